@@ -1,0 +1,72 @@
+// What the whole program knows: which company, which server, which terminal, who is logged on.
+// Each struct has one owner that fills it; everybody else reads.
+#pragma once
+#include <QString>
+#include <QStringList>
+
+// The company that is open and its servers. Owner: the start-up; the database access class changes the
+// servers when it moves to the recovery server.
+struct CompanyState {
+    QString CurrentCompanyId;
+    QString CurrentCompanyName;
+    QString CurrentDBIP;
+    int CurrentDBPort = 0;
+    QString RecoveryServerIP;
+    int RecoveryServerPort = 0;
+    QString CurrentSrvIP;
+    int CurrentSrvPort = 0;
+    int CurrentWebPort = 0;
+    QString CurrentSubdomain;
+    QString CurrentDBSlaveIP;
+    int CurrentDBSlavePort = 0;
+    QString CurrentAPIHostClient;
+    // "http://" and the host of the web server: the beginning of image addresses.
+    QString WebServerUrl;
+};
+
+// How to log in to database servers. Owner: the start-up, from the machine's settings.
+struct DatabaseAccount {
+    QString driver = QStringLiteral("MariaDB Unicode");
+    QString user;
+    QString password;
+    // Schema of the central directory; a company's schema is this name, "_" and its ten digits.
+    QString directorySchema = QStringLiteral("tarskz9");
+};
+
+// The terminal that the program runs on. Owner: Devi.
+struct DeviceState {
+    QString CurrentDeviceId;
+    QString Lines;     // comma list of area ids
+    QString Processes; // comma list of machine ids
+    int Theme = 0;
+    int Resize = 0;
+    bool KI = false; // keeps local copies of the tables and works without the server
+};
+
+// The person who is logged on. Owner: Pers.
+struct PersonState {
+    QString Id; // empty: nobody
+    QString Name;
+    qint64 Roles = 0; // one bit a role
+    QString Lines;
+    QString Processes;
+    QString Lang;
+    bool Tooltips = false;
+};
+
+// Texts and conversions. Owner: VarnekLan.
+struct LanguageState {
+    QString CurrentLanguage = QStringLiteral("en"); // suffix of language files and description columns
+};
+
+struct ProgramState {
+    CompanyState company;
+    DatabaseAccount account;
+    DeviceState device;
+    PersonState person;
+    LanguageState language;
+};
+
+ProgramState &program();
+// Puts everything back to the state before start-up; tests call it between two cases.
+void resetProgram();

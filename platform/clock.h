@@ -1,0 +1,24 @@
+// The computer's clock and the tick count; tests set and step both.
+#pragma once
+#include <QDateTime>
+
+// A point in time is a QDateTime in Qt::UTC that holds the plant's wall-clock time: day arithmetic then
+// knows no missing or doubled hours when the clocks change.
+namespace clockwork {
+
+// Local wall-clock time of this computer, to the millisecond.
+QDateTime localNow();
+// Milliseconds since local midnight, by the computer's clock.
+int millisecondsToday();
+// Milliseconds of a counter that never jumps: for waits, time-outs and idle times.
+qint64 tickCount();
+
+// 30 December 1899, 0:00: the date that stands for "none". Its text appears in comparisons.
+QDateTime emptyDate();
+
+// For tests: a clock that stands still until it is stepped; clearing returns to the real one.
+void freezeAt(const QDateTime &wallClock);
+void step(qint64 milliseconds);
+void unfreeze();
+
+} // namespace clockwork
