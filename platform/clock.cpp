@@ -25,9 +25,13 @@ QDateTime localNow() {
     return QDateTime(now.date(), now.time(), Qt::UTC);
 }
 
-int millisecondsToday() { return localNow().time().msecsSinceStartOfDay(); }
+int millisecondsToday() {
+    return localNow().time().msecsSinceStartOfDay();
+}
 
-qint64 tickCount() { return frozen ? frozen->ticks : realTicks(); }
+qint64 tickCount() {
+    return frozen ? frozen->ticks : realTicks();
+}
 
 QDateTime emptyDate() {
     static const QDateTime date(QDate(1899, 12, 30), QTime(0, 0), Qt::UTC);
@@ -35,7 +39,8 @@ QDateTime emptyDate() {
 }
 
 void freezeAt(const QDateTime &wallClock) {
-    frozen = Frozen{QDateTime(wallClock.date(), wallClock.time(), Qt::UTC), frozen ? frozen->ticks : realTicks()};
+    frozen =
+        Frozen{QDateTime(wallClock.date(), wallClock.time(), Qt::UTC), frozen ? frozen->ticks : realTicks()};
 }
 
 void step(qint64 milliseconds) {
@@ -45,6 +50,8 @@ void step(qint64 milliseconds) {
     frozen->ticks += milliseconds;
 }
 
-void unfreeze() { frozen.reset(); }
+void unfreeze() {
+    frozen.reset();
+}
 
 } // namespace clockwork

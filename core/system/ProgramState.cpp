@@ -5,4 +5,6 @@ ProgramState &program() {
     return state;
 }
 
-void resetProgram() { program() = ProgramState(); }
+void resetProgram() {
+    program() = ProgramState();
+}

@@ -6,7 +6,8 @@
 template <typename T>
 class ScopedValue {
 public:
-    ScopedValue(T &variable, T value) : m_variable(variable), m_former(std::exchange(variable, std::move(value))) {}
+    ScopedValue(T &variable, T value)
+        : m_variable(variable), m_former(std::exchange(variable, std::move(value))) {}
     ~ScopedValue() { m_variable = std::move(m_former); }
     ScopedValue(const ScopedValue &) = delete;
     ScopedValue &operator=(const ScopedValue &) = delete;

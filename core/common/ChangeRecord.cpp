@@ -1,0 +1,99 @@
+#include "core/common/ChangeRecord.h"
+
+#include <charconv>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// Tab and bar part the fields of a record, "~" and "#" the frames that carry it.
+constexpr QStringView separators = u"\t|~#";
+
+QString withBlanks(QString text) {
+    for (QChar &c : text) {
+        if (separators.contains(c) || c == u'\r' || c == u'\n')
+            c = u' ';
+    }
+    return text;
+}
+
+QString percentEncoded(const QString &text) {
+    QString encoded;
+    for (const QChar c : text) {
+        if (separators.contains(c) || c == u'\r' || c == u'\n')
+            encoded += u'%' + QString::number(c.unicode(), 16).toUpper().rightJustified(2, u'0');
+        else
+            encoded += c;
+    }
+    return encoded;
+}
+
+template <typename Number>
+QString shortest(Number number) {
+    if (!std::isfinite(number))
+        return u"0"_s;
+    char text[400];
+    const auto end = std::to_chars(text, text + sizeof text, number, std::chars_format::fixed).ptr;
+    return QString::fromLatin1(text, end - text);
+}
+
+} // namespace
+
+bool ChangeRecord::hasSeparator(const QString &text) {
+    return std::any_of(text.begin(), text.end(), [](QChar c) { return separators.contains(c); });
+}
+
+QString ChangeRecord::numberText(double number) {
+    return shortest(number);
+}
+QString ChangeRecord::numberText(float number) {
+    return shortest(number);
+}
+
+QString ChangeRecord::checkedKey(const QString &id) {
+    if (m_error.isEmpty() && hasSeparator(id))
+        m_error = m_table + u": \""_s + withBlanks(id) + u"\" (# | ~)"_s;
+    return id;
+}
+
+ChangeRecord &ChangeRecord::value(const QString &freeText) {
+    return addValue(withBlanks(freeText));
+}
+ChangeRecord &ChangeRecord::key(const QString &id) {
+    return addValue(checkedKey(id));
+}
+ChangeRecord &ChangeRecord::address(const QString &address) {
+    return addValue(percentEncoded(address));
+}
+
+ChangeRecord &ChangeRecord::set(const QString &column, const QString &freeText) {
+    return addValue(column + u'=' + withBlanks(freeText));
+}
+
+ChangeRecord &ChangeRecord::setKey(const QString &column, const QString &id) {
+    return addValue(column + u'=' + checkedKey(id));
+}
+
+ChangeRecord &ChangeRecord::setAddress(const QString &column, const QString &address) {
+    return addValue(column + u'=' + percentEncoded(address));
+}
+
+ChangeRecord &ChangeRecord::where(const QString &column, const QString &id, const QString &operation) {
+    m_conditions << column + operation + checkedKey(id);
+    return *this;
+}
+
+QString ChangeRecord::error() const {
+    if (!m_error.isEmpty())
+        return m_error;
+    const bool insertion = m_operation.startsWith(u'I');
+    if (!insertion && m_conditions.isEmpty() && !m_wholeTable)
+        return m_table + u": "_s + m_operation + u" without a condition"_s;
+    return {};
+}
+
+QString ChangeRecord::text() const {
+    if (!isValid())
+        return {};
+    return QStringList{m_table, m_operation, m_values.join(u'|'), m_conditions.join(u'|')}.join(u'\t');
+}

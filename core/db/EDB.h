@@ -1,0 +1,204 @@
+// The one object through which every class reads the company's database and through which statements are
+// written to it. Two connections reach the server: one reads, one writes.
+#pragma once
+#include "platform/odbc.h"
+
+#include <QStringList>
+#include <functional>
+
+// What a selection asks for. Only the table is needed:
+//     edb().OpenDatabase(db, {.table = "Unit", .where = "Id=" + sqlText(id)})
+struct EdbQuery {
+    QString table; // four-letter code; the table is "z9" and the code in lower case
+    QString fields = QStringLiteral("*");
+    QString where = {}; // without the word WHERE
+    QString join1 = {}; // code of a second table
+    QString whereJoin1 = {};
+    QString join2 = {};
+    QString whereJoin2 = {};
+    QString orderBy = {}; // empty: the table's own order
+    int limit = 0;        // 0: all rows
+    int baseline = 0;     // 0: the live table; n: its copy "_" + (n - 1)
+    int baseline1 = 0;
+    int baseline2 = 0;
+    // Where to stand first: the row whose column `field` equals prefix + suffix (see dbMoveFirst).
+    QString prefix = {};
+    QString suffix = {};
+    QString field = {};
+    int condition = 0; // 1: the last row or the nearest before, 2: the first or the nearest after
+    int mode = 1;      // 1: read
+};
+
+class EDB {
+public:
+    // Codes of GetLastError; all others are the database's own numbers.
+    enum ErrorCode { Success = 0, RecordNotFound = -32, SelectionEmpty = -33, UnknownColumn = -37 };
+
+    EDB();
+    ~EDB();
+
+    // --- Connections (EDB.cpp)
+    // Opens both connections; changes to the recovery server when the main one does not answer.
+    void InitializeWin(const QString &server, int port, const QString &companyId, QString &version,
+                       int &build, bool &forceUpdate, QString &error);
+    void TerminateWin();
+    bool ConnectToWrite(const QString &server, int port, const QString &companyId, bool justRequestRecovery,
+                        bool &forceUpdate, QString &error);
+    int CentralReadBasePort(const QString &companyId, QString &error);
+
+    odbc::Connection *ConRead() { return m_read.get(); }
+    odbc::Connection *ConWrite() { return m_write.get(); }
+    // Runs one statement on the write connection. Rows changed, or -1 and the error's text.
+    qint64 execute(const QString &statement, const QVariantList &values = {}, QString *error = nullptr);
+    // Asks on the connection that sees this moment's rows: the write one inside a transaction.
+    std::shared_ptr<const odbc::ResultSet> query(const QString &statement, const QVariantList &values = {});
+
+    bool BolOnline() const { return m_online; }
+    bool BolOnlyOffline() const { return m_onlyOffline; }
+    void setBolOnlyOffline(bool value);
+    bool BolIgnoreHist() const { return m_ignoreHistory; }
+    void setBolIgnoreHist(bool value) { m_ignoreHistory = value; }
+    int LngTimeOut() const { return m_timeout; }
+    void setLngTimeOut(int seconds) { m_timeout = seconds; }
+
+    // --- Selections (EDB_selections.cpp)
+    // True when there is at least one row; only then is a selection open and must be closed.
+    // Selection numbers are negative and stay valid until their own EDBClose.
+    bool OpenDatabase(int &db, const EdbQuery &query);
+    void EDBClose(int db);
+    bool dbMoveFirst(int db, const QString &prefix, const QString &suffix, const QString &field,
+                     int condition, bool exact);
+    static QString DbOrderFields(const QString &table);
+    bool Eof(int db);
+    bool Bof(int db);
+    int NumRecords(int db);
+    void MoveFirst(int db);
+    void MoveLast(int db);
+    void MoveNext(int db);
+    void MovePrev(int db);
+    bool GotoIndex(int db, int index);
+    int CurrentIndex(int db);
+    // The column's text in the current row; a null and an unknown column give "" (the latter sets the error).
+    QString GetFieldByName(int db, QAnyStringView field);
+    QString GetFieldNames(int db); // joined by tabs
+    const odbc::ResultSet *Res(int db);
+    int GetLastError(int db) const;
+    void LetLastError(int db, int error);
+
+    // --- Lookups (EDB_lookups.cpp)
+    void FindRecordByField(int db, int column, const QString &value);
+    void FindRecordByFieldName(int db, const QString &field, const QString &value);
+    bool ExistsRecordById(const QString &table, const QString &id,
+                          const QString &type = QStringLiteral("string"));
+    void DeleteRecord(int db);
+    bool SaveImage(const QString &fileName, const QString &table, const QString &where,
+                   const QString &column);
+    int CheckOne(const QString &table);
+    bool TableIsNotEmpty(const QString &table);
+    bool CheckIfInRel(const QString &table, const QString &checkField, const QString &showField,
+                      const QString &id, int keyPart, const QString &separator, QString &message);
+    bool BaselineCopyTo(const QString &table, const QString &idField, const QString &idValue, int baseline,
+                        QString &result);
+
+    // --- Transactions (EDB_transactions.cpp); prefer the guard DbTransaction
+    // They nest: only the outermost begin and commit reach the server; any rollback dooms the whole.
+    void BeginTrans();
+    void CommitTrans();
+    void RollbackTrans();
+    bool inTransaction() const { return m_depth > 0; }
+
+    // Who keeps something beside the database that must come and go with a transaction (the message sender's
+    // packets). beforeCommit answers false with an error text to refuse the commit, which then rolls back.
+    struct TransactionFollower {
+        std::function<bool(QString &error)> beforeCommit;
+        std::function<void()> committed;
+        std::function<void()> rolledBack;
+    };
+    void setTransactionFollower(TransactionFollower follower) { m_follower = std::move(follower); }
+
+private:
+    struct Slot {
+        bool open = false;
+        std::shared_ptr<const odbc::ResultSet> result;
+        QString table;
+        int position = 0; // -1: before the first row; rowCount: after the last
+        int error = Success;
+    };
+
+    void checkAndConnect(const QString &server, int port, const QString &companyId, QString &version,
+                         int &build, bool &forceUpdate, QString &error);
+    void closeConnections();
+    void logRecoveryRequest();
+    Slot *slot(int db);
+
+    std::unique_ptr<odbc::Connection> m_read;
+    std::unique_ptr<odbc::Connection> m_write;
+    std::vector<Slot>
+        m_slots; // slot k has the number -k; slot 0 collects errors of calls without a selection
+    TransactionFollower m_follower;
+    int m_depth = 0;
+    bool m_doomed = false;
+    int m_timeout = 5;
+    bool m_online = false;
+    bool m_onlyOffline = false;
+    bool m_ignoreHistory = false;
+};
+
+// The program's one database object.
+EDB &edb();
+
+// A value as an SQL text literal, quotes included.
+QString sqlText(QStringView value);
+// 'a','b','c' for an IN condition; '' for an empty list, which matches no id.
+QString sqlTextList(const QStringList &values);
+
+// Walks the rows of one selection and closes it:
+//     for (EdbRows rows({.table = "Unit"}); rows; rows.next())
+//         list << rows.text("Id");
+class EdbRows {
+public:
+    explicit EdbRows(const EdbQuery &query) : m_open(edb().OpenDatabase(m_db, query)) {}
+    ~EdbRows() {
+        if (m_open)
+            edb().EDBClose(m_db);
+    }
+    EdbRows(const EdbRows &) = delete;
+    EdbRows &operator=(const EdbRows &) = delete;
+
+    // Stands on a row?
+    explicit operator bool() const { return m_open && !edb().Eof(m_db); }
+    void next() { edb().MoveNext(m_db); }
+    // True when the question could not be asked at all: not the same answer as "no row".
+    bool failed() const { return !m_open && edb().GetLastError(0) != EDB::Success; }
+
+    int number() const { return m_db; }
+    int count() const { return m_open ? edb().NumRecords(m_db) : 0; }
+    QString text(QAnyStringView column) const { return edb().GetFieldByName(m_db, column); }
+    int integer(QAnyStringView column) const { return int(text(column).toDouble()); }
+    qint64 bits(QAnyStringView column) const { return text(column).toLongLong(); }
+    double real(QAnyStringView column) const { return text(column).toDouble(); }
+
+private:
+    int m_db = 0;
+    bool m_open = false;
+};
+
+// A transaction that rolls back unless it is committed. No message box, wait or event loop may run inside.
+class DbTransaction {
+public:
+    DbTransaction() { edb().BeginTrans(); }
+    ~DbTransaction() {
+        if (!m_ended)
+            edb().RollbackTrans();
+    }
+    DbTransaction(const DbTransaction &) = delete;
+    DbTransaction &operator=(const DbTransaction &) = delete;
+    // Throws RunTimeError when the server or the follower refused; everything is rolled back then.
+    void commit() {
+        m_ended = true;
+        edb().CommitTrans();
+    }
+
+private:
+    bool m_ended = false;
+};

@@ -1,0 +1,182 @@
+// One table of columns per record class: reading a row, inserting, the list text and JSON follow from it.
+//
+//     struct Units {
+//         QString Id;
+//         int Order = 0;
+//         static constexpr const char *table = "Unit";
+//         static constexpr auto columns() {
+//             return std::tuple{Column{"Id", &Units::Id}, Column{"Order", &Units::Order}};
+//         }
+//     };
+//
+// The columns stand in the order of the database table, because inserts carry values by position.
+// A text column whose name begins with "Id" or is a key with a stamp refuses the separators of change
+// records; other texts get blanks in their place; addresses are percent-encoded.
+#pragma once
+#include "core/common/ChangeRecord.h"
+#include "core/db/EDB.h"
+#include "core/system/RunTimeError.h"
+
+#include <string_view>
+#include <tuple>
+#include <type_traits>
+
+enum class ColumnKind { Auto, Key, Text, Address };
+
+template <typename Class, typename Member>
+struct Column {
+    using Type = Member;
+    const char *name;
+    Member Class::*member;
+    const char *exportName = nullptr; // where the export name is not the column's own in lower case
+    ColumnKind kind = ColumnKind::Auto;
+
+    constexpr Column(const char *columnName, Member Class::*pointer, const char *exported = nullptr,
+                     ColumnKind columnKind = ColumnKind::Auto)
+        : name(columnName), member(pointer), exportName(exported), kind(columnKind) {}
+
+    constexpr ColumnKind effectiveKind() const {
+        if (kind != ColumnKind::Auto)
+            return kind;
+        const std::string_view text(name);
+        const bool key = text.substr(0, 2) == "Id" || text == "MachDate" || text == "DateMach";
+        return key ? ColumnKind::Key : ColumnKind::Text;
+    }
+};
+
+namespace record {
+
+template <typename T>
+inline constexpr size_t columnCount = std::tuple_size_v<decltype(T::columns())>;
+
+// Calls function(column) for each column in table order.
+template <typename T, typename Function>
+void forEachColumn(Function &&function) {
+    std::apply([&](const auto &...column) { (function(column), ...); }, T::columns());
+}
+
+// A database text as a member's value; false when it is no value of that type.
+template <typename Value>
+bool fromText(QByteArrayView text, Value &value) {
+    if constexpr (std::is_same_v<Value, QString>) {
+        value = QString::fromUtf8(text);
+        return true;
+    } else {
+        if (text.isEmpty()) {
+            value = Value();
+            return true;
+        }
+        bool good = false;
+        const double number = text.toDouble(&good);
+        if constexpr (std::is_same_v<Value, bool>)
+            value = number != 0;
+        else if constexpr (std::is_same_v<Value, qint64>)
+            value = text.contains('.') ? qint64(number) : text.toLongLong(&good);
+        else
+            value = Value(number);
+        return good;
+    }
+}
+
+// Where each column of T stands in a result; found once a result, not once a row. -1: not selected.
+template <typename T>
+const std::array<int, columnCount<T>> &positions(const odbc::ResultSet &result) {
+    static quint64 serial = 0;
+    static std::array<int, columnCount<T>> indexes;
+    if (serial != result.serial()) {
+        size_t next = 0;
+        forEachColumn<T>([&](const auto &column) { indexes[next++] = result.columnIndex(column.name); });
+        serial = result.serial();
+    }
+    return indexes;
+}
+
+// Copies the current row of a selection into a record. Columns that were not selected stay as they are.
+// False, with the selection's error set, when a value can't be read: loaders skip such a row.
+template <typename T>
+bool read(int db, T &target) {
+    const odbc::ResultSet *result = edb().Res(db);
+    if (!result || edb().Eof(db) || edb().Bof(db))
+        return false;
+    const int row = edb().CurrentIndex(db);
+    const auto &where = positions<T>(*result);
+    size_t next = 0;
+    bool good = true;
+    forEachColumn<T>([&](const auto &column) {
+        const int index = where[next++];
+        if (index >= 0 && !fromText(result->utf8(row, index), target.*column.member))
+            good = false;
+    });
+    if (!good)
+        edb().LetLastError(db, RunTimeError::TypeMismatch);
+    return good;
+}
+
+// Every row of a query as records; rows that can't be read are left out.
+template <typename T>
+QList<T> load(const EdbQuery &query) {
+    QList<T> records;
+    for (EdbRows rows(query); rows; rows.next()) {
+        T next;
+        if (read(rows.number(), next))
+            records.append(std::move(next));
+    }
+    return records;
+}
+
+// The one row with that key; false when there is none. T names its table.
+template <typename T>
+bool loadById(const QString &id, T &target, const char *key = "Id") {
+    const QString column = QLatin1String(key);
+    EdbRows rows({.table = QLatin1String(T::table), .where = column + u'=' + sqlText(id), .limit = 1});
+    return rows && read(rows.number(), target);
+}
+
+// Appends all values in table order to an insert.
+template <typename T>
+void addValues(ChangeRecord &change, const T &source) {
+    forEachColumn<T>([&](const auto &column) {
+        const auto &value = source.*column.member;
+        if constexpr (std::is_same_v<std::decay_t<decltype(value)>, QString>) {
+            switch (column.effectiveKind()) {
+            case ColumnKind::Key:
+                change.key(value);
+                break;
+            case ColumnKind::Address:
+                change.address(value);
+                break;
+            default:
+                change.value(value);
+            }
+        } else {
+            change.value(value);
+        }
+    });
+}
+
+template <typename T>
+ChangeRecord insertion(const T &source) {
+    ChangeRecord change = ChangeRecord::insert(QLatin1String(T::table));
+    addValues(change, source);
+    return change;
+}
+
+template <typename T>
+ChangeRecord replacement(const T &source) {
+    ChangeRecord change = ChangeRecord::insertOrReplace(QLatin1String(T::table));
+    addValues(change, source);
+    return change;
+}
+
+// The export names joined by tabs: the header of the record's list text.
+template <typename T>
+QString properties() {
+    QStringList names;
+    forEachColumn<T>([&](const auto &column) {
+        names << (column.exportName ? QString::fromLatin1(column.exportName)
+                                    : QString::fromLatin1(column.name).toLower());
+    });
+    return names.join(u'\t');
+}
+
+} // namespace record

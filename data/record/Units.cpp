@@ -1,0 +1,39 @@
+#include "data/record/Units.h"
+
+#include "comm/VarnekCom.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+int highestOrder() {
+    EdbRows rows({.table = u"Unit"_s, .fields = u"MAX(`Order`) AS `Order`"_s});
+    return rows ? rows.integer("Order") : 0;
+}
+
+} // namespace
+
+QStringList Units::Load(const QString &id) {
+    QList<Units> units =
+        record::load<Units>({.table = u"Unit"_s, .where = id.isEmpty() ? QString() : u"Id="_s + sqlText(id)});
+    // Rows come by id; units of one order stand with the later id first.
+    std::reverse(units.begin(), units.end());
+    QStringList entries;
+    for (const Units &unit : units)
+        entries << QString::number(unit.Order).rightJustified(5, u'0') + u'\t' + unit.Id + u'\t';
+    std::stable_sort(entries.begin(), entries.end(), [](const QString &a, const QString &b) {
+        return QStringView(a).left(a.indexOf(u'\t')) < QStringView(b).left(b.indexOf(u'\t'));
+    });
+    return entries;
+}
+
+bool Units::Insert(QString *error) {
+    if (edb().ExistsRecordById(u"Unit"_s, Id))
+        return true;
+    Order = highestOrder() + 1;
+    return VarnekCom::SendChange(u"New Unit "_s + Id, record::insertion(*this), error);
+}
+
+bool Units::Delete(const QString &id) {
+    return VarnekCom::SendChange(u"Del Unit "_s + id, ChangeRecord::remove(u"Unit"_s).where(u"Id"_s, id));
+}

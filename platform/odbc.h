@@ -1,0 +1,111 @@
+// A thin layer over unixODBC. Every result is read whole into memory by block fetch, so that callers walk
+// in any direction, ask further questions while one result is open, and go on after a reconnect.
+#pragma once
+#include <QByteArray>
+#include <QString>
+#include <QVariant>
+#include <memory>
+#include <optional>
+#include <vector>
+
+namespace odbc {
+
+// Where and as whom to connect. An empty database connects to none.
+struct Target {
+    QString driver;
+    QString server;
+    int port = 0;
+    QString database;
+    QString user;
+    QString password;
+    int loginTimeout = 5; // seconds
+};
+
+struct Error {
+    int number = 0; // 0: none; 40002: the connection is lost; else the server's own number
+    QString text;   // begins with the SQLSTATE: "08S01 ..." link lost, "23000 ..." constraint
+    QString state;
+    int native = 0; // the server's own number; 1062: duplicate key
+
+    explicit operator bool() const { return number != 0; }
+    bool connectionLost() const { return number == ConnectionLost; }
+    bool duplicateKey() const { return native == 1062; }
+
+    static constexpr int ConnectionLost = 40002;
+};
+
+// A result in memory. Cells are UTF-8 texts as the server wrote them, one after the other.
+class ResultSet {
+public:
+    ResultSet();
+    // A number that no other result of this run has: readers keep column positions by it.
+    quint64 serial() const { return m_serial; }
+
+    struct Column {
+        QString name;
+        int type = 0; // ODBC type code
+    };
+
+    int rowCount() const { return m_rows; }
+    int columnCount() const { return int(m_columns.size()); }
+    const QString &columnName(int column) const { return m_columns[column].name; }
+    int columnType(int column) const { return m_columns[column].type; }
+    // Without regard to case; -1 when there is none.
+    int columnIndex(QAnyStringView name) const;
+
+    bool isNull(int row, int column) const { return m_ends[cell(row, column)] & nullBit; }
+    QByteArrayView utf8(int row, int column) const;
+    QString text(int row, int column) const { return QString::fromUtf8(utf8(row, column)); }
+
+private:
+    friend class Connection;
+    static constexpr quint64 nullBit = quint64(1) << 63;
+    size_t cell(int row, int column) const { return size_t(row) * m_columns.size() + size_t(column); }
+
+    quint64 m_serial;
+    std::vector<Column> m_columns;
+    int m_rows = 0;
+    std::vector<char> m_bytes;   // all cells, row after row
+    std::vector<quint64> m_ends; // where each cell ends in m_bytes; the top bit marks a null
+};
+
+struct ColumnInfo {
+    QString name;
+    int type = 0; // ODBC 2 type code: dates and times are 9, 10, 11
+    bool key = false;
+};
+
+class Connection {
+public:
+    Connection();
+    ~Connection();
+    Connection(const Connection &) = delete;
+    Connection &operator=(const Connection &) = delete;
+
+    bool open(const Target &target);
+    void close();
+    bool isOpen() const;
+    QString serverVersion() const;
+
+    // Bound values stand for the "?" of the statement. Nothing comes back on failure: see lastError().
+    std::shared_ptr<const ResultSet> query(const QString &statement, const QVariantList &values = {});
+    // Rows changed, or -1 on failure.
+    qint64 execute(const QString &statement, const QVariantList &values = {});
+    qint64 lastInsertId();
+
+    bool begin();
+    bool commit();
+    bool rollBack();
+
+    void setTimeout(int seconds); // of one statement; 0: none
+    // In physical order; empty when there is no such table.
+    std::vector<ColumnInfo> columns(const QString &table);
+    const Error &lastError() const { return m_error; }
+
+private:
+    struct Handles;
+    std::unique_ptr<Handles> m_handles;
+    Error m_error;
+};
+
+} // namespace odbc

@@ -1,0 +1,23 @@
+#include "core/common/ChangeRecord.h"
+#include <gtest/gtest.h>
+
+using namespace Qt::StringLiterals;
+
+TEST(ChangeRecord, WritesPlainNumbersAndKeepsSeparatorsOutOfTexts) {
+    const auto insert =
+        ChangeRecord::insert(u"Mach"_s).key(u"M1"_s).value(u"a|b\tc"_s).value(0.1f).value(4294967296.0);
+    EXPECT_EQ(insert.text(), u"Mach\tI\tM1|a b c|0.1|4294967296\t"_s);
+    const auto update =
+        ChangeRecord::update(u"Mach"_s).set(u"Desc"_s, u"x|Roles=1"_s).where(u"Id"_s, u"M1"_s);
+    EXPECT_EQ(update.text(), u"Mach\tUO\tDesc=x Roles=1\tId=M1"_s);
+    EXPECT_EQ(ChangeRecord::insert(u"Mach"_s).address(u"http://h/#a"_s).text(),
+              u"Mach\tI\thttp://h/%23a\t"_s);
+}
+
+TEST(ChangeRecord, RefusesSeparatorsInKeysAndMissingConditions) {
+    EXPECT_FALSE(ChangeRecord::insert(u"Mach"_s).key(u"M|1"_s).isValid());
+    EXPECT_FALSE(ChangeRecord::remove(u"Mach"_s).where(u"Id"_s, u"M1|Id>=A"_s).isValid());
+    EXPECT_FALSE(ChangeRecord::remove(u"Mach"_s).isValid());
+    EXPECT_TRUE(ChangeRecord::remove(u"Mach"_s).text().isEmpty());
+    EXPECT_EQ(ChangeRecord::remove(u"Mach"_s).wholeTable().text(), u"Mach\tDO\t\t"_s);
+}
