@@ -1,6 +1,7 @@
 // What the whole program knows: which company, which server, which terminal, who is logged on.
 // Each struct has one owner that fills it; everybody else reads.
 #pragma once
+#include <QHash>
 #include <QString>
 #include <QStringList>
 
@@ -54,9 +55,17 @@ struct PersonState {
     bool Tooltips = false;
 };
 
-// Texts and conversions. Owner: VarnekLan.
+// One text of the program in the current language.
+struct LanguageText {
+    QString text;
+    int style = 0; // buttons and icon when it is shown as a message box
+};
+
+// The language of the screen and its texts. Owner: VarnekLan.
 struct LanguageState {
     QString CurrentLanguage = QStringLiteral("en"); // suffix of language files and description columns
+    QHash<QString, LanguageText> texts;             // by upper-cased key; empty until a language file is read
+    bool MessageBoxOpen = false;
 };
 
 struct ProgramState {

@@ -1,0 +1,81 @@
+#include "core/lang/VarnekLan.h"
+#include "core/system/ProgramState.h"
+#include "core/system/ScopeGuard.h"
+
+using namespace Qt::StringLiterals;
+
+namespace VarnekLan {
+
+MessageBox messageBox;
+
+namespace {
+constexpr int informationIcon = 64;
+constexpr int buttonsMask = 0x0F;
+
+// With nobody there to ask: No, Cancel, or OK where there is no choice.
+int answerWithoutWindow(const QString &text, int style) {
+    qWarning().noquote() << text;
+    switch (style & buttonsMask) {
+    case 0:
+        return Ok;
+    case 1:
+        return Cancel;
+    case 3:
+        return Cancel;
+    default:
+        return No;
+    }
+}
+} // namespace
+
+bool FindMessage(const QString &key, QString &text, int &style) {
+    const auto &texts = program().language.texts;
+    const auto found = texts.constFind(key.toUpper());
+    if (found == texts.cend())
+        return false;
+    text = found->text;
+    style = found->style;
+    return true;
+}
+
+QString TranslateText(const QString &key) {
+    return program().language.texts.value(key.toUpper()).text;
+}
+
+QString FillPlaceholders(const QString &text, const QStringList &arguments) {
+    if (arguments.isEmpty())
+        return text;
+    QString filled;
+    for (qsizetype i = 0; i < text.size(); ++i) {
+        const int number = text[i] == u'@' && i + 1 < text.size() ? text[i + 1].unicode() - u'0' : 0;
+        if (number < 1 || number > 5) {
+            filled += text[i];
+            continue;
+        }
+        filled += arguments.value(number - 1);
+        ++i;
+    }
+    return filled;
+}
+
+static QString findFilled(const QString &key, const QStringList &arguments, int &style) {
+    QString text;
+    if (FindMessage(key, text, style))
+        return FillPlaceholders(text, arguments);
+    style = informationIcon;
+    return key + u": Message unknown."_s;
+}
+
+QString filledMessage(const QString &key, const QStringList &arguments) {
+    int style = 0;
+    return findFilled(key, arguments, style);
+}
+
+int showFilledMessage(const QString &key, const QStringList &arguments) {
+    int style = 0;
+    const QString text = findFilled(key, arguments, style);
+    const ScopedValue open(program().language.MessageBoxOpen, true);
+    return messageBox ? messageBox(text, style) : answerWithoutWindow(text, style);
+}
+
+} // namespace VarnekLan

@@ -1,0 +1,38 @@
+// The texts that users see, by key, in the language of the screen.
+#pragma once
+#include <QStringList>
+#include <functional>
+
+namespace VarnekLan {
+
+// The text of a key, in any case of letters; empty when the key is unknown.
+QString TranslateText(const QString &key);
+// The same with the style of its message box; false when the key is unknown.
+bool FindMessage(const QString &key, QString &text, int &style);
+
+// Puts the arguments in the places of "@1" to "@5", each by its own number; a missing one becomes empty.
+// Without any argument the text stays as it is.
+QString FillPlaceholders(const QString &text, const QStringList &arguments);
+
+QString filledMessage(const QString &key, const QStringList &arguments);
+int showFilledMessage(const QString &key, const QStringList &arguments);
+
+// The filled text of a key: GetMessageText(u"12"_s, table, reason). An unknown key is named in the text.
+template <typename... Texts>
+QString GetMessageText(const QString &key, const Texts &...arguments) {
+    return filledMessage(key, QStringList({arguments...}));
+}
+
+// Shows the filled text of a key as a message box and answers with the button.
+enum Answer { Ok = 1, Cancel = 2, Yes = 6, No = 7 };
+template <typename... Texts>
+int ShowMessage(const QString &key, const Texts &...arguments) {
+    return showFilledMessage(key, QStringList({arguments...}));
+}
+
+// How message boxes are shown; the windows put theirs in. Without one the text goes to the log and the answer
+// is the one that changes nothing.
+using MessageBox = std::function<int(const QString &text, int style)>;
+extern MessageBox messageBox;
+
+} // namespace VarnekLan

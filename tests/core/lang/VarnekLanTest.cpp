@@ -1,0 +1,51 @@
+#include "core/lang/VarnekLan.h"
+#include "core/system/ProgramState.h"
+#include "tests/support/Texts.h"
+#include <gtest/gtest.h>
+
+using namespace Qt::StringLiterals;
+
+class VarnekLanTest : public testing::Test {
+protected:
+    void SetUp() override {
+        program().language.texts = {{u"RANGE"_s, {u"Value @1 of @2."_s, 64}}, {u"ASK"_s, {u"Go on?"_s, 36}}};
+    }
+    void TearDown() override { resetProgram(); }
+};
+
+TEST_F(VarnekLanTest, FindsKeysInAnyCase) {
+    EXPECT_EQ(VarnekLan::TranslateText(u"ask"_s), u"Go on?"_s);
+    EXPECT_EQ(VarnekLan::TranslateText(u"nothing"_s), QString());
+    EXPECT_EQ(VarnekLan::GetMessageText(u"XYZ"_s, u"5"_s), u"XYZ: Message unknown."_s);
+}
+
+TEST_F(VarnekLanTest, FillsEachPlaceholderByItsNumber) {
+    struct {
+        QString text;
+        QStringList arguments;
+        QString filled;
+    } const cases[] = {
+        {u"Value @1 of @2."_s, {u"5"_s, u"9"_s}, u"Value 5 of 9."_s},
+        {u"@2 before @1"_s, {u"a"_s, u"b"_s}, u"b before a"_s},
+        {u"Mail to @1, copy to @2"_s,
+         {u"ana@2plant.example"_s, u"@1"_s},
+         u"Mail to ana@2plant.example, copy to @1"_s},
+        {u"@1-@2-@3"_s, {u"A"_s, QString(), u"C"_s}, u"A--C"_s},
+        {u"@1 and @2"_s, {u"A"_s}, u"A and "_s},
+        {u"Value @1 of @2."_s, {}, u"Value @1 of @2."_s},
+        {u"info@plant, @7, @"_s, {u"A"_s}, u"info@plant, @7, @"_s},
+    };
+    for (const auto &c : cases)
+        EXPECT_EQ(VarnekLan::FillPlaceholders(c.text, c.arguments), c.filled);
+}
+
+TEST_F(VarnekLanTest, ShowsMessagesWithTheirStyleAndAnswersWithTheButton) {
+    ShownMessages shown;
+    shown.answers = {VarnekLan::No};
+    EXPECT_EQ(VarnekLan::ShowMessage(u"Ask"_s), VarnekLan::No);
+    EXPECT_EQ(VarnekLan::ShowMessage(u"Range"_s, u"5"_s, u"9"_s), VarnekLan::Ok);
+    VarnekLan::ShowMessage(u"XYZ"_s);
+    EXPECT_EQ(shown.texts, QStringList({u"Go on?"_s, u"Value 5 of 9."_s, u"XYZ: Message unknown."_s}));
+    EXPECT_EQ(shown.styles, QList<int>({36, 64, 64}));
+    EXPECT_FALSE(program().language.MessageBoxOpen);
+}
