@@ -1,0 +1,95 @@
+#!/usr/bin/env python3
+"""Writes the SQL that creates our databases from tables.tsv, the one definition of every table.
+
+make_sql.py FOLDER   writes FOLDER/directory.sql (the central directory) and FOLDER/company.sql (the
+                     database of one company). Both run inside an empty schema of any name.
+"""
+import csv
+import pathlib
+import re
+import sys
+
+DIRECTORY = "directory."
+WITHOUT_PREFIX = {"CONTROL"}
+
+# Every written self-inspection task is copied to its audit table.
+AUDIT_TRIGGERS = """\
+CREATE TRIGGER z9caut_insert AFTER INSERT ON z9caut FOR EACH ROW
+INSERT INTO z9caut_a SELECT * FROM z9caut WHERE Id = NEW.Id;
+CREATE TRIGGER z9caut_update AFTER UPDATE ON z9caut FOR EACH ROW
+INSERT INTO z9caut_a SELECT * FROM z9caut WHERE Id = NEW.Id;
+"""
+
+
+def read_tables(path):
+    """Table code -> its rows, in the order of the file."""
+    tables = {}
+    with open(path, encoding="utf-8", newline="") as file:
+        for row in csv.DictReader(file, delimiter="\t", quoting=csv.QUOTE_NONE):
+            tables.setdefault(row["table"], []).append(row)
+    return tables
+
+
+def real_name(code):
+    if code.startswith(DIRECTORY):
+        return code[len(DIRECTORY):].lower()
+    return code.lower() if code in WITHOUT_PREFIX else "z9" + code.lower()
+
+
+def numbered(code):
+    """Sche_0..9 stands for ten tables."""
+    match = re.fullmatch(r"(.*_)(\d)\.\.(\d)", code)
+    if not match:
+        return [code]
+    return [match[1] + str(n) for n in range(int(match[2]), int(match[3]) + 1)]
+
+
+def column_sql(row):
+    if row["default"] == "auto":
+        return f"`{row['column']}` {row['type']} NOT NULL AUTO_INCREMENT"
+    return f"`{row['column']}` {row['type']} NOT NULL DEFAULT {row['default']}"
+
+
+def keys_sql(rows):
+    keys = {}
+    for position, row in enumerate(rows):
+        for key in filter(None, row["key"].split(",")):
+            name, _, place = key.partition(".")
+            keys.setdefault(name, []).append((int(place or position), row["column"]))
+    for name, columns in keys.items():
+        kind = {"PK": "PRIMARY KEY", "UQ": "UNIQUE KEY `UQ`"}.get(name, f"KEY `{name}`")
+        yield f"{kind} ({', '.join(f'`{column}`' for _, column in sorted(columns))})"
+
+
+def copy_sql(code, rule):
+    """A table that is like another one, perhaps with other keys: "no PK,IX1(Id+LastUpdate)"."""
+    for name in map(real_name, numbered(code)):
+        yield f"CREATE TABLE `{name}` LIKE `{real_name(rule['type'].removeprefix('like '))}`;"
+        for change in filter(None, rule["key"].split(",")):
+            if change == "no PK":
+                yield f"ALTER TABLE `{name}` DROP PRIMARY KEY;"
+            else:
+                key, columns = re.fullmatch(r"(\w+)\((.*)\)", change).groups()
+                yield f"ALTER TABLE `{name}` ADD KEY `{key}` (`{'`, `'.join(columns.split('+'))}`);"
+
+
+def table_sql(code, rows):
+    if rows[0]["column"] == "*":
+        return "\n".join(copy_sql(code, rows[0]))
+    lines = [column_sql(row) for row in rows] + list(keys_sql(rows))
+    return (f"CREATE TABLE `{real_name(code)}` (\n  " + ",\n  ".join(lines) +
+            "\n) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;")
+
+
+def main():
+    tables = read_tables(pathlib.Path(__file__).with_name("tables.tsv"))
+    folder = pathlib.Path(sys.argv[1])
+    folder.mkdir(parents=True, exist_ok=True)
+    directory = [table_sql(c, r) for c, r in tables.items() if c.startswith(DIRECTORY)]
+    company = [table_sql(c, r) for c, r in tables.items() if not c.startswith(DIRECTORY)]
+    (folder / "directory.sql").write_text("\n".join(directory) + "\n", encoding="utf-8")
+    (folder / "company.sql").write_text("\n".join(company) + "\n" + AUDIT_TRIGGERS, encoding="utf-8")
+
+
+if __name__ == "__main__":
+    main()

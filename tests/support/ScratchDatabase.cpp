@@ -1,0 +1,105 @@
+#include "tests/support/ScratchDatabase.h"
+
+#include "core/system/ProgramState.h"
+
+#include <stdexcept>
+#include <unistd.h>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+QString schemaSql(const QString &name) {
+    QFile file(QStringLiteral(TARSK_SCHEMA_DIR "/") + name);
+    if (!file.open(QIODevice::ReadOnly))
+        throw std::runtime_error("cannot read " + file.fileName().toStdString());
+    return QString::fromUtf8(file.readAll());
+}
+
+// Schemas are called "t", process id, "_" and a number. Those of dead processes were left by crashed tests.
+void dropLeftovers(const TestServer &server) {
+    QString drops;
+    const QStringList schemas = server.run(u"SHOW DATABASES LIKE 't%'"_s).split(u'\n', Qt::SkipEmptyParts);
+    for (const QString &schema : schemas) {
+        const QString process = schema.mid(1, schema.indexOf(u'_') - 1);
+        if (process.toInt() > 0 && !QFileInfo::exists(u"/proc/"_s + process))
+            drops += u"DROP DATABASE IF EXISTS `%1`;"_s.arg(schema);
+    }
+    if (!drops.isEmpty())
+        server.run(drops);
+}
+
+QString newSchemaName() {
+    static int number = 0;
+    return u"t%1_%2"_s.arg(getpid()).arg(++number);
+}
+
+std::unique_ptr<ScratchDatabase> &sharedDatabase() {
+    static std::unique_ptr<ScratchDatabase> database;
+    return database;
+}
+
+} // namespace
+
+ScratchDatabase::ScratchDatabase(TestServer &server, const QString &directorySchema)
+    : m_server(server), m_directorySchema(directorySchema.isEmpty() ? newSchemaName() : directorySchema) {
+    dropLeftovers(server);
+    server.run(u"CREATE DATABASE `%1`; USE `%1`; %2 CREATE DATABASE `%3`; USE `%3`; %4"_s.arg(
+        m_directorySchema, schemaSql(u"directory.sql"_s), companySchema(), schemaSql(u"company.sql"_s)));
+    insertFirstRows();
+}
+
+ScratchDatabase::~ScratchDatabase() {
+    try {
+        m_server.run(u"DROP DATABASE `%1`; DROP DATABASE `%2`"_s.arg(companySchema(), m_directorySchema));
+    } catch (const std::runtime_error &) {
+        // The test ended the server; its schemas went with it.
+    }
+}
+
+void ScratchDatabase::insertFirstRows() {
+    run(u"INSERT INTO control (Version) VALUES ('202407');"
+        "INSERT INTO `%1`.comp (Id, Name, DBIP, DBPort) VALUES ('0000000001', 'Test plant', '127.0.0.1', %2)"_s
+            .arg(m_directorySchema)
+            .arg(m_server.port()));
+}
+
+void ScratchDatabase::open() const {
+    DatabaseAccount &account = program().account;
+    account.user = m_server.user();
+    account.password = m_server.password();
+    account.directorySchema = m_directorySchema;
+    CompanyState &company = program().company;
+    company.CurrentCompanyId = u"0000000001"_s;
+    company.CurrentCompanyName = u"Test plant"_s;
+    company.CurrentDBIP = u"127.0.0.1"_s;
+    company.CurrentDBPort = m_server.port();
+}
+
+void ScratchDatabase::clear() {
+    const QString tables = run(u"SELECT CONCAT('`', table_schema, '`.`', table_name, '`') FROM "
+                               "information_schema.tables WHERE table_schema IN ('%1', '%2')"_s.arg(
+                                   m_directorySchema, companySchema()));
+    QStringList questions;
+    for (const QString &table : tables.split(u'\n', Qt::SkipEmptyParts))
+        questions += u"(SELECT '%1' FROM %1 LIMIT 1)"_s.arg(table);
+    QString statements;
+    for (const QString &table : run(questions.join(u" UNION ALL "_s)).split(u'\n', Qt::SkipEmptyParts))
+        statements += u"TRUNCATE %1;"_s.arg(table);
+    run(statements);
+    insertFirstRows();
+}
+
+DatabaseTest::DatabaseTest() {
+    resetProgram();
+    database().clear();
+    database().open();
+}
+
+ScratchDatabase &DatabaseTest::database() {
+    if (!sharedDatabase()) {
+        sharedDatabase() = std::make_unique<ScratchDatabase>();
+        qAddPostRoutine([] { sharedDatabase().reset(); }); // while child processes can still be started
+    }
+    return *sharedDatabase();
+}

@@ -1,0 +1,40 @@
+// A company database and a central directory of the test's own.
+#pragma once
+#include "tests/support/TestServer.h"
+
+#include <gtest/gtest.h>
+
+class ScratchDatabase {
+public:
+    // Creates both schemas in about a tenth of a second; they vanish with the object. A copy on a recovery
+    // server takes the directory's name from the first one.
+    explicit ScratchDatabase(TestServer &server = TestServer::shared(), const QString &directorySchema = {});
+    ~ScratchDatabase();
+    ScratchDatabase(const ScratchDatabase &) = delete;
+    ScratchDatabase &operator=(const ScratchDatabase &) = delete;
+
+    // Makes it the database that the program works with: program().account and program().company.
+    void open() const;
+    // Empties every table, as after creation.
+    void clear();
+
+    // Statements in the company's schema, in the way of TestServer::run.
+    QString run(const QString &statements) const { return m_server.run(statements, companySchema()); }
+
+    QString directorySchema() const { return m_directorySchema; }
+    QString companySchema() const { return m_directorySchema + QStringLiteral("_0000000001"); }
+
+private:
+    void insertFirstRows();
+
+    TestServer &m_server;
+    QString m_directorySchema;
+};
+
+// Base of the tests that need the database: each begins with empty tables and a fresh program state. All
+// tests of a program share one scratch database.
+class DatabaseTest : public testing::Test {
+protected:
+    DatabaseTest();
+    static ScratchDatabase &database();
+};

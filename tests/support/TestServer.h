@@ -1,0 +1,38 @@
+// Real database servers for tests, on a RAM disk.
+#pragma once
+#include <QString>
+#include <QTemporaryDir>
+
+class TestServer {
+public:
+    // The server that all test programs of this user share. It is started when it does not run and goes on
+    // running; TARSK_TEST_SERVER names another folder for it.
+    static TestServer &shared();
+
+    // A server of the test's own, with the user and password of the shared one: a recovery server, or a main
+    // server that the test can end. Takes about a second.
+    TestServer();
+    ~TestServer();
+    TestServer(const TestServer &) = delete;
+    TestServer &operator=(const TestServer &) = delete;
+
+    int port() const { return m_port; }
+    QString user() const { return QStringLiteral("tarsk"); }
+    QString password() const { return m_password; }
+
+    void start(); // after stop() or kill(), on the same port
+    void stop();
+    void kill(); // as a power cut would
+
+    // Runs statements and gives the rows as the client prints them: a line each, fields apart by tabs.
+    // An error throws std::runtime_error.
+    QString run(const QString &statements, const QString &schema = {}) const;
+
+private:
+    explicit TestServer(const QString &folder);
+
+    std::unique_ptr<QTemporaryDir> m_own;
+    QString m_folder;
+    QString m_password;
+    int m_port = 0;
+};
