@@ -15,7 +15,7 @@ public:
     const char *what() const noexcept override { return m_what.constData(); }
 
     // Numbers that conversions use.
-    enum Number { Overflow = 6, SubscriptOutOfRange = 9, DivisionByZero = 11, TypeMismatch = 13 };
+    enum Number { InvalidArgument = 5, Overflow = 6, SubscriptOutOfRange = 9, DivisionByZero = 11, TypeMismatch = 13 };
 
 private:
     int m_number;
