@@ -48,8 +48,10 @@ TestServer::TestServer(const QString &folder) : m_folder(folder) {
     start();
 }
 
+// Beside the shared one, where there is room for it.
 TestServer::TestServer()
-    : m_own(std::make_unique<QTemporaryDir>(u"/dev/shm/tarsk-own-XXXXXX"_s)), m_folder(m_own->path()) {
+    : m_own(std::make_unique<QTemporaryDir>(QFileInfo(sharedFolder()).path() + u"/tarsk-own-XXXXXX"_s)),
+      m_folder(m_own->path()) {
     QFile account(m_folder + u"/account"_s);
     if (!account.open(QIODevice::WriteOnly))
         throw std::runtime_error("cannot write into " + m_folder.toStdString());
