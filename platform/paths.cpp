@@ -1,0 +1,76 @@
+#include "platform/paths.h"
+
+#include <QStandardPaths>
+
+using namespace Qt::StringLiterals;
+
+namespace paths {
+namespace {
+
+constexpr auto ownerOnly = QFileDevice::ReadOwner | QFileDevice::WriteOwner | QFileDevice::ExeOwner;
+
+QString chosenClientFolder;
+QString chosenProgramFolder;
+
+// The entry of a folder that has this name in any letter case; the name itself when there is none.
+QString existingName(const QString &folder, const QString &name) {
+    const QStringList entries =
+        QDir(folder).entryList(QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot);
+    for (const QString &entry : entries) {
+        if (entry.compare(name, Qt::CaseInsensitive) == 0)
+            return entry;
+    }
+    return name;
+}
+
+} // namespace
+
+QString clientFolder() {
+    const QString folder = chosenClientFolder.isEmpty()
+                               ? QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) +
+                                     u"/tarsk/tarskZ9/Client"_s
+                               : chosenClientFolder;
+    makePrivateFolder(folder);
+    return folder;
+}
+
+QString programFolder() {
+    return chosenProgramFolder.isEmpty() ? QCoreApplication::applicationDirPath() : chosenProgramFolder;
+}
+
+void setClientFolder(const QString &folder) {
+    chosenClientFolder = folder;
+}
+
+void setProgramFolder(const QString &folder) {
+    chosenProgramFolder = folder;
+}
+
+QString toOpen(const QString &path) {
+    const QString clean = QDir::cleanPath(QString(path).replace(u'\\', u'/'));
+    if (clean.isEmpty() || QFileInfo::exists(clean))
+        return clean;
+    const qsizetype slash = clean.lastIndexOf(u'/');
+    if (slash < 0)
+        return existingName(u"."_s, clean);
+    const QString folder = slash == 0 ? u"/"_s : toOpen(clean.left(slash));
+    return QDir(folder).filePath(existingName(folder, clean.mid(slash + 1)));
+}
+
+bool isSafeName(const QString &name) {
+    if (name.trimmed().isEmpty() || name == u"."_s || name.contains(u".."_s))
+        return false;
+    return std::none_of(name.begin(), name.end(),
+                        [](QChar c) { return c == u'/' || c == u'\\' || c == u':' || c.unicode() < 32; });
+}
+
+bool makePrivateFolder(const QString &path) {
+    if (QFileInfo(path).isDir())
+        return true;
+    const QString parent = QFileInfo(path).path();
+    if (!QFileInfo(parent).isDir() && !makePrivateFolder(parent))
+        return false;
+    return QDir().mkdir(path, ownerOnly) || QFileInfo(path).isDir();
+}
+
+} // namespace paths

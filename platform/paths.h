@@ -1,0 +1,27 @@
+// Where the programs keep their files, and how names from the database and from old installations become
+// paths. "/" and "\" are both accepted in every path; stored and sent paths keep their backslashes.
+#pragma once
+#include <QString>
+
+namespace paths {
+
+// The folder that all programs of one user share; made when missing, readable by its owner only.
+QString clientFolder();
+// Delivered files: languages, videos, pictures. May be read-only.
+QString programFolder();
+// For tests and for installations that keep their data elsewhere; empty: back to the usual place.
+void setClientFolder(const QString &folder);
+void setProgramFolder(const QString &folder);
+
+// The path to open: slashes turned, and the letter case of folders and file names taken from what exists.
+// A path without a match keeps its own spelling.
+QString toOpen(const QString &path);
+
+// May this text from the database become one part of a path? Not when it is empty, holds a separator or a
+// control character, or means another folder.
+bool isSafeName(const QString &name);
+
+// Makes the folder, with its parents, readable by its owner only. True when it exists afterwards.
+bool makePrivateFolder(const QString &path);
+
+} // namespace paths
