@@ -19,6 +19,7 @@ struct Target {
     QString user;
     QString password;
     int loginTimeout = 5; // seconds
+    int replyTimeout = 0; // seconds of silence after which the server counts as lost; 0: wait on
 };
 
 struct Error {
@@ -32,6 +33,12 @@ struct Error {
     bool duplicateKey() const { return native == 1062; }
 
     static constexpr int ConnectionLost = 40002;
+};
+
+// A cell that is fetched after the others because of its length.
+struct LongCell {
+    size_t index; // counted row after row
+    QByteArray text;
 };
 
 // A result in memory. Cells are UTF-8 texts as the server wrote them, one after the other.
@@ -60,10 +67,23 @@ public:
 private:
     friend class Connection;
     static constexpr quint64 nullBit = quint64(1) << 63;
+    struct Key {
+        QByteArray utf8;
+        bool first; // no column before it has the same name
+    };
+    void addColumn(const QString &name, int type);
+    void addCell(const char *bytes, size_t length) {
+        m_bytes.insert(m_bytes.end(), bytes, bytes + length);
+        m_ends.push_back(m_bytes.size());
+    }
+    void addNull() { m_ends.push_back(m_bytes.size() | nullBit); }
+    void insertCells(const std::vector<LongCell> &cells);
     size_t cell(int row, int column) const { return size_t(row) * m_columns.size() + size_t(column); }
 
     quint64 m_serial;
     std::vector<Column> m_columns;
+    std::vector<Key> m_keys;
+    mutable int m_lastFound = 0;
     int m_rows = 0;
     std::vector<char> m_bytes;   // all cells, row after row
     std::vector<quint64> m_ends; // where each cell ends in m_bytes; the top bit marks a null
@@ -104,6 +124,7 @@ public:
 
 private:
     struct Handles;
+    class Statement;
     std::unique_ptr<Handles> m_handles;
     Error m_error;
 };
