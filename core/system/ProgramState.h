@@ -23,6 +23,8 @@ struct CompanyState {
     QString CurrentAPIHostClient;
     // "http://" and the host of the web server: the beginning of image addresses.
     QString WebServerUrl;
+    // Name of the company's folder of record files; empty: the common one. Set before its options are read.
+    QString LocalFolder;
 };
 
 // How to log in to database servers. Owner: the start-up, from the machine's settings.

@@ -1,0 +1,98 @@
+#include "core/localstore/VarnecPDB.h"
+
+#include "core/lang/VarnekLan.h"
+#include "core/system/ProgramState.h"
+#include "platform/paths.h"
+
+using namespace Qt::StringLiterals;
+
+namespace VarnecPDB {
+namespace {
+
+constexpr auto filePrefix = "Z9"_L1;
+constexpr auto extension = ".pdb"_L1;
+constexpr auto installationOptions = "Opt0"_L1;
+
+QString commonFolder() {
+    return paths::clientFolder() + u"/PDBS"_s;
+}
+
+} // namespace
+
+QString PdbFolder() {
+    const QString &company = program().company.LocalFolder;
+    const QString folder = paths::isSafeName(company) ? commonFolder() + u'/' + company : commonFolder();
+    paths::makePrivateFolder(folder);
+    return folder;
+}
+
+QString PdbPath(const QString &table) {
+    const QString folder =
+        table.compare(installationOptions, Qt::CaseInsensitive) == 0 ? commonFolder() : PdbFolder();
+    return folder + u'/' + filePrefix + table + extension;
+}
+
+bool OpenPdbTable(RecordFile &file, const QString &table, bool showError, RecordFile::Mode mode) {
+    if (file.open(PdbPath(table), mode))
+        return true;
+    if (showError)
+        VarnekLan::ShowMessage(u"12"_s, table, VarnekLan::TranslateText(u"open"_s));
+    return false;
+}
+
+bool CreatePdbTable(RecordFile &file, const QString &table, const QString &schema) {
+    const QString path = PdbPath(table);
+    return paths::makePrivateFolder(QFileInfo(path).path()) && file.create(path, schema);
+}
+
+bool DeletePdbFile(const QString &table) {
+    return RecordFile::removeFile(PdbPath(table));
+}
+
+QStringList ListPdbTables(const QString &prefix, bool firstOnly) {
+    QStringList tables;
+    const QString wanted = filePrefix + prefix;
+    for (const QString &name : QDir(PdbFolder()).entryList(QDir::Files, QDir::Name)) {
+        if (!name.startsWith(wanted, Qt::CaseInsensitive) || !name.endsWith(extension, Qt::CaseInsensitive))
+            continue;
+        tables << name.mid(filePrefix.size()).chopped(extension.size());
+        if (firstOnly)
+            break;
+    }
+    return tables;
+}
+
+QString PdbGetValue(const QString &table, const QString &key, const QString &defaultValue) {
+    RecordFile file;
+    return OpenPdbTable(file, table, false, RecordFile::Read) ? PdbLookupValue(file, key) : defaultValue;
+}
+
+void PdbSetValue(const QString &table, const QString &key, const QString &value) {
+    RecordFile file;
+    if (OpenPdbTable(file, table, false, RecordFile::ReadWrite))
+        PdbStoreValue(file, key, value);
+}
+
+QString PdbLookupValue(RecordFile &file, const QString &key) {
+    return file.find(0, key) ? file.text(1) : QString();
+}
+
+void PdbStoreValue(RecordFile &file, const QString &key, const QString &value) {
+    if (file.updateWhere({{u"Content"_s, value}}, {{u"Id"_s, u"="_s, key}}) < 0)
+        qWarning().noquote() << file.path() << file.error();
+}
+
+void DeleteLocalDatabases() {
+    for (const QString &table : ListPdbTables({})) {
+        const bool texts = table.startsWith("Lang"_L1, Qt::CaseInsensitive);
+        const bool messages = table.startsWith(u'A') || table.compare("Buff"_L1, Qt::CaseInsensitive) == 0;
+        if (!texts && !messages)
+            DeletePdbFile(table);
+    }
+}
+
+void DeleteOptionsFile() {
+    DeletePdbFile(installationOptions);
+}
+
+} // namespace VarnecPDB

@@ -1,0 +1,69 @@
+#include "core/localstore/VarnecPDB.h"
+#include "core/localstore/modDatabases.h"
+#include "core/system/ProgramState.h"
+#include "tests/support/LocalFolder.h"
+#include "tests/support/Texts.h"
+#include <gtest/gtest.h>
+
+using namespace Qt::StringLiterals;
+
+class OptionsTest : public testing::Test {
+protected:
+    LocalFolder m_folder;
+};
+
+TEST_F(OptionsTest, CheckAddsMissingKeysAndKeepsValues) {
+    EXPECT_EQ(VarnecPDB::PdbGetValue(u"Opti"_s, u"DeviceName"_s, u"none"_s), u"none"_s) << "no file yet";
+    {
+        RecordFile file;
+        ASSERT_TRUE(VarnecPDB::CreatePdbTable(file, u"Opti"_s, u"Id String, Content String"_s));
+        file.append({u"DeviceName"_s, u"PRESS1"_s});
+    }
+    VarnecPDB::PdbSetValue(u"Opti"_s, u"Theme"_s, u"3"_s);
+    EXPECT_EQ(VarnecPDB::PdbGetValue(u"Opti"_s, u"Theme"_s, u"2"_s), QString())
+        << "unknown keys are not added";
+
+    modDatabases::CheckOptions(true);
+    EXPECT_EQ(VarnecPDB::PdbGetValue(u"Opti"_s, u"DeviceName"_s), u"PRESS1"_s);
+    EXPECT_EQ(VarnecPDB::PdbGetValue(u"Opti"_s, u"SchedullingUnitScale"_s), u"4096"_s);
+    EXPECT_EQ(VarnecPDB::PdbGetValue(u"Opti"_s, u"Theme"_s, u"2"_s), QString());
+    VarnecPDB::PdbSetValue(u"Opti"_s, u"Theme"_s, u"3"_s);
+    modDatabases::CheckOptions(true);
+    EXPECT_EQ(VarnecPDB::PdbGetValue(u"Opti"_s, u"Theme"_s), u"3"_s);
+}
+
+TEST_F(OptionsTest, EachCompanyHasItsOwnButTheInstallationHasOne) {
+    modDatabases::CheckOptions(false);
+    VarnecPDB::PdbSetValue(u"Opt0"_s, u"MainDBIP"_s, u"10.0.0.1"_s);
+    modDatabases::CheckOptions(true);
+    program().company.LocalFolder = u"0000000001"_s;
+    EXPECT_EQ(VarnecPDB::PdbGetValue(u"Opt0"_s, u"MainDBIP"_s), u"10.0.0.1"_s);
+    EXPECT_EQ(VarnecPDB::PdbGetValue(u"Opti"_s, u"DeviceName"_s, u"none"_s), u"none"_s);
+    program().company.LocalFolder = u"../outside"_s;
+    EXPECT_EQ(VarnecPDB::PdbGetValue(u"Opti"_s, u"DeviceName"_s), u"INIT"_s) << "no way out of the folder";
+}
+
+TEST_F(OptionsTest, ADamagedFileIsMadeAnewAndTheUserIsToldOnlyWhenAsked) {
+    useTexts();
+    ShownMessages messages;
+    QFile raw(VarnecPDB::PdbPath(u"Opti"_s));
+    ASSERT_TRUE(raw.open(QIODevice::WriteOnly));
+    raw.write("half a file");
+    raw.close();
+    RecordFile file;
+    EXPECT_FALSE(VarnecPDB::OpenPdbTable(file, u"Opti"_s, false, RecordFile::Read));
+    EXPECT_FALSE(VarnecPDB::OpenPdbTable(file, u"Opti"_s, true, RecordFile::Read));
+    EXPECT_EQ(messages.texts, QStringList(u"Opti: could not open"_s));
+    modDatabases::CheckOptions(true);
+    EXPECT_EQ(VarnecPDB::PdbGetValue(u"Opti"_s, u"DeviceName"_s), u"INIT"_s);
+}
+
+TEST_F(OptionsTest, ClearingTheCacheKeepsTextsAndWaitingMessages) {
+    for (const QString &table : {u"Opti"_s, u"Mach"_s, u"Lang_en"_s, u"A20240101000000AAA"_s, u"Buff"_s}) {
+        RecordFile file;
+        ASSERT_TRUE(VarnecPDB::CreatePdbTable(file, table, u"Id String, Content String"_s));
+    }
+    VarnecPDB::DeleteLocalDatabases();
+    EXPECT_EQ(VarnecPDB::ListPdbTables({}), QStringList({u"A20240101000000AAA"_s, u"Buff"_s, u"Lang_en"_s}));
+    EXPECT_EQ(VarnecPDB::ListPdbTables(u"lang"_s), QStringList(u"Lang_en"_s));
+}
