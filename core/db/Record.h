@@ -17,6 +17,8 @@
 #include "core/db/EDB.h"
 #include "core/system/RunTimeError.h"
 
+#include <limits>
+#include <numeric>
 #include <string_view>
 #include <tuple>
 #include <type_traits>
@@ -55,6 +57,16 @@ void forEachColumn(Function &&function) {
     std::apply([&](const auto &...column) { (function(column), ...); }, T::columns());
 }
 
+// Can a member of that type hold the number?
+template <typename Value>
+bool fits(double number) {
+    if constexpr (std::is_integral_v<Value> && !std::is_same_v<Value, bool>)
+        return number >= double(std::numeric_limits<Value>::min()) &&
+               number <= double(std::numeric_limits<Value>::max());
+    else
+        return true;
+}
+
 // A database text as a member's value; false when it is no value of that type.
 template <typename Value>
 bool fromText(QByteArrayView text, Value &value) {
@@ -68,12 +80,13 @@ bool fromText(QByteArrayView text, Value &value) {
         }
         bool good = false;
         const double number = text.toDouble(&good);
-        if constexpr (std::is_same_v<Value, bool>)
-            value = number != 0;
-        else if constexpr (std::is_same_v<Value, qint64>)
+        if constexpr (std::is_same_v<Value, qint64>) {
             value = text.contains('.') ? qint64(number) : text.toLongLong(&good);
-        else
-            value = Value(number);
+        } else {
+            good = good && fits<Value>(number);
+            if (good)
+                value = Value(number);
+        }
         return good;
     }
 }
@@ -91,22 +104,40 @@ const std::array<int, columnCount<T>> &positions(const odbc::ResultSet &result) 
     return indexes;
 }
 
-// Copies the current row of a selection into a record. Columns that were not selected stay as they are.
-// False, with the selection's error set, when a value can't be read: loaders skip such a row.
+template <typename T>
+using Positions = std::array<int, columnCount<T>>;
+
+// Copies one row of a result into a record. Columns that were not selected stay as they are.
+// False when a value can't be read.
+template <typename T>
+bool readRow(const odbc::ResultSet &result, int row, const Positions<T> &where, T &target) {
+    size_t next = 0;
+    bool good = true;
+    forEachColumn<T>([&](const auto &column) {
+        const int index = where[next++];
+        if (index >= 0 && !fromText(result.utf8(row, index), target.*column.member))
+            good = false;
+    });
+    return good;
+}
+
+// Reads every column of T from "SELECT a.*, b.*", where T's table begins at that column: a name that both
+// tables have would be found in the first only.
+template <typename T>
+bool readJoined(const odbc::ResultSet &result, int row, int firstColumn, T &target) {
+    Positions<T> where;
+    std::iota(where.begin(), where.end(), firstColumn);
+    return readRow(result, row, where, target);
+}
+
+// The same for the current row of a selection. False, with the selection's error set, when a value can't be
+// read: loaders skip such a row.
 template <typename T>
 bool read(int db, T &target) {
     const odbc::ResultSet *result = edb().Res(db);
     if (!result || edb().Eof(db) || edb().Bof(db))
         return false;
-    const int row = edb().CurrentIndex(db);
-    const auto &where = positions<T>(*result);
-    size_t next = 0;
-    bool good = true;
-    forEachColumn<T>([&](const auto &column) {
-        const int index = where[next++];
-        if (index >= 0 && !fromText(result->utf8(row, index), target.*column.member))
-            good = false;
-    });
+    const bool good = readRow(*result, edb().CurrentIndex(db), positions<T>(*result), target);
     if (!good)
         edb().LetLastError(db, RunTimeError::TypeMismatch);
     return good;
@@ -168,15 +199,39 @@ ChangeRecord replacement(const T &source) {
     return change;
 }
 
+template <typename AnyColumn>
+QString exportName(const AnyColumn &column) {
+    return column.exportName ? QString::fromLatin1(column.exportName)
+                             : QString::fromLatin1(column.name).toLower();
+}
+
 // The export names joined by tabs: the header of the record's list text.
 template <typename T>
 QString properties() {
     QStringList names;
-    forEachColumn<T>([&](const auto &column) {
-        names << (column.exportName ? QString::fromLatin1(column.exportName)
-                                    : QString::fromLatin1(column.name).toLower());
-    });
+    forEachColumn<T>([&](const auto &column) { names << exportName(column); });
     return names.join(u'\t');
+}
+
+template <typename T>
+QStringList columnNames() {
+    QStringList names;
+    forEachColumn<T>([&](const auto &column) { names << QString::fromLatin1(column.name); });
+    return names;
+}
+
+// All values as texts in table order, for lists that people read.
+template <typename T>
+QStringList texts(const T &source, QChar decimalSymbol = u'.') {
+    QStringList values;
+    forEachColumn<T>([&](const auto &column) {
+        const auto &value = source.*column.member;
+        if constexpr (std::is_same_v<std::decay_t<decltype(value)>, QString>)
+            values << value;
+        else
+            values << ChangeRecord::numberText(value).replace(u'.', decimalSymbol);
+    });
+    return values;
 }
 
 } // namespace record

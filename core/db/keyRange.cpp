@@ -1,0 +1,36 @@
+#include "core/db/keyRange.h"
+
+#include "core/db/EDB.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr int stampLength = 14;
+
+QString range(const QString &machine, const QString &from, const QString &upperComparison, const QString &to,
+              const QString &column) {
+    return column + u">="_s + sqlText(machine + from.leftJustified(stampLength, u'0')) + u" AND "_s + column +
+           upperComparison + sqlText(machine + to) + u" AND CHAR_LENGTH("_s + column + u")="_s +
+           QString::number(machine.size() + stampLength);
+}
+
+} // namespace
+
+QString machineRange(const QString &machine, const QString &from, const QString &to, const QString &column) {
+    return range(machine, from, u"<"_s, to.isEmpty() ? u"99999999999999"_s : to, column);
+}
+
+QString machineUntil(const QString &machine, const QString &stamp, const QString &column) {
+    return range(machine, {}, u"<="_s, stamp, column);
+}
+
+QString keyBegins(const QString &beginning, const QString &column) {
+    QString pattern;
+    for (const QChar c : beginning) {
+        if (c == u'_' || c == u'%' || c == u'!')
+            pattern += u'!';
+        pattern += c;
+    }
+    return column + u" LIKE "_s + sqlText(pattern + u'%') + u" ESCAPE '!'"_s;
+}

@@ -1,0 +1,189 @@
+// A machine, which the program also calls a process (table Mach): its configuration, and what screens show of
+// it.
+#pragma once
+#include "data/machine/Macs.h"
+#include "data/machine/Oees.h"
+#include "data/machine/Targets.h"
+
+struct Mach {
+    QString Id;
+    qint16 Order = 0; // place in lists
+    QString Desc;
+    QString Id_Calc;
+    float CycleOT = 0;
+    float CycleT = 0; // seconds of a cycle
+    float MaxCycleT = 0;
+    float CycleQ = 0; // pieces of a cycle
+    qint32 NPCAuto = 0;
+    QString Id_Unit;
+    float MinOpers = 0; // fewest operators to start
+    float Opers = 0;
+    // Yellow and green limits: availability, performance, quality, operative availability, number of
+    // failures, MTBF, MTTR, OCE
+    float Y0 = 0;
+    float G0 = 0;
+    float y1 = 0;
+    float G1 = 0;
+    float y2 = 0;
+    float G2 = 0;
+    float Y3 = 0;
+    float G3 = 0;
+    float Y4 = 0;
+    float G4 = 0;
+    float Y5 = 0;
+    float G5 = 0;
+    float Y6 = 0;
+    float G6 = 0;
+    float Y7 = 0;
+    float G7 = 0;
+    quint8 Trace = 0;
+    QString MachNext;   // machines that follow, comma list
+    QString Resps;      // responsible persons
+    qint32 StShort = 0; // seconds up to which a stop is short
+    qint32 PrShort = 0; // seconds up to which a production period is recent
+    QString Id_StTU;    // time usage of short stops
+    QString Url;
+    qint32 LockRec = 0;
+    quint8 Man = 0; // bits 0-2 automatic good, scrap, rework; 3-5 the monitor sends them; 6 manual
+    quint8 GenPStart = 0;
+    quint8 InterIgn = 0;      // not 0: left out of the ERP interface
+    quint8 LimProdToSche = 0; // not 0: production only with a started order
+    quint8 AllowConf = 0;
+    quint8 ProcessType = 0; // bit 0: not productive
+    quint8 RequireNotify = 0;
+    QString WBS; // work breakdown code
+    qint32 NotifyRatios = 0;
+    float ExcessOrDefect = 0;
+    qint64 ScheduleFields = 0; // bit set of columns
+    QString Img;
+    float OperationTime = 0; // seconds
+
+    // Filled by the screens and by MachineColorForPeriod; no columns.
+    qint32 VisColor = 0;
+    QString VisLabel; // four lines
+    QString VisToolTip;
+    Oees OEE;
+    Macs State;
+
+    static constexpr const char *table = "Mach";
+    static constexpr auto columns() {
+        return std::tuple{Column{"Id", &Mach::Id},
+                          Column{"Order", &Mach::Order},
+                          Column{"Desc", &Mach::Desc},
+                          Column{"Id_Calc", &Mach::Id_Calc, "calculation"},
+                          Column{"CycleOT", &Mach::CycleOT},
+                          Column{"CycleT", &Mach::CycleT},
+                          Column{"MaxCycleT", &Mach::MaxCycleT},
+                          Column{"CycleQ", &Mach::CycleQ},
+                          Column{"NPCAuto", &Mach::NPCAuto},
+                          Column{"Id_Unit", &Mach::Id_Unit, "unit"},
+                          Column{"MinOpers", &Mach::MinOpers},
+                          Column{"Opers", &Mach::Opers},
+                          Column{"Y0", &Mach::Y0},
+                          Column{"G0", &Mach::G0},
+                          Column{"Y1", &Mach::y1},
+                          Column{"G1", &Mach::G1},
+                          Column{"Y2", &Mach::y2},
+                          Column{"G2", &Mach::G2},
+                          Column{"Y3", &Mach::Y3},
+                          Column{"G3", &Mach::G3},
+                          Column{"Y4", &Mach::Y4},
+                          Column{"G4", &Mach::G4},
+                          Column{"Y5", &Mach::Y5},
+                          Column{"G5", &Mach::G5},
+                          Column{"Y6", &Mach::Y6},
+                          Column{"G6", &Mach::G6},
+                          Column{"Y7", &Mach::Y7},
+                          Column{"G7", &Mach::G7},
+                          Column{"Trace", &Mach::Trace},
+                          Column{"MachNext", &Mach::MachNext, "next_processes"},
+                          Column{"Resps", &Mach::Resps},
+                          Column{"StShort", &Mach::StShort},
+                          Column{"PrShort", &Mach::PrShort},
+                          Column{"Id_StTU", &Mach::Id_StTU, "microstop"},
+                          Column{"URL", &Mach::Url, nullptr, ColumnKind::Address},
+                          Column{"LockRec", &Mach::LockRec},
+                          Column{"Man", &Mach::Man},
+                          Column{"GenPStart", &Mach::GenPStart},
+                          Column{"InterIgn", &Mach::InterIgn},
+                          Column{"LimProdToSche", &Mach::LimProdToSche},
+                          Column{"AllowConf", &Mach::AllowConf},
+                          Column{"ProcessType", &Mach::ProcessType, "type"},
+                          Column{"RequireNotify", &Mach::RequireNotify},
+                          Column{"WBS", &Mach::WBS},
+                          Column{"NotifyRatios", &Mach::NotifyRatios},
+                          Column{"ExcessOrDefect", &Mach::ExcessOrDefect},
+                          Column{"ScheduleFields", &Mach::ScheduleFields},
+                          Column{"Img", &Mach::Img},
+                          Column{"OperationTime", &Mach::OperationTime}};
+    }
+
+    // --- Reading and lists (Mach.cpp). Most see only the machines that the current person is assigned to.
+    static QString Properties(bool extended = false); // headings of the rows of Load; keys of the JSON form
+    bool GetRecord(const QString &id);
+    // Rows of 50 columns. filtered: only those of LoadFiltered; byUser: only the person's own.
+    static QStringList Load(bool filtered, bool filteredByUser, const QString &id = {});
+    static QStringList LoadIdDesc(bool userIsNotSuperAdmin); // id, description, order, each with a tab
+    static QStringList LoadIds(bool superAdmin, const QString &filterAreas = {}, int baseline = 0); // sorted
+    // Machines with their current state, in list order: all, or those with the ids.
+    static QList<Mach> LoadWithStates(const QStringList &ids = {});
+
+    // Machines of an area as far as the person and this terminal may see them, kept until
+    // modMain::ClearMachineListCache. The area "NoArea" stands for the machines in none.
+    struct ListOptions {
+        bool addDescription = false; // id-description
+        bool inDepth = false;        // areas made of areas: also theirs, two levels down
+        bool ignoreLineAndLoadAll = false;
+        bool onlyProductive = false;
+    };
+    static QStringList LoadFiltered(const QString &line, const ListOptions &options);
+
+    // --- Short questions (Mach_queries.cpp)
+    static bool GetLimProdToSche(const QString &id);
+    // The machine's own setting of a time usage, else the time usage's.
+    static int GetMaxTimeAndNext(const QString &id, const QString &timeUsage, QString &next);
+    static bool GetTargets(const QString &id, Targets &targets);          // without a row false and zeros
+    static float GetNPC(const QString &id, float &cycleT, float &cycleQ); // pieces a second
+    static void GetIdDesc(QStringList &ids, QStringList &descriptions);   // adds the person's machines
+    static QStringList FindNext(const QString &id);                       // machines that follow
+    static QStringList FindPrev(const QString &id);                       // machines that it follows
+    static QString OperGetMachWork(const QString &person, const QString &dateTime, bool plan); // comma list
+    static bool InterfIgn(const QString &id);    // true without a row
+    static bool IsProductive(const QString &id); // true without a row
+    static std::optional<int> GetNotify(const QString &id);
+    bool GetActiveOrder(const QString &dateTime, QString &order, QString &product) const;
+
+    // --- Changes (Mach_changes.cpp)
+    bool Create(QString *error = nullptr) const;
+    // A new machine at the end of the lists; shows a message when it can't be sent.
+    static void NewRecord(const QString &id, float cycleT, float cycleQ, const QString &calculation);
+    // Adds the condition to assignments of columns: mach.Update(ChangeRecord::update("Mach").set("CycleT",
+    // 3)).
+    bool Update(ChangeRecord assignments, QString *error = nullptr) const;
+    // Comma list. The central station deletes the machines themselves.
+    static bool ProcessesDelete(const QString &ids);
+    QString ToString() const;
+    QString ExportToJSON() const;
+    void ImportFromJSON(const QString &json); // never throws; what can't be read stays as it was
+
+    // --- What a view shows (Mach_view.cpp)
+    QString ImgURL() const;
+    QString VisLabelSimple() const; // fourth line: first line
+    // Sets VisColor, VisLabel and VisToolTip. Period 0: the current state; type 0 OEE, 1 operative OEE, then
+    // OCE, OPCE and MTBF as far as the person sees them.
+    void MachineColorForPeriod(int periodIndex, int typeIndex, bool addWithCrLf);
+    struct OrderInfo {
+        bool withoutOrderId = false;
+        QString toolTip;
+        QString label1;
+        QString label2;
+    };
+    struct OrderInfoOptions {
+        bool showResultIfNoOrder = false;
+        int commentMaxLength = 0;
+        bool onlyInOneLine = false;
+        bool showOrderId = false;
+    };
+    // Without a state record the machine's own id counts, and no product.
+    OrderInfo OrderCurrentInfo(const Macs *state, const OrderInfoOptions &options) const;
+};

@@ -1,0 +1,133 @@
+// What a machine is doing now (table Macs): one row a machine, written by the central station. Programs
+// create and delete the row, plan the next time usage and raise requests in QuickUpd.
+#pragma once
+#include "core/db/Record.h"
+
+struct Macs {
+    QString Id;        // machine
+    QString NextPiece; // stamp of the next expected result
+    QString Limit;
+    QString Id_TUnext;  // follows the current time usage
+    QString Id_TUlimit; // until when the current one runs; empty: no limit
+    QString Id_TUSince;
+    QString Id_TU;
+    QString Id_TU_ProdSince;
+    QString Id_TU_Prod;
+    QString PNSince;
+    QString PN; // order number running now
+    QString Id_ProdSince;
+    QString Id_Prod;
+    // Colour roles of the machine's panel; 0: no signal.
+    quint8 Sch_Col = 0;
+    quint8 Pro_Col = 0;
+    quint8 Ti0_Col = 0;
+    quint8 Ti1_Col = 0;
+    quint8 Ti2_Col = 0;
+    quint8 Co0_Col = 0;
+    quint8 Co1_Col = 0;
+    quint8 Co2_Col = 0;
+    quint8 Aut_Col = 0;
+    quint8 SPC0_Col = 0;
+    quint8 SPC1_Col = 0;
+    quint8 GQT_Col = 0;
+    qint32 QuickUpd = 0; // see QuickUpdSet
+    QString QUDateTime;
+    float CycleT = 0;
+    float CycleQ = 0;
+    QString SPCReq;
+    QString LastSentPR;
+    QString LastResultId;
+    QString LastResultWhen;
+    quint8 LastResultPaused = 0;
+    QString LastResultId_Paused;
+    QString LastResultModified;
+    quint8 TUTypeCurrent = 0;
+    float AvgCycleT = 0;
+    float AvgCycleQ = 0;
+
+    static constexpr const char *table = "Macs";
+    static constexpr auto columns() {
+        return std::tuple{Column{"Id", &Macs::Id},
+                          Column{"NextPiece", &Macs::NextPiece},
+                          Column{"Limit", &Macs::Limit},
+                          Column{"Id_TUnext", &Macs::Id_TUnext},
+                          Column{"Id_TUlimit", &Macs::Id_TUlimit},
+                          Column{"Id_TUSince", &Macs::Id_TUSince},
+                          Column{"Id_TU", &Macs::Id_TU},
+                          Column{"Id_TU_ProdSince", &Macs::Id_TU_ProdSince},
+                          Column{"Id_TU_Prod", &Macs::Id_TU_Prod},
+                          Column{"PNSince", &Macs::PNSince},
+                          Column{"PN", &Macs::PN},
+                          Column{"Id_ProdSince", &Macs::Id_ProdSince},
+                          Column{"Id_Prod", &Macs::Id_Prod},
+                          Column{"Sch_Col", &Macs::Sch_Col},
+                          Column{"Pro_Col", &Macs::Pro_Col},
+                          Column{"Ti0_Col", &Macs::Ti0_Col},
+                          Column{"Ti1_Col", &Macs::Ti1_Col},
+                          Column{"Ti2_Col", &Macs::Ti2_Col},
+                          Column{"Co0_Col", &Macs::Co0_Col},
+                          Column{"Co1_Col", &Macs::Co1_Col},
+                          Column{"Co2_Col", &Macs::Co2_Col},
+                          Column{"Aut_Col", &Macs::Aut_Col},
+                          Column{"SPC0_Col", &Macs::SPC0_Col},
+                          Column{"SPC1_Col", &Macs::SPC1_Col},
+                          Column{"GQT_Col", &Macs::GQT_Col},
+                          Column{"QuickUpd", &Macs::QuickUpd},
+                          Column{"QUDateTime", &Macs::QUDateTime},
+                          Column{"CycleT", &Macs::CycleT},
+                          Column{"CycleQ", &Macs::CycleQ},
+                          Column{"SPCReq", &Macs::SPCReq},
+                          Column{"LastSentPR", &Macs::LastSentPR},
+                          Column{"LastResultId", &Macs::LastResultId},
+                          Column{"LastResultWhen", &Macs::LastResultWhen},
+                          Column{"LastResultPaused", &Macs::LastResultPaused},
+                          Column{"LastResultId_Paused", &Macs::LastResultId_Paused},
+                          Column{"LastResultModified", &Macs::LastResultModified},
+                          Column{"TUTypeCurrent", &Macs::TUTypeCurrent},
+                          Column{"AvgCycleT", &Macs::AvgCycleT},
+                          Column{"AvgCycleQ", &Macs::AvgCycleQ}};
+    }
+
+    // --- The record (Macs.cpp)
+    // Columns that lists add behind those of the table; whoever asks for them fills them.
+    struct Extras {
+        bool area = false;
+        bool description = false;
+        bool fields = false;
+        bool planning = false;
+        bool shift = false;
+    };
+    static QString Properties(const Extras &extras);
+    static QString Properties() { return Properties(Extras()); }
+    static QString FieldTypes(const Extras &extras); // "String" or "Number" for each
+
+    bool GetRecordById(const QString &machine);
+    static QStringList Load(const QString &machine = {});   // rows of all columns, numbers with a point
+    static QStringList LoadId(const QStringList &machines); // those that have a row, in the given order
+    static QString GetRecordProductAct(const QString &machine);
+    static QString GetRecordTimeUsageSince(const QString &machine);
+    static QString GetRecordTimeUsageAct(const QString &machine);
+    static QString GetRecordPNAct(const QString &machine);
+
+    void MaxMacs(const Macs &other); // raises the colour roles (not GQT_Col) to the other's
+    static bool Create(const QString &machine);
+    static void DeleteByMach(const QString &machine);
+
+    // A missing key or a value that does not fit throws; what came before it is set.
+    QString ExportToJSON() const;
+    void ImportFromJSON(const QString &json);
+
+    // --- Short exchanges with the central station (Macs_quick.cpp)
+    // Bits of QuickUpd: 0 update wanted; for good, scrap and rework quantity 1-3 request, 4-6 taken up, 7-9
+    // done. A bit is seen by others only after the outermost commit.
+    static int QuickUpdGet(const QString &machine);
+    static bool QuickUpdSet(const QString &machine, int bit, bool set);
+    static bool QuickUpdClearAllSendProdBits(const QString &machine); // 1 to 9
+    static bool TimeUsageNextUpdate(const QString &machine, const QString &next, const QString &limit);
+    static QString SPCReqGet(const QString &machine);
+    // Fill only NextPiece, Limit and the colour roles (without GQT_Col); false without a row.
+    bool GetRecord_Colours(const QString &machine);
+    static QList<Macs> getDevice_Colours(); // of the machines of this terminal
+    // Fills only the last result, PN and Id_Prod with their stamps; false without a row.
+    bool getDataForMachineActPr(const QString &machine);
+};

@@ -1,0 +1,51 @@
+// Mean time between failures, to repair, and number of failures of a machine (table MTB2), for the periods of
+// Oees.
+#pragma once
+#include "core/db/Record.h"
+
+struct Mtb2 {
+    QString Id; // machine
+    qint32 MTBF0 = 0;
+    qint32 MTBF1 = 0;
+    qint32 MTBF2 = 0;
+    qint32 MTBF3 = 0;
+    qint32 MTBF4 = 0;
+    qint32 MTBF5 = 0;
+    qint32 MTTR0 = 0;
+    qint32 MTTR1 = 0;
+    qint32 MTTR2 = 0;
+    qint32 MTTR3 = 0;
+    qint32 MTTR4 = 0;
+    qint32 MTTR5 = 0;
+    qint32 MTBFQ0 = 0;
+    qint32 MTBFQ1 = 0;
+    qint32 MTBFQ2 = 0;
+    qint32 MTBFQ3 = 0;
+    qint32 MTBFQ4 = 0;
+    qint32 MTBFQ5 = 0;
+    QString MTBFLastUpdate;
+
+    static constexpr const char *table = "MTB2";
+    static constexpr auto columns() {
+        return std::tuple{Column{"Id", &Mtb2::Id},         Column{"MTBF0", &Mtb2::MTBF0},
+                          Column{"MTBF1", &Mtb2::MTBF1},   Column{"MTBF2", &Mtb2::MTBF2},
+                          Column{"MTBF3", &Mtb2::MTBF3},   Column{"MTBF4", &Mtb2::MTBF4},
+                          Column{"MTBF5", &Mtb2::MTBF5},   Column{"MTTR0", &Mtb2::MTTR0},
+                          Column{"MTTR1", &Mtb2::MTTR1},   Column{"MTTR2", &Mtb2::MTTR2},
+                          Column{"MTTR3", &Mtb2::MTTR3},   Column{"MTTR4", &Mtb2::MTTR4},
+                          Column{"MTTR5", &Mtb2::MTTR5},   Column{"MTBFQ0", &Mtb2::MTBFQ0},
+                          Column{"MTBFQ1", &Mtb2::MTBFQ1}, Column{"MTBFQ2", &Mtb2::MTBFQ2},
+                          Column{"MTBFQ3", &Mtb2::MTBFQ3}, Column{"MTBFQ4", &Mtb2::MTBFQ4},
+                          Column{"MTBFQ5", &Mtb2::MTBFQ5}, Column{"MTBFLastUpdate", &Mtb2::MTBFLastUpdate}};
+    }
+
+    struct Figures {
+        int MTBF = 0;
+        int MTTR = 0;
+        int MTBFQ = 0; // failures
+        QString lastUpdate;
+    };
+    static bool GetMTBF(const QString &machine, int period, Figures &figures);
+    // Role 0 without a row or for a machine that the person does not see.
+    static int GetMTBFColor(const QString &machine, int period);
+};

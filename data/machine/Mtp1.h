@@ -1,0 +1,46 @@
+// How one machine uses one time usage (table MTP1); its values go before those of the time usage.
+#pragma once
+#include "core/db/Record.h"
+
+struct Mtp1 {
+    static constexpr int AllTypes = 255;
+
+    QString Id;         // machine-time usage
+    qint16 MaxTime = 0; // minutes, 0: no limit
+    QString Id_TUNext;
+    quint8 Propagate = 0;
+    quint8 WDays = 0; // bits 0 to 6
+    QString ScheTime; // hhmm
+    float ActPct = 0;
+
+    static constexpr const char *table = "MTP1";
+    static constexpr auto columns() {
+        return std::tuple{Column{"Id", &Mtp1::Id},
+                          Column{"MaxTime", &Mtp1::MaxTime},
+                          Column{"Id_TUNext", &Mtp1::Id_TUNext},
+                          Column{"Propagate", &Mtp1::Propagate},
+                          Column{"WDays", &Mtp1::WDays},
+                          Column{"ScheTime", &Mtp1::ScheTime},
+                          Column{"ActPct", &Mtp1::ActPct}};
+    }
+    static QString Properties(); // header of the machine's grid of time usages
+
+    // Rows of the machine in the order of the outline: time usage-description, type, maximum time, next
+    // status, propagation, week days, time, order, week days, hhmm, activity.
+    static QStringList Load(const QString &machine, int type, const QString &language);
+    static QStringList LoadIds(const QString &machine, int type = AllTypes); // time usages, sorted
+    static QStringList GetMachByTU(const QString &timeUsage);                // machines that use it
+
+    static QString GetId_TUNext(const QString &machine, const QString &timeUsage);
+    static bool MyTimeUsageIsExcess(const QString &timeUsage);
+    static bool IsRef(const QString &machine, const QString &timeUsage);
+    // Without a row the answer is 0, and next and found stay as they are.
+    static int GetMaxTimeAndNext(const QString &machine, const QString &timeUsage, QString &next,
+                                 bool &found);
+    bool GetRecordById(const QString &id);
+
+    void SetKey(const QString &machine, const QString &timeUsage) { Id = machine + u'-' + timeUsage; }
+    bool Create(QString *error = nullptr) const;
+    enum DeleteResult { Deleted, HasProducts, NotSent };
+    static DeleteResult Delete(const QString &machine, const QString &timeUsage);
+};

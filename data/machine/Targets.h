@@ -1,0 +1,16 @@
+// Yellow and green limits of the indicators that colour a machine: availability, performance, quality,
+// operative availability and OCE, in percent.
+#pragma once
+
+struct Targets {
+    float Y0 = 0;
+    float G0 = 0;
+    float Y1 = 0;
+    float G1 = 0;
+    float Y2 = 0;
+    float G2 = 0;
+    float Y3 = 0;
+    float G3 = 0;
+    float Y7 = 0;
+    float G7 = 0;
+};

@@ -1,0 +1,107 @@
+// Time usages (table TiUs): the states that machines are put in, as one ordered outline with titles.
+#pragma once
+#include "core/common/Descriptions.h"
+#include "core/db/Record.h"
+
+struct Tius : Descriptions {
+    enum Type : quint8 { Production, Waiting, LineStop, Failure, Unscheduled, Title, NoType = 255 };
+
+    QString Id; // "FAI": a stop that nobody has justified yet
+    qint16 Order = 0;
+    quint8 Level = 0;   // depth in the outline
+    qint16 MaxTime = 0; // minutes, after which Id_TUNext follows
+    quint8 TUType = Production;
+    QString Id_TUNext;
+    float ActPct = 0;
+    QString Url;
+    quint8 pStart = 0; // 1: set at production start
+    quint8 WDays = 0;
+    QString ScheTime; // hhmm
+    quint8 Blocks = 0;
+    quint8 TypeDef = 0; // not 0: the default of its type
+    quint8 TUClass = 0;
+    quint8 ReqCom = 0;
+    quint8 ReqRes = 0;
+
+    static constexpr const char *table = "TiUs";
+    static constexpr auto columns() {
+        return std::tuple{Column{"Id", &Tius::Id},
+                          Column{"Order", &Tius::Order},
+                          Column{"Level", &Tius::Level},
+                          Column{"Desc_de", &Tius::Desc_de},
+                          Column{"Desc_en", &Tius::Desc_en},
+                          Column{"Desc_es", &Tius::Desc_es},
+                          Column{"Desc_it", &Tius::Desc_it},
+                          Column{"Desc_pt", &Tius::Desc_pt},
+                          Column{"Desc_sk", &Tius::Desc_sk},
+                          Column{"Desc_zh", &Tius::Desc_zh},
+                          Column{"MaxTime", &Tius::MaxTime},
+                          Column{"TUType", &Tius::TUType, "type"},
+                          Column{"Id_TUNext", &Tius::Id_TUNext, "next_status"},
+                          Column{"ActPct", &Tius::ActPct},
+                          Column{"URL", &Tius::Url, nullptr, ColumnKind::Address},
+                          Column{"PStart", &Tius::pStart},
+                          Column{"WDays", &Tius::WDays, "week_days"},
+                          Column{"ScheTime", &Tius::ScheTime, "schedtime"},
+                          Column{"Blocks", &Tius::Blocks},
+                          Column{"TypeDef", &Tius::TypeDef},
+                          Column{"TUClass", &Tius::TUClass, "class"},
+                          Column{"ReqCom", &Tius::ReqCom},
+                          Column{"ReqRes", &Tius::ReqRes}};
+    }
+
+    // --- Lists
+    static QString Properties(); // headings of the rows of Load
+    static QStringList Load(bool noTitles);
+    bool GetRecord(const QString &id);
+    // Everything below a row, whatever its depth: of one type, or of all others.
+    static QStringList GetChildren(const QString &id, bool sameType, int referenceType);
+
+    // --- Type and description; kept until an entry is dropped
+    static quint8 GetType(const QString &id); // NoType when there is no such row, and for "FAI"
+    static QString GetDescription(const QString &id);
+    static bool GetTypeAndDescription(const QString &id, quint8 &type, QString &description);
+    // After a row was changed by others than Insert and Delete; an empty id drops all.
+    static void ForgetDescription(const QString &id = {});
+    static QString TimeUsageDecodeType(int type);
+    QString TUTypeText() const { return TimeUsageDecodeType(TUType); }
+
+    // --- Following states
+    // What follows on that machine; the machine's own setting goes first.
+    static QString GetNext(const QString &machine, const QString &id);
+    // Does it follow another one that lasted too long?
+    static bool MyTimeUsageIsExcess(const QString &id);
+    static int GetMaxTimeAndNext(const QString &id, QString &next); // next stays as it is without a row
+    static QString GetTUIdOnPStart();                               // empty when there is none
+    static QString GetTUTypeDef(int type);                          // empty when there is none
+
+    // --- The tree from which a machine's state is chosen
+    struct Branch {
+        QStringList ids;
+        QStringList descriptions;
+        QList<int> colors;
+        bool show = false;
+    };
+    // One level below a parent (empty: the top). Without "all" only what the machine uses. The answer is
+    // kept; a refresh renews what is kept.
+    static Branch AddLevel(const QString &parent, int level, const QString &machine, bool all,
+                           const QString &language, bool refresh = false);
+    static bool TUIsCached(const QString &machine);
+    // After a change of what machines use; an empty id clears all.
+    static void TUClearCache(const QString &machine = {});
+
+    // Which states the time sheet may offer.
+    enum Filter { AllButProduction = 5, All = 8 };
+    static Filter FilterType(qint64 userRoles, const QString &id, bool ignoreDateTime,
+                             const QString &dateTime, int recentSeconds, bool &needManualProdInformer);
+
+    // --- Order in the outline. To add below a row: take OrderGetNext, make room with OrderRecalculate(that,
+    // 0, 1), insert.
+    static int OrderGetNew();
+    static int OrderGetNext(const QString &id);
+    // Adds the increment to every order from "from" up to, not including, "to" (0: to the end).
+    static bool OrderRecalculate(int from, int to, int increment);
+
+    bool Insert(QString *error = nullptr) const;
+    static bool Delete(const QString &id);
+};

@@ -1,0 +1,18 @@
+// Event types of the message register (table Even). Those of the system are texts, not rows.
+#pragma once
+#include "core/db/Record.h"
+
+struct Even {
+    quint8 Id = 0;
+    QString Desc;
+    quint8 AvailableForUsers = 0;
+
+    static constexpr const char *table = "Even";
+    static constexpr auto columns() {
+        return std::tuple{Column{"Id", &Even::Id}, Column{"Desc", &Even::Desc},
+                          Column{"AvailableForUsers", &Even::AvailableForUsers}};
+    }
+
+    // Rows of number (three digits), text and "for users", parted by tabs; stored ones end with a tab.
+    static QStringList Load(bool includeSystemEvents, bool onlyAvailableForUsers);
+};

@@ -1,0 +1,46 @@
+// Periods that a machine spent in a time usage (table TSTU). The periods of one machine follow each other
+// without gaps; the last one is open.
+#pragma once
+#include "core/db/Record.h"
+
+struct Tstu {
+    QString Id;        // machine state period: stamp, three letters, device
+    QString MachDate;  // machine and start stamp
+    QString Id_TU;     // time usage
+    QString EndTime;   // end, empty while open
+    qint32 Secs = 0;   // duration, 0 while open
+    QString Id_Author; // person who created it, or CENTRAL
+    QString Created;   // creation stamp
+    QString Id_Mod;    // person of the last change, empty never
+    QString Modified;  // stamp of the last change, empty never
+    QString Link;      // message about it: Regi and its id
+    QString Notified;  // notification mark
+    QString Id_Sync;   // ERP id; leading * refused, empty not reported
+
+    static constexpr const char *table = "TSTU";
+    static constexpr auto columns() {
+        return std::tuple{Column{"Id", &Tstu::Id},
+                          Column{"MachDate", &Tstu::MachDate},
+                          Column{"Id_TU", &Tstu::Id_TU},
+                          Column{"EndTime", &Tstu::EndTime},
+                          Column{"Secs", &Tstu::Secs},
+                          Column{"Id_Author", &Tstu::Id_Author},
+                          Column{"Created", &Tstu::Created},
+                          Column{"Id_Mod", &Tstu::Id_Mod},
+                          Column{"Modified", &Tstu::Modified},
+                          Column{"Link", &Tstu::Link},
+                          Column{"Notified", &Tstu::Notified},
+                          Column{"Id_Sync", &Tstu::Id_Sync}};
+    }
+
+    QString Id_Process() const { return MachDate.chopped(14); }
+    QString StartTime() const { return MachDate.right(14); }
+
+    static constexpr int AnyType = 255;
+    // The period that holds at a moment; with a type the last one of that type which began until then.
+    bool GetStatusByTime(const QString &machine, const QString &dateTime, int type = AnyType);
+    // The last period that ended until then, or is open.
+    bool GetStatusByEndTime(const QString &machine, const QString &dateTime);
+    // Every period that touches the time from one stamp up to another, in order.
+    static QList<Tstu> LoadPeriod(const QString &machine, const QString &from, const QString &to);
+};
