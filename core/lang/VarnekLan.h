@@ -35,4 +35,31 @@ int ShowMessage(const QString &key, const Texts &...arguments) {
 using MessageBox = std::function<int(const QString &text, int style)>;
 extern MessageBox messageBox;
 
+// --- Language files (VarnekLan_files.cpp, VarnekLan_update.cpp). A file has a name such as "Z9Lang_en".
+
+// Takes the language over for the whole program. False, and the present texts stay, when the file cannot be
+// read.
+bool LoadLanguageFile(const QString &file);
+
+struct LanguageFile {
+    QString file;
+    QString languageName;
+    QString version;
+    QString displayText() const { return languageName + u'-' + version; }
+};
+// Those that can be read, by the order of their names.
+QList<LanguageFile> ListLanguages();
+
+// At the start of the program: the language of lang_def.ini, else the stored one, else the one that the user
+// chooses.
+void SetDefaultLanguage();
+using LanguageChooser = std::function<QString()>; // answers with two letters
+extern LanguageChooser chooseLanguage;
+
+// True when at least one was copied.
+bool CopyLanguageFiles(const QString &sourceFolder, const QString &targetFolder);
+// Makes all language files anew from the company's database. On failure the old ones stay. Progress goes
+// to 1.
+bool UpdateLanguageFiles(const std::function<void(double)> &progress = {});
+
 } // namespace VarnekLan

@@ -1,6 +1,7 @@
 // What the whole program knows: which company, which server, which terminal, who is logged on.
 // Each struct has one owner that fills it; everybody else reads.
 #pragma once
+#include <QDateTime>
 #include <QHash>
 #include <QString>
 #include <QStringList>
@@ -44,10 +45,6 @@ struct DeviceState {
     int Theme = 0;
     int Resize = 0;
     bool KI = false; // keeps local copies of the tables and works without the server
-    int LogDetail = 0;
-    // All terminals, and which of them keep local copies.
-    QStringList DeviceIdList;
-    QList<quint8> DeviceKIList;
 };
 
 // The person who is logged on. Owner: Pers.
@@ -74,12 +71,27 @@ struct LanguageState {
     bool MessageBoxOpen = false;
 };
 
+// The way to the central station, and what the company sends on to its ERP system.
+struct LinkState {
+    // Owner: the main window.
+    bool connected = false;
+    QDateTime lostAt; // when the main window was loaded, or when the link was lost
+    bool MainWindowShown = false;
+    bool packetsWaiting = false; // owner: the message sender
+    // Owner: the opening of the company.
+    int Integration = 0;
+    QString IntegrationURL;
+    bool ERPBlock = false;
+    QString ERPBlockDateTime; // stamp
+};
+
 struct ProgramState {
     CompanyState company;
     DatabaseAccount account;
     DeviceState device;
     PersonState person;
     LanguageState language;
+    LinkState link;
 };
 
 ProgramState &program();

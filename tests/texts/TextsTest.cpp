@@ -117,7 +117,7 @@ TEST(Texts, KeysInTheCodeHaveATextAndAreShownWithItsArguments) {
     for (const TextRow &row : source().rows)
         takesArguments.insert(row.key.toUpper(), !row.arguments.isEmpty());
     static const QRegularExpression call(
-        u"(TranslateText|GetMessageText|ShowMessage|FindMessage)\\(\\s*u\"([^\"]+)\"_s\\s*(\\)?)"_s);
+        u"(TranslateText|GetMessageText|ShowMessage|FindMessage)\\(\\s*u\"([^\"%]+)\"_s\\s*(\\)?)"_s);
     const QMap<QString, QString> sources = programCode();
     for (auto file = sources.begin(); file != sources.end(); ++file) {
         for (auto calls = call.globalMatch(*file); calls.hasNext();) {

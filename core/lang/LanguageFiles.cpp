@@ -1,0 +1,57 @@
+#include "core/lang/LanguageFiles.h"
+#include "platform/recordstore.h"
+
+using namespace Qt::StringLiterals;
+
+namespace languagefiles {
+
+namespace {
+
+QString pathOf(const QString &language, const QString &folder) {
+    return folder + u'/' + nameOf(language) + u".pdb"_s;
+}
+
+QString newPathOf(const QString &language, const QString &folder) {
+    return pathOf(language, folder) + u".new"_s;
+}
+
+bool writeOne(const LanguageTable &table, qsizetype language, const QString &path,
+              const std::function<void(qsizetype row)> &written) {
+    RecordFile file;
+    if (!file.create(path, u"Id String, Msg String, Type Integer"_s) || !file.begin())
+        return false;
+    for (qsizetype i = 0; i < table.rows.size(); ++i) {
+        const LanguageRow &row = table.rows[i];
+        if (!file.append({row.key, row.texts.value(language), QString::number(row.style)}))
+            return false;
+        written(i + 1);
+    }
+    return file.commit();
+}
+
+} // namespace
+
+QString nameOf(const QString &language) {
+    return u"Z9Lang_"_s + language;
+}
+
+bool write(const LanguageTable &table, const QString &folder, const std::function<void(double)> &progress) {
+    const double steps = double(table.rows.size() * table.languages.size());
+    bool complete = steps > 0;
+    for (qsizetype i = 0; complete && i < table.languages.size(); ++i) {
+        complete = writeOne(table, i, newPathOf(table.languages[i], folder), [&](qsizetype row) {
+            if (progress && row % 100 == 0)
+                progress(double(i * table.rows.size() + row) / steps);
+        });
+    }
+    for (const QString &language : table.languages) {
+        const QString newPath = newPathOf(language, folder);
+        if (complete)
+            complete = RecordFile::replaceFile(newPath, pathOf(language, folder));
+        else
+            RecordFile::removeFile(newPath);
+    }
+    return complete;
+}
+
+} // namespace languagefiles

@@ -1,0 +1,91 @@
+#include "core/lang/VarnekLan.h"
+#include "core/localstore/VarnecPDB.h"
+#include "core/system/ProgramState.h"
+#include "platform/paths.h"
+
+#include <QRegularExpression>
+
+using namespace Qt::StringLiterals;
+
+namespace VarnekLan {
+
+LanguageChooser chooseLanguage;
+
+namespace {
+
+constexpr auto filePrefix = "Z9Lang_"_L1;
+
+QString pathOf(const QString &file) {
+    return VarnecPDB::PdbFolder() + u'/' + file + u".pdb"_s;
+}
+
+bool isLanguageFile(const QString &fileName) {
+    static const QRegularExpression form(u"Z9Lang_..\\.pdb$"_s, QRegularExpression::CaseInsensitiveOption);
+    return form.match(fileName).hasMatch();
+}
+
+// The first line of a file that an installation may bring along.
+QString readLanguageDefinitionFile() {
+    QFile file(paths::toOpen(VarnecPDB::PdbFolder() + u"/lang_def.ini"_s));
+    return file.open(QIODevice::ReadOnly) ? QString::fromUtf8(file.readLine()).trimmed() : QString();
+}
+
+QString storedOrChosenLanguage() {
+    const QString stored = VarnecPDB::PdbGetValue(u"Opt0"_s, u"LanguageDefault"_s, u"en"_s);
+    if (!stored.isEmpty() || !chooseLanguage)
+        return stored;
+    const QString chosen = chooseLanguage();
+    VarnecPDB::PdbSetValue(u"Opt0"_s, u"LanguageDefault"_s, chosen);
+    return chosen;
+}
+
+} // namespace
+
+bool LoadLanguageFile(const QString &file) {
+    RecordFile records;
+    if (!records.open(pathOf(file), RecordFile::Read))
+        return false;
+    QHash<QString, LanguageText> texts;
+    for (records.first(); !records.atEnd(); records.next())
+        texts.insert(records.text(0).toUpper(), {records.text(1), records.text(2).toInt()});
+    if (texts.isEmpty())
+        return false;
+    program().language.texts = texts;
+    program().language.CurrentLanguage = file.right(2).toLower();
+    return true;
+}
+
+QList<LanguageFile> ListLanguages() {
+    QList<LanguageFile> languages;
+    const QStringList tables = VarnecPDB::ListPdbTables(u"Lang_"_s);
+    for (const QString &table : tables) {
+        RecordFile records;
+        const QString file = u"Z9"_s + table;
+        if (records.open(pathOf(file), RecordFile::Read))
+            languages.append({file, VarnecPDB::PdbLookupValue(records, u"_LAN"_s),
+                              VarnecPDB::PdbLookupValue(records, u"_VER"_s)});
+    }
+    return languages;
+}
+
+void SetDefaultLanguage() {
+    const QString defined = readLanguageDefinitionFile();
+    LoadLanguageFile(filePrefix + (defined.isEmpty() ? storedOrChosenLanguage() : defined));
+}
+
+bool CopyLanguageFiles(const QString &sourceFolder, const QString &targetFolder) {
+    bool copied = false;
+    const QStringList names = QDir(paths::toOpen(sourceFolder)).entryList(QDir::Files);
+    for (const QString &name : names) {
+        if (!isLanguageFile(name))
+            continue;
+        const QString target = paths::toOpen(targetFolder + u'/' + name);
+        const QString beside = target + u".new"_s;
+        QFile::remove(beside);
+        copied |= QFile::copy(paths::toOpen(sourceFolder) + u'/' + name, beside) &&
+                  RecordFile::replaceFile(beside, target);
+    }
+    return copied;
+}
+
+} // namespace VarnekLan
