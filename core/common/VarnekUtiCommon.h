@@ -3,6 +3,7 @@
 #include <QDateTime>
 #include <QStringList>
 #include <QVariant>
+#include <optional>
 
 namespace VarnekUtiCommon {
 
@@ -57,6 +58,21 @@ enum ValueType {
 bool IsValidValue(QString &text, int type);
 bool IsValidValue(const QString &text, int type);
 int CountColons(QStringView text);
+// Hours of one or two digits, minutes and, if asked for, seconds of two.
+bool IsValidTimeText(QStringView text, bool withSeconds);
+
+// The three times in the answer to a communication test, each as a stamp and its milliseconds since midnight.
+struct ReplyTimes {
+    struct Moment {
+        QString stamp;
+        int milliseconds = 0;
+    };
+    Moment sent;
+    Moment answered;
+    Moment received;
+};
+// Nothing when the line is too short or damaged.
+std::optional<ReplyTimes> ParseReplyTimeFields(QStringView line);
 
 struct Condition {
     QString left;

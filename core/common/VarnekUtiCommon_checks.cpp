@@ -4,6 +4,7 @@
 #include "core/common/modCommon.h"
 #include "platform/clock.h"
 #include "platform/regional.h"
+#include <array>
 
 using namespace Qt::StringLiterals;
 
@@ -32,16 +33,6 @@ bool isDate(QStringView text) {
 bool isDateWithTime(QStringView text, int colons) {
     const auto date = localform::toDate(text);
     return date && CountColons(text) == colons && date->date() != clockwork::emptyDate().date();
-}
-
-// Hours and minutes, with three parts also seconds.
-bool isTime(QStringView text, int partCount) {
-    const QList<QStringView> parts = text.split(u':');
-    if (parts.size() != partCount || parts[0].size() > 2 || !isWholeNumberBetween(parts[0], 0, 23))
-        return false;
-    return std::all_of(parts.begin() + 1, parts.end(), [](QStringView part) {
-        return part.size() == 2 && isWholeNumberBetween(part, 0, 59);
-    });
 }
 
 bool isIpAddress(QStringView text) {
@@ -82,6 +73,30 @@ int CountColons(QStringView text) {
     return int(text.count(u':'));
 }
 
+bool IsValidTimeText(QStringView text, bool withSeconds) {
+    const QList<QStringView> parts = text.split(u':');
+    if (parts.size() != (withSeconds ? 3 : 2) || parts[0].size() > 2 ||
+        !isWholeNumberBetween(parts[0], 0, 23))
+        return false;
+    return std::all_of(parts.begin() + 1, parts.end(), [](QStringView part) {
+        return part.size() == 2 && isWholeNumberBetween(part, 0, 59);
+    });
+}
+
+std::optional<ReplyTimes> ParseReplyTimeFields(QStringView line) {
+    constexpr int firstField = 19; // behind the head of the message
+    constexpr int fieldLength = 30;
+    std::array<ReplyTimes::Moment, 3> moments;
+    for (int i = 0; i < 3; ++i) {
+        const QStringView field = line.mid(firstField + i * fieldLength, fieldLength).trimmed();
+        bool isNumber = false;
+        moments[i] = {field.left(14).toString(), field.mid(14).toInt(&isNumber)};
+        if (!isNumber || !isDigits(moments[i].stamp))
+            return std::nullopt;
+    }
+    return ReplyTimes{moments[0], moments[1], moments[2]};
+}
+
 bool IsValidValue(QString &text, int type) {
     if (text.isEmpty())
         return type == TextValue;
@@ -103,9 +118,9 @@ bool IsValidValue(QString &text, int type) {
     case DateTimeWithSecondsFromNowValue:
         return isDateWithTime(text, 2);
     case TimeValue:
-        return isTime(text, 2);
+        return IsValidTimeText(text, false);
     case TimeWithSecondsValue:
-        return isTime(text, 3);
+        return IsValidTimeText(text, true);
     case IpAddressValue:
         return isIpAddress(text);
     case PairListValue:

@@ -157,3 +157,18 @@ TEST(LetterCodes, ComeRoundAfterAllWereUsed) {
     EXPECT_EQ(codes.size(), 26 * 26 * 26);
     EXPECT_EQ(NextLetterCode(), first);
 }
+
+TEST(ReplyTimes, ComeFromFixedColumns) {
+    const auto field = [](int milliseconds) {
+        return (u"20240305000005"_s + QString::number(milliseconds)).rightJustified(30);
+    };
+    const QString line = QString(19, u'h') + field(5123) + field(5180) + field(5250);
+    const auto times = ParseReplyTimeFields(line);
+    ASSERT_TRUE(times);
+    EXPECT_EQ(times->received.milliseconds - times->sent.milliseconds, 127);
+    EXPECT_EQ(times->answered.stamp, u"20240305000005");
+    EXPECT_EQ(times->answered.milliseconds, 5180);
+    for (const QString &damaged :
+         {QString(), line.left(60), line.left(94), QString(line).replace(u'5', u'x')})
+        EXPECT_FALSE(ParseReplyTimeFields(damaged));
+}

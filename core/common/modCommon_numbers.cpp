@@ -1,0 +1,75 @@
+// Number texts, the version text, formulas.
+#include "core/common/Regional.h"
+#include "core/common/modCommon.h"
+#include "core/system/ProgramVersion.h"
+#include "platform/regional.h"
+#include <cmath>
+
+using namespace Qt::StringLiterals;
+
+namespace modCommon {
+namespace {
+
+QString withoutTrailingZeros(QString number) {
+    const QString symbol = localform::decimalSymbol();
+    if (!number.contains(symbol))
+        return number;
+    while (number.endsWith(u'0'))
+        number.chop(1);
+    if (number.endsWith(symbol))
+        number.chop(symbol.size());
+    return number;
+}
+
+} // namespace
+
+QString FormatNumberText(double value, bool asPercentage) {
+    const QString text = withoutTrailingZeros(localform::fixedText(asPercentage ? value * 100 : value, 3));
+    return asPercentage ? text + u'%' : text;
+}
+
+double ParseNumberText(const QString &text) {
+    return Regional::CSafeDbl(text);
+}
+
+QString TrimDecimals(double value, int decimals) {
+    const QString text = localform::numberText(value);
+    if (!text.contains(localform::decimalSymbol()))
+        return text;
+    return withoutTrailingZeros(localform::fixedText(value, decimals));
+}
+
+QString TruncateDecimals(double value, int decimals) {
+    const double factor = std::pow(10, decimals);
+    // 2.3 * 100 is 229.99999999999997: cut what people see, the first 15 digits.
+    const double seen = Regional::CSafeDbl(localform::numberText(value * factor));
+    return TrimDecimals(std::trunc(seen) / factor, decimals);
+}
+
+QString PlainNumberText(double value, int digits) {
+    const QString text = localform::numberText(value);
+    return text.contains(u'E') ? localform::fixedText(value, std::max(digits - 2, 0)) : text;
+}
+
+double RoundUp(double value) {
+    return std::ceil(value);
+}
+
+QString GetBuildText() {
+    const QStringView version = programversion::version;
+    return u"%1-%2 (Build %3)"_s.arg(version.left(4), version.mid(4)).arg(programversion::build);
+}
+
+QString FillQuotedNames(QString formula, const QString &commaListOfNames, const QStringList &values) {
+    const QStringList names = commaListOfNames.split(u',');
+    for (qsizetype i = 0; i < names.size(); ++i)
+        formula.replace(u'"' + names[i] + u'"', values.value(i, u"0"_s));
+    return formula;
+}
+
+DashParts SplitLastDashPart(const QString &code) {
+    const qsizetype dash = code.lastIndexOf(u'-');
+    return dash < 0 ? DashParts{code, {}} : DashParts{code.left(dash), code.mid(dash + 1)};
+}
+
+} // namespace modCommon
