@@ -78,9 +78,10 @@ QString numberText(double value, int significantDigits) {
 
 QString fixedText(double value, int decimals, Grouping grouping) {
     // 1.005 is held as 1.00499999999999989: round the 15 digits that people see, not the ones below them.
-    const double seen = QString::number(std::abs(value), 'g', 15).toDouble();
-    QString text =
-        QString::number(std::nextafter(seen, std::numeric_limits<double>::infinity()), 'f', decimals);
+    double seen = QString::number(std::abs(value), 'g', 15).toDouble();
+    if (seen < 1e15)
+        seen = std::nextafter(seen, std::numeric_limits<double>::infinity());
+    QString text = QString::number(seen, 'f', decimals);
     const bool isZero =
         std::all_of(text.cbegin(), text.cend(), [](QChar c) { return c == u'0' || c == u'.'; });
     const QString symbol = decimalSymbol();

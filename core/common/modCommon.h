@@ -53,4 +53,102 @@ inline double SafeDivide(double a, double b) {
     return b == 0 ? 0 : a / b;
 }
 
+// Numbers, versions and formulas (modCommon_numbers.cpp)
+
+// At most three decimals, no trailing zeros, in the regional form.
+QString FormatNumberText(double value, bool asPercentage = false);
+double ParseNumberText(const QString &text); // 0 for a text that is no number
+QString TrimDecimals(double value, int decimals);
+QString TruncateDecimals(double value, int decimals); // cut, not rounded
+// Never with an exponent: such a value gets digits - 2 decimals.
+QString PlainNumberText(double value, int digits);
+double RoundUp(double value);
+
+QString GetBuildText(); // 2024-07 (Build 684)
+
+// Replaces each name that stands in double quotes by its value, or by 0 when it has none.
+QString FillQuotedNames(QString formula, const QString &commaListOfNames, const QStringList &values);
+
+struct DashParts {
+    QString head;
+    QString tail; // behind the last "-"; empty without one
+};
+DashParts SplitLastDashPart(const QString &code);
+
+// Periodic tasks (modCommon_periods.cpp)
+
+// Start of the year, month, week or day that holds the date, at that time of day; a period under a day began
+// so many minutes before now. Weekdays count from Sunday = 1.
+QDateTime PeriodStart(const QDateTime &date, int minutes, QStringView timeOfDay, int weekday);
+
+// The intervals at which a task comes due. The shortest one above 0 counts for its class, the first one that
+// is not 0 for its state.
+struct TaskInterval {
+    double quantity = 0; // pieces
+    double minutes = 0;
+    double productionMinutes = 0;
+};
+// 0 none, 1 launched on events, 2 daily, 3 weekly, 4 every two weeks, 5 monthly, n every n - 4 months.
+// The rate is in pieces a second.
+int IntervalClass(float rate, const TaskInterval &interval, bool isLaunchedOnEvents);
+
+struct DueTask {
+    QDateTime due;
+    TaskInterval interval;
+    float toleranceAfter = 0; // percent of the interval
+    QString team;
+    QString userTeams; // comma list
+    QDateTime shiftStart;
+    QDateTime shiftEnd;
+};
+struct DueState {
+    int colorRole = 0;
+    int minutesLeft = 0; // until the tolerance ends
+};
+// WHITE: the tolerance is over; RED: half of it is; GREEN: for the user's teams in this shift; else YELLOW.
+DueState TaskDueState(const QDateTime &now, double rate, const DueTask &task);
+
+// Colours and state texts (modCommon_colors.cpp)
+
+// What a colour is for. Records store roles; each colour scheme has its own colours for them.
+enum ColorRole {
+    WHITE,
+    ORANGE,
+    LIGHT_ORANGE,
+    GREEN_LIGHT,
+    GREEN,
+    GREEN_DARK,
+    YELLOW,
+    RED,
+    BLUE,
+    BLACK,
+    GREY_LIGHT,
+    GREY,
+    GREY_DARK,
+    GREY_DARKER,
+    DARK_NIGHT,
+    TARSK = 16,
+    INDIGO = 18,
+    PURPLE,
+    GREY_MID,
+};
+// red + 256 * green + 65536 * blue. Schemes 0, 1 and 4 are light, 2, 3 and 5 dark; roles 21 to 28 follow the
+// brightness of the scheme. With noBackground WHITE becomes black.
+int GetThemeColor(int scheme, int role, bool noBackground = false);
+
+int TimeUseTypeColorRole(int timeUseType);
+int ScheduleStateColorRole(int state, bool isMarked);
+int ProductStateColorRole(int state);
+
+QString StateCodeToText(int timeUseType); // PRO, IDL, DEP, FAI, UNS
+QString FailureCodeText(int index);
+bool IsFailureCodeText(const QString &text);
+
+// Scrambled texts and hexadecimal codes (modCommon_codes.cpp). They work on Windows-1252 bytes.
+
+QString EncryptChars(const QString &text, const QString &key); // its own inverse
+QString EncryptText(const QString &text, const QString &key);
+QString DecryptText(const QString &codes, const QString &key);
+QString TextToHexCodes(const QString &text); // "x=" and the codes, for links
+
 } // namespace modCommon
