@@ -45,6 +45,10 @@ struct DeviceState {
     int Theme = 0;
     int Resize = 0;
     bool KI = false; // keeps local copies of the tables and works without the server
+    int LogDetail = 0;
+    // All terminals, and which of them keep local copies.
+    QStringList DeviceIdList;
+    QList<quint8> DeviceKIList;
 };
 
 // The person who is logged on. Owner: Pers.
