@@ -1,0 +1,258 @@
+#include "platform/ui/Form.h"
+#include "platform/ui/Menu.h"
+#include "platform/ui/fonts.h"
+
+#include <QApplication>
+#include <QCloseEvent>
+#include <QPainter>
+#include <QWheelEvent>
+
+using namespace Qt::StringLiterals;
+
+namespace ui {
+
+namespace {
+
+QList<Form *> &loadedForms() {
+    static QList<Form *> forms;
+    return forms;
+}
+
+// Hands the wheel to the hooked form and lets the event go on.
+class WheelHook : public QObject {
+public:
+    QPointer<Form> form;
+
+    bool eventFilter(QObject *watched, QEvent *event) override {
+        if (event->type() != QEvent::Wheel || !form || !watched->isWidgetType())
+            return false;
+        // The event also visits the parents of the widget below the pointer; that one counts.
+        auto *wheel = static_cast<QWheelEvent *>(event);
+        QWidget *below = form->childAt(form->mapFromGlobal(wheel->globalPosition()).toPoint());
+        if (watched == (below ? below : form))
+            add(wheel->angleDelta().y());
+        return false;
+    }
+
+private:
+    // Touch pads send parts of a notch.
+    void add(int delta) {
+        m_rotation += delta;
+        const int notches = m_rotation / 120 * 120;
+        m_rotation -= notches;
+        if (notches)
+            emit form->mouseWheel(notches);
+    }
+
+    int m_rotation = 0;
+};
+
+WheelHook &wheelHook() {
+    static auto *hook = [] {
+        auto *made = new WheelHook;
+        made->setParent(qApp);
+        qApp->installEventFilter(made);
+        return made;
+    }();
+    return *hook;
+}
+
+} // namespace
+
+Form::Form(const QString &name, QWidget *parent) : Widget(parent) {
+    setWindowFlag(Qt::Window);
+    setName(name);
+    setVisible(false);
+    setAutoFillBackground(false);
+    setAttribute(Qt::WA_OpaquePaintEvent);
+    setFocusPolicy(Qt::ClickFocus);
+}
+
+Form::~Form() {
+    loadedForms().removeOne(this);
+}
+
+void Form::setWidth(double width) {
+    resize(int(std::nearbyint(width)) - (this->width() - innerWidth()), innerHeight());
+}
+void Form::setHeight(double height) {
+    resize(innerWidth(), int(std::nearbyint(height)) - (this->height() - innerHeight()));
+}
+
+void Form::moveTo(double left, double top, double width, double height) {
+    move(int(std::nearbyint(left)), int(std::nearbyint(top)));
+    setWidth(width);
+    setHeight(height);
+}
+
+void Form::setInnerSize(double width, double height) {
+    resize(int(std::nearbyint(width)), int(std::nearbyint(height)));
+}
+
+int Form::windowStateCode() const {
+    return isMinimized() ? WindowMinimised : isMaximized() ? WindowMaximised : WindowNormal;
+}
+
+void Form::setWindowStateCode(int state) {
+    setWindowState(state == WindowMinimised   ? Qt::WindowMinimized
+                   : state == WindowMaximised ? Qt::WindowMaximized
+                                              : Qt::WindowNoState);
+}
+
+void Form::setBorderStyle(int style) {
+    if (std::exchange(m_borderStyle, style) == style)
+        return;
+    Qt::WindowFlags flags = style == BorderTool ? Qt::Tool : Qt::Window;
+    flags.setFlag(Qt::FramelessWindowHint, style == BorderNone);
+    const bool shown = visible();
+    setWindowFlags(flags); // hides the window
+    if (shown)
+        show();
+}
+
+void Form::setMousePointer(int pointer) {
+    m_mousePointer = pointer;
+    if (pointer == PointerHourglass)
+        setCursor(Qt::WaitCursor);
+    else if (pointer == PointerQuestion)
+        setCursor(Qt::WhatsThisCursor);
+    else
+        unsetCursor();
+}
+
+QList<Control *> Form::controls() const {
+    QList<Control *> found;
+    const auto objects = findChildren<QObject *>();
+    for (QObject *object : objects) {
+        if (object->objectName().isEmpty())
+            continue;
+        if (auto *control = dynamic_cast<Control *>(object); control && control->form() == this)
+            found.append(control);
+    }
+    std::sort(found.begin(), found.end(), [](auto *a, auto *b) { return a->serial() < b->serial(); });
+    return found;
+}
+
+Control *Form::control(const QString &name, int index) const {
+    const auto objects = findChildren<QObject *>(name);
+    for (QObject *object : objects) {
+        auto *control = dynamic_cast<Control *>(object);
+        if (control && (index < 0 || control->index() == index))
+            return control;
+    }
+    return nullptr;
+}
+
+Control *Form::activeControl() const {
+    for (QWidget *widget = focusWidget(); widget && widget != this; widget = widget->parentWidget()) {
+        auto *control = dynamic_cast<Control *>(widget);
+        if (control && !control->name().isEmpty())
+            return control;
+    }
+    return nullptr;
+}
+
+void Form::load() {
+    if (std::exchange(m_loaded, true))
+        return;
+    auto &forms = loadedForms();
+    const auto next =
+        std::find_if(forms.begin(), forms.end(), [this](Form *other) { return other->serial() > serial(); });
+    forms.insert(next, this);
+    emit loaded();
+}
+
+void Form::showModeless() {
+    load();
+    if (isMinimized())
+        showNormal();
+    show();
+    raise();
+    activateWindow();
+}
+
+bool Form::unload(int mode) {
+    if (!m_loaded)
+        return true;
+    bool cancel = false;
+    emit queryUnload(cancel, mode);
+    if (cancel)
+        return false;
+    emit unloading();
+    m_loaded = false;
+    loadedForms().removeOne(this);
+    hide();
+    return true;
+}
+
+void Form::popupMenu(Menu *menu) {
+    menu->popup(QCursor::pos());
+}
+
+void Form::hookWheel() {
+    wheelHook().form = this;
+}
+
+void Form::unhookWheel() {
+    if (wheelHook().form == this)
+        wheelHook().form = nullptr;
+}
+
+bool Form::event(QEvent *event) {
+    if (event->type() == QEvent::WindowActivate)
+        emit activated();
+    else if (event->type() == QEvent::WindowDeactivate)
+        emit deactivated();
+    return Widget::event(event);
+}
+
+void Form::closeEvent(QCloseEvent *event) {
+    event->setAccepted(unload(ClosedByBox));
+}
+
+void Form::resizeEvent(QResizeEvent *event) {
+    Widget::resizeEvent(event);
+    emit resized();
+}
+
+void Form::paintEvent(QPaintEvent *event) {
+    QPainter(this).fillRect(event->rect(), backPaint());
+}
+
+QList<Form *> forms() {
+    return loadedForms();
+}
+
+Form *findForm(const QString &name) {
+    for (Form *form : std::as_const(loadedForms())) {
+        if (form->name() == name)
+            return form;
+    }
+    return nullptr;
+}
+
+void setWaitCursor(Form *form, bool on) {
+    static const QStringList passOn{u"frmMessage"_s, u"frmPopUp"_s, u"frmCalendar"_s};
+    if (on != (QApplication::overrideCursor() != nullptr))
+        on ? QApplication::setOverrideCursor(Qt::WaitCursor) : QApplication::restoreOverrideCursor();
+    if (form && form->frmParent() && passOn.contains(form->name()))
+        form = form->frmParent();
+    if (!form)
+        return;
+    form->setMousePointer(on ? PointerHourglass : PointerDefault);
+    if (auto *clock = form->find<Widget>(u"graSandClock"_s)) {
+        clock->setVisible(on);
+        if (on) {
+            clock->bringToFront();
+            clock->repaintNow();
+        }
+    }
+}
+
+void startUp() {
+    QApplication::setQuitOnLastWindowClosed(false);
+    QApplication::setFont(fonts::font(u"Tahoma"_s, 11.25));
+    setLook(look());
+}
+
+} // namespace ui

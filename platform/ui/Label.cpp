@@ -1,0 +1,41 @@
+#include "platform/ui/Label.h"
+
+#include <QFontMetrics>
+#include <QPainter>
+
+namespace ui {
+
+Label::Label(QWidget *parent) : Widget(parent) {}
+
+void Label::setCaption(const QString &caption) {
+    if (m_caption == caption)
+        return;
+    m_caption = caption;
+    update();
+}
+
+void Label::setWordWrap(bool on) {
+    m_wordWrap = on;
+    update();
+}
+
+void Label::setAlignment(int alignment) {
+    m_alignment = alignment;
+    update();
+}
+
+void Label::paintEvent(QPaintEvent *) {
+    QPainter painter(this);
+    painter.setPen(inkFor(forePaint(), palette().color(QPalette::Window)));
+    // Beside an entry the text stands at its middle; a taller box is a text area and fills from the top.
+    const bool oneLine = height() < 3 * QFontMetrics(font()).height();
+    int flags = oneLine ? Qt::AlignVCenter : Qt::AlignTop;
+    flags |= m_alignment == TextRight    ? Qt::AlignRight
+             : m_alignment == TextCentre ? Qt::AlignHCenter
+                                         : Qt::AlignLeft;
+    if (m_wordWrap)
+        flags |= Qt::TextWordWrap;
+    painter.drawText(rect(), flags, m_caption);
+}
+
+} // namespace ui

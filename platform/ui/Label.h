@@ -1,0 +1,35 @@
+// A text without background, wrapped at words.
+#pragma once
+#include "platform/ui/Widget.h"
+
+namespace ui {
+
+// As texts stand in their box; the numbers are those of labels and text boxes.
+enum TextAlignment { TextLeft = 0, TextRight = 1, TextCentre = 2 };
+
+class Label : public Widget {
+    Q_OBJECT
+    Q_PROPERTY(QString caption READ caption WRITE setCaption)
+    Q_PROPERTY(bool wordWrap READ wordWrap WRITE setWordWrap)
+    Q_PROPERTY(int alignment READ alignment WRITE setAlignment)
+
+public:
+    explicit Label(QWidget *parent = nullptr);
+
+    QString caption() const { return m_caption; }
+    void setCaption(const QString &caption);
+    bool wordWrap() const { return m_wordWrap; }
+    void setWordWrap(bool on);
+    int alignment() const { return m_alignment; }
+    void setAlignment(int alignment);
+
+protected:
+    void paintEvent(QPaintEvent *event) override;
+
+private:
+    QString m_caption;
+    bool m_wordWrap = true;
+    int m_alignment = TextLeft;
+};
+
+} // namespace ui

@@ -1,0 +1,90 @@
+// A list of texts to choose from; also what a combo box drops down.
+#pragma once
+#include "platform/ui/ScrollBar.h"
+
+namespace ui {
+
+class ListBox : public Widget {
+    Q_OBJECT
+    Q_PROPERTY(int listIndex READ listIndex WRITE setListIndex)
+    Q_PROPERTY(int listCount READ listCount)
+    Q_PROPERTY(QString text READ text WRITE setText)
+    Q_PROPERTY(QString value READ text WRITE setText)
+    Q_PROPERTY(int topIndex READ topIndex WRITE setTopIndex)
+
+public:
+    explicit ListBox(QWidget *parent = nullptr);
+
+    // Without an index at the end. Nothing becomes selected.
+    void addItem(const QString &text, int index = -1);
+    void addItems(const QStringList &texts);
+    void removeItem(int index);
+    // Raises nothing.
+    void clear();
+    int listCount() const { return int(m_items.size()); }
+    QString list(int index) const { return m_items.value(index).text; }
+    void setList(int index, const QString &text);
+
+    // The current entry, -1 for none; a value outside the list is ignored.
+    int listIndex() const { return m_current; }
+    void setListIndex(int index);
+    QString text() const { return list(m_current); }
+    // Selects the entry of this text.
+    void setText(const QString &text);
+    QString value() const { return text(); }
+    void setValue(const QString &text) { setText(text); }
+    int indexOf(const QString &text) const;
+
+    // Selected entries are apart from the current one.
+    bool multiSelect() const { return m_multiSelect; }
+    void setMultiSelect(bool on) { m_multiSelect = on; }
+    bool isSelected(int index) const;
+    void setSelected(int index, bool on);
+
+    int topIndex() const { return m_bar.value(); }
+    void setTopIndex(int index) { m_bar.setValue(index); }
+    int rowHeight() const;
+    // 0: by the font.
+    void setRowHeight(int pixels);
+    void ensureVisible(int index);
+
+signals:
+    void changed();
+    // The user pressed an entry, be it the current one.
+    void picked();
+
+protected:
+    bool event(QEvent *event) override;
+    void press() override;
+    void refreshLook() override;
+    void resizeEvent(QResizeEvent *event) override;
+    void paintEvent(QPaintEvent *event) override;
+    void wheelEvent(QWheelEvent *event) override;
+    void keyPressEvent(QKeyEvent *event) override;
+
+private:
+    struct Item {
+        QString text;
+        bool selected = false;
+    };
+
+    int visibleRows() const { return std::max(1, (height() - 4) / rowHeight()); }
+    int rowAt(double y) const;
+    void updateBar();
+    void drag(double y);
+    void choose(int index);
+
+    QList<Item> m_items;
+    SlimBar m_bar;
+    int m_current = -1;
+    int m_told = -1;
+    int m_rowHeight = 0;
+    bool m_multiSelect = false;
+    // A finger that moves scrolls, one that stays chooses.
+    double m_pressedAt = 0;
+    int m_topAtPress = 0;
+    bool m_dragging = false;
+    int m_under = -1;
+};
+
+} // namespace ui

@@ -1,0 +1,301 @@
+#include "platform/ui/TextBox.h"
+#include "platform/ui/ScrollBar.h"
+
+#include <QLineEdit>
+#include <QPainter>
+#include <QPlainTextEdit>
+#include <QProxyStyle>
+#include <QTextBlock>
+
+using namespace Qt::StringLiterals;
+
+namespace ui {
+
+namespace {
+
+QString withPlainEnds(QString text) {
+    return text.replace("\r\n"_L1, "\n"_L1).replace(u'\r', u'\n');
+}
+QString withOuterEnds(QString text) {
+    return text.replace(u'\n', "\r\n"_L1);
+}
+
+Qt::Alignment qtAlignment(int alignment) {
+    return alignment == TextRight    ? Qt::AlignRight
+           : alignment == TextCentre ? Qt::AlignHCenter
+                                     : Qt::AlignLeft;
+}
+
+// Passwords show as small dots: the usual ones are as large as letters.
+class EntryStyle : public QProxyStyle {
+public:
+    EntryStyle() : QProxyStyle(u"Fusion"_s) { setParent(qApp); }
+    int styleHint(StyleHint hint, const QStyleOption *option, const QWidget *widget,
+                  QStyleHintReturn *data) const override {
+        return hint == SH_LineEdit_PasswordCharacter ? 0x2022
+                                                     : QProxyStyle::styleHint(hint, option, widget, data);
+    }
+};
+
+QStyle *entryStyle() {
+    static auto *style = new EntryStyle;
+    return style;
+}
+
+} // namespace
+
+void drawEntryFrame(QPainter &painter, const QRect &rect, const QColor &face, bool focused) {
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setBrush(face);
+    painter.setPen(focused ? QPen(look().accent, 2) : QPen(outlineOf(face), 1));
+    const double inset = focused ? 1 : 0.5;
+    painter.drawRoundedRect(QRectF(rect).adjusted(inset, inset, -inset, -inset), 4, 4);
+}
+
+TextBox::TextBox(QWidget *parent) : Widget(parent) {
+    makeLine();
+    setFontSize(12);
+}
+
+void TextBox::makeLine() {
+    m_line = new QLineEdit(this);
+    m_line->setStyle(entryStyle());
+    m_line->setFrame(false);
+    m_line->setContextMenuPolicy(Qt::NoContextMenu);
+    embed(m_line);
+    connect(m_line, &QLineEdit::textEdited, this, [this](const QString &text) {
+        const int added = int(text.size()) - m_lengthBefore;
+        if (added > 0)
+            cutTyped(m_line->cursorPosition() - added, added);
+    });
+    connect(m_line, &QLineEdit::textChanged, this, &TextBox::onTextChanged);
+}
+
+void TextBox::makeLines() {
+    m_lines = new QPlainTextEdit(this);
+    m_lines->setFrameStyle(QFrame::NoFrame);
+    m_lines->setContextMenuPolicy(Qt::NoContextMenu);
+    m_lines->setTabChangesFocus(true);
+    m_lines->document()->setDocumentMargin(0);
+    m_lines->setVerticalScrollBar(new SlimBar(Qt::Vertical));
+    m_lines->setHorizontalScrollBar(new SlimBar(Qt::Horizontal));
+    embed(m_lines);
+    m_lines->viewport()->installEventFilter(this);
+    connect(m_lines->document(), &QTextDocument::contentsChange, this, [this](int position, int, int added) {
+        if (!m_byCode)
+            cutTyped(position, added);
+    });
+    connect(m_lines, &QPlainTextEdit::textChanged, this, &TextBox::onTextChanged);
+}
+
+void TextBox::setMultiLine(bool on) {
+    if (on == multiLine())
+        return;
+    const QString text = this->text();
+    setFocusProxy(nullptr);
+    delete std::exchange(m_line, nullptr);
+    delete std::exchange(m_lines, nullptr);
+    on ? makeLines() : makeLine();
+    {
+        const QSignalBlocker silent(this);
+        setText(text);
+    }
+    setLocked(m_locked);
+    setWordWrap(m_wordWrap);
+    setScrollBars(m_bars);
+    setAlignment(m_alignment);
+    setPasswordChar(m_passwordChar);
+    setPlaceholder(m_placeholder);
+    refreshLook();
+    placeInner();
+    if (QWidget *inner = focusProxy(); isVisible())
+        inner->show();
+}
+
+// What was typed or pasted beyond the limit goes again; a longer text that code has set stays.
+void TextBox::cutTyped(int position, int added) {
+    const int length = m_line ? int(m_line->text().size()) : m_lines->document()->characterCount() - 1;
+    const int excess = length - std::max(m_maxLength, m_lengthBefore);
+    if (m_maxLength <= 0 || excess <= 0)
+        return;
+    const int from = position + std::max(0, added - excess);
+    if (m_line) {
+        m_line->setText(m_line->text().remove(from, excess));
+        m_line->setCursorPosition(from);
+        return;
+    }
+    // The document must not change inside its own notice of a change.
+    QMetaObject::invokeMethod(
+        this,
+        [this, from, excess] {
+            if (!m_lines)
+                return;
+            QTextCursor cursor(m_lines->document());
+            cursor.setPosition(from);
+            cursor.setPosition(std::min(from + excess, m_lines->document()->characterCount() - 1),
+                               QTextCursor::KeepAnchor);
+            cursor.removeSelectedText();
+        },
+        Qt::QueuedConnection);
+}
+
+void TextBox::onTextChanged() {
+    const QString now = text();
+    m_lengthBefore = m_line ? int(m_line->text().size()) : m_lines->document()->characterCount() - 1;
+    if (std::exchange(m_told, now) != now)
+        emit changed();
+}
+
+QString TextBox::text() const {
+    return withOuterEnds(m_line ? m_line->text() : m_lines->toPlainText());
+}
+
+void TextBox::setText(const QString &text) {
+    const QString plain = withPlainEnds(text);
+    m_byCode = true;
+    if (m_line && m_line->text() != plain) {
+        m_line->setText(plain);
+        m_line->setCursorPosition(0);
+    } else if (m_lines && m_lines->toPlainText() != plain) {
+        m_lines->setPlainText(plain);
+    }
+    m_byCode = false;
+}
+
+int TextBox::selStart() const {
+    if (m_line)
+        return m_line->hasSelectedText() ? m_line->selectionStart() : m_line->cursorPosition();
+    return m_lines->textCursor().selectionStart();
+}
+
+void TextBox::setSelStart(int position) {
+    if (m_line) {
+        m_line->deselect();
+        m_line->setCursorPosition(position);
+        return;
+    }
+    QTextCursor cursor = m_lines->textCursor();
+    cursor.setPosition(std::clamp(position, 0, m_lines->document()->characterCount() - 1));
+    m_lines->setTextCursor(cursor);
+}
+
+int TextBox::selLength() const {
+    if (m_line)
+        return int(m_line->selectedText().size());
+    const QTextCursor cursor = m_lines->textCursor();
+    return cursor.selectionEnd() - cursor.selectionStart();
+}
+
+void TextBox::setSelLength(int length) {
+    const int start = selStart();
+    if (m_line) {
+        m_line->setSelection(start, length);
+        return;
+    }
+    QTextCursor cursor = m_lines->textCursor();
+    cursor.setPosition(start);
+    cursor.setPosition(std::clamp(start + length, start, m_lines->document()->characterCount() - 1),
+                       QTextCursor::KeepAnchor);
+    m_lines->setTextCursor(cursor);
+}
+
+QString TextBox::selText() const {
+    if (m_line)
+        return withOuterEnds(m_line->selectedText());
+    return withOuterEnds(m_lines->textCursor().selectedText().replace(QChar::ParagraphSeparator, u'\n'));
+}
+
+void TextBox::setSelText(const QString &text) {
+    m_byCode = true;
+    if (m_line)
+        m_line->insert(withPlainEnds(text));
+    else
+        m_lines->insertPlainText(withPlainEnds(text));
+    m_byCode = false;
+}
+
+void TextBox::setLocked(bool on) {
+    m_locked = on;
+    if (m_line) {
+        m_line->setReadOnly(on);
+        return;
+    }
+    m_lines->setReadOnly(on);
+    if (on)
+        m_lines->setTextInteractionFlags(Qt::TextSelectableByMouse | Qt::TextSelectableByKeyboard);
+}
+
+void TextBox::setPasswordChar(const QString &character) {
+    m_passwordChar = character;
+    if (m_line)
+        m_line->setEchoMode(character.isEmpty() ? QLineEdit::Normal : QLineEdit::Password);
+}
+
+void TextBox::setWordWrap(bool on) {
+    m_wordWrap = on;
+    if (m_lines)
+        m_lines->setLineWrapMode(on ? QPlainTextEdit::WidgetWidth : QPlainTextEdit::NoWrap);
+}
+
+void TextBox::setScrollBars(int bars) {
+    m_bars = bars;
+    if (!m_lines)
+        return;
+    m_lines->setVerticalScrollBarPolicy(bars & VerticalBar ? Qt::ScrollBarAsNeeded : Qt::ScrollBarAlwaysOff);
+    m_lines->setHorizontalScrollBarPolicy(bars & HorizontalBar ? Qt::ScrollBarAsNeeded
+                                                               : Qt::ScrollBarAlwaysOff);
+}
+
+void TextBox::setAlignment(int alignment) {
+    m_alignment = alignment;
+    if (m_line)
+        m_line->setAlignment(qtAlignment(alignment) | Qt::AlignVCenter);
+}
+
+void TextBox::setPlaceholder(const QString &text) {
+    m_placeholder = text;
+    if (m_line)
+        m_line->setPlaceholderText(text);
+    else
+        m_lines->setPlaceholderText(text);
+}
+
+void TextBox::refreshLook() {
+    QWidget *inner = m_line ? static_cast<QWidget *>(m_line) : m_lines;
+    if (!inner)
+        return;
+    QPalette colors = inner->palette();
+    const QColor ink = inkFor(forePaint(), backPaint());
+    colors.setColor(QPalette::Base, m_line ? QColor(Qt::transparent) : backPaint());
+    colors.setColor(QPalette::Text, ink);
+    colors.setColor(QPalette::PlaceholderText, mix(forePaint(), backPaint(), 0.5));
+    colors.setColor(QPalette::Highlight, look().accent);
+    colors.setColor(QPalette::HighlightedText, contrastTo(look().accent));
+    inner->setPalette(colors);
+    if (m_lines) {
+        static_cast<SlimBar *>(m_lines->verticalScrollBar())->setColors(backPaint(), forePaint());
+        static_cast<SlimBar *>(m_lines->horizontalScrollBar())->setColors(backPaint(), forePaint());
+    }
+    update();
+}
+
+void TextBox::placeInner() {
+    // Low boxes keep room for the letters rather than for the margin.
+    const int side = std::min(8, height() / 5);
+    if (m_line)
+        m_line->setGeometry(rect().adjusted(side - 2, 2, -side + 2, -2));
+    else
+        m_lines->setGeometry(rect().adjusted(side, side, -3, -3));
+}
+
+void TextBox::resizeEvent(QResizeEvent *event) {
+    Widget::resizeEvent(event);
+    placeInner();
+}
+
+void TextBox::paintEvent(QPaintEvent *) {
+    QPainter painter(this);
+    drawEntryFrame(painter, rect(), backPaint(), focusProxy() && focusProxy()->hasFocus());
+}
+
+} // namespace ui

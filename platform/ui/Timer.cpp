@@ -1,0 +1,36 @@
+#include "platform/ui/Timer.h"
+
+namespace ui {
+
+Timer::Timer(QObject *parent) : QObject(parent), Control(this) {
+    connect(&m_timer, &QTimer::timeout, this, &Timer::tick);
+}
+
+void Timer::setInterval(int milliseconds) {
+    m_interval = std::max(0, milliseconds);
+    restart();
+}
+
+void Timer::setEnabled(bool on) {
+    m_enabled = on;
+    restart();
+}
+
+void Timer::restart() {
+    if (m_enabled && m_interval > 0)
+        m_timer.start(m_interval);
+    else
+        m_timer.stop();
+}
+
+void Timer::tick() {
+    if (m_inHandler)
+        return;
+    const QPointer<Timer> alive(this);
+    m_inHandler = true;
+    emit ticked();
+    if (alive)
+        m_inHandler = false;
+}
+
+} // namespace ui

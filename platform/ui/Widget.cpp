@@ -1,0 +1,270 @@
+#include "platform/ui/Widget.h"
+#include "platform/ui/Form.h"
+#include "platform/ui/fonts.h"
+
+#include <QFocusEvent>
+#include <QFontMetricsF>
+#include <QKeyEvent>
+#include <QMetaMethod>
+#include <QMouseEvent>
+
+using namespace Qt::StringLiterals;
+
+namespace ui {
+
+namespace {
+
+int rounded(double value) {
+    return int(std::nearbyint(value));
+}
+
+} // namespace
+
+int keyCode(const QKeyEvent &event) {
+    static const QHash<int, int> codes{
+        {Qt::Key_Backspace, KeyBackspace}, {Qt::Key_Tab, KeyTab},     {Qt::Key_Backtab, KeyTab},
+        {Qt::Key_Return, KeyEnter},        {Qt::Key_Enter, KeyEnter}, {Qt::Key_Escape, KeyEscape},
+        {Qt::Key_PageUp, KeyPageUp},       {Qt::Key_End, KeyEnd},     {Qt::Key_PageDown, KeyPageDown},
+        {Qt::Key_Home, KeyHome},           {Qt::Key_Left, KeyLeft},   {Qt::Key_Up, KeyUp},
+        {Qt::Key_Right, KeyRight},         {Qt::Key_Down, KeyDown},   {Qt::Key_Insert, KeyInsert},
+        {Qt::Key_Delete, KeyDelete},
+    };
+    const int key = event.key();
+    if (key >= Qt::Key_F1 && key <= Qt::Key_F16)
+        return KeyF1 + key - Qt::Key_F1;
+    if ((key >= Qt::Key_0 && key <= Qt::Key_9) || (key >= Qt::Key_A && key <= Qt::Key_Z) ||
+        key == Qt::Key_Space)
+        return key;
+    return codes.value(key);
+}
+
+int shiftState(Qt::KeyboardModifiers modifiers) {
+    return (modifiers.testFlag(Qt::ShiftModifier) ? ShiftKey : 0) |
+           (modifiers.testFlag(Qt::ControlModifier) ? CtrlKey : 0) |
+           (modifiers.testFlag(Qt::AltModifier) ? AltKey : 0);
+}
+
+int mouseButton(Qt::MouseButton button) {
+    return button == Qt::LeftButton     ? LeftButton
+           : button == Qt::RightButton  ? RightButton
+           : button == Qt::MiddleButton ? MiddleButton
+                                        : 0;
+}
+
+Widget::Widget(QWidget *parent) : QWidget(parent), Control(this) {
+    // A control that joins a window already on the screen stays hidden until it is shown.
+    m_visible = parent && !parent->isVisible();
+    setAttribute(Qt::WA_NoMousePropagation);
+    m_fontName = u"Tahoma"_s;
+    m_fontSize = 9.75;
+    applyFont();
+}
+
+void Widget::setLeft(double left) {
+    move(rounded(left), y());
+}
+void Widget::setTop(double top) {
+    move(x(), rounded(top));
+}
+void Widget::setWidth(double width) {
+    resize(std::max(0, rounded(width)), QWidget::height());
+}
+void Widget::setHeight(double height) {
+    resize(QWidget::width(), std::max(0, rounded(height)));
+}
+
+void Widget::moveTo(double left, double top, double width, double height) {
+    setGeometry(rounded(left), rounded(top), std::max(0, rounded(width)), std::max(0, rounded(height)));
+}
+
+void Widget::setVisible(bool visible) {
+    m_visible = visible;
+    QWidget::setVisible(visible);
+}
+
+void Widget::setBackColor(int color) {
+    if (std::exchange(m_backColor, color) != color)
+        refreshLook();
+}
+
+void Widget::setForeColor(int color) {
+    if (std::exchange(m_foreColor, color) != color)
+        refreshLook();
+}
+
+void Widget::setFontName(const QString &name) {
+    setFontTo(name, m_fontSize);
+}
+void Widget::setFontSize(double size) {
+    setFontTo(m_fontName, size);
+}
+
+void Widget::setFontTo(const QString &name, double size) {
+    if (name == m_fontName && size == m_fontSize)
+        return;
+    m_fontName = name;
+    m_fontSize = size;
+    applyFont();
+}
+
+void Widget::setFontWeight(int weight) {
+    m_fontWeight = weight;
+    applyFont();
+}
+
+void Widget::applyFont() {
+    QWidget::setFont(fonts::font(m_fontName, m_fontSize, m_fontWeight));
+}
+
+void Widget::copyFont(const QFont &font) {
+    m_fontName = font.family() == "Roboto Condensed"_L1 ? u"AFPalmHR"_s : u"Tahoma"_s;
+    m_fontSize = m_fontName == "Tahoma"_L1 ? font.pixelSize() * 0.75 : font.pixelSize() * 22 / 16.0;
+    m_fontWeight = font.weight();
+    QWidget::setFont(font);
+}
+
+double Widget::textWidth(const QString &text) const {
+    return QFontMetricsF(font()).horizontalAdvance(text);
+}
+
+double Widget::textHeight(const QString &text) const {
+    return QFontMetricsF(font()).height() * double(text.count(u'\n') + 1);
+}
+
+QColor Widget::inkFor(const QColor &color, const QColor &behind) const {
+    return enabled() ? color : mix(color, behind, 0.38);
+}
+
+void Widget::embed(QWidget *inner) {
+    inner->installEventFilter(this);
+    if (inner->focusPolicy() != Qt::NoFocus && !focusProxy())
+        setFocusProxy(inner);
+}
+
+bool Widget::eventFilter(QObject *watched, QEvent *event) {
+    const QPointer<Widget> alive(this);
+    return forward(event, static_cast<QWidget *>(watched)) || !alive;
+}
+
+bool Widget::event(QEvent *event) {
+    const auto type = event->type();
+    const bool key = type == QEvent::KeyPress || type == QEvent::KeyRelease;
+    // What the widget inside left over was told already, and goes no further up.
+    if (key && focusProxy() && focusProxy()->parentWidget() == this) {
+        event->accept();
+        return true;
+    }
+    const QPointer<Widget> alive(this);
+    if (forward(event, this) || !alive)
+        return true;
+    const bool result = QWidget::event(event);
+    if (key || (event->isPointerEvent() && type != QEvent::Wheel && isEnabled()))
+        event->accept();
+    return result;
+}
+
+void Widget::changeEvent(QEvent *event) {
+    QWidget::changeEvent(event);
+    if (event->type() == QEvent::EnabledChange || event->type() == QEvent::FontChange)
+        refreshLook();
+}
+
+bool Widget::forward(QEvent *event, QWidget *from) {
+    switch (event->type()) {
+    case QEvent::MouseButtonDblClick:
+        if (!from->isEnabled())
+            return false;
+        if (isSignalConnected(QMetaMethod::fromSignal(&Widget::doubleClicked))) {
+            if (static_cast<QMouseEvent *>(event)->button() == Qt::LeftButton)
+                emit doubleClicked();
+            return false;
+        }
+        [[fallthrough]]; // nobody tells two quick presses from two presses
+    case QEvent::MouseButtonPress: {
+        if (!from->isEnabled())
+            return false;
+        auto *mouse = static_cast<QMouseEvent *>(event);
+        m_pressed = mouse->button() == Qt::LeftButton;
+        const QPointF at = from->mapTo(this, mouse->position());
+        emit mousePressed(mouseButton(mouse->button()), shiftState(mouse->modifiers()), at.x(), at.y());
+        return false;
+    }
+    case QEvent::MouseButtonRelease: {
+        if (!from->isEnabled())
+            return false;
+        auto *mouse = static_cast<QMouseEvent *>(event);
+        forwardRelease(mouse, from->mapTo(this, mouse->position()));
+        return false;
+    }
+    case QEvent::MouseMove: {
+        auto *mouse = static_cast<QMouseEvent *>(event);
+        const QPointF at = from->mapTo(this, mouse->position());
+        emit mouseMoved(int(mouse->buttons() & 7), shiftState(mouse->modifiers()), at.x(), at.y());
+        return false;
+    }
+    case QEvent::KeyPress:
+    case QEvent::KeyRelease:
+        return !m_replaying && from->isEnabled() && forwardKey(static_cast<QKeyEvent *>(event), from);
+    case QEvent::FocusIn:
+    case QEvent::FocusOut:
+        update();
+        // A menu or list that opens over the control only borrows the focus.
+        if (static_cast<QFocusEvent *>(event)->reason() != Qt::PopupFocusReason)
+            event->type() == QEvent::FocusIn ? emit gotFocus() : emit lostFocus();
+        return false;
+    default:
+        return false;
+    }
+}
+
+void Widget::forwardRelease(QMouseEvent *event, QPointF at) {
+    const QPointer<Widget> alive(this);
+    const bool pressed = std::exchange(m_pressed, false);
+    emit mouseReleased(mouseButton(event->button()), shiftState(event->modifiers()), at.x(), at.y());
+    if (alive && pressed && event->button() == Qt::LeftButton && rect().contains(at.toPoint()))
+        press();
+}
+
+bool Widget::forwardKey(QKeyEvent *event, QWidget *from) {
+    const QPointer<Widget> alive(this);
+    Form *owner = form();
+    const bool preview = owner && owner != this && owner->keyPreview();
+    const int shift = shiftState(event->modifiers());
+    int code = keyCode(*event);
+
+    if (event->type() == QEvent::KeyRelease) {
+        if (preview)
+            emit owner->keyReleased(code, shift);
+        if (alive && code)
+            emit keyReleased(code, shift);
+        return !alive || (!code && keyCode(*event));
+    }
+    const int given = code;
+    if (preview)
+        emit owner->keyPressed(code, shift);
+    if (alive && (code || !given))
+        emit keyPressed(code, shift);
+    if (!alive || (given && !code))
+        return true;
+
+    if (event->text().isEmpty())
+        return false;
+    const int typed = event->text().at(0).unicode();
+    int character = typed;
+    if (preview)
+        emit owner->keyTyped(character);
+    if (alive && character)
+        emit keyTyped(character);
+    if (!alive || !character)
+        return true;
+    if (character == typed)
+        return false;
+    m_replaying = true;
+    QKeyEvent changed(QEvent::KeyPress, 0, event->modifiers(), QString(QChar(character)));
+    QCoreApplication::sendEvent(from, &changed);
+    if (alive)
+        m_replaying = false;
+    return true;
+}
+
+} // namespace ui

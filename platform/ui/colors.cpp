@@ -1,0 +1,89 @@
+#include "platform/ui/colors.h"
+
+#include <QApplication>
+#include <QPalette>
+#include <QWidget>
+
+namespace ui {
+
+namespace {
+
+Look &currentLook() {
+    static Look look;
+    return look;
+}
+
+QColor colorOfSystem(int number) {
+    switch (number) {
+    case 0x05: // window
+    case 0x09: // caption text
+        return Qt::white;
+    case 0x0D: // selected
+        return currentLook().accent;
+    case 0x0F: // button face
+        return QColor(238, 238, 238);
+    case 0x10: // button shadow
+        return QColor(190, 190, 190);
+    case 0x15: // dark shadow
+        return QColor(110, 110, 110);
+    default:
+        return Qt::black;
+    }
+}
+
+} // namespace
+
+QColor toQColor(int color) {
+    const auto bits = unsigned(color);
+    if (bits & 0x80000000u)
+        return colorOfSystem(int(bits & 0xFF));
+    return QColor(int(bits & 0xFF), int(bits >> 8 & 0xFF), int(bits >> 16 & 0xFF));
+}
+
+int fromQColor(const QColor &color) {
+    return color.red() | color.green() << 8 | color.blue() << 16;
+}
+
+double luminance(const QColor &color) {
+    return 0.2126 * color.red() + 0.7152 * color.green() + 0.0722 * color.blue();
+}
+
+QColor contrastTo(const QColor &background) {
+    return luminance(background) > 127 ? Qt::black : Qt::white;
+}
+
+QColor mix(const QColor &first, const QColor &second, double weight) {
+    const auto channel = [weight](int a, int b) {
+        return int(std::nearbyint(a * weight + b * (1 - weight)));
+    };
+    return QColor(channel(first.red(), second.red()), channel(first.green(), second.green()),
+                  channel(first.blue(), second.blue()));
+}
+
+QColor outlineOf(const QColor &face) {
+    return mix(face, Qt::black, luminance(face) > 127 ? 0.78 : 0.25);
+}
+
+const Look &look() {
+    return currentLook();
+}
+
+void setLook(const Look &look) {
+    currentLook() = look;
+    QPalette palette = QApplication::palette();
+    palette.setColor(QPalette::Window, look.window);
+    palette.setColor(QPalette::Base, look.window);
+    palette.setColor(QPalette::Button, mix(look.window, look.text, 0.93));
+    palette.setColor(QPalette::ToolTipBase, look.window);
+    for (const auto role :
+         {QPalette::WindowText, QPalette::Text, QPalette::ButtonText, QPalette::ToolTipText})
+        palette.setColor(role, look.text);
+    palette.setColor(QPalette::Highlight, look.accent);
+    palette.setColor(QPalette::HighlightedText, contrastTo(look.accent));
+    QApplication::setPalette(palette);
+    const auto windows = QApplication::topLevelWidgets();
+    for (QWidget *window : windows)
+        window->update();
+}
+
+} // namespace ui

@@ -1,0 +1,39 @@
+// Colours: the 32-bit values that windows exchange, their Qt form, and the few colours that belong to no
+// single control.
+#pragma once
+#include <QColor>
+
+namespace ui {
+
+// 0x00BBGGRR, red in the lowest byte; 0x800000nn is a colour of the system.
+QColor toQColor(int color);
+int fromQColor(const QColor &color);
+
+constexpr int systemColor(int number) {
+    return int(0x80000000u | unsigned(number));
+}
+constexpr int ButtonFace = systemColor(0x0F);
+constexpr int ButtonShadow = systemColor(0x10);
+constexpr int DarkShadow = systemColor(0x15);
+
+// 0 (black) to 255 (white), as the eye weighs the three channels.
+double luminance(const QColor &color);
+// Black or white, whichever can be read on the colour.
+QColor contrastTo(const QColor &background);
+// weight 1 gives the first colour, 0 the second.
+QColor mix(const QColor &first, const QColor &second, double weight);
+// The thin line around a box of this colour.
+QColor outlineOf(const QColor &face);
+
+// What all controls share; filled from the colour scheme of the terminal.
+struct Look {
+    QColor accent{0, 120, 215};   // selected row, focus, marks
+    QColor window{255, 255, 255}; // menus, lists that drop down, message boxes
+    QColor text{0, 0, 0};
+};
+
+const Look &look();
+// Takes the new colours into use and repaints every window.
+void setLook(const Look &look);
+
+} // namespace ui

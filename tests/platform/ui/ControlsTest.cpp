@@ -1,0 +1,266 @@
+#include "platform/ui/CheckBox.h"
+#include "platform/ui/ImageList.h"
+#include "platform/ui/ListBox.h"
+#include "platform/ui/Menu.h"
+#include "platform/ui/PictureBox.h"
+#include "platform/ui/Shape.h"
+#include "platform/ui/TextBox.h"
+#include "platform/ui/Timer.h"
+#include "tests/support/ui/Hand.h"
+
+#include <gmock/gmock.h>
+
+using namespace Qt::StringLiterals;
+using testing::ElementsAre;
+
+namespace {
+
+template <typename T>
+T *make(ui::Form &form, const QString &name, const QRect &place) {
+    auto *control = new T(&form);
+    control->setName(name);
+    control->setGeometry(place);
+    return control;
+}
+
+} // namespace
+
+TEST(Colors, ConvertBothWaysAndKnowTheSystemColours) {
+    EXPECT_EQ(ui::toQColor(0x0000FF), QColor(255, 0, 0)) << "red is in the lowest byte";
+    EXPECT_EQ(ui::fromQColor(QColor(1, 2, 3)), 0x030201);
+    EXPECT_GT(ui::luminance(ui::toQColor(ui::ButtonFace)), 200);
+}
+
+TEST(Control, PropertiesAnswerByNameOnlyWhereTheyAreDeclared) {
+    ui::Form form(u"frmTest"_s);
+    auto *text = make<ui::TextBox>(form, u"txtName"_s, {0, 0, 100, 40});
+    ui::Timer timer(&form);
+    QVariant value;
+
+    EXPECT_TRUE(ui::setByName(*text, u"BackColor"_s, 0x123456));
+    EXPECT_TRUE(ui::getByName(*text, u"BackColor"_s, value));
+    EXPECT_EQ(value.toInt(), 0x123456);
+    EXPECT_TRUE(ui::setByName(*text, u"Left"_s, 12.5));
+    EXPECT_EQ(text->left(), 12) << "halves go to the even neighbour";
+    EXPECT_FALSE(ui::setByName(timer, u"BackColor"_s, 1));
+    EXPECT_FALSE(ui::getByName(timer, u"BackColor"_s, value));
+    EXPECT_FALSE(ui::setByName(*text, u"WindowTitle"_s, u"x"_s)) << "Qt's own properties are none of ours";
+}
+
+TEST(Form, ListsNamedControlsInTheOrderOfTheirMaking) {
+    ui::Form form(u"frmTest"_s);
+    auto *box = make<ui::PictureBox>(form, u"picBox"_s, {0, 0, 100, 100});
+    make<ui::TextBox>(form, u"txtFirst"_s, {0, 0, 100, 40})->setMultiLine(true);
+    auto *inner = new ui::Label(box);
+    inner->setName(u"lblInner"_s);
+    ui::Menu menu(&form, u"mnuMore"_s);
+    menu.addEntry(u"mnuOpen"_s, u"Open"_s);
+    box->bringToFront();
+
+    QStringList names;
+    for (ui::Control *control : form.controls())
+        names << control->name();
+    EXPECT_THAT(names, ElementsAre(u"picBox"_s, u"txtFirst"_s, u"lblInner"_s, u"mnuMore"_s, u"mnuOpen"_s));
+}
+
+TEST(Form, StaysLoadedWhenItsHandlerRefusesToClose) {
+    ui::Form form(u"frmTest"_s);
+    int loads = 0;
+    QObject::connect(&form, &ui::Form::loaded, [&] { ++loads; });
+    QObject::connect(&form, &ui::Form::queryUnload, [&](bool &cancel, int mode) {
+        EXPECT_EQ(mode, ui::ClosedByBox);
+        cancel = true;
+        form.hide();
+    });
+    form.load();
+    EXPECT_FALSE(form.visible());
+    form.showModeless();
+    EXPECT_EQ(loads, 1);
+    form.close();
+    EXPECT_FALSE(form.visible());
+    EXPECT_EQ(ui::findForm(u"frmTest"_s), &form);
+}
+
+TEST(Form, SeesKeysFirstAndCanSwallowThem) {
+    ui::Form form(u"frmTest"_s);
+    auto *text = make<ui::TextBox>(form, u"txtName"_s, {0, 0, 100, 40});
+    form.setKeyPreview(true);
+    QStringList heard;
+    QObject::connect(&form, &ui::Form::keyPressed, [&](int &code, int) {
+        heard << u"form %1"_s.arg(code);
+        if (code == ui::KeyEscape)
+            code = 0;
+    });
+    QObject::connect(text, &ui::TextBox::keyPressed,
+                     [&](int &code, int) { heard << u"text %1"_s.arg(code); });
+    QObject::connect(text, &ui::TextBox::keyTyped,
+                     [](int &character) { character = QChar(character).toUpper().unicode(); });
+
+    hand::key(*text, Qt::Key_F2);
+    hand::key(*text, Qt::Key_Escape);
+    hand::type(*text, u"ab"_s);
+    EXPECT_THAT(heard, ElementsAre(u"form 113"_s, u"text 113"_s, u"form 27"_s, u"form 65"_s, u"text 65"_s,
+                                   u"form 66"_s, u"text 66"_s));
+    EXPECT_EQ(text->text(), u"AB"_s);
+}
+
+TEST(Form, GetsWholeNotchesOfTheWheelWhileHooked) {
+    ui::Form form(u"frmTest"_s);
+    auto *list = make<ui::ListBox>(form, u"lstAll"_s, {0, 0, 100, 100});
+    form.resize(200, 200);
+    form.showModeless();
+    QList<int> turned;
+    QObject::connect(&form, &ui::Form::mouseWheel, [&](int rotation) { turned << rotation; });
+    const auto turn = [&](int delta) {
+        const QPointF at = list->mapToGlobal(QPointF(20, 20));
+        QWheelEvent event({20, 20}, at, {}, {0, delta}, Qt::NoButton, {}, Qt::NoScrollPhase, false);
+        QCoreApplication::sendEvent(list, &event);
+    };
+    turn(120);
+    form.hookWheel();
+    turn(70);
+    turn(70);
+    turn(-260);
+    form.unhookWheel();
+    turn(120);
+    EXPECT_THAT(turned, ElementsAre(120, -240));
+}
+
+TEST(TextBox, LimitsTypingButNotTextsSetByCode) {
+    for (const bool multiLine : {false, true}) {
+        ui::TextBox text;
+        text.setMultiLine(multiLine);
+        text.setMaxLength(3);
+        hand::type(text, u"abcd"_s);
+        QCoreApplication::processEvents();
+        EXPECT_EQ(text.text(), u"abc"_s) << multiLine;
+        text.setText(u"abcdef"_s);
+        EXPECT_EQ(text.text(), u"abcdef"_s);
+        text.setSelStart(6);
+        hand::type(text, u"g"_s);
+        QCoreApplication::processEvents();
+        EXPECT_EQ(text.text(), u"abcdef"_s) << "a longer text stays but does not grow";
+    }
+}
+
+TEST(TextBox, CountsALineEndAsOneCharacter) {
+    ui::TextBox text;
+    text.setMultiLine(true);
+    int changes = 0;
+    QObject::connect(&text, &ui::TextBox::changed, [&] { ++changes; });
+    text.setText(u"one\r\ntwo"_s);
+    text.setText(u"one\r\ntwo"_s);
+    EXPECT_EQ(changes, 1) << "an equal text is no change";
+    EXPECT_EQ(text.text(), u"one\r\ntwo"_s);
+    text.setSelStart(4);
+    text.setSelLength(3);
+    EXPECT_EQ(text.selText(), u"two"_s);
+    text.setSelText(u"2"_s);
+    EXPECT_EQ(text.text(), u"one\r\n2"_s);
+}
+
+TEST(ComboBox, RaisesClickedForChoicesByCodeAndByHand) {
+    ui::Form form(u"frmTest"_s);
+    auto *combo = make<ui::ComboBox>(form, u"cmbArea"_s, {0, 0, 200, 44});
+    form.showModeless();
+    int clicks = 0;
+    QObject::connect(combo, &ui::ComboBox::clicked, [&] { ++clicks; });
+    for (const auto &item : {u"Choose"_s, u"A1"_s, u"A2"_s})
+        combo->addItem(item);
+    EXPECT_EQ(combo->listIndex(), -1);
+    combo->setListIndex(7);
+    combo->setListIndex(1);
+    combo->setListIndex(1);
+    EXPECT_EQ(clicks, 1);
+    hand::choose(*combo, u"A2"_s);
+    EXPECT_EQ(combo->text(), u"A2"_s);
+    EXPECT_FALSE(combo->openList());
+    EXPECT_EQ(clicks, 2);
+    combo->clear();
+    EXPECT_EQ(combo->listIndex(), -1);
+    EXPECT_EQ(clicks, 2);
+}
+
+TEST(ListBox, KeepsSelectedEntriesApartFromTheCurrentOne) {
+    ui::ListBox list;
+    list.resize(100, 200);
+    list.setMultiSelect(true);
+    list.addItems({u"a"_s, u"b"_s, u"c"_s});
+    list.setSelected(2, true);
+    hand::click(list, {10, 5});
+    EXPECT_EQ(list.listIndex(), 0);
+    EXPECT_TRUE(list.isSelected(0));
+    EXPECT_TRUE(list.isSelected(2));
+    list.removeItem(0);
+    EXPECT_EQ(list.listIndex(), -1);
+    EXPECT_TRUE(list.isSelected(1));
+}
+
+TEST(OptionButton, OnlyOneOfAnArrayIsOn) {
+    ui::Form form(u"frmTest"_s);
+    ui::ControlArray<ui::OptionButton> kinds;
+    for (const int index : {0, 1, 3}) {
+        kinds.insert(index, make<ui::OptionButton>(form, u"rbuKind"_s, {0, 40 * index, 100, 40}));
+    }
+    auto *other = make<ui::OptionButton>(form, u"rbuOther"_s, {200, 0, 100, 40});
+    other->setValue(true);
+    kinds(0)->setValue(true);
+    hand::click(*kinds(3));
+    EXPECT_FALSE(kinds(0)->value());
+    EXPECT_TRUE(kinds(3)->value());
+    EXPECT_TRUE(other->value());
+    EXPECT_EQ(kinds(2), nullptr);
+}
+
+TEST(CheckBox, IsSilentWhileDisabledOrLocked) {
+    ui::CheckBox check;
+    check.resize(200, 44);
+    int clicks = 0;
+    QObject::connect(&check, &ui::CheckBox::clicked, [&] { ++clicks; });
+    hand::click(check);
+    check.setEnabled(false);
+    hand::click(check);
+    check.setEnabled(true);
+    check.setLocked(true);
+    hand::click(check);
+    EXPECT_EQ(check.value(), ui::CheckTicked);
+    EXPECT_EQ(clicks, 1);
+}
+
+TEST(PictureBox, KeepsWhatWasDrawn) {
+    ui::PictureBox box;
+    box.setBackColor(0xFFFFFF);
+    box.resize(50, 50);
+    box.drawBox(10, 10, 20, 20, 0x0000FF, true);
+    EXPECT_EQ(box.pixel(15, 15), 0x0000FF);
+    box.resize(80, 80);
+    EXPECT_EQ(box.pixel(15, 15), 0x0000FF);
+    box.clear();
+    EXPECT_EQ(box.pixel(15, 15), 0xFFFFFF);
+}
+
+TEST(Timer, DropsTicksWhileItsHandlerRuns) {
+    ui::Timer timer;
+    int depth = 0, ticks = 0;
+    QObject::connect(&timer, &ui::Timer::ticked, [&] {
+        EXPECT_EQ(++depth, 1);
+        QEventLoop waiting;
+        QTimer::singleShot(20, &waiting, &QEventLoop::quit);
+        waiting.exec();
+        --depth;
+        ++ticks;
+    });
+    timer.setInterval(1);
+    EXPECT_TRUE(hand::waitUntil([&] { return ticks == 2; }));
+}
+
+TEST(ScrollBar, StaysInsideItsRangeAndTellsSettledValues) {
+    ui::ScrollBar bar;
+    QList<int> told;
+    QObject::connect(&bar, &ui::ScrollBar::changed, [&] { told << bar.value(); });
+    bar.setMax(10);
+    bar.setValue(50);
+    bar.setValue(10);
+    bar.setMax(4);
+    EXPECT_THAT(told, ElementsAre(10, 4));
+}

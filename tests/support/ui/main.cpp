@@ -1,0 +1,19 @@
+// The main function of every test program with windows.
+#include "platform/ui/Form.h"
+
+#include <QApplication>
+#include <gtest/gtest.h>
+
+// The offscreen platform has no window manager and says so at every turn.
+static void printMessage(QtMsgType, const QMessageLogContext &, const QString &text) {
+    if (!text.startsWith(QLatin1String("This plugin does not support")))
+        fprintf(stderr, "%s\n", qPrintable(text));
+}
+
+int main(int argc, char **argv) {
+    qInstallMessageHandler(printMessage);
+    QApplication app(argc, argv);
+    ui::startUp();
+    testing::InitGoogleTest(&argc, argv);
+    return RUN_ALL_TESTS();
+}
