@@ -1,5 +1,6 @@
 #include "platform/paths.h"
 
+#include <QSaveFile>
 #include <QStandardPaths>
 
 using namespace Qt::StringLiterals;
@@ -38,6 +39,11 @@ QString programFolder() {
     return chosenProgramFolder.isEmpty() ? QCoreApplication::applicationDirPath() : chosenProgramFolder;
 }
 
+QString besideProgram(const QString &name) {
+    const QString folder = programFolder();
+    return (QFileInfo(folder).isWritable() ? folder : clientFolder()) + u'/' + name;
+}
+
 void setClientFolder(const QString &folder) {
     chosenClientFolder = folder;
 }
@@ -71,6 +77,11 @@ bool makePrivateFolder(const QString &path) {
     if (!QFileInfo(parent).isDir() && !makePrivateFolder(parent))
         return false;
     return QDir().mkdir(path, ownerOnly) || QFileInfo(path).isDir();
+}
+
+bool write(const QString &path, const QByteArray &content) {
+    QSaveFile file(toOpen(path));
+    return file.open(QIODevice::WriteOnly) && file.write(content) == content.size() && file.commit();
 }
 
 } // namespace paths

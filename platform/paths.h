@@ -1,6 +1,7 @@
 // Where the programs keep their files, and how names from the database and from old installations become
 // paths. "/" and "\" are both accepted in every path; stored and sent paths keep their backslashes.
 #pragma once
+#include <QByteArray>
 #include <QString>
 
 namespace paths {
@@ -9,6 +10,8 @@ namespace paths {
 QString clientFolder();
 // Delivered files: languages, videos, pictures. May be read-only.
 QString programFolder();
+// Where to write a file that belongs beside the program: there, or in the client folder when that is closed.
+QString besideProgram(const QString &name);
 // For tests and for installations that keep their data elsewhere; empty: back to the usual place.
 void setClientFolder(const QString &folder);
 void setProgramFolder(const QString &folder);
@@ -23,5 +26,8 @@ bool isSafeName(const QString &name);
 
 // Makes the folder, with its parents, readable by its owner only. True when it exists afterwards.
 bool makePrivateFolder(const QString &path);
+
+// Writes beside the old file and puts it in its place, so that there is always a whole one.
+bool write(const QString &path, const QByteArray &content);
 
 } // namespace paths

@@ -1,0 +1,29 @@
+// Who and where we are: computer, user, network adapters.
+#pragma once
+#include <QList>
+#include <QString>
+
+namespace identity {
+
+// The name that columns called Host hold, without its domain. Empty when the system does not tell.
+QString computerName();
+QString domainName();
+QString userName();
+// The computer and the user on it; the same text on every call, another one on every terminal.
+// Empty when either is unknown: an empty id must never match a stored one.
+QString accountId();
+QString accountId(const QByteArray &machineId, qint64 userId);
+bool isAdministrator();
+
+struct Adapter {
+    QString name;
+    int index = 0;
+    QString address; // the first IPv4 address
+    QString description;
+    QString gateway;
+    QString hardwareAddress; // six upper-case pairs joined by ":"
+};
+// Without the loopback.
+QList<Adapter> adapters();
+
+} // namespace identity

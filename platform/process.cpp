@@ -1,0 +1,158 @@
+#include "platform/process.h"
+
+#include <QCoreApplication>
+#include <QDir>
+#include <QFile>
+#include <QFileInfo>
+#include <QProcess>
+#include <QStandardPaths>
+#include <QThread>
+#include <csignal>
+
+using namespace Qt::StringLiterals;
+
+namespace process {
+namespace {
+
+QByteArray fileOf(qint64 id, const char *name) {
+    QFile file(u"/proc/%1/%2"_s.arg(id).arg(QLatin1String(name)));
+    return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+}
+
+// The executable's own name. Programs of other users hide it; their command line tells it then.
+QString nameOf(qint64 id) {
+    QString path = QFile::symLinkTarget(u"/proc/%1/exe"_s.arg(id));
+    if (path.endsWith(u" (deleted)")) // replaced by an update while it runs
+        path.chop(10);
+    if (path.isEmpty())
+        path = QString::fromUtf8(fileOf(id, "cmdline").split('\0').first());
+    if (path.isEmpty())
+        path = QString::fromUtf8(fileOf(id, "comm").trimmed());
+    return path.section(u'/', -1);
+}
+
+QList<qint64> allIds() {
+    QList<qint64> ids;
+    const QStringList names = QDir(u"/proc"_s).entryList(QDir::Dirs);
+    for (const QString &name : names) {
+        bool isId = false;
+        const qint64 id = name.toLongLong(&isId);
+        if (isId)
+            ids.append(id);
+    }
+    std::sort(ids.begin(), ids.end());
+    return ids;
+}
+
+QString withoutExe(const QString &name) {
+    return name.endsWith(u".exe", Qt::CaseInsensitive) ? name.chopped(4) : name;
+}
+
+qint64 parentOf(qint64 id) {
+    // "17 (a name) S 1 ...": the name may hold blanks and brackets.
+    const QByteArray stat = fileOf(id, "stat");
+    return stat.mid(stat.lastIndexOf(')') + 2).split(' ').value(1).toLongLong();
+}
+
+// What a program with windows needs of our surroundings; the elevation tool hands over nothing by itself.
+QStringList windowSurroundings() {
+    QStringList settings;
+    for (const char *name : {"DISPLAY", "XAUTHORITY", "XDG_RUNTIME_DIR"}) {
+        if (qEnvironmentVariableIsSet(name))
+            settings.append(QLatin1String(name) + u'=' + qEnvironmentVariable(name));
+    }
+    const QString data = QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation);
+    return settings << u"XDG_DATA_HOME="_s + data;
+}
+
+std::function<bool(const QString &)> &documentOpener() {
+    static std::function<bool(const QString &)> opener = [](const QString &addressOrFile) {
+        return start(u"xdg-open"_s, {addressOrFile});
+    };
+    return opener;
+}
+
+} // namespace
+
+QList<Entry> list() {
+    QList<Entry> entries;
+    const QList<qint64> ids = allIds();
+    for (const qint64 id : ids) {
+        if (const QString name = nameOf(id); !name.isEmpty())
+            entries.append({id, name});
+    }
+    return entries;
+}
+
+bool nameBegins(const QString &name, const QString &beginning) {
+    return name.startsWith(withoutExe(beginning), Qt::CaseInsensitive);
+}
+
+qint64 findOther(qint64 excludedId, const QString &nameBeginning) {
+    const QList<Entry> entries = list();
+    for (const Entry &entry : entries) {
+        if (entry.id != excludedId && nameBegins(entry.name, nameBeginning))
+            return entry.id;
+    }
+    return 0;
+}
+
+bool isRunning(qint64 id, const QString &nameBeginning) {
+    if (id <= 0)
+        return false;
+    const QByteArray stat = fileOf(id, "stat");
+    const bool ended = stat.isEmpty() || stat.mid(stat.lastIndexOf(')') + 2).startsWith('Z');
+    return !ended && (nameBeginning.isEmpty() || nameBegins(nameOf(id), nameBeginning));
+}
+
+qint64 ownId() {
+    return QCoreApplication::applicationPid();
+}
+
+bool start(const QString &program, const QStringList &arguments, const QString &folder) {
+    return QProcess::startDetached(program, arguments, folder);
+}
+
+bool startElevated(const QString &program, const QStringList &arguments, const QString &folder) {
+    const QString tool = QStandardPaths::findExecutable(u"pkexec"_s);
+    qint64 id = 0;
+    const QStringList command = QStringList{u"env"_s} << windowSurroundings() << program << arguments;
+    if (!tool.isEmpty() && QProcess::startDetached(tool, command, folder, &id)) {
+        // The tool turns into the program once the rights are granted, and ends when they are refused.
+        while (isRunning(id, u"pkexec"_s))
+            QThread::msleep(50);
+        if (isRunning(id))
+            return true;
+    }
+    return start(program, arguments, folder);
+}
+
+std::optional<int> runAndWait(const QString &program, const QStringList &arguments) {
+    const int code = QProcess::execute(program, arguments);
+    return code == -2 ? std::nullopt : std::optional(code);
+}
+
+bool end(qint64 id) {
+    return id > 0 && ::kill(pid_t(id), SIGTERM) == 0;
+}
+
+bool endWithChildren(qint64 id) {
+    if (id <= 0)
+        return false;
+    const QList<qint64> ids = allIds();
+    for (const qint64 child : ids) {
+        if (parentOf(child) == id)
+            endWithChildren(child);
+    }
+    return end(id);
+}
+
+bool openDocument(const QString &addressOrFile) {
+    return documentOpener()(addressOrFile);
+}
+
+void setDocumentOpener(std::function<bool(const QString &)> opener) {
+    documentOpener() = std::move(opener);
+}
+
+} // namespace process

@@ -1,0 +1,40 @@
+// Other programs: the list of those that run, starting, ending, and opening documents.
+#pragma once
+#include <QList>
+#include <QStringList>
+#include <functional>
+#include <optional>
+
+namespace process {
+
+struct Entry {
+    qint64 id = 0;
+    QString name; // of the executable file
+};
+
+// All processes by id. Empty when the system does not tell.
+QList<Entry> list();
+// Letter case and ".exe" do not count: "Z9UPDATER.EXE" is the beginning of "Z9Updater".
+bool nameBegins(const QString &name, const QString &beginning);
+// 0 when there is none.
+qint64 findOther(qint64 excludedId, const QString &nameBeginning);
+bool isRunning(qint64 id, const QString &nameBeginning = {});
+qint64 ownId();
+
+// Starts a program that outlives this one. False: it cannot be started.
+bool start(const QString &program, const QStringList &arguments = {}, const QString &folder = {});
+// The same with an administrator's rights, which the system asks for; as the own user when it refuses them.
+bool startElevated(const QString &program, const QStringList &arguments, const QString &folder);
+// Blocks without a time limit. No value: it could not be started.
+std::optional<int> runAndWait(const QString &program, const QStringList &arguments);
+
+bool end(qint64 id);
+// Its children first, then itself.
+bool endWithChildren(qint64 id);
+
+// Opens an address or a document with the program that the desktop has for it.
+bool openDocument(const QString &addressOrFile);
+// Tests plug in who opens documents; nothing puts the desktop back.
+void setDocumentOpener(std::function<bool(const QString &)> opener);
+
+} // namespace process

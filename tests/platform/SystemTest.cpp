@@ -1,0 +1,109 @@
+#include "platform/identity.h"
+#include "platform/paths.h"
+#include "platform/process.h"
+#include "platform/registry.h"
+
+#include <QDeadlineTimer>
+#include <QProcess>
+#include <QTemporaryDir>
+#include <QThread>
+#include <gtest/gtest.h>
+
+using namespace Qt::StringLiterals;
+using registry::Root;
+
+TEST(Registry, ChoosesTheTypeByTheValue) {
+    const QTemporaryDir folder;
+    registry::useFolder(folder.path());
+    const QString key = u"SOFTWARE\\tarsk\\Dashboard\\"_s + registry::keyPart(u"A/B\\C 100%"_s);
+    EXPECT_FALSE(registry::keyExists(Root::User, key));
+    const std::pair<QString, QString> cases[] = {{u"25"_s, u"25"_s},
+                                                 {u" 2.5 "_s, u"2"_s},
+                                                 {u"3.5"_s, u"4"_s},
+                                                 {u"10.0.0.1"_s, u"10.0.0.1"_s},
+                                                 {u" mail1 "_s, u"mail1"_s},
+                                                 {u"0123"_s, u"0123"_s},
+                                                 {u"34600123456"_s, u"34600123456"_s},
+                                                 {u""_s, u""_s}};
+    for (const auto &[value, stored] : cases) {
+        EXPECT_TRUE(registry::write(Root::User, key, u"Value"_s, value));
+        EXPECT_EQ(registry::read(Root::User, key, u"VALUE"_s), stored);
+    }
+    EXPECT_TRUE(registry::keyExists(Root::User, key.toUpper()));
+    EXPECT_FALSE(registry::keyExists(Root::Machine, key));
+    EXPECT_FALSE(registry::keyExists(Root::User, u"SOFTWARE\\tarsk\\Dashboard\\A"_s));
+
+    EXPECT_EQ(registry::readPath(u"HKLM\\Software\\App\\Mode"_s), std::nullopt);
+    registry::writePath(u"HKLM\\Software\\App\\Mode"_s, u"7"_s);
+    EXPECT_EQ(registry::readPath(u"HKLM\\Software\\App\\Mode"_s), u"7"_s);
+    EXPECT_EQ(registry::read(Root::Machine, u"Software\\App"_s, u"Mode"_s), u"7"_s);
+    registry::makeKey(Root::Machine, u"Software\\Empty"_s);
+    EXPECT_TRUE(registry::keyExists(Root::Machine, u"Software\\Empty"_s));
+    registry::useFolder({});
+}
+
+TEST(Identity, NeedsBothMachineAndUser) {
+    EXPECT_EQ(identity::accountId("abc", 1000), u"abc-1000"_s);
+    EXPECT_NE(identity::accountId("abc", 1000), identity::accountId("abd", 1000));
+    EXPECT_EQ(identity::accountId("", 1000), QString());
+    EXPECT_FALSE(identity::computerName().isEmpty());
+    EXPECT_FALSE(identity::computerName().contains(u'.'));
+}
+
+TEST(Process, FindsAndEndsPrograms) {
+    const QTemporaryDir folder;
+    const QString program = folder.filePath(u"Z9Updater_longer_than_15"_s);
+    ASSERT_TRUE(QFile::copy(u"/bin/sleep"_s, program));
+    QProcess updater;
+    updater.start(program, {u"60"_s});
+    ASSERT_TRUE(updater.waitForStarted());
+    const qint64 id = updater.processId();
+
+    EXPECT_EQ(process::findOther(0, u"Z9UPDATER_LONGER_THAN_1.EXE"_s), id);
+    EXPECT_EQ(process::findOther(id, u"Z9UPDATER_LONGER_THAN_1.EXE"_s), 0);
+    EXPECT_TRUE(process::isRunning(id, u"z9updater"_s));
+    EXPECT_FALSE(process::isRunning(id, u"TARSKZ9"_s));
+    QFile::remove(program); // as an update does
+    EXPECT_TRUE(process::isRunning(id, u"Z9Updater_longer_than_15"_s));
+
+    EXPECT_TRUE(process::endWithChildren(id));
+    EXPECT_TRUE(updater.waitForFinished());
+    EXPECT_FALSE(process::isRunning(id));
+    EXPECT_FALSE(process::endWithChildren(0));
+}
+
+TEST(Process, EndsTheChildrenToo) {
+    QProcess shell;
+    shell.start(u"/bin/sh"_s, {u"-c"_s, u"sleep 60 & echo $!; wait"_s});
+    ASSERT_TRUE(shell.waitForReadyRead());
+    const qint64 child = shell.readLine().trimmed().toLongLong();
+    ASSERT_TRUE(process::isRunning(child));
+    EXPECT_TRUE(process::endWithChildren(shell.processId()));
+    shell.waitForFinished();
+    for (const QDeadlineTimer limit(10000); process::isRunning(child) && !limit.hasExpired();)
+        QThread::msleep(5);
+    EXPECT_FALSE(process::isRunning(child));
+}
+
+TEST(Process, TellsWhetherAProgramCouldBeStarted) {
+    EXPECT_EQ(process::runAndWait(u"/bin/sh"_s, {u"-c"_s, u"exit 3"_s}), 3);
+    EXPECT_EQ(process::runAndWait(u"/no/such/program"_s, {}), std::nullopt);
+    EXPECT_FALSE(process::start(u"/no/such/program"_s));
+}
+
+TEST(Process, StartsAsTheOwnUserWhenRightsAreRefused) {
+    const QTemporaryDir folder;
+    const QString program = folder.filePath(u"updater"_s);
+    paths::write(program, "#!/bin/sh\necho \"$@\" > \"$0.started\"\n");
+    QFile::setPermissions(program, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+    ASSERT_TRUE(QFile::copy(u"/bin/false"_s, folder.filePath(u"pkexec"_s)));
+    const QByteArray path = qgetenv("PATH");
+    qputenv("PATH", folder.path().toUtf8() + ':' + path);
+    EXPECT_TRUE(process::startElevated(program, {u"a b"_s}, folder.path()));
+    qputenv("PATH", path);
+    QFile started(program + u".started"_s);
+    for (const QDeadlineTimer limit(10000); started.size() == 0 && !limit.hasExpired();)
+        QThread::msleep(5);
+    ASSERT_TRUE(started.open(QIODevice::ReadOnly));
+    EXPECT_EQ(started.readAll(), "a b\n");
+}
