@@ -1,0 +1,94 @@
+#include "core/ui/FieldFormat.h"
+
+#include "core/common/VarnekUtiCommon.h"
+#include "core/system/ScopeGuard.h"
+
+using namespace Qt::StringLiterals;
+
+namespace FieldFormat {
+namespace {
+
+bool isDisabled = false;
+
+// The typed form of a type, with a letter for each digit; empty when its boxes aren't formatted.
+QStringView formOf(int type) {
+    using namespace VarnekUtiCommon;
+    switch (type) {
+    case DateValue:
+    case DateFromTodayValue:
+        return u"dd/mm/yyyy";
+    case DateTimeValue:
+    case DateTimeFromNowValue:
+        return u"dd/mm/yyyy hh:mm";
+    case DateTimeWithSecondsValue:
+    case DateTimeWithSecondsFromNowValue:
+        return u"dd/mm/yyyy hh:mm:ss";
+    case TimeValue:
+        return u"hh:mm";
+    case TimeWithSecondsValue:
+        return u"hh:mm:ss";
+    default:
+        return {};
+    }
+}
+
+bool isSeparator(QChar character) {
+    return character == u'/' || character == u':' || character == u' ';
+}
+
+void writeToEnd(ui::TextBox &box, const QString &text) {
+    box.setText(text);
+    box.setSelStart(int(text.size()));
+}
+
+} // namespace
+
+void FormatDisable(bool on) {
+    isDisabled = on;
+}
+
+void OnChange(ui::TextBox &box, int type) {
+    if (isDisabled)
+        return;
+    const ScopedValue guard(isDisabled, true);
+    const QString typed = box.text();
+    QString text = typed;
+    text.remove(QChar(ui::KeyEscape));
+    const QStringView form = formOf(type);
+    if (text.size() < form.size() && isSeparator(form[text.size()])) {
+        writeToEnd(box, text + form[text.size()]);
+    } else if (text != typed) {
+        const int caret = box.selStart();
+        box.setText(text);
+        box.setSelStart(std::min(caret, int(text.size())));
+    }
+}
+
+void OnKeyDown(ui::Control *activeControl, int &keyCode) {
+    auto *box = dynamic_cast<ui::TextBox *>(activeControl);
+    if (!box || keyCode != ui::KeyBackspace || !box->name().startsWith(u"txt"_s))
+        return;
+    const QString text = box->text();
+    const bool isCaretAtEnd = box->selLength() == 0 && SafeSelStart(*box) == text.size();
+    if (text.size() <= 2 || !isSeparator(text.back()) || !isCaretAtEnd)
+        return;
+    writeToEnd(*box, text.chopped(2));
+    keyCode = 0;
+}
+
+int SafeSelStart(const ui::TextBox &box) {
+    const QString text = box.text();
+    qsizetype index = 0;
+    for (int caret = box.selStart(); caret > 0 && index < text.size(); --caret)
+        index += QStringView(text).mid(index, 2) == u"\r\n" ? 2 : 1;
+    return int(index);
+}
+
+void InsertChar(ui::TextBox &box, const QString &text) {
+    const bool isFull = box.maxLength() > 0 && box.text().size() >= box.maxLength();
+    if (isFull && box.selLength() == 0)
+        return;
+    box.setSelText(text);
+}
+
+} // namespace FieldFormat
