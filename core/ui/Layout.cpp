@@ -1,0 +1,278 @@
+#include "core/ui/Layout.h"
+#include "platform/ui/Form.h"
+
+using namespace Qt::StringLiterals;
+
+namespace layout {
+
+namespace {
+
+constexpr double touchHeight = 44;
+constexpr double gridRow = 23;
+
+struct KindSize {
+    QLatin1StringView prefix;
+    double width;
+    double height;
+    double fontSize; // points
+};
+
+// Captions are 13 pixels high, buttons 15, entries 16.
+constexpr KindSize kinds[] = {
+    {"lbl"_L1, stretch, 20, 9.75},           {"txt"_L1, stretch, touchHeight, 12},
+    {"cmb"_L1, stretch, touchHeight, 12},    {"chk"_L1, stretch, touchHeight, 11.25},
+    {"rbu"_L1, stretch, touchHeight, 11.25}, {"cmd"_L1, 152, touchHeight, 11.25},
+    {"gra"_L1, touchHeight, touchHeight, 0}, {"grt"_L1, stretch, gridRow, 0},
+    {"grd"_L1, stretch, stretch, 0},         {"msh"_L1, stretch, stretch, 0},
+    {"scr"_L1, stretch, stretch, 0},         {"dtp"_L1, stretch, touchHeight, 12},
+    {"lst"_L1, stretch, stretch, 12},        {"tre"_L1, stretch, stretch, 12},
+};
+
+const KindSize &kindOf(const QString &name) {
+    static constexpr KindSize other{""_L1, stretch, stretch, 0};
+    const auto found = std::find_if(std::begin(kinds), std::end(kinds),
+                                    [&](const KindSize &kind) { return name.startsWith(kind.prefix); });
+    return found == std::end(kinds) ? other : *found;
+}
+
+bool hasCaption(const QString &name) {
+    static const QStringList prefixes{u"lbl"_s, u"cmd"_s, u"chk"_s, u"rbu"_s};
+    return prefixes.contains(name.left(3));
+}
+
+Qt::Orientation other(Qt::Orientation direction) {
+    return direction == Qt::Horizontal ? Qt::Vertical : Qt::Horizontal;
+}
+
+double along(Qt::Orientation direction, const QSizeF &size) {
+    return direction == Qt::Horizontal ? size.width() : size.height();
+}
+
+} // namespace
+
+Item::Item(Kind kind, std::vector<Item> children) : m_kind(kind) {
+    for (Item &child : children) {
+        if (child.m_kind == Kind::Group)
+            std::move(child.m_children.begin(), child.m_children.end(), std::back_inserter(m_children));
+        else
+            m_children.push_back(std::move(child));
+    }
+}
+
+Item::Item(const char *name, double size, std::function<ui::Widget *(QWidget *)> make)
+    : m_kind(Kind::Control), m_name(QString::fromLatin1(name)), m_make(std::move(make)), m_size(size) {
+    if (hasCaption(m_name))
+        key(m_name);
+}
+
+Item &Item::width(double pixels) {
+    m_width = pixels;
+    return *this;
+}
+
+Item &Item::height(double pixels) {
+    m_height = pixels;
+    return *this;
+}
+
+Item &Item::spacing(double pixels) {
+    m_spacing = pixels;
+    return *this;
+}
+
+Item &Item::margins(double horizontal, double vertical) {
+    m_margins = {horizontal, vertical};
+    return *this;
+}
+
+Item &Item::key(const QString &key) {
+    return with([key](ui::Widget &control) { control.setTag(key); });
+}
+
+Item &Item::tip(const QString &key) {
+    return with([key](ui::Widget &control) { control.setToolTipText(key); });
+}
+
+Item &Item::hidden() {
+    return with([](ui::Widget &control) { control.setVisible(false); });
+}
+
+Item &Item::disabled() {
+    return with([](ui::Widget &control) { control.setEnabled(false); });
+}
+
+Item &Item::with(std::function<void(ui::Widget &)> setting) {
+    m_settings.push_back(std::move(setting));
+    return *this;
+}
+
+Item row(std::vector<Item> children) {
+    return Item(Item::Kind::Row, std::move(children));
+}
+Item column(std::vector<Item> children) {
+    return Item(Item::Kind::Column, std::move(children));
+}
+Item layers(std::vector<Item> children) {
+    return Item(Item::Kind::Layers, std::move(children));
+}
+
+Item space(double size) {
+    Item item(Item::Kind::Space);
+    item.m_size = size;
+    return item;
+}
+
+Item at(double left, double top, double width, double height, Item item) {
+    Item fixed(Item::Kind::Fixed, {std::move(item)});
+    fixed.m_place = {left, top, width, height};
+    return fixed;
+}
+
+Item inside(Item container, Item content) {
+    return Item(Item::Kind::Inside, {std::move(container), std::move(content)});
+}
+
+Item array(int first, int last, const std::function<Item(int)> &item) {
+    std::vector<Item> elements;
+    for (int index = first; index <= last; ++index)
+        elements.push_back(item(index));
+    return Item(Item::Kind::Group, std::move(elements));
+}
+
+Item field(Item label, Item entry) {
+    return column({std::move(label), std::move(entry)}).spacing(4);
+}
+
+// Makes the controls of an item, then finds their places. A length is in pixels, or in shares of the free
+// room when it is negative.
+class Builder {
+public:
+    static void make(Item &item, QWidget *parent) {
+        if (item.m_kind == Item::Kind::Control) {
+            item.m_control = item.m_make(parent);
+            item.m_control->setName(item.m_name);
+            if (const double size = kindOf(item.m_name).fontSize; size > 0)
+                item.m_control->setFontSize(size);
+            for (const auto &setting : item.m_settings)
+                setting(*item.m_control);
+            return;
+        }
+        for (Item &child : item.m_children) {
+            make(child, parent);
+            if (item.m_kind == Item::Kind::Inside)
+                parent = item.m_children.front().m_control;
+        }
+    }
+
+    static void arrange(const Item &item, const QRectF &room) {
+        switch (item.m_kind) {
+        case Item::Kind::Control:
+            item.m_control->moveTo(room.x(), room.y(), room.width(), room.height());
+            break;
+        case Item::Kind::Space:
+            break;
+        case Item::Kind::Row:
+            arrangeInLine(item, Qt::Horizontal, room);
+            break;
+        case Item::Kind::Inside:
+            arrange(item.m_children.front(), room);
+            arrange(item.m_children.back(), {QPointF(0, 0), room.size()});
+            break;
+        case Item::Kind::Fixed:
+            arrange(item.m_children.front(), item.m_place.translated(room.topLeft()));
+            break;
+        case Item::Kind::Layers:
+            for (const Item &child : item.m_children)
+                arrange(child, room);
+            break;
+        default:
+            arrangeInLine(item, Qt::Vertical, room);
+        }
+    }
+
+private:
+    static double length(const Item &item, Qt::Orientation direction, Qt::Orientation parentLine) {
+        if (const double given = direction == Qt::Horizontal ? item.m_width : item.m_height; given != usual)
+            return given;
+        if (direction == parentLine && item.m_size != usual)
+            return item.m_size;
+        switch (item.m_kind) {
+        case Item::Kind::Control: {
+            const KindSize &kind = kindOf(item.m_name);
+            return along(direction, {kind.width, kind.height});
+        }
+        case Item::Kind::Space:
+            return 0;
+        case Item::Kind::Fixed:
+            return direction == Qt::Horizontal ? item.m_place.right() : item.m_place.bottom();
+        case Item::Kind::Inside:
+            return length(item.m_children.front(), direction, parentLine);
+        case Item::Kind::Row:
+            return lengthOfLine(item, direction, Qt::Horizontal);
+        default:
+            return lengthOfLine(item, direction, Qt::Vertical);
+        }
+    }
+
+    static double spacingOf(const Item &item) {
+        return item.m_children.empty() ? 0 : item.m_spacing * double(item.m_children.size() - 1);
+    }
+
+    static double lengthOfLine(const Item &item, Qt::Orientation direction, Qt::Orientation line) {
+        const bool adds = direction == line && item.m_kind != Item::Kind::Layers;
+        double total = adds ? spacingOf(item) : 0;
+        for (const Item &child : item.m_children) {
+            const double one = length(child, direction, line);
+            if (one < 0)
+                return stretch;
+            total = adds ? total + one : std::max(total, one);
+        }
+        return total + 2 * along(direction, item.m_margins);
+    }
+
+    static void arrangeInLine(const Item &item, Qt::Orientation line, const QRectF &room) {
+        const QRectF inner = room.adjusted(item.m_margins.width(), item.m_margins.height(),
+                                           -item.m_margins.width(), -item.m_margins.height());
+        double free = along(line, inner.size()) - spacingOf(item);
+        double shares = 0;
+        for (const Item &child : item.m_children) {
+            const double size = length(child, line, line);
+            if (size < 0)
+                shares += -size;
+            else
+                free -= size;
+        }
+        double position = 0;
+        for (const Item &child : item.m_children) {
+            double size = length(child, line, line);
+            if (size < 0)
+                size = std::max(0.0, free) * -size / shares;
+            arrange(child, placeAcross(child, line, inner, position, size));
+            position += size + item.m_spacing;
+        }
+    }
+
+    // In a row, controls of a fixed height stand in the middle; in a column all are as wide as the column
+    // unless they have a width of their own.
+    static QRectF placeAcross(const Item &child, Qt::Orientation line, const QRectF &inner, double position,
+                              double size) {
+        if (line == Qt::Vertical) {
+            const double width = child.m_width > 0 ? child.m_width : inner.width();
+            return {inner.x(), inner.y() + position, width, size};
+        }
+        const double fixed = length(child, other(line), line);
+        const double height = fixed > 0 ? std::min(fixed, inner.height()) : inner.height();
+        return {inner.x() + position, inner.y() + (inner.height() - height) / 2, size, height};
+    }
+};
+
+void build(ui::Widget *container, Item content, QSizeF size, double margin) {
+    if (auto *form = qobject_cast<ui::Form *>(container))
+        form->setInnerSize(size.width(), size.height());
+    else
+        container->moveTo(container->left(), container->top(), size.width(), size.height());
+    Builder::make(content, container);
+    Builder::arrange(content, QRectF(QPointF(0, 0), size).adjusted(margin, margin, -margin, -margin));
+}
+
+} // namespace layout

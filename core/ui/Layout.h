@@ -1,0 +1,141 @@
+// Describes the controls of a window once, one line each, in nested rows and columns:
+//
+//     build(this, column({
+//         row({label(lblUser, "lblUser", 160), text(txtUser, "txtUser")}),
+//         grid(mshList, "mshList"),
+//         row({space(), button(cmdLogin, "cmdLogin", IC_Connect)}),
+//     }));
+//
+// This makes the controls, in this order, and puts them in their places at the designed size of the window.
+// A size is counted along the row or column that the control stands in; without one a control has the usual
+// size of its kind. Captions never decide a size, and hidden controls keep their room.
+#pragma once
+#include "platform/ui/Widget.h"
+
+#include <vector>
+
+namespace layout {
+
+// Takes a share of the free room; 2 * stretch takes two.
+inline constexpr double stretch = -1;
+// The usual size of the kind of control.
+inline constexpr double usual = 0;
+
+inline constexpr double gap = 8;     // between neighbours
+inline constexpr double border = 24; // around the content of a window
+inline constexpr double barSize = 24;
+
+class Item {
+public:
+    enum class Kind { Control, Space, Row, Column, Layers, Fixed, Inside, Group };
+
+    explicit Item(Kind kind, std::vector<Item> children = {});
+    // A control of this name, made when the window is built.
+    Item(const char *name, double size, std::function<ui::Widget *(QWidget *parent)> make);
+
+    Item &width(double pixels);
+    Item &height(double pixels);
+    // Room between the children, and around them.
+    Item &spacing(double pixels);
+    Item &margins(double horizontal, double vertical);
+    Item &margins(double all) { return margins(all, all); }
+
+    // The text that becomes the caption; without this call it is the one with the control's name.
+    Item &key(const QString &key);
+    // The text that becomes the tool tip.
+    Item &tip(const QString &key);
+    Item &hidden();
+    Item &disabled();
+    // Anything else that the control has to be from the start.
+    Item &with(std::function<void(ui::Widget &)> setting);
+
+private:
+    friend class Builder;
+
+    Kind m_kind;
+    std::vector<Item> m_children;
+    QString m_name;
+    std::function<ui::Widget *(QWidget *)> m_make;
+    std::vector<std::function<void(ui::Widget &)>> m_settings;
+    double m_size = usual;
+    double m_width = usual;
+    double m_height = usual;
+    double m_spacing = gap;
+    QSizeF m_margins{0, 0};
+    QRectF m_place; // of a fixed item
+    ui::Widget *m_control = nullptr;
+
+    friend Item space(double size);
+    friend Item at(double left, double top, double width, double height, Item item);
+};
+
+// Makes the controls of a form or picture box and lays them out. The container takes the given inner size.
+void build(ui::Widget *container, Item content, QSizeF size = {1024, 768}, double margin = border);
+
+Item row(std::vector<Item> children);
+Item column(std::vector<Item> children);
+// Controls that share a place, the first one at the bottom.
+Item layers(std::vector<Item> children);
+Item space(double size = stretch);
+// A fixed place, counted from the corner of the surrounding room.
+Item at(double left, double top, double width, double height, Item item);
+// The content stands on the container, moves and hides with it.
+Item inside(Item container, Item content);
+// One item for each index, in the row or column around it.
+Item array(int first, int last, const std::function<Item(int index)> &item);
+// An entry under its label.
+Item field(Item label, Item entry);
+
+// Makes a control of the variable's class. All the words below do the same; a line says what it makes.
+struct ControlMaker {
+    template <typename T>
+    Item operator()(T *&variable, const char *name, double size = usual) const {
+        return Item(name, size, [&variable](QWidget *parent) { return variable = new T(parent); });
+    }
+    // An element of a control array.
+    template <typename T>
+    Item operator()(ui::ControlArray<T> &elements, int index, const char *name, double size = usual) const {
+        return Item(name, size, [&elements, index](QWidget *parent) {
+            auto *element = new T(parent);
+            elements.insert(index, element);
+            return element;
+        });
+    }
+};
+inline constexpr ControlMaker control, label, text, check, option, combo, list, grid, tree, picture, shape,
+    line;
+
+// A bar beside or below a grid.
+template <typename Bar>
+Item verticalBar(Bar *&variable, const char *name) {
+    return Item(name, barSize,
+                [&variable](QWidget *parent) { return variable = new Bar(Qt::Vertical, parent); });
+}
+template <typename Bar>
+Item horizontalBar(Bar *&variable, const char *name) {
+    return Item(name, barSize,
+                [&variable](QWidget *parent) { return variable = new Bar(Qt::Horizontal, parent); });
+}
+
+// A push button with an icon (IC_Save) above or beside its caption. Its place may be a slot at the left (-1,
+// -2 ...) or right edge (1, 2 ...) of the window.
+template <typename Button>
+Item button(Button *&variable, const char *name, int icon = 0, double size = usual) {
+    return Item(name, size, [&variable, icon](QWidget *parent) {
+        variable = new Button(parent);
+        variable->setIcon(icon);
+        return variable;
+    });
+}
+template <typename Button>
+Item button(ui::ControlArray<Button> &elements, int index, const char *name, int icon = 0,
+            double size = usual) {
+    return Item(name, size, [&elements, index, icon](QWidget *parent) {
+        auto *element = new Button(parent);
+        element->setIcon(icon);
+        elements.insert(index, element);
+        return element;
+    });
+}
+
+} // namespace layout

@@ -1,0 +1,72 @@
+#include "core/ui/VarnekLan_forms.h"
+#include "core/lang/VarnekLan.h"
+#include "core/ui/modMain_fonts.h"
+
+#include <QFontMetrics>
+
+using namespace Qt::StringLiterals;
+
+namespace VarnekLan {
+
+namespace {
+
+constexpr double textPartOfCheckBox = 0.85;
+
+// A label with room for several lines shows them all.
+bool fitsInLines(const ui::Widget *label, const QString &text) {
+    const QRect room(0, 0, label->width(), 0xFFFF);
+    const int flags = Qt::TextWordWrap;
+    const QRect needed = QFontMetrics(label->font()).boundingRect(room, flags, text);
+    return needed.height() <= label->height() && needed.width() <= label->width();
+}
+
+QString fitted(ui::Widget *control, const QString &text) {
+    const bool isCheckBox = control->name().startsWith("chk"_L1);
+    if (!isCheckBox && fitsInLines(control, text))
+        return text;
+    const int width = int(std::nearbyint(control->width() * (isCheckBox ? textPartOfCheckBox : 1)));
+    return modMain::FitTextToWidth(control, text, control->fontName(), control->fontSize(), width);
+}
+
+QString captionKey(const ui::Control *control) {
+    static const QStringList byTag{u"rbu"_s, u"cmd"_s, u"chk"_s, u"lbl"_s};
+    const QString prefix = control->name().left(3);
+    return prefix == "mnu"_L1 ? control->name() : byTag.contains(prefix) ? control->tag() : QString();
+}
+
+void translateCaption(ui::Control *control) {
+    const QString text = TranslateText(captionKey(control));
+    if (text.isEmpty())
+        return;
+    auto *widget = dynamic_cast<ui::Widget *>(control);
+    const bool isCut = control->name().startsWith("chk"_L1) || control->name().startsWith("lbl"_L1);
+    ui::setByName(*control, u"Caption"_s, isCut && widget ? fitted(widget, text) : text);
+}
+
+// A tool tip is its own key until it is translated, so the key is kept beside the text that it gave.
+void translateToolTip(ui::Control *control) {
+    constexpr auto keyProperty = "toolTipKey";
+    constexpr auto shownProperty = "toolTipShown";
+    QObject *object = control->object();
+    const bool isKnown = object->property(shownProperty).isValid() &&
+                         object->property(shownProperty).toString() == control->toolTipText();
+    if (!isKnown) {
+        if (control->toolTipText().isEmpty())
+            return;
+        object->setProperty(keyProperty, control->toolTipText());
+    }
+    control->setToolTipText(TranslateText(object->property(keyProperty).toString()));
+    object->setProperty(shownProperty, control->toolTipText());
+}
+
+} // namespace
+
+void TranslateForm(ui::Form *form) {
+    const auto controls = form->controls();
+    for (ui::Control *control : controls) {
+        translateCaption(control);
+        translateToolTip(control);
+    }
+}
+
+} // namespace VarnekLan

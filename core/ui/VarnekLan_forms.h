@@ -1,0 +1,11 @@
+// Puts the texts of the current language on the controls of a window.
+#pragma once
+#include "platform/ui/Form.h"
+
+namespace VarnekLan {
+
+// Captions by the controls' tags, menu entries by their names, tool tips by their own first text. May be
+// called again after the language has changed.
+void TranslateForm(ui::Form *form);
+
+} // namespace VarnekLan
