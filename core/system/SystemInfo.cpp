@@ -1,0 +1,45 @@
+#include "core/system/SystemInfo.h"
+#include "platform/identity.h"
+
+#include <cerrno>
+
+QString SystemInfo::known(const QString &name) {
+    m_errorCode = name.isEmpty() ? ENOENT : 0;
+    return name;
+}
+
+QString SystemInfo::ComputerName() {
+    return known(identity::computerName());
+}
+
+QString SystemInfo::DomainName() {
+    return known(identity::domainName());
+}
+
+QString SystemInfo::CurrentUser() {
+    return known(identity::userName());
+}
+
+int SystemInfo::OSVersion() {
+    m_errorCode = 0;
+    return 0;
+}
+
+int SystemInfo::GetNBMacAddresses(QStringList &addresses, const QString &delimiter) const {
+    const QList<identity::Adapter> adapters = identity::adapters();
+    if (adapters.isEmpty())
+        return 0;
+    addresses.clear();
+    for (const identity::Adapter &adapter : adapters)
+        addresses.append(QString(adapter.hardwareAddress).replace(u':', delimiter));
+    return int(adapters.size());
+}
+
+QString SystemInfo::GetCurrentUserSid() const {
+    return identity::accountId();
+}
+
+SystemInfo &systemInfo() {
+    static SystemInfo info;
+    return info;
+}

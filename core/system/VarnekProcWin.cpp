@@ -1,0 +1,121 @@
+#include "core/system/VarnekProcWin.h"
+#include "core/system/RunTimeError.h"
+#include "platform/paths.h"
+#include "platform/process.h"
+#include "platform/registry.h"
+
+#include <QProcess>
+#include <QStandardPaths>
+#include <QUrl>
+
+using namespace Qt::StringLiterals;
+
+namespace VarnekProcWin {
+namespace {
+
+enum Failure { CannotStart, FileNotFound, PathNotFound, NoAssociation };
+
+struct FailureText {
+    int number;
+    QStringView reason;
+};
+constexpr FailureText failures[] = {
+    {75, u"Path/file access error"},
+    {53, u"File not found"},
+    {76, u"Path not found"},
+    {-2147220425, u"No application is associated with this file type."},
+};
+
+bool isAddress(const QString &file) {
+    return file.contains(u"://"_s) || file.startsWith(u"mailto:"_s, Qt::CaseInsensitive);
+}
+
+// Addresses may hold passwords and session ids behind the "?".
+QString shownName(const QString &file) {
+    return isAddress(file)
+               ? QUrl(file).toString(QUrl::RemoveUserInfo | QUrl::RemoveQuery | QUrl::RemoveFragment)
+               : file;
+}
+
+[[noreturn]] void fail(Failure failure, const QString &file) {
+    const auto [number, reason] = failures[failure];
+    const QString program = QFileInfo(QCoreApplication::applicationFilePath()).completeBaseName();
+    throw RunTimeError(number, program + u".ShellEx("_s + shownName(file) + u"): "_s + reason.toString());
+}
+
+// Stored commands name programs as Windows does.
+QString withoutExe(const QString &file) {
+    return file.endsWith(u".exe", Qt::CaseInsensitive) ? file.chopped(4) : file;
+}
+
+// The existing file that is meant; empty without one.
+QString located(const QString &file) {
+    if (file.compare(u"osk.exe", Qt::CaseInsensitive) == 0) {
+        // Which on-screen keyboard a terminal has is its own setting.
+        const QString keyboard =
+            registry::read(registry::Root::User, u"SOFTWARE\\tarsk\\tarskZ9"_s, u"OnScreenKeyboard"_s);
+        return keyboard.isEmpty() ? QString() : QStandardPaths::findExecutable(keyboard);
+    }
+    const bool isBareName = !file.contains(u'/') && !file.contains(u'\\');
+    const QString path = isBareName ? paths::programFolder() + u'/' + file : file;
+    for (const QString &candidate : {paths::toOpen(path), paths::toOpen(withoutExe(path))}) {
+        if (QFileInfo::exists(candidate))
+            return candidate;
+    }
+    return isBareName ? QStandardPaths::findExecutable(withoutExe(file)) : QString();
+}
+
+QList<process::Entry> snapshot;
+
+} // namespace
+
+bool ShellExecuteFile(const QString &file, const QString &parameters, const QString &directory,
+                      const QString &operation) {
+    if (isAddress(file)) {
+        if (!process::openDocument(file))
+            fail(NoAssociation, file);
+        return true;
+    }
+    const QFileInfo found(located(file));
+    if (found.filePath().isEmpty())
+        fail(QFileInfo::exists(paths::toOpen(QFileInfo(paths::toOpen(file)).path())) ? FileNotFound
+                                                                                     : PathNotFound,
+             file);
+
+    if (found.isFile() && found.isExecutable()) {
+        const QStringList arguments = QProcess::splitCommand(parameters);
+        const QString folder = directory.isEmpty() ? QString() : paths::toOpen(directory);
+        const bool elevated = operation.compare(u"runas", Qt::CaseInsensitive) == 0;
+        if (elevated ? process::startElevated(found.filePath(), arguments, folder)
+                     : process::start(found.filePath(), arguments, folder))
+            return true;
+        if (elevated)
+            fail(CannotStart, file);
+        // On some network drives every document counts as a program.
+    }
+    if (!process::openDocument(found.absoluteFilePath()))
+        fail(NoAssociation, file);
+    return true;
+}
+
+int ListProcesses() {
+    snapshot = process::list();
+    return int(snapshot.size());
+}
+
+QString ProcessExeName(int entry) {
+    return snapshot.value(entry - 1).name;
+}
+
+qint64 ProcessId(int entry) {
+    return snapshot.value(entry - 1).id;
+}
+
+bool FindOtherProcess(qint64 excludedId, const QString &nameBeginning, qint64 &foundId) {
+    const qint64 id = process::findOther(excludedId, nameBeginning);
+    if (id != 0)
+        foundId = id;
+    return id != 0;
+}
+
+} // namespace VarnekProcWin

@@ -1,0 +1,20 @@
+// Opens files, programs and addresses, and looks for running programs.
+#pragma once
+#include <QString>
+
+namespace VarnekProcWin {
+
+// Starts a program, or opens a document or an address with the program that the desktop has for it.
+// Operation "runas" asks for an administrator's rights. Throws a RunTimeError that names the file and the
+// reason.
+bool ShellExecuteFile(const QString &file, const QString &parameters = {}, const QString &directory = {},
+                      const QString &operation = QStringLiteral("open"));
+
+// Takes a new list of all processes; the entries count from 1.
+int ListProcesses();
+QString ProcessExeName(int entry);
+qint64 ProcessId(int entry);
+// Neither letter case nor ".exe" counts. Without a match foundId stays as it was.
+bool FindOtherProcess(qint64 excludedId, const QString &nameBeginning, qint64 &foundId);
+
+} // namespace VarnekProcWin
