@@ -256,7 +256,7 @@ class Connection::Statement {
 public:
     explicit Statement(Connection &owner) : m_owner(owner) {
         if (!owner.isOpen()) {
-            owner.m_error = {Error::ConnectionLost, u"08003 Connection not open"_s, u"08003"_s, 0};
+            owner.m_error = {Error::ConnectionLost, u"08S01 Connection not open"_s, u"08S01"_s, 0};
             return;
         }
         if (!good(SQLAllocHandle(SQL_HANDLE_STMT, owner.m_handles->connection, &m_handle))) {
@@ -431,6 +431,7 @@ bool Connection::open(const Target &target) {
 }
 
 void Connection::close() {
+    m_tableColumns.clear();
     m_handles.reset();
 }
 
@@ -471,18 +472,20 @@ bool Connection::rollBack() {
     return execute(u"ROLLBACK"_s) >= 0;
 }
 
-void Connection::setTimeout(int seconds) {
-    execute(u"SET SESSION max_statement_time="_s + QString::number(std::max(0, seconds)));
+void Connection::setLockTimeout(int seconds) {
+    execute(u"SET SESSION innodb_lock_wait_timeout="_s + QString::number(std::max(1, seconds)));
 }
 
-std::vector<ColumnInfo> Connection::columns(const QString &table) {
+const std::vector<ColumnInfo> &Connection::columns(const QString &table) {
+    static const std::vector<ColumnInfo> none;
+    const auto known = m_tableColumns.constFind(table);
+    if (known != m_tableColumns.constEnd())
+        return *known;
     const QString name = u'`' + QString(table).replace(u'`', u"``"_s) + u'`';
     const auto result = query(u"SELECT * FROM "_s + name + u" LIMIT 0"_s);
-    if (!result)
-        return {};
-    const auto keys = query(u"SHOW KEYS FROM "_s + name + u" WHERE Key_name='PRIMARY'"_s);
+    const auto keys = result ? query(u"SHOW KEYS FROM "_s + name + u" WHERE Key_name='PRIMARY'"_s) : nullptr;
     if (!keys)
-        return {};
+        return none;
     std::vector<ColumnInfo> columns;
     for (int i = 0; i < result->columnCount(); ++i)
         columns.push_back({result->columnName(i), oldTypeCode(result->columnType(i)), false});
@@ -492,7 +495,7 @@ std::vector<ColumnInfo> Connection::columns(const QString &table) {
         if (column >= 0)
             columns[column].key = true;
     }
-    return columns;
+    return *m_tableColumns.insert(table, std::move(columns));
 }
 
 } // namespace odbc

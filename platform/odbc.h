@@ -2,6 +2,7 @@
 // in any direction, ask further questions while one result is open, and go on after a reconnect.
 #pragma once
 #include <QByteArray>
+#include <QHash>
 #include <QString>
 #include <QVariant>
 #include <memory>
@@ -31,6 +32,8 @@ struct Error {
     explicit operator bool() const { return number != 0; }
     bool connectionLost() const { return number == ConnectionLost; }
     bool duplicateKey() const { return native == 1062; }
+    // The server has rolled back by itself: connection lost or deadlock.
+    bool endsTransaction() const { return connectionLost() || native == 1213; }
 
     static constexpr int ConnectionLost = 40002;
 };
@@ -117,15 +120,16 @@ public:
     bool commit();
     bool rollBack();
 
-    void setTimeout(int seconds); // of one statement; 0: none
-    // In physical order; empty when there is no such table.
-    std::vector<ColumnInfo> columns(const QString &table);
+    void setLockTimeout(int seconds); // how long a statement waits for rows that others hold
+    // In physical order; empty when there is no such table. Asked once a connection.
+    const std::vector<ColumnInfo> &columns(const QString &table);
     const Error &lastError() const { return m_error; }
 
 private:
     struct Handles;
     class Statement;
     std::unique_ptr<Handles> m_handles;
+    QHash<QString, std::vector<ColumnInfo>> m_tableColumns;
     Error m_error;
 };
 

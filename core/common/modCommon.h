@@ -4,6 +4,10 @@
 #include <QStringList>
 #include <optional>
 
+namespace odbc {
+class Connection;
+}
+
 namespace modCommon {
 
 // Names and keys (modCommon_names.cpp)
@@ -150,5 +154,35 @@ QString EncryptChars(const QString &text, const QString &key); // its own invers
 QString EncryptText(const QString &text, const QString &key);
 QString DecryptText(const QString &codes, const QString &key);
 QString TextToHexCodes(const QString &text); // "x=" and the codes, for links
+
+// Tables and the statements of change records (modCommon_sql.cpp)
+
+// Configuration, of which every terminal keeps a whole copy. The code is compared exactly.
+bool IsLocalCopyTable(const QString &table);
+
+QString EscapeSqlText(QString text);
+QString CommaToPoint(QString text);
+// The literal of a value for a column of that ODBC type. Throws a type mismatch when a number column gets a
+// text that is no number.
+QString SqlValueText(int type, const QString &value);
+// Conditions or assignments ("column", operator, value; joined by "|") as SQL. Throws for a column that the
+// table doesn't have and for an element without an operator.
+QString BuildConditionList(odbc::Connection &connection, const QString &list, const QString &table,
+                           const QString &separator);
+// The statement of one change record; false, and then nothing may be executed, when it names an unknown
+// table, column or operation, or holds a value that doesn't fit. With keyFirst an insert that was refused
+// becomes the update of the row with the same key.
+bool BuildChangeSql(odbc::Connection &connection, const QString &table, const QString &operation,
+                    const QString &values, const QString &conditions, bool keyFirst, QString &sql,
+                    QString *error = nullptr);
+
+// A text of the central message table in a language (empty: the current one), with its places filled; the key
+// itself when there is none.
+QString LookupLangText(const QString &key, const QString &language = {}, const QStringList &arguments = {});
+
+// Areas directly below an area, as far as the person (empty: anybody) has rights for the upper one.
+QStringList GetChildLines(const QString &personId, const QString &lineId);
+// The lowest areas below an area.
+QStringList GetLeafLines(const QString &personId, const QString &lineId);
 
 } // namespace modCommon

@@ -8,6 +8,8 @@
 
 // What a selection asks for. Only the table is needed:
 //     edb().OpenDatabase(db, {.table = "Unit", .where = "Id=" + sqlText(id)})
+// In fields, conditions and order lists, table names may stand in any letter case ("Z9Mach.Id"), and columns
+// whose names are SQL words (Order, Desc, Group, ...) need no backquotes. Values go in through sqlText.
 struct EdbQuery {
     QString table; // four-letter code; the table is "z9" and the code in lower case
     QString fields = QStringLiteral("*");
@@ -38,7 +40,8 @@ public:
     ~EDB();
 
     // --- Connections (EDB.cpp)
-    // Opens both connections; changes to the recovery server when the main one does not answer.
+    // Opens both connections; changes to the recovery server when the main one does not answer. Selections
+    // that are open stay readable.
     void InitializeWin(const QString &server, int port, const QString &companyId, QString &version,
                        int &build, bool &forceUpdate, QString &error);
     void TerminateWin();
@@ -48,9 +51,15 @@ public:
 
     odbc::Connection *ConRead() { return m_read.get(); }
     odbc::Connection *ConWrite() { return m_write.get(); }
-    // Runs one statement on the write connection. Rows changed, or -1 and the error's text.
+
+    // Both take a complete statement as the server reads it: sqlTable(code) for the tables, backquotes around
+    // columns that are SQL words, "?" for each value.
+    // Runs it on the write connection. Rows changed, or -1 and the error's text. After a lost connection the
+    // next call connects anew; inside a transaction everything fails until its end.
     qint64 execute(const QString &statement, const QVariantList &values = {}, QString *error = nullptr);
-    // Asks on the connection that sees this moment's rows: the write one inside a transaction.
+    const odbc::Error &writeError() const { return m_writeError; } // of the last execute
+    // Asks on the connection that sees this moment's rows: the write one inside a transaction. Nothing comes
+    // back when the question could not be asked; GetLastError(0) tells why.
     std::shared_ptr<const odbc::ResultSet> query(const QString &statement, const QVariantList &values = {});
 
     bool BolOnline() const { return m_online; }
@@ -62,7 +71,8 @@ public:
     void setLngTimeOut(int seconds) { m_timeout = seconds; }
 
     // --- Selections (EDB_selections.cpp)
-    // True when there is at least one row; only then is a selection open and must be closed.
+    // True when there is at least one row (with a prefix or suffix: one that fits); only then is a selection
+    // open and must be closed.
     // Selection numbers are negative and stay valid until their own EDBClose.
     bool OpenDatabase(int &db, const EdbQuery &query);
     void EDBClose(int db);
@@ -109,6 +119,7 @@ public:
 
     // Who keeps something beside the database that must come and go with a transaction (the message sender's
     // packets). beforeCommit answers false with an error text to refuse the commit, which then rolls back.
+    // rolledBack may follow a beforeCommit that succeeded, when the server refused: what it wrote must go.
     struct TransactionFollower {
         std::function<bool(QString &error)> beforeCommit;
         std::function<void()> committed;
@@ -116,11 +127,22 @@ public:
     };
     void setTransactionFollower(TransactionFollower follower) { m_follower = std::move(follower); }
 
+    // What changing to the recovery server needs from the folders above; the start-up plugs it in.
+    struct RecoveryServices {
+        // Fills RecoveryServerIP and RecoveryServerPort of the company from this terminal's options.
+        std::function<void()> readAddress;
+        // Looks the company up in the recovery server's directory; when it is there, that server becomes the
+        // company's main server, also for the next start.
+        std::function<void(const QString &companyId)> makeMainServer;
+    };
+    void setRecoveryServices(RecoveryServices services) { m_recovery = std::move(services); }
+
 private:
     struct Slot {
         bool open = false;
         std::shared_ptr<const odbc::ResultSet> result;
-        QString table;
+        QString table; // its code
+        int baseline = 0;
         int position = 0; // -1: before the first row; rowCount: after the last
         int error = Success;
     };
@@ -128,16 +150,27 @@ private:
     void checkAndConnect(const QString &server, int port, const QString &companyId, QString &version,
                          int &build, bool &forceUpdate, QString &error);
     void closeConnections();
-    void logRecoveryRequest();
+    void logRecoveryRequest(odbc::Connection &connection);
+    bool prepareWriting();
+    std::shared_ptr<const odbc::ResultSet> ask(const QString &statement, const QVariantList &values,
+                                               bool overWriteConnection);
+    void doom(const QString &reason);
+    void finishRollback();
+    static QString noConnectionText() { return QStringLiteral("08S01 No connection to the database"); }
     Slot *slot(int db);
+    int takeSlot();
 
     std::unique_ptr<odbc::Connection> m_read;
     std::unique_ptr<odbc::Connection> m_write;
     std::vector<Slot>
         m_slots; // slot k has the number -k; slot 0 collects errors of calls without a selection
+    odbc::Error m_writeError;
+    qint64 m_lastWritten = 0; // tick count; 0: the connection must be looked at before it is used
+    qint64 m_nextAttempt = 0; // no attempt to connect for writing before this tick count
+    RecoveryServices m_recovery;
     TransactionFollower m_follower;
     int m_depth = 0;
-    bool m_doomed = false;
+    QString m_doom; // why the transaction can only roll back; empty while it can commit
     int m_timeout = 5;
     bool m_online = false;
     bool m_onlyOffline = false;
@@ -146,6 +179,12 @@ private:
 
 // The program's one database object.
 EDB &edb();
+
+// Where and as whom to reach a company's database; without a company the central directory.
+odbc::Target databaseTarget(const QString &server, int port, const QString &companyId);
+
+// The real name of a table: "Mach" is z9mach, its first baseline z9mach_0.
+QString sqlTable(const QString &code, int baseline = 0);
 
 // A value as an SQL text literal, quotes included.
 QString sqlText(QStringView value);

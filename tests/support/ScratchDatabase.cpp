@@ -1,5 +1,6 @@
 #include "tests/support/ScratchDatabase.h"
 
+#include "core/db/EDB.h"
 #include "core/system/ProgramState.h"
 
 #include <stdexcept>
@@ -74,6 +75,13 @@ void ScratchDatabase::open() const {
     company.CurrentCompanyName = u"Test plant"_s;
     company.CurrentDBIP = u"127.0.0.1"_s;
     company.CurrentDBPort = m_server.port();
+    QString version, error;
+    int build = 0;
+    bool forceUpdate = false;
+    edb().InitializeWin(company.CurrentDBIP, company.CurrentDBPort, company.CurrentCompanyId, version, build,
+                        forceUpdate, error);
+    if (!error.isEmpty())
+        throw std::runtime_error(error.toStdString());
 }
 
 void ScratchDatabase::clear() {

@@ -13,7 +13,8 @@ public:
     ScratchDatabase(const ScratchDatabase &) = delete;
     ScratchDatabase &operator=(const ScratchDatabase &) = delete;
 
-    // Makes it the database that the program works with: program().account and program().company.
+    // Makes it the database that the program works with: program().account and program().company, and edb()
+    // connected to it.
     void open() const;
     // Empties every table, as after creation.
     void clear();

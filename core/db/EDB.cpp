@@ -1,0 +1,253 @@
+#include "core/db/EDB.h"
+
+#include "core/common/VarnekUtiCommon.h"
+#include "core/common/modCommon.h"
+#include "core/system/ProgramState.h"
+#include "platform/clock.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// A connection that was not used for so long may have been closed by the server or a router.
+constexpr qint64 trustedIdle = 30'000;
+// How long an attempt that failed answers for further ones, which would block the window each time.
+constexpr qint64 attemptPause = 10'000;
+// Silence after which a server counts as lost. Nobody waits longer for an answer.
+constexpr int replyTimeout = 60;
+
+constexpr int defaultBasePort = 1001;
+
+void readVersion(odbc::Connection &connection, QString &version, int &build) {
+    const auto control = connection.query(u"SELECT Version,Terminal_W32_Build FROM control LIMIT 1"_s);
+    const bool known = control && control->rowCount() == 1;
+    version = known ? control->text(0, 0) : QString();
+    build = known ? control->utf8(0, 1).toInt() : 0;
+}
+
+} // namespace
+
+EDB &edb() {
+    static EDB database;
+    return database;
+}
+
+odbc::Target databaseTarget(const QString &server, int port, const QString &companyId) {
+    const DatabaseAccount &account = program().account;
+    odbc::Target target;
+    target.driver = account.driver;
+    target.server = server;
+    target.port = port;
+    target.database =
+        companyId.isEmpty() ? account.directorySchema : account.directorySchema + u'_' + companyId;
+    target.user = account.user;
+    target.password = account.password;
+    target.loginTimeout = edb().LngTimeOut();
+    target.replyTimeout = replyTimeout;
+    return target;
+}
+
+QString sqlTable(const QString &code, int baseline) {
+    const QString name = code == u"CONTROL" ? u"control"_s : u"z9"_s + code.toLower();
+    return baseline == 0 ? name : name + u'_' + QString::number(baseline - 1);
+}
+
+QString sqlText(QStringView value) {
+    return u'\'' + modCommon::EscapeSqlText(value.toString()) + u'\'';
+}
+
+QString sqlTextList(const QStringList &values) {
+    if (values.isEmpty())
+        return u"''"_s;
+    QStringList literals;
+    for (const QString &value : values)
+        literals << sqlText(value);
+    return literals.join(u',');
+}
+
+EDB::EDB() : m_slots(1) {}
+EDB::~EDB() = default;
+
+void EDB::InitializeWin(const QString &server, int port, const QString &companyId, QString &version,
+                        int &build, bool &forceUpdate, QString &error) {
+    checkAndConnect(server, port, companyId, version, build, forceUpdate, error);
+    if (error.isEmpty())
+        return;
+    CompanyState &company = program().company;
+    if (company.RecoveryServerIP.isEmpty() && m_recovery.readAddress)
+        m_recovery.readAddress();
+    if (company.RecoveryServerIP.isEmpty() || company.RecoveryServerPort == 0)
+        return;
+    checkAndConnect(company.RecoveryServerIP, company.RecoveryServerPort, companyId, version, build,
+                    forceUpdate, error);
+    if (error.isEmpty()) {
+        if (m_recovery.makeMainServer)
+            m_recovery.makeMainServer(companyId);
+        return;
+    }
+    // The error of the failed connection is the answer, whatever becomes of the request.
+    QString requestError;
+    bool ignored = false;
+    ConnectToWrite(server, port, companyId, true, ignored, requestError);
+}
+
+void EDB::checkAndConnect(const QString &server, int port, const QString &companyId, QString &version,
+                          int &build, bool &forceUpdate, QString &error) {
+    error.clear();
+    forceUpdate = false;
+    if (m_onlyOffline)
+        return;
+    m_online = false;
+    closeConnections();
+    auto connection = std::make_unique<odbc::Connection>();
+    if (!connection->open(databaseTarget(server, port, companyId))) {
+        error = u"Could not connect through tarskZ9Connector.DB: "_s + connection->lastError().text;
+        return;
+    }
+    m_read = std::move(connection);
+    readVersion(*m_read, version, build);
+    QString portError;
+    program().company.CurrentSrvPort = CentralReadBasePort(companyId, portError);
+    ConnectToWrite(server, port, companyId, false, forceUpdate, error);
+    m_online = true;
+}
+
+bool EDB::ConnectToWrite(const QString &server, int port, const QString &companyId, bool justRequestRecovery,
+                         bool &forceUpdate, QString &error) {
+    forceUpdate = false;
+    const CompanyState &company = program().company;
+    const QString host = justRequestRecovery ? company.RecoveryServerIP : server;
+    const int hostPort = justRequestRecovery ? company.RecoveryServerPort : port;
+    if (host.isEmpty())
+        return false;
+    auto connection = std::make_unique<odbc::Connection>();
+    if (!connection->open(databaseTarget(host, hostPort, companyId))) {
+        error = u"Could not connect to server %1:%2 company %3 to write through tarskZ9DB.Connector: "_s.arg(
+                    host, QString::number(hostPort), companyId) +
+                connection->lastError().text;
+        return false;
+    }
+    if (justRequestRecovery) {
+        logRecoveryRequest(*connection);
+        return true;
+    }
+    connection->setLockTimeout(m_timeout);
+    m_write = std::move(connection);
+    m_lastWritten = clockwork::tickCount();
+    return true;
+}
+
+// Tells the recovery server that a terminal needed it.
+void EDB::logRecoveryRequest(odbc::Connection &connection) {
+    const QString stamp = VarnekUtiCommon::GetNowStamp();
+    const QString device = program().device.CurrentDeviceId;
+    connection.execute(u"INSERT INTO z9recr (Id,DateTime,Id_Devi) VALUES (?,?,?)"_s,
+                       {stamp + VarnekUtiCommon::NextLetterCode() + device, stamp, device});
+}
+
+int EDB::CentralReadBasePort(const QString &, QString &error) {
+    if (!m_read)
+        return defaultBasePort;
+    const auto setting = m_read->query(u"SELECT Val FROM z9conf WHERE Var='PortBase'"_s);
+    if (!setting) {
+        const odbc::Error &failure = m_read->lastError();
+        error = u"Error in CentralReadBasePort:%1-%2"_s.arg(QString::number(failure.number), failure.text);
+        return defaultBasePort;
+    }
+    return setting->rowCount() > 0 ? setting->text(0, 0).toInt() : defaultBasePort;
+}
+
+void EDB::closeConnections() {
+    if (inTransaction())
+        doom(u"08S01 The connection was closed"_s);
+    m_read.reset();
+    m_write.reset();
+}
+
+void EDB::TerminateWin() {
+    m_slots.assign(1, {});
+    closeConnections();
+    m_online = false;
+}
+
+void EDB::setBolOnlyOffline(bool value) {
+    m_onlyOffline = value;
+    if (value)
+        m_online = false;
+    else
+        m_online = m_read != nullptr;
+}
+
+// --- Statements
+
+// Makes sure, outside of transactions, that the write connection stands.
+bool EDB::prepareWriting() {
+    if (m_onlyOffline)
+        return false;
+    const qint64 now = clockwork::tickCount();
+    if (inTransaction())
+        return m_write != nullptr;
+    if (m_write && m_lastWritten > 0 && now - m_lastWritten < trustedIdle)
+        return true;
+    if (m_write && m_write->execute(u"DO 1"_s) >= 0)
+        return true;
+    if (now < m_nextAttempt)
+        return false;
+    const CompanyState &company = program().company;
+    QString error;
+    bool forceUpdate = false;
+    if (ConnectToWrite(company.CurrentDBIP, company.CurrentDBPort, company.CurrentCompanyId, false,
+                       forceUpdate, error))
+        return true;
+    m_nextAttempt = clockwork::tickCount() + attemptPause;
+    return false;
+}
+
+qint64 EDB::execute(const QString &statement, const QVariantList &values, QString *error) {
+    qint64 changed = -1;
+    if (!m_doom.isEmpty()) {
+        m_writeError = {-1, m_doom, m_doom.left(5), 0};
+    } else if (!prepareWriting()) {
+        m_writeError = {odbc::Error::ConnectionLost, noConnectionText(), u"08S01"_s, 0};
+    } else {
+        changed = m_write->execute(statement, values);
+        m_writeError = m_write->lastError();
+        m_lastWritten = m_writeError.connectionLost() ? 0 : clockwork::tickCount();
+        if (inTransaction() && m_writeError.endsTransaction())
+            doom(m_writeError.text);
+    }
+    if (changed < 0 && error)
+        *error = m_writeError.text;
+    return changed;
+}
+
+std::shared_ptr<const odbc::ResultSet> EDB::query(const QString &statement, const QVariantList &values) {
+    LetLastError(0, Success);
+    return ask(statement, values, false);
+}
+
+std::shared_ptr<const odbc::ResultSet> EDB::ask(const QString &statement, const QVariantList &values,
+                                                bool overWriteConnection) {
+    const bool write = overWriteConnection || inTransaction();
+    for (int attempt = 1;; ++attempt) {
+        odbc::Connection *connection = write ? m_write.get() : m_read.get();
+        if (!connection || m_onlyOffline) {
+            LetLastError(0, odbc::Error::ConnectionLost);
+            return {};
+        }
+        if (auto result = connection->query(statement, values))
+            return result;
+        const odbc::Error &error = connection->lastError();
+        LetLastError(0, error.number);
+        if (inTransaction() && error.endsTransaction())
+            doom(error.text);
+        if (!error.connectionLost() || inTransaction() || attempt == 3)
+            return {};
+        const CompanyState company = program().company;
+        QString version, connectError;
+        int build = 0;
+        bool forceUpdate = false;
+        InitializeWin(company.CurrentDBIP, company.CurrentDBPort, company.CurrentCompanyId, version, build,
+                      forceUpdate, connectError);
+    }
+}
