@@ -43,6 +43,12 @@ const QHash<QString, QString> &tableOrders() {
             {"Sess", "Hash"},
             {"Scsc", "Id_Sche,Id_Pred"},
             {"Scst", "Created,Id"},
+            {"Catu", "Id_Caut,Id_Tius"},
+            {"Conf", "Id_Devi,Var"},
+            {"CONTROL", "Version"},
+            {"Stat", "Name,Host"},
+            {"StDb", "Id_Devi,Row,Col"},
+            {"Visi", "Id_Moni"},
         };
         QHash<QString, QString> byTable;
         for (const auto &[tables, columns] : lists) {

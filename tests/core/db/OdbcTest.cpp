@@ -1,0 +1,71 @@
+#include "core/db/EDB.h"
+#include "tests/support/ScratchDatabase.h"
+
+using namespace Qt::StringLiterals;
+
+class OdbcTest : public DatabaseTest {
+protected:
+    odbc::Connection &connection() { return *edb().ConWrite(); }
+};
+
+// Accents, other scripts, characters outside the basic plane, and marks that mean something to drivers.
+static const QString hard = u"áéñ 漢字 😀 {d '2020'} {x} ? \\ \" ' %1 `"_s;
+
+TEST_F(OdbcTest, KeepsEveryCharacterInStatementsAndInValues) {
+    ASSERT_EQ(connection().execute(u"INSERT INTO z9unit VALUES ("_s + sqlText(hard) + u",1)"_s), 1);
+    ASSERT_EQ(connection().execute(u"INSERT INTO z9unit VALUES (?,?)"_s, {QString(hard + u'2'), 2}), 1);
+    const auto rows =
+        connection().query(u"SELECT * FROM z9unit WHERE Id=? OR `Order`=2 ORDER BY `Order`"_s, {hard});
+    ASSERT_TRUE(rows);
+    ASSERT_EQ(rows->rowCount(), 2);
+    EXPECT_EQ(rows->text(0, 0), hard);
+    EXPECT_EQ(rows->text(1, rows->columnIndex("ID")), hard + u'2');
+}
+
+// Long cells are fetched apart from the others: they must not end up in a neighbour's place.
+TEST_F(OdbcTest, ReadsLongCellsWholeAndInPlace) {
+    const auto textOf = [](int row) {
+        return QString(hard + QString::number(row)).repeated(row % 7 ? row : row * 40);
+    };
+    QByteArray bytes(200'000, '\0');
+    for (int i = 0; i < bytes.size(); ++i)
+        bytes[i] = char(i * 7);
+    connection().execute(u"CREATE TEMPORARY TABLE long_cells (n INT, a LONGTEXT, b LONGBLOB, c TEXT NULL)"_s);
+    for (int row = 0; row < 300; ++row)
+        ASSERT_EQ(connection().execute(u"INSERT INTO long_cells VALUES (?,?,?,?)"_s,
+                                       {row, textOf(row), row == 280 ? bytes : QByteArray("\0x", 2),
+                                        row % 2 ? QVariant() : QVariant(u""_s)}),
+                  1);
+    const auto rows = connection().query(u"SELECT * FROM long_cells ORDER BY n"_s);
+    ASSERT_TRUE(rows);
+    ASSERT_EQ(rows->rowCount(), 300);
+    for (int row = 0; row < 300; ++row) {
+        ASSERT_EQ(rows->text(row, 1), textOf(row)) << row;
+        ASSERT_EQ(rows->utf8(row, 2), row == 280 ? bytes : QByteArray("\0x", 2)) << row;
+        ASSERT_EQ(rows->isNull(row, 3), row % 2 == 1) << row;
+    }
+}
+
+TEST_F(OdbcTest, TellsErrorsApart) {
+    connection().execute(u"INSERT INTO z9unit VALUES ('m',1)"_s);
+    EXPECT_EQ(connection().execute(u"INSERT INTO z9unit VALUES ('m',1)"_s), -1);
+    EXPECT_TRUE(connection().lastError().duplicateKey());
+    EXPECT_TRUE(connection().lastError().text.startsWith(u"23000 "_s));
+    EXPECT_FALSE(connection().query(u"SELECT * FROM nowhere"_s));
+    EXPECT_FALSE(connection().lastError().connectionLost());
+    EXPECT_EQ(connection().execute(u"DELETE FROM z9unit WHERE Id='km'"_s), 0);
+    EXPECT_FALSE(connection().lastError());
+
+    odbc::Connection other;
+    odbc::Target closedPort = databaseTarget(u"127.0.0.1"_s, 1, {});
+    EXPECT_FALSE(other.open(closedPort));
+    EXPECT_TRUE(other.lastError().connectionLost());
+}
+
+TEST_F(OdbcTest, DescribesColumnsInTableOrder) {
+    const auto &columns = connection().columns(u"z9pema"_s);
+    ASSERT_GE(columns.size(), 2u);
+    EXPECT_EQ(columns[0].name, u"Id_Pers"_s);
+    EXPECT_TRUE(columns[0].key && columns[1].key);
+    EXPECT_TRUE(connection().columns(u"z9none"_s).empty());
+}

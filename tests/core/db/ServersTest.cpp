@@ -1,0 +1,102 @@
+// The main server, the recovery server and what happens when one goes.
+#include "core/db/EDB.h"
+#include "core/system/ProgramState.h"
+#include "platform/clock.h"
+#include "tests/support/ScratchDatabase.h"
+
+using namespace Qt::StringLiterals;
+
+class ServersTest : public testing::Test {
+protected:
+    ServersTest() { resetProgram(); }
+    ~ServersTest() override {
+        edb().setBolOnlyOffline(false);
+        edb().setRecoveryServices({});
+        edb().TerminateWin();
+        clockwork::unfreeze();
+    }
+
+    static QString initialize() {
+        const CompanyState company = program().company;
+        QString version, error;
+        int build = 0;
+        bool forceUpdate = false;
+        edb().InitializeWin(company.CurrentDBIP, company.CurrentDBPort, company.CurrentCompanyId, version,
+                            build, forceUpdate, error);
+        return error;
+    }
+};
+
+TEST_F(ServersTest, GoesOnWithOpenSelectionsWhenTheServerRestarts) {
+    TestServer server;
+    const ScratchDatabase database(server);
+    database.run(
+        u"INSERT INTO z9unit VALUES ('a',1),('b',2),('c',3); INSERT INTO z9conf VALUES ('CENTRAL','PortBase','1701')"_s);
+    database.open();
+    EXPECT_EQ(program().company.CurrentSrvPort, 1701);
+    QStringList seen;
+    for (EdbRows units({.table = u"Unit"_s}); units; units.next()) {
+        if (units.text("Id") == u"b"_s) {
+            server.kill();
+            server.start();
+        }
+        EdbRows again({.table = u"Unit"_s, .where = u"Id="_s + sqlText(units.text("Id"))});
+        seen << again.text("Id") + units.text("Order");
+    }
+    EXPECT_EQ(seen, QStringList({u"a1"_s, u"b2"_s, u"c3"_s}));
+    EXPECT_EQ(edb().execute(u"INSERT INTO z9unit VALUES ('d',4)"_s), 1);
+}
+
+TEST_F(ServersTest, ChangesToTheRecoveryServer) {
+    TestServer main;
+    const ScratchDatabase first(main);
+    const ScratchDatabase second(TestServer::shared(), first.directorySchema());
+    second.run(u"INSERT INTO z9unit VALUES ('second',1)"_s);
+    first.open();
+    main.stop();
+    QString adopted;
+    edb().setRecoveryServices({.readAddress =
+                                   [] {
+                                       program().company.RecoveryServerIP = u"127.0.0.1"_s;
+                                       program().company.RecoveryServerPort = TestServer::shared().port();
+                                   },
+                               .makeMainServer = [&](const QString &company) { adopted = company; }});
+    EXPECT_EQ(initialize(), QString());
+    EXPECT_TRUE(edb().BolOnline());
+    EXPECT_EQ(adopted, u"0000000001"_s);
+    EXPECT_EQ(EdbRows({.table = u"Unit"_s}).text("Id"), u"second"_s);
+}
+
+TEST_F(ServersTest, TellsTheFailureWhenNoServerAnswers) {
+    TestServer main;
+    const ScratchDatabase first(main);
+    first.open();
+    main.stop();
+    clockwork::freezeAt(clockwork::localNow());
+    const QString error = initialize();
+    EXPECT_TRUE(error.startsWith(u"Could not connect through tarskZ9Connector.DB: 08S01 "_s))
+        << error.toStdString();
+    EXPECT_FALSE(edb().BolOnline());
+    EXPECT_TRUE(EdbRows({.table = u"Unit"_s}).failed());
+    QString writeError;
+    EXPECT_EQ(edb().execute(u"DELETE FROM z9unit"_s, {}, &writeError), -1);
+    EXPECT_TRUE(writeError.startsWith(u"08S01 "_s));
+
+    // The next change after a pause finds the server again.
+    main.start();
+    clockwork::step(60'000);
+    EXPECT_EQ(edb().execute(u"INSERT INTO z9unit VALUES ('a',1)"_s), 1);
+}
+
+TEST_F(ServersTest, OpensNothingOffline) {
+    const ScratchDatabase database;
+    database.open();
+    edb().setBolOnlyOffline(true);
+    EXPECT_FALSE(edb().BolOnline());
+    EXPECT_TRUE(EdbRows({.table = u"Unit"_s}).failed());
+    EXPECT_EQ(edb().execute(u"DELETE FROM z9unit"_s), -1);
+    EXPECT_EQ(initialize(), QString());
+    EXPECT_FALSE(edb().BolOnline());
+    edb().setBolOnlyOffline(false);
+    EXPECT_TRUE(edb().BolOnline());
+}
