@@ -182,8 +182,11 @@ public:
             arrange(item.m_children.front(), item.m_place.translated(room.topLeft()));
             break;
         case Item::Kind::Layers:
-            for (const Item &child : item.m_children)
-                arrange(child, room);
+            for (const Item &child : item.m_children) {
+                const double width = child.m_width > 0 ? child.m_width : room.width();
+                const double height = child.m_height > 0 ? child.m_height : room.height();
+                arrange(child, {room.x(), room.y(), width, height});
+            }
             break;
         default:
             arrangeInLine(item, Qt::Vertical, room);

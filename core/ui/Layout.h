@@ -105,16 +105,21 @@ struct ControlMaker {
 inline constexpr ControlMaker control, label, text, check, option, combo, list, grid, tree, picture, shape,
     line;
 
-// A bar beside or below a grid.
+// The bars of a grid: layers({grid(...), verticalBar(...), horizontalBar(...)}). They are hidden and take
+// room from the grid when it needs them (see modGUI_Uti_grids.h).
 template <typename Bar>
 Item verticalBar(Bar *&variable, const char *name) {
-    return Item(name, barSize,
-                [&variable](QWidget *parent) { return variable = new Bar(Qt::Vertical, parent); });
+    return Item(name, usual,
+                [&variable](QWidget *parent) { return variable = new Bar(Qt::Vertical, parent); })
+        .width(barSize)
+        .hidden();
 }
 template <typename Bar>
 Item horizontalBar(Bar *&variable, const char *name) {
-    return Item(name, barSize,
-                [&variable](QWidget *parent) { return variable = new Bar(Qt::Horizontal, parent); });
+    return Item(name, usual,
+                [&variable](QWidget *parent) { return variable = new Bar(Qt::Horizontal, parent); })
+        .height(barSize)
+        .hidden();
 }
 
 // A push button with an icon (IC_Save) above or beside its caption. Its place may be a slot at the left (-1,

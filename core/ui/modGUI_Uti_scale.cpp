@@ -1,6 +1,6 @@
+#include "core/lang/MessageWindow.h"
 #include "core/system/ProgramState.h"
 #include "core/system/ScopeGuard.h"
-#include "core/ui/ProgressWindow.h"
 #include "core/ui/VarnekUti_display.h"
 #include "core/ui/modGUI_Uti.h"
 #include "platform/ui/Shape.h"
@@ -30,6 +30,8 @@ int sizeSetting() {
 bool keepsDesignedSize() {
     return sizeSetting() == AsDesigned || sizeSetting() == AsDesignedWithoutBorder;
 }
+
+constexpr double smallestFont = 7.5; // points; below that nobody can read it
 
 QRect screenOf(const ui::Form *form) {
     return form->screen()->geometry();
@@ -136,7 +138,8 @@ private:
             scaleGrid(control, prefix);
         } else if (withFont.contains(prefix)) {
             if (!place.fontName.startsWith("AFP"_L1))
-                control->setFontSize(place.fontSize * growth());
+                control->setFontSize(
+                    std::max(place.fontSize * growth(), std::min(place.fontSize, smallestFont)));
             else if (place.fontSize < 14)
                 control->setFontTo(VarnekUti::GetScreenFontName(),
                                    VarnekUti::GetScreenFontSize() * gridGrowth());

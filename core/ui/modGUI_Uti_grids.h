@@ -1,0 +1,39 @@
+// Focus, the scroll bars that stand beside grids, and selections of lists.
+#pragma once
+#include "platform/ui/FlexGrid.h"
+#include "platform/ui/ListBox.h"
+#include "platform/ui/ListGrid.h"
+#include "platform/ui/ScrollBar.h"
+
+namespace modGUI_Uti {
+
+// Gives the focus when that is possible; data grids never get it this way. False when nothing was asked for.
+bool SafeSetFocus(ui::Widget *control);
+
+// Shows the bars that the grid needs and hides the others; the grid gives them room and takes it back. The
+// title grid follows the width. A control in the corner between the bars keeps the vertical one visible.
+// Everything but the grid may be nullptr.
+void SyncGridScrollBars(ui::ListGrid *grid, ui::TitleGrid *titles, ui::ScrollBar *horizontal,
+                        ui::ScrollBar *vertical, ui::Widget *corner = nullptr);
+void SyncFlexGridScrollBars(ui::FlexGrid *grid, ui::ScrollBar *horizontal, ui::ScrollBar *vertical);
+// One bar alone. Calling twice changes the grid once.
+void ShowHorizontalBar(ui::GridBase *grid, ui::ScrollBar *horizontal, ui::ScrollBar *vertical, bool show);
+void ShowVerticalBar(ui::GridBase *grid, ui::TitleGrid *titles, ui::ScrollBar *vertical,
+                     ui::ScrollBar *horizontal, bool show);
+
+// The whole row, at the top; nothing when there is no such row.
+void SelectGridRow(ui::FlexGrid *grid, int row);
+QList<QStringList> GridToArray(const ui::GridBase *grid);
+// The characters of column 0 are marks.
+void SymbolFontFirstColumn(ui::FlexGrid *grid);
+
+// A label opens from its height to so many rows of it, or closes again.
+void SetHeightByRows(ui::Widget *control, int height, int rows);
+
+// The first ones, at least one when any is selected.
+QStringList SelectedListTexts(const ui::ListBox *list, int maximum);
+// Keeps the latest selections. The caller holds a stamp for each item, which tells when it was selected.
+void LimitListSelection(ui::ListBox *list, int maximum, QStringList &stamps);
+bool SelectListItemByText(const QString &text, ui::ListBox *list, bool exact);
+
+} // namespace modGUI_Uti

@@ -1,0 +1,112 @@
+// Skin, size, place and texts of a window, as every window gets them when it is loaded.
+#include "core/common/modCommon.h"
+#include "core/system/ProgramState.h"
+#include "core/ui/Layout.h"
+#include "core/ui/VarnekLan_forms.h"
+#include "core/ui/modGUI_Uti.h"
+#include "platform/ui/CheckBox.h"
+#include "platform/ui/Label.h"
+#include "platform/ui/PictureBox.h"
+#include "platform/ui/Shape.h"
+#include "platform/ui/TextBox.h"
+#include "tests/support/Texts.h"
+#include "tests/support/ui/Hand.h"
+
+#include <gtest/gtest.h>
+
+using namespace Qt::StringLiterals;
+using namespace layout;
+
+static int role(int scheme, int number) {
+    return modCommon::GetThemeColor(scheme, number);
+}
+
+class FormsTest : public testing::Test {
+protected:
+    void SetUp() override {
+        useTexts();
+        m_form.setTag(u"x"_s);
+        build(&m_form, column({
+                           row({label(lblUser, "lblUser", 160), text(txtUser, "txtUser")}),
+                           check(chkActive, "chkActive"),
+                           row({picture(graIcon, "graIcon", 44), shape(shaBar, "shaBar")}).height(44),
+                           inside(picture(picPanel, "picPanel"), column({text(txtInner, "txtInner")})),
+                       }));
+        m_form.load();
+    }
+    void TearDown() override {
+        m_form.unload();
+        resetProgram();
+    }
+
+    ui::Form m_form{u"frmTest"_s};
+    ui::Label *lblUser = nullptr;
+    ui::TextBox *txtUser = nullptr;
+    ui::TextBox *txtInner = nullptr;
+    ui::CheckBox *chkActive = nullptr;
+    ui::PictureBox *graIcon = nullptr;
+    ui::PictureBox *picPanel = nullptr;
+    ui::Shape *shaBar = nullptr;
+};
+
+TEST_F(FormsTest, PaintsByPrefixAndKeepsStateColours) {
+    shaBar->setBackColor(role(1, 7));
+    txtUser->setBackColor(role(0, 7));
+    txtUser->setForeColor(123);
+    modGUI_Uti::ChangeTheme(2);
+    EXPECT_EQ(m_form.backColor(), role(2, 14));
+    EXPECT_EQ(lblUser->foreColor(), role(2, 27));
+    EXPECT_EQ(txtInner->backColor(), role(2, 21));
+    EXPECT_EQ(txtUser->backColor(), role(2, 7));
+    EXPECT_EQ(txtUser->foreColor(), 123);
+    EXPECT_EQ(shaBar->backColor(), role(2, 7));
+    // A light scheme has a light window.
+    modGUI_Uti::ChangeTheme(4);
+    EXPECT_EQ(m_form.backColor(), role(4, 0));
+}
+
+TEST_F(FormsTest, ContrastFollowsTheEye) {
+    EXPECT_EQ(modGUI_Uti::ColorLuminance(0xFFFFFF), 255);
+    EXPECT_EQ(modGUI_Uti::ColorLuminance(0x00FF00), 182);
+    EXPECT_EQ(modGUI_Uti::ColorLuminance(0xFF0000), 18);
+    shaBar->setBackColor(0x00FF00);
+    modGUI_Uti::SetContrastForeColor(shaBar);
+    EXPECT_EQ(shaBar->foreColor(), role(0, 9));
+}
+
+TEST_F(FormsTest, ScalesFromTheDesignEachTime) {
+    program().device.Resize = 21;
+    modGUI_Uti::ScaleFormControls(&m_form);
+    EXPECT_EQ(QSize(m_form.innerWidth(), m_form.innerHeight()), QSize(1920, 1080));
+    const double h = 1920 / 1024.0;
+    const double v = 1080 / 768.0;
+    EXPECT_EQ(txtUser->left(), qRound(192 * h));
+    EXPECT_EQ(txtUser->height(), qRound(44 * v));
+    EXPECT_EQ(graIcon->width(), graIcon->height());
+    EXPECT_DOUBLE_EQ(txtUser->fontSize(), 12 * v);
+
+    program().device.Resize = 4;
+    modGUI_Uti::ScaleFormControls(&m_form);
+    program().device.Resize = 5;
+    modGUI_Uti::ScaleFormControls(&m_form);
+    EXPECT_EQ(txtUser->geometry(), QRect(192, 24, 808, 44));
+    EXPECT_DOUBLE_EQ(txtUser->fontSize(), 12);
+}
+
+TEST_F(FormsTest, TranslatesAgainInAnotherLanguage) {
+    txtUser->setToolTipText(u"lblName"_s);
+    VarnekLan::TranslateForm(&m_form);
+    EXPECT_EQ(lblUser->caption(), u"User:"_s);
+    EXPECT_EQ(txtUser->toolTipText(), u"Name:"_s);
+    useTexts(u"es"_s);
+    VarnekLan::TranslateForm(&m_form);
+    EXPECT_EQ(lblUser->caption(), u"Usuario:"_s);
+    EXPECT_EQ(txtUser->toolTipText(), u"Nombre:"_s);
+}
+
+TEST_F(FormsTest, CutsCaptionsThatDoNotFit) {
+    lblUser->setWidth(30);
+    VarnekLan::TranslateForm(&m_form);
+    EXPECT_TRUE(lblUser->caption().endsWith(u".:"_s)) << qPrintable(lblUser->caption());
+    EXPECT_LE(lblUser->textWidth(lblUser->caption()), 30);
+}
