@@ -402,10 +402,10 @@ QString conditionText(const QString &column, const QString &operation) {
 
 } // namespace
 
-int RecordFile::change(const QString &statement, const QList<Assignment> &values,
-                       const QList<Condition> &conditions, qint64 onlyRow) {
-    if (!m_handles || m_mode != ReadWrite)
-        return refuse(u"not open for writing"_s);
+int RecordFile::evaluate(const QString &statement, const QList<Assignment> &values,
+                         const QList<Condition> &conditions, qint64 onlyRow) {
+    if (!m_handles)
+        return refuse();
     QStringList sets;
     QStringList wheres;
     if (onlyRow >= 0)
@@ -438,35 +438,49 @@ int RecordFile::change(const QString &statement, const QList<Assignment> &values
         if (!bindValue(prepared, ++place, column, value))
             return refuse(u"bad value for "_s + column.name + u": "_s + value);
     }
-    return sqlite3_step(prepared) == SQLITE_DONE ? sqlite3_changes(m_handles->database) : refuse();
+    const int result = sqlite3_step(prepared);
+    if (result == SQLITE_ROW)
+        return sqlite3_column_int(prepared, 0);
+    return result == SQLITE_DONE ? sqlite3_changes(m_handles->database) : refuse();
 }
 
 int RecordFile::updateWhere(const QList<Assignment> &values, const QList<Condition> &conditions) {
-    return values.isEmpty() ? refuse(u"nothing to set"_s)
-                            : change(u"UPDATE records SET "_s, values, conditions);
+    if (m_mode != ReadWrite || values.isEmpty())
+        return refuse(u"nothing to set, or not open for writing"_s);
+    return evaluate(u"UPDATE records SET "_s, values, conditions);
+}
+
+int RecordFile::removeWhere(const QList<Condition> &conditions) {
+    return m_mode == ReadWrite ? evaluate(u"DELETE FROM records"_s, {}, conditions)
+                               : refuse(u"not open for writing"_s);
+}
+
+int RecordFile::countWhere(const QList<Condition> &conditions) {
+    return evaluate(u"SELECT count(*) FROM records"_s, {}, conditions);
 }
 
 bool RecordFile::update(const QList<Assignment> &values) {
-    if (!m_onRecord || values.isEmpty())
-        return fail(u"nothing to set"_s);
-    return change(u"UPDATE records SET "_s, values, {}, currentRow()) == 1;
+    if (m_mode != ReadWrite || !m_onRecord || values.isEmpty())
+        return fail(u"nothing to set, or not open for writing"_s);
+    return evaluate(u"UPDATE records SET "_s, values, {}, currentRow()) == 1;
 }
 
 bool RecordFile::remove() {
-    if (!m_onRecord)
-        return fail(u"no current record"_s);
-    if (change(u"DELETE FROM records"_s, {}, {}, currentRow()) != 1)
+    if (m_mode != ReadWrite || !m_onRecord)
+        return fail(u"no current record, or not open for writing"_s);
+    if (evaluate(u"DELETE FROM records"_s, {}, {}, currentRow()) != 1)
         return false;
     next();
     return true;
 }
 
-qint64 RecordFile::currentRow() const {
-    return sqlite3_column_int64(m_handles->cursor, int(m_columns.size()));
+bool RecordFile::removeLast(int count) {
+    return run(u"DELETE FROM records WHERE rowid IN (SELECT rowid FROM records ORDER BY rowid DESC LIMIT "_s +
+               QString::number(count) + u')');
 }
 
-int RecordFile::removeWhere(const QList<Condition> &conditions) {
-    return change(u"DELETE FROM records"_s, {}, conditions);
+qint64 RecordFile::currentRow() const {
+    return sqlite3_column_int64(m_handles->cursor, int(m_columns.size()));
 }
 
 bool RecordFile::begin() {

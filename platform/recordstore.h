@@ -69,9 +69,11 @@ public:
     bool append(const QStringList &values);       // values that are missing at the end are empty
     bool update(const QList<Assignment> &values); // the current record
     bool remove();                                // the current record; then stands on the next one
+    bool removeLast(int count);                   // of those added last
     // How many records were hit; -1 on failure, and then none is changed. No condition: all.
     int updateWhere(const QList<Assignment> &values, const QList<Condition> &conditions);
     int removeWhere(const QList<Condition> &conditions);
+    int countWhere(const QList<Condition> &conditions);
 
     // Several changes as one: all or none, and faster by far than one at a time.
     bool begin();
@@ -101,8 +103,8 @@ private:
     int refuse(const QString &what = {}); // -1
     bool run(const QString &statement);
     bool readSchema();
-    int change(const QString &statement, const QList<Assignment> &values, const QList<Condition> &conditions,
-               qint64 onlyRow = -1);
+    int evaluate(const QString &statement, const QList<Assignment> &values,
+                 const QList<Condition> &conditions, qint64 onlyRow = -1);
     qint64 currentRow() const;
     bool select(const QString &where, int column, const QString &value);
 

@@ -34,4 +34,30 @@ void PdbStoreValue(RecordFile &file, const QString &key, const QString &value);
 void DeleteLocalDatabases();
 void DeleteOptionsFile();
 
+// Changes (VarnecPDB_changes.cpp)
+
+enum ApplyResult {
+    Applied = 0,
+    Malformed = -1,
+    Failed = -2,      // refused by the database, or no such row in the local copy
+    NoLocalFile = -3, // there is no copy of that table
+    NoDatabase = -4,  // the server can't be reached
+};
+// Carries out a change record: table code, operation, values and condition, joined by tabs. This terminal's
+// own changes go into the shared database, others' were written there by their senders. A terminal that keeps
+// local copies writes those only.
+ApplyResult ApplyChange(const QString &change, bool fromThisDevice, QString *error = nullptr);
+bool IsChangeRecord(const QString &change); // four fields
+
+// Lookups (VarnecPDB_lookups.cpp)
+
+// One field of the row that the condition ("Id=M1") picks; empty when there is none. Values of configuration
+// tables are remembered until the table changes; refresh asks anew.
+QString LookupFieldValue(const QString &table, const QString &condition, const QString &field,
+                         bool refresh = false);
+void ForgetLookups(const QString &table);
+// Sums up the local copy, of the records from one stamp until before another where the table has stamps:
+// equal copies have equal sums.
+int TableChecksum(const QString &table, const QString &from, const QString &to);
+
 } // namespace VarnecPDB

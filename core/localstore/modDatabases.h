@@ -12,4 +12,19 @@ namespace modDatabases {
 // Values that are there stay.
 void CheckOptions(bool ofCompany);
 
+// Copies of shared tables, for terminals that work without the server (modDatabases_tables.cpp). A copy has
+// the columns of the shared table in their order, because inserts carry their values by position.
+
+// "Id String, Order Integer, ..."; empty for an unknown table.
+QString LocalSchema(const QString &table);
+// What makes a row the same row.
+QStringList LocalKeys(const QString &table);
+// A new empty copy in place of an old one; an unknown table creates nothing.
+bool CreateLocalTable(RecordFile &file, const QString &table);
+// For reading and writing. A damaged copy is made anew, one with other columns is brought up to date; false
+// when there is none.
+bool OpenLocalTable(RecordFile &file, const QString &table);
+// Gives an open copy the columns that it should have, and keeps its rows.
+bool RebuildLocalTable(RecordFile &file, const QString &table);
+
 } // namespace modDatabases

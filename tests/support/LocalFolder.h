@@ -1,4 +1,4 @@
-// A scratch folder for record files, and a program state as before the start, for one test.
+// A scratch folder for record files, on a RAM disk, and a program state as before the start, for one test.
 #pragma once
 #include "core/system/ProgramState.h"
 #include "platform/paths.h"
@@ -21,5 +21,9 @@ public:
     QString path() const { return m_folder.path(); }
 
 private:
-    QTemporaryDir m_folder;
+    static QString place() {
+        const QString memory = QStringLiteral("/dev/shm");
+        return (QFileInfo(memory).isWritable() ? memory : QDir::tempPath()) + QStringLiteral("/tarsk-XXXXXX");
+    }
+    QTemporaryDir m_folder{place()};
 };

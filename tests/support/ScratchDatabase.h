@@ -1,5 +1,6 @@
 // A company database and a central directory of the test's own.
 #pragma once
+#include "tests/support/LocalFolder.h"
 #include "tests/support/TestServer.h"
 
 #include <gtest/gtest.h>
@@ -32,10 +33,13 @@ private:
     QString m_directorySchema;
 };
 
-// Base of the tests that need the database: each begins with empty tables and a fresh program state. All
-// tests of a program share one scratch database.
+// Base of the tests that need the database: each begins with empty tables, no record files and a fresh
+// program state. All tests of a program share one scratch database.
 class DatabaseTest : public testing::Test {
 protected:
     DatabaseTest();
     static ScratchDatabase &database();
+
+private:
+    LocalFolder m_localFolder;
 };

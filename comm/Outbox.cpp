@@ -1,0 +1,184 @@
+#include "comm/Outbox.h"
+
+#include "comm/VarnekCom.h"
+#include "core/common/VarnekUtiCommon.h"
+#include "core/db/EDB.h"
+#include "core/localstore/VarnecPDB.h"
+#include "core/system/ProgramState.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr size_t filesAtOnce = 11; // as many as one change can span
+constexpr qsizetype openPackets = 16;
+
+} // namespace
+
+Outbox &Outbox::instance() {
+    static Outbox outbox;
+    return outbox;
+}
+
+Outbox::Outbox() {
+    edb().setTransactionFollower({
+        .beforeCommit =
+            [this](QString &error) {
+                m_committing = true;
+                return store(m_waiting, error);
+            },
+        .committed = [this] { finish(true); },
+        .rolledBack = [this] { finish(false); },
+    });
+}
+
+bool Outbox::add(const OutgoingMessage &message, QString &error) {
+    if (!edb().inTransaction())
+        return store({message}, error);
+    m_waiting.push_back(message);
+    return true;
+}
+
+void Outbox::takeBackLast() {
+    if (edb().inTransaction())
+        m_waiting.pop_back();
+    else
+        takeBackStored();
+}
+
+void Outbox::finish(bool committed) {
+    if (m_committing && !committed)
+        takeBackStored();
+    m_committing = false;
+    m_waiting.clear();
+    const auto actions = std::exchange(m_afterCommit, {});
+    if (committed) {
+        for (const auto &action : actions)
+            action();
+    }
+}
+
+bool Outbox::store(const std::vector<OutgoingMessage> &messages, QString &error) {
+    m_stored.clear();
+    if (messages.empty())
+        return true;
+    if (!prepare(messages, error) || !write(error)) {
+        takeBackStored();
+        return false;
+    }
+    const bool anyNew = std::any_of(m_stored.begin(), m_stored.end(),
+                                    [](const Addition &addition) { return addition.isNew; });
+    if (anyNew && VarnekCom::link.packetsChanged)
+        VarnekCom::link.packetsChanged();
+    return true;
+}
+
+// Finds or makes a packet for each list of destinations and sorts the messages into them.
+bool Outbox::prepare(const std::vector<OutgoingMessage> &messages, QString &error) {
+    QHash<QString, size_t> places;
+    for (const OutgoingMessage &message : messages) {
+        auto place = places.constFind(message.destinations);
+        if (place == places.cend()) {
+            Open packet = findPacket(message.destinations);
+            const bool isNew = !packet.file;
+            if (isNew)
+                packet = createPacket(message);
+            if (!packet.file->isOpen()) {
+                error = u"Cannot write "_s + VarnecPDB::PdbPath(packet.packet) + u' ' + packet.file->error();
+                return false;
+            }
+            m_stored.push_back({packet.packet, {packet.file->path(), {}}, packet.file, isNew});
+            if (isNew) {
+                m_stored.back().content.records = {{u"C"_s, program().company.CurrentCompanyId},
+                                                   {u"T"_s, u"F"_s},
+                                                   {u"R"_s, QString()},
+                                                   {u"Fr"_s, program().device.CurrentDeviceId},
+                                                   {u"To"_s, message.destinations}};
+            }
+            place = places.insert(message.destinations, m_stored.size() - 1);
+        }
+        auto &records = m_stored[*place].content.records;
+        records.push_back({u"D"_s, message.id});
+        records.push_back({u"S"_s, message.content});
+        records.push_back({u"Q"_s, message.change});
+    }
+    return true;
+}
+
+bool Outbox::write(QString &error) {
+    if (m_stored.size() == 1) {
+        RecordFile &file = *m_stored.front().file;
+        bool good = file.begin();
+        for (const QStringList &record : m_stored.front().content.records)
+            good = good && file.append(record);
+        good = good && file.commit();
+        if (!good) {
+            error = file.error();
+            file.rollBack();
+        }
+        m_stored.front().isWritten = good;
+        return good;
+    }
+    for (size_t first = 0; first < m_stored.size(); first += filesAtOnce) {
+        const size_t end = std::min(first + filesAtOnce, m_stored.size());
+        std::vector<RecordFile::Addition> additions;
+        for (size_t index = first; index < end; ++index)
+            additions.push_back(m_stored[index].content);
+        if (!RecordFile::appendTogether(additions, &error))
+            return false;
+        for (size_t index = first; index < end; ++index)
+            m_stored[index].isWritten = true;
+    }
+    return true;
+}
+
+void Outbox::takeBackStored() {
+    for (const Addition &addition : std::exchange(m_stored, {})) {
+        if (addition.isNew) {
+            letGo(addition.packet);
+            VarnecPDB::DeletePdbFile(addition.packet);
+        } else if (addition.isWritten && !addition.file->removeLast(int(addition.content.records.size()))) {
+            qWarning().noquote() << addition.content.path << addition.file->error();
+        }
+    }
+}
+
+Outbox::Open Outbox::findPacket(const QString &destinations) {
+    const QString owner = VarnecPDB::PdbFolder() + u'|' + program().company.CurrentCompanyId;
+    if (m_owner != owner || m_open.size() > openPackets) {
+        m_open.clear();
+        m_owner = owner;
+    }
+    const auto known = m_open.constFind(destinations);
+    if (known != m_open.cend() && known->file->isStillThere())
+        return *known;
+    for (const QString &packet : VarnekCom::ListPackets()) {
+        const auto header = VarnekCom::ReadPacketHeader(packet);
+        if (!header || header->state == u'E' || header->destinations != destinations)
+            continue;
+        auto file = std::make_shared<RecordFile>();
+        if (VarnecPDB::OpenPdbTable(*file, packet, false, RecordFile::ReadWrite)) {
+            m_open.insert(destinations, {packet, file});
+            return {packet, file};
+        }
+    }
+    return {};
+}
+
+Outbox::Open Outbox::createPacket(const OutgoingMessage &first) {
+    const bool isStamp = std::all_of(first.id.begin(), first.id.end(), [](QChar c) { return c.isDigit(); });
+    const QString stamp = isStamp && !first.id.isEmpty() ? first.id : VarnekUtiCommon::GetNowStamp();
+    // The letters begin anew with each start of the program: a packet of this name may be waiting already.
+    QString packet;
+    do {
+        packet = u'A' + stamp + VarnekUtiCommon::NextLetterCode();
+    } while (QFile::exists(VarnecPDB::PdbPath(packet)));
+    auto file = std::make_shared<RecordFile>();
+    if (VarnecPDB::CreatePdbTable(*file, packet, u"Id String, Content String"_s))
+        m_open.insert(first.destinations, {packet, file});
+    return {packet, file};
+}
+
+void Outbox::letGo(const QString &packet) {
+    m_open.removeIf([&](const auto &entry) { return entry.value().packet == packet; });
+}

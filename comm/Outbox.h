@@ -1,0 +1,61 @@
+// Where outgoing messages wait until the database transaction that they belong to is decided, and the packet
+// files that take them then. Only the message sender uses it.
+#pragma once
+#include "platform/recordstore.h"
+
+#include <QHash>
+#include <functional>
+
+struct OutgoingMessage {
+    QString destinations;
+    QString id;
+    QString content;
+    QString change;
+};
+
+class Outbox {
+public:
+    static Outbox &instance();
+
+    // Inside a transaction the message waits for the commit; else it is stored now.
+    bool add(const OutgoingMessage &message, QString &error);
+    // Takes back what the add just before brought.
+    void takeBackLast();
+    // Something to do after the commit; never after a rollback.
+    void afterCommit(std::function<void()> action) { m_afterCommit.push_back(std::move(action)); }
+    // Others are going to change or delete this packet.
+    void letGo(const QString &packet);
+
+private:
+    Outbox();
+
+    // What one packet gets; a new packet begins with its header.
+    struct Addition {
+        QString packet;
+        RecordFile::Addition content;
+        std::shared_ptr<RecordFile> file;
+        bool isNew = false;
+        bool isWritten = false;
+    };
+    struct Open {
+        QString packet;
+        std::shared_ptr<RecordFile> file;
+    };
+
+    bool store(const std::vector<OutgoingMessage> &messages, QString &error);
+    bool prepare(const std::vector<OutgoingMessage> &messages, QString &error);
+    bool write(QString &error);
+    void takeBackStored();
+    void finish(bool committed);
+    Open findPacket(const QString &destinations);
+    Open createPacket(const OutgoingMessage &first);
+
+    std::vector<OutgoingMessage> m_waiting;
+    std::vector<std::function<void()>> m_afterCommit;
+    std::vector<Addition> m_stored; // by the last call of store()
+    bool m_committing = false;
+
+    // Packets stay open, because opening one costs more than adding a message. By destinations.
+    QHash<QString, Open> m_open;
+    QString m_owner; // folder and company that they belong to
+};

@@ -1,0 +1,122 @@
+#include "comm/VarnekBuff.h"
+
+#include "core/common/Regional.h"
+#include "core/common/VarnekUtiCommon.h"
+#include "core/db/EDB.h"
+#include "core/localstore/VarnecPDB.h"
+#include "core/system/ProgramState.h"
+#include "core/system/ScopeGuard.h"
+
+using namespace Qt::StringLiterals;
+
+namespace VarnekBuff {
+namespace {
+
+constexpr int mostMessages = 500;
+constexpr int messagesAtOnce = 20;
+constexpr int patienceSeconds = 5 * 60;
+
+const QString table = u"Buff"_s;
+const QString schema = u"DateTime String, From String, Subject String, DbOper String, BuffDateTime String"_s;
+constexpr int columns = 5;
+
+bool processing = false;
+bool outgoingPending = false;
+
+// Without the database nothing can be decided about a message: all of them wait.
+bool isCutOff() {
+    return !program().device.KI && !edb().BolOnline();
+}
+
+bool openBuffer(RecordFile &file) {
+    return VarnecPDB::OpenPdbTable(file, table, false, RecordFile::ReadWrite) ||
+           (PrepareBuffer() && VarnecPDB::OpenPdbTable(file, table, false, RecordFile::ReadWrite));
+}
+
+QStringList currentRecord(const RecordFile &file) {
+    QStringList record;
+    for (int column = 0; column < columns; ++column)
+        record << file.text(column);
+    return record;
+}
+
+bool isOld(const QString &buffered) {
+    return VarnekUtiCommon::StampToDate(buffered).secsTo(Regional::SafeNow()) >= patienceSeconds;
+}
+
+// While a message was handled, others may have come and pushed it out.
+void removeRecord(const QStringList &record) {
+    RecordFile file;
+    if (openBuffer(file) && file.first() && currentRecord(file) == record)
+        file.remove();
+}
+
+} // namespace
+
+bool BufferMessage(const VarnekCom::Message &message) {
+    RecordFile file;
+    if (!openBuffer(file))
+        return false;
+    if (file.count() > mostMessages && !isCutOff() && file.first()) {
+        qWarning().noquote() << "Incoming buffer full, dropped" << file.text(2);
+        file.remove();
+    }
+    const bool kept = file.append(
+        {message.id, message.sender, message.content, message.change, VarnekUtiCommon::GetNowStamp()});
+    if (kept && VarnekCom::link.incomingBuffered)
+        VarnekCom::link.incomingBuffered();
+    return kept;
+}
+
+bool ProcessBuffer() {
+    if (processing)
+        return true;
+    const ScopedValue<bool> busy(processing, true);
+    for (int handled = 0; handled < messagesAtOnce; ++handled) {
+        QStringList record;
+        {
+            RecordFile file;
+            if (!openBuffer(file) || !file.first())
+                return false;
+            record = currentRecord(file);
+        }
+        QString error;
+        if (!VarnekCom::ApplyMessage({record[0], record[1], record[2], record[3]}, false, &error)) {
+            if (isCutOff() || !isOld(record[4]))
+                return true;
+            qWarning().noquote() << "Dropped a message that could not be applied:" << record[2] << error;
+        }
+        removeRecord(record);
+    }
+    return true;
+}
+
+bool PrepareBuffer(bool empty) {
+    RecordFile file;
+    if (!empty && VarnecPDB::OpenPdbTable(file, table, false, RecordFile::ReadWrite) &&
+        file.columns().size() == columns)
+        return true;
+    return VarnecPDB::CreatePdbTable(file, table, schema);
+}
+
+QStringList CollectOutgoing() {
+    QList<std::pair<QString, QString>> packets; // first message and packet
+    for (const QString &packet : VarnekCom::ListPackets()) {
+        if (VarnekCom::KeepsMessages(packet))
+            packets.append({VarnekCom::FirstMessageId(packet), packet});
+        else
+            VarnekCom::DeletePacket(packet);
+    }
+    std::sort(packets.begin(), packets.end());
+    QStringList names;
+    for (const auto &[first, packet] : packets)
+        names << packet;
+    outgoingPending = !names.isEmpty();
+    return names;
+}
+
+bool OutgoingPending() {
+    return outgoingPending;
+}
+
+} // namespace VarnekBuff

@@ -1,0 +1,194 @@
+#include "comm/VarnekCom.h"
+
+#include "comm/Outbox.h"
+#include "comm/VarnekBuff.h"
+#include "core/common/VarnekUtiCommon.h"
+#include "core/db/EDB.h"
+#include "core/lang/VarnekLan.h"
+#include "core/localstore/VarnecPDB.h"
+#include "core/system/ProgramState.h"
+#include "core/system/RunTimeError.h"
+
+using namespace Qt::StringLiterals;
+
+namespace VarnekCom {
+
+Link link;
+
+namespace {
+
+constexpr qsizetype longestText = 2048;
+constexpr auto central = "CENTRAL"_L1;
+
+// Where a message goes.
+struct Route {
+    QString destinations; // of the packet; empty: none
+    bool here = false;    // this terminal carries it out too
+};
+
+Route routeOf(const QString &destinations) {
+    const DeviceState &device = program().device;
+    if (destinations.startsWith(u'0') || destinations == u'1')
+        return {destinations, true};
+    if (destinations.contains(u',')) {
+        QStringList others;
+        const bool named = SplitDestinations(destinations, others);
+        return {others.join(u','), named || (destinations.startsWith(u'1') && device.KI)};
+    }
+    if (destinations == device.CurrentDeviceId)
+        return {{}, true};
+    return {destinations, false};
+}
+
+// Why a message can't travel; empty when it can. "~" and "#" part the frames that carry it.
+QString refusal(const QString &content, const QString &change, bool travels) {
+    for (const QString &text : {content, change}) {
+        if (text.size() > longestText)
+            return u"The message has more than %1 characters"_s.arg(longestText);
+        if (travels && (text.contains(u'~') || text.contains(u'#')))
+            return u"The message holds \"~\" or \"#\""_s;
+    }
+    return {};
+}
+
+bool isConnected() {
+    return link.isConnected && link.isConnected();
+}
+
+// A change of this terminal's own goes into the shared database, in one transaction with its packet.
+bool writesDatabase(const Route &route, const QString &change) {
+    return route.here && !change.isEmpty() && !program().device.KI;
+}
+
+bool sendAndCarryOut(const Route &route, const Message &message, QString &error) {
+    std::optional<DbTransaction> transaction;
+    if (writesDatabase(route, message.change) && !edb().inTransaction())
+        transaction.emplace();
+    Outbox &outbox = Outbox::instance();
+    const bool travels = !route.destinations.isEmpty();
+    if (travels && !outbox.add({route.destinations, message.id, message.content, message.change}, error))
+        return false;
+    if (route.here && !DispatchMessage(message, false, &error)) {
+        if (travels)
+            outbox.takeBackLast();
+        return false;
+    }
+    if (transaction)
+        transaction->commit();
+    return true;
+}
+
+} // namespace
+
+bool SendMessage(const QString &id, const QString &destinations, const QString &content,
+                 const QString &change, QString *error) {
+    QString reason;
+    bool sent = false;
+    try {
+        const Route route = routeOf(destinations);
+        reason = refusal(content, change, !route.destinations.isEmpty());
+        if (reason.isEmpty() && !route.here && route.destinations.isEmpty())
+            reason = u"The message has no destination"_s;
+        if (reason.isEmpty() && !change.isEmpty() && !VarnecPDB::IsChangeRecord(change)) {
+            reason = VarnekLan::TranslateText(u"66"_s);
+            if (!edb().inTransaction())
+                VarnekLan::ShowMessage(u"66"_s);
+        }
+        if (reason.isEmpty())
+            sent = sendAndCarryOut(route, {id, program().device.CurrentDeviceId, content, change}, reason);
+    } catch (const RunTimeError &failure) {
+        reason = u"Error (in SendMessage) "_s + QString::fromUtf8(failure.what());
+    }
+    if (!sent)
+        qWarning().noquote() << "Not sent:" << content.left(4) << reason;
+    if (error)
+        *error = sent ? QString() : reason;
+    return sent;
+}
+
+bool SendChange(const QString &subject, const ChangeRecord &change, QString *error) {
+    if (!change.isValid()) {
+        if (error)
+            *error = change.error();
+        return false;
+    }
+    return SendMessage(VarnekUtiCommon::GetNowStamp(), u"1"_s, subject, change.text(), error);
+}
+
+bool SendDirectMessage(const QString &id, const QString &destinations, const QString &content,
+                       const QString &change) {
+    if (!isConnected() || !link.sendDirect || !refusal(content, change, true).isEmpty())
+        return false;
+    const QString payload =
+        QStringList{id, program().device.CurrentDeviceId, destinations, content, change}.join(u'~');
+    if (!edb().inTransaction())
+        return link.sendDirect(payload);
+    Outbox::instance().afterCommit([payload] { link.sendDirect(payload); });
+    return true;
+}
+
+bool SendToCentral(const QString &id, const QString &content, const QString &change) {
+    // What belongs to a transaction must arrive even when the link breaks before the commit: it is stored.
+    if (!edb().inTransaction() && SendDirectMessage(id, central, content, change))
+        return true;
+    return SendMessage(VarnekUtiCommon::GetNowStamp(), central, content, change);
+}
+
+bool SendToCentralOrWarn(const QString &id, const QString &content, const QString &change, bool &warned) {
+    if (!edb().inTransaction() && SendDirectMessage(id, central, content, change))
+        return true;
+    if (SendMessage(id, central, content, change))
+        return true;
+    if (!warned && !edb().inTransaction()) {
+        warned = true;
+        VarnekLan::ShowMessage(u"79"_s, VarnekLan::TranslateText(u"NotSendMessage"_s));
+    }
+    return false;
+}
+
+bool SplitDestinations(const QString &list, QStringList &others) {
+    const QString &own = program().device.CurrentDeviceId;
+    bool named = false;
+    for (const QString &name : list.split(u',', Qt::SkipEmptyParts)) {
+        if (name == own)
+            named = true;
+        else if (!others.contains(name))
+            others << name;
+    }
+    return named;
+}
+
+// --- Receiving
+
+bool ReceiveMessage(const Message &message) {
+    return DispatchMessage(message, true);
+}
+
+bool DispatchMessage(const Message &message, bool mayBuffer, QString *error) {
+    // These take long or must come in their turn, even when this terminal sends them to itself.
+    static const QStringList inTurn{u"[SW]"_s, u"[SN]"_s, u"[RU]"_s, u"[UD]"_s, u"[EA]"_s};
+    if (inTurn.contains(message.content.left(4)))
+        return VarnekBuff::BufferMessage(message);
+    return ApplyMessage(message, mayBuffer, error);
+}
+
+bool ApplyMessage(const Message &message, bool mayBuffer, QString *error) {
+    const bool own = message.sender == program().device.CurrentDeviceId;
+    const VarnecPDB::ApplyResult result = VarnecPDB::ApplyChange(message.change, own, error);
+    if (result != VarnecPDB::Applied) {
+        const bool later = result != VarnecPDB::Malformed && mayBuffer;
+        return later && VarnekBuff::BufferMessage(message);
+    }
+    if (!message.content.startsWith(u'['))
+        return true;
+    if (!edb().inTransaction())
+        return !link.handleReceived || link.handleReceived(message);
+    // Handlers show windows, and none may open inside a transaction.
+    Outbox::instance().afterCommit([message] {
+        if (link.handleReceived)
+            link.handleReceived(message);
+    });
+    return true;
+}
+
+} // namespace VarnekCom

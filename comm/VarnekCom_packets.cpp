@@ -1,0 +1,186 @@
+#include "comm/Outbox.h"
+#include "comm/VarnekCom.h"
+#include "core/localstore/VarnecPDB.h"
+#include "core/system/ProgramState.h"
+
+using namespace Qt::StringLiterals;
+
+namespace VarnekCom {
+namespace {
+
+constexpr int headerRecords = 5;
+constexpr int messageRecords = 3;
+constexpr int frameOverhead = 19; // of a data frame, beside its messages
+constexpr auto packetPrefix = "A"_L1;
+constexpr auto scratchPrefix = "TEMP"_L1;
+
+// Reads the header and leaves the file on the first message.
+std::optional<PacketHeader> readHeader(RecordFile &file) {
+    QStringList values;
+    file.first();
+    for (const auto id : {"C"_L1, "T"_L1, "R"_L1, "Fr"_L1, "To"_L1}) {
+        if (file.atEnd() || file.text(0) != id)
+            return {};
+        values << file.text(1);
+        file.next();
+    }
+    if (values[0] != program().company.CurrentCompanyId)
+        return {};
+    return PacketHeader{values[1], values[2], values[3], values[4],
+                        (file.count() - headerRecords) / messageRecords};
+}
+
+// Packets are written message by message as a whole. Should one be damaged all the same, the message that
+// lacks a record goes, and no text is joined with another one's change.
+void dropBrokenMessages(RecordFile &file) {
+    std::vector<QString> ids;
+    for (file.first(); !file.atEnd(); file.next())
+        ids.push_back(file.text(0));
+    std::vector<bool> whole(ids.size(), false);
+    std::fill_n(whole.begin(), std::min<size_t>(headerRecords, whole.size()), true);
+    bool anyBroken = false;
+    for (size_t at = headerRecords; at < ids.size();) {
+        const bool good =
+            at + 2 < ids.size() && ids[at] == u'D' && ids[at + 1] == u'S' && ids[at + 2] == u'Q';
+        const size_t length = good ? messageRecords : 1;
+        std::fill_n(whole.begin() + std::ptrdiff_t(at), length, good);
+        anyBroken |= !good;
+        at += length;
+    }
+    if (!anyBroken || !file.begin())
+        return;
+    qWarning().noquote() << file.path() << "dropped a damaged message";
+    file.first();
+    for (const bool keep : whole)
+        keep ? file.next() : file.remove();
+    file.commit();
+}
+
+bool openPacket(RecordFile &file, const QString &packet, RecordFile::Mode mode) {
+    if (mode == RecordFile::ReadWrite)
+        Outbox::instance().letGo(packet);
+    return VarnecPDB::OpenPdbTable(file, packet, false, mode);
+}
+
+} // namespace
+
+QStringList ListPackets() {
+    return VarnecPDB::ListPdbTables(packetPrefix);
+}
+
+std::optional<PacketHeader> ReadPacketHeader(const QString &packet) {
+    RecordFile file;
+    if (!VarnecPDB::OpenPdbTable(file, packet, false, RecordFile::ReadWrite))
+        return {};
+    dropBrokenMessages(file);
+    return readHeader(file);
+}
+
+bool KeepsMessages(const QString &packet) {
+    RecordFile file;
+    // A file that another program holds just now is no reason to lose its messages.
+    if (!VarnecPDB::OpenPdbTable(file, packet, false, RecordFile::ReadWrite))
+        return !file.isDamaged();
+    dropBrokenMessages(file);
+    const auto header = readHeader(file);
+    return header && header->messages > 0;
+}
+
+void CleanPacketFiles() {
+    for (const QString &packet : ListPackets()) {
+        if (!KeepsMessages(packet))
+            DeletePacket(packet);
+    }
+    for (const QString &scratch : VarnecPDB::ListPdbTables(scratchPrefix))
+        VarnecPDB::DeletePdbFile(scratch);
+}
+
+bool SetPacketState(const QString &packet, const QString &state, const QString &reserved) {
+    RecordFile file;
+    if (!openPacket(file, packet, RecordFile::ReadWrite) || !readHeader(file))
+        return false;
+    bool good = file.begin();
+    if (!state.isEmpty())
+        good = good && file.find(0, u"T"_s) && file.update({{u"Content"_s, state}});
+    if (!reserved.isEmpty())
+        good = good && file.find(0, u"R"_s) && file.update({{u"Content"_s, reserved}});
+    return good && file.commit();
+}
+
+PacketStart StartPacket(const QString &packet) {
+    RecordFile file;
+    if (!openPacket(file, packet, RecordFile::Read))
+        return CannotOpen;
+    const auto header = readHeader(file);
+    file.close();
+    if (!header)
+        return NoHeader;
+    if (header->messages == 0)
+        return NoMessages;
+    return SetPacketState(packet, u"E"_s) ? Usable : CannotOpen;
+}
+
+std::optional<PacketPart> ReadPacketMessages(const QString &packet, int atMost, int frameSize) {
+    RecordFile file;
+    if (!openPacket(file, packet, RecordFile::Read))
+        return {};
+    const auto header = readHeader(file);
+    if (!header)
+        return {};
+    PacketPart part{header->destinations, {}, 0};
+    while (!file.atEnd() && part.count < atMost) {
+        QString message;
+        for (int record = 0; record < messageRecords; ++record, file.next())
+            message += file.text(1) + u'~';
+        if (part.count > 0 && part.messages.size() + message.size() + frameOverhead >= frameSize)
+            break;
+        part.messages += message;
+        ++part.count;
+    }
+    return part;
+}
+
+QString FirstMessageId(const QString &packet) {
+    RecordFile file;
+    return openPacket(file, packet, RecordFile::Read) && readHeader(file) ? file.text(1) : QString();
+}
+
+int RemoveSentMessages(const QString &packet, int count) {
+    RecordFile file;
+    if (!openPacket(file, packet, RecordFile::ReadWrite))
+        return -1;
+    if (!readHeader(file) || !file.begin())
+        return -1;
+    for (int record = 0; record < count * messageRecords && !file.atEnd(); ++record) {
+        if (!file.remove())
+            return -1;
+    }
+    return file.commit() ? std::max(0, file.count() - headerRecords) : -1;
+}
+
+bool DeletePacket(const QString &packet) {
+    Outbox::instance().letGo(packet);
+    const bool deleted = VarnecPDB::DeletePdbFile(packet);
+    if (link.packetsChanged)
+        link.packetsChanged();
+    return deleted;
+}
+
+void ReleasePackets(const QStringList &packets, int first, int last, int exchangeState) {
+    if (exchangeState < 2)
+        return;
+    if (exchangeState > 2)
+        return ReleaseAllPackets();
+    for (int index = first; index <= last && !packets.value(index).isEmpty(); ++index)
+        SetPacketState(packets[index], u"R"_s);
+}
+
+void ReleaseAllPackets() {
+    for (const QString &packet : ListPackets()) {
+        const auto header = ReadPacketHeader(packet);
+        if (header && header->state == u'E')
+            SetPacketState(packet, u"R"_s);
+    }
+}
+
+} // namespace VarnekCom

@@ -1,0 +1,164 @@
+#include "core/common/VarnekUtiCommon.h"
+#include "core/common/modCommon.h"
+#include "core/db/EDB.h"
+#include "core/lang/VarnekLan.h"
+#include "core/localstore/VarnecPDB.h"
+#include "core/localstore/modDatabases.h"
+#include "core/system/ProgramState.h"
+#include "core/system/RunTimeError.h"
+
+using namespace Qt::StringLiterals;
+
+namespace VarnecPDB {
+namespace {
+
+constexpr int tries = 3;
+
+struct Change {
+    QString table;
+    QString operation; // I, IU, U, UO, D, DO, X
+    QString values;
+    QString conditions;
+
+    bool isInsert() const { return operation.startsWith(u'I'); }
+    bool isUpdate() const { return operation.startsWith(u'U'); }
+};
+
+Change parse(const QString &text) {
+    const QStringList fields = text.split(u'\t');
+    return {fields[0], fields[1], fields[2], fields[3]};
+}
+
+// --- The shared database
+
+ApplyResult writeDatabase(const Change &change, QString &error) {
+    const auto attempt = [&](const QString &operation, bool byKey) {
+        QString statement;
+        error = u"08S01 No connection to the database"_s;
+        if (!edb().ConWrite())
+            return NoDatabase;
+        if (!modCommon::BuildChangeSql(*edb().ConWrite(), sqlTable(change.table), operation, change.values,
+                                       change.conditions, byKey, statement, &error))
+            return Malformed;
+        for (int left = edb().inTransaction() ? 1 : tries; left > 0; --left) {
+            if (edb().execute(statement, {}, &error) >= 0)
+                return Applied;
+            if (!edb().writeError().connectionLost())
+                return Failed;
+        }
+        return NoDatabase;
+    };
+    const ApplyResult result = attempt(change.operation, false);
+    if (result != Failed || !edb().writeError().duplicateKey())
+        return result;
+    // Who inserts what is there already has what they want.
+    return change.operation == u"IU" ? attempt(u"UO"_s, true) : Applied;
+}
+
+// --- The local copy
+
+QList<RecordFile::Condition> conditionsOf(const QString &list) {
+    QList<RecordFile::Condition> conditions;
+    for (const QString &element : list.split(u'|', Qt::SkipEmptyParts)) {
+        const auto parts = VarnekUtiCommon::SplitCondition(element);
+        conditions.append({parts.left, parts.operation, parts.right});
+    }
+    return conditions;
+}
+
+QList<RecordFile::Assignment> assignmentsOf(const QString &list) {
+    QList<RecordFile::Assignment> assignments;
+    for (const RecordFile::Condition &part : conditionsOf(list)) {
+        if (part.operation != u"=")
+            throw RunTimeError(RunTimeError::InvalidArgument, part.column + part.operation);
+        assignments.append({part.column, part.value});
+    }
+    return assignments;
+}
+
+int insertInto(RecordFile &file, const Change &change) {
+    const QStringList values = change.values.split(u'|');
+    QList<RecordFile::Condition> sameRow;
+    for (const QString &key : modDatabases::LocalKeys(change.table))
+        sameRow.append({key, u"="_s, values.value(file.columnIndex(key))});
+    const bool replace = change.operation == u"IU";
+    if (!replace && file.countWhere(sameRow) > 0)
+        return 0;
+    if (!file.begin())
+        return -1;
+    if ((!replace || file.removeWhere(sameRow) >= 0) && file.append(values) && file.commit())
+        return 1;
+    file.rollBack();
+    return -1;
+}
+
+ApplyResult writeCopy(const Change &change, bool fromThisDevice, QString &error) {
+    if (modDatabases::LocalSchema(change.table).isEmpty()) {
+        error = u"unknown table "_s + change.table;
+        return Malformed;
+    }
+    RecordFile file;
+    if (change.operation == u'X') {
+        const bool made = modDatabases::CreateLocalTable(file, change.table);
+        error = file.error();
+        return made ? Applied : Failed;
+    }
+    // Of its own changes a terminal keeps what it has copies of; the central station gets them all.
+    if (!modDatabases::OpenLocalTable(file, change.table)) {
+        error = file.error();
+        return fromThisDevice ? Applied : NoLocalFile;
+    }
+    int hits = -1;
+    if (change.isInsert())
+        hits = insertInto(file, change);
+    else if (change.isUpdate())
+        hits = file.updateWhere(assignmentsOf(change.values), conditionsOf(change.conditions));
+    else
+        hits = file.removeWhere(conditionsOf(change.conditions));
+    if (hits < 0) {
+        error = file.error();
+        return Failed;
+    }
+    // "U" and "D" tell of a row that must exist. It may still be on its way here.
+    const bool mustHit = change.operation == u'U' || change.operation == u'D';
+    return hits == 0 && mustHit && !fromThisDevice ? Failed : Applied;
+}
+
+} // namespace
+
+bool IsChangeRecord(const QString &change) {
+    return change.count(u'\t') == 3;
+}
+
+ApplyResult ApplyChange(const QString &text, bool fromThisDevice, QString *error) {
+    if (text.isEmpty())
+        return Applied;
+    QString reason;
+    ApplyResult result = Malformed;
+    if (!IsChangeRecord(text)) {
+        reason = VarnekLan::TranslateText(u"66"_s);
+        if (fromThisDevice && !edb().inTransaction())
+            VarnekLan::ShowMessage(u"66"_s);
+    } else {
+        const Change change = parse(text);
+        static const QStringList operations{u"I"_s, u"IU"_s, u"U"_s, u"UO"_s, u"D"_s, u"DO"_s, u"X"_s};
+        try {
+            if (!operations.contains(change.operation))
+                reason = u"unknown operation "_s + change.operation;
+            else if (program().device.KI)
+                result = writeCopy(change, fromThisDevice, reason);
+            else if (fromThisDevice && change.operation != u'X')
+                result = writeDatabase(change, reason);
+            else
+                result = Applied;
+        } catch (const RunTimeError &failure) {
+            reason = QString::fromUtf8(failure.what());
+        }
+        ForgetLookups(change.table);
+    }
+    if (error && result != Applied)
+        *error = reason;
+    return result;
+}
+
+} // namespace VarnecPDB

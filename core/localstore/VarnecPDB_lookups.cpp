@@ -1,0 +1,92 @@
+#include "core/common/Regional.h"
+#include "core/common/VarnekUtiCommon.h"
+#include "core/common/modCommon.h"
+#include "core/db/EDB.h"
+#include "core/localstore/VarnecPDB.h"
+
+using namespace Qt::StringLiterals;
+
+namespace VarnecPDB {
+namespace {
+
+// By lower-case table code, then by condition and field.
+QHash<QString, QHash<QString, QString>> remembered;
+
+QString quotedColumn(const QString &name) {
+    return u'`' + QString(name).remove(u'`') + u'`';
+}
+
+// Nothing when the question could not be asked.
+std::optional<QString> readDatabase(const QString &table, const VarnekUtiCommon::Condition &condition,
+                                    const QString &field) {
+    const auto row = edb().query(
+        u"SELECT %1 FROM %2 WHERE %3%4? LIMIT 1"_s.arg(quotedColumn(field), sqlTable(table),
+                                                       quotedColumn(condition.left), condition.operation),
+        {condition.right});
+    if (!row)
+        return {};
+    return row->rowCount() > 0 ? row->text(0, 0) : QString();
+}
+
+std::optional<QString> readCopy(const QString &table, const VarnekUtiCommon::Condition &condition,
+                                const QString &field) {
+    RecordFile file;
+    if (!OpenPdbTable(file, table, true, RecordFile::Read))
+        return {};
+    return file.find(file.columnIndex(condition.left), condition.right) ? file.text(field) : QString();
+}
+
+} // namespace
+
+QString LookupFieldValue(const QString &table, const QString &conditionText, const QString &field,
+                         bool refresh) {
+    const bool keeps = modCommon::IsLocalCopyTable(table);
+    const QString key = (conditionText + u' ' + field).toUpper();
+    if (keeps && !refresh) {
+        const auto &values = remembered[table.toLower()];
+        const auto known = values.constFind(key);
+        if (known != values.cend())
+            return *known;
+    }
+    const auto condition = VarnekUtiCommon::SplitCondition(conditionText);
+    const auto value =
+        edb().BolOnline() ? readDatabase(table, condition, field) : readCopy(table, condition, field);
+    // What a transaction sees may be rolled back.
+    if (keeps && value && !edb().inTransaction())
+        remembered[table.toLower()].insert(key, *value);
+    return value.value_or(QString());
+}
+
+void ForgetLookups(const QString &table) {
+    remembered.remove(table.toLower());
+}
+
+int TableChecksum(const QString &table, const QString &from, const QString &to) {
+    RecordFile file;
+    if (!OpenPdbTable(file, table, false, RecordFile::Read))
+        return 0;
+    // Measured values keep the machine and the stamp in their second key.
+    const bool measured = table.compare("SPCD"_L1, Qt::CaseInsensitive) == 0;
+    const int machineAndStamp = file.columnIndex(measured ? u"Id2" : u"MachDate");
+    const int stamp = machineAndStamp >= 0 ? machineAndStamp : file.columnIndex(u"DateTime");
+    int sum = 0;
+    for (file.first(); !file.atEnd(); file.next()) {
+        const QString moment = machineAndStamp >= 0 ? file.text(stamp).right(14) : file.text(stamp);
+        if (stamp >= 0 && (moment < from || moment >= to))
+            continue;
+        for (int column = 0; column < int(file.columns().size()); ++column) {
+            const QString &type = file.columns()[size_t(column)].type;
+            QString text = file.text(column);
+            if (type == u"Single" || type == u"Double") {
+                text = QString::number(text.toDouble(), 'f', 2);
+                if (text.startsWith(u"0.") || text.startsWith(u"-0."))
+                    text.remove(text.indexOf(u'0'), 1);
+            }
+            for (qsizetype place = 0; place < text.size(); place += 6)
+                sum = VarnekUtiCommon::AddWrapped(sum, text[place].unicode());
+        }
+    }
+    return std::abs(sum);
+}
+
+} // namespace VarnecPDB

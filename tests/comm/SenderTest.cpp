@@ -1,0 +1,199 @@
+#include "comm/VarnekBuff.h"
+#include "comm/VarnekCom.h"
+#include "core/db/EDB.h"
+#include "core/localstore/VarnecPDB.h"
+#include "core/system/RunTimeError.h"
+#include "platform/clock.h"
+#include "tests/support/ScratchDatabase.h"
+#include "tests/support/Texts.h"
+
+using namespace Qt::StringLiterals;
+using VarnekCom::SendMessage;
+
+class SenderTest : public DatabaseTest {
+protected:
+    SenderTest() {
+        program().device.CurrentDeviceId = u"T1"_s;
+        VarnekCom::link = {};
+    }
+    ~SenderTest() override { VarnekCom::link = {}; }
+
+    // All messages that wait: "destinations:content" in packet order, packets by their first message.
+    static QStringList waiting() {
+        QStringList messages;
+        for (const QString &packet : VarnekBuff::CollectOutgoing()) {
+            const auto part = VarnekCom::ReadPacketMessages(packet, 1000, 1'000'000);
+            const QStringList fields = part->messages.split(u'~');
+            for (int message = 0; message < part->count; ++message)
+                messages << part->destinations + u':' + fields[3 * message + 1];
+        }
+        return messages;
+    }
+    static bool send(const QString &destinations, const QString &content, const QString &change = {}) {
+        return SendMessage(u"20240105080000"_s, destinations, content, change);
+    }
+    QString units() { return database().run(u"SELECT Id FROM z9unit ORDER BY Id"_s).simplified(); }
+};
+
+TEST_F(SenderTest, MessagesOfOneDestinationShareAPacketUntilItIsBeingSent) {
+    EXPECT_TRUE(send(u"CENTRAL"_s, u"[SC]|ana"_s));
+    EXPECT_TRUE(send(u"CENTRAL"_s, QString(2048, u'x')));
+    EXPECT_FALSE(send(u"CENTRAL"_s, u"x"_s, u"Unit\tI\t"_s + QString(2050, u'x') + u'\t'));
+    EXPECT_FALSE(send(u"CENTRAL"_s, u"a~b"_s));
+    EXPECT_FALSE(send(QString(), u"x"_s));
+    ASSERT_EQ(VarnekCom::ListPackets().size(), 1);
+    const QString packet = VarnekCom::ListPackets().first();
+    EXPECT_EQ(VarnekCom::ReadPacketHeader(packet)->messages, 2);
+
+    EXPECT_EQ(VarnekCom::StartPacket(packet), VarnekCom::Usable);
+    EXPECT_TRUE(send(u"CENTRAL"_s, u"third"_s));
+    EXPECT_EQ(VarnekCom::ListPackets().size(), 2);
+
+    // A long message goes alone, and goes.
+    auto part = VarnekCom::ReadPacketMessages(packet, 2, 2048);
+    EXPECT_EQ(part->messages, u"20240105080000~[SC]|ana~~"_s);
+    EXPECT_EQ(VarnekCom::RemoveSentMessages(packet, part->count), 3);
+    part = VarnekCom::ReadPacketMessages(packet, 2, 2048);
+    EXPECT_EQ(part->count, 1);
+    EXPECT_EQ(VarnekCom::RemoveSentMessages(packet, 1), 0);
+    EXPECT_EQ(VarnekCom::StartPacket(packet), VarnekCom::NoMessages);
+    EXPECT_EQ(waiting(), QStringList(u"CENTRAL:third"_s)) << "the empty packet goes";
+}
+
+TEST_F(SenderTest, RoutesByDestination) {
+    QStringList handled;
+    VarnekCom::link.handleReceived = [&](const VarnekCom::Message &message) {
+        handled << message.content;
+        return true;
+    };
+    EXPECT_TRUE(send(u"T1"_s, u"[D5]|own"_s));
+    EXPECT_TRUE(send(u"T1,T1"_s, u"[D5]|only own"_s));
+    EXPECT_TRUE(VarnekCom::ListPackets().isEmpty());
+    EXPECT_TRUE(send(u"T2,T1,T2"_s, u"[D5]|list"_s));
+    EXPECT_TRUE(send(u"T2"_s, u"[D5]|other"_s));
+    EXPECT_TRUE(send(u"T1"_s, u"[UD]"_s));
+    EXPECT_EQ(handled, QStringList({u"[D5]|own"_s, u"[D5]|only own"_s, u"[D5]|list"_s}));
+    EXPECT_EQ(waiting(), QStringList({u"T2:[D5]|list"_s, u"T2:[D5]|other"_s}));
+    EXPECT_FALSE(VarnekBuff::ProcessBuffer());
+    EXPECT_EQ(handled.last(), u"[UD]"_s) << "in its turn";
+}
+
+TEST_F(SenderTest, AChangeIsInTheDatabaseAndInAPacketOrInNeither) {
+    useTexts();
+    ShownMessages messages;
+    QString error;
+    EXPECT_TRUE(
+        VarnekCom::SendChange(u"New Unit kg"_s, ChangeRecord::insert(u"Unit"_s).key(u"kg"_s).value(1)));
+    EXPECT_FALSE(
+        VarnekCom::SendChange(u"New Unit m"_s, ChangeRecord::insert(u"Unit"_s).key(u"m|"_s), &error));
+    EXPECT_FALSE(error.isEmpty());
+    EXPECT_FALSE(SendMessage(u"1"_s, u"1"_s, u"bad"_s, u"Nope\tI\ta\t"_s, &error));
+    EXPECT_FALSE(error.isEmpty());
+    EXPECT_FALSE(SendMessage(u"1"_s, u"1"_s, u"bad"_s, u"Unit\tI"_s, &error));
+    EXPECT_EQ(messages.texts.size(), 1);
+    // No place for the packet: the row must not stay either.
+    const QString folder = VarnecPDB::PdbFolder();
+    ASSERT_TRUE(QDir(folder).removeRecursively());
+    ASSERT_TRUE(QFile(folder).open(QIODevice::WriteOnly));
+    EXPECT_FALSE(VarnekCom::SendChange(u"New Unit l"_s, ChangeRecord::insert(u"Unit"_s).key(u"l"_s), &error));
+    EXPECT_FALSE(error.isEmpty());
+    ASSERT_TRUE(QFile::remove(folder));
+    EXPECT_TRUE(send(u"1"_s, u"New Unit s"_s, u"Unit\tI\ts|2\t"_s)) << "and the next message goes on";
+    EXPECT_EQ(units(), u"kg s"_s);
+    EXPECT_EQ(waiting(), QStringList(u"1:New Unit s"_s));
+}
+
+TEST_F(SenderTest, MessagesLeaveWithTheTransaction) {
+    QStringList direct;
+    VarnekCom::link.isConnected = [] { return true; };
+    VarnekCom::link.sendDirect = [&](const QString &payload) {
+        direct << payload;
+        return true;
+    };
+    EXPECT_TRUE(send(u"CENTRAL"_s, u"before"_s));
+    {
+        DbTransaction transaction;
+        EXPECT_TRUE(send(u"1"_s, u"lost"_s, u"Unit\tI\tlost|1\t"_s));
+        EXPECT_TRUE(send(u"CENTRAL"_s, u"lost"_s));
+        EXPECT_TRUE(VarnekCom::SendDirectMessage(u"1"_s, u"CENTRAL"_s, u"lost"_s));
+    }
+    EXPECT_EQ(waiting(), QStringList(u"CENTRAL:before"_s));
+    {
+        DbTransaction transaction;
+        EXPECT_TRUE(send(u"1"_s, u"kept"_s, u"Unit\tI\tkept|1\t"_s));
+        EXPECT_FALSE(send(u"1"_s, u"refused"_s, u"Unit\tI\tx|many\t"_s)) << "leaves the others alone";
+        EXPECT_TRUE(send(u"CENTRAL"_s, u"kept"_s));
+        EXPECT_TRUE(VarnekCom::SendDirectMessage(u"1"_s, u"CENTRAL"_s, u"kept"_s));
+        EXPECT_TRUE(VarnekCom::SendToCentral(u"1"_s, u"stored"_s));
+        EXPECT_EQ(waiting(), QStringList(u"CENTRAL:before"_s)) << "not before the commit";
+        EXPECT_TRUE(direct.isEmpty());
+        transaction.commit();
+    }
+    QStringList now = waiting();
+    now.sort();
+    EXPECT_EQ(now, QStringList({u"1:kept"_s, u"CENTRAL:before"_s, u"CENTRAL:kept"_s, u"CENTRAL:stored"_s}));
+    EXPECT_EQ(direct, QStringList(u"1~T1~CENTRAL~kept~"_s));
+    EXPECT_EQ(units(), u"kept"_s);
+}
+
+TEST_F(SenderTest, ACommitThatTheServerRefusesTakesThePacketsBack) {
+    EXPECT_TRUE(send(u"1"_s, u"before"_s));
+    {
+        DbTransaction transaction;
+        EXPECT_TRUE(send(u"1"_s, u"lost"_s, u"Unit\tI\tlost|1\t"_s));
+        EXPECT_TRUE(send(u"CENTRAL"_s, u"lost"_s));
+        database().run(u"KILL "_s + edb().query(u"SELECT CONNECTION_ID()"_s)->text(0, 0));
+        EXPECT_THROW(transaction.commit(), RunTimeError);
+    }
+    EXPECT_EQ(waiting(), QStringList(u"1:before"_s));
+    EXPECT_EQ(VarnekCom::ListPackets().size(), 1);
+    EXPECT_TRUE(send(u"1"_s, u"next"_s, u"Unit\tI\tnext|1\t"_s));
+    EXPECT_EQ(units(), u"next"_s);
+}
+
+TEST_F(SenderTest, DamageCostsOneMessageAndUselessPacketsGo) {
+    EXPECT_TRUE(send(u"CENTRAL"_s, u"one"_s));
+    EXPECT_TRUE(send(u"CENTRAL"_s, u"two"_s, u"Unit\tI\ttwo|1\t"_s));
+    EXPECT_TRUE(send(u"CENTRAL"_s, u"three"_s));
+    const QString packet = VarnekCom::ListPackets().first();
+    {
+        RecordFile file;
+        ASSERT_TRUE(VarnecPDB::OpenPdbTable(file, packet, false, RecordFile::ReadWrite));
+        ASSERT_TRUE(file.find(1, u"two"_s));
+        ASSERT_TRUE(file.remove());
+    }
+    EXPECT_EQ(waiting(), QStringList({u"CENTRAL:one"_s, u"CENTRAL:three"_s}));
+
+    QFile damaged(VarnecPDB::PdbPath(u"A20240101000000AAA"_s));
+    ASSERT_TRUE(damaged.open(QIODevice::WriteOnly));
+    damaged.write("half a packet");
+    damaged.close();
+    program().company.CurrentCompanyId = u"0000000002"_s;
+    EXPECT_TRUE(send(u"CENTRAL"_s, u"other company"_s));
+    EXPECT_EQ(VarnekCom::ListPackets().size(), 3);
+    VarnekCom::CleanPacketFiles();
+    EXPECT_EQ(waiting(), QStringList(u"CENTRAL:other company"_s));
+}
+
+TEST_F(SenderTest, ReceivedChangesWaitForTheirCopyButNotForEver) {
+    program().device.KI = true;
+    clockwork::freezeAt(QDateTime(QDate(2024, 1, 5), QTime(8, 0), Qt::UTC));
+    const auto receive = [](const QString &content, const QString &change) {
+        return VarnekCom::ReceiveMessage({u"20240105080000"_s, u"T2"_s, content, change});
+    };
+    EXPECT_FALSE(receive(u"bad"_s, u"Unit\tI\tkg"_s));
+    EXPECT_TRUE(receive(u"New Unit kg"_s, u"Unit\tI\tkg|1\t"_s)) << "kept: there is no copy yet";
+    EXPECT_TRUE(VarnekBuff::ProcessBuffer());
+    EXPECT_TRUE(receive(u"clear"_s, u"Unit\tX\t\t"_s));
+    EXPECT_FALSE(VarnekBuff::ProcessBuffer());
+    RecordFile file;
+    ASSERT_TRUE(VarnecPDB::OpenPdbTable(file, u"Unit"_s, false, RecordFile::Read));
+    EXPECT_EQ(file.count(), 1);
+
+    EXPECT_TRUE(receive(u"Upd"_s, u"Unit\tU\tOrder=2\tId=m"_s));
+    clockwork::step(299'000);
+    EXPECT_TRUE(VarnekBuff::ProcessBuffer());
+    clockwork::step(1000);
+    EXPECT_FALSE(VarnekBuff::ProcessBuffer()) << "given up";
+    clockwork::unfreeze();
+}
