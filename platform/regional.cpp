@@ -53,13 +53,15 @@ void setDecimalSymbol(const QString &symbol) {
 }
 
 std::optional<double> toNumber(QStringView text) {
-    static const QRegularExpression form(uR"(^[+-]?(\d+[.,]?\d*|[.,]\d+)([eE][+-]?\d+)?$)"_s);
-    QString number = text.trimmed().toString();
-    if (!form.match(number).hasMatch())
+    const QString number = text.trimmed().toString().replace(u',', u'.');
+    const bool hasWords = std::any_of(number.begin(), number.end(), [](QChar character) {
+        return character.isLetter() && character != u'e' && character != u'E';
+    });
+    if (hasWords) // "nan", "inf"
         return std::nullopt;
-    bool inRange = false;
-    const double value = number.replace(u',', u'.').toDouble(&inRange);
-    return inRange ? std::optional(value) : std::nullopt;
+    bool isNumber = false;
+    const double value = number.toDouble(&isNumber);
+    return isNumber ? std::optional(value) : std::nullopt;
 }
 
 QString numberText(double value, int significantDigits) {

@@ -9,6 +9,15 @@ namespace Pieces {
 namespace {
 
 template <typename T>
+int positionAfterAppend(const T &item, QList<T> &list) {
+    const qsizetype present = list.indexOf(item);
+    if (present >= 0)
+        return int(present);
+    list.append(item);
+    return int(list.size()) - 1;
+}
+
+template <typename T>
 QSet<T> toSet(const QList<T> &list) {
     return QSet<T>(list.begin(), list.end());
 }
@@ -36,15 +45,11 @@ QList<TextWithPct> withPct(const QStringList &texts, const QList<float> &percent
 } // namespace
 
 int AddUniqueStrToPieces(const QString &item, QStringList &pieces) {
-    if (item.isEmpty())
-        return -1;
-    AddToUniqueStrList(pieces, item);
-    return int(pieces.indexOf(item));
+    return item.isEmpty() ? -1 : positionAfterAppend(item, pieces);
 }
 
 int AddUniqueBytToPieces(quint8 item, QList<quint8> &pieces) {
-    appendUnique(pieces, item);
-    return int(pieces.indexOf(item));
+    return positionAfterAppend(item, pieces);
 }
 
 void RemoveLastFromStrList(QStringList &pieces) {

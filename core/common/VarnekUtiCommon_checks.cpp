@@ -59,8 +59,11 @@ bool isPercentage(QString &text) {
 }
 
 bool isPairList(QString &text) {
-    text = modCommon::EscapePairNames(text);
-    return !text.isEmpty();
+    const QString escaped = modCommon::EscapePairNames(text);
+    if (escaped.isEmpty())
+        return false;
+    text = escaped;
+    return true;
 }
 
 bool isEMailAddress(const QString &text) {

@@ -185,4 +185,12 @@ QStringList GetChildLines(const QString &personId, const QString &lineId);
 // The lowest areas below an area.
 QStringList GetLeafLines(const QString &personId, const QString &lineId);
 
+// Add-ons and the server's state (modCommon_addons.cpp)
+
+QString ServerAvailabilityText(int status); // empty when it is available
+bool CheckServerAvailable(int status, QString &message);
+// Hands "action arguments" to a component of the company's add-on library, which may write a message. False
+// without a library, and when the add-on refused or failed; these two reach the log.
+bool InvokeAddOn(const QString &component, const QString &action, const QString &arguments, QString &message);
+
 } // namespace modCommon
