@@ -1,6 +1,8 @@
 // Draws all controls by day and by night; with TARSK_SHOTS set the pictures can be looked at.
 #include "platform/ui/CheckBox.h"
+#include "platform/ui/FlexGrid.h"
 #include "platform/ui/ListBox.h"
+#include "platform/ui/ListGrid.h"
 #include "platform/ui/PictureBox.h"
 #include "platform/ui/Shape.h"
 #include "platform/ui/TextBox.h"
@@ -14,7 +16,7 @@ namespace {
 
 struct Scheme {
     QString name;
-    int window, entry, text, panel;
+    int window, entry, text, panel, head, line;
 };
 
 template <typename T>
@@ -79,15 +81,65 @@ void drawAll(ui::Form &form, const Scheme &scheme) {
     form.resize(800, 500);
 }
 
+const QStringList records{
+    u">\t08:00:00\tP-100 Housing\tA-10\t125\t2\tProduction\tAna Ruiz"_s,
+    u"*\t09:12:30\tP-100 Housing\tA-10\t64\t0\tProduction\tAna Ruiz"_s,
+    u"\t09:48:05\t\tA-10\t\t\tTool breakage\tBen Ott, waiting for a spare part"_s,
+    u"\t10:02:11\tP-200 Cover\tA-11\t18\t0\tProduction\tBen Ott"_s,
+};
+
+void drawGrids(ui::Form &form, const Scheme &scheme) {
+    form.setBackColor(scheme.window);
+    const QList<int> widths{30, 80, 170, 90, 70, 70, 140, 120};
+    auto *flex = place<ui::FlexGrid>(form, scheme, {16, 16, 768, 190});
+    flex->setBackColorFixed(scheme.head);
+    flex->setForeColorFixed(scheme.text);
+    flex->setGridColor(scheme.line);
+    flex->setBackColorBkg(scheme.panel);
+    flex->setRowHeightMin(28);
+    flex->setCols(8);
+    flex->addItem(u"\tTime\tProduct\tOrder\tGood\tScrap\tState\tPerson"_s);
+    flex->addItems(records);
+    auto *titles = place<ui::TitleGrid>(form, scheme, {16, 230, 768, 23});
+    titles->setBackColor(scheme.head);
+    auto *list = place<ui::ListGrid>(form, scheme, {16, 253, 768, 140});
+    list->setGridColor(scheme.line);
+    for (ui::ListGrid *grid : {static_cast<ui::ListGrid *>(titles), list}) {
+        grid->setCols(8);
+        grid->setDefaultRowHeight(23);
+    }
+    titles->addItem(u"\tTime ^\tProduct\tOrder\tGood\tScrap\tState\tPerson"_s);
+    list->addItems(records);
+    for (int col = 0; col < 8; ++col) {
+        for (ui::GridBase *grid : {static_cast<ui::GridBase *>(flex), static_cast<ui::GridBase *>(titles),
+                                   static_cast<ui::GridBase *>(list)})
+            grid->setColWidth(col, widths.at(col));
+        flex->setColAlignment(col, col == 4 || col == 5 ? 7 : 1);
+        list->setColAlignment(col, col == 4 || col == 5 ? 1 : 0);
+    }
+    for (int row = 1; row < flex->rows(); ++row) {
+        flex->setCellFont(row, 0, u"Wingdings"_s, 8);
+        flex->setCellMark(row, 6, row == 3 ? 0x4D4DFF : 0x44EF93);
+    }
+    flex->setCellColors(4, 5, 0x4DFFFF, 0);
+    flex->setRow(2);
+    list->setRow(0);
+    form.resize(800, 410);
+}
+
 } // namespace
 
 TEST(Look, ControlsByDayAndNight) {
-    for (const Scheme &scheme : {Scheme{u"day"_s, 0xFFFFFF, 0xFFFFFF, 0, 0xF5F5F5},
-                                 Scheme{u"night"_s, 0x161616, 0x606060, 0xFFFFFF, 0x323232}}) {
+    for (const Scheme &scheme : {Scheme{u"day"_s, 0xFFFFFF, 0xFFFFFF, 0, 0xF5F5F5, 0xDCDCDC, 0xDCDCDC},
+                                 Scheme{u"night"_s, 0x161616, 0x606060, 0xFFFFFF, 0x323232, 0x606060, 0}}) {
         ui::Form form(u"frmLook"_s);
         drawAll(form, scheme);
         form.showModeless();
         hand::shot(form, u"controls-"_s + scheme.name);
+        ui::Form grids(u"frmGrids"_s);
+        drawGrids(grids, scheme);
+        grids.showModeless();
+        hand::shot(grids, u"grids-"_s + scheme.name);
         EXPECT_EQ(ui::fromQColor(form.grab().toImage().pixelColor(799, 499)), scheme.window);
     }
 }

@@ -4,9 +4,11 @@
 #include <QApplication>
 #include <gtest/gtest.h>
 
-// The offscreen platform has no window manager and says so at every turn.
+// The offscreen platform has no window manager and says so at every turn; presses on disabled controls are
+// part of the tests.
 static void printMessage(QtMsgType, const QMessageLogContext &, const QString &text) {
-    if (!text.startsWith(QLatin1String("This plugin does not support")))
+    if (!text.startsWith(QLatin1String("This plugin does not support")) &&
+        !text.endsWith(QLatin1String("not accepted by receiving widget")))
         fprintf(stderr, "%s\n", qPrintable(text));
 }
 

@@ -1,0 +1,470 @@
+#include "platform/ui/GridBase.h"
+#include "platform/ui/fonts.h"
+
+#include <QKeyEvent>
+#include <QMouseEvent>
+#include <QPainter>
+#include <QWheelEvent>
+
+namespace ui {
+
+namespace {
+
+constexpr int CellMargin = 6;
+constexpr int MarkSize = 10;
+
+} // namespace
+
+GridBase::GridBase(int firstRow, int noRow, QWidget *parent)
+    : Widget(parent), m_row(noRow), m_firstRow(firstRow), m_noRow(noRow), m_top(firstRow) {
+    m_fonts.append(CellFont());
+    setFocusPolicy(Qt::StrongFocus);
+    setMouseTracking(true);
+    setFontTo(QStringLiteral("AFPalmHR"), 22);
+    setAttribute(Qt::WA_OpaquePaintEvent);
+}
+
+// Contents
+
+const std::vector<QString> &GridBase::cellsOf(Row &row) const {
+    if (!row.cells.empty() || m_columns.empty())
+        return row.cells;
+    row.cells.resize(m_columns.size());
+    qsizetype from = 0;
+    for (QString &cell : row.cells) {
+        const qsizetype tab = row.text.indexOf(u'\t', from);
+        cell = row.text.mid(from, tab < 0 ? -1 : tab - from);
+        if (tab < 0)
+            break;
+        from = tab + 1;
+    }
+    row.text.clear();
+    return row.cells;
+}
+
+void GridBase::setRows(int rows) {
+    const auto former = m_rows.size();
+    m_rows.resize(size_t(std::max(0, rows)));
+    for (size_t row = former; row < m_rows.size(); ++row)
+        m_rows[row] = std::make_unique<Row>();
+    if (m_row >= this->rows())
+        m_row = m_noRow;
+    contentsChanged();
+}
+
+void GridBase::setCols(int cols) {
+    cols = std::max(0, cols);
+    if (cols == this->cols())
+        return;
+    for (const auto &row : m_rows) {
+        cellsOf(*row);
+        row->cells.resize(size_t(cols));
+        if (!row->styles.empty())
+            row->styles.resize(size_t(cols));
+    }
+    m_columns.resize(size_t(cols));
+    m_col = std::clamp(m_col, 0, std::max(0, cols - 1));
+    contentsChanged();
+}
+
+void GridBase::setRow(int row) {
+    m_row = isRow(row) ? row : m_noRow;
+    contentsChanged();
+}
+
+void GridBase::setCol(int col) {
+    if (isColumn(col))
+        m_col = col;
+    update();
+}
+
+QString GridBase::cellText(int row, int col) const {
+    return isRow(row) && isColumn(col) ? cellsOf(*m_rows[size_t(row)])[size_t(col)] : QString();
+}
+
+void GridBase::setCellText(int row, int col, const QString &text) {
+    if (!isRow(row) || !isColumn(col))
+        return;
+    Row &changed = *m_rows[size_t(row)];
+    cellsOf(changed);
+    changed.cells[size_t(col)] = text;
+    contentsChanged();
+}
+
+QString GridBase::rowText(int row) const {
+    QStringList cells;
+    for (int col = 0; col < cols(); ++col)
+        cells << cellText(row, col);
+    return cells.join(u'\t');
+}
+
+void GridBase::addItem(const QString &text, int index) {
+    if (index < 0 || index > rows())
+        index = rows();
+    auto row = std::make_unique<Row>();
+    row->text = text;
+    m_rows.insert(m_rows.begin() + index, std::move(row));
+    if (m_row >= index && m_row != m_noRow)
+        ++m_row;
+    if (m_redraw)
+        contentsChanged();
+}
+
+void GridBase::addItems(const QStringList &rows) {
+    m_rows.reserve(m_rows.size() + size_t(rows.size()));
+    for (const QString &text : rows) {
+        m_rows.push_back(std::make_unique<Row>());
+        m_rows.back()->text = text;
+    }
+    contentsChanged();
+}
+
+void GridBase::removeItem(int index) {
+    if (!isRow(index))
+        return;
+    m_rows.erase(m_rows.begin() + index);
+    if (m_row > index || m_row >= rows())
+        m_row = std::max(m_row - 1, m_noRow);
+    contentsChanged();
+}
+
+void GridBase::clear() {
+    m_rows.resize(std::min(m_rows.size(), size_t(m_firstRow)));
+    m_row = m_noRow;
+    m_top = m_firstRow;
+    contentsChanged();
+}
+
+// Looks of single cells
+
+const GridBase::CellStyle &GridBase::cellStyle(int row, int col) const {
+    static const CellStyle none;
+    if (!isRow(row) || !isColumn(col))
+        return none;
+    const auto &styles = m_rows[size_t(row)]->styles;
+    return styles.empty() ? none : styles[size_t(col)];
+}
+
+GridBase::CellStyle &GridBase::ownCellStyle(int row, int col) {
+    auto &styles = m_rows[size_t(row)]->styles;
+    if (styles.empty())
+        styles.resize(m_columns.size());
+    return styles[size_t(col)];
+}
+
+quint16 GridBase::fontNumber(const QString &name, double size) {
+    for (qsizetype i = 1; i < m_fonts.size(); ++i) {
+        if (m_fonts.at(i).name == name && m_fonts.at(i).size == size)
+            return quint16(i);
+    }
+    m_fonts.append({name, size, fonts::font(name, size)});
+    return quint16(m_fonts.size() - 1);
+}
+
+void GridBase::forgetCellStyles() {
+    for (const auto &row : m_rows)
+        row->styles.clear();
+}
+
+void GridBase::setGridColor(int color) {
+    m_gridColor = color;
+    update();
+}
+
+// Geometry
+
+void GridBase::setColWidth(int col, double width) {
+    if (!isColumn(col))
+        return;
+    column(col).width = std::max(0, int(std::nearbyint(width)));
+    contentsChanged();
+}
+
+void GridBase::setDefaultRowHeight(int pixels) {
+    m_defaultHeight = pixels;
+    contentsChanged();
+}
+
+int GridBase::defaultRowHeight() const {
+    return m_defaultHeight > 0 ? m_defaultHeight : QFontMetrics(font()).height() + 4;
+}
+
+int GridBase::rowHeight(int row) const {
+    const int own = isRow(row) ? m_rows[size_t(row)]->height : -1;
+    return own >= 0 ? own : defaultRowHeight();
+}
+
+void GridBase::setRowHeight(int row, double height) {
+    if (!isRow(row))
+        return;
+    m_rows[size_t(row)]->height = height < 0 ? -1 : int(std::nearbyint(height));
+    contentsChanged();
+}
+
+// The first row with which the last one is wholly visible.
+int GridBase::lastTopRow() const {
+    int room = bodyHeight();
+    int row = rows();
+    while (row > m_firstRow && (room -= rowHeight(row - 1)) >= 0)
+        --row;
+    return std::max(m_firstRow, std::min(row, rows() - 1));
+}
+
+int GridBase::lastLeftCol() const {
+    int room = width();
+    int col = cols();
+    while (col > 0 && (room -= colWidth(col - 1)) >= 0)
+        --col;
+    return std::max(0, std::min(col, cols() - 1));
+}
+
+int GridBase::topRow() const {
+    return m_top <= m_firstRow ? m_firstRow : std::min(m_top, lastTopRow());
+}
+int GridBase::leftCol() const {
+    return m_left <= 0 ? 0 : std::min(m_left, lastLeftCol());
+}
+
+void GridBase::setTopRow(int row) {
+    const int former = topRow();
+    m_top = std::clamp(row, m_firstRow, lastTopRow());
+    if (m_top == former)
+        return;
+    contentsChanged();
+    tellScrolled(true);
+}
+
+void GridBase::setLeftCol(int col) {
+    const int former = leftCol();
+    m_left = std::clamp(col, 0, lastLeftCol());
+    if (m_left == former)
+        return;
+    contentsChanged();
+    tellScrolled(false);
+}
+
+void GridBase::tellScrolled(bool) {
+    if (m_redraw)
+        emit scrolled();
+}
+
+int GridBase::rowTop(int row) const {
+    int y = headHeight();
+    for (int at = topRow(); at < row; ++at)
+        y += rowHeight(at);
+    for (int at = row; at < topRow(); ++at)
+        y -= rowHeight(at);
+    return y;
+}
+
+int GridBase::colLeft(int col) const {
+    int x = 0;
+    for (int at = leftCol(); at < col; ++at)
+        x += colWidth(at);
+    for (int at = col; at < leftCol(); ++at)
+        x -= colWidth(at);
+    return x;
+}
+
+QRect GridBase::cellRect(int row, int col) const {
+    return {colLeft(col), rowTop(row), colWidth(col), rowHeight(row)};
+}
+
+bool GridBase::isRowVisible(int row) const {
+    if (!isRow(row) || row < topRow() || row - topRow() > height())
+        return false;
+    return rowTop(row) + rowHeight(row) <= height();
+}
+
+int GridBase::visibleRows() const {
+    return std::max(1, bodyHeight() / std::max(1, defaultRowHeight()));
+}
+
+void GridBase::ensureRowVisible(int row) {
+    if (!isRow(row) || row < m_firstRow)
+        return;
+    if (row < topRow())
+        return setTopRow(row);
+    int room = bodyHeight() - rowHeight(row);
+    int top = row;
+    while (top > m_firstRow && (room -= rowHeight(top - 1)) >= 0)
+        --top;
+    if (top > topRow())
+        setTopRow(top);
+}
+
+QPoint GridBase::cellAt(const QPointF &point) const {
+    QPoint cell(-1, -1);
+    for (int col = leftCol(), x = 0; col < cols() && point.x() >= x; ++col) {
+        x += colWidth(col);
+        if (point.x() < x)
+            cell.setX(col);
+    }
+    if (point.y() >= 0 && point.y() < headHeight()) {
+        cell.setY(0);
+        return cell;
+    }
+    for (int row = topRow(), y = headHeight(); row < rows() && point.y() >= y && y < height(); ++row) {
+        y += rowHeight(row);
+        if (point.y() < y)
+            cell.setY(row);
+        if (cell.y() >= 0)
+            break;
+    }
+    return cell;
+}
+
+// Input
+
+bool GridBase::event(QEvent *event) {
+    const auto type = event->type();
+    const bool pressed = type == QEvent::MouseButtonPress || type == QEvent::MouseButtonDblClick;
+    if (pressed || type == QEvent::MouseMove || type == QEvent::MouseButtonRelease) {
+        const auto *mouse = static_cast<QMouseEvent *>(event);
+        const QPoint cell = cellAt(mouse->position());
+        m_mouseCol = cell.x();
+        m_mouseRow = cell.y();
+        const bool dragged = type == QEvent::MouseMove && mouse->buttons() & Qt::LeftButton;
+        const bool onData = m_mouseRow >= m_firstRow && m_mouseCol >= 0;
+        // Whoever hears of the press finds the pressed cell current.
+        if (isEnabled() && onData && (pressed || (dragged && m_mouseRow != m_noRow)))
+            userMoved(m_mouseRow, m_mouseCol, dragged);
+    }
+    return Widget::event(event);
+}
+
+void GridBase::keyPressEvent(QKeyEvent *event) {
+    const int last = rows() - 1;
+    const auto moveTo = [&](int row) {
+        row = std::clamp(row, m_firstRow, last);
+        // Hidden rows are stepped over.
+        const int step = row < m_row ? -1 : 1;
+        while (row > m_firstRow && row < last && rowHeight(row) == 0)
+            row += step;
+        ensureRowVisible(row);
+        if (row != m_row)
+            userMoved(row, m_col, false);
+    };
+    const auto moveCol = [&](int step) {
+        const int col = m_col + step;
+        if (!isColumn(col))
+            return;
+        if (col < leftCol() || colLeft(col) + colWidth(col) > width())
+            setLeftCol(leftCol() + step);
+        if (isRow(m_row))
+            userMoved(m_row, col, false);
+    };
+    if (last < m_firstRow)
+        return;
+    switch (event->key()) {
+    case Qt::Key_Up:
+        return moveTo(m_row - 1);
+    case Qt::Key_Down:
+        return moveTo(m_row + 1);
+    case Qt::Key_PageUp:
+        return moveTo(m_row - visibleRows());
+    case Qt::Key_PageDown:
+        return moveTo(m_row + visibleRows());
+    case Qt::Key_Home:
+        return moveTo(m_firstRow);
+    case Qt::Key_End:
+        return moveTo(last);
+    case Qt::Key_Left:
+        return moveCol(-1);
+    case Qt::Key_Right:
+        return moveCol(1);
+    default:
+        return;
+    }
+}
+
+void GridBase::wheelEvent(QWheelEvent *event) {
+    // Three rows a notch; touch pads send parts of one.
+    m_wheel += event->angleDelta().y();
+    const int lines = m_wheel / 40;
+    m_wheel -= lines * 40;
+    if (lines)
+        setTopRow(topRow() - lines);
+    event->accept();
+}
+
+void GridBase::setRedraw(bool on) {
+    if (std::exchange(m_redraw, on) == on)
+        return;
+    setUpdatesEnabled(on);
+    if (on)
+        contentsChanged();
+}
+
+// Painting
+
+void GridBase::paintCellText(QPainter &painter, const QRect &box, const QString &text, Align alignment,
+                             const CellStyle &style, const QColor &ink, int weight) const {
+    if (style.font && fonts::isSymbolFont(cellFont(style.font).name)) {
+        if (!text.isEmpty())
+            fonts::drawGlyph(painter, box.adjusted(4, 4, -4, -4),
+                             fonts::glyph(cellFont(style.font).name, text.at(0).unicode()), ink);
+        return;
+    }
+    QRect inner = box.adjusted(CellMargin, 0, -CellMargin, 0);
+    if (style.mark != CellStyle::Unset) {
+        const QRect square(inner.left(), box.center().y() - MarkSize / 2 + 1, MarkSize, MarkSize);
+        painter.setRenderHint(QPainter::Antialiasing);
+        painter.setPen(Qt::NoPen);
+        painter.setBrush(toQColor(style.mark));
+        painter.drawRoundedRect(square, 2, 2);
+        painter.setRenderHint(QPainter::Antialiasing, false);
+        inner.setLeft(square.right() + CellMargin);
+    }
+    if (text.isEmpty() || inner.width() <= 0)
+        return;
+    QFont used = style.font ? cellFont(style.font).font : font();
+    used.setWeight(QFont::Weight(weight));
+    painter.setFont(used);
+    painter.setPen(ink);
+    const int flags = alignment == AlignRight    ? Qt::AlignRight
+                      : alignment == AlignCentre ? Qt::AlignHCenter
+                                                 : Qt::AlignLeft;
+    const QFontMetrics metrics = painter.fontMetrics();
+    const bool fits =
+        text.size() * metrics.maxWidth() <= inner.width() || metrics.horizontalAdvance(text) <= inner.width();
+    painter.drawText(inner, flags | Qt::AlignVCenter | Qt::TextSingleLine,
+                     fits ? text : metrics.elidedText(text, Qt::ElideRight, inner.width()));
+}
+
+void GridBase::paintRow(QPainter &painter, int row, int top) const {
+    const bool marked = isRowMarked(row);
+    const QColor face = marked ? look().accent : backPaint();
+    const QColor ink = inkFor(marked ? contrastTo(face) : forePaint(), face);
+    const int high = rowHeight(row);
+    painter.fillRect(0, top, width(), high, face);
+    for (int col = leftCol(), x = 0; col < cols() && x < width(); x += colWidth(col++)) {
+        if (colWidth(col) == 0)
+            continue;
+        const CellStyle &style = cellStyle(row, col);
+        const QRect box(x, top, colWidth(col), high);
+        const bool own = style.back != CellStyle::Unset && !marked;
+        if (own)
+            painter.fillRect(box, toQColor(style.back));
+        const QColor cellInk = marked                           ? ink
+                               : style.fore != CellStyle::Unset ? toQColor(style.fore)
+                               : own                            ? contrastTo(toQColor(style.back))
+                                                                : ink;
+        paintCellText(painter, box, cellText(row, col), alignmentOf(row, col), style, cellInk);
+    }
+    painter.fillRect(0, top + high - 1, width(), 1, toQColor(m_gridColor));
+}
+
+void GridBase::paintEvent(QPaintEvent *event) {
+    QPainter painter(this);
+    int y = headHeight();
+    for (int row = topRow(); row < rows() && y < height(); y += rowHeight(row++)) {
+        if (rowHeight(row) > 0 && event->rect().intersects(QRect(0, y, width(), rowHeight(row))))
+            paintRow(painter, row, y);
+    }
+    if (y < height())
+        painter.fillRect(0, y, width(), height() - y, palette().color(QPalette::Base));
+    paintHead(painter);
+}
+
+} // namespace ui

@@ -1,0 +1,181 @@
+// Common base of the grids: rows of texts, of which only the visible ones are split and painted. Grids
+// have no scroll bars of their own.
+#pragma once
+#include "platform/ui/Widget.h"
+
+namespace ui {
+
+class GridBase : public Widget {
+    Q_OBJECT
+    Q_PROPERTY(int rows READ rows WRITE setRows)
+    Q_PROPERTY(int cols READ cols WRITE setCols)
+    Q_PROPERTY(int row READ row WRITE setRow)
+    Q_PROPERTY(int col READ col WRITE setCol)
+    Q_PROPERTY(int topRow READ topRow WRITE setTopRow)
+    Q_PROPERTY(int leftCol READ leftCol WRITE setLeftCol)
+    Q_PROPERTY(bool redraw READ redraw WRITE setRedraw)
+    Q_PROPERTY(int gridColor READ gridColor WRITE setGridColor)
+
+public:
+    int rows() const { return int(m_rows.size()); }
+    // Fewer rows cut at the end; rows added this way are empty.
+    void setRows(int rows);
+    int cols() const { return int(m_columns.size()); }
+    void setCols(int cols);
+
+    // The current cell. Setting it raises nothing.
+    int row() const { return m_row; }
+    virtual void setRow(int row);
+    int col() const { return m_col; }
+    virtual void setCol(int col);
+
+    // Empty outside the grid.
+    QString cellText(int row, int col) const;
+    void setCellText(int row, int col, const QString &text);
+    // The cells of a row joined by TAB.
+    QString rowText(int row) const;
+    // Cells are split at TAB; missing ones are empty, extra ones are dropped. Without an index at the end.
+    void addItem(const QString &text, int index = -1);
+    void addItems(const QStringList &rows);
+    void removeItem(int index);
+    // Removes all data; captions stay.
+    void clear();
+
+    // 0 hides the column.
+    int colWidth(int col) const { return isColumn(col) ? m_columns[size_t(col)].width : 0; }
+    void setColWidth(int col, double width);
+    int rowHeight(int row) const;
+    // 0 hides the row, -1 gives it the height of all again.
+    void setRowHeight(int row, double height);
+    // Wholly visible.
+    bool isRowVisible(int row) const;
+    int visibleRows() const;
+    // Left and top edge in the grid; for what is laid over a cell.
+    int colLeft(int col) const;
+    int rowTop(int row) const;
+    QRect cellRect(int row, int col) const;
+
+    // Kept so that no empty space follows the last row or column.
+    int topRow() const;
+    void setTopRow(int row);
+    int leftCol() const;
+    void setLeftCol(int col);
+    void ensureRowVisible(int row);
+
+    // The cell that the pointer was over last; -1 outside.
+    int mouseRow() const { return m_mouseRow; }
+    int mouseCol() const { return m_mouseCol; }
+
+    // Off: no painting and no events; on: one repaint.
+    bool redraw() const { return m_redraw; }
+    void setRedraw(bool on);
+
+    int gridColor() const { return m_gridColor; }
+    void setGridColor(int color);
+
+signals:
+    void scrolled();
+
+protected:
+    GridBase(int firstRow, int noRow, QWidget *parent);
+
+    enum Align { AlignLeft, AlignCentre, AlignRight };
+    struct CellStyle {
+        int back = Unset;
+        int fore = Unset;
+        int mark = Unset; // a small square before the text
+        quint16 font = 0; // position in m_fonts, 0 for the grid's own
+        static constexpr int Unset = -1;
+    };
+    struct CellFont {
+        QString name;
+        double size;
+        QFont font;
+    };
+    struct Column {
+        int width = 64;
+        int alignment = -1;
+        int fixedAlignment = -1;
+    };
+
+    bool isRow(int row) const { return row >= 0 && row < rows(); }
+    bool isColumn(int col) const { return col >= 0 && col < cols(); }
+    Column &column(int col) { return m_columns[size_t(col)]; }
+    const Column &column(int col) const { return m_columns[size_t(col)]; }
+    // What stands there when the cell has no style of its own.
+    const CellStyle &cellStyle(int row, int col) const;
+    CellStyle &ownCellStyle(int row, int col);
+    quint16 fontNumber(const QString &name, double size);
+    const CellFont &cellFont(int number) const { return m_fonts.at(number); }
+    void forgetCellStyles();
+
+    // Height of the rows that have none of their own.
+    void setDefaultRowHeight(int pixels);
+    int defaultRowHeight() const;
+    // Height of what stands above the scrolled rows.
+    virtual int headHeight() const { return 0; }
+    virtual Align alignmentOf(int row, int col) const = 0;
+    virtual bool isRowMarked(int row) const { return row == m_row; }
+    virtual void paintHead(QPainter &) const {}
+    void paintRow(QPainter &painter, int row, int top) const;
+    void paintCellText(QPainter &painter, const QRect &box, const QString &text, Align alignment,
+                       const CellStyle &style, const QColor &ink, int weight = QFont::Normal) const;
+    // The user has moved to a cell, by pointer (extend: while dragging) or keys.
+    virtual void userMoved(int row, int col, bool extend) = 0;
+    virtual void tellScrolled(bool vertically);
+    virtual void contentsChanged() { update(); }
+    QPoint cellAt(const QPointF &point) const; // x column, y row, -1 outside
+
+    bool event(QEvent *event) override;
+    void paintEvent(QPaintEvent *event) override;
+    void keyPressEvent(QKeyEvent *event) override;
+    void wheelEvent(QWheelEvent *event) override;
+
+    int m_row;
+    int m_col = 0;
+
+private:
+    struct Row {
+        QString text;                  // as it was added, until somebody asks for a cell
+        std::vector<QString> cells;    // empty until then
+        std::vector<CellStyle> styles; // empty while no cell has a style of its own
+        int height = -1;
+    };
+
+    const std::vector<QString> &cellsOf(Row &row) const;
+    int lastTopRow() const;
+    int lastLeftCol() const;
+    int bodyHeight() const { return height() - headHeight(); }
+
+    std::vector<std::unique_ptr<Row>> m_rows;
+    std::vector<Column> m_columns;
+    QList<CellFont> m_fonts;
+    const int m_firstRow; // the first one that scrolls
+    const int m_noRow;    // what `row` is when nothing is selected
+    int m_top;
+    int m_left = 0;
+    int m_defaultHeight = 0;
+    int m_gridColor = 0xDCDCDC;
+    int m_mouseRow = -1;
+    int m_mouseCol = -1;
+    int m_wheel = 0;
+    bool m_redraw = true;
+};
+
+// Switches a grid's redrawing off for the length of a block.
+class RedrawOff {
+public:
+    explicit RedrawOff(GridBase &grid) : m_grid(&grid), m_former(grid.redraw()) { grid.setRedraw(false); }
+    ~RedrawOff() {
+        if (m_grid)
+            m_grid->setRedraw(m_former);
+    }
+    RedrawOff(const RedrawOff &) = delete;
+    RedrawOff &operator=(const RedrawOff &) = delete;
+
+private:
+    QPointer<GridBase> m_grid;
+    bool m_former;
+};
+
+} // namespace ui

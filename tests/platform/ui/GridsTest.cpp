@@ -1,0 +1,158 @@
+#include "platform/ui/DrawGrid.h"
+#include "platform/ui/FlexGrid.h"
+#include "tests/support/ui/Hand.h"
+
+#include <gmock/gmock.h>
+
+using namespace Qt::StringLiterals;
+using testing::ElementsAre;
+
+namespace {
+
+// 100 data rows of 20 pixels below a caption row, in a grid that shows ten of them.
+void fillFlex(ui::FlexGrid &grid) {
+    grid.setCols(3);
+    grid.setRows(1);
+    grid.setRowHeightMin(20);
+    grid.resize(300, 220);
+    for (int row = 1; row <= 100; ++row)
+        grid.addItem(u"%1\tsecond"_s.arg(row));
+}
+
+QPoint inRow(const ui::GridBase &grid, int row) {
+    return {10, grid.rowTop(row) + 5};
+}
+
+} // namespace
+
+TEST(FlexGrid, SplitsItemsIntoItsColumns) {
+    ui::FlexGrid grid;
+    grid.setCols(3);
+    grid.setRows(1);
+    grid.addItem(u"a\tb"_s);
+    grid.addItem(u"0\t1\t2\t3"_s, 1);
+    EXPECT_EQ(grid.rows(), 3);
+    EXPECT_EQ(grid.cellText(1, 2), u"2"_s);
+    EXPECT_EQ(grid.cellText(1, 3), QString());
+    EXPECT_EQ(grid.rowText(2), u"a\tb\t"_s);
+    grid.setCellText(2, 2, u"c"_s);
+    grid.removeItem(1);
+    EXPECT_EQ(grid.rowText(1), u"a\tb\tc"_s);
+    grid.clear();
+    EXPECT_EQ(grid.rows(), 1) << "the caption row stays";
+}
+
+TEST(FlexGrid, LeavesNoEmptySpaceAfterTheLastRowAndColumn) {
+    ui::FlexGrid grid;
+    fillFlex(grid);
+    EXPECT_EQ(grid.topRow(), 1);
+    grid.setTopRow(100);
+    EXPECT_EQ(grid.topRow(), 91);
+    EXPECT_TRUE(grid.isRowVisible(100));
+    EXPECT_FALSE(grid.isRowVisible(90));
+    grid.setRows(50);
+    EXPECT_EQ(grid.topRow(), 40) << "rows that are gone leave no gap";
+
+    grid.setLeftCol(grid.cols());
+    EXPECT_EQ(grid.leftCol(), 0) << "all columns fit";
+    grid.setColWidth(0, 200);
+    grid.setLeftCol(grid.cols());
+    EXPECT_EQ(grid.leftCol(), 1);
+}
+
+TEST(FlexGrid, MakesThePressedCellCurrentBeforeThePressIsTold) {
+    ui::FlexGrid grid;
+    fillFlex(grid);
+    QStringList heard;
+    QObject::connect(&grid, &ui::FlexGrid::mousePressed, [&] { heard << u"press %1"_s.arg(grid.row()); });
+    QObject::connect(&grid, &ui::FlexGrid::selChanged, [&] { heard << u"selection %1"_s.arg(grid.row()); });
+    grid.setRow(7);
+    hand::click(grid, inRow(grid, 3));
+    hand::click(grid, {10, 5});
+    EXPECT_EQ(grid.mouseRow(), 0);
+    EXPECT_EQ(grid.row(), 3);
+    hand::key(grid, Qt::Key_End);
+    EXPECT_TRUE(grid.isRowVisible(100));
+    EXPECT_THAT(heard, ElementsAre(u"selection 3"_s, u"press 3"_s, u"press 3"_s, u"selection 100"_s));
+}
+
+TEST(FlexGrid, SelectsSeveralRowsUntilTheRowIsSetAgain) {
+    ui::FlexGrid grid;
+    fillFlex(grid);
+    grid.setRow(2);
+    grid.setRowSel(5);
+    EXPECT_EQ(grid.rowSel(), 5);
+    grid.setRow(3);
+    EXPECT_EQ(grid.rowSel(), 3);
+    grid.addItem(u"new"_s, 1);
+    EXPECT_EQ(grid.cellText(grid.row(), 0), u"3"_s) << "the selection stays with its record";
+    EXPECT_EQ(grid.rowSel(), grid.row());
+}
+
+TEST(FlexGrid, KeepsColoursWithTheirRow) {
+    ui::FlexGrid grid;
+    fillFlex(grid);
+    grid.setRow(5);
+    grid.setCol(1);
+    grid.setCellBackColor(0x4DFFFF);
+    grid.setCellFontName(u"Wingdings"_s);
+    grid.removeItem(1);
+    grid.setRow(4);
+    EXPECT_EQ(grid.cellBackColor(), 0x4DFFFF);
+    EXPECT_EQ(grid.cellFontName(), u"Wingdings"_s);
+    grid.setRow(5);
+    EXPECT_EQ(grid.cellBackColor(), grid.backColor());
+}
+
+TEST(ListGrid, TellsMovesOfTheUserOnly) {
+    ui::ListGrid grid;
+    grid.setCols(1);
+    grid.resize(100, 100);
+    grid.setDefaultRowHeight(20);
+    grid.addItems({u"a"_s, u"b"_s, u"c"_s});
+    int changes = 0;
+    QObject::connect(&grid, &ui::ListGrid::rowChanged, [&] { ++changes; });
+    EXPECT_EQ(grid.row(), -1);
+    grid.setRow(1);
+    EXPECT_EQ(changes, 0);
+    hand::click(grid, inRow(grid, 2));
+    hand::click(grid, inRow(grid, 2));
+    EXPECT_EQ(grid.row(), 2);
+    EXPECT_EQ(changes, 1);
+}
+
+TEST(TitleGrid, TellsThePressedColumn) {
+    ui::TitleGrid titles;
+    titles.setCols(3);
+    titles.addItem(u"Time\tProduct ^\tOrder"_s);
+    titles.resize(200, 23);
+    int column = -1;
+    QObject::connect(&titles, &ui::TitleGrid::clicked, [&](int col) { column = col; });
+    hand::click(titles, {70, 10});
+    EXPECT_EQ(column, 1);
+}
+
+TEST(DrawGrid, KeepsThePictureOfCellsThatAPainterLeavesOut) {
+    ui::DrawGrid grid;
+    grid.setCols(2);
+    grid.setRows(50);
+    grid.setDefaultRowHeight(20);
+    grid.resize(128, 60);
+    int asked = 0;
+    bool all = true;
+    QObject::connect(&grid, &ui::DrawGrid::drawCell, [&](ui::Surface &surface, int row, int col) {
+        ++asked;
+        if (!all)
+            return;
+        surface.setBrushColor(row == 1 && col == 1 ? 0x0000FF : 0x00FF00);
+        surface.fillCell();
+    });
+    grid.show();
+    EXPECT_EQ(asked, 6) << "the visible cells only";
+    all = false;
+    grid.setCellText(0, 0, u"new"_s);
+    EXPECT_TRUE(hand::waitUntil([&] { return asked == 12; }));
+    const QImage shown = grid.grab().toImage();
+    EXPECT_EQ(shown.pixelColor(100, 30), QColor(255, 0, 0));
+    EXPECT_EQ(shown.pixelColor(100, 10), QColor(0, 255, 0));
+}
