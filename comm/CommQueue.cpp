@@ -1,0 +1,30 @@
+#include "comm/CommQueue.h"
+
+int PacketFileQueue::messageCount(const QString &packet) {
+    const auto header = VarnekCom::ReadPacketHeader(packet);
+    return header ? header->messages : -1;
+}
+
+VarnekCom::PacketStart PacketFileQueue::start(const QString &packet) {
+    return VarnekCom::StartPacket(packet);
+}
+
+std::optional<VarnekCom::PacketPart> PacketFileQueue::read(const QString &packet, int atMost, int frameSize) {
+    return VarnekCom::ReadPacketMessages(packet, atMost, frameSize);
+}
+
+int PacketFileQueue::removeSent(const QString &packet, int count) {
+    return VarnekCom::RemoveSentMessages(packet, count);
+}
+
+void PacketFileQueue::remove(const QString &packet) {
+    VarnekCom::DeletePacket(packet);
+}
+
+void PacketFileQueue::release(const QStringList &packets, int exchangeState) {
+    VarnekCom::ReleasePackets(packets, 0, int(packets.size()) - 1, exchangeState);
+}
+
+void PacketFileQueue::receive(const VarnekCom::Message &message) {
+    VarnekCom::ReceiveMessage(message);
+}
