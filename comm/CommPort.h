@@ -92,8 +92,6 @@ signals:
     void CommStateChanged(int state);
     // The options that the central station has for this terminal. The answer is SendInitiate("1").
     void optionsReceived(const QString &parameters);
-    // The other side could not read these messages three times; they are given up.
-    void messagesDropped(const QStringList &ids);
 
 private:
     int answer(const QString &frame);

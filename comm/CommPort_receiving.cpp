@@ -1,4 +1,5 @@
 #include "comm/CommPort.h"
+#include "core/db/VarnekLogWin.h"
 
 using namespace Qt::StringLiterals;
 
@@ -47,8 +48,9 @@ void CommPort::deliver(const QStringList &fields, int messages) {
         try {
             m_queue->receive(message);
         } catch (const std::exception &error) {
-            qWarning("Message %s of %s failed: %s", qUtf8Printable(message.id), qUtf8Printable(m_peer),
-                     error.what());
+            VarnekLogWin::WriteLogRecord(VarnekLogWin::Error, u"CommPort"_s,
+                                         u"Message "_s + message.id + u" of "_s + m_peer + u": "_s +
+                                             QString::fromUtf8(error.what()));
         }
         ++m_number;
     }

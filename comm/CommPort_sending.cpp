@@ -1,4 +1,5 @@
 #include "comm/CommPort.h"
+#include "core/db/VarnekLogWin.h"
 
 using namespace Qt::StringLiterals;
 
@@ -103,11 +104,12 @@ int CommPort::takeRefusal(const QString &frame) {
         return SentAgain;
     }
     m_refusals = 0;
-    QStringList ids;
+    QStringList ids; // of messages that the other side will never read
     const QStringList fields = m_lastFrame.split(u'~');
     for (int i = 0; i < m_messagesInFlight; ++i)
         ids.append(fields.value(3 * i + 2));
-    emit messagesDropped(ids);
+    VarnekLogWin::WriteLogRecord(VarnekLogWin::Error, u"CommPort"_s,
+                                 m_peer + u" refused three times, dropped: "_s + ids.join(u','));
 
     const int result = goOn();
     if (result == AllSent)

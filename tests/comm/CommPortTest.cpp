@@ -147,11 +147,8 @@ TEST_F(CommPortTest, FillsFramesWithinOnePacketAndLetsLongMessagesGoAlone) {
 TEST_F(CommPortTest, SendsARefusedFrameAgainAndGivesUpAfterTheThirdTime) {
     terminal.addPacket(
         u"A"_s, u"CENTRAL"_s,
-        {u"1~"_s + QString(2000, u'a') + u"~~"_s, u"2~"_s + QString(2000, u'b') + u"~~"_s, u"3~c~~"_s},
+        {u"1~"_s + QString(2040, u'a') + u"~~"_s, u"2~"_s + QString(2040, u'b') + u"~~"_s, u"3~c~~"_s},
         u"CENTRAL"_s);
-    QStringList dropped;
-    QObject::connect(&terminal.port, &CommPort::messagesDropped,
-                     [&](const QStringList &ids) { dropped += ids; });
     terminal.port.SendWho(true);
     terminal.answer(u"#TCOMPANY001 CENTRAL"_s);
     const QString first = terminal.answer(u"#R000003"_s);
@@ -165,7 +162,6 @@ TEST_F(CommPortTest, SendsARefusedFrameAgainAndGivesUpAfterTheThirdTime) {
     EXPECT_EQ(terminal.answer(refusal), second) << "refusals count anew for each frame";
     EXPECT_EQ(terminal.answer(refusal), second);
     EXPECT_EQ(terminal.answer(refusal), u"#N000003~CENTRAL~3~c~~"_s);
-    EXPECT_EQ(dropped, QStringList(u"2"_s));
 }
 
 TEST_F(CommPortTest, KeepsThePacketThatItCannotShorten) {
