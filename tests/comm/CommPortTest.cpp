@@ -1,7 +1,9 @@
 #include "comm/CommPort.h"
 #include "comm/FrameCutter.h"
+#include "comm/VarnekBuff.h"
 #include "core/system/ProgramState.h"
 #include "platform/clock.h"
+#include "tests/support/LocalFolder.h"
 #include <gtest/gtest.h>
 
 using namespace Qt::StringLiterals;
@@ -115,6 +117,36 @@ TEST_F(CommPortTest, SendsOneMessage) {
     EXPECT_TRUE(terminal.queue->packets.isEmpty());
     EXPECT_EQ(terminal.port.IntCommState(), 0);
     EXPECT_EQ(central.port.IntCommState(), 0);
+}
+
+TEST_F(CommPortTest, CarriesThePacketFilesOfATerminal) {
+    const LocalFolder folder;
+    program().company.CurrentCompanyId = Company;
+    program().device.CurrentDeviceId = u"PC1"_s;
+    ASSERT_TRUE(VarnekCom::SendMessage(u"20240105080000"_s, u"CENTRAL"_s, u"[SC]|ana"_s, {}));
+    QStringList handled;
+    VarnekCom::link.handleReceived = [&handled](const VarnekCom::Message &message) {
+        handled += message.content;
+        return true;
+    };
+
+    CommPort port;
+    port.StrDeviceName = u"PC1"_s;
+    port.StrDevToFind = u"CENTRAL"_s;
+    for (const QString &packet : VarnekBuff::CollectOutgoing())
+        port.AddToPacketsToSend(packet);
+    port.SendWho(true);
+    port.Process(u"#TCOMPANY001 CENTRAL"_s);
+    port.Process(u"#R000001"_s);
+    EXPECT_EQ(port.StrOut(), u"#N000001~CENTRAL~20240105080000~[SC]|ana~~"_s);
+    EXPECT_EQ(port.Process(u"#O000001!S000001PC1"_s), CommPort::Ready);
+    EXPECT_TRUE(VarnekCom::ListPackets().isEmpty());
+
+    const QString content = u"[ME]|"_s + QString(1900, u'x');
+    EXPECT_EQ(port.Process(u"#N000001~PC1~1~"_s + content + u"~~"_s), CommPort::AllTaken);
+    EXPECT_EQ(port.StrOut(), u"#O000001"_s);
+    EXPECT_EQ(handled, QStringList(content));
+    VarnekCom::link = {};
 }
 
 TEST_F(CommPortTest, TurnsRoundWhenTheReceiverHasMessagesToo) {
