@@ -1,0 +1,96 @@
+#include "controls/button/CaptionFit.h"
+#include "platform/ui/fonts.h"
+
+#include <QFontMetricsF>
+
+using namespace Qt::StringLiterals;
+
+namespace captionfit {
+
+namespace {
+
+double measure(const QString &text, const QFontMetricsF &metrics) {
+    return metrics.horizontalAdvance(QString(text).replace(u'\r', u' '));
+}
+
+int linesOfText(const QString &text, const QFontMetricsF &metrics, int width) {
+    const int wide = int(std::nearbyint(measure(text, metrics)));
+    return wide < width || width <= 0 ? 1 : (wide + width - 1) / width;
+}
+
+int linesOfWords(const QStringList &words, const QFontMetricsF &metrics, int width) {
+    int lines = 1;
+    QString running;
+    for (const QString &word : words) {
+        const QString longer = running.isEmpty() ? word : running + u' ' + word;
+        if (measure(longer, metrics) <= width) {
+            running = longer;
+            continue;
+        }
+        running = word;
+        lines += measure(word, metrics) <= width ? 1 : linesOfText(word, metrics, width);
+    }
+    return measure(running, metrics) >= width ? lines + linesOfText(running, metrics, width) : lines;
+}
+
+} // namespace
+
+bool isBreakable(const QString &caption) {
+    return caption.contains(u' ') || caption.contains("\r\n"_L1);
+}
+
+int countWrappedLines(const QString &caption, const QFont &font, int width) {
+    const QFontMetricsF metrics(font);
+    int lines = 0;
+    const QStringList parts = caption.split("\r\n"_L1);
+    for (const QString &part : parts) {
+        lines += part.contains(u' ') ? linesOfWords(part.split(u' '), metrics, width)
+                                     : linesOfText(part, metrics, int(std::nearbyint(width * 0.95)));
+    }
+    return lines;
+}
+
+double fittingSize(const QString &caption, const QString &fontName, double size, int weight, int width,
+                   int height) {
+    const bool breakable = isBreakable(caption);
+    struct Measured {
+        int lines;
+        double high;
+    };
+    const auto at = [&](double points) {
+        const QFont font = fonts::font(fontName, points, weight);
+        const int lines = countWrappedLines(caption, font, width);
+        return Measured{lines, lines * QFontMetricsF(font).height()};
+    };
+    const auto isTooLarge = [&](const Measured &now) {
+        return height * 0.8 <= now.high || (now.lines >= 2 && !breakable);
+    };
+    Measured now = at(size);
+    if (isTooLarge(now)) {
+        while (size > 2.5 && isTooLarge(now))
+            now = at(size -= 0.5);
+        return size;
+    }
+    while (size < 100 && !isTooLarge(now))
+        now = at(size += 0.5);
+    return size - 0.5;
+}
+
+double readableSize(const QString &caption, const QString &fontName, double size, int weight, int width,
+                    int height) {
+    constexpr double Smallest = 7.5;
+    const QStringList words = QString(caption).replace("\r\n"_L1, " "_L1).split(u' ');
+    const auto fits = [&](double points) {
+        const QFont font = fonts::font(fontName, points, weight);
+        const QFontMetricsF metrics(font);
+        const bool whole = std::all_of(words.begin(), words.end(), [&](const QString &word) {
+            return metrics.horizontalAdvance(word) <= width;
+        });
+        return whole && countWrappedLines(caption, font, width) * metrics.height() <= height;
+    };
+    while (size > Smallest && !fits(size))
+        size -= 0.5;
+    return size;
+}
+
+} // namespace captionfit

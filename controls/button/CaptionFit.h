@@ -1,0 +1,21 @@
+// How many lines a caption takes in a given width, and the font size with which it fills its button.
+#pragma once
+#include <QFont>
+#include <QString>
+
+namespace captionfit {
+
+// A caption can be broken at blanks and line ends only.
+bool isBreakable(const QString &caption);
+int countWrappedLines(const QString &caption, const QFont &font, int width);
+
+// The largest size, in steps of half a point, with which the lines take at most four fifths of the height.
+// Shrinks to 2.5 points at the least, grows to 100 at the most.
+double fittingSize(const QString &caption, const QString &fontName, double size, int weight, int width,
+                   int height);
+
+// The given size, or the smaller one with which no word is broken and no line is cut; never below 7.5 points.
+double readableSize(const QString &caption, const QString &fontName, double size, int weight, int width,
+                    int height);
+
+} // namespace captionfit

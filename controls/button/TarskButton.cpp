@@ -1,0 +1,372 @@
+#include "controls/button/TarskButton.h"
+#include "controls/button/CaptionFit.h"
+#include "controls/button/colors.h"
+#include "platform/clock.h"
+#include "platform/ui/PictureBox.h"
+#include "platform/ui/fonts.h"
+
+#include <QFileInfo>
+#include <QFontMetricsF>
+#include <QKeyEvent>
+#include <QMouseEvent>
+#include <QPainter>
+#include <QTextOption>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr int StackedAbove = 60; // higher buttons have the icon above the caption
+constexpr int PressedLook = 150; // milliseconds that a press can be seen at least
+constexpr double CornerRadius = 6;
+constexpr double FadedInk = 0.38;
+
+const QVariantMap &defaults() {
+    static const QVariantMap values{
+        {u"Caption"_s, QString()},
+        {u"AutoSize"_s, false},
+        {u"MultiLine"_s, true},
+        {u"BackColor"_s, ui::ButtonFace},
+        {u"StrokeColor"_s, ui::ButtonFace},
+        {u"Icon"_s, 0},
+        {u"Enabled"_s, true},
+        {u"Alignment"_s, 0},
+        {u"FontName"_s, u"Tahoma"_s},
+        {u"FontSize"_s, 8},
+        {u"FontStyle"_s, 0},
+        {u"Squared"_s, false},
+        {u"Clickable"_s, true},
+        {u"Position"_s, 0},
+        {u"FontResize"_s, false},
+        {u"ForeColor"_s, 0},
+        {u"Image"_s, QString()},
+    };
+    return values;
+}
+
+// In the order in which they are read and written.
+const QStringList savedNames{u"Caption"_s,   u"AutoSize"_s, u"MultiLine"_s, u"BackColor"_s, u"StrokeColor"_s,
+                             u"Icon"_s,      u"Enabled"_s,  u"Alignment"_s, u"FontName"_s,  u"FontSize"_s,
+                             u"FontStyle"_s, u"Squared"_s,  u"Clickable"_s, u"Position"_s,  u"FontResize"_s,
+                             u"ForeColor"_s, u"Image"_s};
+
+} // namespace
+
+TarskButton::TarskButton(QWidget *parent) : ui::Widget(parent) {
+    setFocusPolicy(Qt::StrongFocus);
+    setFontSize(11.25);
+    setFontWeight(QFont::Medium);
+    setBackColor(ui::ButtonFace);
+}
+
+// Settings
+
+bool TarskButton::mayChange(const char *name) {
+    bool allowed = true;
+    emit propertyChanging(QLatin1String(name), allowed);
+    return allowed;
+}
+
+template <typename T>
+bool TarskButton::change(const char *name, T &member, const T &value) {
+    if (member == value || !mayChange(name))
+        return false;
+    member = value;
+    emit propertyChanged(QLatin1String(name));
+    return true;
+}
+
+void TarskButton::setCaption(const QString &caption) {
+    if (change("Caption", m_caption, caption))
+        layOut();
+}
+
+void TarskButton::setMultiLine(bool on) {
+    if (change("MultiLine", m_multiLine, on))
+        layOut();
+}
+
+void TarskButton::setIcon(int icon) {
+    if (change("Icon", m_icon, icon))
+        layOut();
+}
+
+int TarskButton::alignment() const {
+    return m_alignment ? m_alignment : isMarked() ? IC_Left : IC_Center;
+}
+
+void TarskButton::setAlignment(int alignment) {
+    if (change("Alignment", m_alignment, alignment))
+        update();
+}
+
+void TarskButton::setBackColor(int color) {
+    if (color == backColor() || !mayChange("BackColor"))
+        return;
+    ui::Widget::setBackColor(color);
+    emit propertyChanged(u"BackColor"_s);
+}
+
+void TarskButton::setStrokeColor(int color) {
+    if (change("StrokeColor", m_strokeColor, color))
+        update();
+}
+
+void TarskButton::setFontName(const QString &name) {
+    ui::Widget::setFontName(name.isEmpty() ? u"MS Sans Serif"_s : name);
+    layOut();
+}
+
+void TarskButton::setFontSize(double size) {
+    ui::Widget::setFontSize(size > 0 ? size : 8);
+    layOut();
+}
+
+void TarskButton::setFontStyle(int style) {
+    change("FontStyle", m_fontStyle, style);
+}
+
+void TarskButton::setFontResize(bool on) {
+    if (change("FontResize", m_fontResize, on))
+        layOut();
+}
+
+void TarskButton::setSquared(bool on) {
+    if (change("Squared", m_squared, on))
+        layOut();
+}
+
+void TarskButton::setClickable(bool on) {
+    change("Clickable", m_clickable, on);
+}
+void TarskButton::setPosition(int slot) {
+    change("Position", m_position, slot);
+}
+
+void TarskButton::setAutoSize(bool on) {
+    if (change("AutoSize", m_autoSize, on))
+        layOut();
+}
+
+void TarskButton::setImage(const QString &file) {
+    if (!change("Image", m_image, file))
+        return;
+    m_picture = file.isEmpty() ? QPixmap() : ui::loadPixmap(file);
+    layOut();
+}
+
+TarskButton::Properties TarskButton::savedProperties() const {
+    Properties all;
+    for (const QString &name : savedNames) {
+        QVariant value;
+        ui::getByName(*this, name, value);
+        all.append({name, name == "Alignment"_L1 ? QVariant(m_alignment) : value});
+    }
+    return all;
+}
+
+void TarskButton::readProperties(const QVariantMap &entries) {
+    for (const QString &name : savedNames)
+        ui::setByName(*this, name, entries.value(name, defaults().value(name)));
+}
+
+void TarskButton::copySettings(const TarskButton &other) {
+    const Properties all = other.savedProperties();
+    for (const auto &[name, value] : all)
+        ui::setByName(*this, name, value);
+    setFontWeight(other.fontWeight());
+}
+
+// Layout
+
+bool TarskButton::isStacked() const {
+    return height() > StackedAbove && m_icon != IC_None && showsCaption() && !m_autoSize;
+}
+
+QRect TarskButton::iconBox() const {
+    const int high = height();
+    if (m_icon != IC_None) {
+        if (isStacked())
+            return {0, high / 10, width(), high / 2};
+        return {showsCaption() ? 0 : (width() - high) / 2, 0, high, high};
+    }
+    if (m_image.isEmpty())
+        return {};
+    const int margin = high < 16 ? 0 : high < 32 ? 4 : 8;
+    return {margin, margin, high - 2 * margin, high - 2 * margin};
+}
+
+QRect TarskButton::captionBox() const {
+    if (!showsCaption())
+        return {};
+    const int wide = width();
+    const int high = height();
+    if (isStacked()) {
+        const int top = iconBox().bottom() + 1;
+        return {4, top, wide - 8, high - top - 4};
+    }
+    int left = isMarked() ? high + 4 : 4;
+    int room = wide - left;
+    if (m_multiLine && !m_autoSize && isMarked()) {
+        // Tight buttons give up their margins first.
+        const int margin = high == 16 ? 0 : high == 24 ? 4 : 8;
+        left = wide > high + 2 * margin ? high + margin : high;
+        room = wide > high + 2 * margin ? wide - high - 2 * margin : wide - high;
+    } else if (m_multiLine && !m_autoSize) {
+        left = wide > 8 ? 4 : 0;
+        room = wide - 2 * left;
+    }
+    return {left, 0, std::max(0, room), high};
+}
+
+void TarskButton::layOut() {
+    int wide = width();
+    if (m_squared)
+        wide = height();
+    else if (m_autoSize)
+        wide = int(std::ceil(QFontMetricsF(font()).horizontalAdvance(m_caption))) + 8 +
+               (isMarked() ? height() : 0);
+    if (wide != width())
+        return setWidth(wide); // comes back here
+    m_fontFits = false;
+    update();
+}
+
+// Found when it is first needed: a button gets many settings before it is shown.
+const QFont &TarskButton::captionFont() {
+    if (std::exchange(m_fontFits, true))
+        return m_captionFont;
+    const QRect box = captionBox();
+    const auto fit = m_fontResize ? captionfit::fittingSize : captionfit::readableSize;
+    const double wanted = isStacked() ? fontSize() * 0.87 : fontSize();
+    const double size = fit(m_caption, fontName(), wanted, fontWeight(), box.width(), box.height());
+    return m_captionFont = fonts::font(fontName(), size, fontWeight());
+}
+
+void TarskButton::resizeEvent(QResizeEvent *event) {
+    ui::Widget::resizeEvent(event);
+    m_pressed = false;
+    updateFace();
+    layOut();
+}
+
+void TarskButton::refreshLook() {
+    updateFace();
+    layOut();
+}
+
+QColor TarskButton::face() const {
+    return ui::toQColor(m_fill);
+}
+
+void TarskButton::updateFace() {
+    const int fill = BlendColors(backColor(), 0, m_pressed ? 192 : 255);
+    if (std::exchange(m_fill, fill) == fill)
+        return;
+    setForeColor(ColorLuminance(fill) >= 128 ? 0 : 0xFFFFFF);
+    update();
+}
+
+// Pressing
+
+bool TarskButton::event(QEvent *event) {
+    switch (event->type()) {
+    case QEvent::MouseButtonPress:
+    case QEvent::MouseButtonDblClick:
+        beginPress();
+        event->accept();
+        return true;
+    case QEvent::MouseButtonRelease: {
+        const auto *mouse = static_cast<QMouseEvent *>(event);
+        endPress(ui::mouseButton(mouse->button()), ui::shiftState(mouse->modifiers()), mouse->position());
+        event->accept();
+        return true;
+    }
+    case QEvent::KeyPress: {
+        const auto *key = static_cast<QKeyEvent *>(event);
+        const bool press =
+            key->key() == Qt::Key_Space || key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter;
+        const QPointer<TarskButton> alive(this);
+        const bool result = ui::Widget::event(event);
+        if (alive && press && !key->isAutoRepeat()) {
+            beginPress();
+            endPress(ui::LeftButton, 0, QPointF(rect().center()));
+        }
+        return result;
+    }
+    default:
+        return ui::Widget::event(event);
+    }
+}
+
+void TarskButton::beginPress() {
+    if (!m_clickable || !isEnabled() || m_releasing)
+        return;
+    m_pressed = true;
+    m_pressTicks = clockwork::tickCount();
+    updateFace();
+}
+
+// The pressed look stays for a moment before anything happens; a handler may then close the window.
+void TarskButton::endPress(int button, int shift, QPointF at) {
+    if (m_releasing || !m_clickable || !isEnabled())
+        return;
+    m_releasing = true;
+    const qint64 shown = m_pressed ? clockwork::tickCount() - m_pressTicks : 0;
+    const int wait = int(std::clamp<qint64>(PressedLook - shown, 0, PressedLook));
+    QTimer::singleShot(wait, this, [=, this] { tellRelease(button, shift, at); });
+}
+
+void TarskButton::tellRelease(int button, int shift, QPointF at) {
+    const QPointer<TarskButton> alive(this);
+    m_pressed = false;
+    updateFace();
+    if (m_clickable && isEnabled()) {
+        const bool held = clockwork::tickCount() / 1000 - m_pressTicks / 1000 > 1;
+        const bool left = button != ui::RightButton && !held;
+        emit mouseReleased(left ? ui::LeftButton : ui::RightButton, shift, at.x(), at.y());
+        if (alive && left)
+            emit clicked();
+    }
+    if (alive)
+        m_releasing = false;
+}
+
+// Painting
+
+void TarskButton::paintEvent(QPaintEvent *) {
+    QPainter painter(this);
+    painter.setRenderHint(QPainter::Antialiasing);
+    const QColor fill = face();
+    const bool focused = hasFocus() && m_clickable;
+    painter.setPen(focused ? QPen(ui::look().accent, 2) : QPen(ui::toQColor(m_strokeColor), 1));
+    painter.setBrush(fill);
+    const double inset = focused ? 1 : 0.5;
+    const double radius = std::min(CornerRadius, height() / 4.0);
+    painter.drawRoundedRect(QRectF(rect()).adjusted(inset, inset, -inset, -inset), radius, radius);
+
+    const QColor ink = enabled() ? forePaint() : ui::mix(forePaint(), fill, FadedInk);
+    const QRect box = iconBox();
+    if (m_icon != IC_None) {
+        const int room = std::min(box.width(), box.height());
+        const int size = isStacked() ? room * 4 / 5 : std::clamp(room * 11 / 20, std::min(room - 2, 16), 48);
+        QRect glyph(0, 0, size, size);
+        glyph.moveCenter(box.center());
+        fonts::drawIcon(painter, glyph, m_icon, ink);
+    } else if (!m_picture.isNull()) {
+        painter.setRenderHint(QPainter::SmoothPixmapTransform);
+        painter.setOpacity(enabled() ? 1 : FadedInk);
+        painter.drawPixmap(box, m_picture);
+        painter.setOpacity(1);
+    }
+    if (!showsCaption())
+        return;
+    painter.setFont(captionFont());
+    painter.setPen(ink);
+    const bool centred = isStacked() || alignment() == IC_Center;
+    QTextOption option(Qt::AlignVCenter | (centred                   ? Qt::AlignHCenter
+                                           : alignment() == IC_Right ? Qt::AlignRight
+                                                                     : Qt::AlignLeft));
+    option.setWrapMode(m_multiLine ? QTextOption::WrapAtWordBoundaryOrAnywhere : QTextOption::NoWrap);
+    painter.drawText(QRectF(captionBox()), m_caption, option);
+}

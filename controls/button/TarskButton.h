@@ -1,0 +1,128 @@
+// The push button of all windows: a rounded face with an icon or a picture and a caption.
+#pragma once
+#include "controls/button/Icons.h"
+#include "platform/ui/Widget.h"
+
+#include <QPixmap>
+
+enum IC_Alignment { IC_Left = 1, IC_Center = 2, IC_Right = 3 };
+
+class TarskButton : public ui::Widget {
+    Q_OBJECT
+    Q_PROPERTY(QString caption READ caption WRITE setCaption)
+    Q_PROPERTY(bool multiLine READ multiLine WRITE setMultiLine)
+    Q_PROPERTY(int icon READ icon WRITE setIcon)
+    Q_PROPERTY(int alignment READ alignment WRITE setAlignment)
+    Q_PROPERTY(int strokeColor READ strokeColor WRITE setStrokeColor)
+    Q_PROPERTY(int fontStyle READ fontStyle WRITE setFontStyle)
+    Q_PROPERTY(bool fontResize READ fontResize WRITE setFontResize)
+    Q_PROPERTY(bool squared READ squared WRITE setSquared)
+    Q_PROPERTY(bool clickable READ clickable WRITE setClickable)
+    Q_PROPERTY(int position READ position WRITE setPosition)
+    Q_PROPERTY(bool autoSize READ autoSize WRITE setAutoSize)
+    Q_PROPERTY(QString image READ image WRITE setImage)
+
+public:
+    // Starts with the settings of a saved button that lacks every entry.
+    explicit TarskButton(QWidget *parent = nullptr);
+
+    QString className() const override { return QStringLiteral("tarskButton"); }
+
+    QString caption() const { return m_caption; }
+    void setCaption(const QString &caption);
+    // On: the caption wraps.
+    bool multiLine() const { return m_multiLine; }
+    void setMultiLine(bool on);
+    // One of IC_Icon.
+    int icon() const { return m_icon; }
+    void setIcon(int icon);
+    // Of the caption. Unless it was set: left beside an icon or picture, else centred.
+    int alignment() const;
+    void setAlignment(int alignment);
+    // A new fill sets the fore colour to black or white: write that one after it.
+    void setBackColor(int color) override;
+    int strokeColor() const { return m_strokeColor; }
+    void setStrokeColor(int color);
+    void setFontName(const QString &name) override;
+    // 0 counts as 8.
+    void setFontSize(double size) override;
+    // Kept, without effect on the drawing.
+    int fontStyle() const { return m_fontStyle; }
+    void setFontStyle(int style);
+    // The caption's size follows the room for it.
+    bool fontResize() const { return m_fontResize; }
+    void setFontResize(bool on);
+    // As wide as high, with the icon alone.
+    bool squared() const { return m_squared; }
+    void setSquared(bool on);
+    bool clickable() const { return m_clickable; }
+    void setClickable(bool on);
+    // Slot at the window's left (below 0) or right edge; 0 stands free.
+    int position() const { return m_position; }
+    void setPosition(int slot);
+    // As wide as the caption needs.
+    bool autoSize() const { return m_autoSize; }
+    void setAutoSize(bool on);
+    // Picture file, shown when there is no icon.
+    QString image() const { return m_image; }
+    void setImage(const QString &file);
+
+    using Properties = QList<std::pair<QString, QVariant>>;
+    // All settings by name, in the order in which they are saved.
+    Properties savedProperties() const;
+    // Missing entries take their defaults; errors in single ones are passed over.
+    void readProperties(const QVariantMap &entries);
+    // The settings of another button, as elements made at run time begin.
+    void copySettings(const TarskButton &other);
+
+    // Where icon (or picture) and caption stand; empty for what is not shown.
+    QRect iconBox() const;
+    QRect captionBox() const;
+    QColor face() const;
+
+signals:
+    // A host may refuse a change of a property; changed ones are told.
+    void propertyChanging(const QString &name, bool &allowed);
+    void propertyChanged(const QString &name);
+
+protected:
+    bool event(QEvent *event) override;
+    void refreshLook() override;
+    void resizeEvent(QResizeEvent *event) override;
+    void paintEvent(QPaintEvent *event) override;
+
+private:
+    template <typename T>
+    bool change(const char *name, T &member, const T &value);
+    bool mayChange(const char *name);
+    bool isMarked() const { return m_icon != IC_None || !m_image.isEmpty(); }
+    bool isStacked() const;
+    bool showsCaption() const { return !m_caption.isEmpty() && !(m_squared && m_icon != IC_None); }
+    void layOut();
+    const QFont &captionFont();
+    void updateFace();
+    void beginPress();
+    void endPress(int button, int shift, QPointF at);
+    void tellRelease(int button, int shift, QPointF at);
+
+    QString m_caption;
+    QString m_image;
+    QPixmap m_picture;
+    int m_icon = IC_None;
+    int m_alignment = 0; // 0: by content
+    int m_strokeColor = ui::ButtonFace;
+    int m_fontStyle = 0;
+    int m_position = 0;
+    bool m_multiLine = true;
+    bool m_fontResize = false;
+    bool m_squared = false;
+    bool m_clickable = true;
+    bool m_autoSize = false;
+
+    int m_fill = -1;
+    QFont m_captionFont;
+    bool m_fontFits = false; // m_captionFont is that of the present settings
+    bool m_pressed = false;
+    bool m_releasing = false;
+    qint64 m_pressTicks = 0;
+};

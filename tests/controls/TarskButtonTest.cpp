@@ -1,0 +1,149 @@
+#include "controls/button/TarskButton.h"
+#include "controls/button/CaptionFit.h"
+#include "controls/button/colors.h"
+#include "platform/clock.h"
+#include "platform/ui/fonts.h"
+#include "tests/support/ui/Hand.h"
+
+#include <QTest>
+#include <gmock/gmock.h>
+
+using namespace Qt::StringLiterals;
+using testing::ElementsAre;
+
+namespace {
+
+// What a button tells, in its order.
+struct Heard {
+    explicit Heard(TarskButton &button) {
+        QObject::connect(&button, &TarskButton::mouseReleased,
+                         [this](int which) { events << u"up %1"_s.arg(which); });
+        QObject::connect(&button, &TarskButton::clicked, [this] { events << u"click"_s; });
+    }
+    QStringList events;
+};
+
+} // namespace
+
+TEST(TarskButton, ANewButtonAnswersAPressOnce) {
+    TarskButton button;
+    button.resize(100, 44);
+    button.setBackColor(0xFFFFFF);
+    Heard heard(button);
+    QTest::mousePress(&button, Qt::LeftButton);
+    EXPECT_EQ(button.face(), QColor(192, 192, 192));
+    EXPECT_EQ(button.foreColor(), 0);
+    QTest::mouseRelease(&button, Qt::LeftButton);
+    EXPECT_EQ(button.face(), QColor(192, 192, 192)) << "the press can be seen for a moment";
+    hand::click(button); // comes too early
+    EXPECT_TRUE(hand::waitUntil([&] { return heard.events.size() == 2; }));
+    EXPECT_THAT(heard.events, ElementsAre(u"up 1"_s, u"click"_s));
+    EXPECT_EQ(button.face(), QColor(Qt::white));
+}
+
+TEST(TarskButton, HeldAndRightPressesAreNoClicks) {
+    for (const bool held : {true, false}) {
+        TarskButton button;
+        button.resize(100, 44);
+        Heard heard(button);
+        clockwork::freezeAt(QDateTime(QDate(2026, 1, 1), QTime(8, 0), Qt::UTC));
+        QTest::mousePress(&button, held ? Qt::LeftButton : Qt::RightButton);
+        clockwork::step(held ? 2500 : 200);
+        QTest::mouseRelease(&button, held ? Qt::LeftButton : Qt::RightButton);
+        EXPECT_TRUE(hand::waitUntil([&] { return !heard.events.isEmpty(); }));
+        clockwork::unfreeze();
+        EXPECT_THAT(heard.events, ElementsAre(u"up 2"_s));
+    }
+}
+
+TEST(TarskButton, IsSilentWhileNotClickableOrDisabled) {
+    TarskButton off, still;
+    off.setEnabled(false);
+    still.setClickable(false);
+    for (TarskButton *button : {&off, &still}) {
+        button->resize(100, 44);
+        const QColor face = button->face();
+        QTest::mousePress(button, Qt::LeftButton);
+        EXPECT_EQ(button->face(), face);
+        Heard heard(*button);
+        QTest::mouseRelease(button, Qt::LeftButton);
+        QTest::qWait(200); // nothing may come, so there is no event to wait for
+        EXPECT_TRUE(heard.events.isEmpty());
+    }
+}
+
+TEST(TarskButton, AHandlerMayDeleteIt) {
+    QPointer<TarskButton> button = new TarskButton;
+    button->resize(100, 44);
+    QObject::connect(button, &TarskButton::mouseReleased, [&] { delete button; });
+    hand::click(*button);
+    EXPECT_TRUE(hand::waitUntil([&] { return !button; }));
+}
+
+TEST(TarskButton, PlacesIconAndCaption) {
+    struct Case {
+        const char *what;
+        int width, height, icon;
+        bool squared;
+        QRect icons, caption;
+    };
+    const Case cases[] = {
+        {"tight", 30, 24, IC_Search, false, {0, 0, 24, 24}, {24, 0, 6, 24}},
+        {"icon left", 200, 44, IC_Search, false, {0, 0, 44, 44}, {52, 0, 140, 44}},
+        {"no icon", 200, 44, IC_None, false, {}, {4, 0, 192, 44}},
+        {"icon above", 80, 80, IC_Search, false, {0, 8, 80, 40}, {4, 48, 72, 28}},
+        {"icon alone", 200, 44, IC_Search, true, {0, 0, 44, 44}, {}},
+    };
+    for (const Case &c : cases) {
+        TarskButton button;
+        button.setCaption(u"Search"_s);
+        button.setIcon(c.icon);
+        button.resize(c.width, c.height);
+        button.setSquared(c.squared);
+        EXPECT_EQ(button.iconBox(), c.icons) << c.what;
+        EXPECT_EQ(button.captionBox(), c.caption) << c.what;
+    }
+}
+
+TEST(TarskButton, KeepsItsSettingsInACopy) {
+    TarskButton first, copy;
+    first.setCaption(u"Area"_s);
+    first.setIcon(IC_Back);
+    first.setBackColor(0x000080);
+    first.setStrokeColor(0x123456);
+    first.setPosition(-2);
+    copy.copySettings(first);
+    EXPECT_EQ(copy.savedProperties(), first.savedProperties());
+    EXPECT_EQ(copy.foreColor(), 0xFFFFFF) << "white on dark red";
+    copy.readProperties({});
+    EXPECT_EQ(copy.caption(), QString());
+    EXPECT_EQ(copy.position(), 0);
+    EXPECT_TRUE(copy.enabled() && copy.clickable());
+}
+
+TEST(TarskButton, AHostCanRefuseAChange) {
+    TarskButton button;
+    QObject::connect(&button, &TarskButton::propertyChanging,
+                     [](const QString &name, bool &allowed) { allowed = name != u"Caption"_s; });
+    button.setCaption(u"x"_s);
+    button.setIcon(IC_Save);
+    EXPECT_EQ(button.caption(), QString());
+    EXPECT_EQ(button.icon(), IC_Save);
+}
+
+TEST(CaptionFit, ShrinksOneWordToOneLineAndGrowsIntoFreeRoom) {
+    const double shrunk = captionfit::fittingSize(u"Verbrauchsmaterial"_s, u"Tahoma"_s, 20, 400, 100, 44);
+    EXPECT_LT(shrunk, 20);
+    EXPECT_EQ(captionfit::countWrappedLines(u"Verbrauchsmaterial"_s, fonts::font(u"Tahoma"_s, shrunk), 100),
+              1);
+    EXPECT_GT(captionfit::fittingSize(u"7"_s, u"Tahoma"_s, 8, 400, 60, 56), 16);
+    EXPECT_GT(captionfit::fittingSize(u"Verbrauchsmaterial"_s, u"Tahoma"_s, 8, 400, 1, 5), 2)
+        << "never to 2 or below";
+}
+
+TEST(ButtonColors, BlendAndWeigh) {
+    EXPECT_EQ(BlendColors(0xFFFFFF, 0, 192), 0xC0C0C0);
+    EXPECT_EQ(BlendColors(0x123456, 0, 255), 0x123456);
+    EXPECT_EQ(ColorLuminance(0x000080), 27);
+    EXPECT_GE(ColorLuminance(0xFFFFFF), 128);
+}
