@@ -1,0 +1,86 @@
+#include "data/record/modExceptions.h"
+
+#include "core/common/VarnekUtiCommon.h"
+#include "core/db/EDB.h"
+#include "data/order/Scst.h"
+
+using namespace Qt::StringLiterals;
+
+namespace modExceptions {
+namespace {
+
+bool isSame(QStringView a, QStringView b) {
+    return a.compare(b, Qt::CaseInsensitive) == 0;
+}
+
+// Each of year, month and day is the date's or zero.
+bool fitsDate(QStringView pattern, QStringView day) {
+    const auto fits = [&](int from, int length) {
+        const QStringView part = pattern.mid(from, length);
+        return part == day.mid(from, length) || part == QStringView(u"0000").left(length);
+    };
+    return fits(0, 4) && fits(4, 2) && fits(6, 2);
+}
+
+bool fits(const DateRule &rule, const Moment &moment) {
+    const QStringView machine = QStringView(rule.DateMach).mid(8);
+    return fitsDate(rule.DateMach, VarnekUtiCommon::DateToDayStamp(moment.date)) &&
+           (machine.isEmpty() || isSame(machine, moment.machine)) &&
+           (moment.timeUsage.isEmpty() || rule.Id_TU.isEmpty() || isSame(rule.Id_TU, moment.timeUsage));
+}
+
+bool hasWorkingOrder(const Moment &moment) {
+    QString order;
+    return moment.ordersActive ||
+           Scst::ProcessHadOrderInStatus(moment.machine, VarnekUtiCommon::DateToStamp(moment.date),
+                                         Scst::Working, order);
+}
+
+} // namespace
+
+std::optional<QList<DateRule>> LoadRules(const QString &table, const QString &keyColumn, const QString &key) {
+    EdbRows rows({.table = table,
+                  .fields = u"DateMach,Include,Id_TU,OrderActive"_s,
+                  .where = keyColumn + u'=' + sqlText(key),
+                  .orderBy = u"DateMach,Id_TU,OrderActive"_s});
+    if (rows.failed())
+        return std::nullopt;
+    QList<DateRule> rules;
+    for (; rows; rows.next())
+        rules.append({rows.text("DateMach"), rows.integer("Include") == 1, rows.text("Id_TU"),
+                      rows.integer("OrderActive")});
+    return rules;
+}
+
+bool BuildIncludeFilter(const QList<DateRule> &rules) {
+    return std::any_of(rules.begin(), rules.end(), [](const DateRule &rule) { return rule.Include; });
+}
+
+bool BuildDateExceptionFilter(const QList<DateRule> &rules, const Moment &moment, bool include) {
+    const auto deciding = std::find_if(rules.rbegin(), rules.rend(), [&](const DateRule &rule) {
+        return rule.Include == include && fits(rule, moment);
+    });
+    if (deciding == rules.rend())
+        return false;
+    switch (deciding->OrderActive) {
+    case DateRule::WhileOrderWorks:
+        return hasWorkingOrder(moment);
+    case DateRule::WhileNoOrderWorks:
+        return !hasWorkingOrder(moment);
+    default:
+        return true;
+    }
+}
+
+} // namespace modExceptions
+
+bool modCommon::CheckActionExceptions(const QString &table, const QString &keyColumn, const QString &key,
+                                      const modExceptions::Moment &moment) {
+    using namespace modExceptions;
+    const auto rules = LoadRules(table, keyColumn, key);
+    if (!rules)
+        return false;
+    if (BuildIncludeFilter(*rules) && !BuildDateExceptionFilter(*rules, moment, true))
+        return false;
+    return !BuildDateExceptionFilter(*rules, moment, false);
+}

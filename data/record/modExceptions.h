@@ -1,0 +1,40 @@
+// The date rules of shifts (table Shie) and self-inspection tasks (CAuE): on which dates they count.
+#pragma once
+#include <QDateTime>
+#include <QStringList>
+#include <optional>
+
+namespace modExceptions {
+
+struct DateRule {
+    QString DateMach; // yyyymmdd, zeros for any year, month or day; then a machine, or nothing for all
+    bool Include = false;
+    QString Id_TU; // empty: in any time usage
+    enum OrderCondition { Always = 0, WhileOrderWorks = 1, WhileNoOrderWorks = 2 };
+    int OrderActive = Always;
+};
+
+// Of one shift or task, the more particular dates last. Nothing when the database couldn't be asked.
+std::optional<QList<DateRule>> LoadRules(const QString &table, const QString &keyColumn, const QString &key);
+
+struct Moment {
+    QString machine;
+    QDateTime date;
+    QString timeUsage;         // empty: rules of every time usage apply
+    bool ordersActive = false; // an order is known to work; else the history of orders is asked
+};
+
+// Are there dates that the shift or task is limited to?
+bool BuildIncludeFilter(const QList<DateRule> &rules);
+// Does a rule that includes, or excludes, apply at that moment? The last one that fits the date decides.
+bool BuildDateExceptionFilter(const QList<DateRule> &rules, const Moment &moment, bool include);
+
+} // namespace modExceptions
+
+namespace modCommon {
+
+// Whether a shift or task counts at a moment. It doesn't when the database can't tell.
+bool CheckActionExceptions(const QString &table, const QString &keyColumn, const QString &key,
+                           const modExceptions::Moment &moment);
+
+} // namespace modCommon
