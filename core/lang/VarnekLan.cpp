@@ -1,4 +1,5 @@
 #include "core/lang/VarnekLan.h"
+#include "core/db/EDB.h"
 #include "core/system/ProgramState.h"
 #include "core/system/ScopeGuard.h"
 
@@ -72,6 +73,7 @@ QString filledMessage(const QString &key, const QStringList &arguments) {
 }
 
 int showFilledMessage(const QString &key, const QStringList &arguments) {
+    Q_ASSERT_X(!edb().inTransaction(), "VarnekLan", "A message box would keep a transaction open");
     int style = 0;
     const QString text = findFilled(key, arguments, style);
     const ScopedValue open(program().language.MessageBoxOpen, true);

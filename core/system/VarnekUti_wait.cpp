@@ -1,4 +1,5 @@
 #include "core/system/VarnekUti_wait.h"
+#include "core/db/EDB.h"
 
 #include <QCoreApplication>
 #include <QEventLoop>
@@ -13,6 +14,7 @@ void WaitSeconds(double seconds, bool letEvents) {
         QThread::msleep(milliseconds);
         return;
     }
+    Q_ASSERT_X(!edb().inTransaction(), "VarnekUti", "Events would run inside a transaction");
     QEventLoop loop;
     QObject::connect(qApp, &QCoreApplication::aboutToQuit, &loop, &QEventLoop::quit);
     QTimer::singleShot(milliseconds, &loop, &QEventLoop::quit);
