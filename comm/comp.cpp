@@ -1,0 +1,101 @@
+#include "comm/comp.h"
+
+#include "core/common/modCommon.h"
+#include "core/localstore/ServerOptions.h"
+#include "core/localstore/VarnecPDB.h"
+#include "core/system/ProgramState.h"
+
+using namespace Qt::StringLiterals;
+
+namespace comp {
+namespace {
+
+// The first company whose column has that value. False, without an error text when there is none.
+bool find(const QString &server, int port, const char *column, const QString &value, CompanyInfo &info,
+          QString &error) {
+    odbc::Connection directory;
+    std::shared_ptr<const odbc::ResultSet> rows;
+    if (!directory.open(databaseTarget(server, port, {}))) {
+        error = directory.lastError().text;
+        return false;
+    }
+    rows = directory.query(
+        u"SELECT Id,Name,DBIP,DBPort,SrvIP,SrvPort,WebPort,Subdomain,DBSlaveIP,DBSlavePort,"
+        "APIHostClient,Status,StatusUpd FROM comp WHERE %1=? LIMIT 1"_s.arg(QLatin1String(column)),
+        {value});
+    if (!rows) {
+        error = QString::number(directory.lastError().number) + u'-' + directory.lastError().text;
+        return false;
+    }
+    if (rows->rowCount() == 0)
+        return false;
+    const auto text = [&](const char *name) { return rows->text(0, rows->columnIndex(name)); };
+    const auto number = [&](const char *name) { return text(name).toInt(); };
+    info = {text("Id"),        text("Name"),          text("DBIP"),          number("DBPort"),
+            text("SrvIP"),     number("SrvPort"),     number("WebPort"),     text("Subdomain"),
+            text("DBSlaveIP"), number("DBSlavePort"), text("APIHostClient"), number("Status"),
+            text("StatusUpd")};
+    if (!info.APIHostClient.endsWith(u'/'))
+        info.APIHostClient += u'/';
+    return true;
+}
+
+void readRecoveryAddress() {
+    CompanyState &company = program().company;
+    company.RecoveryServerIP = VarnecPDB::PdbGetValue(u"Opti"_s, u"RecoveryIP"_s);
+    company.RecoveryServerPort = VarnecPDB::PdbGetValue(u"Opti"_s, u"RecoveryPort"_s).toInt();
+}
+
+void makeRecoveryServerMain(const QString &companyId) {
+    const CompanyState &company = program().company;
+    CompanyInfo info;
+    QString error;
+    if (!CompanyInfoById(company.RecoveryServerIP, company.RecoveryServerPort, companyId, info, error))
+        return;
+    modGUI_Uti::SaveServerOptions(companyId);
+    useServers(info);
+}
+
+} // namespace
+
+QString CompanyNameToCompanyId(const QString &server, int port, const QString &name, CompanyInfo &info,
+                               QString &error) {
+    error.clear();
+    if (find(server, port, "Name", name.toUpper(), info, error)) {
+        modCommon::CheckServerAvailable(info.Status, error);
+        return info.Id;
+    }
+    error = u"Company name not found in server %1:%2"_s.arg(server, QString::number(port)) +
+            (error.isEmpty() ? QString() : u", "_s + error);
+    return {};
+}
+
+bool CompanyInfoById(const QString &server, int port, const QString &id, CompanyInfo &info, QString &error) {
+    error.clear();
+    info = {};
+    if (!find(server, port, "Id", id, info, error)) {
+        if (error.isEmpty())
+            error = u"Company not found"_s;
+        return false;
+    }
+    return !info.DBIP.isEmpty() && info.DBPort != 0 && !info.SrvIP.isEmpty();
+}
+
+void useServers(const CompanyInfo &info) {
+    CompanyState &company = program().company;
+    company.CurrentDBIP = info.DBIP;
+    company.CurrentDBPort = info.DBPort;
+    company.CurrentSrvIP = info.SrvIP;
+    company.CurrentSrvPort = info.SrvPort;
+    company.CurrentWebPort = info.WebPort;
+    company.CurrentSubdomain = info.Subdomain;
+    company.CurrentDBSlaveIP = info.DBSlaveIP;
+    company.CurrentDBSlavePort = info.DBSlavePort;
+    company.CurrentAPIHostClient = info.APIHostClient;
+}
+
+EDB::RecoveryServices recoveryServices() {
+    return {readRecoveryAddress, makeRecoveryServerMain};
+}
+
+} // namespace comp

@@ -1,0 +1,36 @@
+// The companies of the central directory: where each has its database, servers and server API.
+#pragma once
+#include "core/db/EDB.h"
+
+struct CompanyInfo {
+    QString Id;
+    QString Name;
+    QString DBIP;
+    int DBPort = 0;
+    QString SrvIP;
+    int SrvPort = 0;
+    int WebPort = 0;
+    QString Subdomain;
+    QString DBSlaveIP;
+    int DBSlavePort = 0;
+    QString APIHostClient; // ends with "/"
+    int Status = 0;        // 0 available, 1 updating version, 2 in maintenance
+    QString StatusUpd;
+};
+
+namespace comp {
+
+// The id of the company with that name, in any letter case; empty when the server's directory has none. An id
+// may come with an error text that says why its server isn't available now.
+QString CompanyNameToCompanyId(const QString &server, int port, const QString &name, CompanyInfo &info,
+                               QString &error);
+// True when the directory knows the company and where its servers are. The status is the caller's to check.
+bool CompanyInfoById(const QString &server, int port, const QString &id, CompanyInfo &info, QString &error);
+
+// Takes the company's servers over into the state of the program.
+void useServers(const CompanyInfo &info);
+
+// What the database access needs to change to the recovery server.
+EDB::RecoveryServices recoveryServices();
+
+} // namespace comp

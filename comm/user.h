@@ -1,0 +1,20 @@
+// The login names of the central directory and the passwords' digests. The directory never sees a password.
+#pragma once
+#include <QString>
+
+namespace user {
+
+// Writes the person's row, new or changed.
+bool InsertUpdate(const QString &server, int port, const QString &companyId, const QString &personId,
+                  const QString &login, const QString &passwordDigest, QString &error);
+// Changes the password wherever the login exists: in the directory, and in the databases of the other
+// companies. The user is told of each company whose database can't be reached.
+bool UpdatePassOnlyOnline(const QString &server, int port, const QString &personId, const QString &login,
+                          const QString &passwordDigest, const QString &companyId, QString &error);
+// True also when there was no such row.
+bool Remove(const QString &server, int port, const QString &companyId, const QString &personId,
+            QString &error);
+// The person's login name; empty when there is none or the directory can't be asked.
+QString GetId_User(const QString &server, int port, const QString &companyId, const QString &personId);
+
+} // namespace user
