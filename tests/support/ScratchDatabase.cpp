@@ -98,6 +98,11 @@ void ScratchDatabase::clear() {
     insertFirstRows();
 }
 
+void ScratchDatabase::fillWithExamplePlant(int days) {
+    run(runProgram(QStringLiteral(TARSK_SOURCE_DIR "/example/make_plant.py"),
+                   {u"--password"_s, u"test"_s, u"--days"_s, QString::number(days)}));
+}
+
 DatabaseTest::DatabaseTest() {
     resetProgram();
     database().clear();

@@ -17,6 +17,9 @@ public:
     // Makes it the database that the program works with: program().account and program().company, and edb()
     // connected to it.
     void open() const;
+    // The two halls and twelve machines of example/, with some days of history; everybody's password is
+    // "test".
+    void fillWithExamplePlant(int days = 2);
     // Empties every table, as after creation.
     void clear();
 

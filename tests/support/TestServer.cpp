@@ -7,9 +7,7 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
-
-QString runProgram(const QString &program, const QStringList &arguments, const QByteArray &input = {}) {
+QString runProgram(const QString &program, const QStringList &arguments, const QByteArray &input) {
     QProcess process;
     process.start(program, arguments);
     process.write(input);
@@ -20,6 +18,8 @@ QString runProgram(const QString &program, const QStringList &arguments, const Q
                                  process.readAllStandardError().toStdString());
     return QString::fromUtf8(process.readAllStandardOutput());
 }
+
+namespace {
 
 void serverTool(const QStringList &arguments) {
     runProgram(QStringLiteral(TARSK_SOURCE_DIR "/tools/dbserver"), arguments);

@@ -3,6 +3,9 @@
 #include <QString>
 #include <QTemporaryDir>
 
+// Runs a program to its end and gives its output. A failure throws std::runtime_error.
+QString runProgram(const QString &program, const QStringList &arguments, const QByteArray &input = {});
+
 class TestServer {
 public:
     // The server that all test programs of this user share. It is started when it does not run and goes on

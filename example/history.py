@@ -1,0 +1,278 @@
+"""Some days in the life of the example plant, up to now: states, orders, production, people, figures."""
+import random
+from datetime import datetime, timedelta
+
+CENTRAL = "CENTRAL"
+
+# What stands still at this moment, and for how many minutes; all other machines produce.
+STANDING_NOW = {"IM04": ("FAI", 12), "DB02": ("MAT", 25), "AS03": ("SET", 9), "PK02": ("NORD", 190)}
+# Stop, share, shortest and longest minutes.
+STOPS = [("MICR", 40, 1, 3), ("SET", 12, 12, 35), ("MAT", 12, 4, 20), ("UPST", 8, 4, 15), ("OPER", 6, 5, 15),
+         ("CLEA", 6, 8, 15), ("MECH", 6, 10, 50), ("TOOL", 5, 10, 40), ("ELEC", 3, 10, 40), ("FAI", 2, 5, 25)]
+RECORD_SECONDS = 900  # production is recorded every quarter of an hour
+
+
+def stamp(moment):
+    return moment.strftime("%Y%m%d%H%M%S") if moment else ""
+
+
+class History:
+    """Fills `rows` (table -> list of records). Everything but the moment itself is the same on each run."""
+
+    def __init__(self, masters, rows, now, days):
+        self.masters, self.rows, self.now = masters, rows, now.replace(microsecond=0)
+        self.begin = self.now - timedelta(days=days)
+        self.types = {row["Id"]: int(row["TUType"]) for row in masters["TiUs"]}
+        self.shifts = self.find_shifts()
+        self.letters = 0
+        self.order_number = 45000
+        self.figures = {}
+
+    def write(self):
+        for machine in self.masters["Mach"]:
+            chance = random.Random(machine["Id"])
+            periods = self.write_states(machine, chance)
+            orders = self.write_orders(machine, periods, chance)
+            records = self.write_production(machine, periods, orders, chance)
+            self.finish_orders(machine, orders, records)
+            self.write_live_state(machine, periods, orders, records)
+            self.write_figures(machine, periods, records)
+        self.write_area_figures()
+        self.write_people()
+        self.write_messages()
+        self.write_inspections()
+
+    def add(self, table, **values):
+        self.rows.setdefault(table, []).append(values)
+        return values
+
+    def record_id(self, moment):
+        letters = "".join(chr(65 + self.letters // power % 26) for power in (676, 26, 1))
+        self.letters += 1
+        return stamp(moment) + letters + CENTRAL
+
+    def find_shifts(self):
+        """(begin, end, shift) of every shift since the first day, the running one last."""
+        found = []
+        day = self.begin.replace(hour=0, minute=0, second=0) - timedelta(days=1)
+        while day <= self.now:
+            for shift in self.masters["Shif"]:
+                begin, end = (datetime.combine(day, datetime.strptime(shift[key], "%H:%M").time())
+                              for key in ("TimeStart", "TimeEnd"))
+                if end <= begin:
+                    end += timedelta(days=1)
+                if end > self.begin and begin <= self.now:
+                    found.append((begin, end, shift["Id"]))
+            day += timedelta(days=1)
+        return sorted(found)
+
+    def write_states(self, machine, chance):
+        """[begin, end, state] touching end to start; the last one is open and has no end."""
+        state, minutes = STANDING_NOW.get(machine["Id"], ("PRO", chance.randint(8, 50)))
+        last = self.now - timedelta(minutes=minutes)
+        periods, moment, producing = [], self.begin, True
+        while moment < last:
+            if producing:
+                name, seconds = "PRO", chance.randint(1500, 6600)
+            else:
+                name, _, shortest, longest = chance.choices(STOPS, [stop[1] for stop in STOPS])[0]
+                seconds = chance.randint(shortest * 60, longest * 60)
+            end = min(moment + timedelta(seconds=seconds), last)
+            periods.append([moment, end, name])
+            moment, producing = end, not producing
+        if periods and periods[-1][2] == state:
+            last = periods.pop()[0]
+        periods.append([last, None, state])
+        for begin, end, name in periods:
+            self.add("TSTU", Id=self.record_id(begin), MachDate=machine["Id"] + stamp(begin), Id_TU=name,
+                     EndTime=stamp(end), Secs=int((end - begin).total_seconds()) if end else 0,
+                     Id_Author=CENTRAL, Created=stamp(begin))
+        return periods
+
+    def write_orders(self, machine, periods, chance):
+        """Orders one after the other up to now, and two that wait. Quantities follow in finish_orders."""
+        products = [row for row in self.masters["Standards"] if row["Id_Mach"] == machine["Id"]]
+        idle_since = periods[-1][0] if self.types[periods[-1][2]] == 4 else None
+        begin, orders = self.begin, []
+        while begin < (idle_since or self.now) + timedelta(days=2):
+            standard = chance.choice(products)
+            end = begin + timedelta(hours=chance.randint(14, 30))
+            if idle_since and begin < idle_since < end:
+                end = idle_since
+            self.order_number += 1
+            hours = (end - begin).total_seconds() * 0.8
+            order = dict(Id=self.record_id(begin), MachDate=machine["Id"] + stamp(begin),
+                         OrderId=f"{self.order_number}-10", Id_Prod=standard["Id_Prod"], QT=0,
+                         Target=round(hours * float(standard["CycleQ"]) / float(standard["CycleT"]), -1),
+                         CycleT=standard["CycleT"], CycleQ=standard["CycleQ"], SetupTime=1200,
+                         DueDate=stamp(end + timedelta(hours=12)), Id_Author="MRUIZ",
+                         Created=stamp(begin - timedelta(days=2)))
+            orders.append((begin, end, order))
+            begin = self.now + timedelta(hours=2) if end == idle_since else end
+        return orders
+
+    def write_production(self, machine, periods, orders, chance):
+        records = []
+        speed = float(machine["CycleQ"]) / float(machine["CycleT"])
+        for begin, end, state in periods:
+            if self.types[state] != 0:
+                continue
+            end = end or self.now
+            while begin < end:
+                until = min(begin + timedelta(seconds=RECORD_SECONDS), end)
+                order = next(order for first, last, order in orders if first <= begin < last)
+                quantity = round((until - begin).total_seconds() * speed * chance.uniform(0.88, 1))
+                self.add_record(records, machine, until, order, order["Id_Prod"], quantity)
+                if chance.random() < 0.12:
+                    self.add_record(records, machine, until, order, "SCRAP", chance.randint(1, 4))
+                begin = until
+        return records
+
+    def add_record(self, records, machine, moment, order, product, quantity):
+        if quantity:
+            records.append((moment, order, self.add(
+                "TSPR", Id=self.record_id(moment), MachDate=machine["Id"] + stamp(moment), PN=order["OrderId"],
+                Id_Prod=product, QA=quantity, QT=quantity, Id_Author=CENTRAL, Created=stamp(moment))))
+
+    def finish_orders(self, machine, orders, records):
+        for begin, end, order in orders:
+            made = [record for _, owner, record in records if owner is order]
+            scrap = sum(record["QT"] for record in made if record["Id_Prod"] == "SCRAP")
+            good = sum(record["QT"] for record in made) - scrap
+            status = 5 if end <= self.now else 2 if begin <= self.now else 1
+            remaining = max(order["Target"] - good, 0) * float(order["CycleT"]) / float(order["CycleQ"])
+            order.update(QT=good - scrap, Status=status, Started=stamp(begin) if status > 1 else "",
+                         Ended=stamp(end) if status == 5 else "", Esti=0 if status == 5 else int(remaining),
+                         EstiDateTime=stamp(end if status == 5 else
+                                            max(begin, self.now) + timedelta(seconds=remaining)))
+            self.add("Sche", **order)
+            steps = [(2, begin, good, scrap), (5, end, 0, 0)][:{1: 0, 2: 1, 5: 2}[status]]
+            for step, moment, quantity, waste in steps:
+                self.add("Scst", Id=self.record_id(moment), Id2=order["Id"], Id_Mach=machine["Id"], Status=step,
+                         Qt=quantity, Qt_Scrap=waste, Id_Author="JKELLER", Created=stamp(moment),
+                         DueDate=order["DueDate"])
+
+    def write_live_state(self, machine, periods, orders, records):
+        since, _, state = periods[-1]
+        producing = max(begin for begin, _, name in periods if self.types[name] == 0)
+        moment, order, record = [entry for entry in records if entry[2]["Id_Prod"] != "SCRAP"][-1]
+        order_since = stamp(next(begin for begin, _, candidate in orders if candidate is order))
+        running = self.types[state] == 0
+        self.add("Macs", Id=machine["Id"], Id_TU=state, Id_TUSince=stamp(since), TUTypeCurrent=self.types[state],
+                 Id_TU_Prod="PRO", Id_TU_ProdSince=stamp(producing), PN=order["OrderId"], PNSince=order_since,
+                 Id_Prod=order["Id_Prod"], Id_ProdSince=order_since, CycleT=order["CycleT"],
+                 CycleQ=order["CycleQ"], AvgCycleT=order["CycleT"], AvgCycleQ=order["CycleQ"],
+                 NextPiece=stamp(moment + timedelta(seconds=RECORD_SECONDS)) if running else "",
+                 LastResultId=record["Id"], LastResultWhen=stamp(moment), Ti0_Col=7 if state == "FAI" else 0)
+
+    def slots(self):
+        """Begin of the current shift and of each configured period, shortest first."""
+        shift = self.shifts[-1][0]
+        yield shift
+        for period in sorted(self.masters["Peri"], key=lambda row: int(row["Min"])):
+            if period["Nat"] == "1":
+                yield self.now - timedelta(minutes=int(period["Min"]))
+            else:
+                day = shift if shift.hour >= 6 else shift - timedelta(days=1)
+                back = day.weekday() if int(period["Min"]) >= 10080 else 0
+                yield day.replace(hour=6, minute=0) - timedelta(days=back)
+
+    def write_figures(self, machine, periods, records):
+        oee = dict(Id=machine["Id"], OEELastUpdate=stamp(self.now))
+        cost = dict(Id=machine["Id"], OCELastUpdate=stamp(self.now))
+        failures = dict(Id=machine["Id"], MTBFLastUpdate=stamp(self.now))
+        for slot, begin in enumerate(self.slots()):
+            seconds, stops = [0.0] * 5, 0
+            for first, last, state in periods:
+                overlap = ((last or self.now) - max(first, begin)).total_seconds()
+                if overlap > 0:
+                    seconds[self.types[state]] += overlap
+                    stops += self.types[state] == 3
+            made = [(record["Id_Prod"], record["QT"] * min((moment - begin).total_seconds() / RECORD_SECONDS, 1))
+                    for moment, _, record in records if moment > begin]
+            pieces = sum(quantity for _, quantity in made)
+            good = sum(quantity for product, quantity in made if product != "SCRAP")
+            base = sum(seconds[:4])
+            cycle = float(machine["CycleT"]) / float(machine["CycleQ"])
+            factors = dict(A=seconds[0] / base if base else 0,
+                           O=seconds[0] / (base - seconds[2]) if base > seconds[2] else 0,
+                           P=pieces * cycle / seconds[0] if seconds[0] else 0, Q=good / pieces if pieces else 0)
+            oee[f"OEE{slot}TT"] = base
+            oee.update({f"OEE{slot}{name}": round(value, 4) for name, value in factors.items()})
+            cost[f"OCE{slot}"] = 100
+            cost[f"OPCE{slot}"] = round(100 * factors["A"] * factors["P"] * factors["Q"], 2)
+            failures[f"MTBFQ{slot}"] = stops
+            failures[f"MTBF{slot}"] = int((base - seconds[3]) / 60 / stops) if stops else 0
+            failures[f"MTTR{slot}"] = int(seconds[3] / 60 / stops) if stops else 0
+        self.figures[machine["Id"]] = self.add("OEEs", **oee)
+        self.add("OCEs", **cost)
+        self.add("MTB2", **failures)
+
+    def write_area_figures(self):
+        for area in self.masters["Line"]:
+            members = self.machines_of(area["Id"])
+            figures = [self.figures[machine] for machine in members]
+            total = dict(Id=area["Id"], OEELastUpdate=stamp(self.now))
+            for column in figures[0]:
+                if column.startswith("OEE") and column[3].isdigit():
+                    base = f"OEE{column[3]}TT"
+                    weight = sum(row[base] for row in figures)
+                    total[column] = (weight if column == base else
+                                     round(sum(row[column] * row[base] for row in figures) / (weight or 1), 4))
+            self.add("OEEL", **total)
+            alarm = any(row["Ti0_Col"] for row in self.rows["Macs"] if row["Id"] in members)
+            self.add("LinS", Id_Line=area["Id"], Ti0_Col=7 if alarm else 0)
+
+    def machines_of(self, area):
+        inner = [row["Id_Line2"] for row in self.masters["LiLi"] if row["Id_Line1"] == area]
+        own = [row["Id_Mach"] for row in self.masters["LiMa"] if row["Id_Line"] == area]
+        return own + [machine for line in inner for machine in self.machines_of(line)]
+
+    def write_people(self):
+        """The operators of each shift's team clock in on the machines of their hall, and out at its end."""
+        people = {row["Id"]: row for row in self.masters["Pers"]}
+        for begin, end, shift in self.shifts:
+            team = next(row["Id"] for row in self.masters["Team"] if row["Id_Shift"] == shift)
+            members = [row["Id_Pers"] for row in self.masters["TePe"] if row["Id_Team"] == team]
+            for person in members:
+                if "," in people[person]["Halls"]:
+                    continue  # shift leaders are not bound to machines
+                machines = self.machines_of(people[person]["Halls"])
+                for moment, inside in ((begin, True), (end, False)):
+                    if not self.begin <= moment <= self.now:
+                        continue
+                    moment += timedelta(seconds=0 if inside else -1)
+                    for machine in machines:
+                        common = dict(MachDate=machine + stamp(moment), Id_Author=person, Created=stamp(moment))
+                        self.add("TsPe", Id=self.record_id(moment), Id_Pers=person, **common,
+                                 InOut=round(1 / len(machines), 2) if inside else 0,
+                                 OperNames=person if inside else "")
+                        self.add("TsTe", Id=self.record_id(moment), Id_Team=team, **common, InOut=int(inside))
+
+    def write_messages(self):
+        """Comments on the longer failures of the last two days."""
+        texts = {"MECH": "Ejector was stuck, freed and greased.", "TOOL": "Mould insert changed.",
+                 "ELEC": "Sensor cable replaced."}
+        recent, yesterday = (stamp(self.now - timedelta(days=days)) for days in (2, 1))
+        for stop in self.rows["TSTU"]:
+            if stop["Id_TU"] not in texts or stop["Created"] < recent or stop["Secs"] < 900:
+                continue
+            machine = stop["MachDate"][:-14]
+            responsible = next(row["Resps"] for row in self.masters["Mach"] if row["Id"] == machine)
+            message = self.record_id(self.now)
+            self.add("Regi", Id=message, DestinationType=0, Destination=responsible, DateTime=stop["Created"],
+                     Created=stop["EndTime"], Level=1, Id_Devi="TERM1", Id_Author="ERICCI", Id_Mach=machine,
+                     Subject=texts[stop["Id_TU"]], Link="TSTU" + stop["Id"],
+                     Viewed=stop["EndTime"] if stop["EndTime"] < yesterday else "")
+            stop["Link"] = "Regi" + message
+
+    def write_inspections(self):
+        """Each task was done through the last day and is due again now."""
+        for task in self.masters["CAut"]:
+            machine = task["Id"].split("-")[0]
+            for hours in range(24, -1, -2):
+                due = self.now - timedelta(hours=hours, minutes=5)
+                done = stamp(due + timedelta(minutes=4)) if hours else ""
+                self.add("Ctrl", Id=self.record_id(due), MachDate=machine + stamp(due), Status=1 if hours else 0,
+                         Id_Task=task["Id"], Started=done, Ended=done, Id_Perf="ERICCI" if hours else "",
+                         Id_Author=CENTRAL, Created=stamp(due))

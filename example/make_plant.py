@@ -1,0 +1,133 @@
+#!/usr/bin/env python3
+"""Prints the SQL that fills an empty company database with the example plant: two halls, twelve machines.
+
+make_plant.py [--days N] [--password TEXT]
+
+The tables of the folder plant/ say what the plant has; history.py adds some days of records up to now.
+Without a password nobody can log in; the installation gives each person one of their own.
+"""
+import argparse
+import csv
+import hashlib
+import pathlib
+import platform
+from datetime import datetime
+
+from history import History
+
+FOLDER = pathlib.Path(__file__).parent / "plant"
+STANDARDS_SINCE = "20240101000000"
+ALL_ROLES = 2 ** 42 - 1
+
+# The same for every machine.
+MACHINE = dict(
+    Id_Calc="PIECES", Id_Unit="pcs", Man=73, AllowConf=3, StShort=180, PrShort=3600, LockRec=240, Id_StTU="MICR",
+    Y0=75, G0=85, Y1=85, G1=95, Y2=95, G2=98, Y3=75, G3=85, Y4=6, G4=3, Y5=120, G5=240, Y6=30, G6=15, Y7=80, G7=90)
+AREA = {key: value for key, value in MACHINE.items() if key[0] in "YG" and key[1:].isdigit()}
+
+
+def read_masters():
+    masters = {}
+    for path in sorted(FOLDER.glob("*.tsv")):
+        with open(path, encoding="utf-8", newline="") as file:
+            masters[path.stem] = list(csv.DictReader(file, delimiter="\t", quoting=csv.QUOTE_NONE))
+    return masters
+
+
+def password_digest(password):
+    return hashlib.sha256(password.encode("cp1252")).hexdigest()
+
+
+def role_mask(text):
+    return ALL_ROLES if text == "all" else sum(1 << int(bit) for bit in text.split(","))
+
+
+def areas_below(masters, area):
+    inner = [row["Id_Line2"] for row in masters["LiLi"] if row["Id_Line1"] == area]
+    return [area] + [below for line in inner for below in areas_below(masters, line)]
+
+
+def write_links(masters, rows, table, owner, key, halls):
+    """The areas below the given halls and their machines, linked to a person (PeLi, PeMa) or terminal."""
+    areas = [area for hall in halls.split(",") for area in areas_below(masters, hall)]
+    rows.setdefault(table + "Li", []).extend({owner: key, "Id_Line": area} for area in areas)
+    rows.setdefault(table + "Ma", []).extend(
+        {owner: key, "Id_Mach": row["Id_Mach"]} for row in masters["LiMa"] if row["Id_Line"] in areas)
+
+
+def write_machines(masters, rows):
+    states = [row["Id"] for row in masters["TiUs"] if row["TUType"] != "5"]
+    for machine in masters["Mach"]:
+        name, cycle = machine["Id"], dict(CycleT=machine["CycleT"], CycleQ=machine["CycleQ"])
+        rows["Mach"].append({**machine, **MACHINE, "CycleOT": machine["CycleT"]})
+        rows["MTP1"].extend(dict(Id=f"{name}-{state}", ActPct=100) for state in states)
+        standards = [(row["Id_Prod"], dict(CycleT=row["CycleT"], CycleQ=row["CycleQ"]))
+                     for row in masters["Standards"] if row["Id_Mach"] == name]
+        for product, values in standards + [("SCRAP", cycle), ("REWORK", cycle)]:
+            rows["MTP2"].append(dict(Id=f"{name}-0-{product}-{STANDARDS_SINCE}", CycleOT=values["CycleT"], **values,
+                                     ActPct=100, Opers=machine["Opers"]))
+        # A counter and an on/off signal, which people may also enter by hand.
+        rows["Moni"].extend(dict(Host=platform.node(), Id_Devi="CENTRAL", Id_Vendor=4, Topic=name, Id_Mach=name,
+                                 Desc=text, Qn=1, Trace=1, PType=kind) for kind, text in ((0, "Pieces"), (10, "On")))
+
+
+def write_people(masters, rows, passwords):
+    for person in masters["Pers"]:
+        name = person["Id"]
+        rows["Pers"].append(dict(
+            {key: value for key, value in person.items() if key != "Halls"}, Roles=role_mask(person["Roles"]),
+            Pass=password_digest(passwords[name]) if name in passwords else "", Email01=f"{name.lower()}@example.com",
+            Tooltips=1, MaxUnits=1, ScheduleFields=2 ** 28 - 1, OrderScheFields=1))
+        write_links(masters, rows, "Pe", "Id_Pers", name, person["Halls"])
+
+
+def make_rows(passwords, now, days):
+    masters = read_masters()
+    rows = {table: [] for table in ("Mach", "MTP1", "MTP2", "Moni", "Pers", "Line", "Devi")}
+    same = set(masters) - set(rows) - {"Standards"}
+    rows.update({table: list(masters[table]) for table in sorted(same)})
+    write_machines(masters, rows)
+    write_people(masters, rows, passwords)
+    for area in masters["Line"]:
+        members = [row["Id_Line2"] for row in masters["LiLi"] if row["Id_Line1"] == area["Id"]]
+        members += [row["Id_Mach"] for row in masters["LiMa"] if row["Id_Line"] == area["Id"]]
+        rows["Line"].append({**area, **AREA, "Alg": "+".join(f'"{member}"' for member in members)})
+    for terminal in masters["Devi"]:
+        rows["Devi"].append({key: value for key, value in terminal.items() if key != "Halls"})
+        write_links(masters, rows, "De", "Id_Devi", terminal["Id"], terminal["Halls"])
+    rows["TiUs"] = [dict(row, ActPct=100) for row in masters["TiUs"]]
+    rows["CAut"] = [dict(row, Active=1, WDays=127) for row in masters["CAut"]]
+    History(masters, rows, now, days).write()
+    return rows
+
+
+def literal(value):
+    if isinstance(value, (int, float)):
+        return repr(value)
+    return "'" + value.replace("\\", "\\\\").replace("'", "''") + "'"
+
+
+def insert_sql(table, records):
+    columns = list(dict.fromkeys(column for record in records for column in record))
+    values = ",\n".join(
+        "(" + ",".join(literal(record[column]) if column in record else "DEFAULT" for column in columns) + ")"
+        for record in records)
+    return f"INSERT INTO z9{table.lower()} (`{'`,`'.join(columns)}`) VALUES\n{values};\n"
+
+
+def make_sql(passwords, now=None, days=8):
+    rows = make_rows(passwords, now or datetime.now(), days)
+    return "START TRANSACTION;\n" + "".join(insert_sql(*entry) for entry in rows.items()) + "COMMIT;\n"
+
+
+def main():
+    parser = argparse.ArgumentParser(description=__doc__, formatter_class=argparse.RawDescriptionHelpFormatter)
+    parser.add_argument("--days", type=int, default=8, help="days of history")
+    parser.add_argument("--password", help="the same password for everybody; for tests")
+    arguments = parser.parse_args()
+    people = [row["Id"] for row in read_masters()["Pers"]] if arguments.password else []
+    print(make_sql(dict.fromkeys(people, arguments.password), days=arguments.days))
+
+
+if __name__ == "__main__":
+    main()
