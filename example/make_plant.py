@@ -75,7 +75,7 @@ def write_people(masters, rows, passwords):
     for person in masters["Pers"]:
         name = person["Id"]
         rows["Pers"].append(dict(
-            {key: value for key, value in person.items() if key != "Halls"}, Roles=role_mask(person["Roles"]),
+            {key: value for key, value in person.items() if key not in ("Halls", "Job")}, Roles=role_mask(person["Roles"]),
             Pass=password_digest(passwords[name]) if name in passwords else "", Email01=f"{name.lower()}@example.com",
             Tooltips=1, MaxUnits=1, ScheduleFields=2 ** 28 - 1, OrderScheFields=1))
         write_links(masters, rows, "Pe", "Id_Pers", name, person["Halls"])
@@ -107,12 +107,12 @@ def literal(value):
     return "'" + value.replace("\\", "\\\\").replace("'", "''") + "'"
 
 
-def insert_sql(table, records):
+def insert_sql(table, records, prefix="z9"):
     columns = list(dict.fromkeys(column for record in records for column in record))
     values = ",\n".join(
         "(" + ",".join(literal(record[column]) if column in record else "DEFAULT" for column in columns) + ")"
         for record in records)
-    return f"INSERT INTO z9{table.lower()} (`{'`,`'.join(columns)}`) VALUES\n{values};\n"
+    return f"INSERT INTO {prefix}{table.lower()} (`{'`,`'.join(columns)}`) VALUES\n{values};\n"
 
 
 def make_sql(passwords, now=None, days=8):

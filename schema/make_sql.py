@@ -2,7 +2,8 @@
 """Writes the SQL that creates our databases from tables.tsv, the one definition of every table.
 
 make_sql.py FOLDER   writes FOLDER/directory.sql (the central directory) and FOLDER/company.sql (the
-                     database of one company). Both run inside an empty schema of any name.
+                     database of one company). Both run inside an empty schema of any name; the rows that
+                     each begins with stand in directory_rows.sql and company_rows.sql.
 """
 import csv
 import pathlib
@@ -82,13 +83,15 @@ def table_sql(code, rows):
 
 
 def main():
-    tables = read_tables(pathlib.Path(__file__).with_name("tables.tsv"))
-    folder = pathlib.Path(sys.argv[1])
+    source, folder = pathlib.Path(__file__).parent, pathlib.Path(sys.argv[1])
     folder.mkdir(parents=True, exist_ok=True)
-    directory = [table_sql(c, r) for c, r in tables.items() if c.startswith(DIRECTORY)]
-    company = [table_sql(c, r) for c, r in tables.items() if not c.startswith(DIRECTORY)]
-    (folder / "directory.sql").write_text("\n".join(directory) + "\n", encoding="utf-8")
-    (folder / "company.sql").write_text("\n".join(company) + "\n" + AUDIT_TRIGGERS, encoding="utf-8")
+    statements = {"directory": [], "company": []}
+    for code, rows in read_tables(source / "tables.tsv").items():
+        statements["directory" if code.startswith(DIRECTORY) else "company"].append(table_sql(code, rows))
+    statements["company"].append(AUDIT_TRIGGERS)
+    for name, texts in statements.items():
+        texts.append((source / f"{name}_rows.sql").read_text(encoding="utf-8"))
+        (folder / f"{name}.sql").write_text("\n".join(texts), encoding="utf-8")
 
 
 if __name__ == "__main__":

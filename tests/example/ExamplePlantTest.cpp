@@ -13,12 +13,9 @@ TEST_F(ExamplePlantTest, HoldsTogether) {
         const char *fault;
         QString rows;
     } const cases[] = {
-        {"a state that does not begin where the former ended",
-         u"SELECT b.Id FROM z9tstu a JOIN z9tstu b ON b.MachDate = CONCAT(LEFT(a.MachDate, "
-         u"CHAR_LENGTH(a.MachDate)"
-         "- 14), a.EndTime) WHERE a.EndTime <> '' HAVING COUNT(*) <> (SELECT COUNT(*) FROM z9tstu WHERE "
-         "EndTime "
-         "<> '')"_s},
+        {"a gap between two states",
+         u"SELECT a.Id FROM z9tstu a LEFT JOIN z9tstu b ON b.MachDate = CONCAT(LEFT(a.MachDate, "
+         "CHAR_LENGTH(a.MachDate) - 14), a.EndTime) WHERE a.EndTime <> '' AND b.Id IS NULL"_s},
         {"a machine whose live row differs from its last state",
          u"SELECT m.Id FROM z9mach m LEFT JOIN z9macs s ON s.Id = m.Id LEFT JOIN z9tstu t ON t.MachDate = "
          "CONCAT(m.Id, s.Id_TUSince) AND t.Id_TU = s.Id_TU AND t.EndTime = '' WHERE t.Id IS NULL"_s},

@@ -1,9 +1,15 @@
 #include "tests/support/ScratchDatabase.h"
 #include "core/system/ProgramState.h"
+#include "core/system/ProgramVersion.h"
 
 using namespace Qt::StringLiterals;
 
 class ScratchDatabaseTest : public DatabaseTest {};
+
+TEST_F(ScratchDatabaseTest, HasTheVersionThatProgramsAskFor) {
+    EXPECT_EQ(database().run(u"SELECT * FROM control"_s),
+              u"%1\t%2\t0\t\n"_s.arg(programversion::version).arg(programversion::build));
+}
 
 TEST_F(ScratchDatabaseTest, KeepsEveryWriteOfATaskInItsAuditTable) {
     database().run(u"INSERT INTO z9caut (Id, Operation) VALUES ('M1-A', 'I');"

@@ -10,10 +10,10 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-QString schemaSql(const QString &name) {
-    QFile file(QStringLiteral(TARSK_SCHEMA_DIR "/") + name);
+QString readText(const QString &path) {
+    QFile file(path);
     if (!file.open(QIODevice::ReadOnly))
-        throw std::runtime_error("cannot read " + file.fileName().toStdString());
+        throw std::runtime_error("cannot read " + path.toStdString());
     return QString::fromUtf8(file.readAll());
 }
 
@@ -45,9 +45,11 @@ std::unique_ptr<ScratchDatabase> &sharedDatabase() {
 ScratchDatabase::ScratchDatabase(TestServer &server, const QString &directorySchema)
     : m_server(server), m_directorySchema(directorySchema.isEmpty() ? newSchemaName() : directorySchema) {
     dropLeftovers(server);
+    const QString sql = QStringLiteral(TARSK_SCHEMA_DIR);
     server.run(u"CREATE DATABASE `%1`; USE `%1`; %2 CREATE DATABASE `%3`; USE `%3`; %4"_s.arg(
-        m_directorySchema, schemaSql(u"directory.sql"_s), companySchema(), schemaSql(u"company.sql"_s)));
-    insertFirstRows();
+        m_directorySchema, readText(sql + u"/directory.sql"_s), companySchema(),
+        readText(sql + u"/company.sql"_s)));
+    insertCompany();
 }
 
 ScratchDatabase::~ScratchDatabase() {
@@ -58,9 +60,8 @@ ScratchDatabase::~ScratchDatabase() {
     }
 }
 
-void ScratchDatabase::insertFirstRows() {
-    run(u"INSERT INTO control (Version) VALUES ('202407');"
-        "INSERT INTO `%1`.comp (Id, Name, DBIP, DBPort) VALUES ('0000000001', 'Test plant', '127.0.0.1', %2)"_s
+void ScratchDatabase::insertCompany() {
+    run(u"INSERT INTO `%1`.comp (Id, Name, DBIP, DBPort) VALUES ('0000000001', 'Test plant', '127.0.0.1', %2)"_s
             .arg(m_directorySchema)
             .arg(m_server.port()));
 }
@@ -94,8 +95,10 @@ void ScratchDatabase::clear() {
     QString statements;
     for (const QString &table : run(questions.join(u" UNION ALL "_s)).split(u'\n', Qt::SkipEmptyParts))
         statements += u"TRUNCATE %1;"_s.arg(table);
-    run(statements);
-    insertFirstRows();
+    const QString schema = QStringLiteral(TARSK_SOURCE_DIR "/schema");
+    run(statements + readText(schema + u"/company_rows.sql"_s) + u"USE `%1`;"_s.arg(m_directorySchema) +
+        readText(schema + u"/directory_rows.sql"_s));
+    insertCompany();
 }
 
 void ScratchDatabase::fillWithExamplePlant(int days) {

@@ -30,7 +30,7 @@ public:
     QString companySchema() const { return m_directorySchema + QStringLiteral("_0000000001"); }
 
 private:
-    void insertFirstRows();
+    void insertCompany();
 
     TestServer &m_server;
     QString m_directorySchema;
