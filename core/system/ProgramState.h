@@ -31,6 +31,9 @@ struct CompanyState {
 // How to log in to database servers. Owner: the start-up, from the machine's settings.
 struct DatabaseAccount {
     QString driver = QStringLiteral("MariaDB Unicode");
+    // The server that has the central directory; the directory tells where each company's server is.
+    QString host = QStringLiteral("127.0.0.1");
+    int port = 3306;
     QString user;
     QString password;
     // Schema of the central directory; a company's schema is this name, "_" and its ten digits.

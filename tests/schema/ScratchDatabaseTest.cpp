@@ -1,6 +1,9 @@
 #include "tests/support/ScratchDatabase.h"
+#include "platform/odbc.h"
+
 #include "core/system/ProgramState.h"
 #include "core/system/ProgramVersion.h"
+#include <thread>
 
 using namespace Qt::StringLiterals;
 
@@ -24,15 +27,25 @@ TEST_F(ScratchDatabaseTest, FillsMissingValuesAndKnowsTablesInAnyLetterCase) {
     EXPECT_EQ(database().run(u"SELECT COUNT(*) FROM z9mach"_s), u"0\n"_s);
 }
 
-TEST_F(ScratchDatabaseTest, CommittedRowsSurviveAKilledServer) {
-    TestServer server;
+// The server dies while rows are being written: every row whose commit was confirmed is there afterwards.
+TEST_F(ScratchDatabaseTest, LosesNoCommittedRowWhenTheServerIsKilled) {
+    TestServer server(TestServer::Durable);
     const int port = server.port();
     ScratchDatabase copy(server, database().directorySchema());
-    copy.run(u"INSERT INTO z9mach (Id) VALUES ('M1')"_s);
-    server.kill();
+    odbc::Connection connection;
+    ASSERT_TRUE(connection.open({program().account.driver, u"127.0.0.1"_s, port, copy.companySchema(),
+                                 server.user(), server.password()}))
+        << connection.lastError().text.toStdString();
+    int confirmed = 0;
+    std::thread killer;
+    while (connection.execute(u"INSERT INTO z9mach (Id) VALUES (?)"_s, {QString::number(confirmed)}) == 1)
+        if (++confirmed == 100)
+            killer = std::thread([&] { server.kill(); });
+    ASSERT_GE(confirmed, 100) << connection.lastError().text.toStdString();
+    killer.join();
     EXPECT_THROW(copy.run(u"SELECT 1"_s), std::runtime_error);
+
     server.start();
     EXPECT_EQ(server.port(), port);
-    EXPECT_EQ(copy.run(u"SELECT Id FROM z9mach"_s), u"M1\n"_s);
-    EXPECT_EQ(program().account.password, server.password());
+    EXPECT_GE(copy.run(u"SELECT COUNT(*) FROM z9mach"_s).toInt(), confirmed);
 }

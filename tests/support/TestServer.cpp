@@ -49,8 +49,9 @@ TestServer::TestServer(const QString &folder) : m_folder(folder) {
 }
 
 // Beside the shared one, where there is room for it.
-TestServer::TestServer()
-    : m_own(std::make_unique<QTemporaryDir>(QFileInfo(sharedFolder()).path() + u"/tarsk-own-XXXXXX"_s)),
+TestServer::TestServer(Kind kind)
+    : m_kind(kind),
+      m_own(std::make_unique<QTemporaryDir>(QFileInfo(sharedFolder()).path() + u"/tarsk-own-XXXXXX"_s)),
       m_folder(m_own->path()) {
     QFile account(m_folder + u"/account"_s);
     if (!account.open(QIODevice::WriteOnly))
@@ -66,7 +67,8 @@ TestServer::~TestServer() {
 }
 
 void TestServer::start() {
-    serverTool({u"start"_s, m_folder, u"--ram"_s});
+    serverTool(m_kind == Fast ? QStringList{u"start"_s, m_folder, u"--ram"_s}
+                              : QStringList{u"start"_s, m_folder});
     m_password = QString::fromUtf8(readFile(m_folder + u"/account"_s));
     m_port = readFile(m_folder + u"/port"_s).toInt();
 }

@@ -13,8 +13,9 @@ public:
     static TestServer &shared();
 
     // A server of the test's own, with the user and password of the shared one: a recovery server, or a main
-    // server that the test can end. Takes about a second.
-    TestServer();
+    // server that the test can end. Takes about a second. Durable: with the settings of a real installation.
+    enum Kind { Fast, Durable };
+    explicit TestServer(Kind kind = Fast);
     ~TestServer();
     TestServer(const TestServer &) = delete;
     TestServer &operator=(const TestServer &) = delete;
@@ -34,6 +35,7 @@ public:
 private:
     explicit TestServer(const QString &folder);
 
+    Kind m_kind = Fast;
     std::unique_ptr<QTemporaryDir> m_own;
     QString m_folder;
     QString m_password;
