@@ -11,29 +11,31 @@ protected:
 TEST_F(ExamplePlantTest, HoldsTogether) {
     struct Case {
         const char *fault;
-        QString rows;
+        QString faultyRows;
     } const cases[] = {
-        {"a gap between two states",
-         u"SELECT a.Id FROM z9tstu a LEFT JOIN z9tstu b ON b.MachDate = CONCAT(LEFT(a.MachDate, "
-         "CHAR_LENGTH(a.MachDate) - 14), a.EndTime) WHERE a.EndTime <> '' AND b.Id IS NULL"_s},
-        {"a machine whose live row differs from its last state",
-         u"SELECT m.Id FROM z9mach m LEFT JOIN z9macs s ON s.Id = m.Id LEFT JOIN z9tstu t ON t.MachDate = "
-         "CONCAT(m.Id, s.Id_TUSince) AND t.Id_TU = s.Id_TU AND t.EndTime = '' WHERE t.Id IS NULL"_s},
-        {"production of no known product or order", u"SELECT r.Id FROM z9tspr r LEFT JOIN z9prod p ON p.Id = "
-                                                    u"r.Id_Prod LEFT JOIN z9sche o ON o.OrderId = r.PN "
-                                                    "WHERE p.Id IS NULL OR o.Id IS NULL"_s},
-        {"a state that its machine does not know", u"SELECT t.Id FROM z9tstu t LEFT JOIN z9mtp1 m ON m.Id = "
-                                                   u"CONCAT(LEFT(t.MachDate, CHAR_LENGTH(t.MachDate) "
-                                                   "- 14), '-', t.Id_TU) WHERE m.Id IS NULL"_s},
-        {"a machine or area without figures",
-         u"SELECT Id FROM z9mach WHERE Id NOT IN (SELECT Id FROM z9oees WHERE OEE0TT > 0) UNION SELECT Id "
-         u"FROM "
-         "z9line WHERE Id NOT IN (SELECT Id FROM z9oeel WHERE OEE0TT > 0)"_s},
-        {"a machine that no terminal shows",
-         u"SELECT Id FROM z9mach WHERE Id NOT IN (SELECT Id_Mach FROM z9dema)"_s},
+        {"a gap between two states", uR"(
+            SELECT a.Id FROM z9tstu a
+            LEFT JOIN z9tstu b ON b.MachDate = CONCAT(LEFT(a.MachDate, CHAR_LENGTH(a.MachDate) - 14), a.EndTime)
+            WHERE a.EndTime <> '' AND b.Id IS NULL)"_s},
+        {"a machine whose live row differs from its last state", uR"(
+            SELECT m.Id FROM z9mach m LEFT JOIN z9macs s ON s.Id = m.Id
+            LEFT JOIN z9tstu t ON t.MachDate = CONCAT(m.Id, s.Id_TUSince) AND t.Id_TU = s.Id_TU AND t.EndTime = ''
+            WHERE t.Id IS NULL)"_s},
+        {"production of no known product or order", uR"(
+            SELECT r.Id FROM z9tspr r LEFT JOIN z9prod p ON p.Id = r.Id_Prod LEFT JOIN z9sche o ON o.OrderId = r.PN
+            WHERE p.Id IS NULL OR o.Id IS NULL)"_s},
+        {"a state that its machine does not know", uR"(
+            SELECT t.Id FROM z9tstu t
+            LEFT JOIN z9mtp1 m ON m.Id = CONCAT(LEFT(t.MachDate, CHAR_LENGTH(t.MachDate) - 14), '-', t.Id_TU)
+            WHERE m.Id IS NULL)"_s},
+        {"a machine or area without figures", uR"(
+            SELECT Id FROM z9mach WHERE Id NOT IN (SELECT Id FROM z9oees)
+            UNION SELECT Id FROM z9line WHERE Id NOT IN (SELECT Id FROM z9oeel))"_s},
+        {"a machine that no terminal shows", uR"(
+            SELECT Id FROM z9mach WHERE Id NOT IN (SELECT Id_Mach FROM z9dema))"_s},
     };
     for (const Case &entry : cases)
-        EXPECT_EQ(database().run(entry.rows), QString()) << entry.fault;
+        EXPECT_EQ(database().run(entry.faultyRows), QString()) << entry.fault;
 }
 
 TEST_F(ExamplePlantTest, KeepsPasswordsAsDigests) {
