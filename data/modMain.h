@@ -15,6 +15,13 @@ QString IntersectLists(const QString &first, const QString &second);
 // Drops what Mach::LoadFiltered keeps for an area, or everything.
 void ClearMachineListCache(const QString &line = {});
 
+// --- Texts and rights (modMain_people.cpp)
+QString InOutText(double inOut); // IN or OUT
+// A stamp as people read it, always with its time; empty for an empty one.
+QString DateWithMidnight(const QString &stamp);
+// Limits a selection of persons, joined with PeMa, to those whose machine is one of that person's.
+QString GetPersonMachineFilter(bool seesAll, const QString &person);
+
 // --- Products (modMain_lookups.cpp)
 enum ProdType { GoodProduct, Scrap, Rework, NoProduct = 255 };
 int GetProdType(const QString &product);

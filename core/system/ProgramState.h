@@ -63,6 +63,15 @@ struct PersonState {
     QString Processes;
     QString Lang;
     bool Tooltips = false;
+    // Both for the web API, and never in a log.
+    QString SessionPassword; // as typed at the log-on
+    QString SessionHash;
+};
+
+// Settings that are asked again and again. Owner: the start-up.
+struct OptionState {
+    int RealTimeDays = 90; // how far back live records are searched
+    int ForceInOut = 0;    // not 0: who records must have clocked in
 };
 
 // One text of the program in the current language.
@@ -97,6 +106,7 @@ struct ProgramState {
     DatabaseAccount account;
     DeviceState device;
     PersonState person;
+    OptionState options;
     LanguageState language;
     LinkState link;
 };

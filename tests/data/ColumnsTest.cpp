@@ -15,7 +15,15 @@
 #include "data/order/Prpr.h"
 #include "data/order/Scst.h"
 #include "data/order/sche.h"
+#include "data/people/Pers.h"
+#include "data/people/PersonnelFields.h"
+#include "data/people/Shif.h"
+#include "data/people/Team.h"
+#include "data/people/Tepe.h"
+#include "data/people/Tspe.h"
+#include "data/people/Tste.h"
 #include "data/record/Even.h"
+#include "data/record/Regi.h"
 #include "data/record/Tstu.h"
 #include "data/record/Units.h"
 
@@ -60,8 +68,9 @@ QStringList fittingTypes() {
 template <typename T>
 class ColumnsTest : public testing::Test {};
 
-using Records = testing::Types<Devi, Even, Mach, Macs, Mapr, Mtb2, Mtp1, Mtp2, Oces, Oees, ProF, Prod, Prpr,
-                               Scst, TaDe, Tiex, Tius, Tstu, Units, sche>;
+using Records = testing::Types<Devi, Even, Mach, Macs, Mapr, Mtb2, Mtp1, Mtp2, Oces, Oees, ProF, Pers,
+                               PersonnelFieldsAutoctrl, PersonnelFieldsProducts, Prod, Prpr, Regi, Scst, Shif,
+                               TaDe, Team, Tepe, Tiex, Tius, Tspe, Tste, Tstu, Units, sche>;
 TYPED_TEST_SUITE(ColumnsTest, Records);
 
 TYPED_TEST(ColumnsTest, AreThoseOfTheTable) {

@@ -1,0 +1,35 @@
+// Which user-defined fields a person works with: those of production (table PeFP) and of self-inspection
+// (PeFA).
+#pragma once
+#include "core/db/Record.h"
+
+struct PersonnelFields {
+    QString Id_Pers;
+    QString Id_Var;
+
+    static constexpr auto columns() {
+        return std::tuple{Column{"Id_Pers", &PersonnelFields::Id_Pers},
+                          Column{"Id_Var", &PersonnelFields::Id_Var}};
+    }
+};
+
+struct PersonnelFieldsProducts : PersonnelFields {
+    static constexpr const char *table = "PeFP";
+};
+
+struct PersonnelFieldsAutoctrl : PersonnelFields {
+    static constexpr const char *table = "PeFA";
+};
+
+// The fields of a person, or of all persons, by person; each list in ascending order.
+template <typename Fields>
+QHash<QString, QStringList> fieldsByPerson(const QString &person = {}) {
+    QHash<QString, QStringList> fields;
+    for (const Fields &field :
+         record::load<Fields>({.table = QLatin1String(Fields::table),
+         .where = person.isEmpty() ? QString() : QStringLiteral("Id_Pers=") + sqlText(person)}))
+        fields[field.Id_Pers] << field.Id_Var;
+    for (QStringList &list : fields)
+        list.sort();
+    return fields;
+}

@@ -1,0 +1,28 @@
+// Shifts (table Shif): from when to when one works.
+#pragma once
+#include "core/db/Record.h"
+
+struct Shif {
+    QString Id;
+    QString Desc;
+    QString TimeStart; // hh:mm
+    QString TimeEnd;   // not after the start: on the next day
+    QString Id_Resp;   // responsible person
+
+    static constexpr const char *table = "Shif";
+    static constexpr auto columns() {
+        return std::tuple{Column{"Id", &Shif::Id}, Column{"Desc", &Shif::Desc},
+                          Column{"TimeStart", &Shif::TimeStart}, Column{"TimeEnd", &Shif::TimeEnd},
+                          Column{"Id_Resp", &Shif::Id_Resp}};
+    }
+
+    // Rows of all columns, each followed by a tab.
+    static QStringList Load();
+
+    // The shift of a machine at a moment, with its beginning and end; a plant with one shift is always in it.
+    // What no shift sets stays as it was. The answer is the end if wanted, else the start.
+    static QDateTime GetTime(const QString &machine, const QDateTime &moment, bool wantEnd, QDateTime &start,
+                             QDateTime &end, QString &shift);
+    // hh:mm; for an unknown shift the stamp of eight hours ago.
+    static QString GetTimeStart(const QString &shift);
+};

@@ -1,0 +1,13 @@
+// Who belongs to which team (table TePe).
+#pragma once
+#include "core/db/Record.h"
+
+struct Tepe {
+    QString Id_Team;
+    QString Id_Pers;
+
+    static constexpr const char *table = "TePe";
+    static constexpr auto columns() {
+        return std::tuple{Column{"Id_Team", &Tepe::Id_Team}, Column{"Id_Pers", &Tepe::Id_Pers}};
+    }
+};

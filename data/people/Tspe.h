@@ -1,0 +1,74 @@
+// When persons clock in and out on machines (table TsPe), and when it is planned that they will (TsPF).
+//
+// Each record also lists who is on the machine after it. So the newest record up to a moment, the one in
+// force, tells who was there. Records older than the days that the program looks back don't count.
+#pragma once
+#include "core/db/Record.h"
+
+struct Tspe {
+    QString Id;
+    QString MachDate; // machine and stamp
+    QString Id_Pers;
+    float InOut = 0;   // 0: out; else in, with this share of presence (1 = 100 %)
+    QString OperNames; // comma list
+    QString Id_Author;
+    QString Created;
+
+    bool Plan = false; // every member asks and changes the planned records then
+
+    static constexpr const char *table = "TsPe";
+    static constexpr auto columns() {
+        return std::tuple{Column{"Id", &Tspe::Id},
+                          Column{"MachDate", &Tspe::MachDate},
+                          Column{"Id_Pers", &Tspe::Id_Pers},
+                          Column{"InOut", &Tspe::InOut},
+                          Column{"OperNames", &Tspe::OperNames, nullptr, ColumnKind::Key},
+                          Column{"Id_Author", &Tspe::Id_Author},
+                          Column{"Created", &Tspe::Created}};
+    }
+
+    // Adds the record in force at the start and those of the period, without its end: IN or OUT, when,
+    // person, persons afterwards, author, created. False when there is none.
+    bool Load(const QString &machine, const QString &start, const QString &end, QStringList &rows) const;
+
+    // --- Who is where (Tspe_presence.cpp)
+    struct Presence {
+        QString machine;
+        QString stamp; // of the record that tells it
+        QStringList persons;
+        QList<float> shares; // by person
+    };
+    QString ProcessActPersons(const QString &machine, const QString &moment) const; // comma list
+    // False when nobody is there.
+    bool ProcessActPersonsWithInOutPct(const QString &machine, const QString &moment, QStringList &persons,
+                                       QList<float> &shares) const;
+    float ResourceGetInOutPct(const QString &machine, const QString &person, const QString &moment) const;
+    int NumOpers(const QString &machine, const QString &moment) const;
+    // Of many machines, or all, in one query. Machines where nobody is are left out.
+    QHash<QString, Presence> PersonsOfMachines(const QString &moment, const QStringList &machines = {}) const;
+    // The machines on which the person is, in the order given.
+    QStringList PersonActProcesses(const QString &person, const QString &moment, const QStringList &machines,
+                                   QList<float> &shares) const;
+
+    // Everything up to a moment, by machine and time, to look many machines and moments up without asking
+    // again.
+    QList<Presence> ActPersonsWithInOutPct(const QString &moment) const;
+    static Presence ProcessActPersonsWithInOutPctFromMemory(const QString &machine, const QString &moment,
+                                                            const QList<Presence> &snapshot);
+
+    // --- Changes (Tspe.cpp)
+    // Corrects who is on the machine in the records after the stamp, up to now, when these persons were there
+    // at the stamp. To be called in the transaction of each change in the past.
+    bool OperNamesUpdate(const QString &machine, const QString &stamp, const QString &persons,
+                         QString *error = nullptr) const;
+    bool UpdateMachDate(const QString &id, const QString &machine, const QString &stamp) const;
+    // With the lists of the later records.
+    bool InsertResource(const QString &id, const QString &person, const QString &machine,
+                        const QString &stamp, float inOut) const;
+    bool DeleteResources(const QString &id) const;
+    // Ids of the next clock-out of each person of a comma list; who has none adds nothing.
+    QStringList FindNextOut(const QString &machine, const QString &stamp, const QString &persons) const;
+
+private:
+    QString code() const { return Plan ? QStringLiteral("TsPF") : QStringLiteral("TsPe"); }
+};

@@ -1,0 +1,95 @@
+// The message register (table Regi): what the system tells persons and terminals, and what happened.
+#pragma once
+#include "core/db/Record.h"
+
+#include <functional>
+
+struct Regi {
+    // Levels with a behaviour of their own; their texts come from Even.
+    enum Event : quint8 {
+        Comment = 1,
+        LogOn = 2,
+        SpcMissingData = 9,
+        SpcContext = 11,
+        FirstOrderEvent = 23, // these and comments are also told to the central station
+        LastOrderEvent = 27,
+    };
+    enum Receiver : quint8 { Person = 0, Terminal = 1 };
+
+    QString Id;
+    quint8 DestinationType = Person;
+    QString Destination;
+    QString DateTime; // the moment it speaks about
+    QString Created;
+    quint8 Level = 0;
+    QString Id_Devi;
+    QString Id_Author;
+    QString Id_Mach; // decides who may read it
+    QString Subject;
+    QString SubjectExternal;
+    QString Link; // table code and id of the record that it is about
+    quint8 PopUp = 0;
+    QString Viewed; // stamp; empty: unattended
+    QString Id_Pers_Viewed;
+
+    static constexpr const char *table = "Regi";
+    static constexpr auto columns() {
+        return std::tuple{Column{"Id", &Regi::Id},
+                          Column{"DestinationType", &Regi::DestinationType},
+                          Column{"Destination", &Regi::Destination},
+                          Column{"DateTime", &Regi::DateTime},
+                          Column{"Created", &Regi::Created},
+                          Column{"Level", &Regi::Level},
+                          Column{"Id_Devi", &Regi::Id_Devi},
+                          Column{"Id_Author", &Regi::Id_Author},
+                          Column{"Id_Mach", &Regi::Id_Mach},
+                          Column{"Subject", &Regi::Subject},
+                          Column{"SubjectExternal", &Regi::SubjectExternal},
+                          Column{"Link", &Regi::Link, nullptr, ColumnKind::Key},
+                          Column{"PopUp", &Regi::PopUp},
+                          Column{"Viewed", &Regi::Viewed},
+                          Column{"Id_Pers_Viewed", &Regi::Id_Pers_Viewed}};
+    }
+
+    // --- What the current person may read
+    // The oldest unattended message for this terminal, and if wanted for the person; empty when there is
+    // none.
+    static QString PendingLogRec(bool alsoForUsers);
+    struct Filter { // what is empty or 0 doesn't narrow
+        QString start;
+        QString end;
+        quint8 level = 0;
+        QString machine;
+        QString destination;
+        bool onlyUnattended = false;
+        QString text;
+        bool onlyLastOfEachLevel = false;
+        int rowsInGrid = 0; // those that the caller shows already
+    };
+    // Adds rows for the viewer's grid; tells the user when there are too many. False when there is none.
+    static bool GetRecords(const Filter &filter, QStringList &rows);
+    static QStringList GetPopUpRecords(bool alsoForUsers);
+
+    // --- Single messages
+    bool GetRecord(const QString &id);
+    bool GetRecordByLink(const QString &link); // the latest
+    static bool LoadIdsByLink(const QString &link, QStringList &ids, QStringList &subjects);
+    // Opens the latest SPC context message of the machine up to that moment. False when there is none.
+    static bool SPCContextJump(const QString &stamp, const QString &machine);
+    // The message that tells why a characteristic has no data; its subject begins with the text.
+    static QString SPCSearchNoDataJust(const QString &machine, const QString &beginning, const QString &from,
+                                       const QString &to);
+
+    // --- Changes
+    // Fills Id, Created, Id_Devi and, when it is empty, Id_Author. Who is in Id_Pers_Viewed has seen it
+    // already. The link leads to the new message.
+    bool Insert(QString *link = nullptr, QString *error = nullptr);
+    static bool DeleteByLink(const QString &link);
+
+    // The windows of the register plug themselves in here.
+    struct Windows {
+        std::function<bool(const QString &id)> openViewer;
+        std::function<QString(const QString &id)> snoozedUntil; // stamp; empty: not snoozed
+    };
+    static Windows windows;
+};
