@@ -119,6 +119,8 @@ bool Outbox::write(QString &error) {
         m_stored.front().isWritten = good;
         return good;
     }
+    for (const Addition &addition : m_stored)
+        addition.file->close();
     for (size_t first = 0; first < m_stored.size(); first += filesAtOnce) {
         const size_t end = std::min(first + filesAtOnce, m_stored.size());
         std::vector<RecordFile::Addition> additions;
@@ -137,8 +139,11 @@ void Outbox::takeBackStored() {
         if (addition.isNew) {
             letGo(addition.packet);
             VarnecPDB::DeletePdbFile(addition.packet);
-        } else if (addition.isWritten && !addition.file->removeLast(int(addition.content.records.size()))) {
-            qWarning().noquote() << addition.content.path << addition.file->error();
+        } else if (addition.isWritten) {
+            RecordFile &file = *addition.file;
+            if ((!file.isOpen() && !file.open(addition.content.path, RecordFile::ReadWrite)) ||
+                !file.removeLast(int(addition.content.records.size())))
+                qWarning().noquote() << addition.content.path << file.error();
         }
     }
 }
@@ -146,6 +151,8 @@ void Outbox::takeBackStored() {
 Outbox::Open Outbox::findPacket(const QString &destinations) {
     const QString owner = VarnecPDB::PdbFolder() + u'|' + program().company.CurrentCompanyId;
     if (m_owner != owner || m_open.size() > openPackets) {
+        for (const Open &open : std::as_const(m_open))
+            open.file->close();
         m_open.clear();
         m_owner = owner;
     }
@@ -157,7 +164,7 @@ Outbox::Open Outbox::findPacket(const QString &destinations) {
         if (!header || header->state == u'E' || header->destinations != destinations)
             continue;
         auto file = std::make_shared<RecordFile>();
-        if (VarnecPDB::OpenPdbTable(*file, packet, false, RecordFile::ReadWrite)) {
+        if (VarnecPDB::OpenPdbTable(*file, packet, false, RecordFile::ReadWrite) && file->claim()) {
             m_open.insert(destinations, {packet, file});
             return {packet, file};
         }
@@ -174,11 +181,14 @@ Outbox::Open Outbox::createPacket(const OutgoingMessage &first) {
         packet = u'A' + stamp + VarnekUtiCommon::NextLetterCode();
     } while (QFile::exists(VarnecPDB::PdbPath(packet)));
     auto file = std::make_shared<RecordFile>();
-    if (VarnecPDB::CreatePdbTable(*file, packet, u"Id String, Content String"_s))
+    if (VarnecPDB::CreatePdbTable(*file, packet, u"Id String, Content String"_s) && file->claim())
         m_open.insert(first.destinations, {packet, file});
     return {packet, file};
 }
 
 void Outbox::letGo(const QString &packet) {
-    m_open.removeIf([&](const auto &entry) { return entry.value().packet == packet; });
+    for (const Open &open : std::as_const(m_open)) {
+        if (open.packet == packet)
+            open.file->close();
+    }
 }

@@ -57,8 +57,7 @@ void dropBrokenMessages(RecordFile &file) {
 }
 
 bool openPacket(RecordFile &file, const QString &packet, RecordFile::Mode mode) {
-    if (mode == RecordFile::ReadWrite)
-        Outbox::instance().letGo(packet);
+    Outbox::instance().letGo(packet);
     return VarnecPDB::OpenPdbTable(file, packet, false, mode);
 }
 
@@ -70,7 +69,7 @@ QStringList ListPackets() {
 
 std::optional<PacketHeader> ReadPacketHeader(const QString &packet) {
     RecordFile file;
-    if (!VarnecPDB::OpenPdbTable(file, packet, false, RecordFile::ReadWrite))
+    if (!openPacket(file, packet, RecordFile::ReadWrite))
         return {};
     dropBrokenMessages(file);
     return readHeader(file);
@@ -79,7 +78,7 @@ std::optional<PacketHeader> ReadPacketHeader(const QString &packet) {
 bool KeepsMessages(const QString &packet) {
     RecordFile file;
     // A file that another program holds just now is no reason to lose its messages.
-    if (!VarnecPDB::OpenPdbTable(file, packet, false, RecordFile::ReadWrite))
+    if (!openPacket(file, packet, RecordFile::ReadWrite))
         return !file.isDamaged();
     dropBrokenMessages(file);
     const auto header = readHeader(file);

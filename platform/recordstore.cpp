@@ -294,6 +294,10 @@ bool RecordFile::isOpen() const {
     return m_handles != nullptr;
 }
 
+bool RecordFile::claim() {
+    return run(u"PRAGMA locking_mode=EXCLUSIVE"_s);
+}
+
 bool RecordFile::isStillThere() const {
     struct stat info {};
     return m_handles && ::stat(QFile::encodeName(m_path).constData(), &info) == 0 &&

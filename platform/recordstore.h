@@ -44,6 +44,8 @@ public:
     void close();
     bool isOpen() const;
     const QString &path() const { return m_path; }
+    // Shuts others out, this program's further openings too, until it is closed. Changes then cost far less.
+    bool claim();
     // False after somebody deleted or replaced the file that is open here.
     bool isStillThere() const;
 

@@ -156,6 +156,7 @@ TEST_F(SenderTest, DamageCostsOneMessageAndUselessPacketsGo) {
     EXPECT_TRUE(send(u"CENTRAL"_s, u"two"_s, u"Unit\tI\ttwo|1\t"_s));
     EXPECT_TRUE(send(u"CENTRAL"_s, u"three"_s));
     const QString packet = VarnekCom::ListPackets().first();
+    EXPECT_EQ(VarnekCom::FirstMessageId(packet), u"20240105080000"_s); // the sender lets go of it
     {
         RecordFile file;
         ASSERT_TRUE(VarnecPDB::OpenPdbTable(file, packet, false, RecordFile::ReadWrite));

@@ -1,0 +1,155 @@
+// Nothing is lost when the program is killed while it sends.
+#include "comm/VarnekBuff.h"
+#include "comm/VarnekCom.h"
+#include "core/db/EDB.h"
+#include "tests/support/ScratchDatabase.h"
+
+#include <QProcess>
+#include <QRandomGenerator>
+#include <iostream>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr int inTransaction = 4; // messages
+constexpr int allMessages = 2000;
+
+QString unit(int number) {
+    return u"U"_s + QString::number(number).rightJustified(5, u'0');
+}
+
+bool sendUnit(int number) {
+    const QString id = unit(number);
+    return VarnekCom::SendChange(u"New Unit "_s + id, ChangeRecord::insert(u"Unit"_s).key(id).value(number));
+}
+
+void report(const char *what, int number) {
+    std::cout << what << ' ' << number << std::endl;
+}
+
+} // namespace
+
+// The program that is killed. Sends ever more messages and says what became of each: every second group in a
+// transaction, of which every other one rolls back.
+TEST(Killed, DISABLED_SendsUntilTheEnd) {
+    const QStringList account = qEnvironmentVariable("TARSK_KILLED").split(u'\n');
+    program().account.user = account[0];
+    program().account.password = account[1];
+    program().account.directorySchema = account[2];
+    program().company.CurrentCompanyId = u"0000000001"_s;
+    program().company.CurrentDBIP = u"127.0.0.1"_s;
+    program().company.CurrentDBPort = account[3].toInt();
+    program().device.CurrentDeviceId = u"T1"_s;
+    paths::setClientFolder(account[4]);
+    for (int number = account[5].toInt(); number < allMessages; number += inTransaction) {
+        const int kind = number / inTransaction % 4;
+        if (kind % 2 == 0) {
+            for (int i = 0; i < inTransaction; ++i) {
+                if (sendUnit(number + i))
+                    report("taken", number + i);
+            }
+            continue;
+        }
+        DbTransaction transaction;
+        report("begun", number);
+        for (int i = 0; i < inTransaction; ++i)
+            ASSERT_TRUE(sendUnit(number + i));
+        ASSERT_TRUE(VarnekCom::SendMessage(u"20240105080000"_s, u"CENTRAL"_s, u"Group %1"_s.arg(number), {}));
+        if (kind == 1) {
+            transaction.commit();
+            report("committed", number);
+        }
+    }
+    report("end", 0);
+}
+
+class KillTest : public DatabaseTest {
+protected:
+    // Starts the program at a number, kills it after some of its reports, and gives all that it reported.
+    QStringList runAndKill(int start, int reports) {
+        QProcess process;
+        QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+        const DatabaseAccount &account = program().account;
+        environment.insert(u"TARSK_KILLED"_s,
+                           QStringList{account.user, account.password, account.directorySchema,
+                                       QString::number(program().company.CurrentDBPort),
+                                       paths::clientFolder(), QString::number(start)}
+                               .join(u'\n'));
+        process.setProcessEnvironment(environment);
+        process.setProcessChannelMode(QProcess::ForwardedErrorChannel);
+        process.start(
+            QCoreApplication::applicationFilePath(),
+            {u"--gtest_also_run_disabled_tests"_s, u"--gtest_filter=Killed.*"_s, u"--gtest_brief=1"_s});
+        QStringList lines;
+        while (lines.size() < reports && (process.canReadLine() || process.waitForReadyRead())) {
+            while (process.canReadLine())
+                lines << QString::fromLatin1(process.readLine()).trimmed();
+        }
+        process.kill();
+        process.waitForFinished();
+        while (process.canReadLine())
+            lines << QString::fromLatin1(process.readLine()).trimmed();
+        return lines;
+    }
+
+    QStringList waiting() {
+        QStringList contents;
+        for (const QString &packet : VarnekBuff::CollectOutgoing()) {
+            const auto part = VarnekCom::ReadPacketMessages(packet, 10 * allMessages, 100'000'000);
+            EXPECT_TRUE(part) << packet.toStdString() << " is damaged";
+            const QStringList fields = part->messages.split(u'~');
+            for (int message = 0; message < part->count; ++message)
+                contents << fields[3 * message + 1];
+        }
+        return contents;
+    }
+};
+
+TEST_F(KillTest, EveryMessageIsThereOnceOrNotAtAll) {
+    program().device.CurrentDeviceId = u"T1"_s;
+    QRandomGenerator random(4711);
+    enum Fate { NotSent, Undecided, Taken };
+    std::vector<Fate> fates(allMessages, NotSent);
+    int kills = 0;
+    for (int next = 0; next < allMessages; ++kills) {
+        int last = next;
+        for (const QString &line : runAndKill(next, random.bounded(1, 150))) {
+            const int number = line.section(u' ', 1).toInt();
+            if (line.startsWith("taken"_L1))
+                fates[size_t(number)] = Taken;
+            else if (line.startsWith("committed"_L1))
+                std::fill_n(fates.begin() + number, inTransaction, Taken);
+            last = std::max(last, number);
+        }
+        // The kill may have cut off anything in the group of the last report and the one after it.
+        const int group = last / inTransaction * inTransaction;
+        next = std::min(allMessages, group + 2 * inTransaction);
+        std::replace(fates.begin() + group, fates.begin() + next, NotSent, Undecided);
+    }
+    EXPECT_GT(kills, 10);
+
+    QHash<QString, int> packets;
+    for (const QString &content : waiting())
+        ++packets[content];
+    const QStringList rows = database().run(u"SELECT Id FROM z9unit"_s).split(u'\n', Qt::SkipEmptyParts);
+    const QSet<QString> units(rows.begin(), rows.end());
+    QStringList faults;
+    for (int number = 0; number < allMessages; ++number) {
+        const int found = packets.value(u"New Unit "_s + unit(number));
+        const bool inDatabase = units.contains(unit(number));
+        const int group = number / inTransaction;
+        const bool whole = group % 2 == 0 || found == packets.value(u"Group %1"_s.arg(group * inTransaction));
+        const bool rolledBack = group % 4 == 3;
+        const Fate fate = fates[size_t(number)];
+        const bool good = fate == Taken     ? found == 1 && inDatabase
+                          : fate == NotSent ? found == 0 && !inDatabase
+                                            : found <= 1 && found >= inDatabase;
+        if (!good || !whole || (rolledBack && found > 0))
+            faults << u"%1 fate %2 in packets %3 in database %4"_s.arg(number).arg(fate).arg(found).arg(
+                inDatabase);
+    }
+    EXPECT_TRUE(faults.isEmpty()) << faults.size() << " of " << allMessages << " after " << kills
+                                  << " kills\n"
+                                  << faults.mid(0, 10).join(u'\n').toStdString();
+}
