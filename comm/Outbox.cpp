@@ -32,10 +32,10 @@ Outbox::Outbox() {
     });
 }
 
-bool Outbox::add(const OutgoingMessage &message, QString &error) {
+bool Outbox::add(const std::vector<OutgoingMessage> &messages, QString &error) {
     if (!edb().inTransaction())
-        return store({message}, error);
-    m_waiting.push_back(message);
+        return store(messages, error);
+    m_waiting.insert(m_waiting.end(), messages.begin(), messages.end());
     return true;
 }
 

@@ -18,7 +18,8 @@ public:
     static Outbox &instance();
 
     // Inside a transaction the message waits for the commit; else it is stored now.
-    bool add(const OutgoingMessage &message, QString &error);
+    bool add(const OutgoingMessage &message, QString &error) { return add(std::vector{message}, error); }
+    bool add(const std::vector<OutgoingMessage> &messages, QString &error);
     // Takes back what the add just before brought.
     void takeBackLast();
     // Something to do after the commit; never after a rollback.

@@ -106,6 +106,26 @@ bool SendMessage(const QString &id, const QString &destinations, const QString &
     return sent;
 }
 
+bool SendTogether(const QString &destinations, const QList<Message> &messages, QString *error) {
+    const Route route = routeOf(destinations);
+    if (route.here || route.destinations.isEmpty()) {
+        return std::all_of(messages.begin(), messages.end(), [&](const Message &message) {
+            return SendMessage(message.id, destinations, message.content, message.change, error);
+        });
+    }
+    std::vector<OutgoingMessage> outgoing;
+    QString reason;
+    for (const Message &message : messages) {
+        if (reason.isEmpty())
+            reason = refusal(message.content, message.change, true);
+        outgoing.push_back({route.destinations, message.id, message.content, message.change});
+    }
+    const bool sent = reason.isEmpty() && Outbox::instance().add(outgoing, reason);
+    if (error)
+        *error = reason;
+    return sent;
+}
+
 bool SendChange(const QString &subject, const ChangeRecord &change, QString *error) {
     if (!change.isValid()) {
         if (error)

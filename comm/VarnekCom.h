@@ -20,6 +20,10 @@ namespace VarnekCom {
 bool SendMessage(const QString &id, const QString &destinations, const QString &content,
                  const QString &change, QString *error = nullptr);
 
+// Many messages to others, stored as one: all or none, and much faster than one by one.
+struct Message;
+bool SendTogether(const QString &destinations, const QList<Message> &messages, QString *error = nullptr);
+
 // The usual case: a change of shared data, stamped now, for everybody. A record that is not valid is
 // refused with its own error text.
 bool SendChange(const QString &subject, const ChangeRecord &change, QString *error = nullptr);

@@ -13,6 +13,10 @@ public:
     }
     static ChangeRecord update(const QString &table) { return ChangeRecord(table, QStringLiteral("UO")); }
     static ChangeRecord remove(const QString &table) { return ChangeRecord(table, QStringLiteral("DO")); }
+    // Empties the copies that terminals keep of the table; the shared database stays as it is.
+    static ChangeRecord clearCopies(const QString &table) {
+        return ChangeRecord(table, QStringLiteral("X")).wholeTable();
+    }
 
     // --- Inserts: the values in table order.
     ChangeRecord &value(const QString &freeText);  // separators become blanks

@@ -59,5 +59,7 @@ void ForgetLookups(const QString &table);
 // Sums up the local copy, of the records from one stamp until before another where the table has stamps:
 // equal copies have equal sums.
 int TableChecksum(const QString &table, const QString &from, const QString &to);
+// One sum for each pair of neighbouring stamps, in one walk through the copy.
+QList<int> TableChecksums(const QString &table, const QStringList &stamps);
 
 } // namespace VarnecPDB

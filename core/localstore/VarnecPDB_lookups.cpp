@@ -36,6 +36,21 @@ std::optional<QString> readCopy(const QString &table, const VarnekUtiCommon::Con
     return file.find(file.columnIndex(condition.left), condition.right) ? file.text(field) : QString();
 }
 
+int addRecord(int sum, const RecordFile &file) {
+    for (int column = 0; column < int(file.columns().size()); ++column) {
+        const QString &type = file.columns()[size_t(column)].type;
+        QString text = file.text(column);
+        if (type == u"Single" || type == u"Double") {
+            text = QString::number(text.toDouble(), 'f', 2);
+            if (text.startsWith(u"0.") || text.startsWith(u"-0."))
+                text.remove(text.indexOf(u'0'), 1);
+        }
+        for (qsizetype place = 0; place < text.size(); place += 6)
+            sum = VarnekUtiCommon::AddWrapped(sum, text[place].unicode());
+    }
+    return sum;
+}
+
 } // namespace
 
 QString LookupFieldValue(const QString &table, const QString &conditionText, const QString &field,
@@ -62,31 +77,35 @@ void ForgetLookups(const QString &table) {
 }
 
 int TableChecksum(const QString &table, const QString &from, const QString &to) {
+    return TableChecksums(table, {from, to}).first();
+}
+
+QList<int> TableChecksums(const QString &table, const QStringList &stamps) {
+    QList<int> sums(stamps.size() - 1, 0);
     RecordFile file;
     if (!OpenPdbTable(file, table, false, RecordFile::Read))
-        return 0;
+        return sums;
     // Measured values keep the machine and the stamp in their second key.
     const bool measured = table.compare("SPCD"_L1, Qt::CaseInsensitive) == 0;
     const int machineAndStamp = file.columnIndex(measured ? u"Id2" : u"MachDate");
     const int stamp = machineAndStamp >= 0 ? machineAndStamp : file.columnIndex(u"DateTime");
-    int sum = 0;
     for (file.first(); !file.atEnd(); file.next()) {
-        const QString moment = machineAndStamp >= 0 ? file.text(stamp).right(14) : file.text(stamp);
-        if (stamp >= 0 && (moment < from || moment >= to))
+        if (stamp < 0) {
+            sums.first() = addRecord(sums.first(), file);
             continue;
-        for (int column = 0; column < int(file.columns().size()); ++column) {
-            const QString &type = file.columns()[size_t(column)].type;
-            QString text = file.text(column);
-            if (type == u"Single" || type == u"Double") {
-                text = QString::number(text.toDouble(), 'f', 2);
-                if (text.startsWith(u"0.") || text.startsWith(u"-0."))
-                    text.remove(text.indexOf(u'0'), 1);
-            }
-            for (qsizetype place = 0; place < text.size(); place += 6)
-                sum = VarnekUtiCommon::AddWrapped(sum, text[place].unicode());
+        }
+        const QString moment = machineAndStamp >= 0 ? file.text(stamp).right(14) : file.text(stamp);
+        const auto end = std::upper_bound(stamps.begin(), stamps.end(), moment);
+        if (end != stamps.begin() && end != stamps.end()) {
+            int &sum = sums[end - stamps.begin() - 1];
+            sum = addRecord(sum, file);
         }
     }
-    return std::abs(sum);
+    if (stamp < 0)
+        sums.fill(sums.first());
+    for (int &sum : sums)
+        sum = std::abs(sum);
+    return sums;
 }
 
 } // namespace VarnecPDB

@@ -1,0 +1,323 @@
+#include "comm/modMain_sync.h"
+
+#include "comm/VarnekBuff.h"
+#include "comm/VarnekCom.h"
+#include "core/common/VarnekUtiCommon.h"
+#include "core/common/modCommon.h"
+#include "core/lang/VarnekLan.h"
+#include "core/localstore/VarnecPDB.h"
+#include "core/localstore/modDatabases.h"
+#include "core/system/ProgramState.h"
+#include "core/system/ProgramVersion.h"
+#include "core/system/RunTimeError.h"
+
+using namespace Qt::StringLiterals;
+
+namespace modMain {
+
+std::function<void(int, int)> synchronisationProgress;
+
+namespace {
+
+constexpr qsizetype longestChange = 2048;
+constexpr qsizetype messagesAtOnce = 200;
+constexpr qsizetype stampLength = 14;
+
+const QString companyConfiguration =
+    u"Devi Mach Macs Line GrLi Pers Team TePe Shif Prod ProF PrPr TiUs TiEx MTP1 MTP2 "
+    "Unit Calc Peri CAut CAuE CAuF CAuP Even Meas PrPg Sour SPCi Comb ComV"_s;
+
+const QStringList &groups() {
+    static const QStringList tables = {
+        companyConfiguration + u" TSTU TSPR TSIO PrFi Regi Rost Sche Ctrl CtFi SPCD SPCa"_s,
+        companyConfiguration,
+        u"TSTU TSPR TSIO PrFi Regi Sche Ctrl CtFi SPCD SPCa"_s,
+        {},
+        u"Devi"_s,
+        u"Mach Macs"_s,
+        u"Line GrLi"_s,
+        u"Pers"_s,
+        u"Team TePe"_s,
+        u"Shif"_s,
+        u"Prod ProF PrPr"_s,
+        u"TiUs TiEx"_s,
+        u"MaPr"_s,
+        u"MTP1 MTP2"_s,
+        u"Unit"_s,
+        u"Calc"_s,
+        u"Peri"_s,
+        u"CAut CAuE CAuF CAuP"_s,
+        u"Even"_s,
+        u"Meas PrPg Sour SPCi"_s,
+        u"Comb ComV"_s,
+        u"TSTU"_s,
+        u"TSPR TSIO PrFi"_s,
+        u"Regi"_s,
+        u"Sche"_s,
+        u"Ctrl CtFi"_s,
+        u"SPCD SPCa"_s,
+    };
+    return tables;
+}
+
+// Which records of a table belong to a period.
+class Range {
+public:
+    Range(const QString &table, const QString &from, const QString &to)
+        : m_table(table), m_from(from), m_to(to) {
+        static const QStringList byMachine{u"TSTU"_s, u"TSPR"_s, u"TSIO"_s, u"Ctrl"_s,
+                                           u"CtFi"_s, u"PrFi"_s, u"Sche"_s};
+        if (byMachine.contains(table))
+            m_key = u"MachDate"_s;
+        else if (table == u"SPCD")
+            m_key = u"Id2"_s;
+        else if (table == u"Regi" || table == u"SPCa")
+            m_key = u"DateTime"_s;
+    }
+
+    // Configuration, and states without a time stamp.
+    bool isWholeTable() const { return m_key.isEmpty(); }
+
+    bool contains(const RecordFile &file) const {
+        if (isWholeTable() || m_from.isEmpty())
+            return true;
+        const QString key = file.text(m_key);
+        const QString moment = isPlainStamp() ? key : key.right(stampLength);
+        return moment >= m_from && moment < m_to;
+    }
+
+    // Makes room at the receiver for what is going to be sent, and for no more.
+    ChangeRecord clearing(bool clearWhole) const {
+        if (isWholeTable() || (clearWhole && m_from.isEmpty()))
+            return ChangeRecord::clearCopies(m_table);
+        ChangeRecord removal = ChangeRecord::remove(m_table);
+        if (isPlainStamp())
+            removal.where(m_key, m_from, u">="_s).where(m_key, m_to, u"<"_s);
+        else
+            removal.where(m_key, m_from, u"(RG)"_s).where(m_key, lastIncluded(), u"(RL)"_s);
+        return removal;
+    }
+
+private:
+    bool isPlainStamp() const { return m_key == u"DateTime"; }
+
+    // "(RL)" includes its stamp, the period excludes its end. A day stamp sorts before all stamps of its day.
+    QString lastIncluded() const {
+        if (m_to.size() != stampLength)
+            return m_to;
+        return VarnekUtiCommon::DateToStamp(VarnekUtiCommon::StampToDate(m_to).addSecs(-1));
+    }
+
+    QString m_table;
+    QString m_key;
+    QString m_from;
+    QString m_to;
+};
+
+ChangeRecord recordOf(const QString &table, const RecordFile &file, const QStringList &keys) {
+    ChangeRecord change = ChangeRecord::insertOrReplace(table);
+    for (int column = 0; column < int(file.columns().size()); ++column) {
+        if (keys.contains(file.columns()[size_t(column)].name, Qt::CaseInsensitive))
+            change.key(file.text(column));
+        else
+            change.value(file.text(column));
+    }
+    if (file.columnIndex(u"Id") >= 0)
+        change.where(u"Id"_s, file.text(u"Id"));
+    return change;
+}
+
+// One run of sending: where to, and how far it is.
+class Transfer {
+public:
+    Transfer(const QString &destination, int total) : m_destination(destination), m_total(total) {
+        advance(0);
+    }
+
+    bool send(const QString &content) { return send(QStringList{content}, {}); }
+
+    // Everything is looked at before the receiver clears its table: a record that can't travel would be lost.
+    bool sendTable(const QString &table, RecordFile &file, const Range &range, bool clearWhole) {
+        QStringList changes;
+        const auto add = [&](const ChangeRecord &change) {
+            changes << change.text();
+            return change.isValid() && changes.last().size() <= longestChange;
+        };
+        const QStringList keys = modDatabases::LocalKeys(table);
+        bool good = add(range.clearing(clearWhole));
+        for (file.first(); good && !file.atEnd(); file.next()) {
+            if (range.contains(file))
+                good = add(recordOf(table, file, keys));
+        }
+        for (qsizetype first = 0; good && first < changes.size(); first += messagesAtOnce) {
+            const QStringList part = changes.mid(first, messagesAtOnce);
+            good = send(QStringList(part.size(), u"[SM]"_s), part);
+            advance(int(part.size()));
+        }
+        return good;
+    }
+
+private:
+    bool send(const QStringList &contents, const QStringList &changes) {
+        QList<VarnekCom::Message> messages;
+        const QString stamp = VarnekUtiCommon::GetNowStamp();
+        for (qsizetype i = 0; i < contents.size(); ++i)
+            messages.append({stamp, {}, contents[i], changes.value(i)});
+        return VarnekCom::SendTogether(m_destination, messages);
+    }
+
+    void advance(int messages) {
+        m_sent += messages;
+        if (synchronisationProgress)
+            synchronisationProgress(m_sent, m_total);
+    }
+
+    QString m_destination;
+    int m_total = 0;
+    int m_sent = 0;
+};
+
+// The number of messages that will carry the tables; nothing when one can't be opened.
+std::optional<int> countMessages(const QStringList &tables, const QString &from, const QString &to) {
+    int total = 0;
+    for (const QString &table : tables) {
+        RecordFile file;
+        if (!VarnecPDB::OpenPdbTable(file, table, false, RecordFile::Read))
+            return {};
+        const bool whole = Range(table, from, to).isWholeTable();
+        total += 1 + (whole ? file.count() : CountRecordsInRange(table, file, from, to));
+    }
+    return total;
+}
+
+// Both answer with the key of the text that tells what went wrong.
+QString sendTables(Transfer &transfer, const QStringList &tables, const QString &from, const QString &to,
+                   bool clearWhole, bool &anyMissing) {
+    for (const QString &table : tables) {
+        RecordFile file;
+        if (!VarnecPDB::OpenPdbTable(file, table, false, RecordFile::Read))
+            anyMissing = true;
+        else if (!transfer.sendTable(table, file, Range(table, from, to), clearWhole))
+            return u"NoSendSyncMessage"_s;
+    }
+    return {};
+}
+
+QString synchronize(const QString &destination, int group, const QString &from, const QString &to,
+                    bool noNotices, bool askChecksums, bool clearWhole) {
+    const QStringList tables = SynchronizedTables(group);
+    const std::optional<int> total = noNotices ? 0 : countMessages(tables, from, to);
+    if (!total)
+        return u"NotPossibleOpenLocalDataBase"_s;
+    Transfer transfer(destination, *total);
+    const QString start = u"[SE]|%1|%2|%3|%4|%5"_s.arg(QString::number(*total), QString::number(group), from,
+                                                       to, clearWhole ? u"1"_s : u"0"_s);
+    if (!noNotices && !transfer.send(start))
+        return u"NotPossibleSendStartSync"_s;
+    bool anyMissing = false;
+    const QString error = sendTables(transfer, tables, from, to, clearWhole, anyMissing);
+    if (!error.isEmpty())
+        return error;
+    const bool configuration = std::any_of(tables.begin(), tables.end(), modCommon::IsLocalCopyTable);
+    const QString end = u"[SN]|%1|%2"_s.arg(QString::number(*total), configuration ? u"R"_s : QString());
+    if ((tables.contains(u"Devi"_s) && !transfer.send(u"[UD]"_s)) || (!noNotices && !transfer.send(end)))
+        return u"NoSendSyncMessage"_s;
+    if (askChecksums && !transfer.send(u"[GS]|%1|%2"_s.arg(from, to)))
+        return u"NoReqInfoTIUS"_s;
+    return anyMissing ? u"NotPossibleOpenLocalDataBase"_s : QString();
+}
+
+QString joined(const QList<int> &sums) {
+    QStringList texts;
+    for (const int sum : sums)
+        texts << QString::number(sum);
+    return texts.join(u';');
+}
+
+// The sums of several tables, added slot by slot.
+QList<int> addedChecksums(const QString &tables, const QStringList &stamps) {
+    QList<int> sums(stamps.size() - 1, 0);
+    for (const QString &table : tables.split(u' ')) {
+        const QList<int> more = VarnecPDB::TableChecksums(table, stamps);
+        for (qsizetype slot = 0; slot < sums.size(); ++slot)
+            sums[slot] = VarnekUtiCommon::AddWrapped(sums[slot], more[slot]);
+    }
+    return sums;
+}
+
+// The borders of the time slots that the recorded data are summed up by.
+QStringList slotStamps(const QString &from) {
+    const int days = VarnecPDB::PdbGetValue(u"Opti"_s, u"UpdMax"_s, u"1"_s).toInt();
+    const int minutes = VarnecPDB::PdbGetValue(u"Opti"_s, u"DivMin"_s, u"480"_s).toInt();
+    if (minutes <= 0)
+        throw RunTimeError(RunTimeError::DivisionByZero, u"Division by zero"_s);
+    QDateTime border = VarnekUtiCommon::StampToDate(from);
+    QStringList stamps{VarnekUtiCommon::DateToStamp(border)};
+    for (qint64 left = qint64(days) * 1440 / minutes; left > 0; --left) {
+        border = border.addSecs(qint64(minutes) * 60);
+        stamps << VarnekUtiCommon::DateToStamp(border);
+    }
+    return stamps;
+}
+
+} // namespace
+
+QStringList SynchronizedTables(int group) {
+    return groups().value(group).split(u' ', Qt::SkipEmptyParts);
+}
+
+int CountRecordsInRange(const QString &table, RecordFile &file, const QString &from, const QString &to) {
+    const Range range(table, from, to);
+    int count = 0;
+    for (file.first(); !range.isWholeTable() && !file.atEnd(); file.next())
+        count += range.contains(file);
+    return count;
+}
+
+void SynchronizeTables(const QString &destination, int group, const QString &from, const QString &to,
+                       bool noNotices, bool askChecksums, bool clearWhole) {
+    const QString error = synchronize(destination, group, from, to, noNotices, askChecksums, clearWhole);
+    if (!error.isEmpty())
+        VarnekLan::ShowMessage(u"79"_s, VarnekLan::TranslateText(error));
+}
+
+QString GetSyncChecksums(const QString &from, const QString &to) {
+    static const QStringList configuration = {u"Devi"_s,
+                                              u"Mach"_s,
+                                              u"Mach Line"_s,
+                                              u"GrLi Pers"_s,
+                                              u"Team"_s,
+                                              u"TePe Shif"_s,
+                                              u"Prod"_s,
+                                              u"ProF PrPr TiUs"_s,
+                                              u"TiEx MaPr"_s,
+                                              u"MTP1"_s,
+                                              u"MTP2 Unit"_s,
+                                              u"Calc"_s,
+                                              u"Peri"_s,
+                                              u"CAut"_s,
+                                              u"CAuE CAuF CAuP Even"_s,
+                                              u"Meas"_s,
+                                              u"PrPg Sour SPCi Comb"_s,
+                                              u"ComV Rout"_s};
+    static const QStringList recorded = {u"TSTU"_s,      u"TSPR TSIO PrFi"_s, u"Regi"_s, u"Rost"_s,
+                                         u"Sche Ctrl"_s, u"CtFi"_s,           u"SPCD"_s};
+    VarnekBuff::PrepareBuffer();
+    const QStringList stamps = slotStamps(from);
+    QStringList fields{program().person.Id, programversion::version.toString()};
+    int total = 0;
+    const auto add = [&](const QString &tables, const QStringList &borders) {
+        const QList<int> sums = addedChecksums(tables, borders);
+        fields << joined(sums);
+        for (const int sum : tables == u"Devi" ? QList<int>() : sums)
+            total = VarnekUtiCommon::AddWrapped(total, sum);
+    };
+    for (const QString &tables : configuration)
+        add(tables, {from, to});
+    for (const QString &tables : recorded)
+        add(tables, stamps);
+    fields << QString::number(total);
+    return fields.join(u'|');
+}
+
+} // namespace modMain

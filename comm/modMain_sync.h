@@ -1,0 +1,28 @@
+// Hands the terminal's copies of shared tables to another terminal or to the central station, and sums up
+// what it holds. Periods run from one time stamp until before another; without a start they hold everything.
+#pragma once
+#include "platform/recordstore.h"
+
+#include <QStringList>
+#include <functional>
+
+namespace modMain {
+
+// The tables of an entry of the synchronisation window, in the order of sending; none for an unknown entry.
+QStringList SynchronizedTables(int group);
+
+// Sends the tables as messages. The receiver's records of the period are replaced; with clearWhole also those
+// of tables that are sent whole. noNotices leaves out start and end; askChecksums ends with a request to
+// compare. The user is told what went wrong. It may take long: the caller shows the wait cursor.
+void SynchronizeTables(const QString &destination, int group, const QString &from, const QString &to,
+                       bool noNotices, bool askChecksums, bool clearWhole);
+// The synchronisation window, while it is in front, shows how far the sending is.
+extern std::function<void(int sent, int total)> synchronisationProgress;
+
+int CountRecordsInRange(const QString &table, RecordFile &file, const QString &from, const QString &to);
+
+// What the central station compares its own tables with: one sum a group of configuration tables, and one a
+// time slot for recorded data. Throws when the options make no slots.
+QString GetSyncChecksums(const QString &from, const QString &to);
+
+} // namespace modMain

@@ -1,0 +1,120 @@
+#include "comm/VarnekBuff.h"
+#include "comm/VarnekCom.h"
+#include "comm/modMain_sync.h"
+#include "core/localstore/VarnecPDB.h"
+#include "core/localstore/modDatabases.h"
+#include "core/system/RunTimeError.h"
+#include "tests/support/LocalFolder.h"
+#include "tests/support/Texts.h"
+
+#include <gtest/gtest.h>
+
+using namespace Qt::StringLiterals;
+
+class SynchronisationTest : public testing::Test {
+protected:
+    SynchronisationTest() {
+        useTexts();
+        program().device.CurrentDeviceId = u"PC1"_s;
+        program().device.KI = true;
+        modDatabases::CheckOptions(true);
+    }
+
+    static void fill(const QString &table, const QList<QStringList> &rows) {
+        RecordFile file;
+        ASSERT_TRUE(modDatabases::CreateLocalTable(file, table));
+        for (const QStringList &row : rows)
+            ASSERT_TRUE(file.append(row));
+    }
+
+    // What waits for the others, as "content change".
+    static QStringList sent() {
+        QStringList texts;
+        for (const QString &packet : VarnekCom::ListPackets()) {
+            const auto part = VarnekCom::ReadPacketMessages(packet, 1000, 1'000'000);
+            const QStringList fields = part->messages.split(u'~');
+            for (qsizetype i = 0; i + 2 < fields.size(); i += 3)
+                texts << fields[i + 1] + u' ' + fields[i + 2];
+        }
+        return texts;
+    }
+
+    LocalFolder m_folder;
+    ShownMessages m_messages;
+};
+
+// One record lies before the period. The receiver must keep it although "clear whole" was asked.
+TEST_F(SynchronisationTest, ReplacesOnlyThePeriodOfRecordedData) {
+    const QList<QStringList> rows{{u"1"_s, u"M120240101000000"_s, u"RUN"_s},
+                                  {u"2"_s, u"M120240104000000"_s, u"RUN"_s}};
+    fill(u"TSTU"_s, rows);
+    modMain::SynchronizeTables(u"PC2"_s, 21, u"20240103000000"_s, u"20240105000000"_s, false, false, true);
+    const QStringList messages = sent();
+    ASSERT_EQ(messages.size(), 4);
+    EXPECT_EQ(messages[0], u"[SE]|2|21|20240103000000|20240105000000|1 "_s);
+    EXPECT_EQ(messages[1], u"[SM] TSTU\tDO\t\tMachDate(RG)20240103000000|MachDate(RL)20240104235959"_s);
+    EXPECT_TRUE(messages[2].startsWith(u"[SM] TSTU\tIU\t2|M120240104000000|RUN|"_s) &&
+                messages[2].endsWith(u"\tId=2"_s));
+    EXPECT_EQ(messages[3], u"[SN]|2| "_s);
+
+    // Applied at the receiver, nothing is missing.
+    for (const QString &message : messages)
+        EXPECT_EQ(VarnecPDB::ApplyChange(message.mid(message.indexOf(u' ') + 1), false), VarnecPDB::Applied);
+    RecordFile file;
+    ASSERT_TRUE(VarnecPDB::OpenPdbTable(file, u"TSTU"_s, false, RecordFile::Read));
+    EXPECT_EQ(file.count(), 2);
+    EXPECT_TRUE(m_messages.texts.isEmpty());
+}
+
+TEST_F(SynchronisationTest, SendsConfigurationWholeAndTellsOfDevices) {
+    fill(u"Devi"_s, {{u"PC1"_s}, {u"PC2"_s}});
+    QList<int> progress;
+    modMain::synchronisationProgress = [&](int count, int total) { progress << count << total; };
+    modMain::SynchronizeTables(u"CENTRAL"_s, 4, {}, {}, false, true, false);
+    modMain::synchronisationProgress = {};
+    const QStringList messages = sent();
+    ASSERT_EQ(messages.size(), 7);
+    EXPECT_EQ(messages[1], u"[SM] Devi\tX\t\t"_s);
+    EXPECT_EQ(messages[4], u"[UD] "_s);
+    EXPECT_EQ(messages[5], u"[SN]|3|R "_s);
+    EXPECT_EQ(messages[6], u"[GS]|| "_s);
+    EXPECT_EQ(progress, QList<int>({0, 3, 3, 3}));
+}
+
+// A receiver must neither wait for data that never come nor lose a table whose records can't travel.
+TEST_F(SynchronisationTest, SendsNothingForWhatCannotBeSentWhole) {
+    modMain::SynchronizeTables(u"PC2"_s, 7, {}, {}, false, false, false);
+    EXPECT_EQ(sent(), QStringList());
+    fill(u"Unit"_s, {{u"m"_s, u"1"_s}, {QString(2100, u'x'), u"2"_s}});
+    modMain::SynchronizeTables(u"PC2"_s, 14, {}, {}, true, false, false);
+    EXPECT_EQ(sent(), QStringList());
+    ASSERT_EQ(m_messages.texts.size(), 2);
+    EXPECT_TRUE(m_messages.texts[0].contains(u"A local table could not be opened."_s));
+    EXPECT_TRUE(m_messages.texts[1].contains(u"A synchronisation message could not be sent."_s));
+
+    modMain::SynchronizeTables(u"PC2"_s, 99, {}, {}, false, false, false);
+    EXPECT_EQ(sent(), QStringList({u"[SE]|0|99|||0 "_s, u"[SN]|0| "_s}));
+}
+
+TEST_F(SynchronisationTest, SumsUpRecordedDataBySlots) {
+    fill(u"TSTU"_s,
+         {{u"1"_s, u"M120240101000000"_s}, {u"2"_s, u"M120240101235959"_s}, {u"3"_s, u"M120240102000000"_s}});
+    VarnecPDB::PdbSetValue(u"Opti"_s, u"DivMin"_s, u"60"_s);
+    const QString from = u"20240101000000"_s;
+    const QString to = u"20240102000000"_s;
+    const QStringList fields = modMain::GetSyncChecksums(from, to).split(u'|');
+    ASSERT_EQ(fields.size(), 28);
+    const QStringList slots_ = fields[20].split(u';');
+    ASSERT_EQ(slots_.size(), 24);
+    EXPECT_NE(slots_.first(), u"0"_s);
+    EXPECT_EQ(slots_[1], u"0"_s);
+    EXPECT_NE(slots_.last(), u"0"_s);
+    const int whole = VarnecPDB::TableChecksum(u"TSTU"_s, from, to);
+    EXPECT_EQ(slots_.first().toInt() + slots_.last().toInt(), whole);
+    EXPECT_EQ(fields.last().toInt(), whole);
+
+    VarnecPDB::PdbSetValue(u"Opti"_s, u"UpdMax"_s, u"60"_s);
+    EXPECT_EQ(modMain::GetSyncChecksums(from, to).split(u'|')[20].count(u';'), 60 * 24 - 1);
+    VarnecPDB::PdbSetValue(u"Opti"_s, u"DivMin"_s, u"0"_s);
+    EXPECT_THROW(modMain::GetSyncChecksums(from, to), RunTimeError);
+}
