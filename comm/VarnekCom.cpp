@@ -60,6 +60,14 @@ bool writesDatabase(const Route &route, const QString &change) {
     return route.here && !change.isEmpty() && !program().device.KI;
 }
 
+// Does it now, or after the commit of the transaction that is open; then it counts as done.
+bool afterTransaction(const std::function<bool()> &action) {
+    if (!edb().inTransaction())
+        return action();
+    Outbox::instance().afterCommit([action] { action(); });
+    return true;
+}
+
 bool sendAndCarryOut(const Route &route, const Message &message, QString &error) {
     std::optional<DbTransaction> transaction;
     if (writesDatabase(route, message.change) && !edb().inTransaction())
@@ -141,10 +149,7 @@ bool SendDirectMessage(const QString &id, const QString &destinations, const QSt
         return false;
     const QString payload =
         QStringList{id, program().device.CurrentDeviceId, destinations, content, change}.join(u'~');
-    if (!edb().inTransaction())
-        return link.sendDirect(payload);
-    Outbox::instance().afterCommit([payload] { link.sendDirect(payload); });
-    return true;
+    return afterTransaction([payload] { return link.sendDirect(payload); });
 }
 
 bool SendToCentral(const QString &id, const QString &content, const QString &change) {
@@ -188,7 +193,7 @@ bool DispatchMessage(const Message &message, bool mayBuffer, QString *error) {
     // These take long or must come in their turn, even when this terminal sends them to itself.
     static const QStringList inTurn{u"[SW]"_s, u"[SN]"_s, u"[RU]"_s, u"[UD]"_s, u"[EA]"_s};
     if (inTurn.contains(message.content.left(4)))
-        return VarnekBuff::BufferMessage(message);
+        return afterTransaction([message] { return VarnekBuff::BufferMessage(message); });
     return ApplyMessage(message, mayBuffer, error);
 }
 
@@ -201,14 +206,8 @@ bool ApplyMessage(const Message &message, bool mayBuffer, QString *error) {
     }
     if (!message.content.startsWith(u'['))
         return true;
-    if (!edb().inTransaction())
-        return !link.handleReceived || link.handleReceived(message);
     // Handlers show windows, and none may open inside a transaction.
-    Outbox::instance().afterCommit([message] {
-        if (link.handleReceived)
-            link.handleReceived(message);
-    });
-    return true;
+    return afterTransaction([message] { return !link.handleReceived || link.handleReceived(message); });
 }
 
 } // namespace VarnekCom

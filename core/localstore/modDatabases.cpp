@@ -1,6 +1,9 @@
 #include "core/localstore/modDatabases.h"
 
+#include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
+#include "core/system/ProgramState.h"
+#include "core/system/ScopeGuard.h"
 #include "platform/paths.h"
 
 using namespace Qt::StringLiterals;
@@ -107,6 +110,18 @@ void CheckOptions(bool ofCompany) {
     }
     if (!good || !file.commit())
         qWarning().noquote() << file.path() << file.error();
+}
+
+bool CreateLocalDirectory(const QString &companyId, QString &error) {
+    const ScopedValue<QString> common(program().company.LocalFolder, QString());
+    const QString source = VarnecPDB::PdbFolder();
+    const QString folder = source + u'/' + companyId;
+    if (!paths::isSafeName(companyId) || !paths::makePrivateFolder(folder)) {
+        error = u"Could not create local directory "_s + folder;
+        return false;
+    }
+    VarnekLan::CopyLanguageFiles(source, folder);
+    return true;
 }
 
 } // namespace modDatabases

@@ -11,6 +11,8 @@ namespace modDatabases {
 // Gives the options of the company (or of the installation) the keys that they lack, with their defaults.
 // Values that are there stay.
 void CheckOptions(bool ofCompany);
+// Makes the company's own folder and gives it the texts of the common one. False with an error text.
+bool CreateLocalDirectory(const QString &companyId, QString &error);
 
 // Copies of shared tables, for terminals that work without the server (modDatabases_tables.cpp). A copy has
 // the columns of the shared table in their order, because inserts carry their values by position.

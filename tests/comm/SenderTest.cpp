@@ -1,3 +1,4 @@
+#include "comm/VarnecPDB_sending.h"
 #include "comm/VarnekBuff.h"
 #include "comm/VarnekCom.h"
 #include "core/db/EDB.h"
@@ -101,6 +102,22 @@ TEST_F(SenderTest, AChangeIsInTheDatabaseAndInAPacketOrInNeither) {
     EXPECT_TRUE(send(u"1"_s, u"New Unit s"_s, u"Unit\tI\ts|2\t"_s)) << "and the next message goes on";
     EXPECT_EQ(units(), u"kg s"_s);
     EXPECT_EQ(waiting(), QStringList(u"1:New Unit s"_s));
+}
+
+TEST_F(SenderTest, DeletesRecordsByAListOfIds) {
+    useTexts();
+    ShownMessages messages;
+    program().person.Id = u"ANA"_s;
+    database().run(
+        u"INSERT INTO z9unit (Id) VALUES ('a'),('b'),('c'); INSERT INTO z9caut (Id) VALUES ('M1-1')"_s);
+    EXPECT_TRUE(VarnecPDB::QueueRecordChanges(u"a,,c,"_s, u"Unit"_s, u"Unit"_s));
+    EXPECT_TRUE(VarnecPDB::QueueRecordChanges(u"M1-1"_s, u"CAut"_s, u"task"_s));
+    EXPECT_FALSE(VarnecPDB::QueueRecordChanges(u"|,b"_s, u"Unit"_s, u"Unit"_s));
+    EXPECT_EQ(messages.texts.size(), 1);
+    EXPECT_EQ(units(), QString());
+    EXPECT_EQ(database().run(u"SELECT Id_Author FROM z9caut_a WHERE Operation='D'"_s), u"ANA\n"_s);
+    EXPECT_EQ(waiting(), QStringList({u"1:Del Unit a"_s, u"1:Del Unit c"_s, u"1:Upd task M1-1"_s,
+                                      u"1:Del task M1-1"_s, u"1:Del Unit b"_s}));
 }
 
 TEST_F(SenderTest, MessagesLeaveWithTheTransaction) {

@@ -36,7 +36,16 @@ TEST_F(OptionsTest, EachCompanyHasItsOwnButTheInstallationHasOne) {
     modDatabases::CheckOptions(false);
     VarnecPDB::PdbSetValue(u"Opt0"_s, u"MainDBIP"_s, u"10.0.0.1"_s);
     modDatabases::CheckOptions(true);
+    QString error;
+    {
+        RecordFile texts;
+        ASSERT_TRUE(VarnecPDB::CreatePdbTable(texts, u"Lang_en"_s, u"Id String, Msg String, Type Integer"_s));
+    }
+    EXPECT_TRUE(modDatabases::CreateLocalDirectory(u"0000000001"_s, error));
+    EXPECT_FALSE(modDatabases::CreateLocalDirectory(u"../outside"_s, error));
+    EXPECT_TRUE(error.startsWith(u"Could not create local directory "));
     program().company.LocalFolder = u"0000000001"_s;
+    EXPECT_EQ(VarnecPDB::ListPdbTables({}), QStringList(u"Lang_en"_s));
     EXPECT_EQ(VarnecPDB::PdbGetValue(u"Opt0"_s, u"MainDBIP"_s), u"10.0.0.1"_s);
     EXPECT_EQ(VarnecPDB::PdbGetValue(u"Opti"_s, u"DeviceName"_s, u"none"_s), u"none"_s);
     program().company.LocalFolder = u"../outside"_s;
