@@ -1,0 +1,116 @@
+#include "platform/ui/Dialogs.h"
+#include "platform/ui/fonts.h"
+
+#include <QApplication>
+#include <QFileDialog>
+#include <QInputDialog>
+#include <QMessageBox>
+#include <QPushButton>
+
+using namespace Qt::StringLiterals;
+
+namespace ui {
+
+namespace {
+
+ButtonTexts &buttonTexts() {
+    static ButtonTexts texts;
+    return texts;
+}
+
+QString titleOr(const QString &title) {
+    return title.isEmpty() ? QApplication::applicationDisplayName() : title;
+}
+
+void makeTouchable(QPushButton *button) {
+    if (button)
+        button->setMinimumSize(112, 44);
+}
+
+QMessageBox::Icon iconOf(int style) {
+    switch (style & 0x70) {
+    case StopIcon:
+        return QMessageBox::Critical;
+    case QuestionIcon:
+        return QMessageBox::Question;
+    case ExclamationIcon:
+        return QMessageBox::Warning;
+    case InformationIcon:
+        return QMessageBox::Information;
+    default:
+        return QMessageBox::NoIcon;
+    }
+}
+
+// "Pictures|*.bmp;*.jpg" becomes "Pictures (*.bmp *.jpg)".
+QStringList nameFilters(const QString &filter) {
+    const QStringList parts = filter.split(u'|');
+    QStringList filters;
+    for (qsizetype i = 0; i + 1 < parts.size(); i += 2)
+        filters << u"%1 (%2)"_s.arg(parts.at(i), QString(parts.at(i + 1)).replace(u';', u' '));
+    return filters;
+}
+
+} // namespace
+
+void setButtonTexts(const ButtonTexts &texts) {
+    buttonTexts() = texts;
+}
+
+int messageBox(const QString &text, int style, const QString &title) {
+    struct Button {
+        int answer;
+        QString caption;
+        QMessageBox::ButtonRole role;
+    };
+    const ButtonTexts &texts = buttonTexts();
+    QList<Button> wanted{{AnswerOk, texts.ok, QMessageBox::AcceptRole}};
+    const int buttons = style & 0x0F;
+    if (buttons == YesNoButtons || buttons == YesNoCancelButtons)
+        wanted = {{AnswerYes, texts.yes, QMessageBox::YesRole}, {AnswerNo, texts.no, QMessageBox::NoRole}};
+    if (buttons == YesNoCancelButtons)
+        wanted.append({AnswerCancel, texts.cancel, QMessageBox::RejectRole});
+
+    QMessageBox box(iconOf(style), titleOr(title), text, QMessageBox::NoButton, QApplication::activeWindow());
+    box.setTextFormat(Qt::PlainText);
+    QHash<QAbstractButton *, int> answers;
+    for (const Button &button : wanted) {
+        QPushButton *made = box.addButton(button.caption, button.role);
+        makeTouchable(made);
+        answers.insert(made, button.answer);
+        box.setEscapeButton(made); // the last one says least
+    }
+    box.exec();
+    return answers.value(box.clickedButton(), wanted.last().answer);
+}
+
+QString inputBox(const QString &prompt, const QString &title, const QString &proposal) {
+    QInputDialog dialog(QApplication::activeWindow());
+    dialog.setWindowTitle(titleOr(title));
+    dialog.setLabelText(prompt);
+    dialog.setTextValue(proposal);
+    dialog.setOkButtonText(buttonTexts().ok);
+    dialog.setCancelButtonText(buttonTexts().cancel);
+    const auto buttons = dialog.findChildren<QPushButton *>();
+    std::for_each(buttons.begin(), buttons.end(), makeTouchable);
+    return dialog.exec() == QDialog::Accepted ? dialog.textValue() : QString();
+}
+
+void FileDialog::show(bool save) {
+    QFileDialog dialog(QApplication::activeWindow());
+    dialog.setOption(QFileDialog::DontUseNativeDialog);
+    dialog.setAcceptMode(save ? QFileDialog::AcceptSave : QFileDialog::AcceptOpen);
+    dialog.setFileMode(save ? QFileDialog::AnyFile : QFileDialog::ExistingFile);
+    dialog.setNameFilters(nameFilters(m_filter));
+    if (!m_initDir.isEmpty())
+        dialog.setDirectory(QString(m_initDir).replace(u'\\', u'/'));
+    if (!m_fileName.isEmpty())
+        dialog.selectFile(QString(m_fileName).replace(u'\\', u'/'));
+    // A name typed without an ending gets that of the first pattern.
+    const QString pattern = m_filter.section(u'|', 1, 1).section(u';', 0, 0);
+    if (save && pattern.startsWith("*."_L1) && !pattern.endsWith(u'*'))
+        dialog.setDefaultSuffix(pattern.mid(2));
+    m_fileName = dialog.exec() == QDialog::Accepted ? dialog.selectedFiles().value(0) : QString();
+}
+
+} // namespace ui

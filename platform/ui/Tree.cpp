@@ -1,0 +1,334 @@
+#include "platform/ui/Tree.h"
+#include "platform/ui/ImageList.h"
+#include "platform/ui/TextBox.h"
+#include "platform/ui/fonts.h"
+
+#include <QKeyEvent>
+#include <QPainter>
+#include <QWheelEvent>
+
+namespace ui {
+
+// Nodes
+
+void TreeNode::setText(const QString &text) {
+    m_text = text;
+    m_tree->update();
+}
+
+void TreeNode::setImage(const QString &key) {
+    m_image = key;
+    m_tree->update();
+}
+
+TreeNode *TreeNode::neighbour(int step) const {
+    const auto &brothers = m_tree->brothersOf(m_parent);
+    const auto at = std::find(brothers.begin(), brothers.end(), this) - brothers.begin() + step;
+    return at < 0 || at >= qsizetype(brothers.size()) ? nullptr : brothers[size_t(at)];
+}
+
+bool TreeNode::selected() const {
+    return m_tree->m_selected == this;
+}
+
+void TreeNode::setSelected(bool on) {
+    if (on || selected())
+        m_tree->setSelectedItem(on ? this : nullptr);
+}
+
+void TreeNode::setExpanded(bool on) {
+    m_expanded = on;
+    m_tree->structureChanged();
+}
+
+void TreeNode::setChecked(bool on) {
+    m_checked = on;
+    m_tree->update();
+}
+
+void TreeNode::ensureVisible() {
+    m_tree->show(this);
+}
+
+// Contents
+
+Tree::Tree(QWidget *parent) : Widget(parent), m_bar(Qt::Vertical, this) {
+    setFocusPolicy(Qt::StrongFocus);
+    setFontSize(11.25);
+    m_bar.hide();
+    connect(&m_bar, &QScrollBar::valueChanged, this, qOverload<>(&QWidget::update));
+    connect(this, &Widget::mousePressed, this, [this](int, int, double x, double y) {
+        m_pressedAt = {x, y};
+    });
+}
+
+Tree::~Tree() = default;
+
+TreeNode *Tree::add(const QString &relativeKey, Place place, const QString &key, const QString &text,
+                    const QString &image) {
+    return add(item(relativeKey), place, key, text, image);
+}
+
+TreeNode *Tree::add(TreeNode *relative, Place place, const QString &key, const QString &text,
+                    const QString &image) {
+    if (!key.isEmpty() && m_byKey.contains(key))
+        return nullptr;
+    auto node = std::make_unique<TreeNode>();
+    node->m_tree = this;
+    node->m_key = key;
+    node->m_text = text;
+    node->m_image = image;
+    node->m_parent = !relative ? nullptr : place == Child ? relative : relative->m_parent;
+
+    auto &brothers = brothersOf(node->m_parent);
+    auto at = place == First ? brothers.begin() : brothers.end();
+    if (relative && (place == Next || place == Previous)) {
+        at = std::find(brothers.begin(), brothers.end(), relative);
+        if (place == Next)
+            ++at;
+    }
+    brothers.insert(at, node.get());
+    if (!key.isEmpty())
+        m_byKey.emplace(key, node.get());
+    m_nodes.push_back(std::move(node));
+    structureChanged();
+    return m_nodes.back().get();
+}
+
+void Tree::remove(TreeNode *node) {
+    if (!node)
+        return;
+    while (!node->m_children.empty())
+        remove(node->m_children.back());
+    std::erase(brothersOf(node->m_parent), node);
+    m_byKey.erase(node->m_key);
+    if (m_selected == node)
+        m_selected = nullptr;
+    std::erase_if(m_nodes, [node](const auto &owned) { return owned.get() == node; });
+    structureChanged();
+}
+
+void Tree::clear() {
+    m_selected = nullptr;
+    m_top.clear();
+    m_byKey.clear();
+    m_nodes.clear();
+    structureChanged();
+}
+
+TreeNode *Tree::item(int number) const {
+    return number < 1 || number > count() ? nullptr : m_nodes[size_t(number - 1)].get();
+}
+
+TreeNode *Tree::item(const QString &key) const {
+    const auto found = m_byKey.find(key);
+    return found == m_byKey.end() ? nullptr : found->second;
+}
+
+void Tree::setSelectedItem(TreeNode *node) {
+    m_selected = node;
+    update();
+}
+
+void Tree::setCheckBoxes(bool on) {
+    m_checkBoxes = on;
+    update();
+}
+
+void Tree::setImageList(ImageList *images) {
+    m_images = images;
+    update();
+}
+
+// What is on the screen
+
+const std::vector<Tree::Shown> &Tree::shown() const {
+    if (std::exchange(m_shownIsCurrent, true))
+        return m_shown;
+    m_shown.clear();
+    const std::function<void(const std::vector<TreeNode *> &, int)> list = [&](const auto &nodes, int level) {
+        for (TreeNode *node : nodes) {
+            m_shown.push_back({node, level});
+            if (node->m_expanded)
+                list(node->m_children, level + 1);
+        }
+    };
+    list(m_top, 0);
+    return m_shown;
+}
+
+void Tree::structureChanged() {
+    // Filling a tree adds thousands of nodes; the rows are counted once, when they are painted or asked for.
+    if (!std::exchange(m_shownIsCurrent, false))
+        return;
+    QMetaObject::invokeMethod(this, &Tree::updateBar, Qt::QueuedConnection);
+    update();
+}
+
+int Tree::rowHeight() const {
+    return std::max(28, QFontMetrics(font()).height() * 7 / 4);
+}
+
+void Tree::updateBar() {
+    const int rows = std::max(1, (height() - 4) / rowHeight());
+    const int all = int(shown().size());
+    m_bar.setRange(0, std::max(0, all - rows));
+    m_bar.setPageStep(rows);
+    m_bar.setVisible(all > rows);
+    const int wide = std::min(24, width() / 4);
+    m_bar.setGeometry(width() - wide - 2, 2, wide, height() - 4);
+    update();
+}
+
+void Tree::show(TreeNode *node) {
+    for (TreeNode *above = node->m_parent; above; above = above->m_parent)
+        above->m_expanded = true;
+    m_shownIsCurrent = false;
+    updateBar();
+    const auto &rows = shown();
+    const int at =
+        int(std::find_if(rows.begin(), rows.end(), [node](const Shown &row) { return row.node == node; }) -
+            rows.begin());
+    m_bar.setValue(std::clamp(m_bar.value(), at - m_bar.pageStep() + 1, at));
+}
+
+TreeNode *Tree::nodeAt(double, double y) const {
+    const int row = m_bar.value() + int(y - 2) / rowHeight();
+    return y < 2 || row >= int(shown().size()) ? nullptr : shown()[size_t(row)].node;
+}
+
+// Input
+
+void Tree::press() {
+    TreeNode *node = nodeAt(m_pressedAt.x(), m_pressedAt.y());
+    const QPointer<Tree> alive(this);
+    if (node) {
+        const auto &rows = shown();
+        const int level = rows[size_t(m_bar.value() + int(m_pressedAt.y() - 2) / rowHeight())].level;
+        const double x = m_pressedAt.x();
+        if (x < boxLeft(level) && node->children())
+            toggle(node);
+        else if (m_checkBoxes && x < boxLeft(level) + rowHeight())
+            check(node);
+        else
+            choose(node);
+    }
+    if (alive)
+        emit clicked();
+}
+
+void Tree::toggle(TreeNode *node) {
+    node->setExpanded(!node->m_expanded);
+    node->m_expanded ? emit expanded(node) : emit collapsed(node);
+}
+
+void Tree::check(TreeNode *node) {
+    node->setChecked(!node->m_checked);
+    emit nodeChecked(node);
+}
+
+void Tree::choose(TreeNode *node) {
+    setSelectedItem(node);
+    emit nodeClicked(node);
+}
+
+void Tree::keyPressEvent(QKeyEvent *event) {
+    const auto &rows = shown();
+    if (rows.empty())
+        return;
+    const auto found =
+        std::find_if(rows.begin(), rows.end(), [this](const Shown &row) { return row.node == m_selected; });
+    const int at = found == rows.end() ? -1 : int(found - rows.begin());
+    const auto moveTo = [&](int row) {
+        TreeNode *node = rows[size_t(std::clamp(row, 0, int(rows.size()) - 1))].node;
+        show(node);
+        choose(node);
+    };
+    switch (event->key()) {
+    case Qt::Key_Up:
+        return moveTo(at - 1);
+    case Qt::Key_Down:
+        return moveTo(at + 1);
+    case Qt::Key_PageUp:
+        return moveTo(at - m_bar.pageStep());
+    case Qt::Key_PageDown:
+        return moveTo(at + m_bar.pageStep());
+    case Qt::Key_Home:
+        return moveTo(0);
+    case Qt::Key_End:
+        return moveTo(int(rows.size()) - 1);
+    case Qt::Key_Left:
+    case Qt::Key_Right:
+        if (m_selected && m_selected->children() && m_selected->m_expanded == (event->key() == Qt::Key_Left))
+            toggle(m_selected);
+        return;
+    case Qt::Key_Space:
+        if (m_selected && m_checkBoxes)
+            check(m_selected);
+        return;
+    default:
+        return;
+    }
+}
+
+void Tree::wheelEvent(QWheelEvent *event) {
+    m_bar.setValue(m_bar.value() - event->angleDelta().y() / 40);
+    event->accept();
+}
+
+// Painting
+
+void Tree::refreshLook() {
+    m_bar.setColors(backPaint(), forePaint());
+    updateBar();
+}
+
+void Tree::resizeEvent(QResizeEvent *event) {
+    Widget::resizeEvent(event);
+    updateBar();
+}
+
+void Tree::paintRow(QPainter &painter, const Shown &row, int top) const {
+    const int high = rowHeight();
+    const bool marked = row.node == m_selected;
+    const QColor face = marked ? look().accent : backPaint();
+    const QColor ink = inkFor(marked ? contrastTo(face) : forePaint(), face);
+    if (marked)
+        painter.fillRect(2, top, width() - 4, high, face);
+    const auto glyph = [&](int left, double part, ushort code, const QColor &color) {
+        const double size = high * part;
+        fonts::drawGlyph(painter, QRectF(left + (high - size) / 2, top + (high - size) / 2, size, size),
+                         QChar(code), color);
+    };
+    if (row.node->children())
+        glyph(arrowLeft(row.level), 0.75, row.node->expanded() ? 0xF140 : 0xF142, mix(ink, face, 0.7));
+    int left = boxLeft(row.level);
+    if (m_checkBoxes) {
+        glyph(left, 0.7, row.node->checked() ? 0xF135 : 0xF131, ink);
+        left += high;
+    }
+    if (const QPixmap picture = m_images ? m_images->picture(row.node->image()) : QPixmap();
+        !picture.isNull()) {
+        const int size = high * 2 / 3;
+        painter.drawPixmap(QRect(left + (high - size) / 2, top + (high - size) / 2, size, size), picture);
+        left += high;
+    }
+    const QRect box(left + 4, top, (m_bar.isHidden() ? width() : m_bar.x()) - left - 8, high);
+    painter.setFont(font());
+    painter.setPen(ink);
+    painter.drawText(box, Qt::AlignVCenter | Qt::AlignLeft,
+                     painter.fontMetrics().elidedText(row.node->text(), Qt::ElideRight, box.width()));
+}
+
+void Tree::paintEvent(QPaintEvent *) {
+    QPainter painter(this);
+    drawEntryFrame(painter, rect(), backPaint(), hasFocus());
+    painter.setRenderHint(QPainter::Antialiasing, false);
+    painter.setRenderHint(QPainter::SmoothPixmapTransform);
+    painter.setClipRect(rect().adjusted(2, 2, -2, -2));
+    const auto &rows = shown();
+    for (int row = m_bar.value(), y = 2; row < int(rows.size()) && y < height(); ++row, y += rowHeight())
+        paintRow(painter, rows[size_t(row)], y);
+}
+
+} // namespace ui
