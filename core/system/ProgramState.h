@@ -47,6 +47,7 @@ struct DeviceState {
     QString Processes; // comma list of machine ids
     int Theme = 0;
     int Resize = 0;
+    bool HideHelp = false; // no help buttons on this terminal
     bool KI = false; // keeps local copies of the tables and works without the server
     int LogDetail = 0;
     // All terminals, and which of them keep local copies.

@@ -235,6 +235,9 @@ TEST(PictureBox, KeepsWhatWasDrawn) {
     EXPECT_EQ(box.pixel(15, 15), 0x0000FF);
     box.resize(80, 80);
     EXPECT_EQ(box.pixel(15, 15), 0x0000FF);
+    box.clipToDrawing();
+    EXPECT_TRUE(box.mask().contains(QPoint(15, 15)));
+    EXPECT_FALSE(box.mask().contains(QPoint(30, 30)));
     box.clear();
     EXPECT_EQ(box.pixel(15, 15), 0xFFFFFF);
 }

@@ -3,9 +3,12 @@
 #include "platform/ui/FlexGrid.h"
 #include "platform/ui/ListBox.h"
 #include "platform/ui/ListGrid.h"
+#include "platform/ui/MonthView.h"
 #include "platform/ui/PictureBox.h"
 #include "platform/ui/Shape.h"
 #include "platform/ui/TextBox.h"
+#include "platform/ui/TimePicker.h"
+#include "platform/ui/Tree.h"
 #include "tests/support/ui/Hand.h"
 
 #include <gtest/gtest.h>
@@ -127,6 +130,29 @@ void drawGrids(ui::Form &form, const Scheme &scheme) {
     form.resize(800, 410);
 }
 
+void drawPickers(ui::Form &form, const Scheme &scheme) {
+    form.setBackColor(scheme.window);
+    auto *month = place<ui::MonthView>(form, scheme, {16, 16, 336, 336});
+    month->setTitleBackColor(scheme.head);
+    month->setTitleForeColor(scheme.text);
+    month->setValue(QDate(2026, 3, 18));
+    place<ui::TimePicker>(form, scheme, {370, 16, 160, 44});
+    auto *time = place<ui::TimePicker>(form, scheme, {370, 80, 200, 130});
+    time->setCustomFormat(u"HH:mm:ss"_s);
+    time->setValue(QTime(14, 30, 5));
+    auto *tree = place<ui::Tree>(form, scheme, {590, 16, 250, 336});
+    tree->setCheckBoxes(true);
+    for (int area = 1; area <= 4; ++area) {
+        auto *node = tree->add(nullptr, ui::Tree::Last, u"A%1"_s.arg(area), u"Area %1"_s.arg(area));
+        for (int machine = 1; machine <= 4; ++machine)
+            tree->add(node, ui::Tree::Child, {}, u"Press %1.%2"_s.arg(area).arg(machine))
+                ->setChecked(machine == 2);
+        node->setExpanded(area == 2);
+    }
+    tree->item(u"A2"_s)->child()->setSelected(true);
+    form.resize(856, 370);
+}
+
 } // namespace
 
 TEST(Look, ControlsByDayAndNight) {
@@ -140,6 +166,10 @@ TEST(Look, ControlsByDayAndNight) {
         drawGrids(grids, scheme);
         grids.showModeless();
         hand::shot(grids, u"grids-"_s + scheme.name);
+        ui::Form pickers(u"frmPickers"_s);
+        drawPickers(pickers, scheme);
+        pickers.showModeless();
+        hand::shot(pickers, u"pickers-"_s + scheme.name);
         EXPECT_EQ(ui::fromQColor(form.grab().toImage().pixelColor(799, 499)), scheme.window);
     }
 }

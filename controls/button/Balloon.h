@@ -1,0 +1,27 @@
+// The nine controls of a window's speech balloon, which explains one of its controls after another.
+#pragma once
+#include "platform/ui/Form.h"
+
+class TarskButton;
+class TransPictureBox;
+
+namespace ui {
+
+class Label;
+
+struct Balloon {
+    TransPictureBox *balloon; // tonshaTooltip
+    std::array<TransPictureBox *, 4>
+        clouds;           // tonshaCloud1 to tonshaCloud4, one for each quarter of the window
+    Label *label;         // tonlblToolTip, inside the balloon
+    TarskButton *ok;      // toncmdTooltipOk: the next tip
+    TarskButton *help;    // toncmdTooltipHelp: its tag holds the help page
+    TarskButton *disable; // toncmdDisableTooltips: its tag is the key of its caption
+};
+
+// Makes them, all hidden.
+Balloon addBalloon(Form *form);
+// Those of a form that has them.
+std::optional<Balloon> findBalloon(const Form &form);
+
+} // namespace ui

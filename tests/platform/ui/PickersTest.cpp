@@ -1,0 +1,147 @@
+#include "platform/ui/Dialogs.h"
+#include "platform/ui/ImageList.h"
+#include "platform/ui/MonthView.h"
+#include "platform/ui/TimePicker.h"
+#include "platform/ui/Tree.h"
+#include "platform/ui/clipboard.h"
+#include "tests/support/ui/Hand.h"
+
+#include <QFileDialog>
+#include <QPushButton>
+#include <gmock/gmock.h>
+
+using namespace Qt::StringLiterals;
+using testing::ElementsAre;
+
+namespace {
+
+template <typename Signal>
+void note(QStringList &heard, ui::Tree &tree, Signal signal, const QString &what) {
+    QObject::connect(&tree, signal,
+                     [&heard, what](ui::TreeNode *node) { heard << what + u' ' + node->key(); });
+}
+
+// Answers the next dialog as soon as it is open.
+void answer(const std::function<void(QWidget &)> &how) {
+    QTimer::singleShot(0, qApp, [how] {
+        QWidget *dialog = QApplication::activeModalWidget();
+        dialog ? how(*dialog) : answer(how);
+    });
+}
+
+void pressButton(QWidget &dialog, const QString &caption) {
+    for (auto *button : dialog.findChildren<QPushButton *>()) {
+        if (button->text() == caption)
+            return button->click();
+    }
+    FAIL() << "no button " << caption.toStdString();
+}
+
+} // namespace
+
+TEST(Tree, KeepsNodesByPlaceAndKey) {
+    ui::Tree tree;
+    auto *b = tree.add(nullptr, ui::Tree::Last, u"b"_s, u"B"_s);
+    tree.add(b, ui::Tree::Previous, u"a"_s, u"A"_s);
+    tree.add(b, ui::Tree::Next, u"c"_s, u"C"_s);
+    tree.add(u"b"_s, ui::Tree::Child, u"b1"_s, u"B1"_s);
+    tree.add(u"b1"_s, ui::Tree::Child, u"b11"_s, u"B11"_s);
+    EXPECT_EQ(tree.add(b, ui::Tree::Child, u"a"_s, u"again"_s), nullptr) << "a key is there once";
+    EXPECT_EQ(tree.item(u"a"_s)->next(), b);
+    EXPECT_EQ(b->next(), tree.item(u"c"_s));
+    EXPECT_EQ(b->child()->children(), 1);
+    EXPECT_EQ(tree.item(1), b) << "numbers follow the order of adding";
+    tree.remove(b);
+    EXPECT_EQ(tree.count(), 2);
+    EXPECT_EQ(tree.item(u"b11"_s), nullptr);
+}
+
+TEST(Tree, TellsWhatTheUserDoes) {
+    ui::Tree tree;
+    tree.resize(300, 200);
+    tree.setCheckBoxes(true);
+    auto *area = tree.add(nullptr, ui::Tree::Last, u"A1"_s, u"Assembly"_s);
+    auto *process = tree.add(area, ui::Tree::Child, u"M1"_s, u"Press 1"_s);
+    QStringList heard;
+    note(heard, tree, &ui::Tree::expanded, u"open"_s);
+    note(heard, tree, &ui::Tree::nodeClicked, u"click"_s);
+    note(heard, tree, &ui::Tree::nodeChecked, u"check"_s);
+    area->setChecked(true);
+    const int row = tree.rowHeight();
+    hand::click(tree, {10, row / 2});
+    hand::click(tree, {200, row * 3 / 2});
+    EXPECT_TRUE(process->selected());
+    hand::click(tree, {row + row / 2 + 4, row / 2});
+    hand::click(tree, {200, row / 2}, Qt::RightButton);
+    EXPECT_TRUE(process->selected()) << "a right press leaves the selection";
+    EXPECT_THAT(heard, ElementsAre(u"open A1"_s, u"click M1"_s, u"check A1"_s));
+    EXPECT_FALSE(area->checked());
+}
+
+TEST(ImageList, OverlaysABadgeOnce) {
+    ui::ImageList images;
+    QPixmap red(8, 8), blue(8, 8);
+    red.fill(Qt::red);
+    blue.fill(Qt::transparent);
+    EXPECT_EQ(images.add(u"A"_s, red, u"A"_s), 1);
+    EXPECT_EQ(images.add(u"N"_s, blue), 2);
+    const QPixmap combined = images.overlay(1, 2);
+    EXPECT_EQ(combined.toImage().pixelColor(0, 0), QColor(Qt::red));
+    EXPECT_EQ(images.overlay(1, 2).cacheKey(), combined.cacheKey());
+}
+
+TEST(MonthView, TellsAPressedDayAndTurnsItsPages) {
+    ui::MonthView month;
+    month.resize(320, 320);
+    month.setValue(QDate(2024, 12, 31));
+    QList<QDate> days;
+    QObject::connect(&month, &ui::MonthView::dayClicked, [&](const QDate &day) { days << day; });
+    EXPECT_EQ(month.dayAt(0), QDate(2024, 11, 25)) << "weeks begin on Monday";
+    hand::click(month, month.cellBox(7).center().toPoint());
+    hand::click(month, {300 - 40, 20}); // a month on
+    EXPECT_EQ(month.dayAt(0), QDate(2024, 12, 30));
+    EXPECT_THAT(days, ElementsAre(QDate(2024, 12, 2)));
+}
+
+TEST(TimePicker, TakesPressesAndDigits) {
+    ui::TimePicker picker;
+    picker.resize(200, 120);
+    picker.setCustomFormat(u"HH:mm:ss"_s);
+    picker.setValue(QTime(23, 59, 7));
+    hand::click(picker, picker.laterBox(0).center().toPoint());
+    hand::click(picker, picker.earlierBox(2).center().toPoint());
+    EXPECT_EQ(picker.text(), u"00:59:06"_s);
+    hand::click(picker, picker.laterBox(0).center().toPoint() + QPoint(0, 40));
+    hand::type(picker, u"143005"_s);
+    EXPECT_EQ(picker.text(), u"14:30:05"_s);
+}
+
+TEST(Dialogs, AnswerWithTheNumberOfTheButton) {
+    answer([](QWidget &dialog) { pressButton(dialog, u"No"_s); });
+    EXPECT_EQ(ui::messageBox(u"Save?"_s, ui::YesNoCancelButtons + ui::QuestionIcon), ui::AnswerNo);
+    answer([](QWidget &dialog) { dialog.close(); });
+    EXPECT_EQ(ui::messageBox(u"Save?"_s, ui::YesNoCancelButtons), ui::AnswerCancel);
+    answer([](QWidget &dialog) { pressButton(dialog, u"Cancel"_s); });
+    EXPECT_EQ(ui::inputBox(u"Name"_s, {}, u"ana"_s), QString());
+}
+
+TEST(FileDialog, ListsItsPatternsAndForgetsACancelledName) {
+    ui::FileDialog dialog;
+    dialog.setFilter(u"Pictures|*.bmp;*.jpg|All|*.*"_s);
+    dialog.setFileName(u"old.bmp"_s);
+    answer([](QWidget &window) {
+        EXPECT_THAT(qobject_cast<QFileDialog *>(&window)->nameFilters(),
+                    ElementsAre(u"Pictures (*.bmp *.jpg)"_s, u"All (*.*)"_s));
+        window.close();
+    });
+    dialog.showOpen();
+    EXPECT_EQ(dialog.fileName(), QString());
+}
+
+TEST(Clipboard, GivesLinesThatEndInCrLf) {
+    clipboard::setText(u"a\nb"_s);
+    EXPECT_TRUE(clipboard::holdsText());
+    EXPECT_EQ(clipboard::text(), u"a\r\nb"_s);
+    clipboard::clear();
+    EXPECT_FALSE(clipboard::holdsText());
+}
