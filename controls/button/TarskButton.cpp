@@ -16,7 +16,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr int StackedAbove = 60; // higher buttons have the icon above the caption
+constexpr int StackedAbove = 44; // higher buttons have the icon above the caption
 constexpr int PressedLook = 150; // milliseconds that a press can be seen at least
 constexpr double CornerRadius = 6;
 constexpr double FadedInk = 0.38;
@@ -180,7 +180,9 @@ void TarskButton::copySettings(const TarskButton &other) {
 // Layout
 
 bool TarskButton::isStacked() const {
-    return height() > StackedAbove && m_icon != IC_None && showsCaption() && !m_autoSize;
+    // By shape, so that a button looks the same on every screen size.
+    const bool isCompact = height() > StackedAbove && width() < 2.2 * height();
+    return isCompact && m_icon != IC_None && showsCaption() && !m_autoSize;
 }
 
 QRect TarskButton::iconBox() const {

@@ -233,6 +233,14 @@ private:
         return total + 2 * along(direction, item.m_margins);
     }
 
+    static QString firstName(const Item &item) {
+        for (const Item &child : item.m_children) {
+            if (const QString name = firstName(child); !name.isEmpty())
+                return name;
+        }
+        return item.m_name;
+    }
+
     static void arrangeInLine(const Item &item, Qt::Orientation line, const QRectF &room) {
         const QRectF inner = room.adjusted(item.m_margins.width(), item.m_margins.height(),
                                            -item.m_margins.width(), -item.m_margins.height());
@@ -245,6 +253,9 @@ private:
             else
                 free -= size;
         }
+        if (free < -0.5)
+            qWarning("The controls of a window need %.0f pixels more than they have, from %s on", -free,
+                     qPrintable(firstName(item)));
         double position = 0;
         for (const Item &child : item.m_children) {
             double size = length(child, line, line);

@@ -10,7 +10,7 @@
 // A size is counted along the row or column that the control stands in; without one a control has the usual
 // size of its kind. Captions never decide a size, and hidden controls keep their room.
 #pragma once
-#include "platform/ui/Widget.h"
+#include "controls/button/TarskButton.h"
 
 #include <vector>
 
@@ -122,21 +122,18 @@ Item horizontalBar(Bar *&variable, const char *name) {
         .hidden();
 }
 
-// A push button with an icon (IC_Save) above or beside its caption. Its place may be a slot at the left (-1,
-// -2 ...) or right edge (1, 2 ...) of the window.
-template <typename Button>
-Item button(Button *&variable, const char *name, int icon = 0, double size = usual) {
+// A push button with an icon above or beside its caption.
+inline Item button(TarskButton *&variable, const char *name, int icon = IC_None, double size = usual) {
     return Item(name, size, [&variable, icon](QWidget *parent) {
-        variable = new Button(parent);
+        variable = new TarskButton(parent);
         variable->setIcon(icon);
         return variable;
     });
 }
-template <typename Button>
-Item button(ui::ControlArray<Button> &elements, int index, const char *name, int icon = 0,
-            double size = usual) {
+inline Item button(ui::ControlArray<TarskButton> &elements, int index, const char *name, int icon = IC_None,
+                   double size = usual) {
     return Item(name, size, [&elements, index, icon](QWidget *parent) {
-        auto *element = new Button(parent);
+        auto *element = new TarskButton(parent);
         element->setIcon(icon);
         elements.insert(index, element);
         return element;

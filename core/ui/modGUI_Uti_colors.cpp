@@ -1,3 +1,4 @@
+#include "controls/button/colors.h"
 #include "core/common/modCommon.h"
 #include "core/system/ProgramState.h"
 #include "core/ui/modGUI_Uti.h"
@@ -148,10 +149,7 @@ bool RemapStatusBackColor(ui::Control *control, bool remap) {
 }
 
 int ColorLuminance(int color) {
-    const unsigned value = unsigned(std::abs(color));
-    const double luminance =
-        0.2126 * (value & 0xFF) + 0.7152 * (value >> 8 & 0xFF) + 0.0722 * (value >> 16 & 0xFF);
-    return int(std::nearbyint(luminance));
+    return ::ColorLuminance(color);
 }
 
 void SetContrastForeColor(ui::Control *control) {

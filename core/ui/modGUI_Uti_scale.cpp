@@ -118,7 +118,10 @@ private:
         const QString prefix = control->name().left(3);
         const double height = place.rect.height() * v;
         const double width = prefix == "gra"_L1 ? height : place.rect.width() * h;
-        control->moveTo(place.rect.left() * h, place.rect.top() * v, width, height);
+        // A square icon at the right edge of the window stays there.
+        const bool isOnTheRight = place.rect.center().x() > m_design.size.width() / 2;
+        const double left = isOnTheRight ? place.rect.right() * h - width : place.rect.left() * h;
+        control->moveTo(left, place.rect.top() * v, width, height);
         scaleFont(control, prefix, place);
         // A scroll bar beside a grid is put into place anew by its window.
         if (prefix == "scr"_L1 && control->tag() == "1"_L1) {
