@@ -35,13 +35,14 @@ Outbox::Outbox() {
 bool Outbox::add(const std::vector<OutgoingMessage> &messages, QString &error) {
     if (!edb().inTransaction())
         return store(messages, error);
+    m_addedLast = messages.size();
     m_waiting.insert(m_waiting.end(), messages.begin(), messages.end());
     return true;
 }
 
 void Outbox::takeBackLast() {
     if (edb().inTransaction())
-        m_waiting.pop_back();
+        m_waiting.resize(m_waiting.size() - m_addedLast);
     else
         takeBackStored();
 }

@@ -52,6 +52,7 @@ private:
     Open createPacket(const OutgoingMessage &first);
 
     std::vector<OutgoingMessage> m_waiting;
+    size_t m_addedLast = 0;
     std::vector<std::function<void()>> m_afterCommit;
     std::vector<Addition> m_stored; // by the last call of store()
     bool m_committing = false;

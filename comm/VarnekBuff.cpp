@@ -21,7 +21,6 @@ const QString schema = u"DateTime String, From String, Subject String, DbOper St
 constexpr int columns = 5;
 
 bool processing = false;
-bool outgoingPending = false;
 
 // Without the database nothing can be decided about a message: all of them wait.
 bool isCutOff() {
@@ -111,12 +110,8 @@ QStringList CollectOutgoing() {
     QStringList names;
     for (const auto &[first, packet] : packets)
         names << packet;
-    outgoingPending = !names.isEmpty();
+    program().link.packetsWaiting = !names.isEmpty();
     return names;
-}
-
-bool OutgoingPending() {
-    return outgoingPending;
 }
 
 } // namespace VarnekBuff

@@ -11,9 +11,8 @@ bool ProcessBuffer();
 // Makes the buffer's file where it is missing, damaged or of another form; emptied when asked.
 bool PrepareBuffer(bool empty = false);
 
-// The packets with messages, oldest first; worthless ones are deleted.
+// The packets with messages, oldest first; worthless ones are deleted. While there are any, as
+// program().link.packetsWaiting then tells, this terminal knows more than the central station.
 QStringList CollectOutgoing();
-// Did the last collection find any? Then this terminal knows more than the central station.
-bool OutgoingPending();
 
 } // namespace VarnekBuff

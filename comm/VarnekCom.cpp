@@ -51,10 +51,6 @@ QString refusal(const QString &content, const QString &change, bool travels) {
     return {};
 }
 
-bool isConnected() {
-    return link.isConnected && link.isConnected();
-}
-
 // A change of this terminal's own goes into the shared database, in one transaction with its packet.
 bool writesDatabase(const Route &route, const QString &change) {
     return route.here && !change.isEmpty() && !program().device.KI;
@@ -145,7 +141,7 @@ bool SendChange(const QString &subject, const ChangeRecord &change, QString *err
 
 bool SendDirectMessage(const QString &id, const QString &destinations, const QString &content,
                        const QString &change) {
-    if (!isConnected() || !link.sendDirect || !refusal(content, change, true).isEmpty())
+    if (!program().link.connected || !link.sendDirect || !refusal(content, change, true).isEmpty())
         return false;
     const QString payload =
         QStringList{id, program().device.CurrentDeviceId, destinations, content, change}.join(u'~');

@@ -89,9 +89,9 @@ void ReleaseAllPackets();
 // Every other name of the list once; true when this terminal is named too.
 bool SplitDestinations(const QString &list, QStringList &others);
 
-// What stands above this folder plugs itself in here; without it there is no link and nobody to tell.
+// What stands above this folder plugs itself in here; without it nobody sends and nobody is told. Whether the
+// link is up stands in program().link.connected.
 struct Link {
-    std::function<bool()> isConnected;
     std::function<bool(const QString &payload)> sendDirect; // writes a direct frame
     std::function<void()> packetsChanged;                   // collect the packets again
     std::function<void()> incomingBuffered;                 // process the incoming buffer soon

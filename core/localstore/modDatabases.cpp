@@ -1,5 +1,6 @@
 #include "core/localstore/modDatabases.h"
 
+#include "core/common/Regional.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
@@ -11,10 +12,52 @@ using namespace Qt::StringLiterals;
 namespace modDatabases {
 namespace {
 
+// Takes a stored text over into the program's state.
+using Reader = void (*)(const QString &text);
+
 struct Option {
     const char *key;
-    const char *value;
+    const char *value;       // default
+    Reader reader = nullptr; // without one the option is read from the file where it is needed
 };
+
+OptionState &stateWith(OptionState *) {
+    return program().options;
+}
+LinkState &stateWith(LinkState *) {
+    return program().link;
+}
+CompanyState &stateWith(CompanyState *) {
+    return program().company;
+}
+
+template <typename State, typename Value>
+void assign(Value State::*member, const QString &text) {
+    Value &value = stateWith(static_cast<State *>(nullptr)).*member;
+    if constexpr (std::is_same_v<Value, QString>)
+        value = text;
+    else if constexpr (std::is_same_v<Value, bool>)
+        value = Regional::CSafeDbl(text) != 0;
+    else if constexpr (std::is_same_v<Value, double>)
+        value = Regional::CSafeDbl(text);
+    else
+        value = Regional::CSafeLng(text);
+}
+
+template <auto member>
+void into(const QString &text) {
+    assign(member, text);
+}
+
+// 0 and nothing stand for the default.
+template <auto member, int standard>
+void orDefault(const QString &text) {
+    assign(member, Regional::CSafeDbl(text) == 0 ? QString::number(standard) : text);
+}
+
+void exactlyOne(const QString &text) {
+    program().options.ERPIgnoreErrors = Regional::CSafeDbl(text) == 1;
+}
 
 // The addresses of the servers are written when the program is installed.
 constexpr Option installationOptions[] = {
@@ -25,52 +68,52 @@ constexpr Option installationOptions[] = {
 // ReportsCachePassword stays empty: the central station sends it, and it is kept in memory only.
 constexpr Option companyOptions[] = {
     {"DeviceName", "INIT"},
-    {"CommType", "2"},
-    {"CheckMessagesEvery", "2000"},
-    {"PortCheckTimeOut", "15"},
+    {"CommType", "2", into<&OptionState::CommType>},
+    {"CheckMessagesEvery", "2000", into<&OptionState::CheckMessagesEvery>},
+    {"PortCheckTimeOut", "15", into<&OptionState::PortCheckTimeOut>},
     {"MsgBunch", "2048"},
-    {"MaxWait", "2"},
-    {"ConnectionTimeOut", "15"},
-    {"FreqConn", "0"},
-    {"UpdMax", "1"},
-    {"DivMin", "480"},
-    {"MonProd", "900"},
+    {"MaxWait", "2", into<&OptionState::MaxWait>},
+    {"ConnectionTimeOut", "15", into<&OptionState::ConnectionTimeOut>},
+    {"FreqConn", "0", into<&OptionState::FreqConn>},
+    {"UpdMax", "1", into<&OptionState::UpdMax>},
+    {"DivMin", "480", into<&OptionState::DivMin>},
+    {"MonProd", "900", orDefault<&OptionState::MonProd, 900>},
     {"LocalPassword", ""},
     {"PTPFilter", "0"},
     {"AutoInsBadProd", "0"},
     {"DumpOItoPN", "0"},
-    {"AllowPause", "0"},
-    {"Integration", "0"},
-    {"IntegrationURL", ""},
-    {"ERPBlock", "0"},
-    {"ERPBlockDateTime", ""},
-    {"ForceInOut", "0"},
+    {"AllowPause", "0", into<&OptionState::AllowPause>},
+    {"Integration", "0", into<&LinkState::Integration>},
+    {"IntegrationURL", "", into<&LinkState::IntegrationURL>},
+    {"ERPBlock", "0", into<&LinkState::ERPBlock>},
+    {"ERPBlockDateTime", "", into<&LinkState::ERPBlockDateTime>},
+    {"ForceInOut", "0", into<&OptionState::ForceInOut>},
     {"NotifyNeedProducts", "0"},
     {"SkipConfWizard", "0"},
     {"MacroTU", "1"},
-    {"RealTimeDays", "90"},
-    {"GenAutoMTP", "0"},
-    {"AllowOnWithFAIs", "1"},
-    {"RequireOrderOnResults", "0"},
-    {"RequireProductChangeBeforeInsert", "1"},
-    {"RequireGoodFromOrder", "0"},
-    {"RequestTimeForBadResults", "0"},
+    {"RealTimeDays", "90", orDefault<&OptionState::RealTimeDays, 90>},
+    {"GenAutoMTP", "0", into<&OptionState::GenAutoMTP>},
+    {"AllowOnWithFAIs", "1", into<&OptionState::AllowOnWithFAIs>},
+    {"RequireOrderOnResults", "0", into<&OptionState::RequireOrderOnResults>},
+    {"RequireProductChangeBeforeInsert", "1", into<&OptionState::RequireProductChangeBeforeInsert>},
+    {"RequireGoodFromOrder", "0", into<&OptionState::RequireGoodFromOrder>},
+    {"RequestTimeForBadResults", "0", into<&OptionState::RequestTimeForBadResults>},
     {"AssignPersPOA", "0"},
-    {"ERPCharReplaceFrom", ""},
-    {"ERPCharReplaceTo", ""},
-    {"ERPNotifyOnlyLastOper", "0"},
-    {"SetQtToZero", "0"},
+    {"ERPCharReplaceFrom", "", into<&OptionState::ERPCharReplaceFrom>},
+    {"ERPCharReplaceTo", "", into<&OptionState::ERPCharReplaceTo>},
+    {"ERPNotifyOnlyLastOper", "0", into<&OptionState::ERPNotifyOnlyLastOper>},
+    {"SetQtToZero", "0", into<&OptionState::SetQtToZero>},
     {"ChoicesType", "0"},
     {"ChoicesExpanded", "0"},
-    {"AllowInOutByArea", "1"},
-    {"AllowSSO", "1"},
-    {"LimitProd", "0"},
-    {"LimitProdBelow", "0"},
-    {"LimitProdAbove", "0"},
+    {"AllowInOutByArea", "1", into<&OptionState::AllowInOutByArea>},
+    {"AllowSSO", "1", into<&OptionState::AllowSSO>},
+    {"LimitProd", "0", into<&OptionState::LimitProd>},
+    {"LimitProdBelow", "0", into<&OptionState::LimitProdBelow>},
+    {"LimitProdAbove", "0", into<&OptionState::LimitProdAbove>},
     {"InterfaceMaxCycleT", "0"},
-    {"ERPMessages", "0"},
-    {"RecoveryIP", ""},
-    {"RecoveryPort", ""},
+    {"ERPMessages", "0", into<&OptionState::ERPMessages>},
+    {"RecoveryIP", "", into<&CompanyState::RecoveryServerIP>},
+    {"RecoveryPort", "", into<&CompanyState::RecoveryServerPort>},
     {"AutocontrolInForm", "0"},
     {"ReportsCacheUserName", "ZREPORTS_CACHE"},
     {"ReportsCachePassword", ""},
@@ -86,8 +129,8 @@ constexpr Option companyOptions[] = {
     {"Theme", ""},
     {"CommPortOpenedLast", ""},
     {"DumpProdOnStop", "1"},
-    {"ERPIgnoreErrors", "0"},
-    {"SchedulingEstimationMethod", "1"},
+    {"ERPIgnoreErrors", "0", exactlyOne},
+    {"SchedulingEstimationMethod", "1", into<&OptionState::SchedulingEstimationMethod>},
     {"AllowUsersSelfRegistration", "0"},
 };
 
@@ -109,6 +152,31 @@ void CheckOptions(bool ofCompany) {
             good = file.append({key, QLatin1String(option.value)});
     }
     if (!good || !file.commit())
+        qWarning().noquote() << file.path() << file.error();
+}
+
+void LoadOptions() {
+    RecordFile file;
+    if (!VarnecPDB::OpenPdbTable(file, u"Opti"_s, false, RecordFile::Read))
+        return;
+    for (const Option &option : companyOptions) {
+        if (option.reader)
+            option.reader(VarnecPDB::PdbLookupValue(file, QLatin1String(option.key)));
+    }
+}
+
+void StoreOptions(const QList<std::pair<QString, QString>> &values) {
+    RecordFile file;
+    if (!VarnecPDB::OpenPdbTable(file, u"Opti"_s, false, RecordFile::ReadWrite) || !file.begin())
+        return;
+    for (const auto &[key, value] : values) {
+        VarnecPDB::PdbStoreValue(file, key, value);
+        for (const Option &option : companyOptions) {
+            if (option.reader && key == QLatin1String(option.key))
+                option.reader(value);
+        }
+    }
+    if (!file.commit())
         qWarning().noquote() << file.path() << file.error();
 }
 

@@ -11,6 +11,10 @@ namespace modDatabases {
 // Gives the options of the company (or of the installation) the keys that they lack, with their defaults.
 // Values that are there stay.
 void CheckOptions(bool ofCompany);
+// Takes the company's options over into the program's state; without their file it stays as it is.
+void LoadOptions();
+// Stores new values, keys first, and takes them over at once.
+void StoreOptions(const QList<std::pair<QString, QString>> &values);
 // Makes the company's own folder and gives it the texts of the common one. False with an error text.
 bool CreateLocalDirectory(const QString &companyId, QString &error);
 

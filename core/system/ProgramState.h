@@ -69,10 +69,46 @@ struct PersonState {
     QString SessionHash;
 };
 
-// Settings that are asked again and again. Owner: the start-up.
+// This terminal's options under the names that they are stored by. modDatabases fills them, from the file
+// when the company is opened and whenever the central station sends new ones.
 struct OptionState {
+    int CommType = 2;
+    int MaxWait = 2;               // unanswered questions until the connection counts as dead
+    int PortCheckTimeOut = 15;     // seconds
+    int CheckMessagesEvery = 2000; // milliseconds
+    int FreqConn = 0;
+    int ConnectionTimeOut = 15; // seconds
+
+    int UpdMax = 1;   // days that a synchronisation reaches back
+    int DivMin = 480; // minutes of one of its slots
+    int MonProd = 900;
     int RealTimeDays = 90; // how far back live records are searched
-    int ForceInOut = 0;    // not 0: who records must have clocked in
+    int GenAutoMTP = 0;
+
+    int ForceInOut = 0; // not 0: who records must have clocked in
+    bool AllowInOutByArea = true;
+    bool AllowPause = false;
+    bool AllowOnWithFAIs = true;
+    int AllowSSO = 1;
+    bool RequireOrderOnResults = false;
+    bool RequireProductChangeBeforeInsert = true;
+    bool RequireGoodFromOrder = false;
+    bool RequestTimeForBadResults = false;
+    bool SetQtToZero = false;
+    int LimitProd = 0;
+    double LimitProdBelow = 0;
+    double LimitProdAbove = 0;
+    int SchedulingEstimationMethod = 1;
+
+    QString ERPCharReplaceFrom;
+    QString ERPCharReplaceTo;
+    int ERPNotifyOnlyLastOper = 0;
+    int ERPMessages = 0; // a bit for each kind of request
+    bool ERPIgnoreErrors = false;
+
+    // Only in memory: the central station sends them with every session.
+    int Recommendations = 0; // a bit for each kind that the message register computes
+    QString ReportsCachePassword;
 };
 
 // One text of the program in the current language.
@@ -95,7 +131,14 @@ struct LinkState {
     QDateTime lostAt; // when the main window was loaded, or when the link was lost
     bool MainWindowShown = false;
     bool packetsWaiting = false; // owner: the message sender
-    // Owner: the opening of the company.
+    // Owner: the handler of received messages.
+    bool syncing = false;             // another terminal is sending its records
+    bool FullUpdateRequested = false; // and they will all be new
+    bool UpdateReported = false;      // the user was told once
+    int OeeRefreshMinutes = 5;        // after which the latest figures are asked for again; 0 never
+    int EnviRefreshMinutes = 5;
+    int MtbfRefreshMinutes = 5;
+    // Options, see above.
     int Integration = 0;
     QString IntegrationURL;
     bool ERPBlock = false;

@@ -122,7 +122,7 @@ TEST_F(SenderTest, DeletesRecordsByAListOfIds) {
 
 TEST_F(SenderTest, MessagesLeaveWithTheTransaction) {
     QStringList direct;
-    VarnekCom::link.isConnected = [] { return true; };
+    program().link.connected = true;
     VarnekCom::link.sendDirect = [&](const QString &payload) {
         direct << payload;
         return true;
