@@ -44,12 +44,13 @@ std::unique_ptr<ScratchDatabase> &sharedDatabase() {
 
 ScratchDatabase::ScratchDatabase(TestServer &server, const QString &directorySchema)
     : m_server(server), m_directorySchema(directorySchema.isEmpty() ? newSchemaName() : directorySchema) {
-    dropLeftovers(server);
+    static const bool cleaned = (dropLeftovers(TestServer::shared()), true);
+    Q_UNUSED(cleaned);
     const QString sql = QStringLiteral(TARSK_SCHEMA_DIR);
     server.run(u"CREATE DATABASE `%1`; USE `%1`; %2 CREATE DATABASE `%3`; USE `%3`; %4"_s.arg(
-        m_directorySchema, readText(sql + u"/directory.sql"_s), companySchema(),
-        readText(sql + u"/company.sql"_s)));
-    insertCompany();
+                   m_directorySchema, readText(sql + u"/directory.sql"_s), companySchema(),
+                   readText(sql + u"/company.sql"_s)) +
+               companySql());
 }
 
 ScratchDatabase::~ScratchDatabase() {
@@ -60,14 +61,15 @@ ScratchDatabase::~ScratchDatabase() {
     }
 }
 
-void ScratchDatabase::insertCompany() {
-    run(u"INSERT INTO `%1`.comp (Id, Name, DBIP, DBPort) VALUES ('0000000001', 'Test plant', '127.0.0.1', %2)"_s
-            .arg(m_directorySchema)
-            .arg(m_server.port()));
+QString ScratchDatabase::companySql() const {
+    return u"INSERT INTO `%1`.comp (Id, Name, DBIP, DBPort) VALUES ('0000000001', 'Test plant', '127.0.0.1', %2);"_s
+        .arg(m_directorySchema)
+        .arg(m_server.port());
 }
 
 void ScratchDatabase::open() const {
     DatabaseAccount &account = program().account;
+    account.port = m_server.port();
     account.user = m_server.user();
     account.password = m_server.password();
     account.directorySchema = m_directorySchema;
@@ -86,19 +88,21 @@ void ScratchDatabase::open() const {
 }
 
 void ScratchDatabase::clear() {
-    const QString tables = run(u"SELECT CONCAT('`', table_schema, '`.`', table_name, '`') FROM "
-                               "information_schema.tables WHERE table_schema IN ('%1', '%2')"_s.arg(
-                                   m_directorySchema, companySchema()));
-    QStringList questions;
-    for (const QString &table : tables.split(u'\n', Qt::SkipEmptyParts))
-        questions += u"(SELECT '%1' FROM %1 LIMIT 1)"_s.arg(table);
+    if (m_findFullTables.isEmpty()) {
+        const QString tables = run(u"SELECT CONCAT('`', table_schema, '`.`', table_name, '`') FROM "
+                                   "information_schema.tables WHERE table_schema IN ('%1', '%2')"_s.arg(
+                                       m_directorySchema, companySchema()));
+        QStringList questions;
+        for (const QString &table : tables.split(u'\n', Qt::SkipEmptyParts))
+            questions += u"(SELECT '%1' FROM %1 LIMIT 1)"_s.arg(table);
+        m_findFullTables = questions.join(u" UNION ALL "_s);
+    }
     QString statements;
-    for (const QString &table : run(questions.join(u" UNION ALL "_s)).split(u'\n', Qt::SkipEmptyParts))
+    for (const QString &table : run(m_findFullTables).split(u'\n', Qt::SkipEmptyParts))
         statements += u"TRUNCATE %1;"_s.arg(table);
     const QString schema = QStringLiteral(TARSK_SOURCE_DIR "/schema");
     run(statements + readText(schema + u"/company_rows.sql"_s) + u"USE `%1`;"_s.arg(m_directorySchema) +
-        readText(schema + u"/directory_rows.sql"_s));
-    insertCompany();
+        readText(schema + u"/directory_rows.sql"_s) + companySql());
 }
 
 void ScratchDatabase::fillWithExamplePlant(int days) {

@@ -30,10 +30,11 @@ public:
     QString companySchema() const { return m_directorySchema + QStringLiteral("_0000000001"); }
 
 private:
-    void insertCompany();
+    QString companySql() const;
 
     TestServer &m_server;
     QString m_directorySchema;
+    QString m_findFullTables; // a query whose rows are the tables that hold something
 };
 
 // Base of the tests that need the database: each begins with empty tables, no record files and a fresh
