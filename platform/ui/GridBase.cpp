@@ -4,6 +4,7 @@
 #include <QKeyEvent>
 #include <QMouseEvent>
 #include <QPainter>
+#include <QPointingDevice>
 #include <QWheelEvent>
 
 namespace ui {
@@ -26,24 +27,41 @@ GridBase::GridBase(int firstRow, int noRow, QWidget *parent)
 
 // Contents
 
-const std::vector<QString> &GridBase::cellsOf(Row &row) const {
-    if (!row.cells.empty() || m_columns.empty())
-        return row.cells;
-    row.cells.resize(m_columns.size());
-    qsizetype from = 0;
-    for (QString &cell : row.cells) {
-        const qsizetype tab = row.text.indexOf(u'\t', from);
-        cell = row.text.mid(from, tab < 0 ? -1 : tab - from);
-        if (tab < 0)
-            break;
-        from = tab + 1;
+// Rows stay as they were added. Walking through the cells of one finds its tabs once.
+QString GridBase::cellOf(const Row &row, int col) const {
+    if (!row.cells.empty())
+        return row.cells[size_t(col)];
+    if (m_tabsOf != &row) {
+        m_tabsOf = &row;
+        m_tabs.clear();
+        qsizetype tab = -1;
+        do {
+            tab = row.text.indexOf(u'\t', tab + 1);
+            m_tabs.push_back(tab < 0 ? row.text.size() : tab);
+        } while (tab >= 0 && m_tabs.size() < m_columns.size());
     }
-    row.text.clear();
+    if (size_t(col) >= m_tabs.size())
+        return {};
+    const qsizetype from = col == 0 ? 0 : m_tabs[size_t(col - 1)] + 1;
+    return row.text.mid(from, m_tabs[size_t(col)] - from);
+}
+
+// For rows whose cells change.
+std::vector<QString> &GridBase::ownCells(Row &row) {
+    if (row.cells.empty()) {
+        std::vector<QString> cells;
+        for (int col = 0; col < cols(); ++col)
+            cells.push_back(cellOf(row, col));
+        row.cells = std::move(cells);
+        row.text.clear();
+        m_tabsOf = nullptr;
+    }
     return row.cells;
 }
 
 void GridBase::setRows(int rows) {
     const auto former = m_rows.size();
+    m_tabsOf = nullptr;
     m_rows.resize(size_t(std::max(0, rows)));
     for (size_t row = former; row < m_rows.size(); ++row)
         m_rows[row] = std::make_unique<Row>();
@@ -57,8 +75,9 @@ void GridBase::setCols(int cols) {
     if (cols == this->cols())
         return;
     for (const auto &row : m_rows) {
-        cellsOf(*row);
-        row->cells.resize(size_t(cols));
+        if (m_columns.empty())
+            break; // the rows came before the columns
+        ownCells(*row).resize(size_t(cols));
         if (!row->styles.empty())
             row->styles.resize(size_t(cols));
     }
@@ -79,15 +98,13 @@ void GridBase::setCol(int col) {
 }
 
 QString GridBase::cellText(int row, int col) const {
-    return isRow(row) && isColumn(col) ? cellsOf(*m_rows[size_t(row)])[size_t(col)] : QString();
+    return isRow(row) && isColumn(col) ? cellOf(*m_rows[size_t(row)], col) : QString();
 }
 
 void GridBase::setCellText(int row, int col, const QString &text) {
     if (!isRow(row) || !isColumn(col))
         return;
-    Row &changed = *m_rows[size_t(row)];
-    cellsOf(changed);
-    changed.cells[size_t(col)] = text;
+    ownCells(*m_rows[size_t(row)])[size_t(col)] = text;
     contentsChanged();
 }
 
@@ -122,6 +139,7 @@ void GridBase::addItems(const QStringList &rows) {
 void GridBase::removeItem(int index) {
     if (!isRow(index))
         return;
+    m_tabsOf = nullptr;
     m_rows.erase(m_rows.begin() + index);
     if (m_row > index || m_row >= rows())
         m_row = std::max(m_row - 1, m_noRow);
@@ -129,6 +147,7 @@ void GridBase::removeItem(int index) {
 }
 
 void GridBase::clear() {
+    m_tabsOf = nullptr;
     m_rows.resize(std::min(m_rows.size(), size_t(m_firstRow)));
     m_row = m_noRow;
     m_top = m_firstRow;
@@ -326,8 +345,17 @@ bool GridBase::event(QEvent *event) {
         m_mouseRow = cell.y();
         const bool dragged = type == QEvent::MouseMove && mouse->buttons() & Qt::LeftButton;
         const bool onData = m_mouseRow >= m_firstRow && m_mouseCol >= 0;
-        // Whoever hears of the press finds the pressed cell current.
-        if (isEnabled() && onData && (pressed || (dragged && m_mouseRow != m_noRow)))
+        const bool finger =
+            mouse->device() && mouse->device()->type() == QInputDevice::DeviceType::TouchScreen;
+        if (pressed) {
+            m_pressedAt = mouse->position().y();
+            m_topAtPress = topRow();
+        }
+        // Whoever hears of the press finds the pressed cell current. A finger that moves on pulls the rows
+        // along.
+        if (isEnabled() && dragged && finger)
+            setTopRow(m_topAtPress + int((m_pressedAt - mouse->position().y()) / defaultRowHeight()));
+        else if (isEnabled() && onData && (pressed || dragged))
             userMoved(m_mouseRow, m_mouseCol, dragged);
     }
     return Widget::event(event);

@@ -136,19 +136,22 @@ protected:
 
 private:
     struct Row {
-        QString text;                  // as it was added, until somebody asks for a cell
-        std::vector<QString> cells;    // empty until then
+        QString text;                  // as it was added, cells apart by tabs
+        std::vector<QString> cells;    // in place of it once a cell has changed
         std::vector<CellStyle> styles; // empty while no cell has a style of its own
         int height = -1;
     };
 
-    const std::vector<QString> &cellsOf(Row &row) const;
+    QString cellOf(const Row &row, int col) const;
+    std::vector<QString> &ownCells(Row &row);
     int lastTopRow() const;
     int lastLeftCol() const;
     int bodyHeight() const { return height() - headHeight(); }
 
     std::vector<std::unique_ptr<Row>> m_rows;
     std::vector<Column> m_columns;
+    mutable const Row *m_tabsOf = nullptr; // the row whose tabs stand in m_tabs
+    mutable std::vector<qsizetype> m_tabs;
     QList<CellFont> m_fonts;
     const int m_firstRow; // the first one that scrolls
     const int m_noRow;    // what `row` is when nothing is selected
@@ -159,6 +162,8 @@ private:
     int m_mouseRow = -1;
     int m_mouseCol = -1;
     int m_wheel = 0;
+    double m_pressedAt = 0;
+    int m_topAtPress = 0;
     bool m_redraw = true;
 };
 

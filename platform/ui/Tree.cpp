@@ -200,6 +200,8 @@ TreeNode *Tree::nodeAt(double, double y) const {
 // Input
 
 void Tree::press() {
+    if (m_dragging)
+        return;
     TreeNode *node = nodeAt(m_pressedAt.x(), m_pressedAt.y());
     const QPointer<Tree> alive(this);
     if (node) {

@@ -122,7 +122,10 @@ private:
     TreeNode *m_selected = nullptr;
     QPointer<ImageList> m_images;
     SlimBar m_bar;
+    // A finger that moves scrolls, one that stays chooses.
     QPointF m_pressedAt;
+    int m_topAtPress = 0;
+    bool m_dragging = false;
     bool m_checkBoxes = false;
 };
 

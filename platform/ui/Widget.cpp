@@ -77,6 +77,11 @@ void Widget::moveTo(double left, double top, double width, double height) {
     setGeometry(rounded(left), rounded(top), std::max(0, rounded(width)), std::max(0, rounded(height)));
 }
 
+void Widget::setToolTipText(const QString &text) {
+    Control::setToolTipText(text);
+    setToolTip(text);
+}
+
 void Widget::setVisible(bool visible) {
     m_visible = visible;
     QWidget::setVisible(visible);

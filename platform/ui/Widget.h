@@ -66,6 +66,8 @@ public:
     void setHeight(double height);
     void moveTo(double left, double top, double width, double height);
 
+    void setToolTipText(const QString &text) override;
+
     bool visible() const override { return m_visible; }
     void setVisible(bool visible) override;
     bool enabled() const override { return !testAttribute(Qt::WA_ForceDisabled); }

@@ -2,6 +2,7 @@
 
 #include <QApplication>
 #include <QPalette>
+#include <QToolTip>
 #include <QWidget>
 
 namespace ui {
@@ -81,6 +82,7 @@ void setLook(const Look &look) {
     palette.setColor(QPalette::Highlight, look.accent);
     palette.setColor(QPalette::HighlightedText, contrastTo(look.accent));
     QApplication::setPalette(palette);
+    QToolTip::setPalette(palette);
     const auto windows = QApplication::topLevelWidgets();
     for (QWidget *window : windows)
         window->update();

@@ -2,6 +2,7 @@
 #include "controls/button/CaptionFit.h"
 #include "controls/button/colors.h"
 #include "platform/clock.h"
+#include "platform/ui/TextBox.h"
 #include "platform/ui/fonts.h"
 #include "tests/support/ui/Hand.h"
 
@@ -39,6 +40,22 @@ TEST(TarskButton, ANewButtonAnswersAPressOnce) {
     EXPECT_TRUE(hand::waitUntil([&] { return heard.events.size() == 2; }));
     EXPECT_THAT(heard.events, ElementsAre(u"up 1"_s, u"click"_s));
     EXPECT_EQ(button.face(), QColor(Qt::white));
+}
+
+TEST(TarskButton, TheEntryLosesTheFocusBeforeTheClick) {
+    ui::Form form(u"frmTest"_s);
+    ui::TextBox entry(&form);
+    TarskButton button(&form);
+    button.setGeometry(0, 50, 100, 44);
+    form.showModeless();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&form));
+    entry.setFocus();
+    QStringList heard;
+    QObject::connect(&entry, &ui::TextBox::lostFocus, [&] { heard << u"focus"_s; });
+    QObject::connect(&button, &TarskButton::clicked, [&] { heard << u"click"_s; });
+    QTest::mouseClick(form.windowHandle(), Qt::LeftButton, {}, {50, 70});
+    EXPECT_TRUE(hand::waitUntil([&] { return heard.size() == 2; }));
+    EXPECT_THAT(heard, ElementsAre(u"focus"_s, u"click"_s));
 }
 
 TEST(TarskButton, HeldAndRightPressesAreNoClicks) {

@@ -2,6 +2,7 @@
 #include "platform/ui/FlexGrid.h"
 #include "tests/support/ui/Hand.h"
 
+#include <QPointingDevice>
 #include <gmock/gmock.h>
 
 using namespace Qt::StringLiterals;
@@ -74,6 +75,21 @@ TEST(FlexGrid, MakesThePressedCellCurrentBeforeThePressIsTold) {
     hand::key(grid, Qt::Key_End);
     EXPECT_TRUE(grid.isRowVisible(100));
     EXPECT_THAT(heard, ElementsAre(u"selection 3"_s, u"press 3"_s, u"press 3"_s, u"selection 100"_s));
+}
+
+TEST(FlexGrid, AFingerPullsTheRowsAlong) {
+    ui::FlexGrid grid;
+    fillFlex(grid);
+    QPointingDevice screen(u"screen"_s, 1, QInputDevice::DeviceType::TouchScreen,
+                           QPointingDevice::PointerType::Finger, QInputDevice::Capability::Position, 1, 0);
+    const auto touch = [&](QEvent::Type type, double y) {
+        QMouseEvent event(type, {10, y}, {10, y}, Qt::LeftButton, Qt::LeftButton, {}, &screen);
+        QCoreApplication::sendEvent(&grid, &event);
+    };
+    touch(QEvent::MouseButtonPress, 190);
+    touch(QEvent::MouseMove, 50);
+    EXPECT_EQ(grid.topRow(), 8);
+    EXPECT_EQ(grid.rowSel(), grid.row()) << "and selects no more rows";
 }
 
 TEST(FlexGrid, SelectsSeveralRowsUntilTheRowIsSetAgain) {
