@@ -14,6 +14,7 @@
 // records; other texts get blanks in their place; addresses are percent-encoded.
 #pragma once
 #include "core/common/ChangeRecord.h"
+#include "core/common/VarnekUtiCommon.h"
 #include "core/db/EDB.h"
 #include "core/system/RunTimeError.h"
 
@@ -130,8 +131,22 @@ bool readJoined(const odbc::ResultSet &result, int row, int firstColumn, T &targ
     return readRow(result, row, where, target);
 }
 
-// The same for the current row of a selection. False, with the selection's error set, when a value can't be
-// read: loaders skip such a row.
+// All rows of a statement that begins with every column of T: "SELECT a.*, ...". Rows that can't be read are
+// left out.
+template <typename T>
+QList<T> loadFrom(const QString &statement) {
+    QList<T> records;
+    const auto rows = edb().query(statement);
+    for (int row = 0; rows && row < rows->rowCount(); ++row) {
+        T next;
+        if (readJoined(*rows, row, 0, next))
+            records.append(std::move(next));
+    }
+    return records;
+}
+
+// The same as readRow for the current row of a selection. False, with the selection's error set, when a value
+// can't be read: loaders skip such a row.
 template <typename T>
 bool read(int db, T &target) {
     const odbc::ResultSet *result = edb().Res(db);
@@ -220,18 +235,28 @@ QStringList columnNames() {
     return names;
 }
 
-// All values as texts in table order, for lists that people read.
+// All values as texts in table order. Plain: numbers with a point; Regional: as people read them here.
+enum class Numbers { Plain, Regional };
 template <typename T>
-QStringList texts(const T &source, QChar decimalSymbol = u'.') {
+QStringList texts(const T &source, Numbers form) {
     QStringList values;
     forEachColumn<T>([&](const auto &column) {
         const auto &value = source.*column.member;
         if constexpr (std::is_same_v<std::decay_t<decltype(value)>, QString>)
             values << value;
+        else if (form == Numbers::Plain)
+            values << ChangeRecord::numberText(value);
         else
-            values << ChangeRecord::numberText(value).replace(u'.', decimalSymbol);
+            values << VarnekUtiCommon::FieldToText(value);
     });
     return values;
+}
+
+// The highest Order of T's table and one more; 1 for an empty table.
+template <typename T>
+int nextOrder() {
+    EdbRows rows({.table = QLatin1String(T::table), .fields = QStringLiteral("MAX(`Order`) AS `Order`")});
+    return (rows ? rows.integer("Order") : 0) + 1;
 }
 
 } // namespace record

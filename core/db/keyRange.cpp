@@ -7,12 +7,14 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr int stampLength = 14;
+// No record is older than the year 2000. A lower beginning would also read the rows of M10 for those of M1.
+const QString oldest = u"2"_s;
 
 QString range(const QString &machine, const QString &from, const QString &upperComparison, const QString &to,
               const QString &column) {
-    return column + u">="_s + sqlText(machine + from.leftJustified(stampLength, u'0')) + u" AND "_s + column +
+    return column + u">="_s + sqlText(machine + (from.isEmpty() ? oldest : from)) + u" AND "_s + column +
            upperComparison + sqlText(machine + to) + u" AND CHAR_LENGTH("_s + column + u")="_s +
-           QString::number(machine.size() + stampLength);
+           QString::number(machine.toUcs4().size() + stampLength);
 }
 
 } // namespace

@@ -4,15 +4,6 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
-
-int highestOrder() {
-    EdbRows rows({.table = u"Unit"_s, .fields = u"MAX(`Order`) AS `Order`"_s});
-    return rows ? rows.integer("Order") : 0;
-}
-
-} // namespace
-
 QStringList Units::Load(const QString &id) {
     QList<Units> units =
         record::load<Units>({.table = u"Unit"_s, .where = id.isEmpty() ? QString() : u"Id="_s + sqlText(id)});
@@ -30,7 +21,7 @@ QStringList Units::Load(const QString &id) {
 bool Units::Insert(QString *error) {
     if (edb().ExistsRecordById(u"Unit"_s, Id))
         return true;
-    Order = highestOrder() + 1;
+    Order = record::nextOrder<Units>();
     return VarnekCom::SendChange(u"New Unit "_s + Id, record::insertion(*this), error);
 }
 

@@ -111,7 +111,6 @@ void ScratchDatabase::fillWithExamplePlant(int days) {
 }
 
 DatabaseTest::DatabaseTest() {
-    resetProgram();
     database().clear();
     database().open();
 }

@@ -2,6 +2,7 @@
 #pragma once
 #include "tests/support/LocalFolder.h"
 #include "tests/support/TestServer.h"
+#include "tests/support/print.h"
 
 #include <gtest/gtest.h>
 

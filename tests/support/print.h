@@ -1,0 +1,8 @@
+// Lets failed expectations show texts as texts.
+#pragma once
+#include <QStringList>
+#include <ostream>
+
+inline void PrintTo(const QString &text, std::ostream *out) {
+    *out << '"' << text.toStdString() << '"';
+}
