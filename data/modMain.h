@@ -22,6 +22,13 @@ QString DateWithMidnight(const QString &stamp);
 // Limits a selection of persons, joined with PeMa, to those whose machine is one of that person's.
 QString GetPersonMachineFilter(bool seesAll, const QString &person);
 
+// --- States (modMain_lookups.cpp)
+// The time usage of a machine at a moment; with a type the last one of that type. Empty when nothing is known
+// in the days that live records reach back.
+constexpr int AnyTimeUsage = 255;
+QString GetMachineTimeUsageAt(const QString &machine, const QString &dateTime, int type,
+                              QString *start = nullptr);
+
 // --- Products (modMain_lookups.cpp)
 enum ProdType { GoodProduct, Scrap, Rework, NoProduct = 255 };
 int GetProdType(const QString &product);
@@ -36,5 +43,9 @@ enum Indicator { OEE, OperativeOEE, OCE, OPCE };
 int ShowOEELabel(const QString &machine, const QString &product, float value, float timeBase, int indicator,
                  QString &label);
 int GetThresholdColor(const Mach &machine, int mtbf, int mttr, int failures);
+
+// --- Files (modMain_files.cpp)
+// Puts a local file into the company's image store; the reply is the server's answer or what went wrong.
+bool UploadFile(const QString &localPath, const QString &storedName, QString &reply);
 
 } // namespace modMain

@@ -5,6 +5,8 @@
 #include "data/machine/Oees.h"
 #include "data/machine/Targets.h"
 
+#include <optional>
+
 struct Mach {
     QString Id;
     qint16 Order = 0; // place in lists
@@ -162,6 +164,7 @@ struct Mach {
     bool Update(ChangeRecord assignments, QString *error = nullptr) const;
     // Comma list. The central station deletes the machines themselves.
     static bool ProcessesDelete(const QString &ids);
+    bool ImageUpload(const QString &localFileName, QString &message) const;
     QString ToString() const;
     QString ExportToJSON() const;
     void ImportFromJSON(const QString &json); // never throws; what can't be read stays as it was
@@ -171,7 +174,7 @@ struct Mach {
     QString VisLabelSimple() const; // fourth line: first line
     // Sets VisColor, VisLabel and VisToolTip. Period 0: the current state; type 0 OEE, 1 operative OEE, then
     // OCE, OPCE and MTBF as far as the person sees them.
-    void MachineColorForPeriod(int periodIndex, int typeIndex, bool addWithCrLf);
+    void MachineColorForPeriod(int periodIndex, int typeIndex);
     struct OrderInfo {
         bool withoutOrderId = false;
         QString toolTip;

@@ -42,14 +42,15 @@ struct Mtp2 {
     QString TimeUsage() const { return Id.section(u'-', 1, 1); }
     QString Product() const { return Id.section(u'-', 2, 2); }
     QString Start() const { return Id.right(14); }
+    QString Standard() const { return Id.left(std::max<qsizetype>(0, Id.size() - 14)); } // all but the start
     // Sets the key only. An empty start is now; with adjustToNow a later one too. No time usage is "0".
     void SetKey(const QString &machine, const QString &timeUsage, const QString &product, QString start = {},
                 bool adjustToNow = false);
     // Values from the machine's own record. False when there is no such machine.
     bool TakeMachineValues(const QString &machine);
     // Change one part of the key; false, and nothing changed, when it has not four parts.
-    bool SetMach(const QString &machine);
-    bool SetProd(const QString &product);
+    bool SetMach(const QString &machine) { return replaceKeyPart(0, machine); }
+    bool SetProd(const QString &product) { return replaceKeyPart(2, product); }
 
     // --- In force at a moment (Mtp2.cpp); an empty date is now
     // Its key, empty when there is none. Falls back to the time usage "0".
@@ -71,9 +72,10 @@ struct Mtp2 {
     static bool GetOpers(const QString &machine, const QString &timeUsage, const QString &product,
                          const QString &date, float &opers);
     bool GetRecord(const QString &machine, const QString &timeUsage, const QString &product,
-                   QString date = {}, bool exactDate = false);
+                   const QString &date = {}, bool exactDate = false);
     bool GetRecordById(const QString &id);
 
+    // Any product at all? Also true when the question could not be asked.
     static bool CheckIfProdForTU(const QString &machine, const QString &timeUsage);
     static bool MachWithProduct(const QString &machine, const QString &product);
 
@@ -84,10 +86,9 @@ struct Mtp2 {
 
     // --- Lists (Mtp2_lists.cpp)
     struct ListFilter {
-        QString words;           // any of them in the product's id, parted by blanks
-        int type = AllTypes;     // of the product
-        bool history = false;    // all versions, not only the newest
-        bool loadFields = false; // puts the user-defined fields into the current field set
+        QString words;        // any of them in the product's id, parted by blanks
+        int type = AllTypes;  // of the product
+        bool history = false; // all versions, not only the newest
         QString product;
     };
     // Rows of 16 columns: product, description, type, the values, start as date and stamp, operation time, in
@@ -122,6 +123,8 @@ struct Mtp2 {
                                 QString *error = nullptr);
 
 private:
-    bool sendCopyOf(const QString &sourceId, QString *error);
+    bool replaceKeyPart(int part, const QString &text);
+    // Sends the record, which differs from the source in its key only, with the source's user-defined fields.
+    bool createCopyOf(const QString &sourceId, QString *error) const;
     QString rowText(const QString &language) const;
 };

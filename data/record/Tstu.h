@@ -33,14 +33,18 @@ struct Tstu {
                           Column{"Id_Sync", &Tstu::Id_Sync}};
     }
 
-    QString Id_Process() const { return MachDate.chopped(14); }
+    QString Id_Process() const { return MachDate.left(std::max<qsizetype>(0, MachDate.size() - 14)); }
     QString StartTime() const { return MachDate.right(14); }
 
-    static constexpr int AnyType = 255;
+    static constexpr int AnyType = 5;
     // The period that holds at a moment; with a type the last one of that type which began until then.
     bool GetStatusByTime(const QString &machine, const QString &dateTime, int type = AnyType);
     // The last period that ended until then, or is open.
     bool GetStatusByEndTime(const QString &machine, const QString &dateTime);
+    // In what the machine produced at a moment, "0" when unknown. Without a moment the time of day of the
+    // limit counts, on the day of the start or the next one.
+    static QString ActTU(const QString &dateTime, const QString &limit, const QString &start,
+                         const QString &machine);
     // Every period that touches the time from one stamp up to another, in order.
     static QList<Tstu> LoadPeriod(const QString &machine, const QString &from, const QString &to);
 };

@@ -1,0 +1,131 @@
+// New, changed and deleted machines, their picture, and their forms as text and JSON.
+#include "comm/VarnekCom.h"
+#include "core/common/VarnekUtiCommon.h"
+#include "core/common/modCommon.h"
+#include "core/db/runInTransaction.h"
+#include "core/lang/VarnekLan.h"
+#include "core/system/ProgramState.h"
+#include "data/machine/Mach.h"
+#include "data/modMain.h"
+#include "data/recordJson.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// The machine's rows in other tables, and the request to the central station to delete the machine itself.
+bool requestDeletion(const QString &id) {
+    struct Dependent {
+        const char *table;
+        const char *column;
+    };
+    constexpr Dependent dependents[] = {
+        {"Macs", "Id"}, {"OEEs", "Id"}, {"PeMa", "Id_Mach"}, {"DeMa", "Id_Mach"}};
+    for (const auto &[table, column] : dependents) {
+        const QString name = QLatin1String(table);
+        if (!VarnekCom::SendChange(u"Del "_s + name + u' ' + id,
+                                   ChangeRecord::remove(name).where(QLatin1String(column), id)))
+            return false;
+    }
+    const QString now = VarnekUtiCommon::GetNowStamp();
+    const QString request =
+        QStringList{u"[PD]"_s, id, program().person.Id, program().device.CurrentDeviceId, now}.join(u'|');
+    return VarnekCom::SendMessage(now, u"CENTRAL"_s, request, {});
+}
+
+// One value of a document; what can't be read stays as it was.
+template <typename Value>
+void tryItem(const JsonBag &bag, const QString &key, Value &value) {
+    try {
+        record::getJsonItem(bag, key, value);
+    } catch (const RunTimeError &) {
+    }
+}
+
+template <typename Part>
+void tryPart(const JsonBag &bag, const QString &key, Part &part) {
+    try {
+        part.ImportFromJSON(bag.Item(key).toString());
+    } catch (const RunTimeError &) {
+    }
+}
+
+} // namespace
+
+bool Mach::Create(QString *error) const {
+    return VarnekCom::SendChange(u"New Mach "_s + Id, record::insertion(*this), error);
+}
+
+void Mach::NewRecord(const QString &id, float cycleT, float cycleQ, const QString &calculation) {
+    Mach machine;
+    machine.Id = id;
+    const int order = record::nextOrder<Mach>();
+    if (!record::fits<qint16>(order))
+        throw RunTimeError(RunTimeError::Overflow, u"Order"_s);
+    machine.Order = qint16(order);
+    machine.Id_Calc = calculation;
+    machine.Id_Unit = calculation;
+    machine.CycleT = cycleT;
+    machine.CycleQ = cycleQ;
+    machine.Resps = program().person.Id;
+    if (!machine.Create())
+        VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Update"_s),
+                               VarnekLan::TranslateText(u"Processes"_s));
+}
+
+bool Mach::Update(ChangeRecord assignments, QString *error) const {
+    return VarnekCom::SendChange(u"Upd Mach "_s + Id, assignments.where(u"Id"_s, Id), error);
+}
+
+bool Mach::ProcessesDelete(const QString &ids) {
+    for (const QString &id : ids.split(u',', Qt::SkipEmptyParts)) {
+        if (!runInTransaction([&] { return requestDeletion(id); }))
+            return false;
+    }
+    return true;
+}
+
+bool Mach::ImageUpload(const QString &localFileName, QString &message) const {
+    const QString remoteName = modCommon::JoinKeyParts(u"Mach"_s, Id, Img);
+    if (remoteName.contains(u'/') || remoteName.contains(u'\\')) {
+        message = remoteName + u" (/ \\)"_s;
+        return false;
+    }
+    return modMain::UploadFile(localFileName, remoteName, message);
+}
+
+QString Mach::ToString() const {
+    return record::texts(*this, record::Numbers::Regional).join(u'\t');
+}
+
+QString Mach::ExportToJSON() const {
+    JsonBag columns;
+    record::forEachColumn<Mach>(
+        [&](const auto &column) { columns.setItem(record::exportName(column), this->*column.member); });
+    columns.setItem(u"imgurl"_s, ImgURL());
+    columns.setItem(u"color"_s, VisColor);
+    columns.setItem(u"label"_s, VisLabel);
+    columns.setItem(u"tooltip"_s, VisToolTip);
+    columns.setItem(u"oee"_s, OEE.ExportToJSON());
+    columns.setItem(u"state"_s, State.ExportToJSON());
+    JsonBag document;
+    for (const QString &key : Properties(true).split(u'\t'))
+        document.setItem(key, columns.Item(key));
+    return document.JSON();
+}
+
+void Mach::ImportFromJSON(const QString &json) {
+    JsonBag document;
+    try {
+        document.setJSON(json);
+    } catch (const RunTimeError &) {
+        return;
+    }
+    record::forEachColumn<Mach>(
+        [&](const auto &column) { tryItem(document, record::exportName(column), this->*column.member); });
+    tryItem(document, u"color"_s, VisColor);
+    tryItem(document, u"label"_s, VisLabel);
+    tryItem(document, u"tooltip"_s, VisToolTip);
+    tryPart(document, u"oee"_s, OEE);
+    tryPart(document, u"state"_s, State);
+}

@@ -1,0 +1,157 @@
+// The machines of an area as far as a person and a terminal may see them, and what is kept of such lists.
+#include "core/common/Pieces.h"
+#include "core/common/VarnekUtiCommon.h"
+#include "core/system/ProgramState.h"
+#include "data/machine/Mach.h"
+#include "data/modMain.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// Everything that an answer depends on.
+struct ListKey {
+    QString line;
+    bool inDepth = false;
+    bool loadAll = false;
+    bool onlyProductive = false;
+    QString person;
+    qint64 roles = 0;
+    QStringList allowed; // areas and machines of the person and of the terminal
+
+    bool operator==(const ListKey &) const = default;
+};
+
+struct KnownList {
+    ListKey key;
+    QStringList ids;
+    QStringList described; // id-description
+};
+
+QList<KnownList> &knownLists() {
+    static QList<KnownList> known;
+    return known;
+}
+
+QStringList firstColumn(const QString &statement) {
+    QStringList texts;
+    const auto rows = edb().query(statement);
+    for (int row = 0; rows && row < rows->rowCount(); ++row)
+        texts << rows->text(row, 0);
+    return texts;
+}
+
+QString ofPerson(const QString &alias) {
+    return alias + u".Id_Pers="_s + sqlText(program().person.Id);
+}
+
+// The areas directly below others, as far as the person sees them.
+QStringList areasBelow(const QStringList &areas) {
+    constexpr int seesEveryArea = 32;
+    const bool all = VarnekUtiCommon::IsBitSet(program().person.Roles, seesEveryArea);
+    return firstColumn(
+        u"SELECT DISTINCT l.Id_Line2 FROM z9lili l"_s +
+        (all ? QString() : u" JOIN z9peli p ON p.Id_Line=l.Id_Line2 AND "_s + ofPerson(u"p"_s)) +
+        u" WHERE l.Id_Line1 IN ("_s + sqlTextList(areas) + u')');
+}
+
+// The person's machines in those areas, each once, in list order.
+QStringList machinesIn(const QStringList &areas) {
+    return firstColumn(u"SELECT DISTINCT m.Id FROM z9lima l JOIN z9pema p ON p.Id_Mach=l.Id_Mach AND "_s +
+                       ofPerson(u"p"_s) + u" JOIN z9mach m ON m.Id=l.Id_Mach WHERE l.Id_Line IN ("_s +
+                       sqlTextList(areas) + u") ORDER BY m.`Order`,m.Id"_s);
+}
+
+QStringList machinesOfArea(const QString &line, bool inDepth) {
+    const QStringList type =
+        firstColumn(u"SELECT l.eType FROM z9line l JOIN z9peli p ON p.Id_Line=l.Id AND "_s +
+                    ofPerson(u"p"_s) + u" WHERE l.Id="_s + sqlText(line));
+    if (type.isEmpty())
+        return {};
+    if (type.first() != u"1" || !inDepth)
+        return machinesIn({line});
+    const QStringList children = areasBelow({line});
+    QStringList machines = machinesIn(children + areasBelow(children));
+    machines.sort();
+    return machines;
+}
+
+// The person's machines that are in no area that the person sees.
+QStringList machinesInNoArea() {
+    QStringList machines = Mach::LoadIds(false);
+    const QStringList placed =
+        firstColumn(u"SELECT DISTINCT l.Id_Mach FROM z9lima l JOIN z9peli p ON p.Id_Line=l.Id_Line AND "_s +
+                    ofPerson(u"p"_s));
+    const QSet<QString> inArea(placed.begin(), placed.end());
+    machines.removeIf([&](const QString &id) { return inArea.contains(id); });
+    return machines;
+}
+
+QStringList candidates(const ListKey &key) {
+    const bool noArea = key.line == u"NoArea";
+    const QString line = noArea ? QString() : key.line;
+    QString machines;
+    QString areas;
+    if (!noArea) {
+        constexpr int wholePlant = 11;
+        const bool everywhere = VarnekUtiCommon::IsBitSet(key.roles, wholePlant);
+        const PersonState &person = program().person;
+        const DeviceState &device = program().device;
+        machines =
+            everywhere ? person.Processes : modMain::IntersectLists(person.Processes, device.Processes);
+        areas = everywhere ? person.Lines : modMain::IntersectLists(person.Lines, device.Lines);
+    }
+    const QStringList allowed = machines.isEmpty() ? QStringList() : machines.split(u',');
+    if (line.isEmpty() || key.loadAll) {
+        if (!machines.isEmpty() || !areas.isEmpty())
+            return allowed;
+        return key.loadAll ? Mach::LoadIds(false) : machinesInNoArea();
+    }
+    QStringList inLine = machinesOfArea(line, key.inDepth);
+    inLine.removeIf([&](const QString &id) { return !allowed.contains(id); });
+    return inLine;
+}
+
+KnownList buildList(const ListKey &key) {
+    KnownList list = {key, {}, {}};
+    const QStringList ids = candidates(key);
+    if (ids.isEmpty())
+        return list;
+    QHash<QString, Mach> machines;
+    for (const Mach &machine : record::load<Mach>({.table = u"Mach"_s,
+                               .fields = u"Id,z9mach.Desc,ProcessType"_s,
+                               .where = u"Id IN ("_s + sqlTextList(ids) + u')'}))
+        machines.insert(machine.Id, machine);
+    for (const QString &id : ids) {
+        const Mach machine = machines.value(id);
+        if (key.onlyProductive && VarnekUtiCommon::IsBitSet(machine.ProcessType, 0))
+            continue;
+        list.ids << id;
+        list.described << id + u'-' + machine.Desc;
+    }
+    return list;
+}
+
+} // namespace
+
+QStringList Mach::LoadFiltered(const QString &line, const ListOptions &options) {
+    const PersonState &person = program().person;
+    const DeviceState &device = program().device;
+    const ListKey key = {line,
+                         options.inDepth,
+                         options.ignoreLineAndLoadAll,
+                         options.onlyProductive,
+                         person.Id,
+                         person.Roles,
+                         {person.Lines, person.Processes, device.Lines, device.Processes}};
+    QList<KnownList> &known = knownLists();
+    auto list =
+        std::find_if(known.begin(), known.end(), [&](const KnownList &entry) { return entry.key == key; });
+    if (list == known.end())
+        list = known.insert(known.end(), buildList(key));
+    return options.addDescription ? list->described : list->ids;
+}
+
+void modMain::ClearMachineListCache(const QString &line) {
+    knownLists().removeIf([&](const KnownList &entry) { return line.isEmpty() || entry.key.line == line; });
+}

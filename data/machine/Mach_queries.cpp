@@ -1,0 +1,119 @@
+// Questions about one machine or its neighbours that need a few columns only.
+#include "core/common/VarnekUtiCommon.h"
+#include "core/system/ProgramState.h"
+#include "data/machine/Mach.h"
+#include "data/machine/Mtp1.h"
+#include "data/machine/Tius.h"
+#include "data/order/Scst.h"
+#include "data/order/sche.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+EdbQuery machinesOf(const QString &person, const QString &fields, const QString &where = {}) {
+    return {.table = u"Mach"_s,
+            .fields = fields,
+            .where = where,
+            .join1 = u"PeMa"_s,
+            .whereJoin1 = u"Id_Pers="_s + sqlText(person) + u" AND Id_Mach=Id"_s};
+}
+
+// Some columns of a machine of the current person.
+bool readColumns(const QString &id, const QString &fields, Mach &target) {
+    const EdbRows rows(machinesOf(program().person.Id, fields, u"Id="_s + sqlText(id)));
+    return rows && record::read(rows.number(), target);
+}
+
+} // namespace
+
+bool Mach::GetLimProdToSche(const QString &id) {
+    Mach machine;
+    return readColumns(id, u"LimProdToSche"_s, machine) && machine.LimProdToSche != 0;
+}
+
+int Mach::GetMaxTimeAndNext(const QString &id, const QString &timeUsage, QString &next) {
+    bool found = false;
+    const int own = Mtp1::GetMaxTimeAndNext(id, timeUsage, next, found);
+    return found ? own : Tius::GetMaxTimeAndNext(timeUsage, next);
+}
+
+bool Mach::GetTargets(const QString &id, Targets &targets) {
+    Mach machine;
+    const bool found = readColumns(id, u"Y0,G0,Y1,G1,Y2,G2,Y3,G3,Y7,G7"_s, machine);
+    targets = {machine.Y0, machine.G0, machine.y1, machine.G1, machine.y2,
+               machine.G2, machine.Y3, machine.G3, machine.Y7, machine.G7};
+    return found;
+}
+
+float Mach::GetNPC(const QString &id, float &cycleT, float &cycleQ) {
+    Mach machine;
+    readColumns(id, u"CycleT,CycleQ"_s, machine);
+    cycleT = machine.CycleT;
+    cycleQ = machine.CycleQ;
+    return cycleT == 0 ? 0 : cycleQ / cycleT;
+}
+
+void Mach::GetIdDesc(QStringList &ids, QStringList &descriptions) {
+    for (EdbRows rows(machinesOf(program().person.Id, u"Id,z9mach.Desc"_s)); rows; rows.next()) {
+        ids << rows.text("Id");
+        descriptions << rows.text("Desc");
+    }
+}
+
+QStringList Mach::FindNext(const QString &id) {
+    Mach machine;
+    readColumns(id, u"MachNext"_s, machine);
+    return machine.MachNext.isEmpty() ? QStringList() : machine.MachNext.split(u',');
+}
+
+QStringList Mach::FindPrev(const QString &id) {
+    QStringList machines;
+    for (EdbRows rows(machinesOf(program().person.Id, u"Id,MachNext"_s)); rows; rows.next()) {
+        if (rows.text("MachNext").split(u',').contains(id))
+            machines << rows.text("Id");
+    }
+    return machines;
+}
+
+QString Mach::OperGetMachWork(const QString &person, const QString &dateTime, bool plan) {
+    // The last clock record of each of the person's machines lists who works there.
+    const auto rows = edb().query(
+        u"SELECT p.Id_Mach,(SELECT t.OperNames FROM %1 t WHERE t.MachDate>=CONCAT(p.Id_Mach,'0') AND "
+        "t.MachDate<=CONCAT(p.Id_Mach,%2) AND CHAR_LENGTH(t.MachDate)=CHAR_LENGTH(p.Id_Mach)+14 ORDER BY "
+        "t.MachDate DESC,t.Id DESC LIMIT 1) FROM z9pema p JOIN z9mach m ON m.Id=p.Id_Mach WHERE p.Id_Pers=%3"_s
+            .arg(sqlTable(plan ? u"TsPF"_s : u"TsPe"_s), sqlText(dateTime), sqlText(person)));
+    QStringList machines;
+    for (int row = 0; rows && row < rows->rowCount(); ++row) {
+        if (rows->text(row, 1).split(u',').contains(person))
+            machines << rows->text(row, 0);
+    }
+    machines.sort();
+    return machines.join(u',');
+}
+
+bool Mach::InterfIgn(const QString &id) {
+    Mach machine;
+    return !readColumns(id, u"InterIgn"_s, machine) || machine.InterIgn != 0;
+}
+
+bool Mach::IsProductive(const QString &id) {
+    Mach machine;
+    readColumns(id, u"ProcessType"_s, machine);
+    return !VarnekUtiCommon::IsBitSet(machine.ProcessType, 0);
+}
+
+std::optional<int> Mach::GetNotify(const QString &id) {
+    const EdbRows rows({.table = u"Mach"_s, .fields = u"NotifyRatios"_s, .where = u"Id="_s + sqlText(id)});
+    return rows ? std::optional(rows.integer("NotifyRatios")) : std::nullopt;
+}
+
+bool Mach::GetActiveOrder(const QString &dateTime, QString &order, QString &product) const {
+    QString record;
+    sche active;
+    if (!Scst::ProcessHadOrderInStatus(Id, dateTime, Scst::Working, record) || !active.GetRecordById(record))
+        return false;
+    order = active.OrderId;
+    product = active.Id_Prod;
+    return true;
+}

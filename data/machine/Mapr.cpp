@@ -1,0 +1,64 @@
+#include "data/machine/Mapr.h"
+
+#include "comm/VarnekCom.h"
+#include "core/common/Descriptions.h"
+#include "core/db/keyRange.h"
+#include "data/modMain.h"
+#include "data/order/Prod.h"
+
+using namespace Qt::StringLiterals;
+
+QString Mapr::Properties() {
+    QStringList names = record::properties<Mapr>().split(u'\t');
+    names.insert(1, u"description"_s);
+    names.insert(2, u"type"_s);
+    return names.join(u'\t');
+}
+
+QStringList Mapr::Load(const QString &machine, const QString &language, const QString &productPrefix) {
+    const QString prefix = machine + u'-' + productPrefix;
+    const auto found =
+        edb().query(u"SELECT r.*,p."_s + descColumn(language) +
+                    u",p.ProdType FROM z9mapr r JOIN z9prod p ON p.Id=SUBSTRING_INDEX(r.Id,'-',-1) "
+                    "WHERE "_s +
+                    keyBegins(prefix, u"r.Id"_s) + u" ORDER BY r.Id"_s);
+    constexpr int description = int(record::columnCount<Mapr>);
+    QStringList rows;
+    for (int row = 0; found && row < found->rowCount(); ++row) {
+        Mapr pair;
+        if (!record::readJoined(*found, row, 0, pair))
+            continue;
+        QStringList fields = record::texts(pair, record::Numbers::Regional);
+        fields[0] = pair.Id.section(u'-', 1, 1);
+        fields.insert(1, found->text(row, description));
+        fields.insert(2, modMain::GetProdTypeText(found->utf8(row, description + 1).toInt()).left(1));
+        rows << fields.join(u'\t');
+    }
+    return rows;
+}
+
+double Mapr::GetWeightAndEquiv(const QString &machine, const QString &product, double &equiv) {
+    Mapr pair;
+    if (record::loadById(machine + u'-' + product, pair)) {
+        equiv = pair.Equiv;
+        return pair.Weight;
+    }
+    equiv = 1;
+    return Prod::GetWeightAndEquiv(product, equiv);
+}
+
+bool Mapr::GetTargets(const QString &machine, const QString &product, Targets &targets) {
+    Mapr pair;
+    const bool found = record::loadById(machine + u'-' + product, pair);
+    targets = {pair.Y0, pair.G0, pair.y1, pair.G1, pair.y2, pair.G2, pair.Y3, pair.G3, pair.Y7, pair.G7};
+    return found;
+}
+
+bool Mapr::Create(QString *error) const {
+    return VarnekCom::SendChange(u"New MaPr "_s + Id, record::insertion(*this), error);
+}
+
+bool Mapr::Delete(const QString &id, QString *error) {
+    return VarnekCom::SendChange(u"Del MaPr "_s + id, ChangeRecord::remove(u"MaPr"_s).where(u"Id"_s, id),
+                                 error);
+}

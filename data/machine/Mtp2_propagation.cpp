@@ -1,0 +1,106 @@
+// Copies of standards to other time usages, and to the scrap and rework of a product.
+#include "comm/VarnekCom.h"
+#include "core/db/runInTransaction.h"
+#include "core/lang/VarnekLan.h"
+#include "data/fields/modFields.h"
+#include "data/machine/Mtp2.h"
+#include "data/machine/Tius.h"
+#include "data/modMain.h"
+#include "data/order/Prod.h"
+#include "data/order/Prpr.h"
+#include "data/record/Tstu.h"
+
+using namespace Qt::StringLiterals;
+
+bool Mtp2::createCopyOf(const QString &sourceId, QString *error) const {
+    if (!Create(error))
+        return false;
+    QString fieldsError;
+    // The standard can be worked with all the same; whoever asked for it learns what it lacks.
+    if (!modFields::CopyFieldDefs(sourceId, Id, &fieldsError)) {
+        qWarning("The fields of %s were not copied to %s: %s", qUtf8Printable(sourceId), qUtf8Printable(Id),
+                 qUtf8Printable(fieldsError));
+        if (error)
+            *error = fieldsError;
+    }
+    return true;
+}
+
+// A grid's row: as those of Load, but with a letter for the type and without the last column.
+QString Mtp2::rowText(const QString &language) const {
+    Prod product;
+    if (!product.GetRecord(Product()))
+        return {};
+    QStringList fields = record::texts(*this, record::Numbers::Plain);
+    const QString operationTime = fields.takeLast();
+    fields[0] = product.Id;
+    fields.insert(1, product.DescByLang(language));
+    fields.insert(2, modMain::GetProdTypeText(product.ProdType).left(1));
+    fields << VarnekUtiCommon::FieldToText(VarnekUtiCommon::StampToDate(Start())) << Start() << operationTime;
+    return fields.join(u'\t');
+}
+
+bool Mtp2::PropagateMTP2(const QString &machine, const QString &fromTimeUsage, const QString &toTimeUsage,
+                         const QString &product, QString *error) {
+    Tius target;
+    if (fromTimeUsage == toTimeUsage || !target.GetRecord(toTimeUsage) || target.TUType != Tius::Production)
+        return false;
+    if (GetRecord(machine, toTimeUsage, product))
+        return true;
+    if (!GetRecord(machine, fromTimeUsage, product))
+        return false;
+    const QString sourceId = Id;
+    replaceKeyPart(1, toTimeUsage);
+    return createCopyOf(sourceId, error);
+}
+
+bool Mtp2::IsThereScrapOrReworkToPropagate(const QString &machine, const QString &timeUsage,
+                                           const QString &product) {
+    return GetRecord(machine, timeUsage, product) && (!Prpr::ProdBadRel(product, modMain::Scrap).isEmpty() ||
+                                                      !Prpr::ProdBadRel(product, modMain::Rework).isEmpty());
+}
+
+bool Mtp2::PropagateToScrapRework(const QString &machine, const QString &timeUsage, const QString &product,
+                                  const QString &language, QStringList &rows, QString *error) {
+    rows.clear();
+    if (!GetRecord(machine, timeUsage, product))
+        return false;
+    const Mtp2 source = *this;
+    bool anyCopied = false;
+    for (const QString &related :
+         Prpr::ProdBadRel(product, modMain::Scrap) + Prpr::ProdBadRel(product, modMain::Rework)) {
+        Mtp2 copy = source;
+        // A standard that is there already keeps its values and fields.
+        if (!copy.SetProd(related) || edb().ExistsRecordById(u"MTP2"_s, copy.Id) ||
+            !copy.createCopyOf(source.Id, error))
+            continue;
+        *this = copy;
+        if (!language.isEmpty())
+            rows << rowText(language);
+        anyCopied = true;
+    }
+    return anyCopied;
+}
+
+bool Mtp2::PropagateMTP2AndFields(const QStringList &records, const Period &period, QString timeUsageBefore,
+                                  const QString &timeUsageAfter, const QString &machine, QString *error) {
+    bool anyPropagated = false;
+    for (const QString &row : records) {
+        const QString recordId = row.section(u'\t', 0, 0);
+        const QString product = row.section(u'\t', 1, 1);
+        if (Tius::GetType(timeUsageBefore) != Tius::Production) {
+            // Not a producing state: what counts is the one in which the machine produced last.
+            Tstu before;
+            before.GetStatusByEndTime(machine, period.start);
+            timeUsageBefore = Tstu::ActTU(before.StartTime(), period.limit, period.start, machine);
+        }
+        if (!GetRecord(machine, timeUsageBefore, product, period.start))
+            continue;
+        const QString sourceId = Id;
+        if (PropagateMTP2(machine, timeUsageBefore, timeUsageAfter, product, error)) {
+            modFields::MoveFieldValues(recordId, sourceId, Id, error);
+            anyPropagated = true;
+        }
+    }
+    return anyPropagated;
+}

@@ -1,0 +1,230 @@
+#include "data/machine/Tius.h"
+
+#include "comm/VarnekCom.h"
+#include "core/common/Regional.h"
+#include "core/common/VarnekUtiCommon.h"
+#include "core/lang/VarnekLan.h"
+#include "core/system/ProgramState.h"
+#include "data/machine/Mtp1.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+const QString failure = u"FAI"_s;
+
+// Lists show the order before the id.
+QStringList asListed(QStringList columns) {
+    columns.move(0, 2);
+    return columns;
+}
+
+QString rowText(Tius usage) {
+    if (!usage.ScheTime.isEmpty())
+        usage.ScheTime = usage.ScheTime.left(2) + u':' + usage.ScheTime.right(2);
+    QStringList fields = record::texts(usage, record::Numbers::Regional);
+    fields[1] = QString::number(usage.Order).rightJustified(5, u'0');
+    return asListed(fields).join(u'\t') + u'\t';
+}
+
+struct Description {
+    quint8 type = Tius::NoType;
+    QString text;
+};
+
+// By language and id. Only rows that were read are kept.
+QHash<std::pair<QString, QString>, Description> &knownDescriptions() {
+    static QHash<std::pair<QString, QString>, Description> known;
+    return known;
+}
+
+// The first id in outline order for which the condition holds.
+QString firstId(const QString &condition) {
+    EdbRows rows({.table = u"TiUs"_s, .fields = u"Id"_s, .where = condition, .limit = 1});
+    return rows ? rows.text("Id") : QString();
+}
+
+} // namespace
+
+// --- Lists
+
+QString Tius::Properties() {
+    return asListed(record::properties<Tius>().split(u'\t')).join(u'\t');
+}
+
+QStringList Tius::Load(bool noTitles) {
+    QStringList rows;
+    for (const Tius &usage : record::load<Tius>({.table = u"TiUs"_s})) {
+        if (!noTitles || usage.TUType < Title)
+            rows << rowText(usage);
+    }
+    return rows;
+}
+
+bool Tius::GetRecord(const QString &id) {
+    return record::loadById(id, *this);
+}
+
+QStringList Tius::GetChildren(const QString &id, bool sameType, int referenceType) {
+    Tius parent;
+    if (!parent.GetRecord(id))
+        return {};
+    QStringList children;
+    for (EdbRows rows({.table = u"TiUs"_s,
+                 .fields = u"Id,Level,TUType"_s,
+                 .where = u"`Order`>"_s + QString::number(parent.Order)});
+         rows && rows.integer("Level") > parent.Level; rows.next()) {
+        if ((rows.integer("TUType") == referenceType) == sameType)
+            children << rows.text("Id");
+    }
+    return children;
+}
+
+// --- Type and description
+
+bool Tius::GetTypeAndDescription(const QString &id, quint8 &type, QString &description) {
+    type = NoType;
+    description.clear();
+    if (id.isEmpty())
+        return false;
+    const QString column = descColumn(program().person.Lang);
+    const auto known = knownDescriptions().constFind({column, id});
+    if (known != knownDescriptions().constEnd()) {
+        type = known->type;
+        description = known->text;
+        return true;
+    }
+    EdbRows rows(
+        {.table = u"TiUs"_s, .fields = u"TUType,"_s + column, .where = u"Id="_s + sqlText(id), .limit = 1});
+    if (!rows)
+        return false;
+    type = id == failure ? quint8(NoType) : quint8(rows.integer("TUType"));
+    description = rows.text(column);
+    knownDescriptions().insert({column, id}, {type, description});
+    return true;
+}
+
+quint8 Tius::GetType(const QString &id) {
+    quint8 type;
+    QString description;
+    GetTypeAndDescription(id, type, description);
+    return type;
+}
+
+QString Tius::GetDescription(const QString &id) {
+    quint8 type;
+    QString description;
+    GetTypeAndDescription(id, type, description);
+    return description;
+}
+
+void Tius::ForgetDescription(const QString &id) {
+    knownDescriptions().removeIf([&](const auto &entry) { return id.isEmpty() || entry.key().second == id; });
+}
+
+QString Tius::TimeUsageDecodeType(int type) {
+    static const QStringList keys = {u"TIMETYPE_PROD"_s, u"TIMETYPE_WAIT"_s, u"TIMETYPE_LINE"_s,
+                                     u"TIMETYPE_FAIL"_s, u"TIMETYPE_UNSC"_s, u"TIMETYPE_TITL"_s};
+    return type >= 0 && type < keys.size() ? VarnekLan::TranslateText(keys[type]) : QString();
+}
+
+// --- Following states
+
+QString Tius::GetNext(const QString &machine, const QString &id) {
+    QString next = Mtp1::GetId_TUNext(machine, id);
+    if (next.isEmpty())
+        GetMaxTimeAndNext(id, next);
+    return next;
+}
+
+bool Tius::MyTimeUsageIsExcess(const QString &id) {
+    for (EdbRows rows({.table = u"TiUs"_s, .fields = u"Id_TUNext"_s, .where = u"Id_TUNext="_s + sqlText(id)});
+         rows; rows.next()) {
+        if (rows.text("Id_TUNext") == id)
+            return true;
+    }
+    return false;
+}
+
+int Tius::GetMaxTimeAndNext(const QString &id, QString &next) {
+    EdbRows rows(
+        {.table = u"TiUs"_s, .fields = u"MaxTime,Id_TUNext"_s, .where = u"Id="_s + sqlText(id), .limit = 1});
+    if (!rows)
+        return 0;
+    next = rows.text("Id_TUNext");
+    return rows.integer("MaxTime");
+}
+
+QString Tius::GetTUIdOnPStart() {
+    return firstId(u"PStart=1"_s);
+}
+
+QString Tius::GetTUTypeDef(int type) {
+    return firstId(u"TypeDef<>0 AND TUType="_s + QString::number(type));
+}
+
+Tius::Filter Tius::FilterType(qint64 userRoles, const QString &id, bool ignoreDateTime,
+                              const QString &dateTime, int recentSeconds, bool &needManualProdInformer) {
+    constexpr int everyState = 11;
+    constexpr int recentProduction = 40;
+    needManualProdInformer = false;
+    if (VarnekUtiCommon::IsBitSet(userRoles, everyState))
+        return All;
+    if (!id.isEmpty())
+        return GetType(id) == Production ? All : AllButProduction;
+    const bool recent =
+        !ignoreDateTime && VarnekUtiCommon::StampToDate(dateTime).secsTo(Regional::SafeNow()) < recentSeconds;
+    if (VarnekUtiCommon::IsBitSet(userRoles, recentProduction))
+        return recent ? All : AllButProduction;
+    needManualProdInformer = recent;
+    return AllButProduction;
+}
+
+// --- Order
+
+int Tius::OrderGetNew() {
+    EdbRows rows({.table = u"TiUs"_s, .fields = u"`Order`"_s, .orderBy = u"`Order` DESC"_s, .limit = 1});
+    return rows ? rows.integer("Order") + 1 : 0;
+}
+
+int Tius::OrderGetNext(const QString &id) {
+    Tius chosen;
+    if (!chosen.GetRecord(id))
+        return OrderGetNew();
+    // The first row that is no longer below the chosen one: what is put before it belongs to the same parent.
+    EdbRows rows({.table = u"TiUs"_s,
+                  .fields = u"`Order`"_s,
+                  .where = u"`Order`>%1 AND Level<=%2"_s.arg(chosen.Order).arg(chosen.Level),
+                  .limit = 1});
+    return rows ? rows.integer("Order") : OrderGetNew();
+}
+
+bool Tius::OrderRecalculate(int from, int to, int increment) {
+    QString where = u"`Order`>="_s + QString::number(from);
+    if (to != 0)
+        where += u" AND `Order`<"_s + QString::number(to);
+    bool allSent = true;
+    // From the end, so that no two rows ever share a place.
+    for (EdbRows rows(
+             {.table = u"TiUs"_s, .fields = u"Id,`Order`"_s, .where = where, .orderBy = u"`Order` DESC"_s});
+         rows; rows.next()) {
+        const QString id = rows.text("Id");
+        allSent &=
+            VarnekCom::SendChange(u"Upd TiUs "_s + id, ChangeRecord::update(u"TiUs"_s)
+                                                           .set(u"Order"_s, rows.integer("Order") + increment)
+                                                           .where(u"Id"_s, id));
+    }
+    return allSent;
+}
+
+// --- Changes
+
+bool Tius::Insert(QString *error) const {
+    ForgetDescription(Id);
+    return VarnekCom::SendChange(u"New TiUs "_s + Id, record::insertion(*this), error);
+}
+
+bool Tius::Delete(const QString &id) {
+    ForgetDescription(id);
+    return VarnekCom::SendChange(u"Del TiUs "_s + id, ChangeRecord::remove(u"TiUs"_s).where(u"Id"_s, id));
+}

@@ -1,0 +1,100 @@
+// The levels of the tree from which a machine's state is chosen, and what is kept of them.
+#include "core/common/modCommon.h"
+#include "core/system/ProgramState.h"
+#include "data/machine/Mtp1.h"
+#include "data/machine/Tius.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+struct BranchKey {
+    QString parent;
+    int level = 0;
+    QString machine;
+    bool all = false;
+    QString language;
+
+    bool operator==(const BranchKey &) const = default;
+};
+
+struct KnownBranch {
+    BranchKey key;
+    Tius::Branch branch;
+};
+
+QList<KnownBranch> &knownBranches() {
+    static QList<KnownBranch> known;
+    return known;
+}
+
+bool sameMachine(const KnownBranch &known, const QString &machine) {
+    return known.key.machine.compare(machine, Qt::CaseInsensitive) == 0;
+}
+
+void addTo(Tius::Branch &branch, const Tius &usage, const QString &language) {
+    const bool title = usage.TUType >= Tius::Title;
+    const QString &description = usage.DescByLang(language);
+    branch.ids << usage.Id;
+    branch.descriptions << (title ? description : description + u" ("_s + usage.Id + u')');
+    branch.colors << modCommon::GetThemeColor(program().device.Theme,
+                                              title ? int(modCommon::WHITE)
+                                                    : modCommon::TimeUseTypeColorRole(usage.TUType));
+    branch.show = true;
+}
+
+Tius::Branch buildBranch(const BranchKey &key) {
+    const QList<Tius> outline = record::load<Tius>({.table = u"TiUs"_s});
+    const QStringList used = key.all ? QStringList() : Mtp1::LoadIds(key.machine);
+    auto row = outline.begin();
+    if (!key.parent.isEmpty()) {
+        row = std::find_if(row, outline.end(), [&](const Tius &usage) { return usage.Id == key.parent; });
+        if (row == outline.end())
+            return {};
+        ++row;
+    }
+    const auto usesSomethingBelow = [&](QList<Tius>::const_iterator title) {
+        for (auto below = title + 1; below != outline.end() && below->Level > title->Level; ++below) {
+            if (used.contains(below->Id))
+                return true;
+        }
+        return false;
+    };
+    Tius::Branch branch;
+    for (; row != outline.end() && row->Level >= key.level; ++row) {
+        if (row->Level > key.level)
+            continue;
+        const bool openTitle = row->TUType == Tius::Title && row->Level < 3;
+        if (key.all || used.contains(row->Id) || (openTitle && usesSomethingBelow(row)))
+            addTo(branch, *row, key.language);
+    }
+    return branch;
+}
+
+} // namespace
+
+Tius::Branch Tius::AddLevel(const QString &parent, int level, const QString &machine, bool all,
+                            const QString &language, bool refresh) {
+    const BranchKey key = {parent, level, machine, all, language};
+    QList<KnownBranch> &known = knownBranches();
+    const auto kept =
+        std::find_if(known.begin(), known.end(), [&](const KnownBranch &entry) { return entry.key == key; });
+    if (kept != known.end() && !refresh)
+        return kept->branch;
+    const Branch branch = buildBranch(key);
+    if (kept != known.end())
+        kept->branch = branch;
+    else if (!refresh)
+        known.append({key, branch});
+    return branch;
+}
+
+bool Tius::TUIsCached(const QString &machine) {
+    return std::any_of(knownBranches().cbegin(), knownBranches().cend(),
+                       [&](const KnownBranch &known) { return sameMachine(known, machine); });
+}
+
+void Tius::TUClearCache(const QString &machine) {
+    knownBranches().removeIf(
+        [&](const KnownBranch &known) { return machine.isEmpty() || sameMachine(known, machine); });
+}
