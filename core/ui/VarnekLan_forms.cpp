@@ -1,6 +1,7 @@
 #include "core/ui/VarnekLan_forms.h"
 #include "core/lang/VarnekLan.h"
 #include "core/ui/modMain_fonts.h"
+#include "platform/ui/Dialogs.h"
 
 #include <QFontMetrics>
 
@@ -67,6 +68,20 @@ void TranslateForm(ui::Form *form) {
         translateCaption(control);
         translateToolTip(control);
     }
+}
+
+void useMessageBoxes() {
+    messageBox = [](const QString &text, int style) {
+        ui::ButtonTexts captions;
+        for (auto [key, caption] :
+             {std::pair(u"cmdOk"_s, &captions.ok), std::pair(u"cmdCancel"_s, &captions.cancel),
+              std::pair(u"cmdYes"_s, &captions.yes), std::pair(u"cmdNo"_s, &captions.no)}) {
+            if (const QString translated = TranslateText(key); !translated.isEmpty())
+                *caption = translated;
+        }
+        ui::setButtonTexts(captions);
+        return ui::messageBox(text, style);
+    };
 }
 
 } // namespace VarnekLan

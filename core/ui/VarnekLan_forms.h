@@ -8,4 +8,7 @@ namespace VarnekLan {
 // called again after the language has changed.
 void TranslateForm(ui::Form *form);
 
+// Message boxes come as windows from now on. Once at the start of a program.
+void useMessageBoxes();
+
 } // namespace VarnekLan

@@ -68,7 +68,7 @@ int messageBox(const QString &text, int style, const QString &title) {
     const int buttons = style & 0x0F;
     if (buttons == YesNoButtons || buttons == YesNoCancelButtons)
         wanted = {{AnswerYes, texts.yes, QMessageBox::YesRole}, {AnswerNo, texts.no, QMessageBox::NoRole}};
-    if (buttons == YesNoCancelButtons)
+    if (buttons == YesNoCancelButtons || buttons == OkCancelButtons)
         wanted.append({AnswerCancel, texts.cancel, QMessageBox::RejectRole});
 
     QMessageBox box(iconOf(style), titleOr(title), text, QMessageBox::NoButton, QApplication::activeWindow());

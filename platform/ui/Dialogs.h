@@ -6,6 +6,7 @@ namespace ui {
 
 enum BoxStyle {
     OkButton = 0,
+    OkCancelButtons = 1,
     YesNoCancelButtons = 3,
     YesNoButtons = 4,
     StopIcon = 16,

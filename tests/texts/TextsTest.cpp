@@ -117,14 +117,13 @@ TEST(Texts, KeysInTheCodeHaveATextAndAreShownWithItsArguments) {
     for (const TextRow &row : source().rows)
         takesArguments.insert(row.key.toUpper(), !row.arguments.isEmpty());
     static const QRegularExpression call(
-        u"(TranslateText|GetMessageText|ShowMessage|FindMessage)\\(\\s*u\"([^\"%]+)\"_s\\s*(\\)?)"_s);
+        u"(TranslateText|GetMessageText|ShowMessage|FindMessage)\\(\\s*u\"([^\"%]+)\"_s\\s*([,)])"_s);
     const QMap<QString, QString> sources = programCode();
     for (auto file = sources.begin(); file != sources.end(); ++file) {
         for (auto calls = call.globalMatch(*file); calls.hasNext();) {
             const auto match = calls.next();
             const QString key = match.captured(2).toUpper();
-            const bool showsBareText =
-                match.captured(1) != "TranslateText"_L1 && !match.captured(3).isEmpty();
+            const bool showsBareText = match.captured(1) != "TranslateText"_L1 && match.captured(3) == ")"_L1;
             EXPECT_TRUE(takesArguments.contains(key) && !(showsBareText && takesArguments[key]))
                 << qPrintable(file.key()) << ": " << qPrintable(match.captured());
         }

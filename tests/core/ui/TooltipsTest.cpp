@@ -2,8 +2,8 @@
 #include "controls/button/TarskButton.h"
 #include "controls/button/TransPictureBox.h"
 #include "core/system/ProgramState.h"
-#include "platform/ui/Label.h"
 #include "core/ui/modTooltips.h"
+#include "platform/ui/Label.h"
 #include "tests/support/Texts.h"
 #include "tests/support/ui/Hand.h"
 

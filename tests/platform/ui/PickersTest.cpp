@@ -122,6 +122,8 @@ TEST(Dialogs, AnswerWithTheNumberOfTheButton) {
     answer([](QWidget &dialog) { dialog.close(); });
     EXPECT_EQ(ui::messageBox(u"Save?"_s, ui::YesNoCancelButtons), ui::AnswerCancel);
     answer([](QWidget &dialog) { pressButton(dialog, u"Cancel"_s); });
+    EXPECT_EQ(ui::messageBox(u"Replace?"_s, ui::OkCancelButtons), ui::AnswerCancel);
+    answer([](QWidget &dialog) { pressButton(dialog, u"Cancel"_s); });
     EXPECT_EQ(ui::inputBox(u"Name"_s, {}, u"ana"_s), QString());
 }
 

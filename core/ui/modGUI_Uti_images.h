@@ -1,0 +1,22 @@
+// Pictures of machines and areas: chosen here, kept on the web server under table code, record id and
+// extension.
+#pragma once
+#include "platform/ui/Dialogs.h"
+#include "platform/ui/Form.h"
+
+namespace modGUI_Uti {
+
+struct ImageChoice {
+    QString folder;               // where the dialog opens; the chosen folder afterwards
+    QString extension;            // of the record's picture, empty for none; changes with the upload
+    bool formerIsDeleted = false; // of the last record that had another picture
+};
+// Lets the user choose a picture and stores it for each of the records (comma list). True when at least one
+// was taken.
+bool UploadImageFile(ui::Form *form, ui::FileDialog *dialog, const QString &table, const QString &recordIds,
+                     ImageChoice &image);
+// Can the file be shown as a picture? Tells the user when it cannot.
+bool LoadImageFile(const QString &path, QSize *size = nullptr);
+bool DeleteImage(const QString &table, const QString &recordId, const QString &extension, QString &error);
+
+} // namespace modGUI_Uti

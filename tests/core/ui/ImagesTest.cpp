@@ -1,0 +1,86 @@
+#include "core/lang/MessageWindow.h"
+#include "core/system/ProgramState.h"
+#include "core/ui/modGUI_Uti_images.h"
+#include "tests/support/HttpServer.h"
+#include "tests/support/Texts.h"
+#include "tests/support/ui/Hand.h"
+
+#include <QFileDialog>
+#include <QTemporaryDir>
+#include <gtest/gtest.h>
+
+using namespace Qt::StringLiterals;
+
+// A user who chooses a picture for machines, and the web server that keeps it.
+class ImagesTest : public testing::Test {
+protected:
+    ImagesTest() {
+        useTexts();
+        program().company.WebServerUrl = m_server.address().chopped(1);
+        messageWindow().showNotice = [this](const QString &text, int) { m_notices.append(text); };
+    }
+    ~ImagesTest() override {
+        messageWindow() = {};
+        resetProgram();
+    }
+
+    QString makePicture(const QString &name) const {
+        const QString path = m_folder.filePath(name);
+        QPixmap picture(4, 3);
+        picture.fill(Qt::red);
+        EXPECT_TRUE(picture.save(path, "BMP"));
+        return path;
+    }
+    bool upload(const QString &path, const QString &records, modGUI_Uti::ImageChoice &image) {
+        QTimer::singleShot(0, [path] {
+            auto *window = qobject_cast<QFileDialog *>(QApplication::activeModalWidget());
+            ASSERT_TRUE(window);
+            window->selectFile(path);
+            window->QDialog::done(QDialog::Accepted);
+        });
+        return modGUI_Uti::UploadImageFile(&m_form, &m_dialog, u"Mach"_s, records, image);
+    }
+    int requestsWith(const char *part) const {
+        const QByteArrayList requests = m_server.requests();
+        return int(std::count_if(requests.begin(), requests.end(),
+                                 [&](const auto &each) { return each.contains(part); }));
+    }
+
+    QTemporaryDir m_folder;
+    QByteArray m_answer = "[0]Stored";
+    HttpServer m_server{[this](const QByteArray &) { return HttpServer::answer(200, "OK", m_answer); }};
+    QStringList m_notices;
+    ShownMessages m_shown;
+    ui::Form m_form{u"frmTest"_s};
+    ui::FileDialog m_dialog;
+};
+
+TEST_F(ImagesTest, StoresThePictureForEachMachineAndDropsTheOldOnes) {
+    modGUI_Uti::ImageChoice image{.folder = m_folder.path(), .extension = u"jpg"_s};
+    EXPECT_TRUE(upload(makePicture(u"press.bmp"_s), u"M1,M2"_s, image));
+    EXPECT_EQ(image.extension, u"bmp"_s);
+    EXPECT_TRUE(image.formerIsDeleted);
+    EXPECT_EQ(requestsWith("filename=\"Mach_M2_bmp\""), 1);
+    EXPECT_EQ(requestsWith("action=delete&filename=Mach_M1_jpg"), 1);
+    EXPECT_EQ(m_notices, QStringList(2, u"Result: Stored"_s));
+    // The same name again replaces the file; nothing may be deleted then.
+    EXPECT_TRUE(upload(makePicture(u"press.bmp"_s), u"M1"_s, image));
+    EXPECT_EQ(requestsWith("action=delete"), 2);
+}
+
+TEST_F(ImagesTest, KeepsTheOldPictureWhenTheNewOneIsNotTaken) {
+    modGUI_Uti::ImageChoice image{.folder = m_folder.path(), .extension = u"jpg"_s};
+    EXPECT_FALSE(upload(makePicture(u"my press.bmp"_s), u"M1"_s, image));
+    QFile text(m_folder.filePath(u"text.bmp"_s));
+    ASSERT_TRUE(text.open(QIODevice::WriteOnly));
+    text.write("no picture");
+    text.close();
+    EXPECT_FALSE(upload(text.fileName(), u"M1"_s, image));
+    EXPECT_TRUE(m_server.requests().isEmpty());
+    EXPECT_EQ(m_shown.texts.size(), 2);
+
+    m_answer = "[5]Disk full";
+    EXPECT_FALSE(upload(makePicture(u"press.bmp"_s), u"M1"_s, image));
+    EXPECT_EQ(image.extension, u"jpg"_s);
+    EXPECT_EQ(requestsWith("action=delete"), 0);
+}
