@@ -292,7 +292,9 @@ CommPort::Completeness CommPort::completeness(QStringView frame) const {
         return byLength({8});
     case u'E':
         return byLength({18});
-    case u'O': // alone, or with "!S", a count and a name of up to 8 characters
+    case u'O': // alone, or after the last message with "!S", a count and a name of up to 8 characters
+        if (size == 8 && m_state == Sending && m_number < m_total)
+            return Whole;
         return size == 8 || (size > 16 && size < 24) ? PerhapsWhole : size >= 24 ? Whole : Incomplete;
     case u'C':
     case u'I':

@@ -38,7 +38,7 @@ int CommPort::takeData(const QString &frame) {
         m_lastDestinations = destinations;
     }
     deliver(fields, messages);
-    return acknowledgeData();
+    return m_state == Receiving ? acknowledgeData() : Ignored; // a message may close the connection
 }
 
 // A message counts as taken also when it fails here: once the count has moved, the frame never fits again.

@@ -1,6 +1,7 @@
 #include "core/localstore/modDatabases.h"
 
 #include "core/common/Regional.h"
+#include "core/common/VarnekUtiCommon.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
@@ -53,6 +54,11 @@ void into(const QString &text) {
 template <auto member, int standard>
 void orDefault(const QString &text) {
     assign(member, Regional::CSafeDbl(text) == 0 ? QString::number(standard) : text);
+}
+
+void lastOpened(const QString &stamp) {
+    if (!stamp.isEmpty())
+        program().link.lastOpened = VarnekUtiCommon::StampToDate(stamp);
 }
 
 void exactlyOne(const QString &text) {
@@ -127,7 +133,7 @@ constexpr Option companyOptions[] = {
     {"SchedullingTimeUnit", "2"},
     {"SchedullingUnitScale", "4096"},
     {"Theme", ""},
-    {"CommPortOpenedLast", ""},
+    {"CommPortOpenedLast", "", lastOpened},
     {"DumpProdOnStop", "1"},
     {"ERPIgnoreErrors", "0", exactlyOne},
     {"SchedulingEstimationMethod", "1", into<&OptionState::SchedulingEstimationMethod>},

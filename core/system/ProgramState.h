@@ -48,7 +48,7 @@ struct DeviceState {
     int Theme = 0;
     int Resize = 0;
     bool HideHelp = false; // no help buttons on this terminal
-    bool KI = false; // keeps local copies of the tables and works without the server
+    bool KI = false;       // keeps local copies of the tables and works without the server
     int LogDetail = 0;
     // All terminals, and which of them keep local copies.
     QStringList DeviceIdList;
@@ -126,11 +126,12 @@ struct LanguageState {
 
 // The way to the central station, and what the company sends on to its ERP system.
 struct LinkState {
-    // Owner: the main window.
+    // Owner: the link to the central station.
     bool connected = false;
-    QDateTime lostAt; // when the main window was loaded, or when the link was lost
-    bool MainWindowShown = false;
-    bool packetsWaiting = false; // owner: the message sender
+    QDateTime lostAt;             // at first the start of the program
+    QDateTime lastOpened;         // kept for the next start: how long the clock may have gone wrong
+    bool MainWindowShown = false; // owner: the main window
+    bool packetsWaiting = false;  // owner: the message sender
     // Owner: the handler of received messages.
     bool syncing = false;             // another terminal is sending its records
     bool FullUpdateRequested = false; // and they will all be new

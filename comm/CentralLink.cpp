@@ -1,0 +1,315 @@
+#include "comm/CentralLink.h"
+
+#include "comm/VarnekBuff.h"
+#include "comm/VarnekDev.h"
+#include "core/common/Regional.h"
+#include "core/common/VarnekUtiCommon.h"
+#include "core/lang/MessageWindow.h"
+#include "core/lang/VarnekLan.h"
+#include "core/localstore/VarnecPDB.h"
+#include "core/system/ProgramState.h"
+#include "core/system/ScopeGuard.h"
+#include "platform/clock.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr int PortReplyMs = 50; // of silence after which the answer to a port request is whole
+constexpr qint64 LongAgo = 24 * 60 * 60 * 1000;
+constexpr int IdleTicks = 3; // until a link that is opened on demand is closed
+
+qint64 secondsSince(qint64 ticks) {
+    return (clockwork::tickCount() - ticks) / 1000;
+}
+
+} // namespace
+
+CentralLink::CentralLink(QObject *parent)
+    : QObject(parent), m_requestStart(clockwork::tickCount() - LongAgo) {
+    Comm.BolAddTime = true;
+    program().link.lostAt = Regional::SafeNow();
+
+    connect(&m_socket, &tcp::Client::connected, this, &CentralLink::connected);
+    connect(&m_socket, &tcp::Client::failed, this, &CentralLink::failed);
+    connect(&m_socket, &tcp::Client::closed, this, &CentralLink::closed);
+    connect(&m_socket, &tcp::Client::dataArrived, this, [this] { sckConnDataWaiting(m_socket.takeText()); });
+    connect(&Comm, &CommPort::RecDirect, this, &VarnekCom::ReceiveMessage);
+    connect(&Comm, &CommPort::optionsReceived, this, &CentralLink::takeOptions);
+    m_restTimer.setSingleShot(true);
+    connect(&m_restTimer, &QTimer::timeout, this, &CentralLink::takeRest);
+
+    VarnekCom::link.sendDirect = [this](const QString &payload) {
+        if (m_stage != InSession)
+            return false;
+        Comm.SendDirect(payload);
+        SendToPort(Comm.StrOut());
+        return true;
+    };
+    VarnekCom::link.packetsChanged = [this] { BolManageMsg = true; };
+    VarnekCom::link.incomingBuffered = [this] { BolManageBuffer = true; };
+}
+
+CentralLink::~CentralLink() {
+    VarnekCom::link.sendDirect = {};
+    VarnekCom::link.packetsChanged = {};
+    VarnekCom::link.incomingBuffered = {};
+    program().link.connected = false;
+}
+
+void CentralLink::start() {
+    const OptionState &options = program().options;
+    Comm.BolAddTime = true;
+    Comm.LngMsgBunch = 2048;
+    Comm.IntMaxWait = options.MaxWait;
+    Comm.LngPortCheckTimeOut = options.PortCheckTimeOut;
+    BolManageBuffer = true;
+    BolManageMsg = true;
+}
+
+// --- The connection
+
+void CentralLink::enter(Stage stage) {
+    m_stage = stage;
+    m_stageStart = clockwork::tickCount();
+    m_reopenedForPackets = false;
+}
+
+bool CentralLink::isOpening() const {
+    const bool isUnderWay = m_stage == Requesting || m_stage == Granted || m_stage == Joining;
+    return isUnderWay && secondsSince(m_stageStart) <= program().options.ConnectionTimeOut;
+}
+
+void CentralLink::PortCommOpen() {
+    if (isOpening())
+        return;
+    if (program().link.connected)
+        PortHardReset();
+    m_requestStart = clockwork::tickCount();
+    PortOpen(program().company.CurrentSrvPort, Requesting);
+}
+
+void CentralLink::PortOpen(int port, Stage stage) {
+    PortCommClose();
+    Comm.StrDeviceName = program().device.CurrentDeviceId;
+    enter(stage);
+    m_socket.open(program().company.CurrentSrvIP, port);
+}
+
+void CentralLink::connected() {
+    if (m_stage == Requesting) {
+        const QString company = program().company.CurrentCompanyId;
+        if (!company.isEmpty())
+            SendToPort(u"#P"_s + company + Comm.StrDeviceName);
+        enter(Asked);
+        return;
+    }
+    enter(InSession);
+    m_error.clear();
+    program().link.connected = true;
+    SendWhoToPort(false);
+    rememberOpening();
+}
+
+void CentralLink::failed(int number, const QString &description) {
+    m_error = u"Error connecting to CENTRAL: %1-%2, Scode=%1, Source=%3"_s.arg(
+        QString::number(number), description, program().company.CurrentSrvIP);
+    enter(Down);
+    if (program().link.connected)
+        PortHardReset();
+}
+
+// The link still counts as there until it is silent for too long: the station may only have started anew.
+void CentralLink::closed() {
+    if (m_stage == InSession)
+        takeRest(); // an acknowledgement may have been the last word
+    m_portReply.clear();
+    enter(Down);
+}
+
+void CentralLink::PortCommClose() {
+    enter(Down);
+    m_restTimer.stop();
+    m_portReply.clear();
+    m_blocks.clear();
+    m_frames.clear();
+    m_cutter.clear();
+    Comm.Reset();
+    m_socket.close();
+}
+
+void CentralLink::PortHardReset() {
+    PortCommClose();
+    if (std::exchange(program().link.connected, false))
+        program().link.lostAt = Regional::SafeNow();
+}
+
+void CentralLink::SendToPort(const QString &text) {
+    m_socket.send(text);
+}
+
+// How old the terminal's clock may be is judged by the last session, also after the next start.
+void CentralLink::rememberOpening() {
+    const QDateTime now = Regional::SafeNow();
+    QDateTime &last = program().link.lastOpened;
+    if (last.isValid() && std::abs(last.secsTo(now)) / 60 <= 1)
+        return;
+    last = now;
+    VarnecPDB::PdbSetValue(u"Opti"_s, u"CommPortOpenedLast"_s, VarnekUtiCommon::DateToStamp(now));
+}
+
+// --- What arrives
+
+void CentralLink::sckConnDataWaiting(const QString &text) {
+    if (m_stage != InSession) {
+        m_portReply += text;
+        m_restTimer.start(PortReplyMs);
+        return;
+    }
+    Comm.IntCommTried = 0;
+    m_blocks.append(text);
+    processBlocks();
+}
+
+void CentralLink::takeRest() {
+    if (m_stage != InSession)
+        return takePortReply(std::exchange(m_portReply, {}));
+    m_frames += m_cutter.flush();
+    processBlocks();
+}
+
+void CentralLink::takePortReply(const QString &reply) {
+    if (reply.startsWith(u"#L"_s)) {
+        showNotice(VarnekLan::GetMessageText(u"NoMorePorts"_s), 5);
+    } else if (reply.startsWith(u"#F"_s)) {
+        const QString port = reply.mid(2);
+        if (!VarnekUtiCommon::IsValidValue(port, VarnekUtiCommon::PortValue))
+            return;
+        m_sessionPort = port.toInt();
+        enter(Granted);
+        SessionOpen();
+    }
+}
+
+void CentralLink::SessionOpen() {
+    VarnekCom::SendMessage(VarnekUtiCommon::GetNowStamp(), u"CENTRAL"_s,
+                           u"[SO]|%1|%2"_s.arg(program().person.Id).arg(m_sessionPort), {});
+}
+
+// A frame may bring a message that waits for the user. What arrives meanwhile has to wait as well.
+void CentralLink::processBlocks() {
+    if (m_isProcessing)
+        return;
+    const ScopedValue<bool> processing(m_isProcessing, true);
+    while (!m_frames.isEmpty() || !m_blocks.isEmpty()) {
+        if (m_frames.isEmpty())
+            m_frames = m_cutter.add(m_blocks.takeFirst());
+        else
+            processFrame(m_frames.takeFirst());
+    }
+    const int wait = m_cutter.millisecondsToWait();
+    wait > 0 ? m_restTimer.start(wait) : m_restTimer.stop();
+}
+
+void CentralLink::processFrame(const QString &frame) {
+    CollectTrace(frame);
+    const int result = Comm.Process(frame);
+    if (result > 0)
+        SendToPort(Comm.StrOut());
+    if (result == CommPort::Ended) {
+        m_frames.clear();
+        m_cutter.clear();
+    }
+}
+
+void CentralLink::takeOptions(const QString &options) {
+    VarnekDev::StoreDeviceOptions(options);
+    CommInitiate();
+    emit optionsChanged();
+}
+
+void CentralLink::CommInitiate() {
+    Comm.SendInitiate(u"1"_s);
+    SendToPort(Comm.StrOut());
+}
+
+// --- The control tick
+
+void CentralLink::tick() {
+    if (m_isTicking || m_isProcessing)
+        return;
+    const ScopedValue<bool> ticking(m_isTicking, true);
+    joinSession();
+    manageMessages();
+    SuperviseLink();
+}
+
+void CentralLink::joinSession() {
+    if (m_stage == Granted)
+        PortOpen(m_sessionPort, Joining);
+    else if (m_stage == Joining && !isOpening())
+        PortCommOpen(); // nobody listens there any more
+}
+
+void CentralLink::manageMessages() {
+    if (BolManageBuffer && Comm.IntCommState() == CommPort::Idle)
+        BolManageBuffer = VarnekBuff::ProcessBuffer();
+    if (!BolManageMsg || Comm.IntCommState() != CommPort::Idle)
+        return;
+    const QStringList packets = VarnekBuff::CollectOutgoing();
+    Comm.ClearPacketsToSend();
+    Comm.StrDevToFind = packets.isEmpty() ? QString() : u"CENTRAL"_s;
+    for (const QString &packet : packets)
+        Comm.AddToPacketsToSend(packet);
+    BolManageMsg = false; // deleting worthless packets has set it again
+}
+
+void CentralLink::SuperviseLink() {
+    if (!program().link.connected)
+        return reopen();
+    rememberOpening();
+    if (program().device.KI && messageWindow().showProgress)
+        messageWindow().showProgress(Comm.SngProgress());
+    closeWhenIdle();
+    switch (Comm.CommManage(program().link.packetsWaiting)) {
+    case CommPort::AskToSend:
+        return SendWhoToPort(true);
+    case CommPort::ShowPresence:
+        return SendWhoToPort(false);
+    case CommPort::ExchangeStalled:
+        return Comm.Reset();
+    case CommPort::ConnectionDead:
+        return PortHardReset();
+    }
+}
+
+void CentralLink::closeWhenIdle() {
+    const OptionState &options = program().options;
+    const bool isOnDemand = options.CommType == 1 || (options.CommType == 2 && options.FreqConn > 0);
+    const bool isNeeded = program().link.syncing || program().link.packetsWaiting;
+    if (!isOnDemand || isNeeded || Comm.IntCommState() == CommPort::Sending)
+        return;
+    m_idleTicks = Comm.IntCommState() < CommPort::Sending ? m_idleTicks + 1 : 0;
+    if (m_idleTicks > IdleTicks) {
+        m_idleTicks = 0;
+        PortHardReset();
+    }
+}
+
+void CentralLink::SendWhoToPort(bool hasMessages) {
+    Comm.SendWho(hasMessages);
+    SendToPort(Comm.StrOut());
+}
+
+void CentralLink::reopen() {
+    const OptionState &options = program().options;
+    const LinkState &link = program().link;
+    const qint64 seconds = secondsSince(m_requestStart);
+    if ((options.CommType != 2 && !link.syncing) || seconds <= Comm.LngPortCheckTimeOut || isOpening())
+        return;
+    const bool hasNewPackets = link.packetsWaiting && !m_reopenedForPackets;
+    if (seconds / 60 < options.FreqConn && !hasNewPackets && !link.syncing)
+        return;
+    PortCommOpen();
+    m_reopenedForPackets = link.packetsWaiting;
+}

@@ -1,0 +1,82 @@
+#include "comm/CentralLink.h"
+
+#include "core/common/Regional.h"
+#include "core/common/VarnekUtiCommon.h"
+#include "core/lang/MessageWindow.h"
+#include "core/lang/VarnekLan.h"
+#include "core/system/ProgramState.h"
+#include "platform/clock.h"
+#include "platform/regional.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr int TimeWidth = 30;
+constexpr int FirstTime = 19; // behind kind, company and device
+constexpr int AnswerTime = FirstTime + TimeWidth;
+constexpr qsizetype LineWithTimes = FirstTime + 3 * TimeWidth;
+constexpr int MillisecondsADay = 24 * 60 * 60 * 1000;
+constexpr int LongestTraceMs = 60 * 1000;
+
+// Between two moments that are counted from midnight.
+int secondsBetween(int from, int to) {
+    return (to < from ? to - from + MillisecondsADay : to - from) / 1000;
+}
+
+} // namespace
+
+void CentralLink::StartTrace() {
+    m_trace.clear();
+    m_isTracing = true;
+    m_traceStart = clockwork::tickCount();
+    Comm.BolAddTime = true;
+}
+
+void CentralLink::StopTrace() {
+    m_clockCorrectionPending = false;
+    m_isTracing = false;
+    Comm.BolAddTime = false;
+}
+
+void CentralLink::CollectTrace(const QString &frame) {
+    if (!m_isTracing && m_clockCorrectionPending) {
+        if (program().device.KI)
+            showNotice(VarnekLan::GetMessageText(u"SyncOffLine"_s));
+        StartTrace();
+    }
+    if (!m_isTracing)
+        return;
+    if (frame.startsWith(u"#H"_s))
+        m_trace.append(frame.mid(1) + VarnekUtiCommon::GetNowStampMs().rightJustified(TimeWidth));
+    if (!m_trace.isEmpty() && m_clockCorrectionPending) {
+        StopTrace();
+        CorrectClockFromCentral();
+    } else if (clockwork::tickCount() - m_traceStart > LongestTraceMs) {
+        StopTrace();
+    }
+}
+
+// The station's time when it answered, later by the time that the exchange took, and by what has passed
+// since.
+void CentralLink::CorrectClockFromCentral() {
+    if (m_trace.first().size() < LineWithTimes)
+        return;
+    const QString line = std::exchange(m_trace, {}).first();
+    const auto times = VarnekUtiCommon::ParseReplyTimeFields(line);
+    QDateTime now;
+    if (times) {
+        const int received = times->received.milliseconds;
+        now = VarnekUtiCommon::StampToDate(times->answered.stamp)
+                  .addSecs(secondsBetween(times->sent.milliseconds, received) +
+                           secondsBetween(received, clockwork::millisecondsToday()));
+        Regional::SetNow(now);
+    }
+    if (times && std::abs(Regional::SafeNow().secsTo(now)) <= 1)
+        return;
+    // The link goes on while the user reads it.
+    const QString wanted = times ? localform::dateText(now) : line.mid(AnswerTime, TimeWidth).trimmed();
+    QMetaObject::invokeMethod(
+        this, [wanted] { VarnekLan::ShowMessage(u"90"_s, localform::dateText(Regional::SafeNow()), wanted); },
+        Qt::QueuedConnection);
+}

@@ -1,0 +1,224 @@
+#include "comm/CentralLink.h"
+#include "comm/VarnekBuff.h"
+#include "core/common/Regional.h"
+#include "core/lang/MessageWindow.h"
+#include "core/lang/VarnekLan.h"
+#include "core/localstore/VarnecPDB.h"
+#include "core/localstore/modDatabases.h"
+#include "platform/clock.h"
+#include "tests/comm/StationSide.h"
+#include "tests/support/LocalFolder.h"
+
+#include <gtest/gtest.h>
+
+using namespace Qt::StringLiterals;
+
+class CentralLinkTest : public testing::Test {
+protected:
+    CentralLinkTest() {
+        clockwork::freezeAt(QDateTime(QDate(2024, 1, 5), QTime(8, 0), Qt::UTC));
+        program().company.CurrentCompanyId = u"0000000001"_s;
+        program().company.CurrentSrvIP = u"127.0.0.1"_s;
+        program().company.CurrentSrvPort = station.port();
+        program().device.CurrentDeviceId = u"T01"_s;
+        program().person.Id = u"ANA"_s;
+        modDatabases::CheckOptions(true);
+        modDatabases::LoadOptions();
+        messageWindow().showNotice = [this](const QString &text, int) { notices += text; };
+        link = std::make_unique<CentralLink>();
+    }
+    ~CentralLinkTest() override {
+        messageWindow() = {};
+        Regional::SetNow(clockwork::localNow());
+        clockwork::unfreeze();
+        VarnekCom::link = {};
+    }
+
+    // Lets events happen until it is so.
+    template <typename Condition>
+    static bool until(Condition condition) {
+        QTimer patience;
+        patience.setSingleShot(true);
+        patience.start(20'000);
+        while (!condition() && patience.isActive())
+            QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+        return condition();
+    }
+    void tickAfter(int seconds) {
+        clockwork::step(seconds * 1000);
+        link->tick();
+    }
+    // Up to the greeting of the session.
+    void connectLink() {
+        const int before = waitingMessages();
+        tickAfter(0);
+        ASSERT_TRUE(until([&] { return waitingMessages() > before; })) << "no port granted";
+        tickAfter(3);
+        ASSERT_TRUE(until([&] { return program().link.connected; }));
+    }
+    static int waitingMessages() {
+        int messages = 0;
+        for (const QString &packet : VarnekCom::ListPackets())
+            messages += VarnekCom::ReadPacketHeader(packet)->messages;
+        return messages;
+    }
+    // As if it came on the connection; with all that follows from it.
+    void receive(const QString &text) {
+        link->sckConnDataWaiting(text);
+        const auto *timer = link->findChild<QTimer *>();
+        ASSERT_TRUE(until([&] { return !timer->isActive(); }));
+    }
+    bool hasSent(const QString &frame) { return station.wire.contains(frame); }
+
+    LocalFolder folder;
+    StationSide station;
+    QStringList notices;
+    std::unique_ptr<CentralLink> link;
+};
+
+TEST_F(CentralLinkTest, OpensASessionAndExchangesWhatWaits) {
+    QStringList handled;
+    VarnekCom::link.handleReceived = [&](const VarnekCom::Message &message) {
+        handled += message.content;
+        return true;
+    };
+    const QString t1 = u"2024010508000328803000"_s.rightJustified(30);
+    connectLink();
+    EXPECT_EQ(station.requests, QStringList(u"#P0000000001T01"_s));
+    EXPECT_TRUE(until([&] { return station.wire.size() == 2; }));
+    EXPECT_EQ(station.wire, QStringList({u"terminal #U0000000001     T01"_s + t1,
+                                         u"station #H0000000001 CENTRAL"_s + t1 + t1}));
+    station.wire.clear();
+    QString options = u"~3"_s;
+    for (int field = 2; field < 56; ++field)
+        options += u"~0"_s;
+    station.send(u"#I000000000102048"_s + options + u']');
+    EXPECT_TRUE(until([&] { return hasSent(u"terminal #I0000000001020481]"_s); }));
+    EXPECT_EQ(program().options.UpdMax, 3);
+
+    station.wire.clear();
+    station.addMessages(u"T01"_s, {u"20240105080000~[RE]|0|M1~~"_s, u"20240105080001~[AL]|ANA~~"_s});
+    tickAfter(3);
+    EXPECT_TRUE(until([&] { return hasSent(u"terminal #O000002"_s); }));
+    EXPECT_EQ(
+        station.wire,
+        QStringList({u"terminal #W0000000001     T01"_s, u"station #T0000000001 CENTRAL"_s,
+                     u"terminal #S000001"_s, u"station #R000001"_s,
+                     u"terminal #N000001~CENTRAL~20240105080000~[SO]|ANA|%1~~"_s.arg(station.grant.mid(2)),
+                     u"station #O000001!S000002T01"_s, u"terminal #R000002"_s,
+                     u"station #N000002~T01~20240105080000~[RE]|0|M1~~20240105080001~[AL]|ANA~~"_s,
+                     u"terminal #O000002"_s}));
+    EXPECT_EQ(handled, QStringList({u"[RE]|0|M1"_s, u"[AL]|ANA"_s}));
+    EXPECT_TRUE(VarnekCom::ListPackets().isEmpty());
+    tickAfter(3);
+    EXPECT_FALSE(program().link.packetsWaiting);
+    EXPECT_EQ(VarnecPDB::PdbGetValue(u"Opti"_s, u"CommPortOpenedLast"_s), u"20240105080003"_s);
+}
+
+TEST_F(CentralLinkTest, TakesOnlyAPortThatExists) {
+    for (const QString &reply : {u"#F"_s, u"#F0"_s, u"#F12a"_s, u"#F65536"_s, u"#F+12"_s, u"4001"_s}) {
+        receive(reply);
+        EXPECT_EQ(waitingMessages(), 0) << reply.toStdString();
+    }
+    EXPECT_TRUE(notices.isEmpty());
+    receive(u"#L"_s);
+    EXPECT_EQ(notices.size(), 1);
+    link->sckConnDataWaiting(u"#F40"_s);
+    receive(u"01"_s);
+    ASSERT_EQ(waitingMessages(), 1);
+    const auto packet = VarnekCom::ReadPacketMessages(VarnekCom::ListPackets().first(), 9, 2048);
+    EXPECT_EQ(packet->messages, u"20240105080000~[SO]|ANA|4001~~"_s);
+}
+
+TEST_F(CentralLinkTest, NoticesASilentStationAndComesBack) {
+    connectLink();
+    station.endSession();
+    ASSERT_TRUE(until([&] { return !VarnekCom::link.sendDirect(u"x"_s); }));
+    EXPECT_TRUE(VarnekCom::SendToCentral(u"1"_s, u"[OS]|M1|1"_s));
+    EXPECT_TRUE(program().link.connected) << "it may only have started anew";
+    int seconds = 0;
+    for (; program().link.connected && seconds < 100; seconds += 3)
+        tickAfter(3);
+    EXPECT_LE(seconds, 45);
+    EXPECT_EQ(program().link.lostAt, Regional::SafeNow());
+
+    connectLink();
+    tickAfter(3);
+    EXPECT_TRUE(until([&] { return station.received().size() == 3; }));
+    EXPECT_TRUE(station.received().at(1).contains(u"[OS]|M1|1"_s))
+        << "a closed link stores what was meant to go at once";
+}
+
+TEST_F(CentralLinkTest, ClosesALinkOnDemandWhenNothingHappens) {
+    program().options.CommType = 1;
+    tickAfter(100);
+    EXPECT_TRUE(station.requests.isEmpty());
+    link->PortCommOpen();
+    link->PortCommOpen(); // does not disturb the first one
+    connectLink();
+    EXPECT_EQ(station.requests.size(), 1);
+    tickAfter(3);
+    ASSERT_TRUE(until([&] { return station.received().size() == 1 && VarnekCom::ListPackets().isEmpty(); }));
+    tickAfter(3);
+    tickAfter(3);
+    tickAfter(3);
+    EXPECT_TRUE(program().link.connected);
+    tickAfter(3);
+    EXPECT_FALSE(program().link.connected);
+}
+
+// A connection that takes long must not be given up at every tick, nor tried for ever.
+TEST_F(CentralLinkTest, GivesASessionTimeToConnect) {
+    QTcpServer busy; // its queue is full: further connections get no answer
+    busy.setListenBacklogSize(0);
+    busy.listen(QHostAddress::LocalHost);
+    busy.pauseAccepting();
+    QTcpSocket first;
+    first.connectToHost(QHostAddress::LocalHost, busy.serverPort());
+    ASSERT_TRUE(first.waitForConnected());
+
+    station.grant = u"#F%1"_s.arg(busy.serverPort());
+    tickAfter(0);
+    ASSERT_TRUE(until([&] { return waitingMessages() == 1; }));
+    for (int seconds = 0; seconds <= 15; seconds += 3)
+        tickAfter(3);
+    link->PortCommOpen();
+    EXPECT_EQ(station.requests.size(), 1);
+    tickAfter(3);
+    EXPECT_TRUE(until([&] { return station.requests.size() == 2; }));
+    EXPECT_FALSE(program().link.connected);
+}
+
+TEST_F(CentralLinkTest, SetsTheClockByTheStation) {
+    QStringList boxes;
+    VarnekLan::messageBox = [&](const QString &text, int) {
+        boxes += text;
+        return int(VarnekLan::Ok);
+    };
+    const auto answer = [](const QString &sent, const QString &answered) {
+        return u"#H0000000001 CENTRAL"_s + sent.rightJustified(30) + answered.rightJustified(30);
+    };
+    clockwork::freezeAt(QDateTime(QDate(2024, 1, 6), QTime(0, 0, 1, 500), Qt::UTC));
+    station.disturb = [](QByteArray &bytes, StationSide::Direction direction) {
+        if (direction == StationSide::ToTerminal && bytes.contains("20240106"))
+            bytes.clear(); // its own answer
+    };
+    connectLink();
+    receive(answer(u"2024010523595986399000"_s, u"2024010510000036000000"_s));
+    EXPECT_EQ(Regional::SafeNow(), QDateTime(QDate(2024, 1, 5), QTime(10, 0, 5), Qt::UTC));
+    EXPECT_FALSE(link->Comm.BolAddTime);
+    receive(answer(u"2024010523595986399000"_s, u"2024010511000039600000"_s));
+    EXPECT_EQ(Regional::SafeNow().time(), QTime(10, 0, 5)) << "only once";
+
+    for (const QString &wrong : {u"yesterday"_s, u"2001010511000039600000"_s}) {
+        link->correctClockSoon();
+        receive(answer(u"2024010523595986399000"_s, wrong));
+        EXPECT_TRUE(until([&] { return !boxes.isEmpty(); })) << wrong.toStdString();
+        boxes.clear();
+    }
+    link->correctClockSoon();
+    receive(u"#H0000000001 CENTRAL"_s);
+    EXPECT_EQ(Regional::SafeNow().time(), QTime(10, 0, 5));
+    EXPECT_TRUE(boxes.isEmpty());
+    VarnekLan::messageBox = {};
+}
