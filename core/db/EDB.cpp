@@ -105,6 +105,9 @@ void EDB::checkAndConnect(const QString &server, int port, const QString &compan
         return;
     }
     m_read = std::move(connection);
+    m_server = server;
+    m_port = port;
+    m_companyId = companyId;
     readVersion(*m_read, version, build);
     QString portError;
     program().company.CurrentSrvPort = CentralReadBasePort(companyId, portError);
@@ -191,13 +194,11 @@ bool EDB::prepareWriting() {
         return true;
     if (m_write && m_write->execute(u"DO 1"_s) >= 0)
         return true;
-    if (now < m_nextAttempt)
+    if (!m_read || now < m_nextAttempt)
         return false;
-    const CompanyState &company = program().company;
     QString error;
     bool forceUpdate = false;
-    if (ConnectToWrite(company.CurrentDBIP, company.CurrentDBPort, company.CurrentCompanyId, false,
-                       forceUpdate, error))
+    if (ConnectToWrite(m_server, m_port, m_companyId, false, forceUpdate, error))
         return true;
     m_nextAttempt = clockwork::tickCount() + attemptPause;
     return false;

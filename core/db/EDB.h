@@ -55,7 +55,8 @@ public:
     // Both take a complete statement as the server reads it: sqlTable(code) for the tables, backquotes around
     // columns that are SQL words, "?" for each value.
     // Runs it on the write connection. Rows changed, or -1 and the error's text. After a lost connection the
-    // next call connects anew; inside a transaction everything fails until its end.
+    // next call connects anew; inside a transaction everything fails until its end. While there is no read
+    // connection either, only InitializeWin helps.
     qint64 execute(const QString &statement, const QVariantList &values = {}, QString *error = nullptr);
     const odbc::Error &writeError() const { return m_writeError; } // of the last execute
     // Asks on the connection that sees this moment's rows: the write one inside a transaction. Nothing comes
@@ -162,6 +163,10 @@ private:
 
     std::unique_ptr<odbc::Connection> m_read;
     std::unique_ptr<odbc::Connection> m_write;
+    // Where m_read leads to; a new write connection must never lead elsewhere.
+    QString m_server;
+    int m_port = 0;
+    QString m_companyId;
     std::vector<Slot>
         m_slots; // slot k has the number -k; slot 0 collects errors of calls without a selection
     odbc::Error m_writeError;

@@ -1,6 +1,7 @@
 // The main server, the recovery server and what happens when one goes.
 #include "core/db/EDB.h"
 #include "core/system/ProgramState.h"
+#include "core/system/RunTimeError.h"
 #include "platform/clock.h"
 #include "tests/support/ScratchDatabase.h"
 
@@ -72,7 +73,6 @@ TEST_F(ServersTest, TellsTheFailureWhenNoServerAnswers) {
     const ScratchDatabase first(main);
     first.open();
     main.stop();
-    clockwork::freezeAt(clockwork::localNow());
     const QString error = initialize();
     EXPECT_TRUE(error.startsWith(u"Could not connect through tarskZ9Connector.DB: 08S01 "_s))
         << error.toStdString();
@@ -81,11 +81,31 @@ TEST_F(ServersTest, TellsTheFailureWhenNoServerAnswers) {
     QString writeError;
     EXPECT_EQ(edb().execute(u"DELETE FROM z9unit"_s, {}, &writeError), -1);
     EXPECT_TRUE(writeError.startsWith(u"08S01 "_s));
+}
 
-    // The next change after a pause finds the server again.
-    main.start();
+// Writing finds its server again without a read, and after a while of silence between two attempts.
+TEST_F(ServersTest, WritesAgainWhenTheServerIsBack) {
+    TestServer server;
+    const ScratchDatabase database(server);
+    database.open();
+    clockwork::freezeAt(clockwork::localNow());
+    const QString insertion = u"INSERT INTO z9unit VALUES (UUID(),1)"_s;
+    server.kill();
+    QString error;
+    for (int i = 0; i < 3; ++i) {
+        EXPECT_EQ(edb().execute(insertion, {}, &error), -1);
+        EXPECT_TRUE(error.startsWith(u"08S01 "_s)) << error.toStdString();
+    }
+    EXPECT_THROW(edb().BeginTrans(), RunTimeError);
+    server.start();
     clockwork::step(60'000);
-    EXPECT_EQ(edb().execute(u"INSERT INTO z9unit VALUES ('a',1)"_s), 1);
+    EXPECT_EQ(edb().execute(insertion), 1);
+    server.kill();
+    server.start();
+    DbTransaction transaction;
+    EXPECT_EQ(edb().execute(insertion), 1);
+    transaction.commit();
+    EXPECT_EQ(database.run(u"SELECT COUNT(*) FROM z9unit"_s), u"2\n"_s);
 }
 
 TEST_F(ServersTest, OpensNothingOffline) {
