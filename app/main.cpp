@@ -1,6 +1,8 @@
 // The main program of a terminal.
 #include "app/StartWindow.h"
+#include "app/frmLanguageSel.h"
 #include "core/system/DatabaseSettings.h"
+#include "core/ui/VarnekLan_forms.h"
 #include "platform/odbc.h"
 #include "platform/paths.h"
 
@@ -27,6 +29,8 @@ int main(int argc, char **argv) {
     if (qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM") && !qEnvironmentVariableIsEmpty("DISPLAY"))
         qputenv("QT_QPA_PLATFORM", "xcb");
     QApplication app(argc, argv);
+    VarnekLan::useMessageBoxes();
+    VarnekLan::chooseLanguage = &frmLanguageSel::choose;
     readDatabaseSettings(paths::clientFolder() + u"/database.ini"_s, program().account);
 
     StartWindow window;

@@ -48,7 +48,7 @@ function(tarsk_setup target ui)
 endfunction()
 
 # tarsk_library(name [UI] [FOLDERS folder...] [LINK library...])
-# All sources of the folders (default: this one and everything below it).
+# All sources of the folders (default: this one and everything below it), except for a program's main.cpp.
 function(tarsk_library name)
   cmake_parse_arguments(A "UI" "" "FOLDERS;LINK" ${ARGN})
   if(NOT A_FOLDERS)
@@ -59,6 +59,7 @@ function(tarsk_library name)
     file(GLOB_RECURSE found CONFIGURE_DEPENDS ${folder}/*.cpp ${folder}/*.h ${folder}/*.qrc)
     list(APPEND sources ${found})
   endforeach()
+  list(FILTER sources EXCLUDE REGEX "/main\\.cpp$")
   if(NOT sources)
     add_library(${name} INTERFACE)
     target_link_libraries(${name} INTERFACE ${A_LINK})

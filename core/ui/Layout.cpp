@@ -7,6 +7,7 @@ namespace layout {
 
 namespace {
 
+constexpr auto layerProperty = "layoutLayer";
 constexpr double touchHeight = 44;
 constexpr double gridRow = 23;
 
@@ -147,18 +148,17 @@ Item field(Item label, Item entry) {
 // room when it is negative.
 class Builder {
 public:
-    static void make(Item &item, QWidget *parent) {
+    // layer names the places in layered items that the item stands in, each as "number:layer/".
+    static void make(Item &item, QWidget *parent, const QString &layer = {}) {
         if (item.m_kind == Item::Kind::Control) {
-            item.m_control = item.m_make(parent);
-            item.m_control->setName(item.m_name);
-            if (const double size = kindOf(item.m_name).fontSize; size > 0)
-                item.m_control->setFontSize(size);
-            for (const auto &setting : item.m_settings)
-                setting(*item.m_control);
+            makeControl(item, parent);
+            item.m_control->setProperty(layerProperty, layer);
             return;
         }
-        for (Item &child : item.m_children) {
-            make(child, parent);
+        static int layeredItems = 0;
+        const int number = item.m_kind == Item::Kind::Layers ? ++layeredItems : 0;
+        for (size_t i = 0; i < item.m_children.size(); ++i) {
+            make(item.m_children[i], parent, number ? layer + u"%1:%2/"_s.arg(number).arg(i) : layer);
             if (item.m_kind == Item::Kind::Inside)
                 parent = item.m_children.front().m_control;
         }
@@ -194,6 +194,15 @@ public:
     }
 
 private:
+    static void makeControl(Item &item, QWidget *parent) {
+        item.m_control = item.m_make(parent);
+        item.m_control->setName(item.m_name);
+        if (const double size = kindOf(item.m_name).fontSize; size > 0)
+            item.m_control->setFontSize(size);
+        for (const auto &setting : item.m_settings)
+            setting(*item.m_control);
+    }
+
     static double length(const Item &item, Qt::Orientation direction, Qt::Orientation parentLine) {
         if (const double given = direction == Qt::Horizontal ? item.m_width : item.m_height; given != usual)
             return given;
@@ -279,6 +288,16 @@ private:
         return {inner.x() + position, inner.y() + (inner.height() - height) / 2, size, height};
     }
 };
+
+bool mayOverlap(const ui::Widget &a, const ui::Widget &b) {
+    const QStringList layersOfA = a.property(layerProperty).toString().split(u'/', Qt::SkipEmptyParts);
+    const QStringList layersOfB = b.property(layerProperty).toString().split(u'/', Qt::SkipEmptyParts);
+    for (qsizetype i = 0; i < std::min(layersOfA.size(), layersOfB.size()); ++i) {
+        if (layersOfA[i] != layersOfB[i])
+            return layersOfA[i].section(u':', 0, 0) == layersOfB[i].section(u':', 0, 0);
+    }
+    return false;
+}
 
 void build(ui::Widget *container, Item content, QSizeF size, double margin) {
     if (auto *form = qobject_cast<ui::Form *>(container))

@@ -72,6 +72,9 @@ private:
 // Makes the controls of a form or picture box and lays them out. The container takes the given inner size.
 void build(ui::Widget *container, Item content, QSizeF size = {1024, 768}, double margin = border);
 
+// Do they stand in different layers of one place?
+bool mayOverlap(const ui::Widget &a, const ui::Widget &b);
+
 Item row(std::vector<Item> children);
 Item column(std::vector<Item> children);
 // Controls that share a place, the first one at the bottom.

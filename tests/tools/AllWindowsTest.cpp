@@ -1,0 +1,55 @@
+// Walks all windows in all languages on a small, the designed and a large screen.
+#include "tools/windows/AllWindows.h"
+#include "core/system/ProgramState.h"
+#include "core/ui/Layout.h"
+#include "core/ui/VarnekLan_forms.h"
+#include "core/ui/modGUI_Uti.h"
+#include "platform/ui/Label.h"
+#include "platform/ui/Shape.h"
+#include "tests/support/Texts.h"
+#include "tools/windows/WindowFaults.h"
+
+#include <gtest/gtest.h>
+
+using namespace Qt::StringLiterals;
+
+TEST(AllWindows, ShowTheirControlsAndTextsWhole) {
+    for (const WindowEntry &entry : allWindows()) {
+        useTexts();
+        const std::unique_ptr<ui::Form> window = entry.make();
+        window->load();
+        for (const int size : {4, 5, 21}) {
+            program().device.Resize = size;
+            modGUI_Uti::ScaleFormControls(window.get());
+            for (const char *language : {"en", "de", "es", "it", "pt", "sk", "zh"}) {
+                useTexts(QString::fromLatin1(language));
+                VarnekLan::TranslateForm(window.get());
+                EXPECT_EQ(windowFaults(*window).join(u'\n').toStdString(), "")
+                    << entry.name.toStdString() << ", size " << size << ", " << language;
+            }
+        }
+        resetProgram();
+    }
+}
+
+TEST(WindowFaults, FindsWhatAUserWouldSee) {
+    using namespace layout;
+    useTexts();
+    ui::Form form(u"frmTest"_s);
+    ui::Label *lblName = nullptr, *lblUser = nullptr, *lblOrder = nullptr, *lblTo = nullptr;
+    ui::Shape *shaPanel = nullptr;
+    layout::build(
+        &form,
+        column(
+            {layers({shape(shaPanel, "shaPanel"), at(0, 0, 100, 20, label(lblName, "lblName"))}).height(100),
+             row({label(lblUser, "lblUser", 100), label(lblOrder, "lblOrder", 9),
+                  label(lblTo, "lblTo", 99)})}),
+        {400, 200}, 0);
+    lblTo->setLeft(50);
+    lblName->setLeft(350);
+    VarnekLan::TranslateForm(&form);
+    EXPECT_EQ(windowFaults(form),
+              QStringList({u"lblName leaves its container"_s, u"lblUser overlaps lblTo"_s,
+                           u"lblOrder shows only a part of its text"_s, u"lblOrder overlaps lblTo"_s}));
+    resetProgram();
+}

@@ -1,0 +1,15 @@
+#include "tools/windows/AllWindows.h"
+#include "app/frmLanguageSel.h"
+
+using namespace Qt::StringLiterals;
+
+const QList<WindowEntry> &allWindows() {
+    static const QList<WindowEntry> windows{
+        {u"frmLanguageSel"_s,
+         [] {
+             return std::make_unique<frmLanguageSel>(QList<VarnekLan::LanguageFile>{
+                 {u"Z9Lang_en"_s, u"English"_s, u"1.0"_s}, {u"Z9Lang_de"_s, u"Deutsch"_s, u"1.0"_s}});
+         }},
+    };
+    return windows;
+}
