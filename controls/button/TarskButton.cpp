@@ -112,14 +112,27 @@ void TarskButton::setStrokeColor(int color) {
         update();
 }
 
+void TarskButton::setForeColor(int color) {
+    if (color == foreColor() || !mayChange("ForeColor"))
+        return;
+    ui::Widget::setForeColor(color);
+    emit propertyChanged(u"ForeColor"_s);
+}
+
 void TarskButton::setFontName(const QString &name) {
-    ui::Widget::setFontName(name.isEmpty() ? u"MS Sans Serif"_s : name);
-    layOut();
+    const QString font = name.isEmpty() ? u"MS Sans Serif"_s : name;
+    if (font == fontName() || !mayChange("FontName"))
+        return;
+    ui::Widget::setFontName(font);
+    emit propertyChanged(u"FontName"_s);
 }
 
 void TarskButton::setFontSize(double size) {
-    ui::Widget::setFontSize(size > 0 ? size : 8);
-    layOut();
+    const double points = size > 0 ? size : 8;
+    if (points == fontSize() || !mayChange("FontSize"))
+        return;
+    ui::Widget::setFontSize(points);
+    emit propertyChanged(u"FontSize"_s);
 }
 
 void TarskButton::setFontStyle(int style) {
@@ -168,6 +181,8 @@ TarskButton::Properties TarskButton::savedProperties() const {
 void TarskButton::readProperties(const QVariantMap &entries) {
     for (const QString &name : savedNames)
         ui::setByName(*this, name, entries.value(name, defaults().value(name)));
+    if (!entries.contains(u"ForeColor"_s))
+        writeInContrast();
 }
 
 void TarskButton::copySettings(const TarskButton &other) {
@@ -265,7 +280,11 @@ void TarskButton::updateFace() {
     const int fill = BlendColors(backColor(), 0, m_pressed ? 192 : 255);
     if (std::exchange(m_fill, fill) == fill)
         return;
-    setForeColor(ColorLuminance(fill) >= 128 ? 0 : 0xFFFFFF);
+    writeInContrast();
+}
+
+void TarskButton::writeInContrast() {
+    ui::Widget::setForeColor(ColorLuminance(m_fill) >= 128 ? 0 : 0xFFFFFF);
     update();
 }
 

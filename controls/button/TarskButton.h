@@ -41,6 +41,7 @@ public:
     void setAlignment(int alignment);
     // A new fill sets the fore colour to black or white: write that one after it.
     void setBackColor(int color) override;
+    void setForeColor(int color) override;
     int strokeColor() const { return m_strokeColor; }
     void setStrokeColor(int color);
     void setFontName(const QString &name) override;
@@ -101,6 +102,7 @@ private:
     void layOut();
     const QFont &captionFont();
     void updateFace();
+    void writeInContrast();
     void beginPress();
     void endPress(int button, int shift, QPointF at);
     void tellRelease(int button, int shift, QPointF at);

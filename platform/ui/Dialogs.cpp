@@ -1,10 +1,12 @@
 #include "platform/ui/Dialogs.h"
+#include "platform/ui/colors.h"
 #include "platform/ui/fonts.h"
 
 #include <QApplication>
 #include <QFileDialog>
 #include <QInputDialog>
 #include <QMessageBox>
+#include <QPainter>
 #include <QPushButton>
 
 using namespace Qt::StringLiterals;
@@ -27,19 +29,38 @@ void makeTouchable(QPushButton *button) {
         button->setMinimumSize(112, 44);
 }
 
-QMessageBox::Icon iconOf(int style) {
-    switch (style & 0x70) {
-    case StopIcon:
-        return QMessageBox::Critical;
-    case QuestionIcon:
-        return QMessageBox::Question;
-    case ExclamationIcon:
-        return QMessageBox::Warning;
-    case InformationIcon:
-        return QMessageBox::Information;
-    default:
-        return QMessageBox::NoIcon;
+// The sign beside the text; its shape tells the kind as well as its colour.
+QPixmap signOf(int style) {
+    struct Sign {
+        int style;
+        ushort glyph;
+        QColor color;
+    };
+    const Sign signs[] = {{StopIcon, 0xF029, QColor(214, 40, 40)},
+                          {QuestionIcon, 0xF2D7, look().accent},
+                          {ExclamationIcon, 0xF026, QColor(232, 126, 4)},
+                          {InformationIcon, 0xF2FC, look().accent}};
+    constexpr int Size = 48;
+    for (const Sign &sign : signs) {
+        if (sign.style != (style & 0x70))
+            continue;
+        QPixmap picture(Size, Size);
+        picture.fill(Qt::transparent);
+        QPainter painter(&picture);
+        fonts::drawGlyph(painter, picture.rect(), QChar(sign.glyph), sign.color);
+        return picture;
     }
+    return {};
+}
+
+// Buttons as in the windows.
+QString buttonStyle() {
+    const QColor face = mix(look().window, look().text, 0.93);
+    return uR"(QPushButton { background: %1; color: %2; border: 1px solid %3; border-radius: 6px; padding: 0 16px; }
+               QPushButton:pressed { background: %4; }
+               QPushButton:default, QPushButton:focus { border: 2px solid %5; })"_s.arg(
+        face.name(), look().text.name(), outlineOf(face).name(), mix(face, Qt::black, 0.75).name(),
+        look().accent.name());
 }
 
 // "Pictures|*.bmp;*.jpg" becomes "Pictures (*.bmp *.jpg)".
@@ -71,7 +92,10 @@ int messageBox(const QString &text, int style, const QString &title) {
     if (buttons == YesNoCancelButtons || buttons == OkCancelButtons)
         wanted.append({AnswerCancel, texts.cancel, QMessageBox::RejectRole});
 
-    QMessageBox box(iconOf(style), titleOr(title), text, QMessageBox::NoButton, QApplication::activeWindow());
+    QMessageBox box(QMessageBox::NoIcon, titleOr(title), text, QMessageBox::NoButton,
+                    QApplication::activeWindow());
+    box.setIconPixmap(signOf(style));
+    box.setStyleSheet(buttonStyle());
     box.setTextFormat(Qt::PlainText);
     QHash<QAbstractButton *, int> answers;
     for (const Button &button : wanted) {
@@ -86,6 +110,7 @@ int messageBox(const QString &text, int style, const QString &title) {
 
 QString inputBox(const QString &prompt, const QString &title, const QString &proposal) {
     QInputDialog dialog(QApplication::activeWindow());
+    dialog.setStyleSheet(buttonStyle());
     dialog.setWindowTitle(titleOr(title));
     dialog.setLabelText(prompt);
     dialog.setTextValue(proposal);

@@ -132,7 +132,8 @@ TEST(TarskButton, KeepsItsSettingsInACopy) {
     copy.copySettings(first);
     EXPECT_EQ(copy.savedProperties(), first.savedProperties());
     EXPECT_EQ(copy.foreColor(), 0xFFFFFF) << "white on dark red";
-    copy.readProperties({});
+    copy.readProperties({{u"BackColor"_s, 0x000080}});
+    EXPECT_EQ(copy.foreColor(), 0xFFFFFF);
     EXPECT_EQ(copy.caption(), QString());
     EXPECT_EQ(copy.position(), 0);
     EXPECT_TRUE(copy.enabled() && copy.clickable());

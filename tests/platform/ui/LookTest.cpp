@@ -56,6 +56,7 @@ void drawAll(ui::Form &form, const Scheme &scheme) {
     auto *off = place<ui::TextBox>(form, scheme, {32, 400, 260, 44});
     off->setText(u"disabled"_s);
     off->setEnabled(false);
+    label(u"全屏 · Celá obrazovka · Größe"_s, 32, 456);
 
     for (int i = 0; i < 3; ++i) {
         auto *check = place<ui::CheckBox>(form, scheme, {340, 16 + 44 * i, 220, 44});
@@ -162,6 +163,10 @@ TEST(Look, ControlsByDayAndNight) {
         drawAll(form, scheme);
         form.showModeless();
         hand::shot(form, u"controls-"_s + scheme.name);
+        auto *combo = form.findChild<ui::ComboBox *>();
+        combo->showList();
+        hand::shot(*combo->openList(), u"list-"_s + scheme.name);
+        combo->hideList();
         ui::Form grids(u"frmGrids"_s);
         drawGrids(grids, scheme);
         grids.showModeless();

@@ -1,5 +1,6 @@
 #include "platform/ui/Dialogs.h"
 #include "platform/ui/ImageList.h"
+#include "platform/ui/Menu.h"
 #include "platform/ui/MonthView.h"
 #include "platform/ui/TimePicker.h"
 #include "platform/ui/Tree.h"
@@ -117,7 +118,10 @@ TEST(TimePicker, TakesPressesAndDigits) {
 }
 
 TEST(Dialogs, AnswerWithTheNumberOfTheButton) {
-    answer([](QWidget &dialog) { pressButton(dialog, u"No"_s); });
+    answer([](QWidget &dialog) {
+        hand::shot(dialog, u"message"_s);
+        pressButton(dialog, u"No"_s);
+    });
     EXPECT_EQ(ui::messageBox(u"Save?"_s, ui::YesNoCancelButtons + ui::QuestionIcon), ui::AnswerNo);
     answer([](QWidget &dialog) { dialog.close(); });
     EXPECT_EQ(ui::messageBox(u"Save?"_s, ui::YesNoCancelButtons), ui::AnswerCancel);
@@ -125,6 +129,29 @@ TEST(Dialogs, AnswerWithTheNumberOfTheButton) {
     EXPECT_EQ(ui::messageBox(u"Replace?"_s, ui::OkCancelButtons), ui::AnswerCancel);
     answer([](QWidget &dialog) { pressButton(dialog, u"Cancel"_s); });
     EXPECT_EQ(ui::inputBox(u"Name"_s, {}, u"ana"_s), QString());
+}
+
+TEST(Menu, ReturnsAfterTheHandlerOfTheChosenEntry) {
+    ui::Form form(u"frmTest"_s);
+    form.showModeless();
+    ui::Menu menu(&form, u"mnuPopup"_s);
+    ui::MenuEntry *open = menu.addEntry(u"mnuOpen"_s, u"Open"_s);
+    menu.addEntry(u"mnuHidden"_s, u"Hidden"_s)->setVisible(false);
+    menu.addEntry({}, u"-"_s);
+    menu.addEntry(u"mnuLocked"_s, u"Locked"_s)->setEnabled(false);
+    menu.addEntry(u"mnuDays"_s, u"Show days"_s)->setChecked(true);
+    bool opened = false;
+    QObject::connect(open, &ui::MenuEntry::clicked, [&] { opened = true; });
+    QTimer::singleShot(0, &form, [] {
+        QWidget *popup = QApplication::activePopupWidget();
+        ASSERT_TRUE(popup);
+        hand::shot(*popup, u"menu"_s);
+        EXPECT_EQ(popup->actions().size(), 4);
+        hand::key(*popup, Qt::Key_Down);
+        hand::key(*popup, Qt::Key_Return);
+    });
+    form.popupMenu(&menu);
+    EXPECT_TRUE(opened);
 }
 
 TEST(FileDialog, ListsItsPatternsAndForgetsACancelledName) {
