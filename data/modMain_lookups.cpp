@@ -20,7 +20,7 @@ QString modMain::GetMachineTimeUsageAt(const QString &machine, const QString &da
     if (now.GetRecordById(machine)) {
         const bool production = type == 0;
         const QString &since = production ? now.Id_TU_ProdSince : now.Id_TUSince;
-        if (dateTime >= since)
+        if (!since.isEmpty() && dateTime >= since)
             return production ? now.Id_TU_Prod : now.Id_TU;
     }
     Tstu period;

@@ -164,10 +164,14 @@ void Devi::SetDefaults() {
 
 void Devi::DevicesUpdate() {
     DeviceState &state = program().device;
-    state.DeviceIdList.clear();
-    state.DeviceKIList.clear();
     EdbRows rows({.table = u"Devi"_s});
-    if (!rows) {
+    // Settings that were read before outlive an outage of the server.
+    const bool keep = rows.failed() && !CurrentDevice().Id.isEmpty();
+    if (!keep) {
+        state.DeviceIdList.clear();
+        state.DeviceKIList.clear();
+    }
+    if (!rows && !keep) {
         Devi device = CurrentDevice();
         device.SetDefaults();
         SetCurrentDevice(device);

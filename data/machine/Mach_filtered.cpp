@@ -33,10 +33,17 @@ QList<KnownList> &knownLists() {
     return known;
 }
 
+// A list that could not be asked whole must not be kept.
+void requireAnswer() {
+    if (const int error = edb().GetLastError(0); error != EDB::Success)
+        throw RunTimeError(error, u"No answer from the database"_s);
+}
+
 QStringList firstColumn(const QString &statement) {
     QStringList texts;
     const auto rows = edb().query(statement);
-    for (int row = 0; rows && row < rows->rowCount(); ++row)
+    requireAnswer();
+    for (int row = 0; row < rows->rowCount(); ++row)
         texts << rows->text(row, 0);
     return texts;
 }
@@ -76,9 +83,15 @@ QStringList machinesOfArea(const QString &line, bool inDepth) {
     return machines;
 }
 
+QStringList machinesOfPerson() {
+    const QStringList machines = Mach::LoadIds(false);
+    requireAnswer();
+    return machines;
+}
+
 // The person's machines that are in no area that the person sees.
 QStringList machinesInNoArea() {
-    QStringList machines = Mach::LoadIds(false);
+    QStringList machines = machinesOfPerson();
     const QStringList placed =
         firstColumn(u"SELECT DISTINCT l.Id_Mach FROM z9lima l JOIN z9peli p ON p.Id_Line=l.Id_Line AND "_s +
                     ofPerson(u"p"_s));
@@ -105,7 +118,7 @@ QStringList candidates(const ListKey &key) {
     if (line.isEmpty() || key.loadAll) {
         if (!machines.isEmpty() || !areas.isEmpty())
             return allowed;
-        return key.loadAll ? Mach::LoadIds(false) : machinesInNoArea();
+        return key.loadAll ? machinesOfPerson() : machinesInNoArea();
     }
     QStringList inLine = machinesOfArea(line, key.inDepth);
     inLine.removeIf([&](const QString &id) { return !allowed.contains(id); });
@@ -122,6 +135,7 @@ KnownList buildList(const ListKey &key) {
                                .fields = u"Id,z9mach.Desc,ProcessType"_s,
                                .where = u"Id IN ("_s + sqlTextList(ids) + u')'}))
         machines.insert(machine.Id, machine);
+    requireAnswer();
     for (const QString &id : ids) {
         const Mach machine = machines.value(id);
         if (key.onlyProductive && VarnekUtiCommon::IsBitSet(machine.ProcessType, 0))
@@ -147,8 +161,13 @@ QStringList Mach::LoadFiltered(const QString &line, const ListOptions &options) 
     QList<KnownList> &known = knownLists();
     auto list =
         std::find_if(known.begin(), known.end(), [&](const KnownList &entry) { return entry.key == key; });
-    if (list == known.end())
-        list = known.insert(known.end(), buildList(key));
+    if (list == known.end()) {
+        try {
+            list = known.insert(known.end(), buildList(key));
+        } catch (const RunTimeError &) {
+            return {};
+        }
+    }
     return options.addDescription ? list->described : list->ids;
 }
 

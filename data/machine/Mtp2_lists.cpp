@@ -107,6 +107,8 @@ bool Mtp2::LFP(const QString &machine, const QString &timeUsage, const QString &
     } else {
         for (const QString &row : Mtp1::Load(machine, Tius::Production, language))
             prefixes << machine + u'-' + row.section(u'-', 0, 0) + u'-' + productPrefix;
+        if (edb().GetLastError(0) != EDB::Success)
+            return false; // not asked: nothing to keep
     }
     products = {.from = date};
     if (!prefixes.isEmpty()) {
@@ -115,7 +117,7 @@ bool Mtp2::LFP(const QString &machine, const QString &timeUsage, const QString &
             conditions << keyBegins(prefix, u"s.Id"_s);
         const auto rows = standardsWithProducts(conditions.join(u" OR "_s), language, type);
         if (!rows)
-            return false; // not asked: nothing to keep
+            return false;
         for (const QString &prefix : std::as_const(prefixes))
             products.products += productsInForce(*rows, prefix, date, products.until);
     }

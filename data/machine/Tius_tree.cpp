@@ -43,14 +43,19 @@ void addTo(Tius::Branch &branch, const Tius &usage, const QString &language) {
     branch.show = true;
 }
 
-Tius::Branch buildBranch(const BranchKey &key) {
-    const QList<Tius> outline = record::load<Tius>({.table = u"TiUs"_s});
+// None when the database gave no answer.
+std::optional<Tius::Branch> buildBranch(const BranchKey &key) {
     const QStringList used = key.all ? QStringList() : Mtp1::LoadIds(key.machine);
+    if (!key.all && edb().GetLastError(0) != EDB::Success)
+        return {};
+    const QList<Tius> outline = record::load<Tius>({.table = u"TiUs"_s});
+    if (edb().GetLastError(0) != EDB::Success)
+        return {};
     auto row = outline.begin();
     if (!key.parent.isEmpty()) {
         row = std::find_if(row, outline.end(), [&](const Tius &usage) { return usage.Id == key.parent; });
         if (row == outline.end())
-            return {};
+            return Tius::Branch();
         ++row;
     }
     const auto usesSomethingBelow = [&](QList<Tius>::const_iterator title) {
@@ -81,12 +86,12 @@ Tius::Branch Tius::AddLevel(const QString &parent, int level, const QString &mac
         std::find_if(known.begin(), known.end(), [&](const KnownBranch &entry) { return entry.key == key; });
     if (kept != known.end() && !refresh)
         return kept->branch;
-    const Branch branch = buildBranch(key);
-    if (kept != known.end())
-        kept->branch = branch;
-    else if (!refresh)
-        known.append({key, branch});
-    return branch;
+    const std::optional<Branch> branch = buildBranch(key);
+    if (branch && kept != known.end())
+        kept->branch = *branch;
+    else if (branch && !refresh)
+        known.append({key, *branch});
+    return branch.value_or(Branch());
 }
 
 bool Tius::TUIsCached(const QString &machine) {

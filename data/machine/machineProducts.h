@@ -1,5 +1,6 @@
 // The products that a machine can make at a moment, as the production screens offer them, and what is kept of
-// such answers: working one out reads every standard of the machine.
+// such answers: working one out reads every standard of the machine. Screens ask Mtp2::LFP, which looks here
+// first.
 #pragma once
 #include <QList>
 #include <QString>

@@ -46,6 +46,9 @@ TEST_F(DeviTest, ReadsThisTerminal) {
     Devi::DevicesUpdate();
     EXPECT_TRUE(state.KI);
     EXPECT_TRUE(edb().BolOnlyOffline());
+    Devi::DevicesUpdate(); // no answer: what was read stays
+    EXPECT_EQ(CurrentDevice().Id, u"T2"_s);
+    EXPECT_EQ(state.DeviceIdList.size(), 2);
 }
 
 TEST_F(DeviTest, StoresAndDeletesWithAssignments) {

@@ -105,6 +105,13 @@ TEST_F(MachTest, FiltersByAreasPersonAndTerminal) {
     EXPECT_EQ(list(u"none"_s), QString());
     EXPECT_EQ(Mach::Load(true, false).size(), 2);
 
+    // No answer is no list: it is asked again.
+    modMain::ClearMachineListCache();
+    edb().setBolOnlyOffline(true);
+    EXPECT_EQ(list(u"A"_s), QString());
+    edb().setBolOnlyOffline(false);
+    EXPECT_EQ(list(u"A"_s), u"M2 M1"_s);
+
     // The same lists and roles, but another person.
     person.Id = u"Q"_s;
     EXPECT_EQ(list(u"A"_s), QString());
