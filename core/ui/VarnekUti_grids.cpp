@@ -4,6 +4,7 @@
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
 #include "core/system/RunTimeError.h"
+#include "platform/ui/fonts.h"
 
 using namespace Qt::StringLiterals;
 
@@ -85,10 +86,21 @@ QList<ColumnPlan> layOutTitledColumns(ui::ListGrid *grid, const QString &specifi
     return columns;
 }
 
+// Captions are a little stronger than the data.
+int captionWidth(const ui::GridBase *grid, int column) {
+    const QFont font = fonts::font(grid->fontName(), grid->fontSize(), QFont::Medium);
+    return int(std::ceil(fonts::measure(grid->cellText(0, column), font).width())) + cellMargins;
+}
+
+// Short texts are not measured: none of their letters is wide enough to matter.
 int widestText(const ui::GridBase *grid, int column, int atLeast) {
+    const QFontMetricsF metrics(grid->font());
     int widest = atLeast;
-    for (int row = 0; row < grid->rows(); ++row)
-        widest = std::max(widest, widthOf(grid, grid->cellText(row, column)));
+    for (int row = firstDataRow(grid); row < grid->rows(); ++row) {
+        const QString text = grid->cellText(row, column);
+        if (double(text.size()) * metrics.maxWidth() > widest - cellMargins)
+            widest = std::max(widest, int(std::ceil(metrics.horizontalAdvance(text))) + cellMargins);
+    }
     return widest;
 }
 
@@ -161,7 +173,8 @@ void AutoFitGridColumns(ui::FlexGrid *grid, const QList<int> &leaveAlone, int co
     const int narrowest = widthOf(grid, u"M"_s);
     for (int column = 0; column < grid->cols(); ++column) {
         if (grid->colWidth(column) > 0 && !leaveAlone.contains(column))
-            grid->setColWidth(column, widestText(grid, column, narrowest));
+            grid->setColWidth(column,
+                              widestText(grid, column, std::max(narrowest, captionWidth(grid, column))));
     }
     if (columnToShrink >= 1)
         shrinkToFit(grid, columnToShrink);
@@ -173,8 +186,7 @@ void AutoFitTitledGridColumns(ui::ListGrid *grid, ui::TitleGrid *titles, const Q
     for (int column = 0; column < grid->cols(); ++column) {
         if (grid->colWidth(column) == 0 || leaveAlone.contains(column))
             continue;
-        const int width =
-            grid->rows() > 0 ? widestText(grid, column, 0) : widestText(titles, column, narrowest);
+        const int width = widestText(grid, column, std::max(narrowest, captionWidth(titles, column)));
         grid->setColWidth(column, width);
         titles->setColWidth(column, width);
     }

@@ -40,6 +40,18 @@ TEST_F(GridsTest, ColumnsFollowTheSpecification) {
     EXPECT_EQ(grid.rowText(0), u"A\tB\tB\tB\tC"_s);
 }
 
+TEST_F(GridsTest, ColumnsFitTheirWidestTextAndTheGrid) {
+    ui::FlexGrid grid(&m_form);
+    grid.setWidth(400);
+    SetupGridColumns(&grid, u"2AL,9AL,2AL,0AL"_s, u"A,B,A long caption,D"_s);
+    FillGridFromRows({u"a text that is wider\t1\t1\tx"_s, u"x\t2\t2\tx"_s}, &grid);
+    AutoFitGridColumns(&grid, {1}, 1);
+    EXPECT_GT(grid.colWidth(0), grid.textWidth(u"a text that is wider"_s));
+    EXPECT_GT(grid.colWidth(2), grid.textWidth(u"A long caption"_s));
+    EXPECT_EQ(grid.colWidth(3), 0);
+    EXPECT_LE(grid.colWidth(0) + grid.colWidth(1) + grid.colWidth(2), 380);
+}
+
 TEST_F(GridsTest, OwnerDrawnGridsHaveTheirTitlesAbove) {
     ui::DrawGrid grid(&m_form);
     ui::TitleGrid titles(&m_form);
