@@ -1,6 +1,5 @@
 // The questions that screens ask all day stay quick with years of records: each is one statement that the
 // indexes answer.
-#include "core/db/keyRange.h"
 #include "core/system/ProgramState.h"
 #include "data/machine/Mach.h"
 #include "data/machine/Mtp2.h"
@@ -9,36 +8,44 @@
 
 using namespace Qt::StringLiterals;
 
-class QueryPlanTest : public DatabaseTest {
+// A server of its own: the log of statements can only be switched for a whole server.
+class QueryPlanTest : public testing::Test {
 protected:
     // Eight-hour periods of 20 machines over a month, and a hundred products with three versions each.
-    QueryPlanTest() {
-        database().run(u"INSERT INTO z9mach (Id,`Order`) SELECT CONCAT('M',seq),seq FROM seq_1_to_20;"
-                       "INSERT INTO z9macs (Id,PN) SELECT Id,Id FROM z9mach;"
-                       "INSERT INTO z9tius (Id,TUType) VALUES ('PRO',0),('IDL',1);"
-                       "INSERT INTO z9tstu (Id,MachDate,Id_TU,EndTime) SELECT CONCAT(m.seq,'-',t.seq),"
-                       "CONCAT('M',m.seq,DATE_FORMAT('2024-01-01'+INTERVAL t.seq*8 HOUR,'%Y%m%d%H%i%S')),"
-                       "IF(t.seq%3=0,'PRO','IDL'),"
-                       "IF(t.seq=90,'',DATE_FORMAT('2024-01-01'+INTERVAL (t.seq+1)*8 HOUR,'%Y%m%d%H%i%S')) "
-                       "FROM seq_1_to_20 m,seq_0_to_90 t;"
-                       "INSERT INTO z9mtp2 (Id,CycleT,CycleQ) SELECT "
-                       "CONCAT('M',m.seq,'-',IF(p.seq%2,'PRO','0'),'-P',p.seq,"
-                       "'-202',v.seq,'0101000000'),v.seq,1 FROM seq_1_to_20 m,seq_1_to_100 p,seq_1_to_3 v;"
-                       "ANALYZE TABLE z9mach,z9macs,z9tstu,z9mtp2"_s);
+    static void SetUpTestSuite() {
+        s_server = std::make_unique<TestServer>();
+        s_database = std::make_unique<ScratchDatabase>(*s_server);
+        s_database->run(u"INSERT INTO z9mach (Id,`Order`) SELECT CONCAT('M',seq),seq FROM seq_1_to_20;"
+                        "INSERT INTO z9macs (Id,PN) SELECT Id,Id FROM z9mach;"
+                        "INSERT INTO z9tius (Id,TUType) VALUES ('PRO',0),('IDL',1);"
+                        "INSERT INTO z9tstu (Id,MachDate,Id_TU,EndTime) SELECT CONCAT(m.seq,'-',t.seq),"
+                        "CONCAT('M',m.seq,DATE_FORMAT('2024-01-01'+INTERVAL t.seq*8 HOUR,'%Y%m%d%H%i%S')),"
+                        "IF(t.seq%3=0,'PRO','IDL'),"
+                        "IF(t.seq=90,'',DATE_FORMAT('2024-01-01'+INTERVAL (t.seq+1)*8 HOUR,'%Y%m%d%H%i%S')) "
+                        "FROM seq_1_to_20 m,seq_0_to_90 t;"
+                        "INSERT INTO z9mtp2 (Id,CycleT,CycleQ) SELECT "
+                        "CONCAT('M',m.seq,'-',IF(p.seq%2,'PRO','0'),'-P',p.seq,"
+                        "'-202',v.seq,'0101000000'),v.seq,1 FROM seq_1_to_20 m,seq_1_to_100 p,seq_1_to_3 v;"
+                        "ANALYZE TABLE z9mach,z9macs,z9tstu,z9mtp2;"
+                        "SET GLOBAL log_output='TABLE';SET GLOBAL general_log=1"_s);
     }
+    static void TearDownTestSuite() {
+        edb().TerminateWin();
+        s_database.reset();
+        s_server.reset();
+    }
+    QueryPlanTest() { s_database->open(); }
 
     // What the program asks the server in the meantime.
     template <typename Questions>
     QStringList statementsOf(const Questions &questions) {
         const QString connection = edb().ConRead()->query(u"SELECT CONNECTION_ID()"_s)->text(0, 0);
-        database().run(
-            u"SET GLOBAL log_output='TABLE';TRUNCATE mysql.general_log;SET GLOBAL general_log=1"_s);
+        s_database->run(u"TRUNCATE mysql.general_log"_s);
         questions();
-        database().run(u"SET GLOBAL general_log=0"_s);
-        return database()
-            .run(u"SELECT REPLACE(argument,'\\n',' ') FROM mysql.general_log WHERE thread_id=%1 AND "
-                 u"command_type IN "
-                 "('Query','Execute') ORDER BY event_time"_s.arg(connection))
+        return s_database
+            ->run(u"SELECT REPLACE(argument,'\n',' ') FROM mysql.general_log WHERE thread_id=%1 AND "
+                  u"command_type IN "
+                  "('Query','Execute') ORDER BY event_time"_s.arg(connection))
             .split(u'\n', Qt::SkipEmptyParts);
     }
 
@@ -72,6 +79,11 @@ protected:
             }
         }
     }
+
+private:
+    static inline std::unique_ptr<TestServer> s_server;
+    static inline std::unique_ptr<ScratchDatabase> s_database;
+    LocalFolder m_folder;
 };
 
 TEST_F(QueryPlanTest, StateAtAMoment) {
@@ -120,24 +132,4 @@ TEST_F(QueryPlanTest, MachinesWithStates) {
     ASSERT_EQ(steps.size(), 2);
     EXPECT_EQ(steps[1].access, u"eq_ref"_s);
     EXPECT_EQ(Mach::LoadWithStates({u"M2"_s, u"M10"_s}).size(), 2);
-}
-
-// Ids that begin alike, hold wildcards, accents or quotes.
-TEST_F(QueryPlanTest, KeepsIdsApart) {
-    database().clear();
-    database().run(
-        u"INSERT INTO z9tstu (Id,MachDate) VALUES ('1','M120240101000000'),('2','M1020240101000000'),"
-        "('3','CAÑÓN20240101000000'),('4','O''M20240101000000'),('5','M120240102000000');"
-        "INSERT INTO z9mtp1 (Id) VALUES ('K_1-A'),('KA1-A'),('K%-A'),('K!-A')"_s);
-    const auto count = [](const QString &table, const QString &where) {
-        return EdbRows({.table = table, .where = where}).count();
-    };
-    EXPECT_EQ(count(u"TSTU"_s, machineRange(u"M1"_s)), 2);
-    EXPECT_EQ(count(u"TSTU"_s, machineRange(u"M1"_s, u"20240101"_s, u"20240102000000"_s)), 1);
-    EXPECT_EQ(count(u"TSTU"_s, machineUntil(u"M1"_s, u"20240102000000"_s)), 2);
-    EXPECT_EQ(count(u"TSTU"_s, machineRange(u"CAÑÓN"_s)), 1);
-    EXPECT_EQ(count(u"TSTU"_s, machineRange(u"O'M"_s)), 1);
-    EXPECT_EQ(count(u"TSTU"_s, machineRange({})), 0);
-    for (const char *id : {"K_1-", "K%-", "K!-"})
-        EXPECT_EQ(count(u"MTP1"_s, keyBegins(QString::fromLatin1(id))), 1) << id;
 }

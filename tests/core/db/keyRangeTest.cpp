@@ -1,0 +1,27 @@
+#include "core/db/keyRange.h"
+
+#include "core/db/EDB.h"
+#include "tests/support/ScratchDatabase.h"
+
+using namespace Qt::StringLiterals;
+
+class KeyRangeTest : public DatabaseTest {};
+
+// Ids that begin alike, hold wildcards, accents or quotes.
+TEST_F(KeyRangeTest, KeepsIdsApart) {
+    database().run(
+        u"INSERT INTO z9tstu (Id,MachDate) VALUES ('1','M120240101000000'),('2','M1020240101000000'),"
+        "('3','CAÑÓN20240101000000'),('4','O''M20240101000000'),('5','M120240102000000');"
+        "INSERT INTO z9mtp1 (Id) VALUES ('K_1-A'),('KA1-A'),('K%-A'),('K!-A')"_s);
+    const auto count = [](const QString &table, const QString &where) {
+        return EdbRows({.table = table, .where = where}).count();
+    };
+    EXPECT_EQ(count(u"TSTU"_s, machineRange(u"M1"_s)), 2);
+    EXPECT_EQ(count(u"TSTU"_s, machineRange(u"M1"_s, u"20240101"_s, u"20240102000000"_s)), 1);
+    EXPECT_EQ(count(u"TSTU"_s, machineUntil(u"M1"_s, u"20240102000000"_s)), 2);
+    EXPECT_EQ(count(u"TSTU"_s, machineRange(u"CAÑÓN"_s)), 1);
+    EXPECT_EQ(count(u"TSTU"_s, machineRange(u"O'M"_s)), 1);
+    EXPECT_EQ(count(u"TSTU"_s, machineRange({})), 0);
+    for (const char *id : {"K_1-", "K%-", "K!-"})
+        EXPECT_EQ(count(u"MTP1"_s, keyBegins(QString::fromLatin1(id))), 1) << id;
+}
