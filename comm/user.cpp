@@ -124,4 +124,16 @@ QString GetId_User(const QString &server, int port, const QString &companyId, co
     return rows && rows->rowCount() > 0 ? rows->text(0, 0) : QString();
 }
 
+QHash<QString, QString> LoadIds_User(const QString &server, int port, const QString &companyId) {
+    QString ignored;
+    QHash<QString, QString> logins;
+    Database directory(server, port, {}, ignored);
+    if (!directory)
+        return logins;
+    const auto rows = directory.query(u"SELECT Id,Id_User FROM user WHERE Id_Comp=?"_s, {companyId});
+    for (int row = 0; rows && row < rows->rowCount(); ++row)
+        logins.insert(rows->text(row, 0), rows->text(row, 1));
+    return logins;
+}
+
 } // namespace user

@@ -1,5 +1,6 @@
 // The login names of the central directory and the passwords' digests. The directory never sees a password.
 #pragma once
+#include <QHash>
 #include <QString>
 
 namespace user {
@@ -16,5 +17,7 @@ bool Remove(const QString &server, int port, const QString &companyId, const QSt
             QString &error);
 // The person's login name; empty when there is none or the directory can't be asked.
 QString GetId_User(const QString &server, int port, const QString &companyId, const QString &personId);
+// Those of all the company's persons, by person.
+QHash<QString, QString> LoadIds_User(const QString &server, int port, const QString &companyId);
 
 } // namespace user

@@ -44,8 +44,8 @@ struct Tspe {
                                        QList<float> &shares) const;
     float ResourceGetInOutPct(const QString &machine, const QString &person, const QString &moment) const;
     int NumOpers(const QString &machine, const QString &moment) const;
-    // Of many machines, or all, in one query. Machines where nobody is are left out.
-    QHash<QString, Presence> PersonsOfMachines(const QString &moment, const QStringList &machines = {}) const;
+    // Of many machines in one query. Those where nobody is are left out.
+    QHash<QString, QStringList> PersonsOfMachines(const QString &moment, const QStringList &machines) const;
     // The machines on which the person is, in the order given.
     QStringList PersonActProcesses(const QString &person, const QString &moment, const QStringList &machines,
                                    QList<float> &shares) const;

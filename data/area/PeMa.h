@@ -1,0 +1,23 @@
+// On which machines persons may work (table PeMa).
+#pragma once
+#include "core/db/Record.h"
+
+struct PeMa {
+    QString Id_Pers;
+    QString Id_Mach;
+
+    static constexpr const char *table = "PeMa";
+    static constexpr auto columns() {
+        return std::tuple{Column{"Id_Pers", &PeMa::Id_Pers}, Column{"Id_Mach", &PeMa::Id_Mach}};
+    }
+
+    // The machines of a person, or of all persons, by person; in the order of machine lists.
+    static QHash<QString, QStringList> MachinesByPerson(const QString &person = {});
+    static QStringList Load(const QString &person) { return MachinesByPerson(person).value(person); }
+
+    // Replaces the person's machines by those of a comma list; an empty one stands for those of the areas
+    // that the current person may use.
+    static bool Update(const QString &person, const QString &areas, const QString &machines);
+    // Comma lists; "*" stands for all machines.
+    static bool DeleteByPers(const QString &persons, const QString &machines);
+};

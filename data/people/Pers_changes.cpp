@@ -1,0 +1,116 @@
+// Changes of persons and passwords.
+#include "comm/VarnekCom.h"
+#include "core/common/Regional.h"
+#include "core/common/VarnekUtiCommon.h"
+#include "core/common/modCommon.h"
+#include "core/db/runInTransaction.h"
+#include "data/area/PeMa.h"
+#include "data/area/peli.h"
+#include "data/people/Pers.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// Sent by a change, but changed only by who owns them.
+bool isKeptByUpdate(const char *column) {
+    static const QSet<QByteArray> kept = {"Id",         "SSO",   "AlertsWeekDays", "AlertsType", "AlertsAt",
+                                          "AlertsSent", "Free1", "Free2",          "ResetPass"};
+    return kept.contains(column);
+}
+
+// A text for the central station, whose fields are parted by "|".
+bool tellCentral(QStringList fields) {
+    for (QString &field : fields)
+        field.replace(QRegularExpression(u"[|~#\t]"_s), u" "_s);
+    return VarnekCom::SendMessage(VarnekUtiCommon::GetNowStamp(), u"CENTRAL"_s, fields.join(u'|'), {});
+}
+
+// The station keeps an account for administrators and needs the password to make it. Anybody can read it
+// back: this text may never be shown or logged.
+bool sendAccount(const Pers &person, const QString &plainPassword) {
+    constexpr int never = -99999;
+    const qint64 days = person.Expire.isEmpty()
+                            ? never
+                            : Regional::SafeNow().daysTo(VarnekUtiCommon::StampToDate(person.Expire));
+    return tellCentral({u"[A4]"_s, person.Id, modCommon::EncryptText(plainPassword, person.Id), person.Name,
+                        person.LastName, person.Email01, QString::number(days)});
+}
+
+bool removeRows(const QString &table, const QString &column, const QString &person) {
+    return VarnekCom::SendChange(u"Del "_s + table, ChangeRecord::remove(table).where(column, person));
+}
+
+} // namespace
+
+void Pers::FillRecord(const Pers &values, bool isNew) {
+    const auto take = [isNew](auto &own, const auto &value, bool always = false) {
+        if (isNew || always || value != std::decay_t<decltype(value)>())
+            own = value;
+    };
+    record::forEachColumn<Pers>([&](const auto &column) {
+        const QLatin1StringView name(column.name);
+        take(this->*column.member, values.*column.member,
+             name == "ScheduleAtStart"_L1 || name == "MaxTime"_L1);
+    });
+    take(Lines, values.Lines);
+    take(Processes, values.Processes);
+}
+
+bool Pers::Insert(const QString &lines, const QString &processes, const QString &plainPassword, bool replace,
+                  QString *error) const {
+    return runInTransaction(
+        [&] {
+            const ChangeRecord change = replace ? record::replacement(*this) : record::insertion(*this);
+            return VarnekCom::SendChange(u"New Pers "_s + Id, change, error) &&
+                   VarnekCom::SendChange(u"New GamP "_s + Id, ChangeRecord::insert(u"GamP"_s).key(Id),
+                                         error) &&
+                   peli::UpdateLines(Id, lines) && PeMa::Update(Id, lines, processes) &&
+                   (plainPassword.isEmpty() || !IsAdmin() || sendAccount(*this, plainPassword));
+        },
+        error);
+}
+
+bool Pers::UpdateRecord(QString *error) const {
+    ChangeRecord change = ChangeRecord::update(u"Pers"_s);
+    record::forEachColumn<Pers>([&](const auto &column) {
+        const QString name = QString::fromLatin1(column.name);
+        if (isKeptByUpdate(column.name))
+            return;
+        if constexpr (std::is_same_v<std::decay_t<decltype(this->*column.member)>, QString>) {
+            if (column.effectiveKind() == ColumnKind::Key) {
+                change.setKey(name, this->*column.member);
+                return;
+            }
+        }
+        change.set(name, this->*column.member);
+    });
+    return Update(Id, change, error);
+}
+
+bool Pers::Update(const QString &id, ChangeRecord assignments, QString *error) {
+    return VarnekCom::SendChange(u"Upd Pers "_s + id, assignments.where(u"Id"_s, id), error);
+}
+
+bool Pers::UpdatePassOnLine(const QString &id, const QString &digest, QString *error) {
+    return Update(id, ChangeRecord::update(u"Pers"_s).set(u"Pass"_s, digest), error);
+}
+
+bool Pers::UpdatePassOnLineWithNewConnection(odbc::Connection &connection, const QString &id,
+                                             const QString &digest, QString *error) {
+    if (connection.execute(u"UPDATE "_s + sqlTable(u"Pers"_s) + u" SET Pass=? WHERE Id=?"_s, {digest, id}) >=
+        0)
+        return true;
+    if (error)
+        *error = QString::number(connection.lastError().number) + u'-' + connection.lastError().text;
+    return false;
+}
+
+bool Pers::Delete(const QString &id) {
+    return runInTransaction([&] {
+        return peli::Delete(id, u"*"_s) && PeMa::DeleteByPers(id, u"*"_s) &&
+               removeRows(u"ReFa"_s, u"Id_Pers"_s, id) && removeRows(u"ReTa"_s, u"Id_Pers"_s, id) &&
+               removeRows(u"GamP"_s, u"Id"_s, id) && tellCentral({u"[A3]"_s, id}) &&
+               VarnekCom::SendChange(u"Del Pers "_s + id, ChangeRecord::remove(u"Pers"_s).where(u"Id"_s, id));
+    });
+}

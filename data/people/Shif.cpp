@@ -1,0 +1,83 @@
+#include "data/people/Shif.h"
+
+#include "core/common/Regional.h"
+#include "core/common/VarnekUtiCommon.h"
+#include "data/modMain.h"
+#include "data/record/modExceptions.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+struct Period {
+    QDateTime start;
+    QDateTime end;
+};
+
+// The turn of a shift that the moment falls into, or the one nearest to it.
+Period turnAt(const Shif &shift, const QDateTime &moment) {
+    const QDateTime start = VarnekUtiCommon::DateWithTimeText(moment, QString(shift.TimeStart + u":00"));
+    const QDateTime end = VarnekUtiCommon::DateWithTimeText(moment, QString(shift.TimeEnd + u":00"));
+    if (start < end)
+        return {start, end};
+    return moment < end ? Period{start.addDays(-1), end} : Period{start, end.addDays(1)};
+}
+
+// Its date rules may take a shift off the machine's calendar.
+bool shiftApplies(const QString &shift, const QString &machine, const QDateTime &start) {
+    if (machine.isEmpty())
+        return true;
+    const QString timeUsage =
+        modMain::GetMachineTimeUsageAt(machine, VarnekUtiCommon::DateToStamp(start), modMain::AnyTimeUsage);
+    return modCommon::CheckActionExceptions(u"Shie"_s, u"Id_Shift"_s, shift, {machine, start, timeUsage});
+}
+
+// Does a date say nothing about this plant's time?
+bool isFarAway(const QDateTime &date, const QDateTime &now) {
+    constexpr int mostMonths = 2400;
+    const auto months = [](const QDateTime &when) { return when.date().year() * 12 + when.date().month(); };
+    return std::abs(months(date) - months(now)) > mostMonths;
+}
+
+} // namespace
+
+QStringList Shif::Load() {
+    QStringList rows;
+    QList<Shif> shifts = record::load<Shif>({.table = u"Shif"_s});
+    std::stable_sort(shifts.begin(), shifts.end(), [](const Shif &a, const Shif &b) { return a.Id < b.Id; });
+    for (const Shif &shift : shifts)
+        rows << QStringList{shift.Id, shift.Desc, shift.TimeStart, shift.TimeEnd, shift.Id_Resp, {}}.join(
+            u'\t');
+    return rows;
+}
+
+QDateTime Shif::GetTime(const QString &machine, const QDateTime &moment, bool wantEnd, QDateTime &start,
+                        QDateTime &end, QString &shift) {
+    QList<Shif> shifts = record::load<Shif>({.table = u"Shif"_s, .fields = u"Id,TimeStart,TimeEnd"_s});
+    const bool isOnlyOne = shifts.size() == 1;
+    for (const Shif &one : shifts) {
+        if (!VarnekUtiCommon::IsValidTimeText(one.TimeStart, false) ||
+            !VarnekUtiCommon::IsValidTimeText(one.TimeEnd, false))
+            continue;
+        const Period turn = turnAt(one, moment);
+        const bool holds = moment >= turn.start && moment < turn.end;
+        if (!isOnlyOne && (!holds || !shiftApplies(one.Id, machine, turn.start)))
+            continue;
+        start = turn.start;
+        end = turn.end;
+        shift = one.Id;
+    }
+    const QDateTime now = Regional::SafeNow();
+    if (isFarAway(start, now))
+        start = now.addSecs(-8 * 3600);
+    if (isFarAway(end, now))
+        end = now;
+    return wantEnd ? end : start;
+}
+
+QString Shif::GetTimeStart(const QString &shift) {
+    Shif found;
+    if (record::loadById(shift, found) && !found.TimeStart.isEmpty())
+        return found.TimeStart;
+    return VarnekUtiCommon::DateToStamp(Regional::SafeNow().addSecs(-8 * 3600));
+}

@@ -1,0 +1,121 @@
+#include "data/people/Tspe.h"
+
+#include "comm/VarnekCom.h"
+#include "core/common/Pieces.h"
+#include "core/db/runInTransaction.h"
+#include "core/lang/VarnekLan.h"
+#include "data/modMain.h"
+#include "data/people/clockRecords.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+QStringList personsIn(const QString &list) {
+    return list.split(u',', Qt::SkipEmptyParts);
+}
+
+// Who is on the machine after the record, when these were there before.
+void apply(const Tspe &record, QStringList &persons) {
+    if (record.InOut != 0)
+        persons << record.Id_Pers;
+    else
+        persons.removeAll(record.Id_Pers);
+    Pieces::StrPiecesOrderAndUnique(persons);
+}
+
+} // namespace
+
+bool Tspe::Load(const QString &machine, const QString &start, const QString &end, QStringList &rows) const {
+    const auto records = clockRecords::ofPeriod<Tspe>(code(), machine, start, end);
+    for (const Tspe &record : records)
+        rows << QStringList{modMain::InOutText(record.InOut),
+                            clockRecords::dateText(record.MachDate.right(14)),
+                            record.Id_Pers,
+                            record.OperNames,
+                            record.Id_Author,
+                            clockRecords::dateText(record.Created)}
+                    .join(u'\t');
+    return !records.isEmpty();
+}
+
+bool Tspe::OperNamesUpdate(const QString &machine, const QString &stamp, const QString &persons,
+                           QString *error) const {
+    EdbRows rows({.table = code(),
+                  .fields = u"Id,MachDate,Id_Pers,`InOut`,OperNames"_s,
+                  .where = machineUntil(machine, VarnekUtiCommon::GetNowStamp()) + u" AND MachDate>"_s +
+                           sqlText(machine + stamp)});
+    bool done = !rows.failed();
+    QString reason = done ? QString() : QString::number(edb().GetLastError(0));
+    QStringList present = personsIn(persons);
+    for (; done && rows; rows.next()) {
+        Tspe record;
+        if (!record::read(rows.number(), record))
+            continue;
+        apply(record, present);
+        const QString names = present.join(u',');
+        if (names != record.OperNames)
+            done = VarnekCom::SendChange(
+                u"Upd "_s + code() + u' ' + record.Id,
+                ChangeRecord::update(code()).setKey(u"OperNames"_s, names).where(u"Id"_s, record.Id),
+                &reason);
+    }
+    if (error)
+        *error = reason;
+    else if (!done && !edb().inTransaction())
+        VarnekLan::ShowMessage(u"79"_s, reason);
+    return done;
+}
+
+bool Tspe::UpdateMachDate(const QString &id, const QString &machine, const QString &stamp) const {
+    return VarnekCom::SendChange(
+        u"Upd "_s + code() + u' ' + id,
+        ChangeRecord::update(code()).setKey(u"MachDate"_s, machine + stamp).where(u"Id"_s, id));
+}
+
+bool Tspe::InsertResource(const QString &id, const QString &person, const QString &machine,
+                          const QString &stamp, float inOut) const {
+    Tspe record;
+    record.Id = id;
+    record.MachDate = machine + stamp;
+    record.Id_Pers = person;
+    record.InOut = inOut;
+    record.Id_Author = program().person.Id;
+    record.Created = VarnekUtiCommon::GetNowStamp();
+    return runInTransaction([&] {
+        QStringList present = personsIn(ProcessActPersons(machine, stamp));
+        apply(record, present);
+        record.OperNames = present.join(u',');
+        ChangeRecord change = ChangeRecord::insert(code());
+        record::addValues(change, record);
+        return VarnekCom::SendChange(u"New "_s + code() + u' ' + id, change) &&
+               OperNamesUpdate(machine, stamp, record.OperNames);
+    });
+}
+
+bool Tspe::DeleteResources(const QString &id) const {
+    return VarnekCom::SendChange(u"Del "_s + code() + u' ' + id,
+                                 ChangeRecord::remove(code()).where(u"Id"_s, id));
+}
+
+QStringList Tspe::FindNextOut(const QString &machine, const QString &stamp, const QString &persons) const {
+    const QStringList wanted = personsIn(persons);
+    if (wanted.isEmpty())
+        return {};
+    QHash<QString, QString> next;
+    for (EdbRows rows({.table = code(),
+                 .fields = u"Id,Id_Pers"_s,
+                 .where = machineRange(machine, stamp) + u" AND `InOut`=0 AND Id_Pers IN ("_s +
+                          sqlTextList(wanted) + u')'});
+         rows; rows.next()) {
+        const QString person = rows.text("Id_Pers");
+        if (!next.contains(person))
+            next.insert(person, rows.text("Id"));
+    }
+    QStringList ids;
+    for (const QString &person : wanted) {
+        if (next.contains(person))
+            ids << next.value(person);
+    }
+    return ids;
+}

@@ -1,0 +1,137 @@
+// Who is on which machine, and with which share.
+#include "data/people/Tspe.h"
+#include "data/people/clockRecords.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr int stampLength = 14;
+
+QString machineOf(const QString &machDate) {
+    return machDate.chopped(stampLength);
+}
+
+// By machine, then by time.
+bool isBefore(const Tspe::Presence &a, const Tspe::Presence &b) {
+    return std::tie(a.machine, a.stamp) < std::tie(b.machine, b.stamp);
+}
+
+} // namespace
+
+QString Tspe::ProcessActPersons(const QString &machine, const QString &moment) const {
+    const EdbRows rows(clockRecords::inForce(code(), machine, moment));
+    return rows ? rows.text("OperNames") : QString();
+}
+
+bool Tspe::ProcessActPersonsWithInOutPct(const QString &machine, const QString &moment, QStringList &persons,
+                                         QList<float> &shares) const {
+    persons = ProcessActPersons(machine, moment).split(u',', Qt::SkipEmptyParts);
+    shares.clear();
+    if (persons.isEmpty())
+        return false;
+    QHash<QString, float> last;
+    for (EdbRows rows(
+             {.table = code(),
+        .fields = u"Id_Pers,`InOut`"_s,
+        .where = clockRecords::upTo(machine, moment) + u" AND Id_Pers IN ("_s + sqlTextList(persons) + u')'});
+         rows; rows.next())
+        last.insert(rows.text("Id_Pers"), float(rows.real("InOut")));
+    for (const QString &person : persons)
+        shares << last.value(person);
+    return true;
+}
+
+float Tspe::ResourceGetInOutPct(const QString &machine, const QString &person, const QString &moment) const {
+    EdbQuery query = clockRecords::inForce(code(), machine, moment);
+    query.where += u" AND Id_Pers="_s + sqlText(person);
+    const EdbRows rows(query);
+    return rows ? float(rows.real("InOut")) : 0;
+}
+
+int Tspe::NumOpers(const QString &machine, const QString &moment) const {
+    return int(ProcessActPersons(machine, moment).split(u',', Qt::SkipEmptyParts).size());
+}
+
+QHash<QString, QStringList> Tspe::PersonsOfMachines(const QString &moment,
+                                                    const QStringList &machines) const {
+    // Each part reads one row by the index; a join would read all records of each machine.
+    QStringList parts;
+    for (const QString &machine : machines)
+        parts << u"(SELECT MachDate,OperNames FROM "_s + sqlTable(code()) + u" WHERE "_s +
+                     clockRecords::upTo(machine, moment) + u" ORDER BY MachDate DESC,Id DESC LIMIT 1)"_s;
+    QHash<QString, QStringList> persons;
+    if (parts.isEmpty())
+        return persons;
+    const auto rows = edb().query(parts.join(u" UNION ALL "_s));
+    for (int row = 0; rows && row < rows->rowCount(); ++row) {
+        const QStringList present = rows->text(row, 1).split(u',', Qt::SkipEmptyParts);
+        if (!present.isEmpty())
+            persons.insert(machineOf(rows->text(row, 0)), present);
+    }
+    return persons;
+}
+
+QStringList Tspe::PersonActProcesses(const QString &person, const QString &moment,
+                                     const QStringList &machines, QList<float> &shares) const {
+    shares.clear();
+    const auto persons = PersonsOfMachines(moment, machines);
+    QHash<QString, float> last;
+    for (EdbRows rows({.table = code(),
+                 .fields = u"MachDate,`InOut`"_s,
+                 .where = u"Id_Pers="_s + sqlText(person) + u" AND RIGHT(MachDate,14)<="_s + sqlText(moment) +
+                          u" AND RIGHT(MachDate,14)>"_s + sqlText(clockRecords::tooOld(moment))});
+         rows; rows.next())
+        last.insert(machineOf(rows.text("MachDate")), float(rows.real("InOut")));
+    QStringList found;
+    for (const QString &machine : machines) {
+        if (persons.value(machine).contains(person)) {
+            found << machine;
+            shares << last.value(machine);
+        }
+    }
+    return found;
+}
+
+// --- The snapshot
+
+QList<Tspe::Presence> Tspe::ActPersonsWithInOutPct(const QString &moment) const {
+    // A share may have been recorded as long before a record as that one before the moment.
+    const QString oldestRecord = clockRecords::tooOld(moment);
+    struct Share {
+        QString stamp;
+        float share = 0;
+    };
+    QHash<QString, QHash<QString, Share>> shares; // by machine and person
+    QList<Presence> snapshot;
+    for (EdbRows rows({.table = code(),
+                 .fields = u"MachDate,Id_Pers,`InOut`,OperNames"_s,
+                 .where = u"RIGHT(MachDate,14)<="_s + sqlText(moment) + u" AND RIGHT(MachDate,14)>"_s +
+                          sqlText(clockRecords::tooOld(oldestRecord))});
+         rows; rows.next()) {
+        const QString key = rows.text("MachDate");
+        Presence presence{machineOf(key), key.right(stampLength)};
+        auto &ofMachine = shares[presence.machine];
+        ofMachine.insert(rows.text("Id_Pers"), {presence.stamp, float(rows.real("InOut"))});
+        if (presence.stamp <= oldestRecord)
+            continue;
+        presence.persons = rows.text("OperNames").split(u',', Qt::SkipEmptyParts);
+        const QString oldestShare = clockRecords::tooOld(presence.stamp);
+        for (const QString &person : presence.persons) {
+            const Share share = ofMachine.value(person);
+            presence.shares << (share.stamp > oldestShare ? share.share : 0);
+        }
+        snapshot << presence;
+    }
+    // The keys' order mixes machines whose ids begin alike.
+    std::stable_sort(snapshot.begin(), snapshot.end(), isBefore);
+    return snapshot;
+}
+
+Tspe::Presence Tspe::ProcessActPersonsWithInOutPctFromMemory(const QString &machine, const QString &moment,
+                                                             const QList<Presence> &snapshot) {
+    const auto next = std::upper_bound(snapshot.begin(), snapshot.end(), Presence{machine, moment}, isBefore);
+    if (next == snapshot.begin() || std::prev(next)->machine != machine)
+        return {};
+    return *std::prev(next);
+}

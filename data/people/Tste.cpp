@@ -1,0 +1,48 @@
+#include "data/people/Tste.h"
+
+#include "comm/VarnekCom.h"
+#include "core/common/modCommon.h"
+#include "core/db/runInTransaction.h"
+#include "core/localstore/VarnecPDB.h"
+#include "data/modMain.h"
+#include "data/people/clockRecords.h"
+
+using namespace Qt::StringLiterals;
+
+bool Tste::Load(const QString &machine, const QString &start, const QString &end, QStringList &rows) {
+    const auto records = clockRecords::ofPeriod<Tste>(u"TsTe"_s, machine, start, end);
+    for (const Tste &record : records)
+        rows << QStringList{modMain::InOutText(record.InOut),
+                            clockRecords::dateText(record.MachDate.right(14)),
+                            record.Id_Team + u'-' +
+                                VarnecPDB::LookupFieldValue(u"Team"_s, u"Id="_s + record.Id_Team, u"Desc"_s),
+                            record.Id_Author, clockRecords::dateText(record.Created)}
+                    .join(u'\t');
+    return !records.isEmpty();
+}
+
+QString Tste::MachineActTeam(const QString &machine, const QString &moment) {
+    const EdbRows rows(clockRecords::inForce(u"TsTe"_s, machine, moment));
+    return rows && rows.integer("InOut") != 0 ? rows.text("Id_Team") : QString();
+}
+
+bool Tste::MngTeams(const QString &machine, const QString &moment, const QString &team) {
+    const QString active = MachineActTeam(machine, moment);
+    if (active == team)
+        return true;
+    // Both records have the same stamp: the one with the later id is in force. The letters in an id may begin
+    // anew between two calls.
+    const QString &device = program().device.CurrentDeviceId;
+    const auto [outId, inId] =
+        std::minmax({modCommon::MakeUniqueName(device), modCommon::MakeUniqueName(device)});
+    const auto send = [&](const QString &id, const QString &which, quint8 inOut) {
+        const Tste record{id,    machine + moment,    which,
+                          inOut, program().person.Id, VarnekUtiCommon::GetNowStamp()};
+        return which.isEmpty() || VarnekCom::SendChange(u"New TsTe "_s + id, record::insertion(record));
+    };
+    return runInTransaction([&] { return send(outId, active, 0) && send(inId, team, 1); });
+}
+
+bool Tste::AutoInsertTeamUponUser(const QString &machine, const QString &team) {
+    return MngTeams(machine, VarnekUtiCommon::GetNowStamp(), team);
+}
