@@ -9,14 +9,6 @@ namespace {
 // Tab and bar part the fields of a record, "~" and "#" the frames that carry it.
 constexpr QStringView separators = u"\t|~#";
 
-QString withBlanks(QString text) {
-    for (QChar &c : text) {
-        if (separators.contains(c) || c == u'\r' || c == u'\n')
-            c = u' ';
-    }
-    return text;
-}
-
 QString percentEncoded(const QString &text) {
     QString encoded;
     for (const QChar c : text) {
@@ -41,6 +33,14 @@ QString shortest(Number number) {
 
 bool ChangeRecord::hasSeparator(const QString &text) {
     return std::any_of(text.begin(), text.end(), [](QChar c) { return separators.contains(c); });
+}
+
+QString ChangeRecord::withBlanks(QString text) {
+    for (QChar &c : text) {
+        if (separators.contains(c) || c == u'\r' || c == u'\n')
+            c = u' ';
+    }
+    return text;
 }
 
 QString ChangeRecord::numberText(double number) {

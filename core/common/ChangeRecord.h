@@ -68,6 +68,7 @@ public:
     }
 
     static bool hasSeparator(const QString &text);
+    static QString withBlanks(QString text); // in place of separators and line breaks
 
 private:
     ChangeRecord(const QString &table, const QString &operation) : m_table(table), m_operation(operation) {}

@@ -22,7 +22,7 @@ bool isKeptByUpdate(const char *column) {
 // A text for the central station, whose fields are parted by "|".
 bool tellCentral(QStringList fields) {
     for (QString &field : fields)
-        field.replace(QRegularExpression(u"[|~#\t]"_s), u" "_s);
+        field = ChangeRecord::withBlanks(field);
     return VarnekCom::SendMessage(VarnekUtiCommon::GetNowStamp(), u"CENTRAL"_s, fields.join(u'|'), {});
 }
 

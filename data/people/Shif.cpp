@@ -16,8 +16,8 @@ struct Period {
 
 // The turn of a shift that the moment falls into, or the one nearest to it.
 Period turnAt(const Shif &shift, const QDateTime &moment) {
-    const QDateTime start = VarnekUtiCommon::DateWithTimeText(moment, QString(shift.TimeStart + u":00"));
-    const QDateTime end = VarnekUtiCommon::DateWithTimeText(moment, QString(shift.TimeEnd + u":00"));
+    const QDateTime start = VarnekUtiCommon::DateWithTimeText(moment, shift.TimeStart);
+    const QDateTime end = VarnekUtiCommon::DateWithTimeText(moment, shift.TimeEnd);
     if (start < end)
         return {start, end};
     return moment < end ? Period{start.addDays(-1), end} : Period{start, end.addDays(1)};

@@ -75,6 +75,8 @@ bool Tspe::UpdateMachDate(const QString &id, const QString &machine, const QStri
 
 bool Tspe::InsertResource(const QString &id, const QString &person, const QString &machine,
                           const QString &stamp, float inOut) const {
+    // Other records may have the same stamp and a later id: all from that second on are looked at.
+    const QString before = VarnekUtiCommon::DateToStamp(VarnekUtiCommon::StampToDate(stamp).addSecs(-1));
     Tspe record;
     record.Id = id;
     record.MachDate = machine + stamp;
@@ -89,7 +91,7 @@ bool Tspe::InsertResource(const QString &id, const QString &person, const QStrin
         ChangeRecord change = ChangeRecord::insert(code());
         record::addValues(change, record);
         return VarnekCom::SendChange(u"New "_s + code() + u' ' + id, change) &&
-               OperNamesUpdate(machine, stamp, record.OperNames);
+               OperNamesUpdate(machine, before, ProcessActPersons(machine, before));
     });
 }
 

@@ -1,0 +1,77 @@
+#include "comm/VarnekUti_names.h"
+#include "core/system/ProgramState.h"
+#include "data/people/Pers.h"
+#include "data/people/VarnekUti_session.h"
+#include "tests/support/ScratchDatabase.h"
+#include "tests/support/Texts.h"
+
+using namespace Qt::StringLiterals;
+
+class SessionTest : public DatabaseTest {
+protected:
+    SessionTest() {
+        program().device.CurrentDeviceId = u"PRESS1"_s;
+        database().run(
+            u"INSERT INTO z9pers (Id,Roles,Tooltips,Id_Proc) VALUES ('P1',3,1,'M1'),('P2',0,0,'')"_s);
+        database().run(u"INSERT INTO z9peli (Id_Pers,Id_Line) VALUES ('P1','A1')"_s);
+    }
+    ~SessionTest() override { VarnekUti::sessionWindows = {}; }
+    static QString notes() {
+        return database().run(u"SELECT Subject FROM z9regi WHERE Level=2 ORDER BY Id"_s).trimmed();
+    }
+};
+
+TEST_F(SessionTest, NothingOfAPersonIsLeftForTheNext) {
+    int shown = 0;
+    bool quit = false;
+    VarnekUti::sessionWindows.loggedOn = [&] { ++shown; };
+    VarnekUti::sessionWindows.quit = [&] { quit = true; };
+    EXPECT_FALSE(VarnekUti::ChangeSessionPerson(u"nobody"_s, u"x"_s));
+    EXPECT_EQ(notes(), QString());
+
+    EXPECT_TRUE(VarnekUti::ChangeSessionPerson(u"P1"_s, u"secret"_s));
+    const PersonState &state = program().person;
+    EXPECT_EQ(state.Roles, 3);
+    EXPECT_TRUE(state.Tooltips);
+    EXPECT_EQ(state.SessionPassword, u"secret"_s);
+    EXPECT_FALSE(CurrentPerson().CanSeeAllResources());
+    program().person.SessionHash = u"hash"_s;
+
+    database().run(u"UPDATE z9pers SET Roles=7"_s);
+    EXPECT_TRUE(VarnekUti::ChangeSessionPerson(u"P1"_s, {}));
+    EXPECT_EQ(state.Roles, 7) << "read anew";
+    EXPECT_EQ(state.Lines, u"A1"_s);
+    EXPECT_EQ(state.SessionPassword, u"secret"_s);
+
+    EXPECT_TRUE(VarnekUti::ChangeSessionPerson(u"P2"_s, u"other"_s, {.quitAfterLogOff = true}));
+    EXPECT_TRUE(quit);
+    EXPECT_EQ(state.Id + state.Lines + state.SessionPassword + state.SessionHash, QString());
+    EXPECT_EQ(state.Roles, 0);
+    EXPECT_EQ(CurrentPerson().Id, QString());
+    EXPECT_TRUE(VarnekUti::ChangeSessionPerson(u"P2"_s, u"other"_s));
+    EXPECT_EQ(shown, 2);
+    EXPECT_EQ(notes(), u"P1 logs on PRESS1\nP1 exits from PRESS1\nP2 logs on PRESS1"_s);
+}
+
+TEST_F(SessionTest, FindsTheWebSession) {
+    database().run(u"INSERT INTO z9sess VALUES ('h1','P''1')"_s);
+    EXPECT_EQ(VarnekUti::GetSessionHash(u"P'1"_s), u"h1"_s);
+    EXPECT_EQ(VarnekUti::GetSessionHash(u"P1"_s), QString());
+}
+
+TEST_F(SessionTest, NamesHaveNoCharactersOfTheProtocol) {
+    useTexts();
+    ShownMessages messages;
+    for (const QString &name :
+         {u"  "_s, u"a[b"_s, u"a.b"_s, u"a,b"_s, u"a-b"_s, u"7A"_s, u"CENTRAL"_s, u"a~b"_s, u"a]"_s})
+        EXPECT_TRUE(VarnekUti::IsInvalidDeviceName(name)) << name.toStdString();
+    for (const QString &name : {u"central"_s, u"A7"_s, u"PRESS 1"_s})
+        EXPECT_FALSE(VarnekUti::IsInvalidDeviceName(name)) << name.toStdString();
+
+    EXPECT_FALSE(VarnekUti::CheckNameCharacters(u"a.b"_s, false));
+    EXPECT_TRUE(VarnekUti::CheckNameCharacters(u"a.b"_s, true));
+    EXPECT_TRUE(VarnekUti::CheckNameCharacters(u" "_s, false));
+    ASSERT_EQ(messages.texts.size(), 2);
+    EXPECT_TRUE(messages.texts[0].endsWith(u"- , | . ~ [ ]"_s));
+    EXPECT_TRUE(messages.texts[1].endsWith(u"- , | ~ [ ]"_s));
+}
