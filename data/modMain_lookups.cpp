@@ -2,7 +2,7 @@
 #include "core/common/VarnekUtiCommon.h"
 #include "core/db/keyRange.h"
 #include "core/lang/VarnekLan.h"
-#include "core/localstore/VarnecPDB.h"
+#include "core/system/ProgramState.h"
 #include "data/machine/Macs.h"
 #include "data/modMain.h"
 #include "data/order/Prod.h"
@@ -26,8 +26,7 @@ QString modMain::GetMachineTimeUsageAt(const QString &machine, const QString &da
     Tstu period;
     if (!period.GetStatusByTime(machine, dateTime, type == AnyTimeUsage ? Tstu::AnyType : type))
         return {};
-    const int days = VarnecPDB::PdbGetValue(u"Opti"_s, u"RealTimeDays"_s, u"90"_s).toInt();
-    const QDateTime oldest = VarnekUtiCommon::StampToDate(dateTime).addDays(-days);
+    const QDateTime oldest = VarnekUtiCommon::StampToDate(dateTime).addDays(-program().options.RealTimeDays);
     if (period.StartTime() <= VarnekUtiCommon::DateToStamp(oldest))
         return {};
     if (start)

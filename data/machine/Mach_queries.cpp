@@ -1,11 +1,13 @@
 // Questions about one machine or its neighbours that need a few columns only.
 #include "core/common/VarnekUtiCommon.h"
 #include "core/system/ProgramState.h"
+#include "data/area/PeMa.h"
 #include "data/machine/Mach.h"
 #include "data/machine/Mtp1.h"
 #include "data/machine/Tius.h"
 #include "data/order/Scst.h"
 #include "data/order/sche.h"
+#include "data/people/Tspe.h"
 
 using namespace Qt::StringLiterals;
 
@@ -77,16 +79,13 @@ QStringList Mach::FindPrev(const QString &id) {
 }
 
 QString Mach::OperGetMachWork(const QString &person, const QString &dateTime, bool plan) {
-    // The last clock record of each of the person's machines lists who works there.
-    const auto rows = edb().query(
-        u"SELECT p.Id_Mach,(SELECT t.OperNames FROM %1 t WHERE t.MachDate>=CONCAT(p.Id_Mach,'0') AND "
-        "t.MachDate<=CONCAT(p.Id_Mach,%2) AND CHAR_LENGTH(t.MachDate)=CHAR_LENGTH(p.Id_Mach)+14 ORDER BY "
-        "t.MachDate DESC,t.Id DESC LIMIT 1) FROM z9pema p JOIN z9mach m ON m.Id=p.Id_Mach WHERE p.Id_Pers=%3"_s
-            .arg(sqlTable(plan ? u"TsPF"_s : u"TsPe"_s), sqlText(dateTime), sqlText(person)));
+    Tspe clock;
+    clock.Plan = plan;
     QStringList machines;
-    for (int row = 0; rows && row < rows->rowCount(); ++row) {
-        if (rows->text(row, 1).split(u',').contains(person))
-            machines << rows->text(row, 0);
+    const auto persons = clock.PersonsOfMachines(dateTime, PeMa::Load(person));
+    for (auto machine = persons.begin(); machine != persons.end(); ++machine) {
+        if (machine->contains(person))
+            machines << machine.key();
     }
     machines.sort();
     return machines.join(u',');
