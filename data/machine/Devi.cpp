@@ -3,6 +3,7 @@
 #include "comm/VarnekCom.h"
 #include "core/db/runInTransaction.h"
 #include "core/system/ProgramState.h"
+#include "data/area/peli.h"
 #include "data/machine/Mach.h"
 #include "data/machine/TaDe.h"
 
@@ -68,17 +69,6 @@ QString rowText(const Devi &device, const QString &lines, const QString &machine
                        number(device.PeriodToShow)}
                .join(u'\t') +
            u'\t';
-}
-
-// The areas that the current person is assigned to.
-QStringList ownAreas() {
-    QStringList areas;
-    for (EdbRows rows({.table = u"PeLi"_s,
-                 .fields = u"Id_Line"_s,
-                 .where = u"Id_Pers="_s + sqlText(program().person.Id)});
-         rows; rows.next())
-        areas << rows.text("Id_Line");
-    return areas;
 }
 
 bool sendAssignments(const QString &table, const QString &device, const QStringList &ids) {
@@ -202,7 +192,9 @@ void Devi::DevicesUpdate() {
 bool Devi::Insert(const QString &lines, const QString &machines, QString *error) const {
     if (!VarnekCom::SendChange(u"New Devi "_s + Id, record::insertion(*this), error))
         return false;
-    sendAssignments(u"DeLi"_s, Id, lines.isEmpty() ? ownAreas() : lines.split(u','));
+    const QString &person = program().person.Id;
+    sendAssignments(u"DeLi"_s, Id,
+                    lines.isEmpty() ? peli::LinesByPerson(person).value(person) : lines.split(u','));
     sendAssignments(u"DeMa"_s, Id, machines.isEmpty() ? Mach::LoadIds(false, lines) : machines.split(u','));
     return true;
 }
