@@ -1,6 +1,5 @@
 #include "core/common/Pieces.h"
 #include "core/common/VarnekUtiCommon.h"
-#include "core/db/keyRange.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
 #include "data/machine/Macs.h"

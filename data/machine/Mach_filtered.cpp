@@ -1,5 +1,4 @@
 // The machines of an area as far as a person and a terminal may see them, and what is kept of such lists.
-#include "core/common/Pieces.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/system/ProgramState.h"
 #include "data/machine/Mach.h"

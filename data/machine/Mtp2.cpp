@@ -18,9 +18,8 @@ QString standardKey(const QString &machine, const QString &timeUsage, const QStr
 // The last version until the date, when the next one begins, and the place in which it is preferred.
 QString versionUntil(const QString &key, const QString &date, int preference, const QString &condition = {}) {
     const QString last = sqlText(key + date.leftJustified(14, u'9'));
-    return u"(SELECT *,(SELECT RIGHT(MIN(Id),14) FROM z9mtp2 WHERE Id>%1 AND Id<=%2) AS Until,%3 AS "
-           u"Preference "
-           "FROM z9mtp2 WHERE Id>=%4 AND Id<=%1%5 ORDER BY Id DESC LIMIT 1)"_s.arg(
+    return u"(SELECT *,(SELECT RIGHT(MIN(Id),14) FROM z9mtp2 WHERE Id>%1 AND Id<=%2) AS Until,"
+           "%3 AS Preference FROM z9mtp2 WHERE Id>=%4 AND Id<=%1%5 ORDER BY Id DESC LIMIT 1)"_s.arg(
                last, sqlText(key + QString(14, u'9')), QString::number(preference), sqlText(key + u'0'),
                condition);
 }

@@ -1,7 +1,4 @@
 // Copies of standards to other time usages, and to the scrap and rework of a product.
-#include "comm/VarnekCom.h"
-#include "core/db/runInTransaction.h"
-#include "core/lang/VarnekLan.h"
 #include "data/fields/modFields.h"
 #include "data/machine/Mtp2.h"
 #include "data/machine/Tius.h"
