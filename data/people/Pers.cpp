@@ -83,8 +83,8 @@ bool Pers::LoadById(const QString &id) {
     found.ResetPass.clear();
     found.Lines = peli::LinesByPerson(found.Id).value(found.Id).join(u',');
     found.Processes = PeMa::Load(found.Id).join(u',');
-    found.Fields_Production = fieldsByPerson<PersonnelFieldsProducts>(found.Id).value(found.Id).join(u'|');
-    found.Fields_Autocontrol = fieldsByPerson<PersonnelFieldsAutoctrl>(found.Id).value(found.Id).join(u'|');
+    found.Fields_Production = PersonnelFieldsProducts::LoadByPers(found.Id).join(u'|');
+    found.Fields_Autocontrol = PersonnelFieldsAutoctrl::LoadByPers(found.Id).join(u'|');
     *this = found;
     return true;
 }

@@ -13,14 +13,6 @@ struct PersonnelFields {
     }
 };
 
-struct PersonnelFieldsProducts : PersonnelFields {
-    static constexpr const char *table = "PeFP";
-};
-
-struct PersonnelFieldsAutoctrl : PersonnelFields {
-    static constexpr const char *table = "PeFA";
-};
-
 // The fields of a person, or of all persons, by person; each list in ascending order.
 template <typename Fields>
 QHash<QString, QStringList> fieldsByPerson(const QString &person = {}) {
@@ -33,3 +25,17 @@ QHash<QString, QStringList> fieldsByPerson(const QString &person = {}) {
         list.sort();
     return fields;
 }
+
+struct PersonnelFieldsProducts : PersonnelFields {
+    static constexpr const char *table = "PeFP";
+    static QStringList LoadByPers(const QString &person) {
+        return fieldsByPerson<PersonnelFieldsProducts>(person).value(person);
+    }
+};
+
+struct PersonnelFieldsAutoctrl : PersonnelFields {
+    static constexpr const char *table = "PeFA";
+    static QStringList LoadByPers(const QString &person) {
+        return fieldsByPerson<PersonnelFieldsAutoctrl>(person).value(person);
+    }
+};

@@ -46,7 +46,7 @@ bool Tspe::OperNamesUpdate(const QString &machine, const QString &stamp, const Q
                   .where = machineUntil(machine, VarnekUtiCommon::GetNowStamp()) + u" AND MachDate>"_s +
                            sqlText(machine + stamp)});
     bool done = !rows.failed();
-    QString reason = done ? QString() : QString::number(edb().GetLastError(0));
+    QString reason = done ? QString() : QString::number(edb().GetLastError(0)) + u'-' + code();
     QStringList present = personsIn(persons);
     for (; done && rows; rows.next()) {
         Tspe record;

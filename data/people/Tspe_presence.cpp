@@ -116,10 +116,11 @@ QList<Tspe::Presence> Tspe::ActPersonsWithInOutPct(const QString &moment) const 
         if (presence.stamp <= oldestRecord)
             continue;
         presence.persons = rows.text("OperNames").split(u',', Qt::SkipEmptyParts);
-        const QString oldestShare = clockRecords::tooOld(presence.stamp);
         for (const QString &person : presence.persons) {
             const Share share = ofMachine.value(person);
-            presence.shares << (share.stamp > oldestShare ? share.share : 0);
+            const bool counts =
+                share.stamp > oldestRecord || share.stamp > clockRecords::tooOld(presence.stamp);
+            presence.shares << (counts ? share.share : 0);
         }
         snapshot << presence;
     }

@@ -3,6 +3,7 @@
 #include "core/system/ProgramState.h"
 #include "data/machine/Mach.h"
 #include "data/machine/Mtp2.h"
+#include "data/people/Tspe.h"
 #include "data/record/Tstu.h"
 #include "tests/support/ScratchDatabase.h"
 
@@ -15,19 +16,22 @@ protected:
     static void SetUpTestSuite() {
         s_server = std::make_unique<TestServer>();
         s_database = std::make_unique<ScratchDatabase>(*s_server);
-        s_database->run(u"INSERT INTO z9mach (Id,`Order`) SELECT CONCAT('M',seq),seq FROM seq_1_to_20;"
-                        "INSERT INTO z9macs (Id,PN) SELECT Id,Id FROM z9mach;"
-                        "INSERT INTO z9tius (Id,TUType) VALUES ('PRO',0),('IDL',1);"
-                        "INSERT INTO z9tstu (Id,MachDate,Id_TU,EndTime) SELECT CONCAT(m.seq,'-',t.seq),"
-                        "CONCAT('M',m.seq,DATE_FORMAT('2024-01-01'+INTERVAL t.seq*8 HOUR,'%Y%m%d%H%i%S')),"
-                        "IF(t.seq%3=0,'PRO','IDL'),"
-                        "IF(t.seq=90,'',DATE_FORMAT('2024-01-01'+INTERVAL (t.seq+1)*8 HOUR,'%Y%m%d%H%i%S')) "
-                        "FROM seq_1_to_20 m,seq_0_to_90 t;"
-                        "INSERT INTO z9mtp2 (Id,CycleT,CycleQ) SELECT "
-                        "CONCAT('M',m.seq,'-',IF(p.seq%2,'PRO','0'),'-P',p.seq,"
-                        "'-202',v.seq,'0101000000'),v.seq,1 FROM seq_1_to_20 m,seq_1_to_100 p,seq_1_to_3 v;"
-                        "ANALYZE TABLE z9mach,z9macs,z9tstu,z9mtp2;"
-                        "SET GLOBAL log_output='TABLE';SET GLOBAL general_log=1"_s);
+        s_database->run(
+            u"INSERT INTO z9mach (Id,`Order`) SELECT CONCAT('M',seq),seq FROM seq_1_to_20;"
+            "INSERT INTO z9macs (Id,PN) SELECT Id,Id FROM z9mach;"
+            "INSERT INTO z9tius (Id,TUType) VALUES ('PRO',0),('IDL',1);"
+            "INSERT INTO z9tstu (Id,MachDate,Id_TU,EndTime) SELECT CONCAT(m.seq,'-',t.seq),"
+            "CONCAT('M',m.seq,DATE_FORMAT('2024-01-01'+INTERVAL t.seq*8 HOUR,'%Y%m%d%H%i%S')),"
+            "IF(t.seq%3=0,'PRO','IDL'),"
+            "IF(t.seq=90,'',DATE_FORMAT('2024-01-01'+INTERVAL (t.seq+1)*8 HOUR,'%Y%m%d%H%i%S')) "
+            "FROM seq_1_to_20 m,seq_0_to_90 t;"
+            "INSERT INTO z9mtp2 (Id,CycleT,CycleQ) SELECT "
+            "CONCAT('M',m.seq,'-',IF(p.seq%2,'PRO','0'),'-P',p.seq,"
+            "'-202',v.seq,'0101000000'),v.seq,1 FROM seq_1_to_20 m,seq_1_to_100 p,seq_1_to_3 v;"
+            "INSERT INTO z9tspe (Id,MachDate,Id_Pers,`InOut`,OperNames) SELECT Id,MachDate,'P1',1,'P1' "
+            "FROM z9tstu;"
+            "ANALYZE TABLE z9mach,z9macs,z9tstu,z9mtp2,z9tspe;"
+            "SET GLOBAL log_output='TABLE';SET GLOBAL general_log=1"_s);
     }
     static void TearDownTestSuite() {
         edb().TerminateWin();
@@ -132,4 +136,13 @@ TEST_F(QueryPlanTest, MachinesWithStates) {
     ASSERT_EQ(steps.size(), 2);
     EXPECT_EQ(steps[1].access, u"eq_ref"_s);
     EXPECT_EQ(Mach::LoadWithStates({u"M2"_s, u"M10"_s}).size(), 2);
+}
+
+TEST_F(QueryPlanTest, PersonsOfAllMachines) {
+    QStringList machines;
+    for (int number = 1; number <= 20; ++number)
+        machines << u'M' + QString::number(number);
+    expectIndexed(
+        statementsOf([&] { EXPECT_EQ(Tspe().PersonsOfMachines(u"20240110120000"_s, machines).size(), 20); }),
+        1);
 }
