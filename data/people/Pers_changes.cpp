@@ -4,6 +4,7 @@
 #include "core/common/VarnekUtiCommon.h"
 #include "core/common/modCommon.h"
 #include "core/db/runInTransaction.h"
+#include "core/lang/VarnekLan.h"
 #include "data/area/PeMa.h"
 #include "data/area/peli.h"
 #include "data/people/Pers.h"
@@ -59,6 +60,12 @@ void Pers::FillRecord(const Pers &values, bool isNew) {
 
 bool Pers::Insert(const QString &lines, const QString &processes, const QString &plainPassword, bool replace,
                   QString *error) const {
+    // Inserting what exists counts as done: the new values would be lost without a word.
+    if (!replace && EdbRows({.table = u"Pers"_s, .fields = u"Id"_s, .where = u"Id="_s + sqlText(Id)})) {
+        if (error)
+            *error = VarnekLan::GetMessageText(u"REPE"_s, Id);
+        return false;
+    }
     return runInTransaction(
         [&] {
             const ChangeRecord change = replace ? record::replacement(*this) : record::insertion(*this);

@@ -75,12 +75,22 @@ TEST_F(PersTest, ARefusedChangeLeavesEverythingAsItWas) {
     QString error;
     EXPECT_FALSE(bad.Insert({}, {}, {}, false, &error));
     EXPECT_FALSE(error.isEmpty());
+
+    Pers again;
+    again.Id = u"P1"_s;
+    EXPECT_FALSE(again.Insert(u"A2"_s, {}, {}, false));
+    EXPECT_EQ(person(u"P1"_s).Lines, u"A1"_s);
+    EXPECT_TRUE(again.Insert(u"A2"_s, {}, {}, true));
+    EXPECT_EQ(person(u"P1"_s).Lines, u"A2"_s);
 }
 
 TEST_F(PersTest, AnEditKeepsWhatIsNotGiven) {
     addPersons({u"P1 5 M1"_s});
-    database().run(u"UPDATE z9pers SET SSO='s',ScheduleAtStart=2"_s);
+    database().run(
+        u"UPDATE z9pers SET SSO='s',ScheduleAtStart=2;"
+        "INSERT INTO z9pefp VALUES ('P1','b'),('P1','a'),('P10','c');INSERT INTO z9pefa VALUES ('P1','d')"_s);
     Pers edited = person(u"P1"_s);
+    EXPECT_EQ(edited.Fields_Production + u'-' + edited.Fields_Autocontrol, u"a|b-d"_s);
     Pers typed;
     typed.Name = u"New"_s;
     edited.FillRecord(typed, false);
