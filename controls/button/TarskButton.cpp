@@ -321,11 +321,14 @@ bool TarskButton::event(QEvent *event) {
 }
 
 void TarskButton::beginPress() {
-    if (!m_clickable || !isEnabled() || m_releasing)
+    if (!m_clickable || !isEnabled())
         return;
-    m_pressed = true;
-    m_pressTicks = clockwork::tickCount();
-    updateFace();
+    if (!m_releasing) {
+        m_pressed = true;
+        m_pressTicks = clockwork::tickCount();
+        updateFace();
+    }
+    emit pressBegan();
 }
 
 // The pressed look stays for a moment before anything happens; a handler may then close the window.

@@ -82,6 +82,8 @@ public:
     QColor face() const;
 
 signals:
+    // At once, long before `clicked`: for the keys of a keyboard, which must keep up with quick fingers.
+    void pressBegan();
     // A host may refuse a change of a property; changed ones are told.
     void propertyChanging(const QString &name, bool &allowed);
     void propertyChanged(const QString &name);

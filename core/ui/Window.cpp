@@ -3,12 +3,18 @@
 #include "core/ui/VarnekLan_forms.h"
 #include "core/ui/modGUI_Uti.h"
 
+#include <QPainter>
+
+using namespace Qt::StringLiterals;
+
 Window::Window(const QString &name) : ui::Form(name) {
     connect(this, &ui::Form::loaded, this, [this] {
         modGUI_Uti::ApplyFormColors(this, program().device.Theme);
         modGUI_Uti::ScaleFormControls(this);
         modGUI_Uti::PlaceForm(this);
         VarnekLan::TranslateForm(this);
+        if (auto *help = find<TarskButton>(u"graHelp"_s))
+            help->setVisible(!help->tag().isEmpty() && !program().device.HideHelp);
     });
     connect(this, &ui::Form::queryUnload, this, [this](bool &cancel, int mode) {
         if (mode != ui::ClosedByBox)
@@ -20,4 +26,44 @@ Window::Window(const QString &name) : ui::Form(name) {
 
 void Window::build(layout::Item content, QSizeF designedSize, double margin) {
     layout::build(this, std::move(content), designedSize, margin);
+}
+
+layout::Item Window::headerIcons(const QString &helpPage) {
+    const auto icon = [this](const char *name, int number, std::function<void(TarskButton *)> action) {
+        return layout::Item(name, layout::usual, [=, this](QWidget *parent) {
+            auto *made = new TarskButton(parent);
+            made->setIcon(number);
+            if (action)
+                connect(made, &TarskButton::clicked, this, [=] { action(made); });
+            return made;
+        });
+    };
+    const auto showHelp = [](TarskButton *help) {
+        if (headerActions().showHelp)
+            headerActions().showHelp(help->tag());
+    };
+    const auto showPendingLog = [this](TarskButton *) {
+        if (headerActions().showPendingLog)
+            headerActions().showPendingLog(this);
+    };
+    const auto openConnection = [](TarskButton *) {
+        if (headerActions().openConnection && !program().link.connected)
+            headerActions().openConnection();
+    };
+    return layout::row({icon("graSandClock", IC_SandClock, {}).hidden(), icon("graDatabase", IC_Database, {}),
+                        icon("graTransmitt", IC_Connected, openConnection),
+                        icon("graAlert", IC_Message, showPendingLog),
+                        icon("graHelp", IC_Help, showHelp).key(helpPage)});
+}
+
+void PopUpWindow::paintEvent(QPaintEvent *event) {
+    Window::paintEvent(event);
+    QPainter painter(this);
+    painter.setPen(ui::mix(ui::contrastTo(backPaint()), backPaint(), 0.35));
+    painter.drawRect(rect().adjusted(0, 0, -1, -1));
+}
+
+HeaderActions &headerActions() {
+    static HeaderActions actions;
+    return actions;
 }

@@ -4,6 +4,17 @@
 #include "core/ui/Layout.h"
 #include "platform/ui/Form.h"
 
+// The program's one window of a class, made on first use: the<frmMessage>().ShowMessage(...).
+template <typename T>
+T &the() {
+    static QPointer<T> window;
+    if (!window) {
+        window = new T;
+        window->load();
+    }
+    return *window;
+}
+
 class Window : public ui::Form {
     Q_OBJECT
 protected:
@@ -11,6 +22,26 @@ protected:
 
     void build(layout::Item content, QSizeF designedSize = {1024, 768}, double margin = layout::border);
 
+    // The icons at the top right: help, the person's open message, link, database, and the clock while the
+    // program works. Without a help page, or on terminals without help, the first one is hidden.
+    layout::Item headerIcons(const QString &helpPage = {});
+
     // The user pressed the close box. Windows stay loaded with their state.
     virtual void closeBoxPressed() { hide(); }
 };
+
+// A small window over another one: a notice, a menu, the calendar. A thin line sets it apart.
+class PopUpWindow : public Window {
+    Q_OBJECT
+protected:
+    using Window::Window;
+    void paintEvent(QPaintEvent *event) override;
+};
+
+// What the icons of the header do; the program puts it in at its start.
+struct HeaderActions {
+    std::function<void(const QString &helpPage)> showHelp;
+    std::function<void(ui::Form *owner)> showPendingLog;
+    std::function<void()> openConnection;
+};
+HeaderActions &headerActions();

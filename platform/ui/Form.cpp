@@ -4,8 +4,11 @@
 
 #include <QApplication>
 #include <QCloseEvent>
+#include <QDeadlineTimer>
 #include <QPainter>
+#include <QThread>
 #include <QWheelEvent>
+#include <QWindow>
 
 using namespace Qt::StringLiterals;
 
@@ -169,6 +172,18 @@ void Form::showModeless() {
     show();
     raise();
     activateWindow();
+}
+
+void Form::showAtOnce() {
+    showModeless();
+    // The system first has to give the window its place. Nothing that a person does is handled meanwhile.
+    const QDeadlineTimer limit(200);
+    while (!windowHandle()->isExposed() && !limit.hasExpired()) {
+        QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents |
+                                        QEventLoop::ExcludeSocketNotifiers);
+        QThread::msleep(1);
+    }
+    repaint();
 }
 
 bool Form::unload(int mode) {

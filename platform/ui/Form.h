@@ -74,6 +74,8 @@ public:
     void load();
     bool isLoaded() const { return m_loaded; }
     void showModeless();
+    // The same for callers that go on without letting events run: the form is on the screen afterwards.
+    void showAtOnce();
     // Asks queryUnload first; False when a handler refused.
     bool unload(int mode = ClosedByCode);
     // Opens at the pointer and returns after the chosen entry's handler has ended.

@@ -1,4 +1,5 @@
 #include "app/frmLanguageSel.h"
+#include "tests/support/print.h"
 #include "tests/support/ui/Hand.h"
 
 #include <gtest/gtest.h>

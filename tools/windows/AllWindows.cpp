@@ -1,7 +1,31 @@
 #include "tools/windows/AllWindows.h"
 #include "app/frmLanguageSel.h"
+#include "app/frmMessage.h"
+#include "app/frmSplash.h"
+#include "core/lang/VarnekLan.h"
 
 using namespace Qt::StringLiterals;
+
+namespace {
+
+template <typename Form>
+WindowEntry entry(const QString &name, const std::function<void(Form &)> &prepare) {
+    return {name, [prepare] {
+                auto form = std::make_unique<Form>();
+                form->load();
+                prepare(*form);
+                return form;
+            }};
+}
+
+QList<frmMessage::Option> options(int count) {
+    QList<frmMessage::Option> list;
+    for (int i = 1; i <= count; ++i)
+        list.append({{}, VarnekLan::TranslateText(u"LogType%1"_s.arg(i, 3, 10, QChar(u'0'))), IC_Link});
+    return list;
+}
+
+} // namespace
 
 const QList<WindowEntry> &allWindows() {
     static const QList<WindowEntry> windows{
@@ -10,6 +34,22 @@ const QList<WindowEntry> &allWindows() {
              return std::make_unique<frmLanguageSel>(QList<VarnekLan::LanguageFile>{
                  {u"Z9Lang_en"_s, u"English"_s, u"1.0"_s}, {u"Z9Lang_de"_s, u"Deutsch"_s, u"1.0"_s}});
          }},
+        entry<frmMessage>(u"frmMessage"_s,
+                          [](frmMessage &form) {
+                              form.ShowMessage(u"SavingChanges"_s, {}, {.showProgress = true});
+                              form.ShowProgress(0.4);
+                          }),
+        entry<frmMessage>(u"frmMessage.text"_s,
+                          [](frmMessage &form) { form.ShowMessage(u"DateTimeIncorrectAsNotConnected"_s); }),
+        entry<frmMessage>(u"frmMessage.progress"_s,
+                          [](frmMessage &form) {
+                              form.ShowProgress_Prepare();
+                              form.ShowProgress(0.6);
+                          }),
+        entry<frmMessage>(u"frmMessage.options"_s,
+                          [](frmMessage &form) { form.ShowOptions(options(6), nullptr, {}); }),
+        entry<frmSplash>(u"frmSplash"_s, [](frmSplash &form) { form.ShowSplash(); }),
+        entry<frmSplash>(u"frmSplash.about"_s, [](frmSplash &form) { form.ShowAbout(); }),
     };
     return windows;
 }

@@ -1,0 +1,160 @@
+#include "app/frmSplash.h"
+#include "core/common/modCommon.h"
+#include "core/lang/VarnekLan.h"
+#include "core/ui/Layout.h"
+#include "core/ui/VarnekLan_forms.h"
+#include "core/ui/modGUI_Uti.h"
+#include "platform/identity.h"
+#include "platform/ui/fonts.h"
+
+#include <QPainter>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+const QColor accent(0, 120, 215);
+const QColor paleText(96, 96, 96);
+
+// What the program is built on, and who builds it.
+const char *const testedWith[] = {"Debian",
+                                  "Qt",
+                                  "MariaDB",
+                                  "SQLite",
+                                  "unixODBC",
+                                  "curl",
+                                  "CMake",
+                                  "GoogleTest",
+                                  "Inter",
+                                  "Roboto Condensed",
+                                  "WenQuanYi",
+                                  "ccache",
+                                  "Material Design Icons"};
+const char *const developers[] = {"Controls",     "Windows",      "Texts",      "Database",
+                                  "Local copies", "Central link", "Scheduling", "Production",
+                                  "Quality",      "Consumption",  "Reports",    "Installation"};
+
+} // namespace
+
+frmSplash::frmSplash() : ui::Form(u"frmSplash"_s) {
+    using namespace layout;
+    setBorderStyle(ui::BorderNone);
+    layout::build(this,
+                  column({
+                      row({space(80), column({label(lblName, "lblName", 48).key({}),
+                                              label(lblVersion, "lblVersion", 24).key({})})
+                                          .spacing(0)}),
+                      space(),
+                      row({
+                          label(lblResult, "lblResult").key({}).height(48),
+                          label(lblSponsor, "lblSponsor", 96).key({}).height(48),
+                          picture(imgSponsor, "imgSponsor", 48).height(48),
+                      }),
+                  }),
+                  {600, 320}, 40);
+    lblName->setFontSize(27);
+    lblName->setFontWeight(QFont::DemiBold);
+    lblName->setCaption(u"tarsk Z9"_s);
+    lblResult->setFontSize(11.25);
+    lblResult->setCaption(u"Initiating..."_s);
+    lblSponsor->setAlignment(ui::TextRight);
+    lblSponsor->setCaption(u"Product cofinanced"_s);
+    for (ui::Label *label : {lblVersion, lblSponsor})
+        label->setForeColor(ui::fromQColor(paleText));
+
+    tmrAcknow = new ui::Timer(this);
+    tmrAcknow->setName(u"tmrAcknow"_s);
+    tmrAcknow->setEnabled(false);
+    connect(tmrAcknow, &ui::Timer::ticked, this, &frmSplash::showNextCredit);
+    connect(this, &ui::Form::loaded, this, [this] {
+        modGUI_Uti::CenterFormOnScreen(this);
+        VarnekLan::TranslateForm(this);
+        lblVersion->setCaption(u"v"_s + modCommon::GetBuildText());
+        m_picture = background(size());
+        QPixmap logo = m_picture.copy(imgSponsor->geometry());
+        QPainter painter(&logo);
+        painter.setRenderHint(QPainter::Antialiasing);
+        fonts::drawIcon(painter, QRectF(logo.rect()).adjusted(8, 8, -8, -8), IC_Favorites, accent);
+        painter.end();
+        imgSponsor->setPicture(logo);
+    });
+    connect(this, &ui::Form::unloading, this, [this] {
+        m_isSplash = false;
+        m_credits.clear();
+        tmrAcknow->setEnabled(false);
+        ui::setWaitCursor(nullptr, false);
+    });
+    for (ui::Widget *part : std::initializer_list<ui::Widget *>{this, lblName, lblVersion, lblResult})
+        connect(part, &ui::Widget::clicked, this, &frmSplash::closeAbout);
+    connect(this, &ui::Widget::keyPressed, this, &frmSplash::closeAbout);
+}
+
+void frmSplash::ShowSplash() {
+    m_isSplash = true;
+    if (!identity::isAdministrator())
+        lblResult->setCaption(u"Initiating...\r\nRemember to execute with administrator rights to update."_s);
+    ui::setWaitCursor(nullptr, true);
+    showAtOnce();
+}
+
+void frmSplash::ShowStatus(const QString &step) {
+    lblResult->setCaption(step + u"..."_s);
+    repaint();
+}
+
+void frmSplash::ShowAbout() {
+    m_isSplash = false;
+    lblSponsor->hide();
+    m_credits = credits();
+    m_nextCredit = 0;
+    showNextCredit();
+    tmrAcknow->setEnabled(true);
+    showModeless();
+}
+
+void frmSplash::closeAbout() {
+    if (!m_isSplash)
+        unload();
+}
+
+void frmSplash::showNextCredit() {
+    if (m_credits.isEmpty())
+        return;
+    const Credit &credit = m_credits[m_nextCredit];
+    lblResult->setCaption(credit.text);
+    tmrAcknow->setInterval(credit.milliseconds);
+    m_nextCredit = (m_nextCredit + 1) % m_credits.size();
+}
+
+QList<frmSplash::Credit> frmSplash::credits() {
+    const auto title = [](const QString &key) { return Credit{VarnekLan::TranslateText(key), 2000}; };
+    QList<Credit> all{title(u"Acknowledgements"_s), title(u"TestAndImprove"_s)};
+    for (const char *name : testedWith)
+        all.append({QString::fromLatin1(name), 1000});
+    all.append(title(u"Developers"_s));
+    for (const char *name : developers)
+        all.append({QString::fromLatin1(name), 1000});
+    all.append(title(u"Directed"_s));
+    all.append({u"tarsk"_s, 3000});
+    all.append({u"tarsk Z9"_s, 1000});
+    return all;
+}
+
+// A pale hall behind the texts, with the sign of the program at the top left.
+QPixmap frmSplash::background(const QSize &size) {
+    QPixmap picture(size);
+    picture.fill(QColor(248, 248, 248));
+    QPainter painter(&picture);
+    painter.setRenderHint(QPainter::Antialiasing);
+    const double high = size.height();
+    QColor pale = accent;
+    pale.setAlphaF(0.06F);
+    fonts::drawIcon(painter, {size.width() - 0.95 * high, 0.1 * high, high, high}, IC_Plant, pale);
+    fonts::drawIcon(painter, {40, 40, 64, 64}, IC_Plant, accent);
+    painter.fillRect(QRectF(0, high - 6, size.width(), 6), accent);
+    return picture;
+}
+
+void frmSplash::paintEvent(QPaintEvent *) {
+    QPainter(this).drawPixmap(0, 0, m_picture);
+}
