@@ -58,6 +58,8 @@ CentralLink::~CentralLink() {
 }
 
 void CentralLink::start() {
+    PortHardReset();
+    VarnekCom::ReleaseAllPackets(); // a killed program left closed what it was sending
     const OptionState &options = program().options;
     Comm.BolAddTime = true;
     Comm.LngMsgBunch = 2048;

@@ -16,7 +16,7 @@ public:
 
     CommPort Comm;
 
-    // After a company was opened: takes its options over and looks through everything that waits.
+    // After a company was opened: takes its options over, and looks through everything that waits.
     void start();
     // To be called every program().options.CheckMessagesEvery milliseconds. Does nothing while a received
     // frame or another tick is being worked on: both may show a message and wait.

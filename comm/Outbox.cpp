@@ -160,15 +160,26 @@ Outbox::Open Outbox::findPacket(const QString &destinations) {
     const auto known = m_open.constFind(destinations);
     if (known != m_open.cend() && known->file->isStillThere())
         return *known;
+    // Packets leave in the order of their first messages: only the newest one may grow, or a message would
+    // overtake those of a packet behind.
+    std::pair<QString, QString> newest;
+    bool isBeingSent = false;
     for (const QString &packet : VarnekCom::ListPackets()) {
         const auto header = VarnekCom::ReadPacketHeader(packet);
-        if (!header || header->state == u'E' || header->destinations != destinations)
+        if (!header || header->destinations != destinations)
             continue;
-        auto file = std::make_shared<RecordFile>();
-        if (VarnecPDB::OpenPdbTable(*file, packet, false, RecordFile::ReadWrite) && file->claim()) {
-            m_open.insert(destinations, {packet, file});
-            return {packet, file};
-        }
+        const std::pair age(VarnekCom::FirstMessageId(packet), packet);
+        if (age < newest)
+            continue;
+        newest = age;
+        isBeingSent = header->state == u'E';
+    }
+    const QString &packet = newest.second;
+    auto file = std::make_shared<RecordFile>();
+    if (!packet.isEmpty() && !isBeingSent &&
+        VarnecPDB::OpenPdbTable(*file, packet, false, RecordFile::ReadWrite) && file->claim()) {
+        m_open.insert(destinations, {packet, file});
+        return {packet, file};
     }
     return {};
 }

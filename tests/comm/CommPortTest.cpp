@@ -278,6 +278,50 @@ TEST_F(CommPortTest, CutsAnExchangeAtEveryByte) {
     EXPECT_EQ(cutter.millisecondsToWait(), 0) << "a frame without end is dropped";
 }
 
+TEST_F(CommPortTest, LosesNothingWhereverTheConnectionBreaks) {
+    const QStringList ofTerminal{u"1~a~~"_s, u"2~b~~"_s, u"3~c~~"_s};
+    const QStringList ofCentral{u"4~d~~"_s, u"5~e~~"_s};
+    // Until the connection has carried so many characters; false when the exchange has ended before.
+    const auto exchangeUpTo = [](qsizetype characters, Station &first, Station &second) {
+        for (Station *side : {&first, &second}) {
+            side->port.Reset();
+            side->port.ClearPacketsToSend();
+            for (const QString &packet : side->queue->packets.keys())
+                side->port.AddToPacketsToSend(packet);
+            side->port.StrDevToFind = (side == &first ? second : first).port.StrDeviceName;
+        }
+        first.port.SendWho(true);
+        QString frame = first.port.StrOut();
+        for (Station *to = &second; !frame.isEmpty(); to = to == &second ? &first : &second) {
+            FrameCutter cutter(to->port);
+            const QString arrived = frame.first(std::min(characters, frame.size()));
+            QStringList frames = cutter.add(arrived);
+            frames += cutter.flush();
+            const QString answer = frames.isEmpty() ? QString() : to->answer(frames.first());
+            if (arrived.size() < frame.size())
+                return true;
+            characters -= frame.size();
+            frame = answer;
+        }
+        return false;
+    };
+    qsizetype cut = 0;
+    for (bool isCut = true; isCut; ++cut) {
+        Station terminal(u"PC1"_s), central(u"CENTRAL"_s);
+        terminal.queue->packets = {{u"A"_s, {u"CENTRAL"_s, ofTerminal.first(2)}},
+                                   {u"B"_s, {u"1"_s, ofTerminal.mid(2)}}};
+        central.queue->packets = {{u"C"_s, {u"PC1"_s, ofCentral}}};
+        isCut = exchangeUpTo(cut, terminal, central);
+        exchangeUpTo(10'000, terminal, central);
+        exchangeUpTo(10'000, central, terminal);
+        central.queue->received.removeDuplicates(); // as every receiver has to
+        terminal.queue->received.removeDuplicates();
+        ASSERT_EQ(central.queue->received, QStringList({u"1/PC1/a/"_s, u"2/PC1/b/"_s, u"3/PC1/c/"_s})) << cut;
+        ASSERT_EQ(terminal.queue->received, QStringList({u"4/CENTRAL/d/"_s, u"5/CENTRAL/e/"_s})) << cut;
+    }
+    EXPECT_GT(cut, 150);
+}
+
 TEST_F(CommPortTest, ForbidsTheCharactersOfFrames) {
     EXPECT_FALSE(CommPort::ForbiddenChars(u"Ana [1"));
     EXPECT_TRUE(CommPort::ForbiddenChars(u"a]"));

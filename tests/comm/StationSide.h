@@ -16,12 +16,15 @@ public:
         connect(&m_sessions, &QTcpServer::newConnection, this, [this] { beginSession(); });
         m_requests.listen(QHostAddress::LocalHost);
         m_sessions.listen(QHostAddress::LocalHost);
-        grant = QStringLiteral("#F%1").arg(m_sessions.serverPort());
+        m_requestPort = m_requests.serverPort();
+        m_sessionPort = m_sessions.serverPort();
+        grant = QStringLiteral("#F%1").arg(m_sessionPort);
     }
     ~StationSide() override { endSession(); }
 
-    int port() const { return m_requests.serverPort(); }
-    bool hasSession() const { return m_session; }
+    int port() const { return m_requestPort; }
+    // Counts the sessions; 0 while there is none.
+    int session() const { return m_session ? m_sessionCount : 0; }
     const QStringList &received() const { return m_queue->received; }
 
     void addMessages(const QString &terminal, const QStringList &messages) {
@@ -65,6 +68,15 @@ public:
     }
     // After what is on the line now.
     void breakOff() { m_isBreaking = true; }
+    // Refuses connections until it listens again, on the same ports.
+    void stopListening() {
+        m_requests.close();
+        m_sessions.close();
+    }
+    void listenAgain() {
+        m_requests.listen(QHostAddress::LocalHost, m_requestPort);
+        m_sessions.listen(QHostAddress::LocalHost, m_sessionPort);
+    }
 
     QString grant; // the answer to port requests
     QStringList requests;
@@ -85,6 +97,7 @@ private:
     void beginSession() {
         endSession();
         m_session = m_sessions.nextPendingConnection();
+        ++m_sessionCount;
         connect(m_session, &QTcpSocket::readyRead, this, [this] { take(m_session->readAll()); });
         connect(m_session, &QTcpSocket::disconnected, this, [this] { endSession(); });
     }
@@ -94,6 +107,9 @@ private:
     FrameCutter m_cutter{m_protocol};
     QTcpServer m_requests;
     QTcpServer m_sessions;
+    quint16 m_requestPort = 0;
+    quint16 m_sessionPort = 0;
     QTcpSocket *m_session = nullptr;
+    int m_sessionCount = 0;
     bool m_isBreaking = false;
 };

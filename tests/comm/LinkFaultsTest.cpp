@@ -1,0 +1,138 @@
+// Whatever happens to the terminal, the station or the line between them: no change is lost or doubled.
+#include "core/common/VarnekUtiCommon.h"
+#include "tests/comm/StationSide.h"
+#include "tests/support/ScratchDatabase.h"
+
+#include <QProcess>
+#include <QRandomGenerator>
+
+using namespace Qt::StringLiterals;
+
+class LinkFaultsTest : public DatabaseTest {
+protected:
+    static constexpr int allChanges = 350;
+    static constexpr int speed = 100; // of the terminal's clock: its time-outs take some tenths of a second
+
+    LinkFaultsTest() {
+        station.disturb = [this](QByteArray &bytes, StationSide::Direction direction) {
+            disturb(bytes, direction);
+        };
+        QObject::connect(&terminal, &QProcess::readyRead, &terminal, [this] { readReports(); });
+        QObject::connect(&terminal, &QProcess::finished, &terminal, [this] { startTerminal(); });
+    }
+    ~LinkFaultsTest() override {
+        terminal.disconnect();
+        terminal.kill();
+        terminal.waitForFinished();
+    }
+
+    // The change after the last one that was reported may have been made as well: it is left out.
+    void startTerminal() {
+        readReports();
+        const int first = starts == 0 ? 0 : lastTaken + 2;
+        const QDateTime now(QDate(2024, 1, 1).addDays(++starts), QTime(0, 0), Qt::UTC);
+        const DatabaseAccount &account = program().account;
+        QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+        environment.insert(u"TARSK_TERMINAL"_s,
+                           QStringList{account.user, account.password, account.directorySchema,
+                                       QString::number(program().company.CurrentDBPort),
+                                       paths::clientFolder()}
+                               .join(u'\n'));
+        terminal.setProcessEnvironment(environment);
+        terminal.setProcessChannelMode(QProcess::ForwardedErrorChannel);
+        terminal.start(QCoreApplication::applicationDirPath() + u"/test_terminal"_s,
+                       {u"--name=T01"_s, u"--station=%1"_s.arg(station.port()), u"--first=%1"_s.arg(first),
+                        u"--changes=%1"_s.arg(std::max(0, allChanges - first)), u"--every=20"_s,
+                        u"--speed=%1"_s.arg(speed), u"--now="_s + VarnekUtiCommon::DateToStamp(now)});
+    }
+
+    void readReports() {
+        while (terminal.canReadLine()) {
+            const QString line = QString::fromUtf8(terminal.readLine()).trimmed();
+            if (line.startsWith("taken"_L1))
+                taken.append(lastTaken = line.mid(6).toInt());
+            isSent = line == "sent"_L1;
+        }
+    }
+
+    void disturb(QByteArray &bytes, StationSide::Direction direction) {
+        if (isHolding)
+            held.append({std::exchange(bytes, {}), direction});
+        if (isHolding || lastTaken >= allChanges - 2 || --untilFault > 0)
+            return;
+        untilFault = random.bounded(1, 15);
+        switch (Fault(faults++ % 5)) {
+        case CutFrame:
+            bytes.truncate(random.bounded(bytes.size()));
+            return station.breakOff();
+        case Garbage:
+            if (direction == StationSide::ToTerminal) {
+                for (char &byte : bytes)
+                    byte = char(random.bounded(256));
+            }
+            return;
+        case SilentLine:
+            isHolding = true;
+            heldSession = station.session();
+            held.append({std::exchange(bytes, {}), direction});
+            QTimer::singleShot(30'000 / speed, &station, [this] { releaseLine(); });
+            return;
+        case KillTerminal:
+            return terminal.kill();
+        case KillStation:
+            station.breakOff();
+            station.stopListening();
+            QTimer::singleShot(random.bounded(30'000) / speed, &station, [this] { station.listenAgain(); });
+        }
+    }
+    // What was sent arrives in the end, unless the connection was given up.
+    void releaseLine() {
+        isHolding = false;
+        for (const auto &[bytes, direction] : std::exchange(held, {})) {
+            if (station.session() == heldSession)
+                direction == StationSide::ToStation ? station.take(bytes) : station.sendBytes(bytes);
+        }
+    }
+
+    enum Fault { CutFrame, Garbage, SilentLine, KillTerminal, KillStation };
+    int faults = 0;
+    int untilFault = 3;
+    QRandomGenerator random{4711};
+    bool isHolding = false;
+    int heldSession = 0;
+    QList<std::pair<QByteArray, StationSide::Direction>> held;
+
+    StationSide station;
+    QProcess terminal;
+    int starts = 0;
+    QList<int> taken;
+    int lastTaken = -1;
+    bool isSent = false;
+};
+
+TEST_F(LinkFaultsTest, EveryChangeArrivesOnceAndInOrder) {
+    startTerminal();
+    QTimer patience;
+    patience.setSingleShot(true);
+    patience.start(100'000);
+    while (!(isSent && lastTaken >= allChanges - 2) && patience.isActive())
+        QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+    EXPECT_GE(faults, 15);
+
+    // An exchange that broke off is repeated; a repeated message is the same in everything.
+    QStringList arrived = station.received().filter(u"/New Unit T01-"_s);
+    EXPECT_GT(arrived.removeDuplicates(), 0);
+    QList<int> numbers;
+    for (const QString &message : arrived)
+        numbers.append(message.section(u'/', 2, 2).right(6).toInt());
+    EXPECT_TRUE(std::is_sorted(numbers.begin(), numbers.end()));
+    EXPECT_EQ(std::adjacent_find(numbers.begin(), numbers.end()), numbers.end()) << "one came in two forms";
+
+    const QString rows = database().run(u"SELECT `Order` FROM z9unit ORDER BY `Order`"_s);
+    QList<int> stored;
+    for (const QString &row : rows.split(u'\n', Qt::SkipEmptyParts))
+        stored.append(row.toInt());
+    EXPECT_GE(taken.size(), allChanges - 2 * starts);
+    EXPECT_TRUE(std::includes(stored.begin(), stored.end(), taken.begin(), taken.end()));
+    EXPECT_TRUE(std::includes(numbers.begin(), numbers.end(), stored.begin(), stored.end()));
+}

@@ -1,0 +1,113 @@
+// A terminal without windows: changes units of measure of its own, one after the other, and is linked to the
+// central station. Tests and benchmarks start many of them, and kill them.
+//
+// TARSK_TERMINAL in the environment: user, password and directory schema of the database, its port, and the
+// folder for record files, a line each. It prints "taken" and a number for each change that was accepted,
+// "received" and the text of each message, and "sent" whenever nothing waits any more. It ends with its
+// standard input.
+#include "comm/CentralLink.h"
+#include "comm/VarnekBuff.h"
+#include "core/common/VarnekUtiCommon.h"
+#include "core/localstore/modDatabases.h"
+#include "core/system/ProgramState.h"
+#include "platform/clock.h"
+#include "platform/paths.h"
+
+#include <QCommandLineParser>
+#include <QSocketNotifier>
+#include <iostream>
+#include <unistd.h>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+void report(const char *what, const QString &value = {}) {
+    std::cout << what << ' ' << value.toStdString() << std::endl;
+}
+
+class Arguments {
+public:
+    Arguments() {
+        m_parser.addOptions({{u"station"_s, u"Port of the central station"_s, u"port"_s},
+                             {u"name"_s, u"Of the terminal"_s, u"name"_s},
+                             {u"first"_s, u"Number of the first change"_s, u"number"_s, u"0"_s},
+                             {u"changes"_s, u"How many"_s, u"count"_s, u"0"_s},
+                             {u"every"_s, u"Time between two changes"_s, u"ms"_s, u"100"_s},
+                             {u"speed"_s, u"How fast the terminal's clock runs"_s, u"factor"_s, u"1"_s},
+                             {u"now"_s, u"Time that a fast clock starts at"_s, u"stamp"_s}});
+        m_parser.process(*QCoreApplication::instance());
+    }
+    QString text(const QString &name) const { return m_parser.value(name); }
+    int number(const QString &name) const { return text(name).toInt(); }
+
+private:
+    QCommandLineParser m_parser;
+};
+
+void openCompany(const Arguments &arguments) {
+    const QStringList settings = qEnvironmentVariable("TARSK_TERMINAL").split(u'\n');
+    program().account.user = settings.value(0);
+    program().account.password = settings.value(1);
+    program().account.directorySchema = settings.value(2);
+    program().company.CurrentCompanyId = u"0000000001"_s;
+    program().company.CurrentDBIP = u"127.0.0.1"_s;
+    program().company.CurrentDBPort = settings.value(3).toInt();
+    program().company.CurrentSrvIP = u"127.0.0.1"_s;
+    program().company.CurrentSrvPort = arguments.number(u"station"_s);
+    program().device.CurrentDeviceId = arguments.text(u"name"_s);
+    paths::setClientFolder(settings.value(4));
+    modDatabases::CheckOptions(true);
+    modDatabases::LoadOptions();
+}
+
+} // namespace
+
+int main(int argc, char **argv) {
+    QCoreApplication app(argc, argv);
+    const Arguments arguments;
+    openCompany(arguments);
+    VarnekCom::link.handleReceived = [](const VarnekCom::Message &message) {
+        report("received", message.content);
+        return true;
+    };
+
+    CentralLink link;
+    link.start();
+    const int tickMs = program().options.CheckMessagesEvery;
+    const int speed = arguments.number(u"speed"_s);
+    if (speed > 1) {
+        clockwork::freezeAt(VarnekUtiCommon::StampToDate(arguments.text(u"now"_s)));
+        link.StopTrace(); // the station's time is another one
+    }
+    QTimer control;
+    int number = arguments.number(u"first"_s);
+    const int end = number + arguments.number(u"changes"_s);
+    QObject::connect(&control, &QTimer::timeout, [&] {
+        if (speed > 1)
+            clockwork::step(tickMs);
+        link.tick();
+        if (number == end && !link.BolManageMsg && !program().link.packetsWaiting)
+            report("sent");
+    });
+    control.start(tickMs / speed);
+
+    QTimer changes;
+    QObject::connect(&changes, &QTimer::timeout, [&] {
+        if (number == end)
+            return changes.stop();
+        const QString id = arguments.text(u"name"_s) + u'-' + QString::number(number).rightJustified(6, u'0');
+        QString error;
+        if (VarnekCom::SendChange(u"New Unit "_s + id, ChangeRecord::insert(u"Unit"_s).key(id).value(number),
+                                  &error))
+            report("taken", QString::number(number));
+        else
+            report("refused", error);
+        ++number;
+    });
+    changes.start(arguments.number(u"every"_s));
+
+    QSocketNotifier input(STDIN_FILENO, QSocketNotifier::Read);
+    QObject::connect(&input, &QSocketNotifier::activated, &app, &QCoreApplication::quit);
+    return app.exec();
+}
