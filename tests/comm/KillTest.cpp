@@ -2,9 +2,9 @@
 #include "comm/VarnekBuff.h"
 #include "comm/VarnekCom.h"
 #include "core/db/EDB.h"
+#include "tests/support/OtherProgram.h"
 #include "tests/support/ScratchDatabase.h"
 
-#include <QProcess>
 #include <QRandomGenerator>
 #include <iostream>
 
@@ -33,16 +33,9 @@ void report(const char *what, int number) {
 // The program that is killed. Sends ever more messages and says what became of each: every second group in a
 // transaction, of which every other one rolls back.
 TEST(Killed, DISABLED_SendsUntilTheEnd) {
-    const QStringList account = qEnvironmentVariable("TARSK_KILLED").split(u'\n');
-    program().account.user = account[0];
-    program().account.password = account[1];
-    program().account.directorySchema = account[2];
-    program().company.CurrentCompanyId = u"0000000001"_s;
-    program().company.CurrentDBIP = u"127.0.0.1"_s;
-    program().company.CurrentDBPort = account[3].toInt();
-    program().device.CurrentDeviceId = u"T1"_s;
-    paths::setClientFolder(account[4]);
-    for (int number = account[5].toInt(); number < allMessages; number += inTransaction) {
+    openSharedCompany(u"T1"_s);
+    for (int number = qEnvironmentVariableIntValue("TARSK_FIRST"); number < allMessages;
+         number += inTransaction) {
         const int kind = number / inTransaction % 4;
         if (kind % 2 == 0) {
             for (int i = 0; i < inTransaction; ++i) {
@@ -69,15 +62,10 @@ protected:
     // Starts the program at a number, kills it after some of its reports, and gives all that it reported.
     QStringList runAndKill(int start, int reports) {
         QProcess process;
-        QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
-        const DatabaseAccount &account = program().account;
-        environment.insert(u"TARSK_KILLED"_s,
-                           QStringList{account.user, account.password, account.directorySchema,
-                                       QString::number(program().company.CurrentDBPort),
-                                       paths::clientFolder(), QString::number(start)}
-                               .join(u'\n'));
+        shareCompany(process);
+        QProcessEnvironment environment = process.processEnvironment();
+        environment.insert(u"TARSK_FIRST"_s, QString::number(start));
         process.setProcessEnvironment(environment);
-        process.setProcessChannelMode(QProcess::ForwardedErrorChannel);
         process.start(
             QCoreApplication::applicationFilePath(),
             {u"--gtest_also_run_disabled_tests"_s, u"--gtest_filter=Killed.*"_s, u"--gtest_brief=1"_s});
@@ -128,6 +116,7 @@ TEST_F(KillTest, EveryMessageIsThereOnceOrNotAtAll) {
         std::replace(fates.begin() + group, fates.begin() + next, NotSent, Undecided);
     }
     EXPECT_GT(kills, 10);
+    EXPECT_GT(std::count(fates.begin(), fates.end(), Taken), allMessages / 4);
 
     QHash<QString, int> packets;
     for (const QString &content : waiting())

@@ -1,9 +1,9 @@
 // Whatever happens to the terminal, the station or the line between them: no change is lost or doubled.
 #include "core/common/VarnekUtiCommon.h"
 #include "tests/comm/StationSide.h"
+#include "tests/support/OtherProgram.h"
 #include "tests/support/ScratchDatabase.h"
 
-#include <QProcess>
 #include <QRandomGenerator>
 
 using namespace Qt::StringLiterals;
@@ -31,15 +31,7 @@ protected:
         readReports();
         const int first = starts == 0 ? 0 : lastTaken + 2;
         const QDateTime now(QDate(2024, 1, 1).addDays(++starts), QTime(0, 0), Qt::UTC);
-        const DatabaseAccount &account = program().account;
-        QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
-        environment.insert(u"TARSK_TERMINAL"_s,
-                           QStringList{account.user, account.password, account.directorySchema,
-                                       QString::number(program().company.CurrentDBPort),
-                                       paths::clientFolder()}
-                               .join(u'\n'));
-        terminal.setProcessEnvironment(environment);
-        terminal.setProcessChannelMode(QProcess::ForwardedErrorChannel);
+        shareCompany(terminal);
         terminal.start(QCoreApplication::applicationDirPath() + u"/test_terminal"_s,
                        {u"--name=T01"_s, u"--station=%1"_s.arg(station.port()), u"--first=%1"_s.arg(first),
                         u"--changes=%1"_s.arg(std::max(0, allChanges - first)), u"--every=20"_s,

@@ -1,17 +1,16 @@
 // A terminal without windows: changes units of measure of its own, one after the other, and is linked to the
 // central station. Tests and benchmarks start many of them, and kill them.
 //
-// TARSK_TERMINAL in the environment: user, password and directory schema of the database, its port, and the
-// folder for record files, a line each. It prints "taken" and a number for each change that was accepted,
-// "received" and the text of each message, and "sent" whenever nothing waits any more. It ends with its
-// standard input.
+// It works in the company that its parent shares (OtherProgram.h), prints "taken" and a number for each
+// change that was accepted, "received" and the text of each message, and "sent" while nothing waits, and ends
+// with its standard input.
 #include "comm/CentralLink.h"
 #include "comm/VarnekBuff.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/localstore/modDatabases.h"
 #include "core/system/ProgramState.h"
 #include "platform/clock.h"
-#include "platform/paths.h"
+#include "tests/support/OtherProgram.h"
 
 #include <QCommandLineParser>
 #include <QSocketNotifier>
@@ -45,28 +44,16 @@ private:
     QCommandLineParser m_parser;
 };
 
-void openCompany(const Arguments &arguments) {
-    const QStringList settings = qEnvironmentVariable("TARSK_TERMINAL").split(u'\n');
-    program().account.user = settings.value(0);
-    program().account.password = settings.value(1);
-    program().account.directorySchema = settings.value(2);
-    program().company.CurrentCompanyId = u"0000000001"_s;
-    program().company.CurrentDBIP = u"127.0.0.1"_s;
-    program().company.CurrentDBPort = settings.value(3).toInt();
-    program().company.CurrentSrvIP = u"127.0.0.1"_s;
-    program().company.CurrentSrvPort = arguments.number(u"station"_s);
-    program().device.CurrentDeviceId = arguments.text(u"name"_s);
-    paths::setClientFolder(settings.value(4));
-    modDatabases::CheckOptions(true);
-    modDatabases::LoadOptions();
-}
-
 } // namespace
 
 int main(int argc, char **argv) {
     QCoreApplication app(argc, argv);
     const Arguments arguments;
-    openCompany(arguments);
+    openSharedCompany(arguments.text(u"name"_s));
+    program().company.CurrentSrvIP = u"127.0.0.1"_s;
+    program().company.CurrentSrvPort = arguments.number(u"station"_s);
+    modDatabases::CheckOptions(true);
+    modDatabases::LoadOptions();
     VarnekCom::link.handleReceived = [](const VarnekCom::Message &message) {
         report("received", message.content);
         return true;

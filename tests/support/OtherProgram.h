@@ -1,0 +1,8 @@
+// Lets a program that a test starts work with the test's database and record files.
+#pragma once
+#include <QProcess>
+
+// Hands both over in the program's environment.
+void shareCompany(QProcess &program);
+// In that program: opens them, as a terminal of this name.
+void openSharedCompany(const QString &device);
