@@ -1,6 +1,7 @@
 // The main program of a terminal.
 #include "app/StartWindow.h"
 #include "app/frmLanguageSel.h"
+#include "app/frmMessage.h"
 #include "core/system/DatabaseSettings.h"
 #include "core/ui/VarnekLan_forms.h"
 #include "platform/odbc.h"
@@ -30,6 +31,7 @@ int main(int argc, char **argv) {
         qputenv("QT_QPA_PLATFORM", "xcb");
     QApplication app(argc, argv);
     VarnekLan::useMessageBoxes();
+    frmMessage::plugIn();
     VarnekLan::chooseLanguage = &frmLanguageSel::choose;
     readDatabaseSettings(paths::clientFolder() + u"/database.ini"_s, program().account);
 

@@ -44,6 +44,8 @@ constexpr Paint paints[] = {
     {"cmb"_L1, "BackColor", 0, 21},
     {"txt"_L1, "ForeColor", 9, 0},
     {"txt"_L1, "BackColor", 0, 21},
+    {"dtp"_L1, "ForeColor", 9, 0},
+    {"dtp"_L1, "BackColor", 0, 21},
     {"lst"_L1, "ForeColor", 9, 0},
     {"lst"_L1, "BackColor", 0, 21},
     {"grt"_L1, "BackColor", 22, 22},
@@ -61,10 +63,10 @@ constexpr Paint paints[] = {
     {"pic"_L1, "BackColor", 21, 21},
     {"scr"_L1, "BackColor", 28, 28},
     {"scr"_L1, "ForeColor", 9, 0},
-    {"afd"_L1, "TitleBackColor", 11, 11},
+    {"afd"_L1, "TitleBackColor", 11, 22},
     {"afd"_L1, "TitleForeColor", 9, 0},
     {"afd"_L1, "MonthBackColor", 0, 12},
-    {"afd"_L1, "TrailingForeColor", 11, 11},
+    {"afd"_L1, "TrailingForeColor", 11, 20},
     {"afd"_L1, "ForeColor", 9, 0},
 };
 

@@ -1,8 +1,10 @@
 #include "tools/windows/AllWindows.h"
+#include "app/frmCalendar.h"
 #include "app/frmLanguageSel.h"
 #include "app/frmMessage.h"
 #include "app/frmSplash.h"
 #include "core/lang/VarnekLan.h"
+#include "platform/ui/TextBox.h"
 
 using namespace Qt::StringLiterals;
 
@@ -23,6 +25,12 @@ QList<frmMessage::Option> options(int count) {
     for (int i = 1; i <= count; ++i)
         list.append({{}, VarnekLan::TranslateText(u"LogType%1"_s.arg(i, 3, 10, QChar(u'0'))), IC_Link});
     return list;
+}
+
+ui::TextBox *dateBox() {
+    static ui::TextBox box;
+    box.setText(u"31/12/2024 23:59"_s);
+    return &box;
 }
 
 } // namespace
@@ -48,6 +56,10 @@ const QList<WindowEntry> &allWindows() {
                           }),
         entry<frmMessage>(u"frmMessage.options"_s,
                           [](frmMessage &form) { form.ShowOptions(options(6), nullptr, {}); }),
+        entry<frmCalendar>(u"frmCalendar"_s,
+                           [](frmCalendar &form) { form.open(dateBox(), frmCalendar::NoTime, false); }),
+        entry<frmCalendar>(u"frmCalendar.time"_s,
+                           [](frmCalendar &form) { form.open(dateBox(), frmCalendar::WithSeconds, false); }),
         entry<frmSplash>(u"frmSplash"_s, [](frmSplash &form) { form.ShowSplash(); }),
         entry<frmSplash>(u"frmSplash.about"_s, [](frmSplash &form) { form.ShowAbout(); }),
     };

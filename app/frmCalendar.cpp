@@ -1,0 +1,157 @@
+#include "app/frmCalendar.h"
+#include "core/common/Regional.h"
+#include "core/ui/VarnekLan_forms.h"
+#include "platform/regional.h"
+
+#include <QScreen>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr double margin = 12;
+
+QString valueOf(const ui::Widget *box) {
+    QVariant value;
+    ui::getByName(*box, u"Value"_s, value);
+    return value.toString();
+}
+
+} // namespace
+
+frmCalendar::frmCalendar() : PopUpWindow(u"frmCalendar"_s) {
+    using namespace layout;
+    build(column({
+                     row({
+                             layout::control(afdDate, "afdDate", 336).height(352),
+                             column({label(lblTime, "lblTime"), layout::control(dtpTime, "dtpTime", stretch)})
+                                 .height(352),
+                         })
+                         .spacing(2 * margin),
+                     row({button(cmdReset, "cmdReset", IC_Delete, 164),
+                          button(cmdCancel, "cmdCancel", IC_Close, 164)}),
+                 })
+              .spacing(margin),
+          {572, 432}, margin);
+    dtpTime->setFontSize(18);
+    setKeyPreview(true);
+    connect(afdDate, &ui::MonthView::dayClicked, this, &frmCalendar::takeDay);
+    connect(cmdReset, &TarskButton::clicked, this, [this] { write({}); });
+    connect(cmdCancel, &TarskButton::clicked, this, &QWidget::hide);
+    connect(this, &ui::Widget::keyPressed, this, [this](int &code) {
+        if (code != ui::KeyEscape)
+            return;
+        code = 0;
+        hide();
+    });
+    m_opening.setDuration(120);
+}
+
+void frmCalendar::open(ui::Widget *dateBox, TimePart time, bool above) {
+    if (frmParent())
+        frmParent()->removeEventFilter(this);
+    setFrmParent(dateBox->form());
+    if (frmParent())
+        frmParent()->installEventFilter(this);
+    m_dateBox = dateBox;
+    m_time = time;
+    showTime();
+    readBox();
+    const QRect place = placeAt(dateBox, above);
+    dropOpen(place, above);
+    afdDate->setFocus();
+}
+
+void frmCalendar::MyTranslate() {
+    VarnekLan::TranslateForm(this);
+}
+
+// The calendar goes with the window that it belongs to.
+bool frmCalendar::eventFilter(QObject *watched, QEvent *event) {
+    if (watched == frmParent() && event->type() == QEvent::Hide)
+        hide();
+    return PopUpWindow::eventFilter(watched, event);
+}
+
+void frmCalendar::showTime() {
+    const bool isShown = m_time != NoTime;
+    lblTime->setVisible(isShown);
+    dtpTime->setVisible(isShown);
+    dtpTime->setCustomFormat(m_time == WithSeconds ? u"HH:mm:ss"_s : u"HH:mm"_s);
+    // The buttons share the width.
+    const ui::Widget *last = isShown ? static_cast<ui::Widget *>(dtpTime) : afdDate;
+    const int right = last->geometry().right() + 1;
+    const int width = (right - cmdReset->x() - int(layout::gap)) / 2;
+    cmdReset->setWidth(width);
+    cmdCancel->setGeometry(right - width, cmdCancel->y(), width, cmdCancel->height());
+}
+
+// What the box has; today and now where it has nothing.
+void frmCalendar::readBox() {
+    const QString value = valueOf(m_dateBox);
+    const auto typed = localform::toDate(value);
+    const QDateTime now = Regional::SafeNow();
+    const bool hasDate = typed && value.contains(u'/');
+    afdDate->setValue(hasDate ? typed->date() : now.date());
+    dtpTime->setValue(hasDate && value.contains(u' ') ? typed->time() : now.time());
+}
+
+// On the other side of the box when there is no room on this one.
+QRect frmCalendar::placeAt(const ui::Widget *box, bool &above) const {
+    const QRect field(box->mapToGlobal(QPoint(0, 0)), box->size());
+    const QRect room = box->screen()->geometry();
+    const int width = cmdCancel->geometry().right() + 1 + int(margin);
+    const int height = cmdCancel->geometry().bottom() + 1 + int(margin);
+    const bool fitsAbove = field.top() - height >= room.top();
+    const bool fitsBelow = field.bottom() + height <= room.bottom();
+    above = above ? fitsAbove || !fitsBelow : fitsAbove && !fitsBelow;
+    const int top = above ? field.top() - height : field.bottom() + 1;
+    const int left = std::clamp(field.left(), room.left(), std::max(room.left(), room.right() + 1 - width));
+    return {left, std::clamp(top, room.top(), std::max(room.top(), room.bottom() + 1 - height)), width,
+            height};
+}
+
+void frmCalendar::dropOpen(const QRect &place, bool above) {
+    m_opening.stop();
+    m_opening.disconnect(this);
+    connect(&m_opening, &QVariantAnimation::valueChanged, this, [=, this](const QVariant &value) {
+        const int height = value.toInt();
+        setGeometry(place.x(), above ? place.bottom() + 1 - height : place.y(), place.width(), height);
+    });
+    m_opening.setStartValue(0);
+    m_opening.setEndValue(place.height());
+    setGeometry(place);
+    showModeless();
+    m_opening.start();
+}
+
+void frmCalendar::takeDay(const QDate &day) {
+    if (!m_dateBox)
+        return hide();
+    const QDateTime chosen(day, dtpTime->value(), Qt::UTC);
+    const QString date = localform::shortDate(chosen);
+    const QString present = valueOf(m_dateBox);
+    if (m_time == WithSeconds)
+        write(date + u' ' + localform::longTime(chosen));
+    else if (m_time == HoursAndMinutes)
+        write(date + u' ' + localform::shortTime(chosen));
+    else if (present.contains(u' '))
+        write(date + u' ' + present.section(u' ', 1, 1)); // its time stays
+    else
+        write(date);
+}
+
+void frmCalendar::write(const QString &text) {
+    hide();
+    if (!m_dateBox)
+        return;
+    ui::setByName(*m_dateBox, u"Value"_s, text);
+    ui::setByName(*m_dateBox, u"SelStart"_s, int(text.size()));
+}
+
+void modGUI_Uti::PickDateForControl(ui::Widget *dateBox, frmCalendar::TimePart time, bool above) {
+    QVariant locked;
+    ui::getByName(*dateBox, u"Locked"_s, locked);
+    if (!locked.toBool() && dateBox->enabled())
+        the<frmCalendar>().open(dateBox, time, above);
+}
