@@ -3,6 +3,7 @@
 #include "comm/VarnekCom.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/db/EDB.h"
+#include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
 
@@ -85,7 +86,9 @@ bool Outbox::prepare(const std::vector<OutgoingMessage> &messages, QString &erro
             if (isNew)
                 packet = createPacket(message);
             if (!packet.file->isOpen()) {
-                error = u"Cannot write "_s + VarnecPDB::PdbPath(packet.packet) + u' ' + packet.file->error();
+                error = VarnekLan::GetMessageText(u"12"_s, VarnecPDB::PdbPath(packet.packet),
+                                                  VarnekLan::TranslateText(u"open"_s)) +
+                        u' ' + packet.file->error();
                 return false;
             }
             m_stored.push_back({packet.packet, {packet.file->path(), {}}, packet.file, isNew});
@@ -149,6 +152,14 @@ void Outbox::takeBackStored() {
     }
 }
 
+// A packet that others had to open, if it still takes messages.
+bool Outbox::reopen(const Open &packet) {
+    const auto header = VarnekCom::ReadPacketHeader(packet.packet);
+    return header && header->state != u'E' &&
+           VarnecPDB::OpenPdbTable(*packet.file, packet.packet, false, RecordFile::ReadWrite) &&
+           packet.file->claim();
+}
+
 Outbox::Open Outbox::findPacket(const QString &destinations) {
     const QString owner = VarnecPDB::PdbFolder() + u'|' + program().company.CurrentCompanyId;
     if (m_owner != owner || m_open.size() > openPackets) {
@@ -157,9 +168,9 @@ Outbox::Open Outbox::findPacket(const QString &destinations) {
         m_open.clear();
         m_owner = owner;
     }
-    const auto known = m_open.constFind(destinations);
-    if (known != m_open.cend() && known->file->isStillThere())
-        return *known;
+    const Open known = m_open.value(destinations);
+    if (known.file && (known.file->isStillThere() || reopen(known)))
+        return known;
     // Packets leave in the order of their first messages: only the newest one may grow, or a message would
     // overtake those of a packet behind.
     std::pair<QString, QString> newest;

@@ -48,6 +48,7 @@ private:
     bool write(QString &error);
     void takeBackStored();
     void finish(bool committed);
+    bool reopen(const Open &packet);
     Open findPacket(const QString &destinations);
     Open createPacket(const OutgoingMessage &first);
 

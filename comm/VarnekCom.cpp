@@ -44,9 +44,9 @@ Route routeOf(const QString &destinations) {
 QString refusal(const QString &content, const QString &change, bool travels) {
     for (const QString &text : {content, change}) {
         if (text.size() > longestText)
-            return u"The message has more than %1 characters"_s.arg(longestText);
+            return VarnekLan::GetMessageText(u"FieldTooLong"_s, QString::number(longestText));
         if (travels && (text.contains(u'~') || text.contains(u'#')))
-            return u"The message holds \"~\" or \"#\""_s;
+            return VarnekLan::TranslateText(u"IncorrectCharacter"_s) + u"~ #"_s;
     }
     return {};
 }

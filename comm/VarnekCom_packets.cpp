@@ -69,9 +69,8 @@ QStringList ListPackets() {
 
 std::optional<PacketHeader> ReadPacketHeader(const QString &packet) {
     RecordFile file;
-    if (!openPacket(file, packet, RecordFile::ReadWrite))
+    if (!openPacket(file, packet, RecordFile::Read))
         return {};
-    dropBrokenMessages(file);
     return readHeader(file);
 }
 
