@@ -8,6 +8,9 @@
 #include "tests/support/ScratchDatabase.h"
 #include "tests/support/Texts.h"
 
+#include <csignal>
+#include <sys/resource.h>
+
 using namespace Qt::StringLiterals;
 using VarnekCom::SendMessage;
 
@@ -102,6 +105,39 @@ TEST_F(SenderTest, AChangeIsInTheDatabaseAndInAPacketOrInNeither) {
     EXPECT_TRUE(send(u"1"_s, u"New Unit s"_s, u"Unit\tI\ts|2\t"_s)) << "and the next message goes on";
     EXPECT_EQ(units(), u"kg s"_s);
     EXPECT_EQ(waiting(), QStringList(u"1:New Unit s"_s));
+}
+
+// No file of this program may grow as long as it lives.
+class FullDisk {
+public:
+    explicit FullDisk(qint64 size) {
+        std::signal(SIGXFSZ, SIG_IGN);
+        getrlimit(RLIMIT_FSIZE, &m_former);
+        const rlimit limit{rlim_t(size), m_former.rlim_max};
+        setrlimit(RLIMIT_FSIZE, &limit);
+    }
+    ~FullDisk() { setrlimit(RLIMIT_FSIZE, &m_former); }
+    FullDisk(const FullDisk &) = delete;
+    FullDisk &operator=(const FullDisk &) = delete;
+
+private:
+    rlimit m_former{};
+};
+
+TEST_F(SenderTest, AFullDiskRefusesTheChangeWhole) {
+    EXPECT_TRUE(send(u"1"_s, u"first"_s, u"Unit\tI\ta|1\t"_s));
+    {
+        const FullDisk disk(QFileInfo(VarnecPDB::PdbPath(VarnekCom::ListPackets().first())).size());
+        int sent = 0;
+        while (sent < 100 && send(u"1"_s, QString(1000, u'x')))
+            ++sent;
+        EXPECT_LT(sent, 100);
+        EXPECT_FALSE(send(u"1"_s, QString(1000, u'x'), u"Unit\tI\tb|1\t"_s));
+    }
+    EXPECT_TRUE(send(u"1"_s, u"last"_s, u"Unit\tI\tc|1\t"_s));
+    EXPECT_EQ(units(), u"a c"_s);
+    EXPECT_EQ(waiting().first(), u"1:first"_s);
+    EXPECT_EQ(waiting().last(), u"1:last"_s);
 }
 
 TEST_F(SenderTest, DeletesRecordsByAListOfIds) {
