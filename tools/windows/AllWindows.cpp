@@ -3,6 +3,7 @@
 #include "app/frmLanguageSel.h"
 #include "app/frmMessage.h"
 #include "app/frmSplash.h"
+#include "app/frmSync.h"
 #include "core/lang/VarnekLan.h"
 #include "platform/ui/TextBox.h"
 
@@ -62,6 +63,19 @@ const QList<WindowEntry> &allWindows() {
                            [](frmCalendar &form) { form.open(dateBox(), frmCalendar::WithSeconds, false); }),
         entry<frmSplash>(u"frmSplash"_s, [](frmSplash &form) { form.ShowSplash(); }),
         entry<frmSplash>(u"frmSplash.about"_s, [](frmSplash &form) { form.ShowAbout(); }),
+        entry<frmSync>(u"frmSync"_s, [](frmSync &form) { form.ShowIt(nullptr); }),
+        entry<frmSync>(u"frmSync.receiving"_s,
+                       [](frmSync &form) {
+                           form.ShowForm({.origin = u"CENTRAL"_s,
+                                          .destinations = u"T01"_s,
+                                          .group = 21,
+                                          .from = u"20240103000000"_s,
+                                          .to = u"20240105000000"_s,
+                                          .statusKey = u"ReceivingSync"_s,
+                                          .total = 120,
+                                          .received = 30,
+                                          .progressBar = true});
+                       }),
     };
     return windows;
 }
