@@ -82,6 +82,10 @@ void frmMessage::plugIn() {
                 the<frmMessage>().ShowMessageText(
                     text, {.seconds = seconds, .holdsCaller = false, .icon = IC_Accept});
             },
+        .showNoticeWithBar =
+            [](const QString &text) {
+                the<frmMessage>().ShowMessageText(text, {.showProgress = true, .icon = IC_Accept});
+            },
         .prepareProgress = [] { the<frmMessage>().ShowProgress_Prepare(); },
         .showProgress = [](double part) { the<frmMessage>().ShowProgress(part); },
         .hide = [] { the<frmMessage>().hide(); },

@@ -83,7 +83,7 @@ bool CentralLink::isOpening() const {
 }
 
 void CentralLink::PortCommOpen() {
-    if (isOpening())
+    if (isOpening() && Comm.StrDeviceName == program().device.CurrentDeviceId)
         return;
     if (program().link.connected)
         PortHardReset();
@@ -194,6 +194,8 @@ void CentralLink::takePortReply(const QString &reply) {
 }
 
 void CentralLink::SessionOpen() {
+    if (m_sessionPort == 0)
+        return;
     VarnekCom::SendMessage(VarnekUtiCommon::GetNowStamp(), u"CENTRAL"_s,
                            u"[SO]|%1|%2"_s.arg(program().person.Id).arg(m_sessionPort), {});
 }
@@ -273,6 +275,8 @@ void CentralLink::SuperviseLink() {
     if (program().device.KI && messageWindow().showProgress)
         messageWindow().showProgress(Comm.SngProgress());
     closeWhenIdle();
+    if (!program().link.connected)
+        return;
     switch (Comm.CommManage(program().link.packetsWaiting)) {
     case CommPort::AskToSend:
         return SendWhoToPort(true);

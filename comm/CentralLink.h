@@ -22,7 +22,7 @@ public:
     // frame or another tick is being worked on: both may show a message and wait.
     void tick();
 
-    // Begins a new connection, unless one is being made.
+    // Begins a new connection, unless one is being made for this terminal's name.
     void PortCommOpen();
     void PortCommClose();
     // Closes the connection and marks the link as lost.
@@ -31,6 +31,8 @@ public:
     void SendToPort(const QString &text);
     // Greets the central station after its options have arrived.
     void CommInitiate();
+    // Tells the central station who works here, once it has given this terminal a port.
+    void SessionOpen();
     // Takes a text as if it had arrived on the connection.
     void sckConnDataWaiting(const QString &text);
 
@@ -71,7 +73,6 @@ private:
 
     void takeRest();
     void takePortReply(const QString &reply);
-    void SessionOpen();
     void processBlocks();
     void processFrame(const QString &frame);
     void takeOptions(const QString &options);

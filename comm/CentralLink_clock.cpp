@@ -17,7 +17,7 @@ constexpr int FirstTime = 19; // behind kind, company and device
 constexpr int AnswerTime = FirstTime + TimeWidth;
 constexpr qsizetype LineWithTimes = FirstTime + 3 * TimeWidth;
 constexpr int MillisecondsADay = 24 * 60 * 60 * 1000;
-constexpr int LongestTraceMs = 60 * 1000;
+constexpr int LongestTraceMs = 2 * 60 * 1000;
 
 // Between two moments that are counted from midnight.
 int secondsBetween(int from, int to) {
@@ -41,8 +41,8 @@ void CentralLink::StopTrace() {
 
 void CentralLink::CollectTrace(const QString &frame) {
     if (!m_isTracing && m_clockCorrectionPending) {
-        if (program().device.KI)
-            showNotice(VarnekLan::GetMessageText(u"SyncOffLine"_s));
+        if (program().device.KI && messageWindow().showNoticeWithBar)
+            messageWindow().showNoticeWithBar(VarnekLan::GetMessageText(u"SyncOffLine"_s));
         StartTrace();
     }
     if (!m_isTracing)
@@ -52,7 +52,7 @@ void CentralLink::CollectTrace(const QString &frame) {
     if (!m_trace.isEmpty() && m_clockCorrectionPending) {
         StopTrace();
         CorrectClockFromCentral();
-    } else if (clockwork::tickCount() - m_traceStart > LongestTraceMs) {
+    } else if (clockwork::tickCount() - m_traceStart >= LongestTraceMs) {
         StopTrace();
     }
 }

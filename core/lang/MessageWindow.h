@@ -6,6 +6,7 @@
 
 struct MessageWindow {
     std::function<void(const QString &text, int seconds)> showNotice; // 0 seconds: until it is closed
+    std::function<void(const QString &text)> showNoticeWithBar;       // until it is closed
     std::function<void()> prepareProgress;
     std::function<void(double part)> showProgress; // 0 to 1
     std::function<void()> hide;

@@ -25,6 +25,7 @@ protected:
         modDatabases::CheckOptions(true);
         modDatabases::LoadOptions();
         messageWindow().showNotice = [this](const QString &text, int) { notices += text; };
+        messageWindow().showNoticeWithBar = [this](const QString &text) { notices += text; };
         link = std::make_unique<CentralLink>();
     }
     ~CentralLinkTest() override {
@@ -199,6 +200,7 @@ TEST_F(CentralLinkTest, SetsTheClockByTheStation) {
         return u"#H0000000001 CENTRAL"_s + sent.rightJustified(30) + answered.rightJustified(30);
     };
     clockwork::freezeAt(QDateTime(QDate(2024, 1, 6), QTime(0, 0, 1, 500), Qt::UTC));
+    program().device.KI = true;
     station.disturb = [](QByteArray &bytes, StationSide::Direction direction) {
         if (direction == StationSide::ToTerminal && bytes.contains("20240106"))
             bytes.clear(); // its own answer
@@ -207,6 +209,7 @@ TEST_F(CentralLinkTest, SetsTheClockByTheStation) {
     receive(answer(u"2024010523595986399000"_s, u"2024010510000036000000"_s));
     EXPECT_EQ(Regional::SafeNow(), QDateTime(QDate(2024, 1, 5), QTime(10, 0, 5), Qt::UTC));
     EXPECT_FALSE(link->Comm.BolAddTime);
+    EXPECT_EQ(notices.size(), 1) << "its data is about to come";
     receive(answer(u"2024010523595986399000"_s, u"2024010511000039600000"_s));
     EXPECT_EQ(Regional::SafeNow().time(), QTime(10, 0, 5)) << "only once";
 
