@@ -123,7 +123,7 @@ void CentralLink::failed(int number, const QString &description) {
 
 // The link still counts as there until it is silent for too long: the station may only have started anew.
 void CentralLink::closed() {
-    if (m_stage == InSession)
+    if (m_stage == InSession && !m_isProcessing)
         takeRest(); // an acknowledgement may have been the last word
     m_portReply.clear();
     enter(Down);
@@ -205,14 +205,15 @@ void CentralLink::processBlocks() {
     if (m_isProcessing)
         return;
     const ScopedValue<bool> processing(m_isProcessing, true);
+    m_restTimer.stop();
     while (!m_frames.isEmpty() || !m_blocks.isEmpty()) {
         if (m_frames.isEmpty())
             m_frames = m_cutter.add(m_blocks.takeFirst());
         else
             processFrame(m_frames.takeFirst());
     }
-    const int wait = m_cutter.millisecondsToWait();
-    wait > 0 ? m_restTimer.start(wait) : m_restTimer.stop();
+    if (const int wait = m_cutter.millisecondsToWait(); wait > 0)
+        m_restTimer.start(wait);
 }
 
 void CentralLink::processFrame(const QString &frame) {
