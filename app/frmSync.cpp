@@ -87,10 +87,12 @@ frmSync::frmSync() : Window(u"frmSync"_s) {
                })
             .spacing(16));
 
-    connect(this, &ui::Form::loaded, this, [this] {
-        lblSyncProgress->setBackColor(modCommon::GetThemeColor(program().device.Theme, 4));
-        clearForRequest();
-    });
+    lblThisDevice->setFontSize(12);
+    lblStatus->setFontSize(12);
+    txtOrigin->setLocked(true);
+    txtDestination->setLocked(true);
+
+    connect(this, &ui::Form::loaded, this, &frmSync::clearForRequest);
     connect(this, &ui::Form::activated, this, [this] {
         lblThisDevice->setCaption(TranslateText(u"ThisDeviceIs"_s) + program().device.CurrentDeviceId);
     });
@@ -158,6 +160,9 @@ void frmSync::clearForRequest() {
     txtDateEnd->setText(localform::shortDate(today));
     chkPrevDel->setValue(ui::CheckClear);
     lblStatus->setCaption({});
+    const int scheme = program().device.Theme;
+    lblSyncProgressFrame->setBackColor(modCommon::GetThemeColor(scheme, 28));
+    lblSyncProgress->setBackColor(modCommon::GetThemeColor(scheme, 4));
     lblSyncProgressFrame->hide();
     lblSyncProgress->hide();
     enableEntries(true);
