@@ -14,6 +14,8 @@ namespace modMain {
 QString IntersectLists(const QString &first, const QString &second);
 // Drops what Mach::LoadFiltered keeps for an area, or everything.
 void ClearMachineListCache(const QString &line = {});
+// The same for LineSet::LoadFiltered.
+void ClearAreaListCache(const QString &line = {});
 
 // --- Texts and rights (modMain_people.cpp)
 QString InOutText(double inOut); // IN or OUT
@@ -21,6 +23,8 @@ QString InOutText(double inOut); // IN or OUT
 QString DateWithMidnight(const QString &stamp);
 // Limits a selection of persons, joined with PeMa, to those whose machine is one of that person's.
 QString GetPersonMachineFilter(bool seesAll, const QString &person);
+// Does the current person hold the role, generally or in that area?
+bool UserHasLineRole(int role, const QString &line);
 
 // --- States (modMain_lookups.cpp)
 // The time usage of a machine at a moment; with a type the last one of that type. Empty when nothing is known

@@ -1,5 +1,7 @@
 #include "core/common/VarnekUtiCommon.h"
 #include "core/db/EDB.h"
+#include "core/system/ProgramState.h"
+#include "data/area/peli.h"
 #include "data/modMain.h"
 #include "platform/regional.h"
 
@@ -18,4 +20,9 @@ QString modMain::DateWithMidnight(const QString &stamp) {
 
 QString modMain::GetPersonMachineFilter(bool seesAll, const QString &person) {
     return seesAll ? QString() : u"z9pers.Id_Proc=z9pema.Id_Mach AND z9pema.Id_Pers="_s + sqlText(person);
+}
+
+bool modMain::UserHasLineRole(int role, const QString &line) {
+    return VarnekUtiCommon::IsBitSet(program().person.Roles, role) ||
+           (!line.isEmpty() && VarnekUtiCommon::IsBitSet(peli::OwnRoles(line), role));
 }

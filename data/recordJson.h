@@ -29,13 +29,41 @@ void getJsonItem(const JsonBag &bag, const QString &key, Value &value) {
     }
 }
 
-// The whole record with the column names as keys.
+// The same, but what can't be read stays as it was and stops nothing.
+template <typename Value>
+void tryJsonItem(const JsonBag &bag, const QString &key, Value &value) {
+    try {
+        getJsonItem(bag, key, value);
+    } catch (const RunTimeError &) {
+    }
+}
+
+// For a part of a record that travels as a text within its JSON text.
+template <typename Part>
+void tryJsonPart(const JsonBag &bag, const QString &key, Part &part) {
+    try {
+        part.ImportFromJSON(bag.Item(key).toString());
+    } catch (const RunTimeError &) {
+    }
+}
+
+// The column's own name, unless it has another one for exports.
+template <typename AnyColumn>
+QString jsonName(const AnyColumn &column) {
+    return QString::fromLatin1(column.exportName ? column.exportName : column.name);
+}
+
+template <typename T>
+QStringList jsonNames() {
+    QStringList names;
+    forEachColumn<T>([&](const auto &column) { names << jsonName(column); });
+    return names;
+}
+
 template <typename T>
 QString toJson(const T &source) {
     JsonBag bag;
-    forEachColumn<T>([&](const auto &column) {
-        setJsonItem(bag, QString::fromLatin1(column.name), source.*column.member);
-    });
+    forEachColumn<T>([&](const auto &column) { setJsonItem(bag, jsonName(column), source.*column.member); });
     return bag.JSON();
 }
 
@@ -44,9 +72,7 @@ template <typename T>
 void fromJson(const QString &json, T &target) {
     JsonBag bag;
     bag.setJSON(json);
-    forEachColumn<T>([&](const auto &column) {
-        getJsonItem(bag, QString::fromLatin1(column.name), target.*column.member);
-    });
+    forEachColumn<T>([&](const auto &column) { getJsonItem(bag, jsonName(column), target.*column.member); });
 }
 
 } // namespace record

@@ -18,7 +18,7 @@ bool runInTransaction(const Steps &steps, QString *error = nullptr) {
         return true;
     } catch (const RunTimeError &failure) {
         if (error)
-            *error = failure.description();
+            *error = QString::fromUtf8(failure.what());
         return false;
     }
 }

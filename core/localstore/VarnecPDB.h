@@ -56,6 +56,9 @@ bool IsChangeRecord(const QString &change); // four fields
 QString LookupFieldValue(const QString &table, const QString &condition, const QString &field,
                          bool refresh = false);
 void ForgetLookups(const QString &table);
+// Grows with every change of the table that this terminal makes or learns of: who keeps something made from a
+// table asks again then.
+quint64 ChangesOf(const QString &table);
 // Sums up the local copy, of the records from one stamp until before another where the table has stamps:
 // equal copies have equal sums.
 int TableChecksum(const QString &table, const QString &from, const QString &to);

@@ -12,6 +12,8 @@ namespace {
 // By lower-case table code, then by condition and field.
 QHash<QString, QHash<QString, QString>> remembered;
 
+QHash<QString, quint64> changes; // by lower-case table code
+
 QString quotedColumn(const QString &name) {
     return u'`' + QString(name).remove(u'`') + u'`';
 }
@@ -74,6 +76,11 @@ QString LookupFieldValue(const QString &table, const QString &conditionText, con
 
 void ForgetLookups(const QString &table) {
     remembered.remove(table.toLower());
+    ++changes[table.toLower()];
+}
+
+quint64 ChangesOf(const QString &table) {
+    return changes.value(table.toLower());
 }
 
 int TableChecksum(const QString &table, const QString &from, const QString &to) {

@@ -1,11 +1,19 @@
 #include "data/area/PeMa.h"
 
-#include "comm/VarnekCom.h"
+#include "core/common/VarnekUtiCommon.h"
+#include "core/db/requireAnswer.h"
 #include "core/db/runInTransaction.h"
 #include "core/db/valuesByKey.h"
+#include "data/area/links.h"
 #include "data/machine/Mach.h"
 
 using namespace Qt::StringLiterals;
+
+namespace {
+
+const links::Table relations = links::tableOf<PeMa>();
+
+} // namespace
 
 QHash<QString, QStringList> PeMa::MachinesByPerson(const QString &person) {
     return valuesByKey({.table = u"PeMa"_s,
@@ -17,29 +25,49 @@ QHash<QString, QStringList> PeMa::MachinesByPerson(const QString &person) {
                        "Id_Pers", "Id_Mach");
 }
 
+QStringList PeMa::LoadByProc(const QString &machine) {
+    QStringList persons;
+    for (EdbRows rows({.table = u"PeMa"_s,
+                 .fields = u"z9pema.Id_Pers"_s,
+                 .where = u"z9pema.Id_Mach="_s + sqlText(machine),
+                 .join1 = u"Pers"_s,
+                 .whereJoin1 = u"z9pema.Id_Pers=z9pers.Id AND (z9pers.Expire='' OR z9pers.Expire>"_s +
+                               sqlText(VarnekUtiCommon::GetNowStamp()) + u')'});
+         rows; rows.next())
+        persons << rows.text("Id_Pers");
+    return persons;
+}
+
+bool PeMa::RelationExists(const QString &person, const QString &machine) {
+    return bool(EdbRows(
+        {.table = u"PeMa"_s,
+         .fields = u"z9pema.Id_Mach"_s,
+         .where = u"z9pema.Id_Pers="_s + sqlText(person) + u" AND z9pema.Id_Mach="_s + sqlText(machine),
+         .join1 = u"Mach"_s,
+         .whereJoin1 = u"z9pema.Id_Mach=z9mach.Id"_s,
+         .limit = 1}));
+}
+
 bool PeMa::Update(const QString &person, const QString &areas, const QString &machines) {
-    // Read before the person's own relations go: they may be the ones that are asked for.
-    QStringList wanted = machines.split(u',', Qt::SkipEmptyParts);
-    if (wanted.isEmpty() && !areas.isEmpty())
-        wanted = Mach::LoadIds(false, areas);
     return runInTransaction([&] {
-        return DeleteByPers(person, u"*"_s) &&
-               std::all_of(wanted.begin(), wanted.end(), [&](const QString &machine) {
-                   return VarnekCom::SendChange(u"New PeMa "_s + machine,
-                                                ChangeRecord::insert(u"PeMa"_s).key(person).key(machine));
-               });
+        // Read before the person's own relations go: they may be the ones that are asked for.
+        QStringList wanted = links::ids(machines);
+        if (wanted.isEmpty() && !areas.isEmpty()) {
+            wanted = Mach::LoadIds(false, areas);
+            requireAnswer();
+        }
+        return links::replace(relations, person, wanted);
     });
 }
 
+bool PeMa::Create(const QString &persons, const QString &machines) {
+    return links::addMissing(relations, links::ids(persons), links::ids(machines));
+}
+
 bool PeMa::DeleteByPers(const QString &persons, const QString &machines) {
-    for (const QString &person : persons.split(u',', Qt::SkipEmptyParts)) {
-        for (const QString &machine : machines.split(u',', Qt::SkipEmptyParts)) {
-            ChangeRecord change = ChangeRecord::remove(u"PeMa"_s).where(u"Id_Pers"_s, person);
-            if (machine != u"*")
-                change.where(u"Id_Mach"_s, machine);
-            if (!VarnekCom::SendChange(u"D PeMa"_s, change))
-                return false;
-        }
-    }
-    return true;
+    return links::remove(relations, links::ids(persons), links::ids(machines));
+}
+
+bool PeMa::DeleteByMach(const QString &machine) {
+    return links::removeSecond(relations, machine);
 }

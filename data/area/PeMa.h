@@ -14,10 +14,15 @@ struct PeMa {
     // The machines of a person, or of all persons, by person; in the order of machine lists.
     static QHash<QString, QStringList> MachinesByPerson(const QString &person = {});
     static QStringList Load(const QString &person) { return MachinesByPerson(person).value(person); }
+    static QStringList LoadByProc(const QString &machine); // persons whose account has not expired
+    static bool RelationExists(const QString &person, const QString &machine); // and the machine itself
 
     // Replaces the person's machines by those of a comma list; an empty one stands for those of the areas
     // that the current person may use.
     static bool Update(const QString &person, const QString &areas, const QString &machines);
+    // Comma lists.
+    static bool Create(const QString &persons, const QString &machines);
     // Comma lists; "*" stands for all machines.
     static bool DeleteByPers(const QString &persons, const QString &machines);
+    static bool DeleteByMach(const QString &machine);
 };

@@ -1,8 +1,13 @@
 #include "data/area/peli.h"
 
 #include "comm/VarnekCom.h"
+#include "core/db/requireAnswer.h"
 #include "core/db/runInTransaction.h"
 #include "core/db/valuesByKey.h"
+#include "core/localstore/VarnecPDB.h"
+#include "data/area/LiLi.h"
+#include "data/area/LineSet.h"
+#include "data/area/links.h"
 #include "data/modMain.h"
 #include "data/people/Pers.h"
 
@@ -10,65 +15,147 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-EdbQuery linesOf(const QString &person) {
-    return {.table = u"PeLi"_s,
-            .fields = u"z9peli.Id_Pers,z9peli.Id_Line"_s,
-            .where = person.isEmpty() ? QString() : u"z9peli.Id_Pers="_s + sqlText(person)};
+const links::Table relations = links::tableOf<peli>();
+
+const EdbQuery everything = {.table = u"PeLi"_s, .fields = u"z9peli.Id_Pers,z9peli.Id_Line,z9peli.Roles"_s};
+
+EdbQuery relationsOf(const QString &column, const QString &id) {
+    EdbQuery query = everything;
+    query.where = u"z9peli."_s + column + u'=' + sqlText(id);
+    return query;
+}
+
+// Without a person: of everybody.
+EdbQuery ofPerson(const QString &person) {
+    return person.isEmpty() ? everything : relationsOf(u"Id_Pers"_s, person);
+}
+
+// Leaves the current person's own relations, if they belong to their machine.
+EdbQuery onlyOwn(EdbQuery query) {
+    query.join1 = u"PeMa"_s;
+    query.whereJoin1 = modMain::GetPersonMachineFilter(false, CurrentPerson().Id);
+    query.join2 = u"Pers"_s;
+    query.whereJoin2 = u"z9pema.Id_Pers=z9pers.Id AND z9peli.Id_Pers=z9pema.Id_Pers"_s;
+    return query;
+}
+
+EdbQuery visible(const EdbQuery &query) {
+    return CurrentPerson().CanSeeAllResources() ? query : onlyOwn(query);
+}
+
+struct KnownRoles {
+    QString person;
+    quint64 changes = 0;
+    QHash<QString, qint64> byLine; // upper case
+};
+std::optional<KnownRoles> &knownRoles() {
+    static std::optional<KnownRoles> known;
+    return known;
+}
+
+// The areas below an area and then itself, each once.
+void addBranch(const QString &line, const QHash<QString, QStringList> &children, QStringList &branch,
+               QSet<QString> &visited) {
+    if (visited.contains(line.toUpper()))
+        return;
+    visited.insert(line.toUpper());
+    for (const QString &child : children.value(line.toUpper()))
+        addBranch(child, children, branch, visited);
+    branch << line;
 }
 
 } // namespace
 
+// --- Reading
+
 QHash<QString, QStringList> peli::LinesByPerson(const QString &person) {
-    return valuesByKey(linesOf(person), "Id_Pers", "Id_Line");
+    return valuesByKey(ofPerson(person), "Id_Pers", "Id_Line");
 }
 
 QHash<QString, QStringList> peli::VisibleLinesByPerson(const QString &person) {
-    const Pers &viewer = CurrentPerson();
-    if (viewer.CanSeeAllResources())
-        return LinesByPerson(person);
-    EdbQuery query = linesOf(person);
-    query.join1 = u"PeMa"_s;
-    query.whereJoin1 = modMain::GetPersonMachineFilter(false, viewer.Id);
-    query.join2 = u"Pers"_s;
-    query.whereJoin2 = u"z9pema.Id_Pers=z9pers.Id AND z9peli.Id_Pers=z9pema.Id_Pers"_s;
-    return valuesByKey(query, "Id_Pers", "Id_Line");
+    return valuesByKey(visible(ofPerson(person)), "Id_Pers", "Id_Line");
+}
+
+QList<peli> peli::LoadByPers(const QString &person) {
+    return record::load<peli>(visible(relationsOf(u"Id_Pers"_s, person)));
 }
 
 QList<peli> peli::LoadByLine(const QString &line) {
-    return record::load<peli>({.table = u"PeLi"_s, .where = u"Id_Line="_s + sqlText(line)});
+    return record::load<peli>(relationsOf(u"Id_Line"_s, line));
 }
 
+QStringList peli::LoadIdPersByLine(const QString &line) {
+    const EdbQuery all = relationsOf(u"Id_Line"_s, line);
+    const bool seesAll =
+        CurrentPerson().CanSeeAllResources() || modMain::UserHasLineRole(Pers::Administrator, line);
+    QStringList persons;
+    for (EdbRows rows(seesAll ? all : onlyOwn(all)); rows; rows.next())
+        persons << rows.text("Id_Pers");
+    return persons;
+}
+
+bool peli::LoadLineRolesForPersId(const QString &person, const QString &line) {
+    const EdbRows rows({.table = u"PeLi"_s,
+                        .fields = u"Roles"_s,
+                        .where = u"Id_Pers="_s + sqlText(person) + u" AND Id_Line="_s + sqlText(line)});
+    if (!rows)
+        return false;
+    Roles = rows.bits("Roles");
+    return true;
+}
+
+qint64 peli::OwnRoles(const QString &line) {
+    const QString &person = program().person.Id;
+    const quint64 changes = VarnecPDB::ChangesOf(u"PeLi"_s);
+    std::optional<KnownRoles> &known = knownRoles();
+    if (known && known->person == person && known->changes == changes)
+        return known->byLine.value(line.toUpper());
+
+    KnownRoles read = {person, changes, {}};
+    EdbRows rows(relationsOf(u"Id_Pers"_s, person));
+    // What a transaction sees may be rolled back.
+    const bool keep = !rows.failed() && !edb().inTransaction();
+    for (; rows; rows.next())
+        read.byLine.insert(rows.text("Id_Line").toUpper(), rows.bits("Roles"));
+    const qint64 roles = read.byLine.value(line.toUpper());
+    known = keep ? std::optional(std::move(read)) : std::nullopt;
+    return roles;
+}
+
+void peli::ForgetOwnRoles() {
+    knownRoles().reset();
+}
+
+// --- Changes
+
 bool peli::UpdateLines(const QString &person, const QString &lines) {
-    const QString &viewer = CurrentPerson().Id;
-    const QStringList wanted =
-        lines.isEmpty() ? LinesByPerson(viewer).value(viewer) : lines.split(u',', Qt::SkipEmptyParts);
-    QStringList left = LoadLineByPers(person);
     return runInTransaction([&] {
-        for (const QString &line : wanted) {
-            left.removeAll(line);
-            // Inserting a pair that exists changes nothing: its roles stay.
-            if (!VarnekCom::SendChange(u"New PeLi "_s + line,
-                                       ChangeRecord::insert(u"PeLi"_s).key(person).key(line)))
-                return false;
-        }
-        return left.isEmpty() || Delete(person, left.join(u','));
+        const QStringList wanted = lines.isEmpty() ? LineSet::LoadIds(false) : links::ids(lines);
+        requireAnswer();
+        return links::update(relations, person, wanted, LoadLineByPers(person));
     });
 }
 
-bool peli::Delete(const QString &persons, const QString &lines) {
-    const QString all = u"*"_s;
-    for (const QString &person : persons.split(u',', Qt::SkipEmptyParts)) {
-        for (const QString &line : lines.split(u',', Qt::SkipEmptyParts)) {
-            ChangeRecord change = ChangeRecord::remove(u"PeLi"_s);
-            if (person != all)
-                change.where(u"Id_Pers"_s, person);
-            if (line != all)
-                change.where(u"Id_Line"_s, line);
-            if (person == all && line == all)
-                change.wholeTable();
-            if (!VarnekCom::SendChange(u"D PeLi"_s, change))
-                return false;
-        }
-    }
-    return true;
+bool peli::UpdateRoles(const QString &person, const QString &line, qint64 roles) {
+    if (person.isEmpty() || line.isEmpty())
+        return false;
+    QStringList branch;
+    QSet<QString> visited;
+    addBranch(line, LiLi::Children(), branch, visited);
+    return runInTransaction([&] {
+        return std::all_of(branch.begin(), branch.end(), [&](const QString &area) {
+            return VarnekCom::SendChange(u"Upd PeLi "_s + person, ChangeRecord::update(u"PeLi"_s)
+                                                                      .set(u"Roles"_s, roles)
+                                                                      .where(u"Id_Pers"_s, person)
+                                                                      .where(u"Id_Line"_s, area));
+        });
+    });
+}
+
+bool peli::Create(const QString &persons, const QString &lines, QString *error) {
+    return links::addMissing(relations, links::ids(persons), links::ids(lines), error);
+}
+
+bool peli::Delete(const QString &persons, const QString &lines, QString *error) {
+    return links::remove(relations, links::ids(persons), links::ids(lines), error);
 }

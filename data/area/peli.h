@@ -13,19 +13,33 @@ struct peli {
                           Column{"Roles", &peli::Roles}};
     }
 
-    // The areas of a person, or of all persons, by person. Who can't see all resources learns only their own.
+    // --- As far as the current person may know: who can't see all resources learns only their own relations.
+    // The areas of a person, or of all persons, by person.
     static QHash<QString, QStringList> VisibleLinesByPerson(const QString &person = {});
-    // The same whoever asks.
-    static QHash<QString, QStringList> LinesByPerson(const QString &person = {});
     static QStringList LoadLineByPers(const QString &person) {
         return VisibleLinesByPerson(person).value(person);
     }
-    // The persons of an area, with their roles.
+    static QList<peli> LoadByPers(const QString &person);
+    // Who administers the area learns all its persons.
+    static QStringList LoadIdPersByLine(const QString &line);
+
+    // --- Whoever asks
+    static QHash<QString, QStringList> LinesByPerson(const QString &person = {});
     static QList<peli> LoadByLine(const QString &line);
+    // Sets Roles; without such a relation it stays as it was.
+    bool LoadLineRolesForPersId(const QString &person, const QString &line);
+    // The roles of the current person in an area. Read once after the log-on and after each change of the
+    // table that this terminal learns of.
+    static qint64 OwnRoles(const QString &line);
+    static void ForgetOwnRoles();
 
     // Replaces the person's areas by those of a comma list; an empty one stands for the current person's
     // areas.
     static bool UpdateLines(const QString &person, const QString &lines);
+    // In the area and in all below that the current person may use.
+    static bool UpdateRoles(const QString &person, const QString &line, qint64 roles);
+    // Comma lists. Relations that exist keep their roles.
+    static bool Create(const QString &persons, const QString &lines, QString *error = nullptr);
     // Comma lists; "*" stands for all.
-    static bool Delete(const QString &persons, const QString &lines);
+    static bool Delete(const QString &persons, const QString &lines, QString *error = nullptr);
 };

@@ -3,8 +3,8 @@
 #include "comm/VarnekCom.h"
 #include "core/db/runInTransaction.h"
 #include "core/system/ProgramState.h"
-#include "data/area/peli.h"
-#include "data/machine/Mach.h"
+#include "data/area/DeLi.h"
+#include "data/area/DeMa.h"
 #include "data/machine/TaDe.h"
 
 using namespace Qt::StringLiterals;
@@ -18,21 +18,9 @@ Devi &currentDevice() {
     return device;
 }
 
-// What is assigned to terminals: by terminal, a comma list. One terminal, or all.
-QHash<QString, QString> assignments(const QString &table, const QString &column, const QString &device) {
-    QHash<QString, QString> lists;
-    for (EdbRows rows(
-             {.table = table, .where = device.isEmpty() ? QString() : u"Id_Devi="_s + sqlText(device)});
-         rows; rows.next()) {
-        QString &list = lists[rows.text("Id_Devi")];
-        list += (list.isEmpty() ? u""_s : u","_s) + rows.text(column);
-    }
-    return lists;
-}
-
 void readAssignments(Devi &device) {
-    device.Lines = assignments(u"DeLi"_s, u"Id_Line"_s, device.Id).value(device.Id);
-    device.Processes = assignments(u"DeMa"_s, u"Id_Mach"_s, device.Id).value(device.Id);
+    device.Lines = DeLi::LoadLines(device.Id).join(u',');
+    device.Processes = DeMa::Load(device.Id).join(u',');
 }
 
 QString mark(int flag) {
@@ -71,15 +59,6 @@ QString rowText(const Devi &device, const QString &lines, const QString &machine
            u'\t';
 }
 
-bool sendAssignments(const QString &table, const QString &device, const QStringList &ids) {
-    const QString subject = table + u' ' + device;
-    if (!VarnekCom::SendChange(u"Del "_s + subject, ChangeRecord::remove(table).where(u"Id_Devi"_s, device)))
-        return false;
-    return std::all_of(ids.begin(), ids.end(), [&](const QString &id) {
-        return VarnekCom::SendChange(u"New "_s + subject, ChangeRecord::insert(table).key(device).key(id));
-    });
-}
-
 } // namespace
 
 const Devi &CurrentDevice() {
@@ -112,11 +91,11 @@ QStringList Devi::LoadId() {
 }
 
 QStringList Devi::Load() {
-    const QHash<QString, QString> lines = assignments(u"DeLi"_s, u"Id_Line"_s, {});
-    const QHash<QString, QString> machines = assignments(u"DeMa"_s, u"Id_Mach"_s, {});
+    const auto lines = DeLi::LinesByDevice();
+    const auto machines = DeMa::MachinesByDevice();
     QStringList rows;
     for (const Devi &device : record::load<Devi>({.table = u"Devi"_s}))
-        rows << rowText(device, lines.value(device.Id), machines.value(device.Id));
+        rows << rowText(device, lines.value(device.Id).join(u','), machines.value(device.Id).join(u','));
     return rows;
 }
 
@@ -190,19 +169,17 @@ void Devi::DevicesUpdate() {
 // --- Changes
 
 bool Devi::Insert(const QString &lines, const QString &machines, QString *error) const {
-    if (!VarnekCom::SendChange(u"New Devi "_s + Id, record::insertion(*this), error))
-        return false;
-    const QString &person = program().person.Id;
-    sendAssignments(u"DeLi"_s, Id,
-                    lines.isEmpty() ? peli::LinesByPerson(person).value(person) : lines.split(u','));
-    sendAssignments(u"DeMa"_s, Id, machines.isEmpty() ? Mach::LoadIds(false, lines) : machines.split(u','));
-    return true;
+    return runInTransaction(
+        [&] {
+            return VarnekCom::SendChange(u"New Devi "_s + Id, record::insertion(*this), error) &&
+                   DeLi::Update(Id, lines, false) && DeMa::Update(Id, lines, machines, false);
+        },
+        error);
 }
 
 bool Devi::Delete(const QString &id) {
     return runInTransaction([&] {
-        return sendAssignments(u"DeLi"_s, id, {}) && sendAssignments(u"DeMa"_s, id, {}) &&
-               TaDe::DeleteByDevi(id) &&
+        return DeLi::DeleteByDevi(id) && DeMa::DeleteByDevi(id) && TaDe::DeleteByDevi(id) &&
                VarnekCom::SendChange(u"Del Devi "_s + id, ChangeRecord::remove(u"Devi"_s).where(u"Id"_s, id));
     });
 }

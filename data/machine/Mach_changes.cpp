@@ -33,23 +33,6 @@ bool requestDeletion(const QString &id) {
     return VarnekCom::SendMessage(now, u"CENTRAL"_s, request, {});
 }
 
-// One value of a document; what can't be read stays as it was.
-template <typename Value>
-void tryItem(const JsonBag &bag, const QString &key, Value &value) {
-    try {
-        record::getJsonItem(bag, key, value);
-    } catch (const RunTimeError &) {
-    }
-}
-
-template <typename Part>
-void tryPart(const JsonBag &bag, const QString &key, Part &part) {
-    try {
-        part.ImportFromJSON(bag.Item(key).toString());
-    } catch (const RunTimeError &) {
-    }
-}
-
 } // namespace
 
 bool Mach::Create(QString *error) const {
@@ -121,11 +104,12 @@ void Mach::ImportFromJSON(const QString &json) {
     } catch (const RunTimeError &) {
         return;
     }
-    record::forEachColumn<Mach>(
-        [&](const auto &column) { tryItem(document, record::exportName(column), this->*column.member); });
-    tryItem(document, u"color"_s, VisColor);
-    tryItem(document, u"label"_s, VisLabel);
-    tryItem(document, u"tooltip"_s, VisToolTip);
-    tryPart(document, u"oee"_s, OEE);
-    tryPart(document, u"state"_s, State);
+    record::forEachColumn<Mach>([&](const auto &column) {
+        record::tryJsonItem(document, record::exportName(column), this->*column.member);
+    });
+    record::tryJsonItem(document, u"color"_s, VisColor);
+    record::tryJsonItem(document, u"label"_s, VisLabel);
+    record::tryJsonItem(document, u"tooltip"_s, VisToolTip);
+    record::tryJsonPart(document, u"oee"_s, OEE);
+    record::tryJsonPart(document, u"state"_s, State);
 }

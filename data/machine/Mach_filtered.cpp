@@ -1,5 +1,6 @@
 // The machines of an area as far as a person and a terminal may see them, and what is kept of such lists.
 #include "core/common/VarnekUtiCommon.h"
+#include "core/db/requireAnswer.h"
 #include "core/system/ProgramState.h"
 #include "data/machine/Mach.h"
 #include "data/modMain.h"
@@ -30,12 +31,6 @@ struct KnownList {
 QList<KnownList> &knownLists() {
     static QList<KnownList> known;
     return known;
-}
-
-// A list that could not be asked whole must not be kept.
-void requireAnswer() {
-    if (const int error = edb().GetLastError(0); error != EDB::Success)
-        throw RunTimeError(error, u"No answer from the database"_s);
 }
 
 QStringList firstColumn(const QString &statement) {

@@ -1,44 +1,28 @@
 #include "data/machine/Oees.h"
 
 #include "comm/VarnekCom.h"
+#include "core/common/Evaluator.h"
+#include "core/common/Regional.h"
+#include "core/common/modCommon.h"
+#include "core/lang/VarnekLan.h"
+#include "core/localstore/VarnecPDB.h"
+#include "data/area/LiMa.h"
 #include "data/recordJson.h"
+#include "platform/regional.h"
 
 using namespace Qt::StringLiterals;
 
 namespace {
 
-using Figures = float Oees::*[6];
-
-constexpr Figures timeBases = {&Oees::OEE0TT, &Oees::OEE1TT, &Oees::OEE2TT,
-                               &Oees::OEE3TT, &Oees::OEE4TT, &Oees::OEE5TT};
-constexpr Figures availabilities = {&Oees::OEE0A, &Oees::OEE1A, &Oees::OEE2A,
-                                    &Oees::OEE3A, &Oees::OEE4A, &Oees::OEE5A};
-constexpr Figures operativeAvailabilities = {&Oees::OEE0O, &Oees::OEE1O, &Oees::OEE2O,
-                                             &Oees::OEE3O, &Oees::OEE4O, &Oees::OEE5O};
-constexpr Figures performances = {&Oees::OEE0P, &Oees::OEE1P, &Oees::OEE2P,
-                                  &Oees::OEE3P, &Oees::OEE4P, &Oees::OEE5P};
-constexpr Figures qualities = {&Oees::OEE0Q, &Oees::OEE1Q, &Oees::OEE2Q,
-                               &Oees::OEE3Q, &Oees::OEE4Q, &Oees::OEE5Q};
-
-bool isPeriod(int period) {
-    return period >= 0 && period < int(std::size(timeBases));
+// A number as formulas hold it: never grouped, never with an exponent.
+QString formulaText(float value) {
+    return localform::fixedText(value, 6);
 }
 
 } // namespace
 
-QString Oees::Properties() {
-    return record::columnNames<Oees>().join(u'\t');
-}
-
 bool Oees::GetRecord(const QString &machine) {
     return record::loadById(machine, *this);
-}
-
-Oees::Factors Oees::GetOEEByPeriod(int period) const {
-    if (!isPeriod(period))
-        return {};
-    return {this->*availabilities[period], this->*operativeAvailabilities[period],
-            this->*performances[period], this->*qualities[period]};
 }
 
 float Oees::MachineGetOEE(const QString &machine, int period, int figure, float &timeBase,
@@ -47,24 +31,42 @@ float Oees::MachineGetOEE(const QString &machine, int period, int figure, float 
     if (!row.GetRecord(machine))
         return 0;
     lastUpdate = row.OEELastUpdate;
-    if (!isPeriod(period) || figure < OEE || figure > Quality)
+    return row.GetPercent(period, figure, timeBase);
+}
+
+Oees::Shown Oees::GetData(const QString &machine, int period, int figure, const QString &dateTime) {
+    float timeBase = 0;
+    QString lastUpdate;
+    float value = MachineGetOEE(machine, period, figure, timeBase, lastUpdate);
+    if (period == 0 && VarnekUtiCommon::StampToDate(lastUpdate) < VarnekUtiCommon::StampToDate(dateTime))
+        value = 0;
+    const QString when = lastUpdate.isEmpty() ? u" No OEE data"_s
+                                              : localform::dateText(VarnekUtiCommon::StampToDate(lastUpdate));
+    return {VarnekLan::TranslateText(u"Upd"_s) + u": "_s + when, Regional::SafeFormatNumber(value, 1)};
+}
+
+double Oees::Lines(const QString &line, int period, int figure) {
+    QString represent;
+    const QString formula = VarnecPDB::LookupFieldValue(u"Line"_s, u"Id="_s + line, u"Alg"_s);
+    if (formula.isEmpty() || LiMa::Load(line, false, represent).isEmpty())
         return 0;
-    timeBase = row.*timeBases[period];
-    const Factors factors = row.GetOEEByPeriod(period);
-    switch (figure) {
-    case OEE:
-        return factors.A * factors.P * factors.Q * 100;
-    case OperativeOEE:
-        return factors.O * factors.P * factors.Q * 100;
-    case OperativeAvailability:
-        return factors.O * 100;
-    case Availability:
-        return factors.A * 100;
-    case Performance:
-        return factors.P * 100;
-    default:
-        return factors.Q * 100;
+    // The formula names all machines, also those that this person doesn't see.
+    const QStringList machines = LiMa::LoadByLine(line);
+    QHash<QString, QString> values;
+    for (const Oees &row :
+         record::load<Oees>({.table = u"OEEs"_s, .where = u"Id IN ("_s + sqlTextList(machines) + u')'})) {
+        float timeBase = 0;
+        values.insert(row.Id.toUpper(), formulaText(row.GetPercent(period, figure, timeBase)));
     }
+    QStringList inOrder;
+    for (const QString &machine : machines)
+        inOrder << values.value(machine.toUpper(), u"0"_s);
+
+    Evaluator evaluator;
+    double result = 0;
+    QString error;
+    const QString expression = modCommon::FillQuotedNames(formula, machines.join(u','), inOrder);
+    return evaluator.Evaluate(expression, result, error) == Evaluator::NoError ? result : 0;
 }
 
 bool Oees::Create(const QString &machine) {

@@ -3,6 +3,7 @@
 #include "core/common/VarnekUtiCommon.h"
 #include "core/db/EDB.h"
 #include "core/system/ProgramState.h"
+#include "data/area/peli.h"
 #include "data/modMain.h"
 #include "data/people/Pers.h"
 #include "data/record/Regi.h"
@@ -32,6 +33,8 @@ void noteInRegister(const QString &what) {
 // Lists that were made for one person's rights.
 void forgetLists() {
     modMain::ClearMachineListCache();
+    modMain::ClearAreaListCache();
+    peli::ForgetOwnRoles();
 }
 
 void logOff(const SessionOptions &options) {

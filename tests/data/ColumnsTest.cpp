@@ -1,5 +1,12 @@
 // Inserts carry values by position: every record class must have the columns of its table, in their order and
 // with types that hold them.
+#include "data/area/DeLi.h"
+#include "data/area/DeMa.h"
+#include "data/area/LiLi.h"
+#include "data/area/LiMa.h"
+#include "data/area/Line.h"
+#include "data/area/PeMa.h"
+#include "data/area/peli.h"
 #include "data/fields/ProF.h"
 #include "data/machine/Devi.h"
 #include "data/machine/Mach.h"
@@ -68,9 +75,10 @@ QStringList fittingTypes() {
 template <typename T>
 class ColumnsTest : public testing::Test {};
 
-using Records = testing::Types<Devi, Even, Mach, Macs, Mapr, Mtb2, Mtp1, Mtp2, Oces, Oees, ProF, Pers,
-                               PersonnelFieldsAutoctrl, PersonnelFieldsProducts, Prod, Prpr, Regi, Scst, Shif,
-                               TaDe, Team, Tepe, Tiex, Tius, Tspe, Tste, Tstu, Units, sche>;
+using Records =
+    testing::Types<DeLi, DeMa, Devi, Even, GrLi, LiLi, LiMa, Line, Lins, Mach, Macs, Mapr, Mtb2, Mtp1, Mtp2,
+                   Oces, OeeL, Oees, PeMa, ProF, Pers, PersonnelFieldsAutoctrl, PersonnelFieldsProducts, Prod,
+                   Prpr, Regi, Scst, Shif, TaDe, Team, Tepe, Tiex, Tius, Tspe, Tste, Tstu, Units, peli, sche>;
 TYPED_TEST_SUITE(ColumnsTest, Records);
 
 TYPED_TEST(ColumnsTest, AreThoseOfTheTable) {

@@ -55,7 +55,8 @@ TEST_F(DeviTest, StoresAndDeletesWithAssignments) {
     program().person.Id = u"P"_s;
     database().run(
         u"INSERT INTO z9mach (Id) VALUES ('M1'),('M2');INSERT INTO z9pema (Id_Pers,Id_Mach) VALUES "
-        "('P','M1'),('P','M2');INSERT INTO z9peli (Id_Pers,Id_Line) VALUES ('P','A'),('P','B');"
+        "('P','M1'),('P','M2');INSERT INTO z9line (Id) VALUES ('A'),('B'),('C');INSERT INTO z9peli "
+        "(Id_Pers,Id_Line) VALUES ('P','A'),('P','B');"
         "INSERT INTO z9lima (Id_Line,Id_Mach) VALUES ('A','M1');"
         "INSERT INTO z9tade VALUES (1,'T1','M1'),(2,'T1','M2'),(1,'T1','M2'),(3,'T2','M1');"
         "INSERT INTO z9reta (Id,Id_Pers) VALUES (1,'P'),(2,'Q'),(3,'P')"_s);

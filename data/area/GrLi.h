@@ -1,0 +1,43 @@
+// What is drawn on the picture of an area: one element (table GrLi), and all of an area. The layout editor
+// writes them.
+#pragma once
+#include "core/db/Record.h"
+
+struct GrLi {
+    QString Id;         // area-machine, area-area or a unique name
+    QString Id_Line;    // area whose picture it stands on
+    quint8 ObjType = 0; // 0 machine, 1 area, 2 free text; others are drawings
+    quint8 GraType = 0; // 0 texts only, 1 line, 2 rectangle, 4 machine tile
+    QString Text;       // free text
+    QString Coords;     // points, as fractions of the picture
+    bool TextMiddleShow = false;
+
+    static constexpr const char *table = "GrLi";
+    static constexpr auto columns() {
+        return std::tuple{Column{"Id", &GrLi::Id, "id"},
+                          Column{"Id_Line", &GrLi::Id_Line, "id_line"},
+                          Column{"ObjType", &GrLi::ObjType, "objtype"},
+                          Column{"GraType", &GrLi::GraType, "gratype"},
+                          Column{"Text", &GrLi::Text, "text"},
+                          Column{"Coords", &GrLi::Coords, "coords"},
+                          Column{"TextMiddleShow", &GrLi::TextMiddleShow, "textmiddleshow"}};
+    }
+    static QString Properties();
+
+    // A missing key or a value that does not fit throws; what came before it is set.
+    QString ExportToJSON() const;
+    void ImportFromJSON(const QString &json);
+};
+
+struct GrLiSet {
+    QString Id_Line;
+    QList<::GrLi> GrLi;
+
+    bool LoadByIdLine(const QString &line); // false when nothing is drawn
+
+    // An object with one item: the area's id, and the elements as a text that holds a JSON array.
+    QString EportToJSON() const;
+    // An item without a name changes nothing but the id. An error throws; the elements then stay as they
+    // were.
+    void ImportFromJSON(const QString &json);
+};

@@ -1,0 +1,74 @@
+#include "data/area/LiLi.h"
+
+#include "core/db/runInTransaction.h"
+#include "core/db/valuesByKey.h"
+#include "data/area/links.h"
+#include "data/people/Pers.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+const links::Table relations = links::tableOf<LiLi>();
+
+// Limits relations to areas below that the current person may use.
+EdbQuery ofPerson(EdbQuery query) {
+    query.join1 = u"PeLi"_s;
+    query.whereJoin1 =
+        u"z9peli.Id_Pers="_s + sqlText(program().person.Id) + u" AND z9peli.Id_Line=z9lili.Id_Line2"_s;
+    return query;
+}
+
+} // namespace
+
+QHash<QString, QStringList> LiLi::Children(const QStringList &lines) {
+    const EdbQuery all = {.table = u"LiLi"_s,
+                          .fields = u"z9lili.Id_Line1,z9lili.Id_Line2"_s,
+                          .where = lines.isEmpty() ? QString()
+                                                   : u"z9lili.Id_Line1 IN ("_s + sqlTextList(lines) + u')'};
+    QHash<QString, QStringList> children;
+    for (EdbRows rows(CurrentPerson().HasRole(Pers::SuperAdministrator) ? all : ofPerson(all)); rows;
+         rows.next())
+        children[rows.text("Id_Line1").toUpper()] << rows.text("Id_Line2");
+    return children;
+}
+
+QStringList LiLi::Load(const QString &line) {
+    return Children({line}).value(line.toUpper());
+}
+
+QStringList LiLi::LoadParent(const QString &line) {
+    QStringList parents;
+    for (EdbRows rows(ofPerson({.table = u"LiLi"_s,
+                 .fields = u"z9lili.Id_Line1"_s,
+                 .where = u"z9lili.Id_Line2="_s + sqlText(line)}));
+         rows; rows.next())
+        parents << rows.text("Id_Line1");
+    return parents;
+}
+
+QStringList LiLi::AllChildren(const QString &line) {
+    return links::secondsOf(relations, line);
+}
+
+QStringList LiLi::AllParents(const QString &line) {
+    return links::firstsOf(relations, line);
+}
+
+bool LiLi::Update(const QString &line, const QString &areas, bool deleteOne, QString *error) {
+    return deleteOne ? links::takeOver(relations, line, links::ids(areas), error)
+                     : links::replace(relations, line, links::ids(areas), error);
+}
+
+bool LiLi::Create(const QString &parent, const QString &line) {
+    return links::add(relations, {parent.trimmed()}, {line.trimmed()});
+}
+
+bool LiLi::DeleteByLine(const QString &line, bool deleteAlsoRelationWithChildren, QString *error) {
+    return runInTransaction(
+        [&] {
+            return links::removeSecond(relations, line, error) &&
+                   (!deleteAlsoRelationWithChildren || links::removeFirst(relations, line, error));
+        },
+        error);
+}

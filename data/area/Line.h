@@ -1,0 +1,134 @@
+// An area of the plant (table Line): it holds machines or other areas.
+#pragma once
+#include "data/area/GrLi.h"
+#include "data/area/Lins.h"
+#include "data/area/OeeL.h"
+
+struct Mach;
+
+struct Line {
+    enum Type { OfMachines, OfAreas };
+
+    QString Id;
+    QString Desc;
+    QString Alg; // formula of its figures: ids in double quotes, joined by "+"
+    // Yellow and green limits in percent: availability, performance, quality, operative availability, number
+    // of failures, MTBF, MTTR, OCE
+    float Y0 = 0;
+    float G0 = 0;
+    float y1 = 0;
+    float G1 = 0;
+    float y2 = 0;
+    float G2 = 0;
+    float Y3 = 0;
+    float G3 = 0;
+    float Y4 = 0;
+    float G4 = 0;
+    float Y5 = 0;
+    float G5 = 0;
+    float Y6 = 0;
+    float G6 = 0;
+    float Y7 = 0;
+    float G7 = 0;
+    QString Img; // its picture
+    qint16 ImgWidth = 0;
+    qint16 ImgHeight = 0;
+    quint8 eType = OfMachines;
+    QString WBS;          // work breakdown code
+    QString DriverIP;     // where its video comes from
+    quint8 Scheduled = 0; // works on orders as a whole
+    quint8 Archived = 0;  // hidden from normal lists
+
+    // No columns.
+    QString Elements;    // comma list of its machines or areas, as far as the current person may use them
+    QString Represent;   // the machine that stands for it
+    qint32 VisColor = 0; // what LineColorView found out
+    QString VisLabel;
+    OeeL OEE;
+    Lins State;
+    GrLiSet Graphic;
+
+    static constexpr const char *table = "Line";
+    static constexpr auto columns() {
+        return std::tuple{Column{"Id", &Line::Id},
+                          Column{"Desc", &Line::Desc, "description"},
+                          Column{"Alg", &Line::Alg, "formula"},
+                          Column{"Y0", &Line::Y0},
+                          Column{"G0", &Line::G0},
+                          Column{"Y1", &Line::y1},
+                          Column{"G1", &Line::G1},
+                          Column{"Y2", &Line::y2},
+                          Column{"G2", &Line::G2},
+                          Column{"Y3", &Line::Y3},
+                          Column{"G3", &Line::G3},
+                          Column{"Y4", &Line::Y4},
+                          Column{"G4", &Line::G4},
+                          Column{"Y5", &Line::Y5},
+                          Column{"G5", &Line::G5},
+                          Column{"Y6", &Line::Y6},
+                          Column{"G6", &Line::G6},
+                          Column{"Y7", &Line::Y7},
+                          Column{"G7", &Line::G7},
+                          Column{"Img", &Line::Img, "background"},
+                          Column{"ImgWidth", &Line::ImgWidth, "width"},
+                          Column{"ImgHeight", &Line::ImgHeight, "height"},
+                          Column{"eType", &Line::eType, "type"},
+                          Column{"WBS", &Line::WBS},
+                          Column{"DriverIP", &Line::DriverIP, nullptr, ColumnKind::Address},
+                          Column{"Scheduled", &Line::Scheduled},
+                          Column{"Archived", &Line::Archived}};
+    }
+
+    // Fractions of 1.
+    float GreenTargetOEE() const { return G0 * G1 * G2 / 1000000; }
+    float YellowTargetOEE() const { return Y0 * y1 * y2 / 1000000; }
+    float GreenTargetEP() const { return G1 * G2 * G3 / 1000000; }
+    float YellowTargetEP() const { return y1 * y2 * Y3 / 1000000; }
+
+    // --- Reading (Line.cpp). Only areas that the current person is assigned to: a new one is found as soon
+    // as peli::Create has linked it.
+    bool LoadRecord(const QString &id);
+    void LoadGraphic() { Graphic.LoadByIdLine(Id); }
+    static QString GetDescById(const QString &id);
+    static quint8 GetTypeById(const QString &id);
+    QList<Mach> GetMachs() const; // with figures and states; nothing for an area of areas
+
+    static QString Properties(); // keys of the JSON form
+    QString ToStr() const;
+    QString ExportToJSON() const;
+    void ImportFromJSON(const QString &json); // never throws; what can't be read stays as it was
+
+    // --- Changes (Line_changes.cpp)
+    // With its members, and the rights of its persons and terminals on them. All or nothing.
+    bool Insert(QString &error) const;
+    bool Update(QString *error = nullptr) const; // not its members
+    static void UpdateType(const QString &id, quint8 type);
+    // With all that refers to it; when it is refused everything stays.
+    static bool Delete(const QString &id, QString &error);
+    // Gives the area a user-defined field, or the one that it has new values.
+    bool CreateField(int order, const QString &variable, const QString &values) const;
+
+    // --- Members (Line_changes.cpp)
+    // Ids of the comma list that are not in the old one.
+    static QString AddedElements(const QStringList &oldList, const QString &newList);
+    // The persons and terminals of an area get access to machines or areas (comma lists).
+    static bool AccessGrantToProcesses(const QString &id, const QString &machines);
+    static bool AccessGrantToAreas(const QString &id, const QString &areas);
+    // What forbids to delete an area: an area in it or a work order. Throws when the database doesn't answer.
+    enum Reference { Member, Order };
+    static bool CheckIfInRel(const QString &id, Reference &kind, QString &text);
+    // Makes formula and type anew from the members. Without any (that produce) both stay: false.
+    static bool AlgAndeTypeUpdateByProcesses(const QString &id);
+    static bool AlgAndeTypeUpdateByLines(const QString &id);
+
+    // --- What a view shows (Line_view.cpp)
+    // Sets VisColor and VisLabel: period 0 from the present states of its machines, else from its figures.
+    // Without figures they are read.
+    void LineColorView(int period, int kind, const OeeL *oee = nullptr);
+    // The same for many areas as LineSet::LoadByIds read them with their figures, in a few queries.
+    static void ColorLines(QList<Line> &lines, int period, int kind);
+
+private:
+    void showFigure(int period, int kind, const OeeL &oee);
+    void show(int colorRole, const QString &figure = {});
+};

@@ -1,0 +1,180 @@
+// New, changed and deleted areas, their members, and who gains access with them.
+#include "comm/VarnekCom.h"
+#include "core/common/modCommon.h"
+#include "core/db/requireAnswer.h"
+#include "core/db/runInTransaction.h"
+#include "core/lang/VarnekLan.h"
+#include "core/system/ProgramState.h"
+#include "data/area/DeLi.h"
+#include "data/area/DeMa.h"
+#include "data/area/LiLi.h"
+#include "data/area/LiMa.h"
+#include "data/area/Line.h"
+#include "data/area/PeMa.h"
+#include "data/area/links.h"
+#include "data/area/peli.h"
+#include "data/fields/ProF.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+void tellUpdateFailed(const QString &records) {
+    VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Update"_s), records);
+}
+
+bool relateMembers(const Line &line, QString &error) {
+    if (line.eType != Line::OfMachines) {
+        const QString added = Line::AddedElements(LiLi::AllChildren(line.Id), line.Elements);
+        return LiLi::Update(line.Id, line.Elements, false, &error) &&
+               (added.isEmpty() || Line::AccessGrantToAreas(line.Id, line.Elements));
+    }
+    const QString added = Line::AddedElements(LiMa::LoadByLine(line.Id), line.Elements);
+    return LiMa::UpdateByArea(line.Id, line.Elements, line.Represent, true, error) &&
+           (added.isEmpty() || Line::AccessGrantToProcesses(line.Id, line.Elements));
+}
+
+bool removeRow(const QString &table, const QString &column, const QString &line, QString *error = nullptr) {
+    return VarnekCom::SendChange(u"D "_s + table, ChangeRecord::remove(table).where(column, line), error);
+}
+
+bool updateFormula(const QString &id, const QStringList &members, Line::Type type) {
+    Line line;
+    if (members.isEmpty() || !line.LoadRecord(id))
+        return false;
+    line.Alg = u'"' + members.join(u"\"+\""_s) + u'"';
+    line.eType = quint8(type);
+    return line.Update();
+}
+
+} // namespace
+
+// --- The area
+
+bool Line::Insert(QString &error) const {
+    return runInTransaction(
+        [&] {
+            return VarnekCom::SendChange(u"New Line "_s + Id, record::insertion(*this), &error) &&
+                   relateMembers(*this, error) && Lins::Create(Id, &error) && OeeL::Create(Id, &error);
+        },
+        &error);
+}
+
+bool Line::Update(QString *error) const {
+    ChangeRecord change = ChangeRecord::update(u"Line"_s);
+    record::forEachColumn<Line>([&](const auto &column) {
+        const QString name = QString::fromLatin1(column.name);
+        if constexpr (std::is_same_v<std::decay_t<decltype(this->*column.member)>, QString>) {
+            if (column.kind == ColumnKind::Address) {
+                change.setAddress(name, this->*column.member);
+                return;
+            }
+        }
+        if (name != u"Id")
+            change.set(name, this->*column.member);
+    });
+    return VarnekCom::SendChange(u"Upd Line "_s + Id, change.where(u"Id"_s, Id), error);
+}
+
+void Line::UpdateType(const QString &id, quint8 type) {
+    if (!VarnekCom::SendChange(u"Upd Line "_s + id,
+                               ChangeRecord::update(u"Line"_s).set(u"eType"_s, type).where(u"Id"_s, id)))
+        tellUpdateFailed(VarnekLan::TranslateText(u"Areas"_s));
+}
+
+bool Line::Delete(const QString &id, QString &error) {
+    bool rowsRefused = false;
+    const bool deleted = runInTransaction(
+        [&] {
+            if (!LiMa::DeleteByLine(id, &error) || !DeLi::DeleteByLine(id) ||
+                !peli::Delete(u"*"_s, id, &error) || !LiLi::DeleteByLine(id, true, &error))
+                return false;
+            rowsRefused =
+                !removeRow(u"LinS"_s, u"Id_Line"_s, id, &error) || !removeRow(u"OEEL"_s, u"Id"_s, id, &error);
+            return !rowsRefused && removeRow(u"Line"_s, u"Id"_s, id, &error);
+        },
+        &error);
+    // No message box inside a transaction.
+    if (rowsRefused && !edb().inTransaction())
+        tellUpdateFailed(VarnekLan::TranslateText(u"Areas"_s));
+    return deleted;
+}
+
+bool Line::CreateField(int order, const QString &variable, const QString &values) const {
+    const QList<ProF> known = record::load<ProF>(
+        {.table = u"ProF"_s, .where = u"Var="_s + sqlText(variable) + u" AND Id2="_s + sqlText(Id)});
+    requireAnswer();
+    bool sent = false;
+    if (known.isEmpty()) {
+        ProF field;
+        field.Id = modCommon::MakeUniqueName(program().device.CurrentDeviceId);
+        field.Id2 = Id;
+        field.Order = qint16(order);
+        field.Var = variable;
+        field.Desc = variable;
+        field.Values = values;
+        field.FType = VarnekUtiCommon::TextValue;
+        field.Mandat = 2; // never
+        field.MaxLength = 255;
+        sent = VarnekCom::SendChange(u"New ProF"_s + field.Id, record::insertion(field));
+    } else {
+        const QString &field = known.first().Id;
+        sent = VarnekCom::SendChange(
+            u"Upd ProF "_s + field,
+            ChangeRecord::update(u"ProF"_s).set(u"Values"_s, values).where(u"Id"_s, field));
+    }
+    if (!sent)
+        tellUpdateFailed(VarnekLan::TranslateText(u"Fields"_s).toLower());
+    return sent;
+}
+
+// --- Members
+
+QString Line::AddedElements(const QStringList &oldList, const QString &newList) {
+    QStringList added = links::ids(newList);
+    added.removeIf([&](const QString &id) { return oldList.contains(id); });
+    return added.join(u',');
+}
+
+bool Line::AccessGrantToProcesses(const QString &id, const QString &machines) {
+    return PeMa::Create(peli::LoadIdPersByLine(id).join(u','), machines) &&
+           DeMa::Create(DeLi::LoadByLine(id).join(u','), machines);
+}
+
+bool Line::AccessGrantToAreas(const QString &id, const QString &areas) {
+    return peli::Create(peli::LoadIdPersByLine(id).join(u','), areas) &&
+           DeLi::Create(DeLi::LoadByLine(id).join(u','), areas);
+}
+
+bool Line::CheckIfInRel(const QString &id, Reference &kind, QString &text) {
+    // Also areas that this person doesn't see would lose their parent.
+    kind = Member;
+    text = LiLi::AllChildren(id).value(0);
+    requireAnswer();
+    if (!text.isEmpty())
+        return true;
+    kind = Order;
+    const EdbRows orders(
+        {.table = u"Sche"_s, .fields = u"Id,OrderId"_s, .where = u"Id_Line="_s + sqlText(id), .limit = 1});
+    requireAnswer();
+    if (orders)
+        text = orders.text("OrderId").isEmpty() ? orders.text("Id") : orders.text("OrderId");
+    return !text.isEmpty();
+}
+
+bool Line::AlgAndeTypeUpdateByProcesses(const QString &id) {
+    QStringList machines = LiMa::LoadByLine(id);
+    QSet<QString> idle;
+    for (EdbRows rows({.table = u"Mach"_s,
+                 .fields = u"Id"_s,
+                 .where = u"ProcessType & 1 AND Id IN ("_s + sqlTextList(machines) + u')'});
+         rows; rows.next())
+        idle.insert(rows.text("Id").toUpper());
+    requireAnswer();
+    machines.removeIf([&](const QString &machine) { return idle.contains(machine.toUpper()); });
+    return updateFormula(id, machines, OfMachines);
+}
+
+bool Line::AlgAndeTypeUpdateByLines(const QString &id) {
+    return updateFormula(id, LiLi::AllChildren(id), OfAreas);
+}

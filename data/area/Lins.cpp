@@ -1,0 +1,30 @@
+#include "data/area/Lins.h"
+
+#include "comm/VarnekCom.h"
+#include "data/recordJson.h"
+
+using namespace Qt::StringLiterals;
+
+QString Lins::Properties() {
+    return record::jsonNames<Lins>().join(u'\t');
+}
+
+bool Lins::LoadById(const QString &line) {
+    return record::loadById(line, *this, "Id_Line");
+}
+
+bool Lins::Create(const QString &line, QString *error) {
+    return VarnekCom::SendChange(u"New LinS "_s + line, ChangeRecord::insert(u"LinS"_s).key(line), error);
+}
+
+QString Lins::ExportToJSON() const {
+    return record::toJson(*this);
+}
+
+void Lins::ImportFromJSON(const QString &json) {
+    record::fromJson(json, *this);
+}
+
+QList<Lins> LinsSet::LoadByIds(const QStringList &lines) {
+    return record::load<Lins>({.table = u"LinS"_s, .where = u"Id_Line IN ("_s + sqlTextList(lines) + u')'});
+}

@@ -1,0 +1,79 @@
+// Stored OEE figures for six periods: 0 the current shift, 1 to 5 the configured periods. The central station
+// computes them, for machines (Oees) and for areas (OeeL).
+#pragma once
+#include "core/db/Record.h"
+
+struct OeeFigures {
+    QString Id; // machine or area
+    // Time base; 0: no data
+    float OEE0TT = 0;
+    float OEE1TT = 0;
+    float OEE2TT = 0;
+    float OEE3TT = 0;
+    float OEE4TT = 0;
+    float OEE5TT = 0;
+    // Availability, 1 is 100 %
+    float OEE0A = 0;
+    float OEE1A = 0;
+    float OEE2A = 0;
+    float OEE3A = 0;
+    float OEE4A = 0;
+    float OEE5A = 0;
+    // Operative availability
+    float OEE0O = 0;
+    float OEE1O = 0;
+    float OEE2O = 0;
+    float OEE3O = 0;
+    float OEE4O = 0;
+    float OEE5O = 0;
+    // Performance
+    float OEE0P = 0;
+    float OEE1P = 0;
+    float OEE2P = 0;
+    float OEE3P = 0;
+    float OEE4P = 0;
+    float OEE5P = 0;
+    // Quality
+    float OEE0Q = 0;
+    float OEE1Q = 0;
+    float OEE2Q = 0;
+    float OEE3Q = 0;
+    float OEE4Q = 0;
+    float OEE5Q = 0;
+    QString OEELastUpdate;
+
+    static constexpr auto columns() {
+        return std::tuple{
+            Column{"Id", &OeeFigures::Id},         Column{"OEE0TT", &OeeFigures::OEE0TT},
+            Column{"OEE1TT", &OeeFigures::OEE1TT}, Column{"OEE2TT", &OeeFigures::OEE2TT},
+            Column{"OEE3TT", &OeeFigures::OEE3TT}, Column{"OEE4TT", &OeeFigures::OEE4TT},
+            Column{"OEE5TT", &OeeFigures::OEE5TT}, Column{"OEE0A", &OeeFigures::OEE0A},
+            Column{"OEE1A", &OeeFigures::OEE1A},   Column{"OEE2A", &OeeFigures::OEE2A},
+            Column{"OEE3A", &OeeFigures::OEE3A},   Column{"OEE4A", &OeeFigures::OEE4A},
+            Column{"OEE5A", &OeeFigures::OEE5A},   Column{"OEE0O", &OeeFigures::OEE0O},
+            Column{"OEE1O", &OeeFigures::OEE1O},   Column{"OEE2O", &OeeFigures::OEE2O},
+            Column{"OEE3O", &OeeFigures::OEE3O},   Column{"OEE4O", &OeeFigures::OEE4O},
+            Column{"OEE5O", &OeeFigures::OEE5O},   Column{"OEE0P", &OeeFigures::OEE0P},
+            Column{"OEE1P", &OeeFigures::OEE1P},   Column{"OEE2P", &OeeFigures::OEE2P},
+            Column{"OEE3P", &OeeFigures::OEE3P},   Column{"OEE4P", &OeeFigures::OEE4P},
+            Column{"OEE5P", &OeeFigures::OEE5P},   Column{"OEE0Q", &OeeFigures::OEE0Q},
+            Column{"OEE1Q", &OeeFigures::OEE1Q},   Column{"OEE2Q", &OeeFigures::OEE2Q},
+            Column{"OEE3Q", &OeeFigures::OEE3Q},   Column{"OEE4Q", &OeeFigures::OEE4Q},
+            Column{"OEE5Q", &OeeFigures::OEE5Q},   Column{"OEELastUpdate", &OeeFigures::OEELastUpdate}};
+    }
+    static QString Properties();
+
+    struct Factors {
+        float A = 0;
+        float O = 0;
+        float P = 0;
+        float Q = 0;
+    };
+    Factors GetOEEByPeriod(int period) const;
+
+    enum Figure { OEE, OperativeOEE, OperativeAvailability, Availability, Performance, Quality };
+    // 1 is 100 %. An unknown figure is 0; the time base stays as it was for an unknown period.
+    float GetOEE(int period, int figure, float &timeBase) const;
+    // In percent; the time base stays as it was for an unknown figure, too.
+    float GetPercent(int period, int figure, float &timeBase) const;
+};
