@@ -1,5 +1,4 @@
-// What is drawn on the picture of an area: one element (table GrLi), and all of an area. The layout editor
-// writes them.
+// An element that is drawn on the picture of an area (table GrLi). The layout editor writes them.
 #pragma once
 #include "core/db/Record.h"
 
@@ -26,18 +25,5 @@ struct GrLi {
 
     // A missing key or a value that does not fit throws; what came before it is set.
     QString ExportToJSON() const;
-    void ImportFromJSON(const QString &json);
-};
-
-struct GrLiSet {
-    QString Id_Line;
-    QList<::GrLi> GrLi;
-
-    bool LoadByIdLine(const QString &line); // false when nothing is drawn
-
-    // An object with one item: the area's id, and the elements as a text that holds a JSON array.
-    QString EportToJSON() const;
-    // An item without a name changes nothing but the id. An error throws; the elements then stay as they
-    // were.
     void ImportFromJSON(const QString &json);
 };

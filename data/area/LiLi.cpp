@@ -1,7 +1,7 @@
 #include "data/area/LiLi.h"
 
 #include "core/db/runInTransaction.h"
-#include "core/db/valuesByKey.h"
+#include "core/system/ProgramState.h"
 #include "data/area/links.h"
 #include "data/people/Pers.h"
 
@@ -19,18 +19,24 @@ EdbQuery ofPerson(EdbQuery query) {
     return query;
 }
 
-} // namespace
-
-QHash<QString, QStringList> LiLi::Children(const QStringList &lines) {
-    const EdbQuery all = {.table = u"LiLi"_s,
-                          .fields = u"z9lili.Id_Line1,z9lili.Id_Line2"_s,
-                          .where = lines.isEmpty() ? QString()
-                                                   : u"z9lili.Id_Line1 IN ("_s + sqlTextList(lines) + u')'};
+QHash<QString, QStringList> visibleChildren(const QString &condition) {
+    const EdbQuery all = {
+        .table = u"LiLi"_s, .fields = u"z9lili.Id_Line1,z9lili.Id_Line2"_s, .where = condition};
     QHash<QString, QStringList> children;
     for (EdbRows rows(CurrentPerson().HasRole(Pers::SuperAdministrator) ? all : ofPerson(all)); rows;
          rows.next())
         children[rows.text("Id_Line1").toUpper()] << rows.text("Id_Line2");
     return children;
+}
+
+} // namespace
+
+QHash<QString, QStringList> LiLi::Children(const QStringList &lines) {
+    return visibleChildren(u"z9lili.Id_Line1 IN ("_s + sqlTextList(lines) + u')');
+}
+
+QHash<QString, QStringList> LiLi::Children() {
+    return visibleChildren({});
 }
 
 QStringList LiLi::Load(const QString &line) {

@@ -15,8 +15,9 @@ struct LiLi {
     // --- As far as the current person may use the areas below.
     static QStringList Load(const QString &line);
     static QStringList LoadParent(const QString &line); // nothing without a relation, whatever the roles are
-    // The areas below those (without any: below all), by upper-case parent.
-    static QHash<QString, QStringList> Children(const QStringList &lines = {});
+    // The areas below those, or below all, by upper-case parent.
+    static QHash<QString, QStringList> Children(const QStringList &lines);
+    static QHash<QString, QStringList> Children();
 
     // --- All of them: what formulas and moves need.
     static QStringList AllChildren(const QString &line);

@@ -30,6 +30,13 @@ EdbQuery visibleMachines(const QString &condition) {
             .orderBy = u"z9mach.Order,z9mach.Id"_s};
 }
 
+QHash<QString, QList<LiMa>> byLine(const EdbQuery &query) {
+    QHash<QString, QList<LiMa>> machines;
+    for (const LiMa &relation : record::load<LiMa>(query))
+        machines[relation.Id_Line.toUpper()] << relation;
+    return machines;
+}
+
 EdbQuery visibleLines(const QString &machine) {
     return {.table = u"LiMa"_s,
             .fields = u"z9lima.Id_Line"_s,
@@ -97,11 +104,11 @@ QStringList LiMa::Load(const QString &line, bool withDescriptions, QString &repr
 }
 
 QHash<QString, QList<LiMa>> LiMa::Machines(const QStringList &lines) {
-    QHash<QString, QList<LiMa>> machines;
-    for (const LiMa &relation : record::load<LiMa>(visibleMachines(
-             lines.isEmpty() ? QString() : u"z9lima.Id_Line IN ("_s + sqlTextList(lines) + u')')))
-        machines[relation.Id_Line.toUpper()] << relation;
-    return machines;
+    return byLine(visibleMachines(u"z9lima.Id_Line IN ("_s + sqlTextList(lines) + u')'));
+}
+
+QHash<QString, QList<LiMa>> LiMa::Machines() {
+    return byLine(visibleMachines({}));
 }
 
 QStringList LiMa::LoadByLine(const QString &line) {

@@ -18,8 +18,9 @@ struct LiMa {
     // Machines in the order of machine lists. With descriptions each is followed by a tab and its own.
     // Without a representative that text stays as it was.
     static QStringList Load(const QString &line, bool withDescriptions, QString &represent);
-    // The machines of those areas (without any: of all), by upper-case area, in the same order.
-    static QHash<QString, QList<LiMa>> Machines(const QStringList &lines = {});
+    // The machines of those areas, or of all, by upper-case area, in the same order.
+    static QHash<QString, QList<LiMa>> Machines(const QStringList &lines);
+    static QHash<QString, QList<LiMa>> Machines();
     static QStringList MachineGetLines(const QString &machine);
     static QString MachineGetLineAndDesc(const QString &machine); // the first: id-description
     // Is the machine in one of the areas of a comma list?

@@ -1,6 +1,6 @@
 // An area of the plant (table Line): it holds machines or other areas.
 #pragma once
-#include "data/area/GrLi.h"
+#include "data/area/GrLiSet.h"
 #include "data/area/Lins.h"
 #include "data/area/OeeL.h"
 

@@ -4,6 +4,7 @@
 #include "core/system/ProgramState.h"
 #include "data/area/LiLi.h"
 #include "data/area/LiMa.h"
+#include "data/area/LinsSet.h"
 
 using namespace Qt::StringLiterals;
 

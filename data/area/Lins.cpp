@@ -24,7 +24,3 @@ QString Lins::ExportToJSON() const {
 void Lins::ImportFromJSON(const QString &json) {
     record::fromJson(json, *this);
 }
-
-QList<Lins> LinsSet::LoadByIds(const QStringList &lines) {
-    return record::load<Lins>({.table = u"LinS"_s, .where = u"Id_Line IN ("_s + sqlTextList(lines) + u')'});
-}

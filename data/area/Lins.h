@@ -39,9 +39,3 @@ struct Lins {
     QString ExportToJSON() const;
     void ImportFromJSON(const QString &json);
 };
-
-namespace LinsSet {
-
-QList<Lins> LoadByIds(const QStringList &lines);
-
-} // namespace LinsSet

@@ -1,5 +1,7 @@
 #include "data/machine/MachSet.h"
 
+#include "data/machine/MacsSet.h"
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -40,8 +42,4 @@ MachSet::Assignment MachSet::LoadForAssignment(const QString &line, bool withOrd
     for (const QString &id : list.ids)
         list.orders << states.value(id.toUpper()).PN;
     return list;
-}
-
-QList<Macs> MacsSet::LoadByIds(const QStringList &machines) {
-    return record::load<Macs>({.table = u"Macs"_s, .where = withIds(machines)});
 }

@@ -16,9 +16,3 @@ struct Assignment {
 Assignment LoadForAssignment(const QString &line, bool withOrders);
 
 } // namespace MachSet
-
-namespace MacsSet {
-
-QList<Macs> LoadByIds(const QStringList &machines);
-
-} // namespace MacsSet

@@ -2,6 +2,7 @@
 #include "core/common/VarnekUtiCommon.h"
 #include "core/db/requireAnswer.h"
 #include "core/system/ProgramState.h"
+#include "data/area/LiLi.h"
 #include "data/machine/Mach.h"
 #include "data/modMain.h"
 
@@ -48,12 +49,12 @@ QString ofPerson(const QString &alias) {
 
 // The areas directly below others, as far as the person sees them.
 QStringList areasBelow(const QStringList &areas) {
-    constexpr int seesEveryArea = 32;
-    const bool all = VarnekUtiCommon::IsBitSet(program().person.Roles, seesEveryArea);
-    return firstColumn(
-        u"SELECT DISTINCT l.Id_Line2 FROM z9lili l"_s +
-        (all ? QString() : u" JOIN z9peli p ON p.Id_Line=l.Id_Line2 AND "_s + ofPerson(u"p"_s)) +
-        u" WHERE l.Id_Line1 IN ("_s + sqlTextList(areas) + u')');
+    const auto children = LiLi::Children(areas);
+    requireAnswer();
+    QStringList below;
+    for (const QStringList &lines : children)
+        below << lines;
+    return below;
 }
 
 // The person's machines in those areas, each once, in list order.

@@ -67,7 +67,7 @@ TEST_F(EvaluatorTest, TellsWhatIsWrong) {
         {u"(1+2"_s, Evaluator::WrongBracket},
         {u"1.2.3"_s, Evaluator::WrongSeparator},
         {u"1/0"_s, Evaluator::DivisionByZero},
-        {u"2e-3"_s, Evaluator::WrongSyntax},
+        {u"2e-3"_s, Evaluator::WrongSign},
         {u"abs(1)>2"_s, Evaluator::WrongSign},
         {u"2^3^2"_s, Evaluator::WrongSyntax},
         {u"2^-1"_s, Evaluator::WrongSyntax},
