@@ -7,10 +7,10 @@
 // False when a step answers false, or when the server or the message sender refuses; nothing is changed then.
 template <typename Steps>
 bool runInTransaction(const Steps &steps, QString *error = nullptr) {
-    // A terminal that works on its own copies has no server to ask.
-    if (program().device.KI)
-        return steps();
     try {
+        // A terminal that works on its own copies has no server to ask.
+        if (program().device.KI)
+            return steps();
         DbTransaction transaction;
         if (!steps())
             return false;
