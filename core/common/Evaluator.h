@@ -28,6 +28,9 @@ public:
 
     // Parts a comparison before each operator that follows a digit.
     static QStringList SplitToMonomialsN(const QString &text, const QStringList &signs);
+    // Least common multiple of the values that are not 0; adds how often each value fits into it.
+    static double LCM(const QList<double> &values, QList<double> &factors);
+    static QString ReplaceText(QString source, const QString &searched, const QString &inserted);
 
 private:
     struct Operand {

@@ -1,4 +1,4 @@
-// The functions that formulas may call.
+// The functions that formulas may call, and two utilities.
 #include "core/common/Evaluator.h"
 #include "core/common/Regional.h"
 #include "core/common/VarnekUtiCommon.h"
@@ -26,6 +26,15 @@ double randomNumber(double x) {
     if (x != 0)
         last = std::uniform_real_distribution<double>(0, 1)(generator);
     return last;
+}
+
+// Of whole numbers; halves count as the even neighbour.
+double greatestCommonDivisor(double a, double b) {
+    a = std::nearbyint(a);
+    b = std::nearbyint(b);
+    while (b != 0)
+        a = std::exchange(b, std::fmod(a, b));
+    return a;
 }
 
 QDate today() {
@@ -124,4 +133,21 @@ double Evaluator::dateDifference(const QStringList &arguments, int seconds) {
         return std::floor(double(VarnekUtiCommon::StampToDate(stamp).toSecsSinceEpoch()) / seconds);
     };
     return count(arguments[1]) - count(arguments[0]);
+}
+
+double Evaluator::LCM(const QList<double> &values, QList<double> &factors) {
+    double multiple = 0;
+    for (const double value : values) {
+        if (value == 0)
+            continue;
+        const double divisor = greatestCommonDivisor(multiple, value);
+        multiple = multiple == 0 || divisor == 0 ? value : multiple / divisor * value;
+    }
+    for (const double value : values)
+        factors << (value == 0 ? 0 : multiple / value);
+    return multiple;
+}
+
+QString Evaluator::ReplaceText(QString source, const QString &searched, const QString &inserted) {
+    return searched.isEmpty() ? source : source.replace(searched, inserted);
 }

@@ -94,4 +94,13 @@ TEST_F(EvaluatorTest, TellsWhatIsWrong) {
     }
 }
 
+TEST_F(EvaluatorTest, FindsCommonMultiplesAndReplacesTexts) {
+    QList<double> factors = {7};
+    EXPECT_EQ(Evaluator::LCM({4, 0, 6}, factors), 12);
+    EXPECT_EQ(factors, QList<double>({7, 3, 0, 2}));
+    EXPECT_EQ(Evaluator::LCM({0}, factors), 0);
+    EXPECT_EQ(Evaluator::ReplaceText(u"aa"_s, u"a"_s, u"aa"_s), u"aaaa"_s);
+    EXPECT_EQ(Evaluator::ReplaceText(u"aa"_s, {}, u"b"_s), u"aa"_s);
+}
+
 } // namespace
