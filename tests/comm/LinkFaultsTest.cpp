@@ -1,8 +1,7 @@
 // Whatever happens to the terminal, the station or the line between them: no change is lost or doubled.
-#include "core/common/VarnekUtiCommon.h"
 #include "tests/comm/StationSide.h"
-#include "tests/support/OtherProgram.h"
 #include "tests/support/ScratchDatabase.h"
+#include "tests/support/TerminalProgram.h"
 
 #include <QRandomGenerator>
 
@@ -17,40 +16,12 @@ protected:
         station.disturb = [this](QByteArray &bytes, StationSide::Direction direction) {
             disturb(bytes, direction);
         };
-        QObject::connect(&terminal, &QProcess::readyRead, &terminal, [this] { readReports(); });
-        QObject::connect(&terminal, &QProcess::finished, &terminal, [this] { startTerminal(); });
-    }
-    ~LinkFaultsTest() override {
-        terminal.disconnect();
-        terminal.kill();
-        terminal.waitForFinished();
-    }
-
-    // The change after the last one that was reported may have been made as well: it is left out.
-    void startTerminal() {
-        readReports();
-        const int first = starts == 0 ? 0 : lastTaken + 2;
-        const QDateTime now(QDate(2024, 1, 1).addDays(++starts), QTime(0, 0), Qt::UTC);
-        shareCompany(terminal);
-        terminal.start(QCoreApplication::applicationDirPath() + u"/test_terminal"_s,
-                       {u"--name=T01"_s, u"--station=%1"_s.arg(station.port()), u"--first=%1"_s.arg(first),
-                        u"--changes=%1"_s.arg(std::max(0, allChanges - first)), u"--every=20"_s,
-                        u"--speed=%1"_s.arg(speed), u"--now="_s + VarnekUtiCommon::DateToStamp(now)});
-    }
-
-    void readReports() {
-        while (terminal.canReadLine()) {
-            const QString line = QString::fromUtf8(terminal.readLine()).trimmed();
-            if (line.startsWith("taken"_L1))
-                taken.append(lastTaken = line.mid(6).toInt());
-            isSent = line == "sent"_L1;
-        }
     }
 
     void disturb(QByteArray &bytes, StationSide::Direction direction) {
         if (isHolding)
             held.append({std::exchange(bytes, {}), direction});
-        if (isHolding || lastTaken >= allChanges - 2 || --untilFault > 0)
+        if (isHolding || terminal.hasMadeAll() || --untilFault > 0)
             return;
         untilFault = random.bounded(1, 15);
         switch (Fault(faults++ % 5)) {
@@ -95,19 +66,15 @@ protected:
     QList<std::pair<QByteArray, StationSide::Direction>> held;
 
     StationSide station;
-    QProcess terminal;
-    int starts = 0;
-    QList<int> taken;
-    int lastTaken = -1;
-    bool isSent = false;
+    TerminalProgram terminal{
+        u"T01"_s, station.port(), {.changes = allChanges, .everyMs = 20, .speed = speed}};
 };
 
 TEST_F(LinkFaultsTest, EveryChangeArrivesOnceAndInOrder) {
-    startTerminal();
     QTimer patience;
     patience.setSingleShot(true);
     patience.start(100'000);
-    while (!(isSent && lastTaken >= allChanges - 2) && patience.isActive())
+    while (!terminal.isDone() && patience.isActive())
         QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
     EXPECT_GE(faults, 15);
 
@@ -124,7 +91,8 @@ TEST_F(LinkFaultsTest, EveryChangeArrivesOnceAndInOrder) {
     QList<int> stored;
     for (const QString &row : rows.split(u'\n', Qt::SkipEmptyParts))
         stored.append(row.toInt());
-    EXPECT_GE(taken.size(), allChanges - 2 * starts);
+    const QList<int> &taken = terminal.taken();
+    EXPECT_GE(taken.size(), allChanges - 2 * terminal.starts());
     EXPECT_TRUE(std::includes(stored.begin(), stored.end(), taken.begin(), taken.end()));
     EXPECT_TRUE(std::includes(numbers.begin(), numbers.end(), stored.begin(), stored.end()));
 }

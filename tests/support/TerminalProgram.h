@@ -1,0 +1,42 @@
+// A terminal in a program of its own (support/terminal), working in the test's company.
+#pragma once
+#include <QList>
+#include <QProcess>
+
+class TerminalProgram {
+public:
+    struct Work {
+        int changes = 0;
+        int everyMs = 100;
+        // More than 1: its clock runs faster, and its time-outs pass sooner.
+        int speed = 1;
+    };
+    // Starts it, and again whenever it was killed.
+    TerminalProgram(QString name, int stationPort, Work work);
+    ~TerminalProgram();
+    TerminalProgram(const TerminalProgram &) = delete;
+    TerminalProgram &operator=(const TerminalProgram &) = delete;
+
+    void kill() { m_process.kill(); }
+
+    // Numbers of the changes that were accepted. The next one after a kill is left out: nobody knows about
+    // it.
+    const QList<int> &taken() const { return m_taken; }
+    int starts() const { return m_starts; }
+    bool hasMadeAll() const { return last() >= m_work.changes - 2; }
+    // All changes are made, and the central station has them.
+    bool isDone() const { return m_isSent && hasMadeAll(); }
+
+private:
+    void start();
+    void readReports();
+    int last() const { return m_taken.isEmpty() ? -1 : m_taken.last(); }
+
+    QString m_name;
+    int m_port;
+    Work m_work;
+    QProcess m_process;
+    QList<int> m_taken;
+    int m_starts = 0;
+    bool m_isSent = false;
+};
