@@ -49,6 +49,7 @@ struct Pers {
     QString Processes;         // comma list of machines
     QString Fields_Production; // user-defined fields, joined by "|"
     QString Fields_Autocontrol;
+    QStringList LineSet; // areas as Line::ToStr writes them; only of who is logged on
 
     static constexpr const char *table = "Pers";
     static constexpr auto columns() {

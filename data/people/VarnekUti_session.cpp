@@ -3,6 +3,7 @@
 #include "core/common/VarnekUtiCommon.h"
 #include "core/db/EDB.h"
 #include "core/system/ProgramState.h"
+#include "data/area/LineSet.h"
 #include "data/area/peli.h"
 #include "data/modMain.h"
 #include "data/people/Pers.h"
@@ -37,6 +38,15 @@ void forgetLists() {
     peli::ForgetOwnRoles();
 }
 
+void makeCurrent(Pers person) {
+    forgetLists();
+    SetCurrentPerson(person);
+    // What areas consist of depends on who looks at them.
+    person.LineSet =
+        LineSet::Load(person.HasRole(Pers::SuperAdministrator) ? QString() : person.Id, false, false);
+    SetCurrentPerson(person);
+}
+
 void logOff(const SessionOptions &options) {
     noteInRegister(u" exits from "_s);
     // With the password and the web session, which the next person must not get.
@@ -51,8 +61,7 @@ bool logOn(const QString &id, const QString &password, const SessionOptions &opt
     Pers person;
     if (!person.LoadById(id))
         return false;
-    forgetLists();
-    SetCurrentPerson(person);
+    makeCurrent(person);
     program().person.SessionPassword = password;
     if (options.updateSingleSignOn)
         call(sessionWindows.updateSingleSignOn);
@@ -67,8 +76,7 @@ bool logOn(const QString &id, const QString &password, const SessionOptions &opt
 void readAgain(const QString &password) {
     Pers person;
     if (person.LoadById(program().person.Id)) {
-        SetCurrentPerson(person);
-        forgetLists();
+        makeCurrent(person);
     } else {
         program().person.Tooltips = false;
     }

@@ -13,7 +13,8 @@ protected:
         program().device.CurrentDeviceId = u"PRESS1"_s;
         database().run(
             u"INSERT INTO z9pers (Id,Roles,Tooltips,Id_Proc) VALUES ('P1',3,1,'M1'),('P2',0,0,'')"_s);
-        database().run(u"INSERT INTO z9peli (Id_Pers,Id_Line) VALUES ('P1','A1')"_s);
+        database().run(u"INSERT INTO z9peli (Id_Pers,Id_Line) VALUES ('P1','A1');"
+                       "INSERT INTO z9line (Id) VALUES ('A1'),('A2')"_s);
     }
     ~SessionTest() override { VarnekUti::sessionWindows = {}; }
     static QString notes() {
@@ -35,6 +36,8 @@ TEST_F(SessionTest, NothingOfAPersonIsLeftForTheNext) {
     EXPECT_TRUE(state.Tooltips);
     EXPECT_EQ(state.SessionPassword, u"secret"_s);
     EXPECT_FALSE(CurrentPerson().CanSeeAllResources());
+    ASSERT_EQ(CurrentPerson().LineSet.size(), 1);
+    EXPECT_TRUE(CurrentPerson().LineSet[0].startsWith(u"A1\t"_s));
     program().person.SessionHash = u"hash"_s;
 
     database().run(u"UPDATE z9pers SET Roles=7"_s);
