@@ -90,6 +90,9 @@ std::optional<ReplyTimes> ParseReplyTimeFields(QStringView line) {
     constexpr int firstField = 19; // behind the head of the message
     constexpr int fieldLength = 30;
     std::array<ReplyTimes::Moment, 3> moments;
+    // The times stand at the right of their fields: a line that was cut would give a smaller number.
+    if (line.size() < firstField + 3 * fieldLength)
+        return std::nullopt;
     for (int i = 0; i < 3; ++i) {
         const QStringView field = line.mid(firstField + i * fieldLength, fieldLength).trimmed();
         bool isNumber = false;

@@ -51,7 +51,8 @@ int LastPositionOf(const QString &text, const QString &searched);
 QString DateToShortText(const QDateTime &date); // 5/3 14:07
 QString SecondsToMinSecText(int seconds);       // 2'05''
 QString SecondsToDurationText(double seconds);  // 1:02:05
-// Throws a type mismatch for a text that is no duration.
+// Hours, minutes and seconds, or seconds alone; two parts count as none. Throws a type mismatch for a text
+// that is no duration.
 int DurationTextToSeconds(const QString &text);
 inline double SafeDivide(double a, double b) {
     return b == 0 ? 0 : a / b;

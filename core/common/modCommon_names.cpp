@@ -137,6 +137,8 @@ int DurationTextToSeconds(const QString &text) {
     if (text.isEmpty())
         return 0;
     const QStringList parts = text.split(u':');
+    if (parts.size() == 2) // minutes or hours? Nobody can tell.
+        return 0;
     const double seconds = parts.size() < 3
                                ? numberOf(text)
                                : numberOf(parts[0]) * 3600 + numberOf(parts[1]) * 60 + numberOf(parts[2]);

@@ -43,7 +43,7 @@ void Visited::BackRemove(const ui::Form *form) {
 }
 
 void Visited::HistoryReplace(ui::Form *form) {
-    if (BackFrm())
+    if (!m_forms.isEmpty())
         m_forms.last() = form;
 }
 

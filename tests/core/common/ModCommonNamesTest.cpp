@@ -56,6 +56,7 @@ TEST(Durations, RoundBeforeTheySplit) {
 
     EXPECT_EQ(modCommon::DurationTextToSeconds(u"1:02:05"_s), 3725);
     EXPECT_EQ(modCommon::DurationTextToSeconds(u"90"_s), 90);
+    EXPECT_EQ(modCommon::DurationTextToSeconds(u"1:30"_s), 0);
     EXPECT_EQ(modCommon::DurationTextToSeconds({}), 0);
     EXPECT_THROW(modCommon::DurationTextToSeconds(u"soon"_s), RunTimeError);
 }

@@ -60,7 +60,8 @@ TEST(StandardDates, BecomeStamps) {
                                                  {u"2024/25/03"_s, u"20240325"_s},
                                                  {u"5/3/24"_s, u"20240305000000"_s},
                                                  {u"20240305"_s, u"20240305"_s},
-                                                 {u"a/b/c"_s, u"a/b/c"_s}};
+                                                 {u"a/b/c"_s, u"a/b/c"_s},
+                                                 {u"in/out/both"_s, u"in/out/both"_s}};
     for (const auto &[text, stamp] : cases)
         EXPECT_EQ(Regional::StdDateToYYYYMMDDhhmmss(text), stamp) << text.toStdString();
     EXPECT_EQ(Regional::ToDateStd(u"20240305102030"_s), u"05/03/2024 10:20:30");

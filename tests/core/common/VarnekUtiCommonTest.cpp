@@ -169,6 +169,6 @@ TEST(ReplyTimes, ComeFromFixedColumns) {
     EXPECT_EQ(times->answered.stamp, u"20240305000005");
     EXPECT_EQ(times->answered.milliseconds, 5180);
     for (const QString &damaged :
-         {QString(), line.left(60), line.left(94), QString(line).replace(u'5', u'x')})
+         {QString(), line.left(60), line.chopped(2), QString(line).replace(u'5', u'x')})
         EXPECT_FALSE(ParseReplyTimeFields(damaged));
 }

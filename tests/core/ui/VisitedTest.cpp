@@ -36,6 +36,14 @@ TEST(Visited, SkipsFormsThatAreGone) {
     history.HistoryAdd(&d, &a);
     history.HistoryAdd(&d, gone.get());
     gone.reset();
+    history.HistoryReplace(&d);
+    EXPECT_EQ(history.BackName(), u"frmD"_s);
+    history.BackGo();
+    EXPECT_EQ(history.BackName(), u"frmA"_s) << "only the form that is gone was replaced";
+
+    gone = std::make_unique<ui::Form>(u"frmB"_s);
+    history.HistoryAdd(&d, gone.get());
+    gone.reset();
     history.BackGo();
     EXPECT_TRUE(a.isVisible());
 }
