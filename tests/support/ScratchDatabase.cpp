@@ -110,6 +110,11 @@ void ScratchDatabase::fillWithExamplePlant(int days) {
                    {u"--password"_s, u"test"_s, u"--days"_s, QString::number(days)}));
 }
 
+void DatabaseTest::TearDownTestSuite() {
+    edb().TerminateWin();
+    resetProgram();
+}
+
 DatabaseTest::DatabaseTest() {
     database().clear();
     database().open();

@@ -43,6 +43,8 @@ private:
 class DatabaseTest : public testing::Test {
 protected:
     DatabaseTest();
+    // Tests that come after them in the same program work without a database again.
+    static void TearDownTestSuite();
     static ScratchDatabase &database();
 
 private:
