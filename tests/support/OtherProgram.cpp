@@ -14,12 +14,13 @@ constexpr auto variable = "TARSK_SHARED_COMPANY"; // not on the command line: it
 
 } // namespace
 
-void shareCompany(QProcess &process) {
+void shareCompany(QProcess &process, const QString &folder) {
     const DatabaseAccount &account = program().account;
     QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
     environment.insert(QLatin1String(variable),
                        QStringList{account.user, account.password, account.directorySchema,
-                                   QString::number(program().company.CurrentDBPort), paths::clientFolder()}
+                                   QString::number(program().company.CurrentDBPort),
+                                   folder.isEmpty() ? paths::clientFolder() : folder}
                            .join(u'\n'));
     process.setProcessEnvironment(environment);
     process.setProcessChannelMode(QProcess::ForwardedErrorChannel);

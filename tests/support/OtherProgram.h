@@ -2,7 +2,7 @@
 #pragma once
 #include <QProcess>
 
-// Hands both over in the program's environment.
-void shareCompany(QProcess &program);
+// Hands both over in the program's environment; the folder for its record files may be another one.
+void shareCompany(QProcess &program, const QString &folder = {});
 // In that program: opens them, as a terminal of this name.
 void openSharedCompany(const QString &device);

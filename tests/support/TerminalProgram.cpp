@@ -9,7 +9,7 @@ using namespace Qt::StringLiterals;
 
 TerminalProgram::TerminalProgram(QString name, int stationPort, Work work)
     : m_name(std::move(name)), m_port(stationPort), m_work(work) {
-    shareCompany(m_process);
+    shareCompany(m_process, m_folder.path());
     QObject::connect(&m_process, &QProcess::readyRead, &m_process, [this] { readReports(); });
     QObject::connect(&m_process, &QProcess::finished, &m_process, [this] { start(); });
     start();

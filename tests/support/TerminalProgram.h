@@ -1,7 +1,8 @@
-// A terminal in a program of its own (support/terminal), working in the test's company.
+// A terminal in a program of its own (support/terminal), working in the test's company with its own folder.
 #pragma once
 #include <QList>
 #include <QProcess>
+#include <QTemporaryDir>
 
 class TerminalProgram {
 public:
@@ -35,6 +36,7 @@ private:
     QString m_name;
     int m_port;
     Work m_work;
+    QTemporaryDir m_folder;
     QProcess m_process;
     QList<int> m_taken;
     int m_starts = 0;
