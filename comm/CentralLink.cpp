@@ -65,6 +65,7 @@ void CentralLink::start() {
     Comm.LngMsgBunch = 2048;
     Comm.IntMaxWait = options.MaxWait;
     Comm.LngPortCheckTimeOut = options.PortCheckTimeOut;
+    correctClockSoon();
     BolManageBuffer = true;
     BolManageMsg = true;
 }
