@@ -168,6 +168,11 @@ void TarskButton::setImage(const QString &file) {
     layOut();
 }
 
+void TarskButton::setDefault(bool on) {
+    m_isDefault = on;
+    update();
+}
+
 TarskButton::Properties TarskButton::savedProperties() const {
     Properties all;
     for (const QString &name : savedNames) {
@@ -362,7 +367,7 @@ void TarskButton::paintEvent(QPaintEvent *) {
     QPainter painter(this);
     painter.setRenderHint(QPainter::Antialiasing);
     const QColor fill = face();
-    const bool focused = hasFocus() && m_clickable;
+    const bool focused = (hasFocus() || m_isDefault) && m_clickable && enabled();
     painter.setPen(focused ? QPen(ui::look().accent, 2) : QPen(ui::toQColor(m_strokeColor), 1));
     painter.setBrush(fill);
     const double inset = focused ? 1 : 0.5;

@@ -68,6 +68,9 @@ public:
     QString image() const { return m_image; }
     void setImage(const QString &file);
 
+    // The button that Enter presses has the outline of the focus.
+    void setDefault(bool on);
+
     using Properties = QList<std::pair<QString, QVariant>>;
     // All settings by name, in the order in which they are saved.
     Properties savedProperties() const;
@@ -122,6 +125,7 @@ private:
     bool m_squared = false;
     bool m_clickable = true;
     bool m_autoSize = false;
+    bool m_isDefault = false;
 
     int m_fill = -1;
     QFont m_captionFont;

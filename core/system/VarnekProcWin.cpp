@@ -69,6 +69,10 @@ QList<process::Entry> snapshot;
 
 } // namespace
 
+bool isInstalled(const QString &program) {
+    return !located(program).isEmpty();
+}
+
 bool ShellExecuteFile(const QString &file, const QString &parameters, const QString &directory,
                       const QString &operation) {
     if (isAddress(file)) {

@@ -10,6 +10,9 @@ namespace VarnekProcWin {
 bool ShellExecuteFile(const QString &file, const QString &parameters = {}, const QString &directory = {},
                       const QString &operation = QStringLiteral("open"));
 
+// Does ShellExecuteFile find that program? "osk.exe" is the on-screen keyboard that this terminal is set to.
+bool isInstalled(const QString &program);
+
 // Takes a new list of all processes; the entries count from 1.
 int ListProcesses();
 QString ProcessExeName(int entry);

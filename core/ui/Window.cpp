@@ -33,6 +33,7 @@ layout::Item Window::headerIcons(const QString &helpPage) {
         return layout::Item(name, layout::usual, [=, this](QWidget *parent) {
             auto *made = new TarskButton(parent);
             made->setIcon(number);
+            made->setFocusPolicy(Qt::NoFocus); // keys belong to the entries of the window
             if (action)
                 connect(made, &TarskButton::clicked, this, [=] { action(made); });
             return made;
@@ -50,10 +51,11 @@ layout::Item Window::headerIcons(const QString &helpPage) {
         if (headerActions().openConnection && !program().link.connected)
             headerActions().openConnection();
     };
-    return layout::row({icon("graSandClock", IC_SandClock, {}).hidden(), icon("graDatabase", IC_Database, {}),
+    return layout::row({icon("graSandClock", IC_SandClock, {}).hidden(),
+                        icon("graHelp", IC_Help, showHelp).key(helpPage),
+                        icon("graDatabase", IC_Database, {}),
                         icon("graTransmitt", IC_Connected, openConnection),
-                        icon("graAlert", IC_Message, showPendingLog),
-                        icon("graHelp", IC_Help, showHelp).key(helpPage)});
+                        icon("graAlert", IC_Message, showPendingLog)});
 }
 
 void PopUpWindow::paintEvent(QPaintEvent *event) {

@@ -1,5 +1,6 @@
 #include "tools/windows/AllWindows.h"
 #include "app/frmCalendar.h"
+#include "app/frmEnterNumber.h"
 #include "app/frmLanguageSel.h"
 #include "app/frmMessage.h"
 #include "app/frmSplash.h"
@@ -26,6 +27,29 @@ QList<frmMessage::Option> options(int count) {
     for (int i = 1; i <= count; ++i)
         list.append({{}, VarnekLan::TranslateText(u"LogType%1"_s.arg(i, 3, 10, QChar(u'0'))), IC_Link});
     return list;
+}
+
+WindowEntry keypad(const QString &name, int type, const QString &value, const QString &field) {
+    return entry<frmEnterNumber>(u"frmEnterNumber."_s + name, [=](frmEnterNumber &form) {
+        static ui::TextBox box;
+        box.setText(value);
+        form.ShowIt(&box, {.type = type, .fieldName = VarnekLan::TranslateText(field)});
+    });
+}
+
+// The question ends at once, but its window stays.
+WindowEntry question(const QString &name, const EntryQuestion &question) {
+    return entry<frmEnterNumber>(u"frmEnterNumber."_s + name, [=](frmEnterNumber &form) {
+        QTimer::singleShot(0, &form, &frmEnterNumber::useEnded);
+        form.InputForm(question);
+    });
+}
+
+QStringList machines() {
+    QStringList names;
+    for (int i = 1; i <= 30; ++i)
+        names.append(u"M%1-%2 %1"_s.arg(i).arg(VarnekLan::TranslateText(u"Machine"_s)));
+    return names;
 }
 
 ui::TextBox *dateBox() {
@@ -61,6 +85,25 @@ const QList<WindowEntry> &allWindows() {
                            [](frmCalendar &form) { form.open(dateBox(), frmCalendar::NoTime, false); }),
         entry<frmCalendar>(u"frmCalendar.time"_s,
                            [](frmCalendar &form) { form.open(dateBox(), frmCalendar::WithSeconds, false); }),
+        keypad(u"number"_s, VarnekUtiCommon::NumberValue, u"125"_s, u"lblQuantity"_s),
+        keypad(u"text"_s, VarnekUtiCommon::TextValue, u"P-100"_s, u"ProductCode"_s),
+        keypad(u"time"_s, VarnekUtiCommon::TimeValue, u"08:30"_s, u"Time"_s),
+        keypad(u"address"_s, VarnekUtiCommon::IpAddressValue, u"192.168.1.2"_s, u"Server"_s),
+        entry<frmEnterNumber>(u"frmEnterNumber.history"_s,
+                              [](frmEnterNumber &form) {
+                                  form.ShowIt(dateBox(), {});
+                                  form.find<ui::TextBox>(u"txtText"_s)->setText(u"12"_s);
+                              }),
+        entry<frmEnterNumber>(u"frmEnterNumber.key"_s,
+                              [](frmEnterNumber &form) { form.ShowItForKey(dateBox()); }),
+        question(u"list"_s, {.prompt = u"Machine"_s,
+                             .type = VarnekUtiCommon::MultipleChoiceValue,
+                             .proposal = machines()[1] + u'¨' + machines()[4],
+                             .values = machines()}),
+        question(u"lines"_s, {.prompt = u"Comment"_s,
+                              .proposal = u"Tool changed\r\nWaiting for spare part"_s,
+                              .promptBeginning = u"Press 1, order A-10, product P-100 Housing"_s,
+                              .multiLine = true}),
         entry<frmSplash>(u"frmSplash"_s, [](frmSplash &form) { form.ShowSplash(); }),
         entry<frmSplash>(u"frmSplash.about"_s, [](frmSplash &form) { form.ShowAbout(); }),
         entry<frmSync>(u"frmSync"_s, [](frmSync &form) { form.ShowIt(nullptr); }),

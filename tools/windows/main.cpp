@@ -3,6 +3,7 @@
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/DatabaseSettings.h"
+#include "core/ui/modGUI_Uti.h"
 #include "platform/paths.h"
 #include "tools/windows/AllWindows.h"
 #include "tools/windows/WindowFaults.h"
@@ -36,12 +37,28 @@ static void draw(const WindowEntry &entry, const QString &folder) {
         printf("  %s\n", qPrintable(fault));
 }
 
+// The setting of a terminal that gives this size; "0" to "29" are settings themselves.
+static int sizeSetting(const QString &size) {
+    bool isSetting = false;
+    const int setting = size.toInt(&isSetting);
+    if (isSetting)
+        return setting;
+    const ui::Form any;
+    for (program().device.Resize = 3; program().device.Resize <= 29; ++program().device.Resize) {
+        const QSize target = modGUI_Uti::GetTargetSize(&any);
+        if (u"%1x%2"_s.arg(target.width()).arg(target.height()) == size)
+            return program().device.Resize;
+    }
+    fprintf(stderr, "No terminal has the size %s\n", qPrintable(size));
+    return 0;
+}
+
 int main(int argc, char **argv) {
     QApplication app(argc, argv);
     ui::startUp();
     QCommandLineParser options;
     options.addOptions(
-        {{u"size"_s, u"Setting of the screen size, 0 to 29 (5: 1024 x 768)"_s, u"number"_s, u"5"_s},
+        {{u"size"_s, u"Such as 800x600, or the number of its setting"_s, u"size"_s, u"1024x768"_s},
          {u"theme"_s, u"Colour scheme, 0 to 5 (2: night)"_s, u"number"_s, u"0"_s},
          {u"lang"_s, u"Language, two letters"_s, u"code"_s, u"en"_s},
          {u"out"_s, u"Folder of the pictures"_s, u"folder"_s, u"."_s}});
@@ -49,7 +66,7 @@ int main(int argc, char **argv) {
     options.addHelpOption();
     options.process(app);
 
-    program().device.Resize = options.value(u"size"_s).toInt();
+    program().device.Resize = sizeSetting(options.value(u"size"_s));
     program().device.Theme = options.value(u"theme"_s).toInt();
     openExamplePlant();
     const QTemporaryDir folder;

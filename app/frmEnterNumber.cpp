@@ -1,0 +1,317 @@
+#include "app/frmEnterNumber.h"
+#include "comm/VarnecPDB_sending.h"
+#include "core/db/EDB.h"
+#include "core/lang/VarnekLan.h"
+#include "core/system/ProgramState.h"
+#include "core/ui/VarnekLan_forms.h"
+#include "core/ui/VarnekUti_lists.h"
+#include "core/ui/modGUI_Uti.h"
+#include "data/machine/Devi.h"
+#include "platform/identity.h"
+
+#include <QApplication>
+#include <QEventLoop>
+#include <QFontMetrics>
+
+using namespace Qt::StringLiterals;
+using namespace VarnekUtiCommon;
+
+namespace {
+
+constexpr double entryTop = 80;
+constexpr double entryHeight = 72;
+constexpr double lookupRoom = 48; // between the entry and the keys
+constexpr double lookupHeight = 0.75 * entryHeight;
+
+// The longest text that a date or time can have; 0 for other types.
+int typedLength(int type) {
+    static const QHash<int, int> lengths{{DateValue, 10},
+                                         {DateFromTodayValue, 10},
+                                         {DateTimeValue, 16},
+                                         {DateTimeFromNowValue, 16},
+                                         {DateTimeWithSecondsValue, 19},
+                                         {DateTimeWithSecondsFromNowValue, 19},
+                                         {TimeValue, 5},
+                                         {TimeFromNowValue, 5}};
+    return lengths.value(type);
+}
+
+bool isNumber(int type) {
+    return type == NumberValue || type == DigitsValue || type == PercentValue;
+}
+
+bool replacesERPChars(bool wanted) {
+    return wanted && !program().options.ERPCharReplaceFrom.isEmpty();
+}
+
+ui::Form *activeForm() {
+    static const QStringList helpers{u"frmMessage"_s, u"frmPopUp"_s, u"frmCalendar"_s, u"frmEnterNumber"_s};
+    auto *active = qobject_cast<ui::Form *>(QApplication::activeWindow());
+    return active && !helpers.contains(active->name()) ? active : nullptr;
+}
+
+} // namespace
+
+FieldServices &fieldServices() {
+    static FieldServices services;
+    return services;
+}
+
+frmEnterNumber::frmEnterNumber() : Window(u"frmEnterNumber"_s) {
+    using namespace layout;
+    const auto actionKey = [](TarskButton *&button, const char *name, int icon) {
+        return layout::button(button, name, icon, stretch).height(stretch);
+    };
+    build(layers({
+        column({
+            row({label(lblDescription, "lblDescription").key({}).height(stretch),
+                 column({headerIcons(), space()})})
+                .spacing(16)
+                .height(entryTop - gap),
+            layers({
+                       column({text(txtText, "txtText", entryHeight),
+                               layers({numericPad(), letterKeys()}).height(stretch)})
+                           .spacing(lookupRoom),
+                       row({list(lstSelect, "lstSelect"),
+                            column({actionKey(cmdGridUp, "cmdGridUp", IC_Up).key({}), space(2 * stretch),
+                                    actionKey(cmdGridDown, "cmdGridDown", IC_Down).key({})})
+                                .width(96)}),
+                   })
+                .height(stretch),
+            space(0),
+            row({
+                    actionKey(cmdCancel, "cmdCancel", IC_Close),
+                    layers({actionKey(cmdWinKeyb, "cmdWinKeyb", IC_None).key(u"Keyboard"_s),
+                            actionKey(cmdFilter, "cmdFilter", IC_Search).key(u"lblFilter"_s)})
+                        .width(stretch),
+                    actionKey(cmdType, "cmdType", IC_None).key({}),
+                    actionKey(cmdDelete, "cmdDelete", IC_Back).key({}),
+                    actionKey(cmdEnter, "cmdEnter", IC_Check).key(u"cmdOk"_s),
+                })
+                .height(94),
+        }),
+        at(0, entryTop + 0.9 * entryHeight, 976, lookupHeight, list(lstLookUp, "lstLookUp").hidden()),
+    }));
+    lblDescription->setFontSize(15);
+    lblDescription->setFontWeight(QFont::DemiBold);
+    cmdType->setFontSize(21);
+    cmdEnter->setDefault(true);
+    connectKeys();
+
+    setKeyPreview(true);
+    connect(this, &ui::Form::loaded, this, [this] {
+        remember(identity::computerName());
+        remember(u"127.0.0.1"_s);
+    });
+    constexpr int rowsOfPage = 12;
+    connect(this, &ui::Form::resized, this,
+            [this] { lstSelect->setRowHeight((lstSelect->height() - 4) / rowsOfPage); });
+    connect(this, &ui::Form::activated, this, &ui::Form::hookWheel);
+    connect(this, &ui::Form::deactivated, this, &ui::Form::unhookWheel);
+    connect(this, &ui::Form::mouseWheel, this, [this](int rotation) {
+        if (lstSelect->visible() && !lstSelect->underMouse())
+            lstSelect->setTopIndex(lstSelect->topIndex() - rotation / 120);
+    });
+    connect(this, &ui::Form::unloading, this, &frmEnterNumber::useEnded);
+}
+
+// Every use begins with a clean state; only the keyboard of the last one counts for types without their own.
+void frmEnterNumber::begin(const Use &use, ui::Form *caller, const QString &title) {
+    m_use = use;
+    m_caller = caller;
+    m_isFiltering = false;
+    m_isShifted = use.picksKey;
+    if (!std::exchange(BolTranslated, true))
+        VarnekLan::TranslateForm(this);
+    setCaption(title.isEmpty() ? modGUI_Uti::WindowCaption(VarnekLan::TranslateText(u"Keyboard"_s)) : title);
+    lstLookUp->hide();
+    chooseKeyboard();
+    applyKeyboard();
+    showList(choosesFromList());
+    txtText->setVisible(!use.picksKey && !choosesFromList());
+    cmdEnter->setVisible(!use.picksKey);
+    cmdDelete->setVisible(!use.picksKey && !choosesFromList() && use.type != AutoNumberValue);
+}
+
+void frmEnterNumber::showInsteadOfCaller() {
+    modGUI_Uti::CenterOnForm(this);
+    showModeless();
+    if (m_caller)
+        m_caller->hide();
+}
+
+void frmEnterNumber::setEntry(const QString &text, int maxLength, bool multiLine,
+                              const QString &passwordChar) {
+    txtText->setEnabled(m_use.type != AutoNumberValue);
+    txtText->setMaxLength(maxLength);
+    txtText->setMultiLine(multiLine);
+    txtText->setScrollBars(multiLine ? ui::VerticalBar : ui::NoBars);
+    // One value is read from afar; several lines need their room.
+    txtText->setFontSize(lblDescription->fontSize() * (multiLine ? 0.8 : 1.4));
+    txtText->setAlignment(isNumber(m_use.type) ? ui::TextRight : ui::TextLeft);
+    txtText->setPasswordChar(passwordChar);
+    writeEntry(text);
+    m_use.initialText = txtText->text();
+}
+
+void frmEnterNumber::ShowIt(ui::Widget *box, const BoxEntry &entry) {
+    if (visible())
+        return;
+    const auto read = [box](const QString &property) {
+        QVariant value;
+        ui::getByName(*box, property, value);
+        return value;
+    };
+    begin({.type = entry.type,
+           .operation = entry.operation,
+           .checkUnchanged = entry.checkUnchanged,
+           .replaceERPChars = replacesERPChars(entry.replaceERPChars),
+           .maxNumber = entry.maxNumber,
+           .minNumber = entry.minNumber,
+           .target = box},
+          box->form());
+    lblDescription->setCaption(entry.fieldName.endsWith(u':') ? entry.fieldName : entry.fieldName + u':');
+    txtText->setWordWrap(read(u"WordWrap"_s).toBool());
+    setEntry(read(u"Text"_s).toString(), read(u"MaxLength"_s).toInt(), read(u"MultiLine"_s).toBool(),
+             entry.passwordChar);
+    showInsteadOfCaller();
+    selectEntry();
+    openCalendar();
+}
+
+void frmEnterNumber::ShowItForKey(ui::Widget *box) {
+    if (visible())
+        return;
+    begin({.picksKey = true, .target = box}, box->form());
+    lblDescription->setCaption({});
+    writeEntry({});
+    showInsteadOfCaller();
+}
+
+EntryAnswer frmEnterNumber::InputForm(const EntryQuestion &question) {
+    Q_ASSERT_X(!edb().inTransaction(), "frmEnterNumber", "The wait would keep a transaction open");
+    if (visible())
+        return {};
+    if (question.type == ChoiceValue && question.mandatory && question.values.size() == 1)
+        return {.cancelled = false, .text = question.values.first(), .values = question.values};
+
+    const bool isText =
+        !isNumber(question.type) && question.type != AutoNumberValue && !typedLength(question.type);
+    begin({.type = question.type,
+           .mandatory = question.mandatory,
+           .isId = question.isId,
+           .replaceERPChars = isText && replacesERPChars(question.replaceERPChars),
+           .maxNumber = question.maxNumber,
+           .valueList = question.valueList,
+           .variable = question.variable},
+          activeForm(), question.title);
+    lblDescription->setCaption(fittedPrompt(question));
+    if (choosesFromList()) {
+        setEntry({}, 0, false, {});
+        fillChoices(question);
+    } else {
+        // Numbers have no length: their limits are what counts.
+        const int length = isNumber(question.type)          ? 0
+                           : typedLength(question.type) > 0 ? typedLength(question.type)
+                                                            : question.maxLength;
+        setEntry(length > 0 ? question.proposal.left(length) : question.proposal, length, question.multiLine,
+                 question.passwordChar);
+    }
+    showInsteadOfCaller();
+    selectEntry();
+    if (question.type == AutoNumberValue && question.mandatory && question.proposal.isEmpty())
+        pressTypeKey();
+
+    const bool wasWaiting = QApplication::overrideCursor() != nullptr;
+    ui::setWaitCursor(nullptr, false);
+    QEventLoop use;
+    connect(this, &frmEnterNumber::useEnded, &use, &QEventLoop::quit);
+    connect(qApp, &QCoreApplication::aboutToQuit, &use, &QEventLoop::quit);
+    use.exec();
+    if (wasWaiting)
+        ui::setWaitCursor(nullptr, true);
+    return std::exchange(m_answer, {});
+}
+
+// Ends with ":" where nothing else tells that an entry follows.
+QString frmEnterNumber::fittedPrompt(const EntryQuestion &question) const {
+    QString prompt = question.prompt;
+    if (!question.promptBeginning.isEmpty()) {
+        const QRect room(0, 0, lblDescription->width(), 0xFFFF);
+        const QFontMetrics metrics(lblDescription->font());
+        const auto fits = [&](const QString &beginning) {
+            const QString whole = beginning + u'\n' + prompt;
+            return metrics.boundingRect(room, Qt::TextWordWrap, whole).height() <= lblDescription->height();
+        };
+        QString beginning = question.promptBeginning;
+        if (!fits(beginning)) {
+            while (beginning.size() > 2 && !fits(beginning + u"..."_s))
+                beginning.chop(1);
+            beginning += u"..."_s;
+        }
+        prompt = beginning + u"\r\n"_s + prompt;
+    }
+    const QString ending = prompt.trimmed().right(2);
+    if (prompt.size() <= 1 || ending.contains(u'?') || ending.contains(u':'))
+        return prompt;
+    if (prompt.endsWith(u'.'))
+        prompt.chop(1);
+    return prompt + u':';
+}
+
+bool frmEnterNumber::choosesFromList() const {
+    return m_use.type == ChoiceValue || m_use.type == MultipleChoiceValue;
+}
+
+EntryAnswer frmEnterNumber::answer() {
+    if (!m_use.accepted)
+        return {};
+    if (!choosesFromList())
+        return {.cancelled = false, .text = txtText->text(), .values = {txtText->text()}};
+    EntryAnswer chosen{.cancelled = false, .text = lstSelect->text()};
+    if (choosesSeveral()) {
+        keepTicks();
+        for (const Choice &choice : std::as_const(m_choices)) {
+            if (choice.ticked)
+                chosen.values.append(choice.text);
+        }
+    } else if (lstSelect->listIndex() >= 0) {
+        chosen.values.append(chosen.text);
+    }
+    return chosen;
+}
+
+void frmEnterNumber::cancel() {
+    if (m_isFiltering)
+        return endFilter();
+    // The number goes back to its counter.
+    if (const QString reserved = std::exchange(m_use.reservedId, {}); !reserved.isEmpty())
+        VarnecPDB::QueueRecordChanges(reserved, u"PrFi"_s, u"PrFi"_s);
+    endUse();
+}
+
+void frmEnterNumber::endUse() {
+    if (auto *help = find<TarskButton>(u"graHelp"_s)) {
+        help->setTag({});
+        help->hide();
+    }
+    m_answer = answer();
+    SelectionClear();
+    unhookWheel();
+    if (ui::Form *caller = std::exchange(m_caller, nullptr))
+        caller->showModeless();
+    hide();
+    emit useEnded();
+}
+
+void modGUI_Uti::ShowInputKeyboard(ui::Widget *box, const BoxEntry &entry, bool allowSystemKeyboard) {
+    enum Offer { OwnKeypad = 1, SystemKeyboard = 2 };
+    QVariant locked;
+    ui::getByName(*box, u"Locked"_s, locked);
+    if (locked.toBool())
+        return;
+    if (CurrentDevice().NoKeyb == OwnKeypad)
+        the<frmEnterNumber>().ShowIt(box, entry);
+    else if (CurrentDevice().NoKeyb == SystemKeyboard && allowSystemKeyboard)
+        frmEnterNumber::openScreenKeyboard();
+}

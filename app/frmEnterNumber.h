@@ -1,0 +1,244 @@
+// The keypad: the one window through which a touch terminal types or chooses a value. It takes the place of
+// the window that asks, checks what was entered and brings that window back.
+//
+//     const EntryAnswer answer = the<frmEnterNumber>().InputForm(
+//         {.prompt = VarnekLan::TranslateText(u"Code"_s), .mandatory = true, .maxLength = 20, .isId = true});
+//     if (!answer.cancelled) ...
+//
+// Boxes of windows open it with modGUI_Uti::ShowInputKeyboard.
+#pragma once
+#include "core/common/VarnekUtiCommon.h"
+#include "core/ui/Window.h"
+#include "platform/ui/Label.h"
+#include "platform/ui/ListBox.h"
+#include "platform/ui/TextBox.h"
+
+// What becomes of a value that was entered for a box. Beyond WriteValue the window of the box hears of it.
+enum EntryOperation {
+    WriteValue = 0,
+    CheckTimeUsage = 37, // is not written into the box
+    SelectSPCIssue = 38,
+    ProductOfProduction = 40,
+    ProductOfStandard = 44,
+    ProductOfMachine = 50,
+    ProductToLocate = 51, // the window shows itself
+    ProductOfSPC = 52,
+    ProductOfOrder = 53,
+    FilterSelection = 55,
+    PageOfProducts = 56, // the window stays as it is
+    ProductOfRoute = 57,
+};
+
+// A window whose boxes do more with a new value than to hold it.
+class TakesEntries {
+public:
+    virtual ~TakesEntries() = default;
+    virtual void entryTaken(int operation, const QString &text) = 0;
+};
+
+// How the value of a box is entered.
+struct BoxEntry {
+    int operation = WriteValue;
+    int type = VarnekUtiCommon::TextValue;
+    QString fieldName;
+    bool checkUnchanged = false; // a value that stayed the same is checked and handed over, too
+    double maxNumber = 0;        // equal limits are none
+    double minNumber = 0;
+    QString passwordChar;
+    bool replaceERPChars = false;
+};
+
+// What InputForm asks for.
+struct EntryQuestion {
+    QString prompt;
+    QString title;
+    int type = VarnekUtiCommon::TextValue;
+    bool mandatory = false;
+    int maxLength = 0; // of texts
+    QString proposal;  // of lists: the chosen ones, separated by "¨", with isResource or own choices by ","
+    QString passwordChar;
+    QString valueList;    // choices, or the conditions of a number (Comv)
+    QStringList values;   // choices
+    double maxNumber = 0; // from 0; 0: no limits
+    QString variable;     // how the conditions call the value
+    bool replaceERPChars = false;
+    bool isId = false; // upper case, without "-" and ","
+    bool isResource = false;
+    QString promptBeginning; // is cut where the prompt gets too long
+    bool multiLine = false;
+};
+
+struct EntryAnswer {
+    bool cancelled = true;
+    QString text;
+    QStringList values; // all that were chosen
+};
+
+// What the keypad asks of user-defined fields; their folder puts it in.
+struct FieldServices {
+    // The next number of a counter. It stays reserved by a record of the table PrFi.
+    std::function<QString(const QString &variable, QString &reservedId)> nextNumber;
+    std::function<bool(const QString &variable, const QString &valueList, const QString &value,
+                       QStringList &conditions)>
+        meetsConditions;
+};
+FieldServices &fieldServices();
+
+class frmEnterNumber : public Window {
+    Q_OBJECT
+public:
+    frmEnterNumber();
+
+    bool BolTranslated = false; // off: the texts are put on anew at the next use
+
+    // Edits the text of a box; the call returns at once.
+    void ShowIt(ui::Widget *box, const BoxEntry &entry);
+    // Picks one letter or digit for a box; the call returns at once.
+    void ShowItForKey(ui::Widget *box);
+    // Asks for a value and waits for it.
+    EntryAnswer InputForm(const EntryQuestion &question);
+
+    // Own choices for the next InputForm.
+    void SelectionClear();
+    void SelectionAddValue(const QString &choice);
+
+    // The system's own keyboard, when this terminal is set to one.
+    static void openScreenKeyboard();
+
+signals:
+    void useEnded();
+
+protected:
+    void closeBoxPressed() override { cancel(); }
+
+private:
+    enum Keyboard { NumericPad, Letters, NoKeys };
+
+    // Belongs to one use of the keypad.
+    struct Use {
+        int type = VarnekUtiCommon::TextValue;
+        int operation = WriteValue;
+        bool picksKey = false;
+        bool accepted = false;
+        bool mandatory = false;
+        bool checkUnchanged = false;
+        bool isId = false;
+        bool replaceERPChars = false;
+        double maxNumber = 0;
+        double minNumber = 0;
+        QString valueList;
+        QString variable;
+        QString initialText;
+        QString reservedId; // of a counter's number
+        QPointer<ui::Widget> target;
+    };
+    struct Choice {
+        QString text;
+        bool ticked = false;
+    };
+
+    // Opening and closing (frmEnterNumber.cpp)
+    void begin(const Use &use, ui::Form *caller, const QString &title = {});
+    void showInsteadOfCaller();
+    void setEntry(const QString &text, int maxLength, bool multiLine, const QString &passwordChar);
+    QString fittedPrompt(const EntryQuestion &question) const;
+    void cancel();
+    void endUse();
+    bool choosesFromList() const;
+    bool choosesSeveral() const { return m_use.type == VarnekUtiCommon::MultipleChoiceValue; }
+    EntryAnswer answer();
+
+    // Keys and layouts (frmEnterNumber_keys.cpp)
+    layout::Item numericPad();
+    layout::Item letterKeys();
+    layout::Item key(TarskButton *&button, const char *name, const QString &text,
+                     const QString &shifted = {});
+    void connectKey(TarskButton *button, const QString &text, const QString &shifted);
+    void connectKeys();
+    void chooseKeyboard();
+    void applyKeyboard();
+    void showNumericKeys(bool show);
+    void showLetterKeys(bool show);
+    void showTypeKey();
+    void labelLetterKeys();
+    void pressTypeKey();
+    void pickKey(const QString &character);
+    void deleteBackwards();
+    void openCalendar();
+    void keyDown(int &code);
+    void entryChanged();
+    void writeEntry(const QString &text);
+    void selectEntry();
+    bool isDateOrTime() const;
+
+    // Checks (frmEnterNumber_checks.cpp)
+    void enter();
+    bool isAccepted();
+    bool isMissing() const;
+    bool hasAllowedCharacters();
+    bool isWellFormed();
+    bool isInRange();
+    bool isPast() const;
+    void refuse(bool selectText = true);
+    QString stored(const QString &text) const;
+    void handOver();
+
+    // Choice list, filter and history (frmEnterNumber_choices.cpp)
+    void fillChoices(const EntryQuestion &question);
+    void selectChoices(const QStringList &chosen);
+    void showChoices(const QString &filter = {});
+    void keepTicks();
+    void showList(bool show);
+    void turnPage(bool down);
+    void startFilter();
+    void endFilter();
+    void remember(const QString &text);
+    void fillLookup();
+    bool lookupKeyDown(int &code);
+    void takeFromLookup();
+
+    ui::Label *lblDescription = nullptr;
+    ui::TextBox *txtText = nullptr;
+    ui::ListBox *lstSelect = nullptr;
+    ui::ListBox *lstLookUp = nullptr;
+    TarskButton *cmdEnter = nullptr;
+    TarskButton *cmdCancel = nullptr;
+    TarskButton *cmdDelete = nullptr;
+    TarskButton *cmdType = nullptr;
+    TarskButton *cmdWinKeyb = nullptr;
+    ui::ControlArray<TarskButton> cmdNumber;
+    TarskButton *cmdDot = nullptr;
+    TarskButton *cmdComma = nullptr;
+    TarskButton *cmdMinus = nullptr;
+    TarskButton *cmdSlash = nullptr;
+    TarskButton *cmdEqual = nullptr;
+    TarskButton *cmdTwoPoints = nullptr;
+    TarskButton *cmdNumSp = nullptr;
+    ui::ControlArray<TarskButton> cmdAlpha;
+    TarskButton *cmdAlphaCom = nullptr;
+    TarskButton *cmdAlphaDot = nullptr;
+    TarskButton *cmdAlphaUnd = nullptr;
+    TarskButton *cmdQuestion = nullptr;
+    TarskButton *cmdAlphaSp = nullptr;
+    TarskButton *cmdShift = nullptr;
+    TarskButton *cmdFilter = nullptr;
+    TarskButton *cmdGridUp = nullptr;
+    TarskButton *cmdGridDown = nullptr;
+
+    Use m_use;
+    EntryAnswer m_answer;
+    Keyboard m_keyboard = NumericPad;
+    bool m_isShifted = false;
+    bool m_isFiltering = false; // the entry takes a filter for the choice list
+    QPointer<ui::Form> m_caller;
+    QList<Choice> m_choices;
+    QList<qsizetype> m_shownChoices; // what the rows of the list are in m_choices
+    QStringList m_history;           // ordered without regard to case
+};
+
+namespace modGUI_Uti {
+
+// To be called when a box was touched: offers what this terminal has for typing. Locked boxes get nothing.
+void ShowInputKeyboard(ui::Widget *box, const BoxEntry &entry, bool allowSystemKeyboard = false);
+
+} // namespace modGUI_Uti

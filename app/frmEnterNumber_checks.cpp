@@ -1,0 +1,183 @@
+// What the keypad checks before it hands a value over. A refused one stays in the entry, with one message.
+#include "app/frmEnterNumber.h"
+#include "comm/CommPort.h"
+#include "core/common/Regional.h"
+#include "core/lang/VarnekLan.h"
+#include "core/system/RunTimeError.h"
+#include "core/ui/modGUI_Uti.h"
+#include "core/ui/modMain_entries.h"
+#include "platform/clock.h"
+#include "platform/regional.h"
+
+using namespace Qt::StringLiterals;
+using namespace VarnekUtiCommon;
+
+void frmEnterNumber::enter() {
+    if (!cmdEnter->enabled())
+        return; // a second press while the first is being handled
+    cmdEnter->setEnabled(false);
+    const bool isNew = txtText->text() != m_use.initialText || m_use.checkUnchanged;
+    try {
+        if (!isMissing() && (!isNew || choosesFromList() || isAccepted())) {
+            if (isNew)
+                handOver();
+            m_use.accepted = true;
+            m_use.reservedId.clear();
+            endUse();
+        }
+    } catch (const RunTimeError &error) {
+        VarnekLan::ShowMessage(u"79"_s, QString::fromUtf8(error.what()));
+    }
+    cmdEnter->setEnabled(true);
+}
+
+// Tells the user when a value that must be there is not.
+bool frmEnterNumber::isMissing() const {
+    const bool isAnyTicked =
+        std::any_of(m_choices.begin(), m_choices.end(), [](const Choice &choice) { return choice.ticked; });
+    const bool isEmpty =
+        choosesFromList() ? lstSelect->listIndex() < 0 && !isAnyTicked : txtText->text().isEmpty();
+    if (!m_use.mandatory || !isEmpty)
+        return false;
+    QString name = lblDescription->caption().trimmed();
+    if (name.endsWith(u':'))
+        name.chop(1);
+    VarnekLan::ShowMessage(u"22"_s, name);
+    return true;
+}
+
+bool frmEnterNumber::isAccepted() {
+    if (!hasAllowedCharacters())
+        return false;
+    const bool isFree = m_use.type == TextValue || m_use.type == FreeTextValue;
+    if (!txtText->text().isEmpty() && !isFree && !(isWellFormed() && isInRange()))
+        return false;
+    if (txtText->passwordChar().isEmpty())
+        remember(txtText->text());
+    return true;
+}
+
+bool frmEnterNumber::hasAllowedCharacters() {
+    const auto refuseCharacters = [this](const QString &characters) {
+        refuse(false);
+        VarnekLan::ShowMessage(u"22"_s, VarnekLan::TranslateText(u"CodOrDescrition"_s),
+                               VarnekLan::TranslateText(u"IncorrectCharacter"_s) + characters);
+        return false;
+    };
+    const QString text = txtText->text();
+    if (m_use.type != PairListValue && modGUI_Uti::IsFormLoaded(u"frmMain"_s) &&
+        CommPort::ForbiddenChars(text))
+        return refuseCharacters(CommPort::ForbiddenChars_String());
+    if (!m_use.isId)
+        return true;
+    if (text.contains(u'-') || text.contains(u','))
+        return refuseCharacters(u"- ,"_s);
+    writeEntry(text.toUpper());
+    return true;
+}
+
+bool frmEnterNumber::isWellFormed() {
+    // A time from now on is checked as any other time.
+    const int checked = m_use.type == TimeFromNowValue              ? TimeValue
+                        : m_use.type == TimeWithSecondsFromNowValue ? TimeWithSecondsValue
+                                                                    : m_use.type;
+    const QString text = txtText->text();
+    if (IsValidValue(text, checked)) {
+        writeEntry(stored(text));
+        return true;
+    }
+    refuse();
+    modMain::ShowValueTypeMessage(m_use.type);
+    return false;
+}
+
+// The form in which the program keeps a value of the type.
+QString frmEnterNumber::stored(const QString &text) const {
+    const auto date = [&text] { return localform::toDate(text).value_or(clockwork::emptyDate()); };
+    switch (m_use.type) {
+    case NumberValue:
+        return localform::numberText(Regional::CSafeDbl(text));
+    case DateValue:
+    case DateFromTodayValue:
+        return localform::shortDate(date());
+    case TimeValue:
+    case TimeFromNowValue:
+        return localform::shortTime(date());
+    case TimeWithSecondsValue:
+    case TimeWithSecondsFromNowValue:
+        return DateToTimeText(date());
+    case IpAddressValue:
+    case MacAddressValue:
+        return RemoveLineBreaks(text);
+    default:
+        return text;
+    }
+}
+
+bool frmEnterNumber::isInRange() {
+    const QString text = txtText->text();
+    const double number = Regional::CSafeDbl(text);
+    if (m_use.maxNumber != m_use.minNumber && (number < m_use.minNumber || number > m_use.maxNumber)) {
+        refuse();
+        VarnekLan::ShowMessage(u"77"_s, localform::numberText(m_use.minNumber),
+                               localform::numberText(m_use.maxNumber));
+        return false;
+    }
+    const bool hasConditions =
+        !m_use.valueList.isEmpty() && (m_use.type == NumberValue || m_use.type == DigitsValue);
+    QStringList conditions;
+    if (hasConditions && fieldServices().meetsConditions &&
+        !fieldServices().meetsConditions(m_use.variable, m_use.valueList, text, conditions)) {
+        refuse();
+        VarnekLan::ShowMessage(u"NumberOutOfRange"_s, u'[' + conditions.join(u"] OR ["_s) + u']');
+        return false;
+    }
+    if (hasConditions || !isPast())
+        return true;
+    refuse();
+    VarnekLan::ShowMessage(u"NowDateTimeMustBeNowOrFuture"_s);
+    return false;
+}
+
+// Today counts as now, and so does the minute that typing takes.
+bool frmEnterNumber::isPast() const {
+    const QDateTime now = Regional::SafeNow();
+    const QDateTime entered = localform::toDate(txtText->text()).value_or(now);
+    switch (m_use.type) {
+    case DateFromTodayValue:
+        return entered.date() < now.date();
+    case DateTimeFromNowValue:
+    case DateTimeWithSecondsFromNowValue:
+        return entered.secsTo(now) > 60;
+    default:
+        return false;
+    }
+}
+
+void frmEnterNumber::refuse(bool selectText) {
+    selectText ? selectEntry() : txtText->setFocus();
+}
+
+void frmEnterNumber::handOver() {
+    if (!m_use.target)
+        return;
+    const int operation = m_use.operation;
+    if (operation == SelectSPCIssue)
+        writeEntry(txtText->text().toUpper());
+    const QString text = txtText->text();
+    if (operation != CheckTimeUsage)
+        ui::setByName(*m_use.target, u"Value"_s, text);
+    ui::Form *owner = m_use.target->form();
+    auto *receiver = dynamic_cast<TakesEntries *>(owner);
+    if (operation == WriteValue || !receiver)
+        return;
+    const ui::WaitCursor wait(this);
+    // These two still decide what their window shows.
+    const bool hearsFirst = operation == CheckTimeUsage || operation == SelectSPCIssue;
+    if (hearsFirst)
+        receiver->entryTaken(operation, text);
+    if (operation != ProductToLocate && operation != PageOfProducts)
+        owner->showModeless();
+    if (!hearsFirst)
+        receiver->entryTaken(operation, text);
+}

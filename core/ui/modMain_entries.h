@@ -1,0 +1,12 @@
+// What screens do with typed values.
+#pragma once
+#include "platform/ui/TextBox.h"
+
+namespace modMain {
+
+// Replaces the characters that the company's ERP system does not take by those that its options name.
+void FilterTextChars(ui::TextBox &box);
+// Tells which type of value belongs into a box (VarnekUtiCommon::ValueType).
+void ShowValueTypeMessage(int type);
+
+} // namespace modMain

@@ -1,0 +1,17 @@
+// The texts of value lists: what a user-defined field offers to choose from, or the conditions that its
+// numbers must meet.
+#pragma once
+#include "core/db/Record.h"
+
+struct Comv {
+    QString Id_Comb; // the list
+    QString Val;
+
+    static constexpr const char *table = "ComV";
+    static constexpr auto columns() {
+        return std::tuple{Column{"Id_Comb", &Comv::Id_Comb}, Column{"Val", &Comv::Val}};
+    }
+
+    // Empty for an empty id and for a list that there is not.
+    static QStringList Load(const QString &list);
+};
