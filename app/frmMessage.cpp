@@ -109,9 +109,9 @@ void frmMessage::ShowMessageText(const QString &text, const Notice &notice) {
     rememberParent();
     lblMessage->setCaption(text);
     lblMessage->show();
-    fitToText();
     cmdOk->setIcon(notice.icon);
     cmdOk->setVisible(notice.letEvents && !notice.wait);
+    fitToText(cmdOk->visible() || notice.showProgress);
 
     tmrUnload->setInterval(notice.seconds * 1000);
     tmrUnload->setEnabled(notice.seconds > 0);
@@ -128,6 +128,7 @@ void frmMessage::ShowMessageText(const QString &text, const Notice &notice) {
 }
 
 void frmMessage::ShowProgress_Prepare(bool withText) {
+    tmrUnload->setEnabled(false);
     cmdLess->hide();
     cmdMore->hide();
     cmdOk->hide();
@@ -136,7 +137,7 @@ void frmMessage::ShowProgress_Prepare(bool withText) {
     setBorderStyle(ui::BorderNone);
     lblMessage->setVisible(withText);
     if (withText) {
-        fitToText();
+        fitToText(true);
     } else {
         placeRow(m_frame.top());
         setInnerSize(innerWidth(), m_heightOfRow);
@@ -162,8 +163,8 @@ void frmMessage::MessageClose() {
     removeOptionButtons(1);
     tmrUnload->setEnabled(false);
     optionsClear();
-    setFrmParent(nullptr);
     hide();
+    setFrmParent(nullptr);
 }
 
 // The window that the notice belongs to: wait cursors go there.
@@ -191,7 +192,7 @@ void frmMessage::placeRow(int top) {
 }
 
 // The text stands in the middle of its room; the window grows for one that is longer than most.
-void frmMessage::fitToText() {
+void frmMessage::fitToText(bool withRow) {
     const QRect widest(0, 0, m_label.width(), 0xFFFF);
     const int needed = QFontMetrics(lblMessage->font())
                            .boundingRect(widest, Qt::TextWordWrap, lblMessage->caption())
@@ -199,7 +200,8 @@ void frmMessage::fitToText() {
     const int room = std::max(m_label.height(), needed);
     lblMessage->setGeometry(m_label.x(), m_frame.top() + (room - needed) / 2, m_label.width(), needed);
     placeRow(m_frame.top() + room + int(margin));
-    setInnerSize(innerWidth(), m_heightWithText + room - m_label.height());
+    const double rowPart = withRow ? 0 : rowHeight + margin;
+    setInnerSize(innerWidth(), m_heightWithText + room - m_label.height() - rowPart);
 }
 
 void frmMessage::showNow() {

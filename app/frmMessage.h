@@ -53,7 +53,7 @@ private:
     void rememberParent();
     void putTopRowBack();
     void placeRow(int top);
-    void fitToText();
+    void fitToText(bool withRow);
     void showNow();
 
     void optionsClear();

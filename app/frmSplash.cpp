@@ -79,10 +79,10 @@ frmSplash::frmSplash() : ui::Form(u"frmSplash"_s) {
         imgSponsor->setPicture(logo);
     });
     connect(this, &ui::Form::unloading, this, [this] {
-        m_isSplash = false;
+        if (std::exchange(m_isSplash, false))
+            ui::setWaitCursor(nullptr, false);
         m_credits.clear();
         tmrAcknow->setEnabled(false);
-        ui::setWaitCursor(nullptr, false);
     });
     for (ui::Widget *part : std::initializer_list<ui::Widget *>{this, lblName, lblVersion, lblResult})
         connect(part, &ui::Widget::clicked, this, &frmSplash::closeAbout);

@@ -58,6 +58,12 @@ layout::Item Window::headerIcons(const QString &helpPage) {
                         icon("graAlert", IC_Message, showPendingLog)});
 }
 
+void PopUpWindow::hideEvent(QHideEvent *event) {
+    Window::hideEvent(event);
+    if (isActiveWindow() && frmParent() && frmParent()->visible())
+        frmParent()->activateWindow();
+}
+
 void PopUpWindow::paintEvent(QPaintEvent *event) {
     Window::paintEvent(event);
     QPainter painter(this);

@@ -60,6 +60,30 @@ WheelHook &wheelHook() {
     return *hook;
 }
 
+// A window that was hidden still counts as exposed until the system has told of both changes.
+class ExposureWatch : public QObject {
+public:
+    bool isExposed = false;
+
+    bool eventFilter(QObject *watched, QEvent *event) override {
+        if (event->type() == QEvent::Expose)
+            isExposed = static_cast<QWindow *>(watched)->isExposed();
+        return false;
+    }
+};
+
+// Nothing that a person does is handled meanwhile.
+void waitUntilExposed(QWindow *window) {
+    ExposureWatch watch;
+    window->installEventFilter(&watch);
+    const QDeadlineTimer limit(200);
+    while (!watch.isExposed && !limit.hasExpired()) {
+        QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents |
+                                        QEventLoop::ExcludeSocketNotifiers);
+        QThread::msleep(1);
+    }
+}
+
 } // namespace
 
 Form::Form(const QString &name, QWidget *parent) : Widget(parent) {
@@ -175,14 +199,10 @@ void Form::showModeless() {
 }
 
 void Form::showAtOnce() {
+    const bool wasShown = isVisible();
     showModeless();
-    // The system first has to give the window its place. Nothing that a person does is handled meanwhile.
-    const QDeadlineTimer limit(200);
-    while (!windowHandle()->isExposed() && !limit.hasExpired()) {
-        QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents |
-                                        QEventLoop::ExcludeSocketNotifiers);
-        QThread::msleep(1);
-    }
+    if (!wasShown)
+        waitUntilExposed(windowHandle());
     repaint();
 }
 
