@@ -25,16 +25,20 @@ static void openExamplePlant() {
         fprintf(stderr, "Without data: %s\n", qPrintable(error));
 }
 
-static void draw(const WindowEntry &entry, const QString &folder) {
+static bool draw(const WindowEntry &entry, const QString &folder) {
     const std::unique_ptr<ui::Form> window = entry.make();
     window->showModeless();
     QCoreApplication::processEvents();
     const QString file = folder + u'/' + entry.name + u".png"_s;
-    window->grab().save(file);
+    if (!QDir().mkpath(folder) || !window->grab().save(file)) {
+        fprintf(stderr, "%s could not be written\n", qPrintable(file));
+        return false;
+    }
     printf("%s\n", qPrintable(file));
     const QStringList faults = windowFaults(*window);
     for (const QString &fault : faults)
         printf("  %s\n", qPrintable(fault));
+    return true;
 }
 
 // The setting of a terminal that gives this size; "0" to "29" are settings themselves.
@@ -74,9 +78,10 @@ int main(int argc, char **argv) {
     VarnekLan::CopyLanguageFiles(paths::programFolder() + u"/PDBS"_s, VarnecPDB::PdbFolder());
     VarnekLan::LoadLanguageFile(u"Z9Lang_"_s + options.value(u"lang"_s));
     const QStringList wanted = options.positionalArguments();
+    int drawn = 0;
     for (const WindowEntry &entry : allWindows()) {
-        if (wanted.isEmpty() || wanted.contains(entry.name))
-            draw(entry, options.value(u"out"_s));
+        if ((wanted.isEmpty() || wanted.contains(entry.name)) && draw(entry, options.value(u"out"_s)))
+            ++drawn;
     }
-    return 0;
+    return drawn >= qMax(1, int(wanted.size())) ? 0 : 1;
 }
