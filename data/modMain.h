@@ -42,10 +42,9 @@ QString GetProdTypeText(int type);
 // Of the product on the machine, else of the machine.
 bool GetMachineTargets(const QString &machine, const QString &product, Targets &targets);
 enum Indicator { OEE, OperativeOEE, OCE, OPCE };
-// The colour of a value against the machine's limits, and its label. OEE figures without a time base are not
+// The colour of a value in percent against the limits, and its label. OEE figures without a time base are not
 // applicable.
-int ShowOEELabel(const QString &machine, const QString &product, float value, float timeBase, int indicator,
-                 QString &label);
+int ShowOEELabel(const Targets &targets, float value, float timeBase, int indicator, QString &label);
 int GetThresholdColor(const Mach &machine, int mtbf, int mttr, int failures);
 
 // --- Files (modMain_files.cpp)

@@ -43,10 +43,8 @@ bool modMain::GetMachineTargets(const QString &machine, const QString &product, 
     return Mapr::GetTargets(machine, product, targets) || Mach::GetTargets(machine, targets);
 }
 
-int modMain::ShowOEELabel(const QString &machine, const QString &product, float value, float timeBase,
-                          int indicator, QString &label) {
-    Targets targets;
-    GetMachineTargets(machine, product, targets);
+int modMain::ShowOEELabel(const Targets &targets, float value, float timeBase, int indicator,
+                          QString &label) {
     const Limits limits = limitsOf(indicator, targets);
     if (timeBase == 0 && (indicator == OEE || indicator == OperativeOEE)) {
         label = u"N/A<"_s + wholePercent(limits.good);

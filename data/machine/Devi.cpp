@@ -72,6 +72,7 @@ void SetCurrentDevice(const Devi &device) {
     state.Processes = device.Processes;
     state.Theme = device.Theme;
     state.Resize = device.Resize;
+    state.HideHelp = device.HideHelp != 0;
 }
 
 // --- Reading

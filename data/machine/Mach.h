@@ -6,6 +6,10 @@
 #include "data/machine/Targets.h"
 
 #include <optional>
+#include <span>
+
+struct Prod;
+struct sche;
 
 struct Mach {
     QString Id;
@@ -172,9 +176,13 @@ struct Mach {
     // --- What a view shows (Mach_view.cpp)
     QString ImgURL() const;
     QString VisLabelSimple() const; // fourth line: first line
-    // Sets VisColor, VisLabel and VisToolTip. Period 0: the current state; type 0 OEE, 1 operative OEE, then
-    // OCE, OPCE and MTBF as far as the person sees them.
+    // Sets VisColor, VisLabel and VisToolTip, in the order of the main window's lists. Period 0 is the
+    // current state, 1 the current shift; type 0 OEE, 1 operative OEE, then OCE, OPCE and MTBF as far as the
+    // person sees them. The current state has no such figures: with it pass type 0, or the colour stays as it
+    // was.
     void MachineColorForPeriod(int periodIndex, int typeIndex);
+    // The same for many machines, in a few queries.
+    static void ColorMachines(std::span<Mach> machines, int periodIndex, int typeIndex);
     struct OrderInfo {
         bool withoutOrderId = false;
         QString toolTip;
@@ -189,4 +197,7 @@ struct Mach {
     };
     // Without a state record the machine's own id counts, and no product.
     OrderInfo OrderCurrentInfo(const Macs *state, const OrderInfoOptions &options) const;
+    // The same from records that are read already; without an order an empty one.
+    OrderInfo DescribeOrder(const Macs *state, const Prod &product, const sche &order,
+                            const OrderInfoOptions &options) const;
 };

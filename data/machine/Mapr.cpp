@@ -50,7 +50,7 @@ double Mapr::GetWeightAndEquiv(const QString &machine, const QString &product, d
 bool Mapr::GetTargets(const QString &machine, const QString &product, Targets &targets) {
     Mapr pair;
     const bool found = record::loadById(machine + u'-' + product, pair);
-    targets = {pair.Y0, pair.G0, pair.y1, pair.G1, pair.y2, pair.G2, pair.Y3, pair.G3, pair.Y7, pair.G7};
+    targets = targetsOf(pair);
     return found;
 }
 

@@ -3,6 +3,8 @@
 #pragma once
 #include "core/db/Record.h"
 
+struct Mach;
+
 struct Mtb2 {
     QString Id; // machine
     qint32 MTBF0 = 0;
@@ -39,13 +41,6 @@ struct Mtb2 {
                           Column{"MTBFQ5", &Mtb2::MTBFQ5}, Column{"MTBFLastUpdate", &Mtb2::MTBFLastUpdate}};
     }
 
-    struct Figures {
-        int MTBF = 0;
-        int MTTR = 0;
-        int MTBFQ = 0; // failures
-        QString lastUpdate;
-    };
-    static bool GetMTBF(const QString &machine, int period, Figures &figures);
-    // Role 0 without a row or for a machine that the person does not see.
-    static int GetMTBFColor(const QString &machine, int period);
+    // The colour of a machine's figures against its limits.
+    int GetMTBFColor(const Mach &machine, int period) const;
 };

@@ -15,25 +15,28 @@ namespace {
 struct UsedState {
     Mtp1 setting;
     Tius usage;
+    QString nextDescription;
 };
 
-using Outline = QHash<QString, Tius>;
-
-Outline wholeOutline() {
-    Outline outline;
-    for (const Tius &usage : record::load<Tius>({.table = u"TiUs"_s}))
-        outline.insert(usage.Id, usage);
-    return outline;
-}
-
-// The settings of a machine whose time usage exists and has the type, in key order.
-QList<UsedState> usedStates(const QString &machine, int type, const Outline &outline) {
+// The settings of a machine whose time usage exists and has the type, in key order. One question, so that its
+// failure can't pass for a machine that uses nothing.
+QList<UsedState> usedStates(const QString &machine, int type, const QString &language) {
+    const auto rows = edb().query(u"SELECT s.*,t.*,n."_s + descColumn(language) +
+                                  u" FROM z9mtp1 s JOIN z9tius t ON t.Id=SUBSTRING(s.Id,LOCATE('-',s.Id)+1) "
+                                  "LEFT JOIN z9tius n ON n.Id=s.Id_TUNext WHERE "_s +
+                                  keyBegins(machine + u'-', u"s.Id"_s) + u" ORDER BY s.Id"_s);
+    constexpr int usageColumn = int(record::columnCount<Mtp1>);
+    constexpr int nextColumn = usageColumn + int(record::columnCount<Tius>);
     QList<UsedState> states;
-    for (const Mtp1 &setting : record::load<Mtp1>({.table = u"MTP1"_s, .where = keyBegins(machine + u'-')})) {
-        const auto usage = outline.constFind(setting.Id.section(u'-', 1));
-        const bool own = setting.Id.section(u'-', 0, 0) == machine;
-        if (own && usage != outline.constEnd() && (type == Mtp1::AllTypes || usage->TUType == type))
-            states.append({setting, *usage});
+    for (int row = 0; rows && row < rows->rowCount(); ++row) {
+        UsedState state;
+        if (record::readJoined(*rows, row, 0, state.setting) &&
+            record::readJoined(*rows, row, usageColumn, state.usage) &&
+            state.setting.Id.startsWith(machine + u'-') &&
+            (type == Mtp1::AllTypes || state.usage.TUType == type)) {
+            state.nextDescription = rows->text(row, nextColumn);
+            states.append(state);
+        }
     }
     return states;
 }
@@ -46,12 +49,11 @@ bool isGenericState(const QString &id) {
     return false;
 }
 
-QString nextStatusText(const QString &id, const Outline &outline, const QString &language) {
+QString nextStatusText(const UsedState &state) {
+    const QString &id = state.setting.Id_TUNext;
     if (id.isEmpty())
         return {};
-    return id + u'-' +
-           (isGenericState(id) ? VarnekLan::TranslateText(u"Generic"_s)
-                               : outline.value(id).DescByLang(language));
+    return id + u'-' + (isGenericState(id) ? VarnekLan::TranslateText(u"Generic"_s) : state.nextDescription);
 }
 
 bool findRow(const QString &machine, const QString &timeUsage, Mtp1 &row) {
@@ -68,17 +70,17 @@ QString Mtp1::Properties() {
 // --- Lists
 
 QStringList Mtp1::Load(const QString &machine, int type, const QString &language) {
-    const Outline outline = wholeOutline();
-    QList<UsedState> states = usedStates(machine, type, outline);
+    QList<UsedState> states = usedStates(machine, type, language);
     std::stable_sort(states.begin(), states.end(),
                      [](const UsedState &a, const UsedState &b) { return a.usage.Order < b.usage.Order; });
     QStringList rows;
-    for (const auto &[setting, usage] : std::as_const(states)) {
+    for (const UsedState &state : std::as_const(states)) {
+        const auto &[setting, usage, next] = state;
         const QString &time = setting.ScheTime;
         rows << QStringList{usage.Id + u'-' + usage.DescByLang(language),
                             QString::number(usage.TUType),
                             QString::number(setting.MaxTime),
-                            nextStatusText(setting.Id_TUNext, outline, language),
+                            nextStatusText(state),
                             QString::number(setting.Propagate),
                             QString::number(setting.WDays),
                             time.isEmpty() ? QString() : time.left(2) + u':' + time.right(2),
@@ -93,7 +95,7 @@ QStringList Mtp1::Load(const QString &machine, int type, const QString &language
 
 QStringList Mtp1::LoadIds(const QString &machine, int type) {
     QStringList ids;
-    for (const UsedState &state : usedStates(machine, type, wholeOutline()))
+    for (const UsedState &state : usedStates(machine, type, {}))
         ids << state.usage.Id;
     ids.sort();
     return ids;

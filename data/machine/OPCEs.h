@@ -1,9 +1,10 @@
 // OPCE of a machine: its OEE times its OCE.
 #pragma once
-#include <QString>
+#include "data/machine/Oces.h"
+#include "data/machine/Oees.h"
 
 namespace OPCEs {
 
-int MachineGetColor(const QString &machine, const QString &product, int period, QString &label);
+int MachineGetColor(const Oees &oee, const Oces &oce, const Targets &targets, int period, QString &label);
 
 }

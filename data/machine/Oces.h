@@ -1,6 +1,7 @@
 // Stored OCE and OPCE figures of a machine for the periods of Oees (table OCEs).
 #pragma once
 #include "core/db/Record.h"
+#include "data/machine/Targets.h"
 
 struct Oces {
     QString Id; // machine
@@ -30,7 +31,7 @@ struct Oces {
     }
 
     bool GetRecord(const QString &machine);
-    // 0 without a row; the last update then stays as it is.
-    static float MachineGetOCE(const QString &machine, int period, QString &lastUpdate);
-    static int MachineGetColor(const QString &machine, const QString &product, int period, QString &label);
+    // In percent; 0 for an unknown period.
+    float MachineGetOCE(int period) const;
+    int MachineGetColor(const Targets &targets, int period, QString &label) const;
 };

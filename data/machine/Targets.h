@@ -14,3 +14,10 @@ struct Targets {
     float Y7 = 0;
     float G7 = 0;
 };
+
+// Those of a machine, or of a product on a machine.
+template <typename Record>
+Targets targetsOf(const Record &record) {
+    return {record.Y0, record.G0, record.y1, record.G1, record.y2,
+            record.G2, record.Y3, record.G3, record.Y7, record.G7};
+}

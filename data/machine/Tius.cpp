@@ -4,6 +4,7 @@
 #include "core/common/Regional.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/lang/VarnekLan.h"
+#include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
 #include "data/machine/Mtp1.h"
 
@@ -32,9 +33,14 @@ struct Description {
     QString text;
 };
 
-// By language and id. Only rows that were read are kept.
+// By language and id, until the table changes. Only rows that were read are kept.
 QHash<std::pair<QString, QString>, Description> &knownDescriptions() {
     static QHash<std::pair<QString, QString>, Description> known;
+    static quint64 changes = 0;
+    if (const quint64 now = VarnecPDB::ChangesOf(u"TiUs"_s); now != changes) {
+        known.clear();
+        changes = now;
+    }
     return known;
 }
 
@@ -100,7 +106,9 @@ bool Tius::GetTypeAndDescription(const QString &id, quint8 &type, QString &descr
         return false;
     type = id == failure ? quint8(NoType) : quint8(rows.integer("TUType"));
     description = rows.text(column);
-    knownDescriptions().insert({column, id}, {type, description});
+    // What a transaction sees may be rolled back.
+    if (!edb().inTransaction())
+        knownDescriptions().insert({column, id}, {type, description});
     return true;
 }
 
@@ -118,8 +126,8 @@ QString Tius::GetDescription(const QString &id) {
     return description;
 }
 
-void Tius::ForgetDescription(const QString &id) {
-    knownDescriptions().removeIf([&](const auto &entry) { return id.isEmpty() || entry.key().second == id; });
+void Tius::ForgetDescriptions() {
+    knownDescriptions().clear();
 }
 
 QString Tius::TimeUsageDecodeType(int type) {
@@ -220,11 +228,9 @@ bool Tius::OrderRecalculate(int from, int to, int increment) {
 // --- Changes
 
 bool Tius::Insert(QString *error) const {
-    ForgetDescription(Id);
     return VarnekCom::SendChange(u"New TiUs "_s + Id, record::insertion(*this), error);
 }
 
 bool Tius::Delete(const QString &id) {
-    ForgetDescription(id);
     return VarnekCom::SendChange(u"Del TiUs "_s + id, ChangeRecord::remove(u"TiUs"_s).where(u"Id"_s, id));
 }

@@ -57,12 +57,11 @@ struct Tius : Descriptions {
     // Everything below a row, whatever its depth: of one type, or of all others.
     static QStringList GetChildren(const QString &id, bool sameType, int referenceType);
 
-    // --- Type and description; kept until an entry is dropped
+    // --- Type and description; kept until this terminal learns of a change of the table
     static quint8 GetType(const QString &id); // NoType when there is no such row, and for "FAI"
     static QString GetDescription(const QString &id);
     static bool GetTypeAndDescription(const QString &id, quint8 &type, QString &description);
-    // After a row was changed by others than Insert and Delete; an empty id drops all.
-    static void ForgetDescription(const QString &id = {});
+    static void ForgetDescriptions(); // when another company is opened
     static QString TimeUsageDecodeType(int type);
     QString TUTypeText() const { return TimeUsageDecodeType(TUType); }
 

@@ -80,6 +80,8 @@ struct sche {
                           Column{"EstiMethod", &sche::EstiMethod}};
     }
 
+    QString Machine() const { return MachDate.left(std::max<qsizetype>(0, MachDate.size() - 14)); }
+
     bool GetRecordById(const QString &id);
     // The first order that the machine has in a status now; without one the record is emptied.
     bool ProcessHasOrderInStatus(const QString &machine, int status);

@@ -24,7 +24,7 @@ protected:
         modMain::ClearAreaListCache();
         modMain::ClearMachineListCache();
         peli::ForgetOwnRoles();
-        Tius::ForgetDescription();
+        Tius::ForgetDescriptions();
         program().device.CurrentDeviceId = u"T1"_s;
         become(u"P"_s);
         database().run(

@@ -24,9 +24,10 @@ TEST_F(DeviTest, ReadsThisTerminal) {
     chosen.Theme = 1;
     SetCurrentDevice(chosen);
 
-    database().run(u"INSERT INTO z9devi (Id,KI,Theme,AutoLogOut) VALUES ('T1',0,3,15),('T2',1,0,0);"
-                   "INSERT INTO z9deli VALUES ('T1','A'),('T1','B'),('T2','C');"
-                   "INSERT INTO z9dema VALUES ('T1','M1'),('T2','M2')"_s);
+    database().run(
+        u"INSERT INTO z9devi (Id,KI,Theme,AutoLogOut,HideHelp) VALUES ('T1',0,3,15,1),('T2',1,0,0,0);"
+        "INSERT INTO z9deli VALUES ('T1','A'),('T1','B'),('T2','C');"
+        "INSERT INTO z9dema VALUES ('T1','M1'),('T2','M2')"_s);
     int hidden = 0;
     hideMessageWindow = [&] { ++hidden; };
     Devi::DevicesUpdate();
@@ -35,6 +36,7 @@ TEST_F(DeviTest, ReadsThisTerminal) {
     EXPECT_EQ(CurrentDevice().AutoLogOut, 15);
     EXPECT_EQ(CurrentDevice().Theme, 1);
     EXPECT_EQ(state.Theme, 1);
+    EXPECT_TRUE(state.HideHelp);
     EXPECT_EQ(state.Lines, u"A,B"_s);
     EXPECT_EQ(state.Processes, u"M1"_s);
     EXPECT_FALSE(state.KI);

@@ -246,11 +246,12 @@ TEST_F(MachTest, LabelsTheOrder) {
     EXPECT_FALSE(machine.GetActiveOrder(u"20240302000000"_s, order, product));
 }
 
+// The list of periods begins with the current state, the stored figures with the current shift.
 TEST_F(MachTest, ColoursIndicators) {
     program().person.Roles = 1 << 3;
     database().run(
         u"INSERT INTO z9oees (Id,OEE0TT,OEE0A,OEE0O,OEE0P,OEE0Q) VALUES ('M1',9,0.9,0.8,1.05,0.98);"
-        "INSERT INTO z9oces (Id,OCE1,OCE2) VALUES ('M1',75,80);"
+        "INSERT INTO z9oces (Id,OCE0,OCE1) VALUES ('M1',75,80);"
         "INSERT INTO z9mtb2 (Id,MTBF0,MTBFQ0) VALUES ('M1',100,3);"
         "UPDATE z9mach SET "
         "Y0=80,G0=100,Y1=90,G1=100,Y2=100,G2=100,Y3=80,G3=100,Y7=60,G7=80,G4=2,Y4=3,G5=50,Y5=50 "
@@ -263,7 +264,8 @@ TEST_F(MachTest, ColoursIndicators) {
     } const cases[] = {
         {1, 0, modCommon::YELLOW, "93%<100%"},   {1, 1, modCommon::YELLOW, "82%<100%"},
         {2, 0, modCommon::GREY_MID, "N/A<100%"}, {1, 2, modCommon::YELLOW, "75%<80%"},
-        {2, 2, modCommon::GREEN, "80%>80%"},     {1, 4, modCommon::YELLOW, ""},
+        {2, 2, modCommon::GREEN, "80%>80%"},     {1, 3, modCommon::YELLOW, "69%<80%"},
+        {1, 4, modCommon::YELLOW, ""},
     };
     Mach machine;
     ASSERT_TRUE(machine.GetRecord(u"M1"_s));

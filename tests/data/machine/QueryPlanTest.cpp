@@ -138,6 +138,18 @@ TEST_F(QueryPlanTest, MachinesWithStates) {
     EXPECT_EQ(Mach::LoadWithStates({u"M2"_s, u"M10"_s}).size(), 2);
 }
 
+// A view of the whole plant asks no more often than that of one machine.
+TEST_F(QueryPlanTest, ViewsOfMachines) {
+    QList<Mach> machines = Mach::LoadWithStates();
+    Mach one = machines.first();
+    program().person.Roles = 1 << 3;
+    for (const auto &[period, type] : {std::pair(0, 0), {1, 0}, {1, 2}, {1, 3}, {1, 4}}) {
+        const qsizetype asked = statementsOf([&] { one.MachineColorForPeriod(period, type); }).size();
+        EXPECT_LE(asked, 7);
+        EXPECT_EQ(statementsOf([&] { Mach::ColorMachines(machines, period, type); }).size(), asked);
+    }
+}
+
 TEST_F(QueryPlanTest, PersonsOfAllMachines) {
     QStringList machines;
     for (int number = 1; number <= 20; ++number)

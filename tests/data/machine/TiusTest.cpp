@@ -1,4 +1,6 @@
 #include "data/machine/Tius.h"
+
+#include "comm/VarnekCom.h"
 #include "core/common/Regional.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/common/modCommon.h"
@@ -14,7 +16,7 @@ using namespace Qt::StringLiterals;
 class TiusTest : public DatabaseTest {
 protected:
     TiusTest() {
-        Tius::ForgetDescription();
+        Tius::ForgetDescriptions();
         Tius::TUClearCache();
     }
 
@@ -86,6 +88,9 @@ TEST_F(TiusTest, KeepsOnlyDescriptionsThatWereRead) {
     EXPECT_EQ(Tius::GetDescription(u"FAI"_s), u"FAI de"_s);
     program().person.Lang = u"x'; DROP"_s;
     EXPECT_EQ(Tius::GetDescription(u"IDL"_s), u"IDL en"_s);
+    EXPECT_TRUE(VarnekCom::SendChange(
+        u"Upd"_s, ChangeRecord::update(u"TiUs"_s).set(u"TUType"_s, 2).where(u"Id"_s, u"IDL"_s)));
+    EXPECT_EQ(Tius::GetType(u"IDL"_s), Tius::LineStop);
     EXPECT_TRUE(Tius::Delete(u"IDL"_s));
     EXPECT_EQ(Tius::GetType(u"IDL"_s), Tius::NoType);
 }

@@ -1,0 +1,151 @@
+#include "data/machine/MachineView.h"
+
+#include "core/common/Regional.h"
+#include "core/common/modCommon.h"
+#include "core/system/ProgramState.h"
+#include "data/machine/OPCEs.h"
+#include "data/modMain.h"
+#include "data/order/Scst.h"
+#include "data/recordsById.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+QStringList idsOf(std::span<const Mach> machines) {
+    QStringList ids;
+    for (const Mach &machine : machines)
+        ids << machine.Id;
+    return ids;
+}
+
+QString pairKey(const Mach &machine, const Macs &state) {
+    return machine.Id + u'-' + state.Id_Prod;
+}
+
+} // namespace
+
+// --- Reading
+
+MachineView::MachineView(std::span<const Mach> machines, int periodIndex, int typeIndex)
+    : m_figure(figureOf(periodIndex, typeIndex)), m_period(periodIndex - 1), m_type(std::max(0, typeIndex)),
+      m_states(record::loadByIds<Macs>(idsOf(machines))) {
+    QSet<QString> products;
+    for (const Macs &state : std::as_const(m_states))
+        products.insert(state.Id_Prod);
+    m_products = record::loadByIds<Prod>(products.values());
+    readOrders(machines);
+    readFigures(machines);
+}
+
+MachineView::Figure MachineView::figureOf(int periodIndex, int typeIndex) {
+    constexpr int seesCosts = 3;
+    if (typeIndex <= 1)
+        return periodIndex == 0 ? Figure::CurrentState : periodIndex > 0 ? Figure::Oee : Figure::None;
+    // The list of periods begins with the current state, of which there are no other figures.
+    if (periodIndex <= 0)
+        return Figure::None;
+    // Who doesn't see costs has a list of types without OCE and OPCE.
+    if (typeIndex == (VarnekUtiCommon::IsBitSet(program().person.Roles, seesCosts) ? 4 : 2))
+        return Figure::Mtbf;
+    return typeIndex == 2 ? Figure::Oce : typeIndex == 3 ? Figure::Opce : Figure::None;
+}
+
+// A machine that is limited to orders shows the one that is being worked on, others that of their state.
+MachineView::OrderKey MachineView::orderKey(const Mach &machine) const {
+    return {machine.Id.toUpper(), machine.LimProdToSche != 0 ? QString() : stateOf(machine).PN.toUpper()};
+}
+
+void MachineView::readOrders(std::span<const Mach> machines) {
+    QSet<QString> numbers;
+    for (const Mach &machine : machines)
+        numbers.insert(orderKey(machine).second);
+    const auto read = [this](const QString &condition, bool byNumber) {
+        for (const sche &order : record::load<sche>({.table = u"Sche"_s,
+                                 .fields = u"Id,MachDate,OrderId,QT,Target,Comment,DueDate"_s,
+                                 .where = condition})) {
+            const OrderKey key = {order.Machine().toUpper(), byNumber ? order.OrderId.toUpper() : QString()};
+            if (!m_orders.contains(key))
+                m_orders.insert(key, order);
+        }
+    };
+    if (numbers.remove({}))
+        read(u"Status="_s + QString::number(Scst::Working), false);
+    if (!numbers.isEmpty())
+        read(u"OrderId IN ("_s + sqlTextList(numbers.values()) + u')', true);
+}
+
+void MachineView::readFigures(std::span<const Mach> machines) {
+    if (m_figure == Figure::None)
+        return;
+    if (m_figure == Figure::CurrentState) {
+        m_timeUsages = record::byId(record::load<Tius>({.table = u"TiUs"_s}));
+        return;
+    }
+    const QStringList ids = idsOf(machines);
+    if (m_figure == Figure::Mtbf) {
+        m_mtbf = record::loadByIds<Mtb2>(ids);
+        return;
+    }
+    if (m_figure != Figure::Oce)
+        m_oee = record::loadByIds<Oees>(ids);
+    if (m_figure != Figure::Oee)
+        m_oce = record::loadByIds<Oces>(ids);
+    QStringList pairs;
+    for (const Mach &machine : machines)
+        pairs << pairKey(machine, stateOf(machine));
+    m_limits = record::loadByIds<Mapr>(pairs);
+}
+
+// --- Showing
+
+Targets MachineView::targetsFor(const Mach &machine) const {
+    const auto ofProduct = m_limits.constFind(pairKey(machine, stateOf(machine)).toUpper());
+    return ofProduct != m_limits.cend() ? targetsOf(*ofProduct) : targetsOf(machine);
+}
+
+int MachineView::currentState(const Macs &state, QString &line) const {
+    const int theme = program().device.Theme;
+    if (state.Id_TU.isEmpty())
+        return modCommon::GetThemeColor(theme, modCommon::WHITE);
+    const Tius usage = m_timeUsages.value(state.Id_TU.toUpper());
+    const qint64 minutes = VarnekUtiCommon::StampToDate(state.Id_TUSince).secsTo(Regional::SafeNow()) / 60;
+    line = usage.Id + u'-' + usage.DescByLang(program().person.Lang) + u" ("_s + QString::number(minutes) +
+           u"m.)"_s;
+    return modCommon::GetThemeColor(
+        theme, state.Id_TU == u"FAI" ? int(modCommon::WHITE) : modCommon::TimeUseTypeColorRole(usage.TUType));
+}
+
+int MachineView::colorOf(const Mach &machine, QString &line) const {
+    const QString id = machine.Id.toUpper();
+    switch (m_figure) {
+    case Figure::CurrentState:
+        return currentState(stateOf(machine), line);
+    case Figure::Oee: {
+        float timeBase = 0;
+        const float value = m_oee.value(id).GetPercent(m_period, m_type, timeBase);
+        return modMain::ShowOEELabel(targetsFor(machine), value, timeBase, m_type, line);
+    }
+    case Figure::Oce:
+        return m_oce.value(id).MachineGetColor(targetsFor(machine), m_period, line);
+    case Figure::Opce:
+        return OPCEs::MachineGetColor(m_oee.value(id), m_oce.value(id), targetsFor(machine), m_period, line);
+    case Figure::Mtbf:
+        return m_mtbf.value(id).GetMTBFColor(machine, m_period);
+    case Figure::None:
+        break;
+    }
+    return machine.VisColor;
+}
+
+void MachineView::showIn(Mach &machine) const {
+    QString line;
+    machine.VisColor = colorOf(machine, line);
+    const Macs state = stateOf(machine);
+    const Mach::OrderInfo order = machine.DescribeOrder(
+        state.Id.isEmpty() ? nullptr : &state, m_products.value(state.Id_Prod.toUpper()),
+        m_orders.value(orderKey(machine)), {.showResultIfNoOrder = true, .commentMaxLength = 70});
+    machine.VisToolTip = order.toolTip;
+    machine.VisLabel =
+        QStringList{machine.Id + u'-' + machine.Desc, order.label1, order.label2, line}.join(u"\r\n"_s);
+}
