@@ -29,7 +29,7 @@ void frmEnterNumber::fillChoices(const EntryQuestion &question) {
     }
     lstSelect->setMultiSelect(choosesSeveral());
     showChoices();
-    const bool hasCommas = question.isResource || given.isEmpty();
+    const bool hasCommas = given.isEmpty() || (question.isResource && !question.values.isEmpty());
     selectChoices(question.proposal.split(hasCommas ? u',' : u'¨', Qt::SkipEmptyParts));
 }
 
