@@ -1,5 +1,6 @@
 #include "app/frmCalendar.h"
 #include "core/common/Regional.h"
+#include "core/system/ProgramState.h"
 #include "core/ui/VarnekLan_forms.h"
 #include "platform/regional.h"
 
@@ -53,6 +54,7 @@ void frmCalendar::open(ui::Widget *dateBox, TimePart time, bool above) {
     setFrmParent(dateBox->form());
     if (frmParent())
         frmParent()->installEventFilter(this);
+    afdDate->setLocale(QLocale(program().language.CurrentLanguage)); // names of months and days
     m_dateBox = dateBox;
     m_time = time;
     showTime();
