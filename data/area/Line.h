@@ -103,7 +103,8 @@ struct Line {
     bool Insert(QString &error) const;
     bool Update(QString *error = nullptr) const; // not its members
     static void UpdateType(const QString &id, quint8 type);
-    // With all that refers to it; when it is refused everything stays.
+    // With all that refers to it, but not its machines; when it is refused everything stays. Whoever calls it
+    // asks the user first (AreaDeleteConfirm).
     static bool Delete(const QString &id, QString &error);
     // Gives the area a user-defined field, or the one that it has new values.
     bool CreateField(int order, const QString &variable, const QString &values) const;
