@@ -1,0 +1,254 @@
+#include "station/CentralStation.h"
+
+#include "core/common/VarnekUtiCommon.h"
+#include "core/db/EDB.h"
+#include "core/db/VarnekLogWin.h"
+#include "core/localstore/VarnecPDB.h"
+#include "core/system/RunTimeError.h"
+#include "platform/clock.h"
+#include "platform/codepage.h"
+#include "station/Settings.h"
+
+#include <QCryptographicHash>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr int requestWholeMs = 50; // of silence: the name of the terminal has no end mark
+constexpr int longestRequest = 20; // "#P", company and name
+constexpr int requestConnectionMs = 60'000;
+constexpr int secondsToRemember = 3600;
+constexpr auto central = "CENTRAL"_L1;
+
+bool isForEverybody(const QString &destinations) {
+    return destinations.startsWith(u'1') || destinations == u"0"_s;
+}
+
+bool names(const QString &destinations, const QString &name) {
+    return destinations.split(u',').contains(name);
+}
+
+// An exchange that broke off brings its messages again.
+bool isNew(const TerminalMessage &message) {
+    const QByteArray whole =
+        QStringList{message.sender, message.id, message.content, message.change}.join(u'~').toUtf8();
+    QString error;
+    const qint64 added = edb().execute(
+        u"INSERT IGNORE INTO z9syin (Digest,Taken) VALUES (?,?)"_s,
+        {QString::fromLatin1(QCryptographicHash::hash(whole, QCryptographicHash::Sha1).toHex()),
+         VarnekUtiCommon::GetNowStamp()},
+        &error);
+    if (added < 0)
+        throw RunTimeError(edb().writeError().number, error);
+    return added == 1;
+}
+
+void log(int level, const QString &text) {
+    VarnekLogWin::WriteLogRecord(level, u"Central"_s, text);
+}
+
+} // namespace
+
+// --- Ports
+
+bool CentralStation::listen(const QHostAddress &address, int port) {
+    connect(&m_requests, &QTcpServer::newConnection, this, [this] {
+        while (QTcpSocket *socket = m_requests.nextPendingConnection()) {
+            auto *silence = new QTimer(socket);
+            silence->setSingleShot(true);
+            connect(socket, &QTcpSocket::disconnected, socket, &QObject::deleteLater);
+            connect(socket, &QTcpSocket::readyRead, silence, [socket, silence] {
+                socket->bytesAvailable() > longestRequest ? socket->abort() : silence->start(requestWholeMs);
+            });
+            connect(silence, &QTimer::timeout, this,
+                    [this, socket] { answerRequest(socket, codepage::toText(socket->readAll())); });
+            // It stays open: closing it would take the port back that the terminal is changing to.
+            QTimer::singleShot(requestConnectionMs, socket, [socket] { socket->abort(); });
+        }
+    });
+    readTerminals();
+    return m_requests.listen(address, port);
+}
+
+void CentralStation::answerRequest(QTcpSocket *socket, const QString &request) {
+    const QString head = u"#P"_s + CommPort::StrCompanyIdentifier();
+    const QString terminal = request.mid(head.size());
+    readTerminals();
+    const bool isKnown = std::any_of(m_terminals.begin(), m_terminals.end(),
+                                     [&](const Terminal &known) { return known.id == terminal; });
+    if (!request.startsWith(head) || !isKnown)
+        return;
+    const TerminalSession *session = sessionFor(terminal);
+    socket->write(session ? "#F" + QByteArray::number(session->port()) : QByteArray("#L"));
+}
+
+// The same terminal gets the same port again. Nobody when there are too many.
+TerminalSession *CentralStation::sessionFor(const QString &terminal) {
+    if (const auto known = m_sessions.find(terminal); known != m_sessions.end())
+        return known->second;
+    const int mostPorts = settings().number(u"MaxPorts"_s, 255);
+    if (int(m_sessions.size()) >= mostPorts)
+        return nullptr;
+    auto *session = new TerminalSession(
+        terminal, [this](const QList<TerminalMessage> &messages) { return take(messages); }, this);
+    const bool takesFreePorts = settings().number(u"PortBase"_s, 0) == 0;
+    const int first = takesFreePorts ? 0 : port() + 1;
+    // Other programs may have some of the ports.
+    for (int offset = 0; offset < mostPorts; ++offset) {
+        if (session->listen(m_requests.serverAddress(), takesFreePorts ? 0 : first + offset)) {
+            m_sessions[terminal] = session;
+            return session;
+        }
+    }
+    delete session;
+    return nullptr;
+}
+
+void CentralStation::readTerminals() {
+    const auto rows = edb().query(u"SELECT Id,KI FROM z9devi"_s);
+    if (!rows)
+        return;
+    m_terminals.clear();
+    for (int row = 0; row < rows->rowCount(); ++row)
+        m_terminals.append({rows->text(row, 0), rows->text(row, 1) != u"0"_s});
+}
+
+bool CentralStation::hasCopies(const QString &terminal) const {
+    return std::any_of(m_terminals.begin(), m_terminals.end(),
+                       [&](const Terminal &one) { return one.hasCopies && one.id == terminal; });
+}
+
+// --- Taking messages
+
+bool CentralStation::take(const QList<TerminalMessage> &messages) {
+    constexpr int tries = 3; // terminals write the same tables: the server may end a transaction
+    for (int left = tries; left > 0; --left) {
+        try {
+            DbTransaction transaction;
+            const QList<TerminalMessage> fresh = store(messages);
+            transaction.commit();
+            for (const TerminalMessage &message : fresh)
+                passOn(message);
+            if (taken)
+                taken();
+            return true;
+        } catch (const RunTimeError &failure) {
+            qWarning().noquote() << "Not taken:" << failure.description();
+        }
+    }
+    return false;
+}
+
+// All in one transaction: what is done, what waits for others, and that the message was here.
+QList<TerminalMessage> CentralStation::store(const QList<TerminalMessage> &messages) {
+    QList<TerminalMessage> fresh;
+    for (const TerminalMessage &message : messages) {
+        if (!isNew(message))
+            continue;
+        carryOut(message);
+        keepForTerminals(message);
+        fresh << message;
+    }
+    return fresh;
+}
+
+void CentralStation::carryOut(const TerminalMessage &message) {
+    const bool isForUs = names(message.destinations, central);
+    // Terminals write the shared database themselves, except for those that work on copies.
+    const bool writes = isForUs || (isForEverybody(message.destinations) && hasCopies(message.sender));
+    QString error;
+    const VarnecPDB::ApplyResult result = VarnecPDB::ApplyChange(message.change, writes, &error);
+    if (result == VarnecPDB::NoDatabase)
+        throw RunTimeError(edb().writeError().number, error);
+    if (result != VarnecPDB::Applied)
+        log(VarnekLogWin::Error, message.sender + u' ' + message.id + u": "_s + error);
+    if (isForUs && handle)
+        handle(message);
+}
+
+// Who works on copies must get every change, and whoever is named must get the message: it waits for them.
+void CentralStation::keepForTerminals(const TerminalMessage &message) {
+    const bool forEverybody = isForEverybody(message.destinations);
+    for (const Terminal &terminal : m_terminals) {
+        const bool isNamed = names(message.destinations, terminal.id);
+        if (terminal.id != message.sender && (isNamed || (forEverybody && terminal.hasCopies)))
+            TerminalQueue::add(terminal.id, message);
+    }
+}
+
+// The others only drop what they remember: a terminal that is not there has nothing to drop.
+void CentralStation::passOn(const TerminalMessage &message) {
+    if (!isForEverybody(message.destinations))
+        return;
+    for (const auto &[terminal, session] : m_sessions) {
+        const bool waitsForIt = hasCopies(terminal) || names(message.destinations, terminal);
+        if (terminal != message.sender && !waitsForIt)
+            session->sendDirect(message, message.destinations);
+    }
+}
+
+void CentralStation::tellTerminals(const QString &content, const QString &except) {
+    for (const auto &[terminal, session] : m_sessions) {
+        if (terminal != except)
+            session->sendDirect({VarnekUtiCommon::GetNowStamp(), central, content, {}}, terminal);
+    }
+}
+
+void CentralStation::tellTerminals(const QStringList &terminals, const QString &content) {
+    for (const QString &terminal : terminals) {
+        if (const auto found = m_sessions.find(terminal); found != m_sessions.end())
+            found->second->sendDirect({VarnekUtiCommon::GetNowStamp(), central, content, {}}, terminal);
+    }
+}
+
+// --- Each second
+
+void CentralStation::tick() {
+    readTerminals();
+    processDatabaseMessages();
+    const QSet<QString> waiting = TerminalQueue::terminalsWithMessages();
+    for (const auto &[terminal, session] : m_sessions)
+        session->supervise(waiting.contains(terminal));
+    sendChangedOptions();
+    forgetTaken();
+}
+
+void CentralStation::sendChangedOptions() {
+    const QString options = settings().deviceOptions();
+    if (std::exchange(m_lastOptions, options) == options)
+        return;
+    for (const auto &[terminal, session] : m_sessions)
+        session->sendOptions();
+}
+
+// Other programs write messages for terminals, and for the station, into a table.
+void CentralStation::processDatabaseMessages() {
+    const auto rows = edb().query(u"SELECT Id,Id_Dest,Subject,DbOper FROM z9msgs WHERE Processed='' AND "
+                                  "DateTimeToProcess<=? ORDER BY Prior,Id LIMIT 100"_s,
+                                  {VarnekUtiCommon::GetNowStamp()});
+    for (int row = 0; rows && row < rows->rowCount(); ++row) {
+        const QString now = VarnekUtiCommon::GetNowStamp();
+        const TerminalMessage message{{now, central, rows->text(row, 2), rows->text(row, 3)},
+                                      rows->text(row, 1)};
+        try {
+            DbTransaction transaction;
+            message.destinations == central ? carryOut(message) : keepForTerminals(message);
+            edb().execute(u"UPDATE z9msgs SET Processed=? WHERE Id=?"_s, {now, rows->text(row, 0)});
+            transaction.commit();
+        } catch (const RunTimeError &failure) {
+            qWarning().noquote() << "Message of the database:" << failure.description();
+        }
+    }
+}
+
+void CentralStation::forgetTaken() {
+    constexpr int everyMs = 60'000;
+    const qint64 now = clockwork::tickCount();
+    if (now - m_lastCleaning < everyMs)
+        return;
+    m_lastCleaning = now;
+    const QDateTime oldest =
+        VarnekUtiCommon::StampToDate(VarnekUtiCommon::GetNowStamp()).addSecs(-secondsToRemember);
+    edb().execute(u"DELETE FROM z9syin WHERE Taken<?"_s, {VarnekUtiCommon::DateToStamp(oldest)});
+}

@@ -1,0 +1,54 @@
+// The central station: gives terminals their ports, takes their messages once each, carries out what it has
+// to, and passes the messages on.
+#pragma once
+#include "station/TerminalSession.h"
+
+#include <map>
+
+class CentralStation : public QObject {
+    Q_OBJECT
+public:
+    explicit CentralStation(QObject *parent = nullptr) : QObject(parent) {}
+
+    // Port 0: a free one, and free ones for the terminals too. Else theirs are above it.
+    bool listen(const QHostAddress &address, int port);
+    int port() const { return m_requests.serverPort(); }
+
+    // At once to every connected terminal, or to those of a list.
+    void tellTerminals(const QString &content, const QString &except = {});
+    void tellTerminals(const QStringList &terminals, const QString &content);
+    // To be called each second.
+    void tick();
+
+    // Carries out a message for the station, inside the transaction that takes it.
+    std::function<void(const VarnekCom::Message &message)> handle;
+    // After the commit: other programs may see what was done now.
+    std::function<void()> taken;
+
+private:
+    void answerRequest(QTcpSocket *socket, const QString &request);
+    TerminalSession *sessionFor(const QString &terminal);
+
+    bool take(const QList<TerminalMessage> &messages);
+    QList<TerminalMessage> store(const QList<TerminalMessage> &messages);
+    void carryOut(const TerminalMessage &message);
+    void keepForTerminals(const TerminalMessage &message);
+    void passOn(const TerminalMessage &message);
+
+    void readTerminals();
+    void sendChangedOptions();
+    void processDatabaseMessages();
+    void forgetTaken();
+
+    struct Terminal {
+        QString id;
+        bool hasCopies = false; // works on copies of the tables, and must get every change
+    };
+    QList<Terminal> m_terminals;
+    bool hasCopies(const QString &terminal) const;
+
+    QTcpServer m_requests;
+    std::map<QString, TerminalSession *> m_sessions; // by terminal
+    QString m_lastOptions;
+    qint64 m_lastCleaning = 0;
+};

@@ -1,0 +1,84 @@
+#include "station/HttpServer.h"
+
+#include <QTcpSocket>
+#include <QTimer>
+#include <QUrl>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr qsizetype longestHead = 64 * 1024;
+constexpr qsizetype longestBody = 32 * 1024 * 1024; // a picture
+constexpr int connectionMs = 60'000;
+const QByteArray endOfHead = "\r\n\r\n";
+
+QString decoded(const QByteArray &text) {
+    return QString::fromUtf8(QByteArray::fromPercentEncoding(text));
+}
+
+qsizetype bodyLength(const QByteArray &head) {
+    for (const QByteArray &line : head.split('\n')) {
+        const qsizetype colon = line.indexOf(':');
+        if (line.left(colon).trimmed().toLower() == "content-length")
+            return line.mid(colon + 1).trimmed().toLongLong();
+    }
+    return 0;
+}
+
+HttpRequest parse(const QByteArray &head, const QByteArray &body) {
+    const QByteArrayList line = head.left(head.indexOf("\r\n")).split(' ');
+    const QByteArray target = line.value(1);
+    const qsizetype mark = target.indexOf('?');
+    HttpRequest request{QString::fromLatin1(line.value(0)), decoded(target.left(mark)), {}, body};
+    if (mark < 0)
+        return request;
+    for (const QByteArray &pair : target.mid(mark + 1).split('&')) {
+        const qsizetype equals = pair.indexOf('=');
+        if (equals > 0)
+            request.parameters.insert(decoded(pair.left(equals)), decoded(pair.mid(equals + 1)));
+    }
+    return request;
+}
+
+} // namespace
+
+HttpServer::HttpServer(Handler handler, QObject *parent) : QTcpServer(parent), m_handler(std::move(handler)) {
+    connect(this, &QTcpServer::newConnection, this, [this] {
+        while (QTcpSocket *socket = nextPendingConnection()) {
+            connect(socket, &QTcpSocket::disconnected, socket, &QObject::deleteLater);
+            connect(socket, &QTcpSocket::readyRead, this, [this, socket] { read(socket); });
+            QTimer::singleShot(connectionMs, socket, [socket] { socket->abort(); });
+        }
+    });
+}
+
+void HttpServer::read(QTcpSocket *socket) {
+    const QByteArray received = socket->peek(longestHead + longestBody);
+    const qsizetype headEnd = received.indexOf(endOfHead);
+    if (headEnd < 0) {
+        if (received.size() > longestHead)
+            socket->abort();
+        return;
+    }
+    const QByteArray head = received.left(headEnd);
+    const qsizetype length = bodyLength(head);
+    if (length < 0 || length > longestBody)
+        return socket->abort();
+    const qsizetype bodyStart = headEnd + endOfHead.size();
+    if (head.toLower().contains("\r\nexpect: 100-continue") && received.size() == bodyStart && length > 0)
+        socket->write("HTTP/1.1 100 Continue\r\n\r\n");
+    if (received.size() < bodyStart + length)
+        return;
+    socket->disconnect(this); // what else comes is not read
+    answer(socket, head, received.mid(bodyStart, length));
+}
+
+void HttpServer::answer(QTcpSocket *socket, const QByteArray &head, const QByteArray &body) {
+    const HttpReply reply = m_handler(parse(head, body));
+    socket->readAll();
+    socket->write("HTTP/1.1 " + QByteArray::number(reply.status) + (reply.status == 200 ? " OK" : " Error") +
+                  "\r\nContent-Type: " + reply.type + "\r\nContent-Length: " + QByteArray::number(reply.body.size()) +
+                  "\r\nConnection: close\r\n\r\n" + reply.body);
+    socket->disconnectFromHost();
+}

@@ -1,0 +1,34 @@
+// A small HTTP server: one request a connection, answered at once.
+#pragma once
+#include <QByteArray>
+#include <QHash>
+#include <QTcpServer>
+#include <functional>
+
+struct HttpRequest {
+    QString method;
+    QString path; // decoded, without the query
+    QHash<QString, QString> parameters;
+    QByteArray body;
+
+    QString operator[](const QString &name) const { return parameters.value(name); }
+};
+
+struct HttpReply {
+    int status = 200;
+    QByteArray body = {};
+    QByteArray type = "text/plain; charset=utf-8";
+};
+
+class HttpServer : public QTcpServer {
+    Q_OBJECT
+public:
+    using Handler = std::function<HttpReply(const HttpRequest &request)>;
+    explicit HttpServer(Handler handler, QObject *parent = nullptr);
+
+private:
+    void read(class QTcpSocket *socket);
+    void answer(QTcpSocket *socket, const QByteArray &head, const QByteArray &body);
+
+    Handler m_handler;
+};

@@ -1,0 +1,202 @@
+#include "station/Indicators.h"
+
+#include "core/common/Regional.h"
+#include "core/common/modCommon.h"
+#include "core/db/keyRange.h"
+#include "data/machine/Tius.h"
+#include "data/people/Shif.h"
+#include "data/record/Tstu.h"
+#include "platform/clock.h"
+#include "station/Settings.h"
+#include "station/areaMachines.h"
+#include "station/database.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr int slotCount = 6;
+
+// Of one slot; the factors are fractions.
+struct Figures {
+    double base = 0; // seconds that count
+    double availability = 0;
+    double operativeAvailability = 0;
+    double performance = 0;
+    double quality = 0;
+    int failures = 0;
+    double failureSeconds = 0;
+};
+using Slots = std::array<Figures, slotCount>;
+
+// When the period of a slot that follows the clock began.
+QDateTime periodStart(const QDateTime &now, int minutes, const QString &timeOfDay) {
+    constexpr int monday = 2;
+    // Before the first shift of a day it is still yesterday.
+    const int offset = VarnekUtiCommon::TimeTextToDate(timeOfDay).time().msecsSinceStartOfDay() / 1000;
+    return modCommon::PeriodStart(now.addSecs(-offset), minutes, timeOfDay, monday);
+}
+
+// The current shift, then the periods from the shortest on.
+QList<QDateTime> slotStarts(const QDateTime &now) {
+    QDateTime start = now.addSecs(-8 * 3600), end;
+    QString shift;
+    QList<QDateTime> starts{Shif::GetTime({}, now, false, start, end, shift)};
+    for (EdbRows rows({.table = u"Peri"_s, .orderBy = u"Min"_s, .limit = slotCount - 1}); rows; rows.next()) {
+        const int minutes = rows.integer("Min");
+        const bool countsBack = rows.integer("Nat") != 0;
+        starts << (countsBack ? now.addSecs(-60 * qint64(minutes))
+                              : periodStart(now, minutes, Shif::GetTimeStart(rows.text("Id_Shift"))));
+    }
+    return starts;
+}
+
+struct Piece {
+    QDateTime when;
+    double quantity = 0;
+    bool isGood = false;
+};
+
+QList<Piece> piecesOf(const QString &machine, const QString &from) {
+    const auto rows = edb().query(u"SELECT RIGHT(r.MachDate,14),r.QT,p.ProdType FROM z9tspr r JOIN z9prod p ON "
+                                  "p.Id=r.Id_Prod WHERE "_s +
+                                  machineRange(machine, from, {}, u"r.MachDate"_s));
+    QList<Piece> pieces;
+    for (int row = 0; rows && row < rows->rowCount(); ++row)
+        pieces.append({VarnekUtiCommon::StampToDate(rows->text(row, 0)), rows->text(row, 1).toDouble(),
+                       rows->text(row, 2) == u"0"_s});
+    return pieces;
+}
+
+Figures figuresOf(const Mach &machine, const QList<Tstu> &periods, const QHash<QString, int> &types,
+                  const QList<Piece> &pieces, const QDateTime &begin, const QDateTime &now) {
+    double seconds[5] = {};
+    Figures figures;
+    for (const Tstu &period : periods) {
+        const QDateTime end = period.EndTime.isEmpty() ? now : VarnekUtiCommon::StampToDate(period.EndTime);
+        const qint64 part = std::max(VarnekUtiCommon::StampToDate(period.StartTime()), begin).secsTo(end);
+        const int type = types.value(period.Id_TU, Tius::Failure);
+        if (part <= 0 || type > Tius::Unscheduled)
+            continue;
+        seconds[type] += double(part);
+        figures.failures += type == Tius::Failure;
+    }
+    double all = 0, good = 0;
+    for (const Piece &piece : pieces) {
+        if (piece.when <= begin)
+            continue;
+        all += piece.quantity;
+        good += piece.isGood ? piece.quantity : 0;
+    }
+    const double production = seconds[Tius::Production];
+    const double cycleT = machine.State.CycleT > 0 ? machine.State.CycleT : machine.CycleT;
+    const double cycleQ = machine.State.CycleQ > 0 ? machine.State.CycleQ : machine.CycleQ;
+    figures.base = production + seconds[Tius::Waiting] + seconds[Tius::LineStop] + seconds[Tius::Failure];
+    figures.availability = modCommon::SafeDivide(production, figures.base);
+    figures.operativeAvailability = modCommon::SafeDivide(production, figures.base - seconds[Tius::LineStop]);
+    figures.performance = modCommon::SafeDivide(modCommon::SafeDivide(all * cycleT, cycleQ), production);
+    figures.quality = modCommon::SafeDivide(good, all);
+    figures.failureSeconds = seconds[Tius::Failure];
+    return figures;
+}
+
+// Terminals make and delete the rows.
+void writeRow(const QString &table, const QString &id, const QList<std::pair<QString, double>> &values,
+              const QString &updateColumn, const QString &stamp) {
+    QStringList assignments;
+    for (const auto &[column, value] : values)
+        assignments << column + u'=' + ChangeRecord::numberText(value);
+    database::execute(u"UPDATE %1 SET %2,%3=? WHERE Id=?"_s.arg(sqlTable(table), assignments.join(u','), updateColumn),
+                      {stamp, id});
+}
+
+void writeOee(const QString &table, const QString &id, const Slots &figures, const QString &stamp) {
+    QList<std::pair<QString, double>> values;
+    for (int slot = 0; slot < slotCount; ++slot) {
+        const QString name = u"OEE"_s + QString::number(slot);
+        const Figures &one = figures[slot];
+        values << std::pair{name + u"TT"_s, one.base} << std::pair{name + u'A', one.availability}
+               << std::pair{name + u'O', one.operativeAvailability} << std::pair{name + u'P', one.performance}
+               << std::pair{name + u'Q', one.quality};
+    }
+    writeRow(table, id, values, u"OEELastUpdate"_s, stamp);
+}
+
+void writeFailuresAndCosts(const QString &id, const Slots &figures, const QString &stamp) {
+    QList<std::pair<QString, double>> failures, costs;
+    for (int slot = 0; slot < slotCount; ++slot) {
+        const Figures &one = figures[slot];
+        const QString number = QString::number(slot);
+        const auto minutesEach = [&](double seconds) {
+            return std::floor(modCommon::SafeDivide(seconds / 60, one.failures));
+        };
+        failures << std::pair{u"MTBF"_s + number, minutesEach(one.base - one.failureSeconds)}
+                 << std::pair{u"MTTR"_s + number, minutesEach(one.failureSeconds)}
+                 << std::pair{u"MTBFQ"_s + number, double(one.failures)};
+        // Without measured consumption everything is as planned.
+        costs << std::pair{u"OCE"_s + number, 100.0}
+              << std::pair{u"OPCE"_s + number, 100 * one.availability * one.performance * one.quality};
+    }
+    writeRow(u"MTB2"_s, id, failures, u"MTBFLastUpdate"_s, stamp);
+    writeRow(u"OCEs"_s, id, costs, u"OCELastUpdate"_s, stamp);
+}
+
+// Machines count by their time base.
+Slots average(const QList<Slots> &members) {
+    Slots area;
+    for (int slot = 0; slot < slotCount; ++slot) {
+        Figures &sum = area[slot];
+        for (const Slots &member : members)
+            sum.base += member[slot].base;
+        for (const Slots &member : members) {
+            const Figures &one = member[slot];
+            const double weight = modCommon::SafeDivide(one.base, sum.base);
+            sum.availability += one.availability * weight;
+            sum.operativeAvailability += one.operativeAvailability * weight;
+            sum.performance += one.performance * weight;
+            sum.quality += one.quality * weight;
+        }
+    }
+    return area;
+}
+
+} // namespace
+
+void Indicators::tick(const QList<Mach> &machines) {
+    constexpr int minuteMs = 60'000;
+    const qint64 now = clockwork::tickCount();
+    const int interval = m_isOutdated ? minuteMs : settings().number(u"CalcOEEEvery"_s, 5) * minuteMs;
+    if (machines.isEmpty() || (m_lastTime != 0 && now - m_lastTime < interval))
+        return;
+    compute(machines);
+    m_lastTime = now;
+    m_isOutdated = false;
+}
+
+void Indicators::compute(const QList<Mach> &machines) {
+    const QDateTime now = Regional::SafeNow();
+    const QString stamp = VarnekUtiCommon::DateToStamp(now);
+    const QList<QDateTime> starts = slotStarts(now);
+    const QString earliest = VarnekUtiCommon::DateToStamp(*std::min_element(starts.begin(), starts.end()));
+    QHash<QString, int> types;
+    for (EdbRows rows({.table = u"TiUs"_s, .fields = u"Id,TUType"_s}); rows; rows.next())
+        types[rows.text("Id")] = rows.integer("TUType");
+
+    QHash<QString, Slots> byMachine;
+    for (const Mach &machine : machines) {
+        const QList<Tstu> periods = Tstu::LoadPeriod(machine.Id, earliest, stamp);
+        const QList<Piece> pieces = piecesOf(machine.Id, earliest);
+        Slots &figures = byMachine[machine.Id];
+        for (int slot = 0; slot < starts.size(); ++slot)
+            figures[slot] = figuresOf(machine, periods, types, pieces, starts[slot], now);
+        writeOee(u"OEEs"_s, machine.Id, figures, stamp);
+        writeFailuresAndCosts(machine.Id, figures, stamp);
+    }
+    const QHash<QString, QStringList> areas = areaMachines();
+    for (auto area = areas.begin(); area != areas.end(); ++area) {
+        QList<Slots> members;
+        for (const QString &machine : area.value())
+            members << byMachine.value(machine);
+        writeOee(u"OEEL"_s, area.key(), average(members), stamp);
+    }
+}

@@ -1,0 +1,24 @@
+// What each machine and area is doing now, as the screens trust it (tables Macs and LinS).
+#pragma once
+#include "data/machine/Mach.h"
+
+#include <QHash>
+
+class LiveRows {
+public:
+    // Derives the rows of these machines from their records and writes what has changed. Signals are the
+    // coloured marks: they need more questions and may be a few seconds old.
+    enum Depth { StateAndProduct, WithSignals };
+    void derive(const QList<Mach> &machines, Depth depth);
+    // Areas show the worst signal of their machines.
+    void deriveAreas(const QList<Mach> &machines);
+
+    // Control tasks are being launched on the machine: its mark stays as it is meanwhile.
+    void holdControlTasks(const QString &machine, bool hold);
+
+private:
+    void takeStandard(const Mach &machine, Macs &row);
+
+    QStringList m_held;
+    QHash<QString, qint64> m_standardsRead; // by machine, tick counts
+};

@@ -1,0 +1,156 @@
+#include "station/MessageHandler.h"
+
+#include "core/db/VarnekLogWin.h"
+#include "core/db/valuesByKey.h"
+#include "platform/identity.h"
+#include "station/Settings.h"
+#include "station/database.h"
+#include "station/machineStates.h"
+#include "station/workOrders.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// A stamp as the sender gave it, or now.
+QString stampOrNow(const QString &stamp) {
+    return stamp.size() == 14 ? stamp : VarnekUtiCommon::GetNowStamp();
+}
+
+} // namespace
+
+const QHash<QString, MessageHandler::Handler> &MessageHandler::handlers() {
+    static const QHash<QString, Handler> all{
+        {u"[IM]"_s, &MessageHandler::noteProgram},
+        {u"[SO]"_s, &MessageHandler::notePerson},
+        {u"[T2]"_s, &MessageHandler::trace},
+        {u"[OS]"_s, &MessageHandler::changeState},
+        {u"[UL]"_s, &MessageHandler::nothing}, // a change of state follows
+        {u"[SR]"_s, &MessageHandler::renewMachine},
+        {u"[IC]"_s, &MessageHandler::countProduction},
+        {u"[SU]"_s, &MessageHandler::updateOrder},
+        {u"[AP]"_s, &MessageHandler::holdControlTasks},
+        {u"[AS]"_s, &MessageHandler::holdControlTasks},
+        {u"[PD]"_s, &MessageHandler::deleteMachine},
+        {u"[A2]"_s, &MessageHandler::renameAreas},
+        {u"[SC]"_s, &MessageHandler::dropSubscriptions},
+        {u"[TL]"_s, &MessageHandler::alertPerson},
+    };
+    return all;
+}
+
+void MessageHandler::handle(const VarnekCom::Message &message) {
+    if (!message.content.startsWith(u'['))
+        return; // only names the change record
+    const QString code = message.content.left(4);
+    if (const Handler handler = handlers().value(code))
+        return (this->*handler)({message, message.content.mid(5).split(u'|')});
+    // Without the arguments: some hold passwords.
+    VarnekLogWin::WriteLogRecord(VarnekLogWin::HighDetail, u"Central"_s, message.sender + u' ' + code);
+}
+
+// --- Programs and persons
+
+void MessageHandler::noteProgram(const Call &call) {
+    m_status.noteProgram(call.message.sender, call.arguments.join(u' '));
+}
+
+void MessageHandler::notePerson(const Call &call) {
+    m_status.notePerson(call.message.sender, call[0]);
+}
+
+// Person, level, procedure, text
+void MessageHandler::trace(const Call &call) {
+    static const QString host = identity::computerName();
+    database::execute(u"INSERT INTO z9logs (Host,PID,Id_Devi,Proc,DateTime,Type,Text) VALUES (?,?,?,?,?,0,LEFT(?,1024))"_s,
+                      {host, QCoreApplication::applicationPid(), call.message.sender, call[2],
+                       call.message.id.left(14), call.arguments.mid(3).join(u'|')});
+}
+
+void MessageHandler::dropSubscriptions(const Call &call) {
+    database::execute(u"DELETE FROM z9subs WHERE Id_Pers=? AND Occurred=''"_s, {call[0]});
+}
+
+// "Regi" and the id of a message, machine
+void MessageHandler::alertPerson(const Call &call) {
+    const auto destination = edb().query(u"SELECT Destination FROM z9regi WHERE Id=? AND DestinationType=0"_s,
+                                         {call[0].mid(4)});
+    for (int row = 0; destination && row < destination->rowCount(); ++row) {
+        for (const QString &person : destination->text(row, 0).split(u',', Qt::SkipEmptyParts))
+            m_central.tellTerminals(u"[AL]|"_s + person);
+    }
+}
+
+// --- Machines
+
+// Machine, 1 on or 0 off, stamp, force a new period, person, state
+void MessageHandler::changeState(const Call &call) {
+    const QString &machine = call[0];
+    const QString stamp = stampOrNow(call[2]);
+    const bool forceNew = call[3] == u"1"_s;
+    QString state = call[5];
+    const bool isWritten = !state.isEmpty() && !forceNew; // the terminal did it
+    if (!isWritten) {
+        if (state.isEmpty())
+            state = call[1] == u"1"_s ? machineStates::production(machine) : machineStates::unjustified;
+        machineStates::begin(machine, stamp, state, call[4], forceNew);
+    }
+    m_monitor.changed(Monitor::TimeUsage, machine, stamp, call.message.sender);
+}
+
+// Kind, machine, stamp
+void MessageHandler::renewMachine(const Call &call) {
+    m_monitor.changed(Monitor::Kind(call[0].toInt()), call[1], stampOrNow(call[2]), call.message.sender);
+}
+
+// Type of product, machine, stamp, quantity
+void MessageHandler::countProduction(const Call &call) {
+    m_monitor.changed(Monitor::Production, call[1], stampOrNow(call[2]), call.message.sender);
+}
+
+// Machine, product or state, 1 while the tasks are launched
+void MessageHandler::holdControlTasks(const Call &call) {
+    m_monitor.holdControlTasks(call[0], call[2] == u"1"_s);
+}
+
+// What the machine has recorded stays.
+void MessageHandler::deleteMachine(const Call &call) {
+    database::execute(u"DELETE FROM z9lima WHERE Id_Mach=?"_s, {call[0]});
+    database::execute(u"DELETE FROM z9mach WHERE Id=?"_s, {call[0]});
+}
+
+// Old ids, new ids
+void MessageHandler::renameAreas(const Call &call) {
+    const QStringList before = call[0].split(u',', Qt::SkipEmptyParts);
+    const QStringList after = call[1].split(u',', Qt::SkipEmptyParts);
+    for (qsizetype i = 0; i < std::min(before.size(), after.size()); ++i) {
+        database::execute(u"UPDATE z9sche SET Id_Line=? WHERE Id_Line=?"_s, {after[i], before[i]});
+        database::execute(u"UPDATE z9grli SET Id_Line=? WHERE Id_Line=?"_s, {after[i], before[i]});
+    }
+}
+
+// --- Work orders
+
+// Machine, order, status or nothing, person, 0 when the production was just reported, stamp. One sender puts
+// the product first: the order knows its machine. The terminal writes the status itself.
+void MessageHandler::updateOrder(const Call &call) {
+    constexpr int ended = 5;
+    const QString &order = call[1];
+    const auto found = edb().query(u"SELECT MachDate,OrderId FROM z9sche WHERE Id=?"_s, {order});
+    if (!found || found->rowCount() == 0)
+        return;
+    const QString machine = found->text(0, 0).chopped(14);
+    const workOrders::Quantities sum = workOrders::recompute(order);
+    database::execute(u"UPDATE z9scst SET IFlag=0,IDateTime='' WHERE Id2=?"_s, {order});
+    const int status = call[2].toInt();
+    if (status > 2 && settings().isOn(u"RequireGoodFromOrder"_s, false))
+        workOrders::askForGoodQuantity(order);
+    m_monitor.changed(Monitor::Orders, machine, stampOrNow(call[5]), call.message.sender);
+    if (status == ended) {
+        const auto terminals = valuesByKey(
+            {.table = u"DeMa"_s, .where = u"Id_Mach="_s + sqlText(machine)}, "Id_Mach", "Id_Devi");
+        m_central.tellTerminals(terminals.value(machine),
+                                u"[XE]|%1|%2|%3|%4"_s.arg(found->text(0, 1)).arg(qRound64(sum.good)).arg(
+                                    qRound64(sum.scrap)).arg(qRound64(sum.rework)));
+    }
+}

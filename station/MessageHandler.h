@@ -1,0 +1,41 @@
+// What the station does about messages with a code in brackets that are meant for it.
+#pragma once
+#include "station/CentralStation.h"
+#include "station/Monitor.h"
+#include "station/StationStatus.h"
+
+class MessageHandler {
+public:
+    MessageHandler(CentralStation &central, Monitor &monitor, StationStatus &status)
+        : m_central(central), m_monitor(monitor), m_status(status) {}
+
+    // Inside the transaction that takes the message. Throws when the database refuses.
+    void handle(const VarnekCom::Message &message);
+
+private:
+    struct Call {
+        const VarnekCom::Message &message;
+        QStringList arguments;
+        QString operator[](int index) const { return arguments.value(index); }
+    };
+    using Handler = void (MessageHandler::*)(const Call &call);
+    static const QHash<QString, Handler> &handlers();
+
+    void noteProgram(const Call &call);
+    void notePerson(const Call &call);
+    void trace(const Call &call);
+    void changeState(const Call &call);
+    void renewMachine(const Call &call);
+    void countProduction(const Call &call);
+    void updateOrder(const Call &call);
+    void holdControlTasks(const Call &call);
+    void deleteMachine(const Call &call);
+    void renameAreas(const Call &call);
+    void dropSubscriptions(const Call &call);
+    void alertPerson(const Call &call);
+    void nothing(const Call &) {}
+
+    CentralStation &m_central;
+    Monitor &m_monitor;
+    StationStatus &m_status;
+};

@@ -1,0 +1,110 @@
+#include "station/Monitor.h"
+
+#include "core/common/Regional.h"
+#include "station/Settings.h"
+#include "station/database.h"
+#include "station/machineStates.h"
+
+using namespace Qt::StringLiterals;
+
+void Monitor::changed(Kind kind, const QString &machine, const QString &stamp, const QString &sender) {
+    const auto [known, isNew] = m_changes.try_emplace({machine, kind}, Change{stamp, sender});
+    if (isNew)
+        return;
+    known->second.stamp = std::min(known->second.stamp, stamp);
+    if (known->second.sender != sender)
+        known->second.sender.clear();
+}
+
+void Monitor::renew() {
+    if (m_changes.empty())
+        return;
+    const auto changes = std::exchange(m_changes, {});
+    QStringList machines;
+    for (const auto &[what, change] : changes)
+        machines << what.first;
+    machines.removeDuplicates();
+    m_liveRows.derive(Mach::LoadWithStates(machines), LiveRows::WithSignals);
+    m_indicators.machineChanged();
+    for (const auto &[what, change] : changes) {
+        if (tellTerminals)
+            tellTerminals(u"[RE]|%1|%2|%3"_s.arg(QString::number(what.second), what.first, change.stamp),
+                          change.sender);
+    }
+}
+
+void Monitor::tick() {
+    constexpr int signalsEvery = 10;
+    const QList<Mach> machines = Mach::LoadWithStates();
+    changePlannedStates(machines);
+    answerQuickUpdates(machines);
+    if (settings().isOn(u"Simulation"_s, false))
+        simulate(machines);
+    renew();
+    const bool withSignals = m_ticks++ % signalsEvery == 0;
+    const QList<Mach> present = Mach::LoadWithStates();
+    m_liveRows.derive(present, withSignals ? LiveRows::WithSignals : LiveRows::StateAndProduct);
+    if (withSignals)
+        m_liveRows.deriveAreas(present);
+    m_indicators.tick(present);
+}
+
+// A state with a time limit is followed by another one.
+void Monitor::changePlannedStates(const QList<Mach> &machines) {
+    const QString now = VarnekUtiCommon::GetNowStamp();
+    for (const Mach &machine : machines) {
+        const Macs &state = machine.State;
+        if (state.Id_TUlimit.isEmpty() || state.Id_TUlimit > now)
+            continue;
+        DbTransaction transaction;
+        const qint64 taken =
+            database::execute(u"UPDATE z9macs SET Id_TUnext='',Id_TUlimit='' WHERE Id=? AND Id_TUlimit=?"_s,
+                              {machine.Id, state.Id_TUlimit});
+        if (taken == 1 && !state.Id_TUnext.isEmpty())
+            machineStates::begin(machine.Id, state.Id_TUlimit, state.Id_TUnext, u"CENTRAL"_s);
+        transaction.commit();
+        changed(TimeUsage, machine.Id, state.Id_TUlimit);
+    }
+}
+
+void Monitor::simulate(const QList<Mach> &machines) {
+    const QDateTime now = Regional::SafeNow();
+    for (const Mach &machine : machines) {
+        DbTransaction transaction;
+        const Simulation::Change change = m_simulation.step(machine, now);
+        transaction.commit();
+        const QString stamp = VarnekUtiCommon::DateToStamp(now);
+        if (change != Simulation::Nothing)
+            changed(Production, machine.Id, stamp);
+        if (change == Simulation::State)
+            changed(TimeUsage, machine.Id, stamp);
+    }
+}
+
+// Terminals wait for the answer. Bits are changed one by one: the terminal changes others at the same time.
+void Monitor::answerQuickUpdates(const QList<Mach> &machines) {
+    constexpr int slotCount = 3;
+    const auto setBits = [](const Mach &machine, int bits) {
+        database::execute(u"UPDATE z9macs SET QuickUpd=QuickUpd|? WHERE Id=?"_s, {bits, machine.Id});
+    };
+    const QDateTime now = Regional::SafeNow();
+    for (const Mach &machine : machines) {
+        const int request = machine.State.QuickUpd;
+        if (request & 1) {
+            database::execute(u"UPDATE z9macs SET QuickUpd=QuickUpd&~1 WHERE Id=?"_s, {machine.Id});
+            changed(Production, machine.Id, VarnekUtiCommon::DateToStamp(now));
+        }
+        for (int slot = 0; slot < slotCount; ++slot) {
+            const int wanted = 2 << slot, takenUp = 16 << slot, done = 128 << slot;
+            if (!(request & wanted) || (request & done))
+                continue;
+            setBits(machine, takenUp);
+            DbTransaction transaction;
+            const bool isSimulated = settings().isOn(u"Simulation"_s, false);
+            if (isSimulated && m_simulation.record(machine, slot, now))
+                changed(Production, machine.Id, VarnekUtiCommon::DateToStamp(now));
+            setBits(machine, done);
+            transaction.commit();
+        }
+    }
+}

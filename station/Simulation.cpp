@@ -1,0 +1,176 @@
+#include "station/Simulation.h"
+
+#include "core/common/Regional.h"
+#include "core/common/modCommon.h"
+#include "data/machine/Tius.h"
+#include "data/order/Prpr.h"
+#include "data/order/Scst.h"
+#include "data/order/sche.h"
+#include "data/people/Shif.h"
+#include "data/record/Tstu.h"
+#include "station/Settings.h"
+#include "station/database.h"
+#include "station/machineStates.h"
+#include "station/workOrders.h"
+
+#include <QRandomGenerator>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr auto central = "CENTRAL"_L1;
+constexpr double shareOfShortStops = 0.4;
+constexpr double shareOfKnownStops = 0.5;
+
+QRandomGenerator chanceOf(const QString &machine, const QString &stamp) {
+    quint32 seed = 17;
+    for (const QChar c : machine + stamp)
+        seed = seed * 31 + c.unicode();
+    return QRandomGenerator(seed);
+}
+
+bool isRunning(const Mach &machine) {
+    return machine.State.TUTypeCurrent == Tius::Production && !machine.State.Id_TU.isEmpty();
+}
+
+// One of the reasons that this machine may have.
+QString reasonFor(const QString &machine, QRandomGenerator &chance) {
+    const auto reasons = edb().query(
+        u"SELECT z9tius.Id FROM z9tius JOIN z9mtp1 ON z9mtp1.Id=CONCAT(?,'-',z9tius.Id) WHERE z9tius.TUType "
+        "BETWEEN 1 AND 3 AND z9tius.Id<>'FAI' ORDER BY z9tius.Id"_s,
+        {machine});
+    return reasons && reasons->rowCount() > 0 ? reasons->text(chance.bounded(reasons->rowCount()), 0) : QString();
+}
+
+QString badProduct(const QString &product, int slot) {
+    return Prpr::ProdBadRel(product, slot).value(0, slot == 1 ? u"SCRAP"_s : u"REWORK"_s);
+}
+
+} // namespace
+
+Simulation::Simulation(int speed) : m_speed(std::max(1, speed)), m_start(Regional::SafeNow()) {}
+
+// People decide when a machine goes on that they have switched off.
+const Simulation::Plan &Simulation::planFor(const Mach &machine) {
+    const QString &since = machine.State.Id_TUSince;
+    Plan &plan = m_plans[machine.Id];
+    if (plan.since == since)
+        return plan;
+    plan = {since, {}, false};
+    QRandomGenerator chance = chanceOf(machine.Id, since);
+    int seconds = chance.bounded(20 * 60, 60 * 60);
+    if (!isRunning(machine)) {
+        Tstu period;
+        if (!period.GetStatusByTime(machine.Id, since) || period.Id_Author != central)
+            return plan;
+        const bool isShort = chance.generateDouble() < shareOfShortStops;
+        seconds = isShort ? chance.bounded(30, std::max(31, machine.StShort)) : chance.bounded(4 * 60, 30 * 60);
+        plan.becomesKnown = chance.generateDouble() < shareOfKnownStops;
+    }
+    // What began before the station did goes on for a while.
+    plan.end = std::max(VarnekUtiCommon::StampToDate(since), m_start).addSecs(std::max(1, seconds / m_speed));
+    return plan;
+}
+
+bool Simulation::isShift(const QDateTime &now) {
+    constexpr int lookEvery = 60;
+    if (m_shiftLookedUp.isValid() && m_shiftLookedUp.secsTo(now) < lookEvery)
+        return m_isShift;
+    m_shiftLookedUp = now;
+    QDateTime start, end;
+    QString shift;
+    Shif::GetTime({}, now, false, start, end, shift);
+    m_isShift = shift.isEmpty() ? !edb().TableIsNotEmpty(u"Shif"_s) : now >= start && now < end;
+    return m_isShift;
+}
+
+Simulation::Change Simulation::step(const Mach &machine, const QDateTime &now) {
+    const bool isProductive = !VarnekUtiCommon::IsBitSet(machine.ProcessType, 0);
+    if (!isProductive || machine.State.Id_TUSince.isEmpty())
+        return Nothing;
+    const QString stamp = VarnekUtiCommon::DateToStamp(now);
+    const Plan plan = planFor(machine);
+    if (!isRunning(machine)) {
+        if (!plan.end.isValid() || now < plan.end || !isShift(now))
+            return Nothing;
+        endStop(machine, plan, now);
+        return State;
+    }
+    const bool ends = !isShift(now) || (plan.end.isValid() && now >= plan.end);
+    if (ends) {
+        if (settings().isOn(u"DumpProdOnStop"_s, true))
+            recordAll(machine, now);
+        machineStates::begin(machine.Id, stamp, isShift(now) ? machineStates::unjustified : u"UNS"_s, central);
+        return State;
+    }
+    const QDateTime last = std::max(VarnekUtiCommon::StampToDate(machine.State.Id_TUSince),
+                                    m_countedTo[0].value(machine.Id, m_start));
+    if (last.secsTo(now) < settings().number(u"MonProd"_s, 900))
+        return Nothing;
+    return recordAll(machine, now) ? Production : Nothing;
+}
+
+void Simulation::endStop(const Mach &machine, const Plan &plan, const QDateTime &now) {
+    const Macs &state = machine.State;
+    if (state.Id_TU == machineStates::unjustified) {
+        QRandomGenerator chance = chanceOf(machine.Id, state.Id_TUSince + state.Id_TU);
+        const bool isShort = VarnekUtiCommon::StampToDate(state.Id_TUSince).secsTo(now) <= machine.StShort;
+        QString reason;
+        if (isShort)
+            reason = machine.Id_StTU;
+        else if (plan.becomesKnown)
+            reason = reasonFor(machine.Id, chance);
+        if (!reason.isEmpty())
+            database::execute(u"UPDATE z9tstu SET Id_TU=? WHERE MachDate=? AND Id_TU=?"_s,
+                              {reason, machine.Id + state.Id_TUSince, state.Id_TU});
+    }
+    const QString next = state.Id_TU_Prod.isEmpty() ? machineStates::production(machine.Id) : state.Id_TU_Prod;
+    machineStates::begin(machine.Id, VarnekUtiCommon::DateToStamp(now), next, central);
+}
+
+// Counted while the machine produced: each slot has a counter of its own.
+int Simulation::countedPieces(const Mach &machine, int slot, const QDateTime &now) {
+    const Macs &state = machine.State;
+    if (!isRunning(machine) || state.CycleT <= 0)
+        return 0;
+    QDateTime &countedTo = m_countedTo[slot][machine.Id];
+    const QDateTime from =
+        std::max(VarnekUtiCommon::StampToDate(state.Id_TUSince), countedTo.isValid() ? countedTo : m_start);
+    const double luck = chanceOf(machine.Id, VarnekUtiCommon::DateToStamp(from)).generateDouble();
+    const double share[] = {0.85 + 0.15 * luck, 0.03 * luck, 0};
+    const int count = int(double(from.secsTo(now)) * state.CycleQ / state.CycleT * share[slot]);
+    if (count > 0)
+        countedTo = now;
+    return count;
+}
+
+bool Simulation::record(const Mach &machine, int slot, const QDateTime &now) {
+    const QString &good = machine.State.Id_Prod;
+    const int count = good.isEmpty() ? 0 : countedPieces(machine, slot, now);
+    if (count == 0)
+        return false;
+    const QString product = slot == 0 ? good : badProduct(good, slot);
+    const QString stamp = VarnekUtiCommon::DateToStamp(now);
+    sche order;
+    order.ProcessHasOrderInStatus(machine.Id, Scst::Working);
+    database::write(ChangeRecord::insert(u"TSPR"_s)
+                        .key(modCommon::MakeUniqueName(central))
+                        .key(machine.Id + stamp)
+                        .value(order.OrderId)
+                        .key(product)
+                        .value(count)
+                        .value(0)
+                        .value(0)
+                        .value(count)
+                        .key(central)
+                        .value(stamp));
+    if (!order.Id.isEmpty())
+        workOrders::recompute(order.Id);
+    return true;
+}
+
+bool Simulation::recordAll(const Mach &machine, const QDateTime &now) {
+    const bool hasGood = record(machine, 0, now);
+    return record(machine, 1, now) || hasGood;
+}

@@ -1,0 +1,38 @@
+// Machines that live: they produce, stop and start again. What they do is random, but the same for the same
+// machine and moment.
+#pragma once
+#include "data/machine/Mach.h"
+
+#include <QHash>
+
+class Simulation {
+public:
+    // speed: how many times shorter the periods are.
+    explicit Simulation(int speed);
+
+    // What has changed, for the monitor to tell.
+    enum Change { Nothing, Production, State };
+    // To be called for each machine every second.
+    Change step(const Mach &machine, const QDateTime &now);
+    // Records what the machine has made since the last time: 0 good, 1 scrap, 2 rework. False for nothing.
+    bool record(const Mach &machine, int slot, const QDateTime &now);
+
+private:
+    struct Plan {
+        QString since;    // of the period that it is for
+        QDateTime end;    // none: a person decides
+        bool becomesKnown = false; // somebody finds out why the machine stood
+    };
+    const Plan &planFor(const Mach &machine);
+    bool isShift(const QDateTime &now);
+    void endStop(const Mach &machine, const Plan &plan, const QDateTime &now);
+    int countedPieces(const Mach &machine, int slot, const QDateTime &now);
+    bool recordAll(const Mach &machine, const QDateTime &now);
+
+    int m_speed;
+    QDateTime m_start;
+    QHash<QString, Plan> m_plans;             // by machine
+    QHash<QString, QDateTime> m_countedTo[3]; // by slot and machine
+    QDateTime m_shiftLookedUp;
+    bool m_isShift = true;
+};

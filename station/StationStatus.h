@@ -1,0 +1,19 @@
+// The station and its terminals in the list of running programs (table Stat), which the console shows.
+#pragma once
+#include <QString>
+
+class StationStatus {
+public:
+    // Replaces what an earlier run on this computer left.
+    void begin();
+    // False when somebody has asked the station to end.
+    bool isWanted() const;
+    void renew();
+
+    void connectionChanged(const QString &terminal, int port, bool isConnected);
+    void noteProgram(const QString &terminal, const QString &text);
+    void notePerson(const QString &terminal, const QString &person);
+
+private:
+    qint64 m_renewed = 0; // tick count
+};

@@ -1,0 +1,59 @@
+#include "station/TerminalQueue.h"
+
+#include "core/db/EDB.h"
+#include "core/system/RunTimeError.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr int frameHead = 40; // kind, count and destination of a data frame
+
+} // namespace
+
+void TerminalQueue::add(const QString &terminal, const VarnekCom::Message &message) {
+    QString error;
+    if (edb().execute(u"INSERT INTO z9sybu (`To`,Id_Msg,Content,DbOper) VALUES (?,?,?,?)"_s,
+                      {terminal, message.id, message.content, message.change}, &error) != 1)
+        throw RunTimeError(edb().writeError().number, error);
+}
+
+QSet<QString> TerminalQueue::terminalsWithMessages() {
+    QSet<QString> terminals;
+    const auto rows = edb().query(u"SELECT DISTINCT `To` FROM z9sybu"_s);
+    for (int row = 0; rows && row < rows->rowCount(); ++row)
+        terminals.insert(rows->text(row, 0));
+    return terminals;
+}
+
+int TerminalQueue::messageCount(const QString &) {
+    const auto count = edb().query(u"SELECT COUNT(*) FROM z9sybu WHERE `To`=?"_s, {m_terminal});
+    return count ? count->text(0, 0).toInt() : -1;
+}
+
+std::optional<VarnekCom::PacketPart> TerminalQueue::read(const QString &, int atMost, int frameSize) {
+    const auto rows = edb().query(
+        u"SELECT Id,Id_Msg,Content,DbOper FROM z9sybu WHERE `To`=? ORDER BY Id LIMIT "_s +
+            QString::number(std::min(atMost, frameSize / 3)), // no frame holds more
+        {m_terminal});
+    if (!rows)
+        return {};
+    VarnekCom::PacketPart part{m_terminal, {}, 0};
+    m_lastRead.clear();
+    for (int row = 0; row < rows->rowCount(); ++row) {
+        const QString message =
+            rows->text(row, 1) + u'~' + rows->text(row, 2) + u'~' + rows->text(row, 3) + u'~';
+        if (part.count > 0 && frameHead + part.messages.size() + message.size() > frameSize)
+            break;
+        part.messages += message;
+        ++part.count;
+        m_lastRead << rows->text(row, 0);
+    }
+    return part;
+}
+
+int TerminalQueue::removeSent(const QString &packet, int) {
+    if (edb().execute(u"DELETE FROM z9sybu WHERE Id IN ("_s + sqlTextList(m_lastRead) + u')') < 0)
+        return -1;
+    return messageCount(packet);
+}

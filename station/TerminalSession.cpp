@@ -1,0 +1,152 @@
+#include "station/TerminalSession.h"
+
+#include "platform/codepage.h"
+#include "station/Settings.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr int greetingLength = 20; // "#U", company and name; a time may follow
+constexpr int greetingMs = 15'000;
+
+} // namespace
+
+TerminalSession::TerminalSession(QString terminal, Taker taker, QObject *parent)
+    : QObject(parent), m_terminal(std::move(terminal)), m_taker(std::move(taker)),
+      m_protocol(std::make_unique<TerminalQueue>(
+          m_terminal, [this](const VarnekCom::Message &message) { take(message); })) {
+    m_protocol.StrDeviceName = u"CENTRAL"_s;
+    m_protocol.StrDevToFind = m_terminal;
+    connect(&m_protocol, &CommPort::RecDirect, this, &TerminalSession::take);
+    m_restTimer.setSingleShot(true);
+    connect(&m_restTimer, &QTimer::timeout, this, [this] { process(m_cutter.flush()); });
+    connect(&m_server, &QTcpServer::newConnection, this, [this] {
+        while (QTcpSocket *socket = m_server.nextPendingConnection())
+            greet(socket);
+    });
+}
+
+// Only the terminal itself takes the session over: its first frame names it.
+void TerminalSession::greet(QTcpSocket *socket) {
+    connect(socket, &QTcpSocket::disconnected, socket, &QObject::deleteLater);
+    connect(socket, &QTcpSocket::readyRead, this, [this, socket] {
+        if (socket == m_socket)
+            return receive();
+        if (socket->bytesAvailable() < greetingLength)
+            return;
+        const QString greeting = u"#U"_s + CommPort::StrCompanyIdentifier() + m_terminal.rightJustified(8);
+        if (codepage::toText(socket->peek(greetingLength)) == greeting)
+            begin(socket);
+        else
+            socket->abort();
+    });
+    QTimer::singleShot(greetingMs, socket, [this, socket] {
+        if (socket != m_socket)
+            socket->abort();
+    });
+}
+
+void TerminalSession::begin(QTcpSocket *socket) {
+    end();
+    m_socket = socket;
+    socket->setSocketOption(QAbstractSocket::LowDelayOption, 1);
+    connect(socket, &QTcpSocket::disconnected, this, [this, socket] {
+        if (socket == m_socket)
+            end();
+    });
+    m_protocol.LngPortCheckTimeOut = settings().number(u"PortCheckTimeOut"_s, 15);
+    emit connectionChanged();
+    receive();
+    sendOptions();
+}
+
+void TerminalSession::end() {
+    if (!m_socket)
+        return;
+    QTcpSocket *socket = m_socket;
+    m_socket = nullptr;
+    socket->abort();
+    m_restTimer.stop();
+    m_cutter.clear();
+    m_received.clear();
+    m_protocol.Reset();
+    emit connectionChanged();
+}
+
+void TerminalSession::receive() {
+    m_protocol.IntCommTried = 0;
+    process(m_cutter.add(codepage::toText(m_socket->readAll())));
+}
+
+void TerminalSession::process(const QStringList &frames) {
+    for (const QString &frame : frames) {
+        if (m_socket)
+            processFrame(frame);
+    }
+    const int wait = m_cutter.millisecondsToWait();
+    wait > 0 ? m_restTimer.start(wait) : m_restTimer.stop();
+}
+
+void TerminalSession::processFrame(const QString &frame) {
+    // Both sides asked to send at once, and each would wait for the other.
+    if (frame.startsWith(u"#W"_s) && m_protocol.IntCommState() == CommPort::Asking) {
+        m_protocol.Reset();
+        return send(u"#A"_s + central());
+    }
+    if (m_protocol.IntCommState() < CommPort::Sending) {
+        m_protocol.ClearPacketsToSend();
+        m_protocol.AddToPacketsToSend(m_terminal);
+    }
+    const int destinationField = frame.startsWith(u"#D"_s) ? 2 : 1;
+    m_destinations = frame.section(u'~', destinationField, destinationField).trimmed();
+    const int result = m_protocol.Process(frame);
+    // The answer tells the terminal that it may forget its messages.
+    if (!m_received.isEmpty() && !m_taker(std::exchange(m_received, {})))
+        return end();
+    if (result > 0)
+        send(m_protocol.StrOut());
+}
+
+void TerminalSession::take(const VarnekCom::Message &message) {
+    m_received.append({{message.id, m_terminal, message.content, message.change}, m_destinations});
+}
+
+void TerminalSession::send(const QString &frame) {
+    if (m_socket)
+        m_socket->write(codepage::toBytes(frame));
+}
+
+QString TerminalSession::central() const {
+    return CommPort::StrCompanyIdentifier() + m_protocol.StrDeviceName.rightJustified(8);
+}
+
+void TerminalSession::sendOptions() {
+    m_protocol.SendInitiate(settings().deviceOptions());
+    send(m_protocol.StrOut());
+}
+
+void TerminalSession::sendDirect(const VarnekCom::Message &message, const QString &destinations) {
+    if (!m_socket)
+        return;
+    m_protocol.SendDirect(
+        QStringList{message.id, message.sender, destinations, message.content, message.change}.join(u'~'));
+    send(m_protocol.StrOut());
+}
+
+void TerminalSession::supervise(bool hasWaiting) {
+    if (!m_socket)
+        return;
+    switch (m_protocol.CommManage(hasWaiting)) {
+    case CommPort::AskToSend:
+        m_protocol.SendWho(true);
+        return send(m_protocol.StrOut());
+    case CommPort::ShowPresence:
+        m_protocol.SendWho(false);
+        return send(m_protocol.StrOut());
+    case CommPort::ExchangeStalled:
+        return m_protocol.Reset();
+    case CommPort::ConnectionDead:
+        return end();
+    }
+}

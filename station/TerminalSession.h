@@ -1,0 +1,57 @@
+// The port that one terminal has for itself, and the session on it.
+#pragma once
+#include "comm/FrameCutter.h"
+#include "station/TerminalQueue.h"
+
+#include <QPointer>
+#include <QTcpServer>
+#include <QTcpSocket>
+#include <QTimer>
+
+// A message with what its frame says about where it goes.
+struct TerminalMessage : VarnekCom::Message {
+    QString destinations;
+};
+
+class TerminalSession : public QObject {
+    Q_OBJECT
+public:
+    // Stores what the terminal sent; false: the terminal has to send it again.
+    using Taker = std::function<bool(const QList<TerminalMessage> &messages)>;
+    TerminalSession(QString terminal, Taker taker, QObject *parent);
+
+    bool listen(const QHostAddress &address, int port) { return m_server.listen(address, port); }
+    int port() const { return m_server.serverPort(); }
+    QString terminal() const { return m_terminal; }
+    bool isConnected() const { return m_socket; }
+
+    // All three are dropped without a connection.
+    void sendOptions();
+    void sendDirect(const VarnekCom::Message &message, const QString &destinations);
+    // To be called each second.
+    void supervise(bool hasWaiting);
+
+signals:
+    void connectionChanged();
+
+private:
+    void greet(QTcpSocket *socket);
+    void begin(QTcpSocket *socket);
+    void end();
+    void receive();
+    void process(const QStringList &frames);
+    void processFrame(const QString &frame);
+    void take(const VarnekCom::Message &message);
+    void send(const QString &frame);
+    QString central() const;
+
+    QString m_terminal;
+    Taker m_taker;
+    QTcpServer m_server;
+    QPointer<QTcpSocket> m_socket;
+    CommPort m_protocol;
+    FrameCutter m_cutter{m_protocol};
+    QTimer m_restTimer; // for a frame that may go on
+    QString m_destinations; // of the frame that is being taken
+    QList<TerminalMessage> m_received;
+};

@@ -1,0 +1,32 @@
+// Writing as the station does it: whatever is refused ends the work that it belongs to.
+#pragma once
+#include "core/db/Record.h"
+
+namespace database {
+
+// Rows changed. Throws when the server refuses.
+qint64 execute(const QString &statement, const QVariantList &values = {});
+void write(const ChangeRecord &change);
+
+// Writes the columns in which two states of a row differ.
+template <typename T>
+void writeDifference(const T &before, const T &after, const QString &key, const QString &id) {
+    QStringList assignments;
+    QVariantList values;
+    record::forEachColumn<T>([&](const auto &column) {
+        const auto &value = after.*column.member;
+        if (before.*column.member == value)
+            return;
+        assignments << u'`' + QLatin1String(column.name) + QStringLiteral("`=?");
+        if constexpr (std::is_same_v<std::decay_t<decltype(value)>, QString>)
+            values << value;
+        else
+            values << ChangeRecord::numberText(value);
+    });
+    if (!assignments.isEmpty())
+        execute(QStringLiteral("UPDATE %1 SET %2 WHERE %3=?")
+                    .arg(sqlTable(QLatin1String(T::table)), assignments.join(u','), key),
+                values << id);
+}
+
+} // namespace database

@@ -1,0 +1,65 @@
+#include "station/machineStates.h"
+
+#include "core/common/modCommon.h"
+#include "core/db/keyRange.h"
+#include "data/machine/Tius.h"
+#include "data/record/Tstu.h"
+#include "station/database.h"
+
+using namespace Qt::StringLiterals;
+
+namespace machineStates {
+namespace {
+
+void setEnd(Tstu &period, const QString &end) {
+    period.EndTime = end;
+    period.Secs = end.isEmpty() ? 0
+                                : qint32(VarnekUtiCommon::StampToDate(period.StartTime())
+                                             .secsTo(VarnekUtiCommon::StampToDate(end)));
+}
+
+QString nextStart(const QString &machine, const QString &stamp) {
+    const EdbRows next({.table = u"TSTU"_s,
+                        .fields = u"MachDate"_s,
+                        .where = machineRange(machine, stamp),
+                        .orderBy = u"MachDate"_s,
+                        .limit = 1});
+    return next.text("MachDate").right(14);
+}
+
+} // namespace
+
+void begin(const QString &machine, const QString &stamp, const QString &timeUsage, const QString &author,
+           bool forceNew) {
+    Tstu before;
+    const bool hasBefore = before.GetStatusByTime(machine, stamp);
+    const bool startsThere = hasBefore && before.StartTime() == stamp;
+    if (hasBefore && before.Id_TU == timeUsage && (startsThere || !forceNew))
+        return;
+    if (startsThere) {
+        database::execute(u"UPDATE z9tstu SET Id_TU=? WHERE Id=?"_s, {timeUsage, before.Id});
+        return;
+    }
+    Tstu period;
+    period.Id = modCommon::MakeUniqueName(u"CENTRAL"_s);
+    period.MachDate = machine + stamp;
+    period.Id_TU = timeUsage;
+    period.Id_Author = author;
+    period.Created = VarnekUtiCommon::GetNowStamp();
+    setEnd(period, nextStart(machine, stamp));
+    if (hasBefore) {
+        setEnd(before, stamp);
+        database::execute(u"UPDATE z9tstu SET EndTime=?,Secs=? WHERE Id=?"_s,
+                          {before.EndTime, before.Secs, before.Id});
+    }
+    database::write(record::insertion(period));
+}
+
+QString production(const QString &machine) {
+    const auto own = edb().query(u"SELECT z9tius.Id FROM z9tius JOIN z9mtp1 ON z9mtp1.Id=CONCAT(?,'-',z9tius.Id) "
+                                 "WHERE z9tius.TUType=0"_s,
+                                 {machine});
+    return own && own->rowCount() == 1 ? own->text(0, 0) : Tius::GetTUTypeDef(Tius::Production);
+}
+
+} // namespace machineStates

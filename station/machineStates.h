@@ -1,0 +1,17 @@
+// The periods that a machine spends in its states (table TSTU), as the station writes them.
+#pragma once
+#include <QString>
+
+namespace machineStates {
+
+// The state counts from the stamp up to the next period that is recorded. Saying it twice changes nothing.
+// forceNew: a new period also when the machine is in that state already.
+void begin(const QString &machine, const QString &stamp, const QString &timeUsage, const QString &author,
+           bool forceNew = false);
+
+// In which the machine produces when nobody says in which.
+QString production(const QString &machine);
+// A stop that nobody has justified yet.
+inline const QString unjustified = QStringLiteral("FAI");
+
+} // namespace machineStates

@@ -1,0 +1,18 @@
+// What work orders have from production: their quantities (tables Sche and Scst).
+#pragma once
+#include <QString>
+
+namespace workOrders {
+
+// Good, scrap and rework of the order.
+struct Quantities {
+    double good = 0;
+    double scrap = 0;
+    double rework = 0;
+};
+// Adds up what was recorded while the order was worked on, and writes it.
+Quantities recompute(const QString &order);
+// After an order has left the working state: the terminals ask for its good quantity.
+void askForGoodQuantity(const QString &order);
+
+} // namespace workOrders
