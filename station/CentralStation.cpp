@@ -34,11 +34,11 @@ bool isNew(const TerminalMessage &message) {
     const QByteArray whole =
         QStringList{message.sender, message.id, message.content, message.change}.join(u'~').toUtf8();
     QString error;
-    const qint64 added = edb().execute(
-        u"INSERT IGNORE INTO z9syin (Digest,Taken) VALUES (?,?)"_s,
-        {QString::fromLatin1(QCryptographicHash::hash(whole, QCryptographicHash::Sha1).toHex()),
-         VarnekUtiCommon::GetNowStamp()},
-        &error);
+    const qint64 added =
+        edb().execute(u"INSERT IGNORE INTO z9syin (Digest,Taken) VALUES (?,?)"_s,
+                      {QString::fromLatin1(QCryptographicHash::hash(whole, QCryptographicHash::Sha1).toHex()),
+                       VarnekUtiCommon::GetNowStamp()},
+                      &error);
     if (added < 0)
         throw RunTimeError(edb().writeError().number, error);
     return added == 1;
@@ -68,6 +68,7 @@ bool CentralStation::listen(const QHostAddress &address, int port) {
         }
     });
     readTerminals();
+    m_lastOptions = settings().deviceOptions();
     return m_requests.listen(address, port);
 }
 
@@ -98,6 +99,9 @@ TerminalSession *CentralStation::sessionFor(const QString &terminal) {
     for (int offset = 0; offset < mostPorts; ++offset) {
         if (session->listen(m_requests.serverAddress(), takesFreePorts ? 0 : first + offset)) {
             m_sessions[terminal] = session;
+            connect(session, &TerminalSession::connectionChanged, this, [this, session] {
+                emit connectionChanged(session->terminal(), session->port(), session->isConnected());
+            });
             return session;
         }
     }

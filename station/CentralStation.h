@@ -25,6 +25,9 @@ public:
     // After the commit: other programs may see what was done now.
     std::function<void()> taken;
 
+signals:
+    void connectionChanged(const QString &terminal, int port, bool isConnected);
+
 private:
     void answerRequest(QTcpSocket *socket, const QString &request);
     TerminalSession *sessionFor(const QString &terminal);

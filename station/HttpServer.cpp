@@ -78,7 +78,7 @@ void HttpServer::answer(QTcpSocket *socket, const QByteArray &head, const QByteA
     const HttpReply reply = m_handler(parse(head, body));
     socket->readAll();
     socket->write("HTTP/1.1 " + QByteArray::number(reply.status) + (reply.status == 200 ? " OK" : " Error") +
-                  "\r\nContent-Type: " + reply.type + "\r\nContent-Length: " + QByteArray::number(reply.body.size()) +
-                  "\r\nConnection: close\r\n\r\n" + reply.body);
+                  "\r\nContent-Type: " + reply.type + "\r\nContent-Length: " +
+                  QByteArray::number(reply.body.size()) + "\r\nConnection: close\r\n\r\n" + reply.body);
     socket->disconnectFromHost();
 }

@@ -58,9 +58,10 @@ struct Piece {
 };
 
 QList<Piece> piecesOf(const QString &machine, const QString &from) {
-    const auto rows = edb().query(u"SELECT RIGHT(r.MachDate,14),r.QT,p.ProdType FROM z9tspr r JOIN z9prod p ON "
-                                  "p.Id=r.Id_Prod WHERE "_s +
-                                  machineRange(machine, from, {}, u"r.MachDate"_s));
+    const auto rows =
+        edb().query(u"SELECT RIGHT(r.MachDate,14),r.QT,p.ProdType FROM z9tspr r JOIN z9prod p ON "
+                    "p.Id=r.Id_Prod WHERE "_s +
+                    machineRange(machine, from, {}, u"r.MachDate"_s));
     QList<Piece> pieces;
     for (int row = 0; rows && row < rows->rowCount(); ++row)
         pieces.append({VarnekUtiCommon::StampToDate(rows->text(row, 0)), rows->text(row, 1).toDouble(),
@@ -106,8 +107,9 @@ void writeRow(const QString &table, const QString &id, const QList<std::pair<QSt
     QStringList assignments;
     for (const auto &[column, value] : values)
         assignments << column + u'=' + ChangeRecord::numberText(value);
-    database::execute(u"UPDATE %1 SET %2,%3=? WHERE Id=?"_s.arg(sqlTable(table), assignments.join(u','), updateColumn),
-                      {stamp, id});
+    database::execute(
+        u"UPDATE %1 SET %2,%3=? WHERE Id=?"_s.arg(sqlTable(table), assignments.join(u','), updateColumn),
+        {stamp, id});
 }
 
 void writeOee(const QString &table, const QString &id, const Slots &figures, const QString &stamp) {

@@ -27,7 +27,8 @@ struct RowsByMachine {
     RowsByMachine(const QList<Mach> &machines, const Selection &selection) {
         QStringList parts;
         for (const Mach &machine : machines)
-            parts << u"(SELECT "_s + sqlText(machine.Id) + u" AS Machine,"_s + selection(machine) + u" LIMIT 1)"_s;
+            parts << u"(SELECT "_s + sqlText(machine.Id) + u" AS Machine,"_s + selection(machine) +
+                         u" LIMIT 1)"_s;
         rows = edb().query(parts.join(u" UNION ALL "_s));
         if (!rows)
             throw RunTimeError(edb().GetLastError(0), u"The machines' records could not be read"_s);
@@ -56,7 +57,8 @@ quint8 overdueRole(const QString &due, const QDateTime &now) {
     return late <= settings().number(u"MonProd"_s, 900) ? modCommon::YELLOW : modCommon::RED;
 }
 
-void takeState(const Mach &machine, const RowsByMachine &states, const RowsByMachine &productions, Macs &row) {
+void takeState(const Mach &machine, const RowsByMachine &states, const RowsByMachine &productions,
+               Macs &row) {
     row.Id_TU = states.text(machine, 1);
     row.Id_TUSince = states.text(machine, 2);
     row.TUTypeCurrent = row.Id_TU == machineStates::unjustified ? quint8(Tius::Failure)
@@ -98,10 +100,12 @@ void LiveRows::derive(const QList<Mach> &machines, Depth depth) {
     const auto until = [&](const Mach &machine) { return machineUntil(machine.Id, stamp, u"t.MachDate"_s); };
     const QString state = u"t.Id_TU,RIGHT(t.MachDate,14),(SELECT TUType FROM z9tius WHERE Id=t.Id_TU) "
                           "FROM z9tstu t WHERE "_s;
-    const RowsByMachine states(machines, [&](const Mach &machine) { return state + until(machine) + latestFirst; });
+    const RowsByMachine states(machines,
+                               [&](const Mach &machine) { return state + until(machine) + latestFirst; });
     // Types are looked up row by row from the end: a join would read all records of the machine first.
     const RowsByMachine productions(machines, [&](const Mach &machine) {
-        return state + until(machine) + u" AND (SELECT TUType FROM z9tius WHERE Id=t.Id_TU)=0"_s + latestFirst;
+        return state + until(machine) + u" AND (SELECT TUType FROM z9tius WHERE Id=t.Id_TU)=0"_s +
+               latestFirst;
     });
     const RowsByMachine results(machines, [&](const Mach &machine) {
         return u"t.Id,RIGHT(t.MachDate,14),t.Paused,t.Id_Paused,t.Modified,t.Id_Prod,t.PN FROM z9tspr t WHERE "_s +
@@ -143,9 +147,10 @@ void LiveRows::derive(const QList<Mach> &machines, Depth depth) {
         const bool isRunning = row.TUTypeCurrent == Tius::Production && !row.Id_TU.isEmpty();
         // A machine that has just started again has its whole time for the next result.
         const QString last = std::max(row.LastResultWhen, row.Id_TUSince);
-        row.NextPiece = isRunning && !row.LastResultWhen.isEmpty()
-                            ? stampBefore(VarnekUtiCommon::StampToDate(last), -settings().number(u"MonProd"_s, 900))
-                            : QString();
+        row.NextPiece =
+            isRunning && !row.LastResultWhen.isEmpty()
+                ? stampBefore(VarnekUtiCommon::StampToDate(last), -settings().number(u"MonProd"_s, 900))
+                : QString();
         row.Pro_Col = overdueRole(row.NextPiece, now);
         if (depth == WithSignals) {
             row.Sch_Col = overdueRole(orders->text(machine, 1), now);

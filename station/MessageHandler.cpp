@@ -62,9 +62,10 @@ void MessageHandler::notePerson(const Call &call) {
 // Person, level, procedure, text
 void MessageHandler::trace(const Call &call) {
     static const QString host = identity::computerName();
-    database::execute(u"INSERT INTO z9logs (Host,PID,Id_Devi,Proc,DateTime,Type,Text) VALUES (?,?,?,?,?,0,LEFT(?,1024))"_s,
-                      {host, QCoreApplication::applicationPid(), call.message.sender, call[2],
-                       call.message.id.left(14), call.arguments.mid(3).join(u'|')});
+    database::execute(
+        u"INSERT INTO z9logs (Host,PID,Id_Devi,Proc,DateTime,Type,Text) VALUES (?,?,?,?,?,0,LEFT(?,1024))"_s,
+        {host, QCoreApplication::applicationPid(), call.message.sender, call[2], call.message.id.left(14),
+         call.arguments.mid(3).join(u'|')});
 }
 
 void MessageHandler::dropSubscriptions(const Call &call) {
@@ -73,8 +74,8 @@ void MessageHandler::dropSubscriptions(const Call &call) {
 
 // "Regi" and the id of a message, machine
 void MessageHandler::alertPerson(const Call &call) {
-    const auto destination = edb().query(u"SELECT Destination FROM z9regi WHERE Id=? AND DestinationType=0"_s,
-                                         {call[0].mid(4)});
+    const auto destination =
+        edb().query(u"SELECT Destination FROM z9regi WHERE Id=? AND DestinationType=0"_s, {call[0].mid(4)});
     for (int row = 0; destination && row < destination->rowCount(); ++row) {
         for (const QString &person : destination->text(row, 0).split(u',', Qt::SkipEmptyParts))
             m_central.tellTerminals(u"[AL]|"_s + person);
@@ -147,10 +148,11 @@ void MessageHandler::updateOrder(const Call &call) {
         workOrders::askForGoodQuantity(order);
     m_monitor.changed(Monitor::Orders, machine, stampOrNow(call[5]), call.message.sender);
     if (status == ended) {
-        const auto terminals = valuesByKey(
-            {.table = u"DeMa"_s, .where = u"Id_Mach="_s + sqlText(machine)}, "Id_Mach", "Id_Devi");
-        m_central.tellTerminals(terminals.value(machine),
-                                u"[XE]|%1|%2|%3|%4"_s.arg(found->text(0, 1)).arg(qRound64(sum.good)).arg(
-                                    qRound64(sum.scrap)).arg(qRound64(sum.rework)));
+        const auto terminals = valuesByKey({.table = u"DeMa"_s, .where = u"Id_Mach="_s + sqlText(machine)},
+                                           "Id_Mach", "Id_Devi");
+        m_central.tellTerminals(terminals.value(machine), u"[XE]|%1|%2|%3|%4"_s.arg(found->text(0, 1))
+                                                              .arg(qRound64(sum.good))
+                                                              .arg(qRound64(sum.scrap))
+                                                              .arg(qRound64(sum.rework)));
     }
 }

@@ -42,7 +42,8 @@ void checkPerson(const QString &user, const QString &password) {
 // The console's users are accounts of the database.
 void checkAccount(const QString &user, const QString &password) {
     const CompanyState &company = program().company;
-    odbc::Target target = databaseTarget(company.CurrentDBIP, company.CurrentDBPort, company.CurrentCompanyId);
+    odbc::Target target =
+        databaseTarget(company.CurrentDBIP, company.CurrentDBPort, company.CurrentCompanyId);
     target.password = password;
     for (const QString &account : {company.CurrentCompanyId + u'_' + user, user}) {
         target.user = account;
@@ -55,7 +56,8 @@ void checkAccount(const QString &user, const QString &password) {
 QString newSessionId() {
     quint32 words[8];
     QRandomGenerator::system()->fillRange(words);
-    return QString::fromLatin1(QByteArray::fromRawData(reinterpret_cast<const char *>(words), sizeof words).toHex());
+    return QString::fromLatin1(
+        QByteArray::fromRawData(reinterpret_cast<const char *>(words), sizeof words).toHex());
 }
 
 QString personOf(const QString &session) {

@@ -40,7 +40,8 @@ QString reasonFor(const QString &machine, QRandomGenerator &chance) {
         u"SELECT z9tius.Id FROM z9tius JOIN z9mtp1 ON z9mtp1.Id=CONCAT(?,'-',z9tius.Id) WHERE z9tius.TUType "
         "BETWEEN 1 AND 3 AND z9tius.Id<>'FAI' ORDER BY z9tius.Id"_s,
         {machine});
-    return reasons && reasons->rowCount() > 0 ? reasons->text(chance.bounded(reasons->rowCount()), 0) : QString();
+    return reasons && reasons->rowCount() > 0 ? reasons->text(chance.bounded(reasons->rowCount()), 0)
+                                              : QString();
 }
 
 QString badProduct(const QString &product, int slot) {
@@ -65,7 +66,8 @@ const Simulation::Plan &Simulation::planFor(const Mach &machine) {
         if (!period.GetStatusByTime(machine.Id, since) || period.Id_Author != central)
             return plan;
         const bool isShort = chance.generateDouble() < shareOfShortStops;
-        seconds = isShort ? chance.bounded(30, std::max(31, machine.StShort)) : chance.bounded(4 * 60, 30 * 60);
+        seconds =
+            isShort ? chance.bounded(30, std::max(31, machine.StShort)) : chance.bounded(4 * 60, 30 * 60);
         plan.becomesKnown = chance.generateDouble() < shareOfKnownStops;
     }
     // What began before the station did goes on for a while.
@@ -101,7 +103,8 @@ Simulation::Change Simulation::step(const Mach &machine, const QDateTime &now) {
     if (ends) {
         if (settings().isOn(u"DumpProdOnStop"_s, true))
             recordAll(machine, now);
-        machineStates::begin(machine.Id, stamp, isShift(now) ? machineStates::unjustified : u"UNS"_s, central);
+        machineStates::begin(machine.Id, stamp, isShift(now) ? machineStates::unjustified : u"UNS"_s,
+                             central);
         return State;
     }
     const QDateTime last = std::max(VarnekUtiCommon::StampToDate(machine.State.Id_TUSince),
@@ -125,7 +128,8 @@ void Simulation::endStop(const Mach &machine, const Plan &plan, const QDateTime 
             database::execute(u"UPDATE z9tstu SET Id_TU=? WHERE MachDate=? AND Id_TU=?"_s,
                               {reason, machine.Id + state.Id_TUSince, state.Id_TU});
     }
-    const QString next = state.Id_TU_Prod.isEmpty() ? machineStates::production(machine.Id) : state.Id_TU_Prod;
+    const QString next =
+        state.Id_TU_Prod.isEmpty() ? machineStates::production(machine.Id) : state.Id_TU_Prod;
     machineStates::begin(machine.Id, VarnekUtiCommon::DateToStamp(now), next, central);
 }
 

@@ -19,8 +19,8 @@ public:
 
 private:
     struct Plan {
-        QString since;    // of the period that it is for
-        QDateTime end;    // none: a person decides
+        QString since;             // of the period that it is for
+        QDateTime end;             // none: a person decides
         bool becomesKnown = false; // somebody finds out why the machine stood
     };
     const Plan &planFor(const Mach &machine);

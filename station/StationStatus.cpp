@@ -26,8 +26,8 @@ QString host() {
 void addRow(const QString &type, const QString &name, int port, const QString &terminal, bool isConnected) {
     edb().execute(u"REPLACE INTO z9stat (Type,Name,ParamsUni,Host,PID,Id_Devi,Port,Conn,Alive) VALUES "
                   "(?,?,?,?,?,?,?,?,?)"_s,
-                  {type, name, port == 0 ? QString() : QString::number(port), host(), processId(), terminal, port,
-                   int(isConnected), VarnekUtiCommon::GetNowStamp()});
+                  {type, name, port == 0 ? QString() : QString::number(port), host(), processId(), terminal,
+                   port, int(isConnected), VarnekUtiCommon::GetNowStamp()});
 }
 
 void setColumn(const QString &column, const QString &terminal, const QString &value) {
@@ -43,7 +43,8 @@ void StationStatus::begin() {
 }
 
 bool StationStatus::isWanted() const {
-    const auto ends = edb().query(u"SELECT 1 FROM z9stat WHERE Name='CENTRAL' AND PID=? AND ReqEnd=1"_s, {processId()});
+    const auto ends =
+        edb().query(u"SELECT 1 FROM z9stat WHERE Name='CENTRAL' AND PID=? AND ReqEnd=1"_s, {processId()});
     return !ends || ends->rowCount() == 0;
 }
 

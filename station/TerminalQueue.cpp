@@ -32,10 +32,10 @@ int TerminalQueue::messageCount(const QString &) {
 }
 
 std::optional<VarnekCom::PacketPart> TerminalQueue::read(const QString &, int atMost, int frameSize) {
-    const auto rows = edb().query(
-        u"SELECT Id,Id_Msg,Content,DbOper FROM z9sybu WHERE `To`=? ORDER BY Id LIMIT "_s +
-            QString::number(std::min(atMost, frameSize / 3)), // no frame holds more
-        {m_terminal});
+    const auto rows =
+        edb().query(u"SELECT Id,Id_Msg,Content,DbOper FROM z9sybu WHERE `To`=? ORDER BY Id LIMIT "_s +
+                        QString::number(std::min(atMost, frameSize / 3)), // no frame holds more
+                    {m_terminal});
     if (!rows)
         return {};
     VarnekCom::PacketPart part{m_terminal, {}, 0};

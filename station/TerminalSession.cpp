@@ -56,9 +56,9 @@ void TerminalSession::begin(QTcpSocket *socket) {
             end();
     });
     m_protocol.LngPortCheckTimeOut = settings().number(u"PortCheckTimeOut"_s, 15);
+    m_hasOptions = false;
     emit connectionChanged();
     receive();
-    sendOptions();
 }
 
 void TerminalSession::end() {
@@ -106,6 +106,8 @@ void TerminalSession::processFrame(const QString &frame) {
         return end();
     if (result > 0)
         send(m_protocol.StrOut());
+    if (result == CommPort::Present && !m_hasOptions)
+        sendOptions();
 }
 
 void TerminalSession::take(const VarnekCom::Message &message) {
@@ -122,6 +124,7 @@ QString TerminalSession::central() const {
 }
 
 void TerminalSession::sendOptions() {
+    m_hasOptions = true;
     m_protocol.SendInitiate(settings().deviceOptions());
     send(m_protocol.StrOut());
 }

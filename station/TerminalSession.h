@@ -51,7 +51,8 @@ private:
     QPointer<QTcpSocket> m_socket;
     CommPort m_protocol;
     FrameCutter m_cutter{m_protocol};
-    QTimer m_restTimer; // for a frame that may go on
+    QTimer m_restTimer;     // for a frame that may go on
     QString m_destinations; // of the frame that is being taken
     QList<TerminalMessage> m_received;
+    bool m_hasOptions = false; // the terminal, in this session
 };

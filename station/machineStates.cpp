@@ -13,9 +13,11 @@ namespace {
 
 void setEnd(Tstu &period, const QString &end) {
     period.EndTime = end;
-    period.Secs = end.isEmpty() ? 0
-                                : qint32(VarnekUtiCommon::StampToDate(period.StartTime())
-                                             .secsTo(VarnekUtiCommon::StampToDate(end)));
+    period.Secs =
+        end.isEmpty()
+            ? 0
+            : qint32(
+                  VarnekUtiCommon::StampToDate(period.StartTime()).secsTo(VarnekUtiCommon::StampToDate(end)));
 }
 
 QString nextStart(const QString &machine, const QString &stamp) {
@@ -56,9 +58,10 @@ void begin(const QString &machine, const QString &stamp, const QString &timeUsag
 }
 
 QString production(const QString &machine) {
-    const auto own = edb().query(u"SELECT z9tius.Id FROM z9tius JOIN z9mtp1 ON z9mtp1.Id=CONCAT(?,'-',z9tius.Id) "
-                                 "WHERE z9tius.TUType=0"_s,
-                                 {machine});
+    const auto own =
+        edb().query(u"SELECT z9tius.Id FROM z9tius JOIN z9mtp1 ON z9mtp1.Id=CONCAT(?,'-',z9tius.Id) "
+                    "WHERE z9tius.TUType=0"_s,
+                    {machine});
     return own && own->rowCount() == 1 ? own->text(0, 0) : Tius::GetTUTypeDef(Tius::Production);
 }
 

@@ -10,7 +10,8 @@ using namespace Qt::StringLiterals;
 namespace workOrders {
 namespace {
 
-Quantities produced(const QString &orderNumber, const QString &machine, const QString &from, const QString &to) {
+Quantities produced(const QString &orderNumber, const QString &machine, const QString &from,
+                    const QString &to) {
     const auto sums = edb().query(
         u"SELECT p.ProdType,SUM(r.QT) FROM z9tspr r JOIN z9prod p ON p.Id=r.Id_Prod WHERE r.PN=? AND "_s +
             machineRange(machine, from, to, u"r.MachDate"_s) + u" GROUP BY p.ProdType"_s,
@@ -52,8 +53,9 @@ Quantities recompute(const QString &order) {
 }
 
 void askForGoodQuantity(const QString &order) {
-    database::execute(u"UPDATE z9scst SET NeedGoodQt=1 WHERE Id2=? AND Status=? ORDER BY Created DESC LIMIT 1"_s,
-                      {order, int(Scst::Working)});
+    database::execute(
+        u"UPDATE z9scst SET NeedGoodQt=1 WHERE Id2=? AND Status=? ORDER BY Created DESC LIMIT 1"_s,
+        {order, int(Scst::Working)});
 }
 
 } // namespace workOrders

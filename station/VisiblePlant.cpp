@@ -1,0 +1,99 @@
+#include "station/VisiblePlant.h"
+
+#include "core/db/valuesByKey.h"
+#include "data/people/Pers.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+QSet<QString> values(const char *table, const char *column, const QString &wanted, const char *value) {
+    QSet<QString> found;
+    for (EdbRows rows(
+             {.table = QLatin1String(table), .where = QLatin1String(column) + u'=' + sqlText(wanted)});
+         rows; rows.next())
+        found.insert(rows.text(value));
+    return found;
+}
+
+} // namespace
+
+VisiblePlant::VisiblePlant(const PlantTree::Request &request)
+    : m_isRecursive(request.recursive), m_areas(values("PeLi", "Id_Pers", request.person, "Id_Line")),
+      m_machines(values("PeMa", "Id_Pers", request.person, "Id_Mach")),
+      m_below(valuesByKey({.table = u"LiLi"_s}, "Id_Line1", "Id_Line2")),
+      m_machinesOf(valuesByKey({.table = u"LiMa"_s,
+                                .fields = u"z9lima.Id_Line,z9lima.Id_Mach"_s,
+                                .join1 = u"Mach"_s,
+                                .whereJoin1 = u"z9lima.Id_Mach=z9mach.Id"_s,
+                                .orderBy = u"z9mach.Order,z9mach.Id"_s},
+                               "Id_Line", "Id_Mach")) {
+    if (!CurrentPerson().HasRole(Pers::NeedsNoClockIn)) {
+        m_areas.intersect(values("DeLi", "Id_Devi", request.device, "Id_Line"));
+        m_machines.intersect(values("DeMa", "Id_Devi", request.device, "Id_Mach"));
+    }
+    m_areas -= values("Line", "Archived", u"1"_s, "Id");
+    if (request.area.isEmpty())
+        addTop();
+    else if (request.area == noArea())
+        addMachines(machinesWithoutArea(), u'|' + noArea());
+    else if (m_areas.contains(request.area))
+        addBelow(request.area, pathTo(request.area));
+}
+
+void VisiblePlant::addTop() {
+    addBelow(u"*"_s, {});
+    const QStringList others = machinesWithoutArea();
+    if (others.isEmpty())
+        return;
+    if (m_entries.isEmpty())
+        return addMachines(others, {});
+    m_entries.append({{}, noArea(), Area});
+    if (m_isRecursive)
+        addMachines(others, u'|' + noArea());
+}
+
+void VisiblePlant::addBelow(const QString &area, const QString &path) {
+    for (const QString &inner : m_below.value(area)) {
+        const bool isCircle = path.split(u'|').contains(inner);
+        if (!m_areas.contains(inner) || isCircle)
+            continue;
+        m_entries.append({path, inner, Area});
+        if (m_isRecursive)
+            addBelow(inner, path + u'|' + inner);
+    }
+    addMachines(m_machinesOf.value(area), path);
+}
+
+void VisiblePlant::addMachines(const QStringList &machines, const QString &path) {
+    for (const QString &machine : machines) {
+        if (m_machines.contains(machine))
+            m_entries.append({path, machine, Machine});
+    }
+}
+
+QStringList VisiblePlant::machinesWithoutArea() const {
+    const auto rows = edb().query(
+        u"SELECT Id FROM z9mach WHERE Id NOT IN (SELECT Id_Mach FROM z9lima) ORDER BY `Order`,Id"_s);
+    QStringList machines;
+    for (int row = 0; rows && row < rows->rowCount(); ++row) {
+        if (const QString machine = rows->text(row, 0); m_machines.contains(machine))
+            machines << machine;
+    }
+    return machines;
+}
+
+// One way that leads there from the top.
+QString VisiblePlant::pathTo(const QString &area) const {
+    QStringList way{area};
+    const auto parentOfFirst = [&] {
+        for (auto parent = m_below.begin(); parent != m_below.end(); ++parent) {
+            if (parent.key() != u"*" && parent->contains(way.first()) && !way.contains(parent.key()))
+                return parent.key();
+        }
+        return QString();
+    };
+    for (QString parent = parentOfFirst(); !parent.isEmpty(); parent = parentOfFirst())
+        way.prepend(parent);
+    return u'|' + way.join(u'|');
+}

@@ -1,0 +1,133 @@
+// The services beside the programs, for one company: central station, machine monitor and server API.
+#include "core/system/DatabaseSettings.h"
+#include "data/machine/Mach.h"
+#include "platform/paths.h"
+#include "station/MessageHandler.h"
+#include "station/ServerApi.h"
+#include "station/Settings.h"
+
+#include <QCommandLineParser>
+#include <QCoreApplication>
+#include <iostream>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+class Arguments {
+public:
+    Arguments() {
+        m_parser.addHelpOption();
+        m_parser.addOptions(
+            {{u"db"_s, u"Server of the company's database"_s, u"host:port"_s},
+             {u"company"_s, u"Its ten digits"_s, u"id"_s, u"0000000001"_s},
+             {u"http"_s, u"Port of the server API; 0 takes a free one"_s, u"port"_s, u"8080"_s},
+             {u"listen"_s, u"Address to listen on. Terminals log in without a password: keep it private"_s,
+              u"address"_s, u"127.0.0.1"_s},
+             {u"speed"_s, u"How many times faster the simulated machines live"_s, u"factor"_s, u"1"_s},
+             {u"only"_s, u"Parts to run: central, monitor, http"_s, u"list"_s, u"central,monitor,http"_s}});
+        m_parser.process(*QCoreApplication::instance());
+    }
+    QString text(const QString &name) const { return m_parser.value(name); }
+    int number(const QString &name) const { return text(name).toInt(); }
+    bool runs(const QString &part) const { return text(u"only"_s).split(u',').contains(part); }
+
+private:
+    QCommandLineParser m_parser;
+};
+
+// The user and password come from the machine's settings. False with a message when nothing opens.
+bool openCompany(const Arguments &arguments) {
+    DatabaseAccount &account = program().account;
+    readDatabaseSettings(paths::clientFolder() + u"/database.ini"_s, account);
+    CompanyState &company = program().company;
+    const QString server = arguments.text(u"db"_s);
+    company.CurrentCompanyId = arguments.text(u"company"_s);
+    company.CurrentDBIP = server.isEmpty() ? account.host : server.section(u':', 0, 0);
+    company.CurrentDBPort = server.contains(u':') ? server.section(u':', 1).toInt() : account.port;
+    QString version, error;
+    int build = 0;
+    bool forceUpdate = false;
+    edb().InitializeWin(company.CurrentDBIP, company.CurrentDBPort, company.CurrentCompanyId, version, build,
+                        forceUpdate, error);
+    if (error.isEmpty() && settings().read())
+        return true;
+    std::cerr << "The company's database can't be opened. " << error.toStdString() << std::endl;
+    return false;
+}
+
+// One company's services together.
+class Station : public QObject {
+public:
+    explicit Station(const Arguments &arguments)
+        : m_runsMonitor(arguments.runs(u"monitor"_s)), m_monitor(arguments.number(u"speed"_s)) {
+        m_central.handle = [this](const VarnekCom::Message &message) { m_handler.handle(message); };
+        m_central.taken = [this] { guarded([this] { m_monitor.renew(); }); };
+        m_monitor.tellTerminals = [this](const QString &content, const QString &except) {
+            m_central.tellTerminals(content, except);
+        };
+        connect(&m_central, &CentralStation::connectionChanged, this,
+                [this](const QString &terminal, int port, bool isConnected) {
+                    m_status.connectionChanged(terminal, port, isConnected);
+                });
+        connect(&m_timer, &QTimer::timeout, this, [this] { tick(); });
+    }
+
+    bool start(const Arguments &arguments) {
+        const QHostAddress address(arguments.text(u"listen"_s));
+        if (arguments.runs(u"central"_s) &&
+            !m_central.listen(address, settings().number(u"PortBase"_s, 1001)))
+            return fail(u"terminals"_s);
+        if (arguments.runs(u"http"_s) && !m_http.listen(address, quint16(arguments.number(u"http"_s))))
+            return fail(u"the server API"_s);
+        m_status.begin();
+        m_timer.start(1000);
+        std::cout << "Ready on " << address.toString().toStdString() << ", terminals " << m_central.port()
+                  << ", http " << m_http.serverPort() << std::endl;
+        return true;
+    }
+
+private:
+    static bool fail(const QString &what) {
+        std::cerr << "The port for " << what.toStdString() << " is in use." << std::endl;
+        return false;
+    }
+    // What the database refuses now is done again in a second.
+    template <typename Work>
+    static void guarded(const Work &work) {
+        try {
+            work();
+        } catch (const RunTimeError &failure) {
+            qWarning().noquote() << failure.description();
+        }
+    }
+    void tick() {
+        guarded([] { settings().read(); });
+        guarded([this] { m_central.tick(); });
+        if (m_runsMonitor)
+            guarded([this] { m_monitor.tick(); });
+        m_status.renew();
+        if (!m_status.isWanted())
+            QCoreApplication::quit();
+    }
+
+    bool m_runsMonitor;
+    StationStatus m_status;
+    CentralStation m_central;
+    Monitor m_monitor;
+    MessageHandler m_handler{m_central, m_monitor, m_status};
+    ServerApi m_api;
+    HttpServer m_http{[this](const HttpRequest &request) { return m_api.answer(request); }};
+    QTimer m_timer;
+};
+
+} // namespace
+
+int main(int argc, char **argv) {
+    QCoreApplication app(argc, argv);
+    const Arguments arguments;
+    if (!openCompany(arguments))
+        return 1;
+    Station station(arguments);
+    return station.start(arguments) ? QCoreApplication::exec() : 1;
+}

@@ -1,0 +1,108 @@
+#include "tests/station/StationProgram.h"
+#include "tests/station/TerminalWire.h"
+#include "tests/support/ScratchDatabase.h"
+
+using namespace Qt::StringLiterals;
+
+// Three terminals, the last one with copies of the tables.
+class CentralStationTest : public DatabaseTest {
+protected:
+    CentralStationTest() {
+        database().run(u"INSERT INTO z9devi (Id,KI) VALUES ('T01',0),('T02',0),('T03',1);"
+                       "INSERT INTO z9conf VALUES ('CENTRAL','ExternalHelpURL','http://help/a b]')"_s);
+        station = std::make_unique<StationProgram>();
+    }
+    std::unique_ptr<StationProgram> station;
+};
+
+TEST_F(CentralStationTest, ExchangesMessagesInBothDirections) {
+    for (const bool sendsSingleBytes : {false, true}) {
+        TerminalWire terminal(station->port(), u"T01"_s);
+        EXPECT_EQ(terminal.greeting,
+                  u"#H0000000001 CENTRAL#I000000000102048~1~480~900~0~0~0~0~~0~0~1~~~~~~~~~~~90~0~0~~~1"
+                  "~0~1~0~0~~~0~0~1~1~0~0~0~0~0~~~ZREPORTS_CACHE~~10000~http://help/a%20b~1~7~0~0~1~0~1]"_s);
+        terminal.sendsSingleBytes = sendsSingleBytes;
+        terminal.send(u"#I0000000001020481]#W0000000001     T01"_s);
+        EXPECT_EQ(terminal.readUntil(u"CENTRAL"_s), u"#T0000000001 CENTRAL"_s);
+        database().run(
+            u"INSERT INTO z9sybu (`To`,Id_Msg,Content) VALUES "
+            "('T01','20240105080000','[RE]|0|M1|20240105075500'),('T01','20240105080001','[AL]|ANA')"_s);
+        terminal.send(u"#S000001"_s);
+        EXPECT_EQ(terminal.readUntil(u"#R000001"_s), u"#R000001"_s);
+        terminal.send(u"#N000001~CENTRAL~20240105080000~[SC]|ANA~~"_s);
+        EXPECT_EQ(terminal.readUntil(u"T01"_s), u"#O000001!S000002T01"_s);
+        terminal.send(u"#R000002"_s);
+        EXPECT_EQ(terminal.readUntil(u"ANA~~"_s),
+                  u"#N000002~T01~20240105080000~[RE]|0|M1|20240105075500~~20240105080001~[AL]|ANA~~"_s);
+        terminal.send(u"#O000002"_s);
+        terminal.synchronize();
+        EXPECT_EQ(database().run(u"SELECT COUNT(*) FROM z9sybu"_s), u"0\n"_s);
+    }
+}
+
+TEST_F(CentralStationTest, RefusesStrangersAndEndlessFrames) {
+    const auto otherCompany = TerminalWire::call(station->port(), u"#P0000000002T01"_s);
+    const auto otherDevice = TerminalWire::call(station->port(), u"#P0000000001T99"_s);
+    const auto endless = TerminalWire::call(station->port(), u"#P"_s + QString(100'000, u'0'));
+    const int port = TerminalWire::requestPort(station->port(), u"T01"_s);
+    EXPECT_EQ(port,
+              TerminalWire::requestPort(station->port(), u"T01"_s)); // the others had their answers before
+    EXPECT_FALSE(otherCompany->waitForReadyRead(0));
+    EXPECT_FALSE(otherDevice->waitForReadyRead(0));
+    EXPECT_TRUE(endless->waitForDisconnected(10'000));
+
+    TerminalWire terminal(station->port(), u"T01"_s);
+    const auto stranger = TerminalWire::call(port, u"#U0000000001     T02"_s);
+    EXPECT_TRUE(stranger->waitForDisconnected(10'000));
+
+    terminal.send(u"#N000001~CENTRAL~"_s + QString(50'000, u'x'));
+    terminal.send(u"#D0000000002"_s + u"1~T01~CENTRAL~[T2]|ANA|0|P|foreign~]"_s);
+    terminal.direct(u"20240105080000"_s, u"CENTRAL"_s, u"[T2]|ANA|0|P|own"_s);
+    EXPECT_EQ(database().run(u"SELECT Id_Devi,Proc,DateTime,Text FROM z9logs WHERE Proc='P'"_s),
+              u"T01\tP\t20240105080000\town\n"_s);
+}
+
+TEST_F(CentralStationTest, PassesChangesOnWithoutDoingThemAgain) {
+    TerminalWire first(station->port(), u"T01"_s);
+    TerminalWire second(station->port(), u"T02"_s);
+    // The terminal has written it, and somebody else has changed it since.
+    database().run(u"INSERT INTO z9unit (Id,`Order`) VALUES ('PCS',9)"_s);
+    const QString change = u"Unit\tUO\tOrder=1\tId=PCS"_s;
+    EXPECT_EQ(first.direct(u"20240105080000"_s, u"1"_s, u"Upd Unit PCS"_s, change), u""_s);
+    EXPECT_EQ(second.synchronize(), u"#D000000000120240105080000~T01~1~Upd Unit PCS~"_s + change + u']');
+    EXPECT_EQ(database().run(u"SELECT `Order` FROM z9unit"_s), u"9\n"_s);
+    EXPECT_EQ(database().run(u"SELECT `To`,Id_Msg,Content FROM z9sybu"_s),
+              u"T03\t20240105080000\tUpd Unit PCS\n"_s);
+
+    // Who works on copies leaves the shared database to the station; a repeated message is done once.
+    TerminalWire third(station->port(), u"T03"_s);
+    const QString insertion = u"Unit\tI\tBOX|2\t"_s;
+    for (int repeated = 0; repeated < 2; ++repeated) {
+        third.direct(u"20240105080001"_s, u"1"_s, u"New Unit BOX"_s, insertion);
+        database().run(u"UPDATE z9unit SET `Order`=`Order`+1 WHERE Id='BOX'"_s);
+    }
+    EXPECT_EQ(database().run(u"SELECT `Order` FROM z9unit WHERE Id='BOX'"_s), u"4\n"_s);
+    EXPECT_EQ(first.synchronize().count(u"New Unit BOX"_s), 1);
+}
+
+// A message that the database refuses now comes again; one that it can never take does not hold up the
+// others.
+TEST_F(CentralStationTest, GoesOnAfterAChangeThatCannotBeDone) {
+    TerminalWire terminal(station->port(), u"T01"_s);
+    terminal.direct(u"20240105080000"_s, u"CENTRAL"_s, u"[SM]"_s, u"Nothing\tI\tA\t"_s);
+    terminal.direct(u"20240105080001"_s, u"CENTRAL"_s, u"[SM]"_s, u"Unit\tIU\tPCS|3\tId=PCS"_s);
+    EXPECT_EQ(database().run(u"SELECT Id,`Order` FROM z9unit"_s), u"PCS\t3\n"_s);
+}
+
+TEST_F(CentralStationTest, DeliversMessagesFromTheDatabase) {
+    TerminalWire terminal(station->port(), u"T01"_s);
+    database().run(
+        u"INSERT INTO z9msgs (Id_Dest,Subject,Prior) VALUES ('T01','[GS]|1|2',1),('T01','[EA]',0)"_s);
+    EXPECT_EQ(terminal.readUntil(u"CENTRAL"_s), u"#W0000000001 CENTRAL"_s);
+    terminal.send(u"#T0000000001     T01"_s);
+    EXPECT_EQ(terminal.readUntil(u"2"_s), u"#S000002"_s);
+    terminal.send(u"#R000002"_s);
+    const QString data = terminal.readUntil(u"2~~"_s);
+    EXPECT_TRUE(data.indexOf(u"[EA]"_s) < data.indexOf(u"[GS]|1|2"_s)) << data.toStdString();
+    EXPECT_EQ(database().run(u"SELECT COUNT(*) FROM z9msgs WHERE Processed=''"_s), u"0\n"_s);
+}

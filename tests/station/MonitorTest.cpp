@@ -1,0 +1,119 @@
+#include "core/common/VarnekUtiCommon.h"
+#include "core/system/ProgramState.h"
+#include "data/machine/Macs.h"
+#include "tests/station/StationProgram.h"
+#include "tests/station/TerminalWire.h"
+#include "tests/support/ScratchDatabase.h"
+
+using namespace Qt::StringLiterals;
+
+class MonitorTest : public DatabaseTest {
+protected:
+    MonitorTest() { database().fillWithExamplePlant(); }
+
+    QString value(const QString &question) { return database().run(question).chopped(1); }
+    // Asks until the answer is that; gives the last one.
+    QString waitFor(const QString &question, const QString &answer) {
+        QElapsedTimer time;
+        time.start();
+        QString last = value(question);
+        while (last != answer && time.elapsed() < 10'000)
+            last = value(question);
+        return last;
+    }
+    static QString stamp(int minutesAgo) {
+        return VarnekUtiCommon::DateToStamp(
+            VarnekUtiCommon::StampToDate(VarnekUtiCommon::GetNowStamp()).addSecs(-60 * minutesAgo));
+    }
+};
+
+TEST_F(MonitorTest, SwitchesAMachineOffOnce) {
+    const StationProgram station;
+    TerminalWire terminal(station.port(), u"TERM1"_s);
+    TerminalWire other(station.port(), u"TERM2"_s);
+    const QString before = value(u"SELECT Id_TU FROM z9macs WHERE Id='IM01'"_s);
+    const QString off = stamp(1);
+    for (const QString &id : {stamp(0), stamp(0) + u"2"_s})
+        terminal.direct(id, u"CENTRAL"_s, u"[OS]|IM01|0|"_s + off + u"|0|ANA"_s);
+    EXPECT_EQ(
+        value(
+            u"SELECT Id_TU,RIGHT(MachDate,14),EndTime,Secs,Id_Author FROM z9tstu WHERE MachDate LIKE 'IM01%' "
+            "ORDER BY MachDate DESC LIMIT 1"_s),
+        u"FAI\t"_s + off + u"\t\t0\tANA"_s);
+    EXPECT_EQ(
+        value(
+            u"SELECT Id_TU,EndTime FROM z9tstu WHERE MachDate LIKE 'IM01%' ORDER BY MachDate DESC LIMIT 1,1"_s),
+        before + u'\t' + off);
+    EXPECT_EQ(value(u"SELECT Id_TU,Id_TUSince,TUTypeCurrent FROM z9macs WHERE Id='IM01'"_s),
+              u"FAI\t"_s + off + u"\t3"_s);
+    EXPECT_TRUE(other.synchronize().contains(u"[RE]|1|IM01|"_s + off));
+    EXPECT_FALSE(terminal.synchronize().contains(u"[RE]"_s));
+
+    terminal.direct(stamp(0), u"CENTRAL"_s, u"[OS]|IM01|1|"_s + stamp(0) + u"|0|ANA"_s);
+    EXPECT_EQ(value(u"SELECT Id_TU FROM z9macs WHERE Id='IM01'"_s), u"PRO"_s);
+}
+
+TEST_F(MonitorTest, ShowsTheProductOfTheLastResultAndAddsItToTheOrder) {
+    const StationProgram station;
+    TerminalWire terminal(station.port(), u"TERM1"_s);
+    const QString order =
+        value(u"SELECT Id,OrderId,QT FROM z9sche WHERE Status=2 AND MachDate LIKE 'AS01%'"_s);
+    const QString id = order.section(u'\t', 0, 0), number = order.section(u'\t', 1, 1), now = stamp(0);
+    database().run(
+        u"INSERT INTO z9tspr (Id,MachDate,PN,Id_Prod,QT) VALUES ('R1','AS01%1','%2','PUMP150',1000),"
+        "('R2','AS01%1','%2','SCRAP',100)"_s.arg(now, number));
+    terminal.direct(now, u"CENTRAL"_s, u"[IC]|0|AS01|%1|1000"_s.arg(now));
+    EXPECT_EQ(value(u"SELECT Id_Prod,Id_ProdSince,LastResultId FROM z9macs WHERE Id='AS01'"_s),
+              u"PUMP150\t%1\tR1"_s.arg(now));
+    terminal.direct(now, u"CENTRAL"_s, u"[SU]|AS01|%1||ANA|0|%2"_s.arg(id, now));
+    EXPECT_EQ(value(u"SELECT QT FROM z9sche WHERE Id='%1'"_s.arg(id)).toDouble(),
+              order.section(u'\t', 2).toDouble() + 900);
+}
+
+TEST_F(MonitorTest, AnswersQuickUpdates) {
+    const StationProgram station;
+    database().run(u"UPDATE z9macs SET QuickUpd=1+2+8 WHERE Id='IM01'"_s);
+    EXPECT_EQ(waitFor(u"SELECT QuickUpd FROM z9macs WHERE Id='IM01'"_s,
+                      QString::number(2 + 8 + 16 + 64 + 128 + 512)),
+              u"730"_s);
+}
+
+TEST_F(MonitorTest, ComputesIndicatorsOfMachinesAndAreas) {
+    database().run(
+        u"UPDATE z9oees SET OEE1TT=0,OEE1A=0,OEE1P=0,OEE1Q=0,OEELastUpdate='';"
+        "UPDATE z9oeel SET OEE1TT=0,OEE1A=0,OEELastUpdate='';UPDATE z9mtb2 SET MTBFLastUpdate=''"_s);
+    const StationProgram station;
+    EXPECT_EQ(waitFor(u"SELECT COUNT(*) FROM z9oeel WHERE OEELastUpdate<>''"_s,
+                      value(u"SELECT COUNT(*) FROM z9line"_s)),
+              value(u"SELECT COUNT(*) FROM z9line"_s));
+    // The last four hours of a machine that has been standing unscheduled for three of them.
+    const QStringList figures =
+        value(u"SELECT OEE1TT,OEE1A,OEE1P,OEE1Q FROM z9oees WHERE Id='PK02'"_s).split(u'\t');
+    EXPECT_NEAR(figures[0].toDouble(), 50 * 60, 10);
+    for (const QString &factor : figures.mid(1)) {
+        EXPECT_GE(factor.toDouble(), 0);
+        EXPECT_LT(factor.toDouble(), 1.5);
+    }
+    EXPECT_EQ(
+        value(
+            u"SELECT COUNT(*) FROM z9oees WHERE OEE2A NOT BETWEEN 0.3 AND 1 OR OEE2P NOT BETWEEN 0.5 AND 1.2 "
+            "OR OEE2Q NOT BETWEEN 0.9 AND 1"_s),
+        u"0"_s);
+}
+
+TEST_F(MonitorTest, LetsMachinesLive) {
+    database().run(u"REPLACE INTO z9conf VALUES ('CENTRAL','Simulation','1'),('CENTRAL','MonProd','2');"
+                   "UPDATE z9mtp2 SET CycleT=0.1"_s);
+    const QString begin = stamp(0);
+    const StationProgram station({u"--speed=1000"_s});
+    const QString changes = u"SELECT COUNT(*)>20 FROM z9tstu WHERE RIGHT(MachDate,14)>'%1'"_s.arg(begin);
+    EXPECT_EQ(waitFor(changes, u"1"_s), u"1"_s);
+    EXPECT_EQ(value(u"SELECT COUNT(*)>0 FROM z9tspr WHERE RIGHT(MachDate,14)>'%1'"_s.arg(begin)), u"1"_s);
+    // Periods touch, and only the last one of a machine is open.
+    EXPECT_EQ(
+        value(u"SELECT COUNT(*) FROM z9tstu a WHERE CASE WHEN EndTime='' THEN EXISTS (SELECT 1 FROM z9tstu b "
+              "WHERE LEFT(b.MachDate,4)=LEFT(a.MachDate,4) AND b.MachDate>a.MachDate) ELSE NOT EXISTS "
+              "(SELECT 1 "
+              "FROM z9tstu b WHERE b.MachDate=CONCAT(LEFT(a.MachDate,4),a.EndTime)) END"_s),
+        u"0"_s);
+}

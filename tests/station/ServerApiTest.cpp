@@ -1,0 +1,105 @@
+#include "comm/JsonBag.h"
+#include "comm/RestClient.h"
+#include "comm/VarnekDev.h"
+#include "core/common/modCommon.h"
+#include "core/system/ProgramState.h"
+#include "data/area/Line.h"
+#include "data/machine/Mach.h"
+#include "tests/station/StationProgram.h"
+#include "tests/support/ScratchDatabase.h"
+
+using namespace Qt::StringLiterals;
+
+class ServerApiTest : public DatabaseTest {
+protected:
+    ServerApiTest() {
+        database().fillWithExamplePlant();
+        station = std::make_unique<StationProgram>(QStringList{u"--only=http"_s});
+        host = u"http://127.0.0.1:%1/"_s.arg(station->httpPort());
+        program().company.CurrentAPIHostClient = host;
+    }
+    QString openSession(const QString &user, const QString &password, const QString &device = u"TERM1"_s) {
+        return VarnekDev::OpenApiSession(user, password, device, u"0000000001"_s, error);
+    }
+    JsonBagPtr tree(const QString &session, const QString &query) {
+        RestClient client;
+        client.setAPIHost(host);
+        auto reply = std::make_shared<JsonBag>();
+        reply->setJSON(client.GetRequest(
+            u"tree"_s, u"version=2&company=0000000001&session=%1&%2"_s.arg(session, query)));
+        return reply;
+    }
+    static QStringList texts(const JsonBagPtr &data, const char *array) {
+        QStringList list;
+        const JsonBagPtr items = data->Item(array).toDocument();
+        for (int i = 1; i <= items->Count(); ++i)
+            list << items->Item(i).toString();
+        return list;
+    }
+
+    std::unique_ptr<StationProgram> station;
+    QString host;
+    QString error;
+};
+
+TEST_F(ServerApiTest, OpensSessionsForPersonsAndAccounts) {
+    EXPECT_EQ(openSession(u"ADMIN"_s, u"wrong"_s), u""_s);
+    EXPECT_EQ(error, modCommon::LookupLangText(u"8"_s, u"en"_s));
+    EXPECT_EQ(openSession(u"NOBODY"_s, u""_s), u""_s);
+    const QString session = openSession(u"ADMIN"_s, u"test"_s);
+    EXPECT_FALSE(session.isEmpty()) << error.toStdString();
+    EXPECT_EQ(database().run(u"SELECT Hash FROM z9sess WHERE Id_Pers='ADMIN'"_s), session + u'\n');
+    EXPECT_EQ(tree(session, u"device=TERM1"_s)->Item("status").toInt(), 0);
+
+    EXPECT_TRUE(VarnekDev::CloseApiSession(session, u"0000000001"_s, error));
+    EXPECT_EQ(tree(session, u"device=TERM1"_s)->Item("message").toString(), u"session unknown"_s);
+
+    const DatabaseAccount &account = program().account;
+    EXPECT_EQ(openSession(account.user, u"wrong"_s, u"CENTRAL"_s), u""_s);
+    EXPECT_NE(openSession(account.user, account.password, u"CENTRAL"_s), u""_s);
+
+    database().run(u"UPDATE z9pers SET Expire='20240101000000' WHERE Id='ADMIN'"_s);
+    EXPECT_EQ(openSession(u"ADMIN"_s, u"test"_s), u""_s);
+    EXPECT_EQ(error, modCommon::LookupLangText(u"9"_s, u"en"_s));
+}
+
+TEST_F(ServerApiTest, ShowsThePlantToWhoMaySeeIt) {
+    database().run(u"INSERT INTO z9grli (Id,Id_Line,Text) VALUES ('G1','HALL1','Door')"_s);
+    const QString session = openSession(u"ADMIN"_s, u"test"_s);
+    const JsonBagPtr all = tree(session, u"device=INIT&recursive=1"_s)->Item("data").toDocument();
+    ASSERT_TRUE(all);
+    const QStringList parents = texts(all, "parentids"), ids = texts(all, "childids"),
+                      types = texts(all, "childtypes");
+    EXPECT_EQ(types.count(u"1"_s), 12);
+    EXPECT_EQ(all->Item("processes").toDocument()->Count(), 12);
+    EXPECT_EQ(all->Item("areas").toDocument()->Count(), types.count(u"0"_s));
+    for (qsizetype i = 0; i < ids.size(); ++i) {
+        const QString parent = parents[i].section(u'|', -1);
+        EXPECT_TRUE(parents[i].isEmpty() || ids.indexOf(parent) < i) << ids[i].toStdString();
+    }
+
+    Mach machine;
+    machine.ImportFromJSON(all->Item("processes").toDocument()->ItemJSON(1));
+    EXPECT_EQ(machine.VisLabel.count(u"\r\n"_s), 3);
+    EXPECT_EQ(machine.State.Id, machine.Id);
+    EXPECT_GT(machine.OEE.OEE0TT, 0);
+    Line hall;
+    const JsonBagPtr inner = tree(session, u"device=INIT&area=HALL1&period=1"_s)->Item("data").toDocument();
+    const JsonBagPtr areas = inner->Item("areas").toDocument();
+    for (int i = 1; i <= areas->Count() && hall.Id != u"HALL1"; ++i)
+        hall.ImportFromJSON(areas->ItemJSON(i));
+    EXPECT_EQ(hall.Id, u"HALL1"_s);
+    ASSERT_EQ(hall.Graphic.GrLi.size(), 1);
+    EXPECT_EQ(hall.Graphic.GrLi[0].Text, u"Door"_s);
+    EXPECT_EQ(texts(inner, "parentids").removeDuplicates(), texts(inner, "parentids").size() - 1);
+    EXPECT_EQ(texts(inner, "parentids")[0], u"|HALL1"_s);
+
+    // TERM2 serves one hall, and a person who has to clock in sees no more there.
+    database().run(
+        u"UPDATE z9pers SET Roles=0 WHERE Id='ADMIN'; DELETE FROM z9lima WHERE Id_Mach='IM01';"
+        "INSERT INTO z9deli VALUES ('ONE','HALL1'); INSERT INTO z9dema VALUES ('ONE','IM01'),('ONE','IM02')"_s);
+    const JsonBagPtr one = tree(session, u"device=ONE"_s)->Item("data").toDocument();
+    EXPECT_EQ(texts(one, "childids"), (QStringList{u"HALL1"_s, u"<NoArea>"_s}));
+    EXPECT_EQ(texts(tree(session, u"device=ONE&area=%3CNoArea%3E"_s)->Item("data").toDocument(), "childids"),
+              QStringList(u"IM01"_s));
+}
