@@ -1,6 +1,8 @@
 #include "core/ui/VarnekLan_forms.h"
+#include "core/db/VarnekLogWin.h"
 #include "core/lang/VarnekLan.h"
 #include "core/ui/modMain_fonts.h"
+#include "platform/ui/Application.h"
 #include "platform/ui/Dialogs.h"
 
 #include <QFontMetrics>
@@ -81,6 +83,10 @@ void useMessageBoxes() {
         }
         ui::setButtonTexts(captions);
         return ui::messageBox(text, style);
+    };
+    ui::tellFailedEvent = [](const QString &error) {
+        VarnekLogWin::WriteLogRecord(VarnekLogWin::Error, u"notify"_s, error);
+        ShowMessage(u"79"_s, error);
     };
 }
 

@@ -8,7 +8,8 @@ namespace VarnekLan {
 // called again after the language has changed.
 void TranslateForm(ui::Form *form);
 
-// Message boxes come as windows from now on. Once at the start of a program.
+// Message boxes come as windows from now on, also for errors that nothing caught. Once at the start of a
+// program.
 void useMessageBoxes();
 
 } // namespace VarnekLan

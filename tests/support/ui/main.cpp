@@ -1,7 +1,7 @@
 // The main function of every test program with windows.
+#include "platform/ui/Application.h"
 #include "platform/ui/Form.h"
 
-#include <QApplication>
 #include <gtest/gtest.h>
 
 // The offscreen platform has no window manager and says so at every turn; presses on disabled controls are
@@ -14,7 +14,7 @@ static void printMessage(QtMsgType, const QMessageLogContext &, const QString &t
 
 int main(int argc, char **argv) {
     qInstallMessageHandler(printMessage);
-    QApplication app(argc, argv);
+    ui::Application app(argc, argv);
     ui::startUp();
     testing::InitGoogleTest(&argc, argv);
     return RUN_ALL_TESTS();

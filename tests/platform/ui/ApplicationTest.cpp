@@ -1,0 +1,26 @@
+#include "platform/ui/Application.h"
+#include "platform/RunTimeError.h"
+#include "platform/ui/Form.h"
+#include "tests/support/ui/Hand.h"
+#include <gtest/gtest.h>
+
+using namespace Qt::StringLiterals;
+
+TEST(Application, GoesOnAfterAnErrorInAnEvent) {
+    ui::Form form(u"frmTest"_s);
+    form.setKeyPreview(true);
+    QObject::connect(&form, &ui::Form::keyPressed,
+                     [](int &, int) { throw RunTimeError(RunTimeError::Overflow, u"Overflow"_s); });
+    form.showModeless();
+
+    QStringList told;
+    ui::tellFailedEvent = [&](const QString &error) {
+        told.append(error);
+        hand::key(form, Qt::Key_A); // fails again while the first error is shown
+    };
+    hand::key(form, Qt::Key_A);
+    EXPECT_EQ(told, QStringList{u"6-Overflow"_s});
+    hand::key(form, Qt::Key_A);
+    EXPECT_EQ(told.size(), 2);
+    ui::tellFailedEvent = {};
+}
