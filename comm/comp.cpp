@@ -89,6 +89,7 @@ void useServers(const CompanyInfo &info) {
     company.CurrentSrvPort = info.SrvPort;
     company.CurrentWebPort = info.WebPort;
     company.CurrentSubdomain = info.Subdomain;
+    company.WebServerUrl = info.Subdomain;
     company.CurrentDBSlaveIP = info.DBSlaveIP;
     company.CurrentDBSlavePort = info.DBSlavePort;
     company.CurrentAPIHostClient = info.APIHostClient;

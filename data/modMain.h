@@ -26,6 +26,14 @@ QString GetPersonMachineFilter(bool seesAll, const QString &person);
 // Does the current person hold the role, generally or in that area?
 bool UserHasLineRole(int role, const QString &line);
 
+QString GetOrderActiveText(int state);
+QString GetSPCItemTypeText(int type);
+// The teams that a person is in: rows of Team::Load, and the members of each.
+void GetTeamsOfPerson(const QString &person, QStringList &teams, QStringList &members);
+// A time of day (hh:mm:ss) within a period becomes a stamp: of its first day, or of the last one behind
+// midnight.
+QString TimeOfDayToStamp(const QString &start, const QString &end, const QString &time);
+
 // --- States (modMain_lookups.cpp)
 // The time usage of a machine at a moment; with a type the last one of that type. Empty when nothing is known
 // in the days that live records reach back.

@@ -1,6 +1,7 @@
 #include "platform/clock.h"
 
 #include <chrono>
+#include <thread>
 
 namespace clockwork {
 namespace {
@@ -31,6 +32,13 @@ int millisecondsToday() {
 
 qint64 tickCount() {
     return frozen ? frozen->ticks : realTicks();
+}
+
+void sleep(qint64 milliseconds) {
+    if (frozen)
+        step(milliseconds);
+    else
+        std::this_thread::sleep_for(std::chrono::milliseconds(milliseconds));
 }
 
 QDateTime emptyDate() {

@@ -12,6 +12,8 @@ QDateTime localNow();
 int millisecondsToday();
 // Milliseconds of a counter that never jumps: for waits, time-outs and idle times.
 qint64 tickCount();
+// Everything stands still for so long. A frozen clock is stepped instead.
+void sleep(qint64 milliseconds);
 
 // 30 December 1899, 0:00: the date that stands for "none". Its text appears in comparisons.
 QDateTime emptyDate();

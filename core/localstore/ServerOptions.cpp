@@ -5,15 +5,48 @@
 
 using namespace Qt::StringLiterals;
 
-void modGUI_Uti::SaveServerOptions(const QString &companyFolder) {
-    CompanyState &company = program().company;
+namespace modGUI_Uti {
+
+MainServer mainServer() {
+    const DatabaseAccount &account = program().account;
     const QString host = VarnecPDB::PdbGetValue(u"Opt0"_s, u"MainDBIP"_s);
-    const QString port = VarnecPDB::PdbGetValue(u"Opt0"_s, u"MainDBPort"_s);
-    VarnecPDB::PdbSetValue(u"Opt0"_s, u"MainDBIP"_s, company.RecoveryServerIP);
-    VarnecPDB::PdbSetValue(u"Opt0"_s, u"MainDBPort"_s, QString::number(company.RecoveryServerPort));
-    company.LocalFolder = companyFolder;
-    VarnecPDB::PdbSetValue(u"Opti"_s, u"RecoveryIP"_s, host);
-    VarnecPDB::PdbSetValue(u"Opti"_s, u"RecoveryPort"_s, port);
-    company.RecoveryServerIP = host;
-    company.RecoveryServerPort = port.toInt();
+    const int port = VarnecPDB::PdbGetValue(u"Opt0"_s, u"MainDBPort"_s).toInt();
+    return {host.isEmpty() ? account.host : host, host.isEmpty() || port == 0 ? account.port : port};
 }
+
+QString ConnectionCaption() {
+    return u"Connected to "_s + mainServer().text();
+}
+
+void InitServerOptions() {
+    if (!VarnecPDB::PdbGetValue(u"Opt0"_s, u"MainDBIP"_s).isEmpty())
+        return;
+    VarnecPDB::PdbSetValue(u"Opt0"_s, u"MainDBIP"_s, program().account.host);
+    VarnecPDB::PdbSetValue(u"Opt0"_s, u"MainDBPort"_s, QString::number(program().account.port));
+    VarnecPDB::PdbSetValue(u"Opt0"_s, u"SrvToUpdateApp"_s, defaultUpdateServer());
+    if (VarnecPDB::PdbGetValue(u"Opt0"_s, u"CompanyName_Last"_s).isEmpty())
+        VarnecPDB::PdbSetValue(u"Opt0"_s, u"CompanyName_Last"_s, program().account.company);
+}
+
+QString defaultUpdateServer() {
+    const DatabaseAccount &account = program().account;
+    return account.updateServer.isEmpty() ? account.host : account.updateServer;
+}
+
+void SaveServerOptions(const QString &companyFolder) {
+    CompanyState &company = program().company;
+    company.LocalFolder = companyFolder;
+    RecordFile installation, ofCompany;
+    if (!VarnecPDB::OpenPdbTable(installation, u"Opt0"_s, false, RecordFile::ReadWrite) ||
+        !VarnecPDB::OpenPdbTable(ofCompany, u"Opti"_s, false, RecordFile::ReadWrite))
+        return;
+    const MainServer former = mainServer();
+    VarnecPDB::PdbStoreValue(installation, u"MainDBIP"_s, company.RecoveryServerIP);
+    VarnecPDB::PdbStoreValue(installation, u"MainDBPort"_s, QString::number(company.RecoveryServerPort));
+    VarnecPDB::PdbStoreValue(ofCompany, u"RecoveryIP"_s, former.host);
+    VarnecPDB::PdbStoreValue(ofCompany, u"RecoveryPort"_s, QString::number(former.port));
+    company.RecoveryServerIP = former.host;
+    company.RecoveryServerPort = former.port;
+}
+
+} // namespace modGUI_Uti

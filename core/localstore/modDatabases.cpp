@@ -56,9 +56,21 @@ void orDefault(const QString &text) {
     assign(member, Regional::CSafeDbl(text) == 0 ? QString::number(standard) : text);
 }
 
+// 0 is a value of its own here.
+void realTimeDays(const QString &text) {
+    program().options.RealTimeDays = text.trimmed().isEmpty() ? 90 : Regional::CSafeLng(text);
+}
+
 void lastOpened(const QString &stamp) {
     if (!stamp.isEmpty())
         program().link.lastOpened = VarnekUtiCommon::StampToDate(stamp);
+}
+
+// A terminal that waited longer would show a lost connection too late.
+void connectionTimeOut(const QString &text) {
+    constexpr int longest = 30;
+    const int seconds = Regional::CSafeLng(text);
+    program().options.ConnectionTimeOut = seconds > longest ? 1 : seconds;
 }
 
 void exactlyOne(const QString &text) {
@@ -79,7 +91,7 @@ constexpr Option companyOptions[] = {
     {"PortCheckTimeOut", "15", into<&OptionState::PortCheckTimeOut>},
     {"MsgBunch", "2048"},
     {"MaxWait", "2", into<&OptionState::MaxWait>},
-    {"ConnectionTimeOut", "15", into<&OptionState::ConnectionTimeOut>},
+    {"ConnectionTimeOut", "15", connectionTimeOut},
     {"FreqConn", "0", into<&OptionState::FreqConn>},
     {"UpdMax", "1", into<&OptionState::UpdMax>},
     {"DivMin", "480", into<&OptionState::DivMin>},
@@ -97,7 +109,7 @@ constexpr Option companyOptions[] = {
     {"NotifyNeedProducts", "0"},
     {"SkipConfWizard", "0"},
     {"MacroTU", "1"},
-    {"RealTimeDays", "90", orDefault<&OptionState::RealTimeDays, 90>},
+    {"RealTimeDays", "90", realTimeDays},
     {"GenAutoMTP", "0", into<&OptionState::GenAutoMTP>},
     {"AllowOnWithFAIs", "1", into<&OptionState::AllowOnWithFAIs>},
     {"RequireOrderOnResults", "0", into<&OptionState::RequireOrderOnResults>},
@@ -163,11 +175,11 @@ void CheckOptions(bool ofCompany) {
 
 void LoadOptions() {
     RecordFile file;
-    if (!VarnecPDB::OpenPdbTable(file, u"Opti"_s, false, RecordFile::Read))
-        return;
+    const bool opened = VarnecPDB::OpenPdbTable(file, u"Opti"_s, false, RecordFile::Read);
     for (const Option &option : companyOptions) {
         if (option.reader)
-            option.reader(VarnecPDB::PdbLookupValue(file, QLatin1String(option.key)));
+            option.reader(opened ? VarnecPDB::PdbLookupValue(file, QLatin1String(option.key))
+                                 : QLatin1String(option.value));
     }
 }
 

@@ -11,7 +11,8 @@ namespace modDatabases {
 // Gives the options of the company (or of the installation) the keys that they lack, with their defaults.
 // Values that are there stay.
 void CheckOptions(bool ofCompany);
-// Takes the company's options over into the program's state; without their file it stays as it is.
+// Takes the company's options over into the program's state; without their file the defaults, so that nothing
+// of another company stays.
 void LoadOptions();
 // Stores new values, keys first, and takes them over at once.
 void StoreOptions(const QList<std::pair<QString, QString>> &values);

@@ -10,7 +10,9 @@ bool readDatabaseSettings(const QString &file, DatabaseAccount &account) {
                                          {u"host"_s, &account.host},
                                          {u"user"_s, &account.user},
                                          {u"password"_s, &account.password},
-                                         {u"directorySchema"_s, &account.directorySchema}};
+                                         {u"directorySchema"_s, &account.directorySchema},
+                                         {u"updateServer"_s, &account.updateServer},
+                                         {u"company"_s, &account.company}};
     for (const QString &line : QString::fromUtf8(settings.readAll()).split(u'\n')) {
         const qsizetype sign = line.indexOf(u'=');
         const QString name = line.left(sign).trimmed();

@@ -33,11 +33,15 @@ struct DatabaseAccount {
     QString driver = QStringLiteral("MariaDB Unicode");
     // The server that has the central directory; the directory tells where each company's server is.
     QString host = QStringLiteral("127.0.0.1");
-    int port = 3306;
+    int port = 10000;
     QString user;
     QString password;
     // Schema of the central directory; a company's schema is this name, "_" and its ten digits.
     QString directorySchema = QStringLiteral("tarskz9");
+    // Where new versions of the program come from; empty: the host above.
+    QString updateServer;
+    // The company of a new terminal; empty: the user types it at the first log-in.
+    QString company;
 };
 
 // The terminal that the program runs on. Owner: Devi.

@@ -102,6 +102,15 @@ bool ShellExecuteFile(const QString &file, const QString &parameters, const QStr
     return true;
 }
 
+QString OpenAddress(const QString &address) {
+    try {
+        ShellExecuteFile(address);
+        return {};
+    } catch (const RunTimeError &failure) {
+        return QString::fromUtf8(failure.what());
+    }
+}
+
 int ListProcesses() {
     snapshot = process::list();
     return int(snapshot.size());

@@ -9,6 +9,8 @@ namespace VarnekProcWin {
 // reason.
 bool ShellExecuteFile(const QString &file, const QString &parameters = {}, const QString &directory = {},
                       const QString &operation = QStringLiteral("open"));
+// The same for an address, with the error text as the answer; empty when it was opened.
+QString OpenAddress(const QString &address);
 
 // Does ShellExecuteFile find that program? "osk.exe" is the on-screen keyboard that this terminal is set to.
 bool isInstalled(const QString &program);

@@ -1,9 +1,9 @@
 #include "core/system/VarnekUti_wait.h"
 #include "core/db/EDB.h"
+#include "platform/clock.h"
 
 #include <QCoreApplication>
 #include <QEventLoop>
-#include <QThread>
 #include <QTimer>
 
 namespace VarnekUti {
@@ -11,7 +11,7 @@ namespace VarnekUti {
 void WaitSeconds(double seconds, bool letEvents) {
     const auto milliseconds = qRound64(seconds * 1000);
     if (!letEvents) {
-        QThread::msleep(milliseconds);
+        clockwork::sleep(milliseconds);
         return;
     }
     Q_ASSERT_X(!edb().inTransaction(), "VarnekUti", "Events would run inside a transaction");

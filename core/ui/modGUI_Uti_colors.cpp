@@ -115,7 +115,8 @@ void paintSharedLook(int scheme) {
 
 void ApplyFormColors(ui::Form *form, int scheme) {
     form->setUpdatesEnabled(false);
-    paintSharedLook(scheme);
+    if (scheme == program().device.Theme) // a window may keep its day colours at night
+        paintSharedLook(scheme);
     form->setBackColor(modCommon::GetThemeColor(scheme, isDay(scheme) ? 0 : 14));
     const auto controls = form->controls();
     for (ui::Control *control : controls)

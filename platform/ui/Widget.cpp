@@ -238,6 +238,9 @@ bool Widget::forwardKey(QKeyEvent *event, QWidget *from) {
     int code = keyCode(*event);
 
     if (event->type() == QEvent::KeyRelease) {
+        // A key that is held is released once.
+        if (event->isAutoRepeat())
+            return false;
         if (preview)
             emit owner->keyReleased(code, shift);
         if (alive && code)

@@ -1,7 +1,10 @@
 #include "tools/windows/AllWindows.h"
 #include "app/frmCalendar.h"
+#include "app/frmConfWhoAmI0.h"
+#include "app/frmConfWhoAmI1.h"
 #include "app/frmEnterNumber.h"
 #include "app/frmLanguageSel.h"
+#include "app/frmMain.h"
 #include "app/frmMessage.h"
 #include "app/frmSplash.h"
 #include "app/frmSync.h"
@@ -106,6 +109,15 @@ const QList<WindowEntry> &allWindows() {
                               .multiLine = true}),
         entry<frmSplash>(u"frmSplash"_s, [](frmSplash &form) { form.ShowSplash(); }),
         entry<frmSplash>(u"frmSplash.about"_s, [](frmSplash &form) { form.ShowAbout(); }),
+        entry<frmConfWhoAmI0>(u"frmConfWhoAmI0"_s, [](frmConfWhoAmI0 &form) { form.ShowIt({}); }),
+        entry<frmConfWhoAmI0>(
+            u"frmConfWhoAmI0.approval"_s,
+            [](frmConfWhoAmI0 &form) { form.AutoCtrlAuthenticate(&the<frmMessage>(), {}, {}, 0); }),
+        entry<frmConfWhoAmI1>(u"frmConfWhoAmI1"_s, [](frmConfWhoAmI1 &form) { form.ShowIt({}); }),
+        entry<frmConfWhoAmI1>(
+            u"frmConfWhoAmI1.approval"_s,
+            [](frmConfWhoAmI1 &form) { form.AutoCtrlAuthenticate(&the<frmMessage>(), {}, {}, 0); }),
+        entry<frmMain>(u"frmMain"_s, [](frmMain &form) { form.ShowInit(nullptr, false, false); }),
         entry<frmSync>(u"frmSync"_s, [](frmSync &form) { form.ShowIt(nullptr); }),
         entry<frmSync>(u"frmSync.receiving"_s,
                        [](frmSync &form) {

@@ -1,9 +1,10 @@
 // Draws windows into PNG files; tools/shot starts it.
-#include "core/db/EDB.h"
+#include "app/modGUI_Uti_company.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/DatabaseSettings.h"
 #include "core/ui/modGUI_Uti.h"
+#include "data/people/Pers.h"
 #include "platform/paths.h"
 #include "tools/windows/AllWindows.h"
 #include "tools/windows/WindowFaults.h"
@@ -14,15 +15,15 @@
 using namespace Qt::StringLiterals;
 
 static void openExamplePlant() {
-    DatabaseAccount &account = program().account;
-    if (!readDatabaseSettings(paths::clientFolder() + u"/database.ini"_s, account))
-        return;
-    QString version, error;
-    int build = 0;
     bool forceUpdate = false;
-    edb().InitializeWin(account.host, account.port, u"0000000001"_s, version, build, forceUpdate, error);
-    if (!error.isEmpty())
-        fprintf(stderr, "Without data: %s\n", qPrintable(error));
+    QString status;
+    if (!modGUI_Uti::LocateCompanyServer(
+            {.company = u"0000000001"_s, .showStatus = [&](const QString &text) { status = text; }},
+            forceUpdate))
+        fprintf(stderr, "Without data: %s\n", qPrintable(status));
+    Pers administrator;
+    if (administrator.LoadById(u"ADMIN"_s))
+        SetCurrentPerson(administrator);
 }
 
 static bool draw(const WindowEntry &entry, const QString &folder) {
@@ -70,13 +71,15 @@ int main(int argc, char **argv) {
     options.addHelpOption();
     options.process(app);
 
-    program().device.Resize = sizeSetting(options.value(u"size"_s));
-    program().device.Theme = options.value(u"theme"_s).toInt();
-    openExamplePlant();
+    const bool hasPlant = readDatabaseSettings(paths::clientFolder() + u"/database.ini"_s, program().account);
     const QTemporaryDir folder;
     paths::setClientFolder(folder.path());
     VarnekLan::CopyLanguageFiles(paths::programFolder() + u"/PDBS"_s, VarnecPDB::PdbFolder());
     VarnekLan::LoadLanguageFile(u"Z9Lang_"_s + options.value(u"lang"_s));
+    if (hasPlant)
+        openExamplePlant();
+    program().device.Resize = sizeSetting(options.value(u"size"_s));
+    program().device.Theme = options.value(u"theme"_s).toInt();
     const QStringList wanted = options.positionalArguments();
     int drawn = 0;
     for (const WindowEntry &entry : allWindows()) {

@@ -1,0 +1,275 @@
+#include "app/LoginWindow.h"
+#include "app/frmEnterNumber.h"
+#include "app/frmMain.h"
+#include "app/modGUI_Uti_choices.h"
+#include "app/modGUI_Uti_company.h"
+#include "app/modGUI_Uti_login.h"
+#include "app/modMain_program.h"
+#include "app/modMain_records.h"
+#include "app/screens.h"
+#include "core/common/VarnekUtiCommon.h"
+#include "core/lang/VarnekLan.h"
+#include "core/localstore/ServerOptions.h"
+#include "core/localstore/VarnecPDB.h"
+#include "core/system/CSHA256.h"
+#include "core/system/ProgramState.h"
+#include "core/system/RunTimeError.h"
+#include "core/system/ScopeGuard.h"
+#include "core/system/VarnekUti_wait.h"
+#include "core/ui/VarnekUti_lists.h"
+#include "core/ui/modGUI_Uti.h"
+#include "data/machine/Devi.h"
+#include "data/record/Regi.h"
+#include "platform/clock.h"
+
+using namespace Qt::StringLiterals;
+
+LoginWindow::LoginWindow(const QString &name) : Window(name) {
+    setKeyPreview(true);
+    setTag(name); // keeps the border
+    tmrSpeedUp = new ui::Timer(this);
+    tmrSpeedUp->setName(u"tmrSpeedUp"_s);
+    tmrSpeedUp->setInterval(1000);
+    connect(tmrSpeedUp, &ui::Timer::ticked, this, [] {
+        // Nothing else marks the program as alive before the main window is there.
+        modMain::CheckPendingUpdate(false);
+        if (!program().device.CurrentDeviceId.isEmpty())
+            modMain::CheckScreenSaver();
+    });
+}
+
+void LoginWindow::connectControls() {
+    connect(this, &ui::Widget::keyPressed, this, &LoginWindow::keyDown);
+    connect(this, &ui::Widget::keyReleased, this, [this] { m_heldKey = 0; });
+    connect(this, &ui::Form::activated, this, [this] { m_heldKey = 0; });
+    connect(this, &ui::Form::loaded, this, [this] {
+        cmdURL->setVisible(!CurrentDevice().Url.isEmpty());
+        setCaption(modGUI_Uti::WindowCaption(VarnekLan::TranslateText(u"lblWelcome"_s)));
+        markDefaultButton();
+    });
+    for (TarskButton *icon : {graDatabase, graTransmitt})
+        connect(icon, &TarskButton::clicked, this, [this] { ChangeConnection(false); });
+    connect(lblResult, &ui::Widget::clicked, this, &LoginWindow::changeOrUpdate);
+    connect(cmdURL, &TarskButton::clicked, this,
+            [this] { modMain::ShowRecordLinks(u"Devi"_s, program().device.CurrentDeviceId, cmdURL); });
+    lblResult->setCursor(Qt::WhatsThisCursor);
+    offerKeypad(txtCompany, u"lblCompany"_s);
+    offerKeypad(txtPassword, u"lblPassword"_s);
+}
+
+void LoginWindow::offerKeypad(ui::TextBox *box, const QString &key) {
+    connect(box, &ui::Widget::gotFocus, this, [box] { VarnekUti::SelectAllText(box); });
+    connect(box, &ui::Widget::clicked, this, [box, key] {
+        modGUI_Uti::ShowInputKeyboard(
+            box, {.fieldName = VarnekLan::TranslateText(key), .passwordChar = box->passwordChar()});
+    });
+}
+
+void LoginWindow::markDefaultButton() {
+    cmdLogin->setStrokeColor(ui::fromQColor(ui::look().accent));
+}
+
+void LoginWindow::enableTimers(bool on) {
+    tmrSpeedUp->setEnabled(on);
+}
+
+void LoginWindow::ShowStatus(const QString &text) {
+    lblResult->setCaption(text);
+    lblResult->setToolTipText(text);
+    lblResult->repaintNow(); // a wait may follow
+}
+
+void LoginWindow::showCompany() {
+    const CompanyState &company = program().company;
+    txtCompany->setText(company.CurrentCompanyName.isEmpty() ? company.CurrentCompanyId
+                                                             : company.CurrentCompanyName);
+}
+
+// --- Showing and closing
+
+void LoginWindow::ShowIt(const LoginOptions &options) {
+    const QString updateServer =
+        options.updateServer.isEmpty() ? m_options.updateServer : options.updateServer;
+    m_options = options;
+    m_options.updateServer = updateServer;
+    txtPassword->setText({});
+    lblWelcome->hide();
+    showCompany();
+    cmdURL->setVisible(!CurrentDevice().Url.isEmpty());
+    ShowStatus({});
+    prepare();
+    enableTimers(true);
+    if (options.forceToUpdateApp) {
+        const modGUI_Uti::UpdateTexts texts = modGUI_Uti::UpdateNeededTexts();
+        m_updateNeeded = texts.message;
+        ShowStatus(texts.message + u"\r\n"_s + texts.link);
+    } else if (lblResult->caption().isEmpty()) {
+        ShowStatus(modGUI_Uti::ConnectionCaption());
+    }
+    showModeless();
+    focusFirstEntry();
+    ui::setWaitCursor(nullptr, false);
+}
+
+void LoginWindow::AutoCtrlAuthenticate(ui::Form *returnTo, const QString &when, const QString &newDueDate,
+                                       int status) {
+    m_returnTo = returnTo;
+    m_approval = {when, newDueDate, status};
+    setCaption(modGUI_Uti::WindowCaption(VarnekLan::TranslateText(u"TaskResponsibleShort"_s)));
+    lblWelcome->setCaption(VarnekLan::TranslateText(u"TaskResponsible"_s));
+    lblWelcome->show();
+    txtPassword->setText({});
+    showCompany();
+    ShowStatus({});
+    prepareApproval();
+    showModeless();
+    returnTo->hide();
+    focusFirstEntry();
+}
+
+bool LoginWindow::CloseOrQuit(bool byUser) {
+    const bool mustStay = CurrentDevice().AdminExits != 0 && !program().company.CurrentCompanyId.isEmpty();
+    if (byUser && !isApproval() && mustStay)
+        return true;
+    if (isApproval()) {
+        std::exchange(m_returnTo, nullptr)->showModeless();
+    } else if (byUser) {
+        enableTimers(false);
+        modGUI_Uti::QuitApplication(false, false);
+        return false;
+    }
+    ShowStatus({});
+    hide();
+    return true;
+}
+
+void LoginWindow::ChangeConnection(bool forced) {
+    if (m_busy)
+        return;
+    const ui::WaitCursor wait(this);
+    const ScopedValue busy(m_busy, true);
+    modGUI_Uti::ResetCompany();
+    if (modGUI_Uti::SetServerAndForceUpdate({.extraText = m_updateNeeded, .skipServerPrompts = forced}))
+        ShowStatus(modGUI_Uti::ConnectionCaption());
+}
+
+// --- Keys
+
+void LoginWindow::keyDown(int &code, int shift) {
+    constexpr int allModifiers = ui::ShiftKey | ui::CtrlKey | ui::AltKey;
+    constexpr qint64 pauseInBadge = 1000; // milliseconds: a person types slower
+    // A modifier alone has no code. A key that is held comes again and again.
+    if (code == 0 || code == std::exchange(m_heldKey, code))
+        return;
+    if (code == 'C' && shift == allModifiers) {
+        screens().showTerminalOptions();
+        return;
+    }
+    if (VarnekUti::KeyCodeToCommand(code) == VarnekUti::CommandEnter) {
+        const QString person = badgeOwner();
+        m_keys.clear();
+        code = 0;
+        person.isEmpty() ? pressedEnter() : LoginPerson(person);
+        return;
+    }
+    const qint64 now = clockwork::tickCount();
+    if (now - std::exchange(m_lastKey, now) > pauseInBadge)
+        m_keys.clear();
+    m_keys += QChar(code);
+    pressedKey(code);
+}
+
+QString LoginWindow::badgeOwner() const {
+    if (m_keys.isEmpty() || clockwork::tickCount() - m_lastKey > 1000)
+        return {};
+    for (const Badge &badge : m_badges) {
+        if (!badge.code.trimmed().isEmpty() && badge.code == m_keys)
+            return badge.person;
+    }
+    return {};
+}
+
+// --- Logging on
+
+void LoginWindow::LoginPerson(const QString &badgePerson) {
+    if (m_busy)
+        return;
+    const ui::WaitCursor wait(this);
+    const ScopedValue busy(m_busy, true);
+    try {
+        tryToLogIn(badgePerson);
+    } catch (const RunTimeError &failure) {
+        ShowStatus(QString::fromUtf8(failure.what()));
+    }
+}
+
+bool LoginWindow::locateCompany(const QString &company) {
+    bool forceToUpdate = false;
+    return modGUI_Uti::LocateCompanyServer({.company = company,
+                                            .appWasJustUpdated = m_options.appWasJustUpdated,
+                                            .updateServer = m_options.updateServer,
+                                            .showStatus = [this](const QString &text) { ShowStatus(text); }},
+                                           forceToUpdate);
+}
+
+// As it is stored now: it may have changed a moment ago.
+static QString fieldOf(const QString &person, const QString &field) {
+    return VarnecPDB::LookupFieldValue(u"Pers"_s, u"Id="_s + person, field, true);
+}
+
+void LoginWindow::tryToLogIn(const QString &badgePerson) {
+    const auto refuse = [this](const QString &key) { ShowStatus(VarnekLan::TranslateText(key)); };
+    txtCompany->setText(txtCompany->text().trimmed());
+    const QString person = badgePerson.isEmpty() ? chosenPerson() : badgePerson;
+    if (txtCompany->text().isEmpty())
+        return refuse(u"CompanyType"_s);
+    if (person.isEmpty())
+        return refuse(u"8"_s);
+    ShowStatus(u"Connecting to "_s + modGUI_Uti::mainServer().text());
+    // Who approves a task must not take the terminal to another company.
+    if (!isApproval() && !locateCompany(txtCompany->text()))
+        return;
+    ShowStatus(u"Connected to "_s + modGUI_Uti::mainServer().host + u". Validating user"_s);
+    const QString expire = fieldOf(person, u"Expire"_s);
+    if (!expire.isEmpty() && expire < VarnekUtiCommon::GetNowStamp())
+        return refuse(u"9"_s);
+    // A badge needs neither roles nor a password.
+    if (badgePerson.isEmpty()) {
+        if (fieldOf(person, u"Roles"_s) == "0"_L1)
+            return refuse(u"8"_s);
+        if (CSHA256::SHA256(txtPassword->text()) != fieldOf(person, u"Pass"_s))
+            return WrongPassword(person);
+    }
+    m_wrongPasswords = 0;
+    isApproval() ? approve(person) : enter(person);
+}
+
+void LoginWindow::approve(const QString &person) {
+    if (auto *screen = dynamic_cast<TaskScreen *>(m_returnTo.data()))
+        screen->RowsChange(person, true, m_approval.when, m_approval.newDueDate, m_approval.status);
+    CloseOrQuit(false);
+}
+
+void LoginWindow::enter(const QString &person) {
+    ShowStatus(VarnekLan::TranslateText(u"StartingUserSession"_s));
+    if (!modGUI_Uti::StartUserSession(person, txtPassword->text(), sessionOptions()))
+        return;
+    txtPassword->setText({});
+    the<frmMain>().ShowInit(this, screens().isConfigurationNeeded(), true);
+    CloseOrQuit(false);
+    if (std::exchange(m_options.showNewVersion, false))
+        modGUI_Uti::ShowDiscoverNewVersion();
+}
+
+void LoginWindow::WrongPassword(const QString &person) {
+    constexpr int patience = 2;
+    ShowStatus(VarnekLan::TranslateText(u"8"_s));
+    if (++m_wrongPasswords <= patience)
+        return;
+    Regi entry;
+    entry.Level = 4;
+    entry.DateTime = VarnekUtiCommon::GetNowStamp();
+    entry.Subject = person + u" 3 wrong passwords on "_s + program().device.CurrentDeviceId;
+    entry.Insert();
+    VarnekUti::WaitSeconds(m_wrongPasswords, false);
+}

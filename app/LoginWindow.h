@@ -1,0 +1,103 @@
+// What both log-in windows share: the way from the typed password to the session, badges, wrong passwords,
+// and the approval of a task by the person who answers for it.
+#pragma once
+#include "core/ui/Window.h"
+#include "data/people/VarnekUti_session.h"
+#include "platform/ui/Label.h"
+#include "platform/ui/TextBox.h"
+#include "platform/ui/Timer.h"
+
+// The screen whose task is to be approved.
+class TaskScreen {
+public:
+    virtual ~TaskScreen() = default;
+    virtual void RowsChange(const QString &person, bool statusChange, const QString &when,
+                            const QString &newDueDate, int status) = 0;
+};
+
+struct LoginOptions {
+    bool showNewVersion = false;    // once somebody is logged on
+    bool appWasJustUpdated = false; // no further update now
+    QString updateServer;
+    bool forceToUpdateApp = false; // the status line offers the update
+};
+
+class LoginWindow : public Window {
+    Q_OBJECT
+public:
+    void ShowIt(const LoginOptions &options);
+    // Hides the screen until somebody has approved or left.
+    void AutoCtrlAuthenticate(ui::Form *returnTo, const QString &when, const QString &newDueDate, int status);
+    void ShowStatus(const QString &text);
+    // The entry that a person begins with.
+    virtual void focusFirstEntry() = 0;
+
+protected:
+    explicit LoginWindow(const QString &name);
+    // After the controls are made.
+    void connectControls();
+
+    struct Badge {
+        QString person;
+        QString code;
+    };
+    QList<Badge> m_badges;
+
+    // --- What the windows do differently
+    virtual void prepare() {}         // before it is shown
+    virtual void prepareApproval() {} // the same for an approval
+    virtual QString chosenPerson() const = 0;
+    virtual VarnekUti::SessionOptions sessionOptions() const { return {}; }
+    virtual void pressedEnter() = 0;         // without a badge
+    virtual void pressedKey(int /*code*/) {} // any other key
+    virtual void enableTimers(bool on);
+
+    void LoginPerson(const QString &badgePerson);
+    bool locateCompany(const QString &company);
+    bool CloseOrQuit(bool byUser); // True: the window stays loaded
+    void ChangeConnection(bool forced);
+    void changeOrUpdate() { ChangeConnection(m_options.forceToUpdateApp); }
+    void closeBoxPressed() override { CloseOrQuit(true); }
+    bool isApproval() const { return m_returnTo != nullptr; }
+    // Touching the box offers what this terminal has for typing.
+    void offerKeypad(ui::TextBox *box, const QString &key);
+    void showCompany();
+    void markDefaultButton(); // what Enter presses
+
+    ui::TextBox *txtCompany = nullptr;
+    ui::TextBox *txtPassword = nullptr;
+    ui::Label *lblResult = nullptr;
+    ui::Label *lblWelcome = nullptr;
+    TarskButton *cmdLogin = nullptr;
+    TarskButton *cmdURL = nullptr;
+    TarskButton *graDatabase = nullptr;
+    TarskButton *graTransmitt = nullptr;
+    TarskButton *graSandClock = nullptr;
+    TarskButton *graHelp = nullptr;
+    ui::Timer *tmrSpeedUp = nullptr;
+
+private:
+    void keyDown(int &code, int shift);
+    QString badgeOwner() const;
+    void tryToLogIn(const QString &badgePerson);
+    void approve(const QString &person);
+    void enter(const QString &person);
+    void WrongPassword(const QString &person);
+
+    LoginOptions m_options;
+    QString m_updateNeeded;
+    int m_wrongPasswords = 0;
+    bool m_busy = false;
+
+    struct Approval {
+        QString when;
+        QString newDueDate;
+        int status = 0;
+    };
+    QPointer<ui::Form> m_returnTo;
+    Approval m_approval;
+
+    QString m_keys; // typed in quick succession: perhaps a badge
+    qint64 m_lastKey = 0;
+    int m_heldKey = 0;
+};

@@ -1,0 +1,96 @@
+#include "app/frmConfWhoAmI0.h"
+#include "app/frmSplash.h"
+#include "app/questions.h"
+#include "core/common/modCommon.h"
+#include "core/system/ProgramState.h"
+#include "core/system/VarnekProcWin.h"
+#include "core/ui/modGUI_Uti.h"
+
+using namespace Qt::StringLiterals;
+
+frmConfWhoAmI0::frmConfWhoAmI0() : LoginWindow(u"frmConfWhoAmI0"_s) {
+    using namespace layout;
+    constexpr double iconSize = 36;
+    build(column({
+              row({space(72), label(lblVersion, "lblVersion").key({}).height(56),
+                   button(graSandClock, "graSandClock", IC_SandClock, iconSize).height(iconSize).hidden(),
+                   button(graDatabase, "graDatabase", IC_Database, iconSize).height(iconSize),
+                   button(graTransmitt, "graTransmitt", IC_Connected, iconSize).height(iconSize),
+                   button(graHelp, "graHelp", IC_Help, iconSize).height(iconSize).key(u"login.html"_s)}),
+              row({space(72), label(lblWelcome, "lblWelcome").key({}).hidden()}),
+              field(label(lblCompany, "lblCompany"), text(txtCompany, "txtCompany")),
+              field(label(lblUser, "lblUser"), text(txtUser, "txtUser")),
+              field(label(lblPassword, "lblPassword"), text(txtPassword, "txtPassword")),
+              row({check(chkRememberMe, "chkRememberMe"), button(cmdLogin, "cmdLogin", IC_Login, 200)}),
+              row({button(cmdConnection, "cmdConnection", IC_Connect, stretch),
+                   button(cmdRefresh, "cmdRefresh", IC_Refresh, stretch),
+                   button(cmdRegister, "cmdRegister", IC_Edit, stretch)}),
+              row({label(lblResult, "lblResult").key({}), button(cmdURL, "cmdURL", IC_Link).hidden()}),
+          }),
+          {560, 540}, 32);
+    lblVersion->setFontSize(12);
+    lblVersion->setFontWeight(QFont::DemiBold);
+    txtPassword->setPasswordChar(u"*"_s);
+    connectControls();
+
+    connect(this, &ui::Form::loaded, this, [this] {
+        lblVersion->setCaption(u"tarsk Z9\r\nv"_s + modCommon::GetBuildText());
+        cmdRegister->setVisible(graHelp->visible());
+        m_picture = frmSplash::background(size());
+        modGUI_Uti::ApplyFormColors(this, 0); // like the picture, at night too
+        markDefaultButton();
+        modGUI_Uti::CenterOnForm(this);
+    });
+    connect(cmdLogin, &TarskButton::clicked, this, &frmConfWhoAmI0::pressedEnter);
+    connect(cmdConnection, &TarskButton::clicked, this, [this] { ChangeConnection(false); });
+    connect(cmdRefresh, &TarskButton::clicked, this, &frmConfWhoAmI0::changeOrUpdate);
+    connect(cmdRegister, &TarskButton::clicked, this, &frmConfWhoAmI0::OpenWelcomePage);
+    offerKeypad(txtUser, u"lblUser"_s);
+    connect(txtUser, &ui::Widget::lostFocus, this, [this] { txtUser->setText(txtUser->text().trimmed()); });
+}
+
+void frmConfWhoAmI0::paintEvent(QPaintEvent *) {
+    QPainter(this).drawPixmap(rect(), m_picture);
+}
+
+void frmConfWhoAmI0::prepare() {
+    txtUser->setText({});
+    chkRememberMe->setVisible(program().options.AllowSSO != 0);
+}
+
+void frmConfWhoAmI0::prepareApproval() {
+    txtUser->setText(program().person.Id);
+    chkRememberMe->hide();
+}
+
+void frmConfWhoAmI0::focusFirstEntry() {
+    for (ui::TextBox *entry : {txtCompany, txtUser, txtPassword}) {
+        if (entry == txtPassword || entry->text().trimmed().isEmpty()) {
+            entry->setFocus();
+            return;
+        }
+    }
+}
+
+QString frmConfWhoAmI0::chosenPerson() const {
+    return txtUser->text().trimmed().toUpper();
+}
+
+VarnekUti::SessionOptions frmConfWhoAmI0::sessionOptions() const {
+    const bool remember = chkRememberMe->visible() && chkRememberMe->value() == ui::CheckTicked;
+    return {.updateSingleSignOn = remember, .withdrawSingleSignOn = !remember};
+}
+
+void frmConfWhoAmI0::pressedEnter() {
+    LoginPerson({});
+    if (visible())
+        focusFirstEntry();
+}
+
+void frmConfWhoAmI0::OpenWelcomePage() {
+    const ui::WaitCursor wait(this);
+    const QString error =
+        VarnekProcWin::OpenAddress(program().company.CurrentSubdomain + u"/tarskZ9/wiz/welcome.php"_s);
+    if (!error.isEmpty())
+        ShowStatus(error);
+}

@@ -1,0 +1,281 @@
+#include "app/frmConfWhoAmI1.h"
+#include "app/frmMain.h"
+#include "app/frmMessage.h"
+#include "core/common/modCommon.h"
+#include "core/lang/VarnekLan.h"
+#include "core/localstore/ServerOptions.h"
+#include "core/system/ProgramState.h"
+#include "core/system/RunTimeError.h"
+#include "core/ui/VarnekUti_lists.h"
+#include "core/ui/modGUI_Uti.h"
+#include "data/area/DeLi.h"
+#include "data/machine/Devi.h"
+#include "data/people/Pers.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr int pageRows = 12;
+constexpr int notificationIcons[] = {IC_Schedule,    IC_Results,     IC_Status,
+                                     IC_Consumption, IC_Autocontrol, IC_Quality};
+
+ui::Timer *timer(QObject *parent, const char *name, int interval) {
+    auto *made = new ui::Timer(parent);
+    made->setName(QString::fromLatin1(name));
+    made->setInterval(interval);
+    made->setEnabled(false);
+    return made;
+}
+
+} // namespace
+
+frmConfWhoAmI1::frmConfWhoAmI1() : LoginWindow(u"frmConfWhoAmI1"_s) {
+    using namespace layout;
+    const auto notification = [this](int kind) {
+        return button(lblNoti, kind, "lblNoti", notificationIcons[kind], 56).height(44).key({});
+    };
+    build(column({
+        row({layers({row({array(0, modGUI_Uti::notificationKinds - 1, notification), space()}),
+                     label(lblWelcome, "lblWelcome").key({}).hidden()})
+                 .height(44),
+             button(graSandClock, "graSandClock", IC_SandClock).hidden(),
+             button(graDatabase, "graDatabase", IC_Database),
+             button(graTransmitt, "graTransmitt", IC_Connected),
+             button(graHelp, "graHelp", IC_Help).key(u"login.html"_s)}),
+        row({column({list(lstPersonnel, "lstPersonnel"),
+                     row({button(cmdMove, 0, "cmdMove", IC_Up, stretch).key({}),
+                          button(cmdMove, 1, "cmdMove", IC_Down, stretch).key({}),
+                          button(cmdSel, "cmdSel", IC_Search, stretch).key({})})
+                         .height(44)}),
+             column({field(label(lblCompany, "lblCompany"), text(txtCompany, "txtCompany")),
+                     field(label(lblPassword, "lblPassword"), text(txtPassword, "txtPassword")), numberPad()})
+                 .width(400)})
+            .spacing(24),
+        row({label(lblResult, "lblResult").key({}).height(56),
+             button(cmdURL, "cmdURL", IC_Link).height(56).hidden()}),
+    }));
+    txtPassword->setPasswordChar(u"*"_s);
+    lstPersonnel->setFontSize(15);
+    lblWelcome->setFontSize(15);
+    cmdSel->setCaption(u"SEL."_s);
+    cmdLogin->setEnabled(false);
+    tmrNotiButtons = timer(this, "tmrNotiButtons", 10'000);
+    tmrFlash = timer(this, "tmrFlash", 500);
+    connectControls();
+
+    for (TarskButton *key : cmdNumber)
+        connect(key, &TarskButton::pressBegan, this, [this, key] { typeDigit(key->index()); });
+    for (TarskButton *arrow : cmdMove)
+        connect(arrow, &TarskButton::clicked, this, [this, arrow] { turnPage(arrow->index() == 1); });
+    connect(cmdSel, &TarskButton::clicked, this, &frmConfWhoAmI1::chooseInitial);
+    connect(cmdLogin, &TarskButton::clicked, this, &frmConfWhoAmI1::pressedEnter);
+    connect(cmdCancel, &TarskButton::clicked, this, &frmConfWhoAmI1::cancel);
+    connect(lstPersonnel, &ui::ListBox::changed, this,
+            [this] { cmdLogin->setEnabled(!chosenPerson().isEmpty()); });
+    connect(lstPersonnel, &ui::ListBox::picked, this, &frmConfWhoAmI1::pickedRow, Qt::QueuedConnection);
+    connect(txtCompany, &ui::Widget::lostFocus, this, &frmConfWhoAmI1::leftCompany, Qt::QueuedConnection);
+    connect(tmrFlash, &ui::Timer::ticked, this, &frmConfWhoAmI1::flash);
+    connect(tmrNotiButtons, &ui::Timer::ticked, this,
+            [this] { m_colours = modGUI_Uti::GetDeviceNotificationColours(); });
+}
+
+// Seven to nine at the top, as on a telephone turned round: like every keypad of the program.
+layout::Item frmConfWhoAmI1::numberPad() {
+    using namespace layout;
+    const auto digit = [this](int number) {
+        return button(cmdNumber, number, "cmdNumber", IC_None, stretch)
+            .key({})
+            .height(stretch)
+            .with([number](ui::Widget &key) {
+                static_cast<TarskButton &>(key).setCaption(QString::number(number));
+                key.setFontSize(18);
+            });
+    };
+    const auto digits = [&](int first) { return row({array(first, first + 2, digit)}).height(stretch); };
+    return column({digits(7), digits(4), digits(1),
+                   row({button(cmdCancel, "cmdCancel", IC_Close, stretch).height(stretch), digit(0),
+                        button(cmdLogin, "cmdLogin", IC_Login, stretch).height(stretch)})
+                       .height(stretch)});
+}
+
+void frmConfWhoAmI1::focusFirstEntry() {
+    txtPassword->setFocus();
+}
+
+// --- Before it is shown
+
+void frmConfWhoAmI1::prepare() {
+    txtCompany->setLocked(false);
+    lstPersonnel->setListIndex(-1);
+    if (!program().company.CurrentCompanyId.isEmpty())
+        LoadPersonnel(program().company.CurrentCompanyId);
+    ShowNotifications(true);
+}
+
+void frmConfWhoAmI1::prepareApproval() {
+    txtCompany->setLocked(true);
+    ShowNotifications(false);
+    LoadPersonnel(program().company.CurrentCompanyId);
+    VarnekUti::SelectListItem(program().person.Id, lstPersonnel, true);
+}
+
+void frmConfWhoAmI1::enableTimers(bool on) {
+    LoginWindow::enableTimers(on);
+    tmrFlash->setEnabled(on);
+    tmrNotiButtons->setEnabled(on);
+}
+
+// --- The persons
+
+bool frmConfWhoAmI1::LoadPersonnel(const QString &company) {
+    if (!locateCompany(company))
+        return false;
+    m_loadedCompany = txtCompany->text();
+    m_badges.clear();
+    const QStringList lines = DeLi::LoadLines(program().device.CurrentDeviceId);
+    for (const Pers::Candidate &candidate : Pers::LoadByLines(lines, true))
+        m_badges.append({candidate.id, candidate.code});
+    FillPersonnelLists();
+    ShowStatus(m_badges.isEmpty()
+                   ? VarnekLan::GetMessageText(u"NoAreasProcsPersonnel"_s, program().device.CurrentDeviceId)
+                   : QString());
+    return !m_badges.isEmpty();
+}
+
+void frmConfWhoAmI1::FillPersonnelLists() {
+    const int former = lstPersonnel->listIndex();
+    lstPersonnel->clear();
+    QStringList persons;
+    for (const Badge &badge : m_badges)
+        persons << badge.person;
+    lstPersonnel->addItems(isUpdateRow() ? QStringList(VarnekLan::TranslateText(u"<UPDATE>"_s)) : persons);
+    lstPersonnel->setListIndex(persons.size() == 1 ? 0 : former < persons.size() ? former : -1);
+    cmdLogin->setEnabled(!chosenPerson().isEmpty());
+}
+
+QString frmConfWhoAmI1::chosenPerson() const {
+    return isUpdateRow() ? QString() : lstPersonnel->text();
+}
+
+void frmConfWhoAmI1::pickedRow() {
+    if (isUpdateRow()) {
+        const ui::WaitCursor wait(this);
+        the<frmMain>().link().PortCommClose();
+        the<frmMain>().link().PortCommOpen();
+        LoadPersonnel(program().company.CurrentCompanyId);
+    }
+    focusFirstEntry();
+}
+
+void frmConfWhoAmI1::leftCompany() {
+    txtCompany->setText(txtCompany->text().trimmed());
+    if (!visible() || txtCompany->text() == m_loadedCompany)
+        return;
+    const ui::WaitCursor wait(this);
+    if (LoadPersonnel(txtCompany->text()))
+        ShowStatus(modGUI_Uti::ConnectionCaption());
+}
+
+// --- Keys and buttons
+
+void frmConfWhoAmI1::pressedEnter() {
+    if (activeControl() == txtCompany) {
+        leftCompany();
+        return;
+    }
+    m_clearOnNextDigit = true;
+    LoginPerson({});
+    if (visible()) {
+        txtPassword->setFocus();
+        VarnekUti::SelectAllText(txtPassword);
+    }
+}
+
+void frmConfWhoAmI1::pressedKey(int code) {
+    const int step = code == ui::KeyUp ? -1 : code == ui::KeyDown ? 1 : 0;
+    const int row = lstPersonnel->listIndex() + step;
+    // The list moves by itself while it has the focus.
+    if (step != 0 && activeControl() != lstPersonnel && row >= 0)
+        lstPersonnel->setListIndex(row);
+}
+
+void frmConfWhoAmI1::typeDigit(int digit) {
+    if (std::exchange(m_clearOnNextDigit, false)) {
+        txtPassword->setText({});
+        ShowStatus({});
+    }
+    txtPassword->setText(txtPassword->text() + QString::number(digit));
+}
+
+void frmConfWhoAmI1::turnPage(bool down) {
+    const int top = lstPersonnel->topIndex();
+    const int last = lstPersonnel->listCount() - 1;
+    lstPersonnel->setTopIndex(down ? std::min(top + pageRows, last) : std::max(top - pageRows, 0));
+}
+
+// Only letters that some name begins with.
+void frmConfWhoAmI1::chooseInitial() {
+    QList<frmMessage::Option> letters;
+    for (const Badge &badge : m_badges) {
+        const QString letter = badge.person.left(1).toUpper();
+        const bool isKnown = std::any_of(letters.begin(), letters.end(),
+                                         [&](const auto &option) { return option.caption == letter; });
+        if (!isKnown)
+            letters.append({letter, letter});
+    }
+    if (letters.isEmpty())
+        return;
+    the<frmMessage>().ShowOptions(letters, cmdSel, [this](const frmMessage::Option &letter) {
+        JumpToInitial(letter.action);
+        return true;
+    });
+}
+
+void frmConfWhoAmI1::JumpToInitial(const QString &letter) {
+    for (int row = 0; row < lstPersonnel->listCount(); ++row) {
+        if (lstPersonnel->list(row).left(1).toUpper() < letter)
+            continue;
+        lstPersonnel->setListIndex(row);
+        lstPersonnel->setTopIndex(row);
+        return;
+    }
+}
+
+void frmConfWhoAmI1::cancel() {
+    if (!txtPassword->text().isEmpty()) {
+        txtPassword->setText({});
+        ShowStatus({});
+        focusFirstEntry();
+    } else if (lstPersonnel->listIndex() >= 0) {
+        lstPersonnel->setListIndex(-1);
+    } else if (isApproval() || (CurrentDevice().AdminExits == 0 &&
+                                VarnekLan::ShowMessage(u"67"_s, u"tarsk Z9"_s) != VarnekLan::No)) {
+        CloseOrQuit(true);
+    }
+}
+
+// --- Notifications
+
+void frmConfWhoAmI1::ShowNotifications(bool on) {
+    for (TarskButton *label : lblNoti)
+        label->setVisible(on);
+    tmrNotiButtons->setEnabled(on);
+    tmrFlash->setEnabled(on);
+    if (!on)
+        return;
+    m_colours = modGUI_Uti::GetDeviceNotificationColours();
+    flash();
+}
+
+void frmConfWhoAmI1::flash() {
+    constexpr int quietRole = 21;
+    m_isLit = !m_isLit;
+    const int quiet = modCommon::GetThemeColor(program().device.Theme, quietRole);
+    for (TarskButton *label : lblNoti) {
+        const int colour = m_colours[size_t(label->index())];
+        const int wanted = m_isLit && colour != 0 ? colour : quiet;
+        if (label->backColor() != wanted)
+            label->setBackColor(wanted); // the sign follows in contrast
+    }
+}

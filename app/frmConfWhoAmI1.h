@@ -1,0 +1,55 @@
+// The log-in window of terminals in the plant: people pick their name and type a number, or hold their badge
+// to the reader.
+#pragma once
+#include "app/LoginWindow.h"
+#include "data/machine/modGUI_Uti_notifications.h"
+#include "platform/ui/ListBox.h"
+
+class frmConfWhoAmI1 : public LoginWindow {
+    Q_OBJECT
+public:
+    frmConfWhoAmI1();
+    void focusFirstEntry() override;
+
+protected:
+    void prepare() override;
+    void prepareApproval() override;
+    QString chosenPerson() const override;
+    void pressedEnter() override;
+    void pressedKey(int code) override;
+    void enableTimers(bool on) override;
+
+private:
+    layout::Item numberPad();
+
+    bool LoadPersonnel(const QString &company);
+    void FillPersonnelLists();
+    bool isUpdateRow() const { return m_badges.isEmpty(); } // the list's only row asks to look again
+    void pickedRow();
+    void leftCompany();
+
+    void typeDigit(int digit);
+    void turnPage(bool down);
+    void chooseInitial();
+    void JumpToInitial(const QString &letter);
+    void cancel();
+
+    void ShowNotifications(bool on);
+    void flash();
+
+    ui::ListBox *lstPersonnel = nullptr;
+    ui::ControlArray<TarskButton> cmdNumber;
+    ui::ControlArray<TarskButton> cmdMove;
+    ui::ControlArray<TarskButton> lblNoti;
+    TarskButton *cmdSel = nullptr;
+    TarskButton *cmdCancel = nullptr;
+    ui::Label *lblCompany = nullptr;
+    ui::Label *lblPassword = nullptr;
+    ui::Timer *tmrNotiButtons = nullptr;
+    ui::Timer *tmrFlash = nullptr;
+
+    QString m_loadedCompany; // as it was typed
+    bool m_clearOnNextDigit = false;
+    modGUI_Uti::NotificationColours m_colours{};
+    bool m_isLit = false; // the notifications show their colours just now
+};

@@ -1,0 +1,214 @@
+#include "app/frmMain.h"
+#include "app/modGUI_Uti_login.h"
+#include "app/modMain_program.h"
+#include "comm/VarnekDev.h"
+#include "core/common/VarnekUtiCommon.h"
+#include "core/common/modCommon.h"
+#include "core/db/EDB.h"
+#include "core/lang/VarnekLan.h"
+#include "core/localstore/VarnecPDB.h"
+#include "core/system/ProgramState.h"
+#include "core/ui/VarnekLan_forms.h"
+#include "core/ui/VarnekUti_grids.h"
+#include "core/ui/modGUI_Uti.h"
+#include "core/ui/modGUI_Uti_grids.h"
+#include "data/machine/Devi.h"
+#include "data/machine/Mach.h"
+#include "data/people/Pers.h"
+#include "platform/clock.h"
+#include "platform/paths.h"
+#include "platform/process.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr qint64 refreshEvery = 60'000;
+constexpr int stateColumn = 2;
+
+ui::Timer *timer(QObject *parent, const char *name, int interval, bool on) {
+    auto *made = new ui::Timer(parent);
+    made->setName(QString::fromLatin1(name));
+    made->setInterval(interval);
+    made->setEnabled(on);
+    return made;
+}
+
+QString machineRow(const Mach &machine) {
+    const Macs &state = machine.State;
+    const QString since = state.Id_TUSince.isEmpty()
+                              ? QString()
+                              : modCommon::DateToShortText(VarnekUtiCommon::StampToDate(state.Id_TUSince));
+    return QStringList{machine.Id,
+                       machine.Desc,
+                       state.Id_TU.isEmpty() ? QString() : modCommon::StateCodeToText(state.TUTypeCurrent),
+                       since,
+                       state.PN,
+                       state.Id_Prod}
+        .join(u'\t');
+}
+
+} // namespace
+
+frmMain::frmMain() : Window(u"frmMain"_s) {
+    using namespace layout;
+    build(column({
+        row({column(
+                 {label(lblUserName, "lblUserName", 28).key({}), label(lblTerminal, "lblTerminal").key({})})
+                 .spacing(0),
+             headerIcons(u"MainWindow.html"_s)}),
+        layers({grid(mshMachines, "mshMachines"), verticalBar(scrMachines, "scrMachines")}),
+        row({space(), button(cmdUser, "cmdUser", IC_Logout, 200).key(u"LogOut"_s)}).height(56),
+    }));
+    setTag(name()); // keeps the border
+    lblUserName->setFontSize(18);
+    lblUserName->setFontWeight(QFont::DemiBold);
+
+    tmrControl = timer(this, "tmrControl", 3000, true);
+    tmrAutoConn = timer(this, "tmrAutoConn", 60'000, true);
+    tmrExitApp = timer(this, "tmrExitApp", 30'000, false);
+    connect(tmrControl, &ui::Timer::ticked, this, &frmMain::controlTick);
+    connect(tmrAutoConn, &ui::Timer::ticked, this, &frmMain::reconnect);
+    connect(tmrExitApp, &ui::Timer::ticked, this,
+            [this] { modGUI_Uti::QuitApplication(false, BolLaunchUpd); });
+    connect(cmdUser, &TarskButton::clicked, this, [this] { LogOut(true); });
+    connect(this, &ui::Form::unloading, this, &frmMain::endProgram);
+    connect(&m_link, &CentralLink::optionsChanged, this,
+            [this] { tmrControl->setInterval(program().options.CheckMessagesEvery); });
+}
+
+void frmMain::useCompany(const QString &demoDateTime) {
+    StrDemoDateTime = demoDateTime;
+    m_link.start();
+    tmrControl->setInterval(program().options.CheckMessagesEvery);
+}
+
+void frmMain::ShowInit(ui::Form *, bool, bool show) {
+    VarnekLan::TranslateForm(this);
+    program().link.MainWindowShown = true;
+    showPerson();
+    showMachines();
+    if (show) {
+        showModeless();
+        mshMachines->setFocus();
+    }
+}
+
+void frmMain::showPerson() {
+    lblUserName->setCaption(CurrentPerson().PublicName());
+    const CompanyState &company = program().company;
+    lblTerminal->setCaption(
+        (company.CurrentCompanyName.isEmpty() ? company.CurrentCompanyId : company.CurrentCompanyName) +
+        u"  ·  "_s + program().device.CurrentDeviceId);
+    setCaption(modGUI_Uti::WindowCaption(CurrentPerson().PublicName()));
+}
+
+void frmMain::showMachines() {
+    m_shownAt = clockwork::tickCount();
+    QStringList captions;
+    for (const char *key : {"Machine", "lblDesc", "TimeUsage", "lblStart", "ProductionOrder", "Product"})
+        captions << VarnekLan::TranslateText(QString::fromLatin1(key));
+    const QStringList ids = Mach::LoadFiltered({}, {.ignoreLineAndLoadAll = true});
+    const QList<Mach> machines = ids.isEmpty() ? QList<Mach>() : Mach::LoadWithStates(ids);
+
+    const ui::RedrawOff quiet(*mshMachines);
+    const int top = mshMachines->topRow();
+    VarnekUti::SetupGridColumns(mshMachines, u"12AL,30AL,14AL,14AL,16AL,20AL"_s, captions.join(u','));
+    for (const Mach &machine : machines) {
+        mshMachines->addItem(machineRow(machine));
+        if (!machine.State.Id_TU.isEmpty())
+            mshMachines->setCellMark(
+                mshMachines->rows() - 1, stateColumn,
+                modCommon::GetThemeColor(program().device.Theme,
+                                         modCommon::TimeUseTypeColorRole(machine.State.TUTypeCurrent)));
+    }
+    VarnekUti::AutoFitGridColumns(mshMachines, {}, 1);
+    modGUI_Uti::SyncFlexGridScrollBars(mshMachines, nullptr, scrMachines);
+    mshMachines->setTopRow(top);
+}
+
+// --- Timers
+
+void frmMain::controlTick() {
+    modMain::CheckPendingUpdate(isMinimized());
+    m_link.tick();
+    if (visible() && !isMinimized() && clockwork::tickCount() - m_shownAt >= refreshEvery)
+        showMachines();
+    if (!program().person.Id.isEmpty())
+        modMain::CheckScreenSaver();
+    modGUI_Uti::UpdateStatusIcons();
+}
+
+void frmMain::reconnect() {
+    const CompanyState company = program().company;
+    if (edb().BolOnline() || program().device.KI || company.CurrentCompanyId.isEmpty())
+        return;
+    QString version, error;
+    int build = 0;
+    bool forceUpdate = false;
+    edb().InitializeWin(company.CurrentDBIP, company.CurrentDBPort, company.CurrentCompanyId, version, build,
+                        forceUpdate, error);
+}
+
+void frmMain::exitSoon(bool launchUpdater) {
+    BolLaunchUpd = launchUpdater;
+    tmrExitApp->setEnabled(true);
+}
+
+// --- Coming and going
+
+void frmMain::ShowMax() {
+    auto *main = qobject_cast<frmMain *>(modGUI_Uti::GetLoadedForm(u"frmMain"_s));
+    if (main && main->isMinimized()) {
+        main->showNormal();
+        return;
+    }
+    QWidget *front = QApplication::activeWindow();
+    if (!front && main && main->visible())
+        front = main;
+    if (!front)
+        front = modGUI_Uti::loginWindow();
+    if (front) {
+        front->raise();
+        front->activateWindow();
+    }
+}
+
+void frmMain::LogOut(bool showLogIn) {
+    QString error;
+    const QString session = program().person.SessionHash;
+    if (!session.isEmpty())
+        VarnekDev::CloseApiSession(session, program().company.CurrentCompanyId, error);
+    VarnekUti::ChangeSessionPerson({}, {});
+    if (!showLogIn)
+        return;
+    hide();
+    program().link.MainWindowShown = false;
+    modGUI_Uti::ShowWhoAmIForm({});
+    if (!error.isEmpty())
+        VarnekLan::ShowMessage(u"79"_s, error);
+}
+
+void frmMain::closeBoxPressed() {
+    const Devi &device = CurrentDevice();
+    if (!program().company.CurrentCompanyId.isEmpty() && device.AdminExits != 0 &&
+        !CurrentPerson().IsAdmin()) {
+        if (device.AllowMin != 0)
+            showMinimized();
+        return;
+    }
+    if (!program().person.Id.isEmpty())
+        LogOut(false);
+    modGUI_Uti::QuitApplication(false, false);
+}
+
+void frmMain::endProgram() {
+    for (ui::Timer *timer : {tmrControl, tmrAutoConn, tmrExitApp})
+        timer->setEnabled(false);
+    m_link.PortCommClose();
+    const QString updateServer = VarnecPDB::PdbGetValue(u"Opt0"_s, u"SrvToUpdateApp"_s);
+    if (BolLaunchUpd && modMain::LaunchUpdater(updateServer, program().company.CurrentSubdomain))
+        BolNewSession = false;
+    if (BolNewSession)
+        process::start(QCoreApplication::applicationFilePath(), {u"R"_s}, paths::programFolder());
+}

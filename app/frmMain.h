@@ -1,0 +1,54 @@
+// The main window: who works here and how the machines of this terminal are. It holds the link to the central
+// station, and its timers keep the terminal running.
+#pragma once
+#include "comm/CentralLink.h"
+#include "core/ui/Window.h"
+#include "platform/ui/FlexGrid.h"
+#include "platform/ui/Label.h"
+#include "platform/ui/ScrollBar.h"
+#include "platform/ui/Timer.h"
+
+class frmMain : public Window {
+    Q_OBJECT
+public:
+    frmMain();
+
+    CentralLink &link() { return m_link; }
+    // After a company was opened: the link takes its settings over.
+    void useCompany(const QString &demoDateTime);
+
+    // After a log-on, and when the language has changed. The log-in window is the one to come back from.
+    void ShowInit(ui::Form *logIn, bool goToConfiguration, bool show);
+    // Brings the program to the front.
+    static void ShowMax();
+    // Ends the person's session; another one may log on then.
+    void LogOut(bool showLogIn);
+    void exitSoon(bool launchUpdater);
+
+    // What follows when the window is unloaded.
+    bool BolNewSession = false;
+    bool BolLaunchUpd = false;
+
+    QString StrDemoDateTime; // stamp; empty: the present time
+
+protected:
+    void closeBoxPressed() override;
+
+private:
+    void controlTick();
+    void reconnect();
+    void showPerson();
+    void showMachines();
+    void endProgram();
+
+    CentralLink m_link;
+    ui::Label *lblUserName = nullptr;
+    ui::Label *lblTerminal = nullptr;
+    ui::FlexGrid *mshMachines = nullptr;
+    ui::ScrollBar *scrMachines = nullptr;
+    TarskButton *cmdUser = nullptr;
+    ui::Timer *tmrControl = nullptr;
+    ui::Timer *tmrAutoConn = nullptr;
+    ui::Timer *tmrExitApp = nullptr;
+    qint64 m_shownAt = 0; // tick count
+};

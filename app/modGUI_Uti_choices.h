@@ -1,0 +1,38 @@
+// Lists of languages, kinds and states to choose from, and small dialogs that several screens offer.
+#pragma once
+#include "platform/ui/ComboBox.h"
+#include "platform/ui/ListBox.h"
+
+namespace modGUI_Uti {
+
+// --- Languages of screens that hold a description in each
+void FillLanguageCombo(ui::ComboBox *combo);
+int LanguageIndex(); // of the person's language among de, en, es, it, pt, sk, zh
+// Column formats for the positions of the descriptions: only the person's language shows.
+QString LanguageSlotList(int first, int last, const QString &format);
+
+// --- Texts with a number in their key ("TUClass_07"), in the order of the alphabet
+struct NumberedTexts {
+    QString prefix;
+    int first = 0;
+    int last = 0;
+};
+void FillNumberedTextList(ui::ComboBox *list, const NumberedTexts &texts);
+int NumberedTextPosition(int code, const NumberedTexts &texts); // 0 when it is not there
+int NumberedTextCode(const QString &text, const NumberedTexts &texts);
+
+void FillTimeUsageTypeList(ui::ComboBox *list);
+void FillSPCItemTypeList(ui::ComboBox *list);
+// All, pending, then the states of orders; pending is selected.
+void FillScheduleStatusCombo(ui::ComboBox *combo, bool withStatus0);
+// The dashboards of this terminal, in the order of their ids, which are returned.
+QList<int> FillDashboardTabList(ui::ListBox *list);
+
+// "A" with the part 0.125 becomes "A[12.50%]". With skipWhole a part of 1 adds nothing.
+void AppendPercentLabels(bool skipWhole, QStringList &labels, const QList<double> &parts);
+
+// Asks for a machine and for minutes: the person is told of its next longer stop.
+void AddSubscription();
+void ShowDiscoverNewVersion();
+
+} // namespace modGUI_Uti

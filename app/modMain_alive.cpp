@@ -1,0 +1,76 @@
+#include "app/frmMain.h"
+#include "app/frmMessage.h"
+#include "app/modGUI_Uti_login.h"
+#include "app/modMain_program.h"
+#include "core/ui/modGUI_Uti.h"
+#include "data/machine/modGUI_Uti_notifications.h"
+#include "platform/clock.h"
+#include "platform/paths.h"
+
+using namespace Qt::StringLiterals;
+
+namespace modMain {
+namespace {
+
+QString markerFile() {
+    return paths::clientFolder() + u"/Z9Restart.txt"_s;
+}
+
+// The readers expect this very form: a command is one digit alone, and a blank on both sides of it is none.
+bool writeAliveMarker(bool withAlerts) {
+    QStringList colours;
+    for (const int colour :
+         withAlerts ? modGUI_Uti::GetDeviceNotificationColours() : modGUI_Uti::NotificationColours{})
+        colours << QString::number(colour);
+    return paths::write(markerFile(), " 0 \r\n" + colours.join(u';').toLatin1() + "\r\n");
+}
+
+int commandIn(QByteArray line) {
+    while (line.endsWith('\n') || line.endsWith('\r'))
+        line.chop(1);
+    return line.size() == 1 && line[0] >= '0' && line[0] <= '9' ? line[0] - '0' : NoCommand;
+}
+
+} // namespace
+
+int PollAliveMarker(bool due, bool withAlerts) {
+    static bool hadAlerts = false;
+    const bool clearAlerts = std::exchange(hadAlerts, withAlerts);
+    QFile marker(markerFile());
+    if (!marker.exists()) {
+        writeAliveMarker(withAlerts);
+        return NoCommand;
+    }
+    if (!marker.open(QIODevice::ReadOnly))
+        return NoCommand;
+    const int command = commandIn(marker.readLine());
+    marker.close();
+    if (command == NoCommand && !due && !withAlerts && !clearAlerts)
+        return NoCommand;
+    return writeAliveMarker(withAlerts) ? command : NoCommand;
+}
+
+void CheckPendingUpdate(bool withAlerts) {
+    constexpr qint64 refreshEvery = 5000;
+    static std::optional<qint64> lastMark;
+    const qint64 now = clockwork::tickCount();
+    const bool due = !lastMark || now - *lastMark > refreshEvery;
+    if (due)
+        lastMark = now;
+    switch (PollAliveMarker(due, withAlerts)) {
+    case ShowWindow:
+        frmMain::ShowMax();
+        break;
+    case Quit:
+        modGUI_Uti::QuitApplication(false, false);
+        break;
+    case UpdateInstalls:
+        the<frmMain>().exitSoon(false);
+        the<frmMessage>().ShowMessage(u"UpdateInProcess"_s, {}, {.seconds = 30, .holdsCaller = false});
+        break;
+    default:
+        break;
+    }
+}
+
+} // namespace modMain

@@ -1,0 +1,242 @@
+#include "app/frmLanguageSel.h"
+#include "app/frmMain.h"
+#include "app/frmMessage.h"
+#include "app/frmSplash.h"
+#include "app/frmSync.h"
+#include "app/modGUI_Uti_company.h"
+#include "app/modGUI_Uti_login.h"
+#include "app/modMain_program.h"
+#include "app/modMain_records.h"
+#include "comm/VarnekCom.h"
+#include "comm/comp.h"
+#include "core/db/VarnekLogWin.h"
+#include "core/lang/VarnekLan.h"
+#include "core/localstore/ServerOptions.h"
+#include "core/localstore/VarnecPDB.h"
+#include "core/localstore/modDatabases.h"
+#include "core/system/ProgramState.h"
+#include "core/system/ProgramVersion.h"
+#include "core/system/RunTimeError.h"
+#include "core/system/VarnekProcWin.h"
+#include "core/ui/VarnekLan_forms.h"
+#include "core/ui/modGUI_Uti.h"
+#include "core/ui/modTooltips.h"
+#include "data/VarnekDev_messages.h"
+#include "data/machine/Devi.h"
+#include "data/people/VarnekUti_session.h"
+#include "data/people/modGUI_Uti_session.h"
+#include "platform/paths.h"
+#include "platform/process.h"
+#include "platform/ui/Dialogs.h"
+
+using namespace Qt::StringLiterals;
+
+namespace modMain {
+namespace {
+
+const QString optionsFile = u"/PDBS/Z9Opt0.pdb"_s;
+
+void showStatus(const QString &text) {
+    the<frmSplash>().ShowStatus(text);
+}
+
+QString installationOption(const QString &key) {
+    return VarnecPDB::PdbGetValue(u"Opt0"_s, key);
+}
+
+// Where the terminal keeps its files.
+void prepareFolder() {
+    if (!InitialPDBsCopy() && QFileInfo(paths::programFolder()).isWritable())
+        paths::setClientFolder(paths::programFolder());
+}
+
+void startRestarter() {
+    const QString restarter = paths::programFolder() + u"/Z9Restart"_s;
+    if (QFileInfo::exists(restarter))
+        process::start(restarter, {}, paths::programFolder());
+}
+
+// After an update the company's texts may be newer than ours.
+void checkBuild() {
+    const QString build = QString::number(programversion::build);
+    if (installationOption(u"AppBuildPrevious"_s) == build && !program().language.texts.isEmpty())
+        return;
+    VarnecPDB::PdbSetValue(u"Opt0"_s, u"LanguagesUpdate"_s, u"1"_s);
+    VarnecPDB::PdbSetValue(u"Opt0"_s, u"AppBuildPrevious"_s, build);
+}
+
+// The company that was open last. True when its database needs a newer program.
+bool openLastCompany(const QString &demoDateTime, const LoginOptions &login) {
+    CompanyState &company = program().company;
+    company.CurrentCompanyId = installationOption(u"CompanyId_Last"_s);
+    company.CurrentCompanyName = installationOption(u"CompanyName_Last"_s);
+    const QString wanted =
+        company.CurrentCompanyId.isEmpty() ? company.CurrentCompanyName : company.CurrentCompanyId;
+    if (wanted.isEmpty())
+        return false;
+    showStatus(u"Searching for "_s + (demoDateTime.isEmpty() ? u""_s : u"(demo) "_s) +
+               company.CurrentCompanyName);
+    bool forceToUpdate = false;
+    modGUI_Uti::LocateCompanyServer({.company = wanted,
+                                     .force = true,
+                                     .demoDateTime = demoDateTime,
+                                     .appWasJustUpdated = login.appWasJustUpdated,
+                                     .updateServer = login.updateServer,
+                                     .showStatus = showStatus},
+                                    forceToUpdate);
+    return forceToUpdate;
+}
+
+void askWhoItIs(const LoginOptions &login) {
+    if (program().options.AllowSSO != 0 && !login.forceToUpdateApp) {
+        showStatus(u"Determining SSO"_s);
+        if (modGUI_Uti::AutoLoginSSO())
+            return;
+    }
+    modGUI_Uti::ShowWhoAmIForm(login);
+    modGUI_Uti::FocusLoginBox();
+}
+
+// The steps tell in a failure report how far the start came.
+void start(const QStringList &arguments, int &step) {
+    step = 10;
+    the<frmSplash>().ShowSplash();
+    step = 20;
+    program().company.WebServerUrl = u"http://"_s + program().account.host;
+    step = 30;
+    prepareFolder();
+    step = 120;
+    showStatus(u"Launching toolbar"_s);
+    LoginOptions login;
+    QString demoDateTime, ignored;
+    step = 130;
+    login.appWasJustUpdated = GetSwitch(arguments, u"U"_s, ignored);
+    startRestarter();
+    step = 140;
+    showStatus(u"Marking as alive"_s);
+    CheckPendingUpdate(false);
+    step = 240;
+    showStatus(u"Checking integrity of options database"_s);
+    modDatabases::CheckOptions(false);
+    step = 260;
+    showStatus(u"Seting default language"_s);
+    VarnekLan::SetDefaultLanguage();
+    step = 270;
+    showStatus(u"Initializing defaults"_s);
+    VarnekCom::CleanPacketFiles();
+    step = 320;
+    checkBuild();
+    step = 370;
+    modGUI_Uti::InitServerOptions();
+    login.updateServer = installationOption(u"SrvToUpdateApp"_s);
+    step = 410;
+    GetSwitch(arguments, u"D"_s, demoDateTime);
+    step = 430;
+    login.forceToUpdateApp = openLastCompany(demoDateTime, login);
+    step = 466;
+    watchActivity();
+    step = 490;
+    askWhoItIs(login);
+    step = 530;
+    the<frmSplash>().unload();
+    step = 540;
+    ui::setWaitCursor(nullptr, false);
+}
+
+void StartFailurePrompt() {
+    const QString question = u"Application could not start. Perhaps local data is corrupt. Do you want to "
+                             u"delete local cache now?\r\n"
+                             "Recommended: No"_s;
+    if (ui::messageBox(question, ui::YesNoButtons + ui::QuestionIcon) == ui::AnswerYes)
+        VarnecPDB::DeleteLocalDatabases();
+    EndProgram();
+}
+
+} // namespace
+
+bool Main(const QStringList &arguments) {
+    int step = 0;
+    QString failure;
+    try {
+        start(arguments, step);
+        return !modGUI_Uti::isQuitting();
+    } catch (const std::exception &error) {
+        failure = QString::fromUtf8(error.what());
+    }
+    ui::setWaitCursor(nullptr, false);
+    ui::messageBox(u"Error in line %1: %2"_s.arg(QString::number(step), failure), ui::ExclamationIcon);
+    VarnekLogWin::WriteLogRecord(VarnekLogWin::Error, u"Main"_s, failure);
+    StartFailurePrompt();
+    return false;
+}
+
+bool GetSwitch(const QStringList &arguments, const QString &letters, QString &value) {
+    for (const QString &argument : arguments) {
+        if (!argument.startsWith(letters, Qt::CaseInsensitive))
+            continue;
+        value = argument.mid(letters.size());
+        return true;
+    }
+    return false;
+}
+
+bool InitialPDBsCopy() {
+    const QString target = paths::clientFolder() + u"/PDBS"_s;
+    if (!paths::makePrivateFolder(target)) {
+        ui::messageBox(u"Error in InitialPDBsCopy: Could not create directory "_s + target);
+        return false;
+    }
+    const QString options = paths::clientFolder() + optionsFile;
+    if (!QFileInfo::exists(options))
+        QFile::copy(paths::toOpen(paths::programFolder() + optionsFile), options);
+    return VarnekLan::CopyLanguageFiles(paths::programFolder() + u"/PDBS"_s, target);
+}
+
+void EndProgram() {
+    edb().TerminateWin();
+    QCoreApplication::exit();
+}
+
+void connectParts() {
+    VarnekLan::useMessageBoxes();
+    VarnekLan::chooseLanguage = &frmLanguageSel::choose;
+    frmMessage::plugIn();
+    edb().setRecoveryServices(comp::recoveryServices());
+    modTooltips::calls = {[](const QString &subject, const ChangeRecord &change) {
+                              return VarnekCom::SendChange(subject, change);
+                          },
+                          &VarnekProcWin::OpenAddress};
+    headerActions() = {.showHelp = &ShowHelp, .showPendingLog = &ShowPendingLog, .openConnection = [] {
+                           the<frmMain>().link().PortCommOpen();
+                       }};
+    VarnekUti::sessionWindows = {.updateSingleSignOn = [] { modGUI_Uti::UpdatePersonSSO(true); },
+                                 .withdrawSingleSignOn = [] { modGUI_Uti::DetachPersonSSO(true); },
+                                 .loggedOn =
+                                     [] {
+                                         the<frmMain>().link().SessionOpen();
+                                         modTooltips::setTooltipsOff(!program().person.Tooltips);
+                                         modGUI_Uti::ReloadUserLanguage();
+                                     },
+                                 .quit = [] { modGUI_Uti::QuitApplication(true, false); }};
+    VarnekCom::link.handleReceived = &VarnekDev::HandleReceivedMessage;
+    VarnekDev::windows = {
+        .showMessage =
+            [](const QString &key, int seconds, bool progress, const QStringList &arguments) {
+                the<frmMessage>().ShowMessage(
+                    key, arguments, {.seconds = seconds, .showProgress = progress, .holdsCaller = false});
+            },
+        .showProgress =
+            [](double part) {
+                if (the<frmMessage>().visible())
+                    the<frmMessage>().ShowProgress(part);
+            },
+        .closeMessage = [] { the<frmMessage>().MessageClose(); },
+        .waitCursor = [](bool on) { ui::setWaitCursor(nullptr, on); },
+        .exitSoon = [](bool launchUpdater) { the<frmMain>().exitSoon(launchUpdater); },
+        .reopenPort = [] { the<frmMain>().link().PortCommOpen(); },
+        .renamePort = [](const QString &) { the<frmMain>().link().PortCommOpen(); },
+    };
+    frmSync::plugIn();
+}
+
+} // namespace modMain

@@ -1,0 +1,39 @@
+#include "app/questions.h"
+#include "app/frmEnterNumber.h"
+#include "core/lang/VarnekLan.h"
+
+using namespace Qt::StringLiterals;
+
+namespace questions {
+namespace {
+
+// The pointer tells that it is the user's turn.
+std::optional<QString> ask(const QString &key, EntryQuestion question) {
+    const bool wasWaiting = QApplication::overrideCursor() != nullptr;
+    ui::setWaitCursor(nullptr, false);
+    question.title = VarnekLan::TranslateText(key);
+    question.prompt = question.title + question.prompt;
+    const EntryAnswer answer = the<frmEnterNumber>().InputForm(question);
+    ui::setWaitCursor(nullptr, wasWaiting);
+    return answer.cancelled ? std::nullopt : std::optional(answer.text);
+}
+
+} // namespace
+
+std::optional<QString> askText(const QString &key, const QString &proposal, int longest,
+                               const QString &extraText) {
+    return ask(key, {.prompt = extraText.isEmpty() ? QString() : u"\r\n"_s + extraText,
+                     .type = VarnekUtiCommon::TextValue,
+                     .maxLength = longest,
+                     .proposal = proposal});
+}
+
+std::optional<QString> askNumber(const QString &key, const QString &proposal, int longest) {
+    return ask(key, {.type = VarnekUtiCommon::DigitsValue, .maxLength = longest, .proposal = proposal});
+}
+
+std::optional<QString> choose(const QString &key, const QStringList &choices) {
+    return ask(key, {.type = VarnekUtiCommon::ChoiceValue, .values = choices});
+}
+
+} // namespace questions

@@ -1,0 +1,14 @@
+// Questions of one line that the user answers with the keypad. The key gives caption and description. Nothing
+// comes back when the user leaves.
+#pragma once
+#include <QStringList>
+#include <optional>
+
+namespace questions {
+
+std::optional<QString> askText(const QString &key, const QString &proposal, int longest,
+                               const QString &extraText = {});
+std::optional<QString> askNumber(const QString &key, const QString &proposal, int longest);
+std::optional<QString> choose(const QString &key, const QStringList &choices);
+
+} // namespace questions

@@ -1,0 +1,6 @@
+#include "app/screens.h"
+
+Screens &screens() {
+    static Screens plugged;
+    return plugged;
+}

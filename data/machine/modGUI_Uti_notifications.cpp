@@ -1,0 +1,101 @@
+#include "data/machine/modGUI_Uti_notifications.h"
+
+#include "core/common/modCommon.h"
+#include "core/system/ProgramState.h"
+#include "data/machine/Macs.h"
+#include "data/people/Pers.h"
+
+using namespace Qt::StringLiterals;
+
+namespace modGUI_Uti {
+namespace {
+
+constexpr char kindLetters[] = "SRTCAQ";
+
+struct RoleLetter {
+    int role;
+    char letter;
+};
+constexpr RoleLetter roleLetters[] = {{modCommon::GREEN, 'G'},
+                                      {modCommon::RED, 'R'},
+                                      {modCommon::YELLOW, 'Y'},
+                                      {modCommon::GREY_MID, 'E'},
+                                      {modCommon::ORANGE, 'O'}};
+
+int themeColour(int role) {
+    return modCommon::GetThemeColor(program().device.Theme, role);
+}
+
+// What one machine adds to the terminal's notifications. Grey and orange times are no news there.
+std::array<int, notificationKinds> rolesForTerminal(const Macs &state) {
+    const auto urgent = [](int role) {
+        return role == modCommon::RED || role == modCommon::YELLOW || role == modCommon::GREEN ? role : 0;
+    };
+    return {state.Sch_Col,         state.Pro_Col, urgent(state.Ti0_Col),
+            urgent(state.Co0_Col), state.Aut_Col, state.SPC0_Col != 0 ? int(modCommon::RED) : 0};
+}
+
+// Red stays, yellow gives way to red only, any other colour to the next one.
+int moreUrgent(int known, int role) {
+    const bool gives = known != modCommon::RED && (known != modCommon::YELLOW || role == modCommon::RED);
+    return role != 0 && gives ? role : known;
+}
+
+// Who answers for more sees the higher levels.
+int levelFor(const std::array<int, 3> &levels) {
+    constexpr int supervisor = 7;
+    constexpr int manager = 11;
+    const Pers &person = CurrentPerson();
+    if (!person.HasRole(supervisor))
+        return levels[0];
+    return levels[2] != 0 && person.HasRole(manager) ? levels[2] : levels[1];
+}
+
+} // namespace
+
+NotificationColours GetDeviceNotificationColours() {
+    std::array<int, notificationKinds> roles{};
+    const auto machines = Macs::getDevice_Colours();
+    for (const Macs &machine : machines) {
+        const auto added = rolesForTerminal(machine);
+        std::transform(roles.begin(), roles.end(), added.begin(), roles.begin(), moreUrgent);
+    }
+    NotificationColours colours{};
+    std::transform(roles.begin(), roles.end(), colours.begin(),
+                   [](int role) { return role == 0 ? 0 : themeColour(role); });
+    return colours;
+}
+
+QStringList notificationBadges(const NotificationRoles &roles) {
+    constexpr int qualityResponsible = 13;
+    const int shown[notificationKinds] = {roles.schedule,
+                                          roles.production,
+                                          levelFor(roles.timeUsage),
+                                          levelFor(roles.consumption),
+                                          roles.autocontrol,
+                                          roles.quality[CurrentPerson().HasRole(qualityResponsible) ? 1 : 0]};
+    QStringList badges;
+    for (int kind = 0; kind < notificationKinds; ++kind) {
+        if (shown[kind] != 0)
+            badges << u'N' + QString(QLatin1Char(kindLetters[kind])) + ColourIndexLetter(shown[kind]);
+    }
+    return badges;
+}
+
+QString ColourLetter(int colour) {
+    for (const auto &[role, letter] : roleLetters) {
+        if (themeColour(role) == colour)
+            return QChar(QLatin1Char(letter));
+    }
+    return u"R"_s;
+}
+
+QString ColourIndexLetter(int index) {
+    for (const auto &[role, letter] : roleLetters) {
+        if (role == index)
+            return QChar(QLatin1Char(letter));
+    }
+    return u"R"_s;
+}
+
+} // namespace modGUI_Uti

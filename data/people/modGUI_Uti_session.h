@@ -1,0 +1,23 @@
+// The person's session of the server's web API, and the binding of a person to the account of the operating
+// system, with which the program logs that person on without asking.
+#pragma once
+#include <QString>
+
+namespace modGUI_Uti {
+
+// --- Web API. The token stands in program().person.SessionHash.
+bool OpenUserApiSession(QString &error);
+// Closes the old session first.
+bool RenewApiSession(QString &error);
+// Takes the session that the person has already, or opens one.
+bool EnsureApiSession(QString &error);
+
+// --- Single sign-on. Quiet: the user isn't told when a change could not be sent.
+// Binds the person who is logged on to this account; what was typed at the log-on is kept for the next start.
+void UpdatePersonSSO(bool quiet);
+// Takes the account from everybody who has it.
+void DetachPersonSSO(bool quiet);
+// The password that was kept for that person.
+QString rememberedPassword(const QString &person);
+
+} // namespace modGUI_Uti

@@ -1,0 +1,176 @@
+// Logging in through the real windows.
+#include "app/frmEnterNumber.h"
+#include "app/frmMain.h"
+#include "platform/ui/ListBox.h"
+#include "tests/app/ProgramTest.h"
+#include "tests/support/WaitingMessages.h"
+
+using namespace Qt::StringLiterals;
+
+class LoginTest : public ProgramTest {
+protected:
+    LoginTest() {
+        database().fillWithExamplePlant(1);
+        directory(u"UPDATE comp SET SrvIP='127.0.0.1',SrvPort=1,Subdomain='http://127.0.0.1:1'"_s);
+        program().company = {};
+        clockwork::freezeAt(clockwork::localNow());
+    }
+    static void directory(const QString &statement) {
+        database().run(u"USE `%1`;"_s.arg(database().directorySchema()) + statement);
+    }
+
+    static LoginWindow &window() { return *modGUI_Uti::loginWindow(); }
+    template <typename T = ui::TextBox>
+    static T &control(const char *name) {
+        return hand::control<T>(window(), QString::fromLatin1(name));
+    }
+    static QString status() { return control<ui::Label>("lblResult").caption(); }
+    static void pressEnter() { hand::key(control("txtPassword"), Qt::Key_Return); }
+    static void logIn(const QString &company, const QString &person, const QString &password) {
+        control("txtCompany").setText(company);
+        control("txtUser").setText(person);
+        control("txtPassword").setText(password);
+        pressEnter();
+    }
+    static bool isShown(const char *form) {
+        return modGUI_Uti::VisibleFormNames().contains(QString::fromLatin1(form));
+    }
+};
+
+TEST_F(LoginTest, LeadsToTheMainWindowAndBack) {
+    VarnekLan::CopyLanguageFiles(paths::programFolder() + u"/PDBS"_s, VarnecPDB::PdbFolder());
+    modGUI_Uti::ShowWhoAmIForm({});
+    logIn(u" test PLANT "_s, u"admin"_s, u"test"_s);
+    EXPECT_TRUE(isShown("frmMain"));
+    EXPECT_FALSE(isShown("frmConfWhoAmI0")) << status().toStdString();
+    EXPECT_EQ(registerEntries(2), u"ADMIN logs on INIT"_s);
+    EXPECT_EQ(option(u"CompanyId_Last"_s), u"0000000001"_s);
+    EXPECT_TRUE(messagesToCentral().value(0).startsWith(u"[IM]|202407|684|"_s));
+    EXPECT_EQ(hand::control<ui::FlexGrid>(the<frmMain>(), u"mshMachines"_s).rows(), 13);
+    hand::shot(the<frmMain>(), u"frmMain"_s);
+
+    hand::click(hand::control(the<frmMain>(), u"cmdUser"_s));
+    ASSERT_TRUE(hand::waitUntil([] { return isShown("frmConfWhoAmI0"); }));
+    EXPECT_FALSE(isShown("frmMain"));
+    EXPECT_EQ(program().person.Id + control("txtUser").text() + control("txtPassword").text(), QString());
+    EXPECT_EQ(control("txtCompany").text(), u"test PLANT"_s);
+
+    // The next person reads another language.
+    logIn(u"TEST PLANT"_s, u"MRUIZ"_s, u"test"_s);
+    EXPECT_EQ(hand::control<TarskButton>(the<frmMain>(), u"cmdUser"_s).caption(), u"Cierre de sesión"_s);
+}
+
+TEST_F(LoginTest, SlowsDownWhoeverGuesses) {
+    modGUI_Uti::ShowWhoAmIForm({});
+    for (const int seconds : {0, 0, 3, 4}) {
+        const qint64 before = clockwork::tickCount();
+        logIn(u"Test plant"_s, u"tweber"_s, u"wrong"_s);
+        EXPECT_EQ(status(), u"No access. Please check the user and the password."_s);
+        EXPECT_EQ((clockwork::tickCount() - before) / 1000, seconds);
+    }
+    EXPECT_EQ(registerEntries(4), u"TWEBER 3 wrong passwords on INIT\nTWEBER 3 wrong passwords on INIT"_s);
+    logIn(u"Test plant"_s, u"tweber"_s, u"test"_s);
+    EXPECT_TRUE(isShown("frmMain"));
+}
+
+TEST_F(LoginTest, TellsWhyNobodyGetsIn) {
+    database().run(u"UPDATE z9pers SET Expire='20200101000000' WHERE Id='DCLARK';"
+                   "UPDATE z9pers SET Roles=0 WHERE Id='MLIU'"_s);
+    directory(u"INSERT INTO comp (Id,Name,DBIP,DBPort,SrvIP,Status) VALUES "
+              "('0000000002','CLOSED','127.0.0.1',1,'s',2)"_s);
+    struct Case {
+        QString company, person, expected;
+    };
+    const QString noAccess = u"No access. Please check the user and the password."_s;
+    modGUI_Uti::ShowWhoAmIForm({});
+    for (const Case &refused : {Case{u" "_s, u"ADMIN"_s, u"Please enter the company."_s},
+                                {u"Test plant"_s, u" "_s, noAccess},
+                                {u"Test plant"_s, u"x' OR ''='"_s, noAccess},
+                                {u"Test plant"_s, u"MLIU"_s, noAccess},
+                                {u"Test plant"_s, u"DCLARK"_s, u"This user account has expired."_s},
+                                {u"Nowhere"_s, u"ADMIN"_s, u"Company name not found in server "_s},
+                                {u"77"_s, u"ADMIN"_s, u"Connection info could not be obtained"_s},
+                                {u"closed"_s, u"ADMIN"_s, u"Server not available: in maintenance"_s}}) {
+        logIn(refused.company, refused.person, u"test"_s);
+        EXPECT_TRUE(status().startsWith(refused.expected)) << status().toStdString();
+        EXPECT_FALSE(isShown("frmMain"));
+    }
+    EXPECT_EQ(program().company.CurrentDBIP, u"127.0.0.1"_s);
+    EXPECT_EQ(program().company.CurrentCompanyId, QString()) << "nothing of the last company is left";
+}
+
+// The terminal's name is chosen among those that no longer holds the stored one.
+TEST_F(LoginTest, AsksForTheTerminalsName) {
+    database().run(u"DELETE FROM z9devi WHERE Id='INIT'"_s);
+    QString asked;
+    QTimer::singleShot(0, [&] {
+        auto &keypad = the<frmEnterNumber>();
+        asked = keypad.caption();
+        hand::control<ui::ListBox>(keypad, u"lstSelect"_s).setText(u"TERM2"_s);
+        emit hand::control<TarskButton>(keypad, u"cmdEnter"_s).clicked();
+    });
+    ASSERT_TRUE(openCompany());
+    EXPECT_TRUE(asked.startsWith(u"This device"_s)) << asked.toStdString();
+    EXPECT_EQ(program().device.CurrentDeviceId, u"TERM2"_s);
+    EXPECT_TRUE(program().device.Lines.contains(u"HALL2"));
+    EXPECT_EQ(VarnecPDB::PdbGetValue(u"Opti"_s, u"DeviceName"_s), u"TERM2"_s);
+    EXPECT_TRUE(messagesToCentral().value(0).endsWith(u"|TERM2"_s));
+}
+
+// A badge is read as keys in quick succession; the list and its password are for those without one.
+TEST_F(LoginTest, KnowsOperatorsByBadgeOrByName) {
+    database().run(
+        u"UPDATE z9devi SET Login=1 WHERE Id='INIT';UPDATE z9pers SET Code='77A1' WHERE Id='GCONTI'"_s);
+    ASSERT_TRUE(openCompany());
+    modGUI_Uti::ShowWhoAmIForm({});
+    ASSERT_TRUE(isShown("frmConfWhoAmI1"));
+    auto &persons = control<ui::ListBox>("lstPersonnel");
+    EXPECT_GE(persons.listCount(), 10);
+    persons.setText(u"TWEBER"_s);
+    hand::type(persons, u"77a1"_s);
+    hand::key(persons, Qt::Key_Return);
+    EXPECT_EQ(program().person.Id, u"GCONTI"_s) << status().toStdString();
+
+    the<frmMain>().LogOut(true);
+    persons.setText(u"TWEBER"_s);
+    hand::type(persons, u"77"_s);
+    clockwork::step(1500);
+    hand::type(persons, u"a1"_s);
+    hand::key(persons, Qt::Key_Return);
+    EXPECT_EQ(status(), u"No access. Please check the user and the password."_s);
+    for (const int digit : {1, 2})
+        hand::click(hand::control(window(), u"cmdNumber"_s, digit));
+    EXPECT_EQ(control("txtPassword").text(), u"12"_s);
+    hand::shot(window(), u"frmConfWhoAmI1"_s);
+    persons.setText(u"TWEBER"_s);
+    control("txtPassword").setText(u"test"_s);
+    pressEnter();
+    EXPECT_EQ(program().person.Id, u"TWEBER"_s);
+}
+
+class FakeTaskScreen : public ui::Form, public TaskScreen {
+public:
+    FakeTaskScreen() : ui::Form(u"frmAutoCont"_s) {}
+    void RowsChange(const QString &person, bool, const QString &when, const QString &due,
+                    int status) override {
+        approved = person + u' ' + when + u' ' + due + u' ' + QString::number(status);
+    }
+    QString approved;
+};
+
+TEST_F(LoginTest, ApprovesATaskWithoutChangingTheSession) {
+    ASSERT_TRUE(openCompany());
+    ASSERT_TRUE(modGUI_Uti::StartUserSession(u"TWEBER"_s, u"test"_s, {}));
+    FakeTaskScreen screen;
+    screen.showModeless();
+    modGUI_Uti::AuthenticateTaskResponsible(u"20260101"_s, u"20260201"_s, 3);
+    EXPECT_FALSE(screen.visible());
+    EXPECT_EQ(control("txtUser").text(), u"TWEBER"_s);
+    logIn(u"Test plant"_s, u"jkeller"_s, u"wrong"_s);
+    EXPECT_EQ(screen.approved, QString());
+    logIn(u"Test plant"_s, u"jkeller"_s, u"test"_s);
+    EXPECT_EQ(screen.approved, u"JKELLER 20260101 20260201 3"_s);
+    EXPECT_TRUE(screen.visible());
+    EXPECT_FALSE(isShown("frmConfWhoAmI0"));
+    EXPECT_EQ(program().person.Id, u"TWEBER"_s);
+}

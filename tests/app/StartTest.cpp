@@ -1,0 +1,96 @@
+#include "app/frmMain.h"
+#include "app/modGUI_Uti_company.h"
+#include "tests/app/ProgramTest.h"
+
+using namespace Qt::StringLiterals;
+
+TEST(GetSwitch, TakesTheFirstArgumentThatBeginsWithTheLetters) {
+    QString value = u"before"_s;
+    EXPECT_FALSE(modMain::GetSwitch({}, u"U"_s, value));
+    EXPECT_FALSE(modMain::GetSwitch({u"-U"_s, u""_s}, u"U"_s, value));
+    EXPECT_EQ(value, u"before"_s);
+    EXPECT_TRUE(modMain::GetSwitch({u"x"_s, u"d20260101"_s, u"Dx"_s}, u"D"_s, value));
+    EXPECT_EQ(value, u"20260101"_s);
+}
+
+class StartTest : public ProgramTest {
+protected:
+    StartTest() {
+        // As on a new terminal.
+        VarnecPDB::DeleteOptionsFile();
+        program().company = {};
+        program().language = {};
+    }
+    ui::TextBox *focused() const {
+        return dynamic_cast<ui::TextBox *>(modGUI_Uti::loginWindow()->activeControl());
+    }
+};
+
+TEST_F(StartTest, EndsInTheFirstFieldOfTheLogIn) {
+    ASSERT_TRUE(modMain::Main({}));
+    EXPECT_TRUE(modGUI_Uti::VisibleFormNames().contains(u"frmConfWhoAmI0"_s));
+    EXPECT_FALSE(modGUI_Uti::VisibleFormNames().contains(u"frmSplash"_s));
+    ASSERT_TRUE(focused());
+    EXPECT_EQ(focused()->name(), u"txtCompany"_s);
+    EXPECT_EQ(option(u"MainDBPort"_s).toInt(), program().account.port);
+    EXPECT_EQ(program().language.CurrentLanguage, u"en"_s);
+    EXPECT_EQ(QApplication::overrideCursor(), nullptr);
+
+    // The second start keeps what was set, and finds the company that was open last.
+    VarnecPDB::PdbSetValue(u"Opt0"_s, u"LanguageDefault"_s, u"de"_s);
+    VarnecPDB::PdbSetValue(u"Opt0"_s, u"CompanyName_Last"_s, u"TEST PLANT"_s);
+    database().run(
+        u"USE `%1`;UPDATE comp SET SrvIP='127.0.0.1',SrvPort=1"_s.arg(database().directorySchema()));
+    database().run(u"INSERT INTO z9devi (Id,Theme,Resize) VALUES ('ONLY',2,5)"_s);
+    ASSERT_TRUE(modMain::Main({}));
+    EXPECT_EQ(program().language.CurrentLanguage, u"de"_s);
+    EXPECT_EQ(program().company.CurrentCompanyId, u"0000000001"_s);
+    EXPECT_EQ(program().device.CurrentDeviceId, u"ONLY"_s);
+    EXPECT_EQ(program().device.Theme, 2);
+    ASSERT_TRUE(focused());
+    EXPECT_EQ(focused()->name(), u"txtUser"_s);
+}
+
+class AliveTest : public ProgramTest {
+protected:
+    static QString markerFile() { return paths::clientFolder() + u"/Z9Restart.txt"_s; }
+    static void write(const QByteArray &text) {
+        QFile file(markerFile());
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+        file.write(text);
+    }
+    static QByteArray content() {
+        QFile file(markerFile());
+        return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+    }
+    const QByteArray idle = " 0 \r\n0;0;0;0;0;0\r\n";
+};
+
+TEST_F(AliveTest, AnswersACommandOnceByClearingIt) {
+    EXPECT_EQ(modMain::PollAliveMarker(false, false), 0);
+    EXPECT_EQ(content(), idle);
+    for (const auto &[line, command] : {std::pair("2\r\n", 2), {"3", 3}}) {
+        write(line);
+        EXPECT_EQ(modMain::PollAliveMarker(false, false), command);
+        EXPECT_EQ(content(), idle);
+        EXPECT_EQ(modMain::PollAliveMarker(false, false), 0);
+    }
+    for (const char *line : {" 2 \r\n", "x", "", "12"}) {
+        write(line);
+        EXPECT_EQ(modMain::PollAliveMarker(false, false), 0);
+        EXPECT_EQ(content(), line) << "not due";
+        EXPECT_EQ(modMain::PollAliveMarker(true, false), 0);
+        EXPECT_EQ(content(), idle);
+    }
+}
+
+TEST_F(AliveTest, TellsTheColoursWhileTheWindowIsMinimised) {
+    program().device.CurrentDeviceId = u"T1"_s;
+    database().run(u"INSERT INTO z9dema (Id_Devi,Id_Mach) VALUES ('T1','M1'),('T1','M2');"
+                   "INSERT INTO z9macs (Id,Sch_Col,Ti0_Col,SPC0_Col) VALUES ('M1',6,20,0),('M2',4,0,2)"_s);
+    const auto colour = [](int role) { return QByteArray::number(modCommon::GetThemeColor(0, role)); };
+    modMain::PollAliveMarker(false, true);
+    EXPECT_EQ(content(), " 0 \r\n" + colour(6) + ";0;0;0;0;" + colour(7) + "\r\n");
+    modMain::PollAliveMarker(false, false);
+    EXPECT_EQ(content(), idle);
+}
