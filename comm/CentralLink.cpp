@@ -61,7 +61,6 @@ void CentralLink::start() {
     PortHardReset();
     VarnekCom::ReleaseAllPackets(); // a killed program left closed what it was sending
     const OptionState &options = program().options;
-    Comm.BolAddTime = true;
     Comm.LngMsgBunch = 2048;
     Comm.IntMaxWait = options.MaxWait;
     Comm.LngPortCheckTimeOut = options.PortCheckTimeOut;

@@ -48,7 +48,7 @@ public:
     void StartTrace();
     void StopTrace();
     QStringList trace() const { return m_trace; }
-    void correctClockSoon() { m_clockCorrectionPending = true; }
+    void correctClockSoon() { m_clockCorrectionPending = Comm.BolAddTime = true; }
 
 signals:
     // The central station has sent this terminal's options, and they count now.

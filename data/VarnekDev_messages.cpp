@@ -68,6 +68,12 @@ private:
     }
 };
 
+int fitting(qint64 number) {
+    if (number != int(number))
+        throw RunTimeError(RunTimeError::Overflow, u"Overflow"_s);
+    return int(number);
+}
+
 bool sendToCentral(const QString &content) {
     return VarnekCom::SendDirectMessage(VarnekUtiCommon::GetNowStamp(), u"CENTRAL"_s, content);
 }
@@ -189,9 +195,7 @@ bool showSentMessage(const Received &received) {
 }
 
 bool showFinishedOrder(const Received &received) {
-    const qint64 quantity = qint64(received.number(2)) + received.number(3) + received.number(4);
-    if (quantity != int(quantity))
-        throw RunTimeError(RunTimeError::Overflow, u"Overflow"_s);
+    const int quantity = fitting(qint64(received.number(2)) + received.number(3) + received.number(4));
     showMessage(u"ScheFin"_s, 0, false, {received.text(1), QString::number(quantity)});
     return true;
 }
@@ -233,7 +237,7 @@ bool exitSoon(bool launchUpdater) {
 
 // Later, because this message is a part of an exchange over the port.
 bool reopenPort(const Received &received) {
-    QTimer::singleShot(received.number(1) * 1000, [] { tell(windows.reopenPort); });
+    QTimer::singleShot(fitting(received.number(1) * 1000LL), [] { tell(windows.reopenPort); });
     return true;
 }
 

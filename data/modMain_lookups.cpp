@@ -1,6 +1,7 @@
 #include "core/common/Pieces.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/lang/VarnekLan.h"
+#include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
 #include "data/machine/Macs.h"
 #include "data/modMain.h"
@@ -37,11 +38,16 @@ int modMain::GetProdType(const QString &product) {
     static const QHash<QString, int> kinds = {
         {u"PRODUCT"_s, GoodProduct}, {u"SCRAP"_s, Scrap}, {u"REWORK"_s, Rework}};
     static QHash<QString, int> known;
+    static quint64 knownSince = 0;
     if (product.isEmpty())
         return NoProduct;
     const auto kind = kinds.constFind(product);
     if (kind != kinds.constEnd())
         return *kind;
+    if (const quint64 changes = VarnecPDB::ChangesOf(u"Prod"_s); changes != knownSince) {
+        known.clear();
+        knownSince = changes;
+    }
     const auto kept = known.constFind(product);
     if (kept != known.constEnd())
         return *kept;

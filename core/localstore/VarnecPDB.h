@@ -59,6 +59,8 @@ void ForgetLookups(const QString &table);
 // Grows with every change of the table that this terminal makes or learns of: who keeps something made from a
 // table asks again then.
 quint64 ChangesOf(const QString &table);
+// As if every table had changed: the next person may work for another company.
+void ForgetAllLookups();
 // Sums up the local copy, of the records from one stamp until before another where the table has stamps:
 // equal copies have equal sums.
 int TableChecksum(const QString &table, const QString &from, const QString &to);

@@ -13,6 +13,7 @@ namespace {
 QHash<QString, QHash<QString, QString>> remembered;
 
 QHash<QString, quint64> changes; // by lower-case table code
+quint64 changesOfAll = 0;
 
 QString quotedColumn(const QString &name) {
     return u'`' + QString(name).remove(u'`') + u'`';
@@ -80,7 +81,12 @@ void ForgetLookups(const QString &table) {
 }
 
 quint64 ChangesOf(const QString &table) {
-    return changes.value(table.toLower());
+    return changes.value(table.toLower()) + changesOfAll;
+}
+
+void ForgetAllLookups() {
+    remembered.clear();
+    ++changesOfAll;
 }
 
 int TableChecksum(const QString &table, const QString &from, const QString &to) {

@@ -126,10 +126,6 @@ QString Tius::GetDescription(const QString &id) {
     return description;
 }
 
-void Tius::ForgetDescriptions() {
-    knownDescriptions().clear();
-}
-
 QString Tius::TimeUsageDecodeType(int type) {
     static const QStringList keys = {u"TIMETYPE_PROD"_s, u"TIMETYPE_WAIT"_s, u"TIMETYPE_LINE"_s,
                                      u"TIMETYPE_FAIL"_s, u"TIMETYPE_UNSC"_s, u"TIMETYPE_TITL"_s};

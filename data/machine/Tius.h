@@ -61,7 +61,6 @@ struct Tius : Descriptions {
     static quint8 GetType(const QString &id); // NoType when there is no such row, and for "FAI"
     static QString GetDescription(const QString &id);
     static bool GetTypeAndDescription(const QString &id, quint8 &type, QString &description);
-    static void ForgetDescriptions(); // when another company is opened
     static QString TimeUsageDecodeType(int type);
     QString TUTypeText() const { return TimeUsageDecodeType(TUType); }
 

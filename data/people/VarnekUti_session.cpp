@@ -2,9 +2,12 @@
 
 #include "core/common/VarnekUtiCommon.h"
 #include "core/db/EDB.h"
+#include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
 #include "data/area/LineSet.h"
 #include "data/area/peli.h"
+#include "data/machine/Tius.h"
+#include "data/machine/machineProducts.h"
 #include "data/modMain.h"
 #include "data/people/Pers.h"
 #include "data/record/Regi.h"
@@ -31,11 +34,15 @@ void noteInRegister(const QString &what) {
     message.Insert();
 }
 
-// Lists that were made for one person's rights.
+// Lists that were made for one person's rights, and all else that was read: the next person may work for
+// another company.
 void forgetLists() {
     modMain::ClearMachineListCache();
     modMain::ClearAreaListCache();
     peli::ForgetOwnRoles();
+    Tius::TUClearCache();
+    modGUI_Uti::ClearMachineProductsCache();
+    VarnecPDB::ForgetAllLookups();
 }
 
 void makeCurrent(Pers person) {

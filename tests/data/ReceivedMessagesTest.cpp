@@ -73,7 +73,7 @@ TEST_F(ReceivedMessagesTest, ShowsMessages) {
 TEST_F(ReceivedMessagesTest, WhatItCannotReadIsNotHandled) {
     for (const char *content :
          {"[EM]|1|0", "[EM]|1", "[EM]|a|2", "[XE]|O1|2147483647|1|0", "[OI]|", "[OI]|99999999999",
-          "[SW]|T2|x|20240101|20240102|0|0|0", "[GS]|20240101000000", "[RR]"})
+          "[SW]|T2|x|20240101|20240102|0|0|0", "[GS]|20240101000000", "[RR]", "[RR]|2147484"})
         EXPECT_FALSE(receive(QString::fromLatin1(content))) << content;
     EXPECT_TRUE(shown.isEmpty());
     EXPECT_TRUE(receive(u"[OI]|7"_s));

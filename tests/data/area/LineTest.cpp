@@ -2,6 +2,7 @@
 
 #include "comm/JsonBag.h"
 #include "core/common/modCommon.h"
+#include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
 #include "data/area/DeLi.h"
 #include "data/area/LiLi.h"
@@ -24,7 +25,7 @@ protected:
         modMain::ClearAreaListCache();
         modMain::ClearMachineListCache();
         peli::ForgetOwnRoles();
-        Tius::ForgetDescriptions();
+        VarnecPDB::ForgetAllLookups();
         program().device.CurrentDeviceId = u"T1"_s;
         become(u"P"_s);
         database().run(

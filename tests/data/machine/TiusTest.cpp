@@ -4,6 +4,7 @@
 #include "core/common/Regional.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/common/modCommon.h"
+#include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
 #include "data/machine/Mtp1.h"
 #include "data/machine/Tiex.h"
@@ -16,7 +17,7 @@ using namespace Qt::StringLiterals;
 class TiusTest : public DatabaseTest {
 protected:
     TiusTest() {
-        Tius::ForgetDescriptions();
+        VarnecPDB::ForgetAllLookups();
         Tius::TUClearCache();
     }
 

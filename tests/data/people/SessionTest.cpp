@@ -1,5 +1,8 @@
 #include "comm/VarnekUti_names.h"
+#include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
+#include "data/machine/Tius.h"
+#include "data/modMain.h"
 #include "data/people/Pers.h"
 #include "data/people/VarnekUti_session.h"
 #include "tests/support/ScratchDatabase.h"
@@ -54,6 +57,22 @@ TEST_F(SessionTest, NothingOfAPersonIsLeftForTheNext) {
     EXPECT_TRUE(VarnekUti::ChangeSessionPerson(u"P2"_s, u"other"_s));
     EXPECT_EQ(shown, 2);
     EXPECT_EQ(notes(), u"P1 logs on PRESS1\nP1 exits from PRESS1\nP2 logs on PRESS1"_s);
+}
+
+// Who logs on next may work for another company, where the same ids mean other things.
+TEST_F(SessionTest, NothingOfACompanyIsLeftForTheNext) {
+    database().run(u"INSERT INTO z9mach (Id,`Desc`) VALUES ('M1','A');"
+                   "INSERT INTO z9tius (Id,Desc_en) VALUES ('RUN','A');"
+                   "INSERT INTO z9prod (Id,ProdType) VALUES ('X',1)"_s);
+    const auto known = [] {
+        return VarnecPDB::LookupFieldValue(u"Mach"_s, u"Id=M1"_s, u"Desc"_s) +
+               Tius::GetDescription(u"RUN"_s) + QString::number(modMain::GetProdType(u"X"_s));
+    };
+    EXPECT_EQ(known(), u"AA1"_s);
+    database().run(
+        u"UPDATE z9mach SET `Desc`='B';UPDATE z9tius SET Desc_en='B';UPDATE z9prod SET ProdType=2"_s);
+    EXPECT_TRUE(VarnekUti::ChangeSessionPerson(u"P2"_s, u"x"_s));
+    EXPECT_EQ(known(), u"BB2"_s);
 }
 
 TEST_F(SessionTest, FindsTheWebSession) {
