@@ -38,16 +38,14 @@ int modMain::GetProdType(const QString &product) {
     static const QHash<QString, int> kinds = {
         {u"PRODUCT"_s, GoodProduct}, {u"SCRAP"_s, Scrap}, {u"REWORK"_s, Rework}};
     static QHash<QString, int> known;
-    static quint64 knownSince = 0;
+    static VarnecPDB::Watch tables({u"Prod"_s});
+    if (tables.haveChanged())
+        known.clear();
     if (product.isEmpty())
         return NoProduct;
     const auto kind = kinds.constFind(product);
     if (kind != kinds.constEnd())
         return *kind;
-    if (const quint64 changes = VarnecPDB::ChangesOf(u"Prod"_s); changes != knownSince) {
-        known.clear();
-        knownSince = changes;
-    }
     const auto kept = known.constFind(product);
     if (kept != known.constEnd())
         return *kept;

@@ -176,6 +176,8 @@ QString BuildConditionList(odbc::Connection &connection, const QString &list, co
 bool BuildChangeSql(odbc::Connection &connection, const QString &table, const QString &operation,
                     const QString &values, const QString &conditions, bool keyFirst, QString &sql,
                     QString *error = nullptr);
+// Picks the row that an insert with these values adds.
+QString KeyCondition(odbc::Connection &connection, const QString &table, const QString &values);
 
 // A text of the central message table in a language (empty: the current one), with its places filled; the key
 // itself when there is none.

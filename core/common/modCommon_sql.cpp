@@ -61,13 +61,23 @@ QStringList rowLiterals(const std::vector<odbc::ColumnInfo> &columns, const QStr
     return literals;
 }
 
+// The values of a row as "column=literal": its key columns or the others.
+QStringList equations(const std::vector<odbc::ColumnInfo> &columns, const QString &table, const QString &list,
+                      bool ofKey) {
+    const QStringList values = list.split(u'|');
+    QStringList texts;
+    for (qsizetype i = 0; i < qsizetype(columns.size()); ++i) {
+        const odbc::ColumnInfo &column = columns[size_t(i)];
+        if (column.key == ofKey)
+            texts << table + u'.' + column.name + u'=' + SqlValueText(column.type, values.value(i));
+    }
+    return texts;
+}
+
 // Takes the row of an insert and writes it over the one that has its key.
 QString updateByKey(const std::vector<odbc::ColumnInfo> &columns, const QString &table, const QString &list) {
-    const QStringList literals = rowLiterals(columns, list);
-    QStringList assignments, keys;
-    for (size_t i = 0; i < columns.size(); ++i)
-        (columns[i].key ? keys : assignments)
-            << table + u'.' + columns[i].name + u'=' + literals[qsizetype(i)];
+    const QStringList keys = equations(columns, table, list, true);
+    QStringList assignments = equations(columns, table, list, false);
     if (keys.isEmpty())
         refuse(u"Table without a key"_s);
     if (assignments.isEmpty()) // a link is nothing but its key
@@ -79,7 +89,8 @@ QString changeSql(odbc::Connection &connection, const QString &table, const QStr
                   const QString &values, const QString &conditions, bool keyFirst) {
     const auto &columns = connection.columns(table);
     if (columns.empty())
-        refuse(u"Unknown table "_s + table);
+        refuse(connection.lastError().connectionLost() ? connection.lastError().text
+                                                       : u"Unknown table "_s + table);
     if (operation == u"I" || operation == u"IU")
         return (operation == u"I" ? u"INSERT INTO "_s : u"REPLACE INTO "_s) + table + u" VALUES ("_s +
                rowLiterals(columns, values).join(u',') + u')';
@@ -175,6 +186,10 @@ bool BuildChangeSql(odbc::Connection &connection, const QString &table, const QS
             *error = reason.description();
         return false;
     }
+}
+
+QString KeyCondition(odbc::Connection &connection, const QString &table, const QString &values) {
+    return equations(connection.columns(table), table, values, true).join(u" AND "_s);
 }
 
 QString LookupLangText(const QString &key, const QString &language, const QStringList &arguments) {

@@ -135,6 +135,7 @@ bool EDB::ConnectToWrite(const QString &server, int port, const QString &company
         return true;
     }
     connection->setLockTimeout(m_timeout);
+    connection->execute(u"SET SESSION idle_transaction_timeout="_s + QString::number(longestPause));
     m_write = std::move(connection);
     m_lastWritten = clockwork::tickCount();
     return true;

@@ -3,6 +3,7 @@
 #pragma once
 #include "platform/odbc.h"
 
+#include <QSet>
 #include <QStringList>
 #include <functional>
 
@@ -128,6 +129,11 @@ public:
     };
     void setTransactionFollower(TransactionFollower follower) { m_follower = std::move(follower); }
 
+    // When the link breaks before the answer to a commit, a row that the transaction added tells whether the
+    // server committed: who writes names such a row by its key, and the tables that may have lost it before.
+    void noteAddedRow(const QString &table, const QString &condition);
+    void noteRemovedRows(const QString &table);
+
     // What changing to the recovery server needs from the folders above; the start-up plugs it in.
     struct RecoveryServices {
         // Fills RecoveryServerIP and RecoveryServerPort of the company from this terminal's options.
@@ -139,6 +145,10 @@ public:
     void setRecoveryServices(RecoveryServices services) { m_recovery = std::move(services); }
 
 private:
+    // Seconds after which the server gives up a transaction from which nothing more comes: the link of a
+    // terminal may break without a word, and others wait for its rows.
+    static constexpr int longestPause = 20;
+
     struct Slot {
         bool open = false;
         std::shared_ptr<const odbc::ResultSet> result;
@@ -157,6 +167,7 @@ private:
                                                bool overWriteConnection);
     void doom(const QString &reason);
     void finishRollback();
+    bool hasCommitted();
     static QString noConnectionText() { return QStringLiteral("08S01 No connection to the database"); }
     Slot *slot(int db);
     int takeSlot();
@@ -175,7 +186,9 @@ private:
     RecoveryServices m_recovery;
     TransactionFollower m_follower;
     int m_depth = 0;
-    QString m_doom; // why the transaction can only roll back; empty while it can commit
+    QString m_addedRow;             // the question that finds it
+    QSet<QString> m_tablesWithGaps; // from which the open transaction removed rows
+    QString m_doom;                 // why the transaction can only roll back; empty while it can commit
     int m_timeout = 5;
     bool m_online = false;
     bool m_onlyOffline = false;

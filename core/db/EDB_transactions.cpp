@@ -2,7 +2,11 @@
 #include "core/system/RunTimeError.h"
 #include "platform/clock.h"
 
+#include <QThread>
+
 using namespace Qt::StringLiterals;
+
+constexpr int lockWaitExpired = 1205; // the server's number
 
 void EDB::BeginTrans() {
     if (m_depth == 0) {
@@ -15,6 +19,8 @@ void EDB::BeginTrans() {
         if (!begun)
             throw RunTimeError(odbc::Error::ConnectionLost, noConnectionText());
         m_doom.clear();
+        m_addedRow.clear();
+        m_tablesWithGaps.clear();
     }
     ++m_depth;
 }
@@ -31,8 +37,11 @@ void EDB::CommitTrans() {
         error = u"The commit was refused"_s;
     int number = -1;
     if (error.isEmpty() && !m_write->commit()) {
-        number = m_write->lastError().number;
-        error = m_write->lastError().text;
+        const odbc::Error failure = m_write->lastError();
+        if (!failure.connectionLost() || !hasCommitted()) {
+            number = failure.number;
+            error = failure.text;
+        }
     }
     if (!error.isEmpty()) {
         finishRollback();
@@ -41,6 +50,36 @@ void EDB::CommitTrans() {
     m_depth = 0;
     if (m_follower.committed)
         m_follower.committed();
+}
+
+void EDB::noteAddedRow(const QString &table, const QString &condition) {
+    if (inTransaction() && !m_tablesWithGaps.contains(table))
+        m_addedRow = u"SELECT 1 FROM %1 WHERE %2 LOCK IN SHARE MODE"_s.arg(table, condition);
+}
+
+void EDB::noteRemovedRows(const QString &table) {
+    if (inTransaction())
+        m_tablesWithGaps.insert(table);
+}
+
+// After a lost answer. Taking a commit for a failure would make the user enter everything once more.
+bool EDB::hasCommitted() {
+    constexpr int mostAttempts = 3;
+    QString ignored;
+    bool forceUpdate = false;
+    bool connected = false;
+    for (int attempt = 0; attempt < mostAttempts && !m_addedRow.isEmpty() && !connected; ++attempt) {
+        if (attempt > 0)
+            QThread::sleep(1);
+        connected = ConnectToWrite(m_server, m_port, m_companyId, false, forceUpdate, ignored);
+    }
+    // While the former session is still at it, the row is locked and the question waits.
+    for (int waited = 0; connected && waited <= longestPause + m_timeout; waited += std::max(1, m_timeout)) {
+        if (const auto row = m_write->query(m_addedRow))
+            return row->rowCount() > 0;
+        connected = m_write->lastError().native == lockWaitExpired;
+    }
+    return false;
 }
 
 void EDB::RollbackTrans() {

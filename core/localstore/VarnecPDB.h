@@ -56,11 +56,24 @@ bool IsChangeRecord(const QString &change); // four fields
 QString LookupFieldValue(const QString &table, const QString &condition, const QString &field,
                          bool refresh = false);
 void ForgetLookups(const QString &table);
-// Grows with every change of the table that this terminal makes or learns of: who keeps something made from a
-// table asks again then.
+// Grows with every change of the table that this terminal makes or learns of; after one in a transaction also
+// with every question until the transaction has ended, because it may still be undone.
 quint64 ChangesOf(const QString &table);
 // As if every table had changed: the next person may work for another company.
 void ForgetAllLookups();
+// For who keeps something made from shared tables:
+//     static VarnecPDB::Watch tables({u"TiUs"_s, u"MTP1"_s});
+//     if (tables.haveChanged())
+//         known.clear();
+class Watch {
+public:
+    explicit Watch(const QStringList &tables) : m_tables(tables) {}
+    bool haveChanged(); // since the last question
+
+private:
+    QStringList m_tables;
+    quint64 m_seen = 0;
+};
 // Sums up the local copy, of the records from one stamp until before another where the table has stamps:
 // equal copies have equal sums.
 int TableChecksum(const QString &table, const QString &from, const QString &to);

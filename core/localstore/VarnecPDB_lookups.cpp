@@ -14,6 +14,7 @@ QHash<QString, QHash<QString, QString>> remembered;
 
 QHash<QString, quint64> changes; // by lower-case table code
 quint64 changesOfAll = 0;
+QSet<QString> undecided; // tables that a transaction has changed
 
 QString quotedColumn(const QString &name) {
     return u'`' + QString(name).remove(u'`') + u'`';
@@ -78,15 +79,30 @@ QString LookupFieldValue(const QString &table, const QString &conditionText, con
 void ForgetLookups(const QString &table) {
     remembered.remove(table.toLower());
     ++changes[table.toLower()];
+    if (edb().inTransaction())
+        undecided.insert(table.toLower());
 }
 
 quint64 ChangesOf(const QString &table) {
-    return changes.value(table.toLower()) + changesOfAll;
+    const QString code = table.toLower();
+    if (undecided.contains(code)) {
+        ++changes[code];
+        if (!edb().inTransaction())
+            undecided.remove(code);
+    }
+    return changes.value(code) + changesOfAll;
 }
 
 void ForgetAllLookups() {
     remembered.clear();
     ++changesOfAll;
+}
+
+bool Watch::haveChanged() {
+    quint64 all = 0;
+    for (const QString &table : std::as_const(m_tables))
+        all += ChangesOf(table);
+    return std::exchange(m_seen, all) != all;
 }
 
 int TableChecksum(const QString &table, const QString &from, const QString &to) {

@@ -1,6 +1,7 @@
 // The areas that a screen offers to a person at a terminal, and what is kept of such lists.
 #include "core/db/requireAnswer.h"
 #include "core/db/valuesByKey.h"
+#include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
 #include "data/area/LiLi.h"
 #include "data/area/LineSet.h"
@@ -30,6 +31,9 @@ struct KnownList {
 
 QList<KnownList> &knownLists() {
     static QList<KnownList> known;
+    static VarnecPDB::Watch tables({u"Line"_s, u"LiLi"_s, u"LiMa"_s, u"PeLi"_s, u"PeMa"_s, u"Mach"_s});
+    if (tables.haveChanged())
+        known.clear();
     return known;
 }
 

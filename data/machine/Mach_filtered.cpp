@@ -1,6 +1,7 @@
 // The machines of an area as far as a person and a terminal may see them, and what is kept of such lists.
 #include "core/common/VarnekUtiCommon.h"
 #include "core/db/requireAnswer.h"
+#include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
 #include "data/area/LiLi.h"
 #include "data/machine/Mach.h"
@@ -31,6 +32,9 @@ struct KnownList {
 
 QList<KnownList> &knownLists() {
     static QList<KnownList> known;
+    static VarnecPDB::Watch tables({u"Mach"_s, u"Line"_s, u"LiLi"_s, u"LiMa"_s, u"PeLi"_s, u"PeMa"_s});
+    if (tables.haveChanged())
+        known.clear();
     return known;
 }
 

@@ -36,11 +36,9 @@ struct Description {
 // By language and id, until the table changes. Only rows that were read are kept.
 QHash<std::pair<QString, QString>, Description> &knownDescriptions() {
     static QHash<std::pair<QString, QString>, Description> known;
-    static quint64 changes = 0;
-    if (const quint64 now = VarnecPDB::ChangesOf(u"TiUs"_s); now != changes) {
+    static VarnecPDB::Watch tables({u"TiUs"_s});
+    if (tables.haveChanged())
         known.clear();
-        changes = now;
-    }
     return known;
 }
 
@@ -94,8 +92,9 @@ bool Tius::GetTypeAndDescription(const QString &id, quint8 &type, QString &descr
     if (id.isEmpty())
         return false;
     const QString column = descColumn(program().person.Lang);
-    const auto known = knownDescriptions().constFind({column, id});
-    if (known != knownDescriptions().constEnd()) {
+    auto &descriptions = knownDescriptions();
+    const auto known = descriptions.constFind({column, id});
+    if (known != descriptions.constEnd()) {
         type = known->type;
         description = known->text;
         return true;
@@ -106,9 +105,7 @@ bool Tius::GetTypeAndDescription(const QString &id, quint8 &type, QString &descr
         return false;
     type = id == failure ? quint8(NoType) : quint8(rows.integer("TUType"));
     description = rows.text(column);
-    // What a transaction sees may be rolled back.
-    if (!edb().inTransaction())
-        knownDescriptions().insert({column, id}, {type, description});
+    descriptions.insert({column, id}, {type, description});
     return true;
 }
 

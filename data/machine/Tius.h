@@ -57,7 +57,7 @@ struct Tius : Descriptions {
     // Everything below a row, whatever its depth: of one type, or of all others.
     static QStringList GetChildren(const QString &id, bool sameType, int referenceType);
 
-    // --- Type and description; kept until this terminal learns of a change of the table
+    // --- Type and description; kept until the table changes
     static quint8 GetType(const QString &id); // NoType when there is no such row, and for "FAI"
     static QString GetDescription(const QString &id);
     static bool GetTypeAndDescription(const QString &id, quint8 &type, QString &description);

@@ -1,5 +1,6 @@
 // The levels of the tree from which a machine's state is chosen, and what is kept of them.
 #include "core/common/modCommon.h"
+#include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
 #include "data/machine/Mtp1.h"
 #include "data/machine/Tius.h"
@@ -14,6 +15,7 @@ struct BranchKey {
     QString machine;
     bool all = false;
     QString language;
+    int theme = 0; // of the colours
 
     bool operator==(const BranchKey &) const = default;
 };
@@ -25,6 +27,9 @@ struct KnownBranch {
 
 QList<KnownBranch> &knownBranches() {
     static QList<KnownBranch> known;
+    static VarnecPDB::Watch tables({u"TiUs"_s, u"MTP1"_s});
+    if (tables.haveChanged())
+        known.clear();
     return known;
 }
 
@@ -80,7 +85,7 @@ std::optional<Tius::Branch> buildBranch(const BranchKey &key) {
 
 Tius::Branch Tius::AddLevel(const QString &parent, int level, const QString &machine, bool all,
                             const QString &language, bool refresh) {
-    const BranchKey key = {parent, level, machine, all, language};
+    const BranchKey key = {parent, level, machine, all, language, program().device.Theme};
     QList<KnownBranch> &known = knownBranches();
     const auto kept =
         std::find_if(known.begin(), known.end(), [&](const KnownBranch &entry) { return entry.key == key; });
@@ -95,7 +100,8 @@ Tius::Branch Tius::AddLevel(const QString &parent, int level, const QString &mac
 }
 
 bool Tius::TUIsCached(const QString &machine) {
-    return std::any_of(knownBranches().cbegin(), knownBranches().cend(),
+    const QList<KnownBranch> &branches = knownBranches();
+    return std::any_of(branches.cbegin(), branches.cend(),
                        [&](const KnownBranch &known) { return sameMachine(known, machine); });
 }
 

@@ -1,5 +1,9 @@
 #include "data/machine/machineProducts.h"
 
+#include "core/localstore/VarnecPDB.h"
+
+using namespace Qt::StringLiterals;
+
 namespace {
 
 struct Entry {
@@ -20,6 +24,9 @@ QList<Entry> &entries() {
 
 std::optional<int> modGUI_Uti::FindMachineProductsEntry(const MachineProductsKey &key,
                                                         const QString &dateTime, MachineProducts &products) {
+    static VarnecPDB::Watch tables({u"MTP1"_s, u"MTP2"_s, u"Prod"_s, u"TiUs"_s});
+    if (tables.haveChanged())
+        ClearMachineProductsCache();
     const QList<Entry> &kept = entries();
     for (int i = 0; i < kept.size(); ++i) {
         if (kept[i].key == key && kept[i].holdsAt(dateTime)) {

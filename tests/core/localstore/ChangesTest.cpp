@@ -25,6 +25,25 @@ TEST_F(ChangesTest, OwnChangesGoToTheDatabaseAndLookupsSeeThem) {
     EXPECT_EQ(database().run(u"SELECT * FROM z9unit"_s), u"kg\t2\n"_s);
 }
 
+// What was read inside a transaction may never have been.
+TEST_F(ChangesTest, TellsWhoKeepsSomethingOfATable) {
+    Watch watch({u"Unit"_s, u"Mach"_s});
+    watch.haveChanged();
+    EXPECT_EQ(ApplyChange(u"Prod\tDO\t\tId=P1"_s, false), Applied);
+    EXPECT_FALSE(watch.haveChanged());
+    EXPECT_EQ(ApplyChange(u"Unit\tI\tkg|1\t"_s, false), Applied);
+    EXPECT_TRUE(watch.haveChanged());
+    EXPECT_FALSE(watch.haveChanged());
+    {
+        DbTransaction transaction;
+        EXPECT_EQ(ApplyChange(u"Unit\tI\tm|2\t"_s, true), Applied);
+        EXPECT_TRUE(watch.haveChanged());
+        EXPECT_TRUE(watch.haveChanged());
+    }
+    EXPECT_TRUE(watch.haveChanged());
+    EXPECT_FALSE(watch.haveChanged());
+}
+
 TEST_F(ChangesTest, RefusesWhatItDoesNotUnderstand) {
     useTexts();
     ShownMessages messages;

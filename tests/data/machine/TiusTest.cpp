@@ -92,6 +92,9 @@ TEST_F(TiusTest, KeepsOnlyDescriptionsThatWereRead) {
     EXPECT_TRUE(VarnekCom::SendChange(
         u"Upd"_s, ChangeRecord::update(u"TiUs"_s).set(u"TUType"_s, 2).where(u"Id"_s, u"IDL"_s)));
     EXPECT_EQ(Tius::GetType(u"IDL"_s), Tius::LineStop);
+    database().run(u"UPDATE z9tius SET Desc_en='Idle' WHERE Id='IDL'"_s);
+    EXPECT_EQ(VarnecPDB::ApplyChange(u"TiUs\tUO\tDesc_en=Idle\tId=IDL"_s, false), VarnecPDB::Applied);
+    EXPECT_EQ(Tius::GetDescription(u"IDL"_s), u"Idle"_s) << "changed by another terminal";
     EXPECT_TRUE(Tius::Delete(u"IDL"_s));
     EXPECT_EQ(Tius::GetType(u"IDL"_s), Tius::NoType);
 }
