@@ -8,6 +8,7 @@
 #include "platform/clock.h"
 #include "platform/codepage.h"
 #include "station/Settings.h"
+#include "station/database.h"
 
 #include <QCryptographicHash>
 
@@ -89,7 +90,7 @@ TerminalSession *CentralStation::sessionFor(const QString &terminal) {
     if (const auto known = m_sessions.find(terminal); known != m_sessions.end())
         return known->second;
     const int mostPorts = settings().number(u"MaxPorts"_s, 255);
-    if (int(m_sessions.size()) >= mostPorts)
+    if (int(m_sessions.size()) >= mostPorts && !freePort())
         return nullptr;
     auto *session = new TerminalSession(
         terminal, [this](const QList<TerminalMessage> &messages) { return take(messages); }, this);
@@ -107,6 +108,17 @@ TerminalSession *CentralStation::sessionFor(const QString &terminal) {
     }
     delete session;
     return nullptr;
+}
+
+// Takes its port from a terminal that is not there.
+bool CentralStation::freePort() {
+    const auto unused = std::find_if(m_sessions.begin(), m_sessions.end(),
+                                     [](const auto &session) { return !session.second->isConnected(); });
+    if (unused == m_sessions.end())
+        return false;
+    delete unused->second;
+    m_sessions.erase(unused);
+    return true;
 }
 
 void CentralStation::readTerminals() {
@@ -168,7 +180,21 @@ void CentralStation::carryOut(const TerminalMessage &message) {
     if (result != VarnecPDB::Applied)
         log(VarnekLogWin::Error, message.sender + u' ' + message.id + u": "_s + error);
     if (isForUs && handle)
+        handleOrLog(message);
+}
+
+// A message that can never be done must not come again and again: it counts as taken, and nothing is changed.
+void CentralStation::handleOrLog(const TerminalMessage &message) {
+    database::execute(u"SAVEPOINT message"_s);
+    try {
         handle(message);
+    } catch (const RunTimeError &failure) {
+        if (edb().writeError().endsTransaction())
+            throw;
+        database::execute(u"ROLLBACK TO SAVEPOINT message"_s);
+        log(VarnekLogWin::Error, message.sender + u' ' + message.id + u' ' + message.content.left(4) +
+                                     u": "_s + failure.description());
+    }
 }
 
 // Who works on copies must get every change, and whoever is named must get the message: it waits for them.

@@ -31,10 +31,12 @@ signals:
 private:
     void answerRequest(QTcpSocket *socket, const QString &request);
     TerminalSession *sessionFor(const QString &terminal);
+    bool freePort();
 
     bool take(const QList<TerminalMessage> &messages);
     QList<TerminalMessage> store(const QList<TerminalMessage> &messages);
     void carryOut(const TerminalMessage &message);
+    void handleOrLog(const TerminalMessage &message);
     void keepForTerminals(const TerminalMessage &message);
     void passOn(const TerminalMessage &message);
 

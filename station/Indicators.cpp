@@ -86,8 +86,11 @@ Figures figuresOf(const Mach &machine, const QList<Tstu> &periods, const QHash<Q
     for (const Piece &piece : pieces) {
         if (piece.when <= begin)
             continue;
-        all += piece.quantity;
-        good += piece.isGood ? piece.quantity : 0;
+        // A record stands for the time since the one before: some of it may have been made earlier.
+        const double part =
+            std::min(1.0, double(begin.secsTo(piece.when)) / settings().number(u"MonProd"_s, 900));
+        all += piece.quantity * part;
+        good += piece.isGood ? piece.quantity * part : 0;
     }
     const double production = seconds[Tius::Production];
     const double cycleT = machine.State.CycleT > 0 ? machine.State.CycleT : machine.CycleT;

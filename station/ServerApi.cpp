@@ -113,6 +113,10 @@ JsonValue ServerApi::openSession(const HttpRequest &request) const {
     const QString user = request[u"user"_s];
     const QString password = request[u"password"_s];
     request[u"device"_s] == console ? checkAccount(user, password) : checkPerson(user, password);
+    // Someone who works at two terminals has one session: each would end the other's for ever.
+    const auto open = edb().query(u"SELECT Hash FROM z9sess WHERE Id_Pers=?"_s, {user});
+    if (open && open->rowCount() > 0)
+        return open->text(0, 0);
     const QString session = newSessionId();
     database::execute(u"INSERT INTO z9sess (Hash,Id_Pers) VALUES (?,?)"_s, {session, user});
     return session;

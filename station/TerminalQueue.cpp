@@ -1,7 +1,6 @@
 #include "station/TerminalQueue.h"
 
-#include "core/db/EDB.h"
-#include "core/system/RunTimeError.h"
+#include "station/database.h"
 
 using namespace Qt::StringLiterals;
 
@@ -12,10 +11,8 @@ constexpr int frameHead = 40; // kind, count and destination of a data frame
 } // namespace
 
 void TerminalQueue::add(const QString &terminal, const VarnekCom::Message &message) {
-    QString error;
-    if (edb().execute(u"INSERT INTO z9sybu (`To`,Id_Msg,Content,DbOper) VALUES (?,?,?,?)"_s,
-                      {terminal, message.id, message.content, message.change}, &error) != 1)
-        throw RunTimeError(edb().writeError().number, error);
+    database::execute(u"INSERT INTO z9sybu (`To`,Id_Msg,Content,DbOper) VALUES (?,?,?,?)"_s,
+                      {terminal, message.id, message.content, message.change});
 }
 
 QSet<QString> TerminalQueue::terminalsWithMessages() {

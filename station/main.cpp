@@ -36,6 +36,17 @@ private:
     QCommandLineParser m_parser;
 };
 
+// Why the database doesn't open; empty when it does.
+QString openDatabase() {
+    const CompanyState &company = program().company;
+    QString version, error;
+    int build = 0;
+    bool forceUpdate = false;
+    edb().InitializeWin(company.CurrentDBIP, company.CurrentDBPort, company.CurrentCompanyId, version, build,
+                        forceUpdate, error);
+    return error;
+}
+
 // The user and password come from the machine's settings. False with a message when nothing opens.
 bool openCompany(const Arguments &arguments) {
     DatabaseAccount &account = program().account;
@@ -45,11 +56,7 @@ bool openCompany(const Arguments &arguments) {
     company.CurrentCompanyId = arguments.text(u"company"_s);
     company.CurrentDBIP = server.isEmpty() ? account.host : server.section(u':', 0, 0);
     company.CurrentDBPort = server.contains(u':') ? server.section(u':', 1).toInt() : account.port;
-    QString version, error;
-    int build = 0;
-    bool forceUpdate = false;
-    edb().InitializeWin(company.CurrentDBIP, company.CurrentDBPort, company.CurrentCompanyId, version, build,
-                        forceUpdate, error);
+    const QString error = openDatabase();
     if (error.isEmpty() && settings().read())
         return true;
     std::cerr << "The company's database can't be opened. " << error.toStdString() << std::endl;
@@ -102,6 +109,8 @@ private:
         }
     }
     void tick() {
+        if (!edb().ConRead() && !openDatabase().isEmpty())
+            return; // the server is away; the terminals keep what they have
         guarded([] { settings().read(); });
         guarded([this] { m_central.tick(); });
         if (m_runsMonitor)

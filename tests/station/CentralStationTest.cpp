@@ -1,6 +1,6 @@
-#include "tests/station/StationProgram.h"
 #include "tests/station/TerminalWire.h"
 #include "tests/support/ScratchDatabase.h"
+#include "tests/support/StationProgram.h"
 
 using namespace Qt::StringLiterals;
 
@@ -90,6 +90,7 @@ TEST_F(CentralStationTest, PassesChangesOnWithoutDoingThemAgain) {
 TEST_F(CentralStationTest, GoesOnAfterAChangeThatCannotBeDone) {
     TerminalWire terminal(station->port(), u"T01"_s);
     terminal.direct(u"20240105080000"_s, u"CENTRAL"_s, u"[SM]"_s, u"Nothing\tI\tA\t"_s);
+    terminal.direct(u"20240105080000"_s, u"CENTRAL"_s, u"[OS]|M1|0|20240105080000|1|A\tB"_s);
     terminal.direct(u"20240105080001"_s, u"CENTRAL"_s, u"[SM]"_s, u"Unit\tIU\tPCS|3\tId=PCS"_s);
     EXPECT_EQ(database().run(u"SELECT Id,`Order` FROM z9unit"_s), u"PCS\t3\n"_s);
 }
@@ -105,4 +106,28 @@ TEST_F(CentralStationTest, DeliversMessagesFromTheDatabase) {
     const QString data = terminal.readUntil(u"2~~"_s);
     EXPECT_TRUE(data.indexOf(u"[EA]"_s) < data.indexOf(u"[GS]|1|2"_s)) << data.toStdString();
     EXPECT_EQ(database().run(u"SELECT COUNT(*) FROM z9msgs WHERE Processed=''"_s), u"0\n"_s);
+}
+
+TEST_F(CentralStationTest, GivesAPortThatNobodyUsesToOthers) {
+    database().run(u"INSERT INTO z9conf VALUES ('CENTRAL','MaxPorts','1')"_s);
+    station->kill();
+    station->start();
+    {
+        const TerminalWire first(station->port(), u"T01"_s);
+        EXPECT_EQ(TerminalWire::requestPort(station->port(), u"T02"_s), 0);
+    }
+    EXPECT_GT(TerminalWire::requestPort(station->port(), u"T02"_s), 0);
+}
+
+TEST_F(CentralStationTest, GoesOnAfterTheDatabaseWasAway) {
+    TestServer server;
+    const ScratchDatabase copy(server, database().directorySchema());
+    copy.run(u"INSERT INTO z9devi (Id) VALUES ('T01')"_s);
+    copy.open();
+    const StationProgram other;
+    server.kill();
+    server.start();
+    TerminalWire terminal(other.port(), u"T01"_s);
+    terminal.direct(u"20240105080000"_s, u"CENTRAL"_s, u"[T2]|ANA|0|P|back"_s);
+    EXPECT_EQ(copy.run(u"SELECT Text FROM z9logs WHERE Proc='P'"_s), u"back\n"_s);
 }

@@ -1,9 +1,9 @@
 #include "core/common/VarnekUtiCommon.h"
 #include "core/system/ProgramState.h"
 #include "data/machine/Macs.h"
-#include "tests/station/StationProgram.h"
 #include "tests/station/TerminalWire.h"
 #include "tests/support/ScratchDatabase.h"
+#include "tests/support/StationProgram.h"
 
 using namespace Qt::StringLiterals;
 

@@ -5,8 +5,8 @@
 #include "core/system/ProgramState.h"
 #include "data/area/Line.h"
 #include "data/machine/Mach.h"
-#include "tests/station/StationProgram.h"
 #include "tests/support/ScratchDatabase.h"
+#include "tests/support/StationProgram.h"
 
 using namespace Qt::StringLiterals;
 

@@ -1,4 +1,4 @@
-#include "tests/station/StationProgram.h"
+#include "tests/support/StationProgram.h"
 
 #include "core/db/EDB.h"
 #include "core/system/ProgramState.h"
