@@ -48,6 +48,16 @@ QString machineRow(const Mach &machine) {
         .join(u'\t');
 }
 
+// Also the one of the web API; why that could not be told to the server.
+QString endSession(const VarnekUti::SessionOptions &options) {
+    QString error;
+    const QString session = program().person.SessionHash;
+    if (!session.isEmpty())
+        VarnekDev::CloseApiSession(session, program().company.CurrentCompanyId, error);
+    VarnekUti::ChangeSessionPerson({}, {}, options);
+    return error;
+}
+
 } // namespace
 
 frmMain::frmMain() : Window(u"frmMain"_s) {
@@ -131,12 +141,22 @@ void frmMain::showMachines() {
 
 void frmMain::controlTick() {
     modMain::CheckPendingUpdate(isMinimized());
+    logOffWhoLeft();
+    if (modGUI_Uti::isQuitting())
+        return;
     m_link.tick();
     if (visible() && !isMinimized() && clockwork::tickCount() - m_shownAt >= refreshEvery)
         showMachines();
     if (!program().person.Id.isEmpty())
         modMain::CheckScreenSaver();
     modGUI_Uti::UpdateStatusIcons();
+}
+
+// The program starts anew then, so that no window of that person stays open.
+void frmMain::logOffWhoLeft() {
+    const int minutes = CurrentDevice().AutoLogOut;
+    if (minutes > 0 && !program().person.Id.isEmpty() && modMain::idleSeconds() >= minutes * 60)
+        endSession({.quitAfterLogOff = true});
 }
 
 void frmMain::reconnect() {
@@ -175,11 +195,7 @@ void frmMain::ShowMax() {
 }
 
 void frmMain::LogOut(bool showLogIn) {
-    QString error;
-    const QString session = program().person.SessionHash;
-    if (!session.isEmpty())
-        VarnekDev::CloseApiSession(session, program().company.CurrentCompanyId, error);
-    VarnekUti::ChangeSessionPerson({}, {});
+    const QString error = endSession({});
     if (!showLogIn)
         return;
     hide();

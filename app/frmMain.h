@@ -36,6 +36,7 @@ protected:
 
 private:
     void controlTick();
+    void logOffWhoLeft();
     void reconnect();
     void showPerson();
     void showMachines();

@@ -87,8 +87,8 @@ bool openLastCompany(const QString &demoDateTime, const LoginOptions &login) {
     return forceToUpdate;
 }
 
-void askWhoItIs(const LoginOptions &login) {
-    if (program().options.AllowSSO != 0 && !login.forceToUpdateApp) {
+void askWhoItIs(const LoginOptions &login, bool mayUseAccount) {
+    if (program().options.AllowSSO != 0 && !login.forceToUpdateApp && mayUseAccount) {
         showStatus(u"Determining SSO"_s);
         if (modGUI_Uti::AutoLoginSSO())
             return;
@@ -136,7 +136,8 @@ void start(const QStringList &arguments, int &step) {
     step = 466;
     watchActivity();
     step = 490;
-    askWhoItIs(login);
+    // "R": it has just logged off who left the terminal, and must not let them in again by itself.
+    askWhoItIs(login, !GetSwitch(arguments, u"R"_s, ignored));
     step = 530;
     the<frmSplash>().unload();
     step = 540;

@@ -60,6 +60,25 @@ TEST_F(LoginTest, LeadsToTheMainWindowAndBack) {
     EXPECT_EQ(hand::control<TarskButton>(the<frmMain>(), u"cmdUser"_s).caption(), u"Cierre de sesión"_s);
 }
 
+TEST_F(LoginTest, LogsOffWhoLeftTheTerminal) {
+    database().run(u"UPDATE z9devi SET AutoLogOut=2 WHERE Id='INIT'"_s);
+    ASSERT_TRUE(openCompany());
+    ASSERT_TRUE(modGUI_Uti::StartUserSession(u"TWEBER"_s, u"test"_s, {}));
+    bool startsAnew = false;
+    VarnekUti::sessionWindows.quit = [&] { startsAnew = true; };
+    modMain::watchActivity();
+    const auto personAfter = [](int seconds) {
+        clockwork::step(seconds * 1000);
+        emit the<frmMain>().findChild<ui::Timer *>(u"tmrControl"_s)->ticked();
+        return program().person.Id;
+    };
+    EXPECT_EQ(personAfter(119), u"TWEBER"_s);
+    hand::key(the<frmMain>(), Qt::Key_Shift);
+    EXPECT_EQ(personAfter(119), u"TWEBER"_s);
+    EXPECT_EQ(personAfter(1), QString());
+    EXPECT_TRUE(startsAnew);
+}
+
 TEST_F(LoginTest, SlowsDownWhoeverGuesses) {
     modGUI_Uti::ShowWhoAmIForm({});
     for (const int seconds : {0, 0, 3, 4}) {

@@ -1,5 +1,7 @@
 #include "app/frmMain.h"
 #include "app/modGUI_Uti_company.h"
+#include "core/system/CSHA256.h"
+#include "core/system/SystemInfo.h"
 #include "tests/app/ProgramTest.h"
 
 using namespace Qt::StringLiterals;
@@ -49,6 +51,21 @@ TEST_F(StartTest, EndsInTheFirstFieldOfTheLogIn) {
     EXPECT_EQ(program().device.Theme, 2);
     ASSERT_TRUE(focused());
     EXPECT_EQ(focused()->name(), u"txtUser"_s);
+}
+
+// Who left the terminal was logged off: the account it runs under must not let them in again.
+TEST_F(StartTest, ASessionByAccountIsNotRenewedByItself) {
+    database().run(
+        u"USE `%1`;UPDATE comp SET SrvIP='127.0.0.1',SrvPort=1"_s.arg(database().directorySchema()));
+    database().run(
+        u"INSERT INTO z9devi (Id) VALUES ('ONLY');INSERT INTO z9pers (Id,SSO) VALUES ('ANA','%1')"_s.arg(
+            CSHA256::SHA256(systemInfo().GetCurrentUserSid())));
+    modDatabases::CheckOptions(false);
+    VarnecPDB::PdbSetValue(u"Opt0"_s, u"CompanyName_Last"_s, u"TEST PLANT"_s);
+    ASSERT_TRUE(modMain::Main({u"R"_s}));
+    EXPECT_EQ(program().person.Id, QString());
+    ASSERT_TRUE(modMain::Main({}));
+    EXPECT_EQ(program().person.Id, u"ANA"_s);
 }
 
 class AliveTest : public ProgramTest {
