@@ -19,13 +19,13 @@ struct Limits {
 Limits limitsOf(int indicator, const Targets &t) {
     switch (indicator) {
     case modMain::OEE:
-        return {t.Y0 * t.Y1 * t.Y2 / 10000, t.G0 * t.G1 * t.G2 / 10000};
+        return {t.Y0 * t.y1 * t.y2 / 10000, t.G0 * t.G1 * t.G2 / 10000};
     case modMain::OperativeOEE:
-        return {t.Y3 * t.Y1 * t.Y2 / 10000, t.G3 * t.G1 * t.G2 / 10000};
+        return {t.Y3 * t.y1 * t.y2 / 10000, t.G3 * t.G1 * t.G2 / 10000};
     case modMain::OCE:
         return {t.Y7, t.G7};
     default:
-        return {t.Y3 * t.Y1 * t.Y2 * t.Y7 / 1000000, t.G3 * t.G1 * t.G2 * t.G7 / 1000000};
+        return {t.Y3 * t.y1 * t.y2 * t.Y7 / 1000000, t.G3 * t.G1 * t.G2 * t.G7 / 1000000};
     }
 }
 

@@ -3,33 +3,16 @@
 #include "data/area/GrLiSet.h"
 #include "data/area/Lins.h"
 #include "data/area/OeeL.h"
+#include "data/machine/Targets.h"
 
 struct Mach;
 
-struct Line {
+struct Line : Targets {
     enum Type { OfMachines, OfAreas };
 
     QString Id;
     QString Desc;
     QString Alg; // formula of its figures: ids in double quotes, joined by "+"
-    // Yellow and green limits in percent: availability, performance, quality, operative availability, number
-    // of failures, MTBF, MTTR, OCE
-    float Y0 = 0;
-    float G0 = 0;
-    float y1 = 0;
-    float G1 = 0;
-    float y2 = 0;
-    float G2 = 0;
-    float Y3 = 0;
-    float G3 = 0;
-    float Y4 = 0;
-    float G4 = 0;
-    float Y5 = 0;
-    float G5 = 0;
-    float Y6 = 0;
-    float G6 = 0;
-    float Y7 = 0;
-    float G7 = 0;
     QString Img; // its picture
     qint16 ImgWidth = 0;
     qint16 ImgHeight = 0;
@@ -50,33 +33,15 @@ struct Line {
 
     static constexpr const char *table = "Line";
     static constexpr auto columns() {
-        return std::tuple{Column{"Id", &Line::Id},
-                          Column{"Desc", &Line::Desc, "description"},
-                          Column{"Alg", &Line::Alg, "formula"},
-                          Column{"Y0", &Line::Y0},
-                          Column{"G0", &Line::G0},
-                          Column{"Y1", &Line::y1},
-                          Column{"G1", &Line::G1},
-                          Column{"Y2", &Line::y2},
-                          Column{"G2", &Line::G2},
-                          Column{"Y3", &Line::Y3},
-                          Column{"G3", &Line::G3},
-                          Column{"Y4", &Line::Y4},
-                          Column{"G4", &Line::G4},
-                          Column{"Y5", &Line::Y5},
-                          Column{"G5", &Line::G5},
-                          Column{"Y6", &Line::Y6},
-                          Column{"G6", &Line::G6},
-                          Column{"Y7", &Line::Y7},
-                          Column{"G7", &Line::G7},
-                          Column{"Img", &Line::Img, "background"},
-                          Column{"ImgWidth", &Line::ImgWidth, "width"},
-                          Column{"ImgHeight", &Line::ImgHeight, "height"},
-                          Column{"eType", &Line::eType, "type"},
-                          Column{"WBS", &Line::WBS},
-                          Column{"DriverIP", &Line::DriverIP, nullptr, ColumnKind::Address},
-                          Column{"Scheduled", &Line::Scheduled},
-                          Column{"Archived", &Line::Archived}};
+        return std::tuple_cat(
+            std::tuple{Column{"Id", &Line::Id}, Column{"Desc", &Line::Desc, "description"},
+                       Column{"Alg", &Line::Alg, "formula"}},
+            targetColumns(),
+            std::tuple{Column{"Img", &Line::Img, "background"}, Column{"ImgWidth", &Line::ImgWidth, "width"},
+                       Column{"ImgHeight", &Line::ImgHeight, "height"}, Column{"eType", &Line::eType, "type"},
+                       Column{"WBS", &Line::WBS},
+                       Column{"DriverIP", &Line::DriverIP, nullptr, ColumnKind::Address},
+                       Column{"Scheduled", &Line::Scheduled}, Column{"Archived", &Line::Archived}});
     }
 
     // Fractions of 1.

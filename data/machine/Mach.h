@@ -11,7 +11,7 @@
 struct Prod;
 struct sche;
 
-struct Mach {
+struct Mach : Targets {
     QString Id;
     qint16 Order = 0; // place in lists
     QString Desc;
@@ -24,24 +24,6 @@ struct Mach {
     QString Id_Unit;
     float MinOpers = 0; // fewest operators to start
     float Opers = 0;
-    // Yellow and green limits: availability, performance, quality, operative availability, number of
-    // failures, MTBF, MTTR, OCE
-    float Y0 = 0;
-    float G0 = 0;
-    float y1 = 0;
-    float G1 = 0;
-    float y2 = 0;
-    float G2 = 0;
-    float Y3 = 0;
-    float G3 = 0;
-    float Y4 = 0;
-    float G4 = 0;
-    float Y5 = 0;
-    float G5 = 0;
-    float Y6 = 0;
-    float G6 = 0;
-    float Y7 = 0;
-    float G7 = 0;
     quint8 Trace = 0;
     QString MachNext;   // machines that follow, comma list
     QString Resps;      // responsible persons
@@ -73,55 +55,35 @@ struct Mach {
 
     static constexpr const char *table = "Mach";
     static constexpr auto columns() {
-        return std::tuple{Column{"Id", &Mach::Id},
-                          Column{"Order", &Mach::Order},
-                          Column{"Desc", &Mach::Desc},
-                          Column{"Id_Calc", &Mach::Id_Calc, "calculation"},
-                          Column{"CycleOT", &Mach::CycleOT},
-                          Column{"CycleT", &Mach::CycleT},
-                          Column{"MaxCycleT", &Mach::MaxCycleT},
-                          Column{"CycleQ", &Mach::CycleQ},
-                          Column{"NPCAuto", &Mach::NPCAuto},
-                          Column{"Id_Unit", &Mach::Id_Unit, "unit"},
-                          Column{"MinOpers", &Mach::MinOpers},
-                          Column{"Opers", &Mach::Opers},
-                          Column{"Y0", &Mach::Y0},
-                          Column{"G0", &Mach::G0},
-                          Column{"Y1", &Mach::y1},
-                          Column{"G1", &Mach::G1},
-                          Column{"Y2", &Mach::y2},
-                          Column{"G2", &Mach::G2},
-                          Column{"Y3", &Mach::Y3},
-                          Column{"G3", &Mach::G3},
-                          Column{"Y4", &Mach::Y4},
-                          Column{"G4", &Mach::G4},
-                          Column{"Y5", &Mach::Y5},
-                          Column{"G5", &Mach::G5},
-                          Column{"Y6", &Mach::Y6},
-                          Column{"G6", &Mach::G6},
-                          Column{"Y7", &Mach::Y7},
-                          Column{"G7", &Mach::G7},
-                          Column{"Trace", &Mach::Trace},
-                          Column{"MachNext", &Mach::MachNext, "next_processes"},
-                          Column{"Resps", &Mach::Resps},
-                          Column{"StShort", &Mach::StShort},
-                          Column{"PrShort", &Mach::PrShort},
-                          Column{"Id_StTU", &Mach::Id_StTU, "microstop"},
-                          Column{"URL", &Mach::Url, nullptr, ColumnKind::Address},
-                          Column{"LockRec", &Mach::LockRec},
-                          Column{"Man", &Mach::Man},
-                          Column{"GenPStart", &Mach::GenPStart},
-                          Column{"InterIgn", &Mach::InterIgn},
-                          Column{"LimProdToSche", &Mach::LimProdToSche},
-                          Column{"AllowConf", &Mach::AllowConf},
-                          Column{"ProcessType", &Mach::ProcessType, "type"},
-                          Column{"RequireNotify", &Mach::RequireNotify},
-                          Column{"WBS", &Mach::WBS},
-                          Column{"NotifyRatios", &Mach::NotifyRatios},
-                          Column{"ExcessOrDefect", &Mach::ExcessOrDefect},
-                          Column{"ScheduleFields", &Mach::ScheduleFields},
-                          Column{"Img", &Mach::Img},
-                          Column{"OperationTime", &Mach::OperationTime}};
+        return std::tuple_cat(
+            std::tuple{Column{"Id", &Mach::Id}, Column{"Order", &Mach::Order}, Column{"Desc", &Mach::Desc},
+                       Column{"Id_Calc", &Mach::Id_Calc, "calculation"}, Column{"CycleOT", &Mach::CycleOT},
+                       Column{"CycleT", &Mach::CycleT}, Column{"MaxCycleT", &Mach::MaxCycleT},
+                       Column{"CycleQ", &Mach::CycleQ}, Column{"NPCAuto", &Mach::NPCAuto},
+                       Column{"Id_Unit", &Mach::Id_Unit, "unit"}, Column{"MinOpers", &Mach::MinOpers},
+                       Column{"Opers", &Mach::Opers}},
+            targetColumns(),
+            std::tuple{Column{"Trace", &Mach::Trace},
+                       Column{"MachNext", &Mach::MachNext, "next_processes"},
+                       Column{"Resps", &Mach::Resps},
+                       Column{"StShort", &Mach::StShort},
+                       Column{"PrShort", &Mach::PrShort},
+                       Column{"Id_StTU", &Mach::Id_StTU, "microstop"},
+                       Column{"URL", &Mach::Url, nullptr, ColumnKind::Address},
+                       Column{"LockRec", &Mach::LockRec},
+                       Column{"Man", &Mach::Man},
+                       Column{"GenPStart", &Mach::GenPStart},
+                       Column{"InterIgn", &Mach::InterIgn},
+                       Column{"LimProdToSche", &Mach::LimProdToSche},
+                       Column{"AllowConf", &Mach::AllowConf},
+                       Column{"ProcessType", &Mach::ProcessType, "type"},
+                       Column{"RequireNotify", &Mach::RequireNotify},
+                       Column{"WBS", &Mach::WBS},
+                       Column{"NotifyRatios", &Mach::NotifyRatios},
+                       Column{"ExcessOrDefect", &Mach::ExcessOrDefect},
+                       Column{"ScheduleFields", &Mach::ScheduleFields},
+                       Column{"Img", &Mach::Img},
+                       Column{"OperationTime", &Mach::OperationTime}});
     }
 
     // --- Reading and lists (Mach.cpp). Most see only the machines that the current person is assigned to.

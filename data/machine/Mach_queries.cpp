@@ -43,7 +43,7 @@ int Mach::GetMaxTimeAndNext(const QString &id, const QString &timeUsage, QString
 bool Mach::GetTargets(const QString &id, Targets &targets) {
     Mach machine;
     const bool found = readColumns(id, u"Y0,G0,Y1,G1,Y2,G2,Y3,G3,Y7,G7"_s, machine);
-    targets = targetsOf(machine);
+    targets = machine;
     return found;
 }
 

@@ -101,7 +101,7 @@ void MachineView::readFigures(std::span<const Mach> machines) {
 
 Targets MachineView::targetsFor(const Mach &machine) const {
     const auto ofProduct = m_limits.constFind(pairKey(machine, stateOf(machine)).toUpper());
-    return ofProduct != m_limits.cend() ? targetsOf(*ofProduct) : targetsOf(machine);
+    return ofProduct != m_limits.cend() ? Targets(*ofProduct) : Targets(machine);
 }
 
 int MachineView::currentState(const Macs &state, QString &line) const {

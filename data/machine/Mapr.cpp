@@ -50,7 +50,7 @@ double Mapr::GetWeightAndEquiv(const QString &machine, const QString &product, d
 bool Mapr::GetTargets(const QString &machine, const QString &product, Targets &targets) {
     Mapr pair;
     const bool found = record::loadById(machine + u'-' + product, pair);
-    targets = targetsOf(pair);
+    targets = pair;
     return found;
 }
 
