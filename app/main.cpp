@@ -2,6 +2,7 @@
 #include "app/modMain_program.h"
 #include "core/system/DatabaseSettings.h"
 #include "platform/paths.h"
+#include "platform/ui/Application.h"
 #include "platform/ui/Form.h"
 
 using namespace Qt::StringLiterals;
@@ -10,7 +11,7 @@ int main(int argc, char **argv) {
     // Wayland gives neither window positions nor "always on top".
     if (qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM") && !qEnvironmentVariableIsEmpty("DISPLAY"))
         qputenv("QT_QPA_PLATFORM", "xcb");
-    QApplication app(argc, argv);
+    ui::Application app(argc, argv);
     ui::startUp();
     readDatabaseSettings(paths::clientFolder() + u"/database.ini"_s, program().account);
     modMain::connectParts();

@@ -36,7 +36,7 @@ bool isNew(const TerminalMessage &message) {
         QStringList{message.sender, message.id, message.content, message.change}.join(u'~').toUtf8();
     QString error;
     const qint64 added =
-        edb().execute(u"INSERT IGNORE INTO z9syin (Digest,Taken) VALUES (?,?)"_s,
+        edb().execute(u"INSERT IGNORE INTO z9syin (Id,Taken) VALUES (?,?)"_s,
                       {QString::fromLatin1(QCryptographicHash::hash(whole, QCryptographicHash::Sha1).toHex()),
                        VarnekUtiCommon::GetNowStamp()},
                       &error);
