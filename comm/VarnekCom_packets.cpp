@@ -61,6 +61,56 @@ bool openPacket(RecordFile &file, const QString &packet, RecordFile::Mode mode) 
     return VarnecPDB::OpenPdbTable(file, packet, false, mode);
 }
 
+// Changing a packet takes some room for itself, also when messages go out of it. This file keeps it free, or
+// on a full disk no message could leave any more.
+class Reserve {
+public:
+    // Tries once more with that room. True when the change was made.
+    template <typename Change>
+    static bool change(const Change &make) {
+        const bool made = make() || (QFile::remove(path()) && make());
+        if (made)
+            keep();
+        return made;
+    }
+    static void keep() {
+        QFile file(path());
+        if (file.exists())
+            return;
+        const QByteArray room(1 << 18, 'x');
+        if (!file.open(QIODevice::WriteOnly | QIODevice::Unbuffered) || file.write(room) != room.size())
+            file.remove();
+    }
+
+private:
+    static QString path() { return VarnecPDB::PdbFolder() + u"/reserve"_s; }
+};
+
+bool writeState(const QString &packet, const QString &state, const QString &reserved) {
+    RecordFile file;
+    if (!openPacket(file, packet, RecordFile::ReadWrite) || !readHeader(file))
+        return false;
+    bool good = file.begin();
+    if (!state.isEmpty())
+        good = good && file.find(0, u"T"_s) && file.update({{u"Content"_s, state}});
+    if (!reserved.isEmpty())
+        good = good && file.find(0, u"R"_s) && file.update({{u"Content"_s, reserved}});
+    return good && file.commit();
+}
+
+int takeOut(const QString &packet, int messages) {
+    RecordFile file;
+    if (!openPacket(file, packet, RecordFile::ReadWrite))
+        return -1;
+    if (!readHeader(file) || !file.begin())
+        return -1;
+    for (int record = 0; record < messages * messageRecords && !file.atEnd(); ++record) {
+        if (!file.remove())
+            return -1;
+    }
+    return file.commit() ? std::max(0, file.count() - headerRecords) : -1;
+}
+
 } // namespace
 
 QStringList ListPackets() {
@@ -91,18 +141,11 @@ void CleanPacketFiles() {
     }
     for (const QString &scratch : VarnecPDB::ListPdbTables(scratchPrefix))
         VarnecPDB::DeletePdbFile(scratch);
+    Reserve::keep();
 }
 
 bool SetPacketState(const QString &packet, const QString &state, const QString &reserved) {
-    RecordFile file;
-    if (!openPacket(file, packet, RecordFile::ReadWrite) || !readHeader(file))
-        return false;
-    bool good = file.begin();
-    if (!state.isEmpty())
-        good = good && file.find(0, u"T"_s) && file.update({{u"Content"_s, state}});
-    if (!reserved.isEmpty())
-        good = good && file.find(0, u"R"_s) && file.update({{u"Content"_s, reserved}});
-    return good && file.commit();
+    return Reserve::change([&] { return writeState(packet, state, reserved); });
 }
 
 PacketStart StartPacket(const QString &packet) {
@@ -144,16 +187,9 @@ QString FirstMessageId(const QString &packet) {
 }
 
 int RemoveSentMessages(const QString &packet, int count) {
-    RecordFile file;
-    if (!openPacket(file, packet, RecordFile::ReadWrite))
-        return -1;
-    if (!readHeader(file) || !file.begin())
-        return -1;
-    for (int record = 0; record < count * messageRecords && !file.atEnd(); ++record) {
-        if (!file.remove())
-            return -1;
-    }
-    return file.commit() ? std::max(0, file.count() - headerRecords) : -1;
+    int left = -1;
+    Reserve::change([&] { return (left = takeOut(packet, count)) >= 0; });
+    return left;
 }
 
 bool DeletePacket(const QString &packet) {

@@ -8,6 +8,7 @@
 #include "tests/support/ScratchDatabase.h"
 #include "tests/support/Texts.h"
 
+#include <QProcess>
 #include <csignal>
 #include <sys/resource.h>
 
@@ -138,6 +139,48 @@ TEST_F(SenderTest, AFullDiskRefusesTheChangeWhole) {
     EXPECT_EQ(units(), u"a c"_s);
     EXPECT_EQ(waiting().first(), u"1:first"_s);
     EXPECT_EQ(waiting().last(), u"1:last"_s);
+}
+
+// A real file system without room; only the superuser may make one.
+class TinyDisk {
+public:
+    explicit TinyDisk(const QString &folder) : m_folder(folder) {
+        isThere = QProcess::execute(u"mount"_s,
+                                    {u"-t"_s, u"tmpfs"_s, u"-o"_s, u"size=1m"_s, u"none"_s, folder}) == 0;
+    }
+    ~TinyDisk() {
+        if (isThere)
+            QProcess::execute(u"umount"_s, {u"-l"_s, m_folder});
+    }
+    TinyDisk(const TinyDisk &) = delete;
+    TinyDisk &operator=(const TinyDisk &) = delete;
+
+    void fill() {
+        QFile file(m_folder + u"/filling"_s);
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly | QIODevice::Unbuffered));
+        while (file.write(QByteArray(4096, 'x')) == 4096) {
+        }
+    }
+    bool isThere = false;
+
+private:
+    QString m_folder;
+};
+
+TEST_F(SenderTest, MessagesLeaveAFullDisk) {
+    TinyDisk disk(VarnecPDB::PdbFolder());
+    if (!disk.isThere)
+        GTEST_SKIP() << "may not mount";
+    VarnekCom::CleanPacketFiles();
+    for (int i = 0; i < 100; ++i)
+        ASSERT_TRUE(send(u"CENTRAL"_s, QString(1000, u'x')));
+    disk.fill();
+    const QString packet = VarnekCom::ListPackets().first();
+    EXPECT_EQ(VarnekCom::StartPacket(packet), VarnekCom::Usable);
+    for (int left = 99; left > 95; --left)
+        EXPECT_EQ(VarnekCom::RemoveSentMessages(packet, 1), 3 * left);
+    EXPECT_TRUE(VarnekCom::DeletePacket(packet));
+    EXPECT_TRUE(send(u"CENTRAL"_s, u"next"_s));
 }
 
 TEST_F(SenderTest, DeletesRecordsByAListOfIds) {
