@@ -1,5 +1,4 @@
 #include "app/frmEnterNumber.h"
-#include "comm/VarnecPDB_sending.h"
 #include "core/db/EDB.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
@@ -103,7 +102,6 @@ frmEnterNumber::frmEnterNumber() : Window(u"frmEnterNumber"_s) {
         remember(identity::computerName());
         remember(u"127.0.0.1"_s);
     });
-    constexpr int rowsOfPage = 12;
     connect(this, &ui::Form::resized, this,
             [this] { lstSelect->setRowHeight((lstSelect->height() - 4) / rowsOfPage); });
     connect(this, &ui::Form::activated, this, &ui::Form::hookWheel);
@@ -206,6 +204,7 @@ EntryAnswer frmEnterNumber::InputForm(const EntryQuestion &question) {
            .variable = question.variable},
           activeForm(), question.title);
     lblDescription->setCaption(fittedPrompt(question));
+    txtText->setWordWrap(true);
     if (choosesFromList()) {
         setEntry({}, 0, false, {});
         fillChoices(question);
@@ -218,7 +217,7 @@ EntryAnswer frmEnterNumber::InputForm(const EntryQuestion &question) {
                  question.passwordChar);
     }
     showInsteadOfCaller();
-    selectEntry();
+    choosesFromList() ? lstSelect->setFocus() : selectEntry();
     if (question.type == AutoNumberValue && question.mandatory && question.proposal.isEmpty())
         pressTypeKey();
 
@@ -284,9 +283,7 @@ EntryAnswer frmEnterNumber::answer() {
 void frmEnterNumber::cancel() {
     if (m_isFiltering)
         return endFilter();
-    // The number goes back to its counter.
-    if (const QString reserved = std::exchange(m_use.reservedId, {}); !reserved.isEmpty())
-        VarnecPDB::QueueRecordChanges(reserved, u"PrFi"_s, u"PrFi"_s);
+    releaseNumber();
     endUse();
 }
 
@@ -296,7 +293,7 @@ void frmEnterNumber::endUse() {
         help->hide();
     }
     m_answer = answer();
-    SelectionClear();
+    clearChoices();
     unhookWheel();
     if (ui::Form *caller = std::exchange(m_caller, nullptr))
         caller->showModeless();

@@ -98,7 +98,7 @@ public:
     // Asks for a value and waits for it.
     EntryAnswer InputForm(const EntryQuestion &question);
 
-    // Own choices for the next InputForm.
+    // Own choices for the next InputForm; without effect while the keypad is in use.
     void SelectionClear();
     void SelectionAddValue(const QString &choice);
 
@@ -112,6 +112,7 @@ protected:
     void closeBoxPressed() override { cancel(); }
 
 private:
+    static constexpr int rowsOfPage = 12; // of the choice list
     enum Keyboard { NumericPad, Letters, NoKeys };
 
     // Belongs to one use of the keypad.
@@ -162,6 +163,7 @@ private:
     void showTypeKey();
     void labelLetterKeys();
     void pressTypeKey();
+    void releaseNumber();
     void pickKey(const QString &character);
     void deleteBackwards();
     void openCalendar();
@@ -184,6 +186,7 @@ private:
     void handOver();
 
     // Choice list, filter and history (frmEnterNumber_choices.cpp)
+    void clearChoices();
     void fillChoices(const EntryQuestion &question);
     void selectChoices(const QStringList &chosen);
     void showChoices(const QString &filter = {});

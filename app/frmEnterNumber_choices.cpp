@@ -5,27 +5,32 @@
 using namespace Qt::StringLiterals;
 
 namespace {
-constexpr int rowsOfPage = 12;
 constexpr int longestHistory = 255;
 } // namespace
 
 void frmEnterNumber::SelectionClear() {
-    m_choices.clear();
-    m_shownChoices.clear();
-    lstSelect->clear();
+    if (!visible())
+        clearChoices();
 }
 
 void frmEnterNumber::SelectionAddValue(const QString &choice) {
-    m_choices.append({choice});
+    if (!visible())
+        m_choices.append({choice});
+}
+
+void frmEnterNumber::clearChoices() {
+    m_choices.clear();
+    m_shownChoices.clear();
+    lstSelect->clear();
 }
 
 // From the question, else from a stored list, else those that the caller has added.
 void frmEnterNumber::fillChoices(const EntryQuestion &question) {
     const QStringList given = question.values.isEmpty() ? Comv::Load(question.valueList) : question.values;
     if (!given.isEmpty()) {
-        SelectionClear();
+        clearChoices();
         for (const QString &choice : given)
-            SelectionAddValue(choice);
+            m_choices.append({choice});
     }
     lstSelect->setMultiSelect(choosesSeveral());
     showChoices();

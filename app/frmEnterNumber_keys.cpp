@@ -218,8 +218,7 @@ void frmEnterNumber::pressTypeKey() {
     if (isOneOf(m_use.type, {dates, datesWithTime}))
         return openCalendar();
     if (m_use.type == AutoNumberValue) {
-        if (const QString reserved = std::exchange(m_use.reservedId, {}); !reserved.isEmpty())
-            VarnecPDB::QueueRecordChanges(reserved, u"PrFi"_s, u"PrFi"_s);
+        releaseNumber();
         if (fieldServices().nextNumber)
             writeEntry(fieldServices().nextNumber(m_use.variable, m_use.reservedId));
         return;
@@ -227,6 +226,12 @@ void frmEnterNumber::pressTypeKey() {
     m_keyboard = m_keyboard == Letters ? NumericPad : Letters;
     applyKeyboard();
     txtText->setFocus();
+}
+
+// A number that nobody takes goes back to its counter.
+void frmEnterNumber::releaseNumber() {
+    if (const QString reserved = std::exchange(m_use.reservedId, {}); !reserved.isEmpty())
+        VarnecPDB::QueueRecordChanges(reserved, u"PrFi"_s, u"PrFi"_s);
 }
 
 void frmEnterNumber::openCalendar() {
