@@ -58,6 +58,8 @@ void dropBrokenMessages(RecordFile &file) {
 
 bool openPacket(RecordFile &file, const QString &packet, RecordFile::Mode mode) {
     Outbox::instance().letGo(packet);
+    // A program keeps the packets that it fills: a second one on the same folder can't wait for them.
+    file.setPatience(100);
     return VarnecPDB::OpenPdbTable(file, packet, false, mode);
 }
 

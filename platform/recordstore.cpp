@@ -16,8 +16,6 @@ constexpr int typeMark = 0x44415441; // "DATA", byte 60: the number that SQLite 
 constexpr int creatorPlace = 64;     // SQLite only asks whether this number is 0
 constexpr char creatorMark[] = "DTpo";
 
-constexpr int busyTimeout = 3000; // milliseconds that another program may hold a file
-
 struct TypeName {
     const char *name;
     const char *declaration; // the first word is the name; the whole makes SQLite store the right kind
@@ -232,7 +230,7 @@ bool RecordFile::open(const QString &path, Mode mode) {
     // Also for reading: a file that a power cut left half-written is put right when it is opened.
     int result = sqlite3_open_v2(name.constData(), &m_handles->database, SQLITE_OPEN_READWRITE, nullptr);
     if (result == SQLITE_OK) {
-        sqlite3_busy_timeout(m_handles->database, busyTimeout);
+        sqlite3_busy_timeout(m_handles->database, m_patience);
         if (readSchema())
             return true;
         result = sqlite3_errcode(m_handles->database);

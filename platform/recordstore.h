@@ -37,6 +37,8 @@ public:
     RecordFile(RecordFile &&) noexcept;
     RecordFile &operator=(RecordFile &&) noexcept;
 
+    // How long to wait for another program that is at the file; counts from the next open().
+    void setPatience(int milliseconds) { m_patience = milliseconds; }
     // False when there is no such file, or when it can't be read.
     bool open(const QString &path, Mode mode);
     // A new empty file in place of an old one. The schema reads "Id String, Msg String, Type Integer".
@@ -116,6 +118,7 @@ private:
     QString m_order;
     QString m_error;
     Mode m_mode = Read;
+    int m_patience = 3000;
     bool m_damaged = false;
     bool m_onRecord = false;
 };

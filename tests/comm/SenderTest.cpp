@@ -65,6 +65,25 @@ TEST_F(SenderTest, MessagesOfOneDestinationShareAPacketUntilItIsBeingSent) {
     EXPECT_EQ(waiting(), QStringList(u"CENTRAL:third"_s)) << "the empty packet goes";
 }
 
+TEST_F(SenderTest, LeavesThePacketsOfASecondProgramAlone) {
+    EXPECT_TRUE(send(u"CENTRAL"_s, u"theirs"_s));
+    const QString theirs = VarnekCom::ListPackets().first();
+    EXPECT_EQ(VarnekCom::ReadPacketHeader(theirs)->messages, 1);
+    QElapsedTimer timer;
+    {
+        RecordFile other;
+        ASSERT_TRUE(VarnecPDB::OpenPdbTable(other, theirs, false, RecordFile::ReadWrite) && other.claim() &&
+                    other.begin() && other.commit());
+        timer.start();
+        VarnekCom::CleanPacketFiles();
+        EXPECT_TRUE(send(u"CENTRAL"_s, u"ours"_s));
+        EXPECT_EQ(VarnekBuff::CollectOutgoing().size(), 2);
+        EXPECT_EQ(VarnekCom::StartPacket(theirs), VarnekCom::CannotOpen);
+        EXPECT_LT(timer.elapsed(), 6000) << "each look at them must be short";
+    }
+    EXPECT_EQ(waiting(), QStringList({u"CENTRAL:theirs"_s, u"CENTRAL:ours"_s}));
+}
+
 TEST_F(SenderTest, RoutesByDestination) {
     QStringList handled;
     VarnekCom::link.handleReceived = [&](const VarnekCom::Message &message) {
