@@ -54,9 +54,14 @@ void Outbox::finish(bool committed) {
     m_committing = false;
     m_waiting.clear();
     const auto actions = std::exchange(m_afterCommit, {});
-    if (committed) {
-        for (const auto &action : actions)
-            action();
+    for (const auto &action : actions) {
+        try {
+            if (committed)
+                action();
+        } catch (const std::exception &failure) {
+            // What is committed counts as sent, and the other actions have their turn.
+            qWarning().noquote() << "After a commit:" << failure.what();
+        }
     }
 }
 

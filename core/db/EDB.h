@@ -98,6 +98,8 @@ public:
     void LetLastError(int db, int error);
 
     // --- Lookups (EDB_lookups.cpp)
+    // False and 0 are also the answers when the question could not be asked: then GetLastError(0) is not
+    // Success.
     void FindRecordByField(int db, int column, const QString &value);
     void FindRecordByFieldName(int db, const QString &field, const QString &value);
     bool ExistsRecordById(const QString &table, const QString &id,

@@ -251,6 +251,24 @@ TEST_F(SenderTest, MessagesLeaveWithTheTransaction) {
     EXPECT_EQ(units(), u"kept"_s);
 }
 
+TEST_F(SenderTest, AHandlerThatFailsDoesNotUndoTheCommit) {
+    int handled = 0;
+    VarnekCom::link.handleReceived = [&](const VarnekCom::Message &) -> bool {
+        ++handled;
+        throw RunTimeError(RunTimeError::Overflow, u"Overflow"_s);
+    };
+    EXPECT_TRUE(send(u"1"_s, u"[D5]|own"_s, u"Unit\tI\tone|1\t"_s));
+    {
+        DbTransaction transaction;
+        EXPECT_TRUE(send(u"1"_s, u"[D5]|a"_s, u"Unit\tI\ttwo|1\t"_s));
+        EXPECT_TRUE(send(u"T1"_s, u"[D5]|b"_s));
+        transaction.commit();
+    }
+    EXPECT_EQ(handled, 3);
+    EXPECT_EQ(units(), u"one two"_s);
+    EXPECT_EQ(waiting().size(), 2);
+}
+
 TEST_F(SenderTest, ACommitThatTheServerRefusesTakesThePacketsBack) {
     EXPECT_TRUE(send(u"1"_s, u"before"_s));
     {
