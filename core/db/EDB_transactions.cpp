@@ -53,7 +53,7 @@ void EDB::CommitTrans() {
 }
 
 void EDB::noteAddedRow(const QString &table, const QString &condition) {
-    if (inTransaction() && !m_tablesWithGaps.contains(table))
+    if (inTransaction() && !condition.isEmpty() && !m_tablesWithGaps.contains(table))
         m_addedRow = u"SELECT 1 FROM %1 WHERE %2 LOCK IN SHARE MODE"_s.arg(table, condition);
 }
 

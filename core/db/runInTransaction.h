@@ -5,6 +5,7 @@
 #include "core/system/RunTimeError.h"
 
 // False when a step answers false, or when the server or the message sender refuses; nothing is changed then.
+// Only a terminal that works on its own copies keeps the steps that were done.
 template <typename Steps>
 bool runInTransaction(const Steps &steps, QString *error = nullptr) {
     try {

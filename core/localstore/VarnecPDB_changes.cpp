@@ -54,18 +54,19 @@ void noteForCommit(const Change &change) {
 
 ApplyResult writeDatabase(const Change &change, QString &error) {
     const auto attempt = [&](const QString &operation, bool byKey) {
-        QString statement;
         error = u"08S01 No connection to the database"_s;
-        if (!edb().ConWrite())
-            return NoDatabase;
-        if (!modCommon::BuildChangeSql(*edb().ConWrite(), sqlTable(change.table), operation, change.values,
-                                       change.conditions, byKey, statement, &error))
-            return edb().ConWrite()->lastError().connectionLost() ? NoDatabase : Malformed;
-        for (int left = edb().inTransaction() ? 1 : tries; left > 0; --left) {
-            if (edb().execute(statement, {}, &error) >= 0)
+        for (int left = edb().inTransaction() ? 1 : tries; left > 0 && edb().ConWrite(); --left) {
+            QString statement;
+            if (!modCommon::BuildChangeSql(*edb().ConWrite(), sqlTable(change.table), operation,
+                                           change.values, change.conditions, byKey, statement, &error)) {
+                if (!edb().ConWrite()->lastError().connectionLost())
+                    return Malformed;
+                edb().execute(u"DO 0"_s); // so that it notices and connects anew
+            } else if (edb().execute(statement, {}, &error) >= 0) {
                 return Applied;
-            if (!edb().writeError().connectionLost())
+            } else if (!edb().writeError().connectionLost()) {
                 return Failed;
+            }
         }
         return NoDatabase;
     };

@@ -22,7 +22,9 @@ TEST_F(ChangesTest, OwnChangesGoToTheDatabaseAndLookupsSeeThem) {
     EXPECT_EQ(ApplyChange(u"Unit\tI\tkg|1\t"_s, true), Applied);
     EXPECT_EQ(ApplyChange(u"Unit\tI\tkg|7\t"_s, true), Applied) << "is there already";
     EXPECT_EQ(ApplyChange(u"Unit\tIU\tkg|2\t"_s, true), Applied);
-    EXPECT_EQ(database().run(u"SELECT * FROM z9unit"_s), u"kg\t2\n"_s);
+    database().run(u"KILL "_s + edb().ConWrite()->query(u"SELECT CONNECTION_ID()"_s)->text(0, 0));
+    EXPECT_EQ(ApplyChange(u"Curr\tI\tEUR|1\t"_s, true), Applied) << "over a new connection";
+    EXPECT_EQ(database().run(u"SELECT Id FROM z9curr"_s), u"EUR\n"_s);
 }
 
 // What was read inside a transaction may never have been.
