@@ -78,7 +78,9 @@ frmMain::frmMain() : Window(u"frmMain"_s) {
     tmrAutoConn = timer(this, "tmrAutoConn", 60'000, true);
     tmrExitApp = timer(this, "tmrExitApp", 30'000, false);
     connect(tmrControl, &ui::Timer::ticked, this, &frmMain::controlTick);
-    connect(tmrAutoConn, &ui::Timer::ticked, this, &frmMain::reconnect);
+    connect(tmrAutoConn, &ui::Timer::ticked, this, &frmMain::lookForDatabase);
+    connect(&m_mainServer, &tcp::Client::connected, this, &frmMain::reconnect);
+    connect(&m_recoveryServer, &tcp::Client::connected, this, &frmMain::reconnect);
     connect(tmrExitApp, &ui::Timer::ticked, this,
             [this] { modGUI_Uti::QuitApplication(false, BolLaunchUpd); });
     connect(cmdUser, &TarskButton::clicked, this, [this] { LogOut(true); });
@@ -159,10 +161,22 @@ void frmMain::logOffWhoLeft() {
         endSession({.quitAfterLogOff = true});
 }
 
-void frmMain::reconnect() {
-    const CompanyState company = program().company;
+// To connect blocks the windows as long as a server keeps silent: first see whether one answers at all.
+void frmMain::lookForDatabase() {
+    const CompanyState &company = program().company;
     if (edb().BolOnline() || program().device.KI || company.CurrentCompanyId.isEmpty())
         return;
+    m_mainServer.open(company.CurrentDBIP, company.CurrentDBPort);
+    if (!company.RecoveryServerIP.isEmpty())
+        m_recoveryServer.open(company.RecoveryServerIP, company.RecoveryServerPort);
+}
+
+void frmMain::reconnect() {
+    m_mainServer.close();
+    m_recoveryServer.close();
+    if (edb().BolOnline())
+        return;
+    const CompanyState company = program().company;
     QString version, error;
     int build = 0;
     bool forceUpdate = false;

@@ -3,6 +3,7 @@
 #pragma once
 #include "comm/CentralLink.h"
 #include "core/ui/Window.h"
+#include "platform/tcp.h"
 #include "platform/ui/FlexGrid.h"
 #include "platform/ui/Label.h"
 #include "platform/ui/ScrollBar.h"
@@ -37,12 +38,15 @@ protected:
 private:
     void controlTick();
     void logOffWhoLeft();
+    void lookForDatabase();
     void reconnect();
     void showPerson();
     void showMachines();
     void endProgram();
 
     CentralLink m_link;
+    tcp::Client m_mainServer; // of the database; only to see whether it answers
+    tcp::Client m_recoveryServer;
     ui::Label *lblUserName = nullptr;
     ui::Label *lblTerminal = nullptr;
     ui::FlexGrid *mshMachines = nullptr;

@@ -68,6 +68,18 @@ TEST_F(StartTest, ASessionByAccountIsNotRenewedByItself) {
     EXPECT_EQ(program().person.Id, u"ANA"_s);
 }
 
+using ConnectionTest = ProgramTest;
+
+TEST_F(ConnectionTest, ComesBackWithoutHoldingUpTheWindows) {
+    frmMain window;
+    auto *timer = dynamic_cast<ui::Timer *>(window.control(u"tmrAutoConn"_s));
+    ASSERT_TRUE(timer);
+    edb().TerminateWin();
+    emit timer->ticked();
+    EXPECT_FALSE(edb().BolOnline()) << "nobody waits for a server here";
+    EXPECT_TRUE(hand::waitUntil([] { return edb().BolOnline(); }));
+}
+
 class AliveTest : public ProgramTest {
 protected:
     static QString markerFile() { return paths::clientFolder() + u"/Z9Restart.txt"_s; }
