@@ -15,19 +15,9 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr int slotCount = 6;
-
-// Of one slot; the factors are fractions.
-struct Figures {
-    double base = 0; // seconds that count
-    double availability = 0;
-    double operativeAvailability = 0;
-    double performance = 0;
-    double quality = 0;
-    int failures = 0;
-    double failureSeconds = 0;
-};
-using Slots = std::array<Figures, slotCount>;
+constexpr int slotCount = Indicators::slotCount;
+using Figures = Indicators::Figures;
+using Slots = Indicators::Slots;
 
 // When the period of a slot that follows the clock began.
 QDateTime periodStart(const QDateTime &now, int minutes, const QString &timeOfDay) {
@@ -57,11 +47,12 @@ struct Piece {
     bool isGood = false;
 };
 
+// In this order of tables: the server would rather begin with each product's records of all machines.
 QList<Piece> piecesOf(const QString &machine, const QString &from) {
-    const auto rows =
-        edb().query(u"SELECT RIGHT(r.MachDate,14),r.QT,p.ProdType FROM z9tspr r JOIN z9prod p ON "
-                    "p.Id=r.Id_Prod WHERE "_s +
-                    machineRange(machine, from, {}, u"r.MachDate"_s));
+    const auto rows = edb().query(
+        u"SELECT STRAIGHT_JOIN RIGHT(r.MachDate,14),r.QT,p.ProdType FROM z9tspr r JOIN z9prod p ON "
+        "p.Id=r.Id_Prod WHERE "_s +
+        machineRange(machine, from, {}, u"r.MachDate"_s));
     QList<Piece> pieces;
     for (int row = 0; rows && row < rows->rowCount(); ++row)
         pieces.append({VarnekUtiCommon::StampToDate(rows->text(row, 0)), rows->text(row, 1).toDouble(),
@@ -167,18 +158,33 @@ Slots average(const QList<Slots> &members) {
 
 } // namespace
 
-void Indicators::tick(const QList<Mach> &machines) {
+bool Indicators::isDue() const {
     constexpr int minuteMs = 60'000;
-    const qint64 now = clockwork::tickCount();
     const int interval = m_isOutdated ? minuteMs : settings().number(u"CalcOEEEvery"_s, 5) * minuteMs;
-    if (machines.isEmpty() || (m_lastTime != 0 && now - m_lastTime < interval))
-        return;
-    compute(machines);
-    m_lastTime = now;
-    m_isOutdated = false;
+    return m_lastTime == 0 || clockwork::tickCount() - m_lastTime >= interval;
 }
 
-void Indicators::compute(const QList<Mach> &machines) {
+void Indicators::tick(const QList<Mach> &machines) {
+    constexpr qsizetype atOnce = 40;
+    if (m_left.isEmpty()) {
+        if (machines.isEmpty() || !isDue())
+            return;
+        m_lastTime = clockwork::tickCount();
+        m_isOutdated = false;
+        m_figures.clear();
+        for (const Mach &machine : machines)
+            m_left << machine.Id;
+    }
+    const QStringList now = m_left.mid(0, atOnce);
+    m_left = m_left.mid(atOnce);
+    QList<Mach> part = machines;
+    part.removeIf([&](const Mach &machine) { return !now.contains(machine.Id); });
+    computeMachines(part);
+    if (m_left.isEmpty())
+        computeAreas();
+}
+
+void Indicators::computeMachines(const QList<Mach> &machines) {
     const QDateTime now = Regional::SafeNow();
     const QString stamp = VarnekUtiCommon::DateToStamp(now);
     const QList<QDateTime> starts = slotStarts(now);
@@ -187,21 +193,23 @@ void Indicators::compute(const QList<Mach> &machines) {
     for (EdbRows rows({.table = u"TiUs"_s, .fields = u"Id,TUType"_s}); rows; rows.next())
         types[rows.text("Id")] = rows.integer("TUType");
 
-    QHash<QString, Slots> byMachine;
     for (const Mach &machine : machines) {
         const QList<Tstu> periods = Tstu::LoadPeriod(machine.Id, earliest, stamp);
         const QList<Piece> pieces = piecesOf(machine.Id, earliest);
-        Slots &figures = byMachine[machine.Id];
+        Slots &figures = m_figures[machine.Id];
         for (int slot = 0; slot < starts.size(); ++slot)
             figures[slot] = figuresOf(machine, periods, types, pieces, starts[slot], now);
         writeOee(u"OEEs"_s, machine.Id, figures, stamp);
         writeFailuresAndCosts(machine.Id, figures, stamp);
     }
+}
+
+void Indicators::computeAreas() const {
     const QHash<QString, QStringList> areas = areaMachines();
     for (auto area = areas.begin(); area != areas.end(); ++area) {
         QList<Slots> members;
         for (const QString &machine : area.value())
-            members << byMachine.value(machine);
-        writeOee(u"OEEL"_s, area.key(), average(members), stamp);
+            members << m_figures.value(machine);
+        writeOee(u"OEEL"_s, area.key(), average(members), VarnekUtiCommon::GetNowStamp());
     }
 }

@@ -3,15 +3,37 @@
 #pragma once
 #include "data/machine/Mach.h"
 
+#include <QHash>
+#include <array>
+
 class Indicators {
 public:
-    // Computes them when they are due, or soon after something was changed.
+    // To be called each second. Computes them when they are due, or soon after something was changed; in a
+    // large plant some machines at a time, so that terminals need not wait.
     void tick(const QList<Mach> &machines);
     void machineChanged() { m_isOutdated = true; }
 
+    // Of one slot; the factors are fractions.
+    struct Figures {
+        double base = 0; // seconds that count
+        double availability = 0;
+        double operativeAvailability = 0;
+        double performance = 0;
+        double quality = 0;
+        int failures = 0;
+        double failureSeconds = 0;
+    };
+    // The current shift, then the periods from the shortest on.
+    static constexpr int slotCount = 6;
+    using Slots = std::array<Figures, slotCount>;
+
 private:
-    void compute(const QList<Mach> &machines);
+    bool isDue() const;
+    void computeMachines(const QList<Mach> &machines);
+    void computeAreas() const;
 
     bool m_isOutdated = true;
     qint64 m_lastTime = 0; // tick count
+    QStringList m_left;    // machines that this round has still to compute
+    QHash<QString, Slots> m_figures;
 };

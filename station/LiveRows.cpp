@@ -41,6 +41,9 @@ struct RowsByMachine {
     }
 };
 
+const QString key = u"t.MachDate"_s;
+const QString dueStamp = u"RIGHT(t.MachDate,14) FROM "_s;
+const QString earliestFirst = u" ORDER BY t.MachDate"_s;
 const QString latestFirst = u" ORDER BY t.MachDate DESC,t.Id DESC"_s;
 
 QString stampBefore(const QDateTime &moment, int seconds) {
@@ -57,31 +60,114 @@ quint8 overdueRole(const QString &due, const QDateTime &now) {
     return late <= settings().number(u"MonProd"_s, 900) ? modCommon::YELLOW : modCommon::RED;
 }
 
-void takeState(const Mach &machine, const RowsByMachine &states, const RowsByMachine &productions,
-               Macs &row) {
-    row.Id_TU = states.text(machine, 1);
-    row.Id_TUSince = states.text(machine, 2);
-    row.TUTypeCurrent = row.Id_TU == machineStates::unjustified ? quint8(Tius::Failure)
-                                                                : quint8(states.text(machine, 3).toInt());
-    row.Id_TU_Prod = productions.text(machine, 1);
-    row.Id_TU_ProdSince = productions.text(machine, 2);
-}
+// What a machine does and what it made last.
+class Present {
+public:
+    Present(const QList<Mach> &machines, const QString &stamp)
+        : m_states(machines, [&](const Mach &machine) { return state(machine, stamp) + latestFirst; }),
+          // Types are looked up row by row from the end: a join would read all records of the machine first.
+          m_productions(machines,
+                        [&](const Mach &machine) {
+                            return state(machine, stamp) +
+                                   u" AND (SELECT TUType FROM z9tius WHERE Id=t.Id_TU)=0"_s + latestFirst;
+                        }),
+          m_results(machines, [&](const Mach &machine) {
+              return u"t.Id,RIGHT(t.MachDate,14),t.Paused,t.Id_Paused,t.Modified,t.Id_Prod,t.PN FROM z9tspr t WHERE "_s +
+                     machineUntil(machine.Id, stamp, key) +
+                     u" AND (SELECT ProdType FROM z9prod WHERE Id=t.Id_Prod)=0"_s + latestFirst;
+          }) {}
 
-void takeResult(const Mach &machine, const RowsByMachine &results, Macs &row) {
-    if (!results.has(machine))
-        return;
-    row.LastResultId = results.text(machine, 1);
-    row.LastResultWhen = results.text(machine, 2);
-    row.LastResultPaused = quint8(results.text(machine, 3).toInt());
-    row.LastResultId_Paused = results.text(machine, 4);
-    row.LastResultModified = results.text(machine, 5);
-    const auto renew = [&](const QString &value, QString &kept, QString &since) {
-        if (kept != value || since.isEmpty())
-            since = row.LastResultWhen;
-        kept = value;
-    };
-    renew(results.text(machine, 6), row.Id_Prod, row.Id_ProdSince);
-    renew(results.text(machine, 7), row.PN, row.PNSince);
+    void takeState(const Mach &machine, Macs &row) const {
+        row.Id_TU = m_states.text(machine, 1);
+        row.Id_TUSince = m_states.text(machine, 2);
+        row.TUTypeCurrent = row.Id_TU == machineStates::unjustified
+                                ? quint8(Tius::Failure)
+                                : quint8(m_states.text(machine, 3).toInt());
+        row.Id_TU_Prod = m_productions.text(machine, 1);
+        row.Id_TU_ProdSince = m_productions.text(machine, 2);
+    }
+    void takeResult(const Mach &machine, Macs &row) const {
+        if (!m_results.has(machine))
+            return;
+        row.LastResultId = m_results.text(machine, 1);
+        row.LastResultWhen = m_results.text(machine, 2);
+        row.LastResultPaused = quint8(m_results.text(machine, 3).toInt());
+        row.LastResultId_Paused = m_results.text(machine, 4);
+        row.LastResultModified = m_results.text(machine, 5);
+        const auto renew = [&](const QString &value, QString &kept, QString &since) {
+            if (kept != value || since.isEmpty())
+                since = row.LastResultWhen;
+            kept = value;
+        };
+        renew(m_results.text(machine, 6), row.Id_Prod, row.Id_ProdSince);
+        renew(m_results.text(machine, 7), row.PN, row.PNSince);
+    }
+
+private:
+    static QString state(const Mach &machine, const QString &stamp) {
+        return u"t.Id_TU,RIGHT(t.MachDate,14),(SELECT TUType FROM z9tius WHERE Id=t.Id_TU) FROM z9tstu t WHERE "_s +
+               machineUntil(machine.Id, stamp, key);
+    }
+    RowsByMachine m_states;
+    RowsByMachine m_productions;
+    RowsByMachine m_results;
+};
+
+// What somebody should look after.
+class Signals {
+public:
+    Signals(const QList<Mach> &machines, const QDateTime &now)
+        : m_now(now), m_orders(machines,
+                               [&](const Mach &machine) {
+                                   return dueStamp + u"z9sche t WHERE t.Status=1 AND "_s +
+                                          machineUntil(machine.Id, stampBefore(now, 0), key) + earliestFirst;
+                               }),
+          m_tasks(machines,
+                  [&](const Mach &machine) {
+                      constexpr int aDay = 86400;
+                      return dueStamp + u"z9ctrl t WHERE t.Status=0 AND "_s +
+                             machineRange(machine.Id, stampBefore(now, aDay), stampBefore(now, 0), key) +
+                             earliestFirst;
+                  }),
+          m_stops(
+              machines,
+              [&, begin = shiftStart(now)](const Mach &machine) {
+                  return u"t.Id FROM z9tstu t WHERE t.Id_TU='FAI' AND (t.Secs>%1 OR t.EndTime='') AND "_s.arg(
+                             machine.StShort) +
+                         machineRange(machine.Id, begin, stampBefore(now, machine.StShort), key);
+              }),
+          m_quantities(machines, [](const Mach &machine) {
+              return u"t.Id FROM z9scst t WHERE t.NeedGoodQt<>0 AND t.Id_Mach="_s + sqlText(machine.Id);
+          }) {}
+
+    void take(const Mach &machine, bool withTasks, Macs &row) const {
+        row.Sch_Col = overdueRole(m_orders.text(machine, 1), m_now);
+        if (withTasks)
+            row.Aut_Col = overdueRole(m_tasks.text(machine, 1), m_now);
+        row.Ti0_Col = m_stops.has(machine) ? modCommon::RED : 0;
+        row.GQT_Col = m_quantities.has(machine) ? modCommon::YELLOW : 0;
+    }
+
+private:
+    static QString shiftStart(const QDateTime &now) {
+        QDateTime start = now, end;
+        QString shift;
+        return VarnekUtiCommon::DateToStamp(Shif::GetTime({}, now, false, start, end, shift));
+    }
+    QDateTime m_now;
+    RowsByMachine m_orders;
+    RowsByMachine m_tasks;
+    RowsByMachine m_stops;
+    RowsByMachine m_quantities;
+};
+
+// A machine that has just started again has its whole time for the next result.
+QString nextPiece(const Macs &row) {
+    const bool isRunning = row.TUTypeCurrent == Tius::Production && !row.Id_TU.isEmpty();
+    if (!isRunning || row.LastResultWhen.isEmpty())
+        return {};
+    const QString last = std::max(row.LastResultWhen, row.Id_TUSince);
+    return stampBefore(VarnekUtiCommon::StampToDate(last), -settings().number(u"MonProd"_s, 900));
 }
 
 } // namespace
@@ -96,69 +182,21 @@ void LiveRows::derive(const QList<Mach> &machines, Depth depth) {
     if (machines.isEmpty())
         return;
     const QDateTime now = Regional::SafeNow();
-    const QString stamp = VarnekUtiCommon::DateToStamp(now);
-    const auto until = [&](const Mach &machine) { return machineUntil(machine.Id, stamp, u"t.MachDate"_s); };
-    const QString state = u"t.Id_TU,RIGHT(t.MachDate,14),(SELECT TUType FROM z9tius WHERE Id=t.Id_TU) "
-                          "FROM z9tstu t WHERE "_s;
-    const RowsByMachine states(machines,
-                               [&](const Mach &machine) { return state + until(machine) + latestFirst; });
-    // Types are looked up row by row from the end: a join would read all records of the machine first.
-    const RowsByMachine productions(machines, [&](const Mach &machine) {
-        return state + until(machine) + u" AND (SELECT TUType FROM z9tius WHERE Id=t.Id_TU)=0"_s +
-               latestFirst;
-    });
-    const RowsByMachine results(machines, [&](const Mach &machine) {
-        return u"t.Id,RIGHT(t.MachDate,14),t.Paused,t.Id_Paused,t.Modified,t.Id_Prod,t.PN FROM z9tspr t WHERE "_s +
-               until(machine) + u" AND (SELECT ProdType FROM z9prod WHERE Id=t.Id_Prod)=0"_s + latestFirst;
-    });
-
-    std::optional<RowsByMachine> orders, tasks, stops, quantities;
-    if (depth == WithSignals) {
-        QDateTime shiftStart = now, shiftEnd;
-        QString shift;
-        Shif::GetTime({}, now, false, shiftStart, shiftEnd, shift);
-        orders.emplace(machines, [&](const Mach &machine) {
-            return u"RIGHT(t.MachDate,14) FROM z9sche t WHERE t.Status=1 AND "_s + until(machine) +
-                   u" ORDER BY t.MachDate"_s;
-        });
-        tasks.emplace(machines, [&](const Mach &machine) {
-            return u"RIGHT(t.MachDate,14) FROM z9ctrl t WHERE t.Status=0 AND "_s +
-                   machineRange(machine.Id, stampBefore(now, 86400), stamp, u"t.MachDate"_s) +
-                   u" ORDER BY t.MachDate"_s;
-        });
-        stops.emplace(machines, [&](const Mach &machine) {
-            return u"t.Id FROM z9tstu t WHERE t.Id_TU='FAI' AND (t.Secs>%1 OR t.EndTime='') AND "_s.arg(
-                       machine.StShort) +
-                   machineRange(machine.Id, VarnekUtiCommon::DateToStamp(shiftStart),
-                                stampBefore(now, machine.StShort), u"t.MachDate"_s);
-        });
-        quantities.emplace(machines, [](const Mach &machine) {
-            return u"t.Id FROM z9scst t WHERE t.NeedGoodQt<>0 AND t.Id_Mach="_s + sqlText(machine.Id);
-        });
-    }
-
+    const Present present(machines, VarnekUtiCommon::DateToStamp(now));
+    std::optional<Signals> signs;
+    if (depth == WithSignals)
+        signs.emplace(machines, now);
     for (const Mach &machine : machines) {
         if (machine.State.Id.isEmpty())
             continue; // terminals make the row
         Macs row = machine.State;
-        takeState(machine, states, productions, row);
-        takeResult(machine, results, row);
+        present.takeState(machine, row);
+        present.takeResult(machine, row);
         takeStandard(machine, row);
-        const bool isRunning = row.TUTypeCurrent == Tius::Production && !row.Id_TU.isEmpty();
-        // A machine that has just started again has its whole time for the next result.
-        const QString last = std::max(row.LastResultWhen, row.Id_TUSince);
-        row.NextPiece =
-            isRunning && !row.LastResultWhen.isEmpty()
-                ? stampBefore(VarnekUtiCommon::StampToDate(last), -settings().number(u"MonProd"_s, 900))
-                : QString();
+        row.NextPiece = nextPiece(row);
         row.Pro_Col = overdueRole(row.NextPiece, now);
-        if (depth == WithSignals) {
-            row.Sch_Col = overdueRole(orders->text(machine, 1), now);
-            if (!m_held.contains(machine.Id))
-                row.Aut_Col = overdueRole(tasks->text(machine, 1), now);
-            row.Ti0_Col = stops->has(machine) ? modCommon::RED : 0;
-            row.GQT_Col = quantities->has(machine) ? modCommon::YELLOW : 0;
-        }
+        if (signs)
+            signs->take(machine, !m_held.contains(machine.Id), row);
         database::writeDifference(machine.State, row, u"Id"_s, machine.Id);
     }
 }

@@ -13,7 +13,7 @@ namespace {
 Quantities produced(const QString &orderNumber, const QString &machine, const QString &from,
                     const QString &to) {
     const auto sums = edb().query(
-        u"SELECT p.ProdType,SUM(r.QT) FROM z9tspr r JOIN z9prod p ON p.Id=r.Id_Prod WHERE r.PN=? AND "_s +
+        u"SELECT STRAIGHT_JOIN p.ProdType,SUM(r.QT) FROM z9tspr r JOIN z9prod p ON p.Id=r.Id_Prod WHERE r.PN=? AND "_s +
             machineRange(machine, from, to, u"r.MachDate"_s) + u" GROUP BY p.ProdType"_s,
         {orderNumber});
     if (!sums)
