@@ -244,6 +244,11 @@ void CentralStation::tick() {
     forgetTaken();
 }
 
+void CentralStation::endSessions() {
+    for (const auto &[terminal, session] : m_sessions)
+        session->end();
+}
+
 void CentralStation::sendChangedOptions() {
     const QString options = settings().deviceOptions();
     if (std::exchange(m_lastOptions, options) == options)

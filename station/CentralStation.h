@@ -19,6 +19,7 @@ public:
     void tellTerminals(const QStringList &terminals, const QString &content);
     // To be called each second.
     void tick();
+    void endSessions();
 
     // Carries out a message for the station, inside the transaction that takes it.
     std::function<void(const VarnekCom::Message &message)> handle;

@@ -140,7 +140,8 @@ void MessageHandler::updateOrder(const Call &call) {
     const auto found = edb().query(u"SELECT MachDate,OrderId FROM z9sche WHERE Id=?"_s, {order});
     if (!found || found->rowCount() == 0)
         return;
-    const QString machine = found->text(0, 0).chopped(14);
+    const QString planned = found->text(0, 0); // machine, perhaps none, and stamp
+    const QString machine = planned.left(std::max<qsizetype>(0, planned.size() - 14));
     const workOrders::Quantities sum = workOrders::recompute(order);
     database::execute(u"UPDATE z9scst SET IFlag=0,IDateTime='' WHERE Id2=?"_s, {order});
     const int status = call[2].toInt();

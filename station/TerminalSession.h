@@ -30,6 +30,7 @@ public:
     void sendDirect(const VarnekCom::Message &message, const QString &destinations);
     // To be called each second.
     void supervise(bool hasWaiting);
+    void end();
 
 signals:
     void connectionChanged();
@@ -37,7 +38,6 @@ signals:
 private:
     void greet(QTcpSocket *socket);
     void begin(QTcpSocket *socket);
-    void end();
     void receive();
     void process(const QStringList &frames);
     void processFrame(const QString &frame);

@@ -109,9 +109,11 @@ private:
         }
     }
     void tick() {
-        if (!edb().ConRead() && !openDatabase().isEmpty())
-            return; // the server is away; the terminals keep what they have
-        guarded([] { settings().read(); });
+        if (!edb().ConRead())
+            openDatabase();
+        // While the database is away terminals keep their messages.
+        if (!settings().read() || edb().execute(u"DO 1+1"_s) < 0)
+            return m_central.endSessions();
         guarded([this] { m_central.tick(); });
         if (m_runsMonitor)
             guarded([this] { m_monitor.tick(); });

@@ -127,7 +127,19 @@ TEST_F(CentralStationTest, GoesOnAfterTheDatabaseWasAway) {
     const StationProgram other;
     server.kill();
     server.start();
-    TerminalWire terminal(other.port(), u"T01"_s);
-    terminal.direct(u"20240105080000"_s, u"CENTRAL"_s, u"[T2]|ANA|0|P|back"_s);
+    // Until the station is back it ends every session, and the terminal keeps its message.
+    const auto isTaken = [&] {
+        try {
+            TerminalWire(other.port(), u"T01"_s)
+                .direct(u"20240105080000"_s, u"CENTRAL"_s, u"[T2]|ANA|0|P|back"_s);
+            return true;
+        } catch (const std::runtime_error &) {
+            return false;
+        }
+    };
+    QElapsedTimer time;
+    time.start();
+    while (!isTaken() && time.elapsed() < 30'000)
+        continue;
     EXPECT_EQ(copy.run(u"SELECT Text FROM z9logs WHERE Proc='P'"_s), u"back\n"_s);
 }

@@ -45,7 +45,8 @@ public:
     }
     // Everything up to that end; what has come until the connection closes or nothing more comes.
     QString readUntil(const QString &end) {
-        while (!m_rest.contains(end) && m_socket.waitForReadyRead(10'000))
+        while (!m_rest.contains(end) && m_socket.state() == QAbstractSocket::ConnectedState &&
+               m_socket.waitForReadyRead(10'000))
             m_rest += codepage::toText(m_socket.readAll());
         const qsizetype length = m_rest.indexOf(end) + end.size();
         const QString text = m_rest.contains(end) ? m_rest.first(length) : m_rest;
@@ -65,7 +66,10 @@ public:
         const QString number = QString::number(++m_receipts).rightJustified(10, u'0');
         send(QStringLiteral("#C") + company() + number + u']');
         const QString receipt = QStringLiteral("#K") + company() + number + u']';
-        return readUntil(receipt).chopped(receipt.size());
+        const QString text = readUntil(receipt);
+        if (!text.endsWith(receipt))
+            throw std::runtime_error("The station has ended the session");
+        return text.chopped(receipt.size());
     }
 
     QString greeting;
