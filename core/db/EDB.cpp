@@ -193,7 +193,7 @@ bool EDB::prepareWriting() {
         return m_write != nullptr;
     if (m_write && m_lastWritten > 0 && now - m_lastWritten < trustedIdle)
         return true;
-    if (m_write && m_write->execute(u"DO 1"_s) >= 0)
+    if (m_write && m_write->execute(u"DO 1+1"_s) >= 0) // the driver refuses anything shorter
         return true;
     if (!m_read || now < m_nextAttempt)
         return false;

@@ -1,6 +1,7 @@
 #include "core/db/EDB.h"
 #include "core/db/SqlNames.h"
 #include "core/system/RunTimeError.h"
+#include "platform/clock.h"
 #include "tests/support/ScratchDatabase.h"
 
 #include <QTemporaryFile>
@@ -230,6 +231,17 @@ TEST_F(TransactionTest, RollsBackWholeAfterAnInnerRollbackOrARefusal) {
     }
     EXPECT_EQ(commits, 0);
     EXPECT_EQ(rollbacks, 2);
+}
+
+TEST_F(TransactionTest, KeepsTheConnectionThatWasIdle) {
+    insert(u"a"_s);
+    const auto connection = [] { return edb().ConWrite()->query(u"SELECT CONNECTION_ID()"_s)->text(0, 0); };
+    const QString before = connection();
+    clockwork::freezeAt(clockwork::localNow());
+    clockwork::step(60 * 60 * 1000);
+    insert(u"b"_s);
+    clockwork::unfreeze();
+    EXPECT_EQ(connection(), before);
 }
 
 // What follows a lost connection must not be written as if nothing had been before it.
