@@ -3,7 +3,10 @@
 #include "core/system/ProgramState.h"
 #include "core/ui/VarnekLan_forms.h"
 #include "platform/regional.h"
+#include "platform/ui/TextBox.h"
 
+#include <QApplication>
+#include <QKeyEvent>
 #include <QScreen>
 
 using namespace Qt::StringLiterals;
@@ -38,24 +41,27 @@ frmCalendar::frmCalendar() : PopUpWindow(u"frmCalendar"_s) {
     setKeyPreview(true);
     connect(afdDate, &ui::MonthView::dayClicked, this, &frmCalendar::takeDay);
     connect(cmdReset, &TarskButton::clicked, this, [this] { write({}); });
-    connect(cmdCancel, &TarskButton::clicked, this, &QWidget::hide);
+    connect(cmdCancel, &TarskButton::clicked, this, &frmCalendar::giveBack);
     connect(this, &ui::Widget::keyPressed, this, [this](int &code) {
-        if (code != ui::KeyEscape)
+        const bool isTyping = (code >= '0' && code <= '9') || code == ui::KeyBackspace;
+        if (code == ui::KeyEscape)
+            giveBack();
+        else if (isTyping && activeControl() != dtpTime)
+            typeIntoBox(code);
+        else
             return;
         code = 0;
-        hide();
     });
     m_opening.setDuration(120);
 }
 
 void frmCalendar::open(ui::Widget *dateBox, TimePart time, bool above) {
-    if (frmParent())
-        frmParent()->removeEventFilter(this);
     setFrmParent(dateBox->form());
-    if (frmParent())
-        frmParent()->installEventFilter(this);
+    qApp->installEventFilter(this);
     afdDate->setLocale(QLocale(program().language.CurrentLanguage)); // names of months and days
     m_dateBox = dateBox;
+    if (const auto *text = qobject_cast<ui::TextBox *>(dateBox))
+        m_selection = {text->selStart(), text->selLength()};
     m_time = time;
     showTime();
     readBox();
@@ -68,11 +74,19 @@ void frmCalendar::MyTranslate() {
     VarnekLan::TranslateForm(this);
 }
 
-// The calendar goes with the window that it belongs to.
+// The calendar goes with the window that it belongs to, and when somebody goes on working there.
 bool frmCalendar::eventFilter(QObject *watched, QEvent *event) {
     if (watched == frmParent() && event->type() == QEvent::Hide)
         hide();
-    return PopUpWindow::eventFilter(watched, event);
+    else if (event->type() == QEvent::MouseButtonPress && watched->isWidgetType() &&
+             static_cast<QWidget *>(watched)->window() == frmParent())
+        giveBack();
+    return false;
+}
+
+void frmCalendar::hideEvent(QHideEvent *event) {
+    qApp->removeEventFilter(this);
+    PopUpWindow::hideEvent(event);
 }
 
 void frmCalendar::showTime() {
@@ -141,6 +155,29 @@ void frmCalendar::takeDay(const QDate &day) {
         write(date + u' ' + present.section(u' ', 1, 1)); // its time stays
     else
         write(date);
+}
+
+// The box is as it was. Windows that lose the keyboard drop the selection.
+void frmCalendar::giveBack() {
+    if (!visible())
+        return;
+    hide();
+    if (auto *text = qobject_cast<ui::TextBox *>(m_dateBox)) {
+        text->setSelStart(m_selection.start);
+        text->setSelLength(m_selection.length);
+    }
+}
+
+// Who types the date does not need the calendar.
+void frmCalendar::typeIntoBox(int code) {
+    giveBack();
+    if (!m_dateBox)
+        return;
+    m_dateBox->setFocus();
+    QWidget *typed = m_dateBox->focusProxy() ? m_dateBox->focusProxy() : m_dateBox.data();
+    QKeyEvent key(QEvent::KeyPress, code == ui::KeyBackspace ? int(Qt::Key_Backspace) : code, Qt::NoModifier,
+                  QChar(code));
+    QCoreApplication::sendEvent(typed, &key);
 }
 
 void frmCalendar::write(const QString &text) {

@@ -20,6 +20,7 @@ public:
 
 protected:
     bool eventFilter(QObject *watched, QEvent *event) override;
+    void hideEvent(QHideEvent *event) override;
 
 private:
     void readBox();
@@ -27,6 +28,8 @@ private:
     QRect placeAt(const ui::Widget *box, bool &above) const;
     void dropOpen(const QRect &place, bool above);
     void takeDay(const QDate &day);
+    void giveBack();
+    void typeIntoBox(int code);
     void write(const QString &text);
 
     ui::MonthView *afdDate = nullptr;
@@ -35,7 +38,13 @@ private:
     TarskButton *cmdReset = nullptr;
     TarskButton *cmdCancel = nullptr;
 
+    struct Selection {
+        int start = 0;
+        int length = 0;
+    };
+
     QPointer<ui::Widget> m_dateBox;
+    Selection m_selection; // of the box before
     TimePart m_time = NoTime;
     QVariantAnimation m_opening;
 };

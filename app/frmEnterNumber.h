@@ -168,6 +168,7 @@ private:
     void deleteBackwards();
     void openCalendar();
     void keyDown(int &code);
+    void typedCharacter(int &character);
     void entryChanged();
     void writeEntry(const QString &text);
     void selectEntry();

@@ -139,6 +139,7 @@ void frmEnterNumber::connectKeys() {
     connect(txtText, &ui::TextBox::changed, this, &frmEnterNumber::entryChanged);
     connect(lstLookUp, &ui::ListBox::picked, this, &frmEnterNumber::takeFromLookup);
     connect(this, &ui::Widget::keyPressed, this, &frmEnterNumber::keyDown);
+    connect(this, &ui::Widget::keyTyped, this, &frmEnterNumber::typedCharacter);
 }
 
 void frmEnterNumber::pickKey(const QString &character) {
@@ -312,4 +313,13 @@ void frmEnterNumber::keyDown(int &code) {
     } else if (isDateOrTime()) {
         FieldFormat::OnKeyDown(activeControl(), code);
     }
+}
+
+// Characters go to the entry, also from a button that has the focus.
+void frmEnterNumber::typedCharacter(int &character) {
+    if (character <= ' ' || !txtText->visible() || !txtText->enabled() || activeControl() == txtText)
+        return;
+    FieldFormat::InsertChar(*txtText, QChar(character));
+    txtText->setFocus();
+    character = 0;
 }

@@ -1,4 +1,5 @@
 #include "app/frmSplash.h"
+#include "core/common/Regional.h"
 #include "core/common/modCommon.h"
 #include "core/lang/VarnekLan.h"
 #include "core/ui/Layout.h"
@@ -42,7 +43,8 @@ frmSplash::frmSplash() : ui::Form(u"frmSplash"_s) {
     layout::build(this,
                   column({
                       row({space(80), column({label(lblName, "lblName", 48).key({}),
-                                              label(lblVersion, "lblVersion", 24).key({})})
+                                              label(lblVersion, "lblVersion", 24).key({}),
+                                              label(lblRegInfo, "lblRegInfo", 24).key({}).hidden()})
                                           .spacing(0)}),
                       space(),
                       row({
@@ -59,7 +61,7 @@ frmSplash::frmSplash() : ui::Form(u"frmSplash"_s) {
     lblResult->setCaption(u"Initiating..."_s);
     lblSponsor->setAlignment(ui::TextRight);
     lblSponsor->setCaption(u"Product cofinanced"_s);
-    for (ui::Label *label : {lblVersion, lblSponsor})
+    for (ui::Label *label : {lblVersion, lblRegInfo, lblSponsor})
         label->setForeColor(ui::fromQColor(paleText));
 
     tmrAcknow = new ui::Timer(this);
@@ -84,7 +86,8 @@ frmSplash::frmSplash() : ui::Form(u"frmSplash"_s) {
         m_credits.clear();
         tmrAcknow->setEnabled(false);
     });
-    for (ui::Widget *part : std::initializer_list<ui::Widget *>{this, lblName, lblVersion, lblResult})
+    for (ui::Widget *part :
+         std::initializer_list<ui::Widget *>{this, lblName, lblVersion, lblRegInfo, lblResult})
         connect(part, &ui::Widget::clicked, this, &frmSplash::closeAbout);
     connect(this, &ui::Widget::keyPressed, this, &frmSplash::closeAbout);
 }
@@ -105,6 +108,9 @@ void frmSplash::ShowStatus(const QString &step) {
 void frmSplash::ShowAbout() {
     m_isSplash = false;
     lblSponsor->hide();
+    lblRegInfo->setCaption(
+        VarnekLan::GetMessageText(u"RegSplash"_s, QString::number(Regional::SafeNow().date().year())));
+    lblRegInfo->show();
     m_credits = credits();
     m_nextCredit = 0;
     showNextCredit();

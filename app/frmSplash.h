@@ -30,6 +30,7 @@ private:
 
     ui::Label *lblName = nullptr;
     ui::Label *lblVersion = nullptr;
+    ui::Label *lblRegInfo = nullptr; // of the About box
     ui::Label *lblResult = nullptr;
     ui::Label *lblSponsor = nullptr;
     ui::PictureBox *imgSponsor = nullptr;

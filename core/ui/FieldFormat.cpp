@@ -36,6 +36,36 @@ bool isSeparator(QChar character) {
     return character == u'/' || character == u':' || character == u' ';
 }
 
+// People also type separators, and not always those of the form.
+bool isTypedSeparator(QChar character) {
+    return isSeparator(character) || character == u'.' || character == u'-';
+}
+
+bool follows(QStringView text, QStringView form) {
+    return text.size() <= form.size() &&
+           std::equal(text.begin(), text.end(), form.begin(),
+                      [](QChar a, QChar b) { return isSeparator(a) == isSeparator(b); });
+}
+
+// The typed text with the separator that comes next. One that was typed behind it goes again; one behind a
+// single digit makes two digits of it.
+QString completed(QString text, QStringView form) {
+    const qsizetype last = text.size() - 1;
+    if (last < 1 || form.isEmpty())
+        return text;
+    if (isTypedSeparator(text[last])) {
+        if (isSeparator(text[last - 1]))
+            return text.chopped(1);
+        if (last > 1 && !isSeparator(text[last - 2]))
+            return text;
+        const QString twoDigits = text.first(last - 1) + u'0' + text[last - 1];
+        const bool isNext = twoDigits.size() < form.size() && isSeparator(form[twoDigits.size()]);
+        return isNext && follows(twoDigits, form) ? twoDigits + form[twoDigits.size()] : text;
+    }
+    const bool isNext = text.size() < form.size() && isSeparator(form[text.size()]);
+    return isNext && follows(text, form) ? text + form[text.size()] : text;
+}
+
 void writeToEnd(ui::TextBox &box, const QString &text) {
     box.setText(text);
     box.setSelStart(int(text.size()));
@@ -54,9 +84,8 @@ void OnChange(ui::TextBox &box, int type) {
     const QString typed = box.text();
     QString text = typed;
     text.remove(QChar(ui::KeyEscape));
-    const QStringView form = formOf(type);
-    if (text.size() < form.size() && isSeparator(form[text.size()])) {
-        writeToEnd(box, text + form[text.size()]);
+    if (const QString formatted = completed(text, formOf(type)); formatted != text) {
+        writeToEnd(box, formatted);
     } else if (text != typed) {
         const int caret = box.selStart();
         box.setText(text);

@@ -92,7 +92,6 @@ Form::Form(const QString &name, QWidget *parent) : Widget(parent) {
     setVisible(false);
     setAutoFillBackground(false);
     setAttribute(Qt::WA_OpaquePaintEvent);
-    setFocusPolicy(Qt::ClickFocus);
 }
 
 Form::~Form() {

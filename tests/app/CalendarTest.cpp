@@ -80,6 +80,19 @@ TEST_F(CalendarTest, LeavesTheBoxAloneWhenItIsCancelled) {
     EXPECT_EQ(box.value(), QString());
 }
 
+TEST_F(CalendarTest, MakesWayForPeopleWhoGoOnWithoutIt) {
+    open(u"31/12/2024"_s);
+    box.setSelLength(10);
+    modGUI_Uti::PickDateForControl(&box);
+    hand::key(month(), Qt::Key_5);
+    EXPECT_FALSE(calendar().visible());
+    EXPECT_EQ(box.value(), u"5"_s); // in place of the selected text
+    open(u"31/12/2024"_s);
+    hand::click(owner, {5, 5});
+    EXPECT_FALSE(calendar().visible());
+    EXPECT_EQ(box.value(), u"31/12/2024"_s);
+}
+
 TEST_F(CalendarTest, StandsAtTheBox) {
     const QRect field(box.mapToGlobal(QPoint(0, 0)), box.size());
     const int whole = hand::control(calendar(), u"cmdCancel"_s).geometry().bottom();

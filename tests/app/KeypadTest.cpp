@@ -79,7 +79,10 @@ TEST_F(KeypadTest, WritesTheValueIntoTheBoxThatWasTouched) {
     EXPECT_FALSE(owner.visible());
     typeKeys(u"1250"_s); // replaces the selected text
     hand::click(button(u"cmdDelete"_s));
-    EXPECT_EQ(entry().text(), u"125"_s);
+    button(u"cmdCancel"_s).setFocus();
+    hand::key(button(u"cmdCancel"_s), Qt::Key_7); // the entry takes what is typed, whatever has the focus
+    EXPECT_EQ(entry().text(), u"1257"_s);
+    hand::click(button(u"cmdDelete"_s));
     press(u"cmdEnter"_s);
     EXPECT_EQ(box.value(), u"125"_s);
     EXPECT_TRUE(owner.visible());

@@ -22,6 +22,7 @@ TEST(frmSplash, StaysDuringTheStartAndClosesAsAboutBox) {
 
     window.ShowAbout();
     EXPECT_EQ(result.caption(), u"Acknowledgements"_s);
+    EXPECT_TRUE(hand::control(window, u"lblRegInfo"_s).visible());
     // All 31 entries, then the first one again.
     auto &timer = hand::control<ui::Timer>(window, u"tmrAcknow"_s);
     for (int i = 0; i < 31; ++i)

@@ -30,6 +30,10 @@ TEST_F(FieldFormatTest, PutsInTheSeparatorsOfEachType) {
         {DateTimeWithSecondsFromNowValue, u"05032024102030"_s, u"05/03/2024 10:20:30"_s},
         {TimeValue, u"1020"_s, u"10:20"_s},
         {TimeWithSecondsValue, u"102030"_s, u"10:20:30"_s},
+        // Separators that are typed as well, and days without their zero.
+        {DateTimeValue, u"05/03/2024 10:20"_s, u"05/03/2024 10:20"_s},
+        {DateTimeValue, u"5.3.2024 7:20"_s, u"05/03/2024 07:20"_s},
+        {DateTimeValue, u"5/3/24 7:20"_s, u"05/03/24 7:20"_s},
         {TextValue, u"102030"_s, u"102030"_s}};
     for (const auto &[type, keys, expected] : cases) {
         box.setText({});

@@ -33,10 +33,20 @@ void missing(const ui::Form &form, const QString &name, int index) {
     throw std::runtime_error(text);
 }
 
+// As Qt does before it hands a press over: the nearest one that takes the focus gets it.
+static void giveFocus(QWidget *pressed) {
+    for (QWidget *widget = pressed; widget && !widget->hasFocus(); widget = widget->parentWidget()) {
+        if (widget->isEnabled() && widget->focusPolicy() & Qt::ClickFocus)
+            return widget->setFocus(Qt::MouseFocusReason);
+        if (widget->isWindow())
+            return;
+    }
+}
+
 void click(QWidget &control, QPoint at, Qt::MouseButton button) {
     const auto [part, point] = under(control, at);
-    if (button == Qt::LeftButton && part->isEnabled() && part->focusPolicy() & Qt::ClickFocus)
-        part->setFocus(Qt::MouseFocusReason);
+    if (button == Qt::LeftButton)
+        giveFocus(part);
     QTest::mouseClick(part, button, {}, point);
 }
 
