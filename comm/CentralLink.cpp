@@ -2,6 +2,7 @@
 
 #include "comm/VarnekBuff.h"
 #include "comm/VarnekDev.h"
+#include "comm/modMain_sync.h"
 #include "core/common/Regional.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/lang/MessageWindow.h"
@@ -247,6 +248,14 @@ void CentralLink::tick() {
     joinSession();
     manageMessages();
     SuperviseLink();
+    completeCopies();
+}
+
+// One request at a time: copies that break meanwhile may not be in its answer.
+void CentralLink::completeCopies() {
+    LinkState &link = program().link;
+    if (!link.FullUpdateRequested && std::exchange(link.copiesAreIncomplete, false))
+        link.FullUpdateRequested = modMain::RequestOfflineUpdate();
 }
 
 void CentralLink::joinSession() {

@@ -81,6 +81,7 @@ private:
     void joinSession();
     void manageMessages();
     void SuperviseLink();
+    void completeCopies();
     void closeWhenIdle();
     void SendWhoToPort(bool hasMessages);
     void reopen();

@@ -2,6 +2,7 @@
 
 #include "comm/VarnekBuff.h"
 #include "comm/VarnekCom.h"
+#include "core/common/Regional.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/common/modCommon.h"
 #include "core/lang/VarnekLan.h"
@@ -318,6 +319,16 @@ QString GetSyncChecksums(const QString &from, const QString &to) {
         add(tables, stamps);
     fields << QString::number(total);
     return fields.join(u'|');
+}
+
+bool RequestOfflineUpdate() {
+    if (!program().device.KI)
+        return false;
+    const QDateTime now = Regional::SafeNow();
+    const QString from = VarnekUtiCommon::DateToStamp(now.addDays(-program().options.UpdMax));
+    const QString to = VarnekUtiCommon::DateToStamp(now);
+    return VarnekCom::SendMessage(
+        to, u"CENTRAL"_s, QStringList{u"[UM]"_s, from, to, GetSyncChecksums(from, to)}.join(u'|'), {});
 }
 
 } // namespace modMain

@@ -24,5 +24,7 @@ int CountRecordsInRange(const QString &table, RecordFile &file, const QString &f
 // What the central station compares its own tables with: one sum a group of configuration tables, and one a
 // time slot for recorded data. Throws when the options make no slots.
 QString GetSyncChecksums(const QString &from, const QString &to);
+// Asks the central station for what a terminal with local copies lacks of the last days. False elsewhere.
+bool RequestOfflineUpdate();
 
 } // namespace modMain

@@ -2,6 +2,7 @@
 
 #include "core/db/EDB.h"
 #include "core/localstore/VarnecPDB.h"
+#include "core/system/ProgramState.h"
 
 using namespace Qt::StringLiterals;
 
@@ -94,9 +95,11 @@ bool CreateLocalTable(RecordFile &file, const QString &table) {
 }
 
 bool OpenLocalTable(RecordFile &file, const QString &table) {
-    if (!VarnecPDB::OpenPdbTable(file, table, false, RecordFile::ReadWrite))
-        return file.isDamaged() && CreateLocalTable(file, table);
-    return hasColumns(file, tableOf(table).columns) || RebuildLocalTable(file, table);
+    const bool isOpen = VarnecPDB::OpenPdbTable(file, table, false, RecordFile::ReadWrite);
+    if (isOpen ? hasColumns(file, tableOf(table).columns) : !file.isDamaged())
+        return isOpen;
+    program().link.copiesAreIncomplete = true;
+    return isOpen ? RebuildLocalTable(file, table) : CreateLocalTable(file, table);
 }
 
 bool RebuildLocalTable(RecordFile &file, const QString &table) {

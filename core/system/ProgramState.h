@@ -132,15 +132,16 @@ struct LanguageState {
 struct LinkState {
     // Owner: the link to the central station.
     bool connected = false;
-    QDateTime lostAt;             // at first the start of the program
-    QDateTime lastOpened;         // kept for the next start: how long the clock may have gone wrong
-    bool MainWindowShown = false; // owner: the main window
-    bool packetsWaiting = false;  // owner: the message sender
+    QDateTime lostAt;                 // at first the start of the program
+    QDateTime lastOpened;             // kept for the next start: how long the clock may have gone wrong
+    bool MainWindowShown = false;     // owner: the main window
+    bool packetsWaiting = false;      // owner: the message sender
+    bool copiesAreIncomplete = false; // a local copy was damaged or had other columns
+    bool FullUpdateRequested = false; // what they lack; the answer has not come to its end
     // Owner: the handler of received messages.
-    bool syncing = false;             // another terminal is sending its records
-    bool FullUpdateRequested = false; // and they will all be new
-    bool UpdateReported = false;      // the user was told once
-    int OeeRefreshMinutes = 5;        // after which the latest figures are asked for again; 0 never
+    bool syncing = false;        // another terminal is sending its records
+    bool UpdateReported = false; // the user was told once
+    int OeeRefreshMinutes = 5;   // after which the latest figures are asked for again; 0 never
     int EnviRefreshMinutes = 5;
     int MtbfRefreshMinutes = 5;
     // Options, see above.

@@ -168,6 +168,28 @@ TEST_F(CentralLinkTest, ClosesALinkOnDemandWhenNothingHappens) {
     EXPECT_FALSE(program().link.connected);
 }
 
+TEST_F(CentralLinkTest, AsksForWhatADamagedCopyHasLost) {
+    program().device.KI = true;
+    const auto requestsAfterDamage = [this](bool damaged) {
+        if (damaged) {
+            QFile copy(VarnecPDB::PdbPath(u"Unit"_s));
+            EXPECT_TRUE(copy.open(QIODevice::WriteOnly) && copy.write(QByteArray(5000, 'x')) > 0);
+            copy.close();
+            EXPECT_EQ(VarnecPDB::ApplyChange(u"Unit\tIU\tm|1\t"_s, false), VarnecPDB::Applied);
+        }
+        tickAfter(0);
+        QString waiting;
+        for (const QString &packet : VarnekCom::ListPackets())
+            waiting += VarnekCom::ReadPacketMessages(packet, 9, 9999)->messages;
+        return waiting.count(u"~[UM]|20240104080000|20240105080000|ANA|"_s);
+    };
+    EXPECT_EQ(requestsAfterDamage(false), 0);
+    EXPECT_EQ(requestsAfterDamage(true), 1);
+    EXPECT_EQ(requestsAfterDamage(true), 1) << "the first one is not answered yet";
+    program().link.FullUpdateRequested = false;
+    EXPECT_EQ(requestsAfterDamage(false), 2);
+}
+
 // A connection that takes long must not be given up at every tick, nor tried for ever.
 TEST_F(CentralLinkTest, GivesASessionTimeToConnect) {
     QTcpServer busy; // its queue is full: further connections get no answer
