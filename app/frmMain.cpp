@@ -1,6 +1,7 @@
 #include "app/frmMain.h"
 #include "app/modGUI_Uti_login.h"
 #include "app/modMain_program.h"
+#include "comm/VarnekCom.h"
 #include "comm/VarnekDev.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/common/modCommon.h"
@@ -8,6 +9,8 @@
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
+#include "core/system/ProgramVersion.h"
+#include "core/system/SystemInfo.h"
 #include "core/ui/VarnekLan_forms.h"
 #include "core/ui/VarnekUti_grids.h"
 #include "core/ui/modGUI_Uti.h"
@@ -16,6 +19,7 @@
 #include "data/machine/Mach.h"
 #include "data/people/Pers.h"
 #include "platform/clock.h"
+#include "platform/identity.h"
 #include "platform/paths.h"
 #include "platform/process.h"
 
@@ -25,6 +29,7 @@ namespace {
 
 constexpr qint64 refreshEvery = 60'000;
 constexpr int stateColumn = 2;
+constexpr int soon = 300; // milliseconds: the log-in window is there by then
 
 ui::Timer *timer(QObject *parent, const char *name, int interval, bool on) {
     auto *made = new ui::Timer(parent);
@@ -58,6 +63,26 @@ QString endSession(const VarnekUti::SessionOptions &options) {
     return error;
 }
 
+QString ownAddress() {
+    const auto adapters = identity::adapters();
+    for (const identity::Adapter &adapter : adapters) {
+        if (!adapter.address.isEmpty())
+            return adapter.address;
+    }
+    return u"127.0.0.1"_s;
+}
+
+void announceTerminal() {
+    const QStringList fields{u"[IM]"_s,
+                             programversion::version.toString(),
+                             QString::number(programversion::build),
+                             ownAddress(),
+                             systemInfo().ComputerName(),
+                             systemInfo().CurrentUser(),
+                             program().device.CurrentDeviceId};
+    VarnekCom::SendMessage(VarnekUtiCommon::GetNowStamp(), u"CENTRAL"_s, fields.join(u'|'), {});
+}
+
 } // namespace
 
 frmMain::frmMain() : Window(u"frmMain"_s) {
@@ -77,6 +102,9 @@ frmMain::frmMain() : Window(u"frmMain"_s) {
     tmrControl = timer(this, "tmrControl", 3000, true);
     tmrAutoConn = timer(this, "tmrAutoConn", 60'000, true);
     tmrExitApp = timer(this, "tmrExitApp", 30'000, false);
+    // Storing the message waits for the disk; nobody needs to wait with it.
+    m_announcement.setSingleShot(true);
+    connect(&m_announcement, &QTimer::timeout, this, &announceTerminal);
     connect(tmrControl, &ui::Timer::ticked, this, &frmMain::controlTick);
     connect(tmrAutoConn, &ui::Timer::ticked, this, &frmMain::lookForDatabase);
     connect(&m_mainServer, &tcp::Client::connected, this, &frmMain::reconnect);
@@ -93,6 +121,12 @@ void frmMain::useCompany(const QString &demoDateTime) {
     StrDemoDateTime = demoDateTime;
     m_link.start();
     tmrControl->setInterval(program().options.CheckMessagesEvery);
+    m_announcement.start(soon);
+}
+
+void frmMain::leaveCompany() {
+    m_announcement.stop();
+    m_link.PortHardReset();
 }
 
 void frmMain::ShowInit(ui::Form *, bool, bool show) {

@@ -15,8 +15,10 @@ public:
     frmMain();
 
     CentralLink &link() { return m_link; }
-    // After a company was opened: the link takes its settings over.
+    // After a company was opened: the link takes its settings over, and the central station hears of this
+    // terminal.
     void useCompany(const QString &demoDateTime);
+    void leaveCompany();
 
     // After a log-on, and when the language has changed. The log-in window is the one to come back from.
     void ShowInit(ui::Form *logIn, bool goToConfiguration, bool show);
@@ -47,6 +49,7 @@ private:
     CentralLink m_link;
     tcp::Client m_mainServer; // of the database; only to see whether it answers
     tcp::Client m_recoveryServer;
+    QTimer m_announcement;
     ui::Label *lblUserName = nullptr;
     ui::Label *lblTerminal = nullptr;
     ui::FlexGrid *mshMachines = nullptr;

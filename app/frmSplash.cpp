@@ -149,12 +149,12 @@ QList<frmSplash::Credit> frmSplash::credits() {
 // A pale hall behind the texts, with the sign of the program at the top left.
 QPixmap frmSplash::background(const QSize &size) {
     QPixmap picture(size);
-    picture.fill(QColor(248, 248, 248));
+    const QColor ground(248, 248, 248);
+    picture.fill(ground);
     QPainter painter(&picture);
     painter.setRenderHint(QPainter::Antialiasing);
     const double high = size.height();
-    QColor pale = accent;
-    pale.setAlphaF(0.06F);
+    const QColor pale = ui::mix(accent, ground, 0.06); // a transparent colour would take much longer
     fonts::drawIcon(painter, {size.width() - 0.95 * high, 0.1 * high, high, high}, IC_Plant, pale);
     fonts::drawIcon(painter, {40, 40, 64, 64}, IC_Plant, accent);
     painter.fillRect(QRectF(0, high - 6, size.width(), 6), accent);

@@ -2,20 +2,16 @@
 #include "app/frmMain.h"
 #include "app/questions.h"
 #include "comm/VarnekBuff.h"
-#include "comm/VarnekCom.h"
-#include "core/common/VarnekUtiCommon.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/localstore/modDatabases.h"
 #include "core/system/ProgramState.h"
 #include "core/system/ProgramVersion.h"
 #include "core/system/RunTimeError.h"
-#include "core/system/SystemInfo.h"
 #include "core/ui/modGUI_Uti.h"
 #include "core/ui/modMain_fonts.h"
 #include "data/VarnekDev_messages.h"
 #include "data/machine/Devi.h"
-#include "platform/identity.h"
 #include "platform/ui/Dialogs.h"
 
 using namespace Qt::StringLiterals;
@@ -67,7 +63,7 @@ bool chooseDevice(QString &error) {
 // The terminal's own settings, with size and colours as they were chosen here.
 void useDeviceSettings() {
     Devi device;
-    if (!device.GetRecord(program().device.CurrentDeviceId))
+    if (!record::loadById(program().device.CurrentDeviceId, device))
         device.SetDefaults();
     const QString resize = VarnecPDB::PdbGetValue(u"Opti"_s, u"Resize"_s);
     if (!resize.isEmpty() && device.AllowMin != 0)
@@ -82,26 +78,6 @@ void useDeviceSettings() {
         modMain::InitGridFonts();
         RescaleAllForms();
     }
-}
-
-QString ownAddress() {
-    const auto adapters = identity::adapters();
-    for (const identity::Adapter &adapter : adapters) {
-        if (!adapter.address.isEmpty())
-            return adapter.address;
-    }
-    return u"127.0.0.1"_s;
-}
-
-bool announceTerminal() {
-    const QStringList fields{u"[IM]"_s,
-                             programversion::version.toString(),
-                             QString::number(programversion::build),
-                             ownAddress(),
-                             systemInfo().ComputerName(),
-                             systemInfo().CurrentUser(),
-                             program().device.CurrentDeviceId};
-    return VarnekCom::SendMessage(VarnekUtiCommon::GetNowStamp(), u"CENTRAL"_s, fields.join(u'|'), {});
 }
 
 } // namespace
@@ -125,7 +101,7 @@ bool OpenCompany(const QString &companyId, const QString &host, int port, const 
         useDeviceSettings();
         the<frmMain>().useCompany(demoDateTime);
         VarnekDev::SetThisDeviceName(program().device.CurrentDeviceId, true);
-        return announceTerminal();
+        return true;
     } catch (const RunTimeError &failure) {
         ui::messageBox(u"Error (2): %1-%2"_s.arg(QString::number(failure.number()), failure.description()),
                        ui::StopIcon);
@@ -136,7 +112,7 @@ bool OpenCompany(const QString &companyId, const QString &host, int port, const 
 void ResetCompany() {
     program().company.CurrentCompanyId.clear();
     if (auto *main = qobject_cast<frmMain *>(GetLoadedForm(u"frmMain"_s)))
-        main->link().PortHardReset();
+        main->leaveCompany();
     program().company.LocalFolder.clear();
 }
 

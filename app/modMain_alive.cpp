@@ -22,7 +22,12 @@ bool writeAliveMarker(bool withAlerts) {
     for (const int colour :
          withAlerts ? modGUI_Uti::GetDeviceNotificationColours() : modGUI_Uti::NotificationColours{})
         colours << QString::number(colour);
-    return paths::write(markerFile(), " 0 \r\n" + colours.join(u';').toLatin1() + "\r\n");
+    const QByteArray text = " 0 \r\n" + colours.join(u';').toLatin1() + "\r\n";
+    // In place and in one go: readers never find half a file, and nobody waits for the disk every few
+    // seconds.
+    QFile marker(markerFile());
+    return marker.open(QIODevice::ReadWrite | QIODevice::Unbuffered) && marker.write(text) == text.size() &&
+           marker.resize(text.size());
 }
 
 int commandIn(QByteArray line) {

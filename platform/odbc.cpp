@@ -85,10 +85,11 @@ Error diagnosis(SQLSMALLINT kind, SQLHANDLE handle) {
 struct BlockColumn {
     SQLSMALLINT cType = SQL_C_CHAR;
     size_t width = 0;
-    std::vector<char> buffer;
+    // Not set to 0: of a wide column a small answer then touches a few pages only.
+    std::unique_ptr<char[]> buffer;
     std::vector<SQLLEN> lengths;
 
-    const char *cell(int row) const { return buffer.data() + size_t(row) * width; }
+    const char *cell(int row) const { return buffer.get() + size_t(row) * width; }
     // Texts need room for their end mark.
     size_t room() const { return cType == SQL_C_CHAR ? width - 1 : width; }
     bool whole(int row) const {
@@ -343,9 +344,9 @@ private:
         column.cType = isBinary(type) ? SQL_C_BINARY : SQL_C_CHAR;
         // A number may need more room for its sign, point and exponent than its digits tell.
         column.width = std::min<size_t>(widestBoundCell, std::max<size_t>(characters, 8) * 4 + 1);
-        column.buffer.resize(column.width * blockRows);
+        column.buffer = std::make_unique_for_overwrite<char[]>(column.width * blockRows);
         column.lengths.resize(blockRows);
-        return accept(SQLBindCol(m_handle, SQLUSMALLINT(index + 1), column.cType, column.buffer.data(),
+        return accept(SQLBindCol(m_handle, SQLUSMALLINT(index + 1), column.cType, column.buffer.get(),
                                  SQLLEN(column.width), column.lengths.data()));
     }
 

@@ -56,7 +56,7 @@ void SetDefaultLanguage();
 using LanguageChooser = std::function<QString()>; // answers with two letters
 extern LanguageChooser chooseLanguage;
 
-// True when at least one was copied.
+// Older files are replaced, newer ones stay. True when there is at least one afterwards.
 bool CopyLanguageFiles(const QString &sourceFolder, const QString &targetFolder);
 // Makes all language files anew from the company's database. On failure the old ones stay. Progress goes
 // to 1.

@@ -74,18 +74,22 @@ void SetDefaultLanguage() {
 }
 
 bool CopyLanguageFiles(const QString &sourceFolder, const QString &targetFolder) {
-    bool copied = false;
-    const QStringList names = QDir(paths::toOpen(sourceFolder)).entryList(QDir::Files);
-    for (const QString &name : names) {
-        if (!isLanguageFile(name))
+    bool hasTexts = false;
+    const QFileInfoList files = QDir(paths::toOpen(sourceFolder)).entryInfoList(QDir::Files);
+    for (const QFileInfo &file : files) {
+        if (!isLanguageFile(file.fileName()))
             continue;
-        const QString target = paths::toOpen(targetFolder + u'/' + name);
+        const QString target = paths::toOpen(targetFolder + u'/' + file.fileName());
+        // The copy of the latest texts, or texts that came from the company's database since then.
+        if (QFileInfo::exists(target) && QFileInfo(target).lastModified() >= file.lastModified()) {
+            hasTexts = true;
+            continue;
+        }
         const QString beside = target + u".new"_s;
         QFile::remove(beside);
-        copied |= QFile::copy(paths::toOpen(sourceFolder) + u'/' + name, beside) &&
-                  RecordFile::replaceFile(beside, target);
+        hasTexts |= QFile::copy(file.filePath(), beside) && RecordFile::replaceFile(beside, target);
     }
-    return copied;
+    return hasTexts;
 }
 
 } // namespace VarnekLan

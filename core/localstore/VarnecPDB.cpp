@@ -78,6 +78,8 @@ QString PdbLookupValue(RecordFile &file, const QString &key) {
 }
 
 void PdbStoreValue(RecordFile &file, const QString &key, const QString &value) {
+    if (file.find(0, key) && file.text(1) == value)
+        return; // a write waits for the disk
     if (file.updateWhere({{u"Content"_s, value}}, {{u"Id"_s, u"="_s, key}}) < 0)
         qWarning().noquote() << file.path() << file.error();
 }

@@ -163,12 +163,17 @@ void CheckOptions(bool ofCompany) {
     const bool ready = VarnecPDB::OpenPdbTable(file, table, false, RecordFile::ReadWrite) ||
                        ((file.isDamaged() || !QFile::exists(paths::toOpen(file.path()))) &&
                         VarnecPDB::CreatePdbTable(file, table, u"Id String, Content String"_s));
-    bool good = ready && file.begin();
+    QList<QStringList> missing;
     for (const Option &option : options) {
         const QString key = QLatin1String(option.key);
-        if (good && !file.find(0, key))
-            good = file.append({key, QLatin1String(option.value)});
+        if (ready && !file.find(0, key))
+            missing.append({key, QLatin1String(option.value)});
     }
+    if (ready && missing.isEmpty())
+        return;
+    bool good = ready && file.begin();
+    for (const QStringList &record : missing)
+        good = good && file.append(record);
     if (!good || !file.commit())
         qWarning().noquote() << file.path() << file.error();
 }

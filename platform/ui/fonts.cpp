@@ -132,9 +132,17 @@ void drawGlyph(QPainter &painter, const QRectF &box, const QString &glyph, const
     const int size = int(std::min(box.width(), box.height()));
     const QRect square(qRound(box.center().x() - size / 2.0), qRound(box.center().y() - size / 2.0), size,
                        size);
-    painter.setFont(iconFont(size));
     painter.setPen(color);
-    painter.drawText(square, Qt::AlignCenter | Qt::TextDontClip, glyph);
+    // Loading the font in yet another size takes longer than to scale its outlines, which large signs are
+    // drawn from anyway.
+    constexpr int largestLoaded = 64;
+    const double scale = std::max(1.0, double(size) / largestLoaded);
+    painter.save();
+    painter.translate(square.topLeft());
+    painter.scale(scale, scale);
+    painter.setFont(iconFont(size / scale));
+    painter.drawText(QRectF(0, 0, size / scale, size / scale), Qt::AlignCenter | Qt::TextDontClip, glyph);
+    painter.restore();
 }
 
 void drawIcon(QPainter &painter, const QRectF &box, int number, const QColor &color) {

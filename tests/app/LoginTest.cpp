@@ -32,6 +32,12 @@ protected:
         control("txtPassword").setText(password);
         pressEnter();
     }
+    static bool hasAnnounced(const QString &terminal) {
+        const QStringList messages = messagesToCentral();
+        return std::any_of(messages.begin(), messages.end(), [&](const QString &message) {
+            return message.startsWith(u"[IM]|202407|684|") && message.endsWith(u'|' + terminal);
+        });
+    }
     static bool isShown(const char *form) {
         return modGUI_Uti::VisibleFormNames().contains(QString::fromLatin1(form));
     }
@@ -45,7 +51,7 @@ TEST_F(LoginTest, LeadsToTheMainWindowAndBack) {
     EXPECT_FALSE(isShown("frmConfWhoAmI0")) << status().toStdString();
     EXPECT_EQ(registerEntries(2), u"ADMIN logs on INIT"_s);
     EXPECT_EQ(option(u"CompanyId_Last"_s), u"0000000001"_s);
-    EXPECT_TRUE(messagesToCentral().value(0).startsWith(u"[IM]|202407|684|"_s));
+    EXPECT_TRUE(hand::waitUntil([] { return hasAnnounced(u"INIT"_s); }));
     EXPECT_EQ(hand::control<ui::FlexGrid>(the<frmMain>(), u"mshMachines"_s).rows(), 13);
     hand::shot(the<frmMain>(), u"frmMain"_s);
 
@@ -133,7 +139,7 @@ TEST_F(LoginTest, AsksForTheTerminalsName) {
     EXPECT_EQ(program().device.CurrentDeviceId, u"TERM2"_s);
     EXPECT_TRUE(program().device.Lines.contains(u"HALL2"));
     EXPECT_EQ(VarnecPDB::PdbGetValue(u"Opti"_s, u"DeviceName"_s), u"TERM2"_s);
-    EXPECT_TRUE(messagesToCentral().value(0).endsWith(u"|TERM2"_s));
+    EXPECT_TRUE(hand::waitUntil([] { return hasAnnounced(u"TERM2"_s); }));
 }
 
 // A badge is read as keys in quick succession; the list and its password are for those without one.

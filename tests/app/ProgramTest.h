@@ -28,6 +28,7 @@ protected:
     ~ProgramTest() override {
         for (ui::Form *form : ui::forms())
             form->hide();
+        modGUI_Uti::ResetCompany();
         clockwork::unfreeze();
         SetCurrentPerson({});
         SetCurrentDevice({});

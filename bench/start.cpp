@@ -1,0 +1,82 @@
+// From the start of the program to the log-in window, against a bare Qt program of the same libraries that
+// opens one window and one database connection. Both run as programs of their own.
+#include "app/modMain_program.h"
+#include "bench/measure.h"
+#include "core/db/EDB.h"
+#include "core/system/DatabaseSettings.h"
+#include "platform/paths.h"
+#include "platform/ui/Form.h"
+#include "tests/support/ScratchDatabase.h"
+
+#include <QApplication>
+#include <QFormLayout>
+#include <QLineEdit>
+#include <QProcess>
+#include <QPushButton>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr double goal = 1.5;
+
+int runBare(int argc, char **argv) {
+    QApplication application(argc, argv);
+    ui::startUp();
+    readDatabaseSettings(paths::clientFolder() + u"/database.ini"_s, program().account);
+    odbc::Connection connection;
+    const DatabaseAccount &account = program().account;
+    const bool isOpen = connection.open(databaseTarget(account.host, account.port, u"0000000001"_s));
+    QWidget window;
+    QFormLayout entries(&window);
+    for (const QString &label : {u"Company:"_s, u"User:"_s, u"Password:"_s})
+        entries.addRow(label, new QLineEdit);
+    entries.addRow(new QPushButton(u"Log in"_s));
+    window.show();
+    QApplication::processEvents();
+    std::_Exit(isOpen ? 0 : 1);
+}
+
+int runProgram(int argc, char **argv) {
+    QApplication application(argc, argv);
+    ui::startUp();
+    readDatabaseSettings(paths::clientFolder() + u"/database.ini"_s, program().account);
+    modMain::connectParts();
+    const bool hasStarted = modMain::Main({});
+    QApplication::processEvents();
+    std::_Exit(hasStarted && !program().company.CurrentCompanyId.isEmpty() ? 0 : 1);
+}
+
+void run(const QString &kind) {
+    if (QProcess::execute(QCoreApplication::applicationFilePath(), {kind}) != 0) {
+        std::puts("The program did not start.");
+        std::exit(1);
+    }
+}
+
+} // namespace
+
+int main(int argc, char **argv) {
+    const QByteArray kind = argc > 1 ? argv[1] : "";
+    if (kind == "bare")
+        return runBare(argc, argv);
+    if (kind == "program")
+        return runProgram(argc, argv);
+
+    QCoreApplication application(argc, argv);
+    const QTemporaryDir folder;
+    qputenv("XDG_DATA_HOME", folder.path().toUtf8());
+    ScratchDatabase database;
+    database.fillWithExamplePlant(1);
+    database.run(u"UPDATE `%1`.comp SET SrvIP='127.0.0.1',SrvPort=1"_s.arg(database.directorySchema()));
+    const TestServer &server = TestServer::shared();
+    paths::write(
+        paths::clientFolder() + u"/database.ini"_s,
+        u"port=%1\nuser=%2\npassword=%3\ndirectorySchema=%4\ncompany=Test plant\n"_s
+            .arg(QString::number(server.port()), server.user(), server.password(), database.directorySchema())
+            .toUtf8());
+    return bench::compare(
+               "start to the log-in window", goal, 9, [] { run(u"program"_s); }, [] { run(u"bare"_s); })
+               ? 0
+               : 1;
+}

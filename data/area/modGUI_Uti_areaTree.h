@@ -1,0 +1,37 @@
+// The plant as the server's web API sends it: areas and machines with their present state, in the order in
+// which a tree is built.
+#pragma once
+#include "data/area/Line.h"
+#include "data/machine/Mach.h"
+
+namespace modGUI_Uti {
+
+constexpr auto NoArea = "<NoArea>"; // stands above the machines that belong to no area
+
+struct AreaTree {
+    struct Child {
+        QString parentPath; // "|" before each id on the way down; empty at the top
+        QString id;
+        QString description;
+        quint8 type = 0;
+        bool isMachine() const { return type != 0; }
+    };
+    QList<Child> children; // a parent before its children
+    QHash<QString, Line> areas;
+    QHash<QString, Mach> machines;
+};
+
+struct AreaTreeQuestion {
+    QString area; // empty: the whole plant
+    int period = 0;
+    int type = 0; // of indicator
+    bool recursive = true;
+};
+// False with an error text. After a failure the session is a new one: when that was all, the text is empty
+// and the next request works.
+bool RequestAreaTree(const AreaTreeQuestion &question, AreaTree &tree, QString &error);
+bool ParseAreaTree(const QString &data, AreaTree &tree, QString &error);
+// Directly below the area.
+QList<Mach> ProcessesOfArea(const QString &area, const AreaTree &tree);
+
+} // namespace modGUI_Uti

@@ -1,0 +1,71 @@
+// The start of a terminal whose main server does not answer.
+#include "app/modGUI_Uti_company.h"
+#include "comm/comp.h"
+#include "tests/app/ProgramTest.h"
+
+using namespace Qt::StringLiterals;
+
+class ServerDownTest : public testing::Test {
+protected:
+    ServerDownTest() {
+        m_first.open();
+        program().company = {};
+        modMain::connectParts();
+        useTexts();
+        modDatabases::CheckOptions(false);
+        modGUI_Uti::InitServerOptions();
+        program().company.LocalFolder = u"0000000001"_s;
+        modDatabases::CheckOptions(true);
+        program().company.LocalFolder.clear();
+        m_main.stop();
+    }
+    ~ServerDownTest() override {
+        modGUI_Uti::ResetCompany();
+        edb().TerminateWin();
+        SetCurrentDevice({});
+    }
+    bool open(const QString &company) {
+        bool forceToUpdate = false;
+        return modGUI_Uti::LocateCompanyServer(
+            {.company = company, .force = true, .showStatus = [this](const QString &text) { steps << text; }},
+            forceToUpdate);
+    }
+    QString directory() const { return m_first.directorySchema(); }
+    int mainPort() const { return m_main.port(); }
+    QStringList steps;
+
+private:
+    LocalFolder m_folder;
+    TestServer m_main;
+    ScratchDatabase m_first{m_main};
+};
+
+TEST_F(ServerDownTest, SaysWhyThereIsNoCompany) {
+    EXPECT_FALSE(open(u"0000000001"_s));
+    const QString server = u"127.0.0.1:%1"_s.arg(mainPort());
+    EXPECT_EQ(steps.value(0), u"Searching for 0000000001 on main server "_s + server);
+    EXPECT_TRUE(steps.last().startsWith(u"Connection info could not be obtained. 08S01 "_s))
+        << steps.last().toStdString();
+    EXPECT_EQ(program().company.CurrentCompanyId + program().company.CurrentDBIP, QString());
+}
+
+TEST_F(ServerDownTest, GoesOnWithTheRecoveryServer) {
+    const ScratchDatabase second(TestServer::shared(), directory());
+    const int recoveryPort = TestServer::shared().port();
+    second.run(
+        u"INSERT INTO z9devi (Id) VALUES ('T1');UPDATE `%1`.comp SET SrvIP='127.0.0.1',SrvPort=1"_s.arg(
+            directory()));
+    program().company.LocalFolder = u"0000000001"_s;
+    VarnecPDB::PdbSetValue(u"Opti"_s, u"RecoveryIP"_s, u"127.0.0.1"_s);
+    VarnecPDB::PdbSetValue(u"Opti"_s, u"RecoveryPort"_s, QString::number(recoveryPort));
+    program().company.LocalFolder.clear();
+    // The name that was open last leads there, too.
+    VarnecPDB::PdbSetValue(u"Opt0"_s, u"CompanyId_Last"_s, u"0000000001"_s);
+    VarnecPDB::PdbSetValue(u"Opt0"_s, u"CompanyName_Last"_s, u"TEST PLANT"_s);
+    ASSERT_TRUE(open(u"Test plant"_s)) << steps.join(u'\n').toStdString();
+    EXPECT_EQ(program().company.CurrentDBPort, recoveryPort);
+    EXPECT_EQ(modGUI_Uti::mainServer().port, recoveryPort);
+    EXPECT_EQ(VarnecPDB::PdbGetValue(u"Opti"_s, u"RecoveryPort"_s).toInt(), mainPort());
+    EXPECT_EQ(program().device.CurrentDeviceId, u"T1"_s);
+    EXPECT_TRUE(edb().BolOnline());
+}
