@@ -61,8 +61,8 @@ frmMessage::frmMessage() : PopUpWindow(u"frmMessage"_s) {
     connect(this, &ui::Form::loaded, this,
             [this] { shaProgress->setBackColor(modCommon::GetThemeColor(program().device.Theme, 4)); });
     connect(this, &ui::Widget::keyPressed, this, [this](int &code) {
-        const bool isOnOption = activeControl() && activeControl()->name() == cmdOption(0)->name();
-        if (VarnekUti::KeyCodeToCommand(code) != VarnekUti::CommandEnter || isOnOption)
+        const ui::Control *active = activeControl(); // options and arrows are pressed by their own keys
+        if (VarnekUti::KeyCodeToCommand(code) != VarnekUti::CommandEnter || (active && active != cmdOk))
             return;
         code = 0;
         MessageClose();
@@ -115,8 +115,8 @@ void frmMessage::ShowMessageText(const QString &text, const Notice &notice) {
 
     tmrUnload->setInterval(notice.seconds * 1000);
     tmrUnload->setEnabled(notice.seconds > 0);
-    // A bar that shows already keeps its length.
-    if (notice.showProgress && !shaProgress->visible())
+    // A bar that is on the screen already keeps its length.
+    if (notice.showProgress && !shaProgress->isVisible())
         shaProgress->setWidth(0);
     shaProgressFrame->setVisible(notice.showProgress);
     shaProgress->setVisible(notice.showProgress);

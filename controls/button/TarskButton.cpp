@@ -308,21 +308,18 @@ bool TarskButton::event(QEvent *event) {
         event->accept();
         return true;
     }
-    case QEvent::KeyPress: {
-        const auto *key = static_cast<QKeyEvent *>(event);
-        const bool press =
-            key->key() == Qt::Key_Space || key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter;
-        const QPointer<TarskButton> alive(this);
-        const bool result = ui::Widget::event(event);
-        if (alive && press && !key->isAutoRepeat()) {
-            beginPress();
-            endPress(ui::LeftButton, 0, QPointF(rect().center()));
-        }
-        return result;
-    }
     default:
         return ui::Widget::event(event);
     }
+}
+
+// Keys that the window has taken for itself don't come here.
+void TarskButton::keyPressEvent(QKeyEvent *event) {
+    static const QList<int> pressing{Qt::Key_Space, Qt::Key_Return, Qt::Key_Enter};
+    if (!pressing.contains(event->key()) || event->isAutoRepeat())
+        return;
+    beginPress();
+    endPress(ui::LeftButton, 0, QPointF(rect().center()));
 }
 
 void TarskButton::beginPress() {

@@ -48,7 +48,7 @@ TEST_F(MessageTest, StaysUntilItIsClosedOrItsTimeIsOver) {
     EXPECT_TRUE(hand::waitUntil([&] { return !window.visible(); }));
 
     window.ShowMessageText(u"Updated"_s, {.seconds = 1, .holdsCaller = false});
-    hand::key(window, Qt::Key_Return);
+    hand::key(button(u"cmdOk"_s), Qt::Key_Return);
     EXPECT_FALSE(window.visible());
     QElapsedTimer clock;
     clock.start();
@@ -69,6 +69,10 @@ TEST_F(MessageTest, ShowsHowFarALongTaskIs) {
     const int lowHeight = window.innerHeight();
     window.ShowProgress(1.5);
     EXPECT_EQ(progress(), 1);
+    window.hide();
+
+    window.ShowMessageText(u"Importing"_s, {.showProgress = true});
+    window.ShowProgress(1);
     window.hide();
 
     // The next notice has its room back, and an empty bar.

@@ -89,6 +89,21 @@ TEST(TarskButton, IsSilentWhileNotClickableOrDisabled) {
     }
 }
 
+TEST(TarskButton, IsPressedByKeysThatTheWindowLeavesToIt) {
+    ui::Form form(u"frmTest"_s);
+    form.setKeyPreview(true);
+    TarskButton button(&form);
+    form.showModeless();
+    int presses = 0;
+    QObject::connect(&button, &TarskButton::pressBegan, [&] { ++presses; });
+    QObject::connect(&form, &ui::Widget::keyPressed,
+                     [](int &code) { code = code == ui::KeyEnter ? 0 : code; });
+    hand::key(button, Qt::Key_Return);
+    EXPECT_EQ(presses, 0);
+    hand::key(button, Qt::Key_Space);
+    EXPECT_EQ(presses, 1);
+}
+
 TEST(TarskButton, AHandlerMayDeleteIt) {
     QPointer<TarskButton> button = new TarskButton;
     button->resize(100, 44);
