@@ -1,5 +1,6 @@
 #include "comm/modMain_sync.h"
 
+#include "comm/SyncRange.h"
 #include "comm/VarnekBuff.h"
 #include "comm/VarnekCom.h"
 #include "core/common/Regional.h"
@@ -22,7 +23,6 @@ namespace {
 
 constexpr qsizetype longestChange = 2048;
 constexpr qsizetype messagesAtOnce = 200;
-constexpr qsizetype stampLength = 14;
 
 const QString companyConfiguration =
     u"Devi Mach Macs Line GrLi Pers Team TePe Shif Prod ProF PrPr TiUs TiEx MTP1 MTP2 "
@@ -61,60 +61,6 @@ const QStringList &groups() {
     return tables;
 }
 
-// Which records of a table belong to a period.
-class Range {
-public:
-    Range(const QString &table, const QString &from, const QString &to)
-        : m_table(table), m_from(from), m_to(to) {
-        static const QStringList byMachine{u"TSTU"_s, u"TSPR"_s, u"TSIO"_s, u"Ctrl"_s,
-                                           u"CtFi"_s, u"PrFi"_s, u"Sche"_s};
-        if (byMachine.contains(table))
-            m_key = u"MachDate"_s;
-        else if (table == u"SPCD")
-            m_key = u"Id2"_s;
-        else if (table == u"Regi" || table == u"SPCa")
-            m_key = u"DateTime"_s;
-    }
-
-    // Configuration, and states without a time stamp.
-    bool isWholeTable() const { return m_key.isEmpty(); }
-
-    bool contains(const RecordFile &file) const {
-        if (isWholeTable() || m_from.isEmpty())
-            return true;
-        const QString key = file.text(m_key);
-        const QString moment = isPlainStamp() ? key : key.right(stampLength);
-        return moment >= m_from && moment < m_to;
-    }
-
-    // Makes room at the receiver for what is going to be sent, and for no more.
-    ChangeRecord clearing(bool clearWhole) const {
-        if (isWholeTable() || (clearWhole && m_from.isEmpty()))
-            return ChangeRecord::clearCopies(m_table);
-        ChangeRecord removal = ChangeRecord::remove(m_table);
-        if (isPlainStamp())
-            removal.where(m_key, m_from, u">="_s).where(m_key, m_to, u"<"_s);
-        else
-            removal.where(m_key, m_from, u"(RG)"_s).where(m_key, lastIncluded(), u"(RL)"_s);
-        return removal;
-    }
-
-private:
-    bool isPlainStamp() const { return m_key == u"DateTime"; }
-
-    // "(RL)" includes its stamp, the period excludes its end. A day stamp sorts before all stamps of its day.
-    QString lastIncluded() const {
-        if (m_to.size() != stampLength)
-            return m_to;
-        return VarnekUtiCommon::DateToStamp(VarnekUtiCommon::StampToDate(m_to).addSecs(-1));
-    }
-
-    QString m_table;
-    QString m_key;
-    QString m_from;
-    QString m_to;
-};
-
 ChangeRecord recordOf(const QString &table, const RecordFile &file, const QStringList &keys) {
     ChangeRecord change = ChangeRecord::insertOrReplace(table);
     for (int column = 0; column < int(file.columns().size()); ++column) {
@@ -138,7 +84,7 @@ public:
     bool send(const QString &content) { return send(QStringList{content}, {}); }
 
     // Everything is looked at before the receiver clears its table: a record that can't travel would be lost.
-    bool sendTable(const QString &table, RecordFile &file, const Range &range, bool clearWhole) {
+    bool sendTable(const QString &table, RecordFile &file, const SyncRange &range, bool clearWhole) {
         QStringList changes;
         const auto add = [&](const ChangeRecord &change) {
             changes << change.text();
@@ -147,7 +93,7 @@ public:
         const QStringList keys = modDatabases::LocalKeys(table);
         bool good = add(range.clearing(clearWhole));
         for (file.first(); good && !file.atEnd(); file.next()) {
-            if (range.contains(file))
+            if (range.contains(file.text(range.key())))
                 good = add(recordOf(table, file, keys));
         }
         for (qsizetype first = 0; good && first < changes.size(); first += messagesAtOnce) {
@@ -185,7 +131,7 @@ std::optional<int> countMessages(const QStringList &tables, const QString &from,
         RecordFile file;
         if (!VarnecPDB::OpenPdbTable(file, table, false, RecordFile::Read))
             return {};
-        const bool whole = Range(table, from, to).isWholeTable();
+        const bool whole = SyncRange(table, from, to).isWholeTable();
         total += 1 + (whole ? file.count() : CountRecordsInRange(table, file, from, to));
     }
     return total;
@@ -198,7 +144,7 @@ QString sendTables(Transfer &transfer, const QStringList &tables, const QString 
         RecordFile file;
         if (!VarnecPDB::OpenPdbTable(file, table, false, RecordFile::Read))
             anyMissing = true;
-        else if (!transfer.sendTable(table, file, Range(table, from, to), clearWhole))
+        else if (!transfer.sendTable(table, file, SyncRange(table, from, to), clearWhole))
             return u"NoSendSyncMessage"_s;
     }
     return {};
@@ -268,10 +214,10 @@ QStringList SynchronizedTables(int group) {
 }
 
 int CountRecordsInRange(const QString &table, RecordFile &file, const QString &from, const QString &to) {
-    const Range range(table, from, to);
+    const SyncRange range(table, from, to);
     int count = 0;
     for (file.first(); !range.isWholeTable() && !file.atEnd(); file.next())
-        count += range.contains(file);
+        count += range.contains(file.text(range.key()));
     return count;
 }
 

@@ -4,6 +4,7 @@
 #include "core/db/valuesByKey.h"
 #include "platform/identity.h"
 #include "station/Settings.h"
+#include "station/TableFeed.h"
 #include "station/database.h"
 #include "station/machineStates.h"
 #include "station/workOrders.h"
@@ -35,6 +36,8 @@ const QHash<QString, MessageHandler::Handler> &MessageHandler::handlers() {
         {u"[A2]"_s, &MessageHandler::renameAreas},
         {u"[SC]"_s, &MessageHandler::dropSubscriptions},
         {u"[TL]"_s, &MessageHandler::alertPerson},
+        {u"[SW]"_s, &MessageHandler::sendTables},
+        {u"[UM]"_s, &MessageHandler::updateCopies},
     };
     return all;
 }
@@ -80,6 +83,21 @@ void MessageHandler::alertPerson(const Call &call) {
         for (const QString &person : destination->text(row, 0).split(u',', Qt::SkipEmptyParts))
             m_central.tellTerminals(u"[AL]|"_s + person);
     }
+}
+
+// --- Copies of tables
+
+// Terminals, group of tables, from, to, two flags of terminals that send, 1 to delete first
+void MessageHandler::sendTables(const Call &call) {
+    QStringList terminals = call[0].split(u',', Qt::SkipEmptyParts);
+    terminals.removeAll(u"CENTRAL"_s);
+    TableFeed::send(terminals, {call[1].toInt(), call[2], call[3], call[6] == u"1"_s});
+}
+
+// From, to, and sums of what the terminal has. It gets everything anew: that is always right.
+void MessageHandler::updateCopies(const Call &call) {
+    constexpr int everything = 0;
+    TableFeed::send({call.message.sender}, {everything, call[0], call[1], true});
 }
 
 // --- Machines

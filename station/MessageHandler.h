@@ -33,6 +33,8 @@ private:
     void renameAreas(const Call &call);
     void dropSubscriptions(const Call &call);
     void alertPerson(const Call &call);
+    void sendTables(const Call &call);
+    void updateCopies(const Call &call);
     void nothing(const Call &) {}
 
     CentralStation &m_central;

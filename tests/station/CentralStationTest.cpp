@@ -85,6 +85,27 @@ TEST_F(CentralStationTest, PassesChangesOnWithoutDoingThemAgain) {
     EXPECT_EQ(first.synchronize().count(u"New Unit BOX"_s), 1);
 }
 
+TEST_F(CentralStationTest, HandsTablesToTerminalsThatWorkOnCopies) {
+    database().run(u"INSERT INTO z9unit (Id,`Order`) VALUES ('BOX',2),('PCS',1);"
+                   "INSERT INTO z9tstu (Id,MachDate,Id_TU) VALUES ('A','M120240102080000','PRO'),"
+                   "('B','M120240103080000','PRO'),('C','M120240104000000','PRO')"_s);
+    TerminalWire terminal(station->port(), u"T01"_s);
+    constexpr int units = 14, states = 21;
+    for (const int group : {units, states})
+        terminal.direct(u"20240105080000"_s, u"CENTRAL"_s,
+                        u"[SW]|T03,CENTRAL|%1|20240103|20240104|0|0|0"_s.arg(group));
+    EXPECT_EQ(database().run(u"SELECT `To`,Content,REPLACE(DbOper,'\t','/') FROM z9sybu ORDER BY Id"_s),
+              u"T03\t[SE]|3|14|20240103|20240104|0|0\t\n"
+              "T03\t[SM]\tUnit/X//\n"
+              "T03\t[SM]\tUnit/IU/BOX|2/Id=BOX\n"
+              "T03\t[SM]\tUnit/IU/PCS|1/Id=PCS\n"
+              "T03\t[SN]|3|R\t\n"
+              "T03\t[SE]|2|21|20240103|20240104|0|0\t\n"
+              "T03\t[SM]\tTSTU/DO//MachDate(RG)20240103|MachDate(RL)20240104\n"
+              "T03\t[SM]\tTSTU/IU/B|M120240103080000|PRO||0|||||||/Id=B\n"
+              "T03\t[SN]|2|\t\n"_s);
+}
+
 // A message that the database refuses now comes again; one that it can never take does not hold up the
 // others.
 TEST_F(CentralStationTest, GoesOnAfterAChangeThatCannotBeDone) {
@@ -99,6 +120,10 @@ TEST_F(CentralStationTest, DeliversMessagesFromTheDatabase) {
     TerminalWire terminal(station->port(), u"T01"_s);
     database().run(
         u"INSERT INTO z9msgs (Id_Dest,Subject,Prior) VALUES ('T01','[GS]|1|2',1),('T01','[EA]',0)"_s);
+    EXPECT_EQ(terminal.readUntil(u"CENTRAL"_s), u"#W0000000001 CENTRAL"_s);
+    // It asks to send at the same moment, and each side would wait for the other.
+    terminal.send(u"#W0000000001     T01"_s);
+    EXPECT_EQ(terminal.readUntil(u"CENTRAL"_s), u"#A0000000001 CENTRAL"_s);
     EXPECT_EQ(terminal.readUntil(u"CENTRAL"_s), u"#W0000000001 CENTRAL"_s);
     terminal.send(u"#T0000000001     T01"_s);
     EXPECT_EQ(terminal.readUntil(u"2"_s), u"#S000002"_s);

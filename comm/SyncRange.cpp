@@ -1,0 +1,48 @@
+#include "comm/SyncRange.h"
+
+#include "core/common/VarnekUtiCommon.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr qsizetype stampLength = 14;
+
+} // namespace
+
+SyncRange::SyncRange(const QString &table, const QString &from, const QString &to)
+    : m_table(table), m_from(from), m_to(to) {
+    static const QStringList byMachine{u"TSTU"_s, u"TSPR"_s, u"TSIO"_s, u"Ctrl"_s,
+                                       u"CtFi"_s, u"PrFi"_s, u"Sche"_s};
+    if (byMachine.contains(table))
+        m_key = u"MachDate"_s;
+    else if (table == u"SPCD")
+        m_key = u"Id2"_s;
+    else if (table == u"Regi" || table == u"SPCa")
+        m_key = u"DateTime"_s;
+}
+
+bool SyncRange::contains(const QString &key) const {
+    if (isWholeTable() || m_from.isEmpty())
+        return true;
+    const QString moment = key.right(stampLength);
+    return moment >= m_from && moment < m_to;
+}
+
+ChangeRecord SyncRange::clearing(bool clearWhole) const {
+    if (isWholeTable() || (clearWhole && m_from.isEmpty()))
+        return ChangeRecord::clearCopies(m_table);
+    ChangeRecord removal = ChangeRecord::remove(m_table);
+    if (isPlainStamp())
+        removal.where(m_key, m_from, u">="_s).where(m_key, m_to, u"<"_s);
+    else
+        removal.where(m_key, m_from, u"(RG)"_s).where(m_key, lastIncluded(), u"(RL)"_s);
+    return removal;
+}
+
+// "(RL)" includes its stamp, the period excludes its end. A day stamp sorts before all stamps of its day.
+QString SyncRange::lastIncluded() const {
+    if (m_to.size() != stampLength)
+        return m_to;
+    return VarnekUtiCommon::DateToStamp(VarnekUtiCommon::StampToDate(m_to).addSecs(-1));
+}
