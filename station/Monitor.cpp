@@ -4,6 +4,7 @@
 #include "station/Settings.h"
 #include "station/database.h"
 #include "station/machineStates.h"
+#include "station/subscriptions.h"
 
 using namespace Qt::StringLiterals;
 
@@ -27,9 +28,8 @@ void Monitor::renew() {
     m_liveRows.derive(Mach::LoadWithStates(machines), LiveRows::WithSignals);
     m_indicators.machineChanged();
     for (const auto &[what, change] : changes) {
-        if (tellTerminals)
-            tellTerminals(u"[RE]|%1|%2|%3"_s.arg(QString::number(what.second), what.first, change.stamp),
-                          change.sender);
+        tellTerminals(u"[RE]|%1|%2|%3"_s.arg(QString::number(what.second), what.first, change.stamp),
+                      change.sender);
     }
 }
 
@@ -44,8 +44,11 @@ void Monitor::tick() {
     const bool withSignals = m_ticks++ % signalsEvery == 0;
     const QList<Mach> present = Mach::LoadWithStates();
     m_liveRows.derive(present, withSignals ? LiveRows::WithSignals : LiveRows::StateAndProduct);
-    if (withSignals)
+    if (withSignals) {
         m_liveRows.deriveAreas(present);
+        for (const QString &person : subscriptions::fulfil(present))
+            tellTerminals(u"[AL]|"_s + person, {});
+    }
     m_indicators.tick(present);
 }
 

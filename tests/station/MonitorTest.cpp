@@ -11,7 +11,11 @@ class MonitorTest : public DatabaseTest {
 protected:
     MonitorTest() { database().fillWithExamplePlant(); }
 
-    QString value(const QString &question) { return database().run(question).chopped(1); }
+    QString value(const QString &question) {
+        QString answer = database().run(question);
+        answer.chop(1);
+        return answer;
+    }
     // Asks until the answer is that; gives the last one.
     QString waitFor(const QString &question, const QString &answer) {
         QElapsedTimer time;
@@ -76,6 +80,18 @@ TEST_F(MonitorTest, AnswersQuickUpdates) {
     EXPECT_EQ(waitFor(u"SELECT QuickUpd FROM z9macs WHERE Id='IM01'"_s,
                       QString::number(2 + 8 + 16 + 64 + 128 + 512)),
               u"730"_s);
+}
+
+TEST_F(MonitorTest, TellsWhoWantsToKnowAboutAStop) {
+    // IM04 has been standing for twelve minutes, DB02 for 25; who asked after that means the next stop.
+    database().run(u"INSERT INTO z9subs (Id,Id_Pers,Id_Mach,SubsType,`Condition`,Created) VALUES "
+                   "('S1','ANA','IM04',1,'[SECS]>600','%1'),('S2','ANA','IM04',1,'[SECS]>900','%1'),"
+                   "('S3','ANA','DB02',1,'[SECS]>60','%2')"_s.arg(stamp(60), stamp(10)));
+    const StationProgram station;
+    EXPECT_EQ(waitFor(u"SELECT Destination,Id_Mach,PopUp,Viewed FROM z9regi WHERE Link LIKE 'Subs%'"_s,
+                      u"ANA\tIM04\t1\t"_s),
+              u"ANA\tIM04\t1\t"_s);
+    EXPECT_EQ(value(u"SELECT GROUP_CONCAT(Id) FROM z9subs WHERE Occurred<>''"_s), u"S1"_s);
 }
 
 TEST_F(MonitorTest, ComputesIndicatorsOfMachinesAndAreas) {
