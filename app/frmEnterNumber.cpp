@@ -146,6 +146,7 @@ void frmEnterNumber::setEntry(const QString &text, int maxLength, bool multiLine
     txtText->setScrollBars(multiLine ? ui::VerticalBar : ui::NoBars);
     // One value is read from afar; several lines need their room.
     txtText->setFontSize(lblDescription->fontSize() * (multiLine ? 0.8 : 1.4));
+    txtText->setFontWeight(multiLine ? QFont::Normal : QFont::DemiBold);
     txtText->setAlignment(isNumber(m_use.type) ? ui::TextRight : ui::TextLeft);
     txtText->setPasswordChar(passwordChar);
     writeEntry(text);

@@ -16,6 +16,7 @@ void frmEnterNumber::enter() {
     if (!cmdEnter->enabled())
         return; // a second press while the first is being handled
     cmdEnter->setEnabled(false);
+    const auto enable = qScopeGuard([this] { cmdEnter->setEnabled(true); });
     const bool isNew = txtText->text() != m_use.initialText || m_use.checkUnchanged;
     try {
         if (!isMissing() && (!isNew || choosesFromList() || isAccepted())) {
@@ -28,7 +29,6 @@ void frmEnterNumber::enter() {
     } catch (const RunTimeError &error) {
         VarnekLan::ShowMessage(u"79"_s, QString::fromUtf8(error.what()));
     }
-    cmdEnter->setEnabled(true);
 }
 
 // Tells the user when a value that must be there is not.

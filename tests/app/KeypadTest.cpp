@@ -19,6 +19,8 @@ class Owner : public ui::Form, public TakesEntries {
 public:
     Owner() : ui::Form(u"frmOwner"_s) {}
     void entryTaken(int operation, const QString &text) override {
+        if (text == "broken"_L1)
+            throw std::bad_alloc();
         taken += QString::number(operation) + (visible() ? u" shown "_s : u" hidden "_s) + text;
     }
     QStringList taken;
@@ -108,6 +110,10 @@ TEST_F(KeypadTest, TellsTheWindowOfTheBox) {
     EXPECT_EQ(box.value(), u"old"_s);
     edit(u"same"_s, {.operation = ProductOfOrder});
     press(u"cmdEnter"_s); // unchanged: nothing happens
+    edit({}, {.operation = ProductOfOrder});
+    entry().setText(u"broken"_s);
+    EXPECT_THROW(press(u"cmdEnter"_s), std::bad_alloc);
+    EXPECT_TRUE(button(u"cmdEnter"_s).enabled()); // for the next try
     EXPECT_THAT(owner.taken, ElementsAre(u"53 shown P-100"_s, u"38 hidden I1"_s, u"37 hidden FAI"_s));
 }
 
