@@ -11,8 +11,9 @@ namespace {
 
 // A connection that was not used for so long may have been closed by the server or a router.
 constexpr qint64 trustedIdle = 30'000;
-// How long an attempt that failed answers for further ones, which would block the window each time.
-constexpr qint64 attemptPause = 10'000;
+// How long an attempt that failed answers for further ones, which would block the window each time: at least
+// this, and longer when the server kept silent.
+constexpr qint64 attemptPause = 1000;
 // Silence after which a server counts as lost. Nobody waits longer for an answer.
 constexpr int replyTimeout = 60;
 
@@ -201,7 +202,8 @@ bool EDB::prepareWriting() {
     bool forceUpdate = false;
     if (ConnectToWrite(m_server, m_port, m_companyId, false, forceUpdate, error))
         return true;
-    m_nextAttempt = clockwork::tickCount() + attemptPause;
+    const qint64 end = clockwork::tickCount();
+    m_nextAttempt = end + std::max(attemptPause, 2 * (end - now));
     return false;
 }
 
