@@ -9,6 +9,8 @@
 #include <optional>
 #include <vector>
 
+class RecordDatabase;
+
 namespace odbc {
 
 // Where and as whom to connect. An empty database connects to none.
@@ -69,6 +71,7 @@ public:
 
 private:
     friend class Connection;
+    friend class ::RecordDatabase;
     static constexpr quint64 nullBit = quint64(1) << 63;
     struct Key {
         QByteArray utf8;

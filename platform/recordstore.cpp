@@ -1,8 +1,10 @@
 #include "platform/recordstore.h"
 
 #include "platform/paths.h"
+#include "platform/serverfunctions.h"
 
 #include <charconv>
+#include <fcntl.h>
 #include <sqlite3.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -22,8 +24,8 @@ struct TypeName {
     bool text;
 };
 constexpr TypeName typeNames[] = {
-    {"String", "String TEXT COLLATE NOCASE NOT NULL DEFAULT ''", true},
-    {"Date", "Date TEXT COLLATE NOCASE NOT NULL DEFAULT ''", true},
+    {"String", "String TEXT COLLATE GENERAL_CI NOT NULL DEFAULT ''", true},
+    {"Date", "Date TEXT COLLATE GENERAL_CI NOT NULL DEFAULT ''", true},
     {"Long", "Long INT NOT NULL DEFAULT 0", false},
     {"Integer", "Integer INT NOT NULL DEFAULT 0", false},
     {"Byte", "Byte INT NOT NULL DEFAULT 0", false},
@@ -152,6 +154,7 @@ QByteArray emptyFile(const QString &tableText) {
         return image;
     sqlite3 *database = nullptr;
     sqlite3_open(":memory:", &database);
+    serverfunctions::addCollation(database);
     const QByteArray statements =
         "PRAGMA auto_vacuum=2;PRAGMA user_version=" + QByteArray::number(typeMark) + ";" + tableText.toUtf8();
     if (sqlite3_exec(database, statements.constData(), nullptr, nullptr, nullptr) == SQLITE_OK) {
@@ -231,6 +234,7 @@ bool RecordFile::open(const QString &path, Mode mode) {
     int result = sqlite3_open_v2(name.constData(), &m_handles->database, SQLITE_OPEN_READWRITE, nullptr);
     if (result == SQLITE_OK) {
         sqlite3_busy_timeout(m_handles->database, m_patience);
+        serverfunctions::addCollation(m_handles->database);
         if (readSchema())
             return true;
         result = sqlite3_errcode(m_handles->database);
@@ -394,7 +398,7 @@ QString conditionText(const QString &column, const QString &operation) {
     if (operation == "(R8)"_L1)
         return u"substr("_s + column + u",9)<=?"_s;
     if (operation == "(S1)"_L1)
-        return u"substr("_s + column + u",1,instr("_s + column + u"||'-','-')-1)=? COLLATE NOCASE"_s;
+        return u"substr("_s + column + u",1,instr("_s + column + u"||'-','-')-1)=? COLLATE GENERAL_CI"_s;
     for (const auto known : {"="_L1, "<="_L1, ">="_L1, "<"_L1, ">"_L1}) {
         if (operation == known)
             return column + operation + u'?';
@@ -579,7 +583,15 @@ bool RecordFile::removeFile(const QString &path) {
 
 bool RecordFile::replaceFile(const QString &newFile, const QString &place) {
     const QString target = paths::toOpen(place);
+    const QByteArray source = QFile::encodeName(newFile);
+    // A power cut must find either file, and whole.
+    const int file = ::open(source.constData(), O_RDWR | O_CLOEXEC);
+    const bool written = file >= 0 && ::fsync(file) == 0;
+    if (file >= 0)
+        ::close(file);
+    if (!written)
+        return false;
     // An old journal beside the place would be applied to the new file.
     QFile::remove(target + u"-journal"_s);
-    return ::rename(QFile::encodeName(newFile).constData(), QFile::encodeName(target).constData()) == 0;
+    return ::rename(source.constData(), QFile::encodeName(target).constData()) == 0;
 }

@@ -2,8 +2,10 @@
 
 #include "core/common/VarnekUtiCommon.h"
 #include "core/common/modCommon.h"
+#include "core/localstore/modDatabases.h"
 #include "core/system/ProgramState.h"
 #include "platform/clock.h"
+#include "platform/recorddatabase.h"
 
 using namespace Qt::StringLiterals;
 
@@ -66,7 +68,7 @@ QString sqlTextList(const QStringList &values) {
     return literals.join(u',');
 }
 
-EDB::EDB() : m_slots(1) {}
+EDB::EDB() : m_copies(std::make_unique<RecordDatabase>(modDatabases::CopyPath)), m_slots(1) {}
 EDB::~EDB() = default;
 
 void EDB::InitializeWin(const QString &server, int port, const QString &companyId, QString &version,
@@ -232,10 +234,15 @@ std::shared_ptr<const odbc::ResultSet> EDB::query(const QString &statement, cons
 
 std::shared_ptr<const odbc::ResultSet> EDB::ask(const QString &statement, const QVariantList &values,
                                                 bool overWriteConnection) {
+    if (m_onlyOffline) {
+        auto result = m_copies->query(statement, values);
+        LetLastError(0, m_copies->lastError().number);
+        return result;
+    }
     const bool write = overWriteConnection || inTransaction();
     for (int attempt = 1;; ++attempt) {
         odbc::Connection *connection = write ? m_write.get() : m_read.get();
-        if (!connection || m_onlyOffline) {
+        if (!connection) {
             LetLastError(0, odbc::Error::ConnectionLost);
             return {};
         }

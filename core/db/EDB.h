@@ -65,6 +65,7 @@ public:
     std::shared_ptr<const odbc::ResultSet> query(const QString &statement, const QVariantList &values = {});
 
     bool BolOnline() const { return m_online; }
+    // True: every question is answered from this terminal's local copies, and no server is asked any more.
     bool BolOnlyOffline() const { return m_onlyOffline; }
     void setBolOnlyOffline(bool value);
     bool BolIgnoreHist() const { return m_ignoreHistory; }
@@ -167,6 +168,7 @@ private:
     bool prepareWriting();
     std::shared_ptr<const odbc::ResultSet> ask(const QString &statement, const QVariantList &values,
                                                bool overWriteConnection);
+    QString firstColumn(const QString &table);
     void doom(const QString &reason);
     void finishRollback();
     bool hasCommitted();
@@ -176,6 +178,7 @@ private:
 
     std::unique_ptr<odbc::Connection> m_read;
     std::unique_ptr<odbc::Connection> m_write;
+    std::unique_ptr<RecordDatabase> m_copies;
     // Where m_read leads to; a new write connection must never lead elsewhere.
     QString m_server;
     int m_port = 0;

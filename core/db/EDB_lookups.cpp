@@ -94,18 +94,28 @@ void EDB::FindRecordByFieldName(int db, const QString &field, const QString &val
 
 bool EDB::ExistsRecordById(const QString &table, const QString &id, const QString &type) {
     const std::optional<QVariant> value = typedId(id, type);
-    odbc::Connection *connection = inTransaction() ? m_write.get() : m_read.get();
-    if (!value || !connection)
+    const QString column = value ? firstColumn(sqlTable(table)) : QString();
+    if (column.isEmpty())
         return false;
-    const auto &columns = connection->columns(sqlTable(table));
-    if (columns.empty()) {
-        LetLastError(0, connection->lastError().number);
-        return false;
-    }
     const auto row =
-        query(u"SELECT 1 FROM %1 WHERE %2=? LIMIT 1"_s.arg(sqlTable(table), quotedName(columns.front().name)),
-              {*value});
+        query(u"SELECT 1 FROM %1 WHERE %2=? LIMIT 1"_s.arg(sqlTable(table), quotedName(column)), {*value});
     return row && row->rowCount() > 0;
+}
+
+// Empty, with the error set, when the table can't be reached.
+QString EDB::firstColumn(const QString &table) {
+    if (m_onlyOffline) {
+        const auto empty = query(u"SELECT * FROM %1 LIMIT 0"_s.arg(table));
+        return empty ? empty->columnName(0) : QString();
+    }
+    odbc::Connection *connection = inTransaction() ? m_write.get() : m_read.get();
+    if (!connection)
+        return {};
+    const auto &columns = connection->columns(table);
+    if (!columns.empty())
+        return columns.front().name;
+    LetLastError(0, connection->lastError().number);
+    return {};
 }
 
 int EDB::CheckOne(const QString &table) {

@@ -1,4 +1,5 @@
 #include "core/db/EDB.h"
+#include "core/localstore/scratchCopies.h"
 #include "core/system/RunTimeError.h"
 #include "platform/clock.h"
 
@@ -11,7 +12,7 @@ constexpr int lockWaitExpired = 1205; // the server's number
 void EDB::BeginTrans() {
     if (m_depth == 0) {
         // A connection that proves lost is replaced once.
-        bool begun = false;
+        bool begun = m_onlyOffline;
         for (int attempt = 0; attempt < 2 && !begun && prepareWriting(); ++attempt) {
             begun = m_write->begin();
             m_lastWritten = begun ? clockwork::tickCount() : 0;
@@ -36,7 +37,7 @@ void EDB::CommitTrans() {
     if (error.isEmpty() && m_follower.beforeCommit && !m_follower.beforeCommit(error) && error.isEmpty())
         error = u"The commit was refused"_s;
     int number = -1;
-    if (error.isEmpty() && !m_write->commit()) {
+    if (error.isEmpty() && !m_onlyOffline && !m_write->commit()) {
         const odbc::Error failure = m_write->lastError();
         if (!failure.connectionLost() || !hasCommitted()) {
             number = failure.number;
@@ -48,6 +49,7 @@ void EDB::CommitTrans() {
         throw RunTimeError(number, error);
     }
     m_depth = 0;
+    scratchCopies::commit();
     if (m_follower.committed)
         m_follower.committed();
 }
@@ -100,8 +102,9 @@ void EDB::doom(const QString &reason) {
 }
 
 void EDB::finishRollback() {
+    scratchCopies::rollBack();
     // A server that can't be told has rolled back by itself.
-    if (m_write && !m_write->rollBack())
+    if (!m_onlyOffline && m_write && !m_write->rollBack())
         m_lastWritten = 0;
     m_depth = 0;
     m_doom.clear();

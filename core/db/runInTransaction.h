@@ -1,7 +1,6 @@
 // Several changes as one: all of them or none.
 #pragma once
 #include "core/db/EDB.h"
-#include "core/system/ProgramState.h"
 #include "core/system/RunTimeError.h"
 
 // False when a step answers false, or when the server or the message sender refuses; nothing is changed then.
@@ -9,9 +8,6 @@
 template <typename Steps>
 bool runInTransaction(const Steps &steps, QString *error = nullptr) {
     try {
-        // A terminal that works on its own copies has no server to ask.
-        if (program().device.KI)
-            return steps();
         DbTransaction transaction;
         if (!steps())
             return false;

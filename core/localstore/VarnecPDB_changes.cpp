@@ -4,6 +4,7 @@
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/localstore/modDatabases.h"
+#include "core/localstore/scratchCopies.h"
 #include "core/system/ProgramState.h"
 #include "core/system/RunTimeError.h"
 
@@ -126,6 +127,10 @@ ApplyResult writeCopy(const Change &change, bool fromThisDevice, QString &error)
         const bool made = modDatabases::CreateLocalTable(file, change.table);
         error = file.error();
         return made ? Applied : Failed;
+    }
+    if (edb().inTransaction() && !scratchCopies::make(change.table)) {
+        error = u"no room for a transaction on "_s + change.table;
+        return Failed;
     }
     // Of its own changes a terminal keeps what it has copies of; the central station gets them all.
     if (!modDatabases::OpenLocalTable(file, change.table)) {

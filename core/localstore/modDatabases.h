@@ -26,6 +26,11 @@ bool CreateLocalDirectory(const QString &companyId, QString &error);
 QString LocalSchema(const QString &table);
 // What makes a row the same row.
 QStringList LocalKeys(const QString &table);
+// With true fetches the copies that this terminal lacks from the shared database; those that it has stay,
+// since messages keep them up to date. With false removes them all. False when a copy could not be fetched.
+bool KeepCopies(bool keep);
+// Where the copy of a table stands that a statement names ("z9mach").
+QString CopyPath(const QString &table);
 // A new empty copy in place of an old one; an unknown table creates nothing.
 bool CreateLocalTable(RecordFile &file, const QString &table);
 // For reading and writing. A damaged copy is made anew, one with other columns is brought up to date; false

@@ -1,5 +1,6 @@
 #include "core/localstore/modDatabases.h"
 
+#include "core/common/modCommon.h"
 #include "core/db/EDB.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
@@ -15,6 +16,7 @@ namespace modDatabases {
 namespace {
 
 struct Table {
+    QString code;
     QStringList columns; // "Id String"
     QStringList keys;
     QString sameAs;
@@ -43,6 +45,7 @@ QHash<QString, Table> readTables() {
         if (fields.size() < 4 || fields[0].contains(u'.'))
             continue;
         Table &table = tables[fields[0].toLower()];
+        table.code = fields[0];
         if (fields[1] == u'*') {
             table.sameAs = fields[2].mid(qsizetype(sizeof "like")).toLower();
             continue;
@@ -54,11 +57,15 @@ QHash<QString, Table> readTables() {
     return tables;
 }
 
-const Table &tableOf(const QString &code) {
+const QHash<QString, Table> &allTables() {
     static const QHash<QString, Table> tables = readTables();
+    return tables;
+}
+
+const Table &tableOf(const QString &code) {
     static const Table none;
-    const auto found = tables.constFind(code.toLower());
-    if (found == tables.cend())
+    const auto found = allTables().constFind(code.toLower());
+    if (found == allTables().cend())
         return none;
     return found->sameAs.isEmpty() ? *found : tableOf(found->sameAs);
 }
@@ -79,6 +86,38 @@ bool createCopy(RecordFile &file, const QString &name, const QString &table) {
            file.addIndex(LocalKeys(table).first());
 }
 
+// What terminals read beside the configuration. Of records only the older part stays with the server.
+bool isRecorded(const QString &table) {
+    static const QStringList tables =
+        u"Macs Sche Scst Scsc Rost TSPR TSTU TSTF TSIO PrFi TsPe TsTe TsCo TsTc Ctrl CtFi SPCD SPCa Regi "
+        "Envi TSST TSSV OEEs OEEL OCEs OCEL MTB2 MTBF LinS TsPF TaDe ReTa Conf"_s.split(u' ');
+    return tables.contains(table);
+}
+
+bool isOlderPart(const QString &table) {
+    return table.endsWith("_h"_L1) && isRecorded(table.chopped(2));
+}
+
+// An older part stays empty: who reads both gets what there is.
+bool fetchCopy(const QString &table) {
+    const auto rows =
+        edb().query(u"SELECT * FROM "_s + sqlTable(table) + (isOlderPart(table) ? u" LIMIT 0"_s : QString()));
+    const QString unfinished = table + u"_new"_s;
+    RecordFile file;
+    bool good = rows && createCopy(file, unfinished, table) && file.begin();
+    for (int row = 0; good && row < rows->rowCount(); ++row) {
+        QStringList values;
+        for (int column = 0; column < rows->columnCount(); ++column)
+            values << rows->text(row, column);
+        good = file.append(values);
+    }
+    good = good && file.commit();
+    if (!good)
+        qWarning().noquote() << "No local copy of" << table << file.error();
+    file.close();
+    return good && RecordFile::replaceFile(VarnecPDB::PdbPath(unfinished), VarnecPDB::PdbPath(table));
+}
+
 } // namespace
 
 QString LocalSchema(const QString &table) {
@@ -88,6 +127,24 @@ QString LocalSchema(const QString &table) {
 QStringList LocalKeys(const QString &table) {
     const QStringList &keys = tableOf(table).keys;
     return keys.isEmpty() ? EDB::DbOrderFields(table).split(u',') : keys;
+}
+
+QString CopyPath(const QString &table) {
+    const QString code = table.mid(qsizetype(sizeof "z9") - 1);
+    const auto found = allTables().constFind(code.toLower());
+    return VarnecPDB::PdbPath(found == allTables().cend() ? code : found->code);
+}
+
+bool KeepCopies(bool keep) {
+    bool good = true;
+    for (const Table &table : allTables()) {
+        const QString &code = table.code;
+        if (!modCommon::IsLocalCopyTable(code) && !isRecorded(code) && !isOlderPart(code))
+            continue;
+        if (QFile::exists(VarnecPDB::PdbPath(code)) != keep)
+            good = (keep ? fetchCopy(code) : VarnecPDB::DeletePdbFile(code)) && good;
+    }
+    return good;
 }
 
 bool CreateLocalTable(RecordFile &file, const QString &table) {

@@ -5,6 +5,7 @@
 #include "core/db/runInTransaction.h"
 #include "core/db/valuesByKey.h"
 #include "core/localstore/VarnecPDB.h"
+#include "core/system/ProgramState.h"
 #include "data/area/LiLi.h"
 #include "data/area/LineSet.h"
 #include "data/area/links.h"

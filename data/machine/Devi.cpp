@@ -2,6 +2,8 @@
 
 #include "comm/VarnekCom.h"
 #include "core/db/runInTransaction.h"
+#include "core/localstore/VarnecPDB.h"
+#include "core/localstore/modDatabases.h"
 #include "core/system/ProgramState.h"
 #include "data/area/DeLi.h"
 #include "data/area/DeMa.h"
@@ -21,6 +23,13 @@ Devi &currentDevice() {
 void readAssignments(Devi &device) {
     device.Lines = DeLi::LoadLines(device.Id).join(u',');
     device.Processes = DeMa::Load(device.Id).join(u',');
+}
+
+// Known from the last time that a server answered.
+bool worksOffline(const QString &device) {
+    RecordFile copy;
+    return VarnecPDB::OpenPdbTable(copy, u"Devi"_s, false, RecordFile::Read) &&
+           copy.find(copy.columnIndex(u"Id"), device) && copy.text(u"KI") != u"0";
 }
 
 QString mark(int flag) {
@@ -134,6 +143,8 @@ void Devi::SetDefaults() {
 
 void Devi::DevicesUpdate() {
     DeviceState &state = program().device;
+    if (!edb().BolOnline() && !edb().BolOnlyOffline() && worksOffline(state.CurrentDeviceId))
+        edb().setBolOnlyOffline(true);
     EdbRows rows({.table = u"Devi"_s});
     // Settings that were read before outlive an outage of the server.
     const bool keep = rows.failed() && !CurrentDevice().Id.isEmpty();
@@ -146,6 +157,7 @@ void Devi::DevicesUpdate() {
         device.SetDefaults();
         SetCurrentDevice(device);
     }
+    bool found = false;
     for (; rows; rows.next()) {
         const QString id = rows.text("Id");
         state.DeviceIdList << id;
@@ -153,6 +165,7 @@ void Devi::DevicesUpdate() {
         Devi device;
         if (id != state.CurrentDeviceId || !record::read(rows.number(), device))
             continue;
+        found = true;
         readAssignments(device);
         // Chosen on this terminal, and stay so.
         device.Resize = CurrentDevice().Resize;
@@ -161,6 +174,8 @@ void Devi::DevicesUpdate() {
         state.KI = device.KI != 0;
         state.LogDetail = device.LogDetail;
     }
+    if (found && edb().BolOnline())
+        modDatabases::KeepCopies(state.KI);
     if (state.KI)
         edb().setBolOnlyOffline(true);
     else if (hideMessageWindow)

@@ -1,0 +1,331 @@
+// A terminal without a server must give the same answers from its local copies, and keep what is changed.
+#include "comm/VarnekCom.h"
+#include "core/db/runInTransaction.h"
+#include "core/localstore/VarnecPDB.h"
+#include "core/localstore/modDatabases.h"
+#include "data/area/AreaStates.h"
+#include "data/area/DeLi.h"
+#include "data/area/DeMa.h"
+#include "data/area/LiLi.h"
+#include "data/area/LiMa.h"
+#include "data/area/LineSet.h"
+#include "data/area/LinsSet.h"
+#include "data/area/PeMa.h"
+#include "data/area/peli.h"
+#include "data/machine/Devi.h"
+#include "data/machine/MachSet.h"
+#include "data/machine/Mapr.h"
+#include "data/machine/Mtp1.h"
+#include "data/machine/Mtp2.h"
+#include "data/machine/Tius.h"
+#include "data/modMain.h"
+#include "data/order/Prpr.h"
+#include "data/order/Scst.h"
+#include "data/order/sche.h"
+#include "data/people/Pers.h"
+#include "data/people/Shif.h"
+#include "data/people/Team.h"
+#include "data/people/Tspe.h"
+#include "data/people/Tste.h"
+#include "data/record/Even.h"
+#include "data/record/Regi.h"
+#include "data/record/Tstu.h"
+#include "data/record/Units.h"
+#include "platform/clock.h"
+#include "tests/support/ScratchDatabase.h"
+#include "tests/support/Texts.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+template <typename Value>
+QString shown(const Value &value) {
+    if constexpr (requires { Value::columns(); }) {
+        return record::texts(value, record::Numbers::Plain).join(u'|');
+    } else {
+        QString text;
+        QDebug(&text).noquote() << value;
+        return text;
+    }
+}
+
+template <typename Value>
+QString shown(const QList<Value> &values) {
+    QStringList rows;
+    for (const Value &value : values)
+        rows << shown(value);
+    return rows.join(u'\n');
+}
+
+template <typename Value>
+QString shown(const QHash<QString, Value> &values) {
+    QStringList rows;
+    for (auto entry = values.begin(); entry != values.end(); ++entry)
+        rows << entry.key() + u": "_s + shown(entry.value());
+    rows.sort();
+    return rows.join(u'\n');
+}
+
+QString now() {
+    return VarnekUtiCommon::GetNowStamp();
+}
+
+struct Question {
+    const char *name;
+    QString (*ask)();
+};
+
+const QString machine = u"IM01"_s;
+const QString hall = u"HALL1"_s;
+const QString area = u"MOULD"_s;
+
+constexpr Question questions[] = {
+    {"machines", [] { return shown(Mach::Load(false, true)); }},
+    {"machines with states",
+     [] {
+         QStringList rows;
+         for (const Mach &found : Mach::LoadWithStates())
+             rows << shown(found) + shown(found.State);
+         return rows.join(u'\n');
+     }},
+    {"machines with figures",
+     [] {
+         QStringList rows;
+         for (const Mach &found : MachSet::LoadByIds({machine, u"DB01"_s}, true, true))
+             rows << shown(found) + shown(found.OEE);
+         return rows.join(u'\n');
+     }},
+    {"machines of an area", [] { return shown(Mach::LoadFiltered(area, {.addDescription = true})); }},
+    {"machines of a hall", [] { return shown(Mach::LoadFiltered(hall, {.inDepth = true})); }},
+    {"previous machines", [] { return shown(Mach::FindPrev(u"DB01"_s)); }},
+    {"areas", [] { return shown(LineSet::ViewLoadLines()); }},
+    {"filtered areas",
+     [] {
+         QString message;
+         return shown(LineSet::LoadFiltered(hall, true, message)) + message;
+     }},
+    {"area states",
+     [] {
+         AreaStates states(true);
+         QStringList found;
+         for (const Line &line : LineSet::LoadByIds({hall, area}, true, true))
+             found << line.Id + QString::number(states.of(line));
+         return found.join(u' ');
+     }},
+    {"live rows of areas",
+     [] {
+         return shown(LinsSet::LoadByIds({hall, area}));
+     }},
+    {"members of areas", [] { return shown(LiMa::Machines()) + shown(LiLi::Children()); }},
+    {"rights",
+     [] {
+         return shown(peli::VisibleLinesByPerson()) + shown(peli::LoadByLine(area)) +
+                shown(PeMa::MachinesByPerson()) + shown(PeMa::LoadByProc(machine));
+     }},
+    {"terminals",
+     [] { return shown(Devi::LoadId()) + shown(DeMa::MachinesByDevice()) + shown(DeLi::LinesByDevice()); }},
+    {"people",
+     [] { return shown(CurrentPerson().Load()) + shown(CurrentPerson().LoadId_NameAndLastName()); }},
+    {"who may log in",
+     [] {
+         QStringList found;
+         for (const Pers::Candidate &candidate : Pers::LoadIdPass())
+             found << candidate.id + candidate.pass;
+         return found.join(u' ');
+     }},
+    {"shifts and teams", [] { return shown(Shif::Load()) + shown(Team::Load()); }},
+    {"clock-ins",
+     [] {
+         QStringList persons;
+         QList<float> shares;
+         Tspe().ProcessActPersonsWithInOutPct(machine, now(), persons, shares);
+         return shown(persons) + shown(shares) +
+                shown(Tspe().PersonsOfMachines(now(), {machine, u"IM02"_s, u"DB01"_s})) +
+                Tste::MachineActTeam(machine, now());
+     }},
+    {"time usages",
+     [] { return shown(Tius::Load(false)) + shown(Mtp1::Load(machine, Mtp1::AllTypes, u"en"_s)); }},
+    {"states of a day",
+     [] {
+         return shown(Tstu::LoadPeriod(
+                    machine, VarnekUtiCommon::DateToStamp(clockwork::localNow().addDays(-1)), now())) +
+                modMain::GetMachineTimeUsageAt(machine, now(), Tius::Production);
+     }},
+    {"standards",
+     [] {
+         Mtp2 standard;
+         standard.GetRecord(machine, u"0"_s, u"HOUS100"_s);
+         return shown(standard) + shown(Mtp2::Load(machine, u"0"_s, u"en"_s, {.history = true}));
+     }},
+    {"products",
+     [] { return shown(Mapr::Load(machine, u"en"_s)) + shown(Prpr::ProdBadRel(u"HOUS100"_s, 1)); }},
+    {"orders",
+     [] {
+         sche order;
+         order.ProcessHasOrderInStatus(machine, Scst::Working);
+         QString before;
+         Scst::ProcessHadOrderInStatus(machine, now(), Scst::Working, before);
+         return shown(order) + before;
+     }},
+    {"register",
+     [] {
+         QStringList all, last;
+         Regi::GetRecords({}, all);
+         Regi::GetRecords({.text = u"É"_s, .onlyLastOfEachLevel = true}, last);
+         return shown(all) + u'\n' + shown(last);
+     }},
+    {"units and events", [] { return shown(Units::Load()) + shown(Even::Load(true, false)); }},
+    {"existence",
+     [] {
+         return shown(QList<int>{edb().ExistsRecordById(u"Mach"_s, u"im01"_s), edb().CheckOne(u"Mach"_s),
+                                 edb().ExistsRecordById(u"Mach"_s, u"IM"_s), edb().CheckOne(u"CoM1"_s)});
+     }},
+};
+
+} // namespace
+
+class OfflineTest : public DatabaseTest {
+protected:
+    OfflineTest() {
+        useTexts();
+        clockwork::freezeAt(clockwork::localNow());
+        database().fillWithExamplePlant(3);
+        program().device.CurrentDeviceId = u"TERM1"_s;
+    }
+    ~OfflineTest() override {
+        edb().setBolOnlyOffline(false);
+        SetCurrentPerson({});
+        SetCurrentDevice({});
+        forget();
+        clockwork::unfreeze();
+    }
+
+    // The next start of the program, for a terminal that works on local copies.
+    static void goOffline() {
+        database().run(u"UPDATE z9devi SET KI=1 WHERE Id='TERM1'"_s);
+        Devi::DevicesUpdate();
+        ASSERT_TRUE(edb().BolOnlyOffline());
+    }
+    static void forget() {
+        modMain::ClearMachineListCache();
+        modMain::ClearAreaListCache();
+        Tius::TUClearCache();
+        VarnecPDB::ForgetAllLookups();
+    }
+    static QStringList answers(const QString &person) {
+        forget();
+        Pers current;
+        EXPECT_TRUE(current.LoadById(person));
+        SetCurrentPerson(current);
+        QStringList texts;
+        for (const Question &question : questions)
+            texts << question.ask();
+        return texts;
+    }
+};
+
+TEST_F(OfflineTest, LocalCopiesGiveTheSameAnswers) {
+    database().run(u"UPDATE z9regi SET Subject=CONCAT(Subject,' Évora') WHERE Level=1;"
+                   "INSERT INTO z9mapr (Id,Y0,Weight) VALUES ('IM01-HOUS100',0.1,2.5)"_s);
+    Devi::DevicesUpdate();
+    const QStringList persons{u"ADMIN"_s, u"TWEBER"_s};
+    QList<QStringList> expected;
+    for (const QString &person : persons)
+        expected << answers(person);
+    goOffline();
+    for (qsizetype person = 0; person < persons.size(); ++person) {
+        const QStringList found = answers(persons[person]);
+        for (size_t i = 0; i < std::size(questions); ++i) {
+            EXPECT_EQ(found[qsizetype(i)], expected[person][qsizetype(i)]) << questions[i].name;
+            EXPECT_FALSE(found[qsizetype(i)].isEmpty()) << questions[i].name << " asks for nothing";
+        }
+    }
+}
+
+TEST_F(OfflineTest, SpeaksTheLanguageOfTheServer) {
+    database().run(
+        u"DELETE FROM z9unit;INSERT INTO z9unit VALUES ('Étui',1),('zß',2),('a_b',3),('M1\\\\',4)"_s);
+    const QStringList conditions{u"Id='ETUI'"_s,
+                                 u"Id='etui  '"_s,
+                                 u"Id='ZS'"_s,
+                                 u"Id>'b'"_s,
+                                 u"Id LIKE 'é%'"_s,
+                                 u"Id LIKE 'a!_b' ESCAPE '!'"_s,
+                                 u"Id LIKE '%\\\\_%'"_s,
+                                 u"Id='M1\\\\'"_s,
+                                 u"LEFT(Id,1)='e'"_s,
+                                 u"RIGHT(Id,9)='ETUI'"_s,
+                                 u"LOCATE('T',Id,2)=2"_s,
+                                 u"INSTR(Id,'B')=3"_s,
+                                 u"SUBSTRING(Id,-2)='UI'"_s,
+                                 u"SUBSTRING(Id,2,1)='_'"_s,
+                                 u"CHAR_LENGTH(Id)<LENGTH(Id)"_s,
+                                 u"SUBSTRING_INDEX(Id,'_',-1)='B'"_s,
+                                 u"CONCAT(Id,`Order`)='A_B3'"_s,
+                                 u"FIND_IN_SET(Id,'x,A_B')=2"_s,
+                                 u"z9unit.Order & 1"_s,
+                                 u"Id=\"a_b\" OR `Order`='2'"_s,
+                                 u"Id IN (SELECT MAX(Id) FROM z9unit)"_s};
+    const auto rows = [&] {
+        QStringList found;
+        for (const QString &condition : conditions) {
+            const auto answer = edb().query(u"SELECT `Order` FROM z9unit FORCE INDEX (PRIMARY) WHERE "_s +
+                                            condition + u" ORDER BY Id"_s);
+            found << condition + u':';
+            for (int row = 0; answer && row < answer->rowCount(); ++row)
+                found.last() += answer->text(row, 0);
+        }
+        return found;
+    };
+    const QStringList expected = rows();
+    goOffline();
+    EXPECT_EQ(rows(), expected);
+}
+
+TEST_F(OfflineTest, KeepsChangesWithTheirMessages) {
+    goOffline();
+    const auto change = [](const QString &id, int order) {
+        Units unit;
+        unit.Id = id;
+        unit.Order = order;
+        return VarnekCom::SendChange(u"New Unit "_s + id, record::replacement(unit));
+    };
+    const auto orderOf = [](const QString &id) {
+        const EdbRows rows({.table = u"Unit"_s, .where = u"Id="_s + sqlText(id)});
+        return rows ? rows.integer("Order") : -1;
+    };
+    const auto waiting = [] {
+        int messages = 0;
+        for (const QString &packet : VarnekCom::ListPackets())
+            messages += VarnekCom::ReadPacketHeader(packet)->messages;
+        return messages;
+    };
+    EXPECT_TRUE(change(u"box"_s, 90));
+    EXPECT_EQ(orderOf(u"BOX"_s), 90);
+    EXPECT_FALSE(runInTransaction([&] {
+        EXPECT_TRUE(change(u"box"_s, 91) && change(u"crate"_s, 92));
+        EXPECT_EQ(orderOf(u"crate"_s), 92) << "a transaction sees its rows";
+        return false;
+    }));
+    EXPECT_EQ(orderOf(u"box"_s), 90);
+    EXPECT_EQ(orderOf(u"crate"_s), -1);
+    EXPECT_EQ(waiting(), 1);
+    EXPECT_TRUE(runInTransaction([&] {
+        return change(u"crate"_s, 92) &&
+               VarnekCom::SendChange(u"Del Unit"_s, ChangeRecord::remove(u"Unit"_s).where(u"Id"_s, u"box"_s));
+    }));
+    EXPECT_EQ(orderOf(u"box"_s), -1);
+    EXPECT_EQ(orderOf(u"crate"_s), 92);
+    EXPECT_EQ(waiting(), 3);
+    EXPECT_EQ(database().run(u"SELECT COUNT(*) FROM z9unit WHERE Id IN ('box','crate')"_s), u"0\n"_s);
+
+    // The next start finds no server.
+    edb().TerminateWin();
+    edb().setBolOnlyOffline(false);
+    SetCurrentDevice({});
+    program().device.KI = false;
+    Devi::DevicesUpdate();
+    EXPECT_TRUE(program().device.KI);
+    EXPECT_EQ(orderOf(u"crate"_s), 92);
+}
