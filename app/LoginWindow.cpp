@@ -8,6 +8,7 @@
 #include "app/modMain_records.h"
 #include "app/screens.h"
 #include "core/common/VarnekUtiCommon.h"
+#include "core/db/EDB.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/ServerOptions.h"
 #include "core/localstore/VarnecPDB.h"
@@ -41,7 +42,10 @@ LoginWindow::LoginWindow(const QString &name) : Window(name) {
 void LoginWindow::connectControls() {
     connect(this, &ui::Widget::keyPressed, this, &LoginWindow::keyDown);
     connect(this, &ui::Widget::keyReleased, this, [this] { m_heldKey = 0; });
-    connect(this, &ui::Form::activated, this, [this] { m_heldKey = 0; });
+    connect(this, &ui::Form::activated, this, [this] {
+        m_heldKey = 0;
+        focusFirstEntry();
+    });
     connect(this, &ui::Form::loaded, this, [this] {
         cmdURL->setVisible(!CurrentDevice().Url.isEmpty());
         setCaption(modGUI_Uti::WindowCaption(VarnekLan::TranslateText(u"lblWelcome"_s)));
@@ -96,6 +100,7 @@ void LoginWindow::ShowIt(const LoginOptions &options) {
     lblWelcome->hide();
     showCompany();
     cmdURL->setVisible(!CurrentDevice().Url.isEmpty());
+    graHelp->setVisible(!program().device.HideHelp);
     ShowStatus({});
     prepare();
     enableTimers(true);
@@ -146,7 +151,6 @@ bool LoginWindow::CloseOrQuit(bool byUser) {
 void LoginWindow::ChangeConnection(bool forced) {
     if (m_busy)
         return;
-    const ui::WaitCursor wait(this);
     const ScopedValue busy(m_busy, true);
     modGUI_Uti::ResetCompany();
     if (modGUI_Uti::SetServerAndForceUpdate({.extraText = m_updateNeeded, .skipServerPrompts = forced}))
@@ -203,19 +207,40 @@ void LoginWindow::LoginPerson(const QString &badgePerson) {
     }
 }
 
-bool LoginWindow::locateCompany(const QString &company) {
+bool LoginWindow::locateCompany(const QString &company, bool force) {
     bool forceToUpdate = false;
     return modGUI_Uti::LocateCompanyServer({.company = company,
+                                            .force = force,
                                             .appWasJustUpdated = m_options.appWasJustUpdated,
                                             .updateServer = m_options.updateServer,
                                             .showStatus = [this](const QString &text) { ShowStatus(text); }},
                                            forceToUpdate);
 }
 
-// As it is stored now: it may have changed a moment ago.
-static QString fieldOf(const QString &person, const QString &field) {
-    return VarnecPDB::LookupFieldValue(u"Pers"_s, u"Id="_s + person, field, true);
+namespace {
+
+// What decides whether a person may log in. Somebody who is not there has none of it.
+struct Access {
+    QString roles;
+    QString expire;
+    QString password; // digest
+};
+
+// As it is stored now, because it may have changed a moment ago. Nothing when the server doesn't answer.
+std::optional<Access> readAccess(const QString &person) {
+    if (program().device.KI) {
+        const auto field = [&](const QString &name) {
+            return VarnecPDB::LookupFieldValue(u"Pers"_s, u"Id="_s + person, name, true);
+        };
+        return Access{field(u"Roles"_s), field(u"Expire"_s), field(u"Pass"_s)};
+    }
+    const auto rows = edb().query(u"SELECT Roles,Expire,Pass FROM z9pers WHERE Id=?"_s, {person});
+    if (!rows)
+        return {};
+    return rows->rowCount() == 0 ? Access() : Access{rows->text(0, 0), rows->text(0, 1), rows->text(0, 2)};
 }
+
+} // namespace
 
 void LoginWindow::tryToLogIn(const QString &badgePerson) {
     const auto refuse = [this](const QString &key) { ShowStatus(VarnekLan::TranslateText(key)); };
@@ -230,14 +255,19 @@ void LoginWindow::tryToLogIn(const QString &badgePerson) {
     if (!isApproval() && !locateCompany(txtCompany->text()))
         return;
     ShowStatus(u"Connected to "_s + modGUI_Uti::mainServer().host + u". Validating user"_s);
-    const QString expire = fieldOf(person, u"Expire"_s);
-    if (!expire.isEmpty() && expire < VarnekUtiCommon::GetNowStamp())
+    std::optional<Access> access = readAccess(person);
+    // The server went away since the company was opened: look for it again, or for the recovery server.
+    if (!access && locateCompany(txtCompany->text(), true))
+        access = readAccess(person);
+    if (!access)
+        return;
+    if (!access->expire.isEmpty() && access->expire < VarnekUtiCommon::GetNowStamp())
         return refuse(u"9"_s);
     // A badge needs neither roles nor a password.
     if (badgePerson.isEmpty()) {
-        if (fieldOf(person, u"Roles"_s) == "0"_L1)
+        if (access->roles == "0"_L1)
             return refuse(u"8"_s);
-        if (CSHA256::SHA256(txtPassword->text()) != fieldOf(person, u"Pass"_s))
+        if (CSHA256::SHA256(txtPassword->text()) != access->password)
             return WrongPassword(person);
     }
     m_wrongPasswords = 0;

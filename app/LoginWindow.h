@@ -53,7 +53,7 @@ protected:
     virtual void enableTimers(bool on);
 
     void LoginPerson(const QString &badgePerson);
-    bool locateCompany(const QString &company);
+    bool locateCompany(const QString &company, bool force = false);
     bool CloseOrQuit(bool byUser); // True: the window stays loaded
     void ChangeConnection(bool forced);
     void changeOrUpdate() { ChangeConnection(m_options.forceToUpdateApp); }

@@ -35,7 +35,6 @@ frmConfWhoAmI0::frmConfWhoAmI0() : LoginWindow(u"frmConfWhoAmI0"_s) {
 
     connect(this, &ui::Form::loaded, this, [this] {
         lblVersion->setCaption(u"tarsk Z9\r\nv"_s + modCommon::GetBuildText());
-        cmdRegister->setVisible(graHelp->visible());
         m_picture = frmSplash::background(size());
         modGUI_Uti::ApplyFormColors(this, 0); // like the picture, at night too
         markDefaultButton();
@@ -55,6 +54,7 @@ void frmConfWhoAmI0::paintEvent(QPaintEvent *) {
 
 void frmConfWhoAmI0::prepare() {
     txtUser->setText({});
+    cmdRegister->setVisible(graHelp->visible());
     chkRememberMe->setVisible(program().options.AllowSSO != 0);
 }
 

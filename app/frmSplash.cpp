@@ -146,6 +146,14 @@ QList<frmSplash::Credit> frmSplash::credits() {
     return all;
 }
 
+QIcon frmSplash::programIcon() {
+    QPixmap picture(64, 64);
+    picture.fill(Qt::transparent);
+    QPainter painter(&picture);
+    fonts::drawIcon(painter, picture.rect(), IC_Plant, accent);
+    return picture;
+}
+
 // A pale hall behind the texts, with the sign of the program at the top left.
 QPixmap frmSplash::background(const QSize &size) {
     QPixmap picture(size);

@@ -154,7 +154,7 @@ ui::TreeNode *AddTreeNode(ui::Tree *tree, const QString &parentKey, const QStrin
 void addTreeImages(ui::ImageList *images) {
     static const QString kinds = u"SRTCAQ"_s;
     for (const int role : {int(modCommon::GREEN), int(modCommon::RED), int(modCommon::YELLOW),
-                           int(modCommon::GREY_MID), int(modCommon::ORANGE)}) {
+                           int(modCommon::GREY_MID), int(modCommon::LIGHT_ORANGE)}) {
         const QColor colour = ui::toQColor(modCommon::GetThemeColor(program().device.Theme, role));
         const QString letter = ColourIndexLetter(role);
         if (images->numberOf(u'A' + letter) != 0)

@@ -138,6 +138,7 @@ void start(const QStringList &arguments, int &step) {
     step = 490;
     // "R": it has just logged off who left the terminal, and must not let them in again by itself.
     askWhoItIs(login, !GetSwitch(arguments, u"R"_s, ignored));
+    QApplication::setWindowIcon(frmSplash::programIcon());
     step = 530;
     the<frmSplash>().unload();
     step = 540;
@@ -233,6 +234,7 @@ void connectParts() {
             },
         .closeMessage = [] { the<frmMessage>().MessageClose(); },
         .waitCursor = [](bool on) { ui::setWaitCursor(nullptr, on); },
+        .refreshScreens = &RefreshOpenTimeForms,
         .exitSoon = [](bool launchUpdater) { the<frmMain>().exitSoon(launchUpdater); },
         .reopenPort = [] { the<frmMain>().link().PortCommOpen(); },
         .renamePort = [](const QString &) { the<frmMain>().link().PortCommOpen(); },

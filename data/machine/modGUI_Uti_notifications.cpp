@@ -20,7 +20,7 @@ constexpr RoleLetter roleLetters[] = {{modCommon::GREEN, 'G'},
                                       {modCommon::RED, 'R'},
                                       {modCommon::YELLOW, 'Y'},
                                       {modCommon::GREY_MID, 'E'},
-                                      {modCommon::ORANGE, 'O'}};
+                                      {modCommon::LIGHT_ORANGE, 'O'}};
 
 int themeColour(int role) {
     return modCommon::GetThemeColor(program().device.Theme, role);

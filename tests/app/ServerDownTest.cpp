@@ -49,6 +49,19 @@ TEST_F(ServerDownTest, SaysWhyThereIsNoCompany) {
     EXPECT_EQ(program().company.CurrentCompanyId + program().company.CurrentDBIP, QString());
 }
 
+// The server went away while the log-in window was open.
+TEST_F(ServerDownTest, TellsWhoWantsToLogIn) {
+    program().company.CurrentCompanyId = u"0000000001"_s;
+    program().company.CurrentCompanyName = u"Test plant"_s;
+    modGUI_Uti::ShowWhoAmIForm({});
+    LoginWindow &window = *modGUI_Uti::loginWindow();
+    hand::control<ui::TextBox>(window, u"txtUser"_s).setText(u"ANA"_s);
+    hand::key(hand::control(window, u"txtPassword"_s), Qt::Key_Return);
+    const QString status = hand::control<ui::Label>(window, u"lblResult"_s).caption();
+    EXPECT_TRUE(status.startsWith(u"Company name not found in server ")) << status.toStdString();
+    window.hide();
+}
+
 TEST_F(ServerDownTest, GoesOnWithTheRecoveryServer) {
     const ScratchDatabase second(TestServer::shared(), directory());
     const int recoveryPort = TestServer::shared().port();
