@@ -11,7 +11,6 @@
 #include "core/db/EDB.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/ServerOptions.h"
-#include "core/localstore/VarnecPDB.h"
 #include "core/system/CSHA256.h"
 #include "core/system/ProgramState.h"
 #include "core/system/RunTimeError.h"
@@ -228,12 +227,6 @@ struct Access {
 
 // As it is stored now, because it may have changed a moment ago. Nothing when the server doesn't answer.
 std::optional<Access> readAccess(const QString &person) {
-    if (program().device.KI) {
-        const auto field = [&](const QString &name) {
-            return VarnecPDB::LookupFieldValue(u"Pers"_s, u"Id="_s + person, name, true);
-        };
-        return Access{field(u"Roles"_s), field(u"Expire"_s), field(u"Pass"_s)};
-    }
     const auto rows = edb().query(u"SELECT Roles,Expire,Pass FROM z9pers WHERE Id=?"_s, {person});
     if (!rows)
         return {};
