@@ -50,6 +50,13 @@ void prepareFolder() {
         paths::setClientFolder(paths::programFolder());
 }
 
+// Until a company is open; a first log-in needs the keypad, too.
+void useDefaultSettings() {
+    Devi device;
+    device.SetDefaults();
+    SetCurrentDevice(device);
+}
+
 void startRestarter() {
     const QString restarter = paths::programFolder() + u"/Z9Restart"_s;
     if (QFileInfo::exists(restarter))
@@ -103,6 +110,7 @@ void start(const QStringList &arguments, int &step) {
     the<frmSplash>().ShowSplash();
     step = 20;
     program().company.WebServerUrl = u"http://"_s + program().account.host;
+    useDefaultSettings();
     step = 30;
     prepareFolder();
     step = 120;
@@ -115,6 +123,8 @@ void start(const QStringList &arguments, int &step) {
     step = 140;
     showStatus(u"Marking as alive"_s);
     CheckPendingUpdate(false);
+    if (modGUI_Uti::isQuitting())
+        return;
     step = 240;
     showStatus(u"Checking integrity of options database"_s);
     modDatabases::CheckOptions(false);

@@ -37,6 +37,8 @@ TEST_F(StartTest, EndsInTheFirstFieldOfTheLogIn) {
     EXPECT_EQ(option(u"MainDBPort"_s).toInt(), program().account.port);
     EXPECT_EQ(program().language.CurrentLanguage, u"en"_s);
     EXPECT_EQ(QApplication::overrideCursor(), nullptr);
+    hand::click(*focused());
+    EXPECT_TRUE(modGUI_Uti::VisibleFormNames().contains(u"frmEnterNumber"_s)) << "there may be no keyboard";
 
     // The second start keeps what was set, and finds the company that was open last.
     VarnecPDB::PdbSetValue(u"Opt0"_s, u"LanguageDefault"_s, u"de"_s);
@@ -51,6 +53,22 @@ TEST_F(StartTest, EndsInTheFirstFieldOfTheLogIn) {
     EXPECT_EQ(program().device.Theme, 2);
     ASSERT_TRUE(focused());
     EXPECT_EQ(focused()->name(), u"txtUser"_s);
+}
+
+TEST_F(StartTest, TakesTheOptionsThatCameWithTheProgramOnce) {
+    const QString options = u"/PDBS/Z9Opt0.pdb"_s;
+    const QTemporaryDir installed;
+    modDatabases::CheckOptions(false);
+    VarnecPDB::PdbSetValue(u"Opt0"_s, u"MainDBIP"_s, u"plant.example"_s);
+    ASSERT_TRUE(QDir(installed.path()).mkdir(u"PDBS"_s));
+    ASSERT_TRUE(QFile::rename(paths::clientFolder() + options, installed.path() + options));
+    paths::setProgramFolder(installed.path());
+    EXPECT_FALSE(modMain::InitialPDBsCopy()) << "without texts";
+    VarnecPDB::PdbSetValue(u"Opt0"_s, u"MainDBPort"_s, u"12345"_s);
+    modMain::InitialPDBsCopy();
+    paths::setProgramFolder({});
+    EXPECT_EQ(option(u"MainDBIP"_s), u"plant.example"_s);
+    EXPECT_EQ(option(u"MainDBPort"_s), u"12345"_s);
 }
 
 // Who left the terminal was logged off: the account it runs under must not let them in again.
