@@ -48,13 +48,13 @@ void LoginWindow::connectControls() {
     connect(this, &ui::Form::loaded, this, [this] {
         cmdURL->setVisible(!CurrentDevice().Url.isEmpty());
         setCaption(modGUI_Uti::WindowCaption(VarnekLan::TranslateText(u"lblWelcome"_s)));
-        markDefaultButton();
     });
     for (TarskButton *icon : {graDatabase, graTransmitt})
         connect(icon, &TarskButton::clicked, this, [this] { ChangeConnection(false); });
     connect(lblResult, &ui::Widget::clicked, this, &LoginWindow::changeOrUpdate);
     connect(cmdURL, &TarskButton::clicked, this,
             [this] { modMain::ShowRecordLinks(u"Devi"_s, program().device.CurrentDeviceId, cmdURL); });
+    cmdLogin->setDefault(true);
     lblResult->setCursor(Qt::WhatsThisCursor);
     offerKeypad(txtCompany, u"lblCompany"_s);
     offerKeypad(txtPassword, u"lblPassword"_s);
@@ -66,10 +66,6 @@ void LoginWindow::offerKeypad(ui::TextBox *box, const QString &key) {
         modGUI_Uti::ShowInputKeyboard(
             box, {.fieldName = VarnekLan::TranslateText(key), .passwordChar = box->passwordChar()});
     });
-}
-
-void LoginWindow::markDefaultButton() {
-    cmdLogin->setStrokeColor(ui::fromQColor(ui::look().accent));
 }
 
 void LoginWindow::enableTimers(bool on) {

@@ -62,7 +62,6 @@ protected:
     // Touching the box offers what this terminal has for typing.
     void offerKeypad(ui::TextBox *box, const QString &key);
     void showCompany();
-    void markDefaultButton(); // what Enter presses
 
     ui::TextBox *txtCompany = nullptr;
     ui::TextBox *txtPassword = nullptr;

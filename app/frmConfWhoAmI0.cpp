@@ -37,7 +37,6 @@ frmConfWhoAmI0::frmConfWhoAmI0() : LoginWindow(u"frmConfWhoAmI0"_s) {
         lblVersion->setCaption(u"tarsk Z9\r\nv"_s + modCommon::GetBuildText());
         m_picture = frmSplash::background(size());
         modGUI_Uti::ApplyFormColors(this, 0); // like the picture, at night too
-        markDefaultButton();
         modGUI_Uti::CenterOnForm(this);
     });
     connect(cmdLogin, &TarskButton::clicked, this, &frmConfWhoAmI0::pressedEnter);

@@ -1,5 +1,12 @@
 #include "app/modGUI_Uti_records.h"
+#include "app/frmEnterNumber.h"
+#include "app/modGUI_Uti_login.h"
+#include "core/common/VarnekUtiCommon.h"
+#include "core/lang/VarnekLan.h"
+#include "data/people/Pers.h"
 #include "data/record/Regi.h"
+
+using namespace Qt::StringLiterals;
 
 namespace modGUI_Uti {
 
@@ -11,6 +18,23 @@ void ShowLevelBadge(TarskButton *badge, const QString &link) {
     if (hasBadge)
         badge->setIcon(icons.value(entry.Level));
     badge->setVisible(hasBadge);
+}
+
+void RegisterAlertComment(const QString &machine, const QString &subject, const QString &prompt, int level) {
+    frmEnterNumber &keypad = the<frmEnterNumber>();
+    QString comment;
+    // A keypad that is open for something else answers at once with nothing.
+    while (comment.isEmpty() && !keypad.visible() && !isQuitting())
+        comment = keypad.InputForm({.prompt = prompt, .mandatory = true}).text;
+    Regi entry;
+    entry.Level = quint8(level);
+    entry.DateTime = VarnekUtiCommon::GetNowStamp();
+    entry.Id_Mach = machine;
+    entry.Subject = subject + u": "_s + comment;
+    entry.Destination = CurrentPerson().SPCGetResp();
+    QString error;
+    if (!entry.Insert(nullptr, &error))
+        VarnekLan::ShowMessage(u"79"_s, error);
 }
 
 } // namespace modGUI_Uti

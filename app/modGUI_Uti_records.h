@@ -8,4 +8,8 @@ namespace modGUI_Uti {
 // link is the record's table code and id.
 void ShowLevelBadge(TarskButton *badge, const QString &link);
 
+// An alert of the quality control needs a word from the operator: asks until there is one and sends it,
+// behind the subject, to who answers for it.
+void RegisterAlertComment(const QString &machine, const QString &subject, const QString &prompt, int level);
+
 } // namespace modGUI_Uti

@@ -260,7 +260,8 @@ const QFont &TarskButton::captionFont() {
         return m_captionFont;
     const QRect box = captionBox();
     const auto fit = m_fontResize ? captionfit::fittingSize : captionfit::readableSize;
-    const double wanted = isStacked() ? fontSize() * 0.87 : fontSize();
+    // Below an icon a smaller size does, as long as it can be read.
+    const double wanted = isStacked() ? std::max(fontSize() * 0.87, std::min(fontSize(), 9.0)) : fontSize();
     const double size = fit(m_caption, fontName(), wanted, fontWeight(), box.width(), box.height());
     return m_captionFont = fonts::font(fontName(), size, fontWeight());
 }
@@ -365,7 +366,7 @@ void TarskButton::paintEvent(QPaintEvent *) {
     painter.setRenderHint(QPainter::Antialiasing);
     const QColor fill = face();
     const bool focused = (hasFocus() || m_isDefault) && m_clickable && enabled();
-    painter.setPen(focused ? QPen(ui::look().accent, 2) : QPen(ui::toQColor(m_strokeColor), 1));
+    painter.setPen(focused ? QPen(ui::accentOn(fill), 2) : QPen(ui::toQColor(m_strokeColor), 1));
     painter.setBrush(fill);
     const double inset = focused ? 1 : 0.5;
     const double radius = std::min(CornerRadius, height() / 4.0);

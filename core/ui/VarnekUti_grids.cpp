@@ -132,9 +132,7 @@ bool comesBefore(const NewRow &row, const QString &other) {
 
 void SetupGridHeaderRow(ui::FlexGrid *grid, const QString &columns, const QString &captions) {
     SetupGridColumns(grid, columns, captions);
-    const int back = modCommon::GetThemeColor(program().device.Theme, 22);
-    for (int column = 0; column < grid->cols(); ++column)
-        grid->setCellColors(0, column, back, grid->foreColorFixed());
+    grid->setBackColorFixed(modCommon::GetThemeColor(program().device.Theme, 22));
 }
 
 void SetupGridColumns(ui::FlexGrid *grid, const QString &columns, const QString &captions, int sharedFirst,
@@ -213,13 +211,15 @@ void FillGridFromRowsWithProgress(ui::Form *form, const QStringList &rows, ui::F
         Progress progress;
         const ui::RedrawOff quiet(*grid);
         form->setEnabled(false);
+        const auto enableAgain = qScopeGuard([&] {
+            if (window)
+                window->setEnabled(true);
+        });
         for (qsizetype first = 0; target && first < count; first += rowsAtOnce) {
             target->addItems(rows.sliced(first, std::min<qsizetype>(rowsAtOnce, count - first)));
             progress.show(double(first) / double(count));
             QCoreApplication::processEvents();
         }
-        if (window)
-            window->setEnabled(true);
     }
     if (!window || !target)
         return;

@@ -23,51 +23,29 @@ struct Paint {
 };
 
 constexpr Paint paints[] = {
-    {"lbl"_L1, "ForeColor", 27, 27},
-    {"cal"_L1, "DayBarBackColor", 22, 13},
-    {"cal"_L1, "HourScaleBackColor", 22, 13},
-    {"cal"_L1, "TitleBackColor", 22, 13},
-    {"cal"_L1, "TitleForeColor", 9, 0},
-    {"cal"_L1, "DayBarForeColor", 9, 0},
-    {"cal"_L1, "HourScaleForeColor", 9, 0},
-    {"gra"_L1, "BackColor", 10, 12},
-    {"gra"_L1, "StrokeColor", 11, 9},
-    {"sha"_L1, "BackColor", 28, 28},
-    {"rbu"_L1, "BackColor", 0, 13},
-    {"rbu"_L1, "ForeColor", 27, 27},
-    {"cmd"_L1, "BackColor", 10, 12},
-    {"cmd"_L1, "StrokeColor", 11, 9},
-    {"cmd"_L1, "ForeColor", 9, 0},
-    {"chk"_L1, "ForeColor", 9, 0},
-    {"chk"_L1, "BackColor", 0, 21},
-    {"cmb"_L1, "ForeColor", 9, 0},
-    {"cmb"_L1, "BackColor", 0, 21},
-    {"txt"_L1, "ForeColor", 9, 0},
-    {"txt"_L1, "BackColor", 0, 21},
-    {"dtp"_L1, "ForeColor", 9, 0},
-    {"dtp"_L1, "BackColor", 0, 21},
-    {"lst"_L1, "ForeColor", 9, 0},
-    {"lst"_L1, "BackColor", 0, 21},
-    {"grt"_L1, "BackColor", 22, 22},
-    {"grt"_L1, "ForeColor", 9, 0},
-    {"grd"_L1, "BackColor", 0, 13},
-    {"grd"_L1, "GridColor", 26, 26},
-    {"grd"_L1, "ForeColor", 9, 0},
-    {"msh"_L1, "BackColor", 23, 23},
-    {"msh"_L1, "BackColorFixed", 22, 22},
-    {"msh"_L1, "ForeColorFixed", 24, 24},
-    {"msh"_L1, "BackColorBkg", 25, 25},
-    {"msh"_L1, "GridColor", 26, 26},
-    {"msh"_L1, "GridColorFixed", 9, 9},
-    {"msh"_L1, "ForeColor", 9, 0},
-    {"pic"_L1, "BackColor", 21, 21},
-    {"scr"_L1, "BackColor", 28, 28},
-    {"scr"_L1, "ForeColor", 9, 0},
-    {"afd"_L1, "TitleBackColor", 11, 22},
-    {"afd"_L1, "TitleForeColor", 9, 0},
-    {"afd"_L1, "MonthBackColor", 0, 12},
-    {"afd"_L1, "TrailingForeColor", 11, 20},
-    {"afd"_L1, "ForeColor", 9, 0},
+    {"lbl"_L1, "StrokeColor", 11, 9},        {"lbl"_L1, "ForeColor", 27, 27},
+    {"cal"_L1, "DayBarBackColor", 22, 13},   {"cal"_L1, "HourScaleBackColor", 22, 13},
+    {"cal"_L1, "TitleBackColor", 22, 13},    {"cal"_L1, "TitleForeColor", 9, 0},
+    {"cal"_L1, "DayBarForeColor", 9, 0},     {"cal"_L1, "HourScaleForeColor", 9, 0},
+    {"gra"_L1, "BackColor", 10, 12},         {"gra"_L1, "StrokeColor", 11, 9},
+    {"sha"_L1, "BackColor", 28, 28},         {"rbu"_L1, "BackColor", 0, 13},
+    {"rbu"_L1, "ForeColor", 27, 27},         {"cmd"_L1, "BackColor", 10, 12},
+    {"cmd"_L1, "StrokeColor", 11, 9},        {"cmd"_L1, "ForeColor", 9, 0},
+    {"chk"_L1, "ForeColor", 9, 0},           {"chk"_L1, "BackColor", 0, 21},
+    {"cmb"_L1, "ForeColor", 9, 0},           {"cmb"_L1, "BackColor", 0, 21},
+    {"txt"_L1, "ForeColor", 9, 0},           {"txt"_L1, "BackColor", 0, 21},
+    {"dtp"_L1, "ForeColor", 9, 0},           {"dtp"_L1, "BackColor", 0, 21},
+    {"lst"_L1, "ForeColor", 9, 0},           {"lst"_L1, "BackColor", 0, 21},
+    {"grt"_L1, "BackColor", 22, 22},         {"grt"_L1, "ForeColor", 9, 0},
+    {"grd"_L1, "BackColor", 0, 13},          {"grd"_L1, "GridColor", 26, 26},
+    {"grd"_L1, "ForeColor", 9, 0},           {"msh"_L1, "BackColor", 23, 23},
+    {"msh"_L1, "BackColorFixed", 22, 22},    {"msh"_L1, "ForeColorFixed", 24, 24},
+    {"msh"_L1, "BackColorBkg", 25, 25},      {"msh"_L1, "GridColor", 26, 26},
+    {"msh"_L1, "GridColorFixed", 9, 9},      {"msh"_L1, "ForeColor", 9, 0},
+    {"pic"_L1, "BackColor", 21, 21},         {"scr"_L1, "BackColor", 28, 28},
+    {"scr"_L1, "ForeColor", 9, 0},           {"afd"_L1, "TitleBackColor", 11, 22},
+    {"afd"_L1, "TitleForeColor", 9, 0},      {"afd"_L1, "MonthBackColor", 0, 12},
+    {"afd"_L1, "TrailingForeColor", 11, 20}, {"afd"_L1, "ForeColor", 9, 0},
 };
 
 // The light schemes are 0, 1 and, with pastel colours, 4.
@@ -129,8 +107,10 @@ void ChangeTheme(int scheme) {
     program().device.Theme = scheme;
     const auto forms = ui::forms();
     for (ui::Form *form : forms) {
-        if (!alwaysByDay.contains(form->name()))
-            ApplyFormColors(form, scheme);
+        if (alwaysByDay.contains(form->name()))
+            continue;
+        ApplyFormColors(form, scheme);
+        UpdateStatusIcons(form); // a new face makes them black or white
     }
 }
 

@@ -31,7 +31,7 @@ bool keepsDesignedSize() {
     return sizeSetting() == AsDesigned || sizeSetting() == AsDesignedWithoutBorder;
 }
 
-constexpr double smallestFont = 7.5; // points; below that nobody can read it
+constexpr double smallestFont = 8.25; // points; below that nobody can read it
 
 QRect screenOf(const ui::Form *form) {
     return form->screen()->geometry();

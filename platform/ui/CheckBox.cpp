@@ -26,7 +26,7 @@ void drawCaption(QPainter &painter, const Widget &control, const QString &captio
 }
 
 QPen markPen(const QColor &face, const QColor &ink, bool focused) {
-    return focused ? QPen(look().accent, 2) : QPen(mix(ink, face, 0.45), 1.5);
+    return focused ? QPen(accentOn(face), 2) : QPen(mix(ink, face, 0.45), 1.5);
 }
 
 } // namespace

@@ -53,16 +53,18 @@ void ComboBox::setList(int index, const QString &text) {
 void ComboBox::setListIndex(int index) {
     if (index < -1 || index >= listCount() || index == m_current)
         return;
-    m_current = index;
-    tellChoice();
+    choose(index);
 }
 
-void ComboBox::tellChoice() {
+// The user may also choose the item that is selected already.
+void ComboBox::choose(int index) {
+    const bool isAnother = std::exchange(m_current, index) != index;
     if (m_typed)
         m_typed->setText(list(m_current));
     update();
     const QPointer<ComboBox> alive(this);
-    emit changed();
+    if (isAnother)
+        emit changed();
     if (alive)
         emit clicked();
 }
@@ -140,9 +142,9 @@ void ComboBox::showList() {
         list->setListIndex(m_current);
     }
     const auto take = [this, list] {
-        m_current = list->listIndex();
+        const int index = list->listIndex();
         hideList();
-        tellChoice();
+        choose(index);
     };
     connect(list, &ListBox::picked, this, take);
     connect(list, &ListBox::keyPressed, this, [this, list, take](int &code) {

@@ -60,7 +60,7 @@ protected:
     void wheelEvent(QWheelEvent *event) override;
 
 private:
-    void tellChoice();
+    void choose(int index);
     QRect arrowBox() const;
 
     QStringList m_items;

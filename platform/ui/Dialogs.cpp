@@ -4,7 +4,9 @@
 
 #include <QApplication>
 #include <QFileDialog>
+#include <QGridLayout>
 #include <QInputDialog>
+#include <QLabel>
 #include <QMessageBox>
 #include <QPainter>
 #include <QPushButton>
@@ -60,7 +62,7 @@ QString buttonStyle() {
                QPushButton:pressed { background: %4; }
                QPushButton:default, QPushButton:focus { border: 2px solid %5; })"_s.arg(
         face.name(), look().text.name(), outlineOf(face).name(), mix(face, Qt::black, 0.75).name(),
-        look().accent.name());
+        accentOn(face).name());
 }
 
 // "Pictures|*.bmp;*.jpg" becomes "Pictures (*.bmp *.jpg)".
@@ -97,6 +99,10 @@ int messageBox(const QString &text, int style, const QString &title) {
     box.setIconPixmap(signOf(style));
     box.setStyleSheet(buttonStyle());
     box.setTextFormat(Qt::PlainText);
+    box.layout()->setContentsMargins(24, 24, 24, 24);
+    static_cast<QGridLayout *>(box.layout())->setVerticalSpacing(24);
+    if (auto *label = box.findChild<QLabel *>(u"qt_msgbox_label"_s))
+        label->setAlignment(Qt::AlignLeft | Qt::AlignVCenter);
     QHash<QAbstractButton *, int> answers;
     for (const Button &button : wanted) {
         QPushButton *made = box.addButton(button.caption, button.role);

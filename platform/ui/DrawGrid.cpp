@@ -52,6 +52,7 @@ void DrawGrid::paintEvent(QPaintEvent *event) {
     QPainter painter(this);
     painter.fillRect(event->rect(), backPaint());
     painter.drawPixmap(event->rect(), m_picture, event->rect());
+    paintFrame(painter);
 }
 
 } // namespace ui

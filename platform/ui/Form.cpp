@@ -283,8 +283,20 @@ void setWaitCursor(Form *form, bool on) {
     }
 }
 
+// What stands for the program in frames and task bars.
+static QIcon programIcon() {
+    constexpr int plant = 64;
+    QPixmap picture(128, 128);
+    picture.fill(Qt::transparent);
+    QPainter painter(&picture);
+    fonts::drawIcon(painter, picture.rect(), plant, look().accent);
+    painter.end();
+    return picture;
+}
+
 void startUp() {
     QApplication::setQuitOnLastWindowClosed(false);
+    QApplication::setWindowIcon(programIcon());
     QApplication::setFont(fonts::font(u"Tahoma"_s, 11.25));
     setLook(look());
 }

@@ -483,6 +483,13 @@ void GridBase::paintRow(QPainter &painter, int row, int top) const {
     painter.fillRect(0, top + high - 1, width(), 1, toQColor(m_gridColor));
 }
 
+void GridBase::paintFrame(QPainter &painter) const {
+    painter.setBrush(Qt::NoBrush);
+    painter.setPen(hasFocus() ? QPen(accentOn(backPaint()), 2) : QPen(toQColor(m_gridColor), 1));
+    const int inset = hasFocus() ? 1 : 0;
+    painter.drawRect(rect().adjusted(inset, inset, -1, -1));
+}
+
 void GridBase::paintEvent(QPaintEvent *event) {
     QPainter painter(this);
     int y = headHeight();
@@ -493,6 +500,7 @@ void GridBase::paintEvent(QPaintEvent *event) {
     if (y < height())
         painter.fillRect(0, y, width(), height() - y, palette().color(QPalette::Base));
     paintHead(painter);
+    paintFrame(painter);
 }
 
 } // namespace ui

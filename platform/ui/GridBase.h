@@ -118,6 +118,8 @@ protected:
     virtual bool isRowMarked(int row) const { return row == m_row; }
     virtual void paintHead(QPainter &) const {}
     void paintRow(QPainter &painter, int row, int top) const;
+    // Around the grid; stronger while it has the keyboard.
+    void paintFrame(QPainter &painter) const;
     void paintCellText(QPainter &painter, const QRect &box, const QString &text, Align alignment,
                        const CellStyle &style, const QColor &ink, int weight = QFont::Normal) const;
     // The user has moved to a cell, by pointer (extend: while dragging) or keys.

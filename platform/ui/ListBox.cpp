@@ -248,6 +248,11 @@ void ListBox::paintEvent(QPaintEvent *) {
             fonts::drawGlyph(painter, tick, QChar(marked ? 0xF135 : 0xF131),
                              marked ? contrastTo(face) : forePaint());
             textBox.setLeft(tick.right() + 8);
+            if (row == m_current && hasFocus()) {
+                painter.setPen(QPen(marked ? contrastTo(face) : accentOn(face), 2));
+                painter.setBrush(Qt::NoBrush);
+                painter.drawRect(box.adjusted(2, 2, -2, -2));
+            }
         }
         painter.setFont(font());
         painter.setPen(inkFor(marked ? contrastTo(face) : forePaint(), face));

@@ -155,7 +155,7 @@ void MonthView::paintEvent(QPaintEvent *) {
         const QRectF box = cellBox(cell);
         const bool chosen = day == m_value;
         if (chosen || day == today) {
-            painter.setPen(QPen(look().accent, 2));
+            painter.setPen(QPen(accentOn(backPaint()), 2));
             painter.setBrush(chosen ? QBrush(look().accent) : QBrush());
             painter.drawRoundedRect(box.adjusted(3, 2, -3, -2), 6, 6);
         }

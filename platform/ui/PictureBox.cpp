@@ -67,6 +67,7 @@ void PictureBox::setBackColor(int color) {
         return;
     Widget::setBackColor(color);
     clear();
+    askForPainting();
 }
 
 QPen PictureBox::pen(int color) const {

@@ -55,7 +55,7 @@ public:
     void clipToDrawing();
 
 signals:
-    // The box has appeared or got a new size: what fills it may be drawn again.
+    // The box has appeared or got a new size or back colour: what fills it may be drawn again.
     void painted();
 
 protected:

@@ -47,7 +47,7 @@ QStyle *entryStyle() {
 void drawEntryFrame(QPainter &painter, const QRect &rect, const QColor &face, bool focused) {
     painter.setRenderHint(QPainter::Antialiasing);
     painter.setBrush(face);
-    painter.setPen(focused ? QPen(look().accent, 2) : QPen(outlineOf(face), 1));
+    painter.setPen(focused ? QPen(accentOn(face), 2) : QPen(outlineOf(face), 1));
     const double inset = focused ? 1 : 0.5;
     painter.drawRoundedRect(QRectF(rect).adjusted(inset, inset, -inset, -inset), 4, 4);
 }

@@ -126,7 +126,7 @@ void TimePicker::paintEvent(QPaintEvent *) {
         if (height() < 90)
             digits.setRight(laterBox(part).left());
         painter.setFont(font());
-        painter.setPen(hasFocus() && part == m_active ? look().accent : ink);
+        painter.setPen(hasFocus() && part == m_active ? accentOn(backPaint()) : ink);
         painter.drawText(digits, Qt::AlignCenter, u"%1"_s.arg(partValue(part), 2, 10, QChar(u'0')));
         if (part > 0) {
             painter.setPen(ink);

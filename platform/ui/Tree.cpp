@@ -59,6 +59,12 @@ Tree::Tree(QWidget *parent) : Widget(parent), m_bar(Qt::Vertical, this) {
     connect(&m_bar, &QScrollBar::valueChanged, this, qOverload<>(&QWidget::update));
     connect(this, &Widget::mousePressed, this, [this](int, int, double x, double y) {
         m_pressedAt = {x, y};
+        m_topAtPress = m_bar.value();
+        m_dragging = false;
+    });
+    connect(this, &Widget::mouseMoved, this, [this](int button, int, double, double y) {
+        if (button & LeftButton)
+            drag(y);
     });
 }
 
@@ -198,6 +204,14 @@ TreeNode *Tree::nodeAt(double, double y) const {
 }
 
 // Input
+
+void Tree::drag(double y) {
+    constexpr int play = 12; // no finger keeps quite still
+    const double way = m_pressedAt.y() - y;
+    m_dragging = m_dragging || std::abs(way) >= play;
+    if (m_dragging)
+        m_bar.setValue(m_topAtPress + int(way / rowHeight()));
+}
 
 void Tree::press() {
     if (m_dragging)

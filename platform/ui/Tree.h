@@ -106,6 +106,7 @@ private:
     void structureChanged();
     void updateBar();
     void show(TreeNode *node);
+    void drag(double y);
     void toggle(TreeNode *node);
     void choose(TreeNode *node);
     void check(TreeNode *node);

@@ -69,6 +69,13 @@ const Look &look() {
     return currentLook();
 }
 
+QColor accentOn(const QColor &face) {
+    constexpr double clear = 80;
+    const QColor &accent = look().accent;
+    const bool isClear = std::abs(luminance(accent) - luminance(face)) >= clear;
+    return isClear ? accent : mix(accent, contrastTo(face), 0.5);
+}
+
 void setLook(const Look &look) {
     currentLook() = look;
     QPalette palette = QApplication::palette();

@@ -35,6 +35,8 @@ TEST_F(GridsTest, ColumnsFollowTheSpecification) {
     EXPECT_EQ(grid.colWidth(2), 0);
     EXPECT_EQ(grid.colAlignment(0), 7);
     EXPECT_EQ(grid.cellText(0, 1), u"Scrap"_s);
+    grid.setBackColorFixed(0x606060);
+    EXPECT_EQ(grid.cellBackColor(), 0x606060) << "the captions follow a new colour scheme";
 
     SetupGridColumns(&grid, u"1AL,1AL,1AL,1AL,1AL"_s, u"A,B,C"_s, 1, 3);
     EXPECT_EQ(grid.rowText(0), u"A\tB\tB\tB\tC"_s);

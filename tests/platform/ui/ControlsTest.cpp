@@ -163,8 +163,9 @@ TEST(ComboBox, RaisesClickedForChoicesByCodeAndByHand) {
     ui::Form form(u"frmTest"_s);
     auto *combo = make<ui::ComboBox>(form, u"cmbArea"_s, {0, 0, 200, 44});
     form.showModeless();
-    int clicks = 0;
+    int clicks = 0, changes = 0;
     QObject::connect(combo, &ui::ComboBox::clicked, [&] { ++clicks; });
+    QObject::connect(combo, &ui::ComboBox::changed, [&] { ++changes; });
     for (const auto &item : {u"Choose"_s, u"A1"_s, u"A2"_s})
         combo->addItem(item);
     EXPECT_EQ(combo->listIndex(), -1);
@@ -175,10 +176,12 @@ TEST(ComboBox, RaisesClickedForChoicesByCodeAndByHand) {
     hand::choose(*combo, u"A2"_s);
     EXPECT_EQ(combo->text(), u"A2"_s);
     EXPECT_FALSE(combo->openList());
-    EXPECT_EQ(clicks, 2);
+    hand::choose(*combo, u"A2"_s);
+    EXPECT_EQ(clicks, 3);
+    EXPECT_EQ(changes, 2) << "the same choice again is no change";
     combo->clear();
     EXPECT_EQ(combo->listIndex(), -1);
-    EXPECT_EQ(clicks, 2);
+    EXPECT_EQ(clicks, 3);
 }
 
 TEST(ListBox, KeepsSelectedEntriesApartFromTheCurrentOne) {
@@ -240,6 +243,16 @@ TEST(PictureBox, KeepsWhatWasDrawn) {
     EXPECT_FALSE(box.mask().contains(QPoint(30, 30)));
     box.clear();
     EXPECT_EQ(box.pixel(15, 15), 0xFFFFFF);
+}
+
+TEST(PictureBox, IsPaintedAgainInAnotherColourScheme) {
+    ui::PictureBox box;
+    int painted = 0;
+    QObject::connect(&box, &ui::PictureBox::painted, [&] { ++painted; });
+    box.show();
+    EXPECT_TRUE(hand::waitUntil([&] { return painted == 1; }));
+    box.setBackColor(0x606060);
+    EXPECT_TRUE(hand::waitUntil([&] { return painted == 2; }));
 }
 
 TEST(Timer, DropsTicksWhileItsHandlerRuns) {

@@ -9,6 +9,7 @@
 
 #include <QFileDialog>
 #include <QPushButton>
+#include <QTest>
 #include <gmock/gmock.h>
 
 using namespace Qt::StringLiterals;
@@ -77,6 +78,20 @@ TEST(Tree, TellsWhatTheUserDoes) {
     EXPECT_TRUE(process->selected()) << "a right press leaves the selection";
     EXPECT_THAT(heard, ElementsAre(u"open A1"_s, u"click M1"_s, u"check A1"_s));
     EXPECT_FALSE(area->checked());
+}
+
+TEST(Tree, AFingerPullsTheNodesAlong) {
+    ui::Tree tree;
+    tree.resize(200, 5 * tree.rowHeight() + 4);
+    for (int number = 0; number < 20; ++number)
+        tree.add(nullptr, ui::Tree::Last, QString::number(number), u"Press"_s);
+    tree.show();
+    QCoreApplication::processEvents();
+    QTest::mousePress(&tree, Qt::LeftButton, {}, {100, 4 * tree.rowHeight()});
+    QTest::mouseMove(&tree, {100, 5});
+    QTest::mouseRelease(&tree, Qt::LeftButton, {}, {100, 5});
+    EXPECT_EQ(tree.nodeAt(100, 5), tree.item(u"3"_s));
+    EXPECT_EQ(tree.selectedItem(), nullptr) << "and chooses none";
 }
 
 TEST(ImageList, OverlaysABadgeOnce) {
