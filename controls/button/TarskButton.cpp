@@ -372,7 +372,8 @@ void TarskButton::paintEvent(QPaintEvent *) {
     const double radius = std::min(CornerRadius, height() / 4.0);
     painter.drawRoundedRect(QRectF(rect()).adjusted(inset, inset, -inset, -inset), radius, radius);
 
-    const QColor ink = enabled() ? forePaint() : ui::mix(forePaint(), fill, FadedInk);
+    const QColor clear = ui::clearOn(forePaint(), fill); // a state's colour may be near that of the face
+    const QColor ink = enabled() ? clear : ui::mix(clear, fill, FadedInk);
     const QRect box = iconBox();
     if (m_icon != IC_None) {
         const int room = std::min(box.width(), box.height());

@@ -17,6 +17,8 @@ namespace ui {
 
 namespace {
 
+constexpr int SignSize = 48;
+
 ButtonTexts &buttonTexts() {
     static ButtonTexts texts;
     return texts;
@@ -42,11 +44,10 @@ QPixmap signOf(int style) {
                           {QuestionIcon, 0xF2D7, look().accent},
                           {ExclamationIcon, 0xF026, QColor(232, 126, 4)},
                           {InformationIcon, 0xF2FC, look().accent}};
-    constexpr int Size = 48;
     for (const Sign &sign : signs) {
         if (sign.style != (style & 0x70))
             continue;
-        QPixmap picture(Size, Size);
+        QPixmap picture(SignSize, SignSize);
         picture.fill(Qt::transparent);
         QPainter painter(&picture);
         fonts::drawGlyph(painter, picture.rect(), QChar(sign.glyph), sign.color);
@@ -101,8 +102,10 @@ int messageBox(const QString &text, int style, const QString &title) {
     box.setTextFormat(Qt::PlainText);
     box.layout()->setContentsMargins(24, 24, 24, 24);
     static_cast<QGridLayout *>(box.layout())->setVerticalSpacing(24);
-    if (auto *label = box.findChild<QLabel *>(u"qt_msgbox_label"_s))
+    if (auto *label = box.findChild<QLabel *>(u"qt_msgbox_label"_s)) {
         label->setAlignment(Qt::AlignLeft | Qt::AlignVCenter);
+        label->setMinimumHeight(SignSize);
+    }
     QHash<QAbstractButton *, int> answers;
     for (const Button &button : wanted) {
         QPushButton *made = box.addButton(button.caption, button.role);

@@ -12,7 +12,6 @@ namespace ui {
 namespace {
 
 constexpr int CellMargin = 6;
-constexpr int MarkSize = 10;
 
 } // namespace
 
@@ -436,7 +435,8 @@ void GridBase::paintCellText(QPainter &painter, const QRect &box, const QString 
     }
     QRect inner = box.adjusted(CellMargin, 0, -CellMargin, 0);
     if (style.mark != CellStyle::Unset) {
-        const QRect square(inner.left(), box.center().y() - MarkSize / 2 + 1, MarkSize, MarkSize);
+        const int size = box.height() * 4 / 9;
+        const QRect square(inner.left(), box.center().y() - size / 2 + 1, size, size);
         painter.setRenderHint(QPainter::Antialiasing);
         painter.setPen(Qt::NoPen);
         painter.setBrush(toQColor(style.mark));

@@ -26,6 +26,8 @@ Qt::Alignment qtAlignment(int alignment) {
                                      : Qt::AlignLeft;
 }
 
+constexpr int CursorWidth = 2;
+
 // Passwords show as small dots: the usual ones are as large as letters.
 class EntryStyle : public QProxyStyle {
 public:
@@ -34,6 +36,9 @@ public:
                   QStyleHintReturn *data) const override {
         return hint == SH_LineEdit_PasswordCharacter ? 0x2022
                                                      : QProxyStyle::styleHint(hint, option, widget, data);
+    }
+    int pixelMetric(PixelMetric metric, const QStyleOption *option, const QWidget *widget) const override {
+        return metric == PM_TextCursorWidth ? CursorWidth : QProxyStyle::pixelMetric(metric, option, widget);
     }
 };
 
@@ -76,6 +81,7 @@ void TextBox::makeLines() {
     m_lines->setFrameStyle(QFrame::NoFrame);
     m_lines->setContextMenuPolicy(Qt::NoContextMenu);
     m_lines->setTabChangesFocus(true);
+    m_lines->setCursorWidth(CursorWidth);
     m_lines->document()->setDocumentMargin(0);
     m_lines->setVerticalScrollBar(new SlimBar(Qt::Vertical));
     m_lines->setHorizontalScrollBar(new SlimBar(Qt::Horizontal));

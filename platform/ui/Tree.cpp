@@ -47,7 +47,7 @@ void TreeNode::setChecked(bool on) {
 }
 
 void TreeNode::ensureVisible() {
-    m_tree->show(this);
+    m_tree->reveal(this);
 }
 
 // Contents
@@ -186,7 +186,7 @@ void Tree::updateBar() {
     update();
 }
 
-void Tree::show(TreeNode *node) {
+void Tree::reveal(TreeNode *node) {
     for (TreeNode *above = node->m_parent; above; above = above->m_parent)
         above->m_expanded = true;
     m_shownIsCurrent = false;
@@ -257,7 +257,7 @@ void Tree::keyPressEvent(QKeyEvent *event) {
     const int at = found == rows.end() ? -1 : int(found - rows.begin());
     const auto moveTo = [&](int row) {
         TreeNode *node = rows[size_t(std::clamp(row, 0, int(rows.size()) - 1))].node;
-        show(node);
+        reveal(node);
         choose(node);
     };
     switch (event->key()) {

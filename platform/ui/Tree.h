@@ -105,7 +105,7 @@ private:
     const std::vector<Shown> &shown() const;
     void structureChanged();
     void updateBar();
-    void show(TreeNode *node);
+    void reveal(TreeNode *node);
     void drag(double y);
     void toggle(TreeNode *node);
     void choose(TreeNode *node);

@@ -69,11 +69,14 @@ const Look &look() {
     return currentLook();
 }
 
-QColor accentOn(const QColor &face) {
+QColor clearOn(const QColor &color, const QColor &face) {
     constexpr double clear = 80;
-    const QColor &accent = look().accent;
-    const bool isClear = std::abs(luminance(accent) - luminance(face)) >= clear;
-    return isClear ? accent : mix(accent, contrastTo(face), 0.5);
+    const bool isClear = std::abs(luminance(color) - luminance(face)) >= clear;
+    return isClear ? color : mix(color, contrastTo(face), 0.6);
+}
+
+QColor accentOn(const QColor &face) {
+    return clearOn(look().accent, face);
 }
 
 void setLook(const Look &look) {

@@ -33,7 +33,8 @@ struct Look {
 };
 
 const Look &look();
-// The accent for lines and texts on this face: lighter or darker where it would hardly be seen.
+// A colour for lines and signs on this face: lighter or darker where it would hardly be seen.
+QColor clearOn(const QColor &color, const QColor &face);
 QColor accentOn(const QColor &face);
 // Takes the new colours into use and repaints every window.
 void setLook(const Look &look);

@@ -65,6 +65,30 @@ TEST_F(FormsTest, PaintsByPrefixAndKeepsStateColours) {
     EXPECT_EQ(m_form.backColor(), role(4, 0));
 }
 
+// Counts how often a window is painted.
+class PaintCounter : public QObject {
+public:
+    int paints = 0;
+    bool eventFilter(QObject *, QEvent *event) override {
+        paints += event->type() == QEvent::Paint;
+        return false;
+    }
+};
+
+TEST_F(FormsTest, ANewSchemeIsPaintedAtOnce) {
+    m_form.showModeless();
+    QCoreApplication::processEvents();
+    PaintCounter form, panel;
+    m_form.installEventFilter(&form);
+    picPanel->installEventFilter(&panel);
+    modGUI_Uti::ChangeTheme(2);
+    EXPECT_EQ(form.paints, 0) << "not while half of the controls have the old colours";
+    EXPECT_TRUE(hand::waitUntil([&] { return form.paints > 0; }));
+    QCoreApplication::processEvents();
+    EXPECT_EQ(form.paints, 1);
+    EXPECT_EQ(panel.paints, 1);
+}
+
 TEST_F(FormsTest, ContrastFollowsTheEye) {
     EXPECT_EQ(modGUI_Uti::ColorLuminance(0xFFFFFF), 255);
     EXPECT_EQ(modGUI_Uti::ColorLuminance(0x00FF00), 182);
