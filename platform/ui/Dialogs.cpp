@@ -101,7 +101,7 @@ int messageBox(const QString &text, int style, const QString &title) {
     box.setStyleSheet(buttonStyle());
     box.setTextFormat(Qt::PlainText);
     box.layout()->setContentsMargins(24, 24, 24, 24);
-    static_cast<QGridLayout *>(box.layout())->setVerticalSpacing(24);
+    static_cast<QGridLayout *>(box.layout())->setVerticalSpacing(12);
     if (auto *label = box.findChild<QLabel *>(u"qt_msgbox_label"_s)) {
         label->setAlignment(Qt::AlignLeft | Qt::AlignVCenter);
         label->setMinimumHeight(SignSize);

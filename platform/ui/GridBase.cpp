@@ -438,9 +438,9 @@ void GridBase::paintCellText(QPainter &painter, const QRect &box, const QString 
         const int size = box.height() * 4 / 9;
         const QRect square(inner.left(), box.center().y() - size / 2 + 1, size, size);
         painter.setRenderHint(QPainter::Antialiasing);
-        painter.setPen(Qt::NoPen);
+        painter.setPen(mix(toQColor(style.mark), ink, 0.65)); // pale marks stand out, too
         painter.setBrush(toQColor(style.mark));
-        painter.drawRoundedRect(square, 2, 2);
+        painter.drawRoundedRect(QRectF(square).adjusted(0.5, 0.5, -0.5, -0.5), 2, 2);
         painter.setRenderHint(QPainter::Antialiasing, false);
         inner.setLeft(square.right() + CellMargin);
     }

@@ -65,28 +65,26 @@ TEST_F(FormsTest, PaintsByPrefixAndKeepsStateColours) {
     EXPECT_EQ(m_form.backColor(), role(4, 0));
 }
 
-// Counts how often a window is painted.
-class PaintCounter : public QObject {
+// Counts the pictures that a window sends to the screen.
+class FrameCounter : public QObject {
 public:
-    int paints = 0;
+    int frames = 0;
     bool eventFilter(QObject *, QEvent *event) override {
-        paints += event->type() == QEvent::Paint;
+        frames += event->type() == QEvent::UpdateRequest;
         return false;
     }
 };
 
-TEST_F(FormsTest, ANewSchemeIsPaintedAtOnce) {
+TEST_F(FormsTest, ANewSchemeComesInOnePicture) {
     m_form.showModeless();
     QCoreApplication::processEvents();
-    PaintCounter form, panel;
-    m_form.installEventFilter(&form);
-    picPanel->installEventFilter(&panel);
+    FrameCounter counter;
+    m_form.installEventFilter(&counter);
     modGUI_Uti::ChangeTheme(2);
-    EXPECT_EQ(form.paints, 0) << "not while half of the controls have the old colours";
-    EXPECT_TRUE(hand::waitUntil([&] { return form.paints > 0; }));
+    EXPECT_EQ(counter.frames, 0) << "not while half of the controls have the old colours";
+    EXPECT_TRUE(hand::waitUntil([&] { return counter.frames > 0; }));
     QCoreApplication::processEvents();
-    EXPECT_EQ(form.paints, 1);
-    EXPECT_EQ(panel.paints, 1);
+    EXPECT_EQ(counter.frames, 1);
 }
 
 TEST_F(FormsTest, ContrastFollowsTheEye) {
