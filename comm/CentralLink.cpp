@@ -254,8 +254,10 @@ void CentralLink::tick() {
 // One request at a time: copies that break meanwhile may not be in its answer.
 void CentralLink::completeCopies() {
     LinkState &link = program().link;
-    if (!link.FullUpdateRequested && std::exchange(link.copiesAreIncomplete, false))
-        link.FullUpdateRequested = modMain::RequestOfflineUpdate();
+    if (link.FullUpdateRequested || link.incompleteCopies.isEmpty())
+        return;
+    link.FullUpdateRequested = modMain::RequestOfflineUpdate();
+    link.incompleteCopies.clear();
 }
 
 void CentralLink::joinSession() {

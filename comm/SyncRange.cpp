@@ -1,6 +1,7 @@
 #include "comm/SyncRange.h"
 
 #include "core/common/VarnekUtiCommon.h"
+#include "core/localstore/modDatabases.h"
 
 using namespace Qt::StringLiterals;
 
@@ -45,4 +46,20 @@ QString SyncRange::lastIncluded() const {
     if (m_to.size() != stampLength)
         return m_to;
     return VarnekUtiCommon::DateToStamp(VarnekUtiCommon::StampToDate(m_to).addSecs(-1));
+}
+
+ChangeRecord SyncRange::record(const QStringList &columns,
+                               const std::function<QString(int column)> &textOf) const {
+    const QStringList keys = modDatabases::LocalKeys(m_table);
+    ChangeRecord change = ChangeRecord::insertOrReplace(m_table);
+    for (int column = 0; column < int(columns.size()); ++column) {
+        if (keys.contains(columns[column], Qt::CaseInsensitive))
+            change.key(textOf(column));
+        else
+            change.value(textOf(column));
+    }
+    const qsizetype id = columns.indexOf(u"Id"_s);
+    if (id >= 0)
+        change.where(u"Id"_s, textOf(int(id)));
+    return change;
 }

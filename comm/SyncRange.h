@@ -2,6 +2,8 @@
 #pragma once
 #include "core/common/ChangeRecord.h"
 
+#include <functional>
+
 class SyncRange {
 public:
     // Stamps or day stamps; without a start the period holds everything.
@@ -15,6 +17,8 @@ public:
 
     // Makes room at the receiver for what is going to be sent, and for no more.
     ChangeRecord clearing(bool clearWhole) const;
+    // Puts a record in place there, also when the receiver has it already.
+    ChangeRecord record(const QStringList &columns, const std::function<QString(int column)> &textOf) const;
 
 private:
     bool isPlainStamp() const { return m_key == QStringLiteral("DateTime"); }

@@ -1,17 +1,11 @@
 #include "comm/modMain_sync.h"
 
 #include "comm/SyncRange.h"
-#include "comm/VarnekBuff.h"
 #include "comm/VarnekCom.h"
-#include "core/common/Regional.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/common/modCommon.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
-#include "core/localstore/modDatabases.h"
-#include "core/system/ProgramState.h"
-#include "core/system/ProgramVersion.h"
-#include "core/system/RunTimeError.h"
 
 using namespace Qt::StringLiterals;
 
@@ -61,19 +55,6 @@ const QStringList &groups() {
     return tables;
 }
 
-ChangeRecord recordOf(const QString &table, const RecordFile &file, const QStringList &keys) {
-    ChangeRecord change = ChangeRecord::insertOrReplace(table);
-    for (int column = 0; column < int(file.columns().size()); ++column) {
-        if (keys.contains(file.columns()[size_t(column)].name, Qt::CaseInsensitive))
-            change.key(file.text(column));
-        else
-            change.value(file.text(column));
-    }
-    if (file.columnIndex(u"Id") >= 0)
-        change.where(u"Id"_s, file.text(u"Id"));
-    return change;
-}
-
 // One run of sending: where to, and how far it is.
 class Transfer {
 public:
@@ -90,11 +71,13 @@ public:
             changes << change.text();
             return change.isValid() && changes.last().size() <= longestChange;
         };
-        const QStringList keys = modDatabases::LocalKeys(table);
+        QStringList columns;
+        for (const RecordFile::Column &column : file.columns())
+            columns << column.name;
         bool good = add(range.clearing(clearWhole));
         for (file.first(); good && !file.atEnd(); file.next()) {
             if (range.contains(file.text(range.key())))
-                good = add(recordOf(table, file, keys));
+                good = add(range.record(columns, [&file](int column) { return file.text(column); }));
         }
         for (qsizetype first = 0; good && first < changes.size(); first += messagesAtOnce) {
             const QStringList part = changes.mid(first, messagesAtOnce);
@@ -174,39 +157,6 @@ QString synchronize(const QString &destination, int group, const QString &from, 
     return anyMissing ? u"NotPossibleOpenLocalDataBase"_s : QString();
 }
 
-QString joined(const QList<int> &sums) {
-    QStringList texts;
-    for (const int sum : sums)
-        texts << QString::number(sum);
-    return texts.join(u';');
-}
-
-// The sums of several tables, added slot by slot.
-QList<int> addedChecksums(const QString &tables, const QStringList &stamps) {
-    QList<int> sums(stamps.size() - 1, 0);
-    for (const QString &table : tables.split(u' ')) {
-        const QList<int> more = VarnecPDB::TableChecksums(table, stamps);
-        for (qsizetype slot = 0; slot < sums.size(); ++slot)
-            sums[slot] = VarnekUtiCommon::AddWrapped(sums[slot], more[slot]);
-    }
-    return sums;
-}
-
-// The borders of the time slots that the recorded data are summed up by.
-QStringList slotStamps(const QString &from) {
-    const int days = VarnecPDB::PdbGetValue(u"Opti"_s, u"UpdMax"_s, u"1"_s).toInt();
-    const int minutes = VarnecPDB::PdbGetValue(u"Opti"_s, u"DivMin"_s, u"480"_s).toInt();
-    if (minutes <= 0)
-        throw RunTimeError(RunTimeError::DivisionByZero, u"Division by zero"_s);
-    QDateTime border = VarnekUtiCommon::StampToDate(from);
-    QStringList stamps{VarnekUtiCommon::DateToStamp(border)};
-    for (qint64 left = qint64(days) * 1440 / minutes; left > 0; --left) {
-        border = border.addSecs(qint64(minutes) * 60);
-        stamps << VarnekUtiCommon::DateToStamp(border);
-    }
-    return stamps;
-}
-
 } // namespace
 
 QStringList SynchronizedTables(int group) {
@@ -226,55 +176,6 @@ void SynchronizeTables(const QString &destination, int group, const QString &fro
     const QString error = synchronize(destination, group, from, to, noNotices, askChecksums, clearWhole);
     if (!error.isEmpty())
         VarnekLan::ShowMessage(u"79"_s, VarnekLan::TranslateText(error));
-}
-
-QString GetSyncChecksums(const QString &from, const QString &to) {
-    static const QStringList configuration = {u"Devi"_s,
-                                              u"Mach"_s,
-                                              u"Mach Line"_s,
-                                              u"GrLi Pers"_s,
-                                              u"Team"_s,
-                                              u"TePe Shif"_s,
-                                              u"Prod"_s,
-                                              u"ProF PrPr TiUs"_s,
-                                              u"TiEx MaPr"_s,
-                                              u"MTP1"_s,
-                                              u"MTP2 Unit"_s,
-                                              u"Calc"_s,
-                                              u"Peri"_s,
-                                              u"CAut"_s,
-                                              u"CAuE CAuF CAuP Even"_s,
-                                              u"Meas"_s,
-                                              u"PrPg Sour SPCi Comb"_s,
-                                              u"ComV Rout"_s};
-    static const QStringList recorded = {u"TSTU"_s,      u"TSPR TSIO PrFi"_s, u"Regi"_s, u"Rost"_s,
-                                         u"Sche Ctrl"_s, u"CtFi"_s,           u"SPCD"_s};
-    VarnekBuff::PrepareBuffer();
-    const QStringList stamps = slotStamps(from);
-    QStringList fields{program().person.Id, programversion::version.toString()};
-    int total = 0;
-    const auto add = [&](const QString &tables, const QStringList &borders) {
-        const QList<int> sums = addedChecksums(tables, borders);
-        fields << joined(sums);
-        for (const int sum : tables == u"Devi" ? QList<int>() : sums)
-            total = VarnekUtiCommon::AddWrapped(total, sum);
-    };
-    for (const QString &tables : configuration)
-        add(tables, {from, to});
-    for (const QString &tables : recorded)
-        add(tables, stamps);
-    fields << QString::number(total);
-    return fields.join(u'|');
-}
-
-bool RequestOfflineUpdate() {
-    if (!program().device.KI)
-        return false;
-    const QDateTime now = Regional::SafeNow();
-    const QString from = VarnekUtiCommon::DateToStamp(now.addDays(-program().options.UpdMax));
-    const QString to = VarnekUtiCommon::DateToStamp(now);
-    return VarnekCom::SendMessage(
-        to, u"CENTRAL"_s, QStringList{u"[UM]"_s, from, to, GetSyncChecksums(from, to)}.join(u'|'), {});
 }
 
 } // namespace modMain

@@ -21,9 +21,30 @@ extern std::function<void(int sent, int total)> synchronisationProgress;
 
 int CountRecordsInRange(const QString &table, RecordFile &file, const QString &from, const QString &to);
 
-// What the central station compares its own tables with: one sum a group of configuration tables, and one a
-// time slot for recorded data. Throws when the options make no slots.
+// Sums of shared tables, by which the central station finds out what a terminal lacks
+// (modMain_checksums.cpp).
+
+// Recorded data are summed up by time slots.
+struct SumSlots {
+    int days = 0; // from the beginning on
+    int minutes = 0;
+};
+struct SumField {
+    QStringList tables;
+    QList<int> sums;
+    QString text() const;
+};
+// The sums of one table, one for each pair of neighbouring stamps.
+using TableSums = std::function<QList<int>(const QString &table, const QStringList &stamps)>;
+// In the order of the terminal's reply. Throws when there can't be slots of that length.
+QList<SumField> SyncSums(const QString &from, const QString &to, const SumSlots &wanted,
+                         const TableSums &sumsOf);
+
+// What the central station compares its own tables with: the person, the version, the sums and their total.
 QString GetSyncChecksums(const QString &from, const QString &to);
+// The message that asks the central station for what differs; it sends everything when the sums are too long
+// for a message.
+QString UpdateRequest(const QString &from, const QString &to);
 // Asks the central station for what a terminal with local copies lacks of the last days. False elsewhere.
 bool RequestOfflineUpdate();
 

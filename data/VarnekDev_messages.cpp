@@ -78,12 +78,6 @@ bool sendToCentral(const QString &content) {
     return VarnekCom::SendDirectMessage(VarnekUtiCommon::GetNowStamp(), u"CENTRAL"_s, content);
 }
 
-QString withChecksums(const QString &code, const Received &received) {
-    const QString from = received.text(1);
-    const QString to = received.text(2);
-    return QStringList{code, from, to, modMain::GetSyncChecksums(from, to)}.join(u'|');
-}
-
 // --- Synchronisation
 
 // The central station wants this terminal to ask for its data.
@@ -94,7 +88,7 @@ bool requestUpdate(const Received &received) {
     const WaitCursor wait;
     if (!link.UpdateReported && program().device.KI)
         showMessage(u"SyncOffLine"_s, 0);
-    return sendToCentral(withChecksums(u"[UM]"_s, received));
+    return sendToCentral(modMain::UpdateRequest(received.text(1), received.text(2)));
 }
 
 bool beginReceiving(const Received &received) {
@@ -162,7 +156,9 @@ bool sendTables(const Received &received) {
 
 bool sendChecksums(const Received &received) {
     const WaitCursor wait;
-    sendToCentral(withChecksums(u"[ST]"_s, received));
+    const QString from = received.text(1);
+    const QString to = received.text(2);
+    sendToCentral(QStringList{u"[ST]"_s, from, to, modMain::GetSyncChecksums(from, to)}.join(u'|'));
     return true;
 }
 

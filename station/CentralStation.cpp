@@ -203,7 +203,7 @@ void CentralStation::keepForTerminals(const TerminalMessage &message) {
     for (const Terminal &terminal : m_terminals) {
         const bool isNamed = names(message.destinations, terminal.id);
         if (terminal.id != message.sender && (isNamed || (forEverybody && terminal.hasCopies)))
-            TerminalQueue::add(terminal.id, message);
+            TerminalQueue::add(terminal.id, {message});
     }
 }
 

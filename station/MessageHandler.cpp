@@ -38,6 +38,7 @@ const QHash<QString, MessageHandler::Handler> &MessageHandler::handlers() {
         {u"[TL]"_s, &MessageHandler::alertPerson},
         {u"[SW]"_s, &MessageHandler::sendTables},
         {u"[UM]"_s, &MessageHandler::updateCopies},
+        {u"[ST]"_s, &MessageHandler::noteCopies},
     };
     return all;
 }
@@ -94,10 +95,15 @@ void MessageHandler::sendTables(const Call &call) {
     TableFeed::send(terminals, {call[1].toInt(), call[2], call[3], call[6] == u"1"_s});
 }
 
-// From, to, and sums of what the terminal has. It gets everything anew: that is always right.
+// From, to, person, version, a sum for each group of tables, their total
 void MessageHandler::updateCopies(const Call &call) {
-    constexpr int everything = 0;
-    TableFeed::send({call.message.sender}, {everything, call[0], call[1], true});
+    constexpr qsizetype firstSum = 4;
+    TableFeed::update(call.message.sender, call[0], call[1], call.arguments.mid(firstSum));
+}
+
+void MessageHandler::noteCopies(const Call &call) {
+    constexpr qsizetype version = 3;
+    m_status.noteCopies(call.message.sender, call[0], call[1], call.arguments.mid(version));
 }
 
 // --- Machines

@@ -35,6 +35,7 @@ private:
     void alertPerson(const Call &call);
     void sendTables(const Call &call);
     void updateCopies(const Call &call);
+    void noteCopies(const Call &call);
     void nothing(const Call &) {}
 
     CentralStation &m_central;

@@ -1,9 +1,9 @@
 #include "station/StationStatus.h"
 
 #include "core/common/VarnekUtiCommon.h"
-#include "core/db/EDB.h"
 #include "platform/clock.h"
 #include "platform/identity.h"
+#include "station/database.h"
 
 #include <QCoreApplication>
 
@@ -68,4 +68,21 @@ void StationStatus::noteProgram(const QString &terminal, const QString &text) {
 
 void StationStatus::notePerson(const QString &terminal, const QString &person) {
     setColumn(u"Id_Pers"_s, terminal, person);
+}
+
+void StationStatus::noteCopies(const QString &terminal, const QString &from, const QString &to,
+                               const QStringList &sums) {
+    setColumn(u"StLast"_s, terminal, VarnekUtiCommon::GetNowStamp());
+    setColumn(u"StSince"_s, terminal, from);
+    setColumn(u"StTo"_s, terminal, to);
+    // The console's list has a row for each kind of record, and adds up the cells of a row.
+    static constexpr int rowsOfSums[] = {1,  3,  4,  5,  6,  7,  8,  9,  10, 11, 12, 13, 14,
+                                         15, 16, 17, 18, 18, 18, 19, 20, 21, 21, 22, 23, 24};
+    database::execute(u"DELETE FROM z9stdb WHERE Id_Devi=?"_s, {terminal});
+    int cell = 0;
+    for (qsizetype place = 0; place < std::min<qsizetype>(sums.size(), std::size(rowsOfSums)); ++place) {
+        for (const QString &sum : sums[place].split(u';'))
+            database::execute(u"INSERT INTO z9stdb (Id_Devi,Row,Col,Val) VALUES (?,?,?,?)"_s,
+                              {terminal, rowsOfSums[place], ++cell, sum.toInt()});
+    }
 }

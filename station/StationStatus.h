@@ -1,6 +1,6 @@
 // The station and its terminals in the list of running programs (table Stat), which the console shows.
 #pragma once
-#include <QString>
+#include <QStringList>
 
 class StationStatus {
 public:
@@ -13,6 +13,8 @@ public:
     void connectionChanged(const QString &terminal, int port, bool isConnected);
     void noteProgram(const QString &terminal, const QString &text);
     void notePerson(const QString &terminal, const QString &person);
+    // What a terminal holds of the shared tables: version and sums in the order of its reply.
+    void noteCopies(const QString &terminal, const QString &from, const QString &to, const QStringList &sums);
 
 private:
     qint64 m_renewed = 0; // tick count

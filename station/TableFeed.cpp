@@ -3,7 +3,10 @@
 #include "comm/SyncRange.h"
 #include "comm/modMain_sync.h"
 #include "core/common/modCommon.h"
+#include "core/db/keyRange.h"
+#include "core/localstore/TableSum.h"
 #include "core/localstore/modDatabases.h"
+#include "station/Settings.h"
 #include "station/TerminalQueue.h"
 #include "station/database.h"
 
@@ -11,58 +14,99 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-ChangeRecord recordOf(const QString &table, const odbc::ResultSet &rows, int row, const QStringList &keys) {
-    ChangeRecord change = ChangeRecord::insertOrReplace(table);
-    for (int column = 0; column < rows.columnCount(); ++column) {
-        if (keys.contains(rows.columnName(column), Qt::CaseInsensitive))
-            change.key(rows.text(row, column));
-        else
-            change.value(rows.text(row, column));
+// Records are found machine by machine: the server would search all that was ever recorded for a time alone.
+QString periodOf(const QString &key, const QString &from, const QString &to) {
+    if (key != u"MachDate") {
+        const QString time = key == u"DateTime" ? key : u"RIGHT(%1,14)"_s.arg(key);
+        return time + u">="_s + sqlText(from) + u" AND "_s + time + u'<' + sqlText(to);
     }
-    if (const int id = rows.columnIndex(u"Id"); id >= 0)
-        change.where(u"Id"_s, rows.text(row, id));
-    return change;
+    QStringList parts{machineRange({}, from, to)}; // an order may have no machine yet
+    for (EdbRows machines({.table = u"Mach"_s, .fields = u"Id"_s}); machines; machines.next())
+        parts << machineRange(machines.text("Id"), from, to);
+    return u'(' + parts.join(u") OR ("_s) + u')';
+}
+
+std::shared_ptr<const odbc::ResultSet> readRows(const QString &table, const SyncRange &range,
+                                                const QString &from, const QString &to) {
+    const QString period =
+        range.isWholeTable() || from.isEmpty() ? u"TRUE"_s : periodOf(range.key(), from, to);
+    const auto rows = edb().query(u"SELECT * FROM %1 WHERE %2 AND (%3)"_s.arg(
+        sqlTable(table), modDatabases::CopiedRows(table), period));
+    if (!rows)
+        throw RunTimeError(edb().GetLastError(0), table);
+    return rows;
 }
 
 // What clears the copy, and the records.
 QStringList changesOf(const QString &table, const TableFeed::Request &request) {
     const SyncRange range(table, request.from, request.to);
-    const bool isPart = !range.isWholeTable() && !request.from.isEmpty();
-    const QString period =
-        isPart ? u" WHERE RIGHT(%1,14)>=? AND RIGHT(%1,14)<?"_s.arg(range.key()) : QString();
-    const auto rows = edb().query(u"SELECT * FROM "_s + sqlTable(table) + period,
-                                  isPart ? QVariantList{request.from, request.to} : QVariantList());
-    if (!rows)
-        throw RunTimeError(edb().GetLastError(0), table);
+    const auto rows = readRows(table, range, request.from, request.to);
+    QStringList columns;
+    for (int column = 0; column < rows->columnCount(); ++column)
+        columns << rows->columnName(column);
     QStringList changes{range.clearing(request.deleteFirst).text()};
-    const QStringList keys = modDatabases::LocalKeys(table);
     for (int row = 0; row < rows->rowCount(); ++row)
-        changes << recordOf(table, *rows, row, keys).text();
+        changes << range.record(columns, [&](int column) { return rows->text(row, column); }).text();
     changes.removeAll(QString()); // a key that no message can carry
     return changes;
+}
+
+void sendTables(const QStringList &terminals, const QStringList &tables, const TableFeed::Request &request) {
+    QStringList changes;
+    for (const QString &table : tables)
+        changes << changesOf(table, request);
+    const QString total = QString::number(changes.size());
+    const bool hasConfiguration = std::any_of(tables.begin(), tables.end(), modCommon::IsLocalCopyTable);
+    QList<VarnekCom::Message> messages;
+    const auto add = [&, stamp = VarnekUtiCommon::GetNowStamp()](const QString &content,
+                                                                 const QString &change = {}) {
+        messages.append({stamp, u"CENTRAL"_s, content, change});
+    };
+    add(QStringList{u"[SE]"_s, total, QString::number(request.group), request.from, request.to,
+                    request.deleteFirst ? u"1"_s : u"0"_s, u"0"_s}
+            .join(u'|'));
+    for (const QString &change : std::as_const(changes))
+        add(u"[SM]"_s, change);
+    if (tables.contains(u"Devi"_s))
+        add(u"[UD]"_s);
+    add(u"[SN]|%1|%2"_s.arg(total, hasConfiguration ? u"R"_s : QString()));
+    for (const QString &terminal : terminals)
+        TerminalQueue::add(terminal, messages);
+}
+
+QList<int> sumsOf(const QString &table, const QStringList &stamps) {
+    const QString from = stamps.first(), to = stamps.last();
+    const auto rows = readRows(table, SyncRange(table, from, to), from, to);
+    TableSum sum(table, modDatabases::LocalColumns(table), stamps);
+    for (int row = 0; row < rows->rowCount(); ++row)
+        sum.add([&](int column) { return rows->text(row, column); });
+    return sum.sums();
 }
 
 } // namespace
 
 void TableFeed::send(const QStringList &terminals, const Request &request) {
-    const QStringList tables = modMain::SynchronizedTables(request.group);
-    QStringList changes;
-    for (const QString &table : tables)
-        changes << changesOf(table, request);
-    const QString stamp = VarnekUtiCommon::GetNowStamp();
-    const QString total = QString::number(changes.size());
-    const bool hasConfiguration = std::any_of(tables.begin(), tables.end(), modCommon::IsLocalCopyTable);
-    for (const QString &terminal : terminals) {
-        const auto add = [&](const QString &content, const QString &change = {}) {
-            TerminalQueue::add(terminal, {stamp, u"CENTRAL"_s, content, change});
-        };
-        add(QStringList{u"[SE]"_s, total, QString::number(request.group), request.from, request.to,
-                        request.deleteFirst ? u"1"_s : u"0"_s, u"0"_s}
-                .join(u'|'));
-        for (const QString &change : changes)
-            add(u"[SM]"_s, change);
-        if (tables.contains(u"Devi"_s))
-            add(u"[UD]"_s);
-        add(u"[SN]|%1|%2"_s.arg(total, hasConfiguration ? u"R"_s : QString()));
+    sendTables(terminals, modMain::SynchronizedTables(request.group), request);
+}
+
+void TableFeed::update(const QString &terminal, const QString &from, const QString &to,
+                       const QStringList &sums) {
+    constexpr int everything = 0;
+    QStringList tables;
+    if (sums.isEmpty()) {
+        tables = modDatabases::CopiedTables();
+    } else {
+        const modMain::SumSlots wanted{settings().number(u"UpdMax"_s, 1),
+                                       settings().number(u"DivMin"_s, 480)};
+        qsizetype place = 0;
+        for (const modMain::SumField &field : modMain::SyncSums(from, to, wanted, sumsOf)) {
+            if (sums.value(place++) != field.text())
+                tables << field.tables;
+        }
+        tables.removeDuplicates();
     }
+    if (tables.isEmpty())
+        return TerminalQueue::add(terminal,
+                                  {{VarnekUtiCommon::GetNowStamp(), u"CENTRAL"_s, u"[U2]|0"_s, {}}});
+    sendTables({terminal}, tables, {everything, from, to, true});
 }

@@ -4,7 +4,7 @@
 
 namespace TableFeed {
 
-// What to send: an entry of the synchronisation window, and the period for recorded data.
+// What a synchronisation window asks for: one of its entries, and the period for recorded data.
 struct Request {
     int group = 0;
     QString from; // empty: everything
@@ -13,5 +13,9 @@ struct Request {
 };
 // The messages wait for the terminals. Throws when they can't be stored.
 void send(const QStringList &terminals, const Request &request);
+
+// Sends a terminal the tables in which its copies differ from the shared database. The sums are what it says
+// about them; a missing one counts as different.
+void update(const QString &terminal, const QString &from, const QString &to, const QStringList &sums);
 
 } // namespace TableFeed

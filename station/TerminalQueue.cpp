@@ -10,9 +10,18 @@ constexpr int frameHead = 40; // kind, count and destination of a data frame
 
 } // namespace
 
-void TerminalQueue::add(const QString &terminal, const VarnekCom::Message &message) {
-    database::execute(u"INSERT INTO z9sybu (`To`,Id_Msg,Content,DbOper) VALUES (?,?,?,?)"_s,
-                      {terminal, message.id, message.content, message.change});
+void TerminalQueue::add(const QString &terminal, const QList<VarnekCom::Message> &messages) {
+    constexpr qsizetype atOnce = 200;
+    for (qsizetype first = 0; first < messages.size(); first += atOnce) {
+        QStringList rows;
+        QVariantList values;
+        for (const VarnekCom::Message &message : messages.mid(first, atOnce)) {
+            rows << u"(?,?,?,?)"_s;
+            values << terminal << message.id << message.content << message.change;
+        }
+        database::execute(u"INSERT INTO z9sybu (`To`,Id_Msg,Content,DbOper) VALUES "_s + rows.join(u','),
+                          values);
+    }
 }
 
 QSet<QString> TerminalQueue::terminalsWithMessages() {

@@ -11,8 +11,8 @@ public:
     TerminalQueue(QString terminal, Receiver receiver)
         : m_terminal(std::move(terminal)), m_receiver(std::move(receiver)) {}
 
-    // Throws when the message could not be stored.
-    static void add(const QString &terminal, const VarnekCom::Message &message);
+    // Throws when they could not be stored.
+    static void add(const QString &terminal, const QList<VarnekCom::Message> &messages);
     static QSet<QString> terminalsWithMessages();
 
     int messageCount(const QString &packet) override;

@@ -1,7 +1,7 @@
-#include "core/common/Regional.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/common/modCommon.h"
 #include "core/db/EDB.h"
+#include "core/localstore/TableSum.h"
 #include "core/localstore/VarnecPDB.h"
 
 using namespace Qt::StringLiterals;
@@ -38,21 +38,6 @@ std::optional<QString> readCopy(const QString &table, const VarnekUtiCommon::Con
     if (!OpenPdbTable(file, table, true, RecordFile::Read))
         return {};
     return file.find(file.columnIndex(condition.left), condition.right) ? file.text(field) : QString();
-}
-
-int addRecord(int sum, const RecordFile &file) {
-    for (int column = 0; column < int(file.columns().size()); ++column) {
-        const QString &type = file.columns()[size_t(column)].type;
-        QString text = file.text(column);
-        if (type == u"Single" || type == u"Double") {
-            text = QString::number(text.toDouble(), 'f', 2);
-            if (text.startsWith(u"0.") || text.startsWith(u"-0."))
-                text.remove(text.indexOf(u'0'), 1);
-        }
-        for (qsizetype place = 0; place < text.size(); place += 6)
-            sum = VarnekUtiCommon::AddWrapped(sum, text[place].unicode());
-    }
-    return sum;
 }
 
 } // namespace
@@ -110,31 +95,13 @@ int TableChecksum(const QString &table, const QString &from, const QString &to) 
 }
 
 QList<int> TableChecksums(const QString &table, const QStringList &stamps) {
-    QList<int> sums(stamps.size() - 1, 0);
     RecordFile file;
     if (!OpenPdbTable(file, table, false, RecordFile::Read))
-        return sums;
-    // Measured values keep the machine and the stamp in their second key.
-    const bool measured = table.compare("SPCD"_L1, Qt::CaseInsensitive) == 0;
-    const int machineAndStamp = file.columnIndex(measured ? u"Id2" : u"MachDate");
-    const int stamp = machineAndStamp >= 0 ? machineAndStamp : file.columnIndex(u"DateTime");
-    for (file.first(); !file.atEnd(); file.next()) {
-        if (stamp < 0) {
-            sums.first() = addRecord(sums.first(), file);
-            continue;
-        }
-        const QString moment = machineAndStamp >= 0 ? file.text(stamp).right(14) : file.text(stamp);
-        const auto end = std::upper_bound(stamps.begin(), stamps.end(), moment);
-        if (end != stamps.begin() && end != stamps.end()) {
-            int &sum = sums[end - stamps.begin() - 1];
-            sum = addRecord(sum, file);
-        }
-    }
-    if (stamp < 0)
-        sums.fill(sums.first());
-    for (int &sum : sums)
-        sum = std::abs(sum);
-    return sums;
+        return QList<int>(stamps.size() - 1, 0);
+    TableSum sum(table, file.columns(), stamps);
+    for (file.first(); !file.atEnd(); file.next())
+        sum.add([&file](int column) { return file.text(column); });
+    return sum.sums();
 }
 
 } // namespace VarnecPDB

@@ -24,8 +24,13 @@ bool CreateLocalDirectory(const QString &companyId, QString &error);
 
 // "Id String, Order Integer, ..."; empty for an unknown table.
 QString LocalSchema(const QString &table);
+std::vector<RecordFile::Column> LocalColumns(const QString &table);
 // What makes a row the same row.
 QStringList LocalKeys(const QString &table);
+// The tables that terminals with copies have copies of, and the condition of the rows that belong there: the
+// installation's passwords stay with the server.
+QStringList CopiedTables();
+QString CopiedRows(const QString &table);
 // With true fetches the copies that this terminal lacks from the shared database; those that it has stay,
 // since messages keep them up to date. With false removes them all. False when a copy could not be fetched.
 bool KeepCopies(bool keep);

@@ -100,8 +100,8 @@ bool isOlderPart(const QString &table) {
 
 // An older part stays empty: who reads both gets what there is.
 bool fetchCopy(const QString &table) {
-    const auto rows =
-        edb().query(u"SELECT * FROM "_s + sqlTable(table) + (isOlderPart(table) ? u" LIMIT 0"_s : QString()));
+    const auto rows = edb().query(u"SELECT * FROM %1 WHERE %2%3"_s.arg(
+        sqlTable(table), CopiedRows(table), isOlderPart(table) ? u" LIMIT 0"_s : QString()));
     const QString unfinished = table + u"_new"_s;
     RecordFile file;
     bool good = rows && createCopy(file, unfinished, table) && file.begin();
@@ -124,6 +124,13 @@ QString LocalSchema(const QString &table) {
     return tableOf(table).columns.join(u", "_s);
 }
 
+std::vector<RecordFile::Column> LocalColumns(const QString &table) {
+    std::vector<RecordFile::Column> columns;
+    for (const QString &column : tableOf(table).columns)
+        columns.push_back({column.section(u' ', 0, 0), column.section(u' ', 1)});
+    return columns;
+}
+
 QStringList LocalKeys(const QString &table) {
     const QStringList &keys = tableOf(table).keys;
     return keys.isEmpty() ? EDB::DbOrderFields(table).split(u',') : keys;
@@ -133,6 +140,20 @@ QString CopyPath(const QString &table) {
     const QString code = table.mid(qsizetype(sizeof "z9") - 1);
     const auto found = allTables().constFind(code.toLower());
     return VarnecPDB::PdbPath(found == allTables().cend() ? code : found->code);
+}
+
+QStringList CopiedTables() {
+    QStringList codes;
+    for (const Table &table : allTables()) {
+        if (modCommon::IsLocalCopyTable(table.code) || isRecorded(table.code))
+            codes << table.code;
+    }
+    codes.sort();
+    return codes;
+}
+
+QString CopiedRows(const QString &table) {
+    return table == u"Conf" ? u"Var NOT LIKE '%Pass%'"_s : u"TRUE"_s;
 }
 
 bool KeepCopies(bool keep) {
@@ -155,7 +176,7 @@ bool OpenLocalTable(RecordFile &file, const QString &table) {
     const bool isOpen = VarnecPDB::OpenPdbTable(file, table, false, RecordFile::ReadWrite);
     if (isOpen ? hasColumns(file, tableOf(table).columns) : !file.isDamaged())
         return isOpen;
-    program().link.copiesAreIncomplete = true;
+    program().link.incompleteCopies << table;
     return isOpen ? RebuildLocalTable(file, table) : CreateLocalTable(file, table);
 }
 

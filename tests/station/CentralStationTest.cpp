@@ -1,4 +1,10 @@
+#include "comm/modMain_sync.h"
+#include "core/common/VarnekUtiCommon.h"
+#include "core/localstore/VarnecPDB.h"
+#include "core/localstore/modDatabases.h"
+#include "core/system/ProgramState.h"
 #include "tests/station/TerminalWire.h"
+#include "tests/support/LocalFolder.h"
 #include "tests/support/ScratchDatabase.h"
 #include "tests/support/StationProgram.h"
 
@@ -87,7 +93,8 @@ TEST_F(CentralStationTest, PassesChangesOnWithoutDoingThemAgain) {
 
 TEST_F(CentralStationTest, HandsTablesToTerminalsThatWorkOnCopies) {
     database().run(u"INSERT INTO z9unit (Id,`Order`) VALUES ('BOX',2),('PCS',1);"
-                   "INSERT INTO z9tstu (Id,MachDate,Id_TU) VALUES ('A','M120240102080000','PRO'),"
+                   "INSERT INTO z9mach (Id) VALUES ('M1'); INSERT INTO z9tstu (Id,MachDate,Id_TU) VALUES "
+                   "('A','M120240102080000','PRO'),"
                    "('B','M120240103080000','PRO'),('C','M120240104000000','PRO')"_s);
     TerminalWire terminal(station->port(), u"T01"_s);
     constexpr int units = 14, states = 21;
@@ -104,6 +111,41 @@ TEST_F(CentralStationTest, HandsTablesToTerminalsThatWorkOnCopies) {
               "T03\t[SM]\tTSTU/DO//MachDate(RG)20240103|MachDate(RL)20240104\n"
               "T03\t[SM]\tTSTU/IU/B|M120240103080000|PRO||0|||||||/Id=B\n"
               "T03\t[SN]|2|\t\n"_s);
+}
+
+// The terminal tells sums of its copies. One unit has got lost there.
+TEST_F(CentralStationTest, SendsWhatDiffersFromTheCopiesOfATerminal) {
+    station->kill();
+    database().run(u"DELETE FROM z9conf"_s);
+    database().fillWithExamplePlant();
+    database().run(u"DELETE FROM z9conf WHERE Var='Simulation'"_s);
+    station->start();
+    const LocalFolder folder;
+    modDatabases::CheckOptions(true);
+    ASSERT_TRUE(modDatabases::KeepCopies(true));
+    TerminalWire terminal(station->port(), u"T03"_s);
+    const QString to = VarnekUtiCommon::GetNowStamp();
+    const QString from =
+        VarnekUtiCommon::DateToStamp(VarnekUtiCommon::StampToDate(to).addDays(-program().options.UpdMax));
+    const auto answer = [&](const QString &request) {
+        database().run(u"DELETE FROM z9sybu"_s);
+        terminal.direct(VarnekUtiCommon::GetNowStamp(), u"CENTRAL"_s, request);
+        return database().run(u"SELECT DISTINCT SUBSTRING_INDEX(DbOper,'\t',1) FROM z9sybu ORDER BY 1"_s);
+    };
+    EXPECT_EQ(answer(modMain::UpdateRequest(from, to)), u"\n"_s);
+    EXPECT_EQ(database().run(u"SELECT Content FROM z9sybu"_s), u"[U2]|0\n"_s);
+    answer(u"[ST]"_s + modMain::UpdateRequest(from, to).mid(4));
+    EXPECT_EQ(database().run(u"SELECT MIN(Val),StSince,StTo FROM z9stdb JOIN z9stat USING (Id_Devi) "
+                             "WHERE Row=1 AND Id_Devi='T03'"_s),
+              u"202407\t%1\t%2\n"_s.arg(from, to));
+
+    RecordFile units;
+    ASSERT_TRUE(VarnecPDB::OpenPdbTable(units, u"Unit"_s, false, RecordFile::ReadWrite));
+    ASSERT_TRUE(units.first() && units.remove());
+    EXPECT_EQ(answer(modMain::UpdateRequest(from, to)), u"\nMTP2\nUnit\n"_s);
+    // Without sums everything that terminals have copies of.
+    const QStringList all = answer(u"[UM]|%1|%2"_s.arg(from, to)).split(u'\n', Qt::SkipEmptyParts);
+    EXPECT_EQ(all.size(), modDatabases::CopiedTables().size());
 }
 
 // A message that the database refuses now comes again; one that it can never take does not hold up the
