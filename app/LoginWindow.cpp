@@ -47,10 +47,10 @@ void LoginWindow::connectControls() {
     });
     connect(this, &ui::Form::loaded, this, [this] {
         cmdURL->setVisible(!CurrentDevice().Url.isEmpty());
-        setCaption(modGUI_Uti::WindowCaption(VarnekLan::TranslateText(u"lblWelcome"_s)));
     });
     for (TarskButton *icon : {graDatabase, graTransmitt})
         connect(icon, &TarskButton::clicked, this, [this] { ChangeConnection(false); });
+    connect(graHelp, &TarskButton::clicked, this, [this] { modMain::ShowHelp(graHelp->tag()); });
     connect(lblResult, &ui::Widget::clicked, this, &LoginWindow::changeOrUpdate);
     connect(cmdURL, &TarskButton::clicked, this,
             [this] { modMain::ShowRecordLinks(u"Devi"_s, program().device.CurrentDeviceId, cmdURL); });
@@ -91,7 +91,9 @@ void LoginWindow::ShowIt(const LoginOptions &options) {
         options.updateServer.isEmpty() ? m_options.updateServer : options.updateServer;
     m_options = options;
     m_options.updateServer = updateServer;
+    setCaption(modGUI_Uti::WindowCaption(VarnekLan::TranslateText(u"lblWelcome"_s)));
     txtPassword->setText({});
+    txtCompany->setLocked(false);
     lblWelcome->hide();
     showCompany();
     cmdURL->setVisible(!CurrentDevice().Url.isEmpty());
@@ -104,7 +106,7 @@ void LoginWindow::ShowIt(const LoginOptions &options) {
         m_updateNeeded = texts.message;
         ShowStatus(texts.message + u"\r\n"_s + texts.link);
     } else if (lblResult->caption().isEmpty()) {
-        ShowStatus(modGUI_Uti::ConnectionCaption());
+        ShowStatus(options.trouble.isEmpty() ? modGUI_Uti::ConnectionCaption() : options.trouble);
     }
     showModeless();
     focusFirstEntry();
@@ -119,6 +121,7 @@ void LoginWindow::AutoCtrlAuthenticate(ui::Form *returnTo, const QString &when, 
     lblWelcome->setCaption(VarnekLan::TranslateText(u"TaskResponsible"_s));
     lblWelcome->show();
     txtPassword->setText({});
+    txtCompany->setLocked(true); // who approves a task must not take the terminal to another company
     showCompany();
     ShowStatus({});
     prepareApproval();
@@ -148,8 +151,11 @@ void LoginWindow::ChangeConnection(bool forced) {
         return;
     const ScopedValue busy(m_busy, true);
     modGUI_Uti::ResetCompany();
-    if (modGUI_Uti::SetServerAndForceUpdate({.extraText = m_updateNeeded, .skipServerPrompts = forced}))
-        ShowStatus(modGUI_Uti::ConnectionCaption());
+    if (!modGUI_Uti::SetServerAndForceUpdate({.extraText = m_updateNeeded, .skipServerPrompts = forced}) ||
+        modGUI_Uti::isQuitting())
+        return;
+    ShowStatus(modGUI_Uti::ConnectionCaption());
+    connectionChanged();
 }
 
 // --- Keys
@@ -168,7 +174,10 @@ void LoginWindow::keyDown(int &code, int shift) {
         const QString person = badgeOwner();
         m_keys.clear();
         code = 0;
-        person.isEmpty() ? pressedEnter() : LoginPerson(person);
+        if (person.isEmpty())
+            return pressedEnter();
+        txtPassword->setText({}); // the badge was typed there
+        LoginPerson(person);
         return;
     }
     const qint64 now = clockwork::tickCount();
@@ -240,16 +249,19 @@ void LoginWindow::tryToLogIn(const QString &badgePerson) {
     if (person.isEmpty())
         return refuse(u"8"_s);
     ShowStatus(u"Connecting to "_s + modGUI_Uti::mainServer().text());
-    // Who approves a task must not take the terminal to another company.
     if (!isApproval() && !locateCompany(txtCompany->text()))
         return;
     ShowStatus(u"Connected to "_s + modGUI_Uti::mainServer().host + u". Validating user"_s);
     std::optional<Access> access = readAccess(person);
     // The server went away since the company was opened: look for it again, or for the recovery server.
-    if (!access && locateCompany(txtCompany->text(), true))
+    if (!access && !isApproval()) {
+        if (!locateCompany(txtCompany->text(), true))
+            return;
         access = readAccess(person);
+    }
     if (!access)
-        return;
+        return ShowStatus(VarnekLan::GetMessageText(u"12"_s, VarnekLan::TranslateText(u"Personnel"_s),
+                                                    VarnekLan::TranslateText(u"open"_s)));
     if (!access->expire.isEmpty() && access->expire < VarnekUtiCommon::GetNowStamp())
         return refuse(u"9"_s);
     // A badge needs neither roles nor a password.

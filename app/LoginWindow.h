@@ -20,6 +20,7 @@ struct LoginOptions {
     bool appWasJustUpdated = false; // no further update now
     QString updateServer;
     bool forceToUpdateApp = false; // the status line offers the update
+    QString trouble;               // why the last company isn't open
 };
 
 class LoginWindow : public Window {
@@ -51,6 +52,7 @@ protected:
     virtual void pressedEnter() = 0;         // without a badge
     virtual void pressedKey(int /*code*/) {} // any other key
     virtual void enableTimers(bool on);
+    virtual void connectionChanged() {} // to another server, whose persons may log in now
 
     void LoginPerson(const QString &badgePerson);
     bool locateCompany(const QString &company, bool force = false);

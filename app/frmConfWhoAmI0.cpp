@@ -44,7 +44,8 @@ frmConfWhoAmI0::frmConfWhoAmI0() : LoginWindow(u"frmConfWhoAmI0"_s) {
     connect(cmdRefresh, &TarskButton::clicked, this, &frmConfWhoAmI0::changeOrUpdate);
     connect(cmdRegister, &TarskButton::clicked, this, &frmConfWhoAmI0::OpenWelcomePage);
     offerKeypad(txtUser, u"lblUser"_s);
-    connect(txtUser, &ui::Widget::lostFocus, this, [this] { txtUser->setText(txtUser->text().trimmed()); });
+    for (ui::TextBox *entry : {txtCompany, txtUser})
+        connect(entry, &ui::Widget::lostFocus, this, [entry] { entry->setText(entry->text().trimmed()); });
 }
 
 void frmConfWhoAmI0::paintEvent(QPaintEvent *) {

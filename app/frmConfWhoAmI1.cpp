@@ -1,7 +1,8 @@
 #include "app/frmConfWhoAmI1.h"
+#include "app/frmEnterNumber.h"
 #include "app/frmMain.h"
-#include "app/frmMessage.h"
 #include "core/common/modCommon.h"
+#include "core/db/requireAnswer.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/ServerOptions.h"
 #include "core/system/ProgramState.h"
@@ -17,6 +18,7 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr int pageRows = 12;
+constexpr double twoLines = 36;
 constexpr int notificationIcons[] = {IC_Schedule,    IC_Results,     IC_Status,
                                      IC_Consumption, IC_Autocontrol, IC_Quality};
 
@@ -39,21 +41,22 @@ frmConfWhoAmI1::frmConfWhoAmI1() : LoginWindow(u"frmConfWhoAmI1"_s) {
         row({layers({row({array(0, modGUI_Uti::notificationKinds - 1, notification), space()}),
                      label(lblWelcome, "lblWelcome").key({}).hidden()})
                  .height(44),
+             button(cmdURL, "cmdURL", IC_Link, 120).hidden(),
              button(graSandClock, "graSandClock", IC_SandClock).hidden(),
              button(graDatabase, "graDatabase", IC_Database),
              button(graTransmitt, "graTransmitt", IC_Connected),
              button(graHelp, "graHelp", IC_Help).key(u"login.html"_s)}),
-        row({column({list(lstPersonnel, "lstPersonnel"),
+        row({column({label(lblResult, "lblResult").key({}).height(twoLines), list(lstPersonnel, "lstPersonnel"),
                      row({button(cmdMove, 0, "cmdMove", IC_Up, stretch).key({}),
                           button(cmdMove, 1, "cmdMove", IC_Down, stretch).key({}),
-                          button(cmdSel, "cmdSel", IC_Search, stretch).key({})})
+                          layers({button(cmdSel, "cmdSel", IC_Search).key({}),
+                                  text(txtKey, "txtKey").hidden()})
+                              .width(stretch)})
                          .height(44)}),
              column({field(label(lblCompany, "lblCompany"), text(txtCompany, "txtCompany")),
                      field(label(lblPassword, "lblPassword"), text(txtPassword, "txtPassword")), numberPad()})
                  .width(400)})
             .spacing(24),
-        row({label(lblResult, "lblResult").key({}).height(56),
-             button(cmdURL, "cmdURL", IC_Link).height(56).hidden()}),
     }));
     txtPassword->setPasswordChar(u"*"_s);
     lstPersonnel->setFontSize(15);
@@ -68,7 +71,11 @@ frmConfWhoAmI1::frmConfWhoAmI1() : LoginWindow(u"frmConfWhoAmI1"_s) {
         connect(key, &TarskButton::pressBegan, this, [this, key] { typeDigit(key->index()); });
     for (TarskButton *arrow : cmdMove)
         connect(arrow, &TarskButton::clicked, this, [this, arrow] { turnPage(arrow->index() == 1); });
-    connect(cmdSel, &TarskButton::clicked, this, &frmConfWhoAmI1::chooseInitial);
+    connect(cmdSel, &TarskButton::clicked, this, [this] {
+        txtKey->setText({});
+        the<frmEnterNumber>().ShowItForKey(txtKey);
+    });
+    connect(txtKey, &ui::TextBox::changed, this, &frmConfWhoAmI1::JumpToInitial);
     connect(cmdLogin, &TarskButton::clicked, this, &frmConfWhoAmI1::pressedEnter);
     connect(cmdCancel, &TarskButton::clicked, this, &frmConfWhoAmI1::cancel);
     connect(lstPersonnel, &ui::ListBox::changed, this,
@@ -100,23 +107,23 @@ layout::Item frmConfWhoAmI1::numberPad() {
 }
 
 void frmConfWhoAmI1::focusFirstEntry() {
-    txtPassword->setFocus();
+    if (chosenPerson().isEmpty())
+        lstPersonnel->setFocus();
+    else
+        txtPassword->setFocus();
 }
 
 // --- Before it is shown
 
 void frmConfWhoAmI1::prepare() {
-    txtCompany->setLocked(false);
     lstPersonnel->setListIndex(-1);
-    if (!program().company.CurrentCompanyId.isEmpty())
-        LoadPersonnel(program().company.CurrentCompanyId);
+    loadOwnPersonnel();
     ShowNotifications(true);
 }
 
 void frmConfWhoAmI1::prepareApproval() {
-    txtCompany->setLocked(true);
     ShowNotifications(false);
-    LoadPersonnel(program().company.CurrentCompanyId);
+    loadOwnPersonnel();
     VarnekUti::SelectListItem(program().person.Id, lstPersonnel, true);
 }
 
@@ -126,16 +133,33 @@ void frmConfWhoAmI1::enableTimers(bool on) {
     tmrNotiButtons->setEnabled(on);
 }
 
+void frmConfWhoAmI1::connectionChanged() {
+    m_loadedCompany.clear();
+    leftCompany();
+}
+
 // --- The persons
+
+void frmConfWhoAmI1::loadOwnPersonnel() {
+    if (!program().company.CurrentCompanyId.isEmpty())
+        LoadPersonnel(program().company.CurrentCompanyId);
+}
 
 bool frmConfWhoAmI1::LoadPersonnel(const QString &company) {
     if (!locateCompany(company))
         return false;
+    QList<Badge> badges;
+    try {
+        const QStringList lines = DeLi::LoadLines(program().device.CurrentDeviceId);
+        for (const Pers::Candidate &candidate : Pers::LoadByLines(lines, true))
+            badges.append({candidate.id, candidate.code});
+        requireAnswer();
+    } catch (const RunTimeError &failure) {
+        ShowStatus(QString::fromUtf8(failure.what()));
+        return false;
+    }
     m_loadedCompany = txtCompany->text();
-    m_badges.clear();
-    const QStringList lines = DeLi::LoadLines(program().device.CurrentDeviceId);
-    for (const Pers::Candidate &candidate : Pers::LoadByLines(lines, true))
-        m_badges.append({candidate.id, candidate.code});
+    m_badges = badges;
     FillPersonnelLists();
     ShowStatus(m_badges.isEmpty()
                    ? VarnekLan::GetMessageText(u"NoAreasProcsPersonnel"_s, program().device.CurrentDeviceId)
@@ -163,7 +187,7 @@ void frmConfWhoAmI1::pickedRow() {
         const ui::WaitCursor wait(this);
         the<frmMain>().link().PortCommClose();
         the<frmMain>().link().PortCommOpen();
-        LoadPersonnel(program().company.CurrentCompanyId);
+        loadOwnPersonnel();
     }
     focusFirstEntry();
 }
@@ -214,25 +238,11 @@ void frmConfWhoAmI1::turnPage(bool down) {
     lstPersonnel->setTopIndex(down ? std::min(top + pageRows, last) : std::max(top - pageRows, 0));
 }
 
-// Only letters that some name begins with.
-void frmConfWhoAmI1::chooseInitial() {
-    QList<frmMessage::Option> letters;
-    for (const Badge &badge : m_badges) {
-        const QString letter = badge.person.left(1).toUpper();
-        const bool isKnown = std::any_of(letters.begin(), letters.end(),
-                                         [&](const auto &option) { return option.caption == letter; });
-        if (!isKnown)
-            letters.append({letter, letter});
-    }
-    if (letters.isEmpty())
+// To the first name with the chosen letter, or one behind it.
+void frmConfWhoAmI1::JumpToInitial() {
+    const QString letter = txtKey->text();
+    if (letter.isEmpty() || isUpdateRow())
         return;
-    the<frmMessage>().ShowOptions(letters, cmdSel, [this](const frmMessage::Option &letter) {
-        JumpToInitial(letter.action);
-        return true;
-    });
-}
-
-void frmConfWhoAmI1::JumpToInitial(const QString &letter) {
     for (int row = 0; row < lstPersonnel->listCount(); ++row) {
         if (lstPersonnel->list(row).left(1).toUpper() < letter)
             continue;

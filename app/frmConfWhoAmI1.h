@@ -18,11 +18,13 @@ protected:
     void pressedEnter() override;
     void pressedKey(int code) override;
     void enableTimers(bool on) override;
+    void connectionChanged() override;
 
 private:
     layout::Item numberPad();
 
     bool LoadPersonnel(const QString &company);
+    void loadOwnPersonnel(); // of the open company
     void FillPersonnelLists();
     bool isUpdateRow() const { return m_badges.isEmpty(); } // the list's only row asks to look again
     void pickedRow();
@@ -30,8 +32,7 @@ private:
 
     void typeDigit(int digit);
     void turnPage(bool down);
-    void chooseInitial();
-    void JumpToInitial(const QString &letter);
+    void JumpToInitial();
     void cancel();
 
     void ShowNotifications(bool on);
@@ -42,6 +43,7 @@ private:
     ui::ControlArray<TarskButton> cmdMove;
     ui::ControlArray<TarskButton> lblNoti;
     TarskButton *cmdSel = nullptr;
+    ui::TextBox *txtKey = nullptr; // the chosen letter
     TarskButton *cmdCancel = nullptr;
     ui::Label *lblCompany = nullptr;
     ui::Label *lblPassword = nullptr;

@@ -12,8 +12,15 @@ int main(int argc, char **argv) {
     if (qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM") && !qEnvironmentVariableIsEmpty("DISPLAY"))
         qputenv("QT_QPA_PLATFORM", "xcb");
     ui::Application app(argc, argv);
+    const QStringList arguments = QApplication::arguments().mid(1);
+    QString ignored;
+    const auto terminal = modMain::TakeTerminal(modMain::GetSwitch(arguments, u"R"_s, ignored));
+    if (!terminal) {
+        std::puts("tarsk Z9 is running already. Its window comes to the front.");
+        return EXIT_SUCCESS;
+    }
     ui::startUp();
     readDatabaseSettings(paths::clientFolder() + u"/database.ini"_s, program().account);
     modMain::connectParts();
-    return modMain::Main(QApplication::arguments().mid(1)) ? QApplication::exec() : EXIT_FAILURE;
+    return modMain::Main(arguments) ? QApplication::exec() : EXIT_FAILURE;
 }

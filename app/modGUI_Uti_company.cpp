@@ -51,6 +51,9 @@ void updateLanguages() {
 bool chooseDevice(QString &error) {
     Devi device;
     device.SetDefaults();
+    // As the windows look now, until the terminal's own settings are known.
+    device.Resize = quint8(program().device.Resize);
+    device.Theme = quint8(program().device.Theme);
     SetCurrentDevice(device);
     program().device.CurrentDeviceId = VarnecPDB::PdbGetValue(u"Opti"_s, u"DeviceName"_s, u"INIT"_s);
     if (SelectDevice(Devi::LoadId(), error))
@@ -103,8 +106,8 @@ bool OpenCompany(const QString &companyId, const QString &host, int port, const 
         VarnekDev::SetThisDeviceName(program().device.CurrentDeviceId, true);
         return true;
     } catch (const RunTimeError &failure) {
-        ui::messageBox(u"Error (2): %1-%2"_s.arg(QString::number(failure.number()), failure.description()),
-                       ui::StopIcon);
+        error = QString::fromUtf8(failure.what());
+        ui::messageBox(u"Error (2): "_s + error, ui::StopIcon);
         return false;
     }
 }

@@ -38,6 +38,18 @@ int commandIn(QByteArray line) {
 
 } // namespace
 
+std::unique_ptr<QLockFile> TakeTerminal(bool waits) {
+    constexpr int longestEnd = 20'000; // milliseconds
+    auto lock = std::make_unique<QLockFile>(paths::clientFolder() + u"/tarskZ9.lock"_s);
+    lock->setStaleLockTime(0);
+    if (lock->tryLock(waits ? longestEnd : 0) || lock->error() != QLockFile::LockFailedError)
+        return lock;
+    QFile marker(markerFile());
+    if (marker.open(QIODevice::WriteOnly))
+        marker.write(QByteArray::number(ShowWindow) + "\r\n");
+    return nullptr;
+}
+
 int PollAliveMarker(bool due, bool withAlerts) {
     static bool hadAlerts = false;
     const bool clearAlerts = std::exchange(hadAlerts, withAlerts);

@@ -1,8 +1,10 @@
 // The life of the program: its start, the mark that it is alive, what it does while nobody touches the
 // terminal, and its end.
 #pragma once
+#include <QLockFile>
 #include <QString>
 #include <QStringList>
+#include <memory>
 
 namespace modMain {
 
@@ -22,6 +24,10 @@ void EndProgram();
 
 // --- The mark that we are alive (modMain_alive.cpp)
 // The restarter and the updater read it, and write what they want from us into it.
+
+// One program works with a terminal's files at a time, as long as it holds this lock. nullptr: another one
+// does, and comes to the front. waits: the other one is just ending.
+std::unique_ptr<QLockFile> TakeTerminal(bool waits);
 
 // To be called every few seconds. withAlerts: the mark tells the colours of the machines' notifications.
 void CheckPendingUpdate(bool withAlerts);

@@ -72,26 +72,30 @@ void checkBuild() {
     VarnecPDB::PdbSetValue(u"Opt0"_s, u"AppBuildPrevious"_s, build);
 }
 
-// The company that was open last. True when its database needs a newer program.
-bool openLastCompany(const QString &demoDateTime, const LoginOptions &login) {
+// The company that was open last. The log-in window tells when it could not be opened, or needs a newer
+// program.
+void openLastCompany(const QString &demoDateTime, LoginOptions &login) {
     CompanyState &company = program().company;
     company.CurrentCompanyId = installationOption(u"CompanyId_Last"_s);
     company.CurrentCompanyName = installationOption(u"CompanyName_Last"_s);
     const QString wanted =
         company.CurrentCompanyId.isEmpty() ? company.CurrentCompanyName : company.CurrentCompanyId;
     if (wanted.isEmpty())
-        return false;
+        return;
     showStatus(u"Searching for "_s + (demoDateTime.isEmpty() ? u""_s : u"(demo) "_s) +
                company.CurrentCompanyName);
-    bool forceToUpdate = false;
-    modGUI_Uti::LocateCompanyServer({.company = wanted,
-                                     .force = true,
-                                     .demoDateTime = demoDateTime,
-                                     .appWasJustUpdated = login.appWasJustUpdated,
-                                     .updateServer = login.updateServer,
-                                     .showStatus = showStatus},
-                                    forceToUpdate);
-    return forceToUpdate;
+    const auto tell = [&login](const QString &text) {
+        showStatus(text);
+        login.trouble = text;
+    };
+    if (modGUI_Uti::LocateCompanyServer({.company = wanted,
+                                         .force = true,
+                                         .demoDateTime = demoDateTime,
+                                         .appWasJustUpdated = login.appWasJustUpdated,
+                                         .updateServer = login.updateServer,
+                                         .showStatus = tell},
+                                        login.forceToUpdateApp))
+        login.trouble.clear();
 }
 
 void askWhoItIs(const LoginOptions &login, bool mayUseAccount) {
@@ -142,7 +146,7 @@ void start(const QStringList &arguments, int &step) {
     step = 410;
     GetSwitch(arguments, u"D"_s, demoDateTime);
     step = 430;
-    login.forceToUpdateApp = openLastCompany(demoDateTime, login);
+    openLastCompany(demoDateTime, login);
     step = 466;
     watchActivity();
     step = 490;

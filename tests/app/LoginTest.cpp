@@ -1,6 +1,7 @@
 // Logging in through the real windows.
 #include "app/frmEnterNumber.h"
 #include "app/frmMain.h"
+#include "platform/process.h"
 #include "platform/ui/ListBox.h"
 #include "tests/app/ProgramTest.h"
 #include "tests/support/WaitingMessages.h"
@@ -60,6 +61,11 @@ TEST_F(LoginTest, LeadsToTheMainWindowAndBack) {
     EXPECT_FALSE(isShown("frmMain"));
     EXPECT_EQ(program().person.Id + control("txtUser").text() + control("txtPassword").text(), QString());
     EXPECT_EQ(control("txtCompany").text(), u"test PLANT"_s);
+    QString opened;
+    process::setDocumentOpener([&](const QString &address) { return opened = address, true; });
+    hand::click(hand::control(window(), u"graHelp"_s));
+    EXPECT_TRUE(hand::waitUntil([&] { return opened.endsWith(u"/tarskZ9/help/en/login.html"); }));
+    process::setDocumentOpener({});
 
     // The next person reads another language.
     logIn(u"TEST PLANT"_s, u"MRUIZ"_s, u"test"_s);
@@ -142,6 +148,16 @@ TEST_F(LoginTest, AsksForTheTerminalsName) {
     EXPECT_TRUE(hand::waitUntil([] { return hasAnnounced(u"TERM2"_s); }));
 }
 
+// Windows that are open take the size of the company's terminal.
+TEST_F(LoginTest, OpensACompanyAtTheSizeOfItsTerminal) {
+    for (const int setting : {4, 0, 5}) {
+        database().run(u"UPDATE z9devi SET Resize=%1 WHERE Id='INIT'"_s.arg(setting));
+        ASSERT_TRUE(openCompany());
+        EXPECT_EQ(QSize(the<frmMain>().width(), the<frmMain>().height()),
+                  modGUI_Uti::GetTargetSize(&the<frmMain>()));
+    }
+}
+
 // A badge is read as keys in quick succession; the list and its password are for those without one.
 TEST_F(LoginTest, KnowsOperatorsByBadgeOrByName) {
     database().run(
@@ -157,6 +173,10 @@ TEST_F(LoginTest, KnowsOperatorsByBadgeOrByName) {
     EXPECT_EQ(program().person.Id, u"GCONTI"_s) << status().toStdString();
 
     the<frmMain>().LogOut(true);
+    hand::click(hand::control(window(), u"cmdSel"_s));
+    ASSERT_TRUE(hand::waitUntil([] { return the<frmEnterNumber>().visible(); }));
+    hand::key(the<frmEnterNumber>(), Qt::Key_S);
+    EXPECT_EQ(persons.text(), u"SHORVAT"_s);
     persons.setText(u"TWEBER"_s);
     hand::type(persons, u"77"_s);
     clockwork::step(1500);

@@ -49,6 +49,15 @@ TEST_F(ServerDownTest, SaysWhyThereIsNoCompany) {
     EXPECT_EQ(program().company.CurrentCompanyId + program().company.CurrentDBIP, QString());
 }
 
+TEST_F(ServerDownTest, TheLogInWindowTellsWhatTheStartMet) {
+    VarnecPDB::PdbSetValue(u"Opt0"_s, u"CompanyId_Last"_s, u"0000000001"_s);
+    ASSERT_TRUE(modMain::Main({}));
+    LoginWindow &window = *modGUI_Uti::loginWindow();
+    const QString status = hand::control<ui::Label>(window, u"lblResult"_s).caption();
+    EXPECT_TRUE(status.startsWith(u"Connection info could not be obtained")) << status.toStdString();
+    window.hide();
+}
+
 // The server went away while the log-in window was open.
 TEST_F(ServerDownTest, TellsWhoWantsToLogIn) {
     program().company.CurrentCompanyId = u"0000000001"_s;

@@ -4,6 +4,8 @@
 #include "core/system/SystemInfo.h"
 #include "tests/app/ProgramTest.h"
 
+#include <thread>
+
 using namespace Qt::StringLiterals;
 
 TEST(GetSwitch, TakesTheFirstArgumentThatBeginsWithTheLetters) {
@@ -129,6 +131,15 @@ TEST_F(AliveTest, AnswersACommandOnceByClearingIt) {
         EXPECT_EQ(modMain::PollAliveMarker(true, false), 0);
         EXPECT_EQ(content(), idle);
     }
+}
+
+TEST_F(AliveTest, OnlyOneProgramWorksWithTheFiles) {
+    QLockFile other(paths::clientFolder() + u"/tarskZ9.lock"_s);
+    ASSERT_TRUE(other.tryLock());
+    EXPECT_FALSE(modMain::TakeTerminal(false));
+    EXPECT_EQ(modMain::PollAliveMarker(false, false), modMain::ShowWindow) << "the other one is told";
+    std::jthread ending([&] { other.unlock(); });
+    EXPECT_TRUE(modMain::TakeTerminal(true));
 }
 
 TEST_F(AliveTest, TellsTheColoursWhileTheWindowIsMinimised) {
