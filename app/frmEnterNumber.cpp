@@ -43,12 +43,6 @@ bool replacesERPChars(bool wanted) {
     return wanted && !program().options.ERPCharReplaceFrom.isEmpty();
 }
 
-ui::Form *activeForm() {
-    static const QStringList helpers{u"frmMessage"_s, u"frmPopUp"_s, u"frmCalendar"_s, u"frmEnterNumber"_s};
-    auto *active = qobject_cast<ui::Form *>(QApplication::activeWindow());
-    return active && !helpers.contains(active->name()) ? active : nullptr;
-}
-
 } // namespace
 
 FieldServices &fieldServices() {
@@ -187,6 +181,15 @@ void frmEnterNumber::ShowItForKey(ui::Widget *box) {
     showInsteadOfCaller();
 }
 
+// Between two questions the system may still not have told that their window is active again.
+ui::Form *frmEnterNumber::askingForm() const {
+    static const QStringList helpers{u"frmMessage"_s, u"frmPopUp"_s, u"frmCalendar"_s};
+    auto *active = qobject_cast<ui::Form *>(QApplication::activeWindow());
+    if (!active || active == this)
+        return m_lastCaller && m_lastCaller->visible() ? m_lastCaller.data() : nullptr;
+    return helpers.contains(active->name()) ? nullptr : active;
+}
+
 EntryAnswer frmEnterNumber::InputForm(const EntryQuestion &question) {
     Q_ASSERT_X(!edb().inTransaction(), "frmEnterNumber", "The wait would keep a transaction open");
     if (visible())
@@ -203,7 +206,7 @@ EntryAnswer frmEnterNumber::InputForm(const EntryQuestion &question) {
            .maxNumber = question.maxNumber,
            .valueList = question.valueList,
            .variable = question.variable},
-          activeForm(), question.title);
+          askingForm(), question.title);
     lblDescription->setCaption(fittedPrompt(question));
     txtText->setWordWrap(true);
     if (choosesFromList()) {
@@ -296,8 +299,8 @@ void frmEnterNumber::endUse() {
     m_answer = answer();
     clearChoices();
     unhookWheel();
-    if (ui::Form *caller = std::exchange(m_caller, nullptr))
-        caller->showModeless();
+    if (m_lastCaller = std::exchange(m_caller, nullptr); m_lastCaller)
+        m_lastCaller->showModeless();
     hide();
     emit useEnded();
 }

@@ -140,6 +140,7 @@ private:
 
     // Opening and closing (frmEnterNumber.cpp)
     void begin(const Use &use, ui::Form *caller, const QString &title = {});
+    ui::Form *askingForm() const;
     void showInsteadOfCaller();
     void setEntry(const QString &text, int maxLength, bool multiLine, const QString &passwordChar);
     QString fittedPrompt(const EntryQuestion &question) const;
@@ -235,6 +236,7 @@ private:
     bool m_isShifted = false;
     bool m_isFiltering = false; // the entry takes a filter for the choice list
     QPointer<ui::Form> m_caller;
+    QPointer<ui::Form> m_lastCaller;
     QList<Choice> m_choices;
     QList<qsizetype> m_shownChoices; // what the rows of the list are in m_choices
     QStringList m_history;           // ordered without regard to case

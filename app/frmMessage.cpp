@@ -128,6 +128,7 @@ void frmMessage::ShowMessageText(const QString &text, const Notice &notice) {
 }
 
 void frmMessage::ShowProgress_Prepare(bool withText) {
+    rememberParent();
     tmrUnload->setEnabled(false);
     cmdLess->hide();
     cmdMore->hide();
@@ -167,7 +168,7 @@ void frmMessage::MessageClose() {
     setFrmParent(nullptr);
 }
 
-// The window that the notice belongs to: wait cursors go there.
+// The window that the notice belongs to: wait cursors go there, and afterwards the keyboard.
 void frmMessage::rememberParent() {
     static const QStringList helpers{u"frmMessage"_s, u"frmPopUp"_s, u"frmCalendar"_s};
     auto *active = qobject_cast<ui::Form *>(QApplication::activeWindow());

@@ -51,17 +51,17 @@ layout::Item Window::headerIcons(const QString &helpPage) {
         if (headerActions().openConnection && !program().link.connected)
             headerActions().openConnection();
     };
-    return layout::row({icon("graSandClock", IC_SandClock, {}).hidden(),
-                        icon("graHelp", IC_Help, showHelp).key(helpPage),
-                        icon("graDatabase", IC_Database, {}),
-                        icon("graTransmitt", IC_Connected, openConnection),
-                        icon("graAlert", IC_Message, showPendingLog)});
+    return layout::row(
+        {icon("graSandClock", IC_SandClock, {}).hidden(), icon("graHelp", IC_Help, showHelp).key(helpPage),
+         icon("graDatabase", IC_Database, {}), icon("graTransmitt", IC_Connected, openConnection),
+         icon("graAlert", IC_Message, showPendingLog)});
 }
 
-void PopUpWindow::hideEvent(QHideEvent *event) {
-    Window::hideEvent(event);
-    if (isActiveWindow() && frmParent() && frmParent()->visible())
+// First the keyboard, then the window: without a window manager nobody gives it back afterwards.
+void PopUpWindow::setVisible(bool visible) {
+    if (!visible && isActiveWindow() && frmParent() && frmParent()->visible())
         frmParent()->activateWindow();
+    Window::setVisible(visible);
 }
 
 void PopUpWindow::paintEvent(QPaintEvent *event) {

@@ -30,13 +30,15 @@ protected:
     virtual void closeBoxPressed() { hide(); }
 };
 
-// A small window over another one: a notice, a menu, the calendar. A thin line sets it apart, and its frmParent
-// has the keyboard again when it goes.
+// A small window over another one: a notice, a menu, the calendar. A thin line sets it apart, and its
+// frmParent has the keyboard again when it goes.
 class PopUpWindow : public Window {
     Q_OBJECT
+public:
+    void setVisible(bool visible) override;
+
 protected:
     using Window::Window;
-    void hideEvent(QHideEvent *event) override;
     void paintEvent(QPaintEvent *event) override;
 };
 
