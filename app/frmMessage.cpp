@@ -9,7 +9,6 @@
 #include "core/ui/modGUI_Uti.h"
 #include "data/machine/Devi.h"
 
-#include <QApplication>
 #include <QFontMetrics>
 
 using namespace Qt::StringLiterals;
@@ -170,10 +169,8 @@ void frmMessage::MessageClose() {
 
 // The window that the notice belongs to: wait cursors go there, and afterwards the keyboard.
 void frmMessage::rememberParent() {
-    static const QStringList helpers{u"frmMessage"_s, u"frmPopUp"_s, u"frmCalendar"_s};
-    auto *active = qobject_cast<ui::Form *>(QApplication::activeWindow());
-    if (active && !helpers.contains(active->name()))
-        setFrmParent(active);
+    if (ui::Form *screen = activeScreen())
+        setFrmParent(screen);
 }
 
 void frmMessage::putTopRowBack() {

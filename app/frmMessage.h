@@ -59,6 +59,7 @@ private:
     void optionsClear();
     void placeUnder(const ui::Widget *anchor);
     int lastSlotWithRoom(const QWidget *owner) const;
+    int lastSlotOfScreen() const;
     void optionsLayout(int lastSlot);
     TarskButton *optionButton(int slot);
     void removeOptionButtons(int fromSlot);
@@ -87,6 +88,7 @@ private:
 
     QList<Option> m_options;
     Choice m_choose;
-    int m_firstOption = 0; // the one on the first button
-    int m_lastSlot = -1;   // the last button with room; -1 when all options fit
+    int m_firstOption = 0;    // the one on the first button
+    int m_lastSlot = -1;      // the last button with room; -1 when all options fit
+    QList<int> m_pagesBefore; // their first options
 };

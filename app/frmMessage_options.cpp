@@ -9,11 +9,13 @@
 using namespace Qt::StringLiterals;
 
 void frmMessage::ShowOptions(const QList<Option> &options, ui::Widget *anchor, const Choice &choose) {
-    rememberParent();
+    anchor ? setFrmParent(anchor->form()) : rememberParent();
     tmrUnload->setEnabled(false);
     m_options = options;
     m_choose = choose;
     m_firstOption = 0;
+    m_lastSlot = -1;
+    m_pagesBefore.clear();
     setBorderStyle(ui::BorderNone);
     setCaption(VarnekLan::TranslateText(u"Select"_s));
     lblMessage->hide();
@@ -24,13 +26,16 @@ void frmMessage::ShowOptions(const QList<Option> &options, ui::Widget *anchor, c
     cmdOk->show();
 
     optionsLayout(lastOption()); // for the height of the whole list
-    if (anchor)
+    if (anchor) {
         placeUnder(anchor);
-    else
+    } else {
         modGUI_Uti::CenterOnForm(this);
-    m_lastSlot = lastSlotWithRoom(anchor ? anchor->window() : frmParent());
+        keepOnScreen();
+    }
+    m_lastSlot = lastSlotWithRoom(frmParent());
     if (m_lastSlot >= 0)
         optionsLayout(m_lastSlot);
+    keepOnScreen();
     showModeless();
 }
 
@@ -51,16 +56,20 @@ void frmMessage::placeUnder(const ui::Widget *anchor) {
     const bool hasRoom = below + withOneOption <= owner.bottom();
     move(fitsToTheRight ? place.left() : place.right() + 1 - width(),
          hasRoom ? below : std::max(owner.top(), place.top() - height()));
-    keepOnScreen();
 }
 
 // How many options fit down to the lower edge of the window that asks for the menu.
 int frmMessage::lastSlotWithRoom(const QWidget *owner) const {
     const int bottom = (owner ? owner->frameGeometry() : screen()->geometry()).bottom() + 1;
-    if (top() + height() <= bottom)
+    if (m_options.isEmpty() || top() + height() <= bottom)
         return -1;
     const TarskButton *first = cmdOption(0);
     return std::max(0, (bottom - top() - first->y()) / first->height() - 1);
+}
+
+int frmMessage::lastSlotOfScreen() const {
+    const TarskButton *first = cmdOption(0);
+    return (screen()->geometry().height() - first->y() - m_frame.top()) / first->height() - 1;
 }
 
 void frmMessage::optionsLayout(int lastSlot) {
@@ -114,10 +123,16 @@ void frmMessage::keepOnScreen() {
          std::max(room.top(), std::min(top(), room.bottom() + 1 - height())));
 }
 
-// The first page has the options with room, the second one all others.
+// The first page has the options with room, the second one all others that the screen can hold.
 void frmMessage::turnPage(bool forwards) {
-    m_firstOption = forwards ? m_firstOption + m_lastSlot + 1 : std::max(0, m_firstOption - m_lastSlot - 1);
-    optionsLayout(forwards ? lastOption() - m_firstOption : m_lastSlot);
+    if (forwards) {
+        m_pagesBefore.append(m_firstOption);
+        m_firstOption += cmdOption.count();
+    } else {
+        m_firstOption = m_pagesBefore.takeLast();
+    }
+    const int lastOfRest = std::min(lastOption() - m_firstOption, lastSlotOfScreen());
+    optionsLayout(m_pagesBefore.isEmpty() ? m_lastSlot : lastOfRest);
     keepOnScreen();
 }
 
@@ -137,7 +152,7 @@ void frmMessage::press(int slot) {
     const Choice choose = m_choose; // an action may open the next menu
     bool closes = false;
     {
-        const ui::WaitCursor wait(this);
+        const ui::WaitCursor wait(frmParent()); // an action may close this window, which then forgets it
         try {
             closes = choose(option);
         } catch (const RunTimeError &error) {

@@ -3,6 +3,7 @@
 #include "core/ui/VarnekLan_forms.h"
 #include "core/ui/modGUI_Uti.h"
 
+#include <QApplication>
 #include <QPainter>
 
 using namespace Qt::StringLiterals;
@@ -69,6 +70,11 @@ void PopUpWindow::paintEvent(QPaintEvent *event) {
     QPainter painter(this);
     painter.setPen(ui::mix(ui::contrastTo(backPaint()), backPaint(), 0.35));
     painter.drawRect(rect().adjusted(0, 0, -1, -1));
+}
+
+ui::Form *activeScreen() {
+    QWidget *active = QApplication::activeWindow();
+    return qobject_cast<PopUpWindow *>(active) ? nullptr : qobject_cast<ui::Form *>(active);
 }
 
 HeaderActions &headerActions() {

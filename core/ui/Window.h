@@ -42,6 +42,9 @@ protected:
     void paintEvent(QPaintEvent *event) override;
 };
 
+// The window that somebody works in; nullptr when a small one over it is active.
+ui::Form *activeScreen();
+
 // What the icons of the header do; the program puts it in at its start.
 struct HeaderActions {
     std::function<void(const QString &helpPage)> showHelp;

@@ -148,6 +148,29 @@ TEST_F(OptionsTest, ComeInTwoPagesWhenThereAreMany) {
     EXPECT_EQ(options().first(), u"Option 0"_s);
 }
 
+TEST_F(OptionsTest, CanAllBeReachedHoweverManyThereAre) {
+    for (int i = 10; i < 60; ++i)
+        list.append({{}, u"Option %1"_s.arg(i), IC_Link});
+    open(60, {20, 220});
+    QStringList all = options();
+    while (button(u"cmdMore"_s).visible()) {
+        emit button(u"cmdMore"_s).clicked();
+        all += options();
+        EXPECT_TRUE(window.screen()->geometry().contains(window.geometry()));
+    }
+    EXPECT_EQ(all.size(), 60);
+    EXPECT_EQ(all.last(), u"Option 59"_s);
+    while (button(u"cmdLess"_s).visible())
+        emit button(u"cmdLess"_s).clicked();
+    EXPECT_EQ(options().size(), 4);
+
+    // A short list has room for long captions.
+    list[0].caption = u"Instructions for changing the tool of a press"_s;
+    open(3, {20, 20});
+    EXPECT_TRUE(button(u"cmdOption"_s, 0).multiLine());
+    EXPECT_FALSE(hand::control<ui::Timer>(window, u"tmrLabels"_s).enabled());
+}
+
 TEST_F(OptionsTest, DoWhatTheyAreForAndCloseWhenDone) {
     open(4, {20, 20});
     for (const int slot : {2, 3, 1}) {
@@ -157,4 +180,13 @@ TEST_F(OptionsTest, DoWhatTheyAreForAndCloseWhenDone) {
     }
     EXPECT_FALSE(window.visible());
     EXPECT_FALSE(QApplication::overrideCursor());
+
+    // An action that closes the menu itself
+    window.ShowOptions(list, &anchor, [this](const frmMessage::Option &) {
+        EXPECT_EQ(owner.mousePointer(), ui::PointerHourglass);
+        window.MessageClose();
+        return true;
+    });
+    emit button(u"cmdOption"_s, 0).clicked();
+    EXPECT_EQ(owner.mousePointer(), ui::PointerDefault);
 }
