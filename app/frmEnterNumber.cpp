@@ -6,7 +6,6 @@
 #include "core/ui/VarnekUti_lists.h"
 #include "core/ui/modGUI_Uti.h"
 #include "data/machine/Devi.h"
-#include "platform/identity.h"
 
 #include <QApplication>
 #include <QEventLoop>
@@ -87,17 +86,16 @@ frmEnterNumber::frmEnterNumber() : Window(u"frmEnterNumber"_s) {
     }));
     lblDescription->setFontSize(15);
     lblDescription->setFontWeight(QFont::DemiBold);
+    lstLookUp->setFontSize(15);
     cmdType->setFontSize(21);
     cmdEnter->setDefault(true);
     connectKeys();
 
     setKeyPreview(true);
-    connect(this, &ui::Form::loaded, this, [this] {
-        remember(identity::computerName());
-        remember(u"127.0.0.1"_s);
+    connect(this, &ui::Form::resized, this, [this] {
+        lstSelect->setRowHeight((lstSelect->height() - 4) / rowsOfPage);
+        lstLookUp->setRowHeight((lstLookUp->height() - 4) / 2);
     });
-    connect(this, &ui::Form::resized, this,
-            [this] { lstSelect->setRowHeight((lstSelect->height() - 4) / rowsOfPage); });
     connect(this, &ui::Form::activated, this, &ui::Form::hookWheel);
     connect(this, &ui::Form::deactivated, this, &ui::Form::unhookWheel);
     connect(this, &ui::Form::mouseWheel, this, [this](int rotation) {
@@ -122,7 +120,7 @@ void frmEnterNumber::begin(const Use &use, ui::Form *caller, const QString &titl
     showList(choosesFromList());
     txtText->setVisible(!use.picksKey && !choosesFromList());
     cmdEnter->setVisible(!use.picksKey);
-    cmdDelete->setVisible(!use.picksKey && !choosesFromList() && use.type != AutoNumberValue);
+    cmdDelete->setVisible(!use.picksKey && !choosesFromList() && !onlyFetches());
 }
 
 void frmEnterNumber::showInsteadOfCaller() {
@@ -134,7 +132,7 @@ void frmEnterNumber::showInsteadOfCaller() {
 
 void frmEnterNumber::setEntry(const QString &text, int maxLength, bool multiLine,
                               const QString &passwordChar) {
-    txtText->setEnabled(m_use.type != AutoNumberValue);
+    txtText->setEnabled(!onlyFetches());
     txtText->setMaxLength(maxLength);
     txtText->setMultiLine(multiLine);
     txtText->setScrollBars(multiLine ? ui::VerticalBar : ui::NoBars);
@@ -183,11 +181,10 @@ void frmEnterNumber::ShowItForKey(ui::Widget *box) {
 
 // Between two questions the system may still not have told that their window is active again.
 ui::Form *frmEnterNumber::askingForm() const {
-    static const QStringList helpers{u"frmMessage"_s, u"frmPopUp"_s, u"frmCalendar"_s};
-    auto *active = qobject_cast<ui::Form *>(QApplication::activeWindow());
-    if (!active || active == this)
-        return m_lastCaller && m_lastCaller->visible() ? m_lastCaller.data() : nullptr;
-    return helpers.contains(active->name()) ? nullptr : active;
+    ui::Form *active = activeScreen();
+    if (active && active != this)
+        return active;
+    return m_lastCaller && m_lastCaller->visible() ? m_lastCaller.data() : nullptr;
 }
 
 EntryAnswer frmEnterNumber::InputForm(const EntryQuestion &question) {

@@ -55,15 +55,15 @@ struct EntryQuestion {
     int type = VarnekUtiCommon::TextValue;
     bool mandatory = false;
     int maxLength = 0; // of texts
-    QString proposal;  // of lists: the chosen ones, separated by "¨", with isResource or own choices by ","
+    QString proposal;  // of texts and numbers
     QString passwordChar;
     QString valueList;    // choices, or the conditions of a number (Comv)
     QStringList values;   // choices
+    QStringList chosen;   // those that are chosen at the start
     double maxNumber = 0; // from 0; 0: no limits
     QString variable;     // how the conditions call the value
     bool replaceERPChars = false;
-    bool isId = false; // upper case, without "-" and ","
-    bool isResource = false;
+    bool isId = false;       // upper case, without "-" and ","
     QString promptBeginning; // is cut where the prompt gets too long
     bool multiLine = false;
 };
@@ -148,6 +148,8 @@ private:
     void endUse();
     bool choosesFromList() const;
     bool choosesSeveral() const { return m_use.type == VarnekUtiCommon::MultipleChoiceValue; }
+    // The next number of a counter is fetched, not typed.
+    bool onlyFetches() const { return m_use.type == VarnekUtiCommon::AutoNumberValue && !m_use.target; }
     EntryAnswer answer();
 
     // Keys and layouts (frmEnterNumber_keys.cpp)

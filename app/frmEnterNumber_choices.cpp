@@ -34,8 +34,7 @@ void frmEnterNumber::fillChoices(const EntryQuestion &question) {
     }
     lstSelect->setMultiSelect(choosesSeveral());
     showChoices();
-    const bool hasCommas = given.isEmpty() || (question.isResource && !question.values.isEmpty());
-    selectChoices(question.proposal.split(hasCommas ? u',' : u'¨', Qt::SkipEmptyParts));
+    selectChoices(question.chosen);
 }
 
 void frmEnterNumber::selectChoices(const QStringList &chosen) {
@@ -140,7 +139,7 @@ void frmEnterNumber::fillLookup() {
     lstLookUp->clear();
     lstLookUp->addItems(found);
     const bool isUseful = !found.isEmpty() && found != QStringList(typed);
-    lstLookUp->setVisible(isUseful && visible() && txtText->visible() && !m_isFiltering);
+    lstLookUp->setVisible(isUseful && visible() && txtText->visible());
     if (isUseful)
         lstLookUp->bringToFront();
 }

@@ -216,6 +216,11 @@ TEST_F(KeypadTest, FetchesTheNextNumberOfACounter) {
         press(u"cmdEnter"_s);
     });
     EXPECT_EQ(answer.text, u"9"_s);
+
+    edit(u"7"_s, {.type = AutoNumberValue}); // a number that a box has already can be changed
+    hand::type(entry(), u"12"_s);
+    press(u"cmdEnter"_s);
+    EXPECT_EQ(box.value(), u"12"_s);
 }
 
 TEST_F(KeypadTest, HasTheKeysOfEachType) {
@@ -275,8 +280,8 @@ TEST_F(KeypadTest, PicksOneKey) {
 
 TEST_F(KeypadTest, KeepsTicksWhileTheListIsFiltered) {
     const EntryQuestion question{.type = MultipleChoiceValue,
-                                 .proposal = u"Press 1¨Oven"_s,
-                                 .values = {u"Press 1"_s, u"Press 2"_s, u"Mill 1"_s, u"Oven"_s}};
+                                 .values = {u"Press 1"_s, u"Press 2"_s, u"Mill 1"_s, u"Oven"_s},
+                                 .chosen = {u"Press 1"_s, u"Oven"_s}};
     const auto answer = ask(question, [this] {
         press(u"cmdFilter"_s);
         EXPECT_FALSE(list().visible() || button(u"cmdEnter"_s).visible());
@@ -299,7 +304,7 @@ TEST_F(KeypadTest, ChoosesOneFromAList) {
 
     for (int i = 0; i < 30; ++i)
         keypad.SelectionAddValue(QString::number(i));
-    const auto answer = ask({.type = ChoiceValue, .mandatory = true, .proposal = u"3,4"_s}, [this] {
+    const auto answer = ask({.type = ChoiceValue, .mandatory = true, .chosen = {u"3"_s, u"4"_s}}, [this] {
         EXPECT_EQ(list().text(), u"3"_s);
         press(u"cmdGridDown"_s);
         EXPECT_EQ(list().topIndex(), 12);

@@ -72,6 +72,28 @@ TEST_F(LoginTest, LeadsToTheMainWindowAndBack) {
     EXPECT_EQ(hand::control<TarskButton>(the<frmMain>(), u"cmdUser"_s).caption(), u"Cierre de sesión"_s);
 }
 
+TEST_F(LoginTest, NeedsNoKeyboard) {
+    Devi terminal;
+    terminal.NoKeyb = 1;
+    SetCurrentDevice(terminal);
+    modGUI_Uti::ShowWhoAmIForm({});
+    const frmEnterNumber &keypad = the<frmEnterNumber>();
+    const auto enter = [&](const char *box, const QString &text) {
+        hand::click(control(box));
+        ASSERT_TRUE(keypad.visible());
+        for (const QChar letter : text)
+            hand::click(letter == u' ' ? hand::control(keypad, u"cmdAlphaSp"_s)
+                                       : hand::control(keypad, u"cmdAlpha"_s, letter.unicode() - 'a'));
+        hand::click(hand::control(keypad, u"cmdEnter"_s));
+        ASSERT_TRUE(hand::waitUntil([&] { return !keypad.visible(); }));
+    };
+    enter("txtCompany", u"test plant"_s);
+    enter("txtUser", u"admin"_s);
+    enter("txtPassword", u"test"_s);
+    hand::click(control<TarskButton>("cmdLogin"));
+    EXPECT_TRUE(hand::waitUntil([] { return isShown("frmMain"); })) << status().toStdString();
+}
+
 TEST_F(LoginTest, LogsOffWhoLeftTheTerminal) {
     database().run(u"UPDATE z9devi SET AutoLogOut=2 WHERE Id='INIT'"_s);
     ASSERT_TRUE(openCompany());

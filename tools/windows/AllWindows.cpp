@@ -94,15 +94,20 @@ const QList<WindowEntry> &allWindows() {
         keypad(u"address"_s, VarnekUtiCommon::IpAddressValue, u"192.168.1.2"_s, u"Server"_s),
         entry<frmEnterNumber>(u"frmEnterNumber.history"_s,
                               [](frmEnterNumber &form) {
-                                  form.ShowIt(dateBox(), {});
-                                  form.find<ui::TextBox>(u"txtText"_s)->setText(u"12"_s);
+                                  for (const QString &typed : {u"A-1250"_s, u"A-12"_s}) {
+                                      form.ShowIt(dateBox(),
+                                                  {.fieldName = VarnekLan::TranslateText(u"ProductCode"_s)});
+                                      form.find<ui::TextBox>(u"txtText"_s)->setText(typed);
+                                      if (typed.size() == 6) // an earlier entry
+                                          emit form.find<TarskButton>(u"cmdEnter"_s)->clicked();
+                                  }
                               }),
         entry<frmEnterNumber>(u"frmEnterNumber.key"_s,
                               [](frmEnterNumber &form) { form.ShowItForKey(dateBox()); }),
         question(u"list"_s, {.prompt = u"Machine"_s,
                              .type = VarnekUtiCommon::MultipleChoiceValue,
-                             .proposal = machines()[1] + u'¨' + machines()[4],
-                             .values = machines()}),
+                             .values = machines(),
+                             .chosen = {machines()[1], machines()[4]}}),
         question(u"lines"_s, {.prompt = u"Comment"_s,
                               .proposal = u"Tool changed\r\nWaiting for spare part"_s,
                               .promptBeginning = u"Press 1, order A-10, product P-100 Housing"_s,
