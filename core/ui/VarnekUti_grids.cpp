@@ -198,7 +198,8 @@ void FillGridFromRows(const QStringList &rows, ui::GridBase *grid) {
         tellLimit(grid);
 }
 
-void FillGridFromRowsWithProgress(ui::Form *form, const QStringList &rows, ui::FlexGrid *grid) {
+// Events go on meanwhile and may change the caller's list, so the rows come as a copy.
+void FillGridFromRowsWithProgress(ui::Form *form, const QStringList rows, ui::FlexGrid *grid) {
     constexpr int rowsAtOnce = 1000;
     if (rows.size() <= rowsAtOnce) {
         FillGridFromRows(rows, grid);
@@ -206,6 +207,7 @@ void FillGridFromRowsWithProgress(ui::Form *form, const QStringList &rows, ui::F
     }
     const QPointer<ui::Form> window(form);
     const QPointer<ui::FlexGrid> target(grid);
+    const QPointer<QWidget> focus(form->focusWidget()); // a disabled form loses it
     const qsizetype count = std::min<qsizetype>(rows.size(), mostRows(grid));
     {
         Progress progress;
@@ -224,6 +226,8 @@ void FillGridFromRowsWithProgress(ui::Form *form, const QStringList &rows, ui::F
     if (!window || !target)
         return;
     window->bringToFront();
+    if (focus)
+        focus->setFocus();
     fixCaptionRow(target);
     if (rows.size() > count)
         tellLimit(target);

@@ -33,7 +33,7 @@ void AutoFitTitledGridColumns(ui::ListGrid *grid, ui::TitleGrid *titles, const Q
 // Adds the rows, up to the most that this kind of grid takes; the user is told when there are more.
 void FillGridFromRows(const QStringList &rows, ui::GridBase *grid);
 // The same with the form disabled and its progress shown.
-void FillGridFromRowsWithProgress(ui::Form *form, const QStringList &rows, ui::FlexGrid *grid);
+void FillGridFromRowsWithProgress(ui::Form *form, QStringList rows, ui::FlexGrid *grid);
 // Rows with equal key columns become one; columns firstSum to endSum - 1 are added up.
 void GroupAndSumRows(const QList<int> &keyColumns, int firstSum, int endSum, const QStringList &rows,
                      ui::GridBase *grid);

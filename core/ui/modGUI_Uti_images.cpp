@@ -55,9 +55,10 @@ bool UploadImageFile(ui::Form *form, ui::FileDialog *dialog, const QString &tabl
         if (!upload(path, modCommon::JoinKeyParts(table, record, extension)))
             continue;
         isTaken = true;
-        // The new picture is safe, so the one that it does not replace can go.
+        // The new picture is safe, so the one that it does not replace can go. On many servers "JPG" and
+        // "jpg" are the same file.
         QString error;
-        if (!former.isEmpty() && former != extension)
+        if (!former.isEmpty() && former.compare(extension, Qt::CaseInsensitive) != 0)
             image.formerIsDeleted = DeleteImage(table, record, former, error);
     }
     if (isTaken)

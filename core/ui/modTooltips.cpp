@@ -123,7 +123,7 @@ bool showWindowTip(const Tip &tip) {
 // The bubbles lead from the control to the balloon, which lies towards the middle of the window.
 bool showControlTip(const Tip &tip) {
     const ui::Widget *control = controlOf(tip);
-    if (!control || !control->visible())
+    if (!control || !control->isVisibleTo(guide().form))
         return false;
     const QRect box(control->mapTo(guide().form, QPoint(0, 0)), control->size());
     const bool right = box.left() > guide().form->innerWidth() / 2.0;

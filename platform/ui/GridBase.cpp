@@ -349,15 +349,27 @@ bool GridBase::event(QEvent *event) {
         if (pressed) {
             m_pressedAt = mouse->position().y();
             m_topAtPress = topRow();
+            m_pulled = false;
         }
         // Whoever hears of the press finds the pressed cell current. A finger that moves on pulls the rows
         // along.
         if (isEnabled() && dragged && finger)
-            setTopRow(m_topAtPress + int((m_pressedAt - mouse->position().y()) / defaultRowHeight()));
+            pull(m_pressedAt - mouse->position().y());
         else if (isEnabled() && onData && (pressed || dragged))
             userMoved(m_mouseRow, m_mouseCol, dragged);
     }
     return Widget::event(event);
+}
+
+void GridBase::pull(double way) {
+    m_pulled = m_pulled || std::abs(way) >= fingerPlay;
+    if (m_pulled)
+        setTopRow(m_topAtPress + int(way / defaultRowHeight()));
+}
+
+void GridBase::press() {
+    if (!m_pulled)
+        Widget::press();
 }
 
 void GridBase::keyPressEvent(QKeyEvent *event) {

@@ -128,6 +128,7 @@ protected:
     virtual void contentsChanged() { update(); }
     QPoint cellAt(const QPointF &point) const; // x column, y row, -1 outside
 
+    void press() override;
     bool event(QEvent *event) override;
     void paintEvent(QPaintEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
@@ -146,6 +147,7 @@ private:
 
     QString cellOf(const Row &row, int col) const;
     std::vector<QString> &ownCells(Row &row);
+    void pull(double way);
     int lastTopRow() const;
     int lastLeftCol() const;
     int bodyHeight() const { return height() - headHeight(); }
@@ -166,6 +168,7 @@ private:
     int m_wheel = 0;
     double m_pressedAt = 0;
     int m_topAtPress = 0;
+    bool m_pulled = false; // a finger scrolls the rows
     bool m_redraw = true;
 };
 

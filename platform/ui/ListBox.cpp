@@ -127,7 +127,7 @@ int ListBox::rowAt(double y) const {
 }
 
 void ListBox::drag(double y) {
-    if (!m_dragging && std::abs(y - m_pressedAt) < 12)
+    if (!m_dragging && std::abs(y - m_pressedAt) < fingerPlay)
         return;
     m_dragging = true;
     setTopIndex(m_topAtPress + int((m_pressedAt - y) / rowHeight()));
@@ -149,6 +149,8 @@ bool ListBox::event(QEvent *event) {
             drag(static_cast<QMouseEvent *>(event)->position().y());
         break;
     case QEvent::MouseButtonRelease:
+        if (static_cast<QMouseEvent *>(event)->button() != Qt::LeftButton)
+            break;
         m_under = m_dragging ? -1 : rowAt(static_cast<QMouseEvent *>(event)->position().y());
         if (m_under >= 0)
             choose(m_under);

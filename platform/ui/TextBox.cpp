@@ -68,8 +68,9 @@ void TextBox::makeLine() {
     m_line->setFrame(false);
     m_line->setContextMenuPolicy(Qt::NoContextMenu);
     embed(m_line);
-    connect(m_line, &QLineEdit::textEdited, this, [this](const QString &text) {
-        const int added = int(text.size()) - m_lengthBefore;
+    connect(m_line, &QLineEdit::textEdited, this, [this] {
+        joinPastedLines();
+        const int added = int(m_line->text().size()) - m_lengthBefore;
         if (added > 0)
             cutTyped(m_line->cursorPosition() - added, added);
     });
@@ -116,6 +117,20 @@ void TextBox::setMultiLine(bool on) {
     placeInner();
     if (QWidget *inner = focusProxy(); isVisible())
         inner->show();
+}
+
+// A cell copied from a spreadsheet ends in a line end, which nobody sees in an entry of one line.
+void TextBox::joinPastedLines() {
+    const QString text = m_line->text();
+    if (!text.contains(u'\n') || m_told.contains(u'\n'))
+        return;
+    const auto join = [](const QString &lines) {
+        return withPlainEnds(lines).split(u'\n', Qt::SkipEmptyParts).join(u' ');
+    };
+    const int caret = int(join(text.left(m_line->cursorPosition())).size());
+    const QSignalBlocker quiet(m_line); // the change is told once
+    m_line->setText(join(text));
+    m_line->setCursorPosition(caret);
 }
 
 // What was typed or pasted beyond the limit goes again; a longer text that code has set stays.

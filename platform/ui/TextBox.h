@@ -71,6 +71,7 @@ private:
     void makeLines();
     void placeInner();
     void onTextChanged();
+    void joinPastedLines();
     void cutTyped(int position, int added);
 
     QLineEdit *m_line = nullptr;

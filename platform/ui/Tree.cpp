@@ -206,9 +206,8 @@ TreeNode *Tree::nodeAt(double, double y) const {
 // Input
 
 void Tree::drag(double y) {
-    constexpr int play = 12; // no finger keeps quite still
     const double way = m_pressedAt.y() - y;
-    m_dragging = m_dragging || std::abs(way) >= play;
+    m_dragging = m_dragging || std::abs(way) >= fingerPlay;
     if (m_dragging)
         m_bar.setValue(m_topAtPress + int(way / rowHeight()));
 }

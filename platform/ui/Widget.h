@@ -36,6 +36,9 @@ int keyCode(const QKeyEvent &event);
 int shiftState(Qt::KeyboardModifiers modifiers);
 int mouseButton(Qt::MouseButton button);
 
+// A finger that moves further than this scrolls instead of pressing; no finger keeps quite still.
+constexpr double fingerPlay = 12;
+
 class Widget : public QWidget, public Control {
     Q_OBJECT
     Q_PROPERTY(QString name READ name)

@@ -78,11 +78,18 @@ TEST_F(GridsTest, FillsUpToTheLimitAndTellsWhenThereIsMore) {
 
 TEST_F(GridsTest, LongFillsLeaveTheFormUsable) {
     ui::FlexGrid grid(&m_form);
+    ui::TextBox entry(&m_form);
+    m_form.showModeless();
+    entry.setFocus();
     SetupGridColumns(&grid, u"4AL"_s, u"A"_s);
-    FillGridFromRowsWithProgress(&m_form, QStringList(2500, u"x"_s), &grid);
+    QStringList rows(2500, u"x"_s);
+    QTimer::singleShot(0, &grid, [&] { rows.clear(); }); // news for the window arrive meanwhile
+    FillGridFromRowsWithProgress(&m_form, rows, &grid);
+    EXPECT_TRUE(rows.isEmpty());
     EXPECT_EQ(grid.rows(), 2501);
     EXPECT_EQ(grid.fixedRows(), 1);
     EXPECT_TRUE(m_form.enabled());
+    EXPECT_EQ(m_form.focusWidget(), entry.focusProxy()) << "keys go where they went before";
     EXPECT_TRUE(grid.redraw());
 }
 

@@ -65,6 +65,7 @@ TEST_F(ImagesTest, StoresThePictureForEachMachineAndDropsTheOldOnes) {
     EXPECT_EQ(m_notices, QStringList(2, u"Result: Stored"_s));
     // The same name again replaces the file; nothing may be deleted then.
     EXPECT_TRUE(upload(makePicture(u"press.bmp"_s), u"M1"_s, image));
+    EXPECT_TRUE(upload(makePicture(u"press.BMP"_s), u"M1"_s, image)) << "the same file on some servers";
     EXPECT_EQ(requestsWith("action=delete"), 2);
 }
 

@@ -30,9 +30,11 @@ protected:
         program().person.Id = u"ana"_s;
         form.setBackColor(0xFFFFFF);
         form.setInnerSize(1024, 768);
-        place(u"cmbStatus"_s, {24, 24, 200, 44});
-        place(u"cmdSearch"_s, {900, 24, 100, 44});
-        place(u"cmdRep"_s, {900, 700, 100, 44});
+        panel = new ui::Widget(&form);
+        panel->setGeometry(800, 0, 224, 300);
+        place(form, u"cmbStatus"_s, {24, 24, 200, 44});
+        place(*panel, u"cmdSearch"_s, {100, 24, 100, 44});
+        place(form, u"cmdRep"_s, {900, 700, 100, 44});
         parts = ui::addBalloon(&form);
         form.showModeless();
     }
@@ -41,8 +43,8 @@ protected:
         resetProgram();
     }
 
-    void place(const QString &name, const QRect &box) {
-        auto *button = new TarskButton(&form);
+    void place(ui::Widget &container, const QString &name, const QRect &box) {
+        auto *button = new TarskButton(&container);
         button->setName(name);
         button->setGeometry(box);
         button->setCaption(name);
@@ -62,23 +64,24 @@ protected:
     }
 
     ui::Form form{u"frmAutoCont"_s};
+    ui::Widget *panel = nullptr;
     ui::Balloon parts;
     QStringList changes, opened;
 };
 
 TEST_F(TooltipsTest, WalksThroughTheTipsOfAWindowOnce) {
-    form.find<ui::Widget>(u"cmdSearch"_s)->hide();
+    panel->hide();
     activate();
     EXPECT_TRUE(shown().startsWith(u"4 Choose the status"_s)) << shown().toStdString();
     hand::shot(form, u"tooltip"_s);
     modTooltips::ShowNextTooltip();
-    EXPECT_TRUE(shown().startsWith(u"2 "_s)) << "the hidden control is passed over";
+    EXPECT_TRUE(shown().startsWith(u"2 "_s)) << "what stands on a hidden panel is passed over";
     EXPECT_LE(parts.balloon->top() + parts.balloon->height(), form.innerHeight());
     hand::shot(form, u"tooltip-lower"_s);
     modTooltips::ShowNextTooltip();
     EXPECT_EQ(shown(), QString());
 
-    form.find<ui::Widget>(u"cmdSearch"_s)->show();
+    panel->show();
     activate();
     EXPECT_TRUE(shown().startsWith(u"1 "_s)) << "and has its turn at the next activation";
     modTooltips::HideTooltip();

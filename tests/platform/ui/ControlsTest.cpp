@@ -6,6 +6,7 @@
 #include "platform/ui/Shape.h"
 #include "platform/ui/TextBox.h"
 #include "platform/ui/Timer.h"
+#include "platform/ui/clipboard.h"
 #include "tests/support/ui/Hand.h"
 
 #include <gmock/gmock.h>
@@ -143,6 +144,17 @@ TEST(TextBox, LimitsTypingButNotTextsSetByCode) {
     }
 }
 
+TEST(TextBox, PastesACellOfASpreadsheetAsOneLine) {
+    ui::TextBox text;
+    text.setMaxLength(12);
+    for (const auto &[pasted, shown] :
+         {std::pair(u"P-100\r\n"_s, u"P-100"_s), std::pair(u"-A\nB\n"_s, u"P-100-A B"_s)}) {
+        clipboard::setText(pasted);
+        hand::key(text, Qt::Key_V, Qt::ControlModifier);
+        EXPECT_EQ(text.text(), shown);
+    }
+}
+
 TEST(TextBox, CountsALineEndAsOneCharacter) {
     ui::TextBox text;
     text.setMultiLine(true);
@@ -192,7 +204,8 @@ TEST(ListBox, KeepsSelectedEntriesApartFromTheCurrentOne) {
     list.setSelected(2, true);
     hand::click(list, {10, 5});
     EXPECT_EQ(list.listIndex(), 0);
-    EXPECT_TRUE(list.isSelected(0));
+    hand::click(list, {10, 5}, Qt::RightButton);
+    EXPECT_TRUE(list.isSelected(0)) << "the other button selects nothing";
     EXPECT_TRUE(list.isSelected(2));
     list.removeItem(0);
     EXPECT_EQ(list.listIndex(), -1);

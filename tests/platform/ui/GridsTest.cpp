@@ -86,8 +86,12 @@ TEST(FlexGrid, AFingerPullsTheRowsAlong) {
         QMouseEvent event(type, {10, y}, {10, y}, Qt::LeftButton, Qt::LeftButton, {}, &screen);
         QCoreApplication::sendEvent(&grid, &event);
     };
+    int clicks = 0;
+    QObject::connect(&grid, &ui::FlexGrid::clicked, [&] { ++clicks; });
     touch(QEvent::MouseButtonPress, 190);
     touch(QEvent::MouseMove, 50);
+    touch(QEvent::MouseButtonRelease, 50);
+    EXPECT_EQ(clicks, 0) << "and presses nothing";
     EXPECT_EQ(grid.topRow(), 8);
     EXPECT_EQ(grid.rowSel(), grid.row()) << "and selects no more rows";
 }
