@@ -1,6 +1,7 @@
 #include "app/frmConfWhoAmI1.h"
 #include "app/frmEnterNumber.h"
 #include "app/frmMain.h"
+#include "app/modGUI_Uti_tree.h"
 #include "core/common/modCommon.h"
 #include "core/db/requireAnswer.h"
 #include "core/lang/VarnekLan.h"
@@ -19,8 +20,6 @@ namespace {
 
 constexpr int pageRows = 12;
 constexpr double twoLines = 36;
-constexpr int notificationIcons[] = {IC_Schedule,    IC_Results,     IC_Status,
-                                     IC_Consumption, IC_Autocontrol, IC_Quality};
 
 ui::Timer *timer(QObject *parent, const char *name, int interval) {
     auto *made = new ui::Timer(parent);
@@ -35,7 +34,7 @@ ui::Timer *timer(QObject *parent, const char *name, int interval) {
 frmConfWhoAmI1::frmConfWhoAmI1() : LoginWindow(u"frmConfWhoAmI1"_s) {
     using namespace layout;
     const auto notification = [this](int kind) {
-        return button(lblNoti, kind, "lblNoti", notificationIcons[kind], 56).height(44).key({});
+        return button(lblNoti, kind, "lblNoti", modGUI_Uti::notificationIcons[kind], 56).height(44).key({});
     };
     build(column({
         row({layers({row({array(0, modGUI_Uti::notificationKinds - 1, notification), space()}),
@@ -46,13 +45,13 @@ frmConfWhoAmI1::frmConfWhoAmI1() : LoginWindow(u"frmConfWhoAmI1"_s) {
              button(graDatabase, "graDatabase", IC_Database),
              button(graTransmitt, "graTransmitt", IC_Connected),
              button(graHelp, "graHelp", IC_Help).key(u"login.html"_s)}),
-        row({column({label(lblResult, "lblResult").key({}).height(twoLines), list(lstPersonnel, "lstPersonnel"),
-                     row({button(cmdMove, 0, "cmdMove", IC_Up, stretch).key({}),
-                          button(cmdMove, 1, "cmdMove", IC_Down, stretch).key({}),
-                          layers({button(cmdSel, "cmdSel", IC_Search).key({}),
-                                  text(txtKey, "txtKey").hidden()})
-                              .width(stretch)})
-                         .height(44)}),
+        row({column(
+                 {label(lblResult, "lblResult").key({}).height(twoLines), list(lstPersonnel, "lstPersonnel"),
+                  row({button(cmdMove, 0, "cmdMove", IC_Up, stretch).key({}),
+                       button(cmdMove, 1, "cmdMove", IC_Down, stretch).key({}),
+                       layers({button(cmdSel, "cmdSel", IC_Search).key({}), text(txtKey, "txtKey").hidden()})
+                           .width(stretch)})
+                      .height(44)}),
              column({field(label(lblCompany, "lblCompany"), text(txtCompany, "txtCompany")),
                      field(label(lblPassword, "lblPassword"), text(txtPassword, "txtPassword")), numberPad()})
                  .width(400)})

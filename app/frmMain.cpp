@@ -4,7 +4,6 @@
 #include "comm/VarnekCom.h"
 #include "comm/VarnekDev.h"
 #include "core/common/VarnekUtiCommon.h"
-#include "core/common/modCommon.h"
 #include "core/db/EDB.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
@@ -12,12 +11,11 @@
 #include "core/system/ProgramVersion.h"
 #include "core/system/SystemInfo.h"
 #include "core/ui/VarnekLan_forms.h"
-#include "core/ui/VarnekUti_grids.h"
 #include "core/ui/modGUI_Uti.h"
 #include "core/ui/modGUI_Uti_grids.h"
 #include "data/machine/Devi.h"
-#include "data/machine/Mach.h"
 #include "data/people/Pers.h"
+#include "data/record/Subs.h"
 #include "platform/clock.h"
 #include "platform/identity.h"
 #include "platform/paths.h"
@@ -27,8 +25,6 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr qint64 refreshEvery = 60'000;
-constexpr int stateColumn = 2;
 constexpr int soon = 300; // milliseconds: the log-in window is there by then
 
 ui::Timer *timer(QObject *parent, const char *name, int interval, bool on) {
@@ -39,23 +35,10 @@ ui::Timer *timer(QObject *parent, const char *name, int interval, bool on) {
     return made;
 }
 
-QString machineRow(const Mach &machine) {
-    const Macs &state = machine.State;
-    const QString since = state.Id_TUSince.isEmpty()
-                              ? QString()
-                              : modCommon::DateToShortText(VarnekUtiCommon::StampToDate(state.Id_TUSince));
-    return QStringList{machine.Id,
-                       machine.Desc,
-                       state.Id_TU.isEmpty() ? QString() : modCommon::StateCodeToText(state.TUTypeCurrent),
-                       since,
-                       state.PN,
-                       state.Id_Prod}
-        .join(u'\t');
-}
-
 // Also the one of the web API; why that could not be told to the server.
 QString endSession(const VarnekUti::SessionOptions &options) {
     QString error;
+    Subs::CancelAllFromUser(program().person.Id);
     const QString session = program().person.SessionHash;
     if (!session.isEmpty())
         VarnekDev::CloseApiSession(session, program().company.CurrentCompanyId, error);
@@ -112,6 +95,8 @@ frmMain::frmMain() : Window(u"frmMain"_s) {
     connect(tmrExitApp, &ui::Timer::ticked, this,
             [this] { modGUI_Uti::QuitApplication(false, BolLaunchUpd); });
     connect(cmdUser, &TarskButton::clicked, this, [this] { LogOut(true); });
+    connect(this, &ui::Form::resized, this, &frmMain::fitMachines);
+    modGUI_Uti::ConnectVerticalBar(mshMachines, scrMachines);
     connect(this, &ui::Form::unloading, this, &frmMain::endProgram);
     connect(&m_link, &CentralLink::optionsChanged, this,
             [this] { tmrControl->setInterval(program().options.CheckMessagesEvery); });
@@ -149,30 +134,6 @@ void frmMain::showPerson() {
     setCaption(modGUI_Uti::WindowCaption(CurrentPerson().PublicName()));
 }
 
-void frmMain::showMachines() {
-    m_shownAt = clockwork::tickCount();
-    QStringList captions;
-    for (const char *key : {"Machine", "lblDesc", "TimeUsage", "lblStart", "ProductionOrder", "Product"})
-        captions << VarnekLan::TranslateText(QString::fromLatin1(key));
-    const QStringList ids = Mach::LoadFiltered({}, {.ignoreLineAndLoadAll = true});
-    const QList<Mach> machines = ids.isEmpty() ? QList<Mach>() : Mach::LoadWithStates(ids);
-
-    const ui::RedrawOff quiet(*mshMachines);
-    const int top = mshMachines->topRow();
-    VarnekUti::SetupGridColumns(mshMachines, u"12AL,30AL,14AL,14AL,16AL,20AL"_s, captions.join(u','));
-    for (const Mach &machine : machines) {
-        mshMachines->addItem(machineRow(machine));
-        if (!machine.State.Id_TU.isEmpty())
-            mshMachines->setCellMark(
-                mshMachines->rows() - 1, stateColumn,
-                modCommon::GetThemeColor(program().device.Theme,
-                                         modCommon::TimeUseTypeColorRole(machine.State.TUTypeCurrent)));
-    }
-    VarnekUti::AutoFitGridColumns(mshMachines, {}, 1);
-    modGUI_Uti::SyncFlexGridScrollBars(mshMachines, nullptr, scrMachines);
-    mshMachines->setTopRow(top);
-}
-
 // --- Timers
 
 void frmMain::controlTick() {
@@ -181,8 +142,8 @@ void frmMain::controlTick() {
     if (modGUI_Uti::isQuitting())
         return;
     m_link.tick();
-    if (visible() && !isMinimized() && clockwork::tickCount() - m_shownAt >= refreshEvery)
-        showMachines();
+    if (visible() && !isMinimized())
+        refreshMachines();
     if (!program().person.Id.isEmpty())
         modMain::CheckScreenSaver();
     modGUI_Uti::UpdateStatusIcons();

@@ -27,6 +27,8 @@ public:
     // Ends the person's session; another one may log on then.
     void LogOut(bool showLogIn);
     void exitSoon(bool launchUpdater);
+    // Another terminal or the central station has changed its records.
+    void machineHasChanged(const QString &machine);
 
     // What follows when the window is unloaded.
     bool BolNewSession = false;
@@ -43,8 +45,12 @@ private:
     void lookForDatabase();
     void reconnect();
     void showPerson();
-    void showMachines();
     void endProgram();
+
+    // --- The machines (frmMain_machines.cpp)
+    void showMachines();
+    void refreshMachines();
+    void fitMachines();
 
     CentralLink m_link;
     tcp::Client m_mainServer; // of the database; only to see whether it answers
@@ -58,5 +64,7 @@ private:
     ui::Timer *tmrControl = nullptr;
     ui::Timer *tmrAutoConn = nullptr;
     ui::Timer *tmrExitApp = nullptr;
-    qint64 m_shownAt = 0; // tick count
+    QStringList m_machines; // in the order of their rows
+    qint64 m_shownAt = 0;   // tick count
+    bool m_isOutOfDate = false;
 };

@@ -152,7 +152,6 @@ ui::TreeNode *AddTreeNode(ui::Tree *tree, const QString &parentKey, const QStrin
 // --- Icons
 
 void addTreeImages(ui::ImageList *images) {
-    static const QString kinds = u"SRTCAQ"_s;
     for (const int role : {int(modCommon::GREEN), int(modCommon::RED), int(modCommon::YELLOW),
                            int(modCommon::GREY_MID), int(modCommon::LIGHT_ORANGE)}) {
         const QColor colour = ui::toQColor(modCommon::GetThemeColor(program().device.Theme, role));
@@ -162,7 +161,8 @@ void addTreeImages(ui::ImageList *images) {
         images->add(u'A' + letter, iconPicture(IC_Plant, colour));
         images->add(u'P' + letter, iconPicture(IC_Process, colour));
         for (int kind = 0; kind < notificationKinds; ++kind)
-            images->add(u'N' + QString(kinds[kind]) + letter, badgePicture(kind, colour));
+            images->add(u'N' + QString(QLatin1Char(notificationLetters[kind])) + letter,
+                        badgePicture(kind, colour));
     }
 }
 

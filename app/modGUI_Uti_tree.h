@@ -1,5 +1,6 @@
 // Trees of areas and machines: filling them, their icons with the signs of what waits, and ticks.
 #pragma once
+#include "controls/button/Icons.h"
 #include "data/machine/modGUI_Uti_notifications.h"
 #include "platform/ui/ImageList.h"
 #include "platform/ui/Tree.h"
@@ -27,6 +28,10 @@ ui::TreeNode *AddTreeNode(ui::Tree *tree, const QString &parentKey, const QStrin
 inline ui::TreeNode *FindTreeNode(const ui::Tree *tree, const QString &key) {
     return key.isEmpty() ? nullptr : tree->item(key);
 }
+
+// The sign of each kind of notification.
+inline constexpr int notificationIcons[notificationKinds] = {IC_Schedule,    IC_Results,     IC_Status,
+                                                             IC_Consumption, IC_Autocontrol, IC_Quality};
 
 // --- Icons: "A" or "P" and the colour's letter, then a sign for each notification. The pictures of combined
 // keys are made when they are first needed.

@@ -98,8 +98,9 @@ int widestText(const ui::GridBase *grid, int column, int atLeast) {
     int widest = atLeast;
     for (int row = firstDataRow(grid); row < grid->rows(); ++row) {
         const QString text = grid->cellText(row, column);
-        if (double(text.size()) * metrics.maxWidth() > widest - cellMargins)
-            widest = std::max(widest, int(std::ceil(metrics.horizontalAdvance(text))) + cellMargins);
+        const int around = cellMargins + grid->markWidth(row, column);
+        if (double(text.size()) * metrics.maxWidth() > widest - around)
+            widest = std::max(widest, int(std::ceil(metrics.horizontalAdvance(text))) + around);
     }
     return widest;
 }

@@ -85,6 +85,13 @@ bool SafeSetFocus(ui::Widget *control) {
     return true;
 }
 
+void ConnectVerticalBar(ui::FlexGrid *grid, ui::ScrollBar *vertical) {
+    const auto scroll = [=] { grid->setTopRow(vertical->value()); };
+    QObject::connect(vertical, &ui::ScrollBar::changed, grid, scroll);
+    QObject::connect(vertical, &ui::ScrollBar::scrolled, grid, scroll);
+    QObject::connect(grid, &ui::GridBase::scrolled, vertical, [=] { vertical->setValue(grid->topRow()); });
+}
+
 void ShowHorizontalBar(ui::GridBase *grid, ui::ScrollBar *horizontal, ui::ScrollBar *vertical, bool show) {
     if (setInUse(horizontal, show)) {
         grid->setHeight(grid->height() + (show ? -horizontal->height() : horizontal->height()));

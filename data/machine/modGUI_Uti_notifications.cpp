@@ -10,8 +10,6 @@ using namespace Qt::StringLiterals;
 namespace modGUI_Uti {
 namespace {
 
-constexpr char kindLetters[] = "SRTCAQ";
-
 struct RoleLetter {
     int role;
     char letter;
@@ -66,18 +64,22 @@ NotificationColours GetDeviceNotificationColours() {
     return colours;
 }
 
-QStringList notificationBadges(const NotificationRoles &roles) {
+std::array<int, notificationKinds> shownNotifications(const NotificationRoles &roles) {
     constexpr int qualityResponsible = 13;
-    const int shown[notificationKinds] = {roles.schedule,
-                                          roles.production,
-                                          levelFor(roles.timeUsage),
-                                          levelFor(roles.consumption),
-                                          roles.autocontrol,
-                                          roles.quality[CurrentPerson().HasRole(qualityResponsible) ? 1 : 0]};
+    return {roles.schedule,
+            roles.production,
+            levelFor(roles.timeUsage),
+            levelFor(roles.consumption),
+            roles.autocontrol,
+            roles.quality[CurrentPerson().HasRole(qualityResponsible) ? 1 : 0]};
+}
+
+QStringList notificationBadges(const NotificationRoles &roles) {
+    const auto shown = shownNotifications(roles);
     QStringList badges;
     for (int kind = 0; kind < notificationKinds; ++kind) {
-        if (shown[kind] != 0)
-            badges << u'N' + QString(QLatin1Char(kindLetters[kind])) + ColourIndexLetter(shown[kind]);
+        if (const int role = shown[size_t(kind)])
+            badges << u'N' + QString(QLatin1Char(notificationLetters[kind])) + ColourIndexLetter(role);
     }
     return badges;
 }

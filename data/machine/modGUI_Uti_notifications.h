@@ -8,6 +8,7 @@ namespace modGUI_Uti {
 
 // Schedule, production, time usage, consumption, autocontrol, quality: everywhere in this order.
 constexpr int notificationKinds = 6;
+inline constexpr char notificationLetters[] = "SRTCAQ"; // in the keys of icons
 using NotificationColours = std::array<int, notificationKinds>;
 // The most urgent colour of each kind over the machines of this terminal; 0 where nothing waits.
 NotificationColours GetDeviceNotificationColours();
@@ -29,7 +30,9 @@ struct NotificationRoles {
           consumption{state.Co0_Col, state.Co1_Col, state.Co2_Col},
           autocontrol(state.Aut_Col), quality{state.SPC0_Col, state.SPC1_Col} {}
 };
-// Icon keys of what the current person sees of it: "N", the kind's letter and the colour's.
+// What the current person sees of it: a colour role for each kind, 0 for none.
+std::array<int, notificationKinds> shownNotifications(const NotificationRoles &roles);
+// The same as icon keys: "N", the kind's letter and the colour's.
 QStringList notificationBadges(const NotificationRoles &roles);
 
 QString ColourLetter(int colour);

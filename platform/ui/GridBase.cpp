@@ -191,6 +191,14 @@ void GridBase::setGridColor(int color) {
 
 // Geometry
 
+int GridBase::markSize() const {
+    return defaultRowHeight() * 9 / 20;
+}
+
+int GridBase::markWidth(int row, int col) const {
+    return cellStyle(row, col).mark == CellStyle::Unset ? 0 : markSize() + CellMargin;
+}
+
 void GridBase::setColWidth(int col, double width) {
     if (!isColumn(col))
         return;
@@ -447,7 +455,7 @@ void GridBase::paintCellText(QPainter &painter, const QRect &box, const QString 
     }
     QRect inner = box.adjusted(CellMargin, 0, -CellMargin, 0);
     if (style.mark != CellStyle::Unset) {
-        const int size = box.height() * 4 / 9;
+        const int size = markSize();
         const QRect square(inner.left(), box.center().y() - size / 2 + 1, size, size);
         painter.setRenderHint(QPainter::Antialiasing);
         painter.setPen(mix(toQColor(style.mark), ink, 0.65)); // pale marks stand out, too
@@ -483,10 +491,12 @@ void GridBase::paintRow(QPainter &painter, int row, int top) const {
             continue;
         const CellStyle &style = cellStyle(row, col);
         const QRect box(x, top, colWidth(col), high);
-        const bool own = style.back != CellStyle::Unset && !marked;
+        // The colour behind a sign tells a state, in the selected row too.
+        const bool isSign = style.font && fonts::isSymbolFont(cellFont(style.font).name);
+        const bool own = style.back != CellStyle::Unset && (!marked || isSign);
         if (own)
             painter.fillRect(box, toQColor(style.back));
-        const QColor cellInk = marked                           ? ink
+        const QColor cellInk = marked && !own                   ? ink
                                : style.fore != CellStyle::Unset ? toQColor(style.fore)
                                : own                            ? contrastTo(toQColor(style.back))
                                                                 : ink;

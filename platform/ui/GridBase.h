@@ -41,6 +41,8 @@ public:
     // Removes all data; captions stay.
     void clear();
 
+    // What a mark before the text takes of the cell's width.
+    int markWidth(int row, int col) const;
     // 0 hides the column.
     int colWidth(int col) const { return isColumn(col) ? m_columns[size_t(col)].width : 0; }
     void setColWidth(int col, double width);
@@ -148,6 +150,7 @@ private:
     QString cellOf(const Row &row, int col) const;
     std::vector<QString> &ownCells(Row &row);
     void pull(double way);
+    int markSize() const;
     int lastTopRow() const;
     int lastLeftCol() const;
     int bodyHeight() const { return height() - headHeight(); }

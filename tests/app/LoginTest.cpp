@@ -59,6 +59,7 @@ TEST_F(LoginTest, LeadsToTheMainWindowAndBack) {
     hand::click(hand::control(the<frmMain>(), u"cmdUser"_s));
     ASSERT_TRUE(hand::waitUntil([] { return isShown("frmConfWhoAmI0"); }));
     EXPECT_FALSE(isShown("frmMain"));
+    EXPECT_TRUE(messagesToCentral().contains(u"[SC]|ADMIN"_s)) << "nobody is there to be told of stops";
     EXPECT_EQ(program().person.Id + control("txtUser").text() + control("txtPassword").text(), QString());
     EXPECT_EQ(control("txtCompany").text(), u"test PLANT"_s);
     QString opened;

@@ -1,0 +1,135 @@
+// The machines in the main window: state, order, and what waits for whoever looks.
+#include "app/frmMain.h"
+#include "app/modGUI_Uti_tree.h"
+#include "core/common/VarnekUtiCommon.h"
+#include "core/common/modCommon.h"
+#include "core/db/EDB.h"
+#include "core/lang/VarnekLan.h"
+#include "core/system/ProgramState.h"
+#include "core/ui/VarnekUti_grids.h"
+#include "core/ui/modGUI_Uti_grids.h"
+#include "data/machine/Mach.h"
+#include "data/machine/Tius.h"
+#include "platform/clock.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+enum Column {
+    MachineColumn,
+    DescriptionColumn,
+    StateColumn,
+    StartColumn,
+    OrderColumn,
+    ProductColumn,
+    FirstSign
+};
+
+constexpr qint64 refreshEvery = 60'000;
+constexpr int flexLeft = 1;
+
+int themeColour(int role) {
+    return modCommon::GetThemeColor(program().device.Theme, role);
+}
+
+QString stateText(const Macs &state) {
+    const QString text = Tius::GetDescription(state.Id_TU);
+    return text.isEmpty() && !state.Id_TU.isEmpty() ? modCommon::StateCodeToText(state.TUTypeCurrent) : text;
+}
+
+QString rowOf(const Mach &machine) {
+    const Macs &state = machine.State;
+    const QString since = state.Id_TUSince.isEmpty()
+                              ? QString()
+                              : modCommon::DateToShortText(VarnekUtiCommon::StampToDate(state.Id_TUSince));
+    return QStringList{machine.Id, machine.Desc, stateText(state), since, state.PN, state.Id_Prod}.join(
+        u'\t');
+}
+
+void showSign(ui::FlexGrid *grid, int row, int kind) {
+    const int column = FirstSign + kind;
+    grid->setCellText(row, column, QChar(modGUI_Uti::notificationIcons[kind] + u' '));
+    grid->setCellFont(row, column, u"tarskZ9Icons"_s, 0);
+}
+
+void showState(ui::FlexGrid *grid, int row, const Macs &state) {
+    if (!state.Id_TU.isEmpty())
+        grid->setCellMark(row, StateColumn,
+                          themeColour(modCommon::TimeUseTypeColorRole(state.TUTypeCurrent)));
+    const auto notifications = modGUI_Uti::shownNotifications(modGUI_Uti::NotificationRoles(state));
+    for (int kind = 0; kind < modGUI_Uti::notificationKinds; ++kind) {
+        const int role = notifications[size_t(kind)];
+        if (role == 0)
+            continue;
+        showSign(grid, row, kind);
+        grid->setCellColors(row, FirstSign + kind, themeColour(role), themeColour(modCommon::BLACK));
+    }
+}
+
+void showTitles(ui::FlexGrid *grid) {
+    QStringList titles;
+    for (const char *key : {"Machine", "lblDesc", "TimeUsage", "lblStart", "ProductionOrder", "Product"})
+        titles << VarnekLan::TranslateText(QString::fromLatin1(key));
+    VarnekUti::SetupGridColumns(grid, u"12AL,30AL,14AL,14AL,16AL,20AL,3AL,3AL,3AL,3AL,3AL,3AL"_s,
+                                titles.join(u','));
+    for (int column = MachineColumn; column < FirstSign; ++column)
+        grid->setFixedAlignment(column, flexLeft);
+    for (int kind = 0; kind < modGUI_Uti::notificationKinds; ++kind)
+        showSign(grid, 0, kind);
+}
+
+} // namespace
+
+void frmMain::showMachines() {
+    m_shownAt = clockwork::tickCount();
+    m_isOutOfDate = false;
+    const QStringList ids = Mach::LoadFiltered({}, {.ignoreLineAndLoadAll = true});
+    const QList<Mach> machines = ids.isEmpty() ? QList<Mach>() : Mach::LoadWithStates(ids);
+    // While the server is away the last states stay.
+    if (machines.isEmpty() && edb().GetLastError(0) != EDB::Success)
+        return;
+
+    const ui::RedrawOff quiet(*mshMachines);
+    const int top = mshMachines->topRow();
+    const QString current = m_machines.value(mshMachines->row() - 1);
+    showTitles(mshMachines);
+    m_machines.clear();
+    for (const Mach &machine : machines) {
+        mshMachines->addItem(rowOf(machine));
+        m_machines << machine.Id;
+        showState(mshMachines, int(m_machines.size()), machine.State);
+    }
+    mshMachines->setRow(int(m_machines.indexOf(current)) + 1);
+    fitMachines();
+    mshMachines->setTopRow(top);
+}
+
+void frmMain::machineHasChanged(const QString &machine) {
+    m_isOutOfDate |= m_machines.contains(machine);
+}
+
+void frmMain::refreshMachines() {
+    if (m_isOutOfDate || clockwork::tickCount() - m_shownAt >= refreshEvery)
+        showMachines();
+}
+
+// The texts share the width that is left; on a small screen the description gives way.
+void frmMain::fitMachines() {
+    if (mshMachines->cols() <= FirstSign)
+        return;
+    const ui::RedrawOff quiet(*mshMachines);
+    modGUI_Uti::SyncFlexGridScrollBars(mshMachines, nullptr, scrMachines);
+    VarnekUti::AutoFitGridColumns(mshMachines, {}, 0);
+    int room = mshMachines->width();
+    for (int column = 0; column < mshMachines->cols(); ++column)
+        room -= mshMachines->colWidth(column);
+    const auto widen = [&](int column, int by) {
+        mshMachines->setColWidth(column, mshMachines->colWidth(column) + by);
+        room -= by;
+    };
+    if (room < 0)
+        widen(DescriptionColumn, room);
+    for (int column = MachineColumn; column < FirstSign; ++column)
+        widen(column, room / (FirstSign - column));
+}
