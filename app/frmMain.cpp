@@ -73,7 +73,7 @@ frmMain::frmMain() : Window(u"frmMain"_s) {
     build(column({
         row({column(
                  {label(lblUserName, "lblUserName", 28).key({}), label(lblTerminal, "lblTerminal").key({})})
-                 .spacing(0),
+                 .spacing(2),
              headerIcons(u"MainWindow.html"_s)}),
         layers({grid(mshMachines, "mshMachines"), verticalBar(scrMachines, "scrMachines")}),
         row({space(), button(cmdUser, "cmdUser", IC_Logout, 200).key(u"LogOut"_s)}).height(56),
