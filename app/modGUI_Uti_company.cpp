@@ -24,9 +24,15 @@ QString versionText(const QString &version, int build) {
 }
 
 bool connectTo(const QString &host, int port, bool &forceToUpdate, QString &error) {
+    if (edb().BolOnlyOffline())
+        return true;
     QString version;
     int build = 0;
     edb().InitializeWin(host, port, program().company.CurrentCompanyId, version, build, forceToUpdate, error);
+    if (!error.isEmpty() && StartFromCopies()) {
+        error.clear();
+        return true;
+    }
     if (!error.isEmpty()) {
         if (!forceToUpdate)
             ui::messageBox(u"Error (1): "_s + error, ui::StopIcon);
@@ -84,6 +90,13 @@ void useDeviceSettings() {
 }
 
 } // namespace
+
+bool StartFromCopies() {
+    if (!Devi::WorksOffline(VarnecPDB::PdbGetValue(u"Opti"_s, u"DeviceName"_s)))
+        return false;
+    edb().setBolOnlyOffline(true);
+    return true;
+}
 
 bool OpenCompany(const QString &companyId, const QString &host, int port, const QString &demoDateTime,
                  bool &forceToUpdate, QString &error) {

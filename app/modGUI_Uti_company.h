@@ -21,6 +21,8 @@ bool LocateCompanyServer(const CompanySearch &search, bool &forceToUpdate);
 // Connects to the company's database and takes the terminal's settings over.
 bool OpenCompany(const QString &companyId, const QString &host, int port, const QString &demoDateTime,
                  bool &forceToUpdate, QString &error);
+// Without a server: true on a terminal that works on local copies of the current company's tables.
+bool StartFromCopies();
 void ResetCompany();
 // Leaves the terminal's name in program().device; asks where there are several.
 bool SelectDevice(const QStringList &devices, QString &error);

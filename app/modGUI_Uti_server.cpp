@@ -58,7 +58,7 @@ public:
         if (!findId(error))
             return false;
         takeName();
-        if (m_info.DBIP.isEmpty() && !askMainServer(error) && !askRecoveryServer(error))
+        if (m_info.DBIP.isEmpty() && !askMainServer(error) && !askRecoveryServer(error) && !useCopies(error))
             return false;
         comp::useServers(m_info);
         if (!modCommon::CheckServerAvailable(m_info.Status, error))
@@ -66,7 +66,13 @@ public:
         if (!modDatabases::CreateLocalDirectory(m_id, error))
             return false;
         m_wanted.showStatus(u"Connecting to "_s + m_info.DBIP + u':' + QString::number(m_info.DBPort));
-        return OpenCompany(m_id, m_info.DBIP, m_info.DBPort, m_wanted.demoDateTime, forceToUpdate, error);
+        const bool opened =
+            OpenCompany(m_id, m_info.DBIP, m_info.DBPort, m_wanted.demoDateTime, forceToUpdate, error);
+        if (opened && program().device.KI) {
+            m_info.SrvPort = company().CurrentSrvPort; // the company's own settings may name another one
+            comp::KeepServers(m_info);
+        }
+        return opened;
     }
 
 private:
@@ -89,6 +95,8 @@ private:
     void takeName() {
         const bool isSame = m_id == VarnecPDB::PdbGetValue(u"Opt0"_s, u"CompanyId_Last"_s);
         ResetCompany();
+        edb().setBolOnlyOffline(false);
+        program().device.KI = false;
         comp::useServers({});
         company().RecoveryServerIP.clear();
         company().RecoveryServerPort = 0;
@@ -140,6 +148,15 @@ private:
         error = u"Could not find company %1 on main server %2. Recovery requested to %3"_s.arg(
             shownName(), mainServer().text(), recovery);
         return false;
+    }
+
+    bool useCopies(QString &error) {
+        if (!StartFromCopies())
+            return false;
+        error.clear();
+        m_info = comp::KeptServers();
+        company().CurrentCompanyName = m_info.Name;
+        return true;
     }
 
     void requestRecovery() {

@@ -10,6 +10,21 @@ using namespace Qt::StringLiterals;
 namespace comp {
 namespace {
 
+const QString columns = u"Id,Name,DBIP,DBPort,SrvIP,SrvPort,WebPort,Subdomain,DBSlaveIP,DBSlavePort,"
+                        "APIHostClient,Status,StatusUpd"_s;
+// The record file in which a terminal keeps its company's row.
+const QString keptRow = u"Servers"_s;
+
+// text gives the value of a column.
+template <typename Text>
+CompanyInfo infoOf(const Text &text) {
+    const auto number = [&](const char *name) { return text(name).toInt(); };
+    return {text("Id"),        text("Name"),          text("DBIP"),          number("DBPort"),
+            text("SrvIP"),     number("SrvPort"),     number("WebPort"),     text("Subdomain"),
+            text("DBSlaveIP"), number("DBSlavePort"), text("APIHostClient"), number("Status"),
+            text("StatusUpd")};
+}
+
 // The first company whose column has that value. False, without an error text when there is none.
 bool find(const QString &server, int port, const char *column, const QString &value, CompanyInfo &info,
           QString &error) {
@@ -19,22 +34,15 @@ bool find(const QString &server, int port, const char *column, const QString &va
         error = directory.lastError().text;
         return false;
     }
-    rows = directory.query(
-        u"SELECT Id,Name,DBIP,DBPort,SrvIP,SrvPort,WebPort,Subdomain,DBSlaveIP,DBSlavePort,"
-        "APIHostClient,Status,StatusUpd FROM comp WHERE %1=? LIMIT 1"_s.arg(QLatin1String(column)),
-        {value});
+    rows = directory.query(u"SELECT %1 FROM comp WHERE %2=? LIMIT 1"_s.arg(columns, QLatin1String(column)),
+                           {value});
     if (!rows) {
         error = QString::number(directory.lastError().number) + u'-' + directory.lastError().text;
         return false;
     }
     if (rows->rowCount() == 0)
         return false;
-    const auto text = [&](const char *name) { return rows->text(0, rows->columnIndex(name)); };
-    const auto number = [&](const char *name) { return text(name).toInt(); };
-    info = {text("Id"),        text("Name"),          text("DBIP"),          number("DBPort"),
-            text("SrvIP"),     number("SrvPort"),     number("WebPort"),     text("Subdomain"),
-            text("DBSlaveIP"), number("DBSlavePort"), text("APIHostClient"), number("Status"),
-            text("StatusUpd")};
+    info = infoOf([&](const char *name) { return rows->text(0, rows->columnIndex(name)); });
     if (!info.APIHostClient.endsWith(u'/'))
         info.APIHostClient += u'/';
     return true;
@@ -93,6 +101,24 @@ void useServers(const CompanyInfo &info) {
     company.CurrentDBSlaveIP = info.DBSlaveIP;
     company.CurrentDBSlavePort = info.DBSlavePort;
     company.CurrentAPIHostClient = info.APIHostClient;
+}
+
+void KeepServers(const CompanyInfo &info) {
+    const auto number = [](int value) { return QString::number(value); };
+    RecordFile file;
+    if (!VarnecPDB::CreatePdbTable(file, keptRow,
+                                   QString(columns).replace(u',', u" String,"_s) + u" String"_s) ||
+        !file.append({info.Id, info.Name, info.DBIP, number(info.DBPort), info.SrvIP, number(info.SrvPort),
+                      number(info.WebPort), info.Subdomain, info.DBSlaveIP, number(info.DBSlavePort),
+                      info.APIHostClient, number(info.Status), info.StatusUpd}))
+        qWarning().noquote() << file.path() << file.error();
+}
+
+CompanyInfo KeptServers() {
+    RecordFile file;
+    if (!VarnecPDB::OpenPdbTable(file, keptRow, false, RecordFile::Read) || !file.first())
+        return {};
+    return infoOf([&](const char *name) { return file.text(QString::fromLatin1(name)); });
 }
 
 EDB::RecoveryServices recoveryServices() {

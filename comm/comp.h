@@ -30,6 +30,11 @@ bool CompanyInfoById(const QString &server, int port, const QString &id, Company
 // Takes the company's servers over into the state of the program.
 void useServers(const CompanyInfo &info);
 
+// What the directory said when a terminal that works off-line was started last: it finds the way to the
+// central station by it when the network is back. Empty when nothing was kept.
+void KeepServers(const CompanyInfo &info);
+CompanyInfo KeptServers();
+
 // What the database access needs to change to the recovery server.
 EDB::RecoveryServices recoveryServices();
 

@@ -25,13 +25,6 @@ void readAssignments(Devi &device) {
     device.Processes = DeMa::Load(device.Id).join(u',');
 }
 
-// Known from the last time that a server answered.
-bool worksOffline(const QString &device) {
-    RecordFile copy;
-    return VarnecPDB::OpenPdbTable(copy, u"Devi"_s, false, RecordFile::Read) &&
-           copy.find(copy.columnIndex(u"Id"), device) && copy.text(u"KI") != u"0";
-}
-
 QString mark(int flag) {
     return flag == 1 ? u"X"_s : QString();
 }
@@ -141,10 +134,14 @@ void Devi::SetDefaults() {
     Superv = 0;
 }
 
+bool Devi::WorksOffline(const QString &device) {
+    RecordFile copy;
+    return VarnecPDB::OpenPdbTable(copy, u"Devi"_s, false, RecordFile::Read) &&
+           copy.find(copy.columnIndex(u"Id"), device) && copy.text(u"KI") != u"0";
+}
+
 void Devi::DevicesUpdate() {
     DeviceState &state = program().device;
-    if (!edb().BolOnline() && !edb().BolOnlyOffline() && worksOffline(state.CurrentDeviceId))
-        edb().setBolOnlyOffline(true);
     EdbRows rows({.table = u"Devi"_s});
     // Settings that were read before outlive an outage of the server.
     const bool keep = rows.failed() && !CurrentDevice().Id.isEmpty();

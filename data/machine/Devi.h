@@ -70,6 +70,8 @@ struct Devi {
 
     // Reads the list of terminals into program().device and this terminal's row into CurrentDevice().
     static void DevicesUpdate();
+    // Does that terminal work on local copies, as far as these know? Then it can start without a server.
+    static bool WorksOffline(const QString &device);
     // For a terminal without a row of its own.
     void SetDefaults();
 

@@ -32,6 +32,7 @@ protected:
         clockwork::unfreeze();
         SetCurrentPerson({});
         SetCurrentDevice({});
+        edb().setBolOnlyOffline(false);
     }
 
     static bool openCompany() {

@@ -322,7 +322,8 @@ TEST_F(OfflineTest, KeepsChangesWithTheirMessages) {
 
     // The next start finds no server.
     edb().TerminateWin();
-    edb().setBolOnlyOffline(false);
+    ASSERT_TRUE(Devi::WorksOffline(u"TERM1"_s));
+    EXPECT_FALSE(Devi::WorksOffline(u"TERM2"_s));
     SetCurrentDevice({});
     program().device.KI = false;
     Devi::DevicesUpdate();

@@ -1,0 +1,123 @@
+// A terminal that works off-line starts and is used while its network is away.
+#include "app/frmMain.h"
+#include "data/record/Units.h"
+#include "tests/app/ProgramTest.h"
+#include "tests/support/StationProgram.h"
+#include "tests/support/WaitingMessages.h"
+
+using namespace Qt::StringLiterals;
+
+class OfflineStartTest : public testing::Test {
+protected:
+    OfflineStartTest() {
+        m_database.fillWithExamplePlant(1);
+        m_database.run(
+            u"UPDATE z9devi SET KI=1 WHERE Id IN ('INIT','TERM2');"
+            "UPDATE `%1`.comp SET SrvIP='127.0.0.1',SrvPort=1"_s.arg(m_database.directorySchema()));
+        m_database.open();
+        modMain::connectParts();
+        clockwork::freezeAt(clockwork::localNow());
+    }
+    ~OfflineStartTest() override {
+        leaveProgram();
+        resetProgram();
+        clockwork::unfreeze();
+    }
+
+    void leaveProgram() {
+        for (ui::Form *form : ui::forms())
+            form->hide();
+        modGUI_Uti::ResetCompany();
+        edb().setBolOnlyOffline(false);
+        edb().TerminateWin();
+        SetCurrentPerson({});
+        SetCurrentDevice({});
+        VarnecPDB::ForgetAllLookups();
+    }
+    // As far as the login window.
+    void startProgram() {
+        const DatabaseAccount account = program().account;
+        leaveProgram();
+        resetProgram();
+        program().account = account;
+        useTexts();
+        modDatabases::CheckOptions(false);
+        modGUI_Uti::InitServerOptions();
+        modGUI_Uti::ShowWhoAmIForm({});
+    }
+    static void logIn(const QString &person, const QString &password) {
+        LoginWindow &window = *modGUI_Uti::loginWindow();
+        const auto enter = [&](const char *name, const QString &text) -> ui::TextBox & {
+            auto &box = hand::control<ui::TextBox>(window, QString::fromLatin1(name));
+            box.setText(text);
+            return box;
+        };
+        enter("txtCompany", u"Test plant"_s);
+        enter("txtUser", person);
+        hand::key(enter("txtPassword", password), Qt::Key_Return);
+    }
+    static int machinesShown() {
+        return hand::control<ui::FlexGrid>(the<frmMain>(), u"mshMachines"_s).rows() - 1;
+    }
+    // Lets the main window work until the station has everything.
+    static bool deliverAll() {
+        auto *control = the<frmMain>().findChild<ui::Timer *>(u"tmrControl"_s);
+        return hand::waitUntil(
+            [&] {
+                clockwork::step(200); // some twenty times as fast as real time
+                emit control->ticked();
+                return VarnekBuff::CollectOutgoing().isEmpty();
+            },
+            20'000);
+    }
+
+    LocalFolder m_folder;
+    TestServer m_server;
+    ScratchDatabase m_database{m_server};
+};
+
+TEST_F(OfflineStartTest, WorksWithoutNetworkAndDeliversAfterwards) {
+    StationProgram station({u"--only=central"_s});
+    m_database.run(u"UPDATE z9conf SET Val=%1 WHERE Var='PortBase'"_s.arg(station.port()));
+    startProgram();
+    logIn(u"TWEBER"_s, u"test"_s);
+    ASSERT_EQ(program().person.Id, u"TWEBER"_s);
+    const int machines = machinesShown();
+    EXPECT_GT(machines, 5);
+    ASSERT_TRUE(deliverAll());
+    m_database.run(u"DELETE FROM z9sybu"_s);
+
+    station.kill();
+    m_server.stop();
+    startProgram();
+    logIn(u"TWEBER"_s, u"wrong"_s);
+    EXPECT_EQ(program().person.Id, QString());
+    logIn(u"TWEBER"_s, u"test"_s);
+    ASSERT_EQ(program().person.Id, u"TWEBER"_s);
+    EXPECT_TRUE(the<frmMain>().visible());
+    EXPECT_EQ(machinesShown(), machines);
+    hand::shot(the<frmMain>(), u"frmMain_offline"_s);
+
+    QStringList recorded;
+    for (int number = 0; number < 30; ++number) {
+        Units unit;
+        unit.Id = u"box%1"_s.arg(number % 7);
+        unit.Order = number;
+        recorded << u"New Unit %1"_s.arg(number);
+        ASSERT_TRUE(VarnekCom::SendChange(recorded.last(), record::replacement(unit)));
+    }
+
+    m_server.start();
+    station.start();
+    ASSERT_TRUE(deliverAll());
+    EXPECT_EQ(
+        m_database.run(u"SELECT GROUP_CONCAT(`Order` ORDER BY `Order`) FROM z9unit WHERE Id LIKE 'box%'"_s),
+        u"23,24,25,26,27,28,29\n"_s);
+    EXPECT_EQ(m_database.run(u"SELECT COUNT(*) FROM z9regi WHERE Subject='TWEBER logs on INIT'"_s), u"2\n"_s);
+    // The station passes each message on to the other terminal with copies as it came.
+    EXPECT_EQ(
+        m_database
+            .run(u"SELECT Content FROM z9sybu WHERE `To`='TERM2' AND Content LIKE 'New Unit%' ORDER BY Id"_s)
+            .split(u'\n', Qt::SkipEmptyParts),
+        recorded);
+}
