@@ -23,26 +23,37 @@ constexpr int secondsToRemember = 3600;
 constexpr auto central = "CENTRAL"_L1;
 
 bool isForEverybody(const QString &destinations) {
-    return destinations.startsWith(u'1') || destinations == u"0"_s;
+    const QString first = destinations.section(u',', 0, 0);
+    return first == u"1" || first == u"0";
 }
 
 bool names(const QString &destinations, const QString &name) {
     return destinations.split(u',').contains(name);
 }
 
-// An exchange that broke off brings its messages again.
-bool isNew(const TerminalMessage &message) {
-    const QByteArray whole =
-        QStringList{message.sender, message.id, message.content, message.change}.join(u'~').toUtf8();
-    QString error;
-    const qint64 added =
-        edb().execute(u"INSERT IGNORE INTO z9syin (Id,Taken) VALUES (?,?)"_s,
-                      {QString::fromLatin1(QCryptographicHash::hash(whole, QCryptographicHash::Sha1).toHex()),
-                       VarnekUtiCommon::GetNowStamp()},
-                      &error);
-    if (added < 0)
-        throw RunTimeError(edb().writeError().number, error);
-    return added == 1;
+// Begins with the terminal's part, so that its messages can be found.
+QString digestOf(const QString &text, qsizetype length) {
+    return QString::fromLatin1(
+        QCryptographicHash::hash(text.toUtf8(), QCryptographicHash::Sha1).toHex().first(length));
+}
+QString terminalDigest(const QString &terminal) {
+    constexpr qsizetype length = 10;
+    return digestOf(terminal, length);
+}
+QString messageDigest(const TerminalMessage &message) {
+    constexpr qsizetype length = 30;
+    return digestOf(QStringList{message.destinations, message.id, message.content, message.change}.join(u'~'),
+                    length);
+}
+
+// False when the terminal has sent it before.
+bool isFirstTime(const TerminalMessage &message) {
+    const QString id = terminalDigest(message.sender) + messageDigest(message);
+    const QString now = VarnekUtiCommon::GetNowStamp();
+    if (database::execute(u"INSERT IGNORE INTO z9syin (Id,Taken) VALUES (?,?)"_s, {id, now}) == 1)
+        return true;
+    database::execute(u"UPDATE z9syin SET Taken=? WHERE Id=?"_s, {now, id});
+    return false;
 }
 
 void log(int level, const QString &text) {
@@ -93,7 +104,11 @@ TerminalSession *CentralStation::sessionFor(const QString &terminal) {
     if (int(m_sessions.size()) >= mostPorts && !freePort())
         return nullptr;
     auto *session = new TerminalSession(
-        terminal, [this](const QList<TerminalMessage> &messages) { return take(messages); }, this);
+        terminal,
+        [this](const QList<TerminalMessage> &messages, TerminalSession::Delivery delivery) {
+            return take(messages, delivery);
+        },
+        this);
     const bool takesFreePorts = settings().number(u"PortBase"_s, 0) == 0;
     const int first = takesFreePorts ? 0 : port() + 1;
     // Other programs may have some of the ports.
@@ -113,7 +128,7 @@ TerminalSession *CentralStation::sessionFor(const QString &terminal) {
 // Takes its port from a terminal that is not there.
 bool CentralStation::freePort() {
     const auto unused = std::find_if(m_sessions.begin(), m_sessions.end(),
-                                     [](const auto &session) { return !session.second->isConnected(); });
+                                     [](const auto &session) { return session.second->isFree(); });
     if (unused == m_sessions.end())
         return false;
     delete unused->second;
@@ -137,12 +152,15 @@ bool CentralStation::hasCopies(const QString &terminal) const {
 
 // --- Taking messages
 
-bool CentralStation::take(const QList<TerminalMessage> &messages) {
+bool CentralStation::take(const QList<TerminalMessage> &messages, TerminalSession::Delivery delivery) {
     constexpr int tries = 3; // terminals write the same tables: the server may end a transaction
     for (int left = tries; left > 0; --left) {
         try {
             DbTransaction transaction;
-            const QList<TerminalMessage> fresh = store(messages);
+            const QList<TerminalMessage> fresh =
+                delivery == TerminalSession::MayComeAgain ? withoutRepeated(messages) : messages;
+            for (const TerminalMessage &message : fresh)
+                store(message);
             transaction.commit();
             for (const TerminalMessage &message : fresh)
                 passOn(message);
@@ -156,17 +174,48 @@ bool CentralStation::take(const QList<TerminalMessage> &messages) {
     return false;
 }
 
-// All in one transaction: what is done, what waits for others, and that the message was here.
-QList<TerminalMessage> CentralStation::store(const QList<TerminalMessage> &messages) {
+// An exchange that broke off brings its last messages again, in their order: behind a new one all are new,
+// also those that look alike.
+QList<TerminalMessage> CentralStation::withoutRepeated(const QList<TerminalMessage> &messages) {
     QList<TerminalMessage> fresh;
     for (const TerminalMessage &message : messages) {
-        if (!isNew(message))
-            continue;
+        if (isFirstTime(message) || !fresh.isEmpty())
+            fresh << message;
+    }
+    forgetTaken(messages.first().sender);
+    return fresh;
+}
+
+// What comes again comes before anything new, however long the terminal was away: only now the older ones
+// can be forgotten.
+void CentralStation::forgetTaken(const QString &terminal) {
+    constexpr int everyMs = 60'000;
+    const qint64 now = clockwork::tickCount();
+    qint64 &last = m_lastCleaning[terminal];
+    if (last != 0 && now - last < everyMs)
+        return;
+    last = now;
+    const QDateTime oldest =
+        VarnekUtiCommon::StampToDate(VarnekUtiCommon::GetNowStamp()).addSecs(-secondsToRemember);
+    database::execute(u"DELETE FROM z9syin WHERE Id LIKE ? AND Taken<?"_s,
+                      {terminalDigest(terminal) + u'%', VarnekUtiCommon::DateToStamp(oldest)});
+}
+
+// What is done and what waits for others, or nothing of both. A message that can never be done must not come
+// again and again: it counts as taken.
+void CentralStation::store(const TerminalMessage &message) {
+    database::execute(u"SAVEPOINT message"_s);
+    try {
         carryOut(message);
         keepForTerminals(message);
-        fresh << message;
+    } catch (const RunTimeError &failure) {
+        if (!database::isHopeless(failure))
+            throw;
+        database::execute(u"ROLLBACK TO SAVEPOINT message"_s);
+        // Without the arguments: some hold passwords.
+        log(VarnekLogWin::Error, message.sender + u' ' + message.id + u' ' + message.content.left(4) +
+                                     u": "_s + failure.description());
     }
-    return fresh;
 }
 
 void CentralStation::carryOut(const TerminalMessage &message) {
@@ -175,26 +224,12 @@ void CentralStation::carryOut(const TerminalMessage &message) {
     const bool writes = isForUs || (isForEverybody(message.destinations) && hasCopies(message.sender));
     QString error;
     const VarnecPDB::ApplyResult result = VarnecPDB::ApplyChange(message.change, writes, &error);
-    if (result == VarnecPDB::NoDatabase)
-        throw RunTimeError(edb().writeError().number, error);
+    if (result == VarnecPDB::Malformed)
+        throw RunTimeError(RunTimeError::InvalidArgument, error);
     if (result != VarnecPDB::Applied)
-        log(VarnekLogWin::Error, message.sender + u' ' + message.id + u": "_s + error);
+        throw RunTimeError(edb().writeError().number, error);
     if (isForUs && handle)
-        handleOrLog(message);
-}
-
-// A message that can never be done must not come again and again: it counts as taken, and nothing is changed.
-void CentralStation::handleOrLog(const TerminalMessage &message) {
-    database::execute(u"SAVEPOINT message"_s);
-    try {
         handle(message);
-    } catch (const RunTimeError &failure) {
-        if (edb().writeError().endsTransaction())
-            throw;
-        database::execute(u"ROLLBACK TO SAVEPOINT message"_s);
-        log(VarnekLogWin::Error, message.sender + u' ' + message.id + u' ' + message.content.left(4) +
-                                     u": "_s + failure.description());
-    }
 }
 
 // Who works on copies must get every change, and whoever is named must get the message: it waits for them.
@@ -241,7 +276,6 @@ void CentralStation::tick() {
     for (const auto &[terminal, session] : m_sessions)
         session->supervise(waiting.contains(terminal));
     sendChangedOptions();
-    forgetTaken();
 }
 
 void CentralStation::endSessions() {
@@ -268,22 +302,11 @@ void CentralStation::processDatabaseMessages() {
                                       rows->text(row, 1)};
         try {
             DbTransaction transaction;
-            message.destinations == central ? carryOut(message) : keepForTerminals(message);
-            edb().execute(u"UPDATE z9msgs SET Processed=? WHERE Id=?"_s, {now, rows->text(row, 0)});
+            store(message);
+            database::execute(u"UPDATE z9msgs SET Processed=? WHERE Id=?"_s, {now, rows->text(row, 0)});
             transaction.commit();
         } catch (const RunTimeError &failure) {
             qWarning().noquote() << "Message of the database:" << failure.description();
         }
     }
-}
-
-void CentralStation::forgetTaken() {
-    constexpr int everyMs = 60'000;
-    const qint64 now = clockwork::tickCount();
-    if (now - m_lastCleaning < everyMs)
-        return;
-    m_lastCleaning = now;
-    const QDateTime oldest =
-        VarnekUtiCommon::StampToDate(VarnekUtiCommon::GetNowStamp()).addSecs(-secondsToRemember);
-    edb().execute(u"DELETE FROM z9syin WHERE Taken<?"_s, {VarnekUtiCommon::DateToStamp(oldest)});
 }

@@ -34,17 +34,17 @@ private:
     TerminalSession *sessionFor(const QString &terminal);
     bool freePort();
 
-    bool take(const QList<TerminalMessage> &messages);
-    QList<TerminalMessage> store(const QList<TerminalMessage> &messages);
+    bool take(const QList<TerminalMessage> &messages, TerminalSession::Delivery delivery);
+    QList<TerminalMessage> withoutRepeated(const QList<TerminalMessage> &messages);
+    void forgetTaken(const QString &terminal);
+    void store(const TerminalMessage &message);
     void carryOut(const TerminalMessage &message);
-    void handleOrLog(const TerminalMessage &message);
     void keepForTerminals(const TerminalMessage &message);
     void passOn(const TerminalMessage &message);
 
     void readTerminals();
     void sendChangedOptions();
     void processDatabaseMessages();
-    void forgetTaken();
 
     struct Terminal {
         QString id;
@@ -56,5 +56,5 @@ private:
     QTcpServer m_requests;
     std::map<QString, TerminalSession *> m_sessions; // by terminal
     QString m_lastOptions;
-    qint64 m_lastCleaning = 0;
+    std::map<QString, qint64> m_lastCleaning; // by terminal, tick counts
 };

@@ -44,8 +44,8 @@ QList<Line> readAreas(const QStringList &ids, const PlantTree::Request &request)
 
 QList<Mach> readMachines(const QStringList &ids, const PlantTree::Request &request) {
     QList<Mach> machines = MachSet::LoadByIds(ids, true, true);
-    for (Mach &machine : machines)
-        machine.MachineColorForPeriod(request.period, request.type);
+    // The current state has a colour of its own, whatever figure is asked for.
+    Mach::ColorMachines(machines, request.period, request.period == 0 ? 0 : request.type);
     return machines;
 }
 

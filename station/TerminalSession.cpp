@@ -17,7 +17,6 @@ TerminalSession::TerminalSession(QString terminal, Taker taker, QObject *parent)
       m_protocol(std::make_unique<TerminalQueue>(
           m_terminal, [this](const VarnekCom::Message &message) { take(message); })) {
     m_protocol.StrDeviceName = u"CENTRAL"_s;
-    m_protocol.StrDevToFind = m_terminal;
     connect(&m_protocol, &CommPort::RecDirect, this, &TerminalSession::take);
     m_restTimer.setSingleShot(true);
     connect(&m_restTimer, &QTimer::timeout, this, [this] { process(m_cutter.flush()); });
@@ -95,19 +94,30 @@ void TerminalSession::processFrame(const QString &frame) {
         return send(u"#A"_s + central());
     }
     if (m_protocol.IntCommState() < CommPort::Sending) {
+        m_protocol.StrDevToFind = m_terminal;
         m_protocol.ClearPacketsToSend();
         m_protocol.AddToPacketsToSend(m_terminal);
     }
-    const int destinationField = frame.startsWith(u"#D"_s) ? 2 : 1;
+    const bool isDirect = frame.startsWith(u"#D"_s);
+    const int destinationField = isDirect ? 2 : 1;
     m_destinations = frame.section(u'~', destinationField, destinationField).trimmed();
     const int result = m_protocol.Process(frame);
-    // The answer tells the terminal that it may forget its messages.
-    if (!m_received.isEmpty() && !m_taker(std::exchange(m_received, {})))
+    if (!m_received.isEmpty() && !takeReceived(isDirect))
         return end();
     if (result > 0)
         send(m_protocol.StrOut());
     if (result == CommPort::Present && !m_hasOptions)
         sendOptions();
+}
+
+// The answer to a data frame tells the terminal that it may forget its messages. Those that come at once are
+// nowhere else any more: they are kept until they can be stored.
+bool TerminalSession::takeReceived(bool isDirect) {
+    const QList<TerminalMessage> messages = std::exchange(m_received, {});
+    const bool isStored = m_taker(messages, isDirect ? SentOnce : MayComeAgain);
+    if (isDirect && !isStored)
+        m_unstored << messages;
+    return isStored;
 }
 
 void TerminalSession::take(const VarnekCom::Message &message) {
@@ -138,6 +148,8 @@ void TerminalSession::sendDirect(const VarnekCom::Message &message, const QStrin
 }
 
 void TerminalSession::supervise(bool hasWaiting) {
+    if (!m_unstored.isEmpty() && m_taker(m_unstored, SentOnce))
+        m_unstored.clear();
     if (!m_socket)
         return;
     switch (m_protocol.CommManage(hasWaiting)) {

@@ -16,14 +16,18 @@ struct TerminalMessage : VarnekCom::Message {
 class TerminalSession : public QObject {
     Q_OBJECT
 public:
-    // Stores what the terminal sent; false: the terminal has to send it again.
-    using Taker = std::function<bool(const QList<TerminalMessage> &messages)>;
+    // After an exchange that broke off, its last messages come again.
+    enum Delivery { MayComeAgain, SentOnce };
+    // Stores what the terminal sent. False: not now.
+    using Taker = std::function<bool(const QList<TerminalMessage> &messages, Delivery delivery)>;
     TerminalSession(QString terminal, Taker taker, QObject *parent);
 
     bool listen(const QHostAddress &address, int port) { return m_server.listen(address, port); }
     int port() const { return m_server.serverPort(); }
     QString terminal() const { return m_terminal; }
     bool isConnected() const { return m_socket; }
+    // Nobody needs it now.
+    bool isFree() const { return !m_socket && m_unstored.isEmpty(); }
 
     // All three are dropped without a connection.
     void sendOptions();
@@ -41,6 +45,7 @@ private:
     void receive();
     void process(const QStringList &frames);
     void processFrame(const QString &frame);
+    bool takeReceived(bool isDirect);
     void take(const VarnekCom::Message &message);
     void send(const QString &frame);
     QString central() const;
@@ -54,5 +59,6 @@ private:
     QTimer m_restTimer;     // for a frame that may go on
     QString m_destinations; // of the frame that is being taken
     QList<TerminalMessage> m_received;
+    QList<TerminalMessage> m_unstored;
     bool m_hasOptions = false; // the terminal, in this session
 };

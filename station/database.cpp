@@ -18,4 +18,13 @@ void write(const ChangeRecord &change) {
         throw RunTimeError(edb().writeError().number, error);
 }
 
+bool isHopeless(const RunTimeError &failure) {
+    constexpr int firstOfServer = 1000; // smaller numbers are the program's own errors
+    // Wrong columns, values that do not fit and broken relations
+    static const QSet<int> ofStatement{1048, 1054, 1062, 1064, 1136, 1264, 1265, 1292,
+                                       1364, 1366, 1406, 1411, 1451, 1452, 1690};
+    const int number = failure.number();
+    return (number >= 0 && number < firstOfServer) || ofStatement.contains(number);
+}
+
 } // namespace database

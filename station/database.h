@@ -8,6 +8,10 @@ namespace database {
 qint64 execute(const QString &statement, const QVariantList &values = {});
 void write(const ChangeRecord &change);
 
+// Did the server refuse what it would refuse at any time? Anything else may go well later: a lock, a full
+// disk, a lost connection.
+bool isHopeless(const RunTimeError &failure);
+
 // Writes the columns in which two states of a row differ.
 template <typename T>
 void writeDifference(const T &before, const T &after, const QString &key, const QString &id) {

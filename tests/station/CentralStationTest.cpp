@@ -79,16 +79,39 @@ TEST_F(CentralStationTest, PassesChangesOnWithoutDoingThemAgain) {
     EXPECT_EQ(database().run(u"SELECT `Order` FROM z9unit"_s), u"9\n"_s);
     EXPECT_EQ(database().run(u"SELECT `To`,Id_Msg,Content FROM z9sybu"_s),
               u"T03\t20240105080000\tUpd Unit PCS\n"_s);
+}
 
-    // Who works on copies leaves the shared database to the station; a repeated message is done once.
-    TerminalWire third(station->port(), u"T03"_s);
-    const QString insertion = u"Unit\tI\tBOX|2\t"_s;
-    for (int repeated = 0; repeated < 2; ++repeated) {
-        third.direct(u"20240105080001"_s, u"1"_s, u"New Unit BOX"_s, insertion);
-        database().run(u"UPDATE z9unit SET `Order`=`Order`+1 WHERE Id='BOX'"_s);
-    }
-    EXPECT_EQ(database().run(u"SELECT `Order` FROM z9unit WHERE Id='BOX'"_s), u"4\n"_s);
-    EXPECT_EQ(first.synchronize().count(u"New Unit BOX"_s), 1);
+// Who works on copies leaves the shared database to the station.
+TEST_F(CentralStationTest, DoesRepeatedMessagesOnce) {
+    auto terminal = std::make_unique<TerminalWire>(station->port(), u"T03"_s);
+    const auto order = [](int number) {
+        return u"20240105080001~Upd Unit~Unit\tUO\tOrder=%1\tId=BOX~"_s.arg(number);
+    };
+    const auto send = [&](const QStringList &messages) {
+        const QString count = QString::number(messages.size()).rightJustified(6, u'0');
+        terminal->send(u"#W"_s + TerminalWire::field(u"T03"_s));
+        terminal->readUntil(u"CENTRAL"_s);
+        terminal->send(u"#S"_s + count);
+        terminal->readUntil(count);
+        terminal->send(u"#N"_s + count + u"~1~"_s + messages.join(QString()));
+        EXPECT_EQ(terminal->readUntil(count), u"#O"_s + count);
+    };
+    database().run(u"INSERT INTO z9unit (Id) VALUES ('BOX')"_s);
+    // The last value is the first one again, which makes it no repetition.
+    const QStringList toggled{order(1), order(2), order(1)};
+    send(toggled);
+    EXPECT_EQ(database().run(u"SELECT `Order` FROM z9unit"_s), u"1\n"_s);
+    // The answer got lost, and the terminal was off for days. Somebody else has changed the unit since.
+    database().run(u"UPDATE z9unit SET `Order`=9; UPDATE z9syin SET Taken='20240101000000'"_s);
+    station->kill();
+    station->start();
+    terminal = std::make_unique<TerminalWire>(station->port(), u"T03"_s);
+    TerminalWire other(station->port(), u"T01"_s);
+    send(toggled);
+    EXPECT_EQ(database().run(u"SELECT `Order` FROM z9unit"_s), u"9\n"_s);
+    send(toggled + QStringList{order(3)});
+    EXPECT_EQ(database().run(u"SELECT `Order` FROM z9unit"_s), u"3\n"_s);
+    EXPECT_EQ(other.synchronize().count(u"Upd Unit"_s), 1);
 }
 
 TEST_F(CentralStationTest, HandsTablesToTerminalsThatWorkOnCopies) {
@@ -158,6 +181,21 @@ TEST_F(CentralStationTest, GoesOnAfterAChangeThatCannotBeDone) {
     EXPECT_EQ(database().run(u"SELECT Id,`Order` FROM z9unit"_s), u"PCS\t3\n"_s);
 }
 
+// Nobody sends a direct message again.
+TEST_F(CentralStationTest, KeepsDirectMessagesThatCannotBeStoredNow) {
+    TerminalWire terminal(station->port(), u"T01"_s);
+    database().run(u"RENAME TABLE z9logs TO elsewhere"_s);
+    EXPECT_THROW(terminal.direct(u"20240105080000"_s, u"CENTRAL"_s, u"[T2]|ANA|0|P|kept"_s),
+                 std::runtime_error);
+    database().run(u"RENAME TABLE elsewhere TO z9logs"_s);
+    QElapsedTimer time;
+    time.start();
+    const QString question = u"SELECT Text FROM z9logs WHERE Proc='P'"_s;
+    while (database().run(question).isEmpty() && time.elapsed() < 10'000)
+        continue;
+    EXPECT_EQ(database().run(question), u"kept\n"_s);
+}
+
 TEST_F(CentralStationTest, DeliversMessagesFromTheDatabase) {
     TerminalWire terminal(station->port(), u"T01"_s);
     database().run(
@@ -173,6 +211,20 @@ TEST_F(CentralStationTest, DeliversMessagesFromTheDatabase) {
     const QString data = terminal.readUntil(u"2~~"_s);
     EXPECT_TRUE(data.indexOf(u"[EA]"_s) < data.indexOf(u"[GS]|1|2"_s)) << data.toStdString();
     EXPECT_EQ(database().run(u"SELECT COUNT(*) FROM z9msgs WHERE Processed=''"_s), u"0\n"_s);
+}
+
+TEST_F(CentralStationTest, AsksAgainAfterItsMessagesHaveGone) {
+    TerminalWire terminal(station->port(), u"T01"_s);
+    const QString message = u"INSERT INTO z9sybu (`To`,Id_Msg,Content) VALUES ('T01','1','[EA]')"_s;
+    for (const bool isDeleted : {true, false}) {
+        database().run(message);
+        EXPECT_EQ(terminal.readUntil(u"CENTRAL"_s), u"#W0000000001 CENTRAL"_s);
+        if (isDeleted)
+            database().run(u"DELETE FROM z9sybu"_s);
+        terminal.send(u"#T0000000001     T01"_s);
+        EXPECT_EQ(terminal.readUntil(isDeleted ? u"CENTRAL"_s : u"1"_s),
+                  isDeleted ? u"#A0000000001 CENTRAL"_s : u"#S000001"_s);
+    }
 }
 
 TEST_F(CentralStationTest, GivesAPortThatNobodyUsesToOthers) {
@@ -194,7 +246,7 @@ TEST_F(CentralStationTest, GoesOnAfterTheDatabaseWasAway) {
     const StationProgram other;
     server.kill();
     server.start();
-    // Until the station is back it ends every session, and the terminal keeps its message.
+    // Until the station is back it ends every session, and the terminal keeps its messages.
     const auto isTaken = [&] {
         try {
             TerminalWire(other.port(), u"T01"_s)
@@ -208,5 +260,5 @@ TEST_F(CentralStationTest, GoesOnAfterTheDatabaseWasAway) {
     time.start();
     while (!isTaken() && time.elapsed() < 30'000)
         continue;
-    EXPECT_EQ(copy.run(u"SELECT Text FROM z9logs WHERE Proc='P'"_s), u"back\n"_s);
+    EXPECT_EQ(copy.run(u"SELECT DISTINCT Text FROM z9logs WHERE Proc='P'"_s), u"back\n"_s);
 }

@@ -48,10 +48,11 @@ QString Fleet::faultOf(const QString &name, const TerminalProgram &terminal) con
     const auto wrong = std::adjacent_find(passedOn.begin(), passedOn.end(), std::greater_equal<>());
     if (wrong != passedOn.end())
         return *wrong + u" came too late or twice"_s;
-    if (stored.size() < terminal.taken().size())
-        return u"The database has %1 of %2 changes of %3"_s.arg(stored.size())
-            .arg(terminal.taken().size())
-            .arg(name);
+    for (const int number : terminal.taken()) {
+        const QString id = name + u'-' + QString::number(number).rightJustified(6, u'0');
+        if (!std::binary_search(stored.begin(), stored.end(), id))
+            return u"The database lacks "_s + id;
+    }
     // A terminal that dies while it writes a change may leave the message alone.
     const bool hasAll = std::includes(passedOn.begin(), passedOn.end(), stored.begin(), stored.end());
     if (!hasAll || passedOn.size() - stored.size() >= terminal.starts())
