@@ -1,4 +1,5 @@
 #include "app/modGUI_Uti_choices.h"
+#include "app/modMain_records.h"
 #include "app/questions.h"
 #include "core/common/Regional.h"
 #include "core/db/EDB.h"
@@ -48,7 +49,7 @@ QStringList sortedTexts(const NumberedTexts &texts) {
 
 std::optional<int> askMinutes() {
     for (;;) {
-        const auto answer = questions::askNumber(u"SubsNextStopTime"_s, u"0"_s, 6);
+        const auto answer = questions::askNumber(u"SubsNextStopTime"_s, u"0"_s, 6, u"Subscription"_s);
         if (!answer)
             return {};
         const int minutes = Regional::CSafeLng(*answer);
@@ -145,7 +146,7 @@ void AppendPercentLabels(bool skipWhole, QStringList &labels, const QList<double
 void AddSubscription() {
     const QStringList machines =
         Mach::LoadFiltered({}, {.addDescription = true, .ignoreLineAndLoadAll = true});
-    const auto chosen = questions::choose(u"SubsToProcess"_s, machines);
+    const auto chosen = questions::choose(u"SubsToProcess"_s, machines, u"Subscription"_s);
     if (!chosen)
         return;
     const QString machine = chosen->section(u'-', 0, 0);
@@ -160,9 +161,7 @@ void AddSubscription() {
 }
 
 void ShowDiscoverNewVersion() {
-    const QString language = program().person.Lang == "es"_L1 ? u"es"_s : u"en"_s;
-    VarnekProcWin::OpenAddress(program().company.CurrentSubdomain + u"/tarskZ9/help/"_s + language +
-                               u"/DiscoverNewVersion.html"_s);
+    VarnekProcWin::OpenAddress(modMain::helpAddress(u"DiscoverNewVersion.html"_s));
 }
 
 } // namespace modGUI_Uti

@@ -2,6 +2,7 @@
 #include "app/modGUI_Uti_company.h"
 #include "app/modGUI_Uti_login.h"
 #include "app/modMain_program.h"
+#include "app/modMain_records.h"
 #include "app/questions.h"
 #include "comm/comp.h"
 #include "core/common/VarnekUtiCommon.h"
@@ -188,9 +189,7 @@ std::optional<QString> removeUpdateMarks() {
 }
 
 QString updateManual() {
-    const QString &present = program().language.CurrentLanguage;
-    const QString language = present == "es"_L1 ? present : u"en"_s;
-    return company().CurrentSubdomain + u"/tarskZ9/help/"_s + language + u"/Updates_Manual_Terminal.html"_s;
+    return modMain::helpAddress(u"Updates_Manual_Terminal.html"_s);
 }
 
 void forceUpdate(const QString &updateServer) {

@@ -39,11 +39,6 @@ void openMessage(const QString &id, ui::Form *owner) {
     }
 }
 
-QString helpLanguage() {
-    const QString &language = program().language.CurrentLanguage;
-    return language == "es"_L1 ? language : u"en"_s;
-}
-
 // From the comma before the cursor to the one behind it.
 void selectEntryAtCursor(ui::TextBox *list) {
     const QString text = list->text();
@@ -83,19 +78,23 @@ void ShowLogForLink(ui::Form *owner, const QString &link) {
 
 void ShowLinkedRegisters(const QString &link, const LinkedRecord &record, ui::Form *owner,
                          ui::Widget *anchor) {
+    const auto write = [record, owner = QPointer(owner)] {
+        if (screens().writeMessage)
+            screens().writeMessage(owner, {record.id, record.dateTime, record.destination, record.machine});
+    };
     QStringList ids, subjects;
-    if (!link.isEmpty() && Regi::LoadIdsByLink(record.table + record.id, ids, subjects)) {
-        QList<frmMessage::Option> options;
-        for (qsizetype i = 0; i < ids.size(); ++i)
-            options.append({ids[i], subjects.value(i), IC_Message});
-        the<frmMessage>().ShowOptions(options, anchor, [owner = QPointer(owner)](const auto &option) {
-            openMessage(option.action, owner);
-            return true;
-        });
+    if (link.isEmpty() || !Regi::LoadIdsByLink(record.table + record.id, ids, subjects)) {
+        if (!OpenLink(link, owner))
+            write();
         return;
     }
-    if ((link.isEmpty() || !OpenLink(link, owner)) && screens().writeMessage)
-        screens().writeMessage(owner, {record.id, record.dateTime, record.destination, record.machine});
+    QList<frmMessage::Option> options{{{}, VarnekLan::TranslateText(u"CommentNew"_s), IC_Edit}};
+    for (qsizetype i = 0; i < ids.size(); ++i)
+        options.append({ids[i], subjects.value(i), IC_Link});
+    the<frmMessage>().ShowOptions(options, anchor, [write, owner = QPointer(owner)](const auto &option) {
+        option.action.isEmpty() ? write() : openMessage(option.action, owner);
+        return true;
+    });
 }
 
 void ShowRecordLinks(const QString &table, const QString &id, ui::Widget *anchor) {
@@ -115,9 +114,14 @@ void ShowRecordLinks(const QString &table, const QString &id, ui::Widget *anchor
     });
 }
 
+QString helpAddress(const QString &page) {
+    const QString &present = program().language.CurrentLanguage;
+    const QString language = present == "es"_L1 ? present : u"en"_s;
+    return program().company.WebServerUrl + u"/tarskZ9/help/"_s + language + u'/' + page;
+}
+
 void ShowHelp(const QString &page) {
-    const QString error = VarnekProcWin::OpenAddress(program().company.WebServerUrl + u"/tarskZ9/help/"_s +
-                                                     helpLanguage() + u'/' + page);
+    const QString error = VarnekProcWin::OpenAddress(helpAddress(page));
     if (!error.isEmpty())
         VarnekLan::ShowMessage(u"79"_s, error);
 }
@@ -180,11 +184,10 @@ bool ValidatePeriod(const PeriodCheck &check, ui::Shape *shape) {
     const bool invalid =
         (!check.end.isEmpty() && isOutside(check.end)) || (!check.skipStart && isOutside(check.start));
     if (invalid && !check.quiet) {
-        const int theme = program().device.Theme;
-        shape->setBackColor(modCommon::GetThemeColor(theme, modCommon::YELLOW));
+        const int usual = shape->backColor();
+        shape->setBackColor(modCommon::GetThemeColor(program().device.Theme, modCommon::YELLOW));
         VarnekLan::ShowMessage(u"OutOfWindow"_s, shownDate(check.windowStart), shownDate(check.windowEnd));
-        shape->setBackColor(
-            modCommon::GetThemeColor(theme, theme < 2 ? modCommon::WHITE : modCommon::GREY_DARKER));
+        shape->setBackColor(usual);
     }
     return invalid;
 }

@@ -22,12 +22,15 @@ struct LinkedRecord {
     QString destination;
     QString machine;
 };
-// The messages about a record: one opens at once, of several the user chooses, without any a new one begins.
+// A menu of the messages about a record, and of a new one. Without any the link opens, and when there is
+// nothing to open a new message begins.
 void ShowLinkedRegisters(const QString &link, const LinkedRecord &record, ui::Form *owner,
                          ui::Widget *anchor);
 
 // The addresses in the column URL of a record ("address=label,..."), as a menu under the anchor.
 void ShowRecordLinks(const QString &table, const QString &id, ui::Widget *anchor);
+// In the present language, if there is help in it.
+QString helpAddress(const QString &page);
 void ShowHelp(const QString &page);
 // Lets the user choose a file for a list of documents ("file=label,..."): a new entry at the end, or another
 // file for the entry that the cursor stands in.

@@ -8,11 +8,11 @@ namespace questions {
 namespace {
 
 // The pointer tells that it is the user's turn.
-std::optional<QString> ask(const QString &key, EntryQuestion question) {
+std::optional<QString> ask(const QString &key, EntryQuestion question, const QString &titleKey = {}) {
     const bool wasWaiting = QApplication::overrideCursor() != nullptr;
     ui::setWaitCursor(nullptr, false);
-    question.title = VarnekLan::TranslateText(key);
-    question.prompt = question.title + question.prompt;
+    question.title = VarnekLan::TranslateText(titleKey.isEmpty() ? key : titleKey);
+    question.prompt = VarnekLan::TranslateText(key) + question.prompt;
     const EntryAnswer answer = the<frmEnterNumber>().InputForm(question);
     ui::setWaitCursor(nullptr, wasWaiting);
     return answer.cancelled ? std::nullopt : std::optional(answer.text);
@@ -28,12 +28,14 @@ std::optional<QString> askText(const QString &key, const QString &proposal, int 
                      .proposal = proposal});
 }
 
-std::optional<QString> askNumber(const QString &key, const QString &proposal, int longest) {
-    return ask(key, {.type = VarnekUtiCommon::DigitsValue, .maxLength = longest, .proposal = proposal});
+std::optional<QString> askNumber(const QString &key, const QString &proposal, int longest,
+                                 const QString &titleKey) {
+    return ask(key, {.type = VarnekUtiCommon::DigitsValue, .maxLength = longest, .proposal = proposal},
+               titleKey);
 }
 
-std::optional<QString> choose(const QString &key, const QStringList &choices) {
-    return ask(key, {.type = VarnekUtiCommon::ChoiceValue, .values = choices});
+std::optional<QString> choose(const QString &key, const QStringList &choices, const QString &titleKey) {
+    return ask(key, {.type = VarnekUtiCommon::ChoiceValue, .values = choices}, titleKey);
 }
 
 } // namespace questions

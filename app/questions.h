@@ -1,5 +1,5 @@
-// Questions of one line that the user answers with the keypad. The key gives caption and description. Nothing
-// comes back when the user leaves.
+// Questions of one line that the user answers with the keypad. The key gives the description, and the caption
+// unless there is another key for it. Nothing comes back when the user leaves.
 #pragma once
 #include <QStringList>
 #include <optional>
@@ -8,7 +8,8 @@ namespace questions {
 
 std::optional<QString> askText(const QString &key, const QString &proposal, int longest,
                                const QString &extraText = {});
-std::optional<QString> askNumber(const QString &key, const QString &proposal, int longest);
-std::optional<QString> choose(const QString &key, const QStringList &choices);
+std::optional<QString> askNumber(const QString &key, const QString &proposal, int longest,
+                                 const QString &titleKey = {});
+std::optional<QString> choose(const QString &key, const QStringList &choices, const QString &titleKey = {});
 
 } // namespace questions

@@ -66,12 +66,14 @@ QString buttonStyle() {
         accentOn(face).name());
 }
 
-// "Pictures|*.bmp;*.jpg" becomes "Pictures (*.bmp *.jpg)".
+// "Pictures|*.bmp;*.jpg" becomes "Pictures (*.bmp *.jpg)". All files are meant by "*.*", also those without a
+// point.
 QStringList nameFilters(const QString &filter) {
     const QStringList parts = filter.split(u'|');
     QStringList filters;
     for (qsizetype i = 0; i + 1 < parts.size(); i += 2)
-        filters << u"%1 (%2)"_s.arg(parts.at(i), QString(parts.at(i + 1)).replace(u';', u' '));
+        filters << u"%1 (%2)"_s.arg(parts.at(i),
+                                    QString(parts.at(i + 1)).replace(u"*.*"_s, u"*"_s).replace(u';', u' '));
     return filters;
 }
 

@@ -1,6 +1,7 @@
 #include "app/frmEnterNumber.h"
 #include "app/frmMain.h"
 #include "app/modGUI_Uti_company.h"
+#include "app/screens.h"
 #include "core/system/CSHA256.h"
 #include "core/system/SystemInfo.h"
 #include "tests/app/ProgramTest.h"
@@ -155,4 +156,34 @@ TEST_F(AliveTest, TellsTheColoursWhileTheWindowIsMinimised) {
     EXPECT_EQ(content(), " 0 \r\n" + colour(6) + ";0;0;0;0;" + colour(7) + "\r\n");
     modMain::PollAliveMarker(false, false);
     EXPECT_EQ(content(), idle);
+}
+
+class IdleTest : public ProgramTest {
+protected:
+    ~IdleTest() override { screens() = {}; }
+    static bool isSavedAfter(int seconds) {
+        clockwork::step(seconds * 1000);
+        modMain::CheckScreenSaver();
+        return screens().isScreenSaverShown();
+    }
+};
+
+TEST_F(IdleTest, SavesTheScreenUntilSomebodyComes) {
+    bool shown = false;
+    screens().isScreenSaverShown = [&] { return shown; };
+    screens().showScreenSaver = [&] { shown = true; };
+    screens().closeScreenSaver = [&] { shown = false; };
+    clockwork::freezeAt(QDateTime({2026, 1, 5}, {23, 59, 30}, Qt::UTC));
+    modMain::watchActivity();
+    EXPECT_FALSE(isSavedAfter(1000)) << "not on this terminal";
+    Devi device;
+    device.ScrWait = 60;
+    SetCurrentDevice(device);
+    modMain::watchActivity();
+    EXPECT_FALSE(isSavedAfter(59));
+    EXPECT_TRUE(isSavedAfter(1));
+    EXPECT_TRUE(isSavedAfter(3600));
+    ui::Form form;
+    hand::key(form, Qt::Key_Shift);
+    EXPECT_FALSE(isSavedAfter(1));
 }

@@ -175,7 +175,7 @@ TEST(FileDialog, ListsItsPatternsAndForgetsACancelledName) {
     dialog.setFileName(u"old.bmp"_s);
     answer([](QWidget &window) {
         EXPECT_THAT(qobject_cast<QFileDialog *>(&window)->nameFilters(),
-                    ElementsAre(u"Pictures (*.bmp *.jpg)"_s, u"All (*.*)"_s));
+                    ElementsAre(u"Pictures (*.bmp *.jpg)"_s, u"All (*)"_s));
         window.close();
     });
     dialog.showOpen();
