@@ -195,6 +195,9 @@ void Form::showModeless() {
     show();
     raise();
     activateWindow();
+    // A form that was hidden a moment ago still has the keyboard, and the system won't tell of it again.
+    if (QGuiApplication::focusWindow() == windowHandle())
+        QApplication::setActiveWindow(this);
 }
 
 void Form::showAtOnce() {

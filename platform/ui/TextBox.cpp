@@ -1,6 +1,7 @@
 #include "platform/ui/TextBox.h"
 #include "platform/ui/ScrollBar.h"
 
+#include <QFocusEvent>
 #include <QLineEdit>
 #include <QPainter>
 #include <QPlainTextEdit>
@@ -75,6 +76,18 @@ void TextBox::makeLine() {
             cutTyped(m_line->cursorPosition() - added, added);
     });
     connect(m_line, &QLineEdit::textChanged, this, &TextBox::onTextChanged);
+}
+
+// The line drops its selection when it loses the focus. A window that comes back finds it again.
+bool TextBox::eventFilter(QObject *watched, QEvent *event) {
+    if (watched == m_line && event->type() == QEvent::FocusOut) {
+        m_keptStart = selStart();
+        m_keptLength = selLength();
+    } else if (watched == m_line && event->type() == QEvent::FocusIn && m_keptLength > 0 &&
+               static_cast<QFocusEvent *>(event)->reason() == Qt::ActiveWindowFocusReason) {
+        m_line->setSelection(m_keptStart, m_keptLength);
+    }
+    return Widget::eventFilter(watched, event);
 }
 
 void TextBox::makeLines() {
@@ -161,6 +174,7 @@ void TextBox::cutTyped(int position, int added) {
 }
 
 void TextBox::onTextChanged() {
+    m_keptLength = 0;
     const QString now = text();
     m_lengthBefore = m_line ? int(m_line->text().size()) : m_lines->document()->characterCount() - 1;
     if (std::exchange(m_told, now) != now)
@@ -190,6 +204,7 @@ int TextBox::selStart() const {
 }
 
 void TextBox::setSelStart(int position) {
+    m_keptLength = 0;
     if (m_line) {
         m_line->deselect();
         m_line->setCursorPosition(position);

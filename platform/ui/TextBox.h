@@ -62,6 +62,7 @@ signals:
     void changed();
 
 protected:
+    bool eventFilter(QObject *watched, QEvent *event) override;
     void refreshLook() override;
     void resizeEvent(QResizeEvent *event) override;
     void paintEvent(QPaintEvent *event) override;
@@ -86,6 +87,8 @@ private:
     QString m_passwordChar;
     QString m_placeholder;
     QString m_told;
+    int m_keptStart = 0; // of the selection, while another window has the keyboard
+    int m_keptLength = 0;
 };
 
 // The rounded box of entries and lists; a thicker line in the accent colour shows the focus.

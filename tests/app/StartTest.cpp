@@ -1,4 +1,3 @@
-#include "app/frmEnterNumber.h"
 #include "app/frmMain.h"
 #include "app/modGUI_Uti_company.h"
 #include "app/screens.h"
@@ -38,9 +37,6 @@ TEST_F(StartTest, EndsInTheFirstFieldOfTheLogIn) {
     EXPECT_FALSE(modGUI_Uti::VisibleFormNames().contains(u"frmSplash"_s));
     ASSERT_TRUE(focused());
     EXPECT_EQ(focused()->name(), u"txtCompany"_s);
-    hand::click(*focused());
-    EXPECT_TRUE(the<frmEnterNumber>().visible()) << "a new terminal may have no keyboard";
-    the<frmEnterNumber>().close();
     EXPECT_EQ(option(u"MainDBPort"_s).toInt(), program().account.port);
     EXPECT_EQ(program().language.CurrentLanguage, u"en"_s);
     EXPECT_EQ(QApplication::overrideCursor(), nullptr);

@@ -82,6 +82,17 @@ TEST(Form, StaysLoadedWhenItsHandlerRefusesToClose) {
     EXPECT_EQ(ui::findForm(u"frmTest"_s), &form);
 }
 
+TEST(Form, HasTheKeyboardAgainWhenItComesBackAtOnce) {
+    ui::Form form(u"frmTest"_s);
+    auto *box = make<ui::TextBox>(form, u"txtName"_s, {0, 0, 100, 40});
+    form.showModeless();
+    ASSERT_TRUE(hand::waitUntil([&] { return form.isActiveWindow(); }));
+    form.hide();
+    form.showModeless();
+    box->setFocus();
+    EXPECT_TRUE(box->focusProxy()->hasFocus());
+}
+
 TEST(Form, SeesKeysFirstAndCanSwallowThem) {
     ui::Form form(u"frmTest"_s);
     auto *text = make<ui::TextBox>(form, u"txtName"_s, {0, 0, 100, 40});
@@ -153,6 +164,24 @@ TEST(TextBox, PastesACellOfASpreadsheetAsOneLine) {
         hand::key(text, Qt::Key_V, Qt::ControlModifier);
         EXPECT_EQ(text.text(), shown);
     }
+}
+
+TEST(TextBox, KeepsItsSelectionWhileAnotherWindowHasTheKeyboard) {
+    ui::Form form(u"frmTest"_s), other(u"frmOther"_s);
+    auto *box = make<ui::TextBox>(form, u"txtName"_s, {0, 0, 100, 40});
+    auto *list = make<ui::ListBox>(other, u"lstOther"_s, {0, 0, 100, 40});
+    form.showModeless();
+    box->setFocus();
+    ASSERT_TRUE(hand::waitUntil([&] { return form.isActiveWindow(); }));
+    box->setText(u"1250"_s);
+    box->setSelStart(1);
+    box->setSelLength(2);
+    QObject::connect(&other, &ui::Form::activated, list, [list] { list->setFocus(); });
+    other.showModeless();
+    ASSERT_TRUE(hand::waitUntil([&] { return other.isActiveWindow(); }));
+    form.activateWindow();
+    ASSERT_TRUE(hand::waitUntil([&] { return form.isActiveWindow(); }));
+    EXPECT_EQ(box->selText(), u"25"_s);
 }
 
 TEST(TextBox, CountsALineEndAsOneCharacter) {
