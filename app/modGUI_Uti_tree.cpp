@@ -74,15 +74,6 @@ private:
     QStringList m_excluded;
 };
 
-bool requestPlant(const TreeFilling &filling, AreaTree &plant, QString &error) {
-    const AreaTreeQuestion question{.period = filling.period, .type = filling.type};
-    if (RequestAreaTree(question, plant, error))
-        return true;
-    // An empty text: only the session had expired, and there is a new one.
-    plant = {};
-    return error.isEmpty() && RequestAreaTree(question, plant, error);
-}
-
 QPixmap emptyPicture() {
     QPixmap picture(pictureSize, pictureSize);
     picture.fill(Qt::transparent);
@@ -130,7 +121,7 @@ void FillAreaTree(ui::Tree *tree, ui::ImageList *images, const TreeFilling &fill
         return;
     }
     AreaTree plant;
-    if (!requestPlant(filling, plant, error)) {
+    if (!RequestAreaTree({.period = filling.period, .type = filling.type}, plant, error)) {
         the<frmMessage>().ShowMessage(u"79"_s, {u"TreeGet(2):"_s + error});
         return;
     }

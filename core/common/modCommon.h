@@ -137,6 +137,7 @@ enum ColorRole {
     PURPLE,
     GREY_MID,
 };
+constexpr int colorSchemes = 6;
 // red + 256 * green + 65536 * blue. Schemes 0, 1 and 4 are light, 2, 3 and 5 dark; roles 21 to 28 follow the
 // brightness of the scheme. With noBackground WHITE becomes black.
 int GetThemeColor(int scheme, int role, bool noBackground = false);

@@ -21,12 +21,12 @@ struct Scheme {
     bool isDark;
     int grey;
 };
-constexpr std::array<Scheme, 6> schemes = {{{Soft, false, grey(220)},
-                                            {Full, false, grey(190)},
-                                            {Soft, true, grey(220)},
-                                            {Full, true, grey(190)},
-                                            {Pastel, false, grey(190)},
-                                            {Pastel, true, grey(220)}}};
+constexpr std::array<Scheme, colorSchemes> schemes = {{{Soft, false, grey(220)},
+                                                       {Full, false, grey(190)},
+                                                       {Soft, true, grey(220)},
+                                                       {Full, true, grey(190)},
+                                                       {Pastel, false, grey(190)},
+                                                       {Pastel, true, grey(220)}}};
 
 constexpr int schemeGrey = -1; // the grey of the scheme
 

@@ -10,7 +10,6 @@ namespace modGUI_Uti {
 namespace {
 
 constexpr int stateRoles[] = {4, 6, 7}; // good, warning, fault
-constexpr int schemes = 6;
 constexpr int darkText = 9;
 constexpr int lightText = 0;
 
@@ -119,7 +118,7 @@ bool RemapStatusBackColor(ui::Control *control, bool remap) {
     if (!ui::getByName(*control, u"BackColor"_s, background))
         return false;
     const int present = program().device.Theme;
-    for (int scheme = 0; scheme < schemes; ++scheme) {
+    for (int scheme = 0; scheme < modCommon::colorSchemes; ++scheme) {
         for (const int role : stateRoles) {
             if (modCommon::GetThemeColor(scheme, role) != background.toInt())
                 continue;

@@ -120,11 +120,14 @@ bool RequestAreaTree(const AreaTreeQuestion &question, AreaTree &tree, QString &
     const ScopedValue busy(asking, true);
     RestClient client;
     client.setAPIHost(program().company.CurrentAPIHostClient);
-    const bool done = readReply(client.GetRequest(u"tree"_s, queryOf(question)), tree, error);
+    const auto ask = [&] {
+        tree = {};
+        return readReply(client.GetRequest(u"tree"_s, queryOf(question)), tree, error);
+    };
+    // A server that refuses may only have forgotten the session; one that is silent would be so again.
+    const bool done = ask() || (client.answered() && RenewApiSession(error) && ask());
     if (done)
         DetectAreaChanges(question, tree);
-    else
-        RenewApiSession(error);
     return done;
 }
 

@@ -27,8 +27,7 @@ struct AreaTreeQuestion {
     int type = 0; // of indicator
     bool recursive = true;
 };
-// False with an error text. After a failure the session is a new one: when that was all, the text is empty
-// and the next request works.
+// False with an error text. A session that has expired is renewed on the way.
 bool RequestAreaTree(const AreaTreeQuestion &question, AreaTree &tree, QString &error);
 bool ParseAreaTree(const QString &data, AreaTree &tree, QString &error);
 // Directly below the area.

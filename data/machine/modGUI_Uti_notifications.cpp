@@ -84,10 +84,15 @@ QStringList notificationBadges(const NotificationRoles &roles) {
     return badges;
 }
 
+// The server takes the scheme from the terminal's settings; another one may have been chosen here.
 QString ColourLetter(int colour) {
-    for (const auto &[role, letter] : roleLetters) {
-        if (themeColour(role) == colour)
-            return QChar(QLatin1Char(letter));
+    using modCommon::colorSchemes;
+    const int present = program().device.Theme;
+    for (int scheme = 0; scheme < colorSchemes; ++scheme) {
+        for (const auto &[role, letter] : roleLetters) {
+            if (modCommon::GetThemeColor((present + scheme) % colorSchemes, role) == colour)
+                return QChar(QLatin1Char(letter));
+        }
     }
     return u"R"_s;
 }

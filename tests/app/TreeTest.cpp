@@ -1,3 +1,4 @@
+#include "app/frmMessage.h"
 #include "app/modGUI_Uti_tree.h"
 #include "data/area/modGUI_Uti_areaTree.h"
 #include "tests/app/ProgramTest.h"
@@ -100,9 +101,19 @@ TEST_F(TreeTest, ShowsThePlantWithWhatWaits) {
     EXPECT_EQ(tree.count(), 4);
 }
 
-TEST_F(TreeTest, TellsThatTheServerDoesNotAnswer) {
+TEST_F(TreeTest, TellsWhyThereIsNoPlant) {
+    const auto reason = [this] {
+        modGUI_Uti::FillAreaTree(&tree, &images, {});
+        EXPECT_EQ(tree.count(), 0);
+        return hand::control<ui::Label>(the<frmMessage>(), u"lblMessage"_s).caption();
+    };
     program().company.CurrentAPIHostClient = u"http://127.0.0.1:1/"_s;
-    modGUI_Uti::FillAreaTree(&tree, &images, {});
-    EXPECT_EQ(tree.count(), 0);
-    EXPECT_TRUE(modGUI_Uti::VisibleFormNames().contains(u"frmMessage"_s));
+    EXPECT_TRUE(reason().contains(u"connect"_s)) << reason().toStdString();
+    const HttpServer server([](const QByteArray &request) {
+        return HttpServer::answer(200, "OK",
+                                  request.startsWith("POST") ? R"({"status":0,"data":"new"})"
+                                                             : R"({"status":4,"message":"no licence"})");
+    });
+    program().company.CurrentAPIHostClient = server.address();
+    EXPECT_TRUE(reason().contains(u"no licence"_s)) << reason().toStdString();
 }

@@ -1,4 +1,5 @@
 #include "data/modMain.h"
+#include "core/common/modCommon.h"
 #include "core/system/ProgramState.h"
 #include "data/machine/Macs.h"
 #include "data/machine/modGUI_Uti_notifications.h"
@@ -38,5 +39,19 @@ TEST(notificationBadges, ShowsWhatThePersonAnswersFor) {
     state.Ti2_Col = 0;
     EXPECT_EQ(badgesFor(1 << 7 | 1 << 11), u"NTY NQE"_s);
     SetCurrentPerson({});
+    resetProgram();
+}
+
+// The server's colours may be of another scheme than the one that was chosen on the terminal.
+TEST(ColourLetter, KnowsAStateInEveryScheme) {
+    for (const int own : {0, 5}) {
+        program().device.Theme = own;
+        for (int scheme = 0; scheme < modCommon::colorSchemes; ++scheme) {
+            QString letters;
+            for (const int role : {4, 7, 6, 20, 2, 9})
+                letters += modGUI_Uti::ColourLetter(modCommon::GetThemeColor(scheme, role));
+            EXPECT_EQ(letters, u"GRYEOR"_s) << own << ' ' << scheme;
+        }
+    }
     resetProgram();
 }
