@@ -1,4 +1,7 @@
 // The example plant must be a sound one: screens and tests take it for real.
+#include "core/localstore/ServerOptions.h"
+#include "core/localstore/VarnecPDB.h"
+#include "core/localstore/modDatabases.h"
 #include "tests/support/ScratchDatabase.h"
 
 using namespace Qt::StringLiterals;
@@ -40,4 +43,17 @@ TEST_F(ExamplePlantTest, HoldsTogether) {
 
 TEST_F(ExamplePlantTest, KeepsPasswordsAsDigests) {
     EXPECT_EQ(database().run(u"SELECT COUNT(*) FROM z9pers WHERE Pass <> SHA2('test', 256)"_s), u"0\n"_s);
+}
+
+// Its port may be another one after the next start of the machine.
+TEST(InstallTest, LeadsTheProgramsToTheServer) {
+    const LocalFolder client;
+    program().account.port = 5;
+    modDatabases::CheckOptions(false);
+    modGUI_Uti::InitServerOptions();
+    const TestServer server;
+    server.run(u"CREATE DATABASE tarskz9; CREATE TABLE tarskz9.comp SELECT '0000000001' Id, 5 DBPort"_s);
+    runProgram(QStringLiteral(TARSK_SOURCE_DIR "/example/install"), {server.folder(), client.path()});
+    EXPECT_EQ(server.run(u"SELECT DBPort FROM tarskz9.comp"_s).toInt(), server.port());
+    EXPECT_EQ(VarnecPDB::PdbGetValue(u"Opt0"_s, u"MainDBIP"_s), QString()) << "the settings count again";
 }

@@ -20,6 +20,7 @@ public:
     TestServer(const TestServer &) = delete;
     TestServer &operator=(const TestServer &) = delete;
 
+    QString folder() const { return m_folder; }
     int port() const { return m_port; }
     QString user() const { return QStringLiteral("tarsk"); }
     QString password() const { return m_password; }
