@@ -2,6 +2,7 @@
 #include "core/system/DatabaseSettings.h"
 #include "data/machine/Mach.h"
 #include "platform/paths.h"
+#include "station/History.h"
 #include "station/MessageHandler.h"
 #include "station/ServerApi.h"
 #include "station/Settings.h"
@@ -115,8 +116,10 @@ private:
         if (!settings().read() || edb().execute(u"DO 1+1"_s) < 0)
             return m_central.endSessions();
         guarded([this] { m_central.tick(); });
-        if (m_runsMonitor)
+        if (m_runsMonitor) {
             guarded([this] { m_monitor.tick(); });
+            guarded([this] { m_history.tick(); });
+        }
         m_status.renew();
         if (!m_status.isWanted())
             QCoreApplication::quit();
@@ -126,6 +129,7 @@ private:
     StationStatus m_status;
     CentralStation m_central;
     Monitor m_monitor;
+    History m_history;
     MessageHandler m_handler{m_central, m_monitor, m_status};
     ServerApi m_api;
     HttpServer m_http{[this](const HttpRequest &request) { return m_api.answer(request); }};

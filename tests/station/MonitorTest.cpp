@@ -133,3 +133,26 @@ TEST_F(MonitorTest, LetsMachinesLive) {
               "FROM z9tstu b WHERE b.MachDate=CONCAT(LEFT(a.MachDate,4),a.EndTime)) END"_s),
         u"0"_s);
 }
+
+// Old are: two periods and the last one that goes on, two quantities, an order that has ended and one that
+// is worked on.
+TEST_F(MonitorTest, MovesOldRecordsAway) {
+    database().run(
+        u"DELETE FROM z9tstu;DELETE FROM z9tspr;DELETE FROM z9sche;DELETE FROM z9scst;"
+        "DELETE FROM z9mach WHERE Id<>'IM01';"
+        "INSERT INTO z9tstu (Id,MachDate,EndTime) VALUES ('A','IM0120240101080000','20240101090000'),"
+        "('B','IM0120240101090000','20240101100000'),('C','IM0120240101100000','');"
+        "INSERT INTO z9tspr (Id,MachDate) VALUES ('A','IM0120240101080000'),('B','IM0120240101090000');"
+        "INSERT INTO z9sche (Id,MachDate,Status) VALUES ('A','IM0120240101080000',5),"
+        "('B','IM0120240101080000',2);"
+        "INSERT INTO z9scst (Id,Id2,Created) VALUES ('A','A','20240101080000'),('B','B','20240101080000')"_s);
+    const StationProgram station;
+    const auto idsIn = [&](const QString &table) {
+        return value(u"SELECT GROUP_CONCAT(Id ORDER BY Id) FROM "_s + table);
+    };
+    EXPECT_EQ(waitFor(u"SELECT COUNT(*) FROM z9tspr_h"_s, u"1"_s), u"1"_s);
+    EXPECT_EQ(idsIn(u"z9tstu_h"_s) + u' ' + idsIn(u"z9tstu"_s), u"A,B C"_s);
+    EXPECT_EQ(idsIn(u"z9tspr_h"_s) + u' ' + idsIn(u"z9tspr"_s), u"A B"_s);
+    EXPECT_EQ(idsIn(u"z9sche_h"_s) + u' ' + idsIn(u"z9sche"_s), u"A B"_s);
+    EXPECT_EQ(idsIn(u"z9scst_h"_s) + u' ' + idsIn(u"z9scst"_s), u"A B"_s);
+}

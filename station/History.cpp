@@ -1,0 +1,112 @@
+#include "station/History.h"
+
+#include "core/common/VarnekUtiCommon.h"
+#include "core/db/keyRange.h"
+#include "core/localstore/modDatabases.h"
+#include "platform/clock.h"
+#include "station/Settings.h"
+#include "station/database.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr int atOnce = 500; // rows
+
+QString daysAgo(int days) {
+    return VarnekUtiCommon::DateToStamp(
+        VarnekUtiCommon::StampToDate(VarnekUtiCommon::GetNowStamp()).addDays(-days));
+}
+
+QStringList idsOf(const QString &question) {
+    const auto rows = edb().query(question + u" LIMIT "_s + QString::number(atOnce));
+    if (!rows)
+        throw RunTimeError(edb().GetLastError(0), question);
+    QStringList ids;
+    for (int row = 0; row < rows->rowCount(); ++row)
+        ids << rows->text(row, 0);
+    return ids;
+}
+
+// Gives how many were asked for.
+qsizetype moveRows(const QString &table, const QString &column, const QStringList &values) {
+    if (values.isEmpty())
+        return 0;
+    const QString live = sqlTable(table);
+    const QString rows = live + u" WHERE "_s + column + u" IN ("_s + sqlTextList(values) + u')';
+    database::execute(u"REPLACE INTO %1_h SELECT * FROM %2"_s.arg(live, rows));
+    database::execute(u"DELETE FROM "_s + rows);
+    return values.size();
+}
+
+// They go when they have ended and nobody has touched them since, together with their states.
+qsizetype moveOrders(const QString &oldest) {
+    const QStringList orders =
+        idsOf(u"SELECT Id FROM z9sche WHERE Status>=5 AND RIGHT(MachDate,14)<%1 AND NOT EXISTS "
+              "(SELECT 1 FROM z9scst WHERE Id2=z9sche.Id AND Created>=%1)"_s.arg(sqlText(oldest)));
+    moveRows(u"Scst"_s, u"Id2"_s, orders);
+    return moveRows(u"Sche"_s, u"Id"_s, orders);
+}
+
+// What a machine has recorded last tells how things are now, and stays however old it is.
+qsizetype moveRecords(const QString &table, const QString &machine, const QString &oldest) {
+    const auto last =
+        edb().query(u"SELECT MAX(MachDate) FROM %1 WHERE %2"_s.arg(sqlTable(table), machineRange(machine)));
+    const QString end = last ? std::min(oldest, last->text(0, 0).right(14)) : QString();
+    if (end.isEmpty())
+        return 0;
+    const bool hasEnd = modDatabases::LocalSchema(table).contains(u" EndTime "_s);
+    const QString isOver = hasEnd ? u" AND EndTime<>'' AND EndTime<"_s + sqlText(oldest) : QString();
+    return moveRows(
+        table, u"Id"_s,
+        idsOf(u"SELECT Id FROM %1 WHERE %2"_s.arg(sqlTable(table), machineRange(machine, {}, end) + isOver)));
+}
+
+qsizetype deleteLog() {
+    const int days = std::max(1, settings().number(u"LogDays"_s, 7));
+    return database::execute(u"DELETE FROM z9logs WHERE DateTime<? LIMIT "_s + QString::number(atOnce),
+                             {daysAgo(days)});
+}
+
+} // namespace
+
+QList<History::Step> History::allSteps() {
+    QList<Step> steps{{u"Logs"_s, {}}, {u"Sche"_s, {}}, {u"Regi"_s, {}}, {u"SPCD"_s, {}}};
+    for (EdbRows machines({.table = u"Mach"_s, .fields = u"Id"_s}); machines; machines.next()) {
+        for (const char *table : {"TSTU", "TSTF", "TSPR", "TsPe", "TsPF", "TsTe", "Envi", "TSIO", "PrFi",
+                                  "CtFi", "TsCo", "TsTc", "Ctrl"})
+            steps.append({QString::fromLatin1(table), machines.text("Id")});
+    }
+    return steps;
+}
+
+qsizetype History::work(const Step &step, const QString &oldest) {
+    if (!step.machine.isEmpty())
+        return moveRecords(step.table, step.machine, oldest);
+    if (step.table == u"Logs")
+        return deleteLog();
+    if (step.table == u"Sche")
+        return moveOrders(oldest);
+    const QString moment = step.table == u"SPCD" ? u"RIGHT(Id2,14)"_s : u"DateTime"_s;
+    return moveRows(
+        step.table, u"Id"_s,
+        idsOf(u"SELECT Id FROM %1 WHERE %2<%3"_s.arg(sqlTable(step.table), moment, sqlText(oldest))));
+}
+
+void History::tick() {
+    constexpr int roundMs = 3'600'000;
+    const int days = settings().number(u"RealTimeDays"_s, 90);
+    const qint64 now = clockwork::tickCount();
+    if (m_left.isEmpty() && (m_lastRound == 0 || now - m_lastRound >= roundMs)) {
+        m_lastRound = now;
+        m_left = allSteps();
+    }
+    constexpr int stepsEach = 10;
+    for (int step = 0; step < stepsEach && !m_left.isEmpty() && days > 0; ++step) {
+        DbTransaction transaction;
+        const bool isDone = work(m_left.first(), daysAgo(days)) < atOnce;
+        transaction.commit();
+        if (isDone)
+            m_left.removeFirst();
+    }
+}
