@@ -8,7 +8,7 @@
 #include "platform/clock.h"
 #include "platform/codepage.h"
 #include "station/Settings.h"
-#include "station/database.h"
+#include "station/TableFeed.h"
 
 #include <QCryptographicHash>
 
@@ -61,6 +61,11 @@ void log(int level, const QString &text) {
 }
 
 } // namespace
+
+CentralStation::CentralStation(QObject *parent) : QObject(parent) {
+    database::copyHolders() = {.keep = [this](const QString &change) { keepForCopies(change); },
+                               .tell = [this](const QString &change) { tellCopies(change); }};
+}
 
 // --- Ports
 
@@ -117,6 +122,8 @@ TerminalSession *CentralStation::sessionFor(const QString &terminal) {
             m_sessions[terminal] = session;
             connect(session, &TerminalSession::connectionChanged, this, [this, session] {
                 emit connectionChanged(session->terminal(), session->port(), session->isConnected());
+                if (session->isConnected() && hasCopies(session->terminal()))
+                    m_newcomers << session->terminal();
             });
             return session;
         }
@@ -255,16 +262,57 @@ void CentralStation::passOn(const TerminalMessage &message) {
 
 void CentralStation::tellTerminals(const QString &content, const QString &except) {
     for (const auto &[terminal, session] : m_sessions) {
-        if (terminal != except)
-            session->sendDirect({VarnekUtiCommon::GetNowStamp(), central, content, {}}, terminal);
+        // Who works on copies also has to see what the station has made of its message.
+        if (terminal != except || hasCopies(terminal))
+            sendToTerminal(*session, content);
     }
 }
 
 void CentralStation::tellTerminals(const QStringList &terminals, const QString &content) {
     for (const QString &terminal : terminals) {
         if (const auto found = m_sessions.find(terminal); found != m_sessions.end())
-            found->second->sendDirect({VarnekUtiCommon::GetNowStamp(), central, content, {}}, terminal);
+            sendToTerminal(*found->second, content);
     }
+}
+
+// To a terminal with copies behind the changes that it is about.
+void CentralStation::sendToTerminal(TerminalSession &session, const QString &content) {
+    const VarnekCom::Message message{VarnekUtiCommon::GetNowStamp(), central, content, {}};
+    if (!hasCopies(session.terminal()))
+        session.sendDirect(message, session.terminal());
+    else if (session.isConnected())
+        TerminalQueue::add(session.terminal(), {message});
+}
+
+// --- Terminals with copies
+
+void CentralStation::keepForCopies(const QString &change) const {
+    for (const Terminal &terminal : m_terminals) {
+        if (terminal.hasCopies)
+            TerminalQueue::add(terminal.id, {{VarnekUtiCommon::GetNowStamp(), central, {}, change}});
+    }
+}
+
+void CentralStation::tellCopies(const QString &change) {
+    for (const auto &[terminal, session] : m_sessions) {
+        if (hasCopies(terminal))
+            session->sendDirect({VarnekUtiCommon::GetNowStamp(), central, {}, change}, terminal);
+    }
+}
+
+void CentralStation::sendRows(const QString &terminal, const QStringList &tables) {
+    const auto session = m_sessions.find(terminal);
+    if (session == m_sessions.end() || !hasCopies(terminal))
+        return;
+    for (const QString &table : tables) {
+        for (const QString &change : TableFeed::rows(table))
+            session->second->sendDirect({VarnekUtiCommon::GetNowStamp(), central, {}, change}, terminal);
+    }
+}
+
+void CentralStation::sendPresentStates() {
+    for (const QString &terminal : std::exchange(m_newcomers, {}))
+        sendRows(terminal, {u"Macs"_s, u"LinS"_s});
 }
 
 // --- Each second
@@ -276,6 +324,7 @@ void CentralStation::tick() {
     for (const auto &[terminal, session] : m_sessions)
         session->supervise(waiting.contains(terminal));
     sendChangedOptions();
+    sendPresentStates();
 }
 
 void CentralStation::endSessions() {

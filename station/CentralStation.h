@@ -2,18 +2,22 @@
 // to, and passes the messages on.
 #pragma once
 #include "station/TerminalSession.h"
+#include "station/database.h"
 
 #include <map>
 
 class CentralStation : public QObject {
     Q_OBJECT
 public:
-    explicit CentralStation(QObject *parent = nullptr) : QObject(parent) {}
+    explicit CentralStation(QObject *parent = nullptr);
+    ~CentralStation() override { database::copyHolders() = {}; }
 
     // Port 0: a free one, and free ones for the terminals too. Else theirs are above it.
     bool listen(const QHostAddress &address, int port);
     int port() const { return m_requests.serverPort(); }
 
+    // Every row of the tables, for a terminal that works on copies.
+    void sendRows(const QString &terminal, const QStringList &tables);
     // At once to every connected terminal, or to those of a list.
     void tellTerminals(const QString &content, const QString &except = {});
     void tellTerminals(const QStringList &terminals, const QString &content);
@@ -41,6 +45,10 @@ private:
     void carryOut(const TerminalMessage &message);
     void keepForTerminals(const TerminalMessage &message);
     void passOn(const TerminalMessage &message);
+    void sendToTerminal(TerminalSession &session, const QString &content);
+    void keepForCopies(const QString &change) const;
+    void tellCopies(const QString &change);
+    void sendPresentStates();
 
     void readTerminals();
     void sendChangedOptions();
@@ -52,6 +60,7 @@ private:
     };
     QList<Terminal> m_terminals;
     bool hasCopies(const QString &terminal) const;
+    QStringList m_newcomers; // with copies; they know nothing of the time that they were away
 
     QTcpServer m_requests;
     std::map<QString, TerminalSession *> m_sessions; // by terminal

@@ -197,7 +197,7 @@ void LiveRows::derive(const QList<Mach> &machines, Depth depth) {
         row.Pro_Col = overdueRole(row.NextPiece, now);
         if (signs)
             signs->take(machine, !m_held.contains(machine.Id), row);
-        database::writeDifference(machine.State, row, u"Id"_s, machine.Id);
+        database::writeLiveRow(machine.State, row, u"Id"_s, machine.Id);
     }
 }
 
@@ -239,6 +239,6 @@ void LiveRows::deriveAreas(const QList<Mach> &machines) {
         row.Aut_Col = worst.Aut_Col;
         row.SPC0_Col = worst.SPC0_Col;
         row.SPC1_Col = worst.SPC1_Col;
-        database::writeDifference(before, row, u"Id_Line"_s, before.Id_Line);
+        database::writeLiveRow(before, row, u"Id_Line"_s, before.Id_Line);
     }
 }

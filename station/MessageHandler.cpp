@@ -2,6 +2,7 @@
 
 #include "core/db/VarnekLogWin.h"
 #include "core/db/valuesByKey.h"
+#include "data/order/Scst.h"
 #include "platform/identity.h"
 #include "station/Settings.h"
 #include "station/TableFeed.h"
@@ -39,6 +40,10 @@ const QHash<QString, MessageHandler::Handler> &MessageHandler::handlers() {
         {u"[SW]"_s, &MessageHandler::sendTables},
         {u"[UM]"_s, &MessageHandler::updateCopies},
         {u"[ST]"_s, &MessageHandler::noteCopies},
+        {u"[UO]"_s, &MessageHandler::sendFigures},
+        {u"[UC]"_s, &MessageHandler::sendFigures},
+        {u"[UE]"_s, &MessageHandler::sendFigures},
+        {u"[MB]"_s, &MessageHandler::sendFigures},
     };
     return all;
 }
@@ -101,6 +106,14 @@ void MessageHandler::updateCopies(const Call &call) {
     TableFeed::update(call.message.sender, call[0], call[1], call.arguments.mid(firstSum));
 }
 
+void MessageHandler::sendFigures(const Call &call) {
+    static const QHash<QString, QStringList> tables{{u"[UO]"_s, {u"OEEs"_s, u"OEEL"_s}},
+                                                    {u"[UC]"_s, {u"OCEs"_s, u"OCEL"_s}},
+                                                    {u"[UE]"_s, {u"Envi"_s}},
+                                                    {u"[MB]"_s, {u"MTB2"_s, u"MTBF"_s}}};
+    m_central.sendRows(call.message.sender, tables.value(call.message.content.left(4)));
+}
+
 void MessageHandler::noteCopies(const Call &call) {
     constexpr qsizetype version = 3;
     m_status.noteCopies(call.message.sender, call[0], call[1], call.arguments.mid(version));
@@ -140,8 +153,8 @@ void MessageHandler::holdControlTasks(const Call &call) {
 
 // What the machine has recorded stays.
 void MessageHandler::deleteMachine(const Call &call) {
-    database::execute(u"DELETE FROM z9lima WHERE Id_Mach=?"_s, {call[0]});
-    database::execute(u"DELETE FROM z9mach WHERE Id=?"_s, {call[0]});
+    database::write(ChangeRecord::remove(u"LiMa"_s).where(u"Id_Mach"_s, call[0]));
+    database::write(ChangeRecord::remove(u"Mach"_s).where(u"Id"_s, call[0]));
 }
 
 // Old ids, new ids
@@ -149,8 +162,9 @@ void MessageHandler::renameAreas(const Call &call) {
     const QStringList before = call[0].split(u',', Qt::SkipEmptyParts);
     const QStringList after = call[1].split(u',', Qt::SkipEmptyParts);
     for (qsizetype i = 0; i < std::min(before.size(), after.size()); ++i) {
-        database::execute(u"UPDATE z9sche SET Id_Line=? WHERE Id_Line=?"_s, {after[i], before[i]});
-        database::execute(u"UPDATE z9grli SET Id_Line=? WHERE Id_Line=?"_s, {after[i], before[i]});
+        for (const QString &table : {u"Sche"_s, u"GrLi"_s})
+            database::write(
+                ChangeRecord::update(table).setKey(u"Id_Line"_s, after[i]).where(u"Id_Line"_s, before[i]));
     }
 }
 
@@ -167,10 +181,13 @@ void MessageHandler::updateOrder(const Call &call) {
     const QString planned = found->text(0, 0); // machine, perhaps none, and stamp
     const QString machine = planned.left(std::max<qsizetype>(0, planned.size() - 14));
     const workOrders::Quantities sum = workOrders::recompute(order);
-    database::execute(u"UPDATE z9scst SET IFlag=0,IDateTime='' WHERE Id2=?"_s, {order});
+    database::write(ChangeRecord::update(u"Scst"_s)
+                        .set(u"IFlag"_s, 0)
+                        .set(u"IDateTime"_s, QString())
+                        .where(u"Id2"_s, order));
     const int status = call[2].toInt();
-    if (status > 2 && settings().isOn(u"RequireGoodFromOrder"_s, false))
-        workOrders::askForGoodQuantity(order);
+    if (status > Scst::Working && settings().isOn(u"RequireGoodFromOrder"_s, false))
+        workOrders::askForGoodQuantity(order, status);
     m_monitor.changed(Monitor::Orders, machine, stampOrNow(call[5]), call.message.sender);
     if (status == ended) {
         const auto terminals = valuesByKey({.table = u"DeMa"_s, .where = u"Id_Mach="_s + sqlText(machine)},

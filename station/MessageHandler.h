@@ -36,6 +36,7 @@ private:
     void sendTables(const Call &call);
     void updateCopies(const Call &call);
     void noteCopies(const Call &call);
+    void sendFigures(const Call &call);
     void nothing(const Call &) {}
 
     CentralStation &m_central;

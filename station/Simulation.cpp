@@ -125,8 +125,10 @@ void Simulation::endStop(const Mach &machine, const Plan &plan, const QDateTime 
         else if (plan.becomesKnown)
             reason = reasonFor(machine.Id, chance);
         if (!reason.isEmpty())
-            database::execute(u"UPDATE z9tstu SET Id_TU=? WHERE MachDate=? AND Id_TU=?"_s,
-                              {reason, machine.Id + state.Id_TUSince, state.Id_TU});
+            database::write(ChangeRecord::update(u"TSTU"_s)
+                                .setKey(u"Id_TU"_s, reason)
+                                .where(u"MachDate"_s, machine.Id + state.Id_TUSince)
+                                .where(u"Id_TU"_s, state.Id_TU));
     }
     const QString next =
         state.Id_TU_Prod.isEmpty() ? machineStates::production(machine.Id) : state.Id_TU_Prod;

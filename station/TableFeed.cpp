@@ -37,24 +37,25 @@ std::shared_ptr<const odbc::ResultSet> readRows(const QString &table, const Sync
     return rows;
 }
 
-// What clears the copy, and the records.
-QStringList changesOf(const QString &table, const TableFeed::Request &request) {
-    const SyncRange range(table, request.from, request.to);
-    const auto rows = readRows(table, range, request.from, request.to);
-    QStringList columns;
+// Without those whose keys no message can carry.
+QStringList recordsOf(const QString &table, const QString &from, const QString &to) {
+    const SyncRange range(table, from, to);
+    const auto rows = readRows(table, range, from, to);
+    QStringList columns, changes;
     for (int column = 0; column < rows->columnCount(); ++column)
         columns << rows->columnName(column);
-    QStringList changes{range.clearing(request.deleteFirst).text()};
     for (int row = 0; row < rows->rowCount(); ++row)
         changes << range.record(columns, [&](int column) { return rows->text(row, column); }).text();
-    changes.removeAll(QString()); // a key that no message can carry
+    changes.removeAll(QString());
     return changes;
 }
 
 void sendTables(const QStringList &terminals, const QStringList &tables, const TableFeed::Request &request) {
     QStringList changes;
-    for (const QString &table : tables)
-        changes << changesOf(table, request);
+    for (const QString &table : tables) {
+        changes << SyncRange(table, request.from, request.to).clearing(request.deleteFirst).text();
+        changes << recordsOf(table, request.from, request.to);
+    }
     const QString total = QString::number(changes.size());
     const bool hasConfiguration = std::any_of(tables.begin(), tables.end(), modCommon::IsLocalCopyTable);
     QList<VarnekCom::Message> messages;
@@ -109,4 +110,8 @@ void TableFeed::update(const QString &terminal, const QString &from, const QStri
         return TerminalQueue::add(terminal,
                                   {{VarnekUtiCommon::GetNowStamp(), u"CENTRAL"_s, u"[U2]|0"_s, {}}});
     sendTables({terminal}, tables, {everything, from, to, true});
+}
+
+QStringList TableFeed::rows(const QString &table) {
+    return recordsOf(table, {}, {});
 }

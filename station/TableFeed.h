@@ -18,4 +18,7 @@ void send(const QStringList &terminals, const Request &request);
 // about them; a missing one counts as different.
 void update(const QString &terminal, const QString &from, const QString &to, const QStringList &sums);
 
+// Changes that put every row of the table in place.
+QStringList rows(const QString &table);
+
 } // namespace TableFeed

@@ -16,6 +16,13 @@ void write(const ChangeRecord &change) {
     QString error = change.error();
     if (!error.isEmpty() || VarnecPDB::ApplyChange(change.text(), true, &error) != VarnecPDB::Applied)
         throw RunTimeError(edb().writeError().number, error);
+    if (copyHolders().keep)
+        copyHolders().keep(change.text());
+}
+
+CopyHolders &copyHolders() {
+    static CopyHolders holders;
+    return holders;
 }
 
 bool isHopeless(const RunTimeError &failure) {

@@ -2,19 +2,29 @@
 #pragma once
 #include "core/db/Record.h"
 
+#include <functional>
+
 namespace database {
 
 // Rows changed. Throws when the server refuses.
 qint64 execute(const QString &statement, const QVariantList &values = {});
+// The same for a change record. Terminals that work on copies of the tables get it too.
 void write(const ChangeRecord &change);
+
+// How those terminals hear what the station writes; the central station plugs itself in.
+struct CopyHolders {
+    std::function<void(const QString &change)> keep; // until every one has it
+    std::function<void(const QString &change)> tell; // who is connected now
+};
+CopyHolders &copyHolders();
 
 // Did the server refuse what it would refuse at any time? Anything else may go well later: a lock, a full
 // disk, a lost connection.
 bool isHopeless(const RunTimeError &failure);
 
-// Writes the columns in which two states of a row differ.
+// Writes the columns in which two states of a row differ that shows how things are now.
 template <typename T>
-void writeDifference(const T &before, const T &after, const QString &key, const QString &id) {
+void writeLiveRow(const T &before, const T &after, const QString &key, const QString &id) {
     QStringList assignments;
     QVariantList values;
     record::forEachColumn<T>([&](const auto &column) {
@@ -27,10 +37,13 @@ void writeDifference(const T &before, const T &after, const QString &key, const 
         else
             values << ChangeRecord::numberText(value);
     });
-    if (!assignments.isEmpty())
-        execute(QStringLiteral("UPDATE %1 SET %2 WHERE %3=?")
-                    .arg(sqlTable(QLatin1String(T::table)), assignments.join(u','), key),
-                values << id);
+    if (assignments.isEmpty())
+        return;
+    execute(QStringLiteral("UPDATE %1 SET %2 WHERE %3=?")
+                .arg(sqlTable(QLatin1String(T::table)), assignments.join(u','), key),
+            values << id);
+    if (copyHolders().tell)
+        copyHolders().tell(record::replacement(after).text());
 }
 
 } // namespace database

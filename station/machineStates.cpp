@@ -39,7 +39,8 @@ void begin(const QString &machine, const QString &stamp, const QString &timeUsag
     if (hasBefore && before.Id_TU == timeUsage && (startsThere || !forceNew))
         return;
     if (startsThere) {
-        database::execute(u"UPDATE z9tstu SET Id_TU=? WHERE Id=?"_s, {timeUsage, before.Id});
+        database::write(
+            ChangeRecord::update(u"TSTU"_s).setKey(u"Id_TU"_s, timeUsage).where(u"Id"_s, before.Id));
         return;
     }
     Tstu period;
@@ -51,8 +52,10 @@ void begin(const QString &machine, const QString &stamp, const QString &timeUsag
     setEnd(period, nextStart(machine, stamp));
     if (hasBefore) {
         setEnd(before, stamp);
-        database::execute(u"UPDATE z9tstu SET EndTime=?,Secs=? WHERE Id=?"_s,
-                          {before.EndTime, before.Secs, before.Id});
+        database::write(ChangeRecord::update(u"TSTU"_s)
+                            .set(u"EndTime"_s, before.EndTime)
+                            .set(u"Secs"_s, before.Secs)
+                            .where(u"Id"_s, before.Id));
     }
     database::write(record::insertion(period));
 }

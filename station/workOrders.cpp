@@ -10,12 +10,17 @@ using namespace Qt::StringLiterals;
 namespace workOrders {
 namespace {
 
+// An order may go on for so long that its first records are old ones.
 Quantities produced(const QString &orderNumber, const QString &machine, const QString &from,
                     const QString &to) {
-    const auto sums = edb().query(
-        u"SELECT STRAIGHT_JOIN p.ProdType,SUM(r.QT) FROM z9tspr r JOIN z9prod p ON p.Id=r.Id_Prod WHERE r.PN=? AND "_s +
-            machineRange(machine, from, to, u"r.MachDate"_s) + u" GROUP BY p.ProdType"_s,
-        {orderNumber});
+    QStringList records;
+    for (const QString &table : {u"z9tspr"_s, u"z9tspr_h"_s})
+        records << u"SELECT Id_Prod,QT FROM %1 WHERE PN=? AND %2"_s.arg(table,
+                                                                        machineRange(machine, from, to));
+    const auto sums =
+        edb().query(u"SELECT STRAIGHT_JOIN p.ProdType,SUM(r.QT) FROM (%1) r JOIN z9prod p ON p.Id=r.Id_Prod "
+                    "GROUP BY p.ProdType"_s.arg(records.join(u" UNION ALL ")),
+                    {orderNumber, orderNumber});
     if (!sums)
         throw RunTimeError(edb().GetLastError(0), u"The quantities could not be read"_s);
     double quantities[3] = {};
@@ -26,6 +31,11 @@ Quantities produced(const QString &orderNumber, const QString &machine, const QS
     return {quantities[0], quantities[1], quantities[2]};
 }
 
+QList<Scst> stepsOf(const QString &order) {
+    return record::load<Scst>(
+        {.table = u"Scst"_s, .where = u"Id2="_s + sqlText(order), .orderBy = u"Created,Id"_s});
+}
+
 } // namespace
 
 Quantities recompute(const QString &order) {
@@ -33,29 +43,35 @@ Quantities recompute(const QString &order) {
     sche record;
     if (!record.GetRecordById(order))
         return sum;
-    const QList<Scst> steps = record::load<Scst>(
-        {.table = u"Scst"_s, .where = u"Id2="_s + sqlText(order), .orderBy = u"Created,Id"_s});
+    const QList<Scst> steps = stepsOf(order);
     for (qsizetype i = 0; i < steps.size(); ++i) {
         const Scst &step = steps[i];
         if (step.Status != Scst::Working)
             continue;
         const QString end = i + 1 < steps.size() ? steps[i + 1].Created : QString();
         const Quantities part = produced(record.OrderId, step.Id_Mach, step.Created, end);
-        Scst updated = step;
-        updated.Qt = part.good;
-        updated.Qt_Scrap = part.scrap;
-        updated.Qt_Rework = part.rework;
-        database::writeDifference(step, updated, u"Id"_s, step.Id);
+        if (part != Quantities{step.Qt, step.Qt_Scrap, step.Qt_Rework})
+            database::write(ChangeRecord::update(u"Scst"_s)
+                                .set(u"Qt"_s, part.good)
+                                .set(u"Qt_Scrap"_s, part.scrap)
+                                .set(u"Qt_Rework"_s, part.rework)
+                                .where(u"Id"_s, step.Id));
         sum = {sum.good + part.good, sum.scrap + part.scrap, sum.rework + part.rework};
     }
-    database::execute(u"UPDATE z9sche SET QT=? WHERE Id=?"_s, {sum.good - sum.scrap - sum.rework, order});
+    const double left = sum.good - sum.scrap - sum.rework;
+    if (left != record.Qt)
+        database::write(ChangeRecord::update(u"Sche"_s).set(u"QT"_s, left).where(u"Id"_s, order));
     return sum;
 }
 
-void askForGoodQuantity(const QString &order) {
-    database::execute(
-        u"UPDATE z9scst SET NeedGoodQt=1 WHERE Id2=? AND Status=? ORDER BY Created DESC LIMIT 1"_s,
-        {order, int(Scst::Working)});
+// The terminal says so just before it writes the new status, but its message may come later.
+void askForGoodQuantity(const QString &order, int newStatus) {
+    QList<Scst> steps = stepsOf(order);
+    if (!steps.isEmpty() && steps.last().Status == newStatus)
+        steps.removeLast();
+    if (!steps.isEmpty() && steps.last().Status == Scst::Working)
+        database::write(
+            ChangeRecord::update(u"Scst"_s).set(u"NeedGoodQt"_s, 1).where(u"Id"_s, steps.last().Id));
 }
 
 } // namespace workOrders

@@ -9,10 +9,11 @@ struct Quantities {
     double good = 0;
     double scrap = 0;
     double rework = 0;
+    bool operator==(const Quantities &) const = default;
 };
 // Adds up what was recorded while the order was worked on, and writes it.
 Quantities recompute(const QString &order);
-// After an order has left the working state: the terminals ask for its good quantity.
-void askForGoodQuantity(const QString &order);
+// When the order leaves the working state: the terminals ask for its good quantity.
+void askForGoodQuantity(const QString &order, int newStatus);
 
 } // namespace workOrders

@@ -63,9 +63,10 @@ TEST_F(CentralStationTest, RefusesStrangersAndEndlessFrames) {
 
     terminal.send(u"#N000001~CENTRAL~"_s + QString(50'000, u'x'));
     terminal.send(u"#D0000000002"_s + u"1~T01~CENTRAL~[T2]|ANA|0|P|foreign~]"_s);
-    terminal.direct(u"20240105080000"_s, u"CENTRAL"_s, u"[T2]|ANA|0|P|own"_s);
+    const QString now = VarnekUtiCommon::GetNowStamp();
+    terminal.direct(now, u"CENTRAL"_s, u"[T2]|ANA|0|P|own"_s);
     EXPECT_EQ(database().run(u"SELECT Id_Devi,Proc,DateTime,Text FROM z9logs WHERE Proc='P'"_s),
-              u"T01\tP\t20240105080000\town\n"_s);
+              u"T01\tP\t%1\town\n"_s.arg(now));
 }
 
 TEST_F(CentralStationTest, PassesChangesOnWithoutDoingThemAgain) {
@@ -136,20 +137,27 @@ TEST_F(CentralStationTest, HandsTablesToTerminalsThatWorkOnCopies) {
               "T03\t[SN]|2|\t\n"_s);
 }
 
-// The terminal tells sums of its copies. One unit has got lost there.
-TEST_F(CentralStationTest, SendsWhatDiffersFromTheCopiesOfATerminal) {
-    station->kill();
-    database().run(u"DELETE FROM z9conf"_s);
-    database().fillWithExamplePlant();
-    database().run(u"DELETE FROM z9conf WHERE Var='Simulation'"_s);
-    station->start();
-    const LocalFolder folder;
-    modDatabases::CheckOptions(true);
-    ASSERT_TRUE(modDatabases::KeepCopies(true));
-    TerminalWire terminal(station->port(), u"T03"_s);
+// The test itself works on copies of the tables, as T03.
+class CopiesTest : public CentralStationTest {
+protected:
+    CopiesTest() {
+        station->kill();
+        database().run(u"DELETE FROM z9conf"_s);
+        database().fillWithExamplePlant();
+        database().run(u"DELETE FROM z9conf WHERE Var='Simulation'"_s);
+        station->start();
+        modDatabases::CheckOptions(true);
+        EXPECT_TRUE(modDatabases::KeepCopies(true));
+    }
+    LocalFolder folder;
     const QString to = VarnekUtiCommon::GetNowStamp();
     const QString from =
         VarnekUtiCommon::DateToStamp(VarnekUtiCommon::StampToDate(to).addDays(-program().options.UpdMax));
+};
+
+// The terminal tells sums of its copies. One unit has got lost there.
+TEST_F(CopiesTest, SendsWhatDiffersFromTheCopiesOfATerminal) {
+    TerminalWire terminal(station->port(), u"T03"_s);
     const auto answer = [&](const QString &request) {
         database().run(u"DELETE FROM z9sybu"_s);
         terminal.direct(VarnekUtiCommon::GetNowStamp(), u"CENTRAL"_s, request);
@@ -171,6 +179,26 @@ TEST_F(CentralStationTest, SendsWhatDiffersFromTheCopiesOfATerminal) {
     EXPECT_EQ(all.size(), modDatabases::CopiedTables().size());
 }
 
+TEST_F(CopiesTest, TellsTerminalsWithCopiesWhatTheStationWrites) {
+    TerminalWire terminal(station->port(), u"T03"_s);
+    EXPECT_TRUE(terminal.readUntil(u"Id=IM01"_s).contains(u"~Macs\tIU\tIM01|"_s)); // as it was until now
+    // What shows how things are now comes at once, records wait until the terminal has them.
+    QString row = terminal.direct(to, u"CENTRAL"_s, u"[OS]|IM01|0|%1|0|ANA"_s.arg(to));
+    row = row.mid(row.lastIndexOf(u"Macs\tIU\tIM01|"_s)).section(u']', 0, 0);
+    program().device.KI = true;
+    EXPECT_EQ(VarnecPDB::ApplyChange(row, false), VarnecPDB::Applied);
+    const QString waiting = database().run(u"SELECT DbOper FROM z9sybu WHERE DbOper<>'' ORDER BY Id"_s);
+    for (QString change : waiting.split(u'\n', Qt::SkipEmptyParts))
+        EXPECT_EQ(VarnecPDB::ApplyChange(change.replace(u"\\t"_s, u"\t"_s), false), VarnecPDB::Applied);
+    RecordFile file;
+    ASSERT_TRUE(VarnecPDB::OpenPdbTable(file, u"Macs"_s, false, RecordFile::Read));
+    ASSERT_TRUE(file.find(0, u"IM01"_s));
+    EXPECT_EQ(file.text(u"Id_TU") + file.text(u"Id_TUSince"), u"FAI"_s + to);
+    database().run(u"DELETE FROM z9sybu"_s);
+    terminal.direct(to, u"CENTRAL"_s, modMain::UpdateRequest(from, VarnekUtiCommon::GetNowStamp()));
+    EXPECT_EQ(database().run(u"SELECT Content FROM z9sybu"_s), u"[U2]|0\n"_s);
+}
+
 // A message that the database refuses now comes again; one that it can never take does not hold up the
 // others.
 TEST_F(CentralStationTest, GoesOnAfterAChangeThatCannotBeDone) {
@@ -185,7 +213,7 @@ TEST_F(CentralStationTest, GoesOnAfterAChangeThatCannotBeDone) {
 TEST_F(CentralStationTest, KeepsDirectMessagesThatCannotBeStoredNow) {
     TerminalWire terminal(station->port(), u"T01"_s);
     database().run(u"RENAME TABLE z9logs TO elsewhere"_s);
-    EXPECT_THROW(terminal.direct(u"20240105080000"_s, u"CENTRAL"_s, u"[T2]|ANA|0|P|kept"_s),
+    EXPECT_THROW(terminal.direct(VarnekUtiCommon::GetNowStamp(), u"CENTRAL"_s, u"[T2]|ANA|0|P|kept"_s),
                  std::runtime_error);
     database().run(u"RENAME TABLE elsewhere TO z9logs"_s);
     QElapsedTimer time;
@@ -250,7 +278,7 @@ TEST_F(CentralStationTest, GoesOnAfterTheDatabaseWasAway) {
     const auto isTaken = [&] {
         try {
             TerminalWire(other.port(), u"T01"_s)
-                .direct(u"20240105080000"_s, u"CENTRAL"_s, u"[T2]|ANA|0|P|back"_s);
+                .direct(VarnekUtiCommon::GetNowStamp(), u"CENTRAL"_s, u"[T2]|ANA|0|P|back"_s);
             return true;
         } catch (const std::runtime_error &) {
             return false;
