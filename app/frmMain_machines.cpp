@@ -100,6 +100,8 @@ void frmMain::showMachines() {
         m_machines << machine.Id;
         showState(mshMachines, int(m_machines.size()), machine.State);
     }
+    if (machines.isEmpty())
+        mshMachines->addItem(u'\t' + VarnekLan::TranslateText(u"NoData"_s));
     mshMachines->setRow(int(m_machines.indexOf(current)) + 1);
     fitMachines();
     mshMachines->setTopRow(top);

@@ -324,7 +324,7 @@ void Tree::paintRow(QPainter &painter, const Shown &row, int top) const {
     }
     if (const QPixmap picture = m_images ? m_images->picture(row.node->image()) : QPixmap();
         !picture.isNull()) {
-        const int size = high * 2 / 3;
+        const int size = high - 4;
         painter.drawPixmap(QRect(left + (high - size) / 2, top + (high - size) / 2, size, size), picture);
         left += high;
     }
