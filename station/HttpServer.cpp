@@ -30,7 +30,8 @@ HttpRequest parse(const QByteArray &head, const QByteArray &body) {
     const QByteArrayList line = head.left(head.indexOf("\r\n")).split(' ');
     const QByteArray target = line.value(1);
     const qsizetype mark = target.indexOf('?');
-    HttpRequest request{QString::fromLatin1(line.value(0)), decoded(target.left(mark)), {}, body};
+    HttpRequest request{
+        QString::fromLatin1(line.value(0)), decoded(mark < 0 ? target : target.first(mark)), {}, body};
     if (mark < 0)
         return request;
     for (const QByteArray &pair : target.mid(mark + 1).split('&')) {

@@ -6,6 +6,7 @@
 #include "data/people/Pers.h"
 #include "platform/codepage.h"
 #include "station/PlantTree.h"
+#include "station/WebPages.h"
 #include "station/database.h"
 
 #include <QCryptographicHash>
@@ -106,7 +107,7 @@ HttpReply ServerApi::answer(const HttpRequest &request) const {
             return reply(2, nullptr, error.description());
         }
     }
-    return {404, "Not found"};
+    return WebPages::answer(request);
 }
 
 JsonValue ServerApi::openSession(const HttpRequest &request) const {

@@ -103,3 +103,11 @@ TEST_F(ServerApiTest, ShowsThePlantToWhoMaySeeIt) {
     EXPECT_EQ(texts(tree(session, u"device=ONE&area=%3CNoArea%3E"_s)->Item("data").toDocument(), "childids"),
               QStringList(u"IM01"_s));
 }
+
+TEST_F(ServerApiTest, HasThePagesThatTheProgramOpensInABrowser) {
+    http::Client browser;
+    const http::Reply help = browser.send({.address = host + u"tarskZ9/help/en/MainWindow%3Cb%3E.html"_s});
+    EXPECT_TRUE(help.ok());
+    EXPECT_TRUE(help.text().contains(u"en/MainWindow&lt;b&gt;.html"_s)) << help.text().toStdString();
+    EXPECT_EQ(browser.send({.address = host + u"tarskZ9/other"_s}).status, 404);
+}
