@@ -16,7 +16,6 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr int StackedAbove = 44; // higher buttons have the icon above the caption
 constexpr int PressedLook = 150; // milliseconds that a press can be seen at least
 constexpr double CornerRadius = 6;
 constexpr double FadedInk = 0.38;
@@ -168,6 +167,11 @@ void TarskButton::setImage(const QString &file) {
     layOut();
 }
 
+void TarskButton::setAlert(bool on) {
+    if (std::exchange(m_alert, on) != on)
+        update();
+}
+
 void TarskButton::setDefault(bool on) {
     m_isDefault = on;
     update();
@@ -199,10 +203,10 @@ void TarskButton::copySettings(const TarskButton &other) {
 
 // Layout
 
+// Buttons higher than 60 pixels at the designed size have the icon above the caption, narrow ones sooner.
 bool TarskButton::isStacked() const {
-    // By shape, so that a button looks the same on every screen size.
-    const bool isCompact = height() > StackedAbove && width() < 2.2 * height();
-    return isCompact && m_icon != IC_None && showsCaption() && !m_autoSize;
+    const bool isNarrow = height() > 3 * em() && width() < 2.2 * height();
+    return (height() > 4 * em() || isNarrow) && m_icon != IC_None && showsCaption() && !m_autoSize;
 }
 
 QRect TarskButton::iconBox() const {
@@ -361,6 +365,15 @@ void TarskButton::tellRelease(int button, int shift, QPointF at) {
 
 // Painting
 
+void TarskButton::paintAlert(QPainter &painter, const QRect &glyph) const {
+    const double size = glyph.width() * 0.6;
+    const QRectF sign(glyph.right() - size * 0.6, glyph.bottom() - size * 0.7, size, size);
+    painter.setPen(Qt::NoPen);
+    painter.setBrush(face());
+    painter.drawEllipse(sign.adjusted(-1, -1, 1, 1)); // sets it apart from the icon
+    fonts::drawGlyph(painter, sign, QChar(0xF028), ui::contrastTo(face()));
+}
+
 void TarskButton::paintEvent(QPaintEvent *) {
     QPainter painter(this);
     painter.setRenderHint(QPainter::Antialiasing);
@@ -377,10 +390,13 @@ void TarskButton::paintEvent(QPaintEvent *) {
     const QRect box = iconBox();
     if (m_icon != IC_None) {
         const int room = std::min(box.width(), box.height());
-        const int size = isStacked() ? room * 4 / 5 : std::clamp(room * 11 / 20, std::min(room - 2, 16), 48);
+        const int size =
+            isStacked() ? room * 4 / 5 : std::clamp(room * 11 / 20, std::min(room - 2, 16), int(3.2 * em()));
         QRect glyph(0, 0, size, size);
         glyph.moveCenter(box.center());
         fonts::drawIcon(painter, glyph, m_icon, ink);
+        if (m_alert)
+            paintAlert(painter, glyph);
     } else if (!m_picture.isNull()) {
         painter.setRenderHint(QPainter::SmoothPixmapTransform);
         painter.setOpacity(enabled() ? 1 : FadedInk);

@@ -21,6 +21,7 @@ class TarskButton : public ui::Widget {
     Q_PROPERTY(int position READ position WRITE setPosition)
     Q_PROPERTY(bool autoSize READ autoSize WRITE setAutoSize)
     Q_PROPERTY(QString image READ image WRITE setImage)
+    Q_PROPERTY(bool alert READ alert WRITE setAlert)
 
 public:
     // Starts with the settings of a saved button that lacks every entry.
@@ -68,6 +69,10 @@ public:
     QString image() const { return m_image; }
     void setImage(const QString &file);
 
+    // A small sign over the icon: its colour tells of a fault, which not everyone can see.
+    bool alert() const { return m_alert; }
+    void setAlert(bool on);
+
     // The button that Enter presses has the outline of the focus.
     void setDefault(bool on);
 
@@ -109,6 +114,7 @@ private:
     const QFont &captionFont();
     void updateFace();
     void writeInContrast();
+    void paintAlert(QPainter &painter, const QRect &glyph) const;
     void beginPress();
     void endPress(int button, int shift, QPointF at);
     void tellRelease(int button, int shift, QPointF at);
@@ -127,6 +133,7 @@ private:
     bool m_clickable = true;
     bool m_autoSize = false;
     bool m_isDefault = false;
+    bool m_alert = false;
 
     int m_fill = -1;
     QFont m_captionFont;

@@ -18,9 +18,12 @@ namespace {
 enum StateRole { Neutral = 9, Good = 4, Fault = 7 };
 enum LinkIcon { PacketsWaiting = 12, Connected = 22 };
 
-void setForeColor(ui::Form *form, const QString &control, int role) {
-    if (ui::Control *found = form->control(control))
-        ui::setByName(*found, u"ForeColor"_s, modCommon::GetThemeColor(program().device.Theme, role));
+void showState(ui::Form *form, const QString &indicator, StateRole role) {
+    ui::Control *found = form->control(indicator);
+    if (!found)
+        return;
+    ui::setByName(*found, u"ForeColor"_s, modCommon::GetThemeColor(program().device.Theme, role));
+    ui::setByName(*found, u"Alert"_s, role == Fault);
 }
 
 // Nothing goes to the ERP system at present, because it is closed for entries.
@@ -34,11 +37,11 @@ void showLink(ui::Form *form) {
     constexpr int secondsUntilFault = 5;
     const LinkState &link = program().link;
     if (link.connected) {
-        setForeColor(form, u"graTransmitt"_s, isERPBlocked() ? Neutral : Good);
+        showState(form, u"graTransmitt"_s, isERPBlocked() ? Neutral : Good);
         if (ui::Control *icon = form->control(u"graTransmitt"_s))
             ui::setByName(*icon, u"Icon"_s, link.packetsWaiting ? PacketsWaiting : Connected);
     } else if (link.lostAt.secsTo(Regional::SafeNow()) > secondsUntilFault) {
-        setForeColor(form, u"graTransmitt"_s, Fault);
+        showState(form, u"graTransmitt"_s, Fault);
     }
 }
 
@@ -71,7 +74,7 @@ void UpdateStatusIcons(ui::Form *form) {
     if (!form)
         return;
     showLink(form);
-    setForeColor(form, u"graDatabase"_s, edb().BolOnline() ? Good : Fault);
+    showState(form, u"graDatabase"_s, edb().BolOnline() ? Good : Fault);
 }
 
 int LevelIconNumber(int level) {

@@ -9,8 +9,6 @@ namespace ui {
 
 namespace {
 
-constexpr int Gap = 8;
-
 // Where the box or circle stands: at the left, as high as the text but never too small for the eye.
 QRect markBox(const QWidget &control) {
     const int size =
@@ -19,7 +17,7 @@ QRect markBox(const QWidget &control) {
 }
 
 void drawCaption(QPainter &painter, const Widget &control, const QString &caption, const QColor &ink) {
-    const QRect box = control.rect().adjusted(markBox(control).right() + Gap, 0, 0, 0);
+    const QRect box = control.rect().adjusted(markBox(control).right() + int(control.em() / 2), 0, 0, 0);
     painter.setFont(control.font());
     painter.setPen(ink);
     painter.drawText(box, Qt::AlignVCenter | Qt::AlignLeft | Qt::TextWordWrap, caption);

@@ -229,13 +229,15 @@ void ComboBox::paintEvent(QPaintEvent *) {
     const QColor ink = inkFor(forePaint(), backPaint());
     const QRect arrow = arrowBox();
     if (!m_locked) {
-        QRect sign(0, 0, std::min(24, arrow.width()), std::min(24, arrow.height()));
+        const int size = std::min({int(1.5 * em()), arrow.width(), arrow.height()});
+        QRect sign(0, 0, size, size);
         sign.moveCenter(arrow.center());
         fonts::drawGlyph(painter, sign, QChar(0xF140), mix(ink, backPaint(), 0.7));
     }
     if (m_typed)
         return;
-    const QRect box(std::min(8, height() / 4), 0, arrow.left() - 8, height());
+    const int margin = int(std::min(em() / 2, height() / 4.0));
+    const QRect box(margin, 0, arrow.left() - margin, height());
     painter.setFont(font());
     painter.setPen(ink);
     painter.drawText(box, Qt::AlignVCenter | Qt::AlignLeft,

@@ -116,7 +116,7 @@ void ListBox::updateBar() {
     m_bar.setRange(0, std::max(0, listCount() - rows));
     m_bar.setPageStep(rows);
     m_bar.setVisible(listCount() > rows);
-    const int wide = std::min(24, width() / 4);
+    const int wide = std::min(m_bar.sizeHint().width(), width() / 4);
     m_bar.setGeometry(width() - wide - 2, 2, wide, height() - 4);
     update();
 }
@@ -244,12 +244,12 @@ void ListBox::paintEvent(QPaintEvent *) {
         if (marked)
             painter.fillRect(box, look().accent);
         const QColor face = marked ? look().accent : backPaint();
-        QRect textBox = box.adjusted(8, 0, -4, 0);
+        QRect textBox = box.adjusted(int(em() / 2), 0, -4, 0);
         if (m_multiSelect) {
             const QRect tick(box.x() + 6, box.center().y() - high / 3, high * 2 / 3, high * 2 / 3);
             fonts::drawGlyph(painter, tick, QChar(marked ? 0xF135 : 0xF131),
                              marked ? contrastTo(face) : forePaint());
-            textBox.setLeft(tick.right() + 8);
+            textBox.setLeft(tick.right() + int(em() / 2));
             if (row == m_current && hasFocus()) {
                 painter.setPen(QPen(marked ? contrastTo(face) : accentOn(face), 2));
                 painter.setBrush(Qt::NoBrush);

@@ -161,7 +161,7 @@ void MonthView::paintEvent(QPaintEvent *) {
         }
         painter.setPen(chosen                           ? contrastTo(look().accent)
                        : day.month() == m_month.month() ? ink
-                                                        : toQColor(m_trailing));
+                                                        : clearOn(toQColor(m_trailing), backPaint()));
         painter.drawText(box, Qt::AlignCenter, QString::number(day.day()));
     }
 }

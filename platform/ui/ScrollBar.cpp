@@ -35,8 +35,16 @@ void SlimBar::setColors(const QColor &back, const QColor &fore) {
     update();
 }
 
+// Wide enough for a finger, and wider in larger windows.
 QSize SlimBar::sizeHint() const {
-    return orientation() == Qt::Vertical ? QSize(24, 72) : QSize(72, 24);
+    const int wide = std::max(24, int(1.6 * font().pixelSize()));
+    return orientation() == Qt::Vertical ? QSize(wide, 3 * wide) : QSize(3 * wide, wide);
+}
+
+void SlimBar::changeEvent(QEvent *event) {
+    QScrollBar::changeEvent(event);
+    if (event->type() == QEvent::FontChange)
+        updateGeometry();
 }
 
 void SlimBar::paintEvent(QPaintEvent *) {
@@ -49,7 +57,7 @@ void SlimBar::paintEvent(QPaintEvent *) {
     };
     const bool upright = orientation() == Qt::Vertical;
     const QColor ink = mix(m_fore, m_back, isEnabled() && minimum() < maximum() ? 0.62 : 0.25);
-    const double arrow = std::min({upright ? width() : height(), 24, (upright ? height() : width()) / 2});
+    const double arrow = std::min(upright ? width() : height(), (upright ? height() : width()) / 2);
     const auto drawArrow = [&](const QRectF &box, const QString &glyph) {
         QRectF square(0, 0, arrow, arrow);
         square.moveCenter(box.center());

@@ -317,7 +317,7 @@ void TextBox::refreshLook() {
 
 void TextBox::placeInner() {
     // Low boxes keep room for the letters rather than for the margin.
-    const int side = std::min(8, height() / 5);
+    const int side = int(std::min(em() / 2, height() / 5.0));
     if (m_line)
         m_line->setGeometry(rect().adjusted(side - 2, 2, -side + 2, -2));
     else

@@ -181,7 +181,7 @@ void Tree::updateBar() {
     m_bar.setRange(0, std::max(0, all - rows));
     m_bar.setPageStep(rows);
     m_bar.setVisible(all > rows);
-    const int wide = std::min(24, width() / 4);
+    const int wide = std::min(m_bar.sizeHint().width(), width() / 4);
     m_bar.setGeometry(width() - wide - 2, 2, wide, height() - 4);
     update();
 }

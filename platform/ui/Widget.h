@@ -93,6 +93,8 @@ public:
     void setFontTo(const QString &name, double size);
     // Takes over another control's font.
     void copyFont(const QFont &font);
+    // Height of its letters' box in pixels. What grows with the size of the window is counted in it.
+    double em() const { return font().pixelSize(); }
     // In the control's font.
     double textWidth(const QString &text) const;
     double textHeight(const QString &text) const;

@@ -124,6 +124,7 @@ TEST(TarskButton, PlacesIconAndCaption) {
         {"icon left", 200, 44, IC_Search, false, {0, 0, 44, 44}, {52, 0, 140, 44}},
         {"no icon", 200, 44, IC_None, false, {}, {4, 0, 192, 44}},
         {"icon above", 80, 80, IC_Search, false, {0, 8, 80, 40}, {4, 48, 72, 28}},
+        {"a wide key", 260, 96, IC_Search, false, {0, 9, 260, 48}, {4, 57, 252, 35}},
         {"icon alone", 200, 44, IC_Search, true, {0, 0, 44, 44}, {}},
     };
     for (const Case &c : cases) {

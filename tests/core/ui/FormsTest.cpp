@@ -1,4 +1,5 @@
 // Skin, size, place and texts of a window, as every window gets them when it is loaded.
+#include "core/common/Regional.h"
 #include "core/common/modCommon.h"
 #include "core/system/ProgramState.h"
 #include "core/ui/Layout.h"
@@ -94,6 +95,50 @@ TEST_F(FormsTest, ContrastFollowsTheEye) {
     shaBar->setBackColor(0x00FF00);
     modGUI_Uti::SetContrastForeColor(shaBar);
     EXPECT_EQ(shaBar->foreColor(), role(0, 9));
+}
+
+TEST_F(FormsTest, IndicatorsTellOfTheLinkToTheCentralStation) {
+    auto *indicator = new TarskButton(&m_form);
+    indicator->setName(u"graTransmitt"_s);
+    LinkState &link = program().link;
+    link.Integration = 1;
+    link.IntegrationURL = u"http://erp"_s;
+    link.ERPBlock = true;
+    struct Case {
+        const char *what;
+        bool connected, packetsWaiting;
+        int secondsSinceLoss;
+        QString blockedFrom;
+        int role, icon;
+        bool alert;
+    };
+    const Case cases[] = {
+        {"up", true, false, 99, u"29990101000000"_s, 4, IC_Connected, false},
+        {"sending, but not to the ERP system", true, true, 99, u"20240101000000"_s, 9, IC_Connect, false},
+        {"just lost", false, true, 3, {}, 9, IC_Connect, false},
+        {"down", false, true, 7, {}, 7, IC_Connect, true},
+        {"up again", true, false, 7, {}, 4, IC_Connected, false},
+    };
+    for (const Case &c : cases) {
+        link.connected = c.connected;
+        link.packetsWaiting = c.packetsWaiting;
+        link.lostAt = Regional::SafeNow().addSecs(-c.secondsSinceLoss);
+        link.ERPBlockDateTime = c.blockedFrom;
+        modGUI_Uti::UpdateStatusIcons(&m_form);
+        EXPECT_EQ(indicator->foreColor(), role(0, c.role)) << c.what;
+        EXPECT_EQ(indicator->icon(), c.icon) << c.what;
+        EXPECT_EQ(indicator->alert(), c.alert) << c.what;
+    }
+}
+
+TEST_F(FormsTest, AWindowOffTheScreenComesBack) {
+    ui::Form notice(u"frmMessage"_s);
+    notice.showModeless();
+    EXPECT_FALSE(modGUI_Uti::RecoverHiddenForm()) << "a notice is no window to work with";
+    m_form.showModeless();
+    m_form.move(-40000, -40000);
+    EXPECT_TRUE(modGUI_Uti::RecoverHiddenForm());
+    EXPECT_TRUE(m_form.screen()->geometry().contains(m_form.pos()));
 }
 
 TEST_F(FormsTest, ScalesFromTheDesignEachTime) {
