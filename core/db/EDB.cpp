@@ -228,7 +228,6 @@ qint64 EDB::execute(const QString &statement, const QVariantList &values, QStrin
 }
 
 std::shared_ptr<const odbc::ResultSet> EDB::query(const QString &statement, const QVariantList &values) {
-    LetLastError(0, Success);
     return ask(statement, values, false);
 }
 
@@ -246,8 +245,10 @@ std::shared_ptr<const odbc::ResultSet> EDB::ask(const QString &statement, const 
             LetLastError(0, odbc::Error::ConnectionLost);
             return {};
         }
-        if (auto result = connection->query(statement, values))
+        if (auto result = connection->query(statement, values)) {
+            LetLastError(0, Success); // also when an earlier attempt failed
             return result;
+        }
         const odbc::Error &error = connection->lastError();
         LetLastError(0, error.number);
         if (inTransaction() && error.endsTransaction())

@@ -101,7 +101,6 @@ QString EDB::DbOrderFields(const QString &table) {
 }
 
 bool EDB::OpenDatabase(int &db, const EdbQuery &query) {
-    LetLastError(0, Success);
     const auto result = ask(selectionText(query), {}, query.mode != 1);
     if (!result)
         return false;

@@ -71,6 +71,9 @@ TEST_F(EDBTest, TellsNoRowFromNoAnswer) {
     EXPECT_FALSE(none.failed());
     EdbRows unknown({.table = u"Mach"_s, .where = u"Nothing=1"_s});
     EXPECT_TRUE(unknown.failed());
+    // The answer counts, however it came.
+    database().run(u"KILL "_s + edb().query(u"SELECT CONNECTION_ID()"_s)->text(0, 0));
+    EXPECT_FALSE(EdbRows({.table = u"Mach"_s}).failed());
     database().run(u"INSERT INTO z9unit VALUES ('m',1)"_s);
     EdbRows rows({.table = u"Unit"_s});
     EXPECT_EQ(rows.text("Nothing"), QString());
