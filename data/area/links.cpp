@@ -108,7 +108,8 @@ bool replace(const Table &table, const QString &first, const QStringList &second
 
 bool update(const Table &table, const QString &first, const QStringList &seconds, QStringList present,
             QString *error) {
-    present.removeIf([&](const QString &id) { return seconds.contains(id); });
+    // The database takes "a" for "A": removing one would take the other away.
+    present.removeIf([&](const QString &id) { return seconds.contains(id, Qt::CaseInsensitive); });
     return runInTransaction(
         [&] { return add(table, {first}, seconds, error) && remove(table, {first}, present, error); }, error);
 }

@@ -131,9 +131,10 @@ void peli::ForgetOwnRoles() {
 
 bool peli::UpdateLines(const QString &person, const QString &lines) {
     return runInTransaction([&] {
+        const QStringList present = LoadLineByPers(person);
         const QStringList wanted = lines.isEmpty() ? LineSet::LoadIds(false) : links::ids(lines);
         requireAnswer();
-        return links::update(relations, person, wanted, LoadLineByPers(person));
+        return links::update(relations, person, wanted, present);
     });
 }
 

@@ -38,10 +38,13 @@ QStringList Mapr::Load(const QString &machine, const QString &language, const QS
 }
 
 double Mapr::GetWeightAndEquiv(const QString &machine, const QString &product, double &equiv) {
-    Mapr pair;
-    if (record::loadById(machine + u'-' + product, pair)) {
-        equiv = pair.Equiv;
-        return pair.Weight;
+    // In double precision: they multiply whole stocks.
+    const EdbRows pair({.table = u"MaPr"_s,
+                        .fields = u"Equiv,Weight"_s,
+                        .where = u"Id="_s + sqlText(machine + u'-' + product)});
+    if (pair) {
+        equiv = pair.real("Equiv");
+        return pair.real("Weight");
     }
     equiv = 1;
     return Prod::GetWeightAndEquiv(product, equiv);

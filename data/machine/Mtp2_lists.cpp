@@ -1,5 +1,6 @@
 // Lists of standards and of the products that machines can make.
 #include "core/common/Descriptions.h"
+#include "core/common/Pieces.h"
 #include "core/db/keyRange.h"
 #include "core/system/ProgramState.h"
 #include "data/machine/Mtp1.h"
@@ -29,12 +30,6 @@ std::shared_ptr<const odbc::ResultSet> standardsWithProducts(const QString &cond
 constexpr int descriptionColumn = int(record::columnCount<Mtp2>);
 constexpr int typeColumn = descriptionColumn + 1;
 constexpr int inPctColumn = descriptionColumn + 2;
-
-bool hasAnyWord(const QString &text, const QString &words) {
-    const QStringList list = words.toUpper().split(u' ');
-    return std::any_of(list.begin(), list.end(),
-                       [&](const QString &word) { return text.toUpper().contains(word); });
-}
 
 // The last version that began until the date, for each product; tells when the next one begins.
 QList<MachineProduct> productsInForce(const odbc::ResultSet &rows, const QString &prefix, const QString &date,
@@ -70,13 +65,14 @@ QStringList Mtp2::Load(const QString &machine, const QString &timeUsage, const Q
     if (!filter.product.isEmpty())
         prefix += filter.product + u'-';
     const auto found = standardsWithProducts(keyBegins(prefix, u"s.Id"_s), language, filter.type);
+    const QStringList words = filter.words.split(u' ', Qt::SkipEmptyParts);
     QMap<QString, QString> rows; // in the order of the product's id and the start
     for (int row = 0; found && row < found->rowCount(); ++row) {
         Mtp2 standard;
         if (!record::readJoined(*found, row, 0, standard) || !standard.Id.startsWith(prefix))
             continue;
         const QString product = standard.Product();
-        if (!filter.words.isEmpty() && !hasAnyWord(product, filter.words))
+        if (!words.isEmpty() && !Pieces::StrIncludesWords(product, false, words))
             continue;
         // Versions of one product come by their start: without history the last one stays.
         const QString start = standard.Start();

@@ -144,7 +144,8 @@ TEST_F(RelationsTest, PersonsHoldRolesInAreas) {
 
     // Who has the relation keeps the roles in it.
     EXPECT_TRUE(peli::Create(u"P"_s, u"a,B"_s));
-    EXPECT_TRUE(peli::UpdateLines(u"P"_s, u"A,B"_s));
+    EXPECT_FALSE(edb().query(u"SELECT Nothing"_s)); // an earlier failure
+    EXPECT_TRUE(peli::UpdateLines(u"P"_s, u"a,B"_s));
     EXPECT_TRUE(relation.LoadLineRolesForPersId(u"P"_s, u"A"_s));
     EXPECT_EQ(relation.Roles, 69632);
     EXPECT_EQ(peli::LoadLineByPers(u"P"_s), QStringList({u"A"_s, u"B"_s}));

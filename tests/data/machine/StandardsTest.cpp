@@ -111,7 +111,7 @@ TEST_F(StandardsTest, ListsStandards) {
     EXPECT_EQ(starts({}), QStringList({u"P1 202406"_s, u"P2 202301"_s, u"S1 202301"_s}));
     EXPECT_EQ(starts({.type = 0, .history = true}),
               QStringList({u"P1 202401"_s, u"P1 202406"_s, u"P2 202301"_s}));
-    EXPECT_EQ(starts({.words = u"s p2"_s}), QStringList({u"P2 202301"_s, u"S1 202301"_s}));
+    EXPECT_EQ(starts({.words = u"s p2 "_s}), QStringList({u"P2 202301"_s, u"S1 202301"_s}));
     EXPECT_EQ(starts({.product = u"P1"_s}), QStringList({u"P1 202406"_s}));
     const QStringList fields = Mtp2::Load(u"K1"_s, u"PRO"_s, u"en"_s, {}).value(0).split(u'\t');
     ASSERT_EQ(fields.size(), 16);
@@ -229,10 +229,10 @@ TEST_F(StandardsTest, DeletesWhatBelongsTogether) {
 
 TEST_F(StandardsTest, ProductsChangeLimitsAndWeight) {
     database().run(
-        u"INSERT INTO z9mapr (Id,Y0,G7,Equiv,Weight) VALUES ('K1-P2',60,80,3,0.25),('K_1-P1',1,1,1,1),"
+        u"INSERT INTO z9mapr (Id,Y0,G7,Equiv,Weight) VALUES ('K1-P2',60,80,3,0.1),('K_1-P1',1,1,1,1),"
         "('K1-GONE',1,1,1,1),('K10-P1',1,1,1,1)"_s);
     double equiv = 9;
-    EXPECT_EQ(Mapr::GetWeightAndEquiv(u"K1"_s, u"P2"_s, equiv), 0.25);
+    EXPECT_EQ(Mapr::GetWeightAndEquiv(u"K1"_s, u"P2"_s, equiv), 0.1);
     EXPECT_EQ(equiv, 3);
     EXPECT_EQ(Mapr::GetWeightAndEquiv(u"K1"_s, u"P1"_s, equiv), 0.5);
     EXPECT_EQ(equiv, 2);
