@@ -35,6 +35,8 @@ layout::Item Window::headerIcons(const QString &helpPage) {
             auto *made = new TarskButton(parent);
             made->setIcon(number);
             made->setFocusPolicy(Qt::NoFocus); // keys belong to the entries of the window
+            // A press makes the sign black or white.
+            connect(made, &ui::Widget::mouseReleased, this, [this] { modGUI_Uti::UpdateStatusIcons(this); });
             if (action)
                 connect(made, &TarskButton::clicked, this, [=] { action(made); });
             return made;

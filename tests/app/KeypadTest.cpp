@@ -1,6 +1,7 @@
 #include "app/frmCalendar.h"
 #include "app/frmEnterNumber.h"
 #include "core/system/ProgramState.h"
+#include "core/ui/modGUI_Uti.h"
 #include "platform/clock.h"
 #include "platform/regional.h"
 #include "tests/support/Texts.h"
@@ -248,6 +249,15 @@ TEST_F(KeypadTest, HasTheKeysOfEachType) {
     press(u"cmdType"_s);
     typeKeys(u"1"_s);
     EXPECT_EQ(entry().text(), u"aZ_1"_s);
+}
+
+TEST_F(KeypadTest, ShowsStatesInItsHeaderAlsoAfterAPress) {
+    modGUI_Uti::UpdateStatusIcons(&keypad);
+    TarskButton &database = button(u"graDatabase"_s);
+    const int state = database.foreColor();
+    hand::click(database);
+    EXPECT_NE(database.foreColor(), state);
+    EXPECT_TRUE(hand::waitUntil([&] { return database.foreColor() == state; }));
 }
 
 TEST_F(KeypadTest, PutsInTheSeparatorsOfDates) {
