@@ -45,9 +45,7 @@ void LoginWindow::connectControls() {
         m_heldKey = 0;
         focusFirstEntry();
     });
-    connect(this, &ui::Form::loaded, this, [this] {
-        cmdURL->setVisible(!CurrentDevice().Url.isEmpty());
-    });
+    connect(this, &ui::Form::loaded, this, [this] { cmdURL->setVisible(!CurrentDevice().Url.isEmpty()); });
     for (TarskButton *icon : {graDatabase, graTransmitt})
         connect(icon, &TarskButton::clicked, this, [this] { ChangeConnection(false); });
     connect(graHelp, &TarskButton::clicked, this, [this] { modMain::ShowHelp(graHelp->tag()); });
@@ -66,6 +64,11 @@ void LoginWindow::offerKeypad(ui::TextBox *box, const QString &key) {
         modGUI_Uti::ShowInputKeyboard(
             box, {.fieldName = VarnekLan::TranslateText(key), .passwordChar = box->passwordChar()});
     });
+}
+
+void LoginWindow::focusPassword() {
+    txtPassword->setFocus();
+    VarnekUti::SelectAllText(txtPassword);
 }
 
 void LoginWindow::enableTimers(bool on) {

@@ -63,6 +63,7 @@ protected:
     bool isApproval() const { return m_returnTo != nullptr; }
     // Touching the box offers what this terminal has for typing.
     void offerKeypad(ui::TextBox *box, const QString &key);
+    void focusPassword(); // what is typed next replaces the old one
     void showCompany();
 
     ui::TextBox *txtCompany = nullptr;

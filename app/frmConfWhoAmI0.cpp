@@ -11,9 +11,15 @@ using namespace Qt::StringLiterals;
 frmConfWhoAmI0::frmConfWhoAmI0() : LoginWindow(u"frmConfWhoAmI0"_s) {
     using namespace layout;
     constexpr double iconSize = 36;
+    constexpr double threeLines = 48;
     build(column({
               row({space(72), label(lblVersion, "lblVersion").key({}).height(56),
                    button(graSandClock, "graSandClock", IC_SandClock, iconSize).height(iconSize).hidden(),
+                   button(cmdURL, "cmdURL", IC_Link, iconSize)
+                       .height(iconSize)
+                       .key({})
+                       .tip(u"cmdURL"_s)
+                       .hidden(),
                    button(graDatabase, "graDatabase", IC_Database, iconSize).height(iconSize),
                    button(graTransmitt, "graTransmitt", IC_Connected, iconSize).height(iconSize),
                    button(graHelp, "graHelp", IC_Help, iconSize).height(iconSize).key(u"login.html"_s)}),
@@ -25,7 +31,7 @@ frmConfWhoAmI0::frmConfWhoAmI0() : LoginWindow(u"frmConfWhoAmI0"_s) {
               row({button(cmdConnection, "cmdConnection", IC_Connect, stretch),
                    button(cmdRefresh, "cmdRefresh", IC_Refresh, stretch),
                    button(cmdRegister, "cmdRegister", IC_Edit, stretch)}),
-              row({label(lblResult, "lblResult").key({}), button(cmdURL, "cmdURL", IC_Link).hidden()}),
+              label(lblResult, "lblResult").key({}).height(threeLines),
           }),
           {560, 540}, 32);
     lblVersion->setFontSize(12);
@@ -64,12 +70,11 @@ void frmConfWhoAmI0::prepareApproval() {
 }
 
 void frmConfWhoAmI0::focusFirstEntry() {
-    for (ui::TextBox *entry : {txtCompany, txtUser, txtPassword}) {
-        if (entry == txtPassword || entry->text().trimmed().isEmpty()) {
-            entry->setFocus();
-            return;
-        }
+    for (ui::TextBox *entry : {txtCompany, txtUser}) {
+        if (entry->text().trimmed().isEmpty())
+            return entry->setFocus();
     }
+    focusPassword();
 }
 
 QString frmConfWhoAmI0::chosenPerson() const {

@@ -109,7 +109,7 @@ void frmConfWhoAmI1::focusFirstEntry() {
     if (chosenPerson().isEmpty())
         lstPersonnel->setFocus();
     else
-        txtPassword->setFocus();
+        focusPassword();
 }
 
 // --- Before it is shown
@@ -209,10 +209,8 @@ void frmConfWhoAmI1::pressedEnter() {
     }
     m_clearOnNextDigit = true;
     LoginPerson({});
-    if (visible()) {
-        txtPassword->setFocus();
-        VarnekUti::SelectAllText(txtPassword);
-    }
+    if (visible())
+        focusPassword();
 }
 
 void frmConfWhoAmI1::pressedKey(int code) {

@@ -123,7 +123,9 @@ TEST_F(LoginTest, SlowsDownWhoeverGuesses) {
         EXPECT_EQ((clockwork::tickCount() - before) / 1000, seconds);
     }
     EXPECT_EQ(registerEntries(4), u"TWEBER 3 wrong passwords on INIT\nTWEBER 3 wrong passwords on INIT"_s);
-    logIn(u"Test plant"_s, u"tweber"_s, u"test"_s);
+    // Typing replaces the wrong one.
+    hand::type(control("txtPassword"), u"test"_s);
+    pressEnter();
     EXPECT_TRUE(isShown("frmMain"));
 }
 
