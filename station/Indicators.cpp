@@ -10,6 +10,7 @@
 #include "station/Settings.h"
 #include "station/areaMachines.h"
 #include "station/database.h"
+#include "station/machineStates.h"
 
 using namespace Qt::StringLiterals;
 
@@ -189,10 +190,7 @@ void Indicators::computeMachines(const QList<Mach> &machines) {
     const QString stamp = VarnekUtiCommon::DateToStamp(now);
     const QList<QDateTime> starts = slotStarts(now);
     const QString earliest = VarnekUtiCommon::DateToStamp(*std::min_element(starts.begin(), starts.end()));
-    QHash<QString, int> types;
-    for (EdbRows rows({.table = u"TiUs"_s, .fields = u"Id,TUType"_s}); rows; rows.next())
-        types[rows.text("Id")] = rows.integer("TUType");
-
+    const QHash<QString, int> types = machineStates::types();
     for (const Mach &machine : machines) {
         const QList<Tstu> periods = Tstu::LoadPeriod(machine.Id, earliest, stamp);
         const QList<Piece> pieces = piecesOf(machine.Id, earliest);

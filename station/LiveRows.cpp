@@ -83,6 +83,8 @@ public:
         row.TUTypeCurrent = row.Id_TU == machineStates::unjustified
                                 ? quint8(Tius::Failure)
                                 : quint8(m_states.text(machine, 3).toInt());
+        if (!m_productions.has(machine)) // or so long ago that it is an old record now
+            return;
         row.Id_TU_Prod = m_productions.text(machine, 1);
         row.Id_TU_ProdSince = m_productions.text(machine, 2);
     }
@@ -173,9 +175,17 @@ QString nextPiece(const Macs &row) {
 } // namespace
 
 void LiveRows::holdControlTasks(const QString &machine, bool hold) {
-    m_held.removeAll(machine);
     if (hold)
-        m_held << machine;
+        m_held[machine] = clockwork::tickCount();
+    else
+        m_held.remove(machine);
+}
+
+// A terminal that breaks off meanwhile never says that it has ended.
+bool LiveRows::isHeld(const QString &machine) const {
+    constexpr int longestMs = 300'000;
+    const auto since = m_held.constFind(machine);
+    return since != m_held.cend() && clockwork::tickCount() - *since < longestMs;
 }
 
 void LiveRows::derive(const QList<Mach> &machines, Depth depth) {
@@ -196,7 +206,7 @@ void LiveRows::derive(const QList<Mach> &machines, Depth depth) {
         row.NextPiece = nextPiece(row);
         row.Pro_Col = overdueRole(row.NextPiece, now);
         if (signs)
-            signs->take(machine, !m_held.contains(machine.Id), row);
+            signs->take(machine, !isHeld(machine.Id), row);
         database::writeLiveRow(machine.State, row, u"Id"_s, machine.Id);
     }
 }

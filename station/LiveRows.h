@@ -19,6 +19,8 @@ public:
 private:
     void takeStandard(const Mach &machine, Macs &row);
 
-    QStringList m_held;
+    bool isHeld(const QString &machine) const;
+
+    QHash<QString, qint64> m_held;          // by machine, tick counts
     QHash<QString, qint64> m_standardsRead; // by machine, tick counts
 };

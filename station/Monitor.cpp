@@ -38,7 +38,8 @@ void Monitor::tick() {
     const QList<Mach> machines = Mach::LoadWithStates();
     changePlannedStates(machines);
     answerQuickUpdates(machines);
-    if (settings().isOn(u"Simulation"_s, false))
+    const bool areKnown = m_ticks > 0; // before, the live rows are those of the last run
+    if (areKnown && settings().isOn(u"Simulation"_s, false))
         simulate(machines);
     renew();
     const bool withSignals = m_ticks++ % signalsEvery == 0;
@@ -77,8 +78,10 @@ void Monitor::simulate(const QList<Mach> &machines) {
         const Simulation::Change change = m_simulation.step(machine, now);
         transaction.commit();
         const QString stamp = VarnekUtiCommon::DateToStamp(now);
-        if (change != Simulation::Nothing)
+        if (change != Simulation::Nothing) {
             changed(Production, machine.Id, stamp);
+            changed(Orders, machine.Id, stamp);
+        }
         if (change == Simulation::State)
             changed(TimeUsage, machine.Id, stamp);
     }

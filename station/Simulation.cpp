@@ -11,6 +11,7 @@
 #include "station/Settings.h"
 #include "station/database.h"
 #include "station/machineStates.h"
+#include "station/simulatedOrders.h"
 #include "station/workOrders.h"
 
 #include <QRandomGenerator>
@@ -20,6 +21,7 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr auto central = "CENTRAL"_L1;
+const QString closed = u"UNS"_s;
 constexpr double shareOfShortStops = 0.4;
 constexpr double shareOfKnownStops = 0.5;
 
@@ -44,6 +46,11 @@ QString reasonFor(const QString &machine, QRandomGenerator &chance) {
                                               : QString();
 }
 
+bool isSetByPerson(const Mach &machine) {
+    Tstu period;
+    return !period.GetStatusByTime(machine.Id, machine.State.Id_TUSince) || period.Id_Author != central;
+}
+
 QString badProduct(const QString &product, int slot) {
     return Prpr::ProdBadRel(product, slot).value(0, slot == 1 ? u"SCRAP"_s : u"REWORK"_s);
 }
@@ -62,16 +69,19 @@ const Simulation::Plan &Simulation::planFor(const Mach &machine) {
     QRandomGenerator chance = chanceOf(machine.Id, since);
     int seconds = chance.bounded(20 * 60, 60 * 60);
     if (!isRunning(machine)) {
-        Tstu period;
-        if (!period.GetStatusByTime(machine.Id, since) || period.Id_Author != central)
+        if (isSetByPerson(machine))
             return plan;
         const bool isShort = chance.generateDouble() < shareOfShortStops;
         seconds =
             isShort ? chance.bounded(30, std::max(31, machine.StShort)) : chance.bounded(4 * 60, 30 * 60);
+        if (machine.State.Id_TU == closed)
+            seconds = chance.bounded(5, 120);
         plan.becomesKnown = chance.generateDouble() < shareOfKnownStops;
     }
-    // What began before the station did goes on for a while.
-    plan.end = std::max(VarnekUtiCommon::StampToDate(since), m_start).addSecs(std::max(1, seconds / m_speed));
+    const QDateTime begin = VarnekUtiCommon::StampToDate(since);
+    if (begin < m_start) // it has a part of its time behind it
+        seconds = chance.bounded(1, seconds);
+    plan.end = std::max(begin, m_start).addSecs(std::max(1, seconds / m_speed));
     return plan;
 }
 
@@ -91,6 +101,8 @@ Simulation::Change Simulation::step(const Mach &machine, const QDateTime &now) {
     const bool isProductive = !VarnekUtiCommon::IsBitSet(machine.ProcessType, 0);
     if (!isProductive || machine.State.Id_TUSince.isEmpty())
         return Nothing;
+    if (closeGap(machine, now))
+        return State;
     const QString stamp = VarnekUtiCommon::DateToStamp(now);
     const Plan plan = planFor(machine);
     if (!isRunning(machine)) {
@@ -103,8 +115,7 @@ Simulation::Change Simulation::step(const Mach &machine, const QDateTime &now) {
     if (ends) {
         if (settings().isOn(u"DumpProdOnStop"_s, true))
             recordAll(machine, now);
-        machineStates::begin(machine.Id, stamp, isShift(now) ? machineStates::unjustified : u"UNS"_s,
-                             central);
+        machineStates::begin(machine.Id, stamp, isShift(now) ? machineStates::unjustified : closed, central);
         return State;
     }
     const QDateTime last = std::max(VarnekUtiCommon::StampToDate(machine.State.Id_TUSince),
@@ -112,6 +123,21 @@ Simulation::Change Simulation::step(const Mach &machine, const QDateTime &now) {
     if (last.secsTo(now) < settings().number(u"MonProd"_s, 900))
         return Nothing;
     return recordAll(machine, now) ? Production : Nothing;
+}
+
+// While the station did not run the plant was closed.
+bool Simulation::closeGap(const Mach &machine, const QDateTime &now) {
+    constexpr int shortestGap = 3600;
+    if (m_begun.contains(machine.Id))
+        return false;
+    m_begun.insert(machine.Id);
+    const Macs &state = machine.State;
+    const QString last = std::max(state.Id_TUSince, state.LastResultWhen);
+    const bool isOpen = state.TUTypeCurrent != Tius::Unscheduled;
+    if (!isOpen || VarnekUtiCommon::StampToDate(last).secsTo(now) < shortestGap || isSetByPerson(machine))
+        return false;
+    machineStates::begin(machine.Id, last, closed, central);
+    return true;
 }
 
 void Simulation::endStop(const Mach &machine, const Plan &plan, const QDateTime &now) {
@@ -130,6 +156,8 @@ void Simulation::endStop(const Mach &machine, const Plan &plan, const QDateTime 
                                 .where(u"MachDate"_s, machine.Id + state.Id_TUSince)
                                 .where(u"Id_TU"_s, state.Id_TU));
     }
+    if (state.TUTypeCurrent == Tius::Unscheduled)
+        simulatedOrders::findWork(machine, now);
     const QString next =
         state.Id_TU_Prod.isEmpty() ? machineStates::production(machine.Id) : state.Id_TU_Prod;
     machineStates::begin(machine.Id, VarnekUtiCommon::DateToStamp(now), next, central);
@@ -178,5 +206,8 @@ bool Simulation::record(const Mach &machine, int slot, const QDateTime &now) {
 
 bool Simulation::recordAll(const Mach &machine, const QDateTime &now) {
     const bool hasGood = record(machine, 0, now);
-    return record(machine, 1, now) || hasGood;
+    const bool hasMade = record(machine, 1, now) || hasGood;
+    if (hasMade)
+        simulatedOrders::goOn(machine, now);
+    return hasMade;
 }

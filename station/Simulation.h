@@ -25,12 +25,14 @@ private:
     };
     const Plan &planFor(const Mach &machine);
     bool isShift(const QDateTime &now);
+    bool closeGap(const Mach &machine, const QDateTime &now);
     void endStop(const Mach &machine, const Plan &plan, const QDateTime &now);
     int countedPieces(const Mach &machine, int slot, const QDateTime &now);
     bool recordAll(const Mach &machine, const QDateTime &now);
 
     int m_speed;
     QDateTime m_start;
+    QSet<QString> m_begun;                    // machines that this run knows
     QHash<QString, Plan> m_plans;             // by machine
     QHash<QString, QDateTime> m_countedTo[3]; // by slot and machine
     QDateTime m_shiftLookedUp;

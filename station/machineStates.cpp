@@ -60,6 +60,13 @@ void begin(const QString &machine, const QString &stamp, const QString &timeUsag
     database::write(record::insertion(period));
 }
 
+QHash<QString, int> types() {
+    QHash<QString, int> types;
+    for (EdbRows rows({.table = u"TiUs"_s, .fields = u"Id,TUType"_s}); rows; rows.next())
+        types[rows.text("Id")] = rows.integer("TUType");
+    return types;
+}
+
 QString production(const QString &machine) {
     const auto own =
         edb().query(u"SELECT z9tius.Id FROM z9tius JOIN z9mtp1 ON z9mtp1.Id=CONCAT(?,'-',z9tius.Id) "

@@ -1,6 +1,6 @@
 // The periods that a machine spends in its states (table TSTU), as the station writes them.
 #pragma once
-#include <QString>
+#include <QHash>
 
 namespace machineStates {
 
@@ -8,6 +8,9 @@ namespace machineStates {
 // forceNew: a new period also when the machine is in that state already.
 void begin(const QString &machine, const QString &stamp, const QString &timeUsage, const QString &author,
            bool forceNew = false);
+
+// The type of each time usage.
+QHash<QString, int> types();
 
 // In which the machine produces when nobody says in which.
 QString production(const QString &machine);

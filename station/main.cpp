@@ -2,6 +2,7 @@
 #include "core/system/DatabaseSettings.h"
 #include "data/machine/Mach.h"
 #include "platform/paths.h"
+#include "station/FailureCauses.h"
 #include "station/History.h"
 #include "station/MessageHandler.h"
 #include "station/ServerApi.h"
@@ -118,6 +119,7 @@ private:
         guarded([this] { m_central.tick(); });
         if (m_runsMonitor) {
             guarded([this] { m_monitor.tick(); });
+            guarded([this] { m_failureCauses.tick(); });
             guarded([this] { m_history.tick(); });
         }
         m_status.renew();
@@ -129,6 +131,7 @@ private:
     StationStatus m_status;
     CentralStation m_central;
     Monitor m_monitor;
+    FailureCauses m_failureCauses;
     History m_history;
     MessageHandler m_handler{m_central, m_monitor, m_status};
     ServerApi m_api;

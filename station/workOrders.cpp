@@ -36,6 +36,13 @@ QList<Scst> stepsOf(const QString &order) {
         {.table = u"Scst"_s, .where = u"Id2="_s + sqlText(order), .orderBy = u"Created,Id"_s});
 }
 
+// What is reported in the second in which the work ends was made before.
+QString endOf(const Scst &step, const Scst &next) {
+    const bool goesOn = next.Status == Scst::Working && next.Id_Mach == step.Id_Mach;
+    return goesOn ? next.Created
+                  : VarnekUtiCommon::DateToStamp(VarnekUtiCommon::StampToDate(next.Created).addSecs(1));
+}
+
 } // namespace
 
 Quantities recompute(const QString &order) {
@@ -48,7 +55,7 @@ Quantities recompute(const QString &order) {
         const Scst &step = steps[i];
         if (step.Status != Scst::Working)
             continue;
-        const QString end = i + 1 < steps.size() ? steps[i + 1].Created : QString();
+        const QString end = i + 1 < steps.size() ? endOf(step, steps[i + 1]) : QString();
         const Quantities part = produced(record.OrderId, step.Id_Mach, step.Created, end);
         if (part != Quantities{step.Qt, step.Qt_Scrap, step.Qt_Rework})
             database::write(ChangeRecord::update(u"Scst"_s)

@@ -65,7 +65,9 @@ TEST_F(MonitorTest, ShowsTheProductOfTheLastResultAndAddsItToTheOrder) {
     const QString id = order.section(u'\t', 0, 0), number = order.section(u'\t', 1, 1), now = stamp(0);
     database().run(
         u"INSERT INTO z9tspr (Id,MachDate,PN,Id_Prod,QT) VALUES ('R1','AS01%1','%2','PUMP150',1000),"
-        "('R2','AS01%1','%2','SCRAP',100)"_s.arg(now, number));
+        "('R2','AS01%1','%2','SCRAP',100);"
+        "INSERT INTO z9scst (Id,Id2,Id_Mach,Status,Created) VALUES ('S','%3','AS01',3,'%1')"_s.arg(
+            now, number, id));
     terminal.direct(now, u"CENTRAL"_s, u"[IC]|0|AS01|%1|1000"_s.arg(now));
     EXPECT_EQ(value(u"SELECT Id_Prod,Id_ProdSince,LastResultId FROM z9macs WHERE Id='AS01'"_s),
               u"PUMP150\t%1\tR1"_s.arg(now));
@@ -117,14 +119,27 @@ TEST_F(MonitorTest, ComputesIndicatorsOfMachinesAndAreas) {
         u"0"_s);
 }
 
+// Nobody has looked after IM01 for five hours.
 TEST_F(MonitorTest, LetsMachinesLive) {
-    database().run(u"REPLACE INTO z9conf VALUES ('CENTRAL','Simulation','1'),('CENTRAL','MonProd','2');"
-                   "UPDATE z9mtp2 SET CycleT=0.1"_s);
+    database().run(
+        u"REPLACE INTO z9conf VALUES ('CENTRAL','Simulation','1'),('CENTRAL','MonProd','2');"
+        "UPDATE z9mtp2 SET CycleT=0.1;UPDATE z9sche SET Target=QT+1 WHERE Status IN (1,2);"
+        "DELETE FROM z9tspr WHERE MachDate>'IM01%1' AND MachDate<'IM02';"
+        "DELETE FROM z9tstu WHERE MachDate>'IM01%1' AND MachDate<'IM02';"
+        "UPDATE z9tstu SET EndTime='',Secs=0 WHERE MachDate<'IM02' ORDER BY MachDate DESC LIMIT 1"_s.arg(
+            stamp(300)));
     const QString begin = stamp(0);
     const StationProgram station({u"--speed=1000"_s});
     const QString changes = u"SELECT COUNT(*)>20 FROM z9tstu WHERE RIGHT(MachDate,14)>'%1'"_s.arg(begin);
     EXPECT_EQ(waitFor(changes, u"1"_s), u"1"_s);
     EXPECT_EQ(value(u"SELECT COUNT(*)>0 FROM z9tspr WHERE RIGHT(MachDate,14)>'%1'"_s.arg(begin)), u"1"_s);
+    EXPECT_EQ(
+        value(u"SELECT COUNT(*) FROM z9tstu WHERE MachDate LIKE 'IM01%' AND Id_TU='UNS' AND Secs>17000"_s),
+        u"1"_s);
+    // An order that has its quantity makes way for the next one.
+    EXPECT_EQ(waitFor(u"SELECT COUNT(*)>5 FROM z9sche WHERE Ended>'%1'"_s.arg(begin), u"1"_s), u"1"_s);
+    EXPECT_EQ(value(u"SELECT COUNT(*)=COUNT(DISTINCT LEFT(MachDate,4)) FROM z9sche WHERE Status=2"_s),
+              u"1"_s);
     // Periods touch, and only the last one of a machine is open.
     EXPECT_EQ(
         value(u"SELECT COUNT(*) FROM z9tstu a WHERE CASE WHEN EndTime='' THEN EXISTS (SELECT 1 FROM z9tstu b "
