@@ -176,21 +176,17 @@ Outbox::Open Outbox::findPacket(const QString &destinations) {
     const Open known = m_open.value(destinations);
     if (known.file && (known.file->isStillThere() || reopen(known)))
         return known;
-    // Packets leave in the order of their first messages: only the newest one may grow, or a message would
-    // overtake those of a packet behind.
-    std::pair<QString, QString> newest;
+    // Packets leave in the order of their names: only the last one may grow, or a message would overtake
+    // those of a packet behind.
+    QString packet;
     bool isBeingSent = false;
-    for (const QString &packet : VarnekCom::ListPackets()) {
-        const auto header = VarnekCom::ReadPacketHeader(packet);
+    for (const QString &candidate : VarnekCom::ListPackets()) {
+        const auto header = VarnekCom::ReadPacketHeader(candidate);
         if (!header || header->destinations != destinations)
             continue;
-        const std::pair age(VarnekCom::FirstMessageId(packet), packet);
-        if (age < newest)
-            continue;
-        newest = age;
+        packet = candidate;
         isBeingSent = header->state == u'E';
     }
-    const QString &packet = newest.second;
     auto file = std::make_shared<RecordFile>();
     if (!packet.isEmpty() && !isBeingSent &&
         VarnecPDB::OpenPdbTable(*file, packet, false, RecordFile::ReadWrite) && file->claim()) {
@@ -200,14 +196,17 @@ Outbox::Open Outbox::findPacket(const QString &destinations) {
     return {};
 }
 
+// Each name sorts behind those of all packets that wait, also after the clock was set back.
 Outbox::Open Outbox::createPacket(const OutgoingMessage &first) {
-    const bool isStamp = std::all_of(first.id.begin(), first.id.end(), [](QChar c) { return c.isDigit(); });
-    const QString stamp = isStamp && !first.id.isEmpty() ? first.id : VarnekUtiCommon::GetNowStamp();
-    // The letters begin anew with each start of the program: a packet of this name may be waiting already.
-    QString packet;
-    do {
-        packet = u'A' + stamp + VarnekUtiCommon::NextLetterCode();
-    } while (QFile::exists(VarnecPDB::PdbPath(packet)));
+    constexpr int stampLength = 14;
+    const bool isStamp = first.id.size() == stampLength &&
+                         std::all_of(first.id.begin(), first.id.end(), [](QChar c) { return c.isDigit(); });
+    QString stamp = isStamp ? first.id : VarnekUtiCommon::GetNowStamp();
+    const QStringList waiting = VarnekCom::ListPackets();
+    const QString last = waiting.isEmpty() ? QString() : waiting.last().mid(1, stampLength);
+    if (last >= stamp)
+        stamp = VarnekUtiCommon::DateToStamp(VarnekUtiCommon::StampToDate(last).addSecs(1));
+    const QString packet = u'A' + stamp + VarnekUtiCommon::NextLetterCode();
     auto file = std::make_shared<RecordFile>();
     if (VarnecPDB::CreatePdbTable(*file, packet, u"Id String, Content String"_s) && file->claim())
         m_open.insert(first.destinations, {packet, file});

@@ -99,19 +99,15 @@ bool PrepareBuffer(bool empty) {
 }
 
 QStringList CollectOutgoing() {
-    QList<std::pair<QString, QString>> packets; // first message and packet
+    QStringList packets;
     for (const QString &packet : VarnekCom::ListPackets()) {
         if (VarnekCom::KeepsMessages(packet))
-            packets.append({VarnekCom::FirstMessageId(packet), packet});
+            packets << packet;
         else
             VarnekCom::DeletePacket(packet);
     }
-    std::sort(packets.begin(), packets.end());
-    QStringList names;
-    for (const auto &[first, packet] : packets)
-        names << packet;
-    program().link.packetsWaiting = !names.isEmpty();
-    return names;
+    program().link.packetsWaiting = !packets.isEmpty();
+    return packets;
 }
 
 } // namespace VarnekBuff

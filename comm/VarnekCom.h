@@ -60,7 +60,7 @@ struct PacketHeader {
 };
 // At start-up: removes packets without messages and scratch files.
 void CleanPacketFiles();
-QStringList ListPackets();
+QStringList ListPackets(); // in the order in which they leave
 // Nothing for a packet that is damaged or belongs to another company.
 std::optional<PacketHeader> ReadPacketHeader(const QString &packet);
 // False for a packet that nobody needs: damaged, of another company or without messages.
@@ -78,7 +78,6 @@ struct PacketPart {
 // The first messages that fit into a frame of that size; one at least, because a long one goes alone. Nothing
 // when the packet can't be read.
 std::optional<PacketPart> ReadPacketMessages(const QString &packet, int atMost, int frameSize);
-QString FirstMessageId(const QString &packet);
 // Message records that are left; -1 when the packet can't be opened.
 int RemoveSentMessages(const QString &packet, int count);
 bool DeletePacket(const QString &packet);

@@ -183,11 +183,6 @@ std::optional<PacketPart> ReadPacketMessages(const QString &packet, int atMost, 
     return part;
 }
 
-QString FirstMessageId(const QString &packet) {
-    RecordFile file;
-    return openPacket(file, packet, RecordFile::Read) && readHeader(file) ? file.text(1) : QString();
-}
-
 int RemoveSentMessages(const QString &packet, int count) {
     int left = -1;
     Reserve::change([&] { return (left = takeOut(packet, count)) >= 0; });

@@ -23,7 +23,7 @@ protected:
     }
     ~SenderTest() override { VarnekCom::link = {}; }
 
-    // All messages that wait: "destinations:content" in packet order, packets by their first message.
+    // All messages that wait: "destinations:content" in the order in which they leave.
     static QStringList waiting() {
         QStringList messages;
         for (const QString &packet : VarnekBuff::CollectOutgoing()) {
@@ -289,7 +289,7 @@ TEST_F(SenderTest, DamageCostsOneMessageAndUselessPacketsGo) {
     EXPECT_TRUE(send(u"CENTRAL"_s, u"two"_s, u"Unit\tI\ttwo|1\t"_s));
     EXPECT_TRUE(send(u"CENTRAL"_s, u"three"_s));
     const QString packet = VarnekCom::ListPackets().first();
-    EXPECT_EQ(VarnekCom::FirstMessageId(packet), u"20240105080000"_s); // the sender lets go of it
+    EXPECT_EQ(VarnekCom::ReadPacketHeader(packet)->messages, 3); // the sender lets go of it
     {
         RecordFile file;
         ASSERT_TRUE(VarnecPDB::OpenPdbTable(file, packet, false, RecordFile::ReadWrite));

@@ -24,7 +24,8 @@ TerminalProgram::~TerminalProgram() {
 void TerminalProgram::start() {
     readReports();
     const int first = m_starts == 0 ? 0 : last() + 2;
-    const QDateTime now(QDate(2024, 1, 1).addDays(++m_starts), QTime(0, 0), Qt::UTC);
+    // Set back each time: nothing may depend on a clock that is right.
+    const QDateTime now(QDate(2024, 1, 1).addDays(-++m_starts), QTime(0, 0), Qt::UTC);
     m_process.start(QCoreApplication::applicationDirPath() + u"/test_terminal"_s,
                     {u"--name="_s + m_name, u"--station=%1"_s.arg(m_port), u"--first=%1"_s.arg(first),
                      u"--changes=%1"_s.arg(std::max(0, m_work.changes - first)),

@@ -63,10 +63,8 @@ int main(int argc, char **argv) {
     link.start();
     const int tickMs = program().options.CheckMessagesEvery;
     const int speed = arguments.number(u"speed"_s);
-    if (speed > 1) {
+    if (speed > 1)
         clockwork::freezeAt(VarnekUtiCommon::StampToDate(arguments.text(u"now"_s)));
-        link.StopTrace(); // the station's time is another one
-    }
     QTimer control;
     int number = arguments.number(u"first"_s);
     const int end = number + arguments.number(u"changes"_s);
