@@ -27,7 +27,8 @@ qint64 secondsSince(qint64 ticks) {
 } // namespace
 
 CentralLink::CentralLink(QObject *parent)
-    : QObject(parent), m_requestStart(clockwork::tickCount() - LongAgo) {
+    : QObject(parent), m_clockLead(clockwork::clockLead()),
+      m_requestStart(clockwork::tickCount() - LongAgo) {
     Comm.BolAddTime = true;
     program().link.lostAt = Regional::SafeNow();
 
@@ -108,6 +109,7 @@ void CentralLink::connected() {
         return;
     }
     enter(InSession);
+    m_mayHaveMissedChanges = true;
     m_error.clear();
     program().link.connected = true;
     SendWhoToPort(false);
@@ -218,6 +220,9 @@ void CentralLink::processBlocks() {
 }
 
 void CentralLink::processFrame(const QString &frame) {
+    // The station tells of changes from its first word on; of those before nobody has told.
+    if (std::exchange(m_mayHaveMissedChanges, false))
+        VarnecPDB::ForgetAllLookups();
     CollectTrace(frame);
     const int result = Comm.Process(frame);
     if (result > 0)
@@ -245,6 +250,7 @@ void CentralLink::tick() {
     if (m_isTicking || m_isProcessing)
         return;
     const ScopedValue<bool> ticking(m_isTicking, true);
+    noticeSetClock();
     joinSession();
     manageMessages();
     SuperviseLink();

@@ -88,6 +88,7 @@ private:
 
     void CollectTrace(const QString &frame);
     void CorrectClockFromCentral();
+    void noticeSetClock();
 
     tcp::Client m_socket;
     QString m_error;
@@ -95,6 +96,7 @@ private:
     int m_sessionPort = 0;
     int m_idleTicks = 0;
     bool m_reopenedForPackets = false;
+    bool m_mayHaveMissedChanges = false;
     bool m_isTicking = false;
 
     // What has arrived and is not processed yet.
@@ -108,6 +110,8 @@ private:
     QStringList m_trace;
     bool m_isTracing = false;
     bool m_clockCorrectionPending = true;
+    bool m_hasStationTime = false; // the program's clock
+    qint64 m_clockLead;            // of the computer's clock
 
     // Ticks of the moments that time-outs count from.
     qint64 m_requestStart;

@@ -19,9 +19,11 @@ constexpr qsizetype LineWithTimes = FirstTime + 3 * TimeWidth;
 constexpr int MillisecondsADay = 24 * 60 * 60 * 1000;
 constexpr int LongestTraceMs = 2 * 60 * 1000;
 
-// Between two moments that are counted from midnight.
+// Between two moments that are counted from midnight. A clock that was set back a little meanwhile is no
+// midnight.
 int secondsBetween(int from, int to) {
-    return (to < from ? to - from + MillisecondsADay : to - from) / 1000;
+    const bool isNextDay = from - to > MillisecondsADay / 2;
+    return std::max(0, isNextDay ? to - from + MillisecondsADay : to - from) / 1000;
 }
 
 } // namespace
@@ -57,6 +59,20 @@ void CentralLink::CollectTrace(const QString &frame) {
     }
 }
 
+// The program's clock runs by the computer's one, which a time server may set at any time, often just after
+// the start. The station's time still holds then, and is soon asked for again.
+void CentralLink::noticeSetClock() {
+    constexpr int leastMs = 1000;
+    const qint64 lead = clockwork::clockLead();
+    const qint64 moved = lead - std::exchange(m_clockLead, lead);
+    if (std::abs(moved) < leastMs)
+        return;
+    if (m_hasStationTime)
+        Regional::SetNow(Regional::SafeNow().addMSecs(-moved));
+    if (!std::exchange(m_clockCorrectionPending, true))
+        StartTrace();
+}
+
 // The station's time when it answered, later by the time that the exchange took, and by what has passed
 // since.
 void CentralLink::CorrectClockFromCentral() {
@@ -71,6 +87,7 @@ void CentralLink::CorrectClockFromCentral() {
                   .addSecs(secondsBetween(times->sent.milliseconds, received) +
                            secondsBetween(received, clockwork::millisecondsToday()));
         Regional::SetNow(now);
+        m_hasStationTime = true;
     }
     if (times && std::abs(Regional::SafeNow().secsTo(now)) <= 1)
         return;

@@ -1,6 +1,7 @@
 #include "platform/clock.h"
 
 #include <chrono>
+#include <ctime>
 #include <thread>
 
 namespace clockwork {
@@ -32,6 +33,15 @@ int millisecondsToday() {
 
 qint64 tickCount() {
     return frozen ? frozen->ticks : realTicks();
+}
+
+qint64 clockLead() {
+    if (frozen)
+        return frozen->wallClock.toMSecsSinceEpoch() - frozen->ticks;
+    timespec sinceStart{};
+    clock_gettime(CLOCK_BOOTTIME, &sinceStart);
+    return QDateTime::currentMSecsSinceEpoch() -
+           (qint64(sinceStart.tv_sec) * 1000 + sinceStart.tv_nsec / 1'000'000);
 }
 
 void sleep(qint64 milliseconds) {

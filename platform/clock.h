@@ -12,6 +12,9 @@ QDateTime localNow();
 int millisecondsToday();
 // Milliseconds of a counter that never jumps: for waits, time-outs and idle times.
 qint64 tickCount();
+// How far the computer's clock is ahead of a counter that never jumps, in milliseconds. It changes when
+// somebody sets the clock; summer time and a computer that sleeps don't change it.
+qint64 clockLead();
 // Everything stands still for so long. A frozen clock is stepped instead.
 void sleep(qint64 milliseconds);
 

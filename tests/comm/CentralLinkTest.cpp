@@ -143,9 +143,12 @@ TEST_F(CentralLinkTest, NoticesASilentStationAndComesBack) {
     EXPECT_LE(seconds, 45);
     EXPECT_EQ(program().link.lostAt, Regional::SafeNow());
 
+    VarnecPDB::Watch machines({u"Mach"_s});
+    machines.haveChanged();
     connectLink();
     tickAfter(3);
     EXPECT_TRUE(until([&] { return station.received().size() == 3; }));
+    EXPECT_TRUE(machines.haveChanged()) << "meanwhile nobody told of changes";
     EXPECT_TRUE(station.received().at(1).contains(u"[OS]|M1|1"_s))
         << "a closed link stores what was meant to go at once";
 }
@@ -245,5 +248,14 @@ TEST_F(CentralLinkTest, SetsTheClockByTheStation) {
     receive(u"#H0000000001 CENTRAL"_s);
     EXPECT_EQ(Regional::SafeNow().time(), QTime(10, 0, 5));
     EXPECT_TRUE(boxes.isEmpty());
+
+    clockwork::freezeAt(QDateTime(QDate(2051, 1, 1), QTime(0, 0, 0, 500), Qt::UTC));
+    tickAfter(0);
+    EXPECT_EQ(Regional::SafeNow(), QDateTime(QDate(2024, 1, 5), QTime(10, 0, 5), Qt::UTC))
+        << "whoever sets the computer's clock does not move this one";
+    EXPECT_TRUE(link->Comm.BolAddTime) << "and it is compared again";
+    // Set back by half a second between question and answer.
+    receive(answer(u"20510101000001000"_s, u"2024010511000039600000"_s));
+    EXPECT_EQ(Regional::SafeNow(), QDateTime(QDate(2024, 1, 5), QTime(11, 0), Qt::UTC));
     VarnekLan::messageBox = {};
 }
