@@ -3,8 +3,12 @@
 #include "core/db/EDB.h"
 #include "core/system/RunTimeError.h"
 
-// After a selection or query whose empty answer would permit, delete or be remembered: throws when there was
-// no answer at all.
+// Was there an answer to the latest selection or query at all?
+inline bool wasAnswered() {
+    return edb().GetLastError(0) == EDB::Success;
+}
+
+// After one whose empty answer would permit, delete or be remembered: throws when there was none.
 inline void requireAnswer() {
     if (const int error = edb().GetLastError(0); error != EDB::Success)
         throw RunTimeError(error, QStringLiteral("No answer from the database"));

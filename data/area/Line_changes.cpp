@@ -103,9 +103,9 @@ bool Line::Delete(const QString &id, QString &error) {
 bool Line::CreateField(int order, const QString &variable, const QString &values) const {
     const QList<ProF> known = record::load<ProF>(
         {.table = u"ProF"_s, .where = u"Var="_s + sqlText(variable) + u" AND Id2="_s + sqlText(Id)});
-    requireAnswer();
+    const bool answered = wasAnswered();
     bool sent = false;
-    if (known.isEmpty()) {
+    if (answered && known.isEmpty()) {
         ProF field;
         field.Id = modCommon::MakeUniqueName(program().device.CurrentDeviceId);
         field.Id2 = Id;
@@ -117,7 +117,7 @@ bool Line::CreateField(int order, const QString &variable, const QString &values
         field.Mandat = 2; // never
         field.MaxLength = 255;
         sent = VarnekCom::SendChange(u"New ProF"_s + field.Id, record::insertion(field));
-    } else {
+    } else if (answered) {
         const QString &field = known.first().Id;
         sent = VarnekCom::SendChange(
             u"Upd ProF "_s + field,
@@ -163,16 +163,18 @@ bool Line::CheckIfInRel(const QString &id, Reference &kind, QString &text) {
 }
 
 bool Line::AlgAndeTypeUpdateByProcesses(const QString &id) {
-    QStringList machines = LiMa::LoadByLine(id);
-    QSet<QString> idle;
-    for (EdbRows rows({.table = u"Mach"_s,
-                 .fields = u"Id"_s,
-                 .where = u"ProcessType & 1 AND Id IN ("_s + sqlTextList(machines) + u')'});
-         rows; rows.next())
-        idle.insert(rows.text("Id").toUpper());
-    requireAnswer();
-    machines.removeIf([&](const QString &machine) { return idle.contains(machine.toUpper()); });
-    return updateFormula(id, machines, OfMachines);
+    return runInTransaction([&] {
+        QStringList machines = LiMa::LoadByLine(id);
+        QSet<QString> idle;
+        for (EdbRows rows({.table = u"Mach"_s,
+                     .fields = u"Id"_s,
+                     .where = u"ProcessType & 1 AND Id IN ("_s + sqlTextList(machines) + u')'});
+             rows; rows.next())
+            idle.insert(rows.text("Id").toUpper());
+        requireAnswer();
+        machines.removeIf([&](const QString &machine) { return idle.contains(machine.toUpper()); });
+        return updateFormula(id, machines, OfMachines);
+    });
 }
 
 bool Line::AlgAndeTypeUpdateByLines(const QString &id) {

@@ -1,6 +1,7 @@
 #include "data/machine/Devi.h"
 
 #include "comm/VarnekCom.h"
+#include "core/db/requireAnswer.h"
 #include "core/db/runInTransaction.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/localstore/modDatabases.h"
@@ -20,9 +21,13 @@ Devi &currentDevice() {
     return device;
 }
 
-void readAssignments(Devi &device) {
+// An empty list narrows nothing: no answer must not pass for one.
+bool readAssignments(Devi &device) {
     device.Lines = DeLi::LoadLines(device.Id).join(u',');
+    if (!wasAnswered())
+        return false;
     device.Processes = DeMa::Load(device.Id).join(u',');
+    return wasAnswered();
 }
 
 QString mark(int flag) {
@@ -103,10 +108,7 @@ QStringList Devi::Load() {
 }
 
 bool Devi::GetRecord(const QString &id) {
-    if (!record::loadById(id, *this))
-        return false;
-    readAssignments(*this);
-    return true;
+    return record::loadById(id, *this) && readAssignments(*this);
 }
 
 bool Devi::LoadReta(const QString &device, const QString &machine, const QString &person) {
@@ -160,10 +162,9 @@ void Devi::DevicesUpdate() {
         state.DeviceIdList << id;
         state.DeviceKIList << quint8(rows.integer("KI"));
         Devi device;
-        if (id != state.CurrentDeviceId || !record::read(rows.number(), device))
+        if (id != state.CurrentDeviceId || !record::read(rows.number(), device) || !readAssignments(device))
             continue;
         found = true;
-        readAssignments(device);
         // Chosen on this terminal, and stay so.
         device.Resize = CurrentDevice().Resize;
         device.Theme = CurrentDevice().Theme;

@@ -108,7 +108,10 @@ int MachineView::currentState(const Macs &state, QString &line) const {
     const int theme = program().device.Theme;
     if (state.Id_TU.isEmpty())
         return modCommon::GetThemeColor(theme, modCommon::WHITE);
-    const Tius usage = m_timeUsages.value(state.Id_TU.toUpper());
+    Tius unknown; // not what a new record says: production
+    unknown.Id = state.Id_TU;
+    unknown.TUType = Tius::NoType;
+    const Tius usage = m_timeUsages.value(state.Id_TU.toUpper(), unknown);
     const qint64 minutes = VarnekUtiCommon::StampToDate(state.Id_TUSince).secsTo(Regional::SafeNow()) / 60;
     line = usage.Id + u'-' + usage.DescByLang(program().person.Lang) + u" ("_s + QString::number(minutes) +
            u"m.)"_s;

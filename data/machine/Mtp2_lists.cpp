@@ -2,6 +2,7 @@
 #include "core/common/Descriptions.h"
 #include "core/common/Pieces.h"
 #include "core/db/keyRange.h"
+#include "core/db/requireAnswer.h"
 #include "core/system/ProgramState.h"
 #include "data/machine/Mtp1.h"
 #include "data/machine/Mtp2.h"
@@ -103,7 +104,7 @@ bool Mtp2::LFP(const QString &machine, const QString &timeUsage, const QString &
     } else {
         for (const QString &row : Mtp1::Load(machine, Tius::Production, language))
             prefixes << machine + u'-' + row.section(u'-', 0, 0) + u'-' + productPrefix;
-        if (edb().GetLastError(0) != EDB::Success)
+        if (!wasAnswered())
             return false; // not asked: nothing to keep
     }
     products = {.from = date};

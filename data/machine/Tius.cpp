@@ -3,6 +3,7 @@
 #include "comm/VarnekCom.h"
 #include "core/common/Regional.h"
 #include "core/common/VarnekUtiCommon.h"
+#include "core/db/runInTransaction.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
@@ -204,18 +205,20 @@ bool Tius::OrderRecalculate(int from, int to, int increment) {
     QString where = u"`Order`>="_s + QString::number(from);
     if (to != 0)
         where += u" AND `Order`<"_s + QString::number(to);
-    bool allSent = true;
-    // From the end, so that no two rows ever share a place.
-    for (EdbRows rows(
-             {.table = u"TiUs"_s, .fields = u"Id,`Order`"_s, .where = where, .orderBy = u"`Order` DESC"_s});
-         rows; rows.next()) {
-        const QString id = rows.text("Id");
-        allSent &=
-            VarnekCom::SendChange(u"Upd TiUs "_s + id, ChangeRecord::update(u"TiUs"_s)
-                                                           .set(u"Order"_s, rows.integer("Order") + increment)
-                                                           .where(u"Id"_s, id));
-    }
-    return allSent;
+    return runInTransaction([&] {
+        // From the end, so that no two rows ever share a place.
+        EdbRows rows(
+            {.table = u"TiUs"_s, .fields = u"Id,`Order`"_s, .where = where, .orderBy = u"`Order` DESC"_s});
+        bool done = !rows.failed();
+        for (; done && rows; rows.next()) {
+            const QString id = rows.text("Id");
+            done = VarnekCom::SendChange(u"Upd TiUs "_s + id,
+                                         ChangeRecord::update(u"TiUs"_s)
+                                             .set(u"Order"_s, rows.integer("Order") + increment)
+                                             .where(u"Id"_s, id));
+        }
+        return done;
+    });
 }
 
 // --- Changes

@@ -97,7 +97,7 @@ struct Tius : Descriptions {
     // 0, 1), insert.
     static int OrderGetNew();
     static int OrderGetNext(const QString &id);
-    // Adds the increment to every order from "from" up to, not including, "to" (0: to the end).
+    // Adds the increment to every order from "from" up to, not including, "to" (0: to the end), or to none.
     static bool OrderRecalculate(int from, int to, int increment);
 
     bool Insert(QString *error = nullptr) const;

@@ -1,5 +1,6 @@
 // The levels of the tree from which a machine's state is chosen, and what is kept of them.
 #include "core/common/modCommon.h"
+#include "core/db/requireAnswer.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
 #include "data/machine/Mtp1.h"
@@ -51,10 +52,10 @@ void addTo(Tius::Branch &branch, const Tius &usage, const QString &language) {
 // None when the database gave no answer.
 std::optional<Tius::Branch> buildBranch(const BranchKey &key) {
     const QStringList used = key.all ? QStringList() : Mtp1::LoadIds(key.machine);
-    if (!key.all && edb().GetLastError(0) != EDB::Success)
+    if (!key.all && !wasAnswered())
         return {};
     const QList<Tius> outline = record::load<Tius>({.table = u"TiUs"_s});
-    if (edb().GetLastError(0) != EDB::Success)
+    if (!wasAnswered())
         return {};
     auto row = outline.begin();
     if (!key.parent.isEmpty()) {

@@ -1,6 +1,7 @@
 #include "data/people/Pers.h"
 
 #include "core/common/VarnekUtiCommon.h"
+#include "core/db/requireAnswer.h"
 #include "core/system/ProgramState.h"
 #include "data/area/PeMa.h"
 #include "data/area/peli.h"
@@ -81,8 +82,13 @@ bool Pers::LoadById(const QString &id) {
     if (!record::loadById(id, found) || found.Id.compare(id, Qt::CaseInsensitive) != 0)
         return false;
     found.ResetPass.clear();
+    // An empty list narrows nothing: no answer must not pass for one.
     found.Lines = peli::LinesByPerson(found.Id).value(found.Id).join(u',');
+    if (!wasAnswered())
+        return false;
     found.Processes = PeMa::Load(found.Id).join(u',');
+    if (!wasAnswered())
+        return false;
     found.Fields_Production = PersonnelFieldsProducts::LoadByPers(found.Id).join(u'|');
     found.Fields_Autocontrol = PersonnelFieldsAutoctrl::LoadByPers(found.Id).join(u'|');
     *this = found;

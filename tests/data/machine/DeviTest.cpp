@@ -43,6 +43,10 @@ TEST_F(DeviTest, ReadsThisTerminal) {
     EXPECT_FALSE(edb().BolOnlyOffline());
     EXPECT_EQ(hidden, 1);
     hideMessageWindow = {};
+    database().run(u"RENAME TABLE z9dema TO away"_s);
+    Devi::DevicesUpdate();
+    database().run(u"RENAME TABLE away TO z9dema"_s);
+    EXPECT_EQ(state.Processes, u"M1"_s) << "bound to its machines also when these can't be read";
 
     state.CurrentDeviceId = u"T2"_s;
     Devi::DevicesUpdate();

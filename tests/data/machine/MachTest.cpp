@@ -198,6 +198,9 @@ TEST_F(MachTest, LabelsTheCurrentState) {
     database().run(u"UPDATE z9macs SET Id_TU='IDL'"_s);
     machine.MachineColorForPeriod(0, 1);
     EXPECT_EQ(machine.VisColor, modCommon::GetThemeColor(0, modCommon::YELLOW));
+    database().run(u"UPDATE z9macs SET Id_TU='GONE'"_s);
+    machine.MachineColorForPeriod(0, 0);
+    EXPECT_EQ(machine.VisColor, modCommon::GetThemeColor(0, modCommon::WHITE)) << "it may stand still";
 
     // A machine without a state, and a period that the view doesn't have.
     ASSERT_TRUE(machine.GetRecord(u"M10"_s));

@@ -50,6 +50,11 @@ TEST_F(TiusTest, MakesRoomInTheOutline) {
         ids << row.section(u'\t', 0, 2);
     EXPECT_EQ(ids, QStringList({u"00000\t0\tA"_s, u"00001\t1\tA1"_s, u"00002\t1\tNEW"_s, u"00003\t0\tB"_s,
                                 u"00004\t1\tB1"_s}));
+    database().run(u"CREATE TRIGGER keep BEFORE UPDATE ON z9tius FOR EACH ROW "
+                   "SET NEW.Level=IF(OLD.Id='A1',(SELECT 1 UNION SELECT 2),NEW.Level)"_s); // refuses A1
+    EXPECT_FALSE(Tius::OrderRecalculate(0, 0, 1));
+    database().run(u"DROP TRIGGER keep"_s);
+    EXPECT_EQ(Tius::OrderGetNew(), 5) << "all or none";
     EXPECT_EQ(Tius::Load(true).size(), 3);
     EXPECT_EQ(Tius::GetChildren(u"A"_s, true, Tius::Production), QStringList({u"A1"_s, u"NEW"_s}));
     EXPECT_EQ(Tius::GetChildren(u"B1"_s, false, Tius::Title), QStringList());

@@ -141,6 +141,9 @@ TEST_F(PersTest, TheAccountOfTheComputerLogsOnWhoIsActive) {
     database().run(u"UPDATE z9pers SET Expire='20010101000000'"_s);
     EXPECT_EQ(Pers::SSOLogin(), QString());
     EXPECT_FALSE(Pers().LoadById(u"Pá"_s));
+    database().run(u"RENAME TABLE z9peli TO away"_s);
+    EXPECT_FALSE(Pers().LoadById(u"P2"_s)) << "without areas the person would be bound to none";
+    database().run(u"RENAME TABLE away TO z9peli"_s);
 }
 
 TEST_F(PersTest, OffersThoseWhoWorkInTheAreas) {
