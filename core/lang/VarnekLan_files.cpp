@@ -39,11 +39,18 @@ QString storedOrChosenLanguage() {
     return chosen;
 }
 
+// The texts that came with the program stand in for a damaged file.
+bool restore(const QString &file) {
+    const QString original = paths::toOpen(paths::programFolder() + u"/PDBS/"_s + file + u".pdb"_s);
+    return QFile::exists(original) && QFile::remove(pathOf(file)) && QFile::copy(original, pathOf(file));
+}
+
 } // namespace
 
 bool LoadLanguageFile(const QString &file) {
     RecordFile records;
-    if (!records.open(pathOf(file), RecordFile::Read))
+    const auto open = [&] { return records.open(pathOf(file), RecordFile::Read); };
+    if (!open() && !(records.isDamaged() && restore(file) && open()))
         return false;
     QHash<QString, LanguageText> texts;
     for (records.first(); !records.atEnd(); records.next())
@@ -70,7 +77,8 @@ QList<LanguageFile> ListLanguages() {
 
 void SetDefaultLanguage() {
     const QString defined = readLanguageDefinitionFile();
-    LoadLanguageFile(filePrefix + (defined.isEmpty() ? storedOrChosenLanguage() : defined));
+    if (!LoadLanguageFile(filePrefix + (defined.isEmpty() ? storedOrChosenLanguage() : defined)))
+        LoadLanguageFile(filePrefix + u"en"_s);
 }
 
 bool CopyLanguageFiles(const QString &sourceFolder, const QString &targetFolder) {

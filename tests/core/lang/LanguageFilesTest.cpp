@@ -15,11 +15,13 @@ class LanguageFiles : public testing::Test {
 protected:
     void SetUp() override {
         paths::setClientFolder(m_folder.path());
+        paths::setProgramFolder(m_folder.filePath(u"program"_s));
         ASSERT_TRUE(languagefiles::write(table(), VarnecPDB::PdbFolder()));
     }
     void TearDown() override {
         VarnekLan::chooseLanguage = nullptr;
         paths::setClientFolder({});
+        paths::setProgramFolder({});
         resetProgram();
     }
 
@@ -74,6 +76,20 @@ TEST_F(LanguageFiles, StartsWithTheDefinedElseTheStoredElseTheChosenLanguage) {
     writeFile(u"lang_def.ini"_s, "en\r\nes\r\n");
     VarnekLan::SetDefaultLanguage();
     EXPECT_EQ(program().language.CurrentLanguage, u"en"_s);
+}
+
+TEST_F(LanguageFiles, AlwaysStartsWithTexts) {
+    modDatabases::CheckOptions(false);
+    const QString program = paths::programFolder() + u"/PDBS"_s;
+    ASSERT_TRUE(QDir().mkpath(program));
+    VarnekLan::CopyLanguageFiles(VarnecPDB::PdbFolder(), program);
+    writeFile(u"Z9Lang_es.pdb"_s, "damaged");
+    writeFile(u"lang_def.ini"_s, "es");
+    VarnekLan::SetDefaultLanguage();
+    EXPECT_EQ(VarnekLan::TranslateText(u"Stop"_s), u"Parar"_s);
+    writeFile(u"lang_def.ini"_s, "xx");
+    VarnekLan::SetDefaultLanguage();
+    EXPECT_EQ(VarnekLan::TranslateText(u"Stop"_s), u"Stop"_s);
 }
 
 TEST_F(LanguageFiles, CopiesOnlyLanguageFiles) {
