@@ -14,8 +14,8 @@ struct CompanySearch {
     QString updateServer;
     std::function<void(const QString &text)> showStatus; // each wait, and at the end what went wrong
 };
-// True when the company is open afterwards. On failure none is. forceToUpdate: the company's database needs a
-// newer program.
+// True when the company is open afterwards. On failure none is; only behind a name that nobody knows the one
+// before stays. forceToUpdate: the company's database needs a newer program.
 bool LocateCompanyServer(const CompanySearch &search, bool &forceToUpdate);
 
 // Connects to the company's database and takes the terminal's settings over.

@@ -67,13 +67,15 @@ public:
         if (!modDatabases::CreateLocalDirectory(m_id, error))
             return false;
         m_wanted.showStatus(u"Connecting to "_s + m_info.DBIP + u':' + QString::number(m_info.DBPort));
-        const bool opened =
-            OpenCompany(m_id, m_info.DBIP, m_info.DBPort, m_wanted.demoDateTime, forceToUpdate, error);
-        if (opened && program().device.KI) {
+        if (!OpenCompany(m_id, m_info.DBIP, m_info.DBPort, m_wanted.demoDateTime, forceToUpdate, error)) {
+            company().CurrentCompanyId.clear();
+            return false;
+        }
+        if (program().device.KI) {
             m_info.SrvPort = company().CurrentSrvPort; // the company's own settings may name another one
             comp::KeepServers(m_info);
         }
-        return opened;
+        return true;
     }
 
 private:
@@ -225,8 +227,6 @@ bool LocateCompanyServer(const CompanySearch &search, bool &forceToUpdate) {
         ClearMachineProductsCache();
         if (forceToUpdate && !search.appWasJustUpdated && !isUpdaterRunning())
             modMain::LaunchUpdater(search.updateServer, company().CurrentSubdomain);
-    } else {
-        company().CurrentCompanyId.clear();
     }
     if (!error.isEmpty())
         search.showStatus(error);

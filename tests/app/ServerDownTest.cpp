@@ -53,21 +53,16 @@ TEST_F(ServerDownTest, TheLogInWindowTellsWhatTheStartMet) {
     VarnecPDB::PdbSetValue(u"Opt0"_s, u"CompanyId_Last"_s, u"0000000001"_s);
     ASSERT_TRUE(modMain::Main({}));
     LoginWindow &window = *modGUI_Uti::loginWindow();
-    const QString status = hand::control<ui::Label>(window, u"lblResult"_s).caption();
-    EXPECT_TRUE(status.startsWith(u"Connection info could not be obtained")) << status.toStdString();
-    window.hide();
-}
+    const auto status = [&] { return hand::control<ui::Label>(window, u"lblResult"_s).caption(); };
+    EXPECT_TRUE(status().startsWith(u"Connection info could not be obtained")) << status().toStdString();
 
-// The server went away while the log-in window was open.
-TEST_F(ServerDownTest, TellsWhoWantsToLogIn) {
+    // The same when the server went away while the window was open.
     program().company.CurrentCompanyId = u"0000000001"_s;
     program().company.CurrentCompanyName = u"Test plant"_s;
-    modGUI_Uti::ShowWhoAmIForm({});
-    LoginWindow &window = *modGUI_Uti::loginWindow();
+    hand::control<ui::TextBox>(window, u"txtCompany"_s).setText(u"Test plant"_s);
     hand::control<ui::TextBox>(window, u"txtUser"_s).setText(u"ANA"_s);
     hand::key(hand::control(window, u"txtPassword"_s), Qt::Key_Return);
-    const QString status = hand::control<ui::Label>(window, u"lblResult"_s).caption();
-    EXPECT_TRUE(status.startsWith(u"Company name not found in server ")) << status.toStdString();
+    EXPECT_TRUE(status().startsWith(u"Company name not found in server ")) << status().toStdString();
     window.hide();
 }
 
