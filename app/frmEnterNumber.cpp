@@ -222,14 +222,11 @@ EntryAnswer frmEnterNumber::InputForm(const EntryQuestion &question) {
     if (question.type == AutoNumberValue && question.mandatory && question.proposal.isEmpty())
         pressTypeKey();
 
-    const bool wasWaiting = QApplication::overrideCursor() != nullptr;
-    ui::setWaitCursor(nullptr, false);
+    const ui::UsersTurn turn;
     QEventLoop use;
     connect(this, &frmEnterNumber::useEnded, &use, &QEventLoop::quit);
     connect(qApp, &QCoreApplication::aboutToQuit, &use, &QEventLoop::quit);
     use.exec();
-    if (wasWaiting)
-        ui::setWaitCursor(nullptr, true);
     return std::exchange(m_answer, {});
 }
 

@@ -47,8 +47,7 @@ QString frmLanguageSel::choose() {
                        ui::StopIcon);
         std::exit(EXIT_FAILURE);
     }
-    const bool wasWaiting = QApplication::overrideCursor() != nullptr;
-    ui::setWaitCursor(nullptr, false);
+    const ui::UsersTurn turn;
     frmLanguageSel form(languages);
     form.setWindowFlag(Qt::WindowStaysOnTopHint);
     QEventLoop closed;
@@ -57,6 +56,5 @@ QString frmLanguageSel::choose() {
     modGUI_Uti::CenterFormOnScreen(&form);
     form.showModeless();
     closed.exec();
-    ui::setWaitCursor(nullptr, wasWaiting);
     return form.StrLanSelected;
 }

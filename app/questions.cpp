@@ -7,14 +7,10 @@ using namespace Qt::StringLiterals;
 namespace questions {
 namespace {
 
-// The pointer tells that it is the user's turn.
 std::optional<QString> ask(const QString &key, EntryQuestion question, const QString &titleKey = {}) {
-    const bool wasWaiting = QApplication::overrideCursor() != nullptr;
-    ui::setWaitCursor(nullptr, false);
     question.title = VarnekLan::TranslateText(titleKey.isEmpty() ? key : titleKey);
     question.prompt = VarnekLan::TranslateText(key) + question.prompt;
     const EntryAnswer answer = the<frmEnterNumber>().InputForm(question);
-    ui::setWaitCursor(nullptr, wasWaiting);
     return answer.cancelled ? std::nullopt : std::optional(answer.text);
 }
 

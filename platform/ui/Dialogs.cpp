@@ -1,4 +1,5 @@
 #include "platform/ui/Dialogs.h"
+#include "platform/ui/Form.h"
 #include "platform/ui/colors.h"
 #include "platform/ui/fonts.h"
 
@@ -115,6 +116,7 @@ int messageBox(const QString &text, int style, const QString &title) {
         answers.insert(made, button.answer);
         box.setEscapeButton(made); // the last one says least
     }
+    const UsersTurn turn;
     box.exec();
     return answers.value(box.clickedButton(), wanted.last().answer);
 }
@@ -129,6 +131,7 @@ QString inputBox(const QString &prompt, const QString &title, const QString &pro
     dialog.setCancelButtonText(buttonTexts().cancel);
     const auto buttons = dialog.findChildren<QPushButton *>();
     std::for_each(buttons.begin(), buttons.end(), makeTouchable);
+    const UsersTurn turn;
     return dialog.exec() == QDialog::Accepted ? dialog.textValue() : QString();
 }
 
@@ -146,6 +149,7 @@ void FileDialog::show(bool save) {
     const QString pattern = m_filter.section(u'|', 1, 1).section(u';', 0, 0);
     if (save && pattern.startsWith("*."_L1) && !pattern.endsWith(u'*'))
         dialog.setDefaultSuffix(pattern.mid(2));
+    const UsersTurn turn;
     m_fileName = dialog.exec() == QDialog::Accepted ? dialog.selectedFiles().value(0) : QString();
 }
 

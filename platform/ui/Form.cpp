@@ -297,6 +297,10 @@ static QIcon programIcon() {
     return picture;
 }
 
+UsersTurn::UsersTurn() : m_wasWaiting(QApplication::overrideCursor() != nullptr) {
+    setWaitCursor(nullptr, false);
+}
+
 void startUp() {
     QApplication::setQuitOnLastWindowClosed(false);
     QApplication::setWindowIcon(programIcon());

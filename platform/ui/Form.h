@@ -129,6 +129,18 @@ private:
     QPointer<Form> m_form;
 };
 
+// No hourglass as long as the program waits for an answer.
+class UsersTurn {
+public:
+    UsersTurn();
+    ~UsersTurn() { setWaitCursor(nullptr, m_wasWaiting); }
+    UsersTurn(const UsersTurn &) = delete;
+    UsersTurn &operator=(const UsersTurn &) = delete;
+
+private:
+    bool m_wasWaiting;
+};
+
 // To be called once after the application object is made.
 void startUp();
 

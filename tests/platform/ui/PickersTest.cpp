@@ -133,8 +133,10 @@ TEST(TimePicker, TakesPressesAndDigits) {
 }
 
 TEST(Dialogs, AnswerWithTheNumberOfTheButton) {
+    const ui::WaitCursor wait;
     answer([](QWidget &dialog) {
         hand::shot(dialog, u"message"_s);
+        EXPECT_FALSE(QApplication::overrideCursor()) << "it is the user's turn";
         pressButton(dialog, u"No"_s);
     });
     EXPECT_EQ(ui::messageBox(u"Save?"_s, ui::YesNoCancelButtons + ui::QuestionIcon), ui::AnswerNo);
@@ -144,6 +146,7 @@ TEST(Dialogs, AnswerWithTheNumberOfTheButton) {
     EXPECT_EQ(ui::messageBox(u"Replace?"_s, ui::OkCancelButtons), ui::AnswerCancel);
     answer([](QWidget &dialog) { pressButton(dialog, u"Cancel"_s); });
     EXPECT_EQ(ui::inputBox(u"Name"_s, {}, u"ana"_s), QString());
+    EXPECT_TRUE(QApplication::overrideCursor());
 }
 
 TEST(Menu, ReturnsAfterTheHandlerOfTheChosenEntry) {
