@@ -2,6 +2,7 @@
 #include "app/frmMain.h"
 #include "app/questions.h"
 #include "comm/VarnekBuff.h"
+#include "comm/waitingChanges.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/localstore/modDatabases.h"
@@ -117,6 +118,7 @@ bool OpenCompany(const QString &companyId, const QString &host, int port, const 
         useDeviceSettings();
         the<frmMain>().useCompany(demoDateTime);
         VarnekDev::SetThisDeviceName(program().device.CurrentDeviceId, true);
+        waitingChanges::repeat(); // the last run may have been cut off
         return true;
     } catch (const RunTimeError &failure) {
         error = QString::fromUtf8(failure.what());

@@ -3,6 +3,7 @@
 #include "comm/VarnekBuff.h"
 #include "comm/VarnekDev.h"
 #include "comm/modMain_sync.h"
+#include "comm/waitingChanges.h"
 #include "core/common/Regional.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/lang/MessageWindow.h"
@@ -276,6 +277,8 @@ void CentralLink::joinSession() {
 void CentralLink::manageMessages() {
     if (BolManageBuffer && Comm.IntCommState() == CommPort::Idle)
         BolManageBuffer = VarnekBuff::ProcessBuffer();
+    if (Comm.IntCommState() == CommPort::Idle)
+        waitingChanges::repeat();
     if (!BolManageMsg || Comm.IntCommState() != CommPort::Idle)
         return;
     const QStringList packets = VarnekBuff::CollectOutgoing();

@@ -26,6 +26,8 @@ Outbox::Outbox() {
         .beforeCommit =
             [this](QString &error) {
                 m_committing = true;
+                if (!m_waiting.empty())
+                    m_unfinished.emplace();
                 return store(m_waiting, error);
             },
         .committed = [this] { finish(true); },
@@ -52,6 +54,7 @@ void Outbox::finish(bool committed) {
     if (m_committing && !committed)
         takeBackStored();
     m_committing = false;
+    m_unfinished.reset();
     m_waiting.clear();
     const auto actions = std::exchange(m_afterCommit, {});
     for (const auto &action : actions) {

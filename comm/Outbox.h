@@ -1,6 +1,7 @@
 // Where outgoing messages wait until the database transaction that they belong to is decided, and the packet
 // files that take them then. Only the message sender uses it.
 #pragma once
+#include "comm/waitingChanges.h"
 #include "platform/recordstore.h"
 
 #include <QHash>
@@ -57,6 +58,7 @@ private:
     std::vector<std::function<void()>> m_afterCommit;
     std::vector<Addition> m_stored; // by the last call of store()
     bool m_committing = false;
+    std::optional<waitingChanges::Unfinished> m_unfinished; // from the packets to the local copies
 
     // Packets stay open, because opening one costs more than adding a message. By destinations.
     QHash<QString, Open> m_open;

@@ -2,10 +2,12 @@
 
 #include "comm/Outbox.h"
 #include "comm/VarnekBuff.h"
+#include "comm/waitingChanges.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/db/EDB.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
+#include "core/localstore/incomingCopies.h"
 #include "core/system/ProgramState.h"
 #include "core/system/RunTimeError.h"
 
@@ -68,8 +70,11 @@ bool sendAndCarryOut(const Route &route, const Message &message, QString &error)
     std::optional<DbTransaction> transaction;
     if (writesDatabase(route, message.change) && !edb().inTransaction())
         transaction.emplace();
-    Outbox &outbox = Outbox::instance();
+    std::optional<waitingChanges::Unfinished> unfinished;
     const bool travels = !route.destinations.isEmpty();
+    if (travels && route.here && !message.change.isEmpty() && !edb().inTransaction())
+        unfinished.emplace();
+    Outbox &outbox = Outbox::instance();
     if (travels && !outbox.add({route.destinations, message.id, message.content, message.change}, error))
         return false;
     if (route.here && !DispatchMessage(message, false, &error)) {
@@ -181,7 +186,27 @@ bool SplitDestinations(const QString &list, QStringList &others) {
 
 // --- Receiving
 
+namespace {
+
+// The tables that a terminal with copies gets between "[SE]" and "[SN]" count together, from the end on.
+void followHandover(const Message &message) {
+    const QString code = message.content.left(4);
+    if (code == "[SE]"_L1)
+        incomingCopies::begin(message.id);
+    if (!message.change.isEmpty())
+        waitingChanges::overtaken();
+    if (code != "[UD]"_L1 && code != "[SN]"_L1)
+        return;
+    waitingChanges::overtaken();
+    incomingCopies::finish(message.id);
+    waitingChanges::repeat();
+}
+
+} // namespace
+
 bool ReceiveMessage(const Message &message) {
+    if (program().device.KI)
+        followHandover(message);
     return DispatchMessage(message, true);
 }
 

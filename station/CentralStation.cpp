@@ -244,7 +244,11 @@ void CentralStation::keepForTerminals(const TerminalMessage &message) {
     const bool forEverybody = isForEverybody(message.destinations);
     for (const Terminal &terminal : m_terminals) {
         const bool isNamed = names(message.destinations, terminal.id);
-        if (terminal.id != message.sender && (isNamed || (forEverybody && terminal.hasCopies)))
+        const bool needsIt = forEverybody && terminal.hasCopies;
+        // Changes that still wait for the sender were made before its own: only behind them does its copy end
+        // as the database.
+        if (terminal.id == message.sender ? needsIt && TerminalQueue::hasMessages(terminal.id)
+                                          : isNamed || needsIt)
             TerminalQueue::add(terminal.id, {message});
     }
 }

@@ -32,6 +32,11 @@ QSet<QString> TerminalQueue::terminalsWithMessages() {
     return terminals;
 }
 
+bool TerminalQueue::hasMessages(const QString &terminal) {
+    const auto any = edb().query(u"SELECT 1 FROM z9sybu WHERE `To`=? LIMIT 1"_s, {terminal});
+    return any && any->rowCount() > 0;
+}
+
 int TerminalQueue::messageCount(const QString &) {
     const auto count = edb().query(u"SELECT COUNT(*) FROM z9sybu WHERE `To`=?"_s, {m_terminal});
     return count ? count->text(0, 0).toInt() : -1;

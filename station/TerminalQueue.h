@@ -14,6 +14,7 @@ public:
     // Throws when they could not be stored.
     static void add(const QString &terminal, const QList<VarnekCom::Message> &messages);
     static QSet<QString> terminalsWithMessages();
+    static bool hasMessages(const QString &terminal);
 
     int messageCount(const QString &packet) override;
     VarnekCom::PacketStart start(const QString &) override { return VarnekCom::Usable; }

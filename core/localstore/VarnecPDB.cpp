@@ -1,6 +1,7 @@
 #include "core/localstore/VarnecPDB.h"
 
 #include "core/lang/VarnekLan.h"
+#include "core/localstore/incomingCopies.h"
 #include "core/localstore/scratchCopies.h"
 #include "core/system/ProgramState.h"
 #include "platform/paths.h"
@@ -30,8 +31,9 @@ QString PdbFolder() {
 QString PdbPath(const QString &table) {
     if (const QString scratch = scratchCopies::path(table); !scratch.isEmpty())
         return scratch;
-    const QString folder =
-        table.compare(installationOptions, Qt::CaseInsensitive) == 0 ? commonFolder() : PdbFolder();
+    QString folder = incomingCopies::folder();
+    if (folder.isEmpty())
+        folder = table.compare(installationOptions, Qt::CaseInsensitive) == 0 ? commonFolder() : PdbFolder();
     return folder + u'/' + filePrefix + table + extension;
 }
 

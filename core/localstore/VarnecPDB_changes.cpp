@@ -3,6 +3,7 @@
 #include "core/db/EDB.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
+#include "core/localstore/incomingCopies.h"
 #include "core/localstore/modDatabases.h"
 #include "core/localstore/scratchCopies.h"
 #include "core/system/ProgramState.h"
@@ -122,6 +123,9 @@ ApplyResult writeCopy(const Change &change, bool fromThisDevice, QString &error)
         error = u"unknown table "_s + change.table;
         return Malformed;
     }
+    std::optional<incomingCopies::Target> incoming;
+    if (!fromThisDevice)
+        incoming.emplace(change.table, change.operation == u'X');
     RecordFile file;
     if (change.operation == u'X') {
         const bool made = modDatabases::CreateLocalTable(file, change.table);

@@ -1,6 +1,8 @@
+#include "comm/SyncRange.h"
 #include "comm/VarnekBuff.h"
 #include "comm/VarnekCom.h"
 #include "comm/modMain_sync.h"
+#include "comm/waitingChanges.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/localstore/modDatabases.h"
 #include "core/system/RunTimeError.h"
@@ -94,6 +96,53 @@ TEST_F(SynchronisationTest, SendsNothingForWhatCannotBeSentWhole) {
 
     modMain::SynchronizeTables(u"PC2"_s, 99, {}, {}, false, false, false);
     EXPECT_EQ(sent(), QStringList({u"[SE]|0|99|||0 "_s, u"[SN]|0| "_s}));
+}
+
+// A network or a power supply may fail at any moment in between.
+TEST_F(SynchronisationTest, TakesHandedOverTablesTogether) {
+    const auto receive = [](const QString &content, const std::optional<ChangeRecord> &change = {}) {
+        VarnekCom::ReceiveMessage(
+            {u"20240105080000"_s, u"CENTRAL"_s, content, change ? change->text() : QString()});
+    };
+    const auto unit = [](const QString &id, int order) {
+        return ChangeRecord::insertOrReplace(u"Unit"_s).key(id).value(order).where(u"Id"_s, id);
+    };
+    const auto units = [] {
+        QStringList rows;
+        RecordFile file;
+        if (VarnecPDB::OpenPdbTable(file, u"Unit"_s, false, RecordFile::Read)) {
+            for (file.first(); !file.atEnd(); file.next())
+                rows << file.text(0) + file.text(1);
+        }
+        rows.sort();
+        return rows.join(u' ');
+    };
+    fill(u"Unit"_s, {{u"kg"_s, u"1"_s}, {u"m"_s, u"2"_s}});
+    fill(u"TSTU"_s, {{u"1"_s, u"M120240101000000"_s}});
+    const auto begin = [&] {
+        receive(u"[SE]|3|0|20240101000000|20240102000000|1|0"_s);
+        receive(u"[SM]"_s, ChangeRecord::clearCopies(u"Unit"_s));
+        receive(u"[SM]"_s, unit(u"kg"_s, 3));
+    };
+    begin(); // breaks off
+    EXPECT_EQ(units(), u"kg1 m2"_s);
+    begin();
+    receive(u"[SM]"_s, SyncRange(u"TSTU"_s, u"20240101000000"_s, u"20240102000000"_s).clearing(true));
+    EXPECT_TRUE(VarnekCom::SendChange(u"New Unit"_s, unit(u"box"_s, 9)));
+    EXPECT_EQ(units(), u"box9 kg1 m2"_s);
+    EXPECT_NE(VarnecPDB::TableChecksum(u"TSTU"_s, u"20240101"_s, u"20240102"_s), 0);
+    receive(u"[SN]|3|R"_s);
+    EXPECT_EQ(units(), u"box9 kg3"_s) << "with what the sender could not know";
+    EXPECT_EQ(VarnecPDB::TableChecksum(u"TSTU"_s, u"20240101"_s, u"20240102"_s), 0);
+
+    // The power fails between a message and its change of the copy.
+    EXPECT_TRUE(VarnekCom::SendChange(u"New Unit"_s, unit(u"box"_s, 10)));
+    {
+        const waitingChanges::Unfinished change;
+        fill(u"Unit"_s, {{u"box"_s, u"9"_s}});
+        waitingChanges::repeat();
+    }
+    EXPECT_EQ(units(), u"box10"_s);
 }
 
 TEST_F(SynchronisationTest, SumsUpRecordedDataBySlots) {

@@ -1,4 +1,5 @@
 // Whatever load or fault there is between terminals and the station: no change is lost, doubled or overtaken.
+#include "platform/recordstore.h"
 #include "tests/station/FaultyLine.h"
 #include "tests/support/Fleet.h"
 #include "tests/support/StationProgram.h"
@@ -63,4 +64,75 @@ TEST_F(DeliveryTest, SurvivesBrokenLinesAndKilledPrograms) {
     EXPECT_TRUE(fleet.waitUntilAllIsSent(60));
     EXPECT_GE(faults, 10);
     EXPECT_EQ(fleet.faults(), QStringList());
+}
+
+// Terminals on copies are killed while they write and while the station hands them whole tables.
+TEST_F(DeliveryTest, CopiesAreAlwaysWholeAndEndAsTheDatabase) {
+    constexpr int machines = 60;
+    Fleet fleet(database(), 2);
+    database().run(
+        u"UPDATE z9devi SET KI=1 WHERE Id LIKE 'T0%';"
+        "INSERT INTO z9mach (Id,`Order`) SELECT CONCAT('M',seq),seq FROM seq_1_to_%1"_s.arg(machines));
+    const StationProgram station;
+    fleet.start(station.port(), {.changes = 120, .everyMs = 20, .speed = 20, .onCopies = true});
+
+    const auto fileOf = [](const TerminalProgram &terminal, const QString &table) {
+        return terminal.folder() + u"/PDBS/Z9%1.pdb"_s.arg(table);
+    };
+    const auto copyOf = [&](const TerminalProgram &terminal, const QString &table) {
+        QStringList rows;
+        RecordFile file;
+        if (file.open(fileOf(terminal, table), RecordFile::Read)) {
+            for (file.first(); !file.atEnd(); file.next())
+                rows << file.text(0) + u'\t' + file.text(1);
+        }
+        rows.sort();
+        return rows;
+    };
+    QRandomGenerator random(4711);
+    int kills = 0, looks = 0, holes = 0;
+    QTimer trouble;
+    QObject::connect(&trouble, &QTimer::timeout, [&] {
+        TerminalProgram &terminal = *fleet.terminals()[size_t(random.bounded(2))];
+        if (QFile::exists(fileOf(terminal, u"Mach"_s))) {
+            ++looks;
+            holes += copyOf(terminal, u"Mach"_s).size() != machines;
+        }
+        if (terminal.hasMadeAll())
+            return;
+        const int group = random.bounded(2) == 0 ? 5 : 14; // machines, units
+        if (looks % 25 == 0 &&
+            database().run(u"SELECT COUNT(*) FROM z9sybu WHERE `To`<>'COPY'"_s).toInt() < 50)
+            database().run(u"INSERT INTO z9msgs (Id_Dest,Subject) VALUES "
+                           "('CENTRAL','[SW]|T00,T01|%1|19000101|29990101|0|0|1')"_s.arg(group));
+        if (random.bounded(6) == 0) {
+            terminal.kill();
+            ++kills;
+        }
+    });
+    trouble.start(50);
+    EXPECT_TRUE(fleet.waitUntilAllIsSent(60));
+    trouble.stop();
+    EXPECT_GE(kills, 5);
+    EXPECT_GE(looks, 20);
+    EXPECT_EQ(holes, 0) << "of " << looks;
+    EXPECT_EQ(fleet.faults(), QStringList());
+
+    const auto waiting = [] {
+        return database().run(u"SELECT COUNT(*) FROM z9sybu WHERE `To`<>'COPY'"_s).toInt();
+    };
+    QElapsedTimer time;
+    for (time.start(); waiting() > 0 && time.elapsed() < 30'000;)
+        QCoreApplication::processEvents(QEventLoop::AllEvents, 50);
+    EXPECT_EQ(waiting(), 0);
+    QStringList expected =
+        database().run(u"SELECT Id,`Order` FROM z9unit"_s).split(u'\n', Qt::SkipEmptyParts);
+    expected.sort();
+    for (const auto &terminal : fleet.terminals()) {
+        QStringList found;
+        for (time.start(); found != expected && time.elapsed() < 5'000;
+             QCoreApplication::processEvents(QEventLoop::AllEvents, 50))
+            found = copyOf(*terminal, u"Unit"_s);
+        EXPECT_EQ(found, expected);
+    }
 }

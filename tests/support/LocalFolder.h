@@ -19,11 +19,12 @@ public:
     LocalFolder &operator=(const LocalFolder &) = delete;
 
     QString path() const { return m_folder.path(); }
-
-private:
+    // For a folder of that kind that somebody else keeps.
     static QString place() {
         const QString memory = QStringLiteral("/dev/shm");
         return (QFileInfo(memory).isWritable() ? memory : QDir::tempPath()) + QStringLiteral("/tarsk-XXXXXX");
     }
+
+private:
     QTemporaryDir m_folder{place()};
 };

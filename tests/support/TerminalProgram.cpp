@@ -23,14 +23,20 @@ TerminalProgram::~TerminalProgram() {
 
 void TerminalProgram::start() {
     readReports();
-    const int first = m_starts == 0 ? 0 : last() + 2;
+    if (m_starts > 0)
+        m_first = std::max(last() + 2, m_first + 1);
     // Set back each time: nothing may depend on a clock that is right.
     const QDateTime now(QDate(2024, 1, 1).addDays(-++m_starts), QTime(0, 0), Qt::UTC);
-    m_process.start(QCoreApplication::applicationDirPath() + u"/test_terminal"_s,
-                    {u"--name="_s + m_name, u"--station=%1"_s.arg(m_port), u"--first=%1"_s.arg(first),
-                     u"--changes=%1"_s.arg(std::max(0, m_work.changes - first)),
-                     u"--every=%1"_s.arg(m_work.everyMs), u"--speed=%1"_s.arg(m_work.speed),
-                     u"--now="_s + VarnekUtiCommon::DateToStamp(now)});
+    QStringList arguments{u"--name="_s + m_name,
+                          u"--station=%1"_s.arg(m_port),
+                          u"--first=%1"_s.arg(m_first),
+                          u"--changes=%1"_s.arg(std::max(0, m_work.changes - m_first)),
+                          u"--every=%1"_s.arg(m_work.everyMs),
+                          u"--speed=%1"_s.arg(m_work.speed),
+                          u"--now="_s + VarnekUtiCommon::DateToStamp(now)};
+    if (m_work.onCopies)
+        arguments << u"--copies"_s;
+    m_process.start(QCoreApplication::applicationDirPath() + u"/test_terminal"_s, arguments);
 }
 
 void TerminalProgram::readReports() {

@@ -1,5 +1,7 @@
 // A terminal in a program of its own (support/terminal), working in the test's company with its own folder.
 #pragma once
+#include "tests/support/LocalFolder.h"
+
 #include <QList>
 #include <QProcess>
 #include <QTemporaryDir>
@@ -11,6 +13,7 @@ public:
         int everyMs = 100;
         // More than 1: its clock runs faster, and its time-outs pass sooner.
         int speed = 1;
+        bool onCopies = false; // off-line
     };
     // Starts it, and again whenever it was killed.
     TerminalProgram(QString name, int stationPort, Work work);
@@ -24,7 +27,8 @@ public:
     // it.
     const QList<int> &taken() const { return m_taken; }
     int starts() const { return m_starts; }
-    bool hasMadeAll() const { return last() >= m_work.changes - 2; }
+    QString folder() const { return m_folder.path(); }
+    bool hasMadeAll() const { return std::max(last() + 2, m_first) >= m_work.changes; }
     // All changes are made, and the central station has them.
     bool isDone() const { return m_isSent && hasMadeAll(); }
 
@@ -36,9 +40,10 @@ private:
     QString m_name;
     int m_port;
     Work m_work;
-    QTemporaryDir m_folder;
+    QTemporaryDir m_folder{LocalFolder::place()};
     QProcess m_process;
     QList<int> m_taken;
     int m_starts = 0;
+    int m_first = 0; // number of this start
     bool m_isSent = false;
 };

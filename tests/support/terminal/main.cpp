@@ -6,7 +6,9 @@
 // with its standard input.
 #include "comm/CentralLink.h"
 #include "comm/VarnekBuff.h"
+#include "comm/waitingChanges.h"
 #include "core/common/VarnekUtiCommon.h"
+#include "core/db/EDB.h"
 #include "core/localstore/modDatabases.h"
 #include "core/system/ProgramState.h"
 #include "platform/clock.h"
@@ -34,11 +36,13 @@ public:
                              {u"changes"_s, u"How many"_s, u"count"_s, u"0"_s},
                              {u"every"_s, u"Time between two changes"_s, u"ms"_s, u"100"_s},
                              {u"speed"_s, u"How fast the terminal's clock runs"_s, u"factor"_s, u"1"_s},
-                             {u"now"_s, u"Time that a fast clock starts at"_s, u"stamp"_s}});
+                             {u"now"_s, u"Time that a fast clock starts at"_s, u"stamp"_s},
+                             {u"copies"_s, u"Works off-line, on copies of the tables"_s}});
         m_parser.process(*QCoreApplication::instance());
     }
     QString text(const QString &name) const { return m_parser.value(name); }
     int number(const QString &name) const { return text(name).toInt(); }
+    bool isSet(const QString &name) const { return m_parser.isSet(name); }
 
 private:
     QCommandLineParser m_parser;
@@ -54,6 +58,12 @@ int main(int argc, char **argv) {
     program().company.CurrentSrvPort = arguments.number(u"station"_s);
     modDatabases::CheckOptions(true);
     modDatabases::LoadOptions();
+    if (arguments.isSet(u"copies"_s)) {
+        program().device.KI = true;
+        modDatabases::KeepCopies(true);
+        edb().setBolOnlyOffline(true);
+        waitingChanges::repeat();
+    }
     VarnekCom::link.handleReceived = [](const VarnekCom::Message &message) {
         report("received", message.content);
         return true;
@@ -88,6 +98,10 @@ int main(int argc, char **argv) {
             report("taken", QString::number(number));
         else
             report("refused", error);
+        // Those on copies all want the last word about this one.
+        if (program().device.KI)
+            VarnekCom::SendChange(u"Upd Unit common"_s,
+                                  ChangeRecord::insertOrReplace(u"Unit"_s).key(u"common"_s).value(number));
         ++number;
     });
     changes.start(arguments.number(u"every"_s));

@@ -1,0 +1,63 @@
+#include "comm/waitingChanges.h"
+
+#include "comm/VarnekBuff.h"
+#include "comm/VarnekCom.h"
+#include "core/localstore/VarnecPDB.h"
+#include "core/localstore/incomingCopies.h"
+#include "core/system/ProgramState.h"
+
+using namespace Qt::StringLiterals;
+
+namespace waitingChanges {
+namespace {
+
+bool areOvertaken = false;
+
+QString mark() {
+    return VarnecPDB::PdbFolder() + u"/unfinished"_s;
+}
+
+void setMark() {
+    QFile file(mark());
+    if (program().device.KI && !file.exists() && !file.open(QIODevice::WriteOnly))
+        qWarning().noquote() << file.fileName() << file.errorString();
+}
+
+// Only those that this terminal carries out itself, too.
+void repeatPacket(const QString &packet) {
+    constexpr int all = std::numeric_limits<int>::max();
+    const auto part = VarnekCom::ReadPacketMessages(packet, all, all);
+    if (!part || (!part->destinations.startsWith(u'1') && !part->destinations.startsWith(u'0')))
+        return;
+    const QStringList fields = part->messages.split(u'~');
+    for (int message = 0; message < part->count; ++message)
+        VarnecPDB::ApplyChange(fields[3 * message + 2], true);
+}
+
+} // namespace
+
+Unfinished::Unfinished() {
+    setMark();
+}
+
+Unfinished::~Unfinished() {
+    if (program().device.KI && !areOvertaken)
+        QFile::remove(mark());
+}
+
+void overtaken() {
+    if (!std::exchange(areOvertaken, true))
+        setMark();
+}
+
+void repeat() {
+    if (!program().device.KI || !QFile::exists(mark()))
+        return;
+    incomingCopies::resume();
+    for (const QString &packet : VarnekBuff::CollectOutgoing())
+        repeatPacket(packet);
+    areOvertaken = false;
+    QFile::remove(mark());
+}
+
+} // namespace waitingChanges
