@@ -30,24 +30,17 @@ public:
         if (event->type() != QEvent::Wheel || !form || !watched->isWidgetType())
             return false;
         // The event also visits the parents of the widget below the pointer; that one counts.
-        auto *wheel = static_cast<QWheelEvent *>(event);
-        QWidget *below = form->childAt(form->mapFromGlobal(wheel->globalPosition()).toPoint());
-        if (watched == (below ? below : form))
-            add(wheel->angleDelta().y());
+        const auto &wheel = *static_cast<QWheelEvent *>(event);
+        QWidget *below = form->childAt(form->mapFromGlobal(wheel.globalPosition()).toPoint());
+        if (watched != (below ? below : form))
+            return false;
+        if (const int notches = m_steps.take(wheel))
+            emit form->mouseWheel(notches * 120);
         return false;
     }
 
 private:
-    // Touch pads send parts of a notch.
-    void add(int delta) {
-        m_rotation += delta;
-        const int notches = m_rotation / 120 * 120;
-        m_rotation -= notches;
-        if (notches)
-            emit form->mouseWheel(notches);
-    }
-
-    int m_rotation = 0;
+    WheelSteps m_steps;
 };
 
 WheelHook &wheelHook() {

@@ -426,12 +426,8 @@ void GridBase::keyPressEvent(QKeyEvent *event) {
 }
 
 void GridBase::wheelEvent(QWheelEvent *event) {
-    // Three rows a notch; touch pads send parts of one.
-    m_wheel += event->angleDelta().y();
-    const int lines = m_wheel / 40;
-    m_wheel -= lines * 40;
-    if (lines)
-        setTopRow(topRow() - lines);
+    if (const int rows = m_wheel.take(*event))
+        setTopRow(topRow() - rows);
     event->accept();
 }
 

@@ -168,7 +168,7 @@ private:
     int m_gridColor = 0xDCDCDC;
     int m_mouseRow = -1;
     int m_mouseCol = -1;
-    int m_wheel = 0;
+    WheelSteps m_wheel{rowsPerNotch};
     double m_pressedAt = 0;
     int m_topAtPress = 0;
     bool m_pulled = false; // a finger scrolls the rows

@@ -191,7 +191,7 @@ void ListBox::resizeEvent(QResizeEvent *event) {
 }
 
 void ListBox::wheelEvent(QWheelEvent *event) {
-    m_bar.setValue(m_bar.value() - event->angleDelta().y() / 40);
+    m_bar.setValue(m_bar.value() - m_wheel.take(*event));
     event->accept();
 }
 

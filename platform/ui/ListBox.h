@@ -76,6 +76,7 @@ private:
 
     QList<Item> m_items;
     SlimBar m_bar;
+    WheelSteps m_wheel{rowsPerNotch};
     int m_current = -1;
     int m_told = -1;
     int m_rowHeight = 0;

@@ -113,7 +113,8 @@ void MonthView::keyPressEvent(QKeyEvent *event) {
 }
 
 void MonthView::wheelEvent(QWheelEvent *event) {
-    turn(event->angleDelta().y() > 0 ? -1 : 1);
+    if (const int months = m_wheel.take(*event))
+        turn(-months);
     event->accept();
 }
 

@@ -53,6 +53,7 @@ private:
     int m_titleFore = 0;
     int m_trailing = 0xA0A0A0;
     QPointF m_pressedAt;
+    WheelSteps m_wheel;
 };
 
 } // namespace ui

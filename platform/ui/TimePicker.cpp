@@ -105,7 +105,8 @@ void TimePicker::keyPressEvent(QKeyEvent *event) {
 }
 
 void TimePicker::wheelEvent(QWheelEvent *event) {
-    step(m_active, event->angleDelta().y() > 0 ? 1 : -1);
+    if (const int steps = m_wheel.take(*event))
+        step(m_active, steps);
     event->accept();
 }
 

@@ -48,6 +48,7 @@ private:
     int m_active = 0;
     bool m_typing = false;
     QPointF m_pressedAt;
+    WheelSteps m_wheel;
 };
 
 } // namespace ui

@@ -287,7 +287,7 @@ void Tree::keyPressEvent(QKeyEvent *event) {
 }
 
 void Tree::wheelEvent(QWheelEvent *event) {
-    m_bar.setValue(m_bar.value() - event->angleDelta().y() / 40);
+    m_bar.setValue(m_bar.value() - m_wheel.take(*event));
     event->accept();
 }
 

@@ -123,6 +123,7 @@ private:
     TreeNode *m_selected = nullptr;
     QPointer<ImageList> m_images;
     SlimBar m_bar;
+    WheelSteps m_wheel{rowsPerNotch};
     // A finger that moves scrolls, one that stays chooses.
     QPointF m_pressedAt;
     int m_topAtPress = 0;

@@ -7,6 +7,7 @@
 #include <QKeyEvent>
 #include <QMetaMethod>
 #include <QMouseEvent>
+#include <QWheelEvent>
 
 using namespace Qt::StringLiterals;
 
@@ -49,6 +50,13 @@ int mouseButton(Qt::MouseButton button) {
            : button == Qt::RightButton  ? RightButton
            : button == Qt::MiddleButton ? MiddleButton
                                         : 0;
+}
+
+int WheelSteps::take(const QWheelEvent &event) {
+    m_rest += event.angleDelta().y();
+    const int steps = m_rest / m_size;
+    m_rest -= steps * m_size;
+    return steps;
 }
 
 Widget::Widget(QWidget *parent) : QWidget(parent), Control(this) {

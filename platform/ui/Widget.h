@@ -8,6 +8,7 @@
 
 class QKeyEvent;
 class QMouseEvent;
+class QWheelEvent;
 
 namespace ui {
 
@@ -38,6 +39,19 @@ int mouseButton(Qt::MouseButton button);
 
 // A finger that moves further than this scrolls instead of pressing; no finger keeps quite still.
 constexpr double fingerPlay = 12;
+
+// Counts the steps of the wheel. Touch pads send parts of one, which add up.
+class WheelSteps {
+public:
+    explicit WheelSteps(int perNotch = 1) : m_size(120 / perNotch) {}
+    // Whole steps since the last call, positive away from the user.
+    int take(const QWheelEvent &event);
+
+private:
+    int m_size;
+    int m_rest = 0;
+};
+constexpr int rowsPerNotch = 3;
 
 class Widget : public QWidget, public Control {
     Q_OBJECT

@@ -1,5 +1,6 @@
 #include "platform/ui/Dialogs.h"
 #include "platform/ui/ImageList.h"
+#include "platform/ui/ListBox.h"
 #include "platform/ui/Menu.h"
 #include "platform/ui/MonthView.h"
 #include "platform/ui/TimePicker.h"
@@ -92,6 +93,23 @@ TEST(Tree, AFingerPullsTheNodesAlong) {
     QTest::mouseRelease(&tree, Qt::LeftButton, {}, {100, 5});
     EXPECT_EQ(tree.nodeAt(100, 5), tree.item(u"3"_s));
     EXPECT_EQ(tree.selectedItem(), nullptr) << "and chooses none";
+}
+
+TEST(Wheel, TurnsByWholeStepsOnATouchPadToo) {
+    const auto turn = [](QWidget &control) {
+        for (int part = 0; part < 4; ++part) {
+            QWheelEvent event({20, 20}, {20, 20}, {}, {0, -30}, Qt::NoButton, {}, Qt::NoScrollPhase, false);
+            QCoreApplication::sendEvent(&control, &event);
+        }
+    };
+    ui::ListBox list;
+    list.addItems(QStringList(100, u"x"_s));
+    turn(list);
+    EXPECT_EQ(list.topIndex(), 3);
+    ui::MonthView month;
+    month.setValue({2024, 1, 15});
+    turn(month);
+    EXPECT_EQ(month.dayAt(10).month(), 2);
 }
 
 TEST(ImageList, OverlaysABadgeOnce) {
