@@ -94,9 +94,9 @@ Balloon addBalloon(Form *form) {
     parts.label = hidden(new Label(parts.balloon), u"tonlblToolTip"_s);
     parts.label->setFontSize(11.25);
     parts.label->moveTo(Margin, Margin, BalloonWidth - 2 * Margin, BalloonWidth / 2);
-    parts.ok = addButton(form, u"toncmdTooltipOk"_s, IC_Move_Next, 52);
-    parts.help = addButton(form, u"toncmdTooltipHelp"_s, IC_Help, 52);
-    parts.disable = addButton(form, u"toncmdDisableTooltips"_s, IC_Close, 112);
+    parts.ok = addButton(form, u"toncmdTooltipOk"_s, IC_Move_Next, ButtonHeight);
+    parts.help = addButton(form, u"toncmdTooltipHelp"_s, IC_Help, ButtonHeight);
+    parts.disable = addButton(form, u"toncmdDisableTooltips"_s, IC_Close, 128);
     parts.disable->setTag(u"chkTooltipsNo"_s);
     return parts;
 }

@@ -389,9 +389,8 @@ void TarskButton::paintEvent(QPaintEvent *) {
     const QColor ink = enabled() ? clear : ui::mix(clear, fill, FadedInk);
     const QRect box = iconBox();
     if (m_icon != IC_None) {
-        const int room = std::min(box.width(), box.height());
-        const int size =
-            isStacked() ? room * 4 / 5 : std::clamp(room * 11 / 20, std::min(room - 2, 16), int(3.2 * em()));
+        const int room = std::min({box.width(), box.height(), width()});
+        const int size = isStacked() ? room * 4 / 5 : std::max(room * 11 / 20, std::min(room - 2, 16));
         QRect glyph(0, 0, size, size);
         glyph.moveCenter(box.center());
         fonts::drawIcon(painter, glyph, m_icon, ink);

@@ -12,7 +12,6 @@ namespace VarnekUti {
 
 namespace {
 
-constexpr int cellMargins = 12; // what a cell needs beside its text
 constexpr int flexCentre = 4;
 constexpr int listCentre = 2;
 
@@ -26,8 +25,13 @@ int mostRows(const ui::GridBase *grid) {
     return qobject_cast<const ui::DrawGrid *>(grid) ? 1600 : 2900;
 }
 
+// What a cell needs beside its text.
+int marginsOf(const ui::GridBase *grid) {
+    return 2 * grid->cellMargin();
+}
+
 int widthOf(const ui::GridBase *grid, const QString &text) {
-    return int(std::ceil(grid->textWidth(text))) + cellMargins;
+    return int(std::ceil(grid->textWidth(text))) + marginsOf(grid);
 }
 
 // An entry of a column specification.
@@ -89,7 +93,7 @@ QList<ColumnPlan> layOutTitledColumns(ui::ListGrid *grid, const QString &specifi
 // Captions are a little stronger than the data.
 int captionWidth(const ui::GridBase *grid, int column) {
     const QFont font = fonts::font(grid->fontName(), grid->fontSize(), QFont::Medium);
-    return int(std::ceil(fonts::measure(grid->cellText(0, column), font).width())) + cellMargins;
+    return int(std::ceil(fonts::measure(grid->cellText(0, column), font).width())) + marginsOf(grid);
 }
 
 // Short texts are not measured: none of their letters is wide enough to matter.
@@ -98,7 +102,7 @@ int widestText(const ui::GridBase *grid, int column, int atLeast) {
     int widest = atLeast;
     for (int row = firstDataRow(grid); row < grid->rows(); ++row) {
         const QString text = grid->cellText(row, column);
-        const int around = cellMargins + grid->markWidth(row, column);
+        const int around = marginsOf(grid) + grid->markWidth(row, column);
         if (double(text.size()) * metrics.maxWidth() > widest - around)
             widest = std::max(widest, int(std::ceil(metrics.horizontalAdvance(text))) + around);
     }

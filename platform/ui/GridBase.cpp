@@ -9,12 +9,6 @@
 
 namespace ui {
 
-namespace {
-
-constexpr int CellMargin = 6;
-
-} // namespace
-
 GridBase::GridBase(int firstRow, int noRow, QWidget *parent)
     : Widget(parent), m_row(noRow), m_firstRow(firstRow), m_noRow(noRow), m_top(firstRow) {
     m_fonts.append(CellFont());
@@ -196,7 +190,7 @@ int GridBase::markSize() const {
 }
 
 int GridBase::markWidth(int row, int col) const {
-    return cellStyle(row, col).mark == CellStyle::Unset ? 0 : markSize() + CellMargin;
+    return cellStyle(row, col).mark == CellStyle::Unset ? 0 : markSize() + cellMargin();
 }
 
 void GridBase::setColWidth(int col, double width) {
@@ -449,7 +443,7 @@ void GridBase::paintCellText(QPainter &painter, const QRect &box, const QString 
                              fonts::glyph(cellFont(style.font).name, text.at(0).unicode()), ink);
         return;
     }
-    QRect inner = box.adjusted(CellMargin, 0, -CellMargin, 0);
+    QRect inner = box.adjusted(cellMargin(), 0, -cellMargin(), 0);
     if (style.mark != CellStyle::Unset) {
         const int size = markSize();
         const QRect square(inner.left(), box.center().y() - size / 2 + 1, size, size);
@@ -458,7 +452,7 @@ void GridBase::paintCellText(QPainter &painter, const QRect &box, const QString 
         painter.setBrush(toQColor(style.mark));
         painter.drawRoundedRect(QRectF(square).adjusted(0.5, 0.5, -0.5, -0.5), 2, 2);
         painter.setRenderHint(QPainter::Antialiasing, false);
-        inner.setLeft(square.right() + CellMargin);
+        inner.setLeft(square.right() + cellMargin());
     }
     if (text.isEmpty() || inner.width() <= 0)
         return;

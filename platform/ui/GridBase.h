@@ -49,6 +49,8 @@ public:
     int rowHeight(int row) const;
     // 0 hides the row, -1 gives it the height of all again.
     void setRowHeight(int row, double height);
+    // Between a cell's edge and its text.
+    int cellMargin() const { return int(em() * 3 / 8); }
     // Wholly visible.
     bool isRowVisible(int row) const;
     int visibleRows() const;
