@@ -1,5 +1,5 @@
 // The protocol between a terminal and the central station. It takes each received frame and tells which one
-// to send; it never touches the connection. Texts travel as platform/codepage.h writes them.
+// to send; it never touches the connection.
 #pragma once
 #include "comm/CommQueue.h"
 

@@ -23,6 +23,9 @@ char toByte(char16_t character) {
     return found == upperControls.end() ? '?' : char(0x80 + (found - upperControls.begin()));
 }
 
+constexpr char escape = '\x81';
+constexpr qsizetype escapeDigits = 4;
+
 } // namespace
 
 QByteArray toBytes(QStringView text) {
@@ -38,6 +41,34 @@ QString toText(QByteArrayView bytes) {
         return QChar(isSameInBoth(code) ? char16_t(code) : upperControls[code - 0x80]);
     });
     return text;
+}
+
+QByteArray toWire(QStringView text) {
+    QByteArray bytes;
+    bytes.reserve(text.size());
+    for (const QChar character : text) {
+        const char byte = toByte(character.unicode());
+        const bool hasByte = byte == '?' ? character == u'?' : byte != escape;
+        if (hasByte)
+            bytes += byte;
+        else
+            bytes += escape + QByteArray::number(character.unicode(), 16).rightJustified(escapeDigits, '0');
+    }
+    return bytes;
+}
+
+QString fromWire(QByteArray &arrived) {
+    QString text;
+    for (;;) {
+        const qsizetype mark = arrived.indexOf(escape);
+        const qsizetype plain = mark < 0 ? arrived.size() : mark;
+        text += toText(QByteArrayView(arrived).first(plain));
+        arrived.remove(0, plain);
+        if (arrived.size() <= escapeDigits)
+            return text;
+        text += QChar(arrived.mid(1, escapeDigits).toUShort(nullptr, 16));
+        arrived.remove(0, 1 + escapeDigits);
+    }
 }
 
 } // namespace codepage

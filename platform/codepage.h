@@ -11,4 +11,10 @@ namespace codepage {
 QByteArray toBytes(QStringView text);
 QString toText(QByteArrayView bytes);
 
+// On a connection no character may get lost: one without a byte travels as the byte 0x81, which stands for
+// none, and four hexadecimal digits.
+QByteArray toWire(QStringView text);
+// What has arrived, as text. A character whose end is still on its way stays in the bytes.
+QString fromWire(QByteArray &arrived);
+
 } // namespace codepage

@@ -28,6 +28,7 @@ Client::~Client() {
 
 void Client::open(const QString &host, int port) {
     close();
+    m_arrived.clear();
     m_socket = new QTcpSocket(this);
     m_socket->setProxy(QNetworkProxy::NoProxy); // the central station stands in the plant's own network
     m_socket->setSocketOption(QAbstractSocket::LowDelayOption, 1);
@@ -68,11 +69,13 @@ void Client::close() {
 
 void Client::send(const QString &text) {
     if (m_state == Connected)
-        m_socket->write(codepage::toBytes(text));
+        m_socket->write(codepage::toWire(text));
 }
 
 QString Client::takeText() {
-    return m_socket ? codepage::toText(m_socket->readAll()) : QString();
+    if (m_socket)
+        m_arrived += m_socket->readAll();
+    return codepage::fromWire(m_arrived);
 }
 
 QString Client::localAddress() const {

@@ -7,7 +7,7 @@ class QTcpSocket;
 
 namespace tcp {
 
-// Texts travel as Windows-1252. A text that arrives may hold half a frame or several.
+// Texts travel as codepage::toWire writes them. A text that arrives may hold half a frame or several.
 class Client : public QObject {
     Q_OBJECT
 public:
@@ -40,6 +40,7 @@ private:
     void end(State state);
 
     QPointer<QTcpSocket> m_socket;
+    QByteArray m_arrived;
     State m_state = Closed;
 };
 

@@ -17,7 +17,7 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr int requestWholeMs = 50; // of silence: the name of the terminal has no end mark
-constexpr int longestRequest = 20; // "#P", company and name
+constexpr int longestRequest = 52; // "#P", company and name, of which each character may take five bytes
 constexpr int requestConnectionMs = 60'000;
 constexpr int secondsToRemember = 3600;
 constexpr auto central = "CENTRAL"_L1;
@@ -78,8 +78,10 @@ bool CentralStation::listen(const QHostAddress &address, int port) {
             connect(socket, &QTcpSocket::readyRead, silence, [socket, silence] {
                 socket->bytesAvailable() > longestRequest ? socket->abort() : silence->start(requestWholeMs);
             });
-            connect(silence, &QTimer::timeout, this,
-                    [this, socket] { answerRequest(socket, codepage::toText(socket->readAll())); });
+            connect(silence, &QTimer::timeout, this, [this, socket] {
+                QByteArray request = socket->readAll();
+                answerRequest(socket, codepage::fromWire(request));
+            });
             // It stays open: closing it would take the port back that the terminal is changing to.
             QTimer::singleShot(requestConnectionMs, socket, [socket] { socket->abort(); });
         }

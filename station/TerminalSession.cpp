@@ -7,7 +7,6 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr int greetingLength = 20; // "#U", company and name; a time may follow
 constexpr int greetingMs = 15'000;
 
 } // namespace
@@ -32,10 +31,11 @@ void TerminalSession::greet(QTcpSocket *socket) {
     connect(socket, &QTcpSocket::readyRead, this, [this, socket] {
         if (socket == m_socket)
             return receive();
-        if (socket->bytesAvailable() < greetingLength)
+        const QByteArray greeting = // a time may follow
+            codepage::toWire(u"#U"_s + CommPort::StrCompanyIdentifier() + m_terminal.rightJustified(8));
+        if (socket->bytesAvailable() < greeting.size())
             return;
-        const QString greeting = u"#U"_s + CommPort::StrCompanyIdentifier() + m_terminal.rightJustified(8);
-        if (codepage::toText(socket->peek(greetingLength)) == greeting)
+        if (socket->peek(greeting.size()) == greeting)
             begin(socket);
         else
             socket->abort();
@@ -67,6 +67,7 @@ void TerminalSession::end() {
     m_socket = nullptr;
     socket->abort();
     m_restTimer.stop();
+    m_arrived.clear();
     m_cutter.clear();
     m_received.clear();
     m_protocol.Reset();
@@ -75,7 +76,8 @@ void TerminalSession::end() {
 
 void TerminalSession::receive() {
     m_protocol.IntCommTried = 0;
-    process(m_cutter.add(codepage::toText(m_socket->readAll())));
+    m_arrived += m_socket->readAll();
+    process(m_cutter.add(codepage::fromWire(m_arrived)));
 }
 
 void TerminalSession::process(const QStringList &frames) {
@@ -126,7 +128,7 @@ void TerminalSession::take(const VarnekCom::Message &message) {
 
 void TerminalSession::send(const QString &frame) {
     if (m_socket)
-        m_socket->write(codepage::toBytes(frame));
+        m_socket->write(codepage::toWire(frame));
 }
 
 QString TerminalSession::central() const {

@@ -55,6 +55,7 @@ private:
     QTcpServer m_server;
     QPointer<QTcpSocket> m_socket;
     CommPort m_protocol;
+    QByteArray m_arrived;
     FrameCutter m_cutter{m_protocol};
     QTimer m_restTimer;     // for a frame that may go on
     QString m_destinations; // of the frame that is being taken

@@ -10,6 +10,15 @@ TEST(CodePage, EveryByteSurvivesTheWayToTextAndBack) {
         all[i] = char(i);
     EXPECT_EQ(codepage::toBytes(codepage::toText(all)), all);
     EXPECT_EQ(codepage::toBytes(u"é€中\u0080"), "\xE9\x80??");
+
+    const QString text = QString::fromUtf8("č?中\xC2\x81😀é");
+    for (qsizetype cut = 0; cut <= codepage::toWire(text).size(); ++cut) {
+        QByteArray arrived = codepage::toWire(text).first(cut);
+        QString read = codepage::fromWire(arrived);
+        arrived += codepage::toWire(text).mid(cut);
+        read += codepage::fromWire(arrived);
+        EXPECT_EQ(read, text) << "cut at " << cut;
+    }
 }
 
 class LocalForm : public testing::TestWithParam<QString> {

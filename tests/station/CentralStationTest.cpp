@@ -86,7 +86,7 @@ TEST_F(CentralStationTest, PassesChangesOnWithoutDoingThemAgain) {
 TEST_F(CentralStationTest, DoesRepeatedMessagesOnce) {
     auto terminal = std::make_unique<TerminalWire>(station->port(), u"T03"_s);
     const auto order = [](int number) {
-        return u"20240105080001~Upd Unit~Unit\tUO\tOrder=%1\tId=BOX~"_s.arg(number);
+        return u"20240105080001~Upd Unit~Unit\tUO\tOrder=%1\tId=bedňa箱~"_s.arg(number);
     };
     const auto send = [&](const QStringList &messages) {
         const QString count = QString::number(messages.size()).rightJustified(6, u'0');
@@ -97,7 +97,7 @@ TEST_F(CentralStationTest, DoesRepeatedMessagesOnce) {
         terminal->send(u"#N"_s + count + u"~1~"_s + messages.join(QString()));
         EXPECT_EQ(terminal->readUntil(count), u"#O"_s + count);
     };
-    database().run(u"INSERT INTO z9unit (Id) VALUES ('BOX')"_s);
+    database().run(u"INSERT INTO z9unit (Id) VALUES ('bedňa箱')"_s);
     // The last value is the first one again, which makes it no repetition.
     const QStringList toggled{order(1), order(2), order(1)};
     send(toggled);
@@ -257,8 +257,7 @@ TEST_F(CentralStationTest, AsksAgainAfterItsMessagesHaveGone) {
 
 TEST_F(CentralStationTest, GivesAPortThatNobodyUsesToOthers) {
     database().run(u"INSERT INTO z9conf VALUES ('CENTRAL','MaxPorts','1')"_s);
-    station->kill();
-    station->start();
+    station = std::make_unique<StationProgram>(); // not on its former ports: the one behind may be taken
     {
         const TerminalWire first(station->port(), u"T01"_s);
         EXPECT_EQ(TerminalWire::requestPort(station->port(), u"T02"_s), 0);

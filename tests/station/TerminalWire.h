@@ -14,7 +14,7 @@ public:
         auto socket = std::make_unique<QTcpSocket>();
         socket->connectToHost(QStringLiteral("127.0.0.1"), quint16(port));
         socket->waitForConnected();
-        socket->write(codepage::toBytes(text));
+        socket->write(codepage::toWire(text));
         socket->waitForBytesWritten();
         return socket;
     }
@@ -35,7 +35,7 @@ public:
     }
 
     void send(const QString &text) {
-        const QByteArray bytes = codepage::toBytes(text);
+        const QByteArray bytes = codepage::toWire(text);
         const qsizetype piece = sendsSingleBytes ? 1 : bytes.size();
         for (qsizetype sent = 0; sent < bytes.size(); sent += piece) {
             m_socket.write(bytes.mid(sent, piece));
@@ -47,7 +47,7 @@ public:
     QString readUntil(const QString &end) {
         while (!m_rest.contains(end) && m_socket.state() == QAbstractSocket::ConnectedState &&
                m_socket.waitForReadyRead(10'000))
-            m_rest += codepage::toText(m_socket.readAll());
+            m_rest += codepage::fromWire(m_arrived += m_socket.readAll());
         const qsizetype length = m_rest.indexOf(end) + end.size();
         const QString text = m_rest.contains(end) ? m_rest.first(length) : m_rest;
         m_rest.remove(0, text.size());
@@ -78,6 +78,7 @@ public:
 private:
     QString m_terminal;
     QTcpSocket m_socket;
+    QByteArray m_arrived;
     QString m_rest;
     int m_receipts = 0;
 };
