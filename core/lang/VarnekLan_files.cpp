@@ -3,7 +3,9 @@
 #include "core/system/ProgramState.h"
 #include "platform/paths.h"
 
+#include <QLibraryInfo>
 #include <QRegularExpression>
+#include <QTranslator>
 
 using namespace Qt::StringLiterals;
 
@@ -28,6 +30,15 @@ bool isLanguageFile(const QString &fileName) {
 QString readLanguageDefinitionFile() {
     QFile file(paths::toOpen(VarnecPDB::PdbFolder() + u"/lang_def.ini"_s));
     return file.open(QIODevice::ReadOnly) ? QString::fromUtf8(file.readLine()).trimmed() : QString();
+}
+
+// What Qt writes itself, in file dialogs above all.
+void translateDialogs(const QString &language) {
+    static QTranslator texts;
+    QCoreApplication::removeTranslator(&texts);
+    const QString folder = QLibraryInfo::path(QLibraryInfo::TranslationsPath);
+    if (texts.load(QLocale(language), u"qtbase"_s, u"_"_s, folder))
+        QCoreApplication::installTranslator(&texts);
 }
 
 QString storedOrChosenLanguage() {
@@ -59,6 +70,7 @@ bool LoadLanguageFile(const QString &file) {
         return false;
     program().language.texts = texts;
     program().language.CurrentLanguage = file.right(2).toLower();
+    translateDialogs(program().language.CurrentLanguage);
     return true;
 }
 

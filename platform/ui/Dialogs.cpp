@@ -11,6 +11,7 @@
 #include <QMessageBox>
 #include <QPainter>
 #include <QPushButton>
+#include <QScreen>
 
 using namespace Qt::StringLiterals;
 
@@ -65,6 +66,14 @@ QString buttonStyle() {
                QPushButton:default, QPushButton:focus { border: 2px solid %5; })"_s.arg(
         face.name(), look().text.name(), outlineOf(face).name(), mix(face, Qt::black, 0.75).name(),
         accentOn(face).name());
+}
+
+// Rows and buttons for a finger; the dialog itself knows only the mouse.
+QString fileDialogStyle() {
+    return buttonStyle() + uR"(QPushButton { min-width: 112px; min-height: 40px; }
+                               QToolButton { min-width: 36px; min-height: 36px; }
+                               QLineEdit, QComboBox { min-height: 36px; }
+                               QListView::item, QTreeView::item { min-height: 36px; })"_s;
 }
 
 // "Pictures|*.bmp;*.jpg" becomes "Pictures (*.bmp *.jpg)". All files are meant by "*.*", also those without a
@@ -138,6 +147,8 @@ QString inputBox(const QString &prompt, const QString &title, const QString &pro
 void FileDialog::show(bool save) {
     QFileDialog dialog(QApplication::activeWindow());
     dialog.setOption(QFileDialog::DontUseNativeDialog);
+    dialog.setStyleSheet(fileDialogStyle());
+    dialog.resize(QSize(960, 640).boundedTo(dialog.screen()->availableSize()));
     dialog.setAcceptMode(save ? QFileDialog::AcceptSave : QFileDialog::AcceptOpen);
     dialog.setFileMode(save ? QFileDialog::AnyFile : QFileDialog::ExistingFile);
     dialog.setNameFilters(nameFilters(m_filter));

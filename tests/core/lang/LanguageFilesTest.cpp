@@ -47,6 +47,7 @@ TEST_F(LanguageFiles, LoadsALanguageAndKeepsItWhenAnotherCannotBeRead) {
     EXPECT_TRUE(VarnekLan::FindMessage(u"STOP"_s, text, style));
     EXPECT_EQ(text, u"Parar"_s);
     EXPECT_EQ(style, 48);
+    EXPECT_EQ(QCoreApplication::translate("QFileDialog", "Look in:"), u"Ver en:"_s);
     writeFile(u"Z9Lang_de.pdb"_s, "damaged");
     EXPECT_FALSE(VarnekLan::LoadLanguageFile(u"Z9Lang_de"_s));
     EXPECT_FALSE(VarnekLan::LoadLanguageFile(u"Z9Lang_it"_s));

@@ -197,6 +197,7 @@ TEST(FileDialog, ListsItsPatternsAndForgetsACancelledName) {
     answer([](QWidget &window) {
         EXPECT_THAT(qobject_cast<QFileDialog *>(&window)->nameFilters(),
                     ElementsAre(u"Pictures (*.bmp *.jpg)"_s, u"All (*)"_s));
+        hand::shot(window, u"file"_s);
         window.close();
     });
     dialog.showOpen();
