@@ -98,6 +98,7 @@ void ApplyFormColors(ui::Form *form, int scheme) {
     const auto controls = form->controls();
     for (ui::Control *control : controls)
         paintControl(control, scheme);
+    UpdateStatusIcons(form); // a new face has made them black or white
     form->setUpdatesEnabled(true);
 }
 
@@ -106,10 +107,8 @@ void ChangeTheme(int scheme) {
     program().device.Theme = scheme;
     const auto forms = ui::forms();
     for (ui::Form *form : forms) {
-        if (alwaysByDay.contains(form->name()))
-            continue;
-        ApplyFormColors(form, scheme);
-        UpdateStatusIcons(form); // a new face makes them black or white
+        if (!alwaysByDay.contains(form->name()))
+            ApplyFormColors(form, scheme);
     }
 }
 

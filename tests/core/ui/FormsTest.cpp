@@ -129,6 +129,10 @@ TEST_F(FormsTest, IndicatorsTellOfTheLinkToTheCentralStation) {
         EXPECT_EQ(indicator->icon(), c.icon) << c.what;
         EXPECT_EQ(indicator->alert(), c.alert) << c.what;
     }
+    modGUI_Uti::ChangeTheme(2);
+    EXPECT_EQ(indicator->foreColor(), role(2, 4));
+    modGUI_Uti::ApplyFormColors(&m_form, 0); // as windows do that keep their day colours
+    EXPECT_EQ(indicator->foreColor(), role(2, 4));
 }
 
 TEST_F(FormsTest, AWindowOffTheScreenComesBack) {

@@ -2,7 +2,7 @@
 #include "platform/ui/FlexGrid.h"
 #include "tests/support/ui/Hand.h"
 
-#include <QPointingDevice>
+#include <QTest>
 #include <gmock/gmock.h>
 
 using namespace Qt::StringLiterals;
@@ -80,17 +80,13 @@ TEST(FlexGrid, MakesThePressedCellCurrentBeforeThePressIsTold) {
 TEST(FlexGrid, AFingerPullsTheRowsAlong) {
     ui::FlexGrid grid;
     fillFlex(grid);
-    QPointingDevice screen(u"screen"_s, 1, QInputDevice::DeviceType::TouchScreen,
-                           QPointingDevice::PointerType::Finger, QInputDevice::Capability::Position, 1, 0);
-    const auto touch = [&](QEvent::Type type, double y) {
-        QMouseEvent event(type, {10, y}, {10, y}, Qt::LeftButton, Qt::LeftButton, {}, &screen);
-        QCoreApplication::sendEvent(&grid, &event);
-    };
+    grid.show();
+    QPointingDevice *screen = QTest::createTouchDevice();
     int clicks = 0;
     QObject::connect(&grid, &ui::FlexGrid::clicked, [&] { ++clicks; });
-    touch(QEvent::MouseButtonPress, 190);
-    touch(QEvent::MouseMove, 50);
-    touch(QEvent::MouseButtonRelease, 50);
+    QTest::touchEvent(&grid, screen).press(0, {10, 190});
+    QTest::touchEvent(&grid, screen).move(0, {10, 50});
+    QTest::touchEvent(&grid, screen).release(0, {10, 50});
     EXPECT_EQ(clicks, 0) << "and presses nothing";
     EXPECT_EQ(grid.topRow(), 8);
     EXPECT_EQ(grid.rowSel(), grid.row()) << "and selects no more rows";
