@@ -3,6 +3,7 @@
 #include "tests/station/FaultyLine.h"
 #include "tests/support/Fleet.h"
 #include "tests/support/StationProgram.h"
+#include "tests/support/waitUntil.h"
 
 #include <QRandomGenerator>
 #include <QTimer>
@@ -118,21 +119,13 @@ TEST_F(DeliveryTest, CopiesAreAlwaysWholeAndEndAsTheDatabase) {
     EXPECT_EQ(holes, 0) << "of " << looks;
     EXPECT_EQ(fleet.faults(), QStringList());
 
-    const auto waiting = [] {
-        return database().run(u"SELECT COUNT(*) FROM z9sybu WHERE `To`<>'COPY'"_s).toInt();
-    };
-    QElapsedTimer time;
-    for (time.start(); waiting() > 0 && time.elapsed() < 30'000;)
-        QCoreApplication::processEvents(QEventLoop::AllEvents, 50);
-    EXPECT_EQ(waiting(), 0);
+    EXPECT_TRUE(waitUntil(
+        [] { return database().run(u"SELECT 1 FROM z9sybu WHERE `To`<>'COPY' LIMIT 1"_s).isEmpty(); }));
     QStringList expected =
         database().run(u"SELECT Id,`Order` FROM z9unit"_s).split(u'\n', Qt::SkipEmptyParts);
     expected.sort();
     for (const auto &terminal : fleet.terminals()) {
-        QStringList found;
-        for (time.start(); found != expected && time.elapsed() < 5'000;
-             QCoreApplication::processEvents(QEventLoop::AllEvents, 50))
-            found = copyOf(*terminal, u"Unit"_s);
-        EXPECT_EQ(found, expected);
+        waitUntil([&] { return copyOf(*terminal, u"Unit"_s) == expected; }, 5000);
+        EXPECT_EQ(copyOf(*terminal, u"Unit"_s), expected);
     }
 }

@@ -1,0 +1,106 @@
+// A terminal that works on copies and the station agree about what it lacks.
+#include "comm/CentralLink.h"
+#include "comm/modMain_sync.h"
+#include "core/localstore/VarnecPDB.h"
+#include "core/localstore/modDatabases.h"
+#include "data/VarnekDev_messages.h"
+#include "data/machine/Devi.h"
+#include "platform/clock.h"
+#include "tests/support/ScratchDatabase.h"
+#include "tests/support/StationProgram.h"
+#include "tests/support/Texts.h"
+#include "tests/support/waitUntil.h"
+
+using namespace Qt::StringLiterals;
+
+class CopyUpdateTest : public DatabaseTest {
+protected:
+    CopyUpdateTest() {
+        useTexts();
+        database().fillWithExamplePlant(2);
+        database().run(u"UPDATE z9devi SET KI=1 WHERE Id='TERM1'"_s);
+        m_station = std::make_unique<StationProgram>(QStringList{u"--only=central"_s});
+        program().company.CurrentSrvIP = u"127.0.0.1"_s;
+        program().company.CurrentSrvPort = m_station->port();
+        program().device.CurrentDeviceId = u"TERM1"_s;
+        modDatabases::CheckOptions(true);
+        modDatabases::LoadOptions();
+        Devi::DevicesUpdate();
+        clockwork::freezeAt(clockwork::localNow());
+        VarnekCom::link.handleReceived = [this](const VarnekCom::Message &message) {
+            m_received << message.content.section(u'|', 0, 0) +
+                              (message.change.isEmpty() ? QString() : message.change.section(u'\t', 0, 0));
+            return VarnekDev::HandleReceivedMessage(message);
+        };
+        m_link.start();
+    }
+    ~CopyUpdateTest() override {
+        VarnekCom::link.handleReceived = {};
+        edb().setBolOnlyOffline(false);
+        SetCurrentDevice({});
+        clockwork::unfreeze();
+    }
+
+    // What the station hands over until its answer ends; tables by their codes, once each.
+    QStringList answer() {
+        m_received.clear();
+        waitUntil([this] {
+            clockwork::step(200);
+            m_link.tick();
+            return m_received.contains(u"[SN]"_s) || m_received.contains(u"[U2]"_s);
+        });
+        m_received.removeDuplicates();
+        return m_received;
+    }
+    // Rows of the copy that the database does not have, and the other way round.
+    static QStringList differences(const QString &table) {
+        const auto rows = [&] {
+            const auto answer = edb().query(u"SELECT * FROM "_s + sqlTable(table));
+            QStringList texts;
+            for (int row = 0; answer && row < answer->rowCount(); ++row) {
+                QStringList values;
+                for (int column = 0; column < answer->columnCount(); ++column)
+                    values << answer->text(row, column);
+                texts << values.join(u'|');
+            }
+            texts.sort();
+            return texts;
+        };
+        const QStringList copied = rows();
+        edb().setBolOnlyOffline(false);
+        const QStringList shared = rows();
+        edb().setBolOnlyOffline(true);
+        QStringList different;
+        std::set_symmetric_difference(copied.begin(), copied.end(), shared.begin(), shared.end(),
+                                      std::back_inserter(different));
+        return different;
+    }
+
+    std::unique_ptr<StationProgram> m_station;
+    CentralLink m_link;
+    QStringList m_received;
+};
+
+TEST_F(CopyUpdateTest, BringsWhatTheCopiesLack) {
+    ASSERT_TRUE(edb().BolOnlyOffline());
+    EXPECT_TRUE(modMain::RequestOfflineUpdate());
+    EXPECT_EQ(answer(), QStringList{u"[U2]"_s});
+
+    // Somebody works at the database itself.
+    database().run(u"UPDATE z9mach SET `Desc`='Presse für Gehäuse' WHERE Id='IM01';"
+                   "DELETE FROM z9tspr ORDER BY RIGHT(MachDate,14) DESC LIMIT 1"_s);
+    EXPECT_TRUE(modMain::RequestOfflineUpdate());
+    EXPECT_EQ(answer().join(u' '), u"[SE] [SM]Mach [SM]Line [SM]TSPR [SM]TSIO [SM]PrFi [SN]"_s);
+    EXPECT_EQ(differences(u"Mach"_s) + differences(u"TSPR"_s), QStringList());
+
+    // A copy is damaged: the terminal asks by itself.
+    QFile file(VarnecPDB::PdbPath(u"Unit"_s));
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    file.write("no record file");
+    file.close();
+    RecordFile units;
+    EXPECT_TRUE(modDatabases::OpenLocalTable(units, u"Unit"_s));
+    units.close();
+    EXPECT_EQ(answer().join(u' '), u"[SE] [SM]MTP2 [SM]Unit [SN]"_s);
+    EXPECT_EQ(differences(u"Unit"_s), QStringList());
+}
