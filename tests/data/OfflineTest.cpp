@@ -10,19 +10,27 @@
 #include "data/area/LiMa.h"
 #include "data/area/LineSet.h"
 #include "data/area/LinsSet.h"
+#include "data/area/OeeL.h"
 #include "data/area/PeMa.h"
 #include "data/area/peli.h"
+#include "data/fields/Comv.h"
+#include "data/fields/ProF.h"
 #include "data/machine/Devi.h"
 #include "data/machine/MachSet.h"
 #include "data/machine/Mapr.h"
 #include "data/machine/Mtp1.h"
 #include "data/machine/Mtp2.h"
+#include "data/machine/Oees.h"
+#include "data/machine/TaDe.h"
+#include "data/machine/Tiex.h"
 #include "data/machine/Tius.h"
+#include "data/machine/machineProducts.h"
 #include "data/modMain.h"
 #include "data/order/Prpr.h"
 #include "data/order/Scst.h"
 #include "data/order/sche.h"
 #include "data/people/Pers.h"
+#include "data/people/PersonnelFields.h"
 #include "data/people/Shif.h"
 #include "data/people/Team.h"
 #include "data/people/Tspe.h"
@@ -176,6 +184,54 @@ constexpr Question questions[] = {
          return shown(all) + u'\n' + shown(last);
      }},
     {"units and events", [] { return shown(Units::Load()) + shown(Even::Load(true, false)); }},
+    {"what the main window shows",
+     [] {
+         QStringList found;
+         for (const auto &[period, figure] : {std::pair(0, 0), std::pair(1, 0), std::pair(2, 2)}) {
+             QList<Mach> machines = Mach::LoadWithStates();
+             Mach::ColorMachines(machines, period, figure);
+             for (const Mach &shownOne : machines)
+                 found << QString::number(shownOne.VisColor) + shownOne.VisLabel + shownOne.VisToolTip;
+         }
+         return found.join(u'\n');
+     }},
+    {"figures",
+     [] {
+         float timeBase = 0;
+         QString updated;
+         const double ofArea = OeeL::GetOEE2(area, 1, 0, timeBase, updated);
+         const Oees::Shown ofMachine = Oees::GetData(machine, 1, 0, now());
+         return shown(QList<double>{ofArea, timeBase, Oees::Lines(area, 1, 0)}) + updated + ofMachine.info +
+                ofMachine.value;
+     }},
+    {"choice of products",
+     [] {
+         MachineProducts choice;
+         Mtp2::LFP(machine, u"0"_s, {}, now(), 255, u"en"_s, true, choice);
+         QStringList found{choice.until};
+         for (const MachineProduct &product : choice.products)
+             found << product.Id + product.Desc + QString::number(product.ProdType);
+         return found.join(u'|');
+     }},
+    {"who works where",
+     [] {
+         QDateTime begin, end;
+         QString shift;
+         Shif::GetTime(machine, clockwork::localNow(), true, begin, end, shift);
+         QString found = Mach::OperGetMachWork(u"TWEBER"_s, now(), false) +
+                         Pers::LoadPersIdByProcess(machine) + VarnekUtiCommon::DateToStamp(begin) + shift;
+         for (const Pers::Candidate &candidate : Pers::LoadByLines({area}, true))
+             found += candidate.id + candidate.code;
+         return found;
+     }},
+    {"messages for the person",
+     [] { return shown(Regi::GetPopUpRecords(true)) + Regi::PendingLogRec(true); }},
+    {"fields and reports",
+     [] {
+         return shown(fieldsByPerson<PersonnelFieldsProducts>()) + shown(Comv::Load(u"COLOUR"_s)) +
+                shown(record::load<ProF>({.table = u"ProF"_s})) + shown(Tiex::Load(u"PRO"_s, false)) +
+                shown(TaDe::LoadByDeviAndMach(u"TERM1"_s, machine, u"ADMIN"_s));
+     }},
     {"existence",
      [] {
          return shown(QList<int>{edb().ExistsRecordById(u"Mach"_s, u"im01"_s), edb().CheckOne(u"Mach"_s),
@@ -226,8 +282,12 @@ protected:
 };
 
 TEST_F(OfflineTest, LocalCopiesGiveTheSameAnswers) {
-    database().run(u"UPDATE z9regi SET Subject=CONCAT(Subject,' Évora') WHERE Level=1;"
-                   "INSERT INTO z9mapr (Id,Y0,Weight) VALUES ('IM01-HOUS100',0.1,2.5)"_s);
+    database().run(u"UPDATE z9regi SET Subject=CONCAT(Subject,' Évora'),PopUp=1,Viewed='',DestinationType=1,"
+                   "Destination='TERM1' WHERE Level=1;"
+                   "INSERT INTO z9mapr (Id,Y0,Weight) VALUES ('IM01-HOUS100',0.1,2.5);"
+                   "INSERT INTO z9comv (Id_Comb,Val) VALUES ('Colour','rot'),('COLOUR','Blau'),('x','y');"
+                   "INSERT INTO z9prof (Id,Id2,`Order`,Var) VALUES ('2','IM01',2,'b'),('10','IM01',1,'ä');"
+                   "INSERT INTO z9pefp (Id_Pers,Id_Var) VALUES ('ADMIN','b'),('TWEBER','ä')"_s);
     Devi::DevicesUpdate();
     const QStringList persons{u"ADMIN"_s, u"TWEBER"_s};
     QList<QStringList> expected;
@@ -240,6 +300,46 @@ TEST_F(OfflineTest, LocalCopiesGiveTheSameAnswers) {
             EXPECT_EQ(found[qsizetype(i)], expected[person][qsizetype(i)]) << questions[i].name;
             EXPECT_FALSE(found[qsizetype(i)].isEmpty()) << questions[i].name << " asks for nothing";
         }
+    }
+}
+
+// Values that are easily read or sorted in another way, in every column of every table.
+TEST_F(OfflineTest, EveryCopyReadsAsItsTable) {
+    const QStringList texts{u"'b'"_s, u"'A10'"_s, u"'a2 '"_s, u"'É1'"_s, u"'ñ_%'"_s, u"''"_s, u"'a-B'"_s};
+    // Different ones also as whole numbers: rows of the same place have no order.
+    const QStringList numbers{u"0"_s, u"1.1"_s,      u"200"_s,     u"33.333333333"_s,
+                              u"7"_s, u"2.000001"_s, u"12345678"_s};
+    const QStringList tables = modDatabases::CopiedTables();
+    QString statements;
+    for (const QString &table : tables) {
+        statements += u"DELETE FROM "_s + sqlTable(table) + u';';
+        for (qsizetype row = 0; row < texts.size(); ++row) {
+            QStringList values;
+            for (const RecordFile::Column &column : modDatabases::LocalColumns(table))
+                values << (column.isText() ? texts : numbers)[(row + values.size()) % texts.size()];
+            statements += u"INSERT IGNORE INTO %1 VALUES (%2);"_s.arg(sqlTable(table), values.join(u','));
+        }
+    }
+    database().run(statements + u"REPLACE INTO z9devi (Id,KI) VALUES ('TERM1',0)"_s);
+    const auto rowsOf = [](const QString &table) {
+        QStringList found;
+        for (EdbRows rows({.table = table}); rows; rows.next()) {
+            const odbc::ResultSet *result = edb().Res(rows.number());
+            QStringList values;
+            for (int column = 0; column < result->columnCount(); ++column)
+                values << result->text(edb().CurrentIndex(rows.number()), column);
+            found << values.join(u'|');
+        }
+        return found;
+    };
+    QList<QStringList> expected;
+    for (const QString &table : tables)
+        expected << rowsOf(table);
+    goOffline();
+    for (qsizetype i = 0; i < tables.size(); ++i) {
+        if (tables[i] != u"Devi")
+            EXPECT_EQ(rowsOf(tables[i]), expected[i]) << tables[i].toStdString();
+        EXPECT_GT(expected[i].size(), 1) << tables[i].toStdString();
     }
 }
 
