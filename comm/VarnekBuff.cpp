@@ -44,10 +44,21 @@ bool isOld(const QString &buffered) {
 }
 
 // While a message was handled, others may have come and pushed it out.
+bool isStillFirst(RecordFile &file, const QStringList &record) {
+    return openBuffer(file) && file.first() && currentRecord(file) == record;
+}
+
 void removeRecord(const QStringList &record) {
     RecordFile file;
-    if (openBuffer(file) && file.first() && currentRecord(file) == record)
+    if (isStillFirst(file, record))
         file.remove();
+}
+
+// After the clock was set back: its time to wait begins now, or those behind it would wait as well.
+void stampAnew(const QStringList &record) {
+    RecordFile file;
+    if (isStillFirst(file, record))
+        file.update({{u"BuffDateTime"_s, VarnekUtiCommon::GetNowStamp()}});
 }
 
 } // namespace
@@ -81,6 +92,8 @@ bool ProcessBuffer() {
         }
         QString error;
         if (!VarnekCom::ApplyMessage({record[0], record[1], record[2], record[3]}, false, &error)) {
+            if (record[4] > VarnekUtiCommon::GetNowStamp())
+                stampAnew(record);
             if (isCutOff() || !isOld(record[4]))
                 return true;
             qWarning().noquote() << "Dropped a message that could not be applied:" << record[2] << error;
@@ -92,10 +105,10 @@ bool ProcessBuffer() {
 
 bool PrepareBuffer(bool empty) {
     RecordFile file;
-    if (!empty && VarnecPDB::OpenPdbTable(file, table, false, RecordFile::ReadWrite) &&
-        file.columns().size() == columns)
+    const bool isOpen = VarnecPDB::OpenPdbTable(file, table, false, RecordFile::ReadWrite);
+    if (!empty && isOpen && file.columns().size() == columns)
         return true;
-    return VarnecPDB::CreatePdbTable(file, table, schema);
+    return (isOpen || file.mayBeReplaced()) && VarnecPDB::CreatePdbTable(file, table, schema);
 }
 
 QStringList CollectOutgoing() {

@@ -110,7 +110,8 @@ int takeOut(const QString &packet, int messages) {
         if (!file.remove())
             return -1;
     }
-    return file.commit() ? std::max(0, file.count() - headerRecords) : -1;
+    const int left = file.count() - headerRecords;
+    return left >= 0 && file.commit() ? left : -1;
 }
 
 } // namespace

@@ -225,7 +225,9 @@ bool RecordFile::open(const QString &path, Mode mode) {
     m_mode = mode;
     const QByteArray name = QFile::encodeName(m_path);
     struct stat info {};
-    if (::stat(name.constData(), &info) != 0)
+    const bool isThere = ::stat(name.constData(), &info) == 0;
+    m_missing = !isThere && errno == ENOENT;
+    if (!isThere)
         return fail(u"no file "_s + m_path);
     m_handles = std::make_unique<Handles>();
     m_handles->device = info.st_dev;
@@ -235,7 +237,8 @@ bool RecordFile::open(const QString &path, Mode mode) {
     if (result == SQLITE_OK) {
         sqlite3_busy_timeout(m_handles->database, m_patience);
         serverfunctions::addCollation(m_handles->database);
-        if (readSchema())
+        // Also the end of a change must be on the disk: a power cut soon after it would undo it.
+        if (readSchema() && run(u"PRAGMA synchronous=EXTRA"_s))
             return true;
         result = sqlite3_errcode(m_handles->database);
     } else {

@@ -55,6 +55,9 @@ public:
     const QString &error() const { return m_error; }
     // The last open failed because the content is no record file (any more), not because it can't be reached.
     bool isDamaged() const { return m_damaged; }
+    // The last open failed, and a new file does no harm: there is none, or a damaged one. A file that can't
+    // be reached just now keeps its records.
+    bool mayBeReplaced() const { return m_damaged || m_missing; }
 
     const std::vector<Column> &columns() const { return m_columns; }
     int columnIndex(QStringView name) const; // without regard to case; -1 when there is none
@@ -120,5 +123,6 @@ private:
     Mode m_mode = Read;
     int m_patience = 3000;
     bool m_damaged = false;
+    bool m_missing = false;
     bool m_onRecord = false;
 };

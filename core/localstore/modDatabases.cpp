@@ -159,10 +159,9 @@ void CheckOptions(bool ofCompany) {
     const std::span<const Option> options =
         ofCompany ? std::span<const Option>(companyOptions) : std::span<const Option>(installationOptions);
     RecordFile file;
-    // A file that another program holds just now is neither missing nor damaged: it stays.
-    const bool ready = VarnecPDB::OpenPdbTable(file, table, false, RecordFile::ReadWrite) ||
-                       ((file.isDamaged() || !QFile::exists(paths::toOpen(file.path()))) &&
-                        VarnecPDB::CreatePdbTable(file, table, u"Id String, Content String"_s));
+    const bool ready =
+        VarnecPDB::OpenPdbTable(file, table, false, RecordFile::ReadWrite) ||
+        (file.mayBeReplaced() && VarnecPDB::CreatePdbTable(file, table, u"Id String, Content String"_s));
     QList<QStringList> missing;
     for (const Option &option : options) {
         const QString key = QLatin1String(option.key);

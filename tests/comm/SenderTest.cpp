@@ -127,27 +127,30 @@ TEST_F(SenderTest, AChangeIsInTheDatabaseAndInAPacketOrInNeither) {
     EXPECT_EQ(waiting(), QStringList(u"1:New Unit s"_s));
 }
 
-// No file of this program may grow as long as it lives.
-class FullDisk {
+// What this program may have of something as long as it lives: RLIMIT_FSIZE, bytes in a file, for a full
+// disk.
+class Limit {
 public:
-    explicit FullDisk(qint64 size) {
+    Limit(__rlimit_resource resource, qint64 most) : m_resource(resource) {
         std::signal(SIGXFSZ, SIG_IGN);
-        getrlimit(RLIMIT_FSIZE, &m_former);
-        const rlimit limit{rlim_t(size), m_former.rlim_max};
-        setrlimit(RLIMIT_FSIZE, &limit);
+        getrlimit(resource, &m_former);
+        const rlimit limit{rlim_t(most), m_former.rlim_max};
+        setrlimit(resource, &limit);
     }
-    ~FullDisk() { setrlimit(RLIMIT_FSIZE, &m_former); }
-    FullDisk(const FullDisk &) = delete;
-    FullDisk &operator=(const FullDisk &) = delete;
+    ~Limit() { setrlimit(m_resource, &m_former); }
+    Limit(const Limit &) = delete;
+    Limit &operator=(const Limit &) = delete;
 
 private:
+    __rlimit_resource m_resource;
     rlimit m_former{};
 };
 
 TEST_F(SenderTest, AFullDiskRefusesTheChangeWhole) {
     EXPECT_TRUE(send(u"1"_s, u"first"_s, u"Unit\tI\ta|1\t"_s));
     {
-        const FullDisk disk(QFileInfo(VarnecPDB::PdbPath(VarnekCom::ListPackets().first())).size());
+        const Limit disk(RLIMIT_FSIZE,
+                         QFileInfo(VarnecPDB::PdbPath(VarnekCom::ListPackets().first())).size());
         int sent = 0;
         while (sent < 100 && send(u"1"_s, QString(1000, u'x')))
             ++sent;
@@ -329,5 +332,26 @@ TEST_F(SenderTest, ReceivedChangesWaitForTheirCopyButNotForEver) {
     EXPECT_TRUE(VarnekBuff::ProcessBuffer());
     clockwork::step(1000);
     EXPECT_FALSE(VarnekBuff::ProcessBuffer()) << "given up";
+
+    EXPECT_TRUE(receive(u"Upd"_s, u"Unit\tU\tOrder=2\tId=m"_s));
+    clockwork::freezeAt(QDateTime(QDate(2024, 1, 5), QTime(7, 0), Qt::UTC));
+    EXPECT_TRUE(VarnekBuff::ProcessBuffer());
+    clockwork::step(300'000);
+    EXPECT_FALSE(VarnekBuff::ProcessBuffer()) << "no later because the clock was set back";
     clockwork::unfreeze();
+}
+
+TEST_F(SenderTest, KeepsReceivedMessagesThatCannotBeReachedForAMoment) {
+    QStringList handled;
+    VarnekCom::link.handleReceived = [&](const VarnekCom::Message &message) {
+        handled << message.content;
+        return true;
+    };
+    EXPECT_TRUE(send(u"T1"_s, u"[UD]|1"_s));
+    {
+        const Limit files(RLIMIT_NOFILE, 0);
+        EXPECT_FALSE(send(u"T1"_s, u"[UD]|2"_s));
+    }
+    VarnekBuff::ProcessBuffer();
+    EXPECT_EQ(handled, QStringList(u"[UD]|1"_s));
 }
