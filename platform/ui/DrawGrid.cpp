@@ -19,8 +19,9 @@ void DrawGrid::contentsChanged() {
 void DrawGrid::drawCells() {
     m_asked = false;
     if (m_picture.size() != size()) {
-        m_picture = QPixmap(size());
+        const QPixmap former = std::exchange(m_picture, QPixmap(size()));
         m_picture.fill(backPaint());
+        QPainter(&m_picture).drawPixmap(0, 0, former);
     }
     int y = 0;
     for (int row = topRow(); row < rows() && y < height(); y += rowHeight(row++)) {

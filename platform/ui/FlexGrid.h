@@ -31,7 +31,7 @@ public:
     // Setting the row or column sets the far corner of the selection back to it.
     void setRow(int row) override;
     void setCol(int col) override;
-    int rowSel() const { return isRow(m_row + m_rowsMore) ? m_row + m_rowsMore : m_row; }
+    int rowSel() const { return m_row > 0 && isRow(m_row + m_rowsMore) ? m_row + m_rowsMore : m_row; }
     void setRowSel(int row);
     int colSel() const { return m_colSel; }
     void setColSel(int col);

@@ -230,12 +230,16 @@ int GridBase::lastTopRow() const {
     return std::max(m_firstRow, std::min(row, rows() - 1));
 }
 
+// The first column with which the last one is wholly visible, or that one if it is wider than the grid.
 int GridBase::lastLeftCol() const {
-    int room = width();
     int col = cols();
-    while (col > 0 && (room -= colWidth(col - 1)) >= 0)
-        --col;
-    return std::max(0, std::min(col, cols() - 1));
+    for (int wide = 0; col > 0; --col) {
+        const int own = colWidth(col - 1);
+        wide += own;
+        if (wide > width() && wide > own)
+            break;
+    }
+    return col;
 }
 
 int GridBase::topRow() const {

@@ -59,6 +59,10 @@ TEST(FlexGrid, LeavesNoEmptySpaceAfterTheLastRowAndColumn) {
     grid.setColWidth(0, 200);
     grid.setLeftCol(grid.cols());
     EXPECT_EQ(grid.leftCol(), 1);
+    grid.setColWidth(1, 400);
+    grid.setColWidth(2, 0);
+    grid.setLeftCol(grid.cols());
+    EXPECT_EQ(grid.leftCol(), 1) << "a hidden column alone would leave the grid empty";
 }
 
 TEST(FlexGrid, MakesThePressedCellCurrentBeforeThePressIsTold) {
@@ -103,6 +107,10 @@ TEST(FlexGrid, SelectsSeveralRowsUntilTheRowIsSetAgain) {
     grid.addItem(u"new"_s, 1);
     EXPECT_EQ(grid.cellText(grid.row(), 0), u"3"_s) << "the selection stays with its record";
     EXPECT_EQ(grid.rowSel(), grid.row());
+    grid.setRowSel(7);
+    grid.clear();
+    fillFlex(grid);
+    EXPECT_EQ(grid.rowSel(), 0) << "nothing is selected in a new list";
 }
 
 TEST(FlexGrid, KeepsColoursWithTheirRow) {
@@ -168,6 +176,8 @@ TEST(DrawGrid, KeepsThePictureOfCellsThatAPainterLeavesOut) {
     all = false;
     grid.setCellText(0, 0, u"new"_s);
     EXPECT_TRUE(hand::waitUntil([&] { return asked == 12; }));
+    grid.resize(140, 60);
+    EXPECT_TRUE(hand::waitUntil([&] { return asked == 18; }));
     const QImage shown = grid.grab().toImage();
     EXPECT_EQ(shown.pixelColor(100, 30), QColor(255, 0, 0));
     EXPECT_EQ(shown.pixelColor(100, 10), QColor(0, 255, 0));
