@@ -163,18 +163,17 @@ bool Line::CheckIfInRel(const QString &id, Reference &kind, QString &text) {
 }
 
 bool Line::AlgAndeTypeUpdateByProcesses(const QString &id) {
-    return runInTransaction([&] {
-        QStringList machines = LiMa::LoadByLine(id);
-        QSet<QString> idle;
-        for (EdbRows rows({.table = u"Mach"_s,
-                     .fields = u"Id"_s,
-                     .where = u"ProcessType & 1 AND Id IN ("_s + sqlTextList(machines) + u')'});
-             rows; rows.next())
-            idle.insert(rows.text("Id").toUpper());
-        requireAnswer();
-        machines.removeIf([&](const QString &machine) { return idle.contains(machine.toUpper()); });
-        return updateFormula(id, machines, OfMachines);
-    });
+    QStringList machines = LiMa::LoadByLine(id);
+    QSet<QString> idle;
+    for (EdbRows rows({.table = u"Mach"_s,
+                 .fields = u"Id"_s,
+                 .where = u"ProcessType & 1 AND Id IN ("_s + sqlTextList(machines) + u')'});
+         rows; rows.next())
+        idle.insert(rows.text("Id").toUpper());
+    if (!wasAnswered())
+        return false;
+    machines.removeIf([&](const QString &machine) { return idle.contains(machine.toUpper()); });
+    return updateFormula(id, machines, OfMachines);
 }
 
 bool Line::AlgAndeTypeUpdateByLines(const QString &id) {
