@@ -241,6 +241,11 @@ std::optional<Access> readAccess(const QString &person) {
     return rows->rowCount() == 0 ? Access() : Access{rows->text(0, 0), rows->text(0, 1), rows->text(0, 2)};
 }
 
+QString unreadableText() {
+    return VarnekLan::GetMessageText(u"12"_s, VarnekLan::TranslateText(u"Personnel"_s),
+                                     VarnekLan::TranslateText(u"open"_s));
+}
+
 } // namespace
 
 void LoginWindow::tryToLogIn(const QString &badgePerson) {
@@ -263,12 +268,14 @@ void LoginWindow::tryToLogIn(const QString &badgePerson) {
         access = readAccess(person);
     }
     if (!access)
-        return ShowStatus(VarnekLan::GetMessageText(u"12"_s, VarnekLan::TranslateText(u"Personnel"_s),
-                                                    VarnekLan::TranslateText(u"open"_s)));
+        return ShowStatus(unreadableText());
     if (!access->expire.isEmpty() && access->expire < VarnekUtiCommon::GetNowStamp())
         return refuse(u"9"_s);
-    // A badge needs neither roles nor a password.
-    if (badgePerson.isEmpty()) {
+    // A badge needs neither roles nor a password, only that its owner is still there.
+    if (!badgePerson.isEmpty()) {
+        if (access->roles.isEmpty())
+            return refuse(u"8"_s);
+    } else {
         if (access->roles == "0"_L1)
             return refuse(u"8"_s);
         if (CSHA256::SHA256(txtPassword->text()) != access->password)
@@ -287,7 +294,7 @@ void LoginWindow::approve(const QString &person) {
 void LoginWindow::enter(const QString &person) {
     ShowStatus(VarnekLan::TranslateText(u"StartingUserSession"_s));
     if (!modGUI_Uti::StartUserSession(person, txtPassword->text(), sessionOptions()))
-        return;
+        return ShowStatus(unreadableText());
     txtPassword->setText({});
     the<frmMain>().ShowInit(this, screens().isConfigurationNeeded(), true);
     CloseOrQuit(false);

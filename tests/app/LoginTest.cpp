@@ -200,6 +200,10 @@ TEST_F(LoginTest, KnowsOperatorsByBadgeOrByName) {
     EXPECT_EQ(program().person.Id, u"GCONTI"_s) << status().toStdString();
 
     the<frmMain>().LogOut(true);
+    database().run(u"DELETE FROM z9pers WHERE Id='GCONTI'"_s); // after the list was read
+    hand::type(persons, u"77a1"_s);
+    hand::key(persons, Qt::Key_Return);
+    EXPECT_EQ(status(), u"No access. Please check the user and the password."_s);
     hand::click(hand::control(window(), u"cmdSel"_s));
     ASSERT_TRUE(hand::waitUntil([] { return the<frmEnterNumber>().visible(); }));
     hand::key(the<frmEnterNumber>(), Qt::Key_S);
