@@ -36,8 +36,10 @@ bool ChangeRecord::hasSeparator(const QString &text) {
 }
 
 QString ChangeRecord::withBlanks(QString text) {
+    if (!text.isValidUtf16()) // half a character, whose other half was cut off, becomes "?"
+        text = QString::fromUtf8(text.toUtf8());
     for (QChar &c : text) {
-        if (separators.contains(c) || c == u'\r' || c == u'\n')
+        if (separators.contains(c) || c.isNull())
             c = u' ';
     }
     return text;

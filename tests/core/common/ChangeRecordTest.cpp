@@ -8,8 +8,11 @@ TEST(ChangeRecord, WritesPlainNumbersAndKeepsSeparatorsOutOfTexts) {
         ChangeRecord::insert(u"Mach"_s).key(u"M1"_s).value(u"a|b\tc"_s).value(0.1f).value(4294967296.0);
     EXPECT_EQ(insert.text(), u"Mach\tI\tM1|a b c|0.1|4294967296\t"_s);
     const auto update =
-        ChangeRecord::update(u"Mach"_s).set(u"Desc"_s, u"x|Roles=1"_s).where(u"Id"_s, u"M1"_s);
-    EXPECT_EQ(update.text(), u"Mach\tUO\tDesc=x Roles=1\tId=M1"_s);
+        ChangeRecord::update(u"Mach"_s).set(u"Desc"_s, u"x|Roles=1\r\n2"_s).where(u"Id"_s, u"M1"_s);
+    EXPECT_EQ(update.text(), u"Mach\tUO\tDesc=x Roles=1\r\n2\tId=M1"_s);
+    const QString smile = QString::fromUtf8("😀");
+    EXPECT_EQ(ChangeRecord::withBlanks(smile + QChar(0) + smile.left(1)), smile + u" ?"_s)
+        << "the server refuses both";
     EXPECT_EQ(ChangeRecord::insert(u"Mach"_s).address(u"http://h/#a"_s).text(),
               u"Mach\tI\thttp://h/%23a\t"_s);
 }
