@@ -171,7 +171,7 @@ QString StdDateToYYYYMMDDhhmmss(const QString &stdDate) {
     QString day = parts[yearAt == 0 ? 2 : 0];
     if (month.toInt() > 12)
         std::swap(month, day);
-    if (parts[yearAt].toInt() < 1 || month.toInt() < 1 || day.toInt() < 1)
+    if (!QDate::isValid(parts[yearAt].toInt(), month.toInt(), day.toInt()))
         return stdDate;
     const QString dayStamp =
         parts[yearAt] + VarnekUtiCommon::PadLeft(month, 2, u"0"_s) + VarnekUtiCommon::PadLeft(day, 2, u"0"_s);

@@ -61,6 +61,7 @@ TEST(StandardDates, BecomeStamps) {
                                                  {u"5/3/24"_s, u"20240305000000"_s},
                                                  {u"20240305"_s, u"20240305"_s},
                                                  {u"a/b/c"_s, u"a/b/c"_s},
+                                                 {u"31/02/2024"_s, u"31/02/2024"_s},
                                                  {u"in/out/both"_s, u"in/out/both"_s}};
     for (const auto &[text, stamp] : cases)
         EXPECT_EQ(Regional::StdDateToYYYYMMDDhhmmss(text), stamp) << text.toStdString();
