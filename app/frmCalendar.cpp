@@ -1,7 +1,6 @@
 #include "app/frmCalendar.h"
 #include "core/common/Regional.h"
 #include "core/system/ProgramState.h"
-#include "core/ui/VarnekLan_forms.h"
 #include "platform/regional.h"
 #include "platform/ui/TextBox.h"
 
@@ -68,10 +67,6 @@ void frmCalendar::open(ui::Widget *dateBox, TimePart time, bool above) {
     const QRect place = placeAt(dateBox, above);
     dropOpen(place, above);
     afdDate->setFocus();
-}
-
-void frmCalendar::MyTranslate() {
-    VarnekLan::TranslateForm(this);
 }
 
 // The calendar goes with the window that it belongs to, and when somebody goes on working there.

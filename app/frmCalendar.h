@@ -15,8 +15,6 @@ public:
     frmCalendar();
 
     void open(ui::Widget *dateBox, TimePart time, bool above);
-    // After a change of the language.
-    void MyTranslate();
 
 protected:
     bool eventFilter(QObject *watched, QEvent *event) override;

@@ -2,7 +2,6 @@
 #include "core/db/EDB.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
-#include "core/ui/VarnekLan_forms.h"
 #include "core/ui/VarnekUti_lists.h"
 #include "core/ui/modGUI_Uti.h"
 #include "data/machine/Devi.h"
@@ -111,8 +110,6 @@ void frmEnterNumber::begin(const Use &use, ui::Form *caller, const QString &titl
     m_caller = caller;
     m_isFiltering = false;
     m_isShifted = use.picksKey;
-    if (!std::exchange(BolTranslated, true))
-        VarnekLan::TranslateForm(this);
     setCaption(title.isEmpty() ? modGUI_Uti::WindowCaption(VarnekLan::TranslateText(u"Keyboard"_s)) : title);
     lstLookUp->hide();
     chooseKeyboard();
@@ -220,7 +217,7 @@ EntryAnswer frmEnterNumber::InputForm(const EntryQuestion &question) {
     showInsteadOfCaller();
     choosesFromList() ? lstSelect->setFocus() : selectEntry();
     if (question.type == AutoNumberValue && question.mandatory && question.proposal.isEmpty())
-        pressTypeKey();
+        QMetaObject::invokeMethod(this, &frmEnterNumber::pressTypeKey, Qt::QueuedConnection); // may fail
 
     const ui::UsersTurn turn;
     QEventLoop use;

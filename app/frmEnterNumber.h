@@ -89,8 +89,6 @@ class frmEnterNumber : public Window {
 public:
     frmEnterNumber();
 
-    bool BolTranslated = false; // off: the texts are put on anew at the next use
-
     // Edits the text of a box; the call returns at once.
     void ShowIt(ui::Widget *box, const BoxEntry &entry);
     // Picks one letter or digit for a box; the call returns at once.

@@ -211,7 +211,7 @@ TEST_F(KeypadTest, FetchesTheNextNumberOfACounter) {
     int number = 7;
     fieldServices().nextNumber = [&](const QString &, QString &) { return QString::number(++number); };
     const auto answer = ask({.type = AutoNumberValue, .mandatory = true}, [this] {
-        EXPECT_EQ(entry().text(), u"8"_s);
+        EXPECT_TRUE(hand::waitUntil([this] { return entry().text() == "8"_L1; }));
         EXPECT_FALSE(button(u"cmdNumber"_s, 1).visible());
         press(u"cmdType"_s);
         press(u"cmdEnter"_s);

@@ -150,8 +150,9 @@ TEST_F(LoginTest, TellsWhyNobodyGetsIn) {
         logIn(refused.company, refused.person, u"test"_s);
         EXPECT_TRUE(status().startsWith(refused.expected)) << status().toStdString();
         EXPECT_FALSE(isShown("frmMain"));
-        if (refused.company == "Nowhere"_L1)
+        if (refused.company == "Nowhere"_L1) {
             EXPECT_EQ(program().company.CurrentCompanyId, u"0000000001"_s) << "a slip of the finger";
+        }
     }
     EXPECT_EQ(program().company.CurrentDBIP, u"127.0.0.1"_s);
     EXPECT_EQ(program().company.CurrentCompanyId, QString()) << "nothing of the last company is left";
