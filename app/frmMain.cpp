@@ -16,7 +16,6 @@
 #include "data/machine/Devi.h"
 #include "data/people/Pers.h"
 #include "data/record/Subs.h"
-#include "platform/clock.h"
 #include "platform/identity.h"
 #include "platform/paths.h"
 #include "platform/process.h"
