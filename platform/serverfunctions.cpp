@@ -43,10 +43,10 @@ public:
 
     bool atEnd() const { return m_at == m_end; }
     char16_t nextWeight() {
-        static const char16_t *const table = weights().data();
         const auto first = uchar(*m_at++);
-        if (first < 0x80)
-            return table[first];
+        if (first < 0x80) // most texts need no table, which takes a moment to make
+            return first >= 'a' && first <= 'z' ? first - 'a' + 'A' : first;
+        static const char16_t *const table = weights().data();
         const int following = first >= 0xF0 ? 3 : first >= 0xE0 ? 2 : 1;
         char32_t letter = first & (0x3F >> following);
         for (int i = 0; i < following && m_at != m_end; ++i)

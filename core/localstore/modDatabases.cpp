@@ -152,6 +152,13 @@ constexpr Option companyOptions[] = {
     {"AllowUsersSelfRegistration", "0"},
 };
 
+QHash<QString, QString> storedValues(RecordFile &file) {
+    QHash<QString, QString> values;
+    for (file.first(); !file.atEnd(); file.next())
+        values.insert(file.text(0), file.text(1));
+    return values;
+}
+
 } // namespace
 
 void CheckOptions(bool ofCompany) {
@@ -162,10 +169,11 @@ void CheckOptions(bool ofCompany) {
     const bool ready =
         VarnecPDB::OpenPdbTable(file, table, false, RecordFile::ReadWrite) ||
         (file.mayBeReplaced() && VarnecPDB::CreatePdbTable(file, table, u"Id String, Content String"_s));
+    const QHash<QString, QString> stored = ready ? storedValues(file) : QHash<QString, QString>();
     QList<QStringList> missing;
     for (const Option &option : options) {
         const QString key = QLatin1String(option.key);
-        if (ready && !file.find(0, key))
+        if (ready && !stored.contains(key))
             missing.append({key, QLatin1String(option.value)});
     }
     if (ready && missing.isEmpty())
@@ -180,10 +188,10 @@ void CheckOptions(bool ofCompany) {
 void LoadOptions() {
     RecordFile file;
     const bool opened = VarnecPDB::OpenPdbTable(file, u"Opti"_s, false, RecordFile::Read);
+    const QHash<QString, QString> stored = opened ? storedValues(file) : QHash<QString, QString>();
     for (const Option &option : companyOptions) {
         if (option.reader)
-            option.reader(opened ? VarnecPDB::PdbLookupValue(file, QLatin1String(option.key))
-                                 : QLatin1String(option.value));
+            option.reader(opened ? stored.value(QLatin1String(option.key)) : QLatin1String(option.value));
     }
 }
 

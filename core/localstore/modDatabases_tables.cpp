@@ -98,6 +98,18 @@ bool isOlderPart(const QString &table) {
     return table.endsWith("_h"_L1) && isRecorded(table.chopped(2));
 }
 
+bool isCopied(const QString &table) {
+    return modCommon::IsLocalCopyTable(table) || isRecorded(table) || isOlderPart(table);
+}
+
+// Looks only at what is there: most terminals have no copies, and ask at each start.
+bool removeCopies() {
+    bool good = true;
+    for (const QString &table : VarnecPDB::ListPdbTables({}))
+        good = (!isCopied(table) || VarnecPDB::DeletePdbFile(table)) && good;
+    return good;
+}
+
 // An older part stays empty: who reads both gets what there is.
 bool fetchCopy(const QString &table) {
     const auto rows = edb().query(u"SELECT * FROM %1 WHERE %2%3"_s.arg(
@@ -157,13 +169,12 @@ QString CopiedRows(const QString &table) {
 }
 
 bool KeepCopies(bool keep) {
+    if (!keep)
+        return removeCopies();
     bool good = true;
     for (const Table &table : allTables()) {
-        const QString &code = table.code;
-        if (!modCommon::IsLocalCopyTable(code) && !isRecorded(code) && !isOlderPart(code))
-            continue;
-        if (QFile::exists(VarnecPDB::PdbPath(code)) != keep)
-            good = (keep ? fetchCopy(code) : VarnecPDB::DeletePdbFile(code)) && good;
+        if (isCopied(table.code) && !QFile::exists(VarnecPDB::PdbPath(table.code)))
+            good = fetchCopy(table.code) && good;
     }
     return good;
 }
