@@ -71,11 +71,14 @@ struct RecordDatabase::Table {
 };
 
 RecordDatabase::RecordDatabase(FindFile findFile) : m_findFile(std::move(findFile)) {
-    sqlite3_open(":memory:", &m_database);
+    // It shares the files with transactions of this program, and sees what they have changed.
+    sqlite3_open_v2(":memory:", &m_database,
+                    SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE | SQLITE_OPEN_SHAREDCACHE, nullptr);
     sqlite3_busy_timeout(m_database, busyTimeout);
     serverfunctions::addCollation(m_database);
     serverfunctions::addFunctions(m_database);
     run(u"PRAGMA temp_store=MEMORY"_s);
+    run(u"PRAGMA read_uncommitted=1"_s);
 }
 
 RecordDatabase::~RecordDatabase() {

@@ -233,9 +233,12 @@ bool RecordFile::open(const QString &path, Mode mode) {
     m_handles->device = info.st_dev;
     m_handles->node = info.st_ino;
     // Also for reading: a file that a power cut left half-written is put right when it is opened.
-    int result = sqlite3_open_v2(name.constData(), &m_handles->database, SQLITE_OPEN_READWRITE, nullptr);
+    const int flags = SQLITE_OPEN_READWRITE | (m_isShared ? SQLITE_OPEN_SHAREDCACHE : 0);
+    int result = sqlite3_open_v2(name.constData(), &m_handles->database, flags, nullptr);
     if (result == SQLITE_OK) {
         sqlite3_busy_timeout(m_handles->database, m_patience);
+        if (m_isShared)
+            run(u"PRAGMA read_uncommitted=1"_s);
         serverfunctions::addCollation(m_handles->database);
         // Also the end of a change must be on the disk: a power cut soon after it would undo it.
         if (readSchema() && run(u"PRAGMA synchronous=EXTRA"_s))
@@ -493,12 +496,15 @@ qint64 RecordFile::currentRow() const {
 }
 
 bool RecordFile::begin() {
-    return run(u"BEGIN IMMEDIATE"_s);
+    m_isInner = m_handles && !sqlite3_get_autocommit(m_handles->database);
+    return run(m_isInner ? u"SAVEPOINT inner_part"_s : u"BEGIN IMMEDIATE"_s);
 }
 
 bool RecordFile::commit() {
-    if (run(u"COMMIT"_s))
+    if (run(m_isInner ? u"RELEASE inner_part"_s : u"COMMIT"_s)) {
+        m_isInner = false;
         return true;
+    }
     const QString reason = m_error;
     rollBack();
     return fail(reason);
@@ -506,7 +512,8 @@ bool RecordFile::commit() {
 
 void RecordFile::rollBack() {
     if (m_handles && !sqlite3_get_autocommit(m_handles->database))
-        run(u"ROLLBACK"_s);
+        run(m_isInner ? u"ROLLBACK TO inner_part;RELEASE inner_part"_s : u"ROLLBACK"_s);
+    m_isInner = false;
 }
 
 bool RecordFile::setSortOrder(const QStringList &columns) {

@@ -39,6 +39,9 @@ public:
 
     // How long to wait for another program that is at the file; counts from the next open().
     void setPatience(int milliseconds) { m_patience = milliseconds; }
+    // From the next open() on it takes part in what this program does at the file: it sees changes that are
+    // not committed yet.
+    void share() { m_isShared = true; }
     // False when there is no such file, or when it can't be read.
     bool open(const QString &path, Mode mode);
     // A new empty file in place of an old one. The schema reads "Id String, Msg String, Type Integer".
@@ -82,7 +85,7 @@ public:
     int removeWhere(const QList<Condition> &conditions);
     int countWhere(const QList<Condition> &conditions);
 
-    // Several changes as one: all or none, and faster by far than one at a time.
+    // Several changes as one: all or none, and faster by far than one at a time. Once within another.
     bool begin();
     bool commit();
     void rollBack();
@@ -122,6 +125,8 @@ private:
     QString m_error;
     Mode m_mode = Read;
     int m_patience = 3000;
+    bool m_isShared = false;
+    bool m_isInner = false; // begin() within a begin()
     bool m_damaged = false;
     bool m_missing = false;
     bool m_onRecord = false;

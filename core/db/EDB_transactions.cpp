@@ -1,5 +1,5 @@
 #include "core/db/EDB.h"
-#include "core/localstore/scratchCopies.h"
+#include "core/localstore/copyTransaction.h"
 #include "core/system/RunTimeError.h"
 #include "platform/clock.h"
 
@@ -49,7 +49,7 @@ void EDB::CommitTrans() {
         throw RunTimeError(number, error);
     }
     m_depth = 0;
-    scratchCopies::commit();
+    copyTransaction::commit();
     if (m_follower.committed)
         m_follower.committed();
 }
@@ -102,7 +102,7 @@ void EDB::doom(const QString &reason) {
 }
 
 void EDB::finishRollback() {
-    scratchCopies::rollBack();
+    copyTransaction::rollBack();
     // A server that can't be told has rolled back by itself.
     if (!m_onlyOffline && m_write && !m_write->rollBack())
         m_lastWritten = 0;

@@ -1,8 +1,8 @@
 #include "core/localstore/VarnecPDB.h"
 
 #include "core/lang/VarnekLan.h"
+#include "core/localstore/copyTransaction.h"
 #include "core/localstore/incomingCopies.h"
-#include "core/localstore/scratchCopies.h"
 #include "core/system/ProgramState.h"
 #include "platform/paths.h"
 
@@ -29,8 +29,6 @@ QString PdbFolder() {
 }
 
 QString PdbPath(const QString &table) {
-    if (const QString scratch = scratchCopies::path(table); !scratch.isEmpty())
-        return scratch;
     QString folder = incomingCopies::folder();
     if (folder.isEmpty())
         folder = table.compare(installationOptions, Qt::CaseInsensitive) == 0 ? commonFolder() : PdbFolder();
@@ -38,6 +36,8 @@ QString PdbPath(const QString &table) {
 }
 
 bool OpenPdbTable(RecordFile &file, const QString &table, bool showError, RecordFile::Mode mode) {
+    if (copyTransaction::hasChanged(table))
+        file.share();
     if (file.open(PdbPath(table), mode))
         return true;
     if (showError)

@@ -3,9 +3,9 @@
 #include "core/db/EDB.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
+#include "core/localstore/copyTransaction.h"
 #include "core/localstore/incomingCopies.h"
 #include "core/localstore/modDatabases.h"
-#include "core/localstore/scratchCopies.h"
 #include "core/system/ProgramState.h"
 #include "core/system/RunTimeError.h"
 
@@ -132,24 +132,25 @@ ApplyResult writeCopy(const Change &change, bool fromThisDevice, QString &error)
         error = file.error();
         return made ? Applied : Failed;
     }
-    if (edb().inTransaction() && !scratchCopies::make(change.table)) {
-        error = u"no room for a transaction on "_s + change.table;
+    RecordFile *copy = edb().inTransaction() ? copyTransaction::open(change.table, error)
+                       : modDatabases::OpenLocalTable(file, change.table) ? &file
+                                                                          : nullptr;
+    if (!copy && !error.isEmpty())
         return Failed;
-    }
     // Of its own changes a terminal keeps what it has copies of; the central station gets them all.
-    if (!modDatabases::OpenLocalTable(file, change.table)) {
+    if (!copy) {
         error = file.error();
         return fromThisDevice ? Applied : NoLocalFile;
     }
     int hits = -1;
     if (change.isInsert())
-        hits = insertInto(file, change);
+        hits = insertInto(*copy, change);
     else if (change.isUpdate())
-        hits = file.updateWhere(assignmentsOf(change.values), conditionsOf(change.conditions));
+        hits = copy->updateWhere(assignmentsOf(change.values), conditionsOf(change.conditions));
     else
-        hits = file.removeWhere(conditionsOf(change.conditions));
+        hits = copy->removeWhere(conditionsOf(change.conditions));
     if (hits < 0) {
-        error = file.error();
+        error = copy->error();
         return Failed;
     }
     // "U" and "D" tell of a row that must exist. It may still be on its way here.

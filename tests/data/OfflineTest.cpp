@@ -411,6 +411,9 @@ TEST_F(OfflineTest, KeepsChangesWithTheirMessages) {
     EXPECT_EQ(orderOf(u"box"_s), 90);
     EXPECT_EQ(orderOf(u"crate"_s), -1);
     EXPECT_EQ(waiting(), 1);
+    // Another file takes the place of the copy, as after a synchronisation.
+    const QString place = VarnecPDB::PdbPath(u"Unit"_s);
+    ASSERT_TRUE(QFile::copy(place, place + u".new"_s) && RecordFile::replaceFile(place + u".new"_s, place));
     EXPECT_TRUE(runInTransaction([&] {
         return change(u"crate"_s, 92) &&
                VarnekCom::SendChange(u"Del Unit"_s, ChangeRecord::remove(u"Unit"_s).where(u"Id"_s, u"box"_s));
@@ -418,6 +421,9 @@ TEST_F(OfflineTest, KeepsChangesWithTheirMessages) {
     EXPECT_EQ(orderOf(u"box"_s), -1);
     EXPECT_EQ(orderOf(u"crate"_s), 92);
     EXPECT_EQ(waiting(), 3);
+    RecordFile units;
+    ASSERT_TRUE(VarnecPDB::OpenPdbTable(units, u"Unit"_s, false, RecordFile::Read));
+    EXPECT_TRUE(units.find(0, u"crate"_s) && !units.find(0, u"box"_s));
     EXPECT_EQ(database().run(u"SELECT COUNT(*) FROM z9unit WHERE Id IN ('box','crate')"_s), u"0\n"_s);
 
     // The next start finds no server.
