@@ -24,7 +24,11 @@ class AlertCommentTest : public ProgramTest {};
 
 TEST_F(AlertCommentTest, AsksUntilTheOperatorHasSaidSomething) {
     auto &keypad = the<frmEnterNumber>();
-    const auto enter = [&] { emit hand::control<TarskButton>(keypad, u"cmdEnter"_s).clicked(); };
+    const ui::WaitCursor busy;
+    const auto enter = [&] {
+        EXPECT_FALSE(QApplication::overrideCursor()) << "the operator may work";
+        emit hand::control<TarskButton>(keypad, u"cmdEnter"_s).clicked();
+    };
     QTimer::singleShot(0, &keypad, [&] {
         QTimer::singleShot(0, &keypad, [&] {
             hand::control<ui::TextBox>(keypad, u"txtText"_s).setText(u"Tool is worn"_s);
@@ -33,5 +37,6 @@ TEST_F(AlertCommentTest, AsksUntilTheOperatorHasSaidSomething) {
         keypad.close();
     });
     modGUI_Uti::RegisterAlertComment(u"M1"_s, u"M1-Length"_s, u"Above the limit"_s, 10);
+    EXPECT_TRUE(QApplication::overrideCursor());
     EXPECT_EQ(registerEntries(10), u"M1-Length: Tool is worn"_s);
 }
