@@ -65,9 +65,11 @@ QString Pers::SSOLogin() {
     if (account.isEmpty())
         return {};
     const QString digest = CSHA256::SHA256(account);
-    for (const Pers &person : record::load<Pers>(
-             {.table = u"Pers"_s, .fields = u"Id,Expire,SSO"_s, .where = u"SSO="_s + sqlText(digest)})) {
-        if (person.SSO == digest && person.IsActive())
+    // Who has no role has no access, as with a password.
+    for (const Pers &person : record::load<Pers>({.table = u"Pers"_s,
+                              .fields = u"Id,Roles,Expire,SSO"_s,
+                              .where = u"SSO="_s + sqlText(digest)})) {
+        if (person.SSO == digest && person.Roles != 0 && person.IsActive())
             return person.Id;
     }
     return {};

@@ -79,8 +79,8 @@ TEST_F(StartTest, ASessionByAccountIsNotRenewedByItself) {
     database().run(
         u"USE `%1`;UPDATE comp SET SrvIP='127.0.0.1',SrvPort=1"_s.arg(database().directorySchema()));
     database().run(
-        u"INSERT INTO z9devi (Id) VALUES ('ONLY');INSERT INTO z9pers (Id,SSO) VALUES ('ANA','%1')"_s.arg(
-            CSHA256::SHA256(systemInfo().GetCurrentUserSid())));
+        u"INSERT INTO z9devi (Id) VALUES ('ONLY');INSERT INTO z9pers (Id,Roles,SSO) VALUES ('ANA',1,'%1')"_s
+            .arg(CSHA256::SHA256(systemInfo().GetCurrentUserSid())));
     modDatabases::CheckOptions(false);
     VarnecPDB::PdbSetValue(u"Opt0"_s, u"CompanyName_Last"_s, u"TEST PLANT"_s);
     ASSERT_TRUE(modMain::Main({u"R"_s}));

@@ -134,7 +134,7 @@ TEST_F(PersTest, WhoBelongsToAMachineSeesThePersonsOfTheirMachines) {
 
 TEST_F(PersTest, TheAccountOfTheComputerLogsOnWhoIsActive) {
     const QString digest = CSHA256::SHA256(systemInfo().GetCurrentUserSid());
-    addPersons({u"P1 1 - 20010101000000"_s, u"P2 1 -"_s});
+    addPersons({u"P1 1 - 20010101000000"_s, u"P2 1 -"_s, u"P0 0 -"_s});
     EXPECT_EQ(Pers::SSOLogin(), QString());
     database().run(u"UPDATE z9pers SET SSO='%1'"_s.arg(digest));
     EXPECT_EQ(Pers::SSOLogin(), u"P2"_s);
