@@ -30,6 +30,10 @@ struct Route {
 
 Route routeOf(const QString &destinations) {
     const DeviceState &device = program().device;
+    // The central station has to write what changes only copies here, also when the terminal works on-line
+    // again before the message leaves.
+    if (destinations == u'1' && device.KI)
+        return {u"1,"_s + central, true};
     if (destinations.startsWith(u'0') || destinations == u'1')
         return {destinations, true};
     if (destinations.contains(u',')) {

@@ -172,11 +172,11 @@ void Devi::DevicesUpdate() {
         state.KI = device.KI != 0;
         state.LogDetail = device.LogDetail;
     }
-    if (found && edb().BolOnline())
+    if (found && (edb().BolOnline() || !state.KI))
         modDatabases::KeepCopies(state.KI);
-    if (state.KI)
-        edb().setBolOnlyOffline(true);
-    else if (hideMessageWindow)
+    if (state.KI || (found && edb().BolOnlyOffline()))
+        edb().setBolOnlyOffline(state.KI);
+    if (!state.KI && hideMessageWindow)
         hideMessageWindow();
 }
 

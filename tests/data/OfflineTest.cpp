@@ -383,6 +383,19 @@ TEST_F(OfflineTest, SpeaksTheLanguageOfTheServer) {
     EXPECT_EQ(rows(), expected);
 }
 
+// What was changed before still has to reach the database.
+TEST_F(OfflineTest, WorksWithTheServerAgainWhenToldTo) {
+    goOffline();
+    ASSERT_TRUE(VarnekCom::SendChange(u"New Unit"_s, ChangeRecord::insert(u"Unit"_s).key(u"box"_s).value(9)));
+    database().run(u"UPDATE z9devi SET KI=0 WHERE Id='TERM1'"_s);
+    ASSERT_EQ(VarnecPDB::ApplyChange(u"Devi\tUO\tKI=0\tId=TERM1"_s, false), VarnecPDB::Applied);
+    Devi::DevicesUpdate();
+    EXPECT_FALSE(program().device.KI);
+    EXPECT_TRUE(edb().BolOnline());
+    EXPECT_FALSE(QFile::exists(VarnecPDB::PdbPath(u"Unit"_s))) << "nobody keeps it up to date";
+    EXPECT_EQ(VarnekCom::ReadPacketHeader(VarnekCom::ListPackets().value(0))->destinations, u"1,CENTRAL"_s);
+}
+
 TEST_F(OfflineTest, KeepsChangesWithTheirMessages) {
     goOffline();
     const auto change = [](const QString &id, int order) {
