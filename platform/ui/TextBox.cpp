@@ -6,6 +6,7 @@
 #include <QPainter>
 #include <QPlainTextEdit>
 #include <QProxyStyle>
+#include <QRegularExpression>
 #include <QTextBlock>
 
 using namespace Qt::StringLiterals;
@@ -70,7 +71,7 @@ void TextBox::makeLine() {
     m_line->setContextMenuPolicy(Qt::NoContextMenu);
     embed(m_line);
     connect(m_line, &QLineEdit::textEdited, this, [this] {
-        joinPastedLines();
+        joinPastedCells();
         const int added = int(m_line->text().size()) - m_lengthBefore;
         if (added > 0)
             cutTyped(m_line->cursorPosition() - added, added);
@@ -132,14 +133,13 @@ void TextBox::setMultiLine(bool on) {
         inner->show();
 }
 
-// A cell copied from a spreadsheet ends in a line end, which nobody sees in an entry of one line.
-void TextBox::joinPastedLines() {
+// Cells copied from a spreadsheet bring tabs and line ends, which nobody sees in an entry of one line.
+void TextBox::joinPastedCells() {
+    static const QRegularExpression breaks(u"[\\r\\n\\t]+"_s);
     const QString text = m_line->text();
-    if (!text.contains(u'\n') || m_told.contains(u'\n'))
+    if (!text.contains(breaks) || m_told.contains(breaks))
         return;
-    const auto join = [](const QString &lines) {
-        return withPlainEnds(lines).split(u'\n', Qt::SkipEmptyParts).join(u' ');
-    };
+    const auto join = [](const QString &cells) { return cells.split(breaks, Qt::SkipEmptyParts).join(u' '); };
     const int caret = int(join(text.left(m_line->cursorPosition())).size());
     const QSignalBlocker quiet(m_line); // the change is told once
     m_line->setText(join(text));

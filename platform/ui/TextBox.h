@@ -72,7 +72,7 @@ private:
     void makeLines();
     void placeInner();
     void onTextChanged();
-    void joinPastedLines();
+    void joinPastedCells();
     void cutTyped(int position, int added);
 
     QLineEdit *m_line = nullptr;

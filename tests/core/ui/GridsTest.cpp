@@ -106,6 +106,8 @@ TEST_F(GridsTest, NewRowsKeepTheOrder) {
                          .secondSortColumn = 2,
                          .secondSortValue = 3}),
               3);
+    EXPECT_EQ(insertRow({.key = u"9"_s, .sortColumn = 2, .sortValue = u"10"_s, .sortKind = SortNumbers}), 5);
+    EXPECT_EQ(insertRow({.key = u"9"_s, .sortColumn = 2, .sortValue = u"4"_s, .sortKind = SortNumbers}), 3);
     // A key that is there already counts wherever it stands.
     EXPECT_EQ(insertRow({.key = u"4"_s, .name = u"The product"_s, .sortColumn = 1, .sortValue = u"A"_s}), -1);
     EXPECT_EQ(m_shown.texts, QStringList({u"The product already exists."_s}));

@@ -159,7 +159,7 @@ TEST(TextBox, PastesACellOfASpreadsheetAsOneLine) {
     ui::TextBox text;
     text.setMaxLength(12);
     for (const auto &[pasted, shown] :
-         {std::pair(u"P-100\r\n"_s, u"P-100"_s), std::pair(u"-A\nB\n"_s, u"P-100-A B"_s)}) {
+         {std::pair(u"P-100\r\n"_s, u"P-100"_s), std::pair(u"-A\tB\nC\n"_s, u"P-100-A B C"_s)}) {
         clipboard::setText(pasted);
         hand::key(text, Qt::Key_V, Qt::ControlModifier);
         EXPECT_EQ(text.text(), shown);
