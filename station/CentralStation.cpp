@@ -1,6 +1,7 @@
 #include "station/CentralStation.h"
 
 #include "core/common/VarnekUtiCommon.h"
+#include "core/common/modCommon.h"
 #include "core/db/EDB.h"
 #include "core/db/VarnekLogWin.h"
 #include "core/localstore/VarnecPDB.h"
@@ -241,12 +242,25 @@ void CentralStation::carryOut(const TerminalMessage &message) {
         handle(message);
 }
 
+// A terminal that was killed may have stored a message whose row was never committed.
+bool CentralStation::hasHappened(const TerminalMessage &message) const {
+    const QStringList fields = message.change.split(u'\t');
+    if (fields.value(1) != u"I" || hasCopies(message.sender))
+        return true;
+    const QString table = sqlTable(fields[0]);
+    const QString key = modCommon::KeyCondition(*edb().ConWrite(), table, fields.value(2));
+    const auto row = edb().query(u"SELECT 1 FROM %1 WHERE %2"_s.arg(table, key));
+    return !row || row->rowCount() > 0;
+}
+
 // Who works on copies must get every change, and whoever is named must get the message: it waits for them.
 void CentralStation::keepForTerminals(const TerminalMessage &message) {
-    const bool forEverybody = isForEverybody(message.destinations);
+    const bool haveCopies = std::any_of(m_terminals.begin(), m_terminals.end(),
+                                        [](const Terminal &terminal) { return terminal.hasCopies; });
+    const bool forCopies = haveCopies && isForEverybody(message.destinations) && hasHappened(message);
     for (const Terminal &terminal : m_terminals) {
         const bool isNamed = names(message.destinations, terminal.id);
-        const bool needsIt = forEverybody && terminal.hasCopies;
+        const bool needsIt = forCopies && terminal.hasCopies;
         // Changes that still wait for the sender were made before its own: only behind them does its copy end
         // as the database.
         if (terminal.id == message.sender ? needsIt && TerminalQueue::hasMessages(terminal.id)

@@ -43,6 +43,7 @@ private:
     void forgetTaken(const QString &terminal);
     void store(const TerminalMessage &message);
     void carryOut(const TerminalMessage &message);
+    bool hasHappened(const TerminalMessage &message) const;
     void keepForTerminals(const TerminalMessage &message);
     void passOn(const TerminalMessage &message);
     void sendToTerminal(TerminalSession &session, const QString &content);

@@ -78,6 +78,8 @@ TEST_F(CentralStationTest, PassesChangesOnWithoutDoingThemAgain) {
     EXPECT_EQ(first.direct(u"20240105080000"_s, u"1"_s, u"Upd Unit PCS"_s, change), u""_s);
     EXPECT_EQ(second.synchronize(), u"#D000000000120240105080000~T01~1~Upd Unit PCS~"_s + change + u']');
     EXPECT_EQ(database().run(u"SELECT `Order` FROM z9unit"_s), u"9\n"_s);
+    // A terminal that lost its power while it wrote this one has a message without a row.
+    first.direct(u"20240105080001"_s, u"1"_s, u"New Unit BOX"_s, u"Unit\tI\tBOX|1\t"_s);
     EXPECT_EQ(database().run(u"SELECT `To`,Id_Msg,Content FROM z9sybu"_s),
               u"T03\t20240105080000\tUpd Unit PCS\n"_s);
 }

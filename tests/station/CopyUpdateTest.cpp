@@ -1,6 +1,7 @@
 // A terminal that works on copies and the station agree about what it lacks.
 #include "comm/CentralLink.h"
 #include "comm/modMain_sync.h"
+#include "core/common/Regional.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/localstore/modDatabases.h"
 #include "data/VarnekDev_messages.h"
@@ -39,6 +40,7 @@ protected:
         edb().setBolOnlyOffline(false);
         SetCurrentDevice({});
         clockwork::unfreeze();
+        Regional::SetNow(clockwork::localNow()); // the station has set the clock
     }
 
     // What the station hands over until its answer ends; tables by their codes, once each.

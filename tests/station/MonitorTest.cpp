@@ -9,7 +9,11 @@ using namespace Qt::StringLiterals;
 
 class MonitorTest : public DatabaseTest {
 protected:
-    MonitorTest() { database().fillWithExamplePlant(); }
+    // Machines change only where a test lets them.
+    MonitorTest() {
+        database().fillWithExamplePlant();
+        database().run(u"DELETE FROM z9conf WHERE Var='Simulation'"_s);
+    }
 
     QString value(const QString &question) {
         QString answer = database().run(question);

@@ -53,9 +53,9 @@ QString Fleet::faultOf(const QString &name, const TerminalProgram &terminal) con
         if (!std::binary_search(stored.begin(), stored.end(), id))
             return u"The database lacks "_s + id;
     }
-    // A terminal that dies while it writes a change may leave the message alone.
-    const bool hasAll = std::includes(passedOn.begin(), passedOn.end(), stored.begin(), stored.end());
-    if (!hasAll || passedOn.size() - stored.size() >= terminal.starts())
-        return u"The station took %1 of %2 changes of %3"_s.arg(passedOn.size()).arg(stored.size()).arg(name);
+    if (passedOn != stored)
+        return u"The station passed %1 of %2 changes of %3 on"_s.arg(passedOn.size())
+            .arg(stored.size())
+            .arg(name);
     return {};
 }
