@@ -1,4 +1,4 @@
-// Walks all windows in all languages on a small, the designed and a large screen.
+// Walks all windows in all languages on small, low and large screens and at the designed size.
 #include "tools/windows/AllWindows.h"
 #include "core/system/ProgramState.h"
 #include "core/ui/Layout.h"
@@ -18,7 +18,7 @@ TEST(AllWindows, ShowTheirControlsAndTextsWhole) {
         useTexts();
         const std::unique_ptr<ui::Form> window = entry.make();
         window->load();
-        for (const int size : {4, 5, 21}) {
+        for (const int size : {3, 4, 5, 7, 21}) {
             program().device.Resize = size;
             modGUI_Uti::ScaleFormControls(window.get());
             for (const char *language : {"en", "de", "es", "it", "pt", "sk", "zh"}) {
