@@ -127,6 +127,7 @@ void Form::setBorderStyle(int style) {
     setWindowFlags(flags); // hides the window
     if (shown)
         show();
+    m_hasNewBorder = shown;
 }
 
 void Form::setMousePointer(int pointer) {
@@ -194,7 +195,7 @@ void Form::showModeless() {
 }
 
 void Form::showAtOnce() {
-    const bool wasShown = isVisible();
+    const bool wasShown = isVisible() && !std::exchange(m_hasNewBorder, false);
     showModeless();
     if (!wasShown)
         waitUntilExposed(windowHandle());

@@ -106,6 +106,7 @@ private:
     int m_mousePointer = PointerDefault;
     bool m_keyPreview = false;
     bool m_loaded = false;
+    bool m_hasNewBorder = false; // the system may not have shown it yet
     QPointer<Form> m_frmParent;
 };
 

@@ -9,6 +9,7 @@
 #include "platform/ui/clipboard.h"
 #include "tests/support/ui/Hand.h"
 
+#include <QWindow>
 #include <gmock/gmock.h>
 
 using namespace Qt::StringLiterals;
@@ -80,6 +81,26 @@ TEST(Form, StaysLoadedWhenItsHandlerRefusesToClose) {
     form.close();
     EXPECT_FALSE(form.visible());
     EXPECT_EQ(ui::findForm(u"frmTest"_s), &form);
+}
+
+// What the system tells a window before anything can be seen of it.
+class Exposures : public QObject {
+public:
+    bool eventFilter(QObject *, QEvent *event) override {
+        count += event->type() == QEvent::Expose;
+        return false;
+    }
+    int count = 0;
+};
+
+TEST(Form, CanBeSeenAtOnceAlsoWithAnotherBorder) {
+    ui::Form form(u"frmTest"_s);
+    form.showAtOnce();
+    form.setBorderStyle(ui::BorderNone);
+    Exposures exposures;
+    form.windowHandle()->installEventFilter(&exposures);
+    form.showAtOnce();
+    EXPECT_GT(exposures.count, 0);
 }
 
 TEST(Form, HasTheKeyboardAgainWhenItComesBackAtOnce) {
