@@ -46,11 +46,15 @@ Route routeOf(const QString &destinations) {
     return {destinations, false};
 }
 
+QString tooLong(int most) {
+    return VarnekLan::GetMessageText(u"FieldTooLong"_s, QString::number(most));
+}
+
 // Why a message can't travel; empty when it can. "~" and "#" part the frames that carry it.
 QString refusal(const QString &content, const QString &change, bool travels) {
     for (const QString &text : {content, change}) {
         if (text.size() > longestText)
-            return VarnekLan::GetMessageText(u"FieldTooLong"_s, QString::number(longestText));
+            return tooLong(longestText);
         if (travels && (text.contains(u'~') || text.contains(u'#')))
             return VarnekLan::TranslateText(u"IncorrectCharacter"_s) + u"~ #"_s;
     }
@@ -106,6 +110,10 @@ bool SendMessage(const QString &id, const QString &destinations, const QString &
             reason = VarnekLan::TranslateText(u"66"_s);
             if (!edb().inTransaction())
                 VarnekLan::ShowMessage(u"66"_s);
+        }
+        if (reason.isEmpty() && !change.isEmpty()) {
+            if (const int length = VarnecPDB::ExceededLength(change))
+                reason = tooLong(length);
         }
         if (reason.isEmpty())
             sent = sendAndCarryOut(route, {id, program().device.CurrentDeviceId, content, change}, reason);

@@ -48,6 +48,9 @@ enum ApplyResult {
 // local copies writes those only.
 ApplyResult ApplyChange(const QString &change, bool fromThisDevice, QString *error = nullptr);
 bool IsChangeRecord(const QString &change); // four fields
+// The length of the first column that is too short for its text; 0 when all have room. The server would cut
+// the text without a word, and an id that was cut is another one's.
+int ExceededLength(const QString &change);
 
 // Lookups (VarnecPDB_lookups.cpp)
 

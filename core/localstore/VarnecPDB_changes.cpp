@@ -164,6 +164,21 @@ bool IsChangeRecord(const QString &change) {
     return change.count(u'\t') == 3;
 }
 
+int ExceededLength(const QString &text) {
+    const Change change = parse(text);
+    const QStringList values = change.values.split(u'|');
+    for (qsizetype place = 0; place < values.size(); ++place) {
+        const QString &value = values[place];
+        const qsizetype equals = change.isInsert() ? -1 : value.indexOf(u'=');
+        const int length = change.isInsert() ? modDatabases::TextLength(change.table, place)
+                                             : modDatabases::TextLength(change.table, value.left(equals));
+        if (length > 0 && value.size() - equals - 1 > length &&
+            value.mid(equals + 1).toUcs4().size() > length)
+            return length;
+    }
+    return 0;
+}
+
 ApplyResult ApplyChange(const QString &text, bool fromThisDevice, QString *error) {
     if (text.isEmpty())
         return Applied;

@@ -25,6 +25,9 @@ bool CreateLocalDirectory(const QString &companyId, QString &error);
 // "Id String, Order Integer, ..."; empty for an unknown table.
 QString LocalSchema(const QString &table);
 std::vector<RecordFile::Column> LocalColumns(const QString &table);
+// How many characters the column holds, by place or name; 0 when it holds no text, or one of any length.
+int TextLength(const QString &table, qsizetype column);
+int TextLength(const QString &table, const QString &column);
 // What makes a row the same row.
 QStringList LocalKeys(const QString &table);
 // The tables that terminals with copies have copies of, and the condition of the rows that belong there: the

@@ -18,6 +18,7 @@ namespace {
 struct Table {
     QString code;
     QStringList columns; // "Id String"
+    QList<int> lengths;  // of texts; else 0
     QStringList keys;
     QString sameAs;
 };
@@ -30,6 +31,11 @@ QString localType(const QString &type) {
            : is("double"_L1) || is("decimal"_L1) ? u"Double"_s
            : is("float"_L1)                      ? u"Single"_s
                                                  : u"String"_s;
+}
+
+// varchar(50) and char(14)
+int lengthOf(const QString &type) {
+    return type.contains("char("_L1) ? type.section(u'(', 1).section(u')', 0, 0).toInt() : 0;
 }
 
 // The tables of a company by their lower-case codes, from the one definition of the shared database.
@@ -51,6 +57,7 @@ QHash<QString, Table> readTables() {
             continue;
         }
         table.columns << fields[1] + u' ' + localType(fields[2]);
+        table.lengths << lengthOf(fields[2]);
         if (fields[3].split(u',').contains(u"PK"_s))
             table.keys << fields[1];
     }
@@ -141,6 +148,18 @@ std::vector<RecordFile::Column> LocalColumns(const QString &table) {
     for (const QString &column : tableOf(table).columns)
         columns.push_back({column.section(u' ', 0, 0), column.section(u' ', 1)});
     return columns;
+}
+
+int TextLength(const QString &table, qsizetype column) {
+    return tableOf(table).lengths.value(column);
+}
+
+int TextLength(const QString &table, const QString &column) {
+    const QStringList &columns = tableOf(table).columns;
+    const auto found = std::find_if(columns.begin(), columns.end(), [&](const QString &one) {
+        return one.startsWith(column + u' ', Qt::CaseInsensitive);
+    });
+    return TextLength(table, found - columns.begin());
 }
 
 QStringList LocalKeys(const QString &table) {

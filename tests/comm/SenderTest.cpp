@@ -102,6 +102,21 @@ TEST_F(SenderTest, RoutesByDestination) {
     EXPECT_EQ(handled.last(), u"[UD]"_s) << "in its turn";
 }
 
+TEST_F(SenderTest, RefusesTextsThatTheServerWouldCut) {
+    useTexts();
+    const auto describe = [](const char *text, int count) {
+        return u"Comb\tIU\tC1|"_s + QString::fromUtf8(text).repeated(count) + u'\t';
+    };
+    QString error;
+    EXPECT_TRUE(SendMessage(u"1"_s, u"1"_s, u"New Comb"_s, describe("😀", 255), &error));
+    EXPECT_FALSE(SendMessage(u"1"_s, u"1"_s, u"New Comb"_s, describe("x", 256), &error));
+    EXPECT_TRUE(error.contains(u"255"_s));
+    const QString rename = u"Comb\tUO\tID="_s + QString(33, u'x') + u"\tId=C1"_s;
+    EXPECT_FALSE(SendMessage(u"1"_s, u"1"_s, u"Upd Comb"_s, rename, &error));
+    EXPECT_TRUE(error.contains(u"32"_s));
+    EXPECT_EQ(database().run(u"SELECT Id,CHAR_LENGTH(`Desc`) FROM z9comb"_s), u"C1\t255\n"_s);
+}
+
 TEST_F(SenderTest, AChangeIsInTheDatabaseAndInAPacketOrInNeither) {
     useTexts();
     ShownMessages messages;

@@ -62,6 +62,7 @@ TEST_F(MonitorTest, SwitchesAMachineOffOnce) {
 }
 
 TEST_F(MonitorTest, ShowsTheProductOfTheLastResultAndAddsItToTheOrder) {
+    database().run(u"DELETE FROM z9conf WHERE Var='Simulation'"_s); // its results might be later ones
     const StationProgram station;
     TerminalWire terminal(station.port(), u"TERM1"_s);
     const QString order =
