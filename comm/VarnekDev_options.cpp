@@ -67,7 +67,7 @@ constexpr Field storedFields[] = {
 QString formed(const QString &text, Form form) {
     switch (form) {
     case WholeNumber:
-        return QString::number(Regional::CSafeLng(text));
+        return QString::number(Regional::CSafeLng(Regional::CSafeDbl(text)));
     case Number:
         return QString::number(Regional::CSafeDbl(text), 'g', QLocale::FloatingPointShortest);
     case WithBlanks:
@@ -91,7 +91,7 @@ void StoreDeviceOptions(const QString &payload) {
     }
     modDatabases::StoreOptions(values);
     program().options.ReportsCachePassword = fields[46];
-    program().options.Recommendations = Regional::CSafeLng(fields[50]);
+    program().options.Recommendations = Regional::CSafeLng(Regional::CSafeDbl(fields[50]));
 }
 
 } // namespace VarnekDev

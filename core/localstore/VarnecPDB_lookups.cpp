@@ -3,6 +3,7 @@
 #include "core/db/EDB.h"
 #include "core/localstore/TableSum.h"
 #include "core/localstore/VarnecPDB.h"
+#include "core/system/ProgramState.h"
 
 using namespace Qt::StringLiterals;
 
@@ -35,7 +36,9 @@ std::optional<QString> readDatabase(const QString &table, const VarnekUtiCommon:
 std::optional<QString> readCopy(const QString &table, const VarnekUtiCommon::Condition &condition,
                                 const QString &field) {
     RecordFile file;
-    if (!OpenPdbTable(file, table, true, RecordFile::Read))
+    // Only who works on copies misses one; others wait for the server.
+    const bool showError = program().device.KI && !edb().inTransaction();
+    if (!OpenPdbTable(file, table, showError, RecordFile::Read))
         return {};
     return file.find(file.columnIndex(condition.left), condition.right) ? file.text(field) : QString();
 }

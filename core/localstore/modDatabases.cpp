@@ -42,7 +42,7 @@ void assign(Value State::*member, const QString &text) {
     else if constexpr (std::is_same_v<Value, double>)
         value = Regional::CSafeDbl(text);
     else
-        value = Regional::CSafeLng(text);
+        value = Regional::CSafeLng(Regional::CSafeDbl(text));
 }
 
 template <auto member>

@@ -25,7 +25,10 @@ private:
 };
 
 TEST_F(DeviceOptionsTest, AreStoredAndValidAtOnce) {
+    modDatabases::LoadOptions();
+    EXPECT_EQ(program().company.RecoveryServerPort, 0) << "an empty text is no port";
     VarnekDev::StoreDeviceOptions(payload({{1, u"3.0"_s},
+                                           {3, QString()},
                                            {8, u"http://erp/x"_s},
                                            {22, u"30"_s},
                                            {39, u"2,5"_s},
@@ -36,6 +39,7 @@ TEST_F(DeviceOptionsTest, AreStoredAndValidAtOnce) {
                                            {50, u"7"_s},
                                            {54, u"2"_s}}));
     EXPECT_EQ(stored(u"UpdMax"_s), u"3"_s);
+    EXPECT_EQ(stored(u"MonProd"_s), u"0"_s);
     EXPECT_EQ(stored(u"ExternalHelpURL"_s), u"http://help/a b"_s);
     EXPECT_EQ(stored(u"AllowUsersSelfRegistration"_s), u"1"_s);
     EXPECT_EQ(stored(u"ERPIgnoreErrors"_s), u"2"_s);
@@ -43,6 +47,7 @@ TEST_F(DeviceOptionsTest, AreStoredAndValidAtOnce) {
     const auto check = [] {
         const OptionState &options = program().options;
         EXPECT_EQ(options.UpdMax, 3);
+        EXPECT_EQ(options.MonProd, 900);
         EXPECT_EQ(options.RealTimeDays, 30);
         EXPECT_EQ(options.LimitProdBelow, 2.5);
         EXPECT_TRUE(options.AllowPause);

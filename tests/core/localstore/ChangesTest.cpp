@@ -97,6 +97,12 @@ TEST_F(ChangesTest, KeepsLocalCopies) {
     RecordFile links;
     ASSERT_TRUE(OpenPdbTable(links, u"LiMa"_s, false, RecordFile::Read));
     EXPECT_EQ(links.count(), 2) << "a link is its whole key";
+    ShownMessages messages;
+    for (const bool hasCopies : {true, false}) {
+        program().device.KI = hasCopies;
+        EXPECT_EQ(LookupFieldValue(u"Prod"_s, u"Id=P1"_s, u"Desc"_s), QString());
+        EXPECT_EQ(messages.texts.size(), 1) << "who has no copies misses none while the server is away";
+    }
     edb().setBolOnlyOffline(false);
 }
 
