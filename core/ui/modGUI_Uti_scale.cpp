@@ -83,12 +83,17 @@ class Scaler {
 public:
     Scaler(ui::Form *form, Design &design) : m_form(form), m_design(design) {}
 
-    void scale(const QSize &inner) {
+    // Before the window moves its controls, a grid for its scroll bar for example.
+    void rememberPlaces() {
         const auto controls = m_form->controls();
         for (ui::Control *control : controls) {
             if (auto *widget = dynamic_cast<ui::Widget *>(control); widget && !isSkipped(control))
                 m_design.placeOf(widget);
         }
+    }
+
+    void scale(const QSize &inner) {
+        const auto controls = m_form->controls();
         m_design.horizontal = factor(inner.width(), m_design.size.width());
         m_design.vertical = factor(inner.height(), m_design.size.height());
         for (ui::Control *control : controls) {
@@ -212,6 +217,8 @@ bool keepsItsOwnSize(const ui::Form *form) {
 
 void scaleToTarget(ui::Form *form) {
     Design &design = Design::of(form);
+    Scaler scaler(form, design);
+    scaler.rememberPlaces();
     const bool isScaled = design.horizontal != 1 || design.vertical != 1;
     if (keepsDesignedSize() && !isScaled) {
         dockButtons(form);
@@ -221,7 +228,7 @@ void scaleToTarget(ui::Form *form) {
     const QSize inner = keepsDesignedSize() ? design.size.toSize() : GetTargetSize(form) - frame;
     form->setUpdatesEnabled(false);
     form->setInnerSize(inner.width(), inner.height());
-    Scaler(form, design).scale(inner);
+    scaler.scale(inner);
     dockButtons(form);
     form->setUpdatesEnabled(true);
     emit form->resized();

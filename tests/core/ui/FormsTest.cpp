@@ -146,6 +146,9 @@ TEST_F(FormsTest, AWindowOffTheScreenComesBack) {
 }
 
 TEST_F(FormsTest, ScalesFromTheDesignEachTime) {
+    program().device.Resize = 1;
+    modGUI_Uti::ScaleFormControls(&m_form);
+    txtUser->setWidth(100); // as a grid gives room to its scroll bar
     program().device.Resize = 21;
     modGUI_Uti::ScaleFormControls(&m_form);
     EXPECT_EQ(QSize(m_form.innerWidth(), m_form.innerHeight()), QSize(1920, 1080));
