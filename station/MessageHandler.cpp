@@ -179,7 +179,7 @@ void MessageHandler::updateOrder(const Call &call) {
     if (!found || found->rowCount() == 0)
         return;
     const QString planned = found->text(0, 0); // machine, perhaps none, and stamp
-    const QString machine = planned.left(std::max<qsizetype>(0, planned.size() - 14));
+    const QString machine = VarnekUtiCommon::WithoutStamp(planned);
     const workOrders::Quantities sum = workOrders::recompute(order);
     database::write(ChangeRecord::update(u"Scst"_s)
                         .set(u"IFlag"_s, 0)

@@ -14,6 +14,10 @@ QString DateToDayStamp(const QDateTime &date);
 // a year gives the empty date.
 QDateTime StampToDate(QStringView stamp);
 QString StampToTimeText(QStringView stamp); // hh:nn:ss
+// What stands before the stamp at the end of a key: the machine in a MachDate.
+inline QString WithoutStamp(const QString &key) {
+    return key.left(std::max<qsizetype>(0, key.size() - 14));
+}
 QString DateToTimeText(const QDateTime &date);
 
 // Stamp of the program's clock.

@@ -5,6 +5,7 @@
 #include "data/area/links.h"
 #include "data/machine/Tius.h"
 #include "data/order/Scst.h"
+#include "data/order/sche.h"
 
 using namespace Qt::StringLiterals;
 
@@ -61,14 +62,12 @@ AreaStates::AreaStates(bool withOrders) {
         m_timeUsages.insert(rows.text("Id").toUpper(), rows.text("Id_TU"));
     if (!withOrders)
         return;
-    constexpr int stampLength = 14;
-    for (EdbRows rows({.table = u"Sche"_s,
-                 .fields = u"MachDate,Id_Line"_s,
-                 .where = u"Status="_s + QString::number(Scst::Working)});
-         rows; rows.next()) {
-        const QString machine = rows.text("MachDate").chopped(stampLength).toUpper();
+    for (const sche &order : record::load<sche>({.table = u"Sche"_s,
+                             .fields = u"MachDate,Id_Line"_s,
+                             .where = u"Status="_s + QString::number(Scst::Working)})) {
+        const QString machine = order.Machine().toUpper();
         if (!m_orderAreas.contains(machine))
-            m_orderAreas.insert(machine, rows.text("Id_Line"));
+            m_orderAreas.insert(machine, order.Id_Line);
     }
 }
 

@@ -42,7 +42,7 @@ struct Mtp2 {
     QString TimeUsage() const { return Id.section(u'-', 1, 1); }
     QString Product() const { return Id.section(u'-', 2, 2); }
     QString Start() const { return Id.right(14); }
-    QString Standard() const { return Id.left(std::max<qsizetype>(0, Id.size() - 14)); } // all but the start
+    QString Standard() const { return VarnekUtiCommon::WithoutStamp(Id); } // all but the start
     // Sets the key only. An empty start is now; with adjustToNow a later one too. No time usage is "0".
     void SetKey(const QString &machine, const QString &timeUsage, const QString &product, QString start = {},
                 bool adjustToNow = false);

@@ -80,7 +80,7 @@ struct sche {
                           Column{"EstiMethod", &sche::EstiMethod}};
     }
 
-    QString Machine() const { return MachDate.left(std::max<qsizetype>(0, MachDate.size() - 14)); }
+    QString Machine() const { return VarnekUtiCommon::WithoutStamp(MachDate); }
 
     bool GetRecordById(const QString &id);
     // The first order that the machine has in a status now; without one the record is emptied.

@@ -3,14 +3,11 @@
 #include "data/people/clockRecords.h"
 
 using namespace Qt::StringLiterals;
+using VarnekUtiCommon::WithoutStamp;
 
 namespace {
 
 constexpr int stampLength = 14;
-
-QString machineOf(const QString &machDate) {
-    return machDate.chopped(stampLength);
-}
 
 // By machine, then by time.
 bool isBefore(const Tspe::Presence &a, const Tspe::Presence &b) {
@@ -67,7 +64,7 @@ QHash<QString, QStringList> Tspe::PersonsOfMachines(const QString &moment,
     for (int row = 0; rows && row < rows->rowCount(); ++row) {
         const QStringList present = rows->text(row, 1).split(u',', Qt::SkipEmptyParts);
         if (!present.isEmpty())
-            persons.insert(machineOf(rows->text(row, 0)), present);
+            persons.insert(WithoutStamp(rows->text(row, 0)), present);
     }
     return persons;
 }
@@ -82,7 +79,7 @@ QStringList Tspe::PersonActProcesses(const QString &person, const QString &momen
                  .where = u"Id_Pers="_s + sqlText(person) + u" AND RIGHT(MachDate,14)<="_s + sqlText(moment) +
                           u" AND RIGHT(MachDate,14)>"_s + sqlText(clockRecords::tooOld(moment))});
          rows; rows.next())
-        last.insert(machineOf(rows.text("MachDate")), float(rows.real("InOut")));
+        last.insert(WithoutStamp(rows.text("MachDate")), float(rows.real("InOut")));
     QStringList found;
     for (const QString &machine : machines) {
         if (persons.value(machine).contains(person)) {
@@ -110,7 +107,7 @@ QList<Tspe::Presence> Tspe::ActPersonsWithInOutPct(const QString &moment) const 
                           sqlText(clockRecords::tooOld(oldestRecord))});
          rows; rows.next()) {
         const QString key = rows.text("MachDate");
-        Presence presence{machineOf(key), key.right(stampLength)};
+        Presence presence{WithoutStamp(key), key.right(stampLength)};
         auto &ofMachine = shares[presence.machine];
         ofMachine.insert(rows.text("Id_Pers"), {presence.stamp, float(rows.real("InOut"))});
         if (presence.stamp <= oldestRecord)

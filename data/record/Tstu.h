@@ -33,7 +33,7 @@ struct Tstu {
                           Column{"Id_Sync", &Tstu::Id_Sync}};
     }
 
-    QString Id_Process() const { return MachDate.left(std::max<qsizetype>(0, MachDate.size() - 14)); }
+    QString Id_Process() const { return VarnekUtiCommon::WithoutStamp(MachDate); }
     QString StartTime() const { return MachDate.right(14); }
 
     static constexpr int AnyType = 5;
