@@ -117,6 +117,9 @@ int takeOut(const QString &packet, int messages) {
 } // namespace
 
 QStringList ListPackets() {
+    // Without a company every packet would look like another one's.
+    if (program().company.CurrentCompanyId.isEmpty())
+        return {};
     return VarnecPDB::ListPdbTables(packetPrefix);
 }
 

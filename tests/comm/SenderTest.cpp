@@ -65,6 +65,16 @@ TEST_F(SenderTest, MessagesOfOneDestinationShareAPacketUntilItIsBeingSent) {
     EXPECT_EQ(waiting(), QStringList(u"CENTRAL:third"_s)) << "the empty packet goes";
 }
 
+// Who looks for a company's servers may stand in its folder before it is open.
+TEST_F(SenderTest, JudgesNoPacketWhileNoCompanyIsOpen) {
+    EXPECT_TRUE(send(u"1"_s, u"New Unit kg"_s, u"Unit\tI\tkg|1\t"_s));
+    const QString company = std::exchange(program().company.CurrentCompanyId, QString());
+    EXPECT_TRUE(waiting().isEmpty());
+    VarnekCom::CleanPacketFiles();
+    program().company.CurrentCompanyId = company;
+    EXPECT_EQ(waiting(), QStringList(u"1:New Unit kg"_s));
+}
+
 TEST_F(SenderTest, LeavesThePacketsOfASecondProgramAlone) {
     EXPECT_TRUE(send(u"CENTRAL"_s, u"theirs"_s));
     const QString theirs = VarnekCom::ListPackets().first();

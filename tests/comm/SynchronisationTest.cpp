@@ -17,6 +17,7 @@ class SynchronisationTest : public testing::Test {
 protected:
     SynchronisationTest() {
         useTexts();
+        program().company.CurrentCompanyId = u"0000000001"_s;
         program().device.CurrentDeviceId = u"PC1"_s;
         program().device.KI = true;
         modDatabases::CheckOptions(true);
