@@ -54,7 +54,9 @@ QList<Mach> readMachines(const QStringList &ids, const PlantTree::Request &reque
 JsonBagPtr PlantTree::data(const Request &request) {
     const ViewOf view(request.person, request.device);
     const VisiblePlant plant(request);
-    QStringList areaIds{request.area};
+    QStringList areaIds;
+    if (plant.maySee(request.area))
+        areaIds << request.area;
     QStringList machineIds;
     for (const VisiblePlant::Entry &entry : plant.entries())
         (entry.type == VisiblePlant::Area ? areaIds : machineIds) << entry.id;

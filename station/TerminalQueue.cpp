@@ -7,6 +7,9 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr int frameHead = 40; // kind, count and destination of a data frame
+constexpr int rowsAtOnce = 100;
+// A terminal takes no longer frame, and everything behind such a message would wait for ever.
+constexpr qsizetype longestMessage = 8000;
 
 } // namespace
 
@@ -16,9 +19,15 @@ void TerminalQueue::add(const QString &terminal, const QList<VarnekCom::Message>
         QStringList rows;
         QVariantList values;
         for (const VarnekCom::Message &message : messages.mid(first, atOnce)) {
+            if (message.content.size() + message.change.size() > longestMessage) {
+                qWarning().noquote() << "Too long for a terminal:" << message.change.left(40);
+                continue;
+            }
             rows << u"(?,?,?,?)"_s;
             values << terminal << message.id << message.content << message.change;
         }
+        if (rows.isEmpty())
+            continue;
         database::execute(u"INSERT INTO z9sybu (`To`,Id_Msg,Content,DbOper) VALUES "_s + rows.join(u','),
                           values);
     }
@@ -45,7 +54,7 @@ int TerminalQueue::messageCount(const QString &) {
 std::optional<VarnekCom::PacketPart> TerminalQueue::read(const QString &, int atMost, int frameSize) {
     const auto rows =
         edb().query(u"SELECT Id,Id_Msg,Content,DbOper FROM z9sybu WHERE `To`=? ORDER BY Id LIMIT "_s +
-                        QString::number(std::min(atMost, frameSize / 3)), // no frame holds more
+                        QString::number(std::min(atMost, rowsAtOnce)),
                     {m_terminal});
     if (!rows)
         return {};
@@ -66,5 +75,6 @@ std::optional<VarnekCom::PacketPart> TerminalQueue::read(const QString &, int at
 int TerminalQueue::removeSent(const QString &packet, int) {
     if (edb().execute(u"DELETE FROM z9sybu WHERE Id IN ("_s + sqlTextList(m_lastRead) + u')') < 0)
         return -1;
-    return messageCount(packet);
+    const auto left = edb().query(u"SELECT 1 FROM z9sybu WHERE `To`=? LIMIT 1"_s, {packet});
+    return left ? left->rowCount() : -1;
 }

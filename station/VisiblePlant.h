@@ -18,6 +18,7 @@ public:
 
     // Of who is the current person.
     explicit VisiblePlant(const PlantTree::Request &request);
+    bool maySee(const QString &area) const { return m_areas.contains(area); }
     // Each parent before its children.
     const QList<Entry> &entries() const { return m_entries; }
 
