@@ -9,6 +9,7 @@
 #include "core/lang/MessageWindow.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
+#include "core/localstore/copyTransaction.h"
 #include "core/system/ProgramState.h"
 #include "core/system/ScopeGuard.h"
 #include "platform/clock.h"
@@ -28,8 +29,7 @@ qint64 secondsSince(qint64 ticks) {
 } // namespace
 
 CentralLink::CentralLink(QObject *parent)
-    : QObject(parent), m_clockLead(clockwork::clockLead()),
-      m_requestStart(clockwork::tickCount() - LongAgo) {
+    : QObject(parent), m_clockLead(clockwork::clockLead()), m_requestStart(clockwork::tickCount() - LongAgo) {
     Comm.BolAddTime = true;
     program().link.lostAt = Regional::SafeNow();
 
@@ -220,12 +220,18 @@ void CentralLink::processBlocks() {
         m_restTimer.start(wait);
 }
 
+// What the frame changes is on the disk before the station hears that it was taken.
+int CentralLink::processTogether(const QString &frame) {
+    const copyTransaction::Gathering changes;
+    return Comm.Process(frame);
+}
+
 void CentralLink::processFrame(const QString &frame) {
     // The station tells of changes from its first word on; of those before nobody has told.
     if (std::exchange(m_mayHaveMissedChanges, false))
         VarnecPDB::ForgetAllLookups();
     CollectTrace(frame);
-    const int result = Comm.Process(frame);
+    const int result = processTogether(frame);
     if (result > 0)
         SendToPort(Comm.StrOut());
     if (result == CommPort::Ended) {

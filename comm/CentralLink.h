@@ -75,6 +75,7 @@ private:
     void takePortReply(const QString &reply);
     void processBlocks();
     void processFrame(const QString &frame);
+    int processTogether(const QString &frame);
     void takeOptions(const QString &options);
 
     // Steps of a tick

@@ -7,6 +7,7 @@
 #include "core/db/EDB.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
+#include "core/localstore/copyTransaction.h"
 #include "core/localstore/incomingCopies.h"
 #include "core/system/ProgramState.h"
 #include "core/system/RunTimeError.h"
@@ -217,6 +218,9 @@ void followHandover(const Message &message) {
 } // namespace
 
 bool ReceiveMessage(const Message &message) {
+    // Whatever else the message does must find the changes of those before it in their places.
+    if (message.content.startsWith(u'[') && message.content != u"[SM]")
+        copyTransaction::commit();
     if (program().device.KI)
         followHandover(message);
     return DispatchMessage(message, true);

@@ -36,9 +36,10 @@ QString PdbPath(const QString &table) {
 }
 
 bool OpenPdbTable(RecordFile &file, const QString &table, bool showError, RecordFile::Mode mode) {
-    if (copyTransaction::hasChanged(table))
+    const QString path = PdbPath(table);
+    if (copyTransaction::isOpen(path))
         file.share();
-    if (file.open(PdbPath(table), mode))
+    if (file.open(path, mode))
         return true;
     if (showError)
         VarnekLan::ShowMessage(u"12"_s, table, VarnekLan::TranslateText(u"open"_s));

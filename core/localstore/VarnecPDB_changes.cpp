@@ -128,13 +128,17 @@ ApplyResult writeCopy(const Change &change, bool fromThisDevice, QString &error)
         incoming.emplace(change.table, change.operation == u'X');
     RecordFile file;
     if (change.operation == u'X') {
+        if (copyTransaction::isGathering())
+            copyTransaction::commit();
         const bool made = modDatabases::CreateLocalTable(file, change.table);
         error = file.error();
         return made ? Applied : Failed;
     }
-    RecordFile *copy = edb().inTransaction() ? copyTransaction::open(change.table, error)
-                       : modDatabases::OpenLocalTable(file, change.table) ? &file
-                                                                          : nullptr;
+    RecordFile *copy = nullptr;
+    if (edb().inTransaction() || (!fromThisDevice && copyTransaction::isGathering()))
+        copy = copyTransaction::open(change.table, error);
+    else if (modDatabases::OpenLocalTable(file, change.table))
+        copy = &file;
     if (!copy && !error.isEmpty())
         return Failed;
     // Of its own changes a terminal keeps what it has copies of; the central station gets them all.

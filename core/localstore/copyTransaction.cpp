@@ -2,6 +2,7 @@
 
 #include "core/db/EDB.h"
 #include "core/localstore/VarnecPDB.h"
+#include "core/localstore/incomingCopies.h"
 #include "core/localstore/modDatabases.h"
 #include "core/system/ProgramState.h"
 
@@ -10,12 +11,13 @@ using namespace Qt::StringLiterals;
 namespace copyTransaction {
 namespace {
 
-std::map<QString, RecordFile> files; // by lower-case table code
+std::map<QString, RecordFile> files; // by their places
+bool gathering = false;
 
 } // namespace
 
 RecordFile *open(const QString &table, QString &error) {
-    if (const auto known = files.find(table.toLower()); known != files.end())
+    if (const auto known = files.find(VarnecPDB::PdbPath(table)); known != files.end())
         return &known->second;
     RecordFile copy;
     if (!modDatabases::OpenLocalTable(copy, table)) // brings an old form up to date
@@ -23,33 +25,47 @@ RecordFile *open(const QString &table, QString &error) {
     const QString place = copy.path();
     copy.close();
     // Questions must look at the file that stands there now, or they would not share it.
-    edb().query(u"SELECT 1 FROM %1 LIMIT 0"_s.arg(sqlTable(table)));
+    if (incomingCopies::folder().isEmpty())
+        edb().query(u"SELECT 1 FROM %1 LIMIT 0"_s.arg(sqlTable(table)));
     RecordFile file;
     file.share();
     if (!file.open(place, RecordFile::ReadWrite) || !file.begin()) {
         error = file.error();
         return nullptr;
     }
-    return &files.emplace(table.toLower(), std::move(file)).first->second;
+    return &files.emplace(VarnecPDB::PdbPath(table), std::move(file)).first->second;
 }
 
-bool hasChanged(const QString &table) {
-    return !files.empty() && files.contains(table.toLower());
+bool isOpen(const QString &file) {
+    return files.contains(file);
 }
 
 void commit() {
-    for (auto &[table, file] : std::exchange(files, {})) {
+    for (auto &[place, file] : std::exchange(files, {})) {
         if (file.commit())
             continue;
-        // The messages are stored, so the changes count: the central station brings them back.
-        qWarning().noquote() << "Not written:" << file.path() << file.error();
-        program().link.incompleteCopies << table;
+        // The messages count, so the changes do: the central station brings them back.
+        qWarning().noquote() << "Not written:" << place << file.error();
+        program().link.incompleteCopies << QFileInfo(place).baseName().mid(2);
     }
 }
 
 void rollBack() {
-    for (auto &[table, file] : std::exchange(files, {}))
+    for (auto &[place, file] : std::exchange(files, {}))
         file.rollBack();
+}
+
+Gathering::Gathering() {
+    gathering = true;
+}
+
+Gathering::~Gathering() {
+    commit();
+    gathering = false;
+}
+
+bool isGathering() {
+    return gathering;
 }
 
 } // namespace copyTransaction

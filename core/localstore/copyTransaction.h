@@ -1,15 +1,25 @@
-// What a transaction changes on a terminal that works off-line. The copies stay open until its end, and all
-// questions of this program see the changes; after a power cut they are gone.
+// Local copies that stay open while several changes are made in them, on a terminal that works off-line. All
+// questions of this program see the changes at once; after a power cut in between they are gone.
 #pragma once
 #include "platform/recordstore.h"
 
 namespace copyTransaction {
 
-// The copy of a table, to be changed by the transaction that is open. Nothing when there is no copy, or when
-// it can't be changed: then there is an error text.
+// The copy of a table. Nothing when there is none, or when it can't be changed: then there is an error text.
 RecordFile *open(const QString &table, QString &error);
-bool hasChanged(const QString &table);
+bool isOpen(const QString &file);
+// The end of a database transaction, or whenever something else is going to happen to the copies.
 void commit();
 void rollBack();
+
+// While it lives, changes that others made are written together: each one alone waits for the disk.
+class Gathering {
+public:
+    Gathering();
+    ~Gathering();
+    Gathering(const Gathering &) = delete;
+    Gathering &operator=(const Gathering &) = delete;
+};
+bool isGathering();
 
 } // namespace copyTransaction

@@ -1,5 +1,6 @@
 // A terminal that works off-line starts and is used while its network is away.
 #include "app/frmMain.h"
+#include "core/common/Regional.h"
 #include "data/record/Units.h"
 #include "tests/app/ProgramTest.h"
 #include "tests/support/StationProgram.h"
@@ -22,6 +23,7 @@ protected:
         leaveProgram();
         resetProgram();
         clockwork::unfreeze();
+        Regional::SetNow(clockwork::localNow()); // the station has corrected it
     }
 
     void leaveProgram() {
