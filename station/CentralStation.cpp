@@ -32,6 +32,13 @@ bool names(const QString &destinations, const QString &name) {
     return destinations.split(u',').contains(name);
 }
 
+// Who was away when it changed how a terminal works has to learn it as well: one that went on with its copies
+// would never be told of anything again.
+bool isAboutTerminals(const TerminalMessage &message) {
+    return isForEverybody(message.destinations) &&
+           (message.change.startsWith("Devi\t"_L1) || message.content.startsWith("[UD]"_L1));
+}
+
 // Begins with the terminal's part, so that its messages can be found.
 QString digestOf(const QString &text, qsizetype length) {
     return QString::fromLatin1(
@@ -260,7 +267,7 @@ void CentralStation::keepForTerminals(const TerminalMessage &message) {
     const bool forCopies = haveCopies && isForEverybody(message.destinations) && hasHappened(message);
     for (const Terminal &terminal : m_terminals) {
         const bool isNamed = names(message.destinations, terminal.id);
-        const bool needsIt = forCopies && terminal.hasCopies;
+        const bool needsIt = (forCopies && terminal.hasCopies) || isAboutTerminals(message);
         // Changes that still wait for the sender were made before its own: only behind them does its copy end
         // as the database.
         if (terminal.id == message.sender ? needsIt && TerminalQueue::hasMessages(terminal.id)
@@ -271,7 +278,7 @@ void CentralStation::keepForTerminals(const TerminalMessage &message) {
 
 // The others only drop what they remember: a terminal that is not there has nothing to drop.
 void CentralStation::passOn(const TerminalMessage &message) {
-    if (!isForEverybody(message.destinations))
+    if (!isForEverybody(message.destinations) || isAboutTerminals(message))
         return;
     for (const auto &[terminal, session] : m_sessions) {
         const bool waitsForIt = hasCopies(terminal) || names(message.destinations, terminal);

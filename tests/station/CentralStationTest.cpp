@@ -84,6 +84,16 @@ TEST_F(CentralStationTest, PassesChangesOnWithoutDoingThemAgain) {
               u"T03\t20240105080000\tUpd Unit PCS\n"_s);
 }
 
+TEST_F(CentralStationTest, TellsTerminalsThatWereAwayHowTheyWorkNow) {
+    TerminalWire terminal(station->port(), u"T01"_s);
+    database().run(u"UPDATE z9devi SET KI=0"_s);
+    TerminalWire::requestPort(station->port(), u"T01"_s); // it has read it then
+    terminal.direct(u"1"_s, u"1"_s, u"Upd Devi T03"_s, u"Devi\tUO\tKI=0\tId=T03"_s);
+    terminal.direct(u"2"_s, u"1"_s, u"[UD]"_s);
+    EXPECT_EQ(database().run(u"SELECT Content FROM z9sybu WHERE `To`='T03' ORDER BY Id"_s),
+              u"Upd Devi T03\n[UD]\n"_s);
+}
+
 // Who works on copies leaves the shared database to the station.
 TEST_F(CentralStationTest, DoesRepeatedMessagesOnce) {
     auto terminal = std::make_unique<TerminalWire>(station->port(), u"T03"_s);
