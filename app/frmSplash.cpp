@@ -102,7 +102,7 @@ void frmSplash::ShowSplash() {
 
 void frmSplash::ShowStatus(const QString &step) {
     lblResult->setCaption(step + u"..."_s);
-    repaint();
+    lblResult->repaintNow();
 }
 
 void frmSplash::ShowAbout() {
@@ -144,14 +144,6 @@ QList<frmSplash::Credit> frmSplash::credits() {
     all.append({u"tarsk"_s, 3000});
     all.append({u"tarsk Z9"_s, 1000});
     return all;
-}
-
-QIcon frmSplash::programIcon() {
-    QPixmap picture(64, 64);
-    picture.fill(Qt::transparent);
-    QPainter painter(&picture);
-    fonts::drawIcon(painter, picture.rect(), IC_Plant, accent);
-    return picture;
 }
 
 // A pale hall behind the texts, with the sign of the program at the top left.

@@ -18,8 +18,6 @@ public:
     // Version and credits, until somebody presses the window.
     void ShowAbout();
 
-    // Of all windows, in the task bar.
-    static QIcon programIcon();
     // The background, for the log-in window too.
     static QPixmap background(const QSize &size);
 

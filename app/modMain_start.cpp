@@ -152,7 +152,6 @@ void start(const QStringList &arguments, int &step) {
     step = 490;
     // "R": it has just logged off who left the terminal, and must not let them in again by itself.
     askWhoItIs(login, !GetSwitch(arguments, u"R"_s, ignored));
-    QApplication::setWindowIcon(frmSplash::programIcon());
     step = 530;
     the<frmSplash>().unload();
     step = 540;

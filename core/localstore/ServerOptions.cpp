@@ -9,10 +9,8 @@ namespace modGUI_Uti {
 
 MainServer mainServer() {
     const DatabaseAccount &account = program().account;
-    RecordFile options;
-    VarnecPDB::OpenPdbTable(options, u"Opt0"_s, false, RecordFile::Read);
-    const QString host = options.isOpen() ? VarnecPDB::PdbLookupValue(options, u"MainDBIP"_s) : QString();
-    const int port = options.isOpen() ? VarnecPDB::PdbLookupValue(options, u"MainDBPort"_s).toInt() : 0;
+    const QString host = VarnecPDB::PdbGetValue(u"Opt0"_s, u"MainDBIP"_s);
+    const int port = VarnecPDB::PdbGetValue(u"Opt0"_s, u"MainDBPort"_s).toInt();
     return {host.isEmpty() ? account.host : host, host.isEmpty() || port == 0 ? account.port : port};
 }
 

@@ -6,6 +6,8 @@
 #include "core/system/ProgramState.h"
 #include "platform/paths.h"
 
+#include <map>
+
 using namespace Qt::StringLiterals;
 
 namespace VarnecPDB {
@@ -17,6 +19,21 @@ constexpr auto installationOptions = "Opt0"_L1;
 
 QString commonFolder() {
     return paths::clientFolder() + u"/PDBS"_s;
+}
+
+// Options are read often, and opening a file takes far longer than finding a value: they stay open.
+RecordFile *openOptions(const QString &table) {
+    struct Options {
+        QString place;
+        RecordFile file;
+    };
+    static std::map<QString, Options> known;
+    Options &options = known[table];
+    const QString place = PdbPath(table);
+    if (options.place == place && options.file.isStillThere())
+        return &options.file;
+    options.place = place;
+    return options.file.open(place, RecordFile::Read) ? &options.file : nullptr;
 }
 
 } // namespace
@@ -69,8 +86,13 @@ QStringList ListPdbTables(const QString &prefix, bool firstOnly) {
 }
 
 QString PdbGetValue(const QString &table, const QString &key, const QString &defaultValue) {
-    RecordFile file;
-    return OpenPdbTable(file, table, false, RecordFile::Read) ? PdbLookupValue(file, key) : defaultValue;
+    RecordFile *file = openOptions(table);
+    if (!file)
+        return defaultValue;
+    const QString value = PdbLookupValue(*file, key);
+    while (file->next()) // only behind the last record others may write
+        ;
+    return value;
 }
 
 void PdbSetValue(const QString &table, const QString &key, const QString &value) {

@@ -70,9 +70,11 @@ void waitUntilExposed(QWindow *window) {
     ExposureWatch watch;
     window->installEventFilter(&watch);
     const QDeadlineTimer limit(200);
-    while (!watch.isExposed && !limit.hasExpired()) {
+    while (!limit.hasExpired()) {
         QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents |
                                         QEventLoop::ExcludeSocketNotifiers);
+        if (watch.isExposed)
+            return;
         QThread::msleep(1);
     }
 }
@@ -197,9 +199,10 @@ void Form::showModeless() {
 void Form::showAtOnce() {
     const bool wasShown = isVisible() && !std::exchange(m_hasNewBorder, false);
     showModeless();
-    if (!wasShown)
-        waitUntilExposed(windowHandle());
-    repaint();
+    if (wasShown)
+        repaint();
+    else
+        waitUntilExposed(windowHandle()); // paints it
 }
 
 bool Form::unload(int mode) {
