@@ -1,7 +1,9 @@
 // Nothing is lost when the program is killed while it sends.
 #include "comm/VarnekBuff.h"
 #include "comm/VarnekCom.h"
+#include "comm/waitingChanges.h"
 #include "core/db/EDB.h"
+#include "core/localstore/modDatabases.h"
 #include "tests/support/OtherProgram.h"
 #include "tests/support/ScratchDatabase.h"
 
@@ -24,6 +26,14 @@ bool sendUnit(int number) {
     return VarnekCom::SendChange(u"New Unit "_s + id, ChangeRecord::insert(u"Unit"_s).key(id).value(number));
 }
 
+// The next start of a terminal, off-line on its copies of the tables.
+void startOnCopies() {
+    program().device.KI = true;
+    modDatabases::KeepCopies(true);
+    edb().setBolOnlyOffline(true);
+    waitingChanges::repeat();
+}
+
 void report(const char *what, int number) {
     std::cout << what << ' ' << number << std::endl;
 }
@@ -34,6 +44,8 @@ void report(const char *what, int number) {
 // transaction, of which every other one rolls back.
 TEST(Killed, DISABLED_SendsUntilTheEnd) {
     openSharedCompany(u"T1"_s);
+    if (qEnvironmentVariableIsSet("TARSK_ON_COPIES"))
+        startOnCopies();
     for (int number = qEnvironmentVariableIntValue("TARSK_FIRST"); number < allMessages;
          number += inTransaction) {
         const int kind = number / inTransaction % 4;
@@ -57,14 +69,19 @@ TEST(Killed, DISABLED_SendsUntilTheEnd) {
     report("end", 0);
 }
 
-class KillTest : public DatabaseTest {
+// On copies or not.
+class KillTest : public DatabaseTest, public testing::WithParamInterface<bool> {
 protected:
+    ~KillTest() override { edb().setBolOnlyOffline(false); }
+
     // Starts the program at a number, kills it after some of its reports, and gives all that it reported.
     QStringList runAndKill(int start, int reports) {
         QProcess process;
         shareCompany(process);
         QProcessEnvironment environment = process.processEnvironment();
         environment.insert(u"TARSK_FIRST"_s, QString::number(start));
+        if (GetParam())
+            environment.insert(u"TARSK_ON_COPIES"_s, u"1"_s);
         process.setProcessEnvironment(environment);
         process.start(
             QCoreApplication::applicationFilePath(),
@@ -94,7 +111,9 @@ protected:
     }
 };
 
-TEST_F(KillTest, EveryMessageIsThereOnceOrNotAtAll) {
+INSTANTIATE_TEST_SUITE_P(, KillTest, testing::Bool());
+
+TEST_P(KillTest, EveryMessageIsThereOnceOrNotAtAll) {
     program().device.CurrentDeviceId = u"T1"_s;
     QRandomGenerator random(4711);
     enum Fate { NotSent, Undecided, Taken };
@@ -121,8 +140,11 @@ TEST_F(KillTest, EveryMessageIsThereOnceOrNotAtAll) {
     QHash<QString, int> packets;
     for (const QString &content : waiting())
         ++packets[content];
-    const QStringList rows = database().run(u"SELECT Id FROM z9unit"_s).split(u'\n', Qt::SkipEmptyParts);
-    const QSet<QString> units(rows.begin(), rows.end());
+    if (GetParam())
+        startOnCopies();
+    QSet<QString> units;
+    for (EdbRows rows({.table = u"Unit"_s}); rows; rows.next())
+        units.insert(rows.text("Id"));
     QStringList faults;
     for (int number = 0; number < allMessages; ++number) {
         const int found = packets.value(u"New Unit "_s + unit(number));
@@ -131,9 +153,11 @@ TEST_F(KillTest, EveryMessageIsThereOnceOrNotAtAll) {
         const bool whole = group % 2 == 0 || found == packets.value(u"Group %1"_s.arg(group * inTransaction));
         const bool rolledBack = group % 4 == 3;
         const Fate fate = fates[size_t(number)];
-        const bool good = fate == Taken     ? found == 1 && inDatabase
-                          : fate == NotSent ? found == 0 && !inDatabase
-                                            : found <= 1 && found >= inDatabase;
+        // The kill may come between the packet and the commit; copies get the change with the next start.
+        const bool good = fate == Taken ? found == 1 && inDatabase
+                          : fate == NotSent
+                              ? found == 0 && !inDatabase
+                              : found <= 1 && (GetParam() ? found == inDatabase : found >= inDatabase);
         if (!good || !whole || (rolledBack && found > 0))
             faults << u"%1 fate %2 in packets %3 in database %4"_s.arg(number).arg(fate).arg(found).arg(
                 inDatabase);
