@@ -218,9 +218,9 @@ void followHandover(const Message &message) {
 } // namespace
 
 bool ReceiveMessage(const Message &message) {
-    // Whatever else the message does must find the changes of those before it in their places.
+    // Whatever else the message does may take long, and must find the changes of those before it.
     if (message.content.startsWith(u'[') && message.content != u"[SM]")
-        copyTransaction::commit();
+        copyTransaction::stopGathering();
     if (program().device.KI)
         followHandover(message);
     return DispatchMessage(message, true);

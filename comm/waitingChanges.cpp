@@ -3,6 +3,7 @@
 #include "comm/VarnekBuff.h"
 #include "comm/VarnekCom.h"
 #include "core/localstore/VarnecPDB.h"
+#include "core/localstore/copyTransaction.h"
 #include "core/localstore/incomingCopies.h"
 #include "core/system/ProgramState.h"
 
@@ -54,8 +55,11 @@ void repeat() {
     if (!program().device.KI || !QFile::exists(mark()))
         return;
     incomingCopies::resume();
-    for (const QString &packet : VarnekBuff::CollectOutgoing())
-        repeatPacket(packet);
+    {
+        const copyTransaction::Gathering changes;
+        for (const QString &packet : VarnekBuff::CollectOutgoing())
+            repeatPacket(packet);
+    }
     areOvertaken = false;
     QFile::remove(mark());
 }

@@ -135,7 +135,7 @@ ApplyResult writeCopy(const Change &change, bool fromThisDevice, QString &error)
         return made ? Applied : Failed;
     }
     RecordFile *copy = nullptr;
-    if (edb().inTransaction() || (!fromThisDevice && copyTransaction::isGathering()))
+    if (edb().inTransaction() || copyTransaction::isGathering())
         copy = copyTransaction::open(change.table, error);
     else if (modDatabases::OpenLocalTable(file, change.table))
         copy = &file;

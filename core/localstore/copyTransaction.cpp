@@ -60,12 +60,16 @@ Gathering::Gathering() {
 }
 
 Gathering::~Gathering() {
-    commit();
-    gathering = false;
+    stopGathering();
 }
 
 bool isGathering() {
     return gathering;
+}
+
+void stopGathering() {
+    if (std::exchange(gathering, false))
+        commit();
 }
 
 } // namespace copyTransaction

@@ -8,11 +8,11 @@ namespace copyTransaction {
 // The copy of a table. Nothing when there is none, or when it can't be changed: then there is an error text.
 RecordFile *open(const QString &table, QString &error);
 bool isOpen(const QString &file);
-// The end of a database transaction, or whenever something else is going to happen to the copies.
 void commit();
 void rollBack();
 
-// While it lives, changes that others made are written together: each one alone waits for the disk.
+// While it lives, changes are written together: each one alone waits for the disk. Nothing may wait for the
+// user meanwhile.
 class Gathering {
 public:
     Gathering();
@@ -21,5 +21,7 @@ public:
     Gathering &operator=(const Gathering &) = delete;
 };
 bool isGathering();
+// Writes what was gathered; what follows is written at once.
+void stopGathering();
 
 } // namespace copyTransaction
