@@ -128,9 +128,10 @@ bool OpenCompany(const QString &companyId, const QString &host, int port, const 
 }
 
 void ResetCompany() {
-    program().company.CurrentCompanyId.clear();
+    // First: its link may still store messages.
     if (auto *main = qobject_cast<frmMain *>(GetLoadedForm(u"frmMain"_s)))
         main->leaveCompany();
+    program().company.CurrentCompanyId.clear();
     program().company.LocalFolder.clear();
 }
 

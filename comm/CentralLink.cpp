@@ -42,11 +42,19 @@ CentralLink::CentralLink(QObject *parent)
     m_restTimer.setSingleShot(true);
     connect(&m_restTimer, &QTimer::timeout, this, &CentralLink::takeRest);
 
-    VarnekCom::link.sendDirect = [this](const QString &payload) {
+    connect(&Comm, &CommPort::AckAnswReq, this, [this](qint64 receipt) {
+        m_unconfirmed.removeIf([receipt](const auto &frame) { return frame.first == receipt; });
+    });
+
+    VarnekCom::link.sendDirect = [this](const QString &payload, const std::function<void()> &whenLost) {
         if (m_stage != InSession)
             return false;
         Comm.SendDirect(payload);
         SendToPort(Comm.StrOut());
+        if (whenLost) {
+            m_unconfirmed.append({Comm.SendReqAck(), whenLost});
+            SendToPort(Comm.StrOut());
+        }
         return true;
     };
     VarnekCom::link.packetsChanged = [this] { BolManageMsg = true; };
@@ -78,6 +86,8 @@ void CentralLink::enter(Stage stage) {
     m_stage = stage;
     m_stageStart = clockwork::tickCount();
     m_reopenedForPackets = false;
+    for (const auto &[receipt, whenLost] : std::exchange(m_unconfirmed, {}))
+        whenLost();
 }
 
 bool CentralLink::isOpening() const {

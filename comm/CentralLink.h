@@ -99,6 +99,8 @@ private:
     bool m_reopenedForPackets = false;
     bool m_mayHaveMissedChanges = false;
     bool m_isTicking = false;
+    QList<std::pair<qint64, std::function<void()>>>
+        m_unconfirmed; // direct frames: receipt, what if it is lost
 
     // What has arrived and is not processed yet.
     QString m_portReply;

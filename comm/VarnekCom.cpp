@@ -157,24 +157,37 @@ bool SendChange(const QString &subject, const ChangeRecord &change, QString *err
     return SendMessage(VarnekUtiCommon::GetNowStamp(), u"1"_s, subject, change.text(), error);
 }
 
+static bool sendDirect(const Message &message, const QString &destinations,
+                       const std::function<void()> &whenLost = {}) {
+    if (!program().link.connected || !link.sendDirect ||
+        !refusal(message.content, message.change, true).isEmpty())
+        return false;
+    const QString payload = QStringList{message.id, program().device.CurrentDeviceId, destinations,
+                                        message.content, message.change}
+                                .join(u'~');
+    return afterTransaction([payload, whenLost] { return link.sendDirect(payload, whenLost); });
+}
+
 bool SendDirectMessage(const QString &id, const QString &destinations, const QString &content,
                        const QString &change) {
-    if (!program().link.connected || !link.sendDirect || !refusal(content, change, true).isEmpty())
-        return false;
-    const QString payload =
-        QStringList{id, program().device.CurrentDeviceId, destinations, content, change}.join(u'~');
-    return afterTransaction([payload] { return link.sendDirect(payload); });
+    return sendDirect({id, {}, content, change}, destinations);
+}
+
+// What belongs to a transaction must arrive even when the link breaks before the commit: it is stored. So is
+// what went out over a connection that turns out to be dead.
+static bool sendAtOnce(const QString &id, const QString &content, const QString &change) {
+    return !edb().inTransaction() &&
+           sendDirect({id, {}, content, change}, central, [=] { SendMessage(id, central, content, change); });
 }
 
 bool SendToCentral(const QString &id, const QString &content, const QString &change) {
-    // What belongs to a transaction must arrive even when the link breaks before the commit: it is stored.
-    if (!edb().inTransaction() && SendDirectMessage(id, central, content, change))
+    if (sendAtOnce(id, content, change))
         return true;
     return SendMessage(VarnekUtiCommon::GetNowStamp(), central, content, change);
 }
 
 bool SendToCentralOrWarn(const QString &id, const QString &content, const QString &change, bool &warned) {
-    if (!edb().inTransaction() && SendDirectMessage(id, central, content, change))
+    if (sendAtOnce(id, content, change))
         return true;
     if (SendMessage(id, central, content, change))
         return true;

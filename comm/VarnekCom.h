@@ -91,7 +91,9 @@ bool SplitDestinations(const QString &list, QStringList &others);
 // What stands above this folder plugs itself in here; without it nobody sends and nobody is told. Whether the
 // link is up stands in program().link.connected.
 struct Link {
-    std::function<bool(const QString &payload)> sendDirect; // writes a direct frame
+    // Writes a direct frame. When the connection ends before the station has confirmed it, whenLost is
+    // called.
+    std::function<bool(const QString &payload, const std::function<void()> &whenLost)> sendDirect;
     std::function<void()> packetsChanged;                   // collect the packets again
     std::function<void()> incomingBuffered;                 // process the incoming buffer soon
     // A received text that begins with a code in brackets; false: not now.

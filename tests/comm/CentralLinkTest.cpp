@@ -133,8 +133,14 @@ TEST_F(CentralLinkTest, TakesOnlyAPortThatExists) {
 
 TEST_F(CentralLinkTest, NoticesASilentStationAndComesBack) {
     connectLink();
+    EXPECT_TRUE(VarnekCom::SendToCentral(u"1"_s, u"[OS]|M1|confirmed"_s));
+    EXPECT_TRUE(until([&] { return !station.wire.filter(u"station #K"_s).isEmpty(); }));
+    station.disturb = [](QByteArray &bytes, StationSide::Direction) { bytes.clear(); };
+    EXPECT_TRUE(VarnekCom::SendToCentral(u"2"_s, u"[OS]|M1|0"_s)) << "the line is dead, but nobody knows yet";
+    EXPECT_EQ(waitingMessages(), 1);
     station.endSession();
-    ASSERT_TRUE(until([&] { return !VarnekCom::link.sendDirect(u"x"_s); }));
+    ASSERT_TRUE(until([&] { return !VarnekCom::link.sendDirect(u"x"_s, {}); }));
+    station.disturb = {};
     EXPECT_TRUE(VarnekCom::SendToCentral(u"1"_s, u"[OS]|M1|1"_s));
     EXPECT_TRUE(program().link.connected) << "it may only have started anew";
     int seconds = 0;
@@ -147,10 +153,12 @@ TEST_F(CentralLinkTest, NoticesASilentStationAndComesBack) {
     machines.haveChanged();
     connectLink();
     tickAfter(3);
-    EXPECT_TRUE(until([&] { return station.received().size() == 3; }));
+    EXPECT_TRUE(until([&] { return station.received().size() == 4; }));
     EXPECT_TRUE(machines.haveChanged()) << "meanwhile nobody told of changes";
-    EXPECT_TRUE(station.received().at(1).contains(u"[OS]|M1|1"_s))
-        << "a closed link stores what was meant to go at once";
+    const QString received = station.received().join(u' ');
+    EXPECT_LT(received.indexOf(u"[OS]|M1|0"_s), received.indexOf(u"[OS]|M1|1"_s))
+        << "a link that is closed or dead stores what was meant to go at once";
+    EXPECT_FALSE(received.contains(u"confirmed"_s));
 }
 
 TEST_F(CentralLinkTest, ClosesALinkOnDemandWhenNothingHappens) {

@@ -249,7 +249,7 @@ TEST_F(SenderTest, DeletesRecordsByAListOfIds) {
 TEST_F(SenderTest, MessagesLeaveWithTheTransaction) {
     QStringList direct;
     program().link.connected = true;
-    VarnekCom::link.sendDirect = [&](const QString &payload) {
+    VarnekCom::link.sendDirect = [&](const QString &payload, const auto &) {
         direct << payload;
         return true;
     };

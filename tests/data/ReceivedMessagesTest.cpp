@@ -14,7 +14,7 @@ protected:
         useTexts();
         program().device.CurrentDeviceId = u"T1"_s;
         program().link.connected = true;
-        VarnekCom::link.sendDirect = [this](const QString &payload) {
+        VarnekCom::link.sendDirect = [this](const QString &payload, const auto &) {
             sent << payload.section(u'~', 3);
             return true;
         };
