@@ -10,32 +10,28 @@ using namespace Qt::StringLiterals;
 
 frmConfWhoAmI0::frmConfWhoAmI0() : LoginWindow(u"frmConfWhoAmI0"_s) {
     using namespace layout;
-    constexpr double iconSize = 36;
     constexpr double threeLines = 48;
     build(column({
               row({space(72), label(lblVersion, "lblVersion").key({}).height(56),
-                   button(graSandClock, "graSandClock", IC_SandClock, iconSize).height(iconSize).hidden(),
-                   button(cmdURL, "cmdURL", IC_Link, iconSize)
-                       .height(iconSize)
-                       .key({})
-                       .tip(u"cmdURL"_s)
-                       .hidden(),
-                   button(graDatabase, "graDatabase", IC_Database, iconSize).height(iconSize),
-                   button(graTransmitt, "graTransmitt", IC_Connected, iconSize).height(iconSize),
-                   button(graHelp, "graHelp", IC_Help, iconSize).height(iconSize).key(u"login.html"_s)}),
+                   button(graSandClock, "graSandClock", IC_SandClock).hidden(),
+                   button(graDatabase, "graDatabase", IC_Database),
+                   button(graTransmitt, "graTransmitt", IC_Connected),
+                   button(graHelp, "graHelp", IC_Help).key(u"login.html"_s)}),
               row({space(72), label(lblWelcome, "lblWelcome").key({}).hidden()}),
               field(label(lblCompany, "lblCompany"), text(txtCompany, "txtCompany")),
               field(label(lblUser, "lblUser"), text(txtUser, "txtUser")),
               field(label(lblPassword, "lblPassword"), text(txtPassword, "txtPassword")),
-              row({check(chkRememberMe, "chkRememberMe"), button(cmdLogin, "cmdLogin", IC_Login, 200)}),
+              row({check(chkRememberMe, "chkRememberMe"),
+                   button(cmdURL, "cmdURL", IC_Link, 44).key({}).tip(u"cmdURL"_s).hidden(),
+                   button(cmdLogin, "cmdLogin", IC_Login, 200)}),
               row({button(cmdConnection, "cmdConnection", IC_Connect, stretch),
                    button(cmdRefresh, "cmdRefresh", IC_Refresh, stretch),
                    button(cmdRegister, "cmdRegister", IC_Edit, stretch)}),
               label(lblResult, "lblResult").key({}).height(threeLines),
           }),
           {560, 540}, 32);
-    lblVersion->setFontSize(12);
-    lblVersion->setFontWeight(QFont::DemiBold);
+    lblVersion->setFontSize(11.25);
+    lblVersion->setFontWeight(QFont::Medium);
     txtPassword->setPasswordChar(u"*"_s);
     connectControls();
 

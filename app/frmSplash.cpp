@@ -76,7 +76,7 @@ frmSplash::frmSplash() : ui::Form(u"frmSplash"_s) {
         QPixmap logo = m_picture.copy(imgSponsor->geometry());
         QPainter painter(&logo);
         painter.setRenderHint(QPainter::Antialiasing);
-        fonts::drawIcon(painter, QRectF(logo.rect()).adjusted(8, 8, -8, -8), IC_Favorites, accent);
+        fonts::drawIcon(painter, QRectF(logo.rect()).adjusted(12, 12, -12, -12), IC_Favorites, accent);
         painter.end();
         imgSponsor->setPicture(logo);
     });

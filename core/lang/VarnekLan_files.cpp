@@ -64,6 +64,7 @@ bool LoadLanguageFile(const QString &file) {
     if (!open() && !(records.isDamaged() && restore(file) && open()))
         return false;
     QHash<QString, LanguageText> texts;
+    texts.reserve(records.count());
     for (records.first(); !records.atEnd(); records.next())
         texts.insert(records.text(0).toUpper(), {records.text(1), records.text(2).toInt()});
     if (texts.isEmpty())
