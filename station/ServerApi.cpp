@@ -2,14 +2,13 @@
 
 #include "core/common/modCommon.h"
 #include "core/db/VarnekLogWin.h"
+#include "core/system/CSHA256.h"
 #include "core/system/ProgramState.h"
 #include "data/people/Pers.h"
-#include "platform/codepage.h"
 #include "station/PlantTree.h"
 #include "station/WebPages.h"
 #include "station/database.h"
 
-#include <QCryptographicHash>
 #include <QRandomGenerator>
 
 using namespace Qt::StringLiterals;
@@ -32,9 +31,7 @@ void checkPerson(const QString &user, const QString &password) {
     Pers person;
     if (user.isEmpty() || !person.LoadById(user))
         refuseLogin();
-    const QByteArray digest =
-        QCryptographicHash::hash(codepage::toBytes(password), QCryptographicHash::Sha256).toHex();
-    if (person.Pass.isEmpty() || person.Pass != QLatin1String(digest))
+    if (person.Pass.isEmpty() || person.Pass != CSHA256::SHA256(password))
         refuseLogin(person.Lang);
     if (!person.IsActive())
         refuseLogin(person.Lang, u"9"_s);

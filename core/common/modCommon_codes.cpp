@@ -27,7 +27,8 @@ QString EncryptChars(const QString &text, const QString &key) {
 }
 
 QString EncryptText(const QString &text, const QString &key) {
-    QByteArray bytes = mixed(codepage::toBytes(text), key);
+    // A password must come back whole, also a Chinese one.
+    QByteArray bytes = mixed(codepage::toWire(text), key);
     std::reverse(bytes.begin(), bytes.end());
     return QString::fromLatin1(bytes.toHex().toUpper());
 }
@@ -38,7 +39,8 @@ QString DecryptText(const QString &codes, const QString &key) {
     for (qsizetype i = 0; i < codes.size(); i += 2)
         bytes.append(char(QStringView(codes).mid(i, 2).toInt(nullptr, 16)));
     std::reverse(bytes.begin(), bytes.end());
-    return codepage::toText(mixed(bytes, key));
+    QByteArray text = mixed(bytes, key);
+    return codepage::fromWire(text);
 }
 
 QString TextToHexCodes(const QString &text) {

@@ -153,6 +153,7 @@ TEST(ScrambledTexts, ComeBackWithTheirKey) {
         EXPECT_EQ(DecryptText(EncryptText(all, key), key), all);
         EXPECT_EQ(EncryptChars(EncryptChars(all, key), key), all);
     }
+    EXPECT_EQ(DecryptText(EncryptText(u"密码1"_s, u"P1"_s), u"P1"_s), u"密码1"_s);
     EXPECT_EQ(EncryptText(u"AB"_s, {}), u"4040");
     EXPECT_EQ(EncryptText(u"AC"_s, {}), u"4140") << "the last character comes first";
     EXPECT_EQ(DecryptText(u"zz"_s, {}), QString(QChar(1)));
