@@ -79,18 +79,23 @@ public:
     }
 
 private:
+    static QString searchText(const QString &name) {
+        return u"Searching for %1 on main server %2"_s.arg(name, mainServer().text());
+    }
+
     bool findId(QString &error) {
         if (isId(m_text)) {
             m_id = m_text;
             return true;
         }
         const MainServer server = mainServer();
-        m_id = comp::CompanyNameToCompanyId(server.host, server.port, m_text, m_info, error);
+        m_wanted.showStatus(searchText(m_text));
+        m_id = comp::CompanyNameToCompanyId(server.host, server.port, m_text, m_info, error, &m_isMainSilent);
         if (m_id.isEmpty())
             m_id = lastIdOf(m_text);
         if (m_id.isEmpty())
             return false;
-        error.clear();
+        m_mainServerError = std::exchange(error, {});
         return true;
     }
 
@@ -118,7 +123,11 @@ private:
 
     bool askMainServer(QString &error) {
         const MainServer server = mainServer();
-        m_wanted.showStatus(u"Searching for %1 on main server %2"_s.arg(shownName(), server.text()));
+        m_wanted.showStatus(searchText(shownName()));
+        if (m_isMainSilent) { // nobody waits for it twice
+            error = m_mainServerError;
+            return false;
+        }
         if (!comp::CompanyInfoById(server.host, server.port, m_id, m_info, error))
             return false;
         company().CurrentCompanyName = m_info.Name;
@@ -171,6 +180,8 @@ private:
     const CompanySearch &m_wanted;
     QString m_text;
     QString m_id;
+    QString m_mainServerError;
+    bool m_isMainSilent = false; // when it was asked for the name
     CompanyInfo m_info;
 };
 

@@ -67,12 +67,14 @@ void makeRecoveryServerMain(const QString &companyId) {
 } // namespace
 
 QString CompanyNameToCompanyId(const QString &server, int port, const QString &name, CompanyInfo &info,
-                               QString &error) {
+                               QString &error, bool *isSilent) {
     error.clear();
     if (find(server, port, "Name", name.toUpper(), info, error)) {
         modCommon::CheckServerAvailable(info.Status, error);
         return info.Id;
     }
+    if (isSilent)
+        *isSilent = !error.isEmpty();
     error = u"Company name not found in server %1:%2"_s.arg(server, QString::number(port)) +
             (error.isEmpty() ? QString() : u", "_s + error);
     return {};

@@ -21,9 +21,10 @@ struct CompanyInfo {
 namespace comp {
 
 // The id of the company with that name, in any letter case; empty when the server's directory has none. An id
-// may come with an error text that says why its server isn't available now.
+// may come with an error text that says why its server isn't available now. Silent: the directory gave no
+// answer.
 QString CompanyNameToCompanyId(const QString &server, int port, const QString &name, CompanyInfo &info,
-                               QString &error);
+                               QString &error, bool *isSilent = nullptr);
 // True when the directory knows the company and where its servers are. The status is the caller's to check.
 bool CompanyInfoById(const QString &server, int port, const QString &id, CompanyInfo &info, QString &error);
 

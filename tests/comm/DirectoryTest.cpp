@@ -29,11 +29,14 @@ TEST_F(DirectoryTest, FindsCompaniesByNameAndId) {
     EXPECT_EQ(info.Name, u"PLANT Ñ"_s);
     EXPECT_EQ(info.DBPort, port);
 
-    EXPECT_EQ(comp::CompanyNameToCompanyId(server, port, u"none"_s, info, error), QString());
+    bool isSilent = true;
+    EXPECT_EQ(comp::CompanyNameToCompanyId(server, port, u"none"_s, info, error, &isSilent), QString());
+    EXPECT_FALSE(isSilent);
     EXPECT_EQ(error, u"Company name not found in server 127.0.0.1:%1"_s.arg(port));
     EXPECT_FALSE(comp::CompanyInfoById(server, port, u"' OR ''='"_s, info, error));
     EXPECT_EQ(error, u"Company not found"_s);
-    EXPECT_TRUE(comp::CompanyNameToCompanyId(server, 1, u"none"_s, info, error).isEmpty());
+    EXPECT_TRUE(comp::CompanyNameToCompanyId(server, 1, u"none"_s, info, error, &isSilent).isEmpty());
+    EXPECT_TRUE(isSilent);
     EXPECT_TRUE(error.startsWith(u"Company name not found in server 127.0.0.1:1, 08S01 "_s))
         << error.toStdString();
 
