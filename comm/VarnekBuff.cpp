@@ -61,19 +61,27 @@ void stampAnew(const QStringList &record) {
         file.update({{u"BuffDateTime"_s, VarnekUtiCommon::GetNowStamp()}});
 }
 
+// A change that comes late, behind newer ones, or never: the copy of its table is looked through.
+void copyMayDiffer(const QString &change) {
+    if (program().device.KI && !change.isEmpty())
+        program().link.incompleteCopies << change.section(u'\t', 0, 0);
+}
+
 } // namespace
 
 bool BufferMessage(const VarnekCom::Message &message) {
     RecordFile file;
-    if (!openBuffer(file))
-        return false;
-    if (file.count() > mostMessages && !isCutOff() && file.first()) {
+    const bool isOpen = openBuffer(file);
+    if (isOpen && file.count() > mostMessages && !isCutOff() && file.first()) {
         qWarning().noquote() << "Incoming buffer full, dropped" << file.text(2);
+        copyMayDiffer(file.text(3));
         file.remove();
     }
-    const bool kept = file.append(
-        {message.id, message.sender, message.content, message.change, VarnekUtiCommon::GetNowStamp()});
-    if (kept && VarnekCom::link.incomingBuffered)
+    const bool kept = isOpen && file.append({message.id, message.sender, message.content, message.change,
+                                             VarnekUtiCommon::GetNowStamp()});
+    if (!kept)
+        copyMayDiffer(message.change);
+    else if (VarnekCom::link.incomingBuffered)
         VarnekCom::link.incomingBuffered();
     return kept;
 }
@@ -98,6 +106,7 @@ bool ProcessBuffer() {
                 return true;
             qWarning().noquote() << "Dropped a message that could not be applied:" << record[2] << error;
         }
+        copyMayDiffer(record[3]);
         removeRecord(record);
     }
     return true;

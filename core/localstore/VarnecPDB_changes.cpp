@@ -144,7 +144,8 @@ ApplyResult writeCopy(const Change &change, bool fromThisDevice, QString &error)
     // Of its own changes a terminal keeps what it has copies of; the central station gets them all.
     if (!copy) {
         error = file.error();
-        return fromThisDevice ? Applied : NoLocalFile;
+        const bool isMissed = !fromThisDevice && modDatabases::CopiedTables().contains(change.table);
+        return isMissed ? NoLocalFile : Applied;
     }
     int hits = -1;
     if (change.isInsert())

@@ -136,7 +136,7 @@ struct LinkState {
     QDateTime lastOpened;             // kept for the next start: how long the clock may have gone wrong
     bool MainWindowShown = false;     // owner: the main window
     bool packetsWaiting = false;      // owner: the message sender
-    QStringList incompleteCopies; // tables whose local copies were damaged or had other columns
+    QStringList incompleteCopies;     // tables whose local copies may lack something
     bool FullUpdateRequested = false; // what they lack; the answer has not come to its end
     // Owner: the handler of received messages.
     bool syncing = false;        // another terminal is sending its records

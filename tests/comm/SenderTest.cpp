@@ -344,6 +344,8 @@ TEST_F(SenderTest, ReceivedChangesWaitForTheirCopyButNotForEver) {
         return VarnekCom::ReceiveMessage({u"20240105080000"_s, u"T2"_s, content, change});
     };
     EXPECT_FALSE(receive(u"bad"_s, u"Unit\tI\tkg"_s));
+    EXPECT_TRUE(receive(u"New Subs"_s, u"Subs\tI\t1|ANA\t"_s));
+    EXPECT_FALSE(VarnekBuff::ProcessBuffer()) << "nobody has copies of that table";
     EXPECT_TRUE(receive(u"New Unit kg"_s, u"Unit\tI\tkg|1\t"_s)) << "kept: there is no copy yet";
     EXPECT_TRUE(VarnekBuff::ProcessBuffer());
     EXPECT_TRUE(receive(u"clear"_s, u"Unit\tX\t\t"_s));
@@ -356,7 +358,9 @@ TEST_F(SenderTest, ReceivedChangesWaitForTheirCopyButNotForEver) {
     clockwork::step(299'000);
     EXPECT_TRUE(VarnekBuff::ProcessBuffer());
     clockwork::step(1000);
+    program().link.incompleteCopies.clear();
     EXPECT_FALSE(VarnekBuff::ProcessBuffer()) << "given up";
+    EXPECT_EQ(program().link.incompleteCopies, QStringList(u"Unit"_s)) << "and asked for in another way";
 
     EXPECT_TRUE(receive(u"Upd"_s, u"Unit\tU\tOrder=2\tId=m"_s));
     clockwork::freezeAt(QDateTime(QDate(2024, 1, 5), QTime(7, 0), Qt::UTC));
