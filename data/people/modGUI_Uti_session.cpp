@@ -3,6 +3,7 @@
 #include "comm/VarnekCom.h"
 #include "comm/VarnekDev.h"
 #include "core/common/modCommon.h"
+#include "core/db/runInTransaction.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/CSHA256.h"
@@ -36,8 +37,17 @@ void holdIdentity(const QString &digest) {
     SetCurrentPerson(person);
 }
 
-bool sendChange(const ChangeRecord &change, bool quiet) {
-    if (VarnekCom::SendChange(u"Upd Pers "_s + program().person.Id, change))
+ChangeRecord withdrawal(const QString &digest) {
+    return ChangeRecord::update(u"Pers"_s).set(u"SSO"_s, QString()).where(u"SSO"_s, digest);
+}
+
+bool sendChanges(const QList<ChangeRecord> &changes, bool quiet) {
+    const bool sent = runInTransaction([&] {
+        return std::all_of(changes.begin(), changes.end(), [](const ChangeRecord &change) {
+            return VarnekCom::SendChange(u"Upd Pers "_s + program().person.Id, change);
+        });
+    });
+    if (sent)
         return true;
     if (!quiet)
         VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Update"_s),
@@ -75,14 +85,22 @@ void UpdatePersonSSO(bool quiet) {
         return;
     // Also when the binding exists: the password may be new.
     keepPassword(program().person.SessionPassword);
-    if (CurrentPerson().SSO == digest)
+    const QString &person = program().person.Id;
+    // Whoever was bound before would be logged on in this person's place.
+    const bool othersAreBound =
+        bool(EdbRows({.table = u"Pers"_s,
+                      .fields = u"Id"_s,
+                      .where = u"SSO="_s + sqlText(digest) + u" AND Id<>"_s + sqlText(person)}));
+    if (CurrentPerson().SSO == digest && !othersAreBound)
         return;
     QString error;
     if (!program().company.CurrentAPIHostClient.isEmpty() && program().person.SessionHash.isEmpty() &&
         !OpenUserApiSession(error) && !quiet)
         VarnekLan::ShowMessage(u"79"_s, error);
-    if (sendChange(ChangeRecord::update(u"Pers"_s).set(u"SSO"_s, digest).where(u"Id"_s, program().person.Id),
-                   quiet))
+    QList<ChangeRecord> changes{ChangeRecord::update(u"Pers"_s).set(u"SSO"_s, digest).where(u"Id"_s, person)};
+    if (othersAreBound)
+        changes.prepend(withdrawal(digest));
+    if (sendChanges(changes, quiet))
         holdIdentity(digest);
 }
 
@@ -91,7 +109,7 @@ void DetachPersonSSO(bool quiet) {
     const QString digest = accountDigest();
     if (digest.isEmpty())
         return;
-    if (sendChange(ChangeRecord::update(u"Pers"_s).set(u"SSO"_s, QString()).where(u"SSO"_s, digest), quiet))
+    if (sendChanges({withdrawal(digest)}, quiet))
         holdIdentity({});
 }
 

@@ -5,6 +5,7 @@
 #include "data/modMain.h"
 #include "data/people/Pers.h"
 #include "data/people/VarnekUti_session.h"
+#include "data/people/modGUI_Uti_session.h"
 #include "tests/support/ScratchDatabase.h"
 #include "tests/support/Texts.h"
 
@@ -73,6 +74,18 @@ TEST_F(SessionTest, NothingOfACompanyIsLeftForTheNext) {
         u"UPDATE z9mach SET `Desc`='B';UPDATE z9tius SET Desc_en='B';UPDATE z9prod SET ProdType=2"_s);
     EXPECT_TRUE(VarnekUti::ChangeSessionPerson(u"P2"_s, u"x"_s));
     EXPECT_EQ(known(), u"BB2"_s);
+}
+
+TEST_F(SessionTest, AnAccountBelongsToWhoWasBoundLast) {
+    const auto bound = [] { return database().run(u"SELECT Id FROM z9pers WHERE SSO<>''"_s).simplified(); };
+    for (const QString &person : {u"P1"_s, u"P2"_s}) {
+        ASSERT_TRUE(VarnekUti::ChangeSessionPerson(person, u"x"_s));
+        modGUI_Uti::UpdatePersonSSO(true);
+        EXPECT_EQ(bound(), person);
+        ASSERT_TRUE(VarnekUti::ChangeSessionPerson({}, {}));
+    }
+    modGUI_Uti::DetachPersonSSO(true);
+    EXPECT_EQ(bound(), QString());
 }
 
 TEST_F(SessionTest, FindsTheWebSession) {
