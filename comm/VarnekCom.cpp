@@ -228,6 +228,19 @@ void followHandover(const Message &message) {
     waitingChanges::repeat();
 }
 
+// Records that are handed over count from the end on; other changes count now, and then as well.
+VarnecPDB::ApplyResult applyReceived(const Message &message, QString *error) {
+    const QStringList change = message.change.split(u'\t');
+    const bool isHandedOver = message.content == "[SM]"_L1;
+    if (program().device.KI && (isHandedOver || incomingCopies::has(change[0]))) {
+        const incomingCopies::Target target(change[0], change.value(1) == u'X');
+        const VarnecPDB::ApplyResult result = VarnecPDB::ApplyChange(message.change, false, error);
+        if (isHandedOver)
+            return result;
+    }
+    return VarnecPDB::ApplyChange(message.change, false, error);
+}
+
 } // namespace
 
 bool ReceiveMessage(const Message &message) {
@@ -249,7 +262,8 @@ bool DispatchMessage(const Message &message, bool mayBuffer, QString *error) {
 
 bool ApplyMessage(const Message &message, bool mayBuffer, QString *error) {
     const bool own = message.sender == program().device.CurrentDeviceId;
-    const VarnecPDB::ApplyResult result = VarnecPDB::ApplyChange(message.change, own, error);
+    const VarnecPDB::ApplyResult result =
+        own ? VarnecPDB::ApplyChange(message.change, true, error) : applyReceived(message, error);
     if (result != VarnecPDB::Applied) {
         const bool later = result != VarnecPDB::Malformed && mayBuffer;
         return later && VarnekBuff::BufferMessage(message);

@@ -4,7 +4,6 @@
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/localstore/copyTransaction.h"
-#include "core/localstore/incomingCopies.h"
 #include "core/localstore/modDatabases.h"
 #include "core/system/ProgramState.h"
 #include "core/system/RunTimeError.h"
@@ -123,9 +122,6 @@ ApplyResult writeCopy(const Change &change, bool fromThisDevice, QString &error)
         error = u"unknown table "_s + change.table;
         return Malformed;
     }
-    std::optional<incomingCopies::Target> incoming;
-    if (!fromThisDevice)
-        incoming.emplace(change.table, change.operation == u'X');
     RecordFile file;
     if (change.operation == u'X') {
         if (copyTransaction::isGathering())

@@ -1,6 +1,8 @@
 #include "core/localstore/incomingCopies.h"
 
 #include "core/localstore/VarnecPDB.h"
+#include "core/localstore/copyTransaction.h"
+#include "core/localstore/modDatabases.h"
 #include "core/system/ProgramState.h"
 
 using namespace Qt::StringLiterals;
@@ -48,23 +50,29 @@ void resume() {
         return;
     for (const QString &name : folder.entryList({u"*.pdb"_s}, QDir::Files)) {
         RecordFile file; // opening it undoes a change that was cut off
-        if (file.open(folder.filePath(name), RecordFile::ReadWrite)) {
-            file.close();
-            RecordFile::replaceFile(folder.filePath(name), VarnecPDB::PdbFolder() + u'/' + name);
-        }
+        const bool isGood = file.open(folder.filePath(name), RecordFile::ReadWrite);
+        file.close();
+        if (!isGood || !RecordFile::replaceFile(folder.filePath(name), VarnecPDB::PdbFolder() + u'/' + name))
+            program().link.incompleteCopies << QFileInfo(name).baseName().mid(2);
     }
     folder.removeRecursively();
     VarnecPDB::ForgetAllLookups();
 }
 
+bool has(const QString &table) {
+    return QFile::exists(growing() + u'/' + QFileInfo(VarnecPDB::PdbPath(table)).fileName());
+}
+
 Target::Target(const QString &table, bool empties) {
-    const QString copy = VarnecPDB::PdbPath(table);
-    if (!QFile::exists(growing()))
+    if (!QFile::exists(growing()) || modDatabases::LocalSchema(table).isEmpty())
         return;
+    const QString copy = VarnecPDB::PdbPath(table);
     target = growing();
     const QString place = VarnecPDB::PdbPath(table);
     if (empties || QFile::exists(place))
         return;
+    if (copyTransaction::isGathering())
+        copyTransaction::commit();
     const QString unfinished = place + u".part"_s;
     QFile::remove(unfinished);
     if (!QFile::copy(copy, unfinished) || !RecordFile::replaceFile(unfinished, place))

@@ -14,7 +14,9 @@ void finish(const QString &stamp);
 // After a start: goes on with a finish() that was cut off.
 void resume();
 
-// Leads a change that others made into the growing tables, as long as it lives.
+// Is that table among the growing ones?
+bool has(const QString &table);
+// Leads a change into the growing tables, as long as it lives.
 class Target {
 public:
     // Empties: the change begins the table anew. Otherwise it needs the records that the copy has.

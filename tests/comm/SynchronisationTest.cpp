@@ -130,10 +130,11 @@ TEST_F(SynchronisationTest, TakesHandedOverTablesTogether) {
     begin();
     receive(u"[SM]"_s, SyncRange(u"TSTU"_s, u"20240101000000"_s, u"20240102000000"_s).clearing(true));
     EXPECT_TRUE(VarnekCom::SendChange(u"New Unit"_s, unit(u"box"_s, 9)));
-    EXPECT_EQ(units(), u"box9 kg1 m2"_s);
+    receive(u"New Unit"_s, unit(u"l"_s, 5));
+    EXPECT_EQ(units(), u"box9 kg1 l5 m2"_s);
     EXPECT_NE(VarnecPDB::TableChecksum(u"TSTU"_s, u"20240101"_s, u"20240102"_s), 0);
     receive(u"[SN]|3|R"_s);
-    EXPECT_EQ(units(), u"box9 kg3"_s) << "with what the sender could not know";
+    EXPECT_EQ(units(), u"box9 kg3 l5"_s) << "with what the sender could not know";
     EXPECT_EQ(VarnecPDB::TableChecksum(u"TSTU"_s, u"20240101"_s, u"20240102"_s), 0);
 
     // The power fails between a message and its change of the copy.
