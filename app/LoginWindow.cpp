@@ -235,10 +235,12 @@ struct Access {
 
 // As it is stored now, because it may have changed a moment ago. Nothing when the server doesn't answer.
 std::optional<Access> readAccess(const QString &person) {
-    const auto rows = edb().query(u"SELECT Roles,Expire,Pass FROM z9pers WHERE Id=?"_s, {person});
+    const auto rows = edb().query(u"SELECT Roles,Expire,Pass,Id FROM z9pers WHERE Id=?"_s, {person});
     if (!rows)
         return {};
-    return rows->rowCount() == 0 ? Access() : Access{rows->text(0, 0), rows->text(0, 1), rows->text(0, 2)};
+    // The database takes letters with accents for those without.
+    const bool isThere = rows->rowCount() > 0 && rows->text(0, 3).compare(person, Qt::CaseInsensitive) == 0;
+    return isThere ? Access{rows->text(0, 0), rows->text(0, 1), rows->text(0, 2)} : Access();
 }
 
 QString unreadableText() {

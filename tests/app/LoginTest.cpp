@@ -244,6 +244,7 @@ TEST_F(LoginTest, ApprovesATaskWithoutChangingTheSession) {
     EXPECT_FALSE(screen.visible());
     EXPECT_EQ(control("txtUser").text(), u"TWEBER"_s);
     logIn(u"Test plant"_s, u"jkeller"_s, u"wrong"_s);
+    logIn(u"Test plant"_s, u"jkéller"_s, u"test"_s);
     EXPECT_EQ(screen.approved, QString());
     logIn(u"Test plant"_s, u"jkeller"_s, u"test"_s);
     EXPECT_EQ(screen.approved, u"JKELLER 20260101 20260201 3"_s);
