@@ -418,6 +418,8 @@ TEST_F(OfflineTest, KeepsChangesWithTheirMessages) {
     EXPECT_EQ(orderOf(u"BOX"_s), 90);
     EXPECT_FALSE(runInTransaction([&] {
         EXPECT_TRUE(change(u"box"_s, 91) && change(u"crate"_s, 92));
+        for (const QString &table : modDatabases::CopiedTables()) // more than can be open
+            EXPECT_FALSE(EdbRows({.table = table}).failed()) << table.toStdString();
         EXPECT_EQ(orderOf(u"crate"_s), 92) << "a transaction sees its rows";
         return false;
     }));
