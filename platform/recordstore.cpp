@@ -233,7 +233,9 @@ bool RecordFile::open(const QString &path, Mode mode) {
     m_handles->device = info.st_dev;
     m_handles->node = info.st_ino;
     // Also for reading: a file that a power cut left half-written is put right when it is opened.
-    const int flags = SQLITE_OPEN_READWRITE | (m_isShared ? SQLITE_OPEN_SHAREDCACHE : 0);
+    // One thread works with all files: no call needs a lock.
+    const int flags =
+        SQLITE_OPEN_READWRITE | SQLITE_OPEN_NOMUTEX | (m_isShared ? SQLITE_OPEN_SHAREDCACHE : 0);
     int result = sqlite3_open_v2(name.constData(), &m_handles->database, flags, nullptr);
     if (result == SQLITE_OK) {
         sqlite3_busy_timeout(m_handles->database, m_patience);
