@@ -112,14 +112,15 @@ void TerminalSession::processFrame(const QString &frame) {
         sendOptions();
 }
 
-// The answer to a data frame tells the terminal that it may forget its messages. Those that come at once are
-// nowhere else any more: they are kept until they can be stored.
+// False when the terminal must not get its answer: that tells it to forget its messages. Those that come at
+// once are nowhere else any more, and are kept until they can be stored.
 bool TerminalSession::takeReceived(bool isDirect) {
     const QList<TerminalMessage> messages = std::exchange(m_received, {});
-    const bool isStored = m_taker(messages, isDirect ? SentOnce : MayComeAgain);
-    if (isDirect && !isStored)
+    if (!isDirect)
+        return m_taker(messages, MayComeAgain);
+    if (!m_taker(messages, SentOnce))
         m_unstored << messages;
-    return isStored;
+    return true;
 }
 
 void TerminalSession::take(const VarnekCom::Message &message) {

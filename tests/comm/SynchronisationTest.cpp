@@ -166,6 +166,7 @@ TEST_F(SynchronisationTest, SumsUpRecordedDataBySlots) {
 
     VarnecPDB::PdbSetValue(u"Opti"_s, u"UpdMax"_s, u"60"_s);
     EXPECT_EQ(modMain::GetSyncChecksums(from, to).split(u'|')[20].count(u';'), 60 * 24 - 1);
+    EXPECT_EQ(modMain::UpdateRequest(from, to), u"[UM]|%1|%2"_s.arg(from, to)) << "no message is that long";
     VarnecPDB::PdbSetValue(u"Opti"_s, u"DivMin"_s, u"0"_s);
     EXPECT_THROW(modMain::GetSyncChecksums(from, to), RunTimeError);
 }

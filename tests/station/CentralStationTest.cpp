@@ -225,8 +225,7 @@ TEST_F(CentralStationTest, GoesOnAfterAChangeThatCannotBeDone) {
 TEST_F(CentralStationTest, KeepsDirectMessagesThatCannotBeStoredNow) {
     TerminalWire terminal(station->port(), u"T01"_s);
     database().run(u"RENAME TABLE z9logs TO elsewhere"_s);
-    EXPECT_THROW(terminal.direct(VarnekUtiCommon::GetNowStamp(), u"CENTRAL"_s, u"[T2]|ANA|0|P|kept"_s),
-                 std::runtime_error);
+    terminal.direct(VarnekUtiCommon::GetNowStamp(), u"CENTRAL"_s, u"[T2]|ANA|0|P|kept"_s);
     database().run(u"RENAME TABLE elsewhere TO z9logs"_s);
     QElapsedTimer time;
     time.start();
@@ -286,18 +285,16 @@ TEST_F(CentralStationTest, GoesOnAfterTheDatabaseWasAway) {
     server.kill();
     server.start();
     // Until the station is back it ends every session, and the terminal keeps its messages.
-    const auto isTaken = [&] {
+    const QString question = u"SELECT DISTINCT Text FROM z9logs WHERE Proc='P'"_s;
+    QElapsedTimer time;
+    time.start();
+    while (copy.run(question).isEmpty() && time.elapsed() < 30'000) {
         try {
             TerminalWire(other.port(), u"T01"_s)
                 .direct(VarnekUtiCommon::GetNowStamp(), u"CENTRAL"_s, u"[T2]|ANA|0|P|back"_s);
-            return true;
         } catch (const std::runtime_error &) {
-            return false;
+            continue; // not yet
         }
-    };
-    QElapsedTimer time;
-    time.start();
-    while (!isTaken() && time.elapsed() < 30'000)
-        continue;
-    EXPECT_EQ(copy.run(u"SELECT DISTINCT Text FROM z9logs WHERE Proc='P'"_s), u"back\n"_s);
+    }
+    EXPECT_EQ(copy.run(question), u"back\n"_s);
 }

@@ -91,7 +91,7 @@ TEST_F(DeliveryTest, CopiesAreAlwaysWholeAndEndAsTheDatabase) {
         return rows;
     };
     QRandomGenerator random(4711);
-    int kills = 0, looks = 0, holes = 0;
+    int rounds = 0, kills = 0, looks = 0, holes = 0;
     QTimer trouble;
     QObject::connect(&trouble, &QTimer::timeout, [&] {
         TerminalProgram &terminal = *fleet.terminals()[size_t(random.bounded(2))];
@@ -106,7 +106,7 @@ TEST_F(DeliveryTest, CopiesAreAlwaysWholeAndEndAsTheDatabase) {
             database().run(u"SELECT COUNT(*) FROM z9sybu WHERE `To`<>'COPY'"_s).toInt() < 50)
             database().run(u"INSERT INTO z9msgs (Id_Dest,Subject) VALUES "
                            "('CENTRAL','[SW]|T00,T01|%1|19000101|29990101|0|0|1')"_s.arg(group));
-        if (random.bounded(6) == 0) {
+        if (++rounds % 6 == 0) {
             terminal.kill();
             ++kills;
         }
