@@ -55,7 +55,7 @@ frmSplash::frmSplash() : ui::Form(u"frmSplash"_s) {
                   }),
                   {600, 320}, 40);
     lblName->setFontSize(27);
-    lblName->setFontWeight(QFont::DemiBold);
+    lblName->setFontWeight(QFont::Medium);
     lblName->setCaption(u"tarsk Z9"_s);
     lblResult->setFontSize(11.25);
     lblResult->setCaption(u"Initiating..."_s);

@@ -122,6 +122,7 @@ QFont iconFont(double pixels) {
     ensureLoaded();
     QFont font{QString(Icons)};
     font.setPixelSize(std::max(1, int(pixels)));
+    font.setWeight(QFont::Normal); // else a painter takes its control's, and loads the font once more
     return font;
 }
 
