@@ -211,7 +211,7 @@ void CentralLink::SessionOpen() {
     if (m_sessionPort == 0)
         return;
     VarnekCom::SendMessage(VarnekUtiCommon::GetNowStamp(), u"CENTRAL"_s,
-                           u"[SO]|%1|%2"_s.arg(program().person.Id).arg(m_sessionPort), {});
+                           u"[SO]|%1|%2"_s.arg(program().person.Id, QString::number(m_sessionPort)), {});
 }
 
 // A frame may bring a message that waits for the user. What arrives meanwhile has to wait as well.

@@ -98,8 +98,8 @@ private:
         } else if (value.isNull()) {
             m_out += u"null";
         } else if (std::holds_alternative<QDateTime>(value.variant())) {
-            throw RunTimeError(JsonBag::KindNotWritable,
-                               u"\"Item %1\" unknown/unsupported type = %2"_s.arg(name).arg(DateKind));
+            throw RunTimeError(JsonBag::KindNotWritable, u"\"Item %1\" unknown/unsupported type = %2"_s.arg(
+                                                             name, QString::number(DateKind)));
         } else {
             const QString text = value.toString();
             if (text.isEmpty()) {

@@ -192,9 +192,10 @@ void MessageHandler::updateOrder(const Call &call) {
     if (status == ended) {
         const auto terminals = valuesByKey({.table = u"DeMa"_s, .where = u"Id_Mach="_s + sqlText(machine)},
                                            "Id_Mach", "Id_Devi");
-        m_central.tellTerminals(terminals.value(machine), u"[XE]|%1|%2|%3|%4"_s.arg(found->text(0, 1))
-                                                              .arg(qRound64(sum.good))
-                                                              .arg(qRound64(sum.scrap))
-                                                              .arg(qRound64(sum.rework)));
+        m_central.tellTerminals(terminals.value(machine),
+                                QStringList{u"[XE]"_s, found->text(0, 1), QString::number(qRound64(sum.good)),
+                                            QString::number(qRound64(sum.scrap)),
+                                            QString::number(qRound64(sum.rework))}
+                                    .join(u'|'));
     }
 }
