@@ -68,7 +68,7 @@ void CheckBox::paintEvent(QPaintEvent *) {
     painter.setBrush(ticked ? look().accent : face);
     painter.drawRoundedRect(QRectF(box).adjusted(1, 1, -1, -1), 4, 4);
     if (m_value == CheckTicked)
-        fonts::drawGlyph(painter, box, QChar(0xF12C), ticked ? contrastTo(look().accent) : ink);
+        fonts::drawGlyph(painter, box, fonts::Tick, ticked ? contrastTo(look().accent) : ink);
     else if (m_value == CheckGrey)
         painter.fillRect(QRectF(box).adjusted(6, 6, -6, -6), mix(ink, face, 0.5));
     drawCaption(painter, *this, m_caption, ink);

@@ -1,6 +1,5 @@
 #include "platform/ui/ComboBox.h"
 #include "platform/ui/ListBox.h"
-#include "platform/ui/TextBox.h"
 #include "platform/ui/fonts.h"
 
 #include <QFrame>
@@ -214,25 +213,19 @@ void ComboBox::keyPressEvent(QKeyEvent *event) {
     default:
         break;
     }
-    const QString typed = event->text().trimmed();
-    for (int ahead = 1; !typed.isEmpty() && ahead <= listCount(); ++ahead) {
-        const int index = (m_current + ahead + listCount()) % listCount();
-        if (m_items.at(index).startsWith(typed, Qt::CaseInsensitive))
-            return step(index);
-    }
+    step(nextItemWith(event->text(), *this));
 }
 
 void ComboBox::paintEvent(QPaintEvent *) {
     QPainter painter(this);
-    drawEntryFrame(painter, rect(), backPaint(),
-                   hasFocus() || (m_typed && m_typed->hasFocus()) || openList());
+    paintEntryFrame(painter, hasFocus() || (m_typed && m_typed->hasFocus()) || openList());
     const QColor ink = inkFor(forePaint(), backPaint());
     const QRect arrow = arrowBox();
     if (!m_locked) {
         const int size = std::min({int(1.5 * em()), arrow.width(), arrow.height()});
         QRect sign(0, 0, size, size);
         sign.moveCenter(arrow.center());
-        fonts::drawGlyph(painter, sign, QChar(0xF140), mix(ink, backPaint(), 0.7));
+        fonts::drawGlyph(painter, sign, fonts::ArrowDown, mix(ink, backPaint(), 0.7));
     }
     if (m_typed)
         return;

@@ -173,11 +173,6 @@ quint16 GridBase::fontNumber(const QString &name, double size) {
     return quint16(m_fonts.size() - 1);
 }
 
-void GridBase::forgetCellStyles() {
-    for (const auto &row : m_rows)
-        row->styles.clear();
-}
-
 void GridBase::setGridColor(int color) {
     m_gridColor = color;
     update();
@@ -352,36 +347,26 @@ bool GridBase::event(QEvent *event) {
         const bool onData = m_mouseRow >= m_firstRow && m_mouseCol >= 0;
         const bool finger =
             mouse->device() && mouse->device()->type() == QInputDevice::DeviceType::TouchScreen;
-        if (pressed) {
-            m_pressedAt = mouse->position().y();
-            m_topAtPress = topRow();
-            m_pulled = false;
-        }
+        if (pressed)
+            m_finger.begin(mouse->position().y(), topRow());
         // Whoever hears of the press finds the pressed cell current. A finger that moves on pulls the rows
         // along.
         if (isEnabled() && dragged && finger)
-            pull(m_pressedAt - mouse->position().y());
+            setTopRow(m_finger.topAt(mouse->position().y(), defaultRowHeight()).value_or(topRow()));
         else if (isEnabled() && onData && (pressed || dragged))
             userMoved(m_mouseRow, m_mouseCol, dragged);
     }
     return Widget::event(event);
 }
 
-void GridBase::pull(double way) {
-    m_pulled = m_pulled || std::abs(way) >= fingerPlay;
-    if (m_pulled)
-        setTopRow(m_topAtPress + int(way / defaultRowHeight()));
-}
-
 void GridBase::press() {
-    if (!m_pulled)
+    if (!m_finger.hasMoved())
         Widget::press();
 }
 
 void GridBase::keyPressEvent(QKeyEvent *event) {
     const int last = rows() - 1;
     const auto moveTo = [&](int row) {
-        row = std::clamp(row, m_firstRow, last);
         // Hidden rows are stepped over.
         const int step = row < m_row ? -1 : 1;
         while (row > m_firstRow && row < last && rowHeight(row) == 0)
@@ -401,26 +386,10 @@ void GridBase::keyPressEvent(QKeyEvent *event) {
     };
     if (last < m_firstRow)
         return;
-    switch (event->key()) {
-    case Qt::Key_Up:
-        return moveTo(m_row - 1);
-    case Qt::Key_Down:
-        return moveTo(m_row + 1);
-    case Qt::Key_PageUp:
-        return moveTo(m_row - visibleRows());
-    case Qt::Key_PageDown:
-        return moveTo(m_row + visibleRows());
-    case Qt::Key_Home:
-        return moveTo(m_firstRow);
-    case Qt::Key_End:
-        return moveTo(last);
-    case Qt::Key_Left:
-        return moveCol(-1);
-    case Qt::Key_Right:
-        return moveCol(1);
-    default:
-        return;
-    }
+    if (const auto row = rowForKey(*event, m_row, visibleRows(), m_firstRow, last))
+        moveTo(*row);
+    else if (event->key() == Qt::Key_Left || event->key() == Qt::Key_Right)
+        moveCol(event->key() == Qt::Key_Left ? -1 : 1);
 }
 
 void GridBase::wheelEvent(QWheelEvent *event) {

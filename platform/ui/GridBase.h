@@ -111,7 +111,6 @@ protected:
     CellStyle &ownCellStyle(int row, int col);
     quint16 fontNumber(const QString &name, double size);
     const CellFont &cellFont(int number) const { return m_fonts.at(number); }
-    void forgetCellStyles();
 
     // Height of the rows that have none of their own.
     void setDefaultRowHeight(int pixels);
@@ -151,7 +150,6 @@ private:
 
     QString cellOf(const Row &row, int col) const;
     std::vector<QString> &ownCells(Row &row);
-    void pull(double way);
     int markSize() const;
     int lastTopRow() const;
     int lastLeftCol() const;
@@ -171,9 +169,7 @@ private:
     int m_mouseRow = -1;
     int m_mouseCol = -1;
     WheelSteps m_wheel{rowsPerNotch};
-    double m_pressedAt = 0;
-    int m_topAtPress = 0;
-    bool m_pulled = false; // a finger scrolls the rows
+    FingerScroll m_finger;
     bool m_redraw = true;
 };
 

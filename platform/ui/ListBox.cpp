@@ -1,20 +1,15 @@
 #include "platform/ui/ListBox.h"
-#include "platform/ui/TextBox.h"
 #include "platform/ui/fonts.h"
 
 #include <QFontMetrics>
 #include <QKeyEvent>
 #include <QMouseEvent>
 #include <QPainter>
-#include <QWheelEvent>
 
 namespace ui {
 
-ListBox::ListBox(QWidget *parent) : Widget(parent), m_bar(Qt::Vertical, this) {
-    setFocusPolicy(Qt::StrongFocus);
+ListBox::ListBox(QWidget *parent) : RowBox(parent) {
     setFontSize(11.25);
-    m_bar.hide();
-    connect(&m_bar, &QScrollBar::valueChanged, this, qOverload<>(&QWidget::update));
 }
 
 void ListBox::addItem(const QString &text, int index) {
@@ -102,63 +97,16 @@ void ListBox::setRowHeight(int pixels) {
     updateBar();
 }
 
-void ListBox::ensureVisible(int index) {
-    if (index < 0)
-        return;
-    if (index < topIndex())
-        setTopIndex(index);
-    else if (index >= topIndex() + visibleRows())
-        setTopIndex(index - visibleRows() + 1);
-}
-
-void ListBox::updateBar() {
-    const int rows = visibleRows();
-    m_bar.setRange(0, std::max(0, listCount() - rows));
-    m_bar.setPageStep(rows);
-    m_bar.setVisible(listCount() > rows);
-    const int wide = std::min(m_bar.sizeHint().width(), width() / 4);
-    m_bar.setGeometry(width() - wide - 2, 2, wide, height() - 4);
-    update();
-}
-
-int ListBox::rowAt(double y) const {
-    const int row = topIndex() + int(y - 2) / rowHeight();
-    return y >= 2 && row < listCount() ? row : -1;
-}
-
-void ListBox::drag(double y) {
-    if (!m_dragging && std::abs(y - m_pressedAt) < fingerPlay)
-        return;
-    m_dragging = true;
-    setTopIndex(m_topAtPress + int((m_pressedAt - y) / rowHeight()));
-}
-
 // The entry is current before anyone hears of the release.
 bool ListBox::event(QEvent *event) {
-    if (!isEnabled())
-        return Widget::event(event);
-    switch (event->type()) {
-    case QEvent::MouseButtonPress:
-    case QEvent::MouseButtonDblClick:
-        m_pressedAt = static_cast<QMouseEvent *>(event)->position().y();
-        m_topAtPress = topIndex();
-        m_dragging = false;
-        break;
-    case QEvent::MouseMove:
-        if (static_cast<QMouseEvent *>(event)->buttons() & Qt::LeftButton)
-            drag(static_cast<QMouseEvent *>(event)->position().y());
-        break;
-    case QEvent::MouseButtonRelease:
-        if (static_cast<QMouseEvent *>(event)->button() != Qt::LeftButton)
-            break;
-        m_under = m_dragging ? -1 : rowAt(static_cast<QMouseEvent *>(event)->position().y());
-        if (m_under >= 0)
-            choose(m_under);
-        break;
-    default:
-        break;
+    if (isEnabled() && event->type() == QEvent::MouseButtonRelease) {
+        const auto *mouse = static_cast<QMouseEvent *>(event);
+        if (mouse->button() == Qt::LeftButton)
+            m_released = wasPulled() ? -1 : rowAt(mouse->position().y());
+        if (mouse->button() == Qt::LeftButton && m_released >= 0)
+            choose(m_released);
     }
-    return Widget::event(event);
+    return RowBox::event(event);
 }
 
 void ListBox::choose(int index) {
@@ -169,7 +117,7 @@ void ListBox::choose(int index) {
 }
 
 void ListBox::press() {
-    if (m_under < 0)
+    if (m_released < 0)
         return;
     const QPointer<ListBox> alive(this);
     if (std::exchange(m_told, m_current) != m_current)
@@ -180,64 +128,27 @@ void ListBox::press() {
         emit picked();
 }
 
-void ListBox::refreshLook() {
-    m_bar.setColors(backPaint(), forePaint());
-    updateBar();
-}
-
-void ListBox::resizeEvent(QResizeEvent *event) {
-    Widget::resizeEvent(event);
-    updateBar();
-}
-
-void ListBox::wheelEvent(QWheelEvent *event) {
-    m_bar.setValue(m_bar.value() - m_wheel.take(*event));
-    event->accept();
-}
-
 void ListBox::keyPressEvent(QKeyEvent *event) {
-    const int last = listCount() - 1;
-    const auto moveTo = [&](int index) {
-        if (last >= 0)
-            setListIndex(std::clamp(index, 0, last));
-    };
-    switch (event->key()) {
-    case Qt::Key_Up:
-        return moveTo(m_current - 1);
-    case Qt::Key_Down:
-        return moveTo(m_current + 1);
-    case Qt::Key_PageUp:
-        return moveTo(m_current - visibleRows());
-    case Qt::Key_PageDown:
-        return moveTo(m_current + visibleRows());
-    case Qt::Key_Home:
-        return moveTo(0);
-    case Qt::Key_End:
-        return moveTo(last);
-    case Qt::Key_Space:
-        if (m_multiSelect && m_current >= 0) {
-            choose(m_current);
-            emit clicked();
-        }
+    if (listCount() == 0)
         return;
-    default:
-        break;
-    }
-    const QString typed = event->text().trimmed();
-    for (int step = 1; !typed.isEmpty() && step <= listCount(); ++step) {
-        const int index = (m_current + step + listCount()) % listCount();
-        if (m_items.at(index).text.startsWith(typed, Qt::CaseInsensitive))
-            return setListIndex(index);
+    if (const auto row = rowForKey(*event, m_current, visibleRows(), 0, listCount() - 1)) {
+        setListIndex(*row);
+    } else if (event->key() != Qt::Key_Space) {
+        if (const int index = nextItemWith(event->text(), *this); index >= 0)
+            setListIndex(index);
+    } else if (m_multiSelect && m_current >= 0) {
+        choose(m_current);
+        emit clicked();
     }
 }
 
 void ListBox::paintEvent(QPaintEvent *) {
     QPainter painter(this);
-    drawEntryFrame(painter, rect(), backPaint(), hasFocus());
+    paintEntryFrame(painter, hasFocus());
     painter.setRenderHint(QPainter::Antialiasing, false);
     painter.setClipRect(rect().adjusted(2, 2, -2, -2));
     const int high = rowHeight();
-    const int right = m_bar.isHidden() ? width() - 2 : m_bar.x();
+    const int right = rowsRight();
     for (int row = topIndex(), y = 2; row < listCount() && y < height(); ++row, y += high) {
         const QRect box(2, y, right - 2, high);
         const bool marked = isSelected(row);
@@ -247,7 +158,7 @@ void ListBox::paintEvent(QPaintEvent *) {
         QRect textBox = box.adjusted(int(em() / 2), 0, -4, 0);
         if (m_multiSelect) {
             const QRect tick(box.x() + 6, box.center().y() - high / 3, high * 2 / 3, high * 2 / 3);
-            fonts::drawGlyph(painter, tick, QChar(marked ? 0xF135 : 0xF131),
+            fonts::drawGlyph(painter, tick, marked ? fonts::TickedBox : fonts::EmptyBox,
                              marked ? contrastTo(face) : forePaint());
             textBox.setLeft(tick.right() + int(em() / 2));
             if (row == m_current && hasFocus()) {

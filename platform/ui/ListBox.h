@@ -1,10 +1,10 @@
 // A list of texts to choose from; also what a combo box drops down.
 #pragma once
-#include "platform/ui/ScrollBar.h"
+#include "platform/ui/RowBox.h"
 
 namespace ui {
 
-class ListBox : public Widget {
+class ListBox : public RowBox {
     Q_OBJECT
     Q_PROPERTY(int listIndex READ listIndex WRITE setListIndex)
     Q_PROPERTY(int listCount READ listCount)
@@ -41,12 +41,11 @@ public:
     bool isSelected(int index) const;
     void setSelected(int index, bool on);
 
-    int topIndex() const { return m_bar.value(); }
-    void setTopIndex(int index) { m_bar.setValue(index); }
-    int rowHeight() const;
+    int topIndex() const { return topRow(); }
+    void setTopIndex(int index) { setTopRow(index); }
+    int rowHeight() const override;
     // 0: by the font.
     void setRowHeight(int pixels);
-    void ensureVisible(int index);
 
 signals:
     void changed();
@@ -54,12 +53,10 @@ signals:
     void picked();
 
 protected:
+    int rowCount() const override { return listCount(); }
     bool event(QEvent *event) override;
     void press() override;
-    void refreshLook() override;
-    void resizeEvent(QResizeEvent *event) override;
     void paintEvent(QPaintEvent *event) override;
-    void wheelEvent(QWheelEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
 
 private:
@@ -68,24 +65,26 @@ private:
         bool selected = false;
     };
 
-    int visibleRows() const { return std::max(1, (height() - 4) / rowHeight()); }
-    int rowAt(double y) const;
-    void updateBar();
-    void drag(double y);
     void choose(int index);
 
     QList<Item> m_items;
-    SlimBar m_bar;
-    WheelSteps m_wheel{rowsPerNotch};
     int m_current = -1;
     int m_told = -1;
+    int m_released = -1; // the row that was pressed last
     int m_rowHeight = 0;
     bool m_multiSelect = false;
-    // A finger that moves scrolls, one that stays chooses.
-    double m_pressedAt = 0;
-    int m_topAtPress = 0;
-    bool m_dragging = false;
-    int m_under = -1;
 };
+
+// The next item behind the current one that begins with what was typed; -1 when there is none.
+template <typename Box>
+int nextItemWith(const QString &typed, const Box &box) {
+    const QString beginning = typed.trimmed();
+    for (int step = 1; !beginning.isEmpty() && step <= box.listCount(); ++step) {
+        const int index = (box.listIndex() + step + box.listCount()) % box.listCount();
+        if (box.list(index).startsWith(beginning, Qt::CaseInsensitive))
+            return index;
+    }
+    return -1;
+}
 
 } // namespace ui

@@ -85,7 +85,7 @@ void TitleGrid::paintEvent(QPaintEvent *) {
             caption.chop(2);
             const int size = std::min(height() - 2, 18);
             const QRect arrow(box.right() - size - 2, (height() - size) / 2, size, size);
-            fonts::drawGlyph(painter, arrow, QChar(0xF143), forePaint());
+            fonts::drawGlyph(painter, arrow, fonts::ArrowUp, forePaint());
             box.setRight(arrow.left() + 4);
         }
         paintCellText(painter, box, caption, AlignCentre, {}, forePaint(), QFont::Medium);

@@ -23,9 +23,6 @@ MonthView::MonthView(QWidget *parent) : Widget(parent) {
     setFocusPolicy(Qt::StrongFocus);
     setFontSize(11.25);
     setValue(clockwork::localNow().date());
-    connect(this, &Widget::mousePressed, this, [this](int, int, double x, double y) {
-        m_pressedAt = {x, y};
-    });
 }
 
 void MonthView::setValue(const QDate &date) {
@@ -76,11 +73,11 @@ void MonthView::turn(int months) {
 
 void MonthView::press() {
     for (int number = 0; number < 4; ++number) {
-        if (titleButton(number).contains(m_pressedAt))
+        if (titleButton(number).contains(pressedAt()))
             return turn(turns[number]);
     }
     for (int cell = 0; cell < Columns * Weeks; ++cell) {
-        if (cellBox(cell).contains(m_pressedAt)) {
+        if (cellBox(cell).contains(pressedAt())) {
             setValue(dayAt(cell));
             emit dayClicked(m_value);
             return;
@@ -122,11 +119,11 @@ void MonthView::paintTitle(QPainter &painter) const {
     const QColor back = toQColor(m_titleBack);
     const QColor ink = toQColor(m_titleFore);
     painter.fillRect(QRectF(0, 0, width(), titleHeight()), back);
-    const ushort arrows[] = {0xF13D, 0xF141, 0xF142, 0xF13E};
+    const QChar arrows[] = {QChar(0xF13D), fonts::ArrowLeft, fonts::ArrowRight, QChar(0xF13E)};
     for (int number = 0; number < 4; ++number) {
         const double inset = titleHeight() / 6;
-        fonts::drawGlyph(painter, titleButton(number).adjusted(inset, inset, -inset, -inset),
-                         QChar(arrows[number]), mix(ink, back, 0.75));
+        fonts::drawGlyph(painter, titleButton(number).adjusted(inset, inset, -inset, -inset), arrows[number],
+                         mix(ink, back, 0.75));
     }
     QFont strong = font();
     strong.setWeight(QFont::DemiBold);

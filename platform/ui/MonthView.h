@@ -52,7 +52,6 @@ private:
     int m_titleBack = 0xDCDCDC;
     int m_titleFore = 0;
     int m_trailing = 0xA0A0A0;
-    QPointF m_pressedAt;
     WheelSteps m_wheel;
 };
 

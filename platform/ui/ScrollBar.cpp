@@ -58,13 +58,13 @@ void SlimBar::paintEvent(QPaintEvent *) {
     const bool upright = orientation() == Qt::Vertical;
     const QColor ink = mix(m_fore, m_back, isEnabled() && minimum() < maximum() ? 0.62 : 0.25);
     const double arrow = std::min(upright ? width() : height(), (upright ? height() : width()) / 2);
-    const auto drawArrow = [&](const QRectF &box, const QString &glyph) {
+    const auto drawArrow = [&](const QRectF &box, QChar sign) {
         QRectF square(0, 0, arrow, arrow);
         square.moveCenter(box.center());
-        fonts::drawGlyph(painter, square, glyph, ink);
+        fonts::drawGlyph(painter, square, sign, ink);
     };
-    drawArrow(part(QStyle::SC_ScrollBarSubLine), QChar(upright ? 0xF143 : 0xF141));
-    drawArrow(part(QStyle::SC_ScrollBarAddLine), QChar(upright ? 0xF140 : 0xF142));
+    drawArrow(part(QStyle::SC_ScrollBarSubLine), upright ? fonts::ArrowUp : fonts::ArrowLeft);
+    drawArrow(part(QStyle::SC_ScrollBarAddLine), upright ? fonts::ArrowDown : fonts::ArrowRight);
     if (minimum() >= maximum())
         return;
     painter.setRenderHint(QPainter::Antialiasing);

@@ -51,14 +51,6 @@ QStyle *entryStyle() {
 
 } // namespace
 
-void drawEntryFrame(QPainter &painter, const QRect &rect, const QColor &face, bool focused) {
-    painter.setRenderHint(QPainter::Antialiasing);
-    painter.setBrush(face);
-    painter.setPen(focused ? QPen(accentOn(face), 2) : QPen(outlineOf(face), 1));
-    const double inset = focused ? 1 : 0.5;
-    painter.drawRoundedRect(QRectF(rect).adjusted(inset, inset, -inset, -inset), 4, 4);
-}
-
 TextBox::TextBox(QWidget *parent) : Widget(parent) {
     makeLine();
     setFontSize(12);
@@ -331,7 +323,7 @@ void TextBox::resizeEvent(QResizeEvent *event) {
 
 void TextBox::paintEvent(QPaintEvent *) {
     QPainter painter(this);
-    drawEntryFrame(painter, rect(), backPaint(), focusProxy() && focusProxy()->hasFocus());
+    paintEntryFrame(painter, focusProxy() && focusProxy()->hasFocus());
 }
 
 } // namespace ui

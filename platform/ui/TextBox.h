@@ -91,7 +91,4 @@ private:
     int m_keptLength = 0;
 };
 
-// The rounded box of entries and lists; a thicker line in the accent colour shows the focus.
-void drawEntryFrame(QPainter &painter, const QRect &rect, const QColor &face, bool focused);
-
 } // namespace ui

@@ -1,5 +1,4 @@
 #include "platform/ui/TimePicker.h"
-#include "platform/ui/TextBox.h"
 #include "platform/ui/fonts.h"
 
 #include <QKeyEvent>
@@ -19,9 +18,6 @@ constexpr int limits[] = {24, 60, 60};
 TimePicker::TimePicker(QWidget *parent) : Widget(parent), m_format(u"HH:mm"_s) {
     setFocusPolicy(Qt::StrongFocus);
     setFontSize(13.5);
-    connect(this, &Widget::mousePressed, this, [this](int, int, double x, double y) {
-        m_pressedAt = {x, y};
-    });
 }
 
 void TimePicker::setValue(const QTime &time) {
@@ -76,11 +72,11 @@ void TimePicker::step(int part, int by) {
 
 void TimePicker::press() {
     for (int part = 0; part < parts(); ++part) {
-        if (laterBox(part).contains(m_pressedAt))
+        if (laterBox(part).contains(pressedAt()))
             return step(part, 1);
-        if (earlierBox(part).contains(m_pressedAt))
+        if (earlierBox(part).contains(pressedAt()))
             return step(part, -1);
-        if (partBox(part).contains(m_pressedAt))
+        if (partBox(part).contains(pressedAt()))
             return step(part, 0);
     }
 }
@@ -112,17 +108,17 @@ void TimePicker::wheelEvent(QWheelEvent *event) {
 
 void TimePicker::paintEvent(QPaintEvent *) {
     QPainter painter(this);
-    drawEntryFrame(painter, rect(), backPaint(), hasFocus());
+    paintEntryFrame(painter, hasFocus());
     const QColor ink = inkFor(forePaint(), backPaint());
     const double arrow = std::min(28.0, laterBox(0).height());
     for (int part = 0; part < parts(); ++part) {
-        const auto drawArrow = [&](const QRectF &box, ushort code) {
+        const auto drawArrow = [&](const QRectF &box, QChar sign) {
             QRectF square(0, 0, arrow, arrow);
             square.moveCenter(box.center());
-            fonts::drawGlyph(painter, square, QChar(code), mix(ink, backPaint(), 0.7));
+            fonts::drawGlyph(painter, square, sign, mix(ink, backPaint(), 0.7));
         };
-        drawArrow(laterBox(part), 0xF143);
-        drawArrow(earlierBox(part), 0xF140);
+        drawArrow(laterBox(part), fonts::ArrowUp);
+        drawArrow(earlierBox(part), fonts::ArrowDown);
         QRectF digits = partBox(part);
         if (height() < 90)
             digits.setRight(laterBox(part).left());

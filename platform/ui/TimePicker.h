@@ -47,7 +47,6 @@ private:
     QString m_format;
     int m_active = 0;
     bool m_typing = false;
-    QPointF m_pressedAt;
     WheelSteps m_wheel;
 };
 

@@ -1,11 +1,9 @@
 #include "platform/ui/Tree.h"
 #include "platform/ui/ImageList.h"
-#include "platform/ui/TextBox.h"
 #include "platform/ui/fonts.h"
 
 #include <QKeyEvent>
 #include <QPainter>
-#include <QWheelEvent>
 
 namespace ui {
 
@@ -52,23 +50,9 @@ void TreeNode::ensureVisible() {
 
 // Contents
 
-Tree::Tree(QWidget *parent) : Widget(parent), m_bar(Qt::Vertical, this) {
-    setFocusPolicy(Qt::StrongFocus);
+Tree::Tree(QWidget *parent) : RowBox(parent) {
     setFontSize(11.25);
-    m_bar.hide();
-    connect(&m_bar, &QScrollBar::valueChanged, this, qOverload<>(&QWidget::update));
-    connect(this, &Widget::mousePressed, this, [this](int, int, double x, double y) {
-        m_pressedAt = {x, y};
-        m_topAtPress = m_bar.value();
-        m_dragging = false;
-    });
-    connect(this, &Widget::mouseMoved, this, [this](int button, int, double, double y) {
-        if (button & LeftButton)
-            drag(y);
-    });
 }
-
-Tree::~Tree() = default;
 
 TreeNode *Tree::add(const QString &relativeKey, Place place, const QString &key, const QString &text,
                     const QString &image) {
@@ -175,52 +159,31 @@ int Tree::rowHeight() const {
     return std::max(28, QFontMetrics(font()).height() * 7 / 4);
 }
 
-void Tree::updateBar() {
-    const int rows = std::max(1, (height() - 4) / rowHeight());
-    const int all = int(shown().size());
-    m_bar.setRange(0, std::max(0, all - rows));
-    m_bar.setPageStep(rows);
-    m_bar.setVisible(all > rows);
-    const int wide = std::min(m_bar.sizeHint().width(), width() / 4);
-    m_bar.setGeometry(width() - wide - 2, 2, wide, height() - 4);
-    update();
-}
-
 void Tree::reveal(TreeNode *node) {
     for (TreeNode *above = node->m_parent; above; above = above->m_parent)
         above->m_expanded = true;
     m_shownIsCurrent = false;
     updateBar();
     const auto &rows = shown();
-    const int at =
+    RowBox::ensureVisible(
         int(std::find_if(rows.begin(), rows.end(), [node](const Shown &row) { return row.node == node; }) -
-            rows.begin());
-    m_bar.setValue(std::clamp(m_bar.value(), at - m_bar.pageStep() + 1, at));
+            rows.begin()));
 }
 
 TreeNode *Tree::nodeAt(double, double y) const {
-    const int row = m_bar.value() + int(y - 2) / rowHeight();
-    return y < 2 || row >= int(shown().size()) ? nullptr : shown()[size_t(row)].node;
+    const int row = rowAt(y);
+    return row < 0 ? nullptr : shown()[size_t(row)].node;
 }
 
 // Input
 
-void Tree::drag(double y) {
-    const double way = m_pressedAt.y() - y;
-    m_dragging = m_dragging || std::abs(way) >= fingerPlay;
-    if (m_dragging)
-        m_bar.setValue(m_topAtPress + int(way / rowHeight()));
-}
-
 void Tree::press() {
-    if (m_dragging)
+    if (wasPulled())
         return;
-    TreeNode *node = nodeAt(m_pressedAt.x(), m_pressedAt.y());
     const QPointer<Tree> alive(this);
-    if (node) {
-        const auto &rows = shown();
-        const int level = rows[size_t(m_bar.value() + int(m_pressedAt.y() - 2) / rowHeight())].level;
-        const double x = m_pressedAt.x();
+    if (const int at = rowAt(pressedAt().y()); at >= 0) {
+        const auto [node, level] = shown()[size_t(at)];
+        const double x = pressedAt().x();
         if (x < boxLeft(level) && node->children())
             toggle(node);
         else if (m_checkBoxes && x < boxLeft(level) + rowHeight())
@@ -254,54 +217,23 @@ void Tree::keyPressEvent(QKeyEvent *event) {
     const auto found =
         std::find_if(rows.begin(), rows.end(), [this](const Shown &row) { return row.node == m_selected; });
     const int at = found == rows.end() ? -1 : int(found - rows.begin());
-    const auto moveTo = [&](int row) {
-        TreeNode *node = rows[size_t(std::clamp(row, 0, int(rows.size()) - 1))].node;
+    if (const auto row = rowForKey(*event, at, visibleRows(), 0, int(rows.size()) - 1)) {
+        TreeNode *node = rows[size_t(*row)].node;
         reveal(node);
         choose(node);
-    };
-    switch (event->key()) {
-    case Qt::Key_Up:
-        return moveTo(at - 1);
-    case Qt::Key_Down:
-        return moveTo(at + 1);
-    case Qt::Key_PageUp:
-        return moveTo(at - m_bar.pageStep());
-    case Qt::Key_PageDown:
-        return moveTo(at + m_bar.pageStep());
-    case Qt::Key_Home:
-        return moveTo(0);
-    case Qt::Key_End:
-        return moveTo(int(rows.size()) - 1);
-    case Qt::Key_Left:
-    case Qt::Key_Right:
-        if (m_selected && m_selected->children() && m_selected->m_expanded == (event->key() == Qt::Key_Left))
-            toggle(m_selected);
-        return;
-    case Qt::Key_Space:
-        if (m_selected && m_checkBoxes)
-            check(m_selected);
-        return;
-    default:
         return;
     }
-}
-
-void Tree::wheelEvent(QWheelEvent *event) {
-    m_bar.setValue(m_bar.value() - m_wheel.take(*event));
-    event->accept();
+    const int key = event->key();
+    if (!m_selected)
+        return;
+    if (key == Qt::Key_Space && m_checkBoxes)
+        check(m_selected);
+    else if ((key == Qt::Key_Left || key == Qt::Key_Right) && m_selected->children() &&
+             m_selected->m_expanded == (key == Qt::Key_Left))
+        toggle(m_selected);
 }
 
 // Painting
-
-void Tree::refreshLook() {
-    m_bar.setColors(backPaint(), forePaint());
-    updateBar();
-}
-
-void Tree::resizeEvent(QResizeEvent *event) {
-    Widget::resizeEvent(event);
-    updateBar();
-}
 
 void Tree::paintRow(QPainter &painter, const Shown &row, int top) const {
     const int high = rowHeight();
@@ -310,16 +242,17 @@ void Tree::paintRow(QPainter &painter, const Shown &row, int top) const {
     const QColor ink = inkFor(marked ? contrastTo(face) : forePaint(), face);
     if (marked)
         painter.fillRect(2, top, width() - 4, high, face);
-    const auto glyph = [&](int left, double part, ushort code, const QColor &color) {
+    const auto glyph = [&](int left, double part, QChar sign, const QColor &color) {
         const double size = high * part;
-        fonts::drawGlyph(painter, QRectF(left + (high - size) / 2, top + (high - size) / 2, size, size),
-                         QChar(code), color);
+        fonts::drawGlyph(painter, QRectF(left + (high - size) / 2, top + (high - size) / 2, size, size), sign,
+                         color);
     };
     if (row.node->children())
-        glyph(arrowLeft(row.level), 0.75, row.node->expanded() ? 0xF140 : 0xF142, mix(ink, face, 0.7));
+        glyph(arrowLeft(row.level), 0.75, row.node->expanded() ? fonts::ArrowDown : fonts::ArrowRight,
+              mix(ink, face, 0.7));
     int left = boxLeft(row.level);
     if (m_checkBoxes) {
-        glyph(left, 0.7, row.node->checked() ? 0xF135 : 0xF131, ink);
+        glyph(left, 0.7, row.node->checked() ? fonts::TickedBox : fonts::EmptyBox, ink);
         left += high;
     }
     if (const QPixmap picture = m_images ? m_images->picture(row.node->image()) : QPixmap();
@@ -328,7 +261,7 @@ void Tree::paintRow(QPainter &painter, const Shown &row, int top) const {
         painter.drawPixmap(QRect(left + (high - size) / 2, top + (high - size) / 2, size, size), picture);
         left += high;
     }
-    const QRect box(left + 4, top, (m_bar.isHidden() ? width() : m_bar.x()) - left - 8, high);
+    const QRect box(left + 4, top, rowsRight() - left - 8, high);
     painter.setFont(font());
     painter.setPen(ink);
     painter.drawText(box, Qt::AlignVCenter | Qt::AlignLeft,
@@ -337,12 +270,12 @@ void Tree::paintRow(QPainter &painter, const Shown &row, int top) const {
 
 void Tree::paintEvent(QPaintEvent *) {
     QPainter painter(this);
-    drawEntryFrame(painter, rect(), backPaint(), hasFocus());
+    paintEntryFrame(painter, hasFocus());
     painter.setRenderHint(QPainter::Antialiasing, false);
     painter.setRenderHint(QPainter::SmoothPixmapTransform);
     painter.setClipRect(rect().adjusted(2, 2, -2, -2));
     const auto &rows = shown();
-    for (int row = m_bar.value(), y = 2; row < int(rows.size()) && y < height(); ++row, y += rowHeight())
+    for (int row = topRow(), y = 2; row < int(rows.size()) && y < height(); ++row, y += rowHeight())
         paintRow(painter, rows[size_t(row)], y);
 }
 

@@ -1,6 +1,6 @@
 // Nodes with keys, pictures and, if wanted, boxes to tick. Events come from the user only.
 #pragma once
-#include "platform/ui/ScrollBar.h"
+#include "platform/ui/RowBox.h"
 
 #include <unordered_map>
 
@@ -47,7 +47,7 @@ private:
     bool m_checked = false;
 };
 
-class Tree : public Widget {
+class Tree : public RowBox {
     Q_OBJECT
     Q_PROPERTY(bool checkBoxes READ checkBoxes WRITE setCheckBoxes)
 
@@ -55,7 +55,6 @@ public:
     enum Place { First = 0, Last = 1, Next = 2, Previous = 3, Child = 4 };
 
     explicit Tree(QWidget *parent = nullptr);
-    ~Tree() override;
 
     // Relative to another node, or at the top level when that is nullptr. First and Last are places among the
     // relative's brothers. nullptr when the key is there already; an empty key is no key.
@@ -78,7 +77,7 @@ public:
     void setImageList(ImageList *images);
     // The node at a point of the tree; nullptr beside them.
     TreeNode *nodeAt(double x, double y) const;
-    int rowHeight() const;
+    int rowHeight() const override;
 
 signals:
     void nodeClicked(ui::TreeNode *node);
@@ -87,11 +86,9 @@ signals:
     void collapsed(ui::TreeNode *node);
 
 protected:
+    int rowCount() const override { return int(shown().size()); }
     void press() override;
-    void refreshLook() override;
-    void resizeEvent(QResizeEvent *event) override;
     void paintEvent(QPaintEvent *event) override;
-    void wheelEvent(QWheelEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
 
 private:
@@ -104,9 +101,7 @@ private:
     std::vector<TreeNode *> &brothersOf(TreeNode *parent) { return parent ? parent->m_children : m_top; }
     const std::vector<Shown> &shown() const;
     void structureChanged();
-    void updateBar();
     void reveal(TreeNode *node);
-    void drag(double y);
     void toggle(TreeNode *node);
     void choose(TreeNode *node);
     void check(TreeNode *node);
@@ -122,12 +117,6 @@ private:
     mutable bool m_shownIsCurrent = false;
     TreeNode *m_selected = nullptr;
     QPointer<ImageList> m_images;
-    SlimBar m_bar;
-    WheelSteps m_wheel{rowsPerNotch};
-    // A finger that moves scrolls, one that stays chooses.
-    QPointF m_pressedAt;
-    int m_topAtPress = 0;
-    bool m_dragging = false;
     bool m_checkBoxes = false;
 };
 

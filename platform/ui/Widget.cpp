@@ -7,6 +7,7 @@
 #include <QKeyEvent>
 #include <QMetaMethod>
 #include <QMouseEvent>
+#include <QPainter>
 #include <QWheelEvent>
 
 using namespace Qt::StringLiterals;
@@ -50,6 +51,38 @@ int mouseButton(Qt::MouseButton button) {
            : button == Qt::RightButton  ? RightButton
            : button == Qt::MiddleButton ? MiddleButton
                                         : 0;
+}
+
+std::optional<int> rowForKey(const QKeyEvent &event, int row, int page, int first, int last) {
+    const auto kept = [=](int wanted) { return std::clamp(wanted, first, last); };
+    switch (event.key()) {
+    case Qt::Key_Up:
+        return kept(row - 1);
+    case Qt::Key_Down:
+        return kept(row + 1);
+    case Qt::Key_PageUp:
+        return kept(row - page);
+    case Qt::Key_PageDown:
+        return kept(row + page);
+    case Qt::Key_Home:
+        return first;
+    case Qt::Key_End:
+        return last;
+    default:
+        return {};
+    }
+}
+
+void FingerScroll::begin(double y, int topRow) {
+    m_begin = y;
+    m_topRow = topRow;
+    m_hasMoved = false;
+}
+
+std::optional<int> FingerScroll::topAt(double y, int rowHeight) {
+    constexpr double play = 12; // no finger keeps quite still
+    m_hasMoved = m_hasMoved || std::abs(m_begin - y) >= play;
+    return m_hasMoved ? std::optional(m_topRow + int((m_begin - y) / rowHeight)) : std::nullopt;
 }
 
 int WheelSteps::take(const QWheelEvent &event) {
@@ -148,6 +181,15 @@ QColor Widget::inkFor(const QColor &color, const QColor &behind) const {
     return enabled() ? color : mix(color, behind, 0.38);
 }
 
+void Widget::paintEntryFrame(QPainter &painter, bool focused) const {
+    const QColor face = backPaint();
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setBrush(face);
+    painter.setPen(focused ? QPen(accentOn(face), 2) : QPen(outlineOf(face), 1));
+    const double inset = focused ? 1 : 0.5;
+    painter.drawRoundedRect(QRectF(rect()).adjusted(inset, inset, -inset, -inset), 4, 4);
+}
+
 void Widget::embed(QWidget *inner) {
     inner->installEventFilter(this);
     if (inner->focusPolicy() != Qt::NoFocus && !focusProxy())
@@ -198,8 +240,9 @@ bool Widget::forward(QEvent *event, QWidget *from) {
             return false;
         auto *mouse = static_cast<QMouseEvent *>(event);
         m_pressed = mouse->button() == Qt::LeftButton;
-        const QPointF at = from->mapTo(this, mouse->position());
-        emit mousePressed(mouseButton(mouse->button()), shiftState(mouse->modifiers()), at.x(), at.y());
+        m_pressedAt = from->mapTo(this, mouse->position());
+        emit mousePressed(mouseButton(mouse->button()), shiftState(mouse->modifiers()), m_pressedAt.x(),
+                          m_pressedAt.y());
         return false;
     }
     case QEvent::MouseButtonRelease: {

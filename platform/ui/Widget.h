@@ -37,8 +37,22 @@ int keyCode(const QKeyEvent &event);
 int shiftState(Qt::KeyboardModifiers modifiers);
 int mouseButton(Qt::MouseButton button);
 
-// A finger that moves further than this scrolls instead of pressing; no finger keeps quite still.
-constexpr double fingerPlay = 12;
+// Where a key that moves through rows leads to; nothing for other keys.
+std::optional<int> rowForKey(const QKeyEvent &event, int row, int page, int first, int last);
+
+// A finger that moves pulls the rows along, one that stays presses.
+class FingerScroll {
+public:
+    void begin(double y, int topRow);
+    // The row that is at the top now; nothing while the finger stays.
+    std::optional<int> topAt(double y, int rowHeight);
+    bool hasMoved() const { return m_hasMoved; }
+
+private:
+    double m_begin = 0;
+    int m_topRow = 0;
+    bool m_hasMoved = false;
+};
 
 // Counts the steps of the wheel. Touch pads send parts of one, which add up.
 class WheelSteps {
@@ -137,8 +151,12 @@ protected:
     virtual void refreshLook() { update(); }
     // The left button was pressed and released inside.
     virtual void press() { emit clicked(); }
+    // Where the last press was.
+    QPointF pressedAt() const { return m_pressedAt; }
     // The look of a control that does not answer; colours stay when only the form is disabled.
     QColor inkFor(const QColor &color, const QColor &behind) const;
+    // The rounded box of entries and lists; a thicker line in the accent colour shows the focus.
+    void paintEntryFrame(QPainter &painter, bool focused) const;
 
     bool event(QEvent *event) override;
     bool eventFilter(QObject *watched, QEvent *event) override;
@@ -158,6 +176,7 @@ private:
     int m_fontWeight = 400;
     bool m_visible = true;
     bool m_pressed = false;
+    QPointF m_pressedAt;
     bool m_replaying = false;
 };
 

@@ -36,16 +36,15 @@ const char *const files[] = {
 struct SymbolMark {
     const char *font;
     int code;
-    char16_t glyph;
+    QChar glyph;
 };
 
 // Marks that grids show in their first column.
 const SymbolMark symbolMarks[] = {
-    {"Wingdings", '*', 0xF1EE},   // envelope: not yet sent
-    {"Wingdings", '>', 0xF339},   // chain: belongs to the line above
-    {"Wingdings 2", 163, 0xF131}, // empty box
-    {"Wingdings 2", 82, 0xF135},  // ticked box
-    {"Wingdings 2", 169, 0xF375}, // partly ticked box
+    {"Wingdings", '*', QChar(0xF1EE)}, // envelope: not yet sent
+    {"Wingdings", '>', QChar(0xF339)}, // chain: belongs to the line above
+    {"Wingdings 2", 163, EmptyBox},      {"Wingdings 2", 82, TickedBox},
+    {"Wingdings 2", 169, QChar(0xF375)}, // partly ticked box
 };
 
 QHash<int, QString> readIcons() {
@@ -108,7 +107,7 @@ QString glyph(const QString &fontName, int code) {
         return icon(code - 32);
     for (const SymbolMark &mark : symbolMarks) {
         if (mark.code == code && fontName == QLatin1String(mark.font))
-            return QChar(mark.glyph);
+            return mark.glyph;
     }
     return {};
 }

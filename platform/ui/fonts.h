@@ -21,6 +21,10 @@ QSizeF measure(const QString &text, const QFont &font);
 QString glyph(const QString &fontName, int code);
 bool isSymbolFont(const QString &fontName);
 
+// Signs of the icon font that are parts of controls.
+inline constexpr QChar ArrowDown{0xF140}, ArrowLeft{0xF141}, ArrowRight{0xF142}, ArrowUp{0xF143};
+inline constexpr QChar Tick{0xF12C}, EmptyBox{0xF131}, TickedBox{0xF135};
+
 // The same for an icon number.
 QString icon(int number);
 QFont iconFont(double pixels);
