@@ -76,7 +76,7 @@ int main(int argc, char **argv) {
             .arg(QString::number(server.port()), server.user(), server.password(), database.directorySchema())
             .toUtf8());
     return bench::compare(
-               "start to the log-in window", goal, 9, [] { run(u"program"_s); }, [] { run(u"bare"_s); })
+               "start to the log-in window", goal, 25, [] { run(u"program"_s); }, [] { run(u"bare"_s); })
                ? 0
                : 1;
 }
