@@ -39,6 +39,10 @@ CentralLink::CentralLink(QObject *parent)
     connect(&m_socket, &tcp::Client::dataArrived, this, [this] { sckConnDataWaiting(m_socket.takeText()); });
     connect(&Comm, &CommPort::RecDirect, this, &VarnekCom::ReceiveMessage);
     connect(&Comm, &CommPort::optionsReceived, this, &CentralLink::takeOptions);
+    connect(&Comm, &CommPort::CommStateChanged, this, [this](int state) {
+        if (state == CommPort::Idle) // an exchange leaves out packets that can't be read just then
+            BolManageMsg = true;
+    });
     m_restTimer.setSingleShot(true);
     connect(&m_restTimer, &QTimer::timeout, this, &CentralLink::takeRest);
 

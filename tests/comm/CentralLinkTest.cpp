@@ -161,6 +161,21 @@ TEST_F(CentralLinkTest, NoticesASilentStationAndComesBack) {
     EXPECT_FALSE(received.contains(u"confirmed"_s));
 }
 
+// Somebody else looks into the packet just when it should leave.
+TEST_F(CentralLinkTest, ComesBackToAPacketThatCouldNotBeRead) {
+    connectLink();
+    tickAfter(3);
+    {
+        RecordFile other;
+        ASSERT_TRUE(
+            VarnecPDB::OpenPdbTable(other, VarnekCom::ListPackets().first(), false, RecordFile::ReadWrite) &&
+            other.claim() && other.begin() && other.commit());
+        EXPECT_TRUE(until([&] { return hasSent(u"terminal #A0000000001     T01"_s); }));
+    }
+    tickAfter(3);
+    EXPECT_TRUE(until([&] { return station.received().size() == 1; }));
+}
+
 TEST_F(CentralLinkTest, ClosesALinkOnDemandWhenNothingHappens) {
     program().options.CommType = 1;
     tickAfter(100);
