@@ -27,9 +27,7 @@ using namespace Qt::StringLiterals;
 LoginWindow::LoginWindow(const QString &name) : Window(name) {
     setKeyPreview(true);
     setTag(name); // keeps the border
-    tmrSpeedUp = new ui::Timer(this);
-    tmrSpeedUp->setName(u"tmrSpeedUp"_s);
-    tmrSpeedUp->setInterval(1000);
+    tmrSpeedUp = new ui::Timer(this, u"tmrSpeedUp"_s, 1000);
     connect(tmrSpeedUp, &ui::Timer::ticked, this, [] {
         // Nothing else marks the program as alive before the main window is there.
         modMain::CheckPendingUpdate(false);
@@ -81,12 +79,6 @@ void LoginWindow::ShowStatus(const QString &text) {
     lblResult->repaintNow(); // a wait may follow
 }
 
-void LoginWindow::showCompany() {
-    const CompanyState &company = program().company;
-    txtCompany->setText(company.CurrentCompanyName.isEmpty() ? company.CurrentCompanyId
-                                                             : company.CurrentCompanyName);
-}
-
 // --- Showing and closing
 
 void LoginWindow::ShowIt(const LoginOptions &options) {
@@ -98,7 +90,7 @@ void LoginWindow::ShowIt(const LoginOptions &options) {
     txtPassword->setText({});
     txtCompany->setLocked(false);
     lblWelcome->hide();
-    showCompany();
+    txtCompany->setText(program().company.shownName());
     cmdURL->setVisible(!CurrentDevice().Url.isEmpty());
     graHelp->setVisible(!program().device.HideHelp);
     ShowStatus({});
@@ -125,7 +117,7 @@ void LoginWindow::AutoCtrlAuthenticate(ui::Form *returnTo, const QString &when, 
     lblWelcome->show();
     txtPassword->setText({});
     txtCompany->setLocked(true); // who approves a task must not take the terminal to another company
-    showCompany();
+    txtCompany->setText(program().company.shownName());
     ShowStatus({});
     prepareApproval();
     showModeless();

@@ -64,7 +64,6 @@ protected:
     // Touching the box offers what this terminal has for typing.
     void offerKeypad(ui::TextBox *box, const QString &key);
     void focusPassword(); // what is typed next replaces the old one
-    void showCompany();
 
     ui::TextBox *txtCompany = nullptr;
     ui::TextBox *txtPassword = nullptr;

@@ -78,7 +78,7 @@ QString frmConfWhoAmI0::chosenPerson() const {
 }
 
 VarnekUti::SessionOptions frmConfWhoAmI0::sessionOptions() const {
-    const bool remember = chkRememberMe->visible() && chkRememberMe->value() == ui::CheckTicked;
+    const bool remember = chkRememberMe->visible() && chkRememberMe->isTicked();
     return {.updateSingleSignOn = remember, .withdrawSingleSignOn = !remember};
 }
 

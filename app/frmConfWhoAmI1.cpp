@@ -21,14 +21,6 @@ namespace {
 constexpr int pageRows = 12;
 constexpr double twoLines = 36;
 
-ui::Timer *timer(QObject *parent, const char *name, int interval) {
-    auto *made = new ui::Timer(parent);
-    made->setName(QString::fromLatin1(name));
-    made->setInterval(interval);
-    made->setEnabled(false);
-    return made;
-}
-
 } // namespace
 
 frmConfWhoAmI1::frmConfWhoAmI1() : LoginWindow(u"frmConfWhoAmI1"_s) {
@@ -62,8 +54,8 @@ frmConfWhoAmI1::frmConfWhoAmI1() : LoginWindow(u"frmConfWhoAmI1"_s) {
     lblWelcome->setFontSize(15);
     cmdSel->setCaption(u"SEL."_s);
     cmdLogin->setEnabled(false);
-    tmrNotiButtons = timer(this, "tmrNotiButtons", 10'000);
-    tmrFlash = timer(this, "tmrFlash", 500);
+    tmrNotiButtons = new ui::Timer(this, u"tmrNotiButtons"_s, 10'000, false);
+    tmrFlash = new ui::Timer(this, u"tmrFlash"_s, 500, false);
     connectControls();
 
     for (TarskButton *key : cmdNumber)
@@ -230,9 +222,7 @@ void frmConfWhoAmI1::typeDigit(int digit) {
 }
 
 void frmConfWhoAmI1::turnPage(bool down) {
-    const int top = lstPersonnel->topIndex();
-    const int last = lstPersonnel->listCount() - 1;
-    lstPersonnel->setTopIndex(down ? std::min(top + pageRows, last) : std::max(top - pageRows, 0));
+    lstPersonnel->setTopIndex(lstPersonnel->topIndex() + (down ? pageRows : -pageRows));
 }
 
 // To the first name with the chosen letter, or one behind it.
@@ -278,7 +268,7 @@ void frmConfWhoAmI1::ShowNotifications(bool on) {
 void frmConfWhoAmI1::flash() {
     constexpr int quietRole = 21;
     m_isLit = !m_isLit;
-    const int quiet = modCommon::GetThemeColor(program().device.Theme, quietRole);
+    const int quiet = modCommon::PresentColor(quietRole);
     for (TarskButton *label : lblNoti) {
         const int colour = m_colours[size_t(label->index())];
         const int wanted = m_isLit && colour != 0 ? colour : quiet;

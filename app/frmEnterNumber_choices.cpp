@@ -79,14 +79,7 @@ void frmEnterNumber::showList(bool show) {
 }
 
 void frmEnterNumber::turnPage(bool down) {
-    const int rows = lstSelect->listCount();
-    if (rows == 0)
-        return;
-    const int top = lstSelect->topIndex();
-    if (down)
-        lstSelect->setTopIndex(top < rows - rowsOfPage ? top + rowsOfPage : rows - 1);
-    else
-        lstSelect->setTopIndex(std::max(0, top - rowsOfPage));
+    lstSelect->setTopIndex(lstSelect->topIndex() + (down ? rowsOfPage : -rowsOfPage));
     lstSelect->setFocus();
 }
 

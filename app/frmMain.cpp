@@ -26,14 +26,6 @@ namespace {
 
 constexpr int soon = 300; // milliseconds: the log-in window is there by then
 
-ui::Timer *timer(QObject *parent, const char *name, int interval, bool on) {
-    auto *made = new ui::Timer(parent);
-    made->setName(QString::fromLatin1(name));
-    made->setInterval(interval);
-    made->setEnabled(on);
-    return made;
-}
-
 // Also the one of the web API; why that could not be told to the server.
 QString endSession(const VarnekUti::SessionOptions &options) {
     QString error;
@@ -81,9 +73,9 @@ frmMain::frmMain() : Window(u"frmMain"_s) {
     lblUserName->setFontSize(18);
     lblUserName->setFontWeight(QFont::DemiBold);
 
-    tmrControl = timer(this, "tmrControl", 3000, true);
-    tmrAutoConn = timer(this, "tmrAutoConn", 60'000, true);
-    tmrExitApp = timer(this, "tmrExitApp", 30'000, false);
+    tmrControl = new ui::Timer(this, u"tmrControl"_s, 3000);
+    tmrAutoConn = new ui::Timer(this, u"tmrAutoConn"_s, 60'000);
+    tmrExitApp = new ui::Timer(this, u"tmrExitApp"_s, 30'000, false);
     // Storing the message waits for the disk; nobody needs to wait with it.
     m_announcement.setSingleShot(true);
     connect(&m_announcement, &QTimer::timeout, this, &announceTerminal);
@@ -126,10 +118,7 @@ void frmMain::ShowInit(ui::Form *, bool, bool show) {
 
 void frmMain::showPerson() {
     lblUserName->setCaption(CurrentPerson().PublicName());
-    const CompanyState &company = program().company;
-    lblTerminal->setCaption(
-        (company.CurrentCompanyName.isEmpty() ? company.CurrentCompanyId : company.CurrentCompanyName) +
-        u"  ·  "_s + program().device.CurrentDeviceId);
+    lblTerminal->setCaption(program().company.shownName() + u"  ·  "_s + program().device.CurrentDeviceId);
     setCaption(modGUI_Uti::WindowCaption(CurrentPerson().PublicName()));
 }
 

@@ -5,7 +5,6 @@
 #include "core/common/modCommon.h"
 #include "core/db/EDB.h"
 #include "core/lang/VarnekLan.h"
-#include "core/system/ProgramState.h"
 #include "core/ui/VarnekUti_grids.h"
 #include "core/ui/modGUI_Uti_grids.h"
 #include "data/machine/Mach.h"
@@ -28,10 +27,6 @@ enum Column {
 
 constexpr qint64 refreshEvery = 60'000;
 constexpr int flexLeft = 1;
-
-int themeColour(int role) {
-    return modCommon::GetThemeColor(program().device.Theme, role);
-}
 
 QString stateText(const Macs &state) {
     const QString text = Tius::GetDescription(state.Id_TU);
@@ -56,14 +51,15 @@ void showSign(ui::FlexGrid *grid, int row, int kind) {
 void showState(ui::FlexGrid *grid, int row, const Macs &state) {
     if (!state.Id_TU.isEmpty())
         grid->setCellMark(row, StateColumn,
-                          themeColour(modCommon::TimeUseTypeColorRole(state.TUTypeCurrent)));
+                          modCommon::PresentColor(modCommon::TimeUseTypeColorRole(state.TUTypeCurrent)));
     const auto notifications = modGUI_Uti::shownNotifications(modGUI_Uti::NotificationRoles(state));
     for (int kind = 0; kind < modGUI_Uti::notificationKinds; ++kind) {
         const int role = notifications[size_t(kind)];
         if (role == 0)
             continue;
         showSign(grid, row, kind);
-        grid->setCellColors(row, FirstSign + kind, themeColour(role), themeColour(modCommon::BLACK));
+        grid->setCellColors(row, FirstSign + kind, modCommon::PresentColor(role),
+                            modCommon::PresentColor(modCommon::BLACK));
     }
 }
 

@@ -48,17 +48,12 @@ frmMessage::frmMessage() : PopUpWindow(u"frmMessage"_s) {
     m_heightWithText = innerHeight();
     m_heightOfRow = 2 * m_frame.top() + m_frame.height();
 
-    tmrUnload = new ui::Timer(this);
-    tmrUnload->setName(u"tmrUnload"_s);
-    tmrUnload->setEnabled(false);
-    tmrLabels = new ui::Timer(this);
-    tmrLabels->setName(u"tmrLabels"_s);
-    tmrLabels->setEnabled(false);
-    tmrLabels->setInterval(250);
+    tmrUnload = new ui::Timer(this, u"tmrUnload"_s, 0, false);
+    tmrLabels = new ui::Timer(this, u"tmrLabels"_s, 250, false);
 
     setKeyPreview(true);
     connect(this, &ui::Form::loaded, this,
-            [this] { shaProgress->setBackColor(modCommon::GetThemeColor(program().device.Theme, 4)); });
+            [this] { shaProgress->setBackColor(modCommon::PresentColor(modCommon::GREEN)); });
     connect(this, &ui::Widget::keyPressed, this, [this](int &code) {
         const ui::Control *active = activeControl(); // options and arrows are pressed by their own keys
         if (VarnekUti::KeyCodeToCommand(code) != VarnekUti::CommandEnter || (active && active != cmdOk))

@@ -64,9 +64,7 @@ frmSplash::frmSplash() : ui::Form(u"frmSplash"_s) {
     for (ui::Label *label : {lblVersion, lblRegInfo, lblSponsor})
         label->setForeColor(ui::fromQColor(paleText));
 
-    tmrAcknow = new ui::Timer(this);
-    tmrAcknow->setName(u"tmrAcknow"_s);
-    tmrAcknow->setEnabled(false);
+    tmrAcknow = new ui::Timer(this, u"tmrAcknow"_s, 0, false);
     connect(tmrAcknow, &ui::Timer::ticked, this, &frmSplash::showNextCredit);
     connect(this, &ui::Form::loaded, this, [this] {
         modGUI_Uti::CenterFormOnScreen(this);

@@ -160,9 +160,8 @@ void frmSync::clearForRequest() {
     txtDateEnd->setText(localform::shortDate(today));
     chkPrevDel->setValue(ui::CheckClear);
     lblStatus->setCaption({});
-    const int scheme = program().device.Theme;
-    lblSyncProgressFrame->setBackColor(modCommon::GetThemeColor(scheme, 28));
-    lblSyncProgress->setBackColor(modCommon::GetThemeColor(scheme, 4));
+    lblSyncProgressFrame->setBackColor(modCommon::PresentColor(28));
+    lblSyncProgress->setBackColor(modCommon::PresentColor(modCommon::GREEN));
     lblSyncProgressFrame->hide();
     lblSyncProgress->hide();
     enableEntries(true);

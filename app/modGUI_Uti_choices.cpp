@@ -1,5 +1,4 @@
 #include "app/modGUI_Uti_choices.h"
-#include "app/modMain_records.h"
 #include "app/questions.h"
 #include "core/common/Regional.h"
 #include "core/db/EDB.h"
@@ -21,18 +20,6 @@ namespace {
 const QStringList &languages() {
     static const QStringList codes{u"de"_s, u"en"_s, u"es"_s, u"it"_s, u"pt"_s, u"sk"_s, u"zh"_s};
     return codes;
-}
-
-// From 0 until the first code without a text.
-QStringList textsOfCodes(const std::function<QString(int)> &textOf) {
-    QStringList texts;
-    for (int code = 0; code <= 255; ++code) {
-        const QString text = textOf(code);
-        if (text.isEmpty())
-            break;
-        texts << text;
-    }
-    return texts;
 }
 
 QString textOf(int code, const NumberedTexts &texts) {
@@ -96,11 +83,11 @@ int NumberedTextCode(const QString &text, const NumberedTexts &texts) {
 }
 
 void FillTimeUsageTypeList(ui::ComboBox *list) {
-    list->addItems(textsOfCodes(&Tius::TimeUsageDecodeType));
+    list->addItems(VarnekUti::textsOfCodes(&Tius::TimeUsageDecodeType));
 }
 
 void FillSPCItemTypeList(ui::ComboBox *list) {
-    list->addItems(textsOfCodes(&modMain::GetSPCItemTypeText));
+    list->addItems(VarnekUti::textsOfCodes(&modMain::GetSPCItemTypeText));
 }
 
 void FillScheduleStatusCombo(ui::ComboBox *combo, bool withStatus0) {
@@ -161,7 +148,7 @@ void AddSubscription() {
 }
 
 void ShowDiscoverNewVersion() {
-    VarnekProcWin::OpenAddress(modMain::helpAddress(u"DiscoverNewVersion.html"_s));
+    VarnekProcWin::OpenAddress(VarnekLan::helpAddress(u"DiscoverNewVersion.html"_s));
 }
 
 } // namespace modGUI_Uti

@@ -6,8 +6,6 @@
 #include "data/people/Pers.h"
 #include "data/record/Regi.h"
 
-#include <QApplication>
-
 using namespace Qt::StringLiterals;
 
 namespace modGUI_Uti {
@@ -23,9 +21,6 @@ void ShowLevelBadge(TarskButton *badge, const QString &link) {
 }
 
 void RegisterAlertComment(const QString &machine, const QString &subject, const QString &prompt, int level) {
-    // The check that has found the alert goes on afterwards.
-    const bool isBusy = QApplication::overrideCursor();
-    ui::setWaitCursor(nullptr, false);
     frmEnterNumber &keypad = the<frmEnterNumber>();
     QString comment;
     // A keypad that is open for something else answers at once with nothing.
@@ -40,7 +35,6 @@ void RegisterAlertComment(const QString &machine, const QString &subject, const 
     QString error;
     if (!entry.Insert(nullptr, &error))
         VarnekLan::ShowMessage(u"79"_s, error);
-    ui::setWaitCursor(nullptr, isBusy);
 }
 
 } // namespace modGUI_Uti

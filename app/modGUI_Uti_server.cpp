@@ -2,7 +2,6 @@
 #include "app/modGUI_Uti_company.h"
 #include "app/modGUI_Uti_login.h"
 #include "app/modMain_program.h"
-#include "app/modMain_records.h"
 #include "app/questions.h"
 #include "comm/comp.h"
 #include "core/common/VarnekUtiCommon.h"
@@ -202,7 +201,7 @@ std::optional<QString> removeUpdateMarks() {
 }
 
 QString updateManual() {
-    return modMain::helpAddress(u"Updates_Manual_Terminal.html"_s);
+    return VarnekLan::helpAddress(u"Updates_Manual_Terminal.html"_s);
 }
 
 void forceUpdate(const QString &updateServer) {

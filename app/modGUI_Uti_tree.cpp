@@ -47,7 +47,7 @@ private:
             return;
         Line area = m_plant.areas.value(child.id);
         if (isNoArea) {
-            area.VisColor = modCommon::GetThemeColor(program().device.Theme, modCommon::GREY_MID);
+            area.VisColor = modCommon::PresentColor(modCommon::GREY_MID);
             area.VisLabel = child.id;
         }
         const QString image = AddNotificationBadges(m_images, u'A' + ColourLetter(area.VisColor),
@@ -145,7 +145,7 @@ ui::TreeNode *AddTreeNode(ui::Tree *tree, const QString &parentKey, const QStrin
 void addTreeImages(ui::ImageList *images) {
     for (const int role : {int(modCommon::GREEN), int(modCommon::RED), int(modCommon::YELLOW),
                            int(modCommon::GREY_MID), int(modCommon::LIGHT_ORANGE)}) {
-        const QColor colour = ui::toQColor(modCommon::GetThemeColor(program().device.Theme, role));
+        const QColor colour = ui::toQColor(modCommon::PresentColor(role));
         const QString letter = ColourIndexLetter(role);
         if (images->numberOf(u'A' + letter) != 0)
             return;

@@ -5,9 +5,9 @@
 #include "core/common/modCommon.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
-#include "core/system/ProgramState.h"
 #include "core/system/RunTimeError.h"
 #include "core/system/VarnekProcWin.h"
+#include "core/ui/VarnekUti_lists.h"
 #include "data/modMain.h"
 #include "data/record/Regi.h"
 #include "platform/regional.h"
@@ -114,14 +114,8 @@ void ShowRecordLinks(const QString &table, const QString &id, ui::Widget *anchor
     });
 }
 
-QString helpAddress(const QString &page) {
-    const QString &present = program().language.CurrentLanguage;
-    const QString language = present == "es"_L1 ? present : u"en"_s;
-    return program().company.WebServerUrl + u"/tarskZ9/help/"_s + language + u'/' + page;
-}
-
 void ShowHelp(const QString &page) {
-    const QString error = VarnekProcWin::OpenAddress(helpAddress(page));
+    const QString error = VarnekProcWin::OpenAddress(VarnekLan::helpAddress(page));
     if (!error.isEmpty())
         VarnekLan::ShowMessage(u"79"_s, error);
 }
@@ -164,12 +158,7 @@ void RefreshOpenTimeForms(int kind, const QString &machine, const QString &when)
 }
 
 void FillProdTypeCombo(ui::ComboBox *combo) {
-    for (int type = 0;; ++type) {
-        const QString text = GetProdTypeText(type);
-        if (text.isEmpty())
-            return;
-        combo->addItem(text);
-    }
+    combo->addItems(VarnekUti::textsOfCodes(&GetProdTypeText));
 }
 
 bool ValidatePeriod(const PeriodCheck &check, ui::Shape *shape) {
@@ -185,7 +174,7 @@ bool ValidatePeriod(const PeriodCheck &check, ui::Shape *shape) {
         (!check.end.isEmpty() && isOutside(check.end)) || (!check.skipStart && isOutside(check.start));
     if (invalid && !check.quiet) {
         const int usual = shape->backColor();
-        shape->setBackColor(modCommon::GetThemeColor(program().device.Theme, modCommon::YELLOW));
+        shape->setBackColor(modCommon::PresentColor(modCommon::YELLOW));
         VarnekLan::ShowMessage(u"OutOfWindow"_s, shownDate(check.windowStart), shownDate(check.windowEnd));
         shape->setBackColor(usual);
     }

@@ -29,8 +29,6 @@ void ShowLinkedRegisters(const QString &link, const LinkedRecord &record, ui::Fo
 
 // The addresses in the column URL of a record ("address=label,..."), as a menu under the anchor.
 void ShowRecordLinks(const QString &table, const QString &id, ui::Widget *anchor);
-// In the present language, if there is help in it.
-QString helpAddress(const QString &page);
 void ShowHelp(const QString &page);
 // Lets the user choose a file for a list of documents ("file=label,..."): a new entry at the end, or another
 // file for the entry that the cursor stands in.

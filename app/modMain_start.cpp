@@ -17,7 +17,6 @@
 #include "core/system/ProgramState.h"
 #include "core/system/ProgramVersion.h"
 #include "core/system/RunTimeError.h"
-#include "core/system/VarnekProcWin.h"
 #include "core/ui/VarnekLan_forms.h"
 #include "core/ui/modGUI_Uti.h"
 #include "core/ui/modTooltips.h"
@@ -217,10 +216,9 @@ void connectParts() {
     VarnekLan::chooseLanguage = &frmLanguageSel::choose;
     frmMessage::plugIn();
     edb().setRecoveryServices(comp::recoveryServices());
-    modTooltips::calls = {[](const QString &subject, const ChangeRecord &change) {
-                              return VarnekCom::SendChange(subject, change);
-                          },
-                          &VarnekProcWin::OpenAddress};
+    modTooltips::sendChange = [](const QString &subject, const ChangeRecord &change) {
+        return VarnekCom::SendChange(subject, change);
+    };
     headerActions() = {.showHelp = &ShowHelp, .showPendingLog = &ShowPendingLog, .openConnection = [] {
                            the<frmMain>().link().PortCommOpen();
                        }};

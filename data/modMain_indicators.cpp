@@ -1,7 +1,6 @@
 #include "core/common/Regional.h"
 #include "core/common/modCommon.h"
 #include "core/lang/VarnekLan.h"
-#include "core/system/ProgramState.h"
 #include "data/machine/Mach.h"
 #include "data/machine/Mapr.h"
 #include "data/modMain.h"
@@ -29,10 +28,6 @@ Limits limitsOf(int indicator, const Targets &t) {
     }
 }
 
-int themeColor(int role) {
-    return modCommon::GetThemeColor(program().device.Theme, role);
-}
-
 QString wholePercent(float value) {
     return Regional::SafeFormatNumber(value, 0, {.groupDigits = true}) + u'%';
 }
@@ -48,11 +43,13 @@ int modMain::ShowOEELabel(const Targets &targets, float value, float timeBase, i
     const Limits limits = limitsOf(indicator, targets);
     if (timeBase == 0 && (indicator == OEE || indicator == OperativeOEE)) {
         label = u"N/A<"_s + wholePercent(limits.good);
-        return themeColor(modCommon::GREY_MID);
+        return modCommon::PresentColor(modCommon::GREY_MID);
     }
     const bool good = value >= limits.good;
     label = wholePercent(value) + (good ? u'>' : u'<') + wholePercent(limits.good);
-    return themeColor(good ? modCommon::GREEN : value >= limits.warning ? modCommon::YELLOW : modCommon::RED);
+    return modCommon::PresentColor(good                      ? modCommon::GREEN
+                                   : value >= limits.warning ? modCommon::YELLOW
+                                                             : modCommon::RED);
 }
 
 int modMain::GetThresholdColor(const Mach &machine, int mtbf, int mttr, int failures) {
@@ -62,6 +59,7 @@ int modMain::GetThresholdColor(const Mach &machine, int mtbf, int mttr, int fail
                (mttr == 0 || mttr <= mostMttr);
     };
     if (failures == 0 || within(machine.G4, machine.G5, machine.G6))
-        return themeColor(modCommon::GREEN);
-    return themeColor(within(machine.Y4, machine.Y5, machine.Y6) ? modCommon::YELLOW : modCommon::RED);
+        return modCommon::PresentColor(modCommon::GREEN);
+    return modCommon::PresentColor(within(machine.Y4, machine.Y5, machine.Y6) ? modCommon::YELLOW
+                                                                              : modCommon::RED);
 }

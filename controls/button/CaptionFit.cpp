@@ -1,8 +1,6 @@
 #include "controls/button/CaptionFit.h"
 #include "platform/ui/fonts.h"
 
-#include <QFontMetricsF>
-
 using namespace Qt::StringLiterals;
 
 namespace captionfit {
@@ -11,11 +9,6 @@ namespace {
 
 double measure(const QString &text, const QFontMetricsF &metrics) {
     return metrics.horizontalAdvance(QString(text).replace(u'\r', u' '));
-}
-
-int linesOfText(const QString &text, const QFontMetricsF &metrics, int width) {
-    const int wide = int(std::nearbyint(measure(text, metrics)));
-    return wide < width || width <= 0 ? 1 : (wide + width - 1) / width;
 }
 
 int linesOfWords(const QStringList &words, const QFontMetricsF &metrics, int width) {
@@ -34,6 +27,11 @@ int linesOfWords(const QStringList &words, const QFontMetricsF &metrics, int wid
 }
 
 } // namespace
+
+int linesOfText(const QString &text, const QFontMetricsF &metrics, int width) {
+    const int wide = int(std::nearbyint(measure(text, metrics)));
+    return wide < width || width <= 0 ? 1 : (wide + width - 1) / width;
+}
 
 bool isBreakable(const QString &caption) {
     return caption.contains(u' ') || caption.contains("\r\n"_L1);

@@ -1,12 +1,13 @@
 // How many lines a caption takes in a given width, and the font size with which it fills its button.
 #pragma once
-#include <QFont>
+#include <QFontMetricsF>
 #include <QString>
 
 namespace captionfit {
 
 // A caption can be broken at blanks and line ends only.
 bool isBreakable(const QString &caption);
+int linesOfText(const QString &text, const QFontMetricsF &metrics, int width); // broken anywhere
 int countWrappedLines(const QString &caption, const QFont &font, int width);
 
 // The largest size, in steps of half a point, with which the lines take at most four fifths of the height.

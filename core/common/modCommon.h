@@ -141,6 +141,7 @@ constexpr int colorSchemes = 6;
 // red + 256 * green + 65536 * blue. Schemes 0, 1 and 4 are light, 2, 3 and 5 dark; roles 21 to 28 follow the
 // brightness of the scheme. With noBackground WHITE becomes black.
 int GetThemeColor(int scheme, int role, bool noBackground = false);
+int PresentColor(int role); // in this terminal's scheme
 
 int TimeUseTypeColorRole(int timeUseType);
 int ScheduleStateColorRole(int state, bool isMarked);

@@ -1,5 +1,6 @@
 // The colours of each scheme and the roles of states.
 #include "core/common/modCommon.h"
+#include "core/system/ProgramState.h"
 #include <array>
 
 using namespace Qt::StringLiterals;
@@ -82,6 +83,10 @@ int GetThemeColor(int scheme, int role, bool noBackground) {
     const int color = role < int(roleColors.size()) ? roleColors[role][colors.palette]
                                                     : surfaceColors[role - roleColors.size()][colors.isDark];
     return color == schemeGrey ? colors.grey : color;
+}
+
+int PresentColor(int role) {
+    return GetThemeColor(program().device.Theme, role);
 }
 
 int TimeUseTypeColorRole(int timeUseType) {

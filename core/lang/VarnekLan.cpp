@@ -43,6 +43,12 @@ QString TranslateText(const QString &key) {
     return program().language.texts.value(key.toUpper()).text;
 }
 
+QString helpAddress(const QString &page) {
+    const QString &present = program().language.CurrentLanguage;
+    const QString language = present == "es"_L1 ? present : u"en"_s;
+    return program().company.WebServerUrl + u"/tarskZ9/help/"_s + language + u'/' + page;
+}
+
 QString FillPlaceholders(const QString &text, const QStringList &arguments) {
     if (arguments.isEmpty())
         return text;

@@ -10,6 +10,9 @@ QString TranslateText(const QString &key);
 // The same with the style of its message box; false when the key is unknown.
 bool FindMessage(const QString &key, QString &text, int &style);
 
+// Of a help page, in the present language if there is help in it.
+QString helpAddress(const QString &page);
+
 // Puts the arguments in the places of "@1" to "@5", each by its own number; a missing one becomes empty.
 // Without any argument the text stays as it is.
 QString FillPlaceholders(const QString &text, const QStringList &arguments);

@@ -11,6 +11,7 @@
 struct CompanyState {
     QString CurrentCompanyId;
     QString CurrentCompanyName;
+    QString shownName() const { return CurrentCompanyName.isEmpty() ? CurrentCompanyId : CurrentCompanyName; }
     QString CurrentDBIP;
     int CurrentDBPort = 0;
     QString RecoveryServerIP;

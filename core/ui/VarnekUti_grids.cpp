@@ -2,7 +2,6 @@
 #include "core/common/modCommon.h"
 #include "core/lang/MessageWindow.h"
 #include "core/lang/VarnekLan.h"
-#include "core/system/ProgramState.h"
 #include "core/system/RunTimeError.h"
 #include "platform/ui/fonts.h"
 
@@ -137,7 +136,7 @@ bool comesBefore(const NewRow &row, const QString &other) {
 
 void SetupGridHeaderRow(ui::FlexGrid *grid, const QString &columns, const QString &captions) {
     SetupGridColumns(grid, columns, captions);
-    grid->setBackColorFixed(modCommon::GetThemeColor(program().device.Theme, 22));
+    grid->setBackColorFixed(modCommon::PresentColor(22));
 }
 
 void SetupGridColumns(ui::FlexGrid *grid, const QString &columns, const QString &captions, int sharedFirst,

@@ -2,6 +2,17 @@
 
 namespace VarnekUti {
 
+QStringList textsOfCodes(const std::function<QString(int)> &textOf) {
+    QStringList texts;
+    for (int code = 0; code <= 255; ++code) {
+        const QString text = textOf(code);
+        if (text.isEmpty())
+            break;
+        texts << text;
+    }
+    return texts;
+}
+
 Command KeyCodeToCommand(int keyCode) {
     static const QHash<int, Command> commands{
         {ui::KeyEnter, CommandEnter},       {ui::KeyEscape, CommandEscape}, {ui::KeyPageUp, CommandPageUp},

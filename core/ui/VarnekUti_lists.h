@@ -58,13 +58,16 @@ template <typename Box>
 void ResetListSelection(Box *box) {
     constexpr int needsChoice = 7;
     box->setListIndex(0);
-    box->setForeColor(modCommon::GetThemeColor(program().device.Theme, needsChoice));
+    box->setForeColor(modCommon::PresentColor(needsChoice));
 }
 
 inline void SelectAllText(ui::TextBox *box) {
     box->setSelStart(0);
     box->setSelLength(int(box->text().size()));
 }
+
+// From 0 to the first code without a text.
+QStringList textsOfCodes(const std::function<QString(int)> &textOf);
 
 // What a key does on the screens that are worked by keys.
 enum Command {

@@ -137,7 +137,7 @@ void SetContrastForeColor(ui::Control *control) {
     QVariant background;
     ui::getByName(*control, u"BackColor"_s, background);
     const int role = ColorLuminance(background.toInt()) > 127 ? darkText : lightText;
-    ui::setByName(*control, u"ForeColor"_s, modCommon::GetThemeColor(program().device.Theme, role));
+    ui::setByName(*control, u"ForeColor"_s, modCommon::PresentColor(role));
 }
 
 } // namespace modGUI_Uti

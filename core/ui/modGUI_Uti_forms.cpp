@@ -1,3 +1,4 @@
+#include "controls/button/CaptionFit.h"
 #include "core/common/Regional.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/common/modCommon.h"
@@ -7,7 +8,6 @@
 #include "core/ui/modGUI_Uti.h"
 
 #include <QApplication>
-#include <QFontMetricsF>
 
 using namespace Qt::StringLiterals;
 
@@ -22,7 +22,7 @@ void showState(ui::Form *form, const QString &indicator, StateRole role) {
     ui::Control *found = form->control(indicator);
     if (!found)
         return;
-    ui::setByName(*found, u"ForeColor"_s, modCommon::GetThemeColor(program().device.Theme, role));
+    ui::setByName(*found, u"ForeColor"_s, modCommon::PresentColor(role));
     ui::setByName(*found, u"Alert"_s, role == Fault);
 }
 
@@ -145,37 +145,11 @@ void SetControlsEnabled(ui::Form *form, bool enabled, const QStringList &except)
 }
 
 int TextLinesForWidth(const ui::Form *form, const QString &text, int width) {
-    const int length = int(std::nearbyint(form->textWidth(QString(text).replace(u'\r', u' '))));
-    return length < width ? 1 : length / width + (length % width ? 1 : 0);
-}
-
-// Words go to the next line as a whole; only one that is wider than a line by itself is broken.
-static int wrappedLines(const ui::Form *form, const QStringList &words, int width) {
-    int lines = 1;
-    QString line;
-    for (qsizetype i = 0; i < words.size(); ++i) {
-        line += words[i];
-        if (form->textWidth(line) > width) {
-            line = words[i];
-            lines += form->textWidth(line) > width ? TextLinesForWidth(form, line, width) : 1;
-        }
-        if (i + 1 < words.size())
-            line += u' ';
-    }
-    return form->textWidth(line) >= width ? lines + TextLinesForWidth(form, line, width) : lines;
+    return captionfit::linesOfText(text, QFontMetricsF(form->font()), width);
 }
 
 int TextLineCount(const ui::Form *form, const QString &text, int width) {
-    if (text.isEmpty())
-        return 0;
-    int lines = 0;
-    const QStringList paragraphs = text.split(u"\r\n"_s);
-    for (const QString &paragraph : paragraphs) {
-        const QStringList words = paragraph.split(u' ');
-        lines += words.size() > 1 ? wrappedLines(form, words, width)
-                                  : TextLinesForWidth(form, paragraph, int(std::nearbyint(width * 0.95)));
-    }
-    return lines;
+    return text.isEmpty() ? 0 : captionfit::countWrappedLines(text, form->font(), width);
 }
 
 QStringList FillResizeList() {

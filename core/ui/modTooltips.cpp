@@ -1,10 +1,10 @@
 #include "core/ui/modTooltips.h"
 #include "controls/button/Balloon.h"
-#include "controls/button/TarskButton.h"
 #include "controls/button/TransPictureBox.h"
 #include "core/common/modCommon.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
+#include "core/ui/Window.h"
 #include "platform/ui/Label.h"
 #include "platform/ui/fonts.h"
 
@@ -12,7 +12,7 @@ using namespace Qt::StringLiterals;
 
 namespace modTooltips {
 
-Calls calls;
+std::function<bool(const QString &subject, const ChangeRecord &change)> sendChange;
 
 namespace {
 
@@ -159,7 +159,7 @@ void storeSwitch(bool on) {
     const QString person = program().person.Id;
     const ChangeRecord change =
         ChangeRecord::update(u"Pers"_s).set(u"Tooltips"_s, int(on)).where(u"Id"_s, person);
-    if (!calls.sendChange || !calls.sendChange(u"Upd Pers "_s + person, change))
+    if (!sendChange || !sendChange(u"Upd Pers "_s + person, change))
         VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Update"_s),
                                VarnekLan::TranslateText(u"Personnel"_s).toLower());
 }
@@ -182,7 +182,7 @@ void BindTooltipControls(ui::Form *form) {
     HideTooltip();
     guide().form = form;
     guide().parts = *parts;
-    parts->label->setForeColor(modCommon::GetThemeColor(program().device.Theme, 9));
+    parts->label->setForeColor(modCommon::PresentColor(modCommon::BLACK));
     parts->disable->setCaption(VarnekLan::TranslateText(parts->disable->tag()));
     const auto connectOnce = [form](ui::Widget *part, void (*handler)()) {
         QObject::disconnect(part, &ui::Widget::clicked, form, nullptr);
@@ -265,14 +265,8 @@ void EnableTooltips() {
 }
 
 void OpenTooltipHelp() {
-    if (!isBound() || !calls.openLink)
-        return;
-    const QString current = program().language.CurrentLanguage;
-    const QString language = current == "es"_L1 ? current : u"en"_s;
-    const QString error = calls.openLink(program().company.WebServerUrl + "/tarskZ9/help/"_L1 + language +
-                                         u'/' + guide().parts.help->tag());
-    if (!error.isEmpty())
-        VarnekLan::ShowMessage(u"79"_s, error);
+    if (isBound() && headerActions().showHelp)
+        headerActions().showHelp(guide().parts.help->tag());
 }
 
 } // namespace modTooltips

@@ -36,11 +36,7 @@ void ResetTooltips();
 void DisableTooltips(bool ask);
 void EnableTooltips();
 
-// What lies above this folder; the program puts it in at its start.
-struct Calls {
-    std::function<bool(const QString &subject, const ChangeRecord &change)> sendChange;
-    std::function<QString(const QString &address)> openLink; // answers with an error text
-};
-extern Calls calls;
+// Sends the person's choice to the others. It lies above this folder; the program puts it in at its start.
+extern std::function<bool(const QString &subject, const ChangeRecord &change)> sendChange;
 
 } // namespace modTooltips

@@ -1,7 +1,6 @@
 // The colour and label of an area, from its figures or from the present states of its machines.
 #include "core/common/Regional.h"
 #include "core/common/modCommon.h"
-#include "core/system/ProgramState.h"
 #include "data/area/AreaStates.h"
 
 using namespace Qt::StringLiterals;
@@ -61,6 +60,6 @@ void Line::showFigure(int period, int kind, const OeeL &oee) {
 }
 
 void Line::show(int colorRole, const QString &figure) {
-    VisColor = modCommon::GetThemeColor(program().device.Theme, colorRole);
+    VisColor = modCommon::PresentColor(colorRole);
     VisLabel = Id + u'-' + Desc + (figure.isEmpty() ? QString() : u":\r\n"_s + figure);
 }

@@ -105,9 +105,8 @@ Targets MachineView::targetsFor(const Mach &machine) const {
 }
 
 int MachineView::currentState(const Macs &state, QString &line) const {
-    const int theme = program().device.Theme;
     if (state.Id_TU.isEmpty())
-        return modCommon::GetThemeColor(theme, modCommon::WHITE);
+        return modCommon::PresentColor(modCommon::WHITE);
     Tius unknown; // not what a new record says: production
     unknown.Id = state.Id_TU;
     unknown.TUType = Tius::NoType;
@@ -115,8 +114,8 @@ int MachineView::currentState(const Macs &state, QString &line) const {
     const qint64 minutes = VarnekUtiCommon::StampToDate(state.Id_TUSince).secsTo(Regional::SafeNow()) / 60;
     line = usage.Id + u'-' + usage.DescByLang(program().person.Lang) + u" ("_s + QString::number(minutes) +
            u"m.)"_s;
-    return modCommon::GetThemeColor(
-        theme, state.Id_TU == u"FAI" ? int(modCommon::WHITE) : modCommon::TimeUseTypeColorRole(usage.TUType));
+    return modCommon::PresentColor(state.Id_TU == u"FAI" ? int(modCommon::WHITE)
+                                                         : modCommon::TimeUseTypeColorRole(usage.TUType));
 }
 
 int MachineView::colorOf(const Mach &machine, QString &line) const {

@@ -1,7 +1,6 @@
 #include "data/machine/Mtb2.h"
 
 #include "core/common/modCommon.h"
-#include "core/system/ProgramState.h"
 #include "data/modMain.h"
 
 int Mtb2::GetMTBFColor(const Mach &machine, int period) const {
@@ -12,7 +11,7 @@ int Mtb2::GetMTBFColor(const Mach &machine, int period) const {
     constexpr qint32 Mtb2::*failures[] = {&Mtb2::MTBFQ0, &Mtb2::MTBFQ1, &Mtb2::MTBFQ2,
                                           &Mtb2::MTBFQ3, &Mtb2::MTBFQ4, &Mtb2::MTBFQ5};
     if (Id.isEmpty() || period < 0 || period >= int(std::size(between)))
-        return modCommon::GetThemeColor(program().device.Theme, modCommon::WHITE);
+        return modCommon::PresentColor(modCommon::WHITE);
     return modMain::GetThresholdColor(machine, this->*between[period], this->*toRepair[period],
                                       this->*failures[period]);
 }

@@ -43,9 +43,8 @@ void addTo(Tius::Branch &branch, const Tius &usage, const QString &language) {
     const QString &description = usage.DescByLang(language);
     branch.ids << usage.Id;
     branch.descriptions << (title ? description : description + u" ("_s + usage.Id + u')');
-    branch.colors << modCommon::GetThemeColor(program().device.Theme,
-                                              title ? int(modCommon::WHITE)
-                                                    : modCommon::TimeUseTypeColorRole(usage.TUType));
+    branch.colors << modCommon::PresentColor(title ? int(modCommon::WHITE)
+                                                   : modCommon::TimeUseTypeColorRole(usage.TUType));
     branch.show = true;
 }
 

@@ -20,10 +20,6 @@ constexpr RoleLetter roleLetters[] = {{modCommon::GREEN, 'G'},
                                       {modCommon::GREY_MID, 'E'},
                                       {modCommon::LIGHT_ORANGE, 'O'}};
 
-int themeColour(int role) {
-    return modCommon::GetThemeColor(program().device.Theme, role);
-}
-
 // What one machine adds to the terminal's notifications. Grey and orange times are no news there.
 std::array<int, notificationKinds> rolesForTerminal(const Macs &state) {
     const auto urgent = [](int role) {
@@ -60,7 +56,7 @@ NotificationColours GetDeviceNotificationColours() {
     }
     NotificationColours colours{};
     std::transform(roles.begin(), roles.end(), colours.begin(),
-                   [](int role) { return role == 0 ? 0 : themeColour(role); });
+                   [](int role) { return role == 0 ? 0 : modCommon::PresentColor(role); });
     return colours;
 }
 

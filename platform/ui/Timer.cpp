@@ -2,7 +2,10 @@
 
 namespace ui {
 
-Timer::Timer(QObject *parent) : QObject(parent), Control(this) {
+Timer::Timer(QObject *parent, const QString &name, int interval, bool enabled)
+    : QObject(parent), Control(this), m_enabled(enabled) {
+    setName(name);
+    setInterval(interval);
     connect(&m_timer, &QTimer::timeout, this, &Timer::tick);
 }
 

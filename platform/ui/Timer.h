@@ -12,7 +12,8 @@ class Timer : public QObject, public Control {
     Q_PROPERTY(bool enabled READ enabled WRITE setEnabled)
 
 public:
-    explicit Timer(QObject *parent = nullptr);
+    explicit Timer(QObject *parent = nullptr, const QString &name = {}, int interval = 0,
+                   bool enabled = true);
 
     // Milliseconds; 0 stops.
     int interval() const { return m_interval; }
@@ -30,7 +31,7 @@ private:
 
     QTimer m_timer;
     int m_interval = 0;
-    bool m_enabled = true;
+    bool m_enabled;
     bool m_inHandler = false;
 };
 

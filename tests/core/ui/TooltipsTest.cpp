@@ -1,7 +1,9 @@
 #include "controls/button/Balloon.h"
 #include "controls/button/TarskButton.h"
 #include "controls/button/TransPictureBox.h"
+#include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
+#include "core/ui/Window.h"
 #include "core/ui/modTooltips.h"
 #include "platform/ui/Label.h"
 #include "tests/support/Texts.h"
@@ -19,14 +21,11 @@ protected:
         useTexts();
         modTooltips::setTooltipsOff(false);
         modTooltips::ResetTooltips();
-        modTooltips::calls = {[this](const QString &, const ChangeRecord &change) {
-                                  changes << change.text();
-                                  return true;
-                              },
-                              [this](const QString &address) {
-                                  opened << address;
-                                  return QString();
-                              }};
+        modTooltips::sendChange = [this](const QString &, const ChangeRecord &change) {
+            changes << change.text();
+            return true;
+        };
+        headerActions().showHelp = [this](const QString &page) { opened << VarnekLan::helpAddress(page); };
         program().person.Id = u"ana"_s;
         form.setBackColor(0xFFFFFF);
         form.setInnerSize(1024, 768);
@@ -39,7 +38,8 @@ protected:
         form.showModeless();
     }
     ~TooltipsTest() override {
-        modTooltips::calls = {};
+        modTooltips::sendChange = {};
+        headerActions() = {};
         resetProgram();
     }
 
