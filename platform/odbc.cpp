@@ -236,7 +236,6 @@ void ResultSet::insertCells(const std::vector<LongCell> &cells) {
 struct Connection::Handles {
     SQLHENV environment = SQL_NULL_HENV;
     SQLHDBC connection = SQL_NULL_HDBC;
-    QString version;
     bool open = false;
 
     Handles() {
@@ -426,8 +425,6 @@ bool Connection::open(const Target &target) {
     }
     handles->open = true;
     m_handles = std::move(handles);
-    if (const auto version = query(u"SELECT VERSION()"_s); version && version->rowCount() == 1)
-        m_handles->version = version->text(0, 0);
     return true;
 }
 
@@ -438,10 +435,6 @@ void Connection::close() {
 
 bool Connection::isOpen() const {
     return m_handles != nullptr;
-}
-
-QString Connection::serverVersion() const {
-    return m_handles ? m_handles->version : QString();
 }
 
 std::shared_ptr<const ResultSet> Connection::query(const QString &statement, const QVariantList &values) {

@@ -111,7 +111,6 @@ public:
     bool open(const Target &target);
     void close();
     bool isOpen() const;
-    QString serverVersion() const;
 
     // Bound values stand for the "?" of the statement. Nothing comes back on failure: see lastError().
     std::shared_ptr<const ResultSet> query(const QString &statement, const QVariantList &values = {});
