@@ -96,6 +96,20 @@ bool sendAndCarryOut(const Route &route, const Message &message, QString &error)
     return true;
 }
 
+// Others write the same rows. A transaction that the server has ended for them is made again where it is this
+// message's own.
+bool sendPatiently(const Route &route, const Message &message, QString &error) {
+    constexpr int tries = 3;
+    for (int left = edb().inTransaction() ? 1 : tries; left > 0; --left) {
+        error.clear();
+        if (sendAndCarryOut(route, message, error))
+            return true;
+        if (!edb().writeError().deadlock())
+            break;
+    }
+    return false;
+}
+
 } // namespace
 
 bool SendMessage(const QString &id, const QString &destinations, const QString &content,
@@ -117,7 +131,7 @@ bool SendMessage(const QString &id, const QString &destinations, const QString &
                 reason = tooLong(length);
         }
         if (reason.isEmpty())
-            sent = sendAndCarryOut(route, {id, program().device.CurrentDeviceId, content, change}, reason);
+            sent = sendPatiently(route, {id, program().device.CurrentDeviceId, content, change}, reason);
     } catch (const RunTimeError &failure) {
         reason = u"Error (in SendMessage) "_s + QString::fromUtf8(failure.what());
     }

@@ -34,8 +34,10 @@ struct Error {
     explicit operator bool() const { return number != 0; }
     bool connectionLost() const { return number == ConnectionLost; }
     bool duplicateKey() const { return native == 1062; }
-    // The server has rolled back by itself: connection lost or deadlock.
-    bool endsTransaction() const { return connectionLost() || native == 1213; }
+    // Two transactions waited for each other's rows, and the server has ended this one.
+    bool deadlock() const { return native == 1213; }
+    // The server has rolled back by itself.
+    bool endsTransaction() const { return connectionLost() || deadlock(); }
 
     static constexpr int ConnectionLost = 40002;
 };

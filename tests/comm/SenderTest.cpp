@@ -9,10 +9,13 @@
 #include "tests/support/Texts.h"
 
 #include <QProcess>
+#include <QSemaphore>
 #include <csignal>
 #include <sys/resource.h>
+#include <thread>
 
 using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
 using VarnekCom::SendMessage;
 
 class SenderTest : public DatabaseTest {
@@ -228,6 +231,38 @@ TEST_F(SenderTest, MessagesLeaveAFullDisk) {
         EXPECT_EQ(VarnekCom::RemoveSentMessages(packet, 1), 3 * left);
     EXPECT_TRUE(VarnekCom::DeletePacket(packet));
     EXPECT_TRUE(send(u"CENTRAL"_s, u"next"_s));
+}
+
+TEST_F(SenderTest, TriesAgainAfterADeadlock) {
+    database().run(u"INSERT INTO z9unit VALUES ('a',1),('b',1),('c',1)"_s);
+    const QString own = edb().ConWrite()->query(u"SELECT CONNECTION_ID()"_s)->text(0, 0);
+    const CompanyState company = program().company;
+    const odbc::Target target =
+        databaseTarget(company.CurrentDBIP, company.CurrentDBPort, company.CurrentCompanyId);
+    QSemaphore begun;
+    std::thread other([&] {
+        odbc::Connection connection;
+        connection.open(target);
+        connection.begin();
+        // The server ends the transaction that has done less.
+        connection.execute(u"INSERT INTO z9unit SELECT CONCAT('x',seq),9 FROM seq_1_to_100"_s);
+        connection.execute(u"UPDATE z9unit SET `Order`=2 WHERE Id='c'"_s);
+        begun.release();
+        const QString isWaiting = u"SELECT 1 FROM information_schema.INNODB_TRX WHERE trx_state='LOCK WAIT' "
+                                  "AND trx_mysql_thread_id="_s +
+                                  own;
+        for (int look = 0; look < 50 && connection.query(isWaiting)->rowCount() == 0; ++look)
+            std::this_thread::sleep_for(
+                110ms); // the server looks again only after a tenth of a second without a question
+        connection.execute(u"UPDATE z9unit SET `Order`=2 WHERE Id='a'"_s);
+        connection.commit();
+    });
+    begun.acquire();
+    QString error;
+    EXPECT_TRUE(SendMessage(u"1"_s, u"1"_s, u"Upd Unit"_s, u"Unit\tUO\tOrder=3\tOrder<=2"_s, &error))
+        << error.toStdString();
+    other.join();
+    EXPECT_EQ(database().run(u"SELECT COUNT(*) FROM z9unit WHERE `Order`=3"_s), u"3\n"_s);
 }
 
 TEST_F(SenderTest, DeletesRecordsByAListOfIds) {
