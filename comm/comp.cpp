@@ -107,12 +107,16 @@ void useServers(const CompanyInfo &info) {
 
 void KeepServers(const CompanyInfo &info) {
     const auto number = [](int value) { return QString::number(value); };
+    const QString unfinished = keptRow + u"_new"_s; // the old row must survive a power cut
     RecordFile file;
-    if (!VarnecPDB::CreatePdbTable(file, keptRow,
-                                   QString(columns).replace(u',', u" String,"_s) + u" String"_s) ||
-        !file.append({info.Id, info.Name, info.DBIP, number(info.DBPort), info.SrvIP, number(info.SrvPort),
-                      number(info.WebPort), info.Subdomain, info.DBSlaveIP, number(info.DBSlavePort),
-                      info.APIHostClient, number(info.Status), info.StatusUpd}))
+    const bool isWritten =
+        VarnecPDB::CreatePdbTable(file, unfinished,
+                                  QString(columns).replace(u',', u" String,"_s) + u" String"_s) &&
+        file.append({info.Id, info.Name, info.DBIP, number(info.DBPort), info.SrvIP, number(info.SrvPort),
+                     number(info.WebPort), info.Subdomain, info.DBSlaveIP, number(info.DBSlavePort),
+                     info.APIHostClient, number(info.Status), info.StatusUpd});
+    file.close();
+    if (!isWritten || !RecordFile::replaceFile(VarnecPDB::PdbPath(unfinished), VarnecPDB::PdbPath(keptRow)))
         qWarning().noquote() << file.path() << file.error();
 }
 

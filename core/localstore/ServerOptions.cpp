@@ -33,6 +33,17 @@ QString defaultUpdateServer() {
     return account.updateServer.isEmpty() ? account.host : account.updateServer;
 }
 
+// A power cut must not part host and port.
+static void storeAddress(RecordFile &options, const QString &hostKey, const QString &portKey,
+                         const MainServer &server) {
+    if (options.begin()) {
+        VarnecPDB::PdbStoreValue(options, hostKey, server.host);
+        VarnecPDB::PdbStoreValue(options, portKey, QString::number(server.port));
+    }
+    if (!options.commit())
+        qWarning().noquote() << options.path() << options.error();
+}
+
 void SaveServerOptions(const QString &companyFolder) {
     CompanyState &company = program().company;
     company.LocalFolder = companyFolder;
@@ -41,10 +52,10 @@ void SaveServerOptions(const QString &companyFolder) {
         !VarnecPDB::OpenPdbTable(ofCompany, u"Opti"_s, false, RecordFile::ReadWrite))
         return;
     const MainServer former = mainServer();
-    VarnecPDB::PdbStoreValue(installation, u"MainDBIP"_s, company.RecoveryServerIP);
-    VarnecPDB::PdbStoreValue(installation, u"MainDBPort"_s, QString::number(company.RecoveryServerPort));
-    VarnecPDB::PdbStoreValue(ofCompany, u"RecoveryIP"_s, former.host);
-    VarnecPDB::PdbStoreValue(ofCompany, u"RecoveryPort"_s, QString::number(former.port));
+    // The central station sends the recovery server's address again, but nobody the main one's.
+    storeAddress(ofCompany, u"RecoveryIP"_s, u"RecoveryPort"_s, former);
+    storeAddress(installation, u"MainDBIP"_s, u"MainDBPort"_s,
+                 {company.RecoveryServerIP, company.RecoveryServerPort});
     company.RecoveryServerIP = former.host;
     company.RecoveryServerPort = former.port;
 }
