@@ -146,7 +146,7 @@ void frmMessage::ShowProgress_Prepare(bool withText) {
 }
 
 void frmMessage::ShowProgress(double part) {
-    const int width = int(std::nearbyint(shaProgressFrame->width() * std::clamp(part, 0.0, 1.0)));
+    const int width = ui::rounded(shaProgressFrame->width() * std::clamp(part, 0.0, 1.0));
     if (width == shaProgress->width())
         return;
     bringToFront();

@@ -20,34 +20,26 @@ constexpr int PressedLook = 150; // milliseconds that a press can be seen at lea
 constexpr double CornerRadius = 6;
 constexpr double FadedInk = 0.38;
 
-const QVariantMap &defaults() {
-    static const QVariantMap values{
-        {u"Caption"_s, QString()},
-        {u"AutoSize"_s, false},
-        {u"MultiLine"_s, true},
-        {u"BackColor"_s, ui::ButtonFace},
-        {u"StrokeColor"_s, ui::ButtonFace},
-        {u"Icon"_s, 0},
-        {u"Enabled"_s, true},
-        {u"Alignment"_s, 0},
-        {u"FontName"_s, u"Tahoma"_s},
-        {u"FontSize"_s, 8},
-        {u"FontStyle"_s, 0},
-        {u"Squared"_s, false},
-        {u"Clickable"_s, true},
-        {u"Position"_s, 0},
-        {u"FontResize"_s, false},
-        {u"ForeColor"_s, 0},
-        {u"Image"_s, QString()},
-    };
-    return values;
-}
-
-// In the order in which they are read and written.
-const QStringList savedNames{u"Caption"_s,   u"AutoSize"_s, u"MultiLine"_s, u"BackColor"_s, u"StrokeColor"_s,
-                             u"Icon"_s,      u"Enabled"_s,  u"Alignment"_s, u"FontName"_s,  u"FontSize"_s,
-                             u"FontStyle"_s, u"Squared"_s,  u"Clickable"_s, u"Position"_s,  u"FontResize"_s,
-                             u"ForeColor"_s, u"Image"_s};
+// Saved and read in this order, each with its default.
+const TarskButton::Properties settings{
+    {u"Caption"_s, QString()},
+    {u"AutoSize"_s, false},
+    {u"MultiLine"_s, true},
+    {u"BackColor"_s, ui::ButtonFace},
+    {u"StrokeColor"_s, ui::ButtonFace},
+    {u"Icon"_s, 0},
+    {u"Enabled"_s, true},
+    {u"Alignment"_s, 0},
+    {u"FontName"_s, u"Tahoma"_s},
+    {u"FontSize"_s, 8},
+    {u"FontStyle"_s, 0},
+    {u"Squared"_s, false},
+    {u"Clickable"_s, true},
+    {u"Position"_s, 0},
+    {u"FontResize"_s, false},
+    {u"ForeColor"_s, 0},
+    {u"Image"_s, QString()},
+};
 
 } // namespace
 
@@ -167,29 +159,20 @@ void TarskButton::setImage(const QString &file) {
     layOut();
 }
 
-void TarskButton::setAlert(bool on) {
-    if (std::exchange(m_alert, on) != on)
-        update();
-}
-
-void TarskButton::setDefault(bool on) {
-    m_isDefault = on;
-    update();
-}
-
 TarskButton::Properties TarskButton::savedProperties() const {
-    Properties all;
-    for (const QString &name : savedNames) {
-        QVariant value;
-        ui::getByName(*this, name, value);
-        all.append({name, name == "Alignment"_L1 ? QVariant(m_alignment) : value});
+    Properties all = settings;
+    for (auto &[name, value] : all) {
+        if (name == "Alignment"_L1)
+            value = m_alignment; // not what follows from the content
+        else
+            ui::getByName(*this, name, value);
     }
     return all;
 }
 
 void TarskButton::readProperties(const QVariantMap &entries) {
-    for (const QString &name : savedNames)
-        ui::setByName(*this, name, entries.value(name, defaults().value(name)));
+    for (const auto &[name, usual] : settings)
+        ui::setByName(*this, name, entries.value(name, usual));
     if (!entries.contains(u"ForeColor"_s))
         writeInContrast();
 }

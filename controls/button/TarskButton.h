@@ -71,10 +71,10 @@ public:
 
     // A small sign over the icon: its colour tells of a fault, which not everyone can see.
     bool alert() const { return m_alert; }
-    void setAlert(bool on);
+    void setAlert(bool on) { assign(m_alert, on); }
 
     // The button that Enter presses has the outline of the focus.
-    void setDefault(bool on);
+    void setDefault(bool on) { assign(m_isDefault, on); }
 
     using Properties = QList<std::pair<QString, QVariant>>;
     // All settings by name, in the order in which they are saved.

@@ -126,21 +126,15 @@ Item horizontalBar(Bar *&variable, const char *name) {
 }
 
 // A push button with an icon above or beside its caption.
+inline Item withIcon(Item button, int icon) {
+    return button.with([icon](ui::Widget &made) { static_cast<TarskButton &>(made).setIcon(icon); });
+}
 inline Item button(TarskButton *&variable, const char *name, int icon = IC_None, double size = usual) {
-    return Item(name, size, [&variable, icon](QWidget *parent) {
-        variable = new TarskButton(parent);
-        variable->setIcon(icon);
-        return variable;
-    });
+    return withIcon(control(variable, name, size), icon);
 }
 inline Item button(ui::ControlArray<TarskButton> &elements, int index, const char *name, int icon = IC_None,
                    double size = usual) {
-    return Item(name, size, [&elements, index, icon](QWidget *parent) {
-        auto *element = new TarskButton(parent);
-        element->setIcon(icon);
-        elements.insert(index, element);
-        return element;
-    });
+    return withIcon(control(elements, index, name, size), icon);
 }
 
 } // namespace layout

@@ -27,7 +27,7 @@ QString fitted(ui::Widget *control, const QString &text) {
     const bool isCheckBox = control->name().startsWith("chk"_L1);
     if (!isCheckBox && fitsInLines(control, text))
         return text;
-    const int width = int(std::nearbyint(control->width() * (isCheckBox ? textPartOfCheckBox : 1)));
+    const int width = ui::rounded(control->width() * (isCheckBox ? textPartOfCheckBox : 1));
     return modMain::FitTextToWidth(control, text, control->fontName(), control->fontSize(), width);
 }
 

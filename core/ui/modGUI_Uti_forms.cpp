@@ -59,7 +59,7 @@ bool isOffScreen(const ui::Form *form) {
     return form->left() < farOut && form->top() < farOut;
 }
 
-QString withoutText(const QString &key, const QString &otherwise) {
+QString textOr(const QString &key, const QString &otherwise) {
     const QString text = VarnekLan::TranslateText(key);
     return text.isEmpty() ? otherwise : text;
 }
@@ -164,8 +164,8 @@ QStringList FillResizeList() {
 }
 
 UpdateTexts UpdateNeededTexts() {
-    return {withoutText(u"UpdateAppIsNeeded"_s, u"This application needs to be updated."_s),
-            withoutText(u"ClickHereToProceed"_s, u"Please click here to proceed."_s)};
+    return {textOr(u"UpdateAppIsNeeded"_s, u"This application needs to be updated."_s),
+            textOr(u"ClickHereToProceed"_s, u"Please click here to proceed."_s)};
 }
 
 } // namespace modGUI_Uti

@@ -27,22 +27,6 @@ bool setInUse(ui::ScrollBar *bar, bool on) {
     return true;
 }
 
-// The grid keeps its last column and row at the edge, so what it answers is the way that it can scroll.
-int lastLeftCol(ui::GridBase *grid) {
-    grid->setLeftCol(grid->cols());
-    const int last = grid->leftCol();
-    grid->setLeftCol(0);
-    return last;
-}
-
-int lastTopRow(ui::GridBase *grid) {
-    const int present = grid->topRow();
-    grid->setTopRow(grid->rows());
-    const int last = grid->topRow();
-    grid->setTopRow(present);
-    return last;
-}
-
 void setRange(ui::ScrollBar *bar, int first, int last, int page, int value) {
     bar->setMin(first);
     bar->setMax(std::max(first, last));
@@ -59,18 +43,18 @@ ui::Control *activeControl() {
 void syncBars(ui::GridBase *grid, ui::TitleGrid *titles, ui::ScrollBar *horizontal, ui::ScrollBar *vertical,
               int firstRow, bool keepVertical) {
     const ui::RedrawOff quiet(*grid);
-    const int left = grid->leftCol();
     if (horizontal)
-        ShowHorizontalBar(grid, horizontal, vertical, lastLeftCol(grid) > 0);
+        ShowHorizontalBar(grid, horizontal, vertical, grid->lastLeftCol() > 0);
     if (vertical) {
-        ShowVerticalBar(grid, titles, vertical, horizontal, keepVertical || lastTopRow(grid) > firstRow);
+        ShowVerticalBar(grid, titles, vertical, horizontal, keepVertical || grid->lastTopRow() > firstRow);
         if (horizontal)
-            ShowHorizontalBar(grid, horizontal, vertical, lastLeftCol(grid) > 0);
-        setRange(vertical, firstRow, lastTopRow(grid), grid->visibleRows(), grid->topRow());
+            ShowHorizontalBar(grid, horizontal, vertical, grid->lastLeftCol() > 0);
+        setRange(vertical, firstRow, grid->lastTopRow(), grid->visibleRows(), grid->topRow());
     }
-    if (horizontal)
-        setRange(horizontal, 0, lastLeftCol(grid), 1, 0);
-    grid->setLeftCol(horizontal ? 0 : left);
+    if (horizontal) {
+        setRange(horizontal, 0, grid->lastLeftCol(), 1, 0);
+        grid->setLeftCol(0);
+    }
 }
 
 } // namespace

@@ -229,9 +229,8 @@ void HideTooltip() {
     if (guide().off || !isBound())
         return;
     const ui::Balloon &parts = guide().parts;
-    for (ui::Widget *part : {static_cast<ui::Widget *>(parts.label), static_cast<ui::Widget *>(parts.disable),
-                             static_cast<ui::Widget *>(parts.help), static_cast<ui::Widget *>(parts.ok),
-                             static_cast<ui::Widget *>(parts.balloon)})
+    for (ui::Widget *part :
+         std::initializer_list<ui::Widget *>{parts.label, parts.disable, parts.help, parts.ok, parts.balloon})
         part->hide();
     for (TransPictureBox *cloud : parts.clouds)
         cloud->hide();

@@ -83,11 +83,6 @@ void ComboBox::setText(const QString &text) {
     }
 }
 
-void ComboBox::setLocked(bool on) {
-    m_locked = on;
-    update();
-}
-
 void ComboBox::setEditable(bool on) {
     if (on == (m_typed != nullptr))
         return;

@@ -40,7 +40,7 @@ public:
 
     // The list does not open.
     bool locked() const { return m_locked; }
-    void setLocked(bool on);
+    void setLocked(bool on) { assign(m_locked, on); }
     void setEditable(bool on);
 
     void showList();

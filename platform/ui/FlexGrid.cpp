@@ -125,24 +125,9 @@ void FlexGrid::setRowHeightMin(int pixels) {
     setDefaultRowHeight(pixels);
 }
 
-void FlexGrid::setBackColorFixed(int color) {
-    m_backFixed = color;
-    update();
-}
-
-void FlexGrid::setForeColorFixed(int color) {
-    m_foreFixed = color;
-    update();
-}
-
 void FlexGrid::setBackColorBkg(int color) {
     m_backOutside = color;
     refreshLook();
-}
-
-void FlexGrid::setGridColorFixed(int color) {
-    m_gridFixed = color;
-    update();
 }
 
 void FlexGrid::refreshLook() {

@@ -60,14 +60,14 @@ public:
     int rowHeightMin() const { return m_rowHeightMin; }
     void setRowHeightMin(int pixels);
     int backColorFixed() const { return m_backFixed; }
-    void setBackColorFixed(int color);
+    void setBackColorFixed(int color) { assign(m_backFixed, color); }
     int foreColorFixed() const { return m_foreFixed; }
-    void setForeColorFixed(int color);
+    void setForeColorFixed(int color) { assign(m_foreFixed, color); }
     // Outside the cells.
     int backColorBkg() const { return m_backOutside; }
     void setBackColorBkg(int color);
     int gridColorFixed() const { return m_gridFixed; }
-    void setGridColorFixed(int color);
+    void setGridColorFixed(int color) { assign(m_gridFixed, color); }
 
 signals:
     // By the user; handlers that want one row set RowSel back to Row.

@@ -94,20 +94,20 @@ Form::~Form() {
 }
 
 void Form::setWidth(double width) {
-    resize(int(std::nearbyint(width)) - (this->width() - innerWidth()), innerHeight());
+    resize(rounded(width) - (this->width() - innerWidth()), innerHeight());
 }
 void Form::setHeight(double height) {
-    resize(innerWidth(), int(std::nearbyint(height)) - (this->height() - innerHeight()));
+    resize(innerWidth(), rounded(height) - (this->height() - innerHeight()));
 }
 
 void Form::moveTo(double left, double top, double width, double height) {
-    move(int(std::nearbyint(left)), int(std::nearbyint(top)));
+    move(rounded(left), rounded(top));
     setWidth(width);
     setHeight(height);
 }
 
 void Form::setInnerSize(double width, double height) {
-    resize(int(std::nearbyint(width)), int(std::nearbyint(height)));
+    resize(rounded(width), rounded(height));
 }
 
 int Form::windowStateCode() const {

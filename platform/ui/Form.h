@@ -72,7 +72,6 @@ public:
 
     // Raises `loaded` once, without showing the form.
     void load();
-    bool isLoaded() const { return m_loaded; }
     void showModeless();
     // The same for callers that go on without letting events run: the form is on the screen afterwards.
     void showAtOnce();

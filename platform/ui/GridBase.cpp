@@ -173,11 +173,6 @@ quint16 GridBase::fontNumber(const QString &name, double size) {
     return quint16(m_fonts.size() - 1);
 }
 
-void GridBase::setGridColor(int color) {
-    m_gridColor = color;
-    update();
-}
-
 // Geometry
 
 int GridBase::markSize() const {
@@ -191,7 +186,7 @@ int GridBase::markWidth(int row, int col) const {
 void GridBase::setColWidth(int col, double width) {
     if (!isColumn(col))
         return;
-    column(col).width = std::max(0, int(std::nearbyint(width)));
+    column(col).width = std::max(0, rounded(width));
     contentsChanged();
 }
 
@@ -212,7 +207,7 @@ int GridBase::rowHeight(int row) const {
 void GridBase::setRowHeight(int row, double height) {
     if (!isRow(row))
         return;
-    m_rows[size_t(row)]->height = height < 0 ? -1 : int(std::nearbyint(height));
+    m_rows[size_t(row)]->height = height < 0 ? -1 : rounded(height);
     contentsChanged();
 }
 

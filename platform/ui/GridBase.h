@@ -65,6 +65,9 @@ public:
     int leftCol() const;
     void setLeftCol(int col);
     void ensureRowVisible(int row);
+    // How far it can be scrolled.
+    int lastTopRow() const;
+    int lastLeftCol() const;
 
     // The cell that the pointer was over last; -1 outside.
     int mouseRow() const { return m_mouseRow; }
@@ -75,7 +78,7 @@ public:
     void setRedraw(bool on);
 
     int gridColor() const { return m_gridColor; }
-    void setGridColor(int color);
+    void setGridColor(int color) { assign(m_gridColor, color); }
 
 signals:
     void scrolled();
@@ -151,8 +154,6 @@ private:
     QString cellOf(const Row &row, int col) const;
     std::vector<QString> &ownCells(Row &row);
     int markSize() const;
-    int lastTopRow() const;
-    int lastLeftCol() const;
     int bodyHeight() const { return height() - headHeight(); }
 
     std::vector<std::unique_ptr<Row>> m_rows;

@@ -7,23 +7,6 @@ namespace ui {
 
 Label::Label(QWidget *parent) : Widget(parent) {}
 
-void Label::setCaption(const QString &caption) {
-    if (m_caption == caption)
-        return;
-    m_caption = caption;
-    update();
-}
-
-void Label::setWordWrap(bool on) {
-    m_wordWrap = on;
-    update();
-}
-
-void Label::setAlignment(int alignment) {
-    m_alignment = alignment;
-    update();
-}
-
 void Label::paintEvent(QPaintEvent *) {
     QPainter painter(this);
     painter.setPen(inkFor(forePaint(), palette().color(QPalette::Window)));

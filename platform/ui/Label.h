@@ -17,11 +17,11 @@ public:
     explicit Label(QWidget *parent = nullptr);
 
     QString caption() const { return m_caption; }
-    void setCaption(const QString &caption);
+    void setCaption(const QString &caption) { assign(m_caption, caption); }
     bool wordWrap() const { return m_wordWrap; }
-    void setWordWrap(bool on);
+    void setWordWrap(bool on) { assign(m_wordWrap, on); }
     int alignment() const { return m_alignment; }
-    void setAlignment(int alignment);
+    void setAlignment(int alignment) { assign(m_alignment, alignment); }
 
 protected:
     void paintEvent(QPaintEvent *event) override;

@@ -33,21 +33,6 @@ void MonthView::setValue(const QDate &date) {
     update();
 }
 
-void MonthView::setTitleBackColor(int color) {
-    m_titleBack = color;
-    update();
-}
-
-void MonthView::setTitleForeColor(int color) {
-    m_titleFore = color;
-    update();
-}
-
-void MonthView::setTrailingForeColor(int color) {
-    m_trailing = color;
-    update();
-}
-
 // Weeks begin on Monday.
 QDate MonthView::dayAt(int cell) const {
     return m_month.addDays(cell - (m_month.dayOfWeek() - 1));

@@ -21,12 +21,12 @@ public:
     // Shows its month; raises nothing.
     void setValue(const QDate &date);
     int titleBackColor() const { return m_titleBack; }
-    void setTitleBackColor(int color);
+    void setTitleBackColor(int color) { assign(m_titleBack, color); }
     int titleForeColor() const { return m_titleFore; }
-    void setTitleForeColor(int color);
+    void setTitleForeColor(int color) { assign(m_titleFore, color); }
     // Days of the months before and after.
     int trailingForeColor() const { return m_trailing; }
-    void setTrailingForeColor(int color);
+    void setTrailingForeColor(int color) { assign(m_trailing, color); }
     // The day at a cell of the month, from 0 to 41.
     QDate dayAt(int cell) const;
     QRectF cellBox(int cell) const;

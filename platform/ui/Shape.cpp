@@ -8,21 +8,6 @@ Shape::Shape(QWidget *parent) : Widget(parent) {
     setAttribute(Qt::WA_TransparentForMouseEvents);
 }
 
-void Shape::setBorderColor(int color) {
-    m_borderColor = color;
-    update();
-}
-
-void Shape::setFilled(bool on) {
-    m_filled = on;
-    update();
-}
-
-void Shape::setCornerRadius(int pixels) {
-    m_cornerRadius = pixels;
-    update();
-}
-
 void Shape::paintEvent(QPaintEvent *) {
     QPainter painter(this);
     painter.setRenderHint(QPainter::Antialiasing);

@@ -16,11 +16,11 @@ public:
     explicit Shape(QWidget *parent = nullptr);
 
     int borderColor() const { return m_borderColor; }
-    void setBorderColor(int color);
+    void setBorderColor(int color) { assign(m_borderColor, color); }
     bool filled() const { return m_filled; }
-    void setFilled(bool on);
+    void setFilled(bool on) { assign(m_filled, on); }
     int cornerRadius() const { return m_cornerRadius; }
-    void setCornerRadius(int pixels);
+    void setCornerRadius(int pixels) { assign(m_cornerRadius, pixels); }
 
 protected:
     void paintEvent(QPaintEvent *event) override;

@@ -115,16 +115,6 @@ TreeNode *Tree::item(const QString &key) const {
     return found == m_byKey.end() ? nullptr : found->second;
 }
 
-void Tree::setSelectedItem(TreeNode *node) {
-    m_selected = node;
-    update();
-}
-
-void Tree::setCheckBoxes(bool on) {
-    m_checkBoxes = on;
-    update();
-}
-
 void Tree::setImageList(ImageList *images) {
     m_images = images;
     update();

@@ -70,10 +70,10 @@ public:
     TreeNode *item(int number) const;
     TreeNode *item(const QString &key) const;
     TreeNode *selectedItem() const { return m_selected; }
-    void setSelectedItem(TreeNode *node);
+    void setSelectedItem(TreeNode *node) { assign(m_selected, node); }
 
     bool checkBoxes() const { return m_checkBoxes; }
-    void setCheckBoxes(bool on);
+    void setCheckBoxes(bool on) { assign(m_checkBoxes, on); }
     void setImageList(ImageList *images);
     // The node at a point of the tree; nullptr beside them.
     TreeNode *nodeAt(double x, double y) const;

@@ -14,14 +14,6 @@ using namespace Qt::StringLiterals;
 
 namespace ui {
 
-namespace {
-
-int rounded(double value) {
-    return int(std::nearbyint(value));
-}
-
-} // namespace
-
 int keyCode(const QKeyEvent &event) {
     static const QHash<int, int> codes{
         {Qt::Key_Backspace, KeyBackspace}, {Qt::Key_Tab, KeyTab},     {Qt::Key_Backtab, KeyTab},

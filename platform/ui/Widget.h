@@ -32,6 +32,11 @@ enum KeyCode {
     KeyF1 = 112
 };
 
+// Halves go to the even neighbour.
+inline int rounded(double value) {
+    return int(std::nearbyint(value));
+}
+
 // The codes above; letters and digits have the code of the upper-case character, others 0.
 int keyCode(const QKeyEvent &event);
 int shiftState(Qt::KeyboardModifiers modifiers);
@@ -145,6 +150,12 @@ signals:
     void lostFocus();
 
 protected:
+    // Takes over a setting that only the drawing shows.
+    template <typename T>
+    void assign(T &setting, const std::type_identity_t<T> &value) {
+        if (std::exchange(setting, value) != value)
+            update();
+    }
     // For a Qt widget inside the control: its input counts as the control's own.
     void embed(QWidget *inner);
     // Colours or font are new.
