@@ -4,6 +4,8 @@
 #include <QFontMetricsF>
 #include <QGuiApplication>
 #include <QPainter>
+#include <QPainterPath>
+#include <QRawFont>
 #include <QStandardPaths>
 
 using namespace Qt::StringLiterals;
@@ -19,7 +21,6 @@ namespace {
 constexpr auto Window = "Inter"_L1;
 constexpr auto Grid = "Roboto Condensed"_L1;
 constexpr auto Chinese = "WenQuanYi Micro Hei"_L1;
-constexpr auto Icons = "Material Design Icons"_L1;
 
 const char *const files[] = {
     "opentype/inter/Inter-Regular.otf",
@@ -30,8 +31,8 @@ const char *const files[] = {
     "truetype/roboto/unhinted/RobotoCondensed-Medium.ttf",
     "truetype/roboto/unhinted/RobotoCondensed-Bold.ttf",
     "truetype/wqy/wqy-microhei.ttc",
-    "truetype/materialdesignicons-webfont/materialdesignicons-webfont.ttf",
 };
+constexpr auto iconFile = "truetype/materialdesignicons-webfont/materialdesignicons-webfont.ttf"_L1;
 
 struct SymbolMark {
     const char *font;
@@ -61,18 +62,35 @@ QHash<int, QString> readIcons() {
     return icons;
 }
 
+QString locate(QLatin1String file) {
+    const QString path = QStandardPaths::locate(QStandardPaths::GenericDataLocation, "fonts/"_L1 + file);
+    if (path.isEmpty())
+        qWarning().noquote() << "The font file is missing:" << file;
+    return path;
+}
+
 void loadFiles() {
-    for (const char *file : files) {
-        const QString path =
-            QStandardPaths::locate(QStandardPaths::GenericDataLocation, "fonts/"_L1 + QLatin1String(file));
-        if (path.isEmpty() || QFontDatabase::addApplicationFont(path) < 0)
-            qWarning("The font file %s is missing", file);
-    }
+    for (const char *file : files)
+        QFontDatabase::addApplicationFont(locate(QLatin1String(file)));
 }
 
 void ensureLoaded() {
     static const bool loaded = (loadFiles(), true);
     Q_UNUSED(loaded)
+}
+
+// Outlines of the icon font, each in a square of this size with the base line at 7/8 of its height. They are
+// read once and drawn in any size, while a font would be loaded for each size anew.
+constexpr double outlineSize = 512;
+constexpr double baseLine = 0.875;
+
+const QPainterPath &outline(QChar glyph) {
+    static const QRawFont font(locate(iconFile), outlineSize, QFont::PreferNoHinting);
+    static QHash<QChar, QPainterPath> outlines;
+    auto known = outlines.constFind(glyph);
+    if (known == outlines.cend())
+        known = outlines.insert(glyph, font.pathForGlyph(font.glyphIndexesForString(glyph).value(0)));
+    return *known;
 }
 
 // Height of the letters' box for the established sizes of the grid fonts: 14 is 11, 22 is 16, 28 is 20.
@@ -87,7 +105,7 @@ QFont font(const QString &name, double size, int weight) {
     const bool grid = name.startsWith("AF"_L1);
     const double pixels = grid ? gridPixels(size) : size * 4 / 3;
     QFont font;
-    font.setFamilies({grid ? Grid : isSymbolFont(name) ? Icons : Window, Chinese});
+    font.setFamilies({grid ? Grid : Window, Chinese});
     font.setPixelSize(std::max(1, qRound(pixels)));
     font.setWeight(QFont::Weight(weight));
     return font;
@@ -117,31 +135,17 @@ QString icon(int number) {
     return icons.value(number);
 }
 
-QFont iconFont(double pixels) {
-    ensureLoaded();
-    QFont font{QString(Icons)};
-    font.setPixelSize(std::max(1, int(pixels)));
-    font.setWeight(QFont::Normal); // else a painter takes its control's, and loads the font once more
-    return font;
-}
-
 void drawGlyph(QPainter &painter, const QRectF &box, const QString &glyph, const QColor &color) {
     if (glyph.isEmpty())
         return;
-    // The glyphs fill a square of the font's size, so a whole number of pixels keeps their edges sharp.
+    // Whole numbers of pixels for the size and the base line keep the edges sharp.
     const int size = int(std::min(box.width(), box.height()));
-    const QRect square(qRound(box.center().x() - size / 2.0), qRound(box.center().y() - size / 2.0), size,
-                       size);
-    painter.setPen(color);
-    // Loading the font in yet another size takes longer than to scale its outlines, which large signs are
-    // drawn from anyway.
-    constexpr int largestLoaded = 64;
-    const double scale = std::max(1.0, double(size) / largestLoaded);
     painter.save();
-    painter.translate(square.topLeft());
-    painter.scale(scale, scale);
-    painter.setFont(iconFont(size / scale));
-    painter.drawText(QRectF(0, 0, size / scale, size / scale), Qt::AlignCenter | Qt::TextDontClip, glyph);
+    painter.translate(qRound(box.center().x() - size / 2.0),
+                      qRound(box.center().y() - size / 2.0) + int(baseLine * size));
+    painter.scale(size / outlineSize, size / outlineSize);
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.fillPath(outline(glyph.front()), color);
     painter.restore();
 }
 

@@ -17,7 +17,7 @@ QFont font(const QString &name, double size, int weight = QFont::Normal);
 QSizeF measure(const QString &text, const QFont &font);
 
 // The sign that stands for a character of a symbol font ("tarskZ9Icons", "Wingdings", "Wingdings 2"), to
-// be drawn with iconFont(); empty for other fonts and unknown characters.
+// be drawn with drawGlyph(); empty for other fonts and unknown characters.
 QString glyph(const QString &fontName, int code);
 bool isSymbolFont(const QString &fontName);
 
@@ -27,7 +27,6 @@ inline constexpr QChar Tick{0xF12C}, EmptyBox{0xF131}, TickedBox{0xF135};
 
 // The same for an icon number.
 QString icon(int number);
-QFont iconFont(double pixels);
 // Centred in the box; nothing for an unknown number.
 void drawIcon(QPainter &painter, const QRectF &box, int number, const QColor &color);
 void drawGlyph(QPainter &painter, const QRectF &box, const QString &glyph, const QColor &color);
