@@ -138,8 +138,11 @@ void Devi::SetDefaults() {
 
 bool Devi::WorksOffline(const QString &device) {
     RecordFile copy;
-    return VarnecPDB::OpenPdbTable(copy, u"Devi"_s, false, RecordFile::Read) &&
-           copy.find(copy.columnIndex(u"Id"), device) && copy.text(u"KI") != u"0";
+    if (!VarnecPDB::OpenPdbTable(copy, u"Devi"_s, false, RecordFile::Read))
+        return false;
+    // A company's only terminal was never asked for its name.
+    const bool isKnown = copy.count() == 1 ? copy.first() : copy.find(copy.columnIndex(u"Id"), device);
+    return isKnown && copy.text(u"KI") != u"0";
 }
 
 void Devi::DevicesUpdate() {

@@ -445,6 +445,11 @@ TEST_F(OfflineTest, KeepsChangesWithTheirMessages) {
     edb().TerminateWin();
     ASSERT_TRUE(Devi::WorksOffline(u"TERM1"_s));
     EXPECT_FALSE(Devi::WorksOffline(u"TERM2"_s));
+    RecordFile terminals;
+    ASSERT_TRUE(VarnecPDB::OpenPdbTable(terminals, u"Devi"_s, false, RecordFile::ReadWrite));
+    while (terminals.first() && (terminals.text(0) != u"TERM1"_s || terminals.next()))
+        ASSERT_TRUE(terminals.remove());
+    EXPECT_TRUE(Devi::WorksOffline(u"INIT"_s)) << "nobody chose the name of the only one";
     SetCurrentDevice({});
     program().device.KI = false;
     Devi::DevicesUpdate();
