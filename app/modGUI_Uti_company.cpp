@@ -103,7 +103,6 @@ bool OpenCompany(const QString &companyId, const QString &host, int port, const 
                  bool &forceToUpdate, QString &error) {
     program().company.CurrentCompanyId = companyId;
     program().company.LocalFolder = companyId;
-    VarnecPDB::PdbSetValue(u"Opt0"_s, u"CompanyId_Last"_s, companyId);
     try {
         if (!connectTo(host, port, forceToUpdate, error))
             return false;

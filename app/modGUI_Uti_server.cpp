@@ -61,6 +61,7 @@ public:
         if (m_info.DBIP.isEmpty() && !askMainServer(error) && !askRecoveryServer(error) && !useCopies(error))
             return false;
         comp::useServers(m_info);
+        rememberCompany();
         if (!modCommon::CheckServerAvailable(m_info.Status, error))
             return false;
         if (!modDatabases::CreateLocalDirectory(m_id, error))
@@ -108,12 +109,16 @@ private:
         company().RecoveryServerIP.clear();
         company().RecoveryServerPort = 0;
         company().CurrentSubdomain = company().WebServerUrl = u"http://"_s + mainServer().host;
-        if (!isId(m_text)) {
+        if (!isId(m_text))
             company().CurrentCompanyName = m_text;
-            VarnecPDB::PdbSetValue(u"Opt0"_s, u"CompanyName_Last"_s, m_text.toUpper());
-        } else if (!isSame) {
+        else if (!isSame)
             company().CurrentCompanyName.clear();
-        }
+    }
+
+    // Always both: the name stands for the id while the directory cannot be asked.
+    void rememberCompany() {
+        VarnecPDB::PdbSetValue(u"Opt0"_s, u"CompanyId_Last"_s, m_id);
+        VarnecPDB::PdbSetValue(u"Opt0"_s, u"CompanyName_Last"_s, company().CurrentCompanyName.toUpper());
     }
 
     QString shownName() const {
@@ -148,16 +153,18 @@ private:
             return false;
         m_wanted.showStatus(u"Searching for %1 on recovery server %2"_s.arg(shownName(), recovery));
         QString recoveryError;
+        bool isSilent = false;
         if (comp::CompanyInfoById(company().RecoveryServerIP, company().RecoveryServerPort, m_id, m_info,
-                                  recoveryError)) {
+                                  recoveryError, &isSilent)) {
             company().CurrentCompanyName = m_info.Name;
             SaveServerOptions(m_id);
             error.clear();
             return true;
         }
-        requestRecovery();
-        error = u"Could not find company %1 on main server %2. Recovery requested to %3"_s.arg(
-            shownName(), mainServer().text(), recovery);
+        // Nobody waits for it twice.
+        const bool isRequested = !isSilent && requestRecovery(recoveryError);
+        error = u"Could not find company %1 on main server %2. "_s.arg(shownName(), mainServer().text()) +
+                (isRequested ? u"Recovery requested to "_s + recovery : recoveryError);
         return false;
     }
 
@@ -166,14 +173,14 @@ private:
             return false;
         error.clear();
         m_info = comp::KeptServers();
-        company().CurrentCompanyName = m_info.Name;
+        if (!m_info.Name.isEmpty())
+            company().CurrentCompanyName = m_info.Name;
         return true;
     }
 
-    void requestRecovery() {
+    bool requestRecovery(QString &error) {
         bool forceUpdate = false;
-        QString ignored;
-        edb().ConnectToWrite(mainServer().host, mainServer().port, m_id, true, forceUpdate, ignored);
+        return edb().ConnectToWrite(mainServer().host, mainServer().port, m_id, true, forceUpdate, error);
     }
 
     const CompanySearch &m_wanted;

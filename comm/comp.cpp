@@ -80,10 +80,13 @@ QString CompanyNameToCompanyId(const QString &server, int port, const QString &n
     return {};
 }
 
-bool CompanyInfoById(const QString &server, int port, const QString &id, CompanyInfo &info, QString &error) {
+bool CompanyInfoById(const QString &server, int port, const QString &id, CompanyInfo &info, QString &error,
+                     bool *isSilent) {
     error.clear();
     info = {};
     if (!find(server, port, "Id", id, info, error)) {
+        if (isSilent)
+            *isSilent = !error.isEmpty();
         if (error.isEmpty())
             error = u"Company not found"_s;
         return false;

@@ -26,7 +26,8 @@ namespace comp {
 QString CompanyNameToCompanyId(const QString &server, int port, const QString &name, CompanyInfo &info,
                                QString &error, bool *isSilent = nullptr);
 // True when the directory knows the company and where its servers are. The status is the caller's to check.
-bool CompanyInfoById(const QString &server, int port, const QString &id, CompanyInfo &info, QString &error);
+bool CompanyInfoById(const QString &server, int port, const QString &id, CompanyInfo &info, QString &error,
+                     bool *isSilent = nullptr);
 
 // Takes the company's servers over into the state of the program.
 void useServers(const CompanyInfo &info);

@@ -83,15 +83,8 @@ void EDB::InitializeWin(const QString &server, int port, const QString &companyI
         return;
     checkAndConnect(company.RecoveryServerIP, company.RecoveryServerPort, companyId, version, build,
                     forceUpdate, error);
-    if (error.isEmpty()) {
-        if (m_recovery.makeMainServer)
-            m_recovery.makeMainServer(companyId);
-        return;
-    }
-    // The error of the failed connection is the answer, whatever becomes of the request.
-    QString requestError;
-    bool ignored = false;
-    ConnectToWrite(server, port, companyId, true, ignored, requestError);
+    if (error.isEmpty() && m_recovery.makeMainServer)
+        m_recovery.makeMainServer(companyId);
 }
 
 void EDB::checkAndConnect(const QString &server, int port, const QString &companyId, QString &version,

@@ -3,6 +3,8 @@
 #include "comm/comp.h"
 #include "tests/app/ProgramTest.h"
 
+#include <QTcpServer>
+
 using namespace Qt::StringLiterals;
 
 class ServerDownTest : public testing::Test {
@@ -22,6 +24,7 @@ protected:
     ~ServerDownTest() override {
         modGUI_Uti::ResetCompany();
         edb().TerminateWin();
+        edb().setLngTimeOut(5);
         SetCurrentDevice({});
     }
     bool open(const QString &company) {
@@ -47,6 +50,21 @@ TEST_F(ServerDownTest, SaysWhyThereIsNoCompany) {
     EXPECT_TRUE(steps.last().startsWith(u"Connection info could not be obtained. 08S01 "_s))
         << steps.last().toStdString();
     EXPECT_EQ(program().company.CurrentCompanyId + program().company.CurrentDBIP, QString());
+}
+
+// Its connections are made by the system and never answered.
+TEST_F(ServerDownTest, WaitsOnceForASilentRecoveryServer) {
+    QTcpServer silent;
+    ASSERT_TRUE(silent.listen(QHostAddress::LocalHost));
+    program().company.LocalFolder = u"0000000001"_s;
+    VarnecPDB::PdbSetValue(u"Opti"_s, u"RecoveryIP"_s, u"127.0.0.1"_s);
+    VarnecPDB::PdbSetValue(u"Opti"_s, u"RecoveryPort"_s, QString::number(silent.serverPort()));
+    program().company.LocalFolder.clear();
+    edb().setLngTimeOut(1);
+    EXPECT_FALSE(open(u"0000000001"_s));
+    EXPECT_TRUE(silent.waitForNewConnection(0) && silent.nextPendingConnection());
+    EXPECT_FALSE(silent.waitForNewConnection(0));
+    EXPECT_FALSE(steps.last().contains(u"Recovery requested"_s)) << steps.last().toStdString();
 }
 
 TEST_F(ServerDownTest, TheLogInWindowTellsWhatTheStartMet) {
