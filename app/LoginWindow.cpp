@@ -86,6 +86,7 @@ void LoginWindow::ShowIt(const LoginOptions &options) {
         options.updateServer.isEmpty() ? m_options.updateServer : options.updateServer;
     m_options = options;
     m_options.updateServer = updateServer;
+    m_returnTo = nullptr; // who was to approve a task has logged off instead
     setCaption(modGUI_Uti::WindowCaption(VarnekLan::TranslateText(u"lblWelcome"_s)));
     txtPassword->setText({});
     txtCompany->setLocked(false);
@@ -142,7 +143,7 @@ bool LoginWindow::CloseOrQuit(bool byUser) {
 }
 
 void LoginWindow::ChangeConnection(bool forced) {
-    if (m_busy)
+    if (m_busy || isApproval()) // the session behind it needs its company
         return;
     const ScopedValue busy(m_busy, true);
     modGUI_Uti::ResetCompany();
@@ -171,7 +172,9 @@ void LoginWindow::keyDown(int &code, int shift) {
         code = 0;
         if (person.isEmpty())
             return pressedEnter();
-        txtPassword->setText({}); // the badge was typed there
+        // The badge was typed into one of them.
+        txtPassword->setText({});
+        txtCompany->setText(m_badgeCompany);
         LoginPerson(person);
         return;
     }

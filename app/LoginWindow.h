@@ -43,6 +43,7 @@ protected:
         QString code;
     };
     QList<Badge> m_badges;
+    QString m_badgeCompany; // whose they are, as it was typed
 
     // --- What the windows do differently
     virtual void prepare() {}         // before it is shown

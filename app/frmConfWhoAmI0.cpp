@@ -56,13 +56,16 @@ void frmConfWhoAmI0::paintEvent(QPaintEvent *) {
 
 void frmConfWhoAmI0::prepare() {
     txtUser->setText({});
+    cmdConnection->show();
+    cmdRefresh->show();
     cmdRegister->setVisible(graHelp->visible());
     chkRememberMe->setVisible(program().options.AllowSSO != 0);
 }
 
 void frmConfWhoAmI0::prepareApproval() {
     txtUser->setText(program().person.Id);
-    chkRememberMe->hide();
+    for (ui::Widget *ofLogIn : std::initializer_list<ui::Widget *>{chkRememberMe, cmdConnection, cmdRefresh})
+        ofLogIn->hide();
 }
 
 void frmConfWhoAmI0::focusFirstEntry() {
@@ -78,7 +81,9 @@ QString frmConfWhoAmI0::chosenPerson() const {
 }
 
 VarnekUti::SessionOptions frmConfWhoAmI0::sessionOptions() const {
-    const bool remember = chkRememberMe->visible() && chkRememberMe->isTicked();
+    // The company that was just opened may not allow it.
+    const bool isAllowed = chkRememberMe->visible() && program().options.AllowSSO != 0;
+    const bool remember = isAllowed && chkRememberMe->isTicked();
     return {.updateSingleSignOn = remember, .withdrawSingleSignOn = !remember};
 }
 

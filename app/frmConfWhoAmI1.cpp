@@ -125,7 +125,9 @@ void frmConfWhoAmI1::enableTimers(bool on) {
 }
 
 void frmConfWhoAmI1::connectionChanged() {
-    m_loadedCompany.clear();
+    m_badges.clear(); // persons of the former server
+    m_badgeCompany.clear();
+    FillPersonnelLists();
     leftCompany();
 }
 
@@ -149,7 +151,7 @@ bool frmConfWhoAmI1::LoadPersonnel(const QString &company) {
         ShowStatus(QString::fromUtf8(failure.what()));
         return false;
     }
-    m_loadedCompany = txtCompany->text();
+    m_badgeCompany = txtCompany->text();
     m_badges = badges;
     FillPersonnelLists();
     ShowStatus(m_badges.isEmpty()
@@ -178,14 +180,14 @@ void frmConfWhoAmI1::pickedRow() {
         const ui::WaitCursor wait(this);
         the<frmMain>().link().PortCommClose();
         the<frmMain>().link().PortCommOpen();
-        loadOwnPersonnel();
+        LoadPersonnel(txtCompany->text()); // perhaps no company is open
     }
     focusFirstEntry();
 }
 
 void frmConfWhoAmI1::leftCompany() {
     txtCompany->setText(txtCompany->text().trimmed());
-    if (!visible() || txtCompany->text() == m_loadedCompany)
+    if (!visible() || txtCompany->text() == m_badgeCompany)
         return;
     const ui::WaitCursor wait(this);
     if (LoadPersonnel(txtCompany->text()))

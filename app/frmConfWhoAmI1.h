@@ -50,7 +50,6 @@ private:
     ui::Timer *tmrNotiButtons = nullptr;
     ui::Timer *tmrFlash = nullptr;
 
-    QString m_loadedCompany; // as it was typed
     bool m_clearOnNextDigit = false;
     modGUI_Uti::NotificationColours m_colours{};
     bool m_isLit = false; // the notifications show their colours just now

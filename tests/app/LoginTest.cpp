@@ -2,6 +2,7 @@
 #include "app/frmEnterNumber.h"
 #include "app/frmMain.h"
 #include "platform/process.h"
+#include "platform/ui/CheckBox.h"
 #include "platform/ui/ListBox.h"
 #include "tests/app/ProgramTest.h"
 #include "tests/support/WaitingMessages.h"
@@ -33,6 +34,7 @@ protected:
         control("txtPassword").setText(password);
         pressEnter();
     }
+    static QString lastCompany() { return option(u"CompanyName_Last"_s) + option(u"CompanyId_Last"_s); }
     static bool hasAnnounced(const QString &terminal) {
         const QStringList messages = messagesToCentral();
         return std::any_of(messages.begin(), messages.end(), [&](const QString &message) {
@@ -51,7 +53,7 @@ TEST_F(LoginTest, LeadsToTheMainWindowAndBack) {
     EXPECT_TRUE(isShown("frmMain"));
     EXPECT_FALSE(isShown("frmConfWhoAmI0")) << status().toStdString();
     EXPECT_EQ(registerEntries(2), u"ADMIN logs on INIT"_s);
-    EXPECT_EQ(option(u"CompanyId_Last"_s), u"0000000001"_s);
+    EXPECT_EQ(lastCompany(), u"TEST PLANT0000000001"_s);
     EXPECT_TRUE(hand::waitUntil([] { return hasAnnounced(u"INIT"_s); }));
     EXPECT_EQ(hand::control<ui::FlexGrid>(the<frmMain>(), u"mshMachines"_s).rows(), 13);
     hand::shot(the<frmMain>(), u"frmMain"_s);
@@ -156,6 +158,25 @@ TEST_F(LoginTest, TellsWhyNobodyGetsIn) {
     }
     EXPECT_EQ(program().company.CurrentDBIP, u"127.0.0.1"_s);
     EXPECT_EQ(program().company.CurrentCompanyId, QString()) << "nothing of the last company is left";
+    // The name leads to the id while the directory is silent.
+    EXPECT_EQ(lastCompany(), u"CLOSED0000000002"_s);
+    logIn(u"0000000001"_s, u"ADMIN"_s, u"wrong"_s);
+    EXPECT_EQ(lastCompany(), u"TEST PLANT0000000001"_s);
+}
+
+TEST_F(LoginTest, RemembersPersonsWhereTheCompanyAllowsIt) {
+    const auto bound = [] { return database().run(u"SELECT Id FROM z9pers WHERE SSO<>''"_s).simplified(); };
+    ASSERT_TRUE(openCompany()); // has its options now
+    for (const auto &[allowed, person] : {std::pair(u"1"_s, u"ADMIN"_s), {u"0"_s, QString()}}) {
+        VarnecPDB::PdbSetValue(u"Opti"_s, u"AllowSSO"_s, allowed);
+        modGUI_Uti::ResetCompany();
+        program().options = {};
+        modGUI_Uti::ShowWhoAmIForm({});
+        control<ui::CheckBox>("chkRememberMe").setValue(1);
+        logIn(u"Test plant"_s, u"ADMIN"_s, u"test"_s);
+        EXPECT_EQ(bound(), person);
+        EXPECT_EQ(VarnecPDB::PdbGetValue(u"Opti"_s, u"Pas_Last"_s).isEmpty(), person.isEmpty());
+    }
 }
 
 // The terminal's name is chosen among those that no longer holds the stored one.
@@ -223,6 +244,15 @@ TEST_F(LoginTest, KnowsOperatorsByBadgeOrByName) {
     control("txtPassword").setText(u"test"_s);
     pressEnter();
     EXPECT_EQ(program().person.Id, u"TWEBER"_s);
+
+    // Whoever touched the company doesn't keep the badges out.
+    the<frmMain>().LogOut(true);
+    database().run(u"UPDATE z9pers SET Code='8' WHERE Id='TWEBER'"_s);
+    modGUI_Uti::ShowWhoAmIForm({});
+    hand::click(control("txtCompany"));
+    hand::type(control("txtCompany"), u"8"_s);
+    hand::key(control("txtCompany"), Qt::Key_Return);
+    EXPECT_EQ(program().person.Id, u"TWEBER"_s) << status().toStdString();
 }
 
 class FakeTaskScreen : public ui::Form, public TaskScreen {
@@ -251,4 +281,16 @@ TEST_F(LoginTest, ApprovesATaskWithoutChangingTheSession) {
     EXPECT_TRUE(screen.visible());
     EXPECT_FALSE(isShown("frmConfWhoAmI0"));
     EXPECT_EQ(program().person.Id, u"TWEBER"_s);
+
+    // Nothing else can be done there: the session needs its company.
+    modGUI_Uti::AuthenticateTaskResponsible({}, {}, 4);
+    EXPECT_FALSE(control<TarskButton>("cmdConnection").visible());
+    hand::click(control<ui::Label>("lblResult"));
+    EXPECT_EQ(program().company.CurrentCompanyId, u"0000000001"_s);
+    // Whoever logs off instead leaves the task as it was.
+    the<frmMain>().LogOut(true);
+    logIn(u"Test plant"_s, u"jkeller"_s, u"test"_s);
+    EXPECT_EQ(program().person.Id, u"JKELLER"_s);
+    EXPECT_TRUE(isShown("frmMain"));
+    EXPECT_EQ(screen.approved, u"JKELLER 20260101 20260201 3"_s);
 }
