@@ -52,7 +52,7 @@ void showState(ui::FlexGrid *grid, int row, const Macs &state) {
     if (!state.Id_TU.isEmpty())
         grid->setCellMark(row, StateColumn,
                           modCommon::PresentColor(modCommon::TimeUseTypeColorRole(state.TUTypeCurrent)));
-    const auto notifications = modGUI_Uti::shownNotifications(modGUI_Uti::NotificationRoles(state));
+    const auto notifications = modGUI_Uti::shownNotifications(state);
     for (int kind = 0; kind < modGUI_Uti::notificationKinds; ++kind) {
         const int role = notifications[size_t(kind)];
         if (role == 0)

@@ -33,8 +33,8 @@ public:
 private:
     void addMachine(const AreaTree::Child &child) {
         const Mach machine = m_plant.machines.value(child.id);
-        const QString image = AddNotificationBadges(m_images, u'P' + ColourLetter(machine.VisColor),
-                                                    NotificationRoles(machine.State));
+        const QString image =
+            AddNotificationBadges(m_images, u'P' + ColourLetter(machine.VisColor), machine.State);
         const QString segment = machine.WBS.isEmpty() ? child.id : machine.WBS;
         // Two machines may have the same code.
         if (!AddTreeNode(m_tree, child.parentPath, segment, machine.VisLabelSimple(), image))
@@ -50,8 +50,7 @@ private:
             area.VisColor = modCommon::PresentColor(modCommon::GREY_MID);
             area.VisLabel = child.id;
         }
-        const QString image = AddNotificationBadges(m_images, u'A' + ColourLetter(area.VisColor),
-                                                    NotificationRoles(area.State));
+        const QString image = AddNotificationBadges(m_images, u'A' + ColourLetter(area.VisColor), area.State);
         ui::TreeNode *node = AddTreeNode(m_tree, child.parentPath, child.id, area.VisLabel, image);
         int place = 0;
         if (node && Pieces::BSearch(m_filling.expanded, node->key(), place))
@@ -157,7 +156,7 @@ void addTreeImages(ui::ImageList *images) {
     }
 }
 
-QString AddNotificationBadges(ui::ImageList *images, const QString &image, const NotificationRoles &state) {
+QString AddNotificationBadges(ui::ImageList *images, const QString &image, const SignalRoles &state) {
     QString key = image;
     for (const QString &badge : notificationBadges(state))
         key = OverlayBadgeImage(images, badge, key);

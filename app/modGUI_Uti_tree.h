@@ -36,7 +36,7 @@ inline constexpr int notificationIcons[notificationKinds] = {IC_Schedule,    IC_
 // --- Icons: "A" or "P" and the colour's letter, then a sign for each notification. The pictures of combined
 // keys are made when they are first needed.
 void addTreeImages(ui::ImageList *images);
-QString AddNotificationBadges(ui::ImageList *images, const QString &image, const NotificationRoles &state);
+QString AddNotificationBadges(ui::ImageList *images, const QString &image, const SignalRoles &state);
 QString OverlayBadgeImage(ui::ImageList *images, const QString &badge, const QString &image);
 
 // --- Ticks and open nodes. Texts are compared up to their first "-".

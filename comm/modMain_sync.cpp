@@ -65,7 +65,7 @@ public:
     bool send(const QString &content) { return send(QStringList{content}, {}); }
 
     // Everything is looked at before the receiver clears its table: a record that can't travel would be lost.
-    bool sendTable(const QString &table, RecordFile &file, const SyncRange &range, bool clearWhole) {
+    bool sendTable(RecordFile &file, const SyncRange &range, bool clearWhole) {
         QStringList changes;
         const auto add = [&](const ChangeRecord &change) {
             changes << change.text();
@@ -127,7 +127,7 @@ QString sendTables(Transfer &transfer, const QStringList &tables, const QString 
         RecordFile file;
         if (!VarnecPDB::OpenPdbTable(file, table, false, RecordFile::Read))
             anyMissing = true;
-        else if (!transfer.sendTable(table, file, SyncRange(table, from, to), clearWhole))
+        else if (!transfer.sendTable(file, SyncRange(table, from, to), clearWhole))
             return u"NoSendSyncMessage"_s;
     }
     return {};

@@ -55,8 +55,4 @@ enum Indicator { OEE, OperativeOEE, OCE, OPCE };
 int ShowOEELabel(const Targets &targets, float value, float timeBase, int indicator, QString &label);
 int GetThresholdColor(const Mach &machine, int mtbf, int mttr, int failures);
 
-// --- Files (modMain_files.cpp)
-// Puts a local file into the company's image store; the reply is the server's answer or what went wrong.
-bool UploadFile(const QString &localPath, const QString &storedName, QString &reply);
-
 } // namespace modMain

@@ -37,10 +37,8 @@ QString modMain::GetMachineTimeUsageAt(const QString &machine, const QString &da
 int modMain::GetProdType(const QString &product) {
     static const QHash<QString, int> kinds = {
         {u"PRODUCT"_s, GoodProduct}, {u"SCRAP"_s, Scrap}, {u"REWORK"_s, Rework}};
-    static QHash<QString, int> known;
-    static VarnecPDB::Watch tables({u"Prod"_s});
-    if (tables.haveChanged())
-        known.clear();
+    static VarnecPDB::Kept<QHash<QString, int>> types({u"Prod"_s});
+    QHash<QString, int> &known = types.now();
     if (product.isEmpty())
         return NoProduct;
     const auto kind = kinds.constFind(product);

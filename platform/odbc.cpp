@@ -211,6 +211,14 @@ QByteArrayView ResultSet::utf8(int row, int column) const {
     return QByteArrayView(m_bytes.data() + begin, qsizetype((m_ends[index] & ~nullBit) - begin));
 }
 
+QStringList ResultSet::texts(int column) const {
+    QStringList texts;
+    texts.reserve(m_rows);
+    for (int row = 0; row < m_rows; ++row)
+        texts << text(row, column);
+    return texts;
+}
+
 void ResultSet::insertCells(const std::vector<LongCell> &cells) {
     std::vector<char> bytes;
     auto copied = m_bytes.cbegin();

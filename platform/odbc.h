@@ -70,6 +70,7 @@ public:
     bool isNull(int row, int column) const { return m_ends[cell(row, column)] & nullBit; }
     QByteArrayView utf8(int row, int column) const;
     QString text(int row, int column) const { return QString::fromUtf8(utf8(row, column)); }
+    QStringList texts(int column) const; // of all rows
 
 private:
     friend class Connection;

@@ -1,12 +1,12 @@
 #include "station/CentralStation.h"
 
+#include "core/common/Regional.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/common/modCommon.h"
 #include "core/db/EDB.h"
 #include "core/db/VarnekLogWin.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/RunTimeError.h"
-#include "platform/clock.h"
 #include "platform/codepage.h"
 #include "station/Settings.h"
 #include "station/TableFeed.h"
@@ -115,7 +115,7 @@ void CentralStation::answerRequest(QTcpSocket *socket, const QString &request) {
 TerminalSession *CentralStation::sessionFor(const QString &terminal) {
     if (const auto known = m_sessions.find(terminal); known != m_sessions.end())
         return known->second;
-    const int mostPorts = settings().number(u"MaxPorts"_s, 255);
+    const int mostPorts = settings().number(u"MaxPorts"_s);
     if (int(m_sessions.size()) >= mostPorts && !freePort())
         return nullptr;
     auto *session = new TerminalSession(
@@ -124,7 +124,7 @@ TerminalSession *CentralStation::sessionFor(const QString &terminal) {
             return take(messages, delivery);
         },
         this);
-    const bool takesFreePorts = settings().number(u"PortBase"_s, 0) == 0;
+    const bool takesFreePorts = settings().number(u"PortBase"_s) == 0;
     const int first = takesFreePorts ? 0 : port() + 1;
     // Other programs may have some of the ports.
     for (int offset = 0; offset < mostPorts; ++offset) {
@@ -207,13 +207,9 @@ QList<TerminalMessage> CentralStation::withoutRepeated(const QList<TerminalMessa
 // can be forgotten.
 void CentralStation::forgetTaken(const QString &terminal) {
     constexpr int everyMs = 60'000;
-    const qint64 now = clockwork::tickCount();
-    qint64 &last = m_lastCleaning[terminal];
-    if (last != 0 && now - last < everyMs)
+    if (!m_cleaning[terminal].hasPassed(everyMs))
         return;
-    last = now;
-    const QDateTime oldest =
-        VarnekUtiCommon::StampToDate(VarnekUtiCommon::GetNowStamp()).addSecs(-secondsToRemember);
+    const QDateTime oldest = Regional::SafeNow().addSecs(-secondsToRemember);
     database::execute(u"DELETE FROM z9syin WHERE Id LIKE ? AND Taken<?"_s,
                       {terminalDigest(terminal) + u'%', VarnekUtiCommon::DateToStamp(oldest)});
 }

@@ -1,6 +1,7 @@
 // The central station: gives terminals their ports, takes their messages once each, carries out what it has
 // to, and passes the messages on.
 #pragma once
+#include "station/Interval.h"
 #include "station/TerminalSession.h"
 #include "station/database.h"
 
@@ -66,5 +67,5 @@ private:
     QTcpServer m_requests;
     std::map<QString, TerminalSession *> m_sessions; // by terminal
     QString m_lastOptions;
-    std::map<QString, qint64> m_lastCleaning; // by terminal, tick counts
+    std::map<QString, Interval> m_cleaning; // by terminal
 };

@@ -5,7 +5,6 @@
 #include "core/db/keyRange.h"
 #include "data/machine/Tius.h"
 #include "data/record/Tstu.h"
-#include "platform/clock.h"
 #include "station/Settings.h"
 #include "station/database.h"
 #include "station/machineStates.h"
@@ -28,7 +27,7 @@ struct Cause {
 using Causes = std::map<QString, Cause>; // by time usage
 
 Causes causesOf(const QString &machine, const QHash<QString, int> &types, const QDateTime &now) {
-    const int minutes = settings().number(u"CalcMTBFLimit"_s, 10080);
+    const int minutes = settings().number(u"CalcMTBFLimit"_s);
     Causes causes;
     for (const Tstu &period :
          Tstu::LoadPeriod(machine, VarnekUtiCommon::DateToStamp(now.addSecs(-60 * qint64(minutes))),
@@ -60,11 +59,11 @@ void writeCauses(const QString &machine, const Causes &causes, const QString &st
 
 // One forecast at a time, of the failure that is due first.
 void forecast(const QString &machine, const Causes &causes, const QDateTime &now) {
-    const int minutes = settings().number(u"EnviPredictionsAreValidFor"_s, 240);
+    const int minutes = settings().number(u"EnviPredictionsAreValidFor"_s);
     const QDateTime end = now.addSecs(60 * qint64(minutes));
     const QString stamp = VarnekUtiCommon::DateToStamp(now);
-    const auto open = edb().query(u"SELECT 1 FROM z9envi WHERE "_s + machineRange(machine, stamp));
-    if (!open || open->rowCount() > 0)
+    const auto open = database::query(u"SELECT 1 FROM z9envi WHERE "_s + machineRange(machine, stamp));
+    if (open->rowCount() > 0)
         return;
     QString expected;
     QDateTime when = end;
@@ -93,12 +92,8 @@ void forecast(const QString &machine, const Causes &causes, const QDateTime &now
 void FailureCauses::tick() {
     constexpr int minuteMs = 60'000;
     constexpr qsizetype atOnce = 3;
-    const qint64 now = clockwork::tickCount();
-    const qint64 interval = settings().number(u"CalcMTBFEvery"_s, 60) * minuteMs;
-    if (m_left.isEmpty() && (m_lastRound == 0 || now - m_lastRound >= interval)) {
-        m_lastRound = now;
-        for (EdbRows machines({.table = u"Mach"_s, .fields = u"Id"_s}); machines; machines.next())
-            m_left << machines.text("Id");
+    if (m_left.isEmpty() && m_round.hasPassed(settings().number(u"CalcMTBFEvery"_s) * minuteMs)) {
+        m_left = columnTexts({.table = u"Mach"_s, .fields = u"Id"_s});
     }
     if (m_left.isEmpty())
         return;
@@ -108,7 +103,7 @@ void FailureCauses::tick() {
         const Causes causes = causesOf(machine, types, moment);
         DbTransaction transaction;
         writeCauses(machine, causes, VarnekUtiCommon::DateToStamp(moment));
-        if (settings().isOn(u"Envision"_s, false))
+        if (settings().isOn(u"Envision"_s))
             forecast(machine, causes, moment);
         transaction.commit();
     }

@@ -1,6 +1,8 @@
 // How often and for how long machines stand because of each cause (table MTBF), and which failure is to be
 // expected next (table Envi).
 #pragma once
+#include "station/Interval.h"
+
 #include <QStringList>
 
 class FailureCauses {
@@ -9,6 +11,6 @@ public:
     void tick();
 
 private:
-    QStringList m_left;     // machines of this round
-    qint64 m_lastRound = 0; // tick count
+    Interval m_round;
+    QStringList m_left; // machines of this round
 };

@@ -1,9 +1,9 @@
 #include "station/History.h"
 
+#include "core/common/Regional.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/db/keyRange.h"
 #include "core/localstore/modDatabases.h"
-#include "platform/clock.h"
 #include "station/Settings.h"
 #include "station/database.h"
 
@@ -14,18 +14,11 @@ namespace {
 constexpr int atOnce = 500; // rows
 
 QString daysAgo(int days) {
-    return VarnekUtiCommon::DateToStamp(
-        VarnekUtiCommon::StampToDate(VarnekUtiCommon::GetNowStamp()).addDays(-days));
+    return VarnekUtiCommon::DateToStamp(Regional::SafeNow().addDays(-days));
 }
 
 QStringList idsOf(const QString &question) {
-    const auto rows = edb().query(question + u" LIMIT "_s + QString::number(atOnce));
-    if (!rows)
-        throw RunTimeError(edb().GetLastError(0), question);
-    QStringList ids;
-    for (int row = 0; row < rows->rowCount(); ++row)
-        ids << rows->text(row, 0);
-    return ids;
+    return database::query(question + u" LIMIT "_s + QString::number(atOnce))->texts(0);
 }
 
 // Gives how many were asked for.
@@ -50,9 +43,9 @@ qsizetype moveOrders(const QString &oldest) {
 
 // What a machine has recorded last tells how things are now, and stays however old it is.
 qsizetype moveRecords(const QString &table, const QString &machine, const QString &oldest) {
-    const auto last =
-        edb().query(u"SELECT MAX(MachDate) FROM %1 WHERE %2"_s.arg(sqlTable(table), machineRange(machine)));
-    const QString end = last ? std::min(oldest, last->text(0, 0).right(14)) : QString();
+    const auto last = database::query(
+        u"SELECT MAX(MachDate) FROM %1 WHERE %2"_s.arg(sqlTable(table), machineRange(machine)));
+    const QString end = std::min(oldest, last->text(0, 0).right(14));
     if (end.isEmpty())
         return 0;
     const bool hasEnd = modDatabases::LocalSchema(table).contains(u" EndTime "_s);
@@ -63,7 +56,7 @@ qsizetype moveRecords(const QString &table, const QString &machine, const QStrin
 }
 
 qsizetype deleteLog() {
-    const int days = std::max(1, settings().number(u"LogDays"_s, 7));
+    const int days = std::max(1, settings().number(u"LogDays"_s));
     return database::execute(u"DELETE FROM z9logs WHERE DateTime<? LIMIT "_s + QString::number(atOnce),
                              {daysAgo(days)});
 }
@@ -95,12 +88,9 @@ qsizetype History::work(const Step &step, const QString &oldest) {
 
 void History::tick() {
     constexpr int roundMs = 3'600'000;
-    const int days = settings().number(u"RealTimeDays"_s, 90);
-    const qint64 now = clockwork::tickCount();
-    if (m_left.isEmpty() && (m_lastRound == 0 || now - m_lastRound >= roundMs)) {
-        m_lastRound = now;
+    const int days = settings().number(u"RealTimeDays"_s);
+    if (m_left.isEmpty() && m_round.hasPassed(roundMs))
         m_left = allSteps();
-    }
     constexpr int stepsEach = 10;
     for (int step = 0; step < stepsEach && !m_left.isEmpty() && days > 0; ++step) {
         DbTransaction transaction;

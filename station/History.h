@@ -1,6 +1,8 @@
 // Moves what is older than terminals look back into the tables of old records (TSPR_h and so on), and deletes
 // old entries of the log. A little at a time: nobody has to wait for it.
 #pragma once
+#include "station/Interval.h"
+
 #include <QStringList>
 
 class History {
@@ -17,6 +19,6 @@ private:
     // Gives how many rows it was about.
     static qsizetype work(const Step &step, const QString &oldest);
 
-    QList<Step> m_left;     // of this round
-    qint64 m_lastRound = 0; // tick count
+    Interval m_round;
+    QList<Step> m_left; // of this round
 };

@@ -6,7 +6,6 @@
 #include "data/machine/Tius.h"
 #include "data/people/Shif.h"
 #include "data/record/Tstu.h"
-#include "platform/clock.h"
 #include "station/Settings.h"
 #include "station/areaMachines.h"
 #include "station/database.h"
@@ -50,12 +49,12 @@ struct Piece {
 
 // In this order of tables: the server would rather begin with each product's records of all machines.
 QList<Piece> piecesOf(const QString &machine, const QString &from) {
-    const auto rows = edb().query(
+    const auto rows = database::query(
         u"SELECT STRAIGHT_JOIN RIGHT(r.MachDate,14),r.QT,p.ProdType FROM z9tspr r JOIN z9prod p ON "
         "p.Id=r.Id_Prod WHERE "_s +
         machineRange(machine, from, {}, u"r.MachDate"_s));
     QList<Piece> pieces;
-    for (int row = 0; rows && row < rows->rowCount(); ++row)
+    for (int row = 0; row < rows->rowCount(); ++row)
         pieces.append({VarnekUtiCommon::StampToDate(rows->text(row, 0)), rows->text(row, 1).toDouble(),
                        rows->text(row, 2) == u"0"_s});
     return pieces;
@@ -74,13 +73,13 @@ Figures figuresOf(const Mach &machine, const QList<Tstu> &periods, const QHash<Q
         seconds[type] += double(part);
         figures.failures += type == Tius::Failure;
     }
+    const double secondsOfPiece = settings().number(u"MonProd"_s);
     double all = 0, good = 0;
     for (const Piece &piece : pieces) {
         if (piece.when <= begin)
             continue;
         // A record stands for the time since the one before: some of it may have been made earlier.
-        const double part =
-            std::min(1.0, double(begin.secsTo(piece.when)) / settings().number(u"MonProd"_s, 900));
+        const double part = std::min(1.0, double(begin.secsTo(piece.when)) / secondsOfPiece);
         all += piece.quantity * part;
         good += piece.isGood ? piece.quantity * part : 0;
     }
@@ -159,18 +158,13 @@ Slots average(const QList<Slots> &members) {
 
 } // namespace
 
-bool Indicators::isDue() const {
-    constexpr int minuteMs = 60'000;
-    const int interval = m_isOutdated ? minuteMs : settings().number(u"CalcOEEEvery"_s, 5) * minuteMs;
-    return m_lastTime == 0 || clockwork::tickCount() - m_lastTime >= interval;
-}
-
 void Indicators::tick(const QList<Mach> &machines) {
+    constexpr int minuteMs = 60'000;
     constexpr qsizetype atOnce = 40;
     if (m_left.isEmpty()) {
-        if (machines.isEmpty() || !isDue())
+        const int minutes = m_isOutdated ? 1 : settings().number(u"CalcOEEEvery"_s);
+        if (machines.isEmpty() || !m_round.hasPassed(minutes * minuteMs))
             return;
-        m_lastTime = clockwork::tickCount();
         m_isOutdated = false;
         m_figures.clear();
         for (const Mach &machine : machines)

@@ -2,6 +2,7 @@
 // consumption (tables OEEs, OEEL, MTB2 and OCEs).
 #pragma once
 #include "data/machine/Mach.h"
+#include "station/Interval.h"
 
 #include <QHash>
 #include <array>
@@ -28,12 +29,11 @@ public:
     using Slots = std::array<Figures, slotCount>;
 
 private:
-    bool isDue() const;
     void computeMachines(const QList<Mach> &machines);
     void computeAreas() const;
 
     bool m_isOutdated = true;
-    qint64 m_lastTime = 0; // tick count
-    QStringList m_left;    // machines that this round has still to compute
+    Interval m_round;
+    QStringList m_left; // machines that this round has still to compute
     QHash<QString, Slots> m_figures;
 };

@@ -29,9 +29,7 @@ struct RowsByMachine {
         for (const Mach &machine : machines)
             parts << u"(SELECT "_s + sqlText(machine.Id) + u" AS Machine,"_s + selection(machine) +
                          u" LIMIT 1)"_s;
-        rows = edb().query(parts.join(u" UNION ALL "_s));
-        if (!rows)
-            throw RunTimeError(edb().GetLastError(0), u"The machines' records could not be read"_s);
+        rows = database::query(parts.join(u" UNION ALL "_s));
         for (int row = 0; row < rows->rowCount(); ++row)
             places.insert(rows->text(row, 0), row);
     }
@@ -57,7 +55,7 @@ quint8 overdueRole(const QString &due, const QDateTime &now) {
     const qint64 late = VarnekUtiCommon::StampToDate(due).secsTo(now);
     if (late <= 0)
         return 0;
-    return late <= settings().number(u"MonProd"_s, 900) ? modCommon::YELLOW : modCommon::RED;
+    return late <= settings().number(u"MonProd"_s) ? modCommon::YELLOW : modCommon::RED;
 }
 
 // What a machine does and what it made last.
@@ -169,7 +167,7 @@ QString nextPiece(const Macs &row) {
     if (!isRunning || row.LastResultWhen.isEmpty())
         return {};
     const QString last = std::max(row.LastResultWhen, row.Id_TUSince);
-    return stampBefore(VarnekUtiCommon::StampToDate(last), -settings().number(u"MonProd"_s, 900));
+    return stampBefore(VarnekUtiCommon::StampToDate(last), -settings().number(u"MonProd"_s));
 }
 
 } // namespace
@@ -214,11 +212,8 @@ void LiveRows::derive(const QList<Mach> &machines, Depth depth) {
 // The standard of the product on the machine, or the machine's own. People change standards rarely.
 void LiveRows::takeStandard(const Mach &machine, Macs &row) {
     constexpr int everyMs = 60'000;
-    const qint64 now = clockwork::tickCount();
-    qint64 &read = m_standardsRead[machine.Id];
-    if (read != 0 && now - read < everyMs && row.Id_Prod == machine.State.Id_Prod)
+    if (!m_standards[machine.Id].hasPassed(everyMs) && row.Id_Prod == machine.State.Id_Prod)
         return;
-    read = now;
     Mtp2::Rate rate;
     if (!Mtp2::GetNPC(machine.Id, row.Id_TU_Prod, row.Id_Prod, {}, rate)) {
         rate.CycleT = machine.CycleT;
@@ -238,17 +233,7 @@ void LiveRows::deriveAreas(const QList<Mach> &machines) {
         for (const QString &machine : members.value(before.Id_Line))
             worst.MaxMacs(states.value(machine));
         Lins row = before;
-        row.Sch_Col = worst.Sch_Col;
-        row.Pro_Col = worst.Pro_Col;
-        row.Ti0_Col = worst.Ti0_Col;
-        row.Ti1_Col = worst.Ti1_Col;
-        row.Ti2_Col = worst.Ti2_Col;
-        row.Co0_Col = worst.Co0_Col;
-        row.Co1_Col = worst.Co1_Col;
-        row.Co2_Col = worst.Co2_Col;
-        row.Aut_Col = worst.Aut_Col;
-        row.SPC0_Col = worst.SPC0_Col;
-        row.SPC1_Col = worst.SPC1_Col;
+        static_cast<SignalRoles &>(row) = worst;
         database::writeLiveRow(before, row, u"Id_Line"_s, before.Id_Line);
     }
 }

@@ -1,6 +1,7 @@
 // What each machine and area is doing now, as the screens trust it (tables Macs and LinS).
 #pragma once
 #include "data/machine/Mach.h"
+#include "station/Interval.h"
 
 #include <QHash>
 
@@ -21,6 +22,6 @@ private:
 
     bool isHeld(const QString &machine) const;
 
-    QHash<QString, qint64> m_held;          // by machine, tick counts
-    QHash<QString, qint64> m_standardsRead; // by machine, tick counts
+    QHash<QString, qint64> m_held; // by machine, tick counts
+    QHash<QString, Interval> m_standards;
 };

@@ -83,10 +83,10 @@ void MessageHandler::dropSubscriptions(const Call &call) {
 
 // "Regi" and the id of a message, machine
 void MessageHandler::alertPerson(const Call &call) {
-    const auto destination =
-        edb().query(u"SELECT Destination FROM z9regi WHERE Id=? AND DestinationType=0"_s, {call[0].mid(4)});
-    for (int row = 0; destination && row < destination->rowCount(); ++row) {
-        for (const QString &person : destination->text(row, 0).split(u',', Qt::SkipEmptyParts))
+    const auto destination = database::query(
+        u"SELECT Destination FROM z9regi WHERE Id=? AND DestinationType=0"_s, {call[0].mid(4)});
+    for (const QString &persons : destination->texts(0)) {
+        for (const QString &person : persons.split(u',', Qt::SkipEmptyParts))
             m_central.tellTerminals(u"[AL]|"_s + person);
     }
 }
@@ -175,8 +175,8 @@ void MessageHandler::renameAreas(const Call &call) {
 void MessageHandler::updateOrder(const Call &call) {
     constexpr int ended = 5;
     const QString &order = call[1];
-    const auto found = edb().query(u"SELECT MachDate,OrderId FROM z9sche WHERE Id=?"_s, {order});
-    if (!found || found->rowCount() == 0)
+    const auto found = database::query(u"SELECT MachDate,OrderId FROM z9sche WHERE Id=?"_s, {order});
+    if (found->rowCount() == 0)
         return;
     const QString planned = found->text(0, 0); // machine, perhaps none, and stamp
     const QString machine = VarnekUtiCommon::WithoutStamp(planned);
@@ -186,7 +186,7 @@ void MessageHandler::updateOrder(const Call &call) {
                         .set(u"IDateTime"_s, QString())
                         .where(u"Id2"_s, order));
     const int status = call[2].toInt();
-    if (status > Scst::Working && settings().isOn(u"RequireGoodFromOrder"_s, false))
+    if (status > Scst::Working && settings().isOn(u"RequireGoodFromOrder"_s))
         workOrders::askForGoodQuantity(order, status);
     m_monitor.changed(Monitor::Orders, machine, stampOrNow(call[5]), call.message.sender);
     if (status == ended) {

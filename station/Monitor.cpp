@@ -39,7 +39,7 @@ void Monitor::tick() {
     changePlannedStates(machines);
     answerQuickUpdates(machines);
     const bool areKnown = m_ticks > 0; // before, the live rows are those of the last run
-    if (areKnown && settings().isOn(u"Simulation"_s, false))
+    if (areKnown && settings().isOn(u"Simulation"_s))
         simulate(machines);
     renew();
     const bool withSignals = m_ticks++ % signalsEvery == 0;
@@ -106,7 +106,7 @@ void Monitor::answerQuickUpdates(const QList<Mach> &machines) {
                 continue;
             setBits(machine, takenUp);
             DbTransaction transaction;
-            const bool isSimulated = settings().isOn(u"Simulation"_s, false);
+            const bool isSimulated = settings().isOn(u"Simulation"_s);
             if (isSimulated && m_simulation.record(machine, slot, now))
                 changed(Production, machine.Id, VarnekUtiCommon::DateToStamp(now));
             setBits(machine, done);

@@ -59,8 +59,8 @@ QString newSessionId() {
 }
 
 QString personOf(const QString &session) {
-    const auto found = edb().query(u"SELECT Id_Pers FROM z9sess WHERE Hash=?"_s, {session});
-    if (session.isEmpty() || !found || found->rowCount() == 0)
+    const auto found = database::query(u"SELECT Id_Pers FROM z9sess WHERE Hash=?"_s, {session});
+    if (session.isEmpty() || found->rowCount() == 0)
         throw ApiError{1, u"session unknown"_s};
     return found->text(0, 0);
 }
@@ -112,8 +112,8 @@ JsonValue ServerApi::openSession(const HttpRequest &request) const {
     const QString password = request[u"password"_s];
     request[u"device"_s] == console ? checkAccount(user, password) : checkPerson(user, password);
     // Someone who works at two terminals has one session: each would end the other's for ever.
-    const auto open = edb().query(u"SELECT Hash FROM z9sess WHERE Id_Pers=?"_s, {user});
-    if (open && open->rowCount() > 0)
+    const auto open = database::query(u"SELECT Hash FROM z9sess WHERE Id_Pers=?"_s, {user});
+    if (open->rowCount() > 0)
         return open->text(0, 0);
     const QString session = newSessionId();
     database::execute(u"INSERT INTO z9sess (Hash,Id_Pers) VALUES (?,?)"_s, {session, user});

@@ -8,57 +8,70 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-struct DeviceOption {
-    int field;
+struct Setting {
     const char *name;
     const char *standard = "";
+    int place = 0; // among the options of terminals; 0: they don't get it
 };
-constexpr int fieldCount = 56;
-// The fields between are reserved.
-constexpr DeviceOption deviceOptionList[] = {
-    {1, "UpdMax", "1"},
-    {2, "DivMin", "480"},
-    {3, "MonProd", "900"},
-    {4, "AutoInsBadProd", "0"},
-    {5, "DumpOItoPN", "0"},
-    {6, "AllowPause", "0"},
-    {7, "ERPInterfaceActive", "0"},
-    {8, "ERPInterfaceURLForClients"},
-    {9, "ForceInOut", "0"},
-    {10, "NotifyNeedProducts", "0"},
-    {11, "MacroTU", "1"},
-    {22, "RealTimeDays", "90"},
-    {23, "GenAutoMTP", "0"},
-    {24, "ERPBlock", "0"},
-    {25, "ERPBlockDateTime"},
-    {27, "AllowOnWithFAIs", "1"},
-    {28, "RequireOrderOnResults", "0"},
-    {29, "RequireProductChangeBeforeInsert", "1"},
-    {30, "RequireGoodFromOrder", "0"},
-    {31, "RequestTimeForBadResults", "0"},
-    {32, "ERPCharReplaceFrom"},
-    {33, "ERPCharReplaceTo"},
-    {34, "ERPNotifyOnlyLastOper", "0"},
-    {35, "SetQtToZero", "0"},
-    {36, "AllowInOutByArea", "1"},
-    {37, "AllowSSO", "1"},
-    {38, "LimitProd", "0"},
-    {39, "LimitProdBelow", "0"},
-    {40, "LimitProdAbove", "0"},
-    {41, "InterfaceMaxCycleT", "0"},
-    {42, "ERPMessages", "0"},
-    {45, "ReportsCacheUserName", "ZREPORTS_CACHE"},
-    {46, "ReportsCachePassword"},
-    {47, "MonCheckStatusEv", "10000"},
-    {48, "ExternalHelpURL"},
-    {49, "Community", "1"},
-    {50, "RecommendationsOptions", "7"},
-    {52, "AllowUsersSelfRegistration", "0"},
-    {53, "DumpProdOnStop", "1"},
-    {54, "ERPIgnoreErrors", "0"},
-    {55, "SchedulingEstimationMethod", "1"},
+constexpr Setting allSettings[] = {
+    {"UpdMax", "1", 1},
+    {"DivMin", "480", 2},
+    {"MonProd", "900", 3},
+    {"AutoInsBadProd", "0", 4},
+    {"DumpOItoPN", "0", 5},
+    {"AllowPause", "0", 6},
+    {"ERPInterfaceActive", "0", 7},
+    {"ERPInterfaceURLForClients", "", 8},
+    {"ForceInOut", "0", 9},
+    {"NotifyNeedProducts", "0", 10},
+    {"MacroTU", "1", 11},
+    {"RealTimeDays", "90", 22},
+    {"GenAutoMTP", "0", 23},
+    {"ERPBlock", "0", 24},
+    {"ERPBlockDateTime", "", 25},
+    {"AllowOnWithFAIs", "1", 27},
+    {"RequireOrderOnResults", "0", 28},
+    {"RequireProductChangeBeforeInsert", "1", 29},
+    {"RequireGoodFromOrder", "0", 30},
+    {"RequestTimeForBadResults", "0", 31},
+    {"ERPCharReplaceFrom", "", 32},
+    {"ERPCharReplaceTo", "", 33},
+    {"ERPNotifyOnlyLastOper", "0", 34},
+    {"SetQtToZero", "0", 35},
+    {"AllowInOutByArea", "1", 36},
+    {"AllowSSO", "1", 37},
+    {"LimitProd", "0", 38},
+    {"LimitProdBelow", "0", 39},
+    {"LimitProdAbove", "0", 40},
+    {"InterfaceMaxCycleT", "0", 41},
+    {"ERPMessages", "0", 42},
+    {"ReportsCacheUserName", "ZREPORTS_CACHE", 45},
+    {"ReportsCachePassword", "", 46},
+    {"MonCheckStatusEv", "10000", 47},
+    {"ExternalHelpURL", "", 48},
+    {"Community", "1", 49},
+    {"RecommendationsOptions", "7", 50},
+    {"AllowUsersSelfRegistration", "0", 52},
+    {"DumpProdOnStop", "1", 53},
+    {"ERPIgnoreErrors", "0", 54},
+    {"SchedulingEstimationMethod", "1", 55},
+    {"CalcMTBFEvery", "60"},
+    {"CalcMTBFLimit", "10080"},
+    {"CalcOEEEvery", "5"},
+    {"EnviPredictionsAreValidFor", "240"},
+    {"LogDays", "7"},
+    {"MaxPorts", "255"},
+    {"PortBase", "1001"},
+    {"PortCheckTimeOut", "15"},
 };
+constexpr int placeCount = 56; // some are reserved
 constexpr int externalHelp = 48;
+
+QString standardOf(const QString &name) {
+    const auto known = std::find_if(std::begin(allSettings), std::end(allSettings),
+                                    [&](const Setting &one) { return name == QLatin1StringView(one.name); });
+    return known == std::end(allSettings) ? QString() : QLatin1StringView(known->standard);
+}
 
 } // namespace
 
@@ -72,24 +85,26 @@ bool Settings::read() {
     return true;
 }
 
-QString Settings::text(const QString &name, const QString &standard) const {
+QString Settings::text(const QString &name) const {
     const QString value = m_values.value(name);
-    return value.isEmpty() ? standard : value;
+    return value.isEmpty() ? standardOf(name) : value;
 }
 
-int Settings::number(const QString &name, int standard) const {
+int Settings::number(const QString &name) const {
     bool isNumber = false;
     const int value = m_values.value(name).toInt(&isNumber);
-    return isNumber ? value : standard;
+    return isNumber ? value : standardOf(name).toInt();
 }
 
 QString Settings::deviceOptions() const {
-    QStringList fields(fieldCount);
-    for (const DeviceOption &option : deviceOptionList)
-        fields[option.field] = text(QLatin1String(option.name), QLatin1String(option.standard));
+    QStringList fields(placeCount);
+    for (const Setting &setting : allSettings) {
+        if (setting.place > 0)
+            fields[setting.place] = text(QLatin1StringView(setting.name));
+    }
     fields[externalHelp].replace(u' ', u"%20"_s);
     fields[51] = text(u"RemoteAppsURL"_s).isEmpty() ? u"0"_s : u"1"_s;
-    if (isOn(u"RecoveryActive"_s, false)) {
+    if (isOn(u"RecoveryActive"_s)) {
         fields[43] = text(u"RecoveryIP"_s);
         fields[44] = text(u"RecoveryPort"_s);
     }

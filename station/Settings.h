@@ -9,9 +9,9 @@ public:
     bool read();
 
     // Without a row, or for an empty one, the standard.
-    QString text(const QString &name, const QString &standard = {}) const;
-    int number(const QString &name, int standard) const;
-    bool isOn(const QString &name, bool standard) const { return number(name, standard) != 0; }
+    QString text(const QString &name) const;
+    int number(const QString &name) const;
+    bool isOn(const QString &name) const { return number(name) != 0; }
 
     // What every terminal gets at the start of a session: 56 fields, joined by "~".
     QString deviceOptions() const;

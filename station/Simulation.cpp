@@ -38,12 +38,11 @@ bool isRunning(const Mach &machine) {
 
 // One of the reasons that this machine may have.
 QString reasonFor(const QString &machine, QRandomGenerator &chance) {
-    const auto reasons = edb().query(
+    const auto reasons = database::query(
         u"SELECT z9tius.Id FROM z9tius JOIN z9mtp1 ON z9mtp1.Id=CONCAT(?,'-',z9tius.Id) WHERE z9tius.TUType "
         "BETWEEN 1 AND 3 AND z9tius.Id<>'FAI' ORDER BY z9tius.Id"_s,
         {machine});
-    return reasons && reasons->rowCount() > 0 ? reasons->text(chance.bounded(reasons->rowCount()), 0)
-                                              : QString();
+    return reasons->rowCount() > 0 ? reasons->text(chance.bounded(reasons->rowCount()), 0) : QString();
 }
 
 bool isSetByPerson(const Mach &machine) {
@@ -113,14 +112,14 @@ Simulation::Change Simulation::step(const Mach &machine, const QDateTime &now) {
     }
     const bool ends = !isShift(now) || (plan.end.isValid() && now >= plan.end);
     if (ends) {
-        if (settings().isOn(u"DumpProdOnStop"_s, true))
+        if (settings().isOn(u"DumpProdOnStop"_s))
             recordAll(machine, now);
         machineStates::begin(machine.Id, stamp, isShift(now) ? machineStates::unjustified : closed, central);
         return State;
     }
     const QDateTime last = std::max(VarnekUtiCommon::StampToDate(machine.State.Id_TUSince),
                                     m_countedTo[0].value(machine.Id, m_start));
-    if (last.secsTo(now) < settings().number(u"MonProd"_s, 900))
+    if (last.secsTo(now) < settings().number(u"MonProd"_s))
         return Nothing;
     return recordAll(machine, now) ? Production : Nothing;
 }

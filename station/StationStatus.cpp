@@ -1,7 +1,6 @@
 #include "station/StationStatus.h"
 
 #include "core/common/VarnekUtiCommon.h"
-#include "platform/clock.h"
 #include "platform/identity.h"
 #include "station/database.h"
 
@@ -50,12 +49,9 @@ bool StationStatus::isWanted() const {
 
 void StationStatus::renew() {
     constexpr int everyMs = 60'000;
-    const qint64 now = clockwork::tickCount();
-    if (m_renewed != 0 && now - m_renewed < everyMs)
-        return;
-    m_renewed = now;
-    edb().execute(u"UPDATE z9stat SET Alive=? WHERE Host=? AND PID=?"_s,
-                  {VarnekUtiCommon::GetNowStamp(), host(), processId()});
+    if (m_sign.hasPassed(everyMs))
+        edb().execute(u"UPDATE z9stat SET Alive=? WHERE Host=? AND PID=?"_s,
+                      {VarnekUtiCommon::GetNowStamp(), host(), processId()});
 }
 
 void StationStatus::connectionChanged(const QString &terminal, int port, bool isConnected) {

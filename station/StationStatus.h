@@ -1,5 +1,7 @@
 // The station and its terminals in the list of running programs (table Stat), which the console shows.
 #pragma once
+#include "station/Interval.h"
+
 #include <QStringList>
 
 class StationStatus {
@@ -17,5 +19,5 @@ public:
     void noteCopies(const QString &terminal, const QString &from, const QString &to, const QStringList &sums);
 
 private:
-    qint64 m_renewed = 0; // tick count
+    Interval m_sign; // of life
 };

@@ -30,11 +30,8 @@ std::shared_ptr<const odbc::ResultSet> readRows(const QString &table, const Sync
                                                 const QString &from, const QString &to) {
     const QString period =
         range.isWholeTable() || from.isEmpty() ? u"TRUE"_s : periodOf(range.key(), from, to);
-    const auto rows = edb().query(u"SELECT * FROM %1 WHERE %2 AND (%3)"_s.arg(
+    return database::query(u"SELECT * FROM %1 WHERE %2 AND (%3)"_s.arg(
         sqlTable(table), modDatabases::CopiedRows(table), period));
-    if (!rows)
-        throw RunTimeError(edb().GetLastError(0), table);
-    return rows;
 }
 
 // Without those whose keys no message can carry.
@@ -97,8 +94,7 @@ void TableFeed::update(const QString &terminal, const QString &from, const QStri
     if (sums.isEmpty()) {
         tables = modDatabases::CopiedTables();
     } else {
-        const modMain::SumSlots wanted{settings().number(u"UpdMax"_s, 1),
-                                       settings().number(u"DivMin"_s, 480)};
+        const modMain::SumSlots wanted{settings().number(u"UpdMax"_s), settings().number(u"DivMin"_s)};
         qsizetype place = 0;
         for (const modMain::SumField &field : modMain::SyncSums(from, to, wanted, sumsOf)) {
             if (sums.value(place++) != field.text())

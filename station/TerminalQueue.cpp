@@ -34,11 +34,9 @@ void TerminalQueue::add(const QString &terminal, const QList<VarnekCom::Message>
 }
 
 QSet<QString> TerminalQueue::terminalsWithMessages() {
-    QSet<QString> terminals;
     const auto rows = edb().query(u"SELECT DISTINCT `To` FROM z9sybu"_s);
-    for (int row = 0; rows && row < rows->rowCount(); ++row)
-        terminals.insert(rows->text(row, 0));
-    return terminals;
+    const QStringList terminals = rows ? rows->texts(0) : QStringList();
+    return {terminals.begin(), terminals.end()};
 }
 
 bool TerminalQueue::hasMessages(const QString &terminal) {

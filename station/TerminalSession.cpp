@@ -54,7 +54,7 @@ void TerminalSession::begin(QTcpSocket *socket) {
         if (socket == m_socket)
             end();
     });
-    m_protocol.LngPortCheckTimeOut = settings().number(u"PortCheckTimeOut"_s, 15);
+    m_protocol.LngPortCheckTimeOut = settings().number(u"PortCheckTimeOut"_s);
     m_hasOptions = false;
     emit connectionChanged();
     receive();

@@ -2,18 +2,16 @@
 
 #include "core/db/valuesByKey.h"
 #include "data/people/Pers.h"
+#include "station/database.h"
 
 using namespace Qt::StringLiterals;
 
 namespace {
 
 QSet<QString> values(const char *table, const char *column, const QString &wanted, const char *value) {
-    QSet<QString> found;
-    for (EdbRows rows(
-             {.table = QLatin1String(table), .where = QLatin1String(column) + u'=' + sqlText(wanted)});
-         rows; rows.next())
-        found.insert(rows.text(value));
-    return found;
+    const QStringList found = columnTexts(
+        {.table = QLatin1String(table), .where = QLatin1String(column) + u'=' + sqlText(wanted)}, value);
+    return {found.begin(), found.end()};
 }
 
 } // namespace
@@ -28,7 +26,7 @@ VisiblePlant::VisiblePlant(const PlantTree::Request &request)
                                 .whereJoin1 = u"z9lima.Id_Mach=z9mach.Id"_s,
                                 .orderBy = u"z9mach.Order,z9mach.Id"_s},
                                "Id_Line", "Id_Mach")) {
-    if (!CurrentPerson().HasRole(Pers::NeedsNoClockIn)) {
+    if (!CurrentPerson().HasRole(Pers::Supervisor)) {
         m_areas.intersect(values("DeLi", "Id_Devi", request.device, "Id_Line"));
         m_machines.intersect(values("DeMa", "Id_Devi", request.device, "Id_Mach"));
     }
@@ -73,13 +71,10 @@ void VisiblePlant::addMachines(const QStringList &machines, const QString &path)
 }
 
 QStringList VisiblePlant::machinesWithoutArea() const {
-    const auto rows = edb().query(
+    const auto rows = database::query(
         u"SELECT Id FROM z9mach WHERE Id NOT IN (SELECT Id_Mach FROM z9lima) ORDER BY `Order`,Id"_s);
-    QStringList machines;
-    for (int row = 0; rows && row < rows->rowCount(); ++row) {
-        if (const QString machine = rows->text(row, 0); m_machines.contains(machine))
-            machines << machine;
-    }
+    QStringList machines = rows->texts(0);
+    machines.removeIf([this](const QString &machine) { return !m_machines.contains(machine); });
     return machines;
 }
 

@@ -1,5 +1,6 @@
 #include "station/database.h"
 
+#include "core/db/requireAnswer.h"
 #include "core/localstore/VarnecPDB.h"
 
 namespace database {
@@ -10,6 +11,12 @@ qint64 execute(const QString &statement, const QVariantList &values) {
     if (changed < 0)
         throw RunTimeError(edb().writeError().number, error);
     return changed;
+}
+
+std::shared_ptr<const odbc::ResultSet> query(const QString &statement, const QVariantList &values) {
+    auto rows = edb().query(statement, values);
+    requireAnswer();
+    return rows;
 }
 
 void write(const ChangeRecord &change) {

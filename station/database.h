@@ -8,7 +8,9 @@ namespace database {
 
 // Rows changed. Throws when the server refuses.
 qint64 execute(const QString &statement, const QVariantList &values = {});
-// The same for a change record. Terminals that work on copies of the tables get it too.
+// Throws when there is no answer.
+std::shared_ptr<const odbc::ResultSet> query(const QString &statement, const QVariantList &values = {});
+// Writes a change record. Terminals that work on copies of the tables get it too.
 void write(const ChangeRecord &change);
 
 // How those terminals hear what the station writes; the central station plugs itself in.

@@ -69,10 +69,10 @@ QHash<QString, int> types() {
 
 QString production(const QString &machine) {
     const auto own =
-        edb().query(u"SELECT z9tius.Id FROM z9tius JOIN z9mtp1 ON z9mtp1.Id=CONCAT(?,'-',z9tius.Id) "
-                    "WHERE z9tius.TUType=0"_s,
-                    {machine});
-    return own && own->rowCount() == 1 ? own->text(0, 0) : Tius::GetTUTypeDef(Tius::Production);
+        database::query(u"SELECT z9tius.Id FROM z9tius JOIN z9mtp1 ON z9mtp1.Id=CONCAT(?,'-',z9tius.Id) "
+                        "WHERE z9tius.TUType=0"_s,
+                        {machine});
+    return own->rowCount() == 1 ? own->text(0, 0) : Tius::GetTUTypeDef(Tius::Production);
 }
 
 } // namespace machineStates

@@ -84,8 +84,7 @@ public:
 
     bool start(const Arguments &arguments) {
         const QHostAddress address(arguments.text(u"listen"_s));
-        if (arguments.runs(u"central"_s) &&
-            !m_central.listen(address, settings().number(u"PortBase"_s, 1001)))
+        if (arguments.runs(u"central"_s) && !m_central.listen(address, settings().number(u"PortBase"_s)))
             return fail(u"terminals"_s);
         if (arguments.runs(u"http"_s) && !m_http.listen(address, quint16(arguments.number(u"http"_s))))
             return fail(u"the server API"_s);

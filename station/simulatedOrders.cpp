@@ -45,9 +45,7 @@ void changeProduct(const sche &order, const QString &machine, const QString &sta
 }
 
 QString nextOrderNumber() {
-    const auto last = edb().query(u"SELECT MAX(CAST(OrderId AS UNSIGNED)) FROM z9sche"_s);
-    if (!last)
-        throw RunTimeError(edb().GetLastError(0), u"The order numbers could not be read"_s);
+    const auto last = database::query(u"SELECT MAX(CAST(OrderId AS UNSIGNED)) FROM z9sche"_s);
     return QString::number(last->text(0, 0).toLongLong() + 1) + u"-10"_s;
 }
 

@@ -17,12 +17,10 @@ Quantities produced(const QString &orderNumber, const QString &machine, const QS
     for (const QString &table : {u"z9tspr"_s, u"z9tspr_h"_s})
         records << u"SELECT Id_Prod,QT FROM %1 WHERE PN=? AND %2"_s.arg(table,
                                                                         machineRange(machine, from, to));
-    const auto sums =
-        edb().query(u"SELECT STRAIGHT_JOIN p.ProdType,SUM(r.QT) FROM (%1) r JOIN z9prod p ON p.Id=r.Id_Prod "
-                    "GROUP BY p.ProdType"_s.arg(records.join(u" UNION ALL ")),
-                    {orderNumber, orderNumber});
-    if (!sums)
-        throw RunTimeError(edb().GetLastError(0), u"The quantities could not be read"_s);
+    const auto sums = database::query(
+        u"SELECT STRAIGHT_JOIN p.ProdType,SUM(r.QT) FROM (%1) r JOIN z9prod p ON p.Id=r.Id_Prod "
+        "GROUP BY p.ProdType"_s.arg(records.join(u" UNION ALL ")),
+        {orderNumber, orderNumber});
     double quantities[3] = {};
     for (int row = 0; row < sums->rowCount(); ++row) {
         if (const int type = sums->text(row, 0).toInt(); type < 3)

@@ -1,6 +1,6 @@
 // Descriptions in the seven languages of the program, as several records hold them.
 #pragma once
-#include <QString>
+#include "core/db/Record.h"
 
 struct Descriptions {
     QString Desc_de;
@@ -11,6 +11,13 @@ struct Descriptions {
     QString Desc_sk;
     QString Desc_zh;
 
+    static constexpr auto columns() {
+        return std::tuple{
+            Column{"Desc_de", &Descriptions::Desc_de}, Column{"Desc_en", &Descriptions::Desc_en},
+            Column{"Desc_es", &Descriptions::Desc_es}, Column{"Desc_it", &Descriptions::Desc_it},
+            Column{"Desc_pt", &Descriptions::Desc_pt}, Column{"Desc_sk", &Descriptions::Desc_sk},
+            Column{"Desc_zh", &Descriptions::Desc_zh}};
+    }
     // English for every code that is not one of the seven.
     const QString &DescByLang(const QString &language) const;
 };

@@ -245,6 +245,9 @@ private:
     bool m_open = false;
 };
 
+// The texts of one column.
+QStringList columnTexts(const EdbQuery &query, QAnyStringView column = "Id");
+
 // A transaction that rolls back unless it is committed. No message box, wait or event loop may run inside.
 class DbTransaction {
 public:

@@ -274,3 +274,10 @@ void EDB::LetLastError(int db, int error) {
     const size_t number = size_t(std::abs(qint64(db)));
     m_slots[number < m_slots.size() ? number : 0].error = error;
 }
+
+QStringList columnTexts(const EdbQuery &query, QAnyStringView column) {
+    QStringList texts;
+    for (EdbRows rows(query); rows; rows.next())
+        texts << rows.text(column);
+    return texts;
+}

@@ -64,10 +64,6 @@ void ForgetLookups(const QString &table);
 quint64 ChangesOf(const QString &table);
 // As if every table had changed: the next person may work for another company.
 void ForgetAllLookups();
-// For who keeps something made from shared tables:
-//     static VarnecPDB::Watch tables({u"TiUs"_s, u"MTP1"_s});
-//     if (tables.haveChanged())
-//         known.clear();
 class Watch {
 public:
     explicit Watch(const QStringList &tables) : m_tables(tables) {}
@@ -76,6 +72,23 @@ public:
 private:
     QStringList m_tables;
     quint64 m_seen = 0;
+};
+// Something made from shared tables, kept until one of them changes:
+//     static VarnecPDB::Kept<QHash<QString, int>> types({u"TiUs"_s});
+//     return types.now();
+template <typename Content>
+class Kept {
+public:
+    explicit Kept(const QStringList &tables) : m_tables(tables) {}
+    Content &now() {
+        if (m_tables.haveChanged())
+            m_content = {};
+        return m_content;
+    }
+
+private:
+    Watch m_tables;
+    Content m_content;
 };
 // Sums up the local copy, of the records from one stamp until before another where the table has stamps:
 // equal copies have equal sums.

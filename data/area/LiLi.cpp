@@ -44,13 +44,10 @@ QStringList LiLi::Load(const QString &line) {
 }
 
 QStringList LiLi::LoadParent(const QString &line) {
-    QStringList parents;
-    for (EdbRows rows(ofPerson({.table = u"LiLi"_s,
-                 .fields = u"z9lili.Id_Line1"_s,
-                 .where = u"z9lili.Id_Line2="_s + sqlText(line)}));
-         rows; rows.next())
-        parents << rows.text("Id_Line1");
-    return parents;
+    return columnTexts(ofPerson({.table = u"LiLi"_s,
+                                 .fields = u"z9lili.Id_Line1"_s,
+                                 .where = u"z9lili.Id_Line2="_s + sqlText(line)}),
+                       "Id_Line1");
 }
 
 QStringList LiLi::AllChildren(const QString &line) {

@@ -116,10 +116,7 @@ QStringList LiMa::LoadByLine(const QString &line) {
 }
 
 QStringList LiMa::MachineGetLines(const QString &machine) {
-    QStringList lines;
-    for (EdbRows rows(visibleLines(machine)); rows; rows.next())
-        lines << rows.text("Id_Line");
-    return lines;
+    return columnTexts(visibleLines(machine), "Id_Line");
 }
 
 QString LiMa::MachineGetLineAndDesc(const QString &machine) {

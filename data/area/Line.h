@@ -36,7 +36,7 @@ struct Line : Targets {
         return std::tuple_cat(
             std::tuple{Column{"Id", &Line::Id}, Column{"Desc", &Line::Desc, "description"},
                        Column{"Alg", &Line::Alg, "formula"}},
-            targetColumns(),
+            Targets::columns(),
             std::tuple{Column{"Img", &Line::Img, "background"}, Column{"ImgWidth", &Line::ImgWidth, "width"},
                        Column{"ImgHeight", &Line::ImgHeight, "height"}, Column{"eType", &Line::eType, "type"},
                        Column{"WBS", &Line::WBS},

@@ -75,9 +75,7 @@ QList<Line> LineSet::Read(const EdbQuery &query) {
 
 QStringList LineSet::LoadIds(bool superAdmin) {
     const EdbQuery all = {.table = u"Line"_s, .fields = u"z9line.Id"_s};
-    QStringList ids;
-    for (EdbRows rows(superAdmin ? all : OfPerson(all, program().person.Id)); rows; rows.next())
-        ids << rows.text("Id");
+    QStringList ids = columnTexts(superAdmin ? all : OfPerson(all, program().person.Id));
     ids.sort();
     return ids;
 }

@@ -30,11 +30,9 @@ struct KnownList {
 };
 
 QList<KnownList> &knownLists() {
-    static QList<KnownList> known;
-    static VarnecPDB::Watch tables({u"Line"_s, u"LiLi"_s, u"LiMa"_s, u"PeLi"_s, u"PeMa"_s, u"Mach"_s});
-    if (tables.haveChanged())
-        known.clear();
-    return known;
+    static VarnecPDB::Kept<QList<KnownList>> known(
+        {u"Line"_s, u"LiLi"_s, u"LiMa"_s, u"PeLi"_s, u"PeMa"_s, u"Mach"_s});
+    return known.now();
 }
 
 struct Narrowing {
@@ -58,7 +56,7 @@ Narrowing narrowing(const LineSet::Allowed &allowed) {
     const Pers &person = CurrentPerson();
     if (person.HasRole(Pers::SuperAdministrator))
         return {};
-    if (person.HasRole(Pers::NeedsNoClockIn))
+    if (person.HasRole(Pers::Supervisor))
         return {links::ids(allowed.userLines), links::ids(allowed.userProcesses)};
     return common(allowed);
 }
@@ -107,7 +105,7 @@ LineSet::Allowed LineSet::CurrentlyAllowed() {
 }
 
 QList<Line> LineSet::ViewLoadLines(const Allowed &allowed) {
-    const bool everywhere = CurrentPerson().HasRole(Pers::NeedsNoClockIn);
+    const bool everywhere = CurrentPerson().HasRole(Pers::Supervisor);
     const Narrowing narrowing = everywhere ? Narrowing{links::ids(allowed.userLines), {}} : common(allowed);
     QList<Line> lines;
     try {

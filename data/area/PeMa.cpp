@@ -26,16 +26,13 @@ QHash<QString, QStringList> PeMa::MachinesByPerson(const QString &person) {
 }
 
 QStringList PeMa::LoadByProc(const QString &machine) {
-    QStringList persons;
-    for (EdbRows rows({.table = u"PeMa"_s,
-                 .fields = u"z9pema.Id_Pers"_s,
-                 .where = u"z9pema.Id_Mach="_s + sqlText(machine),
-                 .join1 = u"Pers"_s,
-                 .whereJoin1 = u"z9pema.Id_Pers=z9pers.Id AND (z9pers.Expire='' OR z9pers.Expire>"_s +
-                               sqlText(VarnekUtiCommon::GetNowStamp()) + u')'});
-         rows; rows.next())
-        persons << rows.text("Id_Pers");
-    return persons;
+    return columnTexts({.table = u"PeMa"_s,
+                        .fields = u"z9pema.Id_Pers"_s,
+                        .where = u"z9pema.Id_Mach="_s + sqlText(machine),
+                        .join1 = u"Pers"_s,
+                        .whereJoin1 = u"z9pema.Id_Pers=z9pers.Id AND (z9pers.Expire='' OR z9pers.Expire>"_s +
+                                      sqlText(VarnekUtiCommon::GetNowStamp()) + u')'},
+                       "Id_Pers");
 }
 
 bool PeMa::RelationExists(const QString &person, const QString &machine) {

@@ -9,11 +9,7 @@ namespace links {
 namespace {
 
 QStringList column(const Table &table, const QString &wanted, const QString &given, const QString &id) {
-    QStringList ids;
-    for (EdbRows rows({.table = table.code, .fields = wanted, .where = given + u'=' + sqlText(id)}); rows;
-         rows.next())
-        ids << rows.text(wanted);
-    return ids;
+    return columnTexts({.table = table.code, .fields = wanted, .where = given + u'=' + sqlText(id)}, wanted);
 }
 
 bool addOne(const Table &table, const QString &first, const QString &second, QString *error) {

@@ -89,10 +89,7 @@ QStringList peli::LoadIdPersByLine(const QString &line) {
     const EdbQuery all = relationsOf(u"Id_Line"_s, line);
     const bool seesAll =
         CurrentPerson().CanSeeAllResources() || modMain::UserHasLineRole(Pers::Administrator, line);
-    QStringList persons;
-    for (EdbRows rows(seesAll ? all : onlyOwn(all)); rows; rows.next())
-        persons << rows.text("Id_Pers");
-    return persons;
+    return columnTexts(seesAll ? all : onlyOwn(all), "Id_Pers");
 }
 
 bool peli::LoadLineRolesForPersId(const QString &person, const QString &line) {

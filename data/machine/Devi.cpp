@@ -92,10 +92,7 @@ QString Devi::Properties() {
 }
 
 QStringList Devi::LoadId() {
-    QStringList ids;
-    for (EdbRows rows({.table = u"Devi"_s, .fields = u"Id"_s}); rows; rows.next())
-        ids << rows.text("Id");
-    return ids;
+    return columnTexts({.table = u"Devi"_s, .fields = u"Id"_s});
 }
 
 QStringList Devi::Load() {

@@ -2,17 +2,11 @@
 
 #include "core/common/VarnekUtiCommon.h"
 #include "core/system/ProgramState.h"
+#include "data/people/Pers.h"
 
 using namespace Qt::StringLiterals;
 
 namespace {
-
-// Restricts a selection of machines to those that the current person is assigned to.
-EdbQuery ofPerson(EdbQuery query) {
-    query.join1 = u"PeMa"_s;
-    query.whereJoin1 = u"Id_Pers="_s + sqlText(program().person.Id) + u" AND Id_Mach=Id"_s;
-    return query;
-}
 
 const QString allColumns = u"z9mach.*"_s;
 
@@ -29,6 +23,12 @@ QStringList asListed(QStringList columns, const QString &imageAddress) {
 
 } // namespace
 
+EdbQuery Mach::OfPerson(EdbQuery query) {
+    query.join1 = u"PeMa"_s;
+    query.whereJoin1 = u"Id_Pers="_s + sqlText(program().person.Id) + u" AND Id_Mach=Id"_s;
+    return query;
+}
+
 QString Mach::Properties(bool extended) {
     QStringList names = asListed(record::properties<Mach>().split(u'\t'), u"imgurl"_s);
     if (extended)
@@ -38,7 +38,7 @@ QString Mach::Properties(bool extended) {
 
 bool Mach::GetRecord(const QString &id) {
     const EdbRows rows(
-        ofPerson({.table = u"Mach"_s, .fields = allColumns, .where = u"Id="_s + sqlText(id), .limit = 1}));
+        OfPerson({.table = u"Mach"_s, .fields = allColumns, .where = u"Id="_s + sqlText(id), .limit = 1}));
     return rows && record::read(rows.number(), *this);
 }
 
@@ -48,7 +48,7 @@ QStringList Mach::Load(bool filtered, bool filteredByUser, const QString &id) {
     const EdbQuery all = {
         .table = u"Mach"_s, .fields = allColumns, .where = id.isEmpty() ? QString() : u"Id="_s + sqlText(id)};
     QStringList rows;
-    for (const Mach &machine : record::load<Mach>(filteredByUser ? ofPerson(all) : all)) {
+    for (const Mach &machine : record::load<Mach>(filteredByUser ? OfPerson(all) : all)) {
         if (filtered && !shown.contains(machine.Id))
             continue;
         QStringList fields = record::texts(machine, record::Numbers::Regional);
@@ -61,23 +61,20 @@ QStringList Mach::Load(bool filtered, bool filteredByUser, const QString &id) {
 QStringList Mach::LoadIdDesc(bool userIsNotSuperAdmin) {
     const EdbQuery all = {.table = u"Mach"_s, .fields = u"Id,z9mach.Desc,z9mach.Order"_s};
     QStringList rows;
-    for (const Mach &machine : record::load<Mach>(userIsNotSuperAdmin ? ofPerson(all) : all))
+    for (const Mach &machine : record::load<Mach>(userIsNotSuperAdmin ? OfPerson(all) : all))
         rows << machine.Id + u'\t' + machine.Desc + u'\t' + orderText(machine) + u'\t';
     return rows;
 }
 
 QStringList Mach::LoadIds(bool superAdmin, const QString &filterAreas, int baseline) {
-    constexpr int seesEveryArea = 32;
     EdbQuery query = {.table = u"Mach"_s, .fields = u"Id"_s, .baseline = baseline};
     if (!filterAreas.isEmpty()) {
         query.where = u"Id IN (SELECT z9lima.Id_Mach FROM z9lima WHERE z9lima.Id_Line IN ("_s +
                       sqlTextList(filterAreas.split(u',')) + u"))"_s;
-        if (!VarnekUtiCommon::IsBitSet(program().person.Roles, seesEveryArea))
+        if (!VarnekUtiCommon::IsBitSet(program().person.Roles, Pers::SuperAdministrator))
             superAdmin = false;
     }
-    QStringList ids;
-    for (EdbRows rows(superAdmin ? query : ofPerson(query)); rows; rows.next())
-        ids << rows.text("Id");
+    QStringList ids = columnTexts(superAdmin ? query : OfPerson(query));
     ids.sort();
     return ids;
 }

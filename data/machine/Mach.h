@@ -62,7 +62,7 @@ struct Mach : Targets {
                        Column{"CycleQ", &Mach::CycleQ}, Column{"NPCAuto", &Mach::NPCAuto},
                        Column{"Id_Unit", &Mach::Id_Unit, "unit"}, Column{"MinOpers", &Mach::MinOpers},
                        Column{"Opers", &Mach::Opers}},
-            targetColumns(),
+            Targets::columns(),
             std::tuple{Column{"Trace", &Mach::Trace},
                        Column{"MachNext", &Mach::MachNext, "next_processes"},
                        Column{"Resps", &Mach::Resps},
@@ -87,6 +87,7 @@ struct Mach : Targets {
     }
 
     // --- Reading and lists (Mach.cpp). Most see only the machines that the current person is assigned to.
+    static EdbQuery OfPerson(EdbQuery query);         // limits a selection of machines to those
     static QString Properties(bool extended = false); // headings of the rows of Load; keys of the JSON form
     bool GetRecord(const QString &id);
     // Rows of 50 columns. filtered: only those of LoadFiltered; byUser: only the person's own.

@@ -5,8 +5,8 @@
 #include "core/db/runInTransaction.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
+#include "core/system/modMain_upload.h"
 #include "data/machine/Mach.h"
-#include "data/modMain.h"
 #include "data/recordJson.h"
 
 using namespace Qt::StringLiterals;

@@ -6,6 +6,7 @@
 #include "data/area/LiLi.h"
 #include "data/machine/Mach.h"
 #include "data/modMain.h"
+#include "data/people/Pers.h"
 
 using namespace Qt::StringLiterals;
 
@@ -31,20 +32,15 @@ struct KnownList {
 };
 
 QList<KnownList> &knownLists() {
-    static QList<KnownList> known;
-    static VarnecPDB::Watch tables({u"Mach"_s, u"Line"_s, u"LiLi"_s, u"LiMa"_s, u"PeLi"_s, u"PeMa"_s});
-    if (tables.haveChanged())
-        known.clear();
-    return known;
+    static VarnecPDB::Kept<QList<KnownList>> known(
+        {u"Mach"_s, u"Line"_s, u"LiLi"_s, u"LiMa"_s, u"PeLi"_s, u"PeMa"_s});
+    return known.now();
 }
 
 QStringList firstColumn(const QString &statement) {
-    QStringList texts;
     const auto rows = edb().query(statement);
     requireAnswer();
-    for (int row = 0; row < rows->rowCount(); ++row)
-        texts << rows->text(row, 0);
-    return texts;
+    return rows->texts(0);
 }
 
 QString ofPerson(const QString &alias) {
@@ -105,8 +101,7 @@ QStringList candidates(const ListKey &key) {
     QString machines;
     QString areas;
     if (!noArea) {
-        constexpr int wholePlant = 11;
-        const bool everywhere = VarnekUtiCommon::IsBitSet(key.roles, wholePlant);
+        const bool everywhere = VarnekUtiCommon::IsBitSet(key.roles, Pers::Supervisor);
         const PersonState &person = program().person;
         const DeviceState &device = program().device;
         machines =

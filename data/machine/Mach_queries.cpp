@@ -13,17 +13,10 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-EdbQuery machinesOf(const QString &person, const QString &fields, const QString &where = {}) {
-    return {.table = u"Mach"_s,
-            .fields = fields,
-            .where = where,
-            .join1 = u"PeMa"_s,
-            .whereJoin1 = u"Id_Pers="_s + sqlText(person) + u" AND Id_Mach=Id"_s};
-}
-
 // Some columns of a machine of the current person.
 bool readColumns(const QString &id, const QString &fields, Mach &target) {
-    const EdbRows rows(machinesOf(program().person.Id, fields, u"Id="_s + sqlText(id)));
+    const EdbRows rows(
+        Mach::OfPerson({.table = u"Mach"_s, .fields = fields, .where = u"Id="_s + sqlText(id)}));
     return rows && record::read(rows.number(), target);
 }
 
@@ -56,7 +49,7 @@ float Mach::GetNPC(const QString &id, float &cycleT, float &cycleQ) {
 }
 
 void Mach::GetIdDesc(QStringList &ids, QStringList &descriptions) {
-    for (EdbRows rows(machinesOf(program().person.Id, u"Id,z9mach.Desc"_s)); rows; rows.next()) {
+    for (EdbRows rows(OfPerson({.table = u"Mach"_s, .fields = u"Id,z9mach.Desc"_s})); rows; rows.next()) {
         ids << rows.text("Id");
         descriptions << rows.text("Desc");
     }
@@ -70,7 +63,7 @@ QStringList Mach::FindNext(const QString &id) {
 
 QStringList Mach::FindPrev(const QString &id) {
     QStringList machines;
-    for (EdbRows rows(machinesOf(program().person.Id, u"Id,MachNext"_s)); rows; rows.next()) {
+    for (EdbRows rows(OfPerson({.table = u"Mach"_s, .fields = u"Id,MachNext"_s})); rows; rows.next()) {
         if (rows.text("MachNext").split(u',').contains(id))
             machines << rows.text("Id");
     }

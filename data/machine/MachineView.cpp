@@ -6,6 +6,7 @@
 #include "data/machine/OPCEs.h"
 #include "data/modMain.h"
 #include "data/order/Scst.h"
+#include "data/people/Pers.h"
 #include "data/recordsById.h"
 
 using namespace Qt::StringLiterals;
@@ -39,14 +40,13 @@ MachineView::MachineView(std::span<const Mach> machines, int periodIndex, int ty
 }
 
 MachineView::Figure MachineView::figureOf(int periodIndex, int typeIndex) {
-    constexpr int seesCosts = 3;
     if (typeIndex <= 1)
         return periodIndex == 0 ? Figure::CurrentState : periodIndex > 0 ? Figure::Oee : Figure::None;
     // The list of periods begins with the current state, of which there are no other figures.
     if (periodIndex <= 0)
         return Figure::None;
     // Who doesn't see costs has a list of types without OCE and OPCE.
-    if (typeIndex == (VarnekUtiCommon::IsBitSet(program().person.Roles, seesCosts) ? 4 : 2))
+    if (typeIndex == (VarnekUtiCommon::IsBitSet(program().person.Roles, Pers::SeesConsumption) ? 4 : 2))
         return Figure::Mtbf;
     return typeIndex == 2 ? Figure::Oce : typeIndex == 3 ? Figure::Opce : Figure::None;
 }

@@ -64,14 +64,10 @@ QStringList Macs::Load(const QString &machine) {
 QStringList Macs::LoadId(const QStringList &machines) {
     if (machines.isEmpty())
         return {};
-    QSet<QString> known;
-    for (EdbRows rows(
-             {.table = u"Macs"_s, .fields = u"Id"_s, .where = u"Id IN ("_s + sqlTextList(machines) + u')'});
-         rows; rows.next())
-        known.insert(rows.text("Id"));
-    QStringList found;
-    std::copy_if(machines.begin(), machines.end(), std::back_inserter(found),
-                 [&](const QString &id) { return known.contains(id); });
+    const QStringList known = columnTexts(
+        {.table = u"Macs"_s, .fields = u"Id"_s, .where = u"Id IN ("_s + sqlTextList(machines) + u')'});
+    QStringList found = machines;
+    found.removeIf([&](const QString &id) { return !known.contains(id); });
     return found;
 }
 
@@ -92,10 +88,9 @@ QString Macs::GetRecordPNAct(const QString &machine) {
 }
 
 void Macs::MaxMacs(const Macs &other) {
-    for (const auto role :
-         {&Macs::Sch_Col, &Macs::Pro_Col, &Macs::Ti0_Col, &Macs::Ti1_Col, &Macs::Ti2_Col, &Macs::Co0_Col,
-          &Macs::Co1_Col, &Macs::Co2_Col, &Macs::Aut_Col, &Macs::SPC0_Col, &Macs::SPC1_Col})
-        this->*role = std::max(this->*role, other.*role);
+    record::forEachColumn<SignalRoles>([&](const auto &column) {
+        this->*column.member = std::max(this->*column.member, other.*column.member);
+    });
 }
 
 bool Macs::Create(const QString &machine) {

@@ -1,9 +1,9 @@
 // What a machine is doing now (table Macs): one row a machine, written by the central station. Programs
 // create and delete the row, plan the next time usage and raise requests in QuickUpd.
 #pragma once
-#include "core/db/Record.h"
+#include "data/machine/SignalRoles.h"
 
-struct Macs {
+struct Macs : SignalRoles {
     QString Id;        // machine
     QString NextPiece; // stamp of the next expected result
     QString Limit;
@@ -17,19 +17,7 @@ struct Macs {
     QString PN; // order number running now
     QString Id_ProdSince;
     QString Id_Prod;
-    // Colour roles of the machine's panel; 0: no signal.
-    quint8 Sch_Col = 0;
-    quint8 Pro_Col = 0;
-    quint8 Ti0_Col = 0;
-    quint8 Ti1_Col = 0;
-    quint8 Ti2_Col = 0;
-    quint8 Co0_Col = 0;
-    quint8 Co1_Col = 0;
-    quint8 Co2_Col = 0;
-    quint8 Aut_Col = 0;
-    quint8 SPC0_Col = 0;
-    quint8 SPC1_Col = 0;
-    quint8 GQT_Col = 0;
+    quint8 GQT_Col = 0;  // colour role of the request for a good quantity
     qint32 QuickUpd = 0; // see QuickUpdSet
     QString QUDateTime;
     float CycleT = 0;
@@ -47,45 +35,25 @@ struct Macs {
 
     static constexpr const char *table = "Macs";
     static constexpr auto columns() {
-        return std::tuple{Column{"Id", &Macs::Id},
-                          Column{"NextPiece", &Macs::NextPiece},
-                          Column{"Limit", &Macs::Limit},
-                          Column{"Id_TUnext", &Macs::Id_TUnext},
-                          Column{"Id_TUlimit", &Macs::Id_TUlimit},
-                          Column{"Id_TUSince", &Macs::Id_TUSince},
-                          Column{"Id_TU", &Macs::Id_TU},
-                          Column{"Id_TU_ProdSince", &Macs::Id_TU_ProdSince},
-                          Column{"Id_TU_Prod", &Macs::Id_TU_Prod},
-                          Column{"PNSince", &Macs::PNSince},
-                          Column{"PN", &Macs::PN},
-                          Column{"Id_ProdSince", &Macs::Id_ProdSince},
-                          Column{"Id_Prod", &Macs::Id_Prod},
-                          Column{"Sch_Col", &Macs::Sch_Col},
-                          Column{"Pro_Col", &Macs::Pro_Col},
-                          Column{"Ti0_Col", &Macs::Ti0_Col},
-                          Column{"Ti1_Col", &Macs::Ti1_Col},
-                          Column{"Ti2_Col", &Macs::Ti2_Col},
-                          Column{"Co0_Col", &Macs::Co0_Col},
-                          Column{"Co1_Col", &Macs::Co1_Col},
-                          Column{"Co2_Col", &Macs::Co2_Col},
-                          Column{"Aut_Col", &Macs::Aut_Col},
-                          Column{"SPC0_Col", &Macs::SPC0_Col},
-                          Column{"SPC1_Col", &Macs::SPC1_Col},
-                          Column{"GQT_Col", &Macs::GQT_Col},
-                          Column{"QuickUpd", &Macs::QuickUpd},
-                          Column{"QUDateTime", &Macs::QUDateTime},
-                          Column{"CycleT", &Macs::CycleT},
-                          Column{"CycleQ", &Macs::CycleQ},
-                          Column{"SPCReq", &Macs::SPCReq},
-                          Column{"LastSentPR", &Macs::LastSentPR},
-                          Column{"LastResultId", &Macs::LastResultId},
-                          Column{"LastResultWhen", &Macs::LastResultWhen},
-                          Column{"LastResultPaused", &Macs::LastResultPaused},
-                          Column{"LastResultId_Paused", &Macs::LastResultId_Paused},
-                          Column{"LastResultModified", &Macs::LastResultModified},
-                          Column{"TUTypeCurrent", &Macs::TUTypeCurrent},
-                          Column{"AvgCycleT", &Macs::AvgCycleT},
-                          Column{"AvgCycleQ", &Macs::AvgCycleQ}};
+        return std::tuple_cat(
+            std::tuple{Column{"Id", &Macs::Id}, Column{"NextPiece", &Macs::NextPiece},
+                       Column{"Limit", &Macs::Limit}, Column{"Id_TUnext", &Macs::Id_TUnext},
+                       Column{"Id_TUlimit", &Macs::Id_TUlimit}, Column{"Id_TUSince", &Macs::Id_TUSince},
+                       Column{"Id_TU", &Macs::Id_TU}, Column{"Id_TU_ProdSince", &Macs::Id_TU_ProdSince},
+                       Column{"Id_TU_Prod", &Macs::Id_TU_Prod}, Column{"PNSince", &Macs::PNSince},
+                       Column{"PN", &Macs::PN}, Column{"Id_ProdSince", &Macs::Id_ProdSince},
+                       Column{"Id_Prod", &Macs::Id_Prod}},
+            SignalRoles::columns(),
+            std::tuple{Column{"GQT_Col", &Macs::GQT_Col}, Column{"QuickUpd", &Macs::QuickUpd},
+                       Column{"QUDateTime", &Macs::QUDateTime}, Column{"CycleT", &Macs::CycleT},
+                       Column{"CycleQ", &Macs::CycleQ}, Column{"SPCReq", &Macs::SPCReq},
+                       Column{"LastSentPR", &Macs::LastSentPR}, Column{"LastResultId", &Macs::LastResultId},
+                       Column{"LastResultWhen", &Macs::LastResultWhen},
+                       Column{"LastResultPaused", &Macs::LastResultPaused},
+                       Column{"LastResultId_Paused", &Macs::LastResultId_Paused},
+                       Column{"LastResultModified", &Macs::LastResultModified},
+                       Column{"TUTypeCurrent", &Macs::TUTypeCurrent}, Column{"AvgCycleT", &Macs::AvgCycleT},
+                       Column{"AvgCycleQ", &Macs::AvgCycleQ}});
     }
 
     // --- The record (Macs.cpp)

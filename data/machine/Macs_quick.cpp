@@ -9,8 +9,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-const QString colourColumns =
-    u"Sch_Col,Pro_Col,Ti0_Col,Ti1_Col,Ti2_Col,Co0_Col,Co1_Col,Co2_Col,Aut_Col,SPC0_Col,SPC1_Col"_s;
+const QString colourColumns = record::columnNames<SignalRoles>().join(u',');
 
 bool readColumns(const QString &machine, const QString &columns, Macs &target) {
     const EdbRows rows(

@@ -11,7 +11,7 @@ struct Mapr : Targets {
     static constexpr const char *table = "MaPr";
     static constexpr auto columns() {
         return std::tuple_cat(
-            std::tuple{Column{"Id", &Mapr::Id}}, targetColumns(),
+            std::tuple{Column{"Id", &Mapr::Id}}, Targets::columns(),
             std::tuple{Column{"Equiv", &Mapr::Equiv, "equivalence"}, Column{"Weight", &Mapr::Weight}});
     }
     static QString Properties(); // header of the rows of Load

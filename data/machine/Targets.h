@@ -22,7 +22,7 @@ struct Targets {
     float Y7 = 0;
     float G7 = 0;
 
-    static constexpr auto targetColumns() {
+    static constexpr auto columns() {
         return std::tuple{Column{"Y0", &Targets::Y0}, Column{"G0", &Targets::G0}, Column{"Y1", &Targets::y1},
                           Column{"G1", &Targets::G1}, Column{"Y2", &Targets::y2}, Column{"G2", &Targets::G2},
                           Column{"Y3", &Targets::Y3}, Column{"G3", &Targets::G3}, Column{"Y4", &Targets::Y4},

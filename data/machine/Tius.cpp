@@ -8,6 +8,7 @@
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
 #include "data/machine/Mtp1.h"
+#include "data/people/Pers.h"
 
 using namespace Qt::StringLiterals;
 
@@ -36,11 +37,8 @@ struct Description {
 
 // By language and id, until the table changes. Only rows that were read are kept.
 QHash<std::pair<QString, QString>, Description> &knownDescriptions() {
-    static QHash<std::pair<QString, QString>, Description> known;
-    static VarnecPDB::Watch tables({u"TiUs"_s});
-    if (tables.haveChanged())
-        known.clear();
-    return known;
+    static VarnecPDB::Kept<QHash<std::pair<QString, QString>, Description>> known({u"TiUs"_s});
+    return known.now();
 }
 
 // The first id in outline order for which the condition holds.
@@ -167,16 +165,14 @@ QString Tius::GetTUTypeDef(int type) {
 
 Tius::Filter Tius::FilterType(qint64 userRoles, const QString &id, bool ignoreDateTime,
                               const QString &dateTime, int recentSeconds, bool &needManualProdInformer) {
-    constexpr int everyState = 11;
-    constexpr int recentProduction = 40;
     needManualProdInformer = false;
-    if (VarnekUtiCommon::IsBitSet(userRoles, everyState))
+    if (VarnekUtiCommon::IsBitSet(userRoles, Pers::Supervisor))
         return All;
     if (!id.isEmpty())
         return GetType(id) == Production ? All : AllButProduction;
     const bool recent =
         !ignoreDateTime && VarnekUtiCommon::StampToDate(dateTime).secsTo(Regional::SafeNow()) < recentSeconds;
-    if (VarnekUtiCommon::IsBitSet(userRoles, recentProduction))
+    if (VarnekUtiCommon::IsBitSet(userRoles, Pers::EntersProductionTime))
         return recent ? All : AllButProduction;
     needManualProdInformer = recent;
     return AllButProduction;

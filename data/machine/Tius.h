@@ -1,7 +1,6 @@
 // Time usages (table TiUs): the states that machines are put in, as one ordered outline with titles.
 #pragma once
 #include "core/common/Descriptions.h"
-#include "core/db/Record.h"
 
 struct Tius : Descriptions {
     enum Type : quint8 { Production, Waiting, LineStop, Failure, Unscheduled, Title, NoType = 255 };
@@ -25,29 +24,16 @@ struct Tius : Descriptions {
 
     static constexpr const char *table = "TiUs";
     static constexpr auto columns() {
-        return std::tuple{Column{"Id", &Tius::Id},
-                          Column{"Order", &Tius::Order},
-                          Column{"Level", &Tius::Level},
-                          Column{"Desc_de", &Tius::Desc_de},
-                          Column{"Desc_en", &Tius::Desc_en},
-                          Column{"Desc_es", &Tius::Desc_es},
-                          Column{"Desc_it", &Tius::Desc_it},
-                          Column{"Desc_pt", &Tius::Desc_pt},
-                          Column{"Desc_sk", &Tius::Desc_sk},
-                          Column{"Desc_zh", &Tius::Desc_zh},
-                          Column{"MaxTime", &Tius::MaxTime},
-                          Column{"TUType", &Tius::TUType, "type"},
-                          Column{"Id_TUNext", &Tius::Id_TUNext, "next_status"},
-                          Column{"ActPct", &Tius::ActPct},
-                          Column{"URL", &Tius::Url, nullptr, ColumnKind::Address},
-                          Column{"PStart", &Tius::pStart},
-                          Column{"WDays", &Tius::WDays, "week_days"},
-                          Column{"ScheTime", &Tius::ScheTime, "schedtime"},
-                          Column{"Blocks", &Tius::Blocks},
-                          Column{"TypeDef", &Tius::TypeDef},
-                          Column{"TUClass", &Tius::TUClass, "class"},
-                          Column{"ReqCom", &Tius::ReqCom},
-                          Column{"ReqRes", &Tius::ReqRes}};
+        return std::tuple_cat(
+            std::tuple{Column{"Id", &Tius::Id}, Column{"Order", &Tius::Order}, Column{"Level", &Tius::Level}},
+            Descriptions::columns(),
+            std::tuple{Column{"MaxTime", &Tius::MaxTime}, Column{"TUType", &Tius::TUType, "type"},
+                       Column{"Id_TUNext", &Tius::Id_TUNext, "next_status"}, Column{"ActPct", &Tius::ActPct},
+                       Column{"URL", &Tius::Url, nullptr, ColumnKind::Address},
+                       Column{"PStart", &Tius::pStart}, Column{"WDays", &Tius::WDays, "week_days"},
+                       Column{"ScheTime", &Tius::ScheTime, "schedtime"}, Column{"Blocks", &Tius::Blocks},
+                       Column{"TypeDef", &Tius::TypeDef}, Column{"TUClass", &Tius::TUClass, "class"},
+                       Column{"ReqCom", &Tius::ReqCom}, Column{"ReqRes", &Tius::ReqRes}});
     }
 
     // --- Lists

@@ -27,11 +27,8 @@ struct KnownBranch {
 };
 
 QList<KnownBranch> &knownBranches() {
-    static QList<KnownBranch> known;
-    static VarnecPDB::Watch tables({u"TiUs"_s, u"MTP1"_s});
-    if (tables.haveChanged())
-        known.clear();
-    return known;
+    static VarnecPDB::Kept<QList<KnownBranch>> known({u"TiUs"_s, u"MTP1"_s});
+    return known.now();
 }
 
 bool sameMachine(const KnownBranch &known, const QString &machine) {

@@ -37,12 +37,10 @@ int moreUrgent(int known, int role) {
 
 // Who answers for more sees the higher levels.
 int levelFor(const std::array<int, 3> &levels) {
-    constexpr int supervisor = 7;
-    constexpr int manager = 11;
     const Pers &person = CurrentPerson();
-    if (!person.HasRole(supervisor))
+    if (!person.HasRole(Pers::WorksOutsideShift))
         return levels[0];
-    return levels[2] != 0 && person.HasRole(manager) ? levels[2] : levels[1];
+    return levels[2] != 0 && person.HasRole(Pers::Supervisor) ? levels[2] : levels[1];
 }
 
 } // namespace
@@ -60,18 +58,17 @@ NotificationColours GetDeviceNotificationColours() {
     return colours;
 }
 
-std::array<int, notificationKinds> shownNotifications(const NotificationRoles &roles) {
-    constexpr int qualityResponsible = 13;
-    return {roles.schedule,
-            roles.production,
-            levelFor(roles.timeUsage),
-            levelFor(roles.consumption),
-            roles.autocontrol,
-            roles.quality[CurrentPerson().HasRole(qualityResponsible) ? 1 : 0]};
+std::array<int, notificationKinds> shownNotifications(const SignalRoles &state) {
+    return {state.Sch_Col,
+            state.Pro_Col,
+            levelFor({state.Ti0_Col, state.Ti1_Col, state.Ti2_Col}),
+            levelFor({state.Co0_Col, state.Co1_Col, state.Co2_Col}),
+            state.Aut_Col,
+            CurrentPerson().HasRole(Pers::QualitySupervisor) ? state.SPC1_Col : state.SPC0_Col};
 }
 
-QStringList notificationBadges(const NotificationRoles &roles) {
-    const auto shown = shownNotifications(roles);
+QStringList notificationBadges(const SignalRoles &state) {
+    const auto shown = shownNotifications(state);
     QStringList badges;
     for (int kind = 0; kind < notificationKinds; ++kind) {
         if (const int role = shown[size_t(kind)])

@@ -108,14 +108,10 @@ QString Pers::LoadPersIdByProcess(const QString &machine) {
 }
 
 QStringList Pers::LoadEmailById(const QStringList &ids) {
-    QSet<QString> reachable;
-    for (EdbRows rows({.table = u"Pers"_s,
-                 .fields = u"Id"_s,
-                 .where = u"Email01<>'' AND Id IN ("_s + sqlTextList(ids) + u')'});
-         rows; rows.next())
-        reachable << rows.text("Id");
-    QStringList found;
-    std::copy_if(ids.begin(), ids.end(), std::back_inserter(found),
-                 [&](const QString &id) { return reachable.contains(id); });
+    const QStringList reachable = columnTexts({.table = u"Pers"_s,
+                                         .fields = u"Id"_s,
+                                         .where = u"Email01<>'' AND Id IN ("_s + sqlTextList(ids) + u')'});
+    QStringList found = ids;
+    found.removeIf([&](const QString &id) { return !reachable.contains(id); });
     return found;
 }

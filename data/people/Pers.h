@@ -6,12 +6,16 @@ struct Pers {
     // Bits of Roles that the program asks for. PeLi adds roles in single areas.
     enum Role {
         IdentifiesAtTerminals = 0,
-        NeedsNoClockIn = 11,
+        SeesConsumption = 3,
+        WorksOutsideShift = 7,
+        Supervisor = 11,
         Administrator = 12,
+        QualitySupervisor = 13,
         SpcResponsible = 14,
         HearsCentralMessages = 16,
         HasCentralAccount = 30,
         SuperAdministrator = 32, // sees all machines and areas
+        EntersProductionTime = 40,
     };
 
     QString Id;

@@ -68,7 +68,7 @@ QString rowText(const Pers &person, const QString &login) {
         .join(u'\t');
 }
 
-QStringList columnTexts(const EdbQuery &query) {
+QStringList rowTexts(const EdbQuery &query) {
     const QStringList columns = query.fields.split(u',');
     QStringList texts;
     for (EdbRows rows(query); rows; rows.next()) {
@@ -126,7 +126,7 @@ QStringList Pers::Load(const QString &id, const QString &fields) const {
     EdbQuery query = id.isEmpty() ? visibleTo(*this, {}) : visibleTo(Pers(), {}, u"Id="_s + sqlText(id));
     query.fields = fields.isEmpty() ? u"z9pers.*"_s : fields;
     if (!fields.isEmpty())
-        return columnTexts(query);
+        return rowTexts(query);
 
     QList<Pers> persons = record::load<Pers>(query);
     const Relations relations(id);

@@ -101,7 +101,7 @@ QList<Pers::Candidate> Pers::LoadIdPass() {
 // --- Duties
 
 bool Pers::CheckIfUserMustBeIn(const QString &machine, const QString &person, qint64 roles) {
-    if (VarnekUtiCommon::IsBitSet(roles, NeedsNoClockIn) || program().options.ForceInOut == 0)
+    if (VarnekUtiCommon::IsBitSet(roles, Supervisor) || program().options.ForceInOut == 0)
         return false;
     return !Tspe().ProcessActPersons(machine, VarnekUtiCommon::GetNowStamp()).split(u',').contains(person);
 }

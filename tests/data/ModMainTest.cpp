@@ -31,7 +31,7 @@ TEST(notificationBadges, ShowsWhatThePersonAnswersFor) {
         person.Id = u"P"_s;
         person.Roles = roles;
         SetCurrentPerson(person);
-        return modGUI_Uti::notificationBadges(modGUI_Uti::NotificationRoles(state)).join(u' ');
+        return modGUI_Uti::notificationBadges(state).join(u' ');
     };
     EXPECT_EQ(badgesFor(0), u"NTG NQE"_s);
     EXPECT_EQ(badgesFor(1 << 7), u"NTY NQE"_s);

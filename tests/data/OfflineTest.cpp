@@ -337,8 +337,9 @@ TEST_F(OfflineTest, EveryCopyReadsAsItsTable) {
         expected << rowsOf(table);
     goOffline();
     for (qsizetype i = 0; i < tables.size(); ++i) {
-        if (tables[i] != u"Devi")
+        if (tables[i] != u"Devi") {
             EXPECT_EQ(rowsOf(tables[i]), expected[i]) << tables[i].toStdString();
+        }
         EXPECT_GT(expected[i].size(), 1) << tables[i].toStdString();
     }
 }

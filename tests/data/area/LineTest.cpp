@@ -313,7 +313,7 @@ TEST_F(LineTest, OffersAreasToAPerson) {
     EXPECT_EQ(offered(u"TOP"_s, {.userLines = u"A"_s, .deviceLines = u"B"_s}), u"A B"_s);
     EXPECT_EQ(offered(u"TOP"_s, {u"X"_s, u"M2"_s, u"X"_s, u"M2,M1"_s}), u"B"_s);
     EXPECT_EQ(idsOf(LineSet::ViewLoadLines({{}, u"M2"_s, {}, u"M2"_s})), u"B"_s);
-    become(u"P"_s, {Pers::NeedsNoClockIn});
+    become(u"P"_s, {Pers::Supervisor});
     EXPECT_EQ(offered(u"TOP"_s, {.userLines = u"A"_s, .deviceLines = u"B"_s}), u"A"_s);
     EXPECT_EQ(idsOf(LineSet::ViewLoadLines({.userLines = u"A,TOP"_s})), u"A TOP"_s);
     become(u"P"_s, {Pers::SuperAdministrator});

@@ -189,5 +189,5 @@ TEST_F(PersTest, WhoRecordsMayHaveToClockIn) {
     EXPECT_FALSE(Pers::CheckIfUserMustBeIn(u"M1"_s, u"P1"_s, 0));
     program().options.ForceInOut = 1;
     EXPECT_TRUE(Pers::CheckIfUserMustBeIn(u"M1"_s, u"P1"_s, 0));
-    EXPECT_FALSE(Pers::CheckIfUserMustBeIn(u"M1"_s, u"P1"_s, bits({Pers::NeedsNoClockIn})));
+    EXPECT_FALSE(Pers::CheckIfUserMustBeIn(u"M1"_s, u"P1"_s, bits({Pers::Supervisor})));
 }
