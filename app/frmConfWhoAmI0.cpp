@@ -64,7 +64,8 @@ void frmConfWhoAmI0::prepare() {
 
 void frmConfWhoAmI0::prepareApproval() {
     txtUser->setText(program().person.Id);
-    for (ui::Widget *ofLogIn : std::initializer_list<ui::Widget *>{chkRememberMe, cmdConnection, cmdRefresh})
+    for (ui::Widget *ofLogIn :
+         std::initializer_list<ui::Widget *>{chkRememberMe, cmdConnection, cmdRefresh, cmdRegister})
         ofLogIn->hide();
 }
 

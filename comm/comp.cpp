@@ -43,7 +43,7 @@ bool find(const QString &server, int port, const char *column, const QString &va
     if (rows->rowCount() == 0)
         return false;
     info = infoOf([&](const char *name) { return rows->text(0, rows->columnIndex(name)); });
-    if (!info.APIHostClient.endsWith(u'/'))
+    if (!info.APIHostClient.isEmpty() && !info.APIHostClient.endsWith(u'/'))
         info.APIHostClient += u'/';
     return true;
 }

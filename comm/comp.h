@@ -13,7 +13,7 @@ struct CompanyInfo {
     QString Subdomain;
     QString DBSlaveIP;
     int DBSlavePort = 0;
-    QString APIHostClient; // ends with "/"
+    QString APIHostClient; // ends with "/"; empty: the company has no server API
     int Status = 0;        // 0 available, 1 updating version, 2 in maintenance
     QString StatusUpd;
 };

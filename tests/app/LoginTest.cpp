@@ -179,6 +179,37 @@ TEST_F(LoginTest, RemembersPersonsWhereTheCompanyAllowsIt) {
     }
 }
 
+TEST_F(LoginTest, ChangesTheServers) {
+    modGUI_Uti::ShowWhoAmIForm({});
+    const int port = program().account.port;
+    const auto change = [&](const QStringList &entries) {
+        QTimer keypadUser;
+        auto &keypad = the<frmEnterNumber>();
+        qsizetype next = 0;
+        QObject::connect(&keypadUser, &QTimer::timeout, &keypad, [&] {
+            if (!keypad.visible())
+                return;
+            if (next == entries.size())
+                return void(keypad.close());
+            hand::control<ui::TextBox>(keypad, u"txtText"_s).setText(entries[next++]);
+            emit hand::control<TarskButton>(keypad, u"cmdEnter"_s).clicked();
+        });
+        keypadUser.start(0);
+        ShownMessages messages;
+        messages.answers = {VarnekLan::No};
+        emit control<TarskButton>("cmdConnection").clicked();
+        return messages.texts.size();
+    };
+    EXPECT_EQ(change({u"plant.example"_s, u"3307"_s}), 0) << "left before the last question";
+    EXPECT_EQ(modGUI_Uti::mainServer().port, port);
+    EXPECT_EQ(change({u" plant.example "_s, u"3307"_s, u"127.0.0.1"_s}), 1);
+    EXPECT_EQ(status(), u"Connected to plant.example:3307"_s);
+    EXPECT_EQ(option(u"SrvToUpdateApp"_s), modGUI_Uti::defaultUpdateServer());
+    EXPECT_EQ(change({QString(), u"update.example"_s}), 1);
+    EXPECT_EQ(status(), u"Connected to 127.0.0.1:%1"_s.arg(port)) << "the default server has its own port";
+    EXPECT_EQ(option(u"SrvToUpdateApp"_s), u"update.example"_s);
+}
+
 // The terminal's name is chosen among those that no longer holds the stored one.
 TEST_F(LoginTest, AsksForTheTerminalsName) {
     database().run(u"DELETE FROM z9devi WHERE Id='INIT'"_s);

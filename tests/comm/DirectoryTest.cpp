@@ -40,9 +40,9 @@ TEST_F(DirectoryTest, FindsCompaniesByNameAndId) {
     EXPECT_TRUE(error.startsWith(u"Company name not found in server 127.0.0.1:1, 08S01 "_s))
         << error.toStdString();
 
-    directory(u"UPDATE comp SET SrvIP=''"_s);
+    directory(u"UPDATE comp SET SrvIP='',APIHostClient=''"_s);
     EXPECT_FALSE(comp::CompanyInfoById(server, port, u"0000000001"_s, info, error));
-    EXPECT_EQ(error, QString());
+    EXPECT_EQ(error + info.APIHostClient, QString());
 }
 
 TEST_F(DirectoryTest, KeepsOneRowAPersonAndCompany) {
