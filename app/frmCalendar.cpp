@@ -14,12 +14,6 @@ namespace {
 
 constexpr double margin = 12;
 
-QString valueOf(const ui::Widget *box) {
-    QVariant value;
-    ui::getByName(*box, u"Value"_s, value);
-    return value.toString();
-}
-
 } // namespace
 
 frmCalendar::frmCalendar() : PopUpWindow(u"frmCalendar"_s) {
@@ -99,7 +93,7 @@ void frmCalendar::showTime() {
 
 // What the box has; today and now where it has nothing.
 void frmCalendar::readBox() {
-    const QString value = valueOf(m_dateBox);
+    const QString value = ui::getByName(*m_dateBox, u"Value"_s).toString();
     const auto typed = localform::toDate(value);
     const QDateTime now = Regional::SafeNow();
     const bool hasDate = typed && value.contains(u'/');
@@ -141,7 +135,7 @@ void frmCalendar::takeDay(const QDate &day) {
         return hide();
     const QDateTime chosen(day, dtpTime->value(), Qt::UTC);
     const QString date = localform::shortDate(chosen);
-    const QString present = valueOf(m_dateBox);
+    const QString present = ui::getByName(*m_dateBox, u"Value"_s).toString();
     if (m_time == WithSeconds)
         write(date + u' ' + localform::longTime(chosen));
     else if (m_time == HoursAndMinutes)
@@ -184,8 +178,6 @@ void frmCalendar::write(const QString &text) {
 }
 
 void modGUI_Uti::PickDateForControl(ui::Widget *dateBox, frmCalendar::TimePart time, bool above) {
-    QVariant locked;
-    ui::getByName(*dateBox, u"Locked"_s, locked);
-    if (!locked.toBool() && dateBox->enabled())
+    if (!ui::getByName(*dateBox, u"Locked"_s).toBool() && dateBox->enabled())
         the<frmCalendar>().open(dateBox, time, above);
 }

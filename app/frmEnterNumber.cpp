@@ -145,11 +145,7 @@ void frmEnterNumber::setEntry(const QString &text, int maxLength, bool multiLine
 void frmEnterNumber::ShowIt(ui::Widget *box, const BoxEntry &entry) {
     if (visible())
         return;
-    const auto read = [box](const QString &property) {
-        QVariant value;
-        ui::getByName(*box, property, value);
-        return value;
-    };
+    const auto read = [box](const QString &property) { return ui::getByName(*box, property); };
     begin({.type = entry.type,
            .operation = entry.operation,
            .checkUnchanged = entry.checkUnchanged,
@@ -298,9 +294,7 @@ void frmEnterNumber::endUse() {
 
 void modGUI_Uti::ShowInputKeyboard(ui::Widget *box, const BoxEntry &entry, bool allowSystemKeyboard) {
     enum Offer { OwnKeypad = 1, SystemKeyboard = 2 };
-    QVariant locked;
-    ui::getByName(*box, u"Locked"_s, locked);
-    if (locked.toBool())
+    if (ui::getByName(*box, u"Locked"_s).toBool())
         return;
     if (CurrentDevice().NoKeyb == OwnKeypad)
         the<frmEnterNumber>().ShowIt(box, entry);

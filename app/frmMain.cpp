@@ -93,6 +93,10 @@ frmMain::frmMain() : Window(u"frmMain"_s) {
             [this] { tmrControl->setInterval(program().options.CheckMessagesEvery); });
 }
 
+frmMain *frmMain::ifLoaded() {
+    return qobject_cast<frmMain *>(ui::findForm(u"frmMain"_s));
+}
+
 void frmMain::useCompany(const QString &demoDateTime) {
     StrDemoDateTime = demoDateTime;
     m_link.start();
@@ -175,7 +179,7 @@ void frmMain::exitSoon(bool launchUpdater) {
 // --- Coming and going
 
 void frmMain::ShowMax() {
-    auto *main = qobject_cast<frmMain *>(modGUI_Uti::GetLoadedForm(u"frmMain"_s));
+    frmMain *main = ifLoaded();
     if (main && main->isMinimized()) {
         main->showNormal();
         return;

@@ -13,6 +13,7 @@ class frmMain : public Window {
     Q_OBJECT
 public:
     frmMain();
+    static frmMain *ifLoaded(); // nullptr before its first use
 
     CentralLink &link() { return m_link; }
     // After a company was opened: the link takes its settings over, and the central station hears of this

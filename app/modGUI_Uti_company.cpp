@@ -128,7 +128,7 @@ bool OpenCompany(const QString &companyId, const QString &host, int port, const 
 
 void ResetCompany() {
     // First: its link may still store messages.
-    if (auto *main = qobject_cast<frmMain *>(GetLoadedForm(u"frmMain"_s)))
+    if (frmMain *main = frmMain::ifLoaded())
         main->leaveCompany();
     program().company.CurrentCompanyId.clear();
     program().company.LocalFolder.clear();

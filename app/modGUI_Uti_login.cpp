@@ -74,7 +74,7 @@ void QuitApplication(bool newSession, bool launchUpdater) {
     quitting = true;
     if (ui::Form *icon = GetLoadedForm(u"frmIcon"_s))
         icon->unload(ui::ClosedByProgramEnd);
-    if (auto *main = qobject_cast<frmMain *>(GetLoadedForm(u"frmMain"_s))) {
+    if (frmMain *main = frmMain::ifLoaded()) {
         if (newSession || launchUpdater) {
             main->BolNewSession = newSession;
             main->BolLaunchUpd = launchUpdater;

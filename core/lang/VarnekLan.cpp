@@ -20,7 +20,6 @@ int answerWithoutWindow(const QString &text, int style) {
     case 0:
         return Ok;
     case 1:
-        return Cancel;
     case 3:
         return Cancel;
     default:

@@ -108,6 +108,18 @@ int widestText(const ui::GridBase *grid, int column, int atLeast) {
     return widest;
 }
 
+// The first row of the titles, which may be those of the grid itself, has the captions.
+void fitColumns(ui::GridBase *grid, ui::GridBase *titles, const QList<int> &leaveAlone) {
+    const int narrowest = widthOf(grid, u"M"_s);
+    for (int column = 0; column < grid->cols(); ++column) {
+        if (grid->colWidth(column) == 0 || leaveAlone.contains(column))
+            continue;
+        const int width = widestText(grid, column, std::max(narrowest, captionWidth(titles, column)));
+        grid->setColWidth(column, width);
+        titles->setColWidth(column, width);
+    }
+}
+
 void shrinkToFit(ui::FlexGrid *grid, int column) {
     double total = 0;
     for (int each = 0; each < grid->cols(); ++each)
@@ -172,26 +184,14 @@ QList<int> SetupOwnerDrawGridColumns(ui::DrawGrid *grid, const QString &columns,
 
 void AutoFitGridColumns(ui::FlexGrid *grid, const QList<int> &leaveAlone, int columnToShrink) {
     const ui::RedrawOff quiet(*grid);
-    const int narrowest = widthOf(grid, u"M"_s);
-    for (int column = 0; column < grid->cols(); ++column) {
-        if (grid->colWidth(column) > 0 && !leaveAlone.contains(column))
-            grid->setColWidth(column,
-                              widestText(grid, column, std::max(narrowest, captionWidth(grid, column))));
-    }
+    fitColumns(grid, grid, leaveAlone);
     if (columnToShrink >= 1)
         shrinkToFit(grid, columnToShrink);
 }
 
 void AutoFitTitledGridColumns(ui::ListGrid *grid, ui::TitleGrid *titles, const QList<int> &leaveAlone) {
     const ui::RedrawOff quiet(*grid);
-    const int narrowest = widthOf(grid, u"M"_s);
-    for (int column = 0; column < grid->cols(); ++column) {
-        if (grid->colWidth(column) == 0 || leaveAlone.contains(column))
-            continue;
-        const int width = widestText(grid, column, std::max(narrowest, captionWidth(titles, column)));
-        grid->setColWidth(column, width);
-        titles->setColWidth(column, width);
-    }
+    fitColumns(grid, titles, leaveAlone);
 }
 
 void FillGridFromRows(const QStringList &rows, ui::GridBase *grid) {

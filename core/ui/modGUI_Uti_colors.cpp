@@ -134,9 +134,8 @@ int ColorLuminance(int color) {
 }
 
 void SetContrastForeColor(ui::Control *control) {
-    QVariant background;
-    ui::getByName(*control, u"BackColor"_s, background);
-    const int role = ColorLuminance(background.toInt()) > 127 ? darkText : lightText;
+    const int background = ui::getByName(*control, u"BackColor"_s).toInt();
+    const int role = ColorLuminance(background) > 127 ? darkText : lightText;
     ui::setByName(*control, u"ForeColor"_s, modCommon::PresentColor(role));
 }
 

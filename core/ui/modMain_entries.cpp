@@ -25,31 +25,21 @@ void FilterTextChars(ui::TextBox &box) {
 
 static QString typeName(int type) {
     using namespace VarnekUtiCommon;
-    switch (type) {
-    case NumberValue:
-        return VarnekLan::TranslateText(u"RealNumber"_s);
-    case DigitsValue:
-        return VarnekLan::TranslateText(u"IntNumber"_s);
-    case DateValue:
-    case DateFromTodayValue:
-        return VarnekLan::TranslateText(u"Date"_s);
-    case TimeValue:
-    case TimeFromNowValue:
-        return VarnekLan::TranslateText(u"Time"_s);
-    case TimeWithSecondsValue:
-    case TimeWithSecondsFromNowValue:
-        return VarnekLan::TranslateText(u"FormatDateSecs"_s);
-    case PairListValue:
+    static const QHash<int, QString> keys{{NumberValue, u"RealNumber"_s},
+                                          {DigitsValue, u"IntNumber"_s},
+                                          {DateValue, u"Date"_s},
+                                          {DateFromTodayValue, u"Date"_s},
+                                          {TimeValue, u"Time"_s},
+                                          {TimeFromNowValue, u"Time"_s},
+                                          {TimeWithSecondsValue, u"FormatDateSecs"_s},
+                                          {TimeWithSecondsFromNowValue, u"FormatDateSecs"_s},
+                                          {DateTimeValue, u"DateTime"_s},
+                                          {DateTimeFromNowValue, u"DateTime"_s},
+                                          {DateTimeWithSecondsValue, u"DateTimeSecs"_s},
+                                          {DateTimeWithSecondsFromNowValue, u"DateTimeSecs"_s}};
+    if (type == PairListValue)
         return u"URL"_s;
-    case DateTimeValue:
-    case DateTimeFromNowValue:
-        return VarnekLan::TranslateText(u"DateTime"_s);
-    case DateTimeWithSecondsValue:
-    case DateTimeWithSecondsFromNowValue:
-        return VarnekLan::TranslateText(u"DateTimeSecs"_s);
-    default:
-        return VarnekLan::TranslateText(u"VAL_TYPE%1"_s.arg(type, 3, 10, QChar(u'0')));
-    }
+    return VarnekLan::TranslateText(keys.value(type, u"VAL_TYPE%1"_s.arg(type, 3, 10, QChar(u'0'))));
 }
 
 void ShowValueTypeMessage(int type) {

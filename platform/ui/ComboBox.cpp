@@ -106,6 +106,18 @@ ListBox *ComboBox::openList() const {
     return m_popup && m_popup->isVisible() ? m_popup->findChild<ListBox *>() : nullptr;
 }
 
+// Below the box, above it where there is more room.
+QRect ComboBox::placeOfList(int rowHeight) const {
+    const int wanted = std::min(listCount(), 12) * rowHeight + 4;
+    const QRect desk = screen()->availableGeometry();
+    const QPoint below = mapToGlobal(QPoint(0, height()));
+    const int roomBelow = desk.bottom() - below.y();
+    const int roomAbove = below.y() - height() - desk.top();
+    const bool under = roomBelow >= wanted || roomBelow >= roomAbove;
+    const int high = std::min(wanted, std::max(under ? roomBelow : roomAbove, rowHeight + 4));
+    return {below.x(), under ? below.y() : below.y() - height() - high, width(), high};
+}
+
 void ComboBox::showList() {
     if (m_locked || m_items.isEmpty() || openList())
         return;
@@ -121,16 +133,8 @@ void ComboBox::showList() {
     list->setRowHeight(std::max(height(), list->rowHeight()));
     list->addItems(m_items);
 
-    // Below the box, above it where there is more room.
-    const QRect desk = screen()->availableGeometry();
-    const QPoint below = mapToGlobal(QPoint(0, height()));
-    const int wanted = std::min(listCount(), 12) * list->rowHeight() + 4;
-    const int roomBelow = desk.bottom() - below.y();
-    const int roomAbove = below.y() - height() - desk.top();
-    const bool under = roomBelow >= wanted || roomBelow >= roomAbove;
-    const int high = std::min(wanted, std::max(under ? roomBelow : roomAbove, list->rowHeight() + 4));
-    popup->setGeometry(below.x(), under ? below.y() : below.y() - height() - high, width(), high);
-    list->setGeometry(0, 0, width(), high);
+    popup->setGeometry(placeOfList(list->rowHeight()));
+    list->setGeometry(popup->rect());
     {
         const QSignalBlocker silent(list);
         list->setListIndex(m_current);

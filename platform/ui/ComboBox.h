@@ -62,6 +62,7 @@ protected:
 private:
     void choose(int index);
     QRect arrowBox() const;
+    QRect placeOfList(int rowHeight) const;
 
     QStringList m_items;
     int m_current = -1;

@@ -42,6 +42,12 @@ bool getByName(const Control &control, const QString &property, QVariant &value)
     return true;
 }
 
+QVariant getByName(const Control &control, const QString &property) {
+    QVariant value;
+    getByName(control, property, value);
+    return value;
+}
+
 bool setByName(Control &control, const QString &property, const QVariant &value) {
     const QMetaProperty found = propertyOf(control, property);
     return found.isValid() && found.write(control.object(), value);

@@ -52,6 +52,8 @@ private:
 // Access by the established name ("BackColor"). False and no effect when the control lacks the property or
 // refuses the value.
 bool getByName(const Control &control, const QString &property, QVariant &value);
+// The same for who takes a missing property as an empty value.
+QVariant getByName(const Control &control, const QString &property);
 bool setByName(Control &control, const QString &property, const QVariant &value);
 
 // Controls of one name told apart by their index; there may be gaps.

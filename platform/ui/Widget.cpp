@@ -278,35 +278,26 @@ bool Widget::forwardKey(QKeyEvent *event, QWidget *from) {
     Form *owner = form();
     const bool preview = owner && owner != this && owner->keyPreview();
     const int shift = shiftState(event->modifiers());
-    int code = keyCode(*event);
-
-    if (event->type() == QEvent::KeyRelease) {
-        // A key that is held is released once.
-        if (event->isAutoRepeat())
-            return false;
+    // The form hears of it first, if it wants to. False when a handler has swallowed the key.
+    const auto tell = [&](auto signal, int &code, auto... state) {
+        const int given = code;
         if (preview)
-            emit owner->keyReleased(code, shift);
-        if (alive && code)
-            emit keyReleased(code, shift);
-        return !alive || (!code && keyCode(*event));
-    }
-    const int given = code;
-    if (preview)
-        emit owner->keyPressed(code, shift);
-    if (alive && (code || !given))
-        emit keyPressed(code, shift);
-    if (!alive || (given && !code))
+            emit(owner->*signal)(code, state...);
+        if (alive && (code || !given))
+            emit(this->*signal)(code, state...);
+        return alive && (code || !given);
+    };
+    int code = keyCode(*event);
+    if (event->type() == QEvent::KeyRelease) // a key that is held is released once
+        return !event->isAutoRepeat() && !tell(&Widget::keyReleased, code, shift);
+    if (!tell(&Widget::keyPressed, code, shift))
         return true;
 
     if (event->text().isEmpty())
         return false;
     const int typed = event->text().at(0).unicode();
     int character = typed;
-    if (preview)
-        emit owner->keyTyped(character);
-    if (alive && character)
-        emit keyTyped(character);
-    if (!alive || !character)
+    if (!tell(&Widget::keyTyped, character))
         return true;
     if (character == typed)
         return false;
