@@ -59,7 +59,7 @@ void watchActivity() {
 }
 
 qint64 idleSeconds() {
-    return watch ? (clockwork::tickCount() - watch->last) / 1000 : 0;
+    return watch ? clockwork::secondsSince(watch->last) : 0;
 }
 
 void CheckScreenSaver() {

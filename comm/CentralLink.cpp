@@ -15,16 +15,13 @@
 #include "platform/clock.h"
 
 using namespace Qt::StringLiterals;
+using clockwork::secondsSince;
 
 namespace {
 
 constexpr int PortReplyMs = 50; // of silence after which the answer to a port request is whole
 constexpr qint64 LongAgo = 24 * 60 * 60 * 1000;
 constexpr int IdleTicks = 3; // until a link that is opened on demand is closed
-
-qint64 secondsSince(qint64 ticks) {
-    return (clockwork::tickCount() - ticks) / 1000;
-}
 
 } // namespace
 

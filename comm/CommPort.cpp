@@ -7,6 +7,7 @@
 #include <QRandomGenerator>
 
 using namespace Qt::StringLiterals;
+using clockwork::secondsSince;
 
 namespace {
 
@@ -20,10 +21,6 @@ constexpr qint64 LongAgo = 24 * 60 * 60 * 1000;
 
 QString timeField() {
     return VarnekUtiCommon::GetNowStampMs().rightJustified(TimeWidth);
-}
-
-qint64 secondsSince(qint64 ticks) {
-    return (clockwork::tickCount() - ticks) / 1000;
 }
 
 // What stands between the company and the "]" at the end.

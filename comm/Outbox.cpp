@@ -201,7 +201,7 @@ Outbox::Open Outbox::findPacket(const QString &destinations) {
 
 // Each name sorts behind those of all packets that wait, also after the clock was set back.
 Outbox::Open Outbox::createPacket(const OutgoingMessage &first) {
-    constexpr int stampLength = 14;
+    using VarnekUtiCommon::stampLength;
     const bool isStamp = first.id.size() == stampLength &&
                          std::all_of(first.id.begin(), first.id.end(), [](QChar c) { return c.isDigit(); });
     QString stamp = isStamp ? first.id : VarnekUtiCommon::GetNowStamp();

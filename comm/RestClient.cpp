@@ -1,5 +1,6 @@
 #include "comm/RestClient.h"
 #include "comm/JsonBag.h"
+#include "core/system/RunTimeError.h"
 
 using namespace Qt::StringLiterals;
 
@@ -10,6 +11,24 @@ QString failure(const QString &message) {
 }
 
 } // namespace
+
+std::optional<QString> RestClient::dataOf(const QString &answer, QString &error) {
+    if (!answer.contains(u'{')) {
+        error = answer; // a page of a proxy, for instance
+        return {};
+    }
+    try {
+        JsonBag document;
+        document.setJSON(answer);
+        bool isNumber = false;
+        if (document.Item("status").toDouble(&isNumber) == 0 && isNumber)
+            return document.Item("data").toString();
+        error = document.Item("message").toString();
+    } catch (const RunTimeError &failure) {
+        error = QString::fromUtf8(failure.what());
+    }
+    return {};
+}
 
 QString RestClient::request(const QByteArray &method, const QString &path, const QString &query) {
     if (!m_client)

@@ -3,6 +3,8 @@
 #pragma once
 #include "platform/http.h"
 
+#include <optional>
+
 class RestClient {
 public:
     // What stands before every path; ends with "/".
@@ -17,6 +19,9 @@ public:
     QString DeleteRequest(const QString &path, const QString &query) {
         return request("DELETE", path, query);
     }
+
+    // The data of an answer; nothing, with the text to show, when the server refuses.
+    static std::optional<QString> dataOf(const QString &answer, QString &error);
 
     // Did the server answer the last request, with whatever status?
     bool answered() const { return m_answered; }

@@ -5,12 +5,6 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
-
-constexpr qsizetype stampLength = 14;
-
-} // namespace
-
 SyncRange::SyncRange(const QString &table, const QString &from, const QString &to)
     : m_table(table), m_from(from), m_to(to) {
     static const QStringList byMachine{u"TSTU"_s, u"TSPR"_s, u"TSIO"_s, u"Ctrl"_s,
@@ -26,7 +20,7 @@ SyncRange::SyncRange(const QString &table, const QString &from, const QString &t
 bool SyncRange::contains(const QString &key) const {
     if (isWholeTable() || m_from.isEmpty())
         return true;
-    const QString moment = key.right(stampLength);
+    const QString moment = VarnekUtiCommon::StampOf(key);
     return moment >= m_from && moment < m_to;
 }
 
@@ -43,7 +37,7 @@ ChangeRecord SyncRange::clearing(bool clearWhole) const {
 
 // "(RL)" includes its stamp, the period excludes its end. A day stamp sorts before all stamps of its day.
 QString SyncRange::lastIncluded() const {
-    if (m_to.size() != stampLength)
+    if (m_to.size() != VarnekUtiCommon::stampLength)
         return m_to;
     return VarnekUtiCommon::DateToStamp(VarnekUtiCommon::StampToDate(m_to).addSecs(-1));
 }

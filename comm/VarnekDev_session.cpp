@@ -1,11 +1,7 @@
-#include "comm/JsonBag.h"
 #include "comm/RestClient.h"
 #include "comm/VarnekDev.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
-#include "core/system/RunTimeError.h"
-
-#include <QUrl>
 
 using namespace Qt::StringLiterals;
 
@@ -14,25 +10,6 @@ namespace {
 
 constexpr int LastRoleWithText = 41;
 
-QString encoded(const QString &value) {
-    return QString::fromLatin1(QUrl::toPercentEncoding(value));
-}
-
-// The session id in the server's reply, or why there is none.
-QString sessionIn(const QString &reply, QString &error) {
-    if (!reply.contains(u'{')) {
-        error = reply; // a page of a proxy, for instance
-        return {};
-    }
-    JsonBag answer;
-    answer.setJSON(reply);
-    bool isNumber = false;
-    if (answer.Item("status").toDouble(&isNumber) == 0 && isNumber)
-        return answer.Item("data").toString();
-    error = answer.Item("message").toString();
-    return {};
-}
-
 } // namespace
 
 QString OpenApiSession(const QString &user, const QString &password, const QString &device,
@@ -40,22 +17,17 @@ QString OpenApiSession(const QString &user, const QString &password, const QStri
     error.clear();
     RestClient client;
     client.setAPIHost(program().company.CurrentAPIHostClient);
-    const QString query = u"user="_s + encoded(user) + u"&password="_s + encoded(password) + u"&device="_s +
-                          encoded(device) + u"&company="_s + encoded(company);
-    try {
-        return sessionIn(client.PostRequest(u"sessions"_s, query), error);
-    } catch (const RunTimeError &failure) {
-        error = QString::fromUtf8(failure.what());
-        return {};
-    }
+    const QString query = u"user="_s + http::encoded(user) + u"&password="_s + http::encoded(password) +
+                          u"&device="_s + http::encoded(device) + u"&company="_s + http::encoded(company);
+    return RestClient::dataOf(client.PostRequest(u"sessions"_s, query), error).value_or(QString());
 }
 
 bool CloseApiSession(const QString &sessionId, const QString &company, QString &error) {
     error.clear();
     RestClient client;
     client.setAPIHost(program().company.CurrentAPIHostClient);
-    const QString reply =
-        client.DeleteRequest(u"sessions/"_s + encoded(sessionId), u"company="_s + encoded(company));
+    const QString reply = client.DeleteRequest(u"sessions/"_s + http::encoded(sessionId),
+                                               u"company="_s + http::encoded(company));
     if (client.answered() && !reply.isEmpty())
         return true;
     error = VarnekLan::TranslateText(u"APIConnTimeOut"_s);

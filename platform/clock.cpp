@@ -35,6 +35,10 @@ qint64 tickCount() {
     return frozen ? frozen->ticks : realTicks();
 }
 
+qint64 secondsSince(qint64 ticks) {
+    return (tickCount() - ticks) / 1000;
+}
+
 qint64 clockLead() {
     if (frozen)
         return frozen->wallClock.toMSecsSinceEpoch() - frozen->ticks;

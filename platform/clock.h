@@ -12,6 +12,8 @@ QDateTime localNow();
 int millisecondsToday();
 // Milliseconds of a counter that never jumps: for waits, time-outs and idle times.
 qint64 tickCount();
+// Whole seconds since a tick count.
+qint64 secondsSince(qint64 ticks);
 // How far the computer's clock is ahead of a counter that never jumps, in milliseconds. It changes when
 // somebody sets the clock; summer time and a computer that sleeps don't change it.
 qint64 clockLead();

@@ -44,6 +44,10 @@ struct Exchange {
 
 } // namespace
 
+QString encoded(const QString &value) {
+    return QString::fromLatin1(QUrl::toPercentEncoding(value));
+}
+
 class Client::Handle {
 public:
     Handle() {

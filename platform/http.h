@@ -10,6 +10,9 @@ class QNetworkReply;
 
 namespace http {
 
+// A value as a part of an address.
+QString encoded(const QString &value);
+
 // In seconds. A window that waits longer than 20 s counts as dead.
 struct TimeLimits {
     int connect; // finding the host and reaching it

@@ -169,6 +169,10 @@ int oldTypeCode(int type) {
 
 } // namespace
 
+bool isNumberType(int type) {
+    return (type >= SQL_BIT && type <= SQL_BIGINT) || (type >= SQL_NUMERIC && type <= SQL_DOUBLE);
+}
+
 // --- Results
 
 ResultSet::ResultSet() {

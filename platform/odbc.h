@@ -98,6 +98,9 @@ private:
     std::vector<quint64> m_ends; // where each cell ends in m_bytes; the top bit marks a null
 };
 
+// Do columns of that ODBC type hold numbers?
+bool isNumberType(int type);
+
 struct ColumnInfo {
     QString name;
     int type = 0; // ODBC 2 type code: dates and times are 9, 10, 11

@@ -1,6 +1,7 @@
 #include "platform/recorddatabase.h"
 
 #include "platform/paths.h"
+#include "platform/plainDigits.h"
 #include "platform/recorddialect.h"
 #include "platform/serverfunctions.h"
 
@@ -164,8 +165,7 @@ std::shared_ptr<const odbc::ResultSet> RecordDatabase::read(const QString &text,
             if (type == SQLITE_NULL) {
                 result->addNull();
             } else if (type == SQLITE_FLOAT) {
-                const QByteArray digits =
-                    serverfunctions::numberText(sqlite3_column_double(statement.get(), column));
+                const QByteArray digits = plainDigits(sqlite3_column_double(statement.get(), column));
                 result->addCell(digits.constData(), size_t(digits.size()));
             } else {
                 const auto *bytes =

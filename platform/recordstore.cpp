@@ -1,9 +1,9 @@
 #include "platform/recordstore.h"
 
 #include "platform/paths.h"
+#include "platform/plainDigits.h"
 #include "platform/serverfunctions.h"
 
-#include <charconv>
 #include <fcntl.h>
 #include <sqlite3.h>
 #include <sys/stat.h>
@@ -57,13 +57,6 @@ QString tableStatement(const QString &schema) {
         columns << quoted(trimmed.left(blank)) + u' ' + QLatin1String(type->declaration);
     }
     return u"CREATE TABLE records ("_s + columns.join(u',') + u')';
-}
-
-template <typename Number>
-QString plainDigits(Number number) {
-    char text[400];
-    const auto end = std::to_chars(text, text + sizeof text, number, std::chars_format::fixed).ptr;
-    return QString::fromLatin1(text, end - text);
 }
 
 bool bindText(sqlite3_stmt *statement, int place, const QString &text) {
@@ -376,7 +369,8 @@ QString RecordFile::text(int column) const {
     if (sqlite3_column_type(m_handles->cursor, column) != SQLITE_FLOAT)
         return columnText(m_handles->cursor, column);
     const double number = sqlite3_column_double(m_handles->cursor, column);
-    return m_columns[size_t(column)].type == "Single"_L1 ? plainDigits(float(number)) : plainDigits(number);
+    return QString::fromLatin1(m_columns[size_t(column)].type == "Single"_L1 ? plainDigits(float(number))
+                                                                             : plainDigits(number));
 }
 
 QString RecordFile::text(QStringView column) const {

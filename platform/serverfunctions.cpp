@@ -1,8 +1,8 @@
 #include "platform/serverfunctions.h"
+#include "platform/plainDigits.h"
 
 #include <QStringList>
 #include <algorithm>
-#include <charconv>
 #include <sqlite3.h>
 #include <string>
 #include <vector>
@@ -70,7 +70,7 @@ std::u16string weightsOf(QByteArrayView text) {
 
 QByteArray textOf(sqlite3_value *value) {
     if (sqlite3_value_type(value) == SQLITE_FLOAT)
-        return numberText(sqlite3_value_double(value));
+        return plainDigits(sqlite3_value_double(value));
     const auto *bytes = reinterpret_cast<const char *>(sqlite3_value_text(value));
     return QByteArray(bytes, sqlite3_value_bytes(value));
 }
@@ -224,12 +224,6 @@ void call(sqlite3_context *context, int count, sqlite3_value **values) {
 }
 
 } // namespace
-
-QByteArray numberText(double number) {
-    char digits[400];
-    const auto end = std::to_chars(digits, digits + sizeof digits, number, std::chars_format::fixed).ptr;
-    return QByteArray(digits, end - digits);
-}
 
 // Blanks at the end don't count.
 int compare(QByteArrayView left, QByteArrayView right) {

@@ -12,8 +12,6 @@ constexpr char collation[] = "GENERAL_CI";
 
 int compare(QByteArrayView left, QByteArrayView right);
 
-QByteArray numberText(double number); // plain digits with a point, as few as tell it from all others
-
 // Every connection to a record file needs the comparison, since indexes are sorted by it.
 bool addCollation(sqlite3 *database);
 bool addFunctions(sqlite3 *database);

@@ -45,7 +45,7 @@ qsizetype moveOrders(const QString &oldest) {
 qsizetype moveRecords(const QString &table, const QString &machine, const QString &oldest) {
     const auto last = database::query(
         u"SELECT MAX(MachDate) FROM %1 WHERE %2"_s.arg(sqlTable(table), machineRange(machine)));
-    const QString end = std::min(oldest, last->text(0, 0).right(14));
+    const QString end = std::min(oldest, VarnekUtiCommon::StampOf(last->text(0, 0)));
     if (end.isEmpty())
         return 0;
     const bool hasEnd = modDatabases::LocalSchema(table).contains(u" EndTime "_s);

@@ -26,7 +26,7 @@ QString nextStart(const QString &machine, const QString &stamp) {
                         .where = machineRange(machine, stamp),
                         .orderBy = u"MachDate"_s,
                         .limit = 1});
-    return next.text("MachDate").right(14);
+    return VarnekUtiCommon::StampOf(next.text("MachDate"));
 }
 
 } // namespace

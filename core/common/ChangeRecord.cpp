@@ -1,6 +1,8 @@
 #include "core/common/ChangeRecord.h"
 
-#include <charconv>
+#include "platform/plainDigits.h"
+
+#include <cmath>
 
 using namespace Qt::StringLiterals;
 
@@ -22,11 +24,7 @@ QString percentEncoded(const QString &text) {
 
 template <typename Number>
 QString shortest(Number number) {
-    if (!std::isfinite(number))
-        return u"0"_s;
-    char text[400];
-    const auto end = std::to_chars(text, text + sizeof text, number, std::chars_format::fixed).ptr;
-    return QString::fromLatin1(text, end - text);
+    return std::isfinite(number) ? QString::fromLatin1(plainDigits(number)) : u"0"_s;
 }
 
 } // namespace

@@ -14,9 +14,13 @@ QString DateToDayStamp(const QDateTime &date);
 // a year gives the empty date.
 QDateTime StampToDate(QStringView stamp);
 QString StampToTimeText(QStringView stamp); // hh:nn:ss
-// What stands before the stamp at the end of a key: the machine in a MachDate.
+// A key that ends with a stamp, as MachDate does: the stamp, and what stands before it.
+constexpr int stampLength = 14;
+inline QString StampOf(const QString &key) {
+    return key.right(stampLength);
+}
 inline QString WithoutStamp(const QString &key) {
-    return key.left(std::max<qsizetype>(0, key.size() - 14));
+    return key.left(std::max<qsizetype>(0, key.size() - stampLength));
 }
 QString DateToTimeText(const QDateTime &date);
 

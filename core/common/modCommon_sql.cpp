@@ -14,16 +14,10 @@ namespace modCommon {
 
 namespace {
 
-// ODBC type codes whose values stand in quotes, and those whose values are numbers.
+// ODBC type codes whose values stand in quotes.
 constexpr int textTypes[] = {1, 12, -1, -8, -9, -10, 9, 10, 11, -2, -3, -4};
-constexpr int numberTypes[] = {-7, -6, -5, 2, 3, 4, 5, 6, 7, 8};
 constexpr int decimalType = 3;
 constexpr int bitType = -7;
-
-template <size_t Count>
-bool contains(const int (&types)[Count], int type) {
-    return std::find(std::begin(types), std::end(types), type) != std::end(types);
-}
 
 [[noreturn]] void refuse(const QString &what) {
     throw RunTimeError(RunTimeError::TypeMismatch, what);
@@ -147,9 +141,9 @@ QString CommaToPoint(QString text) {
 }
 
 QString SqlValueText(int type, const QString &value) {
-    if (contains(textTypes, type))
+    if (std::find(std::begin(textTypes), std::end(textTypes), type) != std::end(textTypes))
         return u'\'' + EscapeSqlText(value) + u'\'';
-    if (!contains(numberTypes, type))
+    if (!odbc::isNumberType(type))
         refuse(u"Column of an unknown type"_s);
     if (value.isEmpty())
         return type == decimalType || type == bitType ? u"(NULL)"_s : u"0"_s;

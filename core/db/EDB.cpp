@@ -55,6 +55,10 @@ QString sqlTable(const QString &code, int baseline) {
     return baseline == 0 ? name : name + u'_' + QString::number(baseline - 1);
 }
 
+QString sqlColumn(const QString &name) {
+    return u'`' + QString(name).remove(u'`') + u'`';
+}
+
 QString sqlText(QStringView value) {
     return u'\'' + modCommon::EscapeSqlText(value.toString()) + u'\'';
 }

@@ -209,6 +209,9 @@ odbc::Target databaseTarget(const QString &server, int port, const QString &comp
 // The real name of a table: "Mach" is z9mach, its first baseline z9mach_0.
 QString sqlTable(const QString &code, int baseline = 0);
 
+// A column's name in backquotes.
+QString sqlColumn(const QString &name);
+
 // A value as an SQL text literal, quotes included.
 QString sqlText(QStringView value);
 // 'a','b','c' for an IN condition; '' for an empty list, which matches no id.

@@ -40,28 +40,6 @@ std::optional<QVariant> typedId(const QString &id, const QString &type) {
     return {};
 }
 
-QString quotedName(const QString &column) {
-    return u'`' + QString(column).remove(u'`') + u'`';
-}
-
-bool isNumberColumn(int type) {
-    switch (type) {
-    case -7:
-    case -6:
-    case -5:
-    case 2:
-    case 3:
-    case 4:
-    case 5:
-    case 6:
-    case 7:
-    case 8:
-        return true;
-    default:
-        return false;
-    }
-}
-
 } // namespace
 
 void EDB::FindRecordByField(int db, int column, const QString &value) {
@@ -71,7 +49,7 @@ void EDB::FindRecordByField(int db, int column, const QString &value) {
         return;
     }
     const std::optional<double> number =
-        isNumberColumn(result->columnType(column)) ? localform::toNumber(value) : std::nullopt;
+        odbc::isNumberType(result->columnType(column)) ? localform::toNumber(value) : std::nullopt;
     const QString wanted = value.toUpper();
     for (int row = 0; row < result->rowCount(); ++row) {
         if (result->isNull(row, column))
@@ -98,7 +76,7 @@ bool EDB::ExistsRecordById(const QString &table, const QString &id, const QStrin
     if (column.isEmpty())
         return false;
     const auto row =
-        query(u"SELECT 1 FROM %1 WHERE %2=? LIMIT 1"_s.arg(sqlTable(table), quotedName(column)), {*value});
+        query(u"SELECT 1 FROM %1 WHERE %2=? LIMIT 1"_s.arg(sqlTable(table), sqlColumn(column)), {*value});
     return row && row->rowCount() > 0;
 }
 
@@ -148,7 +126,7 @@ void EDB::DeleteRecord(int db) {
             selection->error = UnknownColumn;
             return;
         }
-        conditions << quotedName(column.name) + u"=?"_s;
+        conditions << sqlColumn(column.name) + u"=?"_s;
         values << selection->result->text(selection->position, index);
     }
     if (conditions.isEmpty()) {
@@ -168,7 +146,7 @@ bool EDB::SaveImage(const QString &fileName, const QString &table, const QString
     const QByteArray image = file.readAll();
     if (file.error() != QFile::NoError)
         return false;
-    return execute(u"UPDATE %1 SET %2=? WHERE %3"_s.arg(sqlTable(table), quotedName(column),
+    return execute(u"UPDATE %1 SET %2=? WHERE %3"_s.arg(sqlTable(table), sqlColumn(column),
                                                         sqlnames::prepared(where)),
                    {image}) >= 0;
 }
@@ -178,8 +156,8 @@ bool EDB::CheckIfInRel(const QString &table, const QString &checkField, const QS
     message.clear();
     bool found = false;
     EdbRows rows({.table = table,
-                  .fields = quotedName(checkField) + u',' + quotedName(showField),
-                  .where = u"INSTR("_s + quotedName(checkField) + u',' + sqlText(id) + u")>0"_s});
+                  .fields = sqlColumn(checkField) + u',' + sqlColumn(showField),
+                  .where = u"INSTR("_s + sqlColumn(checkField) + u',' + sqlText(id) + u")>0"_s});
     for (; rows && message.size() <= relationMessageLength; rows.next()) {
         const QString value = rows.text(checkField);
         const QStringList parts = separator.isEmpty() ? QStringList{value} : value.split(separator);

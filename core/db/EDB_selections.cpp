@@ -1,12 +1,12 @@
+#include "core/common/VarnekUtiCommon.h"
 #include "core/common/modCommon.h"
 #include "core/db/EDB.h"
 #include "core/db/SqlNames.h"
 
 using namespace Qt::StringLiterals;
+using VarnekUtiCommon::stampLength;
 
 namespace {
-
-constexpr int stampLength = 14;
 
 const QHash<QString, QString> &tableOrders() {
     static const QHash<QString, QString> orders = [] {

@@ -1,12 +1,12 @@
 #include "core/db/keyRange.h"
 
+#include "core/common/VarnekUtiCommon.h"
 #include "core/db/EDB.h"
 
 using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr int stampLength = 14;
 // No record is older than the year 2000. A lower beginning would also read the rows of M10 for those of M1.
 const QString oldest = u"2"_s;
 
@@ -14,7 +14,7 @@ QString range(const QString &machine, const QString &from, const QString &upperC
               const QString &column) {
     return column + u">="_s + sqlText(machine + (from.isEmpty() ? oldest : from)) + u" AND "_s + column +
            upperComparison + sqlText(machine + to) + u" AND CHAR_LENGTH("_s + column + u")="_s +
-           QString::number(machine.toUcs4().size() + stampLength);
+           QString::number(machine.toUcs4().size() + VarnekUtiCommon::stampLength);
 }
 
 } // namespace

@@ -19,8 +19,7 @@ TableSum::TableSum(const QString &table, std::vector<RecordFile::Column> columns
 int *TableSum::sumFor(const QString &key) {
     if (m_moment < 0)
         return &m_sums.first();
-    constexpr int stampLength = 14;
-    const auto end = std::upper_bound(m_stamps.begin(), m_stamps.end(), key.right(stampLength));
+    const auto end = std::upper_bound(m_stamps.begin(), m_stamps.end(), VarnekUtiCommon::StampOf(key));
     return end == m_stamps.begin() || end == m_stamps.end() ? nullptr : &m_sums[end - m_stamps.begin() - 1];
 }
 

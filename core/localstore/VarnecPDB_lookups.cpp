@@ -17,17 +17,13 @@ QHash<QString, quint64> changes; // by lower-case table code
 quint64 changesOfAll = 0;
 QSet<QString> undecided; // tables that a transaction has changed
 
-QString quotedColumn(const QString &name) {
-    return u'`' + QString(name).remove(u'`') + u'`';
-}
-
 // Nothing when the question could not be asked.
 std::optional<QString> readDatabase(const QString &table, const VarnekUtiCommon::Condition &condition,
                                     const QString &field) {
-    const auto row = edb().query(
-        u"SELECT %1 FROM %2 WHERE %3%4? LIMIT 1"_s.arg(quotedColumn(field), sqlTable(table),
-                                                       quotedColumn(condition.left), condition.operation),
-        {condition.right});
+    const auto row =
+        edb().query(u"SELECT %1 FROM %2 WHERE %3%4? LIMIT 1"_s.arg(
+                        sqlColumn(field), sqlTable(table), sqlColumn(condition.left), condition.operation),
+                    {condition.right});
     if (!row)
         return {};
     return row->rowCount() > 0 ? row->text(0, 0) : QString();

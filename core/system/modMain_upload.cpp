@@ -5,7 +5,6 @@
 #include "platform/paths.h"
 
 #include <QFile>
-#include <QUrl>
 
 using namespace Qt::StringLiterals;
 
@@ -60,9 +59,9 @@ bool UploadFile(const QString &localPath, const QString &storedName, QString &re
 
 bool DeleteFile(const QString &storedName, QString &reply) {
     constexpr int codeLength = 3; // "[0]"
-    const QString name = QString::fromLatin1(QUrl::toPercentEncoding(storedName));
     http::Client client;
-    const http::Reply answer = client.send({.address = scriptAddress(u"delete&filename="_s + name)});
+    const http::Reply answer =
+        client.send({.address = scriptAddress(u"delete&filename="_s + http::encoded(storedName))});
     if (answer.error)
         reply = errorText(u"DeleteFile"_s, answer.error, answer.errorText);
     else if (answer.status == 200)

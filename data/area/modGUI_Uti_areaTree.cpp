@@ -8,17 +8,13 @@
 #include "data/modMain.h"
 #include "data/people/modGUI_Uti_session.h"
 
-#include <QUrl>
-
 using namespace Qt::StringLiterals;
 
 namespace modGUI_Uti {
 namespace {
 
 QString queryOf(const AreaTreeQuestion &question) {
-    const auto encoded = [](const QString &value) {
-        return QString::fromLatin1(QUrl::toPercentEncoding(value));
-    };
+    using http::encoded;
     return u"version=2&company="_s + encoded(program().company.CurrentCompanyId) + u"&session="_s +
            encoded(program().person.SessionHash) + u"&device="_s + encoded(program().device.CurrentDeviceId) +
            u"&area="_s + encoded(question.area) + u"&period="_s + QString::number(question.period) +
@@ -94,24 +90,6 @@ bool ParseAreaTree(const QString &data, AreaTree &tree, QString &error) {
     }
 }
 
-static bool readReply(const QString &reply, AreaTree &tree, QString &error) {
-    if (!reply.contains(u'{')) {
-        error = reply;
-        return false;
-    }
-    try {
-        JsonBag answer;
-        answer.setJSON(reply);
-        bool isNumber = false;
-        if (answer.Item("status").toDouble(&isNumber) == 0 && isNumber)
-            return ParseAreaTree(answer.ItemJSON("data"), tree, error);
-        error = answer.Item("message").toString();
-    } catch (const RunTimeError &failure) {
-        error = QString::fromUtf8(failure.what());
-    }
-    return false;
-}
-
 bool RequestAreaTree(const AreaTreeQuestion &question, AreaTree &tree, QString &error) {
     static bool asking = false;
     error.clear();
@@ -122,7 +100,8 @@ bool RequestAreaTree(const AreaTreeQuestion &question, AreaTree &tree, QString &
     client.setAPIHost(program().company.CurrentAPIHostClient);
     const auto ask = [&] {
         tree = {};
-        return readReply(client.GetRequest(u"tree"_s, queryOf(question)), tree, error);
+        const auto data = RestClient::dataOf(client.GetRequest(u"tree"_s, queryOf(question)), error);
+        return data && ParseAreaTree(*data, tree, error);
     };
     // A server that refuses may only have forgotten the session; one that is silent would be so again.
     const bool done = ask() || (client.answered() && RenewApiSession(error) && ask());

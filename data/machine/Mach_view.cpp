@@ -7,8 +7,7 @@
 #include "data/order/Prod.h"
 #include "data/order/Scst.h"
 #include "data/order/sche.h"
-
-#include <QUrl>
+#include "platform/http.h"
 
 using namespace Qt::StringLiterals;
 
@@ -41,8 +40,7 @@ QString shortTime(const QString &stamp) {
 QString Mach::ImgURL() const {
     const CompanyState &company = program().company;
     return company.WebServerUrl + u"/tarskz9/img/"_s + company.CurrentCompanyId + u"/Mach_"_s +
-           QString::fromLatin1(QUrl::toPercentEncoding(Id)) + u'_' +
-           QString::fromLatin1(QUrl::toPercentEncoding(Img));
+           http::encoded(Id) + u'_' + http::encoded(Img);
 }
 
 QString Mach::VisLabelSimple() const {

@@ -41,7 +41,7 @@ struct Mtp2 {
     QString Machine() const { return Id.section(u'-', 0, 0); }
     QString TimeUsage() const { return Id.section(u'-', 1, 1); }
     QString Product() const { return Id.section(u'-', 2, 2); }
-    QString Start() const { return Id.right(14); }
+    QString Start() const { return VarnekUtiCommon::StampOf(Id); }
     QString Standard() const { return VarnekUtiCommon::WithoutStamp(Id); } // all but the start
     // Sets the key only. An empty start is now; with adjustToNow a later one too. No time usage is "0".
     void SetKey(const QString &machine, const QString &timeUsage, const QString &product, QString start = {},

@@ -30,7 +30,7 @@ bool Tspe::Load(const QString &machine, const QString &start, const QString &end
     const auto records = clockRecords::ofPeriod<Tspe>(code(), machine, start, end);
     for (const Tspe &record : records)
         rows << QStringList{modMain::InOutText(record.InOut),
-                            clockRecords::dateText(record.MachDate.right(14)),
+                            clockRecords::dateText(VarnekUtiCommon::StampOf(record.MachDate)),
                             record.Id_Pers,
                             record.OperNames,
                             record.Id_Author,

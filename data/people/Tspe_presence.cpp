@@ -3,11 +3,10 @@
 #include "data/people/clockRecords.h"
 
 using namespace Qt::StringLiterals;
+using VarnekUtiCommon::StampOf;
 using VarnekUtiCommon::WithoutStamp;
 
 namespace {
-
-constexpr int stampLength = 14;
 
 // By machine, then by time.
 bool isBefore(const Tspe::Presence &a, const Tspe::Presence &b) {
@@ -107,7 +106,7 @@ QList<Tspe::Presence> Tspe::ActPersonsWithInOutPct(const QString &moment) const 
                           sqlText(clockRecords::tooOld(oldestRecord))});
          rows; rows.next()) {
         const QString key = rows.text("MachDate");
-        Presence presence{WithoutStamp(key), key.right(stampLength)};
+        Presence presence{WithoutStamp(key), StampOf(key)};
         auto &ofMachine = shares[presence.machine];
         ofMachine.insert(rows.text("Id_Pers"), {presence.stamp, float(rows.real("InOut"))});
         if (presence.stamp <= oldestRecord)

@@ -13,7 +13,7 @@ bool Tste::Load(const QString &machine, const QString &start, const QString &end
     const auto records = clockRecords::ofPeriod<Tste>(u"TsTe"_s, machine, start, end);
     for (const Tste &record : records)
         rows << QStringList{modMain::InOutText(record.InOut),
-                            clockRecords::dateText(record.MachDate.right(14)),
+                            clockRecords::dateText(VarnekUtiCommon::StampOf(record.MachDate)),
                             record.Id_Team + u'-' +
                                 VarnecPDB::LookupFieldValue(u"Team"_s, u"Id="_s + record.Id_Team, u"Desc"_s),
                             record.Id_Author, clockRecords::dateText(record.Created)}

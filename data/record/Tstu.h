@@ -34,7 +34,7 @@ struct Tstu {
     }
 
     QString Id_Process() const { return VarnekUtiCommon::WithoutStamp(MachDate); }
-    QString StartTime() const { return MachDate.right(14); }
+    QString StartTime() const { return VarnekUtiCommon::StampOf(MachDate); }
 
     static constexpr int AnyType = 5;
     // The period that holds at a moment; with a type the last one of that type which began until then.
