@@ -130,10 +130,10 @@ bool LoginWindow::CloseOrQuit(bool byUser) {
     const bool mustStay = CurrentDevice().AdminExits != 0 && !program().company.CurrentCompanyId.isEmpty();
     if (byUser && !isApproval() && mustStay)
         return true;
+    enableTimers(false); // they ask the database, and the main window has its own
     if (isApproval()) {
         std::exchange(m_returnTo, nullptr)->showModeless();
     } else if (byUser) {
-        enableTimers(false);
         modGUI_Uti::QuitApplication(false, false);
         return false;
     }

@@ -73,6 +73,11 @@ frmConfWhoAmI1::frmConfWhoAmI1() : LoginWindow(u"frmConfWhoAmI1"_s) {
             [this] { cmdLogin->setEnabled(!chosenPerson().isEmpty()); });
     connect(lstPersonnel, &ui::ListBox::picked, this, &frmConfWhoAmI1::pickedRow, Qt::QueuedConnection);
     connect(txtCompany, &ui::Widget::lostFocus, this, &frmConfWhoAmI1::leftCompany, Qt::QueuedConnection);
+    const auto enteredWithKeypad = [this] {
+        if (!txtCompany->hasFocus())
+            leftCompany();
+    };
+    connect(txtCompany, &ui::TextBox::changed, this, enteredWithKeypad, Qt::QueuedConnection);
     connect(tmrFlash, &ui::Timer::ticked, this, &frmConfWhoAmI1::flash);
     connect(tmrNotiButtons, &ui::Timer::ticked, this,
             [this] { m_colours = modGUI_Uti::GetDeviceNotificationColours(); });

@@ -251,6 +251,7 @@ TEST_F(LoginTest, KnowsOperatorsByBadgeOrByName) {
     hand::type(persons, u"77a1"_s);
     hand::key(persons, Qt::Key_Return);
     EXPECT_EQ(program().person.Id, u"GCONTI"_s) << status().toStdString();
+    EXPECT_FALSE(window().findChild<ui::Timer *>(u"tmrNotiButtons"_s)->enabled()) << "asks for nobody";
 
     the<frmMain>().LogOut(true);
     database().run(u"DELETE FROM z9pers WHERE Id='GCONTI'"_s); // after the list was read
@@ -286,6 +287,20 @@ TEST_F(LoginTest, KnowsOperatorsByBadgeOrByName) {
     EXPECT_EQ(program().person.Id, u"TWEBER"_s) << status().toStdString();
 }
 
+// With the keypad only: the list follows the company that was typed.
+TEST_F(LoginTest, ShowsThePersonsOfAnotherCompany) {
+    database().run(u"UPDATE z9devi SET Login=1,NoKeyb=1 WHERE Id='INIT'"_s);
+    ASSERT_TRUE(openCompany());
+    modGUI_Uti::ShowWhoAmIForm({});
+    const frmEnterNumber &keypad = the<frmEnterNumber>();
+    hand::click(control("txtCompany"));
+    ASSERT_TRUE(keypad.visible());
+    hand::key(hand::control(keypad, u"txtText"_s), Qt::Key_X);
+    hand::click(hand::control(keypad, u"cmdEnter"_s));
+    EXPECT_TRUE(hand::waitUntil([] { return status().startsWith(u"Company name not found"); }))
+        << status().toStdString() << control("txtCompany").text().toStdString();
+}
+
 class FakeTaskScreen : public ui::Form, public TaskScreen {
 public:
     FakeTaskScreen() : ui::Form(u"frmAutoCont"_s) {}
@@ -316,6 +331,7 @@ TEST_F(LoginTest, ApprovesATaskWithoutChangingTheSession) {
     // Nothing else can be done there: the session needs its company.
     modGUI_Uti::AuthenticateTaskResponsible({}, {}, 4);
     EXPECT_FALSE(control<TarskButton>("cmdConnection").visible());
+    hand::shot(window(), u"frmConfWhoAmI0_approval"_s);
     hand::click(control<ui::Label>("lblResult"));
     EXPECT_EQ(program().company.CurrentCompanyId, u"0000000001"_s);
     // Whoever logs off instead leaves the task as it was.
