@@ -5,6 +5,7 @@
 #include "data/area/LiLi.h"
 #include "data/area/LiMa.h"
 #include "data/area/LinsSet.h"
+#include "data/recordsById.h"
 
 using namespace Qt::StringLiterals;
 
@@ -52,10 +53,6 @@ QList<Line> readOrNothing(const EdbQuery &query) {
     } catch (const RunTimeError &) {
         return {};
     }
-}
-
-QString withIds(const QStringList &ids, const QString &column = u"Id"_s) {
-    return column + u" IN ("_s + sqlTextList(ids) + u')';
 }
 
 } // namespace
@@ -111,12 +108,8 @@ bool LineSet::LoadById(const QString &id, Line &line) {
 }
 
 QList<Line> LineSet::LoadByIds(const QStringList &ids, bool loadOee, bool loadState) {
-    QList<Line> lines = readOrNothing({.table = u"Line"_s, .where = withIds(ids)});
-    QHash<QString, OeeL> figures;
-    if (loadOee) {
-        for (const OeeL &row : record::load<OeeL>({.table = u"OEEL"_s, .where = withIds(ids)}))
-            figures.insert(row.Id.toUpper(), row);
-    }
+    QList<Line> lines = readOrNothing({.table = u"Line"_s, .where = u"Id IN ("_s + sqlTextList(ids) + u')'});
+    const auto figures = record::loadByIds<OeeL>(loadOee ? ids : QStringList());
     QHash<QString, Lins> states;
     if (loadState) {
         for (const Lins &row : LinsSet::LoadByIds(ids))

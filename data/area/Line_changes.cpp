@@ -1,5 +1,4 @@
 // New, changed and deleted areas, their members, and who gains access with them.
-#include "comm/VarnekCom.h"
 #include "core/common/modCommon.h"
 #include "core/db/requireAnswer.h"
 #include "core/db/runInTransaction.h"
@@ -14,6 +13,7 @@
 #include "data/area/links.h"
 #include "data/area/peli.h"
 #include "data/fields/ProF.h"
+#include "data/recordChanges.h"
 
 using namespace Qt::StringLiterals;
 
@@ -54,8 +54,8 @@ bool updateFormula(const QString &id, const QStringList &members, Line::Type typ
 bool Line::Insert(QString &error) const {
     return runInTransaction(
         [&] {
-            return VarnekCom::SendChange(u"New Line "_s + Id, record::insertion(*this), &error) &&
-                   relateMembers(*this, error) && Lins::Create(Id, &error) && OeeL::Create(Id, &error);
+            return record::sendNew(*this, &error) && relateMembers(*this, error) &&
+                   Lins::Create(Id, &error) && OeeL::Create(Id, &error);
         },
         &error);
 }
@@ -73,12 +73,11 @@ bool Line::Update(QString *error) const {
         if (name != u"Id")
             change.set(name, this->*column.member);
     });
-    return VarnekCom::SendChange(u"Upd Line "_s + Id, change.where(u"Id"_s, Id), error);
+    return record::sendUpdate<Line>(Id, change, error);
 }
 
 void Line::UpdateType(const QString &id, quint8 type) {
-    if (!VarnekCom::SendChange(u"Upd Line "_s + id,
-                               ChangeRecord::update(u"Line"_s).set(u"eType"_s, type).where(u"Id"_s, id)))
+    if (!record::sendUpdate<Line>(id, ChangeRecord::update(u"Line"_s).set(u"eType"_s, type)))
         tellUpdateFailed(VarnekLan::TranslateText(u"Areas"_s));
 }
 
@@ -118,10 +117,8 @@ bool Line::CreateField(int order, const QString &variable, const QString &values
         field.MaxLength = 255;
         sent = VarnekCom::SendChange(u"New ProF"_s + field.Id, record::insertion(field));
     } else if (answered) {
-        const QString &field = known.first().Id;
-        sent = VarnekCom::SendChange(
-            u"Upd ProF "_s + field,
-            ChangeRecord::update(u"ProF"_s).set(u"Values"_s, values).where(u"Id"_s, field));
+        sent = record::sendUpdate<ProF>(known.first().Id,
+                                        ChangeRecord::update(u"ProF"_s).set(u"Values"_s, values));
     }
     if (!sent)
         tellUpdateFailed(VarnekLan::TranslateText(u"Fields"_s).toLower());

@@ -1,7 +1,6 @@
 #include "data/area/OeeL.h"
 
 #include "comm/VarnekCom.h"
-#include "data/recordJson.h"
 
 using namespace Qt::StringLiterals;
 
@@ -19,12 +18,4 @@ double OeeL::GetOEE2(const QString &line, int period, int figure, float &timeBas
 
 bool OeeL::Create(const QString &line, QString *error) {
     return VarnekCom::SendChange(u"New OEEL "_s + line, ChangeRecord::insert(u"OEEL"_s).key(line), error);
-}
-
-QString OeeL::ExportToJSON() const {
-    return record::toJson(*this);
-}
-
-void OeeL::ImportFromJSON(const QString &json) {
-    record::fromJson(json, *this);
 }

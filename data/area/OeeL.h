@@ -10,8 +10,4 @@ struct OeeL : OeeFigures {
     static double GetOEE2(const QString &line, int period, int figure, float &timeBase, QString &lastUpdate);
 
     static bool Create(const QString &line, QString *error = nullptr);
-
-    // A missing key or a value that does not fit throws; what came before it is set.
-    QString ExportToJSON() const;
-    void ImportFromJSON(const QString &json);
 };

@@ -1,9 +1,9 @@
 #include "data/fields/modFields.h"
 
-#include "comm/VarnekCom.h"
 #include "core/common/modCommon.h"
 #include "core/system/ProgramState.h"
 #include "data/fields/ProF.h"
+#include "data/recordChanges.h"
 
 using namespace Qt::StringLiterals;
 
@@ -14,7 +14,7 @@ bool modFields::CopyFieldDefs(const QString &sourceOwner, const QString &targetO
         definition.Id = modCommon::MakeUniqueName(program().device.CurrentDeviceId);
         definition.Id2 = targetOwner;
         definition.Order = place++;
-        if (!VarnekCom::SendChange(u"New ProF "_s + definition.Id, record::insertion(definition), error))
+        if (!record::sendNew(definition, error))
             return false;
     }
     return true;

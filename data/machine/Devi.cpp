@@ -1,6 +1,5 @@
 #include "data/machine/Devi.h"
 
-#include "comm/VarnekCom.h"
 #include "core/db/requireAnswer.h"
 #include "core/db/runInTransaction.h"
 #include "core/localstore/VarnecPDB.h"
@@ -9,6 +8,7 @@
 #include "data/area/DeLi.h"
 #include "data/area/DeMa.h"
 #include "data/machine/TaDe.h"
+#include "data/recordChanges.h"
 
 using namespace Qt::StringLiterals;
 
@@ -185,8 +185,8 @@ void Devi::DevicesUpdate() {
 bool Devi::Insert(const QString &lines, const QString &machines, QString *error) const {
     return runInTransaction(
         [&] {
-            return VarnekCom::SendChange(u"New Devi "_s + Id, record::insertion(*this), error) &&
-                   DeLi::Update(Id, lines, false) && DeMa::Update(Id, lines, machines, false);
+            return record::sendNew(*this, error) && DeLi::Update(Id, lines, false) &&
+                   DeMa::Update(Id, lines, machines, false);
         },
         error);
 }
@@ -194,6 +194,6 @@ bool Devi::Insert(const QString &lines, const QString &machines, QString *error)
 bool Devi::Delete(const QString &id) {
     return runInTransaction([&] {
         return DeLi::DeleteByDevi(id) && DeMa::DeleteByDevi(id) && TaDe::DeleteByDevi(id) &&
-               VarnekCom::SendChange(u"Del Devi "_s + id, ChangeRecord::remove(u"Devi"_s).where(u"Id"_s, id));
+               record::sendRemoval<Devi>(id);
     });
 }

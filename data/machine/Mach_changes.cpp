@@ -1,5 +1,4 @@
 // New, changed and deleted machines, their picture, and their forms as text and JSON.
-#include "comm/VarnekCom.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/common/modCommon.h"
 #include "core/db/runInTransaction.h"
@@ -7,6 +6,7 @@
 #include "core/system/ProgramState.h"
 #include "core/system/modMain_upload.h"
 #include "data/machine/Mach.h"
+#include "data/recordChanges.h"
 #include "data/recordJson.h"
 
 using namespace Qt::StringLiterals;
@@ -36,7 +36,7 @@ bool requestDeletion(const QString &id) {
 } // namespace
 
 bool Mach::Create(QString *error) const {
-    return VarnekCom::SendChange(u"New Mach "_s + Id, record::insertion(*this), error);
+    return record::sendNew(*this, error);
 }
 
 void Mach::NewRecord(const QString &id, float cycleT, float cycleQ, const QString &calculation) {
@@ -57,7 +57,7 @@ void Mach::NewRecord(const QString &id, float cycleT, float cycleQ, const QStrin
 }
 
 bool Mach::Update(ChangeRecord assignments, QString *error) const {
-    return VarnekCom::SendChange(u"Upd Mach "_s + Id, assignments.where(u"Id"_s, Id), error);
+    return record::sendUpdate<Mach>(Id, assignments, error);
 }
 
 bool Mach::ProcessesDelete(const QString &ids) {

@@ -1,9 +1,9 @@
 // The short exchanges with the central station over a machine's state, and readers of a few columns.
-#include "comm/VarnekCom.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/db/runInTransaction.h"
 #include "core/system/ProgramState.h"
 #include "data/machine/Macs.h"
+#include "data/recordChanges.h"
 
 using namespace Qt::StringLiterals;
 
@@ -15,10 +15,6 @@ bool readColumns(const QString &machine, const QString &columns, Macs &target) {
     const EdbRows rows(
         {.table = u"Macs"_s, .fields = columns, .where = u"Id="_s + sqlText(machine), .limit = 1});
     return rows && record::read(rows.number(), target);
-}
-
-bool sendUpdate(const QString &machine, ChangeRecord assignments) {
-    return VarnekCom::SendChange(u"Upd Macs "_s + machine, assignments.where(u"Id"_s, machine));
 }
 
 // None when the question could not be asked; 0 without a row.
@@ -35,7 +31,7 @@ template <typename Change>
 bool changeBits(const QString &machine, ChangeRecord assignments, const Change &change) {
     return runInTransaction([&] {
         const std::optional<int> bits = storedBits(machine);
-        return bits && sendUpdate(machine, assignments.set(u"QuickUpd"_s, change(*bits)));
+        return bits && record::sendUpdate<Macs>(machine, assignments.set(u"QuickUpd"_s, change(*bits)));
     });
 }
 
@@ -58,7 +54,7 @@ bool Macs::QuickUpdClearAllSendProdBits(const QString &machine) {
 }
 
 bool Macs::TimeUsageNextUpdate(const QString &machine, const QString &next, const QString &limit) {
-    return sendUpdate(
+    return record::sendUpdate<Macs>(
         machine, ChangeRecord::update(u"Macs"_s).setKey(u"Id_TUnext"_s, next).setKey(u"Id_TUlimit"_s, limit));
 }
 

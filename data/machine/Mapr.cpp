@@ -1,10 +1,10 @@
 #include "data/machine/Mapr.h"
 
-#include "comm/VarnekCom.h"
 #include "core/common/Descriptions.h"
 #include "core/db/keyRange.h"
 #include "data/modMain.h"
 #include "data/order/Prod.h"
+#include "data/recordChanges.h"
 
 using namespace Qt::StringLiterals;
 
@@ -58,10 +58,9 @@ bool Mapr::GetTargets(const QString &machine, const QString &product, Targets &t
 }
 
 bool Mapr::Create(QString *error) const {
-    return VarnekCom::SendChange(u"New MaPr "_s + Id, record::insertion(*this), error);
+    return record::sendNew(*this, error);
 }
 
 bool Mapr::Delete(const QString &id, QString *error) {
-    return VarnekCom::SendChange(u"Del MaPr "_s + id, ChangeRecord::remove(u"MaPr"_s).where(u"Id"_s, id),
-                                 error);
+    return record::sendRemoval<Mapr>(id, error);
 }

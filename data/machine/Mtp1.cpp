@@ -1,12 +1,12 @@
 #include "data/machine/Mtp1.h"
 
-#include "comm/VarnekCom.h"
 #include "core/common/modCommon.h"
 #include "core/db/keyRange.h"
 #include "core/db/runInTransaction.h"
 #include "core/lang/VarnekLan.h"
 #include "data/machine/Mtp2.h"
 #include "data/machine/Tius.h"
+#include "data/recordChanges.h"
 
 using namespace Qt::StringLiterals;
 
@@ -149,7 +149,7 @@ bool Mtp1::GetRecordById(const QString &id) {
 // --- Changes
 
 bool Mtp1::Create(QString *error) const {
-    return VarnekCom::SendChange(u"New MTP1 "_s + Id, record::insertion(*this), error);
+    return record::sendNew(*this, error);
 }
 
 Mtp1::DeleteResult Mtp1::Delete(const QString &machine, const QString &timeUsage) {

@@ -1,9 +1,9 @@
 #include "data/machine/Mtp2.h"
 
-#include "comm/VarnekCom.h"
 #include "core/db/keyRange.h"
 #include "core/db/runInTransaction.h"
 #include "data/machine/Mach.h"
+#include "data/recordChanges.h"
 
 using namespace Qt::StringLiterals;
 
@@ -163,7 +163,7 @@ bool Mtp2::MachWithProduct(const QString &machine, const QString &product) {
 // --- Changes
 
 bool Mtp2::Create(QString *error) const {
-    return VarnekCom::SendChange(u"New MTP2 "_s + Id, record::insertion(*this), error);
+    return record::sendNew(*this, error);
 }
 
 Mtp2::DeleteResult Mtp2::Delete(const QString &machine, const QString &timeUsage, const QString &product,
@@ -175,7 +175,7 @@ Mtp2::DeleteResult Mtp2::Delete(const QString &machine, const QString &timeUsage
         if (!VarnekCom::SendChange(u"Del ProF"_s, ChangeRecord::remove(u"ProF"_s).where(u"Id2"_s, id)))
             return false;
         result = NotDeleted;
-        return VarnekCom::SendChange(u"Del MTP2 "_s + id, ChangeRecord::remove(u"MTP2"_s).where(u"Id"_s, id));
+        return record::sendRemoval<Mtp2>(id);
     });
     return done ? Deleted : result;
 }

@@ -1,5 +1,7 @@
 #include "data/machine/OeeFigures.h"
 
+#include "data/recordJson.h"
+
 namespace {
 
 using Figures = float OeeFigures::*[6];
@@ -57,4 +59,12 @@ float OeeFigures::GetOEE(int period, int figure, float &timeBase) const {
 
 float OeeFigures::GetPercent(int period, int figure, float &timeBase) const {
     return figure < OEE || figure > Quality ? 0 : GetOEE(period, figure, timeBase) * 100;
+}
+
+QString OeeFigures::ExportToJSON() const {
+    return record::toJson(*this);
+}
+
+void OeeFigures::ImportFromJSON(const QString &json) {
+    record::fromJson(json, *this);
 }

@@ -76,4 +76,8 @@ struct OeeFigures {
     float GetOEE(int period, int figure, float &timeBase) const;
     // In percent; the time base stays as it was for an unknown figure, too.
     float GetPercent(int period, int figure, float &timeBase) const;
+
+    // A missing key or a value that does not fit throws; what came before it is set.
+    QString ExportToJSON() const;
+    void ImportFromJSON(const QString &json);
 };

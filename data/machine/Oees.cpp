@@ -7,7 +7,6 @@
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
 #include "data/area/LiMa.h"
-#include "data/recordJson.h"
 #include "platform/regional.h"
 
 using namespace Qt::StringLiterals;
@@ -71,12 +70,4 @@ double Oees::Lines(const QString &line, int period, int figure) {
 
 bool Oees::Create(const QString &machine) {
     return VarnekCom::SendChange(u"New OEEs "_s + machine, ChangeRecord::insert(u"OEEs"_s).key(machine));
-}
-
-QString Oees::ExportToJSON() const {
-    return record::toJson(*this);
-}
-
-void Oees::ImportFromJSON(const QString &json) {
-    record::fromJson(json, *this);
 }

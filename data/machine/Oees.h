@@ -21,8 +21,4 @@ struct Oees : OeeFigures {
     static double Lines(const QString &line, int period, int figure);
 
     static bool Create(const QString &machine);
-
-    // A missing key or a value that does not fit throws; what came before it is set.
-    QString ExportToJSON() const;
-    void ImportFromJSON(const QString &json);
 };

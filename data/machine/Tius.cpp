@@ -1,6 +1,5 @@
 #include "data/machine/Tius.h"
 
-#include "comm/VarnekCom.h"
 #include "core/common/Regional.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/db/runInTransaction.h"
@@ -9,6 +8,7 @@
 #include "core/system/ProgramState.h"
 #include "data/machine/Mtp1.h"
 #include "data/people/Pers.h"
+#include "data/recordChanges.h"
 
 using namespace Qt::StringLiterals;
 
@@ -207,11 +207,9 @@ bool Tius::OrderRecalculate(int from, int to, int increment) {
             {.table = u"TiUs"_s, .fields = u"Id,`Order`"_s, .where = where, .orderBy = u"`Order` DESC"_s});
         bool done = !rows.failed();
         for (; done && rows; rows.next()) {
-            const QString id = rows.text("Id");
-            done = VarnekCom::SendChange(u"Upd TiUs "_s + id,
-                                         ChangeRecord::update(u"TiUs"_s)
-                                             .set(u"Order"_s, rows.integer("Order") + increment)
-                                             .where(u"Id"_s, id));
+            done = record::sendUpdate<Tius>(
+                rows.text("Id"),
+                ChangeRecord::update(u"TiUs"_s).set(u"Order"_s, rows.integer("Order") + increment));
         }
         return done;
     });
@@ -220,9 +218,9 @@ bool Tius::OrderRecalculate(int from, int to, int increment) {
 // --- Changes
 
 bool Tius::Insert(QString *error) const {
-    return VarnekCom::SendChange(u"New TiUs "_s + Id, record::insertion(*this), error);
+    return record::sendNew(*this, error);
 }
 
 bool Tius::Delete(const QString &id) {
-    return VarnekCom::SendChange(u"Del TiUs "_s + id, ChangeRecord::remove(u"TiUs"_s).where(u"Id"_s, id));
+    return record::sendRemoval<Tius>(id);
 }

@@ -1,5 +1,4 @@
 // Changes of persons and passwords.
-#include "comm/VarnekCom.h"
 #include "core/common/Regional.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/common/modCommon.h"
@@ -8,6 +7,7 @@
 #include "data/area/PeMa.h"
 #include "data/area/peli.h"
 #include "data/people/Pers.h"
+#include "data/recordChanges.h"
 
 using namespace Qt::StringLiterals;
 
@@ -96,7 +96,7 @@ bool Pers::UpdateRecord(QString *error) const {
 }
 
 bool Pers::Update(const QString &id, ChangeRecord assignments, QString *error) {
-    return VarnekCom::SendChange(u"Upd Pers "_s + id, assignments.where(u"Id"_s, id), error);
+    return record::sendUpdate<Pers>(id, assignments, error);
 }
 
 bool Pers::UpdatePassOnLine(const QString &id, const QString &digest, QString *error) {
@@ -118,6 +118,6 @@ bool Pers::Delete(const QString &id) {
         return peli::Delete(id, u"*"_s) && PeMa::DeleteByPers(id, u"*"_s) &&
                removeRows(u"ReFa"_s, u"Id_Pers"_s, id) && removeRows(u"ReTa"_s, u"Id_Pers"_s, id) &&
                removeRows(u"GamP"_s, u"Id"_s, id) && tellCentral({u"[A3]"_s, id}) &&
-               VarnekCom::SendChange(u"Del Pers "_s + id, ChangeRecord::remove(u"Pers"_s).where(u"Id"_s, id));
+               record::sendRemoval<Pers>(id);
     });
 }

@@ -1,11 +1,11 @@
 #include "data/people/Tste.h"
 
-#include "comm/VarnekCom.h"
 #include "core/common/modCommon.h"
 #include "core/db/runInTransaction.h"
 #include "core/localstore/VarnecPDB.h"
 #include "data/modMain.h"
 #include "data/people/clockRecords.h"
+#include "data/recordChanges.h"
 
 using namespace Qt::StringLiterals;
 
@@ -38,7 +38,7 @@ bool Tste::MngTeams(const QString &machine, const QString &moment, const QString
     const auto send = [&](const QString &id, const QString &which, quint8 inOut) {
         const Tste record{id,    machine + moment,    which,
                           inOut, program().person.Id, VarnekUtiCommon::GetNowStamp()};
-        return which.isEmpty() || VarnekCom::SendChange(u"New TsTe "_s + id, record::insertion(record));
+        return which.isEmpty() || record::sendNew(record);
     };
     return runInTransaction([&] { return send(outId, active, 0) && send(inId, team, 1); });
 }

@@ -1,8 +1,8 @@
 #include "data/record/Subs.h"
 
-#include "comm/VarnekCom.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/system/ProgramState.h"
+#include "data/recordChanges.h"
 
 using namespace Qt::StringLiterals;
 
@@ -18,14 +18,12 @@ Subs Subs::nextStop(const QString &machine, int minutes) {
 }
 
 bool Subs::Insert(QString *error) const {
-    return VarnekCom::SendChange(u"New Subs "_s + Id, record::insertion(*this), error);
+    return record::sendNew(*this, error);
 }
 
 bool Subs::Attend(const QString &id, QString *error) {
-    return VarnekCom::SendChange(
-        u"Upd Subs "_s + id,
-        ChangeRecord::update(u"Subs"_s).set(u"Attended"_s, VarnekUtiCommon::GetNowStamp()).where(u"Id"_s, id),
-        error);
+    return record::sendUpdate<Subs>(
+        id, ChangeRecord::update(u"Subs"_s).set(u"Attended"_s, VarnekUtiCommon::GetNowStamp()), error);
 }
 
 bool Subs::CancelAllFromUser(const QString &person) {

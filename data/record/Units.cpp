@@ -1,6 +1,6 @@
 #include "data/record/Units.h"
 
-#include "comm/VarnekCom.h"
+#include "data/recordChanges.h"
 
 using namespace Qt::StringLiterals;
 
@@ -22,9 +22,9 @@ bool Units::Insert(QString *error) {
     if (edb().ExistsRecordById(u"Unit"_s, Id))
         return true;
     Order = record::nextOrder<Units>();
-    return VarnekCom::SendChange(u"New Unit "_s + Id, record::insertion(*this), error);
+    return record::sendNew(*this, error);
 }
 
 bool Units::Delete(const QString &id) {
-    return VarnekCom::SendChange(u"Del Unit "_s + id, ChangeRecord::remove(u"Unit"_s).where(u"Id"_s, id));
+    return record::sendRemoval<Units>(id);
 }
