@@ -132,11 +132,13 @@ ui::TreeNode *AddTreeNode(ui::Tree *tree, const QString &parentKey, const QStrin
                           const QString &text, const QString &image) {
     const QString key = parentKey + u'|' + segment;
     ui::TreeNode *parent = FindTreeNode(tree, parentKey);
-    ui::TreeNode *next = parent ? parent->child() : nullptr;
-    while (next && next->key() < key)
-        next = next->next();
-    return next ? tree->add(next, ui::Tree::Previous, key, text, image)
-                : tree->add(parent, parent ? ui::Tree::Child : ui::Tree::Last, key, text, image);
+    if (!parent)
+        return tree->add(parent, ui::Tree::Last, key, text, image);
+    const auto &brothers = parent->childNodes();
+    const auto next = std::find_if(brothers.begin(), brothers.end(),
+                                   [&key](const ui::TreeNode *node) { return node->key() >= key; });
+    return next != brothers.end() ? tree->add(*next, ui::Tree::Previous, key, text, image)
+                                  : tree->add(parent, ui::Tree::Child, key, text, image);
 }
 
 // --- Icons

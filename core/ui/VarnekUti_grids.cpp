@@ -95,28 +95,30 @@ int captionWidth(const ui::GridBase *grid, int column) {
     return int(std::ceil(fonts::measure(grid->cellText(0, column), font).width())) + marginsOf(grid);
 }
 
-// Short texts are not measured: none of their letters is wide enough to matter.
-int widestText(const ui::GridBase *grid, int column, int atLeast) {
-    const QFontMetricsF metrics(grid->font());
-    int widest = atLeast;
-    for (int row = firstDataRow(grid); row < grid->rows(); ++row) {
-        const QString text = grid->cellText(row, column);
-        const int around = marginsOf(grid) + grid->markWidth(row, column);
-        if (double(text.size()) * metrics.maxWidth() > widest - around)
-            widest = std::max(widest, int(std::ceil(metrics.horizontalAdvance(text))) + around);
-    }
-    return widest;
-}
-
 // The first row of the titles, which may be those of the grid itself, has the captions.
 void fitColumns(ui::GridBase *grid, ui::GridBase *titles, const QList<int> &leaveAlone) {
-    const int narrowest = widthOf(grid, u"M"_s);
+    QList<int> columns;
+    QList<int> widths(grid->cols(), widthOf(grid, u"M"_s));
     for (int column = 0; column < grid->cols(); ++column) {
         if (grid->colWidth(column) == 0 || leaveAlone.contains(column))
             continue;
-        const int width = widestText(grid, column, std::max(narrowest, captionWidth(titles, column)));
-        grid->setColWidth(column, width);
-        titles->setColWidth(column, width);
+        columns << column;
+        widths[column] = std::max(widths[column], captionWidth(titles, column));
+    }
+    const QFontMetricsF metrics(grid->font());
+    for (int row = firstDataRow(grid); row < grid->rows(); ++row) {
+        for (const int column : std::as_const(columns)) {
+            const QString text = grid->cellText(row, column);
+            const int around = marginsOf(grid) + grid->markWidth(row, column);
+            // Short texts are not measured: none of their letters is wide enough to matter.
+            if (double(text.size()) * metrics.maxWidth() > widths[column] - around)
+                widths[column] =
+                    std::max(widths[column], int(std::ceil(metrics.horizontalAdvance(text))) + around);
+        }
+    }
+    for (const int column : std::as_const(columns)) {
+        grid->setColWidth(column, widths[column]);
+        titles->setColWidth(column, widths[column]);
     }
 }
 

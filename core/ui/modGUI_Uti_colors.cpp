@@ -68,8 +68,10 @@ void paintControl(ui::Control *control, int scheme) {
     const QString name = control->name();
     const bool showsState = mayShowState(name) && RemapStatusBackColor(control, true);
     for (const Paint &paint : paints) {
+        if (!name.startsWith(paint.prefix))
+            continue;
         const QString property = QLatin1StringView(paint.property);
-        if (!name.startsWith(paint.prefix) || (showsState && keepsStateColor(name, property)))
+        if (showsState && keepsStateColor(name, property))
             continue;
         if (property == "ForeColor"_L1 && control->className() == "tarskButton"_L1)
             SetContrastForeColor(control);

@@ -23,6 +23,7 @@ public:
     TreeNode *parent() const { return m_parent; }
     TreeNode *child() const { return m_children.empty() ? nullptr : m_children.front(); }
     int children() const { return int(m_children.size()); }
+    const std::vector<TreeNode *> &childNodes() const { return m_children; }
     TreeNode *next() const { return neighbour(1); }
     TreeNode *previous() const { return neighbour(-1); }
 
