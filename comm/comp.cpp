@@ -10,39 +10,26 @@ using namespace Qt::StringLiterals;
 namespace comp {
 namespace {
 
-const QString columns = u"Id,Name,DBIP,DBPort,SrvIP,SrvPort,WebPort,Subdomain,DBSlaveIP,DBSlavePort,"
-                        "APIHostClient,Status,StatusUpd"_s;
+const QStringList columns = record::columnNames<CompanyInfo>();
 // The record file in which a terminal keeps its company's row.
 const QString keptRow = u"Servers"_s;
-
-// text gives the value of a column.
-template <typename Text>
-CompanyInfo infoOf(const Text &text) {
-    const auto number = [&](const char *name) { return text(name).toInt(); };
-    return {text("Id"),        text("Name"),          text("DBIP"),          number("DBPort"),
-            text("SrvIP"),     number("SrvPort"),     number("WebPort"),     text("Subdomain"),
-            text("DBSlaveIP"), number("DBSlavePort"), text("APIHostClient"), number("Status"),
-            text("StatusUpd")};
-}
 
 // The first company whose column has that value. False, without an error text when there is none.
 bool find(const QString &server, int port, const char *column, const QString &value, CompanyInfo &info,
           QString &error) {
     odbc::Connection directory;
-    std::shared_ptr<const odbc::ResultSet> rows;
     if (!directory.open(databaseTarget(server, port, {}))) {
         error = directory.lastError().text;
         return false;
     }
-    rows = directory.query(u"SELECT %1 FROM comp WHERE %2=? LIMIT 1"_s.arg(columns, QLatin1String(column)),
-                           {value});
+    const auto rows = directory.query(
+        u"SELECT %1 FROM comp WHERE %2=? LIMIT 1"_s.arg(columns.join(u','), QLatin1String(column)), {value});
     if (!rows) {
         error = QString::number(directory.lastError().number) + u'-' + directory.lastError().text;
         return false;
     }
-    if (rows->rowCount() == 0)
+    if (rows->rowCount() == 0 || !record::readJoined(*rows, 0, 0, info))
         return false;
-    info = infoOf([&](const char *name) { return rows->text(0, rows->columnIndex(name)); });
     if (!info.APIHostClient.isEmpty() && !info.APIHostClient.endsWith(u'/'))
         info.APIHostClient += u'/';
     return true;
@@ -109,15 +96,11 @@ void useServers(const CompanyInfo &info) {
 }
 
 void KeepServers(const CompanyInfo &info) {
-    const auto number = [](int value) { return QString::number(value); };
     const QString unfinished = keptRow + u"_new"_s; // the old row must survive a power cut
     RecordFile file;
     const bool isWritten =
-        VarnecPDB::CreatePdbTable(file, unfinished,
-                                  QString(columns).replace(u',', u" String,"_s) + u" String"_s) &&
-        file.append({info.Id, info.Name, info.DBIP, number(info.DBPort), info.SrvIP, number(info.SrvPort),
-                     number(info.WebPort), info.Subdomain, info.DBSlaveIP, number(info.DBSlavePort),
-                     info.APIHostClient, number(info.Status), info.StatusUpd});
+        VarnecPDB::CreatePdbTable(file, unfinished, columns.join(u" String,"_s) + u" String"_s) &&
+        file.append(record::texts(info, record::Numbers::Plain));
     file.close();
     if (!isWritten || !RecordFile::replaceFile(VarnecPDB::PdbPath(unfinished), VarnecPDB::PdbPath(keptRow)))
         qWarning().noquote() << file.path() << file.error();
@@ -127,7 +110,11 @@ CompanyInfo KeptServers() {
     RecordFile file;
     if (!VarnecPDB::OpenPdbTable(file, keptRow, false, RecordFile::Read) || !file.first())
         return {};
-    return infoOf([&](const char *name) { return file.text(QString::fromLatin1(name)); });
+    CompanyInfo info;
+    record::forEachColumn<CompanyInfo>([&](const auto &column) {
+        record::fromText(file.text(QString::fromLatin1(column.name)).toUtf8(), info.*column.member);
+    });
+    return info;
 }
 
 EDB::RecoveryServices recoveryServices() {

@@ -1,6 +1,6 @@
 // The companies of the central directory: where each has its database, servers and server API.
 #pragma once
-#include "core/db/EDB.h"
+#include "core/db/Record.h"
 
 struct CompanyInfo {
     QString Id;
@@ -16,6 +16,22 @@ struct CompanyInfo {
     QString APIHostClient; // ends with "/"; empty: the company has no server API
     int Status = 0;        // 0 available, 1 updating version, 2 in maintenance
     QString StatusUpd;
+
+    static constexpr auto columns() {
+        return std::tuple{Column{"Id", &CompanyInfo::Id},
+                          Column{"Name", &CompanyInfo::Name},
+                          Column{"DBIP", &CompanyInfo::DBIP},
+                          Column{"DBPort", &CompanyInfo::DBPort},
+                          Column{"SrvIP", &CompanyInfo::SrvIP},
+                          Column{"SrvPort", &CompanyInfo::SrvPort},
+                          Column{"WebPort", &CompanyInfo::WebPort},
+                          Column{"Subdomain", &CompanyInfo::Subdomain},
+                          Column{"DBSlaveIP", &CompanyInfo::DBSlaveIP},
+                          Column{"DBSlavePort", &CompanyInfo::DBSlavePort},
+                          Column{"APIHostClient", &CompanyInfo::APIHostClient},
+                          Column{"Status", &CompanyInfo::Status},
+                          Column{"StatusUpd", &CompanyInfo::StatusUpd}};
+    }
 };
 
 namespace comp {
