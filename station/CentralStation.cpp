@@ -261,6 +261,7 @@ void CentralStation::keepForTerminals(const TerminalMessage &message) {
     const bool haveCopies = std::any_of(m_terminals.begin(), m_terminals.end(),
                                         [](const Terminal &terminal) { return terminal.hasCopies; });
     const bool forCopies = haveCopies && isForEverybody(message.destinations) && hasHappened(message);
+    QStringList receivers;
     for (const Terminal &terminal : m_terminals) {
         const bool isNamed = names(message.destinations, terminal.id);
         const bool needsIt = (forCopies && terminal.hasCopies) || isAboutTerminals(message);
@@ -268,8 +269,9 @@ void CentralStation::keepForTerminals(const TerminalMessage &message) {
         // as the database.
         if (terminal.id == message.sender ? needsIt && TerminalQueue::hasMessages(terminal.id)
                                           : isNamed || needsIt)
-            TerminalQueue::add(terminal.id, {message});
+            receivers << terminal.id;
     }
+    TerminalQueue::add(receivers, {message});
 }
 
 // The others only drop what they remember: a terminal that is not there has nothing to drop.
@@ -304,16 +306,18 @@ void CentralStation::sendToTerminal(TerminalSession &session, const QString &con
     if (!hasCopies(session.terminal()))
         session.sendDirect(message, session.terminal());
     else if (session.isConnected())
-        TerminalQueue::add(session.terminal(), {message});
+        TerminalQueue::add({session.terminal()}, {message});
 }
 
 // --- Terminals with copies
 
 void CentralStation::keepForCopies(const QString &change) const {
+    QStringList terminals;
     for (const Terminal &terminal : m_terminals) {
         if (terminal.hasCopies)
-            TerminalQueue::add(terminal.id, {{VarnekUtiCommon::GetNowStamp(), central, {}, change}});
+            terminals << terminal.id;
     }
+    TerminalQueue::add(terminals, {{VarnekUtiCommon::GetNowStamp(), central, {}, change}});
 }
 
 void CentralStation::tellCopies(const QString &change) {

@@ -68,8 +68,7 @@ void sendTables(const QStringList &terminals, const QStringList &tables, const T
     if (tables.contains(u"Devi"_s))
         add(u"[UD]"_s);
     add(u"[SN]|%1|%2"_s.arg(total, hasConfiguration ? u"R"_s : QString()));
-    for (const QString &terminal : terminals)
-        TerminalQueue::add(terminal, messages);
+    TerminalQueue::add(terminals, messages);
 }
 
 QList<int> sumsOf(const QString &table, const QStringList &stamps) {
@@ -103,7 +102,7 @@ void TableFeed::update(const QString &terminal, const QString &from, const QStri
         tables.removeDuplicates();
     }
     if (tables.isEmpty())
-        return TerminalQueue::add(terminal,
+        return TerminalQueue::add({terminal},
                                   {{VarnekUtiCommon::GetNowStamp(), u"CENTRAL"_s, u"[U2]|0"_s, {}}});
     sendTables({terminal}, tables, {everything, from, to, true});
 }

@@ -13,24 +13,31 @@ constexpr qsizetype longestMessage = 8000;
 
 } // namespace
 
-void TerminalQueue::add(const QString &terminal, const QList<VarnekCom::Message> &messages) {
+void TerminalQueue::add(const QStringList &terminals, const QList<VarnekCom::Message> &messages) {
     constexpr qsizetype atOnce = 200;
-    for (qsizetype first = 0; first < messages.size(); first += atOnce) {
-        QStringList rows;
-        QVariantList values;
-        for (const VarnekCom::Message &message : messages.mid(first, atOnce)) {
-            if (message.content.size() + message.change.size() > longestMessage) {
-                qWarning().noquote() << "Too long for a terminal:" << message.change.left(40);
-                continue;
-            }
+    if (terminals.isEmpty())
+        return;
+    QStringList rows;
+    QVariantList values;
+    const auto store = [&] {
+        if (!rows.isEmpty())
+            database::execute(u"INSERT INTO z9sybu (`To`,Id_Msg,Content,DbOper) VALUES "_s + rows.join(u','),
+                              std::exchange(values, {}));
+        rows.clear();
+    };
+    for (const VarnekCom::Message &message : messages) {
+        if (message.content.size() + message.change.size() > longestMessage) {
+            qWarning().noquote() << "Too long for a terminal:" << message.change.left(40);
+            continue;
+        }
+        for (const QString &terminal : terminals) {
             rows << u"(?,?,?,?)"_s;
             values << terminal << message.id << message.content << message.change;
+            if (rows.size() == atOnce)
+                store();
         }
-        if (rows.isEmpty())
-            continue;
-        database::execute(u"INSERT INTO z9sybu (`To`,Id_Msg,Content,DbOper) VALUES "_s + rows.join(u','),
-                          values);
     }
+    store();
 }
 
 QSet<QString> TerminalQueue::terminalsWithMessages() {

@@ -12,7 +12,7 @@ public:
         : m_terminal(std::move(terminal)), m_receiver(std::move(receiver)) {}
 
     // Throws when they could not be stored.
-    static void add(const QString &terminal, const QList<VarnekCom::Message> &messages);
+    static void add(const QStringList &terminals, const QList<VarnekCom::Message> &messages);
     static QSet<QString> terminalsWithMessages();
     static bool hasMessages(const QString &terminal);
 
