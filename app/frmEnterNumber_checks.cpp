@@ -87,7 +87,7 @@ bool frmEnterNumber::isWellFormed() {
         return true;
     }
     refuse();
-    modMain::ShowValueTypeMessage(m_use.type);
+    modMain::GetValueTypeText(m_use.type);
     return false;
 }
 

@@ -1,4 +1,5 @@
 #include "app/frmMain.h"
+#include "app/frmMessage.h"
 #include "app/modGUI_Uti_login.h"
 #include "app/modMain_program.h"
 #include "comm/VarnekCom.h"
@@ -169,6 +170,11 @@ void frmMain::reconnect() {
     bool forceUpdate = false;
     edb().InitializeWin(company.CurrentDBIP, company.CurrentDBPort, company.CurrentCompanyId, version, build,
                         forceUpdate, error);
+}
+
+void frmMain::ShowMciError(const QString &reason) {
+    if (!reason.isEmpty())
+        the<frmMessage>().ShowMessage(u"79"_s, {reason}, {.seconds = 3, .wait = true, .holdsCaller = false});
 }
 
 void frmMain::exitSoon(bool launchUpdater) {

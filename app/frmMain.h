@@ -28,6 +28,8 @@ public:
     // Ends the person's session; another one may log on then.
     void LogOut(bool showLogIn);
     void exitSoon(bool launchUpdater);
+    // Why the video of an area does not play; nothing for an empty text.
+    static void ShowMciError(const QString &reason);
     // Another terminal or the central station has changed its records.
     void machineHasChanged(const QString &machine);
 

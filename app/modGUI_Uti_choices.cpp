@@ -10,6 +10,7 @@
 #include "data/machine/Mach.h"
 #include "data/machine/Tius.h"
 #include "data/modMain.h"
+#include "data/order/Prpg.h"
 #include "data/record/Subs.h"
 
 using namespace Qt::StringLiterals;
@@ -119,6 +120,18 @@ QList<int> FillDashboardTabList(ui::ListBox *list) {
                       rows.text("Id_Pers") + u')');
         ids << rows.integer("Id");
     }
+    return ids;
+}
+
+QStringList FillProgramCombo(const QString &product, const QString &machine, ui::ComboBox *combo) {
+    const QStringList programs = Prpg::Load(product, machine);
+    combo->clear();
+    combo->addItem(VarnekLan::TranslateText(u"CLICTOSELECT"_s));
+    VarnekUti::FillListFromRows(programs, combo);
+    combo->setListIndex(0);
+    QStringList ids{QString()};
+    for (const QString &program : programs)
+        ids << program.section(u'\t', 0, 0);
     return ids;
 }
 

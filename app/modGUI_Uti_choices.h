@@ -28,6 +28,10 @@ void FillScheduleStatusCombo(ui::ComboBox *combo, bool withStatus0);
 // The dashboards of this terminal, in the order of their ids, which are returned.
 QList<int> FillDashboardTabList(ui::ListBox *list);
 
+// The SPC programs of a product on a machine, behind an entry that asks for a choice. The ids of all entries
+// are returned; that of the first one is empty.
+QStringList FillProgramCombo(const QString &product, const QString &machine, ui::ComboBox *combo);
+
 // "A" with the part 0.125 becomes "A[12.50%]". With skipWhole a part of 1 adds nothing.
 void AppendPercentLabels(bool skipWhole, QStringList &labels, const QList<double> &parts);
 

@@ -1,5 +1,6 @@
 #include "platform/identity.h"
 
+#include <QDir>
 #include <QFile>
 #include <QHostAddress>
 #include <QHostInfo>
@@ -52,6 +53,10 @@ QString domainName() {
 QString userName() {
     const passwd *account = getpwuid(geteuid());
     return account ? QString::fromLocal8Bit(account->pw_name) : QString();
+}
+
+int loggedOnUsers() {
+    return int(QDir(u"/run/systemd/users"_s).entryList(QDir::Files).size()); // a file each
 }
 
 QString accountId(const QByteArray &machineId, qint64 userId) {

@@ -9,6 +9,7 @@ namespace identity {
 QString computerName();
 QString domainName();
 QString userName();
+int loggedOnUsers(); // 0 too when the system keeps no list of them
 // The computer and the user on it; the same text on every call, another one on every terminal.
 // Empty when either is unknown: an empty id must never match a stored one.
 QString accountId();

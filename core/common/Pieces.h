@@ -66,6 +66,16 @@ inline constexpr auto &AddToBytList = append<quint8>;
 inline constexpr auto &AddToSngList = append<float>;
 inline constexpr auto &AddToDblList = append<double>;
 
+// Lists of pointers: the new element refers to the same object.
+template <typename Object>
+void AddToObjList(QList<Object> &list, const Object &item) {
+    append(list, item);
+}
+template <typename ResultSet>
+int AddToResultSetListPos(QList<ResultSet> &list, const ResultSet &item, int position) {
+    return insertAt(list, item, position);
+}
+
 inline constexpr auto &AddToStrListPos = insertAt<QString>;
 inline constexpr auto &AddToDatListPos = insertAt<QDateTime>;
 inline constexpr auto &AddToLngListPos = insertAt<int>;

@@ -181,8 +181,10 @@ bool BuildChangeSql(odbc::Connection &connection, const QString &table, const QS
 // Picks the row that an insert with these values adds.
 QString KeyCondition(odbc::Connection &connection, const QString &table, const QString &values);
 
+// Each "@" is a place, filled in order; without an argument it becomes empty.
+QString FillAtPlaceholders(const QString &text, const QStringList &arguments);
 // A text of the central message table in a language (empty: the current one), with its places filled; the key
-// itself when there is none.
+// itself when there is none. Its places are "@1" to "@5" or plain "@".
 QString LookupLangText(const QString &key, const QString &language = {}, const QStringList &arguments = {});
 
 // Areas directly below an area, as far as the person (empty: anybody) has rights for the upper one.

@@ -186,6 +186,14 @@ QString KeyCondition(odbc::Connection &connection, const QString &table, const Q
     return equations(connection.columns(table), table, values, true).join(u" AND "_s);
 }
 
+QString FillAtPlaceholders(const QString &text, const QStringList &arguments) {
+    const QStringList parts = text.split(u'@');
+    QString filled = parts.first();
+    for (qsizetype place = 1; place < parts.size(); ++place)
+        filled += arguments.value(place - 1) + parts[place];
+    return filled;
+}
+
 QString LookupLangText(const QString &key, const QString &language, const QStringList &arguments) {
     const QString column = language.isEmpty() ? program().language.CurrentLanguage : language;
     static const QRegularExpression columnForm(u"^[A-Za-z_]+$"_s);
@@ -196,7 +204,11 @@ QString LookupLangText(const QString &key, const QString &language, const QStrin
         edb().query(u"SELECT `%1` FROM z9lang WHERE Target & 1<>0 AND Id=?"_s.arg(column), {key});
     if (!text || text->rowCount() == 0 || text->utf8(0, 0).isEmpty())
         return key;
-    return VarnekLan::FillPlaceholders(text->text(0, 0), arguments);
+    const QString found = text->text(0, 0);
+    static const QRegularExpression numberedPlace(u"@[1-5]"_s);
+    if (arguments.isEmpty() || found.contains(numberedPlace))
+        return VarnekLan::FillPlaceholders(found, arguments);
+    return FillAtPlaceholders(found, arguments);
 }
 
 QStringList GetChildLines(const QString &personId, const QString &lineId) {

@@ -52,8 +52,11 @@ struct LanguageFile {
 };
 // Those that can be read, by the order of their names.
 QList<LanguageFile> ListLanguages();
+int CountLanguages();
 
-// At the start of the program: the language of lang_def.ini, else the stored one, else the one that the user
+// The first line of lang_def.ini, which an installation may bring along: two letters, or nothing.
+QString ReadLanguageDefinitionFile();
+// At the start of the program: the language of that file, else the stored one, else the one that the user
 // chooses.
 void SetDefaultLanguage();
 using LanguageChooser = std::function<QString()>; // answers with two letters

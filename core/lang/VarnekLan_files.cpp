@@ -26,12 +26,6 @@ bool isLanguageFile(const QString &fileName) {
     return form.match(fileName).hasMatch();
 }
 
-// The first line of a file that an installation may bring along.
-QString readLanguageDefinitionFile() {
-    QFile file(paths::toOpen(VarnecPDB::PdbFolder() + u"/lang_def.ini"_s));
-    return file.open(QIODevice::ReadOnly) ? QString::fromUtf8(file.readLine()).trimmed() : QString();
-}
-
 // What Qt writes itself, in file dialogs above all.
 void translateDialogs(const QString &language) {
     static QTranslator texts;
@@ -77,10 +71,9 @@ bool LoadLanguageFile(const QString &file) {
 
 QList<LanguageFile> ListLanguages() {
     QList<LanguageFile> languages;
-    const QStringList tables = VarnecPDB::ListPdbTables(u"Lang_"_s);
-    for (const QString &table : tables) {
+    const QStringList files = VarnecPDB::ListPdbFiles(filePrefix);
+    for (const QString &file : files) {
         RecordFile records;
-        const QString file = u"Z9"_s + table;
         if (records.open(pathOf(file), RecordFile::Read))
             languages.append({file, VarnecPDB::PdbLookupValue(records, u"_LAN"_s),
                               VarnecPDB::PdbLookupValue(records, u"_VER"_s)});
@@ -88,8 +81,17 @@ QList<LanguageFile> ListLanguages() {
     return languages;
 }
 
+int CountLanguages() {
+    return int(ListLanguages().size());
+}
+
+QString ReadLanguageDefinitionFile() {
+    QFile file(paths::toOpen(VarnecPDB::PdbFolder() + u"/lang_def.ini"_s));
+    return file.open(QIODevice::ReadOnly) ? QString::fromUtf8(file.readLine()).trimmed() : QString();
+}
+
 void SetDefaultLanguage() {
-    const QString defined = readLanguageDefinitionFile();
+    const QString defined = ReadLanguageDefinitionFile();
     if (!LoadLanguageFile(filePrefix + (defined.isEmpty() ? storedOrChosenLanguage() : defined)))
         LoadLanguageFile(filePrefix + u"en"_s);
 }

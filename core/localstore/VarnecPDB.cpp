@@ -72,16 +72,26 @@ bool DeletePdbFile(const QString &table) {
     return RecordFile::removeFile(PdbPath(table));
 }
 
-QStringList ListPdbTables(const QString &prefix, bool firstOnly) {
-    QStringList tables;
-    const QString wanted = filePrefix + prefix;
+bool DeletePdbDatabase(const QString &file) {
+    return paths::isSafeName(file) && RecordFile::removeFile(PdbFolder() + u'/' + file + extension);
+}
+
+QStringList ListPdbFiles(const QString &prefix, bool firstOnly) {
+    QStringList files;
     for (const QString &name : QDir(PdbFolder()).entryList(QDir::Files, QDir::Name)) {
-        if (!name.startsWith(wanted, Qt::CaseInsensitive) || !name.endsWith(extension, Qt::CaseInsensitive))
+        if (!name.startsWith(prefix, Qt::CaseInsensitive) || !name.endsWith(extension, Qt::CaseInsensitive))
             continue;
-        tables << name.mid(filePrefix.size()).chopped(extension.size());
+        files << name.chopped(extension.size());
         if (firstOnly)
             break;
     }
+    return files;
+}
+
+QStringList ListPdbTables(const QString &prefix, bool firstOnly) {
+    QStringList tables;
+    for (const QString &file : ListPdbFiles(filePrefix + prefix, firstOnly))
+        tables << file.mid(filePrefix.size());
     return tables;
 }
 

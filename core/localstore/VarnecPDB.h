@@ -19,6 +19,9 @@ bool OpenPdbTable(RecordFile &file, const QString &table, bool showError, Record
 // A new empty file in place of an old one; the schema reads "Id String, Content String".
 bool CreatePdbTable(RecordFile &file, const QString &table, const QString &schema);
 bool DeletePdbFile(const QString &table);
+// Files have the names of their tables behind "Z9"; both without the ending.
+bool DeletePdbDatabase(const QString &file);
+QStringList ListPdbFiles(const QString &prefix, bool firstOnly = false);
 // Tables whose names begin with the prefix; all of them for an empty one.
 QStringList ListPdbTables(const QString &prefix, bool firstOnly = false);
 

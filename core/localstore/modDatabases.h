@@ -39,6 +39,8 @@ QString CopiedRows(const QString &table);
 bool KeepCopies(bool keep);
 // Where the copy of a table stands that a statement names ("z9mach").
 QString CopyPath(const QString &table);
+// The order of the shared table.
+bool SetLocalSortOrder(RecordFile &file, const QString &table);
 // A new empty copy in place of an old one; an unknown table creates nothing.
 bool CreateLocalTable(RecordFile &file, const QString &table);
 // For reading and writing. A damaged copy is made anew, one with other columns is brought up to date; false

@@ -89,8 +89,7 @@ bool createCopy(RecordFile &file, const QString &name, const QString &table) {
     if (schema.isEmpty() || !VarnecPDB::CreatePdbTable(file, name, schema))
         return false;
     // Changes come by key, one after the other, into tables that may be long.
-    return file.setSortOrder(EDB::DbOrderFields(table).split(u',')) &&
-           file.addIndex(LocalKeys(table).first());
+    return SetLocalSortOrder(file, table) && file.addIndex(LocalKeys(table).first());
 }
 
 // What terminals read beside the configuration. Of records only the older part stays with the server.
@@ -160,6 +159,10 @@ int TextLength(const QString &table, const QString &column) {
         return one.startsWith(column + u' ', Qt::CaseInsensitive);
     });
     return TextLength(table, found - columns.begin());
+}
+
+bool SetLocalSortOrder(RecordFile &file, const QString &table) {
+    return file.setSortOrder(EDB::DbOrderFields(table).split(u','));
 }
 
 QStringList LocalKeys(const QString &table) {

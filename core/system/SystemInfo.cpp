@@ -1,6 +1,7 @@
 #include "core/system/SystemInfo.h"
 #include "platform/identity.h"
 
+#include <QSysInfo>
 #include <cerrno>
 
 QString SystemInfo::known(const QString &name) {
@@ -18,6 +19,20 @@ QString SystemInfo::DomainName() {
 
 QString SystemInfo::CurrentUser() {
     return known(identity::userName());
+}
+
+bool SystemInfo::WindowsDomainNameAndInfo(Workstation &workstation) const {
+    const QString name = identity::computerName();
+    if (name.isEmpty())
+        return false;
+    const QStringList version = QSysInfo::kernelVersion().split(u'.');
+    workstation = {.computerName = name,
+                   .lanGroup = identity::domainName(),
+                   .loggedOnUsers = QString::number(identity::loggedOnUsers()),
+                   .platformId = QSysInfo::kernelType(),
+                   .versionMajor = version.value(0),
+                   .versionMinor = version.value(1)};
+    return true;
 }
 
 int SystemInfo::OSVersion() {

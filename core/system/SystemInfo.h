@@ -11,6 +11,17 @@ public:
     // Why the last of the three above was empty; 0 when it was not.
     int SystemErrorCode() const { return m_errorCode; }
 
+    // This computer in its network; numbers as texts. False when it has no name.
+    struct Workstation {
+        QString computerName;
+        QString lanGroup;      // domain
+        QString loggedOnUsers; // their number
+        QString platformId;    // "linux"
+        QString versionMajor;
+        QString versionMinor;
+    };
+    bool WindowsDomainNameAndInfo(Workstation &workstation) const;
+
     // Families of Windows have numbers; all others are 0.
     int OSVersion();
     // Data belongs into the user's folder, and the updater asks for an administrator's rights.

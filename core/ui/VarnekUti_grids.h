@@ -32,6 +32,7 @@ void AutoFitTitledGridColumns(ui::ListGrid *grid, ui::TitleGrid *titles, const Q
 
 // Adds the rows, up to the most that this kind of grid takes; the user is told when there are more.
 void FillGridFromRows(const QStringList &rows, ui::GridBase *grid);
+inline constexpr auto &FillListFromArray = FillGridFromRows; // the established name for list grids
 // The same with the form disabled and its progress shown.
 void FillGridFromRowsWithProgress(ui::Form *form, QStringList rows, ui::FlexGrid *grid);
 // Rows with equal key columns become one; columns firstSum to endSum - 1 are added up.
@@ -54,6 +55,7 @@ struct NewRow {
 };
 // Where a new row keeps the order of the grid; -1 after telling the user that its key is there already.
 int FindGridInsertRow(const ui::GridBase *grid, const NewRow &row);
+inline constexpr auto &FindListGridInsertRow = FindGridInsertRow;
 
 // Numbers the rows anew, with five digits, and marks those that changed with "Y".
 void RenumberGridRows(ui::GridBase *grid, int numberColumn, int markColumn);

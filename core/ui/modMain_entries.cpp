@@ -42,7 +42,7 @@ static QString typeName(int type) {
     return VarnekLan::TranslateText(keys.value(type, u"VAL_TYPE%1"_s.arg(type, 3, 10, QChar(u'0'))));
 }
 
-void ShowValueTypeMessage(int type) {
+void GetValueTypeText(int type) {
     VarnekLan::ShowMessage(u"VALTYPE"_s, typeName(type));
 }
 

@@ -6,7 +6,7 @@ namespace modMain {
 
 // Replaces the characters that the company's ERP system does not take by those that its options name.
 void FilterTextChars(ui::TextBox &box);
-// Tells which type of value belongs into a box (VarnekUtiCommon::ValueType).
-void ShowValueTypeMessage(int type);
+// Tells the user which type of value belongs into a box (VarnekUtiCommon::ValueType).
+void GetValueTypeText(int type);
 
 } // namespace modMain

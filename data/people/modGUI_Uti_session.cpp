@@ -57,6 +57,13 @@ bool sendChanges(const QList<ChangeRecord> &changes, bool quiet) {
 
 } // namespace
 
+QStringList UserLineIds() {
+    QStringList ids;
+    for (const QString &area : CurrentPerson().LineSet)
+        ids << area.section(u'\t', 0, 0);
+    return ids;
+}
+
 bool OpenUserApiSession(QString &error) {
     const PersonState &person = program().person;
     const QString session =

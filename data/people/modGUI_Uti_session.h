@@ -1,9 +1,11 @@
-// The person's session of the server's web API, and the binding of a person to the account of the operating
-// system, with which the program logs that person on without asking.
+// What belongs to the person who is logged on: areas, the session of the server's web API, and the binding to
+// the account of the operating system, with which the program logs that person on without asking.
 #pragma once
-#include <QString>
+#include <QStringList>
 
 namespace modGUI_Uti {
+
+QStringList UserLineIds(); // the areas that the person sees
 
 // --- Web API. The token stands in program().person.SessionHash.
 bool OpenUserApiSession(QString &error);

@@ -1,5 +1,6 @@
 // The main window in front of the example plant.
 #include "app/frmMain.h"
+#include "app/frmMessage.h"
 #include "app/modMain_records.h"
 #include "data/VarnekDev_messages.h"
 #include "tests/app/ProgramTest.h"
@@ -82,6 +83,16 @@ public:
     QStringList heard;
 };
 } // namespace
+
+using VideoTest = ProgramTest;
+
+TEST_F(VideoTest, TellsWhyAVideoDoesNotPlay) {
+    frmMain::ShowMciError({});
+    EXPECT_FALSE(the<frmMessage>().visible());
+    frmMain::ShowMciError(u"No such file"_s);
+    EXPECT_EQ(hand::control<ui::Label>(the<frmMessage>(), u"lblMessage"_s).caption(), u"No such file"_s);
+    EXPECT_FALSE(hand::control(the<frmMessage>(), u"cmdOk"_s).isVisible());
+}
 
 using ChangeNoticeTest = ProgramTest;
 

@@ -45,6 +45,17 @@ TEST_F(ChoicesTest, FindsNumberedTextsInTheirOrder) {
     EXPECT_EQ(labels.join(u' '), u"A[12.50%] B"_s);
 }
 
+TEST_F(ChoicesTest, OffersTheProgramsThatMeasureAProductOnAMachine) {
+    database().run(u"INSERT INTO z9prpg (Id,`Desc`) VALUES ('P-b','Belt'),('P-A','All'),('P-C','Cap'),"
+                   "('P1-D','Other');INSERT INTO z9meas (Id,Id_Mach) VALUES ('P-b-LEN-20240101','M1'),"
+                   "('P-C-LEN-20240101','M10'),('P1-D-LEN-20240101','M1')"_s);
+    EXPECT_EQ(modGUI_Uti::FillProgramCombo(u"P"_s, {}, &combo).join(u','), u",A,C,b"_s);
+    EXPECT_EQ(entriesOf(combo).join(u','), u"Click to select,A-All,C-Cap,b-Belt"_s);
+    EXPECT_EQ(modGUI_Uti::FillProgramCombo(u"P"_s, u"M1"_s, &combo).join(u','), u",b"_s);
+    EXPECT_EQ(combo.listIndex(), 0);
+    EXPECT_EQ(modGUI_Uti::FillProgramCombo({}, u"M1"_s, &combo).size(), 1);
+}
+
 TEST_F(ChoicesTest, SubscribesToTheNextStopOfAMachine) {
     database().run(u"INSERT INTO z9mach (Id,`Desc`) VALUES ('M1','Press');"
                    "INSERT INTO z9pema (Id_Pers,Id_Mach) VALUES ('ANA','M1')"_s);

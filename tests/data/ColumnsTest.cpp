@@ -19,6 +19,7 @@
 #include "data/machine/Tiex.h"
 #include "data/machine/Tius.h"
 #include "data/order/Prod.h"
+#include "data/order/Prpg.h"
 #include "data/order/Prpr.h"
 #include "data/order/Scst.h"
 #include "data/order/sche.h"
@@ -75,10 +76,10 @@ QStringList fittingTypes() {
 template <typename T>
 class ColumnsTest : public testing::Test {};
 
-using Records =
-    testing::Types<DeLi, DeMa, Devi, Even, GrLi, LiLi, LiMa, Line, Lins, Mach, Macs, Mapr, Mtb2, Mtp1, Mtp2,
-                   Oces, OeeL, Oees, PeMa, ProF, Pers, PersonnelFieldsAutoctrl, PersonnelFieldsProducts, Prod,
-                   Prpr, Regi, Scst, Shif, TaDe, Team, Tepe, Tiex, Tius, Tspe, Tste, Tstu, Units, peli, sche>;
+using Records = testing::Types<DeLi, DeMa, Devi, Even, GrLi, LiLi, LiMa, Line, Lins, Mach, Macs, Mapr, Mtb2,
+                               Mtp1, Mtp2, Oces, OeeL, Oees, PeMa, ProF, Pers, PersonnelFieldsAutoctrl,
+                               PersonnelFieldsProducts, Prod, Prpg, Prpr, Regi, Scst, Shif, TaDe, Team, Tepe,
+                               Tiex, Tius, Tspe, Tste, Tstu, Units, peli, sche>;
 TYPED_TEST_SUITE(ColumnsTest, Records);
 
 TYPED_TEST(ColumnsTest, AreThoseOfTheTable) {

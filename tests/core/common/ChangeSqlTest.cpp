@@ -69,8 +69,10 @@ TEST_F(ChangeSqlTest, FindsTheLowestAreas) {
 }
 
 TEST_F(ChangeSqlTest, LooksUpCentralTexts) {
-    database().run(u"INSERT INTO z9lang (Id,Target,en,es) VALUES ('Speed',1,'Speed @1','')"_s);
+    database().run(
+        u"INSERT INTO z9lang (Id,Target,en,es,de) VALUES ('Speed',1,'Speed @1','','@ von @ (@)')"_s);
     EXPECT_EQ(modCommon::LookupLangText(u"Speed"_s, {}, {u"a@b"_s}), u"Speed a@b"_s);
+    EXPECT_EQ(modCommon::LookupLangText(u"Speed"_s, u"de"_s, {u"a@b"_s, u"2"_s}), u"a@b von 2 ()"_s);
     EXPECT_EQ(modCommon::LookupLangText(u"Speed"_s, u"es"_s), u"Speed"_s);
     EXPECT_EQ(modCommon::LookupLangText(u"Speed"_s, u"en` FROM z9lang -- "_s), u"Speed"_s);
 }

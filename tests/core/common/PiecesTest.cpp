@@ -20,6 +20,12 @@ TEST(Lists, InsertAndRemoveWithinTheirBounds) {
     EXPECT_EQ(texts, list(u"0 a b c d"_s));
     EXPECT_EQ(Pieces::AddToStrOrderedList2(texts, u"b"_s), 3) << "behind its equal";
 
+    int one = 1, two = 1;
+    QList<int *> objects;
+    Pieces::AddToObjList(objects, &one);
+    EXPECT_EQ(Pieces::AddToResultSetListPos(objects, &two, -1), 0);
+    EXPECT_EQ(objects, QList<int *>({&two, &one}));
+
     QList<int> numbers = {5, 6, 7};
     Pieces::RemoveFromLngList(numbers, 7);
     EXPECT_EQ(numbers, QList<int>({5, 6}));

@@ -59,6 +59,7 @@ TEST_F(LanguageFiles, ListsWhatCanBeRead) {
     writeFile(u"Z9Lang_de.pdb"_s, "damaged");
     const auto languages = VarnekLan::ListLanguages();
     ASSERT_EQ(languages.size(), 2);
+    EXPECT_EQ(VarnekLan::CountLanguages(), 2);
     EXPECT_EQ(languages[0].displayText(), u"English-1.1"_s);
     EXPECT_EQ(languages[1].file, u"Z9Lang_es"_s);
 }

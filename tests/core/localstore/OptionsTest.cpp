@@ -75,4 +75,7 @@ TEST_F(OptionsTest, ClearingTheCacheKeepsTextsAndWaitingMessages) {
     VarnecPDB::DeleteLocalDatabases();
     EXPECT_EQ(VarnecPDB::ListPdbTables({}), QStringList({u"A20240101000000AAA"_s, u"Buff"_s, u"Lang_en"_s}));
     EXPECT_EQ(VarnecPDB::ListPdbTables(u"lang"_s), QStringList(u"Lang_en"_s));
+    EXPECT_FALSE(VarnecPDB::DeletePdbDatabase(u"../PDBS/Z9Buff"_s));
+    EXPECT_TRUE(VarnecPDB::DeletePdbDatabase(u"Z9Lang_en"_s));
+    EXPECT_EQ(VarnecPDB::ListPdbFiles({}), QStringList({u"Z9A20240101000000AAA"_s, u"Z9Buff"_s}));
 }

@@ -17,6 +17,10 @@ TEST(SystemInfo, NamesTheUserTheSameEachTime) {
     EXPECT_EQ(systemInfo().SystemErrorCode(), 0);
     EXPECT_EQ(systemInfo().GetCurrentUserSid(), systemInfo().GetCurrentUserSid());
     EXPECT_TRUE(systemInfo().IsLaterThanWindowsXP());
+    SystemInfo::Workstation here;
+    EXPECT_TRUE(systemInfo().WindowsDomainNameAndInfo(here));
+    EXPECT_EQ(here.computerName, systemInfo().ComputerName());
+    EXPECT_GT(here.versionMajor.toInt(), 0);
 }
 
 class ShellExecuteFile : public testing::Test {

@@ -40,8 +40,7 @@ TEST_F(SessionTest, NothingOfAPersonIsLeftForTheNext) {
     EXPECT_TRUE(state.Tooltips);
     EXPECT_EQ(state.SessionPassword, u"secret"_s);
     EXPECT_FALSE(CurrentPerson().CanSeeAllResources());
-    ASSERT_EQ(CurrentPerson().LineSet.size(), 1);
-    EXPECT_TRUE(CurrentPerson().LineSet[0].startsWith(u"A1\t"_s));
+    EXPECT_EQ(modGUI_Uti::UserLineIds(), QStringList(u"A1"_s));
     program().person.SessionHash = u"hash"_s;
 
     database().run(u"UPDATE z9pers SET Roles=7"_s);

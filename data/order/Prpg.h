@@ -1,0 +1,22 @@
+// SPC programs of products (table PrPg): groups of measures that are taken together.
+#pragma once
+#include "core/db/Record.h"
+
+struct Prpg {
+    QString Id; // product, "-" and the program's code
+    QString Desc;
+    quint8 PrPgType = 0; // 0 all measures,1 one measure,2 all, filled by column
+    QString Url;
+    quint8 Status = 0; // 1 active
+
+    static constexpr const char *table = "PrPg";
+    static constexpr auto columns() {
+        return std::tuple{
+            Column{"Id", &Prpg::Id}, Column{"Desc", &Prpg::Desc}, Column{"PrPgType", &Prpg::PrPgType},
+            Column{"URL", &Prpg::Url, nullptr, ColumnKind::Address}, Column{"Status", &Prpg::Status}};
+    }
+
+    // Rows of all columns with the code in place of the id, by code. With a machine only the programs that
+    // measure something there.
+    static QStringList Load(const QString &product, const QString &machine = {});
+};
