@@ -148,7 +148,7 @@ void LoginWindow::ChangeConnection(bool forced) {
     const ScopedValue busy(m_busy, true);
     modGUI_Uti::ResetCompany();
     if (!modGUI_Uti::SetServerAndForceUpdate({.extraText = m_updateNeeded, .skipServerPrompts = forced}) ||
-        modGUI_Uti::isQuitting())
+        program().isQuitting)
         return;
     ShowStatus(modGUI_Uti::ConnectionCaption());
     connectionChanged();

@@ -132,7 +132,7 @@ void frmMain::showPerson() {
 void frmMain::controlTick() {
     modMain::CheckPendingUpdate(isMinimized());
     logOffWhoLeft();
-    if (modGUI_Uti::isQuitting())
+    if (program().isQuitting)
         return;
     m_link.tick();
     if (visible() && !isMinimized())

@@ -18,10 +18,6 @@
 using namespace Qt::StringLiterals;
 
 namespace modGUI_Uti {
-namespace {
-bool quitting = false;
-}
-
 LoginWindow *loginWindow() {
     switch (CurrentDevice().Login) {
     case 0:
@@ -71,7 +67,7 @@ bool AutoLoginSSO() {
 }
 
 void QuitApplication(bool newSession, bool launchUpdater) {
-    quitting = true;
+    program().isQuitting = true;
     if (ui::Form *icon = GetLoadedForm(u"frmIcon"_s))
         icon->unload(ui::ClosedByProgramEnd);
     if (frmMain *main = frmMain::ifLoaded()) {
@@ -83,10 +79,6 @@ void QuitApplication(bool newSession, bool launchUpdater) {
     }
     UnloadAllForms();
     modMain::EndProgram();
-}
-
-bool isQuitting() {
-    return quitting;
 }
 
 void ReloadUserLanguage() {

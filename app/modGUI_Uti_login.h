@@ -19,7 +19,6 @@ bool AutoLoginSSO();
 
 // All windows close without asking, and the program ends; then it starts anew or the updater does, if wanted.
 void QuitApplication(bool newSession, bool launchUpdater);
-bool isQuitting(); // windows that close don't bring back the one before
 
 // Takes the language of the person who is logged on into the open windows.
 void ReloadUserLanguage();

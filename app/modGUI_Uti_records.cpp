@@ -1,8 +1,8 @@
 #include "app/modGUI_Uti_records.h"
 #include "app/frmEnterNumber.h"
-#include "app/modGUI_Uti_login.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/lang/VarnekLan.h"
+#include "core/system/ProgramState.h"
 #include "data/people/Pers.h"
 #include "data/record/Regi.h"
 
@@ -24,7 +24,7 @@ void RegisterAlertComment(const QString &machine, const QString &subject, const 
     frmEnterNumber &keypad = the<frmEnterNumber>();
     QString comment;
     // A keypad that is open for something else answers at once with nothing.
-    while (comment.isEmpty() && !keypad.visible() && !isQuitting())
+    while (comment.isEmpty() && !keypad.visible() && !program().isQuitting)
         comment = keypad.InputForm({.prompt = prompt, .mandatory = true}).text;
     Regi entry;
     entry.Level = quint8(level);

@@ -126,7 +126,7 @@ void start(const QStringList &arguments, int &step) {
     step = 140;
     showStatus(u"Marking as alive"_s);
     CheckPendingUpdate(false);
-    if (modGUI_Uti::isQuitting())
+    if (program().isQuitting)
         return;
     step = 240;
     showStatus(u"Checking integrity of options database"_s);
@@ -173,7 +173,7 @@ bool Main(const QStringList &arguments) {
     QString failure;
     try {
         start(arguments, step);
-        return !modGUI_Uti::isQuitting();
+        return !program().isQuitting;
     } catch (const std::exception &error) {
         failure = QString::fromUtf8(error.what());
     }

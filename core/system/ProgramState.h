@@ -160,6 +160,7 @@ struct ProgramState {
     OptionState options;
     LanguageState language;
     LinkState link;
+    bool isQuitting = false; // windows that close don't bring back the one before
 };
 
 ProgramState &program();

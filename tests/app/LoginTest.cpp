@@ -210,6 +210,35 @@ TEST_F(LoginTest, ChangesTheServers) {
     EXPECT_EQ(option(u"SrvToUpdateApp"_s), u"update.example"_s);
 }
 
+TEST_F(LoginTest, EndsForAForcedUpdate) {
+    const QTemporaryDir installed;
+    QFile mark(installed.filePath(u"Z9UPD_TARSKZ9_1.txt"_s));
+    ASSERT_TRUE(mark.open(QIODevice::WriteOnly));
+    paths::setProgramFolder(installed.path());
+    ASSERT_TRUE(openCompany());
+    VarnecPDB::PdbSetValue(u"Opt0"_s, u"LanguagesUpdate"_s, u"0"_s);
+    modGUI_Uti::ShowWhoAmIForm({.forceToUpdateApp = true});
+    QTimer keypadUser;
+    auto &keypad = the<frmEnterNumber>();
+    QObject::connect(&keypadUser, &QTimer::timeout, &keypad, [&] {
+        if (keypad.visible())
+            hand::click(hand::control(keypad, u"cmdEnter"_s));
+    });
+    keypadUser.start(0);
+    ShownMessages messages;
+    const auto forms = ui::forms();
+    QTimer::singleShot(0, [] { hand::click(control<ui::Label>("lblResult")); });
+    EXPECT_EQ(QApplication::exec(), 0);
+    EXPECT_EQ(messages.texts.size(), 1);
+    EXPECT_FALSE(mark.exists()) << "the updater would skip it";
+    EXPECT_EQ(option(u"LanguagesUpdate"_s), u"1"_s);
+    EXPECT_TRUE(ui::forms().isEmpty());
+    EXPECT_TRUE(the<frmMain>().BolLaunchUpd);
+    paths::setProgramFolder({});
+    for (ui::Form *form : forms)
+        form->load();
+}
+
 // The terminal's name is chosen among those that no longer holds the stored one.
 TEST_F(LoginTest, AsksForTheTerminalsName) {
     database().run(u"DELETE FROM z9devi WHERE Id='INIT'"_s);
