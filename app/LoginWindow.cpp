@@ -167,15 +167,15 @@ void LoginWindow::keyDown(int &code, int shift) {
         return;
     }
     if (VarnekUti::KeyCodeToCommand(code) == VarnekUti::CommandEnter) {
-        const QString person = badgeOwner();
+        const Badge badge = typedBadge();
         m_keys.clear();
         code = 0;
-        if (person.isEmpty())
+        if (badge.person.isEmpty())
             return pressedEnter();
         // The badge was typed into one of them.
         txtPassword->setText({});
         txtCompany->setText(m_badgeCompany);
-        LoginPerson(person);
+        LoginPerson(badge);
         return;
     }
     const qint64 now = clockwork::tickCount();
@@ -185,25 +185,25 @@ void LoginWindow::keyDown(int &code, int shift) {
     pressedKey(code);
 }
 
-QString LoginWindow::badgeOwner() const {
+LoginWindow::Badge LoginWindow::typedBadge() const {
     if (m_keys.isEmpty() || clockwork::tickCount() - m_lastKey > 1000)
         return {};
     for (const Badge &badge : m_badges) {
         if (!badge.code.trimmed().isEmpty() && badge.code == m_keys)
-            return badge.person;
+            return badge;
     }
     return {};
 }
 
 // --- Logging on
 
-void LoginWindow::LoginPerson(const QString &badgePerson) {
+void LoginWindow::LoginPerson(const Badge &badge) {
     if (m_busy)
         return;
     const ui::WaitCursor wait(this);
     const ScopedValue busy(m_busy, true);
     try {
-        tryToLogIn(badgePerson);
+        tryToLogIn(badge);
     } catch (const RunTimeError &failure) {
         ShowStatus(QString::fromUtf8(failure.what()));
     }
@@ -226,16 +226,18 @@ struct Access {
     QString roles;
     QString expire;
     QString password; // digest
+    QString badge;
 };
 
 // As it is stored now, because it may have changed a moment ago. Nothing when the server doesn't answer.
 std::optional<Access> readAccess(const QString &person) {
-    const auto rows = edb().query(u"SELECT Roles,Expire,Pass,Id FROM z9pers WHERE Id=?"_s, {person});
+    const auto rows = edb().query(u"SELECT Roles,Expire,Pass,Code,Id FROM z9pers WHERE Id=?"_s, {person});
     if (!rows)
         return {};
     // The database takes letters with accents for those without.
-    const bool isThere = rows->rowCount() > 0 && rows->text(0, 3).compare(person, Qt::CaseInsensitive) == 0;
-    return isThere ? Access{rows->text(0, 0), rows->text(0, 1), rows->text(0, 2)} : Access();
+    const bool isThere = rows->rowCount() > 0 && rows->text(0, 4).compare(person, Qt::CaseInsensitive) == 0;
+    return isThere ? Access{rows->text(0, 0), rows->text(0, 1), rows->text(0, 2), rows->text(0, 3)}
+                   : Access();
 }
 
 QString unreadableText() {
@@ -245,10 +247,10 @@ QString unreadableText() {
 
 } // namespace
 
-void LoginWindow::tryToLogIn(const QString &badgePerson) {
+void LoginWindow::tryToLogIn(const Badge &badge) {
     const auto refuse = [this](const QString &key) { ShowStatus(VarnekLan::TranslateText(key)); };
     txtCompany->setText(txtCompany->text().trimmed());
-    const QString person = badgePerson.isEmpty() ? chosenPerson() : badgePerson;
+    const QString person = badge.person.isEmpty() ? chosenPerson() : badge.person;
     if (txtCompany->text().isEmpty())
         return refuse(u"CompanyType"_s);
     if (person.isEmpty())
@@ -268,9 +270,9 @@ void LoginWindow::tryToLogIn(const QString &badgePerson) {
         return ShowStatus(unreadableText());
     if (!access->expire.isEmpty() && access->expire < VarnekUtiCommon::GetNowStamp())
         return refuse(u"9"_s);
-    // A badge needs neither roles nor a password, only that its owner is still there.
-    if (!badgePerson.isEmpty()) {
-        if (access->roles.isEmpty())
+    // A badge needs neither roles nor a password, only that it is still its owner's.
+    if (!badge.person.isEmpty()) {
+        if (access->badge != badge.code)
             return refuse(u"8"_s);
     } else {
         if (access->roles == "0"_L1)

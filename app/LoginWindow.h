@@ -55,7 +55,7 @@ protected:
     virtual void enableTimers(bool on);
     virtual void connectionChanged() {} // to another server, whose persons may log in now
 
-    void LoginPerson(const QString &badgePerson);
+    void LoginPerson(const Badge &badge); // without one: who was chosen
     bool locateCompany(const QString &company, bool force = false);
     bool CloseOrQuit(bool byUser); // True: the window stays loaded
     void ChangeConnection(bool forced);
@@ -80,8 +80,8 @@ protected:
 
 private:
     void keyDown(int &code, int shift);
-    QString badgeOwner() const;
-    void tryToLogIn(const QString &badgePerson);
+    Badge typedBadge() const;
+    void tryToLogIn(const Badge &badge);
     void approve(const QString &person);
     void enter(const QString &person);
     void WrongPassword(const QString &person);

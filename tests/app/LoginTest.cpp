@@ -283,10 +283,15 @@ TEST_F(LoginTest, KnowsOperatorsByBadgeOrByName) {
     EXPECT_FALSE(window().findChild<ui::Timer *>(u"tmrNotiButtons"_s)->enabled()) << "asks for nobody";
 
     the<frmMain>().LogOut(true);
-    database().run(u"DELETE FROM z9pers WHERE Id='GCONTI'"_s); // after the list was read
-    hand::type(persons, u"77a1"_s);
-    hand::key(persons, Qt::Key_Return);
-    EXPECT_EQ(status(), u"No access. Please check the user and the password."_s);
+    // After the list was read.
+    for (const QString &loss :
+         {u"UPDATE z9pers SET Code='' WHERE Id='GCONTI'"_s, u"DELETE FROM z9pers WHERE Id='GCONTI'"_s}) {
+        database().run(loss);
+        hand::type(persons, u"77a1"_s);
+        hand::key(persons, Qt::Key_Return);
+        EXPECT_EQ(status(), u"No access. Please check the user and the password."_s);
+        window().ShowStatus({});
+    }
     hand::click(hand::control(window(), u"cmdSel"_s));
     ASSERT_TRUE(hand::waitUntil([] { return the<frmEnterNumber>().visible(); }));
     hand::key(the<frmEnterNumber>(), Qt::Key_S);
