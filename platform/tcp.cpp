@@ -12,7 +12,7 @@ constexpr int FarewellMs = 5000;
 
 // Lets a socket that nobody listens to any more send the rest of its data.
 void retire(QTcpSocket *socket) {
-    socket->setParent(nullptr);
+    socket->setParent(QCoreApplication::instance()); // which may end before the farewell
     QObject::connect(socket, &QTcpSocket::disconnected, socket, &QObject::deleteLater);
     QTimer::singleShot(FarewellMs, socket, &QObject::deleteLater);
     socket->disconnectFromHost();

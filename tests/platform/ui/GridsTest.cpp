@@ -85,12 +85,12 @@ TEST(FlexGrid, AFingerPullsTheRowsAlong) {
     ui::FlexGrid grid;
     fillFlex(grid);
     grid.show();
-    const std::unique_ptr<QPointingDevice> screen(QTest::createTouchDevice());
+    static QPointingDevice *const screen = QTest::createTouchDevice(); // lives as long as the program
     int clicks = 0;
     QObject::connect(&grid, &ui::FlexGrid::clicked, [&] { ++clicks; });
-    QTest::touchEvent(&grid, screen.get()).press(0, {10, 190});
-    QTest::touchEvent(&grid, screen.get()).move(0, {10, 50});
-    QTest::touchEvent(&grid, screen.get()).release(0, {10, 50});
+    QTest::touchEvent(&grid, screen).press(0, {10, 190});
+    QTest::touchEvent(&grid, screen).move(0, {10, 50});
+    QTest::touchEvent(&grid, screen).release(0, {10, 50});
     EXPECT_EQ(clicks, 0) << "and presses nothing";
     EXPECT_EQ(grid.topRow(), 8);
     EXPECT_EQ(grid.rowSel(), grid.row()) << "and selects no more rows";
