@@ -11,8 +11,8 @@ class Label;
 
 struct Balloon {
     TransPictureBox *balloon; // tonshaTooltip
-    std::array<TransPictureBox *, 4>
-        clouds;           // tonshaCloud1 to tonshaCloud4, one for each quarter of the window
+    // tonshaCloud1 to tonshaCloud4, one for each quarter of the window.
+    std::array<TransPictureBox *, 4> clouds;
     Label *label;         // tonlblToolTip, inside the balloon
     TarskButton *ok;      // toncmdTooltipOk: the next tip
     TarskButton *help;    // toncmdTooltipHelp: its tag holds the help page

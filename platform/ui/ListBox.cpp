@@ -99,11 +99,11 @@ void ListBox::setRowHeight(int pixels) {
 
 // The entry is current before anyone hears of the release.
 bool ListBox::event(QEvent *event) {
-    if (isEnabled() && event->type() == QEvent::MouseButtonRelease) {
-        const auto *mouse = static_cast<QMouseEvent *>(event);
-        if (mouse->button() == Qt::LeftButton)
-            m_released = wasPulled() ? -1 : rowAt(mouse->position().y());
-        if (mouse->button() == Qt::LeftButton && m_released >= 0)
+    const auto *mouse =
+        event->type() == QEvent::MouseButtonRelease ? static_cast<QMouseEvent *>(event) : nullptr;
+    if (mouse && isEnabled() && mouse->button() == Qt::LeftButton) {
+        m_released = wasPulled() ? -1 : rowAt(mouse->position().y());
+        if (m_released >= 0)
             choose(m_released);
     }
     return RowBox::event(event);
