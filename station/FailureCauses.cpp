@@ -69,7 +69,7 @@ void forecast(const QString &machine, const Causes &causes, const QDateTime &now
     QDateTime when = end;
     for (const auto &[timeUsage, cause] : causes) {
         const QDateTime next = cause.last.addSecs(qint64(cause.meanBetween()));
-        if (cause.count < 2 || timeUsage == u"FAI" || next <= now || next >= when)
+        if (cause.count < 2 || timeUsage == machineStates::unjustified || next <= now || next >= when)
             continue;
         expected = timeUsage;
         when = next;

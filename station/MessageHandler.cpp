@@ -173,7 +173,6 @@ void MessageHandler::renameAreas(const Call &call) {
 // Machine, order, status or nothing, person, 0 when the production was just reported, stamp. One sender puts
 // the product first: the order knows its machine. The terminal writes the status itself.
 void MessageHandler::updateOrder(const Call &call) {
-    constexpr int ended = 5;
     const QString &order = call[1];
     const auto found = database::query(u"SELECT MachDate,OrderId FROM z9sche WHERE Id=?"_s, {order});
     if (found->rowCount() == 0)
@@ -189,7 +188,7 @@ void MessageHandler::updateOrder(const Call &call) {
     if (status > Scst::Working && settings().isOn(u"RequireGoodFromOrder"_s))
         workOrders::askForGoodQuantity(order, status);
     m_monitor.changed(Monitor::Orders, machine, stampOrNow(call[5]), call.message.sender);
-    if (status == ended) {
+    if (status == Scst::Ended) {
         const auto terminals = valuesByKey({.table = u"DeMa"_s, .where = u"Id_Mach="_s + sqlText(machine)},
                                            "Id_Mach", "Id_Devi");
         m_central.tellTerminals(terminals.value(machine),

@@ -11,12 +11,11 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr auto central = "CENTRAL"_L1;
-constexpr int ended = 5;
 
 void enterStatus(const sche &order, const QString &machine, int status, const QString &stamp) {
     ChangeRecord change = ChangeRecord::update(u"Sche"_s);
     change.set(u"Status"_s, status).where(u"Id"_s, order.Id);
-    if (status == ended)
+    if (status == Scst::Ended)
         change.set(u"Ended"_s, stamp).set(u"Esti"_s, 0);
     else
         change.set(u"Started"_s, stamp).setKey(u"MachDate"_s, machine + stamp);
@@ -97,7 +96,7 @@ void simulatedOrders::goOn(const Mach &machine, const QDateTime &now) {
     if (!order.ProcessHasOrderInStatus(machine.Id, Scst::Working) || order.Qt < order.Target)
         return;
     const QString stamp = VarnekUtiCommon::DateToStamp(now);
-    enterStatus(order, machine.Id, ended, stamp);
+    enterStatus(order, machine.Id, Scst::Ended, stamp);
     planAgain(order, machine, now);
     beginNext(machine, stamp);
 }

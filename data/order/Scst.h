@@ -38,7 +38,7 @@ struct Scst {
                           Column{"DueDate", &Scst::DueDate}};
     }
 
-    enum OrderStatus { Scheduled = 1, Working = 2, Paused = 3 };
+    enum OrderStatus { Scheduled = 1, Working = 2, Paused = 3, Ended = 5 };
     // The order that the machine had in a status at a moment.
     static bool ProcessHadOrderInStatus(const QString &machine, const QString &dateTime, int status,
                                         QString &order);
