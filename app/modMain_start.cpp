@@ -28,6 +28,8 @@
 #include "platform/process.h"
 #include "platform/ui/Dialogs.h"
 
+#include <optional>
+
 using namespace Qt::StringLiterals;
 
 namespace modMain {
@@ -107,9 +109,19 @@ void askWhoItIs(const LoginOptions &login, bool mayUseAccount) {
     modGUI_Uti::FocusLoginBox();
 }
 
+// The server of the company that was open last answers while the windows are made.
+void callServer(std::optional<odbc::ConnectionAhead> &directory) {
+    if (installationOption(u"CompanyId_Last"_s).isEmpty())
+        return;
+    const modGUI_Uti::MainServer server = modGUI_Uti::mainServer();
+    directory.emplace(databaseTarget(server.host, server.port, {}));
+}
+
 // The steps tell in a failure report how far the start came.
 void start(const QStringList &arguments, int &step) {
     step = 10;
+    std::optional<odbc::ConnectionAhead> directory;
+    callServer(directory);
     the<frmSplash>().ShowSplash();
     step = 20;
     program().company.WebServerUrl = u"http://"_s + program().account.host;
@@ -146,6 +158,7 @@ void start(const QStringList &arguments, int &step) {
     GetSwitch(arguments, u"D"_s, demoDateTime);
     step = 430;
     openLastCompany(demoDateTime, login);
+    directory.reset();
     step = 466;
     watchActivity();
     step = 490;

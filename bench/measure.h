@@ -15,10 +15,17 @@ double milliseconds(Function &&function) {
     return double(timer.nsecsElapsed()) / 1e6;
 }
 
-// Runs both in turn and prints name, ratio of the medians, goal and the times. True when the goal is reached.
+inline double median(std::vector<double> values) {
+    const auto middle = values.begin() + std::ptrdiff_t(values.size() / 2);
+    std::nth_element(values.begin(), middle, values.end());
+    return *middle;
+}
+
+// Runs both in turn and prints name, ratio, goal and the median times. True when the goal is reached. The
+// ratio is the median of those of each round: a busy machine slows down both runs of a round.
 template <typename Measured, typename Bare>
 bool compare(const char *name, double goal, int rounds, Measured &&measured, Bare &&bare) {
-    std::vector<double> times, bareTimes;
+    std::vector<double> times, bareTimes, ratios;
     for (int round = 0; round <= rounds; ++round) {
         const double bareTime = milliseconds(bare);
         const double time = milliseconds(measured);
@@ -26,16 +33,12 @@ bool compare(const char *name, double goal, int rounds, Measured &&measured, Bar
             continue;
         bareTimes.push_back(bareTime);
         times.push_back(time);
+        ratios.push_back(time / bareTime);
     }
-    const auto median = [](std::vector<double> &values) {
-        std::nth_element(values.begin(), values.begin() + qptrdiff(values.size() / 2), values.end());
-        return values[values.size() / 2];
-    };
-    const double time = median(times);
-    const double bareTime = median(bareTimes);
-    const bool reached = time / bareTime <= goal;
-    std::printf("%-32s %5.2f  goal %.2f  %s  (%.1f ms against %.1f ms)\n", name, time / bareTime, goal,
-                reached ? "reached" : "MISSED", time, bareTime);
+    const double ratio = median(ratios);
+    const bool reached = ratio <= goal;
+    std::printf("%-32s %5.2f  goal %.2f  %s  (%.1f ms against %.1f ms)\n", name, ratio, goal,
+                reached ? "reached" : "MISSED", median(times), median(bareTimes));
     return reached;
 }
 

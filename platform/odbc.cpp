@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <atomic>
 #include <cstring>
+#include <future>
 #include <sql.h>
 #include <sqlext.h>
 
@@ -423,8 +424,52 @@ private:
 Connection::Connection() = default;
 Connection::~Connection() = default;
 
+namespace {
+
+struct Ahead {
+    Target target;
+    std::future<std::unique_ptr<Connection>> connection;
+};
+std::mutex aheadLock;
+std::optional<Ahead> ahead;
+
+std::unique_ptr<Connection> takeAhead(const Target &target) {
+    std::unique_lock lock(aheadLock);
+    if (!ahead || !(ahead->target == target))
+        return nullptr;
+    auto connection = std::move(ahead->connection);
+    ahead.reset();
+    lock.unlock();
+    return connection.get();
+}
+
+} // namespace
+
+ConnectionAhead::ConnectionAhead(const Target &target) {
+    const std::scoped_lock lock(aheadLock);
+    ahead = Ahead{target, std::async(std::launch::async, [target] {
+                      auto connection = std::make_unique<Connection>();
+                      connection->connect(target);
+                      return connection;
+                  })};
+}
+
+ConnectionAhead::~ConnectionAhead() {
+    const std::scoped_lock lock(aheadLock);
+    ahead.reset();
+}
+
 bool Connection::open(const Target &target) {
     close();
+    const auto made = takeAhead(target);
+    if (!made)
+        return connect(target);
+    m_handles = std::move(made->m_handles);
+    m_error = made->m_error;
+    return isOpen();
+}
+
+bool Connection::connect(const Target &target) {
     m_error = {};
     auto handles = std::make_unique<Handles>();
     SQLSetConnectAttr(handles->connection, SQL_ATTR_LOGIN_TIMEOUT, SQLPOINTER(intptr_t(target.loginTimeout)),

@@ -23,6 +23,8 @@ struct Target {
     QString password;
     int loginTimeout = 5; // seconds
     int replyTimeout = 0; // seconds of silence after which the server counts as lost; 0: wait on
+
+    bool operator==(const Target &) const = default;
 };
 
 struct Error {
@@ -107,6 +109,18 @@ struct ColumnInfo {
     bool key = false;
 };
 
+class Connection;
+
+// Begins to connect while the program is busy with other things. The first Connection that opens the same
+// target meanwhile gets what came of it.
+class ConnectionAhead {
+public:
+    explicit ConnectionAhead(const Target &target);
+    ~ConnectionAhead();
+    ConnectionAhead(const ConnectionAhead &) = delete;
+    ConnectionAhead &operator=(const ConnectionAhead &) = delete;
+};
+
 class Connection {
 public:
     Connection();
@@ -136,6 +150,8 @@ public:
 private:
     struct Handles;
     class Statement;
+    bool connect(const Target &target);
+    friend class ConnectionAhead;
     std::unique_ptr<Handles> m_handles;
     QHash<QString, std::vector<ColumnInfo>> m_tableColumns;
     Error m_error;

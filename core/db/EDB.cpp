@@ -7,6 +7,8 @@
 #include "platform/clock.h"
 #include "platform/recorddatabase.h"
 
+#include <future>
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -20,6 +22,12 @@ constexpr qint64 attemptPause = 1000;
 constexpr int replyTimeout = 60;
 
 constexpr int defaultBasePort = 1001;
+
+std::unique_ptr<odbc::Connection> connectTo(const odbc::Target &target) {
+    auto connection = std::make_unique<odbc::Connection>();
+    connection->open(target);
+    return connection;
+}
 
 void readVersion(odbc::Connection &connection, QString &version, int &build) {
     const auto control = connection.query(u"SELECT Version,Terminal_W32_Build FROM control LIMIT 1"_s);
@@ -99,8 +107,11 @@ void EDB::checkAndConnect(const QString &server, int port, const QString &compan
         return;
     m_online = false;
     closeConnections();
-    auto connection = std::make_unique<odbc::Connection>();
-    if (!connection->open(databaseTarget(server, port, companyId))) {
+    // A connection takes several questions and answers: the one to write is made at the same time.
+    const odbc::Target target = databaseTarget(server, port, companyId);
+    auto writing = std::async(std::launch::async, connectTo, target);
+    auto connection = connectTo(target);
+    if (!connection->isOpen()) {
         error = u"Could not connect through tarskZ9Connector.DB: "_s + connection->lastError().text;
         return;
     }
@@ -111,7 +122,7 @@ void EDB::checkAndConnect(const QString &server, int port, const QString &compan
     readVersion(*m_read, version, build);
     QString portError;
     program().company.CurrentSrvPort = CentralReadBasePort(companyId, portError);
-    ConnectToWrite(server, port, companyId, false, forceUpdate, error);
+    useToWrite(writing.get(), target, error);
     m_online = true;
 }
 
@@ -123,16 +134,21 @@ bool EDB::ConnectToWrite(const QString &server, int port, const QString &company
     const int hostPort = justRequestRecovery ? company.RecoveryServerPort : port;
     if (host.isEmpty())
         return false;
-    auto connection = std::make_unique<odbc::Connection>();
-    if (!connection->open(databaseTarget(host, hostPort, companyId))) {
+    const odbc::Target target = databaseTarget(host, hostPort, companyId);
+    auto connection = connectTo(target);
+    if (!justRequestRecovery || !connection->isOpen())
+        return useToWrite(std::move(connection), target, error);
+    logRecoveryRequest(*connection);
+    return true;
+}
+
+bool EDB::useToWrite(std::unique_ptr<odbc::Connection> connection, const odbc::Target &target,
+                     QString &error) {
+    if (!connection->isOpen()) {
         error = u"Could not connect to server %1:%2 company %3 to write through tarskZ9DB.Connector: "_s.arg(
-                    host, QString::number(hostPort), companyId) +
+                    target.server, QString::number(target.port), target.database.section(u'_', -1)) +
                 connection->lastError().text;
         return false;
-    }
-    if (justRequestRecovery) {
-        logRecoveryRequest(*connection);
-        return true;
     }
     connection->setLockTimeout(m_timeout);
     connection->execute(u"SET SESSION idle_transaction_timeout="_s + QString::number(longestPause));

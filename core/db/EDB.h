@@ -163,6 +163,7 @@ private:
 
     void checkAndConnect(const QString &server, int port, const QString &companyId, QString &version,
                          int &build, bool &forceUpdate, QString &error);
+    bool useToWrite(std::unique_ptr<odbc::Connection> connection, const odbc::Target &target, QString &error);
     void closeConnections();
     void logRecoveryRequest(odbc::Connection &connection);
     bool prepareWriting();

@@ -62,6 +62,28 @@ TEST_F(OdbcTest, TellsErrorsApart) {
     EXPECT_TRUE(other.lastError().connectionLost());
 }
 
+TEST_F(OdbcTest, ConnectsAhead) {
+    const CompanyState &company = program().company;
+    const odbc::Target target =
+        databaseTarget(company.CurrentDBIP, company.CurrentDBPort, company.CurrentCompanyId);
+    const odbc::Target closedPort = databaseTarget(u"127.0.0.1"_s, 1, {});
+    odbc::Connection first, second;
+    const auto serverId = [](odbc::Connection &connection) {
+        const auto row = connection.query(u"SELECT CONNECTION_ID()"_s);
+        return row ? row->text(0, 0) : QString();
+    };
+    {
+        const odbc::ConnectionAhead ahead(target);
+        EXPECT_FALSE(second.open(closedPort)) << "another server";
+        ASSERT_TRUE(first.open(target));
+        ASSERT_TRUE(second.open(target));
+        EXPECT_NE(serverId(first), serverId(second)) << "only one gets it";
+    }
+    const odbc::ConnectionAhead ahead(closedPort);
+    EXPECT_FALSE(first.open(closedPort));
+    EXPECT_TRUE(first.lastError().connectionLost());
+}
+
 TEST_F(OdbcTest, DescribesColumnsInTableOrder) {
     const auto &columns = connection().columns(u"z9pema"_s);
     ASSERT_GE(columns.size(), 2u);
