@@ -8,6 +8,7 @@
 #include "core/localstore/ServerOptions.h"
 #include "core/system/ProgramState.h"
 #include "core/system/RunTimeError.h"
+#include "core/system/ScopeGuard.h"
 #include "core/ui/VarnekUti_lists.h"
 #include "core/ui/modGUI_Uti.h"
 #include "data/area/DeLi.h"
@@ -192,8 +193,10 @@ void frmConfWhoAmI1::pickedRow() {
 
 void frmConfWhoAmI1::leftCompany() {
     txtCompany->setText(txtCompany->text().trimmed());
-    if (!visible() || txtCompany->text() == m_badgeCompany)
+    // A message about the company takes the focus from it.
+    if (!visible() || m_isLoading || txtCompany->text() == m_badgeCompany)
         return;
+    const ScopedValue loading(m_isLoading, true);
     const ui::WaitCursor wait(this);
     if (LoadPersonnel(txtCompany->text()))
         ShowStatus(modGUI_Uti::ConnectionCaption());

@@ -50,6 +50,7 @@ private:
     ui::Timer *tmrNotiButtons = nullptr;
     ui::Timer *tmrFlash = nullptr;
 
+    bool m_isLoading = false; // the persons of the company that was typed
     bool m_clearOnNextDigit = false;
     modGUI_Uti::NotificationColours m_colours{};
     bool m_isLit = false; // the notifications show their colours just now

@@ -7,6 +7,8 @@
 #include "tests/app/ProgramTest.h"
 #include "tests/support/WaitingMessages.h"
 
+#include <QMessageBox>
+
 using namespace Qt::StringLiterals;
 
 class LoginTest : public ProgramTest {
@@ -333,6 +335,28 @@ TEST_F(LoginTest, ShowsThePersonsOfAnotherCompany) {
     hand::click(hand::control(keypad, u"cmdEnter"_s));
     EXPECT_TRUE(hand::waitUntil([] { return status().startsWith(u"Company name not found"); }))
         << status().toStdString() << control("txtCompany").text().toStdString();
+}
+
+// The message takes the focus from the company, and nobody asks the silent server again behind it.
+TEST_F(LoginTest, LooksOnceForACompanyThatDoesNotAnswer) {
+    database().run(u"UPDATE z9devi SET Login=1 WHERE Id='INIT'"_s);
+    directory(
+        u"INSERT INTO comp (Id,Name,DBIP,DBPort,SrvIP) VALUES ('0000000002','AWAY','127.0.0.1',1,'s')"_s);
+    ASSERT_TRUE(openCompany());
+    modGUI_Uti::ShowWhoAmIForm({});
+    QString statusBehind;
+    QTimer reader;
+    QObject::connect(&reader, &QTimer::timeout, &window(), [&] {
+        if (auto *box = qobject_cast<QMessageBox *>(QApplication::activeModalWidget())) {
+            statusBehind = status();
+            box->accept();
+        }
+    });
+    reader.start(0);
+    control("txtCompany").setFocus();
+    control("txtCompany").setText(u"away"_s);
+    hand::key(control("txtCompany"), Qt::Key_Return);
+    EXPECT_EQ(statusBehind, u"Connecting to 127.0.0.1:1"_s);
 }
 
 class FakeTaskScreen : public ui::Form, public TaskScreen {
