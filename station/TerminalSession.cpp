@@ -117,10 +117,17 @@ void TerminalSession::processFrame(const QString &frame) {
 bool TerminalSession::takeReceived(bool isDirect) {
     const QList<TerminalMessage> messages = std::exchange(m_received, {});
     if (!isDirect)
-        return m_taker(messages, MayComeAgain);
-    if (!m_taker(messages, SentOnce))
-        m_unstored << messages;
+        return storeKept() && m_taker(messages, MayComeAgain);
+    m_unstored << messages;
+    storeKept();
     return true;
+}
+
+// None may overtake those before it: a machine would end as it was.
+bool TerminalSession::storeKept() {
+    if (!m_unstored.isEmpty() && m_taker(m_unstored, SentOnce))
+        m_unstored.clear();
+    return m_unstored.isEmpty();
 }
 
 void TerminalSession::take(const VarnekCom::Message &message) {
@@ -151,8 +158,7 @@ void TerminalSession::sendDirect(const VarnekCom::Message &message, const QStrin
 }
 
 void TerminalSession::supervise(bool hasWaiting) {
-    if (!m_unstored.isEmpty() && m_taker(m_unstored, SentOnce))
-        m_unstored.clear();
+    storeKept();
     if (!m_socket)
         return;
     switch (m_protocol.CommManage(hasWaiting)) {

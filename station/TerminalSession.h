@@ -46,6 +46,7 @@ private:
     void process(const QStringList &frames);
     void processFrame(const QString &frame);
     bool takeReceived(bool isDirect);
+    bool storeKept();
     void take(const VarnekCom::Message &message);
     void send(const QString &frame);
     QString central() const;

@@ -225,14 +225,17 @@ TEST_F(CentralStationTest, GoesOnAfterAChangeThatCannotBeDone) {
 TEST_F(CentralStationTest, KeepsDirectMessagesThatCannotBeStoredNow) {
     TerminalWire terminal(station->port(), u"T01"_s);
     database().run(u"RENAME TABLE z9logs TO elsewhere"_s);
-    terminal.direct(VarnekUtiCommon::GetNowStamp(), u"CENTRAL"_s, u"[T2]|ANA|0|P|kept"_s);
+    const QString now = VarnekUtiCommon::GetNowStamp();
+    terminal.direct(now, u"CENTRAL"_s, u"[T2]|ANA|0|P|kept"_s, u"Unit\tIU\tPCS|1\tId=PCS"_s);
     database().run(u"RENAME TABLE elsewhere TO z9logs"_s);
+    terminal.direct(now, u"CENTRAL"_s, u"[SM]"_s, u"Unit\tIU\tPCS|2\tId=PCS"_s);
     QElapsedTimer time;
     time.start();
     const QString question = u"SELECT Text FROM z9logs WHERE Proc='P'"_s;
     while (database().run(question).isEmpty() && time.elapsed() < 10'000)
         continue;
     EXPECT_EQ(database().run(question), u"kept\n"_s);
+    EXPECT_EQ(database().run(u"SELECT `Order` FROM z9unit WHERE Id='PCS'"_s), u"2\n"_s) << "in their order";
 }
 
 TEST_F(CentralStationTest, DeliversMessagesFromTheDatabase) {
