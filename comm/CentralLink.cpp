@@ -281,7 +281,10 @@ void CentralLink::completeCopies() {
     if (link.FullUpdateRequested || link.incompleteCopies.isEmpty())
         return;
     link.FullUpdateRequested = modMain::RequestOfflineUpdate();
-    link.incompleteCopies.clear();
+    if (link.FullUpdateRequested)
+        link.incompleteCopies.clear();
+    else
+        link.incompleteCopies.removeDuplicates(); // a full disk takes neither changes nor requests
 }
 
 void CentralLink::joinSession() {

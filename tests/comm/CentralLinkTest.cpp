@@ -214,6 +214,12 @@ TEST_F(CentralLinkTest, AsksForWhatADamagedCopyHasLost) {
     EXPECT_EQ(requestsAfterDamage(true), 1) << "the first one is not answered yet";
     program().link.FullUpdateRequested = false;
     EXPECT_EQ(requestsAfterDamage(false), 2);
+
+    program().link.FullUpdateRequested = false;
+    program().person.Id = u"~"_s; // no message can carry it
+    EXPECT_EQ(requestsAfterDamage(true), 2);
+    program().person.Id = u"ANA"_s;
+    EXPECT_EQ(requestsAfterDamage(false), 3) << "sent as soon as it can be";
 }
 
 // A connection that takes long must not be given up at every tick, nor tried for ever.
