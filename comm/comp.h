@@ -18,19 +18,19 @@ struct CompanyInfo {
     QString StatusUpd;
 
     static constexpr auto columns() {
-        return std::tuple{Column{"Id", &CompanyInfo::Id},
-                          Column{"Name", &CompanyInfo::Name},
-                          Column{"DBIP", &CompanyInfo::DBIP},
-                          Column{"DBPort", &CompanyInfo::DBPort},
-                          Column{"SrvIP", &CompanyInfo::SrvIP},
-                          Column{"SrvPort", &CompanyInfo::SrvPort},
-                          Column{"WebPort", &CompanyInfo::WebPort},
-                          Column{"Subdomain", &CompanyInfo::Subdomain},
-                          Column{"DBSlaveIP", &CompanyInfo::DBSlaveIP},
-                          Column{"DBSlavePort", &CompanyInfo::DBSlavePort},
-                          Column{"APIHostClient", &CompanyInfo::APIHostClient},
-                          Column{"Status", &CompanyInfo::Status},
-                          Column{"StatusUpd", &CompanyInfo::StatusUpd}};
+        return record::columns<CompanyInfo>({{"Id", &CompanyInfo::Id},
+                                             {"Name", &CompanyInfo::Name},
+                                             {"DBIP", &CompanyInfo::DBIP},
+                                             {"DBPort", &CompanyInfo::DBPort},
+                                             {"SrvIP", &CompanyInfo::SrvIP},
+                                             {"SrvPort", &CompanyInfo::SrvPort},
+                                             {"WebPort", &CompanyInfo::WebPort},
+                                             {"Subdomain", &CompanyInfo::Subdomain},
+                                             {"DBSlaveIP", &CompanyInfo::DBSlaveIP},
+                                             {"DBSlavePort", &CompanyInfo::DBSlavePort},
+                                             {"APIHostClient", &CompanyInfo::APIHostClient},
+                                             {"Status", &CompanyInfo::Status},
+                                             {"StatusUpd", &CompanyInfo::StatusUpd}});
     }
 };
 

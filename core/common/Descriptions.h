@@ -12,11 +12,13 @@ struct Descriptions {
     QString Desc_zh;
 
     static constexpr auto columns() {
-        return std::tuple{
-            Column{"Desc_de", &Descriptions::Desc_de}, Column{"Desc_en", &Descriptions::Desc_en},
-            Column{"Desc_es", &Descriptions::Desc_es}, Column{"Desc_it", &Descriptions::Desc_it},
-            Column{"Desc_pt", &Descriptions::Desc_pt}, Column{"Desc_sk", &Descriptions::Desc_sk},
-            Column{"Desc_zh", &Descriptions::Desc_zh}};
+        return record::columns<Descriptions>({{"Desc_de", &Descriptions::Desc_de},
+                                              {"Desc_en", &Descriptions::Desc_en},
+                                              {"Desc_es", &Descriptions::Desc_es},
+                                              {"Desc_it", &Descriptions::Desc_it},
+                                              {"Desc_pt", &Descriptions::Desc_pt},
+                                              {"Desc_sk", &Descriptions::Desc_sk},
+                                              {"Desc_zh", &Descriptions::Desc_zh}});
     }
     // English for every code that is not one of the seven.
     const QString &DescByLang(const QString &language) const;

@@ -49,13 +49,142 @@ struct Column {
 
 namespace record {
 
+// A column of Class whose member has one of these types. Lists hold these, so that a class with many columns
+// costs the compiler no more than one with few.
+template <typename Class>
+class AnyColumn {
+public:
+    template <typename Base, typename Member>
+    constexpr AnyColumn(const char *name, Member Base::*member, const char *exported = nullptr,
+                        ColumnKind kind = ColumnKind::Auto)
+        : m_name(name), m_exportName(exported), m_kind(kind), m_member(static_cast<Member Class::*>(member)) {
+    }
+    template <typename Base>
+    constexpr AnyColumn(const AnyColumn<Base> &other)
+        : m_name(other.m_name), m_exportName(other.m_exportName), m_kind(other.m_kind),
+          m_member(other.m_member) {}
+
+    constexpr const char *name() const { return m_name; }
+
+    template <typename Function>
+    constexpr void visit(Function &&function) const {
+        const auto call = [&](auto member) { function(Column{m_name, member, m_exportName, m_kind}); };
+        switch (m_member.type) {
+        case Text:
+            return call(m_member.text);
+        case Byte:
+            return call(m_member.byte);
+        case Short:
+            return call(m_member.small);
+        case Int:
+            return call(m_member.integer);
+        case Long:
+            return call(m_member.large);
+        case Float:
+            return call(m_member.single);
+        case Double:
+            return call(m_member.real);
+        case Bool:
+            return call(m_member.flag);
+        }
+    }
+
+private:
+    template <typename Other>
+    friend class AnyColumn;
+    enum Type { Text, Byte, Short, Int, Long, Float, Double, Bool };
+    struct Pointer {
+        Type type;
+        union {
+            QString Class::*text;
+            quint8 Class::*byte;
+            qint16 Class::*small;
+            qint32 Class::*integer;
+            qint64 Class::*large;
+            float Class::*single;
+            double Class::*real;
+            bool Class::*flag;
+        };
+        constexpr Pointer(QString Class::*member) : type(Text), text(member) {}
+        constexpr Pointer(quint8 Class::*member) : type(Byte), byte(member) {}
+        constexpr Pointer(qint16 Class::*member) : type(Short), small(member) {}
+        constexpr Pointer(qint32 Class::*member) : type(Int), integer(member) {}
+        constexpr Pointer(qint64 Class::*member) : type(Long), large(member) {}
+        constexpr Pointer(float Class::*member) : type(Float), single(member) {}
+        constexpr Pointer(double Class::*member) : type(Double), real(member) {}
+        constexpr Pointer(bool Class::*member) : type(Bool), flag(member) {}
+        template <typename Other>
+        constexpr Pointer(const Other &other) : Pointer(converted(other)) {}
+        template <typename Other>
+        static constexpr Pointer converted(const Other &other) {
+            switch (int(other.type)) {
+            case Text:
+                return Pointer(static_cast<QString Class::*>(other.text));
+            case Byte:
+                return Pointer(static_cast<quint8 Class::*>(other.byte));
+            case Short:
+                return Pointer(static_cast<qint16 Class::*>(other.small));
+            case Int:
+                return Pointer(static_cast<qint32 Class::*>(other.integer));
+            case Long:
+                return Pointer(static_cast<qint64 Class::*>(other.large));
+            case Float:
+                return Pointer(static_cast<float Class::*>(other.single));
+            case Double:
+                return Pointer(static_cast<double Class::*>(other.real));
+            default:
+                return Pointer(static_cast<bool Class::*>(other.flag));
+            }
+        }
+    };
+    const char *m_name;
+    const char *m_exportName;
+    ColumnKind m_kind;
+    Pointer m_member;
+};
+
+template <typename Class, size_t count>
+struct Columns {
+    AnyColumn<Class> list[count];
+    static constexpr size_t size = count;
+};
+
+template <typename Class, size_t count, size_t... index>
+constexpr Columns<Class, count> columnsOf(const AnyColumn<Class> (&list)[count],
+                                          std::index_sequence<index...>) {
+    return {{list[index]...}};
+}
+template <typename Class, size_t count>
+constexpr Columns<Class, count> columns(const AnyColumn<Class> (&list)[count]) {
+    return columnsOf<Class>(list, std::make_index_sequence<count>());
+}
+
+template <typename Class, typename First, typename Second, size_t... a, size_t... b>
+constexpr Columns<Class, sizeof...(a) + sizeof...(b)>
+joinedTwo(const First &first, const Second &second, std::index_sequence<a...>, std::index_sequence<b...>) {
+    return {{AnyColumn<Class>(first.list[a])..., AnyColumn<Class>(second.list[b])...}};
+}
+template <typename Class, typename First, typename Second, typename... More>
+constexpr auto joined(const First &first, const Second &second, const More &...more) {
+    const auto two = joinedTwo<Class>(first, second, std::make_index_sequence<First::size>(),
+                                      std::make_index_sequence<Second::size>());
+    if constexpr (sizeof...(More) == 0)
+        return two;
+    else
+        return joined<Class>(two, more...);
+}
+
 template <typename T>
-inline constexpr size_t columnCount = std::tuple_size_v<decltype(T::columns())>;
+inline constexpr auto columnList = T::columns();
+
+template <typename T>
+inline constexpr size_t columnCount = decltype(T::columns())::size;
 
 // Calls function(column) for each column in table order.
 template <typename T, typename Function>
 void forEachColumn(Function &&function) {
-    std::apply([&](const auto &...column) { (function(column), ...); }, T::columns());
+    for (const auto &column : columnList<T>.list)
+        column.visit(function);
 }
 
 // Can a member of that type hold the number?

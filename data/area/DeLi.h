@@ -8,7 +8,7 @@ struct DeLi {
 
     static constexpr const char *table = "DeLi";
     static constexpr auto columns() {
-        return std::tuple{Column{"Id_Devi", &DeLi::Id_Devi}, Column{"Id_Line", &DeLi::Id_Line}};
+        return record::columns<DeLi>({{"Id_Devi", &DeLi::Id_Devi}, {"Id_Line", &DeLi::Id_Line}});
     }
 
     // The areas of a terminal, or of all terminals, by terminal.

@@ -8,7 +8,7 @@ struct DeMa {
 
     static constexpr const char *table = "DeMa";
     static constexpr auto columns() {
-        return std::tuple{Column{"Id_Devi", &DeMa::Id_Devi}, Column{"Id_Mach", &DeMa::Id_Mach}};
+        return record::columns<DeMa>({{"Id_Devi", &DeMa::Id_Devi}, {"Id_Mach", &DeMa::Id_Mach}});
     }
 
     // The machines of a terminal, or of all terminals, by terminal.

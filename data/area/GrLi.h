@@ -13,13 +13,13 @@ struct GrLi {
 
     static constexpr const char *table = "GrLi";
     static constexpr auto columns() {
-        return std::tuple{Column{"Id", &GrLi::Id, "id"},
-                          Column{"Id_Line", &GrLi::Id_Line, "id_line"},
-                          Column{"ObjType", &GrLi::ObjType, "objtype"},
-                          Column{"GraType", &GrLi::GraType, "gratype"},
-                          Column{"Text", &GrLi::Text, "text"},
-                          Column{"Coords", &GrLi::Coords, "coords"},
-                          Column{"TextMiddleShow", &GrLi::TextMiddleShow, "textmiddleshow"}};
+        return record::columns<GrLi>({{"Id", &GrLi::Id, "id"},
+                                      {"Id_Line", &GrLi::Id_Line, "id_line"},
+                                      {"ObjType", &GrLi::ObjType, "objtype"},
+                                      {"GraType", &GrLi::GraType, "gratype"},
+                                      {"Text", &GrLi::Text, "text"},
+                                      {"Coords", &GrLi::Coords, "coords"},
+                                      {"TextMiddleShow", &GrLi::TextMiddleShow, "textmiddleshow"}});
     }
     static QString Properties();
 

@@ -9,7 +9,7 @@ struct LiLi {
 
     static constexpr const char *table = "LiLi";
     static constexpr auto columns() {
-        return std::tuple{Column{"Id_Line1", &LiLi::Id_Line1}, Column{"Id_Line2", &LiLi::Id_Line2}};
+        return record::columns<LiLi>({{"Id_Line1", &LiLi::Id_Line1}, {"Id_Line2", &LiLi::Id_Line2}});
     }
 
     // --- As far as the current person may use the areas below.

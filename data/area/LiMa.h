@@ -9,8 +9,8 @@ struct LiMa {
 
     static constexpr const char *table = "LiMa";
     static constexpr auto columns() {
-        return std::tuple{Column{"Id_Line", &LiMa::Id_Line}, Column{"Id_Mach", &LiMa::Id_Mach},
-                          Column{"IsRepresent", &LiMa::IsRepresent}};
+        return record::columns<LiMa>(
+            {{"Id_Line", &LiMa::Id_Line}, {"Id_Mach", &LiMa::Id_Mach}, {"IsRepresent", &LiMa::IsRepresent}});
     }
     static QString Properties(); // headings of a list of machines
 

@@ -33,15 +33,18 @@ struct Line : Targets {
 
     static constexpr const char *table = "Line";
     static constexpr auto columns() {
-        return std::tuple_cat(
-            std::tuple{Column{"Id", &Line::Id}, Column{"Desc", &Line::Desc, "description"},
-                       Column{"Alg", &Line::Alg, "formula"}},
+        return record::joined<Line>(
+            record::columns<Line>(
+                {{"Id", &Line::Id}, {"Desc", &Line::Desc, "description"}, {"Alg", &Line::Alg, "formula"}}),
             Targets::columns(),
-            std::tuple{Column{"Img", &Line::Img, "background"}, Column{"ImgWidth", &Line::ImgWidth, "width"},
-                       Column{"ImgHeight", &Line::ImgHeight, "height"}, Column{"eType", &Line::eType, "type"},
-                       Column{"WBS", &Line::WBS},
-                       Column{"DriverIP", &Line::DriverIP, nullptr, ColumnKind::Address},
-                       Column{"Scheduled", &Line::Scheduled}, Column{"Archived", &Line::Archived}});
+            record::columns<Line>({{"Img", &Line::Img, "background"},
+                                   {"ImgWidth", &Line::ImgWidth, "width"},
+                                   {"ImgHeight", &Line::ImgHeight, "height"},
+                                   {"eType", &Line::eType, "type"},
+                                   {"WBS", &Line::WBS},
+                                   {"DriverIP", &Line::DriverIP, nullptr, ColumnKind::Address},
+                                   {"Scheduled", &Line::Scheduled},
+                                   {"Archived", &Line::Archived}}));
     }
 
     // Fractions of 1.

@@ -10,9 +10,10 @@ struct Lins : SignalRoles {
 
     static constexpr const char *table = "LinS";
     static constexpr auto columns() {
-        return std::tuple_cat(std::tuple{Column{"Id_Line", &Lins::Id_Line, "Id"},
-                                         Column{"Video", &Lins::Video}, Column{"Since", &Lins::Since}},
-                              SignalRoles::columns());
+        return record::joined<Lins>(
+            record::columns<Lins>(
+                {{"Id_Line", &Lins::Id_Line, "Id"}, {"Video", &Lins::Video}, {"Since", &Lins::Since}}),
+            SignalRoles::columns());
     }
     static QString Properties();
 

@@ -8,7 +8,7 @@ struct PeMa {
 
     static constexpr const char *table = "PeMa";
     static constexpr auto columns() {
-        return std::tuple{Column{"Id_Pers", &PeMa::Id_Pers}, Column{"Id_Mach", &PeMa::Id_Mach}};
+        return record::columns<PeMa>({{"Id_Pers", &PeMa::Id_Pers}, {"Id_Mach", &PeMa::Id_Mach}});
     }
 
     // The machines of a person, or of all persons, by person; in the order of machine lists.

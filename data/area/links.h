@@ -15,8 +15,8 @@ struct Table {
 template <typename Link>
 Table tableOf() {
     constexpr auto columns = Link::columns();
-    return {QLatin1String(Link::table), QLatin1String(std::get<0>(columns).name),
-            QLatin1String(std::get<1>(columns).name)};
+    return {QLatin1String(Link::table), QLatin1String(columns.list[0].name()),
+            QLatin1String(columns.list[1].name())};
 }
 
 // The ids of a comma list; an empty text has none.

@@ -9,8 +9,8 @@ struct peli {
 
     static constexpr const char *table = "PeLi";
     static constexpr auto columns() {
-        return std::tuple{Column{"Id_Pers", &peli::Id_Pers}, Column{"Id_Line", &peli::Id_Line},
-                          Column{"Roles", &peli::Roles}};
+        return record::columns<peli>(
+            {{"Id_Pers", &peli::Id_Pers}, {"Id_Line", &peli::Id_Line}, {"Roles", &peli::Roles}});
     }
 
     // --- As far as the current person may know: who can't see all resources learns only their own relations.

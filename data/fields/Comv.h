@@ -9,7 +9,7 @@ struct Comv {
 
     static constexpr const char *table = "ComV";
     static constexpr auto columns() {
-        return std::tuple{Column{"Id_Comb", &Comv::Id_Comb}, Column{"Val", &Comv::Val}};
+        return record::columns<Comv>({{"Id_Comb", &Comv::Id_Comb}, {"Val", &Comv::Val}});
     }
 
     // Empty for an empty id and for a list that there is not.

@@ -23,22 +23,22 @@ struct ProF {
 
     static constexpr const char *table = "ProF";
     static constexpr auto columns() {
-        return std::tuple{Column{"Id", &ProF::Id},
-                          Column{"Id2", &ProF::Id2},
-                          Column{"Order", &ProF::Order},
-                          Column{"Var", &ProF::Var},
-                          Column{"Desc", &ProF::Desc},
-                          Column{"Values", &ProF::Values},
-                          Column{"FType", &ProF::FType},
-                          Column{"Mandat", &ProF::Mandat},
-                          Column{"Id_Comb", &ProF::Id_Comb},
-                          Column{"IO", &ProF::IO},
-                          Column{"Id_Calc", &ProF::Id_Calc},
-                          Column{"FClass", &ProF::FClass},
-                          Column{"MaxLength", &ProF::MaxLength},
-                          Column{"Calculated", &ProF::Calculated},
-                          Column{"Locked", &ProF::Locked},
-                          Column{"Inherits", &ProF::Inherits},
-                          Column{"Stock", &ProF::Stock}};
+        return record::columns<ProF>({{"Id", &ProF::Id},
+                                      {"Id2", &ProF::Id2},
+                                      {"Order", &ProF::Order},
+                                      {"Var", &ProF::Var},
+                                      {"Desc", &ProF::Desc},
+                                      {"Values", &ProF::Values},
+                                      {"FType", &ProF::FType},
+                                      {"Mandat", &ProF::Mandat},
+                                      {"Id_Comb", &ProF::Id_Comb},
+                                      {"IO", &ProF::IO},
+                                      {"Id_Calc", &ProF::Id_Calc},
+                                      {"FClass", &ProF::FClass},
+                                      {"MaxLength", &ProF::MaxLength},
+                                      {"Calculated", &ProF::Calculated},
+                                      {"Locked", &ProF::Locked},
+                                      {"Inherits", &ProF::Inherits},
+                                      {"Stock", &ProF::Stock}});
     }
 };

@@ -35,25 +35,36 @@ struct Macs : SignalRoles {
 
     static constexpr const char *table = "Macs";
     static constexpr auto columns() {
-        return std::tuple_cat(
-            std::tuple{Column{"Id", &Macs::Id}, Column{"NextPiece", &Macs::NextPiece},
-                       Column{"Limit", &Macs::Limit}, Column{"Id_TUnext", &Macs::Id_TUnext},
-                       Column{"Id_TUlimit", &Macs::Id_TUlimit}, Column{"Id_TUSince", &Macs::Id_TUSince},
-                       Column{"Id_TU", &Macs::Id_TU}, Column{"Id_TU_ProdSince", &Macs::Id_TU_ProdSince},
-                       Column{"Id_TU_Prod", &Macs::Id_TU_Prod}, Column{"PNSince", &Macs::PNSince},
-                       Column{"PN", &Macs::PN}, Column{"Id_ProdSince", &Macs::Id_ProdSince},
-                       Column{"Id_Prod", &Macs::Id_Prod}},
+        return record::joined<Macs>(
+            record::columns<Macs>({{"Id", &Macs::Id},
+                                   {"NextPiece", &Macs::NextPiece},
+                                   {"Limit", &Macs::Limit},
+                                   {"Id_TUnext", &Macs::Id_TUnext},
+                                   {"Id_TUlimit", &Macs::Id_TUlimit},
+                                   {"Id_TUSince", &Macs::Id_TUSince},
+                                   {"Id_TU", &Macs::Id_TU},
+                                   {"Id_TU_ProdSince", &Macs::Id_TU_ProdSince},
+                                   {"Id_TU_Prod", &Macs::Id_TU_Prod},
+                                   {"PNSince", &Macs::PNSince},
+                                   {"PN", &Macs::PN},
+                                   {"Id_ProdSince", &Macs::Id_ProdSince},
+                                   {"Id_Prod", &Macs::Id_Prod}}),
             SignalRoles::columns(),
-            std::tuple{Column{"GQT_Col", &Macs::GQT_Col}, Column{"QuickUpd", &Macs::QuickUpd},
-                       Column{"QUDateTime", &Macs::QUDateTime}, Column{"CycleT", &Macs::CycleT},
-                       Column{"CycleQ", &Macs::CycleQ}, Column{"SPCReq", &Macs::SPCReq},
-                       Column{"LastSentPR", &Macs::LastSentPR}, Column{"LastResultId", &Macs::LastResultId},
-                       Column{"LastResultWhen", &Macs::LastResultWhen},
-                       Column{"LastResultPaused", &Macs::LastResultPaused},
-                       Column{"LastResultId_Paused", &Macs::LastResultId_Paused},
-                       Column{"LastResultModified", &Macs::LastResultModified},
-                       Column{"TUTypeCurrent", &Macs::TUTypeCurrent}, Column{"AvgCycleT", &Macs::AvgCycleT},
-                       Column{"AvgCycleQ", &Macs::AvgCycleQ}});
+            record::columns<Macs>({{"GQT_Col", &Macs::GQT_Col},
+                                   {"QuickUpd", &Macs::QuickUpd},
+                                   {"QUDateTime", &Macs::QUDateTime},
+                                   {"CycleT", &Macs::CycleT},
+                                   {"CycleQ", &Macs::CycleQ},
+                                   {"SPCReq", &Macs::SPCReq},
+                                   {"LastSentPR", &Macs::LastSentPR},
+                                   {"LastResultId", &Macs::LastResultId},
+                                   {"LastResultWhen", &Macs::LastResultWhen},
+                                   {"LastResultPaused", &Macs::LastResultPaused},
+                                   {"LastResultId_Paused", &Macs::LastResultId_Paused},
+                                   {"LastResultModified", &Macs::LastResultModified},
+                                   {"TUTypeCurrent", &Macs::TUTypeCurrent},
+                                   {"AvgCycleT", &Macs::AvgCycleT},
+                                   {"AvgCycleQ", &Macs::AvgCycleQ}}));
     }
 
     // --- The record (Macs.cpp)

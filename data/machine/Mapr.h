@@ -10,9 +10,9 @@ struct Mapr : Targets {
 
     static constexpr const char *table = "MaPr";
     static constexpr auto columns() {
-        return std::tuple_cat(
-            std::tuple{Column{"Id", &Mapr::Id}}, Targets::columns(),
-            std::tuple{Column{"Equiv", &Mapr::Equiv, "equivalence"}, Column{"Weight", &Mapr::Weight}});
+        return record::joined<Mapr>(
+            record::columns<Mapr>({{"Id", &Mapr::Id}}), Targets::columns(),
+            record::columns<Mapr>({{"Equiv", &Mapr::Equiv, "equivalence"}, {"Weight", &Mapr::Weight}}));
     }
     static QString Properties(); // header of the rows of Load
 

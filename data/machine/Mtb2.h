@@ -29,16 +29,16 @@ struct Mtb2 {
 
     static constexpr const char *table = "MTB2";
     static constexpr auto columns() {
-        return std::tuple{Column{"Id", &Mtb2::Id},         Column{"MTBF0", &Mtb2::MTBF0},
-                          Column{"MTBF1", &Mtb2::MTBF1},   Column{"MTBF2", &Mtb2::MTBF2},
-                          Column{"MTBF3", &Mtb2::MTBF3},   Column{"MTBF4", &Mtb2::MTBF4},
-                          Column{"MTBF5", &Mtb2::MTBF5},   Column{"MTTR0", &Mtb2::MTTR0},
-                          Column{"MTTR1", &Mtb2::MTTR1},   Column{"MTTR2", &Mtb2::MTTR2},
-                          Column{"MTTR3", &Mtb2::MTTR3},   Column{"MTTR4", &Mtb2::MTTR4},
-                          Column{"MTTR5", &Mtb2::MTTR5},   Column{"MTBFQ0", &Mtb2::MTBFQ0},
-                          Column{"MTBFQ1", &Mtb2::MTBFQ1}, Column{"MTBFQ2", &Mtb2::MTBFQ2},
-                          Column{"MTBFQ3", &Mtb2::MTBFQ3}, Column{"MTBFQ4", &Mtb2::MTBFQ4},
-                          Column{"MTBFQ5", &Mtb2::MTBFQ5}, Column{"MTBFLastUpdate", &Mtb2::MTBFLastUpdate}};
+        return record::columns<Mtb2>({{"Id", &Mtb2::Id},         {"MTBF0", &Mtb2::MTBF0},
+                                      {"MTBF1", &Mtb2::MTBF1},   {"MTBF2", &Mtb2::MTBF2},
+                                      {"MTBF3", &Mtb2::MTBF3},   {"MTBF4", &Mtb2::MTBF4},
+                                      {"MTBF5", &Mtb2::MTBF5},   {"MTTR0", &Mtb2::MTTR0},
+                                      {"MTTR1", &Mtb2::MTTR1},   {"MTTR2", &Mtb2::MTTR2},
+                                      {"MTTR3", &Mtb2::MTTR3},   {"MTTR4", &Mtb2::MTTR4},
+                                      {"MTTR5", &Mtb2::MTTR5},   {"MTBFQ0", &Mtb2::MTBFQ0},
+                                      {"MTBFQ1", &Mtb2::MTBFQ1}, {"MTBFQ2", &Mtb2::MTBFQ2},
+                                      {"MTBFQ3", &Mtb2::MTBFQ3}, {"MTBFQ4", &Mtb2::MTBFQ4},
+                                      {"MTBFQ5", &Mtb2::MTBFQ5}, {"MTBFLastUpdate", &Mtb2::MTBFLastUpdate}});
     }
 
     // The colour of a machine's figures against its limits.

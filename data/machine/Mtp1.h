@@ -15,13 +15,13 @@ struct Mtp1 {
 
     static constexpr const char *table = "MTP1";
     static constexpr auto columns() {
-        return std::tuple{Column{"Id", &Mtp1::Id},
-                          Column{"MaxTime", &Mtp1::MaxTime},
-                          Column{"Id_TUNext", &Mtp1::Id_TUNext},
-                          Column{"Propagate", &Mtp1::Propagate},
-                          Column{"WDays", &Mtp1::WDays},
-                          Column{"ScheTime", &Mtp1::ScheTime},
-                          Column{"ActPct", &Mtp1::ActPct}};
+        return record::columns<Mtp1>({{"Id", &Mtp1::Id},
+                                      {"MaxTime", &Mtp1::MaxTime},
+                                      {"Id_TUNext", &Mtp1::Id_TUNext},
+                                      {"Propagate", &Mtp1::Propagate},
+                                      {"WDays", &Mtp1::WDays},
+                                      {"ScheTime", &Mtp1::ScheTime},
+                                      {"ActPct", &Mtp1::ActPct}});
     }
     static QString Properties(); // header of the machine's grid of time usages
 

@@ -23,17 +23,17 @@ struct Mtp2 {
 
     static constexpr const char *table = "MTP2";
     static constexpr auto columns() {
-        return std::tuple{Column{"Id", &Mtp2::Id},
-                          Column{"CycleOT", &Mtp2::CycleOT},
-                          Column{"CycleT", &Mtp2::CycleT},
-                          Column{"CycleQ", &Mtp2::CycleQ},
-                          Column{"NPCAuto", &Mtp2::NPCAuto},
-                          Column{"ActPct", &Mtp2::ActPct},
-                          Column{"Opers", &Mtp2::Opers},
-                          Column{"Id_Calc", &Mtp2::Id_Calc},
-                          Column{"DisallowConf", &Mtp2::DisallowConf},
-                          Column{"Propagate", &Mtp2::Propagate},
-                          Column{"OperationTime", &Mtp2::OperationTime}};
+        return record::columns<Mtp2>({{"Id", &Mtp2::Id},
+                                      {"CycleOT", &Mtp2::CycleOT},
+                                      {"CycleT", &Mtp2::CycleT},
+                                      {"CycleQ", &Mtp2::CycleQ},
+                                      {"NPCAuto", &Mtp2::NPCAuto},
+                                      {"ActPct", &Mtp2::ActPct},
+                                      {"Opers", &Mtp2::Opers},
+                                      {"Id_Calc", &Mtp2::Id_Calc},
+                                      {"DisallowConf", &Mtp2::DisallowConf},
+                                      {"Propagate", &Mtp2::Propagate},
+                                      {"OperationTime", &Mtp2::OperationTime}});
     }
     static QString Properties(); // header of the standards' grid
 

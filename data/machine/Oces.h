@@ -21,13 +21,20 @@ struct Oces {
 
     static constexpr const char *table = "OCEs";
     static constexpr auto columns() {
-        return std::tuple{Column{"Id", &Oces::Id},       Column{"OCE0", &Oces::OCE0},
-                          Column{"OCE1", &Oces::OCE1},   Column{"OCE2", &Oces::OCE2},
-                          Column{"OCE3", &Oces::OCE3},   Column{"OCE4", &Oces::OCE4},
-                          Column{"OCE5", &Oces::OCE5},   Column{"OPCE0", &Oces::OPCE0},
-                          Column{"OPCE1", &Oces::OPCE1}, Column{"OPCE2", &Oces::OPCE2},
-                          Column{"OPCE3", &Oces::OPCE3}, Column{"OPCE4", &Oces::OPCE4},
-                          Column{"OPCE5", &Oces::OPCE5}, Column{"OCELastUpdate", &Oces::OCELastUpdate}};
+        return record::columns<Oces>({{"Id", &Oces::Id},
+                                      {"OCE0", &Oces::OCE0},
+                                      {"OCE1", &Oces::OCE1},
+                                      {"OCE2", &Oces::OCE2},
+                                      {"OCE3", &Oces::OCE3},
+                                      {"OCE4", &Oces::OCE4},
+                                      {"OCE5", &Oces::OCE5},
+                                      {"OPCE0", &Oces::OPCE0},
+                                      {"OPCE1", &Oces::OPCE1},
+                                      {"OPCE2", &Oces::OPCE2},
+                                      {"OPCE3", &Oces::OPCE3},
+                                      {"OPCE4", &Oces::OPCE4},
+                                      {"OPCE5", &Oces::OPCE5},
+                                      {"OCELastUpdate", &Oces::OCELastUpdate}});
     }
 
     bool GetRecord(const QString &machine);

@@ -43,23 +43,23 @@ struct OeeFigures {
     QString OEELastUpdate;
 
     static constexpr auto columns() {
-        return std::tuple{
-            Column{"Id", &OeeFigures::Id},         Column{"OEE0TT", &OeeFigures::OEE0TT},
-            Column{"OEE1TT", &OeeFigures::OEE1TT}, Column{"OEE2TT", &OeeFigures::OEE2TT},
-            Column{"OEE3TT", &OeeFigures::OEE3TT}, Column{"OEE4TT", &OeeFigures::OEE4TT},
-            Column{"OEE5TT", &OeeFigures::OEE5TT}, Column{"OEE0A", &OeeFigures::OEE0A},
-            Column{"OEE1A", &OeeFigures::OEE1A},   Column{"OEE2A", &OeeFigures::OEE2A},
-            Column{"OEE3A", &OeeFigures::OEE3A},   Column{"OEE4A", &OeeFigures::OEE4A},
-            Column{"OEE5A", &OeeFigures::OEE5A},   Column{"OEE0O", &OeeFigures::OEE0O},
-            Column{"OEE1O", &OeeFigures::OEE1O},   Column{"OEE2O", &OeeFigures::OEE2O},
-            Column{"OEE3O", &OeeFigures::OEE3O},   Column{"OEE4O", &OeeFigures::OEE4O},
-            Column{"OEE5O", &OeeFigures::OEE5O},   Column{"OEE0P", &OeeFigures::OEE0P},
-            Column{"OEE1P", &OeeFigures::OEE1P},   Column{"OEE2P", &OeeFigures::OEE2P},
-            Column{"OEE3P", &OeeFigures::OEE3P},   Column{"OEE4P", &OeeFigures::OEE4P},
-            Column{"OEE5P", &OeeFigures::OEE5P},   Column{"OEE0Q", &OeeFigures::OEE0Q},
-            Column{"OEE1Q", &OeeFigures::OEE1Q},   Column{"OEE2Q", &OeeFigures::OEE2Q},
-            Column{"OEE3Q", &OeeFigures::OEE3Q},   Column{"OEE4Q", &OeeFigures::OEE4Q},
-            Column{"OEE5Q", &OeeFigures::OEE5Q},   Column{"OEELastUpdate", &OeeFigures::OEELastUpdate}};
+        return record::columns<OeeFigures>(
+            {{"Id", &OeeFigures::Id},         {"OEE0TT", &OeeFigures::OEE0TT},
+             {"OEE1TT", &OeeFigures::OEE1TT}, {"OEE2TT", &OeeFigures::OEE2TT},
+             {"OEE3TT", &OeeFigures::OEE3TT}, {"OEE4TT", &OeeFigures::OEE4TT},
+             {"OEE5TT", &OeeFigures::OEE5TT}, {"OEE0A", &OeeFigures::OEE0A},
+             {"OEE1A", &OeeFigures::OEE1A},   {"OEE2A", &OeeFigures::OEE2A},
+             {"OEE3A", &OeeFigures::OEE3A},   {"OEE4A", &OeeFigures::OEE4A},
+             {"OEE5A", &OeeFigures::OEE5A},   {"OEE0O", &OeeFigures::OEE0O},
+             {"OEE1O", &OeeFigures::OEE1O},   {"OEE2O", &OeeFigures::OEE2O},
+             {"OEE3O", &OeeFigures::OEE3O},   {"OEE4O", &OeeFigures::OEE4O},
+             {"OEE5O", &OeeFigures::OEE5O},   {"OEE0P", &OeeFigures::OEE0P},
+             {"OEE1P", &OeeFigures::OEE1P},   {"OEE2P", &OeeFigures::OEE2P},
+             {"OEE3P", &OeeFigures::OEE3P},   {"OEE4P", &OeeFigures::OEE4P},
+             {"OEE5P", &OeeFigures::OEE5P},   {"OEE0Q", &OeeFigures::OEE0Q},
+             {"OEE1Q", &OeeFigures::OEE1Q},   {"OEE2Q", &OeeFigures::OEE2Q},
+             {"OEE3Q", &OeeFigures::OEE3Q},   {"OEE4Q", &OeeFigures::OEE4Q},
+             {"OEE5Q", &OeeFigures::OEE5Q},   {"OEELastUpdate", &OeeFigures::OEELastUpdate}});
     }
     static QString Properties();
 

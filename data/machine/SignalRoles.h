@@ -17,12 +17,16 @@ struct SignalRoles {
     quint8 SPC1_Col = 0;
 
     static constexpr auto columns() {
-        return std::tuple{
-            Column{"Sch_Col", &SignalRoles::Sch_Col},  Column{"Pro_Col", &SignalRoles::Pro_Col},
-            Column{"Ti0_Col", &SignalRoles::Ti0_Col},  Column{"Ti1_Col", &SignalRoles::Ti1_Col},
-            Column{"Ti2_Col", &SignalRoles::Ti2_Col},  Column{"Co0_Col", &SignalRoles::Co0_Col},
-            Column{"Co1_Col", &SignalRoles::Co1_Col},  Column{"Co2_Col", &SignalRoles::Co2_Col},
-            Column{"Aut_Col", &SignalRoles::Aut_Col},  Column{"SPC0_Col", &SignalRoles::SPC0_Col},
-            Column{"SPC1_Col", &SignalRoles::SPC1_Col}};
+        return record::columns<SignalRoles>({{"Sch_Col", &SignalRoles::Sch_Col},
+                                             {"Pro_Col", &SignalRoles::Pro_Col},
+                                             {"Ti0_Col", &SignalRoles::Ti0_Col},
+                                             {"Ti1_Col", &SignalRoles::Ti1_Col},
+                                             {"Ti2_Col", &SignalRoles::Ti2_Col},
+                                             {"Co0_Col", &SignalRoles::Co0_Col},
+                                             {"Co1_Col", &SignalRoles::Co1_Col},
+                                             {"Co2_Col", &SignalRoles::Co2_Col},
+                                             {"Aut_Col", &SignalRoles::Aut_Col},
+                                             {"SPC0_Col", &SignalRoles::SPC0_Col},
+                                             {"SPC1_Col", &SignalRoles::SPC1_Col}});
     }
 };

@@ -9,8 +9,8 @@ struct TaDe {
 
     static constexpr const char *table = "TaDe";
     static constexpr auto columns() {
-        return std::tuple{Column{"Id_Reta", &TaDe::Id_Reta}, Column{"Id_Devi", &TaDe::Id_Devi},
-                          Column{"Id_Mach", &TaDe::Id_Mach}};
+        return record::columns<TaDe>(
+            {{"Id_Reta", &TaDe::Id_Reta}, {"Id_Devi", &TaDe::Id_Devi}, {"Id_Mach", &TaDe::Id_Mach}});
     }
 
     // Each dashboard once. An empty machine or person: any.

@@ -23,11 +23,21 @@ struct Targets {
     float G7 = 0;
 
     static constexpr auto columns() {
-        return std::tuple{Column{"Y0", &Targets::Y0}, Column{"G0", &Targets::G0}, Column{"Y1", &Targets::y1},
-                          Column{"G1", &Targets::G1}, Column{"Y2", &Targets::y2}, Column{"G2", &Targets::G2},
-                          Column{"Y3", &Targets::Y3}, Column{"G3", &Targets::G3}, Column{"Y4", &Targets::Y4},
-                          Column{"G4", &Targets::G4}, Column{"Y5", &Targets::Y5}, Column{"G5", &Targets::G5},
-                          Column{"Y6", &Targets::Y6}, Column{"G6", &Targets::G6}, Column{"Y7", &Targets::Y7},
-                          Column{"G7", &Targets::G7}};
+        return record::columns<Targets>({{"Y0", &Targets::Y0},
+                                         {"G0", &Targets::G0},
+                                         {"Y1", &Targets::y1},
+                                         {"G1", &Targets::G1},
+                                         {"Y2", &Targets::y2},
+                                         {"G2", &Targets::G2},
+                                         {"Y3", &Targets::Y3},
+                                         {"G3", &Targets::G3},
+                                         {"Y4", &Targets::Y4},
+                                         {"G4", &Targets::G4},
+                                         {"Y5", &Targets::Y5},
+                                         {"G5", &Targets::G5},
+                                         {"Y6", &Targets::Y6},
+                                         {"G6", &Targets::G6},
+                                         {"Y7", &Targets::Y7},
+                                         {"G7", &Targets::G7}});
     }
 };

@@ -11,9 +11,11 @@ struct Tiex {
 
     static constexpr const char *table = "TiEx";
     static constexpr auto columns() {
-        return std::tuple{Column{"Id_TU", &Tiex::Id_TU}, Column{"DateMach", &Tiex::DateMach},
-                          Column{"Include", &Tiex::Include}, Column{"Id_TU2", &Tiex::Id_TU2},
-                          Column{"OrderActive", &Tiex::OrderActive}};
+        return record::columns<Tiex>({{"Id_TU", &Tiex::Id_TU},
+                                      {"DateMach", &Tiex::DateMach},
+                                      {"Include", &Tiex::Include},
+                                      {"Id_TU2", &Tiex::Id_TU2},
+                                      {"OrderActive", &Tiex::OrderActive}});
     }
 
     // Rows of day, month, year, second time usage, machine, order active, include and a key, each with a tab.

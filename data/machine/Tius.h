@@ -24,16 +24,22 @@ struct Tius : Descriptions {
 
     static constexpr const char *table = "TiUs";
     static constexpr auto columns() {
-        return std::tuple_cat(
-            std::tuple{Column{"Id", &Tius::Id}, Column{"Order", &Tius::Order}, Column{"Level", &Tius::Level}},
+        return record::joined<Tius>(
+            record::columns<Tius>({{"Id", &Tius::Id}, {"Order", &Tius::Order}, {"Level", &Tius::Level}}),
             Descriptions::columns(),
-            std::tuple{Column{"MaxTime", &Tius::MaxTime}, Column{"TUType", &Tius::TUType, "type"},
-                       Column{"Id_TUNext", &Tius::Id_TUNext, "next_status"}, Column{"ActPct", &Tius::ActPct},
-                       Column{"URL", &Tius::Url, nullptr, ColumnKind::Address},
-                       Column{"PStart", &Tius::pStart}, Column{"WDays", &Tius::WDays, "week_days"},
-                       Column{"ScheTime", &Tius::ScheTime, "schedtime"}, Column{"Blocks", &Tius::Blocks},
-                       Column{"TypeDef", &Tius::TypeDef}, Column{"TUClass", &Tius::TUClass, "class"},
-                       Column{"ReqCom", &Tius::ReqCom}, Column{"ReqRes", &Tius::ReqRes}});
+            record::columns<Tius>({{"MaxTime", &Tius::MaxTime},
+                                   {"TUType", &Tius::TUType, "type"},
+                                   {"Id_TUNext", &Tius::Id_TUNext, "next_status"},
+                                   {"ActPct", &Tius::ActPct},
+                                   {"URL", &Tius::Url, nullptr, ColumnKind::Address},
+                                   {"PStart", &Tius::pStart},
+                                   {"WDays", &Tius::WDays, "week_days"},
+                                   {"ScheTime", &Tius::ScheTime, "schedtime"},
+                                   {"Blocks", &Tius::Blocks},
+                                   {"TypeDef", &Tius::TypeDef},
+                                   {"TUClass", &Tius::TUClass, "class"},
+                                   {"ReqCom", &Tius::ReqCom},
+                                   {"ReqRes", &Tius::ReqRes}}));
     }
 
     // --- Lists

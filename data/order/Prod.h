@@ -19,16 +19,19 @@ struct Prod : Descriptions, Targets {
 
     static constexpr const char *table = "Prod";
     static constexpr auto columns() {
-        return std::tuple_cat(
-            std::tuple{Column{"Id", &Prod::Id}}, Descriptions::columns(),
-            std::tuple{Column{"ProdType", &Prod::ProdType}, Column{"Equiv", &Prod::Equiv},
-                       Column{"Weight", &Prod::Weight},
-                       Column{"URL", &Prod::Url, nullptr, ColumnKind::Address},
-                       Column{"Group", &Prod::Group}},
-            Targets::columns(),
-            std::tuple{Column{"InPct", &Prod::InPct}, Column{"InterIgn", &Prod::InterIgn},
-                       Column{"Replacement", &Prod::Replacement}, Column{"Expiration", &Prod::Expiration},
-                       Column{"MinStock", &Prod::MinStock}, Column{"Recurring", &Prod::Recurring}});
+        return record::joined<Prod>(record::columns<Prod>({{"Id", &Prod::Id}}), Descriptions::columns(),
+                                    record::columns<Prod>({{"ProdType", &Prod::ProdType},
+                                                           {"Equiv", &Prod::Equiv},
+                                                           {"Weight", &Prod::Weight},
+                                                           {"URL", &Prod::Url, nullptr, ColumnKind::Address},
+                                                           {"Group", &Prod::Group}}),
+                                    Targets::columns(),
+                                    record::columns<Prod>({{"InPct", &Prod::InPct},
+                                                           {"InterIgn", &Prod::InterIgn},
+                                                           {"Replacement", &Prod::Replacement},
+                                                           {"Expiration", &Prod::Expiration},
+                                                           {"MinStock", &Prod::MinStock},
+                                                           {"Recurring", &Prod::Recurring}}));
     }
 
     static constexpr int NoType = 255;

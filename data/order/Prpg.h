@@ -11,9 +11,11 @@ struct Prpg {
 
     static constexpr const char *table = "PrPg";
     static constexpr auto columns() {
-        return std::tuple{
-            Column{"Id", &Prpg::Id}, Column{"Desc", &Prpg::Desc}, Column{"PrPgType", &Prpg::PrPgType},
-            Column{"URL", &Prpg::Url, nullptr, ColumnKind::Address}, Column{"Status", &Prpg::Status}};
+        return record::columns<Prpg>({{"Id", &Prpg::Id},
+                                      {"Desc", &Prpg::Desc},
+                                      {"PrPgType", &Prpg::PrPgType},
+                                      {"URL", &Prpg::Url, nullptr, ColumnKind::Address},
+                                      {"Status", &Prpg::Status}});
     }
 
     // Rows of all columns with the code in place of the id, by code. With a machine only the programs that

@@ -12,9 +12,12 @@ struct Prpr {
 
     static constexpr const char *table = "PrPr";
     static constexpr auto columns() {
-        return std::tuple{Column{"Id_Prod1", &Prpr::Id_Prod1}, Column{"IO", &Prpr::IO},
-                          Column{"Id_Prod2", &Prpr::Id_Prod2}, Column{"Qt", &Prpr::Qt},
-                          Column{"Confirm", &Prpr::Confirm},   Column{"Produce", &Prpr::Produce}};
+        return record::columns<Prpr>({{"Id_Prod1", &Prpr::Id_Prod1},
+                                      {"IO", &Prpr::IO},
+                                      {"Id_Prod2", &Prpr::Id_Prod2},
+                                      {"Qt", &Prpr::Qt},
+                                      {"Confirm", &Prpr::Confirm},
+                                      {"Produce", &Prpr::Produce}});
     }
 
     enum Direction { Input = 1, Output = 2 };

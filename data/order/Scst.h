@@ -21,21 +21,21 @@ struct Scst {
 
     static constexpr const char *table = "Scst";
     static constexpr auto columns() {
-        return std::tuple{Column{"Id", &Scst::Id},
-                          Column{"Id2", &Scst::Id2},
-                          Column{"Id_Mach", &Scst::Id_Mach},
-                          Column{"Status", &Scst::Status},
-                          Column{"Qt", &Scst::Qt},
-                          Column{"Qt_Scrap", &Scst::Qt_Scrap},
-                          Column{"Qt_Rework", &Scst::Qt_Rework},
-                          Column{"Id_Author", &Scst::Id_Author},
-                          Column{"Created", &Scst::Created},
-                          Column{"Id_Mod", &Scst::Id_Mod},
-                          Column{"Modified", &Scst::Modified},
-                          Column{"NeedGoodQt", &Scst::NeedGoodQt},
-                          Column{"IFlag", &Scst::IFlag},
-                          Column{"IDateTime", &Scst::IDateTime},
-                          Column{"DueDate", &Scst::DueDate}};
+        return record::columns<Scst>({{"Id", &Scst::Id},
+                                      {"Id2", &Scst::Id2},
+                                      {"Id_Mach", &Scst::Id_Mach},
+                                      {"Status", &Scst::Status},
+                                      {"Qt", &Scst::Qt},
+                                      {"Qt_Scrap", &Scst::Qt_Scrap},
+                                      {"Qt_Rework", &Scst::Qt_Rework},
+                                      {"Id_Author", &Scst::Id_Author},
+                                      {"Created", &Scst::Created},
+                                      {"Id_Mod", &Scst::Id_Mod},
+                                      {"Modified", &Scst::Modified},
+                                      {"NeedGoodQt", &Scst::NeedGoodQt},
+                                      {"IFlag", &Scst::IFlag},
+                                      {"IDateTime", &Scst::IDateTime},
+                                      {"DueDate", &Scst::DueDate}});
     }
 
     enum OrderStatus { Scheduled = 1, Working = 2, Paused = 3, Ended = 5 };

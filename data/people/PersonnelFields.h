@@ -8,8 +8,8 @@ struct PersonnelFields {
     QString Id_Var;
 
     static constexpr auto columns() {
-        return std::tuple{Column{"Id_Pers", &PersonnelFields::Id_Pers},
-                          Column{"Id_Var", &PersonnelFields::Id_Var}};
+        return record::columns<PersonnelFields>(
+            {{"Id_Pers", &PersonnelFields::Id_Pers}, {"Id_Var", &PersonnelFields::Id_Var}});
     }
 };
 

@@ -11,9 +11,11 @@ struct Shif {
 
     static constexpr const char *table = "Shif";
     static constexpr auto columns() {
-        return std::tuple{Column{"Id", &Shif::Id}, Column{"Desc", &Shif::Desc},
-                          Column{"TimeStart", &Shif::TimeStart}, Column{"TimeEnd", &Shif::TimeEnd},
-                          Column{"Id_Resp", &Shif::Id_Resp}};
+        return record::columns<Shif>({{"Id", &Shif::Id},
+                                      {"Desc", &Shif::Desc},
+                                      {"TimeStart", &Shif::TimeStart},
+                                      {"TimeEnd", &Shif::TimeEnd},
+                                      {"Id_Resp", &Shif::Id_Resp}});
     }
 
     // Rows of all columns, each followed by a tab.

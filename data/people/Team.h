@@ -10,8 +10,10 @@ struct Team {
 
     static constexpr const char *table = "Team";
     static constexpr auto columns() {
-        return std::tuple{Column{"Id", &Team::Id}, Column{"Desc", &Team::Desc},
-                          Column{"Id_Resp", &Team::Id_Resp}, Column{"Id_Shift", &Team::Id_Shift}};
+        return record::columns<Team>({{"Id", &Team::Id},
+                                      {"Desc", &Team::Desc},
+                                      {"Id_Resp", &Team::Id_Resp},
+                                      {"Id_Shift", &Team::Id_Shift}});
     }
 
     // Rows of id, description, responsible person, members and shift, each followed by a tab. Every member is

@@ -8,6 +8,6 @@ struct Tepe {
 
     static constexpr const char *table = "TePe";
     static constexpr auto columns() {
-        return std::tuple{Column{"Id_Team", &Tepe::Id_Team}, Column{"Id_Pers", &Tepe::Id_Pers}};
+        return record::columns<Tepe>({{"Id_Team", &Tepe::Id_Team}, {"Id_Pers", &Tepe::Id_Pers}});
     }
 };

@@ -18,13 +18,13 @@ struct Tspe {
 
     static constexpr const char *table = "TsPe";
     static constexpr auto columns() {
-        return std::tuple{Column{"Id", &Tspe::Id},
-                          Column{"MachDate", &Tspe::MachDate},
-                          Column{"Id_Pers", &Tspe::Id_Pers},
-                          Column{"InOut", &Tspe::InOut},
-                          Column{"OperNames", &Tspe::OperNames, nullptr, ColumnKind::Key},
-                          Column{"Id_Author", &Tspe::Id_Author},
-                          Column{"Created", &Tspe::Created}};
+        return record::columns<Tspe>({{"Id", &Tspe::Id},
+                                      {"MachDate", &Tspe::MachDate},
+                                      {"Id_Pers", &Tspe::Id_Pers},
+                                      {"InOut", &Tspe::InOut},
+                                      {"OperNames", &Tspe::OperNames, nullptr, ColumnKind::Key},
+                                      {"Id_Author", &Tspe::Id_Author},
+                                      {"Created", &Tspe::Created}});
     }
 
     // Adds the record in force at the start and those of the period, without its end: IN or OUT, when,

@@ -12,12 +12,12 @@ struct Tste {
 
     static constexpr const char *table = "TsTe";
     static constexpr auto columns() {
-        return std::tuple{Column{"Id", &Tste::Id},
-                          Column{"MachDate", &Tste::MachDate},
-                          Column{"Id_Team", &Tste::Id_Team},
-                          Column{"InOut", &Tste::InOut},
-                          Column{"Id_Author", &Tste::Id_Author},
-                          Column{"Created", &Tste::Created}};
+        return record::columns<Tste>({{"Id", &Tste::Id},
+                                      {"MachDate", &Tste::MachDate},
+                                      {"Id_Team", &Tste::Id_Team},
+                                      {"InOut", &Tste::InOut},
+                                      {"Id_Author", &Tste::Id_Author},
+                                      {"Created", &Tste::Created}});
     }
 
     // Adds the record in force at the start and those of the period, without its end: IN or OUT, when, team

@@ -9,8 +9,8 @@ struct Even {
 
     static constexpr const char *table = "Even";
     static constexpr auto columns() {
-        return std::tuple{Column{"Id", &Even::Id}, Column{"Desc", &Even::Desc},
-                          Column{"AvailableForUsers", &Even::AvailableForUsers}};
+        return record::columns<Even>(
+            {{"Id", &Even::Id}, {"Desc", &Even::Desc}, {"AvailableForUsers", &Even::AvailableForUsers}});
     }
 
     // Rows of number (three digits), text and "for users", parted by tabs; stored ones end with a tab.

@@ -34,21 +34,21 @@ struct Regi {
 
     static constexpr const char *table = "Regi";
     static constexpr auto columns() {
-        return std::tuple{Column{"Id", &Regi::Id},
-                          Column{"DestinationType", &Regi::DestinationType},
-                          Column{"Destination", &Regi::Destination},
-                          Column{"DateTime", &Regi::DateTime},
-                          Column{"Created", &Regi::Created},
-                          Column{"Level", &Regi::Level},
-                          Column{"Id_Devi", &Regi::Id_Devi},
-                          Column{"Id_Author", &Regi::Id_Author},
-                          Column{"Id_Mach", &Regi::Id_Mach},
-                          Column{"Subject", &Regi::Subject},
-                          Column{"SubjectExternal", &Regi::SubjectExternal},
-                          Column{"Link", &Regi::Link, nullptr, ColumnKind::Key},
-                          Column{"PopUp", &Regi::PopUp},
-                          Column{"Viewed", &Regi::Viewed},
-                          Column{"Id_Pers_Viewed", &Regi::Id_Pers_Viewed}};
+        return record::columns<Regi>({{"Id", &Regi::Id},
+                                      {"DestinationType", &Regi::DestinationType},
+                                      {"Destination", &Regi::Destination},
+                                      {"DateTime", &Regi::DateTime},
+                                      {"Created", &Regi::Created},
+                                      {"Level", &Regi::Level},
+                                      {"Id_Devi", &Regi::Id_Devi},
+                                      {"Id_Author", &Regi::Id_Author},
+                                      {"Id_Mach", &Regi::Id_Mach},
+                                      {"Subject", &Regi::Subject},
+                                      {"SubjectExternal", &Regi::SubjectExternal},
+                                      {"Link", &Regi::Link, nullptr, ColumnKind::Key},
+                                      {"PopUp", &Regi::PopUp},
+                                      {"Viewed", &Regi::Viewed},
+                                      {"Id_Pers_Viewed", &Regi::Id_Pers_Viewed}});
     }
 
     // --- What the current person may read

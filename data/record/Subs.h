@@ -16,13 +16,13 @@ struct Subs {
 
     static constexpr const char *table = "Subs";
     static constexpr auto columns() {
-        return std::tuple{Column{"Id", &Subs::Id},
-                          Column{"Id_Pers", &Subs::Id_Pers},
-                          Column{"Id_Mach", &Subs::Id_Mach},
-                          Column{"SubsType", &Subs::SubsType},
-                          Column{"Condition", &Subs::Condition},
-                          Column{"Created", &Subs::Created},
-                          Column{"Attended", &Subs::Attended}};
+        return record::columns<Subs>({{"Id", &Subs::Id},
+                                      {"Id_Pers", &Subs::Id_Pers},
+                                      {"Id_Mach", &Subs::Id_Mach},
+                                      {"SubsType", &Subs::SubsType},
+                                      {"Condition", &Subs::Condition},
+                                      {"Created", &Subs::Created},
+                                      {"Attended", &Subs::Attended}});
     }
 
     // For the person who is logged on, from now on.

@@ -19,18 +19,18 @@ struct Tstu {
 
     static constexpr const char *table = "TSTU";
     static constexpr auto columns() {
-        return std::tuple{Column{"Id", &Tstu::Id},
-                          Column{"MachDate", &Tstu::MachDate},
-                          Column{"Id_TU", &Tstu::Id_TU},
-                          Column{"EndTime", &Tstu::EndTime},
-                          Column{"Secs", &Tstu::Secs},
-                          Column{"Id_Author", &Tstu::Id_Author},
-                          Column{"Created", &Tstu::Created},
-                          Column{"Id_Mod", &Tstu::Id_Mod},
-                          Column{"Modified", &Tstu::Modified},
-                          Column{"Link", &Tstu::Link},
-                          Column{"Notified", &Tstu::Notified},
-                          Column{"Id_Sync", &Tstu::Id_Sync}};
+        return record::columns<Tstu>({{"Id", &Tstu::Id},
+                                      {"MachDate", &Tstu::MachDate},
+                                      {"Id_TU", &Tstu::Id_TU},
+                                      {"EndTime", &Tstu::EndTime},
+                                      {"Secs", &Tstu::Secs},
+                                      {"Id_Author", &Tstu::Id_Author},
+                                      {"Created", &Tstu::Created},
+                                      {"Id_Mod", &Tstu::Id_Mod},
+                                      {"Modified", &Tstu::Modified},
+                                      {"Link", &Tstu::Link},
+                                      {"Notified", &Tstu::Notified},
+                                      {"Id_Sync", &Tstu::Id_Sync}});
     }
 
     QString Id_Process() const { return VarnekUtiCommon::WithoutStamp(MachDate); }

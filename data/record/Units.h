@@ -8,7 +8,7 @@ struct Units {
 
     static constexpr const char *table = "Unit";
     static constexpr auto columns() {
-        return std::tuple{Column{"Id", &Units::Id}, Column{"Order", &Units::Order}};
+        return record::columns<Units>({{"Id", &Units::Id}, {"Order", &Units::Order}});
     }
     // The export names in their own order, joined by tabs.
     static QString Properties() { return QStringLiteral("order\tname"); }
