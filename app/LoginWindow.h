@@ -2,7 +2,7 @@
 // and the approval of a task by the person who answers for it.
 #pragma once
 #include "core/ui/Window.h"
-#include "data/people/VarnekUti_session.h"
+#include "data/people/logOn.h"
 #include "platform/ui/Label.h"
 #include "platform/ui/TextBox.h"
 #include "platform/ui/Timer.h"

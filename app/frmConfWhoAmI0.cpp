@@ -4,7 +4,8 @@
 #include "core/common/modCommon.h"
 #include "core/system/ProgramState.h"
 #include "core/system/VarnekProcWin.h"
-#include "core/ui/modGUI_Uti.h"
+#include "core/ui/colors.h"
+#include "core/ui/formSize.h"
 
 using namespace Qt::StringLiterals;
 

@@ -2,7 +2,7 @@
 // to the reader.
 #pragma once
 #include "app/LoginWindow.h"
-#include "data/machine/modGUI_Uti_notifications.h"
+#include "data/machine/notifications.h"
 #include "platform/ui/ListBox.h"
 
 class frmConfWhoAmI1 : public LoginWindow {

@@ -2,8 +2,8 @@
 #include "core/db/EDB.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
-#include "core/ui/VarnekUti_lists.h"
-#include "core/ui/modGUI_Uti.h"
+#include "core/ui/formSize.h"
+#include "core/ui/lists.h"
 #include "data/machine/Devi.h"
 
 #include <QApplication>

@@ -4,8 +4,8 @@
 #include "core/common/Regional.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/RunTimeError.h"
-#include "core/ui/modGUI_Uti.h"
-#include "core/ui/modMain_entries.h"
+#include "core/ui/forms.h"
+#include "core/ui/typedValues.h"
 #include "platform/clock.h"
 #include "platform/regional.h"
 

@@ -6,8 +6,8 @@
 #include "core/system/RunTimeError.h"
 #include "core/system/VarnekProcWin.h"
 #include "core/ui/FieldFormat.h"
-#include "core/ui/VarnekUti_lists.h"
-#include "core/ui/modMain_entries.h"
+#include "core/ui/lists.h"
+#include "core/ui/typedValues.h"
 
 using namespace Qt::StringLiterals;
 using namespace VarnekUtiCommon;

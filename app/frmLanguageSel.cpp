@@ -1,6 +1,6 @@
 #include "app/frmLanguageSel.h"
 #include "core/ui/Layout.h"
-#include "core/ui/modGUI_Uti.h"
+#include "core/ui/formSize.h"
 #include "platform/ui/Dialogs.h"
 
 #include <QEventLoop>

@@ -4,9 +4,9 @@
 #include "core/lang/MessageWindow.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
-#include "core/system/VarnekUti_wait.h"
-#include "core/ui/VarnekUti_lists.h"
-#include "core/ui/modGUI_Uti.h"
+#include "core/system/wait.h"
+#include "core/ui/formSize.h"
+#include "core/ui/lists.h"
 #include "data/machine/Devi.h"
 
 #include <QFontMetrics>

@@ -2,7 +2,7 @@
 #include "app/frmMessage.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/RunTimeError.h"
-#include "core/ui/modGUI_Uti.h"
+#include "core/ui/formSize.h"
 
 #include <QScreen>
 

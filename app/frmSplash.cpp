@@ -4,7 +4,7 @@
 #include "core/lang/VarnekLan.h"
 #include "core/ui/Layout.h"
 #include "core/ui/VarnekLan_forms.h"
-#include "core/ui/modGUI_Uti.h"
+#include "core/ui/formSize.h"
 #include "platform/identity.h"
 #include "platform/ui/fonts.h"
 

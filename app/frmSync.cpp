@@ -1,14 +1,14 @@
 #include "app/frmSync.h"
 #include "app/frmCalendar.h"
-#include "comm/modMain_sync.h"
+#include "comm/handOver.h"
 #include "core/common/Regional.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/common/modCommon.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
 #include "core/ui/VarnekLan_forms.h"
-#include "core/ui/VarnekUti_lists.h"
-#include "core/ui/modGUI_Uti.h"
+#include "core/ui/formSize.h"
+#include "core/ui/lists.h"
 #include "platform/regional.h"
 
 #include <QApplication>

@@ -1,5 +1,5 @@
 // The main program of a terminal.
-#include "app/modMain_program.h"
+#include "app/programLife.h"
 #include "core/system/DatabaseSettings.h"
 #include "platform/paths.h"
 #include "platform/ui/Application.h"

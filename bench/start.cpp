@@ -1,6 +1,6 @@
 // From the start of the program to the log-in window, against a bare Qt program of the same libraries that
 // opens one window and one database connection. Both run as programs of their own.
-#include "app/modMain_program.h"
+#include "app/programLife.h"
 #include "bench/measure.h"
 #include "core/db/EDB.h"
 #include "core/system/DatabaseSettings.h"

@@ -2,7 +2,7 @@
 
 #include "comm/VarnekBuff.h"
 #include "comm/VarnekDev.h"
-#include "comm/modMain_sync.h"
+#include "comm/handOver.h"
 #include "comm/waitingChanges.h"
 #include "core/common/Regional.h"
 #include "core/common/VarnekUtiCommon.h"

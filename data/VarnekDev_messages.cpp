@@ -1,6 +1,6 @@
 #include "data/VarnekDev_messages.h"
 
-#include "comm/modMain_sync.h"
+#include "comm/handOver.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/db/EDB.h"
 #include "core/lang/VarnekLan.h"

@@ -1,7 +1,7 @@
 #include "station/TableFeed.h"
 
 #include "comm/SyncRange.h"
-#include "comm/modMain_sync.h"
+#include "comm/handOver.h"
 #include "core/common/modCommon.h"
 #include "core/db/keyRange.h"
 #include "core/localstore/TableSum.h"

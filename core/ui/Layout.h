@@ -109,7 +109,7 @@ inline constexpr ControlMaker control, label, text, check, option, combo, list, 
     line;
 
 // The bars of a grid: layers({grid(...), verticalBar(...), horizontalBar(...)}). They are hidden and take
-// room from the grid when it needs them (see modGUI_Uti_grids.h).
+// room from the grid when it needs them (see gridBars.h).
 template <typename Bar>
 Item verticalBar(Bar *&variable, const char *name) {
     return Item(name, usual,

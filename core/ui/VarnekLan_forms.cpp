@@ -1,7 +1,7 @@
 #include "core/ui/VarnekLan_forms.h"
 #include "core/db/VarnekLogWin.h"
 #include "core/lang/VarnekLan.h"
-#include "core/ui/modMain_fonts.h"
+#include "core/ui/gridFonts.h"
 #include "platform/ui/Application.h"
 #include "platform/ui/Dialogs.h"
 

@@ -1,7 +1,9 @@
 #include "core/ui/Window.h"
 #include "core/system/ProgramState.h"
 #include "core/ui/VarnekLan_forms.h"
-#include "core/ui/modGUI_Uti.h"
+#include "core/ui/colors.h"
+#include "core/ui/formSize.h"
+#include "core/ui/forms.h"
 
 #include <QApplication>
 #include <QPainter>

@@ -1,4 +1,5 @@
 // The areas that a screen offers to a person at a terminal, and what is kept of such lists.
+#include "core/common/Pieces.h"
 #include "core/db/requireAnswer.h"
 #include "core/db/valuesByKey.h"
 #include "core/localstore/VarnecPDB.h"
@@ -7,7 +8,7 @@
 #include "data/area/LineSet.h"
 #include "data/area/links.h"
 #include "data/area/peli.h"
-#include "data/modMain.h"
+#include "data/listCaches.h"
 #include "data/people/Pers.h"
 
 using namespace Qt::StringLiterals;
@@ -47,8 +48,8 @@ struct Narrowing {
 };
 
 Narrowing common(const LineSet::Allowed &allowed) {
-    return {links::ids(modMain::IntersectLists(allowed.userLines, allowed.deviceLines)),
-            links::ids(modMain::IntersectLists(allowed.userProcesses, allowed.deviceProcesses))};
+    return {links::ids(Pieces::IntersectLists(allowed.userLines, allowed.deviceLines)),
+            links::ids(Pieces::IntersectLists(allowed.userProcesses, allowed.deviceProcesses))};
 }
 
 // A person who works in the whole plant isn't bound to the terminal.

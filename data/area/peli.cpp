@@ -9,8 +9,8 @@
 #include "data/area/LiLi.h"
 #include "data/area/LineSet.h"
 #include "data/area/links.h"
-#include "data/modMain.h"
 #include "data/people/Pers.h"
+#include "data/people/rights.h"
 
 using namespace Qt::StringLiterals;
 

@@ -4,7 +4,7 @@
 #include "core/db/runInTransaction.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
-#include "core/system/modMain_upload.h"
+#include "core/system/upload.h"
 #include "data/machine/Mach.h"
 #include "data/recordChanges.h"
 #include "data/recordJson.h"

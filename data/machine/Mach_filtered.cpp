@@ -1,11 +1,12 @@
 // The machines of an area as far as a person and a terminal may see them, and what is kept of such lists.
+#include "core/common/Pieces.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/db/requireAnswer.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
 #include "data/area/LiLi.h"
+#include "data/listCaches.h"
 #include "data/machine/Mach.h"
-#include "data/modMain.h"
 #include "data/people/Pers.h"
 
 using namespace Qt::StringLiterals;
@@ -104,9 +105,8 @@ QStringList candidates(const ListKey &key) {
         const bool everywhere = VarnekUtiCommon::IsBitSet(key.roles, Pers::Supervisor);
         const PersonState &person = program().person;
         const DeviceState &device = program().device;
-        machines =
-            everywhere ? person.Processes : modMain::IntersectLists(person.Processes, device.Processes);
-        areas = everywhere ? person.Lines : modMain::IntersectLists(person.Lines, device.Lines);
+        machines = everywhere ? person.Processes : Pieces::IntersectLists(person.Processes, device.Processes);
+        areas = everywhere ? person.Lines : Pieces::IntersectLists(person.Lines, device.Lines);
     }
     const QStringList allowed = machines.isEmpty() ? QStringList() : machines.split(u',');
     if (line.isEmpty() || key.loadAll) {

@@ -4,7 +4,7 @@
 #include "core/common/modCommon.h"
 #include "core/system/ProgramState.h"
 #include "data/machine/OPCEs.h"
-#include "data/modMain.h"
+#include "data/machine/indicators.h"
 #include "data/order/Scst.h"
 #include "data/people/Pers.h"
 #include "data/recordsById.h"

@@ -2,8 +2,8 @@
 
 #include "core/common/Descriptions.h"
 #include "core/db/keyRange.h"
-#include "data/modMain.h"
 #include "data/order/Prod.h"
+#include "data/order/productTypes.h"
 #include "data/recordChanges.h"
 
 using namespace Qt::StringLiterals;

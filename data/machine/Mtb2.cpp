@@ -1,7 +1,7 @@
 #include "data/machine/Mtb2.h"
 
 #include "core/common/modCommon.h"
-#include "data/modMain.h"
+#include "data/machine/indicators.h"
 
 int Mtb2::GetMTBFColor(const Mach &machine, int period) const {
     constexpr qint32 Mtb2::*between[] = {&Mtb2::MTBF0, &Mtb2::MTBF1, &Mtb2::MTBF2,

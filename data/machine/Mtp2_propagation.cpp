@@ -2,9 +2,9 @@
 #include "data/fields/modFields.h"
 #include "data/machine/Mtp2.h"
 #include "data/machine/Tius.h"
-#include "data/modMain.h"
 #include "data/order/Prod.h"
 #include "data/order/Prpr.h"
+#include "data/order/productTypes.h"
 #include "data/record/Tstu.h"
 
 using namespace Qt::StringLiterals;

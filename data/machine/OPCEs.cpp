@@ -1,6 +1,6 @@
 #include "data/machine/OPCEs.h"
 
-#include "data/modMain.h"
+#include "data/machine/indicators.h"
 
 int OPCEs::MachineGetColor(const Oees &oee, const Oces &oce, const Targets &targets, int period,
                            QString &label) {

@@ -1,6 +1,6 @@
 #include "data/machine/Oces.h"
 
-#include "data/modMain.h"
+#include "data/machine/indicators.h"
 
 using namespace Qt::StringLiterals;
 

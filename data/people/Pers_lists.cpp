@@ -7,9 +7,9 @@
 #include "data/area/PeMa.h"
 #include "data/area/peli.h"
 #include "data/machine/Tius.h"
-#include "data/modMain.h"
 #include "data/people/Pers.h"
 #include "data/people/PersonnelFields.h"
+#include "data/people/rights.h"
 
 using namespace Qt::StringLiterals;
 

@@ -2,8 +2,8 @@
 
 #include "core/common/Regional.h"
 #include "core/common/VarnekUtiCommon.h"
-#include "data/modMain.h"
 #include "data/record/modExceptions.h"
+#include "data/record/timeUsageAt.h"
 
 using namespace Qt::StringLiterals;
 

@@ -4,8 +4,8 @@
 #include "core/common/Pieces.h"
 #include "core/db/runInTransaction.h"
 #include "core/lang/VarnekLan.h"
-#include "data/modMain.h"
 #include "data/people/clockRecords.h"
+#include "data/recordTexts.h"
 
 using namespace Qt::StringLiterals;
 

@@ -3,9 +3,9 @@
 #include "core/common/modCommon.h"
 #include "core/db/runInTransaction.h"
 #include "core/localstore/VarnecPDB.h"
-#include "data/modMain.h"
 #include "data/people/clockRecords.h"
 #include "data/recordChanges.h"
+#include "data/recordTexts.h"
 
 using namespace Qt::StringLiterals;
 

@@ -6,9 +6,9 @@
 #include "core/common/modCommon.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
-#include "data/modMain.h"
 #include "data/people/Pers.h"
 #include "data/record/Even.h"
+#include "data/recordTexts.h"
 #include "platform/regional.h"
 
 using namespace Qt::StringLiterals;

@@ -1,7 +1,7 @@
 #include "data/record/Tstu.h"
 
 #include "core/db/keyRange.h"
-#include "data/modMain.h"
+#include "data/record/timeUsageAt.h"
 
 using namespace Qt::StringLiterals;
 

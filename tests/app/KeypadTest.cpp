@@ -1,7 +1,7 @@
 #include "app/frmCalendar.h"
 #include "app/frmEnterNumber.h"
 #include "core/system/ProgramState.h"
-#include "core/ui/modGUI_Uti.h"
+#include "core/ui/forms.h"
 #include "platform/clock.h"
 #include "platform/regional.h"
 #include "tests/support/Texts.h"

@@ -1,6 +1,8 @@
 // Logging in through the real windows.
 #include "app/frmEnterNumber.h"
 #include "app/frmMain.h"
+#include "core/ui/formSize.h"
+#include "core/ui/forms.h"
 #include "platform/process.h"
 #include "platform/ui/CheckBox.h"
 #include "platform/ui/ListBox.h"

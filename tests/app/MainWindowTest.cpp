@@ -1,7 +1,7 @@
 // The main window in front of the example plant.
 #include "app/frmMain.h"
 #include "app/frmMessage.h"
-#include "app/modMain_records.h"
+#include "app/recordLinks.h"
 #include "data/VarnekDev_messages.h"
 #include "tests/app/ProgramTest.h"
 

@@ -1,15 +1,14 @@
 // The program in front of the example plant, as far as a test needs it: its windows are plugged in, its
 // options and texts stand in a scratch folder.
 #pragma once
-#include "app/modGUI_Uti_company.h"
-#include "app/modGUI_Uti_login.h"
-#include "app/modMain_program.h"
+#include "app/company.h"
+#include "app/loginWays.h"
+#include "app/programLife.h"
 #include "core/common/modCommon.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/ServerOptions.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/localstore/modDatabases.h"
-#include "core/ui/modGUI_Uti.h"
 #include "data/machine/Devi.h"
 #include "data/people/Pers.h"
 #include "platform/clock.h"

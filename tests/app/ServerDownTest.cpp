@@ -1,5 +1,5 @@
 // The start of a terminal whose main server does not answer.
-#include "app/modGUI_Uti_company.h"
+#include "app/company.h"
 #include "comm/comp.h"
 #include "tests/app/ProgramTest.h"
 

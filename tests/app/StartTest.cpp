@@ -1,8 +1,9 @@
+#include "app/company.h"
 #include "app/frmMain.h"
-#include "app/modGUI_Uti_company.h"
 #include "app/screens.h"
 #include "core/system/CSHA256.h"
 #include "core/system/SystemInfo.h"
+#include "core/ui/forms.h"
 #include "tests/app/ProgramTest.h"
 
 #include <thread>

@@ -1,6 +1,6 @@
 #include "app/frmSync.h"
 #include "comm/VarnekCom.h"
-#include "comm/modMain_sync.h"
+#include "comm/handOver.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
 #include "platform/clock.h"

@@ -1,6 +1,6 @@
+#include "app/areaTree.h"
 #include "app/frmMessage.h"
-#include "app/modGUI_Uti_tree.h"
-#include "data/area/modGUI_Uti_areaTree.h"
+#include "data/area/plantTree.h"
 #include "tests/app/ProgramTest.h"
 #include "tests/support/HttpServer.h"
 

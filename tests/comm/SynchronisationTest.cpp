@@ -1,7 +1,7 @@
 #include "comm/SyncRange.h"
 #include "comm/VarnekBuff.h"
 #include "comm/VarnekCom.h"
-#include "comm/modMain_sync.h"
+#include "comm/handOver.h"
 #include "comm/waitingChanges.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/localstore/modDatabases.h"

@@ -1,9 +1,9 @@
-#include "data/modMain.h"
 #include "core/common/modCommon.h"
 #include "core/system/ProgramState.h"
 #include "data/machine/Macs.h"
-#include "data/machine/modGUI_Uti_notifications.h"
+#include "data/machine/notifications.h"
 #include "data/people/Pers.h"
+#include "data/recordTexts.h"
 #include "tests/support/ScratchDatabase.h"
 
 using namespace Qt::StringLiterals;

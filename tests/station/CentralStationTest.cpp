@@ -1,4 +1,4 @@
-#include "comm/modMain_sync.h"
+#include "comm/handOver.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/localstore/modDatabases.h"

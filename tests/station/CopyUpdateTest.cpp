@@ -1,6 +1,6 @@
 // A terminal that works on copies and the station agree about what it lacks.
 #include "comm/CentralLink.h"
-#include "comm/modMain_sync.h"
+#include "comm/handOver.h"
 #include "core/common/Regional.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/localstore/modDatabases.h"

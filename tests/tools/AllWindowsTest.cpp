@@ -3,7 +3,7 @@
 #include "core/system/ProgramState.h"
 #include "core/ui/Layout.h"
 #include "core/ui/VarnekLan_forms.h"
-#include "core/ui/modGUI_Uti.h"
+#include "core/ui/formSize.h"
 #include "platform/ui/Label.h"
 #include "platform/ui/Shape.h"
 #include "tests/support/Texts.h"

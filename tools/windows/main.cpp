@@ -1,9 +1,9 @@
 // Draws windows into PNG files; tools/shot starts it.
-#include "app/modGUI_Uti_company.h"
+#include "app/company.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/DatabaseSettings.h"
-#include "core/ui/modGUI_Uti.h"
+#include "core/ui/formSize.h"
 #include "data/people/Pers.h"
 #include "platform/paths.h"
 #include "tools/windows/AllWindows.h"

@@ -1,5 +1,5 @@
+#include "core/system/upload.h"
 #include "core/system/ProgramState.h"
-#include "core/system/modMain_upload.h"
 #include "tests/support/HttpServer.h"
 
 #include <QTemporaryFile>

@@ -1,10 +1,12 @@
 // Skin, size, place and texts of a window, as every window gets them when it is loaded.
+#include "core/ui/forms.h"
 #include "core/common/Regional.h"
 #include "core/common/modCommon.h"
 #include "core/system/ProgramState.h"
 #include "core/ui/Layout.h"
 #include "core/ui/VarnekLan_forms.h"
-#include "core/ui/modGUI_Uti.h"
+#include "core/ui/colors.h"
+#include "core/ui/formSize.h"
 #include "platform/ui/CheckBox.h"
 #include "platform/ui/Label.h"
 #include "platform/ui/PictureBox.h"

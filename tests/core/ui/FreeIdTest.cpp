@@ -1,5 +1,5 @@
 #include "core/db/EDB.h"
-#include "core/ui/VarnekUti_display.h"
+#include "core/ui/display.h"
 #include "tests/support/ScratchDatabase.h"
 
 using namespace Qt::StringLiterals;

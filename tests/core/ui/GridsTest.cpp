@@ -1,7 +1,7 @@
+#include "core/ui/grids.h"
 #include "core/system/ProgramState.h"
-#include "core/ui/VarnekUti_grids.h"
-#include "core/ui/VarnekUti_lists.h"
-#include "core/ui/modGUI_Uti_grids.h"
+#include "core/ui/gridBars.h"
+#include "core/ui/lists.h"
 #include "platform/ui/ComboBox.h"
 #include "tests/support/Texts.h"
 

@@ -1,6 +1,6 @@
 #include "core/lang/MessageWindow.h"
 #include "core/system/ProgramState.h"
-#include "core/ui/modGUI_Uti_images.h"
+#include "core/ui/pictures.h"
 #include "tests/support/HttpServer.h"
 #include "tests/support/Texts.h"
 #include "tests/support/ui/Hand.h"

@@ -6,8 +6,8 @@
 #include "data/area/LiMa.h"
 #include "data/area/PeMa.h"
 #include "data/area/peli.h"
-#include "data/modMain.h"
 #include "data/people/Pers.h"
+#include "data/people/rights.h"
 #include "tests/support/ScratchDatabase.h"
 #include "tests/support/Texts.h"
 

@@ -5,8 +5,9 @@
 #include "core/common/VarnekUtiCommon.h"
 #include "core/common/modCommon.h"
 #include "core/system/ProgramState.h"
+#include "data/listCaches.h"
 #include "data/machine/Tius.h"
-#include "data/modMain.h"
+#include "data/machine/indicators.h"
 #include "tests/support/ScratchDatabase.h"
 #include "tests/support/Texts.h"
 

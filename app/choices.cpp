@@ -1,0 +1,167 @@
+#include "app/choices.h"
+#include "app/questions.h"
+#include "core/common/Regional.h"
+#include "core/db/EDB.h"
+#include "core/lang/VarnekLan.h"
+#include "core/system/ProgramState.h"
+#include "core/system/VarnekProcWin.h"
+#include "core/ui/lists.h"
+#include "data/machine/Devi.h"
+#include "data/machine/Mach.h"
+#include "data/machine/Tius.h"
+#include "data/order/Prpg.h"
+#include "data/record/Subs.h"
+#include "data/recordTexts.h"
+
+using namespace Qt::StringLiterals;
+
+namespace modGUI_Uti {
+namespace {
+
+const QStringList &languages() {
+    static const QStringList codes{u"de"_s, u"en"_s, u"es"_s, u"it"_s, u"pt"_s, u"sk"_s, u"zh"_s};
+    return codes;
+}
+
+QString textOf(int code, const NumberedTexts &texts) {
+    return VarnekLan::TranslateText(texts.prefix + u"%1"_s.arg(code, 2, 10, QChar(u'0')));
+}
+
+QStringList sortedTexts(const NumberedTexts &texts) {
+    QStringList sorted;
+    for (int code = texts.first; code <= texts.last; ++code)
+        sorted << textOf(code, texts);
+    sorted.sort();
+    return sorted;
+}
+
+std::optional<int> askMinutes() {
+    for (;;) {
+        const auto answer = questions::askNumber(u"SubsNextStopTime"_s, u"0"_s, 6, u"Subscription"_s);
+        if (!answer)
+            return {};
+        const int minutes = Regional::CSafeLng(*answer);
+        if (minutes >= 1 && minutes != Regional::NoLng)
+            return minutes;
+        VarnekLan::ShowMessage(u"SubsIntegerNumberError"_s);
+    }
+}
+
+} // namespace
+
+void FillLanguageCombo(ui::ComboBox *combo) {
+    combo->clear();
+    combo->addItems(languages());
+    VarnekUti::SelectListItem(program().person.Lang, combo, true);
+}
+
+int LanguageIndex() {
+    return int(std::max<qsizetype>(0, languages().indexOf(program().person.Lang)));
+}
+
+QString LanguageSlotList(int first, int last, const QString &format) {
+    QString formats;
+    for (int position = first; position <= last; ++position)
+        formats += (position - first == LanguageIndex() ? format : u"0AL"_s) + u',';
+    return formats;
+}
+
+void FillNumberedTextList(ui::ComboBox *list, const NumberedTexts &texts) {
+    list->clear();
+    list->addItems(sortedTexts(texts));
+}
+
+int NumberedTextPosition(int code, const NumberedTexts &texts) {
+    return int(std::max<qsizetype>(0, sortedTexts(texts).indexOf(textOf(code, texts))));
+}
+
+int NumberedTextCode(const QString &text, const NumberedTexts &texts) {
+    for (int code = texts.first; code <= texts.last; ++code) {
+        if (textOf(code, texts) == text)
+            return code;
+    }
+    return 0;
+}
+
+void FillTimeUsageTypeList(ui::ComboBox *list) {
+    list->addItems(VarnekUti::textsOfCodes(&Tius::TimeUsageDecodeType));
+}
+
+void FillSPCItemTypeList(ui::ComboBox *list) {
+    list->addItems(VarnekUti::textsOfCodes(&modMain::GetSPCItemTypeText));
+}
+
+void FillScheduleStatusCombo(ui::ComboBox *combo, bool withStatus0) {
+    constexpr int lastStatus = 7;
+    constexpr int pending = 1;
+    combo->clear();
+    combo->addItem(VarnekLan::TranslateText(u"All"_s));
+    combo->addItem(VarnekLan::TranslateText(u"PENDINGlower"_s));
+    for (int status = withStatus0 ? 0 : 1; status <= lastStatus; ++status) {
+        const QString text = VarnekLan::TranslateText(u"Sche_Status_"_s + QString::number(status));
+        if (!text.isEmpty())
+            combo->addItem(text);
+    }
+    combo->setListIndex(pending);
+}
+
+QList<int> FillDashboardTabList(ui::ListBox *list) {
+    QStringList wanted;
+    for (const int id : CurrentDevice().RetaSet)
+        wanted << QString::number(id);
+    QList<int> ids;
+    if (wanted.isEmpty())
+        return ids;
+    for (EdbRows rows(
+             {.table = u"ReTa"_s, .where = u"Id IN ("_s + wanted.join(u',') + u')', .orderBy = u"Id"_s});
+         rows; rows.next()) {
+        const QString description = rows.text("Desc");
+        list->addItem(rows.text("Name") + (description.isEmpty() ? QString() : u'-' + description) + u" ("_s +
+                      rows.text("Id_Pers") + u')');
+        ids << rows.integer("Id");
+    }
+    return ids;
+}
+
+QStringList FillProgramCombo(const QString &product, const QString &machine, ui::ComboBox *combo) {
+    const QStringList programs = Prpg::Load(product, machine);
+    combo->clear();
+    combo->addItem(VarnekLan::TranslateText(u"CLICTOSELECT"_s));
+    VarnekUti::FillListFromRows(programs, combo);
+    combo->setListIndex(0);
+    QStringList ids{QString()};
+    for (const QString &program : programs)
+        ids << program.section(u'\t', 0, 0);
+    return ids;
+}
+
+void AppendPercentLabels(bool skipWhole, QStringList &labels, const QList<double> &parts) {
+    for (qsizetype i = 0; i < std::min(labels.size(), parts.size()); ++i) {
+        if (!skipWhole || parts[i] != 1)
+            labels[i] +=
+                u'[' + Regional::SafeFormatNumber(parts[i] * 100, 2, {.groupDigits = true}) + u"%]"_s;
+    }
+}
+
+void AddSubscription() {
+    const QStringList machines =
+        Mach::LoadFiltered({}, {.addDescription = true, .ignoreLineAndLoadAll = true});
+    const auto chosen = questions::choose(u"SubsToProcess"_s, machines, u"Subscription"_s);
+    if (!chosen)
+        return;
+    const QString machine = chosen->section(u'-', 0, 0);
+    if (machine.isEmpty()) {
+        VarnekLan::ShowMessage(u"SubsSelectProcessError"_s);
+        return;
+    }
+    const auto minutes = askMinutes();
+    if (minutes && !Subs::nextStop(machine, *minutes).Insert())
+        VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Insert"_s),
+                               VarnekLan::TranslateText(u"Subscription"_s));
+}
+
+void ShowDiscoverNewVersion() {
+    VarnekProcWin::OpenAddress(VarnekLan::helpAddress(u"DiscoverNewVersion.html"_s));
+}
+
+} // namespace modGUI_Uti

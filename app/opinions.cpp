@@ -1,0 +1,40 @@
+#include "app/opinions.h"
+#include "app/frmEnterNumber.h"
+#include "core/common/VarnekUtiCommon.h"
+#include "core/lang/VarnekLan.h"
+#include "core/system/ProgramState.h"
+#include "data/people/Pers.h"
+#include "data/record/Regi.h"
+
+using namespace Qt::StringLiterals;
+
+namespace modGUI_Uti {
+
+void ShowLevelBadge(TarskButton *badge, const QString &link) {
+    static const QHash<int, IC_Icon> icons{
+        {20, IC_Recommendation}, {21, IC_Congratulation}, {22, IC_Improve}};
+    Regi entry;
+    const bool hasBadge = entry.GetRecordByLink(link) && icons.contains(entry.Level);
+    if (hasBadge)
+        badge->setIcon(icons.value(entry.Level));
+    badge->setVisible(hasBadge);
+}
+
+void RegisterAlertComment(const QString &machine, const QString &subject, const QString &prompt, int level) {
+    frmEnterNumber &keypad = the<frmEnterNumber>();
+    QString comment;
+    // A keypad that is open for something else answers at once with nothing.
+    while (comment.isEmpty() && !keypad.visible() && !program().isQuitting)
+        comment = keypad.InputForm({.prompt = prompt, .mandatory = true}).text;
+    Regi entry;
+    entry.Level = quint8(level);
+    entry.DateTime = VarnekUtiCommon::GetNowStamp();
+    entry.Id_Mach = machine;
+    entry.Subject = subject + u": "_s + comment;
+    entry.Destination = CurrentPerson().SPCGetResp();
+    QString error;
+    if (!entry.Insert(nullptr, &error))
+        VarnekLan::ShowMessage(u"79"_s, error);
+}
+
+} // namespace modGUI_Uti

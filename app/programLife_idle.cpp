@@ -1,0 +1,90 @@
+#include "app/frmCalendar.h"
+#include "app/frmEnterNumber.h"
+#include "app/frmMessage.h"
+#include "app/programLife.h"
+#include "app/screens.h"
+#include "data/machine/Devi.h"
+#include "platform/clock.h"
+#include "platform/paths.h"
+#include "platform/process.h"
+
+using namespace Qt::StringLiterals;
+
+namespace modMain {
+namespace {
+
+constexpr int restingAfter = 2; // seconds without a touch
+
+class ActivityWatch : public QObject {
+public:
+    using QObject::QObject;
+    qint64 last = clockwork::tickCount();
+
+protected:
+    bool eventFilter(QObject *, QEvent *event) override {
+        switch (event->type()) {
+        case QEvent::MouseButtonPress:
+        case QEvent::MouseMove:
+        case QEvent::Wheel:
+        case QEvent::KeyPress:
+        case QEvent::TouchBegin:
+            last = clockwork::tickCount();
+            break;
+        default:
+            break;
+        }
+        return false;
+    }
+};
+
+QPointer<ActivityWatch> watch;
+
+// Windows that open often are made while nobody waits, one at a time.
+void makeNextWindow() {
+    static const std::function<void()> windows[] = {[] { the<frmEnterNumber>(); }, [] { the<frmCalendar>(); },
+                                                    [] { the<frmMessage>(); }};
+    static size_t next = 0;
+    if (next < std::size(windows))
+        windows[next++]();
+}
+
+} // namespace
+
+void watchActivity() {
+    if (!watch) {
+        watch = new ActivityWatch(qApp);
+        qApp->installEventFilter(watch);
+    }
+    watch->last = clockwork::tickCount();
+}
+
+qint64 idleSeconds() {
+    return watch ? clockwork::secondsSince(watch->last) : 0;
+}
+
+void CheckScreenSaver() {
+    if (!watch)
+        return;
+    const qint64 idle = idleSeconds();
+    const bool isShown = screens().isScreenSaverShown();
+    if (idle <= restingAfter) {
+        if (isShown)
+            screens().closeScreenSaver();
+        return;
+    }
+    const int wait = CurrentDevice().ScrWait;
+    if (wait != 0 && !isShown && idle >= wait)
+        screens().showScreenSaver();
+    makeNextWindow();
+}
+
+bool LaunchUpdater(const QString &updateServer, const QString &webBase) {
+    const QString updater = paths::toOpen(paths::programFolder() + u"/Z9Updater"_s);
+    if (updateServer.isEmpty() || !QFileInfo(updater).isFile())
+        return false;
+    const QStringList arguments{updateServer, u"tarskZ9"_s, webBase};
+    return process::startElevated(updater, arguments, paths::programFolder()) ||
+           process::start(updater, arguments, paths::programFolder());
+}
+
+} // namespace modMain

@@ -1,0 +1,272 @@
+#include "app/company.h"
+#include "app/frmLanguageSel.h"
+#include "app/frmMain.h"
+#include "app/frmMessage.h"
+#include "app/frmSplash.h"
+#include "app/frmSync.h"
+#include "app/loginWays.h"
+#include "app/programLife.h"
+#include "app/recordLinks.h"
+#include "comm/VarnekCom.h"
+#include "comm/comp.h"
+#include "core/db/VarnekLogWin.h"
+#include "core/lang/VarnekLan.h"
+#include "core/localstore/ServerOptions.h"
+#include "core/localstore/VarnecPDB.h"
+#include "core/localstore/modDatabases.h"
+#include "core/system/ProgramState.h"
+#include "core/system/ProgramVersion.h"
+#include "core/system/RunTimeError.h"
+#include "core/ui/VarnekLan_forms.h"
+#include "core/ui/modTooltips.h"
+#include "data/VarnekDev_messages.h"
+#include "data/machine/Devi.h"
+#include "data/people/logOn.h"
+#include "data/people/session.h"
+#include "platform/paths.h"
+#include "platform/process.h"
+#include "platform/ui/Dialogs.h"
+
+#include <optional>
+
+using namespace Qt::StringLiterals;
+
+namespace modMain {
+namespace {
+
+const QString optionsFile = u"/PDBS/Z9Opt0.pdb"_s;
+
+void showStatus(const QString &text) {
+    the<frmSplash>().ShowStatus(text);
+}
+
+QString installationOption(const QString &key) {
+    return VarnecPDB::PdbGetValue(u"Opt0"_s, key);
+}
+
+// Where the terminal keeps its files.
+void prepareFolder() {
+    if (!InitialPDBsCopy() && QFileInfo(paths::programFolder()).isWritable())
+        paths::setClientFolder(paths::programFolder());
+}
+
+// Until a company is open; a first log-in needs the keypad, too.
+void useDefaultSettings() {
+    Devi device;
+    device.SetDefaults();
+    SetCurrentDevice(device);
+}
+
+void startRestarter() {
+    const QString restarter = paths::programFolder() + u"/Z9Restart"_s;
+    if (QFileInfo::exists(restarter))
+        process::start(restarter, {}, paths::programFolder());
+}
+
+// After an update the company's texts may be newer than ours.
+void checkBuild() {
+    const QString build = QString::number(programversion::build);
+    if (installationOption(u"AppBuildPrevious"_s) == build && !program().language.texts.isEmpty())
+        return;
+    VarnecPDB::PdbSetValue(u"Opt0"_s, u"LanguagesUpdate"_s, u"1"_s);
+    VarnecPDB::PdbSetValue(u"Opt0"_s, u"AppBuildPrevious"_s, build);
+}
+
+// The company that was open last. The log-in window tells when it could not be opened, or needs a newer
+// program.
+void openLastCompany(const QString &demoDateTime, LoginOptions &login) {
+    CompanyState &company = program().company;
+    company.CurrentCompanyId = installationOption(u"CompanyId_Last"_s);
+    company.CurrentCompanyName = installationOption(u"CompanyName_Last"_s);
+    const QString wanted =
+        company.CurrentCompanyId.isEmpty() ? company.CurrentCompanyName : company.CurrentCompanyId;
+    if (wanted.isEmpty())
+        return;
+    showStatus(u"Searching for "_s + (demoDateTime.isEmpty() ? u""_s : u"(demo) "_s) +
+               company.CurrentCompanyName);
+    const auto tell = [&login](const QString &text) {
+        showStatus(text);
+        login.trouble = text;
+    };
+    if (modGUI_Uti::LocateCompanyServer({.company = wanted,
+                                         .force = true,
+                                         .demoDateTime = demoDateTime,
+                                         .appWasJustUpdated = login.appWasJustUpdated,
+                                         .updateServer = login.updateServer,
+                                         .showStatus = tell},
+                                        login.forceToUpdateApp))
+        login.trouble.clear();
+}
+
+void askWhoItIs(const LoginOptions &login, bool mayUseAccount) {
+    if (program().options.AllowSSO != 0 && !login.forceToUpdateApp && mayUseAccount) {
+        showStatus(u"Determining SSO"_s);
+        if (modGUI_Uti::AutoLoginSSO())
+            return;
+    }
+    modGUI_Uti::ShowWhoAmIForm(login);
+    modGUI_Uti::FocusLoginBox();
+}
+
+// The server of the company that was open last answers while the windows are made.
+void callServer(std::optional<odbc::ConnectionAhead> &directory) {
+    if (installationOption(u"CompanyId_Last"_s).isEmpty())
+        return;
+    const modGUI_Uti::MainServer server = modGUI_Uti::mainServer();
+    directory.emplace(databaseTarget(server.host, server.port, {}));
+}
+
+// The steps tell in a failure report how far the start came.
+void start(const QStringList &arguments, int &step) {
+    step = 10;
+    std::optional<odbc::ConnectionAhead> directory;
+    callServer(directory);
+    the<frmSplash>().ShowSplash();
+    step = 20;
+    program().company.WebServerUrl = u"http://"_s + program().account.host;
+    useDefaultSettings();
+    step = 30;
+    prepareFolder();
+    step = 120;
+    showStatus(u"Launching toolbar"_s);
+    LoginOptions login;
+    QString demoDateTime, ignored;
+    step = 130;
+    login.appWasJustUpdated = GetSwitch(arguments, u"U"_s, ignored);
+    startRestarter();
+    step = 140;
+    showStatus(u"Marking as alive"_s);
+    CheckPendingUpdate(false);
+    if (program().isQuitting)
+        return;
+    step = 240;
+    showStatus(u"Checking integrity of options database"_s);
+    modDatabases::CheckOptions(false);
+    step = 260;
+    showStatus(u"Seting default language"_s);
+    VarnekLan::SetDefaultLanguage();
+    step = 270;
+    showStatus(u"Initializing defaults"_s);
+    VarnekCom::CleanPacketFiles();
+    step = 320;
+    checkBuild();
+    step = 370;
+    modGUI_Uti::InitServerOptions();
+    login.updateServer = installationOption(u"SrvToUpdateApp"_s);
+    step = 410;
+    GetSwitch(arguments, u"D"_s, demoDateTime);
+    step = 430;
+    openLastCompany(demoDateTime, login);
+    directory.reset();
+    step = 466;
+    watchActivity();
+    step = 490;
+    // "R": it has just logged off who left the terminal, and must not let them in again by itself.
+    askWhoItIs(login, !GetSwitch(arguments, u"R"_s, ignored));
+    step = 530;
+    the<frmSplash>().unload();
+    step = 540;
+    ui::setWaitCursor(nullptr, false);
+}
+
+void StartFailurePrompt() {
+    const QString question = u"Application could not start. Perhaps local data is corrupt. Do you want to "
+                             u"delete local cache now?\r\n"
+                             "Recommended: No"_s;
+    if (ui::messageBox(question, ui::YesNoButtons + ui::QuestionIcon) == ui::AnswerYes)
+        VarnecPDB::DeleteLocalDatabases();
+    EndProgram();
+}
+
+} // namespace
+
+bool Main(const QStringList &arguments) {
+    int step = 0;
+    QString failure;
+    try {
+        start(arguments, step);
+        return !program().isQuitting;
+    } catch (const std::exception &error) {
+        failure = QString::fromUtf8(error.what());
+    }
+    ui::setWaitCursor(nullptr, false);
+    ui::messageBox(u"Error in line %1: %2"_s.arg(QString::number(step), failure), ui::ExclamationIcon);
+    VarnekLogWin::WriteLogRecord(VarnekLogWin::Error, u"Main"_s, failure);
+    StartFailurePrompt();
+    return false;
+}
+
+bool GetSwitch(const QStringList &arguments, const QString &letters, QString &value) {
+    for (const QString &argument : arguments) {
+        if (!argument.startsWith(letters, Qt::CaseInsensitive))
+            continue;
+        value = argument.mid(letters.size());
+        return true;
+    }
+    return false;
+}
+
+bool InitialPDBsCopy() {
+    const QString target = paths::clientFolder() + u"/PDBS"_s;
+    if (!paths::makePrivateFolder(target)) {
+        ui::messageBox(u"Error in InitialPDBsCopy: Could not create directory "_s + target);
+        return false;
+    }
+    const QString options = paths::clientFolder() + optionsFile;
+    if (!QFileInfo::exists(options))
+        QFile::copy(paths::toOpen(paths::programFolder() + optionsFile), options);
+    return VarnekLan::CopyLanguageFiles(paths::programFolder() + u"/PDBS"_s, target);
+}
+
+void EndProgram() {
+    edb().TerminateWin();
+    QCoreApplication::exit();
+}
+
+void connectParts() {
+    VarnekLan::useMessageBoxes();
+    VarnekLan::chooseLanguage = &frmLanguageSel::choose;
+    frmMessage::plugIn();
+    edb().setRecoveryServices(comp::recoveryServices());
+    modTooltips::sendChange = [](const QString &subject, const ChangeRecord &change) {
+        return VarnekCom::SendChange(subject, change);
+    };
+    headerActions() = {.showHelp = &ShowHelp, .showPendingLog = &ShowPendingLog, .openConnection = [] {
+                           the<frmMain>().link().PortCommOpen();
+                       }};
+    VarnekUti::sessionWindows = {.updateSingleSignOn = [] { modGUI_Uti::UpdatePersonSSO(true); },
+                                 .withdrawSingleSignOn = [] { modGUI_Uti::DetachPersonSSO(true); },
+                                 .loggedOn =
+                                     [] {
+                                         the<frmMain>().link().SessionOpen();
+                                         modTooltips::setTooltipsOff(!program().person.Tooltips);
+                                         modGUI_Uti::ReloadUserLanguage();
+                                     },
+                                 .quit = [] { modGUI_Uti::QuitApplication(true, false); }};
+    VarnekCom::link.handleReceived = &VarnekDev::HandleReceivedMessage;
+    VarnekDev::windows = {
+        .showMessage =
+            [](const QString &key, int seconds, bool progress, const QStringList &arguments) {
+                the<frmMessage>().ShowMessage(
+                    key, arguments, {.seconds = seconds, .showProgress = progress, .holdsCaller = false});
+            },
+        .showProgress =
+            [](double part) {
+                if (the<frmMessage>().visible())
+                    the<frmMessage>().ShowProgress(part);
+            },
+        .closeMessage = [] { the<frmMessage>().MessageClose(); },
+        .waitCursor = [](bool on) { ui::setWaitCursor(nullptr, on); },
+        .refreshScreens =
+            [](int kind, const QString &machine, const QString &when) {
+                the<frmMain>().machineHasChanged(machine);
+                RefreshOpenTimeForms(kind, machine, when);
+            },
+        .exitSoon = [](bool launchUpdater) { the<frmMain>().exitSoon(launchUpdater); },
+        .reopenPort = [] { the<frmMain>().link().PortCommOpen(); },
+        .renamePort = [](const QString &) { the<frmMain>().link().PortCommOpen(); },
+    };
+    frmSync::plugIn();
+}
+
+} // namespace modMain

@@ -1,0 +1,85 @@
+#include "core/system/upload.h"
+#include "core/system/ProgramState.h"
+#include "core/system/RunTimeError.h"
+#include "platform/http.h"
+#include "platform/paths.h"
+
+#include <QFile>
+
+using namespace Qt::StringLiterals;
+
+namespace modMain {
+
+namespace {
+
+const QByteArray boundary = "Xu02=$";
+
+QString scriptAddress(const QString &action) {
+    const CompanyState &company = program().company;
+    return company.WebServerUrl + u"/tarskZ9/client/image.php?co_id="_s + company.CurrentCompanyId +
+           u"&action="_s + action;
+}
+
+QByteArray uploadBody(const QString &storedName, const QByteArray &content) {
+    // The name stands between quotes on a line of its own.
+    QByteArray name = storedName.toUtf8();
+    name.replace('"', "%22").replace('\r', "%0D").replace('\n', "%0A");
+    QByteArray body;
+    body += "--" + boundary + "\r\n";
+    body += "Content-Disposition: form-data; name=\"upload\"; filename=\"" + name + "\"\r\n";
+    body += "Content-type: file\r\n\r\n";
+    body += content;
+    body += "\r\n--" + boundary + "--";
+    return body;
+}
+
+QString errorText(const QString &operation, int number, const QString &description) {
+    return u"Error in %1:%2-%3"_s.arg(operation, QString::number(number), description);
+}
+
+} // namespace
+
+bool UploadFile(const QString &localPath, const QString &storedName, QString &reply) {
+    QByteArray content;
+    try {
+        content = FileToString(localPath);
+    } catch (const RunTimeError &error) {
+        reply = errorText(u"FileToString"_s, error.number(), error.description());
+        return false;
+    }
+    http::Client client;
+    const http::Reply answer = client.send({.method = "POST",
+                                            .address = scriptAddress(u"upload"_s),
+                                            .body = uploadBody(storedName, content),
+                                            .contentType = "multipart/form-data; boundary=" + boundary,
+                                            .limits = http::UploadLimits});
+    reply = answer.error ? errorText(u"UploadFile"_s, answer.error, answer.errorText) : answer.text();
+    return answer.error == 0;
+}
+
+bool DeleteFile(const QString &storedName, QString &reply) {
+    constexpr int codeLength = 3; // "[0]"
+    http::Client client;
+    const http::Reply answer =
+        client.send({.address = scriptAddress(u"delete&filename="_s + http::encoded(storedName))});
+    if (answer.error)
+        reply = errorText(u"DeleteFile"_s, answer.error, answer.errorText);
+    else if (answer.status == 200)
+        reply = answer.text().mid(codeLength);
+    else
+        reply = u"Unspected status (%1)"_s.arg(answer.status);
+    return answer.ok();
+}
+
+QByteArray FileToString(const QString &path) {
+    QFile file(paths::toOpen(path));
+    if (!file.open(QIODevice::ReadOnly))
+        throw RunTimeError(file.exists() ? 75 : 53, file.errorString());
+    return file.readAll();
+}
+
+QString StripAfterDash(const QString &text) {
+    return text.left(std::max<qsizetype>(0, text.indexOf(u'-')));
+}
+
+} // namespace modMain

@@ -1,0 +1,22 @@
+// Size and place of windows.
+#pragma once
+#include "platform/ui/Form.h"
+
+#include <QSize>
+
+namespace modGUI_Uti {
+
+// Brings a form from its designed size to the one of this terminal. Never load a form from `resized`: it
+// would stay as designed.
+void ScaleFormControls(ui::Form *form);
+void PlaceForm(ui::Form *form);
+// After the setting `Resize` has changed.
+void RescaleAllForms();
+// Outer size in pixels for the setting `Resize`.
+QSize GetTargetSize(const ui::Form *form);
+void CenterFormOnScreen(ui::Form *form);
+// Over the form of that name; without one over the main window, or on the screen before that has been shown.
+void CenterOnForm(ui::Form *form, const QString &owner = {});
+QString WindowCaption(const QString &text);
+
+} // namespace modGUI_Uti

@@ -1,0 +1,197 @@
+#include "core/ui/gridBars.h"
+#include "core/common/VarnekUtiCommon.h"
+#include "core/ui/lists.h"
+#include "platform/ui/Form.h"
+
+#include <QApplication>
+
+using namespace Qt::StringLiterals;
+
+namespace modGUI_Uti {
+
+namespace {
+
+// The tag of a bar tells that the grid has given it room; the bar itself may be hidden with its form.
+const QString inUse = u"1"_s;
+
+bool isInUse(const ui::ScrollBar *bar) {
+    return bar && bar->tag() == inUse;
+}
+
+// True when the state has changed.
+bool setInUse(ui::ScrollBar *bar, bool on) {
+    if (isInUse(bar) == on)
+        return false;
+    bar->setTag(on ? inUse : QString());
+    bar->setVisible(on);
+    return true;
+}
+
+void setRange(ui::ScrollBar *bar, int first, int last, int page, int value) {
+    bar->setMin(first);
+    bar->setMax(std::max(first, last));
+    bar->setLargeChange(std::max(1, page));
+    bar->setValue(value);
+}
+
+ui::Control *activeControl() {
+    const auto *form = qobject_cast<ui::Form *>(QApplication::activeWindow());
+    return form ? form->activeControl() : nullptr;
+}
+
+// A vertical bar takes width, which may call for a horizontal one, and the other way round.
+void syncBars(ui::GridBase *grid, ui::TitleGrid *titles, ui::ScrollBar *horizontal, ui::ScrollBar *vertical,
+              int firstRow, bool keepVertical) {
+    const ui::RedrawOff quiet(*grid);
+    if (horizontal)
+        ShowHorizontalBar(grid, horizontal, vertical, grid->lastLeftCol() > 0);
+    if (vertical) {
+        ShowVerticalBar(grid, titles, vertical, horizontal, keepVertical || grid->lastTopRow() > firstRow);
+        if (horizontal)
+            ShowHorizontalBar(grid, horizontal, vertical, grid->lastLeftCol() > 0);
+        setRange(vertical, firstRow, grid->lastTopRow(), grid->visibleRows(), grid->topRow());
+    }
+    if (horizontal) {
+        setRange(horizontal, 0, grid->lastLeftCol(), 1, 0);
+        grid->setLeftCol(0);
+    }
+}
+
+} // namespace
+
+bool SafeSetFocus(ui::Widget *control) {
+    if (control->name().startsWith("grd"_L1) || !control->visible() || !control->enabled())
+        return false;
+    const ui::Control *active = activeControl();
+    if (!active || active->name() == control->name())
+        return false;
+    control->setFocus();
+    return true;
+}
+
+void ConnectVerticalBar(ui::FlexGrid *grid, ui::ScrollBar *vertical) {
+    const auto scroll = [=] { grid->setTopRow(vertical->value()); };
+    QObject::connect(vertical, &ui::ScrollBar::changed, grid, scroll);
+    QObject::connect(vertical, &ui::ScrollBar::scrolled, grid, scroll);
+    QObject::connect(grid, &ui::GridBase::scrolled, vertical, [=] { vertical->setValue(grid->topRow()); });
+}
+
+void ShowHorizontalBar(ui::GridBase *grid, ui::ScrollBar *horizontal, ui::ScrollBar *vertical, bool show) {
+    if (setInUse(horizontal, show)) {
+        grid->setHeight(grid->height() + (show ? -horizontal->height() : horizontal->height()));
+        if (vertical)
+            vertical->setHeight(grid->top() + grid->height() - vertical->top());
+    }
+    horizontal->moveTo(grid->left(), grid->top() + grid->height(), grid->width(), horizontal->height());
+}
+
+void ShowVerticalBar(ui::GridBase *grid, ui::TitleGrid *titles, ui::ScrollBar *vertical,
+                     ui::ScrollBar *horizontal, bool show) {
+    const bool hasChanged = setInUse(vertical, show);
+    if (show) {
+        const int top = titles ? titles->top() : grid->top();
+        vertical->setTop(top);
+        vertical->setHeight(grid->top() + grid->height() - top);
+    }
+    if (!hasChanged)
+        return;
+    grid->setWidth(grid->width() + (show ? -vertical->width() : vertical->width()));
+    if (titles)
+        titles->setWidth(grid->width());
+    if (horizontal)
+        horizontal->setWidth(grid->width());
+    vertical->setLeft(grid->left() + grid->width());
+}
+
+void SyncGridScrollBars(ui::ListGrid *grid, ui::TitleGrid *titles, ui::ScrollBar *horizontal,
+                        ui::ScrollBar *vertical, ui::Widget *corner) {
+    syncBars(grid, titles, horizontal, vertical, 0, corner != nullptr);
+    if (corner && vertical && !isInUse(horizontal))
+        vertical->setHeight(vertical->height() - corner->height() - 1);
+}
+
+void SyncFlexGridScrollBars(ui::FlexGrid *grid, ui::ScrollBar *horizontal, ui::ScrollBar *vertical) {
+    syncBars(grid, nullptr, horizontal, vertical, 1, false);
+}
+
+void SelectGridRow(ui::FlexGrid *grid, int row) {
+    if (row >= grid->rows())
+        return;
+    grid->setTopRow(row);
+    grid->setRow(row);
+    grid->setCol(0);
+    grid->setRowSel(row);
+    grid->setColSel(grid->cols() - 1);
+}
+
+QList<QStringList> GridToArray(const ui::GridBase *grid) {
+    QList<QStringList> cells;
+    for (int row = 0; row < grid->rows(); ++row)
+        cells.append(grid->rowText(row).split(u'\t'));
+    return cells;
+}
+
+void SymbolFontFirstColumn(ui::FlexGrid *grid) {
+    const ui::RedrawOff quiet(*grid);
+    for (int row = 1; row < grid->rows(); ++row) {
+        if (!grid->cellText(row, 0).isEmpty())
+            grid->setCellFont(row, 0, u"Wingdings"_s, 8);
+    }
+}
+
+void SetHeightByRows(ui::Widget *control, int height, int rows) {
+    constexpr int step = 8;
+    const bool opens = control->height() == height;
+    const int open = height * rows;
+    const auto show = [control](int pixels) {
+        control->setHeight(pixels);
+        control->repaintNow();
+    };
+    for (int way = 0; way < open - height; way += step)
+        show(opens ? height + way : open - way);
+    show(opens ? open : height);
+}
+
+QStringList SelectedListTexts(const ui::ListBox *list, int maximum) {
+    QStringList texts;
+    for (int index = 0; index < list->listCount(); ++index) {
+        if (!list->isSelected(index))
+            continue;
+        texts.append(list->list(index));
+        if (texts.size() >= maximum)
+            break;
+    }
+    return texts;
+}
+
+void LimitListSelection(ui::ListBox *list, int maximum, QStringList &stamps) {
+    QList<int> selected;
+    stamps.resize(list->listCount());
+    for (int index = 0; index < list->listCount(); ++index) {
+        if (!list->isSelected(index)) {
+            stamps[index].clear();
+            continue;
+        }
+        selected.append(index);
+        if (stamps[index].isEmpty())
+            stamps[index] = VarnekUtiCommon::GetNowStamp();
+    }
+    if (selected.isEmpty() && list->listIndex() != -1 && list->listCount() > 0)
+        list->setSelected(0, true);
+    // The oldest go first; of equal ones the later in the list.
+    std::sort(selected.begin(), selected.end(),
+              [&](int a, int b) { return stamps[a] != stamps[b] ? stamps[a] < stamps[b] : a > b; });
+    for (qsizetype i = 0; i < selected.size() - std::max(0, maximum); ++i) {
+        list->setSelected(selected[i], false);
+        stamps[selected[i]].clear();
+    }
+}
+
+bool SelectListItemByText(const QString &text, ui::ListBox *list, bool exact) {
+    const int index = VarnekUti::FindListItem(text, list, exact);
+    if (index >= 0)
+        list->setSelected(index, true);
+    return index >= 0;
+}
+
+} // namespace modGUI_Uti

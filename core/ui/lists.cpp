@@ -1,0 +1,27 @@
+#include "core/ui/lists.h"
+
+namespace VarnekUti {
+
+QStringList textsOfCodes(const std::function<QString(int)> &textOf) {
+    QStringList texts;
+    for (int code = 0; code <= 255; ++code) {
+        const QString text = textOf(code);
+        if (text.isEmpty())
+            break;
+        texts << text;
+    }
+    return texts;
+}
+
+Command KeyCodeToCommand(int keyCode) {
+    static const QHash<int, Command> commands{
+        {ui::KeyEnter, CommandEnter},       {ui::KeyEscape, CommandEscape}, {ui::KeyPageUp, CommandPageUp},
+        {ui::KeyPageDown, CommandPageDown}, {ui::KeyLeft, CommandLeft},     {ui::KeyUp, CommandUp},
+        {ui::KeyRight, CommandRight},       {ui::KeyDown, CommandDown},     {ui::KeyF1, CommandF1},
+        {ui::KeyF1 + 1, CommandF2},         {ui::KeyF1 + 2, CommandF3},     {ui::KeyF1 + 3, CommandPageDown},
+        {ui::KeyF1 + 4, CommandF5},
+    };
+    return commands.value(keyCode, NoCommand);
+}
+
+} // namespace VarnekUti

@@ -1,0 +1,87 @@
+#include "core/ui/pictures.h"
+#include "core/common/modCommon.h"
+#include "core/lang/MessageWindow.h"
+#include "core/lang/VarnekLan.h"
+#include "core/system/upload.h"
+#include "platform/ui/PictureBox.h"
+
+using namespace Qt::StringLiterals;
+
+namespace modGUI_Uti {
+
+namespace {
+
+void tell(const QString &text) {
+    VarnekLan::ShowMessage(u"79"_s, text);
+}
+
+bool upload(const QString &path, const QString &storedName) {
+    constexpr auto taken = "[0]"_L1;
+    QString reply;
+    if (!modMain::UploadFile(path, storedName, reply)) {
+        tell(u"Could not upload file"_s);
+        return false;
+    }
+    showNotice(VarnekLan::GetMessageText(u"Result"_s, reply.mid(taken.size())));
+    return reply.startsWith(taken);
+}
+
+} // namespace
+
+bool UploadImageFile(ui::Form *form, ui::FileDialog *dialog, const QString &table, const QString &recordIds,
+                     ImageChoice &image) {
+    dialog->setFileName({});
+    dialog->setFilter(
+        u"(*.jpg)|*.jpg|(*.JPG)|*.JPG|(*.JPEG)|*.jpeg|(*.pjpeg)|*.pjpeg|(*.bmp)|*.bmp|(*.gif)|*.gif"_s);
+    dialog->setInitDir(image.folder);
+    dialog->showOpen();
+    const QString path = dialog->fileName();
+    if (path.isEmpty())
+        return false;
+    const QString name = modCommon::FileNameOfPath(path, true);
+    if (name.contains(u'_') || name.contains(u' ')) {
+        tell(u"File name can not include the _ or the space symbol"_s);
+        return false;
+    }
+    const ui::WaitCursor wait(form);
+    if (!LoadImageFile(path))
+        return false;
+    image.folder = modCommon::FolderOfPath(path);
+    const QString extension = name.section(u'.', -1);
+    const QString former = image.extension;
+    bool isTaken = false;
+    const QStringList records = recordIds.split(u',', Qt::SkipEmptyParts);
+    for (const QString &record : records) {
+        if (!upload(path, modCommon::JoinKeyParts(table, record, extension)))
+            continue;
+        isTaken = true;
+        // The new picture is safe, so the one that it does not replace can go. On many servers "JPG" and
+        // "jpg" are the same file.
+        QString error;
+        if (!former.isEmpty() && former.compare(extension, Qt::CaseInsensitive) != 0)
+            image.formerIsDeleted = DeleteImage(table, record, former, error);
+    }
+    if (isTaken)
+        image.extension = extension;
+    return isTaken;
+}
+
+bool LoadImageFile(const QString &path, QSize *size) {
+    const QPixmap picture = ui::loadPixmap(path);
+    if (picture.isNull()) {
+        tell(u"Invalid image file: 481-Invalid picture"_s);
+        return false;
+    }
+    if (size)
+        *size = picture.size();
+    return true;
+}
+
+bool DeleteImage(const QString &table, const QString &recordId, const QString &extension, QString &error) {
+    if (modMain::DeleteFile(modCommon::JoinKeyParts(table, recordId, extension), error))
+        return true;
+    tell(u"ImageDelete: "_s + error);
+    return false;
+}
+
+} // namespace modGUI_Uti

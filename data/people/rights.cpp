@@ -1,0 +1,30 @@
+#include "data/people/rights.h"
+#include "core/common/VarnekUtiCommon.h"
+#include "core/db/EDB.h"
+#include "core/system/ProgramState.h"
+#include "data/area/peli.h"
+#include "data/people/Team.h"
+
+using namespace Qt::StringLiterals;
+
+void modMain::GetTeamsOfPerson(const QString &person, QStringList &teams, QStringList &members) {
+    teams.clear();
+    members.clear();
+    const QStringList rows = Team::Load();
+    for (const QString &row : rows) {
+        const QString list = row.section(u'\t', 3, 3);
+        if (!list.split(u',').contains(person))
+            continue;
+        teams << row;
+        members << list;
+    }
+}
+
+QString modMain::GetPersonMachineFilter(bool seesAll, const QString &person) {
+    return seesAll ? QString() : u"z9pers.Id_Proc=z9pema.Id_Mach AND z9pema.Id_Pers="_s + sqlText(person);
+}
+
+bool modMain::UserHasLineRole(int role, const QString &line) {
+    return VarnekUtiCommon::IsBitSet(program().person.Roles, role) ||
+           (!line.isEmpty() && VarnekUtiCommon::IsBitSet(peli::OwnRoles(line), role));
+}

@@ -1,0 +1,14 @@
+// What a person may see and do, and the teams that the person is in.
+#pragma once
+#include <QStringList>
+
+namespace modMain {
+
+// Does the current person hold the role, generally or in that area?
+bool UserHasLineRole(int role, const QString &line);
+// Limits a selection of persons, joined with PeMa, to those whose machine is one of that person's.
+QString GetPersonMachineFilter(bool seesAll, const QString &person);
+// The teams that a person is in: rows of Team::Load, and the members of each.
+void GetTeamsOfPerson(const QString &person, QStringList &teams, QStringList &members);
+
+} // namespace modMain

@@ -1,0 +1,42 @@
+#include "app/opinions.h"
+#include "app/frmEnterNumber.h"
+#include "tests/app/ProgramTest.h"
+
+using namespace Qt::StringLiterals;
+
+class LevelBadgeTest : public DatabaseTest {};
+
+TEST_F(LevelBadgeTest, ShowsTheLatestOpinionOnARecord) {
+    database().run(u"INSERT INTO z9regi (Id,Level,Link,Created) VALUES ('1',21,'TSTUx','20240101100000'),"
+                   "('2',1,'TSTUy','20240101100000')"_s);
+    ui::Form form;
+    TarskButton badge(&form);
+    modGUI_Uti::ShowLevelBadge(&badge, u"TSTUx"_s);
+    EXPECT_TRUE(badge.visible());
+    EXPECT_EQ(badge.icon(), IC_Congratulation);
+    for (const QString &link : {u"TSTUy"_s, u"TSTUz"_s}) {
+        modGUI_Uti::ShowLevelBadge(&badge, link);
+        EXPECT_FALSE(badge.visible());
+    }
+}
+
+class AlertCommentTest : public ProgramTest {};
+
+TEST_F(AlertCommentTest, AsksUntilTheOperatorHasSaidSomething) {
+    auto &keypad = the<frmEnterNumber>();
+    const ui::WaitCursor busy;
+    const auto enter = [&] {
+        EXPECT_FALSE(QApplication::overrideCursor()) << "the operator may work";
+        emit hand::control<TarskButton>(keypad, u"cmdEnter"_s).clicked();
+    };
+    QTimer::singleShot(0, &keypad, [&] {
+        QTimer::singleShot(0, &keypad, [&] {
+            hand::control<ui::TextBox>(keypad, u"txtText"_s).setText(u"Tool is worn"_s);
+            enter();
+        });
+        keypad.close();
+    });
+    modGUI_Uti::RegisterAlertComment(u"M1"_s, u"M1-Length"_s, u"Above the limit"_s, 10);
+    EXPECT_TRUE(QApplication::overrideCursor());
+    EXPECT_EQ(registerEntries(10), u"M1-Length: Tool is worn"_s);
+}
