@@ -65,7 +65,7 @@ AreaStates::AreaStates(bool withOrders) {
     for (const sche &order : record::load<sche>({.table = u"Sche"_s,
                              .fields = u"MachDate,Id_Line"_s,
                              .where = u"Status="_s + QString::number(Scst::Working)})) {
-        const QString machine = order.Machine().toUpper();
+        const QString machine = order.Id_Mach().toUpper();
         if (!m_orderAreas.contains(machine))
             m_orderAreas.insert(machine, order.Id_Line);
     }

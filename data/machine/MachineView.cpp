@@ -64,7 +64,7 @@ void MachineView::readOrders(std::span<const Mach> machines) {
         for (const sche &order : record::load<sche>({.table = u"Sche"_s,
                                  .fields = u"Id,MachDate,OrderId,QT,Target,Comment,DueDate"_s,
                                  .where = condition})) {
-            const OrderKey key = {order.Machine().toUpper(), byNumber ? order.OrderId.toUpper() : QString()};
+            const OrderKey key = {order.Id_Mach().toUpper(), byNumber ? order.OrderId.toUpper() : QString()};
             if (!m_orders.contains(key))
                 m_orders.insert(key, order);
         }

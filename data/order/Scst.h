@@ -1,4 +1,5 @@
-// Which status a work order had from when on (table Scst).
+// Which status a work order had from when on, and what it made then (table Scst). A period lasts until the
+// next one of its order.
 #pragma once
 #include "core/db/Record.h"
 
@@ -38,8 +39,35 @@ struct Scst {
                                       {"DueDate", &Scst::DueDate}});
     }
 
-    enum OrderStatus { Scheduled = 1, Working = 2, Paused = 3, Ended = 5 };
-    // The order that the machine had in a status at a moment.
+    enum OrderStatus { Draft, Scheduled, Working, Paused, Prefinished, Ended, Cancelled };
+    static QString StatusText(int status);
+
+    // --- Questions. Without an answer from the database they tell what permits nothing.
+    // The order's last period in a status on a machine.
+    bool getLastByMachineAndStatus(const QString &order, const QString &machine, int status);
+    // Loads the order's period of that moment, whatever it was.
+    bool OrderWasWorkingAt(const QString &order, const QString &machine, const QString &dateTime);
+    // The order that the machine had in a status at a moment: the last one that had entered it and not left.
     static bool ProcessHadOrderInStatus(const QString &machine, const QString &dateTime, int status,
                                         QString &order);
+    static bool OrderWasStoppedAfter(const QString &order, const QString &dateTime);
+    // The order whose good quantity is still to be reported; empty when there is none.
+    static QString MachNeedGoodQtSche(const QString &machine, QString *created = nullptr);
+    // Rows for the list of an order's periods: 16 fields, each with a tab.
+    static QStringList LoadById(const QString &order, const QString &product);
+
+    // --- Changes
+    // Gives the record a new Id.
+    bool Insert(QString *error = nullptr);
+    // Adds the condition, the person and the time to assignments of columns.
+    static bool Update(const QString &id, ChangeRecord assignments, QString *error = nullptr);
+    // Adds to what the order made in the period that ran then. Kinds as in sche::Quantity.
+    static bool UpdateQuantity(const QString &order, const QString &dateTime, double quantity, int kind,
+                               const QString &machine, QString *error = nullptr);
+    // Moves a period. Those that an earlier start runs over are removed. Tells the user when it fails.
+    static bool UpdateCreatedAndStatus(const QString &order, const QString &before, const QString &after,
+                                       int status);
+    // Removes what stands between an earlier start and the old one and never was a start itself.
+    static bool AdvanceStarting(const QString &id, const QString &order, const QString &newStart,
+                                const QString &oldStart, QString &error);
 };

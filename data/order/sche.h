@@ -1,5 +1,6 @@
-// Work orders (table Sche).
+// Work orders (table Sche): what is to be made, where, when and how much of it is done.
 #pragma once
+#include "core/common/modCommon.h"
 #include "core/db/Record.h"
 
 struct sche {
@@ -39,6 +40,7 @@ struct sche {
     quint8 DueDateCalc = 0;  // 1 due date is calculated
     quint8 Recurring = 0;    // 1 recurring order
     quint8 EstiMethod = 0;   // estimation method, option SchedulingEstimationMethod
+    quint8 chkUpdQT = 0;     // no column: 1 the edit dialog is to write the quantity
 
     static constexpr const char *table = "Sche";
     static constexpr auto columns() {
@@ -80,11 +82,217 @@ struct sche {
                                       {"EstiMethod", &sche::EstiMethod}});
     }
 
-    QString Machine() const { return VarnekUtiCommon::WithoutStamp(MachDate); }
+    QString Id_Mach() const { return VarnekUtiCommon::WithoutStamp(MachDate); } // may be empty
+    QString PlannedDate() const { return VarnekUtiCommon::StampOf(MachDate); }
+    void setPlannedDate(const QString &stamp) { MachDate = Id_Mach() + stamp; }
+    // The parts of OrderId; without "-" all of it is the order.
+    QString Order() const { return modCommon::SplitLastDashPart(OrderId).head; }
+    QString Operation() const { return modCommon::SplitLastDashPart(OrderId).tail; }
+    float duration() const { // seconds of production
+        return float(modCommon::SafeDivide(double(CycleT) * Target, CycleQ));
+    }
 
+    // Leaves the record as it is when there is no such order.
     bool GetRecordById(const QString &id);
+    static bool ExistsById(const QString &id);
+
+    // --- Orders of one machine (sche_queries.cpp). The first is the one that was planned earliest.
+    // Throws when the question could not be asked: no answer would permit a start.
+    static QList<sche> ProcessHasOrdersInStatus(const QString &machine, int status);
     // The first order that the machine has in a status now; without one the record is emptied.
     bool ProcessHasOrderInStatus(const QString &machine, int status);
+    static bool OrderIsScheduled(const QString &machine, const QString &orderId);
+    // Sets the Id to that of the order that works now, and tells whether it did at that moment.
+    bool OrderIsWorkingOnMach(const QString &machine, const QString &orderId, const QString &dateTime);
+    // Loads the order that worked at that moment.
+    bool OrderWasWorkingOnMach(const QString &machine, const QString &orderId, const QString &dateTime);
+    // The order's target; the quantity stays as it is without one.
+    static double TargetFind(const QString &machine, const QString &orderId, const QString &dateTime,
+                             double &quantity);
+    // The product that is planned next from a moment on; empty when there is none.
+    static QString GetNextProduct(const QString &machine, const QString &from, QString *planned = nullptr);
     // Target, quantity, comment and due date of an order on a machine; without one the record is emptied.
     bool GetCurrentInfoByOrderIdAndProcess(const QString &orderId, const QString &machine);
+    bool GetRecordByProcessAndOrder(const QString &machine, const QString &orderId);
+    static QString ExistsByRef(const QString &machine,
+                               const QString &reference); // its id; letter case counts
+    // When the machine will have finished all its pending orders.
+    static QString LoadAvailableDate(const QString &machine);
+    // Adds the pending orders to the intervals "machine:order|start|end<tab>...", in the order of their
+    // starts.
+    static void GetPendingOders(const QStringList &machines, QStringList &intervals);
+
+    // Cycles of the order planned last until then, and of the order that worked then. Zeros and false when
+    // one of the values is missing.
+    static bool GetCyclesByProcessAndDateAndTime(const QString &machine, const QString &dateTime,
+                                                 float &cycleTime, float &cycleQuantity);
+    static bool ActiveGetCycles(const QString &machine, const QString &dateTime, float &cycleTime,
+                                float &cycleQuantity);
+
+    // --- Lookups (sche_queries.cpp). What is handed out stays as it is when nothing is found.
+    static QString GetMachById(const QString &id);
+    static int GetStatusById(const QString &id); // 0 without such an order
+    static bool GetOrderAndProdById(const QString &id, QString &order, QString &product,
+                                    QString *operation = nullptr);
+    static bool GetCyclesById(const QString &id, float &cycleTime, float &cycleQuantity);
+    // Has another record of the same order number not ended?
+    static bool GetUnfinishedByOrderId(const QString &id, const QString &orderId);
+    static QString GetResultByOrderId(const QString &orderId); // its product
+    static QList<sche> GetScheIdAndStatusByOrderId(const QString &orderId);
+    bool GetRecordByRef(const QString &reference); // the last one
+    bool GetRecordByComment(const QString &beginning);
+    // Did the order start on the machine at exactly that moment?
+    static bool checkIfStartingProduction(const QString &machine, const QString &orderId,
+                                          const QString &dateTime);
+    static QString getLastWorkingDateTime(const QString &orderId); // since when; empty: never
+    // The first unjustified stop since the order started, where production is limited to orders.
+    bool FindFirstFAI(const QString &id, QString &machDate);
+    // Unit of the order's user-defined fields, else the one at that place of the machine's list.
+    static QString ProdGetUnit(int index, const QString &units, const QString &orderId);
+    // Does one of the terms of a comma list occur? A list without a term matches all.
+    bool LoadFilter(const QString &filter, const QString &productDescription) const;
+
+    // --- Creation (sche_creation.cpp)
+    enum CreationError { NoError = 0, NoPeriod = 1000, NoMachine = 1012, NoProduct = 1074, NotSent = 9999 };
+    struct NewOrder {
+        QString id;
+        QString line;
+        QString machine; // empty: from start to due date
+        QString start;
+        QString dueDate;
+        double target = 0;
+        QString product;
+        QString orderId;
+        QString comment;
+        float duration = 0; // seconds, with the set-up; 0: as the machine makes the product
+        float setupTime = 0;
+        QString timeUsage;
+        QString reference;
+        QString url;
+    };
+    // The id of the new order, which this record then is; empty when it was not created.
+    QString NewRecordSche(const NewOrder &order, int &errorCode, QString *error = nullptr);
+    bool Insert(QString *error = nullptr) const;
+    struct Part {
+        QString line; // empty: as before
+        QString machine;
+        double quantity = 0;      // goes to the new order
+        double orderQuantity = 0; // target of the order so far
+        QString reference;
+        QStringList inputs; // rows of tsio::Load
+        QStringList outputs;
+    };
+    // Splits an order; the id becomes that of the new one. All or nothing.
+    bool NewRecord(QString &id, const Part &part, QString *error = nullptr);
+
+    // --- Changes (sche_changes.cpp). The person and the time of the change are added.
+    struct Written {
+        bool quantity = false;
+        bool estimate = false;
+    };
+    // All columns; Id_Mod and Modified as the record has them.
+    bool Update(Written written, QString *error = nullptr) const;
+    static bool UpdateFields(const QString &id, ChangeRecord assignments, QString *error = nullptr);
+    bool Update_Line(const QString &line, QString *error = nullptr) const;
+    static void UpdateComment(const QString &id, const QString &comment); // tells the user when it fails
+    enum Kind : quint8 { Good = 0, Scrap = 1, Rework = 2 };
+    struct Quantity {
+        QString orderId;
+        QString machine;
+        QString dateTime;
+        double quantity = 0;
+        int kind = Good; // others than good are taken off
+        bool onlyWorking = false;
+    };
+    // Adds what was made to the order that ran then, and to that period of its history. True also when there
+    // was no such order. The flag changes with good quantities only.
+    static bool UpdateOrder(const Quantity &made, bool &targetReached);
+    // Deletes orders made and changed before a moment whose reference begins so.
+    static bool DelAllByRef(const QString &prefix, const QString &olderThan);
+    enum Notice { StatusAsked = 23, HasMoved = 24, HasPrefinished = 25, HasEnded = 26, HasChanged = 27 };
+    struct ChangeNotice {
+        QString sender;
+        QString machine;
+        QString order; // id
+        QString orderId;
+        QString comment;
+        QStringList receivers;
+        int type = 0; // level of the message
+        int previousStatus = 0;
+        int newStatus = 0;
+    };
+    // False when one of the persons could not be told.
+    static bool SendMessageOnScheduledChange(const ChangeNotice &notice);
+
+    // --- Rows of the order lists (sche_grid.cpp)
+    enum GridColumn {
+        ColLink,
+        ColLine,
+        ColLineDesc,
+        ColMach,
+        ColMachDesc,
+        ColOrderId,
+        ColQt,
+        ColTarget,
+        ColPlanned,
+        ColDueDate,
+        ColSetup,
+        ColCycleT,
+        ColCycleQ,
+        ColTeardown,
+        ColEsti,
+        ColEstiDateTime,
+        ColProd,
+        ColProdDesc,
+        ColComment,
+        ColStarted,
+        ColEnded,
+        ColRef,
+        ColTimeUsage,
+        ColUrl,
+        ColWBS,
+        ColAuthor,
+        ColCreated,
+        ColMod,
+        ColModified,
+        ColDueDateCalc,
+        ColRecurring,
+        ColEstiMethod,
+        ColId,
+        ColPredecessors,
+        ColLinkTypes,
+        ColMachDate,
+        ColUpdQT,
+        ColProgress,
+        ColDisableNotif,
+        ColPlanning,
+        ColFlag,
+        ColFlagDateTime,
+        ColStatus,
+        ColMark,
+        ColumnCount
+    };
+    static QString GridColumns(bool showLine); // widths and alignments
+    // What a row shows beside the record.
+    struct RowTexts {
+        QString lineDescription;
+        QString machineDescription;
+        QString productDescription;
+        bool inPercent = false; // the product's quantities
+        QString predecessors;   // comma list of ids
+        QString linkTypes;      // the same of their types
+        QString mark;
+        QString operation; // in place of the order's own, where there is one
+    };
+    QString RecordForGrid(const RowTexts &texts) const;
+    // Sets what the cells of such a row tell; throws for a text that is no date or number.
+    void ObjectUpdateFromGrid(const QStringList &cells);
+    // Rows as they came, the sorted keys, and where each row stands among them.
+    struct GridRows {
+        QStringList keys;
+        QStringList rows;
+        QList<int> positions;
+    };
+    // Adds the record's row at its place. Without predecessors in the texts they are read.
+    bool InsGrdRec(RowTexts texts, int sortColumn, GridRows &list) const;
 };

@@ -21,7 +21,10 @@
 #include "data/order/Prod.h"
 #include "data/order/Prpg.h"
 #include "data/order/Prpr.h"
+#include "data/order/RouteStep.h"
+#include "data/order/Scsc.h"
 #include "data/order/Scst.h"
+#include "data/order/rout.h"
 #include "data/order/sche.h"
 #include "data/people/Pers.h"
 #include "data/people/PersonnelFields.h"
@@ -78,8 +81,8 @@ class ColumnsTest : public testing::Test {};
 
 using Records = testing::Types<DeLi, DeMa, Devi, Even, GrLi, LiLi, LiMa, Line, Lins, Mach, Macs, Mapr, Mtb2,
                                Mtp1, Mtp2, Oces, OeeL, Oees, PeMa, ProF, Pers, PersonnelFieldsAutoctrl,
-                               PersonnelFieldsProducts, Prod, Prpg, Prpr, Regi, Scst, Shif, TaDe, Team, Tepe,
-                               Tiex, Tius, Tspe, Tste, Tstu, Units, peli, sche>;
+                               PersonnelFieldsProducts, Prod, Prpg, Prpr, Regi, Rost, Rous, Scsc, Scst, Shif,
+                               TaDe, Team, Tepe, Tiex, Tius, Tspe, Tste, Tstu, Units, peli, rout, sche>;
 TYPED_TEST_SUITE(ColumnsTest, Records);
 
 TYPED_TEST(ColumnsTest, AreThoseOfTheTable) {

@@ -1,0 +1,28 @@
+// The work orders that a screen shows.
+#pragma once
+#include "data/order/sche.h"
+
+namespace ScheSet {
+
+QString Properties(); // names of the cells 0 to 42 of a row, joined by tabs
+
+constexpr int AnyStatus = 8;
+struct Filter {
+    QString machine; // empty: all that the person may see, and orders without a machine
+    QString line;    // with the areas in it
+    QString orderId;
+    QString from; // planned start
+    QString to;
+    bool activeOnly = false; // scheduled, working or paused
+    bool withDrafts = false;
+    int status = AnyStatus; // where not only active ones count
+    QString search;
+    bool withPredecessors = false; // those that have not ended, whatever else is asked for
+    bool allLines = true;          // else, without a line, only these
+    QStringList lines;
+    int baseline = 0;
+};
+// Adds the rows at their places. A fixed number of queries, however many orders there are.
+void Load(const Filter &filter, int sortColumn, sche::GridRows &list);
+
+} // namespace ScheSet

@@ -1,0 +1,41 @@
+// How long a work order takes on its machine, and when it will end.
+#pragma once
+#include <QString>
+
+namespace modScheOperations {
+
+struct Work {
+    QString machine;
+    QString product;
+    QString timeUsage; // empty: production of any kind
+    double done = 0;
+    double target = 0;
+    int setupTime = 0; // seconds
+    int teardownTime = 0;
+    float cycleTime = 0; // 0: as the machine makes the product
+    float cycleQuantity = 0;
+    bool useOEE = false;  // as slow as the machine has been lately
+    bool recount = false; // a finished order is made once more
+};
+int EstimateDurationSeconds(const Work &work);
+// The estimated end, and the seconds of production until then.
+QString EstimateEndTime(const QString &now, const Work &work, const QString &start, int *seconds = nullptr);
+
+// When the machine will have produced for so long, stops and plan counted in.
+QString GetProductiveEndTime(const QString &now, const QString &machine, const QString &start, double seconds,
+                             bool plannedOnly = false);
+float GetMachineOEEFactor(const QString &machine); // the latest that is known; 0: none
+
+struct CycleRequest {
+    QString machine;
+    QString product;
+    int status = 0;
+    QString timeUsage;
+    QString date; // as typed
+    QString time;
+    bool isNew = false; // 100 pieces a cycle without a machine, not 1
+};
+// False without a machine.
+bool GetCycleValues(const CycleRequest &request, float &cycleTime, float &cycleQuantity);
+
+} // namespace modScheOperations

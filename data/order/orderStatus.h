@@ -1,0 +1,96 @@
+// Starts, pauses and ends work orders: what the shop floor may do now, and the change itself. Each change is
+// one transaction: the order, its history and the message to the central station.
+#pragma once
+#include "data/order/Scst.h"
+
+namespace modScheOperations {
+
+// Have both order numbers the same order, whatever the operation?
+bool IsSameOrder(const QString &orderId, const QString &otherOrderId);
+
+// Has the monitor record what the machine has counted so far, and waits until it did; 20 seconds at most.
+// Windows go on meanwhile, but take no press.
+void WaitForProductionDump(const QString &machine, bool showProgress);
+
+enum class StatusCheck {
+    Allowed = 0,
+    LinksForbidStart = 20,
+    TooFewOperators = 30,
+    StopSinceStart = 40,
+    StopNow = 50,
+    LinksForbidEnd = 60,
+    NotWritten = 70,
+    NoMachine = 80,
+};
+enum class NextAction {
+    Start = 0,          // nobody else works there, or those who do go on
+    StartAfterStop = 1, // the working orders get their new status first
+    Done = 2,
+    FinishWorking = 3, // nothing is written yet
+};
+struct StatusChange {
+    int status = Scst::Working;
+    QString machine;
+    QString order; // id
+    QString orderId;
+    int currentStatus = 0;
+    QString start; // of the order so far
+    QString stamp; // of the change
+    bool skipStateCheck = false;
+    bool requestDump = true;
+    QString person;
+    QString dueDate;   // stamp
+    int startKind = 0; // 1 prefinishes the orders that work, 2 ends them, others pause them
+    bool showProgress = false;
+};
+// An order that changes too.
+struct OtherOrder {
+    QString id;
+    QString orderId; // of predecessors only the order, without the operation
+    QString product;
+    int status = 0; // that it is to get
+};
+struct StatusAnswer {
+    StatusCheck result = StatusCheck::Allowed;
+    NextAction action = NextAction::Start;
+    QString start;
+    float minimumOperators = 0;
+    QString stopRecord; // MachDate of the unjustified stop
+    QList<OtherOrder> working;
+    QList<OtherOrder> predecessors;
+    QString error;
+};
+// May the order get that status? One that doesn't work has it afterwards.
+StatusAnswer CheckStatusChange(const StatusChange &change);
+
+// The quantities are counted anew, too.
+bool ScheUpdateQuantityAndStatus(const QString &machine, const QString &order, int status,
+                                 const QString &stamp, const QString &person, const QString &dueDate,
+                                 QString *error = nullptr);
+bool SetScheduleStatus(const QString &order, int status, const QString &machine, const QString &stamp,
+                       const QString &dueDate, QString *error = nullptr);
+
+struct OrderStart {
+    QString stamp; // now
+    QString machine;
+    QString order;
+    QString product;
+    double quantity = 0;
+    double target = 0;
+    int setupTime = 0;
+    int teardownTime = 0;
+    float cycleTime = 0;
+    float cycleQuantity = 0;
+    QString previousStart;
+    QString start;
+    QString author;
+    QString dueDate;            // stamp
+    bool resetQuantity = false; // a recurring order begins anew
+    bool estimateEnd = false;   // the due date follows from the plan
+    bool recount = false;
+};
+enum class StartResult { Started = 0, NoHistory = 1, NotSent = 2 };
+// Another terminal may have started it meanwhile: then nothing changes, and the error tells.
+StartResult UpdateWorkingOrderStatus(const OrderStart &start, QString *error = nullptr);
+
+} // namespace modScheOperations
