@@ -2,6 +2,7 @@
 #pragma once
 #include "core/common/Descriptions.h"
 #include "data/machine/Targets.h"
+#include "data/machine/machineProducts.h"
 
 struct Prod : Descriptions, Targets {
     QString Id;            // product, upper case, no - or comma
@@ -19,25 +20,61 @@ struct Prod : Descriptions, Targets {
 
     static constexpr const char *table = "Prod";
     static constexpr auto columns() {
-        return record::joined<Prod>(record::columns<Prod>({{"Id", &Prod::Id}}), Descriptions::columns(),
-                                    record::columns<Prod>({{"ProdType", &Prod::ProdType},
-                                                           {"Equiv", &Prod::Equiv},
-                                                           {"Weight", &Prod::Weight},
-                                                           {"URL", &Prod::Url, nullptr, ColumnKind::Address},
-                                                           {"Group", &Prod::Group}}),
-                                    Targets::columns(),
-                                    record::columns<Prod>({{"InPct", &Prod::InPct},
-                                                           {"InterIgn", &Prod::InterIgn},
-                                                           {"Replacement", &Prod::Replacement},
-                                                           {"Expiration", &Prod::Expiration},
-                                                           {"MinStock", &Prod::MinStock},
-                                                           {"Recurring", &Prod::Recurring}}));
+        return record::joined<Prod>(
+            record::columns<Prod>({{"Id", &Prod::Id}}), Descriptions::columns(),
+            record::columns<Prod>({{"ProdType", &Prod::ProdType, "type"},
+                                   {"Equiv", &Prod::Equiv, "equivalence"},
+                                   {"Weight", &Prod::Weight},
+                                   {"URL", &Prod::Url, nullptr, ColumnKind::Address},
+                                   {"Group", &Prod::Group}}),
+            Targets::columns(),
+            record::columns<Prod>(
+                {{"InPct", &Prod::InPct, "in_percentage"},
+                 {"InterIgn", &Prod::InterIgn, "ignore_integration"},
+                 {"Replacement", &Prod::Replacement},
+                 {"Expiration", &Prod::Expiration},
+                 {"MinStock", &Prod::MinStock, "minimun_stock"}, // as stored exports have it
+                 {"Recurring", &Prod::Recurring}}));
     }
+    static QString Properties() { return record::properties<Prod>(); }
+    QString ToString() const; // the values under these names
 
     static constexpr int NoType = 255;
 
+    // --- The record and short questions (Prod.cpp)
     bool GetRecord(const QString &id);
     static int GetType(const QString &id); // NoType without a row
     // The weight; without a row 0, and the equivalence stays as it is.
     static double GetWeightAndEquiv(const QString &id, double &equiv);
+    static QString GetFirst();
+    // The first product that groups others and has a standard on the machine then.
+    static QString GetGrouper(const QString &machine, const QString &timeUsage, const QString &dateTime);
+
+    // --- Changes (Prod.cpp)
+    bool Insert(bool replace = false, QString *error = nullptr) const;
+    // Adds the condition to assignments of columns: product.Update(ChangeRecord::update("Prod").set("Group",
+    // 1)).
+    bool Update(ChangeRecord assignments, QString *error = nullptr) const;
+    static bool UpdateDesc(const QString &id, const QString &description); // in the current person's language
+    static bool Delete(const QString &id);
+
+    // --- Lists to choose from (Prod_lists.cpp), by id
+    static constexpr int AllTypes = 255;
+    struct Filter { // words parted by blanks, one of which occurs; what is empty doesn't narrow
+        int type = AllTypes;
+        QString ids;
+        QString descriptions;
+        QString language;
+
+        bool accepts(const QString &id, const QString &description, int prodType) const;
+    };
+    static QList<MachineProduct> LoadForSelectionNotFiltered(const Filter &filter);
+    // What can be made now on some machines: those of a comma list, else of an area, else of a person.
+    struct Where {
+        QString machines;
+        QString line;
+        QString person;
+    };
+    static QList<MachineProduct> LoadForSelectionFiltered(const Where &where, const Filter &filter,
+                                                          bool refresh = false);
 };

@@ -19,8 +19,31 @@ struct Prpr {
                                       {"Confirm", &Prpr::Confirm},
                                       {"Produce", &Prpr::Produce}});
     }
-
     enum Direction { Input = 1, Output = 2 };
-    // Scrap (type 1) or rework (2) of a product.
-    static QStringList ProdBadRel(const QString &product, int type);
+
+    // --- Scrap and rework
+    // Scrap (type 1) or rework (2) of a product; the flags are the relations' Confirm, one each.
+    static QStringList ProdBadRel(const QString &product, int type, QList<quint8> *flags = nullptr);
+    static QString ProdFather(const QString &product); // the good product; empty without one
+
+    // --- Relations of a product
+    // Rows as modPr::BuildRelationRow makes them.
+    static QStringList Load(const QString &product, int direction, const QString &language);
+    static QString GetIdProd_1(const QString &related);     // the last product that has it; empty without one
+    static QString CheckIfId_Prod2(const QString &related); // all that have it, each followed by a comma
+    static bool CheckIfRelationExists(const QString &product, const QString &related, int direction);
+    // Does a cell of one of the rows of Load hold the text?
+    static bool PrPrRecordExists(const QString &product, int direction, const QString &text, int cell,
+                                 const QString &language);
+
+    // --- Changes; Create and InsertPrPr replace relations that exist
+    bool Create(QString *error = nullptr) const;
+    static bool InsertPrPr(const QString &product, const QStringList &inputs, const QStringList &outputs,
+                           QString *error = nullptr);
+    // In place of all that the product has; nothing changes when one can't be stored.
+    static bool SavePrPr(const QString &product, const QStringList &inputs, const QStringList &outputs,
+                         QString *error = nullptr);
+    static bool DeletePrPr(const QString &product, QString *error = nullptr);
+    enum Place { OfProduct = 1, WithRelated = 2 };
+    static bool Delete(const QString &product, int place, QString *error = nullptr);
 };

@@ -1,0 +1,19 @@
+// All consumption types, and questions about one of them.
+#pragma once
+#include "data/consumption/ConsType.h"
+
+class ConsTypeSet {
+public:
+    const QList<ConsType> &types() const { return m_types; } // of the last list that was loaded
+    QStringList LoadConsTypes(bool onlyIds);                 // ids, or rows of ConsType::ToString
+    QStringList LoadConsTypesDesc();                         // id, "-", description, tab
+
+    // Without such a type an empty record, an empty unit and false.
+    static ConsType LoadById(const QString &id);
+    static QString UnitFromCoTy(const QString &id);
+    static bool IsAuthomatic(const QString &id);
+    static bool IsACostType(const QString &id);
+
+private:
+    QList<ConsType> m_types;
+};

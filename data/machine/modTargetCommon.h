@@ -1,0 +1,47 @@
+// How fast a machine should make a product: by the formula of its standard, the cycle of the work order, the
+// standard itself, or the machine's own cycle.
+#pragma once
+#include <QDateTime>
+#include <QString>
+
+namespace modTargetCommon {
+
+struct RateQuestion {
+    QString machine;
+    QString timeUsage;
+    QString product;
+    QString dateTime;
+    QString production = {};     // record whose fields a formula reads; empty: the one that is active then
+    bool useSchedule = false;    // the work order's cycle counts, too
+    bool scheduleByTime = false; // of the order planned last until then, not of the one that works then
+};
+struct TargetRate {
+    float rate = 0; // pieces a second
+    int NPCAuto = 0;
+    QString standard; // Mtp2.Id
+    bool datesBased = false;
+    float cycleTime = 0;
+    float cycleQuantity = 0;
+    float operationTime = 0;
+    // Until when the rate may be used again: always ask anew when it is empty or all zeros.
+    QString validUntil;
+};
+TargetRate GetTargetRate(const RateQuestion &question);
+
+// Pieces in so many seconds.
+float GetTargetQuantity(const QString &machine, const QString &timeUsage, const QString &product,
+                        const QString &dateTime, int seconds, const QString &production);
+
+struct TargetPeriod {
+    QString machine;
+    QString product;
+    QString start;
+    QString end;
+    QString production;
+};
+// Adds what should be made while a time usage and the period overlap. False when the time usage began before
+// the period: who walks back from the newest one has reached the end.
+bool AddTimeUsageTarget(const TargetPeriod &period, const QString &timeUsage, const QString &start,
+                        QString end, double &total);
+
+} // namespace modTargetCommon

@@ -1,0 +1,28 @@
+// Quantities of one product by what its user-defined fields say: lots, places and the like.
+#pragma once
+#include <QStringList>
+
+struct StockTotals {
+    QStringList keys;
+    QList<double> quantities; // one each
+
+    void add(const QString &key, double quantity) {
+        const qsizetype index = keys.indexOf(key);
+        if (index >= 0) {
+            quantities[index] += quantity;
+            return;
+        }
+        keys << key;
+        quantities << quantity;
+    }
+};
+
+// Asks for the quantities by the value of one field, where the fields before it have certain values.
+struct StockQuestion {
+    QString product;
+    QString owner2;        // has further field definitions, as a standard does
+    QStringList variables; // of the fields before, in their order
+    QStringList values;    // one each
+    QString definitions = QStringLiteral("ProF");
+    QString fieldValues = QStringLiteral("PrFi");
+};
