@@ -12,6 +12,8 @@ struct Comv {
         return record::columns<Comv>({{"Id_Comb", &Comv::Id_Comb}, {"Val", &Comv::Val}});
     }
 
-    // Empty for an empty id and for a list that there is not.
+    // In the order of the alphabet. Empty for an empty id and for a list that there is not.
     static QStringList Load(const QString &list);
+    static bool Insert(const QString &list, const QString &value, QString *error = nullptr);
+    static bool Delete(const QString &list, QString *error = nullptr); // all values of the list
 };

@@ -7,6 +7,9 @@
 #include "data/area/Line.h"
 #include "data/area/PeMa.h"
 #include "data/area/peli.h"
+#include "data/fields/Comb.h"
+#include "data/fields/Comv.h"
+#include "data/fields/PrFi.h"
 #include "data/fields/ProF.h"
 #include "data/machine/Devi.h"
 #include "data/machine/Mach.h"
@@ -79,10 +82,11 @@ QStringList fittingTypes() {
 template <typename T>
 class ColumnsTest : public testing::Test {};
 
-using Records = testing::Types<DeLi, DeMa, Devi, Even, GrLi, LiLi, LiMa, Line, Lins, Mach, Macs, Mapr, Mtb2,
-                               Mtp1, Mtp2, Oces, OeeL, Oees, PeMa, ProF, Pers, PersonnelFieldsAutoctrl,
-                               PersonnelFieldsProducts, Prod, Prpg, Prpr, Regi, Rost, Rous, Scsc, Scst, Shif,
-                               TaDe, Team, Tepe, Tiex, Tius, Tspe, Tste, Tstu, Units, peli, rout, sche>;
+using Records =
+    testing::Types<Comb, Comv, DeLi, DeMa, Devi, Even, GrLi, LiLi, LiMa, Line, Lins, Mach, Macs, Mapr, Mtb2,
+                   Mtp1, Mtp2, Oces, OeeL, Oees, PeMa, PrFi, ProF, Pers, PersonnelFieldsAutoctrl,
+                   PersonnelFieldsProducts, Prod, Prpg, Prpr, Regi, Rost, Rous, Scsc, Scst, Shif, TaDe, Team,
+                   Tepe, Tiex, Tius, Tspe, Tste, Tstu, Units, peli, rout, sche>;
 TYPED_TEST_SUITE(ColumnsTest, Records);
 
 TYPED_TEST(ColumnsTest, AreThoseOfTheTable) {

@@ -1,0 +1,237 @@
+#include "data/fields/FieldSet.h"
+
+#include "core/common/VarnekUtiCommon.h"
+
+using namespace Qt::StringLiterals;
+
+namespace modFields {
+
+FieldsState &fieldsState() {
+    static FieldsState state;
+    return state;
+}
+
+Field &field(int index) {
+    FieldSet &set = fields();
+    if (index < 0 || index >= set.size())
+        throw RunTimeError(RunTimeError::SubscriptOutOfRange, u"Subscript out of range"_s);
+    return set[index];
+}
+
+int FindField(int fieldClass, const QString &variable) {
+    const FieldSet &set = fields();
+    for (int i = 0; i < set.size(); ++i) {
+        const bool isGeneric = fieldClass == 0 && set[i].FClass == 0;
+        if (isGeneric ? set[i].Var.compare(variable, Qt::CaseInsensitive) == 0 : set[i].FClass == fieldClass)
+            return i;
+    }
+    return -1;
+}
+
+void SetFieldValues(int index, const QStringList &texts, bool replaceAll) {
+    field(index).ValueTexts = texts;
+    fieldsState().ReplaceAllValues = replaceAll;
+}
+
+void ClearFieldSet() {
+    static quint64 latest = 0;
+    fields().clear();
+    fieldsState().serial = ++latest;
+}
+
+void PushFieldSet(const void *holder) {
+    QList<FieldsState::Copy> &copies = fieldsState().copies;
+    if (holder)
+        copies.removeIf([holder](const FieldsState::Copy &copy) { return copy.holder == holder; });
+    copies.append({holder, fields(), fieldsState().serial});
+}
+
+void PopFieldSet() {
+    FieldsState &state = fieldsState();
+    if (state.copies.isEmpty())
+        return;
+    const FieldsState::Copy copy = state.copies.takeLast();
+    state.set = copy.set;
+    state.serial = copy.serial;
+}
+
+void ClearFieldSetStack() {
+    fieldsState().copies.clear();
+}
+
+FieldSet *pushedFieldSet() {
+    QList<FieldsState::Copy> &copies = fieldsState().copies;
+    return copies.isEmpty() ? nullptr : &copies.last().set;
+}
+
+// --- Definitions
+
+// Does a definition of that kind apply to what is asked for?
+static bool applies(int defined, int asked) {
+    switch (asked == AllKinds ? 4 : defined) {
+    case 3:
+        return asked == InputFields || asked == OutputFields;
+    case 4:
+        return true;
+    case 5:
+        return asked == OrderFields || asked == InputFields;
+    case 6:
+        return asked == OrderFields || asked == OutputFields;
+    default:
+        return defined == asked;
+    }
+}
+
+static Field defined(const ProF &definition) {
+    Field field;
+    static_cast<ProF &>(field) = definition;
+    return field;
+}
+
+void LoadOwnerFieldDefs(const QString &definitions, const QString &owner, const QString &owner2, int kind,
+                        const QString &machine) {
+    ClearFieldSet();
+    QStringList owners{owner, owner2, machine};
+    owners.removeAll(QString());
+    if (owner.isEmpty() && owner2.isEmpty())
+        return;
+    // The database doesn't tell letter cases apart; owners are.
+    QHash<QString, QList<ProF>> byOwner;
+    for (const ProF &definition :
+         record::load<ProF>({.table = definitions, .where = u"Id2 IN ("_s + sqlTextList(owners) + u')'})) {
+        if (applies(definition.IO, kind))
+            byOwner[definition.Id2].append(definition);
+    }
+    const QList<ProF> lenders = byOwner.value(machine);
+    for (const QString &each : {owner, owner2}) {
+        for (const ProF &definition : each.isEmpty() ? QList<ProF>() : byOwner.value(each)) {
+            Field field = defined(definition);
+            const auto lender = std::find_if(lenders.begin(), lenders.end(), [&](const ProF &other) {
+                return other.Var == field.Var && other.FClass == field.FClass;
+            });
+            if (field.Values.isEmpty() && lender != lenders.end())
+                field.Values = lender->Values;
+            fields().append(field);
+        }
+    }
+}
+
+void LoadAllFieldDefs(const QString &definitions, int kind, bool withButtons) {
+    ClearFieldSet();
+    QSet<QString> variables;
+    for (const ProF &definition : record::load<ProF>({.table = definitions})) {
+        const bool isButton = definition.FType == VarnekUtiCommon::ButtonValue;
+        if ((isButton && !withButtons) || !applies(definition.IO, kind) || variables.contains(definition.Var))
+            continue;
+        variables.insert(definition.Var);
+        fields().append(defined(definition));
+    }
+}
+
+bool PrepareOwnerFields(const FieldsRequest &request) {
+    fieldsState().owner = {request.owner, request.owner2, request.record, request.kind, request.stockMode};
+    LoadOwnerFieldDefs(request.definitions, request.owner, request.owner2, request.kind, request.machine);
+    return LoadFieldValues(request.definitions, request.values, request.record,
+                           {.matching = true, .keep = true, .fillDefaults = request.fillDefaults});
+}
+
+// --- Values
+
+namespace {
+
+struct StoredValue {
+    QString record;
+    QString id;
+    QString machDate;
+    QString text;
+    QString created;
+    QString variable;
+    int type = 0;
+};
+
+QList<StoredValue> storedValues(const QStringList &records, const QString &definitions,
+                                const QString &values) {
+    QList<StoredValue> stored;
+    const auto rows = edb().query(
+        u"SELECT v.Id2,v.Id,v.MachDate,v.Val,v.Created,d.Var,d.FType FROM %1 v JOIN %2 d ON d.Id=v.Id_Field "
+        "WHERE v.Id2 IN (%3) ORDER BY v.MachDate,v.Id"_s.arg(sqlTable(values), sqlTable(definitions),
+                                                             sqlTextList(records)));
+    for (int row = 0; rows && row < rows->rowCount(); ++row)
+        stored.append({rows->text(row, 0), rows->text(row, 1), rows->text(row, 2), rows->text(row, 3),
+                       rows->text(row, 4), rows->text(row, 5), rows->text(row, 6).toInt()});
+    return stored;
+}
+
+Field *fieldOf(const StoredValue &value, FieldSet &set, const ValueLoad &load) {
+    for (Field &field : set) {
+        if (field.Var == value.variable)
+            return &field;
+    }
+    if (load.matching)
+        return nullptr;
+    Field added;
+    added.Id = value.record;
+    added.Var = value.variable;
+    set.append(added);
+    return &set.last();
+}
+
+// True: the value is a link.
+bool addValue(const StoredValue &value, FieldSet &set, const ValueLoad &load) {
+    Field *field = fieldOf(value, set, load);
+    if (!field)
+        return false;
+    field->ValueIds << value.id;
+    field->ValueMachDates << value.machDate;
+    field->ValueTexts << (value.text.isEmpty() && load.fillDefaults ? field->Values : value.text);
+    field->Created = value.created;
+    return value.type == VarnekUtiCommon::PairListValue;
+}
+
+void clearValues(FieldSet &set) {
+    for (Field &field : set) {
+        field.ValueIds.clear();
+        field.ValueMachDates.clear();
+        field.ValueTexts.clear();
+        field.Created.clear();
+    }
+}
+
+} // namespace
+
+bool LoadFieldValues(const QString &definitions, const QString &values, const QString &record,
+                     const ValueLoad &load) {
+    return ReadFieldValuesInto(fields(), definitions, values, record, load);
+}
+
+bool ReadFieldValuesInto(FieldSet &set, const QString &definitions, const QString &values,
+                         const QString &record, const ValueLoad &load) {
+    if (!load.keep)
+        clearValues(set);
+    if ((set.isEmpty() && load.matching) || record.isEmpty())
+        return false;
+    bool hasLink = false;
+    for (const StoredValue &value : storedValues({record}, definitions, values)) {
+        if (value.record == record)
+            hasLink |= addValue(value, set, load);
+    }
+    return hasLink;
+}
+
+QHash<QString, FieldSet> ReadFieldValuesOf(const QStringList &records, const FieldSet &set,
+                                           const QString &definitions, const QString &values) {
+    FieldSet empty = set;
+    clearValues(empty);
+    QHash<QString, FieldSet> sets;
+    for (const QString &record : records)
+        sets.insert(record, empty);
+    if (records.isEmpty() || set.isEmpty())
+        return sets;
+    for (const StoredValue &value : storedValues(records, definitions, values)) {
+        if (const auto found = sets.find(value.record); found != sets.end())
+            addValue(value, *found, {.matching = true});
+    }
+    return sets;
+}
+
+} // namespace modFields

@@ -1,0 +1,31 @@
+// Numbers that follow from user-defined fields: calculations and factors.
+#pragma once
+#include "data/fields/FieldSet.h"
+
+namespace modFields {
+
+struct Calculation {
+    QString machine;
+    QString dateTime;      // stamp of the moment that it is for
+    QString variables;     // comma list
+    QString formula;       // with the variables in double quotes
+    QString referenceDate; // the value of DATEASREF
+};
+// Comes in as the caller knows it, and leaves as the fields have it.
+struct FoundCycle {
+    float cycleTime = 0;
+    float cycleQuantity = 0;
+    bool bothKnown = false;    // the fields had both
+    bool isDatesBased = false; // the formula compared two dates
+};
+// With the values of the current set; 0 for a formula that can't be evaluated. Beside fields a formula may
+// use DATEASREF, CREATED, NUMOPERS, CYCLET and CYCLEQ.
+float CalculateFieldValues(const Calculation &calculation, FoundCycle &cycle);
+
+// How much one piece counts: 1 unless equivalence is used. The record's own factor multiplies the product's.
+double GetEquivalenceFactor(const QString &machine, const QString &product, const QString &standard,
+                            const QString &record, bool useEquivalence);
+double ReadFactorFieldValue(const QString &product, const QString &standard, const QString &record,
+                            double factor);
+
+} // namespace modFields

@@ -1,0 +1,38 @@
+// Saves the current user-defined fields, copies their definitions, and tells what others have changed
+// meanwhile. A refused change is told to the user here; the texts stay in the set, so that a further save can
+// send them.
+#pragma once
+#include "data/fields/FieldSet.h"
+
+namespace modFields {
+
+// The values of an order, a production or a movement (PrFi). Fields of a standard take its definitions from
+// the pushed set; those that it lacks are copied to copyOwner.
+bool SaveFieldValues(const QString &values, const QString &machine, const QString &copyOwner,
+                     const QString &record);
+// The values of the control record (CtFi) that PrepareOwnerFields has loaded.
+bool SaveControlFieldValues(const QString &values);
+bool SendFieldValueDeletes(const QString &values);
+// Nothing happens without a record: the values of counters have none.
+bool DeleteOwnerFieldValues(const QString &values, const QString &record);
+
+// Gives the owner a copy of every definition of the current set. Stops at the first that can't be sent.
+bool CopyFieldDefsToOwner(const QString &owner);
+// The same for one definition; its new id, or nothing when it can't be sent.
+QString CopyFieldDef(const ProF &definition, const QString &owner, int order);
+// Loads the values of the target, and over them those that the source has otherwise. False: it has none.
+bool CopyFieldValuesFromOwner(const QString &source, const QString &target);
+
+// Is a value that was loaded gone, or another one now?
+bool HaveStoredValuesChanged(const QString &values, const QString &record);
+// The same against texts that were kept, a list for each field of the current set; only for some variables
+// (joined by ";") if any.
+bool HaveWatchedValuesChanged(const QString &values, const QString &record, const QList<QStringList> &kept,
+                              const QString &watched);
+
+// Raises the alerts of the measure that watches a field; quality control puts it in.
+using MeasureCheck = std::function<void(const QString &product, const QString &machine,
+                                        const QString &variable, const QString &value)>;
+extern MeasureCheck checkMeasure;
+
+} // namespace modFields

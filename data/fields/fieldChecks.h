@@ -1,0 +1,23 @@
+// What the value of a user-defined field must be like, and how it is stored and shown.
+#pragma once
+#include "data/fields/FieldSet.h"
+
+namespace modFields {
+
+// Does a number meet one of the conditions of its value list? Always, if there are none. They are handed out.
+bool CheckValueConditions(const QString &variable, const QString &valueList, const QString &value,
+                          QStringList &conditions);
+
+bool isDateType(int type);
+QString storedText(const QString &typed, int type); // dates become stamps; what is none is empty
+QString shownText(const Field &field, const QString &stored);
+
+// What a mandatory field is mandatory for: the state of a self-inspection, or its final check.
+struct Stage {
+    int status = 0; // 1 to 3
+    bool isFinalCheck = false;
+};
+bool isMandatoryAt(const Field &field, const Stage &stage);
+bool isLeftEmpty(const Field &field); // locked fields are nobody's to fill
+
+} // namespace modFields

@@ -1,0 +1,17 @@
+// What a field may be, as far as the values of other fields and the stock narrow it down.
+#pragma once
+#include "data/fields/FieldSet.h"
+
+namespace modFields {
+
+struct FieldChoices {
+    QStringList texts;
+    QList<double> quantities; // of the stock, one each; or none
+    QString valueList;        // empty when the texts take its place
+
+    QStringList shownTexts() const; // with the quantities in brackets
+};
+// For a field of the current set.
+FieldChoices FilterFieldChoices(int index, const QString &machine);
+
+} // namespace modFields

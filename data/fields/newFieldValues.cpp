@@ -1,0 +1,344 @@
+#include "data/fields/newFieldValues.h"
+
+#include "core/common/Regional.h"
+#include "core/common/VarnekUtiCommon.h"
+#include "core/common/modCommon.h"
+#include "core/lang/VarnekLan.h"
+#include "core/localstore/VarnecPDB.h"
+#include "core/system/ProgramState.h"
+#include "data/fields/PrFi.h"
+#include "data/fields/fieldChanges.h"
+#include "data/fields/fieldChecks.h"
+#include "data/fields/fieldChoices.h"
+#include "data/fields/fieldNumbers.h"
+#include "data/fields/fieldTexts.h"
+#include "data/fields/fieldsAddOn.h"
+#include "data/recordChanges.h"
+#include "platform/regional.h"
+
+using namespace Qt::StringLiterals;
+using namespace VarnekUtiCommon;
+
+namespace modFieldsGen {
+
+FieldKeypad keypad;
+
+void StoreEnteredValue(EnteredValues &entered, int row, int place, const QString &text) {
+    if (row >= entered.size())
+        entered.resize(row + 1);
+    QStringList &values = entered[row];
+    if (place >= values.size())
+        values.resize(place + 1);
+    values[place] = text;
+}
+
+QString FieldTypeName(int type) {
+    static const QHash<int, QString> keys = {{NumberValue, u"RealNumber"_s},
+                                             {DigitsValue, u"IntNumber"_s},
+                                             {AutoNumberValue, u"IntNumber"_s},
+                                             {DateValue, u"Date"_s},
+                                             {DateFromTodayValue, u"Date"_s},
+                                             {DateTimeValue, u"DateTime"_s},
+                                             {DateTimeFromNowValue, u"DateTime"_s},
+                                             {DateTimeWithSecondsValue, u"DateTimeSecs"_s},
+                                             {DateTimeWithSecondsFromNowValue, u"DateTimeSecs"_s},
+                                             {TimeValue, u"Time"_s},
+                                             {TimeWithSecondsValue, u"Time"_s},
+                                             {TimeFromNowValue, u"Time"_s},
+                                             {TimeWithSecondsFromNowValue, u"Time"_s},
+                                             {TextValue, u"VAL_TYPE004"_s},
+                                             {ChoiceValue, u"VAL_TYPE004"_s},
+                                             {MultipleChoiceValue, u"VAL_TYPE004"_s},
+                                             {PairListValue, u"VAL_TYPE008"_s}};
+    return VarnekLan::TranslateText(keys.value(type));
+}
+
+// --- Generic fields
+
+QList<GenericField> &GetGenericLists() {
+    static QList<GenericField> lists;
+    return lists;
+}
+
+void ResetGenericFields() {
+    GetGenericLists() = QList<GenericField>(modFields::fields().size());
+}
+
+void LoadGenericFields() {
+    ResetGenericFields();
+    for (int i = 0; i < modFields::fields().size(); ++i) {
+        const Field &field = modFields::fields()[i];
+        if (field.ValueTexts.isEmpty())
+            AddGenericValue(i, {}, {}, field.Var);
+        for (qsizetype j = 0; j < field.ValueTexts.size(); ++j)
+            AddGenericValue(i, field.ValueTexts[j], field.ValueIds.value(j), field.Var);
+    }
+}
+
+void AddGenericValue(int index, const QString &value, const QString &valueId, const QString &variable) {
+    QList<GenericField> &lists = GetGenericLists();
+    if (index >= lists.size())
+        lists.resize(index + 1);
+    lists[index].values << value;
+    if (variable.isEmpty())
+        return;
+    lists[index].variable = variable;
+    lists[index].valueIds << valueId;
+}
+
+QStringList GetGenericValues(const QString &variable) {
+    for (const GenericField &generic : std::as_const(GetGenericLists())) {
+        if (!variable.isEmpty() && generic.variable == variable)
+            return generic.values;
+    }
+    return {};
+}
+
+bool AnyFieldInherits() {
+    const FieldSet &set = modFields::fields();
+    return std::any_of(set.begin(), set.end(), [](const Field &field) { return field.Inherits != 0; });
+}
+
+// --- Proposals
+
+namespace {
+
+enum AskRule { IfEmpty = 0, Always = 1, WithOrderOrOutput = 3, Forced = 5 }; // ProF.Mandat
+
+// What a new record proposes for the fields of the current set.
+class Proposals {
+public:
+    explicit Proposals(const NewValuesRequest &request) : m_request(request) {
+        if (request.previousRecord.isEmpty())
+            return;
+        m_previous = modFields::fields();
+        modFields::ReadFieldValuesInto(m_previous, request.definitions, request.values,
+                                       request.previousRecord, {.matching = true});
+    }
+
+    // The texts that are proposed for a field. Must the operator be asked?
+    bool prepare(int index, QStringList &texts) const {
+        Field &field = modFields::fields()[index];
+        texts = found(field);
+        bool ask = isAsked(field, !texts.isEmpty());
+        if (!ask)
+            modFields::SetFieldValues(index, texts, true);
+        else if (const Field *previous = previousOf(field);
+                 previous && (!field.Values.isEmpty() || field.Mandat == IfEmpty))
+            ask = takePrevious(index, *previous, texts);
+        if (texts.isEmpty() && !field.Values.isEmpty())
+            texts << field.Values;
+        return ask;
+    }
+
+private:
+    QStringList found(const Field &field) const {
+        if (field.Inherits != 0 || m_request.force) {
+            const QStringList inherited = m_request.inherits ? GetGenericValues(field.Var) : QStringList();
+            if (!inherited.value(0).isEmpty())
+                return inherited;
+            if (!field.ValueTexts.isEmpty())
+                return field.ValueTexts;
+        }
+        return field.Values.isEmpty() ? QStringList() : QStringList(field.Values);
+    }
+
+    bool isAsked(const Field &field, bool isFound) const {
+        const bool isConfirmed = m_request.inherits && m_request.isConfirmed && isFound;
+        switch (field.Mandat) {
+        case IfEmpty:
+            return !isFound;
+        case Always:
+            return !isConfirmed;
+        case WithOrderOrOutput:
+            return m_request.kind != modFields::InputFields && m_request.kind != modFields::AllKinds &&
+                   !m_request.skipsOrderFields;
+        case Forced:
+            return m_request.force && !isConfirmed;
+        default:
+            return false;
+        }
+    }
+
+    const Field *previousOf(const Field &field) const {
+        const auto same = std::find_if(m_previous.begin(), m_previous.end(),
+                                       [&](const Field &other) { return other.Var == field.Var; });
+        return same == m_previous.end() ? nullptr : &*same;
+    }
+
+    bool takePrevious(int index, const Field &previous, QStringList &texts) const {
+        const Field &field = modFields::fields()[index];
+        texts.clear();
+        if (previous.hasValue()) {
+            texts << previous.firstValue();
+            modFields::SetFieldValues(index, texts, true);
+        }
+        if (field.FType == AutoNumberValue)
+            return field.Values == previous.firstValue() ||
+                   (field.Mandat == WithOrderOrOutput && !m_request.skipsOrderFields);
+        return field.Mandat != IfEmpty;
+    }
+
+    const NewValuesRequest &m_request;
+    FieldSet m_previous;
+};
+
+// What stands in the entry when the question comes.
+QString proposalFor(const Field &field, const QString &text, const NewValuesRequest &request) {
+    const QDateTime now = Regional::SafeNow();
+    if (field.Calculated != 0)
+        return FieldCalculate(WithoutStamp(request.machDate), field.Var, text).value_or(text);
+    switch (field.FType) {
+    case DateFromTodayValue:
+        return localform::shortDate(now);
+    case TimeFromNowValue:
+        return localform::shortTime(now);
+    case TimeWithSecondsFromNowValue:
+        return localform::longTime(now);
+    case DateTimeFromNowValue:
+        return localform::shortDate(now) + u' ' + localform::shortTime(now);
+    case DateTimeWithSecondsFromNowValue:
+        return localform::shortDate(now) + u' ' + localform::longTime(now);
+    case DateValue:
+    case DateTimeValue:
+    case DateTimeWithSecondsValue:
+        return modFields::shownText(field, text);
+    case AutoNumberValue: {
+        if (!request.nextNumbers)
+            return field.hasValue() && field.firstValue() != field.Values ? field.firstValue() : text;
+        const bool isTemplate = text == field.Values;
+        return isTemplate ? modFields::GetNextAutoIncrementValue(field.Var).text : text;
+    }
+    default:
+        return text;
+    }
+}
+
+// Dates are stored as stamps; what is one already stays.
+QStringList storedTexts(QStringList texts, const Field &field) {
+    for (QString &text : texts) {
+        const QString stored = modFields::storedText(text, field.FType);
+        text = stored.isEmpty() ? text : modFields::StripBracketSuffix(stored);
+    }
+    return texts;
+}
+
+} // namespace
+
+bool AskFields(const NewValuesRequest &request, EnteredValues &entered) {
+    if (!request.append)
+        entered.clear();
+    const QString machine = WithoutStamp(request.machDate);
+    if (request.reload)
+        modFields::LoadOwnerFieldDefs(request.definitions, request.owner, request.owner2, request.kind,
+                                      machine);
+    if (request.inherits && !request.previousRecord.isEmpty()) {
+        modFields::LoadFieldValues(u"ProF"_s, u"PrFi"_s, request.previousRecord, {.matching = true});
+        LoadGenericFields();
+    }
+    const Proposals proposals(request);
+    for (int i = 0; i < modFields::fields().size(); ++i) {
+        QStringList texts;
+        const bool mustAsk = proposals.prepare(i, texts);
+        const Field field = modFields::fields()[i];
+        if (mustAsk && request.interactive && !FieldTypeName(field.FType).isEmpty()) {
+            const modFields::FieldChoices choices = i > 0 ? modFields::FilterFieldChoices(i, machine)
+                                                          : modFields::FieldChoices{{}, {}, field.Id_Comb};
+            Field asked = field;
+            asked.Id_Comb = choices.valueList;
+            const auto answer =
+                modGUI_Uti::AskFieldValue(request.owner, asked, proposalFor(field, texts.value(0), request),
+                                          choices.shownTexts(), request.title);
+            if (!answer)
+                return false;
+            texts = *answer;
+            modFields::fields()[i].ValueTexts = texts; // the next questions depend on it
+        }
+        texts = storedTexts(texts, field);
+        if (texts.isEmpty())
+            texts << QString();
+        for (int place = 0; place < texts.size(); ++place)
+            StoreEnteredValue(entered, i, place, texts[place]);
+    }
+    return true;
+}
+
+bool InsertFieldValues(const NewValuesRequest &request, const EnteredValues &entered) {
+    if (request.reload)
+        modFields::LoadOwnerFieldDefs(request.definitions, request.owner, request.owner2, request.kind,
+                                      WithoutStamp(request.machDate));
+    for (int i = 0; i < modFields::fields().size(); ++i) {
+        const Field &field = modFields::fields()[i];
+        const QStringList texts = i < entered.size() ? entered[i] : QStringList(field.Values);
+        for (const QString &text : texts) {
+            PrFi value;
+            value.Id = modCommon::MakeUniqueName(program().device.CurrentDeviceId);
+            value.MachDate = request.machDate;
+            value.Id2 = request.record;
+            value.Id_Field = field.Id;
+            value.Val = text;
+            value.Id_Author = program().person.Id;
+            value.Created = GetNowStamp();
+            ChangeRecord insertion = ChangeRecord::insert(request.values);
+            record::addValues(insertion, value);
+            if (!VarnekCom::SendChange(u"New "_s + request.values + u' ' + value.Id, insertion))
+                return false;
+        }
+        modFields::SetFieldValues(i, texts);
+    }
+    return true;
+}
+
+// --- Definitions and measures
+
+bool CopyMissingFieldDefs(const QString &owner, const QString &machine) {
+    modFields::LoadOwnerFieldDefs(u"ProF"_s, owner, {}, modFields::AllKinds, machine);
+    QSet<QString> variables;
+    for (const Field &field : std::as_const(modFields::fields()))
+        variables.insert(field.Var);
+    modFields::PopFieldSet();
+    for (int i = 0; i < modFields::fields().size(); ++i) {
+        const Field &field = modFields::fields()[i];
+        if (variables.contains(field.Var) || !modFields::CopyFieldDef(field, owner, i).isEmpty())
+            continue;
+        VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Update"_s), u"ProF"_s);
+        return false;
+    }
+    return true;
+}
+
+void CheckMeasureValue(const QString &product, const QString &machine, const QString &variable,
+                       const QString &value) {
+    if (modFields::checkMeasure && !value.isEmpty())
+        modFields::checkMeasure(product, machine, variable, value);
+}
+
+} // namespace modFieldsGen
+
+namespace modGUI_Uti {
+
+static QString promptFor(const QString &product, const Field &field) {
+    const QString description =
+        VarnecPDB::LookupFieldValue(u"Prod"_s, u"Id="_s + product, u"Desc_"_s + program().person.Lang);
+    const QString question = field.Desc + u": "_s;
+    return description.isEmpty() ? question
+                                 : VarnekLan::TranslateText(u"Product"_s) + u": "_s + product + u" - "_s +
+                                       description + u"\r\n"_s + question;
+}
+
+std::optional<QStringList> AskFieldValue(const QString &product, const Field &field, const QString &proposal,
+                                         const QStringList &choices, const QString &title) {
+    if ((field.Locked != 0 && field.FType != AutoNumberValue) || !modFieldsGen::keypad)
+        return QStringList(proposal);
+    return modFieldsGen::keypad({.prompt = promptFor(product, field),
+                                 .title = title,
+                                 .type = field.FType,
+                                 .variable = field.Var,
+                                 .proposal = proposal,
+                                 .valueList = field.Id_Comb,
+                                 .choices = choices,
+                                 .maxLength = field.MaxLength,
+                                 .mandatory = field.Mandat == 1});
+}
+
+} // namespace modGUI_Uti

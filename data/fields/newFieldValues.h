@@ -1,0 +1,94 @@
+// The values of user-defined fields when a record is made or finished on the shop floor: what is proposed,
+// what the operator is asked for, and how the answers are stored.
+#pragma once
+#include "data/fields/FieldSet.h"
+
+#include <functional>
+#include <optional>
+
+namespace modFieldsGen {
+
+// Row i holds the values of field i. A field beyond the last row was not asked for.
+using EnteredValues = QList<QStringList>;
+void StoreEnteredValue(EnteredValues &entered, int row, int place, const QString &text);
+
+struct NewValuesRequest : modFields::FieldsRequest {
+    QString previousRecord;        // lends its values
+    QString machDate;              // machine and stamp of the new record
+    bool append = false;           // keep the answers that are there
+    bool reload = true;            // read the definitions; else those of the current set count
+    bool interactive = true;       // somebody can be asked
+    bool inherits = false;         // fields that say so take the value of the generic field
+    bool isConfirmed = false;      // what was found needs no question
+    bool force = false;            // all fields inherit, and forced ones are asked for, too
+    bool skipsOrderFields = false; // those that are asked for with an order or output
+    bool nextNumbers = true;       // counters go on
+    QString title;                 // of the questions
+};
+// Works on the current set: keep it with KeepFieldSet where it is needed afterwards. False: the operator
+// cancelled; the answers before stay.
+bool AskFields(const NewValuesRequest &request, EnteredValues &entered);
+// Stores the answers as values of request.record. A field without a row gets its default value.
+bool InsertFieldValues(const NewValuesRequest &request, const EnteredValues &entered);
+
+// What a field that is asked for when production ends was answered.
+struct FinishAnswer {
+    QString record; // the input or output
+    QString field;  // its definition
+    QString variable;
+    QStringList values;
+};
+// Asks for the inputs and outputs of the production that is active then; with a product for its own alone.
+// False: cancelled, or nobody gave a value.
+bool AskFieldsOnFinish(const QString &machine, const QString &product, const QString &dateTime,
+                       QList<FinishAnswer> &answers, bool &cancelled);
+
+// --- Generic fields: the values of another record, from which fields inherit by their variable
+
+struct GenericField {
+    QString variable;
+    QStringList values;
+    QStringList valueIds;
+};
+QList<GenericField> &GetGenericLists();
+void ResetGenericFields();
+void LoadGenericFields(); // from the current set
+void AddGenericValue(int index, const QString &value, const QString &valueId, const QString &variable);
+QStringList GetGenericValues(const QString &variable);
+bool AnyFieldInherits();
+
+QString FieldTypeName(int type); // empty: nobody is asked for such a field
+
+// Gives the owner the definitions of the pushed set whose variables it lacks. The pushed set is the current
+// one afterwards.
+bool CopyMissingFieldDefs(const QString &owner, const QString &machine);
+// Raises the alerts of the measure that watches the field.
+void CheckMeasureValue(const QString &product, const QString &machine, const QString &variable,
+                       const QString &value);
+
+// --- Questions
+
+struct FieldQuestion {
+    QString prompt;
+    QString title;
+    int type = 0;
+    QString variable;
+    QString proposal;
+    QString valueList;
+    QStringList choices;
+    int maxLength = 0;
+    bool mandatory = false;
+};
+// The keypad, which the windows put in. Nothing comes back when the operator cancels.
+using FieldKeypad = std::function<std::optional<QStringList>(const FieldQuestion &question)>;
+extern FieldKeypad keypad;
+
+} // namespace modFieldsGen
+
+namespace modGUI_Uti {
+
+// Asks for the values of one field of a product. Locked fields keep the proposal.
+std::optional<QStringList> AskFieldValue(const QString &product, const Field &field, const QString &proposal,
+                                         const QStringList &choices = {}, const QString &title = {});
+
+} // namespace modGUI_Uti

@@ -1,0 +1,110 @@
+// The panel in which windows show and edit the user-defined fields of a record, one field at a time:
+//
+//     FieldsPanel m_fields{this};
+//     ...
+//     build(layers({column({..., fieldsPanel(m_fields)}), at(672, 380, 304, 264, fieldsList(m_fields))}));
+//     ...
+//     modFields::PrepareOwnerFields({.owner = product, .record = order, .machine = machine});
+//     m_fields.RefreshFieldsPanel(machine);
+//     ...
+//     if (m_fields.ValidateFieldValue() || m_fields.HasEmptyMandatoryField())
+//         return; // the user has been told
+//     modFields::SaveFieldValues(u"PrFi"_s, machine, {}, order);
+#pragma once
+#include "core/ui/Layout.h"
+#include "data/fields/fieldChecks.h"
+#include "data/fields/fieldChoices.h"
+#include "platform/ui/Form.h"
+#include "platform/ui/Label.h"
+#include "platform/ui/ListBox.h"
+#include "platform/ui/TextBox.h"
+
+class FieldsPanel : public QObject {
+    Q_OBJECT
+public:
+    explicit FieldsPanel(ui::Form *form) : QObject(form) {}
+
+    // To be called when the window is activated: everything may be used again.
+    void BindFieldsPanel();
+    // Shows the current set; without fields the panel hides. ignoresLocks: for values to search for.
+    void RefreshFieldsPanel(const QString &machine, bool ignoresLocks = false, bool firstEmpty = false);
+    // For a search: no field offers a default value.
+    void PrepareEmptyFieldValues(const QString &machine);
+    void ResetFieldSet();
+    void ClearFieldsPanel();
+    void ShowFieldsPanel(bool visible);
+    bool IsFieldsPanelVisible() const { return lblV->visible(); }
+    // Until the next binding.
+    void SetFieldsPanelEnabled(bool edit, bool arrows);
+
+    // Nothing happens while the value in the box is refused.
+    void ShowField(int index);
+    void ShowFirstField();
+    void ScrollFieldsLeft();
+    void ScrollFieldsRight();
+
+    // Takes what was typed over into the set. True: it was refused and stays in the box.
+    bool ValidateFieldValue(bool *wasModified = nullptr);
+    void ClearFieldsModified() { m_isModified = false; } // what was typed is forgotten
+    // True: one is empty; it is shown, and the user told.
+    bool HasEmptyMandatoryField() { return HasEmptyMandatoryFieldForStage({}); }
+    bool HasEmptyMandatoryFieldForStage(const modFields::Stage &stage);
+
+    void AutoIncrementFieldValue();
+    // Lets the add-on answer the button field that is shown, and shows its answer. Without values those of
+    // the field count.
+    bool RunFieldButton(const QString &machine, const QString &shiftDateTime, const QString &values = {});
+
+signals:
+    void changed();       // by the user
+    void left();          // box or list lost the focus: the time to save where nobody accepts
+    void buttonPressed(); // of a button field
+
+private:
+    friend layout::Item fieldsPanel(FieldsPanel &panel, int arrows);
+    friend layout::Item fieldsList(FieldsPanel &panel);
+
+    // Drawing (FieldsPanel.cpp)
+    Field *currentField() const;
+    bool canEdit() const;
+    void draw();
+    void drawChoices(const Field &field, const modFields::FieldChoices &choices);
+    void applyEnabled();
+    void placeBox();
+    bool eventFilter(QObject *watched, QEvent *event) override;
+
+    // Input (FieldsPanel_input.cpp)
+    void connectBox();
+    void connectList();
+    void boxPressed();
+    void modify();
+    void toggleList();
+    void listPicked();
+    void takeChoice();
+    QStringList enteredTexts(const Field &field, const QString &text) const;
+    bool isRefused(const Field &field, QString &text);
+
+    ui::TextBox *txtF = nullptr;
+    ui::ListBox *lstF = nullptr;
+    ui::Label *lblFDesc = nullptr;
+    ui::Label *lblV = nullptr;
+    TarskButton *cmdRight = nullptr;
+    TarskButton *cmdLeft = nullptr;
+    TarskButton *cmdAutoincrement = nullptr;
+    TarskButton *cmdF = nullptr;
+
+    QString m_machine;
+    int m_current = 0;
+    int m_edited = -1;    // the field that the box holds
+    quint64 m_serial = 0; // of the set that it belongs to
+    bool m_isModified = false;
+    bool m_isFilling = false;
+    bool m_mayEdit = true;
+    bool m_mayScroll = true;
+    bool m_ignoresLocks = false;
+};
+
+// The panel, 68 or (arrows below) 116 pixels high. The list belongs in front of everything else.
+enum FieldArrows { ArrowsBeside, ArrowsBehind, ArrowsBelow };
+layout::Item fieldsPanel(FieldsPanel &panel, int arrows = ArrowsBeside);
+layout::Item fieldsList(FieldsPanel &panel);

@@ -1,0 +1,187 @@
+// What people do with the box and the list of the fields panel.
+#include "app/frmCalendar.h"
+#include "app/frmEnterNumber.h"
+#include "app/frmMessage.h"
+#include "core/common/VarnekUtiCommon.h"
+#include "core/lang/VarnekLan.h"
+#include "core/system/ScopeGuard.h"
+#include "core/ui/lists.h"
+#include "core/ui/typedValues.h"
+#include "data/fields/fieldNumbers.h"
+#include "data/fields/fieldTexts.h"
+#include "data/fields/fieldsAddOn.h"
+#include "fields/FieldsPanel.h"
+
+using namespace Qt::StringLiterals;
+using namespace VarnekUtiCommon;
+
+void FieldsPanel::connectBox() {
+    connect(txtF, &ui::TextBox::changed, this, &FieldsPanel::modify);
+    connect(txtF, &ui::Widget::mouseReleased, this, &FieldsPanel::boxPressed);
+    connect(txtF, &ui::Widget::gotFocus, this, [this] { VarnekUti::SelectAllText(txtF); });
+    connect(txtF, &ui::Widget::lostFocus, this, &FieldsPanel::left);
+}
+
+void FieldsPanel::connectList() {
+    connect(lstF, &ui::ListBox::picked, this, &FieldsPanel::listPicked);
+    connect(lstF, &ui::Widget::lostFocus, this, &FieldsPanel::left);
+}
+
+void FieldsPanel::modify() {
+    if (m_isFilling)
+        return;
+    m_isModified = true;
+    emit changed();
+}
+
+// Dates open the calendar, choices their list, everything else the keypad.
+void FieldsPanel::boxPressed() {
+    const Field *field = currentField();
+    if (!canEdit())
+        return;
+    const int type = field->FType;
+    if (modFields::isDateType(type)) {
+        const bool withMinutes = type == DateTimeValue || type == DateTimeFromNowValue;
+        const bool isDayAlone = type == DateValue || type == DateFromTodayValue;
+        modGUI_Uti::PickDateForControl(txtF, isDayAlone    ? frmCalendar::NoTime
+                                             : withMinutes ? frmCalendar::HoursAndMinutes
+                                                           : frmCalendar::WithSeconds);
+    } else if (txtF->locked()) {
+        toggleList();
+    } else {
+        modGUI_Uti::ShowInputKeyboard(txtF, {.type = type, .fieldName = field->Desc}, true);
+    }
+}
+
+// --- The list
+
+// A press on the box ends a choice of several.
+void FieldsPanel::toggleList() {
+    if (lstF->visible()) {
+        lstF->hide();
+        takeChoice();
+        return;
+    }
+    lstF->show();
+    lstF->bringToFront();
+}
+
+void FieldsPanel::listPicked() {
+    const Field *field = currentField();
+    if (!field || !canEdit()) {
+        lstF->hide();
+        return;
+    }
+    modify();
+    if (field->FType == MultipleChoiceValue)
+        return;
+    lstF->hide();
+    takeChoice();
+}
+
+void FieldsPanel::takeChoice() {
+    const Field *field = currentField();
+    if (!field)
+        return;
+    const QStringList texts = enteredTexts(*field, lstF->text());
+    const ScopedValue filling(m_isFilling, true);
+    txtF->setText(texts.join(u';'));
+    modFields::SetFieldValues(m_current, texts);
+}
+
+// --- Checks
+
+QStringList FieldsPanel::enteredTexts(const Field &field, const QString &text) const {
+    if (field.FType == ChoiceValue)
+        return {modFields::StripBracketSuffix(text)};
+    if (field.FType != MultipleChoiceValue)
+        return {modFields::storedText(text, field.FType)};
+    QStringList chosen;
+    for (int row = 0; row < lstF->listCount(); ++row) {
+        if (lstF->isSelected(row))
+            chosen << modFields::StripBracketSuffix(lstF->list(row));
+    }
+    return chosen;
+}
+
+bool FieldsPanel::ValidateFieldValue(bool *wasModified) {
+    if (wasModified)
+        *wasModified = m_isModified;
+    FieldSet &set = modFields::fields();
+    const bool isOfThisSet =
+        m_serial == modFields::fieldsState().serial && m_edited >= 0 && m_edited < set.size();
+    if (!m_isModified || !isOfThisSet) {
+        m_isModified = false;
+        return false;
+    }
+    const Field &field = set[m_edited];
+    QString text = txtF->text();
+    if (isRefused(field, text)) {
+        txtF->setFocus();
+        VarnekUti::SelectAllText(txtF);
+        return true;
+    }
+    modFields::SetFieldValues(m_edited, enteredTexts(field, text));
+    m_isModified = false;
+    return false;
+}
+
+bool FieldsPanel::isRefused(const Field &field, QString &text) {
+    if (field.FType == ChoiceValue || field.FType == MultipleChoiceValue || text.isEmpty())
+        return false;
+    QStringList conditions;
+    const bool isNumber = field.FType == NumberValue || field.FType == DigitsValue;
+    if (!IsValidValue(text, field.FType)) {
+        modMain::GetValueTypeText(field.FType);
+        return true;
+    }
+    if (isNumber && !modFields::CheckValueConditions(field.Var, field.Id_Comb, text, conditions)) {
+        VarnekLan::ShowMessage(u"NumberOutOfRange"_s, u'[' + conditions.join(u"] OR ["_s) + u']');
+        return true;
+    }
+    if (field.FType != PairListValue && ChangeRecord::hasSeparator(text)) {
+        VarnekLan::ShowMessage(u"22"_s, field.Desc,
+                               VarnekLan::TranslateText(u"IncorrectCharacter"_s) + u"~ # |"_s);
+        return true;
+    }
+    return false;
+}
+
+bool FieldsPanel::HasEmptyMandatoryFieldForStage(const modFields::Stage &stage) {
+    const FieldSet &set = modFields::fields();
+    for (int i = 0; i < set.size(); ++i) {
+        if (!modFields::isMandatoryAt(set[i], stage) || !modFields::isLeftEmpty(set[i]))
+            continue;
+        ShowField(i);
+        txtF->setFocus();
+        VarnekLan::ShowMessage(u"NOTEMPTY"_s);
+        return true;
+    }
+    return false;
+}
+
+// --- What the program fills in
+
+void FieldsPanel::AutoIncrementFieldValue() {
+    const Field *field = currentField();
+    if (!field)
+        return;
+    const QString next = modFields::GetNextAutoIncrementValue(field->Var).text;
+    if (!next.isEmpty())
+        txtF->setText(next);
+}
+
+bool FieldsPanel::RunFieldButton(const QString &machine, const QString &shiftDateTime,
+                                 const QString &values) {
+    const Field *field = currentField();
+    if (!field)
+        return false;
+    QString text;
+    const bool isAnswered = modFieldsGen::FieldButtonClick(machine, shiftDateTime,
+                                                           values.isEmpty() ? field->Values : values, text);
+    if (!isAnswered && !text.isEmpty())
+        VarnekLan::ShowMessage(u"79"_s, text);
+    else if (!text.isEmpty())
+        the<frmMessage>().ShowMessageText(text, {.seconds = 5});
+    return isAnswered;
+}
