@@ -145,6 +145,9 @@ private:
         static const QStringList grids{u"grt"_s, u"grd"_s, u"msh"_s};
         if (grids.contains(prefix)) {
             scaleGrid(control, prefix);
+        } else if (prefix == "g2a"_L1) { // rows and bars of the chart are as high as its font asks for
+            constexpr double smallest = 0.8;
+            control->setFontSize(place.fontSize * std::max(smallest, growth()));
         } else if (withFont.contains(prefix)) {
             if (!place.fontName.startsWith("AFP"_L1))
                 control->setFontSize(
