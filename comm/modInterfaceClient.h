@@ -27,10 +27,17 @@ struct Reply {
     Result result = NotSent;
     QString data;
     QString error;
+    QString body;          // as it came
+    bool answered = false; // with whatever HTTP status
+    QString failure;       // HTTP reason, or what went wrong on the way
 };
 using Values = QList<std::pair<QString, QVariant>>;
-// name: as the operation is called in error texts.
+// Blocks until the answer is there. Error texts call the operation by that name.
 Reply send(const QString &operation, const Values &values, const QString &name = {});
+
+// Who asks: the ERP system lets nobody else in. The password is the setting InterfacePassword.
+constexpr auto userName = "INTERFUS";
+QString password();
 
 // True when it was accepted or such requests are switched off.
 bool SendScheduleReschedule(const QString &order, const QString &machine, double quantity,
@@ -52,9 +59,10 @@ bool CheckMaterialStock(const QString &items, const Material &material, double r
 namespace ModConsData {
 
 // True when it was accepted or such requests are switched off.
-bool SendScheduleStatusChange(const QString &order, int status, bool onlyTimes, bool quiet);
+bool SendScheduleStatusChange(const QString &order, int status, bool onlyTimes, bool quiet,
+                              QString *error = nullptr);
 // Stops at the first that is not accepted.
 bool SendScheduleStatusChanges(const QStringList &orders, const QList<int> &statuses, bool onlyTimes,
-                               bool quiet);
+                               bool quiet, QString *error = nullptr);
 
 } // namespace ModConsData

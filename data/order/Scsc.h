@@ -24,6 +24,7 @@ struct Scsc {
     // May production be reported, or is it done with the next operation of the same order?
     static bool CanNotify(const QString &order);
 
+    // Both throw when the links could not be read: no link would permit everything.
     static QList<Scsc> LoadPredecessors(const QString &order);
     // Of many orders in one query, by the order's id in upper case.
     static QHash<QString, QList<Scsc>> PredecessorsOf(const QStringList &orders);

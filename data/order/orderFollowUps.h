@@ -1,25 +1,29 @@
 // What follows when the status of work orders changes: fields to fill, the statuses of the other orders, the
 // ERP system, self-inspections and notices.
 #pragma once
-#include <QStringList>
-
-namespace modFieldsGen {
-struct FinishAnswer; // data/fields/newFieldValues.h
-}
+#include "data/fields/newFieldValues.h"
 
 namespace modScheOperations {
 
-// Stores what was entered for the inputs and outputs of the production that ends. False: a value could not be
-// stored.
+// Stores what was entered for the inputs and outputs of the production that ends. False: some value could not
+// be stored.
 bool AskFieldsOnFinish(const QString &machine, const QString &dateTime,
                        const QList<modFieldsGen::FinishAnswer> &answers);
 
 // Self-inspections that an event launches.
 struct LaunchedTasks {
-    QStringList tasks;
-    QStringList records; // id of the control record for each
-    QString order;
+    QStringList tasks;                         // their definitions
+    QStringList records;                       // id of the control record for each
+    QList<modFieldsGen::EnteredValues> fields; // what was entered for it
+    QString order;                             // number
 };
+// True when at least one was launched.
+bool LaunchTasks(const LaunchedTasks &tasks, const QString &stamp, const QString &machine);
+// Creates one control record; self-inspection plugs itself in.
+using TaskLauncher = std::function<bool(const QString &record, const QString &task, const QString &stamp,
+                                        const QString &machine, const QString &orderId,
+                                        const modFieldsGen::EnteredValues &fields)>;
+extern TaskLauncher launchTask;
 
 enum class NotifyResult { Done = 0, NoMachine = 10, FieldsNotStored = 20 };
 struct StatusNotice {
@@ -45,9 +49,9 @@ enum class ApplyResult {
     QuantityNotUpdated = 20,
     StatusNotWritten = 30,
     FieldsNotStored = 1000,
+    // All statuses are written then.
     ErpRefused = 2000,
     ErpRefusedDependent = 3000,
-    DependentNotWritten = 5000,
 };
 struct StatusChanges {
     QString machine;
@@ -59,7 +63,7 @@ struct StatusChanges {
     bool onlyStatus = false; // the central station needs not count the quantities
     bool tellErp = false;
 };
-// Gives the orders that work on a machine their new statuses, before another one starts.
+// Gives the orders that work on a machine their new statuses before another one starts: all or none.
 ApplyResult ApplyStatusChanges(const StatusChanges &changes, bool &hasLaunched, QString &error);
 
 struct StatusOptions {

@@ -1,6 +1,6 @@
 // Moves a work order, or a part of it, to another machine or date.
 #pragma once
-#include <QStringList>
+#include "data/record/modIO.h"
 
 namespace modScheOperations {
 
@@ -16,10 +16,9 @@ struct OrderMove {
     QString producedFrom; // from when on a mandatory step must have produced; empty: the new start
     double quantity = 0;  // to move
     double orderQuantity = 0;
-    QString reference;
-    QString dueDate; // stamp
-    QStringList inputs;
-    QStringList outputs;
+    QString dueDate;                       // stamp
+    QList<IORecordWithFieldValues> inputs; // of the part that is split off
+    QList<IORecordWithFieldValues> outputs;
 };
 enum MoveResult {
     Moved = 0,

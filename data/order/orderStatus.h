@@ -8,10 +8,6 @@ namespace modScheOperations {
 // Have both order numbers the same order, whatever the operation?
 bool IsSameOrder(const QString &orderId, const QString &otherOrderId);
 
-// Has the monitor record what the machine has counted so far, and waits until it did; 20 seconds at most.
-// Windows go on meanwhile, but take no press.
-void WaitForProductionDump(const QString &machine, bool showProgress);
-
 enum class StatusCheck {
     Allowed = 0,
     LinksForbidStart = 20,

@@ -2,6 +2,9 @@
 #pragma once
 #include "core/common/modCommon.h"
 #include "core/db/Record.h"
+#include "data/record/modIO.h"
+
+struct Scsc;
 
 struct sche {
     QString Id;             // work order: stamp, three letters, device
@@ -94,6 +97,8 @@ struct sche {
 
     // Leaves the record as it is when there is no such order.
     bool GetRecordById(const QString &id);
+    // As it is now; nobody else changes it until the transaction that is open ends.
+    bool LockRecordById(const QString &id);
     static bool ExistsById(const QString &id);
 
     // --- Orders of one machine (sche_queries.cpp). The first is the one that was planned earliest.
@@ -176,13 +181,11 @@ struct sche {
     struct Part {
         QString line; // empty: as before
         QString machine;
-        double quantity = 0;      // goes to the new order
-        double orderQuantity = 0; // target of the order so far
-        QString reference;
-        QStringList inputs; // rows of tsio::Load
-        QStringList outputs;
+        double quantity = 0;
+        QList<IORecordWithFieldValues> inputs;
+        QList<IORecordWithFieldValues> outputs;
     };
-    // Splits an order; the id becomes that of the new one. All or nothing.
+    // Moves a part of an order into a new one, whose id comes back. All or nothing.
     bool NewRecord(QString &id, const Part &part, QString *error = nullptr);
 
     // --- Changes (sche_changes.cpp). The person and the time of the change are added.
@@ -293,6 +296,7 @@ struct sche {
         QStringList rows;
         QList<int> positions;
     };
-    // Adds the record's row at its place. Without predecessors in the texts they are read.
-    bool InsGrdRec(RowTexts texts, int sortColumn, GridRows &list) const;
+    // Adds the record's row at its place. Who knows its predecessors spares a question.
+    bool InsGrdRec(RowTexts texts, int sortColumn, GridRows &list,
+                   const QList<Scsc> *predecessors = nullptr) const;
 };
