@@ -5,27 +5,33 @@
 
 namespace record {
 
-template <typename T>
-QString subject(const char *what, const QString &id) {
-    return QLatin1StringView(what) + u' ' + QLatin1StringView(T::table) + u' ' + id;
+inline QString subject(const char *what, const QString &table, const QString &id) {
+    return QLatin1StringView(what) + u' ' + table + u' ' + id;
 }
 
 template <typename T>
 bool sendNew(const T &source, QString *error = nullptr) {
-    return VarnekCom::SendChange(subject<T>("New", source.Id), insertion(source), error);
+    return VarnekCom::SendChange(subject("New", tableOf(source), source.Id), insertion(source), error);
 }
 
-// The assignments of columns come without a condition.
+// The assignments of columns come without a condition. Those of a whole record: assignments(record).
+inline bool sendUpdate(const QString &table, const QString &id, ChangeRecord assignments,
+                       QString *error = nullptr) {
+    return VarnekCom::SendChange(subject("Upd", table, id), assignments.where(QStringLiteral("Id"), id),
+                                 error);
+}
 template <typename T>
 bool sendUpdate(const QString &id, ChangeRecord assignments, QString *error = nullptr) {
-    return VarnekCom::SendChange(subject<T>("Upd", id), assignments.where(QStringLiteral("Id"), id), error);
+    return sendUpdate(QLatin1StringView(T::table), id, std::move(assignments), error);
 }
 
+inline bool sendRemoval(const QString &table, const QString &id, QString *error = nullptr) {
+    return VarnekCom::SendChange(subject("Del", table, id),
+                                 ChangeRecord::remove(table).where(QStringLiteral("Id"), id), error);
+}
 template <typename T>
 bool sendRemoval(const QString &id, QString *error = nullptr) {
-    return VarnekCom::SendChange(
-        subject<T>("Del", id),
-        ChangeRecord::remove(QLatin1StringView(T::table)).where(QStringLiteral("Id"), id), error);
+    return sendRemoval(QLatin1StringView(T::table), id, error);
 }
 
 } // namespace record

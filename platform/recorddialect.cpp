@@ -145,6 +145,8 @@ private:
         const Token &next = at(index + 1);
         if (hints.contains(word) && next.word == u"INDEX")
             return at(index + 2).partner;
+        if (word == u"FOR" && next.word == u"UPDATE")
+            return index + 1; // nobody else writes to the copies meanwhile
         if (word == u"STRAIGHT_JOIN") {
             if (at(index - 1).word != u"SELECT")
                 put(u"CROSS JOIN"_s);

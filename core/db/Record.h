@@ -299,11 +299,21 @@ QList<T> load(const EdbQuery &query) {
     return records;
 }
 
-// The one row with that key; false when there is none. T names its table.
+// The table that a record belongs to. A class that serves two tables (live and planned, products and tasks)
+// says which one in code(); all functions that take a record follow it.
+template <typename T>
+QString tableOf(const T &source) {
+    if constexpr (requires { source.code(); })
+        return source.code();
+    else
+        return QLatin1String(T::table);
+}
+
+// The one row with that key; false when there is none.
 template <typename T>
 bool loadById(const QString &id, T &target, const char *key = "Id") {
     const QString column = QLatin1String(key);
-    EdbRows rows({.table = QLatin1String(T::table), .where = column + u'=' + sqlText(id), .limit = 1});
+    EdbRows rows({.table = tableOf(target), .where = column + u'=' + sqlText(id), .limit = 1});
     return rows && read(rows.number(), target);
 }
 
@@ -329,16 +339,39 @@ void addValues(ChangeRecord &change, const T &source) {
     });
 }
 
+// The update of every column but the key, without a condition; see sendUpdate.
+template <typename T>
+ChangeRecord assignments(const T &source, const char *key = "Id") {
+    ChangeRecord change = ChangeRecord::update(tableOf(source));
+    forEachColumn<T>([&](const auto &column) {
+        const QString name = QLatin1String(column.name);
+        const auto &value = source.*column.member;
+        if (name == QLatin1String(key))
+            return;
+        if constexpr (std::is_same_v<std::decay_t<decltype(value)>, QString>) {
+            if (column.effectiveKind() == ColumnKind::Key)
+                change.setKey(name, value);
+            else if (column.effectiveKind() == ColumnKind::Address)
+                change.setAddress(name, value);
+            else
+                change.set(name, value);
+        } else {
+            change.set(name, value);
+        }
+    });
+    return change;
+}
+
 template <typename T>
 ChangeRecord insertion(const T &source) {
-    ChangeRecord change = ChangeRecord::insert(QLatin1String(T::table));
+    ChangeRecord change = ChangeRecord::insert(tableOf(source));
     addValues(change, source);
     return change;
 }
 
 template <typename T>
 ChangeRecord replacement(const T &source) {
-    ChangeRecord change = ChangeRecord::insertOrReplace(QLatin1String(T::table));
+    ChangeRecord change = ChangeRecord::insertOrReplace(tableOf(source));
     addValues(change, source);
     return change;
 }

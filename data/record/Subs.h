@@ -13,6 +13,7 @@ struct Subs {
     QString Condition; // "[SECS]>" and the seconds that the stop must last
     QString Created;
     QString Attended; // when the person read the message
+    QString Occurred; // when it came true; the central station writes it
 
     static constexpr const char *table = "Subs";
     static constexpr auto columns() {
@@ -22,7 +23,8 @@ struct Subs {
                                       {"SubsType", &Subs::SubsType},
                                       {"Condition", &Subs::Condition},
                                       {"Created", &Subs::Created},
-                                      {"Attended", &Subs::Attended}});
+                                      {"Attended", &Subs::Attended},
+                                      {"Occurred", &Subs::Occurred}});
     }
 
     // For the person who is logged on, from now on.

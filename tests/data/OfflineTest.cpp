@@ -375,7 +375,7 @@ TEST_F(OfflineTest, SpeaksTheLanguageOfTheServer) {
         QStringList found;
         for (const QString &condition : conditions) {
             const auto answer = edb().query(u"SELECT `Order` FROM z9unit FORCE INDEX (PRIMARY) WHERE "_s +
-                                            condition + u" ORDER BY Id"_s);
+                                            condition + u" ORDER BY Id FOR UPDATE"_s);
             found << condition + u':';
             for (int row = 0; answer && row < answer->rowCount(); ++row)
                 found.last() += answer->text(row, 0);

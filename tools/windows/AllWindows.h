@@ -1,4 +1,7 @@
-// Every window of the programs by its name.
+// Every window of the programs by its name: for pictures (tools/shot) and for the test that walks them all.
+//
+// Each window has a source file beside this one, which adds its entries:
+//     static const Windows windows{window<frmCalendar>("frmCalendar", [](frmCalendar &form) { ... })};
 #pragma once
 #include "platform/ui/Form.h"
 
@@ -6,9 +9,25 @@
 #include <memory>
 
 struct WindowEntry {
-    QString name;
+    QString name; // of the window; ".what" behind it tells another state of it
     std::function<std::unique_ptr<ui::Form>()> make;
 };
 
-// A new window gets its line here, and with it the test of all windows and its pictures.
-const QList<WindowEntry> &allWindows();
+// By name.
+QList<WindowEntry> allWindows();
+
+// Adds entries when the program starts.
+struct Windows {
+    Windows(std::initializer_list<WindowEntry> entries);
+};
+
+// A window that is loaded and then brought into the state that the picture shows.
+template <typename Form>
+WindowEntry window(const char *name, const std::function<void(Form &)> &prepare) {
+    return {QString::fromLatin1(name), [prepare] {
+                auto form = std::make_unique<Form>();
+                form->load();
+                prepare(*form);
+                return form;
+            }};
+}
