@@ -10,6 +10,7 @@
 #include "data/machine/Mach.h"
 #include "data/machine/Tius.h"
 #include "data/order/Prpg.h"
+#include "data/people/Pers.h"
 #include "data/record/Subs.h"
 #include "data/recordTexts.h"
 
@@ -81,6 +82,63 @@ int NumberedTextCode(const QString &text, const NumberedTexts &texts) {
             return code;
     }
     return 0;
+}
+
+void FillMachineSelector(ui::ComboBox *descriptions, ui::ComboBox *ids) {
+    descriptions->clear();
+    ids->clear();
+    descriptions->addItem(VarnekLan::TranslateText(u"CLICTOSELECT"_s));
+    ids->addItem({});
+    const QStringList machines = Mach::LoadFiltered({}, {.inDepth = true, .ignoreLineAndLoadAll = true});
+    QStringList known, knownTexts, texts;
+    Mach::GetIdDesc(known, knownTexts);
+    for (const QString &machine : machines)
+        texts << machine + u'-' + knownTexts.value(known.indexOf(machine));
+    descriptions->addItems(texts);
+    ids->addItems(machines);
+}
+
+void LoadGridTypes(ui::ComboBox *list, bool withMtbf) {
+    QStringList types{VarnekLan::TranslateText(u"lblOEE"_s), VarnekLan::TranslateText(u"lblOEEOperative"_s)};
+    if (VarnekUtiCommon::IsBitSet(program().person.Roles, Pers::SeesConsumption))
+        types << u"OCE"_s << u"OPCE"_s;
+    if (withMtbf)
+        types << VarnekLan::TranslateText(u"GRD_TYPE_MTBF"_s);
+    list->clear();
+    list->addItems(types);
+    list->setListIndex(0);
+}
+
+void FillAutoCtrlPeriodList(ui::ComboBox *list, bool withAll) {
+    constexpr int mostMonths = 255;
+    const QString monthly = VarnekLan::TranslateText(u"AutoCtrlMonthly"_s);
+    QStringList periods{withAll ? VarnekLan::TranslateText(u"All"_s) : QString()};
+    for (const QString &key :
+         {u"chkEvent0"_s, u"AutoCtrlDaily"_s, u"AutoCtrlWeekly"_s, u"AutoCtrlBiweekly"_s})
+        periods << VarnekLan::TranslateText(key);
+    periods << monthly;
+    for (int months = 2; months <= mostMonths; ++months)
+        periods << QString::number(months) + u' ' + monthly;
+    list->clear();
+    list->addItems(periods);
+}
+
+static void fillWithCodes(ui::ComboBox *list, const QString &prefix, int count) {
+    const QStringList texts = VarnekUti::textsOfCodes([&](int code) {
+        return code < count ? VarnekLan::TranslateText(prefix + u"%1"_s.arg(code, 3, 10, QChar(u'0')))
+                            : QString();
+    });
+    list->clear();
+    list->addItems(texts);
+    list->setListIndex(0);
+}
+
+void FillTaskTypeList(ui::ComboBox *list, bool withFifth) {
+    fillWithCodes(list, u"TType"_s, withFifth ? 5 : 4);
+}
+
+void FillURLCombo(ui::ComboBox *list) {
+    fillWithCodes(list, u"CmbURL"_s, 256);
 }
 
 void FillTimeUsageTypeList(ui::ComboBox *list) {

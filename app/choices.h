@@ -21,6 +21,15 @@ void FillNumberedTextList(ui::ComboBox *list, const NumberedTexts &texts);
 int NumberedTextPosition(int code, const NumberedTexts &texts); // 0 when it is not there
 int NumberedTextCode(const QString &text, const NumberedTexts &texts);
 
+// All machines of the person behind an entry that asks for a choice; items of both lists belong together.
+void FillMachineSelector(ui::ComboBox *descriptions, ui::ComboBox *ids);
+// The indicators that the person may see; the first one is selected.
+void LoadGridTypes(ui::ComboBox *list, bool withMtbf);
+// By the classes of modCommon::IntervalClass; the first entry stands for all of them, or for none.
+void FillAutoCtrlPeriodList(ui::ComboBox *list, bool withAll);
+void FillTaskTypeList(ui::ComboBox *list, bool withFifth);
+void FillURLCombo(ui::ComboBox *list); // when the links of a task are shown
+
 void FillTimeUsageTypeList(ui::ComboBox *list);
 void FillSPCItemTypeList(ui::ComboBox *list);
 // All, pending, then the states of orders; pending is selected.

@@ -142,6 +142,13 @@ bool SendMessage(const QString &id, const QString &destinations, const QString &
     return sent;
 }
 
+void AfterTransaction(const std::function<void()> &action) {
+    afterTransaction([action] {
+        action();
+        return true;
+    });
+}
+
 bool SendTogether(const QString &destinations, const QList<Message> &messages, QString *error) {
     const Route route = routeOf(destinations);
     if (route.here || route.destinations.isEmpty()) {

@@ -36,6 +36,10 @@ bool SendToCentral(const QString &id, const QString &content, const QString &cha
 // The same; tells the user when neither works. Keep the flag for a run of messages: they are told once.
 bool SendToCentralOrWarn(const QString &id, const QString &content, const QString &change, bool &warned);
 
+// Does it now, or after the commit of the transaction that is open; never after a rollback. For what tells
+// the user, or reads what was changed.
+void AfterTransaction(const std::function<void()> &action);
+
 // Receiving (VarnekCom.cpp). True: done, or kept for later.
 
 struct Message {
@@ -94,8 +98,8 @@ struct Link {
     // Writes a direct frame. When the connection ends before the station has confirmed it, whenLost is
     // called.
     std::function<bool(const QString &payload, const std::function<void()> &whenLost)> sendDirect;
-    std::function<void()> packetsChanged;                   // collect the packets again
-    std::function<void()> incomingBuffered;                 // process the incoming buffer soon
+    std::function<void()> packetsChanged;   // collect the packets again
+    std::function<void()> incomingBuffered; // process the incoming buffer soon
     // A received text that begins with a code in brackets; false: not now.
     std::function<bool(const Message &message)> handleReceived;
 };

@@ -78,6 +78,15 @@ QString DateToTimeText(const QDateTime &date) {
     return StampToTimeText(DateToStamp(date));
 }
 
+int SecondsBetween(QStringView start, QStringView end) {
+    constexpr qint64 most = std::numeric_limits<int>::max();
+    return int(std::clamp(StampToDate(start).secsTo(StampToDate(end)), -most, most));
+}
+
+QString StampAfter(QStringView stamp, qint64 seconds) {
+    return DateToStamp(StampToDate(stamp).addSecs(seconds));
+}
+
 QString GetNowStamp() {
     return DateToStamp(Regional::SafeNow());
 }

@@ -23,6 +23,9 @@ inline QString WithoutStamp(const QString &key) {
     return key.left(std::max<qsizetype>(0, key.size() - stampLength));
 }
 QString DateToTimeText(const QDateTime &date);
+// Whole seconds from one stamp to another, and the stamp so many seconds later.
+int SecondsBetween(QStringView start, QStringView end);
+QString StampAfter(QStringView stamp, qint64 seconds);
 
 // Stamp of the program's clock.
 QString GetNowStamp();

@@ -298,6 +298,14 @@ int FindGridInsertRow(const ui::GridBase *grid, const NewRow &row) {
     return position;
 }
 
+void KeepGridRowInView(ui::GridBase *grid) {
+    const int top = grid->topRow();
+    if (grid->row() == top && top > firstDataRow(grid))
+        grid->setTopRow(top - 1);
+    else if (grid->row() < grid->rows() - 1 && !grid->isRowVisible(grid->row() + 1))
+        grid->setTopRow(top + 1);
+}
+
 void RenumberGridRows(ui::GridBase *grid, int numberColumn, int markColumn) {
     const ui::RedrawOff quiet(*grid);
     for (int row = firstDataRow(grid); row < grid->rows(); ++row) {

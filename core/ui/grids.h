@@ -57,6 +57,9 @@ struct NewRow {
 int FindGridInsertRow(const ui::GridBase *grid, const NewRow &row);
 inline constexpr auto &FindListGridInsertRow = FindGridInsertRow;
 
+// After the current row has moved by one: the next row on that side comes into view.
+void KeepGridRowInView(ui::GridBase *grid);
+
 // Numbers the rows anew, with five digits, and marks those that changed with "Y".
 void RenumberGridRows(ui::GridBase *grid, int numberColumn, int markColumn);
 

@@ -13,6 +13,26 @@ QStringList textsOfCodes(const std::function<QString(int)> &textOf) {
     return texts;
 }
 
+QString GetListSelection(const ui::ListBox *list) {
+    QStringList selected;
+    for (int index = 0; index < list->listCount(); ++index) {
+        if (list->isSelected(index))
+            selected << list->list(index);
+    }
+    return selected.join(u',');
+}
+
+void ClearListSelection(ui::ListBox *list) {
+    for (int index = 0; index < list->listCount(); ++index)
+        list->setSelected(index, false);
+}
+
+void SelectListItems(ui::ListBox *list, const QString &items) {
+    ClearListSelection(list);
+    for (const QString &item : items.split(u',', Qt::SkipEmptyParts))
+        list->setSelected(list->indexOf(item), true);
+}
+
 Command KeyCodeToCommand(int keyCode) {
     static const QHash<int, Command> commands{
         {ui::KeyEnter, CommandEnter},       {ui::KeyEscape, CommandEscape}, {ui::KeyPageUp, CommandPageUp},

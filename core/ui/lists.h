@@ -2,6 +2,7 @@
 #pragma once
 #include "core/common/modCommon.h"
 #include "core/system/ProgramState.h"
+#include "platform/ui/ListBox.h"
 #include "platform/ui/TextBox.h"
 
 namespace VarnekUti {
@@ -60,6 +61,11 @@ void ResetListSelection(Box *box) {
     box->setListIndex(0);
     box->setForeColor(modCommon::PresentColor(needsChoice));
 }
+
+// Selections of lists that allow several: comma lists of the items' texts.
+QString GetListSelection(const ui::ListBox *list);
+void ClearListSelection(ui::ListBox *list);
+void SelectListItems(ui::ListBox *list, const QString &items);
 
 inline void SelectAllText(ui::TextBox *box) {
     box->setSelStart(0);

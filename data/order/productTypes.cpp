@@ -1,6 +1,8 @@
 #include "data/order/productTypes.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
+#include "core/system/ProgramState.h"
+#include "data/machine/Mtp2.h"
 #include "data/order/Prod.h"
 
 using namespace Qt::StringLiterals;
@@ -22,6 +24,27 @@ int modMain::GetProdType(const QString &product) {
     if (type != Prod::NoType)
         known.insert(product, type);
     return type;
+}
+
+QString modMain::IsOfProdType(const QString &table, int type) {
+    // Recorded without a product, but with its kind.
+    static const QStringList kinds{u"PRODUCT"_s, u"SCRAP"_s, u"REWORK"_s};
+    return u"(Id_Prod=%1 OR (SELECT ProdType FROM z9prod WHERE z9prod.Id=%2.Id_Prod)=%3)"_s.arg(
+        sqlText(kinds.value(type)), sqlTable(table), QString::number(type));
+}
+
+modMain::VisibleProduct modMain::UserCanSeeProduct(const QString &product, const ProductCheck &check) {
+    VisibleProduct found;
+    if (check.useMachineRelation) {
+        found.isFound = Mtp2::UserCanSee(product, check.timeUsage.isEmpty() ? u"0"_s : check.timeUsage,
+                                         check.prodType, found.description, found.type, found.inPercent);
+        return found;
+    }
+    Prod record;
+    if (!product.isEmpty() && record.GetRecord(product) &&
+        (check.prodType == NoProduct || record.ProdType == check.prodType))
+        found = {true, record.DescByLang(program().person.Lang), record.ProdType, record.InPct};
+    return found;
 }
 
 QString modMain::GetProdTypeText(int type) {

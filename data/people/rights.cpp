@@ -3,6 +3,7 @@
 #include "core/db/EDB.h"
 #include "core/system/ProgramState.h"
 #include "data/area/peli.h"
+#include "data/people/Pers.h"
 #include "data/people/Team.h"
 
 using namespace Qt::StringLiterals;
@@ -18,6 +19,26 @@ void modMain::GetTeamsOfPerson(const QString &person, QStringList &teams, QStrin
         teams << row;
         members << list;
     }
+}
+
+QString modMain::GetTeamIdsOf(const QString &person) {
+    QStringList teams, members;
+    GetTeamsOfPerson(person, teams, members);
+    for (QString &team : teams)
+        team = team.section(u'\t', 0, 0);
+    return teams.join(u',');
+}
+
+bool modMain::UserCanEdit(const QString &author) {
+    const PersonState &person = program().person;
+    return VarnekUtiCommon::IsBitSet(person.Roles, Pers::Supervisor) ||
+           (!author.isEmpty() && author == person.Id);
+}
+
+bool modMain::UserCanEditRecord(const QString &table, const QString &id) {
+    const EdbRows rows(
+        {.table = table, .fields = u"Id_Author"_s, .where = u"Id="_s + sqlText(id), .limit = 1});
+    return UserCanEdit(rows ? rows.text("Id_Author") : QString());
 }
 
 QString modMain::GetPersonMachineFilter(bool seesAll, const QString &person) {

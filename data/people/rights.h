@@ -6,9 +6,13 @@ namespace modMain {
 
 // Does the current person hold the role, generally or in that area?
 bool UserHasLineRole(int role, const QString &line);
+// May the current person change a record of that author? Only their own, or all as a supervisor.
+bool UserCanEdit(const QString &author);
+bool UserCanEditRecord(const QString &table, const QString &id); // false for a record that is not there
 // Limits a selection of persons, joined with PeMa, to those whose machine is one of that person's.
 QString GetPersonMachineFilter(bool seesAll, const QString &person);
 // The teams that a person is in: rows of Team::Load, and the members of each.
 void GetTeamsOfPerson(const QString &person, QStringList &teams, QStringList &members);
+QString GetTeamIdsOf(const QString &person); // comma list
 
 } // namespace modMain

@@ -7,14 +7,43 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-// The last row in the order of their starts for which the condition holds.
-bool readLast(const QString &condition, Tstu &target) {
-    const EdbRows rows(
-        {.table = u"TSTU"_s, .where = condition, .orderBy = u"MachDate DESC,Id DESC"_s, .limit = 1});
+const QString latestFirst = u"MachDate DESC,Id DESC"_s;
+const QString unjustified = u" AND Id_TU='FAI'"_s;
+
+bool readFirst(const QString &dbTable, const QString &condition, const QString &order, Tstu &target) {
+    const EdbRows rows({.table = dbTable, .where = condition, .orderBy = order, .limit = 1});
     return rows && record::read(rows.number(), target);
 }
 
+// The last row in the order of their starts for which the condition holds.
+bool readLast(const QString &condition, Tstu &target) {
+    return readFirst(u"TSTU"_s, condition, latestFirst, target);
+}
+
 } // namespace
+
+QString Tstu::Properties() {
+    return u"id\tmachdate\tid_tu\tendtime\tsecs\tid_author\tcreated\tid_mod\tmodified\tlink\tnotified\t"
+           "tu_desc\ttu_type"_s;
+}
+
+void Tstu::FillRecord(const QString &id, const Place &place, const QString &modifier) {
+    Id = id;
+    Id_TU = place.timeUsage;
+    MachDate = place.machine + place.start;
+    EndTime = place.end;
+    Id_Author = place.author;
+    Id_Mod = modifier;
+}
+
+bool Tstu::GetRecord(const QString &id, const QString &dbTable) {
+    return readFirst(dbTable, u"Id="_s + sqlText(id), {}, *this);
+}
+
+bool Tstu::GetRecordWithin(const QString &machine, const QString &from, const QString &to,
+                           const QString &dbTable) {
+    return readFirst(dbTable, machineRange(machine, from) + u" AND EndTime<="_s + sqlText(to), {}, *this);
+}
 
 bool Tstu::GetStatusByTime(const QString &machine, const QString &dateTime, int type) {
     QString condition = machineUntil(machine, dateTime);
@@ -28,6 +57,24 @@ bool Tstu::GetStatusByTime(const QString &machine, const QString &dateTime, int 
 
 bool Tstu::GetStatusByEndTime(const QString &machine, const QString &dateTime) {
     return readLast(machineUntil(machine, dateTime) + u" AND EndTime<="_s + sqlText(dateTime), *this);
+}
+
+bool Tstu::DateTimeBefore(const QString &machine, const QString &dateTime) {
+    return readLast(machineRange(machine, {}, dateTime), *this);
+}
+
+QString Tstu::MachFindFirstFAI(const QString &machine, const QString &from, const QString &now) {
+    Tstu stop;
+    return readLast(machineRange(machine, from, now) + unjustified, stop) ? stop.StartTime() : QString();
+}
+
+bool Tstu::LastTUIsFAI(const QString &machine) {
+    Tstu last;
+    if (!last.GetStatusByTime(machine, VarnekUtiCommon::GetNowStamp()) || !last.EndTime.isEmpty() ||
+        last.Id_TU != u"FAI")
+        return false;
+    MachDate = last.MachDate;
+    return true;
 }
 
 QString Tstu::ActTU(const QString &dateTime, const QString &limit, const QString &start,

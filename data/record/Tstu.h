@@ -1,9 +1,14 @@
-// Periods that a machine spent in a time usage (table TSTU). The periods of one machine follow each other
-// without gaps; the last one is open.
+// Periods that a machine spent in a time usage (table TSTU), and planned ones (TSTF). The periods of one
+// machine touch each other; the last one is open.
 #pragma once
 #include "core/db/Record.h"
 
+#include <functional>
+
 struct Tstu {
+    static constexpr auto Recorded = "TSTU";
+    static constexpr auto Planned = "TSTF"; // has the same columns
+
     QString Id;        // machine state period: stamp, three letters, device
     QString MachDate;  // machine and start stamp
     QString Id_TU;     // time usage
@@ -17,7 +22,7 @@ struct Tstu {
     QString Notified;  // notification mark
     QString Id_Sync;   // ERP id; leading * refused, empty not reported
 
-    static constexpr const char *table = "TSTU";
+    static constexpr const char *table = Recorded;
     static constexpr auto columns() {
         return record::columns<Tstu>({{"Id", &Tstu::Id},
                                       {"MachDate", &Tstu::MachDate},
@@ -32,19 +37,147 @@ struct Tstu {
                                       {"Notified", &Tstu::Notified},
                                       {"Id_Sync", &Tstu::Id_Sync}});
     }
+    static QString Properties(); // export names
 
     QString Id_Process() const { return VarnekUtiCommon::WithoutStamp(MachDate); }
     QString StartTime() const { return VarnekUtiCommon::StampOf(MachDate); }
 
+    // What FillRecord takes; the times are stamps, an empty end leaves the period open.
+    struct Place {
+        QString machine;
+        QString start;
+        QString end = {};
+        QString timeUsage;
+        QString author;
+    };
+    // Describes the period that TimeUsagesAdjust is to make room for. Secs and the other members stay.
+    void FillRecord(const QString &id, const Place &place, const QString &modifier = {});
+
+    // --- Reading (Tstu.cpp). False when there is no such period.
+    bool GetRecord(const QString &id, const QString &dbTable = QLatin1String(Recorded));
+    // The first one that begins at or after one stamp and ends, if it does, until the other.
+    bool GetRecordWithin(const QString &machine, const QString &from, const QString &to,
+                         const QString &dbTable = QLatin1String(Recorded));
     static constexpr int AnyType = 5;
     // The period that holds at a moment; with a type the last one of that type which began until then.
     bool GetStatusByTime(const QString &machine, const QString &dateTime, int type = AnyType);
     // The last period that ended until then, or is open.
     bool GetStatusByEndTime(const QString &machine, const QString &dateTime);
+    // The last one that began before then.
+    bool DateTimeBefore(const QString &machine, const QString &dateTime);
+    // Start of the latest stop in [from, now) that nobody has justified yet; empty when there is none.
+    static QString MachFindFirstFAI(const QString &machine, const QString &from, const QString &now);
+    // Is the machine in such a stop? Then MachDate tells since when.
+    bool LastTUIsFAI(const QString &machine);
     // In what the machine produced at a moment, "0" when unknown. Without a moment the time of day of the
     // limit counts, on the day of the start or the next one.
     static QString ActTU(const QString &dateTime, const QString &limit, const QString &start,
                          const QString &machine);
     // Every period that touches the time from one stamp up to another, in order.
     static QList<Tstu> LoadPeriod(const QString &machine, const QString &from, const QString &to);
+
+    // --- Changes (Tstu_changes.cpp)
+    // Kinds of advice that the person has seen already; whoever shows another one adds it.
+    using ShownAdvice = std::shared_ptr<QList<quint8>>;
+    struct InsertOptions {
+        QString dbTable = QLatin1String(Recorded);
+        bool closeOpen = true; // periods of the last week that are open at the start end there
+        bool onlyLocal = false;
+        bool showMessage = true; // when it fails; never inside a transaction
+    };
+    // The id of the new period; empty, and nothing is changed, when something was refused. The stamp is the
+    // moment of the change.
+    static QString Insert(const QString &stamp, const Place &place, const InsertOptions &options,
+                          const ShownAdvice &shown = {}, QString *error = nullptr);
+    // The assignments of columns come without a condition. What leaves its place altogether leaves no gap
+    // there.
+    static bool Modify(ChangeRecord assignments, const QString &id, QString *error = nullptr);
+    // The period with the object's id, and the messages about it.
+    bool Delete(const QString &dbTable = QLatin1String(Recorded), QString *error = nullptr) const;
+    // The period ends with the first piece; the others become stops that nobody has justified yet. "extra"
+    // holds further assignments for the first one.
+    struct Piece {
+        QString start; // the first piece keeps its own
+        QString end;   // empty: open
+    };
+    static bool DivideByTwo(const QString &id, const QString &machine, const QList<Piece> &pieces,
+                            const QString &person, ChangeRecord extra, const ShownAdvice &shown = {},
+                            QString *error = nullptr);
+
+    // What a person wants to make of the period on the time sheet.
+    struct Edit {
+        QString newStart; // hh:mm:ss
+        QString newEnd;
+        QString newTimeUsage;
+        bool deletes = false;
+    };
+    // True: the person may not. lockMinutes: older periods are closed to all but supervisors, 0 for none.
+    bool CheckIfOwner(const Edit &edit, int lockMinutes, const QString &shortStop, const QString &person,
+                      qint64 roles) const;
+
+    // --- Neighbours (Tstu_adjusting.cpp)
+    struct Adjustment {
+        enum Operation : quint8 { After = 0, Before = 1 };
+        QString id;
+        qint32 secs = 0;
+        Operation operation = After;
+        QString start; // both empty for Before
+        QString end;
+    };
+    struct AdjustOptions {
+        bool deleting = false;    // the period was deleted: its neighbours fill its place
+        bool nowInWindow = false; // only then the last period becomes open again
+        bool integration = false; // list the changes, and advise on them
+        QString dbTable = QLatin1String(Recorded);
+    };
+    struct Adjusted {
+        bool anything = false;
+        bool needAdjustment = false; // some neighbour stays as it was (message TUUnmatched)
+        bool notOwner = false;       // because it is somebody else's (AdjNotOwner)
+        bool statusIsActual = false; // nothing follows: it is the machine's present state (SendOnOffSet)
+        QList<Adjustment> changes;
+    };
+    // Makes the neighbours meet the period that FillRecord described. It may end elsewhere afterwards.
+    Adjusted TimeUsagesAdjust(const AdjustOptions &options, const ShownAdvice &shown = {});
+
+    // --- What others are told (Tstu_messages.cpp)
+    // Carries a changed time usage over to the standards of what was produced meanwhile. False when there was
+    // nothing to do.
+    bool PropagateMTP2AndFields(const QString &timeUsageBefore, const QString &limit,
+                                QString *error = nullptr);
+    static void SendOnOffSet(const QString &machine, const QString &dateTime, const QString &timeUsage,
+                             bool forceNew);
+    static void SendPropSameTU(const QString &id, const Place &place, const QString &timeUsageBefore,
+                               const QString &now);
+
+    // --- Times for planning (Tstu_intervals.cpp)
+    struct Interval {
+        QString start;
+        QString finish; // empty: open, and nothing follows
+        QString timeUsage;
+    };
+    struct Appointment : Interval {
+        QString id;
+        QString machine;
+    };
+    // When so many seconds of production will have passed. "secs" becomes those in the last period; when the
+    // days that the program looks ahead are too few, the missing ones.
+    static QString MachGetProductiveDateTime(const QString &dbTable, const QString &now,
+                                             const QString &machine, const QString &since, qint32 &secs);
+    // The next start of production; empty when there is none.
+    static QString DateTimeToProduction(const QString &machine, const QString &dateTime);
+    // Without unscheduled time and stops that others cause; only holidays and time outside the shifts; all.
+    enum IntervalFilter { OwnStates = 0, ClosedTimes = 2, AllStates = 255 };
+    static QList<Interval> MachGetStatusIntervals(const QString &dbTable, const QString &machine,
+                                                  const QString &since, const QString &to, int filter);
+    // "machine:|start|finish", further gaps parted by tabs: between planned states from now on.
+    static QStringList MachGetNotProductiveIntervals(const QStringList &machines);
+    // Of one machine, or of all machines of an area.
+    static QList<Appointment> CalendarAppointmentsDataGet(const QString &dbTable, const QString &machine,
+                                                          const QString &line, const QString &since,
+                                                          const QString &to);
+
+    // Recommendations plug in here: what the person should know about a period that was recorded or changed.
+    static std::function<void(const QString &id, const ShownAdvice &shown)> advise;
+    static void adviseOn(const QString &id, const ShownAdvice &shown);
 };

@@ -41,8 +41,7 @@ bool hasWorkingOrder(const Moment &moment) {
 std::optional<QList<DateRule>> LoadRules(const QString &table, const QString &keyColumn, const QString &key) {
     EdbRows rows({.table = table,
                   .fields = u"DateMach,Include,Id_TU,OrderActive"_s,
-                  .where = keyColumn + u'=' + sqlText(key),
-                  .orderBy = u"DateMach,Id_TU,OrderActive"_s});
+                  .where = keyColumn + u'=' + sqlText(key)});
     if (rows.failed())
         return std::nullopt;
     QList<DateRule> rules;
@@ -57,19 +56,17 @@ bool BuildIncludeFilter(const QList<DateRule> &rules) {
 }
 
 bool BuildDateExceptionFilter(const QList<DateRule> &rules, const Moment &moment, bool include) {
-    const auto deciding = std::find_if(rules.rbegin(), rules.rend(), [&](const DateRule &rule) {
-        return rule.Include == include && fits(rule, moment);
+    std::optional<bool> orderWorks; // asked once
+    const auto applies = [&](const DateRule &rule) {
+        if (rule.OrderActive != DateRule::WhileOrderWorks && rule.OrderActive != DateRule::WhileNoOrderWorks)
+            return true;
+        if (!orderWorks)
+            orderWorks = hasWorkingOrder(moment);
+        return *orderWorks == (rule.OrderActive == DateRule::WhileOrderWorks);
+    };
+    return std::any_of(rules.begin(), rules.end(), [&](const DateRule &rule) {
+        return rule.Include == include && fits(rule, moment) && applies(rule);
     });
-    if (deciding == rules.rend())
-        return false;
-    switch (deciding->OrderActive) {
-    case DateRule::WhileOrderWorks:
-        return hasWorkingOrder(moment);
-    case DateRule::WhileNoOrderWorks:
-        return !hasWorkingOrder(moment);
-    default:
-        return true;
-    }
 }
 
 } // namespace modExceptions

@@ -14,7 +14,7 @@ struct DateRule {
     int OrderActive = Always;
 };
 
-// Of one shift or task, the more particular dates last. Nothing when the database couldn't be asked.
+// Of one shift or task. Nothing when the database couldn't be asked.
 std::optional<QList<DateRule>> LoadRules(const QString &table, const QString &keyColumn, const QString &key);
 
 struct Moment {
@@ -26,7 +26,7 @@ struct Moment {
 
 // Are there dates that the shift or task is limited to?
 bool BuildIncludeFilter(const QList<DateRule> &rules);
-// Does a rule that includes, or excludes, apply at that moment? The last one that fits the date decides.
+// Does any rule that includes, or excludes, apply at that moment?
 bool BuildDateExceptionFilter(const QList<DateRule> &rules, const Moment &moment, bool include);
 
 } // namespace modExceptions

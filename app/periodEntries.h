@@ -1,0 +1,25 @@
+// Periods in entries and captions of screens: dates and times of day are entries of their own.
+#pragma once
+#include "platform/ui/Label.h"
+#include "platform/ui/TextBox.h"
+
+namespace modMain {
+
+enum TimeForm { HoursAndMinutes = 4, WithSeconds = 3 };
+
+struct PeriodEntries {
+    const ui::TextBox *fromDate;
+    const ui::TextBox *toDate;
+    const ui::TextBox *fromTime;
+    const ui::TextBox *toTime;
+};
+// Empty times are the beginning and the end of the day; without a date the stamp stays. withSeconds: the
+// times have seconds.
+void SetPeriodDayBounds(bool withSeconds, const PeriodEntries &entries, QString &from, QString &to);
+
+void SetPeriodCaption(const QString &from, const QString &to, ui::Label *label,
+                      TimeForm endForm = HoursAndMinutes);
+// An empty date empties both.
+void SetDateControlValue(const QString &date, ui::TextBox *dateEntry, ui::TextBox *timeEntry, TimeForm form);
+
+} // namespace modMain

@@ -1,0 +1,105 @@
+#include "data/machine/productStandards.h"
+
+#include "core/localstore/VarnecPDB.h"
+#include "data/machine/Mapr.h"
+#include "data/machine/Mtp1.h"
+#include "data/order/productTypes.h"
+#include "data/record/Tstu.h"
+
+using namespace Qt::StringLiterals;
+
+float modMain::GetProductOpers(const QString &machine, const QString &timeUsage, const QString &product,
+                               const QString &dateTime) {
+    float operations = 0;
+    if (Mtp2::GetOpers(machine, timeUsage, product, dateTime, operations))
+        return operations;
+    return VarnecPDB::LookupFieldValue(u"Mach"_s, u"Id="_s + machine, u"Opers"_s).toFloat();
+}
+
+namespace {
+
+struct InForce {
+    QString timeUsage; // "0" when unknown
+    Mtp2 standard;
+    bool isThere = false;
+};
+
+InForce findStandard(const QString &machine, const QString &product, const QString &dateTime) {
+    InForce found;
+    Tstu period;
+    found.timeUsage = period.GetStatusByTime(machine, dateTime) ? period.Id_TU : u"0"_s;
+    found.isThere = found.standard.GetRecord(machine, found.timeUsage, product, dateTime);
+    return found;
+}
+
+// From another machine, with what follows from it for other time usages and for scrap and rework.
+bool copyStandard(const modMain::StandardRequest &request, const QString &dateTime,
+                  modMain::StandardResult &result) {
+    InForce source = findStandard(request.otherMachine, request.product, dateTime);
+    Mtp2 copy = source.standard;
+    if (!source.isThere || !copy.SetMach(request.machine) || !copy.Create(&result.error))
+        return false;
+    result.recordId = copy.Id;
+    const bool isOther = result.timeUsage != source.timeUsage;
+    if (isOther)
+        copy.PropagateMTP2(request.machine, source.timeUsage, result.timeUsage, request.product);
+    if (modMain::GetProdType(request.product) == modMain::GoodProduct) {
+        QStringList ignored;
+        copy.PropagateToScrapRework(request.machine, source.timeUsage, request.product, {}, ignored);
+        if (isOther)
+            copy.PropagateToScrapRework(request.machine, result.timeUsage, request.product, {}, ignored);
+    }
+    return true;
+}
+
+} // namespace
+
+modMain::StandardResult modMain::CreateProductionRecord(const StandardRequest &request) {
+    StandardResult result;
+    const auto failed = [&](StandardResult::Code code) {
+        result.code = code;
+        return result;
+    };
+    const InForce found = findStandard(request.machine, request.product, request.dateTime);
+    result.timeUsage = found.timeUsage;
+    if (found.isThere) {
+        result.recordId = found.standard.Id;
+        if (request.otherMachine.isEmpty())
+            return result;
+        const InForce other = findStandard(request.otherMachine, request.product, request.dateTime);
+        if (!other.isThere)
+            return failed(StandardResult::OtherHasNone);
+        result.otherRecordId = other.standard.Id;
+        return result;
+    }
+    if (!request.allowCreate)
+        return failed(StandardResult::MayNotCreate);
+    if (!request.allowFromStandard)
+        return failed(StandardResult::MayNotUseTimeUsage);
+    if (!Mtp1::IsRef(request.machine, result.timeUsage)) {
+        Mtp1 use;
+        use.SetKey(request.machine, result.timeUsage);
+        use.ActPct = 100;
+        if (!use.Create(&result.error))
+            return failed(StandardResult::TimeUsageNotCreated);
+    }
+    const QString now = VarnekUtiCommon::GetNowStamp();
+    const QString dateTime = request.dateTime.isEmpty() ? now : std::min(request.dateTime, now);
+    if (!request.otherMachine.isEmpty() && copyStandard(request, dateTime, result))
+        return result;
+    Mtp2 standard = request.values;
+    standard.SetKey(request.machine, result.timeUsage, request.product, now);
+    standard.ActPct = 100;
+    if (!standard.Create(&result.error))
+        return failed(StandardResult::NotCreated);
+    result.recordId = standard.Id;
+    return result;
+}
+
+bool modMain::GetProductWeightAndEquiv(const QString &machine, const QString &product, const QString &,
+                                       double &weight, double &equivalence) {
+    if (product.isEmpty())
+        return false;
+    weight = Mapr::GetWeightAndEquiv(machine, product, equivalence);
+    return true;
+}

@@ -1,0 +1,43 @@
+// What a product needs to be made on a machine: its standard there, operations, weight and equivalence.
+#pragma once
+#include "data/machine/Mtp2.h"
+
+namespace modMain {
+
+// Of the standard in force, else of the machine.
+float GetProductOpers(const QString &machine, const QString &timeUsage, const QString &product,
+                      const QString &dateTime);
+
+// As entered for the fields of the owner, a record or an order. False without a product.
+bool GetProductWeightAndEquiv(const QString &machine, const QString &product, const QString &fieldOwner,
+                              double &weight, double &equivalence);
+
+struct StandardRequest {
+    QString machine;
+    QString product;
+    QString dateTime;          // empty: now
+    QString otherMachine = {}; // whose standard is to be copied
+    bool allowCreate = false;
+    bool allowFromStandard = false; // the machine may begin to use the time usage for it
+    Mtp2 values = {};               // of a new standard that is no copy; its key doesn't count
+};
+struct StandardResult {
+    enum Code : quint8 {
+        Done = 0,
+        OtherHasNone = 1,
+        MayNotUseTimeUsage = 2,
+        TimeUsageNotCreated = 3,
+        NotCreated = 8,
+        MayNotCreate = 10,
+    };
+    Code code = Done;
+    QString error;
+    QString timeUsage; // in which the machine was, "0" when unknown
+    QString recordId;
+    QString otherRecordId;
+    explicit operator bool() const { return code == Done; }
+};
+// Finds the standard of a product on a machine at a moment, or makes one.
+StandardResult CreateProductionRecord(const StandardRequest &request);
+
+} // namespace modMain

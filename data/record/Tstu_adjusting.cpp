@@ -1,0 +1,277 @@
+#include "core/db/keyRange.h"
+#include "core/db/requireAnswer.h"
+#include "core/db/runInTransaction.h"
+#include "core/system/ProgramState.h"
+#include "data/people/rights.h"
+#include "data/record/Tstu.h"
+#include "data/record/maxTime.h"
+#include "data/recordChanges.h"
+
+using namespace Qt::StringLiterals;
+using VarnekUtiCommon::GetNowStamp;
+using VarnekUtiCommon::SecondsBetween;
+
+namespace {
+
+// Records that begin and end in the same second hold no time.
+bool holdsTime(const Tstu &period) {
+    return period.EndTime != period.StartTime();
+}
+
+// Does it end later? An open period ends after all others.
+bool endsAfter(const Tstu &period, const QString &moment) {
+    return period.EndTime.isEmpty() || period.EndTime > moment;
+}
+
+class Adjuster {
+public:
+    Adjuster(Tstu &placed, const Tstu::AdjustOptions &options)
+        : m_placed(placed), m_options(options), m_machine(placed.Id_Process()), m_start(placed.StartTime()),
+          m_isGone(options.deleting || placed.Id.isEmpty()),
+          // Planned states leave gaps; only what overlaps has to give way.
+          m_mayLeaveGaps(options.dbTable == QLatin1String(Tstu::Planned)) {}
+
+    // False when a change was refused: then none may stay.
+    bool run() {
+        findFollowing();
+        findPrevious();
+        result.statusIsActual = !m_following && !surrounds();
+        const bool done = m_isGone ? fillPlace() : (surrounds() || adjustFollowing()) && adjustPrevious();
+        return done && deleteCovered();
+    }
+
+    Tstu::Adjusted result;
+    QStringList changedIds;
+
+private:
+    // --- What stands around the place
+
+    QList<Tstu> load(const QString &condition, const QString &orderBy, int limit = 0) const {
+        QString where = condition;
+        if (!m_placed.Id.isEmpty())
+            where += u" AND Id<>"_s + sqlText(m_placed.Id);
+        const QList<Tstu> periods = record::load<Tstu>(
+            {.table = m_options.dbTable, .where = where, .orderBy = orderBy, .limit = limit});
+        requireAnswer();
+        return periods;
+    }
+
+    // A period that is open takes the place of what begins in the same second.
+    bool isCovered(const Tstu &other) const {
+        if (m_isGone)
+            return !holdsTime(other);
+        return m_placed.EndTime.isEmpty() || !endsAfter(other, m_placed.EndTime);
+    }
+
+    void findFollowing() {
+        constexpr int fewRecords = 8; // without time, before the next that holds some
+        const QString beyond = !m_isGone && m_placed.EndTime > m_start
+                                   ? m_placed.EndTime
+                                   : VarnekUtiCommon::StampAfter(m_start, 1);
+        for (const Tstu &other : load(machineRange(m_machine, m_start, beyond), {})) {
+            if (!isCovered(other)) {
+                m_following = other;
+                return;
+            }
+            m_covered << other;
+        }
+        for (const Tstu &other : load(machineRange(m_machine, beyond), {}, fewRecords)) {
+            if (holdsTime(other)) {
+                m_following = other;
+                return;
+            }
+        }
+    }
+
+    // Of several that begin in the same second the longest.
+    void findPrevious() {
+        constexpr int fewRecords = 8;
+        for (const Tstu &other :
+             load(machineRange(m_machine, {}, m_start), u"MachDate DESC,Id DESC"_s, fewRecords)) {
+            if (m_previous && other.MachDate != m_previous->MachDate)
+                return;
+            if (!m_previous || (!m_previous->EndTime.isEmpty() && endsAfter(other, m_previous->EndTime)))
+                m_previous = other;
+        }
+    }
+
+    // Where the previous period ended; empty: it is open.
+    QString previousEnd() const {
+        return m_previous->EndTime.isEmpty() && m_following ? m_following->StartTime() : m_previous->EndTime;
+    }
+
+    // Does the previous period go on behind the placed one?
+    bool surrounds() const {
+        return !m_isGone && m_previous && !m_placed.EndTime.isEmpty() &&
+               (previousEnd().isEmpty() || previousEnd() > m_placed.EndTime);
+    }
+
+    // --- Changes
+
+    bool refuse(bool needsOwner = false) {
+        result.needAdjustment = true;
+        result.notOwner |= needsOwner;
+        return true;
+    }
+
+    bool change(const Tstu &period, ChangeRecord assignments) {
+        if (!VarnekCom::SendChange(m_options.dbTable + u" ADJ "_s + period.Id,
+                                   assignments.where(u"Id"_s, period.Id)))
+            return false;
+        result.anything = true;
+        return true;
+    }
+
+    // Lists what a period was, and what it is now; without an end it is open again.
+    void note(const QString &id, qint32 secsBefore, const QString &start, const QString &end) {
+        note({id, secsBefore, Tstu::Adjustment::Before, {}, {}});
+        if (!end.isEmpty())
+            note({id, SecondsBetween(start, end), Tstu::Adjustment::After, start, end});
+    }
+    void note(const Tstu::Adjustment &entry) {
+        if (!m_options.integration)
+            return;
+        result.changes << entry;
+        if (!changedIds.contains(entry.id))
+            changedIds << entry.id;
+    }
+    static qint32 secondsOf(const Tstu &period) {
+        return SecondsBetween(period.StartTime(), period.EndTime.isEmpty() ? GetNowStamp() : period.EndTime);
+    }
+
+    ChangeRecord update() const { return ChangeRecord::update(m_options.dbTable); }
+    static ChangeRecord &setEnd(ChangeRecord &&assignments, const QString &start, const QString &end) {
+        return assignments.set(u"EndTime"_s, end)
+            .set(u"Secs"_s, end.isEmpty() ? 0 : SecondsBetween(start, end));
+    }
+
+    bool reopenPrevious() {
+        note(m_previous->Id, secondsOf(*m_previous), {}, {});
+        return change(*m_previous, setEnd(update(), {}, {}));
+    }
+
+    QString insert(const QString &start, const QString &end, const QString &timeUsage,
+                   const QString &author) const {
+        return Tstu::Insert(GetNowStamp(), {m_machine, start, end, timeUsage, author},
+                            {.dbTable = m_options.dbTable, .closeOpen = false, .showMessage = false});
+    }
+
+    // The previous period ends there. What is over its maximum time becomes a period of its own.
+    bool endPrevious(const QString &end) {
+        const Tstu &previous = *m_previous;
+        const QString start = previous.StartTime();
+        const modMain::LimitedPeriod period =
+            modMain::GetMachineMaxTimeAndNext(m_machine, previous.Id_TU, start, end);
+        if (!change(previous, setEnd(update(), start, period.end)
+                                  .setKey(u"Id_Mod"_s, program().person.Id)
+                                  .set(u"Modified"_s, GetNowStamp())))
+            return false;
+        note(previous.Id, secondsOf(previous), start, period.end);
+        if (!period.isCut())
+            return true;
+        const QString id = insert(period.end, end,
+                                  modMain::GetTimeUsageAfterMax(m_machine, start, previous.Id_TU, period.cut),
+                                  program().person.Id);
+        note({id, period.cut, Tstu::Adjustment::After, period.end, end});
+        return !id.isEmpty();
+    }
+
+    // --- Steps
+
+    // The neighbours of a period that is gone meet.
+    bool fillPlace() {
+        if (!m_previous || m_mayLeaveGaps)
+            return true;
+        const QString end = m_following ? m_following->StartTime() : QString();
+        if (m_previous->EndTime == end || (end.isEmpty() && !m_options.nowInWindow))
+            return true;
+        if (!modMain::UserCanEdit(m_previous->Id_Author))
+            return refuse(true);
+        return end.isEmpty() ? reopenPrevious() : endPrevious(end);
+    }
+
+    bool adjustFollowing() {
+        if (m_placed.EndTime.isEmpty())
+            return !m_following || endPlaced(m_following->StartTime());
+        if (!m_following)
+            return !m_options.nowInWindow || endPlaced({});
+        const QString start = m_following->StartTime();
+        const QString &newStart = m_placed.EndTime;
+        if (start == newStart || (m_mayLeaveGaps && start > newStart))
+            return true;
+        if (!modMain::UserCanEdit(m_following->Id_Author))
+            return refuse(true);
+        const QString &end = m_following->EndTime;
+        const bool becomesLonger = newStart < start;
+        if (becomesLonger && !end.isEmpty() &&
+            modMain::GetMachineMaxTimeAndNext(m_machine, m_following->Id_TU, newStart, end).isCut())
+            return refuse();
+        ChangeRecord assignments = update().setKey(u"MachDate"_s, m_machine + newStart);
+        if (!end.isEmpty()) {
+            assignments.set(u"Secs"_s, SecondsBetween(newStart, end));
+            note(m_following->Id, secondsOf(*m_following), newStart, end);
+        }
+        return change(*m_following, assignments);
+    }
+
+    bool endPlaced(const QString &end) {
+        if (!modMain::UserCanEditRecord(m_options.dbTable, m_placed.Id))
+            return refuse(true);
+        note(m_placed.Id, m_placed.Secs, m_start, end);
+        if (!change(m_placed, setEnd(update(), m_start, end)))
+            return false;
+        m_placed.EndTime = end;
+        return true;
+    }
+
+    bool adjustPrevious() {
+        if (!m_previous || m_previous->EndTime == m_start ||
+            (m_mayLeaveGaps && !endsAfter(*m_previous, m_start)))
+            return true;
+        if (!modMain::UserCanEdit(m_previous->Id_Author))
+            return refuse(true);
+        const bool hasRemainder = surrounds();
+        const QString remainderEnd = previousEnd();
+        return endPrevious(m_start) &&
+               (!hasRemainder ||
+                !insert(m_placed.EndTime, remainderEnd, m_previous->Id_TU, m_previous->Id_Author).isEmpty());
+    }
+
+    bool deleteCovered() {
+        for (const Tstu &covered : std::as_const(m_covered)) {
+            if (!modMain::UserCanEdit(covered.Id_Author))
+                refuse(true);
+            else if (!covered.Delete(m_options.dbTable))
+                return false;
+        }
+        return true;
+    }
+
+    Tstu &m_placed;
+    const Tstu::AdjustOptions &m_options;
+    QString m_machine;
+    QString m_start;
+    bool m_isGone;
+    bool m_mayLeaveGaps;
+    std::optional<Tstu> m_following;
+    std::optional<Tstu> m_previous;
+    QList<Tstu> m_covered;
+};
+
+} // namespace
+
+Tstu::Adjusted Tstu::TimeUsagesAdjust(const AdjustOptions &options, const ShownAdvice &shown) {
+    const QString end = EndTime;
+    Adjuster adjuster(*this, options);
+    QString error;
+    if (!runInTransaction([&] { return adjuster.run(); }, &error)) {
+        qWarning().noquote() << "Periods around" << MachDate << "stay as they were." << error;
+        EndTime = end;
+        return {.needAdjustment = true, .statusIsActual = adjuster.result.statusIsActual};
+    }
+    VarnekCom::AfterTransaction([ids = adjuster.changedIds, shown] {
+        for (const QString &id : ids)
+            adviseOn(id, shown);
+    });
+    return adjuster.result;
+}

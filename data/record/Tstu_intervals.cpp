@@ -1,0 +1,177 @@
+#include "core/common/Regional.h"
+#include "core/db/keyRange.h"
+#include "data/machine/Mach.h"
+#include "data/record/Tstu.h"
+#include "data/record/realTime.h"
+#include "data/record/timeUsageAt.h"
+
+using namespace Qt::StringLiterals;
+using VarnekUtiCommon::SecondsBetween;
+using VarnekUtiCommon::StampAfter;
+
+namespace {
+
+// A condition on a column of the time usage of each row. Looked up row by row: a join would begin with the
+// time usages and read more periods than needed.
+QString kindIs(const QString &dbTable, const char *column, const QString &condition) {
+    return u" AND (SELECT %1 FROM z9tius WHERE z9tius.Id=%2.Id_TU) %3"_s.arg(QLatin1StringView(column),
+                                                                             sqlTable(dbTable), condition);
+}
+
+// Planned maintenance, breaks, holidays, time outside the shifts and without a schedule are not productive.
+QString isProductive(const QString &dbTable) {
+    return kindIs(dbTable, "TUClass", u"NOT IN (19,10,14,15,16)"_s);
+}
+
+QString passes(const QString &dbTable, int filter) {
+    switch (filter) {
+    case Tstu::OwnStates:
+        return kindIs(dbTable, "TUType", u"NOT IN (2,4)"_s) + u" AND Id_TU NOT IN ('DEP','UNS')"_s;
+    case Tstu::ClosedTimes:
+        return kindIs(dbTable, "TUClass", u"IN (15,16)"_s);
+    default:
+        return kindIs(dbTable, "TUType", u"IS NOT NULL"_s);
+    }
+}
+
+// The last period of a machine that began in the real-time days before a moment.
+QString lastBefore(const QString &dbTable, const QString &machine, const QString &moment,
+                   const QString &condition) {
+    return u"SELECT * FROM "_s + sqlTable(dbTable) + u" WHERE "_s +
+           machineRange(machine, realTime::before(moment), moment) + condition +
+           u" ORDER BY MachDate DESC,Id DESC LIMIT 1"_s;
+}
+
+QList<Tstu> begunIn(const QString &dbTable, const QString &machine, const QString &from, const QString &to,
+                    const QString &condition) {
+    return record::load<Tstu>({.table = dbTable, .where = machineRange(machine, from, to) + condition});
+}
+
+} // namespace
+
+QString Tstu::MachGetProductiveDateTime(const QString &dbTable, const QString &now, const QString &machine,
+                                        const QString &since, qint32 &secs) {
+    const QString productive = isProductive(dbTable);
+    qint32 sum = 0;
+    qint32 sumBefore = 0;
+    bool stillProductive = false;
+    if (const auto running = record::loadFrom<Tstu>(lastBefore(dbTable, machine, since, productive));
+        !running.isEmpty()) {
+        const QString &end = running.first().EndTime;
+        stillProductive = end.isEmpty();
+        if (end > since)
+            sum = SecondsBetween(since, end);
+    }
+    QString start = since;
+    if (sum < secs) {
+        for (const Tstu &period : begunIn(dbTable, machine, since, realTime::after(since), productive)) {
+            if (sum >= secs)
+                break;
+            start = period.StartTime();
+            sumBefore = sum;
+            if (std::exchange(stillProductive, false))
+                sum += SecondsBetween(since, start);
+            sum += period.EndTime.isEmpty() ? std::max(0, SecondsBetween(start, now)) : period.Secs;
+        }
+    }
+    if (stillProductive)
+        return StampAfter(since, secs);
+    const bool reached = sum >= secs;
+    secs -= reached ? sumBefore : sum;
+    return StampAfter(reached ? start : since, secs);
+}
+
+QString Tstu::DateTimeToProduction(const QString &machine, const QString &dateTime) {
+    const EdbRows rows({.table = u"TSTU"_s,
+                        .fields = u"MachDate"_s,
+                        .where = machineRange(machine, dateTime, realTime::after(dateTime)) +
+                                 kindIs(u"TSTU"_s, "TUType", u"=0"_s),
+                        .limit = 1});
+    return rows ? VarnekUtiCommon::StampOf(rows.text("MachDate")) : QString();
+}
+
+QList<Tstu::Interval> Tstu::MachGetStatusIntervals(const QString &dbTable, const QString &machine,
+                                                   const QString &since, const QString &to, int filter) {
+    const QString condition = passes(dbTable, filter);
+    const auto endOf = [&](const Tstu &period) {
+        if (!period.EndTime.isEmpty())
+            return period.EndTime;
+        const QString next = modMain::GetFollowingRecord(dbTable, machine, period.StartTime());
+        return next.isEmpty() ? to : next;
+    };
+    QList<Interval> intervals;
+    for (const Tstu &running : record::loadFrom<Tstu>(lastBefore(dbTable, machine, since, condition))) {
+        const QString end = endOf(running);
+        if (end.isEmpty() || end > since)
+            intervals.append({since, end, running.Id_TU});
+    }
+    if (to.isEmpty())
+        return intervals;
+    for (const Tstu &period : begunIn(dbTable, machine, since, StampAfter(to, 1), condition))
+        intervals.append({period.StartTime(), endOf(period), period.Id_TU});
+    return intervals;
+}
+
+QStringList Tstu::MachGetNotProductiveIntervals(const QStringList &machines) {
+    const QString now = VarnekUtiCommon::GetNowStamp();
+    const QString horizon = realTime::after(now);
+    QStringList entries;
+    for (const QString &machine : machines) {
+        const QList<Interval> planned =
+            MachGetStatusIntervals(QLatin1String(Planned), machine, now, horizon, OwnStates);
+        // Without any plan it can be planned at all times.
+        if (planned.isEmpty())
+            continue;
+        QStringList gaps;
+        QString free = now;
+        for (const Interval &interval : planned) {
+            if (interval.start > free)
+                gaps << u'|' + free + u'|' + interval.start;
+            free = std::max(free, interval.finish);
+        }
+        if (free < horizon)
+            gaps << u'|' + free + u'|' + horizon;
+        if (!gaps.isEmpty())
+            entries << machine + u':' + gaps.join(u'\t');
+    }
+    return entries;
+}
+
+QList<Tstu::Appointment> Tstu::CalendarAppointmentsDataGet(const QString &dbTable, const QString &machine,
+                                                           const QString &line, const QString &since,
+                                                           const QString &to) {
+    const QString known = passes(dbTable, AllStates);
+    const QStringList machines = machine.isEmpty() ? Mach::LoadIds(false, line) : QStringList{machine};
+    // What the machines are in at the start and what begins then, many of them in one question.
+    constexpr qsizetype atOnce = 100;
+    QList<Tstu> periods;
+    for (qsizetype first = 0; first < machines.size(); first += atOnce) {
+        QStringList parts;
+        for (const QString &one : machines.mid(first, atOnce))
+            parts << u"SELECT * FROM ("_s + lastBefore(dbTable, one, since, known) + u") running"_s
+                  << u"SELECT * FROM "_s + sqlTable(dbTable) + u" WHERE "_s +
+                         machineRange(one, since, StampAfter(to, 1)) + known;
+        periods += record::loadFrom<Tstu>(parts.join(u" UNION ALL "_s));
+    }
+    std::stable_sort(periods.begin(), periods.end(), [](const Tstu &a, const Tstu &b) {
+        return std::pair(a.Id_Process(), a.MachDate) < std::pair(b.Id_Process(), b.MachDate);
+    });
+
+    QList<Appointment> appointments;
+    for (qsizetype i = 0; i < periods.size(); ++i) {
+        const Tstu &period = periods[i];
+        QString end = period.EndTime;
+        if (end.isEmpty()) {
+            const bool isFollowed =
+                i + 1 < periods.size() && periods[i + 1].Id_Process() == period.Id_Process();
+            end = isFollowed ? periods[i + 1].StartTime() : to;
+        }
+        const QString start = std::max(period.StartTime(), since);
+        if (period.StartTime() >= since || end > since)
+            appointments.append({{start, end, period.Id_TU}, period.Id, period.Id_Process()});
+    }
+    std::stable_sort(appointments.begin(), appointments.end(), [](const auto &a, const auto &b) {
+        return std::tie(a.start, a.timeUsage) < std::tie(b.start, b.timeUsage);
+    });
+    return appointments;
+}

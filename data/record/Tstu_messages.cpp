@@ -1,0 +1,31 @@
+#include "comm/VarnekCom.h"
+#include "core/system/ProgramState.h"
+#include "data/machine/Tius.h"
+#include "data/record/Tstu.h"
+
+using namespace Qt::StringLiterals;
+
+void Tstu::SendOnOffSet(const QString &machine, const QString &dateTime, const QString &timeUsage,
+                        bool forceNew) {
+    const auto flag = [](bool is) { return is ? u"1"_s : u"0"_s; };
+    bool warned = false;
+    VarnekCom::SendToCentralOrWarn(VarnekUtiCommon::GetNowStamp(),
+                                   QStringList{u"[OS]"_s, machine,
+                                               flag(Tius::GetType(timeUsage) == Tius::Production), dateTime,
+                                               flag(forceNew), program().person.Id, timeUsage}
+                                       .join(u'|'),
+                                   {}, warned);
+}
+
+void Tstu::SendPropSameTU(const QString &id, const Place &place, const QString &timeUsageBefore,
+                          const QString &now) {
+    const QString message =
+        QStringList{u"[LD]"_s, place.machine,   place.timeUsage,    place.start, place.end,
+                    id,        timeUsageBefore, program().person.Id}
+            .join(u'|');
+    // A terminal that works on its own copies has changes to send before it.
+    if (program().device.KI)
+        VarnekCom::SendMessage(now, u"CENTRAL"_s, message, {});
+    else
+        VarnekCom::SendToCentral(now, message);
+}

@@ -1,0 +1,24 @@
+// What a machine was producing at a moment.
+#pragma once
+#include "data/order/productTypes.h"
+
+namespace modMain {
+
+constexpr int AnyPause = 255;
+
+struct ActiveProduction {
+    QString Id; // of the production record; empty: there is none
+    QString Id_Prod;
+    QString PN; // order number
+    QString start;
+    QString Id_Paused;
+    QString Modified;
+    quint8 Paused = 0;
+    double QT = 0; // not known of what the machine is producing now
+};
+// The latest record of a product of that type (NoProduct: of any) up to the moment, as far as live records
+// reach back. pause: one of the values of Paused; 2 also finds 3.
+ActiveProduction GetMachineActiveProduction(const QString &machine, const QString &dateTime,
+                                            int prodType = GoodProduct, int pause = AnyPause);
+
+} // namespace modMain

@@ -1,0 +1,27 @@
+// What a machine did and produced in a period, as rows for the screens' grids (cells parted by tabs).
+#pragma once
+#include <QStringList>
+
+namespace modMain {
+
+struct PeriodRows {
+    QString machine;
+    QString from;
+    QString to;               // not included
+    bool withMachine = false; // for lists of several machines: the machine and the day in cells of their own
+    bool lookBack = false;    // also what holds at the beginning
+};
+
+// Time usages of the table TSTU or TSTF. Cells: link mark, start, end, ... as the time sheet shows them; the
+// last five are id, start stamp, type, end stamp and ERP id.
+void LoadTimeUsageRows(const QString &table, const PeriodRows &period, bool onlyOpen, QStringList &rows);
+
+struct ProductionFilter {
+    QString orderNumber = {}; // contained in PN, letter for letter
+    bool onlyPaused = false;
+    QString condition = {}; // instead of the period's start and the filters above; made with sqlText
+};
+// Production records. When the period holds none, looking back finds the last good product before it.
+void LoadProductionRows(const PeriodRows &period, const ProductionFilter &filter, QStringList &rows);
+
+} // namespace modMain

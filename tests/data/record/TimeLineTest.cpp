@@ -1,0 +1,197 @@
+// The periods of a machine always touch each other: whatever is inserted, changed, divided and deleted, every
+// second belongs to exactly one.
+#include "core/system/ProgramState.h"
+#include "data/people/Pers.h"
+#include "data/record/Tstu.h"
+#include "platform/clock.h"
+#include "tests/support/ScratchDatabase.h"
+
+#include <random>
+
+using namespace Qt::StringLiterals;
+using VarnekUtiCommon::GetNowStamp;
+using VarnekUtiCommon::SecondsBetween;
+
+namespace {
+
+constexpr int length = 600; // seconds, across midnight and the end of a month
+const QString beginning = u"20240229235500"_s;
+
+QString stampOf(int second) {
+    return second < 0 ? QString() : VarnekUtiCommon::StampAfter(beginning, second);
+}
+
+// What the machine is in, second by second.
+class Model {
+public:
+    struct Period {
+        int start = 0;
+        int end = -1; // open
+    };
+
+    int endOf(const Period &period) const { return period.end < 0 ? length : period.end; }
+
+    // An open end reaches up to the next period, a closed one that nothing follows to the end of time.
+    void insert(const Period &period, const QString &timeUsage, const QList<int> &otherStarts,
+                bool wasOpenThere) {
+        int end = period.end;
+        if (end < 0) {
+            const auto next = std::upper_bound(otherStarts.begin(), otherStarts.end(), period.start);
+            end = next == otherStarts.end() ? length : *next;
+        } else if (wasOpenThere) {
+            end = length;
+        }
+        fill(period.start, end, timeUsage);
+        fillGap(end, timeUsage);
+    }
+
+    void remove(const Period &period) { fill(period.start, endOf(period), before(period.start)); }
+
+    // What is left of the old place goes to the neighbours.
+    void move(const Period &from, const Period &to, const QString &timeUsage, const QList<int> &otherStarts) {
+        const bool leaves = to.start >= endOf(from) || (to.end >= 0 && to.end <= from.start);
+        if (leaves) {
+            remove(from);
+        } else {
+            const QString next = endOf(from) < length ? m_seconds[endOf(from)] : QString();
+            fill(from.start, std::max(from.start, to.start), before(from.start));
+            fill(std::max(from.start, to.start), endOf(from), next);
+        }
+        insert(to, timeUsage, otherStarts, false);
+    }
+
+    void divide(const Period &period, int at) { fill(at, endOf(period), u"FAI"_s); }
+
+    const QStringList &seconds() const { return m_seconds; }
+
+private:
+    QString before(int second) const { return second > 0 ? m_seconds[second - 1] : QString(); }
+    void fill(int from, int to, const QString &timeUsage) {
+        for (int second = from; second < to; ++second)
+            m_seconds[second] = timeUsage;
+    }
+    // The next period begins earlier then; without one the last goes on.
+    void fillGap(int from, const QString &last) {
+        int next = from;
+        while (next < length && m_seconds[next].isEmpty())
+            ++next;
+        fill(from, next, next < length ? m_seconds[next] : last);
+    }
+
+    QStringList m_seconds = QStringList(length);
+};
+
+} // namespace
+
+class TimeLineTest : public DatabaseTest {
+protected:
+    TimeLineTest() {
+        program().device.CurrentDeviceId = u"T1"_s;
+        program().person.Id = u"A"_s;
+        program().person.Roles = qint64(1) << Pers::Supervisor;
+        clockwork::freezeAt(VarnekUtiCommon::StampToDate(stampOf(length)));
+        database().run(
+            u"INSERT INTO z9tstu (Id,MachDate,Id_TU) VALUES ('other','M1020240229235700','RUN')"_s);
+    }
+    ~TimeLineTest() override { clockwork::unfreeze(); }
+
+    static QList<Tstu> periods() {
+        return Tstu::LoadPeriod(u"M1"_s, u"20200101000000"_s, u"20990101000000"_s);
+    }
+    static Model::Period placeOf(const Tstu &period) {
+        return {SecondsBetween(beginning, period.StartTime()),
+                period.EndTime.isEmpty() ? -1 : SecondsBetween(beginning, period.EndTime)};
+    }
+    static Tstu::Place place(const Model::Period &period, const QString &timeUsage) {
+        return {u"M1"_s, stampOf(period.start), stampOf(period.end), timeUsage, u"A"_s};
+    }
+    static void adjust(const QString &id, const Tstu::Place &place, bool deleting = false) {
+        Tstu placed;
+        placed.FillRecord(id, place);
+        const Tstu::Adjusted adjusted = placed.TimeUsagesAdjust({.deleting = deleting, .nowInWindow = true});
+        EXPECT_FALSE(adjusted.needAdjustment || adjusted.notOwner);
+    }
+
+    // Empty when the periods show what the model does, without a gap or an overlap.
+    static QString difference(const Model &model) {
+        QStringList seconds(length);
+        const QList<Tstu> all = periods();
+        for (qsizetype i = 0; i < all.size(); ++i) {
+            const Model::Period found = placeOf(all[i]);
+            const bool isLast = i + 1 == all.size();
+            if (isLast ? found.end >= 0 : all[i].EndTime != all[i + 1].StartTime())
+                return u"%1 ends at %2"_s.arg(all[i].MachDate, all[i].EndTime);
+            if (all[i].Secs != (isLast ? 0 : found.end - found.start))
+                return u"%1 lasts %2"_s.arg(all[i].MachDate).arg(all[i].Secs);
+            for (int second = found.start; second < model.endOf(found); ++second)
+                seconds[second] = all[i].Id_TU;
+        }
+        for (int second = 0; second < length; ++second) {
+            if (seconds[second] != model.seconds()[second])
+                return u"%1: %2, not %3"_s.arg(stampOf(second), seconds[second], model.seconds()[second]);
+        }
+        return {};
+    }
+};
+
+TEST_F(TimeLineTest, HasNoGapAndNoOverlapWhateverIsChanged) {
+    std::mt19937 random(20240229);
+    const auto number = [&](int from, int to) { return std::uniform_int_distribution(from, to)(random); };
+    const auto randomPlace = [&] {
+        const int start = number(0, length - 2);
+        return Model::Period{start, number(0, 3) == 0 ? -1 : number(start + 1, length - 1)};
+    };
+    Model model;
+    for (int step = 0; step < 400; ++step) {
+        const QList<Tstu> all = periods();
+        const QString timeUsage = u"%1"_s.arg(step, 4, 10, QChar(u'0'));
+        const Tstu chosen = all.value(number(0, std::max(0, int(all.size()) - 1)));
+        const Model::Period old = chosen.Id.isEmpty() ? Model::Period() : placeOf(chosen);
+        QList<int> otherStarts;
+        for (const Tstu &one : all) {
+            if (one.Id != chosen.Id)
+                otherStarts << placeOf(one).start;
+        }
+        QString what;
+        const int kind = all.isEmpty() ? 0 : number(0, all.size() > 12 ? 5 : 3);
+        if (kind == 0) {
+            const Model::Period next = randomPlace();
+            what = u"insert %1 to %2"_s.arg(next.start).arg(next.end);
+            if (!chosen.Id.isEmpty())
+                otherStarts.insert(std::lower_bound(otherStarts.begin(), otherStarts.end(), old.start),
+                                   old.start);
+            const bool wasOpenThere = all.isEmpty() || placeOf(all.last()).start <= next.start;
+            const QString id = Tstu::Insert(GetNowStamp(), place(next, timeUsage), {});
+            ASSERT_FALSE(id.isEmpty());
+            adjust(id, place(next, timeUsage));
+            model.insert(next, timeUsage, otherStarts, wasOpenThere);
+        } else if (kind == 1) {
+            const Model::Period next = randomPlace();
+            what = u"move %1-%2 to %3-%4"_s.arg(old.start).arg(old.end).arg(next.start).arg(next.end);
+            ASSERT_TRUE(Tstu::Modify(ChangeRecord::update(u"TSTU"_s)
+                                         .setKey(u"MachDate"_s, u"M1"_s + stampOf(next.start))
+                                         .set(u"EndTime"_s, stampOf(next.end))
+                                         .set(u"Secs"_s, next.end < 0 ? 0 : next.end - next.start)
+                                         .setKey(u"Id_TU"_s, timeUsage),
+                                     chosen.Id));
+            adjust(chosen.Id, place(next, timeUsage));
+            model.move(old, next, timeUsage, otherStarts);
+        } else if (kind == 2 && model.endOf(old) - old.start > 1) {
+            const int at = number(old.start + 1, model.endOf(old) - 1);
+            what = u"divide %1-%2 at %3"_s.arg(old.start).arg(old.end).arg(at);
+            ASSERT_TRUE(Tstu::DivideByTwo(
+                chosen.Id, u"M1"_s, {{stampOf(old.start), stampOf(at)}, {stampOf(at), stampOf(old.end)}},
+                u"A"_s, ChangeRecord::update(u"TSTU"_s)));
+            model.divide(old, at);
+        } else {
+            what = u"delete %1-%2"_s.arg(old.start).arg(old.end);
+            ASSERT_TRUE(chosen.Delete());
+            adjust(chosen.Id, place(old, chosen.Id_TU), true);
+            model.remove(old);
+        }
+        ASSERT_EQ(difference(model), QString()) << "step " << step << ", " << what.toStdString();
+    }
+    EXPECT_EQ(
+        database().run(u"SELECT COUNT(*) FROM z9tstu WHERE MachDate LIKE 'M10%' AND EndTime=''"_s).trimmed(),
+        u"1"_s);
+}
