@@ -8,6 +8,7 @@
 #include "core/system/RunTimeError.h"
 #include "core/system/VarnekProcWin.h"
 #include "core/ui/lists.h"
+#include "data/fields/FieldSet.h"
 #include "data/order/productTypes.h"
 #include "data/record/Regi.h"
 #include "platform/regional.h"
@@ -97,10 +98,20 @@ void ShowLinkedRegisters(const QString &link, const LinkedRecord &record, ui::Fo
     });
 }
 
-void ShowRecordLinks(const QString &table, const QString &id, ui::Widget *anchor) {
-    const QString links = VarnecPDB::LookupFieldValue(table, u"Id="_s + id, u"URL"_s);
+QStringList GetRecordLinks(const QString &table, const QString &id, bool withFields) {
+    QStringList links{VarnecPDB::LookupFieldValue(table, u"Id="_s + id, u"URL"_s)};
+    if (withFields) {
+        for (const Field &field : std::as_const(modFields::fields())) {
+            if (field.FType == VarnekUtiCommon::PairListValue)
+                links += field.ValueTexts;
+        }
+    }
+    return links.join(u',').split(u',', Qt::SkipEmptyParts);
+}
+
+void ShowRecordLinks(const QString &table, const QString &id, ui::Widget *anchor, bool withFields) {
     QList<frmMessage::Option> options;
-    for (const QString &entry : links.split(u',', Qt::SkipEmptyParts)) {
+    for (const QString &entry : GetRecordLinks(table, id, withFields)) {
         const qsizetype sign = entry.lastIndexOf(u'=');
         options.append({entry.left(sign), entry.mid(sign + 1), IC_Link});
     }

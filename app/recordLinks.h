@@ -27,8 +27,11 @@ struct LinkedRecord {
 void ShowLinkedRegisters(const QString &link, const LinkedRecord &record, ui::Form *owner,
                          ui::Widget *anchor);
 
-// The addresses in the column URL of a record ("address=label,..."), as a menu under the anchor.
-void ShowRecordLinks(const QString &table, const QString &id, ui::Widget *anchor);
+// The addresses in the column URL of a record ("address=label"); withFields: also those that the current set
+// of user-defined fields holds.
+QStringList GetRecordLinks(const QString &table, const QString &id, bool withFields = false);
+// The same as a menu under the anchor.
+void ShowRecordLinks(const QString &table, const QString &id, ui::Widget *anchor, bool withFields = false);
 void ShowHelp(const QString &page);
 // Lets the user choose a file for a list of documents ("file=label,..."): a new entry at the end, or another
 // file for the entry that the cursor stands in.

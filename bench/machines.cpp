@@ -72,6 +72,22 @@ int main(int argc, char **argv) {
             eachMachine(
                 [&](const QString &machine) { return bareRow("z9tstu", "MachDate", machine + moment); });
         });
+    const QString shiftEnd = u"20230215203000"_s;
+    reached &= bench::compare(
+        "shift of 500 machines", 2, rounds,
+        [&] {
+            eachMachine([&](const QString &machine) {
+                return Tstu::LoadPeriod(machine, moment, shiftEnd).size() == 9;
+            });
+        },
+        [&] {
+            eachMachine([&](const QString &machine) {
+                const auto periods =
+                    bare.query(u"SELECT * FROM z9tstu WHERE MachDate>=%1 AND MachDate<%2"_s.arg(
+                        sqlText(machine + moment), sqlText(machine + shiftEnd)));
+                return periods && periods->rowCount() == 8;
+            });
+        });
     reached &= bench::compare(
         "standard of 500 machines", 4, rounds,
         [&] {

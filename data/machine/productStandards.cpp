@@ -1,6 +1,7 @@
 #include "data/machine/productStandards.h"
 
 #include "core/localstore/VarnecPDB.h"
+#include "data/fields/fieldCalculations.h"
 #include "data/machine/Mapr.h"
 #include "data/machine/Mtp1.h"
 #include "data/order/productTypes.h"
@@ -60,13 +61,15 @@ modMain::StandardResult modMain::CreateProductionRecord(const StandardRequest &r
         result.code = code;
         return result;
     };
-    const InForce found = findStandard(request.machine, request.product, request.dateTime);
+    const QString now = VarnekUtiCommon::GetNowStamp();
+    const QString moment = request.dateTime.isEmpty() ? now : request.dateTime;
+    const InForce found = findStandard(request.machine, request.product, moment);
     result.timeUsage = found.timeUsage;
     if (found.isThere) {
         result.recordId = found.standard.Id;
         if (request.otherMachine.isEmpty())
             return result;
-        const InForce other = findStandard(request.otherMachine, request.product, request.dateTime);
+        const InForce other = findStandard(request.otherMachine, request.product, moment);
         if (!other.isThere)
             return failed(StandardResult::OtherHasNone);
         result.otherRecordId = other.standard.Id;
@@ -83,9 +86,7 @@ modMain::StandardResult modMain::CreateProductionRecord(const StandardRequest &r
         if (!use.Create(&result.error))
             return failed(StandardResult::TimeUsageNotCreated);
     }
-    const QString now = VarnekUtiCommon::GetNowStamp();
-    const QString dateTime = request.dateTime.isEmpty() ? now : std::min(request.dateTime, now);
-    if (!request.otherMachine.isEmpty() && copyStandard(request, dateTime, result))
+    if (!request.otherMachine.isEmpty() && copyStandard(request, std::min(moment, now), result))
         return result;
     Mtp2 standard = request.values;
     standard.SetKey(request.machine, result.timeUsage, request.product, now);
@@ -96,10 +97,12 @@ modMain::StandardResult modMain::CreateProductionRecord(const StandardRequest &r
     return result;
 }
 
-bool modMain::GetProductWeightAndEquiv(const QString &machine, const QString &product, const QString &,
-                                       double &weight, double &equivalence) {
+bool modMain::GetProductWeightAndEquiv(const QString &machine, const QString &product,
+                                       const QString &fieldOwner, double &weight, double &equivalence) {
     if (product.isEmpty())
         return false;
     weight = Mapr::GetWeightAndEquiv(machine, product, equivalence);
+    if (!fieldOwner.isEmpty())
+        equivalence = modFields::ReadFactorFieldValue(product, {}, fieldOwner, equivalence);
     return true;
 }

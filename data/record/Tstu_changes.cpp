@@ -157,6 +157,21 @@ QString Tstu::Insert(const QString &stamp, const Place &place, const InsertOptio
     return {};
 }
 
+// Does the period no longer touch its old place? An open one ends where the next one begins.
+static bool hasLeft(const Tstu &before, const Tstu &after) {
+    QString end = after.EndTime;
+    if (end.isEmpty()) {
+        const EdbRows next(
+            {.table = u"TSTU"_s,
+             .fields = u"MachDate"_s,
+             .where = machineRange(after.Id_Process(), VarnekUtiCommon::StampAfter(after.StartTime(), 1)),
+             .limit = 1});
+        end = next ? VarnekUtiCommon::StampOf(next.text("MachDate")) : QString();
+    }
+    return (!before.EndTime.isEmpty() && after.StartTime() >= before.EndTime) ||
+           (!end.isEmpty() && end <= before.StartTime());
+}
+
 bool Tstu::Modify(ChangeRecord assignments, const QString &id, QString *error) {
     assignments.setKey(u"Id_Mod"_s, program().person.Id).set(u"Modified"_s, GetNowStamp());
     return runInTransaction(
@@ -165,10 +180,7 @@ bool Tstu::Modify(ChangeRecord assignments, const QString &id, QString *error) {
             const bool isKnown = before.GetRecord(id);
             if (!record::sendUpdate<Tstu>(id, assignments, error))
                 return false;
-            const bool leftItsPlace = isKnown && after.GetRecord(id) &&
-                                      ((!before.EndTime.isEmpty() && after.StartTime() >= before.EndTime) ||
-                                       (!after.EndTime.isEmpty() && after.EndTime <= before.StartTime()));
-            if (leftItsPlace)
+            if (isKnown && after.GetRecord(id) && hasLeft(before, after))
                 before.TimeUsagesAdjust({.deleting = true, .nowInWindow = before.EndTime.isEmpty()});
             return true;
         },

@@ -1,9 +1,21 @@
 #include "comm/VarnekCom.h"
 #include "core/system/ProgramState.h"
+#include "data/machine/Mtp2.h"
 #include "data/machine/Tius.h"
+#include "data/record/Tspr.h"
 #include "data/record/Tstu.h"
 
 using namespace Qt::StringLiterals;
+
+bool Tstu::PropagateMTP2AndFields(const QString &timeUsageBefore, const QString &limit, QString *error) {
+    if (!GetStatusByTime(Id_Process(), StartTime()) || Id_TU == timeUsageBefore ||
+        program().options.GenAutoMTP == 0)
+        return false;
+    const QStringList productions = Tspr::LoadByPeriod(Id_Process(), StartTime(), EndTime, true);
+    return !productions.isEmpty() &&
+           Mtp2().PropagateMTP2AndFields(productions, {StartTime(), limit}, timeUsageBefore, Id_TU,
+                                         Id_Process(), error);
+}
 
 void Tstu::SendOnOffSet(const QString &machine, const QString &dateTime, const QString &timeUsage,
                         bool forceNew) {

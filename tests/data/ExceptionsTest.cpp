@@ -52,6 +52,10 @@ TEST_F(ExceptionsTest, MayDependOnAWorkingOrder) {
     setRules({u"'00000000',0,'',2"_s});
     EXPECT_TRUE(counts(u"M1"_s));
     EXPECT_FALSE(counts(u"M2"_s));
+    // One rule that applies is enough, wherever it stands.
+    setRules({u"'00000000',0,'',1"_s, u"'00001225',0,'',2"_s});
+    EXPECT_FALSE(counts(u"M1"_s));
+    EXPECT_FALSE(counts(u"M2"_s));
 }
 
 TEST_F(ExceptionsTest, LetNothingStartWhenTheDatabaseIsAway) {

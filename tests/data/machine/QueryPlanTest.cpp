@@ -42,8 +42,8 @@ protected:
 
     // What the program asks the server in the meantime.
     template <typename Questions>
-    QStringList statementsOf(const Questions &questions) {
-        const QString connection = edb().ConRead()->query(u"SELECT CONNECTION_ID()"_s)->text(0, 0);
+    QStringList statementsOf(const Questions &questions, odbc::Connection *over = edb().ConRead()) {
+        const QString connection = over->query(u"SELECT CONNECTION_ID()"_s)->text(0, 0);
         s_database->run(u"TRUNCATE mysql.general_log"_s);
         questions();
         return s_database
@@ -72,14 +72,16 @@ protected:
 
     void expectIndexed(const QStringList &statements, int mostRows) {
         ASSERT_EQ(statements.size(), 1) << statements.join(u'\n').toStdString();
-        const QList<Step> steps = planOf(statements.first());
-        ASSERT_FALSE(steps.isEmpty());
+        expectFewRows(statements.first(), mostRows);
+    }
+    void expectFewRows(const QString &statement, int mostRows) {
+        const QList<Step> steps = planOf(statement);
+        ASSERT_FALSE(steps.isEmpty()) << statement.toStdString();
         for (const Step &step : steps) {
             if (!step.table.isEmpty() && !step.table.startsWith(u'<')) {
                 EXPECT_FALSE(step.index.isEmpty())
-                    << step.table.toStdString() << ": " << statements[0].toStdString();
-                EXPECT_LE(step.rows, mostRows)
-                    << step.table.toStdString() << ": " << statements[0].toStdString();
+                    << step.table.toStdString() << ": " << statement.toStdString();
+                EXPECT_LE(step.rows, mostRows) << step.table.toStdString() << ": " << statement.toStdString();
             }
         }
     }
@@ -124,6 +126,31 @@ TEST_F(QueryPlanTest, PeriodOfAMachine) {
     EXPECT_EQ(periods.last().StartTime(), u"20240111000000"_s);
     EXPECT_EQ(Tstu::LoadPeriod(u"M2"_s, u"20250101000000"_s, u"20250102000000"_s).size(), 1); // still open
     EXPECT_EQ(Tstu::LoadPeriod(u"M2"_s, u"20230101000000"_s, u"20240101000001"_s).size(), 1);
+}
+
+// A new stop reads a week of the machine's periods at most, to end those that are open; its neighbours are
+// found directly.
+TEST_F(QueryPlanTest, NewStopAndItsNeighbours) {
+    program().device.CurrentDeviceId = u"T1"_s;
+    const Tstu::Place place{u"M3"_s, u"20240110100000"_s, u"20240110110000"_s, u"IDL"_s, u"A"_s};
+    QString id;
+    const auto change = [&] {
+        id = Tstu::Insert(place.start, place, {.showMessage = false});
+        Tstu placed;
+        placed.FillRecord(id, place);
+        placed.TimeUsagesAdjust({});
+    };
+    const QStringList statements = statementsOf(change, edb().ConWrite());
+    EXPECT_FALSE(id.isEmpty());
+    int questions = 0;
+    for (const QString &statement : statements) {
+        if (!statement.startsWith(u"SELECT"_s) || !statement.contains(u"z9tstu"_s))
+            continue;
+        ++questions;
+        expectFewRows(statement, statement.contains(u"LIMIT"_s) ? 8 : 7 * 3 + 1);
+    }
+    EXPECT_GE(questions, 3);
+    EXPECT_LE(questions, 8) << statements.join(u'\n').toStdString();
 }
 
 TEST_F(QueryPlanTest, MachinesWithStates) {

@@ -34,13 +34,7 @@ public:
     // An open end reaches up to the next period, a closed one that nothing follows to the end of time.
     void insert(const Period &period, const QString &timeUsage, const QList<int> &otherStarts,
                 bool wasOpenThere) {
-        int end = period.end;
-        if (end < 0) {
-            const auto next = std::upper_bound(otherStarts.begin(), otherStarts.end(), period.start);
-            end = next == otherStarts.end() ? length : *next;
-        } else if (wasOpenThere) {
-            end = length;
-        }
+        const int end = period.end >= 0 && wasOpenThere ? length : endAt(period, otherStarts);
         fill(period.start, end, timeUsage);
         fillGap(end, timeUsage);
     }
@@ -49,7 +43,7 @@ public:
 
     // What is left of the old place goes to the neighbours.
     void move(const Period &from, const Period &to, const QString &timeUsage, const QList<int> &otherStarts) {
-        const bool leaves = to.start >= endOf(from) || (to.end >= 0 && to.end <= from.start);
+        const bool leaves = to.start >= endOf(from) || endAt(to, otherStarts) <= from.start;
         if (leaves) {
             remove(from);
         } else {
@@ -65,6 +59,10 @@ public:
     const QStringList &seconds() const { return m_seconds; }
 
 private:
+    int endAt(const Period &period, const QList<int> &otherStarts) const {
+        const auto next = std::upper_bound(otherStarts.begin(), otherStarts.end(), period.start);
+        return period.end < 0 && next != otherStarts.end() ? *next : endOf(period);
+    }
     QString before(int second) const { return second > 0 ? m_seconds[second - 1] : QString(); }
     void fill(int from, int to, const QString &timeUsage) {
         for (int second = from; second < to; ++second)

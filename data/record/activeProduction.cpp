@@ -1,0 +1,34 @@
+#include "data/record/activeProduction.h"
+
+#include "core/db/keyRange.h"
+#include "data/machine/Macs.h"
+#include "data/record/Tspr.h"
+#include "data/record/realTime.h"
+
+using namespace Qt::StringLiterals;
+
+modMain::ActiveProduction modMain::GetMachineActiveProduction(const QString &machine, const QString &dateTime,
+                                                              int prodType, int pause) {
+    Macs now;
+    if (pause == AnyPause && prodType == GoodProduct && now.getDataForMachineActPr(machine) &&
+        !now.LastResultId.isEmpty() && dateTime > now.LastResultWhen)
+        return {
+            now.LastResultId,       now.Id_Prod,         now.PN, now.LastResultWhen, now.LastResultId_Paused,
+            now.LastResultModified, now.LastResultPaused};
+    constexpr int changed = 2, goesOn = 3;
+    QString condition =
+        machineUntil(machine, dateTime) + u" AND MachDate>"_s + sqlText(machine + realTime::before(dateTime));
+    if (pause == changed)
+        condition += u" AND Paused IN (%1,%2)"_s.arg(changed).arg(goesOn);
+    else if (pause != AnyPause)
+        condition += u" AND Paused="_s + QString::number(pause);
+    if (prodType != NoProduct)
+        condition += u" AND "_s + IsOfProdType(u"TSPR"_s, prodType);
+    const QList<Tspr> last = record::load<Tspr>(
+        {.table = u"TSPR"_s, .where = condition, .orderBy = u"MachDate DESC,Id DESC"_s, .limit = 1});
+    if (last.isEmpty())
+        return {};
+    const Tspr &record = last.first();
+    return {record.Id,        record.Id_Prod,  record.PN,     record.DateTime(),
+            record.Id_Paused, record.Modified, record.Paused, record.Qt};
+}

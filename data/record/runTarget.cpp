@@ -1,0 +1,99 @@
+#include "data/record/runTarget.h"
+
+#include "core/db/keyRange.h"
+#include "core/system/ProgramState.h"
+#include "data/machine/Tius.h"
+#include "data/machine/modTargetCommon.h"
+#include "data/order/productTypes.h"
+#include "data/record/Tspr.h"
+#include "data/record/Tstu.h"
+
+using namespace Qt::StringLiterals;
+using VarnekUtiCommon::StampAfter;
+
+namespace {
+
+constexpr int day = 24 * 3600;
+const QString latestFirst = u"MachDate DESC,Id DESC"_s;
+
+template <typename Record>
+QList<Record> recordsUntil(const QString &machine, const QString &until, qint64 secondsBack) {
+    return record::load<Record>({.table = QLatin1StringView(Record::table),
+                                 .where = machineUntil(machine, until) + u" AND MachDate>"_s +
+                                          sqlText(machine + StampAfter(until, -secondsBack)),
+                                 .orderBy = latestFirst});
+}
+
+// The run without its pauses, the latest part first. A part may lack its end.
+struct Parts {
+    QStringList starts;
+    QStringList ends;
+    QStringList productions;
+};
+
+Parts partsOf(const modMain::ProductionRun &run) {
+    enum Pause { Begins = 1, Changed = 2, GoesOn = 3 };
+    const QList<Tspr> records = recordsUntil<Tspr>(run.machine, run.until, 7 * day);
+    Parts parts{.ends = {run.until}};
+    auto record = records.begin();
+    if (!run.production.isEmpty()) {
+        record =
+            std::find_if(record, records.end(), [&](const Tspr &one) { return one.Id == run.production; });
+        if (record != records.end() && run.skipProduction)
+            ++record;
+    }
+    QString later; // start of the record behind
+    for (; record != records.end(); ++record) {
+        const QString stamp = record->DateTime();
+        const bool isOfRun = record->Id_Prod == run.product;
+        if (parts.starts.isEmpty()) {
+            const bool counts = record->Qt != 0 || record->Paused == Changed || record->Paused == GoesOn;
+            if (counts && modMain::GetProdType(record->Id_Prod) == modMain::GoodProduct) {
+                // Another product's last record: the run began with the next one.
+                const QString start = isOfRun || later.isEmpty() ? stamp : later;
+                parts.starts << std::max(start, run.periodStart);
+                parts.productions << record->Id;
+                if (!program().options.AllowPause)
+                    break;
+            }
+        } else if (!run.periodStart.isEmpty() && stamp <= run.periodStart) {
+            break;
+        } else if (isOfRun) {
+            if (parts.starts.size() == parts.ends.size() && record->Paused == Begins) {
+                parts.ends << stamp;
+            } else if (record->Paused == GoesOn ||
+                       (parts.ends.size() > parts.starts.size() && record->Paused == Changed)) {
+                parts.starts << stamp;
+                parts.productions << record->Id;
+            }
+        }
+        later = stamp;
+    }
+    if (parts.starts.size() > parts.ends.size())
+        parts.ends << later;
+    return parts;
+}
+
+} // namespace
+
+double modMain::SumProductionQuantity(const ProductionRun &run) {
+    const Parts parts = partsOf(run);
+    double sum = 0;
+    for (qsizetype i = 0; i < std::min(parts.starts.size(), parts.ends.size()); ++i)
+        sum += SumUsageTargetQuantity(run.machine, run.product, parts.starts[i], parts.ends[i],
+                                      parts.productions[i]);
+    return sum;
+}
+
+double modMain::SumUsageTargetQuantity(const QString &machine, const QString &product, const QString &start,
+                                       const QString &end, const QString &production) {
+    const modTargetCommon::TargetPeriod period{machine, product, start, end, production};
+    const qint64 secondsBack = VarnekUtiCommon::SecondsBetween(start, end) + qint64(day);
+    double sum = 0;
+    for (const Tstu &usage : recordsUntil<Tstu>(machine, end, secondsBack)) {
+        if (usage.StartTime() < end && Tius::GetType(usage.Id_TU) == Tius::Production &&
+            !modTargetCommon::AddTimeUsageTarget(period, usage.Id_TU, usage.StartTime(), usage.EndTime, sum))
+            break;
+    }
+    return sum;
+}

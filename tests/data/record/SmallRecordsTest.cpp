@@ -1,0 +1,113 @@
+// Periods of indicators, predicted stops, calculations and what records hold as texts.
+#include "data/fields/Calcs.h"
+#include "data/machine/Devi.h"
+#include "data/people/Pers.h"
+#include "data/people/rights.h"
+#include "data/record/Envi.h"
+#include "data/record/Peri.h"
+#include "data/record/Shie.h"
+#include "data/recordTexts.h"
+#include "data/recordValues.h"
+#include "tests/data/record/StopsFixture.h"
+
+using namespace Qt::StringLiterals;
+
+using SmallRecordsTest = StopsFixture;
+
+TEST_F(SmallRecordsTest, PeriodsBeginWithShifts) {
+    database().run(
+        u"INSERT INTO z9peri (Id,Min,Nat,Id_Shift) VALUES ('H8',480,1,''),('D',1440,0,'S'),"
+        "('W',10080,0,'S'),('M',44640,0,'S'),('Y',525600,0,'S'),('X',1440,0,'none');"
+        "INSERT INTO z9shif (Id,TimeStart,TimeEnd) VALUES ('S','06:00','14:00'),('N','22:00','06:00')"_s);
+    Devi terminal;
+    terminal.Id = u"T1"_s;
+    terminal.FDOW = 1; // Monday
+    SetCurrentDevice(terminal);
+    struct Case {
+        QString period;
+        QString beginning;
+    };
+    clockwork::freezeAt(
+        QDateTime(QDate(2024, 5, 6), QTime(3, 0), Qt::UTC)); // Monday, in Sunday's night shift
+    for (const Case &one : {Case{u"H8"_s, u"20240505190000"_s},
+                            {u"D"_s, u"20240505060000"_s},
+                            {u"W"_s, u"20240429060000"_s},
+                            {u"M"_s, u"20240501060000"_s},
+                            {u"Y"_s, u"20240101060000"_s},
+                            {u"X"_s, u"18991230000000"_s},
+                            {u"unknown"_s, u"18991230000000"_s}})
+        EXPECT_EQ(VarnekUtiCommon::DateToStamp(Peri::GetDate(one.period)), one.beginning)
+            << one.period.toStdString();
+    EXPECT_EQ(Peri::Load().first(), u"H8\t0000000480\t1\t\t"_s);
+    int number = 0;
+    EXPECT_TRUE(Peri::GetMaxPeriodIdx({6}, number));
+    EXPECT_EQ(number, 5);
+    EXPECT_FALSE(Peri::GetMaxPeriodIdx({1, 2, 3, 4, 5, 6}, number));
+    EXPECT_EQ(number, 0);
+}
+
+TEST_F(SmallRecordsTest, TheNextPredictedStopIsShownUntilItWasSeen) {
+    const auto predict = [](const QString &id, const QString &machine, const QString &time,
+                            double probability, int notify = 1) {
+        database().run(
+            u"INSERT INTO z9envi (Id,MachDate,Id_TU,Prob,Notify) VALUES ('%1','%2%3','FAI',%4,%5)"_s.arg(
+                id, machine, stamp(time), QString::number(probability), QString::number(notify)));
+    };
+    predict(u"a"_s, u"M1"_s, u"1300"_s, 0.4);
+    predict(u"b"_s, u"M1"_s, u"1300"_s, 0.7);
+    predict(u"c"_s, u"M1"_s, u"1305"_s, 0.9);
+    predict(u"d"_s, u"M1"_s, u"1230"_s, 0.9, 0);
+    predict(u"e"_s, u"M10"_s, u"1200"_s, 0.9);
+    Envi next;
+    ASSERT_TRUE(next.GetTU(u"M1"_s, stamp(u"1200"_s)));
+    EXPECT_EQ(next.Id, u"b"_s);
+    EXPECT_FALSE(next.GetTU(u"M1"_s, stamp(u"0900"_s))); // more than four hours ahead
+    EXPECT_TRUE(Envi::MarkAsViewed(u"a"_s, u"A"_s) && Envi::MarkAsViewed(u"b"_s, u"A"_s));
+    ASSERT_TRUE(next.GetTU(u"M1"_s, stamp(u"1200"_s)));
+    EXPECT_EQ(next.Id, u"c"_s);
+}
+
+TEST_F(SmallRecordsTest, CalculationsAreListedByCharacterCodes) {
+    for (const QString &id : {u"b"_s, u"a"_s, u"C"_s})
+        EXPECT_TRUE(Calcs({id + u'1', u"X"_s, u"kg"_s, u"\"X\"*2"_s}).Insert());
+    EXPECT_EQ(Calcs::Load().join(u' '), u"C1\tX\tkg\t\"X\"*2\t a1\tX\tkg\t\"X\"*2\t b1\tX\tkg\t\"X\"*2\t"_s);
+    EXPECT_TRUE(Calcs::Delete(u"a1"_s));
+    EXPECT_FALSE(Calcs().GetRecord(u"a1"_s));
+}
+
+TEST_F(SmallRecordsTest, DateRulesOfAShift) {
+    database().run(
+        u"INSERT INTO z9shie (Id_Shift,DateMach,Include,Id_TU,OrderActive) VALUES ('S','00001225M1',1,'RUN',2)"_s);
+    EXPECT_EQ(Shie::Load(u"S"_s), QStringList(u"25\t12\t0000\tRUN\tM1\t2\t1\t00001225M1RUN\t"_s));
+}
+
+TEST_F(SmallRecordsTest, OnlyAuthorsAndSupervisorsEdit) {
+    add({u"M1 0600 RUN 0700 A"_s, u"M1 0700 RUN - B"_s});
+    const auto mayEdit = [](const QString &id) { return modMain::UserCanEditRecord(u"TSTU"_s, id); };
+    EXPECT_TRUE(mayEdit(u"P1"_s));
+    EXPECT_FALSE(mayEdit(u"P2"_s));
+    program().person.Id.clear(); // nobody is logged on
+    EXPECT_FALSE(mayEdit(u"P1"_s));
+    EXPECT_FALSE(mayEdit(u"none"_s));
+    program().person.Roles = 1 << Pers::Supervisor;
+    EXPECT_TRUE(mayEdit(u"P2"_s));
+}
+
+TEST_F(SmallRecordsTest, ValuesAndTexts) {
+    database().run(u"INSERT INTO z9regi (Id,Subject) VALUES ('1','Oil');"
+                   "INSERT INTO z9prpg (Id,PrPgType) VALUES ('G-A',2)"_s);
+    EXPECT_EQ(modMain::GetRecordSubject(u"Regi1"_s), u"Oil"_s);
+    EXPECT_EQ(modMain::GetRecordSubject(u"Pers1"_s), QString());
+    EXPECT_EQ(modMain::GetRecordSubject(u"Regi"_s), QString());
+    EXPECT_EQ(modMain::GetProgramType(u"G"_s, u"A"_s), 2);
+    EXPECT_EQ(modMain::GetFieldValueById(u"Oil"_s, u"Regi"_s, u"Subject"_s, u"Id"_s), u"1"_s);
+    EXPECT_EQ(modMain::LookupByKey(u"b"_s, {u"1"_s, u"2"_s}, {u"a"_s, u"b"_s}), u"2"_s);
+    EXPECT_EQ(modMain::LookupByKey(u" "_s, {u"1"_s}, {u" "_s}), QString());
+
+    EXPECT_EQ(modMain::FormatDateText(u"06/05/2024 07:08:09"_s), u"20240506070809"_s);
+    EXPECT_EQ(modMain::FormatDateText(u"Monday"_s), QString());
+    EXPECT_EQ(modMain::DateToTimeKey(u"06/05/2024 07:08:09"_s), u"070809"_s);
+    EXPECT_EQ(modMain::BoolToX(u"True"_s) + modMain::BoolToX(u"0"_s) + modMain::OneToX(u"1"_s), u"XX"_s);
+    EXPECT_THROW(modMain::BoolToX(u"maybe"_s), RunTimeError);
+    EXPECT_EQ(modMain::ExpandStarPrefix(modMain::LikePattern(u"a*"_s)), u"a*"_s);
+}
