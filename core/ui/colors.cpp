@@ -46,6 +46,7 @@ constexpr Paint paints[] = {
     {"scr"_L1, "ForeColor", 9, 0},           {"afd"_L1, "TitleBackColor", 11, 22},
     {"afd"_L1, "TitleForeColor", 9, 0},      {"afd"_L1, "MonthBackColor", 0, 12},
     {"afd"_L1, "TrailingForeColor", 11, 20}, {"afd"_L1, "ForeColor", 9, 0},
+    {"cal"_L1, "BackColor", 0, 13},          {"cal"_L1, "SelectorColor", 8, 8},
     {"g2a"_L1, "BackColor", 0, 13},          {"g2a"_L1, "ForeColor", 9, 0},
     {"g2a"_L1, "BackColorFixed", 22, 22},    {"g2a"_L1, "BackColorBkg", 28, 28},
     {"g2a"_L1, "AlertColor", 7, 7},

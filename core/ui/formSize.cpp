@@ -141,7 +141,7 @@ private:
 
     void scaleFont(ui::Widget *control, const QString &prefix, const Design::Place &place) {
         static const QStringList withFont{u"rbu"_s, u"cmd"_s, u"chk"_s, u"cmb"_s, u"txt"_s, u"lst"_s,
-                                          u"lbl"_s, u"lsv"_s, u"tre"_s, u"pic"_s, u"dtp"_s};
+                                          u"lbl"_s, u"lsv"_s, u"tre"_s, u"pic"_s, u"dtp"_s, u"cal"_s};
         static const QStringList grids{u"grt"_s, u"grd"_s, u"msh"_s};
         if (grids.contains(prefix)) {
             scaleGrid(control, prefix);
