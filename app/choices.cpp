@@ -6,6 +6,7 @@
 #include "core/system/ProgramState.h"
 #include "core/system/VarnekProcWin.h"
 #include "core/ui/lists.h"
+#include "data/area/LineSet.h"
 #include "data/machine/Devi.h"
 #include "data/machine/Mach.h"
 #include "data/machine/Tius.h"
@@ -179,6 +180,17 @@ QList<int> FillDashboardTabList(ui::ListBox *list) {
         ids << rows.integer("Id");
     }
     return ids;
+}
+
+void FillLinesCombo(ui::ComboBox *combo, bool onlyAreasOfProcesses, bool withAll) {
+    const Pers &person = CurrentPerson();
+    combo->clear();
+    if (withAll)
+        combo->addItem(VarnekLan::TranslateText(u"All"_s));
+    const bool seesAll = person.HasRole(Pers::SuperAdministrator);
+    VarnekUti::FillListFromRows(LineSet::Load(seesAll ? QString() : person.Id, true, onlyAreasOfProcesses),
+                                combo);
+    combo->setListIndex(0);
 }
 
 QStringList FillProgramCombo(const QString &product, const QString &machine, ui::ComboBox *combo) {

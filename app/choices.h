@@ -37,6 +37,10 @@ void FillScheduleStatusCombo(ui::ComboBox *combo, bool withStatus0);
 // The dashboards of this terminal, in the order of their ids, which are returned.
 QList<int> FillDashboardTabList(ui::ListBox *list);
 
+// The areas that the person may see, as "id-description"; the first one is selected. They may stand behind an
+// entry for all.
+void FillLinesCombo(ui::ComboBox *combo, bool onlyAreasOfProcesses, bool withAll);
+
 // The SPC programs of a product on a machine, behind an entry that asks for a choice. The ids of all entries
 // are returned; that of the first one is empty.
 QStringList FillProgramCombo(const QString &product, const QString &machine, ui::ComboBox *combo);

@@ -199,7 +199,9 @@ void GanttChart::Painter::strip(const Row &row, const QRectF &box) {
         const double top = std::round(box.top() + lane * high);
         const QRectF small(left, top, right - left, std::round(box.top() + (lane + 1) * high) - top - gap);
         const bool isLate = c.isLate(**bar);
-        p.fillRect(small, isLate ? red : toQColor((*bar)->color));
+        const QColor state = toQColor((*bar)->color);
+        const bool hasBegun = (*bar)->progress > 0;
+        p.fillRect(small, isLate ? red : hasBegun ? state : mix(state, surface, isNight ? 0.7 : 0.55));
         if (isLate && small.width() > px(4))
             p.fillRect(small, QBrush(contrastTo(red), Qt::BDiagPattern));
     }

@@ -1,0 +1,351 @@
+#include "app/choices.h"
+#include "core/common/Regional.h"
+#include "core/common/VarnekUtiCommon.h"
+#include "core/common/modCommon.h"
+#include "core/lang/MessageWindow.h"
+#include "core/lang/VarnekLan.h"
+#include "core/system/RunTimeError.h"
+#include "data/area/LiLi.h"
+#include "data/order/sche.h"
+#include "data/people/Pers.h"
+#include "data/people/Tspe.h"
+#include "platform/regional.h"
+#include "scheduling/Gantt.h"
+
+#include <QCoreApplication>
+
+using namespace Qt::StringLiterals;
+using ui::GanttChart;
+
+namespace {
+
+QDateTime dateOf(const QString &cell) {
+    return localform::toDate(cell).value_or(QDateTime());
+}
+
+QString descriptionOf(const QHash<QString, QString> &descriptions, const QString &line) {
+    return descriptions.value(line.toUpper());
+}
+
+} // namespace
+
+// What a row of the list says.
+struct Gantt::Order {
+    QStringList cells;
+    QDateTime planned;
+    QDateTime estimated;
+    QDateTime due;
+    const QString &id() const { return cells[sche::ColId]; }
+    const QString &line() const { return cells[sche::ColLine]; }
+    const QString &machine() const { return cells[sche::ColMach]; }
+    QString stamp() const { return planned.isValid() ? VarnekUtiCommon::DateToStamp(planned) : QString(); }
+};
+
+class Gantt::Refresh {
+public:
+    Refresh(Gantt &gantt, const View &view, const QStringList &rows)
+        : m_gantt(gantt), m_view(view), m_form(view.form), m_chart(*view.chart), m_rows(rows),
+          m_now(Regional::SafeNow()) {
+        if (rows.size() > 1)
+            m_progress.emplace();
+    }
+    void run(QStringList &issues);
+
+private:
+    // Lets the window hear of a press on Cancel. False: it has been pressed, or the window is gone.
+    bool goesOn() {
+        QCoreApplication::processEvents();
+        return m_form && !m_gantt.LoadAbort;
+    }
+    void showProgress(qsizetype row, double before) {
+        if (m_progress && row % 10 == 0)
+            m_progress->show((double(row) + before) / (2.0 * double(m_rows.size() - 1)));
+    }
+    bool readRows(QStringList &issues);
+    void readPersons();
+    QStringList personsOf(const Order &order, QString &caption) const;
+    void insertAreas();
+    void insertSubAreas(int top, const QStringList &direct);
+    int insertArea(int parent, const QString &line, const QString &description);
+    bool insertOrders();
+    void insertOrder(const Order &order, int area);
+    bool insertLinks();
+    void showLoad();
+
+    Gantt &m_gantt;
+    const View &m_view;
+    const QPointer<ui::Form> m_form;
+    GanttChart &m_chart;
+    const QStringList &m_rows;
+    const QDateTime m_now;
+    std::optional<Progress> m_progress;
+    QList<Order> m_orders;
+    QList<Tspe::Presence> m_presence;
+    QHash<QString, QString> m_names; // of persons
+    QHash<QString, int> m_areas;
+};
+
+void Gantt::GanttRefresh(const View &view, const QStringList &rows, QStringList &issues) {
+    if (rows.isEmpty())
+        return;
+    const QPointer<ui::Form> form(view.form);
+    view.form->setEnabled(false);
+    m_isLoading = true;
+    view.chart->beginUpdate();
+    QString failure;
+    try {
+        Refresh(*this, view, rows).run(issues);
+    } catch (const RunTimeError &error) {
+        failure = error.description() + u'-' + QString::number(error.number());
+    }
+    if (!form) // and this driver with it
+        return;
+    view.form->setEnabled(true);
+    view.chart->endUpdate();
+    LoadAbort = false;
+    m_isLoading = false;
+    if (!failure.isEmpty() && !view.quiet)
+        VarnekLan::ShowMessage(u"79"_s, failure);
+}
+
+void Gantt::Refresh::run(QStringList &issues) {
+    issues.resize(m_rows.size());
+    m_gantt.m_resources.clear();
+    m_gantt.m_inputs.clear();
+    if (!readRows(issues))
+        return;
+    readPersons();
+    insertAreas();
+    if (!insertOrders() || !insertLinks())
+        return;
+    showLoad();
+}
+
+bool Gantt::Refresh::readRows(QStringList &issues) {
+    for (qsizetype i = 0; i < m_rows.size(); ++i) {
+        if (!goesOn())
+            return false;
+        Order order{.cells = m_rows[i].split(u'\t')};
+        order.cells.resize(sche::ColumnCount);
+        order.planned = dateOf(order.cells[sche::ColPlanned]);
+        const QDateTime estimated = dateOf(order.cells[sche::ColEstiDateTime]);
+        // Without an estimate the bar ends now, but no bar ends before its start.
+        order.estimated = estimated.isValid() ? estimated : std::max(m_now, order.planned);
+        const QDateTime due = dateOf(order.cells[sche::ColDueDate]);
+        order.due = due.isValid() ? due : order.planned;
+        issues[i] = GanttIssueRefresh(issues[i], m_now, order.due, order.estimated);
+        m_orders.append(order);
+        showProgress(i, 1);
+    }
+    return true;
+}
+
+QString Gantt::GanttIssueRefresh(const QString &rowIssues, const QDateTime &now, const QDateTime &dueDate,
+                                 const QDateTime &estimatedEnd) {
+    enum { WillBeLate = 1, IsLate = 2 };
+    const int issue = dueDate < estimatedEnd ? WillBeLate : now > dueDate ? IsLate : 0;
+    if (issue == 0)
+        return {};
+    const QString before = rowIssues.isEmpty() ? QString() : rowIssues + u';';
+    return before + VarnekLan::TranslateText(u"Sche_Issue_%1"_s.arg(issue, 3, 10, QChar(u'0')));
+}
+
+// Persons
+
+// Everybody who is planned, in two questions for all orders.
+void Gantt::Refresh::readPersons() {
+    QString latest;
+    for (const Order &order : std::as_const(m_orders))
+        latest = std::max(latest, order.stamp());
+    if (latest.isEmpty())
+        return;
+    Tspe planned;
+    planned.Plan = true;
+    m_presence = planned.ActPersonsWithInOutPct(latest);
+    QStringList ids;
+    for (const Tspe::Presence &presence : std::as_const(m_presence))
+        ids += presence.persons;
+    ids.removeDuplicates();
+    QStringList names = ids;
+    CurrentPerson().AddNameAndLastNameToList(names);
+    for (qsizetype i = 0; i < ids.size(); ++i) {
+        const QString idBefore = ids[i] + u'-';
+        m_names.insert(ids[i], names[i].startsWith(idBefore) ? names[i].mid(idBefore.size()) : names[i]);
+    }
+}
+
+QStringList Gantt::Refresh::personsOf(const Order &order, QString &caption) const {
+    const Tspe::Presence presence =
+        Tspe::ProcessActPersonsWithInOutPctFromMemory(order.machine(), order.stamp(), m_presence);
+    QStringList names;
+    for (const QString &person : presence.persons)
+        names << m_names.value(person, person);
+    modGUI_Uti::AppendPercentLabels(true, names, {presence.shares.begin(), presence.shares.end()});
+    caption = names.join(u", "_s);
+    return presence.persons;
+}
+
+// Areas
+
+int Gantt::InsertArea(ui::GanttChart *chart, int parent, const QString &line, const QString &description,
+                      bool isMovable, QHash<QString, int> &known) {
+    int &row = known[line.toUpper()];
+    if (row)
+        return row;
+    row = chart->addRow(line, parent);
+    chart->setRowData(row, line);
+    chart->setCell(row, ColName, description);
+    chart->addBar(row, GanttChart::SummaryBar);
+    chart->setBarValue(row, GanttChart::BarResizable, isMovable);
+    chart->setAreaRow(row, true);
+    return row;
+}
+
+// Below a parent, whose bar spans the new one's.
+int Gantt::Refresh::insertArea(int parent, const QString &line, const QString &description) {
+    const int row = InsertArea(&m_chart, parent, line, description, !m_view.readOnly, m_areas);
+    if (parent && row != parent)
+        m_chart.coverBar(parent, row);
+    return row;
+}
+
+void Gantt::Refresh::insertAreas() {
+    const bool isWholeArea = !m_view.line.isEmpty() && m_view.machine.isEmpty() && !m_view.isFiltered;
+    const int top = m_view.line.isEmpty() ? 0 : insertArea(0, m_view.line, m_view.lineDescription);
+    if (isWholeArea) {
+        insertSubAreas(top, LiLi::Load(m_view.line));
+        return;
+    }
+    QMap<QString, const Order *> areas; // sorted by id and description
+    for (const Order &order : std::as_const(m_orders))
+        areas.insert(order.line() + u'-' + order.cells[sche::ColLineDesc], &order);
+    for (const Order *order : std::as_const(areas))
+        insertArea(top, order->line(), order->cells[sche::ColLineDesc]);
+}
+
+// Two levels, each area below the one that it belongs to.
+void Gantt::Refresh::insertSubAreas(int top, const QStringList &direct) {
+    if (direct.isEmpty())
+        return;
+    QStringList lines = direct;
+    const auto below = LiLi::Children(direct);
+    for (const QString &line : direct)
+        lines += below.value(line.toUpper());
+    lines.removeDuplicates();
+    QHash<QString, QString> descriptions;
+    for (EdbRows rows(
+             {.table = u"Line"_s, .fields = u"Id,Desc"_s, .where = u"Id IN ("_s + sqlTextList(lines) + u')'});
+         rows; rows.next())
+        descriptions.insert(rows.text("Id").toUpper(), rows.text("Desc"));
+    for (const QString &line : std::as_const(lines))
+        insertArea(top, line, descriptionOf(descriptions, line));
+    const auto relations = LiLi::Children(lines);
+    for (const QString &line : std::as_const(lines)) {
+        const int parent = m_areas.value(line.toUpper());
+        for (const QString &child : relations.value(line.toUpper())) {
+            const int row = m_areas.value(child.toUpper());
+            if (!row || row == top || row == parent)
+                continue;
+            m_chart.setParentRow(row, parent);
+            if (m_chart.parentRow(row) == parent)
+                m_chart.coverBar(parent, row);
+        }
+    }
+}
+
+// Orders
+
+bool Gantt::Refresh::insertOrders() {
+    // Closed areas show their orders small; a single one would only hide them.
+    for (const int area : std::as_const(m_areas)) {
+        const bool hasAreas = m_chart.firstChild(area) != 0;
+        m_chart.expand(area, hasAreas || m_areas.size() == 1 || m_chart.wasOpened(m_chart.rowData(area)));
+    }
+    for (qsizetype i = 0; i < m_orders.size(); ++i) {
+        if (!goesOn())
+            return false;
+        const int area = m_areas.value(m_orders[i].line().toUpper());
+        QString caption;
+        m_gantt.m_resources.insert(m_orders[i].id(), personsOf(m_orders[i], caption));
+        if (area)
+            insertOrder(m_orders[i], area);
+        showProgress(i, double(m_rows.size()));
+    }
+    return true;
+}
+
+void Gantt::Refresh::insertOrder(const Order &order, int area) {
+    const QStringList &cells = order.cells;
+    QString caption;
+    const QStringList persons = personsOf(order, caption);
+    const int row = m_chart.addRow(order.machine(), area);
+    m_chart.setRowData(row, order.id());
+    m_chart.addBar(row, GanttChart::TaskBar, order.planned, order.estimated, caption);
+    m_chart.setBarValue(row, GanttChart::BarResources, persons.join(u','));
+    m_chart.setBarValue(row, GanttChart::BarProgress, modCommon::ParseNumberText(cells[sche::ColProgress]));
+    m_chart.setBarValue(row, GanttChart::BarMovable, !m_view.readOnly);
+    m_chart.setBarValue(row, GanttChart::BarResizable, !m_view.readOnly);
+    m_chart.setCell(row, ColName, cells[sche::ColComment]);
+    m_chart.setCell(row, ColOrderId, cells[sche::ColOrderId]);
+    m_chart.setCell(row, ColWBS, cells[sche::ColWBS]);
+    m_chart.setCell(row, ColPlanning, cells[sche::ColPlanning]);
+    m_chart.setCell(row, ColDueDate, dateOf(cells[sche::ColDueDate]));
+    constexpr double secondsOfDay = 86400;
+    m_chart.setCell(row, ColWork, modCommon::DurationTextToSeconds(cells[sche::ColEsti]) / secondsOfDay);
+    m_chart.setCell(row, ColStatus, cells[sche::ColStatus]);
+    ShowStatus(&m_chart, row, cells[sche::ColStatus].toInt());
+    m_chart.coverBar(area, row);
+}
+
+bool Gantt::Refresh::insertLinks() {
+    constexpr struct {
+        int leaves, enters;
+    } ends[] = {{GanttChart::EndEdge, GanttChart::EndEdge},
+                {GanttChart::EndEdge, GanttChart::StartEdge},
+                {GanttChart::StartEdge, GanttChart::EndEdge},
+                {GanttChart::StartEdge, GanttChart::StartEdge}};
+    for (const Order &order : std::as_const(m_orders)) {
+        if (!goesOn())
+            return false;
+        const QStringList predecessors = order.cells[sche::ColPredecessors].split(u',', Qt::SkipEmptyParts);
+        const QStringList types = order.cells[sche::ColLinkTypes].split(u',');
+        const int row = predecessors.isEmpty() ? 0 : m_chart.findRow(order.id());
+        for (qsizetype i = 0; i < predecessors.size() && row; ++i) {
+            const int from = m_chart.findRow(predecessors[i]);
+            if (m_chart.barType(from) != GanttChart::TaskBar)
+                continue;
+            const QString key = VarnekUtiCommon::NextLetterCode();
+            m_chart.addLink(key, from, row);
+            bool isNumber = false;
+            const uint type = types.value(i).toUInt(&isNumber);
+            if (isNumber && type < std::size(ends))
+                m_chart.setLinkEnds(key, ends[type].leaves, ends[type].enters);
+        }
+    }
+    return true;
+}
+
+// All orders count for one product: the first of all that they need.
+void Gantt::Refresh::showLoad() {
+    m_view.results->setVisible(m_view.showsLoad && m_view.chart->visible());
+    m_chart.showLoad(m_view.showsLoad);
+    if (!m_view.showsLoad)
+        return;
+    QStringList ids, products;
+    for (const Order &order : std::as_const(m_orders))
+        ids << order.id();
+    m_gantt.readInputs(ids);
+    for (const QString &id : std::as_const(ids))
+        m_gantt.WorkingOrderQuantityTargetInput(id, {}, products);
+    const QString product = products.value(0).section(u'-', 0, 0);
+    for (const QString &id : std::as_const(ids)) {
+        if (const int row = product.isEmpty() ? 0 : m_chart.findRow(id))
+            m_chart.setBarValue(row, GanttChart::BarLoad,
+                                m_gantt.WorkingOrderQuantityTargetInput(id, product, products));
+    }
+    m_chart.setCriticalLoad(product.isEmpty() ? 0 : StockQt(product));
+    const QSignalBlocker quiet(m_view.results); // nobody has chosen
+    m_view.results->clear();
+    m_view.results->addItems(products);
+    m_view.results->setListIndex(products.isEmpty() ? -1 : 0);
+}

@@ -1,0 +1,122 @@
+#include "scheduling/scheduleCsv.h"
+#include "core/lang/VarnekLan.h"
+#include "data/order/sche.h"
+#include "platform/codepage.h"
+
+#include <QSaveFile>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr QByteArrayView utf8Mark("\xEF\xBB\xBF");
+
+// The mark tells spreadsheets of characters that the plain form has no byte for.
+QByteArray bytesOf(const QString &text) {
+    const QByteArray plain = codepage::toBytes(text);
+    return codepage::toText(plain) == text ? plain : utf8Mark.toByteArray() + text.toUtf8();
+}
+
+QString textOf(const QByteArray &bytes) {
+    return bytes.startsWith(utf8Mark) ? QString::fromUtf8(bytes.mid(utf8Mark.size()))
+                                      : codepage::toText(bytes);
+}
+
+class CsvReader {
+public:
+    explicit CsvReader(const QString &text) : m_text(text) {}
+    bool atEnd() const { return m_at >= m_text.size(); }
+
+    QString row() {
+        QStringList fields;
+        do {
+            QString field = isQuoted() ? quoted() : QString();
+            field += plain();
+            fields << field.replace(u'\t', u' ');
+        } while (take(u';'));
+        take(u'\r');
+        take(u'\n');
+        return fields.join(u'\t');
+    }
+
+private:
+    bool take(QChar wanted) {
+        const bool isThere = !atEnd() && m_text[m_at] == wanted;
+        m_at += isThere ? 1 : 0;
+        return isThere;
+    }
+    // A quote that nothing closes is a part of the text.
+    bool isQuoted() const {
+        const qsizetype quote = m_at + (m_text.mid(m_at, 2) == "=\""_L1 ? 1 : 0);
+        return quote < m_text.size() && m_text[quote] == u'"' && closing(quote + 1) >= 0;
+    }
+    qsizetype closing(qsizetype from) const {
+        for (qsizetype at = m_text.indexOf(u'"', from); at >= 0; at = m_text.indexOf(u'"', at + 2)) {
+            if (at + 1 >= m_text.size() || m_text[at + 1] != u'"')
+                return at;
+        }
+        return -1;
+    }
+    QString quoted() {
+        take(u'=');
+        const qsizetype from = m_at + 1, end = closing(from);
+        m_at = end + 1;
+        return m_text.mid(from, end - from).replace("\"\""_L1, "\""_L1);
+    }
+    // Up to the end of the field. Single quotes go, doubled ones count as one.
+    QString plain() {
+        QString field;
+        for (; !atEnd() && !u";\r\n"_s.contains(m_text[m_at]); ++m_at) {
+            if (m_text[m_at] != u'"')
+                field += m_text[m_at];
+            else if (m_text.mid(m_at, 2) == "\"\""_L1)
+                field += m_text[m_at++];
+        }
+        return field;
+    }
+
+    const QString &m_text;
+    qsizetype m_at = 0;
+};
+
+} // namespace
+
+QStringList modGUI_Uti::ScheduleRowsToCsv(const QStringList &rows) {
+    const QStringList titles = VarnekLan::TranslateText(u"pgrtSchedule"_s).split(u',');
+    const QStringList formats = sche::GridColumns(true).split(u',');
+    const auto line = [&](const QStringList &cells) {
+        QStringList fields;
+        for (qsizetype col = 1; col < titles.size(); ++col) {
+            const bool isText = formats.value(col).right(2).startsWith(u'A');
+            QString cell = cells.value(col);
+            fields << (isText ? u'"' + cell.replace("\""_L1, "\"\""_L1) + u'"' : cell);
+        }
+        return fields.join(u';');
+    };
+    QStringList lines{line(titles)};
+    for (const QString &row : rows)
+        lines << line(row.split(u'\t'));
+    return lines;
+}
+
+bool modGUI_Uti::WriteLinesToFile(const QString &path, const QStringList &lines, QString *error) {
+    QSaveFile file(path); // the former one stays when this one can't be completed
+    const QByteArray bytes = bytesOf(lines.isEmpty() ? QString() : lines.join("\r\n"_L1) + "\r\n"_L1);
+    if (file.open(QIODevice::WriteOnly) && file.write(bytes) == bytes.size() && file.commit())
+        return true;
+    if (error)
+        *error = file.errorString();
+    return false;
+}
+
+bool modGUI_Uti::ReadCsvFile(const QString &path, QStringList &rows) {
+    QFile file(path);
+    if (!file.open(QIODevice::ReadOnly))
+        return false;
+    const QString text = textOf(file.readAll());
+    CsvReader reader(text);
+    const qsizetype before = rows.size();
+    while (!reader.atEnd())
+        rows << reader.row();
+    return rows.size() > before;
+}

@@ -1,0 +1,160 @@
+#include "scheduling/scheduleSelection.h"
+#include "core/system/ScopeGuard.h"
+#include "core/ui/gridBars.h"
+#include "data/machine/Mtp2.h"
+#include "data/people/Pers.h"
+#include "data/people/rights.h"
+
+using namespace Qt::StringLiterals;
+
+namespace modGUI_Uti {
+
+namespace {
+
+constexpr int markColumn = sche::ColUpdQT; // of the list's rows on the screen: "1" selected, "0" not
+constexpr int schedulesAreas = 16;         // role
+
+bool isMarked(const ui::GridBase *grid, int row) {
+    return grid->cellText(row, markColumn) == "1"_L1;
+}
+
+void mark(ScheduleSelection &selection, const ScheduleClick &click, int row, bool on) {
+    selection.grid->setCellText(row, markColumn, on ? u"1"_s : u"0"_s);
+    if (click.selectInGantt)
+        selection.driver->SelectItemById_Sche(selection.chart, selection.grid->cellText(row, sche::ColId), on,
+                                              false);
+}
+
+QList<int> markedRows(const ui::GridBase *grid) {
+    QList<int> rows;
+    for (int row = 0; row < grid->rows(); ++row) {
+        if (isMarked(grid, row))
+            rows << row;
+    }
+    return rows;
+}
+
+// The only selected order: the window works on it.
+void follow(ScheduleSelection &selection, const ScheduleClick &click, int row, bool showFields) {
+    const auto cell = [&](int column) { return selection.grid->cellText(row, column); };
+    selection.grid->setToolTipText(cell(sche::ColComment));
+    selection.fields->ClearFieldsModified();
+    const ScopedValue loading(selection.isLoading, true);
+    selection.order->ObjectUpdateFromGrid(selection.grid->rowText(row).split(u'\t'));
+    if (showFields) {
+        const QString machine = cell(sche::ColMach), product = cell(sche::ColProd);
+        const QString standard = Mtp2::GetId(machine, cell(sche::ColTimeUsage), product,
+                                             VarnekUtiCommon::StampOf(cell(sche::ColMachDate)));
+        modFields::PrepareOwnerFields(
+            {.owner = product, .owner2 = standard, .record = cell(sche::ColId), .machine = machine});
+        selection.fields->RefreshFieldsPanel(machine);
+    }
+    if (!click.keepLinks)
+        selection.links->setVisible(!cell(sche::ColUrl).isEmpty());
+}
+
+void followMarked(ScheduleSelection &selection, const ScheduleClick &click) {
+    const QList<int> rows = markedRows(selection.grid);
+    if (rows.size() == 1) {
+        follow(selection, click, rows.first(), selection.chart->top() == selection.chartTop);
+        return;
+    }
+    selection.fields->ShowFieldsPanel(false);
+    selection.links->setVisible(false);
+    if (rows.isEmpty() && click.selectInGantt)
+        selection.driver->UnselectItems(selection.chart);
+}
+
+} // namespace
+
+void ScheduleGridClick(ScheduleSelection &selection, const ScheduleClick &click) {
+    ui::DrawGrid *grid = selection.grid;
+    const int row = grid->row();
+    if (row < 0)
+        return;
+    selection.canEdit = modMain::UserHasLineRole(schedulesAreas, grid->cellText(row, sche::ColLine));
+    // With its neighbours, so that the next click can go on from there.
+    grid->ensureRowVisible(row + 1);
+    grid->ensureRowVisible(row - 1);
+    const bool toggles = selection.BolCtrlDown || click.behaveLikeCtrl || click.multiSelect;
+    const bool isPlain = !toggles && !selection.BolShiftDown;
+    if (isPlain)
+        ClearGanttSelection(selection, false);
+    selection.first = selection.first < 0 ? row : std::min(selection.first, row);
+    selection.last = std::max(selection.last, row);
+
+    if (selection.BolShiftDown) {
+        for (int at = selection.first; at <= selection.last; ++at)
+            mark(selection, click, at, true);
+    } else {
+        mark(selection, click, row, click.leaveSelected || !isMarked(grid, row));
+    }
+    grid->update();
+    if (isPlain && click.locateInIssues && selection.issues)
+        SelectGridRow(selection.issues, row + 1);
+    if (isPlain)
+        follow(selection, click, row, true);
+    else if (!selection.BolShiftDown)
+        followMarked(selection, click);
+}
+
+bool ClickGridRowByKey(const QString &order, ScheduleSelection &selection, const ScheduleClick &click) {
+    for (int row = 0; row < selection.grid->rows(); ++row) {
+        if (selection.grid->cellText(row, sche::ColId) != order)
+            continue;
+        selection.grid->setRow(row);
+        ScheduleClick marking = click;
+        marking.leaveSelected = true;
+        ScheduleGridClick(selection, marking);
+        return true;
+    }
+    return false;
+}
+
+void SelectGridFromGantt(ScheduleSelection &selection, const ScheduleClick &click) {
+    if (selection.driver->BolPreventLoops)
+        return;
+    const ScopedValue guard(selection.driver->BolPreventLoops, true);
+    if (selection.chart->selectedCount() == 0)
+        return;
+    ClearGridMarks(selection, false);
+    ScheduleClick adding = click;
+    adding.behaveLikeCtrl = true;
+    for (int i = 0; i < selection.chart->selectedCount(); ++i) {
+        const int row = selection.chart->selectedAt(i);
+        const QString order = selection.chart->rowData(row);
+        if (selection.chart->barType(row) == ui::GanttChart::TaskBar && !order.isEmpty())
+            ClickGridRowByKey(order, selection, adding);
+    }
+}
+
+void ClearGanttSelection(ScheduleSelection &selection, bool refresh) {
+    ClearGridMarks(selection, refresh);
+    selection.driver->UnselectItems(selection.chart);
+    selection.BolCtrlDown = false;
+    selection.BolShiftDown = false;
+}
+
+void ClearGridMarks(ScheduleSelection &selection, bool refresh) {
+    for (int row = 0; row < selection.grid->rows(); ++row) {
+        if (isMarked(selection.grid, row))
+            selection.grid->setCellText(row, markColumn, u"0"_s);
+    }
+    selection.fields->ShowFieldsPanel(false);
+    selection.first = selection.last = -1;
+    if (refresh)
+        selection.grid->update();
+}
+
+QString CommonColumnValue(const ui::GridBase *grid, int column, const QList<int> &rows) {
+    QString common;
+    for (const int row : rows) {
+        const QString value = grid->cellText(row, column);
+        if (!common.isEmpty() && value != common)
+            return {};
+        common = value;
+    }
+    return common;
+}
+
+} // namespace modGUI_Uti
