@@ -14,6 +14,62 @@ namespace {
 constexpr size_t filesAtOnce = 11; // as many as one change can span
 constexpr qsizetype openPackets = 16;
 
+// A packet's record "R" tells which transaction its last messages belong to, and how many they are.
+constexpr int notePlace = 3;
+constexpr int messageRecords = 3;
+constexpr int headerRecords = 5;
+
+QStringList noteRecord(const QString &note) {
+    return {u"R"_s, note};
+}
+
+QString noteText(const TransactionMark &mark, int messages) {
+    if (mark.number == 0)
+        return {};
+    return QStringList{mark.device, mark.writer, QString::number(mark.number), QString::number(messages)}
+        .join(u'\t');
+}
+
+bool removeNewest(RecordFile &file, int messages) {
+    const bool done = file.begin() && file.removeLast(messages * messageRecords) &&
+                      file.replace(notePlace, noteRecord({})) && file.commit();
+    if (!done) {
+        qWarning().noquote() << file.path() << file.error();
+        file.rollBack();
+    }
+    return done;
+}
+
+// False when it can't be told now, or not be put right.
+bool settlePacket(const QString &packet, const QString &note) {
+    const QStringList parts = note.split(u'\t');
+    if (parts.size() != 4)
+        return true;
+    const std::optional<bool> committed = edb().hasCommitted({parts[0], parts[1], parts[2].toLongLong()});
+    if (!committed || *committed)
+        return committed.has_value();
+    qWarning().noquote() << packet << "takes back" << parts[3] << "messages of a transaction that failed";
+    RecordFile file;
+    return VarnecPDB::OpenPdbTable(file, packet, false, RecordFile::ReadWrite) &&
+           removeNewest(file, parts[3].toInt());
+}
+
+// Folder and company that packets belong to.
+QString currentOwner() {
+    return VarnecPDB::PdbFolder() + u'|' + program().company.CurrentCompanyId;
+}
+
+void carryOut(const std::vector<std::function<void()>> &actions) {
+    for (const auto &action : actions) {
+        try {
+            action();
+        } catch (const std::exception &failure) {
+            // What is committed counts as sent, and the other actions have their turn.
+            qWarning().noquote() << "After a commit:" << failure.what();
+        }
+    }
+}
+
 } // namespace
 
 Outbox &Outbox::instance() {
@@ -23,21 +79,29 @@ Outbox &Outbox::instance() {
 
 Outbox::Outbox() {
     edb().setTransactionFollower({
+        .connected =
+            [this] {
+                if (!m_isSettled && VarnekCom::link.packetsChanged)
+                    VarnekCom::link.packetsChanged();
+            },
+        .beforeBegin = [this] { settle(); },
         .beforeCommit =
-            [this](QString &error) {
+            [this](const TransactionMark &mark, QString &error) {
                 m_committing = true;
+                m_mark = mark;
                 if (!m_waiting.empty())
                     m_unfinished.emplace();
-                return store(m_waiting, error);
+                return store(m_waiting, mark, error);
             },
         .committed = [this] { finish(true); },
         .rolledBack = [this] { finish(false); },
+        .undecided = [this] { keepUndecided(); },
     });
 }
 
 bool Outbox::add(const std::vector<OutgoingMessage> &messages, QString &error) {
     if (!edb().inTransaction())
-        return store(messages, error);
+        return store(messages, {}, error);
     m_addedLast = messages.size();
     m_waiting.insert(m_waiting.end(), messages.begin(), messages.end());
     return true;
@@ -56,23 +120,60 @@ void Outbox::finish(bool committed) {
     m_committing = false;
     m_unfinished.reset();
     m_waiting.clear();
-    const auto actions = std::exchange(m_afterCommit, {});
-    for (const auto &action : actions) {
-        try {
-            if (committed)
-                action();
-        } catch (const std::exception &failure) {
-            // What is committed counts as sent, and the other actions have their turn.
-            qWarning().noquote() << "After a commit:" << failure.what();
-        }
-    }
+    const Actions actions = std::exchange(m_afterCommit, {});
+    if (committed)
+        carryOut(actions);
 }
 
-bool Outbox::store(const std::vector<OutgoingMessage> &messages, QString &error) {
+// Nothing joins the messages before it is known what became of them.
+void Outbox::keepUndecided() {
+    m_isSettled = false;
+    m_undecidedActions = std::exchange(m_afterCommit, {});
+    m_stored.clear();
+    closePackets();
+    finish(false);
+}
+
+void Outbox::closePackets() {
+    for (const Open &open : std::as_const(m_open))
+        open.file->close();
+    m_open.clear();
+}
+
+bool Outbox::settle() {
+    const QString owner = currentOwner();
+    if (m_isSettled && m_owner == owner)
+        return true;
+    if (m_owner != owner)
+        m_undecidedActions.clear();
+    closePackets();
+    m_owner = owner;
+    m_isSettled = false;
+    for (const QString &packet : VarnekCom::ListPackets()) {
+        const auto header = VarnekCom::ReadPacketHeader(packet);
+        if (header && !header->reserved.isEmpty() && !settlePacket(packet, header->reserved))
+            return false;
+    }
+    if (!m_undecidedActions.empty()) {
+        const std::optional<bool> committed = edb().hasCommitted(m_mark);
+        if (!committed)
+            return false;
+        const Actions actions = std::exchange(m_undecidedActions, {});
+        if (*committed)
+            carryOut(actions);
+    }
+    m_isSettled = true;
+    return true;
+}
+
+bool Outbox::store(const std::vector<OutgoingMessage> &messages, const TransactionMark &mark,
+                   QString &error) {
     m_stored.clear();
     if (messages.empty())
         return true;
-    if (!prepare(messages, error) || !write(error)) {
+    const bool isPrepared = prepare(messages, error);
+    note(mark);
+    if (!isPrepared || !write(error)) {
         takeBackStored();
         return false;
     }
@@ -99,11 +200,11 @@ bool Outbox::prepare(const std::vector<OutgoingMessage> &messages, QString &erro
                         u' ' + packet.file->error();
                 return false;
             }
-            m_stored.push_back({packet.packet, {packet.file->path(), {}}, packet.file, isNew});
+            m_stored.push_back({packet.packet, {.path = packet.file->path()}, packet.file, isNew});
             if (isNew) {
                 m_stored.back().content.records = {{u"C"_s, program().company.CurrentCompanyId},
                                                    {u"T"_s, u"F"_s},
-                                                   {u"R"_s, QString()},
+                                                   noteRecord({}),
                                                    {u"Fr"_s, program().device.CurrentDeviceId},
                                                    {u"To"_s, message.destinations}};
             }
@@ -117,12 +218,28 @@ bool Outbox::prepare(const std::vector<OutgoingMessage> &messages, QString &erro
     return true;
 }
 
+void Outbox::note(const TransactionMark &mark) {
+    for (Addition &addition : m_stored) {
+        auto &records = addition.content.records;
+        const int added = int(records.size()) - (addition.isNew ? headerRecords : 0);
+        const QStringList note = noteRecord(noteText(mark, added / messageRecords));
+        if (addition.isNew) {
+            records[notePlace - 1] = note;
+        } else {
+            addition.content.place = notePlace;
+            addition.content.values = note;
+        }
+    }
+}
+
 bool Outbox::write(QString &error) {
     if (m_stored.size() == 1) {
         RecordFile &file = *m_stored.front().file;
         bool good = file.begin();
-        for (const QStringList &record : m_stored.front().content.records)
+        const RecordFile::Addition &content = m_stored.front().content;
+        for (const QStringList &record : content.records)
             good = good && file.append(record);
+        good = good && (content.place == 0 || file.replace(content.place, content.values));
         good = good && file.commit();
         if (!good) {
             error = file.error();
@@ -153,9 +270,8 @@ void Outbox::takeBackStored() {
             VarnecPDB::DeletePdbFile(addition.packet);
         } else if (addition.isWritten) {
             RecordFile &file = *addition.file;
-            if ((!file.isOpen() && !file.open(addition.content.path, RecordFile::ReadWrite)) ||
-                !file.removeLast(int(addition.content.records.size())))
-                qWarning().noquote() << addition.content.path << file.error();
+            m_isSettled &= (file.isOpen() || file.open(addition.content.path, RecordFile::ReadWrite)) &&
+                           removeNewest(file, int(addition.content.records.size()) / messageRecords);
         }
     }
 }
@@ -163,35 +279,33 @@ void Outbox::takeBackStored() {
 // A packet that others had to open, if it still takes messages.
 bool Outbox::reopen(const Open &packet) {
     const auto header = VarnekCom::ReadPacketHeader(packet.packet);
-    return header && header->state != u'E' &&
+    return header && header->state != u'E' && !isUndecided(header->reserved) &&
            VarnecPDB::OpenPdbTable(*packet.file, packet.packet, false, RecordFile::ReadWrite) &&
            packet.file->claim();
 }
 
 Outbox::Open Outbox::findPacket(const QString &destinations) {
-    const QString owner = VarnecPDB::PdbFolder() + u'|' + program().company.CurrentCompanyId;
-    if (m_owner != owner || m_open.size() > openPackets) {
-        for (const Open &open : std::as_const(m_open))
-            open.file->close();
-        m_open.clear();
-        m_owner = owner;
-    }
+    const QString owner = currentOwner();
+    if (m_owner != owner || m_open.size() > openPackets)
+        closePackets();
+    if (std::exchange(m_owner, owner) != owner)
+        m_isSettled = false;
     const Open known = m_open.value(destinations);
     if (known.file && (known.file->isStillThere() || reopen(known)))
         return known;
     // Packets leave in the order of their names: only the last one may grow, or a message would overtake
     // those of a packet behind.
     QString packet;
-    bool isBeingSent = false;
+    bool isClosed = false;
     for (const QString &candidate : VarnekCom::ListPackets()) {
         const auto header = VarnekCom::ReadPacketHeader(candidate);
         if (!header || header->destinations != destinations)
             continue;
         packet = candidate;
-        isBeingSent = header->state == u'E';
+        isClosed = header->state == u'E' || isUndecided(header->reserved);
     }
     auto file = std::make_shared<RecordFile>();
-    if (!packet.isEmpty() && !isBeingSent &&
+    if (!packet.isEmpty() && !isClosed &&
         VarnecPDB::OpenPdbTable(*file, packet, false, RecordFile::ReadWrite) && file->claim()) {
         m_open.insert(destinations, {packet, file});
         return {packet, file};

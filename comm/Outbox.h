@@ -2,6 +2,7 @@
 // files that take them then. Only the message sender uses it.
 #pragma once
 #include "comm/waitingChanges.h"
+#include "core/db/EDB.h"
 #include "platform/recordstore.h"
 
 #include <QHash>
@@ -28,6 +29,12 @@ public:
     // Others are going to change or delete this packet.
     void letGo(const QString &packet);
 
+    // Takes messages back whose transaction was never committed: the program was killed, or the server lost,
+    // in between. False: the server can't tell now. Costs nothing while all is known.
+    bool settle();
+    // After that: may this packet hold such messages?
+    bool isUndecided(const QString &reserved) const { return !m_isSettled && !reserved.isEmpty(); }
+
 private:
     Outbox();
 
@@ -44,20 +51,27 @@ private:
         std::shared_ptr<RecordFile> file;
     };
 
-    bool store(const std::vector<OutgoingMessage> &messages, QString &error);
+    bool store(const std::vector<OutgoingMessage> &messages, const TransactionMark &mark, QString &error);
     bool prepare(const std::vector<OutgoingMessage> &messages, QString &error);
+    void note(const TransactionMark &mark);
     bool write(QString &error);
     void takeBackStored();
     void finish(bool committed);
+    void keepUndecided();
+    void closePackets();
     bool reopen(const Open &packet);
     Open findPacket(const QString &destinations);
     Open createPacket(const OutgoingMessage &first);
 
     std::vector<OutgoingMessage> m_waiting;
     size_t m_addedLast = 0;
-    std::vector<std::function<void()>> m_afterCommit;
+    using Actions = std::vector<std::function<void()>>;
+    Actions m_afterCommit;
     std::vector<Addition> m_stored; // by the last call of store()
+    TransactionMark m_mark;         // of the transaction that is being committed, or undecided
+    Actions m_undecidedActions;
     bool m_committing = false;
+    bool m_isSettled = false;
     std::optional<waitingChanges::Unfinished> m_unfinished; // from the packets to the local copies
 
     // Packets stay open, because opening one costs more than adding a message. By destinations.

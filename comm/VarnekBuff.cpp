@@ -1,5 +1,6 @@
 #include "comm/VarnekBuff.h"
 
+#include "comm/Outbox.h"
 #include "core/common/Regional.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/db/EDB.h"
@@ -121,12 +122,21 @@ bool PrepareBuffer(bool empty) {
 }
 
 QStringList CollectOutgoing() {
+    const Outbox &outbox = Outbox::instance();
+    const bool isSettled = Outbox::instance().settle();
     QStringList packets;
+    bool isHeldBack = false; // so are those behind: others hear of changes in their order
     for (const QString &packet : VarnekCom::ListPackets()) {
-        if (VarnekCom::KeepsMessages(packet))
-            packets << packet;
-        else
+        if (!VarnekCom::KeepsMessages(packet)) {
             VarnekCom::DeletePacket(packet);
+            continue;
+        }
+        if (!isSettled && !isHeldBack) {
+            const auto header = VarnekCom::ReadPacketHeader(packet);
+            isHeldBack = header && outbox.isUndecided(header->reserved);
+        }
+        if (!isHeldBack)
+            packets << packet;
     }
     program().link.packetsWaiting = !packets.isEmpty();
     return packets;

@@ -76,6 +76,8 @@ bool afterTransaction(const std::function<bool()> &action) {
 }
 
 bool sendAndCarryOut(const Route &route, const Message &message, QString &error) {
+    Outbox &outbox =
+        Outbox::instance(); // it looks at what is left of the last run before the transaction begins
     std::optional<DbTransaction> transaction;
     if (writesDatabase(route, message.change) && !edb().inTransaction())
         transaction.emplace();
@@ -83,7 +85,6 @@ bool sendAndCarryOut(const Route &route, const Message &message, QString &error)
     const bool travels = !route.destinations.isEmpty();
     if (travels && route.here && !message.change.isEmpty() && !edb().inTransaction())
         unfinished.emplace();
-    Outbox &outbox = Outbox::instance();
     if (travels && !outbox.add({route.destinations, message.id, message.content, message.change}, error))
         return false;
     if (route.here && !DispatchMessage(message, false, &error)) {

@@ -95,6 +95,9 @@ bool writeState(const QString &packet, const QString &state, const QString &rese
     bool good = file.begin();
     if (!state.isEmpty())
         good = good && file.find(0, u"T"_s) && file.update({{u"Content"_s, state}});
+    // Messages that leave are decided.
+    if (state == u'E')
+        good = good && file.find(0, u"R"_s) && file.update({{u"Content"_s, QString()}});
     if (!reserved.isEmpty())
         good = good && file.find(0, u"R"_s) && file.update({{u"Content"_s, reserved}});
     return good && file.commit();
@@ -141,6 +144,7 @@ bool KeepsMessages(const QString &packet) {
 }
 
 void CleanPacketFiles() {
+    Outbox::instance(); // follows transactions from now on
     for (const QString &packet : ListPackets()) {
         if (!KeepsMessages(packet))
             DeletePacket(packet);

@@ -121,21 +121,28 @@ QString insertionText(const QString &file, size_t columns) {
     return u"INSERT INTO "_s + file + u".records VALUES ("_s + marks.join(u',') + u')';
 }
 
-// Empty when the record was added; else why not.
-QString insertRecord(sqlite3 *database, sqlite3_stmt *insertion,
-                     const std::vector<RecordFile::Column> &columns, const QStringList &values) {
-    if (!insertion)
+QString replacementText(const QString &file, const std::vector<RecordFile::Column> &columns, int place) {
+    QStringList sets;
+    for (const RecordFile::Column &column : columns)
+        sets << quoted(column.name) + u"=?"_s;
+    return u"UPDATE %1.records SET %2 WHERE rowid=%3"_s.arg(file, sets.join(u','), QString::number(place));
+}
+
+// Empty when the record was written; else why not.
+QString writeRecord(sqlite3 *database, sqlite3_stmt *statement,
+                    const std::vector<RecordFile::Column> &columns, const QStringList &values) {
+    if (!statement)
         return QString::fromUtf8(sqlite3_errmsg(database));
     if (values.size() > qsizetype(columns.size()))
         return u"more values than columns"_s;
     for (size_t index = 0; index < columns.size(); ++index) {
         const QString value = values.value(qsizetype(index));
-        if (!bindValue(insertion, int(index) + 1, columns[index], value))
+        if (!bindValue(statement, int(index) + 1, columns[index], value))
             return u"bad value for "_s + columns[index].name + u": "_s + value;
     }
-    const bool done = sqlite3_step(insertion) == SQLITE_DONE;
+    const bool done = sqlite3_step(statement) == SQLITE_DONE;
     const QString error = done ? QString() : QString::fromUtf8(sqlite3_errmsg(database));
-    sqlite3_reset(insertion);
+    sqlite3_reset(statement);
     return error;
 }
 
@@ -385,7 +392,7 @@ bool RecordFile::append(const QStringList &values) {
         sqlite3_prepare_v2(m_handles->database, text.constData(), int(text.size()), &m_handles->insertion,
                            nullptr);
     }
-    const QString error = insertRecord(m_handles->database, m_handles->insertion, m_columns, values);
+    const QString error = writeRecord(m_handles->database, m_handles->insertion, m_columns, values);
     return error.isEmpty() || fail(error);
 }
 
@@ -471,6 +478,14 @@ bool RecordFile::update(const QList<Assignment> &values) {
     if (m_mode != ReadWrite || !m_onRecord || values.isEmpty())
         return fail(u"nothing to set, or not open for writing"_s);
     return evaluate(u"UPDATE records SET "_s, values, {}, currentRow()) == 1;
+}
+
+bool RecordFile::replace(int place, const QStringList &values) {
+    if (!m_handles || m_mode != ReadWrite)
+        return fail(u"not open for writing"_s);
+    const Statement replacement(m_handles->database, replacementText(u"main"_s, m_columns, place));
+    const QString error = writeRecord(m_handles->database, replacement, m_columns, values);
+    return error.isEmpty() || fail(error);
 }
 
 bool RecordFile::remove() {
@@ -571,7 +586,13 @@ bool RecordFile::appendTogether(const std::vector<Addition> &additions, QString 
         const auto columns = readColumns(database, schemaName(index));
         Statement insertion(database, insertionText(schemaName(index), columns.size()));
         for (const QStringList &values : additions[index].records) {
-            const QString reason = insertRecord(database, insertion, columns, values);
+            const QString reason = writeRecord(database, insertion, columns, values);
+            if (!reason.isEmpty())
+                return failed(reason);
+        }
+        if (const int place = additions[index].place; place > 0) {
+            const Statement replacement(database, replacementText(schemaName(index), columns, place));
+            const QString reason = writeRecord(database, replacement, columns, additions[index].values);
             if (!reason.isEmpty())
                 return failed(reason);
         }

@@ -76,10 +76,11 @@ public:
     QString text(QStringView column) const;
 
     // --- Writing. Numbers may have a comma or a point; an empty text stands for 0.
-    bool append(const QStringList &values);       // values that are missing at the end are empty
-    bool update(const QList<Assignment> &values); // the current record
-    bool remove();                                // the current record; then stands on the next one
-    bool removeLast(int count);                   // of those added last
+    bool append(const QStringList &values);             // values that are missing at the end are empty
+    bool update(const QList<Assignment> &values);       // the current record
+    bool replace(int place, const QStringList &values); // of the record that was added as that one, from 1
+    bool remove();                                      // the current record; then stands on the next one
+    bool removeLast(int count);                         // of those added last
     // How many records were hit; -1 on failure, and then none is changed. No condition: all.
     int updateWhere(const QList<Assignment> &values, const QList<Condition> &conditions);
     int removeWhere(const QList<Condition> &conditions);
@@ -99,6 +100,8 @@ public:
     struct Addition {
         QString path;
         std::vector<QStringList> records;
+        int place = 0; // of a record that gets new values; 0: none
+        QStringList values = {};
     };
     static bool appendTogether(const std::vector<Addition> &additions, QString *error);
 

@@ -154,6 +154,8 @@ bool EDB::useToWrite(std::unique_ptr<odbc::Connection> connection, const odbc::T
     connection->execute(u"SET SESSION idle_transaction_timeout="_s + QString::number(longestPause));
     m_write = std::move(connection);
     m_lastWritten = clockwork::tickCount();
+    if (m_follower.connected)
+        m_follower.connected();
     return true;
 }
 

@@ -3,7 +3,6 @@
 #pragma once
 #include "platform/odbc.h"
 
-#include <QSet>
 #include <QStringList>
 #include <functional>
 
@@ -30,6 +29,14 @@ struct EdbQuery {
     QString field = {};
     int condition = 0; // 1: the last row or the nearest before, 2: the first or the nearest after
     int mode = 1;      // 1: read
+};
+
+// What each transaction writes last: a number that tells afterwards, also in the next run of the program,
+// whether the server committed it.
+struct TransactionMark {
+    QString device;
+    QString writer; // one program on one computer; it makes one transaction after the other
+    qint64 number = 0;
 };
 
 class EDB {
@@ -125,17 +132,21 @@ public:
     // Who keeps something beside the database that must come and go with a transaction (the message sender's
     // packets). beforeCommit answers false with an error text to refuse the commit, which then rolls back.
     // rolledBack may follow a beforeCommit that succeeded, when the server refused: what it wrote must go.
+    // undecided: the server was lost during the commit. What beforeCommit wrote stays until hasCommitted can
+    // tell; connected is a good moment to ask, beforeBegin the last one: after a rollback the next
+    // transaction gets the same number.
     struct TransactionFollower {
-        std::function<bool(QString &error)> beforeCommit;
+        std::function<void()> connected; // to write
+        std::function<void()> beforeBegin;
+        std::function<bool(const TransactionMark &mark, QString &error)> beforeCommit;
         std::function<void()> committed;
         std::function<void()> rolledBack;
+        std::function<void()> undecided;
     };
     void setTransactionFollower(TransactionFollower follower) { m_follower = std::move(follower); }
 
-    // When the link breaks before the answer to a commit, a row that the transaction added tells whether the
-    // server committed: who writes names such a row by its key, and the tables that may have lost it before.
-    void noteAddedRow(const QString &table, const QString &condition);
-    void noteRemovedRows(const QString &table);
+    // Nothing: the server can't be asked now.
+    std::optional<bool> hasCommitted(const TransactionMark &mark);
 
     // What changing to the recovery server needs from the folders above; the start-up plugs it in.
     struct RecoveryServices {
@@ -172,7 +183,8 @@ private:
     QString firstColumn(const QString &table);
     void doom(const QString &reason);
     void finishRollback();
-    bool hasCommitted();
+    bool writeMark();
+    void settleFailedCommit();
     static QString noConnectionText() { return QStringLiteral("08S01 No connection to the database"); }
     Slot *slot(int db);
     int takeSlot();
@@ -192,9 +204,8 @@ private:
     RecoveryServices m_recovery;
     TransactionFollower m_follower;
     int m_depth = 0;
-    QString m_addedRow;             // the question that finds it
-    QSet<QString> m_tablesWithGaps; // from which the open transaction removed rows
-    QString m_doom;                 // why the transaction can only roll back; empty while it can commit
+    TransactionMark m_mark; // of the latest transaction
+    QString m_doom;         // why the transaction can only roll back; empty while it can commit
     int m_timeout = 5;
     bool m_online = false;
     bool m_onlyOffline = false;

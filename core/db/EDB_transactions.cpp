@@ -1,27 +1,44 @@
 #include "core/db/EDB.h"
+#include "core/lang/VarnekLan.h"
 #include "core/localstore/copyTransaction.h"
+#include "core/system/ProgramState.h"
 #include "core/system/RunTimeError.h"
 #include "platform/clock.h"
+#include "platform/identity.h"
+#include "platform/paths.h"
 
+#include <QCoreApplication>
+#include <QCryptographicHash>
 #include <QThread>
 
 using namespace Qt::StringLiterals;
 
 constexpr int lockWaitExpired = 1205; // the server's number
 
+namespace {
+
+QString writerName() {
+    const QString place = identity::accountId() + QCoreApplication::applicationName() + paths::clientFolder();
+    const QByteArray digest = QCryptographicHash::hash(place.toUtf8(), QCryptographicHash::Sha256).toHex();
+    return u"LastTransaction "_s + QString::fromLatin1(digest.first(12));
+}
+
+} // namespace
+
 void EDB::BeginTrans() {
     if (m_depth == 0) {
         // A connection that proves lost is replaced once.
         bool begun = m_onlyOffline;
         for (int attempt = 0; attempt < 2 && !begun && prepareWriting(); ++attempt) {
-            begun = m_write->begin();
+            if (m_follower.beforeBegin)
+                m_follower.beforeBegin();
+            begun = m_write && m_write->begin();
             m_lastWritten = begun ? clockwork::tickCount() : 0;
         }
         if (!begun)
             throw RunTimeError(odbc::Error::ConnectionLost, noConnectionText());
         m_doom.clear();
-        m_addedRow.clear();
-        m_tablesWithGaps.clear();
+        m_mark = {};
     }
     ++m_depth;
 }
@@ -34,54 +51,81 @@ void EDB::CommitTrans() {
         return;
     }
     QString error = m_doom;
-    if (error.isEmpty() && m_follower.beforeCommit && !m_follower.beforeCommit(error) && error.isEmpty())
+    if (error.isEmpty() && !m_onlyOffline && !writeMark())
+        error = m_write->lastError().text;
+    if (error.isEmpty() && m_follower.beforeCommit && !m_follower.beforeCommit(m_mark, error) &&
+        error.isEmpty())
         error = u"The commit was refused"_s;
-    int number = -1;
-    if (error.isEmpty() && !m_onlyOffline && !m_write->commit()) {
-        const odbc::Error failure = m_write->lastError();
-        if (!failure.connectionLost() || !hasCommitted()) {
-            number = failure.number;
-            error = failure.text;
-        }
-    }
     if (!error.isEmpty()) {
         finishRollback();
-        throw RunTimeError(number, error);
+        throw RunTimeError(-1, error);
     }
+    if (!m_onlyOffline && !m_write->commit())
+        settleFailedCommit();
     m_depth = 0;
     copyTransaction::commit();
     if (m_follower.committed)
         m_follower.committed();
 }
 
-void EDB::noteAddedRow(const QString &table, const QString &condition) {
-    if (inTransaction() && !condition.isEmpty() && !m_tablesWithGaps.contains(table))
-        m_addedRow = u"SELECT 1 FROM %1 WHERE %2 LOCK IN SHARE MODE"_s.arg(table, condition);
+// Beside the settings of the device. Comes last: from here on the row is locked, and who asks for it waits
+// for the end of the transaction.
+bool EDB::writeMark() {
+    m_mark = {program().device.CurrentDeviceId, writerName(), 0};
+    const auto number = m_write->query(
+        u"INSERT INTO z9conf (Id_Devi,Var,Val) VALUES (%1,%2,'1') ON DUPLICATE KEY UPDATE Val=Val+1 RETURNING Val"_s
+            .arg(sqlText(m_mark.device), sqlText(m_mark.writer)));
+    if (!number || number->rowCount() != 1)
+        return false;
+    m_mark.number = number->utf8(0, 0).toLongLong();
+    return true;
 }
 
-void EDB::noteRemovedRows(const QString &table) {
-    if (inTransaction())
-        m_tablesWithGaps.insert(table);
-}
-
-// After a lost answer. Taking a commit for a failure would make the user enter everything once more.
-bool EDB::hasCommitted() {
+// Returns only when the server has committed all the same. Taking a commit for a failure would make people
+// enter everything once more.
+void EDB::settleFailedCommit() {
     constexpr int mostAttempts = 3;
-    QString ignored;
-    bool forceUpdate = false;
-    bool connected = false;
-    for (int attempt = 0; attempt < mostAttempts && !m_addedRow.isEmpty() && !connected; ++attempt) {
-        if (attempt > 0)
-            QThread::sleep(1);
-        connected = ConnectToWrite(m_server, m_port, m_companyId, false, forceUpdate, ignored);
+    const odbc::Error failure = m_write->lastError();
+    std::optional<bool> committed = false;
+    if (failure.connectionLost()) {
+        m_write.reset();
+        m_depth = 0;
+        committed.reset();
+        for (int attempt = 0; attempt < mostAttempts && !committed; ++attempt) {
+            if (attempt > 0)
+                QThread::sleep(1);
+            m_nextAttempt = 0;
+            committed = hasCommitted(m_mark);
+        }
     }
+    if (committed.value_or(false))
+        return;
+    if (committed) {
+        finishRollback();
+        throw RunTimeError(failure.number, failure.text);
+    }
+    if (m_follower.undecided)
+        m_follower.undecided();
+    throw RunTimeError(failure.number, VarnekLan::TranslateText(u"SavedOrNotUnknown"_s));
+}
+
+std::optional<bool> EDB::hasCommitted(const TransactionMark &mark) {
+    // Nobody can tell any more. A message too many only repeats what others know.
+    if (m_onlyOffline)
+        return true;
+    const QString question = u"SELECT Val FROM z9conf WHERE Id_Devi=%1 AND Var=%2 LOCK IN SHARE MODE"_s.arg(
+        sqlText(mark.device), sqlText(mark.writer));
     // While the former session is still at it, the row is locked and the question waits.
-    for (int waited = 0; connected && waited <= longestPause + m_timeout; waited += std::max(1, m_timeout)) {
-        if (const auto row = m_write->query(m_addedRow))
-            return row->rowCount() > 0;
-        connected = m_write->lastError().native == lockWaitExpired;
+    const int patience = longestPause + m_timeout;
+    for (int waited = 0; waited <= patience && prepareWriting(); waited += std::max(1, m_timeout)) {
+        if (const auto row = m_write->query(question))
+            return row->rowCount() > 0 && row->utf8(0, 0).toLongLong() >= mark.number;
+        if (m_write->lastError().native == lockWaitExpired)
+            continue;
+        m_lastWritten = 0;
+        break;
     }
-    return false;
+    return {};
 }
 
 void EDB::RollbackTrans() {

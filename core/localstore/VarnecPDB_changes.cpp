@@ -32,27 +32,6 @@ Change parse(const QString &text) {
 
 // --- The shared database
 
-// Does the update give rows another key?
-bool movesRows(const Change &change, const std::vector<odbc::ColumnInfo> &columns) {
-    const QStringList assignments = change.values.split(u'|');
-    return change.isUpdate() && std::any_of(columns.begin(), columns.end(), [&](const auto &column) {
-               return column.key &&
-                      std::any_of(assignments.begin(), assignments.end(), [&](const auto &text) {
-                          return text.startsWith(column.name + u'=', Qt::CaseInsensitive);
-                      });
-           });
-}
-
-// Leaves word by which row a commit can be recognised.
-void noteForCommit(const Change &change) {
-    const QString table = sqlTable(change.table);
-    odbc::Connection &connection = *edb().ConWrite();
-    if (change.operation == u'I')
-        edb().noteAddedRow(table, modCommon::KeyCondition(connection, table, change.values));
-    else if (change.operation.startsWith(u'D') || movesRows(change, connection.columns(table)))
-        edb().noteRemovedRows(table);
-}
-
 ApplyResult writeDatabase(const Change &change, QString &error) {
     const auto attempt = [&](const QString &operation, bool byKey) {
         error = u"08S01 No connection to the database"_s;
@@ -72,8 +51,6 @@ ApplyResult writeDatabase(const Change &change, QString &error) {
         return NoDatabase;
     };
     const ApplyResult result = attempt(change.operation, false);
-    if (result == Applied && edb().inTransaction())
-        noteForCommit(change);
     if (result != Failed || !edb().writeError().duplicateKey())
         return result;
     // Who inserts what is there already has what they want.

@@ -153,11 +153,9 @@ TEST_P(KillTest, EveryMessageIsThereOnceOrNotAtAll) {
         const bool whole = group % 2 == 0 || found == packets.value(u"Group %1"_s.arg(group * inTransaction));
         const bool rolledBack = group % 4 == 3;
         const Fate fate = fates[size_t(number)];
-        // The kill may come between the packet and the commit; copies get the change with the next start.
-        const bool good = fate == Taken ? found == 1 && inDatabase
-                          : fate == NotSent
-                              ? found == 0 && !inDatabase
-                              : found <= 1 && (GetParam() ? found == inDatabase : found >= inDatabase);
+        const bool good = fate == Taken     ? found == 1 && inDatabase
+                          : fate == NotSent ? found == 0 && !inDatabase
+                                            : found <= 1 && found == inDatabase;
         if (!good || !whole || (rolledBack && found > 0))
             faults << u"%1 fate %2 in packets %3 in database %4"_s.arg(number).arg(fate).arg(found).arg(
                 inDatabase);

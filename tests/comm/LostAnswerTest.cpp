@@ -2,21 +2,25 @@
 #include "comm/VarnekBuff.h"
 #include "comm/VarnekCom.h"
 #include "core/db/EDB.h"
+#include "tests/support/OtherProgram.h"
 #include "tests/support/ScratchDatabase.h"
+#include "tests/support/Texts.h"
 
 #include <QSemaphore>
 #include <QTcpServer>
 #include <QTcpSocket>
 #include <QThread>
+#include <csignal>
+#include <iostream>
 
 using namespace Qt::StringLiterals;
 
 namespace {
 
-// Stands between the program and its server and breaks the link once, at the next commit.
+// Stands between the program and its server and breaks the link once.
 class BreakingLink : public QThread {
 public:
-    enum Moment { Never, BeforeCommit, AfterCommit };
+    enum Moment { Never, BeforeMark, AfterMark, BeforeCommit, AfterCommit };
 
     explicit BreakingLink(int serverPort) : m_serverPort(quint16(serverPort)) {
         start();
@@ -29,16 +33,32 @@ public:
     int port() const { return m_port; }
 
     std::atomic<Moment> breaks = Never;
+    std::atomic<bool> staysBroken = false; // from the break on
+    std::atomic<pid_t> victim = 0;         // a program that is killed at the break
 
 private:
     void run() override {
         QTcpServer listener;
         listener.listen(QHostAddress::LocalHost);
         m_port = listener.serverPort();
-        QObject::connect(&listener, &QTcpServer::newConnection, &listener,
-                         [&] { connectThrough(listener.nextPendingConnection()); });
+        QObject::connect(&listener, &QTcpServer::newConnection, &listener, [&] {
+            QTcpSocket *program = listener.nextPendingConnection();
+            staysBroken &&breaks == Never ? program->abort() : connectThrough(program);
+        });
         m_listens.release();
         exec();
+    }
+
+    // Only when the question is the one at which the link has to break.
+    Moment momentOf(const QByteArray &question) {
+        const Moment moment = breaks;
+        const bool isCommit = moment == BeforeCommit || moment == AfterCommit;
+        if (moment == Never || !question.contains(isCommit ? "COMMIT" : "LastTransaction"))
+            return Never;
+        breaks = Never;
+        if (victim > 0 && moment == BeforeCommit)
+            ::kill(victim, SIGKILL);
+        return moment;
     }
 
     void connectThrough(QTcpSocket *program) {
@@ -48,12 +68,16 @@ private:
         QObject::connect(server, &QTcpSocket::disconnected, program, &QTcpSocket::disconnectFromHost);
         QObject::connect(program, &QTcpSocket::readyRead, server, [this, program, server] {
             const QByteArray question = program->readAll();
-            const Moment moment = question.contains("COMMIT") ? breaks.exchange(Never) : Never;
-            if (moment == BeforeCommit)
+            const Moment moment = momentOf(question);
+            if (moment == BeforeMark || moment == BeforeCommit)
                 return program->abort();
-            if (moment == AfterCommit) {
+            if (moment == AfterMark || moment == AfterCommit) {
                 server->disconnect(program);
-                QObject::connect(server, &QTcpSocket::readyRead, program, &QTcpSocket::abort);
+                QObject::connect(server, &QTcpSocket::readyRead, program, [this, program] {
+                    if (victim > 0)
+                        ::kill(victim, SIGKILL);
+                    program->abort();
+                });
             }
             server->write(question);
         });
@@ -68,44 +92,120 @@ private:
 
 } // namespace
 
+// The program that is killed.
+TEST(KilledAtCommit, DISABLED_Updates) {
+    openSharedCompany(u"T1"_s);
+    std::cout << "ready" << std::endl;
+    std::cin.get();
+    VarnekCom::SendChange(u"Changed"_s,
+                          ChangeRecord::update(u"Unit"_s).set(u"Order"_s, 2).where(u"Id"_s, u"old"_s));
+}
+
 class LostAnswerTest : public DatabaseTest {
 protected:
     LostAnswerTest() : m_link(program().company.CurrentDBPort) {
         program().device.CurrentDeviceId = u"T1"_s;
+        EXPECT_EQ(connect(), QString());
+    }
+    ~LostAnswerTest() override { database().open(); }
+
+    QString connect() {
         QString version, error;
         int build = 0;
         bool forceUpdate = false;
         const CompanyState company = program().company;
         edb().InitializeWin(company.CurrentDBIP, m_link.port(), company.CurrentCompanyId, version, build,
                             forceUpdate, error);
-        EXPECT_EQ(error, QString());
+        return error;
     }
-    ~LostAnswerTest() override { database().open(); }
+
+    // Of what can leave.
+    QStringList contents() {
+        QStringList contents;
+        for (const QString &packet : VarnekBuff::CollectOutgoing()) {
+            const QStringList fields =
+                VarnekCom::ReadPacketMessages(packet, 100, 100'000).value().messages.split(u'~');
+            for (qsizetype field = 1; field < fields.size(); field += 3)
+                contents << fields[field];
+        }
+        return contents;
+    }
 
     BreakingLink m_link;
 };
 
-TEST_F(LostAnswerTest, ACommitCountsWhenTheServerMadeIt) {
-    const auto add = [](const QString &unit) {
-        return VarnekCom::SendChange(u"New Unit "_s + unit,
-                                     ChangeRecord::insert(u"Unit"_s).key(unit).value(1));
+TEST_F(LostAnswerTest, AChangeIsMadeAndToldOrNeither) {
+    const auto unit = [](const QString &id) { return ChangeRecord::insert(u"Unit"_s).key(id).value(1); };
+    useTexts();
+    const struct {
+        const char *name;
+        ChangeRecord change;
+        QString rows; // when it was made
+    } changes[] = {
+        {"insert", unit(u"new"_s), u"new 1,old 1"_s},
+        {"update", ChangeRecord::update(u"Unit"_s).set(u"Order"_s, 2).where(u"Id"_s, u"old"_s), u"old 2"_s},
+        {"replace", ChangeRecord::insertOrReplace(u"Unit"_s).key(u"old"_s).value(3), u"old 3"_s},
+        {"delete", ChangeRecord::remove(u"Unit"_s).where(u"Id"_s, u"old"_s), u""_s},
     };
-    EXPECT_TRUE(add(u"before"_s));
-    m_link.breaks = BreakingLink::AfterCommit;
-    EXPECT_TRUE(add(u"made"_s));
-    m_link.breaks = BreakingLink::BeforeCommit;
-    EXPECT_FALSE(add(u"lost"_s));
-
-    // A row that was there before the transaction proves nothing.
-    m_link.breaks = BreakingLink::BeforeCommit;
-    {
-        DbTransaction transaction;
-        EXPECT_TRUE(
-            VarnekCom::SendChange(u"Del"_s, ChangeRecord::remove(u"Unit"_s).where(u"Id"_s, u"made"_s)));
-        EXPECT_TRUE(add(u"made"_s));
-        EXPECT_ANY_THROW(transaction.commit());
+    const struct {
+        BreakingLink::Moment moment;
+        bool staysBroken;
+        bool isMade;
+    } cuts[] = {
+        {BreakingLink::BeforeMark, false, false},   {BreakingLink::AfterMark, false, false},
+        {BreakingLink::BeforeCommit, false, false}, {BreakingLink::AfterCommit, false, true},
+        {BreakingLink::BeforeCommit, true, false},  {BreakingLink::AfterCommit, true, true},
+    };
+    for (const auto &cut : cuts) {
+        for (const auto &change : changes) {
+            if (cut.staysBroken && !change.rows.startsWith("old 2"_L1))
+                continue; // one is enough: the program waits some seconds for the server
+            SCOPED_TRACE(testing::Message() << change.name << " cut at " << cut.moment << cut.staysBroken);
+            ASSERT_TRUE(VarnekCom::SendChange(u"Old"_s, unit(u"old"_s)));
+            m_link.staysBroken = cut.staysBroken;
+            m_link.breaks = cut.moment;
+            QString error;
+            EXPECT_EQ(VarnekCom::SendChange(u"Changed"_s, change.change, &error),
+                      cut.isMade && !cut.staysBroken);
+            if (cut.staysBroken) {
+                EXPECT_EQ(error.contains(u"Look whether it is there"_s), true) << error.toStdString();
+                VarnekCom::SendMessage(u"20240105080000"_s, u"CENTRAL"_s, u"Later"_s, {});
+                EXPECT_EQ(contents(), QStringList()) << "held back until it is known";
+                m_link.staysBroken = false;
+                EXPECT_EQ(connect(), QString());
+            }
+            EXPECT_EQ(contents().count(u"Changed"_s), cut.isMade);
+            EXPECT_EQ(
+                database().run(u"SELECT GROUP_CONCAT(CONCAT(Id,' ',`Order`) ORDER BY Id) FROM z9unit"_s),
+                (cut.isMade ? change.rows.isEmpty() ? u"NULL"_s : change.rows : u"old 1"_s) + u'\n');
+            EXPECT_TRUE(VarnekCom::SendChange(u"All"_s, ChangeRecord::remove(u"Unit"_s).wholeTable()));
+            for (const QString &packet : VarnekCom::ListPackets())
+                VarnekCom::DeletePacket(packet);
+        }
     }
-    EXPECT_EQ(database().run(u"SELECT Id FROM z9unit ORDER BY Id"_s), u"before\nmade\n"_s);
-    ASSERT_EQ(VarnekBuff::CollectOutgoing().size(), 1);
-    EXPECT_EQ(VarnekCom::ReadPacketHeader(VarnekBuff::CollectOutgoing().first())->messages, 2);
+}
+
+class KillAtCommitTest : public LostAnswerTest, public testing::WithParamInterface<BreakingLink::Moment> {};
+INSTANTIATE_TEST_SUITE_P(, KillAtCommitTest,
+                         testing::Values(BreakingLink::BeforeCommit, BreakingLink::AfterCommit));
+
+TEST_P(KillAtCommitTest, LeavesTheChangeWithItsMessageOrNeither) {
+    database().run(u"INSERT INTO z9unit VALUES ('old',1)"_s);
+    program().company.CurrentDBPort = m_link.port();
+    QProcess process;
+    shareCompany(process);
+    process.start(
+        QCoreApplication::applicationFilePath(),
+        {u"--gtest_also_run_disabled_tests"_s, u"--gtest_filter=KilledAtCommit.*"_s, u"--gtest_brief=1"_s});
+    ASSERT_TRUE(process.waitForReadyRead());
+    m_link.victim = pid_t(process.processId());
+    m_link.breaks = GetParam();
+    process.write("\n");
+    ASSERT_TRUE(process.waitForFinished());
+    EXPECT_EQ(process.exitStatus(), QProcess::CrashExit);
+
+    ASSERT_EQ(VarnekCom::ListPackets().size(), 1);
+    const bool isMade = GetParam() == BreakingLink::AfterCommit;
+    EXPECT_EQ(contents(), isMade ? QStringList(u"Changed"_s) : QStringList());
+    EXPECT_EQ(database().run(u"SELECT `Order` FROM z9unit"_s), isMade ? u"2\n"_s : u"1\n"_s);
 }

@@ -187,7 +187,7 @@ class TransactionTest : public EDBTest {
 protected:
     TransactionTest() {
         edb().setTransactionFollower({.beforeCommit =
-                                          [this](QString &error) {
+                                          [this](const TransactionMark &, QString &error) {
                                               if (refuse)
                                                   error = u"disk full"_s;
                                               return !refuse;
