@@ -83,7 +83,10 @@ QPixmap iconPicture(int icon, const QColor &colour) {
     QPixmap picture = emptyPicture();
     QPainter painter(&picture);
     painter.setRenderHint(QPainter::Antialiasing);
-    fonts::drawIcon(painter, QRectF(4, 0, 40, 40), icon, colour);
+    painter.setPen(QPen(ui::outlineOf(colour), 1));
+    painter.setBrush(colour);
+    painter.drawRoundedRect(QRectF(3.5, 3.5, 41, 41), 8, 8);
+    fonts::drawIcon(painter, QRectF(9, 9, 30, 30), icon, ui::contrastTo(colour));
     return picture;
 }
 

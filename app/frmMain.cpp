@@ -89,7 +89,7 @@ frmMain::frmMain() : Window(u"frmMain"_s) {
             [this] { modGUI_Uti::QuitApplication(false, BolLaunchUpd); });
     connect(cmdUser, &TarskButton::clicked, this, [this] { LogOut(true); });
     connect(this, &ui::Form::resized, this, &frmMain::fitMachines);
-    modGUI_Uti::ConnectVerticalBar(mshMachines, scrMachines);
+    modGUI_Uti::ConnectGridBars(mshMachines, nullptr, nullptr, scrMachines);
     connect(this, &ui::Form::unloading, this, &frmMain::endProgram);
     connect(&m_link, &CentralLink::optionsChanged, this,
             [this] { tmrControl->setInterval(program().options.CheckMessagesEvery); });

@@ -1,4 +1,5 @@
 #include "app/company.h"
+#include "app/frmEnterNumber.h"
 #include "app/frmLanguageSel.h"
 #include "app/frmMain.h"
 #include "app/frmMessage.h"
@@ -17,6 +18,7 @@
 #include "core/system/ProgramState.h"
 #include "core/system/ProgramVersion.h"
 #include "core/system/RunTimeError.h"
+#include "core/ui/RecordForm.h"
 #include "core/ui/VarnekLan_forms.h"
 #include "core/ui/modTooltips.h"
 #include "data/VarnekDev_messages.h"
@@ -230,6 +232,10 @@ void connectParts() {
     edb().setRecoveryServices(comp::recoveryServices());
     modTooltips::sendChange = [](const QString &subject, const ChangeRecord &change) {
         return VarnekCom::SendChange(subject, change);
+    };
+    entryKeypad() = [](ui::TextBox *box, const QString &name, const EntryRule &rule) {
+        modGUI_Uti::ShowInputKeyboard(
+            box, {.type = rule.type, .fieldName = name, .maxNumber = rule.max, .minNumber = rule.min});
     };
     headerActions() = {.showHelp = &ShowHelp, .showPendingLog = &ShowPendingLog, .openConnection = [] {
                            the<frmMain>().link().PortCommOpen();

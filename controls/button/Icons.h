@@ -108,4 +108,10 @@ enum IC_Icon : int {
     IC_Sche_Export = 137,
     IC_Copy = 138,
     IC_Paste = 139,
+    IC_Ruler = 140,
+    IC_Calculator = 141,
+    IC_Money = 142,
+    IC_Person = 143,
+    IC_Password = 144,
+    IC_Wizard = 145,
 };

@@ -19,6 +19,7 @@ namespace {
 constexpr int PressedLook = 150; // milliseconds that a press can be seen at least
 constexpr double CornerRadius = 6;
 constexpr double FadedInk = 0.38;
+constexpr int markGap = 6; // between the square of a state and its name
 
 // Saved and read in this order, each with its default.
 const TarskButton::Properties settings{
@@ -225,6 +226,10 @@ QRect TarskButton::captionBox() const {
         left = wide > 8 ? 4 : 0;
         room = wide - 2 * left;
     }
+    if (showsStateMark()) {
+        left += markSize() + markGap;
+        room -= markSize() + markGap;
+    }
     return {left, 0, std::max(0, room), high};
 }
 
@@ -357,18 +362,37 @@ void TarskButton::paintAlert(QPainter &painter, const QRect &glyph) const {
     fonts::drawGlyph(painter, sign, QChar(0xF028), ui::contrastTo(face()));
 }
 
+bool TarskButton::showsStateMark() const {
+    return !isMarked() && showsCaption() && ui::tellsState(backPaint());
+}
+
+void TarskButton::paintStateMark(QPainter &painter, const QColor &ink) {
+    const QRect box = captionBox();
+    const double text =
+        std::min<double>(QFontMetricsF(captionFont()).horizontalAdvance(m_caption), box.width());
+    const double free = box.width() - text;
+    const double before = alignment() == IC_Center ? free / 2 : alignment() == IC_Right ? free : 0;
+    const int size = markSize();
+    ui::paintStateMark(
+        painter, QRectF(std::floor(box.left() + before) - markGap - size, (height() - size) / 2, size, size),
+        face(), ink);
+}
+
 void TarskButton::paintEvent(QPaintEvent *) {
     QPainter painter(this);
     painter.setRenderHint(QPainter::Antialiasing);
-    const QColor fill = face();
+    const QColor plain = m_pressed ? ui::mix(ui::look().button, Qt::black, 0.75) : ui::look().button;
+    const QColor fill = showsStateMark() ? plain : face();
     const bool focused = (hasFocus() || m_isDefault) && m_clickable && enabled();
     painter.setPen(focused ? QPen(ui::accentOn(fill), 2) : QPen(ui::toQColor(m_strokeColor), 1));
     painter.setBrush(fill);
     const double inset = focused ? 1 : 0.5;
     const double radius = std::min(CornerRadius, height() / 4.0);
-    painter.drawRoundedRect(QRectF(rect()).adjusted(inset, inset, -inset, -inset), radius, radius);
+    if (!m_isFlat || m_pressed || focused)
+        painter.drawRoundedRect(QRectF(rect()).adjusted(inset, inset, -inset, -inset), radius, radius);
 
-    const QColor clear = ui::clearOn(forePaint(), fill); // a state's colour may be near that of the face
+    // A state's colour may be near that of the face.
+    const QColor clear = showsStateMark() ? ui::contrastTo(fill) : ui::clearOn(forePaint(), fill);
     const QColor ink = enabled() ? clear : ui::mix(clear, fill, FadedInk);
     const QRect box = iconBox();
     if (m_icon != IC_None) {
@@ -387,6 +411,8 @@ void TarskButton::paintEvent(QPaintEvent *) {
     }
     if (!showsCaption())
         return;
+    if (showsStateMark())
+        paintStateMark(painter, ink);
     painter.setFont(captionFont());
     painter.setPen(ink);
     const bool centred = isStacked() || alignment() == IC_Center;

@@ -75,6 +75,8 @@ public:
 
     // The button that Enter presses has the outline of the focus.
     void setDefault(bool on) { assign(m_isDefault, on); }
+    // A line of a menu: without a face until it is pressed or has the focus.
+    void setFlat(bool on) { assign(m_isFlat, on); }
 
     using Properties = QList<std::pair<QString, QVariant>>;
     // All settings by name, in the order in which they are saved.
@@ -109,6 +111,10 @@ private:
     bool mayChange(const char *name);
     bool isMarked() const { return m_icon != IC_None || !m_image.isEmpty(); }
     bool isStacked() const;
+    // A name shows the colour of its state as grids do, in a small square before it.
+    bool showsStateMark() const;
+    int markSize() const { return ui::rounded(em() * 0.7); }
+    void paintStateMark(QPainter &painter, const QColor &ink);
     bool showsCaption() const { return !m_caption.isEmpty() && !(m_squared && m_icon != IC_None); }
     void layOut();
     const QFont &captionFont();
@@ -133,6 +139,7 @@ private:
     bool m_clickable = true;
     bool m_autoSize = false;
     bool m_isDefault = false;
+    bool m_isFlat = false;
     bool m_alert = false;
 
     int m_fill = -1;

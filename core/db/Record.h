@@ -339,14 +339,15 @@ void addValues(ChangeRecord &change, const T &source) {
     });
 }
 
-// The update of every column but the key, without a condition; see sendUpdate.
+// The update of every column but the key and those that somebody else keeps, without a condition; see
+// sendUpdate.
 template <typename T>
-ChangeRecord assignments(const T &source, const char *key = "Id") {
+ChangeRecord assignments(const T &source, const char *key = "Id", const QByteArrayList &except = {}) {
     ChangeRecord change = ChangeRecord::update(tableOf(source));
     forEachColumn<T>([&](const auto &column) {
         const QString name = QLatin1String(column.name);
         const auto &value = source.*column.member;
-        if (name == QLatin1String(key))
+        if (name == QLatin1String(key) || except.contains(column.name))
             return;
         if constexpr (std::is_same_v<std::decay_t<decltype(value)>, QString>) {
             if (column.effectiveKind() == ColumnKind::Key)

@@ -1,5 +1,7 @@
 #include "core/ui/Layout.h"
+#include "core/ui/formSize.h"
 #include "platform/ui/Form.h"
+#include "platform/ui/Shape.h"
 
 using namespace Qt::StringLiterals;
 
@@ -66,6 +68,9 @@ Item::Item(const char *name, double size, std::function<ui::Widget *(QWidget *)>
         key(m_name);
 }
 
+Item::Item(ui::Widget *control, double size)
+    : m_kind(Kind::Control), m_name(control->name()), m_size(size), m_control(control) {}
+
 Item &Item::width(double pixels) {
     m_width = pixels;
     return *this;
@@ -84,6 +89,13 @@ Item &Item::spacing(double pixels) {
 Item &Item::margins(double horizontal, double vertical) {
     m_margins = {horizontal, vertical};
     return *this;
+}
+
+Item &Item::letters(double points, int weight) {
+    return with([=](ui::Widget &control) {
+        control.setFontSize(points);
+        control.setFontWeight(weight);
+    });
 }
 
 Item &Item::key(const QString &key) {
@@ -144,6 +156,9 @@ Item field(Item label, Item entry) {
     return column({std::move(label), std::move(entry)}).spacing(4);
 }
 
+// Told of each control and its place in its container.
+using Placing = std::function<void(ui::Widget &control, const QRectF &place)>;
+
 // Makes the controls of an item, then finds their places. A length is in pixels, or in shares of the free
 // room when it is negative.
 class Builder {
@@ -164,10 +179,12 @@ public:
         }
     }
 
-    static void arrange(const Item &item, const QRectF &room) {
+    explicit Builder(Placing place) : m_place(std::move(place)) {}
+
+    void arrange(const Item &item, const QRectF &room) const {
         switch (item.m_kind) {
         case Item::Kind::Control:
-            item.m_control->moveTo(room.x(), room.y(), room.width(), room.height());
+            m_place(*item.m_control, room);
             break;
         case Item::Kind::Space:
             break;
@@ -195,10 +212,12 @@ public:
 
 private:
     static void makeControl(Item &item, QWidget *parent) {
-        item.m_control = item.m_make(parent);
-        item.m_control->setName(item.m_name);
-        if (const double size = kindOf(item.m_name).fontSize; size > 0)
-            item.m_control->setFontSize(size);
+        if (!item.m_control) {
+            item.m_control = item.m_make(parent);
+            item.m_control->setName(item.m_name);
+            if (const double size = kindOf(item.m_name).fontSize; size > 0)
+                item.m_control->setFontSize(size);
+        }
         for (const auto &setting : item.m_settings)
             setting(*item.m_control);
     }
@@ -250,7 +269,7 @@ private:
         return item.m_name;
     }
 
-    static void arrangeInLine(const Item &item, Qt::Orientation line, const QRectF &room) {
+    void arrangeInLine(const Item &item, Qt::Orientation line, const QRectF &room) const {
         const QRectF inner = room.adjusted(item.m_margins.width(), item.m_margins.height(),
                                            -item.m_margins.width(), -item.m_margins.height());
         double free = along(line, inner.size()) - spacingOf(item);
@@ -287,7 +306,25 @@ private:
         const double height = fixed > 0 ? std::min(fixed, inner.height()) : inner.height();
         return {inner.x() + position, inner.y() + (inner.height() - height) / 2, size, height};
     }
+
+    Placing m_place;
 };
+
+// A line runs through the middle of its room, along the longer side.
+static QRectF endsOfLine(const QRectF &room) {
+    const QPointF middle(std::floor(room.center().x()), std::floor(room.center().y()));
+    return room.width() >= room.height() ? QRectF(room.left(), middle.y(), room.width() - 1, 0)
+                                         : QRectF(middle.x(), room.top(), 0, room.height() - 1);
+}
+
+static void moveControl(ui::Widget &control, const QRectF &place) {
+    if (auto *line = qobject_cast<ui::Line *>(&control)) {
+        const QRectF ends = endsOfLine(place);
+        line->setEnds(ends.left(), ends.top(), ends.right(), ends.bottom());
+    } else {
+        control.moveTo(place.x(), place.y(), place.width(), place.height());
+    }
+}
 
 bool mayOverlap(const ui::Widget &a, const ui::Widget &b) {
     const QStringList layersOfA = a.property(layerProperty).toString().split(u'/', Qt::SkipEmptyParts);
@@ -305,7 +342,18 @@ void build(ui::Widget *container, Item content, QSizeF size, double margin) {
     else
         container->moveTo(container->left(), container->top(), size.width(), size.height());
     Builder::make(content, container);
-    Builder::arrange(content, QRectF(QPointF(0, 0), size).adjusted(margin, margin, -margin, -margin));
+    Builder(&moveControl).arrange(content, QRectF({0, 0}, size).adjusted(margin, margin, -margin, -margin));
+}
+
+void arrange(ui::Form *form, Item content, double margin) {
+    QList<modGUI_Uti::DesignedPlace> places;
+    const auto remember = [&](ui::Widget &control, const QRectF &place) {
+        places.append({&control, qobject_cast<ui::Line *>(&control) ? endsOfLine(place) : place});
+    };
+    Builder::make(content, form);
+    const QRectF window({0, 0}, modGUI_Uti::DesignedSize(form));
+    Builder(remember).arrange(content, window.adjusted(margin, margin, -margin, -margin));
+    modGUI_Uti::ChangeDesignedPlaces(form, places);
 }
 
 } // namespace layout

@@ -32,6 +32,8 @@ public:
     explicit Item(Kind kind, std::vector<Item> children = {});
     // A control of this name, made when the window is built.
     Item(const char *name, double size, std::function<ui::Widget *(QWidget *parent)> make);
+    // A control that exists, for a second arrangement.
+    explicit Item(ui::Widget *control, double size = usual);
 
     Item &width(double pixels);
     Item &height(double pixels);
@@ -40,6 +42,8 @@ public:
     Item &margins(double horizontal, double vertical);
     Item &margins(double all) { return margins(all, all); }
 
+    // Size in points and strength of its letters.
+    Item &letters(double points, int weight = QFont::Normal);
     // The text that becomes the caption; without this call it is the one with the control's name.
     Item &key(const QString &key);
     // The text that becomes the tool tip.
@@ -72,6 +76,15 @@ private:
 // Makes the controls of a form or picture box and lays them out. The container takes the given inner size.
 void build(ui::Widget *container, Item content, QSizeF size = {1024, 768}, double margin = border);
 
+// Gives controls of a form that exist other places, counted at its designed size; scaling keeps them. What
+// the description leaves out stays where it is. Bars give back the room that they took: sync them afterwards.
+//
+//     arrange(this, column({placed(txtFilter), row({placed(cmdSearch, 120), placed(cmbMachine)})}));
+void arrange(ui::Form *form, Item content, double margin = border);
+inline Item placed(ui::Widget *control, double size = usual) {
+    return Item(control, size);
+}
+
 // Do they stand in different layers of one place?
 bool mayOverlap(const ui::Widget &a, const ui::Widget &b);
 
@@ -89,7 +102,8 @@ Item array(int first, int last, const std::function<Item(int index)> &item);
 // An entry under its label.
 Item field(Item label, Item entry);
 
-// Makes a control of the variable's class. All the words below do the same; a line says what it makes.
+// Makes a control of the variable's class. All the words below do the same; a line says what it makes. Inside
+// windows `control` means one that exists: `widget` is the word for those without one of their own.
 struct ControlMaker {
     template <typename T>
     Item operator()(T *&variable, const char *name, double size = usual) const {
@@ -105,24 +119,59 @@ struct ControlMaker {
         });
     }
 };
-inline constexpr ControlMaker control, label, text, check, option, combo, list, grid, tree, picture, shape,
-    line;
+inline constexpr ControlMaker control, widget, label, text, check, option, combo, list, grid, tree, picture,
+    shape, line;
 
-// The bars of a grid: layers({grid(...), verticalBar(...), horizontalBar(...)}). They are hidden and take
-// room from the grid when it needs them (see gridBars.h).
+// The bars of a grid. They are hidden and take room from the grid when it needs them (see gridBars.h).
 template <typename Bar>
-Item verticalBar(Bar *&variable, const char *name) {
+Item bar(Bar *&variable, const char *name, Qt::Orientation direction) {
     return Item(name, usual,
-                [&variable](QWidget *parent) { return variable = new Bar(Qt::Vertical, parent); })
-        .width(barSize)
+                [=, &variable](QWidget *parent) { return variable = new Bar(direction, parent); })
         .hidden();
 }
 template <typename Bar>
-Item horizontalBar(Bar *&variable, const char *name) {
+Item bar(ui::ControlArray<Bar> &elements, int index, const char *name, Qt::Orientation direction) {
     return Item(name, usual,
-                [&variable](QWidget *parent) { return variable = new Bar(Qt::Horizontal, parent); })
-        .height(barSize)
+                [=, &elements](QWidget *parent) {
+                    auto *element = new Bar(direction, parent);
+                    elements.insert(index, element);
+                    return element;
+                })
         .hidden();
+}
+template <typename Bar>
+Item verticalBar(Bar *&variable, const char *name) {
+    return bar(variable, name, Qt::Vertical).width(barSize);
+}
+template <typename Bar>
+Item horizontalBar(Bar *&variable, const char *name) {
+    return bar(variable, name, Qt::Horizontal).height(barSize);
+}
+template <typename Bar>
+Item verticalBar(ui::ControlArray<Bar> &elements, int index, const char *name) {
+    return bar(elements, index, name, Qt::Vertical).width(barSize);
+}
+template <typename Bar>
+Item horizontalBar(ui::ControlArray<Bar> &elements, int index, const char *name) {
+    return bar(elements, index, name, Qt::Horizontal).height(barSize);
+}
+
+// A grid under its titles.
+template <typename Titles, typename Grid>
+Item titledGrid(Titles *&titles, const char *titlesName, Grid *&data, const char *name) {
+    return column({grid(titles, titlesName), grid(data, name)}).spacing(0);
+}
+// A grid, with titles or without, and the bars `scrVert` and `scrHoriz` as one item:
+//     withBars(titledGrid(grtUnits, "grtUnits", grdUnits, "grdUnits"), scrVert, scrHoriz)
+template <typename Bar>
+Item withBars(Item grid, Bar *&vertical, Bar *&horizontal) {
+    return layers({std::move(grid), verticalBar(vertical, "scrVert"), horizontalBar(horizontal, "scrHoriz")});
+}
+// The same in a window with several grids, whose bars are arrays.
+template <typename Bar>
+Item withBars(Item grid, ui::ControlArray<Bar> &vertical, ui::ControlArray<Bar> &horizontal, int index) {
+    return layers({std::move(grid), verticalBar(vertical, index, "scrVert"),
+                   horizontalBar(horizontal, index, "scrHoriz")});
 }
 
 // A push button with an icon above or beside its caption.

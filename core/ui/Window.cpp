@@ -1,6 +1,7 @@
 #include "core/ui/Window.h"
 #include "core/system/ProgramState.h"
 #include "core/ui/VarnekLan_forms.h"
+#include "core/ui/Visited.h"
 #include "core/ui/colors.h"
 #include "core/ui/formSize.h"
 #include "core/ui/forms.h"
@@ -29,6 +30,39 @@ Window::Window(const QString &name) : ui::Form(name) {
 
 void Window::build(layout::Item content, QSizeF designedSize, double margin) {
     layout::build(this, std::move(content), designedSize, margin);
+}
+
+void Window::arrange(layout::Item content, double margin) {
+    layout::arrange(this, std::move(content), margin);
+}
+
+void Window::openFrom(ui::Form *returnTo, bool ignoreHistory) {
+    showModeless();
+    if (!returnTo || returnTo == this)
+        return;
+    if (!ignoreHistory)
+        visited().HistoryAdd(this, returnTo);
+    returnTo->hide();
+    m_leadsBack = true;
+}
+
+void Window::goBack() {
+    if (visited().BackFrm() == this) // nothing leads back to where one is
+        visited().BackRemove(this);
+    visited().BackGo();
+    m_leadsBack = false;
+    hide();
+}
+
+bool Window::event(QEvent *event) {
+    if (event->type() == QEvent::WindowActivate || event->type() == QEvent::Move)
+        modGUI_Uti::KeepWithinScreen(this);
+    return ui::Form::event(event);
+}
+
+void Window::resizeEvent(QResizeEvent *event) {
+    modGUI_Uti::FollowWindowSize(this);
+    ui::Form::resizeEvent(event); // tells whoever has more to do
 }
 
 layout::Item Window::headerIcons(const QString &helpPage) {

@@ -15,8 +15,25 @@ T &the() {
     return *window;
 }
 
+// What a window for a machine and a time is told when another one opens it: the first argument of its ShowIt.
+struct ShowRequest {
+    QString machine; // empty: the person chooses one
+    QString from;    // stamps; empty: the present shift
+    QString to;
+    bool refresh = false; // read again what the window has shown before
+    ui::Form *returnTo = nullptr;
+    bool show = true;
+    bool ignoreHistory = false; // the window takes the place of `returnTo`, as pages do
+};
+
 class Window : public ui::Form {
     Q_OBJECT
+public:
+    // Shows the window in place of the one that opened it.
+    void openFrom(ui::Form *returnTo, bool ignoreHistory = false);
+    // Back to the window that this one was opened from, or to the main window.
+    void goBack();
+
 protected:
     explicit Window(const QString &name);
 
@@ -26,8 +43,17 @@ protected:
     // program works. Without a help page, or on terminals without help, the first one is hidden.
     layout::Item headerIcons(const QString &helpPage = {});
 
+    // Moves controls to the places of another arrangement.
+    void arrange(layout::Item content, double margin = layout::border);
+
     // The user pressed the close box. Windows stay loaded with their state.
-    virtual void closeBoxPressed() { hide(); }
+    virtual void closeBoxPressed() { m_leadsBack ? goBack() : hide(); }
+
+    bool event(QEvent *event) override;
+    void resizeEvent(QResizeEvent *event) override;
+
+private:
+    bool m_leadsBack = false;
 };
 
 // A small window over another one: a notice, a menu, the calendar. A thin line sets it apart, and its

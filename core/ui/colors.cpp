@@ -49,7 +49,8 @@ constexpr Paint paints[] = {
     {"cal"_L1, "BackColor", 0, 13},          {"cal"_L1, "SelectorColor", 8, 8},
     {"g2a"_L1, "BackColor", 0, 13},          {"g2a"_L1, "ForeColor", 9, 0},
     {"g2a"_L1, "BackColorFixed", 22, 22},    {"g2a"_L1, "BackColorBkg", 28, 28},
-    {"g2a"_L1, "AlertColor", 7, 7},
+    {"g2a"_L1, "AlertColor", 7, 7},          {"lin"_L1, "BorderColor", 11, 12},
+    {"tre"_L1, "BackColor", 0, 13},          {"tre"_L1, "ForeColor", 9, 0},
 };
 
 // The light schemes are 0, 1 and, with pastel colours, 4.
@@ -60,7 +61,7 @@ bool isDay(int scheme) {
 // What a control that shows a state keeps: entries all their colours, shapes and buttons their background.
 bool keepsStateColor(const QString &name, const QString &property) {
     static const QStringList entries{u"chk"_s, u"cmb"_s, u"txt"_s, u"lst"_s};
-    static const QStringList faces{u"sha"_s, u"cmd"_s};
+    static const QStringList faces{u"sha"_s, u"cmd"_s, u"lbl"_s};
     const QString prefix = name.left(3);
     return entries.contains(prefix) || (faces.contains(prefix) && property == "BackColor"_L1);
 }
@@ -89,9 +90,10 @@ void paintControl(ui::Control *control, int scheme) {
 // What belongs to no single control: selected rows, the focus, menus and message boxes.
 void paintSharedLook(int scheme) {
     const auto color = [scheme](int role) { return ui::toQColor(modCommon::GetThemeColor(scheme, role)); };
-    const ui::Look look{color(8), color(isDay(scheme) ? 0 : 13), color(isDay(scheme) ? darkText : lightText)};
-    const ui::Look &present = ui::look();
-    if (look.accent != present.accent || look.window != present.window || look.text != present.text)
+    const bool day = isDay(scheme);
+    const ui::Look look{color(8), color(day ? 0 : 13), color(day ? darkText : lightText),
+                        color(day ? 10 : 12)};
+    if (look != ui::look())
         ui::setLook(look);
 }
 

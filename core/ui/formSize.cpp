@@ -34,31 +34,47 @@ bool keepsDesignedSize() {
 
 constexpr double smallestFont = 8.25; // points; below that nobody can read it
 
+// Without panels of the desktop.
 QRect screenOf(const ui::Form *form) {
-    return form->screen()->geometry();
+    return form->screen()->availableGeometry();
+}
+
+const char *rowHeightOf(const ui::Widget *grid) {
+    return grid->name().startsWith("msh"_L1) ? "RowHeightMin" : "DefaultRowHeight";
+}
+
+bool isGrid(const ui::Widget *control) {
+    static const QStringList grids{u"grt"_s, u"grd"_s, u"msh"_s};
+    return grids.contains(control->name().left(3));
 }
 
 // A form's size and its controls as they were designed: every scaling begins there.
 class Design : public QObject {
 public:
-    static Design &of(ui::Form *form) {
+    // nullptr before the first scaling.
+    static Design *find(const ui::Form *form) {
         for (QObject *child : form->children()) {
             if (auto *design = dynamic_cast<Design *>(child))
-                return *design;
+                return design;
         }
-        return *new Design(form);
+        return nullptr;
+    }
+    static Design &of(ui::Form *form) {
+        Design *known = find(form);
+        return known ? *known : *new Design(form);
     }
 
     struct Place {
         QRectF rect; // of a line: its two ends
         QString fontName;
         double fontSize = 0;
+        double rowHeight = 0; // of grids
     };
 
     // A control that was made after the last scaling already has the size of the screen.
-    const Place &placeOf(ui::Widget *control) {
-        const auto known = m_places.constFind(control);
-        if (known != m_places.cend())
+    Place &placeOf(ui::Widget *control) {
+        const auto known = m_places.find(control);
+        if (known != m_places.end())
             return *known;
         Place place{QRectF(control->left() / horizontal, control->top() / vertical,
                            control->width() / horizontal, control->height() / vertical),
@@ -66,6 +82,8 @@ public:
         if (auto *line = qobject_cast<ui::Line *>(control))
             place.rect = QRectF(QPointF(line->x1() / horizontal, line->y1() / vertical),
                                 QPointF(line->x2() / horizontal, line->y2() / vertical));
+        if (isGrid(control))
+            place.rowHeight = ui::getByName(*control, QLatin1StringView(rowHeightOf(control))).toDouble();
         connect(control, &QObject::destroyed, this, [this, control] { m_places.remove(control); });
         return *m_places.insert(control, place);
     }
@@ -86,25 +104,78 @@ public:
 
     // Before the window moves its controls, a grid for its scroll bar for example.
     void rememberPlaces() {
-        const auto controls = m_form->controls();
-        for (ui::Control *control : controls) {
-            if (auto *widget = dynamic_cast<ui::Widget *>(control); widget && !isSkipped(control))
-                m_design.placeOf(widget);
-        }
+        for (ui::Widget *control : controls())
+            m_design.placeOf(control);
     }
 
     void scale(const QSize &inner) {
-        const auto controls = m_form->controls();
         m_design.horizontal = factor(inner.width(), m_design.size.width());
         m_design.vertical = factor(inner.height(), m_design.size.height());
-        for (ui::Control *control : controls) {
+        scale(controls());
+    }
+
+    void scale(const QList<ui::Widget *> &controls) {
+        findIconRows();
+        for (ui::Widget *control : controls)
+            scaleControl(control);
+    }
+
+    QList<ui::Widget *> controls() const {
+        QList<ui::Widget *> found;
+        const auto all = m_form->controls();
+        for (ui::Control *control : all) {
             if (auto *widget = dynamic_cast<ui::Widget *>(control); widget && !isSkipped(control))
-                scaleControl(widget);
+                found.append(widget);
         }
+        return found;
     }
 
 private:
     static double factor(double target, double designed) { return designed > 0 ? target / designed : 1; }
+
+    static bool isIcon(const ui::Widget *control) { return control->name().startsWith("gra"_L1); }
+
+    // Icons that stand beside each other stay together, however wide the screen is.
+    void findIconRows() {
+        constexpr double near = 16;
+        QList<ui::Widget *> icons = controls();
+        icons.removeIf([](const ui::Widget *control) { return !isIcon(control); });
+        std::stable_sort(icons.begin(), icons.end(), [this](ui::Widget *a, ui::Widget *b) {
+            return m_design.placeOf(a).rect.left() < m_design.placeOf(b).rect.left();
+        });
+        QList<QList<ui::Widget *>> rows;
+        for (ui::Widget *icon : std::as_const(icons)) {
+            const QRectF place = m_design.placeOf(icon).rect;
+            const auto row = std::find_if(rows.begin(), rows.end(), [&](const QList<ui::Widget *> &row) {
+                const QRectF last = m_design.placeOf(row.last()).rect;
+                return row.last()->parent() == icon->parent() && last.top() == place.top() &&
+                       last.right() + near >= place.left();
+            });
+            if (row == rows.end())
+                rows.append({icon});
+            else
+                row->append(icon);
+        }
+        for (const QList<ui::Widget *> &row : std::as_const(rows)) {
+            QRectF whole;
+            for (ui::Widget *icon : row)
+                whole |= m_design.placeOf(icon).rect;
+            for (ui::Widget *icon : row)
+                m_iconRows.insert(icon, whole);
+        }
+    }
+
+    // A row in the right half of the window keeps its right edge, others the left one.
+    void scaleIcon(ui::Widget *icon, const QRectF &place) const {
+        const QRectF row = m_iconRows.value(icon, place);
+        const double step = std::min(m_design.horizontal, m_design.vertical);
+        const int size = ui::rounded(place.height() * m_design.vertical);
+        const bool isOnTheRight = row.center().x() > m_design.size.width() / 2;
+        const double left =
+            isOnTheRight ? row.right() * m_design.horizontal - (row.right() - place.right()) * step - size
+                         : row.left() * m_design.horizontal + (place.left() - row.left()) * step;
+        icon->moveTo(ui::rounded(left), ui::rounded(place.top() * m_design.vertical), size, size);
+    }
 
     static bool isSkipped(const ui::Control *control) {
         static const QStringList prefixes{u"tmr"_s, u"sck"_s, u"mnu"_s, u"cdi"_s,
@@ -122,12 +193,11 @@ private:
             return;
         }
         const QString prefix = control->name().left(3);
-        const double height = place.rect.height() * v;
-        const double width = prefix == "gra"_L1 ? height : place.rect.width() * h;
-        // A square icon at the right edge of the window stays there.
-        const bool isOnTheRight = place.rect.center().x() > m_design.size.width() / 2;
-        const double left = isOnTheRight ? place.rect.right() * h - width : place.rect.left() * h;
-        control->moveTo(left, place.rect.top() * v, width, height);
+        if (isIcon(control))
+            scaleIcon(control, place.rect);
+        else
+            control->moveTo(place.rect.left() * h, place.rect.top() * v, place.rect.width() * h,
+                            place.rect.height() * v);
         scaleFont(control, prefix, place);
         // A scroll bar beside a grid is put into place anew by its window.
         if (prefix == "scr"_L1 && control->tag() == "1"_L1) {
@@ -142,9 +212,8 @@ private:
     void scaleFont(ui::Widget *control, const QString &prefix, const Design::Place &place) {
         static const QStringList withFont{u"rbu"_s, u"cmd"_s, u"chk"_s, u"cmb"_s, u"txt"_s, u"lst"_s,
                                           u"lbl"_s, u"lsv"_s, u"tre"_s, u"pic"_s, u"dtp"_s, u"cal"_s};
-        static const QStringList grids{u"grt"_s, u"grd"_s, u"msh"_s};
-        if (grids.contains(prefix)) {
-            scaleGrid(control, prefix);
+        if (isGrid(control)) {
+            scaleGrid(control, prefix, place);
         } else if (prefix == "g2a"_L1) { // rows and bars of the chart are as high as its font asks for
             constexpr double smallest = 0.8;
             control->setFontSize(place.fontSize * std::max(smallest, growth()));
@@ -164,10 +233,16 @@ private:
     // The sizes of the grid fonts are those of the designed size or less.
     double gridGrowth() const { return std::max(1.0, growth()); }
 
-    void scaleGrid(ui::Widget *grid, const QString &prefix) {
-        const double rowHeight = std::nearbyint(VarnekUti::GetDefaultRowHeight() * gridGrowth());
-        grid->setFontTo(VarnekUti::GetScreenFontName(), VarnekUti::GetScreenFontSize() * gridGrowth());
-        ui::setByName(*grid, prefix == "msh"_L1 ? u"RowHeightMin"_s : u"DefaultRowHeight"_s, rowHeight);
+    void scaleGrid(ui::Widget *grid, const QString &prefix, const Design::Place &place) {
+        // Windows that keep their size keep their rows, too.
+        const bool asDesigned = keepsDesignedSize();
+        const double designedRow = asDesigned ? place.rowHeight : VarnekUti::GetDefaultRowHeight();
+        const double rowHeight = std::nearbyint(designedRow * gridGrowth());
+        grid->setFontTo(asDesigned ? place.fontName : VarnekUti::GetScreenFontName(),
+                        (asDesigned ? place.fontSize : VarnekUti::GetScreenFontSize()) * gridGrowth());
+        ui::setByName(*grid, QLatin1StringView(rowHeightOf(grid)), rowHeight);
+        if (rowHeight == 0)
+            return;
         const QString ending = grid->name().mid(3);
         if (prefix == "grt"_L1) {
             grid->setHeight(rowHeight);
@@ -185,6 +260,7 @@ private:
     ui::Form *m_form;
     Design &m_design;
     QHash<QString, ui::Widget *> m_titleGrids;
+    QHash<ui::Widget *, QRectF> m_iconRows;
 };
 
 // Slots of one button width: -1, -2 ... from the left edge, 1, 2 ... from the right one.
@@ -219,17 +295,15 @@ bool keepsItsOwnSize(const ui::Form *form) {
     return names.contains(form->name());
 }
 
+QSize frameOf(const ui::Form *form) {
+    return {form->width() - form->innerWidth(), form->height() - form->innerHeight()};
+}
+
 void scaleToTarget(ui::Form *form) {
     Design &design = Design::of(form);
     Scaler scaler(form, design);
     scaler.rememberPlaces();
-    const bool isScaled = design.horizontal != 1 || design.vertical != 1;
-    if (keepsDesignedSize() && !isScaled) {
-        dockButtons(form);
-        return;
-    }
-    const QSize frame(form->width() - form->innerWidth(), form->height() - form->innerHeight());
-    const QSize inner = keepsDesignedSize() ? design.size.toSize() : GetTargetSize(form) - frame;
+    const QSize inner = keepsDesignedSize() ? design.size.toSize() : GetTargetSize(form) - frameOf(form);
     form->setUpdatesEnabled(false);
     form->setInnerSize(inner.width(), inner.height());
     scaler.scale(inner);
@@ -257,15 +331,55 @@ QSize GetTargetSize(const ui::Form *form) {
                                        : fixedSizes[sizeSetting() - FirstFixedSize].boundedTo(screen);
 }
 
+// Scaling does not nest.
+static bool isScaling = false;
+
 void ScaleFormControls(ui::Form *form) {
-    static bool busy = false;
-    if (busy)
+    if (isScaling)
         return;
-    const ScopedValue guard(busy, true);
+    const ScopedValue guard(isScaling, true);
     setBorderAndCaption(form);
     if (!keepsItsOwnSize(form))
         scaleToTarget(form);
     UpdateStatusIcons(form);
+}
+
+void FollowWindowSize(ui::Form *form) {
+    Design *design = Design::find(form);
+    if (!design || isScaling || keepsItsOwnSize(form))
+        return;
+    const ScopedValue guard(isScaling, true);
+    const QSize inner(form->innerWidth(), form->innerHeight());
+    const QSizeF scaled(design->size.width() * design->horizontal, design->size.height() * design->vertical);
+    if (scaled.toSize() == inner || form->windowStateCode() == ui::WindowMinimised)
+        return;
+    Scaler(form, *design).scale(inner);
+    dockButtons(form);
+}
+
+void KeepWithinScreen(ui::Form *form) {
+    const QSize room = screenOf(form).size() - frameOf(form);
+    const QSize inner(form->innerWidth(), form->innerHeight());
+    if (!frameOf(form).isNull() && form->windowStateCode() == ui::WindowNormal &&
+        inner.boundedTo(room) != inner)
+        form->setInnerSize(std::min(inner.width(), room.width()), std::min(inner.height(), room.height()));
+}
+
+QSizeF DesignedSize(ui::Form *form) {
+    return Design::of(form).size;
+}
+
+void ChangeDesignedPlaces(ui::Form *form, const QList<DesignedPlace> &places) {
+    Design &design = Design::of(form);
+    QSet<ui::Widget *> changed;
+    for (const auto &[control, place] : places) {
+        design.placeOf(control).rect = place;
+        changed.insert(control);
+    }
+    Scaler scaler(form, design);
+    QList<ui::Widget *> controls = scaler.controls();
+    controls.removeIf([&](ui::Widget *control) { return !changed.contains(control); });
+    scaler.scale(controls);
 }
 
 void CenterFormOnScreen(ui::Form *form) {

@@ -2,6 +2,7 @@
 #pragma once
 #include "platform/ui/Form.h"
 
+#include <QRectF>
 #include <QSize>
 
 namespace modGUI_Uti {
@@ -10,6 +11,19 @@ namespace modGUI_Uti {
 // would stay as designed.
 void ScaleFormControls(ui::Form *form);
 void PlaceForm(ui::Form *form);
+// After somebody else than the program has changed the window's size.
+void FollowWindowSize(ui::Form *form);
+// A title bar is known only when the window stands on the screen; the window gives up what it takes.
+void KeepWithinScreen(ui::Form *form);
+
+// As the window was built; its controls have their places there and are scaled from them.
+QSizeF DesignedSize(ui::Form *form);
+struct DesignedPlace {
+    ui::Widget *control;
+    QRectF place; // of a line: from its first end to the second
+};
+void ChangeDesignedPlaces(ui::Form *form, const QList<DesignedPlace> &places);
+
 // After the setting `Resize` has changed.
 void RescaleAllForms();
 // Outer size in pixels for the setting `Resize`.

@@ -69,11 +69,25 @@ bool SafeSetFocus(ui::Widget *control) {
     return true;
 }
 
-void ConnectVerticalBar(ui::FlexGrid *grid, ui::ScrollBar *vertical) {
-    const auto scroll = [=] { grid->setTopRow(vertical->value()); };
-    QObject::connect(vertical, &ui::ScrollBar::changed, grid, scroll);
-    QObject::connect(vertical, &ui::ScrollBar::scrolled, grid, scroll);
-    QObject::connect(grid, &ui::GridBase::scrolled, vertical, [=] { vertical->setValue(grid->topRow()); });
+void ConnectGridBars(ui::GridBase *grid, ui::TitleGrid *titles, ui::ScrollBar *horizontal,
+                     ui::ScrollBar *vertical) {
+    const auto follow = [grid](ui::ScrollBar *bar, void (ui::GridBase::*scroll)(int)) {
+        const auto moveGrid = [=] { (grid->*scroll)(bar->value()); };
+        QObject::connect(bar, &ui::ScrollBar::changed, grid, moveGrid);
+        QObject::connect(bar, &ui::ScrollBar::scrolled, grid, moveGrid);
+    };
+    if (vertical) {
+        follow(vertical, &ui::GridBase::setTopRow);
+        QObject::connect(grid, &ui::GridBase::scrolled, vertical,
+                         [=] { vertical->setValue(grid->topRow()); });
+    }
+    if (horizontal) {
+        follow(horizontal, &ui::GridBase::setLeftCol);
+        QObject::connect(grid, &ui::GridBase::scrolled, horizontal,
+                         [=] { horizontal->setValue(grid->leftCol()); });
+    }
+    if (titles)
+        QObject::connect(grid, &ui::GridBase::scrolled, titles, [=] { titles->setLeftCol(grid->leftCol()); });
 }
 
 void ShowHorizontalBar(ui::GridBase *grid, ui::ScrollBar *horizontal, ui::ScrollBar *vertical, bool show) {

@@ -108,7 +108,7 @@ void fitColumns(ui::GridBase *grid, ui::GridBase *titles, const QList<int> &leav
     const QFontMetricsF metrics(grid->font());
     for (int row = firstDataRow(grid); row < grid->rows(); ++row) {
         for (const int column : std::as_const(columns)) {
-            const QString text = grid->cellText(row, column);
+            const QString text = grid->shownText(row, column);
             const int around = marginsOf(grid) + grid->markWidth(row, column);
             // Short texts are not measured: none of their letters is wide enough to matter.
             if (double(text.size()) * metrics.maxWidth() > widths[column] - around)

@@ -23,7 +23,7 @@ void FilterTextChars(ui::TextBox &box) {
     box.setSelStart(caret);
 }
 
-static QString typeName(int type) {
+QString valueTypeName(int type) {
     using namespace VarnekUtiCommon;
     static const QHash<int, QString> keys{{NumberValue, u"RealNumber"_s},
                                           {DigitsValue, u"IntNumber"_s},
@@ -43,7 +43,7 @@ static QString typeName(int type) {
 }
 
 void GetValueTypeText(int type) {
-    VarnekLan::ShowMessage(u"VALTYPE"_s, typeName(type));
+    VarnekLan::ShowMessage(u"VALTYPE"_s, valueTypeName(type));
 }
 
 } // namespace modMain

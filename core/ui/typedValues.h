@@ -6,7 +6,8 @@ namespace modMain {
 
 // Replaces the characters that the company's ERP system does not take by those that its options name.
 void FilterTextChars(ui::TextBox &box);
-// Tells the user which type of value belongs into a box (VarnekUtiCommon::ValueType).
+QString valueTypeName(int type); // VarnekUtiCommon::ValueType in the person's words
+// Tells the user which type of value belongs into a box.
 void GetValueTypeText(int type);
 
 } // namespace modMain

@@ -61,19 +61,7 @@ bool Line::Insert(QString &error) const {
 }
 
 bool Line::Update(QString *error) const {
-    ChangeRecord change = ChangeRecord::update(u"Line"_s);
-    record::forEachColumn<Line>([&](const auto &column) {
-        const QString name = QString::fromLatin1(column.name);
-        if constexpr (std::is_same_v<std::decay_t<decltype(this->*column.member)>, QString>) {
-            if (column.kind == ColumnKind::Address) {
-                change.setAddress(name, this->*column.member);
-                return;
-            }
-        }
-        if (name != u"Id")
-            change.set(name, this->*column.member);
-    });
-    return record::sendUpdate<Line>(Id, change, error);
+    return record::sendUpdate<Line>(Id, record::assignments(*this), error);
 }
 
 void Line::UpdateType(const QString &id, quint8 type) {

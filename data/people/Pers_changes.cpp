@@ -13,13 +13,6 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-// Sent by a change, but changed only by who owns them.
-bool isKeptByUpdate(const char *column) {
-    static const QSet<QByteArray> kept = {"Id",         "SSO",   "AlertsWeekDays", "AlertsType", "AlertsAt",
-                                          "AlertsSent", "Free1", "Free2",          "ResetPass"};
-    return kept.contains(column);
-}
-
 // A text for the central station, whose fields are parted by "|".
 bool tellCentral(QStringList fields) {
     for (QString &field : fields)
@@ -79,20 +72,9 @@ bool Pers::Insert(const QString &lines, const QString &processes, const QString 
 }
 
 bool Pers::UpdateRecord(QString *error) const {
-    ChangeRecord change = ChangeRecord::update(u"Pers"_s);
-    record::forEachColumn<Pers>([&](const auto &column) {
-        const QString name = QString::fromLatin1(column.name);
-        if (isKeptByUpdate(column.name))
-            return;
-        if constexpr (std::is_same_v<std::decay_t<decltype(this->*column.member)>, QString>) {
-            if (column.effectiveKind() == ColumnKind::Key) {
-                change.setKey(name, this->*column.member);
-                return;
-            }
-        }
-        change.set(name, this->*column.member);
-    });
-    return Update(Id, change, error);
+    static const QByteArrayList keptByOthers{"SSO",        "AlertsWeekDays", "AlertsType", "AlertsAt",
+                                             "AlertsSent", "Free1",          "Free2",      "ResetPass"};
+    return Update(Id, record::assignments(*this, "Id", keptByOthers), error);
 }
 
 bool Pers::Update(const QString &id, ChangeRecord assignments, QString *error) {

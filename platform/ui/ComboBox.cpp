@@ -176,7 +176,7 @@ void ComboBox::refreshLook() {
 }
 
 QRect ComboBox::arrowBox() const {
-    const int wide = std::min(height(), width() / 3);
+    const int wide = std::min({height(), width() / 3, int(2.25 * em())});
     return {width() - wide, 0, wide, height()};
 }
 

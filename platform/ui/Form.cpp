@@ -1,6 +1,7 @@
 #include "platform/ui/Form.h"
 #include "platform/ui/Menu.h"
 #include "platform/ui/fonts.h"
+#include "platform/ui/secondPress.h"
 
 #include <QApplication>
 #include <QCloseEvent>
@@ -303,6 +304,7 @@ void startUp() {
     QApplication::setWindowIcon(programIcon());
     QApplication::setFont(fonts::font(u"Tahoma"_s, 11.25));
     setLook(look());
+    ignoreSecondPresses();
 }
 
 } // namespace ui

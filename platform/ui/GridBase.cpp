@@ -94,6 +94,21 @@ QString GridBase::cellText(int row, int col) const {
     return isRow(row) && isColumn(col) ? cellOf(*m_rows[size_t(row)], col) : QString();
 }
 
+void GridBase::setColWords(int col, const QStringList &words) {
+    if (isColumn(col))
+        column(col).words = words;
+    update();
+}
+
+QString GridBase::shownText(int row, int col) const {
+    const QString text = cellText(row, col);
+    if (row < m_firstRow || !isColumn(col) || column(col).words.isEmpty())
+        return text;
+    bool isCode = false;
+    const int code = text.toInt(&isCode);
+    return isCode && code >= 0 && code < column(col).words.size() ? column(col).words[code] : text;
+}
+
 void GridBase::setCellText(int row, int col, const QString &text) {
     if (!isRow(row) || !isColumn(col))
         return;
@@ -411,15 +426,17 @@ void GridBase::paintCellText(QPainter &painter, const QRect &box, const QString 
                              fonts::glyph(cellFont(style.font).name, text.at(0).unicode()), ink);
         return;
     }
+    if (text == QChar(0x2713)) {
+        constexpr int tick = 62; // see icons.tsv
+        QRect sign(0, 0, box.height() * 4 / 5, box.height() * 4 / 5);
+        sign.moveCenter(box.center());
+        return fonts::drawIcon(painter, sign, tick, ink);
+    }
     QRect inner = box.adjusted(cellMargin(), 0, -cellMargin(), 0);
     if (style.mark != CellStyle::Unset) {
         const int size = markSize();
         const QRect square(inner.left(), box.center().y() - size / 2 + 1, size, size);
-        painter.setRenderHint(QPainter::Antialiasing);
-        painter.setPen(mix(toQColor(style.mark), ink, 0.65)); // pale marks stand out, too
-        painter.setBrush(toQColor(style.mark));
-        painter.drawRoundedRect(QRectF(square).adjusted(0.5, 0.5, -0.5, -0.5), 2, 2);
-        painter.setRenderHint(QPainter::Antialiasing, false);
+        paintStateMark(painter, square, toQColor(style.mark), ink);
         inner.setLeft(square.right() + cellMargin());
     }
     if (text.isEmpty() || inner.width() <= 0)
@@ -458,7 +475,7 @@ void GridBase::paintRow(QPainter &painter, int row, int top) const {
                                : style.fore != CellStyle::Unset ? toQColor(style.fore)
                                : own                            ? contrastTo(toQColor(style.back))
                                                                 : ink;
-        paintCellText(painter, box, cellText(row, col), alignmentOf(row, col), style, cellInk);
+        paintCellText(painter, box, shownText(row, col), alignmentOf(row, col), style, cellInk);
     }
     painter.fillRect(0, top + high - 1, width(), 1, toQColor(m_gridColor));
 }

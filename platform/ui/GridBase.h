@@ -41,6 +41,10 @@ public:
     // Removes all data; captions stay.
     void clear();
 
+    // The cells of a column keep their codes 0, 1, 2 ... and show these words; "✓" is drawn as a sign.
+    void setColWords(int col, const QStringList &words);
+    QString shownText(int row, int col) const;
+
     // What a mark before the text takes of the cell's width.
     int markWidth(int row, int col) const;
     // 0 hides the column.
@@ -103,6 +107,7 @@ protected:
         int width = 64;
         int alignment = -1;
         int fixedAlignment = -1;
+        QStringList words;
     };
 
     bool isRow(int row) const { return row >= 0 && row < rows(); }

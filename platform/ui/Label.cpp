@@ -7,9 +7,47 @@ namespace ui {
 
 Label::Label(QWidget *parent) : Widget(parent) {}
 
+void Label::setBackColor(int color) {
+    if (m_plate == NoPlate)
+        m_plate = Plate;
+    Widget::setBackColor(color);
+}
+
+void Label::setFilled(bool on) {
+    assign(m_plate, on ? FullPlate : NoPlate);
+}
+
+bool Label::showsMark() const {
+    return m_plate == Plate && tellsState(backPaint());
+}
+
+// A face opposite to the window would shout; it takes the window's own.
+QColor Label::face() const {
+    const auto *container = dynamic_cast<const Widget *>(parentWidget());
+    const QColor window = container ? container->backPaint() : look().window;
+    const bool isOpposite = std::abs(backPaint().lightness() - window.lightness()) >= 128;
+    return m_plate == NoPlate || (m_plate == Plate && (showsMark() || isOpposite)) ? window : backPaint();
+}
+
 void Label::paintEvent(QPaintEvent *) {
     QPainter painter(this);
-    painter.setPen(inkFor(forePaint(), palette().color(QPalette::Window)));
+    const QColor behind = face();
+    const QColor ink = m_plate == NoPlate ? forePaint() : readableOn(forePaint(), behind);
+    QRect room = rect();
+    if (m_plate != NoPlate) {
+        painter.setRenderHint(QPainter::Antialiasing);
+        painter.setPen(mix(outlineOf(behind), behind, 0.6));
+        painter.setBrush(behind);
+        painter.drawRoundedRect(QRectF(rect()).adjusted(0.5, 0.5, -0.5, -0.5), 4, 4);
+        const int margin = std::min(rounded(em() * 0.6), width() / 8);
+        room.adjust(margin, 0, -margin, 0);
+    }
+    if (showsMark()) {
+        const int size = rounded(em() * 0.7);
+        paintStateMark(painter, QRect(room.left(), (height() - size) / 2, size, size), backPaint(), ink);
+        room.setLeft(room.left() + size + rounded(em() / 2));
+    }
+    painter.setPen(inkFor(ink, behind));
     // Beside an entry the text stands at its middle; a taller box is a text area and fills from the top.
     const bool oneLine = height() < 3 * QFontMetrics(font()).height();
     int flags = oneLine ? Qt::AlignVCenter : Qt::AlignTop;
@@ -18,7 +56,7 @@ void Label::paintEvent(QPaintEvent *) {
                                          : Qt::AlignLeft;
     if (m_wordWrap)
         flags |= Qt::TextWordWrap;
-    painter.drawText(rect(), flags, m_caption);
+    painter.drawText(room, flags, m_caption);
 }
 
 } // namespace ui

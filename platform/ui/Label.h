@@ -1,4 +1,4 @@
-// A text without background, wrapped at words.
+// A text, wrapped at words.
 #pragma once
 #include "platform/ui/Widget.h"
 
@@ -22,14 +22,25 @@ public:
     void setWordWrap(bool on) { assign(m_wordWrap, on); }
     int alignment() const { return m_alignment; }
     void setAlignment(int alignment) { assign(m_alignment, alignment); }
+    // Transparent until somebody gives it a colour. Then the text stands on a plate: a grey one in that
+    // colour, while the colour of a state is a small square before the text.
+    void setBackColor(int color) override;
+    // The whole plate in the back colour, whatever it is: for what has to be seen from afar.
+    void setFilled(bool on);
 
 protected:
     void paintEvent(QPaintEvent *event) override;
 
 private:
+    enum PlateKind { NoPlate, Plate, FullPlate };
+
+    bool showsMark() const;
+    QColor face() const; // what the text stands on
+
     QString m_caption;
     bool m_wordWrap = true;
     int m_alignment = TextLeft;
+    PlateKind m_plate = NoPlate;
 };
 
 } // namespace ui

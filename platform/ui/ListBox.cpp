@@ -142,6 +142,23 @@ void ListBox::keyPressEvent(QKeyEvent *event) {
     }
 }
 
+// A long text takes two smaller lines when they hold it; otherwise its end is cut.
+void ListBox::paintText(QPainter &painter, const QRect &box, const QString &text) const {
+    constexpr int flags = Qt::AlignVCenter | Qt::AlignLeft;
+    QFont smaller = font();
+    smaller.setPixelSize(std::max(1, std::min(int(em() * 0.8), box.height() * 2 / 5)));
+    const QRect room(0, 0, box.width(), 0xFFFF);
+    const QRect lines = QFontMetrics(smaller).boundingRect(room, Qt::TextWordWrap, text);
+    const bool isLong = QFontMetrics(font()).horizontalAdvance(text) > box.width();
+    if (isLong && lines.width() <= box.width() && lines.height() <= box.height() + 2) {
+        painter.setFont(smaller);
+        painter.drawText(box, flags | Qt::TextWordWrap, text);
+        return;
+    }
+    painter.setFont(font());
+    painter.drawText(box, flags, painter.fontMetrics().elidedText(text, Qt::ElideRight, box.width()));
+}
+
 void ListBox::paintEvent(QPaintEvent *) {
     QPainter painter(this);
     paintEntryFrame(painter, hasFocus());
@@ -151,15 +168,15 @@ void ListBox::paintEvent(QPaintEvent *) {
     const int right = rowsRight();
     for (int row = topIndex(), y = 2; row < listCount() && y < height(); ++row, y += high) {
         const QRect box(2, y, right - 2, high);
-        const bool marked = isSelected(row);
+        const bool marked = isSelected(row) && !m_multiSelect;
         if (marked)
             painter.fillRect(box, look().accent);
         const QColor face = marked ? look().accent : backPaint();
         QRect textBox = box.adjusted(int(em() / 2), 0, -4, 0);
         if (m_multiSelect) {
             const QRect tick(box.x() + 6, box.center().y() - high / 3, high * 2 / 3, high * 2 / 3);
-            fonts::drawGlyph(painter, tick, marked ? fonts::TickedBox : fonts::EmptyBox,
-                             marked ? contrastTo(face) : forePaint());
+            fonts::drawGlyph(painter, tick, isSelected(row) ? fonts::TickedBox : fonts::EmptyBox,
+                             isSelected(row) ? accentOn(face) : forePaint());
             textBox.setLeft(tick.right() + int(em() / 2));
             if (row == m_current && hasFocus()) {
                 painter.setPen(QPen(marked ? contrastTo(face) : accentOn(face), 2));
@@ -167,11 +184,8 @@ void ListBox::paintEvent(QPaintEvent *) {
                 painter.drawRect(box.adjusted(2, 2, -2, -2));
             }
         }
-        painter.setFont(font());
         painter.setPen(inkFor(marked ? contrastTo(face) : forePaint(), face));
-        painter.drawText(
-            textBox, Qt::AlignVCenter | Qt::AlignLeft,
-            painter.fontMetrics().elidedText(m_items.at(row).text, Qt::ElideRight, textBox.width()));
+        paintText(painter, textBox, m_items.at(row).text);
     }
 }
 

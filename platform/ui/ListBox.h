@@ -66,6 +66,7 @@ private:
     };
 
     void choose(int index);
+    void paintText(QPainter &painter, const QRect &box, const QString &text) const;
 
     QList<Item> m_items;
     int m_current = -1;

@@ -107,7 +107,10 @@ void Widget::setHeight(double height) {
 }
 
 void Widget::moveTo(double left, double top, double width, double height) {
-    setGeometry(rounded(left), rounded(top), std::max(0, rounded(width)), std::max(0, rounded(height)));
+    // By its edges: neighbours then meet, and never overlap by a pixel.
+    const int x = rounded(left);
+    const int y = rounded(top);
+    setGeometry(x, y, std::max(0, rounded(left + width) - x), std::max(0, rounded(top + height) - y));
 }
 
 void Widget::setToolTipText(const QString &text) {

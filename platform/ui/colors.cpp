@@ -1,6 +1,7 @@
 #include "platform/ui/colors.h"
 
 #include <QApplication>
+#include <QPainter>
 #include <QPalette>
 #include <QToolTip>
 #include <QWidget>
@@ -65,6 +66,21 @@ QColor outlineOf(const QColor &face) {
     return mix(face, Qt::black, luminance(face) > 127 ? 0.78 : 0.25);
 }
 
+bool tellsState(const QColor &color) {
+    constexpr int grey = 40;
+    return color.hsvSaturation() > grey;
+}
+
+void paintStateMark(QPainter &painter, const QRectF &square, const QColor &color, const QColor &ink) {
+    const bool wasSmooth = painter.testRenderHint(QPainter::Antialiasing);
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(mix(color, ink, 0.65)); // pale marks stand out, too
+    painter.setBrush(color);
+    const double radius = square.width() / 5;
+    painter.drawRoundedRect(square.adjusted(0.5, 0.5, -0.5, -0.5), radius, radius);
+    painter.setRenderHint(QPainter::Antialiasing, wasSmooth);
+}
+
 const Look &look() {
     return currentLook();
 }
@@ -73,6 +89,11 @@ QColor clearOn(const QColor &color, const QColor &face) {
     constexpr double clear = 80;
     const bool isClear = std::abs(luminance(color) - luminance(face)) >= clear;
     return isClear ? color : mix(color, contrastTo(face), 0.6);
+}
+
+QColor readableOn(const QColor &color, const QColor &face) {
+    constexpr double readable = 80;
+    return std::abs(luminance(color) - luminance(face)) >= readable ? color : contrastTo(face);
 }
 
 QColor accentOn(const QColor &face) {

@@ -2,6 +2,9 @@
 // single control.
 #pragma once
 #include <QColor>
+#include <QRectF>
+
+class QPainter;
 
 namespace ui {
 
@@ -25,17 +28,27 @@ QColor mix(const QColor &first, const QColor &second, double weight);
 // The thin line around a box of this colour.
 QColor outlineOf(const QColor &face);
 
+// Colours that are no grey tell a state.
+bool tellsState(const QColor &color);
+// The small square with which a state's colour stands before its name.
+void paintStateMark(QPainter &painter, const QRectF &square, const QColor &color, const QColor &ink);
+
 // What all controls share; filled from the colour scheme of the terminal.
 struct Look {
     QColor accent{0, 120, 215};   // selected row, focus, marks
     QColor window{255, 255, 255}; // menus, lists that drop down, message boxes
     QColor text{0, 0, 0};
+    QColor button{238, 238, 238};
+
+    bool operator==(const Look &) const = default;
 };
 
 const Look &look();
 // A colour for lines and signs on this face: lighter or darker where it would hardly be seen.
 QColor clearOn(const QColor &color, const QColor &face);
 QColor accentOn(const QColor &face);
+// The same for texts, which need more contrast: black or white where the colour can't be read.
+QColor readableOn(const QColor &color, const QColor &face);
 // Takes the new colours into use and repaints every window.
 void setLook(const Look &look);
 

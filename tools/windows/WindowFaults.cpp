@@ -38,8 +38,10 @@ QString nameOf(const ui::Widget *control) {
 // A caption may shrink a little before it counts as cut.
 bool isCut(const TarskButton *button) {
     constexpr double smallest = 0.75;
+    constexpr double readable = 7.5; // points; buttons shrink their captions no further
     const QRect box = button->captionBox();
-    const QFont font = fonts::font(button->fontName(), button->fontSize() * smallest, button->fontWeight());
+    const QFont font = fonts::font(button->fontName(), std::max(readable, button->fontSize() * smallest),
+                                   button->fontWeight());
     const QStringList words = button->caption().split(u' ');
     const bool isTooWide = std::any_of(words.begin(), words.end(), [&](const QString &word) {
         return fonts::measure(word, font).width() > box.width();

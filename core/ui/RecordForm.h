@@ -1,0 +1,169 @@
+// Binds the entries of a window to the members of a record, each once:
+//
+//     RecordForm<Mach> m_entries;
+//     m_entries.text(txtId, &Mach::Id, "Code", {.mandatory = true, .isId = true})
+//         .text(txtDesc, &Mach::Desc, "lblDesc")
+//         .number(txtCycle, &Mach::CycleT, "lblCycle")
+//         .check(chkAuto, &Mach::Auto);
+//     m_entries.show(machine);
+//     if (m_entries.take(machine)) ...
+//
+// Text boxes select their text when they get the focus, offer the keypad of touch terminals and put in the
+// separators of dates and times.
+#pragma once
+#include "core/common/Regional.h"
+#include "core/common/VarnekUtiCommon.h"
+#include "core/ui/lists.h"
+#include "platform/ui/CheckBox.h"
+#include "platform/ui/ComboBox.h"
+#include "platform/ui/TextBox.h"
+
+#include <functional>
+#include <limits>
+
+struct EntryRule {
+    int type = VarnekUtiCommon::TextValue;
+    bool mandatory = false;
+    bool isId = false; // letters without accents, digits and . \ / _
+    double min = 0;    // equal limits are none
+    double max = 0;
+};
+
+// Offers what a touch terminal has for typing; the program puts it in.
+using KeypadOpener = std::function<void(ui::TextBox *box, const QString &name, const EntryRule &rule)>;
+KeypadOpener &entryKeypad();
+
+// The entries without their record: what they hold, and whether it is right.
+class EntryList {
+public:
+    // All boxes empty, combos without a choice.
+    void clear() const;
+    // True when every entry is right. The first wrong one gets the focus, and a message tells what it needs.
+    bool check() const;
+
+protected:
+    void addBox(ui::TextBox *box, const char *name, const EntryRule &rule);
+    void addWidget(ui::Widget *control, const char *property, const QVariant &empty);
+
+    QVariant value(qsizetype entry) const;
+    void setValue(qsizetype entry, const QVariant &value) const;
+    bool holds(qsizetype entry, const QVariant &value) const;
+
+private:
+    struct Entry {
+        ui::Widget *control;
+        const char *property; // that holds its value
+        QVariant empty;
+        const char *name = nullptr; // text key; only boxes with one are checked
+        EntryRule rule;
+    };
+    static bool isRight(const Entry &entry);
+
+    QList<Entry> m_entries;
+};
+
+template <typename Record>
+class RecordForm : public EntryList {
+public:
+    // The name is the text key of what the box holds, for messages and the keypad.
+    template <typename Base>
+    RecordForm &text(ui::TextBox *box, QString Base::*member, const char *name, const EntryRule &rule = {}) {
+        addBox(box, name, rule);
+        return bind([=](const Record &record) { return QVariant(record.*member); },
+                    [=](Record &record, const QVariant &value) { record.*member = value.toString(); });
+    }
+    template <typename Base, typename Number>
+    RecordForm &number(ui::TextBox *box, Number Base::*member, const char *name, EntryRule rule = {}) {
+        rule.type = VarnekUtiCommon::NumberValue;
+        if (std::is_integral_v<Number> && rule.min == rule.max) {
+            rule.min = double(std::numeric_limits<Number>::min());
+            rule.max = double(std::numeric_limits<Number>::max());
+        }
+        addBox(box, name, rule);
+        return bind(
+            [=](const Record &record) { return QVariant(VarnekUtiCommon::FieldToText(record.*member)); },
+            [=](Record &record, const QVariant &value) {
+                record.*member = Number(Regional::CSafeDbl(value.toString()));
+            });
+    }
+    // A stamp that people read and type as a date, with its time when the rule's type is
+    // DateTimeWithSecondsValue.
+    template <typename Base>
+    RecordForm &date(ui::TextBox *box, QString Base::*member, const char *name, EntryRule rule = {}) {
+        const bool isDay = rule.type != VarnekUtiCommon::DateTimeWithSecondsValue;
+        if (isDay)
+            rule.type = VarnekUtiCommon::DateValue;
+        addBox(box, name, rule);
+        return bind(
+            [=](const Record &record) { return QVariant(Regional::ToDateStd(record.*member, isDay)); },
+            [=](Record &record, const QVariant &value) {
+                record.*member = Regional::StdDateToYYYYMMDDhhmmss(value.toString());
+            });
+    }
+    template <typename Base, typename Number>
+    RecordForm &check(ui::CheckBox *box, Number Base::*member) {
+        addWidget(box, "Value", int(ui::CheckClear));
+        return bind([=](const Record &record) { return QVariant(record.*member != 0 ? 1 : 0); },
+                    [=](Record &record, const QVariant &value) { record.*member = Number(value.toInt()); });
+    }
+    using EntryList::check;
+    // The position in the list, counted from `first`, is the value.
+    template <typename Base, typename Number>
+    RecordForm &choice(ui::ComboBox *box, Number Base::*member, int first = 0) {
+        addWidget(box, "ListIndex", -1);
+        return bind([=](const Record &record) { return QVariant(int(record.*member) - first); },
+                    [=](Record &record, const QVariant &value) {
+                        if (value.toInt() >= 0)
+                            record.*member = Number(value.toInt() + first);
+                    });
+    }
+    // The items are "code-description", the member holds the code.
+    template <typename Base>
+    RecordForm &code(ui::ComboBox *box, QString Base::*member) {
+        addWidget(box, "ListIndex", -1);
+        return bind(
+            [=](const Record &record) {
+                return QVariant(VarnekUti::FindCodeItem(record.*member, box, false));
+            },
+            [=](Record &record, const QVariant &value) {
+                record.*member = box->list(value.toInt()).section(u'-', 0, 0);
+            });
+    }
+
+    void show(const Record &record) const {
+        for (qsizetype i = 0; i < m_bindings.size(); ++i)
+            setValue(i, m_bindings[i].read(record));
+    }
+    // False, and the record stays as it is, when an entry is wrong.
+    bool take(Record &record) const {
+        if (!check())
+            return false;
+        for (qsizetype i = 0; i < m_bindings.size(); ++i) {
+            // What only looks rounded keeps its digits.
+            if (!holds(i, m_bindings[i].read(record)))
+                m_bindings[i].write(record, value(i));
+        }
+        return true;
+    }
+    // Has somebody typed anything that the record does not hold?
+    bool differsFrom(const Record &record) const {
+        for (qsizetype i = 0; i < m_bindings.size(); ++i) {
+            if (!holds(i, m_bindings[i].read(record)))
+                return true;
+        }
+        return false;
+    }
+
+private:
+    struct Binding {
+        std::function<QVariant(const Record &)> read;
+        std::function<void(Record &, const QVariant &)> write;
+    };
+    RecordForm &bind(std::function<QVariant(const Record &)> read,
+                     std::function<void(Record &, const QVariant &)> write) {
+        m_bindings.append({std::move(read), std::move(write)});
+        return *this;
+    }
+
+    QList<Binding> m_bindings; // one for each entry
+};
