@@ -60,6 +60,8 @@ void Gantt::Initialize(ui::Form *form, ui::GanttChart *chart, ui::ComboBox *resu
                        int unitScale) {
     if (chart->columnCount() == 0)
         GanttColumnsInitialize(chart, moveAndResize, unitScale);
+    QObject::disconnect(chart, &GanttChart::histogramRect, results,
+                        nullptr); // the window opens again and again
     QObject::connect(chart, &GanttChart::histogramRect, results,
                      [=](double left, double top, double width, double height) {
                          placeResults(chart, results, {left, top, width, height});

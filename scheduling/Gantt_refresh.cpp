@@ -63,12 +63,12 @@ private:
     }
     bool readRows(QStringList &issues);
     void readPersons();
-    QStringList personsOf(const Order &order, QString &caption) const;
+    QStringList namesOf(const Tspe::Presence &presence) const;
     void insertAreas();
     void insertSubAreas(int top, const QStringList &direct);
     int insertArea(int parent, const QString &line, const QString &description);
     bool insertOrders();
-    void insertOrder(const Order &order, int area);
+    void insertOrder(const Order &order, int area, const Tspe::Presence &presence);
     bool insertLinks();
     void showLoad();
 
@@ -174,15 +174,13 @@ void Gantt::Refresh::readPersons() {
     }
 }
 
-QStringList Gantt::Refresh::personsOf(const Order &order, QString &caption) const {
-    const Tspe::Presence presence =
-        Tspe::ProcessActPersonsWithInOutPctFromMemory(order.machine(), order.stamp(), m_presence);
+// Those who are there for a part of the time only say so.
+QStringList Gantt::Refresh::namesOf(const Tspe::Presence &presence) const {
     QStringList names;
     for (const QString &person : presence.persons)
         names << m_names.value(person, person);
     modGUI_Uti::AppendPercentLabels(true, names, {presence.shares.begin(), presence.shares.end()});
-    caption = names.join(u", "_s);
-    return presence.persons;
+    return names;
 }
 
 // Areas
@@ -264,24 +262,23 @@ bool Gantt::Refresh::insertOrders() {
     for (qsizetype i = 0; i < m_orders.size(); ++i) {
         if (!goesOn())
             return false;
-        const int area = m_areas.value(m_orders[i].line().toUpper());
-        QString caption;
-        m_gantt.m_resources.insert(m_orders[i].id(), personsOf(m_orders[i], caption));
-        if (area)
-            insertOrder(m_orders[i], area);
+        const Order &order = m_orders[i];
+        const Tspe::Presence presence =
+            Tspe::ProcessActPersonsWithInOutPctFromMemory(order.machine(), order.stamp(), m_presence);
+        m_gantt.m_resources.insert(order.id(), presence.persons);
+        if (const int area = m_areas.value(order.line().toUpper()))
+            insertOrder(order, area, presence);
         showProgress(i, double(m_rows.size()));
     }
     return true;
 }
 
-void Gantt::Refresh::insertOrder(const Order &order, int area) {
+void Gantt::Refresh::insertOrder(const Order &order, int area, const Tspe::Presence &presence) {
     const QStringList &cells = order.cells;
-    QString caption;
-    const QStringList persons = personsOf(order, caption);
     const int row = m_chart.addRow(order.machine(), area);
     m_chart.setRowData(row, order.id());
-    m_chart.addBar(row, GanttChart::TaskBar, order.planned, order.estimated, caption);
-    m_chart.setBarValue(row, GanttChart::BarResources, persons.join(u','));
+    m_chart.addBar(row, GanttChart::TaskBar, order.planned, order.estimated, namesOf(presence).join(u", "_s));
+    m_chart.setBarValue(row, GanttChart::BarResources, presence.persons.join(u','));
     m_chart.setBarValue(row, GanttChart::BarProgress, modCommon::ParseNumberText(cells[sche::ColProgress]));
     m_chart.setBarValue(row, GanttChart::BarMovable, !m_view.readOnly);
     m_chart.setBarValue(row, GanttChart::BarResizable, !m_view.readOnly);

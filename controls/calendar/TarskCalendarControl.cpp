@@ -7,6 +7,7 @@
 #include <QLocale>
 #include <QMouseEvent>
 #include <QPainter>
+#include <QTextOption>
 
 using namespace Qt::StringLiterals;
 
@@ -255,8 +256,10 @@ void TarskCalendarControl::paintItem(QPainter &painter, const Appointment &item,
     painter.setPen(ui::contrastTo(face));
     painter.setFont(font());
     QString text = item.Text;
-    painter.drawText(inner.adjusted(4 * unit(), 2 * unit(), -2 * unit(), -1),
-                     Qt::TextWordWrap | Qt::AlignLeft, text.replace("\\n"_L1, "\n"_L1));
+    QTextOption option(Qt::AlignLeft);
+    option.setWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
+    painter.drawText(inner.adjusted(4 * unit(), 2 * unit(), -2 * unit(), -1), text.replace("\\n"_L1, "\n"_L1),
+                     option);
     painter.setRenderHint(QPainter::Antialiasing, false);
 }
 

@@ -313,6 +313,7 @@ private:
     void endDrag(bool apply);
     void pressRow(const Hit &hit, Qt::KeyboardModifiers modifiers);
     void drawLink(int from, QPointF to);
+    QString toolTipAt(QPointF point) const;
     void selectOnly(int row);
     void toggleByUser(int row);
     bool touch(QTouchEvent *event);

@@ -475,6 +475,21 @@ bool GanttChart::touch(QTouchEvent *event) {
     return true;
 }
 
+// What a bar is about; elsewhere the day, which the scale may only number.
+QString GanttChart::toolTipAt(QPointF point) const {
+    const Hit hit = hitAt(point);
+    if (hit.part == Hit::Time || hit.part == Hit::TimeHead) {
+        const QDateTime when = toMoment(std::llround(places().secondAt(point.x())));
+        return locale().toString(when.date(), u"dddd d MMMM yyyy"_s);
+    }
+    const Bar *bar = hit.part >= Hit::Bar && hit.part <= Hit::BarRight ? barOf(hit.row) : nullptr;
+    if (!bar)
+        return {};
+    return m_texts.barTip.arg(cellText(hit.row, 0).toHtmlEscaped())
+        .arg(std::llround(double(bar->end - bar->start) / 86400))
+        .arg(std::llround(bar->progress * 100));
+}
+
 bool GanttChart::event(QEvent *event) {
     switch (event->type()) {
     case QEvent::TouchBegin:
@@ -490,16 +505,7 @@ bool GanttChart::event(QEvent *event) {
         break;
     case QEvent::ToolTip: {
         const auto *help = static_cast<QHelpEvent *>(event);
-        const Hit hit = hitAt(help->pos());
-        const Bar *bar = hit.part >= Hit::Bar && hit.part <= Hit::BarRight ? barOf(hit.row) : nullptr;
-        if (bar)
-            QToolTip::showText(help->globalPos(),
-                               m_texts.barTip.arg(cellText(hit.row, 0).toHtmlEscaped())
-                                   .arg(std::llround(double(bar->end - bar->start) / 86400))
-                                   .arg(std::llround(bar->progress * 100)),
-                               this);
-        else
-            QToolTip::hideText();
+        QToolTip::showText(help->globalPos(), toolTipAt(help->pos()), this);
         return true;
     }
     default:

@@ -2,8 +2,10 @@
 #include "platform/clock.h"
 #include "tests/support/ui/Hand.h"
 
+#include <QHelpEvent>
 #include <QLineEdit>
 #include <QTest>
+#include <QToolTip>
 #include <gmock/gmock.h>
 
 using namespace Qt::StringLiterals;
@@ -294,6 +296,18 @@ TEST_F(Chart, FollowsFingers) {
     QTest::touchEvent(&window, screen).move(0, {250, 100}, &window).move(1, {450, 100}, &window);
     QTest::touchEvent(&window, screen).release(0, {250, 100}, &window).release(1, {450, 100}, &window);
     EXPECT_NEAR(chart.visibleSeconds(), seen / 2, 1);
+}
+
+TEST_F(Chart, TellsWhatABarIsAbout) {
+    chart.setTexts({.barTip = u"<b>%1</b> %2 days %3%"_s});
+    chart.setBarValue(orders[0], GanttChart::BarProgress, 0.25);
+    const auto tip = [&](const QPoint &point) {
+        QHelpEvent event(QEvent::ToolTip, point, chart.mapToGlobal(point));
+        QCoreApplication::sendEvent(&chart, &event);
+        return QToolTip::text();
+    };
+    EXPECT_EQ(tip(chart.barBox(orders[0]).center().toPoint()), u"<b>M0</b> 1 days 25%"_s);
+    EXPECT_EQ(tip({int(chart.xOf(at(13, 12))), 10}), u"Wednesday 13 January 2027"_s);
 }
 
 TEST_F(Chart, TellsWhereTheLoadIs) {

@@ -1,0 +1,122 @@
+#include "core/common/Regional.h"
+#include "core/common/VarnekUtiCommon.h"
+#include "core/common/modCommon.h"
+#include "core/lang/VarnekLan.h"
+#include "core/system/ProgramState.h"
+#include "core/system/RunTimeError.h"
+#include "data/area/LiMa.h"
+#include "data/machine/Mach.h"
+#include "data/order/RouteStep.h"
+#include "data/order/sche.h"
+#include "data/people/Shif.h"
+#include "data/record/Tstu.h"
+#include "platform/regional.h"
+#include "scheduling/Gantt.h"
+#include "scheduling/freeDays.h"
+
+using namespace Qt::StringLiterals;
+
+void Gantt::CalendarUpdate(ui::GanttChart *chart) {
+    if (m_isCalendarDone)
+        return;
+    const int days = program().options.RealTimeDays;
+    const QDateTime now = Regional::SafeNow();
+    const auto plan = readClosedTimes(Mach::LoadFiltered({}, {.ignoreLineAndLoadAll = true}),
+                                      now.addDays(-days), now.addDays(days));
+    if (const FreeDays free = freeDays(plan); free.isKnown) {
+        chart->setFreeWeekDays(free.weekDays);
+        chart->setFreeDates(free.dates);
+    }
+    QList<QTime> starts;
+    for (const Shif &shift : record::load<Shif>({.table = u"Shif"_s})) {
+        if (const QTime start = QTime::fromString(shift.TimeStart, u"HH:mm"_s); start.isValid())
+            starts << start;
+    }
+    chart->setShiftStarts(starts);
+    m_isCalendarDone = true;
+}
+
+QString Gantt::CreateCalendarJson(const QStringList &machines) {
+    QStringList intervals = Tstu::MachGetNotProductiveIntervals(machines);
+    sche::GetPendingOders(machines, intervals);
+    if (intervals.isEmpty())
+        return {};
+    const auto date = [](const QString &stamp) {
+        return localform::dateText(VarnekUtiCommon::StampToDate(stamp));
+    };
+    QStringList processes;
+    for (const QString &entry : std::as_const(intervals)) {
+        const qsizetype colon = entry.lastIndexOf(u':');
+        if (colon < 0)
+            continue;
+        QStringList periods;
+        for (const QString &period : entry.mid(colon + 1).split(u'\t')) {
+            const QStringList parts = period.split(u'|');
+            periods << u"{'OrderId':'"_s + parts.value(0) + u"','Start':'"_s + date(parts.value(1)) +
+                           u"','Finish':'"_s + date(parts.value(2)) + u"'}"_s;
+        }
+        processes << u"{'Process':'"_s + entry.left(colon) + u"','Periods':["_s + periods.join(u',') +
+                         u"]}"_s;
+    }
+    return u"{'Calendar':["_s + processes.join(u',') + u"]}"_s;
+}
+
+// Keys of standards are machine-time usage-product-stamp.
+static QStringList machinesOfProduct(const QString &product, const QString &onlyMachine) {
+    QString condition = u"SUBSTRING_INDEX(SUBSTRING_INDEX(Id,'-',-2),'-',1)="_s + sqlText(product);
+    if (!onlyMachine.isEmpty())
+        condition += u" AND SUBSTRING_INDEX(Id,'-',1)="_s + sqlText(onlyMachine);
+    QStringList machines;
+    for (EdbRows rows({.table = u"MTP2"_s,
+                 .fields = u"DISTINCT(SUBSTRING_INDEX(Id,'-',1)) AS Mach"_s,
+                 .where = condition,
+                 .orderBy = u"Mach"_s});
+         rows; rows.next())
+        machines << rows.text("Mach");
+    return machines;
+}
+
+static QSet<QString> notProductive(const QStringList &machines) {
+    QSet<QString> found;
+    for (EdbRows rows({.table = u"Mach"_s,
+                 .fields = u"Id,ProcessType"_s,
+                 .where = u"Id IN ("_s + sqlTextList(machines) + u')'});
+         rows; rows.next()) {
+        if (VarnekUtiCommon::IsBitSet(rows.integer("ProcessType"), 0))
+            found.insert(rows.text("Id").toUpper());
+    }
+    return found;
+}
+
+// The area in which a step of the order's route is made; empty: anywhere.
+static QString areaOfStep(const QString &order, const QString &step) {
+    for (const Rost &part : Rost::LoadRouteSteps(order)) {
+        if (QString::number(part.Step) == step && !part.Id_Line.isEmpty())
+            return part.Id_Line;
+    }
+    return {};
+}
+
+QString Gantt::WorkingOrderPossibleProcesses(const QString &order, const QString &product,
+                                             const QString &orderAndStep, bool keepInSameProcess,
+                                             const QString &machine) {
+    try {
+        const QStringList machines = machinesOfProduct(product, keepInSameProcess ? machine : QString());
+        if (machines.isEmpty())
+            return {};
+        const QString step = modCommon::SplitLastDashPart(orderAndStep).tail;
+        const QString area = step.isEmpty() ? QString() : areaOfStep(order, step);
+        const QStringList ofArea = area.isEmpty() ? machines : LiMa::LoadByLine(area);
+        const QSet<QString> others = notProductive(machines);
+        QStringList entries;
+        for (const QString &possible : machines) {
+            if (!possible.isEmpty() && !others.contains(possible.toUpper()) &&
+                ofArea.contains(possible, Qt::CaseInsensitive))
+                entries << u"{'Step':'"_s + step + u"','Process':'"_s + possible + u"'}"_s;
+        }
+        return u"{'Routes':[{'Route':["_s + entries.join(u',') + u"]}]}"_s;
+    } catch (const RunTimeError &error) {
+        VarnekLan::ShowMessage(u"79"_s, error.description() + u'-' + QString::number(error.number()));
+        return {};
+    }
+}
