@@ -48,17 +48,10 @@ QString padSeparators(QString text) {
     return text;
 }
 
-qsizetype firstDigit(const QString &text) {
-    return std::find_if(text.begin(), text.end(), isDigit) - text.begin();
-}
-
-bool comparisonHolds(const QString &left, const QString &right) {
-    const qsizetype digit = firstDigit(right);
-    const QString operation = right.left(digit).trimmed();
-    const double a = Regional::CSafeDbl(left.mid(firstDigit(left)));
-    const double b = Regional::CSafeDbl(right.mid(digit));
-    return (operation == u"<" && a < b) || (operation == u"<=" && a <= b) || (operation == u"=" && a == b) ||
-           (operation == u">=" && a >= b) || (operation == u">" && a > b);
+// Of the comparison with which a piece begins.
+qsizetype operatorLength(const QString &piece) {
+    const auto isPart = [](QChar c) { return QStringView(u"<=> ").contains(c); };
+    return std::find_if_not(piece.begin(), piece.end(), isPart) - piece.begin();
 }
 
 } // namespace
@@ -102,7 +95,7 @@ QString Evaluator::message() const {
 
 // --- Expressions
 
-double Evaluator::evaluateExpression(QString text) {
+double Evaluator::evaluateExpression(const QString &text) {
     const QStringList compared = SplitToMonomialsN(text, {u"<"_s, u"="_s, u">"_s});
     if (compared.size() > 1) {
         for (qsizetype i = 1; i < compared.size(); ++i) {
@@ -111,10 +104,30 @@ double Evaluator::evaluateExpression(QString text) {
         }
         return 1;
     }
+    return evaluateSum(text);
+}
+
+double Evaluator::evaluateSum(QString text) {
     double sum = 0;
     for (const QString &term : splitToTerms(text.replace(u"+-"_s, u"-"_s), u'+', u'-'))
         sum += evaluateTerm(term);
     return checked(sum);
+}
+
+// Each piece may begin with the operator that parts it from the one before.
+bool Evaluator::comparisonHolds(const QString &left, const QString &right) {
+    const QString operation = right.left(operatorLength(right)).remove(u' ');
+    const double a = comparedValue(left);
+    const double b = comparedValue(right);
+    return (operation == u"<" && a < b) || (operation == u"<=" && a <= b) || (operation == u"=" && a == b) ||
+           (operation == u">=" && a >= b) || (operation == u">" && a > b);
+}
+
+// A side that can't be evaluated counts as 0.
+double Evaluator::comparedValue(const QString &side) {
+    const ScopedValue error(m_error, int(NoError));
+    const double value = evaluateSum(side.mid(operatorLength(side)).trimmed());
+    return m_error == NoError ? value : 0;
 }
 
 QStringList Evaluator::SplitToMonomialsN(const QString &text, const QStringList &signs) {

@@ -46,7 +46,10 @@ private:
     double checked(double value, ErrorCode code = WrongFunction);
     QString message() const;
 
-    double evaluateExpression(QString text);
+    double evaluateExpression(const QString &text);
+    double evaluateSum(QString text);
+    bool comparisonHolds(const QString &left, const QString &right);
+    double comparedValue(const QString &side);
     QStringList splitToTerms(const QString &text, QChar sign1, QChar sign2);
     double evaluateTerm(const QString &term);
     double evaluateFactor(const QString &factor, QChar &operation);
