@@ -4,6 +4,7 @@
 #include "core/system/ProgramState.h"
 #include "core/ui/formSize.h"
 #include "core/ui/lists.h"
+#include "data/fields/newFieldValues.h"
 #include "data/machine/Devi.h"
 
 #include <QApplication>
@@ -42,11 +43,6 @@ bool replacesERPChars(bool wanted) {
 }
 
 } // namespace
-
-FieldServices &fieldServices() {
-    static FieldServices services;
-    return services;
-}
 
 frmEnterNumber::frmEnterNumber() : Window(u"frmEnterNumber"_s) {
     using namespace layout;
@@ -221,6 +217,22 @@ EntryAnswer frmEnterNumber::InputForm(const EntryQuestion &question) {
     connect(qApp, &QCoreApplication::aboutToQuit, &use, &QEventLoop::quit);
     use.exec();
     return std::exchange(m_answer, {});
+}
+
+void frmEnterNumber::plugIn() {
+    modFieldsGen::keypad = [](const modFieldsGen::FieldQuestion &question) -> std::optional<QStringList> {
+        const EntryAnswer answer = the<frmEnterNumber>().InputForm({.prompt = question.prompt,
+                                                                    .title = question.title,
+                                                                    .type = question.type,
+                                                                    .mandatory = question.mandatory,
+                                                                    .maxLength = question.maxLength,
+                                                                    .proposal = question.proposal,
+                                                                    .valueList = question.valueList,
+                                                                    .values = question.choices,
+                                                                    .chosen = {question.proposal},
+                                                                    .variable = question.variable});
+        return answer.cancelled ? std::nullopt : std::optional(answer.values);
+    };
 }
 
 // Ends with ":" where nothing else tells that an entry follows.

@@ -9,6 +9,7 @@
 #pragma once
 #include "core/common/VarnekUtiCommon.h"
 #include "core/ui/Window.h"
+#include "data/fields/fieldNumbers.h"
 #include "platform/ui/Label.h"
 #include "platform/ui/ListBox.h"
 #include "platform/ui/TextBox.h"
@@ -74,16 +75,6 @@ struct EntryAnswer {
     QStringList values; // all that were chosen
 };
 
-// What the keypad asks of user-defined fields; their folder puts it in.
-struct FieldServices {
-    // The next number of a counter. It stays reserved by a record of the table PrFi.
-    std::function<QString(const QString &variable, QString &reservedId)> nextNumber;
-    std::function<bool(const QString &variable, const QString &valueList, const QString &value,
-                       QStringList &conditions)>
-        meetsConditions;
-};
-FieldServices &fieldServices();
-
 class frmEnterNumber : public Window {
     Q_OBJECT
 public:
@@ -95,6 +86,9 @@ public:
     void ShowItForKey(ui::Widget *box);
     // Asks for a value and waits for it.
     EntryAnswer InputForm(const EntryQuestion &question);
+
+    // From now on user-defined fields are asked for here. Once at the start of the program.
+    static void plugIn();
 
     // Own choices for the next InputForm; without effect while the keypad is in use.
     void SelectionClear();
@@ -128,7 +122,7 @@ private:
         QString valueList;
         QString variable;
         QString initialText;
-        QString reservedId; // of a counter's number
+        modFields::ReservedNumber number; // of a counter
         QPointer<ui::Widget> target;
     };
     struct Choice {

@@ -6,6 +6,7 @@
 #include "core/system/RunTimeError.h"
 #include "core/ui/forms.h"
 #include "core/ui/typedValues.h"
+#include "data/fields/fieldChecks.h"
 #include "platform/clock.h"
 #include "platform/regional.h"
 
@@ -23,7 +24,7 @@ void frmEnterNumber::enter() {
             if (isNew)
                 handOver();
             m_use.accepted = true;
-            m_use.reservedId.clear();
+            m_use.number = {};
             endUse();
         }
     } catch (const RunTimeError &error) {
@@ -126,8 +127,8 @@ bool frmEnterNumber::isInRange() {
     const bool hasConditions =
         !m_use.valueList.isEmpty() && (m_use.type == NumberValue || m_use.type == DigitsValue);
     QStringList conditions;
-    if (hasConditions && fieldServices().meetsConditions &&
-        !fieldServices().meetsConditions(m_use.variable, m_use.valueList, text, conditions)) {
+    if (hasConditions &&
+        !modFields::CheckValueConditions(m_use.variable, m_use.valueList, text, conditions)) {
         refuse();
         VarnekLan::ShowMessage(u"NumberOutOfRange"_s, u'[' + conditions.join(u"] OR ["_s) + u']');
         return false;

@@ -1,7 +1,6 @@
 // The keys of the keypad, which of them a type of value has, and the physical keyboard.
 #include "app/frmCalendar.h"
 #include "app/frmEnterNumber.h"
-#include "comm/VarnecPDB_sending.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/RunTimeError.h"
 #include "core/system/VarnekProcWin.h"
@@ -220,8 +219,9 @@ void frmEnterNumber::pressTypeKey() {
         return openCalendar();
     if (m_use.type == AutoNumberValue) {
         releaseNumber();
-        if (fieldServices().nextNumber)
-            writeEntry(fieldServices().nextNumber(m_use.variable, m_use.reservedId));
+        m_use.number = modFields::GetNextAutoIncrementValue(m_use.variable);
+        if (!m_use.number.text.isEmpty())
+            writeEntry(m_use.number.text);
         return;
     }
     m_keyboard = m_keyboard == Letters ? NumericPad : Letters;
@@ -231,8 +231,7 @@ void frmEnterNumber::pressTypeKey() {
 
 // A number that nobody takes goes back to its counter.
 void frmEnterNumber::releaseNumber() {
-    if (const QString reserved = std::exchange(m_use.reservedId, {}); !reserved.isEmpty())
-        VarnecPDB::QueueRecordChanges(reserved, u"PrFi"_s, u"PrFi"_s);
+    modFields::ReturnAutoIncrementValue(std::exchange(m_use.number, {}));
 }
 
 void frmEnterNumber::openCalendar() {

@@ -229,6 +229,7 @@ void connectParts() {
     VarnekLan::useMessageBoxes();
     VarnekLan::chooseLanguage = &frmLanguageSel::choose;
     frmMessage::plugIn();
+    frmEnterNumber::plugIn();
     edb().setRecoveryServices(comp::recoveryServices());
     modTooltips::sendChange = [](const QString &subject, const ChangeRecord &change) {
         return VarnekCom::SendChange(subject, change);

@@ -11,17 +11,6 @@ namespace {
 // Tab and bar part the fields of a record, "~" and "#" the frames that carry it.
 constexpr QStringView separators = u"\t|~#";
 
-QString percentEncoded(const QString &text) {
-    QString encoded;
-    for (const QChar c : text) {
-        if (separators.contains(c) || c == u'\r' || c == u'\n')
-            encoded += u'%' + QString::number(c.unicode(), 16).toUpper().rightJustified(2, u'0');
-        else
-            encoded += c;
-    }
-    return encoded;
-}
-
 template <typename Number>
 QString shortest(Number number) {
     return std::isfinite(number) ? QString::fromLatin1(plainDigits(number)) : u"0"_s;
@@ -48,6 +37,17 @@ QString ChangeRecord::numberText(double number) {
 }
 QString ChangeRecord::numberText(float number) {
     return shortest(number);
+}
+
+QString ChangeRecord::percentEncoded(const QString &text) {
+    QString encoded;
+    for (const QChar c : text) {
+        if (separators.contains(c) || c == u'\r' || c == u'\n')
+            encoded += u'%' + QString::number(c.unicode(), 16).toUpper().rightJustified(2, u'0');
+        else
+            encoded += c;
+    }
+    return encoded;
 }
 
 QString ChangeRecord::checkedKey(const QString &id) {

@@ -69,6 +69,7 @@ public:
 
     static bool hasSeparator(const QString &text);
     static QString withBlanks(QString text); // in place of separators and what is no character
+    static QString percentEncoded(const QString &address);
 
 private:
     ChangeRecord(const QString &table, const QString &operation) : m_table(table), m_operation(operation) {}

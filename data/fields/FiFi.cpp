@@ -1,5 +1,8 @@
 #include "data/fields/FiFi.h"
 
+#include "core/db/requireAnswer.h"
+#include "core/localstore/VarnecPDB.h"
+
 using namespace Qt::StringLiterals;
 
 void FiFi::LoadToCache(const QString &table) {
@@ -21,15 +24,24 @@ QStringList FiFi::HierarchyVarArray() const {
     return variables;
 }
 
+// Both tables are configuration: windows ask for every pair of their fields.
+static QList<FieldRelation> relationsOf(const QString &definitions) {
+    static VarnecPDB::Kept<std::optional<QList<FieldRelation>>> products({u"FiFP"_s}), controls({u"FiFA"_s});
+    const bool isProducts = definitions == u"ProF";
+    auto &kept = (isProducts ? products : controls).now();
+    if (kept)
+        return *kept;
+    const auto relations = record::load<FieldRelation>({.table = isProducts ? u"FiFP"_s : u"FiFA"_s});
+    if (wasAnswered())
+        kept = relations;
+    return relations;
+}
+
 QStringList FiFi::FilterUponHierarchy(const QString &definitions, const QString &parentVariable,
                                       const std::optional<QString> &parentValue,
                                       const QString &childVariable) {
-    QString where = u"Var_Parent="_s + sqlText(parentVariable);
-    if (parentValue)
-        where += u" AND Val_Parent IN ("_s + sqlTextList({*parentValue, u"%"_s}) + u')';
     QStringList values;
-    for (const FieldRelation &relation : record::load<FieldRelation>(
-             {.table = definitions == u"ProF" ? u"FiFP"_s : u"FiFA"_s, .where = where})) {
+    for (const FieldRelation &relation : relationsOf(definitions)) {
         const bool isAllowed =
             !parentValue || relation.Val_Parent == *parentValue || relation.Val_Parent == u"%";
         if (isAllowed && relation.Var_Parent == parentVariable && relation.Var == childVariable)

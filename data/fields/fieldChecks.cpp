@@ -34,6 +34,8 @@ bool isDateType(int type) {
 }
 
 QString storedText(const QString &typed, int type) {
+    if (type == PairListValue)
+        return ChangeRecord::percentEncoded(typed);
     if (!isDateType(type))
         return typed;
     const auto date = IsValidValue(typed, type) ? localform::toDate(typed) : std::nullopt;

@@ -9,7 +9,8 @@ bool CheckValueConditions(const QString &variable, const QString &valueList, con
                           QStringList &conditions);
 
 bool isDateType(int type);
-QString storedText(const QString &typed, int type); // dates become stamps; what is none is empty
+// Dates become stamps, or empty where they are none; links lose the characters that changes can't carry.
+QString storedText(const QString &typed, int type);
 QString shownText(const Field &field, const QString &stored);
 
 // What a mandatory field is mandatory for: the state of a self-inspection, or its final check.

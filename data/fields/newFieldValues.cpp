@@ -183,8 +183,9 @@ private:
     FieldSet m_previous;
 };
 
-// What stands in the entry when the question comes.
-QString proposalFor(const Field &field, const QString &text, const NewValuesRequest &request) {
+// What stands in the entry when the question comes. A counter hands out its next number.
+QString proposalFor(const Field &field, const QString &text, const NewValuesRequest &request,
+                    modFields::ReservedNumber &number) {
     const QDateTime now = Regional::SafeNow();
     if (field.Calculated != 0)
         return FieldCalculate(WithoutStamp(request.machDate), field.Var, text).value_or(text);
@@ -206,8 +207,10 @@ QString proposalFor(const Field &field, const QString &text, const NewValuesRequ
     case AutoNumberValue: {
         if (!request.nextNumbers)
             return field.hasValue() && field.firstValue() != field.Values ? field.firstValue() : text;
-        const bool isTemplate = text == field.Values;
-        return isTemplate ? modFields::GetNextAutoIncrementValue(field.Var).text : text;
+        if (text != field.Values)
+            return text;
+        number = modFields::GetNextAutoIncrementValue(field.Var);
+        return number.text;
     }
     default:
         return text;
@@ -215,9 +218,9 @@ QString proposalFor(const Field &field, const QString &text, const NewValuesRequ
 }
 
 // Dates are stored as stamps; what is one already stays.
-QStringList storedTexts(QStringList texts, const Field &field) {
+QStringList storedTexts(QStringList texts, int type) {
     for (QString &text : texts) {
-        const QString stored = modFields::storedText(text, field.FType);
+        const QString stored = modFields::storedText(text, type);
         text = stored.isEmpty() ? text : modFields::StripBracketSuffix(stored);
     }
     return texts;
@@ -225,13 +228,27 @@ QStringList storedTexts(QStringList texts, const Field &field) {
 
 } // namespace
 
+// Nothing when the operator cancelled.
+static std::optional<QStringList> askFor(int index, const QString &text, const NewValuesRequest &request) {
+    Field field = modFields::fields()[index];
+    const modFields::FieldChoices choices =
+        modFields::FilterFieldChoices(index, WithoutStamp(request.machDate));
+    field.Id_Comb = choices.valueList;
+    modFields::ReservedNumber number;
+    const QString proposal = proposalFor(field, text, request, number);
+    const auto answer =
+        modGUI_Uti::AskFieldValue(request.owner, field, proposal, choices.shownTexts(), request.title);
+    if (!answer || answer->value(0) != number.text)
+        modFields::ReturnAutoIncrementValue(number);
+    return answer;
+}
+
 bool AskFields(const NewValuesRequest &request, EnteredValues &entered) {
     if (!request.append)
         entered.clear();
-    const QString machine = WithoutStamp(request.machDate);
     if (request.reload)
         modFields::LoadOwnerFieldDefs(request.definitions, request.owner, request.owner2, request.kind,
-                                      machine);
+                                      WithoutStamp(request.machDate));
     if (request.inherits && !request.previousRecord.isEmpty()) {
         modFields::LoadFieldValues(u"ProF"_s, u"PrFi"_s, request.previousRecord, {.matching = true});
         LoadGenericFields();
@@ -240,21 +257,15 @@ bool AskFields(const NewValuesRequest &request, EnteredValues &entered) {
     for (int i = 0; i < modFields::fields().size(); ++i) {
         QStringList texts;
         const bool mustAsk = proposals.prepare(i, texts);
-        const Field field = modFields::fields()[i];
-        if (mustAsk && request.interactive && !FieldTypeName(field.FType).isEmpty()) {
-            const modFields::FieldChoices choices = i > 0 ? modFields::FilterFieldChoices(i, machine)
-                                                          : modFields::FieldChoices{{}, {}, field.Id_Comb};
-            Field asked = field;
-            asked.Id_Comb = choices.valueList;
-            const auto answer =
-                modGUI_Uti::AskFieldValue(request.owner, asked, proposalFor(field, texts.value(0), request),
-                                          choices.shownTexts(), request.title);
+        const int type = modFields::fields()[i].FType;
+        if (mustAsk && request.interactive && !FieldTypeName(type).isEmpty()) {
+            const auto answer = askFor(i, texts.value(0), request);
             if (!answer)
                 return false;
             texts = *answer;
-            modFields::fields()[i].ValueTexts = texts; // the next questions depend on it
         }
-        texts = storedTexts(texts, field);
+        texts = storedTexts(texts, type);
+        modFields::fields()[i].ValueTexts = texts; // the choices of the next fields depend on it
         if (texts.isEmpty())
             texts << QString();
         for (int place = 0; place < texts.size(); ++place)
