@@ -1,5 +1,5 @@
 // Copies of standards to other time usages, and to the scrap and rework of a product.
-#include "data/fields/modFields.h"
+#include "data/fields/fieldChanges.h"
 #include "data/machine/Mtp2.h"
 #include "data/machine/Tius.h"
 #include "data/order/Prod.h"
@@ -12,14 +12,10 @@ using namespace Qt::StringLiterals;
 bool Mtp2::createCopyOf(const QString &sourceId, QString *error) const {
     if (!Create(error))
         return false;
-    QString fieldsError;
-    // The standard can be worked with all the same; whoever asked for it learns what it lacks.
-    if (!modFields::CopyFieldDefs(sourceId, Id, &fieldsError)) {
-        qWarning("The fields of %s were not copied to %s: %s", qUtf8Printable(sourceId), qUtf8Printable(Id),
-                 qUtf8Printable(fieldsError));
-        if (error)
-            *error = fieldsError;
-    }
+    // The standard can be worked with all the same when a field is missing; the user is told.
+    const modFields::KeepFieldSet others;
+    modFields::LoadOwnerFieldDefs(u"ProF"_s, {}, sourceId, modFields::OrderFields, Machine());
+    modFields::CopyFieldDefsToOwner(Id);
     return true;
 }
 
@@ -95,9 +91,25 @@ bool Mtp2::PropagateMTP2AndFields(const QStringList &records, const Period &peri
             continue;
         const QString sourceId = Id;
         if (PropagateMTP2(machine, timeUsageBefore, timeUsageAfter, product, error)) {
-            modFields::MoveFieldValues(recordId, sourceId, Id, error);
+            moveFieldValues(recordId, sourceId);
             anyPropagated = true;
         }
     }
     return anyPropagated;
+}
+
+// From the fields of the source to those of this standard. The user is told when one can't be moved.
+void Mtp2::moveFieldValues(const QString &record, const QString &sourceId) const {
+    const modFields::KeepFieldSet others;
+    const auto read = [&](const QString &standard) {
+        modFields::PrepareOwnerFields({.owner = Product(),
+                                       .owner2 = standard,
+                                       .record = record,
+                                       .kind = modFields::AllKinds,
+                                       .machine = Machine()});
+    };
+    read(Id);
+    modFields::PushFieldSet();
+    read(sourceId);
+    modFields::SaveFieldValues(u"PrFi"_s, Machine(), Id, record);
 }

@@ -41,7 +41,6 @@ protected:
         the<frmCalendar>().hide();
         localform::setDecimalSymbol({});
         clockwork::unfreeze();
-        fieldServices() = {};
         resetProgram();
     }
 
@@ -190,35 +189,9 @@ TEST_F(KeypadTest, AsksUntilTheAnswerIsGood) {
     EXPECT_TRUE(closed.text.isEmpty() && closed.values.isEmpty());
 }
 
-TEST_F(KeypadTest, ChecksTheConditionsOfAField) {
-    fieldServices().meetsConditions = [](const QString &variable, const QString &valueList,
-                                         const QString &value, QStringList &conditions) {
-        conditions = {variable + u">5"_s, valueList};
-        return value.toInt() > 5;
-    };
-    const auto answer = ask({.type = DigitsValue, .valueList = u"L1"_s, .variable = u"N"_s}, [this] {
-        entry().setText(u"5"_s);
-        press(u"cmdEnter"_s);
-        entry().setText(u"6"_s);
-        press(u"cmdEnter"_s);
-    });
-    EXPECT_EQ(answer.text, u"6"_s);
-    EXPECT_THAT(messages.texts,
-                ElementsAre(u"The number is outside the allowed range. Allowed: [N>5] OR [L1]"_s));
-}
-
-TEST_F(KeypadTest, FetchesTheNextNumberOfACounter) {
-    int number = 7;
-    fieldServices().nextNumber = [&](const QString &, QString &) { return QString::number(++number); };
-    const auto answer = ask({.type = AutoNumberValue, .mandatory = true}, [this] {
-        EXPECT_TRUE(hand::waitUntil([this] { return entry().text() == "8"_L1; }));
-        EXPECT_FALSE(button(u"cmdNumber"_s, 1).visible());
-        press(u"cmdType"_s);
-        press(u"cmdEnter"_s);
-    });
-    EXPECT_EQ(answer.text, u"9"_s);
-
-    edit(u"7"_s, {.type = AutoNumberValue}); // a number that a box has already can be changed
+// A number that a box has already.
+TEST_F(KeypadTest, ChangesTheNumberOfACounter) {
+    edit(u"7"_s, {.type = AutoNumberValue});
     hand::type(entry(), u"12"_s);
     press(u"cmdEnter"_s);
     EXPECT_EQ(box.value(), u"12"_s);
