@@ -2,6 +2,7 @@
 #pragma once
 #include <QDateTime>
 #include <QList>
+#include <functional>
 #include <optional>
 
 namespace PLMC {
@@ -15,20 +16,19 @@ struct Series {
 };
 struct Fit {
     QList<double> values;       // of the polynomial, one for each date
-    QList<double> coefficients; // highest power first; one more, always 0, behind them
+    QList<double> coefficients; // by seconds, where the start is 1; highest power first, and a 0 behind them
     double error = 0;           // root of the mean square
+    std::function<double(const QDateTime &date)> valueAt;
 };
-// Time counts in these units, the first one as 1: "s" seconds, "n" minutes, "h" hours, "d" days.
-// Nothing for too few points (degree + 2 are needed) and for points that determine no polynomial.
-std::optional<Fit> fit(const QString &interval, int degree, Series &series);
+// Nothing for too few points (two more than the degree are needed) or when they determine no polynomial.
+std::optional<Fit> fit(int degree, Series &series);
 
 struct Estimation {
-    int degree = 0; // that fits best
+    int degree = 0; // the one that fits best
     double value = 0;
     Fit fit;
 };
-// Tries the degrees from 1 on and follows the best one to another date.
-std::optional<Estimation> Estimate(const QString &interval, int highestDegree, Series &series,
-                                   const QDateTime &date);
+// Follows the best polynomial up to a degree to another date.
+std::optional<Estimation> Estimate(int highestDegree, Series &series, const QDateTime &date);
 
 } // namespace PLMC

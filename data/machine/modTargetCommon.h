@@ -1,8 +1,7 @@
 // How fast a machine should make a product: by the formula of its standard, the cycle of the work order, the
 // standard itself, or the machine's own cycle.
 #pragma once
-#include <QDateTime>
-#include <QString>
+#include "data/fields/fieldCalculations.h"
 
 namespace modTargetCommon {
 
@@ -12,7 +11,7 @@ struct RateQuestion {
     QString product;
     QString dateTime;
     QString production = {};     // record whose fields a formula reads; empty: the one that is active then
-    bool useSchedule = false;    // the work order's cycle counts, too
+    bool useSchedule = false;    // the work order's cycle goes before the standard's
     bool scheduleByTime = false; // of the order planned last until then, not of the one that works then
 };
 struct TargetRate {
@@ -27,10 +26,19 @@ struct TargetRate {
     QString validUntil;
 };
 TargetRate GetTargetRate(const RateQuestion &question);
+float GetTargetQuantity(const RateQuestion &question, int seconds); // pieces
 
-// Pieces in so many seconds.
-float GetTargetQuantity(const QString &machine, const QString &timeUsage, const QString &product,
-                        const QString &dateTime, int seconds, const QString &production);
+struct FormulaQuestion {
+    QString machine;
+    QString dateTime;
+    QString product;
+    QString standard;
+    QString formula;    // id of the calculation
+    QString production; // whose fields it reads
+    QString referenceDate = {};
+};
+// 0 without a formula.
+float GetCalculatedRate(const FormulaQuestion &question, modFields::FoundCycle &cycle);
 
 struct TargetPeriod {
     QString machine;

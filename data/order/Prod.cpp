@@ -1,6 +1,15 @@
 #include "data/order/Prod.h"
 
+#include "core/db/keyRange.h"
+#include "core/system/ProgramState.h"
+#include "data/machine/Mtp2.h"
+#include "data/recordChanges.h"
+
 using namespace Qt::StringLiterals;
+
+QString Prod::ToString() const {
+    return record::texts(*this, record::Numbers::Regional).join(u'\t');
+}
 
 bool Prod::GetRecord(const QString &id) {
     return record::loadById(id, *this);
@@ -19,4 +28,42 @@ double Prod::GetWeightAndEquiv(const QString &id, double &equiv) {
         return 0;
     equiv = rows.real("Equiv");
     return rows.real("Weight");
+}
+
+QString Prod::GetFirst() {
+    return columnTexts({.table = u"Prod"_s, .fields = u"Id"_s, .limit = 1}).value(0);
+}
+
+QString Prod::GetGrouper(const QString &machine, const QString &timeUsage, const QString &dateTime) {
+    // Those with any standard on the machine; few are left to be looked up.
+    const auto rows =
+        edb().query(u"SELECT DISTINCT p.Id FROM z9mtp2 s JOIN z9prod p ON "
+                    "p.Id=SUBSTRING_INDEX(SUBSTRING_INDEX(s.Id,'-',3),'-',-1) WHERE p.`Group`=1 AND "_s +
+                    keyBegins(machine + u'-', u"s.Id"_s) + u" ORDER BY p.Id"_s);
+    for (int row = 0; rows && row < rows->rowCount(); ++row) {
+        if (const QString product = rows->text(row, 0);
+            !Mtp2::GetId(machine, timeUsage, product, dateTime).isEmpty())
+            return product;
+    }
+    return {};
+}
+
+// --- Changes
+
+bool Prod::Insert(bool replace, QString *error) const {
+    return VarnekCom::SendChange(u"New Prod "_s + Id,
+                                 replace ? record::replacement(*this) : record::insertion(*this), error);
+}
+
+bool Prod::Update(ChangeRecord assignments, QString *error) const {
+    return record::sendUpdate<Prod>(Id, std::move(assignments), error);
+}
+
+bool Prod::UpdateDesc(const QString &id, const QString &description) {
+    return record::sendUpdate<Prod>(
+        id, ChangeRecord::update(u"Prod"_s).set(descColumn(program().person.Lang), description));
+}
+
+bool Prod::Delete(const QString &id) {
+    return record::sendRemoval<Prod>(id);
 }

@@ -1,6 +1,35 @@
 #include "data/order/Prpr.h"
 
+#include "core/common/modCommon.h"
+#include "core/db/runInTransaction.h"
+#include "data/order/modPr.h"
+#include "data/recordChanges.h"
+
 using namespace Qt::StringLiterals;
+
+namespace {
+
+// The database doesn't tell letter cases apart.
+QList<Prpr> relationsOf(const QString &product) {
+    QList<Prpr> relations =
+        record::load<Prpr>({.table = u"PrPr"_s, .where = u"Id_Prod1="_s + sqlText(product)});
+    relations.removeIf([&](const Prpr &relation) { return relation.Id_Prod1 != product; });
+    return relations;
+}
+
+QStringList productsWith(const QString &related) {
+    QStringList products;
+    for (const Prpr &relation :
+         record::load<Prpr>({.table = u"PrPr"_s, .where = u"Id_Prod2="_s + sqlText(related)})) {
+        if (relation.Id_Prod2 == related)
+            products << relation.Id_Prod1;
+    }
+    return products;
+}
+
+} // namespace
+
+// --- Scrap and rework
 
 QStringList Prpr::ProdBadRel(const QString &product, int type, QList<quint8> *flags) {
     QStringList bad;
@@ -16,4 +45,92 @@ QStringList Prpr::ProdBadRel(const QString &product, int type, QList<quint8> *fl
             *flags << quint8(rows.integer("Confirm"));
     }
     return bad;
+}
+
+QString Prpr::ProdFather(const QString &product) {
+    for (const Prpr &relation : relationsOf(product)) {
+        if (relation.IO == Input)
+            return relation.Id_Prod2;
+    }
+    return {};
+}
+
+// --- Relations of a product
+
+QStringList Prpr::Load(const QString &product, int direction, const QString &language) {
+    QList<Prpr> relations = relationsOf(product);
+    relations.removeIf([&](const Prpr &relation) { return relation.IO != direction; });
+    return modPr::BuildSortedRelationRows(relations, language, true);
+}
+
+QString Prpr::GetIdProd_1(const QString &related) {
+    const QStringList products = productsWith(related);
+    return products.isEmpty() ? QString() : products.last();
+}
+
+QString Prpr::CheckIfId_Prod2(const QString &related) {
+    QString list;
+    for (const QString &product : productsWith(related))
+        list += product + u',';
+    return list;
+}
+
+bool Prpr::CheckIfRelationExists(const QString &product, const QString &related, int direction) {
+    const EdbRows rows({.table = u"PrPr"_s,
+                        .fields = u"Id_Prod1"_s,
+                        .where = u"Id_Prod1=%1 AND Id_Prod2=%2 AND IO=%3"_s.arg(
+                            sqlText(product), sqlText(related), QString::number(direction)),
+                        .limit = 1});
+    return bool(rows);
+}
+
+bool Prpr::PrPrRecordExists(const QString &product, int direction, const QString &text, int cell,
+                            const QString &language) {
+    const QStringList rows = Load(product, direction, language);
+    return std::any_of(rows.begin(), rows.end(),
+                       [&](const QString &row) { return row.split(u'\t').value(cell) == text; });
+}
+
+// --- Changes
+
+bool Prpr::Create(QString *error) const {
+    return VarnekCom::SendChange(u"New PrPr "_s + Id_Prod1 + u'-' + Id_Prod2, record::replacement(*this),
+                                 error);
+}
+
+bool Prpr::InsertPrPr(const QString &product, const QStringList &inputs, const QStringList &outputs,
+                      QString *error) {
+    for (const auto &[rows, direction] : {std::pair(&inputs, Input), std::pair(&outputs, Output)}) {
+        for (const QString &row : *rows) {
+            const QStringList cells = row.split(u'\t');
+            const Prpr relation = {.Id_Prod1 = product,
+                                   .IO = quint8(direction),
+                                   .Id_Prod2 = cells.value(4),
+                                   .Qt = float(modCommon::ParseNumberText(cells.value(0))),
+                                   .Confirm = quint8(cells.value(11).toUShort()),
+                                   .Produce = quint8(cells.value(12).toUShort())};
+            if (!relation.Create(error))
+                return false;
+        }
+    }
+    return true;
+}
+
+bool Prpr::SavePrPr(const QString &product, const QStringList &inputs, const QStringList &outputs,
+                    QString *error) {
+    return runInTransaction(
+        [&] { return DeletePrPr(product, error) && InsertPrPr(product, inputs, outputs, error); }, error);
+}
+
+bool Prpr::DeletePrPr(const QString &product, QString *error) {
+    return Delete(product, OfProduct, error);
+}
+
+bool Prpr::Delete(const QString &product, int place, QString *error) {
+    if (place != OfProduct && place != WithRelated)
+        return false;
+    return VarnekCom::SendChange(
+        u"Del PrPr"_s,
+        ChangeRecord::remove(u"PrPr"_s).where(place == OfProduct ? u"Id_Prod1"_s : u"Id_Prod2"_s, product),
+        error);
 }

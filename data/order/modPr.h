@@ -7,7 +7,7 @@
 namespace modPr {
 
 constexpr int rowCells = 13;
-QString BuildRelationRow(const tsio &relation, const modIO::RowUnit &unit);
+QString BuildRelationRow(const Prpr &relation, const modIO::RowUnit &unit);
 std::optional<modIO::ParsedRow> ParseRelationRow(const QString &row); // nothing for a row that is none
 QStringList BuildSortedRelationRows(const QList<Prpr> &relations, const QString &language, bool inPercent);
 

@@ -25,6 +25,7 @@ struct StockRecord {
         QString id;
         QString fields;
         double quantity = 0;
+        QString DateTime;
     };
 
 protected:

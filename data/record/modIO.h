@@ -12,9 +12,8 @@ struct IORecordWithFieldValues {
 
 namespace modIO {
 
-// One row: date and time, quantity, its weight, target, its weight, product, description, and the other
-// columns of tsio from Id on, with QTPrev behind Ref. Quantities are in the unit of the product on the
-// machine.
+// One row: date and time, quantity, its weight, target, its weight, product, description, Id, Id2, Ref,
+// QTPrev and the other columns from Id_Sync on. Quantities are in the product's unit on the machine.
 constexpr int rowCells = 18;
 struct RowUnit {
     QString description;
@@ -23,46 +22,48 @@ struct RowUnit {
     bool inPercent = false;
 };
 QString BuildIORow(const tsio &movement, const RowUnit &unit);
-struct ParsedRow : tsio { // quantities as the row has them
+struct ParsedRow : tsio { // quantities and dates as the row has them
     QString dateText;
     QString description;
 };
 std::optional<ParsedRow> ParseIORow(const QString &row); // nothing for a row that is none
-// Puts the rows of the movements, each counted in so many base units, into a list of rows.
+
+// Puts the rows of movements into a list of rows. equivalences: how many base units one unit is, for each.
 void BuildSortedIORows(const QList<tsio> &movements, const QList<double> &equivalences,
                        const QString &language, bool inPercent, QStringList &rows);
+RowUnit unitOf(const QString &product, const QString &language, bool inPercent, double equivalence = 1);
 
 // --- New records
 
-// Stores one movement with its fields; it gets a new id. Its quantities are in the product's unit on the
-// machine. source: the record whose field values count where none were entered. The user is told when it
-// can't be sent.
-bool InsertIORecord(tsio &movement, const QString &source, bool forceFields,
+// Stores one movement, whose quantities are in the product's unit on the machine, under a new id. Fields
+// without an entered value take that of the source record, unless the defaults are forced. The user is told
+// when the movement can't be sent.
+bool InsertIORecord(tsio &movement, const QString &source, bool forceDefaults,
                     const QList<QStringList> &fieldValues);
 
 // Gives an owner the movements of the rows.
 //
-//  scale  byTarget  asIs   quantity                               target
-//  yes    yes              0                                      row's × target / sourceTarget
-//  yes    no        yes    0                                      row's / target
-//  yes    no        no     as the target                          row's × quantity / target
-//  no               yes    the row's own                          the row's own
-//  no               no     as the target                          row's × quantity / sourceTarget
+//  scale  byTarget  asIs    quantity         target
+//  yes    yes       -       0                row's target * target / sourceTarget
+//  yes    no        yes     0                row's target / target
+//  yes    no        no      as the target    row's target * quantity / target
+//  no     -         yes     the row's own    the row's own
+//  no     -         no      as the target    row's target * quantity / sourceTarget
 //
-// Relations are for one piece: sourceTarget doesn't divide them in the first line, and none has a quantity of
-// its own. A divisor of 0 counts as 1.
+// Relations are for one piece: the first line doesn't divide them, and their own quantity is 0. A divisor of
+// 0 counts as 1.
 struct NewMovements {
     QString owner; // work order or production record
     QString machDate;
     double sourceTarget = 0; // for how many pieces the rows are
-    double quantity = 0;     // how many were made
-    double target = 0;       // how many are to be made
+    double quantity = 0;     // pieces made
+    double target = 0;       // pieces to be made
     bool scale = false;
     bool byTarget = false;
     bool asIs = false;
-    bool blockQuantities = false; // 0 instead of what was made, where the option SetQtToZero says so
-    bool forceFields = false;
-    bool clearFields = false; // forget the generic fields before each list
+    bool blockQuantities = false; // 0 in place of what was made, where the option SetQtToZero says so
+    bool forceDefaults = false;   // see InsertIORecord
+    bool clearFields = false;     // forget the generic fields before each list
 };
 // Stops at the first that can't be created.
 bool CreateIORecords(const NewMovements &request, const QList<IORecordWithFieldValues> &inputs,

@@ -27,6 +27,7 @@
 #include "data/machine/Tius.h"
 #include "data/machine/indicators.h"
 #include "data/machine/machineProducts.h"
+#include "data/order/Prod.h"
 #include "data/order/Prpr.h"
 #include "data/order/Scst.h"
 #include "data/order/productTypes.h"
@@ -39,9 +40,11 @@
 #include "data/people/Tste.h"
 #include "data/record/Even.h"
 #include "data/record/Regi.h"
+#include "data/record/Tspr.h"
 #include "data/record/Tstu.h"
 #include "data/record/Units.h"
 #include "data/record/timeUsageAt.h"
+#include "data/record/tsio.h"
 #include "platform/clock.h"
 #include "tests/support/ScratchDatabase.h"
 #include "tests/support/Texts.h"
@@ -171,6 +174,20 @@ constexpr Question questions[] = {
      }},
     {"products",
      [] { return shown(Mapr::Load(machine, u"en"_s)) + shown(Prpr::ProdBadRel(u"HOUS100"_s, 1)); }},
+    {"productions and materials",
+     [] {
+         sche working;
+         working.ProcessHasOrderInStatus(machine, Scst::Working);
+         QStringList rows{Prod::GetGrouper(machine, u"0"_s, now())};
+         QStringList outputs;
+         for (const Tspr &made : Tspr::LoadByOrderId(machine, {}, working.OrderId, true))
+             rows << made.Id;
+         for (const sche &order : record::load<sche>({.table = u"Sche"_s}))
+             tsio::Load(order.Id, rows, outputs, {.append = true, .language = u"en"_s});
+         return shown(rows) + shown(outputs) + Tspr::GetQuantityLot(now()).lot +
+                shown(Tspr::LoadByPeriod(
+                    machine, VarnekUtiCommon::DateToStamp(clockwork::localNow().addDays(-1)), {}, true));
+     }},
     {"orders",
      [] {
          sche order;

@@ -1,0 +1,38 @@
+#include "data/consumption/ConsTypeSet.h"
+
+using namespace Qt::StringLiterals;
+
+QStringList ConsTypeSet::LoadConsTypes(bool onlyIds) {
+    m_types = record::load<ConsType>({.table = u"CoTy"_s});
+    QStringList rows;
+    for (const ConsType &type : std::as_const(m_types))
+        rows << (onlyIds ? type.Id : type.ToString());
+    return rows;
+}
+
+QStringList ConsTypeSet::LoadConsTypesDesc() {
+    QStringList rows;
+    LoadConsTypes(true);
+    for (const ConsType &type : std::as_const(m_types))
+        rows << type.Id + u'-' + type.Desc + u'\t';
+    return rows;
+}
+
+ConsType ConsTypeSet::LoadById(const QString &id) {
+    ConsType type;
+    record::loadById(id, type);
+    return type;
+}
+
+QString ConsTypeSet::UnitFromCoTy(const QString &id) {
+    return LoadById(id).Id_Unit;
+}
+
+bool ConsTypeSet::IsAuthomatic(const QString &id) {
+    return LoadById(id).Auto != 0;
+}
+
+bool ConsTypeSet::IsACostType(const QString &id) {
+    const ConsType type = LoadById(id);
+    return type.Id == id && type.Cost != 0;
+}

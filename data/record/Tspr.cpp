@@ -1,0 +1,135 @@
+#include "data/record/Tspr.h"
+
+#include "core/common/Evaluator.h"
+#include "core/common/modCommon.h"
+#include "core/db/keyRange.h"
+#include "data/fields/fieldCalculations.h"
+#include "data/record/stockFields.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// The quantity and one more column of a record; without one the quantity stays as it is.
+QString columnAndQuantity(const QString &id, const QString &column, double &quantity) {
+    const EdbRows rows(
+        {.table = u"TSPR"_s, .fields = column + u",QT"_s, .where = u"Id="_s + sqlText(id), .limit = 1});
+    if (!rows)
+        return {};
+    quantity = rows.real("QT");
+    return rows.text(column);
+}
+
+} // namespace
+
+bool Tspr::GetRecord(const QString &id) {
+    return record::loadById(id, *this);
+}
+
+QString Tspr::GetProd(const QString &id, double &quantity) {
+    return columnAndQuantity(id, u"Id_Prod"_s, quantity);
+}
+
+QString Tspr::GetMachDateAndQt(const QString &id, double &quantity) {
+    return columnAndQuantity(id, u"MachDate"_s, quantity);
+}
+
+QList<Tspr> Tspr::LoadByOrderId(const QString &machine, const QString &start, const QString &orderId,
+                                bool onlyGood) {
+    const auto rows =
+        edb().query(u"SELECT t.Id,t.MachDate,t.PN,t.Id_Prod FROM z9tspr t LEFT JOIN z9prod p ON "
+                    "p.Id=t.Id_Prod WHERE %1 AND t.PN=%2%3 ORDER BY t.MachDate,t.Id"_s.arg(
+                        machineRange(machine, start, {}, u"t.MachDate"_s), sqlText(orderId),
+                        onlyGood ? u" AND COALESCE(p.ProdType,0)=0"_s : QString()));
+    QList<Tspr> records;
+    for (int row = 0; rows && row < rows->rowCount(); ++row) {
+        // The database doesn't tell letter cases apart.
+        if (rows->text(row, 2) == orderId)
+            records.append({.Id = rows->text(row, 0),
+                            .MachDate = rows->text(row, 1),
+                            .PN = orderId,
+                            .Id_Prod = rows->text(row, 3)});
+    }
+    return records;
+}
+
+QStringList Tspr::LoadByPeriod(const QString &machine, const QString &from, const QString &limit,
+                               bool includesStart) {
+    const QString until = limit.isEmpty() ? VarnekUtiCommon::GetNowStamp() : limit;
+    const auto found =
+        edb().query(u"SELECT t.*,p.ProdType FROM z9tspr t JOIN z9prod p ON p.Id=t.Id_Prod WHERE %1 AND "
+                    "t.MachDate%2%3 ORDER BY t.MachDate,t.Id"_s.arg(
+                        machineUntil(machine, until, u"t.MachDate"_s), includesStart ? u">="_s : u">"_s,
+                        sqlText(machine + from)));
+    constexpr int prodType = int(record::columnCount<Tspr>);
+    const auto number = [](double value) { return VarnekUtiCommon::FieldToText(value); };
+    QStringList rows;
+    for (int row = 0; found && row < found->rowCount(); ++row) {
+        Tspr made;
+        if (record::readJoined(*found, row, 0, made))
+            rows << QStringList{made.Id,         made.Id_Prod,   made.PN,       found->text(row, prodType),
+                                number(made.Qt), made.Id_Sync,   made.MachDate, number(made.Qa),
+                                number(made.Qb), number(made.Qc)}
+                        .join(u'\t');
+    }
+    return rows;
+}
+
+Tspr::LotQuantity Tspr::GetQuantityLot(const QString &limit) {
+    // One row a value of each record; the lot's own field comes first.
+    const auto rows = edb().query(
+        u"SELECT t.Id,t.Id_Prod,RIGHT(t.MachDate,14) AS Moment,t.QT,v.Val FROM z9tspr t JOIN z9prfi v ON "
+        "v.Id2=t.Id JOIN z9prof f ON f.Id=v.Id_Field WHERE RIGHT(t.MachDate,14)<=? ORDER BY Moment DESC,"
+        "t.Id DESC,f.FClass<>4,v.Id"_s,
+        {limit});
+    LotQuantity found;
+    bool isOutside = true;
+    QString moment;
+    for (int row = 0; rows && row < rows->rowCount();) {
+        const QString id = rows->text(row, 0);
+        const QString product = rows->text(row, 1);
+        const double quantity = rows->utf8(row, 3).toDouble();
+        moment = rows->text(row, 2);
+        if (row == 0) {
+            found.lot = rows->text(row, 4);
+            found.product = product;
+        }
+        bool hasLot = false;
+        for (; row < rows->rowCount() && rows->text(row, 0) == id; ++row)
+            hasLot |= rows->text(row, 4) == found.lot;
+        const bool belongs = found.lot.isEmpty() || (hasLot && product == found.product);
+        if (belongs)
+            found.quantity += quantity;
+        if (belongs == isOutside) {
+            (belongs ? found.starts : found.finishes) << moment;
+            isOutside = !belongs;
+        }
+    }
+    if (found.starts.size() != found.finishes.size())
+        found.finishes << moment;
+    return found;
+}
+
+void Tspr::LoadStockByProd(const QString &product, const QString &from, StockTotals &totals) {
+    QList<StockQuantity> made;
+    for (EdbRows rows(
+             {.table = u"TSPR"_s,
+        .fields = u"Id,QT"_s,
+        .where = u"Id_Prod=%1 AND QT<>0 AND RIGHT(MachDate,14)>%2"_s.arg(sqlText(product), sqlText(from))});
+         rows; rows.next())
+        made.append({rows.text("Id"), rows.real("QT")});
+    addStock(product, made, totals);
+}
+
+bool Tspr::CalcProduction(const QString &machine, const QString &product, const QString &standard,
+                          const QString &fieldOwner, const Formula &formula, double &quantity) {
+    QString error;
+    if (Evaluator().Evaluate(modCommon::FillQuotedNames(formula.text, formula.variables, formula.values),
+                             quantity, error) != Evaluator::NoError)
+        return false;
+    // A product that nobody gave a factor counts as it is.
+    const double factor = modFields::GetEquivalenceFactor(machine, product, standard, fieldOwner, true);
+    if (factor != 0)
+        quantity *= factor;
+    return true;
+}

@@ -1,0 +1,246 @@
+#include "data/record/productionRegistration.h"
+
+#include "core/db/runInTransaction.h"
+#include "core/lang/VarnekLan.h"
+#include "core/system/ProgramState.h"
+#include "data/consumption/Consumption.h"
+#include "data/machine/Macs.h"
+#include "data/machine/productStandards.h"
+#include "data/order/productTypes.h"
+#include "data/order/sche.h"
+#include "data/record/Tspr.h"
+#include "data/record/productionRegistration_steps.h"
+
+using namespace Qt::StringLiterals;
+
+namespace modScheOperations {
+
+ProductionReview reviewProduction;
+
+namespace {
+
+QString machDate(const ProductionEntry &entry) {
+    return entry.machine + entry.stamp;
+}
+
+ReportedProduction reported(const ProductionEntry &entry) {
+    return {.machine = entry.machine,
+            .product = entry.product,
+            .record = entry.record,
+            .orderId = entry.orderId,
+            .quantity = entry.quantity,
+            .start = entry.activeSince,
+            .stamp = entry.stamp};
+}
+
+// --- The production itself
+
+// With the values as they will be stored.
+ErpAnswer reportToErp(const ProductionEntry &entry) {
+    modFields::LoadOwnerFieldDefs(u"ProF"_s, entry.product, entry.standard, modFields::OrderFields,
+                                  entry.machine);
+    for (int i = 0; i < modFields::fields().size(); ++i) {
+        Field &field = modFields::fields()[i];
+        field.ValueTexts = i < entry.fields.size() ? entry.fields[i] : QStringList(field.Values);
+    }
+    return SendProductionPerformance(reported(entry));
+}
+
+modIO::NewMovements movementsOf(const ProductionEntry &entry) {
+    modIO::NewMovements request = {.owner = entry.record,
+                                   .machDate = machDate(entry),
+                                   .sourceTarget = entry.recordQuantity,
+                                   .quantity = entry.quantity,
+                                   .target = entry.orderTarget,
+                                   .scale = entry.hasOrderMaterials,
+                                   .blockQuantities = true};
+    if (entry.quantity == 0) {
+        // Nothing was used up yet; the next quantities need to know what one piece takes.
+        request.asIs = true;
+        request.scale = true;
+        request.target = entry.hasOrderMaterials ? entry.orderTarget : entry.recordQuantity;
+    }
+    return request;
+}
+
+Tspr productionOf(const ProductionEntry &entry, const Registration &result) {
+    Tspr made;
+    made.Id = entry.record;
+    made.MachDate = machDate(entry);
+    made.PN = entry.orderId;
+    made.Id_Prod = entry.product;
+    made.Qa = entry.rawQuantities[0];
+    made.Qb = entry.rawQuantities[1];
+    made.Qc = entry.rawQuantities[2];
+    made.Qt = entry.quantity;
+    made.Id_Author = program().person.Id;
+    made.Created = VarnekUtiCommon::GetNowStamp();
+    made.Link = result.message;
+    made.Paused = entry.kind;
+    made.Id_Paused = entry.pausedRecord;
+    made.Id_Sync = result.syncId;
+    return made;
+}
+
+int storeSteps(const ProductionEntry &entry, bool withOrder, Registration &result) {
+    constexpr int consumptionRole = 3;
+    if (!storeFieldValues(entry.product, entry.standard, entry.record, machDate(entry), entry.fields))
+        return Registration::FieldsNotStored;
+    if (entry.usesConsumption && VarnekUtiCommon::IsBitSet(program().person.Roles, consumptionRole))
+        Consumption::CreateByLink({.table = u"TSPR"_s,
+                                   .record = entry.record,
+                                   .product = entry.product,
+                                   .quantity = entry.quantity,
+                                   .machDate = machDate(entry)});
+    if (!modIO::CreateIORecords(movementsOf(entry), entry.inputs, entry.outputs))
+        return Registration::MaterialsNotStored;
+    const bool isGood = entry.prodType == modMain::GoodProduct;
+    const bool notifies = isGood && (entry.quantity == 0 || !entry.needsProductChange);
+    if (!productionOf(entry, result).InsertRecord(entry.prodType, notifies, &result.text))
+        return Registration::NotInserted;
+    if (withOrder && entry.advancesOrder && !entry.orderId.isEmpty() && entry.quantity != 0 &&
+        !sche::UpdateOrder({.orderId = entry.orderId,
+                            .machine = entry.machine,
+                            .dateTime = entry.stamp,
+                            .quantity = entry.quantity,
+                            .kind = entry.prodType},
+                           result.targetReached))
+        return Registration::OrderNotUpdated;
+    return Registration::Stored;
+}
+
+int store(const ProductionEntry &entry, bool withOrder, Registration &result) {
+    int code = Registration::Stored;
+    result.text.clear();
+    result.isStored = runInTransaction(
+        [&] {
+            code = storeSteps(entry, withOrder, result);
+            return code == Registration::Stored;
+        },
+        &result.text);
+    return result.isStored || code != Registration::Stored ? code : int(Registration::NotInserted);
+}
+
+// --- What comes with a new product
+
+void propagate(const ProductionEntry &entry, const QString &standard, const QString &product,
+               const LinkedProductions &linked, Registration &result) {
+    Mtp2 settings;
+    if (!settings.GetRecordById(standard) || settings.Propagate == 0)
+        return;
+    const PropagateResult answer =
+        PropagateProduction({.machine = entry.machine, .stamp = entry.stamp, .product = product}, linked);
+    if (answer != Propagated)
+        result.code = int(Registration::NotPropagated) + int(answer);
+}
+
+int storeRelated(const ProductionEntry &entry, const RelatedProduction &related, const QString &standard,
+                 QString &error) {
+    const modIO::NewMovements movements = {
+        .owner = related.record, .machDate = machDate(entry), .scale = true, .asIs = true};
+    if (!modIO::CreateIORecords(movements, related.inputs, related.outputs))
+        return Registration::RelatedNotInserted;
+    if (!storeFieldValues(related.product, standard, related.record, machDate(entry), related.fields))
+        return Registration::RelatedFieldsNotStored;
+    Tspr made = productionOf(entry, {});
+    made.Id = related.record;
+    made.Id_Prod = related.product;
+    made.Qt = 0;
+    return made.InsertRecord(related.prodType, false, &error) ? Registration::Stored
+                                                              : Registration::RelatedNotInserted;
+}
+
+void addRelated(const ProductionEntry &entry, RelatedProduction &related, Registration &result) {
+    const modMain::StandardResult setUp =
+        modMain::CreateProductionRecord({.machine = entry.machine,
+                                         .product = related.product,
+                                         .dateTime = entry.stamp,
+                                         .allowCreate = true,
+                                         .allowFromStandard = entry.allowsNewStandards});
+    if (!setUp) {
+        result.code = Registration::RelatedWithoutStandard;
+        result.text = related.product + u'\t' + entry.machine + u' ' +
+                      VarnekUtiCommon::FieldToText(VarnekUtiCommon::StampToDate(entry.stamp)) + u" (4)"_s;
+        return;
+    }
+    Mtp2 standard;
+    if (!standard.GetRecord(entry.machine, entry.timeUsage, related.product, entry.stamp))
+        return;
+    int code = Registration::Stored;
+    related.isStored = runInTransaction(
+        [&] {
+            code = storeRelated(entry, related, standard.Id, result.text);
+            return code == Registration::Stored;
+        },
+        &result.text);
+    if (related.isStored)
+        propagate(entry, standard.Id, related.product, related.linked, result);
+    else
+        result.code = code == Registration::Stored ? int(Registration::RelatedNotInserted) : code;
+}
+
+// --- Who is told
+
+void launchAll(ProductionEntry &entry, Registration &result) {
+    result.hasLaunched |= LaunchTasks(entry.changeTasks, entry.stamp, entry.machine);
+    if (reviewProduction)
+        reviewProduction(entry.record, machDate(entry), entry.product, entry.notifiedLevels);
+    if (entry.quantity != 0 && entry.prodType == modMain::GoodProduct)
+        result.hasLaunched |= LaunchTasks(entry.quantityTasks, entry.stamp, entry.machine);
+    result.hasLaunched |= LaunchTasks(entry.fieldTasks, entry.stamp, entry.machine);
+}
+
+} // namespace
+
+Registration RegisterProduction(ProductionEntry &entry) {
+    const modFields::KeepFieldSet callers;
+    Registration result;
+    if (entry.isNow)
+        entry.stamp = VarnekUtiCommon::GetNowStamp();
+    result.stamp = entry.stamp;
+
+    FieldSet reportedFields;
+    if (!entry.isOrderStart) {
+        const ErpAnswer answer = reportToErp(entry);
+        reportedFields = modFields::fields();
+        result.syncId = answer.syncId;
+        result.message = answer.message;
+        result.wasRefused = !answer.isAccepted;
+        result.erpError = answer.error;
+        if (result.wasRefused && !program().options.ERPIgnoreErrors) {
+            result.code = Registration::ErpRefused;
+            result.text = answer.error;
+            VarnekLan::ShowMessage(u"79"_s, answer.error);
+            return result;
+        }
+    }
+
+    result.code = store(entry, true, result);
+    if (result.code == Registration::OrderNotUpdated) {
+        // What was made counts, even if its order can't be changed.
+        if (const int code = store(entry, false, result); code != Registration::Stored)
+            result.code = code;
+    }
+    modFieldsGen::ResetGenericFields();
+    if (!result.isStored) {
+        modFields::fields() = reportedFields;
+        takeBackReport(reported(entry), result.syncId);
+        return result;
+    }
+
+    if (entry.isNewProduct && modMain::GetProdType(entry.product) == modMain::GoodProduct) {
+        propagate(entry, entry.standard, entry.product, entry.linked, result);
+        for (RelatedProduction &related : entry.related)
+            addRelated(entry, related, result);
+    }
+    tellResult(entry.machine, entry.stamp);
+    if (entry.isNewProduct && entry.wantsQuickUpdate)
+        Macs::QuickUpdSet(entry.machine, 0, true);
+    if (entry.startsTimeUsage)
+        SetStatusOnProductStart(entry.machine, entry.stamp, entry.prodType == modMain::GoodProduct);
+    if (entry.isNewProduct)
+        launchAll(entry, result);
+    return result;
+}
+
+} // namespace modScheOperations

@@ -1,0 +1,142 @@
+// Records what a machine has made, or that it makes another product from now on: the production with its
+// fields and materials, the work order's quantity, the same product on linked machines, and whom it concerns.
+#pragma once
+#include "data/fields/newFieldValues.h"
+#include "data/order/orderFollowUps.h"
+#include "data/record/modIO.h"
+
+#include <array>
+
+namespace modScheOperations {
+
+// What was entered for one record.
+struct EnteredProduction {
+    modFieldsGen::EnteredValues fields;
+    QList<IORecordWithFieldValues> inputs;
+    QList<IORecordWithFieldValues> outputs;
+};
+// Machines before and behind this one that get the same product, by id.
+using LinkedProductions = QHash<QString, EnteredProduction>;
+
+// Scrap or rework that is recorded beside a new product.
+struct RelatedProduction : EnteredProduction {
+    QString record; // its new id
+    QString product;
+    int prodType = 0;
+    LinkedProductions linked;
+    bool isStored = false; // afterwards
+};
+
+struct ProductionEntry : EnteredProduction {
+    QString machine;
+    QString product;
+    int prodType = 0;
+    QString record; // its new id
+    QString stamp;
+    bool isNow = false; // the stamp is the moment of recording
+    QString orderId;    // empty: none
+    double quantity = 0;
+    std::array<double, 3> rawQuantities{};
+    QString standard; // Mtp2.Id
+    quint8 kind = 0;  // as Tspr.Paused
+    QString pausedRecord;
+
+    // The rows of materials are those of the order, for its whole target, or of a record, for its quantity.
+    bool hasOrderMaterials = false;
+    double orderTarget = 0;
+    double recordQuantity = 0;
+
+    bool isNewProduct = false;       // its scrap, rework and linked machines follow, and tasks are launched
+    bool isOrderStart = false;       // not reported to the ERP system
+    bool advancesOrder = false;      // adds the quantity to it
+    bool usesConsumption = false;    // books what the product uses up
+    bool wantsQuickUpdate = false;   // the monitor is to read the machine anew
+    bool startsTimeUsage = false;    // the machine goes into the time usage of product starts
+    bool needsProductChange = false; // a quantity alone doesn't tell which product runs
+    bool allowsNewStandards = false; // option GenAutoMTP
+    QString activeSince;             // since when the product before was made
+    QString timeUsage;               // whose standards count for scrap and rework
+
+    LinkedProductions linked;
+    QList<RelatedProduction> related;
+    LaunchedTasks changeTasks;    // self-inspections after a change of product or order,
+    LaunchedTasks quantityTasks;  // after a good quantity,
+    LaunchedTasks fieldTasks;     // and after a change of fields
+    QList<quint8> notifiedLevels; // of messages that the person has had about this entry
+};
+
+struct Registration {
+    enum Code {
+        Stored = 0,
+        FieldsNotStored = 10, // nothing is stored up to NotInserted
+        MaterialsNotStored = 40,
+        ErpRefused = 55,
+        NotInserted = 50,
+        OrderNotUpdated = 60, // the production is stored from here on
+        RelatedNotInserted = 70,
+        RelatedFieldsNotStored = 80,
+        RelatedWithoutStandard = 90, // the text names the product
+        NotPropagated = 100,         // and the code of PropagateProduction
+    };
+    int code = Stored;
+    QString text;
+    bool isStored = false;
+    QString stamp;
+    QString syncId;  // of the ERP system
+    QString message; // link of the one about the ERP system's refusal
+    bool wasRefused = false;
+    QString erpError;
+    bool targetReached = false; // the order may end
+    bool hasLaunched = false;   // there are self-inspections to do now
+};
+// One transaction for the production, its materials and its order: all or nothing.
+Registration RegisterProduction(ProductionEntry &entry);
+
+// Compares the production with earlier ones of the product, and tells who should know. The recommendations
+// plug themselves in.
+using ProductionReview = std::function<void(const QString &record, const QString &machDate,
+                                            const QString &product, QList<quint8> &notifiedLevels)>;
+extern ProductionReview reviewProduction;
+
+// --- Linked machines
+// Adds every machine that is reached over the ones before and behind, each once.
+void CollectLinkedMachines(const QString &machine, QStringList &machines);
+
+struct PropagatedProduct {
+    QString machine;
+    QString stamp;
+    QString product;
+    QString orderId;
+};
+enum PropagateResult {
+    Propagated = 0,
+    LinkedFieldsNotStored = 1,
+    LinkedMaterialsNotStored = 2,
+    LinkedNotSent = 3
+};
+// The linked machines make the product, too, from that moment on. Stops at the first that fails.
+PropagateResult PropagateProduction(const PropagatedProduct &source, const LinkedProductions &entered);
+
+// --- Steps of a registration that screens also need alone
+// The machine goes into the time usage of product starts. False: there is none.
+bool SetStatusOnProductStart(const QString &machine, const QString &stamp, bool tellCentral);
+
+struct ReportedProduction {
+    QString machine;
+    QString product;
+    QString record;
+    QString orderId;
+    double quantity = 0;
+    QString start;
+    QString stamp;
+};
+struct ErpAnswer {
+    bool isAccepted = true;
+    QString syncId;
+    QString message; // link of the message to those who are responsible
+    QString error;
+};
+// Reports a quantity with the current user-defined fields. May take long: never inside a transaction.
+ErpAnswer SendProductionPerformance(const ReportedProduction &production);
+
+} // namespace modScheOperations

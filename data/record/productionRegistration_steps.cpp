@@ -1,0 +1,195 @@
+// Steps of a registration: linked machines, the ERP system, the time usage of product starts.
+#include "data/record/productionRegistration_steps.h"
+
+#include "comm/VarnekCom.h"
+#include "core/common/modCommon.h"
+#include "core/db/VarnekLogWin.h"
+#include "core/db/runInTransaction.h"
+#include "core/localstore/VarnecPDB.h"
+#include "core/system/ProgramState.h"
+#include "data/fields/fieldTexts.h"
+#include "data/machine/Mach.h"
+#include "data/machine/Mtp2.h"
+#include "data/machine/Tius.h"
+#include "data/people/Tspe.h"
+#include "data/record/Regi.h"
+#include "data/record/Tspr.h"
+#include "data/record/Tstu.h"
+#include "data/record/activeProduction.h"
+#include "data/record/erpPerformance.h"
+#include "data/record/timeUsageAt.h"
+
+using namespace Qt::StringLiterals;
+
+namespace modScheOperations {
+
+bool storeFieldValues(const QString &product, const QString &standard, const QString &record,
+                      const QString &machDate, const modFieldsGen::EnteredValues &fields) {
+    modFieldsGen::NewValuesRequest request;
+    request.owner = product;
+    request.owner2 = standard;
+    request.record = record;
+    request.machDate = machDate;
+    return modFieldsGen::InsertFieldValues(request, fields);
+}
+
+void tellResult(const QString &machine, const QString &stamp) {
+    VarnekCom::SendMessage(VarnekUtiCommon::GetNowStamp(), u"CENTRAL"_s,
+                           QStringList{u"[SR]"_s, u"0"_s, machine, stamp}.join(u'|'), {});
+}
+
+// --- Linked machines
+
+void CollectLinkedMachines(const QString &machine, QStringList &machines) {
+    QHash<QString, QStringList> next;
+    QHash<QString, QStringList> previous;
+    for (EdbRows rows(Mach::OfPerson({.table = u"Mach"_s, .fields = u"Id,MachNext"_s})); rows; rows.next()) {
+        const QString id = rows.text("Id");
+        for (const QString &following : rows.text("MachNext").split(u',', Qt::SkipEmptyParts)) {
+            next[id] << following;
+            previous[following] << id;
+        }
+    }
+    const std::function<void(const QString &)> collect = [&](const QString &from) {
+        for (const QString &neighbour : next.value(from) + previous.value(from)) {
+            if (machines.contains(neighbour))
+                continue;
+            machines << neighbour;
+            collect(neighbour);
+        }
+    };
+    collect(machine);
+}
+
+static PropagateResult startOnMachine(const QString &machine, const PropagatedProduct &source,
+                                      const EnteredProduction &entered) {
+    const modMain::ActiveProduction active =
+        modMain::GetMachineActiveProduction(machine, source.stamp, modMain::NoProduct);
+    const QString timeUsage = modMain::GetMachineTimeUsageAt(machine, source.stamp, modMain::AnyTimeUsage);
+    const QString standard = Mtp2::GetId(machine, timeUsage, source.product, source.stamp);
+    Tspr started;
+    started.Id = modCommon::MakeUniqueName(program().device.CurrentDeviceId);
+    started.MachDate = machine + source.stamp;
+    started.PN = source.orderId;
+    started.Id_Prod = source.product;
+    started.Id_Author = program().person.Id;
+    started.Created = source.stamp;
+    started.Id_Paused = active.Id_Paused;
+    if (!storeFieldValues(source.product, standard, started.Id, started.MachDate, entered.fields))
+        return LinkedFieldsNotStored;
+    double quantity = 0;
+    Tspr::GetProd(active.Id, quantity);
+    const modIO::NewMovements movements = {
+        .owner = started.Id, .machDate = started.MachDate, .target = quantity, .scale = true, .asIs = true};
+    if (!active.Id.isEmpty() && !modIO::CreateIORecords(movements, entered.inputs, entered.outputs))
+        return LinkedMaterialsNotStored;
+    return started.InsertRecord(modMain::GoodProduct, false) ? Propagated : LinkedNotSent;
+}
+
+PropagateResult PropagateProduction(const PropagatedProduct &source, const LinkedProductions &entered) {
+    const modFields::KeepFieldSet callers;
+    QStringList machines;
+    CollectLinkedMachines(source.machine, machines);
+    machines.removeAll(source.machine);
+    for (const QString &machine : std::as_const(machines)) {
+        PropagateResult result = Propagated;
+        const bool isStored = runInTransaction([&] {
+            result = startOnMachine(machine, source, entered.value(machine));
+            return result == Propagated;
+        });
+        if (!isStored)
+            return result == Propagated ? LinkedNotSent : result;
+        tellResult(machine, source.stamp);
+    }
+    return Propagated;
+}
+
+// --- The time usage of product starts
+
+bool SetStatusOnProductStart(const QString &machine, const QString &stamp, bool tellCentral) {
+    const QString timeUsage = Tius::GetTUIdOnPStart();
+    if (timeUsage.isEmpty())
+        return false;
+    const bool isTold =
+        !tellCentral || VarnekCom::SendMessage(VarnekUtiCommon::GetNowStamp(), u"CENTRAL"_s,
+                                               QStringList{u"[UL]"_s, machine, stamp}.join(u'|'), {});
+    Tstu::SendOnOffSet(machine, stamp, timeUsage, true);
+    return isTold;
+}
+
+// --- The ERP system
+
+namespace {
+
+modInterfaceClient::Performance performanceOf(const ReportedProduction &production) {
+    const modFields::FieldsByClass fields = modFields::SplitFieldsByClass();
+    const QString unit =
+        fields.unitOfMeasure.isEmpty()
+            ? VarnecPDB::LookupFieldValue(u"Mach"_s, u"Id="_s + production.machine, u"Id_Unit"_s)
+            : fields.unitOfMeasure;
+    return {.machine = production.machine,
+            .orderId = production.orderId,
+            .production = production.record,
+            .product = production.product,
+            .segmentLocation = fields.equipment,
+            .materialLocation = fields.locations,
+            .lot = fields.lot,
+            .use = u"Produced"_s,
+            .quantity = production.quantity,
+            .unit = unit,
+            .start = production.start.isEmpty() ? production.stamp : production.start,
+            .end = production.stamp,
+            .fields = fields.generic};
+}
+
+// Those who work there now, else those who are responsible for the machine. The link of the message.
+QString tellPersons(const ReportedProduction &production, const QString &error) {
+    constexpr quint8 erpLevel = 15;
+    const QString now = VarnekUtiCommon::GetNowStamp();
+    Regi message;
+    message.Destination = Tspe().ProcessActPersons(production.machine, now);
+    if (message.Destination.isEmpty())
+        message.Destination =
+            VarnecPDB::LookupFieldValue(u"Mach"_s, u"Id="_s + production.machine, u"Resps"_s);
+    message.DateTime = now;
+    message.Level = erpLevel;
+    message.Id_Mach = production.machine;
+    message.Subject = error;
+    message.Link = u"TSPR"_s + production.record;
+    QString link;
+    message.Insert(&link);
+    return link;
+}
+
+} // namespace
+
+ErpAnswer SendProductionPerformance(const ReportedProduction &production) {
+    ErpAnswer answer;
+    const LinkState &link = program().link;
+    if (!VarnekUtiCommon::IsBitSet(link.Integration, 0) || link.IntegrationURL.isEmpty() ||
+        Mach::InterfIgn(production.machine))
+        return answer;
+    try {
+        const modInterfaceClient::Result result = ModConsData::SendSyncProductionPerformance(
+            performanceOf(production), true, answer.syncId, answer.error);
+        answer.isAccepted = result != modInterfaceClient::Refused;
+        // What could not be sent is to be reported by hand.
+        if (!answer.isAccepted || result == modInterfaceClient::NotSent)
+            answer.message = tellPersons(production, answer.error);
+    } catch (const RunTimeError &error) {
+        VarnekLogWin::WriteLogRecord(VarnekLogWin::Error, u"ProductionPerformance"_s,
+                                     error.description() + u'-' + QString::number(error.number()));
+        answer.isAccepted = false;
+        answer.error = error.description();
+    }
+    return answer;
+}
+
+void takeBackReport(const ReportedProduction &production, const QString &syncId) {
+    if (syncId.isEmpty())
+        return;
+    QString error;
+    modInterfaceClient::SendCancelProductionPerformance(performanceOf(production), true, syncId, error);
+}
+
+} // namespace modScheOperations

@@ -1,0 +1,14 @@
+// What the parts of a registration share.
+#pragma once
+#include "data/record/productionRegistration.h"
+
+namespace modScheOperations {
+
+// The values of a production record; without an entered value a field gets its default.
+bool storeFieldValues(const QString &product, const QString &standard, const QString &record,
+                      const QString &machDate, const modFieldsGen::EnteredValues &fields);
+void tellResult(const QString &machine, const QString &stamp); // to the central station
+// The quantity that was reported was not stored.
+void takeBackReport(const ReportedProduction &production, const QString &syncId);
+
+} // namespace modScheOperations

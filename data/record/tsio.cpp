@@ -1,0 +1,148 @@
+#include "data/record/tsio.h"
+
+#include "core/common/Regional.h"
+#include "core/common/modCommon.h"
+#include "core/db/runInTransaction.h"
+#include "core/lang/VarnekLan.h"
+#include "core/system/ProgramState.h"
+#include "data/fields/fieldChanges.h"
+#include "data/fields/fieldTexts.h"
+#include "data/record/modIO.h"
+#include "data/recordChanges.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+EdbQuery ofOwner(const QString &owner, const QString &fields = u"*"_s) {
+    return {.table = u"TSIO"_s, .fields = fields, .where = u"Id2="_s + sqlText(owner)};
+}
+
+struct Counted {
+    tsio movement;
+    double equivalence = 1; // as its field, the machine or the product has it
+};
+
+// The movements of an owner, with how their machines count the products: as
+// modMain::GetProductWeightAndEquiv does, for all in one question.
+QList<Counted> countedMovements(const QString &owner) {
+    const auto rows = edb().query(
+        u"SELECT t.*,COALESCE(m.Equiv,p.Equiv,1),f.Id,v.Val FROM z9tsio t "
+        "LEFT JOIN z9mapr m ON m.Id=CONCAT(SUBSTRING(t.MachDate,1,CHAR_LENGTH(t.MachDate)-14),'-',t.Id_Prod) "
+        "LEFT JOIN z9prod p ON p.Id=t.Id_Prod LEFT JOIN z9prof f ON f.Id2=t.Id_Prod AND f.FClass=%1 "
+        "LEFT JOIN z9prfi v ON v.Id2=t.Id AND v.Id_Field=f.Id WHERE t.Id2=%2 AND t.Id_Prod<>'' "
+        "ORDER BY t.MachDate,t.Id,v.Id"_s.arg(QString::number(modFields::EquivalenceFactor), sqlText(owner)));
+    constexpr int equivalence = int(record::columnCount<tsio>);
+    constexpr int field = equivalence + 1;
+    constexpr int value = equivalence + 2;
+    QList<Counted> movements;
+    for (int row = 0; rows && row < rows->rowCount(); ++row) {
+        Counted next;
+        if (!record::readJoined(*rows, row, 0, next.movement) || next.movement.Id2 != owner ||
+            (!movements.isEmpty() && movements.last().movement.Id == next.movement.Id))
+            continue;
+        next.equivalence = rows->utf8(row, equivalence).toDouble();
+        if (!rows->text(row, field).isEmpty())
+            next.equivalence =
+                Regional::CSafeDbl(rows->text(row, value)) * (next.equivalence == 0 ? 1 : next.equivalence);
+        movements << next;
+    }
+    return movements;
+}
+
+} // namespace
+
+void tsio::FillRecord() {
+    Id = modCommon::MakeUniqueName(program().device.CurrentDeviceId);
+}
+
+bool tsio::GetRecord(const QString &id) {
+    return record::loadById(id, *this);
+}
+
+void tsio::Load(const QString &owner, QStringList &inputs, QStringList &outputs, const LoadOptions &options) {
+    if (!options.append) {
+        inputs.clear();
+        outputs.clear();
+    }
+    struct Part {
+        QList<tsio> movements;
+        QList<double> equivalences;
+    };
+    Part in, out;
+    for (auto &[movement, equivalence] : countedMovements(owner)) {
+        if (options.withoutTargets)
+            movement.Target = 0;
+        if (!options.reference.isEmpty())
+            movement.Ref = options.reference;
+        Part &part = movement.IO == Input ? in : out;
+        part.movements << movement;
+        part.equivalences << equivalence;
+    }
+    modIO::BuildSortedIORows(in.movements, in.equivalences, options.language, options.inPercent, inputs);
+    modIO::BuildSortedIORows(out.movements, out.equivalences, options.language, options.inPercent, outputs);
+}
+
+bool tsio::CheckQT_IO(const QString &owner, bool &noneFound) {
+    for (EdbRows rows(ofOwner(owner, u"QT"_s)); rows; rows.next()) {
+        noneFound = false;
+        if (rows.real("QT") == 0)
+            return false;
+    }
+    return true;
+}
+
+QString tsio::GetOutputID(const QString &owner, const QString &product) {
+    EdbQuery query = ofOwner(owner, u"Id"_s);
+    query.where += u" AND IO="_s + QString::number(Output) + u" AND Id_Prod="_s + sqlText(product);
+    query.limit = 1;
+    return columnTexts(query).value(0);
+}
+
+void tsio::LoadIdProd2s(const QString &owner, QStringList &products, QStringList &ids) {
+    products.clear();
+    ids.clear();
+    for (EdbRows rows(ofOwner(owner, u"Id,Id_Prod"_s)); rows; rows.next()) {
+        products << rows.text("Id_Prod");
+        ids << rows.text("Id");
+    }
+}
+
+QString tsio::GetProd(const QString &id, double &quantity) {
+    const EdbRows rows(
+        {.table = u"TSIO"_s, .fields = u"Id_Prod,QT"_s, .where = u"Id="_s + sqlText(id), .limit = 1});
+    if (!rows)
+        return {};
+    quantity = rows.real("QT");
+    return rows.text("Id_Prod");
+}
+
+// --- Changes
+
+bool tsio::RSchedule(const QString &order, double oldTarget, const QString &newMachine, double newTarget) {
+    const QList<tsio> movements = record::load<tsio>(ofOwner(order));
+    const auto move = [&](const tsio &movement) {
+        modFields::PrepareOwnerFields({.owner = movement.Id_Prod,
+                                       .record = movement.Id,
+                                       .kind = modFields::AllKinds,
+                                       .machine = newMachine});
+        modFields::PushFieldSet();
+        if (!modFields::SaveFieldValues(u"PrFi"_s, newMachine, {}, movement.Id))
+            return false;
+        const double target = oldTarget == 0 ? movement.Target : movement.Target * newTarget / oldTarget;
+        return record::sendUpdate<tsio>(movement.Id,
+                                        ChangeRecord::update(u"TSIO"_s)
+                                            .setKey(u"MachDate"_s, newMachine + movement.DateTime())
+                                            .set(u"Target"_s, target));
+    };
+    const modFields::KeepFieldSet callers;
+    if (runInTransaction([&] { return std::all_of(movements.begin(), movements.end(), move); }))
+        return true;
+    VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Update"_s),
+                           VarnekLan::TranslateText(u"Schedule"_s));
+    return false;
+}
+
+bool tsio::Delete(const QString &owner) {
+    return VarnekCom::SendChange(u"Del TSIO"_s, ChangeRecord::remove(u"TSIO"_s).where(u"Id2"_s, owner));
+}

@@ -1,0 +1,27 @@
+// What movements tell about the stock of a product.
+#include "data/record/stockFields.h"
+#include "data/record/tsio.h"
+
+using namespace Qt::StringLiterals;
+
+static QList<StockQuantity> movedQuantities(const QString &condition) {
+    QList<StockQuantity> moved;
+    for (EdbRows rows({.table = u"TSIO"_s, .fields = u"Id,QT,IO"_s, .where = condition}); rows; rows.next()) {
+        const double quantity = rows.real("QT");
+        moved.append({rows.text("Id"), rows.integer("IO") == tsio::Input ? -quantity : quantity});
+    }
+    return moved;
+}
+
+void tsio::LoadStockByProd(const QString &product, const QString &from, StockTotals &totals) {
+    addStock(product,
+             movedQuantities(
+                 u"Id_Prod=%1 AND QT<>0 AND RIGHT(MachDate,14)>%2"_s.arg(sqlText(product), sqlText(from))),
+             totals);
+}
+
+StockTotals tsio::FilterUponStock(const QString &exceptId, const StockQuestion &question, int side) {
+    QList<StockQuantity> moved = movedQuantities(u"Id_Prod="_s + sqlText(question.product));
+    moved.removeIf([&](const StockQuantity &movement) { return movement.record == exceptId; });
+    return stockByNextField(question, moved, side);
+}

@@ -1,0 +1,228 @@
+// Materials that go in and products that come out, and the stock.
+#include "core/system/ProgramState.h"
+#include "data/fields/fieldChoices.h"
+#include "data/order/Prpr.h"
+#include "data/record/Tsst.h"
+#include "data/record/modIO.h"
+#include "data/record/tssv.h"
+#include "platform/clock.h"
+#include "platform/regional.h"
+#include "tests/support/ScratchDatabase.h"
+#include "tests/support/Texts.h"
+
+using namespace Qt::StringLiterals;
+
+class MaterialsTest : public DatabaseTest {
+protected:
+    MaterialsTest() {
+        clockwork::freezeAt(QDateTime(QDate(2024, 1, 5), QTime(12, 0), Qt::UTC));
+        localform::setDecimalSymbol(u"."_s);
+        program().device.CurrentDeviceId = u"T1"_s;
+        program().person.Id = u"P"_s;
+        useTexts();
+        database().run(u"INSERT INTO z9prod (Id,Desc_en,Equiv,Weight,InPct) VALUES "
+                       u"('W','Wire',2,0.5,0),('K','Core',1,1,1),"
+                       "('OUT','Motor',0,3,0);"
+                       "INSERT INTO z9mapr (Id,Equiv) VALUES ('M2-W',4);"
+                       "INSERT INTO z9prof (Id,Id2,`Order`,Var,FClass,IO,Stock,`Values`) VALUES "
+                       "('F1','W',1,'LOT',4,3,1,'none'),"
+                       "('F2','W',2,'ZONE',13,3,1,'')"_s);
+    }
+    ~MaterialsTest() override {
+        clockwork::unfreeze();
+        localform::setDecimalSymbol({});
+    }
+    static void addMovement(const QString &id, const QString &machine, int side, const QString &product,
+                            double quantity, double target, const QString &owner = u"A"_s) {
+        database().run(u"INSERT INTO z9tsio (Id,MachDate,Id2,IO,Id_Prod,QT,Target,Ref) VALUES "
+                       "('%1','%2','%3',%4,'%5',%6,%7,'r')"_s.arg(
+                           id, machine + u"20240105080000"_s, owner, QString::number(side), product,
+                           QString::number(quantity), QString::number(target)));
+    }
+    static void addValues(const QString &record, const QString &lot, const QString &zone) {
+        database().run(
+            u"INSERT INTO z9prfi (Id,MachDate,Id2,Id_Field,Val) VALUES ('1%1','M120240105080000','%1','F1',"
+            "'%2'),('2%1','M120240105080000','%1','F2','%3')"_s.arg(record, lot, zone));
+    }
+    // Of the only movement of an owner.
+    static tsio onlyMovement(const QString &owner) {
+        const QList<tsio> found =
+            record::load<tsio>({.table = u"TSIO"_s, .where = u"Id2="_s + sqlText(owner)});
+        EXPECT_EQ(found.size(), 1);
+        return found.value(0);
+    }
+    static QList<IORecordWithFieldValues> withoutValues(const QStringList &rows) {
+        QList<IORecordWithFieldValues> records;
+        for (const QString &row : rows)
+            records.append({row, {}});
+        return records;
+    }
+};
+
+TEST_F(MaterialsTest, ShowsQuantitiesAsTheMachineCounts) {
+    addMovement(u"1"_s, u"M1"_s, 1, u"W"_s, 5, 20);
+    addMovement(u"2"_s, u"M2"_s, 1, u"W"_s, 5, 20);
+    addMovement(u"3"_s, u"M1"_s, 1, u"K"_s, 0.125, 1);
+    addMovement(u"4"_s, u"M1"_s, 3, u"OUT"_s, 7, 8); // whatever is no input is an output
+    addMovement(u"5"_s, u"M1"_s, 1, {}, 1, 1);
+    addMovement(u"6"_s, u"M1"_s, 1, u"W"_s, 1, 1, u"a"_s);
+    QStringList inputs{u"old"_s};
+    QStringList outputs;
+    tsio::Load(u"A"_s, inputs, outputs, {.inPercent = true, .language = u"en"_s});
+    QStringList seen;
+    for (const QString &row : inputs)
+        seen << row.section(u'\t', 1, 7);
+    EXPECT_EQ(seen, QStringList({u"2.5\t2.5\t10\t10\tW\tWire\t1"_s, u"12.5%\t0.125\t100%\t1\tK\tCore\t3"_s,
+                                 u"1.25\t2.5\t5\t10\tW\tWire\t2"_s}));
+    ASSERT_EQ(outputs.size(), 1);
+    const auto row = modIO::ParseIORow(outputs[0]);
+    ASSERT_TRUE(row);
+    EXPECT_EQ(row->Qt, 7); // no equivalence: as it is
+    EXPECT_EQ(row->Id + row->Id2 + row->Ref + row->dateText, u"4Ar05/01/2024 08:00:00"_s);
+    EXPECT_EQ(modIO::ParseIORow(inputs[1])->Qt, 0.125);
+    EXPECT_FALSE(modIO::ParseIORow(outputs[0].section(u'\t', 1)));
+
+    tsio::Load(u"a"_s, inputs, outputs, {.append = true, .withoutTargets = true, .reference = u"set"_s});
+    EXPECT_EQ(inputs.size(), 4);
+    EXPECT_EQ(inputs.last().section(u'\t', 3, 3) + inputs.last().section(u'\t', 9, 9), u"0set"_s);
+}
+
+TEST_F(MaterialsTest, FindsMovementsWithoutQuantity) {
+    bool none = true;
+    EXPECT_TRUE(tsio::CheckQT_IO(u"A"_s, none));
+    EXPECT_TRUE(none);
+    addMovement(u"1"_s, u"M1"_s, 1, u"W"_s, 5, 20);
+    EXPECT_TRUE(tsio::CheckQT_IO(u"A"_s, none));
+    EXPECT_FALSE(none);
+    addMovement(u"2"_s, u"M1"_s, 2, u"W"_s, 0, 20);
+    EXPECT_FALSE(tsio::CheckQT_IO(u"A"_s, none));
+    EXPECT_EQ(tsio::GetOutputID(u"A"_s, u"W"_s), u"2"_s);
+    EXPECT_TRUE(tsio::Delete(u"A"_s));
+    EXPECT_EQ(tsio::GetOutputID(u"A"_s, u"W"_s), QString());
+}
+
+TEST_F(MaterialsTest, MovesWithItsOrder) {
+    addMovement(u"1"_s, u"M1"_s, 1, u"W"_s, 5, 30);
+    addValues(u"1"_s, u"L1"_s, u"Z"_s);
+    modFields::fields() = {Field()};
+    EXPECT_TRUE(tsio::RSchedule(u"A"_s, 100, u"M2"_s, 50));
+    const tsio moved = onlyMovement(u"A"_s);
+    EXPECT_EQ(moved.MachDate, u"M220240105080000"_s);
+    EXPECT_EQ(moved.Target, 15);
+    EXPECT_EQ(columnTexts({.table = u"PrFi"_s, .where = u"Id2='1'"_s}, "MachDate"),
+              QStringList({u"M220240105080000"_s, u"M220240105080000"_s}));
+    EXPECT_EQ(modFields::fields().size(), 1);
+    EXPECT_TRUE(tsio::RSchedule(u"A"_s, 0, u"M1"_s, 50));
+    EXPECT_EQ(onlyMovement(u"A"_s).Target, 15);
+}
+
+// What one row becomes for a new order, for a product change and for made quantities.
+TEST_F(MaterialsTest, ScalesNewMovements) {
+    addMovement(u"1"_s, u"M1"_s, 1, u"W"_s, 6, 20); // 3 and 10 as the machine counts
+    addValues(u"1"_s, u"L1"_s, {});
+    QStringList movements, outputs;
+    tsio::Load(u"A"_s, movements, outputs, {.language = u"en"_s});
+    database().run(u"INSERT INTO z9prpr (Id_Prod1,IO,Id_Prod2,Qt) VALUES ('OUT',1,'W',10)"_s);
+    const QStringList relations = Prpr::Load(u"OUT"_s, Prpr::Input, u"en"_s);
+
+    const struct {
+        bool scale, byTarget, asIs, block;
+        double quantity, target;             // of a movement
+        double ofRelation, ofRelationTarget; // in the unit of the machine
+    } cases[] = {
+        {true, true, true, false, 0, 25, 0, 500},  {true, false, true, false, 0, 0.2, 0, 0.2},
+        {true, false, false, false, 1, 1, 1, 1},   {true, false, false, true, 0, 1, 0, 1},
+        {false, false, true, false, 3, 10, 0, 10}, {false, false, false, false, 2.5, 2.5, 2.5, 2.5},
+    };
+    program().options.SetQtToZero = true;
+    int number = 0;
+    for (const auto &c : cases) {
+        for (const bool isRelation : {false, true}) {
+            const modIO::NewMovements request = {.owner = u"N"_s + QString::number(++number),
+                                                 .machDate = u"M120240105090000"_s,
+                                                 .sourceTarget = 20,
+                                                 .quantity = 5,
+                                                 .target = 50,
+                                                 .scale = c.scale,
+                                                 .byTarget = c.byTarget,
+                                                 .asIs = c.asIs,
+                                                 .blockQuantities = c.block};
+            ASSERT_TRUE(
+                modIO::CreateIORecords(request, withoutValues(isRelation ? relations : movements), {}));
+            const tsio made = onlyMovement(request.owner);
+            EXPECT_DOUBLE_EQ(made.Qt, 2 * (isRelation ? c.ofRelation : c.quantity)) << number;
+            EXPECT_DOUBLE_EQ(made.Target, 2 * (isRelation ? c.ofRelationTarget : c.target)) << number;
+            // The lot goes along; a relation has the default.
+            EXPECT_EQ(
+                columnTexts({.table = u"PrFi"_s, .where = u"Id_Field='F1' AND Id2="_s + sqlText(made.Id)},
+                            "Val"),
+                QStringList(isRelation ? u"none"_s : u"L1"_s));
+        }
+    }
+}
+
+class StockTest : public MaterialsTest {
+protected:
+    StockTest() {
+        database().run(
+            u"INSERT INTO z9tsst (Id,DateTime,Id_Prod,QT,Alive) VALUES "
+            "('s1','20240103000000','W',5,1),('s2','20240102000000','W',3,1),('s3','20240101000000','W',2,1),"
+            "('s4','20240104000000','W',9,0);"
+            "INSERT INTO z9tssv (Id,DateTime,Id_Prod,QT,Alive) VALUES ('v1','20240101000000','W',1,1)"_s);
+        addValues(u"s1"_s, u"A1"_s, u"Z1"_s);
+        addValues(u"s2"_s, u"A1"_s, u"Z2"_s);
+        addValues(u"s3"_s, u"A1"_s, u"Z1"_s);
+        addValues(u"s4"_s, u"A1"_s, u"Z9"_s);
+        addValues(u"v1"_s, u"A1"_s, u"Z2"_s);
+    }
+};
+
+TEST_F(StockTest, AddsUpWhatIsThere) {
+    EXPECT_EQ(Tsst::LoadUpdateTimeByProd(u"W"_s), u"20240103000000"_s);
+    EXPECT_EQ(tssv::LoadQtByProduct(u"W"_s), 1);
+    EXPECT_EQ(tssv::LoadQtByProduct(u"K"_s), 0);
+    const StockTotals zones =
+        Tsst::FilterUponStock({.product = u"W"_s, .variables = {u"LOT"_s}, .values = {u"A1"_s}});
+    EXPECT_EQ(zones.keys, QStringList({u"Z1"_s, u"Z2"_s}));
+    EXPECT_EQ(zones.quantities, QList<double>({7, 3}));
+    EXPECT_TRUE(Tsst::FilterUponStock({.product = u"W"_s, .variables = {u"LOT"_s}, .values = {u"a1"_s}})
+                    .keys.isEmpty());
+    EXPECT_TRUE(Tsst::FilterUponStock({.product = u"W"_s}).keys.isEmpty());
+    EXPECT_EQ(Tsst::LoadByProd(u"W"_s).value(0).fields, u"A1\tZ1"_s);
+    EXPECT_EQ(tssv::LoadByProd(u"W"_s), QStringList(u"v1\tA1\tZ2\t1\t1\t0\t0"_s));
+}
+
+TEST_F(StockTest, CountsMovements) {
+    addMovement(u"1"_s, u"M1"_s, 1, u"W"_s, 5, 0);
+    addMovement(u"2"_s, u"M1"_s, 2, u"W"_s, 7, 0);
+    addMovement(u"3"_s, u"M1"_s, 2, u"W"_s, 1, 0);
+    addValues(u"1"_s, u"A1"_s, u"Z1"_s);
+    addValues(u"2"_s, u"A1"_s, u"Z1"_s);
+    addValues(u"3"_s, u"A1"_s, u"Z2"_s);
+    StockTotals totals;
+    tsio::LoadStockByProd(u"W"_s, u"20240105080000"_s, totals);
+    EXPECT_TRUE(totals.keys.isEmpty());
+    tsio::LoadStockByProd(u"W"_s, u"20240105075959"_s, totals);
+    EXPECT_EQ(totals.keys, QStringList({u"A1\tZ1"_s, u"A1\tZ2"_s}));
+    EXPECT_EQ(totals.quantities, QList<double>({2, 1}));
+    const StockTotals others =
+        tsio::FilterUponStock(u"3"_s, {.product = u"W"_s, .variables = {u"LOT"_s}, .values = {u"A1"_s}}, 1);
+    EXPECT_EQ(others.keys, QStringList(u"Z1"_s));
+}
+
+// With the ERP interface on, a field of a material offers what the stock has, as the machine counts it.
+TEST_F(StockTest, OffersWhatIsInStock) {
+    database().run(u"INSERT INTO z9fifp (Var_Parent,Val_Parent,Var,Val) VALUES ('LOT','%','ZONE','Z5')"_s);
+    modFields::PrepareOwnerFields({.owner = u"W"_s,
+                                   .record = u"s1"_s,
+                                   .kind = modFields::InputFields,
+                                   .machine = u"M1"_s,
+                                   .stockMode = true});
+    EXPECT_EQ(modFields::FilterFieldChoices(1, u"M1"_s).texts, QStringList(u"Z5"_s));
+    program().link.Integration = 1;
+    program().link.IntegrationURL = u"http://erp"_s;
+    const modFields::FieldChoices choices = modFields::FilterFieldChoices(1, u"M1"_s);
+    EXPECT_EQ(choices.texts, QStringList({u"Z1"_s, u"Z2"_s}));
+    EXPECT_EQ(choices.quantities, QList<double>({3.5, 2}));
+    EXPECT_EQ(choices.valueList, QString());
+}
