@@ -4,6 +4,7 @@
 #include "core/system/ProgramState.h"
 #include "data/machine/Mach.h"
 #include "data/machine/Mtp2.h"
+#include "data/people/Pers.h"
 #include "data/record/Tstu.h"
 #include "tests/support/ScratchDatabase.h"
 
@@ -37,7 +38,10 @@ void fill(const ScratchDatabase &database) {
 int main(int argc, char **argv) {
     QCoreApplication app(argc, argv);
     const ScratchDatabase database;
+    const LocalFolder packets;
     database.open();
+    program().device.CurrentDeviceId = u"PC1"_s;
+    program().person.Roles = qint64(1) << Pers::Supervisor;
     fill(database);
     odbc::Connection &bare = *edb().ConRead();
     const QString moment = u"20230215123000"_s;
@@ -99,6 +103,37 @@ int main(int argc, char **argv) {
         [&] {
             eachMachine([&](const QString &machine) {
                 return bareRow("z9mtp2", "Id", machine + u"-PRO-P7-"_s + moment);
+            });
+        });
+    // Each new stop ends the one before it, and its neighbours are looked at once more.
+    odbc::Connection &write = *edb().ConWrite();
+    int minute = 0;
+    const auto nextStart = [&] { return VarnekUtiCommon::StampAfter(u"20230401000000"_s, 60 * ++minute); };
+    reached &= bench::compare(
+        "new stop on 500 machines", 8, rounds,
+        [&] {
+            const QString start = nextStart();
+            eachMachine([&](const QString &machine) {
+                const Tstu::Place place{machine, start, {}, u"PRO"_s, u"A"_s};
+                const QString id = Tstu::Insert(start, place, {});
+                Tstu stop;
+                stop.FillRecord(id, place);
+                return !id.isEmpty() && stop.TimeUsagesAdjust({.nowInWindow = true}).statusIsActual;
+            });
+        },
+        [&] {
+            const QString start = nextStart();
+            eachMachine([&](const QString &machine) {
+                const auto last = write.query(
+                    u"SELECT Id FROM z9tstu WHERE MachDate<=%1 ORDER BY MachDate DESC LIMIT 1"_s.arg(
+                        sqlText(machine + start)));
+                return write.begin() &&
+                       write.execute(u"UPDATE z9tstu SET EndTime='%1',Secs=60 WHERE Id=%2"_s.arg(
+                           start, sqlText(last->text(0, 0)))) == 1 &&
+                       write.execute(
+                           u"INSERT INTO z9tstu (Id,MachDate,Id_TU) VALUES ('%1%2','%2%1','PRO')"_s.arg(
+                               start, machine)) == 1 &&
+                       write.commit();
             });
         });
     if (!good)

@@ -141,7 +141,9 @@ QList<Tstu::Appointment> Tstu::CalendarAppointmentsDataGet(const QString &dbTabl
                                                            const QString &line, const QString &since,
                                                            const QString &to) {
     const QString known = passes(dbTable, AllStates);
-    const QStringList machines = machine.isEmpty() ? Mach::LoadIds(false, line) : QStringList{machine};
+    QStringList machines = Mach::LoadIds(false, line);
+    if (!machine.isEmpty())
+        machines = machines.contains(machine, Qt::CaseInsensitive) ? QStringList{machine} : QStringList();
     // What the machines are in at the start and what begins then, many of them in one question.
     constexpr qsizetype atOnce = 100;
     QList<Tstu> periods;

@@ -7,10 +7,12 @@
 #include "data/order/productTypes.h"
 #include "data/people/Tspe.h"
 #include "data/people/Tste.h"
+#include "data/people/clockRecords.h"
 #include "data/record/Tspr.h"
 #include "data/record/Tstu.h"
 #include "data/record/realTime.h"
 #include "data/recordTexts.h"
+#include "data/recordsById.h"
 #include "platform/regional.h"
 
 using namespace Qt::StringLiterals;
@@ -32,11 +34,13 @@ QString timeUsageRow(const Tstu &period, bool withMachine) {
     quint8 type;
     QString description;
     const bool isKnown = Tius::GetTypeAndDescription(period.Id_TU, type, description);
+    const int shownType = period.Id_TU == u"FAI" ? int(Tius::Failure) : type;
     const bool isOpen = period.EndTime.isEmpty();
     QStringList cells{modMain::LikePattern(period.Link)};
     if (withMachine)
         cells << period.Id_Process() << localform::shortDate(StampToDate(period.StartTime()));
-    cells << period.Id_TU << description << (isKnown ? Tius::TimeUsageDecodeType(type).left(1) : QString())
+    cells << period.Id_TU << description
+          << (isKnown ? Tius::TimeUsageDecodeType(shownType).left(1) : QString())
           << VarnekUtiCommon::StampToTimeText(period.StartTime())
           << (isOpen ? QString() : VarnekUtiCommon::StampToTimeText(period.EndTime))
           << modCommon::SecondsToMinSecText(isOpen ? 0 : period.Secs) << period.Id_Author
@@ -45,49 +49,73 @@ QString timeUsageRow(const Tstu &period, bool withMachine) {
     return cells.join(u'\t');
 }
 
-// Products that rows name, each read once.
-class Products {
+// The clock-in records in force at the moments of a list of productions; one question a machine.
+template <typename Record>
+class ClockIns {
 public:
-    struct Entry {
-        QString description;
-        quint8 type = modMain::NoProduct;
-        bool inPercent = false;
-    };
-    const Entry &operator[](const QString &id) {
-        const auto known = m_entries.constFind(id);
-        if (known != m_entries.cend())
-            return *known;
-        Prod product;
-        Entry entry;
-        if (product.GetRecord(id))
-            entry = {product.DescByLang(program().person.Lang), product.ProdType, product.InPct != 0};
-        return *m_entries.insert(id, entry);
+    explicit ClockIns(const QList<Tspr> &productions) {
+        for (const Tspr &production : productions) {
+            const QString stamp = production.DateTime();
+            m_first = m_first.isEmpty() ? stamp : std::min(m_first, stamp);
+            m_last = std::max(m_last, stamp);
+        }
+    }
+    Record at(const Tspr &production) {
+        const QString machine = production.Machine();
+        auto records = m_records.find(machine);
+        if (records == m_records.end())
+            records = m_records.insert(
+                machine, clockRecords::ofPeriod<Record>(QLatin1StringView(Record::table), machine, m_first,
+                                                        VarnekUtiCommon::StampAfter(m_last, 1)));
+        const auto inForce = std::find_if(records->crbegin(), records->crend(), [&](const Record &record) {
+            return VarnekUtiCommon::StampOf(record.MachDate) <= production.DateTime();
+        });
+        return inForce == records->crend() ? Record() : *inForce;
     }
 
 private:
-    QHash<QString, Entry> m_entries;
+    QString m_first;
+    QString m_last;
+    QHash<QString, QList<Record>> m_records;
 };
 
-QString productionRow(const Tspr &record, bool withMachine, Products &products) {
+// What the rows of productions name beside them.
+struct Surroundings {
+    explicit Surroundings(const QList<Tspr> &productions) : teams(productions), persons(productions) {
+        QStringList ids;
+        for (const Tspr &production : productions)
+            ids << production.Id_Prod;
+        ids.removeDuplicates();
+        products = record::loadByIds<Prod>(ids);
+    }
+    QHash<QString, Prod> products; // by upper-case id
+    ClockIns<Tste> teams;
+    ClockIns<Tspe> persons;
+};
+
+QString productionRow(const Tspr &record, bool withMachine, Surroundings &around) {
     constexpr quint8 goesOn = 3;
-    const QString machine = VarnekUtiCommon::WithoutStamp(record.MachDate);
-    const QString stamp = VarnekUtiCommon::StampOf(record.MachDate);
-    const Products::Entry &product = products[record.Id_Prod];
+    const QString stamp = record.DateTime();
+    const auto product = around.products.constFind(record.Id_Prod.toUpper());
+    const bool isKnown = product != around.products.cend();
+    const int type = isKnown ? product->ProdType : int(modMain::NoProduct);
+    const Tste team = around.teams.at(record);
     QStringList cells{
         !record.Id_Paused.isEmpty() && record.Paused == goesOn ? u">"_s : modMain::LikePattern(record.Link)};
     if (withMachine)
-        cells << machine << localform::shortDate(StampToDate(stamp))
+        cells << record.Machine() << localform::shortDate(StampToDate(stamp))
               << VarnekUtiCommon::StampToTimeText(stamp);
     else
         cells << modMain::DateWithMidnight(stamp);
     const auto number = [](double value) { return localform::numberText(value); };
-    cells << record.PN << modCommon::FormatNumberText(record.Qt, product.inPercent) << record.Id_Prod
-          << product.description << modMain::GetProdTypeText(product.type).left(1) << number(record.Qa)
-          << number(record.Qb) << number(record.Qc) << Tste::MachineActTeam(machine, stamp)
-          << Tspe().ProcessActPersons(machine, stamp) << record.Id_Author
+    cells << record.PN << modCommon::FormatNumberText(record.Qt, isKnown && product->InPct != 0)
+          << record.Id_Prod << (isKnown ? product->DescByLang(program().person.Lang) : QString())
+          << modMain::GetProdTypeText(type).left(1) << number(record.Qa) << number(record.Qb)
+          << number(record.Qc) << (team.InOut != 0 ? team.Id_Team : QString())
+          << around.persons.at(record).OperNames << record.Id_Author
           << modMain::DateWithMidnight(record.Created) << changeCells(record, &modMain::DateWithMidnight)
-          << record.Id << stamp << QString::number(product.type) << QString::number(record.Paused)
-          << record.Id_Paused << record.Id_Sync << u"0"_s;
+          << record.Id << stamp << QString::number(type) << QString::number(record.Paused) << record.Id_Paused
+          << record.Id_Sync << u"0"_s;
     return cells.join(u'\t');
 }
 
@@ -135,10 +163,10 @@ void modMain::LoadProductionRows(const PeriodRows &period, const ProductionFilte
                       IsOfProdType(u"TSPR"_s, GoodProduct),
              .orderBy = latestFirst,
              .limit = 1});
-    Products products;
+    Surroundings around(records);
     for (const Tspr &one : std::as_const(records)) {
         if (rows.size() >= mostRows)
             return;
-        rows << productionRow(one, period.withMachine, products);
+        rows << productionRow(one, period.withMachine, around);
     }
 }

@@ -43,6 +43,8 @@
 #include "data/record/Tspr.h"
 #include "data/record/Tstu.h"
 #include "data/record/Units.h"
+#include "data/record/activeProduction.h"
+#include "data/record/periodRows.h"
 #include "data/record/timeUsageAt.h"
 #include "data/record/tsio.h"
 #include "platform/clock.h"
@@ -165,6 +167,34 @@ constexpr Question questions[] = {
          return shown(Tstu::LoadPeriod(
                     machine, VarnekUtiCommon::DateToStamp(clockwork::localNow().addDays(-1)), now())) +
                 modMain::GetMachineTimeUsageAt(machine, now(), Tius::Production);
+     }},
+    {"time sheet and production of a day",
+     [] {
+         const QString yesterday = VarnekUtiCommon::DateToStamp(clockwork::localNow().addDays(-1));
+         QStringList rows;
+         modMain::LoadTimeUsageRows(
+             u"TSTU"_s, {.machine = machine, .from = yesterday, .to = now(), .lookBack = true}, false, rows);
+         modMain::LoadProductionRows({.machine = machine, .from = yesterday, .to = now()},
+                                     {.orderNumber = u"0"_s}, rows);
+         modMain::TypeSeconds seconds{};
+         modMain::SumTimeUsageSecs(machine, now(), {.from = yesterday}, seconds);
+         return shown(rows) + QString::number(seconds[0]) +
+                modMain::GetMachineActiveProduction(machine, yesterday, modMain::GoodProduct, 0).Id;
+     }},
+    {"states for planning",
+     [] {
+         const QString yesterday = VarnekUtiCommon::DateToStamp(clockwork::localNow().addDays(-1));
+         qint32 seconds = 3600;
+         QString found = Tstu::MachGetProductiveDateTime(u"TSTU"_s, now(), machine, yesterday, seconds) +
+                         Tstu::DateTimeToProduction(machine, yesterday);
+         for (const int filter : {Tstu::OwnStates, Tstu::ClosedTimes, Tstu::AllStates}) {
+             for (const auto &one :
+                  Tstu::MachGetStatusIntervals(u"TSTU"_s, machine, yesterday, now(), filter))
+                 found += one.start + one.finish + one.timeUsage;
+         }
+         for (const auto &one : Tstu::CalendarAppointmentsDataGet(u"TSTU"_s, {}, area, yesterday, now()))
+             found += one.id + one.finish;
+         return found;
      }},
     {"standards",
      [] {
@@ -402,6 +432,23 @@ TEST_F(OfflineTest, SpeaksTheLanguageOfTheServer) {
     const QStringList expected = rows();
     goOffline();
     EXPECT_EQ(rows(), expected);
+}
+
+TEST_F(OfflineTest, PeriodsMeetInTheCopiesToo) {
+    goOffline();
+    program().person.Roles = qint64(1) << Pers::Supervisor;
+    const QString start = VarnekUtiCommon::StampAfter(now(), -7200);
+    const Tstu::Place place{machine, start, VarnekUtiCommon::StampAfter(start, 600), u"FAI"_s, u"ADMIN"_s};
+    const QString id = Tstu::Insert(now(), place, {});
+    ASSERT_FALSE(id.isEmpty());
+    Tstu placed;
+    placed.FillRecord(id, place);
+    EXPECT_FALSE(placed.TimeUsagesAdjust({.nowInWindow = true}).needAdjustment);
+    const QList<Tstu> periods = Tstu::LoadPeriod(machine, VarnekUtiCommon::StampAfter(start, -36000), now());
+    ASSERT_GT(periods.size(), 1);
+    for (qsizetype i = 1; i < periods.size(); ++i)
+        EXPECT_EQ(periods[i - 1].EndTime, periods[i].StartTime());
+    EXPECT_EQ(periods.last().EndTime, QString());
 }
 
 // What was changed before still has to reach the database.
