@@ -17,8 +17,8 @@ void setBound(const ui::TextBox *date, const ui::TextBox *time, const QString &u
         VarnekUtiCommon::DateToStamp(VarnekUtiCommon::ParseDateText(date->text() + u' ' + timeText, true));
 }
 
-QString timeText(const QDateTime &date, modMain::TimeForm form) {
-    return form == modMain::HoursAndMinutes ? localform::shortTime(date) : localform::longTime(date);
+QString timeText(const QDateTime &date, bool withSeconds) {
+    return withSeconds ? localform::longTime(date) : localform::shortTime(date);
 }
 
 } // namespace
@@ -30,16 +30,16 @@ void modMain::SetPeriodDayBounds(bool withSeconds, const PeriodEntries &entries,
              withSeconds ? u""_s : u":59"_s, to);
 }
 
-void modMain::SetPeriodCaption(const QString &from, const QString &to, ui::Label *label, TimeForm endForm) {
+void modMain::SetPeriodCaption(const QString &from, const QString &to, ui::Label *label, bool withSeconds) {
     const QDateTime start = StampToDate(from);
     label->setCaption(localform::shortDate(start) + u' ' + localform::shortTime(start) + u" -> "_s +
-                      timeText(StampToDate(to), endForm));
+                      timeText(StampToDate(to), withSeconds));
 }
 
 void modMain::SetDateControlValue(const QString &date, ui::TextBox *dateEntry, ui::TextBox *timeEntry,
-                                  TimeForm form) {
+                                  bool withSeconds) {
     const bool isEmpty = date.trimmed().isEmpty();
     const QDateTime when = isEmpty ? QDateTime() : VarnekUtiCommon::ParseDateText(date, true);
     dateEntry->setText(isEmpty ? QString() : localform::shortDate(when));
-    timeEntry->setText(isEmpty ? QString() : timeText(when, form));
+    timeEntry->setText(isEmpty ? QString() : timeText(when, withSeconds));
 }

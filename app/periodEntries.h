@@ -5,8 +5,6 @@
 
 namespace modMain {
 
-enum TimeForm { HoursAndMinutes = 4, WithSeconds = 3 };
-
 struct PeriodEntries {
     const ui::TextBox *fromDate;
     const ui::TextBox *toDate;
@@ -17,9 +15,10 @@ struct PeriodEntries {
 // times have seconds.
 void SetPeriodDayBounds(bool withSeconds, const PeriodEntries &entries, QString &from, QString &to);
 
-void SetPeriodCaption(const QString &from, const QString &to, ui::Label *label,
-                      TimeForm endForm = HoursAndMinutes);
+// The end without its day, with or without seconds.
+void SetPeriodCaption(const QString &from, const QString &to, ui::Label *label, bool withSeconds = false);
 // An empty date empties both.
-void SetDateControlValue(const QString &date, ui::TextBox *dateEntry, ui::TextBox *timeEntry, TimeForm form);
+void SetDateControlValue(const QString &date, ui::TextBox *dateEntry, ui::TextBox *timeEntry,
+                         bool withSeconds);
 
 } // namespace modMain
