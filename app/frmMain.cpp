@@ -8,6 +8,7 @@
 #include "core/db/EDB.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
+#include "core/system/PlantChanges.h"
 #include "core/system/ProgramState.h"
 #include "core/system/ProgramVersion.h"
 #include "core/system/SystemInfo.h"
@@ -69,7 +70,8 @@ frmMain::frmMain() : Window(u"frmMain"_s) {
                  .spacing(2),
              headerIcons(u"MainWindow.html"_s)}),
         layers({grid(mshMachines, "mshMachines"), verticalBar(scrMachines, "scrMachines")}),
-        row({space(), button(cmdUser, "cmdUser", IC_Logout, 200).key(u"LogOut"_s)}).height(56),
+        row({label(lblAge, "lblAge").key({}), button(cmdUser, "cmdUser", IC_Logout, 200).key(u"LogOut"_s)})
+            .height(56),
     }));
     setTag(name()); // keeps the border
     lblUserName->setFontSize(18);
@@ -91,6 +93,11 @@ frmMain::frmMain() : Window(u"frmMain"_s) {
     connect(this, &ui::Form::resized, this, &frmMain::fitMachines);
     modGUI_Uti::ConnectGridBars(mshMachines, nullptr, nullptr, scrMachines);
     connect(this, &ui::Form::unloading, this, &frmMain::endProgram);
+    connect(&m_machineReader, &ScreenReader::ageChanged, lblAge, &ui::Label::setCaption);
+    connect(&plantChanges(), &PlantChanges::changed, this,
+            [this](PlantChanges::Kind, const QString &machine) {
+                m_isOutOfDate |= m_machines.contains(machine);
+            });
     connect(&m_link, &CentralLink::optionsChanged, this,
             [this] { tmrControl->setInterval(program().options.CheckMessagesEvery); });
 }
@@ -115,7 +122,8 @@ void frmMain::ShowInit(ui::Form *, bool, bool show) {
     VarnekLan::TranslateForm(this);
     program().link.MainWindowShown = true;
     showPerson();
-    showMachines();
+    mshMachines->setRows(1); // those of the person before
+    askForMachines();
     if (show) {
         showModeless();
         mshMachines->setFocus();

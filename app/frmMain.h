@@ -2,7 +2,9 @@
 // station, and its timers keep the terminal running.
 #pragma once
 #include "comm/CentralLink.h"
+#include "core/db/ScreenReader.h"
 #include "core/ui/Window.h"
+#include "data/machine/Mach.h"
 #include "platform/tcp.h"
 #include "platform/ui/FlexGrid.h"
 #include "platform/ui/Label.h"
@@ -30,8 +32,11 @@ public:
     void exitSoon(bool launchUpdater);
     // Why the video of an area does not play; nothing for an empty text.
     static void ShowMciError(const QString &reason);
-    // Another terminal or the central station has changed its records.
-    void machineHasChanged(const QString &machine);
+
+    struct ShownMachine {
+        Mach machine;
+        QString state; // in words
+    };
 
     // What follows when the window is unloaded.
     bool BolNewSession = false;
@@ -51,7 +56,8 @@ private:
     void endProgram();
 
     // --- The machines (frmMain_machines.cpp)
-    void showMachines();
+    void askForMachines();
+    void showMachines(const QList<ShownMachine> &machines);
     void refreshMachines();
     void fitMachines();
 
@@ -61,6 +67,7 @@ private:
     QTimer m_announcement;
     ui::Label *lblUserName = nullptr;
     ui::Label *lblTerminal = nullptr;
+    ui::Label *lblAge = nullptr; // of the states, when they could not be read again
     ui::FlexGrid *mshMachines = nullptr;
     ui::ScrollBar *scrMachines = nullptr;
     TarskButton *cmdUser = nullptr;
@@ -68,6 +75,7 @@ private:
     ui::Timer *tmrAutoConn = nullptr;
     ui::Timer *tmrExitApp = nullptr;
     QStringList m_machines; // in the order of their rows
-    qint64 m_shownAt = 0;   // tick count
+    ScreenReader m_machineReader;
+    qint64 m_askedAt = 0; // tick count
     bool m_isOutOfDate = false;
 };

@@ -3,7 +3,6 @@
 #include "app/frmMain.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/common/modCommon.h"
-#include "core/db/EDB.h"
 #include "core/lang/VarnekLan.h"
 #include "core/ui/gridBars.h"
 #include "core/ui/grids.h"
@@ -33,13 +32,13 @@ QString stateText(const Macs &state) {
     return text.isEmpty() && !state.Id_TU.isEmpty() ? modCommon::StateCodeToText(state.TUTypeCurrent) : text;
 }
 
-QString rowOf(const Mach &machine) {
+QString rowOf(const frmMain::ShownMachine &shown) {
+    const Mach &machine = shown.machine;
     const Macs &state = machine.State;
     const QString since = state.Id_TUSince.isEmpty()
                               ? QString()
                               : modCommon::DateToShortText(VarnekUtiCommon::StampToDate(state.Id_TUSince));
-    return QStringList{machine.Id, machine.Desc, stateText(state), since, state.PN, state.Id_Prod}.join(
-        u'\t');
+    return QStringList{machine.Id, machine.Desc, shown.state, since, state.PN, state.Id_Prod}.join(u'\t');
 }
 
 void showSign(ui::FlexGrid *grid, int row, int kind) {
@@ -77,24 +76,30 @@ void showTitles(ui::FlexGrid *grid) {
 
 } // namespace
 
-void frmMain::showMachines() {
-    m_shownAt = clockwork::tickCount();
+void frmMain::askForMachines() {
+    m_askedAt = clockwork::tickCount();
     m_isOutOfDate = false;
-    const QStringList ids = Mach::LoadFiltered({}, {.ignoreLineAndLoadAll = true});
-    const QList<Mach> machines = ids.isEmpty() ? QList<Mach>() : Mach::LoadWithStates(ids);
-    // While the server is away the last states stay.
-    if (machines.isEmpty() && edb().GetLastError(0) != EDB::Success)
-        return;
+    m_machineReader.ask(
+        [] {
+            const QStringList ids = Mach::LoadFiltered({}, {.ignoreLineAndLoadAll = true});
+            QList<ShownMachine> machines;
+            for (const Mach &machine : ids.isEmpty() ? QList<Mach>() : Mach::LoadWithStates(ids))
+                machines.append({machine, stateText(machine.State)});
+            return machines;
+        },
+        [this](const QList<ShownMachine> &machines) { showMachines(machines); });
+}
 
+void frmMain::showMachines(const QList<ShownMachine> &machines) {
     const ui::RedrawOff quiet(*mshMachines);
     const int top = mshMachines->topRow();
     const QString current = m_machines.value(mshMachines->row() - 1);
     showTitles(mshMachines);
     m_machines.clear();
-    for (const Mach &machine : machines) {
-        mshMachines->addItem(rowOf(machine));
-        m_machines << machine.Id;
-        showState(mshMachines, int(m_machines.size()), machine.State);
+    for (const ShownMachine &shown : machines) {
+        mshMachines->addItem(rowOf(shown));
+        m_machines << shown.machine.Id;
+        showState(mshMachines, int(m_machines.size()), shown.machine.State);
     }
     if (machines.isEmpty())
         mshMachines->addItem(u'\t' + VarnekLan::TranslateText(u"NoData"_s));
@@ -103,13 +108,9 @@ void frmMain::showMachines() {
     mshMachines->setTopRow(top);
 }
 
-void frmMain::machineHasChanged(const QString &machine) {
-    m_isOutOfDate |= m_machines.contains(machine);
-}
-
 void frmMain::refreshMachines() {
-    if (m_isOutOfDate || clockwork::tickCount() - m_shownAt >= refreshEvery)
-        showMachines();
+    if (m_isOutOfDate || clockwork::tickCount() - m_askedAt >= refreshEvery)
+        askForMachines();
 }
 
 // The texts share the width that is left; on a small screen the description gives way.

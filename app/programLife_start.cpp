@@ -264,11 +264,6 @@ void connectParts() {
             },
         .closeMessage = [] { the<frmMessage>().MessageClose(); },
         .waitCursor = [](bool on) { ui::setWaitCursor(nullptr, on); },
-        .refreshScreens =
-            [](int kind, const QString &machine, const QString &when) {
-                the<frmMain>().machineHasChanged(machine);
-                RefreshOpenTimeForms(kind, machine, when);
-            },
         .exitSoon = [](bool launchUpdater) { the<frmMain>().exitSoon(launchUpdater); },
         .reopenPort = [] { the<frmMain>().link().PortCommOpen(); },
         .renamePort = [](const QString &) { the<frmMain>().link().PortCommOpen(); },

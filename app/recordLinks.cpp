@@ -159,15 +159,6 @@ void SelectDocumentURL(ui::TextBox *list, ui::FileDialog *dialog) {
     list->setFocus();
 }
 
-void RefreshOpenTimeForms(int kind, const QString &machine, const QString &when) {
-    static const QStringList screens{u"frmTimeProduct"_s, u"frmTimeSheet"_s, u"frmViewSchedule"_s,
-                                     u"frmTimeCons"_s, u"frmTimeCons"_s};
-    ui::Form *form = ui::findForm(screens.value(kind));
-    auto *screen = dynamic_cast<RecordScreen *>(form);
-    if (screen && form->visible())
-        screen->RefreshMng(machine, when, kind);
-}
-
 void FillProdTypeCombo(ui::ComboBox *combo) {
     combo->addItems(VarnekUti::textsOfCodes(&GetProdTypeText));
 }

@@ -37,15 +37,6 @@ void ShowHelp(const QString &page);
 // file for the entry that the cursor stands in.
 void SelectDocumentURL(ui::TextBox *list, ui::FileDialog *dialog);
 
-// A screen with records of machines, which others may have changed.
-class RecordScreen {
-public:
-    virtual ~RecordScreen() = default;
-    virtual void RefreshMng(const QString &machine, const QString &when, int kind) = 0;
-};
-// Kinds: 0 production, 1 time sheet, 2 schedule, 3 and 4 consumption. Only while the screen is seen.
-void RefreshOpenTimeForms(int kind, const QString &machine, const QString &when);
-
 void FillProdTypeCombo(ui::ComboBox *combo);
 
 // True when a period is not valid: it must lie in the window, and end behind its start. Unless quiet, the

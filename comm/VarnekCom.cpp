@@ -11,6 +11,7 @@
 #include "core/localstore/incomingCopies.h"
 #include "core/system/ProgramState.h"
 #include "core/system/RunTimeError.h"
+#include "core/system/sides.h"
 
 using namespace Qt::StringLiterals;
 
@@ -115,6 +116,10 @@ bool sendPatiently(const Route &route, const Message &message, QString &error) {
 
 bool SendMessage(const QString &id, const QString &destinations, const QString &content,
                  const QString &change, QString *error) {
+    if (sides::isReader()) { // its traces
+        sides::tellWindows([=] { SendMessage(id, destinations, content, change); });
+        return true;
+    }
     QString reason;
     bool sent = false;
     try {

@@ -4,6 +4,7 @@
 #include "core/common/VarnekUtiCommon.h"
 #include "core/db/EDB.h"
 #include "core/lang/VarnekLan.h"
+#include "core/system/PlantChanges.h"
 #include "core/system/ProgramState.h"
 #include "core/system/RunTimeError.h"
 #include "data/machine/Devi.h"
@@ -164,8 +165,10 @@ bool sendChecksums(const Received &received) {
 
 // --- What the user sees
 
-bool refreshScreens(const Received &received) {
-    tell(windows.refreshScreens, received.number(1), received.text(2), received.text(3));
+bool tellPlantChange(const Received &received) {
+    const int kind = received.number(1);
+    if (kind >= PlantChanges::Production && kind <= PlantChanges::ConsumptionIssues)
+        emit plantChanges().changed(PlantChanges::Kind(kind), received.text(2), received.text(3));
     return true;
 }
 
@@ -248,7 +251,7 @@ const QHash<QString, Handler> &handlers() {
         {u"[U2]"_s, endReceiving},
         {u"[SW]"_s, sendTables},
         {u"[GS]"_s, sendChecksums},
-        {u"[RE]"_s, refreshScreens},
+        {u"[RE]"_s, tellPlantChange},
         {u"[EM]"_s, showProgress},
         {u"[AL]"_s, activateAlert},
         {u"[ME]"_s, showSentMessage},

@@ -41,7 +41,6 @@ struct Windows {
 
     // The main window
     std::function<void(bool on)> waitCursor;
-    std::function<void(int kind, const QString &machine, const QString &stamp)> refreshScreens;
     std::function<void()> activateAlert;
     std::function<void()> askForIndicators; // the latest OEE and MTBF figures
     std::function<void(bool launchUpdater)> exitSoon;

@@ -1,5 +1,6 @@
 #include "platform/clock.h"
 
+#include <atomic>
 #include <chrono>
 #include <ctime>
 #include <thread>
@@ -7,11 +8,10 @@
 namespace clockwork {
 namespace {
 
-struct Frozen {
-    QDateTime wallClock;
-    qint64 ticks = 0;
-};
-std::optional<Frozen> frozen;
+// Threads that read for screens look at the clock, too.
+std::atomic<bool> frozen = false;
+std::atomic<qint64> frozenWallClock = 0; // milliseconds
+std::atomic<qint64> frozenTicks = 0;
 
 qint64 realTicks() {
     using namespace std::chrono;
@@ -22,7 +22,7 @@ qint64 realTicks() {
 
 QDateTime localNow() {
     if (frozen)
-        return frozen->wallClock;
+        return QDateTime::fromMSecsSinceEpoch(frozenWallClock, Qt::UTC);
     const QDateTime now = QDateTime::currentDateTime();
     return QDateTime(now.date(), now.time(), Qt::UTC);
 }
@@ -32,7 +32,7 @@ int millisecondsToday() {
 }
 
 qint64 tickCount() {
-    return frozen ? frozen->ticks : realTicks();
+    return frozen ? frozenTicks.load() : realTicks();
 }
 
 qint64 secondsSince(qint64 ticks) {
@@ -41,7 +41,7 @@ qint64 secondsSince(qint64 ticks) {
 
 qint64 clockLead() {
     if (frozen)
-        return frozen->wallClock.toMSecsSinceEpoch() - frozen->ticks;
+        return frozenWallClock - frozenTicks;
     timespec sinceStart{};
     clock_gettime(CLOCK_BOOTTIME, &sinceStart);
     return QDateTime::currentMSecsSinceEpoch() -
@@ -61,19 +61,21 @@ QDateTime emptyDate() {
 }
 
 void freezeAt(const QDateTime &wallClock) {
-    frozen =
-        Frozen{QDateTime(wallClock.date(), wallClock.time(), Qt::UTC), frozen ? frozen->ticks : realTicks()};
+    if (!frozen)
+        frozenTicks = realTicks();
+    frozenWallClock = QDateTime(wallClock.date(), wallClock.time(), Qt::UTC).toMSecsSinceEpoch();
+    frozen = true;
 }
 
 void step(qint64 milliseconds) {
     if (!frozen)
         freezeAt(localNow());
-    frozen->wallClock = frozen->wallClock.addMSecs(milliseconds);
-    frozen->ticks += milliseconds;
+    frozenWallClock += milliseconds;
+    frozenTicks += milliseconds;
 }
 
 void unfreeze() {
-    frozen.reset();
+    frozen = false;
 }
 
 } // namespace clockwork

@@ -4,6 +4,7 @@
 #include "core/common/modCommon.h"
 #include "core/localstore/modDatabases.h"
 #include "core/system/ProgramState.h"
+#include "core/system/sides.h"
 #include "platform/clock.h"
 #include "platform/recorddatabase.h"
 
@@ -39,8 +40,8 @@ void readVersion(odbc::Connection &connection, QString &version, int &build) {
 } // namespace
 
 EDB &edb() {
-    static EDB database;
-    return database;
+    static sides::Own<EDB> database;
+    return *database;
 }
 
 odbc::Target databaseTarget(const QString &server, int port, const QString &companyId) {
@@ -126,6 +127,32 @@ void EDB::checkAndConnect(const QString &server, int port, const QString &compan
     m_online = true;
 }
 
+bool EDB::ConnectToRead(const QString &server, int port, const QString &companyId) {
+    m_onlyReads = true;
+    const bool isThere = m_read && server == m_server && port == m_port && companyId == m_companyId;
+    m_server = server;
+    m_port = port;
+    m_companyId = companyId;
+    return isThere || reconnect();
+}
+
+bool EDB::reconnect() {
+    if (m_onlyReads) {
+        m_read = connectTo(databaseTarget(m_server, m_port, m_companyId));
+        m_online = m_read->isOpen();
+        if (!m_online)
+            m_read.reset();
+        return m_online;
+    }
+    const CompanyState company = program().company;
+    QString version, error;
+    int build = 0;
+    bool forceUpdate = false;
+    InitializeWin(company.CurrentDBIP, company.CurrentDBPort, company.CurrentCompanyId, version, build,
+                  forceUpdate, error);
+    return m_read != nullptr;
+}
+
 bool EDB::ConnectToWrite(const QString &server, int port, const QString &companyId, bool justRequestRecovery,
                          bool &forceUpdate, QString &error) {
     forceUpdate = false;
@@ -204,7 +231,7 @@ void EDB::setBolOnlyOffline(bool value) {
 
 // Makes sure, outside of transactions, that the write connection stands.
 bool EDB::prepareWriting() {
-    if (m_onlyOffline)
+    if (m_onlyOffline || m_onlyReads)
         return false;
     const qint64 now = clockwork::tickCount();
     if (inTransaction())
@@ -258,6 +285,7 @@ std::shared_ptr<const odbc::ResultSet> EDB::ask(const QString &statement, const 
         odbc::Connection *connection = write ? m_write.get() : m_read.get();
         if (!connection) {
             LetLastError(0, odbc::Error::ConnectionLost);
+            m_hasUnanswered = true;
             return {};
         }
         if (auto result = connection->query(statement, values)) {
@@ -268,13 +296,10 @@ std::shared_ptr<const odbc::ResultSet> EDB::ask(const QString &statement, const 
         LetLastError(0, error.number);
         if (inTransaction() && error.endsTransaction())
             doom(error.text);
-        if (!error.connectionLost() || inTransaction() || attempt == 3)
+        if (!error.connectionLost() || inTransaction() || attempt == 3) {
+            m_hasUnanswered = true;
             return {};
-        const CompanyState company = program().company;
-        QString version, connectError;
-        int build = 0;
-        bool forceUpdate = false;
-        InitializeWin(company.CurrentDBIP, company.CurrentDBPort, company.CurrentCompanyId, version, build,
-                      forceUpdate, connectError);
+        }
+        reconnect();
     }
 }

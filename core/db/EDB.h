@@ -53,6 +53,9 @@ public:
     void InitializeWin(const QString &server, int port, const QString &companyId, QString &version,
                        int &build, bool &forceUpdate, QString &error);
     void TerminateWin();
+    // For whoever reads beside the windows: one connection, which stays until another server is asked for.
+    // False when there is none.
+    bool ConnectToRead(const QString &server, int port, const QString &companyId);
     bool ConnectToWrite(const QString &server, int port, const QString &companyId, bool justRequestRecovery,
                         bool &forceUpdate, QString &error);
     int CentralReadBasePort(const QString &companyId, QString &error);
@@ -70,6 +73,9 @@ public:
     // Asks on the connection that sees this moment's rows: the write one inside a transaction. Nothing comes
     // back when the question could not be asked; GetLastError(0) tells why.
     std::shared_ptr<const odbc::ResultSet> query(const QString &statement, const QVariantList &values = {});
+
+    // Has a question had no answer since the last call?
+    bool takeUnanswered() { return std::exchange(m_hasUnanswered, false); }
 
     bool BolOnline() const { return m_online; }
     // True: every question is answered from this terminal's local copies, and no server is asked any more.
@@ -176,6 +182,7 @@ private:
                          int &build, bool &forceUpdate, QString &error);
     bool useToWrite(std::unique_ptr<odbc::Connection> connection, const odbc::Target &target, QString &error);
     void closeConnections();
+    bool reconnect();
     void logRecoveryRequest(odbc::Connection &connection);
     bool prepareWriting();
     std::shared_ptr<const odbc::ResultSet> ask(const QString &statement, const QVariantList &values,
@@ -208,11 +215,13 @@ private:
     QString m_doom;         // why the transaction can only roll back; empty while it can commit
     int m_timeout = 5;
     bool m_online = false;
+    bool m_onlyReads = false;
+    bool m_hasUnanswered = false;
     bool m_onlyOffline = false;
     bool m_ignoreHistory = false;
 };
 
-// The program's one database object.
+// The program's one database object; those who read beside the windows have one of their own.
 EDB &edb();
 
 // Where and as whom to reach a company's database; without a company the central directory.

@@ -224,8 +224,8 @@ bool fromText(QByteArrayView text, Value &value) {
 // Where each column of T stands in a result; found once a result, not once a row. -1: not selected.
 template <typename T>
 const std::array<int, columnCount<T>> &positions(const odbc::ResultSet &result) {
-    static quint64 serial = 0;
-    static std::array<int, columnCount<T>> indexes;
+    thread_local quint64 serial = 0;
+    thread_local std::array<int, columnCount<T>> indexes;
     if (serial != result.serial()) {
         size_t next = 0;
         forEachColumn<T>([&](const auto &column) { indexes[next++] = result.columnIndex(column.name); });

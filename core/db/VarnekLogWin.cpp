@@ -3,6 +3,7 @@
 #include "core/common/VarnekUtiCommon.h"
 #include "core/db/EDB.h"
 #include "core/system/ProgramState.h"
+#include "core/system/sides.h"
 #include "platform/identity.h"
 #include "platform/regional.h"
 
@@ -32,6 +33,8 @@ QString insert(int level, const QString &procedure, const QString &stamp, const 
 } // namespace
 
 void WriteLogRecord(int level, const QString &procedure, const QString &text) {
+    if (sides::isReader())
+        return sides::tellWindows([=] { WriteLogRecord(level, procedure, text); });
     static QString pending; // a row that failed, with its reason and time
     const QString stamp = VarnekUtiCommon::GetNowStamp();
     if (!pending.isEmpty() && insert(level, procedure, stamp, pending).isEmpty())

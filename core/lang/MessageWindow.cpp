@@ -1,8 +1,10 @@
 #include "core/lang/MessageWindow.h"
 
+#include "core/system/sides.h"
+
 MessageWindow &messageWindow() {
-    static MessageWindow window;
-    return window;
+    static sides::Own<MessageWindow> window; // the reader has none
+    return *window;
 }
 
 void showNotice(const QString &text, int seconds) {

@@ -2,6 +2,7 @@
 #include "core/db/EDB.h"
 #include "core/system/ProgramState.h"
 #include "core/system/ScopeGuard.h"
+#include "core/system/sides.h"
 
 using namespace Qt::StringLiterals;
 
@@ -82,7 +83,7 @@ int showFilledMessage(const QString &key, const QStringList &arguments) {
     int style = 0;
     const QString text = findFilled(key, arguments, style);
     const ScopedValue open(program().language.MessageBoxOpen, true);
-    return messageBox ? messageBox(text, style) : answerWithoutWindow(text, style);
+    return messageBox && !sides::isReader() ? messageBox(text, style) : answerWithoutWindow(text, style);
 }
 
 } // namespace VarnekLan

@@ -4,6 +4,7 @@
 #include "core/localstore/copyTransaction.h"
 #include "core/localstore/incomingCopies.h"
 #include "core/system/ProgramState.h"
+#include "core/system/sides.h"
 #include "platform/paths.h"
 
 #include <map>
@@ -27,8 +28,8 @@ RecordFile *openOptions(const QString &table) {
         QString place;
         RecordFile file;
     };
-    static std::map<QString, Options> known;
-    Options &options = known[table];
+    static sides::Own<std::map<QString, Options>> known;
+    Options &options = (*known)[table];
     const QString place = PdbPath(table);
     if (options.place == place && options.file.isStillThere())
         return &options.file;

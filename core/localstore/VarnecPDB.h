@@ -1,6 +1,7 @@
 // The terminal's record files: options, outgoing messages, texts and copies of shared tables, one file a
 // table.
 #pragma once
+#include "core/system/sides.h"
 #include "platform/recordstore.h"
 
 #include <QStringList>
@@ -74,7 +75,7 @@ public:
 
 private:
     QStringList m_tables;
-    quint64 m_seen = 0;
+    sides::Own<quint64> m_seen;
 };
 // Something made from shared tables, kept until one of them changes:
 //     static VarnecPDB::Kept<QHash<QString, int>> types({u"TiUs"_s});
@@ -85,13 +86,13 @@ public:
     explicit Kept(const QStringList &tables) : m_tables(tables) {}
     Content &now() {
         if (m_tables.haveChanged())
-            m_content = {};
-        return m_content;
+            *m_content = {};
+        return *m_content;
     }
 
 private:
     Watch m_tables;
-    Content m_content;
+    sides::Own<Content> m_content;
 };
 // Sums up the local copy, of the records from one stamp until before another where the table has stamps:
 // equal copies have equal sums.

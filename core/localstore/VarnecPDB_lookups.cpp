@@ -10,12 +10,29 @@ using namespace Qt::StringLiterals;
 namespace VarnecPDB {
 namespace {
 
-// By lower-case table code, then by condition and field.
-QHash<QString, QHash<QString, QString>> remembered;
+struct Changes {
+    QHash<QString, quint64> counts; // by lower-case table code
+    quint64 ofAll = 0;
+    QSet<QString> undecided; // tables that a transaction has changed
+};
+Changes &changes() {
+    static sides::Copied<Changes> all;
+    return *all;
+}
 
-QHash<QString, quint64> changes; // by lower-case table code
-quint64 changesOfAll = 0;
-QSet<QString> undecided; // tables that a transaction has changed
+// By condition and field, until the table changes.
+QHash<QString, QString> &remembered(const QString &table) {
+    struct Known {
+        quint64 changes = 0;
+        QHash<QString, QString> values;
+    };
+    static sides::Own<QHash<QString, Known>> tables; // by lower-case code
+    Known &known = (*tables)[table.toLower()];
+    const quint64 now = ChangesOf(table);
+    if (std::exchange(known.changes, now) != now)
+        known.values.clear();
+    return known.values;
+}
 
 // Nothing when the question could not be asked.
 std::optional<QString> readDatabase(const QString &table, const VarnekUtiCommon::Condition &condition,
@@ -46,7 +63,7 @@ QString LookupFieldValue(const QString &table, const QString &conditionText, con
     const bool keeps = modCommon::IsLocalCopyTable(table);
     const QString key = (conditionText + u' ' + field).toUpper();
     if (keeps && !refresh) {
-        const auto &values = remembered[table.toLower()];
+        const auto &values = remembered(table);
         const auto known = values.constFind(key);
         if (known != values.cend())
             return *known;
@@ -56,37 +73,37 @@ QString LookupFieldValue(const QString &table, const QString &conditionText, con
         edb().BolOnline() ? readDatabase(table, condition, field) : readCopy(table, condition, field);
     // What a transaction sees may be rolled back.
     if (keeps && value && !edb().inTransaction())
-        remembered[table.toLower()].insert(key, *value);
+        remembered(table).insert(key, *value);
     return value.value_or(QString());
 }
 
 void ForgetLookups(const QString &table) {
-    remembered.remove(table.toLower());
-    ++changes[table.toLower()];
+    const QString code = table.toLower();
+    ++changes().counts[code];
     if (edb().inTransaction())
-        undecided.insert(table.toLower());
+        changes().undecided.insert(code);
 }
 
 quint64 ChangesOf(const QString &table) {
+    Changes &all = changes();
     const QString code = table.toLower();
-    if (undecided.contains(code)) {
-        ++changes[code];
+    if (all.undecided.contains(code)) {
+        ++all.counts[code];
         if (!edb().inTransaction())
-            undecided.remove(code);
+            all.undecided.remove(code);
     }
-    return changes.value(code) + changesOfAll;
+    return all.counts.value(code) + all.ofAll;
 }
 
 void ForgetAllLookups() {
-    remembered.clear();
-    ++changesOfAll;
+    ++changes().ofAll;
 }
 
 bool Watch::haveChanged() {
     quint64 all = 0;
     for (const QString &table : std::as_const(m_tables))
         all += ChangesOf(table);
-    return std::exchange(m_seen, all) != all;
+    return std::exchange(*m_seen, all) != all;
 }
 
 int TableChecksum(const QString &table, const QString &from, const QString &to) {

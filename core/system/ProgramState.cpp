@@ -1,8 +1,10 @@
 #include "core/system/ProgramState.h"
 
+#include "core/system/sides.h"
+
 ProgramState &program() {
-    static ProgramState state;
-    return state;
+    static sides::Copied<ProgramState> state;
+    return *state;
 }
 
 void resetProgram() {

@@ -6,6 +6,7 @@
 #include "core/db/valuesByKey.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
+#include "core/system/sides.h"
 #include "data/area/LiLi.h"
 #include "data/area/LineSet.h"
 #include "data/area/links.h"
@@ -50,8 +51,8 @@ struct KnownRoles {
     QHash<QString, qint64> byLine; // upper case
 };
 std::optional<KnownRoles> &knownRoles() {
-    static std::optional<KnownRoles> known;
-    return known;
+    static sides::Own<std::optional<KnownRoles>> known;
+    return *known;
 }
 
 // The areas below an area and then itself, each once.

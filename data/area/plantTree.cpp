@@ -5,6 +5,7 @@
 #include "core/system/ProgramState.h"
 #include "core/system/RunTimeError.h"
 #include "core/system/ScopeGuard.h"
+#include "core/system/sides.h"
 #include "data/listCaches.h"
 #include "data/people/session.h"
 
@@ -55,7 +56,7 @@ QList<AreaTree::Child> childrenIn(const JsonBag &data) {
 
 // What the program keeps of an area is read anew when the area holds something else now.
 void DetectAreaChanges(const AreaTreeQuestion &question, const AreaTree &tree) {
-    static QHash<QString, QStringList> known; // members by area; the topmost ones by the empty id
+    static sides::Own<QHash<QString, QStringList>> known; // members by area; the topmost ones by the empty id
     QHash<QString, QStringList> received;
     for (const Line &area : tree.areas)
         received.insert(area.Id, area.Elements.split(u',', Qt::SkipEmptyParts));
@@ -67,7 +68,7 @@ void DetectAreaChanges(const AreaTreeQuestion &question, const AreaTree &tree) {
     }
     for (auto [area, members] : received.asKeyValueRange()) {
         members.sort();
-        if (std::exchange(known[area], members) != members) {
+        if (std::exchange((*known)[area], members) != members) {
             modMain::ClearAreaListCache(area); // all of them for the topmost ones
             modMain::ClearMachineListCache(area);
         }
@@ -91,11 +92,11 @@ bool ParseAreaTree(const QString &data, AreaTree &tree, QString &error) {
 }
 
 bool RequestAreaTree(const AreaTreeQuestion &question, AreaTree &tree, QString &error) {
-    static bool asking = false;
+    static sides::Own<bool> asking;
     error.clear();
-    if (asking)
+    if (*asking)
         return false;
-    const ScopedValue busy(asking, true);
+    const ScopedValue busy(*asking, true);
     RestClient client;
     client.setAPIHost(program().company.CurrentAPIHostClient);
     const auto ask = [&] {
@@ -107,6 +108,8 @@ bool RequestAreaTree(const AreaTreeQuestion &question, AreaTree &tree, QString &
     const bool done = ask() || (client.answered() && RenewApiSession(error) && ask());
     if (done)
         DetectAreaChanges(question, tree);
+    if (done && sides::isReader())
+        sides::tellWindows([question, tree] { DetectAreaChanges(question, tree); });
     return done;
 }
 

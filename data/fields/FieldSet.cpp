@@ -1,14 +1,15 @@
 #include "data/fields/FieldSet.h"
 
 #include "core/common/VarnekUtiCommon.h"
+#include "core/system/sides.h"
 
 using namespace Qt::StringLiterals;
 
 namespace modFields {
 
 FieldsState &fieldsState() {
-    static FieldsState state;
-    return state;
+    static sides::Own<FieldsState> state;
+    return *state;
 }
 
 Field &field(int index) {

@@ -6,6 +6,7 @@
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
+#include "core/system/sides.h"
 #include "data/fields/PrFi.h"
 #include "data/fields/fieldChanges.h"
 #include "data/fields/fieldChecks.h"
@@ -56,8 +57,8 @@ QString FieldTypeName(int type) {
 // --- Generic fields
 
 QList<GenericField> &GetGenericLists() {
-    static QList<GenericField> lists;
-    return lists;
+    static sides::Own<QList<GenericField>> lists;
+    return *lists;
 }
 
 void ResetGenericFields() {

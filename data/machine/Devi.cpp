@@ -5,6 +5,7 @@
 #include "core/localstore/VarnecPDB.h"
 #include "core/localstore/modDatabases.h"
 #include "core/system/ProgramState.h"
+#include "core/system/sides.h"
 #include "data/area/DeLi.h"
 #include "data/area/DeMa.h"
 #include "data/machine/TaDe.h"
@@ -17,8 +18,8 @@ std::function<void()> hideMessageWindow;
 namespace {
 
 Devi &currentDevice() {
-    static Devi device;
-    return device;
+    static sides::Copied<Devi> device;
+    return *device;
 }
 
 // An empty list narrows nothing: no answer must not pass for one.

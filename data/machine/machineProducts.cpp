@@ -1,6 +1,7 @@
 #include "data/machine/machineProducts.h"
 
 #include "core/localstore/VarnecPDB.h"
+#include "core/system/sides.h"
 
 using namespace Qt::StringLiterals;
 
@@ -16,8 +17,8 @@ struct Entry {
 };
 
 QList<Entry> &entries() {
-    static QList<Entry> kept;
-    return kept;
+    static sides::Own<QList<Entry>> kept;
+    return *kept;
 }
 
 } // namespace

@@ -3,6 +3,7 @@
 #include "core/common/VarnekUtiCommon.h"
 #include "core/db/requireAnswer.h"
 #include "core/system/ProgramState.h"
+#include "core/system/sides.h"
 #include "data/area/PeMa.h"
 #include "data/area/peli.h"
 #include "data/people/PersonnelFields.h"
@@ -12,8 +13,8 @@ using namespace Qt::StringLiterals;
 namespace {
 
 Pers &currentPerson() {
-    static Pers person;
-    return person;
+    static sides::Copied<Pers> person;
+    return *person;
 }
 
 } // namespace

@@ -9,6 +9,7 @@
 #include "core/system/CSHA256.h"
 #include "core/system/ProgramState.h"
 #include "core/system/SystemInfo.h"
+#include "core/system/sides.h"
 #include "data/people/Pers.h"
 #include "data/people/logOn.h"
 
@@ -70,6 +71,11 @@ bool OpenUserApiSession(QString &error) {
         VarnekDev::OpenApiSession(person.Id, person.SessionPassword, program().device.CurrentDeviceId,
                                   program().company.CurrentCompanyId, error);
     program().person.SessionHash = session.trimmed();
+    if (sides::isReader())
+        sides::tellWindows([before = person] {
+            if (program().person.Id == before.Id)
+                program().person.SessionHash = before.SessionHash;
+        });
     return !person.SessionHash.isEmpty();
 }
 

@@ -4,8 +4,8 @@
 #include "core/db/requireAnswer.h"
 #include "core/db/runInTransaction.h"
 #include "core/lang/VarnekLan.h"
+#include "core/system/PlantChanges.h"
 #include "core/system/ProgramState.h"
-#include "data/VarnekDev_messages.h"
 #include "data/machine/Mach.h"
 #include "data/machine/Tius.h"
 #include "data/people/Pers.h"
@@ -111,9 +111,8 @@ QList<OpenPeriod> openPeriods(const QString &dbTable, const QString &machine, co
 
 void tellOthers(const Tstu::Place &place, const Tstu::InsertOptions &options, const QStringList &ids,
                 const Tstu::ShownAdvice &shown) {
-    constexpr int timeSheet = 1;
-    if (options.dbTable == QLatin1String(Tstu::Recorded) && VarnekDev::windows.refreshScreens)
-        VarnekDev::windows.refreshScreens(timeSheet, place.machine, place.start);
+    if (options.dbTable == QLatin1String(Tstu::Recorded))
+        emit plantChanges().changed(PlantChanges::TimeUsage, place.machine, place.start);
     for (const QString &id : ids)
         Tstu::adviseOn(id, shown);
 }

@@ -17,6 +17,7 @@ protected:
         openCompany();
         modGUI_Uti::StartUserSession(u"ADMIN"_s, u"test"_s, {});
         window().ShowInit(nullptr, false, true);
+        EXPECT_TRUE(hand::waitUntil([] { return list().rows() > 1; }));
     }
     static frmMain &window() { return the<frmMain>(); }
     static ui::FlexGrid &list() { return hand::control<ui::FlexGrid>(window(), u"mshMachines"_s); }
@@ -47,14 +48,19 @@ TEST_F(MainWindowTest, FollowsTheMachines) {
     notice.content = u"[RE]|1|IM02|20260101000000"_s;
     EXPECT_TRUE(VarnekDev::HandleReceivedMessage(notice));
     tick(1);
-    EXPECT_EQ(list().cellText(row, state), u"Tool or mould"_s);
+    EXPECT_TRUE(hand::waitUntil([&] { return list().cellText(row, state) == u"Tool or mould"_s; }));
     EXPECT_EQ(list().row(), row);
     EXPECT_EQ(ui::fromQColor(colourOf(row, autocontrol)), modCommon::GetThemeColor(0, modCommon::RED))
         << "also in the selected row";
 
-    edb().TerminateWin();
+    const auto age = [] { return hand::control<ui::Label>(window(), u"lblAge"_s).caption(); };
+    EXPECT_EQ(age(), QString());
+    database().run(u"RENAME TABLE z9macs TO elsewhere"_s);
     tick(61);
+    EXPECT_TRUE(hand::waitUntil([&] { return age().startsWith(u"Not updated since "_s); }));
     EXPECT_EQ(list().cellText(row, state), u"Tool or mould"_s) << "the last known states stay";
+    database().run(u"RENAME TABLE elsewhere TO z9macs"_s);
+    EXPECT_TRUE(hand::waitUntil([&] { return age().isEmpty(); }));
 }
 
 TEST_F(MainWindowTest, ScrollsThroughALargePlant) {
@@ -62,7 +68,7 @@ TEST_F(MainWindowTest, ScrollsThroughALargePlant) {
                    "INSERT INTO z9pema (Id_Pers,Id_Mach) SELECT 'ADMIN',Id FROM z9mach WHERE Id LIKE 'X%'"_s);
     modGUI_Uti::StartUserSession(u"ADMIN"_s, u"test"_s, {});
     window().ShowInit(nullptr, false, true);
-    ASSERT_EQ(list().rows(), 113);
+    ASSERT_TRUE(hand::waitUntil([] { return list().rows() == 113; }));
     auto &bar = hand::control<ui::ScrollBar>(window(), u"scrMachines"_s);
     EXPECT_TRUE(bar.visible());
     bar.setValue(bar.max());
@@ -73,17 +79,6 @@ TEST_F(MainWindowTest, ScrollsThroughALargePlant) {
     EXPECT_EQ(bar.value(), 5);
 }
 
-namespace {
-class TimeSheet : public ui::Form, public modMain::RecordScreen {
-public:
-    TimeSheet() : ui::Form(u"frmTimeSheet"_s) {}
-    void RefreshMng(const QString &machine, const QString &when, int kind) override {
-        heard << machine + when + QString::number(kind);
-    }
-    QStringList heard;
-};
-} // namespace
-
 using VideoTest = ProgramTest;
 
 TEST_F(VideoTest, TellsWhyAVideoDoesNotPlay) {
@@ -92,18 +87,4 @@ TEST_F(VideoTest, TellsWhyAVideoDoesNotPlay) {
     frmMain::ShowMciError(u"No such file"_s);
     EXPECT_EQ(hand::control<ui::Label>(the<frmMessage>(), u"lblMessage"_s).caption(), u"No such file"_s);
     EXPECT_FALSE(hand::control(the<frmMessage>(), u"cmdOk"_s).isVisible());
-}
-
-using ChangeNoticeTest = ProgramTest;
-
-TEST_F(ChangeNoticeTest, ReachesTheOpenScreenOfItsKind) {
-    TimeSheet screen;
-    screen.load();
-    const auto &tell = VarnekDev::windows.refreshScreens;
-    tell(1, u"M1"_s, u"a"_s);
-    screen.showModeless();
-    tell(1, u"M1"_s, u"b"_s);
-    tell(0, u"M1"_s, u"c"_s);
-    tell(9, u"M1"_s, u"d"_s);
-    EXPECT_EQ(screen.heard, QStringList(u"M1b1"_s));
 }

@@ -59,6 +59,8 @@ protected:
         hand::key(enter("txtPassword", password), Qt::Key_Return);
     }
     static int machinesShown() {
+        EXPECT_TRUE(hand::waitUntil(
+            [] { return hand::control<ui::FlexGrid>(the<frmMain>(), u"mshMachines"_s).rows() > 1; }));
         return hand::control<ui::FlexGrid>(the<frmMain>(), u"mshMachines"_s).rows() - 1;
     }
     // Lets the main window work until the station has everything.

@@ -1,5 +1,6 @@
 // A scratch folder for record files, on a RAM disk, and a program state as before the start, for one test.
 #pragma once
+#include "core/db/ScreenReader.h"
 #include "core/system/ProgramState.h"
 #include "platform/paths.h"
 
@@ -8,10 +9,12 @@
 class LocalFolder {
 public:
     LocalFolder() {
+        ScreenReader::finish(); // of the test before
         resetProgram();
         paths::setClientFolder(m_folder.path());
     }
     ~LocalFolder() {
+        ScreenReader::finish();
         paths::setClientFolder({});
         resetProgram();
     }

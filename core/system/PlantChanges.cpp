@@ -1,0 +1,6 @@
+#include "core/system/PlantChanges.h"
+
+PlantChanges &plantChanges() {
+    static PlantChanges changes;
+    return changes;
+}
