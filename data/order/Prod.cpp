@@ -12,7 +12,11 @@ QString Prod::ToString() const {
 }
 
 bool Prod::GetRecord(const QString &id) {
-    return record::loadById(id, *this);
+    const QString wanted = id; // may be the record's own
+    Id.clear();
+    static_cast<Descriptions &>(*this) = {};
+    ProdType = 0;
+    return record::loadById(wanted, *this);
 }
 
 int Prod::GetType(const QString &id) {

@@ -42,7 +42,7 @@ struct Prod : Descriptions, Targets {
     static constexpr int NoType = 255;
 
     // --- The record and short questions (Prod.cpp)
-    bool GetRecord(const QString &id);
+    bool GetRecord(const QString &id);     // without a row the id, the descriptions and the type are empty
     static int GetType(const QString &id); // NoType without a row
     // The weight; without a row 0, and the equivalence stays as it is.
     static double GetWeightAndEquiv(const QString &id, double &equiv);

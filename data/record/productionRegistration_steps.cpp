@@ -176,6 +176,8 @@ ErpAnswer SendProductionPerformance(const ReportedProduction &production) {
         // What could not be sent is to be reported by hand.
         if (!answer.isAccepted || result == modInterfaceClient::NotSent)
             answer.message = tellPersons(production, answer.error);
+        else
+            answer.error.clear();
     } catch (const RunTimeError &error) {
         VarnekLogWin::WriteLogRecord(VarnekLogWin::Error, u"ProductionPerformance"_s,
                                      error.description() + u'-' + QString::number(error.number()));

@@ -4,7 +4,9 @@
 #include "data/machine/Mach.h"
 #include "data/machine/Mtp2.h"
 #include "data/people/Tspe.h"
+#include "data/record/Tspr.h"
 #include "data/record/Tstu.h"
+#include "data/record/tsio.h"
 #include "tests/support/ScratchDatabase.h"
 
 using namespace Qt::StringLiterals;
@@ -30,7 +32,15 @@ protected:
             "'-202',v.seq,'0101000000'),v.seq,1 FROM seq_1_to_20 m,seq_1_to_100 p,seq_1_to_3 v;"
             "INSERT INTO z9tspe (Id,MachDate,Id_Pers,`InOut`,OperNames) SELECT Id,MachDate,'P1',1,'P1' "
             "FROM z9tstu;"
-            "ANALYZE TABLE z9mach,z9macs,z9tstu,z9mtp2,z9tspe;"
+            "INSERT INTO z9prod (Id) SELECT CONCAT('P',seq) FROM seq_1_to_100;"
+            "INSERT INTO z9tspr (Id,MachDate,PN,Id_Prod,QT) SELECT "
+            "Id,MachDate,CONCAT('A',MOD(RIGHT(Id,2),7)),"
+            "CONCAT('P',1+MOD(RIGHT(Id,1),9)),1 FROM z9tstu;"
+            "INSERT INTO z9tsio (Id,MachDate,Id2,IO,Id_Prod,QT) SELECT Id,MachDate,Id,1,Id_Prod,1 FROM "
+            "z9tspr;"
+            "INSERT INTO z9prof (Id,Id2,Var,FClass) SELECT Id,Id,'FACTOR',19 FROM z9prod;"
+            "INSERT INTO z9prfi (Id,MachDate,Id2,Id_Field,Val) SELECT Id,MachDate,Id,Id_Prod,'2' FROM z9tsio;"
+            "ANALYZE TABLE z9mach,z9macs,z9tstu,z9mtp2,z9tspe,z9prod,z9prof,z9prfi,z9tspr,z9tsio;"
             "SET GLOBAL log_output='TABLE';SET GLOBAL general_log=1"_s);
     }
     static void TearDownTestSuite() {
@@ -101,6 +111,18 @@ TEST_F(QueryPlanTest, StateAtAMoment) {
     EXPECT_EQ(period.MachDate, u"M120240110000000"_s);
     EXPECT_FALSE(period.GetStatusByTime(u"M"_s, u"20240110120000"_s));
     EXPECT_FALSE(period.GetStatusByTime(u"M1"_s, u"20231231235959"_s));
+}
+
+TEST_F(QueryPlanTest, ProductionsOfAShift) {
+    const auto shift = [] {
+        EXPECT_EQ(Tspr::LoadByPeriod(u"M1"_s, u"20240110080000"_s, u"20240110160000"_s, true).size(), 2);
+    };
+    expectIndexed(statementsOf(shift), 2);
+    const auto order = [] { EXPECT_FALSE(Tspr::LoadByOrderId(u"M1"_s, {}, u"A3"_s, true).isEmpty()); };
+    expectIndexed(statementsOf(order), 91);
+    QStringList inputs, outputs;
+    expectIndexed(statementsOf([&] { tsio::Load(u"1-5"_s, inputs, outputs, {}); }).first(1), 1);
+    EXPECT_EQ(inputs.size(), 1);
 }
 
 TEST_F(QueryPlanTest, StandardAtAMoment) {

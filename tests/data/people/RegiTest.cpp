@@ -1,5 +1,6 @@
 #include "data/record/Regi.h"
 #include "core/system/ProgramState.h"
+#include "data/record/popUpWindow.h"
 #include "platform/clock.h"
 #include "tests/support/ScratchDatabase.h"
 #include "tests/support/Texts.h"
@@ -142,4 +143,32 @@ TEST_F(RegiTest, FindsSpcMessages) {
     EXPECT_EQ(found(u"K2"_s, u"20240505100000"_s), second);
     EXPECT_EQ(found({}, u"20240505100000"_s), first);
     EXPECT_EQ(found(u"K2"_s, u"20240505090000"_s), QString());
+}
+
+// The window comes with a message, stays as it is while nothing changes, and goes with the last one.
+TEST_F(RegiTest, KeepsThePopUpWindowUpToDate) {
+    QStringList done;
+    bool isVisible = false;
+    modPr::popUpWindow = {[&] { return isVisible; },
+                          [&](const QStringList &messages) {
+                              isVisible = true;
+                              done << QString::number(messages.size());
+                          },
+                          [&] {
+                              isVisible = false;
+                              done << u"close"_s;
+                          }};
+    modPr::ShowPopUpWindow(true);
+    add(8, 1, u"M1"_s, u"a"_s);
+    modPr::ShowPopUpWindow(true);
+    modPr::ShowPopUpWindow(true);
+    add(9, 1, u"M1"_s, u"b"_s);
+    modPr::ShowPopUpWindow(true);
+    isVisible = false; // the person closed it
+    modPr::ShowPopUpWindow(true);
+    database().run(u"DELETE FROM z9regi"_s);
+    modPr::ShowPopUpWindow(true);
+    modPr::ShowPopUpWindow(true);
+    EXPECT_EQ(done, QStringList({u"1"_s, u"2"_s, u"2"_s, u"close"_s}));
+    modPr::popUpWindow = {};
 }
