@@ -307,16 +307,25 @@ private:
 
     // Mouse, fingers and keys (GanttChart_mouse.cpp)
     Hit hitAt(QPointF point) const;
+    Hit hitInList(const Places &at, QPointF point, int row) const;
+    Hit hitInTime(const Places &at, QPointF point, int row) const;
     QRectF linkHandle(int row) const;
     void dragTo(QPointF at);
     void dragBar(double seconds);
+    void dragThumb(const Places &at, QPointF by);
+    void scrollAtEdge(const Places &at, double x);
     void endDrag(bool apply);
     void pressRow(const Hit &hit, Qt::KeyboardModifiers modifiers);
     void drawLink(int from, QPointF to);
     QString toolTipAt(QPointF point) const;
     void selectOnly(int row);
     void toggleByUser(int row);
-    bool touch(QTouchEvent *event);
+    void touch(QTouchEvent *event);
+    void sendMouse(QEvent::Type type, QPointF at);
+    void putFinger(QPointF at);
+    void moveFinger(QPointF at);
+    void liftFinger(QPointF at, bool isCancelled);
+    void pinch(QPointF first, QPointF second);
     bool mayChange(int row, BarValue how) const;
     void moveByUser(int row, qint64 start, qint64 end);
 

@@ -42,60 +42,60 @@ GanttChart::Hit GanttChart::hitAt(QPointF point) const {
     arrangeRows();
     spanSummaries();
     const Places at = places();
-    const double u = unit();
     if (point.y() >= at.foot.top()) {
-        for (size_t i = 0; i < at.units.size(); ++i) {
-            if (at.units[i].contains(point))
-                return {.part = Hit::Unit, .col = int(i)};
-        }
+        const auto unit =
+            std::ranges::find_if(at.units, [&](const QRectF &box) { return box.contains(point); });
+        if (unit != at.units.end())
+            return {.part = Hit::Unit, .col = int(unit - at.units.begin())};
         return {.part = at.listBar.contains(point)   ? Hit::ListBar
                         : at.timeBar.contains(point) ? Hit::TimeBar
                                                      : Hit::Nothing};
     }
     if (at.rowsBar.contains(point))
         return {.part = Hit::RowsBar};
-    if (at.divider > 0 && std::abs(point.x() - (at.divider + at.time.left()) / 2) <= 6 * u)
+    if (at.divider > 0 && std::abs(point.x() - (at.divider + at.time.left()) / 2) <= 6 * unit())
         return {.part = Hit::Divider};
-    Hit hit;
+    if (at.timeHead.contains(point))
+        return {.part = Hit::TimeHead};
+    const int position = at.positionAt(point.y());
+    const bool isRow = point.y() >= at.time.top() && point.y() < at.time.bottom() && position >= 0 &&
+                       size_t(position) < m_shown.size();
+    const int row = isRow ? m_shown[size_t(position)] : 0;
+    if (point.x() < at.divider)
+        return hitInList(at, point, row);
+    return at.time.contains(point) ? hitInTime(at, point, row) : Hit{};
+}
+
+GanttChart::Hit GanttChart::hitInList(const Places &at, QPointF point, int row) const {
+    const bool isHead = at.head.contains(point);
+    Hit hit{.part = isHead ? Hit::Head : row ? Hit::Cell : Hit::Nothing, .row = row};
     for (const Places::Cell &cell : at.columns) {
+        if (isHead && std::abs(point.x() - cell.left - cell.width) <= 5 * unit())
+            return {.part = Hit::ColumnEdge, .col = cell.col};
         if (point.x() >= cell.left && point.x() < cell.left + cell.width)
             hit.col = cell.col;
-        if (at.head.contains(point) && std::abs(point.x() - cell.left - cell.width) <= 5 * u)
-            return {.part = Hit::ColumnEdge, .col = cell.col};
     }
-    if (at.head.contains(point) || at.timeHead.contains(point)) {
-        hit.part = at.head.contains(point) ? Hit::Head : Hit::TimeHead;
-        return hit;
-    }
-    const int position = at.positionAt(point.y());
-    const bool isRow = point.y() < at.time.bottom() && position >= 0 && size_t(position) < m_shown.size();
-    hit.row = isRow ? m_shown[size_t(position)] : 0;
-    if (at.list.contains(point)) {
-        hit.part = isRow ? Hit::Cell : Hit::Nothing;
-        if (isRow && hit.col == 0 && !rowOf(hit.row)->children.empty() &&
-            point.x() < (26 + 14 * rowOf(hit.row)->depth) * u)
-            hit.part = Hit::Opener;
-        return hit;
-    }
-    if (point.x() < at.time.left() || point.x() > at.time.right())
-        return {};
-    hit.part = Hit::Time;
-    if (barType(hit.row) == TaskBar && barOf(hit.row)->hasTime()) {
-        const QRectF box = taskBox(at, *rowOf(hit.row));
-        const double edge = 6 * u;
-        if (linkHandle(hit.row).adjusted(-3, -6, 6, 6).contains(point))
-            hit.part = Hit::LinkHandle;
-        else if (point.x() >= box.left() - edge / 2 && point.x() <= box.right() + edge / 2)
-            hit.part = box.width() > 4 * edge && point.x() > box.right() - edge  ? Hit::BarRight
-                       : box.width() > 4 * edge && point.x() < box.left() + edge ? Hit::BarLeft
-                                                                                 : Hit::Bar;
-    }
-    if (hit.part == Hit::Time) {
-        hit.link = linkAtPoint(point.x(), point.y());
-        if (!hit.link.isEmpty())
-            hit.part = Hit::Link;
-    }
+    const bool hasOpener = row && !rowOf(row)->children.empty();
+    if (hasOpener && hit.col == 0 && point.x() < (26 + 14 * rowOf(row)->depth) * unit())
+        hit.part = Hit::Opener;
     return hit;
+}
+
+GanttChart::Hit GanttChart::hitInTime(const Places &at, QPointF point, int row) const {
+    if (barType(row) == TaskBar && barOf(row)->hasTime()) {
+        const QRectF box = taskBox(at, *rowOf(row));
+        const double edge = 6 * unit();
+        const bool hasEdges = box.width() > 4 * edge;
+        if (linkHandle(row).adjusted(-3, -6, 6, 6).contains(point))
+            return {.part = Hit::LinkHandle, .row = row};
+        if (point.x() >= box.left() - edge / 2 && point.x() <= box.right() + edge / 2)
+            return {.part = hasEdges && point.x() > box.right() - edge  ? Hit::BarRight
+                            : hasEdges && point.x() < box.left() + edge ? Hit::BarLeft
+                                                                        : Hit::Bar,
+                    .row = row};
+    }
+    const QString link = linkAtPoint(point.x(), point.y());
+    return {.part = link.isEmpty() ? Hit::Time : Hit::Link, .row = row, .link = link};
 }
 
 int GanttChart::rowAtPoint(double x, double y) const {
@@ -185,9 +185,11 @@ void GanttChart::mousePressEvent(QMouseEvent *event) {
     endEdit();
     const Hit hit = hitAt(event->position());
     const bool wasSelected = isSelected(hit.row);
-    if (hit.part == Hit::Cell || hit.row || hit.part == Hit::Link)
+    const QPointer<GanttChart> alive(this);
+    if (hit.row)
         pressRow(hit, event->modifiers());
-    if (event->button() != Qt::LeftButton)
+    const bool isGone = !alive || (hit.row && !rowOf(hit.row)); // by who heard of the selection
+    if (isGone || event->button() != Qt::LeftButton)
         return;
     m_drag = std::make_unique<Drag>();
     *m_drag = {.hit = hit,
@@ -211,6 +213,8 @@ void GanttChart::mousePressEvent(QMouseEvent *event) {
 }
 
 void GanttChart::mouseMoveEvent(QMouseEvent *event) {
+    if (m_drag && !event->buttons().testFlag(Qt::LeftButton))
+        endDrag(false); // released over a message that the press had opened
     if (m_drag) {
         dragTo(event->position());
         return;
@@ -235,25 +239,15 @@ void GanttChart::dragTo(QPointF point) {
     if (!drag.isMoving)
         return;
     const Places at = places();
-    // How far the contents go for a pixel of the handle.
-    const auto ratio = [](double whole, double seen, double trough, double thumb) {
-        return trough > thumb ? (whole - seen) / (trough - thumb) : 0;
-    };
     switch (drag.hit.part) {
     case Hit::Bar:
     case Hit::BarLeft:
     case Hit::BarRight:
         dragBar(at.secondAt(point.x()) - drag.grabbed);
         [[fallthrough]];
-    case Hit::LinkHandle: {
-        const double edge = 24 * unit();
-        const bool isAtEdge = point.x() > at.time.right() - edge || point.x() < at.time.left() + edge;
-        if (isAtEdge && !m_edgeScroll.isActive())
-            m_edgeScroll.start(16, this);
-        else if (!isAtEdge)
-            m_edgeScroll.stop();
+    case Hit::LinkHandle:
+        scrollAtEdge(at, point.x());
         break;
-    }
     case Hit::Time:
     case Hit::Link:
         m_top = drag.top - by.y();
@@ -267,28 +261,47 @@ void GanttChart::dragTo(QPointF point) {
     case Hit::ColumnEdge:
         m_columnWidths[size_t(drag.hit.col)] = std::max(20 * unit(), drag.width + by.x());
         break;
-    case Hit::RowsBar: {
-        const double whole = double(m_shown.size()) * at.rowHigh;
-        const QRectF thumb = Places::thumb(at.rowsBar, 0, whole, drag.top, drag.top + at.time.height());
-        m_top = drag.top + by.y() * ratio(whole, at.time.height(), at.rowsBar.height(), thumb.height());
-        break;
-    }
+    case Hit::RowsBar:
     case Hit::ListBar:
-        m_leftColumn = drag.leftColumn + rounded(by.x() / std::max(1.0, at.listBar.width()) * columnCount());
+    case Hit::TimeBar:
+        dragThumb(at, by);
         break;
-    case Hit::TimeBar: {
-        const auto [first, last] = drag.range;
-        const double seen = visibleSeconds();
-        const QRectF thumb = Places::thumb(at.timeBar, first, last, drag.left, drag.left + seen);
-        m_left = drag.left + by.x() * ratio(last - first, seen, at.timeBar.width(), thumb.width());
-        m_left = std::clamp(m_left, first, std::max(first, last - seen));
-        break;
-    }
     default:
         return;
     }
     keepInside();
     update();
+}
+
+// A bar or link that reaches the edge takes the time along.
+void GanttChart::scrollAtEdge(const Places &at, double x) {
+    const double edge = 24 * unit();
+    const bool isAtEdge = x > at.time.right() - edge || x < at.time.left() + edge;
+    if (isAtEdge && !m_edgeScroll.isActive())
+        m_edgeScroll.start(16, this);
+    else if (!isAtEdge)
+        m_edgeScroll.stop();
+}
+
+void GanttChart::dragThumb(const Places &at, QPointF by) {
+    const Drag &drag = *m_drag;
+    // How far the contents go for a pixel of the handle.
+    const auto ratio = [](double whole, double seen, double trough, double thumb) {
+        return trough > thumb ? (whole - seen) / (trough - thumb) : 0;
+    };
+    if (drag.hit.part == Hit::ListBar) {
+        m_leftColumn = drag.leftColumn + rounded(by.x() / std::max(1.0, at.listBar.width()) * columnCount());
+    } else if (drag.hit.part == Hit::RowsBar) {
+        const double whole = double(m_shown.size()) * at.rowHigh;
+        const QRectF thumb = Places::thumb(at.rowsBar, 0, whole, drag.top, drag.top + at.time.height());
+        m_top = drag.top + by.y() * ratio(whole, at.time.height(), at.rowsBar.height(), thumb.height());
+    } else {
+        const auto [first, last] = drag.range;
+        const double seen = visibleSeconds();
+        const QRectF thumb = Places::thumb(at.timeBar, first, last, drag.left, drag.left + seen);
+        m_left = drag.left + by.x() * ratio(last - first, seen, at.timeBar.width(), thumb.width());
+        m_left = std::clamp(m_left, first, std::max(first, last - seen));
+    }
 }
 
 void GanttChart::dragBar(double seconds) {
@@ -415,64 +428,74 @@ void GanttChart::drawLink(int from, QPointF point) {
 
 // Fingers: one pulls the chart, or what was selected before; two zoom.
 
-bool GanttChart::touch(QTouchEvent *event) {
+void GanttChart::sendMouse(QEvent::Type type, QPointF at) {
+    const bool isMove = type == QEvent::MouseMove, isRelease = type == QEvent::MouseButtonRelease;
+    QMouseEvent mouse(type, at, mapToGlobal(at), isMove ? Qt::NoButton : Qt::LeftButton,
+                      isRelease ? Qt::NoButton : Qt::LeftButton, Qt::NoModifier);
+    QCoreApplication::sendEvent(this, &mouse);
+}
+
+void GanttChart::touch(QTouchEvent *event) {
     const auto &points = event->points();
-    if (points.isEmpty())
-        return false;
-    const QPointF at = points.first().position();
-    const auto send = [&](QEvent::Type type) {
-        const auto held = type == QEvent::MouseButtonRelease ? Qt::NoButton : Qt::LeftButton;
-        QMouseEvent mouse(type, at, mapToGlobal(at),
-                          type == QEvent::MouseMove ? Qt::NoButton : Qt::LeftButton, held,
-                          event->modifiers());
-        QCoreApplication::sendEvent(this, &mouse);
-    };
+    const bool hasEnded = event->type() == QEvent::TouchEnd || event->type() == QEvent::TouchCancel;
+    const QPointF at = points.isEmpty() ? m_touch.last : points.first().position();
+    if (hasEnded)
+        liftFinger(at, event->type() == QEvent::TouchCancel);
+    else if (points.size() > 1)
+        pinch(at, points.at(1).position());
+    else if (event->type() == QEvent::TouchBegin)
+        putFinger(at);
+    else
+        moveFinger(at);
+}
+
+void GanttChart::putFinger(QPointF at) {
+    const Hit hit = hitAt(at);
+    const bool isHeld = hit.part >= Hit::ColumnEdge || hit.part == Hit::LinkHandle ||
+                        (hit.part >= Hit::Bar && hit.part <= Hit::BarRight && isSelected(hit.row));
+    m_touch = {isHeld ? Touch::Holds : Touch::Rests, at, at, 0};
+    if (isHeld)
+        sendMouse(QEvent::MouseButtonPress, at);
+}
+
+void GanttChart::moveFinger(QPointF at) {
+    constexpr double play = 10;
+    if (m_touch.state == Touch::Holds)
+        sendMouse(QEvent::MouseMove, at);
+    if (m_touch.state == Touch::Rests && (at - m_touch.began).manhattanLength() >= play)
+        m_touch.state = Touch::Pulls;
+    if (m_touch.state != Touch::Pulls)
+        return;
+    if (places().time.left() < m_touch.began.x())
+        scrollTime(m_touch.last.x() - at.x());
+    scrollRows(m_touch.last.y() - at.y());
+    m_touch.last = at;
+}
+
+void GanttChart::liftFinger(QPointF at, bool isCancelled) {
+    const int state = std::exchange(m_touch.state, Touch::Rests);
+    if (isCancelled)
+        return endDrag(false);
     const QPointer<GanttChart> alive(this);
-    if (points.size() > 1 && event->type() != QEvent::TouchEnd && event->type() != QEvent::TouchCancel) {
-        const QPointF other = points.at(1).position();
-        const double apart = std::max(20.0, std::hypot(at.x() - other.x(), at.y() - other.y()));
-        const QPointF middle = (at + other) / 2;
-        if (m_touch.state == Touch::Zooms) {
-            scrollTime(m_touch.last.x() - middle.x());
-            zoomTo(m_perPixel * m_touch.apart / apart, middle.x());
-        }
-        endDrag(false);
-        m_touch = {Touch::Zooms, middle, middle, apart};
-    } else if (event->type() == QEvent::TouchBegin) {
-        const Hit hit = hitAt(at);
-        const bool isHeld = hit.part >= Hit::ColumnEdge || hit.part == Hit::LinkHandle ||
-                            (hit.part >= Hit::Bar && hit.part <= Hit::BarRight && isSelected(hit.row));
-        m_touch = {isHeld ? Touch::Holds : Touch::Rests, at, at, 0};
-        if (isHeld)
-            send(QEvent::MouseButtonPress);
-    } else if (event->type() == QEvent::TouchUpdate && m_touch.state == Touch::Holds) {
-        send(QEvent::MouseMove);
-    } else if (event->type() == QEvent::TouchUpdate) {
-        constexpr double play = 10;
-        if (m_touch.state == Touch::Rests && (at - m_touch.began).manhattanLength() >= play)
-            m_touch.state = Touch::Pulls;
-        if (m_touch.state == Touch::Pulls) {
-            if (places().time.left() < m_touch.began.x())
-                scrollTime(m_touch.last.x() - at.x());
-            scrollRows(m_touch.last.y() - at.y());
-            m_touch.last = at;
-        }
-    } else {
-        const int state = std::exchange(m_touch.state, Touch::Rests);
-        if (event->type() == QEvent::TouchCancel) {
-            endDrag(false);
-        } else if (state == Touch::Holds) {
-            send(QEvent::MouseButtonRelease);
-        } else if (state == Touch::Rests) {
-            const bool isSecond =
-                m_lastTap.isValid() && m_lastTap.elapsed() < QApplication::doubleClickInterval();
-            m_lastTap.start();
-            send(isSecond ? QEvent::MouseButtonDblClick : QEvent::MouseButtonPress);
-            if (alive)
-                send(QEvent::MouseButtonRelease);
-        }
+    if (state == Touch::Rests) { // a tap is a click
+        const bool isSecond =
+            m_lastTap.isValid() && m_lastTap.elapsed() < QApplication::doubleClickInterval();
+        m_lastTap.start();
+        sendMouse(isSecond ? QEvent::MouseButtonDblClick : QEvent::MouseButtonPress, at);
     }
-    return true;
+    if (alive && (state == Touch::Rests || state == Touch::Holds))
+        sendMouse(QEvent::MouseButtonRelease, at);
+}
+
+void GanttChart::pinch(QPointF first, QPointF second) {
+    const double apart = std::max(20.0, std::hypot(first.x() - second.x(), first.y() - second.y()));
+    const QPointF middle = (first + second) / 2;
+    if (m_touch.state == Touch::Zooms) {
+        scrollTime(m_touch.last.x() - middle.x());
+        zoomTo(m_perPixel * m_touch.apart / apart, middle.x());
+    }
+    endDrag(false);
+    m_touch = {Touch::Zooms, middle, middle, apart};
 }
 
 // What a bar is about; elsewhere the day, which the scale may only number.
@@ -499,7 +522,8 @@ bool GanttChart::event(QEvent *event) {
         if (!isEnabled())
             break;
         event->accept();
-        return touch(static_cast<QTouchEvent *>(event));
+        touch(static_cast<QTouchEvent *>(event));
+        return true;
     case QEvent::MouseButtonDblClick:
         m_editSoon.stop(); // whoever hears of it may open a window
         break;
