@@ -68,7 +68,10 @@ bool OpenLink(const QString &link, ui::Form *owner, int callerKind) {
 }
 
 void ShowPendingLog(ui::Form *owner) {
-    openMessage(Regi::PendingLogRec(true), owner);
+    const QString waiting = Regi::PendingLogRec(true);
+    if (waiting.isEmpty() && edb().BolOnline())
+        VarnekLan::ShowMessage(u"NoPendingMessages"_s);
+    openMessage(waiting, owner);
 }
 
 void ShowLogForLink(ui::Form *owner, const QString &link) {

@@ -11,18 +11,29 @@ double measure(const QString &text, const QFontMetricsF &metrics) {
     return metrics.horizontalAdvance(QString(text).replace(u'\r', u' '));
 }
 
+// Chinese and Japanese lines end behind any character.
+bool endsWord(QChar character) {
+    const char16_t code = character.unicode();
+    return code == u' ' || (code >= 0x2E80 && code < 0xA000) || (code >= 0xFF00 && code < 0xFFF0);
+}
+
+QString withoutBlankEnd(const QString &text) {
+    return text.endsWith(u' ') ? text.chopped(1) : text;
+}
+
 int linesOfWords(const QStringList &words, const QFontMetricsF &metrics, int width) {
     int lines = 1;
     QString running;
     for (const QString &word : words) {
-        const QString longer = running.isEmpty() ? word : running + u' ' + word;
-        if (measure(longer, metrics) <= width) {
-            running = longer;
+        if (measure(withoutBlankEnd(running + word), metrics) <= width) {
+            running += word;
             continue;
         }
         running = word;
-        lines += measure(word, metrics) <= width ? 1 : linesOfText(word, metrics, width);
+        const QString alone = withoutBlankEnd(word);
+        lines += measure(alone, metrics) <= width ? 1 : linesOfText(alone, metrics, width);
     }
+    running = withoutBlankEnd(running);
     return measure(running, metrics) >= width ? lines + linesOfText(running, metrics, width) : lines;
 }
 
@@ -33,8 +44,20 @@ int linesOfText(const QString &text, const QFontMetricsF &metrics, int width) {
     return wide < width || width <= 0 ? 1 : (wide + width - 1) / width;
 }
 
+QStringList wordsOf(const QString &text) {
+    QStringList words{QString()};
+    for (const QChar character : text) {
+        words.last() += character;
+        if (endsWord(character))
+            words << QString();
+    }
+    if (words.last().isEmpty())
+        words.removeLast();
+    return words;
+}
+
 bool isBreakable(const QString &caption) {
-    return caption.contains(u' ') || caption.contains("\r\n"_L1);
+    return caption.contains("\r\n"_L1) || wordsOf(caption).size() > 1;
 }
 
 int countWrappedLines(const QString &caption, const QFont &font, int width) {
@@ -42,8 +65,9 @@ int countWrappedLines(const QString &caption, const QFont &font, int width) {
     int lines = 0;
     const QStringList parts = caption.split("\r\n"_L1);
     for (const QString &part : parts) {
-        lines += part.contains(u' ') ? linesOfWords(part.split(u' '), metrics, width)
-                                     : linesOfText(part, metrics, int(std::nearbyint(width * 0.95)));
+        const QStringList words = wordsOf(part);
+        lines += words.size() > 1 ? linesOfWords(words, metrics, width)
+                                  : linesOfText(part, metrics, int(std::nearbyint(width * 0.95)));
     }
     return lines;
 }
@@ -77,12 +101,12 @@ double fittingSize(const QString &caption, const QString &fontName, double size,
 double readableSize(const QString &caption, const QString &fontName, double size, int weight, int width,
                     int height) {
     constexpr double Smallest = 7.5;
-    const QStringList words = QString(caption).replace("\r\n"_L1, " "_L1).split(u' ');
+    const QStringList words = wordsOf(QString(caption).replace("\r\n"_L1, " "_L1));
     const auto fits = [&](double points) {
         const QFont font = fonts::font(fontName, points, weight);
         const QFontMetricsF metrics(font);
         const bool whole = std::all_of(words.begin(), words.end(), [&](const QString &word) {
-            return metrics.horizontalAdvance(word) <= width;
+            return metrics.horizontalAdvance(withoutBlankEnd(word)) <= width;
         });
         return whole && countWrappedLines(caption, font, width) * metrics.height() <= height;
     };

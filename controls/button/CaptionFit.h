@@ -5,7 +5,8 @@
 
 namespace captionfit {
 
-// A caption can be broken at blanks and line ends only.
+// Where lines may end: behind blanks, which stay at the end of their word, and between Chinese characters.
+QStringList wordsOf(const QString &text);
 bool isBreakable(const QString &caption);
 int linesOfText(const QString &text, const QFontMetricsF &metrics, int width); // broken anywhere
 int countWrappedLines(const QString &caption, const QFont &font, int width);

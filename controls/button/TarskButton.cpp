@@ -17,6 +17,7 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr int PressedLook = 150; // milliseconds that a press can be seen at least
+constexpr int longPress = 1000;  // counts as one of the right button
 constexpr double CornerRadius = 6;
 constexpr double FadedInk = 0.38;
 constexpr int markGap = 6; // between the square of a state and its name
@@ -315,22 +316,22 @@ void TarskButton::keyPressEvent(QKeyEvent *event) {
     endPress(ui::LeftButton, 0, QPointF(rect().center()));
 }
 
+// A finger that trembles presses again while the first press is still seen: that is no second one.
 void TarskButton::beginPress() {
-    if (!m_clickable || !isEnabled())
+    if (!m_clickable || !isEnabled() || m_releasing)
         return;
-    if (!m_releasing) {
-        m_pressed = true;
-        m_pressTicks = clockwork::tickCount();
-        updateFace();
-    }
+    m_isDown = m_pressed = true;
+    m_pressTicks = clockwork::tickCount();
+    updateFace();
     emit pressBegan();
 }
 
 // The pressed look stays for a moment before anything happens; a handler may then close the window.
 void TarskButton::endPress(int button, int shift, QPointF at) {
-    if (m_releasing || !m_clickable || !isEnabled())
+    if (!std::exchange(m_isDown, false) || !m_clickable || !isEnabled())
         return;
     m_releasing = true;
+    m_wasHeld = clockwork::tickCount() - m_pressTicks > longPress;
     const qint64 shown = m_pressed ? clockwork::tickCount() - m_pressTicks : 0;
     const int wait = int(std::clamp<qint64>(PressedLook - shown, 0, PressedLook));
     QTimer::singleShot(wait, this, [=, this] { tellRelease(button, shift, at); });
@@ -341,8 +342,7 @@ void TarskButton::tellRelease(int button, int shift, QPointF at) {
     m_pressed = false;
     updateFace();
     if (m_clickable && isEnabled()) {
-        const bool held = clockwork::tickCount() / 1000 - m_pressTicks / 1000 > 1;
-        const bool left = button != ui::RightButton && !held;
+        const bool left = button != ui::RightButton && !m_wasHeld;
         emit mouseReleased(left ? ui::LeftButton : ui::RightButton, shift, at.x(), at.y());
         if (alive && left)
             emit clicked();

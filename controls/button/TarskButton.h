@@ -145,7 +145,9 @@ private:
     int m_fill = -1;
     QFont m_captionFont;
     bool m_fontFits = false; // m_captionFont is that of the present settings
-    bool m_pressed = false;
+    bool m_isDown = false;   // a press has begun, and its release has not come
+    bool m_wasHeld = false;  // so long that it counts as a press of the right button
+    bool m_pressed = false;  // and looks so
     bool m_releasing = false;
     qint64 m_pressTicks = 0;
 };

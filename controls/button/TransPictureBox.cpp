@@ -25,6 +25,7 @@ QBitmap shapeOf(const QImage &image, int transparentColor) {
 
 TransPictureBox::TransPictureBox(QWidget *parent) : ui::Widget(parent) {
     setBackColor(0);
+    applyShape();
 }
 
 void TransPictureBox::setPictureFile(const QPixmap &picture) {
@@ -107,6 +108,8 @@ void TransPictureBox::showPicture(const QPixmap &picture, bool resizeBox) {
 }
 
 void TransPictureBox::applyShape() {
+    // Without a picture there is nothing to press.
+    setAttribute(Qt::WA_TransparentForMouseEvents, m_image.isNull());
     if (m_image.isNull())
         clearMask();
     else

@@ -3,6 +3,7 @@
 #include "core/lang/VarnekLan.h"
 #include "core/ui/gridFonts.h"
 #include "platform/ui/Application.h"
+#include "platform/ui/CheckBox.h"
 #include "platform/ui/Dialogs.h"
 
 #include <QFontMetrics>
@@ -13,28 +14,28 @@ namespace VarnekLan {
 
 namespace {
 
-constexpr double textPartOfCheckBox = 0.85;
-
-// A label with room for several lines shows them all.
-bool fitsInLines(const ui::Widget *label, const QString &text) {
-    const QRect room(0, 0, label->width(), 0xFFFF);
-    const int flags = Qt::TextWordWrap;
-    const QRect needed = QFontMetrics(label->font()).boundingRect(room, flags, text);
-    return needed.height() <= label->height() && needed.width() <= label->width();
+// What has room for several lines shows them all.
+bool fitsInLines(const QFont &font, const QSize &room, const QString &text) {
+    const QRect endless(0, 0, room.width(), 0xFFFF);
+    const QRect needed = QFontMetrics(font).boundingRect(endless, Qt::TextWordWrap, text);
+    return needed.height() <= room.height() && needed.width() <= room.width();
 }
 
 QString fitted(ui::Widget *control, const QString &text) {
-    const bool isCheckBox = control->name().startsWith("chk"_L1);
-    if (!isCheckBox && fitsInLines(control, text))
+    const auto *marked = qobject_cast<ui::MarkedCaption *>(control);
+    const QSize room = marked ? marked->captionBox().size() : control->size();
+    if (fitsInLines(control->font(), room, text))
         return text;
-    const int width = ui::rounded(control->width() * (isCheckBox ? textPartOfCheckBox : 1));
-    return modMain::FitTextToWidth(control, text, control->fontName(), control->fontSize(), width);
+    return modMain::FitTextToWidth(control, text, control->fontName(), control->fontSize(), room.width());
 }
 
 QString captionKey(const ui::Control *control) {
     static const QStringList byTag{u"rbu"_s, u"cmd"_s, u"chk"_s, u"lbl"_s};
     const QString prefix = control->name().left(3);
-    return prefix == "mnu"_L1 ? control->name() : byTag.contains(prefix) ? control->tag() : QString();
+    // The entries of an array have one name.
+    if (prefix == "mnu"_L1)
+        return control->index() < 0 ? control->name() : control->tag();
+    return byTag.contains(prefix) ? control->tag() : QString();
 }
 
 void translateCaption(ui::Control *control) {

@@ -32,6 +32,15 @@ void Window::build(layout::Item content, QSizeF designedSize, double margin) {
     layout::build(this, std::move(content), designedSize, margin);
 }
 
+// Who types begins with the entries, not with the help.
+void Window::focusFirstEntry() {
+    for (QWidget *next = nextInFocusChain(); next != this; next = next->nextInFocusChain()) {
+        const bool isIcon = next->focusPolicy() == Qt::TabFocus && next->objectName().startsWith("gra"_L1);
+        if (next->focusPolicy() & Qt::TabFocus && !isIcon && next->isVisibleTo(this) && next->isEnabled())
+            return next->setFocus();
+    }
+}
+
 void Window::arrange(layout::Item content, double margin) {
     layout::arrange(this, std::move(content), margin);
 }
@@ -57,6 +66,8 @@ void Window::goBack() {
 bool Window::event(QEvent *event) {
     if (event->type() == QEvent::WindowActivate || event->type() == QEvent::Move)
         modGUI_Uti::KeepWithinScreen(this);
+    else if (event->type() == QEvent::Show && !focusWidget())
+        focusFirstEntry();
     return ui::Form::event(event);
 }
 
@@ -70,11 +81,14 @@ layout::Item Window::headerIcons(const QString &helpPage) {
         return layout::Item(name, layout::usual, [=, this](QWidget *parent) {
             auto *made = new TarskButton(parent);
             made->setIcon(number);
-            made->setFocusPolicy(Qt::NoFocus); // keys belong to the entries of the window
+            made->setFocusPolicy(Qt::TabFocus); // a press leaves the keys to the entries of the window
             // A press makes the sign black or white.
             connect(made, &ui::Widget::mouseReleased, this, [this] { modGUI_Uti::UpdateStatusIcons(this); });
             if (action)
                 connect(made, &TarskButton::clicked, this, [=] { action(made); });
+            else // only shows a state
+                made->setFocusPolicy(Qt::NoFocus);
+            made->setClickable(bool(action));
             return made;
         });
     };
@@ -90,10 +104,11 @@ layout::Item Window::headerIcons(const QString &helpPage) {
         if (headerActions().openConnection && !program().link.connected)
             headerActions().openConnection();
     };
-    return layout::row(
-        {icon("graSandClock", IC_SandClock, {}).hidden(), icon("graHelp", IC_Help, showHelp).key(helpPage),
-         icon("graDatabase", IC_Database, {}), icon("graTransmitt", IC_Connected, openConnection),
-         icon("graAlert", IC_Message, showPendingLog)});
+    return layout::row({icon("graSandClock", IC_SandClock, {}).hidden(),
+                        icon("graHelp", IC_Help, showHelp).key(helpPage).tip(u"graHelp"_s),
+                        icon("graDatabase", IC_Database, {}),
+                        icon("graTransmitt", IC_Connected, openConnection).tip(u"graTransmitt"_s),
+                        icon("graAlert", IC_Message, showPendingLog).tip(u"graAlert"_s)});
 }
 
 // First the keyboard, then the window: without a window manager nobody gives it back afterwards.

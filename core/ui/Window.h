@@ -53,6 +53,8 @@ protected:
     void resizeEvent(QResizeEvent *event) override;
 
 private:
+    void focusFirstEntry();
+
     bool m_leadsBack = false;
 };
 

@@ -2,6 +2,7 @@
 #include "core/common/VarnekUtiCommon.h"
 #include "core/ui/lists.h"
 #include "platform/ui/Form.h"
+#include "platform/ui/Label.h"
 
 #include <QApplication>
 
@@ -157,6 +158,11 @@ void SetHeightByRows(ui::Widget *control, int height, int rows) {
     constexpr int step = 8;
     const bool opens = control->height() == height;
     const int open = height * rows;
+    auto *label = qobject_cast<ui::Label *>(control);
+    if (opens)
+        control->bringToFront();
+    if (label)
+        label->setCovering(true);
     const auto show = [control](int pixels) {
         control->setHeight(pixels);
         control->repaintNow();
@@ -164,6 +170,8 @@ void SetHeightByRows(ui::Widget *control, int height, int rows) {
     for (int way = 0; way < open - height; way += step)
         show(opens ? height + way : open - way);
     show(opens ? open : height);
+    if (label)
+        label->setCovering(opens);
 }
 
 QStringList SelectedListTexts(const ui::ListBox *list, int maximum) {

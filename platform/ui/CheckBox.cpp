@@ -17,10 +17,18 @@ void MarkedCaption::keyPressEvent(QKeyEvent *event) {
         press();
 }
 
-void MarkedCaption::paintEvent(QPaintEvent *) {
-    // At the left, as high as the text but never too small for the eye.
+// At the left, as high as the text but never too small for the eye.
+QRect MarkedCaption::markBox() const {
     const int size = std::min(height() - 2, std::max(20, QFontMetrics(font()).height() * 5 / 4));
-    const QRect box(1, (height() - size) / 2, size, size);
+    return {1, (height() - size) / 2, size, size};
+}
+
+QRect MarkedCaption::captionBox() const {
+    return rect().adjusted(markBox().right() + int(em() / 2), 0, 0, 0);
+}
+
+void MarkedCaption::paintEvent(QPaintEvent *) {
+    const QRect box = markBox();
     const QColor face = backPaint();
     const bool lit = isOn() && enabled();
     QPainter painter(this);
@@ -32,8 +40,7 @@ void MarkedCaption::paintEvent(QPaintEvent *) {
     paintMark(painter, box);
     painter.setFont(font());
     painter.setPen(ink());
-    painter.drawText(rect().adjusted(box.right() + int(em() / 2), 0, 0, 0),
-                     Qt::AlignVCenter | Qt::AlignLeft | Qt::TextWordWrap, m_caption);
+    painter.drawText(captionBox(), Qt::AlignVCenter | Qt::AlignLeft | Qt::TextWordWrap, m_caption);
 }
 
 void CheckBox::setValue(int value) {

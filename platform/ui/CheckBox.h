@@ -14,6 +14,8 @@ class MarkedCaption : public Widget {
 public:
     QString caption() const { return m_caption; }
     void setCaption(const QString &caption) { assign(m_caption, caption); }
+    // Beside the mark.
+    QRect captionBox() const;
 
 protected:
     explicit MarkedCaption(QWidget *parent);
@@ -27,6 +29,8 @@ protected:
     virtual void paintMark(QPainter &painter, const QRect &box) const = 0;
 
 private:
+    QRect markBox() const;
+
     QString m_caption;
 };
 

@@ -212,7 +212,8 @@ void ComboBox::keyPressEvent(QKeyEvent *event) {
     default:
         break;
     }
-    step(nextItemWith(event->text(), *this));
+    if (const auto index = m_search.find(event->text(), *this))
+        setListIndex(*index >= 0 ? *index : m_search.former());
 }
 
 void ComboBox::paintEvent(QPaintEvent *) {

@@ -69,6 +69,7 @@ private:
     bool m_locked = false;
     QLineEdit *m_typed = nullptr;
     QPointer<QWidget> m_popup;
+    TypedSearch m_search;
 };
 
 } // namespace ui

@@ -51,7 +51,7 @@ public:
     void setCellFontName(const QString &name);
     double cellFontSize() const;
     void setCellFontSize(double size);
-    // The same for any cell.
+    // The same for any cell; -1: as the row.
     void setCellColors(int row, int col, int back, int fore);
     void setCellFont(int row, int col, const QString &name, double size);
     // A small square of this colour before the text: a state that is told by its name, too.

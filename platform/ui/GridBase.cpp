@@ -471,9 +471,11 @@ void GridBase::paintRow(QPainter &painter, int row, int top) const {
         const bool own = style.back != CellStyle::Unset && (!marked || isSign);
         if (own)
             painter.fillRect(box, toQColor(style.back));
+        const QColor behind = own ? toQColor(style.back) : face;
+        // Red is lighter at night, or nobody could read it.
         const QColor cellInk = marked && !own                   ? ink
-                               : style.fore != CellStyle::Unset ? toQColor(style.fore)
-                               : own                            ? contrastTo(toQColor(style.back))
+                               : style.fore != CellStyle::Unset ? clearOn(toQColor(style.fore), behind)
+                               : own                            ? contrastTo(behind)
                                                                 : ink;
         paintCellText(painter, box, shownText(row, col), alignmentOf(row, col), style, cellInk);
     }

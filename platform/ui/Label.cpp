@@ -34,6 +34,8 @@ void Label::paintEvent(QPaintEvent *) {
     const QColor behind = face();
     const QColor ink = m_plate == NoPlate ? forePaint() : readableOn(forePaint(), behind);
     QRect room = rect();
+    if (m_isCovering)
+        painter.fillRect(room, behind);
     if (m_plate != NoPlate) {
         painter.setRenderHint(QPainter::Antialiasing);
         painter.setPen(mix(outlineOf(behind), behind, 0.6));

@@ -27,6 +27,8 @@ public:
     void setBackColor(int color) override;
     // The whole plate in the back colour, whatever it is: for what has to be seen from afar.
     void setFilled(bool on);
+    // What lies behind it does not show through, as long as it is open over its neighbours.
+    void setCovering(bool on) { assign(m_isCovering, on); }
 
 protected:
     void paintEvent(QPaintEvent *event) override;
@@ -41,6 +43,7 @@ private:
     bool m_wordWrap = true;
     int m_alignment = TextLeft;
     PlateKind m_plate = NoPlate;
+    bool m_isCovering = false;
 };
 
 } // namespace ui

@@ -134,8 +134,9 @@ void ListBox::keyPressEvent(QKeyEvent *event) {
     if (const auto row = rowForKey(*event, m_current, visibleRows(), 0, listCount() - 1)) {
         setListIndex(*row);
     } else if (event->key() != Qt::Key_Space) {
-        if (const int index = nextItemWith(event->text(), *this); index >= 0)
-            setListIndex(index);
+        // Without a match nothing is selected: a badge that nobody has must not choose a person.
+        if (const auto index = m_search.find(event->text(), *this))
+            setListIndex(*index);
     } else if (m_multiSelect && m_current >= 0) {
         choose(m_current);
         emit clicked();

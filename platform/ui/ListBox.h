@@ -74,18 +74,7 @@ private:
     int m_released = -1; // the row that was pressed last
     int m_rowHeight = 0;
     bool m_multiSelect = false;
+    TypedSearch m_search;
 };
-
-// The next item behind the current one that begins with what was typed; -1 when there is none.
-template <typename Box>
-int nextItemWith(const QString &typed, const Box &box) {
-    const QString beginning = typed.trimmed();
-    for (int step = 1; !beginning.isEmpty() && step <= box.listCount(); ++step) {
-        const int index = (box.listIndex() + step + box.listCount()) % box.listCount();
-        if (box.list(index).startsWith(beginning, Qt::CaseInsensitive))
-            return index;
-    }
-    return -1;
-}
 
 } // namespace ui

@@ -1,4 +1,5 @@
 #include "platform/ui/Widget.h"
+#include "platform/clock.h"
 #include "platform/ui/Form.h"
 #include "platform/ui/fonts.h"
 
@@ -82,6 +83,19 @@ int WheelSteps::take(const QWheelEvent &event) {
     const int steps = m_rest / m_size;
     m_rest -= steps * m_size;
     return steps;
+}
+
+bool TypedSearch::add(const QString &typed, int current) {
+    constexpr qint64 pause = 1000; // milliseconds
+    if (typed.trimmed().isEmpty() || !typed.at(0).isPrint())
+        return false;
+    const qint64 now = clockwork::tickCount();
+    if (now - std::exchange(m_lastKey, now) > pause) {
+        m_text.clear();
+        m_former = current;
+    }
+    m_text += typed;
+    return true;
 }
 
 Widget::Widget(QWidget *parent) : QWidget(parent), Control(this) {

@@ -72,6 +72,34 @@ private:
 };
 constexpr int rowsPerNotch = 3;
 
+// Finds the entry that begins with what was typed in quick succession.
+class TypedSearch {
+public:
+    // -1 when none begins so; nothing when the key typed no character.
+    template <typename Box>
+    std::optional<int> find(const QString &typed, const Box &box) {
+        if (!add(typed, box.listIndex()))
+            return {};
+        // The same letter after a pause leads to the next one.
+        const int first = m_text.size() == 1 ? 1 : 0;
+        for (int step = first; step < box.listCount() + first; ++step) {
+            const int index = (std::max(box.listIndex(), -first) + step) % box.listCount();
+            if (box.list(index).startsWith(m_text, Qt::CaseInsensitive))
+                return index;
+        }
+        return -1;
+    }
+    // The entry that was current before.
+    int former() const { return m_former; }
+
+private:
+    bool add(const QString &typed, int current);
+
+    QString m_text;
+    qint64 m_lastKey = 0;
+    int m_former = -1;
+};
+
 class Widget : public QWidget, public Control {
     Q_OBJECT
     Q_PROPERTY(QString name READ name)

@@ -23,6 +23,8 @@ TEST(ButtonLook, ByDayAndNight) {
         make({200, 16, 168, 44}, u"Log in"_s, IC_Login)->setFocus();
         make({384, 16, 168, 44}, u"Not allowed now"_s, IC_Save)->setEnabled(false);
         make({568, 16, 168, 44}, u"Save and close the window"_s, IC_None);
+        make({16, 264, 200, 44}, u"Pump housing"_s, IC_None)->setBackColor(0x44EF93);
+        make({232, 264, 120, 44}, u"A line of a menu"_s, IC_Copy)->setFlat(true);
         const int icons[] = {IC_Schedule, IC_Results, IC_Status, IC_Consumption, IC_Autocontrol, IC_Graphic};
         const QString captions[] = {u"Orders"_s, u"Production"_s, u"Time sheet"_s,
                                     u"Energy"_s, u"Tasks"_s,      u"SPC"_s};

@@ -59,18 +59,39 @@ TEST(TarskButton, TheEntryLosesTheFocusBeforeTheClick) {
 }
 
 TEST(TarskButton, HeldAndRightPressesAreNoClicks) {
-    for (const bool held : {true, false}) {
+    struct Case {
+        Qt::MouseButton button;
+        int begins, lasts; // milliseconds
+        bool isClick;
+    };
+    for (const Case &c : {Case{Qt::LeftButton, 0, 1100, false}, Case{Qt::LeftButton, 900, 1100, false},
+                          Case{Qt::LeftButton, 900, 950, true}, Case{Qt::RightButton, 0, 200, false}}) {
         TarskButton button;
         button.resize(100, 44);
         Heard heard(button);
         clockwork::freezeAt(QDateTime(QDate(2026, 1, 1), QTime(8, 0), Qt::UTC));
-        QTest::mousePress(&button, held ? Qt::LeftButton : Qt::RightButton);
-        clockwork::step(held ? 2500 : 200);
-        QTest::mouseRelease(&button, held ? Qt::LeftButton : Qt::RightButton);
+        clockwork::step(c.begins);
+        QTest::mousePress(&button, c.button);
+        clockwork::step(c.lasts);
+        QTest::mouseRelease(&button, c.button);
         EXPECT_TRUE(hand::waitUntil([&] { return !heard.events.isEmpty(); }));
         clockwork::unfreeze();
-        EXPECT_THAT(heard.events, ElementsAre(u"up 2"_s));
+        EXPECT_EQ(heard.events.first(), c.isClick ? u"up 1"_s : u"up 2"_s) << c.begins << '+' << c.lasts;
+        EXPECT_EQ(heard.events.contains(u"click"_s), c.isClick);
     }
+}
+
+// The first press may switch the button off for a moment.
+TEST(TarskButton, ATremblingFingerPressesOnce) {
+    TarskButton button;
+    button.resize(100, 44);
+    Heard heard(button);
+    hand::click(button);
+    QTest::mousePress(&button, Qt::LeftButton);
+    EXPECT_TRUE(hand::waitUntil([&] { return heard.events.size() == 2; }));
+    QTest::mouseRelease(&button, Qt::LeftButton);
+    QTest::qWait(200); // nothing may come, so there is no event to wait for
+    EXPECT_THAT(heard.events, ElementsAre(u"up 1"_s, u"click"_s));
 }
 
 TEST(TarskButton, IsSilentWhileNotClickableOrDisabled) {
@@ -163,6 +184,14 @@ TEST(TarskButton, AHostCanRefuseAChange) {
     button.setIcon(IC_Save);
     EXPECT_EQ(button.caption(), QString());
     EXPECT_EQ(button.icon(), IC_Save);
+}
+
+TEST(CaptionFit, BreaksChineseBetweenAnyCharacters) {
+    const QFont font = fonts::font(u"Tahoma"_s, 12);
+    const int three = int(std::ceil(fonts::measure(u"生产数"_s, font).width()));
+    EXPECT_EQ(captionfit::countWrappedLines(u"生产数量报告"_s, font, three + 2), 2);
+    EXPECT_EQ(captionfit::readableSize(u"生产数量报告"_s, u"Tahoma"_s, 12, 400, three + 2, 60), 12);
+    EXPECT_THAT(captionfit::wordsOf(u"Line 生产"_s), ElementsAre(u"Line "_s, u"生"_s, u"产"_s));
 }
 
 TEST(CaptionFit, ShrinksOneWordToOneLineAndGrowsIntoFreeRoom) {

@@ -30,7 +30,8 @@ TEST(TransPictureBox, IsThereOnlyWhereThePictureIs) {
         {TransPictureBox::Stretch, {25, 25}, {12, 12}, {2, 2}},
     };
     for (const Case &c : cases) {
-        TransPictureBox box;
+        QWidget window;
+        TransPictureBox box(&window);
         box.resize(25, 25);
         box.setStyle(c.style);
         box.setPictureFile(picture());
@@ -40,6 +41,7 @@ TEST(TransPictureBox, IsThereOnlyWhereThePictureIs) {
         EXPECT_FALSE(box.mask().contains(c.open)) << c.style;
         box.setPictureFile({});
         EXPECT_TRUE(box.mask().isEmpty());
+        EXPECT_EQ(window.childAt(5, 5), nullptr) << "the window behind gets the presses";
         EXPECT_EQ(box.transparentColor(), 0);
     }
 }

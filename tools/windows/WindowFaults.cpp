@@ -42,9 +42,9 @@ bool isCut(const TarskButton *button) {
     const QRect box = button->captionBox();
     const QFont font = fonts::font(button->fontName(), std::max(readable, button->fontSize() * smallest),
                                    button->fontWeight());
-    const QStringList words = button->caption().split(u' ');
+    const QStringList words = captionfit::wordsOf(button->caption());
     const bool isTooWide = std::any_of(words.begin(), words.end(), [&](const QString &word) {
-        return fonts::measure(word, font).width() > box.width();
+        return fonts::measure(word.trimmed(), font).width() > box.width();
     });
     const int lines = captionfit::countWrappedLines(button->caption(), font, box.width());
     return !box.isEmpty() && (isTooWide || lines * fonts::measure(u"X"_s, font).height() > box.height() + 1);

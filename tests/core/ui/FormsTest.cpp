@@ -9,6 +9,7 @@
 #include "core/ui/formSize.h"
 #include "platform/ui/CheckBox.h"
 #include "platform/ui/Label.h"
+#include "platform/ui/Menu.h"
 #include "platform/ui/PictureBox.h"
 #include "platform/ui/Shape.h"
 #include "platform/ui/TextBox.h"
@@ -178,6 +179,29 @@ TEST_F(FormsTest, TranslatesAgainInAnotherLanguage) {
     VarnekLan::TranslateForm(&m_form);
     EXPECT_EQ(lblUser->caption(), u"Usuario:"_s);
     EXPECT_EQ(txtUser->toolTipText(), u"Nombre:"_s);
+}
+
+TEST_F(FormsTest, EntriesOfMenuArraysHaveTheirTextInTheTag) {
+    ui::Menu menu(&m_form, u"mnu"_s);
+    ui::MenuEntry *first = menu.addEntry(u"mnuList"_s, {}, 0),
+                  *second = menu.addEntry(u"mnuList"_s, u"x"_s, 1);
+    first->setTag(u"lblName"_s);
+    VarnekLan::TranslateForm(&m_form);
+    EXPECT_EQ(first->caption(), u"Name:"_s);
+    EXPECT_EQ(second->caption(), u"x"_s);
+}
+
+TEST_F(FormsTest, ACheckBoxShowsWhatFitsBesideItsMark) {
+    useTexts();
+    chkActive->setTag(u"lblCompany"_s);
+    const QString text = u"Company:"_s;
+    const int mark = chkActive->width() - chkActive->captionBox().width();
+    for (const int missing : {0, 4}) {
+        chkActive->setWidth(mark + std::ceil(chkActive->textWidth(text)) + 1 - missing);
+        VarnekLan::TranslateForm(&m_form);
+        EXPECT_EQ(chkActive->caption() == text, missing == 0) << qPrintable(chkActive->caption());
+        EXPECT_LE(chkActive->textWidth(chkActive->caption()), chkActive->captionBox().width());
+    }
 }
 
 TEST_F(FormsTest, CutsCaptionsThatDoNotFit) {

@@ -141,6 +141,20 @@ TEST_F(WindowTest, IconsOfTheHeaderStayTogether) {
     EXPECT_EQ(last->left() + last->width(), window.innerWidth());
 }
 
+TEST_F(WindowTest, KeysReachTheIconsAfterTheEntries) {
+    TestWindow window(u"frmTest"_s);
+    window.showModeless();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+    EXPECT_EQ(window.activeControl(), window.txtFirst);
+    QStringList reached;
+    for (int tab = 0; tab < 6; ++tab) {
+        hand::key(*window.focusWidget(), Qt::Key_Tab);
+        reached << window.activeControl()->name();
+    }
+    EXPECT_EQ(reached, QStringList({u"txtSecond"_s, u"grdAll"_s, u"graHelp"_s, u"graTransmitt"_s,
+                                    u"graAlert"_s, u"txtFirst"_s}));
+}
+
 TEST_F(WindowTest, TheSecondHalfOfADoublePressDoesNothingInANewWindow) {
     TestWindow first(u"frmFirst"_s), second(u"frmSecond"_s);
     first.showModeless();

@@ -1,3 +1,4 @@
+#include "platform/clock.h"
 #include "platform/ui/CheckBox.h"
 #include "platform/ui/ImageList.h"
 #include "platform/ui/ListBox.h"
@@ -260,6 +261,30 @@ TEST(ListBox, KeepsSelectedEntriesApartFromTheCurrentOne) {
     list.removeItem(0);
     EXPECT_EQ(list.listIndex(), -1);
     EXPECT_TRUE(list.isSelected(1));
+}
+
+TEST(ListBox, SelectsNobodyForABadgeThatNobodyHas) {
+    clockwork::freezeAt(QDateTime(QDate(2026, 1, 1), QTime(8, 0), Qt::UTC));
+    ui::ListBox list;
+    ui::ComboBox combo;
+    for (const QString &name : {u"Ana"_s, u"Ben"_s, u"Bert"_s, u"12"_s}) {
+        list.addItem(name);
+        combo.addItem(name);
+    }
+    combo.setListIndex(0);
+    struct Case {
+        const char *typed;
+        int index, ofCombo;
+    };
+    for (const Case &c : {Case{"b", 1, 1}, Case{"b", 2, 2}, Case{"ber", 2, 2}, Case{"be", 1, 1},
+                          Case{"B417", -1, 1}, Case{"1199", -1, 1}, Case{"a", 0, 0}}) {
+        clockwork::step(2000); // a pause begins a new search
+        hand::type(list, QString::fromUtf8(c.typed));
+        hand::type(combo, QString::fromUtf8(c.typed));
+        EXPECT_EQ(list.listIndex(), c.index) << c.typed;
+        EXPECT_EQ(combo.listIndex(), c.ofCombo) << c.typed;
+    }
+    clockwork::unfreeze();
 }
 
 TEST(OptionButton, OnlyOneOfAnArrayIsOn) {

@@ -43,6 +43,18 @@ TEST(FlexGrid, SplitsItemsIntoItsColumns) {
     EXPECT_EQ(grid.rows(), 1) << "the caption row stays";
 }
 
+TEST(FlexGrid, ShowsWordsInPlaceOfCodes) {
+    ui::FlexGrid grid;
+    fillFlex(grid);
+    grid.setColWords(0, {u"none"_s, u"Good"_s, u"Scrap"_s});
+    grid.setCellText(0, 0, u"1"_s);
+    grid.setCellText(4, 0, u"x"_s);
+    const QStringList shown{u"1"_s, u"Good"_s, u"Scrap"_s, u"3"_s, u"x"_s};
+    for (int row = 0; row < shown.size(); ++row)
+        EXPECT_EQ(grid.shownText(row, 0), shown[row]);
+    EXPECT_EQ(grid.cellText(2, 0), u"2"_s);
+}
+
 TEST(FlexGrid, LeavesNoEmptySpaceAfterTheLastRowAndColumn) {
     ui::FlexGrid grid;
     fillFlex(grid);

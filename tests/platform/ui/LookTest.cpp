@@ -33,7 +33,9 @@ T *place(QWidget &parent, const Scheme &scheme, const QRect &box) {
 
 void drawAll(ui::Form &form, const Scheme &scheme) {
     const auto label = [&](const QString &text, int x, int y) {
-        place<ui::Label>(form, scheme, {x, y, 240, 20})->setCaption(text);
+        auto *made = place<ui::Label>(form, scheme, {x, y, 240, 20});
+        made->setCaption(text);
+        made->setFilled(false); // without the plate that a back colour brings
     };
     form.setBackColor(scheme.window);
     place<ui::Shape>(form, scheme, {16, 8, 300, 480})->setBackColor(scheme.panel);
@@ -72,6 +74,14 @@ void drawAll(ui::Form &form, const Scheme &scheme) {
     for (int i = 1; i < 40; ++i)
         list->addItem(u"Machine %1"_s.arg(i));
     list->setListIndex(2);
+
+    for (int i = 0; i < 4; ++i) {
+        auto *label = place<ui::Label>(form, scheme, {580, 290 + 48 * i, 200, 40});
+        label->setCaption(QStringList{u"Pump housing"_s, u"Inputs"_s, u"Out of date"_s, u"Plain"_s}[i]);
+        label->setFilled(i == 2);
+        if (i < 3)
+            label->setBackColor(QList<int>{0x44EF93, scheme.head, 0x4DFFFF}[i]);
+    }
 
     auto *picture = place<ui::PictureBox>(form, scheme, {580, 16, 200, 200});
     picture->drawCircle(100, 100, 60);
@@ -126,6 +136,10 @@ void drawGrids(ui::Form &form, const Scheme &scheme) {
         flex->setCellMark(row, 6, row == 3 ? 0x4D4DFF : 0x44EF93);
     }
     flex->setCellColors(4, 5, 0x4DFFFF, 0);
+    flex->setCellColors(3, 7, -1, 0x4D4DFF);
+    flex->setCellText(1, 2, u"1"_s);
+    flex->setCellText(2, 2, u"\u2713"_s);
+    flex->setColWords(2, {u"Good"_s, u"Scrap"_s});
     flex->setRow(2);
     list->setRow(0);
     form.resize(800, 410);
