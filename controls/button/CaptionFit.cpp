@@ -14,7 +14,8 @@ double measure(const QString &text, const QFontMetricsF &metrics) {
 // Chinese and Japanese lines end behind any character.
 bool endsWord(QChar character) {
     const char16_t code = character.unicode();
-    return code == u' ' || (code >= 0x2E80 && code < 0xA000) || (code >= 0xFF00 && code < 0xFFF0);
+    return code == u' ' || code == u'/' || code == u'-' || (code >= 0x2E80 && code < 0xA000) ||
+           (code >= 0xFF00 && code < 0xFFF0);
 }
 
 QString withoutBlankEnd(const QString &text) {
@@ -98,21 +99,39 @@ double fittingSize(const QString &caption, const QString &fontName, double size,
     return size - 0.5;
 }
 
+bool isWhole(const QString &caption, const QFont &font, int width, int height) {
+    const QFontMetricsF metrics(font);
+    const QStringList words = wordsOf(QString(caption).replace("\r\n"_L1, " "_L1));
+    const bool hasWholeWords = std::all_of(words.begin(), words.end(), [&](const QString &word) {
+        return metrics.horizontalAdvance(withoutBlankEnd(word)) <= width;
+    });
+    return hasWholeWords && countWrappedLines(caption, font, width) * metrics.height() <= height;
+}
+
 double readableSize(const QString &caption, const QString &fontName, double size, int weight, int width,
                     int height) {
-    constexpr double Smallest = 7.5;
-    const QStringList words = wordsOf(QString(caption).replace("\r\n"_L1, " "_L1));
-    const auto fits = [&](double points) {
-        const QFont font = fonts::font(fontName, points, weight);
-        const QFontMetricsF metrics(font);
-        const bool whole = std::all_of(words.begin(), words.end(), [&](const QString &word) {
-            return metrics.horizontalAdvance(withoutBlankEnd(word)) <= width;
-        });
-        return whole && countWrappedLines(caption, font, width) * metrics.height() <= height;
-    };
-    while (size > Smallest && !fits(size))
+    while (size > smallestSize && !isWhole(caption, fonts::font(fontName, size, weight), width, height))
         size -= 0.5;
     return size;
+}
+
+QFont narrowFont(double size, int weight) {
+    QFont font = fonts::font(u"AFPalm"_s, size, weight);
+    font.setPixelSize(qRound(size * 4 / 3));
+    return font;
+}
+
+QFont readableFont(const QString &caption, const QString &fontName, double size, int weight, int width,
+                   int height) {
+    const double least = std::min(size, std::max(smallestSize, size * 0.75));
+    for (double points = size; points >= least; points -= 0.5) {
+        if (const QFont font = fonts::font(fontName, points, weight); isWhole(caption, font, width, height))
+            return font;
+    }
+    double points = size;
+    while (points > smallestSize && !isWhole(caption, narrowFont(points, weight), width, height))
+        points -= 0.5;
+    return narrowFont(points, weight);
 }
 
 } // namespace captionfit

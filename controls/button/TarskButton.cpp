@@ -190,15 +190,27 @@ void TarskButton::copySettings(const TarskButton &other) {
 
 // Buttons higher than 60 pixels at the designed size have the icon above the caption, narrow ones sooner.
 bool TarskButton::isStacked() const {
-    const bool isNarrow = height() > 3 * em() && width() < 2.2 * height();
+    const bool isNarrow = height() > 3 * em() && width() < 2.7 * height();
     return (height() > 4 * em() || isNarrow) && m_icon != IC_None && showsCaption() && !m_autoSize;
+}
+
+// A caption of two lines on a low button makes the icon smaller.
+bool TarskButton::isTight() const {
+    if (!m_isTight) {
+        const int room = height() - height() / 10 - height() / 2 - 4;
+        const double size = std::max(captionfit::smallestSize, fontSize() * 0.75);
+        m_isTight =
+            !captionfit::isWhole(m_caption, captionfit::narrowFont(size, fontWeight()), width() - 8, room);
+    }
+    return *m_isTight;
 }
 
 QRect TarskButton::iconBox() const {
     const int high = height();
     if (m_icon != IC_None) {
         if (isStacked())
-            return {0, high / 10, width(), high / 2};
+            return isTight() ? QRect(0, high / 16, width(), high / 3)
+                             : QRect(0, high / 10, width(), high / 2);
         return {showsCaption() ? 0 : (width() - high) / 2, 0, high, high};
     }
     if (m_image.isEmpty())
@@ -244,6 +256,7 @@ void TarskButton::layOut() {
     if (wide != width())
         return setWidth(wide); // comes back here
     m_fontFits = false;
+    m_isTight.reset();
     update();
 }
 
@@ -252,11 +265,15 @@ const QFont &TarskButton::captionFont() {
     if (std::exchange(m_fontFits, true))
         return m_captionFont;
     const QRect box = captionBox();
-    const auto fit = m_fontResize ? captionfit::fittingSize : captionfit::readableSize;
+    if (m_fontResize) {
+        const double size = captionfit::fittingSize(m_caption, fontName(), fontSize(), fontWeight(),
+                                                    box.width(), box.height());
+        return m_captionFont = fonts::font(fontName(), size, fontWeight());
+    }
     // Below an icon a smaller size does, as long as it can be read.
     const double wanted = isStacked() ? std::max(fontSize() * 0.87, std::min(fontSize(), 9.0)) : fontSize();
-    const double size = fit(m_caption, fontName(), wanted, fontWeight(), box.width(), box.height());
-    return m_captionFont = fonts::font(fontName(), size, fontWeight());
+    return m_captionFont = captionfit::readableFont(m_caption, fontName(), wanted, fontWeight(), box.width(),
+                                                    box.height());
 }
 
 void TarskButton::resizeEvent(QResizeEvent *event) {
@@ -316,13 +333,15 @@ void TarskButton::keyPressEvent(QKeyEvent *event) {
     endPress(ui::LeftButton, 0, QPointF(rect().center()));
 }
 
-// A finger that trembles presses again while the first press is still seen: that is no second one.
+// A finger that trembles presses again while the first press is still seen: that is no second click.
 void TarskButton::beginPress() {
-    if (!m_clickable || !isEnabled() || m_releasing)
+    if (!m_clickable || !isEnabled())
         return;
-    m_isDown = m_pressed = true;
-    m_pressTicks = clockwork::tickCount();
-    updateFace();
+    if (!m_releasing) {
+        m_isDown = m_pressed = true;
+        m_pressTicks = clockwork::tickCount();
+        updateFace();
+    }
     emit pressBegan();
 }
 

@@ -111,6 +111,7 @@ private:
     bool mayChange(const char *name);
     bool isMarked() const { return m_icon != IC_None || !m_image.isEmpty(); }
     bool isStacked() const;
+    bool isTight() const;
     // A name shows the colour of its state as grids do, in a small square before it.
     bool showsStateMark() const;
     int markSize() const { return ui::rounded(em() * 0.7); }
@@ -145,9 +146,10 @@ private:
     int m_fill = -1;
     QFont m_captionFont;
     bool m_fontFits = false; // m_captionFont is that of the present settings
-    bool m_isDown = false;   // a press has begun, and its release has not come
-    bool m_wasHeld = false;  // so long that it counts as a press of the right button
-    bool m_pressed = false;  // and looks so
+    mutable std::optional<bool> m_isTight;
+    bool m_isDown = false;  // a press has begun, and its release has not come
+    bool m_wasHeld = false; // so long that it counts as a press of the right button
+    bool m_pressed = false; // and looks so
     bool m_releasing = false;
     qint64 m_pressTicks = 0;
 };

@@ -88,7 +88,6 @@ layout::Item Window::headerIcons(const QString &helpPage) {
                 connect(made, &TarskButton::clicked, this, [=] { action(made); });
             else // only shows a state
                 made->setFocusPolicy(Qt::NoFocus);
-            made->setClickable(bool(action));
             return made;
         });
     };

@@ -156,24 +156,29 @@ private:
             else
                 row->append(icon);
         }
-        for (const QList<ui::Widget *> &row : std::as_const(rows)) {
-            QRectF whole;
-            for (ui::Widget *icon : row)
-                whole |= m_design.placeOf(icon).rect;
-            for (ui::Widget *icon : row)
-                m_iconRows.insert(icon, whole);
+        for (const QList<ui::Widget *> &icons : std::as_const(rows)) {
+            IconRow row;
+            for (ui::Widget *icon : icons) {
+                const QRectF place = m_design.placeOf(icon).rect;
+                if (!row.box.isNull())
+                    row.step = std::min(row.step, place.right() - row.box.right());
+                row.box |= place;
+            }
+            for (ui::Widget *icon : icons)
+                m_iconRows.insert(icon, row);
         }
     }
 
     // A row in the right half of the window keeps its right edge, others the left one.
     void scaleIcon(ui::Widget *icon, const QRectF &place) const {
-        const QRectF row = m_iconRows.value(icon, place);
-        const double step = std::min(m_design.horizontal, m_design.vertical);
-        const int size = ui::rounded(place.height() * m_design.vertical);
-        const bool isOnTheRight = row.center().x() > m_design.size.width() / 2;
+        const IconRow row = m_iconRows.value(icon);
+        const double h = m_design.horizontal;
+        const int size = int(std::min(place.height() * m_design.vertical, row.step * growth()) + 0.01);
+        const bool isOnTheRight = row.box.center().x() > m_design.size.width() / 2;
         const double left =
-            isOnTheRight ? row.right() * m_design.horizontal - (row.right() - place.right()) * step - size
-                         : row.left() * m_design.horizontal + (place.left() - row.left()) * step;
+            isOnTheRight
+                ? ui::rounded(row.box.right() * h - (row.box.right() - place.right()) * growth()) - size
+                : row.box.left() * h + (place.left() - row.box.left()) * growth();
         icon->moveTo(ui::rounded(left), ui::rounded(place.top() * m_design.vertical), size, size);
     }
 
@@ -260,7 +265,11 @@ private:
     ui::Form *m_form;
     Design &m_design;
     QHash<QString, ui::Widget *> m_titleGrids;
-    QHash<ui::Widget *, QRectF> m_iconRows;
+    struct IconRow {
+        QRectF box;
+        double step = std::numeric_limits<double>::max(); // from one icon to the next
+    };
+    QHash<ui::Widget *, IconRow> m_iconRows;
 };
 
 // Slots of one button width: -1, -2 ... from the left edge, 1, 2 ... from the right one.

@@ -19,7 +19,7 @@ void MarkedCaption::keyPressEvent(QKeyEvent *event) {
 
 // At the left, as high as the text but never too small for the eye.
 QRect MarkedCaption::markBox() const {
-    const int size = std::min(height() - 2, std::max(20, QFontMetrics(font()).height() * 5 / 4));
+    const int size = std::min(height() - 2, std::max(16, QFontMetrics(font()).height() * 5 / 4));
     return {1, (height() - size) / 2, size, size};
 }
 

@@ -35,19 +35,16 @@ QString nameOf(const ui::Widget *control) {
     return control->index() < 0 ? control->name() : u"%1(%2)"_s.arg(control->name()).arg(control->index());
 }
 
-// A caption may shrink a little before it counts as cut.
+// A caption may shrink a little, or take narrow letters, before it counts as cut.
 bool isCut(const TarskButton *button) {
     constexpr double smallest = 0.75;
-    constexpr double readable = 7.5; // points; buttons shrink their captions no further
     const QRect box = button->captionBox();
-    const QFont font = fonts::font(button->fontName(), std::max(readable, button->fontSize() * smallest),
-                                   button->fontWeight());
-    const QStringList words = captionfit::wordsOf(button->caption());
-    const bool isTooWide = std::any_of(words.begin(), words.end(), [&](const QString &word) {
-        return fonts::measure(word.trimmed(), font).width() > box.width();
-    });
-    const int lines = captionfit::countWrappedLines(button->caption(), font, box.width());
-    return !box.isEmpty() && (isTooWide || lines * fonts::measure(u"X"_s, font).height() > box.height() + 1);
+    const double size = std::max(captionfit::smallestSize, button->fontSize() * smallest);
+    const auto isWhole = [&](const QFont &font) {
+        return captionfit::isWhole(button->caption(), font, box.width(), box.height() + 1);
+    };
+    return !box.isEmpty() && !isWhole(fonts::font(button->fontName(), size, button->fontWeight())) &&
+           !isWhole(captionfit::narrowFont(size, button->fontWeight()));
 }
 
 // The translation cuts the captions of labels and check boxes that do not fit.
