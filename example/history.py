@@ -130,9 +130,23 @@ class History:
 
     def add_record(self, records, machine, moment, order, product, quantity):
         if quantity:
-            records.append((moment, order, self.add(
+            record = self.add(
                 "TSPR", Id=self.record_id(moment), MachDate=machine["Id"] + stamp(moment), PN=order["OrderId"],
-                Id_Prod=product, QA=quantity, QT=quantity, Id_Author=CENTRAL, Created=stamp(moment))))
+                Id_Prod=product, QA=quantity, QT=quantity, Id_Author=CENTRAL, Created=stamp(moment))
+            records.append((moment, order, record))
+            self.write_fields(record, product, order, {"LOT", "COLOUR"})
+
+    def write_fields(self, owner, product, order, variables):
+        """What was entered for an order or a production; every order has material of its own."""
+        number = int(order["OrderId"].split("-")[0])
+        dried = datetime.strptime(order["Created"], "%Y%m%d%H%M%S").replace(hour=0, minute=0, second=0)
+        values = dict(LOT=f"PA{number % 900 + 100}", COLOUR=("black", "blue", "grey")[number % 3], DRIED=stamp(dried),
+                      MOISTURE=f"0.{number % 9 + 10}%")
+        for field in self.masters["ProF"]:
+            if field["Id2"] == product and field["Var"] in variables:
+                self.add("PrFi", Id=f"{owner['Id']}-{field['Order']}", MachDate=owner["MachDate"], Id2=owner["Id"],
+                         Id_Field=field["Id"], Val=values.get(field["Var"], field["Values"]), Id_Author=CENTRAL,
+                         Created=owner["Created"])
 
     def finish_orders(self, machine, orders, records):
         for begin, end, order in orders:
@@ -146,6 +160,7 @@ class History:
                          EstiDateTime=stamp(end if status == 5 else
                                             max(begin, self.now) + timedelta(seconds=remaining)))
             self.add("Sche", **order)
+            self.write_fields(order, order["Id_Prod"], order, {"LOT", "COLOUR", "DRIED", "MOISTURE", "WEIGHT"})
             steps = [(2, begin, good, scrap), (5, end, 0, 0)][:{1: 0, 2: 1, 5: 2}[status]]
             for step, moment, quantity, waste in steps:
                 self.add("Scst", Id=self.record_id(moment), Id2=order["Id"], Id_Mach=machine["Id"], Status=step,

@@ -3,6 +3,8 @@
 #include "core/common/VarnekUtiCommon.h"
 #include "core/system/sides.h"
 
+#include <atomic>
+
 using namespace Qt::StringLiterals;
 
 namespace modFields {
@@ -35,7 +37,7 @@ void SetFieldValues(int index, const QStringList &texts, bool replaceAll) {
 }
 
 void ClearFieldSet() {
-    static quint64 latest = 0;
+    static std::atomic<quint64> latest = 0; // for both sides
     fields().clear();
     fieldsState().serial = ++latest;
 }

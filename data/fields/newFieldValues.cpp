@@ -1,5 +1,6 @@
 #include "data/fields/newFieldValues.h"
 
+#include "comm/trace.h"
 #include "core/common/Regional.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/common/modCommon.h"
@@ -14,6 +15,8 @@
 #include "data/fields/fieldNumbers.h"
 #include "data/fields/fieldTexts.h"
 #include "data/fields/fieldsAddOn.h"
+#include "data/record/activeProduction.h"
+#include "data/record/tsio.h"
 #include "data/recordChanges.h"
 #include "platform/regional.h"
 
@@ -104,7 +107,7 @@ bool AnyFieldInherits() {
 
 namespace {
 
-enum AskRule { IfEmpty = 0, Always = 1, WithOrderOrOutput = 3, Forced = 5 }; // ProF.Mandat
+enum AskRule { IfEmpty = 0, Always = 1, WithOrderOrOutput = 3, AtEnd = 4, Forced = 5 }; // ProF.Mandat
 
 // What a new record proposes for the fields of the current set.
 class Proposals {
@@ -299,6 +302,53 @@ bool InsertFieldValues(const NewValuesRequest &request, const EnteredValues &ent
         modFields::SetFieldValues(i, texts);
     }
     return true;
+}
+
+// --- The end of a production
+
+// Those fields of one input or output; false when the operator cancelled.
+static bool askAtEnd(const tsio &movement, QList<FinishAnswer> &answers) {
+    modFields::PrepareOwnerFields({.owner = movement.Id_Prod,
+                                   .record = movement.Id,
+                                   .kind = modFields::InputFields,
+                                   .machine = movement.Machine()});
+    for (const Field &field : std::as_const(modFields::fields())) {
+        if (field.Mandat != AtEnd)
+            continue;
+        const QString known = field.ValueTexts.isEmpty() ? field.Values : field.firstValue();
+        const auto answer =
+            modGUI_Uti::AskFieldValue(movement.Id_Prod, field, modFields::shownText(field, known), {},
+                                      VarnekLan::TranslateText(u"cmdProdChange"_s));
+        if (!answer)
+            return false;
+        answers.append({movement.Id, field.Id, field.Var, storedTexts(*answer, field.FType)});
+    }
+    return true;
+}
+
+bool AskFieldsOnFinish(const QString &machine, const QString &product, const QString &dateTime,
+                       QList<FinishAnswer> &answers, bool &cancelled) {
+    answers.clear();
+    cancelled = false;
+    const QString production = modMain::GetMachineActiveProduction(machine, dateTime).Id;
+    if (production.isEmpty()) {
+        VarnekCom::SendTrace(u"OnFinishFields_GUI"_s, u"No active production record found for process "_s +
+                                                          machine + u" at "_s + dateTime);
+        return true;
+    }
+    const modFields::KeepFieldSet others;
+    for (const tsio &movement :
+         record::load<tsio>({.table = u"TSIO"_s, .where = u"Id2="_s + sqlText(production)})) {
+        if (!product.isEmpty() && movement.Id_Prod != product)
+            continue;
+        if (!askAtEnd(movement, answers)) {
+            cancelled = true;
+            return false;
+        }
+    }
+    return answers.isEmpty() || std::any_of(answers.begin(), answers.end(), [](const FinishAnswer &answer) {
+               return !answer.values.isEmpty();
+           });
 }
 
 // --- Definitions and measures

@@ -1,0 +1,144 @@
+#include "data/fields/newFieldValues.h"
+#include "platform/clock.h"
+#include "tests/data/fields/FieldsTest.h"
+
+using namespace Qt::StringLiterals;
+using namespace modFieldsGen;
+using modFields::fields;
+using testing::ElementsAre;
+
+// The operator answers with the proposal and "!", or leaves when there are no more answers.
+class NewFieldValuesTest : public FieldsTest {
+protected:
+    NewFieldValuesTest() {
+        ResetGenericFields();
+        keypad = [this](const FieldQuestion &question) -> std::optional<QStringList> {
+            asked << question.variable + u':' + question.proposal;
+            prompts << question.prompt;
+            if (answersLeft-- <= 0)
+                return std::nullopt;
+            return QStringList(question.proposal + u'!');
+        };
+        request.owner = u"P1"_s;
+        request.record = u"NEW"_s;
+        request.machDate = u"M120240501080000"_s;
+    }
+    ~NewFieldValuesTest() override {
+        keypad = {};
+        clockwork::unfreeze();
+    }
+
+    NewValuesRequest request;
+    EnteredValues entered;
+    QStringList asked;
+    QStringList prompts;
+    int answersLeft = 100;
+};
+
+TEST_F(NewFieldValuesTest, AsksWhereTheRuleOfTheFieldSaysSo) {
+    database().run(u"INSERT INTO z9prod (Id,Desc_en) VALUES ('P1','Housing')"_s);
+    define({.Id2 = u"P1"_s, .Order = 1, .Var = u"EMPTY"_s, .Desc = u"Note"_s, .FType = 4});
+    define({.Id2 = u"P1"_s, .Order = 2, .Var = u"KNOWN"_s, .Values = u"k"_s, .FType = 4});
+    define({.Id2 = u"P1"_s, .Order = 3, .Var = u"MUST"_s, .Values = u"m"_s, .FType = 4, .Mandat = 1});
+    define({.Id2 = u"P1"_s, .Order = 4, .Var = u"NO"_s, .FType = 4, .Mandat = 2});
+    define({.Id2 = u"P1"_s, .Order = 5, .Var = u"ORDER"_s, .FType = 4, .Mandat = 3});
+    define({.Id2 = u"P1"_s, .Order = 6, .Var = u"IP"_s, .FType = 5}); // of no type that anybody is asked for
+    define({.Id2 = u"P1"_s,
+            .Order = 7,
+            .Var = u"LOCKED"_s,
+            .Values = u"l"_s,
+            .FType = 4,
+            .Mandat = 1,
+            .Locked = 1});
+    EXPECT_TRUE(AskFields(request, entered));
+    EXPECT_THAT(asked, ElementsAre(u"EMPTY:"_s, u"MUST:m"_s, u"ORDER:"_s));
+    EXPECT_EQ(prompts[0], u"Product: P1 - Housing\r\nNote: "_s);
+    EXPECT_THAT(entered,
+                ElementsAre(QStringList{u"!"_s}, QStringList{u"k"_s}, QStringList{u"m!"_s}, QStringList{{}},
+                            QStringList{u"!"_s}, QStringList{{}}, QStringList{u"l"_s}));
+    EXPECT_TRUE(InsertFieldValues(request, entered.first(3)));
+    EXPECT_EQ(stored(u"NEW"_s).size(), 7);
+    EXPECT_TRUE(stored(u"NEW"_s).contains(u"P1.LOCKED=l"_s)); // the default of a field without an answer
+
+    asked.clear();
+    answersLeft = 1;
+    request.skipsOrderFields = true;
+    EXPECT_FALSE(AskFields(request, entered));
+    EXPECT_THAT(asked, ElementsAre(u"EMPTY:"_s, u"MUST:m"_s));
+    EXPECT_EQ(entered.size(), 2); // what was answered before
+}
+
+TEST_F(NewFieldValuesTest, InheritsFromTheRecordBefore) {
+    define({.Id2 = u"P1"_s, .Order = 1, .Var = u"LOT"_s, .FType = 4, .Mandat = 1, .Inherits = 1});
+    define({.Id2 = u"P1"_s, .Order = 2, .Var = u"SHIFT"_s, .FType = 4});
+    store(u"V1"_s, u"OLD"_s, u"P1.LOT"_s, u"L7"_s);
+    store(u"V2"_s, u"OLD"_s, u"P1.SHIFT"_s, u"late"_s);
+    request.previousRecord = u"OLD"_s;
+    request.inherits = true;
+    EXPECT_TRUE(AskFields(request, entered));
+    EXPECT_THAT(asked, ElementsAre(u"LOT:L7"_s));
+    EXPECT_THAT(entered, ElementsAre(QStringList{u"L7!"_s}, QStringList{u"late"_s}));
+    asked.clear();
+    request.isConfirmed = true;
+    EXPECT_TRUE(AskFields(request, entered));
+    EXPECT_TRUE(asked.isEmpty());
+    EXPECT_EQ(entered[0], QStringList{u"L7"_s});
+}
+
+TEST_F(NewFieldValuesTest, ProposesDatesAndNumbers) {
+    clockwork::freezeAt(QDateTime({2024, 5, 1}, {8, 30, 15}, Qt::UTC));
+    const std::pair<int, const char *> cases[] = {{18, "01/05/2024"},
+                                                  {19, "08:30"},
+                                                  {20, "08:30:15"},
+                                                  {21, "01/05/2024 08:30"},
+                                                  {22, "01/05/2024 08:30:15"}};
+    for (const auto &[type, proposal] : cases)
+        define({.Id2 = u"P1"_s, .Order = qint16(type), .Var = QString::number(type), .FType = quint8(type)});
+    define({.Id2 = u"P1"_s, .Order = 30, .Var = u"SERIAL"_s, .Values = u"N"_s, .FType = 15, .Mandat = 1});
+    EXPECT_TRUE(AskFields(request, entered));
+    for (qsizetype i = 0; i < asked.size() - 1; ++i)
+        EXPECT_EQ(asked[i].section(u':', 1).toStdString(), cases[i].second);
+    EXPECT_EQ(asked.last(), u"SERIAL:1"_s);
+
+    keypad = [](const FieldQuestion &question) { return std::optional(QStringList(question.proposal)); };
+    EXPECT_TRUE(AskFields(request, entered));
+    EXPECT_THAT(entered.first(5), ElementsAre(QStringList{u"20240501000000"_s}, QStringList{u"08:30"_s},
+                                              QStringList{u"08:30:15"_s}, QStringList{u"20240501083000"_s},
+                                              QStringList{u"20240501083015"_s}));
+    EXPECT_EQ(entered.last(), QStringList{u"1"_s}); // the answer "1!" was not its number: it went back
+}
+
+TEST_F(NewFieldValuesTest, AsksAtTheEndOfAProduction) {
+    bool cancelled = true;
+    QList<FinishAnswer> answers;
+    EXPECT_TRUE(
+        AskFieldsOnFinish(u"M1"_s, {}, u"20240501090000"_s, answers, cancelled)); // nothing was produced
+    EXPECT_FALSE(cancelled);
+    define({.Id2 = u"P1"_s, .Order = 1, .Var = u"SCALE"_s, .FType = 4, .Mandat = 4, .IO = 1});
+    define(
+        {.Id2 = u"P1"_s, .Order = 2, .Var = u"TARE"_s, .Values = u"2"_s, .FType = 4, .Mandat = 4, .IO = 4});
+    database().run(u"INSERT INTO z9prod (Id) VALUES ('P1'),('P2');"
+                   "INSERT INTO z9tspr (Id,MachDate,Id_Prod) VALUES ('R1','M120240501080000','P1');"
+                   "INSERT INTO z9tsio (Id,MachDate,Id2,IO,Id_Prod) VALUES "
+                   "('I1','M120240501080000','R1',1,'P1'),('I2','M120240501080000','R1',2,'P2')"_s);
+    fields() = {Field{{.Var = u"SHOWN"_s}}};
+    EXPECT_TRUE(AskFieldsOnFinish(u"M1"_s, u"P1"_s, u"20240501090000"_s, answers, cancelled));
+    ASSERT_EQ(answers.size(), 2);
+    EXPECT_EQ(answers[1].record + answers[1].field + answers[1].values.join(u','), u"I1P1.TARE2!"_s);
+    EXPECT_THAT(variables(), ElementsAre(u"SHOWN"_s)); // the window's set is as before
+    answersLeft = 1;
+    EXPECT_FALSE(AskFieldsOnFinish(u"M1"_s, {}, u"20240501090000"_s, answers, cancelled));
+    EXPECT_TRUE(cancelled);
+}
+
+TEST_F(NewFieldValuesTest, CopiesDefinitionsThatAreMissing) {
+    define({.Id2 = u"P1"_s, .Order = 1, .Var = u"A"_s, .Stock = 1});
+    define({.Id2 = u"P1"_s, .Order = 2, .Var = u"B"_s, .Stock = 1});
+    define({.Id2 = u"P2"_s, .Var = u"A"_s});
+    modFields::LoadOwnerFieldDefs(u"ProF"_s, u"P1"_s, {}, modFields::AllKinds);
+    modFields::PushFieldSet();
+    EXPECT_TRUE(CopyMissingFieldDefs(u"P2"_s, u"M1"_s));
+    EXPECT_EQ(fields()[0].Id2, u"P1"_s);
+    EXPECT_EQ(database().run(u"SELECT Var,Stock FROM z9prof WHERE Id2='P2' ORDER BY Var"_s).trimmed(),
+              u"A\t0\nB\t1"_s);
+}
