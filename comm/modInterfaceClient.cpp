@@ -1,0 +1,189 @@
+#include "comm/modInterfaceClient.h"
+
+#include "comm/JsonBag.h"
+#include "core/common/Regional.h"
+#include "core/common/VarnekUtiCommon.h"
+#include "core/db/EDB.h"
+#include "core/lang/VarnekLan.h"
+#include "core/system/ProgramState.h"
+#include "core/system/RunTimeError.h"
+#include "platform/http.h"
+
+#include <QUrl>
+
+using namespace Qt::StringLiterals;
+
+namespace modInterfaceClient {
+
+namespace {
+
+constexpr auto standardPassword = "QW7362540918ZP"_L1;
+
+QString valueText(const QVariant &value) {
+    return value.typeId() == QMetaType::Double
+               ? VarnekUtiCommon::FieldToText(float(value.toDouble())) // as single precision
+               : VarnekUtiCommon::FieldToText(value);
+}
+
+QString addressOf(const QString &operation, const Values &values) {
+    const CompanyState &company = program().company;
+    Values all{{u"ip"_s, company.CurrentDBIP},           {u"port"_s, company.CurrentDBPort},
+               {u"coid"_s, company.CurrentCompanyId},    {u"op"_s, operation},
+               {u"user"_s, QLatin1StringView(userName)}, {u"pass"_s, password()}};
+    all << values << Values{{u"seq"_s, QTime::currentTime().msecsSinceStartOfDay() / 1000.0}};
+    QStringList parts;
+    for (const auto &[name, value] : std::as_const(all))
+        parts << name + u'=' + http::encoded(valueText(value));
+    return program().link.IntegrationURL + u'?' + parts.join(u'&');
+}
+
+// Without a bar everything behind "[1]" is the reason; what has neither mark is one, too.
+Reply understood(const QString &text) {
+    Reply reply{.result = Refused, .error = text, .body = text, .answered = true};
+    if (text.startsWith("[0]"_L1)) {
+        reply.result = Accepted;
+        reply.data = text.mid(3);
+        reply.error.clear();
+    } else if (text.startsWith("[1]"_L1)) {
+        const QStringList parts = text.mid(3).split(u'|');
+        reply.error = parts.size() == 1 ? parts[0] : parts[1];
+        reply.data = parts.size() == 1 ? QString() : parts[0];
+        if (reply.data.startsWith(u'*'))
+            reply.result = RefusedWithId;
+    }
+    return reply;
+}
+
+void tell(bool quiet, const QString &error) {
+    if (!quiet)
+        VarnekLan::ShowMessage(u"79"_s, error);
+}
+
+} // namespace
+
+QString password() {
+    const QString own = columnTexts({.table = u"Conf"_s,
+                                     .fields = u"Val"_s,
+                                     .where = u"Id_Devi='CENTRAL' AND Var='InterfacePassword'"_s},
+                                    "Val")
+                            .value(0);
+    return own.isEmpty() ? QString(standardPassword) : own;
+}
+
+bool isSwitchedOn(MessageKind kind) {
+    return VarnekUtiCommon::IsBitSet(program().options.ERPMessages, kind);
+}
+
+Reply send(const QString &operation, const Values &values, const QString &name) {
+    Q_ASSERT(!edb().inTransaction());
+    static http::Client client;
+    const QString shownName = name.isEmpty() ? operation : name;
+    const http::Reply reply =
+        client.send({.address = addressOf(operation, values), .limits = http::ReportLimits});
+    if (reply.error != 0) {
+        const QString failure = QString::number(reply.error) + u'-' + reply.errorText;
+        return {.error = u"Error in "_s + shownName + u':' + failure, .failure = failure};
+    }
+    if (!reply.ok())
+        return {
+            .error = u"Interface: Could not send "_s + shownName, .answered = true, .failure = reply.reason};
+    return understood(reply.text().trimmed());
+}
+
+bool SendScheduleReschedule(const QString &order, const QString &machine, double quantity, QString *error) {
+    if (!isSwitchedOn(Schedules))
+        return true;
+    const Reply reply =
+        send(u"ScheReschedule"_s, {{u"id"_s, order}, {u"mach"_s, machine}, {u"qt"_s, quantity}},
+             u"ScheAssignSendToInterface"_s);
+    if (error && reply.result != Accepted)
+        *error = reply.body.isEmpty() ? reply.error : reply.body;
+    return reply.result == Accepted;
+}
+
+bool GetProductionSchedule(const QString &root, bool quiet, QString &schedule, QString &error) {
+    if (!isSwitchedOn(Schedules))
+        return true;
+    const Reply reply = send(
+        u"GetProductionSchedule"_s,
+        {{u"root"_s, root}, {u"pers"_s, program().person.Id}, {u"devi"_s, program().device.CurrentDeviceId}});
+    schedule = reply.data;
+    error = reply.error;
+    if (!reply.answered) {
+        const QString address =
+            QUrl(program().link.IntegrationURL).toString(QUrl::RemoveUserInfo | QUrl::RemoveQuery);
+        error = u"Error trying to access: %1(%2)"_s.arg(address, reply.failure);
+    } else if (reply.result == NotSent) {
+        tell(quiet, error);
+    }
+    return reply.result == Accepted;
+}
+
+bool GetMaterialInformation(const Material &material, double required, bool quiet, QString &error) {
+    error.clear();
+    if (!isSwitchedOn(MaterialStock))
+        return true;
+    const Reply reply = send(u"GetMaterialInformation"_s, {{u"id"_s, material.id},
+                                                           {u"lot"_s, material.lot},
+                                                           {u"location"_s, material.location},
+                                                           {u"uom"_s, material.unit}});
+    if (reply.result == NotSent) {
+        if (!quiet)
+            error = reply.failure;
+        return false;
+    }
+    error = reply.error;
+    return reply.result == Accepted && CheckMaterialStock(reply.data, material, required);
+}
+
+// The service lists the asked material first; whatever follows another one belongs to that.
+bool CheckMaterialStock(const QString &items, const Material &material, double required) {
+    const auto fits = [](const JsonValue &value, const QString &wanted) {
+        return wanted.isEmpty() || value.toString() == wanted.toUpper();
+    };
+    double total = 0;
+    try {
+        JsonBag list;
+        list.setJSON(items);
+        for (int i = 1; i <= list.Count(); ++i) {
+            const JsonBagPtr item = list.Item(i).toDocument();
+            if (!item || item->Item("MaterialDefinitionID").toString() != material.id.toUpper())
+                break;
+            if (!fits(item->Item("ID"), material.lot) || !fits(item->Item("Location"), material.location))
+                continue;
+            if (const JsonBagPtr stock = item->Item("Item").toDocument())
+                total += Regional::CSafeDbl(stock->Item("Quantity").toString().section(u'|', 0, 0));
+        }
+    } catch (const RunTimeError &) {
+        return false; // not what was asked for
+    }
+    return required == 0 ? total > 0 : total >= required;
+}
+
+} // namespace modInterfaceClient
+
+namespace ModConsData {
+
+using namespace modInterfaceClient;
+
+bool SendScheduleStatusChange(const QString &order, int status, bool onlyTimes, bool quiet) {
+    if (!isSwitchedOn(ProductionPerformance) && !isSwitchedOn(Schedules))
+        return true;
+    const Reply reply = send(u"ScheStatusChange"_s,
+                             {{u"id"_s, order}, {u"status"_s, status}, {u"onlytimes"_s, int(onlyTimes)}},
+                             u"ScheStatusChangeSendToInterface"_s);
+    if (reply.result == NotSent)
+        tell(quiet, reply.error);
+    return reply.result == Accepted;
+}
+
+bool SendScheduleStatusChanges(const QStringList &orders, const QList<int> &statuses, bool onlyTimes,
+                               bool quiet) {
+    for (qsizetype i = 0; i < orders.size(); ++i) {
+        if (!SendScheduleStatusChange(orders[i], statuses.value(i), onlyTimes, quiet))
+            return false;
+    }
+    return !orders.isEmpty();
+}
+
+} // namespace ModConsData
