@@ -166,7 +166,7 @@ namespace ModConsData {
 
 using namespace modInterfaceClient;
 
-bool SendScheduleStatusChange(const QString &order, int status, bool onlyTimes, bool quiet) {
+bool SendScheduleStatusChange(const QString &order, int status, bool onlyTimes, bool quiet, QString *error) {
     if (!isSwitchedOn(ProductionPerformance) && !isSwitchedOn(Schedules))
         return true;
     const Reply reply = send(u"ScheStatusChange"_s,
@@ -174,13 +174,15 @@ bool SendScheduleStatusChange(const QString &order, int status, bool onlyTimes, 
                              u"ScheStatusChangeSendToInterface"_s);
     if (reply.result == NotSent)
         tell(quiet, reply.error);
+    if (error)
+        *error = reply.error;
     return reply.result == Accepted;
 }
 
 bool SendScheduleStatusChanges(const QStringList &orders, const QList<int> &statuses, bool onlyTimes,
-                               bool quiet) {
+                               bool quiet, QString *error) {
     for (qsizetype i = 0; i < orders.size(); ++i) {
-        if (!SendScheduleStatusChange(orders[i], statuses.value(i), onlyTimes, quiet))
+        if (!SendScheduleStatusChange(orders[i], statuses.value(i), onlyTimes, quiet, error))
             return false;
     }
     return !orders.isEmpty();

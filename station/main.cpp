@@ -2,6 +2,7 @@
 #include "core/system/DatabaseSettings.h"
 #include "data/machine/Mach.h"
 #include "platform/paths.h"
+#include "station/ErpInterface.h"
 #include "station/FailureCauses.h"
 #include "station/History.h"
 #include "station/MessageHandler.h"
@@ -134,7 +135,10 @@ private:
     History m_history;
     MessageHandler m_handler{m_central, m_monitor, m_status};
     ServerApi m_api;
-    HttpServer m_http{[this](const HttpRequest &request) { return m_api.answer(request); }};
+    ErpInterface m_erp;
+    HttpServer m_http{[this](const HttpRequest &request) {
+        return ErpInterface::isFor(request) ? m_erp.answer(request) : m_api.answer(request);
+    }};
     QTimer m_timer;
 };
 

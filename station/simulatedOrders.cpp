@@ -12,14 +12,7 @@ namespace {
 
 constexpr auto central = "CENTRAL"_L1;
 
-void enterStatus(const sche &order, const QString &machine, int status, const QString &stamp) {
-    ChangeRecord change = ChangeRecord::update(u"Sche"_s);
-    change.set(u"Status"_s, status).where(u"Id"_s, order.Id);
-    if (status == Scst::Ended)
-        change.set(u"Ended"_s, stamp).set(u"Esti"_s, 0);
-    else
-        change.set(u"Started"_s, stamp).setKey(u"MachDate"_s, machine + stamp);
-    database::write(change);
+void writeStep(const sche &order, const QString &machine, int status, const QString &stamp) {
     Scst step;
     step.Id = modCommon::MakeUniqueName(central);
     step.Id2 = order.Id;
@@ -29,6 +22,17 @@ void enterStatus(const sche &order, const QString &machine, int status, const QS
     step.Created = stamp;
     step.DueDate = order.DueDate;
     database::write(record::insertion(step));
+}
+
+void enterStatus(const sche &order, const QString &machine, int status, const QString &stamp) {
+    ChangeRecord change = ChangeRecord::update(u"Sche"_s);
+    change.set(u"Status"_s, status).where(u"Id"_s, order.Id);
+    if (status == Scst::Ended)
+        change.set(u"Ended"_s, stamp).set(u"Esti"_s, 0);
+    else
+        change.set(u"Started"_s, stamp).setKey(u"MachDate"_s, machine + stamp);
+    database::write(change);
+    writeStep(order, machine, status, stamp);
 }
 
 // A record without a quantity tells which product the machine makes from now on.
@@ -55,20 +59,19 @@ qint64 secondsFor(const sche &order) {
                   (order.SetupTime + order.Target * modCommon::SafeDivide(order.CycleT, order.CycleQ)));
 }
 
-// The order that has ended comes again, behind all that is planned.
-void planAgain(const sche &order, const Mach &machine, const QDateTime &now) {
-    constexpr qsizetype enough = 3;
-    const QList<sche> planned =
-        record::load<sche>({.table = u"Sche"_s, .where = machineRange(machine.Id) + u" AND Status=1"_s});
-    if (planned.size() >= enough)
-        return;
+QList<sche> plannedOn(const QString &machine) {
+    return record::load<sche>({.table = u"Sche"_s, .where = machineRange(machine) + u" AND Status=1"_s});
+}
+
+// An order like that one, behind all that are planned.
+void planBehind(const QList<sche> &planned, const sche &order, const QString &machine, const QDateTime &now) {
     QDateTime start = now;
     for (const sche &one : planned)
         start = start.addSecs(secondsFor(one));
     const QString stamp = VarnekUtiCommon::DateToStamp(now);
     sche next = order;
     next.Id = modCommon::MakeUniqueName(central);
-    next.MachDate = machine.Id + VarnekUtiCommon::DateToStamp(start);
+    next.MachDate = machine + VarnekUtiCommon::DateToStamp(start);
     next.OrderId = nextOrderNumber();
     next.Qt = 0;
     next.Status = 1;
@@ -79,6 +82,15 @@ void planAgain(const sche &order, const Mach &machine, const QDateTime &now) {
     next.Id_Author = central;
     next.Created = stamp;
     database::write(record::insertion(next));
+    writeStep(next, machine, Scst::Scheduled, stamp);
+}
+
+// The order that has ended comes again.
+void planAgain(const sche &order, const Mach &machine, const QDateTime &now) {
+    constexpr qsizetype enough = 3;
+    const QList<sche> planned = plannedOn(machine.Id);
+    if (planned.size() < enough)
+        planBehind(planned, order, machine.Id, now);
 }
 
 void beginNext(const Mach &machine, const QString &stamp) {
@@ -105,4 +117,12 @@ void simulatedOrders::findWork(const Mach &machine, const QDateTime &now) {
     sche order;
     if (!order.ProcessHasOrderInStatus(machine.Id, Scst::Working))
         beginNext(machine, VarnekUtiCommon::DateToStamp(now));
+}
+
+bool simulatedOrders::plan(const QString &machine, const QDateTime &now) {
+    const QList<sche> known = record::load<sche>(
+        {.table = u"Sche"_s, .where = machineRange(machine), .orderBy = u"MachDate DESC,Id"_s, .limit = 1});
+    if (!known.isEmpty())
+        planBehind(plannedOn(machine), known.first(), machine, now);
+    return !known.isEmpty();
 }

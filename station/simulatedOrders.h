@@ -9,5 +9,7 @@ namespace simulatedOrders {
 void goOn(const Mach &machine, const QDateTime &now);
 // Begins the next planned order on a machine that has none.
 void findWork(const Mach &machine, const QDateTime &now);
+// Plans one more, like the last one of the machine. False for a machine that never had any.
+bool plan(const QString &machine, const QDateTime &now);
 
 } // namespace simulatedOrders

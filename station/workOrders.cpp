@@ -46,12 +46,14 @@ QString endOf(const Scst &step, const Scst &next) {
 Quantities recompute(const QString &order) {
     Quantities sum;
     sche record;
-    if (!record.GetRecordById(order))
+    // Terminals add to the order while this adds up what they have recorded.
+    if (!record.LockRecordById(order))
         return sum;
     const QList<Scst> steps = stepsOf(order);
     for (qsizetype i = 0; i < steps.size(); ++i) {
         const Scst &step = steps[i];
-        if (step.Status != Scst::Working)
+        // A recurring order counts from its last start on.
+        if (step.Status != Scst::Working || (record.Recurring != 0 && step.Created < record.Started))
             continue;
         const QString end = i + 1 < steps.size() ? endOf(step, steps[i + 1]) : QString();
         const Quantities part = produced(record.OrderId, step.Id_Mach, step.Created, end);

@@ -4,6 +4,7 @@
 #include "core/common/modCommon.h"
 #include "core/system/RunTimeError.h"
 #include "platform/regional.h"
+#include <QRegularExpression>
 #include <cmath>
 
 using namespace Qt::StringLiterals;
@@ -133,15 +134,21 @@ QString SecondsToDurationText(double seconds) {
            twoDigits(length / 60 % 60) + u':' + twoDigits(length % 60);
 }
 
+// Hours are whole and may be grouped: 1,234:05:06.
+static QString withoutGroups(QString hours) {
+    static const QRegularExpression groupMark(u"[.,\\s](?=\\d{3}(\\D|$))"_s);
+    return hours.remove(groupMark);
+}
+
 int DurationTextToSeconds(const QString &text) {
     if (text.isEmpty())
         return 0;
     const QStringList parts = text.split(u':');
     if (parts.size() == 2) // minutes or hours? Nobody can tell.
         return 0;
-    const double seconds = parts.size() < 3
-                               ? numberOf(text)
-                               : numberOf(parts[0]) * 3600 + numberOf(parts[1]) * 60 + numberOf(parts[2]);
+    const double seconds = parts.size() < 3 ? numberOf(text)
+                                            : numberOf(withoutGroups(parts[0])) * 3600 +
+                                                  numberOf(parts[1]) * 60 + numberOf(parts[2]);
     return Regional::CSafeLng(seconds);
 }
 

@@ -179,6 +179,8 @@ bool EDB::useToWrite(std::unique_ptr<odbc::Connection> connection, const odbc::T
     }
     connection->setLockTimeout(m_timeout);
     connection->execute(u"SET SESSION idle_transaction_timeout="_s + QString::number(longestPause));
+    // Who has waited for a row sees what the other one made of it.
+    connection->execute(u"SET SESSION TRANSACTION ISOLATION LEVEL READ COMMITTED"_s);
     m_write = std::move(connection);
     m_lastWritten = clockwork::tickCount();
     if (m_follower.connected)

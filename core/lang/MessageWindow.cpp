@@ -19,6 +19,11 @@ Progress::Progress() {
         messageWindow().prepareProgress();
 }
 
+Progress::Progress(const QString &text) {
+    if (messageWindow().showNoticeWithBar)
+        messageWindow().showNoticeWithBar(text);
+}
+
 Progress::~Progress() {
     if (messageWindow().hide)
         messageWindow().hide();
@@ -27,4 +32,17 @@ Progress::~Progress() {
 void Progress::show(double part) {
     if (messageWindow().showProgress)
         messageWindow().showProgress(part);
+}
+
+static void blockInput(bool isBlocked) {
+    if (messageWindow().blockInput)
+        messageWindow().blockInput(isBlocked);
+}
+
+InputBlock::InputBlock() {
+    blockInput(true);
+}
+
+InputBlock::~InputBlock() {
+    blockInput(false);
 }

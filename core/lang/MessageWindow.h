@@ -10,6 +10,7 @@ struct MessageWindow {
     std::function<void()> prepareProgress;
     std::function<void(double part)> showProgress; // 0 to 1
     std::function<void()> hide;
+    std::function<void(bool isBlocked)> blockInput; // presses are lost, and no window closes
 };
 MessageWindow &messageWindow();
 
@@ -20,8 +21,18 @@ void showNotice(const QString &text, int seconds = 0);
 class Progress {
 public:
     Progress();
+    explicit Progress(const QString &text); // above the bar
     ~Progress();
     Progress(const Progress &) = delete;
     Progress &operator=(const Progress &) = delete;
     void show(double part);
+};
+
+// While it lives, windows go on but take no press: for a wait in the middle of an operation.
+class InputBlock {
+public:
+    InputBlock();
+    ~InputBlock();
+    InputBlock(const InputBlock &) = delete;
+    InputBlock &operator=(const InputBlock &) = delete;
 };

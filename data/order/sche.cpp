@@ -1,27 +1,21 @@
 #include "data/order/sche.h"
 
-#include "core/db/keyRange.h"
-
 using namespace Qt::StringLiterals;
-
-namespace {
-
-bool readFirst(const QString &condition, sche &target) {
-    target = {};
-    const EdbRows rows({.table = u"Sche"_s, .where = condition, .limit = 1});
-    return rows && record::read(rows.number(), target);
-}
-
-} // namespace
 
 bool sche::GetRecordById(const QString &id) {
     return record::loadById(id, *this);
 }
 
-bool sche::ProcessHasOrderInStatus(const QString &machine, int status) {
-    return readFirst(machineRange(machine) + u" AND Status="_s + QString::number(status), *this);
+bool sche::LockRecordById(const QString &id) {
+    const QList<sche> found =
+        record::loadFrom<sche>(u"SELECT * FROM z9sche WHERE Id=%1 FOR UPDATE"_s.arg(sqlText(id)));
+    if (found.isEmpty())
+        return false;
+    *this = found.first();
+    return true;
 }
 
-bool sche::GetCurrentInfoByOrderIdAndProcess(const QString &orderId, const QString &machine) {
-    return readFirst(machineRange(machine) + u" AND OrderId="_s + sqlText(orderId), *this);
+bool sche::ExistsById(const QString &id) {
+    return bool(
+        EdbRows({.table = u"Sche"_s, .fields = u"Id"_s, .where = u"Id="_s + sqlText(id), .limit = 1}));
 }

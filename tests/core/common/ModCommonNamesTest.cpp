@@ -55,6 +55,8 @@ TEST(Durations, RoundBeforeTheySplit) {
     localform::setDecimalSymbol({});
 
     EXPECT_EQ(modCommon::DurationTextToSeconds(u"1:02:05"_s), 3725);
+    for (const double seconds : {0.0, 4442706.0, 36'000'000.0})
+        EXPECT_EQ(modCommon::DurationTextToSeconds(modCommon::SecondsToDurationText(seconds)), seconds);
     EXPECT_EQ(modCommon::DurationTextToSeconds(u"90"_s), 90);
     EXPECT_EQ(modCommon::DurationTextToSeconds(u"1:30"_s), 0);
     EXPECT_EQ(modCommon::DurationTextToSeconds({}), 0);

@@ -1,0 +1,176 @@
+#include "data/order/ScheSet.h"
+
+#include "core/db/keyRange.h"
+#include "core/db/requireAnswer.h"
+#include "core/lang/VarnekLan.h"
+#include "core/system/ProgramState.h"
+#include "data/machine/Mach.h"
+#include "data/order/Prod.h"
+#include "data/order/Scsc.h"
+#include "data/order/Scst.h"
+#include "data/recordsById.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+QString statusCondition(const ScheSet::Filter &filter) {
+    if (filter.activeOnly)
+        return filter.withDrafts ? u"Status IN (0,1,2,3)"_s : u"Status IN (1,2,3)"_s;
+    if (filter.status < ScheSet::AnyStatus)
+        return u"Status="_s + QString::number(filter.status);
+    return filter.withDrafts ? u"Status<>8"_s : u"Status NOT IN (0,8)"_s;
+}
+
+// An area stands for the lowest ones in it.
+QString lineCondition(const ScheSet::Filter &filter) {
+    if (!filter.line.isEmpty()) {
+        const QStringList lowest = modCommon::GetLeafLines(program().person.Id, filter.line);
+        return u"Id_Line IN (%1)"_s.arg(sqlTextList(lowest.isEmpty() ? QStringList{filter.line} : lowest));
+    }
+    return filter.allLines ? QString() : u"Id_Line IN (%1)"_s.arg(sqlTextList(filter.lines));
+}
+
+QString machineCondition(const QString &machine) {
+    if (!machine.isEmpty())
+        return machineRange(machine);
+    const QStringList seen = Mach::LoadFiltered({}, {.inDepth = true, .ignoreLineAndLoadAll = true})
+                             << QString(); // without machine
+    return u"LEFT(MachDate,CHAR_LENGTH(MachDate)-14) IN (%1)"_s.arg(sqlTextList(seen));
+}
+
+QString conditionOf(const ScheSet::Filter &filter) {
+    QStringList all{machineCondition(filter.machine), statusCondition(filter)};
+    if (const QString lines = lineCondition(filter); !lines.isEmpty())
+        all << lines;
+    if (!filter.orderId.isEmpty())
+        all << u"OrderId="_s + sqlText(filter.orderId);
+    if (!filter.from.isEmpty())
+        all << u"RIGHT(MachDate,14)>="_s + sqlText(filter.from);
+    if (!filter.to.isEmpty())
+        all << u"RIGHT(MachDate,14)<="_s + sqlText(filter.to);
+    return all.join(u" AND "_s);
+}
+
+// Descriptions of all areas or machines, by upper-case id.
+QHash<QString, QString> descriptionsOf(const QString &table) {
+    QHash<QString, QString> descriptions;
+    for (EdbRows rows({.table = table, .fields = u"Id,Desc"_s, .orderBy = u"Id"_s}); rows; rows.next())
+        descriptions.insert(rows.text("Id").toUpper(), rows.text("Desc"));
+    return descriptions;
+}
+
+// What the rows show beside their orders, read in one go for all of them.
+class OrderRows {
+public:
+    OrderRows(const ScheSet::Filter &filter, int sortColumn, sche::GridRows &list)
+        : m_filter(filter), m_sortColumn(sortColumn), m_list(list), m_lines(descriptionsOf(u"Line"_s)),
+          m_machines(descriptionsOf(u"Mach"_s)) {}
+
+    // Gives the orders that are shown, with their links.
+    QList<Scsc> add(const QList<sche> &orders, bool mayBeFiltered) {
+        readProducts(orders);
+        QList<std::pair<const sche *, sche::RowTexts>> shown;
+        QStringList ids;
+        for (const sche &order : orders) {
+            const sche::RowTexts texts = textsOf(order);
+            if (mayBeFiltered && !m_filter.search.isEmpty() &&
+                !order.LoadFilter(m_filter.search, texts.productDescription))
+                continue;
+            shown << std::pair(&order, texts);
+            ids << order.Id;
+        }
+        const QHash<QString, QList<Scsc>> links = Scsc::PredecessorsOf(ids);
+        QList<Scsc> all;
+        for (const auto &[order, texts] : std::as_const(shown)) {
+            const QList<Scsc> own = links.value(order->Id.toUpper());
+            order->InsGrdRec(texts, m_sortColumn, m_list, &own);
+            m_loaded.insert(order->Id.toUpper());
+            all << own;
+        }
+        return all;
+    }
+
+    void addPredecessors(const QList<Scsc> &links) {
+        QStringList ids;
+        for (const Scsc &link : links) {
+            if (!m_loaded.contains(link.Id_Pred.toUpper()) && !ids.contains(link.Id_Pred))
+                ids << link.Id_Pred;
+        }
+        const QHash<QString, sche> found = record::loadByIds<sche>(ids);
+        requireAnswer();
+        QList<sche> pending;
+        for (const QString &id : std::as_const(ids)) {
+            const auto order = found.constFind(id.toUpper());
+            if (order != found.constEnd() && order->Status <= Scst::Paused &&
+                (order->Status != Scst::Draft || m_filter.withDrafts))
+                pending << *order;
+        }
+        add(pending, false);
+    }
+
+private:
+    void readProducts(const QList<sche> &orders) {
+        QStringList ids;
+        for (const sche &order : orders) {
+            if (!m_products.contains(order.Id_Prod.toUpper()))
+                ids << order.Id_Prod;
+        }
+        ids.removeDuplicates();
+        m_products.insert(record::loadByIds<Prod>(ids));
+        requireAnswer();
+    }
+
+    sche::RowTexts textsOf(const sche &order) const {
+        sche::RowTexts texts{.lineDescription = m_lines.value(order.Id_Line.toUpper()),
+                             .machineDescription = m_machines.value(order.Id_Mach().toUpper())};
+        const auto product = m_products.constFind(order.Id_Prod.toUpper());
+        if (product == m_products.constEnd()) {
+            VarnekLan::ShowMessage(u"ResultNotExistLoadingOrder"_s, order.OrderId, order.Id_Prod);
+            return texts;
+        }
+        texts.productDescription = product->DescByLang(program().person.Lang);
+        texts.inPercent = product->InPct != 0;
+        return texts;
+    }
+
+    const ScheSet::Filter &m_filter;
+    int m_sortColumn;
+    sche::GridRows &m_list;
+    QHash<QString, QString> m_lines, m_machines;
+    QHash<QString, Prod> m_products;
+    QSet<QString> m_loaded;
+};
+
+} // namespace
+
+QString ScheSet::Properties() {
+    return u"link,area,area_desc,process,process_desc,order,quantity,target,planned_datetime,due_datetime,"
+           "setup,cycle_time,cycle_quantity,teardown_time,estimated_time,estimated_datetime,result,result_"
+           "desc,"
+           "comment,started,ended,reference,time_usage,url,wbs,author,created,modifier,modified,"
+           "duedate_calculated,recurring,estimethod,id,links,link_type,machdate,update_quantity,percentage,"
+           "disable_notifications,planning,error_number,error_datetime,status"_s.replace(u',', u'\t');
+}
+
+void ScheSet::Load(const Filter &filter, int sortColumn, sche::GridRows &list) {
+    if (filter.line.isEmpty() && !filter.allLines && filter.lines.isEmpty())
+        return; // no area, no order; one without an area would match
+    int step = 140;
+    try {
+        const QString condition = conditionOf(filter);
+        step = 180;
+        const QList<sche> orders =
+            record::load<sche>({.table = u"Sche"_s, .where = condition, .baseline = filter.baseline});
+        requireAnswer();
+        step = 385;
+        OrderRows rows(filter, sortColumn, list);
+        const QList<Scsc> links = rows.add(orders, true);
+        step = 490;
+        if (filter.withPredecessors)
+            rows.addPredecessors(links);
+    } catch (const RunTimeError &failure) {
+        VarnekLan::ShowMessage(u"79"_s, u"%1 (procedure ScheSet.Load in line: %2)"_s.arg(
+                                            QString::fromUtf8(failure.what()), QString::number(step)));
+    }
+}

@@ -1,0 +1,30 @@
+#include "data/order/linkedRecords.h"
+
+#include "comm/VarnecPDB_sending.h"
+#include "comm/VarnekCom.h"
+#include "core/db/runInTransaction.h"
+#include "core/lang/VarnekLan.h"
+#include "data/record/Regi.h"
+
+using namespace Qt::StringLiterals;
+
+static bool deleteOwned(const QString &order) {
+    for (const QString &table : {u"PrFi"_s, u"TSIO"_s, u"Rost"_s}) {
+        if (!VarnekCom::SendChange(u"Del "_s + table, ChangeRecord::remove(table).where(u"Id2"_s, order)))
+            return false;
+    }
+    return Regi::DeleteByLink(u"Sche"_s + order);
+}
+
+bool modMain::DeleteLinkedRecords(const QString &orders) {
+    const QStringList ids = orders.split(u',', Qt::SkipEmptyParts);
+    const bool deleted = runInTransaction([&] {
+        return std::all_of(ids.begin(), ids.end(), deleteOwned) &&
+               VarnecPDB::QueueRecordChanges(orders, u"Sche"_s, u"Sche"_s, {}) &&
+               VarnecPDB::QueueRecordChanges(orders, u"Scst"_s, u"Scst"_s, u"Id2"_s);
+    });
+    if (!deleted && !edb().inTransaction())
+        VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Update"_s),
+                               VarnekLan::TranslateText(u"Schedule"_s));
+    return deleted;
+}

@@ -1,0 +1,132 @@
+#include "data/order/orderEstimates.h"
+
+#include "core/common/VarnekUtiCommon.h"
+#include "core/common/modCommon.h"
+#include "data/machine/Mach.h"
+#include "data/machine/Mtp2.h"
+#include "data/machine/Oees.h"
+#include "data/machine/Tius.h"
+#include "data/machine/modTargetCommon.h"
+#include "data/record/Peri.h"
+#include "data/record/Tstu.h"
+
+#include <cmath>
+
+using namespace Qt::StringLiterals;
+
+namespace modScheOperations {
+namespace {
+
+const QString anyProduction = u"0"_s;
+
+int wholeSeconds(double seconds) {
+    return int(std::clamp(std::nearbyint(seconds), 0.0, double(std::numeric_limits<int>::max())));
+}
+
+double rateOf(const Work &work) { // pieces a second
+    if (work.cycleQuantity != 0 && work.cycleTime != 0)
+        return double(work.cycleQuantity) / work.cycleTime;
+    if (work.machine.isEmpty())
+        return 0;
+    return modTargetCommon::GetTargetRate(
+               {.machine = work.machine,
+                .timeUsage = work.timeUsage.isEmpty() ? anyProduction : work.timeUsage,
+                .product = work.product,
+                .dateTime = VarnekUtiCommon::GetNowStamp()})
+        .rate;
+}
+
+double speedOf(const Work &work) {
+    constexpr float leastCredible = 0.1F;
+    const float factor = work.useOEE ? GetMachineOEEFactor(work.machine) : 1;
+    return factor < leastCredible ? 1 : factor;
+}
+
+// How long the machine produced from the start until now. More seconds than there can be come back without
+// those that there were; a machine that has not stopped since gives them all back.
+int producedSeconds(const QString &now, const QString &machine, const QString &start) {
+    constexpr int endless = std::numeric_limits<int>::max();
+    int left = endless;
+    Tstu::MachGetProductiveDateTime(QLatin1String(Tstu::Recorded), now, machine, start, left);
+    return left == endless
+               ? int(VarnekUtiCommon::StampToDate(start).secsTo(VarnekUtiCommon::StampToDate(now)))
+               : endless - left;
+}
+
+} // namespace
+
+QString GetProductiveEndTime(const QString &now, const QString &machine, const QString &start, double seconds,
+                             bool plannedOnly) {
+    const int total = wholeSeconds(seconds);
+    int left = total;
+    const auto planned = [&](const QString &from) {
+        return Tstu::MachGetProductiveDateTime(QLatin1String(Tstu::Planned), now, machine, from, left);
+    };
+    if (plannedOnly || start >= now)
+        return planned(start);
+    const QString end =
+        Tstu::MachGetProductiveDateTime(QLatin1String(Tstu::Recorded), now, machine, start, left);
+    if (end <= now)
+        return end;
+    left = std::max(0, total - producedSeconds(now, machine, start));
+    return planned(now);
+}
+
+float GetMachineOEEFactor(const QString &machine) {
+    QList<int> tried;
+    int period = 0;
+    while (Peri::GetMaxPeriodIdx(tried, period)) {
+        float timeBase = 0;
+        QString lastUpdate;
+        if (const float percent = Oees::MachineGetOEE(machine, period, 0, timeBase, lastUpdate); percent != 0)
+            return percent / 100;
+        tried << period;
+    }
+    return 0;
+}
+
+int EstimateDurationSeconds(const Work &work) {
+    const double other = double(work.setupTime) + work.teardownTime;
+    const bool isDone = work.done >= work.target;
+    if (work.target <= 0 || (isDone && !work.recount))
+        return wholeSeconds(other);
+    const double left = work.target - (isDone ? 0 : work.done);
+    const double production = modCommon::SafeDivide(left, rateOf(work) * speedOf(work));
+    return wholeSeconds(other + std::nearbyint(production));
+}
+
+QString EstimateEndTime(const QString &now, const Work &work, const QString &start, int *seconds) {
+    const int duration = EstimateDurationSeconds(work);
+    if (seconds)
+        *seconds = duration;
+    return GetProductiveEndTime(now, work.machine, start, duration);
+}
+
+bool GetCycleValues(const CycleRequest &request, float &cycleTime, float &cycleQuantity) {
+    if (request.machine.isEmpty()) {
+        cycleQuantity = request.isNew ? 100 : 1;
+        return false;
+    }
+    const QString time = request.time.isEmpty() ? u"00:00:00"_s : request.time;
+    if (VarnekUtiCommon::IsValidValue(request.date, VarnekUtiCommon::DateValue) &&
+        VarnekUtiCommon::IsValidValue(time, VarnekUtiCommon::TimeWithSecondsValue)) {
+        const QDateTime moment =
+            VarnekUtiCommon::DateWithTimeText(VarnekUtiCommon::ParseDateText(request.date, true), time);
+        const bool ownState = request.status >= 1 && Tius::GetType(request.timeUsage) == Tius::Production;
+        Mtp2 standard;
+        if (standard.GetRecord(request.machine, ownState ? request.timeUsage : anyProduction, request.product,
+                               VarnekUtiCommon::DateToStamp(moment))) {
+            cycleQuantity = standard.CycleQ;
+            cycleTime = standard.CycleT;
+            return true;
+        }
+    }
+    Mach machine;
+    if (machine.GetRecord(request.machine)) {
+        cycleQuantity = machine.CycleQ;
+        cycleTime = machine.CycleT;
+    }
+    return true;
+}
+
+} // namespace modScheOperations

@@ -1,0 +1,256 @@
+#include "data/order/orderFollowUps.h"
+
+#include "comm/VarnekCom.h"
+#include "comm/modInterfaceClient.h"
+#include "core/db/keyRange.h"
+#include "core/db/runInTransaction.h"
+#include "core/system/ProgramState.h"
+#include "data/fields/fieldChanges.h"
+#include "data/machine/Mach.h"
+#include "data/order/orderStatus.h"
+#include "data/order/sche.h"
+#include "data/people/Pers.h"
+#include "data/record/Regi.h"
+#include "data/record/activeProduction.h"
+#include "data/record/tsio.h"
+#include "data/recordsById.h"
+
+using namespace Qt::StringLiterals;
+
+namespace modScheOperations {
+
+TaskLauncher launchTask;
+
+namespace {
+
+bool isLinkedWithErp(const Mach &machine) {
+    const LinkState &link = program().link;
+    return VarnekUtiCommon::IsBitSet(link.Integration, 0) && !link.IntegrationURL.isEmpty() &&
+           machine.InterIgn == 0;
+}
+
+// --- Fields that are asked for when production ends
+
+bool storeAnswers(const tsio &movement, const QList<modFieldsGen::FinishAnswer> &answers) {
+    const modFields::KeepFieldSet keep;
+    modFields::PrepareOwnerFields({.owner = movement.Id_Prod,
+                                   .record = movement.Id,
+                                   .kind = modFields::AllKinds,
+                                   .machine = movement.Machine()});
+    for (int i = 0; i < modFields::fields().size(); ++i) {
+        for (const modFieldsGen::FinishAnswer &answer : answers) {
+            if (answer.record == movement.Id && answer.field == modFields::fields()[i].Id)
+                modFields::SetFieldValues(i, answer.values);
+        }
+    }
+    return modFields::SaveFieldValues(u"PrFi"_s, movement.Machine(), {}, movement.Id);
+}
+
+// --- What must be reported before an order ends
+
+enum RequiredReport { Inputs = 0, Outputs = 1, OrderQuantity = 2 }; // bits of Mach.RequireNotify
+
+// Quantities have three decimals, and corrections may leave a rest of rounding.
+bool isNothing(double quantity) {
+    return std::round(quantity * 1000) == 0;
+}
+
+// Products of one side whose movements add up to nothing, in the order of their first one.
+QStringList KeysWithZeroTotal(const QList<tsio> &movements, int side) {
+    QStringList products;
+    QHash<QString, double> totals;
+    for (const tsio &movement : movements) {
+        if ((movement.IO == tsio::Input) != (side == tsio::Input))
+            continue;
+        if (!totals.contains(movement.Id_Prod))
+            products << movement.Id_Prod;
+        totals[movement.Id_Prod] += movement.Qt;
+    }
+    products.removeIf([&](const QString &product) { return !isNothing(totals[product]); });
+    return products;
+}
+
+} // namespace
+
+bool LaunchTasks(const LaunchedTasks &tasks, const QString &stamp, const QString &machine) {
+    bool any = false;
+    for (qsizetype i = 0; i < tasks.tasks.size() && launchTask; ++i)
+        any |= launchTask(tasks.records.value(i), tasks.tasks[i], stamp, machine, tasks.order,
+                          tasks.fields.value(i));
+    return any;
+}
+
+bool AskFieldsOnFinish(const QString &machine, const QString &dateTime,
+                       const QList<modFieldsGen::FinishAnswer> &answers) {
+    if (modMain::GetMachineActiveProduction(machine, dateTime).Id.isEmpty()) {
+        const QStringList trace{
+            u"[T2]"_s, program().person.Id, u"1"_s, u"OnFinishFields"_s,
+            u"No active production record found for process %1 at %2"_s.arg(machine, dateTime)};
+        VarnekCom::SendMessage(VarnekUtiCommon::GetNowStamp(), u"CENTRAL"_s, trace.join(u'|'), {});
+    }
+    QStringList records;
+    for (const modFieldsGen::FinishAnswer &answer : answers)
+        records << answer.record;
+    records.removeDuplicates();
+    const QHash<QString, tsio> movements = record::loadByIds<tsio>(records);
+    bool allStored = movements.size() == records.size();
+    for (const tsio &movement : movements)
+        allStored &= storeAnswers(movement, answers);
+    return allStored;
+}
+
+NotifyResult NotifyStatusChange(const StatusNotice &notice, bool &hasLaunched) {
+    if (!AskFieldsOnFinish(notice.machine, VarnekUtiCommon::GetNowStamp(), notice.answers))
+        return NotifyResult::FieldsNotStored;
+    Mach machine;
+    if (!machine.GetRecord(notice.machine))
+        return NotifyResult::NoMachine;
+    if (isLinkedWithErp(machine)) {
+        const bool othersGoOn = sche::GetUnfinishedByOrderId(notice.order, notice.orderId);
+        ModConsData::SendScheduleStatusChange(notice.order, notice.status, othersGoOn, true);
+    }
+    hasLaunched |= LaunchTasks(notice.tasks, notice.stamp, notice.machine);
+    VarnekCom::SendMessage(notice.stamp, u"CENTRAL"_s,
+                           QStringList{u"[SR]"_s, u"2"_s, notice.machine, notice.stamp}.join(u'|'), {});
+    return NotifyResult::Done;
+}
+
+// --- Several orders at once
+
+static ApplyResult applyToDependents(const QList<NewStatus> &dependents, const StatusOptions &options,
+                                     QString &error) {
+    for (const NewStatus &dependent : dependents) {
+        if (sche::GetStatusById(dependent.order) == dependent.status)
+            continue;
+        const ApplyResult result = ApplyStatusToOrder(dependent.order, dependent.status, options, error);
+        if (result != ApplyResult::Done)
+            return result;
+    }
+    return ApplyResult::Done;
+}
+
+// A dependent order may be one of those that work on the machine.
+static QList<NewStatus> withoutThoseOf(const QList<NewStatus> &orders, QList<NewStatus> dependents) {
+    dependents.removeIf([&](const NewStatus &dependent) {
+        return std::any_of(orders.begin(), orders.end(),
+                           [&](const NewStatus &order) { return order.order == dependent.order; });
+    });
+    return dependents;
+}
+
+static bool tellErp(const QList<NewStatus> &changed, QString &error) {
+    return std::all_of(changed.begin(), changed.end(), [&](const NewStatus &one) {
+        return ModConsData::SendScheduleStatusChange(one.order, one.status, false, true, &error);
+    });
+}
+
+ApplyResult ApplyStatusChanges(const StatusChanges &changes, bool &hasLaunched, QString &error) {
+    if (!AskFieldsOnFinish(changes.machine, VarnekUtiCommon::GetNowStamp(), changes.answers))
+        return ApplyResult::FieldsNotStored;
+    const QList<NewStatus> dependents = withoutThoseOf(changes.orders, changes.dependents);
+    StatusOptions options{.stamp = changes.stamp,
+                          .person = changes.person,
+                          .checkZero = true,
+                          .onlyStatus = changes.onlyStatus};
+    ApplyResult result = ApplyResult::Done;
+    const bool isWritten = runInTransaction(
+        [&] {
+            result = ApplyStatusToOrders(changes.orders, options, error);
+            options.checkZero = false;
+            if (result == ApplyResult::Done)
+                result = applyToDependents(dependents, options, error);
+            return result == ApplyResult::Done;
+        },
+        &error);
+    if (!isWritten)
+        return result == ApplyResult::Done ? ApplyResult::StatusNotWritten : result;
+
+    if (changes.tellErp && !tellErp(changes.orders, error))
+        result = ApplyResult::ErpRefused;
+    else if (changes.tellErp && !tellErp(dependents, error))
+        result = ApplyResult::ErpRefusedDependent;
+    for (const QList<NewStatus> &changed : {changes.orders, dependents}) {
+        for (const NewStatus &one : changed)
+            hasLaunched |= LaunchTasks(one.tasks, changes.stamp, changes.machine);
+    }
+    return result;
+}
+
+ApplyResult ApplyStatusToOrders(const QList<NewStatus> &orders, const StatusOptions &options,
+                                QString &error) {
+    for (const NewStatus &one : orders) {
+        const ApplyResult result = ApplyStatusToOrder(one.order, one.status, options, error);
+        if (result != ApplyResult::Done)
+            return result;
+    }
+    return ApplyResult::Done;
+}
+
+ApplyResult ApplyStatusToOrder(const QString &id, int status, const StatusOptions &options, QString &error) {
+    sche order;
+    if (!order.GetRecordById(id))
+        return ApplyResult::Done;
+    if (status == Scst::Ended && options.checkZero) {
+        const QStringList missing = CheckZeroNotified(id);
+        if (!missing.isEmpty()) {
+            error = missing.join(u", "_s);
+            return ApplyResult::NothingReported;
+        }
+    }
+    if (options.onlyStatus)
+        return SetScheduleStatus(id, status, order.Id_Mach(), options.stamp, order.DueDate, &error)
+                   ? ApplyResult::Done
+                   : ApplyResult::StatusNotWritten;
+    return ScheUpdateQuantityAndStatus(order.Id_Mach(), id, status, options.stamp, options.person,
+                                       order.DueDate, &error)
+               ? ApplyResult::Done
+               : ApplyResult::QuantityNotUpdated;
+}
+
+QStringList CheckZeroNotified(const QString &id) {
+    sche order;
+    Mach machine;
+    if (!order.GetRecordById(id) || !machine.GetRecord(order.Id_Mach()))
+        return {};
+    const auto isRequired = [&](int bit) { return VarnekUtiCommon::IsBitSet(machine.RequireNotify, bit); };
+    QStringList owners =
+        columnTexts({.table = u"TSPR"_s,
+                     .fields = u"Id"_s,
+                     .where = machineRange(machine.Id) + u" AND PN="_s + sqlText(order.OrderId)});
+    QStringList missing;
+    if (isRequired(OrderQuantity) && (isNothing(order.Qt) || owners.isEmpty()))
+        missing << order.Id_Prod;
+    if (isRequired(Inputs) || isRequired(Outputs)) {
+        owners << id;
+        const QList<tsio> movements =
+            record::load<tsio>({.table = u"TSIO"_s,
+                                .fields = u"IO,Id_Prod,QT"_s,
+                                .where = u"Id2 IN (%1)"_s.arg(sqlTextList(owners))});
+        if (isRequired(Inputs))
+            missing << KeysWithZeroTotal(movements, tsio::Input);
+        if (isRequired(Outputs))
+            missing << KeysWithZeroTotal(movements, tsio::Output);
+    }
+    missing.removeDuplicates();
+    return missing;
+}
+
+void NotifyExternal(const QString &dateTime, const QString &machine, const QString &destination,
+                    const QString &subject) {
+    const bool isOutside = destination.startsWith(u"EXT_"_s) || destination == u"CENTRAL";
+    const QStringList receivers =
+        isOutside ? Pers::LoadEmailById(CurrentPerson().LoadId_ByRole(Pers::HearsCentralMessages))
+                  : QStringList{destination};
+    for (const QString &receiver : receivers) {
+        Regi message{.DestinationType = Regi::Person,
+                     .Destination = receiver,
+                     .DateTime = dateTime,
+                     .Level = Regi::Comment,
+                     .Id_Mach = machine,
+                     .Subject = subject,
+                     .PopUp = 1};
+        message.Insert();
+    }
+}
+
+} // namespace modScheOperations

@@ -1,0 +1,227 @@
+#include "data/order/orderStatus.h"
+
+#include "comm/VarnekCom.h"
+#include "core/common/modCommon.h"
+#include "core/db/runInTransaction.h"
+#include "core/lang/VarnekLan.h"
+#include "core/system/ProgramState.h"
+#include "data/machine/Mach.h"
+#include "data/order/Scsc.h"
+#include "data/order/orderEstimates.h"
+#include "data/order/productionDump.h"
+#include "data/order/sche.h"
+#include "data/people/Tspe.h"
+#include "data/record/Tstu.h"
+
+using namespace Qt::StringLiterals;
+
+namespace modScheOperations {
+namespace {
+
+using VarnekUtiCommon::GetNowStamp;
+
+// The other order goes on later, unless it is the same one's earlier operation.
+int statusBeside(const QString &orderId, const QString &otherOrderId) {
+    return IsSameOrder(orderId, otherOrderId) ? Scst::Ended : Scst::Paused;
+}
+
+int statusOfWorking(const StatusChange &change, const QString &otherOrderId) {
+    if (change.startKind == 1)
+        return Scst::Prefinished;
+    return change.startKind == 2 ? int(Scst::Ended) : statusBeside(change.orderId, otherOrderId);
+}
+
+QList<OtherOrder> predecessorsOf(const StatusChange &change, const QStringList &ids) {
+    QList<OtherOrder> predecessors;
+    for (const QString &id : ids) {
+        OtherOrder other{.id = id};
+        QString operation;
+        if (!sche::GetOrderAndProdById(id, other.orderId, other.product, &operation))
+            continue;
+        const QString number = operation.isEmpty() ? other.orderId : other.orderId + u'-' + operation;
+        other.status = statusBeside(change.orderId, number);
+        predecessors << other;
+    }
+    return predecessors;
+}
+
+// A machine without a monitor stands in a stop that somebody has to justify first.
+StatusCheck checkStops(const StatusChange &change, const Mach &machine, const QString &workingSince,
+                       StatusAnswer &answer) {
+    constexpr int automatic = 0b111; // good, scrap, rework
+    if (change.skipStateCheck || (machine.Man & automatic) != 0)
+        return StatusCheck::Allowed;
+    const QString now = GetNowStamp();
+    if (machine.LimProdToSche != 0 && !answer.working.isEmpty()) {
+        answer.stopRecord = Tstu::MachFindFirstFAI(machine.Id, workingSince, now);
+        if (!answer.stopRecord.isEmpty())
+            return StatusCheck::StopSinceStart;
+    }
+    Tstu last;
+    const bool isLong = last.LastTUIsFAI(machine.Id) &&
+                        VarnekUtiCommon::SecondsBetween(last.StartTime(), now) > machine.StShort;
+    return isLong ? StatusCheck::StopNow : StatusCheck::Allowed;
+}
+
+StatusCheck checkStart(const StatusChange &change, const Mach &machine, StatusAnswer &answer) {
+    QStringList predecessors;
+    if (!Scsc::CanStart(change.order, predecessors))
+        return StatusCheck::LinksForbidStart;
+    answer.predecessors = predecessorsOf(change, predecessors);
+    if (Tspe().NumOpers(machine.Id, change.stamp) < machine.MinOpers) {
+        answer.minimumOperators = machine.MinOpers;
+        return StatusCheck::TooFewOperators;
+    }
+    QString workingSince = GetNowStamp();
+    for (const sche &order : sche::ProcessHasOrdersInStatus(machine.Id, Scst::Working)) {
+        answer.working << OtherOrder{order.Id, order.OrderId, order.Id_Prod,
+                                     statusOfWorking(change, order.OrderId)};
+        workingSince = std::min(workingSince, order.Started);
+    }
+    const StatusCheck stops = checkStops(change, machine, workingSince, answer);
+    if (stops != StatusCheck::Allowed || !change.requestDump)
+        return stops; // without a dump, orders that are started together all go on
+    WaitForProductionDump(machine.Id, change.showProgress);
+    if (answer.working.isEmpty())
+        answer.start = GetNowStamp();
+    else
+        answer.action = NextAction::StartAfterStop;
+    return StatusCheck::Allowed;
+}
+
+StatusCheck changeOther(const StatusChange &change, StatusAnswer &answer) {
+    QStringList predecessors;
+    if (change.status != Scst::Cancelled && !Scsc::CanFinish(change.order, predecessors))
+        return StatusCheck::LinksForbidEnd;
+    WaitForProductionDump(change.machine, change.showProgress);
+    if (change.currentStatus == Scst::Working) {
+        answer.action = NextAction::FinishWorking;
+        return StatusCheck::Allowed;
+    }
+    answer.action = NextAction::Done;
+    return ScheUpdateQuantityAndStatus(change.machine, change.order, change.status, change.stamp,
+                                       change.person, change.dueDate, &answer.error)
+               ? StatusCheck::Allowed
+               : StatusCheck::NotWritten;
+}
+
+bool insertPeriod(const QString &order, const QString &machine, int status, const QString &author,
+                  const QString &created, const QString &dueDate, QString *error) {
+    Scst period{.Id2 = order,
+                .Id_Mach = machine,
+                .Status = quint8(status),
+                .Id_Author = author,
+                .Created = created,
+                .DueDate = dueDate};
+    return period.Insert(error);
+}
+
+} // namespace
+
+bool IsSameOrder(const QString &orderId, const QString &otherOrderId) {
+    return modCommon::SplitLastDashPart(orderId).head == modCommon::SplitLastDashPart(otherOrderId).head;
+}
+
+StatusAnswer CheckStatusChange(const StatusChange &change) {
+    StatusAnswer answer{.start = change.start};
+    Mach machine;
+    try {
+        if (!machine.GetRecord(change.machine))
+            answer.result = StatusCheck::NoMachine;
+        else
+            answer.result = change.status == Scst::Working ? checkStart(change, machine, answer)
+                                                           : changeOther(change, answer);
+    } catch (const RunTimeError &failure) { // what works there could not be asked
+        answer.result = StatusCheck::NotWritten;
+        answer.error = QString::fromUtf8(failure.what());
+    }
+    return answer;
+}
+
+bool ScheUpdateQuantityAndStatus(const QString &machine, const QString &order, int status,
+                                 const QString &stamp, const QString &person, const QString &dueDate,
+                                 QString *error) {
+    return runInTransaction(
+        [&] {
+            const QStringList message{u"[SU]"_s, machine, order, QString::number(status),
+                                      person,    u"0"_s,  stamp};
+            if (VarnekCom::SendToCentral(stamp, message.join(u'|')))
+                return SetScheduleStatus(order, status, machine, stamp, dueDate, error);
+            if (error)
+                *error =
+                    u"Error in ScheUpdateQuantityAndStatus: [SU] not sent because of a connection error"_s;
+            return false;
+        },
+        error);
+}
+
+bool SetScheduleStatus(const QString &order, int status, const QString &machine, const QString &stamp,
+                       const QString &dueDate, QString *error) {
+    ChangeRecord change = ChangeRecord::update(u"Sche"_s);
+    change.set(u"Status"_s, status)
+        .set(u"Ended"_s, stamp)
+        .setKey(u"Id_Mod"_s, program().person.Id)
+        .set(u"Modified"_s, stamp);
+    if (status > Scst::Paused)
+        change.set(u"Esti"_s, 0).set(u"EstiDateTime"_s, "");
+    change.where(u"Id"_s, order);
+    return runInTransaction(
+        [&] {
+            return VarnekCom::SendChange(u"Upd Sche Status "_s + order, change, error) &&
+                   insertPeriod(order, machine, status, program().person.Id, stamp, dueDate, error);
+        },
+        error);
+}
+
+static QString dueDateOf(const OrderStart &start) {
+    if (!start.estimateEnd)
+        return start.dueDate;
+    return EstimateEndTime(start.stamp,
+                           {.machine = start.machine,
+                            .product = start.product,
+                            .done = start.resetQuantity ? 0 : start.quantity,
+                            .target = start.target,
+                            .setupTime = start.setupTime,
+                            .teardownTime = start.teardownTime,
+                            .cycleTime = start.cycleTime,
+                            .cycleQuantity = start.cycleQuantity,
+                            .recount = start.recount},
+                           start.start);
+}
+
+StartResult UpdateWorkingOrderStatus(const OrderStart &start, QString *error) {
+    const QString dueDate = dueDateOf(start);
+    ChangeRecord change = ChangeRecord::update(u"Sche"_s);
+    if (start.resetQuantity)
+        change.set(u"QT"_s, 0);
+    if (!dueDate.isEmpty())
+        change.set(u"DueDate"_s, dueDate);
+    change.set(u"Status"_s, int(Scst::Working));
+    // What a recurring order makes from now on counts from here.
+    if (start.previousStart.isEmpty() || start.resetQuantity)
+        change.set(u"Started"_s, start.start);
+    change.set(u"Ended"_s, "")
+        .setKey(u"Id_Mod"_s, program().person.Id)
+        .set(u"Modified"_s, GetNowStamp())
+        .where(u"Id"_s, start.order);
+
+    StartResult result = StartResult::NotSent;
+    const auto steps = [&] {
+        sche order;
+        if (!order.LockRecordById(start.order) || order.Status == Scst::Working) {
+            if (error)
+                *error = VarnekLan::TranslateText(u"UpdateTableRequired"_s);
+            return false;
+        }
+        if (!VarnekCom::SendChange(u"Upd Sche Working "_s + start.order, change, error))
+            return false;
+        result = StartResult::NoHistory;
+        return insertPeriod(start.order, start.machine, Scst::Working, start.author, start.start, dueDate,
+                            error);
+    };
+    if (runInTransaction(steps, error))
+        return StartResult::Started;
+    return result;
+}
+
+} // namespace modScheOperations

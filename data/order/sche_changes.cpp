@@ -1,0 +1,176 @@
+#include "data/order/sche.h"
+
+#include "core/db/keyRange.h"
+#include "core/db/runInTransaction.h"
+#include "core/lang/VarnekLan.h"
+#include "core/localstore/VarnecPDB.h"
+#include "core/system/ProgramState.h"
+#include "data/order/Scst.h"
+#include "data/order/linkedRecords.h"
+#include "data/people/Pers.h"
+#include "data/record/Regi.h"
+#include "data/recordChanges.h"
+#include "data/recordsById.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+ChangeRecord update() {
+    return ChangeRecord::update(u"Sche"_s);
+}
+
+ChangeRecord signedByUser(ChangeRecord assignments) {
+    return assignments.setKey(u"Id_Mod"_s, program().person.Id)
+        .set(u"Modified"_s, VarnekUtiCommon::GetNowStamp());
+}
+
+// Only the first order of that number that had begun by then.
+QString orderOf(const sche::Quantity &made, bool &failed) {
+    QString condition = machineRange(made.machine) + u" AND OrderId=%1 AND Started<>'' AND Started<=%2"_s.arg(
+                                                         sqlText(made.orderId), sqlText(made.dateTime));
+    if (made.onlyWorking)
+        condition += u" AND Status="_s + QString::number(Scst::Working);
+    const EdbRows rows({.table = u"Sche"_s, .fields = u"Id,MachDate"_s, .where = condition, .limit = 1});
+    failed = rows.failed();
+    return rows ? rows.text("Id") : QString();
+}
+
+// Quantities are shown with three decimals.
+bool reaches(double quantity, double target) {
+    constexpr double shown = 1000;
+    return std::round(quantity * shown) >= std::round(target * shown);
+}
+
+QString noticeText(const sche::ChangeNotice &notice) {
+    switch (notice.type) {
+    case sche::StatusAsked:
+        return VarnekLan::GetMessageText(u"OrderChangeStatusRequest"_s, notice.orderId,
+                                         Scst::StatusText(Scst::Scheduled));
+    case sche::HasMoved:
+        return VarnekLan::GetMessageText(
+            u"OrderRescheduleMsg"_s, notice.orderId,
+            notice.machine + u'-' +
+                VarnecPDB::LookupFieldValue(u"Mach"_s, u"Id="_s + notice.machine, u"Desc"_s));
+    case sche::HasPrefinished:
+    case sche::HasEnded:
+    case sche::HasChanged:
+        return VarnekLan::GetMessageText(u"OrderChangeStatusMsg"_s, notice.orderId,
+                                         Scst::StatusText(notice.previousStatus),
+                                         Scst::StatusText(notice.newStatus));
+    default:
+        return {};
+    }
+}
+
+QString fullNoticeText(const sche::ChangeNotice &notice) {
+    constexpr qsizetype longest = 341; // of the column
+    const QString text =
+        noticeText(notice) + u"\r\n"_s + VarnekLan::TranslateText(u"lblOrder"_s) + u' ' + notice.comment;
+    return text.size() > longest ? text.left(longest - 3) + u"..."_s : text;
+}
+
+// The message and the order that leads to it.
+bool tellPerson(const sche::ChangeNotice &notice, const QString &person, const QString &text) {
+    return runInTransaction([&] {
+        Regi message{.DestinationType = Regi::Person,
+                     .Destination = person,
+                     .DateTime = VarnekUtiCommon::GetNowStamp(),
+                     .Level = quint8(notice.type),
+                     .Id_Author = notice.sender,
+                     .Id_Mach = notice.machine,
+                     .Subject = text,
+                     .Link = u"Sche"_s + notice.order,
+                     .PopUp = 1};
+        QString link;
+        return message.Insert(&link) &&
+               VarnekCom::SendChange(u"Upd Sche "_s + notice.order + u" link"_s,
+                                     update().setKey(u"Link"_s, link).where(u"Id"_s, notice.order));
+    });
+}
+
+} // namespace
+
+bool sche::Insert(QString *error) const {
+    sche added = *this;
+    added.Id_Sche.clear();
+    added.Work.clear();
+    return record::sendNew(added, error);
+}
+
+bool sche::Update(Written written, QString *error) const {
+    // What only the insert or the station writes.
+    QByteArrayList others{"Id_Sche", "Work", "IFlag", "IDateTime"};
+    if (!written.quantity)
+        others << "QT";
+    if (!written.estimate)
+        others << "Esti" << "EstiDateTime";
+    return record::sendUpdate<sche>(Id, record::assignments(*this, "Id", others), error);
+}
+
+bool sche::UpdateFields(const QString &id, ChangeRecord assignments, QString *error) {
+    return record::sendUpdate<sche>(id, signedByUser(std::move(assignments)), error);
+}
+
+bool sche::Update_Line(const QString &line, QString *error) const {
+    return record::sendUpdate<sche>(Id, update().setKey(u"Id_Line"_s, line), error);
+}
+
+void sche::UpdateComment(const QString &id, const QString &comment) {
+    const ChangeRecord change = signedByUser(update().set(u"Comment"_s, comment)).where(u"Id"_s, id);
+    if (!VarnekCom::SendChange(u"Upd Sche "_s + id + u" comment"_s, change))
+        VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Update"_s),
+                               VarnekLan::TranslateText(u"Schedule"_s));
+}
+
+bool sche::UpdateOrder(const Quantity &made, bool &targetReached) {
+    bool failed = false;
+    const QString id = orderOf(made, failed);
+    if (id.isEmpty())
+        return !failed;
+    // Other terminals add to the same order.
+    bool isReached = false;
+    const bool added = runInTransaction([&] {
+        sche order;
+        if (!order.LockRecordById(id))
+            return false;
+        const double quantity = order.Qt + (made.kind == Good ? made.quantity : -made.quantity);
+        isReached = reaches(quantity, order.Target);
+        return UpdateFields(id, update().set(u"QT"_s, quantity)) &&
+               Scst::UpdateQuantity(id, made.dateTime, made.quantity, made.kind, made.machine);
+    });
+    if (made.kind == Good && added)
+        targetReached = isReached;
+    return added;
+}
+
+bool sche::DelAllByRef(const QString &prefix, const QString &olderThan) {
+    if (prefix.isEmpty())
+        return true; // it would be every old order
+    const QString older = sqlText(olderThan);
+    QStringList ids;
+    EdbRows rows({.table = u"Sche"_s,
+                  .fields = u"Id,Ref"_s,
+                  .where = keyBegins(prefix, u"Ref"_s) + u" AND Modified<%1 AND Created<%1"_s.arg(older)});
+    if (rows.failed())
+        return false;
+    for (; rows; rows.next()) {
+        if (rows.text("Ref").startsWith(prefix))
+            ids << rows.text("Id");
+    }
+    return ids.isEmpty() || modMain::DeleteLinkedRecords(ids.join(u','));
+}
+
+bool sche::SendMessageOnScheduledChange(const ChangeNotice &notice) {
+    const QString text = fullNoticeText(notice);
+    QStringList receivers = notice.receivers;
+    receivers.removeDuplicates();
+    const QHash<QString, Pers> persons = record::loadByIds<Pers>(receivers);
+    bool allTold = true;
+    for (const QString &id : std::as_const(receivers)) {
+        const auto person = persons.constFind(id.toUpper());
+        if (person != persons.constEnd() && person->Notify != 0)
+            allTold &= tellPerson(notice, person->Id, text);
+    }
+    return allTold;
+}

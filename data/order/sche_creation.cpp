@@ -1,0 +1,131 @@
+#include "data/order/sche.h"
+
+#include "core/db/runInTransaction.h"
+#include "core/lang/VarnekLan.h"
+#include "core/system/ProgramState.h"
+#include "data/machine/Mach.h"
+#include "data/machine/Mtp2.h"
+#include "data/order/Prod.h"
+#include "data/order/Scsc.h"
+#include "data/order/Scst.h"
+#include "data/recordChanges.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+struct Cycle {
+    float time = 0;
+    float quantity = 0;
+};
+
+// The planned duration tells the cycle; a machine with a longest one makes the order in several.
+Cycle plannedCycle(float seconds, float target, float longest) {
+    if (longest > 0 && longest < seconds)
+        return {longest, target / seconds * longest};
+    return {seconds, target};
+}
+
+Cycle standardCycle(const Mach &machine, const QString &product, const QString &start) {
+    Mtp2::Rate standard;
+    if (Mtp2::GetNPC(machine.Id, u"0"_s, product, start, standard))
+        return {standard.CycleT, standard.CycleQ};
+    return {machine.CycleT, machine.CycleQ};
+}
+
+int findCycle(const sche::NewOrder &order, Cycle &cycle) {
+    if (order.machine.isEmpty()) {
+        if (order.start.isEmpty() || order.dueDate.isEmpty())
+            return sche::NoPeriod;
+        const qint64 seconds =
+            VarnekUtiCommon::StampToDate(order.start).secsTo(VarnekUtiCommon::StampToDate(order.dueDate));
+        cycle = {float(seconds) - order.setupTime, float(order.target)};
+        return cycle.time > 0 ? sche::NoError : sche::NoPeriod;
+    }
+    Mach machine;
+    if (!machine.GetRecord(order.machine))
+        return sche::NoMachine;
+    const float seconds = order.duration > 0 ? order.duration - order.setupTime : 0;
+    cycle = seconds > 0 ? plannedCycle(seconds, float(order.target), machine.MaxCycleT)
+                        : standardCycle(machine, order.product, order.start);
+    return sche::NoError;
+}
+
+} // namespace
+
+QString sche::NewRecordSche(const NewOrder &order, int &errorCode, QString *error) {
+    Prod product;
+    Cycle cycle;
+    errorCode = product.GetRecord(order.product) ? findCycle(order, cycle) : NoProduct;
+    if (errorCode != NoError)
+        return {};
+    *this = {};
+    Id = order.id;
+    MachDate = order.machine + order.start;
+    OrderId = order.orderId;
+    Id_Prod = order.product;
+    Target = order.target;
+    SetupTime = order.setupTime;
+    CycleT = cycle.time;
+    CycleQ = cycle.quantity;
+    DueDate = order.dueDate;
+    Status = Scst::Scheduled;
+    Comment = order.comment;
+    Ref = order.reference;
+    Id_Author = program().person.Id;
+    Created = VarnekUtiCommon::GetNowStamp();
+    Url = order.url;
+    Id_TU = order.timeUsage;
+    Id_Line = order.line;
+    Recurring = product.Recurring;
+    EstiMethod = quint8(program().options.SchedulingEstimationMethod);
+    if (Insert(error))
+        return Id;
+    errorCode = NotSent;
+    return {};
+}
+
+bool sche::NewRecord(QString &id, const Part &part, QString *error) {
+    QString newId, reason;
+    const auto split = [&] {
+        sche source;
+        if (!source.LockRecordById(id) || source.Target <= part.quantity) { // somebody was faster
+            reason = VarnekLan::TranslateText(u"UpdateTableRequired"_s);
+            return false;
+        }
+        *this = source;
+        Id = newId = modCommon::MakeUniqueName(program().device.CurrentDeviceId);
+        MachDate = part.machine + source.PlannedDate();
+        Qt = 0;
+        Target = part.quantity;
+        if (!part.line.isEmpty())
+            Id_Line = part.line;
+        const double left = source.Target - part.quantity;
+        const modIO::NewMovements movements{.owner = newId,
+                                            .machDate = MachDate,
+                                            .sourceTarget = source.Target,
+                                            .target = Target,
+                                            .scale = true,
+                                            .byTarget = true,
+                                            .asIs = true,
+                                            .clearFields = true};
+        Scst period{.Id2 = id,
+                    .Id_Mach = source.Id_Mach(),
+                    .Status = source.Status,
+                    .Id_Author = program().person.Id,
+                    .Created = VarnekUtiCommon::GetNowStamp(),
+                    .DueDate = source.DueDate};
+        return record::sendNew(*this, &reason) &&
+               modIO::CreateIORecords(movements, part.inputs, part.outputs) &&
+               UpdateFields(id, ChangeRecord::update(u"Sche"_s).set(u"Target"_s, left), &reason) &&
+               tsio::RSchedule(id, source.Target, source.Id_Mach(), left) &&
+               Scsc::CloneLinks(id, newId, &reason) && period.Insert(&reason);
+    };
+    if (!runInTransaction(split, &reason)) {
+        if (error)
+            *error = reason;
+        return false;
+    }
+    id = newId;
+    return true;
+}

@@ -1,0 +1,304 @@
+#include "data/record/erpPerformance.h"
+
+#include "comm/VarnekCom.h"
+#include "core/common/VarnekUtiCommon.h"
+#include "core/common/modCommon.h"
+#include "core/db/VarnekLogWin.h"
+#include "core/lang/MessageWindow.h"
+#include "core/lang/VarnekLan.h"
+#include "core/localstore/VarnecPDB.h"
+#include "core/system/ProgramState.h"
+#include "data/area/LiLi.h"
+#include "data/fields/fieldTexts.h"
+#include "data/machine/Mtp2.h"
+
+using namespace Qt::StringLiterals;
+
+namespace modInterfaceClient {
+namespace {
+
+constexpr int noticeSeconds = 5;
+
+// What the product's fields tell the ERP system of a record.
+struct Attributes {
+    modFields::FieldsByClass fields;
+    QString unit;
+};
+Attributes attributesOf(const QString &machine, const QString &product, const QString &record, int kind,
+                        const QString &dateTime) {
+    const modFields::KeepFieldSet keep;
+    modFields::PrepareOwnerFields({.owner = product,
+                                   .owner2 = Mtp2::GetId(machine, u"0"_s, product, dateTime),
+                                   .record = record,
+                                   .kind = kind,
+                                   .machine = machine});
+    Attributes found{.fields = modFields::SplitFieldsByClass()};
+    found.unit = found.fields.unitOfMeasure;
+    if (found.unit.isEmpty())
+        found.unit = VarnecPDB::LookupFieldValue(u"Mach"_s, u"Id="_s + machine, u"Id_Unit"_s);
+    return found;
+}
+
+void describe(Performance &performance, const Attributes &attributes) {
+    performance.unit = attributes.unit;
+    performance.lot = attributes.fields.lot;
+    performance.segmentLocation = attributes.fields.equipment;
+    performance.materialLocation = attributes.fields.locations;
+    performance.fields = attributes.fields.generic;
+}
+
+double withThreeDecimals(double quantity) {
+    return std::round(quantity * 1000) / 1000;
+}
+
+bool isRefusedId(const QString &syncId) {
+    return syncId.startsWith(u'*');
+}
+
+bool failed(Result result) {
+    return result != Accepted && result != SwitchedOff;
+}
+
+Result switchedOff(bool quiet, QString &error) {
+    error = VarnekLan::TranslateText(u"ERPMessageTypeDeactivated"_s);
+    if (!quiet)
+        VarnekLan::ShowMessage(u"ERPMessageTypeDeactivated"_s);
+    return SwitchedOff;
+}
+
+template <typename... Texts>
+void notify(const QString &key, const Texts &...arguments) {
+    showNotice(VarnekLan::GetMessageText(key, arguments...), noticeSeconds);
+}
+
+// The keys that a report and its cancellation share, up to "lot".
+Values commonValues(const Performance &performance) {
+    const modCommon::DashParts step = modCommon::SplitLastDashPart(performance.orderId);
+    return {{u"root"_s, ModConsData::FindRootLine(performance.machine)},
+            {u"order"_s, step.head},
+            {u"segment"_s, step.tail},
+            {u"equipment"_s, performance.machine},
+            {u"segmentlocation"_s, performance.segmentLocation},
+            {u"pr"_s, performance.production},
+            {u"io"_s, performance.movement},
+            {u"tu"_s, performance.timeUsage}};
+}
+
+Values closingValues(const Performance &performance, const QString &syncId) {
+    return {{u"tuclass"_s, performance.timeUsageClass},
+            {u"sync"_s, syncId},
+            {u"pers"_s, program().person.Id},
+            {u"devi"_s, program().device.CurrentDeviceId}};
+}
+
+Reply report(const QString &operation, const Values &values, bool quiet, QString &error) {
+    const Reply reply = send(operation, values);
+    error = reply.error;
+    if (!reply.answered)
+        VarnekLogWin::WriteLogRecord(VarnekLogWin::Error, operation, reply.error);
+    if (reply.result == NotSent && !quiet)
+        VarnekLan::ShowMessage(u"79"_s, reply.error);
+    return reply;
+}
+
+} // namespace
+
+Result SendCancelProductionPerformance(const Performance &performance, bool quiet, const QString &syncId,
+                                       QString &error) {
+    if (!isSwitchedOn(StockPerformance))
+        return switchedOff(quiet, error);
+    const Progress notice(VarnekLan::GetMessageText(u"ERP_Sync"_s));
+    const Values values =
+        commonValues(performance) + Values{{u"use"_s, performance.use},
+                                           {u"product"_s, performance.product},
+                                           {u"materiallocation"_s, performance.materialLocation},
+                                           {u"lot"_s, performance.lot},
+                                           {u"qt"_s, performance.quantity},
+                                           {u"unit"_s, performance.unit}};
+    const Reply reply =
+        report(u"CancelProductionPerformance"_s, values + closingValues(performance, syncId), quiet, error);
+    return reply.result == RefusedWithId ? Refused : reply.result;
+}
+
+Result ReportErpSyncResult(const TimeUsageReport &change, QString &syncId, QString &error) {
+    if (!isSwitchedOn(TimeUsagePerformance))
+        return switchedOff(change.quiet, error);
+    Performance performance{.machine = change.machine,
+                            .orderId = change.orderId,
+                            .timeUsage = change.timeUsage,
+                            .quantity = change.previousSeconds,
+                            .unit = u"SEC"_s,
+                            .timeUsageClass = change.previousClass};
+    if (change.previousSeconds != 0 && !syncId.isEmpty()) {
+        const Result result = SendCancelProductionPerformance(performance, change.quiet, syncId, error);
+        if (failed(result)) {
+            notify(u"ERP_Cancel_Discarded"_s, syncId, error);
+            return result;
+        }
+    }
+    if (change.newSeconds == 0)
+        return Accepted;
+    performance.quantity = change.newSeconds;
+    performance.timeUsageClass = change.newClass;
+    performance.start = change.start;
+    performance.end = change.end;
+    const Result result =
+        ModConsData::SendSyncProductionPerformance(performance, change.quiet, syncId, error);
+    if (failed(result))
+        notify(result == RefusedWithId ? u"ERP_Sync_Failed"_s : u"ERP_Sync_Discarded"_s, error);
+    return result;
+}
+
+Result SyncStockProduction(const StockProduction &record, QString &syncId, QString &error) {
+    if (!isSwitchedOn(StockPerformance))
+        return switchedOff(record.quiet, error);
+    Performance performance{.machine = record.machine,
+                            .orderId = record.orderId,
+                            .production = record.production,
+                            .product = record.product,
+                            .use = u"Produced"_s,
+                            .quantity = withThreeDecimals(record.newQuantity),
+                            .start = record.start,
+                            .end = record.end};
+    describe(performance, attributesOf(record.machine, record.product, record.production,
+                                       modFields::OrderFields, record.start));
+    const QString previousId = syncId;
+    QString newId;
+    if (!isSwitchedOn(ProductionPerformance)) {
+        switchedOff(record.quiet, error);
+    } else if (record.newQuantity != 0) {
+        const Result result =
+            ModConsData::SendSyncProductionPerformance(performance, record.quiet, newId, error);
+        if (failed(result)) {
+            notify(u"StockProductionDiscarded"_s, error);
+            syncId.clear();
+            return result;
+        }
+    }
+    if (record.previousQuantity != 0 && !previousId.isEmpty() && !isRefusedId(previousId)) {
+        performance.quantity = withThreeDecimals(record.previousQuantity);
+        if (failed(SendCancelProductionPerformance(performance, record.quiet, previousId, error)))
+            notify(u"StockConsumeCancelError"_s, previousId, error);
+    }
+    if (!newId.isEmpty())
+        syncId = newId;
+    return Accepted;
+}
+
+// While the ERP system blocks changes, even what stays the same is sent again.
+static bool mustCancel(const StockMovement &record, const QString &syncId) {
+    const LinkState &link = program().link;
+    const bool isBlocked = link.ERPBlock && !link.ERPBlockDateTime.isEmpty() &&
+                           link.ERPBlockDateTime <= VarnekUtiCommon::GetNowStamp();
+    return !isRefusedId(syncId) && (record.previousQuantity != record.newQuantity || isBlocked);
+}
+
+Result SyncStockConsumption(const StockMovement &record, QString &syncId, QString &error) {
+    if (!isSwitchedOn(StockPerformance))
+        return switchedOff(record.quiet, error);
+    Performance performance{.machine = record.machine,
+                            .orderId = record.orderId,
+                            .production = record.production,
+                            .movement = record.movement,
+                            .product = record.product,
+                            .quantity = withThreeDecimals(record.previousQuantity),
+                            .start = record.start,
+                            .end = record.end};
+    const Attributes attributes =
+        attributesOf(record.machine, record.product, record.movement,
+                     record.isConsumption ? modFields::InputFields : modFields::OutputFields, record.start);
+    describe(performance, attributes);
+    if (record.isWeighed)
+        performance.unit = u"kg"_s;
+    else if (!record.unit.isEmpty())
+        performance.unit = record.unit;
+    performance.use = attributes.fields.materialUse;
+    if (performance.use.isEmpty())
+        performance.use = record.isConsumption ? u"Consumed"_s : u"Produced"_s;
+
+    if (record.previousQuantity > 0 && !syncId.isEmpty()) {
+        if (mustCancel(record, syncId)) {
+            const Result result = SendCancelProductionPerformance(performance, record.quiet, syncId, error);
+            if (failed(result)) {
+                notify(u"StockConsumeCancelError"_s, syncId, error);
+                return result;
+            }
+        }
+        VarnekCom::SendChange(u"Upd TSIO"_s, ChangeRecord::update(u"TSIO"_s)
+                                                 .set(u"QT"_s, 0)
+                                                 .set(u"QTPrev"_s, 0)
+                                                 .setKey(u"Id_Sync"_s, syncId)
+                                                 .where(u"Id"_s, record.movement));
+    }
+    if (!isSwitchedOn(ProductionPerformance)) {
+        switchedOff(record.quiet, error);
+        return Accepted;
+    }
+    if (record.newQuantity <= 0)
+        return Accepted;
+    performance.quantity = withThreeDecimals(record.newQuantity);
+    const Result result =
+        ModConsData::SendSyncProductionPerformance(performance, record.quiet, syncId, error);
+    if (failed(result))
+        notify(result == RefusedWithId ? u"StockConsumeFailed"_s : u"StockConsumeDiscarded"_s, error);
+    return result;
+}
+
+} // namespace modInterfaceClient
+
+namespace ModConsData {
+
+using namespace modInterfaceClient;
+
+static QString productionTime(const QString &production) {
+    return VarnekUtiCommon::StampOf(
+        columnTexts({.table = u"TSPR"_s, .fields = u"MachDate"_s, .where = u"Id="_s + sqlText(production)},
+                    "MachDate")
+            .value(0));
+}
+
+Result SendSyncProductionPerformance(const Performance &performance, bool quiet, QString &syncId,
+                                     QString &error) {
+    error.clear();
+    QString start = performance.start;
+    QString end = performance.end;
+    if ((!performance.production.isEmpty() || !performance.movement.isEmpty()) &&
+        (start.isEmpty() || end.isEmpty())) {
+        const QString time = productionTime(performance.production);
+        start = start.isEmpty() ? time : start;
+        end = end.isEmpty() ? time : end;
+    }
+    const Values values =
+        commonValues(performance) + Values{{u"product"_s, performance.product},
+                                           {u"materiallocation"_s, performance.materialLocation},
+                                           {u"lot"_s, performance.lot},
+                                           {u"use"_s, performance.use},
+                                           {u"qt"_s, performance.quantity},
+                                           {u"unit"_s, performance.unit},
+                                           {u"stime"_s, start},
+                                           {u"etime"_s, end},
+                                           {u"fields"_s, performance.fields}};
+    const Reply reply =
+        report(u"SyncProductionPerformance"_s, values + closingValues(performance, syncId), quiet, error);
+    if (!reply.data.isEmpty())
+        syncId = reply.data;
+    return reply.result;
+}
+
+QString FindRootLine(const QString &machine) {
+    QString line =
+        columnTexts({.table = u"LiMa"_s, .fields = u"Id_Line"_s, .where = u"Id_Mach="_s + sqlText(machine)},
+                    "Id_Line")
+            .value(0);
+    QStringList passed;
+    while (!line.isEmpty() && !passed.contains(line, Qt::CaseInsensitive)) {
+        passed << line;
+        const QString parent = LiLi::AllParents(line).value(0);
+        if (parent.isEmpty() || parent == u"*")
+            break;
+        line = parent;
+    }
+    return line;
+}
+
+} // namespace ModConsData
