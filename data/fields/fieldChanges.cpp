@@ -344,14 +344,18 @@ struct StoredText {
     QString text;
 };
 
-// By id, in the order in which they were loaded. Nothing when the question could not be asked.
+// By id, in the order in which they were loaded; without a record those that the set has loaded. Nothing when
+// the question could not be asked.
 std::optional<QList<std::pair<QString, StoredText>>> storedTexts(const QString &values,
                                                                  const QString &record) {
-    const QString definitions = values == u"CtFi" ? u"CAuF"_s : u"ProF"_s;
-    const auto rows =
-        edb().query(u"SELECT v.Id,d.Var,v.Val FROM %1 v JOIN %2 d ON d.Id=v.Id_Field "
-                    "WHERE v.Id2=? ORDER BY v.MachDate,v.Id"_s.arg(sqlTable(values), sqlTable(definitions)),
-                    {record});
+    QStringList loaded;
+    for (const Field &field : std::as_const(fields()))
+        loaded << field.ValueIds;
+    const auto rows = edb().query(
+        u"SELECT v.Id,d.Var,v.Val FROM %1 v JOIN %2 d ON d.Id=v.Id_Field WHERE %3 ORDER BY v.MachDate,v.Id"_s
+            .arg(sqlTable(values), sqlTable(values == u"CtFi" ? u"CAuF"_s : u"ProF"_s),
+                 record.isEmpty() ? u"v.Id IN ("_s + sqlTextList(loaded) + u')'
+                                  : u"v.Id2="_s + sqlText(record)));
     if (!rows)
         return std::nullopt;
     QList<std::pair<QString, StoredText>> texts;

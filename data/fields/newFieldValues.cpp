@@ -124,7 +124,7 @@ public:
     bool prepare(int index, QStringList &texts) const {
         Field &field = modFields::fields()[index];
         texts = found(field);
-        bool ask = isAsked(field, !texts.isEmpty());
+        bool ask = isAsked(field, texts);
         if (!ask)
             modFields::SetFieldValues(index, texts, true);
         else if (const Field *previous = previousOf(field);
@@ -147,11 +147,11 @@ private:
         return field.Values.isEmpty() ? QStringList() : QStringList(field.Values);
     }
 
-    bool isAsked(const Field &field, bool isFound) const {
-        const bool isConfirmed = m_request.inherits && m_request.isConfirmed && isFound;
+    bool isAsked(const Field &field, const QStringList &found) const {
+        const bool isConfirmed = m_request.inherits && m_request.isConfirmed && !found.isEmpty();
         switch (field.Mandat) {
         case IfEmpty:
-            return !isFound;
+            return found.value(0).isEmpty();
         case Always:
             return !isConfirmed;
         case WithOrderOrOutput:
@@ -267,6 +267,9 @@ bool AskFields(const NewValuesRequest &request, EnteredValues &entered) {
             if (!answer)
                 return false;
             texts = *answer;
+            for (const QString &text : std::as_const(texts))
+                CheckMeasureValue(request.owner, WithoutStamp(request.machDate), modFields::fields()[i].Var,
+                                  text);
         }
         texts = storedTexts(texts, type);
         modFields::fields()[i].ValueTexts = texts; // the choices of the next fields depend on it

@@ -15,6 +15,9 @@
 #include "data/area/peli.h"
 #include "data/fields/Comv.h"
 #include "data/fields/ProF.h"
+#include "data/fields/fieldCalculations.h"
+#include "data/fields/fieldNumbers.h"
+#include "data/fields/fieldTexts.h"
 #include "data/listCaches.h"
 #include "data/machine/Devi.h"
 #include "data/machine/MachSet.h"
@@ -282,6 +285,16 @@ constexpr Question questions[] = {
                 shown(record::load<ProF>({.table = u"ProF"_s})) + shown(Tiex::Load(u"PRO"_s, false)) +
                 shown(TaDe::LoadByDeviAndMach(u"TERM1"_s, machine, u"ADMIN"_s));
      }},
+    {"fields of orders",
+     [] {
+         QString found;
+         for (const sche &order : record::load<sche>({.table = u"Sche"_s, .where = u"Id_Prod='HOUS100'"_s})) {
+             modFields::PrepareOwnerFields({.owner = order.Id_Prod, .record = order.Id, .machine = machine});
+             found += modFields::GetFieldValuePairsText() +
+                      QString::number(modFields::ReadFactorFieldValue(order.Id_Prod, machine, order.Id, 2));
+         }
+         return found;
+     }},
     {"existence",
      [] {
          return shown(QList<int>{edb().ExistsRecordById(u"Mach"_s, u"im01"_s), edb().CheckOne(u"Mach"_s),
@@ -432,6 +445,15 @@ TEST_F(OfflineTest, SpeaksTheLanguageOfTheServer) {
     const QStringList expected = rows();
     goOffline();
     EXPECT_EQ(rows(), expected);
+}
+
+TEST_F(OfflineTest, CountersGoOnInTheCopies) {
+    database().run(u"INSERT INTO z9prof (Id,Id2,Var,FType) VALUES ('C','IM01','SERIAL',15);"
+                   "INSERT INTO z9prfi (Id,Id2,Id_Field,Val) VALUES ('1','O1','C','9'),('2','O1','C','10'),"
+                   "('3','O1','C','x')"_s);
+    goOffline();
+    for (const auto &next : {u"11"_s, u"12"_s})
+        EXPECT_EQ(modFields::GetNextAutoIncrementValue(u"SERIAL"_s).text, next);
 }
 
 TEST_F(OfflineTest, PeriodsMeetInTheCopiesToo) {
