@@ -78,7 +78,7 @@ int main(int argc, char **argv) {
         });
     const QString shiftEnd = u"20230215203000"_s;
     reached &= bench::compare(
-        "shift of 500 machines", 2, rounds,
+        "shift of 500 machines", 3, rounds,
         [&] {
             eachMachine([&](const QString &machine) {
                 return Tstu::LoadPeriod(machine, moment, shiftEnd).size() == 9;

@@ -64,23 +64,26 @@ private:
     }
 
     void findFollowing() {
-        constexpr int fewRecords = 8; // without time, before the next that holds some
+        // Seldom are many covered: the first few records tell it all.
+        for (int limit = 8; !findFollowingAmong(limit); limit *= 8)
+            m_covered.clear();
+    }
+    // False: more records are needed.
+    bool findFollowingAmong(int limit) {
         const QString beyond = !m_isGone && m_placed.EndTime > m_start
                                    ? m_placed.EndTime
                                    : VarnekUtiCommon::StampAfter(m_start, 1);
-        for (const Tstu &other : load(machineRange(m_machine, m_start, beyond), {})) {
-            if (!isCovered(other)) {
+        const QList<Tstu> periods = load(machineRange(m_machine, m_start), {}, limit);
+        for (const Tstu &other : periods) {
+            const bool beginsInside = other.StartTime() < beyond;
+            if (beginsInside ? !isCovered(other) : holdsTime(other)) {
                 m_following = other;
-                return;
+                return true;
             }
-            m_covered << other;
+            if (beginsInside)
+                m_covered << other;
         }
-        for (const Tstu &other : load(machineRange(m_machine, beyond), {}, fewRecords)) {
-            if (holdsTime(other)) {
-                m_following = other;
-                return;
-            }
-        }
+        return periods.size() < limit;
     }
 
     // Of several that begin in the same second the longest.
