@@ -7,6 +7,7 @@
 #include "data/record/lastValue.h"
 #include "data/record/maxTime.h"
 #include "data/record/periodRows.h"
+#include "data/record/runTarget.h"
 #include "data/record/timeUsageAt.h"
 #include "tests/data/record/StopsFixture.h"
 #include "tests/support/Texts.h"
@@ -180,6 +181,28 @@ TEST_F(PeriodQuestionsTest, ProductionAtAMoment) {
     EXPECT_EQ(rows(u"0700"_s, {}), u"a b c"_s);
     EXPECT_EQ(rows(u"0830"_s, {.orderNumber = u"_c"_s}), u"c"_s);
     EXPECT_EQ(rows(u"0930"_s, {}), u"c"_s); // before the period: the last good product
+}
+
+TEST_F(PeriodQuestionsTest, WhatARunShouldHaveMade) {
+    database().run(u"INSERT INTO z9prod (Id) VALUES ('G'),('H');"
+                   "INSERT INTO z9mtp2 (Id,CycleT,CycleQ) VALUES ('M1-RUN-G-20240101000000',10,1)"_s);
+    add({u"M1 0600 RUN 0830"_s, u"M1 0830 FAI 0840"_s, u"M1 0840 RUN -"_s});
+    addProductions({u"a M1 0700 H 5 0"_s, u"b M1 0800 G 0 2"_s, u"c M1 0900 G 4 1"_s, u"d M1 0930 G 0 3"_s,
+                    u"e M10 0900 G 9 0"_s});
+    const auto target = [&](const modMain::ProductionRun &more) {
+        modMain::ProductionRun run = more;
+        run.machine = u"M1"_s;
+        run.product = u"G"_s;
+        run.until = stamp(u"1000"_s);
+        return std::lround(modMain::SumProductionQuantity(run) * 10 / 60); // minutes
+    };
+    EXPECT_EQ(target({}), 30);
+    EXPECT_EQ(target({.production = u"c"_s}), 60);
+    EXPECT_EQ(target({.production = u"c"_s, .skipProduction = true}), 110); // 10 minutes of them stood
+    EXPECT_EQ(target({.production = u"none"_s}), 0);
+    EXPECT_EQ(target({.periodStart = stamp(u"0945"_s)}), 15);
+    program().options.AllowPause = true;
+    EXPECT_EQ(target({}), 80);
 }
 
 TEST_F(PeriodQuestionsTest, AsksBeforeAnotherValueCounts) {
