@@ -88,12 +88,14 @@ public:
         return *m_places.insert(control, place);
     }
 
+    const int borderStyle;
     QSizeF size;
     double horizontal = 1;
     double vertical = 1;
 
 private:
-    explicit Design(ui::Form *form) : QObject(form), size(form->innerWidth(), form->innerHeight()) {}
+    explicit Design(ui::Form *form)
+        : QObject(form), borderStyle(form->borderStyle()), size(form->innerWidth(), form->innerHeight()) {}
 
     QHash<QObject *, Place> m_places;
 };
@@ -293,9 +295,11 @@ void setBorderAndCaption(ui::Form *form) {
     if (sizeSetting() == AsDesignedWithoutBorder || form->tag().isEmpty()) {
         form->setBorderStyle(ui::BorderNone);
         form->setCaption({});
-    } else if (form->caption().isEmpty()) {
-        form->setCaption(WindowCaption({}));
+        return;
     }
+    form->setBorderStyle(Design::of(form).borderStyle);
+    if (form->caption().isEmpty())
+        form->setCaption(WindowCaption({}));
 }
 
 bool keepsItsOwnSize(const ui::Form *form) {

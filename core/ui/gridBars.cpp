@@ -42,20 +42,28 @@ ui::Control *activeControl() {
 
 // A vertical bar takes width, which may call for a horizontal one, and the other way round.
 void syncBars(ui::GridBase *grid, ui::TitleGrid *titles, ui::ScrollBar *horizontal, ui::ScrollBar *vertical,
-              int firstRow, bool keepVertical) {
+              const ui::Widget *corner) {
+    const int firstRow = qobject_cast<ui::FlexGrid *>(grid) ? 1 : 0;
     const ui::RedrawOff quiet(*grid);
     if (horizontal)
         ShowHorizontalBar(grid, horizontal, vertical, grid->lastLeftCol() > 0);
     if (vertical) {
-        ShowVerticalBar(grid, titles, vertical, horizontal, keepVertical || grid->lastTopRow() > firstRow);
+        ShowVerticalBar(grid, titles, vertical, horizontal, corner || grid->lastTopRow() > firstRow);
         if (horizontal)
             ShowHorizontalBar(grid, horizontal, vertical, grid->lastLeftCol() > 0);
         setRange(vertical, firstRow, grid->lastTopRow(), grid->visibleRows(), grid->topRow());
     }
-    if (horizontal) {
-        setRange(horizontal, 0, grid->lastLeftCol(), 1, 0);
+    if (corner && vertical && !isInUse(horizontal))
+        vertical->setHeight(vertical->height() - corner->height() - 1);
+    if (horizontal)
+        setRange(horizontal, 0, grid->lastLeftCol(), 1, grid->leftCol());
+}
+
+void syncFromTheLeft(ui::GridBase *grid, ui::TitleGrid *titles, ui::ScrollBar *horizontal,
+                     ui::ScrollBar *vertical, const ui::Widget *corner) {
+    if (horizontal)
         grid->setLeftCol(0);
-    }
+    syncBars(grid, titles, horizontal, vertical, corner);
 }
 
 } // namespace
@@ -71,7 +79,7 @@ bool SafeSetFocus(ui::Widget *control) {
 }
 
 void ConnectGridBars(ui::GridBase *grid, ui::TitleGrid *titles, ui::ScrollBar *horizontal,
-                     ui::ScrollBar *vertical) {
+                     ui::ScrollBar *vertical, ui::Widget *corner) {
     const auto follow = [grid](ui::ScrollBar *bar, void (ui::GridBase::*scroll)(int)) {
         const auto moveGrid = [=] { (grid->*scroll)(bar->value()); };
         QObject::connect(bar, &ui::ScrollBar::changed, grid, moveGrid);
@@ -89,6 +97,28 @@ void ConnectGridBars(ui::GridBase *grid, ui::TitleGrid *titles, ui::ScrollBar *h
     }
     if (titles)
         QObject::connect(grid, &ui::GridBase::scrolled, titles, [=] { titles->setLeftCol(grid->leftCol()); });
+
+    // Once after many changes, and before the next picture.
+    const auto sync = [=] {
+        if (grid->visible())
+            syncBars(grid, titles, horizontal, vertical, corner);
+        for (ui::ScrollBar *bar : {horizontal, vertical}) {
+            if (bar)
+                bar->setVisible(grid->visible() && isInUse(bar));
+        }
+    };
+    const auto isAsked = std::make_shared<bool>(false);
+    QObject::connect(grid, &ui::GridBase::extentChanged, grid, [=] {
+        if (std::exchange(*isAsked, true))
+            return;
+        QMetaObject::invokeMethod(
+            grid,
+            [=] {
+                *isAsked = false;
+                sync();
+            },
+            Qt::QueuedConnection);
+    });
 }
 
 void ShowHorizontalBar(ui::GridBase *grid, ui::ScrollBar *horizontal, ui::ScrollBar *vertical, bool show) {
@@ -120,13 +150,11 @@ void ShowVerticalBar(ui::GridBase *grid, ui::TitleGrid *titles, ui::ScrollBar *v
 
 void SyncGridScrollBars(ui::ListGrid *grid, ui::TitleGrid *titles, ui::ScrollBar *horizontal,
                         ui::ScrollBar *vertical, ui::Widget *corner) {
-    syncBars(grid, titles, horizontal, vertical, 0, corner != nullptr);
-    if (corner && vertical && !isInUse(horizontal))
-        vertical->setHeight(vertical->height() - corner->height() - 1);
+    syncFromTheLeft(grid, titles, horizontal, vertical, corner);
 }
 
 void SyncFlexGridScrollBars(ui::FlexGrid *grid, ui::ScrollBar *horizontal, ui::ScrollBar *vertical) {
-    syncBars(grid, nullptr, horizontal, vertical, 1, false);
+    syncFromTheLeft(grid, nullptr, horizontal, vertical, nullptr);
 }
 
 void SelectGridRow(ui::FlexGrid *grid, int row) {

@@ -16,9 +16,10 @@ bool SafeSetFocus(ui::Widget *control);
 void SyncGridScrollBars(ui::ListGrid *grid, ui::TitleGrid *titles, ui::ScrollBar *horizontal,
                         ui::ScrollBar *vertical, ui::Widget *corner = nullptr);
 void SyncFlexGridScrollBars(ui::FlexGrid *grid, ui::ScrollBar *horizontal, ui::ScrollBar *vertical);
-// Grid, titles and bars follow each other from then on. Everything but the grid may be nullptr.
+// Grid, titles and bars follow each other from then on; the bars come and go by themselves, also with the
+// grid.
 void ConnectGridBars(ui::GridBase *grid, ui::TitleGrid *titles, ui::ScrollBar *horizontal,
-                     ui::ScrollBar *vertical);
+                     ui::ScrollBar *vertical, ui::Widget *corner = nullptr);
 // One bar alone. Calling twice changes the grid once.
 void ShowHorizontalBar(ui::GridBase *grid, ui::ScrollBar *horizontal, ui::ScrollBar *vertical, bool show);
 void ShowVerticalBar(ui::GridBase *grid, ui::TitleGrid *titles, ui::ScrollBar *vertical,

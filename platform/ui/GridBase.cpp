@@ -61,6 +61,7 @@ void GridBase::setRows(int rows) {
     if (m_row >= this->rows())
         m_row = m_noRow;
     contentsChanged();
+    changeExtent();
 }
 
 void GridBase::setCols(int cols) {
@@ -77,6 +78,7 @@ void GridBase::setCols(int cols) {
     m_columns.resize(size_t(cols));
     m_col = std::clamp(m_col, 0, std::max(0, cols - 1));
     contentsChanged();
+    changeExtent();
 }
 
 void GridBase::setRow(int row) {
@@ -133,6 +135,7 @@ void GridBase::addItem(const QString &text, int index) {
         ++m_row;
     if (m_redraw)
         contentsChanged();
+    changeExtent();
 }
 
 void GridBase::addItems(const QStringList &rows) {
@@ -142,6 +145,7 @@ void GridBase::addItems(const QStringList &rows) {
         m_rows.back()->text = text;
     }
     contentsChanged();
+    changeExtent();
 }
 
 void GridBase::removeItem(int index) {
@@ -152,6 +156,7 @@ void GridBase::removeItem(int index) {
     if (m_row > index || m_row >= rows())
         m_row = std::max(m_row - 1, m_noRow);
     contentsChanged();
+    changeExtent();
 }
 
 void GridBase::clear() {
@@ -160,6 +165,7 @@ void GridBase::clear() {
     m_row = m_noRow;
     m_top = m_firstRow;
     contentsChanged();
+    changeExtent();
 }
 
 // Looks of single cells
@@ -203,11 +209,13 @@ void GridBase::setColWidth(int col, double width) {
         return;
     column(col).width = std::max(0, rounded(width));
     contentsChanged();
+    changeExtent();
 }
 
 void GridBase::setDefaultRowHeight(int pixels) {
     m_defaultHeight = pixels;
     contentsChanged();
+    changeExtent();
 }
 
 int GridBase::defaultRowHeight() const {
@@ -224,6 +232,7 @@ void GridBase::setRowHeight(int row, double height) {
         return;
     m_rows[size_t(row)]->height = height < 0 ? -1 : rounded(height);
     contentsChanged();
+    changeExtent();
 }
 
 // The first row with which the last one is wholly visible.
@@ -408,12 +417,33 @@ void GridBase::wheelEvent(QWheelEvent *event) {
     event->accept();
 }
 
+void GridBase::changeExtent() {
+    m_hasNewExtent = true;
+    if (m_redraw && std::exchange(m_hasNewExtent, false))
+        emit extentChanged();
+}
+
+void GridBase::setVisible(bool visible) {
+    const bool isNew = visible != this->visible();
+    Widget::setVisible(visible);
+    if (isNew)
+        changeExtent();
+}
+
+void GridBase::resizeEvent(QResizeEvent *event) {
+    Widget::resizeEvent(event);
+    changeExtent();
+}
+
 void GridBase::setRedraw(bool on) {
     if (std::exchange(m_redraw, on) == on)
         return;
     setUpdatesEnabled(on);
-    if (on)
-        contentsChanged();
+    if (!on)
+        return;
+    contentsChanged();
+    if (m_hasNewExtent)
+        changeExtent();
 }
 
 // Painting

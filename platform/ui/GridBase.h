@@ -84,8 +84,12 @@ public:
     int gridColor() const { return m_gridColor; }
     void setGridColor(int color) { assign(m_gridColor, color); }
 
+    void setVisible(bool visible) override;
+
 signals:
     void scrolled();
+    // Rows, columns or the room for them are others, so that bars may be needed or not.
+    void extentChanged();
 
 protected:
     GridBase(int firstRow, int noRow, QWidget *parent);
@@ -144,6 +148,7 @@ protected:
     void paintEvent(QPaintEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
     void wheelEvent(QWheelEvent *event) override;
+    void resizeEvent(QResizeEvent *event) override;
 
     int m_row;
     int m_col = 0;
@@ -159,6 +164,7 @@ private:
     QString cellOf(const Row &row, int col) const;
     std::vector<QString> &ownCells(Row &row);
     int markSize() const;
+    void changeExtent();
     int bodyHeight() const { return height() - headHeight(); }
 
     std::vector<std::unique_ptr<Row>> m_rows;
@@ -177,6 +183,7 @@ private:
     WheelSteps m_wheel{rowsPerNotch};
     FingerScroll m_finger;
     bool m_redraw = true;
+    bool m_hasNewExtent = false; // since somebody was told
 };
 
 // Switches a grid's redrawing off for the length of a block.

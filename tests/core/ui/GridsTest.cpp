@@ -173,6 +173,34 @@ TEST_F(GridBarsTest, BarsTakeRoomOnceAndGiveItBack) {
     EXPECT_EQ(m_grid.size(), QSize(300, 200));
 }
 
+TEST_F(GridBarsTest, ConnectedBarsComeAndGoByThemselves) {
+    modGUI_Uti::ConnectGridBars(&m_grid, nullptr, &m_horizontal, &m_vertical);
+    m_form.showModeless();
+    const auto expect = [&](const char *what, QSize grid, bool horizontal, bool vertical) {
+        QCoreApplication::processEvents();
+        EXPECT_EQ(m_grid.size(), grid) << what;
+        EXPECT_EQ(m_horizontal.visible(), horizontal) << what;
+        EXPECT_EQ(m_vertical.visible(), vertical) << what;
+    };
+    expect("empty", {300, 200}, false, false);
+    FillGridFromRows(QStringList(30, u"x"_s), &m_grid);
+    expect("many rows", {276, 200}, false, true);
+    m_grid.setColWidth(0, 250);
+    expect("wide, too", {276, 176}, true, true);
+    m_vertical.setValue(5);
+    m_horizontal.setValue(1);
+    EXPECT_EQ(m_grid.topRow(), 5);
+    m_grid.addItem(u"y"_s);
+    expect("one row more", {276, 176}, true, true);
+    EXPECT_EQ(m_grid.leftCol(), 1) << "nobody loses his place";
+    m_grid.setVisible(false);
+    expect("hidden", {276, 176}, false, false);
+    m_grid.clear();
+    m_grid.setColWidth(0, 50);
+    m_grid.setVisible(true);
+    expect("shown without rows", {300, 200}, false, false);
+}
+
 TEST_F(GridsTest, OldestSelectionsGoFirst) {
     ui::ListBox list(&m_form);
     list.setMultiSelect(true);

@@ -10,6 +10,7 @@
 #include "tests/support/Texts.h"
 #include "tests/support/ui/Hand.h"
 
+#include <QScreen>
 #include <QTest>
 #include <gtest/gtest.h>
 
@@ -19,7 +20,7 @@ namespace {
 
 class TestWindow : public Window {
 public:
-    explicit TestWindow(const QString &name) : Window(name) {
+    explicit TestWindow(const QString &name, const QString &tag = {}) : Window(name) {
         using namespace layout;
         build(column({
                   row({space(), headerIcons(u"x.html"_s)}).height(44),
@@ -28,6 +29,7 @@ public:
                   withBars(titledGrid(grtAll, "grtAll", grdAll, "grdAll"), scrVert, scrHoriz, 0),
               }),
               {800, 600}, 0);
+        setTag(tag); // with one it keeps its border
         load();
     }
     void stack() {
@@ -109,12 +111,26 @@ TEST_F(WindowTest, FollowsWhoeverChangesItsSize) {
     EXPECT_EQ(window.grdAll->geometry(), grid);
 }
 
+TEST_F(WindowTest, GivesUpWhatItsTitleBarTakes) {
+    program().device.Resize = 0;
+    TestWindow window(u"frmTest"_s, u"frmTest"_s);
+    window.showModeless();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+    const QSize screen = window.screen()->availableGeometry().size();
+    EXPECT_GT(window.width(), window.innerWidth()) << "the platform of the tests draws frames, too";
+    EXPECT_EQ(QSize(window.width(), window.height()), screen);
+    EXPECT_EQ(window.txtSecond->left() + window.txtSecond->width(), window.innerWidth());
+}
+
 TEST_F(WindowTest, AsDesignedLooksTheSameLoadedOrChangedTo) {
     program().device.Resize = 1;
     TestWindow loaded(u"frmLoaded"_s);
     program().device.Resize = 21;
-    TestWindow changed(u"frmChanged"_s);
+    TestWindow changed(u"frmChanged"_s, u"x"_s);
+    resize(2, changed);
+    EXPECT_EQ(changed.borderStyle(), ui::BorderNone);
     resize(1, changed);
+    EXPECT_EQ(changed.borderStyle(), ui::BorderFixed);
     for (const char *name : {"txtFirst", "grtAll", "grdAll"}) {
         const auto *a = loaded.find<ui::Widget>(QLatin1String(name));
         const auto *b = changed.find<ui::Widget>(QLatin1String(name));
