@@ -23,6 +23,12 @@ QString machDate(const ProductionEntry &entry) {
     return entry.machine + entry.stamp;
 }
 
+// Is the central station told of the record by itself? Without a change of product it can't know the product
+// of a quantity.
+bool notifies(const ProductionEntry &entry) {
+    return entry.prodType == modMain::GoodProduct && (entry.quantity == 0 || !entry.needsProductChange);
+}
+
 ReportedProduction reported(const ProductionEntry &entry) {
     return {.machine = entry.machine,
             .product = entry.product,
@@ -94,9 +100,7 @@ int storeSteps(const ProductionEntry &entry, bool withOrder, Registration &resul
                                    .machDate = machDate(entry)});
     if (!modIO::CreateIORecords(movementsOf(entry), entry.inputs, entry.outputs))
         return Registration::MaterialsNotStored;
-    const bool isGood = entry.prodType == modMain::GoodProduct;
-    const bool notifies = isGood && (entry.quantity == 0 || !entry.needsProductChange);
-    if (!productionOf(entry, result).InsertRecord(entry.prodType, notifies, &result.text))
+    if (!productionOf(entry, result).InsertRecord(entry.prodType, notifies(entry), &result.text))
         return Registration::NotInserted;
     if (withOrder && entry.advancesOrder && !entry.orderId.isEmpty() && entry.quantity != 0 &&
         !sche::UpdateOrder({.orderId = entry.orderId,
@@ -182,12 +186,16 @@ void addRelated(const ProductionEntry &entry, RelatedProduction &related, Regist
 // --- Who is told
 
 void launchAll(ProductionEntry &entry, Registration &result) {
-    result.hasLaunched |= LaunchTasks(entry.changeTasks, entry.stamp, entry.machine);
+    const auto launch = [&](LaunchedTasks &tasks) {
+        tasks.order = entry.orderId;
+        result.hasLaunched |= LaunchTasks(tasks, entry.stamp, entry.machine);
+    };
+    launch(entry.changeTasks);
     if (reviewProduction)
         reviewProduction(entry.record, machDate(entry), entry.product, entry.notifiedLevels);
     if (entry.quantity != 0 && entry.prodType == modMain::GoodProduct)
-        result.hasLaunched |= LaunchTasks(entry.quantityTasks, entry.stamp, entry.machine);
-    result.hasLaunched |= LaunchTasks(entry.fieldTasks, entry.stamp, entry.machine);
+        launch(entry.quantityTasks);
+    launch(entry.fieldTasks);
 }
 
 } // namespace
@@ -200,7 +208,7 @@ Registration RegisterProduction(ProductionEntry &entry) {
     result.stamp = entry.stamp;
 
     FieldSet reportedFields;
-    if (!entry.isOrderStart) {
+    if (entry.isReported) {
         const ErpAnswer answer = reportToErp(entry);
         reportedFields = modFields::fields();
         result.syncId = answer.syncId;
@@ -237,7 +245,7 @@ Registration RegisterProduction(ProductionEntry &entry) {
     if (entry.isNewProduct && entry.wantsQuickUpdate)
         Macs::QuickUpdSet(entry.machine, 0, true);
     if (entry.startsTimeUsage)
-        SetStatusOnProductStart(entry.machine, entry.stamp, entry.prodType == modMain::GoodProduct);
+        SetStatusOnProductStart(entry.machine, entry.stamp, notifies(entry));
     if (entry.isNewProduct)
         launchAll(entry, result);
     return result;

@@ -47,7 +47,7 @@ struct ProductionEntry : EnteredProduction {
     double recordQuantity = 0;
 
     bool isNewProduct = false;       // its scrap, rework and linked machines follow, and tasks are launched
-    bool isOrderStart = false;       // not reported to the ERP system
+    bool isReported = true;          // to the ERP system; not at the start of an order
     bool advancesOrder = false;      // adds the quantity to it
     bool usesConsumption = false;    // books what the product uses up
     bool wantsQuickUpdate = false;   // the monitor is to read the machine anew

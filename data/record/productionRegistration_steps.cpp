@@ -188,7 +188,7 @@ ErpAnswer SendProductionPerformance(const ReportedProduction &production) {
 }
 
 void takeBackReport(const ReportedProduction &production, const QString &syncId) {
-    if (syncId.isEmpty())
+    if (syncId.isEmpty() || syncId.startsWith(u'*')) // it was refused
         return;
     QString error;
     modInterfaceClient::SendCancelProductionPerformance(performanceOf(production), true, syncId, error);
