@@ -110,6 +110,8 @@ int storeSteps(const ProductionEntry &entry, bool withOrder, Registration &resul
                             .kind = entry.prodType},
                            result.targetReached))
         return Registration::OrderNotUpdated;
+    if (!entry.isNewProduct) // else more records follow
+        tellResult(entry.machine, entry.stamp);
     return Registration::Stored;
 }
 
@@ -241,7 +243,8 @@ Registration RegisterProduction(ProductionEntry &entry) {
         for (RelatedProduction &related : entry.related)
             addRelated(entry, related, result);
     }
-    tellResult(entry.machine, entry.stamp);
+    if (entry.isNewProduct)
+        tellResult(entry.machine, entry.stamp);
     if (entry.isNewProduct && entry.wantsQuickUpdate)
         Macs::QuickUpdSet(entry.machine, 0, true);
     if (entry.startsTimeUsage)

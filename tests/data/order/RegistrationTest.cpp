@@ -1,0 +1,194 @@
+// What a press of the operator records: the production, its materials and fields, the order's quantity, and
+// whom it concerns.
+#include "core/system/ProgramState.h"
+#include "data/order/Scst.h"
+#include "data/order/sche.h"
+#include "data/record/Regi.h"
+#include "data/record/Tspr.h"
+#include "data/record/productionRegistration.h"
+#include "platform/clock.h"
+#include "platform/regional.h"
+#include "tests/support/HttpServer.h"
+#include "tests/support/ScratchDatabase.h"
+#include "tests/support/Texts.h"
+#include "tests/support/WaitingMessages.h"
+
+using namespace Qt::StringLiterals;
+using namespace modScheOperations;
+
+class RegistrationTest : public DatabaseTest {
+protected:
+    RegistrationTest() {
+        clockwork::freezeAt(QDateTime(QDate(2024, 1, 5), QTime(12, 0), Qt::UTC));
+        localform::setDecimalSymbol(u"."_s);
+        useTexts();
+        program().device.CurrentDeviceId = u"T1"_s;
+        program().person.Id = u"P"_s;
+        program().person.Processes = u"M1,M2,M3,M10"_s;
+        database().run(
+            u"INSERT INTO z9mach (Id,MachNext,Resps) VALUES ('M1','M2','BOSS'),('M2','M3',''),('M3','M1',''),"
+            "('M10','','');"
+            "INSERT INTO z9pema (Id_Pers,Id_Mach) SELECT 'P',Id FROM z9mach;"
+            "INSERT INTO z9macs (Id) SELECT Id FROM z9mach;"
+            "INSERT INTO z9prod (Id,ProdType,Equiv) VALUES ('P1',0,1),('W',0,1),('S1',1,1);"
+            "INSERT INTO z9prof (Id,Id2,Var,FClass,IO) VALUES ('F','P1','LOT',4,0);"
+            "INSERT INTO z9sche (Id,MachDate,OrderId,Id_Prod,QT,Target,Status,Started) VALUES "
+            "('O','M120240105080000','A-10','P1',95,100,2,'20240105080000');"
+            "INSERT INTO z9scst (Id,Id2,Id_Mach,Status,Qt,Created) VALUES "
+            "('H','O','M1',2,95,'20240105080000');"
+            "INSERT INTO z9tsio (Id,MachDate,Id2,IO,Id_Prod,Target) VALUES ('I','M120240105080000','O',1,'W',200)"_s);
+    }
+    ~RegistrationTest() override {
+        clockwork::unfreeze();
+        localform::setDecimalSymbol({});
+    }
+    // Five pieces of the order that works on M1.
+    static ProductionEntry fivePieces() {
+        ProductionEntry entry;
+        entry.machine = u"M1"_s;
+        entry.product = u"P1"_s;
+        entry.quantity = 5;
+        entry.record = u"R1"_s;
+        entry.orderId = u"A-10"_s;
+        entry.stamp = u"20240105113000"_s;
+        entry.advancesOrder = true;
+        entry.isReported = false;
+        entry.hasOrderMaterials = true;
+        entry.orderTarget = 100;
+        entry.fields = {{u"L1"_s}};
+        QStringList inputs, outputs;
+        tsio::Load(u"O"_s, inputs, outputs, {});
+        entry.inputs = {{inputs.value(0), {}}};
+        return entry;
+    }
+    static double orderQuantity() {
+        sche order;
+        EXPECT_TRUE(order.GetRecordById(u"O"_s));
+        return order.Qt;
+    }
+    static int count(const QString &table) { return EdbRows({.table = table}).count(); }
+};
+
+TEST_F(RegistrationTest, RecordsAQuantityOnce) {
+    ProductionEntry entry = fivePieces();
+    const Registration result = RegisterProduction(entry);
+    EXPECT_EQ(result.code, Registration::Stored) << result.text.toStdString();
+    EXPECT_TRUE(result.isStored);
+    EXPECT_TRUE(result.targetReached);
+    Tspr made;
+    ASSERT_TRUE(made.GetRecord(u"R1"_s));
+    EXPECT_EQ(made.MachDate + made.PN + made.Id_Sync + made.Id_Author, u"M120240105113000A-10P"_s);
+    EXPECT_EQ(made.Qt, 5);
+    EXPECT_EQ(orderQuantity(), 100);
+    EXPECT_EQ(record::load<Scst>({.table = u"Scst"_s}).value(0).Qt, 100);
+    const QList<tsio> used = record::load<tsio>({.table = u"TSIO"_s, .where = u"Id2='R1'"_s});
+    ASSERT_EQ(used.size(), 1);
+    EXPECT_EQ(used[0].Qt, 10);
+    EXPECT_EQ(columnTexts({.table = u"PrFi"_s, .where = u"Id2='R1'"_s}, "Val"), QStringList(u"L1"_s));
+    EXPECT_EQ(messagesToCentral(),
+              QStringList({u"[IC]|0|M1|20240105113000|5"_s, u"[SR]|0|M1|20240105113000"_s}));
+}
+
+TEST_F(RegistrationTest, LeavesNothingWhenItFails) {
+    ProductionEntry entry = fivePieces();
+    entry.pausedRecord = u"a|b"_s; // no record can have that
+    const Registration result = RegisterProduction(entry);
+    EXPECT_EQ(result.code, Registration::NotInserted);
+    EXPECT_FALSE(result.isStored);
+    EXPECT_FALSE(result.text.isEmpty());
+    EXPECT_EQ(orderQuantity(), 95);
+    EXPECT_EQ(count(u"TSPR"_s) + count(u"PrFi"_s), 0);
+    EXPECT_EQ(count(u"TSIO"_s), 1);
+    EXPECT_EQ(messagesToCentral(), QStringList());
+}
+
+// A new product goes on to the linked machines, and its scrap is recorded with it.
+TEST_F(RegistrationTest, StartsAProductOnLinkedMachines) {
+    database().run(u"INSERT INTO z9mtp2 (Id,CycleT,CycleQ,Propagate) VALUES ('M1-0-P1-20240101000000',1,1,1),"
+                   "('M1-0-S1-20240101000000',1,1,0)"_s);
+    QStringList linked;
+    CollectLinkedMachines(u"M1"_s, linked);
+    EXPECT_EQ(linked, QStringList({u"M2"_s, u"M3"_s, u"M1"_s}));
+
+    ProductionEntry entry = fivePieces();
+    entry.quantity = 0;
+    entry.isNewProduct = true;
+    entry.standard = u"M1-0-P1-20240101000000"_s;
+    entry.timeUsage = u"0"_s;
+    RelatedProduction scrap;
+    scrap.record = u"R2"_s;
+    scrap.product = u"S1"_s;
+    scrap.prodType = 1;
+    entry.related = {scrap};
+    const Registration result = RegisterProduction(entry);
+    EXPECT_EQ(result.code, Registration::Stored) << result.text.toStdString();
+    EXPECT_TRUE(entry.related[0].isStored);
+    EXPECT_EQ(orderQuantity(), 95);
+    QStringList started;
+    for (const Tspr &made : record::load<Tspr>({.table = u"TSPR"_s}))
+        started << made.Machine() + u' ' + made.Id_Prod;
+    EXPECT_EQ(started, QStringList({u"M1 P1"_s, u"M1 S1"_s, u"M2 P1"_s, u"M3 P1"_s}));
+    // What one piece takes, for the quantities to come.
+    const tsio used = record::load<tsio>({.table = u"TSIO"_s, .where = u"Id2='R1'"_s}).value(0);
+    EXPECT_EQ(used.Qt, 0);
+    EXPECT_EQ(used.Target, 2);
+}
+
+class ErpRegistrationTest : public RegistrationTest {
+protected:
+    ErpRegistrationTest() {
+        program().link.Integration = 1;
+        program().link.IntegrationURL = server.address() + u"erp"_s;
+        program().options.ERPMessages = 31;
+    }
+    static ProductionEntry reportedPieces() {
+        ProductionEntry entry = fivePieces();
+        entry.isReported = true;
+        return entry;
+    }
+    QByteArray body = "[0]S7";
+    HttpServer server{[this](const QByteArray &) { return HttpServer::answer(200, "OK", body); }};
+};
+
+TEST_F(ErpRegistrationTest, KeepsTheIdOfTheErpSystem) {
+    ProductionEntry entry = reportedPieces();
+    EXPECT_EQ(RegisterProduction(entry).syncId, u"S7"_s);
+    Tspr made;
+    EXPECT_TRUE(made.GetRecord(u"R1"_s));
+    EXPECT_EQ(made.Id_Sync, u"S7"_s);
+    const QByteArray report = server.requests().value(0);
+    EXPECT_TRUE(report.contains("op=SyncProductionPerformance") && report.contains("lot=L1") &&
+                report.contains("qt=5"))
+        << report.toStdString();
+}
+
+TEST_F(ErpRegistrationTest, TakesTheReportBackWhenNothingIsStored) {
+    ProductionEntry entry = reportedPieces();
+    entry.pausedRecord = u"a|b"_s;
+    EXPECT_FALSE(RegisterProduction(entry).isStored);
+    ASSERT_EQ(server.requests().size(), 2);
+    EXPECT_TRUE(server.requests()[1].contains("Cancel")) << server.requests()[1].toStdString();
+}
+
+TEST_F(ErpRegistrationTest, ARefusalCountsUnlessItIsIgnored) {
+    ShownMessages shown;
+    body = "[1]12|No such lot";
+    ProductionEntry entry = reportedPieces();
+    Registration result = RegisterProduction(entry);
+    EXPECT_EQ(result.code, Registration::ErpRefused);
+    EXPECT_TRUE(result.wasRefused);
+    EXPECT_EQ(count(u"TSPR"_s), 0);
+    EXPECT_EQ(shown.texts.size(), 1);
+    const QList<Regi> told = record::load<Regi>({.table = u"Regi"_s});
+    ASSERT_EQ(told.size(), 1);
+    EXPECT_EQ(told[0].Destination + told[0].Link, u"BOSSTSPRR1"_s);
+
+    program().options.ERPIgnoreErrors = true;
+    result = RegisterProduction(entry);
+    EXPECT_EQ(result.code, Registration::Stored);
+    Tspr made;
+    EXPECT_TRUE(made.GetRecord(u"R1"_s));
+    EXPECT_EQ(made.Link, result.message);
+    EXPECT_TRUE(made.Link.startsWith(u"Regi"_s));
+    EXPECT_EQ(shown.texts.size(), 1);
+}
