@@ -131,8 +131,13 @@ void LoadAllFieldDefs(const QString &definitions, int kind, bool withButtons) {
     }
 }
 
+void SetFieldOwner(const FieldsRequest &request) {
+    fieldsState().owner = {request.definitions, request.owner, request.owner2,
+                           request.record,      request.kind,  request.stockMode};
+}
+
 bool PrepareOwnerFields(const FieldsRequest &request) {
-    fieldsState().owner = {request.owner, request.owner2, request.record, request.kind, request.stockMode};
+    SetFieldOwner(request);
     LoadOwnerFieldDefs(request.definitions, request.owner, request.owner2, request.kind, request.machine);
     return LoadFieldValues(request.definitions, request.values, request.record,
                            {.matching = true, .keep = true, .fillDefaults = request.fillDefaults});

@@ -31,6 +31,7 @@ enum FieldKind { OrderFields = 0, InputFields = 1, OutputFields = 2, AllKinds = 
 
 // Whose fields they are. The panel and the save reach the owner through it.
 struct FieldOwnerContext {
+    QString definitions = QStringLiteral("ProF"); // or CAuF
     QString DefOwnerKey;
     QString DefOwnerKey2;
     QString ValueOwnerId;
@@ -91,11 +92,11 @@ FieldSet *pushedFieldSet(); // the latest; nullptr without one
 // --- Reading
 
 struct FieldsRequest {
-    QString definitions = QStringLiteral("ProF"); // or CAuF
-    QString values = QStringLiteral("PrFi");      // or CtFi
-    QString owner;                                // of the definitions
-    QString owner2;                               // its fields come behind those of the first
-    QString record;                               // owner of the values
+    QString definitions = QStringLiteral("ProF");
+    QString values = QStringLiteral("PrFi"); // or CtFi
+    QString owner;                           // of the definitions
+    QString owner2;                          // its fields come behind those of the first
+    QString record;                          // owner of the values
     int kind = OrderFields;
     QString machine; // its definitions of the same fields lend their default values
     bool stockMode = false;
@@ -103,6 +104,7 @@ struct FieldsRequest {
 };
 // The definitions and the values, in two queries. True: one of the values is a link.
 bool PrepareOwnerFields(const FieldsRequest &request);
+void SetFieldOwner(const FieldsRequest &request); // without reading anything
 
 void LoadOwnerFieldDefs(const QString &definitions, const QString &owner, const QString &owner2, int kind,
                         const QString &machine = {});

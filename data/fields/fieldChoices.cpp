@@ -26,7 +26,8 @@ namespace {
 
 bool isParent(const Field &parent, const std::optional<QString> &value, const Field &child,
               QStringList *values = nullptr) {
-    const QStringList allowed = FiFi::FilterUponHierarchy(u"ProF"_s, parent.Var, value, child.Var);
+    const QStringList allowed =
+        FiFi::FilterUponHierarchy(fieldOwner().definitions, parent.Var, value, child.Var);
     if (values)
         *values = allowed;
     return !allowed.isEmpty();

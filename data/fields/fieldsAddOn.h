@@ -18,9 +18,11 @@ public:
     virtual void setShift_Id(const QString &shift) = 0;
     virtual bool Calculate(QString &result, QString &error, QString &proposal, QString &variable) = 0;
 };
-// What its library tarskZ9Fields exports under these names; the caller deletes the object.
-using CreateUDL = FieldsUDL *(*)();
-using CreateCalculator = FieldsCalculator *(*)();
+// What its library tarskZ9Fields exports. The caller deletes the object.
+extern "C" {
+FieldsUDL *CreateUDL();
+FieldsCalculator *CreateCalculator();
+}
 
 namespace modFieldsGen {
 

@@ -250,6 +250,7 @@ static std::optional<QStringList> askFor(int index, const QString &text, const N
 bool AskFields(const NewValuesRequest &request, EnteredValues &entered) {
     if (!request.append)
         entered.clear();
+    modFields::SetFieldOwner(request);
     if (request.reload)
         modFields::LoadOwnerFieldDefs(request.definitions, request.owner, request.owner2, request.kind,
                                       WithoutStamp(request.machDate));
