@@ -24,13 +24,15 @@ QStringList FieldChoices::shownTexts() const {
 
 namespace {
 
-bool isParent(const Field &parent, const std::optional<QString> &value, const Field &child,
-              QStringList *values = nullptr) {
-    const QStringList allowed =
-        FiFi::FilterUponHierarchy(fieldOwner().definitions, parent.Var, value, child.Var);
-    if (values)
-        *values = allowed;
-    return !allowed.isEmpty();
+// Does any value of another field narrow this one down?
+bool hasParent(const Field &child) {
+    const QList<FieldRelation> relations =
+        record::load<FieldRelation>({.table = u"FiFP"_s, .where = u"Var="_s + sqlText(child.Var)});
+    return std::any_of(relations.begin(), relations.end(), [&](const FieldRelation &relation) {
+        return relation.Var == child.Var &&
+               std::any_of(fields().begin(), fields().end(),
+                           [&](const Field &parent) { return parent.Var == relation.Var_Parent; });
+    });
 }
 
 // What both stocks have, in the unit of the product on the machine.
@@ -68,12 +70,11 @@ FieldChoices choicesInStock(int index, const QString &machine) {
     FieldSet &set = fields();
     Field &chosen = set[index];
     const FieldChoices all{{}, {}, chosen.Id_Comb};
-    const bool hasParent = std::any_of(
-        set.begin(), set.end(), [&](const Field &parent) { return isParent(parent, std::nullopt, chosen); });
-    if (!hasParent && (index == 0 || set[index - 1].ValueTexts.size() != 1))
+    const bool isNarrowed = hasParent(chosen);
+    if (!isNarrowed && (index == 0 || set[index - 1].ValueTexts.size() != 1))
         return all;
     const FieldChoices offered = stockFor(index, machine);
-    if (hasParent) {
+    if (isNarrowed) {
         if (chosen.FType == VarnekUtiCommon::TextValue)
             chosen.FType = VarnekUtiCommon::ChoiceValue;
         return offered;
@@ -97,8 +98,11 @@ FieldChoices FilterFieldChoices(int index, const QString &machine) {
     if (before == 0 || (before > 1 && !fieldOwner().StockMode))
         return choices;
     for (const Field &parent : set) {
-        if (!parent.ValueTexts.isEmpty() &&
-            isParent(parent, parent.firstValue(), set[index], &choices.texts)) {
+        if (parent.ValueTexts.isEmpty())
+            continue;
+        choices.texts = FiFi::FilterUponHierarchy(fieldOwner().definitions, parent.Var, parent.firstValue(),
+                                                  set[index].Var);
+        if (!choices.texts.isEmpty()) {
             choices.valueList.clear();
             break;
         }

@@ -5,6 +5,7 @@
 #include "data/fields/fieldCalculations.h"
 #include "data/machine/Mach.h"
 #include "data/machine/Mtp2.h"
+#include "data/machine/Tius.h"
 #include "data/order/sche.h"
 #include "data/record/activeProduction.h"
 #include "data/record/timeUsageAt.h"
@@ -22,7 +23,7 @@ const QString alwaysAgain = u"00000000000000"_s;
 bool calculate(const RateQuestion &question, const QString &formula, TargetRate &target) {
     const QString production =
         question.production.isEmpty()
-            ? modMain::GetMachineActiveProduction(question.machine, question.dateTime, modMain::NoProduct).Id
+            ? modMain::GetMachineActiveProduction(question.machine, question.dateTime).Id
             : question.production;
     const EdbRows started(
         {.table = u"TSPR"_s, .fields = u"MachDate"_s, .where = u"Id="_s + sqlText(production)});
@@ -30,9 +31,10 @@ bool calculate(const RateQuestion &question, const QString &formula, TargetRate 
     if (start.isEmpty())
         return false;
     // The fields belong to the standard that was in force when the production began.
-    const QString timeUsage = modMain::GetMachineTimeUsageAt(question.machine, start, modMain::AnyTimeUsage);
-    target.standard.replace(question.machine + u'-' + question.timeUsage + u'-',
-                            question.machine + u'-' + timeUsage + u'-');
+    const QString timeUsage = modMain::GetMachineTimeUsageAt(question.machine, start, Tius::Production);
+    if (!timeUsage.isEmpty())
+        target.standard.replace(question.machine + u'-' + question.timeUsage + u'-',
+                                question.machine + u'-' + timeUsage + u'-');
     modFields::FoundCycle cycle = {.cycleTime = target.cycleTime, .cycleQuantity = target.cycleQuantity};
     target.rate = GetCalculatedRate({.machine = question.machine,
                                      .dateTime = question.dateTime,

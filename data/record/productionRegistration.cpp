@@ -23,8 +23,8 @@ QString machDate(const ProductionEntry &entry) {
     return entry.machine + entry.stamp;
 }
 
-// Is the central station told of the record by itself? Without a change of product it can't know the product
-// of a quantity.
+// Is the central station told of the record here? Where a change of product must come first, the screen tells
+// it of quantities.
 bool notifies(const ProductionEntry &entry) {
     return entry.prodType == modMain::GoodProduct && (entry.quantity == 0 || !entry.needsProductChange);
 }
@@ -187,14 +187,16 @@ void addRelated(const ProductionEntry &entry, RelatedProduction &related, Regist
 
 // --- Who is told
 
-void launchAll(ProductionEntry &entry, Registration &result) {
+void launchTasks(ProductionEntry &entry, Registration &result) {
     const auto launch = [&](LaunchedTasks &tasks) {
         tasks.order = entry.orderId;
         result.hasLaunched |= LaunchTasks(tasks, entry.stamp, entry.machine);
     };
-    launch(entry.changeTasks);
-    if (reviewProduction)
-        reviewProduction(entry.record, machDate(entry), entry.product, entry.notifiedLevels);
+    if (entry.isNewProduct) {
+        launch(entry.changeTasks);
+        if (reviewProduction)
+            reviewProduction(entry.record, machDate(entry), entry.product, entry.notifiedLevels);
+    }
     if (entry.quantity != 0 && entry.prodType == modMain::GoodProduct)
         launch(entry.quantityTasks);
     launch(entry.fieldTasks);
@@ -249,8 +251,7 @@ Registration RegisterProduction(ProductionEntry &entry) {
         Macs::QuickUpdSet(entry.machine, 0, true);
     if (entry.startsTimeUsage)
         SetStatusOnProductStart(entry.machine, entry.stamp, notifies(entry));
-    if (entry.isNewProduct)
-        launchAll(entry, result);
+    launchTasks(entry, result);
     return result;
 }
 

@@ -46,13 +46,13 @@ struct ProductionEntry : EnteredProduction {
     double orderTarget = 0;
     double recordQuantity = 0;
 
-    bool isNewProduct = false;       // its scrap, rework and linked machines follow, and tasks are launched
+    bool isNewProduct = false;       // its scrap, rework and linked machines follow
     bool isReported = true;          // to the ERP system; not at the start of an order
     bool advancesOrder = false;      // adds the quantity to it
     bool usesConsumption = false;    // books what the product uses up
     bool wantsQuickUpdate = false;   // the monitor is to read the machine anew
     bool startsTimeUsage = false;    // the machine goes into the time usage of product starts
-    bool needsProductChange = false; // a quantity alone doesn't tell which product runs
+    bool needsProductChange = false; // option RequireProductChangeBeforeInsert
     bool allowsNewStandards = false; // option GenAutoMTP
     QString activeSince;             // since when the product before was made
     QString timeUsage;               // whose standards count for scrap and rework

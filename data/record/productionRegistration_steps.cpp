@@ -63,9 +63,8 @@ void CollectLinkedMachines(const QString &machine, QStringList &machines) {
 
 static PropagateResult startOnMachine(const QString &machine, const PropagatedProduct &source,
                                       const EnteredProduction &entered) {
-    const modMain::ActiveProduction active =
-        modMain::GetMachineActiveProduction(machine, source.stamp, modMain::NoProduct);
-    const QString timeUsage = modMain::GetMachineTimeUsageAt(machine, source.stamp, modMain::AnyTimeUsage);
+    const modMain::ActiveProduction active = modMain::GetMachineActiveProduction(machine, source.stamp);
+    const QString timeUsage = modMain::GetMachineTimeUsageAt(machine, source.stamp, Tius::Production);
     const QString standard = Mtp2::GetId(machine, timeUsage, source.product, source.stamp);
     Tspr started;
     started.Id = modCommon::MakeUniqueName(program().device.CurrentDeviceId);
