@@ -187,7 +187,7 @@ void addRelated(const ProductionEntry &entry, RelatedProduction &related, Regist
 
 // --- Who is told
 
-void launchTasks(ProductionEntry &entry, Registration &result) {
+void startTasks(ProductionEntry &entry, Registration &result) {
     const auto launch = [&](LaunchedTasks &tasks) {
         tasks.order = entry.orderId;
         result.hasLaunched |= LaunchTasks(tasks, entry.stamp, entry.machine);
@@ -251,7 +251,7 @@ Registration RegisterProduction(ProductionEntry &entry) {
         Macs::QuickUpdSet(entry.machine, 0, true);
     if (entry.startsTimeUsage)
         SetStatusOnProductStart(entry.machine, entry.stamp, notifies(entry));
-    launchTasks(entry, result);
+    startTasks(entry, result);
     return result;
 }
 

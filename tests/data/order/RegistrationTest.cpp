@@ -134,6 +134,29 @@ TEST_F(RegistrationTest, StartsAProductOnLinkedMachines) {
     EXPECT_EQ(used.Target, 2);
 }
 
+// A quantity starts what was asked for with it; a change of product has its own self-inspections.
+TEST_F(RegistrationTest, LaunchesSelfInspections) {
+    QStringList launched;
+    launchTask = [&](const QString &record, const QString &task, const QString &, const QString &machine,
+                     const QString &order, const modFieldsGen::EnteredValues &) {
+        launched << record + task + machine + order;
+        return true;
+    };
+    ProductionEntry entry = fivePieces();
+    entry.changeTasks = {.tasks = {u"a"_s}, .records = {u"1"_s}};
+    entry.quantityTasks = {.tasks = {u"b"_s}, .records = {u"2"_s}};
+    entry.fieldTasks = {.tasks = {u"c"_s}, .records = {u"3"_s}};
+    EXPECT_TRUE(RegisterProduction(entry).hasLaunched);
+    EXPECT_EQ(launched, QStringList({u"2bM1A-10"_s, u"3cM1A-10"_s}));
+    launched.clear();
+    entry.record = u"R2"_s;
+    entry.quantity = 0;
+    entry.isNewProduct = true;
+    RegisterProduction(entry);
+    EXPECT_EQ(launched, QStringList({u"1aM1A-10"_s, u"3cM1A-10"_s}));
+    launchTask = {};
+}
+
 class ErpRegistrationTest : public RegistrationTest {
 protected:
     ErpRegistrationTest() {
