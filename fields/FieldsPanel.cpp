@@ -83,7 +83,24 @@ layout::Item fieldsList(FieldsPanel &panel) {
     return layout::list(panel.lstF, "lstF").hidden().with([&panel](ui::Widget &) { panel.connectList(); });
 }
 
+FieldsPanel::FieldsPanel(ui::Form *form) : QObject(form) {
+    connect(form, &ui::Form::activated, this, &FieldsPanel::takeTurn);
+}
+
+// The program works on one set at a time.
+void FieldsPanel::takeTurn() {
+    static QPointer<FieldsPanel> atWork;
+    if (atWork == this)
+        return;
+    if (atWork)
+        atWork->m_kept = modFields::fieldsState();
+    atWork = this;
+    if (m_kept)
+        modFields::fieldsState() = *std::exchange(m_kept, std::nullopt);
+}
+
 void FieldsPanel::BindFieldsPanel() {
+    takeTurn();
     lstF->hide();
     SetFieldsPanelEnabled(true, true);
 }

@@ -4,6 +4,7 @@
 //     ...
 //     build(layers({column({..., fieldsPanel(m_fields)}), at(672, 380, 304, 264, fieldsList(m_fields))}));
 //     ...
+//     m_fields.BindFieldsPanel();
 //     modFields::PrepareOwnerFields({.owner = product, .record = order, .machine = machine});
 //     m_fields.RefreshFieldsPanel(machine);
 //     ...
@@ -22,9 +23,10 @@
 class FieldsPanel : public QObject {
     Q_OBJECT
 public:
-    explicit FieldsPanel(ui::Form *form) : QObject(form) {}
+    // While another window works with a panel, the set of this one is kept for its return.
+    explicit FieldsPanel(ui::Form *form);
 
-    // To be called when the window is activated: everything may be used again.
+    // First thing when the window opens, before its fields are prepared: everything may be used again.
     void BindFieldsPanel();
     // Shows the current set; without fields the panel hides. ignoresLocks: for values to search for.
     void RefreshFieldsPanel(const QString &machine, bool ignoresLocks = false, bool firstEmpty = false);
@@ -64,6 +66,8 @@ private:
     friend layout::Item fieldsPanel(FieldsPanel &panel, int arrows);
     friend layout::Item fieldsList(FieldsPanel &panel);
 
+    void takeTurn();
+
     // Drawing (FieldsPanel.cpp)
     Field *currentField() const;
     bool canEdit() const;
@@ -93,6 +97,7 @@ private:
     TarskButton *cmdAutoincrement = nullptr;
     TarskButton *cmdF = nullptr;
 
+    std::optional<modFields::FieldsState> m_kept; // while another panel is at work
     QString m_machine;
     int m_current = 0;
     int m_edited = -1;    // the field that the box holds

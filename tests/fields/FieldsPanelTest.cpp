@@ -161,6 +161,25 @@ TEST_F(FieldsPanelTest, ForgetsTheTextOfAnotherRecord) {
     EXPECT_FALSE(box().visible());
 }
 
+// A window that was opened over another one works on its own record.
+TEST_F(FieldsPanelTest, GoesOnWhenItsWindowComesBack) {
+    show({{.Var = u"LOT"_s, .FType = 4}});
+    hand::type(box(), u"A1"_s);
+    {
+        SampleWindow other(ArrowsBehind);
+        other.load();
+        other.panel.BindFieldsPanel();
+        PrepareOwnerFields({.owner = u"P1"_s, .record = u"O2"_s});
+        other.panel.RefreshFieldsPanel(u"M1"_s);
+        other.showModeless();
+        EXPECT_EQ(fieldOwner().ValueOwnerId, u"O2"_s);
+        emit window.activated();
+    }
+    EXPECT_EQ(fieldOwner().ValueOwnerId, u"O1"_s);
+    EXPECT_FALSE(window.panel.ValidateFieldValue());
+    EXPECT_EQ(fields()[0].firstValue(), u"A1"_s);
+}
+
 TEST_F(FieldsPanelTest, OffersNoDefaultsForASearch) {
     define({.Id2 = u"P1"_s, .Var = u"LOT"_s, .Values = u"L-0"_s, .FType = 4});
     LoadAllFieldDefs(u"ProF"_s, AllKinds, false);
