@@ -62,7 +62,7 @@ public:
         if (!findStoredKeys())
             refuse(m_values);
         else if (fieldsState().ReplaceAllValues)
-            allOrNothing([this] { return deleteLoaded() && saveFields(); });
+            allOrNothing([this] { return deleteLoaded(true) && saveFields(); });
         else
             saveFields();
         if (!m_stopped)
@@ -71,23 +71,37 @@ public:
     }
 
     bool runDeletes() {
-        deleteLoaded();
+        deleteLoaded(false);
         return tellAll();
     }
 
 private:
-    // Keys of other records, and of values that somebody has deleted, can't be updated.
+    static QSet<QString> idsOf(const QString &table, const QString &where) {
+        const QStringList ids = columnTexts({.table = table, .fields = u"Id"_s, .where = where});
+        return {ids.begin(), ids.end()};
+    }
+
+    // Keys of other records, and of values that somebody has deleted, can't be updated. A value whose
+    // definition is gone would never be seen again.
     bool findStoredKeys() {
-        const QStringList ids =
-            columnTexts({.table = m_values, .fields = u"Id"_s, .where = u"Id2="_s + sqlText(m_record)});
-        m_stored = {ids.begin(), ids.end()};
+        m_stored = idsOf(m_values, u"Id2="_s + sqlText(m_record));
+        if (!wasAnswered())
+            return stop();
+        QStringList definitions;
+        for (const FieldSet &set : {fields(), pushedFieldSet() ? *pushedFieldSet() : FieldSet()}) {
+            for (const Field &field : set)
+                definitions << field.Id;
+        }
+        m_definitions = idsOf(m_values == u"CtFi" ? u"CAuF"_s : u"ProF"_s,
+                              u"Id IN ("_s + sqlTextList(definitions) + u')');
         return wasAnswered() || stop();
     }
 
-    bool deleteLoaded() {
+    // The values that a new record takes over stay with the one that they come from.
+    bool deleteLoaded(bool onlyOfRecord) {
         for (Field &field : fields()) {
             for (QString &id : field.ValueIds) {
-                if (id.isEmpty())
+                if (id.isEmpty() || (onlyOfRecord && !m_stored.contains(id)))
                     continue;
                 if (!send("Del", id, ChangeRecord::remove(m_values).where(u"Id"_s, id), m_values))
                     return stop();
@@ -101,10 +115,11 @@ private:
     template <typename Steps>
     void allOrNothing(const Steps &steps) {
         const FieldsState before = fieldsState();
-        if (runInTransaction(steps))
+        bool isDone = false;
+        if (runInTransaction([&] { return isDone = steps(); }))
             return;
         fieldsState() = before;
-        if (m_refused.isEmpty()) { // the server refused the whole
+        if (isDone) { // the server refused the whole
             refuse(fieldsText());
             stop();
         }
@@ -121,6 +136,8 @@ private:
         const QString definition = definitionFor(field);
         if (m_stopped)
             return;
+        if (!field.ValueTexts.isEmpty() && !m_definitions.contains(definition))
+            return refuse(fieldsText());
         const bool isRewritten =
             field.FType == VarnekUtiCommon::MultipleChoiceValue && !fieldsState().ReplaceAllValues;
         if (!isRewritten)
@@ -152,6 +169,7 @@ private:
             refuse(fieldsText());
             stop();
         }
+        m_definitions.insert(copy);
         return copy;
     }
 
@@ -246,7 +264,8 @@ private:
 
     QString m_values;
     QString m_record;
-    QSet<QString> m_stored;
+    QSet<QString> m_stored;      // values of the record
+    QSet<QString> m_definitions; // that there are
     QStringList m_refused;
     bool m_stopped = false;
     int m_copies = 0;

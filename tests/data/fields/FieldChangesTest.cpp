@@ -74,8 +74,23 @@ TEST_F(FieldChangesTest, ReplacesAllValues) {
 
 // The values of one record saved for another leave the first one's alone.
 TEST_F(FieldChangesTest, SavesACopyForAnotherRecord) {
-    EXPECT_TRUE(SaveFieldValues(u"PrFi"_s, u"M1"_s, {}, u"O2"_s));
-    EXPECT_EQ(stored(u"O2"_s), stored(u"O1"_s));
+    for (const QString &copy : {u"O2"_s, u"O3"_s}) {
+        SetFieldValues(0, {u"A1"_s}, copy == u"O3");
+        EXPECT_TRUE(SaveFieldValues(u"PrFi"_s, u"M1"_s, {}, copy));
+        EXPECT_EQ(stored(copy), stored(u"O1"_s));
+        EXPECT_EQ(stored(copy).size(), 3);
+        open();
+    }
+}
+
+TEST_F(FieldChangesTest, RefusesValuesWhoseDefinitionIsGone) {
+    database().run(u"DELETE FROM z9prof WHERE Id='P1.COLOR'"_s);
+    SetFieldValues(0, {u"A2"_s});
+    SetFieldValues(1, {u"blue"_s});
+    EXPECT_FALSE(SaveFieldValues(u"PrFi"_s, u"M1"_s, {}, u"O1"_s));
+    EXPECT_THAT(stored(u"O1"_s), ElementsAre(u"P1.LOT=A2"_s, u"P1.TESTS=hard"_s, u"P1.TESTS=soft"_s));
+    EXPECT_EQ(fields()[1].firstValue(), u"blue"_s);
+    EXPECT_EQ(messages.texts.size(), 1);
 }
 
 TEST_F(FieldChangesTest, MovesValuesToTheDefinitionsOfAnotherStandard) {
