@@ -6,6 +6,7 @@
 #include "core/system/ProgramState.h"
 #include "core/system/wait.h"
 #include "core/ui/formSize.h"
+#include "core/ui/inputBlock.h"
 #include "core/ui/lists.h"
 #include "data/machine/Devi.h"
 
@@ -83,6 +84,7 @@ void frmMessage::plugIn() {
         .prepareProgress = [] { the<frmMessage>().ShowProgress_Prepare(); },
         .showProgress = [](double part) { the<frmMessage>().ShowProgress(part); },
         .hide = [] { the<frmMessage>().hide(); },
+        .blockInput = ui::blockInput,
     };
     hideMessageWindow = messageWindow().hide;
 }

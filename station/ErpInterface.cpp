@@ -4,8 +4,6 @@
 #include "comm/modInterfaceClient.h"
 #include "core/common/Regional.h"
 #include "core/db/VarnekLogWin.h"
-#include "data/machine/Mach.h"
-#include "data/order/sche.h"
 #include "station/areaMachines.h"
 #include "station/database.h"
 #include "station/simulatedOrders.h"
@@ -22,8 +20,8 @@ bool names(const HttpRequest &request, QLatin1StringView word) {
     return request[u"product"_s] == word || request[u"lot"_s] == word;
 }
 
-bool isOrderKnown(const QString &id) {
-    return database::query(u"SELECT 1 FROM z9sche WHERE Id=?"_s, {id})->rowCount() > 0;
+bool isKnown(const QString &table, const QString &id) {
+    return database::query(u"SELECT 1 FROM %1 WHERE Id=?"_s.arg(table), {id})->rowCount() > 0;
 }
 
 } // namespace
@@ -58,14 +56,13 @@ HttpReply ErpInterface::answer(const HttpRequest &request) {
 // --- Orders
 
 ErpInterface::Answer ErpInterface::takeStatus(const HttpRequest &request) {
-    return {{}, isOrderKnown(request[u"id"_s]) ? QString() : u"Unknown order"_s};
+    return {{}, isKnown(u"z9sche"_s, request[u"id"_s]) ? QString() : u"Unknown order"_s};
 }
 
 ErpInterface::Answer ErpInterface::takeMove(const HttpRequest &request) {
-    if (!isOrderKnown(request[u"id"_s]))
+    if (!isKnown(u"z9sche"_s, request[u"id"_s]))
         return {{}, u"Unknown order"_s};
-    Mach machine;
-    return {{}, machine.GetRecord(request[u"mach"_s]) ? QString() : u"Unknown machine"_s};
+    return {{}, isKnown(u"z9mach"_s, request[u"mach"_s]) ? QString() : u"Unknown machine"_s};
 }
 
 ErpInterface::Answer ErpInterface::planOrder(const HttpRequest &request) {
@@ -107,6 +104,7 @@ ErpInterface::Answer ErpInterface::tellStock(const HttpRequest &request) {
     item->setItem("Location", request[u"location"_s].toUpper());
     item->setItem("Item", quantity);
     JsonBag list;
+    list.setIsArray(true);
     list.setItem(nullptr, item);
     return {list.JSON(), {}};
 }

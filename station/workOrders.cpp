@@ -34,11 +34,15 @@ QList<Scst> stepsOf(const QString &order) {
         {.table = u"Scst"_s, .where = u"Id2="_s + sqlText(order), .orderBy = u"Created,Id"_s});
 }
 
-// What is reported in the second in which the work ends was made before.
-QString endOf(const Scst &step, const Scst &next) {
-    const bool goesOn = next.Status == Scst::Working && next.Id_Mach == step.Id_Mach;
-    return goesOn ? next.Created
-                  : VarnekUtiCommon::DateToStamp(VarnekUtiCommon::StampToDate(next.Created).addSecs(1));
+// What is reported in the second in which the work ends was made before, unless it goes on there at once.
+QString endOf(const QList<Scst> &steps, qsizetype step) {
+    if (step + 1 == steps.size())
+        return {};
+    const QString &end = steps[step + 1].Created;
+    const bool goesOn = std::any_of(steps.begin() + step + 1, steps.end(), [&](const Scst &later) {
+        return later.Created == end && later.Status == Scst::Working && later.Id_Mach == steps[step].Id_Mach;
+    });
+    return goesOn ? end : VarnekUtiCommon::StampAfter(end, 1);
 }
 
 } // namespace
@@ -55,8 +59,7 @@ Quantities recompute(const QString &order) {
         // A recurring order counts from its last start on.
         if (step.Status != Scst::Working || (record.Recurring != 0 && step.Created < record.Started))
             continue;
-        const QString end = i + 1 < steps.size() ? endOf(step, steps[i + 1]) : QString();
-        const Quantities part = produced(record.OrderId, step.Id_Mach, step.Created, end);
+        const Quantities part = produced(record.OrderId, step.Id_Mach, step.Created, endOf(steps, i));
         if (part != Quantities{step.Qt, step.Qt_Scrap, step.Qt_Rework})
             database::write(ChangeRecord::update(u"Scst"_s)
                                 .set(u"Qt"_s, part.good)

@@ -3,6 +3,7 @@
 #include "core/system/ProgramState.h"
 #include "core/ui/Visited.h"
 #include "core/ui/formSize.h"
+#include "core/ui/inputBlock.h"
 #include "platform/ui/ListGrid.h"
 #include "platform/ui/ScrollBar.h"
 #include "platform/ui/Shape.h"
@@ -192,4 +193,16 @@ TEST_F(WindowTest, TheSecondHalfOfADoublePressDoesNothingInANewWindow) {
     press(second.txtFirst, 300);
     press(second.txtFirst, 100);
     EXPECT_EQ(presses, 3) << "who types quickly is not held up";
+}
+
+TEST_F(WindowTest, LosesPressesWhileAnOperationWaits) {
+    TestWindow window(u"frmTest"_s);
+    window.show();
+    ui::blockInput(true);
+    ui::blockInput(true);
+    ui::blockInput(false);
+    hand::type(*window.txtFirst, u"a"_s);
+    ui::blockInput(false);
+    hand::type(*window.txtFirst, u"b"_s);
+    EXPECT_EQ(window.txtFirst->text(), u"b"_s);
 }

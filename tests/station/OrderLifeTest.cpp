@@ -1,0 +1,137 @@
+// A work order from its start to its end: two operators work on it, the central station counts along, and
+// programs are killed. The order's quantity is that of its records at every moment.
+#include "core/system/ProgramState.h"
+#include "data/order/Scst.h"
+#include "data/order/sche.h"
+#include "tests/support/OtherProgram.h"
+#include "tests/support/ScratchDatabase.h"
+#include "tests/support/StationProgram.h"
+#include "tests/support/waitUntil.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+class Operator {
+public:
+    Operator(const QString &terminal, int stationPort) : m_arguments{terminal, QString::number(stationPort)} {
+        begin();
+    }
+    ~Operator() { kill(); }
+
+    void begin() {
+        shareCompany(m_process, m_folder.path());
+        m_process.start(QCoreApplication::applicationDirPath() + u"/test_operator"_s, m_arguments);
+    }
+    void kill() {
+        m_process.kill();
+        m_process.waitForFinished();
+    }
+    void tell(const QString &command) { m_process.write(command.toUtf8() + '\n'); }
+    QString answer() {
+        while (!m_process.canReadLine() && m_process.waitForReadyRead(20'000)) {
+        }
+        return QString::fromUtf8(m_process.readLine()).trimmed();
+    }
+    QString ask(const QString &command) {
+        tell(command);
+        return answer();
+    }
+
+private:
+    QStringList m_arguments;
+    QTemporaryDir m_folder{LocalFolder::place()};
+    QProcess m_process;
+};
+
+class OrderLifeTest : public DatabaseTest {
+protected:
+    OrderLifeTest() {
+        database().run(u"INSERT INTO z9devi (Id) VALUES ('T1'),('T2');"
+                       "INSERT INTO z9pers (Id,Roles) VALUES ('ANA',4294967296);"
+                       "INSERT INTO z9pema (Id_Pers,Id_Mach) VALUES ('ANA','M1'),('ANA','M10');"
+                       "INSERT INTO z9mach (Id,`Order`,CycleT,CycleQ) VALUES ('M1',1,1,1),('M10',2,1,1);"
+                       "INSERT INTO z9prod (Id,ProdType) VALUES ('P1',0),('SCRAP',1);"
+                       "INSERT INTO z9mtp2 (Id,CycleT,CycleQ) VALUES ('M1-0-P1-20240101000000',1,1),"
+                       "('M10-0-P1-20240101000000',1,1);"
+                       "INSERT INTO z9sche (Id,MachDate,OrderId,Id_Prod,Target,Status) VALUES "
+                       "('O1','M120240105080000','A-10','P1',1000,1)"_s);
+    }
+    // The order, the sum of its periods and that of its records, as one question sees them.
+    QStringList quantities() {
+        return database()
+            .run(u"SELECT QT,(SELECT IFNULL(SUM(Qt-Qt_Scrap-Qt_Rework),0) FROM z9scst WHERE Id2='O1'),"
+                 "(SELECT IFNULL(SUM(IF(p.ProdType=0,r.QT,-r.QT)),0) FROM z9tspr r JOIN z9prod p ON "
+                 "p.Id=r.Id_Prod WHERE r.PN='A-10') FROM z9sche WHERE Id='O1'"_s)
+            .trimmed()
+            .split(u'\t');
+    }
+    void expect(double quantity) {
+        const QString text = QString::number(quantity);
+        EXPECT_EQ(quantities(), QStringList({text, text, text}));
+    }
+    QString statuses() {
+        return database()
+            .run(u"SELECT GROUP_CONCAT(Status ORDER BY Status) FROM z9scst WHERE Id2='O1'"_s)
+            .trimmed();
+    }
+};
+
+TEST_F(OrderLifeTest, TheQuantityIsRightAtEveryMoment) {
+    StationProgram station({u"--only=central"_s});
+    Operator one(u"T1"_s, station.port()), two(u"T2"_s, station.port());
+
+    one.tell(u"start"_s);
+    two.tell(u"start"_s);
+    QStringList answers{one.answer(), two.answer()};
+    EXPECT_EQ(answers.removeAll(u"done"_s), 1) << answers.join(u", "_s).toStdString();
+    EXPECT_EQ(statuses(), u"2"_s);
+
+    EXPECT_EQ(one.ask(u"make 10"_s), u"done"_s);
+    expect(10);
+    EXPECT_EQ(two.ask(u"make 5.5"_s), u"done"_s);
+    EXPECT_EQ(two.ask(u"scrap 2"_s), u"done"_s);
+    expect(13.5);
+
+    // Both at once, while the station counts again and again, and one is killed in the middle.
+    database().run(u"INSERT INTO z9msgs (Id_Dest,Subject) SELECT 'CENTRAL','[SU]|M1|O1||ANA|1|' FROM "
+                   "seq_1_to_200"_s);
+    one.tell(u"run 150"_s);
+    two.tell(u"run 1000"_s);
+    for (int i = 0; i < 150; ++i) {
+        EXPECT_EQ(one.answer(), u"made"_s);
+        const QStringList seen = quantities();
+        EXPECT_TRUE(seen[0] == seen[1] && seen[0] == seen[2]) << seen.join(u' ').toStdString();
+        if (i == 120) {
+            EXPECT_EQ(two.answer(), u"made"_s);
+            two.kill();
+        }
+    }
+    EXPECT_EQ(one.answer(), u"done"_s);
+    const double made = quantities()[0].toDouble();
+    EXPECT_GT(made, 13.5 + 150);
+    expect(made);
+
+    // Paused, moved, and worked on by the other operator, while the station is away.
+    EXPECT_EQ(one.ask(u"stop 3"_s), u"done"_s);
+    two.begin();
+    station.kill();
+    EXPECT_EQ(two.ask(u"move M10"_s), u"done"_s);
+    EXPECT_EQ(two.ask(u"start"_s), u"done"_s);
+    EXPECT_EQ(two.ask(u"make 4"_s), u"done"_s);
+    expect(made + 4);
+    EXPECT_EQ(two.ask(u"stop 5"_s), u"done"_s);
+    EXPECT_EQ(statuses(), u"2,2,3,3,5"_s);
+
+    // The station counts anew what it hears of now.
+    database().run(u"UPDATE z9sche SET QT=0"_s);
+    station.start();
+    for (Operator *each : {&one, &two}) {
+        each->kill();
+        each->begin();
+    }
+    EXPECT_TRUE(waitUntil([&] { return quantities()[0].toDouble() != 0; }));
+    expect(made + 4);
+}
+
+} // namespace
