@@ -5,6 +5,10 @@
 
 namespace record {
 
+// Tells the user that a change of something could not be stored. Not in a transaction: whoever began it
+// tells.
+void tellRefused(const QString &what);
+
 inline QString subject(const char *what, const QString &table, const QString &id) {
     return QLatin1StringView(what) + u' ' + table + u' ' + id;
 }

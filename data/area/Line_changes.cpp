@@ -19,10 +19,6 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-void tellUpdateFailed(const QString &records) {
-    VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Update"_s), records);
-}
-
 bool relateMembers(const Line &line, QString &error) {
     if (line.eType != Line::OfMachines) {
         const QString added = Line::AddedElements(LiLi::AllChildren(line.Id), line.Elements);
@@ -66,7 +62,7 @@ bool Line::Update(QString *error) const {
 
 void Line::UpdateType(const QString &id, quint8 type) {
     if (!record::sendUpdate<Line>(id, ChangeRecord::update(u"Line"_s).set(u"eType"_s, type)))
-        tellUpdateFailed(VarnekLan::TranslateText(u"Areas"_s));
+        record::tellRefused(VarnekLan::TranslateText(u"Areas"_s));
 }
 
 bool Line::Delete(const QString &id, QString &error) {
@@ -83,7 +79,7 @@ bool Line::Delete(const QString &id, QString &error) {
         &error);
     // No message box inside a transaction.
     if (rowsRefused && !edb().inTransaction())
-        tellUpdateFailed(VarnekLan::TranslateText(u"Areas"_s));
+        record::tellRefused(VarnekLan::TranslateText(u"Areas"_s));
     return deleted;
 }
 
@@ -109,7 +105,7 @@ bool Line::CreateField(int order, const QString &variable, const QString &values
                                         ChangeRecord::update(u"ProF"_s).set(u"Values"_s, values));
     }
     if (!sent)
-        tellUpdateFailed(VarnekLan::TranslateText(u"Fields"_s).toLower());
+        record::tellRefused(VarnekLan::TranslateText(u"Fields"_s).toLower());
     return sent;
 }
 

@@ -84,7 +84,6 @@ bool Consumption::DeleteByLink(const QString &record, const QString &causeTable)
     if (VarnekCom::SendChange(u"Del TsCo"_s,
                               ChangeRecord::remove(u"TsCo"_s).where(u"Link"_s, causeTable + record)))
         return true;
-    VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Update"_s),
-                           VarnekLan::TranslateText(u"TheRelations"_s).toLower());
+    record::tellRefused(VarnekLan::TranslateText(u"TheRelations"_s).toLower());
     return false;
 }

@@ -26,12 +26,6 @@ QString fieldsText() {
     return VarnekLan::TranslateText(u"cmdFields"_s);
 }
 
-// Nobody is told anything while a transaction is open: whoever opened it hears of the failure.
-void tellRefused(const QString &what) {
-    if (!edb().inTransaction())
-        VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Update"_s), what);
-}
-
 bool isChoice(const Field &field) {
     return field.FType == VarnekUtiCommon::ChoiceValue || field.FType == VarnekUtiCommon::MultipleChoiceValue;
 }
@@ -254,7 +248,7 @@ private:
     }
     bool tellAll() const {
         for (const QString &what : m_refused)
-            tellRefused(what);
+            record::tellRefused(what);
         return m_refused.isEmpty();
     }
     bool stop() {
@@ -310,7 +304,7 @@ bool DeleteOwnerFieldValues(const QString &values, const QString &record) {
     if (VarnekCom::SendChange(u"Del "_s + values + u' ' + record,
                               ChangeRecord::remove(values).where(u"Id2"_s, record)))
         return true;
-    tellRefused(values);
+    record::tellRefused(values);
     return false;
 }
 
@@ -327,7 +321,7 @@ QString CopyFieldDef(const ProF &definition, const QString &owner, int order) {
 bool CopyFieldDefsToOwner(const QString &owner) {
     for (int i = 0; i < fields().size(); ++i) {
         if (CopyFieldDef(fields()[i], owner, i).isEmpty()) {
-            tellRefused(fieldsText());
+            record::tellRefused(fieldsText());
             return false;
         }
     }

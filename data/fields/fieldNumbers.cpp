@@ -196,9 +196,7 @@ ReservedNumber GetNextAutoIncrementValue(const QString &variable) {
         });
     if (isStored)
         return number;
-    if (!edb().inTransaction())
-        VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Update"_s),
-                               VarnekLan::TranslateText(u"cmdFields"_s));
+    record::tellRefused(VarnekLan::TranslateText(u"cmdFields"_s));
     return {};
 }
 

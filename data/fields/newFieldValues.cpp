@@ -367,7 +367,7 @@ bool CopyMissingFieldDefs(const QString &owner, const QString &machine) {
         const Field &field = modFields::fields()[i];
         if (variables.contains(field.Var) || !modFields::CopyFieldDef(field, owner, i).isEmpty())
             continue;
-        VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Update"_s), u"ProF"_s);
+        record::tellRefused(u"ProF"_s);
         return false;
     }
     return true;

@@ -52,8 +52,7 @@ void Mach::NewRecord(const QString &id, float cycleT, float cycleQ, const QStrin
     machine.CycleQ = cycleQ;
     machine.Resps = program().person.Id;
     if (!machine.Create())
-        VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Update"_s),
-                               VarnekLan::TranslateText(u"Processes"_s));
+        record::tellRefused(VarnekLan::TranslateText(u"Processes"_s));
 }
 
 bool Mach::Update(ChangeRecord assignments, QString *error) const {

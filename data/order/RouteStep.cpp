@@ -10,12 +10,6 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-// Message boxes never open in a transaction: whoever began it tells.
-void tellRefused(const QString &what) {
-    if (!edb().inTransaction())
-        VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Update"_s), what);
-}
-
 // Lists show "id-description".
 QString idOf(const QString &cell) {
     return cell.section(u'-', 0, 0);
@@ -44,7 +38,7 @@ bool RouteStep<owner>::Update() {
     const bool stored =
         isKnown ? record::sendUpdate<RouteStep>(Id, record::assignments(*this)) : RecordInsert();
     if (!stored)
-        tellRefused(VarnekLan::TranslateText(u"TheRoutes"_s));
+        record::tellRefused(VarnekLan::TranslateText(u"TheRoutes"_s));
     return stored;
 }
 
@@ -57,7 +51,7 @@ template <RouteOf owner>
 void RouteStep<owner>::Delete(const QStringList &ids) {
     for (const QString &id : ids) {
         if (!record::sendRemoval<RouteStep>(id))
-            tellRefused(QLatin1String(table));
+            record::tellRefused(QLatin1String(table));
     }
 }
 

@@ -54,13 +54,6 @@ QString rowText(const Scst &period, bool inPercent) {
     return fields.join(u'\t') + u'\t';
 }
 
-// Message boxes never open in a transaction: whoever began it tells.
-void tellUnlessInTransaction() {
-    if (!edb().inTransaction())
-        VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Update"_s),
-                               VarnekLan::TranslateText(u"ScheduleStatuses"_s));
-}
-
 } // namespace
 
 QString Scst::StatusText(int status) {
@@ -171,7 +164,7 @@ bool Scst::UpdateCreatedAndStatus(const QString &order, const QString &before, c
                                                                  .where(u"Created"_s, before));
     });
     if (!moved)
-        tellUnlessInTransaction();
+        record::tellRefused(VarnekLan::TranslateText(u"ScheduleStatuses"_s));
     return moved;
 }
 

@@ -5,6 +5,7 @@
 #include "core/db/runInTransaction.h"
 #include "core/lang/VarnekLan.h"
 #include "data/record/Regi.h"
+#include "data/recordChanges.h"
 
 using namespace Qt::StringLiterals;
 
@@ -23,8 +24,7 @@ bool modMain::DeleteLinkedRecords(const QString &orders) {
                VarnecPDB::QueueRecordChanges(orders, u"Sche"_s, u"Sche"_s, {}) &&
                VarnecPDB::QueueRecordChanges(orders, u"Scst"_s, u"Scst"_s, u"Id2"_s);
     });
-    if (!deleted && !edb().inTransaction())
-        VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Update"_s),
-                               VarnekLan::TranslateText(u"Schedule"_s));
+    if (!deleted)
+        record::tellRefused(VarnekLan::TranslateText(u"Schedule"_s));
     return deleted;
 }

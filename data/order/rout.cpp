@@ -1,7 +1,6 @@
 #include "data/order/rout.h"
 
 #include "core/common/modCommon.h"
-#include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
 #include "data/order/RouteStep.h"
 #include "data/recordChanges.h"
@@ -17,7 +16,7 @@ bool deleteRoute(const QString &id) {
     const QString error = u"Rous"_s + u's';
     if (record::sendRemoval<rout>(id) && Rous::DeleteRoute(id))
         return true;
-    VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Update"_s), error);
+    record::tellRefused(error);
     return false;
 }
 

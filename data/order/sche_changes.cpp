@@ -119,8 +119,7 @@ bool sche::Update_Line(const QString &line, QString *error) const {
 void sche::UpdateComment(const QString &id, const QString &comment) {
     const ChangeRecord change = signedByUser(update().set(u"Comment"_s, comment)).where(u"Id"_s, id);
     if (!VarnekCom::SendChange(u"Upd Sche "_s + id + u" comment"_s, change))
-        VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Update"_s),
-                               VarnekLan::TranslateText(u"Schedule"_s));
+        record::tellRefused(VarnekLan::TranslateText(u"Schedule"_s));
 }
 
 bool sche::UpdateOrder(const Quantity &made, bool &targetReached) {

@@ -12,6 +12,7 @@
 #include "core/system/sides.h"
 #include "data/people/Pers.h"
 #include "data/people/logOn.h"
+#include "data/recordChanges.h"
 
 using namespace Qt::StringLiterals;
 
@@ -51,8 +52,7 @@ bool sendChanges(const QList<ChangeRecord> &changes, bool quiet) {
     if (sent)
         return true;
     if (!quiet)
-        VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Update"_s),
-                               VarnekLan::TranslateText(u"Personnel"_s).toLower());
+        record::tellRefused(VarnekLan::TranslateText(u"Personnel"_s).toLower());
     return false;
 }
 

@@ -149,10 +149,9 @@ QString Tstu::Insert(const QString &stamp, const Place &place, const InsertOptio
     }
     if (error)
         *error = reason.isEmpty() ? writer.error() : reason;
-    if (options.showMessage && !edb().inTransaction())
-        VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Update"_s),
-                               VarnekLan::TranslateText(u"ImputTIUS"_s).toLower() +
-                                   (closed ? u" 1"_s : u" 2"_s));
+    if (options.showMessage)
+        record::tellRefused(VarnekLan::TranslateText(u"ImputTIUS"_s).toLower() +
+                            (closed ? u" 1"_s : u" 2"_s));
     return {};
 }
 

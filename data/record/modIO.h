@@ -39,7 +39,7 @@ RowUnit unitOf(const QString &product, const QString &language, bool inPercent, 
 // without an entered value take that of the source record, unless the defaults are forced. The user is told
 // when the movement can't be sent.
 bool InsertIORecord(tsio &movement, const QString &source, bool forceDefaults,
-                    const QList<QStringList> &fieldValues);
+                    const QList<QStringList> &fieldValues, QString *error = nullptr);
 
 // Gives an owner the movements of the rows.
 //
@@ -67,6 +67,6 @@ struct NewMovements {
 };
 // Stops at the first that can't be created.
 bool CreateIORecords(const NewMovements &request, const QList<IORecordWithFieldValues> &inputs,
-                     const QList<IORecordWithFieldValues> &outputs);
+                     const QList<IORecordWithFieldValues> &outputs, QString *error = nullptr);
 
 } // namespace modIO

@@ -57,7 +57,7 @@ void setQuantities(const modIO::NewMovements &request, bool isRelation, const mo
 } // namespace
 
 bool modIO::InsertIORecord(tsio &movement, const QString &source, bool forceDefaults,
-                           const QList<QStringList> &fieldValues) {
+                           const QList<QStringList> &fieldValues, QString *error) {
     movement.FillRecord();
     double weight = 0;
     double equivalence = 1;
@@ -70,15 +70,14 @@ bool modIO::InsertIORecord(tsio &movement, const QString &source, bool forceDefa
     stored.Id_Sync.clear();
     stored.Id_Author = program().person.Id;
     stored.Created = VarnekUtiCommon::GetNowStamp();
-    if (record::sendNew(stored))
+    if (record::sendNew(stored, error))
         return true;
-    VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Update"_s),
-                           VarnekLan::TranslateText(u"TheIO"_s).toLower());
+    record::tellRefused(VarnekLan::TranslateText(u"TheIO"_s).toLower());
     return false;
 }
 
 bool modIO::CreateIORecords(const NewMovements &request, const QList<IORecordWithFieldValues> &inputs,
-                            const QList<IORecordWithFieldValues> &outputs) {
+                            const QList<IORecordWithFieldValues> &outputs, QString *error) {
     bool areRelations = false; // from the first row on that is no movement
     const auto create = [&](const IORecordWithFieldValues &source, tsio::Side side) {
         std::optional<ParsedRow> row = areRelations ? std::nullopt : ParseIORow(source.IORecord);
@@ -97,7 +96,7 @@ bool modIO::CreateIORecords(const NewMovements &request, const QList<IORecordWit
         made.Confirm = row->Confirm;
         made.Produce = row->Produce;
         setQuantities(request, areRelations, *row, made);
-        if (!InsertIORecord(made, row->Id, request.forceDefaults, source.FieldValues))
+        if (!InsertIORecord(made, row->Id, request.forceDefaults, source.FieldValues, error))
             return false;
         Consumption::CreateByLink({.table = u"TSIO"_s,
                                    .record = made.Id,

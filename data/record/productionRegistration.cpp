@@ -98,7 +98,7 @@ int storeSteps(const ProductionEntry &entry, bool withOrder, Registration &resul
                                    .product = entry.product,
                                    .quantity = entry.quantity,
                                    .machDate = machDate(entry)});
-    if (!modIO::CreateIORecords(movementsOf(entry), entry.inputs, entry.outputs))
+    if (!modIO::CreateIORecords(movementsOf(entry), entry.inputs, entry.outputs, &result.text))
         return Registration::MaterialsNotStored;
     if (!productionOf(entry, result).InsertRecord(entry.prodType, notifies(entry), &result.text))
         return Registration::NotInserted;
@@ -144,7 +144,7 @@ int storeRelated(const ProductionEntry &entry, const RelatedProduction &related,
                  QString &error) {
     const modIO::NewMovements movements = {
         .owner = related.record, .machDate = machDate(entry), .scale = true, .asIs = true};
-    if (!modIO::CreateIORecords(movements, related.inputs, related.outputs))
+    if (!modIO::CreateIORecords(movements, related.inputs, related.outputs, &error))
         return Registration::RelatedNotInserted;
     if (!storeFieldValues(related.product, standard, related.record, machDate(entry), related.fields))
         return Registration::RelatedFieldsNotStored;

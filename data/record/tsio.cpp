@@ -138,8 +138,7 @@ bool tsio::RSchedule(const QString &order, double oldTarget, const QString &newM
     const modFields::KeepFieldSet callers;
     if (runInTransaction([&] { return std::all_of(movements.begin(), movements.end(), move); }))
         return true;
-    VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Update"_s),
-                           VarnekLan::TranslateText(u"Schedule"_s));
+    record::tellRefused(VarnekLan::TranslateText(u"Schedule"_s));
     return false;
 }
 
