@@ -1,5 +1,6 @@
 #include "core/ui/Layout.h"
 #include "core/ui/formSize.h"
+#include "core/ui/gridBars.h"
 #include "platform/ui/Form.h"
 #include "platform/ui/Shape.h"
 
@@ -343,6 +344,15 @@ void build(ui::Widget *container, Item content, QSizeF size, double margin) {
         container->moveTo(container->left(), container->top(), size.width(), size.height());
     Builder::make(content, container);
     Builder(&moveControl).arrange(content, QRectF({0, 0}, size).adjusted(margin, margin, -margin, -margin));
+}
+
+void connectBars(ui::Widget &horizontal) {
+    const auto made = horizontal.parentWidget()->findChildren<ui::Widget *>(Qt::FindDirectChildrenOnly);
+    const auto before = [&](qsizetype steps) { return made.value(made.indexOf(&horizontal) - steps); };
+    if (auto *grid = qobject_cast<ui::GridBase *>(before(2)))
+        modGUI_Uti::ConnectGridBars(grid, qobject_cast<ui::TitleGrid *>(before(3)),
+                                    qobject_cast<ui::ScrollBar *>(&horizontal),
+                                    qobject_cast<ui::ScrollBar *>(before(1)));
 }
 
 void arrange(ui::Form *form, Item content, double margin) {

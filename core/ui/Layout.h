@@ -122,7 +122,8 @@ struct ControlMaker {
 inline constexpr ControlMaker control, widget, label, text, check, option, combo, list, grid, tree, picture,
     shape, line;
 
-// The bars of a grid. They are hidden and take room from the grid when it needs them (see gridBars.h).
+// The bars of a grid: withBars() below. Alone they stay hidden until ConnectGridBars() moves them
+// (gridBars.h).
 template <typename Bar>
 Item bar(Bar *&variable, const char *name, Qt::Orientation direction) {
     return Item(name, usual,
@@ -156,22 +157,27 @@ Item horizontalBar(ui::ControlArray<Bar> &elements, int index, const char *name)
     return bar(elements, index, name, Qt::Horizontal).height(barSize);
 }
 
+// To be called when the last of a grid, its vertical and its horizontal bar has been made.
+void connectBars(ui::Widget &horizontal);
+
 // A grid under its titles.
 template <typename Titles, typename Grid>
 Item titledGrid(Titles *&titles, const char *titlesName, Grid *&data, const char *name) {
     return column({grid(titles, titlesName), grid(data, name)}).spacing(0);
 }
-// A grid, with titles or without, and the bars `scrVert` and `scrHoriz` as one item:
+// A grid, with titles or without, and the bars `scrVert` and `scrHoriz` as one item. The bars take room from
+// the grid when it needs them, and all follow each other:
 //     withBars(titledGrid(grtUnits, "grtUnits", grdUnits, "grdUnits"), scrVert, scrHoriz)
 template <typename Bar>
 Item withBars(Item grid, Bar *&vertical, Bar *&horizontal) {
-    return layers({std::move(grid), verticalBar(vertical, "scrVert"), horizontalBar(horizontal, "scrHoriz")});
+    return layers({std::move(grid), verticalBar(vertical, "scrVert"),
+                   horizontalBar(horizontal, "scrHoriz").with(&connectBars)});
 }
 // The same in a window with several grids, whose bars are arrays.
 template <typename Bar>
 Item withBars(Item grid, ui::ControlArray<Bar> &vertical, ui::ControlArray<Bar> &horizontal, int index) {
     return layers({std::move(grid), verticalBar(vertical, index, "scrVert"),
-                   horizontalBar(horizontal, index, "scrHoriz")});
+                   horizontalBar(horizontal, index, "scrHoriz").with(&connectBars)});
 }
 
 // A push button with an icon above or beside its caption.

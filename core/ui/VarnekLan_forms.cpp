@@ -5,6 +5,7 @@
 #include "platform/ui/Application.h"
 #include "platform/ui/CheckBox.h"
 #include "platform/ui/Dialogs.h"
+#include "platform/ui/Label.h"
 
 #include <QFontMetrics>
 
@@ -23,7 +24,10 @@ bool fitsInLines(const QFont &font, const QSize &room, const QString &text) {
 
 QString fitted(ui::Widget *control, const QString &text) {
     const auto *marked = qobject_cast<ui::MarkedCaption *>(control);
-    const QSize room = marked ? marked->captionBox().size() : control->size();
+    const auto *label = qobject_cast<ui::Label *>(control);
+    const QSize room = marked  ? marked->captionBox().size()
+                       : label ? label->captionBox().size()
+                               : control->size();
     if (fitsInLines(control->font(), room, text))
         return text;
     return modMain::FitTextToWidth(control, text, control->fontName(), control->fontSize(), room.width());

@@ -29,25 +29,31 @@ QColor Label::face() const {
     return m_plate == NoPlate || (m_plate == Plate && (showsMark() || isOpposite)) ? window : backPaint();
 }
 
+QRect Label::captionBox() const {
+    if (m_plate == NoPlate)
+        return rect();
+    const int margin = std::min(rounded(em() * 0.6), width() / 8);
+    const int mark = showsMark() ? markSize() + rounded(em() / 2) : 0;
+    return rect().adjusted(margin + mark, 0, -margin, 0);
+}
+
 void Label::paintEvent(QPaintEvent *) {
     QPainter painter(this);
     const QColor behind = face();
     const QColor ink = m_plate == NoPlate ? forePaint() : readableOn(forePaint(), behind);
-    QRect room = rect();
+    const QRect room = captionBox();
     if (m_isCovering)
-        painter.fillRect(room, behind);
+        painter.fillRect(rect(), behind);
     if (m_plate != NoPlate) {
         painter.setRenderHint(QPainter::Antialiasing);
         painter.setPen(mix(outlineOf(behind), behind, 0.6));
         painter.setBrush(behind);
         painter.drawRoundedRect(QRectF(rect()).adjusted(0.5, 0.5, -0.5, -0.5), 4, 4);
-        const int margin = std::min(rounded(em() * 0.6), width() / 8);
-        room.adjust(margin, 0, -margin, 0);
     }
     if (showsMark()) {
-        const int size = rounded(em() * 0.7);
-        paintStateMark(painter, QRect(room.left(), (height() - size) / 2, size, size), backPaint(), ink);
-        room.setLeft(room.left() + size + rounded(em() / 2));
+        const int size = markSize();
+        const int left = room.left() - size - rounded(em() / 2);
+        paintStateMark(painter, QRect(left, (height() - size) / 2, size, size), backPaint(), ink);
     }
     painter.setPen(inkFor(ink, behind));
     // Beside an entry the text stands at its middle; a taller box is a text area and fills from the top.

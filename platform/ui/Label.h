@@ -27,6 +27,8 @@ public:
     void setBackColor(int color) override;
     // The whole plate in the back colour, whatever it is: for what has to be seen from afar.
     void setFilled(bool on);
+    // Without what the plate takes.
+    QRect captionBox() const;
     // What lies behind it does not show through, as long as it is open over its neighbours.
     void setCovering(bool on) { assign(m_isCovering, on); }
 
@@ -37,6 +39,7 @@ private:
     enum PlateKind { NoPlate, Plate, FullPlate };
 
     bool showsMark() const;
+    int markSize() const { return rounded(em() * 0.7); }
     QColor face() const; // what the text stands on
 
     QString m_caption;

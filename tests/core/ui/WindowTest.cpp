@@ -96,6 +96,31 @@ TEST_F(WindowTest, KeepsASecondArrangementWhenItIsScaled) {
     EXPECT_EQ(window.linEnd->y1(), window.linEnd->y2()) << "what was not arranged stays";
 }
 
+TEST_F(WindowTest, BarsOfAGridNeedNothingElse) {
+    TestWindow window(u"frmTest"_s);
+    window.showModeless();
+    for (ui::ListGrid *grid : {window.grdAll, static_cast<ui::ListGrid *>(window.grtAll)}) {
+        grid->setCols(2);
+        grid->setColWidth(0, 1000);
+    }
+    window.grdAll->addItems(QStringList(100, u"x"_s));
+    const auto settled = [&](bool needed) {
+        QCoreApplication::processEvents();
+        const int right = window.grdAll->left() + window.grdAll->width();
+        return window.scrVert(0)->visible() == needed && window.scrHoriz(0)->visible() == needed &&
+               window.grtAll->width() == window.grdAll->width() && (right < window.innerWidth()) == needed;
+    };
+    EXPECT_TRUE(settled(true));
+    window.scrHoriz(0)->setValue(1);
+    EXPECT_EQ(window.grtAll->leftCol(), 1);
+    resize(4, window);
+    EXPECT_TRUE(settled(true)) << "also on another screen";
+    window.grdAll->clear();
+    for (ui::ListGrid *grid : {window.grdAll, static_cast<ui::ListGrid *>(window.grtAll)})
+        grid->setColWidth(0, 100);
+    EXPECT_TRUE(settled(false));
+}
+
 TEST_F(WindowTest, FollowsWhoeverChangesItsSize) {
     TestWindow window(u"frmTest"_s);
     window.showModeless();
