@@ -1,8 +1,8 @@
 // The user-defined fields of one record. A field is defined for an owner (a product, a standard, a machine, a
 // self-inspection task); its values belong to a record (an order, a production, a movement, a control).
 //
-//     modFields::PrepareOwnerFields({.owner = product, .owner2 = standard, .record = order, .machine =
-//     machine}); for (const Field &field : modFields::fields())
+//     modFields::PrepareOwnerFields({.owner = product, .record = order, .machine = machine});
+//     for (const Field &field : modFields::fields())
 //         list << field.Desc + u": "_s + field.firstValue();
 //
 // Windows show them with FieldsPanel.
@@ -82,8 +82,8 @@ int FindField(int fieldClass, const QString &variable = {});
 void SetFieldValues(int index, const QStringList &texts, bool replaceAll = false);
 void ClearFieldSet();
 
-// Copies, with which a save compares. A holder, such as a window that stays open, has one copy at most: a new
-// one replaces it.
+// Copies for later: PopFieldSet makes the latest the current set again, and a save finds there the definitions
+// that a standard's fields are moved to. A holder, such as a window that stays open, has one copy at most.
 void PushFieldSet(const void *holder = nullptr);
 void PopFieldSet();
 void ClearFieldSetStack();

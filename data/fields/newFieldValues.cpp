@@ -396,6 +396,7 @@ std::optional<QStringList> AskFieldValue(const QString &product, const Field &fi
                                          const QStringList &choices, const QString &title) {
     if ((field.Locked != 0 && field.FType != AutoNumberValue) || !modFieldsGen::keypad)
         return QStringList(proposal);
+    const modFields::KeepFieldSet asked; // windows go on reading while the keypad waits
     return modFieldsGen::keypad({.prompt = promptFor(product, field),
                                  .title = title,
                                  .type = field.FType,
