@@ -129,13 +129,14 @@ void modMain::LoadTimeUsageRows(const QString &table, const PeriodRows &period, 
                                    .orderBy = order,
                                    .limit = limit});
     };
-    QList<Tstu> periods;
-    if (period.lookBack) {
-        periods = load(realTime::before(period.from), period.from, latestFirst, 1);
-        if (!periods.isEmpty() && !periods[0].EndTime.isEmpty() && periods[0].EndTime < period.from)
-            periods.clear();
+    QList<Tstu> periods = load(period.from, period.to, {}, int(mostRows));
+    const bool beginsWithOne = !periods.isEmpty() && periods.first().StartTime() == period.from;
+    if (period.lookBack && !beginsWithOne) {
+        for (const Tstu &before : load(realTime::before(period.from), period.from, latestFirst, 1)) {
+            if (before.EndTime.isEmpty() || before.EndTime >= period.from)
+                periods.prepend(before);
+        }
     }
-    periods += load(period.from, period.to, {}, int(mostRows));
     for (const Tstu &one : std::as_const(periods)) {
         if (rows.size() >= mostRows)
             return;
@@ -156,13 +157,18 @@ void modMain::LoadProductionRows(const PeriodRows &period, const ProductionFilte
     }
     QList<Tspr> records =
         record::load<Tspr>({.table = u"TSPR"_s, .where = condition, .limit = int(mostRows)});
-    if (records.isEmpty() && period.lookBack && filter.condition.isEmpty())
+    if (records.isEmpty() && period.lookBack && filter.condition.isEmpty()) {
         records = record::load<Tspr>(
             {.table = u"TSPR"_s,
              .where = machineRange(period.machine, realTime::before(period.from), period.from) + u" AND "_s +
                       IsOfProdType(u"TSPR"_s, GoodProduct),
              .orderBy = latestFirst,
              .limit = 1});
+        records.removeIf([&](const Tspr &last) {
+            return (filter.onlyPaused && last.Paused != 1) ||
+                   !last.PN.contains(filter.orderNumber, Qt::CaseInsensitive);
+        });
+    }
     Surroundings around(records);
     for (const Tspr &one : std::as_const(records)) {
         if (rows.size() >= mostRows)

@@ -4,8 +4,13 @@
 #include "data/machine/Mach.h"
 #include "data/machine/Mtp2.h"
 #include "data/people/Tspe.h"
+#include "data/record/Envi.h"
 #include "data/record/Tspr.h"
 #include "data/record/Tstu.h"
+#include "data/record/activeProduction.h"
+#include "data/record/lastValue.h"
+#include "data/record/periodRows.h"
+#include "data/record/timeUsageAt.h"
 #include "data/record/tsio.h"
 #include "tests/support/ScratchDatabase.h"
 
@@ -173,6 +178,58 @@ TEST_F(QueryPlanTest, NewStopAndItsNeighbours) {
     }
     EXPECT_GE(questions, 3);
     EXPECT_LE(questions, 8) << statements.join(u'\n').toStdString();
+}
+
+TEST_F(QueryPlanTest, QuestionsAboutAMachine) {
+    const QString machine = u"M4"_s;
+    const QString moment = u"20240110120000"_s;
+    const QString nextDay = u"20240111120000"_s;
+    struct Case {
+        const char *name;
+        std::function<void()> ask;
+        int mostRows; // of the machine's 91 periods
+    };
+    Tstu period;
+    QStringList rows;
+    modMain::TypeSeconds sums;
+    QString last;
+    const Case cases[] = {
+        {"ended before", [&] { EXPECT_TRUE(period.GetStatusByEndTime(machine, moment)); }, 2},
+        {"began before", [&] { EXPECT_TRUE(period.DateTimeBefore(machine, moment)); }, 1},
+        {"open failure", [&] { EXPECT_FALSE(period.LastTUIsFAI(machine)); }, 1},
+        {"following",
+         [&] { EXPECT_FALSE(modMain::GetFollowingRecord(u"TSTU"_s, machine, moment).isEmpty()); }, 2},
+        {"sums", [&] { EXPECT_TRUE(modMain::SumTimeUsageSecs(machine, nextDay, {.from = moment}, sums)); },
+         4},
+        {"rows",
+         [&] {
+             modMain::LoadTimeUsageRows(u"TSTU"_s, {machine, moment, nextDay}, false, rows);
+         },
+         4},
+        {"production", [&] { EXPECT_FALSE(Tstu::DateTimeToProduction(machine, moment).isEmpty()); }, 4},
+        {"intervals",
+         [&] { EXPECT_EQ(Tstu::MachGetStatusIntervals(u"TSTU"_s, machine, moment, nextDay, 255).size(), 4); },
+         4},
+        {"active production",
+         [&] { modMain::GetMachineActiveProduction(machine, moment, modMain::NoProduct); }, 1},
+        {"last value",
+         [&] {
+             modMain::FieldChangedSince({machine, moment, u"X"_s, u"TSTU"_s, u"Id_TU"_s}, last);
+         },
+         1},
+        {"forecast", [&] { Envi().GetTU(machine, moment); }, 1}};
+    for (const Case &one : cases) {
+        SCOPED_TRACE(one.name);
+        int questions = 0;
+        for (const QString &statement : statementsOf(one.ask)) {
+            if (!statement.contains(u"z9ts"_s) && !statement.contains(u"z9envi"_s))
+                continue;
+            ++questions;
+            expectFewRows(statement, one.mostRows);
+        }
+        EXPECT_GT(questions, 0);
+        EXPECT_LE(questions, 2);
+    }
 }
 
 TEST_F(QueryPlanTest, MachinesWithStates) {

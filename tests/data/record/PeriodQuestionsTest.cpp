@@ -139,16 +139,17 @@ TEST_F(PeriodQuestionsTest, IntervalsAndGapsOfThePlan) {
 TEST_F(PeriodQuestionsTest, RowsOfTheTimeSheet) {
     add({u"M1 0600 IDL 0700"_s, u"M1 0700 FAI 0801"_s, u"M1 0801 RUN -"_s, u"M1 0900 SET -"_s,
          u"M10 0730 RUN -"_s});
-    const auto rows = [&](bool lookBack, bool onlyOpen) {
+    const auto rows = [&](bool lookBack, bool onlyOpen, const QString &from = u"0800"_s) {
         QStringList found;
         modMain::LoadTimeUsageRows(
             u"TSTU"_s,
-            {.machine = u"M1"_s, .from = stamp(u"0800"_s), .to = stamp(u"0900"_s), .lookBack = lookBack},
-            onlyOpen, found);
+            {.machine = u"M1"_s, .from = stamp(from), .to = stamp(u"0900"_s), .lookBack = lookBack}, onlyOpen,
+            found);
         return found;
     };
     EXPECT_EQ(rows(false, false).size(), 1);
     EXPECT_EQ(rows(true, true).size(), 1);
+    EXPECT_EQ(rows(true, false, u"0801"_s).size(), 1);
     ASSERT_EQ(rows(true, false).size(), 2);
     const QStringList cells = rows(true, false)[0].split(u'\t');
     ASSERT_EQ(cells.size(), 16);
@@ -180,6 +181,7 @@ TEST_F(PeriodQuestionsTest, ProductionAtAMoment) {
     };
     EXPECT_EQ(rows(u"0700"_s, {}), u"a b c"_s);
     EXPECT_EQ(rows(u"0830"_s, {.orderNumber = u"_c"_s}), u"c"_s);
+    EXPECT_EQ(rows(u"0930"_s, {.orderNumber = u"_a"_s}), QString());
     EXPECT_EQ(rows(u"0930"_s, {}), u"c"_s); // before the period: the last good product
 }
 
