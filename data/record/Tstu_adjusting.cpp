@@ -170,12 +170,15 @@ private:
                                   .set(u"Modified"_s, GetNowStamp())))
             return false;
         note(previous.Id, secondsOf(previous), start, period.end);
-        if (!period.isCut())
-            return true;
-        const QString id = insert(period.end, end,
-                                  modMain::GetTimeUsageAfterMax(m_machine, start, previous.Id_TU, period.cut),
-                                  program().person.Id);
-        note({id, period.cut, Tstu::Adjustment::After, period.end, end});
+        return !period.isCut() ||
+               fill(period.end, end,
+                    modMain::GetTimeUsageAfterMax(m_machine, start, previous.Id_TU, period.cut));
+    }
+
+    // What no neighbour may take.
+    bool fill(const QString &start, const QString &end, const QString &timeUsage) {
+        const QString id = insert(start, end, timeUsage, program().person.Id);
+        note({id, SecondsBetween(start, end), Tstu::Adjustment::After, start, end});
         return !id.isEmpty();
     }
 
@@ -208,7 +211,7 @@ private:
         const bool becomesLonger = newStart < start;
         if (becomesLonger && !end.isEmpty() &&
             modMain::GetMachineMaxTimeAndNext(m_machine, m_following->Id_TU, newStart, end).isCut())
-            return refuse();
+            return refuse() && fill(newStart, start, u"FAI"_s);
         ChangeRecord assignments = update().setKey(u"MachDate"_s, m_machine + newStart);
         if (!end.isEmpty()) {
             assignments.set(u"Secs"_s, SecondsBetween(newStart, end));

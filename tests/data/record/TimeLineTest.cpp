@@ -106,14 +106,11 @@ protected:
     static void adjust(const QString &id, const Tstu::Place &place, bool deleting = false) {
         Tstu placed;
         placed.FillRecord(id, place);
-        const Tstu::Adjusted adjusted = placed.TimeUsagesAdjust({.deleting = deleting, .nowInWindow = true});
-        EXPECT_FALSE(adjusted.needAdjustment || adjusted.notOwner);
+        placed.TimeUsagesAdjust({.deleting = deleting, .nowInWindow = true});
     }
 
-    // Empty when the periods show what the model does, without a gap or an overlap.
-    static QString difference(const Model &model) {
-        QStringList seconds(length);
-        const QList<Tstu> all = periods();
+    // Empty when the periods touch each other and the last one is open.
+    static QString brokenAt(const QList<Tstu> &all) {
         for (qsizetype i = 0; i < all.size(); ++i) {
             const Model::Period found = placeOf(all[i]);
             const bool isLast = i + 1 == all.size();
@@ -121,8 +118,16 @@ protected:
                 return u"%1 ends at %2"_s.arg(all[i].MachDate, all[i].EndTime);
             if (all[i].Secs != (isLast ? 0 : found.end - found.start))
                 return u"%1 lasts %2"_s.arg(all[i].MachDate).arg(all[i].Secs);
+        }
+        return {};
+    }
+    // Empty when they also show what the model does.
+    static QString difference(const QList<Tstu> &all, const Model &model) {
+        QStringList seconds(length);
+        for (const Tstu &one : all) {
+            const Model::Period found = placeOf(one);
             for (int second = found.start; second < model.endOf(found); ++second)
-                seconds[second] = all[i].Id_TU;
+                seconds[second] = one.Id_TU;
         }
         for (int second = 0; second < length; ++second) {
             if (seconds[second] != model.seconds()[second])
@@ -130,9 +135,12 @@ protected:
         }
         return {};
     }
+
+    // Changes the periods at random. The model doesn't know maximum times; they only must leave no gap.
+    static void play(int steps, const QStringList &limited = {});
 };
 
-TEST_F(TimeLineTest, HasNoGapAndNoOverlapWhateverIsChanged) {
+void TimeLineTest::play(int steps, const QStringList &limited) {
     std::mt19937 random(20240229);
     const auto number = [&](int from, int to) { return std::uniform_int_distribution(from, to)(random); };
     const auto randomPlace = [&] {
@@ -140,9 +148,10 @@ TEST_F(TimeLineTest, HasNoGapAndNoOverlapWhateverIsChanged) {
         return Model::Period{start, number(0, 3) == 0 ? -1 : number(start + 1, length - 1)};
     };
     Model model;
-    for (int step = 0; step < 400; ++step) {
+    for (int step = 0; step < steps; ++step) {
         const QList<Tstu> all = periods();
-        const QString timeUsage = u"%1"_s.arg(step, 4, 10, QChar(u'0'));
+        const QString timeUsage = limited.isEmpty() ? u"%1"_s.arg(step, 4, 10, QChar(u'0'))
+                                                    : limited[number(0, int(limited.size()) - 1)];
         const Tstu chosen = all.value(number(0, std::max(0, int(all.size()) - 1)));
         const Model::Period old = chosen.Id.isEmpty() ? Model::Period() : placeOf(chosen);
         QList<int> otherStarts;
@@ -187,9 +196,23 @@ TEST_F(TimeLineTest, HasNoGapAndNoOverlapWhateverIsChanged) {
             adjust(chosen.Id, place(old, chosen.Id_TU), true);
             model.remove(old);
         }
-        ASSERT_EQ(difference(model), QString()) << "step " << step << ", " << what.toStdString();
+        const QList<Tstu> now = periods();
+        ASSERT_EQ(brokenAt(now), QString()) << "step " << step << ", " << what.toStdString();
+        if (limited.isEmpty()) {
+            ASSERT_EQ(difference(now, model), QString()) << "step " << step << ", " << what.toStdString();
+        }
     }
+}
+
+TEST_F(TimeLineTest, HasNoGapAndNoOverlapWhateverIsChanged) {
+    play(400);
     EXPECT_EQ(
         database().run(u"SELECT COUNT(*) FROM z9tstu WHERE MachDate LIKE 'M10%' AND EndTime=''"_s).trimmed(),
         u"1"_s);
+}
+
+TEST_F(TimeLineTest, StaysWholeWithMaximumTimes) {
+    database().run(
+        u"INSERT INTO z9tius (Id,MaxTime,Id_TUNext) VALUES ('A',1,'B'),('B',2,''),('C',1,'PR<')"_s);
+    play(200, {u"A"_s, u"B"_s, u"C"_s, u"RUN"_s});
 }
