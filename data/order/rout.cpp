@@ -1,6 +1,8 @@
 #include "data/order/rout.h"
 
 #include "core/common/modCommon.h"
+#include "core/db/runInTransaction.h"
+#include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
 #include "data/order/RouteStep.h"
 #include "data/recordChanges.h"
@@ -13,10 +15,9 @@ namespace {
 
 // The steps go with their route.
 bool deleteRoute(const QString &id) {
-    const QString error = u"Rous"_s + u's';
-    if (record::sendRemoval<rout>(id) && Rous::DeleteRoute(id))
+    if (runInTransaction([&] { return record::sendRemoval<rout>(id) && Rous::DeleteRoute(id); }))
         return true;
-    record::tellRefused(error);
+    record::tellRefused(VarnekLan::TranslateText(u"TheRoutes"_s));
     return false;
 }
 

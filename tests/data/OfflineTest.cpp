@@ -32,6 +32,7 @@
 #include "data/machine/machineProducts.h"
 #include "data/order/Prod.h"
 #include "data/order/Prpr.h"
+#include "data/order/ScheSet.h"
 #include "data/order/Scst.h"
 #include "data/order/productTypes.h"
 #include "data/order/sche.h"
@@ -227,7 +228,14 @@ constexpr Question questions[] = {
          order.ProcessHasOrderInStatus(machine, Scst::Working);
          QString before;
          Scst::ProcessHadOrderInStatus(machine, now(), Scst::Working, before);
-         return shown(order) + before;
+         sche locked;
+         locked.LockRecordById(order.Id);
+         QStringList pending{Scst::MachNeedGoodQtSche(machine)};
+         sche::GetPendingOders({machine}, pending);
+         sche::GridRows list;
+         ScheSet::Load({.withDrafts = true, .withPredecessors = true}, sche::ColPlanned, list);
+         return shown(order) + before + shown(locked) + shown(pending) + shown(list.rows) +
+                shown(Scst::LoadById(order.Id, order.Id_Prod));
      }},
     {"register",
      [] {
