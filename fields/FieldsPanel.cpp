@@ -12,10 +12,6 @@ using namespace VarnekUtiCommon;
 
 namespace {
 
-bool isChoice(const Field &field) {
-    return field.FType == ChoiceValue || field.FType == MultipleChoiceValue;
-}
-
 // Counters and buttons keep something else in their definition.
 bool hasDefault(const Field &field) {
     return field.FType != AutoNumberValue && field.FType != ButtonValue;
@@ -118,7 +114,7 @@ void FieldsPanel::applyEnabled() {
     cmdAutoincrement->setEnabled(m_mayEdit);
     cmdF->setEnabled(m_mayEdit);
     const Field *field = currentField();
-    txtF->setLocked(!canEdit() || !field || isChoice(*field));
+    txtF->setLocked(!canEdit() || !field || field->isChoice());
 }
 
 bool FieldsPanel::canEdit() const {
@@ -224,7 +220,7 @@ void FieldsPanel::draw() {
     cmdAutoincrement->setVisible(field.FType == AutoNumberValue);
     txtF->setVisible(!isButton);
     txtF->setMaxLength(longestEntry(field));
-    if (isChoice(field)) {
+    if (field.isChoice()) {
         drawChoices(field, choices);
     } else if (!isButton) {
         offerDefault(field, choices.texts);

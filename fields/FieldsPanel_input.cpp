@@ -127,7 +127,7 @@ bool FieldsPanel::ValidateFieldValue(bool *wasModified) {
 }
 
 bool FieldsPanel::isRefused(const Field &field, QString &text) {
-    if (field.FType == ChoiceValue || field.FType == MultipleChoiceValue || text.isEmpty())
+    if (field.isChoice() || text.isEmpty())
         return false;
     QStringList conditions;
     const bool isNumber = field.FType == NumberValue || field.FType == DigitsValue;

@@ -21,6 +21,13 @@ struct Field : ProF {
     QString firstValue() const { return ValueTexts.value(0); }
     bool hasValue() const { return !firstValue().isEmpty(); }
     bool belongsToStandard() const { return Id2.contains(u'-'); }
+    bool isChoice() const {
+        return FType == VarnekUtiCommon::ChoiceValue || FType == VarnekUtiCommon::MultipleChoiceValue;
+    }
+    // A counter has its template as value until it has a number.
+    bool hasNoNumber() const {
+        return FType == VarnekUtiCommon::AutoNumberValue && (!hasValue() || firstValue() == Values);
+    }
 };
 using FieldSet = QList<Field>;
 
@@ -82,8 +89,9 @@ int FindField(int fieldClass, const QString &variable = {});
 void SetFieldValues(int index, const QStringList &texts, bool replaceAll = false);
 void ClearFieldSet();
 
-// Copies for later: PopFieldSet makes the latest the current set again, and a save finds there the definitions
-// that a standard's fields are moved to. A holder, such as a window that stays open, has one copy at most.
+// Copies for later: PopFieldSet makes the latest the current set again, and a save finds there the
+// definitions that a standard's fields are moved to. A holder, such as a window that stays open, has one copy
+// at most.
 void PushFieldSet(const void *holder = nullptr);
 void PopFieldSet();
 void ClearFieldSetStack();

@@ -26,10 +26,6 @@ QString fieldsText() {
     return VarnekLan::TranslateText(u"cmdFields"_s);
 }
 
-bool isChoice(const Field &field) {
-    return field.FType == VarnekUtiCommon::ChoiceValue || field.FType == VarnekUtiCommon::MultipleChoiceValue;
-}
-
 void setAt(QStringList &list, qsizetype place, const QString &text) {
     if (place >= list.size())
         list.resize(place + 1);
@@ -188,7 +184,7 @@ private:
     // Choices may show a quantity that is no part of the value.
     static QString textOf(const Field &field, qsizetype value) {
         const QString &text = field.ValueTexts[value];
-        return isChoice(field) ? StripBracketSuffix(text) : text;
+        return field.isChoice() ? StripBracketSuffix(text) : text;
     }
 
     void updateValue(const Field &field, qsizetype value, const QString &definition) {

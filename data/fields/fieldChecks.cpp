@@ -85,7 +85,7 @@ bool isMandatoryAt(const Field &field, const Stage &stage) {
 }
 
 bool isLeftEmpty(const Field &field) {
-    return !field.hasValue() && field.Locked == 0;
+    return (!field.hasValue() || field.hasNoNumber()) && field.Locked == 0;
 }
 
 } // namespace modFields

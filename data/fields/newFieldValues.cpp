@@ -27,13 +27,9 @@ namespace modFieldsGen {
 
 FieldKeypad keypad;
 
-void StoreEnteredValue(EnteredValues &entered, int row, int place, const QString &text) {
-    if (row >= entered.size())
-        entered.resize(row + 1);
-    QStringList &values = entered[row];
-    if (place >= values.size())
-        values.resize(place + 1);
-    values[place] = text;
+static void store(EnteredValues &entered, int row, const QStringList &texts) {
+    entered.resize(std::max<qsizetype>(entered.size(), row + 1));
+    entered[row] = texts;
 }
 
 QString FieldTypeName(int type) {
@@ -122,7 +118,7 @@ public:
 
     // The texts that are proposed for a field. Must the operator be asked?
     bool prepare(int index, QStringList &texts) const {
-        Field &field = modFields::fields()[index];
+        const Field field = modFields::fields()[index];
         texts = found(field);
         bool ask = isAsked(field, texts);
         if (!ask)
@@ -178,7 +174,7 @@ private:
             modFields::SetFieldValues(index, texts, true);
         }
         if (field.FType == AutoNumberValue)
-            return field.Values == previous.firstValue() ||
+            return previous.hasNoNumber() ||
                    (field.Mandat == WithOrderOrOutput && !m_request.skipsOrderFields);
         return field.Mandat != IfEmpty;
     }
@@ -222,10 +218,13 @@ QString proposalFor(const Field &field, const QString &text, const NewValuesRequ
 }
 
 // Dates are stored as stamps; what is one already stays.
-QStringList storedTexts(QStringList texts, int type) {
+QStringList storedTexts(QStringList texts, const Field &field) {
     for (QString &text : texts) {
-        const QString stored = modFields::storedText(text, type);
-        text = stored.isEmpty() ? text : modFields::StripBracketSuffix(stored);
+        const QString stored = modFields::storedText(text, field.FType);
+        if (field.isChoice())
+            text = modFields::StripBracketSuffix(text);
+        else if (!stored.isEmpty())
+            text = stored;
     }
     return texts;
 }
@@ -272,12 +271,9 @@ bool AskFields(const NewValuesRequest &request, EnteredValues &entered) {
                 CheckMeasureValue(request.owner, WithoutStamp(request.machDate), modFields::fields()[i].Var,
                                   text);
         }
-        texts = storedTexts(texts, type);
+        texts = storedTexts(texts, modFields::fields()[i]);
         modFields::fields()[i].ValueTexts = texts; // the choices of the next fields depend on it
-        if (texts.isEmpty())
-            texts << QString();
-        for (int place = 0; place < texts.size(); ++place)
-            StoreEnteredValue(entered, i, place, texts[place]);
+        store(entered, i, texts.isEmpty() ? QStringList(QString()) : texts);
     }
     return true;
 }
@@ -325,7 +321,7 @@ static bool askAtEnd(const tsio &movement, QList<FinishAnswer> &answers) {
                                       VarnekLan::TranslateText(u"cmdProdChange"_s));
         if (!answer)
             return false;
-        answers.append({movement.Id, field.Id, field.Var, storedTexts(*answer, field.FType)});
+        answers.append({movement.Id, field.Id, field.Var, storedTexts(*answer, field)});
     }
     return true;
 }

@@ -10,7 +10,6 @@ namespace modFieldsGen {
 
 // Row i holds the values of field i. A field beyond the last row was not asked for.
 using EnteredValues = QList<QStringList>;
-void StoreEnteredValue(EnteredValues &entered, int row, int place, const QString &text);
 
 struct NewValuesRequest : modFields::FieldsRequest {
     QString previousRecord;        // lends its values

@@ -38,7 +38,7 @@ protected:
 TEST_F(NewFieldValuesTest, AsksWhereTheRuleOfTheFieldSaysSo) {
     database().run(u"INSERT INTO z9prod (Id,Desc_en) VALUES ('P1','Housing')"_s);
     define({.Id2 = u"P1"_s, .Order = 1, .Var = u"EMPTY"_s, .Desc = u"Note"_s, .FType = 4});
-    define({.Id2 = u"P1"_s, .Order = 2, .Var = u"KNOWN"_s, .Values = u"k"_s, .FType = 4});
+    define({.Id2 = u"P1"_s, .Order = 2, .Var = u"KNOWN"_s, .Values = u"Steel [S235]"_s, .FType = 4});
     define({.Id2 = u"P1"_s, .Order = 3, .Var = u"MUST"_s, .Values = u"m"_s, .FType = 4, .Mandat = 1});
     define({.Id2 = u"P1"_s, .Order = 4, .Var = u"NO"_s, .FType = 4, .Mandat = 2});
     define({.Id2 = u"P1"_s, .Order = 5, .Var = u"ORDER"_s, .FType = 4, .Mandat = 3});
@@ -54,8 +54,8 @@ TEST_F(NewFieldValuesTest, AsksWhereTheRuleOfTheFieldSaysSo) {
     EXPECT_THAT(asked, ElementsAre(u"EMPTY:"_s, u"MUST:m"_s, u"ORDER:"_s));
     EXPECT_EQ(prompts[0], u"Product: P1 - Housing\r\nNote: "_s);
     EXPECT_THAT(entered,
-                ElementsAre(QStringList{u"!"_s}, QStringList{u"k"_s}, QStringList{u"m!"_s}, QStringList{{}},
-                            QStringList{u"!"_s}, QStringList{{}}, QStringList{u"l"_s}));
+                ElementsAre(QStringList{u"!"_s}, QStringList{u"Steel [S235]"_s}, QStringList{u"m!"_s},
+                            QStringList{{}}, QStringList{u"!"_s}, QStringList{{}}, QStringList{u"l"_s}));
     EXPECT_TRUE(InsertFieldValues(request, entered.first(3)));
     EXPECT_EQ(stored(u"NEW"_s).size(), 7);
     EXPECT_TRUE(stored(u"NEW"_s).contains(u"P1.LOCKED=l"_s)); // the default of a field without an answer
