@@ -15,14 +15,14 @@ namespace {
 
 constexpr double titleHeight = 25, dayTitleHeight = 24; // at the designed size
 
-QDateTime momentOf(const Appointment &item, const HourMinute &time) {
-    return QDateTime(item.Day, QTime(0, 0), Qt::UTC).addSecs(time.Hour * 3600 + time.Minutes * 60);
+qint64 minuteOf(const Appointment &item, const HourMinute &time) {
+    return item.Day.toJulianDay() * 24 * 60 + time.Hour * 60 + time.Minutes;
 }
 
 // Touching ends don't overlap.
 bool overlapInTime(const Appointment &a, const Appointment &b) {
-    return momentOf(a, a.InitialHour) < momentOf(b, b.FinalHour) &&
-           momentOf(b, b.InitialHour) < momentOf(a, a.FinalHour);
+    return minuteOf(a, a.InitialHour) < minuteOf(b, b.FinalHour) &&
+           minuteOf(b, b.InitialHour) < minuteOf(a, a.FinalHour);
 }
 
 bool overlap(const QRectF &a, const QRectF &b) {
