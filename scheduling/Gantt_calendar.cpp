@@ -46,11 +46,11 @@ QString Gantt::CreateCalendarJson(const QStringList &machines) {
     };
     QStringList processes;
     for (const QString &entry : std::as_const(intervals)) {
-        const qsizetype colon = entry.lastIndexOf(u':');
+        const qsizetype colon = entry.indexOf(u':');
         if (colon < 0)
             continue;
         QStringList periods;
-        for (const QString &period : entry.mid(colon + 1).split(u'\t')) {
+        for (const QString &period : entry.mid(colon + 1).split(u'\t', Qt::SkipEmptyParts)) {
             const QStringList parts = period.split(u'|');
             periods << u"{'OrderId':'"_s + parts.value(0) + u"','Start':'"_s + date(parts.value(1)) +
                            u"','Finish':'"_s + date(parts.value(2)) + u"'}"_s;
