@@ -76,7 +76,8 @@ StatusCheck checkStart(const StatusChange &change, const Mach &machine, StatusAn
     for (const sche &order : sche::ProcessHasOrdersInStatus(machine.Id, Scst::Working)) {
         answer.working << OtherOrder{order.Id, order.OrderId, order.Id_Prod,
                                      statusOfWorking(change, order.OrderId)};
-        workingSince = std::min(workingSince, order.Started);
+        if (!order.Started.isEmpty())
+            workingSince = std::min(workingSince, order.Started);
     }
     const StatusCheck stops = checkStops(change, machine, workingSince, answer);
     if (stops != StatusCheck::Allowed || !change.requestDump)

@@ -25,14 +25,26 @@ ChangeRecord signedByUser(ChangeRecord assignments) {
         .set(u"Modified"_s, VarnekUtiCommon::GetNowStamp());
 }
 
-// Only the first order of that number that had begun by then.
+// The order of that number that was worked on there last until then, wherever it is now. An order without a
+// history is the first one planned there that had begun.
 QString orderOf(const sche::Quantity &made, bool &failed) {
-    QString condition = machineRange(made.machine) + u" AND OrderId=%1 AND Started<>'' AND Started<=%2"_s.arg(
-                                                         sqlText(made.orderId), sqlText(made.dateTime));
-    if (made.onlyWorking)
-        condition += u" AND Status="_s + QString::number(Scst::Working);
-    const EdbRows rows({.table = u"Sche"_s, .fields = u"Id,MachDate"_s, .where = condition, .limit = 1});
-    failed = rows.failed();
+    const QString status =
+        made.onlyWorking ? u" AND z9sche.Status="_s + QString::number(Scst::Working) : QString();
+    const QString number = u"z9sche.OrderId="_s + sqlText(made.orderId) + status;
+    const auto worked = edb().query(
+        u"SELECT z9sche.Id FROM z9sche,z9scst WHERE %1 AND z9scst.Id2=z9sche.Id AND z9scst.Id_Mach=? AND "
+        "z9scst.Status=? AND z9scst.Created<=? ORDER BY z9scst.Created DESC,z9scst.Id DESC LIMIT 1"_s.arg(
+            number),
+        {made.machine, Scst::Working, made.dateTime});
+    if (worked && worked->rowCount() > 0)
+        return worked->text(0, 0);
+    const EdbRows rows({.table = u"Sche"_s,
+                        .fields = u"Id,MachDate"_s,
+                        .where = machineRange(made.machine) +
+                                 u" AND Started<>'' AND Started<=%1 AND "_s.arg(sqlText(made.dateTime)) +
+                                 number,
+                        .limit = 1});
+    failed = !worked || rows.failed();
     return rows ? rows.text("Id") : QString();
 }
 
@@ -104,7 +116,8 @@ bool sche::Update(Written written, QString *error) const {
     if (!written.quantity)
         others << "QT";
     if (!written.estimate)
-        others << "Esti" << "EstiDateTime";
+        others << "Esti"
+               << "EstiDateTime";
     return record::sendUpdate<sche>(Id, record::assignments(*this, "Id", others), error);
 }
 

@@ -153,6 +153,28 @@ TEST_F(OrderTest, AddsQuantitiesToTheOrderAndItsPeriod) {
     EXPECT_EQ(read(u"O2"_s).Qt, 0);
 }
 
+TEST_F(OrderTest, FindsTheOrderThatWasWorkedOn) {
+    add(u"PART1"_s, u"M120240105080000"_s, u"A-10"_s, Scst::Working, u"20240105080000"_s);
+    add(u"PART2"_s, u"M120240105090000"_s, u"A-10"_s, Scst::Working, u"20240105090000"_s);
+    add(u"MOVED"_s, u"M120240105080000"_s, u"B-10"_s, Scst::Working, u"20240105080000"_s);
+    database().run(
+        u"UPDATE z9sche SET Status=5 WHERE Id='PART1'; UPDATE z9sche SET MachDate='M1020240106080000' WHERE Id='MOVED'"_s);
+    const std::pair<sche::Quantity, QString> cases[] = {
+        {{.orderId = u"A-10"_s, .dateTime = u"20240105083000"_s}, u"PART1"_s},
+        {{.orderId = u"A-10"_s, .dateTime = u"20240105093000"_s}, u"PART2"_s},
+        {{.orderId = u"A-10"_s, .dateTime = u"20240105083000"_s, .onlyWorking = true}, u""_s},
+        {{.orderId = u"B-10"_s, .dateTime = u"20240105093000"_s}, u"MOVED"_s},
+    };
+    for (auto [made, order] : cases) {
+        database().run(u"UPDATE z9sche SET QT=0"_s);
+        bool reached = false;
+        made.machine = u"M1"_s;
+        made.quantity = 5;
+        EXPECT_TRUE(sche::UpdateOrder(made, reached));
+        EXPECT_EQ(database().run(u"SELECT Id FROM z9sche WHERE QT=5"_s).trimmed(), order);
+    }
+}
+
 TEST_F(OrderTest, UpdatesOnlyWhatIsAsked) {
     sche order = add(u"O1"_s, u"M120240105080000"_s, u"A-10"_s, Scst::Scheduled);
     order.Qt = 7;
