@@ -77,7 +77,7 @@ private:
 void build(ui::Widget *container, Item content, QSizeF size = {1024, 768}, double margin = border);
 
 // Gives controls of a form that exist other places, counted at its designed size; scaling keeps them. What
-// the description leaves out stays where it is. Bars give back the room that they took: sync them afterwards.
+// the description leaves out stays where it is; the bars of a grid follow it.
 //
 //     arrange(this, column({placed(txtFilter), row({placed(cmdSearch, 120), placed(cmbMachine)})}));
 void arrange(ui::Form *form, Item content, double margin = border);

@@ -4,6 +4,7 @@
 #include "core/system/ScopeGuard.h"
 #include "core/ui/display.h"
 #include "core/ui/forms.h"
+#include "core/ui/gridBars.h"
 #include "platform/ui/Shape.h"
 
 #include <QScreen>
@@ -387,6 +388,8 @@ void ChangeDesignedPlaces(ui::Form *form, const QList<DesignedPlace> &places) {
     QSet<ui::Widget *> changed;
     for (const auto &[control, place] : places) {
         design.placeOf(control).rect = place;
+        if (auto *grid = qobject_cast<ui::GridBase *>(control))
+            ReleaseBars(grid);
         changed.insert(control);
     }
     Scaler scaler(form, design);

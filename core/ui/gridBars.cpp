@@ -28,6 +28,8 @@ bool setInUse(ui::ScrollBar *bar, bool on) {
     return true;
 }
 
+constexpr auto barsProperty = "connectedBars";
+
 void setRange(ui::ScrollBar *bar, int first, int last, int page, int value) {
     bar->setMin(first);
     bar->setMax(std::max(first, last));
@@ -98,6 +100,7 @@ void ConnectGridBars(ui::GridBase *grid, ui::TitleGrid *titles, ui::ScrollBar *h
     if (titles)
         QObject::connect(grid, &ui::GridBase::scrolled, titles, [=] { titles->setLeftCol(grid->leftCol()); });
 
+    grid->setProperty(barsProperty, QVariant::fromValue(QObjectList{horizontal, vertical}));
     // Once after many changes, and before the next picture.
     const auto sync = [=] {
         if (grid->visible())
@@ -119,6 +122,14 @@ void ConnectGridBars(ui::GridBase *grid, ui::TitleGrid *titles, ui::ScrollBar *h
             },
             Qt::QueuedConnection);
     });
+}
+
+void ReleaseBars(ui::GridBase *grid) {
+    const auto bars = grid->property(barsProperty).value<QObjectList>();
+    for (QObject *object : bars) {
+        if (auto *bar = qobject_cast<ui::ScrollBar *>(object))
+            setInUse(bar, false);
+    }
 }
 
 void ShowHorizontalBar(ui::GridBase *grid, ui::ScrollBar *horizontal, ui::ScrollBar *vertical, bool show) {

@@ -15,6 +15,8 @@ bool SafeSetFocus(ui::Widget *control);
 // Everything but the grid may be nullptr.
 void SyncGridScrollBars(ui::ListGrid *grid, ui::TitleGrid *titles, ui::ScrollBar *horizontal,
                         ui::ScrollBar *vertical, ui::Widget *corner = nullptr);
+// Before a connected grid gets another place: its bars come back when it stands there.
+void ReleaseBars(ui::GridBase *grid);
 void SyncFlexGridScrollBars(ui::FlexGrid *grid, ui::ScrollBar *horizontal, ui::ScrollBar *vertical);
 // Grid, titles and bars follow each other from then on; the bars come and go by themselves, also with the
 // grid.

@@ -38,6 +38,11 @@ public:
         arrange(column({space(52), placed(txtSecond), placed(txtFirst).width(400)}), 0);
     }
 
+    void enlarge() {
+        using namespace layout;
+        arrange(column({placed(grtAll), placed(grdAll)}).spacing(0), 0);
+    }
+
     ui::TextBox *txtFirst = nullptr, *txtSecond = nullptr;
     ui::Line *linEnd = nullptr;
     ui::TitleGrid *grtAll = nullptr;
@@ -115,6 +120,11 @@ TEST_F(WindowTest, BarsOfAGridNeedNothingElse) {
     EXPECT_EQ(window.grtAll->leftCol(), 1);
     resize(4, window);
     EXPECT_TRUE(settled(true)) << "also on another screen";
+    window.enlarge();
+    EXPECT_TRUE(settled(true)) << "in another arrangement";
+    EXPECT_EQ(window.grtAll->top(), 0);
+    EXPECT_EQ(window.scrHoriz(0)->top() + window.scrHoriz(0)->height(), window.innerHeight());
+    EXPECT_EQ(window.scrVert(0)->left() + window.scrVert(0)->width(), window.innerWidth());
     window.grdAll->clear();
     for (ui::ListGrid *grid : {window.grdAll, static_cast<ui::ListGrid *>(window.grtAll)})
         grid->setColWidth(0, 100);
