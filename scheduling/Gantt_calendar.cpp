@@ -21,7 +21,7 @@ void Gantt::CalendarUpdate(ui::GanttChart *chart) {
         return;
     const int days = program().options.RealTimeDays;
     const QDateTime now = Regional::SafeNow();
-    const auto plan = readClosedTimes(Mach::LoadFiltered({}, {.ignoreLineAndLoadAll = true}),
+    const auto plan = readClosedTimes(Mach::LoadFiltered({}, {.inDepth = true, .ignoreLineAndLoadAll = true}),
                                       now.addDays(-days), now.addDays(days));
     if (const FreeDays free = freeDays(plan); free.isKnown) {
         chart->setFreeWeekDays(free.weekDays);

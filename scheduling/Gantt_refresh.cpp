@@ -13,6 +13,7 @@
 #include "scheduling/Gantt.h"
 
 #include <QCoreApplication>
+#include <QScopeGuard>
 
 using namespace Qt::StringLiterals;
 using ui::GanttChart;
@@ -93,18 +94,22 @@ void Gantt::GanttRefresh(const View &view, const QStringList &rows, QStringList 
     m_isLoading = true;
     view.chart->beginUpdate();
     QString failure;
-    try {
-        Refresh(*this, view, rows).run(issues);
-    } catch (const RunTimeError &error) {
-        failure = error.description() + u'-' + QString::number(error.number());
+    {
+        const auto end = qScopeGuard([&] {
+            if (!form) // and this driver with it
+                return;
+            view.form->setEnabled(true);
+            view.chart->endUpdate();
+            LoadAbort = false;
+            m_isLoading = false;
+        });
+        try {
+            Refresh(*this, view, rows).run(issues);
+        } catch (const RunTimeError &error) {
+            failure = error.description() + u'-' + QString::number(error.number());
+        }
     }
-    if (!form) // and this driver with it
-        return;
-    view.form->setEnabled(true);
-    view.chart->endUpdate();
-    LoadAbort = false;
-    m_isLoading = false;
-    if (!failure.isEmpty() && !view.quiet)
+    if (form && !failure.isEmpty() && !view.quiet)
         VarnekLan::ShowMessage(u"79"_s, failure);
 }
 

@@ -1,6 +1,6 @@
 #include "scheduling/freeDays.h"
 #include "core/common/VarnekUtiCommon.h"
-#include "core/db/EDB.h"
+#include "core/db/requireAnswer.h"
 #include "core/system/ProgramState.h"
 #include "data/record/Tstu.h"
 
@@ -41,6 +41,7 @@ QList<ClosedTimes> readClosedTimes(const QStringList &machines, const QDateTime 
         else if (end > first)
             known[machine].append({StampToDate(StampOf(rows.text("MachDate"))), StampToDate(end)});
     }
+    requireAnswer(); // else a failed question would leave the calendar without free days for good
     QList<ClosedTimes> result;
     for (const QString &machine : machines) {
         if (!withOpenEnd.contains(machine.toUpper())) {

@@ -1,4 +1,5 @@
 #include "scheduling/Gantt.h"
+#include "data/listCaches.h"
 #include "data/order/ScheSet.h"
 #include "data/people/Pers.h"
 #include "platform/clock.h"
@@ -198,6 +199,21 @@ TEST_F(GanttTest, EndsAtTheNextOrderWhenSomebodyCancels) {
     EXPECT_FALSE(chart.isUpdating());
 }
 
+TEST_F(GanttTest, LeavesTheWindowUsableAfterAnError) {
+    QStringList issues;
+    QString row = Row{}.text();
+    row.replace(u"12:00:00"_s, u"long"_s);
+    Gantt::View view{.form = &form, .chart = &chart, .results = &results};
+    driver.GanttRefresh(view, {row}, issues);
+    ASSERT_EQ(messages.texts.size(), 1);
+    EXPECT_TRUE(messages.texts.takeFirst().contains(u"-13"_s));
+    view.quiet = true;
+    driver.GanttRefresh(view, {row}, issues);
+    EXPECT_TRUE(form.enabled());
+    EXPECT_FALSE(driver.Loading());
+    EXPECT_FALSE(chart.isUpdating());
+}
+
 TEST_F(GanttTest, SelectsByOrderWithoutAnEcho) {
     refresh({{.id = u"1"_s}, {.line = u"B"_s, .id = u"2"_s, .planned = at(30, 6), .estimated = at(30, 18)}});
     bool guarded = false;
@@ -211,6 +227,21 @@ TEST_F(GanttTest, SelectsByOrderWithoutAnEcho) {
     EXPECT_FALSE(driver.BolPreventLoops);
     driver.UnselectItems(&chart);
     EXPECT_EQ(chart.selectedCount(), 0);
+}
+
+TEST_F(GanttTest, ReadsThePlantsCalendarOnce) {
+    program().person.Id = u"P"_s;
+    driver.CalendarUpdate(&chart);
+    EXPECT_EQ(chart.freeDates(), QSet<QDate>()) << "no plan, no free day";
+    database().run(u"INSERT INTO z9mach (Id) VALUES ('M1');INSERT INTO z9pema VALUES ('P','M1');"
+                   "INSERT INTO z9tius (Id,TUClass) VALUES ('FES',15);"
+                   "INSERT INTO z9tstf (Id,MachDate,Id_TU,EndTime) VALUES "
+                   "('1','M120270120000000','FES','20270121000000')"_s);
+    modMain::ClearMachineListCache();
+    driver.CalendarUpdate(&chart);
+    EXPECT_EQ(chart.freeDates(), QSet<QDate>());
+    Gantt().CalendarUpdate(&chart);
+    EXPECT_EQ(chart.freeDates(), QSet<QDate>{QDate(2027, 1, 20)});
 }
 
 TEST_F(GanttTest, NamesTheMachinesForTheAutomaticPlanning) {
