@@ -11,6 +11,8 @@
 
 #include <QCommandLineParser>
 #include <QCoreApplication>
+#include <QDeadlineTimer>
+#include <QThread>
 #include <iostream>
 
 using namespace Qt::StringLiterals;
@@ -85,9 +87,10 @@ public:
 
     bool start(const Arguments &arguments) {
         const QHostAddress address(arguments.text(u"listen"_s));
-        if (arguments.runs(u"central"_s) && !m_central.listen(address, settings().number(u"PortBase"_s)))
+        const int terminals = settings().number(u"PortBase"_s), http = arguments.number(u"http"_s);
+        if (arguments.runs(u"central"_s) && !soon([&] { return m_central.listen(address, terminals); }))
             return fail(u"terminals"_s);
-        if (arguments.runs(u"http"_s) && !m_http.listen(address, quint16(arguments.number(u"http"_s))))
+        if (arguments.runs(u"http"_s) && !soon([&] { return m_http.listen(address, quint16(http)); }))
             return fail(u"the server API"_s);
         m_status.begin();
         m_timer.start(1000);
@@ -97,6 +100,16 @@ public:
     }
 
 private:
+    // A program that is just ending may still hold the port.
+    static bool soon(const std::function<bool()> &listen) {
+        QDeadlineTimer patience(5000);
+        while (!listen()) {
+            if (patience.hasExpired())
+                return false;
+            QThread::msleep(50);
+        }
+        return true;
+    }
     static bool fail(const QString &what) {
         std::cerr << "The port for " << what.toStdString() << " is in use." << std::endl;
         return false;
