@@ -1,5 +1,6 @@
 // A work order from its start to its end: two operators work on it, the central station counts along, and
 // programs are killed. The order's quantity is that of its records at every moment.
+#include "core/db/EDB.h"
 #include "core/system/ProgramState.h"
 #include "data/order/Scst.h"
 #include "data/order/sche.h"
@@ -132,6 +133,30 @@ TEST_F(OrderLifeTest, TheQuantityIsRightAtEveryMoment) {
     }
     EXPECT_TRUE(waitUntil([&] { return quantities()[0].toDouble() != 0; }));
     expect(made + 4);
+}
+
+// The station begins to count while a terminal is just about to add to the order.
+TEST_F(OrderLifeTest, TheStationCountsWhatIsBeingRecorded) {
+    const StationProgram station({u"--only=central"_s});
+    database().run(u"UPDATE z9sche SET Status=2,Started='20240105080000',QT=9 WHERE Id='O1';"
+                   "INSERT INTO z9scst (Id,Id2,Id_Mach,Status,Qt,Created) VALUES "
+                   "('S1','O1','M1',2,9,'20240105080000');"
+                   "INSERT INTO z9tspr (Id,MachDate,PN,Id_Prod,QT) VALUES "
+                   "('R1','M120240105090000','A-10','P1',10)"_s);
+    DbTransaction recording;
+    edb().execute(u"INSERT INTO z9tspr (Id,MachDate,PN,Id_Prod,QT) VALUES "
+                  "('R2','M120240105100000','A-10','P1',5)"_s);
+    edb().execute(u"UPDATE z9sche SET QT=15 WHERE Id='O1'"_s);
+    edb().execute(u"UPDATE z9scst SET Qt=15 WHERE Id='S1'"_s);
+    database().run(u"INSERT INTO z9msgs (Id_Dest,Subject) VALUES ('CENTRAL','[SU]|M1|O1||ANA|1|')"_s);
+    EXPECT_TRUE(waitUntil([&] { // it waits for the terminal
+        return database().run(
+                   u"SELECT COUNT(*) FROM information_schema.PROCESSLIST WHERE INFO LIKE '%z9sc%' AND "
+                   "TIME_MS>200 AND ID<>CONNECTION_ID()"_s) != u"0\n"_s;
+    }));
+    recording.commit();
+    EXPECT_TRUE(waitUntil([&] { return database().run(u"SELECT Processed FROM z9msgs"_s) != u"\n"_s; }));
+    expect(15);
 }
 
 } // namespace
