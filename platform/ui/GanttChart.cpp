@@ -156,6 +156,7 @@ void GanttChart::dropRow(int row) {
     m_knowsData = false;
     detach(gone);
     m_rows[size_t(row)].reset();
+    structureChanged();
     if (wasSelected)
         emit selectionChanged();
 }
@@ -169,7 +170,6 @@ void GanttChart::removeRow(int row) {
         removeRow(rowOf(row)->children.back());
     if (rowOf(row))
         dropRow(row);
-    structureChanged();
 }
 
 int GanttChart::rowCount() const {

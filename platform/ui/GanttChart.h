@@ -298,7 +298,7 @@ private:
     void placeFirstTime();
     void tellLoadPlace();
 
-    // What only painting asks for, kept until a bar changes (GanttChart_painting.cpp)
+    // What only painting asks for, kept until a bar changes (GanttChart_bars.cpp)
     const Strip &stripOf(int row) const;
     void countLoad() const;
     QRectF taskBox(const Places &places, const Row &row) const;
@@ -369,7 +369,7 @@ private:
     int m_updating = 0;
     int m_unit = DayUnit;
     double m_perPixel = 1;   // seconds
-    double m_scaledUnit = 1; // for which this and the following hold
+    double m_scaledUnit = 1; // the unit() that m_perPixel and m_top were counted with
     double m_left = 0;       // second at the left edge of the time part
     bool m_hasPlace = false;
     double m_top = 0;     // how far the rows are scrolled

@@ -183,9 +183,13 @@ TEST_F(Chart, EmptiesItselfWithItsColumns) {
     const QDateTime former = chart.firstVisible();
     fill();
     EXPECT_EQ(chart.firstVisible(), former) << "who looks at the chart keeps their place";
+    chart.setSelected(orders[0], true);
+    told.clear();
+    QObject::connect(&chart, &GanttChart::selectionChanged,
+                     [&] { chart.grab(); }); // whoever looks at it then
     chart.removeRow(area);
-    EXPECT_THAT(
-        told, ElementsAre(u"removed order2"_s, u"removed order1"_s, u"removed order0"_s, u"removed MOULD"_s));
+    EXPECT_THAT(told, ElementsAre(u"removed order2"_s, u"removed order1"_s, u"removed order0"_s,
+                                  u"selection"_s, u"removed MOULD"_s));
 }
 
 TEST_F(Chart, MovesRowsWithinTheTree) {
