@@ -10,6 +10,7 @@
 #include "platform/codepage.h"
 #include "station/Settings.h"
 #include "station/TableFeed.h"
+#include "station/workOrders.h"
 
 #include <QCryptographicHash>
 
@@ -241,6 +242,8 @@ void CentralStation::carryOut(const TerminalMessage &message) {
         throw RunTimeError(RunTimeError::InvalidArgument, error);
     if (result != VarnecPDB::Applied)
         throw RunTimeError(edb().writeError().number, error);
+    if (writes)
+        workOrders::correct(message.change);
     if (isForUs && handle)
         handle(message);
 }

@@ -74,6 +74,17 @@ Quantities recompute(const QString &order) {
     return sum;
 }
 
+void correct(const QString &change) {
+    const QStringList fields = change.split(u'\t'); // table, operation, assignments, condition
+    if (fields.size() != 4 || !fields[2].startsWith(u"Qt"_s, Qt::CaseInsensitive))
+        return;
+    const QString id = fields[3].section(u'=', 1);
+    if (fields[0] == u"Sche")
+        recompute(id);
+    else if (fields[0] == u"Scst")
+        recompute(database::query(u"SELECT Id2 FROM z9scst WHERE Id=?"_s, {id})->texts(0).value(0));
+}
+
 // The terminal says so just before it writes the new status, but its message may come later.
 void askForGoodQuantity(const QString &order, int newStatus) {
     QList<Scst> steps = stepsOf(order);

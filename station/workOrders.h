@@ -13,6 +13,9 @@ struct Quantities {
 };
 // Adds up what was recorded while the order was worked on, and writes it.
 Quantities recompute(const QString &order);
+// Terminals that work on copies add to totals that may be old: counts the order anew when one of their
+// changes sets a quantity.
+void correct(const QString &change);
 // When the order leaves the working state: the terminals ask for its good quantity.
 void askForGoodQuantity(const QString &order, int newStatus);
 

@@ -135,6 +135,21 @@ TEST_F(OrderLifeTest, TheQuantityIsRightAtEveryMoment) {
     expect(made + 4);
 }
 
+// A terminal that works on copies sends totals that know nothing of others' quantities.
+TEST_F(OrderLifeTest, OldTotalsDoNotCount) {
+    database().run(u"INSERT INTO z9scst (Id,Id2,Id_Mach,Status,Created) VALUES "
+                   "('S1','O1','M1',2,'20240105080000');"
+                   "INSERT INTO z9tspr (Id,MachDate,PN,Id_Prod,QT) VALUES "
+                   "('R1','M120240105090000','A-10','P1',10),('R2','M120240105100000','A-10','P1',5);"
+                   "INSERT INTO z9msgs (Id_Dest,Subject,DbOper) VALUES "
+                   "('CENTRAL','Upd Sche O1','Sche\tUO\tQT=5\tId=O1'),"
+                   "('CENTRAL','Upd Scst O1','Scst\tUO\tQt=5\tId=S1')"_s);
+    const StationProgram station({u"--only=central"_s});
+    EXPECT_TRUE(waitUntil(
+        [&] { return database().run(u"SELECT COUNT(*) FROM z9msgs WHERE Processed=''"_s) == u"0\n"_s; }));
+    expect(15);
+}
+
 // The station begins to count while a terminal is just about to add to the order.
 TEST_F(OrderLifeTest, TheStationCountsWhatIsBeingRecorded) {
     const StationProgram station({u"--only=central"_s});
