@@ -76,7 +76,7 @@ void modScheOperations::WaitForProductionDump(const QString &machineId, bool sho
     const qint64 end = clockwork::tickCount() + 2 * qint64(option(u"MonCheckStatusEv"_s, 10'000));
     bool done = false;
     while (!done && clockwork::tickCount() < end && !program().isQuitting) {
-        VarnekUti::WaitSeconds(1, true);
+        VarnekUti::WaitSeconds(0.25, true); // the operator waits, too
         done = isDone(machine.Id, active);
         if (progress)
             progress->show(done ? 1 : 2 / 3.0);

@@ -151,6 +151,20 @@ TEST_F(OrderStatusTest, EndsAnOrderOnlyWhenItsProductionWasReported) {
     EXPECT_EQ(ApplyStatusToOrder(u"GONE"_s, Scst::Ended, options, error), ApplyResult::Done);
 }
 
+TEST_F(OrderStatusTest, StoresWhatWasAskedForAtTheEnd) {
+    database().run(u"INSERT INTO z9prof (Id,Id2,Var,FType,Mandat,MaxLength,IO) VALUES "
+                   "('F1','STEEL','LOT',4,4,50,1),('F2','STEEL','COLOR',4,2,50,1);"
+                   "INSERT INTO z9tsio (Id,MachDate,Id2,IO,Id_Prod,QT) VALUES "
+                   "('I1','M120240105090000','R1',1,'STEEL',5)"_s);
+    modFieldsGen::FinishAnswer answer{
+        .record = u"I1"_s, .field = u"F1"_s, .variable = u"LOT"_s, .values = {u"L7"_s}};
+    EXPECT_TRUE(AskFieldsOnFinish(u"M1"_s, stamp, {answer}));
+    EXPECT_EQ(database().run(u"SELECT Id2,Id_Field,Val FROM z9prfi WHERE Val<>''"_s), u"I1\tF1\tL7\n"_s);
+    answer.record = u"GONE"_s;
+    EXPECT_FALSE(AskFieldsOnFinish(u"M1"_s, stamp, {answer}));
+    EXPECT_TRUE(AskFieldsOnFinish(u"M1"_s, stamp, {}));
+}
+
 TEST_F(OrderStatusTest, ChangesTheWorkingOrdersTogether) {
     bool launched = false;
     QString error;
