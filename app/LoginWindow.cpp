@@ -25,6 +25,8 @@
 
 using namespace Qt::StringLiterals;
 
+constexpr qint64 pauseInBadge = 1000; // milliseconds: a person types slower
+
 LoginWindow::LoginWindow(const QString &name) : Window(name) {
     setKeyPreview(true);
     setTag(name); // keeps the border
@@ -44,7 +46,7 @@ void LoginWindow::connectControls() {
         m_heldKey = 0;
         focusFirstEntry();
     });
-    connect(this, &ui::Form::loaded, this, [this] { cmdURL->setVisible(!CurrentDevice().Url.isEmpty()); });
+    connect(this, &ui::Form::loaded, this, &LoginWindow::offerLinks);
     for (TarskButton *icon : {graDatabase, graTransmitt})
         connect(icon, &TarskButton::clicked, this, [this] { ChangeConnection(false); });
     connect(graHelp, &TarskButton::clicked, this, [this] { modMain::ShowHelp(graHelp->tag()); });
@@ -65,6 +67,11 @@ void LoginWindow::offerKeypad(ui::TextBox *box, const QString &key) {
     });
 }
 
+// They may start programs, and nobody is known yet.
+void LoginWindow::offerLinks() {
+    cmdURL->setVisible(!CurrentDevice().Url.isEmpty() && !program().person.Id.isEmpty());
+}
+
 void LoginWindow::focusPassword() {
     txtPassword->setFocus();
     VarnekUti::SelectAllText(txtPassword);
@@ -75,8 +82,9 @@ void LoginWindow::enableTimers(bool on) {
 }
 
 void LoginWindow::ShowStatus(const QString &text) {
-    lblResult->setCaption(text);
-    lblResult->setToolTipText(text);
+    const QString shown = VarnekLan::plainReason(text);
+    lblResult->setCaption(shown);
+    lblResult->setToolTipText(shown);
     lblResult->repaintNow(); // a wait may follow
 }
 
@@ -93,7 +101,7 @@ void LoginWindow::ShowIt(const LoginOptions &options) {
     txtCompany->setLocked(false);
     lblWelcome->hide();
     txtCompany->setText(program().company.shownName());
-    cmdURL->setVisible(!CurrentDevice().Url.isEmpty());
+    offerLinks();
     graHelp->setVisible(!program().device.HideHelp);
     ShowStatus({});
     prepare();
@@ -147,10 +155,10 @@ void LoginWindow::ChangeConnection(bool forced) {
     if (m_busy || isApproval()) // the session behind it needs its company
         return;
     const ScopedValue busy(m_busy, true);
-    modGUI_Uti::ResetCompany();
     if (!modGUI_Uti::SetServerAndForceUpdate({.extraText = m_updateNeeded, .skipServerPrompts = forced}) ||
         program().isQuitting)
         return;
+    modGUI_Uti::ResetCompany();
     ShowStatus(modGUI_Uti::ConnectionCaption());
     connectionChanged();
 }
@@ -159,7 +167,6 @@ void LoginWindow::ChangeConnection(bool forced) {
 
 void LoginWindow::keyDown(int &code, int shift) {
     constexpr int allModifiers = ui::ShiftKey | ui::CtrlKey | ui::AltKey;
-    constexpr qint64 pauseInBadge = 1000; // milliseconds: a person types slower
     // A modifier alone has no code. A key that is held comes again and again.
     if (code == 0 || code == std::exchange(m_heldKey, code))
         return;
@@ -169,6 +176,7 @@ void LoginWindow::keyDown(int &code, int shift) {
     }
     if (VarnekUti::KeyCodeToCommand(code) == VarnekUti::CommandEnter) {
         const Badge badge = typedBadge();
+        const ScopedValue unknown(m_isUnknownBadge, badge.person.isEmpty() && wasTypedQuickly());
         m_keys.clear();
         code = 0;
         if (badge.person.isEmpty())
@@ -186,8 +194,12 @@ void LoginWindow::keyDown(int &code, int shift) {
     pressedKey(code);
 }
 
+bool LoginWindow::wasTypedQuickly() const {
+    return !m_keys.isEmpty() && clockwork::tickCount() - m_lastKey <= pauseInBadge;
+}
+
 LoginWindow::Badge LoginWindow::typedBadge() const {
-    if (m_keys.isEmpty() || clockwork::tickCount() - m_lastKey > 1000)
+    if (!wasTypedQuickly())
         return {};
     for (const Badge &badge : m_badges) {
         if (!badge.code.trimmed().isEmpty() && badge.code == m_keys)
@@ -224,6 +236,7 @@ namespace {
 
 // What decides whether a person may log in. Somebody who is not there has none of it.
 struct Access {
+    QString id; // as it is stored
     QString roles;
     QString expire;
     QString password; // digest
@@ -237,7 +250,8 @@ std::optional<Access> readAccess(const QString &person) {
         return {};
     // The database takes letters with accents for those without.
     const bool isThere = rows->rowCount() > 0 && rows->text(0, 4).compare(person, Qt::CaseInsensitive) == 0;
-    return isThere ? Access{rows->text(0, 0), rows->text(0, 1), rows->text(0, 2), rows->text(0, 3)}
+    return isThere ? Access{rows->text(0, 4), rows->text(0, 0), rows->text(0, 1), rows->text(0, 2),
+                            rows->text(0, 3)}
                    : Access();
 }
 
@@ -255,7 +269,7 @@ void LoginWindow::tryToLogIn(const Badge &badge) {
     if (txtCompany->text().isEmpty())
         return refuse(u"CompanyType"_s);
     if (person.isEmpty())
-        return refuse(u"8"_s);
+        return m_isUnknownBadge ? WrongPassword({}) : refuse(u"8"_s);
     ShowStatus(u"Connecting to "_s + modGUI_Uti::mainServer().text());
     if (!isApproval() && !locateCompany(txtCompany->text()))
         return;
@@ -272,16 +286,13 @@ void LoginWindow::tryToLogIn(const Badge &badge) {
     if (!access->expire.isEmpty() && access->expire < VarnekUtiCommon::GetNowStamp())
         return refuse(u"9"_s);
     // A badge needs neither roles nor a password, only that it is still its owner's.
-    if (!badge.person.isEmpty()) {
-        if (access->badge != badge.code)
-            return refuse(u"8"_s);
-    } else {
-        if (access->roles == "0"_L1)
-            return refuse(u"8"_s);
-        if (CSHA256::SHA256(txtPassword->text()) != access->password)
-            return WrongPassword(person);
-    }
-    m_wrongPasswords = 0;
+    const bool isRight = !badge.person.isEmpty()
+                             ? access->badge == badge.code
+                             : access->roles != "0"_L1 && !access->password.isEmpty() &&
+                                   CSHA256::SHA256(txtPassword->text()) == access->password;
+    if (!isRight)
+        return WrongPassword(access->id);
+    m_wrongLogins = {};
     isApproval() ? approve(person) : enter(person);
 }
 
@@ -302,15 +313,18 @@ void LoginWindow::enter(const QString &person) {
         modGUI_Uti::ShowDiscoverNewVersion();
 }
 
+// Everything stands still meanwhile, so the window says how long.
 void LoginWindow::WrongPassword(const QString &person) {
-    constexpr int patience = 2;
-    ShowStatus(VarnekLan::TranslateText(u"8"_s));
-    if (++m_wrongPasswords <= patience)
+    const QString noAccess = VarnekLan::TranslateText(u"8"_s);
+    ShowStatus(noAccess);
+    const int seconds = m_wrongLogins.add();
+    if (seconds == 0)
         return;
-    Regi entry;
-    entry.Level = 4;
-    entry.DateTime = VarnekUtiCommon::GetNowStamp();
-    entry.Subject = person + u" 3 wrong passwords on "_s + program().device.CurrentDeviceId;
-    entry.Insert();
-    VarnekUti::WaitSeconds(m_wrongPasswords, false);
+    WrongLogins::entry(person, program().device.CurrentDeviceId).Insert();
+    for (int left = seconds; left > 0; --left) {
+        ShowStatus(noAccess + u"\r\n"_s + VarnekLan::TranslateText(u"PleaseWait"_s) + u' ' +
+                   QString::number(left));
+        VarnekUti::WaitSeconds(1, false);
+    }
+    ShowStatus(noAccess);
 }

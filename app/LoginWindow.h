@@ -2,6 +2,7 @@
 // and the approval of a task by the person who answers for it.
 #pragma once
 #include "core/ui/Window.h"
+#include "data/people/WrongLogins.h"
 #include "data/people/logOn.h"
 #include "platform/ui/Label.h"
 #include "platform/ui/TextBox.h"
@@ -80,15 +81,17 @@ protected:
 
 private:
     void keyDown(int &code, int shift);
+    bool wasTypedQuickly() const;
     Badge typedBadge() const;
     void tryToLogIn(const Badge &badge);
     void approve(const QString &person);
     void enter(const QString &person);
     void WrongPassword(const QString &person);
+    void offerLinks();
 
     LoginOptions m_options;
     QString m_updateNeeded;
-    int m_wrongPasswords = 0;
+    WrongLogins m_wrongLogins;
     bool m_busy = false;
 
     struct Approval {
@@ -101,5 +104,6 @@ private:
 
     QString m_keys; // typed in quick succession: perhaps a badge
     qint64 m_lastKey = 0;
+    bool m_isUnknownBadge = false; // what Enter has just ended
     int m_heldKey = 0;
 };

@@ -124,7 +124,8 @@ void FillAreaTree(ui::Tree *tree, ui::ImageList *images, const TreeFilling &fill
     }
     AreaTree plant;
     if (!RequestAreaTree({.period = filling.period, .type = filling.type}, plant, error)) {
-        the<frmMessage>().ShowMessage(u"79"_s, {u"TreeGet(2):"_s + error});
+        the<frmMessage>().ShowMessage(u"79"_s, {u"TreeGet(2):"_s + error},
+                                      {.seconds = 5, .holdsCaller = false});
         return;
     }
     addTreeImages(images);

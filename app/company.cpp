@@ -37,7 +37,7 @@ bool connectTo(const QString &host, int port, bool &forceToUpdate, QString &erro
     }
     if (!error.isEmpty()) {
         if (!forceToUpdate)
-            ui::messageBox(u"Error (1): "_s + error, ui::StopIcon);
+            ui::messageBox(u"Error (1): "_s + VarnekLan::plainReason(error), ui::StopIcon);
         return false;
     }
     const QString ownVersion = programversion::version.toString();
@@ -122,7 +122,7 @@ bool OpenCompany(const QString &companyId, const QString &host, int port, const 
         return true;
     } catch (const RunTimeError &failure) {
         error = QString::fromUtf8(failure.what());
-        ui::messageBox(u"Error (2): "_s + error, ui::StopIcon);
+        ui::messageBox(u"Error (2): "_s + VarnekLan::plainReason(error), ui::StopIcon);
         return false;
     }
 }

@@ -132,7 +132,7 @@ private:
             error = m_mainServerError;
             return false;
         }
-        if (!comp::CompanyInfoById(server.host, server.port, m_id, m_info, error))
+        if (!comp::CompanyInfoById(server.host, server.port, m_id, m_info, error, &m_isMainSilent))
             return false;
         company().CurrentCompanyName = m_info.Name;
         return true;
@@ -151,6 +151,13 @@ private:
             company().RecoveryServerIP + u':' + QString::number(company().RecoveryServerPort);
         if (company().RecoveryServerIP.isEmpty() || company().RecoveryServerPort == 0)
             return false;
+        while (std::exchange(m_isMainSilent, false) && edb().waitsForMainServer(mainServer().text())) {
+            QString stillAway;
+            if (askMainServer(stillAway)) {
+                error.clear();
+                return true;
+            }
+        }
         m_wanted.showStatus(u"Searching for %1 on recovery server %2"_s.arg(shownName(), recovery));
         QString recoveryError;
         bool isSilent = false;
@@ -187,7 +194,7 @@ private:
     QString m_text;
     QString m_id;
     QString m_mainServerError;
-    bool m_isMainSilent = false; // when it was asked for the name
+    bool m_isMainSilent = false; // when it was asked last
     CompanyInfo m_info;
 };
 
@@ -212,6 +219,10 @@ QString updateManual() {
 }
 
 void forceUpdate(const QString &updateServer) {
+    if (!modMain::HasUpdater(updateServer)) { // the program would only end
+        VarnekLan::ShowMessage(u"NoUpdater"_s);
+        return;
+    }
     VarnecPDB::PdbSetValue(u"Opt0"_s, u"LanguagesUpdate"_s, u"1"_s);
     if (const auto failure = removeUpdateMarks()) {
         ui::messageBox(

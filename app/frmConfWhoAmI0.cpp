@@ -61,6 +61,7 @@ void frmConfWhoAmI0::prepare() {
     cmdRefresh->show();
     cmdRegister->setVisible(graHelp->visible());
     chkRememberMe->setVisible(program().options.AllowSSO != 0);
+    chkRememberMe->setValue(0); // each person decides anew
 }
 
 void frmConfWhoAmI0::prepareApproval() {

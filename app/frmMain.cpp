@@ -216,6 +216,7 @@ void frmMain::LogOut(bool showLogIn) {
         return;
     hide();
     program().link.MainWindowShown = false;
+    modGUI_Uti::UseTerminalLanguage();
     modGUI_Uti::ShowWhoAmIForm({});
     if (!error.isEmpty())
         VarnekLan::ShowMessage(u"79"_s, error);

@@ -6,7 +6,7 @@
 #include "core/lang/VarnekLan.h"
 #include "core/ui/gridBars.h"
 #include "core/ui/grids.h"
-#include "data/machine/Mach.h"
+#include "data/machine/MachineView.h"
 #include "data/machine/Tius.h"
 #include "platform/clock.h"
 
@@ -49,8 +49,7 @@ void showSign(ui::FlexGrid *grid, int row, int kind) {
 
 void showState(ui::FlexGrid *grid, int row, const Macs &state) {
     if (!state.Id_TU.isEmpty())
-        grid->setCellMark(row, StateColumn,
-                          modCommon::PresentColor(modCommon::TimeUseTypeColorRole(state.TUTypeCurrent)));
+        grid->setCellMark(row, StateColumn, MachineView::stateColor(state, Tius::GetType(state.Id_TU)));
     const auto notifications = modGUI_Uti::shownNotifications(state);
     for (int kind = 0; kind < modGUI_Uti::notificationKinds; ++kind) {
         const int role = notifications[size_t(kind)];

@@ -156,7 +156,7 @@ void frmMessage::press(int slot) {
         try {
             closes = choose(option);
         } catch (const RunTimeError &error) {
-            qWarning().noquote() << "Option" << option.action << "failed:" << error.what();
+            qWarning().noquote() << "Option" << option.caption << "failed:" << error.what();
         }
     }
     if (closes)

@@ -81,6 +81,19 @@ void QuitApplication(bool newSession, bool launchUpdater) {
     modMain::EndProgram();
 }
 
+static void translateForms() {
+    const auto forms = ui::forms();
+    for (ui::Form *form : forms)
+        VarnekLan::TranslateForm(form);
+}
+
+void UseTerminalLanguage() {
+    const QString former = program().language.CurrentLanguage;
+    VarnekLan::SetDefaultLanguage();
+    if (program().language.CurrentLanguage != former)
+        translateForms();
+}
+
 void ReloadUserLanguage() {
     const QString &language = program().person.Lang;
     if (program().person.Id.isEmpty() || language.isEmpty())
@@ -88,11 +101,8 @@ void ReloadUserLanguage() {
     modTooltips::ResetTooltips();
     if (language == program().language.CurrentLanguage && !program().language.texts.isEmpty())
         return;
-    if (!VarnekLan::LoadLanguageFile(u"Z9Lang_"_s + language))
-        return;
-    const auto forms = ui::forms();
-    for (ui::Form *form : forms)
-        VarnekLan::TranslateForm(form);
+    if (VarnekLan::LoadLanguageFile(u"Z9Lang_"_s + language))
+        translateForms();
 }
 
 bool IsRepeatedAction(const QString &action) {

@@ -22,6 +22,8 @@ void QuitApplication(bool newSession, bool launchUpdater);
 
 // Takes the language of the person who is logged on into the open windows.
 void ReloadUserLanguage();
+// For whoever comes next: the language that the terminal starts with.
+void UseTerminalLanguage();
 
 // The same action twice within a second on one window: a finger that trembled.
 bool IsRepeatedAction(const QString &action);

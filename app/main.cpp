@@ -1,5 +1,6 @@
 // The main program of a terminal.
 #include "app/programLife.h"
+#include "comm/warnings.h"
 #include "core/system/DatabaseSettings.h"
 #include "platform/paths.h"
 #include "platform/ui/Application.h"
@@ -22,5 +23,6 @@ int main(int argc, char **argv) {
     ui::startUp();
     readDatabaseSettings(paths::clientFolder() + u"/database.ini"_s, program().account);
     modMain::connectParts();
+    VarnekCom::logWarnings();
     return modMain::Main(arguments) ? QApplication::exec() : EXIT_FAILURE;
 }

@@ -9,6 +9,26 @@
 using namespace Qt::StringLiterals;
 
 namespace modGUI_Uti {
+namespace {
+
+void askForComment(Regi entry, const QString &prompt) {
+    frmEnterNumber &keypad = the<frmEnterNumber>();
+    if (keypad.visible()) { // somebody is entering something else: it is their turn first
+        QObject::connect(
+            &keypad, &frmEnterNumber::useEnded, &keypad, [entry, prompt] { askForComment(entry, prompt); },
+            Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection));
+        return;
+    }
+    QString comment;
+    while (comment.isEmpty() && !program().isQuitting)
+        comment = keypad.InputForm({.prompt = prompt, .mandatory = true}).text;
+    entry.Subject += comment;
+    QString error;
+    if (!entry.Insert(nullptr, &error))
+        VarnekLan::ShowMessage(u"79"_s, error);
+}
+
+} // namespace
 
 void ShowLevelBadge(TarskButton *badge, const QString &link) {
     static const QHash<int, IC_Icon> icons{
@@ -21,20 +41,13 @@ void ShowLevelBadge(TarskButton *badge, const QString &link) {
 }
 
 void RegisterAlertComment(const QString &machine, const QString &subject, const QString &prompt, int level) {
-    frmEnterNumber &keypad = the<frmEnterNumber>();
-    QString comment;
-    // A keypad that is open for something else answers at once with nothing.
-    while (comment.isEmpty() && !keypad.visible() && !program().isQuitting)
-        comment = keypad.InputForm({.prompt = prompt, .mandatory = true}).text;
     Regi entry;
     entry.Level = quint8(level);
     entry.DateTime = VarnekUtiCommon::GetNowStamp();
     entry.Id_Mach = machine;
-    entry.Subject = subject + u": "_s + comment;
+    entry.Subject = subject + u": "_s;
     entry.Destination = CurrentPerson().SPCGetResp();
-    QString error;
-    if (!entry.Insert(nullptr, &error))
-        VarnekLan::ShowMessage(u"79"_s, error);
+    askForComment(entry, prompt);
 }
 
 } // namespace modGUI_Uti

@@ -37,7 +37,7 @@ int PollAliveMarker(bool due, bool withAlerts);
 
 // --- Idle terminals and the updater (programLife_idle.cpp)
 
-// False without an address or without an updater.
+bool HasUpdater(const QString &updateServer); // and an address for it
 bool LaunchUpdater(const QString &updateServer, const QString &webBase);
 // Notes every touch and key from now on.
 void watchActivity();

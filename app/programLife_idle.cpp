@@ -78,10 +78,18 @@ void CheckScreenSaver() {
     makeNextWindow();
 }
 
+static QString updaterPath() {
+    return paths::toOpen(paths::programFolder() + u"/Z9Updater"_s);
+}
+
+bool HasUpdater(const QString &updateServer) {
+    return !updateServer.isEmpty() && QFileInfo(updaterPath()).isFile();
+}
+
 bool LaunchUpdater(const QString &updateServer, const QString &webBase) {
-    const QString updater = paths::toOpen(paths::programFolder() + u"/Z9Updater"_s);
-    if (updateServer.isEmpty() || !QFileInfo(updater).isFile())
+    if (!HasUpdater(updateServer))
         return false;
+    const QString updater = updaterPath();
     const QStringList arguments{updateServer, u"tarskZ9"_s, webBase};
     return process::startElevated(updater, arguments, paths::programFolder()) ||
            process::start(updater, arguments, paths::programFolder());

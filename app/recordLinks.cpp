@@ -5,6 +5,7 @@
 #include "core/common/modCommon.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
+#include "core/system/ProgramState.h"
 #include "core/system/RunTimeError.h"
 #include "core/system/VarnekProcWin.h"
 #include "core/ui/lists.h"
@@ -113,6 +114,8 @@ QStringList GetRecordLinks(const QString &table, const QString &id, bool withFie
 }
 
 void ShowRecordLinks(const QString &table, const QString &id, ui::Widget *anchor, bool withFields) {
+    if (program().person.Id.isEmpty()) // a link may start any program
+        return;
     QList<frmMessage::Option> options;
     for (const QString &entry : GetRecordLinks(table, id, withFields)) {
         const qsizetype sign = entry.lastIndexOf(u'=');

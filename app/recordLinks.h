@@ -30,7 +30,7 @@ void ShowLinkedRegisters(const QString &link, const LinkedRecord &record, ui::Fo
 // The addresses in the column URL of a record ("address=label"); withFields: also those that the current set
 // of user-defined fields holds.
 QStringList GetRecordLinks(const QString &table, const QString &id, bool withFields = false);
-// The same as a menu under the anchor.
+// The same as a menu under the anchor. Not while nobody is logged on.
 void ShowRecordLinks(const QString &table, const QString &id, ui::Widget *anchor, bool withFields = false);
 void ShowHelp(const QString &page);
 // Lets the user choose a file for a list of documents ("file=label,..."): a new entry at the end, or another

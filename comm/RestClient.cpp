@@ -34,9 +34,7 @@ QString RestClient::request(const QByteArray &method, const QString &path, const
     if (!m_client)
         m_client = std::make_unique<http::Client>();
     const http::Reply reply =
-        m_client->send({.method = method,
-                        .address = m_apiHost + path + u'?' + query,
-                        .limits = m_isServer ? http::ServerLimits : http::WindowLimits});
+        m_client->send({.method = method, .address = m_apiHost + path + u'?' + query, .limits = m_limits});
     m_answered = reply.error == 0;
     if (!m_answered) {
         m_client.reset();

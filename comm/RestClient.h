@@ -9,8 +9,9 @@ class RestClient {
 public:
     // What stands before every path; ends with "/".
     void setAPIHost(const QString &address) { m_apiHost = address; }
-    // Servers may wait for minutes, windows may not.
-    void setBolServer(bool isServer) { m_isServer = isServer; }
+    // Servers may wait for minutes, windows may not, unless somebody knows that the answer takes time.
+    void setBolServer(bool isServer) { m_limits = isServer ? http::ServerLimits : http::WindowLimits; }
+    void setTimeLimit(int seconds) { m_limits.total = seconds; }
 
     // The query goes out as it comes: whoever builds it encodes the values.
     QString GetRequest(const QString &path, const QString &query) { return request("GET", path, query); }
@@ -30,7 +31,7 @@ private:
     QString request(const QByteArray &method, const QString &path, const QString &query);
 
     QString m_apiHost;
-    bool m_isServer = false;
+    http::TimeLimits m_limits = http::WindowLimits;
     bool m_answered = false;
     std::unique_ptr<http::Client> m_client; // keeps its connection; made anew after a failure
 };

@@ -13,9 +13,17 @@ inline QString subject(const char *what, const QString &table, const QString &id
     return QLatin1StringView(what) + u' ' + table + u' ' + id;
 }
 
+// Inserting what exists counts as done, since messages are repeated. Whoever creates a record must hear that
+// there is one already: for the database "Stück" is "Stuck". The condition finds that record, the name says
+// to the user what it is.
+bool sendCreation(const QString &subject, const ChangeRecord &insertion, const EdbQuery &existing,
+                  const QString &name, QString *error = nullptr);
+
 template <typename T>
 bool sendNew(const T &source, QString *error = nullptr) {
-    return VarnekCom::SendChange(subject("New", tableOf(source), source.Id), insertion(source), error);
+    return sendCreation(subject("New", tableOf(source), source.Id), insertion(source),
+                        {.table = tableOf(source), .where = QStringLiteral("Id=") + sqlText(source.Id)},
+                        source.Id, error);
 }
 
 // The assignments of columns come without a condition. Those of a whole record: assignments(record).

@@ -15,7 +15,15 @@ public:
     const char *what() const noexcept override { return m_what.constData(); }
 
     // Numbers that conversions use.
-    enum Number { InvalidArgument = 5, Overflow = 6, SubscriptOutOfRange = 9, DivisionByZero = 11, TypeMismatch = 13, InvalidPropertyValue = 380 };
+    enum Number {
+        InvalidArgument = 5,
+        Overflow = 6,
+        SubscriptOutOfRange = 9,
+        DivisionByZero = 11,
+        TypeMismatch = 13,
+        PathAccess = 75,
+        InvalidPropertyValue = 380
+    };
 
 private:
     int m_number;

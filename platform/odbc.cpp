@@ -38,11 +38,24 @@ QString connectionValue(const QString &value) {
     return u'{' + QString(value).replace(u'}', u"}}"_s) + u'}';
 }
 
+// A text that the driver would read only in part leads somewhere else.
+bool canConnect(const Target &target) {
+    constexpr qsizetype longest = 1024;
+    const auto isPlain = [](const QString &text) {
+        return text.size() <= longest && std::none_of(text.begin(), text.end(), [](QChar c) {
+                   return c.category() == QChar::Other_Control;
+               });
+    };
+    return isPlain(target.driver) && isPlain(target.server) && isPlain(target.database) &&
+           isPlain(target.user) && isPlain(target.password);
+}
+
 QString connectionText(const Target &target) {
     // The client library takes "localhost" for a local socket and ignores the port.
     const QString server =
         target.server.compare(u"localhost"_s, Qt::CaseInsensitive) == 0 ? u"127.0.0.1"_s : target.server;
-    QStringList parts{u"driver={"_s + target.driver + u'}', u"server="_s + connectionValue(server)};
+    QStringList parts{u"driver={"_s + QString(target.driver).replace(u'}', u"}}"_s) + u'}',
+                      u"server="_s + connectionValue(server)};
     if (!target.database.isEmpty())
         parts << u"database="_s + connectionValue(target.database);
     parts << u"uid="_s + connectionValue(target.user) << u"pwd="_s + connectionValue(target.password)
@@ -471,6 +484,10 @@ bool Connection::open(const Target &target) {
 
 bool Connection::connect(const Target &target) {
     m_error = {};
+    if (!canConnect(target)) {
+        m_error = {-1, u"28000 A character that no server, user or password may have"_s, u"28000"_s, 0};
+        return false;
+    }
     auto handles = std::make_unique<Handles>();
     SQLSetConnectAttr(handles->connection, SQL_ATTR_LOGIN_TIMEOUT, SQLPOINTER(intptr_t(target.loginTimeout)),
                       0);

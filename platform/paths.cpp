@@ -53,6 +53,8 @@ void setProgramFolder(const QString &folder) {
 }
 
 QString toOpen(const QString &path) {
+    if (path.contains(QChar(0))) // the system would read only what stands before it
+        return {};
     const QString clean = QDir::cleanPath(QString(path).replace(u'\\', u'/'));
     if (clean.isEmpty() || QFileInfo::exists(clean))
         return clean;
@@ -66,8 +68,9 @@ QString toOpen(const QString &path) {
 bool isSafeName(const QString &name) {
     if (name.trimmed().isEmpty() || name == u"."_s || name.contains(u".."_s))
         return false;
-    return std::none_of(name.begin(), name.end(),
-                        [](QChar c) { return c == u'/' || c == u'\\' || c == u':' || c.unicode() < 32; });
+    return std::none_of(name.begin(), name.end(), [](QChar c) {
+        return c == u'/' || c == u'\\' || c == u':' || c.category() == QChar::Other_Control;
+    });
 }
 
 bool makePrivateFolder(const QString &path) {

@@ -17,7 +17,7 @@ void setClientFolder(const QString &folder);
 void setProgramFolder(const QString &folder);
 
 // The path to open: slashes turned, and the letter case of folders and file names taken from what exists.
-// A path without a match keeps its own spelling.
+// A path without a match keeps its own spelling, one with a null character leads nowhere.
 QString toOpen(const QString &path);
 
 // May this text from the database become one part of a path? Not when it is empty, holds a separator or a

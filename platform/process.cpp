@@ -1,6 +1,7 @@
 #include "platform/process.h"
 
 #include <QCoreApplication>
+#include <QDeadlineTimer>
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
@@ -65,6 +66,11 @@ QStringList windowSurroundings() {
     return settings << u"XDG_DATA_HOME="_s + data;
 }
 
+// The system reads a text up to its first null character: an argument would say something else.
+bool isWhole(const QString &program, const QStringList &arguments) {
+    return !program.contains(QChar(0)) && arguments.filter(QChar(0)).isEmpty();
+}
+
 std::function<bool(const QString &)> &documentOpener() {
     static std::function<bool(const QString &)> opener = [](const QString &addressOrFile) {
         return start(u"xdg-open"_s, {addressOrFile});
@@ -110,24 +116,31 @@ qint64 ownId() {
 }
 
 bool start(const QString &program, const QStringList &arguments, const QString &folder) {
-    return QProcess::startDetached(program, arguments, folder);
+    return isWhole(program, arguments) && QProcess::startDetached(program, arguments, folder);
 }
 
-bool startElevated(const QString &program, const QStringList &arguments, const QString &folder) {
+bool startElevated(const QString &program, const QStringList &arguments, const QString &folder,
+                   int patience) {
     const QString tool = QStandardPaths::findExecutable(u"pkexec"_s);
     qint64 id = 0;
     const QStringList command = QStringList{u"env"_s} << windowSurroundings() << program << arguments;
-    if (!tool.isEmpty() && QProcess::startDetached(tool, command, folder, &id)) {
+    if (isWhole(program, arguments) && !tool.isEmpty() &&
+        QProcess::startDetached(tool, command, folder, &id)) {
         // The tool turns into the program once the rights are granted, and ends when they are refused.
-        while (isRunning(id, u"pkexec"_s))
+        const QDeadlineTimer limit(patience * 1000);
+        while (isRunning(id, u"pkexec"_s) && !limit.hasExpired())
             QThread::msleep(50);
-        if (isRunning(id))
+        if (isRunning(id, u"pkexec"_s))
+            end(id);
+        else if (isRunning(id))
             return true;
     }
     return start(program, arguments, folder);
 }
 
 std::optional<int> runAndWait(const QString &program, const QStringList &arguments) {
+    if (!isWhole(program, arguments))
+        return {};
     const int code = QProcess::execute(program, arguments);
     return code == -2 ? std::nullopt : std::optional(code);
 }

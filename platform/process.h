@@ -23,8 +23,10 @@ qint64 ownId();
 
 // Starts a program that outlives this one. False: it cannot be started.
 bool start(const QString &program, const QStringList &arguments = {}, const QString &folder = {});
-// The same with an administrator's rights, which the system asks for; as the own user when it refuses them.
-bool startElevated(const QString &program, const QStringList &arguments, const QString &folder);
+// The same with an administrator's rights, which the system asks for; as the own user when it refuses them,
+// or when nobody answers for so many seconds.
+bool startElevated(const QString &program, const QStringList &arguments, const QString &folder,
+                   int patience = 60);
 // Blocks without a time limit. No value: it could not be started.
 std::optional<int> runAndWait(const QString &program, const QStringList &arguments);
 

@@ -1,5 +1,6 @@
 #include "station/ServerApi.h"
 
+#include "core/common/VarnekUtiCommon.h"
 #include "core/common/modCommon.h"
 #include "core/db/VarnekLogWin.h"
 #include "core/system/CSHA256.h"
@@ -15,7 +16,8 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr auto console = "CENTRAL"_L1; // device of requests that the console sends
+constexpr auto console = "CENTRAL"_L1;         // device of requests that the console sends
+constexpr auto accountSession = "account-"_L1; // begins the ids of the console's sessions
 
 // Of a reply; the text is for the user.
 struct ApiError {
@@ -51,6 +53,15 @@ void checkAccount(const QString &user, const QString &password) {
     refuseLogin();
 }
 
+void noteWrongLogins(const QString &user) {
+    Pers person;
+    Regi entry = WrongLogins::entry(person.LoadById(user) ? person.Id : QString(), console);
+    entry.Id = modCommon::MakeUniqueName(console);
+    entry.Created = entry.DateTime;
+    entry.Id_Author = console;
+    database::write(record::insertion(entry));
+}
+
 QString newSessionId() {
     quint32 words[8];
     QRandomGenerator::system()->fillRange(words);
@@ -58,11 +69,19 @@ QString newSessionId() {
         QByteArray::fromRawData(reinterpret_cast<const char *>(words), sizeof words).toHex());
 }
 
+// A session ends with the right to log in. Accounts of the database need not be persons.
 QString personOf(const QString &session) {
     const auto found = database::query(u"SELECT Id_Pers FROM z9sess WHERE Hash=?"_s, {session});
-    if (session.isEmpty() || found->rowCount() == 0)
+    const QString person = session.isEmpty() || found->rowCount() == 0 ? QString() : found->text(0, 0);
+    const bool mayLogIn = session.startsWith(accountSession) ||
+                          database::query(u"SELECT 1 FROM z9pers WHERE Id=? AND (Expire='' OR Expire>=?)"_s,
+                                          {person, VarnekUtiCommon::GetNowStamp()})
+                                  ->rowCount() > 0;
+    if (!mayLogIn)
+        database::execute(u"DELETE FROM z9sess WHERE Hash=?"_s, {session});
+    if (person.isEmpty() || !mayLogIn)
         throw ApiError{1, u"session unknown"_s};
-    return found->text(0, 0);
+    return person;
 }
 
 HttpReply reply(int status, const JsonValue &data, const QString &message) {
@@ -75,7 +94,7 @@ HttpReply reply(int status, const JsonValue &data, const QString &message) {
 
 } // namespace
 
-HttpReply ServerApi::answer(const HttpRequest &request) const {
+HttpReply ServerApi::answer(const HttpRequest &request) {
     struct Route {
         const char *method;
         const char *path;
@@ -107,26 +126,48 @@ HttpReply ServerApi::answer(const HttpRequest &request) const {
     return WebPages::answer(request);
 }
 
-JsonValue ServerApi::openSession(const HttpRequest &request) const {
+// The server can't stand still as a terminal does: until the wait is over it refuses everybody of that name.
+void ServerApi::checkLogin(const HttpRequest &request) {
+    constexpr qsizetype mostNames = 1000;
     const QString user = request[u"user"_s];
     const QString password = request[u"password"_s];
-    request[u"device"_s] == console ? checkAccount(user, password) : checkPerson(user, password);
+    m_wrongLogins.removeIf(
+        [&](const auto &entry) { return m_wrongLogins.size() > mostNames && entry->secondsLeft() == 0; });
+    const QString name = user.left(mostNames).toUpper();
+    if (const int seconds = m_wrongLogins.value(name).secondsLeft(); seconds > 0)
+        throw ApiError{1,
+                       modCommon::LookupLangText(u"PleaseWait"_s, u"en"_s) + u' ' + QString::number(seconds)};
+    try {
+        request[u"device"_s] == console ? checkAccount(user, password) : checkPerson(user, password);
+    } catch (const ApiError &) {
+        if (m_wrongLogins[name].add() > 0)
+            noteWrongLogins(user);
+        throw;
+    }
+    m_wrongLogins.remove(name);
+}
+
+JsonValue ServerApi::openSession(const HttpRequest &request) {
+    checkLogin(request);
+    const QString user = request[u"user"_s];
     // Someone who works at two terminals has one session: each would end the other's for ever.
-    const auto open = database::query(u"SELECT Hash FROM z9sess WHERE Id_Pers=?"_s, {user});
+    const bool isAccount = request[u"device"_s] == console;
+    const auto open = database::query(u"SELECT Hash FROM z9sess WHERE Id_Pers=? AND (LOCATE(?,Hash)=1)=?"_s,
+                                      {user, QString(accountSession), isAccount});
     if (open->rowCount() > 0)
         return open->text(0, 0);
-    const QString session = newSessionId();
+    const QString session = (isAccount ? QString(accountSession) : QString()) + newSessionId();
     database::execute(u"INSERT INTO z9sess (Hash,Id_Pers) VALUES (?,?)"_s, {session, user});
     return session;
 }
 
-JsonValue ServerApi::closeSession(const HttpRequest &request) const {
+JsonValue ServerApi::closeSession(const HttpRequest &request) {
     const QString session = request.path.section(u'/', 2);
     database::execute(u"DELETE FROM z9sess WHERE Hash=?"_s, {session});
     return QString();
 }
 
-JsonValue ServerApi::tree(const HttpRequest &request) const {
+JsonValue ServerApi::tree(const HttpRequest &request) {
     return PlantTree::data({.person = personOf(request[u"session"_s]),
                             .device = request[u"device"_s],
                             .area = request[u"area"_s],

@@ -1,4 +1,5 @@
 // The services beside the programs, for one company: central station, machine monitor and server API.
+#include "comm/warnings.h"
 #include "core/system/DatabaseSettings.h"
 #include "data/machine/Mach.h"
 #include "platform/paths.h"
@@ -89,9 +90,9 @@ public:
         const QHostAddress address(arguments.text(u"listen"_s));
         const int terminals = settings().number(u"PortBase"_s), http = arguments.number(u"http"_s);
         if (arguments.runs(u"central"_s) && !soon([&] { return m_central.listen(address, terminals); }))
-            return fail(u"terminals"_s);
+            return fail(u"terminals"_s, terminals);
         if (arguments.runs(u"http"_s) && !soon([&] { return m_http.listen(address, quint16(http)); }))
-            return fail(u"the server API"_s);
+            return fail(u"the server API"_s, http);
         m_status.begin();
         m_timer.start(1000);
         std::cout << "Ready on " << address.toString().toStdString() << ", terminals " << m_central.port()
@@ -110,8 +111,8 @@ private:
         }
         return true;
     }
-    static bool fail(const QString &what) {
-        std::cerr << "The port for " << what.toStdString() << " is in use." << std::endl;
+    static bool fail(const QString &what, int port) {
+        std::cerr << "Port " << port << " for " << what.toStdString() << " is in use." << std::endl;
         return false;
     }
     // What the database refuses now is done again in a second.
@@ -162,6 +163,7 @@ int main(int argc, char **argv) {
     const Arguments arguments;
     if (!openCompany(arguments))
         return 1;
+    VarnekCom::logWarnings();
     Station station(arguments);
     return station.start(arguments) ? QCoreApplication::exec() : 1;
 }

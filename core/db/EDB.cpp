@@ -2,6 +2,8 @@
 
 #include "core/common/VarnekUtiCommon.h"
 #include "core/common/modCommon.h"
+#include "core/lang/MessageWindow.h"
+#include "core/lang/VarnekLan.h"
 #include "core/localstore/modDatabases.h"
 #include "core/system/ProgramState.h"
 #include "core/system/sides.h"
@@ -94,10 +96,27 @@ void EDB::InitializeWin(const QString &server, int port, const QString &companyI
         m_recovery.readAddress();
     if (company.RecoveryServerIP.isEmpty() || company.RecoveryServerPort == 0)
         return;
+    while (waitsForMainServer(server)) {
+        checkAndConnect(server, port, companyId, version, build, forceUpdate, error);
+        if (error.isEmpty())
+            return;
+    }
     checkAndConnect(company.RecoveryServerIP, company.RecoveryServerPort, companyId, version, build,
                     forceUpdate, error);
     if (error.isEmpty() && m_recovery.makeMainServer)
         m_recovery.makeMainServer(companyId);
+}
+
+bool EDB::waitsForMainServer(const QString &server) {
+    constexpr int patience = 20; // seconds
+    if (m_awaySince == 0)
+        m_awaySince = clockwork::tickCount();
+    const qint64 left = patience - clockwork::secondsSince(m_awaySince);
+    if (left <= 0)
+        return false;
+    showNotice(VarnekLan::GetMessageText(u"WaitingForServer"_s, server, QString::number(left)), 2);
+    clockwork::sleep(1000);
+    return true;
 }
 
 void EDB::checkAndConnect(const QString &server, int port, const QString &companyId, QString &version,
@@ -125,6 +144,7 @@ void EDB::checkAndConnect(const QString &server, int port, const QString &compan
     program().company.CurrentSrvPort = CentralReadBasePort(companyId, portError);
     useToWrite(writing.get(), target, error);
     m_online = true;
+    m_awaySince = 0;
 }
 
 bool EDB::ConnectToRead(const QString &server, int port, const QString &companyId) {

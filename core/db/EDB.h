@@ -48,14 +48,18 @@ public:
     ~EDB();
 
     // --- Connections (EDB.cpp)
-    // Opens both connections; changes to the recovery server when the main one does not answer. Selections
-    // that are open stay readable.
+    // Opens both connections; changes to the recovery server when the main one keeps silent. Selections that
+    // are open stay readable.
     void InitializeWin(const QString &server, int port, const QString &companyId, QString &version,
                        int &build, bool &forceUpdate, QString &error);
     void TerminateWin();
     // For whoever reads beside the windows: one connection, which stays until another server is asked for.
     // False when there is none.
     bool ConnectToRead(const QString &server, int port, const QString &companyId);
+    // For who is about to leave a main server that does not answer: one that only restarts is back in some
+    // seconds, and changing servers splits the plant's data. Waits a second and tells the user. False: it was
+    // long enough.
+    bool waitsForMainServer(const QString &server);
     bool ConnectToWrite(const QString &server, int port, const QString &companyId, bool justRequestRecovery,
                         bool &forceUpdate, QString &error);
     int CentralReadBasePort(const QString &companyId, QString &error);
@@ -207,6 +211,7 @@ private:
         m_slots; // slot k has the number -k; slot 0 collects errors of calls without a selection
     odbc::Error m_writeError;
     qint64 m_lastWritten = 0; // tick count; 0: the connection must be looked at before it is used
+    qint64 m_awaySince = 0;   // tick count of the first failure to reach the main server; 0: none
     qint64 m_nextAttempt = 0; // no attempt to connect for writing before this tick count
     RecoveryServices m_recovery;
     TransactionFollower m_follower;

@@ -4,6 +4,8 @@
 #include "core/system/ScopeGuard.h"
 #include "core/system/sides.h"
 
+#include <QRegularExpression>
+
 using namespace Qt::StringLiterals;
 
 namespace VarnekLan {
@@ -49,6 +51,23 @@ QString helpAddress(const QString &page) {
     return program().company.WebServerUrl + u"/tarskZ9/help/"_s + language + u'/' + page;
 }
 
+QString plainReason(const QString &reason) {
+    static const QRegularExpression procedure(u"Error \\(in \\w+\\) (-?\\d+-)?"_s);
+    static const QRegularExpression driver(u"(-?\\d+-)?\\b(08S01 |([0-9A-Z]{5}) \\[).*$"_s,
+                                           QRegularExpression::DotMatchesEverythingOption);
+    QString plain = QString(reason).remove(procedure);
+    const QRegularExpressionMatch found = driver.match(plain);
+    if (found.hasMatch()) {
+        const QString text =
+            TranslateText(found.captured(2).startsWith("08"_L1) ? u"DatabaseAway"_s : u"DatabaseRefuses"_s);
+        if (!text.isEmpty()) // the texts may not be there yet
+            plain.replace(found.capturedStart(), found.capturedLength(), text);
+    }
+    if (plain != reason)
+        qWarning().noquote() << reason;
+    return plain;
+}
+
 QString FillPlaceholders(const QString &text, const QStringList &arguments) {
     if (arguments.isEmpty())
         return text;
@@ -67,8 +86,11 @@ QString FillPlaceholders(const QString &text, const QStringList &arguments) {
 
 static QString findFilled(const QString &key, const QStringList &arguments, int &style) {
     QString text;
-    if (FindMessage(key, text, style))
-        return FillPlaceholders(text, arguments);
+    if (FindMessage(key, text, style)) {
+        QStringList shown = arguments;
+        std::transform(shown.begin(), shown.end(), shown.begin(), &plainReason);
+        return FillPlaceholders(text, shown);
+    }
     style = informationIcon;
     return key + u": Message unknown."_s;
 }

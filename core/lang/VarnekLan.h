@@ -13,6 +13,9 @@ bool FindMessage(const QString &key, QString &text, int &style);
 // Of a help page, in the present language if there is help in it.
 QString helpAddress(const QString &page);
 
+// A reason as people can use it: what the database or a procedure says about itself goes to the log.
+QString plainReason(const QString &reason);
+
 // Puts the arguments in the places of "@1" to "@5", each by its own number; a missing one becomes empty.
 // Without any argument the text stays as it is.
 QString FillPlaceholders(const QString &text, const QStringList &arguments);

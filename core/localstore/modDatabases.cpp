@@ -5,6 +5,7 @@
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
+#include "core/system/RunTimeError.h"
 #include "core/system/ScopeGuard.h"
 #include "platform/paths.h"
 
@@ -169,16 +170,18 @@ void CheckOptions(bool ofCompany) {
     const bool ready =
         VarnecPDB::OpenPdbTable(file, table, false, RecordFile::ReadWrite) ||
         (file.mayBeReplaced() && VarnecPDB::CreatePdbTable(file, table, u"Id String, Content String"_s));
-    const QHash<QString, QString> stored = ready ? storedValues(file) : QHash<QString, QString>();
+    if (!ready)
+        throw RunTimeError(RunTimeError::PathAccess, file.path() + u": "_s + file.error());
+    const QHash<QString, QString> stored = storedValues(file);
     QList<QStringList> missing;
     for (const Option &option : options) {
         const QString key = QLatin1String(option.key);
-        if (ready && !stored.contains(key))
+        if (!stored.contains(key))
             missing.append({key, QLatin1String(option.value)});
     }
-    if (ready && missing.isEmpty())
+    if (missing.isEmpty())
         return;
-    bool good = ready && file.begin();
+    bool good = file.begin();
     for (const QStringList &record : missing)
         good = good && file.append(record);
     if (!good || !file.commit())

@@ -9,7 +9,7 @@ namespace modDatabases {
 // Options (modDatabases.cpp)
 
 // Gives the options of the company (or of the installation) the keys that they lack, with their defaults.
-// Values that are there stay.
+// Values that are there stay. Throws when the file can't be opened.
 void CheckOptions(bool ofCompany);
 // Takes the company's options over into the program's state; without their file the defaults, so that nothing
 // of another company stays.

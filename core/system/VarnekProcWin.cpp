@@ -1,8 +1,8 @@
 #include "core/system/VarnekProcWin.h"
+#include "core/lang/VarnekLan.h"
 #include "core/system/RunTimeError.h"
 #include "platform/paths.h"
 #include "platform/process.h"
-#include "platform/registry.h"
 
 #include <QProcess>
 #include <QStandardPaths>
@@ -51,10 +51,12 @@ QString withoutExe(const QString &file) {
 // The existing file that is meant; empty without one.
 QString located(const QString &file) {
     if (file.compare(u"osk.exe", Qt::CaseInsensitive) == 0) {
-        // Which on-screen keyboard a terminal has is its own setting.
-        const QString keyboard =
-            registry::read(registry::Root::User, u"SOFTWARE\\tarsk\\tarskZ9"_s, u"OnScreenKeyboard"_s);
-        return keyboard.isEmpty() ? QString() : QStandardPaths::findExecutable(keyboard);
+        for (const auto keyboard :
+             {"onboard"_L1, "florence"_L1, "kvkbd"_L1, "matchbox-keyboard"_L1, "xvkbd"_L1}) {
+            if (const QString path = QStandardPaths::findExecutable(keyboard); !path.isEmpty())
+                return path;
+        }
+        return {};
     }
     const bool isBareName = !file.contains(u'/') && !file.contains(u'\\');
     const QString path = isBareName ? paths::programFolder() + u'/' + file : file;
@@ -107,7 +109,8 @@ QString OpenAddress(const QString &address) {
         ShellExecuteFile(address);
         return {};
     } catch (const RunTimeError &failure) {
-        return QString::fromUtf8(failure.what());
+        qWarning().noquote() << failure.what();
+        return VarnekLan::GetMessageText(u"CannotOpenAddress"_s, shownName(address));
     }
 }
 

@@ -12,7 +12,8 @@ bool ShellExecuteFile(const QString &file, const QString &parameters = {}, const
 // The same for an address, with the error text as the answer; empty when it was opened.
 QString OpenAddress(const QString &address);
 
-// Does ShellExecuteFile find that program? "osk.exe" is the on-screen keyboard that this terminal is set to.
+// Does ShellExecuteFile find that program? "osk.exe" is the first of the usual on-screen
+// keyboards that is installed.
 bool isInstalled(const QString &program);
 
 // Takes a new list of all processes; the entries count from 1.

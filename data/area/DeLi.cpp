@@ -45,8 +45,8 @@ bool DeLi::UpdateLines(const QString &device, const QString &lines) {
         [&] { return links::update(relations, device, wantedLines(lines), LoadLines(device)); });
 }
 
-bool DeLi::Create(const QString &devices, const QString &lines) {
-    return links::addMissing(relations, links::ids(devices), links::ids(lines));
+bool DeLi::Create(const QString &devices, const QString &lines, QString *error) {
+    return links::addMissing(relations, links::ids(devices), links::ids(lines), error);
 }
 
 bool DeLi::Delete(const QString &devices, const QString &lines) {
@@ -57,6 +57,6 @@ bool DeLi::DeleteByDevi(const QString &device) {
     return links::removeFirst(relations, device);
 }
 
-bool DeLi::DeleteByLine(const QString &line) {
-    return links::removeSecond(relations, line);
+bool DeLi::DeleteByLine(const QString &line, QString *error) {
+    return links::removeSecond(relations, line, error);
 }

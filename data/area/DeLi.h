@@ -23,9 +23,9 @@ struct DeLi {
     // The same without deleteOne, but relations that stay are not deleted in between.
     static bool UpdateLines(const QString &device, const QString &lines);
     // Comma lists.
-    static bool Create(const QString &devices, const QString &lines);
+    static bool Create(const QString &devices, const QString &lines, QString *error = nullptr);
     // Comma lists; "*" stands for all areas.
     static bool Delete(const QString &devices, const QString &lines);
     static bool DeleteByDevi(const QString &device);
-    static bool DeleteByLine(const QString &line);
+    static bool DeleteByLine(const QString &line, QString *error = nullptr);
 };

@@ -37,8 +37,8 @@ bool DeMa::Update(const QString &device, const QString &areas, const QString &ma
     });
 }
 
-bool DeMa::Create(const QString &devices, const QString &machines) {
-    return links::addMissing(relations, links::ids(devices), links::ids(machines));
+bool DeMa::Create(const QString &devices, const QString &machines, QString *error) {
+    return links::addMissing(relations, links::ids(devices), links::ids(machines), error);
 }
 
 bool DeMa::DeleteByDevi(const QString &device) {

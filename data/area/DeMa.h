@@ -21,7 +21,7 @@ struct DeMa {
     // becomes the only one of the machines in the list.
     static bool Update(const QString &device, const QString &areas, const QString &machines, bool deleteOne);
     // Comma lists.
-    static bool Create(const QString &devices, const QString &machines);
+    static bool Create(const QString &devices, const QString &machines, QString *error = nullptr);
     static bool DeleteByDevi(const QString &device);
     static bool DeleteByMach(const QString &machine);
 };

@@ -7,6 +7,7 @@
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
 #include "data/area/links.h"
+#include "data/recordChanges.h"
 
 using namespace Qt::StringLiterals;
 
@@ -71,7 +72,11 @@ bool canRepresent(const QString &line, const QString &machine, QString &message)
 }
 
 bool insert(const LiMa &relation, QString &message) {
-    return VarnekCom::SendChange(u"New LiMa "_s + relation.Id_Mach, record::insertion(relation), &message);
+    return record::sendCreation(
+        u"New LiMa "_s + relation.Id_Mach, record::insertion(relation),
+        {.table = u"LiMa"_s,
+         .where = u"Id_Line=%1 AND Id_Mach=%2"_s.arg(sqlText(relation.Id_Line), sqlText(relation.Id_Mach))},
+        relation.Id_Line + u'-' + relation.Id_Mach, &message);
 }
 
 // Checks, removes with the given step and relates anew.

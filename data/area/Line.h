@@ -81,8 +81,8 @@ struct Line : Targets {
     // Ids of the comma list that are not in the old one.
     static QString AddedElements(const QStringList &oldList, const QString &newList);
     // The persons and terminals of an area get access to machines or areas (comma lists).
-    static bool AccessGrantToProcesses(const QString &id, const QString &machines);
-    static bool AccessGrantToAreas(const QString &id, const QString &areas);
+    static bool AccessGrantToProcesses(const QString &id, const QString &machines, QString *error = nullptr);
+    static bool AccessGrantToAreas(const QString &id, const QString &areas, QString *error = nullptr);
     // What forbids to delete an area: an area in it or a work order. Throws when the database doesn't answer.
     enum Reference { Member, Order };
     static bool CheckIfInRel(const QString &id, Reference &kind, QString &text);

@@ -23,11 +23,11 @@ bool relateMembers(const Line &line, QString &error) {
     if (line.eType != Line::OfMachines) {
         const QString added = Line::AddedElements(LiLi::AllChildren(line.Id), line.Elements);
         return LiLi::Update(line.Id, line.Elements, false, &error) &&
-               (added.isEmpty() || Line::AccessGrantToAreas(line.Id, line.Elements));
+               (added.isEmpty() || Line::AccessGrantToAreas(line.Id, line.Elements, &error));
     }
     const QString added = Line::AddedElements(LiMa::LoadByLine(line.Id), line.Elements);
     return LiMa::UpdateByArea(line.Id, line.Elements, line.Represent, true, error) &&
-           (added.isEmpty() || Line::AccessGrantToProcesses(line.Id, line.Elements));
+           (added.isEmpty() || Line::AccessGrantToProcesses(line.Id, line.Elements, &error));
 }
 
 bool removeRow(const QString &table, const QString &column, const QString &line, QString *error = nullptr) {
@@ -69,7 +69,7 @@ bool Line::Delete(const QString &id, QString &error) {
     bool rowsRefused = false;
     const bool deleted = runInTransaction(
         [&] {
-            if (!LiMa::DeleteByLine(id, &error) || !DeLi::DeleteByLine(id) ||
+            if (!LiMa::DeleteByLine(id, &error) || !DeLi::DeleteByLine(id, &error) ||
                 !peli::Delete(u"*"_s, id, &error) || !LiLi::DeleteByLine(id, true, &error))
                 return false;
             rowsRefused =
@@ -117,14 +117,14 @@ QString Line::AddedElements(const QStringList &oldList, const QString &newList) 
     return added.join(u',');
 }
 
-bool Line::AccessGrantToProcesses(const QString &id, const QString &machines) {
-    return PeMa::Create(peli::LoadIdPersByLine(id).join(u','), machines) &&
-           DeMa::Create(DeLi::LoadByLine(id).join(u','), machines);
+bool Line::AccessGrantToProcesses(const QString &id, const QString &machines, QString *error) {
+    return PeMa::Create(peli::LoadIdPersByLine(id).join(u','), machines, error) &&
+           DeMa::Create(DeLi::LoadByLine(id).join(u','), machines, error);
 }
 
-bool Line::AccessGrantToAreas(const QString &id, const QString &areas) {
-    return peli::Create(peli::LoadIdPersByLine(id).join(u','), areas) &&
-           DeLi::Create(DeLi::LoadByLine(id).join(u','), areas);
+bool Line::AccessGrantToAreas(const QString &id, const QString &areas, QString *error) {
+    return peli::Create(peli::LoadIdPersByLine(id).join(u','), areas, error) &&
+           DeLi::Create(DeLi::LoadByLine(id).join(u','), areas, error);
 }
 
 bool Line::CheckIfInRel(const QString &id, Reference &kind, QString &text) {

@@ -57,8 +57,8 @@ bool PeMa::Update(const QString &person, const QString &areas, const QString &ma
     });
 }
 
-bool PeMa::Create(const QString &persons, const QString &machines) {
-    return links::addMissing(relations, links::ids(persons), links::ids(machines));
+bool PeMa::Create(const QString &persons, const QString &machines, QString *error) {
+    return links::addMissing(relations, links::ids(persons), links::ids(machines), error);
 }
 
 bool PeMa::DeleteByPers(const QString &persons, const QString &machines) {

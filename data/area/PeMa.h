@@ -21,7 +21,7 @@ struct PeMa {
     // that the current person may use.
     static bool Update(const QString &person, const QString &areas, const QString &machines);
     // Comma lists.
-    static bool Create(const QString &persons, const QString &machines);
+    static bool Create(const QString &persons, const QString &machines, QString *error = nullptr);
     // Comma lists; "*" stands for all machines.
     static bool DeleteByPers(const QString &persons, const QString &machines);
     static bool DeleteByMach(const QString &machine);

@@ -40,11 +40,11 @@ MachineView::MachineView(std::span<const Mach> machines, int periodIndex, int ty
 }
 
 MachineView::Figure MachineView::figureOf(int periodIndex, int typeIndex) {
-    if (typeIndex <= 1)
-        return periodIndex == 0 ? Figure::CurrentState : periodIndex > 0 ? Figure::Oee : Figure::None;
-    // The list of periods begins with the current state, of which there are no other figures.
+    // The list of periods begins with the current state, whatever the type.
     if (periodIndex <= 0)
-        return Figure::None;
+        return periodIndex == 0 ? Figure::CurrentState : Figure::None;
+    if (typeIndex <= 1)
+        return Figure::Oee;
     // Who doesn't see costs has a list of types without OCE and OPCE.
     if (typeIndex == (VarnekUtiCommon::IsBitSet(program().person.Roles, Pers::SeesConsumption) ? 4 : 2))
         return Figure::Mtbf;
@@ -54,6 +54,12 @@ MachineView::Figure MachineView::figureOf(int periodIndex, int typeIndex) {
 // A machine that is limited to orders shows the one that is being worked on, others that of their state.
 MachineView::OrderKey MachineView::orderKey(const Mach &machine) const {
     return {machine.Id.toUpper(), machine.LimProdToSche != 0 ? QString() : stateOf(machine).PN.toUpper()};
+}
+
+// Without a number in its state, a machine that is not limited to orders works on none.
+sche MachineView::orderOf(const Mach &machine) const {
+    const bool hasOrder = machine.LimProdToSche != 0 || !stateOf(machine).PN.isEmpty();
+    return hasOrder ? m_orders.value(orderKey(machine)) : sche();
 }
 
 void MachineView::readOrders(std::span<const Mach> machines) {
@@ -106,7 +112,7 @@ Targets MachineView::targetsFor(const Mach &machine) const {
 
 int MachineView::currentState(const Macs &state, QString &line) const {
     if (state.Id_TU.isEmpty())
-        return modCommon::PresentColor(modCommon::WHITE);
+        return stateColor(state, Tius::NoType);
     Tius unknown; // not what a new record says: production
     unknown.Id = state.Id_TU;
     unknown.TUType = Tius::NoType;
@@ -114,8 +120,13 @@ int MachineView::currentState(const Macs &state, QString &line) const {
     const qint64 minutes = VarnekUtiCommon::StampToDate(state.Id_TUSince).secsTo(Regional::SafeNow()) / 60;
     line = usage.Id + u'-' + usage.DescByLang(program().person.Lang) + u" ("_s + QString::number(minutes) +
            u"m.)"_s;
-    return modCommon::PresentColor(state.Id_TU == u"FAI" ? int(modCommon::WHITE)
-                                                         : modCommon::TimeUseTypeColorRole(usage.TUType));
+    return stateColor(state, usage.TUType);
+}
+
+int MachineView::stateColor(const Macs &state, quint8 timeUsageType) {
+    const bool isOpen = state.Id_TU.isEmpty() || state.Id_TU == u"FAI"; // nobody has said yet why it stands
+    return modCommon::PresentColor(isOpen ? int(modCommon::WHITE)
+                                          : modCommon::TimeUseTypeColorRole(timeUsageType));
 }
 
 int MachineView::colorOf(const Mach &machine, QString &line) const {
@@ -145,8 +156,8 @@ void MachineView::showIn(Mach &machine) const {
     machine.VisColor = colorOf(machine, line);
     const Macs state = stateOf(machine);
     const Mach::OrderInfo order = machine.DescribeOrder(
-        state.Id.isEmpty() ? nullptr : &state, m_products.value(state.Id_Prod.toUpper()),
-        m_orders.value(orderKey(machine)), {.showResultIfNoOrder = true, .commentMaxLength = 70});
+        state.Id.isEmpty() ? nullptr : &state, m_products.value(state.Id_Prod.toUpper()), orderOf(machine),
+        {.showResultIfNoOrder = true, .commentMaxLength = 70});
     machine.VisToolTip = order.toolTip;
     machine.VisLabel =
         QStringList{machine.Id + u'-' + machine.Desc, order.label1, order.label2, line}.join(u"\r\n"_s);

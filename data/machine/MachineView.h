@@ -15,6 +15,8 @@ public:
     MachineView(std::span<const Mach> machines, int periodIndex, int typeIndex);
     // Sets VisColor, VisLabel and VisToolTip of one of those machines.
     void showIn(Mach &machine) const;
+    // Of a machine that is in that state now, wherever it is shown.
+    static int stateColor(const Macs &state, quint8 timeUsageType);
 
 private:
     enum class Figure { CurrentState, Oee, Oce, Opce, Mtbf, None };
@@ -24,6 +26,7 @@ private:
 
     using OrderKey = std::pair<QString, QString>; // machine and order number, in upper case
     OrderKey orderKey(const Mach &machine) const;
+    sche orderOf(const Mach &machine) const;
     Macs stateOf(const Mach &machine) const { return m_states.value(machine.Id.toUpper()); }
     Targets targetsFor(const Mach &machine) const;
     int currentState(const Macs &state, QString &line) const;

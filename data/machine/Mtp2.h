@@ -126,6 +126,6 @@ private:
     bool replaceKeyPart(int part, const QString &text);
     // Sends the record, which differs from the source in its key only, with the source's user-defined fields.
     bool createCopyOf(const QString &sourceId, QString *error) const;
-    void moveFieldValues(const QString &record, const QString &sourceId) const;
+    bool moveFieldValues(const QString &record, const QString &sourceId) const;
     QString rowText(const QString &language) const;
 };

@@ -1,4 +1,5 @@
 // Copies of standards to other time usages, and to the scrap and rework of a product.
+#include "core/lang/VarnekLan.h"
 #include "data/fields/fieldChanges.h"
 #include "data/machine/Mtp2.h"
 #include "data/machine/Tius.h"
@@ -9,13 +10,29 @@
 
 using namespace Qt::StringLiterals;
 
+namespace {
+
+QString fieldsRefused() {
+    return VarnekLan::GetMessageText(u"3"_s, VarnekLan::TranslateText(u"Update"_s),
+                                     VarnekLan::TranslateText(u"cmdFields"_s));
+}
+
+// Of several steps that go on after a failure.
+void keepFirst(QString *error, const QString &reason) {
+    if (error && error->isEmpty())
+        *error = reason;
+}
+
+} // namespace
+
 bool Mtp2::createCopyOf(const QString &sourceId, QString *error) const {
     if (!Create(error))
         return false;
     // The standard can be worked with all the same when a field is missing; the user is told.
     const modFields::KeepFieldSet others;
     modFields::LoadOwnerFieldDefs(u"ProF"_s, {}, sourceId, modFields::OrderFields, Machine());
-    modFields::CopyFieldDefsToOwner(Id);
+    if (!modFields::CopyFieldDefsToOwner(Id))
+        keepFirst(error, fieldsRefused());
     return true;
 }
 
@@ -63,9 +80,12 @@ bool Mtp2::PropagateToScrapRework(const QString &machine, const QString &timeUsa
     for (const QString &related :
          Prpr::ProdBadRel(product, modMain::Scrap) + Prpr::ProdBadRel(product, modMain::Rework)) {
         Mtp2 copy = source;
+        QString reason;
         // A standard that is there already keeps its values and fields.
-        if (!copy.SetProd(related) || edb().ExistsRecordById(u"MTP2"_s, copy.Id) ||
-            !copy.createCopyOf(source.Id, error))
+        const bool isCopied = copy.SetProd(related) && !edb().ExistsRecordById(u"MTP2"_s, copy.Id) &&
+                              copy.createCopyOf(source.Id, &reason);
+        keepFirst(error, reason);
+        if (!isCopied)
             continue;
         *this = copy;
         if (!language.isEmpty())
@@ -90,16 +110,19 @@ bool Mtp2::PropagateMTP2AndFields(const QStringList &records, const Period &peri
         if (!GetRecord(machine, timeUsageBefore, product, period.start))
             continue;
         const QString sourceId = Id;
-        if (PropagateMTP2(machine, timeUsageBefore, timeUsageAfter, product, error)) {
-            moveFieldValues(recordId, sourceId);
+        QString reason;
+        if (PropagateMTP2(machine, timeUsageBefore, timeUsageAfter, product, &reason)) {
+            if (!moveFieldValues(recordId, sourceId))
+                keepFirst(&reason, fieldsRefused());
             anyPropagated = true;
         }
+        keepFirst(error, reason);
     }
     return anyPropagated;
 }
 
 // From the fields of the source to those of this standard. The user is told when one can't be moved.
-void Mtp2::moveFieldValues(const QString &record, const QString &sourceId) const {
+bool Mtp2::moveFieldValues(const QString &record, const QString &sourceId) const {
     const modFields::KeepFieldSet others;
     const auto read = [&](const QString &standard) {
         modFields::PrepareOwnerFields({.owner = Product(),
@@ -111,5 +134,5 @@ void Mtp2::moveFieldValues(const QString &record, const QString &sourceId) const
     read(Id);
     modFields::PushFieldSet();
     read(sourceId);
-    modFields::SaveFieldValues(u"PrFi"_s, Machine(), Id, record);
+    return modFields::SaveFieldValues(u"PrFi"_s, Machine(), Id, record);
 }

@@ -53,16 +53,10 @@ void Pers::FillRecord(const Pers &values, bool isNew) {
 
 bool Pers::Insert(const QString &lines, const QString &processes, const QString &plainPassword, bool replace,
                   QString *error) const {
-    // Inserting what exists counts as done: the new values would be lost without a word.
-    if (!replace && EdbRows({.table = u"Pers"_s, .fields = u"Id"_s, .where = u"Id="_s + sqlText(Id)})) {
-        if (error)
-            *error = VarnekLan::GetMessageText(u"REPE"_s, Id);
-        return false;
-    }
     return runInTransaction(
         [&] {
-            const ChangeRecord change = replace ? record::replacement(*this) : record::insertion(*this);
-            return VarnekCom::SendChange(u"New Pers "_s + Id, change, error) &&
+            return (replace ? VarnekCom::SendChange(u"New Pers "_s + Id, record::replacement(*this), error)
+                            : record::sendNew(*this, error)) &&
                    VarnekCom::SendChange(u"New GamP "_s + Id, ChangeRecord::insert(u"GamP"_s).key(Id),
                                          error) &&
                    peli::UpdateLines(Id, lines) && PeMa::Update(Id, lines, processes) &&

@@ -77,6 +77,9 @@ TEST_F(LoginTest, LeadsToTheMainWindowAndBack) {
     // The next person reads another language.
     logIn(u"TEST PLANT"_s, u"MRUIZ"_s, u"test"_s);
     EXPECT_EQ(hand::control<TarskButton>(the<frmMain>(), u"cmdUser"_s).caption(), u"Cierre de sesión"_s);
+    hand::click(hand::control(the<frmMain>(), u"cmdUser"_s));
+    ASSERT_TRUE(hand::waitUntil([] { return isShown("frmConfWhoAmI0"); }));
+    EXPECT_EQ(program().language.CurrentLanguage, u"en"_s) << "the terminal's own";
 }
 
 TEST_F(LoginTest, NeedsNoKeyboard) {
@@ -128,7 +131,11 @@ TEST_F(LoginTest, SlowsDownWhoeverGuesses) {
         EXPECT_EQ(status(), u"No access. Please check the user and the password."_s);
         EXPECT_EQ((clockwork::tickCount() - before) / 1000, seconds);
     }
-    EXPECT_EQ(registerEntries(4), u"TWEBER 3 wrong passwords on INIT\nTWEBER 3 wrong passwords on INIT"_s);
+    logIn(u"Test plant"_s, u"secret"_s, {});
+    EXPECT_EQ(registerEntries(4), u"TWEBER 3 wrong passwords on INIT\nTWEBER 3 wrong passwords on INIT\n"
+                                  "3 wrong passwords on INIT"_s)
+        << "what is no id may be a password";
+    control("txtUser").setText(u"tweber"_s);
     // Typing replaces the wrong one.
     hand::type(control("txtPassword"), u"test"_s);
     pressEnter();
@@ -186,7 +193,7 @@ TEST_F(LoginTest, RemembersPersonsWhereTheCompanyAllowsIt) {
 TEST_F(LoginTest, ChangesTheServers) {
     modGUI_Uti::ShowWhoAmIForm({});
     const int port = program().account.port;
-    const auto change = [&](const QStringList &entries) {
+    const auto change = [&](const QStringList &entries, VarnekLan::Answer update = VarnekLan::No) {
         QTimer keypadUser;
         auto &keypad = the<frmEnterNumber>();
         qsizetype next = 0;
@@ -200,7 +207,7 @@ TEST_F(LoginTest, ChangesTheServers) {
         });
         keypadUser.start(0);
         ShownMessages messages;
-        messages.answers = {VarnekLan::No};
+        messages.answers = {update};
         emit control<TarskButton>("cmdConnection").clicked();
         return messages.texts.size();
     };
@@ -209,7 +216,8 @@ TEST_F(LoginTest, ChangesTheServers) {
     EXPECT_EQ(change({u" plant.example "_s, u"3307"_s, u"127.0.0.1"_s}), 1);
     EXPECT_EQ(status(), u"Connected to plant.example:3307"_s);
     EXPECT_EQ(option(u"SrvToUpdateApp"_s), modGUI_Uti::defaultUpdateServer());
-    EXPECT_EQ(change({QString(), u"update.example"_s}), 1);
+    EXPECT_EQ(change({QString(), u"update.example"_s}, VarnekLan::Yes), 2) << "there is no updater";
+    EXPECT_TRUE(window().visible());
     EXPECT_EQ(status(), u"Connected to 127.0.0.1:%1"_s.arg(port)) << "the default server has its own port";
     EXPECT_EQ(option(u"SrvToUpdateApp"_s), u"update.example"_s);
 }
@@ -218,6 +226,7 @@ TEST_F(LoginTest, EndsForAForcedUpdate) {
     const QTemporaryDir installed;
     QFile mark(installed.filePath(u"Z9UPD_TARSKZ9_1.txt"_s));
     ASSERT_TRUE(mark.open(QIODevice::WriteOnly));
+    paths::write(installed.filePath(u"Z9Updater"_s), {}); // that can't be started
     paths::setProgramFolder(installed.path());
     ASSERT_TRUE(openCompany());
     VarnecPDB::PdbSetValue(u"Opt0"_s, u"LanguagesUpdate"_s, u"0"_s);

@@ -20,12 +20,14 @@ protected:
         modDatabases::CheckOptions(true);
         program().company.LocalFolder.clear();
         m_main.stop();
+        clockwork::freezeAt(clockwork::localNow()); // nobody waits until it is back
     }
     ~ServerDownTest() override {
         modGUI_Uti::ResetCompany();
         edb().TerminateWin();
         edb().setLngTimeOut(5);
         SetCurrentDevice({});
+        clockwork::unfreeze();
     }
     bool open(const QString &company) {
         bool forceToUpdate = false;

@@ -40,3 +40,22 @@ TEST_F(AlertCommentTest, AsksUntilTheOperatorHasSaidSomething) {
     EXPECT_TRUE(QApplication::overrideCursor());
     EXPECT_EQ(registerEntries(10), u"M1-Length: Tool is worn"_s);
 }
+
+TEST_F(AlertCommentTest, WaitsForWhoeverUsesTheKeypad) {
+    auto &keypad = the<frmEnterNumber>();
+    ui::Form owner;
+    ui::TextBox box(&owner);
+    owner.showModeless();
+    keypad.ShowIt(&box, {});
+    ASSERT_TRUE(keypad.visible());
+    modGUI_Uti::RegisterAlertComment(u"M1"_s, u"M1-Length"_s, u"Above the limit"_s, 10);
+    EXPECT_EQ(registerEntries(10), QString()) << "not without the comment";
+    QTimer::singleShot(0, &keypad, [&] {
+        keypad.close();
+        QTimer::singleShot(0, &keypad, [&] {
+            hand::control<ui::TextBox>(keypad, u"txtText"_s).setText(u"Tool is worn"_s);
+            emit hand::control<TarskButton>(keypad, u"cmdEnter"_s).clicked();
+        });
+    });
+    EXPECT_TRUE(hand::waitUntil([] { return registerEntries(10) == u"M1-Length: Tool is worn"_s; }));
+}

@@ -3,6 +3,7 @@
 #include "core/localstore/VarnecPDB.h"
 #include "core/localstore/modDatabases.h"
 #include "core/system/ProgramState.h"
+#include "platform/clock.h"
 #include "tests/support/LocalFolder.h"
 #include "tests/support/ScratchDatabase.h"
 #include "tests/support/Texts.h"
@@ -95,6 +96,7 @@ TEST(RecoveryTest, MakesTheRecoveryServerTheMainOne) {
     VarnecPDB::PdbSetValue(u"Opti"_s, u"RecoveryIP"_s, u"127.0.0.1"_s);
     VarnecPDB::PdbSetValue(u"Opti"_s, u"RecoveryPort"_s, QString::number(TestServer::shared().port()));
     main.stop();
+    clockwork::freezeAt(clockwork::localNow()); // nobody waits for the main server
 
     edb().setRecoveryServices(comp::recoveryServices());
     QString version, error;
@@ -111,4 +113,5 @@ TEST(RecoveryTest, MakesTheRecoveryServerTheMainOne) {
     EXPECT_EQ(VarnecPDB::PdbGetValue(u"Opti"_s, u"RecoveryPort"_s).toInt(), main.port());
     edb().setRecoveryServices({});
     edb().TerminateWin();
+    clockwork::unfreeze();
 }

@@ -58,9 +58,28 @@ TEST_F(ServerApiTest, OpensSessionsForPersonsAndAccounts) {
     EXPECT_EQ(openSession(account.user, u"wrong"_s, u"CENTRAL"_s), u""_s);
     EXPECT_NE(openSession(account.user, account.password, u"CENTRAL"_s), u""_s);
 
+    EXPECT_EQ(openSession(account.user, account.password + QChar(0), u"CENTRAL"_s), u""_s)
+        << "the server would read the account up to there, and look elsewhere";
+
+    const QString last = openSession(u"ADMIN"_s, u"test"_s);
+    EXPECT_NE(last, u""_s);
     database().run(u"UPDATE z9pers SET Expire='20240101000000' WHERE Id='ADMIN'"_s);
+    EXPECT_EQ(tree(last, u"device=TERM1"_s)->Item("message").toString(), u"session unknown"_s);
     EXPECT_EQ(openSession(u"ADMIN"_s, u"test"_s), u""_s);
     EXPECT_EQ(error, modCommon::LookupLangText(u"9"_s, u"en"_s));
+}
+
+TEST_F(ServerApiTest, LetsWhoeverGuessesWait) {
+    for (int attempt = 0; attempt < 3; ++attempt)
+        EXPECT_EQ(openSession(u"ADMIN"_s, u"wrong"_s), u""_s);
+    EXPECT_EQ(openSession(u"ADMIN"_s, u"test"_s), u""_s);
+    EXPECT_TRUE(error.startsWith(modCommon::LookupLangText(u"PleaseWait"_s, u"en"_s))) << error.toStdString();
+    EXPECT_NE(openSession(u"TWEBER"_s, u"test"_s), u""_s) << "others need not wait";
+    // What is no id may be a password.
+    for (int attempt = 0; attempt < 3; ++attempt)
+        openSession(u"secret"_s, u""_s);
+    EXPECT_EQ(database().run(u"SELECT Subject FROM z9regi WHERE Level=4 ORDER BY Subject"_s),
+              u"3 wrong passwords on CENTRAL\nADMIN 3 wrong passwords on CENTRAL\n"_s);
 }
 
 TEST_F(ServerApiTest, ShowsThePlantToWhoMaySeeIt) {

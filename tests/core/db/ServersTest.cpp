@@ -62,7 +62,10 @@ TEST_F(ServersTest, ChangesToTheRecoveryServer) {
                                        program().company.RecoveryServerPort = TestServer::shared().port();
                                    },
                                .makeMainServer = [&](const QString &company) { adopted = company; }});
+    clockwork::freezeAt(clockwork::localNow());
+    const qint64 start = clockwork::tickCount();
     EXPECT_EQ(initialize(), QString());
+    EXPECT_EQ(clockwork::secondsSince(start), 20) << "a server that only restarts is waited for";
     EXPECT_TRUE(edb().BolOnline());
     EXPECT_EQ(adopted, u"0000000001"_s);
     EXPECT_EQ(EdbRows({.table = u"Unit"_s}).text("Id"), u"second"_s);

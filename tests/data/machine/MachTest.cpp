@@ -207,9 +207,23 @@ TEST_F(MachTest, LabelsTheCurrentState) {
     ASSERT_TRUE(machine.GetRecord(u"M10"_s));
     machine.VisColor = 7;
     machine.MachineColorForPeriod(-1, 0);
-    machine.MachineColorForPeriod(0, 2);
     EXPECT_EQ(machine.VisColor, 7);
     EXPECT_EQ(machine.VisLabel, u"M10-Ten\r\n\r\n\r\n"_s);
+    for (const int type : {2, 4}) {
+        machine.VisColor = 7;
+        machine.MachineColorForPeriod(0, type);
+        EXPECT_EQ(machine.VisColor, modCommon::GetThemeColor(0, modCommon::WHITE))
+            << "always the present state";
+    }
+
+    // Others work on orders here; this one doesn't.
+    database().run(u"INSERT INTO z9sche (Id,MachDate,OrderId,Comment,Status) VALUES "
+                   "('S','M120240301000000','4711','not this one',2);"
+                   "UPDATE z9mach SET LimProdToSche=1 WHERE Id='M10'"_s);
+    QList<Mach> both(2);
+    ASSERT_TRUE(both[0].GetRecord(u"M1"_s) && both[1].GetRecord(u"M10"_s));
+    Mach::ColorMachines(both, 0, 0);
+    EXPECT_EQ(both[0].VisToolTip, u"Part"_s);
     EXPECT_EQ(Mach().VisLabelSimple(), u": "_s);
 }
 

@@ -192,6 +192,7 @@ TEST_F(StandardsTest, MovesFieldValuesOfRecords) {
     addStandard(u"K1-PRO-P1-20240101000000"_s);
     database().run(
         u"INSERT INTO z9prof (Id,Id2,Var) VALUES ('F1','K1-PRO-P1-20240101000000','temp');"
+        "INSERT INTO z9mtp2 (Id) VALUES ('K1-SET-P1-20240101000000');" // it lacks the field
         "INSERT INTO z9prfi (Id,Id2,Id_Field,Val) VALUES ('V1','R1','F1','80'),('V2','R2','F1','90');"
         "INSERT INTO z9tstu (Id,MachDate,Id_TU,EndTime) VALUES "
         "('1','K120240301060000','PRO','20240301080000'),"
