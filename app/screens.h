@@ -1,7 +1,7 @@
 // Screens that the log-in and the main window open, and that stand in other folders: each folder plugs its
 // own in at the start of the program.
 #pragma once
-#include "platform/ui/Form.h"
+#include "core/ui/Window.h"
 
 #include <functional>
 
@@ -22,6 +22,28 @@ struct Screens {
         QString machine;
     };
     std::function<void(ui::Form *owner, const MessageAbout &message)> writeMessage;
+
+    // --- Screens for a machine and a time; false when the person may not use them.
+    // Production recording. With a quantity it stands there ready to be confirmed, and `readyQuantity` tells
+    // what became of it.
+    struct ReadyQuantity {
+        enum Kind { Scrap = 1, Rework = 2, Good = 3 };
+        int kind = Good;
+        double quantity = 0;
+        QString explanation;
+        QString stamp;
+    };
+    enum class EntryState { Open, Entered, Cancelled };
+    std::function<bool(const ShowRequest &request, const std::optional<ReadyQuantity> &quantity)>
+        showProduction = [](const ShowRequest &, const std::optional<ReadyQuantity> &) { return false; };
+    std::function<EntryState()> readyQuantity = [] { return EntryState::Cancelled; };
+    // The time sheet, with the time usages of one kind alone (255: all).
+    std::function<bool(const ShowRequest &request, int timeUsageFilter)> showTimeSheet =
+        [](const ShowRequest &, int) { return false; };
+    // The self-inspections to do.
+    std::function<bool(const ShowRequest &request)> showInspections = [](const ShowRequest &) {
+        return false;
+    };
 
     // The screen saver with its reports.
     std::function<bool()> isScreenSaverShown = [] { return false; };

@@ -1,0 +1,92 @@
+// Paints the cells of owner-drawn grids. Connect a painter to ui::DrawGrid::drawCell.
+#pragma once
+#include "platform/ui/DrawGrid.h"
+
+#include <functional>
+
+namespace modMain {
+
+// What drawCell hands out.
+struct Cell {
+    const ui::DrawGrid *grid = nullptr;
+    ui::Surface &surface;
+    int row = 0;
+    int col = 0;
+    int left = 0;
+    int top = 0;
+    int width = 0;
+    int height = 0;
+};
+struct CellColors {
+    int back = 0;
+    int fore = 0;
+};
+// The one way in which all of them paint. Alignments are those of SetupOwnerDrawGridColumns; a column beyond
+// the list has no text.
+void paintCell(const Cell &cell, const CellColors &colors, const QList<int> &alignments);
+
+// --- Lists of measured values, movements and stock
+void PaintCellMarkColumn(const Cell &cell, const QList<int> &alignments, int markColumn); // "1": chosen
+struct LinkMark {
+    bool selected = false;
+    bool strong = false;
+    int linkColumn = 0;
+};
+void PaintCellLinkMark(const Cell &cell, const LinkMark &mark, const QList<int> &alignments);
+void PaintCellLastColumn(const Cell &cell, bool selected, const QList<int> &alignments);
+
+// --- Lists of work orders: a stripe in the colour of the status, the row in a tint of it
+struct OrderCell {
+    int alertColumn = -1;    // a text there raises an alert at the quantity
+    bool outOfShift = false; // dimmed
+};
+void PaintScheduleGridCell(const Cell &cell, const OrderCell &order, const QList<int> &alignments);
+
+// --- The main window's data grid
+using CellColorTable = QList<QList<CellColors>>; // by row and column
+struct DataView {
+    enum Graph {
+        Single = 6,
+        ControlChart = 7,
+        Histogram = 8,
+        Figures = 9,
+        FiguresOfShift = 10,
+        InOutTeams = 11,
+        InOutPersons = 12
+    };
+    int graph = Figures;
+    int chart = 0; // the choice within it
+    QString from;
+    QString to;
+    QString machine;
+    QString program; // of measures, and the measure; the second pair may be empty
+    QString measure;
+    QString program2;
+    QString measure2;
+    bool operator==(const DataView &) const = default;
+};
+// Paints each cell of a view once: not again until another cell, another view, or force. Whoever fills the
+// grid anew forces.
+class DataGridPainter {
+public:
+    void GridMainPaintGraph(const Cell &cell, const DataView &view, bool force);
+    void PaintDataGridCell(const Cell &cell, const DataView &view, const CellColorTable &colors, bool force);
+
+private:
+    struct Painted {
+        int row = -1;
+        int col = -1;
+        QRect place;
+        DataView view;
+        bool operator==(const Painted &) const = default;
+    };
+    bool isPainted(const Cell &cell, const DataView &view, bool force);
+    Painted m_last;
+};
+// Draws the measures of a product; false when there is nothing to draw. Statistical process control puts it
+// in.
+using MeasureChart =
+    std::function<bool(const Cell &cell, const DataView &view, const QString &product, bool force)>;
+extern MeasureChart drawMeasures;
+
+} // namespace modMain

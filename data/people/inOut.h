@@ -1,0 +1,39 @@
+// Who clocks in and out on a machine: the change that is decided (checkIn.h), and its records.
+#pragma once
+#include <QStringList>
+
+namespace modMain {
+
+// Persons with their shares of presence (1 = 100 %), side by side.
+struct Roster {
+    QStringList persons;
+    QList<float> shares;
+};
+
+// Who is on the machine at a moment. With update, the chosen ones become those who are to be there: the
+// person with the share (0: without the person), and all who are there already.
+void ProcessActivePersons(const QString &machine, bool update, const QString &stamp, const QString &person,
+                          float share, Roster &active, Roster &chosen);
+
+// What is to be written. modGUI_Uti::CheckIfIn_GUI and MakeUserInOut_GUI prepare it.
+struct PersonsInOut {
+    QString machine;
+    QString person;              // who does it
+    QString team;                // becomes the machine's with whoever comes in; empty: stays
+    bool plan = false;           // the planned records
+    bool onlyPerson = false;     // nobody else comes or goes
+    bool keepOnOthers = false;   // who goes stays on the related machines
+    Roster base;                 // who was there when it was decided; empty: who is there now
+    Roster wanted;               // who is to be there
+    QStringList machinesToLeave; // by those who are in `added`
+    QStringList relatedMachines; // who goes leaves these, too
+    QStringList removed;
+    Roster added;
+};
+// All or nothing. Removed and added are then those who went and came.
+bool ApplyPersonsInOut(PersonsInOut &change, const QString &stamp, QString &error);
+
+// May the current person record on the machine? Outside the present shift only who works outside it.
+bool CanEditMachineNow(const QString &machine, const QString &stamp);
+
+} // namespace modMain

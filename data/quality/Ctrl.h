@@ -1,0 +1,55 @@
+// Self-inspections to do, and those that were done (table Ctrl).
+#pragma once
+#include "core/db/Record.h"
+#include "data/fields/newFieldValues.h"
+
+struct Ctrl {
+    QString Id;
+    QString MachDate; // machine and due stamp
+    quint8 Status = Pending;
+    QString Id_Task; // Caut
+    QString Started; // empty: not yet
+    QString Ended;
+    QString Id_Perf; // who did it
+    QString Id_Author;
+    QString Created;
+    QString Id_Mod;
+    QString Modified;
+    QString Link;    // message about it
+    QString Approvs; // comma list of persons
+    QString Notified;
+    QString PN; // order number at its creation
+
+    static constexpr const char *table = "Ctrl";
+    static constexpr auto columns() {
+        return record::columns<Ctrl>({{"Id", &Ctrl::Id},
+                                      {"MachDate", &Ctrl::MachDate},
+                                      {"Status", &Ctrl::Status},
+                                      {"Id_Task", &Ctrl::Id_Task},
+                                      {"Started", &Ctrl::Started},
+                                      {"Ended", &Ctrl::Ended},
+                                      {"Id_Perf", &Ctrl::Id_Perf},
+                                      {"Id_Author", &Ctrl::Id_Author},
+                                      {"Created", &Ctrl::Created},
+                                      {"Id_Mod", &Ctrl::Id_Mod},
+                                      {"Modified", &Ctrl::Modified},
+                                      {"Link", &Ctrl::Link, nullptr, ColumnKind::Key},
+                                      {"Approvs", &Ctrl::Approvs, nullptr, ColumnKind::Key},
+                                      {"Notified", &Ctrl::Notified},
+                                      {"PN", &Ctrl::PN}});
+    }
+
+    enum State : quint8 { Pending = 0, Done = 1, Marked2 = 2, Marked3 = 3, Attention = 4, Lapsed = 5 };
+
+    struct NewTask {
+        QString id;
+        QString machine;
+        QString task;
+        QString due; // stamp
+        QString orderId;
+        bool lapsePending = false; // earlier ones of the task that nobody has begun
+    };
+    // Creates one with its fields. Earlier ones of the task that ask for attention lapse.
+    static bool TaskGen(const NewTask &task, const modFieldsGen::EnteredValues &fields,
+                        QString *error = nullptr);
+};

@@ -1,0 +1,22 @@
+// Which columns order lists show, where a new order stands in them, and whether a machine owes results.
+#pragma once
+#include "core/ui/Window.h"
+#include "data/order/sche.h"
+#include "platform/ui/DrawGrid.h"
+
+namespace modGUI_Uti {
+
+// Masks: bit i shows column i + 1; the first column always shows. Who leaves the question gets the default
+// mask, or keeps the current one.
+qint64 ChooseScheduleFields(bool useDefault, qint64 defaultMask, qint64 currentMask);
+QString ScheduleColumnsForFields(qint64 mask); // as SetupOwnerDrawGridColumns takes them
+
+// Where the row of an order (sche::RecordForGrid) keeps the order of the grid; -1 after telling the user that
+// it is there already. changed: it has been edited, and the current person and time stand in it.
+int ScheduleGridInsertRow(bool changed, const ui::DrawGrid *grid, const sche &order, const QStringList &cells,
+                          int sortColumn, bool atEnd);
+
+// True: the machine has worked too long without a result, and production recording is open.
+bool ScheduleNeedsResults(ui::Form *returnTo, const QString &machine);
+
+} // namespace modGUI_Uti
