@@ -10,6 +10,9 @@ struct Screens {
     // The configuration is not complete, and the person who is logged on may complete it.
     std::function<bool()> isConfigurationNeeded = [] { return false; };
 
+    // Finds records of a machine and a time; none: this program can't.
+    std::function<void(const ShowRequest &request)> showLocate;
+
     // Opens a record on its screen, by table code ("TSPR"). The screen, or nullptr when there is no such
     // record.
     using OpenRecord = std::function<ui::Form *(const QString &id, ui::Form *owner, int callerKind)>;

@@ -26,6 +26,13 @@ struct ShowRequest {
     bool ignoreHistory = false; // the window takes the place of `returnTo`, as pages do
 };
 
+// Whoever chooses another machine or time for a window tells it here. False: it did not open.
+class ShowsMachine {
+public:
+    virtual ~ShowsMachine() = default;
+    virtual bool ShowIt(const ShowRequest &request) = 0;
+};
+
 class Window : public ui::Form {
     Q_OBJECT
 public:

@@ -1,0 +1,319 @@
+#include "production/RecordingWindow.h"
+
+#include "app/periodEntries.h"
+#include "controls/button/Balloon.h"
+#include "core/common/VarnekUtiCommon.h"
+#include "core/lang/VarnekLan.h"
+#include "core/system/ProgramState.h"
+#include "core/ui/FieldFormat.h"
+#include "core/ui/Visited.h"
+#include "core/ui/gridBars.h"
+#include "core/ui/lists.h"
+#include "core/ui/modTooltips.h"
+#include "data/fields/FieldSet.h"
+#include "data/people/Pers.h"
+#include "data/people/Shif.h"
+#include "data/people/responsible.h"
+#include "data/recordValues.h"
+#include "production/frmTSSelect.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+struct PageLook {
+    int icon;
+    const char16_t *key;
+};
+constexpr std::array<PageLook, 3> looks{
+    {{IC_Results, u"Results"}, {IC_Status, u"cmdTimeSheets"}, {IC_Consumption, u"Consumption"}}};
+
+// The roles of the three windows follow each other.
+constexpr int firstRole = 1;
+
+bool mayOpen(RecordingWindow::Page page) {
+    return CurrentPerson().HasRole(firstRole + page);
+}
+
+} // namespace
+
+layout::Item strips(layout::Item head, layout::Item pages, layout::Item list, layout::Item panel,
+                    layout::Item tools) {
+    using namespace layout;
+    return column({std::move(head), column({std::move(pages), std::move(list)}), panel.height(144),
+                   tools.height(68)})
+        .spacing(12);
+}
+
+RecordingWindow::PageWindow &RecordingWindow::window(Page page) {
+    static std::array<PageWindow, looks.size()> windows;
+    return windows[page];
+}
+
+RecordingWindow::RecordingWindow(const QString &name, Page page) : Window(name), m_page(page) {
+    connect(&plantChanges(), &PlantChanges::changed, this,
+            [this](PlantChanges::Kind kind, const QString &machine, const QString &stamp) {
+                constexpr std::array kinds{PlantChanges::Production, PlantChanges::TimeUsage,
+                                           PlantChanges::Consumption};
+                if (kind == kinds[m_page])
+                    RefreshMng(machine, stamp);
+            });
+}
+
+// --- The strips
+
+layout::Item RecordingWindow::head(ui::Label *&text, const char *name, const QString &helpPage) {
+    using namespace layout;
+    return row({
+                   button(cmdEdit, "cmdEdit", IC_Sche_Periods, 48)
+                       .height(48)
+                       .key({})
+                       .tip(u"SelectRequired"_s),
+                   column({
+                              label(lblMachine, "lblMachine", 28).key({}).letters(18, QFont::DemiBold),
+                              row({label(lblDateTime, "lblDateTime", 184).key({}),
+                                   label(text, name).key({}).with([this](ui::Widget &made) {
+                                       m_thirdText = static_cast<ui::Label *>(&made);
+                                   })}),
+                          })
+                       .spacing(0),
+                   headerIcons(helpPage),
+               })
+        .spacing(12);
+}
+
+// In the production window the time sheet is the next page and consumption the one before, and so on round.
+TarskButton *&RecordingWindow::pageButton(Page page) {
+    if (page == m_page)
+        return cmdPage;
+    return (page + looks.size() - m_page) % looks.size() == 1 ? cmdNext : cmdPrev;
+}
+
+layout::Item RecordingWindow::pages(layout::Item atEnd) {
+    std::vector<layout::Item> buttons;
+    for (const Page page : {ProductionPage, TimeSheetPage, ConsumptionPage}) {
+        TarskButton *&button = pageButton(page);
+        const char *name = &button == &cmdPage ? "cmdPage" : &button == &cmdNext ? "cmdNext" : "cmdPrev";
+        buttons.push_back(
+            layout::button(button, name, looks[page].icon, 176).key(QString::fromUtf16(looks[page].key)));
+    }
+    buttons.push_back(layout::space());
+    buttons.push_back(std::move(atEnd));
+    return layout::row(std::move(buttons));
+}
+
+layout::Item RecordingWindow::list(ui::FlexGrid *&grid, const char *name) {
+    return layout::withBars(layout::grid(grid, name), scrVert, scrHoriz);
+}
+
+layout::Item RecordingWindow::panel(layout::Item entries) {
+    using namespace layout;
+    const Item commands = column({
+        button(cmdInsert, "cmdInsert", IC_Insert, stretch),
+        row({
+                button(cmdModify, "cmdModify", IC_Modify, stretch).height(stretch),
+                button(cmdDelete, "cmdDelete", IC_Delete, stretch).height(stretch),
+            })
+            .height(stretch),
+    });
+    return row({entries.width(656), commands}).spacing(16);
+}
+
+layout::Item RecordingWindow::tools(std::vector<layout::Item> own, layout::Item atEnd) {
+    using namespace layout;
+    std::vector<Item> items{button(cmdClose, "cmdClose", IC_Close, 112).height(stretch), space(8)};
+    for (Item &item : own)
+        items.push_back(item.height(stretch));
+    items.push_back(button(cmdNewLink, "cmdNewLink", IC_Message, 104).height(stretch));
+    items.push_back(button(cmdURL, "cmdURL", IC_Link, 80).height(stretch).hidden());
+    items.push_back(space());
+    items.push_back(button(graRecommendation, "graRecommendation", IC_None, 68).height(68).hidden());
+    items.push_back(std::move(atEnd));
+    return row(std::move(items));
+}
+
+void RecordingWindow::finishLook(ui::FlexGrid *records) {
+    m_records = records;
+    cmdPage->setDefault(true);
+    cmdPage->setFocusPolicy(Qt::NoFocus);
+    ui::addBalloon(this);
+
+    setKeyPreview(true);
+    connect(this, &ui::Widget::keyPressed, this, &RecordingWindow::keyDown);
+    for (ui::Widget *opener :
+         std::initializer_list<ui::Widget *>{cmdEdit, lblMachine, lblDateTime, m_thirdText})
+        connect(opener, &ui::Widget::clicked, this, [this] { chooseMachine(false); });
+    for (const Page page : {ProductionPage, TimeSheetPage, ConsumptionPage}) {
+        if (page != m_page)
+            connect(pageButton(page), &TarskButton::clicked, this, [this, page] { showPage(page); });
+    }
+    connect(cmdClose, &TarskButton::clicked, this, [this] {
+        const ui::WaitCursor wait(this);
+        goBack();
+    });
+    connect(records, &ui::Widget::mousePressed, this, [this](int, int shift) { m_shift = shift; });
+    connect(records, &ui::Widget::clicked, this, [this] {
+        if (m_records->mouseRow() == 0 && BolRefreshPending)
+            reload();
+        else if (m_records->mouseRow() > 0)
+            rowPressed(m_records->mouseRow(), m_records->mouseCol(), m_shift);
+    });
+    connect(records, &ui::FlexGrid::selChanged, this, [this] { m_records->setRowSel(m_records->row()); });
+}
+
+// --- Opening
+
+std::optional<RecordingWindow::Opened> RecordingWindow::open(ShowRequest request) {
+    if (!mayOpen(m_page)) {
+        VarnekLan::ShowMessage(u"NeedRole"_s);
+        return {};
+    }
+    for (const Page page : {ProductionPage, TimeSheetPage, ConsumptionPage}) {
+        if (page != m_page)
+            pageButton(page)->setVisible(mayOpen(page) && window(page));
+    }
+    if (request.machine.isEmpty()) {
+        if (request.returnTo && !request.ignoreHistory)
+            visited().HistoryAdd(this, request.returnTo);
+        if (request.returnTo)
+            request.returnTo->hide();
+        chooseMachine(true);
+        return {};
+    }
+    modMain::GetShiftPeriod(request.machine, request.from, request.to);
+
+    Opened opened;
+    opened.otherMachine = request.machine != StrId_Process;
+    opened.isOutOfDate = opened.otherMachine || request.refresh || BolRefreshPending ||
+                         request.from != StrDateTime || request.to != StrDateTimeLimit;
+    StrId_Process = request.machine;
+    StrDateTime = request.from;
+    StrDateTimeLimit = request.to;
+    modMain::SetPeriodCaption(StrDateTime, StrDateTimeLimit, lblDateTime);
+    return opened;
+}
+
+bool RecordingWindow::readMachine() {
+    m_machine = Mach();
+    const bool isFound = m_machine.GetRecord(StrId_Process);
+    lblMachine->setCaption(StrId_Process + u'-' + m_machine.Desc);
+    return isFound;
+}
+
+bool RecordingWindow::isReportedToErp() const {
+    const LinkState &link = program().link;
+    return !link.IntegrationURL.isEmpty() && VarnekUtiCommon::IsBitSet(link.Integration, 0) &&
+           !m_machine.Id.isEmpty() && m_machine.InterIgn == 0;
+}
+
+bool RecordingWindow::isCurrentPeriod() const {
+    const QString now = VarnekUtiCommon::GetNowStamp();
+    return StrDateTime <= now && now < StrDateTimeLimit;
+}
+
+void RecordingWindow::chooseMachine(bool returnToMain) {
+    the<frmTSSelect>().ShowIt({.machine = StrId_Process, .from = StrDateTime, .returnTo = this},
+                              returnToMain);
+}
+
+void RecordingWindow::showPage(Page page) {
+    const ui::WaitCursor wait(this);
+    window(page)().ShowIt({.machine = StrId_Process,
+                           .from = StrDateTime,
+                           .to = StrDateTimeLimit,
+                           .refresh = true,
+                           .returnTo = this,
+                           .ignoreHistory = true});
+}
+
+bool RecordingWindow::ShowIn(const QString &id, ui::Form *returnTo) {
+    if (!mayOpen(m_page)) {
+        VarnekLan::ShowMessage(u"NeedRole"_s);
+        return false;
+    }
+    const QString machDate = modMain::GetFieldValueById(id, tableCode(), u"Id"_s, u"MachDate"_s);
+    const QString machine = VarnekUtiCommon::WithoutStamp(machDate);
+    const QString stamp = VarnekUtiCommon::StampOf(machDate);
+    const auto isOutside = [&](const ShowRequest &request) {
+        return stamp < request.from || stamp >= request.to;
+    };
+    const auto isShown = [&] {
+        if (machine.isEmpty() ||
+            !Mach::LoadFiltered({}, {.inDepth = true}).contains(machine, Qt::CaseInsensitive))
+            return false;
+        ShowRequest request = {
+            .machine = machine, .from = StrDateTime, .to = StrDateTimeLimit, .refresh = true, .show = false};
+        if (isOutside(request)) {
+            QDateTime start, end;
+            QString shift;
+            Shif::GetTime(machine, VarnekUtiCommon::StampToDate(stamp), false, start, end, shift);
+            request.from = VarnekUtiCommon::DateToStamp(start);
+            request.to = VarnekUtiCommon::DateToStamp(end);
+        }
+        modMain::GetShiftPeriod(machine, request.from, request.to); // not everybody may look at others
+        return !isOutside(request) && ShowIt(request) && selectRecord(id);
+    };
+    if (!isShown()) {
+        VarnekLan::ShowMessage(u"LINKNOTFOUND"_s);
+        return false;
+    }
+    openFrom(returnTo);
+    return true;
+}
+
+void RecordingWindow::RefreshMng(const QString &machine, const QString &stamp) {
+    if (machine != StrId_Process || stamp < StrDateTime || stamp >= StrDateTimeLimit || BolRefreshPending)
+        return;
+    BolRefreshPending = true;
+    const int signal = modCommon::PresentColor(modCommon::YELLOW);
+    for (int col = 0; col < m_records->cols(); ++col)
+        m_records->setCellColors(0, col, signal, modCommon::PresentColor(modCommon::BLACK));
+}
+
+void RecordingWindow::emptyList() {
+    m_records->clear();
+    graRecommendation->hide();
+}
+
+// The next opening finds an empty list and must read it, whatever it asks for.
+void RecordingWindow::closeBoxPressed() {
+    emptyList();
+    BolRefreshPending = true;
+    modTooltips::HideTooltip();
+    modFields::ClearFieldSetStack();
+    goBack();
+}
+
+// --- Keys
+
+void RecordingWindow::keyDown(int &code) {
+    FieldFormat::OnKeyDown(activeControl(), code);
+    switch (const VarnekUti::Command command = VarnekUti::KeyCodeToCommand(code)) {
+    case VarnekUti::CommandF5: {
+        const ui::WaitCursor wait(this);
+        reload();
+        break;
+    }
+    case VarnekUti::CommandUp:
+    case VarnekUti::CommandDown:
+        moveSelection(command == VarnekUti::CommandUp ? -1 : 1);
+        code = 0;
+        break;
+    case VarnekUti::CommandF1:
+        if (headerActions().showHelp)
+            headerActions().showHelp(control(u"graHelp"_s)->tag());
+        break;
+    default:
+        commandKey(command);
+    }
+}
+
+void RecordingWindow::moveSelection(int step) {
+    const int last = m_records->rows() - 1;
+    const int row = m_records->row() < 1 && step < 0 ? last : m_records->row() + step;
+    if (row < 1 || row > last)
+        return;
+    m_records->setRow(row);
+    m_records->ensureRowVisible(row);
+    rowPressed(row, m_records->col(), 0);
+}

@@ -1,0 +1,113 @@
+// Common base of the windows that keep what a machine did: production, time sheet and consumption are pages
+// of one family, and each thing has one place in all of them:
+//
+//     head    the machine, its period and one text more; the icons
+//     pages   the three windows, and the list of records
+//     panel   what is done most, or the entries of one record with Insert, Modify and Delete
+//     tools   the way out, small commands, the user-defined field
+//
+// A window describes what is its own:
+//
+//     build(strips(head(lblTeam, "lblTeam", u"resultswindow.html"_s), pages(), list(mshProducts,
+//     "mshProducts"),
+//                  layers({often, panel(entries)}), tools({button(cmdIO, "cmdIO", IC_In_Out, 136)},
+//                  userField)));
+//     finishLook(mshProducts);
+#pragma once
+#include "core/system/PlantChanges.h"
+#include "core/ui/Window.h"
+#include "data/machine/Mach.h"
+#include "platform/ui/FlexGrid.h"
+#include "platform/ui/Label.h"
+#include "platform/ui/ScrollBar.h"
+
+// The four strips; also for windows that are no page.
+layout::Item strips(layout::Item head, layout::Item pages, layout::Item list, layout::Item panel,
+                    layout::Item tools);
+
+class RecordingWindow : public Window, public ShowsMachine {
+    Q_OBJECT
+public:
+    enum Page { ProductionPage, TimeSheetPage, ConsumptionPage };
+
+    // Each window puts itself in at the start of the program.
+    using PageWindow = std::function<RecordingWindow &()>;
+    static PageWindow &window(Page page);
+
+    // Shows the period of one record and selects it. False, and the person was told, when there is none.
+    bool ShowIn(const QString &id, ui::Form *returnTo);
+    // Somebody else has changed records: those of this period are marked, and read again at the next look.
+    void RefreshMng(const QString &machine, const QString &stamp);
+
+    // What is shown. An empty machine makes the next opening read everything again.
+    QString StrId_Process;
+    QString StrDateTime;
+    QString StrDateTimeLimit; // not included
+
+protected:
+    RecordingWindow(const QString &name, Page page);
+
+    // --- The strips
+    layout::Item head(ui::Label *&text, const char *name, const QString &helpPage);
+    layout::Item pages(layout::Item atEnd = layout::space());
+    layout::Item list(ui::FlexGrid *&grid, const char *name);
+    layout::Item panel(layout::Item entries); // the entries are 656 wide
+    // atEnd: 304 wide.
+    layout::Item tools(std::vector<layout::Item> own, layout::Item atEnd = layout::space(304));
+    // After the controls were made: fonts, keys and what all pages answer to.
+    void finishLook(ui::FlexGrid *records);
+
+    // --- Opening
+    struct Opened {
+        bool otherMachine = false;
+        bool isOutOfDate = false; // the list must be read again
+    };
+    // Rights, machine and period of a request. Nothing: the person was told, or chooses a machine first.
+    std::optional<Opened> open(ShowRequest request);
+    // The record behind StrId_Process; false, and its settings are empty, when there is none.
+    bool readMachine();
+    bool isReportedToErp() const; // the machine's records
+    bool isCurrentPeriod() const;
+    void chooseMachine(bool returnToMain);
+    void showPage(Page page);
+
+    // --- What each window does its own way
+    virtual QString tableCode() const = 0; // of its records
+    virtual void reload() = 0;             // reads the list again; clears BolRefreshPending
+    virtual void rowPressed(int row, int col, int shift) = 0;
+    virtual bool selectRecord(const QString &id) = 0;
+    virtual void commandKey(int) {} // one of VarnekUti::Command that is not common to all
+    virtual void emptyList();       // when the window closes
+
+    void closeBoxPressed() override;
+
+    Mach m_machine;
+    bool BolRefreshPending = false; // records were changed elsewhere
+    bool BolFilling = false;        // controls are being filled by the program
+
+    ui::Label *lblMachine = nullptr;
+    ui::Label *lblDateTime = nullptr;
+    ui::ScrollBar *scrVert = nullptr;
+    ui::ScrollBar *scrHoriz = nullptr;
+    TarskButton *cmdEdit = nullptr;
+    TarskButton *cmdPage = nullptr;
+    TarskButton *cmdNext = nullptr;
+    TarskButton *cmdPrev = nullptr;
+    TarskButton *cmdInsert = nullptr;
+    TarskButton *cmdModify = nullptr;
+    TarskButton *cmdDelete = nullptr;
+    TarskButton *cmdClose = nullptr;
+    TarskButton *cmdNewLink = nullptr;
+    TarskButton *cmdURL = nullptr;
+    TarskButton *graRecommendation = nullptr;
+
+private:
+    TarskButton *&pageButton(Page page);
+    void keyDown(int &code);
+    void moveSelection(int step);
+
+    const Page m_page;
+    ui::Label *m_thirdText = nullptr;
+    ui::FlexGrid *m_records = nullptr;
+    int m_shift = 0; // keys held at the last press on the list
+};
