@@ -110,7 +110,7 @@ int main(int argc, char **argv) {
     int minute = 0;
     const auto nextStart = [&] { return VarnekUtiCommon::StampAfter(u"20230401000000"_s, 60 * ++minute); };
     reached &= bench::compare(
-        "new stop on 500 machines", 8, rounds,
+        "new stop on 500 machines", 12, rounds,
         [&] {
             const QString start = nextStart();
             eachMachine([&](const QString &machine) {

@@ -7,8 +7,10 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-// No record is older than the year 2000. A lower beginning would also read the rows of M10 for those of M1.
-const QString oldest = u"2"_s;
+// All records are of this century. Wider limits would also read the rows of M10 to M19 for those of M1: many,
+// where nothing of M1 follows.
+const QString oldest = u"20"_s;
+const QString newest = u"21"_s;
 
 QString range(const QString &machine, const QString &from, const QString &upperComparison, const QString &to,
               const QString &column) {
@@ -20,7 +22,7 @@ QString range(const QString &machine, const QString &from, const QString &upperC
 } // namespace
 
 QString machineRange(const QString &machine, const QString &from, const QString &to, const QString &column) {
-    return range(machine, from, u"<"_s, to.isEmpty() ? u"99999999999999"_s : to, column);
+    return range(machine, from, u"<"_s, to.isEmpty() ? newest : to, column);
 }
 
 QString machineUntil(const QString &machine, const QString &stamp, const QString &column) {

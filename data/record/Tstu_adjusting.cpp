@@ -1,6 +1,5 @@
 #include "core/db/keyRange.h"
 #include "core/db/requireAnswer.h"
-#include "core/db/runInTransaction.h"
 #include "core/system/ProgramState.h"
 #include "data/people/rights.h"
 #include "data/record/Tstu.h"
@@ -31,13 +30,17 @@ public:
           // Planned states leave gaps; only what overlaps has to give way.
           m_mayLeaveGaps(options.dbTable == QLatin1String(Tstu::Planned)) {}
 
-    // False when a change was refused: then none may stay.
+    // False when a change was refused: then none may stay. Throws when the database does.
     bool run() {
         findFollowing();
         findPrevious();
         result.statusIsActual = !m_following && !surrounds();
         const bool done = m_isGone ? fillPlace() : (surrounds() || adjustFollowing()) && adjustPrevious();
-        return done && deleteCovered();
+        if (!done || !deleteCovered())
+            return false;
+        if (m_transaction)
+            m_transaction->commit();
+        return true;
     }
 
     Tstu::Adjusted result;
@@ -50,8 +53,11 @@ private:
         QString where = condition;
         if (!m_placed.Id.isEmpty())
             where += u" AND Id<>"_s + sqlText(m_placed.Id);
-        const QList<Tstu> periods = record::load<Tstu>(
-            {.table = m_options.dbTable, .where = where, .orderBy = orderBy, .limit = limit});
+        const QList<Tstu> periods = record::load<Tstu>({.table = m_options.dbTable,
+                                                        .fields = u"Id,MachDate,Id_TU,EndTime,Id_Author"_s,
+                                                        .where = where,
+                                                        .orderBy = orderBy,
+                                                        .limit = limit});
         requireAnswer();
         return periods;
     }
@@ -117,7 +123,14 @@ private:
         return true;
     }
 
+    // Most neighbours meet already: a transaction begins with the first change.
+    void begin() {
+        if (!m_transaction)
+            m_transaction.emplace();
+    }
+
     bool change(const Tstu &period, ChangeRecord assignments) {
+        begin();
         if (!VarnekCom::SendChange(m_options.dbTable + u" ADJ "_s + period.Id,
                                    assignments.where(u"Id"_s, period.Id)))
             return false;
@@ -154,7 +167,8 @@ private:
     }
 
     QString insert(const QString &start, const QString &end, const QString &timeUsage,
-                   const QString &author) const {
+                   const QString &author) {
+        begin();
         return Tstu::Insert(GetNowStamp(), {m_machine, start, end, timeUsage, author},
                             {.dbTable = m_options.dbTable, .closeOpen = false, .showMessage = false});
     }
@@ -245,9 +259,12 @@ private:
 
     bool deleteCovered() {
         for (const Tstu &covered : std::as_const(m_covered)) {
-            if (!modMain::UserCanEdit(covered.Id_Author))
+            if (!modMain::UserCanEdit(covered.Id_Author)) {
                 refuse(true);
-            else if (!covered.Delete(m_options.dbTable))
+                continue;
+            }
+            begin();
+            if (!covered.Delete(m_options.dbTable))
                 return false;
         }
         return true;
@@ -262,6 +279,7 @@ private:
     std::optional<Tstu> m_following;
     std::optional<Tstu> m_previous;
     QList<Tstu> m_covered;
+    std::optional<DbTransaction> m_transaction;
 };
 
 } // namespace
@@ -269,9 +287,14 @@ private:
 Tstu::Adjusted Tstu::TimeUsagesAdjust(const AdjustOptions &options, const ShownAdvice &shown) {
     const QString end = EndTime;
     Adjuster adjuster(*this, options);
-    QString error;
-    if (!runInTransaction([&] { return adjuster.run(); }, &error)) {
-        qWarning().noquote() << "Periods around" << MachDate << "stay as they were." << error;
+    bool done = false;
+    try {
+        done = adjuster.run();
+    } catch (const RunTimeError &failure) {
+        qWarning().noquote() << failure.what();
+    }
+    if (!done) {
+        qWarning().noquote() << "The periods around" << MachDate << "stay as they were";
         EndTime = end;
         return {.needAdjustment = true, .statusIsActual = adjuster.result.statusIsActual};
     }

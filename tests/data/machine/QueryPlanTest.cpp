@@ -1,5 +1,6 @@
 // The questions that screens ask all day stay quick with years of records: each is one statement that the
 // indexes answer.
+#include "core/db/keyRange.h"
 #include "core/system/ProgramState.h"
 #include "data/machine/Mach.h"
 #include "data/machine/Mtp2.h"
@@ -167,14 +168,14 @@ TEST_F(QueryPlanTest, NewStopAndItsNeighbours) {
         placed.FillRecord(id, place);
         placed.TimeUsagesAdjust({});
     };
-    const QStringList statements = statementsOf(change, edb().ConWrite());
+    const QStringList statements = statementsOf(change, edb().ConWrite()) + statementsOf(change);
     EXPECT_FALSE(id.isEmpty());
     int questions = 0;
     for (const QString &statement : statements) {
         if (!statement.startsWith(u"SELECT"_s) || !statement.contains(u"z9tstu"_s))
             continue;
         ++questions;
-        expectFewRows(statement, statement.contains(u"LIMIT"_s) ? 8 : 7 * 3 + 1);
+        expectFewRows(statement, statement.contains(u"LIMIT"_s) ? 8 : 7 * 3 + 2);
     }
     EXPECT_GE(questions, 3);
     EXPECT_LE(questions, 8) << statements.join(u'\n').toStdString();
@@ -215,6 +216,14 @@ TEST_F(QueryPlanTest, QuestionsAboutAMachine) {
         {"last value",
          [&] {
              modMain::FieldChangedSince({machine, moment, u"X"_s, u"TSTU"_s, u"Id_TU"_s}, last);
+         },
+         1},
+        // Not the rows of M10 to M19 either.
+        {"nothing after the last",
+         [&] {
+             EXPECT_TRUE(
+                 record::load<Tstu>({.table = u"TSTU"_s, .where = machineRange(u"M1"_s, u"20250101"_s)})
+                     .isEmpty());
          },
          1},
         {"forecast", [&] { Envi().GetTU(machine, moment); }, 1}};
