@@ -30,6 +30,10 @@ const QString &Descriptions::DescByLang(const QString &language) const {
     return this->*find(language).text;
 }
 
+void Descriptions::setDescription(const QString &language, const QString &description) {
+    this->*find(language).text = description;
+}
+
 QString descColumn(const QString &language) {
     return QString::fromLatin1(find(language).column);
 }

@@ -22,6 +22,7 @@ struct Descriptions {
     }
     // English for every code that is not one of the seven.
     const QString &DescByLang(const QString &language) const;
+    void setDescription(const QString &language, const QString &description);
 };
 
 // The column that DescByLang reads: "Desc_" and the code. Safe to put into a statement whatever the code is.

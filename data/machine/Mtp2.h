@@ -4,6 +4,7 @@
 #pragma once
 #include "core/db/Record.h"
 
+struct MachineProduct;
 struct MachineProducts;
 
 struct Mtp2 {
@@ -100,6 +101,11 @@ struct Mtp2 {
     static bool LFP(const QString &machine, const QString &timeUsage, const QString &productPrefix,
                     const QString &date, int type, const QString &language, bool refresh,
                     MachineProducts &products);
+    // The same with what the standards for every time usage allow: what can be chosen while the machine is in
+    // that time usage.
+    static QList<MachineProduct> ProductsToChoose(const QString &machine, const QString &timeUsage,
+                                                  const QString &date, int type, const QString &language,
+                                                  bool refresh = false);
     // Does any machine of the current person make the product in that time usage?
     static bool UserCanSee(const QString &product, const QString &timeUsage, int type, QString &description,
                            quint8 &prodType, quint8 &inPct);

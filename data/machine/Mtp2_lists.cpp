@@ -125,6 +125,24 @@ bool Mtp2::LFP(const QString &machine, const QString &timeUsage, const QString &
     return !products.products.isEmpty();
 }
 
+QList<MachineProduct> Mtp2::ProductsToChoose(const QString &machine, const QString &timeUsage,
+                                             const QString &date, int type, const QString &language,
+                                             bool refresh) {
+    MachineProducts own, general;
+    LFP(machine, timeUsage, {}, date, type, language, refresh, own);
+    if (timeUsage == u"0")
+        return own.products;
+    LFP(machine, u"0"_s, {}, date, type, language, refresh, general);
+    QSet<QString> known;
+    for (const MachineProduct &product : std::as_const(own.products))
+        known.insert(product.Id);
+    for (const MachineProduct &product : std::as_const(general.products)) {
+        if (!known.contains(product.Id))
+            own.products.append(product);
+    }
+    return own.products;
+}
+
 bool Mtp2::UserCanSee(const QString &product, const QString &timeUsage, int type, QString &description,
                       quint8 &prodType, quint8 &inPct) {
     description.clear();

@@ -70,6 +70,8 @@ struct Tius : Descriptions {
         QStringList ids;
         QStringList descriptions;
         QList<int> colors;
+        QList<quint8> types;
+        QList<QList<Tius>> below; // of titles: what the machine uses, with the titles between
         bool show = false;
     };
     // One level below a parent (empty: the top). Without "all" only what the machine uses. The answer is

@@ -35,13 +35,15 @@ bool sameMachine(const KnownBranch &known, const QString &machine) {
     return known.key.machine.compare(machine, Qt::CaseInsensitive) == 0;
 }
 
-void addTo(Tius::Branch &branch, const Tius &usage, const QString &language) {
+void addTo(Tius::Branch &branch, const Tius &usage, const QList<Tius> &below, const QString &language) {
     const bool title = usage.TUType >= Tius::Title;
     const QString &description = usage.DescByLang(language);
     branch.ids << usage.Id;
     branch.descriptions << (title ? description : description + u" ("_s + usage.Id + u')');
     branch.colors << modCommon::PresentColor(title ? int(modCommon::WHITE)
                                                    : modCommon::TimeUseTypeColorRole(usage.TUType));
+    branch.types << usage.TUType;
+    branch.below << below;
     branch.show = true;
 }
 
@@ -60,20 +62,23 @@ std::optional<Tius::Branch> buildBranch(const BranchKey &key) {
             return Tius::Branch();
         ++row;
     }
-    const auto usesSomethingBelow = [&](QList<Tius>::const_iterator title) {
-        for (auto below = title + 1; below != outline.end() && below->Level > title->Level; ++below) {
-            if (used.contains(below->Id))
-                return true;
+    const auto isUsed = [&](const Tius &usage) { return key.all || used.contains(usage.Id); };
+    const auto usedBelow = [&](QList<Tius>::const_iterator title) {
+        QList<Tius> below;
+        for (auto next = title + 1; next != outline.end() && next->Level > title->Level; ++next) {
+            if (next->TUType == Tius::Title || isUsed(*next))
+                below << *next;
         }
-        return false;
+        return below;
     };
     Tius::Branch branch;
     for (; row != outline.end() && row->Level >= key.level; ++row) {
         if (row->Level > key.level)
             continue;
-        const bool openTitle = row->TUType == Tius::Title && row->Level < 3;
-        if (key.all || used.contains(row->Id) || (openTitle && usesSomethingBelow(row)))
-            addTo(branch, *row, key.language);
+        const QList<Tius> below = row->TUType == Tius::Title ? usedBelow(row) : QList<Tius>();
+        const bool opens = row->Level < 3 && std::any_of(below.begin(), below.end(), isUsed);
+        if (isUsed(*row) || opens)
+            addTo(branch, *row, below, key.language);
     }
     return branch;
 }

@@ -53,12 +53,11 @@ QList<MachineProduct> Prod::LoadForSelectionFiltered(const Where &where, const F
     QMap<QString, MachineProduct> products; // as the first machine lists them
     for (const QString &machine : std::as_const(machines)) {
         const auto state = productionNow.constFind(machine.toUpper());
-        MachineProducts allowed;
-        if (state == productionNow.constEnd() ||
-            !Mtp2::LFP(machine, state->isEmpty() ? u"0"_s : *state, {}, now, filter.type, filter.language,
-                       refresh, allowed))
+        if (state == productionNow.constEnd())
             continue;
-        for (const MachineProduct &product : std::as_const(allowed.products)) {
+        for (const MachineProduct &product :
+             Mtp2::ProductsToChoose(machine, state->isEmpty() ? u"0"_s : *state, now, filter.type,
+                                    filter.language, refresh)) {
             if (!products.contains(product.Id) && filter.accepts(product.Id, product.Desc, product.ProdType))
                 products.insert(product.Id, product);
         }
