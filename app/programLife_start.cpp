@@ -25,6 +25,7 @@
 #include "data/machine/Devi.h"
 #include "data/people/logOn.h"
 #include "data/people/session.h"
+#include "data/quality/Caut.h"
 #include "platform/paths.h"
 #include "platform/process.h"
 #include "platform/ui/Dialogs.h"
@@ -269,6 +270,8 @@ void connectParts() {
         .renamePort = [](const QString &) { the<frmMain>().link().PortCommOpen(); },
     };
     frmSync::plugIn();
+    Caut::plugIn();
+    Caut::plugIn();
 }
 
 } // namespace modMain

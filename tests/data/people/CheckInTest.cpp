@@ -1,0 +1,174 @@
+// Persons clock in and out: what they are asked, and what is written.
+#include "data/people/checkIn.h"
+#include "core/lang/VarnekLan.h"
+#include "core/system/ProgramState.h"
+#include "data/fields/newFieldValues.h"
+#include "data/people/Pers.h"
+#include "platform/clock.h"
+#include "tests/support/ScratchDatabase.h"
+#include "tests/support/Texts.h"
+
+using namespace Qt::StringLiterals;
+using namespace modGUI_Uti;
+using modMain::PersonsInOut;
+
+class CheckInTest : public DatabaseTest {
+protected:
+    CheckInTest() {
+        useTexts();
+        program().device.CurrentDeviceId = u"T1"_s;
+        clockwork::freezeAt(QDateTime(QDate(2024, 5, 6), QTime(12, 0), Qt::UTC));
+        database().run(
+            u"INSERT INTO z9mach (Id,`Desc`,Opers) VALUES ('M1','Press',2),('M2','Saw',0),('M3','Oven',0);"
+            "INSERT INTO z9pers (Id) VALUES ('A'),('B'),('C');"
+            "INSERT INTO z9pema SELECT p.Id,m.Id FROM z9pers p JOIN z9mach m"_s);
+        there(u"M1"_s, u"A"_s, u"A"_s, 8);
+        there(u"M1"_s, u"B"_s, u"A,B"_s, 9);
+        there(u"M2"_s, u"C"_s, u"C"_s, 9);
+        become(u"C"_s, {Pers::ReplacesOperators});
+    }
+    ~CheckInTest() override { clockwork::unfreeze(); }
+
+    static void there(const QString &machine, const QString &person, const QString &all, int hour) {
+        const QString stamp = u"202405060%1"_s.arg(hour) + u"0000"_s;
+        database().run(u"INSERT INTO z9tspe (Id,MachDate,Id_Pers,`InOut`,OperNames) VALUES "
+                       "('%1','%2','%3',1,'%4')"_s.arg(person + machine, machine + stamp, person, all));
+    }
+    static void become(const QString &id, const QList<int> &roles) {
+        Pers person;
+        person.LoadById(id);
+        for (int role : roles)
+            person.Roles |= qint64(1) << role;
+        SetCurrentPerson(person);
+    }
+    static QString on(const QString &machine) {
+        return database()
+            .run(
+                u"SELECT OperNames FROM z9tspe WHERE MachDate LIKE '%1%' ORDER BY MachDate DESC,Id DESC LIMIT 1"_s
+                    .arg(machine))
+            .trimmed();
+    }
+    static constexpr QLatin1StringView now{"20240506120000"};
+
+    ShownMessages messages;
+};
+
+TEST_F(CheckInTest, TakesThePlaceOfAnotherAndLeavesTheOtherMachine) {
+    messages.answers = {VarnekLan::Yes, VarnekLan::Yes, VarnekLan::Yes};
+    std::optional<PersonsInOut> change = CheckIfIn_GUI(u"M1"_s, u"C"_s);
+    ASSERT_TRUE(change);
+    ASSERT_EQ(messages.texts.size(), 3);
+    EXPECT_EQ(messages.texts[1],
+              u"M1-0-PRODUCT allows no more than 2 operators. Check out the first one and continue?"_s);
+    EXPECT_EQ(messages.texts[2], u"You are already checked in on M2-Saw. Do you want to continue?"_s);
+    EXPECT_EQ(change->removed, QStringList(u"A"_s));
+    EXPECT_EQ(change->added.persons, QStringList(u"C"_s));
+    EXPECT_EQ(change->machinesToLeave, QStringList(u"M2"_s));
+
+    QString error;
+    EXPECT_TRUE(modMain::ApplyPersonsInOut(*change, now, error)) << error.toStdString();
+    EXPECT_EQ(on(u"M1"_s) + u'|' + on(u"M2"_s), u"B,C|"_s);
+}
+
+TEST_F(CheckInTest, NothingIsLeftOfWhatWasRefused) {
+    struct Case {
+        QList<int> roles;
+        QList<int> answers;
+        int questions;
+        bool allowed;
+    };
+    const int yes = VarnekLan::Yes, no = VarnekLan::No;
+    const QList<Case> cases = {
+        {{}, {no}, 1, false},
+        {{}, {yes}, 2, false},
+        {{Pers::ReplacesOperators}, {yes, no}, 2, false},
+        {{Pers::ReplacesOperators}, {yes, yes, no}, 3, false},
+        {{Pers::ExceedsOperatorLimit}, {yes, yes, yes}, 3, true},
+    };
+    for (const Case &each : cases) {
+        become(u"C"_s, each.roles);
+        messages.texts.clear();
+        messages.answers = each.answers;
+        const auto change = CheckIfIn_GUI(u"M1"_s, u"C"_s);
+        EXPECT_EQ(change.has_value(), each.allowed);
+        EXPECT_EQ(messages.texts.size(), each.questions);
+        if (change) {
+            EXPECT_EQ(change->wanted.persons.size(), 3);
+        }
+    }
+    EXPECT_EQ(database().run(u"SELECT COUNT(*) FROM z9tspe"_s).trimmed(), u"3"_s);
+}
+
+TEST_F(CheckInTest, AsksNobodyWhoMayWorkOnSeveralMachinesOrInTheSameArea) {
+    database().run(u"INSERT INTO z9lima (Id_Line,Id_Mach) VALUES ('L1','M2'),('L1','M3')"_s);
+    InOutDecision decision;
+    bool confirmed = false;
+    EXPECT_TRUE(
+        MakeUserInOut_GUI({.machine = u"M3"_s, .person = u"C"_s, .line = u"L1"_s}, decision, confirmed));
+    EXPECT_EQ(decision.machinesToLeave, QStringList());
+    database().run(u"UPDATE z9pers SET Roles=1<<21"_s);
+    EXPECT_TRUE(MakeUserInOut_GUI({.machine = u"M3"_s, .person = u"C"_s}, decision, confirmed));
+    EXPECT_EQ(decision.machinesToLeave, QStringList());
+    EXPECT_EQ(messages.texts, QStringList());
+}
+
+TEST_F(CheckInTest, PersonsGoAndChangeTheirShare) {
+    InOutDecision decision;
+    bool confirmed = false;
+    QString error;
+    const InOutQuestion half{.machine = u"M1"_s, .person = u"A"_s, .share = 0.5F};
+    ASSERT_TRUE(MakeUserInOut_GUI(half, decision, confirmed));
+    EXPECT_TRUE(decision.anyAdded);
+    EXPECT_TRUE(modMain::ApplyPersonsInOut(decision, now, error));
+    EXPECT_EQ(on(u"M1"_s), u"A,B"_s);
+
+    clockwork::freezeAt(QDateTime(QDate(2024, 5, 6), QTime(13, 0), Qt::UTC));
+    const InOutQuestion out{.machine = u"M1"_s, .person = u"A"_s, .share = 0};
+    ASSERT_TRUE(MakeUserInOut_GUI(out, decision, confirmed));
+    EXPECT_FALSE(decision.anyAdded);
+    EXPECT_EQ(decision.removed, QStringList(u"A"_s));
+    // Somebody else has come meanwhile, and stays.
+    there(u"M1"_s, u"D"_s, u"A,B,D"_s, 9);
+    database().run(u"UPDATE z9tspe SET MachDate='M120240506123000' WHERE Id='DM1'"_s);
+    EXPECT_TRUE(modMain::ApplyPersonsInOut(decision, u"20240506130000"_s, error));
+    EXPECT_EQ(on(u"M1"_s), u"B,D"_s);
+}
+
+TEST_F(CheckInTest, OnlyTheActingPersonChanges) {
+    PersonsInOut change{
+        .machine = u"M1"_s, .person = u"C"_s, .onlyPerson = true, .wanted = {{u"C-Cid"_s}, {1}}};
+    QString error;
+    EXPECT_TRUE(modMain::ApplyPersonsInOut(change, now, error));
+    EXPECT_EQ(on(u"M1"_s), u"A,B,C"_s);
+    EXPECT_EQ(change.removed, QStringList());
+
+    // All or nothing.
+    change = {.machine = u"M1"_s, .person = u"C"_s, .machinesToLeave = {u"M2"_s}};
+    change.added = change.wanted = {{u"A"_s, u"C"_s}, {1, 0.5}};
+    database().run(u"ALTER TABLE z9tspe ADD CONSTRAINT none CHECK (`InOut`<>0.5)"_s);
+    EXPECT_FALSE(modMain::ApplyPersonsInOut(change, u"20240506130000"_s, error));
+    EXPECT_FALSE(error.isEmpty());
+    database().run(u"ALTER TABLE z9tspe DROP CONSTRAINT none"_s);
+    EXPECT_EQ(on(u"M1"_s) + u'|' + on(u"M2"_s), u"A,B,C|C"_s);
+}
+
+TEST_F(CheckInTest, WhoIsInSeveralTeamsChoosesOne) {
+    QStringList choices;
+    modFieldsGen::keypad = [&](const modFieldsGen::FieldQuestion &question) {
+        choices = question.choices;
+        return choices.isEmpty() ? std::nullopt : std::optional(QStringList(choices.last()));
+    };
+    database().run(u"INSERT INTO z9team (Id,`Desc`) VALUES ('T-1','Early'),('T-2','Late')"_s);
+    QString team;
+    EXPECT_TRUE(ChooseTeam(u"T-1"_s, team));
+    EXPECT_EQ(team, u"T-1"_s);
+    EXPECT_TRUE(ChooseTeam(u"T-1,T-2"_s, team));
+    EXPECT_TRUE(choices.isEmpty());
+    team.clear();
+    EXPECT_TRUE(ChooseTeam(u"T-1,T-2"_s, team));
+    EXPECT_EQ(team, u"T-2"_s);
+    modFieldsGen::keypad = [](const modFieldsGen::FieldQuestion &) { return std::nullopt; };
+    team.clear();
+    EXPECT_FALSE(ChooseTeam(u"T-1,T-2"_s, team));
+    modFieldsGen::keypad = {};
+}

@@ -1,0 +1,132 @@
+// Which self-inspections begin when something happens on a machine, and what is written then.
+#include "core/system/ProgramState.h"
+#include "data/fields/FieldSet.h"
+#include "data/quality/Caut.h"
+#include "data/quality/Ctrl.h"
+#include "platform/clock.h"
+#include "tests/support/ScratchDatabase.h"
+#include "tests/support/Texts.h"
+
+using namespace Qt::StringLiterals;
+
+class InspectionsTest : public DatabaseTest {
+protected:
+    InspectionsTest() {
+        useTexts();
+        program().device.CurrentDeviceId = u"T1"_s;
+        program().person.Id = u"ANN"_s;
+        clockwork::freezeAt(QDateTime(QDate(2024, 5, 6), QTime(12, 0), Qt::UTC));
+        database().run(u"INSERT INTO z9mach (Id) VALUES ('K1'),('K10');INSERT INTO z9pema VALUES "
+                       "('ANN','K1'),('ANN','K10');INSERT INTO z9prod (Id) VALUES ('P1'),('P2'),('P3');"
+                       "INSERT INTO z9tius (Id) VALUES ('RUN'),('SET')"_s);
+        add(u"K1-7"_s, 1, u"P2"_s);
+        add(u"K1-8"_s, 2);
+        add(u"K1-9"_s, 3);
+        add(u"K10-7"_s, 1);
+    }
+    ~InspectionsTest() override { clockwork::unfreeze(); }
+
+    static void add(const QString &id, int events, const QString &product = {}) {
+        database().run(u"INSERT INTO z9caut (Id,Events,Active) VALUES ('%1',%2,1)"_s.arg(id).arg(events));
+        if (!product.isEmpty())
+            database().run(u"INSERT INTO z9capr VALUES ('%1','%2')"_s.arg(id, product));
+    }
+    static Caut::Situation situation(const QString &product, const QString &timeUsage = u"RUN"_s) {
+        return {u"20240506120000"_s, u"K1"_s, product, timeUsage};
+    }
+    static QString changed(const QString &product, bool productChanged, const QString &order,
+                           bool orderChanged) {
+        return Caut::LaunchWhenProdOrScheChange_Check(situation(product), productChanged, order, orderChanged)
+            .join(u' ');
+    }
+    static QString ask(const QString &question) { return database().run(question).simplified(); }
+};
+
+TEST_F(InspectionsTest, BeginWithTheEventsAndProductsTheyAreFor) {
+    EXPECT_EQ(changed(u"P2"_s, true, {}, true), u"K1-7 K1-9"_s);
+    EXPECT_EQ(changed(u"P2"_s, true, u"A-10"_s, true), u"K1-7 K1-9 K1-8"_s);
+    EXPECT_EQ(changed(u"P3"_s, true, {}, false), u"K1-9"_s);
+    EXPECT_EQ(changed(u"P2"_s, false, u"A-10"_s, false), QString());
+
+    // A task whose products were all deleted is for every product.
+    database().run(u"DELETE FROM z9prod WHERE Id='P2'"_s);
+    EXPECT_EQ(changed(u"P3"_s, true, {}, false), u"K1-7 K1-9"_s);
+    database().run(u"UPDATE z9caut SET Active=0 WHERE Id='K1-7';"
+                   "INSERT INTO z9caue (Id_Task,DateMach,Include) VALUES ('K1-9','00000506',0)"_s);
+    EXPECT_EQ(changed(u"P3"_s, true, {}, false), QString()); // not today
+    database().run(u"UPDATE z9caut SET Active=1;DELETE FROM z9caue;UPDATE z9mach SET ProcessType=4"_s);
+    EXPECT_EQ(changed(u"P3"_s, true, {}, false), QString());
+}
+
+TEST_F(InspectionsTest, BeginByHandWithStopsStatesAndFields) {
+    add(u"K1-1"_s, 4);
+    add(u"K1-2"_s, 8, u"P1"_s);
+    add(u"K1-3"_s, 0, u"P1"_s);
+    database().run(u"INSERT INTO z9catu VALUES ('K1-3','SET'),('K10-7','SET')"_s);
+    EXPECT_EQ(Caut::LaunchWhenManual_Check(situation(u"P1"_s)), QStringList(u"K1-1"_s));
+    EXPECT_EQ(Caut::LaunchWhenOrderStop_Check(situation(u"P1"_s)), QStringList(u"K1-2"_s));
+    EXPECT_EQ(Caut::LaunchWhenOrderStop_Check(situation(u"P2"_s)), QStringList());
+    EXPECT_EQ(Caut::LaunchWhenStatus_Check(situation(u"P1"_s, u"SET"_s)), QStringList(u"K1-3"_s));
+    EXPECT_EQ(Caut::LaunchWhenStatus_Check(situation(u"P1"_s)), QStringList());
+
+    add(u"K1-4"_s, 16);
+    add(u"K1-5"_s, 16);
+    database().run(u"UPDATE z9caut SET FieldVar='LOT' WHERE Id='K1-4';"
+                   "UPDATE z9caut SET FieldVar='COLOR;SIZE' WHERE Id='K1-5';"
+                   "INSERT INTO z9prof (Id,Id2,Var,FType,`Order`) VALUES ('F1','P1','LOT',4,1),"
+                   "('F2','P1','COLOR',4,2);INSERT INTO z9prfi (Id,Id2,Id_Field,Val) VALUES "
+                   "('V1','R1','F1','L1'),('V2','R1','F2','red')"_s);
+    modFields::PrepareOwnerFields({.owner = u"P1"_s, .record = u"R1"_s});
+    const auto launched = [&](const QString &lot, const QString &color) {
+        return Caut::LaunchWhenFieldChange_Check(situation(u"P1"_s), u"R1"_s, {{lot}, {color}}).join(u' ');
+    };
+    EXPECT_EQ(launched(u"L1"_s, u"red"_s), QString());
+    EXPECT_EQ(launched(u"L2"_s, u"red"_s), u"K1-4"_s);
+    EXPECT_EQ(launched(u"L1"_s, u"blue"_s), u"K1-5"_s);
+}
+
+TEST_F(InspectionsTest, ANewOneEndsThoseThatNobodyHasBegun) {
+    database().run(u"INSERT INTO z9cauf (Id,Id2,Var,FType) VALUES ('F1','K1-7','WIDTH',4);"
+                   "INSERT INTO z9ctrl (Id,Id_Task,Status,Created) VALUES "
+                   "('1','K1-7',0,'20240506110000'),('2','K1-7',4,'20240506110000'),"
+                   "('3','K1-7',1,'20240506110000'),('4','K1-8',0,'20240506110000')"_s);
+    const QString now = u"20240506120000"_s;
+    EXPECT_TRUE(Caut::LaunchWhenEvent_Do(u"5"_s, u"K1-7"_s, now, u"K1"_s, u"A-10"_s, {{u"12.5"_s}}));
+    EXPECT_EQ(ask(u"SELECT GROUP_CONCAT(Status ORDER BY Id) FROM z9ctrl"_s), u"5,5,1,0,0"_s);
+    EXPECT_EQ(ask(u"SELECT MachDate,Id_Author,PN FROM z9ctrl WHERE Id='5'"_s),
+              u"K120240506120000 ANN A-10"_s);
+    EXPECT_EQ(ask(u"SELECT Id2,Id_Field,Val FROM z9ctfi"_s), u"5 F1 12.5"_s);
+
+    // Periodic ones wait side by side.
+    database().run(u"UPDATE z9caut SET EvM=60"_s);
+    EXPECT_TRUE(Caut::LaunchWhenStatus_Do(u"6"_s, u"K1-7"_s, now, u"K1"_s, {}, {}));
+    EXPECT_EQ(ask(u"SELECT COUNT(*) FROM z9ctrl WHERE Status=0"_s), u"3"_s);
+    EXPECT_FALSE(Caut::LaunchWhenEvent_Do(u"7"_s, u"GONE"_s, now, u"K1"_s, {}, {}));
+
+    // All or nothing: its fields can't be stored.
+    database().run(u"ALTER TABLE z9ctfi ADD CONSTRAINT none CHECK (Id2<>'8')"_s);
+    EXPECT_FALSE(Caut::LaunchWhenEvent_Do(u"8"_s, u"K1-7"_s, now, u"K1"_s, {}, {{u"1"_s}}));
+    database().run(u"ALTER TABLE z9ctfi DROP CONSTRAINT none"_s);
+    EXPECT_EQ(ask(u"SELECT COUNT(*) FROM z9ctrl"_s), u"6"_s);
+}
+
+TEST_F(InspectionsTest, ListsTheTasksOfMachines) {
+    database().run(
+        u"UPDATE z9caut SET Desc_en='Width',Desc_de='Breite',Prior=1,TType=2,EvM=60,"
+        "ScheDate='20240507',ScheTime='0830' WHERE Id='K1-7';"
+        "INSERT INTO z9capr VALUES ('K1-7','P1'),('K1-7','GONE');"
+        "INSERT INTO z9catu VALUES ('K1-7','SET');INSERT INTO z9caut (Id) VALUES ('K1'),('K1-2-3')"_s);
+    const QStringList rows = Caut::Load(u"K1"_s);
+    ASSERT_EQ(rows.size(), 3);
+    const QStringList cells = rows[0].split(u'\t');
+    ASSERT_EQ(cells.size(), 37);
+    EXPECT_EQ((QStringList{cells[0], cells[1], cells[4], cells[5], cells[16], cells[19], cells[28], cells[29],
+                           cells[35]})
+                  .join(u' '),
+              u"K1 7 X P1,P2 60 SET 07/05/2024 08:30 K1-7"_s);
+    Caut task;
+    EXPECT_TRUE(task.GetRecord(u"K1-7"_s));
+    EXPECT_EQ(task.DescByLang(u"de"_s) + task.DescByLang(u"fr"_s), u"BreiteWidth"_s);
+    EXPECT_FALSE(task.GetRecord(u"K1-99"_s));
+    EXPECT_EQ(task.Ids_Prod, u"P1,P2"_s);
+}
