@@ -1,0 +1,90 @@
+// What follows when somebody records the state of a machine.
+#include "data/record/timeUsageChange.h"
+#include "core/lang/MessageWindow.h"
+#include "core/lang/VarnekLan.h"
+#include "tests/data/record/StopsFixture.h"
+#include "tests/support/HttpServer.h"
+#include "tests/support/Texts.h"
+#include "tests/support/WaitingMessages.h"
+
+using namespace Qt::StringLiterals;
+
+class TimeUsageChangeTest : public StopsFixture {
+protected:
+    TimeUsageChangeTest() {
+        useTexts();
+        database().run(u"INSERT INTO z9mach (Id,Resps) VALUES ('M1','P1,P2,P3');"
+                       "INSERT INTO z9pema VALUES ('A','M1');INSERT INTO z9macs (Id,Id_TUnext) VALUES "
+                       "('M1','BRK');INSERT INTO z9pers (Id) VALUES ('A'),('P1'),('P2'),('P3')"_s);
+        add({u"M1 0800 RUN -"_s});
+        change = {.machine = u"M1"_s,
+                  .stamp = stamp(u"1200"_s),
+                  .start = stamp(u"0900"_s),
+                  .end = stamp(u"0930"_s),
+                  .timeUsage = u"CLN"_s,
+                  .comment = u"Chips in the way"_s};
+    }
+    static QString ask(const QString &question) { return database().run(question).simplified(); }
+
+    modMain::TimeUsageChange change;
+    ShownMessages messages;
+    bool launched = false;
+};
+
+TEST_F(TimeUsageChangeTest, TellsWhoeverAnswersForTheMachine) {
+    change.notifyResponsibles = true;
+    const auto changed = ChangeMachineTimeUsage(change, launched);
+    EXPECT_EQ(periodsOf(u"M1"_s), u"0800 RUN 0900, 0900 CLN 0930"_s);
+    EXPECT_EQ(ask(u"SELECT GROUP_CONCAT(Destination ORDER BY Id),MIN(Subject),MIN(Link) FROM z9regi"_s),
+              u"P1,P2,P3 Chips in the way TSTU"_s + changed.id);
+    EXPECT_EQ(ask(u"SELECT Link FROM z9tstu WHERE Id="_s + sqlText(changed.id)),
+              ask(u"SELECT CONCAT('Regi',MAX(Id)) FROM z9regi"_s));
+    EXPECT_EQ(ask(u"SELECT Id_TUnext FROM z9macs"_s), QString());
+    EXPECT_EQ(messagesToCentral().count(u"[SR]|1|M1|20240506090000"_s), 1);
+    EXPECT_FALSE(launched);
+
+    // Without anybody it stands in the register alone.
+    database().run(u"DELETE FROM z9regi;INSERT INTO z9mach (Id) VALUES ('M2')"_s);
+    change.machine = u"M2"_s;
+    ChangeMachineTimeUsage(change, launched);
+    EXPECT_EQ(ask(u"SELECT COUNT(*),MAX(Destination) FROM z9regi"_s), u"1"_s);
+}
+
+TEST_F(TimeUsageChangeTest, LaunchesTheInspectionsOfTheState) {
+    database().run(u"INSERT INTO z9caut (Id,Active) VALUES ('M1-1',1),('M1-2',1);"
+                   "INSERT INTO z9catu VALUES ('M1-1','CLN'),('M1-2','RUN')"_s);
+    int shown = 0;
+    change.showInspections = [&] { ++shown; };
+    QStringList notices;
+    messageWindow().showNotice = [&](const QString &text, int) { notices << text; };
+    ChangeMachineTimeUsage(change, launched);
+    EXPECT_TRUE(launched);
+    EXPECT_EQ(shown, 1);
+    EXPECT_EQ(notices, QStringList(u"There are new control tasks."_s));
+    messageWindow() = {};
+    EXPECT_EQ(ask(u"SELECT Id_Task,MachDate FROM z9ctrl"_s), u"M1-1 M120240506090000"_s);
+}
+
+TEST_F(TimeUsageChangeTest, KeepsWhatTheErpSystemAnswers) {
+    QByteArray answer = "[0]S8";
+    HttpServer server([&](const QByteArray &) { return HttpServer::answer(200, "OK", answer); });
+    program().options.ERPMessages = 0xFF;
+    program().link.IntegrationURL = server.address();
+    QStringList notices;
+    messageWindow().showNotice = [&](const QString &text, int) { notices << text; };
+    const auto sync = [&](quint8 operation) {
+        modMain::SyncTimeUsagesWithERP(
+            u"M1"_s, u"A-10"_s,
+            {{.id = u"P1"_s, .secs = 60, .operation = Tstu::Adjustment::Operation(operation)}});
+        return ask(u"SELECT Id_Sync FROM z9tstu"_s);
+    };
+    EXPECT_EQ(sync(Tstu::Adjustment::Before), QString());
+    EXPECT_EQ(server.requests().size(), 0); // there is nothing to cancel
+    EXPECT_EQ(sync(Tstu::Adjustment::After), u"S8"_s);
+    answer = "[1]no such order";
+    EXPECT_EQ(sync(Tstu::Adjustment::Before), u"S8"_s);
+    EXPECT_EQ(notices.size(), 1);
+    answer = "[0]";
+    EXPECT_EQ(sync(Tstu::Adjustment::Before), QString());
+    messageWindow() = {};
+}
