@@ -182,15 +182,21 @@ QList<int> FillDashboardTabList(ui::ListBox *list) {
     return ids;
 }
 
-void FillLinesCombo(ui::ComboBox *combo, bool onlyAreasOfProcesses, bool withAll) {
+QStringList FillLinesCombo(ui::ComboBox *combo, bool onlyAreasOfProcesses, bool withAll) {
     const Pers &person = CurrentPerson();
+    QStringList ids;
     combo->clear();
-    if (withAll)
+    if (withAll) {
         combo->addItem(VarnekLan::TranslateText(u"All"_s));
+        ids << QString();
+    }
     const bool seesAll = person.HasRole(Pers::SuperAdministrator);
-    VarnekUti::FillListFromRows(LineSet::Load(seesAll ? QString() : person.Id, true, onlyAreasOfProcesses),
-                                combo);
+    const QStringList areas = LineSet::Load(seesAll ? QString() : person.Id, true, onlyAreasOfProcesses);
+    for (const QString &area : areas)
+        ids << area.section(u'\t', 0, 0);
+    VarnekUti::FillListFromRows(areas, combo);
     combo->setListIndex(0);
+    return ids;
 }
 
 QStringList FillProgramCombo(const QString &product, const QString &machine, ui::ComboBox *combo) {

@@ -38,8 +38,8 @@ void FillScheduleStatusCombo(ui::ComboBox *combo, bool withStatus0);
 QList<int> FillDashboardTabList(ui::ListBox *list);
 
 // The areas that the person may see, as "id-description"; the first one is selected. They may stand behind an
-// entry for all.
-void FillLinesCombo(ui::ComboBox *combo, bool onlyAreasOfProcesses, bool withAll);
+// entry for all. The ids of all entries are returned; that of the entry for all is empty.
+QStringList FillLinesCombo(ui::ComboBox *combo, bool onlyAreasOfProcesses, bool withAll);
 
 // The SPC programs of a product on a machine, behind an entry that asks for a choice. The ids of all entries
 // are returned; that of the first one is empty.

@@ -10,8 +10,9 @@ struct Screens {
     // The configuration is not complete, and the person who is logged on may complete it.
     std::function<bool()> isConfigurationNeeded = [] { return false; };
 
-    // Finds records of a machine and a time; none: this program can't.
-    std::function<void(const ShowRequest &request)> showLocate;
+    // Finds records of a time: those of a machine (a comma list for several) and an order; both may be empty.
+    // None: this program can't.
+    std::function<void(const ShowRequest &request, const QString &orderId)> showLocate;
 
     // Opens a record on its screen, by table code ("TSPR"). The screen, or nullptr when there is no such
     // record.
@@ -47,6 +48,32 @@ struct Screens {
     std::function<bool(const ShowRequest &request)> showInspections = [](const ShowRequest &) {
         return false;
     };
+
+    // --- Screens about work orders. Whoever offers one hides the button where it isn't there.
+    std::function<void(const QString &order, ui::Form *returnTo)> viewOrder; // all of it, to read
+    struct PlanRequest {
+        QString line; // the same with the machine: empty for all
+        QString machine;
+        QString order;
+        QString from; // stamp
+        QString filter;
+        int status = 8; // 8: pending
+        bool asChart = false;
+        ui::Form *returnTo = nullptr;
+    };
+    std::function<void(const PlanRequest &request)> showPlan;
+    struct MaterialsRequest {
+        QString product;
+        QString owner; // order or production record
+        QString orderId;
+        QString machDate;
+        bool edit = false;
+        bool changeReference = false;
+        ui::Form *returnTo = nullptr;
+    };
+    std::function<void(const MaterialsRequest &request)> showMaterials;
+    // The planned states of a machine, or of an area's.
+    std::function<void(const ShowRequest &request, const QString &line)> showShiftPlan;
 
     // The screen saver with its reports.
     std::function<bool()> isScreenSaverShown = [] { return false; };

@@ -225,7 +225,8 @@ void frmTSSelect::locate() {
     screens().showLocate({.machine = machine(),
                           .from = VarnekUtiCommon::DateToStamp(period.start),
                           .to = VarnekUtiCommon::DateToStamp(period.end),
-                          .returnTo = this});
+                          .returnTo = this},
+                         {});
     hide();
 }
 

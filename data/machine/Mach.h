@@ -123,6 +123,7 @@ struct Mach : Targets {
     static QStringList FindPrev(const QString &id);                       // machines that it follows
     static QString OperGetMachWork(const QString &person, const QString &dateTime, bool plan); // comma list
     static bool InterfIgn(const QString &id);    // true without a row
+    static bool IsLinkedWithErp(const QString &id); // its records are reported there
     static bool IsProductive(const QString &id); // true without a row
     static std::optional<int> GetNotify(const QString &id);
     bool GetActiveOrder(const QString &dateTime, QString &order, QString &product) const;

@@ -88,6 +88,11 @@ bool Mach::InterfIgn(const QString &id) {
     return !readColumns(id, u"InterIgn"_s, machine) || machine.InterIgn != 0;
 }
 
+bool Mach::IsLinkedWithErp(const QString &id) {
+    const LinkState &link = program().link;
+    return VarnekUtiCommon::IsBitSet(link.Integration, 0) && !link.IntegrationURL.isEmpty() && !InterfIgn(id);
+}
+
 bool Mach::IsProductive(const QString &id) {
     Mach machine;
     readColumns(id, u"ProcessType"_s, machine);

@@ -107,12 +107,16 @@ QString Scst::MachNeedGoodQtSche(const QString &machine, QString *created) {
     return last->text(0, 0);
 }
 
-QStringList Scst::LoadById(const QString &order, const QString &product) {
+QStringList Scst::LoadById(const QString &order, const QString &product, QList<Scst> *periods) {
     Prod made;
     const bool inPercent = made.GetRecord(product) && made.InPct != 0;
+    const QList<Scst> found =
+        record::load<Scst>({.table = u"Scst"_s, .where = u"Id2="_s + sqlText(order)});
     QStringList rows;
-    for (const Scst &period : record::load<Scst>({.table = u"Scst"_s, .where = u"Id2="_s + sqlText(order)}))
+    for (const Scst &period : found)
         rows << rowText(period, inPercent);
+    if (periods)
+        *periods = found;
     return rows;
 }
 

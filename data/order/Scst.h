@@ -53,8 +53,9 @@ struct Scst {
     static bool OrderWasStoppedAfter(const QString &order, const QString &dateTime);
     // The order whose good quantity is still to be reported; empty when there is none.
     static QString MachNeedGoodQtSche(const QString &machine, QString *created = nullptr);
-    // Rows for the list of an order's periods: 16 fields, each with a tab.
-    static QStringList LoadById(const QString &order, const QString &product);
+    // Rows for the list of an order's periods: 16 fields, each with a tab. Beside them the records.
+    static QStringList LoadById(const QString &order, const QString &product,
+                                QList<Scst> *periods = nullptr);
 
     // --- Changes
     // Gives the record a new Id.

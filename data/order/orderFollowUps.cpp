@@ -23,12 +23,6 @@ TaskLauncher launchTask;
 
 namespace {
 
-bool isLinkedWithErp(const Mach &machine) {
-    const LinkState &link = program().link;
-    return VarnekUtiCommon::IsBitSet(link.Integration, 0) && !link.IntegrationURL.isEmpty() &&
-           machine.InterIgn == 0;
-}
-
 // --- Fields that are asked for when production ends
 
 bool storeAnswers(const tsio &movement, const QList<modFieldsGen::FinishAnswer> &answers) {
@@ -105,7 +99,7 @@ NotifyResult NotifyStatusChange(const StatusNotice &notice, bool &hasLaunched) {
     Mach machine;
     if (!machine.GetRecord(notice.machine))
         return NotifyResult::NoMachine;
-    if (isLinkedWithErp(machine)) {
+    if (Mach::IsLinkedWithErp(notice.machine)) {
         const bool othersGoOn = sche::GetUnfinishedByOrderId(notice.order, notice.orderId);
         ModConsData::SendScheduleStatusChange(notice.order, notice.status, othersGoOn, true);
     }

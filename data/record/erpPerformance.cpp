@@ -149,19 +149,24 @@ Result ReportErpSyncResult(const TimeUsageReport &change, QString &syncId, QStri
     return result;
 }
 
-Result SyncStockProduction(const StockProduction &record, QString &syncId, QString &error) {
-    if (!isSwitchedOn(StockPerformance))
-        return switchedOff(record.quiet, error);
+static Performance performanceOf(const StockProduction &record, double quantity) {
     Performance performance{.machine = record.machine,
                             .orderId = record.orderId,
                             .production = record.production,
                             .product = record.product,
                             .use = u"Produced"_s,
-                            .quantity = withThreeDecimals(record.newQuantity),
+                            .quantity = withThreeDecimals(quantity),
                             .start = record.start,
                             .end = record.end};
     describe(performance, attributesOf(record.machine, record.product, record.production,
                                        modFields::OrderFields, record.start));
+    return performance;
+}
+
+Result SyncStockProduction(const StockProduction &record, QString &syncId, QString &error) {
+    if (!isSwitchedOn(StockPerformance))
+        return switchedOff(record.quiet, error);
+    Performance performance = performanceOf(record, record.newQuantity);
     const QString previousId = syncId;
     QString newId;
     if (!isSwitchedOn(ProductionPerformance)) {
@@ -193,9 +198,7 @@ static bool mustCancel(const StockMovement &record, const QString &syncId) {
     return !isRefusedId(syncId) && (record.previousQuantity != record.newQuantity || isBlocked);
 }
 
-Result SyncStockConsumption(const StockMovement &record, QString &syncId, QString &error) {
-    if (!isSwitchedOn(StockPerformance))
-        return switchedOff(record.quiet, error);
+static Performance performanceOf(const StockMovement &record) {
     Performance performance{.machine = record.machine,
                             .orderId = record.orderId,
                             .production = record.production,
@@ -215,7 +218,13 @@ Result SyncStockConsumption(const StockMovement &record, QString &syncId, QStrin
     performance.use = attributes.fields.materialUse;
     if (performance.use.isEmpty())
         performance.use = record.isConsumption ? u"Consumed"_s : u"Produced"_s;
+    return performance;
+}
 
+Result SyncStockConsumption(const StockMovement &record, QString &syncId, QString &error) {
+    if (!isSwitchedOn(StockPerformance))
+        return switchedOff(record.quiet, error);
+    Performance performance = performanceOf(record);
     if (record.previousQuantity > 0 && !syncId.isEmpty()) {
         if (mustCancel(record, syncId)) {
             const Result result = SendCancelProductionPerformance(performance, record.quiet, syncId, error);
@@ -242,6 +251,23 @@ Result SyncStockConsumption(const StockMovement &record, QString &syncId, QStrin
     if (failed(result))
         notify(result == RefusedWithId ? u"StockConsumeFailed"_s : u"StockConsumeDiscarded"_s, error);
     return result;
+}
+
+static bool wasReported(const QString &syncId) {
+    return !syncId.isEmpty() && !isRefusedId(syncId);
+}
+
+Result CancelStockProduction(const StockProduction &record, const QString &syncId, QString &error) {
+    if (!wasReported(syncId))
+        return SwitchedOff;
+    return SendCancelProductionPerformance(performanceOf(record, record.previousQuantity), record.quiet,
+                                           syncId, error);
+}
+
+Result CancelStockConsumption(const StockMovement &record, const QString &syncId, QString &error) {
+    if (!wasReported(syncId))
+        return SwitchedOff;
+    return SendCancelProductionPerformance(performanceOf(record), record.quiet, syncId, error);
 }
 
 } // namespace modInterfaceClient

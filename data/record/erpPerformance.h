@@ -72,6 +72,10 @@ struct StockMovement {
 };
 Result SyncStockConsumption(const StockMovement &record, QString &syncId, QString &error);
 
+// Take back the previous quantity. What was never reported counts as switched off.
+Result CancelStockProduction(const StockProduction &record, const QString &syncId, QString &error);
+Result CancelStockConsumption(const StockMovement &record, const QString &syncId, QString &error);
+
 } // namespace modInterfaceClient
 
 namespace ModConsData {

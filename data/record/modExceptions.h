@@ -14,9 +14,8 @@ struct DateRule {
     int OrderActive = Always;
 };
 
-// Of shifts or tasks, by upper-case key. Nothing when the database couldn't be asked.
-std::optional<QHash<QString, QList<DateRule>>> LoadRules(const QString &table, const QString &keyColumn,
-                                                         const QStringList &keys);
+// Of one shift or task. Nothing when the database couldn't be asked.
+std::optional<QList<DateRule>> LoadRules(const QString &table, const QString &keyColumn, const QString &key);
 
 struct Moment {
     QString machine;
@@ -37,8 +36,5 @@ namespace modCommon {
 // Whether a shift or task counts at a moment. It doesn't when the database can't tell.
 bool CheckActionExceptions(const QString &table, const QString &keyColumn, const QString &key,
                            const modExceptions::Moment &moment);
-// Those of them that count.
-QStringList AllowedByExceptions(const QString &table, const QString &keyColumn, QStringList keys,
-                                const modExceptions::Moment &moment);
 
 } // namespace modCommon

@@ -1,0 +1,67 @@
+// The list of work orders that the scheduling windows share: the columns that the person has chosen, the
+// colours of the rows, their order and their marks.
+//
+//     OrderList m_orders{this};
+//     ...
+//     build(layers({orderList(m_orders, scrVert, scrHoriz), ...}));
+//     ...
+//     m_orders.fill(rowsOfScheSet);
+#pragma once
+#include "core/ui/Layout.h"
+#include "data/order/sche.h"
+#include "platform/ui/DrawGrid.h"
+#include "platform/ui/ScrollBar.h"
+
+class OrderList : public QObject {
+    Q_OBJECT
+public:
+    static constexpr int markColumn = sche::ColUpdQT; // of the rows on the screen: "1" marked, "0" not
+
+    explicit OrderList(ui::Form *form);
+
+    ui::DrawGrid *grid() const { return grdSchedule; }
+    ui::TitleGrid *titles() const { return grtSchedule; }
+    QString cell(int row, int column) const { return grdSchedule->cellText(row, column); }
+    // With its titles, bars and the button in the corner.
+    void setVisible(bool visible);
+
+    // --- Columns
+    int sortColumn() const; // at first the one of priorities
+    void setSortColumn(int column);
+    // Those of the person who is logged on; nothing happens while they are the same.
+    void showColumns();
+    // Lets the person choose, and keeps it with the person's record.
+    void chooseColumns();
+
+    // --- Rows
+    // As ScheSet::Load hands them out. The first visible column stays; nothing is marked.
+    void fill(const sche::GridRows &orders);
+    void fitColumns();                     // after a row was changed or added
+    int rowOf(const QString &order) const; // by its id; -1 without one
+    QList<int> markedRows() const;
+    int singleMarkedRow() const; // -1: none or several
+    QStringList markedOrders() const;
+    sche order(int row) const; // with stamps and numbers
+
+    // --- What the window wants to be seen
+    std::function<bool(int row)> isOutOfShift; // dimmed
+    int alertColumn = -1;                      // a text there raises an alert at the quantity
+
+signals:
+    void titlePressed(int column);
+
+private:
+    friend layout::Item orderList(OrderList &list, ui::ControlArray<ui::ScrollBar> &vertical,
+                                  ui::ControlArray<ui::ScrollBar> &horizontal);
+    void paint(ui::Surface &surface, int row, int col, int left, int top, int width, int height) const;
+
+    ui::TitleGrid *grtSchedule = nullptr;
+    ui::DrawGrid *grdSchedule = nullptr;
+    TarskButton *cmdColumnsSelect = nullptr;
+    QList<int> m_alignments;
+    QStringList m_shownColumns; // what they depend on
+};
+
+// The bars are those with index 0.
+layout::Item orderList(OrderList &list, ui::ControlArray<ui::ScrollBar> &vertical,
+                       ui::ControlArray<ui::ScrollBar> &horizontal);
