@@ -8,11 +8,14 @@ struct Pers {
         IdentifiesAtTerminals = 0,
         SeesConsumption = 3,
         WorksOutsideShift = 7,
+        ExceedsOperatorLimit = 8, // after a question
         Supervisor = 11,
         Administrator = 12,
         QualitySupervisor = 13,
         SpcResponsible = 14,
         HearsCentralMessages = 16,
+        WorksOnSeveralMachines = 21,
+        ReplacesOperators = 22, // where no more may be in
         HasCentralAccount = 30,
         SuperAdministrator = 32, // sees all machines and areas
         EntersProductionTime = 40,

@@ -1,6 +1,7 @@
 // Who clocks in and out on a machine: the change that is decided (checkIn.h), and its records.
 #pragma once
 #include <QStringList>
+#include <optional>
 
 namespace modMain {
 
@@ -23,14 +24,15 @@ struct PersonsInOut {
     bool plan = false;           // the planned records
     bool onlyPerson = false;     // nobody else comes or goes
     bool keepOnOthers = false;   // who goes stays on the related machines
-    Roster base;                 // who was there when it was decided; empty: who is there now
+    std::optional<Roster> base;  // who was there when it was decided; nothing: who is there now
     Roster wanted;               // who is to be there
     QStringList machinesToLeave; // by those who are in `added`
     QStringList relatedMachines; // who goes leaves these, too
     QStringList removed;
     Roster added;
 };
-// All or nothing. Removed and added are then those who went and came.
+// All or nothing. Lists may hold "id-name" in place of ids. Removed and added are then those who went and
+// came.
 bool ApplyPersonsInOut(PersonsInOut &change, const QString &stamp, QString &error);
 
 // May the current person record on the machine? Outside the present shift only who works outside it.

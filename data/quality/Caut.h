@@ -114,6 +114,10 @@ struct Caut {
     static QStringList LaunchWhenStatus_Check(const Situation &situation);
     static QStringList LaunchWhenManual_Check(const Situation &situation);
 
+    // What the operator enters for an inspection when it begins; the key is its machine and due stamp. False:
+    // the operator left.
+    static bool AskValues(const QString &task, const QString &record, const QString &machDate,
+                          modFieldsGen::EnteredValues &fields);
     // Creates the inspection to do, under a new id. False without such a task.
     static bool LaunchWhenEvent_Do(const QString &record, const QString &task, const QString &stamp,
                                    const QString &machine, const QString &orderId,

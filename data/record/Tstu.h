@@ -144,7 +144,7 @@ struct Tstu {
     // Carries a changed time usage over to the standards of what was produced meanwhile. False when there was
     // nothing to do.
     bool PropagateMTP2AndFields(const QString &timeUsageBefore, const QString &limit,
-                                QString *error = nullptr);
+                                QString *error = nullptr, bool includesStart = true);
     static void SendOnOffSet(const QString &machine, const QString &dateTime, const QString &timeUsage,
                              bool forceNew);
     static void SendPropSameTU(const QString &id, const Place &place, const QString &timeUsageBefore,

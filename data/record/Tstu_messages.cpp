@@ -7,11 +7,12 @@
 
 using namespace Qt::StringLiterals;
 
-bool Tstu::PropagateMTP2AndFields(const QString &timeUsageBefore, const QString &limit, QString *error) {
+bool Tstu::PropagateMTP2AndFields(const QString &timeUsageBefore, const QString &limit, QString *error,
+                                  bool includesStart) {
     if (!GetStatusByTime(Id_Process(), StartTime()) || Id_TU == timeUsageBefore ||
         program().options.GenAutoMTP == 0)
         return false;
-    const QStringList productions = Tspr::LoadByPeriod(Id_Process(), StartTime(), EndTime, true);
+    const QStringList productions = Tspr::LoadByPeriod(Id_Process(), StartTime(), EndTime, includesStart);
     return !productions.isEmpty() &&
            Mtp2().PropagateMTP2AndFields(productions, {StartTime(), limit}, timeUsageBefore, Id_TU,
                                          Id_Process(), error);

@@ -38,16 +38,15 @@ bool hasWorkingOrder(const Moment &moment) {
 
 } // namespace
 
-std::optional<QList<DateRule>> LoadRules(const QString &table, const QString &keyColumn, const QString &key) {
-    EdbRows rows({.table = table,
-                  .fields = u"DateMach,Include,Id_TU,OrderActive"_s,
-                  .where = keyColumn + u'=' + sqlText(key)});
+std::optional<QHash<QString, QList<DateRule>>> LoadRules(const QString &table, const QString &keyColumn,
+                                                         const QStringList &keys) {
+    EdbRows rows({.table = table, .where = keyColumn + u" IN ("_s + sqlTextList(keys) + u')'});
     if (rows.failed())
         return std::nullopt;
-    QList<DateRule> rules;
+    QHash<QString, QList<DateRule>> rules;
     for (; rows; rows.next())
-        rules.append({rows.text("DateMach"), rows.integer("Include") == 1, rows.text("Id_TU"),
-                      rows.integer("OrderActive")});
+        rules[rows.text(keyColumn).toUpper()].append({rows.text("DateMach"), rows.integer("Include") == 1,
+                                                      rows.text("Id_TU"), rows.integer("OrderActive")});
     return rules;
 }
 
@@ -71,13 +70,23 @@ bool BuildDateExceptionFilter(const QList<DateRule> &rules, const Moment &moment
 
 } // namespace modExceptions
 
+QStringList modCommon::AllowedByExceptions(const QString &table, const QString &keyColumn, QStringList keys,
+                                           const modExceptions::Moment &moment) {
+    using namespace modExceptions;
+    if (keys.isEmpty())
+        return {};
+    const auto rulesOf = LoadRules(table, keyColumn, keys);
+    if (!rulesOf)
+        return {};
+    keys.removeIf([&](const QString &key) {
+        const QList<DateRule> rules = rulesOf->value(key.toUpper());
+        return (BuildIncludeFilter(rules) && !BuildDateExceptionFilter(rules, moment, true)) ||
+               BuildDateExceptionFilter(rules, moment, false);
+    });
+    return keys;
+}
+
 bool modCommon::CheckActionExceptions(const QString &table, const QString &keyColumn, const QString &key,
                                       const modExceptions::Moment &moment) {
-    using namespace modExceptions;
-    const auto rules = LoadRules(table, keyColumn, key);
-    if (!rules)
-        return false;
-    if (BuildIncludeFilter(*rules) && !BuildDateExceptionFilter(*rules, moment, true))
-        return false;
-    return !BuildDateExceptionFilter(*rules, moment, false);
+    return !AllowedByExceptions(table, keyColumn, {key}, moment).isEmpty();
 }

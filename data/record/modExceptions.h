@@ -14,8 +14,9 @@ struct DateRule {
     int OrderActive = Always;
 };
 
-// Of one shift or task. Nothing when the database couldn't be asked.
-std::optional<QList<DateRule>> LoadRules(const QString &table, const QString &keyColumn, const QString &key);
+// Of shifts or tasks, by upper-case key. Nothing when the database couldn't be asked.
+std::optional<QHash<QString, QList<DateRule>>> LoadRules(const QString &table, const QString &keyColumn,
+                                                         const QStringList &keys);
 
 struct Moment {
     QString machine;
@@ -36,5 +37,8 @@ namespace modCommon {
 // Whether a shift or task counts at a moment. It doesn't when the database can't tell.
 bool CheckActionExceptions(const QString &table, const QString &keyColumn, const QString &key,
                            const modExceptions::Moment &moment);
+// Those of them that count.
+QStringList AllowedByExceptions(const QString &table, const QString &keyColumn, QStringList keys,
+                                const modExceptions::Moment &moment);
 
 } // namespace modCommon

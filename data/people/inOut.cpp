@@ -1,0 +1,191 @@
+#include "data/people/inOut.h"
+
+#include "core/common/Pieces.h"
+#include "core/common/Regional.h"
+#include "core/common/modCommon.h"
+#include "core/db/runInTransaction.h"
+#include "core/system/ProgramState.h"
+#include "data/machine/Mach.h"
+#include "data/people/Pers.h"
+#include "data/people/Shif.h"
+#include "data/people/Tspe.h"
+#include "data/people/Tste.h"
+#include "data/recordChanges.h"
+
+using namespace Qt::StringLiterals;
+
+namespace modMain {
+namespace {
+
+// Adds the person, whose new share takes the place of the old one.
+void setShare(Roster &roster, const QString &person, float share) {
+    const qsizetype at = roster.persons.indexOf(person);
+    if (at >= 0) {
+        roster.shares[at] = share;
+        return;
+    }
+    roster.persons << person;
+    roster.shares << share;
+}
+
+void removePerson(Roster &roster, const QString &person) {
+    const qsizetype at = roster.persons.indexOf(person);
+    if (at < 0)
+        return;
+    roster.persons.removeAt(at);
+    roster.shares.removeAt(at);
+}
+
+// Assignment lists hold "id-name".
+void keepIds(QStringList &entries) {
+    for (QString &entry : entries)
+        entry = entry.section(u'-', 0, 0);
+}
+
+// The records of one change. Who is where is read once, and the records leave together.
+class Records {
+public:
+    Records(const PersonsInOut &change, const QString &stamp) : m_change(change), m_stamp(stamp) {
+        m_sheet.Plan = change.plan;
+        m_present = m_sheet.PersonsOfMachines(stamp, QStringList(change.machine) + change.machinesToLeave +
+                                                         change.relatedMachines);
+    }
+
+    Roster presentWithShares() const {
+        Roster roster;
+        m_sheet.ProcessActPersonsWithInOutPct(m_change.machine, m_stamp, roster.persons, roster.shares);
+        return roster;
+    }
+    void goesIn(const QString &person, float share) {
+        Pieces::AddToUniqueOrderedStrList(m_present[m_change.machine], person);
+        add(m_change.machine, person, share);
+    }
+    void goesOut(const QString &machine, const QString &person) {
+        if (m_present[machine].removeAll(person) > 0)
+            add(machine, person, 0);
+    }
+
+    bool write(QString &error) {
+        // Records of one second are told apart by their ids, whose letters may begin anew in between.
+        QStringList ids;
+        for (qsizetype i = 0; i < m_records.size(); ++i)
+            ids << modCommon::MakeUniqueName(program().device.CurrentDeviceId);
+        ids.sort();
+        const QString table = m_change.plan ? u"TsPF"_s : u"TsPe"_s;
+        QSet<QString> machines;
+        for (Tspe &record : m_records) {
+            record.Id = ids.takeFirst();
+            ChangeRecord insertion = ChangeRecord::insert(table);
+            record::addValues(insertion, record);
+            if (!VarnekCom::SendChange(u"New "_s + table.toUpper() + u' ' + record.Id, insertion, &error))
+                return false;
+            machines.insert(VarnekUtiCommon::WithoutStamp(record.MachDate));
+        }
+        return std::all_of(machines.begin(), machines.end(), [&](const QString &machine) {
+            return m_sheet.OperNamesUpdate(machine, m_stamp, m_present[machine].join(u','), &error);
+        });
+    }
+
+private:
+    void add(const QString &machine, const QString &person, float share) {
+        m_records.append({.MachDate = machine + m_stamp,
+                          .Id_Pers = person,
+                          .InOut = share,
+                          .OperNames = m_present[machine].join(u','),
+                          .Id_Author = m_change.person,
+                          .Created = VarnekUtiCommon::GetNowStamp()});
+    }
+
+    const PersonsInOut &m_change;
+    const QString &m_stamp;
+    Tspe m_sheet;
+    QHash<QString, QStringList> m_present; // by machine, after the records so far
+    QList<Tspe> m_records;
+};
+
+// What the change comes to with those who are there now.
+void compare(PersonsInOut &change, const Roster &present) {
+    const Roster base = change.onlyPerson ? present : change.base.value_or(present);
+    Pieces::CompareStrListsWithPct(base.persons, base.shares, change.wanted.persons, change.wanted.shares,
+                                   change.added.persons, change.added.shares, change.removed);
+    if (!change.onlyPerson)
+        return;
+    change.removed.removeIf([&](const QString &person) { return person != change.person; });
+    for (const QString &person : QStringList(change.added.persons)) {
+        if (person != change.person)
+            removePerson(change.added, person);
+    }
+}
+
+void leaveMachines(const QString &person, const QStringList &machines, const QString &except,
+                   Records &records) {
+    for (const QString &machine : machines) {
+        if (machine != except)
+            records.goesOut(machine, person);
+    }
+}
+
+} // namespace
+
+void ProcessActivePersons(const QString &machine, bool update, const QString &stamp, const QString &person,
+                          float share, Roster &active, Roster &chosen) {
+    active = {};
+    Tspe().ProcessActPersonsWithInOutPct(machine, stamp, active.persons, active.shares);
+    if (!update)
+        return;
+    if (share != 0)
+        setShare(chosen, person, share);
+    else
+        removePerson(chosen, person);
+    for (qsizetype i = 0; i < active.persons.size(); ++i) {
+        if (active.persons[i] != person && !chosen.persons.contains(active.persons[i]))
+            setShare(chosen, active.persons[i], active.shares[i]);
+    }
+}
+
+bool ApplyPersonsInOut(PersonsInOut &change, const QString &stamp, QString &error) {
+    error.clear();
+    keepIds(change.wanted.persons);
+    keepIds(change.added.persons);
+    if (change.base)
+        keepIds(change.base->persons);
+    return runInTransaction(
+        [&] {
+            Records records(change, stamp);
+            for (const QString &person : std::as_const(change.added.persons))
+                leaveMachines(person, change.machinesToLeave, change.machine, records);
+            const Roster present = records.presentWithShares();
+            compare(change, present);
+            for (const QString &person : std::as_const(change.removed)) {
+                // Who gets another share stays.
+                if (change.added.persons.contains(person) || !present.persons.contains(person))
+                    continue;
+                if (!change.keepOnOthers)
+                    leaveMachines(person, change.relatedMachines, change.machine, records);
+                records.goesOut(change.machine, person);
+            }
+            for (qsizetype i = 0; i < change.added.persons.size(); ++i) {
+                const qsizetype at = present.persons.indexOf(change.added.persons[i]);
+                if (at < 0 || present.shares[at] != change.added.shares[i])
+                    records.goesIn(change.added.persons[i], change.added.shares[i]);
+            }
+            const bool bringsTeam = !change.added.persons.isEmpty() && !change.team.isEmpty() && !change.plan;
+            return records.write(error) &&
+                   (!bringsTeam || Tste::AutoInsertTeamUponUser(change.machine, change.team));
+        },
+        &error);
+}
+
+bool CanEditMachineNow(const QString &machine, const QString &stamp) {
+    if (!Mach::LoadFiltered({}, {.ignoreLineAndLoadAll = true}).contains(machine))
+        return false;
+    if (CurrentPerson().HasRole(Pers::WorksOutsideShift))
+        return true;
+    QDateTime start, end;
+    QString shift;
+    Shif::GetTime(machine, Regional::SafeNow(), false, start, end, shift);
+    const QDateTime moment = VarnekUtiCommon::StampToDate(stamp);
+    return start <= moment && moment <= end;
+}
+
+} // namespace modMain

@@ -1,0 +1,131 @@
+#include "core/common/Pieces.h"
+#include "core/db/keyRange.h"
+#include "core/db/requireAnswer.h"
+#include "data/fields/fieldChanges.h"
+#include "data/machine/Mach.h"
+#include "data/order/orderFollowUps.h"
+#include "data/quality/Caut.h"
+#include "data/quality/Ctrl.h"
+#include "data/record/modExceptions.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+bool hasInspections(const QString &id) {
+    constexpr int withoutInspections = 2; // bit of ProcessType
+    Mach machine;
+    return machine.GetRecord(id) && !VarnekUtiCommon::IsBitSet(machine.ProcessType, withoutInspections);
+}
+
+struct Task {
+    QString id;
+    QString fieldVar;
+};
+
+// The active ones of a machine that are for the product: related to it, or to no product that exists.
+QList<Task> tasksFor(const Caut::Situation &situation, const QString &condition, const QString &order) {
+    const QString statement =
+        u"SELECT t.Id,t.FieldVar FROM %1 t WHERE t.Active=1 AND %2 AND %3 "
+        "AND (EXISTS (SELECT 1 FROM %4 r WHERE r.Id_Caut=t.Id AND r.Id_Prod=%5) "
+        "OR NOT EXISTS (SELECT 1 FROM %4 r JOIN %6 p ON p.Id=r.Id_Prod WHERE r.Id_Caut=t.Id)) ORDER BY %7"_s
+            .arg(sqlTable(u"CAut"_s), keyBegins(situation.machine + u'-', u"t.Id"_s), condition,
+                 sqlTable(u"CAPr"_s), sqlText(situation.product), sqlTable(u"Prod"_s), order);
+    const auto rows = edb().query(statement);
+    requireAnswer();
+    QList<Task> tasks;
+    for (int row = 0; rows && row < rows->rowCount(); ++row)
+        tasks.append({rows->text(row, 0), rows->text(row, 1)});
+    return tasks;
+}
+
+QList<Task> TasksForEvent(const Caut::Situation &situation, Caut::Event event) {
+    QList<Task> tasks = tasksFor(situation, u"(t.Events & %1)<>0"_s.arg(1 << event), u"t.Id"_s);
+    std::sort(tasks.begin(), tasks.end(), [](const Task &a, const Task &b) { return a.id < b.id; });
+    return tasks;
+}
+
+// Those that count today, in this state of the machine.
+QStringList allowed(const QList<Task> &tasks, const Caut::Situation &situation) {
+    QStringList ids;
+    for (const Task &task : tasks)
+        ids << task.id;
+    return modCommon::AllowedByExceptions(
+        u"CAuE"_s, u"Id_Task"_s, ids,
+        {situation.machine, VarnekUtiCommon::StampToDate(situation.stamp), situation.timeUsage});
+}
+
+QStringList launchedBy(Caut::Event event, const Caut::Situation &situation) {
+    return hasInspections(situation.machine) ? allowed(TasksForEvent(situation, event), situation)
+                                             : QStringList();
+}
+
+} // namespace
+
+QStringList Caut::LaunchWhenProdOrScheChange_Check(const Situation &situation, bool productChanged,
+                                                   const QString &order, bool orderChanged) {
+    QStringList tasks;
+    if (productChanged)
+        tasks = launchedBy(ProductChange, situation);
+    if (orderChanged && !order.isEmpty())
+        tasks += launchedBy(OrderChange, situation);
+    tasks.removeDuplicates();
+    return tasks;
+}
+
+QStringList Caut::LaunchWhenFieldChange_Check(const Situation &situation, const QString &production,
+                                              const modFieldsGen::EnteredValues &values) {
+    if (!hasInspections(situation.machine))
+        return {};
+    QList<Task> tasks = TasksForEvent(situation, FieldChange);
+    tasks.removeIf([&](const Task &task) {
+        return task.fieldVar.isEmpty() ||
+               !modFields::HaveWatchedValuesChanged(u"PrFi"_s, production, values, task.fieldVar);
+    });
+    return allowed(tasks, situation);
+}
+
+QStringList Caut::LaunchWhenOrderStop_Check(const Situation &situation) {
+    return launchedBy(OrderStop, situation);
+}
+
+QStringList Caut::LaunchWhenManual_Check(const Situation &situation) {
+    return launchedBy(ByHand, situation);
+}
+
+QStringList Caut::LaunchWhenStatus_Check(const Situation &situation) {
+    if (!hasInspections(situation.machine))
+        return {};
+    const QString begins = u"EXISTS (SELECT 1 FROM %1 s WHERE s.Id_Caut=t.Id AND s.Id_Tius=%2)"_s.arg(
+        sqlTable(u"Catu"_s), sqlText(situation.timeUsage));
+    return allowed(tasksFor(situation, begins, u"t.Id"_s), situation);
+}
+
+bool Caut::AskValues(const QString &task, const QString &record, const QString &machDate,
+                     modFieldsGen::EnteredValues &fields) {
+    const modFields::KeepFieldSet others;
+    modFieldsGen::NewValuesRequest request;
+    request.definitions = u"CAuF"_s;
+    request.values = u"CtFi"_s;
+    request.owner = task;
+    request.record = record;
+    request.machDate = machDate;
+    return modFieldsGen::AskFields(request, fields);
+}
+
+bool Caut::LaunchWhenEvent_Do(const QString &record, const QString &id, const QString &stamp,
+                              const QString &machine, const QString &orderId,
+                              const modFieldsGen::EnteredValues &fields) {
+    Caut task;
+    return task.GetRecord(id) && Ctrl::TaskGen({.id = record,
+                                                .machine = machine,
+                                                .task = id,
+                                                .due = stamp,
+                                                .orderId = orderId,
+                                                .lapsePending = !task.isPeriodic()},
+                                               fields);
+}
+
+void Caut::plugIn() {
+    modScheOperations::launchTask = &LaunchWhenEvent_Do;
+}
