@@ -1,4 +1,5 @@
 #include "app/recordLinks.h"
+#include "app/frmCommunicate.h"
 #include "app/frmMessage.h"
 #include "app/screens.h"
 #include "core/common/VarnekUtiCommon.h"
@@ -7,7 +8,6 @@
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
 #include "core/system/RunTimeError.h"
-#include "core/system/VarnekProcWin.h"
 #include "core/ui/lists.h"
 #include "data/fields/FieldSet.h"
 #include "data/order/productTypes.h"
@@ -84,8 +84,13 @@ void ShowLogForLink(ui::Form *owner, const QString &link) {
 void ShowLinkedRegisters(const QString &link, const LinkedRecord &record, ui::Form *owner,
                          ui::Widget *anchor) {
     const auto write = [record, owner = QPointer(owner)] {
-        if (screens().writeMessage)
-            screens().writeMessage(owner, {record.id, record.dateTime, record.destination, record.machine});
+        the<frmCommunicate>().ShowNew({.returnTo = owner,
+                                       .table = record.table,
+                                       .record = record.id,
+                                       .dateTime = record.dateTime,
+                                       .destination = record.destination,
+                                       .machine = record.machine,
+                                       .stored = record.linked});
     };
     QStringList ids, subjects;
     if (link.isEmpty() || !Regi::LoadIdsByLink(record.table + record.id, ids, subjects)) {
@@ -113,28 +118,12 @@ QStringList GetRecordLinks(const QString &table, const QString &id, bool withFie
     return links.join(u',').split(u',', Qt::SkipEmptyParts);
 }
 
-void ShowRecordLinks(const QString &table, const QString &id, ui::Widget *anchor, bool withFields) {
-    if (program().person.Id.isEmpty()) // a link may start any program
-        return;
-    QList<frmMessage::Option> options;
-    for (const QString &entry : GetRecordLinks(table, id, withFields)) {
-        const qsizetype sign = entry.lastIndexOf(u'=');
-        options.append({entry.left(sign), entry.mid(sign + 1), IC_Link});
-    }
-    if (options.isEmpty())
-        return;
-    the<frmMessage>().ShowOptions(options, anchor, [](const frmMessage::Option &option) {
-        const QString error = VarnekProcWin::OpenAddress(option.action);
-        if (!error.isEmpty())
-            VarnekLan::ShowMessage(u"79"_s, error);
-        return true;
-    });
-}
-
-void ShowHelp(const QString &page) {
-    const QString error = VarnekProcWin::OpenAddress(VarnekLan::helpAddress(page));
-    if (!error.isEmpty())
-        VarnekLan::ShowMessage(u"79"_s, error);
+void ShowRecordLinks(const QString &table, const QString &id, ui::Widget *anchor, bool withFields,
+                     const LinkIds &ids) {
+    const QStringList links = GetRecordLinks(table, id, withFields);
+    if (!links.isEmpty())
+        ShowURLs(links.join(u','), ids.record.isEmpty() ? LinkIds{id, ids.machine, ids.product} : ids,
+                 anchor);
 }
 
 void SelectDocumentURL(ui::TextBox *list, ui::FileDialog *dialog) {

@@ -1,6 +1,7 @@
 // What all screens that show records share: opening a linked record, links to addresses and documents,
 // messages about a record, and the check of a period.
 #pragma once
+#include "app/linkMenus.h"
 #include "platform/ui/ComboBox.h"
 #include "platform/ui/Dialogs.h"
 #include "platform/ui/Form.h"
@@ -21,6 +22,7 @@ struct LinkedRecord {
     QString dateTime;
     QString destination;
     QString machine;
+    std::function<void(const QString &link)> linked = {}; // a new message about it was stored
 };
 // A menu of the messages about a record, and of a new one. Without any the link opens, and when there is
 // nothing to open a new message begins.
@@ -31,8 +33,8 @@ void ShowLinkedRegisters(const QString &link, const LinkedRecord &record, ui::Fo
 // of user-defined fields holds.
 QStringList GetRecordLinks(const QString &table, const QString &id, bool withFields = false);
 // The same as a menu under the anchor. Not while nobody is logged on.
-void ShowRecordLinks(const QString &table, const QString &id, ui::Widget *anchor, bool withFields = false);
-void ShowHelp(const QString &page);
+void ShowRecordLinks(const QString &table, const QString &id, ui::Widget *anchor, bool withFields = false,
+                     const LinkIds &ids = {});
 // Lets the user choose a file for a list of documents ("file=label,..."): a new entry at the end, or another
 // file for the entry that the cursor stands in.
 void SelectDocumentURL(ui::TextBox *list, ui::FileDialog *dialog);

@@ -18,14 +18,6 @@ struct Screens {
     // record.
     using OpenRecord = std::function<ui::Form *(const QString &id, ui::Form *owner, int callerKind)>;
     QHash<QString, OpenRecord> openRecord;
-    // A new message about a record.
-    struct MessageAbout {
-        QString record;
-        QString dateTime;
-        QString destination;
-        QString machine;
-    };
-    std::function<void(ui::Form *owner, const MessageAbout &message)> writeMessage;
 
     // --- Screens for a machine and a time; false when the person may not use them.
     // Production recording. With a quantity it stands there ready to be confirmed, and `readyQuantity` tells

@@ -1,4 +1,5 @@
 #include "app/recordLinks.h"
+#include "app/frmCommunicate.h"
 #include "app/frmMessage.h"
 #include "app/screens.h"
 #include "tests/app/ProgramTest.h"
@@ -17,9 +18,6 @@ protected:
                 return id == "gone"_L1 ? nullptr : &screen;
             };
         }
-        screens().writeMessage = [this](ui::Form *, const Screens::MessageAbout &about) {
-            opened << u"new about "_s + about.record;
-        };
     }
     ~RecordLinksTest() override { screens() = {}; }
     QString lastOpened() { return opened.isEmpty() ? QString() : opened.takeLast(); }
@@ -61,10 +59,15 @@ TEST_F(RecordLinksTest, OffersTheMessagesAboutARecordAndANewOne) {
         emit button.clicked();
         return caption + u": "_s + lastOpened();
     };
-    EXPECT_EQ(choose(0), u"New comment: new about 1"_s);
+    auto &writing = the<frmCommunicate>();
+    EXPECT_EQ(choose(0), u"New comment: "_s);
+    EXPECT_TRUE(writing.visible());
+    writing.close();
+    EXPECT_TRUE(owner.visible());
     EXPECT_EQ(choose(1), u"Worn tool: REGI 7"_s);
     modMain::ShowLinkedRegisters({}, {.table = u"TSTU"_s, .id = u"2"_s}, &owner, nullptr);
-    EXPECT_EQ(lastOpened(), u"new about 2"_s);
+    EXPECT_TRUE(writing.visible());
+    EXPECT_EQ(lastOpened(), QString());
 }
 
 TEST_F(RecordLinksTest, TakesADocumentIntoTheList) {

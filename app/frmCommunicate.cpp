@@ -1,0 +1,215 @@
+#include "app/frmCommunicate.h"
+#include "app/frmCalendar.h"
+#include "app/frmEnterNumber.h"
+#include "comm/CommPort.h"
+#include "core/common/Regional.h"
+#include "core/lang/VarnekLan.h"
+#include "core/localstore/VarnecPDB.h"
+#include "core/system/ProgramState.h"
+#include "core/ui/FieldFormat.h"
+#include "core/ui/formSize.h"
+#include "core/ui/lists.h"
+#include "data/machine/Devi.h"
+#include "data/people/Pers.h"
+#include "data/record/Even.h"
+#include "data/record/Regi.h"
+#include "data/record/popUpWindow.h"
+#include "data/recordChanges.h"
+#include "platform/regional.h"
+
+using namespace Qt::StringLiterals;
+
+frmCommunicate::frmCommunicate() : Window(u"frmCommunicate"_s) {
+    using namespace layout;
+    const Item kinds = row({
+        option(rbuDestinationType, 0, "rbuDestinationType").key(u"Resources"_s),
+        option(rbuDestinationType, 1, "rbuDestinationType").key(u"Devices"_s),
+    });
+    const Item moment = row({text(txtDateRef, "txtDateRef"), text(txtTimeRef, "txtTimeRef", 104)});
+    build(column({
+        row({
+            field(label(lblType, "lblType"), combo(cmbLevel, "cmbLevel")).width(360),
+            field(label(lblRefDate, "lblRefDate"), moment).width(264),
+            space(),
+            column({space(24), headerIcons()}).spacing(0).width(252),
+        }),
+        row({
+            field(label(lblDestination, "lblDestination"), combo(cmbDestination, "cmbDestination"))
+                .width(360),
+            column({space(24), kinds}).spacing(0).width(360),
+            space(),
+        }),
+        field(label(lblMessage, "lblMessage").key(u"OfMessage"_s),
+              text(txtMessage, "txtMessage").height(stretch))
+            .height(stretch),
+        row({
+                button(cmdCancel, "cmdCancel", IC_Close, 112).height(stretch), space(8),
+                button(cmdSave, "cmdSave", IC_Save, 160).height(stretch),
+                button(cmdNew, "cmdNew", IC_Message, 160).height(stretch),
+                space(), // the keypad's OK stands at the end
+            })
+            .height(68),
+    }));
+    txtMessage->setMultiLine(true);
+    txtMessage->setWordWrap(true);
+    txtMessage->setScrollBars(ui::VerticalBar);
+    txtMessage->setFontSize(13.5);
+
+    setKeyPreview(true);
+    connect(this, &ui::Widget::keyPressed, this, &frmCommunicate::keyDown);
+    connect(txtMessage, &ui::TextBox::changed, this, &frmCommunicate::showButtons);
+    connect(cmbDestination, &ui::Widget::clicked, this, &frmCommunicate::showButtons);
+    for (ui::OptionButton *kind : rbuDestinationType)
+        connect(kind, &ui::Widget::clicked, this, &frmCommunicate::fillDestinations);
+    connect(txtDateRef, &ui::TextBox::changed, this,
+            [this] { FieldFormat::OnChange(*txtDateRef, VarnekUtiCommon::DateValue); });
+    connect(txtTimeRef, &ui::TextBox::changed, this,
+            [this] { FieldFormat::OnChange(*txtTimeRef, VarnekUtiCommon::TimeWithSecondsValue); });
+    const auto offerKeypad = [this](ui::TextBox *box, int type, const char *name) {
+        connect(box, &ui::Widget::gotFocus, this, [box] { VarnekUti::SelectAllText(box); });
+        connect(box, &ui::Widget::mouseReleased, this, [=] {
+            modGUI_Uti::ShowInputKeyboard(
+                box, {.type = type, .fieldName = VarnekLan::TranslateText(QString::fromLatin1(name))});
+        });
+    };
+    offerKeypad(txtMessage, VarnekUtiCommon::TextValue, "Comment");
+    offerKeypad(txtDateRef, VarnekUtiCommon::DateValue, "RefDate");
+    offerKeypad(txtTimeRef, VarnekUtiCommon::TimeWithSecondsValue, "RefHour");
+    connect(cmdNew, &TarskButton::clicked, this, [this] { store(true); });
+    connect(cmdSave, &TarskButton::clicked, this, [this] { store(false); });
+    connect(cmdCancel, &TarskButton::clicked, this, &frmCommunicate::leave);
+}
+
+void frmCommunicate::ShowNew(const NewMessage &message) {
+    const ui::WaitCursor wait(this);
+    m_message = message;
+    setCaption(modGUI_Uti::WindowCaption(VarnekLan::TranslateText(u"Comment"_s)));
+    fillLevels();
+    rbuDestinationType(0)->setValue(true);
+    fillDestinations();
+    if (const qsizetype person = m_destinations.indexOf(message.destination); person >= 0)
+        cmbDestination->setListIndex(int(person) + 1);
+    const QDateTime moment =
+        message.dateTime.isEmpty() ? Regional::SafeNow() : VarnekUtiCommon::StampToDate(message.dateTime);
+    txtDateRef->setText(localform::shortDate(moment));
+    txtTimeRef->setText(localform::longTime(moment));
+    txtMessage->setText(message.text);
+    showButtons();
+    showModeless();
+    if (message.returnTo)
+        message.returnTo->hide();
+    txtMessage->setFocus();
+}
+
+void frmCommunicate::fillLevels() {
+    m_levels.clear();
+    QStringList items;
+    for (const QString &event : Even::Load(true, true)) {
+        m_levels << quint8(event.section(u'\t', 0, 0).toInt());
+        items << event.section(u'\t', 0, 1).replace(u'\t', u'-');
+    }
+    cmbLevel->clear();
+    cmbLevel->addItems(items);
+    cmbLevel->setListIndex(items.isEmpty() ? -1 : 0);
+}
+
+void frmCommunicate::fillDestinations() {
+    const bool arePersons = rbuDestinationType(0)->value();
+    m_destinations = arePersons ? CurrentPerson().LoadId() : Devi::LoadId();
+    QStringList items = m_destinations;
+    if (arePersons)
+        CurrentPerson().AddNameAndLastNameToList(items);
+    cmbDestination->clear();
+    cmbDestination->addItems(QStringList(VarnekLan::TranslateText(u"CLICTOSELECT"_s)) + items);
+    cmbDestination->setListIndex(0);
+    showButtons();
+}
+
+QString frmCommunicate::destination() const {
+    return m_destinations.value(cmbDestination->listIndex() - 1);
+}
+
+void frmCommunicate::showButtons() {
+    const bool hasText = !txtMessage->text().trimmed().isEmpty();
+    cmdSave->setEnabled(hasText);
+    cmdNew->setEnabled(hasText && !destination().isEmpty());
+}
+
+void frmCommunicate::keyDown(int &code) {
+    FieldFormat::OnKeyDown(activeControl(), code);
+    if (code == ui::KeyEscape)
+        leave();
+}
+
+bool frmCommunicate::isRight() {
+    const QString text = txtMessage->text().trimmed();
+    if (text.isEmpty())
+        return false;
+    const auto refuse = [](ui::TextBox *box, const QString &field, const QString &reason = {}) {
+        VarnekLan::ShowMessage(u"22"_s, VarnekLan::TranslateText(field), reason);
+        box->setFocus();
+        return false;
+    };
+    if (CommPort::ForbiddenChars(text) || text.contains(u'[') || text.contains(u'>'))
+        return refuse(txtMessage, u"OfMessage"_s,
+                      VarnekLan::TranslateText(u"IncorrectCharacter"_s) + CommPort::ForbiddenChars_String() +
+                          u" [ >"_s);
+    const QDateTime now = Regional::SafeNow();
+    if (txtDateRef->text().isEmpty())
+        txtDateRef->setText(localform::shortDate(now));
+    if (txtTimeRef->text().isEmpty())
+        txtTimeRef->setText(localform::longTime(now));
+    if (!VarnekUtiCommon::IsValidValue(txtDateRef->text(), VarnekUtiCommon::DateValue))
+        return refuse(txtDateRef, u"Date"_s);
+    if (!VarnekUtiCommon::IsValidValue(txtTimeRef->text(), VarnekUtiCommon::TimeWithSecondsValue))
+        return refuse(txtTimeRef, u"FormatDateSecs"_s);
+    return true;
+}
+
+void frmCommunicate::store(bool popUp) {
+    if (!isRight())
+        return;
+    const ui::WaitCursor wait(this);
+    const auto moment = localform::toDate(txtDateRef->text() + u' ' + txtTimeRef->text());
+    Regi entry;
+    entry.DateTime = VarnekUtiCommon::DateToStamp(moment.value_or(Regional::SafeNow()));
+    entry.Level = m_levels.value(cmbLevel->listIndex(), Regi::Comment);
+    entry.Id_Mach = m_message.machine;
+    entry.Subject = txtMessage->text().trimmed();
+    entry.DestinationType = rbuDestinationType(0)->value() ? Regi::Person : Regi::Terminal;
+    entry.Destination = destination();
+    const bool isForMe = entry.DestinationType == Regi::Person && entry.Destination == program().person.Id;
+    entry.Id_Pers_Viewed = isForMe ? entry.Destination : QString();
+    entry.Link = m_message.record.isEmpty() ? QString() : m_message.table + m_message.record;
+    entry.PopUp = popUp;
+    QString link;
+    if (!entry.Insert(&link))
+        return record::tellRefused(u"Regi"_s);
+    const NewMessage message = m_message;
+    const bool isMarked = markRecord(link);
+    leave();
+    if (!isMarked)
+        return record::tellRefused(message.table);
+    if (message.stored)
+        message.stored(link);
+    else if (message.record.isEmpty() || message.table == u"Regi")
+        modPr::ShowPopUpWindow(true);
+}
+
+// The record leads to the message from now on. A consumption keeps the record that caused it.
+bool frmCommunicate::markRecord(const QString &link) {
+    static const QStringList marked{u"TSCO"_s, u"TSTU"_s, u"TSPR"_s, u"CTRL"_s, u"SPCD"_s, u"SCHE"_s};
+    const QString &table = m_message.table;
+    if (m_message.record.isEmpty() || !marked.contains(table.toUpper()))
+        return true;
+    if (table.compare(u"TsCo"_s, Qt::CaseInsensitive) == 0 &&
+        !VarnecPDB::LookupFieldValue(table, u"Id="_s + m_message.record, u"Link"_s).isEmpty())
+        return true;
+    return record::sendUpdate(table, m_message.record, ChangeRecord::update(table).setKey(u"Link"_s, link));
+}
+
+void frmCommunicate::leave() {
+    if (ui::Form *caller = std::exchange(m_message.returnTo, nullptr))
+        caller->showModeless();
+    hide();
+}

@@ -1,0 +1,164 @@
+#include "app/linkMenus.h"
+#include "app/choices.h"
+#include "app/frmCommunicate.h"
+#include "app/frmMain.h"
+#include "app/frmMessage.h"
+#include "core/common/Regional.h"
+#include "core/lang/VarnekLan.h"
+#include "core/localstore/VarnecPDB.h"
+#include "core/system/ProgramState.h"
+#include "core/system/RunTimeError.h"
+#include "core/system/VarnekProcWin.h"
+#include "core/ui/colors.h"
+#include "core/ui/modTooltips.h"
+#include "platform/process.h"
+#include "platform/regional.h"
+
+#include <QProcess>
+#include <QRegularExpression>
+#include <QUrl>
+
+using namespace Qt::StringLiterals;
+
+namespace modMain {
+namespace {
+
+using Options = QList<frmMessage::Option>;
+
+Options linkOptions(const QString &links, int icon) {
+    Options options;
+    for (const QString &item : links.split(u',', Qt::SkipEmptyParts)) {
+        const qsizetype sign = item.lastIndexOf(u'=');
+        if (sign >= 0)
+            options.append(
+                {item.left(sign).trimmed().replace(u"%61"_s, u"="_s), item.mid(sign + 1).trimmed(), icon});
+    }
+    return options;
+}
+
+// One pass, so that an id which looks like a place stays an id.
+QString filled(const QString &text, const LinkIds &ids,
+               const std::function<QString(const QString &)> &written) {
+    static const QRegularExpression places(u"\\((Id|MachId|ProdId)\\)"_s);
+    QString result;
+    qsizetype end = 0;
+    for (const QRegularExpressionMatch &place : places.globalMatch(text)) {
+        const QString name = place.captured(1);
+        const QString &id = name == u"Id" ? ids.record : name == u"MachId" ? ids.machine : ids.product;
+        result += text.mid(end, place.capturedStart() - end) + written(id);
+        end = place.capturedEnd();
+    }
+    return result + text.mid(end);
+}
+
+QString asIs(const QString &id) {
+    return id;
+}
+QString encoded(const QString &id) {
+    return QString::fromLatin1(QUrl::toPercentEncoding(id));
+}
+// An id names a file, not a way to another folder.
+QString asFileName(const QString &id) {
+    return QString(id).replace(QRegularExpression(u"[/\\\\]|\\.\\."_s), u"_"_s);
+}
+
+// The program gets each argument whole, whatever an id holds.
+void startCommand(const QString &command, const LinkIds &ids) {
+    QStringList arguments = QProcess::splitCommand(command);
+    const QString program = arguments.isEmpty() ? QString() : arguments.takeFirst();
+    for (QString &argument : arguments)
+        argument = filled(argument, ids, &asIs);
+    if (!process::start(program, arguments))
+        throw RunTimeError(RunTimeError::PathAccess, u"Not started: "_s + program);
+}
+
+void openLink(const QString &link, const LinkIds &ids) {
+    if (link.startsWith(u'!'))
+        return startCommand(link.mid(1), ids);
+    const bool isAddress = link.startsWith("http"_L1, Qt::CaseInsensitive) || link.startsWith("mailto:"_L1);
+    const QString error = VarnekProcWin::OpenAddress(filled(link, ids, isAddress ? &encoded : &asFileName));
+    if (!error.isEmpty())
+        VarnekLan::ShowMessage(u"79"_s, error);
+}
+
+bool isNight() {
+    return program().device.Theme >= 2;
+}
+
+void changeColors() {
+    const int theme = program().device.Theme;
+    const int other = isNight() ? (theme == 2 ? 0 : 1) : (theme == 0 ? 2 : 3);
+    VarnecPDB::PdbSetValue(u"Opti"_s, u"Theme"_s, QString::number(other));
+    modGUI_Uti::ChangeTheme(other);
+}
+
+void changeTips() {
+    modTooltips::TooltipsOff() ? modTooltips::EnableTooltips() : modTooltips::DisableTooltips(false);
+}
+
+Options helpOptions(const QString &page, bool onMainWindow) {
+    const auto text = [](const char *key) { return VarnekLan::TranslateText(QString::fromLatin1(key)); };
+    Options options{
+        {VarnekLan::helpAddress(page), text("cmdHelp"), IC_Help},
+        {u"https://"_s + program().account.host + u"/support"_s, text("Support"), IC_Help_Online},
+        modTooltips::TooltipsOff() ? frmMessage::Option{{}, text("chkTooltips"), IC_Tooltips}
+                                   : frmMessage::Option{{}, text("chkTooltipsNo"), IC_Tooltips_Disable},
+        isNight() ? frmMessage::Option{{}, text("ModeDay"), IC_Day}
+                  : frmMessage::Option{{}, text("ModeNight"), IC_Night},
+    };
+    if (onMainWindow)
+        options.append({{}, text("Subscription"), IC_Subscription});
+    return options + linkOptions(VarnecPDB::PdbGetValue(u"Opti"_s, u"ExternalHelpURL"_s), IC_External_Help);
+}
+
+void showHelpMenu(const QString &page, const QPointer<ui::Form> &screen) {
+    auto *button = screen ? screen->find<ui::Widget>(u"graHelp"_s) : nullptr;
+    const bool onMainWindow = screen && screen == frmMain::ifLoaded();
+    the<frmMessage>().ShowOptions(helpOptions(page, onMainWindow), button,
+                                  [=](const frmMessage::Option &option) {
+                                      switch (option.icon) {
+                                      case IC_Tooltips:
+                                      case IC_Tooltips_Disable:
+                                          changeTips();
+                                          break;
+                                      case IC_Night:
+                                      case IC_Day:
+                                          changeColors();
+                                          break;
+                                      case IC_Subscription:
+                                          modGUI_Uti::AddSubscription();
+                                          return false;
+                                      default:
+                                          openLink(option.action, {});
+                                          return true;
+                                      }
+                                      showHelpMenu(page, screen); // the switch shows its other side
+                                      return false;
+                                  });
+}
+
+} // namespace
+
+void ShowURLs(const QString &links, const LinkIds &ids, ui::Widget *anchor) {
+    if (ui::Form *screen = activeScreen(); screen && !anchor)
+        anchor = screen->find<ui::Widget>(u"cmdURL"_s);
+    the<frmMessage>().ShowOptions(linkOptions(links, IC_None), anchor,
+                                  [ids](const frmMessage::Option &option) {
+                                      openLink(option.action, ids);
+                                      return true;
+                                  });
+}
+
+void ShowHelp(const QString &page) {
+    showHelpMenu(page, activeScreen());
+}
+
+void ShowSharingOptions(const QString &message, const QDateTime &written, const QString &author,
+                        const QString &subject) {
+    const QString origin = localform::dateText(written) + u' ' + author;
+    the<frmCommunicate>().ShowNew({.table = u"Regi"_s,
+                                   .record = message,
+                                   .text = VarnekLan::GetMessageText(u"ForwardMsg"_s, origin, subject)});
+}
+
+} // namespace modMain
