@@ -20,6 +20,7 @@ struct Cell {
 struct CellColors {
     int back = 0;
     int fore = 0;
+    int mark = -1; // of a small square before the text; -1: none
 };
 // The one way in which all of them paint. Alignments are those of SetupOwnerDrawGridColumns; a column beyond
 // the list has no text.

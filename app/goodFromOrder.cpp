@@ -1,0 +1,221 @@
+#include "app/goodFromOrder.h"
+
+#include "app/screens.h"
+#include "comm/trace.h"
+#include "core/common/Regional.h"
+#include "core/common/modCommon.h"
+#include "core/lang/VarnekLan.h"
+#include "core/localstore/VarnecPDB.h"
+#include "core/system/ProgramState.h"
+#include "core/system/wait.h"
+#include "data/fields/fieldCalculations.h"
+#include "data/fields/newFieldValues.h"
+#include "data/machine/Mach.h"
+#include "data/machine/Mtp2.h"
+#include "data/machine/machineProducts.h"
+#include "data/order/Prpr.h"
+#include "data/order/Scst.h"
+#include "data/order/productTypes.h"
+#include "data/order/sche.h"
+#include "data/people/Shif.h"
+#include "data/record/timeUsageAt.h"
+#include "platform/clock.h"
+#include "platform/regional.h"
+
+#include <QScopeGuard>
+
+using namespace Qt::StringLiterals;
+
+namespace modMain {
+namespace {
+
+using ReadyQuantity = Screens::ReadyQuantity;
+
+// Quantities are compared with three decimals, halves to the even one.
+double rounded(double quantity) {
+    return std::nearbyint(quantity * 1000) / 1000;
+}
+
+QString text(double quantity) {
+    return modCommon::FormatNumberText(rounded(quantity));
+}
+
+// One question: how much of what was counted is good, and what becomes of the rest.
+class GoodFromOrder {
+public:
+    GoodFromOrder(const GoodQuestion &question, QString &periodEnd, bool &cancelled)
+        : m_question(question), m_cancelled(cancelled), m_periodEnd(periodEnd) {
+        if (question.atShiftEnd)
+            findShift();
+    }
+
+    bool settle() {
+        Scst period;
+        if (!period.OrderWasWorkingAt(m_question.order, m_question.machine, m_question.stamp)) {
+            VarnekCom::SendTrace(procedure, u"There is not working order at "_s + m_question.stamp +
+                                                u" on "_s + m_question.machine);
+            return true;
+        }
+        Mach machine;
+        machine.GetRecord(m_question.machine);
+        m_isCountedByHand = machine.Man % 8 == 0;
+        m_net = rounded(period.Qt - period.Qt_Scrap - period.Qt_Rework);
+        const auto number = [](double value) { return ChangeRecord::numberText(value); };
+        trace(u"Stored quantities: %1,Qt=%2,Scrap=%3,Rework=%4"_s.arg(
+            number(m_net), number(period.Qt), number(period.Qt_Scrap), number(period.Qt_Rework)));
+        sche order;
+        const bool hasTarget = order.GetRecordById(m_question.order) && rounded(order.Target) != 0;
+        if (!hasTarget || (!m_isCountedByHand && m_net <= 0))
+            return true;
+
+        const std::optional<double> good = ask(machine.Id_Unit);
+        if (!good) {
+            m_cancelled = true;
+            trace(u"Operation cancelled by the user"_s);
+            return false;
+        }
+        trace(u"Quantity from the user: "_s + number(*good));
+        if (*good == m_net)
+            return true;
+        return *good < m_net ? recordMissing(*good) : recordMore(*good);
+    }
+
+private:
+    static inline const QString procedure = u"RequireGoodFromOrderAndInsertBadProduction"_s;
+
+    void trace(const QString &detail) const {
+        VarnekCom::SendTrace(procedure, u"Id_Proc: "_s + m_question.machine + u". "_s + detail);
+    }
+
+    void findShift() {
+        QDateTime start, end;
+        QString shift;
+        Shif::GetTime(m_question.machine, VarnekUtiCommon::StampToDate(m_question.stamp), false, start, end,
+                      shift);
+        m_periodStart = VarnekUtiCommon::DateToStamp(start);
+        m_periodEnd = VarnekUtiCommon::DateToStamp(end);
+    }
+
+    std::optional<double> ask(const QString &unit) const {
+        const QString prompt =
+            m_question.orderId.isEmpty()
+                ? VarnekLan::TranslateText(u"RequireGoodFromOrder"_s)
+                : VarnekLan::GetMessageText(u"RequireGoodFromOrderOther"_s, unit, m_question.orderId) + u':';
+        const auto answer =
+            modFieldsGen::keypad
+                ? modFieldsGen::keypad(
+                      {.prompt = prompt, .type = VarnekUtiCommon::NumberValue, .proposal = text(m_net)})
+                : std::nullopt;
+        return answer ? std::optional(rounded(Regional::CSafeDbl(answer->value(0)))) : std::nullopt;
+    }
+
+    // Scrap or rework; nothing when the operator leaves.
+    std::optional<int> chooseKind(int kinds, double good, QString &explanation) const {
+        const auto explain = [&](const QString &key) {
+            return VarnekLan::GetMessageText(key, text(good), text(m_net));
+        };
+        if (kinds != (ReadyQuantity::Scrap | ReadyQuantity::Rework)) {
+            explanation = explain(kinds == ReadyQuantity::Scrap ? u"GoodLowerThanOrderScrap"_s
+                                                                : u"GoodLowerThanOrderRework"_s);
+            return kinds;
+        }
+        const QStringList choices{VarnekLan::TranslateText(u"PRODTYPE_SCRAP"_s),
+                                  VarnekLan::TranslateText(u"PRODTYPE_REWORK"_s)};
+        const auto answer = modFieldsGen::keypad({.prompt = explain(u"GoodLowerThanOrder"_s),
+                                                  .title = VarnekLan::TranslateText(u"GoodBadSelect"_s),
+                                                  .type = VarnekUtiCommon::ChoiceValue,
+                                                  .choices = choices});
+        const qsizetype chosen = answer ? choices.indexOf(answer->value(0)) : -1;
+        return chosen < 0 ? std::nullopt : std::optional(int(chosen) + 1);
+    }
+
+    bool recordMissing(double good) {
+        const int kinds = GetScrapReworkKinds(m_question.machine, m_question.product);
+        if (kinds == 0) {
+            trace(u"Procedure continues but there is lack of scrap or rework references"_s);
+            VarnekLan::ShowMessage(u"GoodCanNotConvertToBad"_s, m_question.machine, m_question.product);
+            return true;
+        }
+        QString explanation;
+        const std::optional<int> kind = chooseKind(kinds, good, explanation);
+        if (!kind) {
+            m_cancelled = true;
+            return false;
+        }
+        QString stamp = m_question.stamp;
+        if (m_question.atShiftEnd)
+            stamp = VarnekUtiCommon::DateToStamp(VarnekUtiCommon::StampToDate(m_periodEnd).addSecs(-1));
+        return record({*kind, m_net - good, explanation, stamp});
+    }
+
+    bool recordMore(double good) {
+        if (!m_isCountedByHand) {
+            trace(u"Quantity from the user can not be greater of that in the order"_s);
+            VarnekLan::ShowMessage(u"GoodGreaterThanOrder"_s, text(good), text(m_net));
+            return false;
+        }
+        return record({ReadyQuantity::Good, good - m_net, {}, m_question.stamp});
+    }
+
+    // The operator confirms it in the window of production.
+    bool record(ReadyQuantity quantity) const {
+        const double equivalence =
+            modFields::GetEquivalenceFactor(m_question.machine, m_question.product, {}, {}, true);
+        quantity.quantity = rounded(quantity.quantity / (equivalence == 0 ? 1 : equivalence));
+        return screens().showProduction({.machine = m_question.machine,
+                                         .from = m_periodStart,
+                                         .to = m_periodEnd,
+                                         .refresh = true,
+                                         .returnTo = m_question.returnTo},
+                                        quantity) &&
+               waitForEntry();
+    }
+
+    static bool waitForEntry() {
+        const QString setting = VarnecPDB::PdbGetValue(u"Opti"_s, u"MonCheckStatusEv"_s);
+        const double seconds = setting.isEmpty() ? 10 : std::nearbyint(setting.toDouble() / 1000);
+        const qint64 end = clockwork::tickCount() + qint64(2000 * seconds);
+        while (screens().readyQuantity() == Screens::EntryState::Open && clockwork::tickCount() < end)
+            VarnekUti::WaitSeconds(1, true);
+        return screens().readyQuantity() == Screens::EntryState::Entered;
+    }
+
+    const GoodQuestion &m_question;
+    bool &m_cancelled;
+    QString &m_periodEnd;
+    QString m_periodStart;
+    double m_net = 0;
+    bool m_isCountedByHand = false;
+};
+
+} // namespace
+
+bool RequireGoodFromOrderAndInsertBadProduction(const GoodQuestion &question, QString &periodEnd,
+                                                bool &cancelled) {
+    static QStringList asked;
+    if (asked.contains(question.order))
+        return false;
+    asked << question.order;
+    const auto done = qScopeGuard([&] { asked.removeOne(question.order); });
+    return GoodFromOrder(question, periodEnd, cancelled).settle();
+}
+
+int GetScrapReworkKinds(const QString &machine, const QString &product) {
+    const QString now = VarnekUtiCommon::GetNowStamp();
+    const QString timeUsage = GetMachineTimeUsageAt(machine, now, AnyTimeUsage);
+    int kinds = 0;
+    for (const int kind : {Scrap, Rework}) {
+        const QStringList related = Prpr::ProdBadRel(product, kind);
+        MachineProducts made;
+        if (related.isEmpty() ||
+            !Mtp2::LFP(machine, timeUsage, {}, now, kind, program().person.Lang, false, made))
+            continue;
+        if (std::any_of(made.products.begin(), made.products.end(), [&](const MachineProduct &other) {
+                return related.contains(other.Id, Qt::CaseInsensitive);
+            }))
+            kinds |= kind;
+    }
+    return kinds;
+}
+
+} // namespace modMain

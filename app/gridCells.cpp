@@ -1,0 +1,206 @@
+#include "app/gridCells.h"
+
+#include "core/common/Regional.h"
+#include "core/common/VarnekUtiCommon.h"
+#include "core/common/modCommon.h"
+#include "core/lang/VarnekLan.h"
+#include "core/ui/gridFonts.h"
+#include "data/machine/Macs.h"
+#include "data/order/Scst.h"
+#include "data/order/sche.h"
+#include "data/record/activeProduction.h"
+#include "platform/regional.h"
+#include "platform/ui/colors.h"
+#include "platform/ui/fonts.h"
+
+using namespace Qt::StringLiterals;
+using modCommon::PresentColor;
+
+namespace modMain {
+
+MeasureChart drawMeasures;
+
+namespace {
+
+enum Alignment { Left, Right, Centre, NoText };
+
+CellColors plain() {
+    return {PresentColor(modCommon::WHITE), PresentColor(modCommon::BLACK)};
+}
+CellColors chosen() {
+    return {PresentColor(modCommon::BLUE), PresentColor(modCommon::WHITE)};
+}
+CellColors urgent() {
+    return {PresentColor(modCommon::RED), PresentColor(modCommon::WHITE)};
+}
+
+void paintBack(const Cell &cell, int color) {
+    cell.surface.reset();
+    cell.surface.setFont(gridFonts().text);
+    cell.surface.setBrushColor(color);
+    cell.surface.fillCell();
+    cell.surface.setPenColor(cell.grid->gridColor());
+    const int bottom = cell.top + cell.height - 1;
+    cell.surface.drawLine(cell.left, bottom, cell.left + cell.width, bottom);
+}
+
+// Gives the width that it takes.
+double paintMark(const Cell &cell, double left, const CellColors &colors) {
+    if (colors.mark < 0)
+        return 0;
+    const double size = std::round(cell.height * 0.4);
+    cell.surface.setBrushColor(colors.mark);
+    cell.surface.setPenColor(ui::fromQColor(ui::outlineOf(ui::toQColor(colors.mark))));
+    cell.surface.drawRectangle(left, cell.top + (cell.height - size) / 2, size, size);
+    return size + cell.grid->cellMargin();
+}
+
+// indent: what stands at the left edge already.
+void paintText(const Cell &cell, const CellColors &colors, int alignment, double indent = 0) {
+    const QString text = cell.grid->shownText(cell.row, cell.col);
+    const double margin = cell.grid->cellMargin();
+    const double start = cell.left + margin + indent + paintMark(cell, cell.left + margin + indent, colors);
+    if (text.isEmpty() || alignment < Left || alignment >= NoText)
+        return;
+    const QSizeF size = fonts::measure(text, gridFonts().text);
+    const double room = cell.left + cell.width - margin - size.width() - start;
+    const double left = start + (alignment == Left ? 0 : alignment == Right ? room : room / 2);
+    cell.surface.setTextColor(colors.fore);
+    // What is too long shows its beginning.
+    cell.surface.drawText(std::nearbyint(std::max(left, start)), cell.top + (cell.height - size.height()) / 2,
+                          text);
+}
+
+// --- Work orders
+
+// A due date that has passed, or that nobody has set.
+bool isLate(const Cell &cell, int status) {
+    if (cell.col != sche::ColDueDate || status < Scst::Scheduled || status > Scst::Paused)
+        return false;
+    const auto due = localform::toDate(cell.grid->cellText(cell.row, cell.col));
+    return !due || *due < Regional::SafeNow();
+}
+
+CellColors orderColors(const Cell &cell, const OrderCell &order, int status) {
+    const bool hasAlert = order.alertColumn >= 0 && cell.col == sche::ColQt &&
+                          !cell.grid->cellText(cell.row, order.alertColumn).isEmpty();
+    if (hasAlert || isLate(cell, status))
+        return urgent();
+    if (cell.grid->cellText(cell.row, sche::ColUpdQT) != u"0")
+        return chosen();
+    const QColor surface = ui::toQColor(PresentColor(modCommon::WHITE));
+    const bool isNight = ui::luminance(surface) < 128;
+    const QColor state = ui::toQColor(PresentColor(modCommon::ScheduleStateColorRole(status, false)));
+    const QColor tint = ui::mix(state, surface, isNight ? 0.3 : 0.38);
+    const QColor text = ui::toQColor(PresentColor(modCommon::BLACK));
+    return {ui::fromQColor(tint), ui::fromQColor(order.outOfShift ? ui::mix(text, tint, 0.55) : text)};
+}
+
+// --- Measures
+
+QString productOf(const DataView &view) {
+    return view.to < VarnekUtiCommon::GetNowStamp()
+               ? GetMachineActiveProduction(view.machine, view.to).Id_Prod
+               : Macs::GetRecordProductAct(view.machine);
+}
+
+bool paintMeasures(const Cell &cell, const DataView &view, bool force) {
+    if (!drawMeasures || (view.program.isEmpty() && view.measure.isEmpty()))
+        return false;
+    const QString product = productOf(view);
+    return !product.isEmpty() && drawMeasures(cell, view, product, force);
+}
+
+} // namespace
+
+void paintCell(const Cell &cell, const CellColors &colors, const QList<int> &alignments) {
+    paintBack(cell, colors.back);
+    paintText(cell, colors, alignments.value(cell.col, NoText));
+}
+
+void PaintCellMarkColumn(const Cell &cell, const QList<int> &alignments, int markColumn) {
+    const bool isChosen = cell.grid->cellText(cell.row, markColumn) == u"1";
+    paintCell(cell, isChosen ? chosen() : plain(), alignments);
+}
+
+void PaintCellLinkMark(const Cell &cell, const LinkMark &mark, const QList<int> &alignments) {
+    CellColors colors = chosen();
+    if (!mark.selected) {
+        const bool isLinked = cell.grid->cellText(cell.row, mark.linkColumn).startsWith(u'*');
+        colors.back = PresentColor(isLinked ? modCommon::GREY : modCommon::WHITE);
+        colors.fore = PresentColor(mark.strong ? modCommon::BLACK : modCommon::GREY_DARK);
+    }
+    paintCell(cell, colors, alignments);
+}
+
+void PaintCellLastColumn(const Cell &cell, bool selected, const QList<int> &alignments) {
+    CellColors colors = selected ? chosen() : plain();
+    if (!selected && cell.col != cell.grid->cols() - 1)
+        colors.fore = PresentColor(modCommon::GREY_DARK);
+    paintCell(cell, colors, alignments);
+}
+
+void PaintScheduleGridCell(const Cell &cell, const OrderCell &order, const QList<int> &alignments) {
+    constexpr int stripe = 5;
+    const int status = cell.grid->cellText(cell.row, sche::ColStatus).toInt();
+    const CellColors colors = orderColors(cell, order, status);
+    const bool isFirst = cell.left == 0;
+    paintBack(cell, colors.back);
+    if (isFirst) {
+        const int state = PresentColor(modCommon::ScheduleStateColorRole(status, false));
+        cell.surface.setBrushColor(state);
+        cell.surface.setPenColor(state);
+        cell.surface.drawRectangle(0, cell.top, stripe, cell.height);
+    }
+    paintText(cell, colors, alignments.value(cell.col, NoText), isFirst ? stripe : 0);
+}
+
+// --- The main window's data grid
+
+bool DataGridPainter::isPainted(const Cell &cell, const DataView &view, bool force) {
+    const Painted wanted{cell.row, cell.col, {cell.left, cell.top, cell.width, cell.height}, view};
+    return wanted == std::exchange(m_last, wanted) && !force;
+}
+
+void DataGridPainter::GridMainPaintGraph(const Cell &cell, const DataView &view, bool force) {
+    if (isPainted(cell, view, force))
+        return;
+    const CellColors colors = plain();
+    cell.surface.reset();
+    cell.surface.setBrushColor(colors.back);
+    cell.surface.setTextColor(colors.fore);
+    cell.surface.setFont(gridFonts().chart);
+    cell.surface.fillCell();
+    const bool hasMeasures = view.graph == DataView::ControlChart || view.graph == DataView::Histogram;
+    if (!hasMeasures || paintMeasures(cell, view, force))
+        return;
+    constexpr int noteHeight = 15;
+    cell.surface.setTextColor(colors.fore);
+    cell.surface.drawText(cell.left, cell.top + cell.height - noteHeight,
+                          u"   "_s + VarnekLan::TranslateText(u"NoData"_s));
+}
+
+void DataGridPainter::PaintDataGridCell(const Cell &cell, const DataView &view, const CellColorTable &table,
+                                        bool force) {
+    if (isPainted(cell, view, force))
+        return;
+    CellColors colors = plain();
+    switch (view.graph) {
+    case DataView::Single:
+    case DataView::InOutTeams:
+    case DataView::InOutPersons:
+        colors = table.value(cell.row).value(cell.col, colors);
+        break;
+    case DataView::Figures:
+    case DataView::FiguresOfShift:
+        if (cell.row == 0 || cell.col == 0)
+            colors.back = PresentColor(modCommon::GREY);
+        break;
+    default:
+        break;
+    }
+    paintBack(cell, colors.back);
+    paintText(cell, colors, Left);
+}
+
+} // namespace modMain

@@ -1,0 +1,176 @@
+#include "app/orderSteps.h"
+
+#include "app/goodFromOrder.h"
+#include "app/screens.h"
+#include "core/common/Regional.h"
+#include "core/common/modCommon.h"
+#include "core/db/VarnekLogWin.h"
+#include "core/lang/VarnekLan.h"
+#include "core/system/ProgramState.h"
+#include "data/order/Scsc.h"
+#include "data/order/Scst.h"
+#include "data/order/sche.h"
+#include "data/people/Pers.h"
+#include "data/people/Shif.h"
+#include "data/quality/Caut.h"
+#include "data/record/Tstu.h"
+#include "data/recordChanges.h"
+
+using namespace Qt::StringLiterals;
+using modScheOperations::LaunchedTasks;
+using modScheOperations::NewStatus;
+
+namespace modGUI_Uti {
+namespace {
+
+void log(const QString &text) {
+    VarnekLogWin::WriteLogRecord(VarnekLogWin::VeryHighDetail, u"ScheSetNotWorkingStatusForSingleOrder_GUI"_s, text);
+}
+
+bool stops(int status) {
+    return status == Scst::Paused || status == Scst::Prefinished || status == Scst::Ended;
+}
+
+bool settleGoodQuantity(const StopQuestion &question, const sche &order, QString &stamp, bool &cancelled) {
+    QString periodEnd;
+    const bool settled = modMain::RequireGoodFromOrderAndInsertBadProduction(
+        {question.returnTo, stamp, order.Id, order.Id_Mach(), order.Id_Prod, order.OrderId}, periodEnd,
+        cancelled);
+    if (cancelled)
+        log(u"Operation cancelled by the user "_s + program().person.Id);
+    stamp = VarnekUtiCommon::GetNowStamp();
+    return settled;
+}
+
+bool askTasks(const StopQuestion &question, const QList<StoppingOrder> &orders, QList<NewStatus> &statuses) {
+    for (const StoppingOrder &order : orders) {
+        NewStatus status{.order = order.id, .status = order.status};
+        if (!AskStopTasks(question, order, status.tasks))
+            return false;
+        statuses << status;
+    }
+    return true;
+}
+
+} // namespace
+
+bool ConfirmOrderStart(ui::Form *returnTo, const QString &machine, bool checkNotify, bool askStart) {
+    const QList<sche> working = sche::ProcessHasOrdersInStatus(machine, Scst::Working);
+    const bool owesResult = std::any_of(working.begin(), working.end(), [&](const sche &order) {
+        return order.Qt == 0 && order.Target > 0 && (!checkNotify || Scsc::CanNotify(order.Id));
+    });
+    if (!owesResult)
+        return !askStart || VarnekLan::ShowMessage(u"StartOrder"_s) == VarnekLan::Yes;
+    const int answer = VarnekLan::ShowMessage(u"AddOrderResult"_s);
+    if (answer == VarnekLan::Yes)
+        screens().showProduction({.machine = machine, .refresh = true, .returnTo = returnTo}, {});
+    return answer == VarnekLan::No;
+}
+
+bool CheckFaiJustified(ui::Form *returnTo, const QString &since, const QString &machine) {
+    if (since.isEmpty())
+        return true;
+    const QString from = VarnekUtiCommon::DateToStamp(VarnekUtiCommon::StampToDate(since));
+    const QString first = Tstu::MachFindFirstFAI(machine, from, VarnekUtiCommon::GetNowStamp());
+    if (first.isEmpty())
+        return true;
+    QDateTime start, end, presentStart, presentEnd;
+    QString shift;
+    Shif::GetTime(machine, Regional::SafeNow(), false, presentStart, presentEnd, shift);
+    Shif::GetTime(machine, VarnekUtiCommon::StampToDate(first), false, start, end, shift);
+    if (start != presentStart && !CurrentPerson().HasRole(Pers::WorksOutsideShift)) {
+        VarnekLan::ShowMessage(u"FAINotJustifiedNoPermission"_s);
+        return false;
+    }
+    constexpr int unjustifiedStops = 8; // filter of the time sheet
+    VarnekLan::ShowMessage(u"FAINotJustified"_s);
+    screens().showTimeSheet({.machine = machine,
+                             .from = VarnekUtiCommon::DateToStamp(start),
+                             .to = VarnekUtiCommon::DateToStamp(end),
+                             .refresh = true,
+                             .returnTo = returnTo},
+                            unjustifiedStops);
+    return false;
+}
+
+bool ScheSetNotWorkingStatusForSingleOrder_GUI(const StopQuestion &question, const StoppingOrder &stopping,
+                                               QString &stamp, bool &cancelled) {
+    sche order;
+    if (!order.GetRecordById(stopping.id)) {
+        record::tellRefused(VarnekLan::TranslateText(u"Schedule"_s));
+        return false;
+    }
+    const OptionState &options = program().options;
+    if (options.RequireGoodFromOrder && stops(stopping.status) &&
+        !settleGoodQuantity(question, order, stamp, cancelled)) {
+        log(u"[SU] was not sent for work order "_s + order.Id + u" because of a previous error"_s);
+        return false;
+    }
+    return !question.checkFaults || options.AllowOnWithFAIs ||
+           CheckFaiJustified(question.returnTo, order.Started, order.Id_Mach());
+}
+
+bool SetNotWorkingStatusForOrders(const StopQuestion &question, QString &stamp, bool &cancelled) {
+    return std::all_of(question.orders.begin(), question.orders.end(), [&](const StoppingOrder &order) {
+        return ScheSetNotWorkingStatusForSingleOrder_GUI(question, order, stamp, cancelled) && !cancelled;
+    });
+}
+
+bool SetNotWorkingStatusAfterFields(const StopQuestion &question, const StoppingOrder &order,
+                                    StopAnswers &answers) {
+    answers = {};
+    if (!modFieldsGen::AskFieldsOnFinish(question.machine, question.finishProduct,
+                                         VarnekUtiCommon::GetNowStamp(), answers.fields, answers.cancelled) ||
+        answers.cancelled)
+        return false;
+    answers.stamp = VarnekUtiCommon::GetNowStamp();
+    return ScheSetNotWorkingStatusForSingleOrder_GUI(question, order, answers.stamp, answers.cancelled) &&
+           !answers.cancelled;
+}
+
+bool StopOrdersWithAutocontrols(const StopQuestion &question, StopAnswers &answers) {
+    answers = {};
+    if (!modFieldsGen::AskFieldsOnFinish(question.machine, question.finishProduct,
+                                         VarnekUtiCommon::GetNowStamp(), answers.fields, answers.cancelled) ||
+        answers.cancelled)
+        return false;
+    answers.stamp = VarnekUtiCommon::GetNowStamp();
+    if (!SetNotWorkingStatusForOrders(question, answers.stamp, answers.cancelled))
+        return false;
+
+    // Those that only change with others; each once.
+    StopQuestion others = question;
+    const auto isListed = [&](const StoppingOrder &other) {
+        return std::any_of(question.orders.begin(), question.orders.end(),
+                           [&](const StoppingOrder &order) { return order.id == other.id; });
+    };
+    others.orders = question.orders.isEmpty() ? QList<StoppingOrder>() : question.others;
+    others.orders.removeIf(isListed);
+    if (!SetNotWorkingStatusForOrders(others, answers.stamp, answers.cancelled))
+        return false;
+    if (askTasks(question, question.orders, answers.orders) &&
+        askTasks(question, others.orders, answers.others))
+        return true;
+    answers.cancelled = true;
+    return false;
+}
+
+bool AskStopTasks(const StopQuestion &question, const StoppingOrder &order, LaunchedTasks &tasks) {
+    tasks = {.order = order.orderId};
+    if (!stops(order.status))
+        return true;
+    const QStringList launched = Caut::LaunchWhenOrderStop_Check(
+        {question.stamp, question.machine, order.product, question.timeUsage});
+    for (const QString &task : launched) {
+        const QString record = modCommon::MakeUniqueName(program().device.CurrentDeviceId);
+        modFieldsGen::EnteredValues fields;
+        if (!Caut::AskValues(task, record, question.machine + question.stamp, fields))
+            return false;
+        tasks.tasks << task;
+        tasks.records << record;
+        tasks.fields << fields;
+    }
+    return true;
+}
+
+} // namespace modGUI_Uti
