@@ -13,11 +13,7 @@ namespace {
 
 void setEnd(Tstu &period, const QString &end) {
     period.EndTime = end;
-    period.Secs =
-        end.isEmpty()
-            ? 0
-            : qint32(
-                  VarnekUtiCommon::StampToDate(period.StartTime()).secsTo(VarnekUtiCommon::StampToDate(end)));
+    period.Secs = end.isEmpty() ? 0 : VarnekUtiCommon::SecondsBetween(period.StartTime(), end);
 }
 
 QString nextStart(const QString &machine, const QString &stamp) {

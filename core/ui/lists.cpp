@@ -1,4 +1,5 @@
 #include "core/ui/lists.h"
+#include "core/ui/gridBars.h"
 
 namespace VarnekUti {
 
@@ -14,12 +15,7 @@ QStringList textsOfCodes(const std::function<QString(int)> &textOf) {
 }
 
 QString GetListSelection(const ui::ListBox *list) {
-    QStringList selected;
-    for (int index = 0; index < list->listCount(); ++index) {
-        if (list->isSelected(index))
-            selected << list->list(index);
-    }
-    return selected.join(u',');
+    return modGUI_Uti::SelectedListTexts(list, list->listCount()).join(u',');
 }
 
 void ClearListSelection(ui::ListBox *list) {

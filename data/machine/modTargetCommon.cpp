@@ -120,14 +120,13 @@ bool AddTimeUsageTarget(const TargetPeriod &period, const QString &timeUsage, co
     const QString from = std::max(start, period.start);
     const QString until = end.isEmpty() ? period.end : std::min(end, period.end);
     if (from < until) {
-        const qint64 seconds = VarnekUtiCommon::StampToDate(from).secsTo(VarnekUtiCommon::StampToDate(until));
         total += GetTargetQuantity({.machine = period.machine,
                                     .timeUsage = timeUsage,
                                     .product = period.product,
                                     .dateTime = period.end,
                                     .production = period.production,
                                     .useSchedule = true},
-                                   int(seconds));
+                                   VarnekUtiCommon::SecondsBetween(from, until));
     }
     return start >= period.start;
 }

@@ -37,8 +37,7 @@ int findCycle(const sche::NewOrder &order, Cycle &cycle) {
     if (order.machine.isEmpty()) {
         if (order.start.isEmpty() || order.dueDate.isEmpty())
             return sche::NoPeriod;
-        const qint64 seconds =
-            VarnekUtiCommon::StampToDate(order.start).secsTo(VarnekUtiCommon::StampToDate(order.dueDate));
+        const int seconds = VarnekUtiCommon::SecondsBetween(order.start, order.dueDate);
         cycle = {float(seconds) - order.setupTime, float(order.target)};
         return cycle.time > 0 ? sche::NoError : sche::NoPeriod;
     }

@@ -30,7 +30,7 @@ bool Tspe::ProcessActPersonsWithInOutPct(const QString &machine, const QString &
     for (EdbRows rows(
              {.table = code(),
         .fields = u"Id_Pers,`InOut`"_s,
-        .where = clockRecords::upTo(machine, moment) + u" AND Id_Pers IN ("_s + sqlTextList(persons) + u')'});
+        .where = realTime::until(machine, moment) + u" AND Id_Pers IN ("_s + sqlTextList(persons) + u')'});
          rows; rows.next())
         last.insert(rows.text("Id_Pers"), float(rows.real("InOut")));
     for (const QString &person : persons)
@@ -55,7 +55,7 @@ QHash<QString, QStringList> Tspe::PersonsOfMachines(const QString &moment,
     QStringList parts;
     for (const QString &machine : machines)
         parts << u"(SELECT MachDate,OperNames FROM "_s + sqlTable(code()) + u" WHERE "_s +
-                     clockRecords::upTo(machine, moment) + u" ORDER BY MachDate DESC,Id DESC LIMIT 1)"_s;
+                     realTime::until(machine, moment) + u" ORDER BY MachDate DESC,Id DESC LIMIT 1)"_s;
     QHash<QString, QStringList> persons;
     if (parts.isEmpty())
         return persons;
@@ -76,7 +76,7 @@ QStringList Tspe::PersonActProcesses(const QString &person, const QString &momen
     for (EdbRows rows({.table = code(),
                  .fields = u"MachDate,`InOut`"_s,
                  .where = u"Id_Pers="_s + sqlText(person) + u" AND RIGHT(MachDate,14)<="_s + sqlText(moment) +
-                          u" AND RIGHT(MachDate,14)>"_s + sqlText(clockRecords::tooOld(moment))});
+                          u" AND RIGHT(MachDate,14)>"_s + sqlText(realTime::before(moment))});
          rows; rows.next())
         last.insert(WithoutStamp(rows.text("MachDate")), float(rows.real("InOut")));
     QStringList found;
@@ -93,7 +93,7 @@ QStringList Tspe::PersonActProcesses(const QString &person, const QString &momen
 
 QList<Tspe::Presence> Tspe::ActPersonsWithInOutPct(const QString &moment) const {
     // A share may have been recorded as long before a record as that one before the moment.
-    const QString oldestRecord = clockRecords::tooOld(moment);
+    const QString oldestRecord = realTime::before(moment);
     struct Share {
         QString stamp;
         float share = 0;
@@ -103,7 +103,7 @@ QList<Tspe::Presence> Tspe::ActPersonsWithInOutPct(const QString &moment) const 
     for (EdbRows rows({.table = code(),
                  .fields = u"MachDate,Id_Pers,`InOut`,OperNames"_s,
                  .where = u"RIGHT(MachDate,14)<="_s + sqlText(moment) + u" AND RIGHT(MachDate,14)>"_s +
-                          sqlText(clockRecords::tooOld(oldestRecord))});
+                          sqlText(realTime::before(oldestRecord))});
          rows; rows.next()) {
         const QString key = rows.text("MachDate");
         Presence presence{WithoutStamp(key), StampOf(key)};
@@ -114,8 +114,7 @@ QList<Tspe::Presence> Tspe::ActPersonsWithInOutPct(const QString &moment) const 
         presence.persons = rows.text("OperNames").split(u',', Qt::SkipEmptyParts);
         for (const QString &person : presence.persons) {
             const Share share = ofMachine.value(person);
-            const bool counts =
-                share.stamp > oldestRecord || share.stamp > clockRecords::tooOld(presence.stamp);
+            const bool counts = share.stamp > oldestRecord || share.stamp > realTime::before(presence.stamp);
             presence.shares << (counts ? share.share : 0);
         }
         snapshot << presence;

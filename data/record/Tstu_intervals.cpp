@@ -1,8 +1,8 @@
 #include "core/common/Regional.h"
 #include "core/db/keyRange.h"
 #include "data/machine/Mach.h"
+#include "data/realTime.h"
 #include "data/record/Tstu.h"
-#include "data/record/realTime.h"
 #include "data/record/timeUsageAt.h"
 
 using namespace Qt::StringLiterals;

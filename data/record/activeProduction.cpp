@@ -1,9 +1,8 @@
 #include "data/record/activeProduction.h"
 
-#include "core/db/keyRange.h"
 #include "data/machine/Macs.h"
+#include "data/realTime.h"
 #include "data/record/Tspr.h"
-#include "data/record/realTime.h"
 
 using namespace Qt::StringLiterals;
 
@@ -16,8 +15,7 @@ modMain::ActiveProduction modMain::GetMachineActiveProduction(const QString &mac
             now.LastResultId,       now.Id_Prod,         now.PN, now.LastResultWhen, now.LastResultId_Paused,
             now.LastResultModified, now.LastResultPaused};
     constexpr int changed = 2, goesOn = 3;
-    QString condition =
-        machineUntil(machine, dateTime) + u" AND MachDate>"_s + sqlText(machine + realTime::before(dateTime));
+    QString condition = realTime::until(machine, dateTime);
     if (pause == changed)
         condition += u" AND Paused IN (%1,%2)"_s.arg(changed).arg(goesOn);
     else if (pause != AnyPause)

@@ -1,17 +1,14 @@
 #include "data/record/lastValue.h"
 
-#include "core/db/EDB.h"
-#include "core/db/keyRange.h"
 #include "core/lang/VarnekLan.h"
-#include "data/record/realTime.h"
+#include "data/realTime.h"
 
 using namespace Qt::StringLiterals;
 
 bool modMain::FieldChangedSince(const FieldEntry &entry, QString &last) {
     const EdbRows rows({.table = entry.table,
                         .fields = sqlColumn(entry.field),
-                        .where = machineUntil(entry.machine, entry.dateTime) + u" AND MachDate>"_s +
-                                 sqlText(entry.machine + realTime::before(entry.dateTime)),
+                        .where = realTime::until(entry.machine, entry.dateTime),
                         .orderBy = u"MachDate DESC,Id DESC"_s,
                         .limit = 1});
     if (!rows)

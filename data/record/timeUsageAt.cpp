@@ -6,8 +6,8 @@
 #include "core/lang/VarnekLan.h"
 #include "data/machine/Macs.h"
 #include "data/machine/Tius.h"
+#include "data/realTime.h"
 #include "data/record/Tstu.h"
-#include "data/record/realTime.h"
 
 using namespace Qt::StringLiterals;
 using VarnekUtiCommon::SecondsBetween;

@@ -1,6 +1,8 @@
 // Live records are searched a limited number of days back from a moment, and forth: the option RealTimeDays.
 #pragma once
 #include "core/common/VarnekUtiCommon.h"
+#include "core/db/EDB.h"
+#include "core/db/keyRange.h"
 #include "core/system/ProgramState.h"
 
 namespace realTime {
@@ -8,11 +10,18 @@ namespace realTime {
 inline QString shifted(const QString &stamp, int days) {
     return VarnekUtiCommon::DateToStamp(VarnekUtiCommon::StampToDate(stamp).addDays(days));
 }
+// Records up to this stamp no longer count at the moment.
 inline QString before(const QString &stamp) {
     return shifted(stamp, -program().options.RealTimeDays);
 }
 inline QString after(const QString &stamp) {
     return shifted(stamp, program().options.RealTimeDays);
+}
+
+// The machine's records that count at the moment; the last one is in force.
+inline QString until(const QString &machine, const QString &moment) {
+    return machineUntil(machine, moment) + QStringLiteral(" AND MachDate>") +
+           sqlText(machine + before(moment));
 }
 
 } // namespace realTime
