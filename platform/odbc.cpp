@@ -15,8 +15,11 @@ namespace odbc {
 
 namespace {
 
-// Rows that one call of the driver brings.
-constexpr int blockRows = 256;
+// Rows that one call of the driver brings: as many as stay in the processor's cache until they are taken
+// over.
+constexpr int mostBlockRows = 256;
+constexpr int fewestBlockRows = 16;
+constexpr size_t blockBytes = 192 * 1024;
 // Bytes a cell may have in a block; longer ones are fetched on their own.
 constexpr size_t widestBoundCell = 2048;
 
@@ -237,6 +240,15 @@ QStringList ResultSet::texts(int column) const {
     return texts;
 }
 
+// To grow step by step would copy everything again and again.
+void ResultSet::reserve(qint64 rows) {
+    constexpr double margin = 1.1; // later rows may be longer than the first ones
+    if (rows <= m_rows || m_rows == 0)
+        return;
+    m_ends.reserve(size_t(rows) * m_columns.size());
+    m_bytes.reserve(size_t(double(m_bytes.size()) / m_rows * double(rows) * margin));
+}
+
 void ResultSet::insertCells(const std::vector<LongCell> &cells) {
     std::vector<char> bytes;
     auto copied = m_bytes.cbegin();
@@ -321,8 +333,10 @@ public:
         if (m_columns.empty())
             return result;
         SQLULEN rows = 0;
-        SQLSetStmtAttr(m_handle, SQL_ATTR_ROW_ARRAY_SIZE, SQLPOINTER(blockRows), 0);
+        SQLSetStmtAttr(m_handle, SQL_ATTR_ROW_ARRAY_SIZE, SQLPOINTER(intptr_t(m_blockRows)), 0);
         SQLSetStmtAttr(m_handle, SQL_ATTR_ROWS_FETCHED_PTR, &rows, 0);
+        SQLLEN allRows = 0; // the client has them already
+        SQLRowCount(m_handle, &allRows);
         for (;;) {
             const SQLRETURN fetched = SQLFetch(m_handle);
             if (fetched == SQL_NO_DATA)
@@ -330,6 +344,8 @@ public:
             if (!accept(fetched))
                 return {};
             append(*result, int(rows));
+            if (result->m_rows == int(rows))
+                result->reserve(allRows);
         }
         if (!m_longCells.empty() && !fetchLongCells(*result))
             return {};
@@ -350,6 +366,7 @@ private:
         if (!accept(SQLNumResultCols(m_handle, &count)))
             return false;
         m_columns.resize(size_t(count));
+        size_t rowWidth = 0;
         for (int i = 0; i < count; ++i) {
             SQLWCHAR name[256] = {};
             SQLSMALLINT nameLength = 0, type = 0, digits = 0, nullable = 0;
@@ -358,19 +375,27 @@ private:
                                         &type, &size, &digits, &nullable)))
                 return false;
             result.addColumn(QString::fromUtf16(reinterpret_cast<char16_t *>(name), nameLength), type);
-            if (!bind(i, type, size))
+            rowWidth += describeCells(m_columns[size_t(i)], type, size);
+        }
+        m_blockRows = int(
+            std::clamp<size_t>(blockBytes / std::max<size_t>(rowWidth, 1), fewestBlockRows, mostBlockRows));
+        for (int i = 0; i < count; ++i) {
+            if (!bind(i))
                 return false;
         }
         return true;
     }
 
-    bool bind(int index, int type, SQLULEN characters) {
-        BlockColumn &column = m_columns[index];
+    static size_t describeCells(BlockColumn &column, int type, SQLULEN characters) {
         column.cType = isBinary(type) ? SQL_C_BINARY : SQL_C_CHAR;
         // A number may need more room for its sign, point and exponent than its digits tell.
-        column.width = std::min<size_t>(widestBoundCell, std::max<size_t>(characters, 8) * 4 + 1);
-        column.buffer = std::make_unique_for_overwrite<char[]>(column.width * blockRows);
-        column.lengths.resize(blockRows);
+        return column.width = std::min<size_t>(widestBoundCell, std::max<size_t>(characters, 8) * 4 + 1);
+    }
+
+    bool bind(int index) {
+        BlockColumn &column = m_columns[size_t(index)];
+        column.buffer = std::make_unique_for_overwrite<char[]>(column.width * size_t(m_blockRows));
+        column.lengths.resize(size_t(m_blockRows));
         return accept(SQLBindCol(m_handle, SQLUSMALLINT(index + 1), column.cType, column.buffer.get(),
                                  SQLLEN(column.width), column.lengths.data()));
     }
@@ -431,6 +456,7 @@ private:
     SQLHSTMT m_handle = SQL_NULL_HSTMT;
     Parameters m_parameters;
     std::vector<BlockColumn> m_columns;
+    int m_blockRows = mostBlockRows;
     std::vector<LongCell> m_longCells;
 };
 
@@ -488,6 +514,21 @@ bool Connection::connect(const Target &target) {
         m_error = {-1, u"28000 A character that no server, user or password may have"_s, u"28000"_s, 0};
         return false;
     }
+    // Two threads that load the driver at the same moment get in each other's way: whoever failed tries again
+    // alone.
+    constexpr int mostAttempts = 3;
+    static std::mutex loading;
+    bool connected = tryToConnect(target);
+    for (int attempt = 1; !connected && attempt < mostAttempts && m_error.text.contains("Can't open lib"_L1);
+         ++attempt) {
+        const std::scoped_lock alone(loading);
+        connected = tryToConnect(target);
+    }
+    return connected;
+}
+
+bool Connection::tryToConnect(const Target &target) {
+    m_error = {};
     auto handles = std::make_unique<Handles>();
     SQLSetConnectAttr(handles->connection, SQL_ATTR_LOGIN_TIMEOUT, SQLPOINTER(intptr_t(target.loginTimeout)),
                       0);

@@ -88,6 +88,7 @@ private:
         m_ends.push_back(m_bytes.size());
     }
     void addNull() { m_ends.push_back(m_bytes.size() | nullBit); }
+    void reserve(qint64 rows); // once some are there
     void insertCells(const std::vector<LongCell> &cells);
     size_t cell(int row, int column) const { return size_t(row) * m_columns.size() + size_t(column); }
 
@@ -151,6 +152,7 @@ private:
     struct Handles;
     class Statement;
     bool connect(const Target &target);
+    bool tryToConnect(const Target &target);
     friend class ConnectionAhead;
     std::unique_ptr<Handles> m_handles;
     QHash<QString, std::vector<ColumnInfo>> m_tableColumns;
