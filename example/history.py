@@ -9,7 +9,11 @@ STANDING_NOW = {"IM04": ("FAI", 12), "DB02": ("MAT", 25), "AS03": ("SET", 9), "P
 # Stop, share, shortest and longest minutes.
 STOPS = [("MICR", 40, 1, 3), ("SET", 12, 12, 35), ("MAT", 12, 4, 20), ("UPST", 8, 4, 15), ("OPER", 6, 5, 15),
          ("CLEA", 6, 8, 15), ("MECH", 6, 10, 50), ("TOOL", 5, 10, 40), ("ELEC", 3, 10, 40), ("FAI", 2, 5, 25)]
-RECORD_SECONDS = 900  # production is recorded every quarter of an hour
+
+
+def record_seconds(machine):
+    """Counters record each quarter of an hour, people each hour."""
+    return 3600 if machine["Man"] == "0" else 900
 
 
 def stamp(moment):
@@ -24,6 +28,7 @@ class History:
         self.begin = self.now - timedelta(days=days)
         self.types = {row["Id"]: int(row["TUType"]) for row in masters["TiUs"]}
         self.shifts = self.find_shifts()
+        self.operators = [row["Id"] for row in masters["Pers"] if row["Halls"] == "HALL2"]  # where machines are manual
         self.letters = 0
         self.order_number = 45000
         self.figures = {}
@@ -92,6 +97,7 @@ class History:
     def write_orders(self, machine, periods, chance):
         """Orders one after the other up to now, and two that wait. Quantities follow in finish_orders."""
         products = [row for row in self.masters["Standards"] if row["Id_Mach"] == machine["Id"]]
+        area = next(row["Id_Line"] for row in self.masters["LiMa"] if row["Id_Mach"] == machine["Id"])
         idle_since = periods[-1][0] if self.types[periods[-1][2]] == 4 else None
         begin, orders = self.begin, []
         while begin < (idle_since or self.now) + timedelta(days=2):
@@ -102,7 +108,7 @@ class History:
             self.order_number += 1
             hours = (end - begin).total_seconds() * 0.8
             order = dict(Id=self.record_id(begin), MachDate=machine["Id"] + stamp(begin),
-                         OrderId=f"{self.order_number}-10", Id_Prod=standard["Id_Prod"], QT=0,
+                         OrderId=f"{self.order_number}-10", Id_Line=area, Id_Prod=standard["Id_Prod"], QT=0,
                          Target=round(hours * float(standard["CycleQ"]) / float(standard["CycleT"]), -1),
                          CycleT=standard["CycleT"], CycleQ=standard["CycleQ"], SetupTime=1200,
                          DueDate=stamp(end + timedelta(hours=12)), Id_Author="MRUIZ",
@@ -119,7 +125,7 @@ class History:
                 continue
             end = end or self.now
             while begin < end:
-                until = min(begin + timedelta(seconds=RECORD_SECONDS), end)
+                until = min(begin + timedelta(seconds=record_seconds(machine)), end)
                 order = next(order for first, last, order in orders if first <= begin < last)
                 quantity = round((until - begin).total_seconds() * speed * chance.uniform(0.88, 1))
                 self.add_record(records, machine, until, order, order["Id_Prod"], quantity)
@@ -130,9 +136,10 @@ class History:
 
     def add_record(self, records, machine, moment, order, product, quantity):
         if quantity:
+            author = CENTRAL if machine["Man"] != "0" else self.operators[moment.hour // 8]
             record = self.add(
                 "TSPR", Id=self.record_id(moment), MachDate=machine["Id"] + stamp(moment), PN=order["OrderId"],
-                Id_Prod=product, QA=quantity, QT=quantity, Id_Author=CENTRAL, Created=stamp(moment))
+                Id_Prod=product, QA=quantity, QT=quantity, Id_Author=author, Created=stamp(moment))
             records.append((moment, order, record))
             self.write_fields(record, product, order, {"LOT", "COLOUR"})
 
@@ -177,7 +184,7 @@ class History:
                  Id_TU_Prod="PRO", Id_TU_ProdSince=stamp(producing), PN=order["OrderId"], PNSince=order_since,
                  Id_Prod=order["Id_Prod"], Id_ProdSince=order_since, CycleT=order["CycleT"],
                  CycleQ=order["CycleQ"], AvgCycleT=order["CycleT"], AvgCycleQ=order["CycleQ"],
-                 NextPiece=stamp(moment + timedelta(seconds=RECORD_SECONDS)) if running else "",
+                 NextPiece=stamp(moment + timedelta(seconds=record_seconds(machine))) if running else "",
                  LastResultId=record["Id"], LastResultWhen=stamp(moment), Ti0_Col=7 if state == "FAI" else 0)
 
     def slots(self):
@@ -203,7 +210,7 @@ class History:
                 if overlap > 0:
                     seconds[self.types[state]] += overlap
                     stops += self.types[state] == 3
-            made = [(record["Id_Prod"], record["QT"] * min((moment - begin).total_seconds() / RECORD_SECONDS, 1))
+            made = [(record["Id_Prod"], record["QT"] * min((moment - begin).total_seconds() / record_seconds(machine), 1))
                     for moment, _, record in records if moment > begin]
             pieces = sum(quantity for _, quantity in made)
             good = sum(quantity for product, quantity in made if product != "SCRAP")

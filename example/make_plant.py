@@ -21,7 +21,7 @@ ALL_ROLES = 2 ** 42 - 1
 
 # The same for every machine.
 MACHINE = dict(
-    Id_Calc="PIECES", Id_Unit="pcs", Man=73, AllowConf=3, StShort=180, PrShort=3600, LockRec=240, Id_StTU="MICR",
+    Id_Calc="PIECES", Id_Unit="pcs", AllowConf=3, StShort=180, PrShort=3600, LockRec=240, Id_StTU="MICR",
     Y0=75, G0=85, Y1=85, G1=95, Y2=95, G2=98, Y3=75, G3=85, Y4=6, G4=3, Y5=120, G5=240, Y6=30, G6=15, Y7=80, G7=90)
 AREA = {key: value for key, value in MACHINE.items() if key[0] in "YG" and key[1:].isdigit()}
 
@@ -66,9 +66,18 @@ def write_machines(masters, rows):
         for product, values in standards + [("SCRAP", cycle), ("REWORK", cycle)]:
             rows["MTP2"].append(dict(Id=f"{name}-0-{product}-{STANDARDS_SINCE}", CycleOT=values["CycleT"], **values,
                                      ActPct=100, Opers=machine["Opers"]))
+        if machine["Man"] == "0":
+            continue  # people record what it makes
         # A counter and an on/off signal, which people may also enter by hand.
         rows["Moni"].extend(dict(Host=platform.node(), Id_Devi="CENTRAL", Id_Vendor=4, Topic=name, Id_Mach=name,
                                  Desc=text, Qn=1, Trace=1, PType=kind) for kind, text in ((0, "Pieces"), (10, "On")))
+
+
+def write_bad_products(masters, rows):
+    """Whatever a machine makes can become scrap or need rework."""
+    made = dict.fromkeys(row["Id_Prod"] for row in masters["Standards"])
+    rows["PrPr"].extend(dict(Id_Prod1=bad["Id"], IO=1, Id_Prod2=good, Qt=1)
+                        for bad in masters["Prod"] if bad["ProdType"] != "0" for good in made)
 
 
 def write_people(masters, rows, passwords):
@@ -87,6 +96,7 @@ def make_rows(passwords, now, days):
     same = set(masters) - set(rows) - {"Standards"}
     rows.update({table: list(masters[table]) for table in sorted(same)})
     write_machines(masters, rows)
+    write_bad_products(masters, rows)
     write_people(masters, rows, passwords)
     for area in masters["Line"]:
         members = [row["Id_Line2"] for row in masters["LiLi"] if row["Id_Line1"] == area["Id"]]

@@ -1,6 +1,7 @@
 #include "station/Settings.h"
 
 #include "core/db/EDB.h"
+#include "core/system/options.h"
 
 #include <QRegularExpression>
 
@@ -8,69 +9,24 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-struct Setting {
-    const char *name;
-    const char *standard = "";
-    int place = 0; // among the options of terminals; 0: they don't get it
-};
-constexpr Setting allSettings[] = {
-    {"UpdMax", "1", 1},
-    {"DivMin", "480", 2},
-    {"MonProd", "900", 3},
-    {"AutoInsBadProd", "0", 4},
-    {"DumpOItoPN", "0", 5},
-    {"AllowPause", "0", 6},
-    {"ERPInterfaceActive", "0", 7},
-    {"ERPInterfaceURLForClients", "", 8},
-    {"ForceInOut", "0", 9},
-    {"NotifyNeedProducts", "0", 10},
-    {"MacroTU", "1", 11},
-    {"RealTimeDays", "90", 22},
-    {"GenAutoMTP", "0", 23},
-    {"ERPBlock", "0", 24},
-    {"ERPBlockDateTime", "", 25},
-    {"AllowOnWithFAIs", "1", 27},
-    {"RequireOrderOnResults", "0", 28},
-    {"RequireProductChangeBeforeInsert", "1", 29},
-    {"RequireGoodFromOrder", "0", 30},
-    {"RequestTimeForBadResults", "0", 31},
-    {"ERPCharReplaceFrom", "", 32},
-    {"ERPCharReplaceTo", "", 33},
-    {"ERPNotifyOnlyLastOper", "0", 34},
-    {"SetQtToZero", "0", 35},
-    {"AllowInOutByArea", "1", 36},
-    {"AllowSSO", "1", 37},
-    {"LimitProd", "0", 38},
-    {"LimitProdBelow", "0", 39},
-    {"LimitProdAbove", "0", 40},
-    {"InterfaceMaxCycleT", "0", 41},
-    {"ERPMessages", "0", 42},
-    {"ReportsCacheUserName", "ZREPORTS_CACHE", 45},
-    {"ReportsCachePassword", "", 46},
-    {"MonCheckStatusEv", "10000", 47},
-    {"ExternalHelpURL", "", 48},
-    {"Community", "1", 49},
-    {"RecommendationsOptions", "7", 50},
-    {"AllowUsersSelfRegistration", "0", 52},
-    {"DumpProdOnStop", "1", 53},
-    {"ERPIgnoreErrors", "0", 54},
-    {"SchedulingEstimationMethod", "1", 55},
-    {"CalcMTBFEvery", "60"},
-    {"CalcMTBFLimit", "10080"},
-    {"CalcOEEEvery", "5"},
-    {"EnviPredictionsAreValidFor", "240"},
-    {"LogDays", "7"},
-    {"MaxPorts", "255"},
+// Of the station alone.
+constexpr std::pair<const char *, const char *> ownSettings[] = {
+    {"CalcMTBFEvery", "60"}, {"CalcMTBFLimit", "10080"},
+    {"CalcOEEEvery", "5"},   {"EnviPredictionsAreValidFor", "240"},
+    {"LogDays", "7"},        {"MaxPorts", "255"},
     {"PortBase", "1001"},
-    {"PortCheckTimeOut", "15"},
 };
-constexpr int placeCount = 56; // some are reserved
-constexpr int externalHelp = 48;
 
 QString standardOf(const QString &name) {
-    const auto known = std::find_if(std::begin(allSettings), std::end(allSettings),
-                                    [&](const Setting &one) { return name == QLatin1StringView(one.name); });
-    return known == std::end(allSettings) ? QString() : QLatin1StringView(known->standard);
+    for (const auto &[own, standard] : ownSettings) {
+        if (name == QLatin1StringView(own))
+            return QLatin1StringView(standard);
+    }
+    for (const Option &option : companyOptions()) {
+        if (name == QLatin1StringView(option.settingName()))
+            return QLatin1StringView(option.standard);
+    }
+    return {};
 }
 
 } // namespace
@@ -97,17 +53,15 @@ int Settings::number(const QString &name) const {
 }
 
 QString Settings::deviceOptions() const {
-    QStringList fields(placeCount);
-    for (const Setting &setting : allSettings) {
-        if (setting.place > 0)
-            fields[setting.place] = text(QLatin1StringView(setting.name));
+    QStringList fields(sentOptions);
+    for (const Option &option : companyOptions()) {
+        if (option.place > 0)
+            fields[option.place] = text(QLatin1StringView(option.settingName()));
     }
-    fields[externalHelp].replace(u' ', u"%20"_s);
-    fields[51] = text(u"RemoteAppsURL"_s).isEmpty() ? u"0"_s : u"1"_s;
-    if (isOn(u"RecoveryActive"_s)) {
-        fields[43] = text(u"RecoveryIP"_s);
-        fields[44] = text(u"RecoveryPort"_s);
-    }
+    fields[ExternalHelpURL].replace(u' ', u"%20"_s);
+    fields[RemoteApps] = text(u"RemoteAppsURL"_s).isEmpty() ? u"0"_s : u"1"_s;
+    if (!isOn(u"RecoveryActive"_s))
+        fields[RecoveryIP] = fields[RecoveryPort] = QString();
     static const QRegularExpression frameMarks(u"[~#\\]]"_s);
     for (QString &field : fields)
         field.remove(frameMarks);

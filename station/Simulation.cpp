@@ -165,7 +165,8 @@ void Simulation::endStop(const Mach &machine, const Plan &plan, const QDateTime 
 // Counted while the machine produced: each slot has a counter of its own.
 int Simulation::countedPieces(const Mach &machine, int slot, const QDateTime &now) {
     const Macs &state = machine.State;
-    if (!isRunning(machine) || state.CycleT <= 0)
+    const bool hasCounter = machine.Man != 0; // else people record what it makes
+    if (!hasCounter || !isRunning(machine) || state.CycleT <= 0)
         return 0;
     QDateTime &countedTo = m_countedTo[slot][machine.Id];
     const QDateTime from =

@@ -14,8 +14,8 @@ void CheckOptions(bool ofCompany);
 // Takes the company's options over into the program's state; without their file the defaults, so that nothing
 // of another company stays.
 void LoadOptions();
-// Stores new values, keys first, and takes them over at once.
-void StoreOptions(const QList<std::pair<QString, QString>> &values);
+// Takes over and stores what the central station has sent, each value at its place (core/system/options.h).
+void StoreSentOptions(const QStringList &fields);
 // Makes the company's own folder and gives it the texts of the common one. False with an error text.
 bool CreateLocalDirectory(const QString &companyId, QString &error);
 

@@ -74,45 +74,46 @@ struct PersonState {
     QString SessionHash;
 };
 
-// This terminal's options under the names that they are stored by. modDatabases fills them, from the file
-// when the company is opened and whenever the central station sends new ones.
+// This terminal's options under the names that they are stored by; their defaults stand in the one table of
+// options (core/system/options.cpp). modDatabases fills them, from the file when the company is opened and
+// whenever the central station sends new ones.
 struct OptionState {
-    int CommType = 2;
-    int MaxWait = 2;               // unanswered questions until the connection counts as dead
-    int PortCheckTimeOut = 15;     // seconds
-    int CheckMessagesEvery = 2000; // milliseconds
-    int FreqConn = 0;
-    int ConnectionTimeOut = 15; // seconds
+    int CommType;
+    int MaxWait;            // unanswered questions until the connection counts as dead
+    int PortCheckTimeOut;   // seconds
+    int CheckMessagesEvery; // milliseconds
+    int FreqConn;
+    int ConnectionTimeOut; // seconds
 
-    int UpdMax = 1;   // days that a synchronisation reaches back
-    int DivMin = 480; // minutes of one of its slots
-    int MonProd = 900;
-    int RealTimeDays = 90; // how far back live records are searched
-    int GenAutoMTP = 0;
+    int UpdMax; // days that a synchronisation reaches back
+    int DivMin; // minutes of one of its slots
+    int MonProd;
+    int RealTimeDays; // how far back live records are searched
+    int GenAutoMTP;
 
-    int ForceInOut = 0; // not 0: who records must have clocked in
-    bool AllowInOutByArea = true;
-    bool AllowPause = false;
-    bool AllowOnWithFAIs = true;
-    int AllowSSO = 1;
-    bool RequireOrderOnResults = false;
-    bool RequireProductChangeBeforeInsert = true;
-    bool RequireGoodFromOrder = false;
-    bool RequestTimeForBadResults = false;
-    bool SetQtToZero = false;
-    int LimitProd = 0;
-    double LimitProdBelow = 0;
-    double LimitProdAbove = 0;
-    int SchedulingEstimationMethod = 1;
+    int ForceInOut; // not 0: who records must have clocked in
+    bool AllowInOutByArea;
+    bool AllowPause;
+    bool AllowOnWithFAIs;
+    int AllowSSO;
+    bool RequireOrderOnResults;
+    bool RequireProductChangeBeforeInsert;
+    bool RequireGoodFromOrder;
+    bool RequestTimeForBadResults;
+    bool SetQtToZero;
+    int LimitProd;
+    double LimitProdBelow;
+    double LimitProdAbove;
+    int SchedulingEstimationMethod;
 
     QString ERPCharReplaceFrom;
     QString ERPCharReplaceTo;
-    int ERPNotifyOnlyLastOper = 0;
-    int ERPMessages = 0; // a bit for each kind of request
-    bool ERPIgnoreErrors = false;
+    int ERPNotifyOnlyLastOper;
+    int ERPMessages; // a bit for each kind of request
+    bool ERPIgnoreErrors;
 
     // Only in memory: the central station sends them with every session.
-    int Recommendations = 0; // a bit for each kind that the message register computes
+    int Recommendations; // a bit for each kind that the message register computes
     QString ReportsCachePassword;
 };
 
@@ -153,11 +154,12 @@ struct LinkState {
 };
 
 struct ProgramState {
+    ProgramState(); // with the defaults of all options
     CompanyState company;
     DatabaseAccount account;
     DeviceState device;
     PersonState person;
-    OptionState options;
+    OptionState options{};
     LanguageState language;
     LinkState link;
     bool isQuitting = false; // windows that close don't bring back the one before

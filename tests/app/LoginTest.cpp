@@ -181,7 +181,7 @@ TEST_F(LoginTest, RemembersPersonsWhereTheCompanyAllowsIt) {
     for (const auto &[allowed, person] : {std::pair(u"1"_s, u"ADMIN"_s), {u"0"_s, QString()}}) {
         VarnecPDB::PdbSetValue(u"Opti"_s, u"AllowSSO"_s, allowed);
         modGUI_Uti::ResetCompany();
-        program().options = {};
+        program().options = ProgramState().options;
         modGUI_Uti::ShowWhoAmIForm({});
         control<ui::CheckBox>("chkRememberMe").setValue(1);
         logIn(u"Test plant"_s, u"ADMIN"_s, u"test"_s);
