@@ -52,8 +52,10 @@ bool connectTo(const QString &host, int port, bool &forceToUpdate, QString &erro
 // The company may have other texts than the last one.
 void updateLanguages() {
     if (VarnecPDB::PdbGetValue(u"Opt0"_s, u"LanguagesUpdate"_s, u"1"_s).toInt() != 0 &&
-        VarnekLan::UpdateLanguageFiles())
+        VarnekLan::UpdateLanguageFiles()) {
         VarnecPDB::PdbSetValue(u"Opt0"_s, u"LanguagesUpdate"_s, u"0"_s);
+        VarnekLan::SetDefaultLanguage(); // the windows that come now show them
+    }
 }
 
 bool chooseDevice(QString &error) {
@@ -102,8 +104,7 @@ bool StartFromCopies() {
 
 bool OpenCompany(const QString &companyId, const QString &host, int port, const QString &demoDateTime,
                  bool &forceToUpdate, QString &error) {
-    program().company.CurrentCompanyId = companyId;
-    program().company.LocalFolder = companyId;
+    program().enterCompany(companyId);
     try {
         if (!connectTo(host, port, forceToUpdate, error))
             return false;

@@ -85,7 +85,6 @@ frmMain::frmMain() : Window(u"frmMain"_s) {
     connect(&m_announcement, &QTimer::timeout, this, &announceTerminal);
     connect(tmrControl, &ui::Timer::ticked, this, &frmMain::controlTick);
     connect(tmrAutoConn, &ui::Timer::ticked, this, &frmMain::lookForDatabase);
-    connect(&m_mainServer, &tcp::Client::connected, this, &frmMain::reconnect);
     connect(&m_recoveryServer, &tcp::Client::connected, this, &frmMain::reconnect);
     connect(tmrExitApp, &ui::Timer::ticked, this,
             [this] { modGUI_Uti::QuitApplication(false, BolLaunchUpd); });
@@ -163,13 +162,14 @@ void frmMain::lookForDatabase() {
     const CompanyState &company = program().company;
     if (edb().BolOnline() || program().device.KI || company.CurrentCompanyId.isEmpty())
         return;
-    m_mainServer.open(company.CurrentDBIP, company.CurrentDBPort);
+    if (!m_databaseReader.isAsking())
+        m_databaseReader.ask([] { return edb().CheckOne(u"CONTROL"_s); }, [this](int) { reconnect(); });
     if (!company.RecoveryServerIP.isEmpty())
         m_recoveryServer.open(company.RecoveryServerIP, company.RecoveryServerPort);
 }
 
 void frmMain::reconnect() {
-    m_mainServer.close();
+    m_databaseReader.cancel();
     m_recoveryServer.close();
     if (edb().BolOnline())
         return;

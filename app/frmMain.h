@@ -62,7 +62,7 @@ private:
     void fitMachines();
 
     CentralLink m_link;
-    tcp::Client m_mainServer; // of the database; only to see whether it answers
+    ScreenReader m_databaseReader; // only to see whether the database answers
     tcp::Client m_recoveryServer;
     QTimer m_announcement;
     ui::Label *lblUserName = nullptr;

@@ -11,6 +11,7 @@
 #include "comm/VarnekCom.h"
 #include "comm/comp.h"
 #include "core/db/VarnekLogWin.h"
+#include "core/lang/MessageWindow.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/ServerOptions.h"
 #include "core/localstore/VarnecPDB.h"
@@ -30,6 +31,7 @@
 #include "platform/process.h"
 #include "platform/ui/Dialogs.h"
 
+#include <QTimer>
 #include <optional>
 
 using namespace Qt::StringLiterals;
@@ -232,6 +234,10 @@ void connectParts() {
     frmMessage::plugIn();
     frmEnterNumber::plugIn();
     edb().setRecoveryServices(comp::recoveryServices());
+    constexpr int longestWait = 15; // seconds that a person waits in front of a window that stands still
+    edb().setPatience(longestWait, [] {
+        QTimer::singleShot(0, [] { showNotice(VarnekLan::GetMessageText(u"DatabaseAway"_s)); });
+    });
     modTooltips::sendChange = [](const QString &subject, const ChangeRecord &change) {
         return VarnekCom::SendChange(subject, change);
     };

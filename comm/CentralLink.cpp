@@ -19,6 +19,7 @@ using clockwork::secondsSince;
 
 namespace {
 
+constexpr int LongestPortReply = 100;
 constexpr int PortReplyMs = 50; // of silence after which the answer to a port request is whole
 constexpr qint64 LongAgo = 24 * 60 * 60 * 1000;
 constexpr int IdleTicks = 3; // until a link that is opened on demand is closed
@@ -33,8 +34,12 @@ CentralLink::CentralLink(QObject *parent)
     connect(&m_socket, &tcp::Client::connected, this, &CentralLink::connected);
     connect(&m_socket, &tcp::Client::failed, this, &CentralLink::failed);
     connect(&m_socket, &tcp::Client::closed, this, &CentralLink::closed);
-    connect(&m_socket, &tcp::Client::dataArrived, this, [this] { sckConnDataWaiting(m_socket.takeText()); });
+    connect(&m_socket, &tcp::Client::dataArrived, this, &CentralLink::takeData);
     connect(&Comm, &CommPort::RecDirect, this, &VarnekCom::ReceiveMessage);
+    connect(&Comm, &CommPort::messagesRefused, this, [this] {
+        m_isRefused = true;
+        QTimer::singleShot(0, this, [] { showNotice(VarnekLan::GetMessageText(u"StationRefuses"_s)); });
+    });
     connect(&Comm, &CommPort::optionsReceived, this, &CentralLink::takeOptions);
     connect(&Comm, &CommPort::CommStateChanged, this, [this](int state) {
         if (state == CommPort::Idle) // an exchange leaves out packets that can't be read just then
@@ -71,6 +76,7 @@ CentralLink::~CentralLink() {
 
 void CentralLink::start() {
     PortHardReset();
+    m_sessionPort = 0;              // of another company, perhaps
     VarnekCom::ReleaseAllPackets(); // a killed program left closed what it was sending
     const OptionState &options = program().options;
     Comm.LngMsgBunch = 2048;
@@ -122,6 +128,7 @@ void CentralLink::connected() {
     }
     enter(InSession);
     m_mayHaveMissedChanges = true;
+    BolManageMsg |= std::exchange(m_isRefused, false);
     m_error.clear();
     program().link.connected = true;
     SendWhoToPort(false);
@@ -177,9 +184,17 @@ void CentralLink::rememberOpening() {
 
 // --- What arrives
 
+// While a message waits for the user, what comes behind it stays in the socket, which holds only so much.
+void CentralLink::takeData() {
+    if (!m_isProcessing || m_stage != InSession)
+        sckConnDataWaiting(m_socket.takeText());
+}
+
 void CentralLink::sckConnDataWaiting(const QString &text) {
     if (m_stage != InSession) {
         m_portReply += text;
+        if (m_portReply.size() > LongestPortReply)
+            return PortCommClose();
         m_restTimer.start(PortReplyMs);
         return;
     }
@@ -221,7 +236,13 @@ void CentralLink::processBlocks() {
         return;
     const ScopedValue<bool> processing(m_isProcessing, true);
     m_restTimer.stop();
-    while (!m_frames.isEmpty() || !m_blocks.isEmpty()) {
+    for (;;) {
+        if (m_frames.isEmpty() && m_blocks.isEmpty()) {
+            const QString more = m_stage == InSession || m_stage == Down ? m_socket.takeText() : QString();
+            if (more.isEmpty())
+                break;
+            m_blocks.append(more);
+        }
         if (m_frames.isEmpty())
             m_frames = m_cutter.add(m_blocks.takeFirst());
         else
@@ -301,7 +322,9 @@ void CentralLink::manageMessages() {
         waitingChanges::repeat();
     if (!BolManageMsg || Comm.IntCommState() != CommPort::Idle)
         return;
-    const QStringList packets = VarnekBuff::CollectOutgoing();
+    QStringList packets = VarnekBuff::CollectOutgoing();
+    if (m_isRefused)
+        packets.clear();
     Comm.ClearPacketsToSend();
     Comm.StrDevToFind = packets.isEmpty() ? QString() : u"CENTRAL"_s;
     for (const QString &packet : packets)

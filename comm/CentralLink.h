@@ -73,6 +73,7 @@ private:
 
     void takeRest();
     void takePortReply(const QString &reply);
+    void takeData();
     void processBlocks();
     void processFrame(const QString &frame);
     int processTogether(const QString &frame);
@@ -98,6 +99,7 @@ private:
     int m_idleTicks = 0;
     bool m_reopenedForPackets = false;
     bool m_mayHaveMissedChanges = false;
+    bool m_isRefused = false; // what this terminal has recorded, until the next session
     bool m_isTicking = false;
     QList<std::pair<qint64, std::function<void()>>>
         m_unconfirmed; // direct frames: receipt, what if it is lost

@@ -12,6 +12,9 @@ public:
     explicit CommPort(std::unique_ptr<CommQueue> queue = std::make_unique<PacketFileQueue>(),
                       QObject *parent = nullptr);
 
+    // Longer ones are never taken; two texts and what names their way.
+    static constexpr int LongestFrame = 65536;
+
     // Settings
     QString StrDeviceName;        // at most 8 characters; with a longer one no frame leaves
     QString StrDevToFind;         // who gets the packets: "CENTRAL" while there are any
@@ -90,6 +93,8 @@ signals:
     void RecDirect(const VarnekCom::Message &message);
     void AckAnswReq(qint64 number);
     void CommStateChanged(int state);
+    // The other side has refused the same messages three times. They stay, and the exchange has ended.
+    void messagesRefused();
     // The options that the central station has for this terminal. The answer is SendInitiate("1").
     void optionsReceived(const QString &parameters);
 

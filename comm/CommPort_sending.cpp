@@ -104,12 +104,19 @@ int CommPort::takeRefusal(const QString &frame) {
         return SentAgain;
     }
     m_refusals = 0;
-    QStringList ids; // of messages that the other side will never read
+    QStringList ids;
     const QStringList fields = m_lastFrame.split(u'~');
     for (int i = 0; i < m_messagesInFlight; ++i)
         ids.append(fields.value(3 * i + 2));
+    const bool stay = m_queue->mustArrive(m_packets[m_current]);
     VarnekLogWin::WriteLogRecord(VarnekLogWin::Error, u"CommPort"_s,
-                                 m_peer + u" refused three times, dropped: "_s + ids.join(u','));
+                                 m_peer + u" refused three times, "_s +
+                                     (stay ? u"kept: "_s : u"dropped: "_s) + ids.join(u','));
+    if (stay) {
+        endExchange();
+        emit messagesRefused();
+        return Ended;
+    }
 
     const int result = goOn();
     if (result == AllSent)

@@ -1,5 +1,7 @@
 #include "comm/CommQueue.h"
 
+#include "core/system/ProgramState.h"
+
 int PacketFileQueue::messageCount(const QString &packet) {
     const auto header = VarnekCom::ReadPacketHeader(packet);
     return header ? header->messages : -1;
@@ -19,6 +21,11 @@ int PacketFileQueue::removeSent(const QString &packet, int count) {
 
 void PacketFileQueue::remove(const QString &packet) {
     VarnekCom::DeletePacket(packet);
+}
+
+// A terminal that works on copies has no other way to deliver.
+bool PacketFileQueue::mustArrive(const QString &) {
+    return program().device.KI;
 }
 
 void PacketFileQueue::release(const QStringList &packets, int exchangeState) {

@@ -14,6 +14,8 @@ public:
     // How much is left in the packet; -1 when it can't be reached now.
     virtual int removeSent(const QString &packet, int count) = 0;
     virtual void remove(const QString &packet) = 0;
+    // Must what the other side refuses to read stay? Its messages are then the only copy.
+    virtual bool mustArrive(const QString &packet) = 0;
     // An exchange ended in that state (2 sending, 3 receiving): packets may take messages again.
     virtual void release(const QStringList &packets, int exchangeState) = 0;
     virtual void receive(const VarnekCom::Message &message) = 0;
@@ -27,6 +29,7 @@ public:
     std::optional<VarnekCom::PacketPart> read(const QString &packet, int atMost, int frameSize) override;
     int removeSent(const QString &packet, int count) override;
     void remove(const QString &packet) override;
+    bool mustArrive(const QString &packet) override;
     void release(const QStringList &packets, int exchangeState) override;
     void receive(const VarnekCom::Message &message) override;
 };

@@ -2,7 +2,6 @@
 
 namespace {
 
-constexpr int LongestFrame = 8192;
 constexpr int WaitForRestMs = 2000;
 constexpr int WaitForMoreMs = 50; // of a frame that may be whole: some kinds have several lengths
 
@@ -23,7 +22,7 @@ QStringList FrameCutter::add(const QString &block) {
         if (frames.isEmpty() || frames.last() != m_rest)
             frames.append(m_rest);
         m_rest.clear();
-    } else if (m_rest.size() > LongestFrame) {
+    } else if (m_rest.size() > CommPort::LongestFrame) {
         m_rest.clear();
     }
     return frames;

@@ -211,7 +211,7 @@ bool Outbox::prepare(const std::vector<OutgoingMessage> &messages, QString &erro
             place = places.insert(message.destinations, m_stored.size() - 1);
         }
         auto &records = m_stored[*place].content.records;
-        records.push_back({u"D"_s, message.id});
+        records.push_back({u"D"_s, distinctId(message)});
         records.push_back({u"S"_s, message.content});
         records.push_back({u"Q"_s, message.change});
     }
@@ -328,6 +328,24 @@ Outbox::Open Outbox::createPacket(const OutgoingMessage &first) {
     if (VarnecPDB::CreatePdbTable(*file, packet, u"Id String, Content String"_s) && file->claim())
         m_open.insert(first.destinations, {packet, file});
     return {packet, file};
+}
+
+// The central station takes what looks alike for a repetition. Who sets a value to a, b and a again within
+// one second means it, and so does who switches a machine.
+QString Outbox::distinctId(const OutgoingMessage &message) {
+    constexpr qsizetype mostRemembered = 10'000;
+    if (message.change.isEmpty() && !message.content.startsWith("[OS]"_L1))
+        return message.id;
+    if (m_sent.size() > mostRemembered)
+        m_sent.clear();
+    for (QString id = message.id;;
+         id = VarnekUtiCommon::DateToStamp(VarnekUtiCommon::StampToDate(id).addSecs(1))) {
+        const size_t mark = qHashMulti(0, id, message.destinations, message.content, message.change);
+        if (m_sent.contains(mark) && id.size() == VarnekUtiCommon::stampLength)
+            continue;
+        m_sent.insert(mark);
+        return id;
+    }
 }
 
 void Outbox::letGo(const QString &packet) {

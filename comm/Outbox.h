@@ -6,6 +6,7 @@
 #include "platform/recordstore.h"
 
 #include <QHash>
+#include <QSet>
 #include <functional>
 
 struct OutgoingMessage {
@@ -62,6 +63,7 @@ private:
     bool reopen(const Open &packet);
     Open findPacket(const QString &destinations);
     Open createPacket(const OutgoingMessage &first);
+    QString distinctId(const OutgoingMessage &message);
 
     std::vector<OutgoingMessage> m_waiting;
     size_t m_addedLast = 0;
@@ -77,4 +79,5 @@ private:
     // Packets stay open, because opening one costs more than adding a message. By destinations.
     QHash<QString, Open> m_open;
     QString m_owner; // folder and company that they belong to
+    QSet<size_t> m_sent;
 };

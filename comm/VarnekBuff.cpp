@@ -100,7 +100,8 @@ bool ProcessBuffer() {
             record = currentRecord(file);
         }
         QString error;
-        if (!VarnekCom::ApplyMessage({record[0], record[1], record[2], record[3]}, false, &error)) {
+        if (!VarnekCom::ApplyMessage({record[0], record[1], record[2], record[3]}, VarnekCom::Origin::Kept,
+                                     &error)) {
             if (record[4] > VarnekUtiCommon::GetNowStamp())
                 stampAnew(record);
             if (isCutOff() || !isOld(record[4]))

@@ -1,5 +1,6 @@
 #include "comm/VarnekCom.h"
 
+#include "comm/CommPort.h"
 #include "comm/Outbox.h"
 #include "comm/VarnekBuff.h"
 #include "comm/waitingChanges.h"
@@ -21,7 +22,8 @@ Link link;
 
 namespace {
 
-constexpr qsizetype longestText = 2048;
+constexpr int longestText = 2048; // that a packet takes
+constexpr int frameHead = 100;    // of a direct frame
 constexpr auto central = "CENTRAL"_L1;
 
 // Where a message goes.
@@ -53,10 +55,10 @@ QString tooLong(int most) {
 }
 
 // Why a message can't travel; empty when it can. "~" and "#" part the frames that carry it.
-QString refusal(const QString &content, const QString &change, bool travels) {
+QString refusal(const QString &content, const QString &change, bool travels, int longest = longestText) {
     for (const QString &text : {content, change}) {
-        if (text.size() > longestText)
-            return tooLong(longestText);
+        if (text.size() > longest)
+            return tooLong(longest);
         if (travels && (text.contains(u'~') || text.contains(u'#')))
             return VarnekLan::TranslateText(u"IncorrectCharacter"_s) + u"~ #"_s;
     }
@@ -88,7 +90,7 @@ bool sendAndCarryOut(const Route &route, const Message &message, QString &error)
         unfinished.emplace();
     if (travels && !outbox.add({route.destinations, message.id, message.content, message.change}, error))
         return false;
-    if (route.here && !DispatchMessage(message, false, &error)) {
+    if (route.here && !DispatchMessage(message, Origin::ThisProgram, &error)) {
         if (travels)
             outbox.takeBackLast();
         return false;
@@ -128,7 +130,7 @@ bool SendMessage(const QString &id, const QString &destinations, const QString &
         if (reason.isEmpty() && !route.here && route.destinations.isEmpty())
             reason = u"The message has no destination"_s;
         if (reason.isEmpty() && !change.isEmpty() && !VarnecPDB::IsChangeRecord(change)) {
-            reason = VarnekLan::TranslateText(u"66"_s);
+            reason = VarnekLan::GetMessageText(u"66"_s);
             if (!edb().inTransaction())
                 VarnekLan::ShowMessage(u"66"_s);
         }
@@ -186,8 +188,10 @@ bool SendChange(const QString &subject, const ChangeRecord &change, QString *err
 
 static bool sendDirect(const Message &message, const QString &destinations,
                        const std::function<void()> &whenLost = {}) {
+    // What is stored when the line is dead must fit into a packet, too.
+    const int longest = whenLost ? longestText : CommPort::LongestFrame / 2 - frameHead;
     if (!program().link.connected || !link.sendDirect ||
-        !refusal(message.content, message.change, true).isEmpty())
+        !refusal(message.content, message.change, true, longest).isEmpty())
         return false;
     const QString payload = QStringList{message.id, program().device.CurrentDeviceId, destinations,
                                         message.content, message.change}
@@ -276,23 +280,23 @@ bool ReceiveMessage(const Message &message) {
         copyTransaction::stopGathering();
     if (program().device.KI)
         followHandover(message);
-    return DispatchMessage(message, true);
+    return DispatchMessage(message, Origin::Received);
 }
 
-bool DispatchMessage(const Message &message, bool mayBuffer, QString *error) {
+bool DispatchMessage(const Message &message, Origin origin, QString *error) {
     // These take long or must come in their turn, even when this terminal sends them to itself.
     static const QStringList inTurn{u"[SW]"_s, u"[SN]"_s, u"[RU]"_s, u"[UD]"_s, u"[EA]"_s};
     if (inTurn.contains(message.content.left(4)))
         return afterTransaction([message] { return VarnekBuff::BufferMessage(message); });
-    return ApplyMessage(message, mayBuffer, error);
+    return ApplyMessage(message, origin, error);
 }
 
-bool ApplyMessage(const Message &message, bool mayBuffer, QString *error) {
-    const bool own = message.sender == program().device.CurrentDeviceId;
-    const VarnecPDB::ApplyResult result =
-        own ? VarnecPDB::ApplyChange(message.change, true, error) : applyReceived(message, error);
+bool ApplyMessage(const Message &message, Origin origin, QString *error) {
+    const VarnecPDB::ApplyResult result = origin == Origin::ThisProgram
+                                              ? VarnecPDB::ApplyChange(message.change, true, error)
+                                              : applyReceived(message, error);
     if (result != VarnecPDB::Applied) {
-        const bool later = result != VarnecPDB::Malformed && mayBuffer;
+        const bool later = result != VarnecPDB::Malformed && origin == Origin::Received;
         return later && VarnekBuff::BufferMessage(message);
     }
     if (!message.content.startsWith(u'['))

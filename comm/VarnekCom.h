@@ -49,9 +49,11 @@ struct Message {
     QString change;
 };
 bool ReceiveMessage(const Message &message);
-// mayBuffer: what can't be done now is kept for a later attempt.
-bool DispatchMessage(const Message &message, bool mayBuffer, QString *error = nullptr);
-bool ApplyMessage(const Message &message, bool mayBuffer, QString *error = nullptr);
+// Only what this program made itself may change the shared database, whatever name a received message bears.
+// What was received and can't be done now is kept for a later attempt.
+enum class Origin { ThisProgram, Received, Kept };
+bool DispatchMessage(const Message &message, Origin origin, QString *error = nullptr);
+bool ApplyMessage(const Message &message, Origin origin, QString *error = nullptr);
 
 // Packets: the files in which messages wait, one for each list of destinations (VarnekCom_packets.cpp)
 

@@ -30,7 +30,7 @@ bool CloseApiSession(const QString &sessionId, const QString &company, QString &
                                                u"company="_s + http::encoded(company));
     if (client.answered() && !reply.isEmpty())
         return true;
-    error = VarnekLan::TranslateText(u"APIConnTimeOut"_s);
+    error = VarnekLan::GetMessageText(u"APIConnTimeOut"_s);
     return false;
 }
 

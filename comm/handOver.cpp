@@ -55,6 +55,34 @@ const QStringList &groups() {
     return tables;
 }
 
+// The changes that make a receiver's table like this one; nothing when one of them can't travel.
+std::optional<QStringList> changesOf(RecordFile &file, const SyncRange &range, bool clearWhole) {
+    QStringList changes;
+    const auto add = [&](const ChangeRecord &change) {
+        changes << change.text();
+        return change.isValid() && changes.last().size() <= longestChange;
+    };
+    QStringList columns;
+    for (const RecordFile::Column &column : file.columns())
+        columns << column.name;
+    bool good = add(range.clearing(clearWhole));
+    for (file.first(); good && !file.atEnd(); file.next()) {
+        if (range.contains(file.text(range.key())))
+            good = add(range.record(columns, [&file](int column) { return file.text(column); }));
+    }
+    return good ? std::optional(changes) : std::nullopt;
+}
+
+// A receiver must neither wait for data that never come nor lose a table whose records can't travel: all is
+// looked at before it hears of anything.
+bool canTravel(const QStringList &tables, const QString &from, const QString &to, bool clearWhole) {
+    return std::all_of(tables.begin(), tables.end(), [&](const QString &table) {
+        RecordFile file;
+        return !VarnecPDB::OpenPdbTable(file, table, false, RecordFile::Read) ||
+               changesOf(file, SyncRange(table, from, to), clearWhole);
+    });
+}
+
 // One run of sending: where to, and how far it is.
 class Transfer {
 public:
@@ -64,23 +92,11 @@ public:
 
     bool send(const QString &content) { return send(QStringList{content}, {}); }
 
-    // Everything is looked at before the receiver clears its table: a record that can't travel would be lost.
     bool sendTable(RecordFile &file, const SyncRange &range, bool clearWhole) {
-        QStringList changes;
-        const auto add = [&](const ChangeRecord &change) {
-            changes << change.text();
-            return change.isValid() && changes.last().size() <= longestChange;
-        };
-        QStringList columns;
-        for (const RecordFile::Column &column : file.columns())
-            columns << column.name;
-        bool good = add(range.clearing(clearWhole));
-        for (file.first(); good && !file.atEnd(); file.next()) {
-            if (range.contains(file.text(range.key())))
-                good = add(range.record(columns, [&file](int column) { return file.text(column); }));
-        }
-        for (qsizetype first = 0; good && first < changes.size(); first += messagesAtOnce) {
-            const QStringList part = changes.mid(first, messagesAtOnce);
+        const auto changes = changesOf(file, range, clearWhole);
+        bool good = changes.has_value();
+        for (qsizetype first = 0; good && first < changes->size(); first += messagesAtOnce) {
+            const QStringList part = changes->mid(first, messagesAtOnce);
             good = send(QStringList(part.size(), u"[SM]"_s), part);
             advance(int(part.size()));
         }
@@ -139,6 +155,8 @@ QString synchronize(const QString &destination, int group, const QString &from, 
     const std::optional<int> total = noNotices ? 0 : countMessages(tables, from, to);
     if (!total)
         return u"NotPossibleOpenLocalDataBase"_s;
+    if (!canTravel(tables, from, to, clearWhole))
+        return u"NoSendSyncMessage"_s;
     Transfer transfer(destination, *total);
     const QString start = u"[SE]|%1|%2|%3|%4|%5"_s.arg(QString::number(*total), QString::number(group), from,
                                                        to, clearWhole ? u"1"_s : u"0"_s);

@@ -12,8 +12,6 @@ using namespace Qt::StringLiterals;
 namespace waitingChanges {
 namespace {
 
-bool areOvertaken = false;
-
 QString mark() {
     return VarnecPDB::PdbFolder() + u"/unfinished"_s;
 }
@@ -42,12 +40,12 @@ Unfinished::Unfinished() {
 }
 
 Unfinished::~Unfinished() {
-    if (program().device.KI && !areOvertaken)
+    if (program().device.KI && !program().link.copiesOvertaken)
         QFile::remove(mark());
 }
 
 void overtaken() {
-    if (!std::exchange(areOvertaken, true))
+    if (!std::exchange(program().link.copiesOvertaken, true))
         setMark();
 }
 
@@ -60,7 +58,7 @@ void repeat() {
         for (const QString &packet : VarnekBuff::CollectOutgoing())
             repeatPacket(packet);
     }
-    areOvertaken = false;
+    program().link.copiesOvertaken = false;
     QFile::remove(mark());
 }
 

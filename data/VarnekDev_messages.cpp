@@ -159,8 +159,11 @@ bool sendChecksums(const Received &received) {
     const WaitCursor wait;
     const QString from = received.text(1);
     const QString to = received.text(2);
-    sendToCentral(QStringList{u"[ST]"_s, from, to, modMain::GetSyncChecksums(from, to)}.join(u'|'));
-    return true;
+    const bool sent =
+        sendToCentral(QStringList{u"[ST]"_s, from, to, modMain::GetSyncChecksums(from, to)}.join(u'|'));
+    if (!sent)
+        qWarning() << "The sums that the central station asked for could not be sent.";
+    return sent;
 }
 
 // --- What the user sees

@@ -10,6 +10,9 @@
 namespace http {
 namespace {
 
+// The plant's tree with thousands of machines has some ten million bytes. Nobody may fill the memory.
+constexpr qint64 LongestReply = 100'000'000;
+
 // Leaves every character that an address may hold, the caller's "%" too; a blank or a letter with an accent
 // would break the request line.
 QByteArray onTheWire(const QString &address) {
@@ -127,6 +130,8 @@ Reply Client::perform(const Request &request, Sink &sink) {
 Reply Client::send(const Request &request) {
     QByteArray body;
     const auto sink = [&body](const char *data, size_t size) {
+        if (body.size() + qsizetype(size) > LongestReply)
+            return false;
         body.append(data, qsizetype(size));
         return true;
     };
@@ -165,6 +170,10 @@ void BackgroundGet::send(const QString &address) {
     m_state = UnderWay;
     m_reply = m_network->get(request);
     QObject::connect(m_reply, &QNetworkReply::finished, m_reply, [this] { finish(); });
+    QObject::connect(m_reply, &QNetworkReply::downloadProgress, m_reply, [this](qint64 received) {
+        if (received > LongestReply)
+            m_reply->abort();
+    });
 }
 
 void BackgroundGet::finish() {

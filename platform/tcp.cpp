@@ -9,6 +9,7 @@ namespace tcp {
 namespace {
 
 constexpr int FarewellMs = 5000;
+constexpr qint64 LongestUnread = 1 << 20;
 
 // Lets a socket that nobody listens to any more send the rest of its data.
 void retire(QTcpSocket *socket) {
@@ -30,6 +31,7 @@ void Client::open(const QString &host, int port) {
     close();
     m_arrived.clear();
     m_socket = new QTcpSocket(this);
+    m_socket->setReadBufferSize(LongestUnread); // whoever sends without end waits
     m_socket->setProxy(QNetworkProxy::NoProxy); // the central station stands in the plant's own network
     m_socket->setSocketOption(QAbstractSocket::LowDelayOption, 1);
     connect(m_socket, &QTcpSocket::connected, this, [this] {
@@ -73,7 +75,7 @@ void Client::send(const QString &text) {
 }
 
 QString Client::takeText() {
-    if (m_socket)
+    if (m_socket && m_socket->isOpen())
         m_arrived += m_socket->readAll();
     return codepage::fromWire(m_arrived);
 }

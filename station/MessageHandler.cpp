@@ -1,5 +1,6 @@
 #include "station/MessageHandler.h"
 
+#include "core/common/Regional.h"
 #include "core/db/VarnekLogWin.h"
 #include "core/db/valuesByKey.h"
 #include "data/order/Scst.h"
@@ -14,9 +15,12 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-// A stamp as the sender gave it, or now.
+// A stamp as the sender gave it; now for one that is none, or that lies ahead of all clocks.
 QString stampOrNow(const QString &stamp) {
-    return stamp.size() == 14 ? stamp : VarnekUtiCommon::GetNowStamp();
+    constexpr int mostAhead = 60;
+    const QDateTime time = QDateTime::fromString(stamp, u"yyyyMMddHHmmss"_s);
+    const QString latest = VarnekUtiCommon::DateToStamp(Regional::SafeNow().addSecs(mostAhead));
+    return time.isValid() && stamp <= latest ? stamp : VarnekUtiCommon::GetNowStamp();
 }
 
 } // namespace

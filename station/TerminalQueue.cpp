@@ -51,6 +51,12 @@ bool TerminalQueue::hasMessages(const QString &terminal) {
     return any && any->rowCount() > 0;
 }
 
+// Copies of tables that miss a change stay wrong.
+bool TerminalQueue::mustArrive(const QString &terminal) {
+    const auto row = edb().query(u"SELECT 1 FROM z9devi WHERE Id=? AND KI<>0"_s, {terminal});
+    return !row || row->rowCount() > 0;
+}
+
 int TerminalQueue::messageCount(const QString &) {
     const auto count = edb().query(u"SELECT COUNT(*) FROM z9sybu WHERE `To`=?"_s, {m_terminal});
     return count ? count->text(0, 0).toInt() : -1;

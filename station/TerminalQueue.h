@@ -21,6 +21,7 @@ public:
     std::optional<VarnekCom::PacketPart> read(const QString &packet, int atMost, int frameSize) override;
     int removeSent(const QString &packet, int count) override;
     void remove(const QString &) override {} // there is nothing but its messages
+    bool mustArrive(const QString &terminal) override;
     void release(const QStringList &, int) override {}
     void receive(const VarnekCom::Message &message) override { m_receiver(message); }
 

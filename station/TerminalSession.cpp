@@ -17,6 +17,7 @@ TerminalSession::TerminalSession(QString terminal, Taker taker, QObject *parent)
           m_terminal, [this](const VarnekCom::Message &message) { take(message); })) {
     m_protocol.StrDeviceName = u"CENTRAL"_s;
     connect(&m_protocol, &CommPort::RecDirect, this, &TerminalSession::take);
+    connect(&m_protocol, &CommPort::messagesRefused, this, [this] { m_isRefused = true; });
     m_restTimer.setSingleShot(true);
     connect(&m_restTimer, &QTimer::timeout, this, [this] { process(m_cutter.flush()); });
     connect(&m_server, &QTcpServer::newConnection, this, [this] {
@@ -55,7 +56,7 @@ void TerminalSession::begin(QTcpSocket *socket) {
             end();
     });
     m_protocol.LngPortCheckTimeOut = settings().number(u"PortCheckTimeOut"_s);
-    m_hasOptions = false;
+    m_hasOptions = m_isRefused = false;
     emit connectionChanged();
     receive();
 }
@@ -98,7 +99,8 @@ void TerminalSession::processFrame(const QString &frame) {
     if (m_protocol.IntCommState() < CommPort::Sending) {
         m_protocol.StrDevToFind = m_terminal;
         m_protocol.ClearPacketsToSend();
-        m_protocol.AddToPacketsToSend(m_terminal);
+        if (!m_isRefused)
+            m_protocol.AddToPacketsToSend(m_terminal);
     }
     const bool isDirect = frame.startsWith(u"#D"_s);
     const int destinationField = isDirect ? 2 : 1;
@@ -161,7 +163,7 @@ void TerminalSession::supervise(bool hasWaiting) {
     storeKept();
     if (!m_socket)
         return;
-    switch (m_protocol.CommManage(hasWaiting)) {
+    switch (m_protocol.CommManage(hasWaiting && !m_isRefused)) {
     case CommPort::AskToSend:
         m_protocol.SendWho(true);
         return send(m_protocol.StrOut());

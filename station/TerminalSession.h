@@ -63,4 +63,5 @@ private:
     QList<TerminalMessage> m_received;
     QList<TerminalMessage> m_unstored;
     bool m_hasOptions = false; // the terminal, in this session
+    bool m_isRefused = false;  // what waits for it, until the next session
 };

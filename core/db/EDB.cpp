@@ -130,7 +130,9 @@ void EDB::checkAndConnect(const QString &server, int port, const QString &compan
     // A connection takes several questions and answers: the one to write is made at the same time.
     const odbc::Target target = databaseTarget(server, port, companyId);
     auto writing = std::async(std::launch::async, connectTo, target);
-    auto connection = connectTo(target);
+    odbc::Target reading = target;
+    reading.replyTimeout = m_patience;
+    auto connection = connectTo(reading);
     if (!connection->isOpen()) {
         error = u"Could not connect through tarskZ9Connector.DB: "_s + connection->lastError().text;
         return;
@@ -154,6 +156,12 @@ bool EDB::ConnectToRead(const QString &server, int port, const QString &companyI
     m_port = port;
     m_companyId = companyId;
     return isThere || reconnect();
+}
+
+void EDB::giveUp() {
+    closeConnections();
+    m_online = false;
+    m_tellSilence();
 }
 
 bool EDB::reconnect() {
@@ -303,6 +311,7 @@ std::shared_ptr<const odbc::ResultSet> EDB::ask(const QString &statement, const 
         return result;
     }
     const bool write = overWriteConnection || inTransaction();
+    const qint64 start = clockwork::tickCount();
     for (int attempt = 1;; ++attempt) {
         odbc::Connection *connection = write ? m_write.get() : m_read.get();
         if (!connection) {
@@ -318,8 +327,13 @@ std::shared_ptr<const odbc::ResultSet> EDB::ask(const QString &statement, const 
         LetLastError(0, error.number);
         if (inTransaction() && error.endsTransaction())
             doom(error.text);
-        if (!error.connectionLost() || inTransaction() || attempt == 3) {
+        const bool isLost = error.connectionLost() && !inTransaction();
+        // Every further attempt would take as long.
+        const bool wasSilent = isLost && m_tellSilence && 2 * clockwork::secondsSince(start) >= m_patience;
+        if (!isLost || wasSilent || attempt == 3) {
             m_hasUnanswered = true;
+            if (wasSilent)
+                giveUp();
             return {};
         }
         reconnect();

@@ -81,6 +81,13 @@ public:
     // Has a question had no answer since the last call?
     bool takeUnanswered() { return std::exchange(m_hasUnanswered, false); }
 
+    // How long a question may keep silent. Then the connection is given up, and whoever asked gets no answer:
+    // tell them. For programs with windows; others wait for a minute and connect anew.
+    void setPatience(int seconds, std::function<void()> tell) {
+        m_patience = seconds;
+        m_tellSilence = std::move(tell);
+    }
+
     bool BolOnline() const { return m_online; }
     // True: every question is answered from this terminal's local copies, and no server is asked any more.
     bool BolOnlyOffline() const { return m_onlyOffline; }
@@ -187,6 +194,7 @@ private:
     bool useToWrite(std::unique_ptr<odbc::Connection> connection, const odbc::Target &target, QString &error);
     void closeConnections();
     bool reconnect();
+    void giveUp();
     void logRecoveryRequest(odbc::Connection &connection);
     bool prepareWriting();
     std::shared_ptr<const odbc::ResultSet> ask(const QString &statement, const QVariantList &values,
@@ -219,6 +227,8 @@ private:
     TransactionMark m_mark; // of the latest transaction
     QString m_doom;         // why the transaction can only roll back; empty while it can commit
     int m_timeout = 5;
+    int m_patience = 60; // seconds
+    std::function<void()> m_tellSilence;
     bool m_online = false;
     bool m_onlyReads = false;
     bool m_hasUnanswered = false;

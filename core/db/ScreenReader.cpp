@@ -27,8 +27,8 @@ constexpr int patienceMs = 10'000; // from then on what is shown counts as old
 class ReaderThread {
 public:
     static ReaderThread &instance() {
-        static ReaderThread thread;
-        return thread;
+        static auto *thread = new ReaderThread; // it may outlive the static objects
+        return *thread;
     }
 
     struct Question {
@@ -44,9 +44,10 @@ public:
         m_waiting.push_back(std::move(question));
         if (!m_thread.joinable()) {
             // Before the program's static objects go, which the thread uses.
-            static const bool registered = (qAddPostRoutine(&ScreenReader::finish), true);
-            Q_UNUSED(registered);
+            constexpr int longestFarewell = 2000;
+            qAddPostRoutine([] { ScreenReader::finish(longestFarewell); });
             m_isEnding = false;
+            m_isRunning = true;
             m_thread = std::thread([this] { run(); });
         }
         m_wake.notify_one();
@@ -55,15 +56,16 @@ public:
         const std::scoped_lock lock(m_lock);
         drop(asker);
     }
-    void end() {
-        {
-            const std::scoped_lock lock(m_lock);
-            m_waiting.clear();
-            m_isEnding = true;
-        }
+    void end(int milliseconds) {
+        std::unique_lock lock(m_lock);
+        m_waiting.clear();
+        m_isEnding = true;
         m_wake.notify_one();
+        const bool hasEnded =
+            m_ended.wait_for(lock, std::chrono::milliseconds(milliseconds), [this] { return !m_isRunning; });
+        lock.unlock();
         if (m_thread.joinable())
-            m_thread.join();
+            hasEnded ? m_thread.join() : m_thread.detach();
     }
 
 private:
@@ -84,6 +86,9 @@ private:
             answer(question);
         }
         edb().TerminateWin();
+        const std::scoped_lock lock(m_lock);
+        m_isRunning = false;
+        m_ended.notify_one();
     }
 
     static void answer(const Question &question) {
@@ -117,7 +122,9 @@ private:
     std::mutex m_lock;
     std::condition_variable m_wake;
     std::deque<Question> m_waiting;
+    std::condition_variable m_ended;
     bool m_isEnding = false;
+    bool m_isRunning = false;
     std::thread m_thread;
 };
 
@@ -192,6 +199,6 @@ void ScreenReader::cancel() {
     ReaderThread::instance().remove(this);
 }
 
-void ScreenReader::finish() {
-    ReaderThread::instance().end();
+void ScreenReader::finish(int milliseconds) {
+    ReaderThread::instance().end(milliseconds);
 }

@@ -31,8 +31,9 @@ public:
     bool isAsking() const { return m_isAsking; }
     void cancel(); // what was asked is not needed any more
 
-    // Waits for what is being read, and drops the rest: at the end of the program, and between two tests.
-    static void finish();
+    // Drops what waits, and waits for what is being read: between two tests, and at the end of the program,
+    // which does it by itself.
+    static void finish(int milliseconds = 70'000);
 
 signals:
     // Old states must never look live. Show this text beside them: since when they could not be read again;

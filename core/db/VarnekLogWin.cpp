@@ -36,6 +36,11 @@ void WriteLogRecord(int level, const QString &procedure, const QString &text) {
     if (sides::isReader())
         return sides::tellWindows([=] { WriteLogRecord(level, procedure, text); });
     static QString pending; // a row that failed, with its reason and time
+    static QString companyOfPending;
+    const QString &company = program().company.CurrentCompanyId;
+    if (!companyOfPending.isEmpty() && companyOfPending != company)
+        pending.clear(); // no other company may read it
+    companyOfPending = company;
     const QString stamp = VarnekUtiCommon::GetNowStamp();
     if (!pending.isEmpty() && insert(level, procedure, stamp, pending).isEmpty())
         pending.clear();

@@ -86,7 +86,7 @@ QString FillPlaceholders(const QString &text, const QStringList &arguments) {
 
 static QString findFilled(const QString &key, const QStringList &arguments, int &style) {
     QString text;
-    if (FindMessage(key, text, style)) {
+    if (FindMessage(key, text, style) && !text.isEmpty()) { // an empty one would pass for "no error"
         QStringList shown = arguments;
         std::transform(shown.begin(), shown.end(), shown.begin(), &plainReason);
         return FillPlaceholders(text, shown);

@@ -1,6 +1,7 @@
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
+#include "core/system/ProgramVersion.h"
 #include "platform/paths.h"
 
 #include <QLibraryInfo>
@@ -44,10 +45,37 @@ QString storedOrChosenLanguage() {
     return chosen;
 }
 
-// The texts that came with the program stand in for a damaged file.
+// As it came with the program.
+QString shippedPathOf(const QString &file) {
+    return paths::toOpen(paths::programFolder() + u"/PDBS/"_s + file + u".pdb"_s);
+}
+
+// The texts that came with the program stand in for a file that is damaged or gone.
 bool restore(const QString &file) {
-    const QString original = paths::toOpen(paths::programFolder() + u"/PDBS/"_s + file + u".pdb"_s);
-    return QFile::exists(original) && QFile::remove(pathOf(file)) && QFile::copy(original, pathOf(file));
+    const QString path = pathOf(file), original = shippedPathOf(file);
+    return QFile::exists(original) && (!QFile::exists(path) || QFile::remove(path)) &&
+           QFile::copy(original, path);
+}
+
+// With the next connection the company's database makes all files anew.
+void requestUpdate() {
+    VarnecPDB::PdbSetValue(u"Opt0"_s, u"LanguagesUpdate"_s, u"1"_s);
+}
+
+// Until then a new program would lack the texts of what is new in it.
+bool isUpdateDue() {
+    return VarnecPDB::PdbGetValue(u"Opt0"_s, u"LanguagesUpdate"_s) == u"1" ||
+           VarnecPDB::PdbGetValue(u"Opt0"_s, u"AppBuildPrevious"_s) != QString::number(programversion::build);
+}
+
+// Those that are known already stay.
+void addTexts(RecordFile &records, QHash<QString, LanguageText> &texts) {
+    texts.reserve(records.count());
+    for (records.first(); !records.atEnd(); records.next()) {
+        const QString key = records.text(0).toUpper();
+        if (!texts.contains(key))
+            texts.insert(key, {records.text(1), records.text(2).toInt()});
+    }
 }
 
 } // namespace
@@ -55,14 +83,19 @@ bool restore(const QString &file) {
 bool LoadLanguageFile(const QString &file) {
     RecordFile records;
     const auto open = [&] { return records.open(pathOf(file), RecordFile::Read); };
-    if (!open() && !(records.isDamaged() && restore(file) && open()))
-        return false;
+    if (!open()) {
+        if (!records.mayBeReplaced())
+            return false;
+        requestUpdate();
+        if (!restore(file) || !open())
+            return false;
+    }
     QHash<QString, LanguageText> texts;
-    texts.reserve(records.count());
-    for (records.first(); !records.atEnd(); records.next())
-        texts.insert(records.text(0).toUpper(), {records.text(1), records.text(2).toInt()});
+    addTexts(records, texts);
     if (texts.isEmpty())
         return false;
+    if (RecordFile shipped; isUpdateDue() && shipped.open(shippedPathOf(file), RecordFile::Read))
+        addTexts(shipped, texts);
     program().language.texts = texts;
     program().language.CurrentLanguage = file.right(2).toLower();
     translateDialogs(program().language.CurrentLanguage);

@@ -23,6 +23,10 @@ struct Change {
 
     bool isInsert() const { return operation.startsWith(u'I'); }
     bool isUpdate() const { return operation.startsWith(u'U'); }
+    // Only the lack of any condition means the whole table.
+    bool hasEmptyConditions() const {
+        return !isInsert() && !conditions.isEmpty() && conditions.count(u'|') == conditions.size();
+    }
 };
 
 Change parse(const QString &text) {
@@ -163,7 +167,7 @@ ApplyResult ApplyChange(const QString &text, bool fromThisDevice, QString *error
     QString reason;
     ApplyResult result = Malformed;
     if (!IsChangeRecord(text)) {
-        reason = VarnekLan::TranslateText(u"66"_s);
+        reason = VarnekLan::GetMessageText(u"66"_s);
         if (fromThisDevice && !edb().inTransaction())
             VarnekLan::ShowMessage(u"66"_s);
     } else {
@@ -172,6 +176,8 @@ ApplyResult ApplyChange(const QString &text, bool fromThisDevice, QString *error
         try {
             if (!operations.contains(change.operation))
                 reason = u"unknown operation "_s + change.operation;
+            else if (change.hasEmptyConditions())
+                reason = u"empty condition of "_s + change.table;
             else if (program().device.KI)
                 result = writeCopy(change, fromThisDevice, reason);
             else if (fromThisDevice && change.operation != u'X')

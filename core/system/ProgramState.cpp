@@ -10,6 +10,19 @@ ProgramState::ProgramState() {
     }
 }
 
+void ProgramState::enterCompany(const QString &id) {
+    company.CurrentCompanyId = id;
+    company.LocalFolder = id;
+    if (link.companyId == id)
+        return;
+    const ProgramState fresh;
+    const LinkState former = std::exchange(link, fresh.link);
+    link.companyId = id;
+    link.lostAt = former.lostAt;
+    link.MainWindowShown = former.MainWindowShown;
+    options = fresh.options;
+}
+
 ProgramState &program() {
     static sides::Copied<ProgramState> state;
     return *state;

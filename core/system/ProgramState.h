@@ -131,7 +131,9 @@ struct LanguageState {
 };
 
 // The way to the central station, and what the company sends on to its ERP system.
+// All of it belongs to one company; ProgramState::enterCompany begins it anew for another one.
 struct LinkState {
+    QString companyId;
     // Owner: the link to the central station.
     bool connected = false;
     QDateTime lostAt;                 // at first the start of the program
@@ -141,9 +143,10 @@ struct LinkState {
     QStringList incompleteCopies;     // tables whose local copies may lack something
     bool FullUpdateRequested = false; // what they lack; the answer has not come to its end
     // Owner: the handler of received messages.
-    bool syncing = false;        // another terminal is sending its records
-    bool UpdateReported = false; // the user was told once
-    int OeeRefreshMinutes = 5;   // after which the latest figures are asked for again; 0 never
+    bool copiesOvertaken = false; // others' changes came behind those that wait here
+    bool syncing = false;         // another terminal is sending its records
+    bool UpdateReported = false;  // the user was told once
+    int OeeRefreshMinutes = 5;    // after which the latest figures are asked for again; 0 never
     int EnviRefreshMinutes = 5;
     int MtbfRefreshMinutes = 5;
     // Options, see above.
@@ -155,6 +158,10 @@ struct LinkState {
 
 struct ProgramState {
     ProgramState(); // with the defaults of all options
+
+    // Nothing that was learned of the company before may count for this one.
+    void enterCompany(const QString &id);
+
     CompanyState company;
     DatabaseAccount account;
     DeviceState device;

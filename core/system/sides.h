@@ -2,7 +2,6 @@
 // keeps in memory exists once for each of the two sides, so that neither disturbs the other.
 #pragma once
 #include <functional>
-#include <optional>
 #include <vector>
 
 namespace sides {
@@ -18,14 +17,14 @@ public:
         if (!isReader())
             return m_windows;
         if (!m_reader)
-            m_reader.emplace();
+            m_reader = new T{};
         return *m_reader;
     }
     T *operator->() { return &**this; }
 
 private:
     T m_windows{};
-    std::optional<T> m_reader;
+    T *m_reader = nullptr; // never freed: the reader may still wait for a server when the program ends
 };
 
 // Puts a copy in place; to be called on the reader's side.

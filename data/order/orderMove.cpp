@@ -94,7 +94,7 @@ bool writeMove(const OrderMove &move, const modMain::StandardResult &standards, 
         [&] {
             sche order;
             if (!order.LockRecordById(move.order) || order.Status == Scst::Working) {
-                error = VarnekLan::TranslateText(u"UpdateTableRequired"_s);
+                error = VarnekLan::GetMessageText(u"UpdateTableRequired"_s);
                 return false;
             }
             return move.quantity == move.orderQuantity ? moveWhole(move, order, standards, error)

@@ -211,7 +211,7 @@ StartResult UpdateWorkingOrderStatus(const OrderStart &start, QString *error) {
         sche order;
         if (!order.LockRecordById(start.order) || order.Status == Scst::Working) {
             if (error)
-                *error = VarnekLan::TranslateText(u"UpdateTableRequired"_s);
+                *error = VarnekLan::GetMessageText(u"UpdateTableRequired"_s);
             return false;
         }
         if (!VarnekCom::SendChange(u"Upd Sche Working "_s + start.order, change, error))

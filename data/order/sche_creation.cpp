@@ -89,7 +89,7 @@ bool sche::NewRecord(QString &id, const Part &part, QString *error) {
     const auto split = [&] {
         sche source;
         if (!source.LockRecordById(id) || source.Target <= part.quantity) { // somebody was faster
-            reason = VarnekLan::TranslateText(u"UpdateTableRequired"_s);
+            reason = VarnekLan::GetMessageText(u"UpdateTableRequired"_s);
             return false;
         }
         *this = source;

@@ -60,7 +60,7 @@ bool failed(Result result) {
 }
 
 Result switchedOff(bool quiet, QString &error) {
-    error = VarnekLan::TranslateText(u"ERPMessageTypeDeactivated"_s);
+    error = VarnekLan::GetMessageText(u"ERPMessageTypeDeactivated"_s);
     if (!quiet)
         VarnekLan::ShowMessage(u"ERPMessageTypeDeactivated"_s);
     return SwitchedOff;

@@ -410,3 +410,16 @@ TEST_F(LoginTest, ApprovesATaskWithoutChangingTheSession) {
     EXPECT_TRUE(isShown("frmMain"));
     EXPECT_EQ(screen.approved, u"JKELLER 20260101 20260201 3"_s);
 }
+
+TEST_F(LoginTest, ACompanyInheritsNothingFromTheOneBefore) {
+    ASSERT_TRUE(openCompany());
+    program().enterCompany(u"0000000009"_s);
+    program().link.FullUpdateRequested = program().link.syncing = program().link.copiesOvertaken = true;
+    program().link.incompleteCopies << u"Unit"_s;
+    program().options.ReportsCachePassword = u"secret"_s;
+    ASSERT_TRUE(openCompany());
+    const LinkState &link = program().link;
+    EXPECT_FALSE(link.FullUpdateRequested || link.syncing || link.copiesOvertaken);
+    EXPECT_EQ(link.incompleteCopies, QStringList());
+    EXPECT_EQ(program().options.ReportsCachePassword, QString());
+}

@@ -117,7 +117,8 @@ TEST_F(CentralLinkTest, OpensASessionAndExchangesWhatWaits) {
 }
 
 TEST_F(CentralLinkTest, TakesOnlyAPortThatExists) {
-    for (const QString &reply : {u"#F"_s, u"#F0"_s, u"#F12a"_s, u"#F65536"_s, u"#F+12"_s, u"4001"_s}) {
+    for (const QString &reply : {u"#F"_s + QString(1000, u'0') + u"4001"_s, u"#F"_s, u"#F0"_s, u"#F12a"_s,
+                                 u"#F65536"_s, u"#F+12"_s, u"4001"_s}) {
         receive(reply);
         EXPECT_EQ(waitingMessages(), 0) << reply.toStdString();
     }
@@ -159,6 +160,37 @@ TEST_F(CentralLinkTest, NoticesASilentStationAndComesBack) {
     EXPECT_LT(received.indexOf(u"[OS]|M1|0"_s), received.indexOf(u"[OS]|M1|1"_s))
         << "a link that is closed or dead stores what was meant to go at once";
     EXPECT_FALSE(received.contains(u"confirmed"_s));
+}
+
+TEST_F(CentralLinkTest, SendsLongAnswersAtOnce) {
+    connectLink();
+    const QString sums = u"[ST]|"_s + QString(10'000, u'1');
+    EXPECT_TRUE(VarnekCom::SendDirectMessage(u"1"_s, u"CENTRAL"_s, sums));
+    EXPECT_TRUE(until([&] { return station.wire.join(u' ').contains(sums); }));
+    EXPECT_FALSE(VarnekCom::SendDirectMessage(u"1"_s, u"CENTRAL"_s, QString(CommPort::LongestFrame, u'1')));
+}
+
+TEST_F(CentralLinkTest, TellsWhenTheStationRefusesTheOnlyCopy) {
+    program().device.KI = true;
+    connectLink();
+    station.disturb = [](QByteArray &bytes, StationSide::Direction direction) {
+        if (direction == StationSide::ToStation && bytes.startsWith("#N"))
+            bytes = "#N000009~1~unreadable~";
+    };
+    const int waiting = waitingMessages();
+    for (int tick = 0; tick < 9 && notices.isEmpty(); ++tick) {
+        tickAfter(3);
+        until([&] { return link->Comm.IntCommState() == CommPort::Idle; });
+    }
+    EXPECT_EQ(notices.size(), 1);
+    EXPECT_EQ(waitingMessages(), waiting);
+    station.disturb = {};
+    station.endSession();
+    for (int tick = 0; tick < 30 && program().link.connected; ++tick)
+        tickAfter(3);
+    connectLink();
+    tickAfter(3);
+    EXPECT_TRUE(until([&] { return waitingMessages() == 0; })) << "it is tried again with the next link";
 }
 
 // Somebody else looks into the packet just when it should leave.

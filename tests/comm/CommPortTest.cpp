@@ -147,6 +147,22 @@ TEST_F(CommPortTest, SendsARefusedFrameAgainAndGivesUpAfterTheThirdTime) {
     EXPECT_EQ(terminal.answer(refusal), u"#N000003~CENTRAL~3~c~~"_s);
 }
 
+TEST_F(CommPortTest, KeepsWhatHasNoOtherWay) {
+    int told = 0;
+    QObject::connect(&terminal.port, &CommPort::messagesRefused, [&told] { ++told; });
+    terminal.queue->keepsRefused = true;
+    terminal.addPacket(u"A"_s, u"1"_s, {u"1~a~~"_s}, u"CENTRAL"_s);
+    terminal.port.SendWho(true);
+    terminal.answer(u"#TCOMPANY001 CENTRAL"_s);
+    const QString frame = terminal.answer(u"#R000001"_s);
+    const QString refusal = u"#ECOMPANY001000000"_s;
+    EXPECT_EQ(terminal.answer(refusal), frame);
+    EXPECT_EQ(terminal.answer(refusal), frame);
+    EXPECT_EQ(terminal.answer(refusal), u"#ACOMPANY001     PC1"_s);
+    EXPECT_EQ(terminal.queue->packets.keys(), QStringList(u"A"_s));
+    EXPECT_EQ(told, 1);
+}
+
 TEST_F(CommPortTest, KeepsThePacketThatItCannotShorten) {
     terminal.addPacket(u"A"_s, u"CENTRAL"_s, {u"1~a~~"_s}, u"CENTRAL"_s);
     terminal.port.SendWho(true);
@@ -274,7 +290,7 @@ TEST_F(CommPortTest, CutsAnExchangeAtEveryByte) {
     }
     FrameCutter cutter(central.port);
     EXPECT_EQ(cutter.add(u"x\n"_s + frames.join(QString()) + frames.last()), frames);
-    EXPECT_EQ(cutter.add(u"#N000009~"_s + QString(9000, u'x')), QStringList());
+    EXPECT_EQ(cutter.add(u"#N000009~"_s + QString(CommPort::LongestFrame, u'x')), QStringList());
     EXPECT_EQ(cutter.millisecondsToWait(), 0) << "a frame without end is dropped";
 }
 

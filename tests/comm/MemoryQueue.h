@@ -4,6 +4,7 @@
 
 class MemoryQueue : public CommQueue {
 public:
+    bool keepsRefused = false;
     struct Packet {
         QString destinations;
         QStringList messages; // "id~content~change~"
@@ -35,6 +36,7 @@ public:
         return int(packets[packet].messages.size()) * 3;
     }
     void remove(const QString &packet) override { packets.remove(packet); }
+    bool mustArrive(const QString &) override { return keepsRefused; }
     void release(const QStringList &names, int exchangeState) override {
         for (const QString &name : names) {
             if (exchangeState >= CommPort::Sending && packets.contains(name))

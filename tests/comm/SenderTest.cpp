@@ -419,3 +419,45 @@ TEST_F(SenderTest, KeepsReceivedMessagesThatCannotBeReachedForAMoment) {
     VarnekBuff::ProcessBuffer();
     EXPECT_EQ(handled, QStringList(u"[UD]|1"_s));
 }
+
+// Whoever sits at the station's port can give itself any name.
+TEST_F(SenderTest, WritesNothingForOthersIntoTheSharedDatabase) {
+    const VarnekCom::Message message{u"20240105080000"_s, u"T1"_s, u"New Unit"_s, u"Unit\tI\tkg|1\t"_s};
+    VarnekCom::ReceiveMessage(message);
+    VarnekBuff::BufferMessage(message);
+    EXPECT_FALSE(VarnekBuff::ProcessBuffer());
+    EXPECT_EQ(units(), QString());
+    EXPECT_TRUE(send(u"1"_s, u"New Unit"_s, message.change));
+    EXPECT_EQ(units(), u"kg"_s);
+}
+
+TEST_F(SenderTest, EmptiesATableOnlyWhenToldSo) {
+    database().run(u"INSERT INTO z9unit (Id) VALUES ('kg')"_s);
+    QString error;
+    for (const QString &conditions : {u"|"_s, u"|||"_s}) {
+        EXPECT_EQ(VarnecPDB::ApplyChange(u"Unit\tDO\t\t"_s + conditions, true, &error), VarnecPDB::Malformed);
+        EXPECT_NE(error, QString());
+    }
+    EXPECT_EQ(units(), u"kg"_s);
+    EXPECT_EQ(VarnecPDB::ApplyChange(u"Unit\tDO\t\t"_s, true), VarnecPDB::Applied);
+    EXPECT_EQ(units(), QString());
+}
+
+// The station would take the second "a" for a repetition of the first.
+TEST_F(SenderTest, ValuesOfOneSecondStayApart) {
+    program().device.KI = true;
+    for (const QString &value : {u"1"_s, u"2"_s, u"1"_s})
+        EXPECT_TRUE(send(u"1"_s, u"Upd Unit"_s, u"Unit\tUO\tOrder=%1\tId=kg"_s.arg(value)));
+    const auto part = VarnekCom::ReadPacketMessages(VarnekCom::ListPackets().value(0), 9, 9999);
+    ASSERT_TRUE(part && part->count == 3);
+    const QStringList fields = part->messages.split(u'~');
+    EXPECT_EQ(fields[0], u"20240105080000"_s);
+    EXPECT_EQ(fields[6], u"20240105080001"_s);
+}
+
+TEST_F(SenderTest, AMissingTextRefusesAsWell) {
+    program().language.texts.clear();
+    QString error;
+    EXPECT_FALSE(VarnekCom::SendMessage(u"1"_s, u"1"_s, u"bad"_s, u"Unit\tI"_s, &error));
+    EXPECT_NE(error, QString());
+}

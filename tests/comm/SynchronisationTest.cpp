@@ -89,7 +89,7 @@ TEST_F(SynchronisationTest, SendsNothingForWhatCannotBeSentWhole) {
     modMain::SynchronizeTables(u"PC2"_s, 7, {}, {}, false, false, false);
     EXPECT_EQ(sent(), QStringList());
     fill(u"Unit"_s, {{u"m"_s, u"1"_s}, {QString(2100, u'x'), u"2"_s}});
-    modMain::SynchronizeTables(u"PC2"_s, 14, {}, {}, true, false, false);
+    modMain::SynchronizeTables(u"PC2"_s, 14, {}, {}, false, false, false);
     EXPECT_EQ(sent(), QStringList());
     ASSERT_EQ(m_messages.texts.size(), 2);
     EXPECT_TRUE(m_messages.texts[0].contains(u"A local table could not be opened."_s));

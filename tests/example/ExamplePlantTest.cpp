@@ -34,7 +34,6 @@ TEST_F(ExamplePlantTest, HoldsTogether) {
         {"a machine or area without figures", uR"(
             SELECT Id FROM z9mach WHERE Id NOT IN (SELECT Id FROM z9oees)
             UNION SELECT Id FROM z9line WHERE Id NOT IN (SELECT Id FROM z9oeel))"_s},
-<<<<<<< HEAD
         {"a field that refers to nothing", uR"(
             SELECT Id FROM z9prof WHERE Id2 NOT IN (SELECT Id FROM z9prod)
             OR Id_Comb NOT IN (SELECT '' UNION SELECT Id_Comb FROM z9comv)
@@ -42,7 +41,6 @@ TEST_F(ExamplePlantTest, HoldsTogether) {
         {"a production without the field that it must have", uR"(
             SELECT r.Id FROM z9tspr r JOIN z9prof d ON d.Id2 = r.Id_Prod AND d.Mandat = 1
             LEFT JOIN z9prfi v ON v.Id2 = r.Id AND v.Id_Field = d.Id WHERE v.Id IS NULL)"_s},
-=======
         {"an order outside its machine's area", uR"(
             SELECT o.Id FROM z9sche o LEFT JOIN z9lima l ON l.Id_Line = o.Id_Line
              AND l.Id_Mach = LEFT(o.MachDate, CHAR_LENGTH(o.MachDate) - 14)
@@ -53,7 +51,6 @@ TEST_F(ExamplePlantTest, HoldsTogether) {
             SELECT DISTINCT Id_Prod FROM z9tspr JOIN z9prod ON z9prod.Id = Id_Prod WHERE ProdType = 0 AND
              (SELECT COUNT(*) FROM z9prpr WHERE Id_Prod2 = Id_Prod AND IO = 1 AND
                Id_Prod1 IN ('SCRAP', 'REWORK')) <> 2)"_s},
->>>>>>> eaeb91a (List every option once, for terminals and station; let the example plant have manual lines, areas of orders and products that become scrap)
         {"a machine that no terminal shows", uR"(
             SELECT Id FROM z9mach WHERE Id NOT IN (SELECT Id_Mach FROM z9dema))"_s},
     };

@@ -23,6 +23,13 @@ TEST(Http, SendsTheAddressAsItIsEncoded) {
         << server.requests().value(0).toStdString();
 }
 
+TEST(Http, TakesNoEndlessAnswer) {
+    HttpServer server(
+        [](const QByteArray &) { return HttpServer::answer(200, "OK", QByteArray(101'000'000, 'x')); });
+    http::Client client;
+    EXPECT_NE(client.send({.address = server.address()}).error, 0);
+}
+
 TEST(Http, SendsMethodAndBody) {
     HttpServer server([](const QByteArray &) { return HttpServer::answer(404, "Not Found Here", ""); });
     http::Client client;

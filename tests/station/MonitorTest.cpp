@@ -61,6 +61,17 @@ TEST_F(MonitorTest, SwitchesAMachineOffOnce) {
     EXPECT_EQ(value(u"SELECT Id_TU FROM z9macs WHERE Id='IM01'"_s), u"PRO"_s);
 }
 
+TEST_F(MonitorTest, TakesNoTimeThatIsNone) {
+    const StationProgram station;
+    TerminalWire terminal(station.port(), u"TERM1"_s);
+    for (const QString &time : {u"99999999999999"_s, u"20241340250000"_s, u"-0000000000001"_s})
+        terminal.direct(stamp(0), u"CENTRAL"_s, u"[OS]|IM02|0|%1|1|ANA"_s.arg(time));
+    EXPECT_EQ(
+        value(u"SELECT MIN(Secs)>=0,MAX(RIGHT(MachDate,14))<='%1' FROM z9tstu WHERE MachDate LIKE 'IM02%'"_s
+                  .arg(stamp(0))),
+        u"1\t1"_s);
+}
+
 TEST_F(MonitorTest, ShowsTheProductOfTheLastResultAndAddsItToTheOrder) {
     database().run(u"DELETE FROM z9conf WHERE Var='Simulation'"_s); // its results might be later ones
     const StationProgram station;

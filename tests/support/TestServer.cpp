@@ -1,7 +1,6 @@
 #include "tests/support/TestServer.h"
 
 #include <QProcess>
-#include <csignal>
 #include <stdexcept>
 #include <unistd.h>
 
@@ -79,6 +78,10 @@ void TestServer::stop() {
 
 void TestServer::kill() {
     serverTool({u"kill"_s, m_folder});
+}
+
+void TestServer::signal(int number) const {
+    ::kill(readFile(m_folder + u"/server.pid"_s).toInt(), number);
 }
 
 QString TestServer::run(const QString &statements, const QString &schema) const {

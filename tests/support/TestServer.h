@@ -2,6 +2,7 @@
 #pragma once
 #include <QString>
 #include <QTemporaryDir>
+#include <csignal>
 
 // Runs a program to its end and gives its output. A failure throws std::runtime_error.
 QString runProgram(const QString &program, const QStringList &arguments, const QByteArray &input = {});
@@ -28,6 +29,9 @@ public:
     void start(); // after stop() or kill(), on the same port
     void stop();
     void kill(); // as a power cut would
+    // Keeps its connections and says nothing any more, as behind a pulled cable.
+    void halt() const { signal(SIGSTOP); }
+    void goOn() const { signal(SIGCONT); }
 
     // Runs statements and gives the rows as the client prints them: a line each, fields apart by tabs.
     // An error throws std::runtime_error.
@@ -35,6 +39,7 @@ public:
 
 private:
     explicit TestServer(const QString &folder);
+    void signal(int number) const;
 
     Kind m_kind = Fast;
     std::unique_ptr<QTemporaryDir> m_own;

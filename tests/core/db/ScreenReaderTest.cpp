@@ -2,6 +2,7 @@
 
 #include "core/db/EDB.h"
 #include "core/localstore/VarnecPDB.h"
+#include "platform/clock.h"
 #include "tests/support/ScratchDatabase.h"
 #include "tests/support/Texts.h"
 #include "tests/support/waitUntil.h"
@@ -63,4 +64,22 @@ TEST_F(ScreenReaderTest, TellsTheAgeOfWhatCanNotBeReadAgain) {
     server.start();
     ASSERT_TRUE(waitUntil([&] { return m_shown.size() == 2; })) << "nobody has to ask again";
     EXPECT_EQ(ages.value(1, u"none"_s), QString());
+}
+
+TEST_F(ScreenReaderTest, ASilentServerHoldsNobodyUpForLong) {
+    constexpr int patience = 2;
+    int told = 0;
+    edb().setPatience(patience, [&] { ++told; });
+    TestServer server;
+    const ScratchDatabase own(server);
+    own.open();
+    server.halt();
+    const qint64 start = clockwork::tickCount();
+    EXPECT_FALSE(edb().query(u"SELECT 1"_s));
+    EXPECT_FALSE(edb().query(u"SELECT 1"_s)) << "the next one is not tried";
+    EXPECT_LE(clockwork::secondsSince(start), 2 * patience);
+    EXPECT_EQ(told, 1);
+    EXPECT_FALSE(edb().BolOnline());
+    server.goOn();
+    edb().setPatience(60, {});
 }

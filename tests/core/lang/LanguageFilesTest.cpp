@@ -94,6 +94,28 @@ TEST_F(LanguageFiles, AlwaysStartsWithTexts) {
     EXPECT_EQ(VarnekLan::TranslateText(u"Stop"_s), u"Stop"_s);
 }
 
+// The company's database brings them with the next connection only.
+TEST_F(LanguageFiles, KnowsTheTextsOfANewProgramAtOnce) {
+    modDatabases::CheckOptions(false);
+    const QString program = paths::programFolder() + u"/PDBS"_s;
+    ASSERT_TRUE(QDir().mkpath(program));
+    LanguageTable shipped = table();
+    shipped.rows[0].texts = {u"changed"_s, u"changed"_s};
+    shipped.rows.append({u"Later"_s, 0, {u"Luego"_s, u"Later"_s}});
+    ASSERT_TRUE(languagefiles::write(shipped, program));
+    VarnecPDB::PdbSetValue(u"Opt0"_s, u"LanguagesUpdate"_s, u"0"_s);
+    VarnecPDB::PdbSetValue(u"Opt0"_s, u"AppBuildPrevious"_s, u"1"_s);
+    ASSERT_TRUE(VarnekLan::LoadLanguageFile(u"Z9Lang_es"_s));
+    EXPECT_EQ(VarnekLan::TranslateText(u"Later"_s), u"Luego"_s);
+    EXPECT_EQ(VarnekLan::TranslateText(u"Stop"_s), u"Parar"_s);
+
+    // A file that is gone must be made anew, whatever stands in for it.
+    QFile::remove(program + u"/Z9Lang_es.pdb"_s);
+    QFile::remove(VarnecPDB::PdbFolder() + u"/Z9Lang_es.pdb"_s);
+    EXPECT_FALSE(VarnekLan::LoadLanguageFile(u"Z9Lang_es"_s));
+    EXPECT_EQ(VarnecPDB::PdbGetValue(u"Opt0"_s, u"LanguagesUpdate"_s), u"1"_s);
+}
+
 TEST_F(LanguageFiles, CopiesOnlyLanguageFiles) {
     writeFile(u"Z9LANG_DE.PDB"_s, "x");
     writeFile(u"Z9Lang_en.bak"_s, "x");
