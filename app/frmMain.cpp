@@ -114,6 +114,8 @@ void frmMain::useCompany(const QString &demoDateTime) {
 
 void frmMain::leaveCompany() {
     m_announcement.stop();
+    m_machineReader.cancel();
+    m_databaseReader.cancel();
     m_link.PortHardReset();
 }
 

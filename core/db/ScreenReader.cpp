@@ -18,6 +18,16 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
+bool hasRead(const std::function<void()> &read) {
+    try {
+        read();
+        return true;
+    } catch (const std::exception &failure) {
+        qWarning().noquote() << "Read for a screen:" << failure.what();
+        return false;
+    }
+}
+
 constexpr int againMs = 2'000;     // after a question without an answer
 constexpr int patienceMs = 10'000; // from then on what is shown counts as old
 
@@ -110,13 +120,7 @@ private:
         if (!edb().ConnectToRead(company.CurrentDBIP, company.CurrentDBPort, company.CurrentCompanyId))
             return false;
         edb().takeUnanswered();
-        try {
-            question.read();
-        } catch (const std::exception &failure) {
-            qWarning().noquote() << "Read for a screen:" << failure.what();
-            return false;
-        }
-        return !edb().takeUnanswered();
+        return hasRead(question.read) && !edb().takeUnanswered();
     }
 
     std::mutex m_lock;
@@ -158,8 +162,7 @@ void ScreenReader::send() {
             [this, number = m_number] {
                 if (number != m_number || !m_isAsking)
                     return;
-                m_question.read();
-                take(number, true);
+                take(number, hasRead(m_question.read));
             },
             Qt::QueuedConnection);
         return;
@@ -196,6 +199,8 @@ void ScreenReader::cancel() {
     m_again.stop();
     m_patience.stop();
     m_question = {};
+    if (std::exchange(m_isOld, false))
+        emit ageChanged({});
     ReaderThread::instance().remove(this);
 }
 

@@ -302,7 +302,7 @@ TEST_F(LoginTest, KnowsOperatorsByBadgeOrByName) {
         database().run(loss);
         hand::type(persons, u"77a1"_s);
         hand::key(persons, Qt::Key_Return);
-        EXPECT_EQ(status(), u"No access. Please check the user and the password."_s);
+        EXPECT_EQ(status(), VarnekLan::TranslateText(u"8"_s));
         window().ShowStatus({});
     }
     hand::click(hand::control(window(), u"cmdSel"_s));
@@ -314,7 +314,7 @@ TEST_F(LoginTest, KnowsOperatorsByBadgeOrByName) {
     clockwork::step(1500);
     hand::type(persons, u"a1"_s);
     hand::key(persons, Qt::Key_Return);
-    EXPECT_EQ(status(), u"No access. Please check the user and the password."_s);
+    EXPECT_EQ(status(), VarnekLan::TranslateText(u"8"_s));
     for (const int digit : {1, 2})
         hand::click(hand::control(window(), u"cmdNumber"_s, digit));
     EXPECT_EQ(control("txtPassword").text(), u"12"_s);
