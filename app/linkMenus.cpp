@@ -3,12 +3,12 @@
 #include "app/frmCommunicate.h"
 #include "app/frmMain.h"
 #include "app/frmMessage.h"
+#include "app/openLink.h"
 #include "core/common/Regional.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
 #include "core/system/RunTimeError.h"
-#include "core/system/VarnekProcWin.h"
 #include "core/ui/colors.h"
 #include "core/ui/modTooltips.h"
 #include "platform/process.h"
@@ -76,7 +76,7 @@ void openLink(const QString &link, const LinkIds &ids) {
     if (link.startsWith(u'!'))
         return startCommand(link.mid(1), ids);
     const bool isAddress = link.startsWith("http"_L1, Qt::CaseInsensitive) || link.startsWith("mailto:"_L1);
-    const QString error = VarnekProcWin::OpenAddress(filled(link, ids, isAddress ? &encoded : &asFileName));
+    const QString error = modGUI_Uti::OpenLink(filled(link, ids, isAddress ? &encoded : &asFileName));
     if (!error.isEmpty())
         VarnekLan::ShowMessage(u"79"_s, error);
 }
