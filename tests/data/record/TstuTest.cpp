@@ -110,6 +110,20 @@ TEST_F(TstuTest, NeighboursMeetThePlacedPeriod) {
     }
 }
 
+// On the time sheet of a shift that is over, the machine's present state is not lost.
+TEST_F(TstuTest, ThePresentStateGoesOnBehindAnInsertedStop) {
+    add({u"M1 050800 IDL -"_s});
+    clockwork::step(1000);
+    const QString id = insert(u"051000"_s, u"FAI"_s, u"051030"_s);
+    EXPECT_FALSE(adjust(id, u"051000"_s, u"051030"_s).statusIsActual);
+    EXPECT_EQ(periodsOf(u"M1"_s), u"0800 IDL 1000, 1000 FAI 1030, 1030 IDL -"_s);
+    // What ended earlier stays ended.
+    add({u"M1 050900 IDL 051000"_s});
+    database().run(u"DELETE FROM z9tstu WHERE Id<>'P2'"_s);
+    EXPECT_TRUE(adjust(insert(u"051000"_s, u"FAI"_s, u"051030"_s), u"051000"_s, u"051030"_s).statusIsActual);
+    EXPECT_EQ(periodsOf(u"M1"_s), u"0900 IDL 1000, 1000 FAI 1030"_s);
+}
+
 TEST_F(TstuTest, LeavesWhatBelongsToOthers) {
     add({u"M1 0900 IDL 1030 B"_s, u"M1 1000 NEW 1100"_s, u"M1 1015 SET 1045 B"_s, u"M1 1030 RUN - A"_s});
     const Tstu::Adjusted adjusted = adjust(u"P2"_s, u"1000"_s, u"1100"_s, {.integration = true});
