@@ -67,6 +67,11 @@ struct Screens {
     // The planned states of a machine, or of an area's.
     std::function<void(const ShowRequest &request, const QString &line)> showShiftPlan;
 
+    // Who works on a machine of the area.
+    std::function<bool(const ShowRequest &request, const QString &area)> assignPersons;
+    std::function<bool(const ShowRequest &request)> showRegister;
+    std::function<void(const ShowRequest &request, const QString &product)> locateMeasures; // to read them
+
     // The screen saver with its reports.
     std::function<bool()> isScreenSaverShown = [] { return false; };
     std::function<void()> showScreenSaver = [] {};

@@ -20,9 +20,22 @@ using VarnekUtiCommon::StampToDate;
 
 namespace {
 
-constexpr qsizetype mostRows = 32767; // that a grid shows
+constexpr qsizetype mostRows = 32768;
 
 const QString latestFirst = u"MachDate DESC,Id DESC"_s;
+
+QString machineRanges(const QString &machines, const QString &from, const QString &to) {
+    QStringList ranges;
+    for (const QString &machine : machines.split(u','))
+        ranges << machineRange(machine, from, to);
+    return u"(("_s + ranges.join(u") OR ("_s) + u"))"_s;
+}
+
+QString hasField(const std::pair<QString, QString> &field) {
+    return u" AND EXISTS (SELECT 1 FROM z9prfi JOIN z9prof ON z9prof.Id=z9prfi.Id_Field WHERE "
+           "z9prfi.Id2=%1.Id AND z9prof.Var=%2 AND LOCATE(%3,z9prfi.Val)>0)"_s.arg(
+               sqlTable(u"TSPR"_s), sqlText(field.first), sqlText(field.second));
+}
 
 // Who changed the record last, and when; both empty for who never did.
 template <typename Record>
@@ -123,16 +136,17 @@ QString productionRow(const Tspr &record, bool withMachine, Surroundings &around
 
 void modMain::LoadTimeUsageRows(const QString &table, const PeriodRows &period, bool onlyOpen,
                                 QStringList &rows) {
-    const auto load = [&](const QString &from, const QString &to, const QString &order, int limit) {
+    const auto load = [&](const QString &from, const QString &to, const QString &also, const QString &order,
+                          int limit) {
         return record::load<Tstu>({.table = table,
-                                   .where = machineRange(period.machine, from, to),
+                                   .where = machineRanges(period.machine, from, to) + also,
                                    .orderBy = order,
                                    .limit = limit});
     };
-    QList<Tstu> periods = load(period.from, period.to, {}, int(mostRows));
+    QList<Tstu> periods = load(period.from, period.to, onlyOpen ? u" AND Secs=0"_s : QString(), {}, int(mostRows));
     const bool beginsWithOne = !periods.isEmpty() && periods.first().StartTime() == period.from;
     if (period.lookBack && !beginsWithOne) {
-        for (const Tstu &before : load(realTime::before(period.from), period.from, latestFirst, 1)) {
+        for (const Tstu &before : load(realTime::before(period.from), period.from, {}, latestFirst, 1)) {
             if (before.EndTime.isEmpty() || before.EndTime >= period.from)
                 periods.prepend(before);
         }
@@ -149,11 +163,13 @@ void modMain::LoadProductionRows(const PeriodRows &period, const ProductionFilte
                                  QStringList &rows) {
     QString condition = filter.condition;
     if (condition.isEmpty()) {
-        condition = machineRange(period.machine, period.from, period.to);
+        condition = machineRanges(period.machine, period.from, period.to);
         if (filter.onlyPaused)
             condition += u" AND Paused=1"_s;
         if (!filter.orderNumber.isEmpty())
             condition += u" AND LOCATE("_s + sqlText(filter.orderNumber) + u",PN)>0"_s;
+        for (const auto &field : filter.fields)
+            condition += hasField(field);
     }
     QList<Tspr> records =
         record::load<Tspr>({.table = u"TSPR"_s, .where = condition, .limit = int(mostRows)});

@@ -1,11 +1,12 @@
-// What a machine did and produced in a period, as rows for the screens' grids (cells parted by tabs).
+// What a machine did and produced in a period, as rows for the screens' grids (cells parted by tabs). There may
+// be one more than a grid shows, so that it tells.
 #pragma once
 #include <QStringList>
 
 namespace modMain {
 
 struct PeriodRows {
-    QString machine;
+    QString machine; // a comma list for several: one question for all of them
     QString from;
     QString to;               // not included
     bool withMachine = false; // for lists of several machines: the machine and the day in cells of their own
@@ -19,6 +20,8 @@ void LoadTimeUsageRows(const QString &table, const PeriodRows &period, bool only
 struct ProductionFilter {
     QString orderNumber = {}; // contained in PN, letter for letter
     bool onlyPaused = false;
+    // User-defined fields, by variable, that contain a text each.
+    QList<std::pair<QString, QString>> fields = {};
     QString condition = {}; // instead of the period's start and the filters above; made with sqlText
 };
 // Production records. When the period holds none, looking back finds the last good product before it.

@@ -1,0 +1,129 @@
+// The search of the locate window.
+#include "app/frmLocate.h"
+#include "app/gridColors.h"
+#include "app/inOutLists.h"
+#include "core/db/requireAnswer.h"
+#include "core/lang/VarnekLan.h"
+#include "core/ui/grids.h"
+#include "data/people/Shif.h"
+#include "data/record/periodRows.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr int stampColumn = 19; // of productions
+
+QString endOf(const QString &lastStamp) {
+    return VarnekUtiCommon::StampAfter(lastStamp, 1); // the readers leave the end out
+}
+
+} // namespace
+
+void frmLocate::search() {
+    if (!isRight())
+        return;
+    const ui::WaitCursor wait(this);
+    if (!m_fields.IsFieldsPanelVisible())
+        m_fields.ResetFieldSet(); // values of a record that was shown before
+    graRecommendation->hide();
+    lblStatus->setCaption({});
+    m_searched = view();
+    mshProducts->clear();
+    mshTimeUsages->clear();
+    switch (m_searched) {
+    case Data:
+        searchData();
+        break;
+    case Results:
+        findProduction();
+        break;
+    case States:
+        findStates(period());
+        break;
+    default:
+        findInOut();
+    }
+}
+
+// With filters the time usages are those of the shifts in which something was found.
+void frmLocate::searchData() {
+    const Found found = findProduction();
+    if (found.failed)
+        return;
+    Period states = period();
+    if (found.isFiltered) {
+        const Period records = foundPeriod();
+        QDateTime start, end, ignored;
+        QString shift;
+        Shif::GetTime(m_machine, VarnekUtiCommon::StampToDate(records.from), false, start, ignored, shift);
+        Shif::GetTime(m_machine, VarnekUtiCommon::StampToDate(records.to), false, ignored, end, shift);
+        states = {VarnekUtiCommon::DateToStamp(start), VarnekUtiCommon::DateToStamp(end)};
+    }
+    if (!found.isFiltered || mshProducts->rows() > 1)
+        findStates(states);
+    lblStatus->setCaption(u"%1: %2, %3"_s.arg(VarnekLan::TranslateText(u"Records"_s))
+                              .arg(mshProducts->rows() - 1)
+                              .arg(mshTimeUsages->rows() - 1));
+}
+
+QStringList frmLocate::searchedMachines() const {
+    if (!m_machine.isEmpty())
+        return {m_machine};
+    return m_machineList.isEmpty() ? m_machineIds : m_machineList;
+}
+
+frmLocate::Found frmLocate::findProduction() {
+    modMain::ProductionFilter filter{.orderNumber = txtPN->text()};
+    if (!m_machine.isEmpty()) {
+        if (m_fields.ValidateFieldValue())
+            return {.failed = true};
+        for (const Field &field : std::as_const(modFields::fields())) {
+            for (const QString &value : field.ValueTexts) {
+                if (!value.isEmpty())
+                    filter.fields.append({field.Var, value});
+            }
+        }
+    }
+    const Period asked = period();
+    const QStringList machines = searchedMachines();
+    QStringList rows;
+    if (!machines.isEmpty())
+        modMain::LoadProductionRows(
+            {.machine = machines.join(u','), .from = asked.from, .to = endOf(asked.to), .withMachine = true},
+            filter, rows);
+    if (rows.isEmpty() && !machines.isEmpty() && !wasAnswered()) {
+        VarnekLan::ShowMessage(u"DatabaseAway"_s);
+        return {.failed = true};
+    }
+    show(mshProducts, rows);
+    modMain::ColourProductionGrid(
+        mshProducts, mshProducts->row(),
+        {.name = 6, .type = 20, .selected = 24, .paused = 21, .sync = 23, .link = 0});
+    return {.isFiltered = !filter.fields.isEmpty()};
+}
+
+void frmLocate::findStates(const Period &wanted) {
+    const QStringList machines = searchedMachines();
+    QStringList rows;
+    if (!machines.isEmpty())
+        modMain::LoadTimeUsageRows(u"TSTU"_s,
+                                   {.machine = machines.join(u','),
+                                    .from = wanted.from,
+                                    .to = endOf(wanted.to),
+                                    .withMachine = true},
+                                   chkOpened->value() == ui::CheckTicked, rows);
+    show(mshTimeUsages, rows);
+    modMain::ColourTimeUsageGrid(mshTimeUsages, {.timeUsage = 3, .type = 15, .end = 7, .link = 0});
+}
+
+void frmLocate::findInOut() {
+    const Period asked = period();
+    modMain::FillTeamInOutList(mshProducts, m_machine, asked.from, asked.to);
+    modMain::FillPersonInOutList(mshTimeUsages, m_machine, asked.from, asked.to);
+}
+
+void frmLocate::show(ui::FlexGrid *grid, const QStringList &rows) {
+    VarnekUti::FillGridFromRowsWithProgress(this, rows, grid);
+    VarnekUti::AutoFitGridColumns(grid, {0}, 0);
+}
