@@ -43,7 +43,7 @@ void frmLocate::productionPressed() {
          .record = record,
          .machine = machine});
     m_fields.RefreshFieldsPanel(machine, true);
-    showBadge(record + u"TSPR"_s);
+    showBadge(u"TSPR"_s + record);
 }
 
 void frmLocate::statePressed() {
@@ -53,7 +53,7 @@ void frmLocate::statePressed() {
         hideFields();
     mshProducts->setRow(0);
     if (m_searched == Data)
-        showBadge(cell(mshTimeUsages, StateId) + u"TSTU"_s);
+        showBadge(u"TSTU"_s + cell(mshTimeUsages, StateId));
 }
 
 void frmLocate::showBadge(const QString &link) {

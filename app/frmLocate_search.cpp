@@ -97,9 +97,6 @@ frmLocate::Found frmLocate::findProduction() {
         return {.failed = true};
     }
     show(mshProducts, rows);
-    modMain::ColourProductionGrid(
-        mshProducts, mshProducts->row(),
-        {.name = 6, .type = 20, .selected = 24, .paused = 21, .sync = 23, .link = 0});
     return {.isFiltered = !filter.fields.isEmpty()};
 }
 
@@ -114,7 +111,6 @@ void frmLocate::findStates(const Period &wanted) {
                                     .withMachine = true},
                                    chkOpened->value() == ui::CheckTicked, rows);
     show(mshTimeUsages, rows);
-    modMain::ColourTimeUsageGrid(mshTimeUsages, {.timeUsage = 3, .type = 15, .end = 7, .link = 0});
 }
 
 void frmLocate::findInOut() {
@@ -125,5 +121,10 @@ void frmLocate::findInOut() {
 
 void frmLocate::show(ui::FlexGrid *grid, const QStringList &rows) {
     VarnekUti::FillGridFromRowsWithProgress(this, rows, grid);
-    VarnekUti::AutoFitGridColumns(grid, {0}, 0);
+    if (grid == mshProducts)
+        modMain::ColourProductionGrid(
+            grid, grid->row(), {.name = 6, .type = 20, .selected = 24, .paused = 21, .sync = 23, .link = 0});
+    else
+        modMain::ColourTimeUsageGrid(grid, {.timeUsage = 3, .type = 15, .end = 7, .link = 0});
+    VarnekUti::AutoFitGridColumns(grid, {0}, 0); // the marks need their room, too
 }

@@ -1,6 +1,7 @@
 #include "app/company.h"
 #include "app/frmEnterNumber.h"
 #include "app/frmLanguageSel.h"
+#include "app/frmLocate.h"
 #include "app/frmMain.h"
 #include "app/frmMessage.h"
 #include "app/frmSplash.h"
@@ -8,6 +9,7 @@
 #include "app/loginWays.h"
 #include "app/programLife.h"
 #include "app/recordLinks.h"
+#include "app/screens.h"
 #include "comm/VarnekCom.h"
 #include "comm/comp.h"
 #include "core/db/VarnekLogWin.h"
@@ -248,6 +250,9 @@ void connectParts() {
     headerActions() = {.showHelp = &ShowHelp, .showPendingLog = &ShowPendingLog, .openConnection = [] {
                            the<frmMain>().link().PortCommOpen();
                        }};
+    screens().showLocate = [](const ShowRequest &request, const QString &order) {
+        the<frmLocate>().ShowIt(request, order);
+    };
     VarnekUti::sessionWindows = {.updateSingleSignOn = [] { modGUI_Uti::UpdatePersonSSO(true); },
                                  .withdrawSingleSignOn = [] { modGUI_Uti::DetachPersonSSO(true); },
                                  .loggedOn =

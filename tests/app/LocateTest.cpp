@@ -1,0 +1,146 @@
+#include "app/frmLocate.h"
+#include "app/screens.h"
+#include "production/RecordingWindow.h"
+#include "tests/app/ProgramTest.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+class LocateTest : public ProgramTest {
+protected:
+    LocateTest() {
+        database().fillWithExamplePlant();
+        EXPECT_TRUE(openCompany());
+        Pers person;
+        person.LoadById(u"ADMIN"_s);
+        SetCurrentPerson(person);
+        program().device.Resize = 5;
+        caller.showModeless();
+        window.load();
+        lastDay = database().run(u"SELECT LEFT(MAX(RIGHT(MachDate,14)),8) FROM z9tspr"_s).trimmed();
+    }
+    ~LocateTest() override { screens() = {}; }
+
+    template <typename T = ui::FlexGrid>
+    T &control(const char *name) {
+        return hand::control<T>(window, QString::fromLatin1(name));
+    }
+    void press(const char *name) { emit control<TarskButton>(name).clicked(); }
+    int count(const char *grid) { return control(grid).rows() - 1; }
+    void open(const QString &machine, const QString &order = {}) {
+        window.ShowIt({.machine = machine,
+                       .from = lastDay + u"000000"_s,
+                       .to = lastDay + u"235900"_s,
+                       .returnTo = &caller},
+                      order);
+    }
+    int stored(const QString &table, const QString &condition) {
+        return database()
+            .run(u"SELECT COUNT(*) FROM z9%1 WHERE MachDate LIKE '%%%2%' AND %3"_s.arg(table, lastDay,
+                                                                                       condition))
+            .trimmed()
+            .toInt();
+    }
+
+    ui::Form caller{u"frmCaller"_s};
+    frmLocate window;
+    ShownMessages messages;
+    QString lastDay;
+};
+
+} // namespace
+
+TEST_F(LocateTest, FindsWhatOneMachineOrAllMachinesDid) {
+    open(u"IM03"_s);
+    EXPECT_FALSE(caller.visible());
+    press("cmdSearch");
+    const int production = stored(u"tspr"_s, u"MachDate LIKE 'IM03%'"_s);
+    const int states = stored(u"tstu"_s, u"MachDate LIKE 'IM03%'"_s);
+    ASSERT_GT(production, 0);
+    EXPECT_EQ(count("mshProducts"), production);
+    EXPECT_EQ(count("mshTimeUsages"), states);
+    EXPECT_EQ(control<ui::Label>("lblStatus").caption(), u"Records: %1, %2"_s.arg(production).arg(states));
+
+    control<ui::ComboBox>("cmbMachine").setListIndex(0);
+    press("cmdSearch");
+    EXPECT_EQ(count("mshProducts"), stored(u"tspr"_s, u"1"_s));
+    control<ui::CheckBox>("chkOpened").setValue(ui::CheckTicked);
+    press("cmdSearch");
+    EXPECT_EQ(count("mshTimeUsages"), stored(u"tstu"_s, u"Secs=0"_s));
+
+    // Who opens it for an order sees its production on those machines at once.
+    const QString order = database()
+                              .run(u"SELECT PN FROM z9tspr WHERE MachDate LIKE 'IM03%' AND PN<>'' ORDER BY "
+                                   "MachDate DESC LIMIT 1"_s)
+                              .trimmed();
+    open(u"IM03,IM04-Moulder"_s, order);
+    EXPECT_FALSE(control("mshTimeUsages").visible());
+    EXPECT_EQ(count("mshProducts"),
+              stored(u"tspr"_s,
+                     u"(MachDate LIKE 'IM03%' OR MachDate LIKE 'IM04%') AND LOCATE('%1',PN)>0"_s.arg(order)));
+    EXPECT_TRUE(messages.texts.isEmpty());
+    press("cmdClose");
+    EXPECT_TRUE(caller.visible());
+}
+
+TEST_F(LocateTest, NarrowsDownByUserDefinedFields) {
+    const QString record = database()
+                               .run(u"SELECT Id FROM z9tspr WHERE MachDate LIKE 'IM03%1%' ORDER BY MachDate "
+                                    "LIMIT 1"_s.arg(lastDay))
+                               .trimmed();
+    const QString variable =
+        database().run(u"SELECT Var FROM z9prof WHERE IO=0 ORDER BY Id LIMIT 1"_s).trimmed();
+    database().run(
+        u"DELETE FROM z9prfi;INSERT INTO z9prfi (Id,Id2,Id_Field,Val) SELECT 'V1','%1',Id,'lot 50%_A' FROM "
+        "z9prof WHERE Var='%2' AND IO=0 LIMIT 1"_s.arg(record, variable));
+    open(u"IM03"_s);
+    const auto search = [&](const QString &text) {
+        for (Field &field : modFields::fields())
+            field.ValueTexts = field.Var == variable ? QStringList(text) : QStringList();
+        press("cmdSearch");
+        return count("mshProducts");
+    };
+    EXPECT_EQ(search(u"50%_a"_s), 1);
+    EXPECT_GT(count("mshTimeUsages"), 0); // of its shift
+    EXPECT_LT(count("mshTimeUsages"), stored(u"tstu"_s, u"MachDate LIKE 'IM03%'"_s));
+    EXPECT_EQ(search(u"5%0"_s), 0);
+    EXPECT_EQ(count("mshTimeUsages"), 0);
+}
+
+TEST_F(LocateTest, ChecksTheEntriesAndLeadsOn) {
+    ShowRequest asked;
+    screens().showRegister = [&](const ShowRequest &request) {
+        asked = request;
+        return true;
+    };
+    open(u"IM03"_s);
+    press("cmdEdit");
+    EXPECT_EQ(messages.texts, QStringList(u"Select a row in the list first."_s));
+    press("cmdRegistry"); // nothing was found yet: the boxes count
+    EXPECT_EQ(asked.from + u'-' + asked.to, lastDay + u"000000-"_s + lastDay + u"235959"_s);
+    press("cmdSearch");
+    press("cmdRegistry");
+    EXPECT_EQ(asked.from, control("mshProducts").cellText(1, 19));
+    EXPECT_EQ(asked.machine, u"IM03"_s);
+
+    messages.texts.clear();
+    control<ui::TextBox>("txtEnd").setText(u"01/01/2001"_s);
+    press("cmdSearch");
+    control<ui::TextBox>("txtEnd").setText(u"31/02/2026"_s);
+    press("cmdSearch");
+    EXPECT_EQ(messages.texts.size(), 2);
+    control<ui::TextBox>("txtStart").setText({});
+    control<ui::TextBox>("txtEnd").setText({});
+    press("cmdSearch"); // the present shift
+    EXPECT_EQ(messages.texts.size(), 2);
+    EXPECT_FALSE(control<ui::TextBox>("txtStart").text().isEmpty());
+
+    control<ui::ComboBox>("cmbMachine").setListIndex(0);
+    control<ui::ComboBox>("cmbGrdType").setListIndex(1);
+    press("cmdSearch");
+    EXPECT_EQ(messages.texts.last(), u"This field must not be empty."_s);
+    control<ui::ComboBox>("cmbMachine").setListIndex(3);
+    press("cmdSearch");
+    EXPECT_GT(count("mshProducts") + count("mshTimeUsages"), 0);
+}
