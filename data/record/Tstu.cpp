@@ -46,7 +46,8 @@ bool Tstu::GetRecordWithin(const QString &machine, const QString &from, const QS
 }
 
 bool Tstu::GetStatusByTime(const QString &machine, const QString &dateTime, int type) {
-    QString condition = machineUntil(machine, dateTime);
+    // What ended in the second of its start never held.
+    QString condition = machineUntil(machine, dateTime) + u" AND EndTime<>RIGHT(MachDate,14)"_s;
     if (type != AnyType) {
         // Looked up row by row from the end: a join would read all periods of the machine first.
         condition +=

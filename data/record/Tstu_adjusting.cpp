@@ -274,7 +274,8 @@ private:
     bool deleteCovered() {
         for (const Tstu &covered : std::as_const(m_covered)) {
             if (!modMain::UserCanEdit(covered.Id_Author)) {
-                refuse(true);
+                if (holdsTime(covered))
+                    refuse(true);
                 continue;
             }
             begin();

@@ -36,6 +36,18 @@ TEST_F(TstuTest, ReadsTheMachineAskedFor) {
     EXPECT_EQ(period.Id, u"P2"_s);
 }
 
+// Two states in one second: the later one holds, and nobody is asked about the other.
+TEST_F(TstuTest, APeriodWithoutTimeNeverHolds) {
+    add({u"M1 0800 RUN - CENTRAL"_s});
+    database().run(u"UPDATE z9tstu SET Id='z'"_s);
+    const QString id = insert(u"0800"_s, u"FAI"_s);
+    const Tstu::Adjusted adjusted = adjust(id, u"0800"_s, {});
+    EXPECT_FALSE(adjusted.notOwner || adjusted.needAdjustment);
+    Tstu period;
+    ASSERT_TRUE(period.GetStatusByTime(u"M1"_s, stamp(u"0900"_s)));
+    EXPECT_EQ(period.Id, id);
+}
+
 TEST_F(TstuTest, InsertEndsWhatIsOpen) {
     struct Case {
         QStringList before;
