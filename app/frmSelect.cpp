@@ -89,6 +89,7 @@ frmSelect::frmSelect() : Window(u"frmSelect"_s) {
         modGUI_Uti::ShowInputKeyboard(
             txtSel, {.operation = FilterSelection, .fieldName = VarnekLan::TranslateText(u"lblFilter"_s)});
     });
+    connect(this, &ui::Form::activated, this, &frmSelect::drawPage); // the colours may have changed
     setKeyPreview(true);
     connect(this, &ui::Widget::keyPressed, this, &frmSelect::keyDown);
 }
@@ -134,6 +135,7 @@ void frmSelect::StoreHistory(const QString &title, const QString &group) {
 void frmSelect::ShowIt(const Chooser &chooser, const Opening &opening) {
     const Chooser asking = chooser; // may be the present one
     m_chooser = asking;
+    ++m_use;
     m_option = opening.option;
     m_machine = opening.machine;
     txtSel->setText(opening.filter);
@@ -330,9 +332,11 @@ void frmSelect::choose(int slot) {
     const ui::WaitCursor wait(this);
     if (openGroup(choice, chooser))
         return;
+    const int use = m_use;
     if (chooser.accept && !chooser.accept(choice.id, option))
         return;
-    close();
+    if (use == m_use) // else the window has asked for something else meanwhile
+        close();
     if (ui::Form *notice = ui::findForm(u"frmMessage"_s); notice && notice->visible())
         notice->bringToFront();
     if (chooser.take)

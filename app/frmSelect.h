@@ -175,6 +175,7 @@ private:
     int m_keyPosition = 0; // of the arrow keys; decides when they turn the page
     Kind m_kind = OwnList;
     Chooser m_chooser;
+    int m_use = 0; // counts the openings
     int m_option = 0;
     QString m_machine;
     Products m_products;
