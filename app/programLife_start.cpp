@@ -32,6 +32,7 @@
 #include "platform/paths.h"
 #include "platform/process.h"
 #include "platform/ui/Dialogs.h"
+#include "production/frmTimeProduct.h"
 
 #include <QTimer>
 #include <optional>
@@ -281,6 +282,7 @@ void connectParts() {
         .renamePort = [](const QString &) { the<frmMain>().link().PortCommOpen(); },
     };
     frmSync::plugIn();
+    frmTimeProduct::plugIn();
     Caut::plugIn();
     Caut::plugIn();
 }

@@ -171,9 +171,12 @@ bool ValidatePeriod(const PeriodCheck &check, ui::Shape *shape) {
         (!check.end.isEmpty() && isOutside(check.end)) || (!check.skipStart && isOutside(check.start));
     if (invalid && !check.quiet) {
         const int usual = shape->backColor();
+        const bool wasShown = shape->visible();
         shape->setBackColor(modCommon::PresentColor(modCommon::YELLOW));
+        shape->show();
         VarnekLan::ShowMessage(u"OutOfWindow"_s, shownDate(check.windowStart), shownDate(check.windowEnd));
         shape->setBackColor(usual);
+        shape->setVisible(wasShown);
     }
     return invalid;
 }

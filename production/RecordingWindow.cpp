@@ -119,13 +119,14 @@ layout::Item RecordingWindow::panel(layout::Item entries) {
     return row({entries.width(656), commands}).spacing(16);
 }
 
-layout::Item RecordingWindow::tools(std::vector<layout::Item> own, layout::Item atEnd) {
+layout::Item RecordingWindow::tools(layout::Item edit, std::vector<layout::Item> others, layout::Item atEnd) {
     using namespace layout;
-    std::vector<Item> items{button(cmdClose, "cmdClose", IC_Close, 112).height(stretch), space(8)};
-    for (Item &item : own)
-        items.push_back(item.height(stretch));
-    items.push_back(button(cmdNewLink, "cmdNewLink", IC_Message, 104).height(stretch));
-    items.push_back(button(cmdURL, "cmdURL", IC_Link, 80).height(stretch).hidden());
+    std::vector<Item> items{button(cmdClose, "cmdClose", IC_Close, 112), space(8), std::move(edit),
+                            button(cmdNewLink, "cmdNewLink", IC_Message, 104)};
+    std::ranges::move(others, std::back_inserter(items));
+    items.push_back(button(cmdURL, "cmdURL", IC_Link, 80).hidden());
+    for (Item &item : items)
+        item.height(stretch);
     items.push_back(space());
     items.push_back(button(graRecommendation, "graRecommendation", IC_None, 68).height(68).hidden());
     items.push_back(std::move(atEnd));

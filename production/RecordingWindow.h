@@ -8,11 +8,10 @@
 //
 // A window describes what is its own:
 //
-//     build(strips(head(lblTeam, "lblTeam", u"resultswindow.html"_s), pages(), list(mshProducts,
-//     "mshProducts"),
-//                  layers({often, panel(entries)}), tools({button(cmdIO, "cmdIO", IC_In_Out, 136)},
-//                  userField)));
-//     finishLook(mshProducts);
+//     build(strips(head(lblTeam, "lblTeam", u"resultswindow.html"_s), pages(), list(mshRows, "mshRows"),
+//                  layers({often, panel(entries)}), tools(button(cmdEditTU, "cmdEditTU", IC_Move_Last,
+//                  96))));
+//     finishLook(mshRows);
 #pragma once
 #include "core/system/PlantChanges.h"
 #include "core/ui/Window.h"
@@ -52,8 +51,9 @@ protected:
     layout::Item pages(layout::Item atEnd = layout::space());
     layout::Item list(ui::FlexGrid *&grid, const char *name);
     layout::Item panel(layout::Item entries); // the entries are 656 wide
-    // atEnd: 304 wide.
-    layout::Item tools(std::vector<layout::Item> own, layout::Item atEnd = layout::space(304));
+    // edit: swaps the panel. atEnd: 304 wide.
+    layout::Item tools(layout::Item edit, std::vector<layout::Item> others = {},
+                       layout::Item atEnd = layout::space(304));
     // After the controls were made: fonts, keys and what all pages answer to.
     void finishLook(ui::FlexGrid *records);
 

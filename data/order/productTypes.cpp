@@ -36,8 +36,12 @@ QString modMain::IsOfProdType(const QString &table, int type) {
 modMain::VisibleProduct modMain::UserCanSeeProduct(const QString &product, const ProductCheck &check) {
     VisibleProduct found;
     if (check.useMachineRelation) {
-        found.isFound = Mtp2::UserCanSee(product, check.timeUsage.isEmpty() ? u"0"_s : check.timeUsage,
-                                         check.prodType, found.description, found.type, found.inPercent);
+        // The standards of "0" hold where a time usage has none of its own.
+        const auto isMadeIn = [&](const QString &timeUsage) {
+            return !timeUsage.isEmpty() && Mtp2::UserCanSee(product, timeUsage, check.prodType, found.description,
+                                                            found.type, found.inPercent);
+        };
+        found.isFound = isMadeIn(check.timeUsage) || isMadeIn(u"0"_s);
         return found;
     }
     Prod record;

@@ -16,7 +16,6 @@
 #include "data/record/Tspr.h"
 #include "data/record/Tstu.h"
 #include "data/record/activeProduction.h"
-#include "data/record/erpPerformance.h"
 #include "data/record/timeUsageAt.h"
 
 using namespace Qt::StringLiterals;
@@ -118,8 +117,6 @@ bool SetStatusOnProductStart(const QString &machine, const QString &stamp, bool 
 
 // --- The ERP system
 
-namespace {
-
 modInterfaceClient::Performance performanceOf(const ReportedProduction &production) {
     const modFields::FieldsByClass fields = modFields::SplitFieldsByClass();
     const QString unit =
@@ -141,26 +138,22 @@ modInterfaceClient::Performance performanceOf(const ReportedProduction &producti
             .fields = fields.generic};
 }
 
-// Those who work there now, else those who are responsible for the machine. The link of the message.
-QString tellPersons(const ReportedProduction &production, const QString &error) {
+QString tellRefusal(const QString &machine, const QString &record, const QString &error) {
     constexpr quint8 erpLevel = 15;
     const QString now = VarnekUtiCommon::GetNowStamp();
     Regi message;
-    message.Destination = Tspe().ProcessActPersons(production.machine, now);
+    message.Destination = Tspe().ProcessActPersons(machine, now);
     if (message.Destination.isEmpty())
-        message.Destination =
-            VarnecPDB::LookupFieldValue(u"Mach"_s, u"Id="_s + production.machine, u"Resps"_s);
+        message.Destination = VarnecPDB::LookupFieldValue(u"Mach"_s, u"Id="_s + machine, u"Resps"_s);
     message.DateTime = now;
     message.Level = erpLevel;
-    message.Id_Mach = production.machine;
+    message.Id_Mach = machine;
     message.Subject = error;
-    message.Link = u"TSPR"_s + production.record;
+    message.Link = u"TSPR"_s + record;
     QString link;
     message.Insert(&link);
     return link;
 }
-
-} // namespace
 
 ErpAnswer SendProductionPerformance(const ReportedProduction &production) {
     ErpAnswer answer;
@@ -174,7 +167,7 @@ ErpAnswer SendProductionPerformance(const ReportedProduction &production) {
         answer.isAccepted = result != modInterfaceClient::Refused;
         // What could not be sent is to be reported by hand.
         if (!answer.isAccepted || result == modInterfaceClient::NotSent)
-            answer.message = tellPersons(production, answer.error);
+            answer.message = tellRefusal(production.machine, production.record, answer.error);
         else
             answer.error.clear();
     } catch (const RunTimeError &error) {

@@ -1,5 +1,6 @@
-// What the parts of a registration share.
+// What the parts of a registration share, also with later changes of the record.
 #pragma once
+#include "data/record/erpPerformance.h"
 #include "data/record/productionRegistration.h"
 
 namespace modScheOperations {
@@ -8,6 +9,11 @@ namespace modScheOperations {
 bool storeFieldValues(const QString &product, const QString &standard, const QString &record,
                       const QString &machDate, const modFieldsGen::EnteredValues &fields);
 void tellResult(const QString &machine, const QString &stamp); // to the central station
+// With the current user-defined fields.
+modInterfaceClient::Performance performanceOf(const ReportedProduction &production);
+// The ERP system did not take a production: those who work there now hear of it, else those who are
+// responsible for the machine. The link of the message.
+QString tellRefusal(const QString &machine, const QString &record, const QString &error);
 // The quantity that was reported was not stored.
 void takeBackReport(const ReportedProduction &production, const QString &syncId);
 

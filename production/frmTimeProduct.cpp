@@ -1,0 +1,342 @@
+#include "production/frmTimeProduct.h"
+
+#include "app/opinions.h"
+#include "app/recordLinks.h"
+#include "core/lang/MessageWindow.h"
+#include "core/lang/VarnekLan.h"
+#include "core/localstore/VarnecPDB.h"
+#include "core/system/RunTimeError.h"
+#include "core/system/ScopeGuard.h"
+#include "core/ui/checkedRows.h"
+#include "core/ui/gridBars.h"
+#include "core/ui/grids.h"
+#include "core/ui/lists.h"
+#include "core/ui/modTooltips.h"
+#include "data/machine/Macs.h"
+#include "data/people/Pers.h"
+#include "data/people/Tste.h"
+#include "data/people/responsible.h"
+#include "data/record/activeProduction.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+enum Role { ChoosesOrders = 34, SeesMaterials = 35, ChangesMaterials = 36, EditsRecords = 27 };
+
+bool mayEdit() {
+    return CurrentPerson().HasRole(EditsRecords) || CurrentPerson().HasRole(Pers::Supervisor);
+}
+
+} // namespace
+
+frmTimeProduct::frmTimeProduct() : RecordingWindow(u"frmTimeProduct"_s, ProductionPage) {
+    describe();
+    finishLook(mshProducts);
+    connectControls();
+    connectEntries();
+}
+
+void frmTimeProduct::plugIn() {
+    window(ProductionPage) = []() -> RecordingWindow & { return the<frmTimeProduct>(); };
+    screens().showProduction = [](const ShowRequest &request, const std::optional<ReadyQuantity> &ready) {
+        return the<frmTimeProduct>().ShowIt(request, ready);
+    };
+    screens().readyQuantity = [] {
+        const auto &window = the<frmTimeProduct>();
+        return window.EntryWasEntered()     ? Screens::EntryState::Entered
+               : window.EntryWasCancelled() ? Screens::EntryState::Cancelled
+                                            : Screens::EntryState::Open;
+    };
+    screens().openRecord[u"TSPR"_s] = [](const QString &id, ui::Form *owner, int) -> ui::Form * {
+        auto &window = the<frmTimeProduct>();
+        return window.ShowIn(id, owner) ? &window : nullptr;
+    };
+}
+
+void frmTimeProduct::describe() {
+    using namespace layout;
+    const Item often = row({
+        button(cmdIns1Prod, "cmdIns1Prod", IC_Check, 320).height(stretch).letters(24),
+        button(cmdIns1Scra, "cmdIns1Scra", IC_Delete, 160).height(stretch).letters(18),
+        button(cmdIns1Rewo, "cmdIns1Rewo", IC_Refresh, 160).height(stretch).letters(18),
+        space(0),
+        column({
+            button(cmdNextProduct, "cmdNextProduct", IC_Schedule, stretch),
+            row({
+                    button(cmdProdChange, "cmdProdChange", IC_Sche_Status_Change, stretch).height(stretch),
+                    button(cmdPaused, "cmdPaused", IC_Pause, stretch).height(stretch),
+                })
+                .height(stretch),
+        }),
+    });
+
+    // A machine has one quantity with its name behind it, or up to three.
+    const auto quantity = [this](int box) {
+        return text(txtQ, box, "txtQ", 120).letters(15, QFont::DemiBold);
+    };
+    const Item quantities = row({
+        quantity(0),
+        layers({row({quantity(1), quantity(2)}), label(lblQa, "lblQa", 44).key({}).letters(12)}),
+    });
+    const Item product = row({
+        text(txtProductId, "txtProductId", 120),
+        button(cmdProduct, "cmdProduct", IC_None, stretch).key({}),
+    });
+    const Item time = layers({
+        at(-4, 20, 168, 52, shape(shaSelect, "shaSelect").hidden()), // a ring around the entry
+        field(label(lblTime, "lblTime"), text(txtTime, "txtTime")),
+    });
+    const Item entries = column({
+        row({
+            field(label(lblOrder, "lblOrder").key(u"ProductionOrder"_s), text(txtPN, "txtPN")).width(160),
+            field(label(lblProductId, "lblProductId").key(u"Product"_s), product),
+        }),
+        row({
+            Item(time).width(160).height(68),
+            field(label(lblQuantity, "lblQuantity"), quantities),
+            field(label(lblTarg, "lblTarg"), label(lblTarget, "lblTarget", 44).key({}).letters(15)).width(96),
+        }),
+    });
+
+    build(layers({
+        strips(head(lblTeam, "lblTeam", u"resultswindow.html"_s),
+               pages(check(chkMultiselect, "chkMultiselect", 184)), list(mshProducts, "mshProducts"),
+               layers({often, panel(entries)}),
+               tools(button(cmdEditProd, "cmdEditProd", IC_Move_Last, 96),
+                     {button(cmdIO, "cmdIO", IC_In_Out, 136)}, fieldsPanel(m_fields).width(304))),
+        at(672, 380, 304, 264, fieldsList(m_fields)),
+    }));
+    tmrFlash = new ui::Timer(this, u"tmrFlash"_s, 500, false);
+}
+
+void frmTimeProduct::connectControls() {
+    const auto command = [this](TarskButton *button, const std::function<void()> &action) {
+        connect(button, &TarskButton::clicked, this, [this, action] {
+            const ui::WaitCursor wait(this);
+            action();
+        });
+    };
+    command(cmdIns1Prod, [this] { quickInsert(modMain::GoodProduct, false); });
+    command(cmdIns1Scra, [this] { quickInsert(modMain::Scrap, false); });
+    command(cmdIns1Rewo, [this] { quickInsert(modMain::Rework, false); });
+    command(cmdProdChange, [this] { StartProductChange(); });
+    command(cmdNextProduct, [this] { showOrders(true); });
+    command(cmdPaused, [this] { SetPauseState(false); });
+    command(cmdEditProd, [this] { SetEditorMode(Toggle); });
+    command(cmdInsert, [this] { insertFromEntries(); });
+    command(cmdModify, [this] { modify(); });
+    command(cmdDelete, [this] { deleteSelected(); });
+    command(cmdNewLink, [this] { showMessages(); });
+    command(cmdIO, [this] { showMaterials(); });
+    command(cmdURL, [this] {
+        if (singleRow() > 0)
+            modMain::ShowRecordLinks(u"Prod"_s, listed(singleRow()).product, cmdURL, true);
+    });
+    command(graRecommendation, [this] {
+        const int row = mshProducts->row();
+        modMain::ShowLogForLink(this, row < 1 ? QString() : u"TSPR"_s + listed(row).id);
+    });
+
+    connect(chkMultiselect, &ui::Widget::clicked, this, [this] {
+        if (chkMultiselect->isTicked())
+            return;
+        EnableEntryBoxes(true);
+        modGUI_Uti::UncheckAllRows(mshProducts, MarkColumn);
+        repaintRows();
+    });
+    connect(&m_fields, &FieldsPanel::buttonPressed, this,
+            [this] { m_fields.RunFieldButton(StrId_Process, StrDateTime); });
+    auto *description = find<ui::Label>(u"lblFDesc"_s);
+    connect(description, &ui::Widget::clicked, this, [this, description] {
+        constexpr int openRows = 3;
+        modGUI_Uti::SetHeightByRows(description, find<ui::Label>(u"lblV"_s)->height(), openRows);
+        description->bringToFront();
+    });
+    connect(tmrFlash, &ui::Timer::ticked, this, &frmTimeProduct::flash);
+    connect(this, &ui::Form::activated, this, &frmTimeProduct::showBalloons);
+    connect(this, &ui::Form::loaded, this, [this] {
+        cmdIO->setVisible(bool(screens().showMaterials));
+        paintQuickButtons();
+        SetEditorMode(Commands);
+    });
+}
+
+// Each quantity has a colour of its own; a new scheme has others.
+void frmTimeProduct::paintQuickButtons() {
+    cmdIns1Rewo->setBackColor(modCommon::PresentColor(modCommon::YELLOW));
+    cmdIns1Scra->setBackColor(modCommon::PresentColor(modCommon::RED));
+    if (LngFlashColor < 0)
+        cmdIns1Prod->setBackColor(modCommon::PresentColor(modCommon::GREEN));
+}
+
+void frmTimeProduct::showBalloons() {
+    paintQuickButtons();
+    if (modTooltips::TooltipsOff())
+        return;
+    modTooltips::BindTooltipControls(this);
+    const QString page = u"resultswindow.html"_s;
+    modTooltips::FindFormTooltip(this, u"tINIcmdProdChange"_s, page);
+    modTooltips::FindFormTooltip(this, u"tINIcmdNextProduct"_s, u"viewschedule.html"_s);
+    modTooltips::FindFormTooltip(this, u"tINIcmdPaused"_s, page);
+    modTooltips::FindFormTooltip(this, u"tINIcmdIO"_s, u"IOwindow.html"_s);
+    modTooltips::FindFormTooltip(this, u"tINIcmdEditProd"_s, page);
+    modTooltips::ResumeTooltips(this);
+}
+
+// --- Opening
+
+bool frmTimeProduct::ShowIt(const ShowRequest &request, const std::optional<ReadyQuantity> &ready) {
+    const ui::WaitCursor wait(this);
+    BolEntered = false;
+    BolCancelled = true;
+    const bool wasCurrent = BolCurrentPeriod;
+    const auto opened = open(request);
+    if (!opened)
+        return false;
+    try {
+        const Pers &person = CurrentPerson();
+        cmdIO->setEnabled(person.HasRole(SeesMaterials) || person.HasRole(ChangesMaterials));
+        cmdEditProd->setEnabled(mayEdit());
+        cmdModify->setEnabled(false);
+        cmdDelete->setEnabled(false);
+        m_fields.BindFieldsPanel();
+        const bool isOutOfDate = opened->isOutOfDate || std::exchange(m_showsPaused, false);
+        applyPauseState();
+        BolCurrentPeriod = isCurrentPeriod();
+        if (isOutOfDate)
+            showNews(opened->otherMachine, wasCurrent);
+        EnableProdChangeButton(BolCurrentPeriod);
+        if (isOutOfDate)
+            emptyList();
+        if (request.show)
+            openFrom(request.returnTo, request.ignoreHistory);
+        if (isOutOfDate) {
+            reload();
+            SetEditorMode(Commands);
+        }
+        lblQa->setCaption({});
+        ClearQuantities();
+    } catch (const RunTimeError &failure) {
+        VarnekLan::ShowMessage(u"79"_s, u"Error in frmTimeProduct.ShowIt: "_s +
+                                            QString::number(failure.number()) + u'-' + failure.description());
+        return false;
+    }
+    BolCancelled = false;
+    m_ready = ready;
+    if (!ready)
+        return true;
+    constexpr std::array kinds{modMain::GoodProduct, modMain::Scrap, modMain::Rework, modMain::GoodProduct};
+    SetTimeBox(ready->stamp);
+    quickInsert(kinds[size_t(ready->kind)], true);
+    return true;
+}
+
+void frmTimeProduct::showNews(bool otherMachine, bool wasCurrent) {
+    const ScopedValue filling(BolFilling, true);
+    if (Macs state; state.GetRecordById(StrId_Process)) {
+        txtProductId->setText(state.Id_Prod);
+        txtPN->setText(state.PN);
+    } else if (wasCurrent) {
+        const auto active =
+            modMain::GetMachineActiveProduction(StrId_Process, VarnekUtiCommon::GetNowStamp());
+        txtProductId->setText(active.Id_Prod);
+        txtPN->setText(active.PN);
+    }
+    StrLastOrder = txtPN->text();
+    const QString team = Tste::MachineActTeam(StrId_Process, StrDateTimeLimit);
+    lblTeam->setCaption(
+        team.isEmpty() ? QString()
+                       : team + u'-' + VarnecPDB::LookupFieldValue(u"Team"_s, u"Id="_s + team, u"Desc"_s));
+    if (otherMachine)
+        readSettings();
+    StrLastProductId.clear();
+    txtProductId_LostFocus();
+}
+
+void frmTimeProduct::readSettings() {
+    readMachine();
+    m_calculation = Calcs();
+    if (!m_calculation.GetRecord(m_machine.Id_Calc))
+        VarnekLan::ShowMessage(u"NeedCalc"_s);
+    setUpColumns();
+}
+
+// One for each variable of the machine's calculation, as many as there are entries.
+void frmTimeProduct::setUpColumns() {
+    const QStringList variables = m_calculation.Vars.split(u',', Qt::SkipEmptyParts);
+    QString titles;
+    QString forms;
+    for (int box = 0; box < quantityBoxes; ++box) {
+        txtQ(box)->setTag(box < variables.size() ? u"V"_s : QString());
+        forms += box < variables.size() ? u"7NR,"_s : u"0NL,"_s;
+        titles += variables.value(box).trimmed() + u',';
+    }
+    VarnekUti::SetupGridColumns(mshProducts,
+                                u"1AL,12AL,25AL,7NR,10AL,20AL,0AC,"_s + forms +
+                                    u"3AL,20AL,8AL,12AL,8AL,12AL,0NL,0NL,0NL,0NL,0NL,0NL,0NL,0NL"_s,
+                                VarnekLan::TranslateText(u"grtProducts5"_s) + titles +
+                                    VarnekLan::TranslateText(u"grtProducts6"_s));
+    if (!m_machine.Id_Unit.isEmpty())
+        mshProducts->setCellText(0, QuantityColumn, m_machine.Id_Unit);
+}
+
+void frmTimeProduct::commandKey(int command) {
+    // In an entry the arrows move the cursor.
+    if (dynamic_cast<ui::TextBox *>(activeControl()) || !m_fields.IsFieldsPanelVisible())
+        return;
+    if (command == VarnekUti::CommandLeft)
+        m_fields.ScrollFieldsLeft();
+    else if (command == VarnekUti::CommandRight)
+        m_fields.ScrollFieldsRight();
+}
+
+// --- Other windows
+
+void frmTimeProduct::openInspections() {
+    screens().showInspections({.machine = StrId_Process, .returnTo = this});
+    showNotice(VarnekLan::GetMessageText(u"NewAutoctrl"_s), 5);
+}
+
+void frmTimeProduct::showOrders(bool ofSelectedRow) {
+    constexpr int ofNext = 7, pending = 8; // choices of the list's filter
+    if (!screens().showPlan)
+        return;
+    const bool hasRow = mshProducts->row() > 0;
+    screens().showPlan({.machine = StrId_Process,
+                        .from = StrDateTime,
+                        .filter = hasRow ? txtPN->text() : QString(),
+                        .status = ofSelectedRow && hasRow ? ofNext : pending,
+                        .returnTo = this});
+}
+
+void frmTimeProduct::showMessages() {
+    const int row = mshProducts->row();
+    if (row < 1) {
+        VarnekLan::ShowMessage(u"SelectInGrid"_s);
+        return;
+    }
+    const ListedProduction record = listed(row);
+    modMain::ShowLinkedRegisters(mshProducts->cellText(row, LinkColumn),
+                                 {u"TSPR"_s, record.id, record.stamp,
+                                  modMain::GetMachineResponsible(StrId_Process, record.stamp), StrId_Process},
+                                 this, cmdNewLink);
+}
+
+void frmTimeProduct::showMaterials() {
+    const int row = singleRow();
+    if (row < 1) {
+        VarnekLan::ShowMessage(u"NeedRowOnly1"_s);
+        return;
+    }
+    m_fields.ShowFieldsPanel(false);
+    m_fields.ResetFieldSet();
+    const ListedProduction record = listed(row);
+    screens().showMaterials({.product = record.product,
+                             .owner = record.id,
+                             .orderId = record.orderId,
+                             .machDate = StrId_Process + record.stamp,
+                             .edit = true,
+                             .changeReference = BolCurrentPeriod && row == mshProducts->rows() - 1,
+                             .returnTo = this});
+}

@@ -1,0 +1,262 @@
+// Production recording: the operator's quantities of good pieces, scrap and rework, each with one press and a
+// number, and the records of a machine's shift, which can be changed.
+#pragma once
+#include "app/frmEnterNumber.h"
+#include "app/screens.h"
+#include "data/record/Tspr.h"
+#include "fields/FieldsPanel.h"
+#include "platform/ui/CheckBox.h"
+#include "platform/ui/Shape.h"
+#include "platform/ui/Timer.h"
+#include "production/RecordingWindow.h"
+#include "production/recordRights.h"
+
+struct ChangedProduction;
+
+class frmTimeProduct : public RecordingWindow, public TakesEntries {
+    Q_OBJECT
+public:
+    frmTimeProduct();
+    static void plugIn(); // once at the start of the program
+
+    // --- Opening (frmTimeProduct.cpp)
+    bool ShowIt(const ShowRequest &request) override { return ShowIt(request, {}); }
+    // With a quantity that stands ready to be confirmed.
+    using ReadyQuantity = Screens::ReadyQuantity;
+    bool ShowIt(const ShowRequest &request, const std::optional<ReadyQuantity> &ready);
+    // What became of the entry that the window was opened for.
+    bool EntryWasCancelled() const { return BolCancelled; }
+    bool EntryWasEntered() const { return BolEntered; }
+
+    // --- Recording for other windows
+    struct Inserted {
+        bool isStored = false;
+        double quantity = 0;
+        QString stamp;
+        bool hasLaunched = false; // there are self-inspections to do now
+        bool orderShouldFinish = false;
+    };
+    // Asks for time, order and quantity of the product in the entries, and records it
+    // (frmTimeProduct_quick.cpp). automatic: takes the quantity that stands ready.
+    Inserted ManualInsert2(bool asksForFields, bool automatic);
+
+    // The machine makes another product from now on (frmTimeProduct_product.cpp).
+    struct ProductChange {
+        QString product;
+        QString orderId;
+        QString order; // its record
+        QString reference;
+        QString standard; // whose fields are asked for
+        QString title;
+        QString link; // the order, or the movement of material, that it belongs to
+        bool inheritsFields = false;
+        int materialSource = 0; // modGUI_Uti::MaterialQuestion::Source
+        bool isGrouper = false;
+        bool isNewProduct = false;
+        bool keepsOrder = false;
+        bool waitsForCounts = false;
+        bool startsOrder = false;
+        bool quantityWasReset = false;
+    };
+    Inserted ProdChange(const ProductChange &change);
+    // Materials for the next change of product, as rows of modIO.
+    void IOFree();
+    void IOInputAdd(const QString &row) { m_inputs.append({.IORecord = row}); }
+    void IOOutputAdd(const QString &row) { m_outputs.append({.IORecord = row}); }
+    void IOInputToReplaceAdd(const QString &row) { m_replaced.append({.IORecord = row}); }
+
+    void entryTaken(int operation, const QString &text) override;
+
+protected:
+    QString tableCode() const override { return QStringLiteral("TSPR"); }
+    void reload() override;
+    void rowPressed(int row, int col, int shift) override;
+    bool selectRecord(const QString &id) override;
+    void commandKey(int command) override;
+
+private:
+    enum Column {
+        LinkColumn = 0,
+        TimeColumn = 1,
+        OrderColumn = 2,
+        QuantityColumn = 3,
+        ProductColumn = 4,
+        DescriptionColumn = 5,
+        TypeTextColumn = 6,
+        FirstRawColumn = 7,
+        TeamColumn = 10,
+        PersonsColumn = 11,
+        AuthorColumn = 12,
+        CreatedColumn = 13,
+        ModifierColumn = 14,
+        ModifiedColumn = 15,
+        IdColumn = 16,
+        StampColumn = 17,
+        TypeColumn = 18,
+        PausedColumn = 19,
+        PausedRecordColumn = 20,
+        SyncColumn = 21,
+        MarkColumn = 22,
+        ColumnCount = 24
+    };
+    static constexpr int quantityBoxes = 3;
+
+    // --- Opening (frmTimeProduct.cpp)
+    void describe();
+    void connectControls();
+    void showNews(bool otherMachine, bool wasCurrent);
+    void readSettings();
+    void setUpColumns();
+    void showBalloons();
+    void paintQuickButtons();
+    void openInspections();
+    void showOrders(bool ofSelectedRow);
+    void showMessages();
+    void showMaterials();
+
+    // --- The list (frmTimeProduct_grid.cpp)
+    void markRows(int row, int shift);
+    void repaintRows();
+    ListedProduction listed(int row) const;
+    QList<ListedProduction> selectedRecords() const;
+    int singleRow() const; // -1: none or several are selected
+    void LoadRowIntoEntry(int row);
+    void OfferRunningOrder(const ListedProduction &record);
+    struct NewRow {
+        QString id;
+        QString stamp;
+        QString orderId;
+        QString product;
+        QString description;
+        int prodType = 0;
+        double quantity = 0;
+        QStringList rawQuantities;
+    };
+    void AddResultRow(const NewRow &added, bool select);
+
+    // --- The entries (frmTimeProduct_entry.cpp)
+    void connectEntries();
+    void txtProductId_LostFocus();
+    void leaveOrder();
+    void timeChanged();
+    void EnableQuantityBoxes();
+    void EnableEntryBoxes(bool enabled);
+    void SetTimeBox(const QString &stamp = {});
+    void ClearQuantities();
+    void ShowTarget();
+    double targetAt(const QString &stamp, const QString &record = {});
+    QString GetRecordDateTime() const;
+    QStringList CollectBoxQuantities(bool keepsDisabled);
+    bool isInUse(int box) const { return !txtQ(box)->tag().isEmpty(); }
+    bool hasSeveralQuantities() const { return isInUse(1); }
+    QString quantityTitle(int box) const;
+    bool CheckEntryFields(bool skipProduct, bool timeMayBeEmpty = false); // true: one is wrong
+
+    // --- Editor, commands and pause (frmTimeProduct_editor.cpp)
+    enum Mode { Toggle, Commands, Editor };
+    void SetEditorMode(Mode mode);
+    void ShowCommandButtons(bool show);
+    void ShowRecordEditor(bool show);
+    void SetQuickButtons();
+    void SetPauseState(bool keepNormal);
+    void applyPauseState();
+    void EnableProdChangeButton(bool enabled);
+    bool changesProductHere() const;
+    void ReadFlashColour();
+    void flash();
+
+    // --- Recording (frmTimeProduct_quick.cpp, frmTimeProduct_insert.cpp)
+    ProductionPlace place() const;
+    ProductionEntries entries(const QStringList &quantities) const;
+    void quickInsert(int prodType, bool automatic);
+    void recordGood(bool automatic);
+    void chooseProduct(int prodType, const QString &text, bool takeOnlyOne, bool onlyRelated,
+                       const std::function<bool()> &accept);
+    bool clockIsTrusted() const;
+    std::optional<QString> CurrentOrderAt(const QString &stamp) const;
+    bool askTime(bool automatic);
+    bool askOrder(QString &orderId, const QString &stamp, bool asks);
+    struct OrderInfo {
+        QString id;
+        QString text; // of the prompt for percentages
+        QString label;
+    };
+    bool checkOrder(const QString &orderId, const QString &stamp, OrderInfo &order);
+    bool askQuantities(bool automatic, const OrderInfo &order);
+    Inserted insertQuantity(bool asksForFields, bool automatic);
+    Inserted record(const ProductionRequest &request, const std::optional<double> &quantity = {},
+                    const std::function<void(PreparedProduction &)> &complete = {}, bool automatic = false);
+    void showNewRows(const modScheOperations::ProductionEntry &entry);
+    void insertFromEntries();
+    bool isGrouper(const QString &stamp) const;
+    // Clocks the person in where that is needed. False: nothing may be recorded.
+    bool checkIn();
+
+    // --- Another product (frmTimeProduct_product.cpp)
+    void StartProductChange();
+    bool InsertProductChange();
+    void takeGoodProduct();
+
+    // --- Changing records (frmTimeProduct_modify.cpp, frmTimeProduct_modifyMany.cpp)
+    void modify();
+    bool mayModify(const QList<ListedProduction> &records, const QString &stamp, RecordRights &rights);
+    void modifyOne(const ListedProduction &record, const QString &stamp, RecordRights &rights);
+    bool ChangeOrderFields(const ListedProduction &record, const QString &timeUsage, const QString &stamp,
+                           bool isEmpty);
+    bool isWithinLimits(const Tspr &before, double total, const QString &stamp);
+    void propagate(const Tspr &record, const QString &standard, const QString &detail);
+    void showChange(const ListedProduction &record, const ChangedProduction &change);
+    void modifyMany(const QList<ListedProduction> &records);
+    void tellChanged(const QString &stamp); // to the station and the other windows
+
+    void deleteSelected(); // frmTimeProduct_delete.cpp
+
+    ui::Label *lblTeam = nullptr;
+    ui::FlexGrid *mshProducts = nullptr;
+    ui::CheckBox *chkMultiselect = nullptr;
+    TarskButton *cmdIns1Prod = nullptr;
+    TarskButton *cmdIns1Scra = nullptr;
+    TarskButton *cmdIns1Rewo = nullptr;
+    TarskButton *cmdNextProduct = nullptr;
+    TarskButton *cmdProdChange = nullptr;
+    TarskButton *cmdPaused = nullptr;
+    ui::Label *lblOrder = nullptr;
+    ui::Label *lblProductId = nullptr;
+    ui::Label *lblTime = nullptr;
+    ui::Label *lblQuantity = nullptr;
+    ui::Label *lblQa = nullptr;
+    ui::Label *lblTarg = nullptr;
+    ui::Label *lblTarget = nullptr;
+    ui::TextBox *txtPN = nullptr;
+    ui::TextBox *txtProductId = nullptr;
+    ui::TextBox *txtTime = nullptr;
+    ui::ControlArray<ui::TextBox> txtQ; // one in use has a tag
+    ui::Shape *shaSelect = nullptr;
+    TarskButton *cmdProduct = nullptr;
+    TarskButton *cmdEditProd = nullptr;
+    TarskButton *cmdIO = nullptr;
+    ui::Timer *tmrFlash = nullptr;
+    FieldsPanel m_fields{this};
+
+    Calcs m_calculation; // of the machine's quantities
+    QString StrLastProductId;
+    QString StrLastOrder;
+    int BytProdType = modMain::GoodProduct;
+    bool m_isProductValid = false;
+    bool BolInPct = false;
+    bool BolCurrentPeriod = false;
+    bool BolCancelled = false;
+    bool BolEntered = false;
+    bool m_isEditing = false;
+    bool m_showsPaused = false; // the machine's paused productions; nothing can be recorded meanwhile
+    std::optional<ReadyQuantity> m_ready;
+
+    int LngFlashColor = -1; // -1: the button keeps its own
+    int BytFlashTicks = 0;
+    QString StrTargetKey;
+    double DblTarget = 0;
+
+    QList<IORecordWithFieldValues> m_inputs;
+    QList<IORecordWithFieldValues> m_outputs;
+    QList<IORecordWithFieldValues> m_replaced;
+};

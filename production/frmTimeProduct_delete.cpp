@@ -1,0 +1,58 @@
+// Deletes the selected productions.
+#include "core/lang/VarnekLan.h"
+#include "data/machine/Macs.h"
+#include "data/record/productionRegistration_steps.h"
+#include "production/frmTimeProduct.h"
+#include "production/productionChange.h"
+
+using namespace Qt::StringLiterals;
+
+void frmTimeProduct::deleteSelected() {
+    const QList<ListedProduction> records = selectedRecords();
+    if (records.isEmpty()) {
+        VarnekLan::ShowMessage(chkMultiselect->isTicked() ? u"NeedRow"_s : u"NeedRowOnly1"_s);
+        return;
+    }
+    if (VarnekLan::ShowMessage(u"AskConfirmDelPlural"_s) != VarnekLan::Yes)
+        return;
+
+    const QString newest = mshProducts->cellText(mshProducts->rows() - 1, IdColumn);
+    RecordRights rights(place(), txtPN->text(), txtProductId->text());
+    QString firstChanged;
+    bool newestIsGone = false;
+    // From below, so that the rows above keep their places.
+    for (auto record = records.crbegin(); record != records.crend(); ++record) {
+        if (rights.CheckRecordOwnership(
+                *record, {.isDeletion = true, .stamp = record->stamp, .prodType = record->prodType}))
+            break;
+        Tspr stored;
+        if (!stored.GetRecord(record->id)) { // somebody else was quicker
+            tellNotSaved(u"ImputProduct"_s);
+            break;
+        }
+        const DeleteResult result = DeleteProduction(stored, record->prodType, isReportedToErp());
+        if (result == DeleteResult::Failed)
+            break;
+        if (result == DeleteResult::Kept)
+            continue;
+        firstChanged = record->stamp;
+        newestIsGone |= record->id == newest;
+        mshProducts->removeItem(record->row);
+    }
+    modFields::ClearFieldSetStack();
+    if (firstChanged.isEmpty())
+        return;
+
+    if (newestIsGone && BolCurrentPeriod && !VarnekUtiCommon::IsBitSet(m_machine.Man, 0))
+        Macs::QuickUpdSet(StrId_Process, 0, true);
+    modScheOperations::tellResult(StrId_Process, firstChanged);
+    tellChanged(firstChanged);
+    mshProducts->setRow(0);
+    repaintRows();
+    cmdModify->setEnabled(false);
+    cmdDelete->setEnabled(false);
+    cmdURL->hide();
+    graRecommendation->hide();
+    ClearQuantities();
+    m_fields.ResetFieldSet();
+}

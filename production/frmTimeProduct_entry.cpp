@@ -1,0 +1,252 @@
+// The entries of one record: product, order, time and quantities.
+#include "app/frmEnterNumber.h"
+#include "app/productEntries.h"
+#include "app/recordLinks.h"
+#include "core/common/Regional.h"
+#include "core/lang/VarnekLan.h"
+#include "core/localstore/VarnecPDB.h"
+#include "core/system/ScopeGuard.h"
+#include "core/ui/FieldFormat.h"
+#include "core/ui/gridBars.h"
+#include "core/ui/lists.h"
+#include "core/ui/typedValues.h"
+#include "data/order/sche.h"
+#include "data/people/Pers.h"
+#include "data/recordTexts.h"
+#include "production/frmTimeProduct.h"
+
+using namespace Qt::StringLiterals;
+using namespace VarnekUtiCommon;
+
+void frmTimeProduct::connectEntries() {
+    const auto keypad = [this](ui::TextBox *box, const QString &title, const BoxEntry &entry) {
+        connect(box, &ui::Widget::clicked, this, [box, title, entry] {
+            BoxEntry titled = entry;
+            titled.fieldName = VarnekLan::TranslateText(title);
+            modGUI_Uti::ShowInputKeyboard(box, titled);
+        });
+        connect(box, &ui::Widget::gotFocus, this, [box] { VarnekUti::SelectAllText(box); });
+    };
+    keypad(txtProductId, u"ProductCode"_s,
+           {.operation = ProductOfProduction, .type = TextValue, .replaceERPChars = true});
+    keypad(txtPN, u"ProductionOrder"_s, {.type = TextValue});
+    keypad(txtTime, u"lblTime"_s, {.type = TimeWithSecondsValue});
+    constexpr int longestOrder = 25;
+    txtPN->setMaxLength(longestOrder);
+    for (ui::TextBox *quantity : txtQ) {
+        connect(quantity, &ui::Widget::clicked, this, [this, quantity] {
+            modGUI_Uti::ShowInputKeyboard(
+                quantity, {.type = NumberValue, .fieldName = quantityTitle(quantity->index()) + u':'});
+        });
+        connect(quantity, &ui::Widget::gotFocus, this, [quantity] { VarnekUti::SelectAllText(quantity); });
+    }
+
+    connect(txtProductId, &ui::TextBox::changed, this, [this] { modMain::FilterTextChars(*txtProductId); });
+    connect(txtProductId, &ui::Widget::lostFocus, this, &frmTimeProduct::txtProductId_LostFocus);
+    connect(txtPN, &ui::Widget::lostFocus, this, &frmTimeProduct::leaveOrder);
+    connect(txtTime, &ui::TextBox::changed, this, &frmTimeProduct::timeChanged);
+    connect(cmdProduct, &TarskButton::clicked, this, [this] {
+        const ui::WaitCursor wait(this);
+        if (!CheckEntryFields(true))
+            chooseProduct(modMain::NoProduct, txtProductId->text(), false, false, [this] {
+                txtProductId_LostFocus();
+                return true;
+            });
+    });
+}
+
+QString frmTimeProduct::quantityTitle(int box) const {
+    return mshProducts->cellText(0, FirstRawColumn + box) + (BolInPct ? u" (%)"_s : QString());
+}
+
+// --- Product and order
+
+void frmTimeProduct::entryTaken(int operation, const QString &) {
+    if (operation == ProductOfProduction)
+        txtProductId_LostFocus();
+}
+
+void frmTimeProduct::txtProductId_LostFocus() {
+    if (txtProductId->text() == StrLastProductId && m_isProductValid)
+        return;
+    quint8 inPercent = 0;
+    const int type = modMain::ValidateProductInput(
+        {txtProductId, cmdProduct},
+        {.useMachineRelation = true, .timeUsage = TimeUsageForStandards(StrId_Process, GetRecordDateTime())},
+        &inPercent);
+    m_isProductValid = type != modMain::NoProduct;
+    BolInPct = inPercent != 0;
+    if (!m_isProductValid) {
+        StrLastProductId.clear(); // looked at again the next time
+        return;
+    }
+    const bool becomesGood = type == modMain::GoodProduct && BytProdType != modMain::GoodProduct;
+    BytProdType = type;
+    StrLastProductId = txtProductId->text();
+    if (becomesGood && !BolFilling && !CurrentPerson().HasRole(Pers::Supervisor))
+        ClearQuantities();
+    if (lblTarget->visible())
+        ShowTarget();
+    EnableQuantityBoxes();
+}
+
+// The order says what is made on machines that produce for orders.
+void frmTimeProduct::leaveOrder() {
+    const QString orderId = txtPN->text();
+    if (BolFilling || m_machine.LimProdToSche == 0 || orderId.isEmpty() || orderId == StrLastOrder)
+        return;
+    StrLastOrder = orderId;
+    const QString product = sche::GetResultByOrderId(orderId);
+    if (product.isEmpty() || product == txtProductId->text())
+        return;
+    txtProductId->setText(product);
+    txtProductId_LostFocus();
+}
+
+// --- Time
+
+void frmTimeProduct::SetTimeBox(const QString &stamp) {
+    const ScopedValue filling(BolFilling, true);
+    txtTime->setText(StampToTimeText(stamp.isEmpty() ? GetNowStamp() : stamp));
+}
+
+void frmTimeProduct::timeChanged() {
+    FieldFormat::OnChange(*txtTime, TimeWithSecondsValue);
+    if (!BolFilling && lblTarget->visible())
+        ShowTarget();
+}
+
+// The entry has only a time of day. In a week or a month it belongs to the day of the selected record, else
+// to the latest one that has been.
+QString frmTimeProduct::GetRecordDateTime() const {
+    const QString now = GetNowStamp();
+    if (txtTime->text().isEmpty())
+        return now;
+    constexpr int day = 24 * 3600;
+    if (SecondsBetween(StrDateTime, StrDateTimeLimit) <= day)
+        return modMain::TimeOfDayToStamp(StrDateTime, StrDateTimeLimit, txtTime->text());
+    const QString time = QString(txtTime->text()).remove(u':');
+    constexpr int dateLength = 8;
+    if (const int row = singleRow(); row > 0)
+        return mshProducts->cellText(row, StampColumn).left(dateLength) + time;
+    QString stamp = std::min(now, StrDateTimeLimit).left(dateLength) + time;
+    while (stamp > StrDateTime && (stamp > now || stamp >= StrDateTimeLimit))
+        stamp = StampAfter(stamp, -day);
+    return stamp;
+}
+
+// --- Quantities and target
+
+void frmTimeProduct::EnableQuantityBoxes() {
+    constexpr int aboveTarget = 10;
+    if (BytProdType > modMain::Rework)
+        return;
+    const Pers &person = CurrentPerson();
+    const bool isByHand = !IsBitSet(m_machine.Man, BytProdType);
+    const bool enabled = isByHand || person.HasRole(aboveTarget) || person.HasRole(Pers::Supervisor);
+    for (ui::TextBox *quantity : txtQ)
+        quantity->setEnabled(enabled);
+}
+
+void frmTimeProduct::EnableEntryBoxes(bool enabled) {
+    txtTime->setEnabled(enabled);
+    for (ui::TextBox *quantity : txtQ)
+        quantity->setEnabled(enabled);
+}
+
+void frmTimeProduct::ClearQuantities() {
+    const ScopedValue filling(BolFilling, true);
+    m_fields.ShowFieldsPanel(false);
+    for (ui::TextBox *quantity : txtQ) {
+        if (quantity->visible() && quantity->enabled())
+            quantity->setText(u"0"_s);
+    }
+    if (BolCurrentPeriod) {
+        SetTimeBox();
+        if (lblTarget->visible())
+            ShowTarget();
+    } else {
+        txtTime->setText({});
+        lblTarget->setCaption(u"0"_s);
+    }
+}
+
+// force: boxes that the person may not change keep their values.
+QStringList frmTimeProduct::CollectBoxQuantities(bool keepsDisabled) {
+    QStringList quantities;
+    for (ui::TextBox *quantity : txtQ) {
+        if (isInUse(quantity->index()) && !txtQ(0)->enabled() && !keepsDisabled)
+            quantity->setText(u"0"_s);
+        const QString text = quantity->text();
+        quantities << (text.isEmpty() ? u"0"_s
+                       : BolInPct     ? FieldToText(Regional::CSafeDbl(text) / 100)
+                                      : text);
+    }
+    return quantities;
+}
+
+// Kept, because the entries ask for it at each change.
+double frmTimeProduct::targetAt(const QString &stamp, const QString &record) {
+    const QString key = QStringList{StrId_Process, txtProductId->text(), stamp, record}.join(u'-');
+    if (key != StrTargetKey) {
+        DblTarget = TargetUntil(place(), txtProductId->text(), stamp, record);
+        StrTargetKey = key;
+    }
+    return DblTarget;
+}
+
+void frmTimeProduct::ShowTarget() {
+    const int row = mshProducts->row();
+    double target = 0;
+    if (BytProdType == modMain::GoodProduct && row > 0)
+        target = targetAt(mshProducts->cellText(row, StampColumn), mshProducts->cellText(row, IdColumn));
+    else if (BytProdType == modMain::GoodProduct && IsValidTimeText(txtTime->text(), true))
+        target = targetAt(GetRecordDateTime());
+    lblTarget->setCaption(
+        Regional::SafeFormatNumber(BolInPct ? target * 100 : target, 2, {.groupDigits = row < 1}) +
+        (BolInPct ? u"%"_s : QString()));
+}
+
+// --- The check before records are written
+
+bool frmTimeProduct::CheckEntryFields(bool skipProduct, bool timeMayBeEmpty) {
+    const auto refuse = [this](ui::TextBox *box, bool showEditor) {
+        if (showEditor)
+            SetEditorMode(Editor);
+        modGUI_Uti::SafeSetFocus(box);
+    };
+    if (!skipProduct && txtProductId->text().isEmpty()) {
+        refuse(txtProductId, true);
+        VarnekLan::ShowMessage(u"NOTEMPTYInsRes"_s);
+        return true;
+    }
+    if (!skipProduct && !m_isProductValid) {
+        refuse(txtProductId, true);
+        VarnekLan::ShowMessage(u"ResultNotExist"_s, txtProductId->text());
+        return true;
+    }
+    if (txtTime->text().isEmpty() && !timeMayBeEmpty) {
+        refuse(txtTime, true);
+        VarnekLan::ShowMessage(u"NOTEMPTY"_s);
+        return true;
+    }
+    if (!txtTime->text().isEmpty() && !IsValidValue(txtTime->text(), TimeWithSecondsValue)) {
+        refuse(txtTime, false);
+        modMain::GetValueTypeText(TimeWithSecondsValue);
+        return true;
+    }
+    if (RefusesOrderNumber(txtPN->text())) {
+        refuse(txtPN, false);
+        return true;
+    }
+    for (ui::TextBox *quantity : txtQ) {
+        if (!isInUse(quantity->index()))
+            break;
+        if (quantity->text().isEmpty() || IsValidValue(quantity->text(), NumberValue))
+            continue;
+        refuse(quantity, true);
+        modMain::GetValueTypeText(NumberValue);
+        return true;
+    }
+    return false;
+}

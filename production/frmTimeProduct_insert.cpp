@@ -1,0 +1,73 @@
+// Records from the entries, and what all ways of recording end with.
+#include "core/lang/VarnekLan.h"
+#include "core/system/ScopeGuard.h"
+#include "data/order/sche.h"
+#include "data/people/Pers.h"
+#include "production/frmTimeProduct.h"
+
+using namespace Qt::StringLiterals;
+
+ProductionPlace frmTimeProduct::place() const {
+    return {m_machine, m_calculation, StrDateTime, StrDateTimeLimit};
+}
+
+ProductionEntries frmTimeProduct::entries(const QStringList &quantities) const {
+    return {txtProductId->text(), BytProdType, txtPN->text(), quantities};
+}
+
+// quantity: in place of the one in the entries. complete: what only the caller knows of the record.
+frmTimeProduct::Inserted frmTimeProduct::record(const ProductionRequest &request,
+                                                const std::optional<double> &quantity,
+                                                const std::function<void(PreparedProduction &)> &complete,
+                                                bool automatic) {
+    PreparedProduction prepared;
+    const bool isReady = PrepareProduction(place(), entries(CollectBoxQuantities(false)), request, prepared);
+    BolCancelled = prepared.cancelled;
+    if (!isReady)
+        return {};
+    prepared.entry.orderId = prepared.orderId;
+    prepared.entry.quantity = quantity.value_or(prepared.entry.quantity);
+    if (complete)
+        complete(prepared);
+    const StoredProduction stored = StoreProduction(prepared.entry, automatic);
+    if (!stored.isStored)
+        return {};
+    showNewRows(prepared.entry);
+    tellChanged(stored.stamp);
+    return {true, prepared.entry.quantity, stored.stamp, stored.hasLaunched, stored.orderShouldFinish};
+}
+
+void frmTimeProduct::tellChanged(const QString &stamp) {
+    const ScopedValue own(BolRefreshPending, true); // this list has it already
+    emit plantChanges().changed(PlantChanges::Production, StrId_Process, stamp);
+}
+
+void frmTimeProduct::insertFromEntries() {
+    if (CheckEntryFields(false, true) || !checkIn())
+        return;
+    cmdInsert->setEnabled(false);
+    const auto insert = [this] {
+        const QString stamp = GetRecordDateTime();
+        sche order;
+        if (m_machine.LimProdToSche != 0 &&
+            !order.OrderWasWorkingOnMach(StrId_Process, txtPN->text(), stamp) &&
+            !AskOrNotify(CurrentPerson().HasRole(Pers::Supervisor), u"NeedCurrentOrderSure"_s,
+                         u"NeedCurrentOrder"_s))
+            return;
+        const auto complete = [&order](PreparedProduction &prepared) {
+            prepared.entry.hasOrderMaterials = !order.Id.isEmpty();
+        };
+        const Inserted inserted = record({.stamp = stamp,
+                                          .orderId = txtPN->text(),
+                                          .link = order.Id,
+                                          .reference = order.Ref,
+                                          .isGrouper = isGrouper(stamp),
+                                          .ignoresLink = true,
+                                          .waitsForCounts = true},
+                                         {}, complete);
+        if (inserted.orderShouldFinish)
+            showOrders(true);
+    };
+    insert();
+    cmdInsert->setEnabled(true);
+}

@@ -1,0 +1,232 @@
+// Changes productions to what stands in the entries. One record takes all of them; several take product,
+// order and user-defined fields (frmTimeProduct_modifyMany.cpp).
+#include "app/recordLinks.h"
+#include "core/common/Regional.h"
+#include "core/lang/VarnekLan.h"
+#include "core/localstore/VarnecPDB.h"
+#include "core/ui/checkedRows.h"
+#include "core/ui/gridBars.h"
+#include "core/ui/grids.h"
+#include "data/fields/fieldChanges.h"
+#include "data/machine/Macs.h"
+#include "data/machine/Mtp2.h"
+#include "data/order/Scst.h"
+#include "data/order/sche.h"
+#include "data/people/Pers.h"
+#include "data/people/Tspe.h"
+#include "data/people/Tste.h"
+#include "data/record/productionRegistration_steps.h"
+#include "data/recordTexts.h"
+#include "production/frmTimeProduct.h"
+#include "production/productionChange.h"
+
+using namespace Qt::StringLiterals;
+
+// --- Rights and entries
+
+bool frmTimeProduct::mayModify(const QList<ListedProduction> &records, const QString &stamp,
+                               RecordRights &rights) {
+    constexpr int recordsScrap = 17;
+    const bool isOne = records.size() == 1;
+    const bool hasProduct = !txtProductId->text().isEmpty();
+    const auto needsRole = [&](int prodType) { return prodType != modMain::GoodProduct; };
+    const bool touchesScrap =
+        hasProduct ? needsRole(BytProdType)
+                   : std::any_of(records.begin(), records.end(),
+                                 [&](const auto &record) { return needsRole(record.prodType); });
+    if (touchesScrap && !CurrentPerson().HasRole(recordsScrap)) {
+        VarnekLan::ShowMessage(u"NeedRole"_s);
+        return false;
+    }
+    if (isOne ? CheckEntryFields(false) : RefusesOrderNumber(txtPN->text()))
+        return false;
+    if (!isOne && hasProduct && !m_isProductValid) {
+        SetEditorMode(Editor);
+        modGUI_Uti::SafeSetFocus(txtProductId);
+        VarnekLan::ShowMessage(u"NOTEMPTY"_s);
+        return false;
+    }
+    return std::none_of(records.begin(), records.end(), [&](const ListedProduction &record) {
+        return rights.CheckRecordOwnership(record, {.stamp = isOne ? stamp : record.stamp,
+                                                    .prodType = hasProduct ? BytProdType : record.prodType});
+    });
+}
+
+void frmTimeProduct::modify() {
+    const QList<ListedProduction> records = selectedRecords();
+    if (records.isEmpty()) {
+        VarnekLan::ShowMessage(u"SelectInGrid"_s);
+        return;
+    }
+    const QString stamp = GetRecordDateTime();
+    RecordRights rights(place(), txtPN->text(), txtProductId->text());
+    if (!mayModify(records, stamp, rights) || !checkIn())
+        return;
+    if (records.size() == 1)
+        modifyOne(records.first(), stamp, rights);
+    else
+        modifyMany(records);
+}
+
+// --- One record
+
+// The record goes to another order: it takes the order's product, and its fields are entered again. False: it
+// keeps its fields.
+bool frmTimeProduct::ChangeOrderFields(const ListedProduction &record, const QString &timeUsage,
+                                       const QString &stamp, bool isEmpty) {
+    QString id;
+    sche order;
+    if (!Scst::ProcessHadOrderInStatus(StrId_Process, record.stamp, Scst::Working, id) ||
+        !order.GetRecordById(id) || order.OrderId != txtPN->text())
+        return false;
+    txtProductId->setText(order.Id_Prod);
+    txtProductId_LostFocus();
+
+    const modFields::KeepFieldSet callers;
+    modFieldsGen::NewValuesRequest request;
+    request.owner = order.Id_Prod;
+    request.owner2 = Mtp2::GetId(StrId_Process, timeUsage, order.Id_Prod, stamp);
+    request.record = order.Id;
+    request.machine = StrId_Process;
+    modFields::PrepareOwnerFields(request);
+    modFieldsGen::LoadGenericFields();
+
+    request.record = record.id;
+    request.machDate = StrId_Process + record.stamp;
+    request.title = VarnekLan::TranslateText(u"ProductionOrder"_s);
+    request.inherits = true;
+    request.skipsOrderFields = isEmpty;
+    modFieldsGen::EnteredValues entered;
+    return modFieldsGen::AskFields(request, entered) &&
+           modFields::DeleteOwnerFieldValues(u"PrFi"_s, record.id) &&
+           modFieldsGen::InsertFieldValues(request, entered);
+}
+
+// With an order its whole quantity counts: without what this record had, when it stays there.
+bool frmTimeProduct::isWithinLimits(const Tspr &before, double total, const QString &stamp) {
+    if (m_machine.LimProdToSche == 0)
+        return CheckProdLimits(total,
+                               [&] { return TargetUntil(place(), txtProductId->text(), stamp, before.Id); });
+    double made = 0;
+    const double target = sche::TargetFind(StrId_Process, txtPN->text(), stamp, made);
+    const double former = before.PN == txtPN->text() ? before.Qt : 0;
+    return CheckProdLimits(made - former + total, [target] { return target; });
+}
+
+void frmTimeProduct::modifyOne(const ListedProduction &record, const QString &stamp, RecordRights &rights) {
+    constexpr quint8 changed = 2; // Tspr.Paused
+    ChangedProduction change;
+    change.prodTypeBefore = record.prodType;
+    change.isReported = isReportedToErp();
+    if (!change.before.GetRecord(record.id)) { // somebody has deleted it
+        tellNotSaved(u"ImputProduct"_s);
+        return reload();
+    }
+    if (modMain::ValidatePeriod({.start = stamp, .windowStart = StrDateTime, .windowEnd = StrDateTimeLimit},
+                                shaSelect))
+        return;
+    if (m_fields.ValidateFieldValue() || m_fields.HasEmptyMandatoryField())
+        return;
+
+    const QString timeUsage = TimeUsageForStandards(StrId_Process, stamp);
+    bool fieldsChanged = false;
+    const bool tookOrderFields = BytProdType == modMain::GoodProduct && m_machine.LimProdToSche != 0 &&
+                                 record.orderId != txtPN->text() &&
+                                 ChangeOrderFields(record, timeUsage, stamp, true);
+    const QString standard = Mtp2::GetId(StrId_Process, timeUsage, txtProductId->text(), stamp);
+    if (!tookOrderFields) {
+        fieldsChanged = modFields::HaveStoredValuesChanged(u"PrFi"_s, record.id);
+        if (!modFields::SaveFieldValues(u"PrFi"_s, StrId_Process, standard, record.id))
+            return tellNotSaved(u"Fields"_s);
+    }
+
+    // The calculation reads the fields as they are stored.
+    const QStringList quantities = CollectBoxQuantities(true);
+    double total = 0;
+    if (!Tspr::CalcProduction(StrId_Process, txtProductId->text(), standard, record.id,
+                              {m_calculation.Alg, m_calculation.Vars, quantities}, total)) {
+        VarnekLan::ShowMessage(u"NeedCalc"_s);
+        return;
+    }
+    const bool isOther = modCommon::FormatNumberText(total, BolInPct) != record.quantity;
+    if (rights.CheckRecordOwnership(
+            record,
+            {.changesQuantity = isOther, .stamp = stamp, .prodType = BytProdType, .asksAboutOrder = false}))
+        return;
+    if (BytProdType != modMain::GoodProduct
+            ? total == 0 && VarnekLan::ShowMessage(u"TSPRQtZero"_s) == VarnekLan::No
+            : total != 0 && !isWithinLimits(change.before, total, stamp))
+        return;
+
+    Tspr &after = change.after = change.before;
+    after.MachDate = StrId_Process + stamp;
+    after.PN = txtPN->text();
+    after.Id_Prod = txtProductId->text();
+    after.Qa = Regional::CSafeDbl(quantities[0]);
+    after.Qb = Regional::CSafeDbl(quantities[1]);
+    after.Qc = Regional::CSafeDbl(quantities[2]);
+    after.Qt = total;
+    after.Paused = after.Id_Prod != record.product || fieldsChanged ? changed : 0;
+    change.prodType = BytProdType;
+    if (RewriteProduction(change) != ChangeResult::Changed)
+        return;
+
+    const bool wasNewest = record.row == mshProducts->rows() - 1;
+    showChange(record, change);
+    if (change.prodType == modMain::GoodProduct)
+        propagate(after, standard, u"(2)"_s);
+    const QString first = std::min(stamp, record.stamp); // figures from there on are others
+    modScheOperations::tellResult(StrId_Process, first);
+    tellChanged(first);
+    if (wasNewest && BolCurrentPeriod && !VarnekUtiCommon::IsBitSet(m_machine.Man, 0))
+        Macs::QuickUpdSet(StrId_Process, 0, true);
+}
+
+// Where the standard says so, the machines before and behind this one make the same.
+void frmTimeProduct::propagate(const Tspr &record, const QString &standardId, const QString &detail) {
+    Mtp2 standard;
+    if (!standard.GetRecordById(standardId) || standard.Propagate == 0)
+        return;
+    const modFields::KeepFieldSet callers;
+    modFields::PrepareOwnerFields(
+        {.owner = record.Id_Prod, .owner2 = standardId, .record = record.Id, .machine = StrId_Process});
+    modScheOperations::LinkedProductions linked;
+    if (!PropagateFields(StrId_Process, record.DateTime(), record.Id_Prod, false, linked))
+        return;
+    const modScheOperations::PropagatedProduct source = {
+        .machine = StrId_Process, .stamp = record.DateTime(), .product = record.Id_Prod};
+    if (modScheOperations::PropagateProduction(source, linked) != modScheOperations::Propagated)
+        tellNotSaved(u"ImputProduct"_s, detail);
+}
+
+void frmTimeProduct::showChange(const ListedProduction &record, const ChangedProduction &change) {
+    const Tspr &after = change.after;
+    if (after.DateTime() != record.stamp) { // it may stand elsewhere
+        reload();
+        selectRecord(record.id);
+        return;
+    }
+    const QHash<int, QString> cells = {
+        {LinkColumn, modMain::LikePattern(after.Link)},
+        {OrderColumn, after.PN},
+        {QuantityColumn, modCommon::FormatNumberText(after.Qt, BolInPct)},
+        {ProductColumn, after.Id_Prod},
+        {DescriptionColumn, cmdProduct->caption()},
+        {TypeTextColumn, modMain::GetProdTypeText(change.prodType).left(1)},
+        {FirstRawColumn, VarnekUtiCommon::FieldToText(after.Qa)},
+        {FirstRawColumn + 1, VarnekUtiCommon::FieldToText(after.Qb)},
+        {FirstRawColumn + 2, VarnekUtiCommon::FieldToText(after.Qc)},
+        {TeamColumn, Tste::MachineActTeam(StrId_Process, after.DateTime())},
+        {PersonsColumn, Tspe().ProcessActPersons(StrId_Process, after.DateTime())},
+        {ModifierColumn, after.Id_Mod},
+        {ModifiedColumn, modMain::DateWithMidnight(after.Modified)},
+        {TypeColumn, QString::number(change.prodType)},
+        {PausedColumn, QString::number(after.Paused)},
+        {SyncColumn, after.Id_Sync},
+    };
+    const ui::RedrawOff quiet(*mshProducts);
+    for (auto cell = cells.begin(); cell != cells.end(); ++cell)
+        mshProducts->setCellText(record.row, cell.key(), cell.value());
+    repaintRows();
+    VarnekUti::AutoFitGridColumns(mshProducts, {LinkColumn}, 0);
+}

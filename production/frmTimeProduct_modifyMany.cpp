@@ -1,0 +1,130 @@
+// The selected productions take the product, the order and the user-defined fields of the entries. Each is
+// changed by itself: those before one that fails stay changed.
+#include "core/common/Regional.h"
+#include "core/lang/VarnekLan.h"
+#include "data/fields/fieldChanges.h"
+#include "data/machine/Mtp2.h"
+#include "data/record/productionRegistration_steps.h"
+#include "production/frmTimeProduct.h"
+#include "production/productionChange.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+struct Wanted {
+    bool product = false;
+    bool order = false;
+    bool fields = false;
+};
+
+// Nothing when there is nothing to change, or the person doesn't want to.
+std::optional<Wanted> confirmed(Wanted wanted) {
+    if (!wanted.product && !wanted.order && !wanted.fields)
+        return {};
+    const bool changesRecords = wanted.product || wanted.order;
+    if (wanted.fields && changesRecords) {
+        const int answer = VarnekLan::ShowMessage(u"FieldsChangeResultOrder"_s);
+        wanted.fields = answer != VarnekLan::No;
+        return answer == VarnekLan::Cancel ? std::nullopt : std::optional(wanted);
+    }
+    const int answer = VarnekLan::ShowMessage(wanted.fields ? u"FieldsChange"_s : u"FieldsNoChange"_s);
+    return answer == VarnekLan::No ? std::nullopt : std::optional(wanted);
+}
+
+// In place of those that the record has; these go only when the new ones are complete.
+enum class Entry { Stored, Left, Refused };
+Entry replaceFields(const QString &machine, const Tspr &record, const QString &standard, bool isEmpty) {
+    const modFields::KeepFieldSet callers;
+    modFieldsGen::NewValuesRequest request;
+    request.owner = record.Id_Prod;
+    request.owner2 = standard;
+    request.record = record.Id;
+    request.machine = machine;
+    request.machDate = record.MachDate;
+    request.inherits = true;
+    request.force = true;
+    request.isConfirmed = true;
+    request.skipsOrderFields = isEmpty;
+    modFieldsGen::EnteredValues entered;
+    if (!modFieldsGen::AskFields(request, entered))
+        return Entry::Left;
+    const bool isStored = modFields::DeleteOwnerFieldValues(u"PrFi"_s, record.Id) &&
+                          modFieldsGen::InsertFieldValues(request, entered);
+    return isStored ? Entry::Stored : Entry::Refused;
+}
+
+} // namespace
+
+void frmTimeProduct::modifyMany(const QList<ListedProduction> &records) {
+    if (m_fields.ValidateFieldValue() || m_fields.HasEmptyMandatoryField())
+        return;
+    const QString product = txtProductId->text();
+    const QString orderId = txtPN->text();
+    const auto anyRecord = [&](const auto &condition) {
+        return std::any_of(records.begin(), records.end(), condition);
+    };
+    const auto fieldsDiffer = [](const ListedProduction &record) {
+        return !modFields::fields().isEmpty() && modFields::HaveStoredValuesChanged(u"PrFi"_s, record.id);
+    };
+    const auto wanted = confirmed({
+        .product =
+            !product.isEmpty() && anyRecord([&](const auto &record) { return record.product != product; }),
+        .order = anyRecord([&](const auto &record) { return record.orderId != orderId; }),
+        .fields = anyRecord(fieldsDiffer),
+    });
+    if (!wanted)
+        return;
+    if (wanted->fields)
+        modFieldsGen::LoadGenericFields();
+
+    QString firstChanged;
+    double total = 0;
+    for (const ListedProduction &record : records) {
+        ChangedProduction change{.prodTypeBefore = record.prodType,
+                                 .prodType = wanted->product ? BytProdType : record.prodType,
+                                 .isReported = isReportedToErp(),
+                                 .changesMovements = false};
+        if (!change.before.GetRecord(record.id))
+            continue;
+        Tspr &after = change.after = change.before;
+        if (wanted->product)
+            after.Id_Prod = product;
+        const QString timeUsage = TimeUsageForStandards(StrId_Process, record.stamp);
+        if (wanted->order) {
+            after.PN = orderId;
+            if (m_machine.LimProdToSche != 0 &&
+                ChangeOrderFields(record, timeUsage, record.stamp, change.before.Qt == 0)) {
+                after.Id_Prod = txtProductId->text(); // the order's
+                change.prodType = BytProdType;
+            }
+        }
+        const QString standard = Mtp2::GetId(StrId_Process, timeUsage, after.Id_Prod, record.stamp);
+        if (wanted->fields && fieldsDiffer(record)) {
+            const Entry entry = replaceFields(StrId_Process, after, standard, total == 0);
+            if (entry == Entry::Refused)
+                tellNotSaved(u"Fields"_s);
+            if (entry != Entry::Stored)
+                break;
+        }
+        if (!Tspr::CalcProduction(StrId_Process, after.Id_Prod, standard, record.id,
+                                  {m_calculation.Alg, m_calculation.Vars, record.rawQuantities}, total)) {
+            VarnekLan::ShowMessage(u"NeedCalc"_s);
+            continue;
+        }
+        after.Qt = total;
+        const ChangeResult result = RewriteProduction(change);
+        if (result == ChangeResult::RefusedByErp)
+            break;
+        if (result == ChangeResult::NotChanged)
+            continue;
+        if (firstChanged.isEmpty() || record.stamp < firstChanged)
+            firstChanged = record.stamp;
+        propagate(after, standard, u"(3)"_s);
+    }
+    if (firstChanged.isEmpty())
+        return;
+    modScheOperations::tellResult(StrId_Process, firstChanged);
+    tellChanged(firstChanged);
+    reload();
+}

@@ -1,0 +1,107 @@
+// The machine makes another product: from here, from a paused record, or because another window says so.
+#include "core/lang/VarnekLan.h"
+#include "core/localstore/VarnecPDB.h"
+#include "production/frmTimeProduct.h"
+
+using namespace Qt::StringLiterals;
+
+void frmTimeProduct::StartProductChange() {
+    if (!clockIsTrusted())
+        return;
+    if (m_showsPaused && singleRow() < 1) {
+        VarnekLan::ShowMessage(u"SelPaused"_s);
+        return;
+    }
+    if (!checkIn())
+        return;
+    takeGoodProduct();
+    if (m_showsPaused)
+        InsertProductChange();
+    else
+        chooseProduct(modMain::GoodProduct, txtProductId->text(), false, false,
+                      [this] { return InsertProductChange(); });
+}
+
+// In the view of paused productions the selected one goes on.
+bool frmTimeProduct::InsertProductChange() {
+    const bool goesOn = m_showsPaused;
+    const QString paused = goesOn && singleRow() > 0 ? listed(singleRow()).id : QString();
+    if (goesOn && paused.isEmpty()) {
+        VarnekLan::ShowMessage(u"SelPaused"_s);
+        return false;
+    }
+    m_fields.ShowFieldsPanel(false);
+    m_fields.ResetFieldSet();
+    EnableProdChangeButton(false);
+    if (BolRefreshPending && !goesOn)
+        reload();
+    SetTimeBox();
+    for (ui::TextBox *quantity : txtQ)
+        quantity->setText(u"0"_s);
+
+    const auto complete = [&](PreparedProduction &prepared) {
+        prepared.entry.pausedRecord = paused;
+        prepared.entry.isReported = goesOn;
+    };
+    const Inserted inserted = record({.orderId = txtPN->text(),
+                                      .previousRecord = paused,
+                                      .isNewProduct = !goesOn,
+                                      .isGrouper = isGrouper(GetRecordDateTime()),
+                                      .inheritsFields = goesOn,
+                                      .waitsForCounts = true},
+                                     0, complete);
+    if (goesOn && inserted.isStored)
+        SetPauseState(true);
+    EnableProdChangeButton(true);
+    if (inserted.orderShouldFinish)
+        QMetaObject::invokeMethod(
+            this, [this] { showOrders(true); }, Qt::QueuedConnection);
+    if (inserted.hasLaunched)
+        QMetaObject::invokeMethod(this, &frmTimeProduct::openInspections, Qt::QueuedConnection);
+    return inserted.isStored;
+}
+
+void frmTimeProduct::IOFree() {
+    m_inputs.clear();
+    m_outputs.clear();
+    m_replaced.clear();
+}
+
+frmTimeProduct::Inserted frmTimeProduct::ProdChange(const ProductChange &change) {
+    constexpr int givenMaterials = 1;
+    SetTimeBox();
+    txtProductId->setText(change.product);
+    txtProductId_LostFocus();
+    for (ui::TextBox *quantity : txtQ)
+        quantity->setText(u"0"_s);
+    showModeless();
+
+    const bool takesCallersOrder = VarnecPDB::PdbGetValue(u"Opti"_s, u"DumpOItoPN"_s).toDouble() != 0;
+    ProductionRequest request{.orderId = takesCallersOrder ? change.orderId : txtPN->text(),
+                              .link = change.link,
+                              .standard = change.standard,
+                              .title = change.title,
+                              .reference = change.reference,
+                              .isNewProduct = change.isNewProduct,
+                              .isGrouper = change.isGrouper,
+                              .startsOrder = change.startsOrder,
+                              .inheritsFields = change.inheritsFields,
+                              .keepsOrder = change.keepsOrder,
+                              .waitsForCounts = change.waitsForCounts,
+                              .quantityWasReset = change.quantityWasReset,
+                              .materialSource = change.materialSource};
+    if (change.materialSource == givenMaterials) {
+        request.inputs = m_inputs;
+        request.outputs = m_outputs;
+        request.replaced = m_replaced;
+    }
+    const Inserted inserted = record(request, 0, [&](PreparedProduction &prepared) {
+        prepared.entry.hasOrderMaterials = !change.order.isEmpty();
+    });
+    BolEntered = inserted.isStored;
+    if (inserted.orderShouldFinish)
+        showOrders(true);
+    else if (inserted.isStored)
+        goBack();
+    return inserted;
+}

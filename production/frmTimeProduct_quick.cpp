@@ -1,0 +1,277 @@
+// Recording with one press: good pieces, scrap and rework, and what is asked for on the way.
+#include "app/frmSelect.h"
+#include "comm/VarnekCom.h"
+#include "core/common/Regional.h"
+#include "core/lang/VarnekLan.h"
+#include "core/localstore/VarnecPDB.h"
+#include "core/system/ProgramState.h"
+#include "core/ui/checkedRows.h"
+#include "data/order/Prod.h"
+#include "data/order/Prpr.h"
+#include "data/order/Scsc.h"
+#include "data/order/sche.h"
+#include "data/people/Pers.h"
+#include "data/people/checkIn.h"
+#include "data/record/activeProduction.h"
+#include "production/frmTimeProduct.h"
+
+using namespace Qt::StringLiterals;
+using namespace VarnekUtiCommon;
+
+// --- Before every record
+
+// A terminal that has long been on its own may have a wrong clock.
+bool frmTimeProduct::clockIsTrusted() const {
+    constexpr qint64 week = 10'080; // minutes
+    const auto minutes = [](const QDateTime &when) { return when.toSecsSinceEpoch() / 60; };
+    const QDateTime opened = program().link.lastOpened;
+    return (opened.isValid() && minutes(Regional::SafeNow()) - minutes(opened) <= week) ||
+           VarnekLan::ShowMessage(u"DateTimeIncorrectAsNotConnected"_s) != VarnekLan::No;
+}
+
+bool frmTimeProduct::checkIn() {
+    const PersonState &person = program().person;
+    if (!Pers::CheckIfUserMustBeIn(StrId_Process, person.Id, person.Roles))
+        return true;
+    auto change = modGUI_Uti::CheckIfIn_GUI(StrId_Process, person.Id);
+    if (!change)
+        return false;
+    QString error;
+    const bool isIn = modMain::ApplyPersonsInOut(*change, GetNowStamp(), error);
+    if (!isIn && !error.isEmpty())
+        VarnekLan::ShowMessage(u"79"_s, error);
+    return isIn;
+}
+
+// Scrap and rework lead back to the product that they belong to.
+void frmTimeProduct::takeGoodProduct() {
+    const QString good = Prpr::ProdFather(txtProductId->text());
+    if (good.isEmpty() || good == txtProductId->text())
+        return;
+    txtProductId->setText(good);
+    txtProductId_LostFocus();
+}
+
+void frmTimeProduct::chooseProduct(int prodType, const QString &text, bool takeOnlyOne, bool onlyRelated,
+                                   const std::function<bool()> &accept) {
+    const auto take = [this, accept](const QString &product, int) {
+        txtProductId->setText(product);
+        txtProductId_LostFocus();
+        return accept();
+    };
+    const auto leave = [this](int) {
+        BolCancelled = true;
+        return true;
+    };
+    the<frmSelect>().ChoicesBuildProd({.window = this, .accept = take, .leave = leave},
+                                      {.machine = StrId_Process,
+                                       .dateTime = GetNowStamp(),
+                                       .timeUsage = TimeUsageForStandards(StrId_Process, GetRecordDateTime()),
+                                       .text = text,
+                                       .type = prodType,
+                                       .allowConf = m_machine.AllowConf,
+                                       .takeOnlyOne = takeOnlyOne,
+                                       .onlyRelated = onlyRelated});
+}
+
+// --- One press
+
+void frmTimeProduct::quickInsert(int prodType, bool automatic) {
+    if (!clockIsTrusted() || CheckEntryFields(false))
+        return;
+    const OptionState &options = program().options;
+    const bool isGood = prodType == modMain::GoodProduct;
+    if (isGood && !options.RequestTimeForBadResults) {
+        modGUI_Uti::UncheckAllRows(mshProducts, MarkColumn);
+        repaintRows();
+    }
+    if (!checkIn())
+        return;
+    if (BytProdType != modMain::GoodProduct)
+        takeGoodProduct();
+    if (isGood && options.RequireProductChangeBeforeInsert)
+        return recordGood(automatic);
+
+    const bool onlyRelated = m_ready.has_value();
+    const bool takeOnlyOne = !isGood && !IsBitSet(m_machine.AllowConf, 0);
+    chooseProduct(prodType, txtProductId->text(), takeOnlyOne, onlyRelated, [this, isGood, automatic] {
+        const Inserted inserted = ManualInsert2(!isGood, automatic && !isGood);
+        if (inserted.hasLaunched)
+            QMetaObject::invokeMethod(this, &frmTimeProduct::openInspections, Qt::QueuedConnection);
+        return inserted.isStored;
+    });
+}
+
+// The product is known: only the quantity is asked for. The central station counts it.
+void frmTimeProduct::recordGood(bool automatic) {
+    constexpr int sentByMonitor = 3;
+    const Inserted inserted = ManualInsert2(!IsBitSet(m_machine.Man, sentByMonitor), automatic);
+    if (!inserted.isStored)
+        return;
+    const QStringList count{u"[IC]"_s, u"0"_s, StrId_Process, inserted.stamp,
+                            ChangeRecord::numberText(inserted.quantity)};
+    if (!VarnekCom::SendMessage(GetNowStamp(), u"CENTRAL"_s, count.join(u'|'), {}))
+        VarnekLan::ShowMessage(u"79"_s, VarnekLan::TranslateText(u"NotSendMessage"_s));
+    else if (inserted.hasLaunched)
+        openInspections();
+}
+
+// --- Time, order and quantities
+
+std::optional<QString> frmTimeProduct::CurrentOrderAt(const QString &stamp) const {
+    if (m_machine.LimProdToSche != 0) {
+        QString order, product;
+        if (m_machine.GetActiveOrder(stamp, order, product))
+            return order;
+    }
+    const auto active = modMain::GetMachineActiveProduction(StrId_Process, stamp, modMain::NoProduct);
+    return active.PN;
+}
+
+bool frmTimeProduct::askTime(bool automatic) {
+    const int row = singleRow();
+    QString proposal = row > 0 ? mshProducts->cellText(row, StampColumn) : StrDateTimeLimit;
+    if (row < 1 && BolCurrentPeriod)
+        proposal = GetNowStamp();
+    const bool asksAlways = program().options.RequestTimeForBadResults;
+    if (!asksAlways && row > 0)
+        return true; // the entry has the time of the record
+    if (!asksAlways && (BolCurrentPeriod || automatic)) {
+        SetTimeBox(proposal);
+        return true;
+    }
+    const QString title = VarnekLan::TranslateText(u"Time"_s);
+    constexpr int timeLength = 8;
+    const EntryAnswer answer = the<frmEnterNumber>().InputForm({.prompt = title,
+                                                                .title = title,
+                                                                .type = TimeWithSecondsValue,
+                                                                .maxLength = timeLength,
+                                                                .proposal = StampToTimeText(proposal)});
+    if (!answer.cancelled)
+        txtTime->setText(answer.text);
+    return !answer.cancelled;
+}
+
+bool frmTimeProduct::askOrder(QString &orderId, const QString &stamp, bool asks) {
+    orderId = CurrentOrderAt(stamp).value_or(QString());
+    const bool isNeeded = (BytProdType != modMain::GoodProduct && m_machine.LimProdToSche != 0) ||
+                          program().options.RequireOrderOnResults;
+    if (!asks || !isNeeded)
+        return true;
+    const QString title = VarnekLan::TranslateText(u"ProductionOrder"_s);
+    const EntryAnswer answer = the<frmEnterNumber>().InputForm({.prompt = title,
+                                                                .title = title,
+                                                                .type = TextValue,
+                                                                .maxLength = txtPN->maxLength(),
+                                                                .proposal = orderId});
+    if (answer.cancelled || RefusesOrderNumber(answer.text))
+        return false;
+    orderId = answer.text;
+    if (orderId.size() <= txtPN->maxLength())
+        return true;
+    VarnekLan::ShowMessage(u"FieldTooLong"_s, QString::number(txtPN->maxLength()));
+    return false;
+}
+
+// Machines that produce for orders: it must have been at work, and the ERP system may want only its last
+// operation.
+bool frmTimeProduct::checkOrder(const QString &orderId, const QString &stamp, OrderInfo &info) {
+    sche order;
+    if (!order.OrderWasWorkingOnMach(StrId_Process, orderId, stamp)) {
+        VarnekLan::ShowMessage(u"NeedCurrentOrderOnMach"_s);
+        return false;
+    }
+    if (order.Id_Prod != txtProductId->text() && BytProdType == modMain::GoodProduct) {
+        txtProductId->setText(order.Id_Prod);
+        txtProductId_LostFocus();
+    }
+    if (isReportedToErp() && program().options.ERPNotifyOnlyLastOper != 0 && !Scsc::CanNotify(order.Id)) {
+        VarnekLan::ShowMessage(u"NotifyOnlyLastOperation"_s);
+        return false;
+    }
+    info.id = order.Id;
+    info.text = VarnekLan::TranslateText(u"lblPN"_s) + u' ' +
+                (order.Comment.isEmpty() ? order.OrderId : order.Comment);
+    info.label = VarnekLan::TranslateText(u"CurrentQuantity"_s) + u": "_s +
+                 modCommon::FormatNumberText(order.Qt) + u", "_s;
+    return true;
+}
+
+bool frmTimeProduct::askQuantities(bool automatic, const OrderInfo &order) {
+    const double ready = m_ready ? m_ready->quantity : 0;
+    for (ui::TextBox *box : txtQ) {
+        const int index = box->index();
+        if (!isInUse(index))
+            continue;
+        const QString title = mshProducts->cellText(0, FirstRawColumn + index);
+        if (automatic) {
+            box->setText(FieldToText(BolInPct ? ready * 100 : ready));
+            continue;
+        }
+        EntryQuestion question{.title = title, .mandatory = true};
+        if (BolInPct) {
+            question.type = PercentValue;
+            question.prompt = order.label + title + u" (%):"_s;
+            question.proposal = u"0"_s;
+            question.promptBeginning = order.text;
+        } else {
+            QString label = m_ready ? m_ready->explanation : QString();
+            if (label.isEmpty()) {
+                const QString orderOfLast = mshProducts->rows() > 1
+                                                ? mshProducts->cellText(mshProducts->rows() - 1, OrderColumn)
+                                                : QString();
+                const QString unit = sche::ProdGetUnit(index, m_calculation.Units, orderOfLast);
+                label = title + (unit.isEmpty() || unit == title ? QString() : u" ("_s + unit + u')');
+            }
+            question.type = NumberValue;
+            question.prompt = label + u':';
+            question.proposal = m_ready ? FieldToText(ready) : u"1"_s;
+            question.maxNumber = ready;
+        }
+        const EntryAnswer answer = the<frmEnterNumber>().InputForm(question);
+        if (answer.cancelled)
+            return false;
+        box->setText(answer.text);
+    }
+    return true;
+}
+
+frmTimeProduct::Inserted frmTimeProduct::ManualInsert2(bool asksForFields, bool automatic) {
+    const Inserted inserted = insertQuantity(asksForFields, automatic);
+    m_ready.reset(); // counts once
+    BolEntered |= inserted.isStored;
+    BolCancelled = !inserted.isStored;
+    if (inserted.orderShouldFinish) // behind a selection dialog that is still to close
+        QMetaObject::invokeMethod(
+            this, [this] { showOrders(false); }, Qt::QueuedConnection);
+    return inserted;
+}
+
+frmTimeProduct::Inserted frmTimeProduct::insertQuantity(bool asksForFields, bool automatic) {
+    txtProductId_LostFocus();
+    if (!askTime(automatic))
+        return {};
+    const QString ready = m_ready ? m_ready->stamp : QString();
+    const QString stamp = ready.isEmpty() ? GetRecordDateTime() : ready;
+    ProductionRequest request{
+        .stamp = stamp, .isGrouper = isGrouper(stamp), .ignoresLink = true, .asksForFields = asksForFields};
+    OrderInfo order;
+    if (!request.isGrouper) {
+        if (!askOrder(request.orderId, stamp, !automatic))
+            return {};
+        if (m_machine.LimProdToSche != 0 && !checkOrder(request.orderId, stamp, order))
+            return {};
+        request.link = order.id;
+    }
+    if (!askQuantities(automatic, order))
+        return {};
+    const bool isReported = !m_ready.has_value(); // else it was, with what was counted for the order
+    return record(
+        request, {}, [isReported](PreparedProduction &made) { made.entry.isReported &= isReported; },
+        automatic);
+}
+
+bool frmTimeProduct::isGrouper(const QString &stamp) const {
+    return !txtProductId->text().isEmpty() &&
+           txtProductId->text() == Prod::GetGrouper(StrId_Process, u"0"_s, stamp);
+}

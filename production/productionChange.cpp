@@ -1,0 +1,262 @@
+#include "production/productionChange.h"
+
+#include "comm/trace.h"
+#include "core/db/runInTransaction.h"
+#include "core/lang/MessageWindow.h"
+#include "core/lang/VarnekLan.h"
+#include "core/system/ProgramState.h"
+#include "data/consumption/Consumption.h"
+#include "data/fields/fieldChanges.h"
+#include "data/order/sche.h"
+#include "data/people/Pers.h"
+#include "data/record/productionRegistration_steps.h"
+#include "data/record/tsio.h"
+#include "data/recordChanges.h"
+#include "production/productionEntry.h"
+
+using namespace Qt::StringLiterals;
+using modInterfaceClient::Result;
+
+namespace {
+
+bool seesConsumption() {
+    return CurrentPerson().HasRole(Pers::SeesConsumption);
+}
+
+bool addToOrder(const Tspr &record, double quantity, int prodType) {
+    bool targetReached = false;
+    return record.PN.isEmpty() || quantity == 0 ||
+           sche::UpdateOrder({.orderId = record.PN,
+                              .machine = record.Machine(),
+                              .dateTime = record.DateTime(),
+                              .quantity = quantity,
+                              .kind = prodType},
+                             targetReached);
+}
+
+// --- Changing
+
+bool moveMaterials(const ChangedProduction &change) {
+    const Tspr &before = change.before;
+    const Tspr &after = change.after;
+    if (!VarnekCom::SendChange(u"Upd TSIO"_s, ChangeRecord::update(u"TSIO"_s)
+                                                  .setKey(u"MachDate"_s, after.MachDate)
+                                                  .where(u"Id2"_s, after.Id)) ||
+        !VarnekCom::SendChange(u"Upd TSIO"_s, ChangeRecord::update(u"TSIO"_s)
+                                                  .set(u"QT"_s, after.Qt)
+                                                  .where(u"Id2"_s, after.Id)
+                                                  .where(u"IO"_s, int(tsio::Output))
+                                                  .where(u"Id_Prod"_s, before.Id_Prod)))
+        return false;
+    const QString output = tsio::GetOutputID(after.Id, before.Id_Prod);
+    if (output.isEmpty())
+        return true;
+    const modFields::KeepFieldSet callers;
+    modFields::LoadOwnerFieldDefs(u"ProF"_s, before.Id_Prod, {}, modFields::OutputFields, after.Machine());
+    return !modFields::CopyFieldValuesFromOwner(after.Id, output) ||
+           modFields::SaveFieldValues(u"PrFi"_s, after.Machine(), {}, output);
+}
+
+bool rewriteRow(const ChangedProduction &change) {
+    const Tspr &after = change.after;
+    ChangeRecord columns = ChangeRecord::update(u"TSPR"_s)
+                               .setKey(u"MachDate"_s, after.MachDate)
+                               .setKey(u"PN"_s, after.PN)
+                               .setKey(u"Id_Prod"_s, after.Id_Prod)
+                               .set(u"QA"_s, after.Qa)
+                               .set(u"QB"_s, after.Qb)
+                               .set(u"QC"_s, after.Qc)
+                               .set(u"QT"_s, after.Qt)
+                               .set(u"Id_Mod"_s, after.Id_Mod)
+                               .set(u"Modified"_s, after.Modified)
+                               .set(u"Paused"_s, after.Paused)
+                               .setKey(u"Link"_s, after.Link)
+                               .set(u"Id_Sync"_s, after.Id_Sync)
+                               .where(u"Id"_s, after.Id);
+    const QString subject = u"Upd TSPR "_s + after.Id;
+    if (change.before.PN != after.PN) // the station works with the orders: it hears at once
+        VarnekCom::SendDirectMessage(after.Modified, u"CENTRAL"_s, subject, columns.text());
+    return VarnekCom::SendChange(subject, columns);
+}
+
+// The record itself must be changed; the others can be told and left out.
+enum Step { Materials = 1, Record = 2, OfConsumption = 4, Orders = 8 };
+
+int failingStep(const ChangedProduction &change, int leftOut) {
+    const Tspr &before = change.before;
+    const Tspr &after = change.after;
+    if (change.changesMovements && !moveMaterials(change))
+        return Materials;
+    if (!(leftOut & OfConsumption) && change.changesMovements && seesConsumption() &&
+        !Consumption::UpdateByLink(
+            {.table = u"TSPR"_s, .record = after.Id, .product = after.Id_Prod, .quantity = after.Qt}))
+        return OfConsumption;
+    if (!rewriteRow(change))
+        return Record;
+    const bool isMoved = before.PN != after.PN || change.prodTypeBefore != change.prodType ||
+                         (change.changesMovements && before.Qt != after.Qt);
+    if (!(leftOut & Orders) && isMoved &&
+        (!addToOrder(before, -before.Qt, change.prodTypeBefore) ||
+         !addToOrder(after, after.Qt, change.prodType)))
+        return Orders;
+    return 0;
+}
+
+bool store(const ChangedProduction &change) {
+    static const QHash<int, QString> names = {{Materials, u"TheIO"_s},
+                                              {Record, u"ImputProduct"_s},
+                                              {OfConsumption, u"TheRelations"_s},
+                                              {Orders, u"OrderId"_s}};
+    for (int leftOut = 0;;) {
+        int failed = 0;
+        const bool isStored = runInTransaction([&] {
+            failed = failingStep(change, leftOut);
+            return failed == 0;
+        });
+        if (isStored)
+            return true;
+        tellNotSaved(names.value(failed, u"ImputProduct"_s));
+        if (!(failed & (OfConsumption | Orders)))
+            return false;
+        leftOut |= failed;
+    }
+}
+
+modInterfaceClient::StockProduction reportOf(const Tspr &record, double before, double after) {
+    return {.production = record.Id,
+            .machine = record.Machine(),
+            .product = record.Id_Prod,
+            .orderId = record.PN,
+            .start = record.DateTime(),
+            .end = record.DateTime(),
+            .previousQuantity = before,
+            .newQuantity = after};
+}
+
+} // namespace
+
+ChangeResult RewriteProduction(ChangedProduction &change) {
+    Tspr &after = change.after;
+    QString error;
+    if (change.isReported) {
+        const Result answer = modInterfaceClient::SyncStockProduction(
+            reportOf(after, change.before.Qt, after.Qt), after.Id_Sync, error);
+        if (answer != modInterfaceClient::Accepted && answer != modInterfaceClient::SwitchedOff)
+            after.Link = modScheOperations::tellRefusal(after.Machine(), after.Id, error);
+        if (answer == modInterfaceClient::Refused && !change.changesMovements)
+            return ChangeResult::RefusedByErp;
+    }
+    after.Id_Mod = program().person.Id;
+    after.Modified = VarnekUtiCommon::GetNowStamp();
+    if (store(change))
+        return ChangeResult::Changed;
+    if (change.isReported && after.Id_Sync != change.before.Id_Sync) { // it has heard of what is not so
+        modInterfaceClient::StockProduction undone = reportOf(change.before, after.Qt, change.before.Qt);
+        undone.quiet = true;
+        modInterfaceClient::SyncStockProduction(undone, after.Id_Sync, error);
+    }
+    return ChangeResult::NotChanged;
+}
+
+// --- Deleting
+
+namespace {
+
+// Nothing to cancel counts as done.
+bool cancelReport(modInterfaceClient::Performance performance, const QString &syncId, bool quiet) {
+    if (performance.quantity == 0 || syncId.isEmpty())
+        return true;
+    QString error;
+    switch (modInterfaceClient::SendCancelProductionPerformance(performance, quiet, syncId, error)) {
+    case modInterfaceClient::Accepted:
+        return true;
+    case modInterfaceClient::SwitchedOff:
+        VarnekCom::SendTrace(u"Delete"_s, VarnekLan::GetMessageText(u"ERPMessageTypeDeactivated"_s));
+        return true;
+    default:
+        showNotice(VarnekLan::GetMessageText(u"StockConsumeCancelError"_s, syncId, error), 5);
+        return false;
+    }
+}
+
+modInterfaceClient::Performance performanceOf(const Tspr &record, const QString &product, double quantity) {
+    return modScheOperations::performanceOf({.machine = record.Machine(),
+                                             .product = product,
+                                             .record = record.Id,
+                                             .orderId = record.PN,
+                                             .quantity = quantity,
+                                             .start = record.DateTime(),
+                                             .stamp = record.DateTime()});
+}
+
+bool cancelMovement(const Tspr &record, const tsio &movement) {
+    if (movement.Id_Sync.isEmpty() || movement.Qt == 0)
+        return true;
+    const bool isInput = movement.IO == tsio::Input;
+    modFields::PrepareOwnerFields({.owner = movement.Id_Prod,
+                                   .record = movement.Id,
+                                   .kind = isInput ? modFields::InputFields : modFields::OutputFields,
+                                   .machine = record.Machine()});
+    modInterfaceClient::Performance performance = performanceOf(record, movement.Id_Prod, movement.Qt);
+    performance.movement = movement.Id;
+    performance.use = isInput ? u"Consumed"_s : u"Produced"_s;
+    return cancelReport(performance, movement.Id_Sync, true);
+}
+
+bool isBlockedByErp(const Tspr &record) {
+    const LinkState &link = program().link;
+    return link.ERPBlock && !link.ERPBlockDateTime.isEmpty() &&
+           link.ERPBlockDateTime <= VarnekUtiCommon::GetNowStamp() && !record.Id_Sync.isEmpty();
+}
+
+// The text names what could not be removed.
+bool removeAll(const Tspr &record, const QList<tsio> &movements, int prodType, QString &failed) {
+    for (const tsio &movement : movements) {
+        failed = u"Fields"_s;
+        if (!modFields::DeleteOwnerFieldValues(u"PrFi"_s, movement.Id))
+            return false;
+        failed = u"TheRelations"_s;
+        if (seesConsumption() && !Consumption::DeleteByLink(movement.Id, u"TSIO"_s))
+            return false;
+    }
+    failed = u"TheRelations"_s;
+    if (!movements.isEmpty() &&
+        !VarnekCom::SendChange(u"Del TSIO"_s, ChangeRecord::remove(u"TSIO"_s).where(u"Id2"_s, record.Id)))
+        return false;
+    if (seesConsumption() && !Consumption::DeleteByLink(record.Id, u"TSPR"_s))
+        return false;
+    failed = u"Fields"_s;
+    if (!modFields::DeleteOwnerFieldValues(u"PrFi"_s, record.Id))
+        return false;
+    failed = u"ImputProduct"_s;
+    return Tspr::Delete(record.Id) && addToOrder(record, -record.Qt, prodType);
+}
+
+} // namespace
+
+DeleteResult DeleteProduction(const Tspr &record, int prodType, bool isReported) {
+    const modFields::KeepFieldSet callers;
+    const bool isKept = isBlockedByErp(record);
+    const QList<tsio> movements =
+        record::load<tsio>({.table = u"TSIO"_s, .where = u"Id2="_s + sqlText(record.Id)});
+    if (isReported) {
+        const auto cancel = [&](const tsio &movement) { return cancelMovement(record, movement); };
+        if (!isKept && !std::all_of(movements.begin(), movements.end(), cancel))
+            return DeleteResult::Failed;
+        modFields::PrepareOwnerFields(
+            {.owner = record.Id_Prod, .record = record.Id, .machine = record.Machine()});
+        if (!cancelReport(performanceOf(record, record.Id_Prod, record.Qt), record.Id_Sync, false))
+            return DeleteResult::Failed;
+    }
+    if (isKept) {
+        if (Tspr::Update(record.Id, ChangeRecord::update(u"TSPR"_s).set(u"Id_Sync"_s, record.Id_Sync)))
+            return DeleteResult::Kept;
+        tellNotSaved(u"ImputProduct"_s);
+        return DeleteResult::Failed;
+    }
+    QString failed;
+    if (runInTransaction([&] { return removeAll(record, movements, prodType, failed); }))
+        return DeleteResult::Deleted;
+    tellNotSaved(failed);
+    return DeleteResult::Failed;
+}

@@ -1,0 +1,24 @@
+// Changes and deletes productions that are stored, with all that hangs on them: materials and their fields,
+// consumption, the quantities of orders, and what the ERP system knows. Each record is changed as a whole or
+// not at all. The person is told of what fails.
+#pragma once
+#include "data/record/Tspr.h"
+
+struct ChangedProduction {
+    Tspr before; // as it is stored
+    Tspr after;
+    int prodTypeBefore = 0;
+    int prodType = 0;
+    bool isReported = false;      // the ERP system hears of it
+    bool changesMovements = true; // materials follow time and quantity
+};
+// Who, when, the message about a refusal and the id of the ERP system are added to `after`.
+enum class ChangeResult { Changed, NotChanged, RefusedByErp };
+ChangeResult RewriteProduction(ChangedProduction &change);
+
+enum class DeleteResult {
+    Deleted,
+    Kept, // the ERP system blocks changes of what it knows
+    Failed
+};
+DeleteResult DeleteProduction(const Tspr &record, int prodType, bool isReported);

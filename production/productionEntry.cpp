@@ -1,0 +1,168 @@
+#include "production/productionEntry.h"
+
+#include "app/recordLinks.h"
+#include "comm/CommPort.h"
+#include "comm/trace.h"
+#include "core/lang/MessageWindow.h"
+#include "core/lang/VarnekLan.h"
+#include "core/system/ProgramState.h"
+#include "data/machine/Mtp2.h"
+#include "data/people/Pers.h"
+#include "data/record/activeProduction.h"
+#include "data/record/materialFields.h"
+#include "data/record/runTarget.h"
+#include "data/record/timeUsageAt.h"
+#include "platform/regional.h"
+
+using namespace Qt::StringLiterals;
+using modScheOperations::Registration;
+
+QString TimeUsageForStandards(const QString &machine, const QString &stamp) {
+    const QString timeUsage = modMain::GetMachineTimeUsageAt(machine, stamp, 0);
+    return timeUsage.isEmpty() ? u"0"_s : timeUsage;
+}
+
+bool RefusesOrderNumber(const QString &orderId) {
+    if (!CommPort::ForbiddenChars(orderId))
+        return false;
+    VarnekLan::ShowMessage(u"22"_s, VarnekLan::TranslateText(u"ProductionOrder"_s),
+                           VarnekLan::TranslateText(u"IncorrectCharacter"_s) +
+                               CommPort::ForbiddenChars_String());
+    return true;
+}
+
+void tellNotSaved(const QString &what, const QString &detail) {
+    VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Update"_s) + detail,
+                           VarnekLan::TranslateText(what).toLower());
+}
+
+double TargetUntil(const ProductionPlace &place, const QString &product, const QString &stamp,
+                   const QString &record) {
+    if (stamp < place.from || stamp > place.to)
+        return 0;
+    return std::max(0.0, modMain::SumProductionQuantity({.machine = place.machine.Id,
+                                                         .product = product,
+                                                         .until = stamp,
+                                                         .production = record,
+                                                         .skipProduction = !record.isEmpty()}));
+}
+
+bool CheckProdLimits(double total, const std::function<double()> &target) {
+    constexpr int aboveTarget = 10;
+    const OptionState &options = program().options;
+    const Pers &person = CurrentPerson();
+    const bool isSupervisor = person.HasRole(Pers::Supervisor);
+    const bool mayExceed = isSupervisor || person.HasRole(aboveTarget);
+    if (mayExceed && options.LimitProd == 0)
+        return true;
+
+    const double goal = target();
+    if (total > goal && !mayExceed) {
+        VarnekLan::ShowMessage(u"Max_Qt"_s);
+        return false;
+    }
+    if (options.LimitProd == 0)
+        return true;
+    // A supervisor decides, others are told.
+    const auto isRefused = [&](const QString &key, double percent) {
+        const QString limit = localform::numberText(percent, 7);
+        const QString shownGoal = VarnekUtiCommon::FieldToText(goal);
+        if (isSupervisor)
+            return VarnekLan::ShowMessage(key, limit, shownGoal) == VarnekLan::No;
+        VarnekLan::ShowMessage(key + u"NotSuperv"_s, limit, shownGoal);
+        return true;
+    };
+    const auto part = [](double percent) { return double(float(percent)) / 100; };
+    if (options.LimitProdAbove != 0 && total > goal * (part(options.LimitProdAbove) + 1) &&
+        isRefused(u"LimitProdAbove"_s, options.LimitProdAbove))
+        return false;
+    return options.LimitProdBelow == 0 || total > goal * (1 - part(options.LimitProdBelow)) ||
+           !isRefused(u"LimitProdBelow"_s, options.LimitProdBelow);
+}
+
+// --- Linked machines
+
+static bool askOnLinkedMachine(const QString &machine, const modMain::ActiveProduction &active,
+                               const QString &stamp, const QString &product, bool startsOrder,
+                               modScheOperations::EnteredProduction &entered) {
+    const modFields::KeepFieldSet source;
+    modFieldsGen::NewValuesRequest request;
+    request.owner = product;
+    request.owner2 = Mtp2::GetId(machine, TimeUsageForStandards(machine, stamp), product, stamp);
+    request.machine = machine;
+    request.machDate = machine + stamp;
+    request.inherits = true;
+    request.force = true;
+    request.isConfirmed = true;
+    bool isComplete = modFieldsGen::AskFields(request, entered.fields);
+
+    modGUI_Uti::Materials materials;
+    isComplete &= modGUI_Uti::AskMaterialFields({.record = active.Id,
+                                                 .product = product,
+                                                 .machDate = machine + stamp,
+                                                 .language = program().person.Lang,
+                                                 .fields = {.inherits = true, .isConfirmed = startsOrder}},
+                                                materials);
+    entered.inputs = materials.inputs;
+    entered.outputs = materials.outputs;
+    return isComplete;
+}
+
+bool PropagateFields(const QString &machine, const QString &stamp, const QString &product, bool startsOrder,
+                     modScheOperations::LinkedProductions &linked) {
+    linked.clear();
+    QStringList machines;
+    modScheOperations::CollectLinkedMachines(machine, machines);
+    machines.removeAll(machine);
+    modFieldsGen::LoadGenericFields();
+    bool isComplete = true;
+    for (const QString &other : std::as_const(machines)) {
+        const modMain::ActiveProduction active = modMain::GetMachineActiveProduction(other, stamp);
+        if (!active.Id_Prod.isEmpty())
+            isComplete &= askOnLinkedMachine(other, active, stamp, product, startsOrder, linked[other]);
+    }
+    return isComplete;
+}
+
+// --- Storing
+
+namespace {
+
+void tellOutcome(const Registration &result, const QString &product) {
+    const QString details = u"%1 (%2: %3)"_s.arg(result.text, u"RegisterProduction"_s).arg(result.code);
+    switch (result.code) {
+    case Registration::Stored:
+    case Registration::ErpRefused: // told already
+        return;
+    case Registration::OrderNotUpdated:
+        return tellNotSaved(u"ImputProduct"_s);
+    case Registration::RelatedNotInserted:
+        return tellNotSaved(u"ImputProduct"_s, u"(4)"_s);
+    case Registration::RelatedFieldsNotStored:
+        return tellNotSaved(u"ImputProduct"_s, u"(5)"_s);
+    case Registration::RelatedWithoutStandard:
+        VarnekLan::ShowMessage(u"ProdNotFound"_s, product, result.text.section(u'\t', 0, 0));
+        return;
+    default:
+        VarnekLan::ShowMessage(u"79"_s, details);
+    }
+}
+
+} // namespace
+
+StoredProduction StoreProduction(modScheOperations::ProductionEntry &entry, bool automatic) {
+    const Registration result = modScheOperations::RegisterProduction(entry);
+    VarnekCom::SendTrace(u"StoreProduction"_s,
+                         u"RegisterProduction returned %1 (%2)"_s.arg(result.text).arg(result.code));
+    tellOutcome(result, entry.product);
+    StoredProduction stored{.isStored = result.isStored, .stamp = result.stamp};
+    if (!result.isStored)
+        return stored;
+    stored.hasLaunched = result.hasLaunched;
+    stored.orderShouldFinish =
+        result.targetReached &&
+        (automatic || VarnekLan::ShowMessage(u"OrderShouldFinish"_s) == VarnekLan::Yes);
+    if (result.wasRefused)
+        showNotice(VarnekLan::GetMessageText(u"StockProductionDiscarded"_s, result.erpError), 5);
+    return stored;
+}

@@ -1,0 +1,88 @@
+// What is checked, asked and stored when somebody records a quantity or another product on a machine. No
+// window is needed: questions are message boxes and the keypad.
+//
+//     PreparedProduction prepared;
+//     if (PrepareProduction(place, entries, {.stamp = stamp}, prepared))
+//         stored = StoreProduction(prepared.entry);
+#pragma once
+#include "data/fields/Calcs.h"
+#include "data/machine/Mach.h"
+#include "data/order/productTypes.h"
+#include "data/record/productionRegistration.h"
+
+// The machine and the period that are looked at.
+struct ProductionPlace {
+    Mach machine;
+    Calcs calculation; // of its quantities
+    QString from;
+    QString to;
+    bool needsOrder() const { return machine.LimProdToSche != 0; }
+};
+
+// What stands in the entries.
+struct ProductionEntries {
+    QString product;
+    int prodType = modMain::GoodProduct;
+    QString orderId;
+    QStringList quantities; // one for each variable of the calculation
+};
+
+struct ProductionRequest {
+    QString stamp; // empty: now
+    QString orderId;
+    QString link;           // the order, or the movement of material, that it belongs to
+    QString standard;       // of the link, whose fields count; empty: the one in force
+    QString title;          // of the questions for fields
+    QString reference;      // of the order
+    QString previousRecord; // goes on with this one; empty: with what the machine makes
+    bool isNewProduct = false;
+    bool isGrouper = false; // the product stands for others: no order, no fields
+    bool startsOrder = false;
+    bool ignoresLink = false;
+    bool inheritsFields = false; // where the product has none that could be asked about
+    bool asksForFields = true;   // false: the fields of the record before are kept
+    bool keepsOrder = false;     // no questions about the order
+    bool waitsForCounts = false; // the machine's own counts come first
+    bool quantityWasReset = false;
+    int materialSource = 0; // modGUI_Uti::MaterialQuestion::Source
+    QList<IORecordWithFieldValues> inputs;
+    QList<IORecordWithFieldValues> outputs;
+    QList<IORecordWithFieldValues> replaced;
+};
+
+struct PreparedProduction {
+    modScheOperations::ProductionEntry entry;
+    QString orderId; // after the questions about it
+    bool cancelled = false;
+};
+// False: it may not be recorded, and the person knows why, or left a question.
+bool PrepareProduction(const ProductionPlace &place, const ProductionEntries &entries,
+                       const ProductionRequest &request, PreparedProduction &prepared);
+
+struct StoredProduction {
+    bool isStored = false; // else the person knows why
+    bool orderShouldFinish = false;
+    bool hasLaunched = false; // there are self-inspections to do now
+    QString stamp;
+};
+// automatic: nobody is asked whether the order ends.
+StoredProduction StoreProduction(modScheOperations::ProductionEntry &entry, bool automatic = false);
+
+// May a total be recorded for a target? The target is worked out only when it counts.
+bool CheckProdLimits(double total, const std::function<double()> &target);
+// What the run of a product should have made until a moment of the period; 0 outside it.
+double TargetUntil(const ProductionPlace &place, const QString &product, const QString &stamp,
+                   const QString &record = {});
+
+// What the machine does at a moment, as standards are kept: "0" when nothing is known.
+QString TimeUsageForStandards(const QString &machine, const QString &stamp);
+// An order number must not hold the characters that messages are made of. True: it does, and the person was
+// told.
+bool RefusesOrderNumber(const QString &orderId);
+// "3": what could not be saved. detail: which of several.
+void tellNotSaved(const QString &what, const QString &detail = {});
+
+// A new product is carried to the machines before and behind this one that are making something: asks for its
+// fields and materials there. The fields are those of the current set. False: an entry was left.
+bool PropagateFields(const QString &machine, const QString &stamp, const QString &product, bool startsOrder,
+                     modScheOperations::LinkedProductions &linked);

@@ -1,0 +1,496 @@
+// The checks and questions before a production, in their order.
+#include "comm/VarnekCom.h"
+#include "core/common/Regional.h"
+#include "core/common/modCommon.h"
+#include "core/lang/VarnekLan.h"
+#include "core/localstore/VarnecPDB.h"
+#include "core/system/ProgramState.h"
+#include "data/fields/fieldChanges.h"
+#include "data/machine/productStandards.h"
+#include "data/order/Prpr.h"
+#include "data/order/Scst.h"
+#include "data/order/productionDump.h"
+#include "data/order/sche.h"
+#include "data/people/Pers.h"
+#include "data/quality/Caut.h"
+#include "data/record/Tspr.h"
+#include "data/record/activeProduction.h"
+#include "data/record/materialFields.h"
+#include "data/record/timeUsageAt.h"
+#include "data/recordTexts.h"
+#include "production/productionEntry.h"
+
+using namespace Qt::StringLiterals;
+using modScheOperations::LaunchedTasks;
+using modScheOperations::ProductionEntry;
+using modScheOperations::RelatedProduction;
+using VarnekUtiCommon::GetNowStamp;
+
+namespace {
+
+QString newId() {
+    return modCommon::MakeUniqueName(program().device.CurrentDeviceId);
+}
+
+// The station begins no self-inspections of a product while the operator enters those that it launches.
+class HeldInspections {
+public:
+    HeldInspections(const QString &machine, const QString &product)
+        : m_subject(u"[AP]|"_s + machine + u'|' + product + u'|') {}
+    ~HeldInspections() {
+        if (m_isHeld)
+            send(u'0');
+    }
+    HeldInspections(const HeldInspections &) = delete;
+    HeldInspections &operator=(const HeldInspections &) = delete;
+    void hold() {
+        if (!std::exchange(m_isHeld, true))
+            send(u'1');
+    }
+
+private:
+    void send(QChar state) const {
+        VarnekCom::SendDirectMessage(GetNowStamp(), u"CENTRAL"_s, m_subject + state);
+    }
+    QString m_subject;
+    bool m_isHeld = false;
+};
+
+class Preparation {
+public:
+    Preparation(const ProductionPlace &place, const ProductionEntries &entries,
+                const ProductionRequest &request, PreparedProduction &prepared)
+        : m_place(place), m_entries(entries), m_request(request), m_prepared(prepared),
+          m_entry(prepared.entry) {
+        m_isLinked = !request.link.isEmpty() && !request.ignoresLink;
+        m_inherits = request.inheritsFields;
+    }
+
+    bool run() {
+        return isAllowed() && settleOrder() && isInPeriod() && calculate() && settlePredecessor() &&
+               settleFields() && askFields() && isWithinLimits() && askMaterials() && prepareFollowers();
+    }
+
+private:
+    const QString &machine() const { return m_place.machine.Id; }
+    QString machDate() const { return machine() + m_entry.stamp; }
+    bool isGood() const { return m_entries.prodType == modMain::GoodProduct; }
+
+    bool isAllowed();
+    bool settleOrder();
+    bool isInPeriod() const;
+    bool calculate();
+    bool settlePredecessor();
+    bool settleFields();
+    QString standardIn(const QString &timeUsageBefore) const;
+    bool mayInherit();
+    void checkMeasures(const QString &standard) const;
+    bool askFields();
+    bool isWithinLimits();
+    bool askMaterials();
+
+    bool prepareFollowers();
+    bool addRelated(int prodType);
+    bool askTasks(const QStringList &tasks, LaunchedTasks &launched) const;
+    modFieldsGen::NewValuesRequest fieldsOf(const QString &product, const QString &standard,
+                                            const QString &record) const;
+
+    const ProductionPlace &m_place;
+    const ProductionEntries &m_entries;
+    const ProductionRequest &m_request;
+    PreparedProduction &m_prepared;
+    ProductionEntry &m_entry;
+
+    bool m_isLinked;
+    bool m_inherits;
+    bool m_orderChanged = false;
+    int m_orderStatus = 0;
+    double m_total = 0; // of the order, with this quantity
+    double m_linkTarget = 0;
+    modMain::ActiveProduction m_before; // what this one follows
+    QString m_timeUsage;                // at the moment of the record, and before
+    QString m_timeUsageBefore;
+    FieldSet m_fields; // as they were entered
+};
+
+bool Preparation::isAllowed() {
+    constexpr int recordsScrap = 17;
+    if (!isGood() && !CurrentPerson().HasRole(recordsScrap)) {
+        VarnekLan::ShowMessage(u"NeedRole"_s);
+        return false;
+    }
+    m_entry.isNow = m_request.stamp.isEmpty();
+    m_entry.stamp = m_entry.isNow ? GetNowStamp() : m_request.stamp;
+    const int lock = m_place.machine.LockRec;
+    if (m_entry.isNow || lock == 0 || CurrentPerson().HasRole(Pers::Supervisor) ||
+        VarnekUtiCommon::SecondsBetween(m_entry.stamp, GetNowStamp()) < qint64(lock) * 60)
+        return true;
+    VarnekLan::ShowMessage(u"NotOwnerIns"_s);
+    return false;
+}
+
+bool Preparation::settleOrder() {
+    QString &orderId = m_prepared.orderId;
+    const QString last = modMain::GetMachineActiveProduction(machine(), m_entry.stamp, modMain::NoProduct).PN;
+    const bool isOther = !last.isEmpty() && last != orderId;
+    m_orderChanged = isOther || m_request.quantityWasReset;
+    const bool asks = !m_request.keepsOrder && !VarnekUtiCommon::IsBitSet(program().link.Integration, 0);
+    if (isOther && asks) {
+        const int answer =
+            VarnekLan::ShowMessage(u"FieldChange"_s, VarnekLan::TranslateText(u"TheProdOrder"_s),
+                                   VarnekLan::TranslateText(u"TheFem"_s));
+        if (answer == VarnekLan::No)
+            orderId = last;
+        m_prepared.cancelled = answer == VarnekLan::Cancel;
+    }
+    if (!m_prepared.cancelled && !m_request.keepsOrder && m_request.isNewProduct &&
+        program().options.RequireOrderOnResults && modFieldsGen::keypad) {
+        const QString title = VarnekLan::TranslateText(u"ProductionOrder"_s);
+        constexpr int longestOrder = 25;
+        const auto answer = modFieldsGen::keypad({.prompt = title,
+                                                  .title = title,
+                                                  .type = VarnekUtiCommon::TextValue,
+                                                  .proposal = orderId,
+                                                  .maxLength = longestOrder});
+        m_prepared.cancelled = !answer;
+        if (answer)
+            orderId = answer->value(0);
+    }
+    m_entry.orderId = m_request.isGrouper ? QString() : orderId;
+    return !m_prepared.cancelled;
+}
+
+bool Preparation::isInPeriod() const {
+    if (m_entry.stamp >= m_place.from && m_entry.stamp <= m_place.to)
+        return true;
+    VarnekLan::ShowMessage(u"OutOfWindow"_s, modMain::DateWithMidnight(m_place.from),
+                           modMain::DateWithMidnight(m_place.to));
+    return false;
+}
+
+bool Preparation::calculate() {
+    for (size_t i = 0; i < m_entry.rawQuantities.size(); ++i)
+        m_entry.rawQuantities[i] = Regional::CSafeDbl(m_entries.quantities.value(qsizetype(i)));
+    const Tspr::Formula formula = {m_place.calculation.Alg, m_place.calculation.Vars, m_entries.quantities};
+    if (!m_place.calculation.Alg.isEmpty() &&
+        Tspr::CalcProduction(machine(), m_entries.product, {}, {}, formula, m_entry.quantity))
+        return true;
+    VarnekLan::ShowMessage(u"NeedCalc"_s);
+    return false;
+}
+
+// What the machine made before: it is finished now, or pauses.
+bool Preparation::settlePredecessor() {
+    if (m_request.previousRecord.isEmpty()) {
+        m_before = modMain::GetMachineActiveProduction(machine(), m_entry.stamp);
+    } else {
+        Tspr previous;
+        if (previous.GetRecord(m_request.previousRecord)) {
+            m_before = {.Id = previous.Id,
+                        .Id_Prod = previous.Id_Prod,
+                        .PN = previous.PN,
+                        .start = previous.DateTime(),
+                        .QT = previous.Qt};
+            m_entry.orderId = m_prepared.orderId = previous.PN;
+        }
+    }
+    if (m_before.Id_Prod.isEmpty())
+        m_before.Id_Prod = m_entries.product;
+    m_timeUsage = TimeUsageForStandards(machine(), m_entry.stamp);
+    m_timeUsageBefore =
+        m_before.start.isEmpty() ? m_timeUsage : TimeUsageForStandards(machine(), m_before.start);
+    m_entry.activeSince = m_before.start;
+    m_entry.timeUsage = m_timeUsageBefore;
+
+    if (!m_request.isNewProduct || !program().options.AllowPause || m_before.Id.isEmpty() ||
+        m_before.Id_Prod == m_entries.product)
+        return true;
+    const int answer = VarnekLan::ShowMessage(u"ProdChange1"_s);
+    if (answer != VarnekLan::No)
+        return answer != VarnekLan::Cancel;
+    const bool isPaused = VarnekCom::SendChange(
+        u"Pause TSPR"_s, ChangeRecord::update(u"TSPR"_s).set(u"Paused"_s, 1).where(u"Id"_s, m_before.Id));
+    if (!isPaused)
+        tellNotSaved(u"ImputProduct"_s);
+    return isPaused;
+}
+
+// --- Fields
+
+// A machine may make the product in this time usage for the first time.
+QString Preparation::standardIn(const QString &timeUsageBefore) const {
+    if (m_timeUsage != timeUsageBefore && program().options.GenAutoMTP != 0) {
+        Mtp2 standard;
+        standard.PropagateMTP2(machine(), timeUsageBefore, m_timeUsage, m_entries.product);
+        if (!standard.Id.isEmpty())
+            return standard.Id;
+    }
+    return Mtp2::GetId(machine(), m_timeUsage, m_entries.product, m_entry.stamp);
+}
+
+bool Preparation::settleFields() {
+    if (m_request.isGrouper)
+        return true;
+    m_entry.standard = standardIn(m_isLinked ? u"0"_s : m_timeUsageBefore);
+    QString product = m_before.Id_Prod;
+    QString standard;
+    if (m_isLinked) {
+        product = m_entries.product;
+        standard = m_request.standard.isEmpty() ? Mtp2::GetId(machine(), u"0"_s, product, m_entry.stamp)
+                                                : m_request.standard;
+    } else if (m_timeUsageBefore == m_timeUsage && product == m_entries.product) {
+        standard = m_entry.standard;
+    } else {
+        standard = Mtp2::GetId(machine(), m_timeUsageBefore, product, m_before.start);
+    }
+    modFields::LoadOwnerFieldDefs(u"ProF"_s, product, standard, modFields::OrderFields, machine());
+    if (modFields::fields().isEmpty())
+        return true;
+    checkMeasures(standard);
+    return mayInherit();
+}
+
+// The product changes: the measures that watch the fields of the one before look at them a last time.
+void Preparation::checkMeasures(const QString &standard) const {
+    if (standard.isEmpty() || standard.section(u'-', 2, 2) == m_entries.product)
+        return;
+    for (const Field &field : std::as_const(modFields::fields())) {
+        if (!field.Var.isEmpty())
+            modFieldsGen::CheckMeasureValue(m_before.Id_Prod, machine(), field.Var, field.firstValue());
+    }
+}
+
+bool Preparation::mayInherit() {
+    if (m_isLinked || !m_request.asksForFields || m_place.needsOrder()) {
+        m_inherits = true;
+    } else if (modFieldsGen::AnyFieldInherits()) {
+        m_inherits = false;
+    } else {
+        const int answer = VarnekLan::ShowMessage(u"NewProd"_s);
+        m_inherits = answer == VarnekLan::Yes;
+        return answer != VarnekLan::Cancel;
+    }
+    return true;
+}
+
+modFieldsGen::NewValuesRequest Preparation::fieldsOf(const QString &product, const QString &standard,
+                                                     const QString &record) const {
+    modFieldsGen::NewValuesRequest request;
+    request.owner = product;
+    request.owner2 = standard;
+    request.record = record;
+    request.machine = machine();
+    request.machDate = machDate();
+    request.title = m_request.title;
+    request.inherits = m_inherits;
+    request.isConfirmed = m_request.startsOrder;
+    request.skipsOrderFields = m_entry.quantity == 0;
+    request.nextNumbers = m_request.isNewProduct;
+    return request;
+}
+
+bool Preparation::askFields() {
+    if (!m_isLinked && m_request.waitsForCounts)
+        modScheOperations::WaitForProductionDump(machine(), true);
+    m_entry.record = newId();
+    modFieldsGen::NewValuesRequest request = fieldsOf(m_entries.product, m_entry.standard, m_entry.record);
+    request.previousRecord = m_isLinked ? m_request.link : m_before.Id;
+    const bool isComplete = modFieldsGen::AskFields(request, m_entry.fields);
+    m_prepared.cancelled = !isComplete;
+    m_fields = modFields::fields();
+    return isComplete;
+}
+
+// --- Quantity and materials
+
+bool Preparation::isWithinLimits() {
+    double target = 0;
+    m_total = m_entry.quantity;
+    if (m_entry.quantity != 0 && isGood()) {
+        if (m_place.needsOrder()) {
+            double made = 0;
+            target = sche::TargetFind(machine(), m_prepared.orderId, m_entry.stamp, made);
+            m_total += made;
+        }
+        const auto goal = [&] {
+            if (!m_place.needsOrder())
+                target = TargetUntil(m_place, m_entries.product, m_entry.stamp);
+            return target;
+        };
+        if (!CheckProdLimits(m_total, goal))
+            return false;
+    } else if (m_entry.quantity == 0 && m_request.isNewProduct && !m_entry.orderId.isEmpty() &&
+               m_place.needsOrder()) {
+        sche order;
+        if (order.GetRecordById(m_request.link)) {
+            target = order.Target;
+            m_orderStatus = order.Status;
+        }
+    }
+    m_linkTarget = m_isLinked ? target : 0;
+    if (!m_inherits)
+        modFieldsGen::ResetGenericFields();
+    return true;
+}
+
+bool Preparation::askMaterials() {
+    const QString source = m_isLinked ? m_request.link : m_request.isNewProduct ? QString() : m_before.Id;
+    modGUI_Uti::Materials materials;
+    const bool isComplete = modGUI_Uti::AskMaterialFields({.record = source,
+                                                           .product = m_entries.product,
+                                                           .machDate = machDate(),
+                                                           .source = m_request.materialSource,
+                                                           .inputs = m_request.inputs,
+                                                           .outputs = m_request.outputs,
+                                                           .confirmed = m_request.replaced,
+                                                           .reference = m_request.reference,
+                                                           .language = program().person.Lang,
+                                                           .fields = fieldsOf({}, {}, {})},
+                                                          materials);
+    m_prepared.cancelled = !isComplete;
+    m_entry.inputs = materials.inputs;
+    m_entry.outputs = materials.outputs;
+    m_entry.orderTarget = m_linkTarget;
+    if (!m_isLinked && !source.isEmpty() && !(m_entry.inputs.isEmpty() && m_entry.outputs.isEmpty()))
+        Tspr::GetProd(source, m_entry.recordQuantity); // for how many pieces the materials are
+    return isComplete;
+}
+
+// --- What comes with it
+
+// Scrap or rework of a new product gets a record of its own, so that its quantities find one. False, and the
+// person was told, when an entry was left.
+bool Preparation::addRelated(int prodType) {
+    QList<quint8> confirm;
+    const QStringList products = Prpr::ProdBadRel(m_entries.product, prodType, &confirm);
+    if (products.isEmpty())
+        return true;
+    const bool isSetUp =
+        bool(modMain::CreateProductionRecord({.machine = machine(),
+                                              .product = products.first(),
+                                              .dateTime = m_entry.stamp,
+                                              .allowCreate = true,
+                                              .allowFromStandard = program().options.GenAutoMTP != 0}));
+    if (!isSetUp)
+        return true;
+    RelatedProduction related;
+    related.product = products.first();
+    related.prodType = prodType;
+    related.record = newId();
+    Mtp2 standard;
+    if (!standard.GetRecord(machine(), m_timeUsage, related.product, m_entry.stamp))
+        standard = Mtp2();
+
+    modGUI_Uti::Materials materials;
+    const bool hasMaterials =
+        modGUI_Uti::AskMaterialFields({.product = related.product,
+                                       .machDate = machDate(),
+                                       .source = confirm.value(0) * m_request.materialSource,
+                                       .language = program().person.Lang,
+                                       .fields = fieldsOf({}, {}, {})},
+                                      materials);
+    if (!hasMaterials) {
+        tellNotSaved(u"ImputProduct"_s, u"(1)"_s);
+        return false;
+    }
+    related.inputs = materials.inputs;
+    related.outputs = materials.outputs;
+
+    // Its fields take over what was entered for the product.
+    modFields::fields() = m_fields;
+    modFieldsGen::LoadGenericFields();
+    modFieldsGen::NewValuesRequest request = fieldsOf(related.product, standard.Id, related.record);
+    request.inherits = true;
+    if (!modFieldsGen::AskFields(request, related.fields)) {
+        tellNotSaved(u"ImputProduct"_s, u"(2)"_s);
+        return false;
+    }
+    if (standard.Propagate != 0)
+        PropagateFields(machine(), m_entry.stamp, related.product, m_request.startsOrder, related.linked);
+    m_entry.related << related;
+    return true;
+}
+
+bool Preparation::askTasks(const QStringList &tasks, LaunchedTasks &launched) const {
+    for (const QString &task : tasks) {
+        modFieldsGen::NewValuesRequest request = fieldsOf(task, {}, newId());
+        request.definitions = u"CAuF"_s;
+        request.values = u"CtFi"_s;
+        modFieldsGen::EnteredValues entered;
+        if (!modFieldsGen::AskFields(request, entered))
+            return false;
+        launched.tasks << task;
+        launched.records << request.record;
+        launched.fields << entered;
+    }
+    return true;
+}
+
+bool Preparation::prepareFollowers() {
+    if (m_request.isNewProduct && modMain::GetProdType(m_entries.product) == modMain::GoodProduct) {
+        Mtp2 standard;
+        if (!m_entry.standard.isEmpty() && standard.GetRecordById(m_entry.standard) &&
+            standard.Propagate != 0) {
+            modFields::fields() = m_fields;
+            PropagateFields(machine(), m_entry.stamp, m_entries.product, m_request.startsOrder,
+                            m_entry.linked);
+        }
+        if (VarnecPDB::PdbGetValue(u"Opti"_s, u"AutoInsBadProd"_s).toDouble() != 0) {
+            for (const int prodType : {modMain::Scrap, modMain::Rework}) {
+                if (!addRelated(prodType))
+                    return true; // the product itself counts
+            }
+        }
+    }
+
+    HeldInspections held(machine(), m_entries.product);
+    const auto launch = [&](const QStringList &tasks, LaunchedTasks &launched) {
+        if (!tasks.isEmpty())
+            held.hold();
+        return askTasks(tasks, launched);
+    };
+    const Caut::Situation situation = {
+        .stamp = m_entry.stamp,
+        .machine = machine(),
+        .product = m_entries.product,
+        .timeUsage = modMain::GetMachineTimeUsageAt(machine(), m_entry.stamp, modMain::AnyTimeUsage)};
+    const bool isStopping = m_orderStatus == Scst::Paused || m_orderStatus == Scst::Prefinished;
+    const QStringList ofChange = Caut::LaunchWhenProdOrScheChange_Check(
+        situation, m_before.Id_Prod != m_entries.product, m_entries.orderId, m_orderChanged && !isStopping);
+    if (!launch(ofChange, m_entry.changeTasks))
+        return false;
+    if (isGood() && m_request.startsOrder &&
+        !launch(Caut::LaunchWhenFieldChange_Check(situation, m_before.Id, m_entry.fields),
+                m_entry.fieldTasks))
+        return false;
+    return !isGood() || m_total == 0 ||
+           launch(Caut::LaunchWhenManual_Check(situation), m_entry.quantityTasks);
+}
+
+} // namespace
+
+bool PrepareProduction(const ProductionPlace &place, const ProductionEntries &entries,
+                       const ProductionRequest &request, PreparedProduction &prepared) {
+    constexpr quint8 newProduct = 2, goesOn = 3; // Tspr.Paused
+    const modFields::KeepFieldSet callers;
+    prepared = PreparedProduction();
+    prepared.orderId = request.orderId;
+    Preparation preparation(place, entries, request, prepared);
+    if (!preparation.run())
+        return false;
+
+    ProductionEntry &entry = prepared.entry;
+    entry.machine = place.machine.Id;
+    entry.product = entries.product;
+    entry.prodType = entries.prodType;
+    entry.kind = !request.previousRecord.isEmpty() ? goesOn : request.isNewProduct ? newProduct : 0;
+    entry.isNewProduct = request.isNewProduct;
+    entry.isReported = !request.startsOrder;
+    entry.advancesOrder = true;
+    entry.usesConsumption = true;
+    entry.wantsQuickUpdate = !VarnekUtiCommon::IsBitSet(place.machine.Man, 0);
+    entry.startsTimeUsage = place.machine.GenPStart != 0;
+    entry.needsProductChange = program().options.RequireProductChangeBeforeInsert;
+    entry.allowsNewStandards = program().options.GenAutoMTP != 0;
+    return true;
+}

@@ -1,0 +1,45 @@
+#include "production/recordRights.h"
+
+#include "core/lang/VarnekLan.h"
+#include "data/order/sche.h"
+#include "data/people/Pers.h"
+#include "data/record/Tspr.h"
+
+using namespace Qt::StringLiterals;
+
+bool AskOrNotify(bool mayDecide, const QString &question, const QString &notice) {
+    const int answer = VarnekLan::ShowMessage(mayDecide ? question : notice);
+    return mayDecide && answer == VarnekLan::Yes;
+}
+
+// Only machines that produce for orders have such rules.
+bool RecordRights::CheckOrderStart(const ListedProduction &record, const QString &stamp) const {
+    if (!m_place.needsOrder())
+        return true;
+    const bool mayDecide = CurrentPerson().HasRole(Pers::Supervisor);
+    const QString &machine = m_place.machine.Id;
+    if (sche::checkIfStartingProduction(machine, record.orderId, record.stamp))
+        return AskOrNotify(mayDecide, u"OrderStartRecordSure"_s, u"OrderStartRecord"_s);
+    sche order;
+    if (order.OrderWasWorkingOnMach(machine, m_orderId, stamp) && order.Id_Prod == m_product)
+        return true;
+    return AskOrNotify(mayDecide, u"NeedCurrentOrderSure"_s, u"NeedCurrentOrder"_s);
+}
+
+bool RecordRights::CheckRecordOwnership(const ListedProduction &record, const Change &change) {
+    if (change.prodType == modMain::GoodProduct && change.asksAboutOrder && !m_orderIsSettled) {
+        if (!CheckOrderStart(record, change.stamp))
+            return true;
+        m_orderIsSettled = true;
+    }
+    const bool isRefused = Tspr::CheckIfRestricted({.isDeletion = change.isDeletion,
+                                                    .changesQuantity = change.changesQuantity,
+                                                    .newDateTime = change.stamp,
+                                                    .dateTime = record.stamp,
+                                                    .author = record.author,
+                                                    .prodType = record.prodType,
+                                                    .lockMinutes = m_place.machine.LockRec});
+    if (isRefused)
+        VarnekLan::ShowMessage(u"NotOwner"_s);
+    return isRefused;
+}

@@ -1,0 +1,45 @@
+// May the person change or delete a production? One object for each command, so that the questions about the
+// order come once for all its records.
+#pragma once
+#include "production/productionEntry.h"
+
+// A record as the list shows it.
+struct ListedProduction {
+    int row = 0;
+    QString id;
+    QString stamp;
+    QString orderId;
+    QString product;
+    int prodType = modMain::GoodProduct;
+    QString author;
+    QString quantity;          // as it is shown
+    QStringList rawQuantities; // three
+};
+
+class RecordRights {
+public:
+    // orderId and product: what stands in the entries.
+    RecordRights(const ProductionPlace &place, const QString &orderId, const QString &product)
+        : m_place(place), m_orderId(orderId), m_product(product) {}
+
+    struct Change {
+        bool isDeletion = false;
+        bool changesQuantity = false;
+        QString stamp; // that it gets
+        int prodType = modMain::GoodProduct;
+        bool asksAboutOrder = true; // unless an earlier record has settled it
+    };
+    // True: refused, and the person was told.
+    bool CheckRecordOwnership(const ListedProduction &record, const Change &change);
+
+private:
+    bool CheckOrderStart(const ListedProduction &record, const QString &stamp) const;
+
+    const ProductionPlace &m_place;
+    QString m_orderId;
+    QString m_product;
+    bool m_orderIsSettled = false;
+};
+
+// Who may decide is asked, others are told. True: go on.
+bool AskOrNotify(bool mayDecide, const QString &question, const QString &notice);

@@ -1,0 +1,61 @@
+// An operator in front of the recording windows, with the example plant behind them.
+#pragma once
+#include "app/frmEnterNumber.h"
+#include "core/common/Regional.h"
+#include "production/frmTimeProduct.h"
+#include "tests/app/ProgramTest.h"
+
+#include <QTimer>
+
+class ProductionTest : public ProgramTest {
+protected:
+    ProductionTest() {
+        database().fillWithExamplePlant();
+        EXPECT_TRUE(openCompany());
+        VarnekLan::messageBox = [this](const QString &text, int) {
+            told << text;
+            return answers.isEmpty() ? int(VarnekLan::Yes) : answers.takeFirst();
+        };
+        logOn(QStringLiteral("SHORVAT"));
+        program().link.lastOpened = Regional::SafeNow();
+        database().run(QStringLiteral("UPDATE z9mach SET Man=0"));
+        window.load();
+    }
+    ~ProductionTest() override { VarnekLan::messageBox = {}; }
+
+    static void logOn(const QString &id) {
+        Pers person;
+        person.LoadById(id);
+        SetCurrentPerson(person);
+    }
+    static QString rows(const QString &query) { return database().run(query).trimmed(); }
+
+    // The keypad's next question, and each one behind it, gets an answer; without one it is left.
+    void willType(const QStringList &texts) {
+        typed = texts;
+        watch.setInterval(0);
+        QObject::connect(&watch, &QTimer::timeout, &watch, [this] { typeNext(); });
+        watch.start();
+    }
+
+    frmTimeProduct window;
+    QStringList told;   // message boxes
+    QList<int> answers; // to them; Yes when there is none left
+    QStringList typed;
+    QStringList asked; // by the keypad
+    QTimer watch;
+
+private:
+    void typeNext() {
+        ui::Form *keypad = ui::findForm(QStringLiteral("frmEnterNumber"));
+        if (!keypad || !keypad->visible())
+            return;
+        asked << hand::control<ui::Label>(*keypad, QStringLiteral("lblDescription")).caption();
+        if (typed.isEmpty()) {
+            emit hand::control<TarskButton>(*keypad, QStringLiteral("cmdCancel")).clicked();
+            return;
+        }
+        hand::control<ui::TextBox>(*keypad, QStringLiteral("txtText")).setText(typed.takeFirst());
+        emit hand::control<TarskButton>(*keypad, QStringLiteral("cmdEnter")).clicked();
+    }
+};
