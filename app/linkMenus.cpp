@@ -5,6 +5,7 @@
 #include "app/frmMessage.h"
 #include "app/openLink.h"
 #include "core/common/Regional.h"
+#include "core/common/modCommon.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
@@ -28,10 +29,8 @@ using Options = QList<frmMessage::Option>;
 Options linkOptions(const QString &links, int icon) {
     Options options;
     for (const QString &item : links.split(u',', Qt::SkipEmptyParts)) {
-        const qsizetype sign = item.lastIndexOf(u'=');
-        if (sign >= 0)
-            options.append(
-                {item.left(sign).trimmed().replace(u"%61"_s, u"="_s), item.mid(sign + 1).trimmed(), icon});
+        if (const auto link = modCommon::SplitKeyValue(item))
+            options.append({link->first, link->second, icon});
     }
     return options;
 }

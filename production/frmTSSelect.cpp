@@ -11,6 +11,7 @@
 #include "core/ui/colors.h"
 #include "core/ui/gridBars.h"
 #include "core/ui/lists.h"
+#include "data/machine/Devi.h"
 #include "data/machine/Mach.h"
 #include "data/people/Pers.h"
 #include "data/people/Shif.h"
@@ -142,7 +143,8 @@ void frmTSSelect::fillMachines(const QString &machine) {
 void frmTSSelect::dateChanged() {
     FieldFormat::OnChange(*txtDate, VarnekUtiCommon::DateValue);
     const auto date = localform::toDate(txtDate->text().trimmed());
-    lblWeek->setCaption(date ? QString::number(date->date().weekNumber()) : QString());
+    lblWeek->setCaption(date ? QString::number(modCommon::GetWeekNumber(date->date(), CurrentDevice().FDOW))
+                             : QString());
     mark(txtDate, !date);
     validateSelection(false);
 }

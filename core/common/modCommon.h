@@ -30,6 +30,8 @@ QString JoinKeyParts(const QString &a, const QString &b, const QString &c);
 // Writes "=" inside the names of a list "name=value,name=value" as %61. An element without "=" makes the
 // result empty and is handed out.
 QString EscapePairNames(const QString &list, QString *offendingElement = nullptr);
+// An element of such a list, taken apart at its last "="; nothing without one.
+std::optional<std::pair<QString, QString>> SplitKeyValue(const QString &element);
 
 struct DelimitedPiece {
     QString inner; // between the marks; empty without a closing one
@@ -85,6 +87,8 @@ DashParts SplitLastDashPart(const QString &code);
 // Start of the year, month, week or day that holds the date, at that time of day; a period under a day began
 // so many minutes before now. Weekdays count from Sunday = 1.
 QDateTime PeriodStart(const QDateTime &date, int minutes, QStringView timeOfDay, int weekday);
+// Week 1 holds 1 January; each further one begins on the first day of the week (0 Sunday).
+int GetWeekNumber(const QDate &date, int firstDay);
 
 // The intervals at which a task comes due. The shortest one above 0 counts for its class, the first one that
 // is not 0 for its state.

@@ -83,6 +83,14 @@ QString EscapePairNames(const QString &list, QString *offendingElement) {
     return pairs.join(u',');
 }
 
+std::optional<std::pair<QString, QString>> SplitKeyValue(const QString &element) {
+    const qsizetype valueAt = element.lastIndexOf(u'=');
+    if (valueAt < 0)
+        return std::nullopt;
+    return std::pair(element.left(valueAt).trimmed().replace(u"%61"_s, u"="_s),
+                     element.mid(valueAt + 1).trimmed());
+}
+
 std::optional<DelimitedPiece> ExtractDelimited(const QString &text, const QString &open,
                                                const QString &close) {
     const qsizetype openAt = text.indexOf(open);

@@ -36,6 +36,12 @@ QDateTime PeriodStart(const QDateTime &date, int minutes, QStringView timeOfDay,
     return VarnekUtiCommon::DateWithTimeText(QDateTime(day, QTime(0, 0), Qt::UTC), timeOfDay);
 }
 
+int GetWeekNumber(const QDate &date, int firstDay) {
+    const int startsAt = QDate(date.year(), 1, 1).dayOfWeek() % 7;
+    const int before = (startsAt - firstDay + 7) % 7; // days of week 1 in the old year
+    return 1 + (date.dayOfYear() - 1 + before) / 7;
+}
+
 int IntervalClass(float rate, const TaskInterval &interval, bool isLaunchedOnEvents) {
     if (isLaunchedOnEvents)
         return 1;

@@ -22,6 +22,9 @@ TEST(PairLists, EscapeTheirNames) {
     QString offending;
     EXPECT_EQ(modCommon::EscapePairNames(u"a=1,x"_s, &offending), u"");
     EXPECT_EQ(offending, u"x");
+    EXPECT_EQ(modCommon::SplitKeyValue(u"a%61b = c"_s), std::pair(u"a=b"_s, u"c"_s));
+    EXPECT_EQ(modCommon::SplitKeyValue(u"x=y=z"_s), std::pair(u"x=y"_s, u"z"_s));
+    EXPECT_FALSE(modCommon::SplitKeyValue(u"x"_s));
 }
 
 TEST(DelimitedPieces, LeaveTheRest) {

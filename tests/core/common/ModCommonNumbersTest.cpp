@@ -54,6 +54,16 @@ TEST(Codes, SplitAtTheirLastDash) {
     EXPECT_EQ(SplitLastDashPart(u"A"_s).tail, u"");
 }
 
+TEST(Weeks, BeginWithTheYearAndOnTheirFirstDay) {
+    constexpr int sunday = 0, monday = 1;
+    EXPECT_EQ(modCommon::GetWeekNumber(QDate(2024, 1, 7), monday), 1);
+    EXPECT_EQ(modCommon::GetWeekNumber(QDate(2024, 1, 7), sunday), 2);
+    EXPECT_EQ(modCommon::GetWeekNumber(QDate(2024, 1, 8), monday), 2);
+    EXPECT_EQ(modCommon::GetWeekNumber(QDate(2027, 1, 3), monday), 1); // a Sunday
+    for (int first = 0; first < 7; ++first)
+        EXPECT_EQ(modCommon::GetWeekNumber(QDate(2025, 1, 1), first), 1);
+}
+
 TEST(Periods, BeginWithTheirYearMonthWeekOrDay) {
     const QDateTime wednesday = at(5, 15, 14, 30);
     EXPECT_EQ(PeriodStart(wednesday, 525600, u"06:00", 1), at(1, 1, 6));
