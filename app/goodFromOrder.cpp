@@ -206,11 +206,11 @@ int GetScrapReworkKinds(const QString &machine, const QString &product) {
     int kinds = 0;
     for (const int kind : {Scrap, Rework}) {
         const QStringList related = Prpr::ProdBadRel(product, kind);
-        MachineProducts made;
-        if (related.isEmpty() ||
-            !Mtp2::LFP(machine, timeUsage, {}, now, kind, program().person.Lang, false, made))
+        if (related.isEmpty())
             continue;
-        if (std::any_of(made.products.begin(), made.products.end(), [&](const MachineProduct &other) {
+        const QList<MachineProduct> made =
+            Mtp2::ProductsToChoose(machine, timeUsage, now, kind, program().person.Lang, false);
+        if (std::any_of(made.begin(), made.end(), [&](const MachineProduct &other) {
                 return related.contains(other.Id, Qt::CaseInsensitive);
             }))
             kinds |= kind;

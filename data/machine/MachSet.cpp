@@ -18,11 +18,10 @@ QList<Mach> MachSet::LoadByIds(const QStringList &ids, bool loadOee, bool loadSt
 }
 
 MachSet::Assignment MachSet::LoadForAssignment(const QString &line, bool withOrders) {
-    Assignment list;
-    for (const QString &machine : Mach::LoadFiltered(line, {.addDescription = true})) {
-        list.ids << machine.section(u'-', 0, 0);
-        list.descriptions << machine.section(u'-', 1);
-    }
+    Assignment list{.ids = Mach::LoadFiltered(line, {})};
+    const QStringList described = Mach::LoadFiltered(line, {.addDescription = true});
+    for (qsizetype i = 0; i < list.ids.size(); ++i)
+        list.descriptions << described.value(i).mid(list.ids[i].size() + 1); // an id may hold a "-"
     const auto states = record::byId(withOrders ? MacsSet::LoadByIds(list.ids) : QList<Macs>());
     for (const QString &id : list.ids)
         list.orders << states.value(id.toUpper()).PN;
