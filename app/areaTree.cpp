@@ -37,8 +37,9 @@ private:
             AddNotificationBadges(m_images, u'P' + ColourLetter(machine.VisColor), machine.State);
         const QString segment = machine.WBS.isEmpty() ? child.id : machine.WBS;
         // Two machines may have the same code.
-        if (!AddTreeNode(m_tree, child.parentPath, segment, machine.VisLabelSimple(), image))
-            AddTreeNode(m_tree, child.parentPath, child.id, machine.VisLabelSimple(), image);
+        const ui::TreeNode *known = FindTreeNode(m_tree, child.parentPath + u'|' + segment);
+        const bool isTaken = known && known->tag() != child.id;
+        show(child, isTaken ? child.id : segment, machine.VisLabelSimple(), image);
     }
 
     void addArea(const AreaTree::Child &child) {
@@ -51,10 +52,23 @@ private:
             area.VisLabel = child.id;
         }
         const QString image = AddNotificationBadges(m_images, u'A' + ColourLetter(area.VisColor), area.State);
-        ui::TreeNode *node = AddTreeNode(m_tree, child.parentPath, child.id, area.VisLabel, image);
+        ui::TreeNode *node = show(child, child.id, area.VisLabel, image);
         int place = 0;
         if (node && Pieces::BSearch(m_filling.expanded, node->key(), place))
             node->setExpanded(true);
+    }
+
+    ui::TreeNode *show(const AreaTree::Child &child, const QString &segment, const QString &text,
+                       const QString &image) {
+        if (ui::TreeNode *known = FindTreeNode(m_tree, child.parentPath + u'|' + segment)) {
+            known->setText(text);
+            known->setImage(image);
+            return nullptr;
+        }
+        ui::TreeNode *node = AddTreeNode(m_tree, child.parentPath, segment, text, image);
+        if (node)
+            node->setTag(child.id);
+        return node;
     }
 
     bool mayShow(const QString &area) const {
@@ -128,6 +142,10 @@ void FillAreaTree(ui::Tree *tree, ui::ImageList *images, const TreeFilling &fill
                                       {.seconds = 5, .holdsCaller = false});
         return;
     }
+    FillAreaTree(tree, images, filling, plant);
+}
+
+void FillAreaTree(ui::Tree *tree, ui::ImageList *images, const TreeFilling &filling, const AreaTree &plant) {
     addTreeImages(images);
     Filler(tree, images, filling, plant).run();
 }

@@ -9,6 +9,7 @@
 
 namespace modGUI_Uti {
 
+struct AreaTree;
 struct TreeFilling {
     int period = 1;
     int type = 0;
@@ -20,6 +21,13 @@ struct TreeFilling {
 };
 // Asks the server for the plant and adds it to the tree. The user is told of a failure.
 void FillAreaTree(ui::Tree *tree, ui::ImageList *images, const TreeFilling &filling);
+// The same with a plant that was read already. Nodes that exist get their present text and icon.
+void FillAreaTree(ui::Tree *tree, ui::ImageList *images, const TreeFilling &filling, const AreaTree &plant);
+
+// The tag of a node is the id of its area or machine.
+inline bool IsMachineNode(const ui::TreeNode *node) {
+    return node->image().startsWith(QLatin1Char('P'));
+}
 
 // Keys are the way down: "|A1|A7". In the order of the keys below its parent, at the end of the top level
 // without one; nullptr when the key exists already.

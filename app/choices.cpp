@@ -1,17 +1,22 @@
 #include "app/choices.h"
 #include "app/questions.h"
 #include "core/common/Regional.h"
+#include "core/common/VarnekUtiCommon.h"
 #include "core/db/EDB.h"
+#include "core/db/keyRange.h"
 #include "core/lang/VarnekLan.h"
+#include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
 #include "core/system/VarnekProcWin.h"
 #include "core/ui/lists.h"
 #include "data/area/LineSet.h"
+#include "data/consumption/ConsTypeSet.h"
 #include "data/machine/Devi.h"
 #include "data/machine/Mach.h"
 #include "data/machine/Tius.h"
 #include "data/order/Prpg.h"
 #include "data/people/Pers.h"
+#include "data/people/Tspe.h"
 #include "data/record/Subs.h"
 #include "data/recordTexts.h"
 
@@ -164,22 +169,66 @@ void FillScheduleStatusCombo(ui::ComboBox *combo, bool withStatus0) {
     combo->setListIndex(pending);
 }
 
-QList<int> FillDashboardTabList(ui::ListBox *list) {
+QList<DashboardTab> DashboardTabs(const QList<int> &ids) {
     QStringList wanted;
-    for (const int id : CurrentDevice().RetaSet)
+    for (const int id : ids)
         wanted << QString::number(id);
-    QList<int> ids;
+    QList<DashboardTab> tabs;
     if (wanted.isEmpty())
-        return ids;
+        return tabs;
     for (EdbRows rows(
              {.table = u"ReTa"_s, .where = u"Id IN ("_s + wanted.join(u',') + u')', .orderBy = u"Id"_s});
          rows; rows.next()) {
         const QString description = rows.text("Desc");
-        list->addItem(rows.text("Name") + (description.isEmpty() ? QString() : u'-' + description) + u" ("_s +
-                      rows.text("Id_Pers") + u')');
-        ids << rows.integer("Id");
+        tabs.append({int(rows.integer("Id")), rows.text("Name") +
+                                                  (description.isEmpty() ? QString() : u'-' + description) +
+                                                  u" ("_s + rows.text("Id_Pers") + u')'});
+    }
+    return tabs;
+}
+
+QList<int> FillDashboardTabList(ui::ListBox *list) {
+    QList<int> ids;
+    const QList<DashboardTab> tabs = DashboardTabs(CurrentDevice().RetaSet);
+    for (const DashboardTab &tab : tabs) {
+        list->addItem(tab.name);
+        ids << tab.id;
     }
     return ids;
+}
+
+void FillConsumptionTypesCombo(bool withAll, ui::ComboBox *combo, const QString &machine) {
+    // The relation's key is the machine, or what it works on, then the type and the stamp since when it
+    // holds.
+    const QString now = VarnekUtiCommon::GetNowStamp();
+    const QString timeUsage = Macs::GetRecordTimeUsageAct(machine),
+                  product = Macs::GetRecordProductAct(machine);
+    QStringList types;
+    const auto collect = [&](const char *table, const QString &beginning) {
+        for (EdbRows rows(
+                 {.table = QString::fromLatin1(table), .fields = u"Id"_s, .where = keyBegins(beginning)});
+             rows; rows.next())
+            types << rows.text("Id").section(u'-', -2, -2);
+    };
+    collect("CoM2", u"%1-%2-%3-"_s.arg(machine, timeUsage, product));
+    collect("CoM1", u"%1-%2-"_s.arg(machine, timeUsage));
+    collect("CoMp", machine + u'-');
+    const QStringList persons = Tspe().ProcessActPersons(machine, now).split(u',', Qt::SkipEmptyParts);
+    for (const QString &person : persons)
+        collect("CoMe", person + u'-');
+    types.removeDuplicates();
+    types.sort();
+    const bool seesCosts = CurrentPerson().HasRole(Pers::SeesAllConsumptionCost);
+    types.removeIf([&](const QString &type) { return !seesCosts && ConsTypeSet::IsACostType(type); });
+
+    const int former = combo->listIndex(), formerCount = combo->listCount();
+    combo->clear();
+    if (withAll)
+        combo->addItem(VarnekLan::TranslateText(u"All"_s));
+    for (const QString &type : std::as_const(types))
+        combo->addItem(type + u'-' + VarnecPDB::LookupFieldValue(u"CoTy"_s, u"Id="_s + type, u"Desc"_s));
+    if (combo->listCount() > 0)
+        combo->setListIndex(combo->listCount() == formerCount && former >= 0 ? former : 0);
 }
 
 QStringList FillLinesCombo(ui::ComboBox *combo, bool onlyAreasOfProcesses, bool withAll) {

@@ -26,6 +26,9 @@ void FillMachineSelector(ui::ComboBox *descriptions, ui::ComboBox *ids);
 // The indicators that the person may see; the first one is selected.
 void LoadGridTypes(ui::ComboBox *list, bool withMtbf);
 // By the classes of modCommon::IntervalClass; the first entry stands for all of them, or for none.
+// What a machine uses up now, and the persons who work there, as "id-description"; if wanted behind an entry
+// for all of it. The choice stays while the list is as long as before.
+void FillConsumptionTypesCombo(bool withAll, ui::ComboBox *combo, const QString &machine);
 void FillAutoCtrlPeriodList(ui::ComboBox *list, bool withAll);
 void FillTaskTypeList(ui::ComboBox *list, bool withFifth);
 void FillURLCombo(ui::ComboBox *list); // when the links of a task are shown
@@ -36,6 +39,11 @@ void FillSPCItemTypeList(ui::ComboBox *list);
 void FillScheduleStatusCombo(ui::ComboBox *combo, bool withStatus0);
 // The dashboards of this terminal, in the order of their ids, which are returned.
 QList<int> FillDashboardTabList(ui::ListBox *list);
+struct DashboardTab {
+    int id = 0;
+    QString name; // with its description and the person whose it is
+};
+QList<DashboardTab> DashboardTabs(const QList<int> &ids);
 
 // The areas that the person may see, as "id-description"; the first one is selected. They may stand behind an
 // entry for all. The ids of all entries are returned; that of the entry for all is empty.

@@ -1,25 +1,27 @@
 #include "app/frmMain.h"
+#include "app/choices.h"
+#include "app/frmEnterNumber.h"
 #include "app/frmMessage.h"
 #include "app/loginWays.h"
 #include "app/programLife.h"
+#include "app/screens.h"
 #include "comm/VarnekCom.h"
 #include "comm/VarnekDev.h"
-#include "core/common/VarnekUtiCommon.h"
-#include "core/db/EDB.h"
+#include "core/common/modCommon.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
-#include "core/system/PlantChanges.h"
 #include "core/system/ProgramState.h"
-#include "core/system/ProgramVersion.h"
-#include "core/system/SystemInfo.h"
+#include "core/system/ScopeGuard.h"
 #include "core/ui/VarnekLan_forms.h"
-#include "core/ui/formSize.h"
+#include "core/ui/Visited.h"
 #include "core/ui/forms.h"
-#include "core/ui/gridBars.h"
+#include "core/ui/lists.h"
+#include "core/ui/modTooltips.h"
 #include "data/machine/Devi.h"
 #include "data/people/Pers.h"
+#include "data/record/Peri.h"
 #include "data/record/Subs.h"
-#include "platform/identity.h"
+#include "platform/clock.h"
 #include "platform/paths.h"
 #include "platform/process.h"
 
@@ -27,173 +29,181 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr int soon = 300; // milliseconds: the log-in window is there by then
+const QString options = u"Opti"_s;
+
+struct Tip {
+    const char *control;
+    const char *helpPage;
+};
+constexpr Tip tips[] = {
+    {"frmMain", "MainWindow.html"},
+    {"cmdAddProcArea", "MainWindow.html"},
+    {"cmdSelect(0)", "MainWindow.html"},
+    {"cmdDataToGraph", "MainWindow.html"},
+    {"cmdGraphExpand", "MainWindow.html"},
+    {"treMain", "MainWindow.html"},
+    {"cmdViewSchedule", "viewschedule.html"},
+    {"cmdProducts", "resultswindow.html"},
+    {"cmdTimeSheets", "statuswindow.html"},
+    {"cmdConsumptions", "ConsWindow.html"},
+    {"cmdAutocontrol", "AutoctrlWindow.html"},
+    {"cmdSPCCapture", "qualitywin.html"},
+    {"cmdRegistry", "registrywin.html"},
+    {"cmdReports", "reports.html"},
+    {"cmdConfigure", "HowToConfigure.html"},
+    {"cmbPeriod", "MainWindow.html"},
+    {"cmbType", "MainWindow.html"},
+    {"graAlert", "MainWindow.html"},
+    {"cmbGrdType", "MainWindow.html"},
+    {"cmdRefreshMain", "MainWindow.html"},
+    {"cmdUser", "MainWindow.html"},
+    {"graHelp", "MainWindow.html"},
+};
 
 // Also the one of the web API; why that could not be told to the server.
-QString endSession(const VarnekUti::SessionOptions &options) {
+QString endSession(const VarnekUti::SessionOptions &how) {
     QString error;
     Subs::CancelAllFromUser(program().person.Id);
     const QString session = program().person.SessionHash;
     if (!session.isEmpty())
         VarnekDev::CloseApiSession(session, program().company.CurrentCompanyId, error);
-    VarnekUti::ChangeSessionPerson({}, {}, options);
+    VarnekUti::ChangeSessionPerson({}, {}, how);
     return error;
 }
 
-QString ownAddress() {
-    const auto adapters = identity::adapters();
-    for (const identity::Adapter &adapter : adapters) {
-        if (!adapter.address.isEmpty())
-            return adapter.address;
+// Others read the same row.
+void clearFilter(const char *window, const QString &control) {
+    if (const ui::Form *form = ui::findForm(QString::fromLatin1(window))) {
+        if (auto *box = form->find<ui::TextBox>(control))
+            box->setText({});
     }
-    return u"127.0.0.1"_s;
-}
-
-void announceTerminal() {
-    const QStringList fields{u"[IM]"_s,
-                             programversion::version.toString(),
-                             QString::number(programversion::build),
-                             ownAddress(),
-                             systemInfo().ComputerName(),
-                             systemInfo().CurrentUser(),
-                             program().device.CurrentDeviceId};
-    VarnekCom::SendMessage(VarnekUtiCommon::GetNowStamp(), u"CENTRAL"_s, fields.join(u'|'), {});
 }
 
 } // namespace
-
-frmMain::frmMain() : Window(u"frmMain"_s) {
-    using namespace layout;
-    build(column({
-        row({column(
-                 {label(lblUserName, "lblUserName", 28).key({}), label(lblTerminal, "lblTerminal").key({})})
-                 .spacing(2),
-             headerIcons(u"MainWindow.html"_s)}),
-        layers({grid(mshMachines, "mshMachines"), verticalBar(scrMachines, "scrMachines")}),
-        row({label(lblAge, "lblAge").key({}), button(cmdUser, "cmdUser", IC_Logout, 200).key(u"LogOut"_s)})
-            .height(56),
-    }));
-    setTag(name()); // keeps the border
-    lblUserName->setFontSize(18);
-    lblUserName->setFontWeight(QFont::DemiBold);
-
-    tmrControl = new ui::Timer(this, u"tmrControl"_s, 3000);
-    tmrAutoConn = new ui::Timer(this, u"tmrAutoConn"_s, 60'000);
-    tmrExitApp = new ui::Timer(this, u"tmrExitApp"_s, 30'000, false);
-    // Storing the message waits for the disk; nobody needs to wait with it.
-    m_announcement.setSingleShot(true);
-    connect(&m_announcement, &QTimer::timeout, this, &announceTerminal);
-    connect(tmrControl, &ui::Timer::ticked, this, &frmMain::controlTick);
-    connect(tmrAutoConn, &ui::Timer::ticked, this, &frmMain::lookForDatabase);
-    connect(&m_recoveryServer, &tcp::Client::connected, this, &frmMain::reconnect);
-    connect(tmrExitApp, &ui::Timer::ticked, this,
-            [this] { modGUI_Uti::QuitApplication(false, BolLaunchUpd); });
-    connect(cmdUser, &TarskButton::clicked, this, [this] { LogOut(true); });
-    connect(this, &ui::Form::resized, this, &frmMain::fitMachines);
-    modGUI_Uti::ConnectGridBars(mshMachines, nullptr, nullptr, scrMachines);
-    connect(this, &ui::Form::unloading, this, &frmMain::endProgram);
-    connect(&m_machineReader, &ScreenReader::ageChanged, lblAge, &ui::Label::setCaption);
-    connect(&plantChanges(), &PlantChanges::changed, this,
-            [this](PlantChanges::Kind, const QString &machine) {
-                m_isOutOfDate |= m_machines.contains(machine);
-            });
-    connect(&m_link, &CentralLink::optionsChanged, this,
-            [this] { tmrControl->setInterval(program().options.CheckMessagesEvery); });
-}
 
 frmMain *frmMain::ifLoaded() {
     return qobject_cast<frmMain *>(ui::findForm(u"frmMain"_s));
 }
 
-void frmMain::useCompany(const QString &demoDateTime) {
-    StrDemoDateTime = demoDateTime;
-    m_link.start();
-    tmrControl->setInterval(program().options.CheckMessagesEvery);
-    m_announcement.start(soon);
-}
+// --- Opening
 
-void frmMain::leaveCompany() {
-    m_announcement.stop();
-    m_machineReader.cancel();
-    m_databaseReader.cancel();
-    m_link.PortHardReset();
-}
-
-void frmMain::ShowInit(ui::Form *, bool, bool show) {
-    VarnekLan::TranslateForm(this);
+void frmMain::ShowInit(ui::Form *, bool goToConfiguration, bool show) {
+    if (m_walk.crumbs().isEmpty()) {
+        m_walk.begin(program().company.CurrentCompanyId);
+        ShowBreadcrumbs();
+    }
+    TransFrmMain();
     program().link.MainWindowShown = true;
     showPerson();
-    mshMachines->setRows(1); // those of the person before
-    askForMachines();
-    if (show) {
-        showModeless();
-        mshMachines->setFocus();
+    LoadLangDep();
+    FrmMainButtonsStatus();
+    if (!show)
+        return;
+    showModeless();
+    if (goToConfiguration && screens().showConfigurationWizard) {
+        screens().showConfigurationWizard();
+        hide();
     }
 }
 
 void frmMain::showPerson() {
-    lblUserName->setCaption(CurrentPerson().PublicName());
-    lblTerminal->setCaption(program().company.shownName() + u"  ·  "_s + program().device.CurrentDeviceId);
-    setCaption(modGUI_Uti::WindowCaption(CurrentPerson().PublicName()));
+    cmdUser->setCaption(CurrentPerson().PublicName());
+    setCaption(modGUI_Uti::WindowCaption(program().company.shownName() + u"  ·  "_s +
+                                         program().device.CurrentDeviceId));
 }
 
-// --- Timers
+void frmMain::TransFrmMain() {
+    VarnekLan::TranslateForm(this);
+    m_viewNames.clear();
+    for (int view = ProductionPath; view < FirstWebTab; ++view)
+        m_viewNames << VarnekLan::TranslateText(u"Vistype%1"_s.arg(view));
+}
 
-void frmMain::controlTick() {
-    modMain::CheckPendingUpdate(isMinimized());
-    logOffWhoLeft();
-    if (program().isQuitting)
+void frmMain::LoadLangDep() {
+    const Pers &person = CurrentPerson();
+    {
+        const ScopedValue filling(m_isFilling, true);
+        cmbPeriod->clear();
+        cmbPeriod->addItems({VarnekLan::TranslateText(u"Actual"_s), VarnekLan::TranslateText(u"Shift"_s)});
+        cmbPeriod->addItems(Peri::LoadId());
+        chooseShownPeriod();
+        modGUI_Uti::LoadGridTypes(cmbType, true);
+        m_views = {ProductionPath, Speed};
+        if (person.HasRole(Pers::SeesConsumption))
+            m_views += {Consumption, ConsumptionCost, AllConsumption};
+        if (person.HasRole(Pers::SeesAllConsumptionCost))
+            m_views += {AllConsumptionCost};
+        m_views += {OeeFigures};
+        if (person.HasRole(Pers::SeesMeasures))
+            m_views += {SpcChart, SpcHistogram};
+        m_views += {Failures, FailuresOfProduct, PersonsInOut, TeamsInOut, Dashboard};
+    }
+    FillGridTypes();
+}
+
+// The one that was chosen last on this terminal, else the terminal's own.
+void frmMain::chooseShownPeriod() {
+    const QString chosen = VarnecPDB::PdbGetValue(options, u"PeriodShownInMain"_s);
+    const int period = chosen.isEmpty() ? CurrentDevice().PeriodToShow : chosen.toInt();
+    cmbPeriod->setListIndex(period >= 0 && period < cmbPeriod->listCount() ? period : ShownPeriod::Shift);
+    cmbType->setVisible(cmbPeriod->listIndex() > ShownPeriod::Present);
+}
+
+void frmMain::FillGridTypes() {
+    const ScopedValue filling(m_isFilling, true);
+    cmbGrdType->clear();
+    for (const int view : std::as_const(m_views))
+        cmbGrdType->addItem(m_viewNames.value(view));
+    m_lastFixedView = int(m_views.size()) - 1;
+    m_webTabs.clear();
+    Devi device = CurrentDevice();
+    if (!m_machine.isEmpty() &&
+        device.LoadReta(program().device.CurrentDeviceId, m_machine, program().person.Id)) {
+        for (const auto &[id, name] : modGUI_Uti::DashboardTabs(device.RetaSet)) {
+            m_webTabs << id;
+            cmbGrdType->addItem(name);
+        }
+    }
+    const int usual = std::max<int>(0, int(m_views.indexOf(int(device.VisType))));
+    cmbGrdType->setListIndex(m_chosenView < 0 ? usual : std::min(m_chosenView, cmbGrdType->listCount() - 1));
+    cmbGrdType->setToolTipText(cmbGrdType->text());
+}
+
+void frmMain::ShowIt(const QString &machine, const QString &from, const QString &to) {
+    m_machine = machine;
+    m_from = from;
+    m_to = to;
+}
+
+// --- Coming to the front
+
+void frmMain::ActivateWindow() {
+    if (std::exchange(m_skipActivation, false) || program().isQuitting)
         return;
-    m_link.tick();
-    if (visible() && !isMinimized())
-        refreshMachines();
-    if (!program().person.Id.isEmpty())
-        modMain::CheckScreenSaver();
-    modGUI_Uti::UpdateStatusIcons();
-}
-
-// The program starts anew then, so that no window of that person stays open.
-void frmMain::logOffWhoLeft() {
-    const int minutes = CurrentDevice().AutoLogOut;
-    if (minutes > 0 && !program().person.Id.isEmpty() && modMain::idleSeconds() >= minutes * 60)
-        endSession({.quitAfterLogOff = true});
-}
-
-// To connect blocks the windows as long as a server keeps silent: first see whether one answers at all.
-void frmMain::lookForDatabase() {
-    const CompanyState &company = program().company;
-    if (edb().BolOnline() || program().device.KI || company.CurrentCompanyId.isEmpty())
+    registerTips();
+    ShowBreadcrumbs();
+    if (program().person.Id.isEmpty())
         return;
-    if (!m_databaseReader.isAsking())
-        m_databaseReader.ask([] { return edb().CheckOne(u"CONTROL"_s); }, [this](int) { reconnect(); });
-    if (!company.RecoveryServerIP.isEmpty())
-        m_recoveryServer.open(company.RecoveryServerIP, company.RecoveryServerPort);
+    SetGraphPeriod();
+    RefreshView(true, true, {});
+    m_isInUse = true;
 }
 
-void frmMain::reconnect() {
-    m_databaseReader.cancel();
-    m_recoveryServer.close();
-    if (edb().BolOnline())
+void frmMain::registerTips() {
+    if (modTooltips::TooltipsOff())
         return;
-    const CompanyState company = program().company;
-    QString version, error;
-    int build = 0;
-    bool forceUpdate = false;
-    edb().InitializeWin(company.CurrentDBIP, company.CurrentDBPort, company.CurrentCompanyId, version, build,
-                        forceUpdate, error);
+    modTooltips::BindTooltipControls(this);
+    for (const auto &[control, helpPage] : tips)
+        modTooltips::FindFormTooltip(this, u"tINI"_s + QLatin1String(control), QString::fromLatin1(helpPage));
+    modTooltips::ResumeTooltips(this);
 }
 
-void frmMain::ShowMciError(const QString &reason) {
-    if (!reason.isEmpty())
-        the<frmMessage>().ShowMessage(u"79"_s, {reason}, {.seconds = 3, .wait = true, .holdsCaller = false});
+void frmMain::RefreshMe() {
+    if (m_refreshedAt && clockwork::secondsSince(*m_refreshedAt) <= 1)
+        return;
+    m_refreshedAt = clockwork::tickCount();
+    RefreshView(true, true, m_chosenKey);
 }
-
-void frmMain::exitSoon(bool launchUpdater) {
-    BolLaunchUpd = launchUpdater;
-    tmrExitApp->setEnabled(true);
-}
-
-// --- Coming and going
 
 void frmMain::ShowMax() {
     frmMain *main = ifLoaded();
@@ -212,16 +222,120 @@ void frmMain::ShowMax() {
     }
 }
 
+// --- Its size
+
+void frmMain::resizeEvent(QResizeEvent *event) {
+    const bool byUser = event->spontaneous() && m_isInUse && windowStateCode() == ui::WindowNormal &&
+                        event->oldSize() != event->size();
+    Window::resizeEvent(event);
+    if (byUser && m_isEnlarged)
+        ToggleChoicesExpanded(true);
+}
+
+// The buttons of the title bar. Questions wait until the system has finished.
+void frmMain::changeEvent(QEvent *event) {
+    Window::changeEvent(event);
+    if (event->type() != QEvent::WindowStateChange || windowStateCode() == ui::WindowNormal)
+        return;
+    const bool mayLeave = CurrentDevice().AllowMin != 0;
+    if (windowStateCode() == ui::WindowMinimised && mayLeave)
+        return;
+    const bool choosesSize = windowStateCode() == ui::WindowMaximised;
+    QTimer::singleShot(0, this, [this, mayLeave, choosesSize] {
+        showNormal();
+        if (!choosesSize)
+            return;
+        if (mayLeave)
+            ChooseResolution();
+        else
+            VarnekLan::ShowMessage(u"AdministratorProhibited"_s);
+    });
+}
+
+void frmMain::ChooseResolution() {
+    constexpr int firstFixed = 3; // settings 1 and 2 are not offered
+    const QStringList sizes = modGUI_Uti::FillResizeList();
+    const int present = program().device.Resize;
+    m_skipActivation = true;
+    const EntryAnswer answer = the<frmEnterNumber>().InputForm(
+        {.prompt = VarnekLan::TranslateText(u"SelectResolution"_s),
+         .title = VarnekLan::TranslateText(u"SelectResolution"_s),
+         .type = VarnekUtiCommon::ChoiceValue,
+         .proposal = sizes.value(present < firstFixed ? 0 : present - firstFixed + 1),
+         .values = sizes});
+    const int place = int(sizes.indexOf(answer.text));
+    if (answer.cancelled || answer.text.isEmpty() || place < 0)
+        return;
+    const int chosen = place == 0 ? 0 : place + firstFixed - 1;
+    VarnecPDB::PdbSetValue(options, u"Resize"_s, QString::number(chosen));
+    Devi device = CurrentDevice();
+    device.Resize = quint8(chosen);
+    SetCurrentDevice(device);
+    modGUI_Uti::RescaleAllForms();
+}
+
+// --- Leaving
+
 void frmMain::LogOut(bool showLogIn) {
     const QString error = endSession({});
     if (!showLogIn)
         return;
+    ResetMainWindow();
     hide();
     program().link.MainWindowShown = false;
+    clearFilter("frmViewSchedule", u"txtFilter"_s);
+    clearFilter("frmSchedule", u"txtLocate"_s);
+    if (ui::Form *configuration = ui::findForm(u"frmConf"_s))
+        configuration->unload();
     modGUI_Uti::UseTerminalLanguage();
     modGUI_Uti::ShowWhoAmIForm({});
     if (!error.isEmpty())
         VarnekLan::ShowMessage(u"79"_s, error);
+}
+
+void frmMain::endSessionAndRestart() {
+    endSession({.quitAfterLogOff = true});
+}
+
+// Nothing of this person is to remain.
+void frmMain::ResetMainWindow() {
+    for (ScreenReader *reader : {&m_plantReader, &m_machineReader, &m_viewReader, &m_alertReader})
+        reader->cancel();
+    modTooltips::HideTooltip();
+    modTooltips::setTooltipsOff(false);
+    wbrMain->clear();
+    ClearAreaPicture();
+    HideChoices(true);
+    ResetScreenButtons();
+    SetBreadcrumbs({});
+    m_walk.clear();
+    ShowBreadcrumbs();
+    treMain->clear();
+    m_openTreeKeys.clear();
+    m_treeKey.clear();
+    for (ui::Label *label :
+         {lblProduct, lblTimeUsage, lblPNActual, lblOperators, lblTeam, lblInfo, lblAge, lblNow})
+        label->setCaption({});
+    grdData->setRows(0);
+    lstMeasure->clear();
+    cmbMachId->clear();
+    cmdUser->setCaption({});
+    HideAlertLabel();
+    m_status = {};
+    m_product.clear();
+    m_comboArea.clear();
+    m_measuresOf.clear();
+    m_measures = {};
+    m_chosenKey.clear();
+    m_chosenView = -1;
+    m_quantityAskedFor.clear();
+    m_refreshedAt.reset();
+    m_loadedAt.reset();
+    StrAlertsIgnoreUntil.clear();
+    BolAlertVisible = false;
+    m_showsSpcAlert = false;
+    m_isInUse = false;
+    visited().HistoryClear(true);
 }
 
 void frmMain::closeBoxPressed() {
@@ -238,9 +352,10 @@ void frmMain::closeBoxPressed() {
 }
 
 void frmMain::endProgram() {
-    for (ui::Timer *timer : {tmrControl, tmrAutoConn, tmrExitApp})
+    for (ui::Timer *timer : {tmrControl, tmrAutoConn, tmrExitApp, tmrFlash, tmrVideo})
         timer->setEnabled(false);
     m_link.PortCommClose();
+    wbrMain->clear();
     const QString updateServer = VarnecPDB::PdbGetValue(u"Opt0"_s, u"SrvToUpdateApp"_s);
     if (BolLaunchUpd && modMain::LaunchUpdater(updateServer, program().company.CurrentSubdomain))
         BolNewSession = false;

@@ -1,15 +1,44 @@
-// The main window: who works here and how the machines of this terminal are. It holds the link to the central
-// station, and its timers keep the terminal running.
+// The main window: the plant at a glance, or one machine, and beside it the way to every other screen. It
+// holds the link to the central station, and its timers keep the terminal running.
+//
+// One class in files by task. What it reads by itself it asks through its readers, and shows the answer when
+// it comes: what is known already stands there at once.
 #pragma once
+#include "app/PlantWalk.h"
+#include "app/gridCells.h"
+#include "app/machineStatus.h"
+#include "app/screens.h"
 #include "comm/CentralLink.h"
 #include "core/db/ScreenReader.h"
+#include "core/ui/MachineTile.h"
 #include "core/ui/Window.h"
-#include "data/machine/Mach.h"
+#include "core/ui/formSize.h"
+#include "data/machine/notifications.h"
+#include "platform/browser/WebBrowser.h"
 #include "platform/tcp.h"
-#include "platform/ui/FlexGrid.h"
+#include "platform/ui/ComboBox.h"
+#include "platform/ui/DrawGrid.h"
+#include "platform/ui/ImageList.h"
 #include "platform/ui/Label.h"
+#include "platform/ui/ListBox.h"
+#include "platform/ui/Menu.h"
+#include "platform/ui/PictureBox.h"
 #include "platform/ui/ScrollBar.h"
+#include "platform/ui/Shape.h"
 #include "platform/ui/Timer.h"
+#include "platform/ui/Tree.h"
+
+namespace modGUI_Uti {
+struct AreaTree;
+struct AreaTreeQuestion;
+} // namespace modGUI_Uti
+
+// A table for the data grid: cells are separated by tabs, the first row are titles.
+struct DataTable {
+    QStringList rows;
+    QList<int> widths;
+    modMain::CellColorTable colors;
+};
 
 class frmMain : public Window {
     Q_OBJECT
@@ -25,6 +54,13 @@ public:
 
     // After a log-on, and when the language has changed. The log-in window is the one to come back from.
     void ShowInit(ui::Form *logIn, bool goToConfiguration, bool show);
+    void TransFrmMain();
+    void LoadLangDep(); // lists of periods and views, which also follow from the person's roles
+    void FrmMainButtonsStatus();
+    // Shows another machine and period the next time that it reads.
+    void ShowIt(const QString &machine, const QString &from, const QString &to);
+    // Reads again what it shows, unless it has just done so.
+    void RefreshMe();
     // Brings the program to the front.
     static void ShowMax();
     // Ends the person's session; another one may log on then.
@@ -33,49 +69,401 @@ public:
     // Why the video of an area does not play; nothing for an empty text.
     static void ShowMciError(const QString &reason);
 
-    struct ShownMachine {
-        Mach machine;
-        QString state; // in words
-    };
+    void SetGraphPeriod();
+    // Does a message wait for this terminal, or for the person?
+    void AlertCheck(bool alsoForUsers);
+    void AlertActivate();
 
     // What follows when the window is unloaded.
     bool BolNewSession = false;
     bool BolLaunchUpd = false;
 
-    QString StrDemoDateTime; // stamp; empty: the present time
+    QString StrDemoDateTime;      // stamp; empty: the present time
+    QString StrAlertsIgnoreUntil; // stamp; empty: alerts are shown
+    bool BolAlertVisible = false; // a message waits, and its icon blinks
 
 protected:
     void closeBoxPressed() override;
+    void resizeEvent(QResizeEvent *event) override;
+    void changeEvent(QEvent *event) override;
+
+    // What was read, on its way to the screen.
+    void FillSelectionItems(const modGUI_Uti::AreaTree &plant);
+    void fillTree(const modGUI_Uti::AreaTree &plant);
+    void showLevel(bool autoEnter);
+    void SelectProcess(const QString &machine);
+    void showStatus(const MachineStatus &status);
 
 private:
+    static constexpr int signKinds = modGUI_Uti::notificationKinds;
+    static constexpr int buttonRole = 21; // the colour of a button that tells nothing
+    enum Choices { AsTiles, AsTree };
+    // What is shown of a machine; behind these the dashboards of the web server.
+    enum View {
+        ProductionPath = 0,
+        Speed,
+        Consumption,
+        ConsumptionCost,
+        AllConsumption,
+        AllConsumptionCost,
+        OeeFigures,
+        SpcChart,
+        SpcHistogram,
+        Failures,
+        FailuresOfProduct,
+        PersonsInOut,
+        TeamsInOut,
+        Dashboard,
+        FirstWebTab
+    };
+    enum ViewMode { AsPicture, AsGrid, AsDashboard };
+    struct ShownView {
+        int view = ProductionPath;
+        ViewMode mode = AsPicture;
+    };
+    enum Screen {
+        OrdersScreen,
+        ProductionScreen,
+        TimeSheetScreen,
+        ConsumptionScreen,
+        InspectionScreen,
+        SpcScreen
+    };
+
+    // --- Controls and their places (frmMain_controls.cpp)
+    layout::Item screenColumn();
+    layout::Item header();
+    layout::Item tiles();
+    layout::Item machinePanel();
+    layout::Item selectors();
+    void addMenus();
+    void connectControls();
+
+    // --- The frame (frmMain.cpp)
+    void ActivateWindow();
+    void ChooseResolution();
+    void FillGridTypes();
+    void chooseShownPeriod();
+    void showPerson();
+    void registerTips();
+    static void endSessionAndRestart();
+    void ResetMainWindow();
+    void endProgram();
+
+    // --- Timers (frmMain_timers.cpp)
+    void startTimers();
     void controlTick();
+    void refreshWhenOld();
+    bool shows(const QString &machine) const;
     void logOffWhoLeft();
     void lookForDatabase();
     void reconnect();
-    void showPerson();
-    void endProgram();
+    void askForIndicators();
+    void AskForIndicators(const QString &request);
 
-    // --- The machines (frmMain_machines.cpp)
-    void askForMachines();
-    void showMachines(const QList<ShownMachine> &machines);
-    void refreshMachines();
-    void fitMachines();
+    // --- The way through the plant, on tiles (frmMain_tiles.cpp)
+    void tilePressed(int tile);
+    void SelectTile(int tile);
+    void openLevel();
+    void previousLevel();
+    void nextPage();
+    void previousPage();
+    void AddBreadcrumb(const QString &id, const QString &caption);
+    void SetBreadcrumbs(const QStringList &names); // from the area up
+    void CutBreadcrumbs(int level);
+    void ShowBreadcrumbs();
+    void addCrumbButton(int level);
+    void breadcrumbPressed(int level);
+    void HideChoices(bool all);
+    void FlushInput(); // what was pressed meant something else
+    void PaintSelectionButtons(const QString &machine);
+    void ShowSelectionButton(int tile, const PlantWalk::Item *item); // nullptr hides it
+    void EnablePaging();
+    void askForPictures();
+    void switchChoices(); // tiles or tree
+    void addToArea();
+    void RightClickTarget(const QString &id, bool isMachine);
+    void RightClickWindow();
 
+    // --- The panel of a machine (frmMain_process.cpp)
+    void ShowProcessPanel(bool show);
+    void ShowProcessLabels(bool show);
+    void showKnown(const PlantWalk::Item *item);
+    ShownPeriod shownPeriod() const;
+    void SetSelectedProcess(const QString &machine);
+    void FillMachineCombo();
+    void RefreshProcessPanel();
+    void showBand(int color);
+    void showPicture();
+    void showWork();
+    void showPresence();
+    void showSwitch();
+    void showNextPiece();
+    void ArmFlashTimer();
+    void checkStatus(); // may ask the operator
+    void CheckSpcDataRequired(const QString &machine, const QString &product);
+    void CheckGoodQuantityOrder();
+
+    // --- What is shown of the machine (frmMain_views.cpp, frmMain_tables.cpp)
+    void RefreshView(bool reset, bool autoEnter, const QString &key);
+    void readAgain();
+    void RefreshAlertButtons();
+    ShownView GetGridType() const;
+    ShownView ApplyGridType();
+    int FindGridTypeIndex(int view) const;
+    void ShowMainView();
+    void refreshFigures();
+    void showInfo(const QString &updated); // stamp
+    void showViewSelectors(int view);
+    void fillConsumptionTypes(bool withAll);
+    void ResetGridForPicture();
+    void drawDataCell(ui::Surface &surface, int row, int col, int left, int top, int width, int height);
+    void periodChosen();
+    void machineChosen();
+    void viewChosen();
+    void consumptionTypeChosen();
+    void LoadMeasureList();
+    bool ReadSelectedMeasures();
+    void TakeChosenMeasures();
+    void toggleMeasureList();
+    void showTable(const DataTable &table);
+    void ShowOEETable();
+    void showOeeAge();
+    void ShowMtbfTable(bool ofProduct);
+    void ShowInOutGrid(bool ofTeams);
+
+    // --- Other screens (frmMain_screens.cpp)
+    TarskButton *screenButton(Screen screen) const;
+    QString TargetProcess(Screen screen) const;
+    // Does nothing for who may not use the screen. `waiting`: what waits there for the machine.
+    void openScreen(Screen screen, const QString &machine, const SignalRoles &waiting = {},
+                    const QString &area = {});
+    void openTimeSheet(int filter, bool creates);
+    void screenPressed(Screen screen);
+    void openRegister();
+    void openReports();
+    void openConfiguration();
+    void ResetScreenButtons();
+    void keyDown(int &code);
+    void switchMachine();
+    bool mayStart(const Mach &machine, const QString &now, bool joins);
+    bool tellSwitched(bool on, const QString &now);
+    void showSwitched(bool on);
+    void checkInOrOut();
+    void showMachineLinks();
+
+    // --- Notices and blinking signs (frmMain_alerts.cpp)
+    void signPressed(Screen screen, int tile);
+    void noticePressed();
+    void manageAlerts();
+    void overrideAlerts();
+    void CheckSpcAlert(); // shows the first one that nobody has viewed
+    void endSpcAlert();
+    void HideAlertLabel();
+    void ShowFailureForecast(const FailureForecast &forecast);
+    void BlinkAlertIcon(ui::Form *form, bool blink);
+    void flash();
+
+    // --- The tree (frmMain_tree.cpp)
+    void LoadTree(const QString &machine);
+    void SelectTreeNode(const QString &area, const QString &machine);
+    void ReselectTreeNode();
+    void treeNodePressed(ui::TreeNode *node);
+    void treeReleased(int button);
+    void keepOpen(const ui::TreeNode *node, bool open);
+    void ShowTreeMenu(const QString &id, bool isArea);
+
+    // --- The area that is shown (frmMain_area.cpp)
+    static modGUI_Uti::AreaTree readPlant(const modGUI_Uti::AreaTreeQuestion &question);
+    // Reads it; `then` follows when it stands there.
+    void LoadAreaView(std::function<void()> then);
+    bool PictureHasObjects() const;
+    void ClearAreaPicture();
+    void picturePressed(double x, double y);
+    void StopVideo();
+    void askForPath(); // the chart of the machine, unless the present one is fresh
+    void resetPath();
+    bool isPathComing() const;
+    void chartPressed(double x, double y); // one of measured values
+
+    // --- Pages of the web server and the dashboard (frmMain_dashboards.cpp)
+    void ShowDashboard();
+    void hideDashboard();
+    void showWebTab(int tab);
+    void pagePressed();
+
+    // --- What the menu of an area or machine does (frmMain_menus.cpp)
+    void createArea();
+    void renameArea();
+    void moveArea();
+    void archiveArea();
+    void deleteArea();
+    void assignProcess();
+    void enterOperationTime();
+    void assignDevices();
+    void assignPersons();
+    void assignRoles();
+    bool assignRolesTo(const QString &person, const QString &area);
+    void invitePerson();
+    void sendInvitation(QStringList fields);
+    void openAreaChoice(const Screens::AreaChoice &choice);
+    QString targetName() const;
+
+    // --- Normal and enlarged (frmMain_layouts.cpp)
+    void rememberPlaces();
+    void toggleSize();
+    void ToggleChoicesExpanded(bool change); // else: the present one again
+    QList<TarskButton *> columnButtons() const;
+    QList<modGUI_Uti::DesignedPlace> enlargedPlaces() const;
+
+    // --- Controls
+    TarskButton *cmdViewSchedule = nullptr;
+    TarskButton *cmdProducts = nullptr;
+    TarskButton *cmdTimeSheets = nullptr;
+    TarskButton *cmdConsumptions = nullptr;
+    TarskButton *cmdAutocontrol = nullptr;
+    TarskButton *cmdSPCCapture = nullptr;
+    ui::Line *linMain = nullptr;
+    TarskButton *cmdRegistry = nullptr;
+    TarskButton *cmdReports = nullptr;
+    TarskButton *cmdConfigure = nullptr;
+
+    TarskButton *cmdPrev = nullptr;
+    TarskButton *cmdNext = nullptr;
+    ui::ControlArray<TarskButton> cmdBreadcrumbs;
+    ui::Label *lblNow = nullptr;
+    TarskButton *cmdUser = nullptr;
+
+    ui::ControlArray<MachineTile> cmdSelect;
+    std::array<ui::ControlArray<TarskButton>, signKinds> m_signs; // cmdNoti..., by kind
+    ui::Tree *treMain = nullptr;
+    ui::ImageList *iml1 = nullptr;
+    ui::ControlArray<ui::PictureBox> picMain;
+    ui::PictureBox *picVideo = nullptr;
+
+    ui::Shape *shaRemark = nullptr;
+    ui::Shape *shaMachine = nullptr;
+    ui::PictureBox *imgProcess = nullptr;
+    TarskButton *cmdURL = nullptr;
+    ui::ComboBox *cmbMachId = nullptr;
+    TarskButton *cmdInOut = nullptr;
+    TarskButton *cmdOnOff = nullptr;
+    ui::Label *lblMachTU = nullptr;
+    ui::Label *lblTimeUsage = nullptr;
+    ui::Label *lblNotifyNeedProducts = nullptr;
+    ui::Label *lblAlertNotification = nullptr;
+    TarskButton *cmdGoToAlert = nullptr;
+    TarskButton *cmdOverRideAlerts = nullptr;
+    ui::Label *lblPN = nullptr;
+    ui::Label *lblPNActual = nullptr;
+    ui::Label *lblOpers = nullptr;
+    ui::Label *lblOperators = nullptr;
+    ui::Label *lblProduc = nullptr;
+    ui::Label *lblProduct = nullptr;
+    ui::Label *lblMachOp = nullptr;
+    ui::Label *lblTeam = nullptr;
+    ui::PictureBox *picPath = nullptr;
+    ui::DrawGrid *grdData = nullptr;
+    ui::Widget *AFWidget = nullptr; // over the grid: where a chart was pressed
+    ui::WebBrowser *wbrMain = nullptr;
+    ui::ScrollBar *scrVert = nullptr;
+    ui::ScrollBar *scrHoriz = nullptr;
+    ui::ComboBox *cmbGrdType = nullptr;
+    ui::ComboBox *cmbConsType = nullptr;
+    ui::ListBox *lstMeasure = nullptr;
+    TarskButton *cmdDataToGraph = nullptr;
+    TarskButton *cmdMeasureMore = nullptr;
+    ui::Label *lblInfo = nullptr;
+
+    ui::ComboBox *cmbPeriod = nullptr;
+    ui::ComboBox *cmbType = nullptr;
+    ui::Label *lblAge = nullptr; // of what is shown, when it could not be read again
+    TarskButton *cmdAddProcArea = nullptr;
+    TarskButton *cmdRefresh = nullptr;
+    TarskButton *cmdTreeView = nullptr;
+    TarskButton *cmdGraphExpand = nullptr;
+
+    ui::Menu *mnuRoot = nullptr;
+    ui::Timer *tmrControl = nullptr;
+    ui::Timer *tmrAutoConn = nullptr;
+    ui::Timer *tmrExitApp = nullptr;
+    ui::Timer *tmrFlash = nullptr;
+    ui::Timer *tmrVideo = nullptr;
+
+    // --- Link and clocks
     CentralLink m_link;
     ScreenReader m_databaseReader; // only to see whether the database answers
     tcp::Client m_recoveryServer;
     QTimer m_announcement;
-    ui::Label *lblUserName = nullptr;
-    ui::Label *lblTerminal = nullptr;
-    ui::Label *lblAge = nullptr; // of the states, when they could not be read again
-    ui::FlexGrid *mshMachines = nullptr;
-    ui::ScrollBar *scrMachines = nullptr;
-    TarskButton *cmdUser = nullptr;
-    ui::Timer *tmrControl = nullptr;
-    ui::Timer *tmrAutoConn = nullptr;
-    ui::Timer *tmrExitApp = nullptr;
-    QStringList m_machines; // in the order of their rows
+    std::optional<qint64> m_refreshedAt; // by RefreshMe; tick count
+    std::optional<qint64> m_loadedAt;    // what is shown; tick count
+    QHash<QString, qint64> m_indicatorsAsked;
+    bool m_isInUse = false;     // somebody has seen it since the log-on
+    bool m_isOutOfDate = false; // something has changed at a machine that is shown
+
+    // --- What is shown
+    PlantWalk m_walk;
+    Choices m_choices = AsTiles;
+    bool m_isFilling = false;      // controls are filled by the program
+    bool m_skipActivation = false; // the window only comes back from a question
+    bool m_isEnlarged = false;
+    QHash<ui::Widget *, QRectF> m_normalPlaces;
+    QString m_chosenKey;                // machine to show selected among the choices
+    QHash<QString, QString> m_pictures; // files by machine
+    ScreenReader m_plantReader;
+    ScreenReader m_pictureReader;
+
+    // --- The machine
+    QString m_machine; // empty: none
+    QString m_product; // that runs there
+    bool m_showsMachine = false;
+    QString m_from; // stamps of the period shown
+    QString m_to;
+    QString m_comboArea; // whose machines stand in cmbMachId
+    MachineStatus m_status;
+    SignalRoles m_waiting; // at the machine, or in the area: the buttons of the screens blink
+    bool m_isOn = false;
+    bool m_isIn = false; // the person
     ScreenReader m_machineReader;
-    qint64 m_askedAt = 0; // tick count
-    bool m_isOutOfDate = false;
+    QString m_quantityAskedFor; // machine whose good quantity was asked for last
+    qint64 m_quantityAskedAt = 0;
+    struct TakenQuantity {
+        std::pair<QString, QString> period; // order, and since when it had the status
+        QString end;
+    };
+    TakenQuantity m_quantityTaken; // the central station does not know it yet
+
+    // --- Its view
+    QList<int> m_views;      // that may be chosen, in the order of the list
+    int m_lastFixedView = 0; // index in the list; behind it stand dashboards of the web server
+    QList<int> m_webTabs;
+    QStringList m_viewNames;
+    int m_chosenView = -1; // index to choose again when the list is filled
+    bool m_showsOeeTable = false;
+    modMain::CellColorTable m_cellColors;
+    modMain::DataGridPainter m_cellPainter;
+    QString m_consumptionType;
+    struct Measure {
+        QString program;
+        QString code;
+    };
+    std::array<Measure, 2> m_measures;
+    QString m_measuresOf;         // machine and product whose measures are listed
+    QStringList m_measuresChosen; // since when each one is chosen
+    bool m_isMeasureListOpen = false;
+    ScreenReader m_viewReader;
+
+    // --- Notices
+    bool m_showsSpcAlert = false;
+    QString m_noticeText;
+    QString m_forecastId; // of the failure forecast in the notice; empty: none
+    ScreenReader m_alertReader;
+
+    // --- The tree and its menu
+    QString m_treeKey;          // of the node chosen last
+    QStringList m_openTreeKeys; // in ascending order
+    QStringList m_treeShape;
+    QString m_menuTarget;
+    bool m_menuTargetIsArea = false;
+    bool m_isMenuOpen = false;
 };

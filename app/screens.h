@@ -67,10 +67,26 @@ struct Screens {
     // The planned states of a machine, or of an area's.
     std::function<void(const ShowRequest &request, const QString &line)> showShiftPlan;
 
+    // Straight into choosing a new time usage of one kind.
+    std::function<bool(const ShowRequest &request, int timeUsageFilter)> enterTimeUsage;
+    // Work orders of a machine, else of an area.
+    std::function<bool(const ShowRequest &request, const QString &area)> showOrders;
+    std::function<bool(const ShowRequest &request)> showConsumption;
+    std::function<bool(const ShowRequest &request)> showMeasures; // entering those of quality
     // Who works on a machine of the area.
     std::function<bool(const ShowRequest &request, const QString &area)> assignPersons;
+    // To areas: a machine, else an area or what stands in it.
+    struct AreaChoice {
+        QString machine;
+        QString area;
+        bool onlyContents = false;
+        QStringList assigned; // to which it belongs now
+    };
+    std::function<bool(ui::Form *returnTo, const AreaChoice &choice)> assignToAreas;
     std::function<bool(const ShowRequest &request)> showRegister;
     std::function<void(const ShowRequest &request, const QString &product)> locateMeasures; // to read them
+    std::function<bool(ui::Form *returnTo)> showConfiguration;
+    std::function<void()> showConfigurationWizard;
 
     // The screen saver with its reports.
     std::function<bool()> isScreenSaverShown = [] { return false; };

@@ -1,11 +1,9 @@
 #include "station/PlantTree.h"
 
 #include "core/system/ProgramState.h"
-#include "data/area/LineSet.h"
+#include "data/area/plantTree.h"
 #include "data/machine/Devi.h"
-#include "data/machine/MachSet.h"
 #include "data/people/Pers.h"
-#include "station/VisiblePlant.h"
 
 using namespace Qt::StringLiterals;
 
@@ -30,37 +28,15 @@ public:
     ViewOf &operator=(const ViewOf &) = delete;
 };
 
-QList<Line> readAreas(const QStringList &ids, const PlantTree::Request &request) {
-    QHash<QString, QList<GrLi>> drawings;
-    for (const GrLi &element :
-         record::load<GrLi>({.table = u"GrLi"_s, .where = u"Id_Line IN ("_s + sqlTextList(ids) + u')'}))
-        drawings[element.Id_Line] << element;
-    QList<Line> areas = LineSet::LoadByIds(ids, true, true);
-    for (Line &area : areas)
-        area.Graphic = {area.Id, drawings.value(area.Id)};
-    Line::ColorLines(areas, request.period, request.type);
-    return areas;
-}
-
-QList<Mach> readMachines(const QStringList &ids, const PlantTree::Request &request) {
-    QList<Mach> machines = MachSet::LoadByIds(ids, true, true);
-    // The current state has a colour of its own, whatever figure is asked for.
-    Mach::ColorMachines(machines, request.period, request.period == 0 ? 0 : request.type);
-    return machines;
-}
-
 } // namespace
 
 JsonBagPtr PlantTree::data(const Request &request) {
     const ViewOf view(request.person, request.device);
-    const VisiblePlant plant(request);
-    QStringList areaIds;
-    if (plant.maySee(request.area))
-        areaIds << request.area;
-    QStringList machineIds;
-    for (const VisiblePlant::Entry &entry : plant.entries())
-        (entry.type == VisiblePlant::Area ? areaIds : machineIds) << entry.id;
-
+    const modGUI_Uti::AreaTree plant = modGUI_Uti::ReadAreaTree({.area = request.area,
+                                                                 .period = request.period,
+                                                                 .type = request.type,
+                                                                 .recursive = request.recursive},
+                                                                request.person, request.device);
     auto document = std::make_shared<JsonBag>();
     const JsonBagPtr parents = document->AddNewArray("parentids");
     const JsonBagPtr ids = document->AddNewArray("childids");
@@ -68,20 +44,15 @@ JsonBagPtr PlantTree::data(const Request &request) {
     const JsonBagPtr types = document->AddNewArray("childtypes");
     const JsonBagPtr areas = document->AddNewArray("areas");
     const JsonBagPtr machines = document->AddNewArray("processes");
-    QHash<QString, QString> texts;
-    for (const Line &area : readAreas(areaIds, request)) {
+    for (const Line &area : plant.areas)
         areas->setItemJSON(nullptr, area.ExportToJSON());
-        texts[area.Id] = area.Desc;
-    }
-    for (const Mach &machine : readMachines(machineIds, request)) {
+    for (const Mach &machine : plant.machines)
         machines->setItemJSON(nullptr, machine.ExportToJSON());
-        texts[machine.Id] = machine.Desc;
-    }
-    for (const VisiblePlant::Entry &entry : plant.entries()) {
-        parents->setItem(nullptr, entry.parent);
-        ids->setItem(nullptr, entry.id);
-        descriptions->setItem(nullptr, texts.value(entry.id));
-        types->setItem(nullptr, int(entry.type));
+    for (const auto &child : plant.children) {
+        parents->setItem(nullptr, child.parentPath);
+        ids->setItem(nullptr, child.id);
+        descriptions->setItem(nullptr, child.description);
+        types->setItem(nullptr, int(child.type));
     }
     return document;
 }

@@ -5,6 +5,7 @@
 #include "platform/paths.h"
 
 #include <QFile>
+#include <QThread>
 
 using namespace Qt::StringLiterals;
 
@@ -69,6 +70,25 @@ bool DeleteFile(const QString &storedName, QString &reply) {
     else
         reply = u"Unspected status (%1)"_s.arg(answer.status);
     return answer.ok();
+}
+
+QString DownloadImage(const QString &storedName) {
+    const QString &company = program().company.CurrentCompanyId;
+    if (!paths::isSafeName(storedName) || !paths::isSafeName(company))
+        return {};
+    const QString folder = paths::clientFolder() + u"/pictures/"_s + company;
+    if (!paths::makePrivateFolder(folder))
+        return {};
+    const QString file = folder + u'/' + storedName;
+    // Windows and the reader beside them may fetch the same one.
+    const QString coming = file + u".%1"_s.arg(quintptr(QThread::currentThreadId()), 0, 16);
+    http::Client client;
+    if (!client.download(program().company.WebServerUrl + u"/tarskz9/img/"_s + company + u'/' +
+                             http::encoded(storedName),
+                         coming, http::WindowLimits))
+        return {};
+    QFile::remove(file);
+    return QFile::rename(coming, file) ? file : QString();
 }
 
 QByteArray FileToString(const QString &path) {

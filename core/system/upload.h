@@ -10,6 +10,9 @@ namespace modMain {
 bool UploadFile(const QString &localPath, const QString &storedName, QString &reply);
 // True when the server has deleted the file.
 bool DeleteFile(const QString &storedName, QString &reply);
+// Fetches a picture (JoinKeyParts: table code, record and extension) into this terminal's files, where it
+// replaces the one of before. The file; empty when there is none.
+QString DownloadImage(const QString &storedName);
 // Throws RunTimeError when the file cannot be read.
 QByteArray FileToString(const QString &path);
 // The part before the first "-"; empty without one.

@@ -6,7 +6,10 @@
 #include "core/system/RunTimeError.h"
 #include "core/system/ScopeGuard.h"
 #include "core/system/sides.h"
+#include "data/area/LineSet.h"
+#include "data/area/VisiblePlant.h"
 #include "data/listCaches.h"
+#include "data/machine/MachSet.h"
 #include "data/people/session.h"
 
 using namespace Qt::StringLiterals;
@@ -52,6 +55,29 @@ QList<AreaTree::Child> childrenIn(const JsonBag &data) {
         children.append({parents->Item(position).toString(), ids->Item(position).toString(),
                          descriptions->Item(position).toString(), quint8(types->Item(position).toInt())});
     return children;
+}
+
+QList<Line> readAreas(const QStringList &ids, const AreaTreeQuestion &question) {
+    if (ids.isEmpty())
+        return {};
+    QHash<QString, QList<GrLi>> drawings;
+    for (const GrLi &element :
+         record::load<GrLi>({.table = u"GrLi"_s, .where = u"Id_Line IN ("_s + sqlTextList(ids) + u')'}))
+        drawings[element.Id_Line] << element;
+    QList<Line> areas = LineSet::LoadByIds(ids, true, true);
+    for (Line &area : areas)
+        area.Graphic = {area.Id, drawings.value(area.Id)};
+    Line::ColorLines(areas, question.period, question.type);
+    return areas;
+}
+
+QList<Mach> readMachines(const QStringList &ids, const AreaTreeQuestion &question) {
+    if (ids.isEmpty())
+        return {};
+    QList<Mach> machines = MachSet::LoadByIds(ids, true, true);
+    // The current state has a colour of its own, whatever figure is asked for.
+    Mach::ColorMachines(machines, question.period, question.period == 0 ? 0 : question.type);
+    return machines;
 }
 
 // What the program keeps of an area is read anew when the area holds something else now.
@@ -111,6 +137,27 @@ bool RequestAreaTree(const AreaTreeQuestion &question, AreaTree &tree, QString &
     if (done && sides::isReader())
         sides::tellWindows([question, tree] { DetectAreaChanges(question, tree); });
     return done;
+}
+
+AreaTree ReadAreaTree(const AreaTreeQuestion &question, const QString &person, const QString &device) {
+    const VisiblePlant plant(question.area, question.recursive, person, device);
+    QStringList areaIds, machineIds;
+    if (plant.maySee(question.area))
+        areaIds << question.area;
+    for (const VisiblePlant::Entry &entry : plant.entries())
+        (entry.type == VisiblePlant::Area ? areaIds : machineIds) << entry.id;
+    AreaTree tree;
+    for (const Line &area : readAreas(areaIds, question))
+        tree.areas.insert(area.Id, area);
+    for (const Mach &machine : readMachines(machineIds, question))
+        tree.machines.insert(machine.Id, machine);
+    for (const VisiblePlant::Entry &entry : plant.entries()) {
+        const bool isArea = entry.type == VisiblePlant::Area;
+        tree.children.append({entry.parent, entry.id,
+                              isArea ? tree.areas.value(entry.id).Desc : tree.machines.value(entry.id).Desc,
+                              quint8(entry.type)});
+    }
+    return tree;
 }
 
 QList<Mach> ProcessesOfArea(const QString &area, const AreaTree &tree) {

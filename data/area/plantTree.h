@@ -30,6 +30,8 @@ struct AreaTreeQuestion {
 // False with an error text. A session that has expired is renewed on the way.
 bool RequestAreaTree(const AreaTreeQuestion &question, AreaTree &tree, QString &error);
 bool ParseAreaTree(const QString &data, AreaTree &tree, QString &error);
+// The same from the tables themselves, for a person at a terminal. The person is the current one.
+AreaTree ReadAreaTree(const AreaTreeQuestion &question, const QString &person, const QString &device);
 // Directly below the area.
 QList<Mach> ProcessesOfArea(const QString &area, const AreaTree &tree);
 

@@ -6,18 +6,26 @@ struct Pers {
     // Bits of Roles that the program asks for. PeLi adds roles in single areas.
     enum Role {
         IdentifiesAtTerminals = 0,
+        RecordsProduction = 1,
+        RecordsTimeUsages = 2,
         SeesConsumption = 3,
+        Inspects = 4,
+        SeesMeasures = 5,
+        ReadsRegister = 6,
         WorksOutsideShift = 7,
-        ExceedsOperatorLimit = 8, // after a question
+        ExceedsOperatorLimit = 8, // after a question; and assigns persons to machines
         Supervisor = 11,
         Administrator = 12,
         QualitySupervisor = 13,
         SpcResponsible = 14,
         HearsCentralMessages = 16,
+        OpensReports = 19,
         WorksOnSeveralMachines = 21,
         ReplacesOperators = 22, // where no more may be in
+        SeesAllConsumptionCost = 29,
         HasCentralAccount = 30,
         SuperAdministrator = 32, // sees all machines and areas
+        SeesOrders = 34,
         EntersProductionTime = 40,
     };
 

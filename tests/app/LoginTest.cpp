@@ -59,7 +59,8 @@ TEST_F(LoginTest, LeadsToTheMainWindowAndBack) {
     EXPECT_EQ(registerEntries(2), u"ADMIN logs on INIT"_s);
     EXPECT_EQ(lastCompany(), u"TEST PLANT0000000001"_s);
     EXPECT_TRUE(hand::waitUntil([] { return hasAnnounced(u"INIT"_s); }));
-    EXPECT_EQ(hand::control<ui::FlexGrid>(the<frmMain>(), u"mshMachines"_s).rows(), 13);
+    const auto &firstTile = hand::control<TarskButton>(the<frmMain>(), u"cmdSelect"_s, 0);
+    EXPECT_TRUE(hand::waitUntil([&] { return firstTile.isVisible(); }));
     hand::shot(the<frmMain>(), u"frmMain"_s);
 
     hand::click(hand::control(the<frmMain>(), u"cmdUser"_s));
@@ -76,7 +77,8 @@ TEST_F(LoginTest, LeadsToTheMainWindowAndBack) {
 
     // The next person reads another language.
     logIn(u"TEST PLANT"_s, u"MRUIZ"_s, u"test"_s);
-    EXPECT_EQ(hand::control<TarskButton>(the<frmMain>(), u"cmdUser"_s).caption(), u"Cierre de sesión"_s);
+    EXPECT_EQ(hand::control<TarskButton>(the<frmMain>(), u"cmdUser"_s).caption(), u"Marta Ruiz"_s);
+    EXPECT_EQ(hand::control<TarskButton>(the<frmMain>(), u"cmdReports"_s).caption(), u"Informes"_s);
     hand::click(hand::control(the<frmMain>(), u"cmdUser"_s));
     ASSERT_TRUE(hand::waitUntil([] { return isShown("frmConfWhoAmI0"); }));
     EXPECT_EQ(program().language.CurrentLanguage, u"en"_s) << "the terminal's own";

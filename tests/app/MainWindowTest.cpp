@@ -1,7 +1,7 @@
 // The main window in front of the example plant.
 #include "app/frmMain.h"
 #include "app/frmMessage.h"
-#include "app/recordLinks.h"
+#include "app/screens.h"
 #include "data/VarnekDev_messages.h"
 #include "tests/app/ProgramTest.h"
 
@@ -11,72 +11,160 @@ class MainWindowTest : public ProgramTest {
 protected:
     MainWindowTest() {
         database().fillWithExamplePlant(1);
-        database().run(
-            u"USE `%1`;UPDATE comp SET SrvIP='127.0.0.1',SrvPort=1"_s.arg(database().directorySchema()));
+        database().run(u"USE `%1`;UPDATE comp SET SrvIP='127.0.0.1',SrvPort=1,APIHostClient=''"_s.arg(
+            database().directorySchema()));
         clockwork::freezeAt(clockwork::localNow());
         openCompany();
-        modGUI_Uti::StartUserSession(u"ADMIN"_s, u"test"_s, {});
+        logIn(u"ADMIN"_s);
+    }
+    ~MainWindowTest() override {
+        window().LogOut(true);
+        screens() = {};
+    }
+    static void logIn(const QString &person) {
+        modGUI_Uti::StartUserSession(person, u"test"_s, {});
         window().ShowInit(nullptr, false, true);
-        EXPECT_TRUE(hand::waitUntil([] { return list().rows() > 1; }));
+        EXPECT_TRUE(hand::waitUntil([] { return tile(0).isVisible(); }));
     }
     static frmMain &window() { return the<frmMain>(); }
-    static ui::FlexGrid &list() { return hand::control<ui::FlexGrid>(window(), u"mshMachines"_s); }
+    template <typename T = TarskButton>
+    static T &control(const char *name, int index = -1) {
+        return hand::control<T>(window(), QString::fromLatin1(name), index);
+    }
+    static TarskButton &tile(int index) { return control("cmdSelect", index); }
+    static QString idOn(int index) {
+        return tile(index).isVisible() ? tile(index).caption().section(u'-', 0, 0) : QString();
+    }
+    static QString idsOnTiles() {
+        QStringList ids;
+        for (int i = 0; i < PlantWalk::pageSize; ++i)
+            ids << idOn(i);
+        return ids.join(u' ').trimmed();
+    }
+    static bool shows(const QString &first) {
+        return hand::waitUntil([&] { return idOn(0) == first; });
+    }
+    static bool tells(const char *label, const QString &text) {
+        return hand::waitUntil([&] { return control<ui::Label>(label).caption().contains(text); });
+    }
+    // Down to the machine, as somebody touches it.
+    static void open(const QString &machine) {
+        for (const char *id : {"HALL1", "MOULD"}) {
+            ASSERT_TRUE(hand::waitUntil([&] { return idsOnTiles().contains(QLatin1String(id)); }));
+            touch(QString::fromLatin1(id));
+        }
+        ASSERT_TRUE(hand::waitUntil([&] { return idsOnTiles().contains(machine); }));
+        touch(machine);
+    }
+    static void touch(const QString &id) {
+        for (int i = 0; i < PlantWalk::pageSize; ++i) {
+            if (idOn(i) == id) {
+                clockwork::step(1000);
+                hand::click(tile(i));
+                return;
+            }
+        }
+        FAIL() << id.toStdString() << " is not there: " << idsOnTiles().toStdString();
+    }
     static void tick(int seconds) {
         clockwork::step(seconds * 1000);
         emit window().findChild<ui::Timer *>(u"tmrControl"_s)->ticked();
     }
-    static int rowOf(const QString &machine) {
-        int row = 0;
-        while (row < list().rows() && list().cellText(row, 0) != machine)
-            ++row;
-        return row;
-    }
-    static QColor colourOf(int row, int column) {
-        const QRect cell = list().cellRect(row, column);
-        return list().grab().toImage().pixelColor(cell.center().x(), cell.top() + 2);
-    }
 };
 
-TEST_F(MainWindowTest, FollowsTheMachines) {
-    constexpr int state = 2, autocontrol = 10;
-    const int row = rowOf(u"IM02"_s);
-    database().run(u"UPDATE z9macs SET Aut_Col=7,Id_TU='TOOL',TUTypeCurrent=3 WHERE Id='IM02'"_s);
-    tick(1);
-    EXPECT_NE(list().cellText(row, state), u"Tool or mould"_s);
-    list().setRow(row);
+TEST_F(MainWindowTest, LeadsFromThePlantToAMachineAndBack) {
+    EXPECT_EQ(idsOnTiles(), u"HALL1 HALL2"_s);
+    open(u"IM02"_s);
+    auto &machine = control<ui::ComboBox>("cmbMachId");
+    EXPECT_TRUE(hand::waitUntil([&] { return machine.isVisible(); }));
+    EXPECT_TRUE(machine.text().startsWith(u"IM02-"_s)) << machine.text().toStdString();
+    EXPECT_EQ(control("cmdBreadcrumbs", 2).caption(), u" MOULD-Injection moulding "_s);
+    EXPECT_EQ(idsOnTiles(), QString());
+    EXPECT_TRUE(tells("lblPNActual", u":"_s));
+
+    // Figures follow the plant.
+    database().run(u"UPDATE z9macs SET Id_TU='TOOL',TUTypeCurrent=3 WHERE Id='IM02'"_s);
     VarnekCom::Message notice;
     notice.content = u"[RE]|1|IM02|20260101000000"_s;
     EXPECT_TRUE(VarnekDev::HandleReceivedMessage(notice));
     tick(1);
-    EXPECT_TRUE(hand::waitUntil([&] { return list().cellText(row, state) == u"Tool or mould"_s; }));
-    EXPECT_EQ(list().row(), row);
-    EXPECT_EQ(ui::fromQColor(colourOf(row, autocontrol)), modCommon::GetThemeColor(0, modCommon::RED))
-        << "also in the selected row";
+    EXPECT_TRUE(tells("lblTimeUsage", u"Tool or mould"_s));
 
-    const auto age = [] { return hand::control<ui::Label>(window(), u"lblAge"_s).caption(); };
-    EXPECT_EQ(age(), QString());
-    database().run(u"RENAME TABLE z9macs TO elsewhere"_s);
-    tick(61);
-    EXPECT_TRUE(hand::waitUntil([&] { return age().startsWith(u"Not updated since "_s); }));
-    EXPECT_EQ(list().cellText(row, state), u"Tool or mould"_s) << "the last known states stay";
-    database().run(u"RENAME TABLE elsewhere TO z9macs"_s);
-    EXPECT_TRUE(hand::waitUntil([&] { return age().isEmpty(); }));
+    const auto press = [](TarskButton &button) {
+        clockwork::step(1000);
+        hand::click(button);
+    };
+    press(control("cmdPrev"));
+    EXPECT_TRUE(hand::waitUntil([] { return idsOnTiles().contains(u"IM02"); }));
+    EXPECT_FALSE(machine.isVisible());
+    press(control("cmdPrev"));
+    EXPECT_TRUE(shows(u"FINISH"_s)) << idsOnTiles().toStdString();
+    press(control("cmdBreadcrumbs", 0));
+    EXPECT_TRUE(shows(u"HALL1"_s));
+    EXPECT_FALSE(control("cmdPrev").enabled());
 }
 
-TEST_F(MainWindowTest, ScrollsThroughALargePlant) {
-    database().run(u"INSERT INTO z9mach (Id,`Order`) SELECT CONCAT('X',seq),900+seq FROM seq_100_to_199;"
-                   "INSERT INTO z9pema (Id_Pers,Id_Mach) SELECT 'ADMIN',Id FROM z9mach WHERE Id LIKE 'X%'"_s);
-    modGUI_Uti::StartUserSession(u"ADMIN"_s, u"test"_s, {});
-    window().ShowInit(nullptr, false, true);
-    ASSERT_TRUE(hand::waitUntil([] { return list().rows() == 113; }));
-    auto &bar = hand::control<ui::ScrollBar>(window(), u"scrMachines"_s);
-    EXPECT_TRUE(bar.visible());
-    bar.setValue(bar.max());
-    EXPECT_TRUE(list().isRowVisible(112));
+TEST_F(MainWindowTest, TurnsThePagesOfALargeArea) {
+    database().run(u"INSERT INTO z9mach (Id,`Order`) SELECT CONCAT('X',seq),900+seq FROM seq_100_to_119;"
+                   "INSERT INTO z9lima (Id_Line,Id_Mach) SELECT 'PACK',Id FROM z9mach WHERE Id LIKE 'X%';"
+                   "INSERT INTO z9pema (Id_Pers,Id_Mach) SELECT 'ADMIN',Id FROM z9mach WHERE Id LIKE 'X%';"
+                   "DELETE FROM z9pema WHERE Id_Mach LIKE 'PK%'"_s);
+    touch(u"HALL2"_s);
+    ASSERT_TRUE(hand::waitUntil([] { return idsOnTiles().contains(u"PACK"); }));
+    touch(u"PACK"_s);
+    ASSERT_TRUE(shows(u"X100"_s)) << idsOnTiles().toStdString();
+    auto &next = control("cmdNext");
+    EXPECT_TRUE(next.enabled());
+    clockwork::step(1000);
+    hand::click(next);
+    EXPECT_TRUE(shows(u"X112"_s));
+    EXPECT_FALSE(next.enabled());
+    database().run(u"DELETE FROM z9lima WHERE Id_Mach>'X105' AND Id_Mach LIKE 'X%'"_s);
     tick(61);
-    EXPECT_TRUE(list().isRowVisible(112)) << "a refresh leaves the list where it was";
-    list().setTopRow(5);
-    EXPECT_EQ(bar.value(), 5);
+    EXPECT_TRUE(shows(u"X100"_s)) << "the page that was shown is gone";
+}
+
+// Nothing of one person remains for the next.
+TEST_F(MainWindowTest, ForgetsWhoLeaves) {
+    open(u"IM02"_s);
+    ASSERT_TRUE(tells("lblPNActual", u":"_s));
+    hand::choose(control<ui::ComboBox>("cmbPeriod"), control<ui::ComboBox>("cmbPeriod").list(2));
+    EXPECT_TRUE(control<ui::ComboBox>("cmbType").isVisible());
+    window().LogOut(true);
+    for (const char *label : {"lblPNActual", "lblProduct", "lblOperators"})
+        EXPECT_EQ(control<ui::Label>(label).caption(), QString());
+    logIn(u"TWEBER"_s);
+    EXPECT_TRUE(control("cmdUser").caption().contains(u"Weber"_s));
+    EXPECT_EQ(control<ui::ComboBox>("cmbPeriod").listIndex(), 2) << "belongs to the terminal";
+    EXPECT_FALSE(control("cmdReports").enabled());
+}
+
+// A screen opens from its button, from the sign on a tile, and not at all for who may not use it.
+TEST_F(MainWindowTest, OpensScreensWhereSomethingWaits) {
+    database().run(u"UPDATE z9macs SET Pro_Col=7 WHERE Id='IM03'"_s);
+    QStringList opened;
+    screens().showProduction = [&](const ShowRequest &request, const auto &) {
+        opened << request.machine;
+        return true;
+    };
+    open(u"IM01"_s);
+    hand::click(control("cmdProducts"));
+    EXPECT_TRUE(hand::waitUntil([&] { return opened == QStringList{u"IM01"_s}; }));
+    clockwork::step(1000);
+    hand::click(control("cmdPrev"));
+    TarskButton &sign = control("cmdNotiProd", 2);
+    ASSERT_TRUE(hand::waitUntil([&] { return sign.isVisible(); }));
+    clockwork::step(1000);
+    hand::click(sign);
+    EXPECT_TRUE(hand::waitUntil([&] { return opened.size() == 2; }));
+    hand::click(control("cmdProducts"));
+    EXPECT_TRUE(hand::waitUntil([&] { return opened.size() == 3; }));
+    EXPECT_EQ(opened.mid(1), QStringList(2, u"IM03"_s));
+    control("cmdProducts").setEnabled(false);
+    clockwork::step(1000);
+    hand::click(sign);
+    hand::key(window(), Qt::Key_F3);
+    EXPECT_EQ(opened.size(), 3);
 }
 
 using VideoTest = ProgramTest;

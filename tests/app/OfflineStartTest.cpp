@@ -58,10 +58,10 @@ protected:
         enter("txtUser", person);
         hand::key(enter("txtPassword", password), Qt::Key_Return);
     }
-    static int machinesShown() {
-        EXPECT_TRUE(hand::waitUntil(
-            [] { return hand::control<ui::FlexGrid>(the<frmMain>(), u"mshMachines"_s).rows() > 1; }));
-        return hand::control<ui::FlexGrid>(the<frmMain>(), u"mshMachines"_s).rows() - 1;
+    static QString firstArea() {
+        const auto &tile = hand::control<TarskButton>(the<frmMain>(), u"cmdSelect"_s, 0);
+        EXPECT_TRUE(hand::waitUntil([&] { return tile.isVisible(); }));
+        return tile.caption();
     }
     // Lets the main window work until the station has everything.
     static bool deliverAll() {
@@ -86,8 +86,7 @@ TEST_F(OfflineStartTest, WorksWithoutNetworkAndDeliversAfterwards) {
     startProgram();
     logIn(u"TWEBER"_s, u"test"_s);
     ASSERT_EQ(program().person.Id, u"TWEBER"_s);
-    const int machines = machinesShown();
-    EXPECT_GT(machines, 5);
+    const QString area = firstArea();
     ASSERT_TRUE(deliverAll());
     m_database.run(u"DELETE FROM z9sybu"_s);
 
@@ -99,7 +98,7 @@ TEST_F(OfflineStartTest, WorksWithoutNetworkAndDeliversAfterwards) {
     logIn(u"TWEBER"_s, u"test"_s);
     ASSERT_EQ(program().person.Id, u"TWEBER"_s);
     EXPECT_TRUE(the<frmMain>().visible());
-    EXPECT_EQ(machinesShown(), machines);
+    EXPECT_EQ(firstArea(), area);
     hand::shot(the<frmMain>(), u"frmMain_offline"_s);
 
     QStringList recorded;

@@ -1,8 +1,7 @@
-#include "station/VisiblePlant.h"
+#include "data/area/VisiblePlant.h"
 
 #include "core/db/valuesByKey.h"
 #include "data/people/Pers.h"
-#include "station/database.h"
 
 using namespace Qt::StringLiterals;
 
@@ -16,9 +15,10 @@ QSet<QString> values(const char *table, const char *column, const QString &wante
 
 } // namespace
 
-VisiblePlant::VisiblePlant(const PlantTree::Request &request)
-    : m_isRecursive(request.recursive), m_areas(values("PeLi", "Id_Pers", request.person, "Id_Line")),
-      m_machines(values("PeMa", "Id_Pers", request.person, "Id_Mach")),
+VisiblePlant::VisiblePlant(const QString &area, bool isRecursive, const QString &person,
+                           const QString &device)
+    : m_isRecursive(isRecursive), m_areas(values("PeLi", "Id_Pers", person, "Id_Line")),
+      m_machines(values("PeMa", "Id_Pers", person, "Id_Mach")),
       m_below(valuesByKey({.table = u"LiLi"_s}, "Id_Line1", "Id_Line2")),
       m_machinesOf(valuesByKey({.table = u"LiMa"_s,
                                 .fields = u"z9lima.Id_Line,z9lima.Id_Mach"_s,
@@ -27,16 +27,16 @@ VisiblePlant::VisiblePlant(const PlantTree::Request &request)
                                 .orderBy = u"z9mach.Order,z9mach.Id"_s},
                                "Id_Line", "Id_Mach")) {
     if (!CurrentPerson().HasRole(Pers::Supervisor)) {
-        m_areas.intersect(values("DeLi", "Id_Devi", request.device, "Id_Line"));
-        m_machines.intersect(values("DeMa", "Id_Devi", request.device, "Id_Mach"));
+        m_areas.intersect(values("DeLi", "Id_Devi", device, "Id_Line"));
+        m_machines.intersect(values("DeMa", "Id_Devi", device, "Id_Mach"));
     }
     m_areas -= values("Line", "Archived", u"1"_s, "Id");
-    if (request.area.isEmpty())
+    if (area.isEmpty())
         addTop();
-    else if (request.area == noArea())
+    else if (area == noArea())
         addMachines(machinesWithoutArea(), u'|' + noArea());
-    else if (m_areas.contains(request.area))
-        addBelow(request.area, pathTo(request.area));
+    else if (m_areas.contains(area))
+        addBelow(area, pathTo(area));
 }
 
 void VisiblePlant::addTop() {
@@ -71,10 +71,12 @@ void VisiblePlant::addMachines(const QStringList &machines, const QString &path)
 }
 
 QStringList VisiblePlant::machinesWithoutArea() const {
-    const auto rows = database::query(
-        u"SELECT Id FROM z9mach WHERE Id NOT IN (SELECT Id_Mach FROM z9lima) ORDER BY `Order`,Id"_s);
-    QStringList machines = rows->texts(0);
-    machines.removeIf([this](const QString &machine) { return !m_machines.contains(machine); });
+    QSet<QString> inAreas;
+    for (const QStringList &machines : m_machinesOf)
+        inAreas.unite({machines.begin(), machines.end()});
+    QStringList machines = columnTexts({.table = u"Mach"_s, .orderBy = u"`Order`,Id"_s}, "Id");
+    machines.removeIf(
+        [&](const QString &machine) { return !m_machines.contains(machine) || inAreas.contains(machine); });
     return machines;
 }
 

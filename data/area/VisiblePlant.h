@@ -1,9 +1,8 @@
 // Areas and machines below an area, as far as a person may see them at a terminal.
 #pragma once
-#include "station/PlantTree.h"
-
 #include <QHash>
 #include <QSet>
+#include <QStringList>
 
 class VisiblePlant {
 public:
@@ -16,8 +15,8 @@ public:
     // Stands above the machines that are in no area.
     static QString noArea() { return QStringLiteral("<NoArea>"); }
 
-    // Of who is the current person.
-    explicit VisiblePlant(const PlantTree::Request &request);
+    // The area: empty for the topmost ones. The person is the current one.
+    VisiblePlant(const QString &area, bool isRecursive, const QString &person, const QString &device);
     bool maySee(const QString &area) const { return m_areas.contains(area); }
     // Each parent before its children.
     const QList<Entry> &entries() const { return m_entries; }

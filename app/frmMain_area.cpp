@@ -1,0 +1,97 @@
+// The area that is shown: its tiles, its picture with what is drawn on it, and the charts of a machine.
+#include "app/frmMain.h"
+#include "app/frmMessage.h"
+#include "core/common/modCommon.h"
+#include "core/db/EDB.h"
+#include "core/system/ProgramState.h"
+#include "core/system/sides.h"
+#include "data/area/plantTree.h"
+#include "data/people/Pers.h"
+#include "data/people/rights.h"
+#include "data/people/session.h"
+#include "platform/clock.h"
+
+using namespace Qt::StringLiterals;
+
+// From the server's web API. While that is away, and on terminals that work on copies, from the tables.
+modGUI_Uti::AreaTree frmMain::readPlant(const modGUI_Uti::AreaTreeQuestion &question) {
+    constexpr int pause = 60; // a server that is silent must not hold up every refresh
+    static sides::Own<std::optional<qint64>> failedAt;
+    const bool hasApi = !edb().BolOnlyOffline() && !program().company.CurrentAPIHostClient.isEmpty();
+    if (hasApi && (!*failedAt || clockwork::secondsSince(**failedAt) >= pause)) {
+        QString error;
+        modGUI_Uti::AreaTree plant;
+        const bool hasSession =
+            !program().person.SessionHash.isEmpty() || modGUI_Uti::OpenUserApiSession(error);
+        if (hasSession && modGUI_Uti::RequestAreaTree(question, plant, error)) {
+            failedAt->reset();
+            return plant;
+        }
+        *failedAt = clockwork::tickCount();
+        qWarning().noquote() << "Web API:" << error;
+    }
+    return modGUI_Uti::ReadAreaTree(question, program().person.Id, program().device.CurrentDeviceId);
+}
+
+void frmMain::LoadAreaView(std::function<void()> then) {
+    const ShownPeriod period = shownPeriod();
+    m_plantReader.ask(
+        [question = modGUI_Uti::AreaTreeQuestion{.area = m_walk.areaToAsk(),
+                                                 .period = period.choice,
+                                                 .type = period.indicator,
+                                                 .recursive = false}] { return readPlant(question); },
+        [this, then](const modGUI_Uti::AreaTree &plant) {
+            FillSelectionItems(plant);
+            m_loadedAt = clockwork::tickCount();
+            then();
+        });
+}
+
+void frmMain::FillSelectionItems(const modGUI_Uti::AreaTree &plant) {
+    const QString area = m_walk.areaToAsk();
+    const bool isPresent = shownPeriod().choice == ShownPeriod::Present;
+    QList<PlantWalk::Item> areas, machines;
+    for (const auto &child : plant.children) {
+        if (child.parentPath.section(u'|', -1) != area || child.id == QLatin1String(modGUI_Uti::NoArea))
+            continue;
+        if (!child.isMachine()) {
+            const Line line = plant.areas.value(child.id);
+            areas.append({.id = line.Id,
+                          .name = line.Desc,
+                          .caption = isPresent ? line.Id + u'-' + line.Desc : line.VisLabel,
+                          .color = line.VisColor,
+                          .state = line.State});
+            continue;
+        }
+        const Mach machine = plant.machines.value(child.id);
+        // What is not productive has no figures of a period.
+        const bool hasFigures = isPresent || (machine.ProcessType & 1) == 0;
+        machines.append({.id = machine.Id,
+                         .name = machine.Desc,
+                         .caption = machine.VisLabel,
+                         .image = machine.Img,
+                         .color = hasFigures ? machine.VisColor : modCommon::PresentColor(buttonRole),
+                         .state = hasFigures ? SignalRoles(machine.State) : SignalRoles()});
+    }
+    const bool isPlain = areas.isEmpty();
+    m_walk.setItems(isPlain ? machines : areas, isPlain);
+    cmdAddProcArea->setVisible(!m_showsMachine && modMain::UserHasLineRole(Pers::Administrator, area));
+}
+
+void frmMain::ShowMciError(const QString &reason) {
+    if (!reason.isEmpty())
+        the<frmMessage>().ShowMessage(u"79"_s, {reason}, {.seconds = 3, .wait = true, .holdsCaller = false});
+}
+
+bool frmMain::PictureHasObjects() const {
+    return false;
+}
+void frmMain::ClearAreaPicture() {}
+void frmMain::picturePressed(double, double) {}
+void frmMain::StopVideo() {}
+void frmMain::askForPath() {}
+void frmMain::resetPath() {}
+bool frmMain::isPathComing() const {
+    return false;
+}
+void frmMain::chartPressed(double, double) {}

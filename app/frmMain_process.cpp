@@ -1,0 +1,296 @@
+// The panel of the machine that is shown: what it does, for which order, and who is there. What is known of
+// it stands there at once; the figures follow as soon as they are read.
+#include "app/frmEnterNumber.h"
+#include "app/frmMain.h"
+#include "comm/VarnekCom.h"
+#include "core/common/Pieces.h"
+#include "core/common/Regional.h"
+#include "core/common/VarnekUtiCommon.h"
+#include "core/common/modCommon.h"
+#include "core/lang/VarnekLan.h"
+#include "core/localstore/VarnecPDB.h"
+#include "core/system/ProgramState.h"
+#include "core/system/ScopeGuard.h"
+#include "core/ui/gridFonts.h"
+#include "core/ui/lists.h"
+#include "core/ui/modTooltips.h"
+#include "data/order/Scst.h"
+#include "data/order/sche.h"
+#include "data/people/Pers.h"
+#include "data/people/rights.h"
+#include "data/quality/MeasSet.h"
+#include "data/quality/Spca.h"
+#include "data/recordChanges.h"
+#include "platform/clock.h"
+#include "platform/regional.h"
+#include "platform/ui/fonts.h"
+
+using namespace Qt::StringLiterals;
+
+// --- Showing and hiding
+
+void frmMain::ShowProcessPanel(bool show) {
+    m_showsMachine = show;
+    for (ui::Widget *control : std::initializer_list<ui::Widget *>{shaMachine, shaRemark, imgProcess,
+                                                                   cmbMachId, cmdInOut, cmbGrdType, lblInfo})
+        control->setVisible(show);
+    ShowProcessLabels(show && !m_isEnlarged);
+    if (!show) {
+        for (ui::Widget *control :
+             std::initializer_list<ui::Widget *>{cmdURL, cmdOnOff, picPath, grdData, AFWidget, wbrMain,
+                                                 cmbConsType, lstMeasure, cmdMeasureMore, cmdDataToGraph})
+            control->setVisible(false);
+        hideDashboard();
+    }
+    cmdAddProcArea->setVisible(!show && !m_walk.crumbs().isEmpty() &&
+                               modMain::UserHasLineRole(Pers::Administrator, m_walk.areaToAsk()));
+}
+
+void frmMain::ShowProcessLabels(bool show) {
+    for (ui::Label *label : {lblMachTU, lblOpers, lblOperators, lblTimeUsage, lblMachOp, lblTeam, lblProduc,
+                             lblProduct, lblPN, lblPNActual})
+        label->setVisible(show);
+    const bool hasNotice = !lblAlertNotification->caption().isEmpty();
+    lblAlertNotification->setVisible(show && hasNotice);
+    lblNotifyNeedProducts->setVisible(show && !hasNotice);
+    cmdGoToAlert->setVisible(show && m_showsSpcAlert);
+    cmdOverRideAlerts->setVisible(show && m_showsSpcAlert && CurrentPerson().HasRole(Pers::SpcResponsible));
+}
+
+// The words on the band must be readable on every colour.
+void frmMain::showBand(int color) {
+    shaRemark->setBackColor(color);
+    cmbMachId->setBackColor(color);
+    const int ink = ui::fromQColor(ui::contrastTo(ui::toQColor(color)));
+    for (ui::Widget *text :
+         std::initializer_list<ui::Widget *>{lblMachTU, lblTimeUsage, lblNotifyNeedProducts, cmbMachId})
+        text->setForeColor(ink);
+    imgProcess->setBackColor(color);
+    showPicture();
+}
+
+// Without a picture of its own the machine has the sign of all machines.
+void frmMain::showPicture() {
+    const QString file = m_pictures.value(m_machine);
+    const QPixmap photo = file.isEmpty() ? QPixmap() : ui::loadPixmap(file);
+    QPixmap picture(imgProcess->size());
+    picture.fill(imgProcess->backPaint());
+    QPainter painter(&picture);
+    painter.setRenderHints(QPainter::Antialiasing | QPainter::SmoothPixmapTransform);
+    if (photo.isNull()) {
+        const double margin = picture.width() * 0.08;
+        fonts::drawIcon(painter, QRectF(picture.rect()).adjusted(margin, margin, -margin, -margin),
+                        IC_Process, ui::contrastTo(imgProcess->backPaint()));
+    } else {
+        const QSize size = photo.size().scaled(picture.size(), Qt::KeepAspectRatio);
+        painter.drawPixmap(
+            QRect(QPoint((picture.width() - size.width()) / 2, (picture.height() - size.height()) / 2), size),
+            photo);
+    }
+    painter.end();
+    imgProcess->setPicture(picture);
+}
+
+// --- Period and machine
+
+ShownPeriod frmMain::shownPeriod() const {
+    return {.choice = std::max(0, cmbPeriod->listIndex()),
+            .id = cmbPeriod->text(),
+            .indicator = std::max(0, cmbType->listIndex()),
+            .demoTime = StrDemoDateTime.size() == 14 ? StrDemoDateTime : QString()};
+}
+
+void frmMain::SetGraphPeriod() {
+    const ShownPeriod::Stamps period = shownPeriod().stamps(m_machine);
+    m_from = period.from;
+    m_to = period.to;
+}
+
+void frmMain::SetSelectedProcess(const QString &machine) {
+    if (std::exchange(m_machine, machine) != machine) {
+        m_measures = {};
+        m_status = {};
+        m_product.clear();
+        m_waiting = {};
+        resetPath();
+    }
+    FillGridTypes();
+}
+
+void frmMain::FillMachineCombo() {
+    const ScopedValue filling(m_isFilling, true);
+    const QString area = m_walk.areaToAsk();
+    if (cmbMachId->listCount() == 0 || area != m_comboArea) {
+        m_comboArea = area;
+        cmbMachId->clear();
+        cmbMachId->addItems(
+            Mach::LoadFiltered(area, {.addDescription = true, .ignoreLineAndLoadAll = area.isEmpty()}));
+    }
+    if (m_machine.isEmpty() || VarnekUti::SelectCodeItem(m_machine, cmbMachId, false))
+        return;
+    cmbMachId->clear();
+    cmbMachId->addItem(m_machine + u'-' +
+                       VarnecPDB::LookupFieldValue(u"Mach"_s, u"Id="_s + m_machine, u"Desc"_s));
+    cmbMachId->setListIndex(0);
+    m_comboArea.clear(); // its machines are not listed now
+}
+
+// --- What it does now
+
+// What the tile told already; it is right until the figures are there.
+void frmMain::showKnown(const PlantWalk::Item *item) {
+    for (ui::Label *label :
+         {lblProduct, lblPNActual, lblOperators, lblTeam, lblNotifyNeedProducts, lblTimeUsage})
+        label->setCaption({});
+    cmdOnOff->setVisible(false);
+    cmdURL->setVisible(false);
+    FillMachineCombo();
+    if (item) {
+        m_waiting = item->state;
+        lblTimeUsage->setCaption(item->caption.section(u"\r\n"_s, -1));
+    }
+    showBand(item ? item->color : modCommon::PresentColor(modCommon::GREY_MID));
+}
+
+void frmMain::RefreshProcessPanel() {
+    m_machineReader.ask(
+        [machine = m_machine, period = shownPeriod()] { return readMachineStatus(machine, period); },
+        [this](const MachineStatus &status) { showStatus(status); });
+}
+
+void frmMain::showStatus(const MachineStatus &status) {
+    const bool isOtherProduct = m_product != status.product;
+    m_status = status;
+    m_from = status.period.from;
+    m_to = status.period.to;
+    m_product = status.product;
+    m_waiting = status.machine.State; // nothing blinks for a machine that is gone
+    m_loadedAt = clockwork::tickCount();
+    if (!m_showsMachine)
+        return;
+    const Mach &machine = status.machine;
+    cmdURL->setVisible(!machine.Url.isEmpty());
+    if (status.hasState) {
+        showWork();
+        showPresence();
+        showSwitch();
+        if (!m_showsSpcAlert)
+            ShowFailureForecast(status.forecast);
+    }
+    modTooltips::FindFormTooltip(this, u"tINIcmdInOut"_s, u"MainWindow.html"_s);
+    modTooltips::ResumeTooltips(this);
+    showNextPiece();
+    ShowProcessLabels(!m_isEnlarged);
+    askForPictures();
+    if (isOtherProduct && lstMeasure->visible())
+        LoadMeasureList();
+    // Questions come when the answer of the reader has been shown.
+    QTimer::singleShot(0, this, &frmMain::checkStatus);
+    ArmFlashTimer();
+}
+
+void frmMain::showWork() {
+    const auto joined = [](const QString &id, const QString &name) {
+        return id.isEmpty() ? QString() : name.isEmpty() ? id : id + u'-' + name;
+    };
+    lblProduct->setCaption(joined(m_status.product, m_status.productName));
+    const Mach::OrderInfo &order = m_status.order;
+    lblPNActual->setCaption(order.label2.isEmpty() ? order.label1 : order.label1 + u"\r\n"_s + order.label2);
+    lblPNActual->setToolTipText(order.toolTip);
+    lblTimeUsage->setCaption(
+        modMain::FitTextToWidth(lblTimeUsage, joined(m_status.machine.State.Id_TU, m_status.timeUsageName),
+                                lblTimeUsage->fontName(), lblTimeUsage->fontSize(), lblTimeUsage->width()));
+    showBand(m_status.machine.VisColor);
+}
+
+void frmMain::showPresence() {
+    lblOperators->setCaption(m_status.operators);
+    lblOperators->setToolTipText(m_status.operators);
+    lblTeam->setCaption(m_status.team);
+    m_isIn = m_status.isPresent(program().person.Id);
+    cmdInOut->setBackColor(modCommon::PresentColor(m_isIn ? int(modCommon::GREEN) : buttonRole));
+}
+
+void frmMain::showSwitch() {
+    constexpr int manualBits = 0b1100'0000;
+    const bool hasSwitch = (m_status.machine.Man & manualBits) != 0;
+    cmdOnOff->setVisible(hasSwitch);
+    if (!hasSwitch)
+        return;
+    m_isOn = m_status.timeUsageType == 0 && !m_status.machine.State.Id_TU.isEmpty();
+    cmdOnOff->setBackColor(modCommon::PresentColor(modCommon::TimeUseTypeColorRole(m_status.timeUsageType)));
+    modTooltips::FindFormTooltip(this, u"tINIcmdOnOff"_s, u"MainWindow.html"_s);
+}
+
+void frmMain::showNextPiece() {
+    const Mach &machine = m_status.machine;
+    const bool hasCycle =
+        machine.MaxCycleT != 0 && (machine.OperationTime != 0 || m_status.standardOperationTime != 0);
+    const bool isKnown = (hasCycle || !m_status.order.withoutOrderId) && !machine.State.NextPiece.isEmpty();
+    const QDateTime next = VarnekUtiCommon::StampToDate(machine.State.NextPiece);
+    lblNotifyNeedProducts->setCaption(isKnown
+                                          ? VarnekLan::TranslateText(u"NextResults"_s) + u' ' +
+                                                localform::shortDate(next) + u' ' + localform::shortTime(next)
+                                          : QString());
+}
+
+// Something must blink or move.
+void frmMain::ArmFlashTimer() {
+    const auto waiting = modGUI_Uti::shownNotifications(m_waiting);
+    const bool isAnythingWaiting =
+        std::any_of(waiting.begin(), waiting.end(), [](int role) { return role != 0; });
+    if (!tmrFlash->enabled() &&
+        (isAnythingWaiting || isPathComing() || !lblAlertNotification->caption().isEmpty()))
+        tmrFlash->setEnabled(true);
+}
+
+// --- What the operator has to answer
+
+void frmMain::checkStatus() {
+    if (!m_showsMachine || activeScreen() != this)
+        return;
+    const Pers &person = CurrentPerson();
+    const Macs &state = m_status.machine.State;
+    const bool lacksMeasures = state.SPC0_Col == modCommon::RED || state.SPC1_Col == modCommon::RED;
+    const QStringList own = Mach::LoadFiltered({}, {.ignoreLineAndLoadAll = true});
+    if (lacksMeasures && !person.HasRole(Pers::SpcResponsible) && !person.HasRole(Pers::Supervisor) &&
+        own.contains(m_machine))
+        CheckSpcDataRequired(m_machine, m_product);
+}
+
+// Somebody has to say why what should have been measured was not.
+void frmMain::CheckSpcDataRequired(const QString &machine, const QString &product) {
+    constexpr double slack = 1.2;
+    constexpr int onEvents = 10; // minutes
+    const QString required = Macs::SPCReqGet(machine);
+    const QString programId = required.section(u'-', 1, 1), code = required.section(u'-', 2, 2);
+    const QList<Meas> measures = MeasSet::LoadByProdProgProc(product, programId, machine);
+    const auto measure = std::find_if(measures.begin(), measures.end(), [&](const Meas &one) {
+        return one.Id.section(u'-', 0, 2) == required;
+    });
+    if (measure == measures.end() || (measure->Every == 0 && measure->Events == 0))
+        return;
+    const int minutes = measure->Every != 0 ? measure->Every : onEvents;
+    const QDateTime now = Regional::SafeNow();
+    Spca alert;
+    const bool isOpen =
+        alert.SearchJust({.Type = Spca::ToJustify,
+                          .Id_Proc = machine,
+                          .Id_Prod = product,
+                          .Id_Prog = programId,
+                          .Id_Meas = code},
+                         VarnekUtiCommon::DateToStamp(now.addSecs(-qint64(slack * minutes * 60))),
+                         VarnekUtiCommon::DateToStamp(now)) &&
+        alert.Params.isEmpty();
+    if (!isOpen)
+        return;
+    m_skipActivation = true;
+    QString reason;
+    while (reason.isEmpty() && !program().isQuitting)
+        reason =
+            the<frmEnterNumber>()
+                .InputForm({.prompt = VarnekLan::GetMessageText(u"SPCDataRequired"_s, machine, required)})
+                .text;
+    if (!reason.isEmpty() && !Spca::JustifyAlert(alert.Id, reason))
+        record::tellRefused(u"SPCa"_s);
+}

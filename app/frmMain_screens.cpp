@@ -1,0 +1,329 @@
+// The way to the other screens, switching the machine, and checking in.
+#include "app/frmMain.h"
+#include "app/frmMessage.h"
+#include "app/recordLinks.h"
+#include "app/screens.h"
+#include "comm/VarnekCom.h"
+#include "core/common/Regional.h"
+#include "core/common/VarnekUtiCommon.h"
+#include "core/common/modCommon.h"
+#include "core/lang/VarnekLan.h"
+#include "core/localstore/VarnecPDB.h"
+#include "core/system/ProgramState.h"
+#include "core/ui/lists.h"
+#include "data/machine/Devi.h"
+#include "data/machine/Mtp1.h"
+#include "data/order/Scst.h"
+#include "data/order/sche.h"
+#include "data/people/Pers.h"
+#include "data/people/Tspe.h"
+#include "data/people/checkIn.h"
+#include "data/record/Tstu.h"
+#include "data/record/tstc.h"
+#include "platform/clock.h"
+#include "platform/process.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr int everyTimeUsage = 8; // kinds of time usages that the time sheet offers
+constexpr int onlyProduction = 0;
+
+// What later versions bring answers with a word.
+template <typename Slot, typename... Arguments>
+void open(const Slot &slot, const Arguments &...arguments) {
+    if (slot)
+        slot(arguments...);
+    else
+        VarnekLan::ShowMessage(u"ScreenComesLater"_s);
+}
+
+} // namespace
+
+TarskButton *frmMain::screenButton(Screen screen) const {
+    return std::array{cmdViewSchedule, cmdProducts,    cmdTimeSheets,
+                      cmdConsumptions, cmdAutocontrol, cmdSPCCapture}[size_t(screen)];
+}
+
+void frmMain::FrmMainButtonsStatus() {
+    const Pers &person = CurrentPerson();
+    cmdViewSchedule->setEnabled(person.HasRole(Pers::SeesOrders));
+    cmdProducts->setEnabled(person.HasRole(Pers::RecordsProduction));
+    cmdTimeSheets->setEnabled(person.HasRole(Pers::RecordsTimeUsages));
+    cmdConsumptions->setEnabled(person.HasRole(Pers::SeesConsumption));
+    cmdAutocontrol->setEnabled(person.HasRole(Pers::Inspects));
+    cmdSPCCapture->setEnabled(person.HasRole(Pers::Inspects) || person.HasRole(Pers::SeesMeasures));
+    cmdRegistry->setEnabled(person.HasRole(Pers::ReadsRegister));
+    cmdReports->setEnabled(person.HasRole(Pers::OpensReports));
+}
+
+// Back to the plant, and nothing blinks any more.
+void frmMain::ResetScreenButtons() {
+    m_machineReader.cancel();
+    m_viewReader.cancel();
+    m_machine.clear();
+    m_status = {};
+    m_waiting = {};
+    for (int screen = OrdersScreen; screen <= SpcScreen; ++screen)
+        screenButton(Screen(screen))->setBackColor(modCommon::PresentColor(buttonRole));
+    ShowProcessPanel(false);
+}
+
+// --- Opening a screen
+
+// Without a machine on the screen: the person's own, else the first one where something of that kind waits.
+QString frmMain::TargetProcess(Screen screen) const {
+    if (!m_machine.isEmpty())
+        return m_machine;
+    if (const QString &own = CurrentPerson().Id_Proc; !own.isEmpty())
+        return own;
+    const auto &items = m_walk.items();
+    const auto first = std::find_if(items.begin(), items.end(), [&](const PlantWalk::Item &item) {
+        return modGUI_Uti::shownNotifications(item.state)[size_t(screen)] != 0;
+    });
+    return m_walk.areMachines() && first != items.end() ? first->id : QString();
+}
+
+void frmMain::screenPressed(Screen screen) {
+    if (screen != OrdersScreen || !m_machine.isEmpty() || !m_walk.areMachines() || !m_walk.isBelowTop())
+        return openScreen(screen, TargetProcess(screen), m_waiting);
+    // An area may work on orders as a whole.
+    const QString area = m_walk.areaId();
+    const bool isScheduled =
+        VarnecPDB::LookupFieldValue(u"Line"_s, u"Id="_s + area, u"Scheduled"_s).toInt() != 0;
+    openScreen(screen, isScheduled ? QString() : TargetProcess(screen), m_waiting,
+               isScheduled ? area : QString());
+}
+
+void frmMain::openScreen(Screen screen, const QString &machine, const SignalRoles &waiting,
+                         const QString &area) {
+    if (!screenButton(screen)->enabled())
+        return;
+    const ui::WaitCursor wait(this);
+    ShowRequest request{.machine = machine, .refresh = true, .returnTo = this};
+    const auto shiftAt = [&](const QString &stamp) {
+        const ShownPeriod::Stamps shift = ShownPeriod{.demoTime = stamp}.stamps(machine);
+        request.from = shift.from;
+        request.to = shift.to;
+    };
+    const QString now = VarnekUtiCommon::GetNowStamp();
+    switch (screen) {
+    case OrdersScreen:
+        SetGraphPeriod();
+        request.from = m_from;
+        request.to = m_to;
+        open(screens().showOrders, request, area);
+        break;
+    case ProductionScreen:
+        shiftAt(now);
+        screens().showProduction(request, {});
+        break;
+    case TimeSheetScreen:
+        // The shift of the first stop without a cause.
+        if (waiting.Ti0_Col != 0 && StrDemoDateTime.isEmpty()) {
+            shiftAt(now);
+            const QString stop = Tstu::MachFindFirstFAI(machine, request.from, now);
+            stop.isEmpty() ? (request.from = request.to = QString(), void())
+                           : shiftAt(VarnekUtiCommon::StampOf(stop));
+        }
+        if (request.machine.isEmpty())
+            request.machine = CurrentPerson().Id_Proc;
+        screens().showTimeSheet(request, everyTimeUsage);
+        break;
+    case ConsumptionScreen:
+        if (waiting.Co0_Col != 0) {
+            shiftAt(now);
+            const QString issue = tstc::MachFindFirstFAI(machine, request.from);
+            issue.isEmpty() ? (request.from = request.to = QString(), void())
+                            : shiftAt(VarnekUtiCommon::StampOf(issue));
+        }
+        open(screens().showConsumption, request);
+        break;
+    case InspectionScreen:
+        screens().showInspections(request);
+        break;
+    case SpcScreen:
+        SetGraphPeriod();
+        request.from = m_from;
+        open(screens().showMeasures, request);
+        break;
+    }
+}
+
+void frmMain::openRegister() {
+    open(screens().showRegister,
+         ShowRequest{.machine = m_machine, .from = m_from, .to = m_to, .returnTo = this});
+}
+
+void frmMain::openConfiguration() {
+    open(screens().showConfiguration, this);
+}
+
+void frmMain::openAreaChoice(const Screens::AreaChoice &choice) {
+    open(screens().assignToAreas, this, choice);
+}
+
+// The address holds the password: it must reach neither a log nor a message.
+void frmMain::openReports() {
+    const QString query = u"bdd=%1&username=%2&password=%3"_s.arg(
+        program().company.CurrentCompanyId, program().person.Id, program().person.SessionPassword);
+    const QString page = program().company.WebServerUrl + u"/tarskZ9/client/index.php"_s;
+    const ui::WaitCursor wait(this);
+    if (!process::openDocument(page + u'?' + modCommon::TextToHexCodes(query)))
+        VarnekLan::ShowMessage(u"79"_s, page);
+}
+
+void frmMain::showMachineLinks() {
+    modMain::ShowRecordLinks(u"Mach"_s, m_machine, cmdURL);
+}
+
+// --- Keys
+
+void frmMain::keyDown(int &code) {
+    switch (VarnekUti::KeyCodeToCommand(code)) {
+    case VarnekUti::CommandF5:
+        RefreshMe();
+        break;
+    case VarnekUti::CommandLeft:
+        if (!m_showsMachine && m_choices == AsTiles && m_walk.hasPreviousPage())
+            previousPage();
+        else
+            return;
+        break;
+    case VarnekUti::CommandF3:
+        if (cmdTimeSheets->enabled())
+            screenPressed(TimeSheetScreen);
+        break;
+    case VarnekUti::CommandEnter:
+        // A button or list that has the focus takes it.
+        if (m_showsMachine || m_choices != AsTiles || activeControl())
+            return;
+        tilePressed(0);
+        break;
+    case VarnekUti::CommandF2:
+        if (cmdRegistry->enabled())
+            openRegister();
+        break;
+    case VarnekUti::CommandF1:
+        modMain::ShowHelp(find<TarskButton>(u"graHelp"_s)->tag());
+        break;
+    default:
+        return;
+    }
+    code = 0;
+}
+
+// --- Switching the machine on and off
+
+void frmMain::openTimeSheet(int filter, bool creates) {
+    const ShowRequest request{
+        .machine = m_machine, .from = m_from, .to = m_to, .refresh = true, .returnTo = this};
+    if (creates)
+        open(screens().enterTimeUsage, request, filter);
+    else
+        screens().showTimeSheet(request, filter);
+}
+
+void frmMain::showSwitched(bool on) {
+    m_isOn = on;
+    cmdOnOff->setBackColor(modCommon::PresentColor(on ? modCommon::TimeUseTypeColorRole(0) : buttonRole));
+}
+
+// False, and the person knows why: the machine must not start now. `joins`: the person comes to it first.
+bool frmMain::mayStart(const Mach &machine, const QString &now, bool joins) {
+    if (float(Tspe().NumOpers(machine.Id, now) + int(joins)) < machine.MinOpers) {
+        VarnekLan::ShowMessage(u"MinOp"_s, QString::number(machine.MinOpers));
+        return false;
+    }
+    bool mayStart = true;
+    if (machine.LimProdToSche != 0 && !sche().ProcessHasOrderInStatus(machine.Id, Scst::Working)) {
+        VarnekLan::ShowMessage(u"RestricProdToSche"_s);
+        mayStart = false;
+    }
+    Tstu stop;
+    if (program().options.AllowOnWithFAIs || !stop.LastTUIsFAI(machine.Id))
+        return mayStart;
+    const QDateTime since = VarnekUtiCommon::StampToDate(VarnekUtiCommon::StampOf(stop.MachDate));
+    if (since.secsTo(Regional::SafeNow()) > machine.StShort) {
+        VarnekLan::ShowMessage(u"FAINotJustified"_s);
+        if (VarnecPDB::PdbGetValue(u"Opti"_s, u"MacroTU"_s) != "0"_L1)
+            openTimeSheet(everyTimeUsage, false);
+        mayStart = false;
+    }
+    showSwitched(false);
+    return mayStart;
+}
+
+bool frmMain::tellSwitched(bool on, const QString &now) {
+    bool warned = false;
+    const QStringList fields{u"[OS]"_s, m_machine, QString::number(on), now, u"1"_s, program().person.Id};
+    return VarnekCom::SendToCentralOrWarn(now, fields.join(u'|'), {}, warned);
+}
+
+void frmMain::switchMachine() {
+    const ui::WaitCursor wait(this);
+    const Pers &person = CurrentPerson();
+    Mach machine;
+    if (!machine.GetRecord(m_machine))
+        return;
+    std::optional<modMain::PersonsInOut> checkIn;
+    if (Pers::CheckIfUserMustBeIn(m_machine, person.Id, person.Roles)) {
+        m_skipActivation = true;
+        checkIn = modGUI_Uti::CheckIfIn_GUI(m_machine, person.Id);
+        if (!checkIn)
+            return;
+    }
+    const QString now = VarnekUtiCommon::GetNowStamp();
+    const bool on = !m_isOn;
+    if (on && !mayStart(machine, now, checkIn.has_value()))
+        return;
+    QString error;
+    if (checkIn && !modMain::ApplyPersonsInOut(*checkIn, now, error)) {
+        if (!error.isEmpty())
+            VarnekLan::ShowMessage(u"79"_s, error);
+        return;
+    }
+    if (!on) {
+        if (!program().options.AllowOnWithFAIs)
+            openTimeSheet(everyTimeUsage, true);
+        else if (!tellSwitched(false, now))
+            return;
+        showSwitched(false);
+        return;
+    }
+    // With several ways to work the operator chooses one.
+    if (Mtp1::LoadIds(m_machine, 0).size() > 1)
+        return openTimeSheet(onlyProduction, true);
+    if (!tellSwitched(true, now))
+        return;
+    showSwitched(true);
+    if (!program().options.AllowOnWithFAIs && Tstu().LastTUIsFAI(m_machine))
+        openTimeSheet(everyTimeUsage, false);
+}
+
+// --- Checking in and out
+
+void frmMain::checkInOrOut() {
+    const ui::WaitCursor wait(this);
+    const Pers &person = CurrentPerson();
+    m_skipActivation = true;
+    const bool assigns = person.HasRole(Pers::ExceedsOperatorLimit) || program().options.AllowInOutByArea;
+    if (assigns && screens().assignPersons) {
+        screens().assignPersons({.machine = m_machine, .returnTo = this}, m_walk.areaId());
+        return;
+    }
+    modGUI_Uti::InOutDecision decision;
+    bool limitConfirmed = false;
+    if (!modGUI_Uti::MakeUserInOut_GUI(
+            {.machine = m_machine, .person = person.Id, .share = m_isIn ? 0.0F : 1.0F}, decision,
+            limitConfirmed))
+        return;
+    QString error;
+    if (!modMain::ApplyPersonsInOut(decision, VarnekUtiCommon::GetNowStamp(), error)) {
+        if (!error.isEmpty())
+            VarnekLan::ShowMessage(u"79"_s, error);
+        return;
+    }
+    RefreshView(false, true, {});
+}

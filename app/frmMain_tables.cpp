@@ -1,0 +1,214 @@
+// The tables that the main window shows of a machine: its figures by period, its failures, and who came and
+// went.
+#include "app/frmMain.h"
+#include "app/inOutLists.h"
+#include "core/common/Regional.h"
+#include "core/common/modCommon.h"
+#include "core/lang/VarnekLan.h"
+#include "core/ui/display.h"
+#include "core/ui/gridFonts.h"
+#include "data/machine/Mtbf.h"
+#include "data/machine/Oces.h"
+#include "data/machine/indicators.h"
+#include "data/people/Pers.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr int storedPeriods = 6; // of Oees and Oces
+
+struct Figures {
+    bool isKnown = false;
+    Oees oee;
+    Oces oce;
+    Targets targets;
+};
+
+Figures readFigures(const QString &machine, const QString &product) {
+    Figures figures;
+    figures.isKnown = figures.oee.GetRecord(machine);
+    figures.oce.GetRecord(machine);
+    modMain::GetMachineTargets(machine, product, figures.targets);
+    return figures;
+}
+
+// A figure and what it should be, in percent.
+struct FigureColumn {
+    QString title;
+    std::function<double(int period)> value;
+    double objective = 0;
+};
+
+QList<FigureColumn> columnsOf(const Figures &figures, bool withConsumption) {
+    const Targets &targets = figures.targets;
+    const auto factors = [&figures](int period) { return figures.oee.GetOEEByPeriod(period); };
+    const auto text = [](const char *key) { return VarnekLan::TranslateText(QString::fromLatin1(key)); };
+    const double goodWork = double(targets.G1) * targets.G2 / 100;
+    QList<FigureColumn> columns{
+        {text("lblOEE"), [=](int k) { return 100.0 * factors(k).P * factors(k).A * factors(k).Q; },
+         goodWork * targets.G0 / 100},
+        {text("lblOEEOperative"), [=](int k) { return 100.0 * factors(k).P * factors(k).O * factors(k).Q; },
+         goodWork * targets.G3 / 100},
+        {text("lblOEEDisp"), [=](int k) { return 100.0 * factors(k).A; }, targets.G0},
+        {text("lblOEEDP"), [=](int k) { return 100.0 * factors(k).O; }, targets.G3},
+        {text("lblOEEEfic"), [=](int k) { return 100.0 * factors(k).P; }, targets.G1},
+        {text("lblOEECal"), [=](int k) { return 100.0 * factors(k).Q; }, targets.G2}};
+    if (!withConsumption)
+        return columns;
+    const Oces &oce = figures.oce;
+    const std::array oces{oce.OCE0, oce.OCE1, oce.OCE2, oce.OCE3, oce.OCE4, oce.OCE5};
+    const std::array opces{oce.OPCE0, oce.OPCE1, oce.OPCE2, oce.OPCE3, oce.OPCE4, oce.OPCE5};
+    columns.append({u"OCE"_s, [=](int k) { return double(oces[size_t(k)]); }, targets.G7});
+    columns.append({u"OPCE"_s, [=](int k) { return double(opces[size_t(k)]); },
+                    goodWork * targets.G0 / 100 * targets.G7 / 100});
+    return columns;
+}
+
+int widthOf(const QString &text) {
+    constexpr int margins = 12;
+    return QFontMetrics(modMain::gridFonts().text).horizontalAdvance(text) + margins;
+}
+
+QString oneDecimal(double value) {
+    return Regional::SafeFormatNumber(float(value), 1);
+}
+
+// As people read the two numbers: 84.6 is not below 85.
+bool isBelow(double value, double objective) {
+    const auto whole = [](double number) { return std::nearbyint(std::round(number * 10) / 10); };
+    return whole(value) < whole(objective);
+}
+
+modMain::CellColors colorsOf(int backRole) {
+    const int back = modCommon::PresentColor(backRole);
+    return {back, ui::fromQColor(ui::contrastTo(ui::toQColor(back)))};
+}
+
+// A row for each period, and each figure beside what it should be.
+DataTable oeeTable(const Figures &figures, const QStringList &periods) {
+    constexpr int title = modCommon::GREY, objective = modCommon::GREEN;
+    const QList<FigureColumn> columns = columnsOf(figures, CurrentPerson().HasRole(Pers::SeesConsumption));
+    DataTable table;
+    QStringList titles{{}};
+    QList<modMain::CellColors> titleColors{colorsOf(title)};
+    int widest = 0;
+    for (const QString &period : periods)
+        widest = std::max(widest, widthOf(period));
+    table.widths << widest;
+    for (const FigureColumn &column : columns) {
+        titles << column.title << column.title;
+        titleColors << colorsOf(title) << colorsOf(objective);
+        const int width = std::max(widthOf(u"000,00"_s), widthOf(column.title) / 2);
+        table.widths << width << width;
+    }
+    table.rows << titles.join(u'\t');
+    table.colors << titleColors;
+    modMain::CellColors bad = colorsOf(modCommon::WHITE), good = bad;
+    bad.fore = modCommon::PresentColor(modCommon::RED);
+    for (int period = 0; period < periods.size(); ++period) {
+        const bool isStored = figures.isKnown && period < storedPeriods;
+        QStringList cells{periods[period]};
+        QList<modMain::CellColors> colors{colorsOf(title)};
+        for (const FigureColumn &column : columns) {
+            const double value = isStored ? column.value(period) : 0;
+            cells << (isStored ? oneDecimal(value) : QString())
+                  << (figures.isKnown ? oneDecimal(column.objective) : QString());
+            colors << (isStored && isBelow(value, column.objective) ? bad : good) << good;
+        }
+        table.rows << cells.join(u'\t');
+        table.colors << colors;
+    }
+    return table;
+}
+
+struct FailureRows {
+    QStringList rows;
+    QString updated;
+    bool isKnown = false;
+};
+
+DataTable failureTable(const FailureRows &failures) {
+    const auto text = [](const char *key) { return VarnekLan::TranslateText(QString::fromLatin1(key)); };
+    const QStringList titles{text("TimeUsage"), text("Qt"), u"MTBF"_s, u"MTTR"_s, text("Next"), text("Last")};
+    DataTable table;
+    table.rows << titles.join(u'\t') << failures.rows;
+    table.widths << widthOf(QString(15, u'M'));
+    for (int column = 1; column < titles.size(); ++column)
+        table.widths << (column < 4 ? std::max(widthOf(u"999999"_s), widthOf(titles[column] + u'1'))
+                                    : widthOf(QString(18, u'1')));
+    const QList<modMain::CellColors> title(titles.size(), colorsOf(modCommon::GREY));
+    const QList<modMain::CellColors> data(titles.size(), colorsOf(modCommon::WHITE));
+    table.colors = modMain::CellColorTable(table.rows.size(), data);
+    table.colors[0] = title;
+    return table;
+}
+
+} // namespace
+
+// Keeps the place that somebody has scrolled to.
+void frmMain::showTable(const DataTable &table) {
+    const ui::RedrawOff still(*grdData);
+    const int topRow = grdData->topRow(), leftCol = grdData->leftCol();
+    grdData->setRows(0);
+    grdData->setCols(int(table.widths.size()));
+    for (int column = 0; column < table.widths.size(); ++column)
+        grdData->setColWidth(column, table.widths[column]);
+    m_cellColors = table.colors;
+    grdData->addItems(table.rows);
+    grdData->setTopRow(topRow);
+    grdData->setLeftCol(leftCol);
+}
+
+void frmMain::ShowOEETable() {
+    QStringList periods;
+    for (int i = ShownPeriod::Shift; i < cmbPeriod->listCount(); ++i)
+        periods << cmbPeriod->list(i);
+    m_viewReader.ask([machine = m_machine, product = m_product] { return readFigures(machine, product); },
+                     [this, periods](const Figures &figures) {
+                         showTable(oeeTable(figures, periods));
+                         if (figures.isKnown)
+                             showInfo(figures.oee.OEELastUpdate);
+                         else
+                             lblInfo->setCaption(VarnekLan::TranslateText(u"NoData"_s));
+                     });
+}
+
+// Beside the chart that the server draws.
+void frmMain::showOeeAge() {
+    m_viewReader.ask(
+        [machine = m_machine] {
+            Oees figures;
+            return figures.GetRecord(machine) ? figures.OEELastUpdate : QString();
+        },
+        [this](const QString &updated) { showInfo(updated); });
+}
+
+void frmMain::ShowMtbfTable(bool ofProduct) {
+    m_viewReader.ask(
+        [machine = m_machine, product = m_product, ofProduct] {
+            FailureRows failures;
+            failures.isKnown = !Mtbf::EmptyTable(machine);
+            if (failures.isKnown)
+                failures.rows = Mtbf::GetRecord(machine, product, ofProduct, failures.updated);
+            return failures;
+        },
+        [this](const FailureRows &failures) {
+            showTable(failureTable(failures));
+            if (failures.isKnown)
+                showInfo(failures.updated);
+        });
+}
+
+void frmMain::ShowInOutGrid(bool ofTeams) {
+    const QList<int> widths = ofTeams ? QList<int>{8, 16, 16, 16, 16} : QList<int>{8, 15, 8, 30, 16, 16};
+    const QString titles = VarnekLan::TranslateText(ofTeams ? u"grtInOutTeam"_s : u"grtInOut"_s);
+    grdData->setCols(int(widths.size()));
+    for (int column = 0; column < widths.size(); ++column)
+        grdData->setColWidth(column, widthOf(QString(widths[column], u'N')));
+    grdData->addItem(QString(titles).replace(u',', u'\t'));
+    if (ofTeams)
+        modMain::FillTeamInOutGrid(grdData, m_machine, m_from, m_to, m_cellColors);
+    else
+        modMain::FillPersonInOutGrid(grdData, m_machine, m_from, m_to, m_cellColors);
+}

@@ -1,0 +1,180 @@
+// The timers of the main window keep the terminal running: its link, what it shows, and who works here.
+#include "app/frmMain.h"
+#include "app/frmMessage.h"
+#include "app/loginWays.h"
+#include "app/programLife.h"
+#include "comm/VarnekCom.h"
+#include "core/common/VarnekUtiCommon.h"
+#include "core/db/EDB.h"
+#include "core/system/PlantChanges.h"
+#include "core/system/ProgramState.h"
+#include "core/system/ProgramVersion.h"
+#include "core/system/SystemInfo.h"
+#include "core/ui/forms.h"
+#include "data/machine/Devi.h"
+#include "data/record/popUpWindow.h"
+#include "platform/clock.h"
+#include "platform/identity.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr int soon = 300; // milliseconds: the log-in window is there by then
+constexpr int refreshEvery = 60;
+
+QString ownAddress() {
+    const auto adapters = identity::adapters();
+    for (const identity::Adapter &adapter : adapters) {
+        if (!adapter.address.isEmpty())
+            return adapter.address;
+    }
+    return u"127.0.0.1"_s;
+}
+
+void announceTerminal() {
+    const QStringList fields{u"[IM]"_s,
+                             programversion::version.toString(),
+                             QString::number(programversion::build),
+                             ownAddress(),
+                             systemInfo().ComputerName(),
+                             systemInfo().CurrentUser(),
+                             program().device.CurrentDeviceId};
+    VarnekCom::SendMessage(VarnekUtiCommon::GetNowStamp(), u"CENTRAL"_s, fields.join(u'|'), {});
+}
+
+} // namespace
+
+void frmMain::startTimers() {
+    tmrControl = new ui::Timer(this, u"tmrControl"_s, 3000);
+    tmrAutoConn = new ui::Timer(this, u"tmrAutoConn"_s, 60'000);
+    tmrExitApp = new ui::Timer(this, u"tmrExitApp"_s, 30'000, false);
+    tmrFlash = new ui::Timer(this, u"tmrFlash"_s, 500, false);
+    tmrVideo = new ui::Timer(this, u"tmrVideo"_s, 250, false);
+    // Storing the message waits for the disk; nobody needs to wait with it.
+    m_announcement.setSingleShot(true);
+    connect(&m_announcement, &QTimer::timeout, this, &announceTerminal);
+    connect(tmrControl, &ui::Timer::ticked, this, &frmMain::controlTick);
+    connect(tmrAutoConn, &ui::Timer::ticked, this, [this] {
+        lookForDatabase();
+        askForIndicators();
+        if (!program().person.Id.isEmpty())
+            modPr::ShowPopUpWindow(m_isInUse);
+    });
+    connect(tmrFlash, &ui::Timer::ticked, this, &frmMain::flash);
+    connect(&m_recoveryServer, &tcp::Client::connected, this, &frmMain::reconnect);
+    connect(tmrExitApp, &ui::Timer::ticked, this,
+            [this] { modGUI_Uti::QuitApplication(false, BolLaunchUpd); });
+    connect(&plantChanges(), &PlantChanges::changed, this,
+            [this](PlantChanges::Kind, const QString &machine) { m_isOutOfDate |= shows(machine); });
+    connect(&m_link, &CentralLink::optionsChanged, this, [this] {
+        tmrControl->setInterval(program().options.CheckMessagesEvery);
+        FrmMainButtonsStatus();
+    });
+}
+
+void frmMain::useCompany(const QString &demoDateTime) {
+    StrDemoDateTime = demoDateTime;
+    m_link.start();
+    tmrControl->setInterval(program().options.CheckMessagesEvery);
+    m_announcement.start(soon);
+}
+
+void frmMain::leaveCompany() {
+    m_announcement.stop();
+    for (ScreenReader *reader : {&m_databaseReader, &m_plantReader, &m_pictureReader, &m_machineReader,
+                                 &m_viewReader, &m_alertReader})
+        reader->cancel();
+    m_link.PortHardReset();
+}
+
+void frmMain::exitSoon(bool launchUpdater) {
+    BolLaunchUpd = launchUpdater;
+    tmrExitApp->setEnabled(true);
+}
+
+void frmMain::controlTick() {
+    modMain::CheckPendingUpdate(isMinimized());
+    logOffWhoLeft();
+    if (program().isQuitting)
+        return;
+    m_link.tick();
+    if (!program().person.Id.isEmpty()) {
+        refreshWhenOld();
+        AlertCheck(m_isInUse);
+        modMain::CheckScreenSaver();
+    }
+    modGUI_Uti::UpdateStatusIcons();
+}
+
+// The program starts anew then, so that no window of that person stays open.
+void frmMain::logOffWhoLeft() {
+    const int minutes = CurrentDevice().AutoLogOut;
+    if (minutes > 0 && !program().person.Id.isEmpty() && modMain::idleSeconds() >= minutes * 60)
+        endSessionAndRestart();
+}
+
+// At once when something has changed at a machine that is shown; else the figures still move with the time.
+void frmMain::refreshWhenOld() {
+    const bool isDue = m_isOutOfDate || !m_loadedAt || clockwork::secondsSince(*m_loadedAt) >= refreshEvery;
+    if (!isDue || !visible() || isMinimized() || m_plantReader.isAsking() || m_machineReader.isAsking())
+        return;
+    if (ui::Form *active = activeScreen(); active && active != this)
+        return;
+    RefreshView(true, false, m_chosenKey);
+}
+
+bool frmMain::shows(const QString &machine) const {
+    if (m_showsMachine)
+        return machine == m_machine;
+    const auto &items = m_walk.items();
+    return !m_walk.areMachines() ||
+           std::any_of(items.begin(), items.end(), [&](const auto &item) { return item.id == machine; });
+}
+
+// To connect blocks the windows as long as a server keeps silent: first see whether one answers at all.
+void frmMain::lookForDatabase() {
+    const CompanyState &company = program().company;
+    if (edb().BolOnline() || program().device.KI || company.CurrentCompanyId.isEmpty())
+        return;
+    if (!m_databaseReader.isAsking())
+        m_databaseReader.ask([] { return edb().CheckOne(u"CONTROL"_s); }, [this](int) { reconnect(); });
+    if (!company.RecoveryServerIP.isEmpty())
+        m_recoveryServer.open(company.RecoveryServerIP, company.RecoveryServerPort);
+}
+
+void frmMain::reconnect() {
+    m_databaseReader.cancel();
+    m_recoveryServer.close();
+    if (edb().BolOnline())
+        return;
+    const CompanyState company = program().company;
+    QString version, error;
+    int build = 0;
+    bool forceUpdate = false;
+    edb().InitializeWin(company.CurrentDBIP, company.CurrentDBPort, company.CurrentCompanyId, version, build,
+                        forceUpdate, error);
+}
+
+// A terminal with local copies gets the figures only when it asks for them.
+void frmMain::askForIndicators() {
+    if (!program().device.KI)
+        return;
+    const LinkState &link = program().link;
+    const std::pair<const char *, int> requests[] = {{"[UO]", link.OeeRefreshMinutes},
+                                                     {"[MB]", link.MtbfRefreshMinutes},
+                                                     {"[UE]", link.EnviRefreshMinutes}};
+    for (const auto &[code, minutes] : requests) {
+        const QString request = QString::fromLatin1(code);
+        const auto asked = m_indicatorsAsked.constFind(request);
+        const bool isDue =
+            asked == m_indicatorsAsked.cend() || clockwork::secondsSince(*asked) >= minutes * 60;
+        if (minutes != 0 && isDue)
+            AskForIndicators(request);
+    }
+}
+
+void frmMain::AskForIndicators(const QString &request) {
+    if (VarnekCom::SendDirectMessage(VarnekUtiCommon::GetNowStamp(), u"CENTRAL"_s, request))
+        m_indicatorsAsked.insert(request, clockwork::tickCount());
+}

@@ -1,0 +1,107 @@
+#include "app/machineStatus.h"
+#include "core/common/Descriptions.h"
+#include "core/common/Regional.h"
+#include "core/common/VarnekUtiCommon.h"
+#include "core/common/modCommon.h"
+#include "core/localstore/VarnecPDB.h"
+#include "core/system/sides.h"
+#include "core/system/upload.h"
+#include "data/machine/Mtp2.h"
+#include "data/machine/Tius.h"
+#include "data/people/Pers.h"
+#include "data/people/Shif.h"
+#include "data/people/Tspe.h"
+#include "data/people/Tste.h"
+#include "data/record/Envi.h"
+#include "data/record/Peri.h"
+#include "data/record/activeProduction.h"
+#include "platform/clock.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+QString descriptionOf(const char *table, const QString &id, const QString &column) {
+    return id.isEmpty() ? QString()
+                        : VarnecPDB::LookupFieldValue(QString::fromLatin1(table), u"Id="_s + id, column);
+}
+
+FailureForecast forecastFor(const QString &machine, const QString &now) {
+    Envi expected;
+    if (!expected.GetTU(machine, now))
+        return {};
+    return {expected.Id, VarnekUtiCommon::StampToDate(VarnekUtiCommon::StampOf(expected.MachDate)),
+            expected.Prob, expected.Id_TU,
+            descriptionOf("TiUs", expected.Id_TU, descColumn(CurrentPerson().Lang))};
+}
+
+void readState(MachineStatus &status, const ShownPeriod &period, const QString &now) {
+    Mach &machine = status.machine;
+    const Macs &state = machine.State;
+    status.product = period.demoTime.isEmpty()
+                         ? state.Id_Prod
+                         : modMain::GetMachineActiveProduction(machine.Id, period.demoTime).Id_Prod;
+    status.productName = descriptionOf("Prod", status.product, descColumn(CurrentPerson().Lang));
+    status.order = machine.OrderCurrentInfo(
+        &state, {.commentMaxLength = 45, .onlyInOneLine = true, .showOrderId = true});
+    if (!state.Id_TU.isEmpty())
+        Tius::GetTypeAndDescription(state.Id_TU, status.timeUsageType, status.timeUsageName);
+    machine.MachineColorForPeriod(period.choice, period.indicator);
+    status.operators = Tspe().ProcessActPersons(machine.Id, now);
+    status.team = descriptionOf("Team", Tste::MachineActTeam(machine.Id, now), u"Desc"_s);
+    Mtp2 standard;
+    if (standard.GetRecord(machine.Id, state.Id_TU_Prod, status.product))
+        status.standardOperationTime = standard.OperationTime;
+    status.forecast = forecastFor(machine.Id, now);
+}
+
+} // namespace
+
+ShownPeriod::Stamps ShownPeriod::stamps(const QString &machine) const {
+    const bool isDemo = !demoTime.isEmpty();
+    if (!isDemo && choice > Shift && CurrentPerson().HasRole(Pers::WorksOutsideShift))
+        return {VarnekUtiCommon::DateToStamp(Peri::GetDate(id)), VarnekUtiCommon::GetNowStamp()};
+    const QDateTime moment = isDemo ? VarnekUtiCommon::StampToDate(demoTime) : Regional::SafeNow();
+    QDateTime start = moment, end = moment;
+    QString shift;
+    Shif::GetTime(machine, moment, false, start, end, shift);
+    return {VarnekUtiCommon::DateToStamp(start), VarnekUtiCommon::DateToStamp(end)};
+}
+
+bool MachineStatus::isPresent(const QString &person) const {
+    return !person.isEmpty() && operators.split(u',').contains(person);
+}
+
+MachineStatus readMachineStatus(const QString &machine, const ShownPeriod &period) {
+    MachineStatus status;
+    status.period = period.stamps(machine);
+    if (!status.machine.GetRecord(machine))
+        return status;
+    status.hasState = status.machine.State.GetRecordById(machine);
+    if (status.hasState)
+        readState(status, period, VarnekUtiCommon::GetNowStamp());
+    return status;
+}
+
+QString modMain::CachedProcessPicture(const QString &machine, const QString &extension) {
+    // A web server that is away must not hold up everything else that is read.
+    constexpr int pause = 60;
+    struct Pictures {
+        QHash<QString, QString> files;
+        std::optional<qint64> failedAt;
+    };
+    static sides::Own<Pictures> known;
+    if (extension.isEmpty())
+        return {};
+    const QString name = modCommon::JoinKeyParts(u"Mach"_s, machine, extension);
+    if (const QString file = known->files.value(name); !file.isEmpty())
+        return file;
+    if (known->failedAt && clockwork::secondsSince(*known->failedAt) < pause)
+        return {};
+    const QString file = DownloadImage(name);
+    if (file.isEmpty())
+        known->failedAt = clockwork::tickCount();
+    else
+        known->files.insert(name, file);
+    return file;
+}

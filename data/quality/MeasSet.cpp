@@ -1,0 +1,30 @@
+#include "data/quality/MeasSet.h"
+
+#include "core/db/keyRange.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+QList<Meas> measuresOf(const QString &idBeginning, const QString &machine) {
+    QString where = keyBegins(idBeginning);
+    if (!machine.isEmpty())
+        where += u" AND Id_Mach="_s + sqlText(machine);
+    return record::load<Meas>({.table = u"Meas"_s, .where = where, .orderBy = u"Id"_s});
+}
+
+} // namespace
+
+QList<Meas> MeasSet::LoadByProdProgProc(const QString &product, const QString &program,
+                                        const QString &machine) {
+    return measuresOf(product + u'-' + program + u'-', machine);
+}
+
+QStringList MeasSet::LoadByProductAndProcess(const QString &product, const QString &machine) {
+    QStringList texts;
+    const QList<Meas> measures = measuresOf(product + u'-', machine);
+    for (const Meas &measure : measures)
+        texts << measure.Id.section(u'-', 1, 2) + u'-' + measure.Desc;
+    texts.removeDuplicates();
+    return texts;
+}
