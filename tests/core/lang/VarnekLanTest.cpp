@@ -49,3 +49,21 @@ TEST_F(VarnekLanTest, ShowsMessagesWithTheirStyleAndAnswersWithTheButton) {
     EXPECT_EQ(shown.styles, QList<int>({36, 64, 64}));
     EXPECT_FALSE(program().language.MessageBoxOpen);
 }
+
+TEST_F(VarnekLanTest, KeepsToItselfWhatTheDatabaseSaysAboutItself) {
+    useTexts();
+    const QString away = VarnekLan::TranslateText(u"DatabaseAway"_s);
+    const QString refuses = VarnekLan::TranslateText(u"DatabaseRefuses"_s);
+    struct {
+        QString reason;
+        QString plain;
+    } const cases[] = {
+        {u"08S01 [ma-3.1.15]Can't connect to server on 'x' (115)"_s, away},
+        {u"Error (in SendMessage) 40002-08S01 No connection to the database"_s, away},
+        {u"No servers. 2013-08S01 [ma-3.1.15][10.11]Lost connection"_s, u"No servers. "_s + away},
+        {u"Error (in SendMessage) 1406-22001 [ma-3.1.15][10.11]Data too long\nfor column"_s, refuses},
+        {u"Machine M1 is in use."_s, u"Machine M1 is in use."_s},
+    };
+    for (const auto &c : cases)
+        EXPECT_EQ(VarnekLan::plainReason(c.reason), c.plain) << c.reason.toStdString();
+}

@@ -4,6 +4,7 @@
 #include "core/common/Regional.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/common/modCommon.h"
+#include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
 #include "data/listCaches.h"
 #include "data/machine/Tius.h"
@@ -138,8 +139,11 @@ TEST_F(MachTest, CreatesChangesAndDeletes) {
     EXPECT_EQ(machine.OperationTime, 30);
     EXPECT_EQ(machine.Desc, u"a b"_s);
 
-    machine.Id = u"A|B"_s;
     QString error;
+    machine.Id = u"Néw"_s; // the same for the database
+    EXPECT_FALSE(machine.Create(&error));
+    EXPECT_EQ(error, VarnekLan::GetMessageText(u"REPE"_s, machine.Id));
+    machine.Id = u"A|B"_s;
     EXPECT_FALSE(machine.Create(&error));
     EXPECT_FALSE(error.isEmpty());
     machine.Id = u"A/B"_s;
