@@ -71,7 +71,7 @@ layout::Item RecordingWindow::head(ui::Label *&text, const char *name, const QSt
                        .tip(u"SelectRequired"_s),
                    column({
                               label(lblMachine, "lblMachine", 28).key({}).letters(18, QFont::DemiBold),
-                              row({label(lblDateTime, "lblDateTime", 184).key({}),
+                              row({label(lblDateTime, "lblDateTime", 248).key({}),
                                    label(text, name).key({}).with([this](ui::Widget &made) {
                                        m_thirdText = static_cast<ui::Label *>(&made);
                                    })}),

@@ -22,13 +22,7 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr int missing = modCommon::RED;
-constexpr int entry = 21;
 constexpr int chosenByItself = modCommon::BLACK;
-
-void mark(ui::Widget *box, bool isMissing) {
-    box->setBackColor(modCommon::PresentColor(isMissing ? missing : entry));
-    modGUI_Uti::SetContrastForeColor(box);
-}
 
 // The keypad and people may leave seconds out.
 bool isTimeOfDay(const QString &text) {
@@ -138,6 +132,12 @@ void frmTSSelect::fillMachines(const QString &machine) {
     const QString &wanted = machine.isEmpty() ? CurrentPerson().Id_Proc : machine;
     if (!wanted.isEmpty() && VarnekUti::FindCodeItem(wanted, cmbMachine, false) > 0)
         VarnekUti::SelectCodeItem(wanted, cmbMachine, false);
+}
+
+// In red while something is missing, else as the other entries.
+void frmTSSelect::mark(ui::TextBox *box, bool isMissing) {
+    box->setBackColor(isMissing ? modCommon::PresentColor(missing) : cmbMachine->backColor());
+    modGUI_Uti::SetContrastForeColor(box);
 }
 
 void frmTSSelect::dateChanged() {

@@ -27,6 +27,7 @@ private:
     void fillSelection(const QString &machine, const QString &stamp);
     void showDateTime(const QDateTime &moment);
     void fillMachines(const QString &machine);
+    void mark(ui::TextBox *box, bool isMissing);
     void dateChanged();
     void timeChanged();
     void machineChanged();

@@ -43,8 +43,11 @@ bool frmTimeProduct::checkIn() {
     return isIn;
 }
 
-// Scrap and rework lead back to the product that they belong to.
+// Scrap and rework lead back to the product that they belong to. What good products are made of is no such
+// thing.
 void frmTimeProduct::takeGoodProduct() {
+    if (BytProdType == modMain::GoodProduct)
+        return;
     const QString good = Prpr::ProdFather(txtProductId->text());
     if (good.isEmpty() || good == txtProductId->text())
         return;
@@ -68,6 +71,7 @@ void frmTimeProduct::chooseProduct(int prodType, const QString &text, bool takeO
                                        .dateTime = GetNowStamp(),
                                        .timeUsage = TimeUsageForStandards(StrId_Process, GetRecordDateTime()),
                                        .text = text,
+                                       .showAll = m_isProductValid, // else what was typed narrows the list
                                        .type = prodType,
                                        .allowConf = m_machine.AllowConf,
                                        .takeOnlyOne = takeOnlyOne,
@@ -87,8 +91,7 @@ void frmTimeProduct::quickInsert(int prodType, bool automatic) {
     }
     if (!checkIn())
         return;
-    if (BytProdType != modMain::GoodProduct)
-        takeGoodProduct();
+    takeGoodProduct();
     if (isGood && options.RequireProductChangeBeforeInsert)
         return recordGood(automatic);
 

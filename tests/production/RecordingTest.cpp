@@ -1,4 +1,5 @@
 // Quantities are recorded, corrected, moved and deleted, and all sums follow.
+#include "app/frmSelect.h"
 #include "tests/production/ProductionTest.h"
 
 using namespace Qt::StringLiterals;
@@ -16,6 +17,15 @@ protected:
     void press(const QString &name) const { emit control(name).clicked(); }
     void enter(const QString &name, const QString &text, int index = -1) const {
         control<ui::TextBox>(name, index).setText(text);
+    }
+    // In the selection dialog, where it is open.
+    static void choose(const QString &caption) {
+        const auto &dialog = the<frmSelect>();
+        for (int i = 0; i < 20 && dialog.visible(); ++i) {
+            auto &tile = hand::control<ChoiceTile>(dialog, u"cmdSelect"_s, i);
+            if (tile.visible() && tile.caption() == caption)
+                return emit tile.clicked();
+        }
     }
     ui::FlexGrid &grid() const { return control<ui::FlexGrid>(u"mshProducts"_s); }
     QString cells(int row, const QList<int> &columns) const {
@@ -82,4 +92,209 @@ TEST_F(RecordingTest, MistakesAreMended) {
     EXPECT_EQ(told.size(), 1); // the question
     EXPECT_EQ(ownRecords(), u""_s);
     EXPECT_EQ(made(other), beforeOther);
+}
+
+TEST_F(RecordingTest, ScrapIsChosenAndTakenOffTheOrder) {
+    const double before = made(orderId);
+    willType({u"2"_s});
+    press(u"cmdIns1Scra"_s);
+    choose(u"Nepodarky"_s);
+    EXPECT_EQ(told, QStringList());
+    EXPECT_EQ(ownRecords(), orderId + u"\tSCRAP\t2\t2"_s);
+    EXPECT_EQ(made(orderId), before - 2);
+    EXPECT_TRUE(window.visible());
+
+    // The next good pieces are of the good product again.
+    willType({u"3"_s});
+    press(u"cmdIns1Prod"_s);
+    EXPECT_EQ(cells(lastRow(), {3, 4}), u"3 BOX100"_s);
+}
+
+TEST_F(RecordingTest, WhatIsRefusedLeavesNothingBehind) {
+    const double before = made(orderId);
+    rows(u"ALTER TABLE z9tspr ADD CONSTRAINT none CHECK (Id_Author<>'SHORVAT')"_s);
+    willType({u"5"_s});
+    press(u"cmdIns1Prod"_s);
+    rows(u"ALTER TABLE z9tspr DROP CONSTRAINT none"_s);
+    EXPECT_EQ(told.size(), 1);
+    EXPECT_EQ(ownRecords(), u""_s);
+    EXPECT_EQ(made(orderId), before);
+    EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9tsio WHERE Id_Author='SHORVAT'"_s), u"0"_s);
+    EXPECT_EQ(control<ui::TextBox>(u"txtQ"_s, 0).text(), u"5"_s) << "what was typed stays";
+    EXPECT_FALSE(window.EntryWasEntered());
+}
+
+TEST_F(RecordingTest, EntriesBecomeARecord) {
+    press(u"cmdEditProd"_s);
+    const QString time =
+        VarnekUtiCommon::StampToTimeText(VarnekUtiCommon::StampAfter(VarnekUtiCommon::GetNowStamp(), -60));
+    enter(u"txtTime"_s, time);
+    enter(u"txtQ"_s, u"4"_s, 0);
+    press(u"cmdInsert"_s);
+    EXPECT_EQ(told, QStringList());
+    EXPECT_EQ(ownRecords(), orderId + u"\tBOX100\t4\t4"_s);
+    EXPECT_TRUE(rows(u"SELECT MachDate FROM z9tspr WHERE Id_Author='SHORVAT'"_s)
+                    .endsWith(QString(time).remove(u':')));
+
+    const struct {
+        QString box;
+        QString text;
+        int index;
+        QString message;
+    } cases[] = {
+        {u"txtPN"_s, u"A|B"_s, -1, u"Order"_s},
+        {u"txtQ"_s, u"4x"_s, 0, u"Number"_s},
+        {u"txtTime"_s, u"12:3"_s, -1, u"Time"_s},
+        {u"txtProductId"_s, u"NOTHING"_s, -1, u"NOTHING"_s},
+    };
+    for (const auto &c : cases) {
+        told.clear();
+        const QString former = control<ui::TextBox>(c.box, c.index).text();
+        enter(c.box, c.text, c.index);
+        if (c.box == u"txtProductId"_s)
+            window.entryTaken(ProductOfProduction, c.text);
+        press(u"cmdInsert"_s);
+        EXPECT_TRUE(told.value(0).contains(c.message)) << told.join(u'|').toStdString();
+        enter(c.box, former, c.index);
+    }
+    EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9tspr WHERE Id_Author='SHORVAT'"_s), u"1"_s);
+}
+
+TEST_F(RecordingTest, PausesAProductAndGoesOnWithIt) {
+    program().options.AllowPause = true;
+    window.ShowIt({.machine = u"PK01"_s, .refresh = true});
+    const QString active = rows(
+        u"SELECT Id FROM z9tspr WHERE MachDate LIKE 'PK01%' AND Id_Prod='BOX100' ORDER BY MachDate DESC LIMIT 1"_s);
+    answers = {VarnekLan::No}; // the product before is not finished
+    press(u"cmdProdChange"_s);
+    choose(u"Zabalené čerpadlo 150"_s);
+    EXPECT_EQ(cells(lastRow(), {3, 4}), u"0 BOX150"_s);
+    EXPECT_EQ(rows(u"SELECT Paused FROM z9tspr WHERE Id='%1'"_s.arg(active)), u"1"_s)
+        << told.join(u'|').toStdString();
+
+    press(u"cmdPaused"_s);
+    EXPECT_EQ(cells(lastRow(), {16}), active);
+    EXPECT_FALSE(control(u"cmdIns1Prod"_s).enabled());
+    told.clear();
+    press(u"cmdProdChange"_s); // which one?
+    EXPECT_EQ(told.size(), 1);
+    hand::key(window, Qt::Key_Up);
+    press(u"cmdProdChange"_s);
+    EXPECT_TRUE(control(u"cmdIns1Prod"_s).enabled());
+    EXPECT_EQ(
+        rows(
+            u"SELECT Id_Prod,Paused,Id_Paused FROM z9tspr WHERE Id_Author='SHORVAT' ORDER BY Created DESC,Id DESC LIMIT 1"_s),
+        u"BOX100\t3\t"_s + active);
+}
+
+TEST_F(RecordingTest, SeveralRecordsGetAnotherOrder) {
+    const QString other = rows(
+        u"SELECT OrderId FROM z9sche WHERE MachDate LIKE 'PK01%' AND Started<>'' AND OrderId<>'%1' ORDER BY Started DESC LIMIT 1"_s
+            .arg(orderId));
+    for (const QString &quantity : {u"5"_s, u"6"_s}) {
+        willType({quantity});
+        press(u"cmdIns1Prod"_s);
+    }
+    const double before = made(orderId);
+    const double beforeOther = made(other);
+    press(u"cmdEditProd"_s);
+    control<ui::CheckBox>(u"chkMultiselect"_s).setValue(ui::CheckTicked);
+    hand::key(window, Qt::Key_Up);
+    EXPECT_EQ(cells(lastRow(), {22}) + cells(lastRow() - 1, {22}), u"11"_s);
+    EXPECT_FALSE(control<ui::TextBox>(u"txtTime"_s).enabled());
+    enter(u"txtPN"_s, other);
+    press(u"cmdModify"_s);
+    EXPECT_EQ(told.size(), 1) << told.join(u'|').toStdString();
+    EXPECT_EQ(made(orderId), before - 11);
+    EXPECT_EQ(made(other), beforeOther + 11);
+    EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9tspr WHERE Id_Author='SHORVAT' AND PN='%1'"_s.arg(other)),
+              u"2"_s);
+}
+
+TEST_F(RecordingTest, ShowsWhatSomebodyAskedFor) {
+    const QString old =
+        rows(u"SELECT Id FROM z9tspr WHERE MachDate LIKE 'IM03%' ORDER BY MachDate LIMIT 1"_s);
+    ui::Form from(u"frmFrom"_s);
+    EXPECT_TRUE(window.ShowIn(old, &from));
+    EXPECT_EQ(window.StrId_Process, u"IM03"_s);
+    EXPECT_EQ(cells(grid().row(), {16, 22}), old + u" 1"_s);
+    EXPECT_FALSE(window.ShowIn(u"none"_s, &from));
+    EXPECT_EQ(told.size(), 1);
+
+    // Who works in the present shift alone sees no other.
+    logOn(u"DCLARK"_s);
+    EXPECT_TRUE(
+        window.ShowIt({.machine = u"PK01"_s, .from = u"20200101000000"_s, .to = u"20200102000000"_s}));
+    EXPECT_LE(window.StrDateTime, VarnekUtiCommon::GetNowStamp());
+    EXPECT_GT(window.StrDateTimeLimit, VarnekUtiCommon::GetNowStamp());
+
+    // Records of others: the list is marked, and read at the next look.
+    const int shown = grid().rows();
+    rows(u"INSERT INTO z9tspr (Id,MachDate,Id_Prod,QT) VALUES ('X1','PK01%1','BOX100',7)"_s.arg(
+        VarnekUtiCommon::GetNowStamp()));
+    emit plantChanges().changed(PlantChanges::Production, u"PK01"_s, VarnekUtiCommon::GetNowStamp());
+    EXPECT_EQ(grid().rows(), shown);
+    EXPECT_TRUE(window.ShowIt({.machine = u"PK01"_s}));
+    EXPECT_EQ(grid().rows(), shown + 1);
+}
+
+// Percentages count from the target; only supervisors may decide.
+TEST_F(RecordingTest, QuantitiesHaveLimits) {
+    constexpr qint64 exceeds = 1 << 10, supervisor = 1 << 11;
+    const struct {
+        qint64 roles;
+        int limits;
+        double above;
+        double below;
+        double total;
+        int answer;
+        bool isAllowed;
+        QString told;
+    } cases[] = {
+        {0, 0, 0, 0, 100, 0, true, {}},
+        {0, 0, 0, 0, 101, 0, false, u"Max_Qt"_s},
+        {exceeds, 0, 10, 10, 500, 0, true, {}},
+        {exceeds, 1, 10, 0, 110, 0, true, {}},
+        {exceeds, 1, 10, 0, 111, 0, false, u"LimitProdAboveNotSuperv"_s},
+        {supervisor, 1, 10, 0, 111, VarnekLan::Yes, true, u"LimitProdAbove"_s},
+        {supervisor, 1, 10, 0, 111, VarnekLan::No, false, u"LimitProdAbove"_s},
+        {exceeds, 1, 10, 20, 81, 0, true, {}},
+        {exceeds, 1, 10, 20, 80, 0, false, u"LimitProdBelowNotSuperv"_s},
+        {supervisor, 1, 0, 20, 80, VarnekLan::Yes, true, u"LimitProdBelow"_s},
+    };
+    for (const auto &c : cases) {
+        told.clear();
+        answers = {c.answer};
+        Pers person;
+        person.Roles = c.roles;
+        SetCurrentPerson(person);
+        program().options.LimitProd = c.limits;
+        program().options.LimitProdAbove = c.above;
+        program().options.LimitProdBelow = c.below;
+        EXPECT_EQ(CheckProdLimits(c.total, [] { return 100.0; }), c.isAllowed) << &c - cases;
+        const QString percent = QString::number(c.told.contains(u"Above"_s) ? c.above : c.below);
+        EXPECT_EQ(told, c.told.isEmpty() ? QStringList()
+                                         : QStringList(VarnekLan::GetMessageText(c.told, percent, u"100"_s)))
+            << &c - cases;
+    }
+}
+
+// A machine that produces for orders: their targets count, and their rules.
+TEST_F(RecordingTest, OrdersLimitWhatIsRecorded) {
+    rows(u"UPDATE z9mach SET LimProdToSche=1; UPDATE z9sche SET QT=95,Target=100 WHERE OrderId='%1'"_s.arg(
+        orderId));
+    logOn(u"DCLARK"_s);
+    window.StrId_Process.clear();
+    ASSERT_TRUE(window.ShowIt({.machine = u"PK01"_s}));
+    willType({u"10"_s});
+    press(u"cmdIns1Prod"_s);
+    EXPECT_EQ(told, QStringList(VarnekLan::GetMessageText(u"Max_Qt"_s)));
+    EXPECT_EQ(made(orderId), 95);
+
+    told.clear();
+    answers = {VarnekLan::No}; // the order does not end yet
+    willType({u"5"_s});
+    press(u"cmdIns1Prod"_s);
+    EXPECT_EQ(told, QStringList(VarnekLan::GetMessageText(u"OrderShouldFinish"_s)));
+    EXPECT_EQ(made(orderId), 100);
 }
