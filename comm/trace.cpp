@@ -8,9 +8,10 @@ using namespace Qt::StringLiterals;
 
 namespace VarnekCom {
 
-void SendTrace(const QString &procedure, const QString &text) {
-    SendMessage(VarnekUtiCommon::GetNowStamp(), u"CENTRAL"_s,
-                QStringList{u"[T2]"_s, program().person.Id, u"1"_s, procedure, text}.join(u'|'), {});
+void SendTrace(const QString &procedure, const QString &text, TraceLevel level) {
+    SendMessage(
+        VarnekUtiCommon::GetNowStamp(), u"CENTRAL"_s,
+        QStringList{u"[T2]"_s, program().person.Id, QString::number(level), procedure, text}.join(u'|'), {});
 }
 
 ProcedureTrace::ProcedureTrace(const QString &procedure) : m_procedure(procedure) {

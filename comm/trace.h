@@ -4,7 +4,8 @@
 
 namespace VarnekCom {
 
-void SendTrace(const QString &procedure, const QString &text);
+enum TraceLevel { TraceProgress = 1, TraceError = 4 };
+void SendTrace(const QString &procedure, const QString &text, TraceLevel level = TraceProgress);
 
 // Notes that a procedure was entered, and that it was left.
 class ProcedureTrace {

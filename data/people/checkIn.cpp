@@ -151,6 +151,7 @@ bool decide(const InOutQuestion &question, const Roster &active, InOutDecision &
             bool &limitConfirmed) {
     const QString now = VarnekUtiCommon::GetNowStamp();
     Roster wanted = question.wanted;
+    trace(u"Persons: "_s + wanted.persons.join(u','));
     if (!fitsLimit(question, now, wanted, limitConfirmed) ||
         !leaveOthers(question, now, wanted, decision.machinesToLeave))
         return false;
@@ -172,6 +173,8 @@ bool decide(const InOutQuestion &question, const Roster &active, InOutDecision &
         const qsizetype at = present.persons.indexOf(decision.added.persons[i]);
         decision.anyAdded |= at < 0 || present.shares[at] != decision.added.shares[i];
     }
+    trace(u"Out: %1. In: %2. Leaves: %3"_s.arg(decision.removed.join(u','), decision.added.persons.join(u','),
+                                               decision.machinesToLeave.join(u',')));
     showProgress(question, changes, changes);
     return true;
 }
@@ -190,7 +193,7 @@ bool MngOperNames_GUI(const InOutQuestion &question, const Roster &active, InOut
         isDecided = decide(question, active, decision, limitConfirmed);
     } catch (const RunTimeError &failure) {
         const QString reason = QString::fromUtf8(failure.what());
-        trace(reason);
+        VarnekCom::SendTrace(u"MngOperNames_GUI"_s, reason, VarnekCom::TraceError);
         VarnekLan::ShowMessage(u"79"_s, reason);
     }
     if (messageWindow().hide && (!isDecided || question.stage >= question.stages))

@@ -31,7 +31,8 @@ bool Ctrl::TaskGen(const NewTask &task, const modFieldsGen::EnteredValues &field
         [&] {
             return record::sendNew(record, error) && modFieldsGen::InsertFieldValues(values, fields) &&
                    (!task.lapsePending ||
-                    lapse(task.task, lapsed().where(u"Status"_s, int(Pending)).where(u"Created"_s, now, u"<"_s),
+                    lapse(task.task,
+                          lapsed().where(u"Status"_s, int(Pending)).where(u"Created"_s, now, u"<"_s),
                           error)) &&
                    lapse(task.task, lapsed().where(u"Status"_s, int(Attention)), error);
         },

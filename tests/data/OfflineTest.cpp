@@ -22,6 +22,7 @@
 #include "data/machine/Devi.h"
 #include "data/machine/MachSet.h"
 #include "data/machine/Mapr.h"
+#include "data/machine/Mtbf.h"
 #include "data/machine/Mtp1.h"
 #include "data/machine/Mtp2.h"
 #include "data/machine/Oees.h"
@@ -42,6 +43,7 @@
 #include "data/people/Team.h"
 #include "data/people/Tspe.h"
 #include "data/people/Tste.h"
+#include "data/quality/Caut.h"
 #include "data/record/Even.h"
 #include "data/record/Regi.h"
 #include "data/record/Tspr.h"
@@ -236,6 +238,16 @@ constexpr Question questions[] = {
          ScheSet::Load({.withDrafts = true, .withPredecessors = true}, sche::ColPlanned, list);
          return shown(order) + before + shown(locked) + shown(pending) + shown(list.rows) +
                 shown(Scst::LoadById(order.Id, order.Id_Prod));
+     }},
+    {"inspections and failures",
+     [] {
+         const Caut::Situation now{::now(), machine, Macs::GetRecordProductAct(machine), u"SET"_s};
+         QString updated;
+         Caut task;
+         task.GetRecord(machine + u"-1"_s);
+         return shown(task) + shown(Caut::LaunchWhenProdOrScheChange_Check(now, true, u"1"_s, true)) +
+                shown(Caut::LaunchWhenManual_Check(now)) +
+                shown(Mtbf::GetRecord(machine, {}, false, updated));
      }},
     {"register",
      [] {
