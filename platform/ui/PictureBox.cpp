@@ -1,5 +1,7 @@
 #include "platform/ui/PictureBox.h"
 
+#include "platform/ui/fonts.h"
+
 #include <QBitmap>
 #include <QImageReader>
 #include <QPainter>
@@ -123,6 +125,10 @@ void PictureBox::drawRotatedText(double x, double y, double angle, const QString
         painter.rotate(-angle);
         painter.drawText(QRectF(0, 0, 1, 1), Qt::AlignLeft | Qt::AlignTop | Qt::TextDontClip, text);
     });
+}
+
+void PictureBox::drawGlyph(const QRectF &box, const QString &glyph, int color) {
+    onCanvas([&](QPainter &painter) { fonts::drawGlyph(painter, box, glyph, toQColor(color)); });
 }
 
 void PictureBox::drawPicture(const QPixmap &source, const QRectF &from, const QRectF &to) {

@@ -48,6 +48,8 @@ public:
     void drawText(double x, double y, const QString &text);
     // -90 reads downwards.
     void drawRotatedText(double x, double y, double angle, const QString &text);
+    // A sign of the icon font, centred in the box.
+    void drawGlyph(const QRectF &box, const QString &glyph, int color);
     // Stretched from rectangle to rectangle; an empty source rectangle is the whole picture.
     void drawPicture(const QPixmap &source, const QRectF &from, const QRectF &to);
     int pixel(int x, int y) const;
