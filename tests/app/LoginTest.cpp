@@ -1,6 +1,7 @@
 // Logging in through the real windows.
 #include "app/frmEnterNumber.h"
 #include "app/frmMain.h"
+#include "app/frmMessage.h"
 #include "core/ui/formSize.h"
 #include "core/ui/forms.h"
 #include "platform/process.h"
@@ -72,6 +73,7 @@ TEST_F(LoginTest, LeadsToTheMainWindowAndBack) {
     QString opened;
     process::setDocumentOpener([&](const QString &address) { return opened = address, true; });
     hand::click(hand::control(window(), u"graHelp"_s));
+    hand::click(hand::control(the<frmMessage>(), u"cmdOption"_s)); // the first line of its menu
     EXPECT_TRUE(hand::waitUntil([&] { return opened.endsWith(u"/tarskZ9/help/en/login.html"); }));
     process::setDocumentOpener({});
 
