@@ -22,6 +22,7 @@ void PlantWalk::clear() {
 
 void PlantWalk::enter(const QString &id, const QString &caption) {
     m_crumbs.append({id, caption});
+    m_items.clear();
 }
 
 void PlantWalk::enterNamed(const QString &text) {
@@ -33,12 +34,15 @@ bool PlantWalk::leave() {
     if (!isBelowTop())
         return false;
     m_crumbs.removeLast();
+    m_items.clear();
     return true;
 }
 
 void PlantWalk::cutBehind(int level) {
     if (m_crumbs.isEmpty())
         return;
+    if (level + 1 < m_crumbs.size())
+        m_items.clear();
     m_crumbs.resize(std::clamp<qsizetype>(level + 1, 1, m_crumbs.size()));
     turnTo(0);
 }

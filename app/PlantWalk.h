@@ -42,7 +42,7 @@ public:
         SignalRoles state; // what waits there
     };
     void setItems(const QList<Item> &items, bool areMachines);
-    void clearItems() { setItems({}, m_areMachines); }
+    // Entering or leaving an area leaves none.
     const QList<Item> &items() const { return m_items; }
     bool areMachines() const { return m_areMachines; }
     void setAreMachines(bool on) { m_areMachines = on; }

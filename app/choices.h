@@ -42,6 +42,7 @@ QList<int> FillDashboardTabList(ui::ListBox *list);
 struct DashboardTab {
     int id = 0;
     QString name; // with its description and the person whose it is
+    bool operator==(const DashboardTab &) const = default;
 };
 QList<DashboardTab> DashboardTabs(const QList<int> &ids);
 

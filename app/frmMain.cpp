@@ -97,12 +97,27 @@ void frmMain::ShowInit(ui::Form *, bool goToConfiguration, bool show) {
     showPerson();
     LoadLangDep();
     FrmMainButtonsStatus();
+    useStoredChoices();
     if (!show)
         return;
+    AlertCheck(true);
     showModeless();
     if (goToConfiguration && screens().showConfigurationWizard) {
         screens().showConfigurationWizard();
         hide();
+    }
+}
+
+// As this terminal showed them last.
+void frmMain::useStoredChoices() {
+    const auto isOn = [](const QString &option) {
+        return VarnecPDB::PdbGetValue(options, option).toInt() != 0;
+    };
+    m_choices = isOn(u"ChoicesType"_s) ? AsTree : AsTiles;
+    cmdTreeView->setIcon(m_choices == AsTiles ? IC_Tree : IC_Tiles);
+    if (const bool isEnlarged = isOn(u"ChoicesExpanded"_s); isEnlarged != m_isEnlarged) {
+        m_isEnlarged = isEnlarged;
+        ToggleChoicesExpanded(false);
     }
 }
 
@@ -155,16 +170,9 @@ void frmMain::FillGridTypes() {
     for (const int view : std::as_const(m_views))
         cmbGrdType->addItem(m_viewNames.value(view));
     m_lastFixedView = int(m_views.size()) - 1;
-    m_webTabs.clear();
-    Devi device = CurrentDevice();
-    if (!m_machine.isEmpty() &&
-        device.LoadReta(program().device.CurrentDeviceId, m_machine, program().person.Id)) {
-        for (const auto &[id, name] : modGUI_Uti::DashboardTabs(device.RetaSet)) {
-            m_webTabs << id;
-            cmbGrdType->addItem(name);
-        }
-    }
-    const int usual = std::max<int>(0, int(m_views.indexOf(int(device.VisType))));
+    for (const modGUI_Uti::DashboardTab &tab : std::as_const(m_status.dashboards))
+        cmbGrdType->addItem(tab.name);
+    const int usual = FindGridTypeIndex(CurrentDevice().VisType);
     cmbGrdType->setListIndex(m_chosenView < 0 ? usual : std::min(m_chosenView, cmbGrdType->listCount() - 1));
     cmbGrdType->setToolTipText(cmbGrdType->text());
 }
@@ -178,7 +186,7 @@ void frmMain::ShowIt(const QString &machine, const QString &from, const QString 
 // --- Coming to the front
 
 void frmMain::ActivateWindow() {
-    if (std::exchange(m_skipActivation, false) || program().isQuitting)
+    if (m_skipActivation || program().isQuitting)
         return;
     registerTips();
     ShowBreadcrumbs();
@@ -256,7 +264,7 @@ void frmMain::ChooseResolution() {
     constexpr int firstFixed = 3; // settings 1 and 2 are not offered
     const QStringList sizes = modGUI_Uti::FillResizeList();
     const int present = program().device.Resize;
-    m_skipActivation = true;
+    const ScopedValue asking(m_skipActivation, true);
     const EntryAnswer answer = the<frmEnterNumber>().InputForm(
         {.prompt = VarnekLan::TranslateText(u"SelectResolution"_s),
          .title = VarnekLan::TranslateText(u"SelectResolution"_s),
@@ -328,7 +336,7 @@ void frmMain::ResetMainWindow() {
     m_measures = {};
     m_chosenKey.clear();
     m_chosenView = -1;
-    m_quantityAskedFor.clear();
+    m_askedFor.clear();
     m_refreshedAt.reset();
     m_loadedAt.reset();
     StrAlertsIgnoreUntil.clear();

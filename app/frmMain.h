@@ -145,6 +145,7 @@ private:
     void FillGridTypes();
     void chooseShownPeriod();
     void showPerson();
+    void useStoredChoices();
     void registerTips();
     static void endSessionAndRestart();
     void ResetMainWindow();
@@ -154,6 +155,7 @@ private:
     void startTimers();
     void controlTick();
     void refreshWhenOld();
+    void comeBack();
     bool shows(const QString &machine) const;
     void logOffWhoLeft();
     void lookForDatabase();
@@ -405,7 +407,7 @@ private:
     PlantWalk m_walk;
     Choices m_choices = AsTiles;
     bool m_isFilling = false;      // controls are filled by the program
-    bool m_skipActivation = false; // the window only comes back from a question
+    bool m_skipActivation = false; // the window only goes away for a question
     bool m_isEnlarged = false;
     QHash<ui::Widget *, QRectF> m_normalPlaces;
     QString m_chosenKey;                // machine to show selected among the choices
@@ -425,8 +427,8 @@ private:
     bool m_isOn = false;
     bool m_isIn = false; // the person
     ScreenReader m_machineReader;
-    QString m_quantityAskedFor; // machine whose good quantity was asked for last
-    qint64 m_quantityAskedAt = 0;
+    QString m_askedFor; // machine that the operator was asked about last
+    qint64 m_askedAt = 0;
     struct TakenQuantity {
         std::pair<QString, QString> period; // order, and since when it had the status
         QString end;
@@ -436,7 +438,6 @@ private:
     // --- Its view
     QList<int> m_views;      // that may be chosen, in the order of the list
     int m_lastFixedView = 0; // index in the list; behind it stand dashboards of the web server
-    QList<int> m_webTabs;
     QStringList m_viewNames;
     int m_chosenView = -1; // index to choose again when the list is filled
     bool m_showsOeeTable = false;

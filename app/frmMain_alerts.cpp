@@ -3,6 +3,7 @@
 #include "core/common/modCommon.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
+#include "core/system/ScopeGuard.h"
 #include "core/ui/colors.h"
 #include "core/ui/forms.h"
 #include "data/people/Pers.h"
@@ -27,7 +28,7 @@ void frmMain::noticePressed() {
         RefreshAlertButtons();
         return;
     }
-    m_skipActivation = true;
+    const ScopedValue asking(m_skipActivation, true);
     if (VarnekLan::ShowMessage(u"MarkAsViewed"_s) != VarnekLan::Yes)
         return;
     if (Envi::MarkAsViewed(m_forecastId, program().person.Id))

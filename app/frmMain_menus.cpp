@@ -11,6 +11,7 @@
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
 #include "core/system/RunTimeError.h"
+#include "core/system/ScopeGuard.h"
 #include "data/area/DeLi.h"
 #include "data/area/DeMa.h"
 #include "data/area/LiLi.h"
@@ -71,14 +72,13 @@ QString frmMain::targetName() const {
 // --- Areas
 
 void frmMain::createArea() {
-    m_skipActivation = true;
+    const ScopedValue asking(m_skipActivation, true);
     if (modGUI_Uti::CreateArea(m_menuTarget))
         readAgain();
-    m_skipActivation = false;
 }
 
 void frmMain::renameArea() {
-    m_skipActivation = true;
+    const ScopedValue asking(m_skipActivation, true);
     const QString prompt = text("lblDescription");
     const auto name = ask({.prompt = prompt,
                            .title = prompt.chopped(1),
@@ -102,7 +102,7 @@ void frmMain::renameArea() {
 }
 
 void frmMain::moveArea() {
-    m_skipActivation = true;
+    const ScopedValue asking(m_skipActivation, true);
     const int answer = VarnekLan::ShowMessage(u"AreaMoveOptions"_s);
     if (answer == VarnekLan::Cancel)
         return;
@@ -147,7 +147,7 @@ void frmMain::deleteArea() {
 }
 
 void frmMain::assignProcess() {
-    m_skipActivation = true;
+    const ScopedValue asking(m_skipActivation, true);
     if (!m_menuTargetIsArea)
         openAreaChoice({.machine = m_menuTarget, .assigned = LiMa::MachineGetLines(m_menuTarget)});
     else if (modGUI_Uti::ChooseProcessForArea(m_menuTarget))
@@ -183,7 +183,7 @@ void frmMain::enterOperationTime() {
 // --- Who works there
 
 void frmMain::assignDevices() {
-    m_skipActivation = true;
+    const ScopedValue asking(m_skipActivation, true);
     const QStringList all = program().device.DeviceIdList;
     const QStringList present =
         m_menuTargetIsArea ? DeLi::LoadByLine(m_menuTarget) : DeMa::GetDevices(m_menuTarget);
@@ -204,7 +204,7 @@ void frmMain::assignDevices() {
 }
 
 void frmMain::assignPersons() {
-    m_skipActivation = true;
+    const ScopedValue asking(m_skipActivation, true);
     const QStringList offered = CurrentPerson().LoadId_ByRole(Pers::IdentifiesAtTerminals);
     const QStringList present =
         m_menuTargetIsArea ? peli::LoadIdPersByLine(m_menuTarget) : PeMa::LoadByProc(m_menuTarget);
@@ -228,7 +228,7 @@ void frmMain::assignPersons() {
 }
 
 void frmMain::assignRoles() {
-    m_skipActivation = true;
+    const ScopedValue asking(m_skipActivation, true);
     const QString area = m_menuTargetIsArea ? m_menuTarget : m_walk.areaId();
     QStringList persons = m_menuTargetIsArea ? peli::LoadIdPersByLine(area)
                                              : CurrentPerson().CheckUserProcessRelation(m_menuTarget);
@@ -279,7 +279,7 @@ bool frmMain::assignRolesTo(const QString &id, const QString &area) {
 // --- Inviting somebody to register
 
 void frmMain::invitePerson() {
-    m_skipActivation = true;
+    const ScopedValue asking(m_skipActivation, true);
     const Pers &person = CurrentPerson();
     const auto mail = ask({.prompt = text("PersonInviteEmail"),
                            .title = u"Email"_s,

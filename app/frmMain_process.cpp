@@ -2,6 +2,7 @@
 // it stands there at once; the figures follow as soon as they are read.
 #include "app/frmEnterNumber.h"
 #include "app/frmMain.h"
+#include "app/goodFromOrder.h"
 #include "comm/VarnekCom.h"
 #include "core/common/Pieces.h"
 #include "core/common/Regional.h"
@@ -117,10 +118,16 @@ void frmMain::SetSelectedProcess(const QString &machine) {
     FillGridTypes();
 }
 
+// Those of the area; any other machine alone.
 void frmMain::FillMachineCombo() {
     const ScopedValue filling(m_isFilling, true);
     const QString area = m_walk.areaToAsk();
-    if (cmbMachId->listCount() == 0 || area != m_comboArea) {
+    if (m_walk.areMachines() && !m_walk.items().isEmpty()) {
+        cmbMachId->clear();
+        for (const PlantWalk::Item &machine : m_walk.items())
+            cmbMachId->addItem(machine.id + u'-' + machine.name);
+        m_comboArea.clear();
+    } else if (cmbMachId->listCount() == 0 || area != m_comboArea) {
         m_comboArea = area;
         cmbMachId->clear();
         cmbMachId->addItems(
@@ -132,7 +139,7 @@ void frmMain::FillMachineCombo() {
     cmbMachId->addItem(m_machine + u'-' +
                        VarnecPDB::LookupFieldValue(u"Mach"_s, u"Id="_s + m_machine, u"Desc"_s));
     cmbMachId->setListIndex(0);
-    m_comboArea.clear(); // its machines are not listed now
+    m_comboArea.clear();
 }
 
 // --- What it does now
@@ -160,6 +167,8 @@ void frmMain::RefreshProcessPanel() {
 
 void frmMain::showStatus(const MachineStatus &status) {
     const bool isOtherProduct = m_product != status.product;
+    const bool isOtherPeriod = m_from != status.period.from;
+    const bool hasOtherViews = m_status.dashboards != status.dashboards;
     m_status = status;
     m_from = status.period.from;
     m_to = status.period.to;
@@ -182,7 +191,12 @@ void frmMain::showStatus(const MachineStatus &status) {
     showNextPiece();
     ShowProcessLabels(!m_isEnlarged);
     askForPictures();
-    if (isOtherProduct && lstMeasure->visible())
+    const int view = GetGridType().view;
+    if (hasOtherViews)
+        FillGridTypes();
+    if (isOtherPeriod || GetGridType().view != view)
+        ShowMainView();
+    else if (isOtherProduct && lstMeasure->visible())
         LoadMeasureList();
     // Questions come when the answer of the reader has been shown.
     QTimer::singleShot(0, this, &frmMain::checkStatus);
@@ -246,9 +260,14 @@ void frmMain::ArmFlashTimer() {
 
 // --- What the operator has to answer
 
+// At most once a minute for a machine.
 void frmMain::checkStatus() {
-    if (!m_showsMachine || activeScreen() != this)
+    constexpr int pause = 60;
+    const bool isAskedAlready = m_askedFor == m_machine && clockwork::secondsSince(m_askedAt) < pause;
+    if (!m_showsMachine || activeScreen() != this || m_skipActivation || isAskedAlready)
         return;
+    m_askedFor = m_machine;
+    m_askedAt = clockwork::tickCount();
     const Pers &person = CurrentPerson();
     const Macs &state = m_status.machine.State;
     const bool lacksMeasures = state.SPC0_Col == modCommon::RED || state.SPC1_Col == modCommon::RED;
@@ -256,6 +275,9 @@ void frmMain::checkStatus() {
     if (lacksMeasures && !person.HasRole(Pers::SpcResponsible) && !person.HasRole(Pers::Supervisor) &&
         own.contains(m_machine))
         CheckSpcDataRequired(m_machine, m_product);
+
+    if (state.GQT_Col != 0)
+        CheckGoodQuantityOrder();
 }
 
 // Somebody has to say why what should have been measured was not.
@@ -284,7 +306,7 @@ void frmMain::CheckSpcDataRequired(const QString &machine, const QString &produc
         alert.Params.isEmpty();
     if (!isOpen)
         return;
-    m_skipActivation = true;
+    const ScopedValue asking(m_skipActivation, true);
     QString reason;
     while (reason.isEmpty() && !program().isQuitting)
         reason =
@@ -293,4 +315,45 @@ void frmMain::CheckSpcDataRequired(const QString &machine, const QString &produc
                 .text;
     if (!reason.isEmpty() && !Spca::JustifyAlert(alert.Id, reason))
         record::tellRefused(u"SPCa"_s);
+}
+
+// The quantity is taken once. When the central station could not be told, only that is done again.
+void frmMain::CheckGoodQuantityOrder() {
+    QString created;
+    const QString id = Scst::MachNeedGoodQtSche(m_machine, &created);
+    sche order;
+    if (id.isEmpty() || !order.GetRecordById(id))
+        return;
+    const std::pair period(id, created);
+    if (m_quantityTaken.period != period) {
+        const ScopedValue asking(m_skipActivation, true);
+        QString periodEnd;
+        bool cancelled = false;
+        if (!modMain::RequireGoodFromOrderAndInsertBadProduction({.returnTo = this,
+                                                                  .stamp = created,
+                                                                  .order = id,
+                                                                  .machine = m_machine,
+                                                                  .product = order.Id_Prod,
+                                                                  .orderId = order.OrderId,
+                                                                  .atShiftEnd = true},
+                                                                 periodEnd, cancelled))
+            return;
+        m_quantityTaken = {period, periodEnd};
+    }
+    const QString now = VarnekUtiCommon::GetNowStamp();
+    const QStringList fields{
+        u"[SU]"_s,           order.Id_Mach(), order.Id,           QString::number(order.Status),
+        program().person.Id, u"0"_s,          m_quantityTaken.end};
+    if (!VarnekCom::SendToCentral(now, fields.join(u'|')))
+        return;
+    const ChangeRecord change = ChangeRecord::update(u"Scst"_s)
+                                    .set(u"NeedGoodQt"_s, 0)
+                                    .set(u"Id_Mod"_s, program().person.Id)
+                                    .set(u"Modified"_s, now)
+                                    .where(u"Id2"_s, id)
+                                    .where(u"Created"_s, created);
+    if (VarnekCom::SendChange(u"Upd Scst "_s + id, change))
+        m_quantityTaken = {};
+    else
+        record::tellRefused(u"Scst"_s);
 }

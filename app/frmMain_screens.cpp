@@ -10,6 +10,7 @@
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
+#include "core/system/ScopeGuard.h"
 #include "core/ui/lists.h"
 #include "data/machine/Devi.h"
 #include "data/machine/Mtp1.h"
@@ -269,7 +270,7 @@ void frmMain::switchMachine() {
         return;
     std::optional<modMain::PersonsInOut> checkIn;
     if (Pers::CheckIfUserMustBeIn(m_machine, person.Id, person.Roles)) {
-        m_skipActivation = true;
+        const ScopedValue asking(m_skipActivation, true);
         checkIn = modGUI_Uti::CheckIfIn_GUI(m_machine, person.Id);
         if (!checkIn)
             return;
@@ -307,7 +308,7 @@ void frmMain::switchMachine() {
 void frmMain::checkInOrOut() {
     const ui::WaitCursor wait(this);
     const Pers &person = CurrentPerson();
-    m_skipActivation = true;
+    const ScopedValue asking(m_skipActivation, true);
     const bool assigns = person.HasRole(Pers::ExceedsOperatorLimit) || program().options.AllowInOutByArea;
     if (assigns && screens().assignPersons) {
         screens().assignPersons({.machine = m_machine, .returnTo = this}, m_walk.areaId());

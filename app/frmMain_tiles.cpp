@@ -35,7 +35,6 @@ void frmMain::SelectTile(int tile) {
 
 // The tiles of before would lead elsewhere.
 void frmMain::openLevel() {
-    m_walk.clearItems();
     FlushInput();
     PaintSelectionButtons({});
     RefreshView(false, true, {});
@@ -154,7 +153,6 @@ void frmMain::previousLevel() {
         previousPage();
     } else if (m_walk.leave()) {
         ShowBreadcrumbs();
-        m_walk.clearItems();
         PaintSelectionButtons({});
         RefreshView(false, false, {});
     }
@@ -190,10 +188,7 @@ void frmMain::SetBreadcrumbs(const QStringList &names) {
 void frmMain::CutBreadcrumbs(int level) {
     if (m_showsMachine)
         ResetScreenButtons();
-    const bool isOtherArea = level + 1 < m_walk.crumbs().size();
     m_walk.cutBehind(level);
-    if (isOtherArea)
-        m_walk.clearItems();
     ShowBreadcrumbs();
     PaintSelectionButtons({});
     RefreshView(false, false, {});
@@ -279,7 +274,7 @@ void frmMain::switchChoices() {
 }
 
 void frmMain::addToArea() {
-    m_skipActivation = true;
+    const ScopedValue asking(m_skipActivation, true);
     const QString area = m_walk.areaId();
     const bool isAdded =
         m_walk.areMachines() ? modGUI_Uti::ChooseProcessForArea(area) : modGUI_Uti::CreateArea(area);

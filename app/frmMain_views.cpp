@@ -176,7 +176,7 @@ void frmMain::ShowMainView() {
     if (shown.view == PersonsInOut || shown.view == TeamsInOut)
         ShowInOutGrid(shown.view == TeamsInOut);
     if (shown.view >= FirstWebTab)
-        showWebTab(m_webTabs.value(shown.view - FirstWebTab));
+        showWebTab(m_status.dashboards.value(shown.view - FirstWebTab).id);
     grdData->setVisible(shown.mode == AsGrid || isSpc);
     refreshFigures();
 }

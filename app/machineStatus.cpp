@@ -4,8 +4,10 @@
 #include "core/common/VarnekUtiCommon.h"
 #include "core/common/modCommon.h"
 #include "core/localstore/VarnecPDB.h"
+#include "core/system/ProgramState.h"
 #include "core/system/sides.h"
 #include "core/system/upload.h"
+#include "data/machine/Devi.h"
 #include "data/machine/Mtp2.h"
 #include "data/machine/Tius.h"
 #include "data/people/Pers.h"
@@ -77,6 +79,9 @@ MachineStatus readMachineStatus(const QString &machine, const ShownPeriod &perio
     status.period = period.stamps(machine);
     if (!status.machine.GetRecord(machine))
         return status;
+    Devi device;
+    if (device.LoadReta(program().device.CurrentDeviceId, machine, program().person.Id))
+        status.dashboards = modGUI_Uti::DashboardTabs(device.RetaSet);
     status.hasState = status.machine.State.GetRecordById(machine);
     if (status.hasState)
         readState(status, period, VarnekUtiCommon::GetNowStamp());

@@ -1,5 +1,6 @@
 // What the main window tells of the machine that it shows; read beside the window.
 #pragma once
+#include "app/choices.h"
 #include "data/machine/Mach.h"
 
 // The period that the window shows.
@@ -30,6 +31,8 @@ struct FailureForecast {
 struct MachineStatus {
     Mach machine; // without an id: there is none. With its state and the colour for the period
     ShownPeriod::Stamps period;
+
+    QList<modGUI_Uti::DashboardTab> dashboards; // of the web server, for this terminal and person
 
     // Empty without a live state.
     bool hasState = false;

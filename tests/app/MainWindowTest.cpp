@@ -2,8 +2,13 @@
 #include "app/frmMain.h"
 #include "app/frmMessage.h"
 #include "app/screens.h"
+#include "core/ui/lists.h"
 #include "data/VarnekDev_messages.h"
+#include "platform/regional.h"
+#include "platform/ui/DrawGrid.h"
+#include "platform/ui/Tree.h"
 #include "tests/app/ProgramTest.h"
+#include "tests/support/WaitingMessages.h"
 
 using namespace Qt::StringLiterals;
 
@@ -165,6 +170,78 @@ TEST_F(MainWindowTest, OpensScreensWhereSomethingWaits) {
     hand::click(sign);
     hand::key(window(), Qt::Key_F3);
     EXPECT_EQ(opened.size(), 3);
+}
+
+// Who records must be there, and the operator may be the first.
+TEST_F(MainWindowTest, SwitchesAMachineForWhoIsThere) {
+    database().run(u"UPDATE z9mach SET Man=64,MinOpers=1,RequireNotify=0 WHERE Id='IM01';"
+                   "UPDATE z9macs SET Id_TU='TOOL',TUTypeCurrent=3 WHERE Id='IM01';"
+                   "DELETE FROM z9tspe WHERE MachDate LIKE 'IM01%';"
+                   "DELETE FROM z9mtp1 WHERE Id LIKE 'IM01-%' AND Id<>'IM01-PRO'"_s);
+    QStringList told;
+    const auto shown = std::exchange(VarnekLan::messageBox, [&](const QString &text, int) {
+        told << text;
+        return int(VarnekLan::Yes);
+    });
+    program().options.AllowInOutByArea = false;
+    open(u"IM01"_s);
+    auto &onOff = control("cmdOnOff");
+    ASSERT_TRUE(hand::waitUntil([&] { return onOff.isVisible(); }));
+    const auto press = [](TarskButton &button) {
+        clockwork::step(1000);
+        emit button.clicked();
+    };
+    const auto switches = [] { return messagesToCentral().filter(u"[OS]|IM01|1|"_s).size(); };
+    press(onOff);
+    EXPECT_EQ(told, QStringList(VarnekLan::GetMessageText(u"MinOp"_s, u"1"_s)));
+    EXPECT_EQ(switches(), 0);
+
+    press(control("cmdInOut"));
+    EXPECT_TRUE(tells("lblOperators", u"ADMIN"_s));
+    press(onOff);
+    EXPECT_EQ(switches(), 1);
+    EXPECT_EQ(onOff.backColor(), modCommon::PresentColor(modCommon::TimeUseTypeColorRole(0)));
+    VarnekLan::messageBox = shown;
+}
+
+// The figures of a machine by period, red where they are too low.
+TEST_F(MainWindowTest, ShowsFiguresBesideTheirObjectives) {
+    database().run(u"UPDATE z9mach SET G0=90,G1=80,G2=95 WHERE Id='IM01';"
+                   "DELETE FROM z9mtp2 WHERE Id LIKE 'IM01-%';"
+                   "REPLACE INTO z9oees (Id,OEE0A,OEE0O,OEE0P,OEE0Q,OEELastUpdate) VALUES "
+                   "('IM01',0.9,0.9,0.8,0.95,'20260102030405')"_s);
+    open(u"IM01"_s);
+    auto &views = control<ui::ComboBox>("cmbGrdType");
+    views.setListIndex(VarnekUti::FindListItem(VarnekLan::TranslateText(u"Vistype6"_s), &views, true));
+    hand::click(control("cmdDataToGraph"));
+    const auto &grid = control<ui::DrawGrid>("grdData");
+    ASSERT_TRUE(hand::waitUntil([&] { return grid.isVisible() && grid.rows() > 1; }));
+    EXPECT_EQ(grid.cols(), 17);
+    EXPECT_EQ(grid.cellText(0, 1), grid.cellText(0, 2));
+    EXPECT_EQ(grid.cellText(1, 1), localform::fixedText(68.4, 1));
+    EXPECT_EQ(grid.cellText(1, 6), localform::fixedText(90, 1));
+    EXPECT_TRUE(control<ui::Label>("lblInfo").caption().endsWith(u"2/1 03:04"_s));
+}
+
+TEST_F(MainWindowTest, RemembersTheTreeAndItsSize) {
+    const int width = tile(0).width();
+    hand::click(control("cmdGraphExpand"));
+    EXPECT_TRUE(hand::waitUntil([&] { return tile(0).width() > width; }));
+    clockwork::step(1000);
+    hand::click(control("cmdTreeView"));
+    const auto &tree = control<ui::Tree>("treMain");
+    ASSERT_TRUE(hand::waitUntil([&] { return tree.isVisible() && tree.count() > 5; }));
+    window().LogOut(true);
+    modGUI_Uti::StartUserSession(u"ADMIN"_s, u"test"_s, {});
+    window().ShowInit(nullptr, false, true);
+    EXPECT_TRUE(hand::waitUntil([&] { return tree.isVisible() && tree.count() > 5; }));
+    EXPECT_EQ(idsOnTiles(), QString());
+    clockwork::step(1000);
+    hand::click(control("cmdTreeView"));
+    EXPECT_TRUE(hand::waitUntil([&] { return tile(0).isVisible() && tile(0).width() > width; }));
+    clockwork::step(1000);
+    hand::click(control("cmdGraphExpand"));
+    EXPECT_TRUE(hand::waitUntil([&] { return tile(0).width() == width; }));
 }
 
 using VideoTest = ProgramTest;

@@ -1,6 +1,7 @@
 // The main window with a morning in a plant that makes pumps.
 #include "app/frmMain.h"
 #include "core/common/modCommon.h"
+#include "core/ui/modTooltips.h"
 #include "data/area/plantTree.h"
 #include "data/people/Pers.h"
 #include "tools/windows/AllWindows.h"
@@ -85,6 +86,14 @@ modGUI_Uti::AreaTree plant(bool withAreas) {
 
 class MainWindow : public frmMain {
 public:
+    MainWindow() {
+        Pers person;
+        person.Name = u"Jonas"_s;
+        person.LastName = u"Keller"_s;
+        person.Roles = (qint64(1) << 42) - 1;
+        SetCurrentPerson(person);
+        modTooltips::setTooltipsOff(true);
+    }
     void open(bool withAreas = false) {
         ShowInit(nullptr, false, false);
         FillSelectionItems(plant(withAreas));
