@@ -40,7 +40,7 @@ struct DataTable {
     modMain::CellColorTable colors;
 };
 
-class frmMain : public Window {
+class frmMain : public Window, public ShowsMachine {
     Q_OBJECT
 public:
     frmMain();
@@ -59,6 +59,10 @@ public:
     void FrmMainButtonsStatus();
     // Shows another machine and period the next time that it reads.
     void ShowIt(const QString &machine, const QString &from, const QString &to);
+    bool ShowIt(const ShowRequest &request) override {
+        ShowIt(request.machine, request.from, request.to);
+        return true;
+    }
     // Reads again what it shows, unless it has just done so.
     void RefreshMe();
     // Brings the program to the front.

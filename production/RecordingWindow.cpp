@@ -7,6 +7,7 @@
 #include "core/system/ProgramState.h"
 #include "core/ui/FieldFormat.h"
 #include "core/ui/Visited.h"
+#include "core/ui/formSize.h"
 #include "core/ui/gridBars.h"
 #include "core/ui/lists.h"
 #include "core/ui/modTooltips.h"
@@ -24,9 +25,11 @@ namespace {
 struct PageLook {
     int icon;
     const char16_t *key;
+    const char16_t *title; // of its window
 };
-constexpr std::array<PageLook, 3> looks{
-    {{IC_Results, u"Results"}, {IC_Status, u"cmdTimeSheets"}, {IC_Consumption, u"Consumption"}}};
+constexpr std::array<PageLook, 3> looks{{{IC_Results, u"Results", u"ImputProd"},
+                                         {IC_Status, u"cmdTimeSheets", u"ImputTimes"},
+                                         {IC_Consumption, u"Consumption", u"ImputCons"}}};
 
 // The roles of the three windows follow each other.
 constexpr int firstRole = 1;
@@ -183,8 +186,10 @@ std::optional<RecordingWindow::Opened> RecordingWindow::open(ShowRequest request
     }
     modMain::GetShiftPeriod(request.machine, request.from, request.to);
 
+    setCaption(modGUI_Uti::WindowCaption(VarnekLan::TranslateText(QString::fromUtf16(looks[m_page].title))));
+    const QString viewer = program().person.Id + u' ' + program().language.CurrentLanguage;
     Opened opened;
-    opened.otherMachine = request.machine != StrId_Process;
+    opened.otherMachine = std::exchange(m_viewer, viewer) != viewer || request.machine != StrId_Process;
     opened.isOutOfDate = opened.otherMachine || request.refresh || BolRefreshPending ||
                          request.from != StrDateTime || request.to != StrDateTimeLimit;
     StrId_Process = request.machine;

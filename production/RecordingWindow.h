@@ -109,5 +109,6 @@ private:
     const Page m_page;
     ui::Label *m_thirdText = nullptr;
     ui::FlexGrid *m_records = nullptr;
-    int m_shift = 0; // keys held at the last press on the list
+    QString m_viewer; // who saw it last, and in which language: other rights, other titles
+    int m_shift = 0;  // keys held at the last press on the list
 };

@@ -22,7 +22,6 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr int missing = modCommon::RED;
-constexpr int chosenByItself = modCommon::BLACK;
 
 // The keypad and people may leave seconds out.
 bool isTimeOfDay(const QString &text) {
@@ -123,12 +122,10 @@ void frmTSSelect::fillMachines(const QString &machine) {
     cmbMachine->clear();
     cmbMachine->addItems({VarnekLan::TranslateText(u"CLICTOSELECT"_s)});
     cmbMachine->addItems(Mach::LoadFiltered({}, {.addDescription = true, .inDepth = true}));
-    if (cmbMachine->listCount() == 2) {
+    if (cmbMachine->listCount() == 2)
         cmbMachine->setListIndex(1);
-        cmbMachine->setForeColor(modCommon::PresentColor(chosenByItself));
-    } else {
+    else
         VarnekUti::ResetListSelection(cmbMachine);
-    }
     const QString &wanted = machine.isEmpty() ? CurrentPerson().Id_Proc : machine;
     if (!wanted.isEmpty() && VarnekUti::FindCodeItem(wanted, cmbMachine, false) > 0)
         VarnekUti::SelectCodeItem(wanted, cmbMachine, false);

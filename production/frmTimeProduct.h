@@ -119,8 +119,8 @@ private:
     void repaintRows();
     ListedProduction listed(int row) const;
     QList<ListedProduction> selectedRecords() const;
-    int singleRow() const; // -1: none or several are selected
-    void LoadRowIntoEntry(int row);
+    int singleRow() const;                                 // -1: none or several are selected
+    void LoadRowIntoEntry(int row, QString standard = {}); // empty: the one of that moment
     void OfferRunningOrder(const ListedProduction &record);
     struct NewRow {
         QString id;
@@ -131,6 +131,7 @@ private:
         int prodType = 0;
         double quantity = 0;
         QStringList rawQuantities;
+        QString standard;
     };
     void AddResultRow(const NewRow &added, bool select);
 

@@ -193,7 +193,7 @@ bool frmTimeProduct::selectRecord(const QString &id) {
     return false;
 }
 
-void frmTimeProduct::LoadRowIntoEntry(int row) {
+void frmTimeProduct::LoadRowIntoEntry(int row, QString standard) {
     const ListedProduction record = listed(row);
     txtPN->setText(record.orderId);
     if (record.product != txtProductId->text()) {
@@ -211,12 +211,11 @@ void frmTimeProduct::LoadRowIntoEntry(int row) {
     if (lblTarget->visible())
         ShowTarget();
 
-    const QString timeUsage = TimeUsageForStandards(StrId_Process, record.stamp);
+    if (standard.isEmpty())
+        standard = Mtp2::GetId(StrId_Process, TimeUsageForStandards(StrId_Process, record.stamp),
+                               record.product, record.stamp);
     const bool hasLinks = modFields::PrepareOwnerFields(
-        {.owner = record.product,
-         .owner2 = Mtp2::GetId(StrId_Process, timeUsage, record.product, record.stamp),
-         .record = record.id,
-         .machine = StrId_Process});
+        {.owner = record.product, .owner2 = standard, .record = record.id, .machine = StrId_Process});
     m_fields.RefreshFieldsPanel(StrId_Process);
     modFields::PushFieldSet(this);
     cmdURL->setVisible(hasLinks ||
@@ -265,7 +264,7 @@ void frmTimeProduct::AddResultRow(const NewRow &added, bool select) {
         VarnekUti::AutoFitGridColumns(mshProducts, {LinkColumn}, 0);
     }
     if (select)
-        LoadRowIntoEntry(row);
+        LoadRowIntoEntry(row, added.standard);
 }
 
 void frmTimeProduct::showNewRows(const modScheOperations::ProductionEntry &entry) {
@@ -279,7 +278,8 @@ void frmTimeProduct::showNewRows(const modScheOperations::ProductionEntry &entry
                   .description = cmdProduct->caption(),
                   .prodType = entry.prodType,
                   .quantity = entry.quantity,
-                  .rawQuantities = raw},
+                  .rawQuantities = raw,
+                  .standard = entry.standard},
                  true);
     for (const modScheOperations::RelatedProduction &related : entry.related) {
         if (!related.isStored)

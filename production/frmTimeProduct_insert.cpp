@@ -29,6 +29,7 @@ frmTimeProduct::Inserted frmTimeProduct::record(const ProductionRequest &request
     prepared.entry.quantity = quantity.value_or(prepared.entry.quantity);
     if (complete)
         complete(prepared);
+    prepared.entry.isReported &= isReportedToErp();
     const StoredProduction stored = StoreProduction(prepared.entry, automatic);
     if (!stored.isStored)
         return {};

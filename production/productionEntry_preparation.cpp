@@ -103,6 +103,7 @@ private:
 
     bool m_isLinked;
     bool m_inherits;
+    bool m_hasOwnFields = false; // the current set has the definitions of the new record
     bool m_orderChanged = false;
     int m_orderStatus = 0;
     double m_total = 0; // of the order, with this quantity
@@ -131,7 +132,8 @@ bool Preparation::isAllowed() {
 
 bool Preparation::settleOrder() {
     QString &orderId = m_prepared.orderId;
-    const QString last = modMain::GetMachineActiveProduction(machine(), m_entry.stamp, modMain::NoProduct).PN;
+    m_before = modMain::GetMachineActiveProduction(machine(), m_entry.stamp, modMain::NoProduct);
+    const QString last = m_before.PN;
     const bool isOther = !last.isEmpty() && last != orderId;
     m_orderChanged = isOther || m_request.quantityWasReset;
     const bool asks = !m_request.keepsOrder && !VarnekUtiCommon::IsBitSet(program().link.Integration, 0);
@@ -182,7 +184,9 @@ bool Preparation::calculate() {
 // What the machine made before: it is finished now, or pauses.
 bool Preparation::settlePredecessor() {
     if (m_request.previousRecord.isEmpty()) {
-        m_before = modMain::GetMachineActiveProduction(machine(), m_entry.stamp);
+        const bool isOfProduct = isGood() && m_before.Id_Prod == m_entries.product;
+        if (!isOfProduct) // scrap and rework don't end what the machine makes
+            m_before = modMain::GetMachineActiveProduction(machine(), m_entry.stamp);
     } else {
         Tspr previous;
         if (previous.GetRecord(m_request.previousRecord)) {
@@ -197,8 +201,10 @@ bool Preparation::settlePredecessor() {
     if (m_before.Id_Prod.isEmpty())
         m_before.Id_Prod = m_entries.product;
     m_timeUsage = TimeUsageForStandards(machine(), m_entry.stamp);
-    m_timeUsageBefore =
-        m_before.start.isEmpty() ? m_timeUsage : TimeUsageForStandards(machine(), m_before.start);
+    const bool isSameProduct = !m_request.isNewProduct && m_before.Id_Prod == m_entries.product;
+    m_timeUsageBefore = m_before.start.isEmpty() || (isSameProduct && program().options.GenAutoMTP == 0)
+                            ? m_timeUsage
+                            : TimeUsageForStandards(machine(), m_before.start);
     m_entry.activeSince = m_before.start;
     m_entry.timeUsage = m_timeUsageBefore;
 
@@ -244,6 +250,7 @@ bool Preparation::settleFields() {
         standard = Mtp2::GetId(machine(), m_timeUsageBefore, product, m_before.start);
     }
     modFields::LoadOwnerFieldDefs(u"ProF"_s, product, standard, modFields::OrderFields, machine());
+    m_hasOwnFields = product == m_entries.product && standard == m_entry.standard;
     if (modFields::fields().isEmpty())
         return true;
     checkMeasures(standard);
@@ -290,11 +297,13 @@ modFieldsGen::NewValuesRequest Preparation::fieldsOf(const QString &product, con
 }
 
 bool Preparation::askFields() {
-    if (!m_isLinked && m_request.waitsForCounts)
+    constexpr int countsByItself = 0b111;
+    if (!m_isLinked && m_request.waitsForCounts && m_place.machine.Man & countsByItself)
         modScheOperations::WaitForProductionDump(machine(), true);
     m_entry.record = newId();
     modFieldsGen::NewValuesRequest request = fieldsOf(m_entries.product, m_entry.standard, m_entry.record);
     request.previousRecord = m_isLinked ? m_request.link : m_before.Id;
+    request.reload = !m_hasOwnFields;
     const bool isComplete = modFieldsGen::AskFields(request, m_entry.fields);
     m_prepared.cancelled = !isComplete;
     m_fields = modFields::fields();
