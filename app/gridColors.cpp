@@ -76,12 +76,13 @@ void ColourTimeUsageGrid(ui::FlexGrid *grid, const TimeUsageColumns &columns) {
         setRowColors(grid, row, false);
         showLink(grid, row, columns.link);
         const QString type = grid->cellText(row, columns.type);
-        if (!type.isEmpty())
+        const bool isUnjustified = grid->cellText(row, columns.timeUsage) == u"FAI";
+        if (isUnjustified || !type.isEmpty())
             grid->setCellMark(row, columns.timeUsage,
-                              PresentColor(modCommon::TimeUseTypeColorRole(type.toInt())));
-        if (grid->cellText(row, columns.timeUsage) != u"FAI")
+                              PresentColor(isUnjustified ? int(modCommon::RED)
+                                                         : modCommon::TimeUseTypeColorRole(type.toInt())));
+        if (!isUnjustified)
             return;
-        // Nobody has told its cause yet.
         for (const int column : {columns.timeUsage, columns.timeUsage + 1})
             grid->setCellColors(row, column, asTheRow, PresentColor(modCommon::RED));
     });

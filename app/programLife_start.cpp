@@ -33,6 +33,7 @@
 #include "platform/process.h"
 #include "platform/ui/Dialogs.h"
 #include "production/frmTimeProduct.h"
+#include "production/frmTimeSheet.h"
 
 #include <QTimer>
 #include <optional>
@@ -283,7 +284,7 @@ void connectParts() {
     };
     frmSync::plugIn();
     frmTimeProduct::plugIn();
-    Caut::plugIn();
+    frmTimeSheet::plugIn();
     Caut::plugIn();
 }
 

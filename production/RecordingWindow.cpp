@@ -2,6 +2,7 @@
 
 #include "app/periodEntries.h"
 #include "controls/button/Balloon.h"
+#include "core/common/Regional.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
@@ -215,6 +216,14 @@ bool RecordingWindow::isReportedToErp() const {
 bool RecordingWindow::isCurrentPeriod() const {
     const QString now = VarnekUtiCommon::GetNowStamp();
     return StrDateTime <= now && now < StrDateTimeLimit;
+}
+
+bool RecordingWindow::clockIsTrusted() {
+    constexpr qint64 week = 10'080; // minutes
+    const auto minutes = [](const QDateTime &when) { return when.toSecsSinceEpoch() / 60; };
+    const QDateTime opened = program().link.lastOpened;
+    return (opened.isValid() && minutes(Regional::SafeNow()) - minutes(opened) <= week) ||
+           VarnekLan::ShowMessage(u"DateTimeIncorrectAsNotConnected"_s) != VarnekLan::No;
 }
 
 void RecordingWindow::chooseMachine(bool returnToMain) {

@@ -68,6 +68,8 @@ protected:
     bool readMachine();
     bool isReportedToErp() const; // the machine's records
     bool isCurrentPeriod() const;
+    // A terminal that has long been on its own may have a wrong clock: the person decides.
+    static bool clockIsTrusted();
     void chooseMachine(bool returnToMain);
     void showPage(Page page);
 

@@ -173,7 +173,6 @@ private:
     void recordGood(bool automatic);
     void chooseProduct(int prodType, const QString &text, bool takeOnlyOne, bool onlyRelated,
                        const std::function<bool()> &accept);
-    bool clockIsTrusted() const;
     std::optional<QString> CurrentOrderAt(const QString &stamp) const;
     bool askTime(bool automatic);
     bool askOrder(QString &orderId, const QString &stamp, bool asks);

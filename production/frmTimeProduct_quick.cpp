@@ -11,8 +11,8 @@
 #include "data/order/Scsc.h"
 #include "data/order/sche.h"
 #include "data/people/Pers.h"
-#include "data/people/checkIn.h"
 #include "data/record/activeProduction.h"
+#include "production/CheckIn.h"
 #include "production/frmTimeProduct.h"
 
 using namespace Qt::StringLiterals;
@@ -20,27 +20,9 @@ using namespace VarnekUtiCommon;
 
 // --- Before every record
 
-// A terminal that has long been on its own may have a wrong clock.
-bool frmTimeProduct::clockIsTrusted() const {
-    constexpr qint64 week = 10'080; // minutes
-    const auto minutes = [](const QDateTime &when) { return when.toSecsSinceEpoch() / 60; };
-    const QDateTime opened = program().link.lastOpened;
-    return (opened.isValid() && minutes(Regional::SafeNow()) - minutes(opened) <= week) ||
-           VarnekLan::ShowMessage(u"DateTimeIncorrectAsNotConnected"_s) != VarnekLan::No;
-}
-
 bool frmTimeProduct::checkIn() {
-    const PersonState &person = program().person;
-    if (!Pers::CheckIfUserMustBeIn(StrId_Process, person.Id, person.Roles))
-        return true;
-    auto change = modGUI_Uti::CheckIfIn_GUI(StrId_Process, person.Id);
-    if (!change)
-        return false;
-    QString error;
-    const bool isIn = modMain::ApplyPersonsInOut(*change, GetNowStamp(), error);
-    if (!isIn && !error.isEmpty())
-        VarnekLan::ShowMessage(u"79"_s, error);
-    return isIn;
+    CheckIn checkIn;
+    return checkIn.ask(StrId_Process) && checkIn.apply();
 }
 
 // Scrap and rework lead back to the product that they belong to. What good products are made of is no such

@@ -9,8 +9,8 @@
 #include "data/machine/Macs.h"
 #include "data/people/Pers.h"
 #include "data/quality/Caut.h"
-#include "data/record/Regi.h"
 #include "data/record/erpPerformance.h"
+#include "data/record/timeUsageChange_steps.h"
 #include "data/recordsById.h"
 
 #include <QScopeGuard>
@@ -18,9 +18,10 @@
 using namespace Qt::StringLiterals;
 
 namespace modMain {
-namespace {
 
-constexpr int noticeSeconds = 5;
+// --- Steps
+
+namespace timeLine {
 
 bool modify(const ChangeRecord &assignments, const QString &id) {
     QString error;
@@ -31,49 +32,60 @@ bool modify(const ChangeRecord &assignments, const QString &id) {
     return false;
 }
 
-// A message to each person who answers for the machine; without one it stands in the register alone. The
-// period leads to the last one.
-void tellResponsibles(const TimeUsageChange &change, const QString &id) {
-    QStringList persons;
-    if (!CurrentPerson().ResponsiblesActive(change.machine, {}, program().person.Id,
-                                            Pers::HearsCentralMessages, persons))
+QString tellPersons(QStringList persons, Regi message) {
+    if (persons.isEmpty())
         persons = {QString()};
     QString link;
     for (const QString &person : std::as_const(persons)) {
-        Regi message{.DestinationType = Regi::Person,
-                     .Destination = person,
-                     .DateTime = VarnekUtiCommon::GetNowStamp(),
-                     .Level = Regi::Comment,
-                     .Id_Mach = change.machine,
-                     .Subject = change.comment,
-                     .Link = u"TSTU"_s + id};
-        message.Insert(&link);
+        message.Destination = person;
+        message.DateTime = VarnekUtiCommon::GetNowStamp();
+        Regi(message).Insert(&link);
     }
-    if (!link.isEmpty())
-        modify(ChangeRecord::update(u"TSTU"_s).setKey(u"Link"_s, link), id);
+    return link;
 }
 
-void adjust(const TimeUsageChange &change, Tstu &period, const QString &orderId, QStringList &adjusted) {
-    const Tstu::Adjusted neighbours =
-        period.TimeUsagesAdjust({.nowInWindow = change.nowInWindow, .integration = true}, change.shownAdvice);
-    if (neighbours.anything) {
-        if (change.syncWithErp)
-            SyncTimeUsagesWithERP(change.machine, orderId, neighbours.changes);
-        for (const Tstu::Adjustment &neighbour : neighbours.changes)
-            adjusted << neighbour.id;
-    }
+QString tellResponsibles(const TimeUsageChange &change, const QString &period) {
+    QStringList persons;
+    if (!CurrentPerson().ResponsiblesActive(change.machine, {}, program().person.Id,
+                                            Pers::HearsCentralMessages, persons))
+        persons.clear();
+    return tellPersons(persons, {.Level = Regi::Comment,
+                                 .Id_Mach = change.machine,
+                                 .Subject = change.comment,
+                                 .Link = u"TSTU"_s + period});
+}
+
+quint8 erpClass(const QString &timeUsage) {
+    return quint8(VarnecPDB::LookupFieldValue(u"TiUs"_s, u"Id="_s + timeUsage, u"TUClass"_s).toUInt());
+}
+
+bool isRefused(modInterfaceClient::Result result) {
+    return result != modInterfaceClient::Accepted && result != modInterfaceClient::SwitchedOff;
+}
+
+void tellRefused(const QString &what, modInterfaceClient::Result result, const QString &error) {
+    const QString how = result == modInterfaceClient::RefusedWithId ? u"Failed"_s : u"Discarded"_s;
+    showNotice(VarnekLan::GetMessageText(u"ERP_"_s + what + u'_' + how, error), noticeSeconds);
+}
+
+void tellNeighbours(const TimeUsageChange &change, const Tstu::Adjusted &neighbours, const QString &orderId) {
+    if (neighbours.anything && change.syncWithErp)
+        SyncTimeUsagesWithERP(change.machine, orderId, neighbours.changes);
     if (neighbours.notOwner)
         VarnekLan::ShowMessage(u"AdjNotOwner"_s);
     if (neighbours.needAdjustment)
         showNotice(VarnekLan::GetMessageText(u"TUUnmatched"_s), 3);
-    if (neighbours.statusIsActual)
-        Tstu::SendOnOffSet(change.machine, change.stamp, change.timeUsage, false);
+}
+
+void tellStation(const TimeUsageChange &change, const QString &start) {
+    VarnekCom::SendMessage(change.stamp, u"CENTRAL"_s,
+                           QStringList{u"[SR]"_s, u"1"_s, change.machine, start}.join(u'|'), {});
 }
 
 // The central station waits with its own ones in between.
-bool launchInspections(const TimeUsageChange &change, const Macs &state) {
+bool launchInspections(const TimeUsageChange &change, const QString &product, const QString &orderId) {
     const QStringList tasks =
-        Caut::LaunchWhenStatus_Check({change.start, change.machine, state.Id_Prod, change.timeUsage});
+        Caut::LaunchWhenStatus_Check({change.start, change.machine, product, change.timeUsage});
     if (tasks.isEmpty())
         return false;
     const auto tell = [&](const QString &phase) {
@@ -82,28 +94,26 @@ bool launchInspections(const TimeUsageChange &change, const Macs &state) {
             QStringList{u"[AS]"_s, change.machine, change.timeUsage, phase}.join(u'|'));
     };
     tell(u"1"_s);
-    const auto end = qScopeGuard([&] { tell(u"0"_s); });
     bool any = false;
-    for (const QString &task : tasks) {
-        const QString record = modCommon::MakeUniqueName(program().device.CurrentDeviceId);
-        modFieldsGen::EnteredValues fields;
-        any |= Caut::AskValues(task, record, change.machine + change.start, fields) &&
-               Caut::LaunchWhenStatus_Do(record, task, change.start, change.machine, state.PN, fields);
+    {
+        const auto end = qScopeGuard([&] { tell(u"0"_s); });
+        for (const QString &task : tasks) {
+            const QString record = modCommon::MakeUniqueName(program().device.CurrentDeviceId);
+            modFieldsGen::EnteredValues fields;
+            any |= Caut::AskValues(task, record, change.machine + change.start, fields) &&
+                   Caut::LaunchWhenStatus_Do(record, task, change.start, change.machine, orderId, fields);
+        }
+    }
+    if (any && change.showInspections) {
+        change.showInspections();
+        showNotice(VarnekLan::GetMessageText(u"NewAutoctrl"_s), noticeSeconds);
     }
     return any;
 }
 
-// What was refused is told in a notice, so that the next ones go on.
-void tellRefused(const QString &what, modInterfaceClient::Result result, const QString &error) {
-    const QString how = result == modInterfaceClient::RefusedWithId ? u"Failed"_s : u"Discarded"_s;
-    showNotice(VarnekLan::GetMessageText(u"ERP_"_s + what + u'_' + how, error), noticeSeconds);
-}
+} // namespace timeLine
 
-bool isRefused(modInterfaceClient::Result result) {
-    return result != modInterfaceClient::Accepted && result != modInterfaceClient::SwitchedOff;
-}
-
-} // namespace
+// --- A new state
 
 ChangedTimeUsage ChangeMachineTimeUsage(const TimeUsageChange &change, bool &hasLaunched) {
     const Tstu::Place place{change.machine, change.start, change.end, change.timeUsage, program().person.Id};
@@ -112,8 +122,11 @@ ChangedTimeUsage ChangeMachineTimeUsage(const TimeUsageChange &change, bool &has
     ChangedTimeUsage changed{.id = Tstu::Insert(change.stamp, place, {}, change.shownAdvice)};
     if (changed.id.isEmpty())
         return changed;
-    if (change.notifyResponsibles)
-        tellResponsibles(change, changed.id);
+    if (change.notifyResponsibles) {
+        const QString link = timeLine::tellResponsibles(change, changed.id);
+        if (!link.isEmpty())
+            timeLine::modify(ChangeRecord::update(u"TSTU"_s).setKey(u"Link"_s, link), changed.id);
+    }
     Macs state;
     if (!state.GetRecordById(change.machine))
         return changed;
@@ -121,22 +134,22 @@ ChangedTimeUsage ChangeMachineTimeUsage(const TimeUsageChange &change, bool &has
         Macs::TimeUsageNextUpdate(change.machine, {}, {});
 
     period.FillRecord(changed.id, place);
-    adjust(change, period, state.PN, changed.adjusted);
+    const Tstu::Adjusted neighbours =
+        period.TimeUsagesAdjust({.nowInWindow = change.nowInWindow, .integration = true}, change.shownAdvice);
+    timeLine::tellNeighbours(change, neighbours, state.PN);
+    for (const Tstu::Adjustment &neighbour : neighbours.changes)
+        changed.adjusted << neighbour.id;
+    if (neighbours.statusIsActual)
+        Tstu::SendOnOffSet(change.machine, change.stamp, change.timeUsage, false);
     Tstu::SendPropSameTU(changed.id, place, {}, change.stamp);
-    VarnekCom::SendMessage(change.stamp, u"CENTRAL"_s,
-                           QStringList{u"[SR]"_s, u"1"_s, change.machine, change.start}.join(u'|'), {});
+    timeLine::tellStation(change, change.start);
     period.FillRecord(changed.id, place);
     period.PropagateMTP2AndFields(before, change.limit, nullptr, false);
-
-    if (launchInspections(change, state)) {
-        hasLaunched = true;
-        if (change.showInspections) {
-            change.showInspections();
-            showNotice(VarnekLan::GetMessageText(u"NewAutoctrl"_s), noticeSeconds);
-        }
-    }
+    hasLaunched |= timeLine::launchInspections(change, state.Id_Prod, state.PN);
     return changed;
 }
+
+// --- What the ERP system knows
 
 void SyncTimeUsagesWithERP(const QString &machine, const QString &orderId,
                            const QList<Tstu::Adjustment> &changes) {
@@ -144,30 +157,38 @@ void SyncTimeUsagesWithERP(const QString &machine, const QString &orderId,
     QStringList ids;
     for (const Tstu::Adjustment &change : changes)
         ids << change.id;
-    const auto periods = record::loadByIds<Tstu>(ids);
+    auto periods = record::loadByIds<Tstu>(ids);
+    QString cancelled; // the last period that was, and the id that it had there
+    QString cancelledId;
     for (const Tstu::Adjustment &change : changes) {
-        const Tstu period = periods.value(change.id.toUpper());
+        Tstu &period = periods[change.id.toUpper()];
         const bool cancels = change.operation == Tstu::Adjustment::Before;
         if (cancels && period.Id_Sync.isEmpty())
             continue;
-        const Performance performance{
-            .machine = machine,
-            .orderId = orderId,
-            .timeUsage = change.id,
-            .quantity = double(change.secs),
-            .unit = u"SECS"_s,
-            .start = change.start,
-            .end = change.end,
-            .timeUsageClass =
-                VarnecPDB::LookupFieldValue(u"TiUs"_s, u"Id="_s + period.Id_TU, u"TUClass"_s).toInt()};
-        QString syncId, error;
+        const Performance performance{.machine = machine,
+                                      .orderId = orderId,
+                                      .timeUsage = change.id,
+                                      .quantity = double(change.secs),
+                                      .unit = u"SEC"_s,
+                                      .start = change.start,
+                                      .end = change.end,
+                                      .timeUsageClass = timeLine::erpClass(period.Id_TU)};
+        QString error;
+        QString syncId = !cancels && cancelled == change.id ? cancelledId : QString();
         const Result result =
             cancels ? SendCancelProductionPerformance(performance, true, period.Id_Sync, error)
                     : ModConsData::SendSyncProductionPerformance(performance, true, syncId, error);
-        if (isRefused(result))
-            tellRefused(cancels ? u"Cancel"_s : u"Sync"_s, result, error);
-        else if (syncId != period.Id_Sync)
-            modify(ChangeRecord::update(u"TSTU"_s).setKey(u"Id_Sync"_s, syncId), change.id);
+        if (timeLine::isRefused(result)) {
+            timeLine::tellRefused(cancels ? u"Cancel"_s : u"Sync"_s, result, error);
+            continue;
+        }
+        if (cancels) {
+            cancelled = change.id;
+            cancelledId = period.Id_Sync;
+        }
+        if (syncId != period.Id_Sync &&
+            timeLine::modify(ChangeRecord::update(u"TSTU"_s).setKey(u"Id_Sync"_s, syncId), change.id))
+            period.Id_Sync = syncId;
     }
 }
 

@@ -26,6 +26,17 @@ struct ChangedTimeUsage {
 // The flag tells whether there are self-inspections to do now; otherwise it stays as it was.
 ChangedTimeUsage ChangeMachineTimeUsage(const TimeUsageChange &change, bool &hasLaunched);
 
+// --- Periods that are there already. What was refused was told, and nothing is changed then. `period` is the
+// record as it was.
+
+// Its state, start and end become those of the change. What is over the maximum time of the state becomes a
+// period of its own.
+bool ModifyPeriod(const Tstu &period, const TimeUsageChange &change, bool &hasLaunched);
+// Its neighbours fill its place. Of the change only what doesn't describe a period counts.
+bool DeletePeriod(const Tstu &period, const TimeUsageChange &change);
+// It ends at that stamp; what remains is a stop that nobody has justified yet.
+bool DividePeriod(const Tstu &period, const QString &at, const TimeUsageChange &change);
+
 // Tells the ERP system of periods that were adjusted. What it refuses is shown to the user.
 void SyncTimeUsagesWithERP(const QString &machine, const QString &orderId,
                            const QList<Tstu::Adjustment> &changes);

@@ -2,7 +2,6 @@
 #pragma once
 #include "app/frmEnterNumber.h"
 #include "core/common/Regional.h"
-#include "production/frmTimeProduct.h"
 #include "tests/app/ProgramTest.h"
 
 #include <QTimer>
@@ -19,7 +18,6 @@ protected:
         logOn(QStringLiteral("SHORVAT"));
         program().link.lastOpened = Regional::SafeNow();
         database().run(QStringLiteral("UPDATE z9mach SET Man=0"));
-        window.load();
     }
     ~ProductionTest() override { VarnekLan::messageBox = {}; }
 
@@ -38,7 +36,6 @@ protected:
         watch.start();
     }
 
-    frmTimeProduct window;
     QStringList told;   // message boxes
     QList<int> answers; // to them; Yes when there is none left
     QStringList typed;

@@ -1,5 +1,6 @@
 // Quantities are recorded, corrected, moved and deleted, and all sums follow.
 #include "app/frmSelect.h"
+#include "production/frmTimeProduct.h"
 #include "tests/production/ProductionTest.h"
 
 using namespace Qt::StringLiterals;
@@ -7,6 +8,7 @@ using namespace Qt::StringLiterals;
 class RecordingTest : public ProductionTest {
 protected:
     RecordingTest() {
+        window.load();
         EXPECT_TRUE(window.ShowIt({.machine = u"PK01"_s}));
         orderId = rows(u"SELECT PN FROM z9macs WHERE Id='PK01'"_s);
     }
@@ -42,6 +44,7 @@ protected:
         return rows(u"SELECT PN,Id_Prod,QA,QT FROM z9tspr WHERE Id_Author='SHORVAT'"_s);
     }
 
+    frmTimeProduct window;
     QString orderId;
 };
 

@@ -1,0 +1,333 @@
+// Changes, deletes and divides periods of a machine's time line. The ERP system is asked before anything is
+// written, the others are told afterwards; in between the period and its neighbours change together.
+#include "core/db/runInTransaction.h"
+#include "core/lang/MessageWindow.h"
+#include "core/lang/VarnekLan.h"
+#include "core/localstore/VarnecPDB.h"
+#include "core/system/PlantChanges.h"
+#include "core/system/ProgramState.h"
+#include "data/order/Scst.h"
+#include "data/people/Tspe.h"
+#include "data/record/activeProduction.h"
+#include "data/record/erpPerformance.h"
+#include "data/record/maxTime.h"
+#include "data/record/timeUsageAt.h"
+#include "data/record/timeUsageChange_steps.h"
+#include "data/recordChanges.h"
+
+using namespace Qt::StringLiterals;
+using VarnekUtiCommon::SecondsBetween;
+
+namespace modMain {
+namespace {
+
+// The order that the machine worked on at a moment.
+struct WorkOrder {
+    QString id;
+    QString number;        // as the ERP system calls it
+    bool isClosed = false; // only then the ERP system has heard of the machine's times
+};
+WorkOrder orderAt(const QString &machine, const QString &stamp) {
+    WorkOrder order;
+    if (!Scst::ProcessHadOrderInStatus(machine, stamp, Scst::Working, order.id))
+        return {};
+    order.number = VarnecPDB::LookupFieldValue(u"Sche"_s, u"Id="_s + order.id, u"OrderId"_s);
+    order.isClosed = Scst::OrderWasStoppedAfter(order.id, stamp);
+    return order;
+}
+
+int secondsOf(const Tstu &period) {
+    return period.EndTime.isEmpty() ? 0 : SecondsBetween(period.StartTime(), period.EndTime);
+}
+
+void tellWindows(const QString &machine, const QString &stamp) {
+    emit plantChanges().changed(PlantChanges::TimeUsage, machine, stamp);
+}
+
+// What the ERP system refused stands in the register, for those who are on the machine.
+QString tellErpFailure(const TimeUsageChange &change, const QString &period, const QString &error) {
+    constexpr quint8 erpFailure = 15;
+    QString persons = Tspe().ProcessActPersons(change.machine, VarnekUtiCommon::GetNowStamp());
+    if (persons.isEmpty())
+        persons = VarnecPDB::LookupFieldValue(u"Mach"_s, u"Id="_s + change.machine, u"Resps"_s);
+    return timeLine::tellPersons(
+        persons.split(u',', Qt::SkipEmptyParts),
+        {.Level = erpFailure, .Id_Mach = change.machine, .Subject = error, .Link = u"TSTU"_s + period});
+}
+
+// Gives the ERP system the new time of a period. The record keeps the id that comes back, else a link to what
+// went wrong.
+QString report(const TimeUsageChange &change, const modInterfaceClient::TimeUsageReport &times,
+               const Tstu &period, ChangeRecord &assignments) {
+    QString syncId = period.Id_Sync;
+    QString error;
+    if (timeLine::isRefused(modInterfaceClient::ReportErpSyncResult(times, syncId, error)))
+        return tellErpFailure(change, period.Id, error);
+    assignments.setKey(u"Id_Sync"_s, syncId);
+    return {};
+}
+
+void add(Tstu::Adjusted &sum, const Tstu::Adjusted &more) {
+    sum.anything |= more.anything;
+    sum.needAdjustment |= more.needAdjustment;
+    sum.notOwner |= more.notOwner;
+    sum.changes += more.changes;
+}
+
+// What is cut off a period that was over its maximum time.
+struct Excess {
+    QString id;
+    Tstu::Place place;
+};
+
+class Modification {
+public:
+    Modification(const Tstu &period, const TimeUsageChange &change)
+        : m_period(period), m_change(change),
+          m_limited(GetMachineMaxTimeAndNext(change.machine, change.timeUsage, change.start, change.end)),
+          m_place{change.machine, change.start, m_limited.end, change.timeUsage, period.Id_Author} {}
+
+    bool run(bool &hasLaunched) {
+        ChangeRecord assignments = ChangeRecord::update(u"TSTU"_s);
+        if (!describe(assignments))
+            return false;
+        const WorkOrder order = orderAt(m_change.machine, m_change.start);
+        if (m_change.syncWithErp && !order.id.isEmpty())
+            reportPeriod(order, assignments);
+        QString error;
+        if (!runInTransaction([&] { return write(assignments, error); }, &error)) {
+            VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Update"_s),
+                                   VarnekLan::TranslateText(u"ImputTIUS"_s).toLower() + u": "_s + error);
+            return false;
+        }
+        if (m_change.syncWithErp && !order.id.isEmpty())
+            reportExcess(order);
+        tellOthers(order);
+        const ActiveProduction active = GetMachineActiveProduction(m_change.machine, m_change.start);
+        hasLaunched |= timeLine::launchInspections(m_change, active.Id_Prod, active.PN);
+        Tstu::adviseOn(m_period.Id, m_change.shownAdvice);
+        return true;
+    }
+
+private:
+    bool startMoves() const { return m_change.start != m_period.StartTime(); }
+    bool endMoves() const { return m_limited.end != m_period.EndTime; }
+
+    // False when everything stays as it is.
+    bool describe(ChangeRecord &assignments) const {
+        const bool isOther = m_change.timeUsage != m_period.Id_TU;
+        if (startMoves())
+            assignments.setKey(u"MachDate"_s, m_change.machine + m_change.start);
+        if (isOther)
+            assignments.setKey(u"Id_TU"_s, m_change.timeUsage);
+        if (endMoves())
+            assignments.set(u"EndTime"_s, m_limited.end);
+        if (startMoves() || endMoves())
+            assignments.set(u"Secs"_s, m_limited.end.isEmpty() ? 0 : m_limited.secs);
+        return startMoves() || endMoves() || isOther;
+    }
+
+    void reportPeriod(const WorkOrder &order, ChangeRecord &assignments) {
+        const quint8 before = timeLine::erpClass(m_period.Id_TU);
+        const quint8 after = timeLine::erpClass(m_change.timeUsage);
+        if (!m_limited.end.isEmpty() && order.isClosed && (before != after || startMoves() || endMoves()))
+            m_link = report(m_change,
+                            {.machine = m_change.machine,
+                             .orderId = order.number,
+                             .timeUsage = m_period.Id,
+                             .previousClass = before,
+                             .newClass = after,
+                             .previousSeconds = double(secondsOf(m_period)),
+                             .newSeconds = double(m_limited.secs),
+                             .start = m_change.start,
+                             .end = m_limited.end,
+                             .quiet = true},
+                            m_period, assignments);
+    }
+
+    bool write(ChangeRecord assignments, QString &error) {
+        if (m_change.notifyResponsibles) {
+            const QString link = timeLine::tellResponsibles(m_change, m_period.Id);
+            m_link = link.isEmpty() ? m_link : link;
+        }
+        if (!m_link.isEmpty())
+            assignments.setKey(u"Link"_s, m_link);
+        if (!Tstu::Modify(assignments, m_period.Id, &error) || (m_limited.isCut() && !insertExcess(error)))
+            return false;
+        adjust(m_period.Id, m_place, m_isActual);
+        bool excessIsActual = false; // the station knows it from the records
+        if (!m_excess.id.isEmpty())
+            adjust(m_excess.id, m_excess.place, excessIsActual);
+        return true;
+    }
+
+    bool insertExcess(QString &error) {
+        const QString &machine = m_change.machine;
+        const QString following = GetFollowingRecord(u"TSTU"_s, machine, m_change.start);
+        m_excess.place = {
+            machine, m_limited.end,
+            following.isEmpty() ? QString() : VarnekUtiCommon::StampAfter(m_limited.end, m_limited.cut),
+            GetTimeUsageAfterMax(machine, m_change.start, m_change.timeUsage, m_limited.cut), u"CENTRAL"_s};
+        m_excess.id = Tstu::Insert(m_change.stamp, m_excess.place, {.showMessage = false},
+                                   m_change.shownAdvice, &error);
+        return !m_excess.id.isEmpty();
+    }
+
+    void adjust(const QString &id, const Tstu::Place &place, bool &isActual) {
+        Tstu placed;
+        placed.FillRecord(id, place, program().person.Id);
+        const Tstu::Adjusted adjusted = placed.TimeUsagesAdjust(
+            {.nowInWindow = m_change.nowInWindow, .integration = true}, m_change.shownAdvice);
+        isActual = adjusted.statusIsActual;
+        add(m_neighbours, adjusted);
+    }
+
+    void reportExcess(const WorkOrder &order) const {
+        const Tstu::Place &place = m_excess.place;
+        if (m_excess.id.isEmpty() || place.end.isEmpty())
+            return;
+        QString syncId, error;
+        const auto result = ModConsData::SendSyncProductionPerformance(
+            {.machine = m_change.machine,
+             .orderId = order.number,
+             .timeUsage = m_excess.id,
+             .quantity = double(m_limited.cut),
+             .unit = u"SEC"_s,
+             .start = place.start,
+             .end = place.end,
+             .timeUsageClass = timeLine::erpClass(place.timeUsage)},
+            true, syncId, error);
+        if (timeLine::isRefused(result))
+            timeLine::tellRefused(u"Sync"_s, result, error);
+        else if (!syncId.isEmpty())
+            timeLine::modify(ChangeRecord::update(u"TSTU"_s).setKey(u"Id_Sync"_s, syncId), m_excess.id);
+    }
+
+    void tellOthers(const WorkOrder &order) const {
+        timeLine::tellNeighbours(m_change, m_neighbours, order.number);
+        if (m_isActual)
+            Tstu::SendOnOffSet(m_change.machine, m_change.stamp, m_change.timeUsage, false);
+        Tstu::SendPropSameTU(m_period.Id, m_place, m_period.Id_TU, m_change.stamp);
+        const QString first = std::min(m_change.start, m_period.StartTime());
+        timeLine::tellStation(m_change, first);
+        tellWindows(m_change.machine, first);
+        if (m_change.timeUsage != m_period.Id_TU) {
+            Tstu placed;
+            placed.FillRecord(m_period.Id, m_place);
+            placed.PropagateMTP2AndFields(m_period.Id_TU, m_change.limit, nullptr, false);
+        }
+    }
+
+    const Tstu &m_period;
+    const TimeUsageChange &m_change;
+    LimitedPeriod m_limited;
+    Tstu::Place m_place;
+    Excess m_excess;
+    QString m_link; // to what is to be read about the period
+    Tstu::Adjusted m_neighbours;
+    bool m_isActual = false; // nothing follows: the machine's present state
+};
+
+} // namespace
+
+bool ModifyPeriod(const Tstu &period, const TimeUsageChange &change, bool &hasLaunched) {
+    return Modification(period, change).run(hasLaunched);
+}
+
+// --- Deleting
+
+// False, and the person was told, when the ERP system insists on its report.
+static bool withdraw(const Tstu &period, const WorkOrder &order) {
+    using namespace modInterfaceClient;
+    QString error;
+    const Result result =
+        SendCancelProductionPerformance({.machine = period.Id_Process(),
+                                         .orderId = order.number,
+                                         .timeUsage = period.Id,
+                                         .quantity = double(secondsOf(period)),
+                                         .unit = u"SEC"_s,
+                                         .timeUsageClass = timeLine::erpClass(period.Id_TU)},
+                                        true, period.Id_Sync, error);
+    if (!timeLine::isRefused(result))
+        return true;
+    showNotice(VarnekLan::GetMessageText(result == RefusedWithId ? u"ERP_Cancel_Failed"_s
+                                                                 : u"ERP_Cancel_Discarded"_s,
+                                         period.Id_Sync, error),
+               timeLine::noticeSeconds);
+    return false;
+}
+
+bool DeletePeriod(const Tstu &period, const TimeUsageChange &change) {
+    const QString machine = period.Id_Process();
+    const QString start = period.StartTime();
+    const WorkOrder order = change.syncWithErp ? orderAt(machine, start) : WorkOrder();
+    const bool isWithdrawn = !period.Id_Sync.isEmpty() && order.isClosed;
+    if (isWithdrawn && !withdraw(period, order))
+        return false;
+
+    Tstu place = period;
+    Tstu::Adjusted neighbours;
+    QString error;
+    const bool isDeleted = runInTransaction(
+        [&] {
+            if (!period.Delete(QLatin1String(Tstu::Recorded), &error))
+                return false;
+            neighbours = place.TimeUsagesAdjust(
+                {.deleting = true, .nowInWindow = change.nowInWindow, .integration = true},
+                change.shownAdvice);
+            return true;
+        },
+        &error);
+    if (!isDeleted) {
+        if (isWithdrawn) // else the ERP system refuses each further attempt
+            timeLine::modify(ChangeRecord::update(u"TSTU"_s).setKey(u"Id_Sync"_s, {}), period.Id);
+        VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Update"_s),
+                               VarnekLan::TranslateText(u"ImputTIUS"_s).toLower() + u" 4: "_s + error);
+        return false;
+    }
+    timeLine::tellNeighbours(change, neighbours, order.number);
+    if (Tstu latest; neighbours.statusIsActual && latest.GetStatusByTime(machine, change.stamp))
+        Tstu::SendOnOffSet(machine, change.stamp, latest.Id_TU, false);
+    place.PropagateMTP2AndFields(period.Id_TU, change.limit);
+    timeLine::tellStation(change, start);
+    tellWindows(machine, start);
+    return true;
+}
+
+// --- Dividing
+
+bool DividePeriod(const Tstu &period, const QString &at, const TimeUsageChange &change) {
+    const QString machine = period.Id_Process();
+    const QString start = period.StartTime();
+    ChangeRecord extra = ChangeRecord::update(u"TSTU"_s);
+    if (change.syncWithErp && modInterfaceClient::isSwitchedOn(modInterfaceClient::StockPerformance)) {
+        const WorkOrder order = orderAt(machine, start);
+        const quint8 erpClass = timeLine::erpClass(period.Id_TU);
+        const QString link = !order.isClosed ? QString()
+                                             : report(change,
+                                                      {.machine = machine,
+                                                       .orderId = order.number,
+                                                       .timeUsage = period.Id,
+                                                       .previousClass = erpClass,
+                                                       .newClass = erpClass,
+                                                       .previousSeconds = double(period.Secs),
+                                                       .newSeconds = double(SecondsBetween(start, at)),
+                                                       .start = start,
+                                                       .end = at,
+                                                       .quiet = true},
+                                                      period, extra);
+        if (!link.isEmpty())
+            extra.setKey(u"Link"_s, link);
+    }
+    if (!Tstu::DivideByTwo(period.Id, machine, {{start, at}, {at, period.EndTime}}, program().person.Id,
+                           extra, change.shownAdvice)) {
+        VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Update"_s),
+                               VarnekLan::TranslateText(u"ImputTIUS"_s).toLower() + u" 3"_s);
+        return false;
+    }
+    timeLine::tellStation(change, start);
+    tellWindows(machine, start);
+    return true;
+}
+
+} // namespace modMain

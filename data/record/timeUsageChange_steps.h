@@ -1,0 +1,32 @@
+// What all changes of a machine's states have in common: only for timeUsageChange.cpp and
+// timeUsageChange_periods.cpp.
+#pragma once
+#include "comm/modInterfaceClient.h"
+#include "data/record/Regi.h"
+#include "data/record/timeUsageChange.h"
+
+namespace modMain::timeLine {
+
+constexpr int noticeSeconds = 5;
+
+// Tells the user when the period can't be written.
+bool modify(const ChangeRecord &assignments, const QString &id);
+
+// The message goes to each of the persons; without any it stands in the register alone. The link leads to
+// the last one; empty when none was stored.
+QString tellPersons(QStringList persons, Regi message);
+// The comment of a change, to those who answer for the machine.
+QString tellResponsibles(const TimeUsageChange &change, const QString &period);
+
+quint8 erpClass(const QString &timeUsage);
+bool isRefused(modInterfaceClient::Result result);
+// "Sync" or "Cancel" was refused. It is told in a notice, so that the work goes on.
+void tellRefused(const QString &what, modInterfaceClient::Result result, const QString &error);
+
+// Whoever has to know that neighbours have changed, or could not.
+void tellNeighbours(const TimeUsageChange &change, const Tstu::Adjusted &neighbours, const QString &orderId);
+void tellStation(const TimeUsageChange &change, const QString &start);
+// Self-inspections that begin with the state; what the machine makes then is given. True when there are some.
+bool launchInspections(const TimeUsageChange &change, const QString &product, const QString &orderId);
+
+} // namespace modMain::timeLine

@@ -1,0 +1,278 @@
+// Changes, inserts, deletes and divides periods: rights and questions. What follows a change of the time line
+// stands in data/record/timeUsageChange.h.
+#include "app/recordLinks.h"
+#include "app/screens.h"
+#include "comm/trace.h"
+#include "core/db/keyRange.h"
+#include "core/lang/VarnekLan.h"
+#include "core/system/ProgramState.h"
+#include "core/system/ScopeGuard.h"
+#include "data/machine/Macs.h"
+#include "data/people/Pers.h"
+#include "production/CheckIn.h"
+#include "production/frmTimeSheet.h"
+#include "scheduling/scheduleFields.h"
+
+#include <QScopeGuard>
+
+using namespace Qt::StringLiterals;
+using namespace VarnekUtiCommon;
+
+bool frmTimeSheet::exclusively(const std::function<bool()> &change) {
+    if (m_isChanging)
+        return false;
+    const auto end = qScopeGuard([this] { enableCommands(); });
+    const ScopedValue changing(m_isChanging, true);
+    enableCommands();
+    return change();
+}
+
+modMain::TimeUsageChange frmTimeSheet::changeOf(const QString &comment, bool showInspections) {
+    modMain::TimeUsageChange change{.machine = StrId_Process,
+                                    .stamp = GetNowStamp(),
+                                    .timeUsage = txtTimeUsageId->text(),
+                                    .shownAdvice = m_shownAdvice,
+                                    .notifyResponsibles = !comment.isEmpty(),
+                                    .nowInWindow = BolPeriodIsCurrent,
+                                    .syncWithErp = BolErpSync,
+                                    .limit = StrDateTimeLimit,
+                                    .comment = comment};
+    if (showInspections)
+        change.showInspections = [this] {
+            screens().showInspections({.machine = StrId_Process, .returnTo = this});
+        };
+    return change;
+}
+
+// --- Questions and rules that changes share
+
+bool frmTimeSheet::AskComment(QString &comment) {
+    const QString title = VarnekLan::TranslateText(u"Comment"_s);
+    const EntryAnswer answer = the<frmEnterNumber>().InputForm({.prompt = title, .title = title});
+    comment = answer.text.trimmed();
+    return !answer.cancelled && !comment.isEmpty();
+}
+
+bool frmTimeSheet::mayBecomeProduction(const QString &start, const QString &refusal) {
+    bool needsInformer = false;
+    if (BytTUType != Tius::Production || Tius::FilterType(program().person.Roles, {}, false, start,
+                                                          m_machine.PrShort, needsInformer) == Tius::All)
+        return true;
+    VarnekLan::ShowMessage(needsInformer ? u"NotManualProdInformer"_s : refusal);
+    return false;
+}
+
+// Some states may begin only when the machine's quantities are recorded.
+bool frmTimeSheet::needsResults(bool isLatest) {
+    const QString &ownMachine = CurrentPerson().Id_Proc;
+    return BolTUReqRes && BolPeriodIsCurrent && isLatest &&
+           (ownMachine.isEmpty() || ownMachine == StrId_Process) &&
+           modGUI_Uti::ScheduleNeedsResults(this, StrId_Process);
+}
+
+bool frmTimeSheet::isRefused(const Tstu &period, const Tstu::Edit &edit) const {
+    const PersonState &person = program().person;
+    if (!period.CheckIfOwner(edit, m_machine.LockRec, m_machine.Id_StTU, person.Id, person.Roles))
+        return false;
+    VarnekLan::ShowMessage(u"NotOwner"_s);
+    return true;
+}
+
+// --- Changing
+
+bool frmTimeSheet::ModifyTimeUsage(const Modification &options, bool &hasLaunched) {
+    const int row = mshTimeUsages->row();
+    if (row < 1) {
+        VarnekLan::ShowMessage(u"SelectInGrid"_s);
+        return false;
+    }
+    const Tstu period = listed(row);
+    if (ValidateEntryFields())
+        return false;
+    // The entries have no date: what still stands there as it was keeps its own.
+    const auto stampOf = [this](const ui::TextBox *entry, const QString &stored) {
+        const bool isKept = entry->text() == (stored.isEmpty() ? QString() : StampToTimeText(stored));
+        return isKept ? stored : EntryTimeToStamp(entry->text());
+    };
+    modMain::TimeUsageChange change = changeOf({}, options.showInspections);
+    change.start = txtStartTime->enabled() ? stampOf(txtStartTime, period.StartTime()) : period.StartTime();
+    change.end = stampOf(txtEndTime, period.EndTime);
+    const bool startStays = change.start == period.StartTime();
+    const bool endStays = change.end == period.EndTime;
+    if (startStays && endStays && change.timeUsage == period.Id_TU)
+        return false;
+
+    if (isRefused(period, {txtStartTime->text(), txtEndTime->text(), change.timeUsage}) ||
+        !mayBecomeProduction(period.StartTime(), u"NotOwner"_s))
+        return false;
+    const bool isBackwards = modMain::ValidatePeriod(
+        {.start = change.start, .end = change.end, .windowEnd = u"99999999999999"_s}, shaSelect);
+    if (isBackwards || modMain::ValidatePeriod({.start = change.start,
+                                                .end = endStays ? QString() : change.end,
+                                                .windowStart = StrDateTime,
+                                                .windowEnd = StrDateTimeLimit,
+                                                .skipStart = startStays},
+                                               shaSelect)) {
+        LoadGrid({.selectFirstFAI = true});
+        return false;
+    }
+
+    return exclusively([&] {
+        CheckIn checkIn;
+        if (!checkIn.ask(StrId_Process))
+            return false;
+        change.comment = options.comment;
+        change.notifyResponsibles = BolTUReqCom;
+        if (BolTUReqCom && change.comment.isEmpty() && !AskComment(change.comment))
+            return false;
+        if (needsResults(row == mshTimeUsages->rows() - 1))
+            return false;
+
+        const ui::WaitCursor wait(this);
+        const auto stored = checkIn.apply() ? unchanged(period) : std::nullopt;
+        change.stamp = GetNowStamp();
+        if (!stored || !modMain::ModifyPeriod(*stored, change, hasLaunched))
+            return false;
+        LoadGrid({.selectFirstFAI = options.goToFirstFAI, .keepRow = true, .noStateFlash = true});
+        return true;
+    });
+}
+
+// --- Inserting
+
+// Without a start the state follows the present one.
+bool frmTimeSheet::insertNext() {
+    if (!Macs::TimeUsageNextUpdate(StrId_Process, txtTimeUsageId->text(),
+                                   EntryTimeToStamp(txtEndTime->text()))) {
+        VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Update"_s),
+                               VarnekLan::TranslateText(u"ImputTIUS"_s).toLower() + u" 5"_s);
+        return false;
+    }
+    ShowNextTimeUsage();
+    return true;
+}
+
+bool frmTimeSheet::insert(const Insertion &options, bool &hasLaunched) {
+    if (ValidateEntryFields())
+        return false;
+    return exclusively([&] {
+        CheckIn checkIn;
+        if (!options.skipCheckIn && !checkIn.ask(StrId_Process)) {
+            VarnekCom::SendTrace(u"MyInsert"_s, u"CheckIfIn_GUI = false"_s);
+            return false;
+        }
+        if (txtStartTime->text().isEmpty())
+            return insertNext();
+
+        modMain::TimeUsageChange change = changeOf({}, options.showInspections);
+        change.end = EntryTimeToStamp(txtEndTime->text());
+        change.start = options.startsNow         ? GetNowStamp()
+                       : options.start.isEmpty() ? EntryTimeToStamp(txtStartTime->text())
+                                                 : options.start;
+        const int minutes = SecondsBetween(change.start, GetNowStamp()) / 60;
+        if (m_machine.LockRec != 0 && !CurrentPerson().HasRole(Pers::Supervisor) &&
+            minutes >= m_machine.LockRec) {
+            VarnekLan::ShowMessage(u"NotOwnerIns"_s);
+            return false;
+        }
+        if (!mayBecomeProduction(change.start, u"NotOwnerIns"_s) ||
+            modMain::ValidatePeriod({.start = change.start,
+                                     .end = change.end,
+                                     .windowStart = StrDateTime,
+                                     .windowEnd = StrDateTimeLimit},
+                                    shaSelect))
+            return false;
+        change.comment = options.comment;
+        change.notifyResponsibles = BolTUReqCom;
+        if (BolTUReqCom && change.comment.isEmpty() && !AskComment(change.comment))
+            return false;
+        const EdbRows following({.table = u"TSTU"_s,
+                                 .fields = u"Id"_s,
+                                 .where = machineRange(StrId_Process, StampAfter(change.start, 1)),
+                                 .limit = 1});
+        if (needsResults(!following))
+            return false;
+
+        const ui::WaitCursor wait(this);
+        if (!checkIn.apply())
+            return false;
+        change.stamp = GetNowStamp();
+        if (modMain::ChangeMachineTimeUsage(change, hasLaunched).id.isEmpty())
+            return false;
+        LoadGrid({.scrollToEnd = true});
+        ResetEntryFields();
+        return true;
+    });
+}
+
+// --- Deleting and dividing
+
+bool frmTimeSheet::deleteSelected() {
+    const int row = mshTimeUsages->row();
+    if (row < 1) {
+        VarnekLan::ShowMessage(u"SelectInGrid"_s);
+        return false;
+    }
+    const Tstu period = listed(row);
+    if (isRefused(period, {.newTimeUsage = period.Id_TU, .deletes = true}))
+        return false;
+    return exclusively([&] {
+        CheckIn checkIn;
+        if (!checkIn.ask(StrId_Process) || VarnekLan::ShowMessage(u"AskConfirmDel"_s) != VarnekLan::Yes)
+            return false;
+        const ui::WaitCursor wait(this);
+        const auto stored = checkIn.apply() ? unchanged(period) : std::nullopt;
+        if (!stored || !modMain::DeletePeriod(*stored, changeOf({}, false)))
+            return false;
+        LoadGrid({});
+        ResetEntryFields();
+        return true;
+    });
+}
+
+// When the first part ends. Asks until the time fits.
+std::optional<QString> frmTimeSheet::askDivision(const Tstu &period) {
+    constexpr int timeLength = 8;
+    const QString title = VarnekLan::TranslateText(u"ToHour"_s);
+    const QString end = period.EndTime.isEmpty() ? GetNowStamp() : period.EndTime;
+    while (true) {
+        const EntryAnswer answer = the<frmEnterNumber>().InputForm(
+            {.prompt = title, .title = title, .type = TimeWithSecondsValue, .maxLength = timeLength});
+        if (answer.cancelled)
+            return {};
+        const QString stamp = EntryTimeToStamp(answer.text);
+        if (!stamp.isEmpty() && !modMain::ValidatePeriod({.start = period.StartTime(),
+                                                          .end = stamp,
+                                                          .windowStart = StrDateTime,
+                                                          .windowEnd = std::min(end, StrDateTimeLimit),
+                                                          .skipStart = true},
+                                                         shaSelect))
+            return stamp;
+    }
+}
+
+bool frmTimeSheet::divide() {
+    const int row = mshTimeUsages->row();
+    if (row < 1) {
+        VarnekLan::ShowMessage(u"SelectInGrid"_s);
+        return false;
+    }
+    const Tstu period = listed(row);
+    if (isRefused(period, {mshTimeUsages->cellText(row, StartColumn), mshTimeUsages->cellText(row, EndColumn),
+                           period.Id_TU}))
+        return false;
+    return exclusively([&] {
+        CheckIn checkIn;
+        if (!checkIn.ask(StrId_Process))
+            return false;
+        const std::optional<QString> at = askDivision(period);
+        if (!at)
+            return false;
+        const ui::WaitCursor wait(this);
+        const auto stored = checkIn.apply() ? unchanged(period) : std::nullopt;
+        const bool isDivided = stored && modMain::DividePeriod(*stored, *at, changeOf({}, false));
+        if (stored)
+            LoadGrid({.keepRow = true});
+        return isDivided;
+    });
+}

@@ -1,0 +1,101 @@
+// States that are chosen from the list, here or for other windows, and what is done with them.
+#include "app/frmSelect.h"
+#include "comm/VarnekCom.h"
+#include "core/lang/VarnekLan.h"
+#include "core/system/ProgramState.h"
+#include "production/frmTimeSheet.h"
+
+using namespace Qt::StringLiterals;
+
+int frmTimeSheet::filterFor(const QString &timeUsage, const QString &stamp) const {
+    bool needsInformer = false;
+    return Tius::FilterType(program().person.Roles, timeUsage, stamp.isEmpty(), stamp, m_machine.PrShort,
+                            needsInformer);
+}
+
+void frmTimeSheet::chooseState(Action action, int filter) {
+    const auto take = [this, action](const QString &timeUsage, int) {
+        BytCreateStatus = NoNewState;
+        bool hasLaunched = false;
+        if (action == FillEntry)
+            SelectTU(timeUsage, Tius::All);
+        else
+            SelectTUAndProceed(timeUsage, action, {}, hasLaunched);
+    };
+    const Chooser chooser{
+        .window = this, .take = take, .leave = [this, action](int) { return leaveChoice(action); }};
+    const bool hasChoices = the<frmSelect>().ChoicesBuildStatus(chooser, {.machine = StrId_Process,
+                                                                          .option = action,
+                                                                          .all = BolPTPFilter,
+                                                                          .allowConf = m_machine.AllowConf,
+                                                                          .filter = filter});
+    if (!hasChoices && action != FillEntry)
+        BolEntryWasCancelled = true; // whoever waits for it
+}
+
+// False: the choice stays open.
+bool frmTimeSheet::leaveChoice(Action action) {
+    if (action == FillEntry)
+        return true;
+    if (BytCreateStatus == MachineStops) {
+        const QString now = VarnekUtiCommon::GetNowStamp();
+        const QStringList stop{u"[OS]"_s, StrId_Process, u"0"_s, now, u"1"_s, program().person.Id};
+        bool wasWarned = false;
+        if (!VarnekCom::SendToCentralOrWarn(now, stop.join(u'|'), {}, wasWarned))
+            return false;
+    }
+    BytCreateStatus = NoNewState;
+    StrDateTimeToInsert.clear();
+    BolEntryWasCancelled = true;
+    return true;
+}
+
+bool frmTimeSheet::SelectTUAndProceed(const QString &timeUsage, Action action, const Proceeding &options,
+                                      bool &hasLaunched) {
+    const QString stamp = std::exchange(StrDateTimeToInsert, {});
+    SelectTU(timeUsage, Tius::All);
+    QString comment;
+    const auto proceed = [&] {
+        if (m_isAccepted && BolTUReqCom && !AskComment(comment))
+            return false;
+        if (action == ChangeSelected)
+            return ModifyTimeUsage(
+                {.goToFirstFAI = true, .showInspections = options.showInspections, .comment = comment},
+                hasLaunched);
+        if (action == FillEntry)
+            return m_isAccepted;
+        const QString start = stamp.isEmpty() ? VarnekUtiCommon::GetNowStamp() : stamp;
+        txtStartTime->setText(VarnekUtiCommon::StampToTimeText(start));
+        txtEndTime->setText({});
+        return insert({.start = start,
+                       .startsNow = action == StartNow,
+                       .showInspections = options.showInspections,
+                       .skipCheckIn = options.skipCheckIn,
+                       .comment = comment},
+                      hasLaunched);
+    };
+    BolEntryWasEntered = proceed();
+    BolEntryWasCancelled = !BolEntryWasEntered;
+    return BolEntryWasEntered;
+}
+
+// --- The two large buttons
+
+void frmTimeSheet::justify() {
+    const int row = mshTimeUsages->row();
+    if (row < 1) {
+        VarnekLan::ShowMessage(u"SelectInGrid"_s);
+        return;
+    }
+    const Tstu period = listed(row);
+    if (!BolRefreshPending || unchanged(period))
+        chooseState(ChangeSelected, filterFor(period.Id_TU, {}));
+}
+
+void frmTimeSheet::startNew() {
+    if (!clockIsTrusted())
+        return;
+    if (BolRefreshPending)
+        LoadGrid({.keepRow = true});
+    chooseState(StartNow, filterFor({}, VarnekUtiCommon::GetNowStamp()));
+}

@@ -1,0 +1,235 @@
+// The list of periods, and the stops in it that nobody has justified yet.
+#include "app/gridColors.h"
+#include "app/opinions.h"
+#include "core/common/Regional.h"
+#include "core/common/modCommon.h"
+#include "core/lang/VarnekLan.h"
+#include "core/system/ProgramState.h"
+#include "core/ui/gridBars.h"
+#include "core/ui/grids.h"
+#include "data/machine/Macs.h"
+#include "data/people/Pers.h"
+#include "data/people/Shif.h"
+#include "data/record/periodRows.h"
+#include "data/recordValues.h"
+#include "production/frmTimeSheet.h"
+
+using namespace Qt::StringLiterals;
+using modCommon::PresentColor;
+
+namespace {
+
+const QString unjustified = u"FAI"_s;
+constexpr int buttonRole = 21;
+
+bool isSame(const Tstu &a, const Tstu &b) {
+    return a.MachDate == b.MachDate && a.Id_TU == b.Id_TU && a.EndTime == b.EndTime && a.Id_Mod == b.Id_Mod;
+}
+
+} // namespace
+
+// --- Rows as records
+
+Tstu frmTimeSheet::listed(int row) const {
+    const auto cell = [&](int column) { return mshTimeUsages->cellText(row, column); };
+    Tstu period;
+    period.Id = cell(IdColumn);
+    period.MachDate = StrId_Process + cell(StartStampColumn);
+    period.Id_TU = cell(StateColumn);
+    period.EndTime = cell(EndStampColumn);
+    period.Id_Author = cell(AuthorColumn);
+    period.Id_Mod = cell(ModifierColumn);
+    period.Link = cell(LinkColumn);
+    period.Id_Sync = cell(SyncColumn);
+    return period;
+}
+
+int frmTimeSheet::rowOf(const QString &id) const {
+    int row = mshTimeUsages->rows() - 1;
+    while (row > 0 && mshTimeUsages->cellText(row, IdColumn) != id)
+        --row;
+    return std::max(row, 0);
+}
+
+std::optional<Tstu> frmTimeSheet::unchanged(const Tstu &period) {
+    Tstu stored;
+    if (stored.GetRecord(period.Id)) {
+        Tstu shown = stored;
+        if (shown.Modified.isEmpty())
+            shown.Id_Mod.clear(); // the list shows who changed it only with the time
+        if (isSame(shown, period))
+            return stored;
+    }
+    LoadGrid({.keepRow = true});
+    VarnekLan::ShowMessage(u"ChangedElsewhere"_s);
+    return {};
+}
+
+// --- Reading
+
+void frmTimeSheet::emptyList() {
+    RecordingWindow::emptyList();
+    tmrFlash->setEnabled(false);
+    m_colours.cancel();
+}
+
+void frmTimeSheet::LoadGrid(const Loading &options) {
+    const ui::WaitCursor wait(this);
+    const int top = mshTimeUsages->topRow();
+    const Tstu selected = options.keepRow && mshTimeUsages->row() > 0 ? listed(mshTimeUsages->row()) : Tstu();
+    BolRefreshPending = false;
+    QStringList rows;
+    modMain::LoadTimeUsageRows(
+        u"TSTU"_s, {.machine = StrId_Process, .from = StrDateTime, .to = StrDateTimeLimit, .lookBack = true},
+        false, rows);
+    int firstFailure = 0;
+    {
+        const ui::RedrawOff quiet(*mshTimeUsages);
+        emptyList();
+        for (int col = 0; col < mshTimeUsages->cols(); ++col)
+            mshTimeUsages->setCellColors(0, col, -1, -1);
+        VarnekUti::FillGridFromRows(rows, mshTimeUsages);
+        modMain::ColourTimeUsageGrid(
+            mshTimeUsages,
+            {.timeUsage = StateColumn, .type = TypeColumn, .end = EndColumn, .link = LinkColumn});
+        VarnekUti::AutoFitGridColumns(mshTimeUsages, {LinkColumn}, 0);
+        mshTimeUsages->setRow(0);
+        const int last = mshTimeUsages->rows() - 1;
+        for (int row = 1; options.selectFirstFAI && firstFailure == 0 && row <= last; ++row)
+            firstFailure = mshTimeUsages->cellText(row, StateColumn) == unjustified ? row : 0;
+        if (last > 0)
+            mshTimeUsages->setTopRow(options.scrollToEnd || top < 1 ? last : std::min(top, last));
+    }
+    cmdURL->hide();
+    const int kept = selected.Id.isEmpty() ? 0 : rowOf(selected.Id);
+    if (firstFailure > 0) {
+        selectRow(firstFailure);
+    } else if (kept > 0) {
+        mshTimeUsages->setRow(kept);
+        mshTimeUsages->ensureRowVisible(kept);
+        if (!isSame(listed(kept), selected))
+            rowPressed(kept, LinkColumn, 0); // the entries show what it has become
+    }
+    CheckPendingFailures(options.noStateFlash);
+    ShowNextTimeUsage();
+}
+
+// --- Selecting
+
+void frmTimeSheet::selectRow(int row) {
+    modGUI_Uti::SelectGridRow(mshTimeUsages, row);
+    rowPressed(row, LinkColumn, 0);
+}
+
+bool frmTimeSheet::selectRecord(const QString &id) {
+    const int row = rowOf(id);
+    if (row > 0)
+        selectRow(row);
+    return row > 0;
+}
+
+void frmTimeSheet::rowPressed(int row, int, int) {
+    const ui::WaitCursor wait(this);
+    VarnekUti::KeepGridRowInView(mshTimeUsages);
+    const Tstu period = listed(row);
+    if (period.Id_TU != unjustified)
+        txtTimeUsageId->setText(period.Id_TU);
+    SelectTU(txtTimeUsageId->text(), Tius::All);
+    FillEntryFromRow(row);
+    cmdURL->setVisible(!modMain::GetFieldValueById(period.Id_TU, u"TiUs"_s, u"Id"_s, u"URL"_s).isEmpty());
+    modGUI_Uti::ShowLevelBadge(graRecommendation, u"TSTU"_s + period.Id);
+}
+
+// --- Stops without a cause
+
+// The button for them flashes, more urgently when one will soon be out of reach. The one for the next stop
+// shows supervisors the colour of the machine's state.
+void frmTimeSheet::CheckPendingFailures(bool noStateFlash) {
+    constexpr double urgentPartOfDays = 0.875;
+    constexpr double urgentPartOfLock = 0.75;
+    const Pers &person = CurrentPerson();
+    const QDateTime now = Regional::SafeNow();
+    const int lock = person.HasRole(Pers::Supervisor) ? 0 : m_machine.LockRec;
+    const auto isUrgent = [&](const QDateTime &start) {
+        const qint64 minutes = now.toSecsSinceEpoch() / 60 - start.toSecsSinceEpoch() / 60;
+        return double(start.date().daysTo(now.date())) >= urgentPartOfDays * program().options.RealTimeDays ||
+               (lock != 0 && double(minutes) >= urgentPartOfLock * lock);
+    };
+    LngFailureFlashColour = -1;
+    for (int row = 1; row < mshTimeUsages->rows(); ++row) {
+        if (mshTimeUsages->cellText(row, StateColumn) != unjustified)
+            continue;
+        const bool urgent =
+            isUrgent(VarnekUtiCommon::StampToDate(mshTimeUsages->cellText(row, StartStampColumn)));
+        LngFailureFlashColour = PresentColor(urgent ? modCommon::RED : modCommon::YELLOW);
+        if (urgent)
+            break;
+    }
+
+    if (noStateFlash || !person.HasRole(Pers::WorksOutsideShift)) {
+        LngStateFlashColour = -1;
+    } else {
+        m_colours.ask(
+            [machine = StrId_Process] {
+                Macs state;
+                state.GetRecord_Colours(machine);
+                return state;
+            },
+            [this](const Macs &state) {
+                const int role = CurrentPerson().HasRole(Pers::Supervisor) ? state.Ti2_Col : state.Ti1_Col;
+                LngStateFlashColour = role == 0 ? -1 : PresentColor(role);
+            });
+    }
+    tmrFlash->setEnabled(true);
+}
+
+void frmTimeSheet::flash() {
+    constexpr int ticksOfReading = 4;
+    if (!visible())
+        return;
+    if (++BytFlashTick > ticksOfReading) {
+        BytFlashTick = 0;
+        CheckPendingFailures(false);
+    }
+    const int usual = PresentColor(buttonRole);
+    const auto toggle = [usual](TarskButton *button, int colour) {
+        if (colour < 0)
+            button->setBackColor(usual);
+        else if (button->visible() && button->enabled())
+            button->setBackColor(button->backColor() == usual ? colour : usual);
+    };
+    toggle(cmdTUJust, LngFailureFlashColour);
+    toggle(cmdNextFAI, LngFailureFlashColour < 0 ? LngStateFlashColour : -1);
+}
+
+void frmTimeSheet::showNextFailure() {
+    const QString selected = mshTimeUsages->row() > 0 ? listed(mshTimeUsages->row()).Id : QString();
+    if (BolRefreshPending)
+        LoadGrid({.keepRow = true});
+    for (int row = std::max(rowOf(selected), 0) + 1; row < mshTimeUsages->rows(); ++row) {
+        if (mshTimeUsages->cellText(row, StateColumn) == unjustified)
+            return selectRow(row);
+    }
+    const QString first = CurrentPerson().HasRole(Pers::WorksOutsideShift) ? firstFailure() : QString();
+    if (first.isEmpty()) {
+        VarnekLan::ShowMessage(u"NoMoreFAIs"_s);
+        return;
+    }
+    QDateTime start, end;
+    QString shift;
+    Shif::GetTime(StrId_Process, VarnekUtiCommon::StampToDate(first), false, start, end, shift);
+    ShowIt({.machine = StrId_Process,
+            .from = VarnekUtiCommon::DateToStamp(start),
+            .to = VarnekUtiCommon::DateToStamp(end),
+            .refresh = true,
+            .ignoreHistory = true});
+}
+
+// Of those that the person may still justify.
+QString frmTimeSheet::firstFailure() const {
+    const QString now = VarnekUtiCommon::GetNowStamp();
+    if (CurrentPerson().HasRole(Pers::Supervisor) || m_machine.LockRec == 0)
+        return Tstu::MachFindFirstFAI(StrId_Process, u"00000000000000"_s, now);
+    return Tstu::MachFindFirstFAI(
+        StrId_Process, VarnekUtiCommon::StampAfter(now, -60 * qint64(m_machine.LockRec)), StrDateTime);
+}
