@@ -24,8 +24,15 @@ namespace {
 
 enum Alignment { Left, Right, Centre, NoText };
 
-CellColors plain() {
-    return {PresentColor(modCommon::WHITE), PresentColor(modCommon::BLACK)};
+// The grid's own: dark at night.
+CellColors plain(const Cell &cell) {
+    return {cell.grid->backColor(), cell.grid->foreColor()};
+}
+int mixed(int first, int second, double weight) {
+    return ui::fromQColor(ui::mix(ui::toQColor(first), ui::toQColor(second), weight));
+}
+int weakText(const CellColors &colors) {
+    return mixed(colors.fore, colors.back, 0.6);
 }
 CellColors chosen() {
     return {PresentColor(modCommon::BLUE), PresentColor(modCommon::WHITE)};
@@ -81,6 +88,12 @@ bool isLate(const Cell &cell, int status) {
     return !due || *due < Regional::SafeNow();
 }
 
+// Orders that are only planned have the grid's own: white rows would dazzle at night.
+int statusColor(const Cell &cell, int status) {
+    const int role = modCommon::ScheduleStateColorRole(status, false);
+    return role == modCommon::WHITE ? cell.grid->backColor() : PresentColor(role);
+}
+
 CellColors orderColors(const Cell &cell, const OrderCell &order, int status) {
     const bool hasAlert = order.alertColumn >= 0 && cell.col == sche::ColQt &&
                           !cell.grid->cellText(cell.row, order.alertColumn).isEmpty();
@@ -88,12 +101,12 @@ CellColors orderColors(const Cell &cell, const OrderCell &order, int status) {
         return urgent();
     if (cell.grid->cellText(cell.row, sche::ColUpdQT) != u"0")
         return chosen();
-    const QColor surface = ui::toQColor(PresentColor(modCommon::WHITE));
-    const bool isNight = ui::luminance(surface) < 128;
-    const QColor state = ui::toQColor(PresentColor(modCommon::ScheduleStateColorRole(status, false)));
-    const QColor tint = ui::mix(state, surface, isNight ? 0.3 : 0.38);
-    const QColor text = ui::toQColor(PresentColor(modCommon::BLACK));
-    return {ui::fromQColor(tint), ui::fromQColor(order.outOfShift ? ui::mix(text, tint, 0.55) : text)};
+    CellColors colors = plain(cell);
+    const bool isNight = ui::luminance(ui::toQColor(colors.back)) < 128;
+    colors.back = mixed(statusColor(cell, status), colors.back, isNight ? 0.3 : 0.38);
+    if (order.outOfShift)
+        colors.fore = weakText(colors);
+    return colors;
 }
 
 // --- Measures
@@ -113,6 +126,10 @@ bool paintMeasures(const Cell &cell, const DataView &view, bool force) {
 
 } // namespace
 
+int headColor(const ui::DrawGrid &grid) {
+    return mixed(grid.foreColor(), grid.backColor(), 0.15);
+}
+
 void paintCell(const Cell &cell, const CellColors &colors, const QList<int> &alignments) {
     paintBack(cell, colors.back);
     paintText(cell, colors, alignments.value(cell.col, NoText));
@@ -120,23 +137,26 @@ void paintCell(const Cell &cell, const CellColors &colors, const QList<int> &ali
 
 void PaintCellMarkColumn(const Cell &cell, const QList<int> &alignments, int markColumn) {
     const bool isChosen = cell.grid->cellText(cell.row, markColumn) == u"1";
-    paintCell(cell, isChosen ? chosen() : plain(), alignments);
+    paintCell(cell, isChosen ? chosen() : plain(cell), alignments);
 }
 
 void PaintCellLinkMark(const Cell &cell, const LinkMark &mark, const QList<int> &alignments) {
     CellColors colors = chosen();
     if (!mark.selected) {
         const bool isLinked = cell.grid->cellText(cell.row, mark.linkColumn).startsWith(u'*');
-        colors.back = PresentColor(isLinked ? modCommon::GREY : modCommon::WHITE);
-        colors.fore = PresentColor(mark.strong ? modCommon::BLACK : modCommon::GREY_DARK);
+        colors = plain(cell);
+        if (!mark.strong)
+            colors.fore = weakText(colors);
+        if (isLinked)
+            colors.back = headColor(*cell.grid);
     }
     paintCell(cell, colors, alignments);
 }
 
 void PaintCellLastColumn(const Cell &cell, bool selected, const QList<int> &alignments) {
-    CellColors colors = selected ? chosen() : plain();
+    CellColors colors = selected ? chosen() : plain(cell);
     if (!selected && cell.col != cell.grid->cols() - 1)
-        colors.fore = PresentColor(modCommon::GREY_DARK);
+        colors.fore = weakText(colors);
     paintCell(cell, colors, alignments);
 }
 
@@ -147,7 +167,7 @@ void PaintScheduleGridCell(const Cell &cell, const OrderCell &order, const QList
     const bool isFirst = cell.left == 0;
     paintBack(cell, colors.back);
     if (isFirst) {
-        const int state = PresentColor(modCommon::ScheduleStateColorRole(status, false));
+        const int state = statusColor(cell, status);
         cell.surface.setBrushColor(state);
         cell.surface.setPenColor(state);
         cell.surface.drawRectangle(0, cell.top, stripe, cell.height);
@@ -165,7 +185,7 @@ bool DataGridPainter::isPainted(const Cell &cell, const DataView &view, bool for
 void DataGridPainter::GridMainPaintGraph(const Cell &cell, const DataView &view, bool force) {
     if (isPainted(cell, view, force))
         return;
-    const CellColors colors = plain();
+    const CellColors colors = plain(cell);
     cell.surface.reset();
     cell.surface.setBrushColor(colors.back);
     cell.surface.setTextColor(colors.fore);
@@ -184,7 +204,7 @@ void DataGridPainter::PaintDataGridCell(const Cell &cell, const DataView &view, 
                                         bool force) {
     if (isPainted(cell, view, force))
         return;
-    CellColors colors = plain();
+    CellColors colors = plain(cell);
     switch (view.graph) {
     case DataView::Single:
     case DataView::InOutTeams:
@@ -194,7 +214,7 @@ void DataGridPainter::PaintDataGridCell(const Cell &cell, const DataView &view, 
     case DataView::Figures:
     case DataView::FiguresOfShift:
         if (cell.row == 0 || cell.col == 0)
-            colors.back = PresentColor(modCommon::GREY);
+            colors.back = headColor(*cell.grid);
         break;
     default:
         break;

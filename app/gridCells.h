@@ -22,6 +22,7 @@ struct CellColors {
     int fore = 0;
     int mark = -1; // of a small square before the text; -1: none
 };
+int headColor(const ui::DrawGrid &grid); // behind titles
 // The one way in which all of them paint. Alignments are those of SetupOwnerDrawGridColumns; a column beyond
 // the list has no text.
 void paintCell(const Cell &cell, const CellColors &colors, const QList<int> &alignments);

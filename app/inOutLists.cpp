@@ -28,11 +28,10 @@ QStringList personRows(const QString &machine, const QString &from, const QStrin
 void fill(ui::DrawGrid *grid, const QStringList &rows, CellColorTable &colors) {
     const ui::RedrawOff quiet(*grid);
     grid->addItems(rows);
-    const int black = PresentColor(modCommon::BLACK);
     colors.clear();
     for (int row = 0; row < grid->rows(); ++row) {
-        const CellColors cell{PresentColor(row == 0 ? modCommon::GREY : modCommon::WHITE), black};
-        colors << QList<CellColors>(grid->cols(), cell);
+        colors << QList<CellColors>(grid->cols(),
+                                    {row == 0 ? headColor(*grid) : grid->backColor(), grid->foreColor()});
         if (row > 0 && grid->cols() > 0)
             colors[row][0].mark = markOf(grid->cellText(row, 0));
     }
