@@ -1,0 +1,204 @@
+#include "scheduling/PendingChanges.h"
+
+#include "core/lang/VarnekLan.h"
+#include "core/system/RunTimeError.h"
+#include "data/order/linkedRecords.h"
+#include "scheduling/orderChanges.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+bool joins(const Scsc &link, const QString &successor, const QString &predecessor) {
+    return link.Id_Sche == successor && link.Id_Pred == predecessor;
+}
+
+// In place of an earlier move.
+void move(QList<QPair<QString, QString>> &moves, const QString &id, const QString &parent) {
+    moves.removeIf([&](const auto &one) { return one.first == id; });
+    moves.append({id, parent});
+}
+
+} // namespace
+
+bool PendingChanges::isEmpty() const {
+    return m_orders.isEmpty() && m_deletedOrders.isEmpty() && m_newLinks.isEmpty() &&
+           m_deletedLinks.isEmpty() && m_newMachines.isEmpty() && m_newLines.isEmpty() &&
+           m_movedMachines.isEmpty() && m_movedLines.isEmpty();
+}
+
+void PendingChanges::discard() {
+    QStringList added;
+    for (const Waiting &waiting : std::as_const(m_orders)) {
+        if (!waiting.shown)
+            added << waiting.order.Id;
+    }
+    *this = {};
+    if (!added.isEmpty())
+        modMain::DeleteLinkedRecords(added.join(u','));
+}
+
+// --- Orders
+
+qsizetype PendingChanges::placeOf(const QString &id) const {
+    for (qsizetype i = 0; i < m_orders.size(); ++i) {
+        if (m_orders[i].order.Id == id)
+            return i;
+    }
+    return -1;
+}
+
+bool PendingChanges::isNew(const QString &id) const {
+    const qsizetype place = placeOf(id);
+    return place >= 0 && !m_orders[place].shown;
+}
+
+const sche *PendingChanges::order(const QString &id) const {
+    const qsizetype place = placeOf(id);
+    return place < 0 ? nullptr : &m_orders[place].order;
+}
+
+bool PendingChanges::hasOrderId(const QString &orderId) const {
+    return std::any_of(m_orders.begin(), m_orders.end(), [&](const Waiting &waiting) {
+        return waiting.order.OrderId.compare(orderId, Qt::CaseInsensitive) == 0;
+    });
+}
+
+void PendingChanges::addOrder(const sche &order, bool withQuantity) {
+    Waiting waiting{.order = order, .shown = {}, .withQuantity = withQuantity};
+    if (!withQuantity)
+        waiting.order.Qt = 0;
+    m_orders << waiting;
+}
+
+void PendingChanges::changeOrder(const sche &shown, const sche &order, bool withQuantity) {
+    qsizetype place = placeOf(order.Id);
+    if (place < 0) {
+        place = m_orders.size();
+        m_orders << Waiting{.order = shown, .shown = shown};
+    }
+    Waiting &waiting = m_orders[place];
+    // A quantity that was typed before still counts.
+    const double quantity = withQuantity ? order.Qt : waiting.order.Qt;
+    waiting.order = order;
+    waiting.order.Qt = quantity;
+    waiting.withQuantity |= withQuantity;
+    if (waiting.shown && orderChanges::columns(*waiting.shown, waiting.order, waiting.withQuantity).isEmpty())
+        m_orders.removeAt(place);
+}
+
+void PendingChanges::deleteOrder(const QString &id) {
+    if (const qsizetype place = placeOf(id); place >= 0)
+        m_orders.removeAt(place);
+    const auto isLinked = [&](const Scsc &link) { return link.Id_Sche == id || link.Id_Pred == id; };
+    m_newLinks.removeIf(isLinked);
+    // Of a new one too: fields and materials are stored already.
+    if (!m_deletedOrders.contains(id))
+        m_deletedOrders << id;
+}
+
+// --- Links
+
+bool PendingChanges::waitsFor(const QString &order, const QString &other) const {
+    QStringList seen{order.toUpper()};
+    for (QStringList next{order}; !next.isEmpty();) {
+        const QHash<QString, QList<Scsc>> stored = Scsc::PredecessorsOf(next);
+        QStringList predecessors;
+        for (const QString &id : std::as_const(next)) {
+            for (const Scsc &link : stored.value(id.toUpper())) {
+                const auto isSame = [&](const Scsc &gone) { return joins(gone, link.Id_Sche, link.Id_Pred); };
+                if (std::none_of(m_deletedLinks.begin(), m_deletedLinks.end(), isSame))
+                    predecessors << link.Id_Pred;
+            }
+            for (const Scsc &link : m_newLinks) {
+                if (link.Id_Sche == id)
+                    predecessors << link.Id_Pred;
+            }
+        }
+        next.clear();
+        for (const QString &id : std::as_const(predecessors)) {
+            if (id.compare(other, Qt::CaseInsensitive) == 0)
+                return true;
+            if (!seen.contains(id.toUpper())) {
+                seen << id.toUpper();
+                next << id;
+            }
+        }
+    }
+    return false;
+}
+
+bool PendingChanges::addLink(const Scsc &link) {
+    if (link.Id_Sche == link.Id_Pred || waitsFor(link.Id_Pred, link.Id_Sche))
+        return false;
+    m_newLinks.removeIf([&](const Scsc &one) { return joins(one, link.Id_Sche, link.Id_Pred); });
+    m_newLinks << link;
+    return true;
+}
+
+void PendingChanges::removeLink(const QString &successor, const QString &predecessor) {
+    const auto isSame = [&](const Scsc &link) { return joins(link, successor, predecessor); };
+    if (m_newLinks.removeIf(isSame) == 0 &&
+        std::none_of(m_deletedLinks.begin(), m_deletedLinks.end(), isSame))
+        m_deletedLinks << Scsc{.Id_Sche = successor, .Id_Pred = predecessor};
+}
+
+// --- The plant
+
+void PendingChanges::addMachine(const NewMachine &machine) {
+    m_newMachines << machine;
+}
+
+void PendingChanges::addLine(const NewLine &line) {
+    m_newLines << line;
+}
+
+void PendingChanges::moveMachine(const QString &machine, const QString &line) {
+    for (NewMachine &one : m_newMachines) {
+        if (one.id == machine) {
+            one.line = line;
+            return;
+        }
+    }
+    move(m_movedMachines, machine, line);
+}
+
+void PendingChanges::moveLine(const QString &line, const QString &parent) {
+    for (NewLine &one : m_newLines) {
+        if (one.id == line) {
+            one.parent = parent;
+            return;
+        }
+    }
+    move(m_movedLines, line, parent);
+}
+
+void PendingChanges::forgetNew(const QString &id) {
+    m_newMachines.removeIf([&](const NewMachine &one) { return one.id == id; });
+    m_newLines.removeIf([&](const NewLine &one) { return one.id == id; });
+}
+
+// --- Writing
+
+bool PendingChanges::apply(const std::function<void(double done)> &showProgress) {
+    bool isDone = false;
+    QString error;
+    try {
+        if (m_deletedOrders.isEmpty() || modMain::DeleteLinkedRecords(m_deletedOrders.join(u','))) {
+            m_deletedOrders.clear();
+            isDone = applyOrders(showProgress) && applyLinks();
+        }
+    } catch (const RunTimeError &failure) {
+        error = QString::fromUtf8(failure.what());
+    }
+    tellStation();
+    try {
+        isDone = isDone && applyPlant();
+    } catch (const RunTimeError &failure) {
+        isDone = false;
+        error = QString::fromUtf8(failure.what());
+    }
+    if (!error.isEmpty())
+        VarnekLan::ShowMessage(u"79"_s, error);
+    return isDone;
+}

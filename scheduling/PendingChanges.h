@@ -1,0 +1,87 @@
+// What a planner has changed on the scheduling screen and nobody has written yet: orders, links between them,
+// machines and areas. List, chart, dialog and import tell it; it writes all, or keeps what it could not
+// write.
+#pragma once
+#include "data/order/Scsc.h"
+#include "data/order/sche.h"
+
+#include <functional>
+
+class PendingChanges {
+public:
+    bool isEmpty() const;
+    // Also deletes what was stored already for new orders: fields, materials, route.
+    void discard();
+
+    // --- Orders
+    void addOrder(const sche &order, bool withQuantity = false);
+    // shown: as the list had it before. Only columns in which both differ are written, so what others changed
+    // meanwhile stays. An order that is as it was again has no change.
+    void changeOrder(const sche &shown, const sche &order, bool withQuantity = false);
+    void deleteOrder(const QString &id);
+    bool isNew(const QString &id) const;
+    // As it will be; nullptr when it is as it was.
+    const sche *order(const QString &id) const;
+    bool hasOrderId(const QString &orderId) const; // among the new and changed ones
+
+    // --- Links
+    // False: the orders would wait for each other. Throws when the present links could not be read.
+    bool addLink(const Scsc &link);
+    void removeLink(const QString &successor, const QString &predecessor);
+
+    // --- The plant. An empty parent is the top.
+    struct NewMachine {
+        QString id;
+        QString line;
+        QString order; // id of its first order
+        QString start; // stamps
+        QString end;
+    };
+    struct NewLine {
+        QString id;
+        QString parent;
+    };
+    void addMachine(const NewMachine &machine);
+    void addLine(const NewLine &line);
+    void moveMachine(const QString &machine, const QString &line);
+    // An area into which others move becomes one of areas.
+    void moveLine(const QString &line, const QString &parent);
+    // Of a new machine or area nothing is left.
+    void forgetNew(const QString &id);
+
+    // --- Writing
+    // Each order is written whole or not at all. False when something is left; the user has been told why.
+    bool apply(const std::function<void(double done)> &showProgress = {});
+
+private:
+    struct Waiting {
+        sche order;
+        std::optional<sche> shown; // nothing: it is new
+        bool withQuantity = false;
+    };
+    enum class Outcome { Written, Refused, Failed };
+
+    qsizetype placeOf(const QString &id) const;
+    bool waitsFor(const QString &order, const QString &other) const;
+    // PendingChanges_orders.cpp
+    bool applyOrders(const std::function<void(double done)> &showProgress);
+    Outcome write(Waiting &waiting);
+    Outcome insert(const Waiting &waiting);
+    Outcome update(Waiting &waiting);
+    void tellStation();
+    // PendingChanges_plant.cpp
+    bool applyLinks();
+    bool applyPlant();
+
+    QList<Waiting> m_orders;
+    QStringList m_deletedOrders;
+    QList<Scsc> m_newLinks;
+    QList<Scsc> m_deletedLinks;
+    QList<NewMachine> m_newMachines;
+    QList<NewLine> m_newLines;
+    QList<QPair<QString, QString>> m_movedMachines; // and where to
+    QList<QPair<QString, QString>> m_movedLines;
+    // What the station must look at again.
+    QStringList m_machines;
+    QStringList m_moments; // MachDate
+};

@@ -1,0 +1,270 @@
+// Writes new and changed orders with their history, and tells whom it concerns.
+#include "comm/VarnekCom.h"
+#include "comm/modInterfaceClient.h"
+#include "core/db/requireAnswer.h"
+#include "core/db/runInTransaction.h"
+#include "core/lang/VarnekLan.h"
+#include "core/system/ProgramState.h"
+#include "data/order/Scst.h"
+#include "data/people/Pers.h"
+#include "data/people/Tspe.h"
+#include "scheduling/PendingChanges.h"
+#include "scheduling/orderChanges.h"
+#include "scheduling/orderStandards.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr int schedulesAreas = 16; // role
+
+// --- History
+
+bool enter(const sche &order, int status, const QString &stamp, QString &error) {
+    Scst period{.Id2 = order.Id,
+                .Id_Mach = order.Id_Mach(),
+                .Status = quint8(status),
+                .Id_Author = program().person.Id,
+                .Created = stamp,
+                .DueDate = order.DueDate};
+    return period.Insert(&error);
+}
+
+bool moveOrEnter(const sche &order, int status, const QString &before, const QString &after, QString &error) {
+    return before.isEmpty() ? enter(order, status, after, error)
+                            : Scst::UpdateCreatedAndStatus(order.Id, before, after, status);
+}
+
+ChangeRecord removePeriods(const sche &order) {
+    return ChangeRecord::remove(u"Scst"_s).where(u"Id2"_s, order.Id);
+}
+
+// Somebody has corrected when the order started or ended.
+bool correctHistory(const sche &before, const sche &order, QString &error) {
+    const QString subject = u"Del Scst "_s + order.Id;
+    if (order.Started.isEmpty() && order.Ended.isEmpty() && order.Status <= Scst::Scheduled) {
+        // Planned again: only the periods as a scheduled one stay.
+        return VarnekCom::SendChange(
+                   subject, removePeriods(order).where(u"Status"_s, int(Scst::Scheduled), u">"_s), &error) &&
+               VarnekCom::SendChange(
+                   subject, removePeriods(order).where(u"Status"_s, int(Scst::Scheduled), u"<"_s), &error);
+    }
+    if (!order.Started.isEmpty() && order.Started != before.Started &&
+        !moveOrEnter(order, Scst::Working, before.Started, order.Started, error))
+        return false;
+    if (order.Ended.isEmpty()) {
+        const bool runsAgain = order.Status == Scst::Working && !before.Ended.isEmpty();
+        return !runsAgain || VarnekCom::SendChange(subject,
+                                                   removePeriods(order)
+                                                       .where(u"Id_Mach"_s, order.Id_Mach())
+                                                       .where(u"Created"_s, before.Ended),
+                                                   &error);
+    }
+    return order.Ended == before.Ended || moveOrEnter(order, order.Status, before.Ended, order.Ended, error);
+}
+
+// --- Persons
+
+// Who is planned to come for the order comes when and where it is made now, and leaves at its new end.
+bool movePersons(const sche &before, const sche &order) {
+    Tspe plan;
+    plan.Plan = true;
+    QStringList ids, persons;
+    for (EdbRows rows({.table = u"TsPF"_s,
+                 .fields = u"Id,Id_Pers"_s,
+                 .where = u"MachDate="_s + sqlText(before.MachDate) + u" AND `InOut`<>0"_s});
+         rows; rows.next()) {
+        ids << rows.text("Id");
+        persons << rows.text("Id_Pers");
+    }
+    const QStringList leaving =
+        order.EstiDateTime.isEmpty()
+            ? QStringList()
+            : plan.FindNextOut(before.Id_Mach(), before.PlannedDate(), persons.join(u','));
+    const auto moveAll = [&](const QStringList &records, const QString &stamp) {
+        return std::all_of(records.begin(), records.end(), [&](const QString &id) {
+            return plan.UpdateMachDate(id, order.Id_Mach(), stamp);
+        });
+    };
+    return moveAll(ids, order.PlannedDate()) && moveAll(leaving, order.EstiDateTime);
+}
+
+QStringList schedulersOf(const sche &order) {
+    QStringList persons;
+    return Pers::ResponsiblesActive(order.Id_Mach(), order.Id_Line, program().person.Id, schedulesAreas,
+                                    persons)
+               ? persons
+               : QStringList();
+}
+
+void notify(const sche &order, const QStringList &receivers, int type, int statusBefore = 0,
+            int statusNow = 0) {
+    if (receivers.isEmpty())
+        return;
+    sche::SendMessageOnScheduledChange({.sender = program().person.Id,
+                                        .machine = order.Id_Mach(),
+                                        .order = order.Id,
+                                        .orderId = order.OrderId,
+                                        .comment = order.Comment,
+                                        .receivers = receivers,
+                                        .type = type,
+                                        .previousStatus = statusBefore,
+                                        .newStatus = statusNow});
+}
+
+void notifyOfChange(const sche &before, const sche &order) {
+    if (before.Status != order.Status)
+        notify(order, schedulersOf(order), sche::HasChanged, before.Status, order.Status);
+    if (order.Status == Scst::Draft || order.Id_Mach() == before.Id_Mach())
+        return;
+    QStringList receivers;
+    if (!before.Id_Mach().isEmpty()) {
+        receivers = CurrentPerson().CheckUserProcessRelation(before.Id_Mach());
+        Pers::ResponsibleValidated(program().person.Id, receivers);
+    }
+    receivers << schedulersOf(order);
+    receivers.removeDuplicates();
+    notify(order, receivers, sche::HasMoved);
+}
+
+// --- Other programs
+
+void tellStatus(const sche &order) {
+    if (order.Status <= Scst::Scheduled)
+        return;
+    const QString now = VarnekUtiCommon::GetNowStamp();
+    const QStringList fields{u"[SU]"_s,           order.Id_Mach(), order.Id, QString::number(order.Status),
+                             program().person.Id, u"1"_s,          now};
+    VarnekCom::SendToCentral(now, fields.join(u'|'));
+    if (order.Status > Scst::Working)
+        ModConsData::SendScheduleStatusChange(order.Id, order.Status, order.Status != Scst::Cancelled, true);
+}
+
+void ensureStandard(const sche &order) {
+    if (program().options.GenAutoMTP == 0 || order.Id_Mach().isEmpty() || order.Id_Prod.isEmpty())
+        return;
+    QString error;
+    if (!orderStandards::ensure(order.Id_Mach(), u"0"_s, order.Id_Prod, order.PlannedDate(), error))
+        VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Update"_s), u"MTP2"_s);
+}
+
+void addOnce(QStringList &list, const QString &text) {
+    if (!text.isEmpty() && !list.contains(text))
+        list << text;
+}
+
+} // namespace
+
+bool PendingChanges::applyOrders(const std::function<void(double done)> &showProgress) {
+    const qsizetype count = m_orders.size();
+    bool isComplete = true;
+    qsizetype next = 0; // what is refused stays before it
+    for (qsizetype i = 0; i < count; ++i) {
+        if (showProgress && i % 3 == 0)
+            showProgress(double(i + 1) / double(count));
+        const Outcome outcome = write(m_orders[next]);
+        if (outcome == Outcome::Failed)
+            return false;
+        isComplete &= outcome == Outcome::Written;
+        if (outcome == Outcome::Written)
+            m_orders.removeAt(next);
+        else
+            ++next;
+    }
+    return isComplete;
+}
+
+PendingChanges::Outcome PendingChanges::write(Waiting &waiting) {
+    ensureStandard(waiting.order);
+    return waiting.shown ? update(waiting) : insert(waiting);
+}
+
+PendingChanges::Outcome PendingChanges::insert(const Waiting &waiting) {
+    const sche &order = waiting.order;
+    QString error;
+    const bool isStored = runInTransaction(
+        [&] {
+            Scst period{.Id2 = order.Id,
+                        .Id_Mach = order.Id_Mach(),
+                        .Status = order.Status,
+                        .Id_Author = order.Id_Author,
+                        .Created = order.Created,
+                        .DueDate = order.DueDate};
+            return order.Insert(&error) && period.Insert(&error);
+        },
+        &error);
+    if (!isStored) {
+        VarnekLan::ShowMessage(u"79"_s, error);
+        return Outcome::Failed;
+    }
+    if (order.Status != Scst::Draft && !order.Id_Mach().isEmpty())
+        notify(order, schedulersOf(order), sche::HasMoved);
+    addOnce(m_machines, order.Id_Mach());
+    addOnce(m_moments, order.MachDate);
+    return Outcome::Written;
+}
+
+PendingChanges::Outcome PendingChanges::update(Waiting &waiting) {
+    sche before, order;
+    bool isGone = false, isContradicted = false;
+    QString error;
+    const auto writeAll = [&] {
+        if (!before.LockRecordById(waiting.order.Id)) {
+            requireAnswer();
+            isGone = true;
+            return false;
+        }
+        isContradicted =
+            orderChanges::contradict(*waiting.shown, waiting.order, before, waiting.withQuantity);
+        if (isContradicted)
+            return false;
+        const QByteArrayList changed =
+            orderChanges::columns(*waiting.shown, waiting.order, waiting.withQuantity);
+        order = before;
+        orderChanges::copy(changed, waiting.order, order);
+        QByteArrayList others;
+        record::forEachColumn<sche>([&](const auto &column) {
+            if (!changed.contains(column.name))
+                others << column.name;
+        });
+        const bool hasOtherTimes = order.Started != before.Started || order.Ended != before.Ended;
+        return sche::UpdateFields(order.Id, record::assignments(order, "Id", others), &error) &&
+               (!hasOtherTimes || correctHistory(before, order, error)) &&
+               (order.MachDate == before.MachDate || movePersons(before, order));
+    };
+    if (!runInTransaction(writeAll, &error)) {
+        if (isGone) // somebody has deleted it
+            return Outcome::Written;
+        if (!isContradicted) {
+            VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Update"_s),
+                                   VarnekLan::TranslateText(u"Schedule"_s).toLower() + u". "_s + error);
+            return Outcome::Failed;
+        }
+        if (VarnekLan::ShowMessage(u"OrderChangedMeanwhile"_s, before.OrderId) != VarnekLan::Yes)
+            return Outcome::Refused;
+        // Now the planner knows, and overwrites no more than that.
+        order = before;
+        orderChanges::copy(orderChanges::columns(*waiting.shown, waiting.order, waiting.withQuantity),
+                           waiting.order, order);
+        waiting.order = order;
+        waiting.shown = before;
+        return update(waiting);
+    }
+    notifyOfChange(before, order);
+    tellStatus(order);
+    addOnce(m_machines, order.Id_Mach());
+    addOnce(m_moments, order.MachDate);
+    return Outcome::Written;
+}
+
+void PendingChanges::tellStation() {
+    const QString central = u"CENTRAL"_s;
+    for (const QString &moment : std::exchange(m_moments, {})) {
+        const QStringList fields{u"[SR]"_s, u"2"_s, VarnekUtiCommon::WithoutStamp(moment),
+                                 VarnekUtiCommon::StampOf(moment)};
+        VarnekCom::SendMessage(VarnekUtiCommon::GetNowStamp(), central, fields.join(u'|'), {});
+    }
+    if (const QStringList machines = std::exchange(m_machines, {}); !machines.isEmpty())
+        VarnekCom::SendMessage(VarnekUtiCommon::GetNowStamp(), central, u"[AC]||"_s + machines.join(u','),
+                               {});
+}

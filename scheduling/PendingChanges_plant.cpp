@@ -1,0 +1,143 @@
+// Writes links between orders, and the machines and areas that were made or moved on the chart.
+#include "core/db/runInTransaction.h"
+#include "core/lang/VarnekLan.h"
+#include "core/system/ProgramState.h"
+#include "data/area/DeLi.h"
+#include "data/area/DeMa.h"
+#include "data/area/LiLi.h"
+#include "data/area/LiMa.h"
+#include "data/area/Line.h"
+#include "data/area/PeMa.h"
+#include "data/area/peli.h"
+#include "data/fields/Calcs.h"
+#include "data/machine/Mach.h"
+#include "data/machine/Macs.h"
+#include "data/machine/Mtp1.h"
+#include "data/machine/Mtp2.h"
+#include "data/machine/Oees.h"
+#include "data/order/Prod.h"
+#include "data/people/Pers.h"
+#include "data/record/Units.h"
+#include "scheduling/PendingChanges.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// What a machine makes, counts and is measured in until somebody says more.
+const QString advance = u"Advance"_s;
+
+bool ensureAdvance(QString &error) {
+    Prod product;
+    product.Id = advance;
+    const Calcs calculation{.Id = advance, .Vars = advance, .Units = advance, .Alg = advance};
+    Units unit{.Id = advance};
+    return (Prod::GetType(advance) != Prod::NoType || product.Insert(false, &error)) &&
+           calculation.Insert(&error) && unit.Insert(&error);
+}
+
+bool createMachine(const PendingChanges::NewMachine &machine, const QString &persons, QString &error) {
+    const auto seconds = float(VarnekUtiCommon::SecondsBetween(machine.start, machine.end));
+    Mach::NewRecord(machine.id, seconds, 1, advance);
+    if (!edb().ExistsRecordById(u"Mach"_s, machine.id)) {
+        error = machine.id;
+        return false;
+    }
+    Mtp1 use;
+    use.SetKey(machine.id, u"0"_s);
+    use.ActPct = 100;
+    Mtp2 standard;
+    standard.SetKey(machine.id, u"0"_s, advance);
+    standard.CycleT = seconds;
+    standard.CycleQ = 1;
+    standard.ActPct = 100;
+    const QString line = machine.line.isEmpty() ? u"0"_s : machine.line;
+    int code = 0;
+    return LiMa::UpdateByProcess(line, machine.id, false, error) &&
+           DeMa::Create(program().device.CurrentDeviceId, machine.id, &error) &&
+           PeMa::Create(persons, machine.id, &error) && Macs::Create(machine.id) &&
+           Oees::Create(machine.id) && ensureAdvance(error) && use.Create(&error) &&
+           standard.Create(&error) &&
+           !sche()
+                .NewRecordSche({.id = machine.order,
+                                .line = machine.line,
+                                .machine = machine.id,
+                                .start = machine.start,
+                                .dueDate = machine.end,
+                                .target = 1,
+                                .product = advance},
+                               code, &error)
+                .isEmpty();
+}
+
+bool placeLine(const QString &line, const QString &parent, QString &error) {
+    constexpr bool othersStay = true;
+    return LiLi::Update(parent.isEmpty() ? u"*"_s : parent, line, othersStay, &error);
+}
+
+bool createLine(const PendingChanges::NewLine &line, const QString &persons, QString &error) {
+    Line area;
+    area.Id = line.id;
+    return placeLine(line.id, line.parent, error) && peli::Create(persons, line.id, &error) &&
+           DeLi::Create(program().device.CurrentDeviceId, line.id, &error) && area.Insert(error);
+}
+
+bool moveLineBelow(const QString &line, const QString &parent, QString &error) {
+    if (!placeLine(line, parent, error))
+        return false;
+    if (!parent.isEmpty())
+        Line::UpdateType(parent, Line::OfAreas);
+    return true;
+}
+
+// Each one whole; stops at the first that can't be written, which waits with those behind it.
+template <typename Change, typename Write>
+bool writeEach(QList<Change> &changes, const QString &name, const Write &write) {
+    while (!changes.isEmpty()) {
+        QString error;
+        if (!runInTransaction([&] { return write(changes.first(), error); }, &error)) {
+            VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Update"_s),
+                                   VarnekLan::TranslateText(name).toLower() + u". "_s + error);
+            return false;
+        }
+        changes.removeFirst();
+    }
+    return true;
+}
+
+} // namespace
+
+bool PendingChanges::applyLinks() {
+    const QString name = u"ColGanttPred"_s;
+    return writeEach(m_deletedLinks, name,
+                     [](const Scsc &link, QString &error) {
+                         return Scsc::DeleteLink(link.Id_Sche, link.Id_Pred, &error);
+                     }) &&
+           writeEach(m_newLinks, name, [](const Scsc &link, QString &error) {
+               return Scsc::InsertNewLink(link.Id_Sche, link.Id_Pred, link.Type, &error);
+           });
+}
+
+bool PendingChanges::applyPlant() {
+    if (m_newMachines.isEmpty() && m_newLines.isEmpty() && m_movedMachines.isEmpty() &&
+        m_movedLines.isEmpty())
+        return true;
+    const QString persons = CurrentPerson().LoadId().join(u',');
+    const QString machines = u"Processes"_s;
+    const QString areas = u"Areas"_s;
+    // A new area first: who creates it takes all its machines out.
+    return writeEach(m_newLines, areas,
+                     [&](const NewLine &line, QString &error) { return createLine(line, persons, error); }) &&
+           writeEach(m_newMachines, machines,
+                     [&](const NewMachine &machine, QString &error) {
+                         return createMachine(machine, persons, error);
+                     }) &&
+           writeEach(m_movedMachines, machines,
+                     [](const auto &moved, QString &error) {
+                         return LiMa::UpdateByProcess(moved.second.isEmpty() ? u"0"_s : moved.second,
+                                                      moved.first, false, error);
+                     }) &&
+           writeEach(m_movedLines, areas, [](const auto &moved, QString &error) {
+               return moveLineBelow(moved.first, moved.second, error);
+           });
+}

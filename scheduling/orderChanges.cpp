@@ -1,0 +1,61 @@
+#include "scheduling/orderChanges.h"
+
+namespace {
+
+// Written with the order, by the station, or a result of the others.
+const QByteArrayList notPlanned{"Id",   "Id_Author", "Created", "Id_Mod", "Modified",
+                                "Link", "Id_Sche",   "Work",    "IFlag",  "IDateTime"};
+const QByteArrayList estimated{"Esti", "EstiDateTime"};
+const QByteArrayList onTheMachine{"MachDate", "Status", "Started", "Ended"};
+
+const QByteArrayList durations{"SetupTime", "TeardownTime"};
+
+// Lists show durations in whole seconds and the other numbers with three decimals.
+double roundedBy(const char *column, double size) {
+    return durations.contains(column) ? 1 : 0.001 + size * 1e-5;
+}
+
+template <typename Value>
+bool isSame(const char *column, const Value &a, const Value &b, bool rounded) {
+    if constexpr (std::is_floating_point_v<Value>) {
+        const double size = std::max(std::abs(double(a)), std::abs(double(b)));
+        return std::abs(double(a) - double(b)) <= (rounded ? roundedBy(column, size) : size * 1e-7);
+    } else {
+        return a == b;
+    }
+}
+
+} // namespace
+
+QByteArrayList orderChanges::columns(const sche &before, const sche &after, bool withQuantity, bool rounded) {
+    QByteArrayList changed;
+    record::forEachColumn<sche>([&](const auto &column) {
+        if (notPlanned.contains(column.name) || (!withQuantity && QByteArrayView(column.name) == "QT"))
+            return;
+        if (!isSame(column.name, before.*column.member, after.*column.member, rounded))
+            changed << column.name;
+    });
+    return changed;
+}
+
+void orderChanges::copy(const QByteArrayList &columns, const sche &from, sche &to) {
+    record::forEachColumn<sche>([&](const auto &column) {
+        if (columns.contains(column.name))
+            to.*column.member = from.*column.member;
+    });
+}
+
+bool orderChanges::contradict(const sche &shown, const sche &mine, const sche &theirs, bool withQuantity) {
+    const QByteArrayList wanted = columns(shown, mine, withQuantity);
+    const QByteArrayList made = columns(shown, theirs, withQuantity, true);
+    const QByteArrayList different = columns(mine, theirs, withQuantity, true);
+    const auto touches = [](const QByteArrayList &changed, const QByteArrayList &group) {
+        return std::any_of(changed.begin(), changed.end(),
+                           [&](const QByteArray &column) { return group.contains(column); });
+    };
+    if (touches(wanted, onTheMachine) && touches(made, onTheMachine) && touches(different, onTheMachine))
+        return true;
+    return std::any_of(wanted.begin(), wanted.end(), [&](const QByteArray &column) {
+        return !estimated.contains(column) && made.contains(column) && different.contains(column);
+    });
+}

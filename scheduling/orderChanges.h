@@ -1,0 +1,15 @@
+// Which columns of a work order two planners, or a planner and the shop floor, have changed.
+#pragma once
+#include "data/order/sche.h"
+
+namespace orderChanges {
+
+// Of those that planners change. The texts of the lists round what they show.
+QByteArrayList columns(const sche &before, const sche &after, bool withQuantity, bool rounded = false);
+// Takes over only those.
+void copy(const QByteArrayList &columns, const sche &from, sche &to);
+// Would a change undo or contradict one that somebody else has made? Machine, times and status belong
+// together.
+bool contradict(const sche &shown, const sche &mine, const sche &theirs, bool withQuantity);
+
+} // namespace orderChanges

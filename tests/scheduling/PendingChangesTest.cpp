@@ -1,0 +1,183 @@
+// What planners change is written whole, once, and never over what others have changed.
+#include "scheduling/PendingChanges.h"
+#include "data/people/Pers.h"
+#include "tests/data/order/OrderPlant.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+class PendingChangesTest : public OrderPlant {
+protected:
+    PendingChangesTest() {
+        database().run(u"INSERT INTO z9pers (Id,Roles,Lang) VALUES ('ANA',1048575,'en')"_s);
+        Pers ana;
+        ana.LoadById(u"ANA"_s);
+        SetCurrentPerson(ana);
+        first = add(u"O1"_s, u"M120240502080000"_s, u"A-10"_s, Scst::Paused, u"20240502080000"_s);
+    }
+    static sche newOrder(const QString &id) {
+        sche order;
+        order.Id = id;
+        order.MachDate = u"M1020240502080000"_s;
+        order.OrderId = u"B-10"_s;
+        order.Id_Prod = u"P1"_s;
+        order.Target = 5;
+        order.Qt = 3;
+        order.Id_Author = u"ANA"_s;
+        order.Created = u"20240501080000"_s;
+        return order;
+    }
+    void comment(const QString &text) {
+        sche changed = pending.order(first.Id) ? *pending.order(first.Id) : first;
+        changed.Comment = text;
+        pending.changeOrder(first, changed);
+    }
+    static QString count(const QString &table) {
+        return database().run(u"SELECT COUNT(*) FROM "_s + table).trimmed();
+    }
+
+    ShownMessages messages;
+    PendingChanges pending;
+    sche first;
+};
+
+TEST_F(PendingChangesTest, WritesAllAndTellsTheStationInOrder) {
+    add(u"O3"_s, u"M120240503080000"_s, u"C-10"_s, Scst::Scheduled, u"20240503080000"_s);
+    comment(u"urgent"_s);
+    pending.addOrder(newOrder(u"O2"_s));
+    pending.deleteOrder(u"O3"_s);
+    ASSERT_TRUE(pending.apply()) << messages.texts.join(u'|').toStdString();
+    EXPECT_TRUE(pending.isEmpty());
+    EXPECT_EQ(read(u"O1"_s).Comment, u"urgent"_s);
+    EXPECT_EQ(read(u"O2"_s).Qt, 0); // nobody asked for the quantity
+    EXPECT_EQ(history(u"O2"_s), u"0"_s);
+    EXPECT_EQ(history(u"O3"_s), QString());
+    EXPECT_FALSE(sche::ExistsById(u"O3"_s));
+    const QStringList sent = messagesToCentral();
+    ASSERT_EQ(sent.size(), 4) << sent.join(u'|').toStdString();
+    EXPECT_TRUE(sent[0].startsWith(u"[SU]|M1|O1|3|ANA|1|2"_s)) << sent[0].toStdString();
+    EXPECT_EQ(sent.mid(1), QStringList({u"[SR]|2|M1|20240502080000"_s, u"[SR]|2|M10|20240502080000"_s,
+                                        u"[AC]||M1,M10"_s}));
+    ASSERT_TRUE(pending.apply()); // nothing is written twice
+    EXPECT_EQ(messagesToCentral().size(), 4);
+}
+
+TEST_F(PendingChangesTest, ForgetsWhatWasTakenBack) {
+    comment(u"x"_s);
+    comment({});
+    EXPECT_TRUE(pending.isEmpty());
+    pending.addOrder(newOrder(u"O2"_s));
+    database().run(u"INSERT INTO z9prfi (Id,Id2) VALUES ('F1','O2')"_s); // entered with the order
+    pending.deleteOrder(u"O1"_s);
+    pending.discard();
+    EXPECT_TRUE(pending.isEmpty());
+    EXPECT_EQ(count(u"z9prfi"_s), u"0"_s);
+    ASSERT_TRUE(pending.apply());
+    EXPECT_EQ(count(u"z9sche"_s), u"1"_s);
+}
+
+TEST_F(PendingChangesTest, LeavesWhatOthersHaveChanged) {
+    comment(u"mine"_s);
+    database().run(u"UPDATE z9sche SET Target=70,QT=12 WHERE Id='O1'"_s);
+    ASSERT_TRUE(pending.apply());
+    EXPECT_EQ(read(u"O1"_s).Target, 70);
+    EXPECT_EQ(read(u"O1"_s).Qt, 12);
+
+    // The same column: the planner decides.
+    first = read(u"O1"_s);
+    comment(u"again mine"_s);
+    database().run(u"UPDATE z9sche SET Comment='theirs',Ref='R' WHERE Id='O1'"_s);
+    messages.answers = {VarnekLan::No, VarnekLan::Yes};
+    EXPECT_FALSE(pending.apply());
+    EXPECT_EQ(read(u"O1"_s).Comment, u"theirs"_s);
+    EXPECT_TRUE(pending.apply());
+    EXPECT_EQ(read(u"O1"_s).Comment, u"again mine"_s);
+    EXPECT_EQ(read(u"O1"_s).Ref, u"R"_s);
+
+    // An order that runs meanwhile is not moved in silence, one that is gone does not come back.
+    sche moved = first = read(u"O1"_s);
+    moved.MachDate = u"M1020240505080000"_s;
+    pending.changeOrder(first, moved);
+    database().run(u"UPDATE z9sche SET Status=2 WHERE Id='O1'"_s);
+    messages.answers = {VarnekLan::No};
+    EXPECT_FALSE(pending.apply());
+    database().run(u"DELETE FROM z9sche"_s);
+    EXPECT_TRUE(pending.apply());
+    EXPECT_EQ(count(u"z9sche"_s), u"0"_s);
+}
+
+TEST_F(PendingChangesTest, CorrectsTheHistoryOfMovedTimes) {
+    const auto statuses = [] {
+        return database().run(u"SELECT Status,Created FROM z9scst WHERE Id2='O1' ORDER BY Created,Id"_s);
+    };
+    database().run(u"UPDATE z9scst SET Status=2"_s);
+    enter(u"O1"_s, u"M1"_s, Scst::Paused, u"20240502100000"_s);
+    enter(u"O9"_s, u"M1"_s, Scst::Working, u"20240502100000"_s); // another order takes over
+    database().run(u"UPDATE z9sche SET Ended='20240502100000'"_s);
+    first = read(u"O1"_s);
+    sche later = first;
+    later.Started = u"20240502083000"_s;
+    pending.changeOrder(first, later);
+    later.Ended = u"20240502110000"_s; // edited twice
+    pending.changeOrder(later, later);
+    ASSERT_TRUE(pending.apply()) << messages.texts.join(u'|').toStdString();
+    EXPECT_EQ(statuses(), u"2\t20240502083000\n3\t20240502110000\n"_s);
+
+    first = read(u"O1"_s);
+    sche running = first;
+    running.Status = Scst::Working;
+    running.Ended.clear();
+    pending.changeOrder(first, running);
+    ASSERT_TRUE(pending.apply());
+    EXPECT_EQ(statuses(), u"2\t20240502083000\n"_s);
+    EXPECT_EQ(history(u"O9"_s), u"2"_s);
+}
+
+TEST_F(PendingChangesTest, KeepsWhatCouldNotBeWritten) {
+    add(u"O2"_s, u"M120240503080000"_s, u"B-10"_s, Scst::Draft);
+    pending.addOrder(newOrder(u"O2"_s)); // that id exists
+    comment(u"behind it"_s);
+    EXPECT_FALSE(pending.apply());
+    EXPECT_EQ(messages.texts.size(), 1);
+    EXPECT_EQ(read(u"O1"_s).Comment, QString());
+    pending.deleteOrder(u"O2"_s);
+    EXPECT_TRUE(pending.apply());
+    EXPECT_EQ(read(u"O1"_s).Comment, u"behind it"_s);
+}
+
+TEST_F(PendingChangesTest, RefusesOrdersThatWaitForEachOther) {
+    const auto link = [](const QString &successor, const QString &predecessor) {
+        return Scsc{.Id_Sche = successor, .Id_Pred = predecessor, .Type = Scsc::FinishToStart};
+    };
+    ASSERT_TRUE(Scsc::InsertNewLink(u"O2"_s, u"O1"_s, Scsc::FinishToStart));
+    EXPECT_FALSE(pending.addLink(link(u"O1"_s, u"O1"_s)));
+    EXPECT_FALSE(pending.addLink(link(u"O1"_s, u"O2"_s)));
+    EXPECT_TRUE(pending.addLink(link(u"O3"_s, u"O2"_s)));
+    EXPECT_FALSE(pending.addLink(link(u"O1"_s, u"O3"_s)));
+    pending.removeLink(u"O3"_s, u"O2"_s); // never stored
+    EXPECT_TRUE(pending.isEmpty());
+    pending.removeLink(u"O2"_s, u"O1"_s);
+    EXPECT_TRUE(pending.addLink(link(u"O1"_s, u"O2"_s)));
+    ASSERT_TRUE(pending.apply());
+    EXPECT_EQ(database().run(u"SELECT Id_Sche,Id_Pred FROM z9scsc"_s), u"O1\tO2\n"_s);
+}
+
+TEST_F(PendingChangesTest, BuildsMachinesAndAreas) {
+    pending.addLine({.id = u"L2"_s, .parent = {}});
+    pending.addMachine({.id = u"M3"_s,
+                        .line = u"L1"_s,
+                        .order = u"N1"_s,
+                        .start = u"20240502080000"_s,
+                        .end = u"20240502090000"_s});
+    pending.addMachine({.id = u"M4"_s, .line = {}, .order = u"N2"_s, .start = {}, .end = {}});
+    pending.forgetNew(u"M4"_s);
+    pending.moveMachine(u"M3"_s, u"L2"_s);
+    ASSERT_TRUE(pending.apply()) << messages.texts.join(u'|').toStdString();
+    EXPECT_EQ(database().run(u"SELECT Id_Line,Id_Mach FROM z9lima"_s), u"L2\tM3\n"_s);
+    EXPECT_EQ(read(u"N1"_s).MachDate, u"M320240502080000"_s);
+    EXPECT_EQ(database().run(u"SELECT * FROM z9lili"_s).trimmed(), u"*\tL2"_s);
+    EXPECT_EQ(count(u"z9mach"_s), u"3"_s);
+}
+
+} // namespace
