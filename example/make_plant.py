@@ -23,6 +23,7 @@ ALL_ROLES = 2 ** 42 - 1
 MACHINE = dict(
     Id_Calc="PIECES", Id_Unit="pcs", AllowConf=3, StShort=180, PrShort=3600, LockRec=240, Id_StTU="MICR",
     Y0=75, G0=85, Y1=85, G1=95, Y2=95, G2=98, Y3=75, G3=85, Y4=6, G4=3, Y5=120, G5=240, Y6=30, G6=15, Y7=80, G7=90)
+PICTURE = "svg"  # the last part of its stored name; example/pictures/ holds them
 AREA = {key: value for key, value in MACHINE.items() if key[0] in "YG" and key[1:].isdigit()}
 
 
@@ -32,6 +33,12 @@ def read_masters():
         with open(path, encoding="utf-8", newline="") as file:
             masters[path.stem] = list(csv.DictReader(file, delimiter="\t", quoting=csv.QUOTE_NONE))
     return masters
+
+
+def picture_file(name):
+    """Of an area, or of a machine by its kind; None without one."""
+    files = (FOLDER.parent / "pictures" / f"{part}.{PICTURE}" for part in (name, name[:2]))
+    return next((file for file in files if file.exists()), None)
 
 
 def password_digest(password):
@@ -59,7 +66,7 @@ def write_machines(masters, rows):
     states = [row["Id"] for row in masters["TiUs"] if row["TUType"] != "5"]
     for machine in masters["Mach"]:
         name, cycle = machine["Id"], dict(CycleT=machine["CycleT"], CycleQ=machine["CycleQ"])
-        rows["Mach"].append({**machine, **MACHINE, "CycleOT": machine["CycleT"]})
+        rows["Mach"].append({**machine, **MACHINE, "CycleOT": machine["CycleT"], "Img": PICTURE})
         rows["MTP1"].extend(dict(Id=f"{name}-{state}", ActPct=100) for state in states)
         standards = [(row["Id_Prod"], dict(CycleT=row["CycleT"], CycleQ=row["CycleQ"]))
                      for row in masters["Standards"] if row["Id_Mach"] == name]
@@ -90,9 +97,18 @@ def write_people(masters, rows, passwords):
         write_links(masters, rows, "Pe", "Id_Pers", name, person["Halls"])
 
 
+def write_dashboards(masters, rows):
+    """Every dashboard has one report, and each terminal shows it for all of its machines."""
+    for dashboard in masters["ReTa"]:
+        number = dashboard["Id"]
+        rows["ReFa"].append(dict(Id=number, Desc=dashboard["Desc"], Id_Pers=dashboard["Id_Pers"], Font_size=14))
+        rows["PeFV"].append(dict(Id_Refa=number, Order=1, Width=1245, Height=702, Id_Reta=number))
+        rows["TaDe"].extend(dict(Id_Reta=number, Id_Devi=row["Id_Devi"], Id_Mach=row["Id_Mach"]) for row in rows["DeMa"])
+
+
 def make_rows(passwords, now, days):
     masters = read_masters()
-    rows = {table: [] for table in ("Mach", "MTP1", "MTP2", "Moni", "Pers", "Line", "Devi")}
+    rows = {table: [] for table in ("Mach", "MTP1", "MTP2", "Moni", "Pers", "Line", "Devi", "ReFa", "PeFV", "TaDe")}
     same = set(masters) - set(rows) - {"Standards"}
     rows.update({table: list(masters[table]) for table in sorted(same)})
     write_machines(masters, rows)
@@ -101,10 +117,12 @@ def make_rows(passwords, now, days):
     for area in masters["Line"]:
         members = [row["Id_Line2"] for row in masters["LiLi"] if row["Id_Line1"] == area["Id"]]
         members += [row["Id_Mach"] for row in masters["LiMa"] if row["Id_Line"] == area["Id"]]
-        rows["Line"].append({**area, **AREA, "Alg": "+".join(f'"{member}"' for member in members)})
+        picture = dict(Img=PICTURE, ImgWidth=1200, ImgHeight=800) if picture_file(area["Id"]) else {}
+        rows["Line"].append({**area, **AREA, **picture, "Alg": "+".join(f'"{member}"' for member in members)})
     for terminal in masters["Devi"]:
         rows["Devi"].append({key: value for key, value in terminal.items() if key != "Halls"})
         write_links(masters, rows, "De", "Id_Devi", terminal["Id"], terminal["Halls"])
+    write_dashboards(masters, rows)
     rows["TiUs"] = [dict(row, ActPct=100) for row in masters["TiUs"]]
     rows["CAut"] = [dict(row, Active=1, WDays=127) for row in masters["CAut"]]
     History(masters, rows, now, days).write()

@@ -2,8 +2,6 @@
 
 #include "core/common/Regional.h"
 #include "core/common/modCommon.h"
-#include "core/db/keyRange.h"
-#include "data/machine/Tius.h"
 #include "data/people/Shif.h"
 #include "data/record/Tstu.h"
 #include "station/Settings.h"
@@ -16,7 +14,7 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr int slotCount = Indicators::slotCount;
-using Figures = Indicators::Figures;
+using machineFigures::Figures;
 using Slots = Indicators::Slots;
 
 // When the period of a slot that follows the clock began.
@@ -39,60 +37,6 @@ QList<QDateTime> slotStarts(const QDateTime &now) {
                               : periodStart(now, minutes, Shif::GetTimeStart(rows.text("Id_Shift"))));
     }
     return starts;
-}
-
-struct Piece {
-    QDateTime when;
-    double quantity = 0;
-    bool isGood = false;
-};
-
-// In this order of tables: the server would rather begin with each product's records of all machines.
-QList<Piece> piecesOf(const QString &machine, const QString &from) {
-    const auto rows = database::query(
-        u"SELECT STRAIGHT_JOIN RIGHT(r.MachDate,14),r.QT,p.ProdType FROM z9tspr r JOIN z9prod p ON "
-        "p.Id=r.Id_Prod WHERE "_s +
-        machineRange(machine, from, {}, u"r.MachDate"_s));
-    QList<Piece> pieces;
-    for (int row = 0; row < rows->rowCount(); ++row)
-        pieces.append({VarnekUtiCommon::StampToDate(rows->text(row, 0)), rows->text(row, 1).toDouble(),
-                       rows->text(row, 2) == u"0"_s});
-    return pieces;
-}
-
-Figures figuresOf(const Mach &machine, const QList<Tstu> &periods, const QHash<QString, int> &types,
-                  const QList<Piece> &pieces, const QDateTime &begin, const QDateTime &now) {
-    double seconds[5] = {};
-    Figures figures;
-    for (const Tstu &period : periods) {
-        const QDateTime end = period.EndTime.isEmpty() ? now : VarnekUtiCommon::StampToDate(period.EndTime);
-        const qint64 part = std::max(VarnekUtiCommon::StampToDate(period.StartTime()), begin).secsTo(end);
-        const int type = types.value(period.Id_TU, Tius::Failure);
-        if (part <= 0 || type > Tius::Unscheduled)
-            continue;
-        seconds[type] += double(part);
-        figures.failures += type == Tius::Failure;
-    }
-    const double secondsOfPiece = settings().number(u"MonProd"_s);
-    double all = 0, good = 0;
-    for (const Piece &piece : pieces) {
-        if (piece.when <= begin)
-            continue;
-        // A record stands for the time since the one before: some of it may have been made earlier.
-        const double part = std::min(1.0, double(begin.secsTo(piece.when)) / secondsOfPiece);
-        all += piece.quantity * part;
-        good += piece.isGood ? piece.quantity * part : 0;
-    }
-    const double production = seconds[Tius::Production];
-    const double cycleT = machine.State.CycleT > 0 ? machine.State.CycleT : machine.CycleT;
-    const double cycleQ = machine.State.CycleQ > 0 ? machine.State.CycleQ : machine.CycleQ;
-    figures.base = production + seconds[Tius::Waiting] + seconds[Tius::LineStop] + seconds[Tius::Failure];
-    figures.availability = modCommon::SafeDivide(production, figures.base);
-    figures.operativeAvailability = modCommon::SafeDivide(production, figures.base - seconds[Tius::LineStop]);
-    figures.performance = modCommon::SafeDivide(modCommon::SafeDivide(all * cycleT, cycleQ), production);
-    figures.quality = modCommon::SafeDivide(good, all);
-    figures.failureSeconds = seconds[Tius::Failure];
-    return figures;
 }
 
 // Terminals make and delete the rows.
@@ -187,10 +131,10 @@ void Indicators::computeMachines(const QList<Mach> &machines) {
     const QHash<QString, int> types = machineStates::types();
     for (const Mach &machine : machines) {
         const QList<Tstu> periods = Tstu::LoadPeriod(machine.Id, earliest, stamp);
-        const QList<Piece> pieces = piecesOf(machine.Id, earliest);
+        const auto records = machineFigures::records(machine.Id, earliest);
         Slots &figures = m_figures[machine.Id];
         for (int slot = 0; slot < starts.size(); ++slot)
-            figures[slot] = figuresOf(machine, periods, types, pieces, starts[slot], now);
+            figures[slot] = machineFigures::of(machine, periods, types, records, starts[slot], now);
         writeOee(u"OEEs"_s, machine.Id, figures, stamp);
         writeFailuresAndCosts(machine.Id, figures, stamp);
     }

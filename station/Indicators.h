@@ -1,8 +1,8 @@
 // The figures of machines and areas for the current shift and the configured periods: OEE, failures and
 // consumption (tables OEEs, OEEL, MTB2 and OCEs).
 #pragma once
-#include "data/machine/Mach.h"
 #include "station/Interval.h"
+#include "station/machineFigures.h"
 
 #include <QHash>
 #include <array>
@@ -14,19 +14,9 @@ public:
     void tick(const QList<Mach> &machines);
     void machineChanged() { m_isOutdated = true; }
 
-    // Of one slot; the factors are fractions.
-    struct Figures {
-        double base = 0; // seconds that count
-        double availability = 0;
-        double operativeAvailability = 0;
-        double performance = 0;
-        double quality = 0;
-        int failures = 0;
-        double failureSeconds = 0;
-    };
     // The current shift, then the periods from the shortest on.
     static constexpr int slotCount = 6;
-    using Slots = std::array<Figures, slotCount>;
+    using Slots = std::array<machineFigures::Figures, slotCount>;
 
 private:
     void computeMachines(const QList<Mach> &machines);

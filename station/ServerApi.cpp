@@ -6,9 +6,13 @@
 #include "core/system/CSHA256.h"
 #include "core/system/ProgramState.h"
 #include "data/people/Pers.h"
+#include "platform/codepage.h"
 #include "station/PlantTree.h"
+#include "station/Settings.h"
 #include "station/WebPages.h"
 #include "station/database.h"
+#include "station/machineFigures.h"
+#include "station/machineStates.h"
 
 #include <QRandomGenerator>
 
@@ -104,6 +108,7 @@ HttpReply ServerApi::answer(const HttpRequest &request) {
         {"POST", "/sessions", &ServerApi::openSession},
         {"DELETE", "/sessions/", &ServerApi::closeSession},
         {"GET", "/tree", &ServerApi::tree},
+        {"GET", "/production", &ServerApi::production},
     };
     for (const Route &route : routes) {
         const QString path = QLatin1String(route.path);
@@ -123,6 +128,8 @@ HttpReply ServerApi::answer(const HttpRequest &request) {
             return reply(2, nullptr, error.description());
         }
     }
+    if (request.path.compare("/tarskZ9/client/index.php"_L1, Qt::CaseInsensitive) == 0)
+        return dashboard(request);
     return WebPages::answer(request);
 }
 
@@ -174,4 +181,66 @@ JsonValue ServerApi::tree(const HttpRequest &request) {
                             .period = request[u"period"_s].toInt(),
                             .type = request[u"type"_s].toInt(),
                             .recursive = request[u"recursive"_s].toInt() != 0});
+}
+
+// One entry an hour.
+JsonValue ServerApi::production(const HttpRequest &request) {
+    personOf(request[u"session"_s]);
+    Mach machine;
+    if (!record::loadById(request[u"process"_s], machine))
+        throw ApiError{1, u"process unknown"_s};
+    machine.State.GetRecordById(machine.Id);
+    const QString from = request[u"from"_s];
+    const QString to = std::min(request[u"to"_s], VarnekUtiCommon::GetNowStamp());
+    const QList<Tstu> periods = Tstu::LoadPeriod(machine.Id, from, to);
+    const auto records = machineFigures::records(machine.Id, from, to);
+    const QHash<QString, int> types = machineStates::types();
+    const machineFigures::Standard standard(machine);
+    const double expected = machine.G0 * machine.G1 * machine.G2 / 1'000'000;
+    constexpr int longest = 40 * 24; // more can't be read
+    const QDateTime end = VarnekUtiCommon::StampToDate(to);
+    const auto hours = std::make_shared<JsonBag>();
+    hours->setIsArray(true);
+    QDateTime begin = std::max(VarnekUtiCommon::StampToDate(from), end.addSecs(-3600 * longest));
+    while (begin < end) {
+        // The first one may begin within an hour.
+        const QDateTime next = begin.addSecs(3600 - begin.time().minute() * 60 - begin.time().second());
+        const auto figures = machineFigures::of(machine, periods, types, records, begin, std::min(next, end));
+        const JsonBagPtr hour = hours->AddNewObject();
+        hour->setItem("from", VarnekUtiCommon::DateToStamp(begin));
+        hour->setItem("oee", figures.oee());
+        hour->setItem("target", standard.piecesIn(figures.base));
+        hour->setItem("greentarget", standard.piecesIn(figures.base) * expected);
+        hour->setItem("produced", figures.pieces);
+        hour->setItem("bad", figures.pieces - figures.goodPieces);
+        hour->setItem("good", figures.goodPieces);
+        begin = next;
+    }
+    return hours;
+}
+
+// The login travels in the address: terminals can't do otherwise.
+HttpReply ServerApi::dashboard(const HttpRequest &request) {
+    const QString query = codepage::toText(QByteArray::fromHex(request[u"x"_s].toLatin1()));
+    const auto value = [&](const QString &name) {
+        const QString text = u'&' + query;
+        const qsizetype begin = text.indexOf(u'&' + name + u'=');
+        // The password comes last and may hold any character.
+        const qsizetype end = name == "password"_L1 ? -1 : text.indexOf(u'&', begin + 1);
+        return begin < 0 ? QString() : text.mid(begin, end < 0 ? -1 : end - begin).section(u'=', 1);
+    };
+    if (value(u"bdd"_s) != program().company.CurrentCompanyId)
+        return {404, "Not found"};
+    HttpRequest login;
+    login.parameters = {{u"user"_s, value(u"username"_s)}, {u"password"_s, value(u"password"_s)}};
+    const QString reports = settings().text(u"ReportsCachePassword"_s);
+    const bool isReports = login[u"user"_s] == settings().text(u"ReportsCacheUserName"_s) &&
+                           !reports.isEmpty() && login[u"password"_s] == reports;
+    try {
+        if (!isReports)
+            checkLogin(login);
+        return WebPages::dashboard(request[u"pres_tab"_s].toInt(), isReports ? QString() : login[u"user"_s]);
+    } catch (const ApiError &error) {
+        return WebPages::page(u"tarsk Z9"_s, error.message.toHtmlEscaped());
+    }
 }

@@ -15,6 +15,8 @@ private:
     JsonValue openSession(const HttpRequest &request);
     JsonValue closeSession(const HttpRequest &request);
     JsonValue tree(const HttpRequest &request);
+    JsonValue production(const HttpRequest &request);
+    HttpReply dashboard(const HttpRequest &request);
     void checkLogin(const HttpRequest &request);
 
     QHash<QString, WrongLogins> m_wrongLogins; // by the name that was typed

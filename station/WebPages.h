@@ -1,10 +1,14 @@
-// The pages that the programs open in a browser. Their texts come with the plant's own web server; here each
-// one tells which it is.
+// The pages and pictures that the programs get from the plant's web server. Texts of help and reports come
+// with the plant's own one; here each page tells which it is.
 #pragma once
 #include "station/HttpServer.h"
 
 namespace WebPages {
 
 HttpReply answer(const HttpRequest &request); // 404 for an unknown path
+
+HttpReply page(const QString &title, const QString &body); // HTML
+// What a dashboard shows of its machines to a person; without a person in English. 0: a start page.
+HttpReply dashboard(int id, const QString &person);
 
 } // namespace WebPages

@@ -130,3 +130,33 @@ TEST_F(ServerApiTest, HasThePagesThatTheProgramOpensInABrowser) {
     EXPECT_TRUE(help.text().contains(u"en/MainWindow&lt;b&gt;.html"_s)) << help.text().toStdString();
     EXPECT_EQ(browser.send({.address = host + u"tarskZ9/other"_s}).status, 404);
 }
+
+TEST_F(ServerApiTest, TellsWhatAMachineMadeEachHour) {
+    const QString session = openSession(u"ADMIN"_s, u"test"_s);
+    const QString day = database().run(u"SELECT DATE_FORMAT(NOW() - INTERVAL 1 DAY,'%Y%m%d')"_s).trimmed();
+    RestClient client;
+    client.setAPIHost(host);
+    const auto ask = [&](const QString &query) {
+        JsonBag reply;
+        reply.setJSON(client.GetRequest(u"production"_s, u"company=0000000001&"_s + query));
+        return reply.Item("data").toDocument();
+    };
+    const JsonBagPtr hours =
+        ask(u"session="_s + session + u"&process=IM01&from="_s + day + u"003000&to="_s + day + u"235959"_s);
+    ASSERT_TRUE(hours);
+    ASSERT_EQ(hours->Count(), 24);
+    EXPECT_EQ(hours->Item(2).toDocument()->Item("from").toString(), day + u"010000"_s);
+    double produced = 0;
+    for (int hour = 1; hour <= 24; ++hour) {
+        const JsonBagPtr one = hours->Item(hour).toDocument();
+        produced += one->Item("produced").toDouble();
+        EXPECT_NEAR(one->Item("good").toDouble() + one->Item("bad").toDouble(),
+                    one->Item("produced").toDouble(), 1e-6);
+        EXPECT_LE(one->Item("greentarget").toDouble(), one->Item("target").toDouble());
+    }
+    const double recorded =
+        database().run(u"SELECT SUM(QT) FROM z9tspr WHERE MachDate LIKE 'IM01%1%'"_s.arg(day)).toDouble();
+    EXPECT_NEAR(produced, recorded, recorded * 0.1 + 100);
+    EXPECT_GT(produced, 0);
+    EXPECT_FALSE(ask(u"session=none&process=IM01&from="_s + day));
+}

@@ -1,0 +1,393 @@
+#include "station/ValueLane.h"
+
+#include "core/common/modCommon.h"
+#include "core/db/keyRange.h"
+#include "core/system/ProgramState.h"
+#include "data/machine/Devi.h"
+#include "data/machine/Tius.h"
+#include "data/order/Prod.h"
+#include "data/people/Pers.h"
+#include "data/recordsById.h"
+#include "station/ChartText.h"
+#include "station/database.h"
+#include "station/machineFigures.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+enum View { Production, Speed, Consumption, ConsumptionCost, AllConsumption, AllConsumptionCost, Oee };
+
+// The colours of the terminal's scheme.
+class Colors {
+public:
+    explicit Colors(int scheme) : m_scheme(scheme) {}
+    QString role(int role) const { return text(value(role)); }
+    QString ink() const { return text(isDark() ? 0xFFFFFF : 0); }
+    QString faint() const { return text(isDark() ? 0x808080 : 0xC8C8C8); }
+    QString middle() const { return text(isDark() ? 0xC0C0C0 : 0x909090); }
+    // Of texts on that colour.
+    QString on(int role) const { return text(brightness(value(role)) < 140 ? 0xFFFFFF : 0); }
+
+private:
+    int value(int role) const { return modCommon::GetThemeColor(m_scheme, role); }
+    bool isDark() const { return m_scheme >= 2 && brightness(value(modCommon::GREY_DARK)) < 140; }
+    static int brightness(int color) {
+        return (299 * (color & 255) + 587 * (color >> 8 & 255) + 114 * (color >> 16 & 255)) / 1000;
+    }
+    static QString text(int color) {
+        const char bytes[] = {char(color), char(color >> 8), char(color >> 16)};
+        return u'#' + QString::fromLatin1(QByteArray::fromRawData(bytes, 3).toHex().toUpper());
+    }
+    int m_scheme;
+};
+
+class Chart {
+public:
+    explicit Chart(const HttpRequest &request);
+    QByteArray draw();
+
+private:
+    struct Column {
+        QDateTime begin;
+        QDateTime end;
+        double value = 0;
+        int colorRole = modCommon::BLUE;
+    };
+
+    QString word(const char *key) const { return modCommon::LookupLangText(QLatin1String(key), m_language); }
+    double x(const QDateTime &time) const;
+    double y(double value) const { return m_plot.bottom() - value / m_top * m_plot.height(); }
+    bool fits(const QString &text, double width) const { return double(text.size()) * m_em * 0.6 < width; }
+    void scaleTo(double highest);
+    QList<Column> columns() const;
+
+    void drawAxes();
+    void drawStates();
+    void drawProducts();
+    void drawLegend(const QList<std::pair<QString, QString>> &entries);
+    void drawPath();
+    void drawColumns(const QList<Column> &columns, double standard, const QString &title);
+    void drawSpeed();
+    void drawOee();
+    void drawConsumption();
+
+    const HttpRequest &m_request;
+    Mach m_machine;
+    QString m_language;
+    Colors m_colors;
+    QDateTime m_from;
+    QDateTime m_to;
+    QDateTime m_known; // until now, or until the end of a past period
+    QList<Tstu> m_periods;
+    QList<machineFigures::Record> m_records;
+    QHash<QString, Tius> m_timeUsages;
+    QHash<QString, int> m_types;
+
+    double m_em; // height of a letter
+    QRectF m_plot;
+    double m_top = 1; // value at the upper edge
+    ChartText m_text;
+};
+
+int themeOf(const QString &device) {
+    Devi terminal;
+    return record::loadById(device, terminal) ? terminal.Theme : 0;
+}
+
+Chart::Chart(const HttpRequest &request) : m_request(request), m_colors(themeOf(request[u"device_id"_s])) {
+    Pers person;
+    m_language = person.LoadById(request[u"user_id"_s]) ? person.Lang : u"en"_s;
+    const QString from = request[u"period_from"_s], to = request[u"period_to"_s];
+    const QDateTime now = VarnekUtiCommon::StampToDate(VarnekUtiCommon::GetNowStamp());
+    m_from = VarnekUtiCommon::StampToDate(from);
+    m_to = to.isEmpty() ? now : VarnekUtiCommon::StampToDate(to);
+    m_known = std::min(now, m_to);
+    const double width = request[u"width"_s].toDouble(), height = request[u"height"_s].toDouble();
+    m_em = std::clamp(height / 24, 10.0, 24.0);
+    m_plot = {4.5 * m_em, 2 * m_em, width - 5.5 * m_em, height - 8.5 * m_em};
+    if (!record::loadById(request[u"process"_s], m_machine) || m_from >= m_to || !m_plot.isValid())
+        return;
+    m_machine.State.GetRecordById(m_machine.Id);
+    m_periods = Tstu::LoadPeriod(m_machine.Id, from, VarnekUtiCommon::DateToStamp(m_known));
+    m_records = machineFigures::records(m_machine.Id, from, VarnekUtiCommon::DateToStamp(m_known));
+    std::sort(m_records.begin(), m_records.end(),
+              [](const auto &one, const auto &other) { return one.when < other.when; });
+    for (const Tius &timeUsage : record::load<Tius>({.table = u"TiUs"_s})) {
+        m_timeUsages.insert(timeUsage.Id, timeUsage);
+        m_types.insert(timeUsage.Id, timeUsage.TUType);
+    }
+}
+
+QByteArray Chart::draw() {
+    if (m_periods.isEmpty() && m_records.isEmpty()) {
+        m_text.text(m_colors.ink(), ChartText::Center, {m_plot.center().x(), m_plot.center().y()},
+                    word("NoData"));
+        return m_text.commands();
+    }
+    switch (m_request[u"path_id"_s].toInt()) {
+    case Speed:
+        drawSpeed();
+        break;
+    case Consumption:
+    case ConsumptionCost:
+    case AllConsumption:
+    case AllConsumptionCost:
+        drawConsumption();
+        break;
+    case Oee:
+        drawOee();
+        break;
+    default:
+        drawPath();
+        break;
+    }
+    drawStates();
+    drawProducts();
+    return m_text.commands();
+}
+
+double Chart::x(const QDateTime &time) const {
+    const double part = double(m_from.secsTo(time)) / double(m_from.secsTo(m_to));
+    return m_plot.left() + std::clamp(part, 0.0, 1.0) * m_plot.width();
+}
+
+// Up to a round number.
+void Chart::scaleTo(double highest) {
+    const double size = std::pow(10, std::floor(std::log10(std::max(highest, 1.0))));
+    m_top = 10 * size;
+    for (const double factor : {8.0, 6.0, 5.0, 4.0, 3.0, 2.0, 1.0}) {
+        if (highest <= factor * size)
+            m_top = factor * size;
+    }
+}
+
+void Chart::drawAxes() {
+    for (const double part : {0.0, 0.5, 1.0}) {
+        const double height = y(m_top * part);
+        m_text.line(m_colors.faint(), 1, {{m_plot.left(), height}, {m_plot.right(), height}});
+        m_text.text(m_colors.ink(), ChartText::Right, {m_plot.left() - m_em / 2, height},
+                    QString::number(m_top * part, 'g', 6));
+    }
+    // As many times as there is room for.
+    constexpr int hour = 3600;
+    int step = 7 * 24 * hour;
+    for (const int finer : {48 * hour, 24 * hour, 12 * hour, 6 * hour, 4 * hour, 2 * hour, hour}) {
+        if (double(m_from.secsTo(m_to)) / finer * 4 * m_em < m_plot.width())
+            step = finer;
+    }
+    QDateTime mark(m_from.date(), QTime(0, 0), Qt::UTC);
+    for (; mark <= m_to; mark = mark.addSecs(step)) {
+        if (mark < m_from)
+            continue;
+        const double left = x(mark);
+        m_text.line(m_colors.faint(), 1, {{left, m_plot.top()}, {left, m_plot.bottom()}});
+        const bool isDay = step >= 24 * hour;
+        m_text.text(m_colors.ink(), ChartText::Center, {left, m_plot.bottom() + 5.6 * m_em},
+                    mark.toString(isDay ? u"d.M."_s : u"HH:mm"_s));
+    }
+}
+
+void Chart::drawLegend(const QList<std::pair<QString, QString>> &entries) {
+    double left = m_plot.left();
+    for (const auto &[color, name] : entries) {
+        m_text.box(color, {left, 0.6 * m_em, 0.8 * m_em, 0.8 * m_em});
+        m_text.text(m_colors.ink(), ChartText::Left, {left + 1.2 * m_em, m_em}, name);
+        left += double(name.size() + 4) * m_em * 0.65;
+    }
+}
+
+void Chart::drawStates() {
+    const double top = m_plot.bottom() + 0.6 * m_em;
+    for (const Tstu &period : std::as_const(m_periods)) {
+        const QDateTime end =
+            period.EndTime.isEmpty() ? m_known : VarnekUtiCommon::StampToDate(period.EndTime);
+        const QRectF box(QPointF(x(VarnekUtiCommon::StampToDate(period.StartTime())), top),
+                         QPointF(x(std::min(end, m_known)), top + 2 * m_em));
+        const int role = modCommon::TimeUseTypeColorRole(m_types.value(period.Id_TU, Tius::Failure));
+        if (box.width() >= 1)
+            m_text.box(m_colors.role(role), box);
+        const QString name = m_timeUsages.value(period.Id_TU).DescByLang(m_language);
+        for (const QString &text : {name, period.Id_TU}) {
+            if (!text.isEmpty() && fits(text, box.width())) {
+                m_text.text(m_colors.on(role), ChartText::Center, box.center(), text);
+                break;
+            }
+        }
+    }
+}
+
+// Below the states, from the first to the last record of each run.
+void Chart::drawProducts() {
+    const double top = m_plot.bottom() + 2.8 * m_em;
+    QStringList ids;
+    for (const auto &record : std::as_const(m_records))
+        ids << record.product;
+    ids.removeDuplicates();
+    const QHash<QString, Prod> products = record::loadByIds<Prod>(ids);
+    QDateTime begin = m_from;
+    QString running;
+    const auto close = [&](const QDateTime &end) {
+        const QRectF box(QPointF(x(begin), top), QPointF(x(end), top + 1.8 * m_em));
+        if (running.isEmpty() || box.width() < 2)
+            return;
+        m_text.box(m_colors.faint(), box.adjusted(0, 0, -1, 0));
+        const QString name = running + u"  "_s + products.value(running.toUpper()).DescByLang(m_language);
+        for (const QString &text : {name, running}) {
+            if (fits(text, box.width())) {
+                m_text.text(u"#000000"_s, ChartText::Center, box.center(), text);
+                break;
+            }
+        }
+    };
+    for (const auto &record : std::as_const(m_records)) {
+        if (!record.isGood || record.product == running)
+            continue;
+        if (!running.isEmpty()) {
+            close(record.when);
+            begin = record.when;
+        }
+        running = record.product;
+    }
+    close(m_known);
+}
+
+// What was made, beside what could have been made and what is expected.
+void Chart::drawPath() {
+    const machineFigures::Standard standard(m_machine);
+    const double expected = m_machine.G0 * m_machine.G1 * m_machine.G2 / 1'000'000;
+    QList<std::pair<QDateTime, double>> most{{m_from, 0}};
+    for (const Tstu &period : std::as_const(m_periods)) {
+        const QDateTime begin = std::max(m_from, VarnekUtiCommon::StampToDate(period.StartTime()));
+        const QDateTime end =
+            period.EndTime.isEmpty() ? m_known : VarnekUtiCommon::StampToDate(period.EndTime);
+        const bool counts = m_types.value(period.Id_TU, Tius::Failure) < Tius::Unscheduled;
+        const double seconds = counts ? double(begin.secsTo(std::min(end, m_known))) : 0;
+        most.append({std::min(end, m_known), most.last().second + standard.piecesIn(std::max(0.0, seconds))});
+    }
+    QList<std::pair<QDateTime, double>> good{{m_from, 0}};
+    double bad = 0;
+    for (const auto &record : std::as_const(m_records)) {
+        good.append({record.when, good.last().second + (record.isGood ? record.quantity : 0)});
+        bad += record.isGood ? 0 : record.quantity;
+    }
+    good.append({m_known, good.last().second});
+    scaleTo(std::max(most.last().second, good.last().second));
+    drawAxes();
+    const auto curve = [&](const QString &color, int width, const auto &values, double factor) {
+        QList<QPointF> points;
+        for (const auto &[time, value] : values)
+            points << QPointF(x(time), y(value * factor));
+        m_text.line(color, width, points);
+    };
+    const QString maximum = m_colors.middle(), target = m_colors.role(modCommon::GREEN_DARK),
+                  made = m_colors.role(modCommon::BLUE);
+    curve(maximum, 2, most, 1);
+    curve(target, 2, most, expected);
+    curve(made, 4, good, 1);
+    const auto entry = [&](const char *key, double value) {
+        return word(key) + u' ' + QString::number(qRound64(value));
+    };
+    drawLegend({{made, entry("PathControlGood", good.last().second)},
+                {target, entry("PathControlTarget", most.last().second * expected)},
+                {maximum, entry("PathControlMaximum", most.last().second)},
+                {m_colors.role(modCommon::RED), entry("PathControlBad", bad)}});
+}
+
+// --- Values in equal parts of the period
+
+QList<Chart::Column> Chart::columns() const {
+    constexpr int mostColumns = 48;
+    int seconds = 7 * 86400;
+    for (const int finer : {86400, 14400, 3600}) {
+        if (m_from.secsTo(m_to) <= qint64(finer) * mostColumns)
+            seconds = finer;
+    }
+    QList<Column> parts;
+    for (QDateTime begin = m_from; begin < m_known; begin = begin.addSecs(seconds))
+        parts.append({begin, std::min(begin.addSecs(seconds), m_known)});
+    return parts;
+}
+
+void Chart::drawColumns(const QList<Column> &columns, double standard, const QString &title) {
+    double highest = standard;
+    for (const Column &column : columns)
+        highest = std::max(highest, column.value);
+    scaleTo(highest);
+    drawAxes();
+    for (const Column &column : columns) {
+        const QRectF box(QPointF(x(column.begin) + 2, y(column.value)),
+                         QPointF(x(column.end) - 2, m_plot.bottom()));
+        if (box.width() >= 1 && box.height() >= 1)
+            m_text.box(m_colors.role(column.colorRole), box);
+    }
+    QList<std::pair<QString, QString>> legend{{m_colors.role(modCommon::BLUE), title}};
+    if (standard > 0) {
+        m_text.line(m_colors.ink(), 2, {{m_plot.left(), y(standard)}, {m_plot.right(), y(standard)}});
+        legend = {{m_colors.ink(), title + u": "_s + word("PathControlTarget") + u' ' +
+                                       QString::number(standard, 'f', standard < 10 ? 1 : 0)}};
+    }
+    drawLegend(legend);
+}
+
+int roleFor(double value, double yellow, double green) {
+    return value >= green ? modCommon::GREEN : value >= yellow ? modCommon::YELLOW : modCommon::RED;
+}
+
+void Chart::drawSpeed() {
+    constexpr double hour = 3600;
+    const double standard = machineFigures::Standard(m_machine).piecesIn(hour);
+    QList<Column> parts = columns();
+    for (Column &part : parts) {
+        const auto figures =
+            machineFigures::of(m_machine, m_periods, m_types, m_records, part.begin, part.end);
+        part.value = figures.pieces * hour / double(part.begin.secsTo(part.end));
+        part.colorRole = roleFor(part.value, standard * m_machine.y1 / 100, standard * m_machine.G1 / 100);
+    }
+    drawColumns(parts, standard, word("Speed") + u" (1/h)"_s);
+}
+
+void Chart::drawOee() {
+    constexpr double percent = 100, cubic = 10'000;
+    const double green = m_machine.G0 * m_machine.G1 * m_machine.G2 / cubic,
+                 yellow = m_machine.Y0 * m_machine.y1 * m_machine.y2 / cubic;
+    QList<Column> parts = columns();
+    for (Column &part : parts) {
+        part.value = percent *
+                     machineFigures::of(m_machine, m_periods, m_types, m_records, part.begin, part.end).oee();
+        part.colorRole = roleFor(part.value, yellow, green);
+    }
+    drawColumns(parts, green, word("PathControlOEE") + u" (%)"_s);
+}
+
+// One kind, or what all kinds come to.
+void Chart::drawConsumption() {
+    const int view = m_request[u"path_id"_s].toInt();
+    const bool isAll = view == AllConsumption || view == AllConsumptionCost;
+    const QString type = isAll ? QString() : m_request[u"constype_id"_s].section(u'-', 0, 0);
+    const bool isWeighted = view != Consumption;
+    const auto rows = database::query(
+        u"SELECT RIGHT(c.MachDate,14),c.Cons,t.Equiv FROM z9tsco c LEFT JOIN z9coty t ON t.Id=c.Id_CoTy WHERE "_s +
+            machineRange(m_machine.Id, m_request[u"period_from"_s], VarnekUtiCommon::DateToStamp(m_known),
+                         u"c.MachDate"_s) +
+            u" AND (?='' OR c.Id_CoTy=?)"_s,
+        {type, type});
+    QList<Column> parts = columns();
+    for (int row = 0; row < rows->rowCount(); ++row) {
+        const QDateTime when = VarnekUtiCommon::StampToDate(rows->text(row, 0));
+        const double factor = isWeighted ? rows->text(row, 2).toDouble() : 1;
+        for (Column &part : parts) {
+            if (part.begin <= when && when < part.end)
+                part.value += rows->text(row, 1).toDouble() * (factor > 0 ? factor : 1);
+        }
+    }
+    drawColumns(parts, 0, word("Consumption") + (type.isEmpty() ? QString() : u": "_s + type));
+}
+
+} // namespace
+
+HttpReply ValueLane::answer(const HttpRequest &request) {
+    if (request[u"company_id"_s] != program().company.CurrentCompanyId)
+        return {404, "Not found"};
+    return {.body = Chart(request).draw()};
+}

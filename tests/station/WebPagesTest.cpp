@@ -1,0 +1,85 @@
+// What terminals fetch from the plant's web server, asked as they do it.
+#include "core/common/modCommon.h"
+#include "core/system/ProgramState.h"
+#include "core/system/upload.h"
+#include "platform/http.h"
+#include "tests/support/ScratchDatabase.h"
+#include "tests/support/StationProgram.h"
+
+#include <QTemporaryDir>
+
+using namespace Qt::StringLiterals;
+
+class WebPagesTest : public DatabaseTest {
+protected:
+    WebPagesTest() {
+        database().fillWithExamplePlant();
+        station = std::make_unique<StationProgram>(QStringList{u"--only=http"_s});
+        program().company.WebServerUrl = u"http://127.0.0.1:%1"_s.arg(station->httpPort());
+    }
+    http::Reply get(const QString &path) {
+        return http::Client().send({.address = program().company.WebServerUrl + path});
+    }
+    http::Reply dashboard(const QString &user, const QString &password, int tab = 1) {
+        return get(
+            u"/tarskZ9/client/index.php?"_s +
+            modCommon::TextToHexCodes(u"bdd=0000000001&username=%1&password=%2"_s.arg(user, password)) +
+            u"&pres_tab=%1&app_width=800"_s.arg(tab));
+    }
+
+    std::unique_ptr<StationProgram> station;
+};
+
+TEST_F(WebPagesTest, StoresPictures) {
+    QTemporaryDir folder;
+    const QByteArray content("\r\n--Xu02=\r\n\0 any bytes \xFF\r\n", 26);
+    QFile file(folder.filePath(u"press.png"_s));
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(content) == content.size());
+    file.close();
+    QString reply;
+    EXPECT_TRUE(modMain::UploadFile(file.fileName(), u"Mach_IM01_a b.png"_s, reply));
+    EXPECT_EQ(reply, u"[0]");
+    EXPECT_EQ(modMain::FileToString(modMain::DownloadImage(u"Mach_IM01_a b.png"_s)), content);
+    EXPECT_TRUE(modMain::DeleteFile(u"Mach_IM01_a b.png"_s, reply));
+    EXPECT_EQ(reply, u"");
+    EXPECT_EQ(modMain::DownloadImage(u"Mach_IM01_a b.png"_s), u"");
+
+    EXPECT_TRUE(modMain::UploadFile(file.fileName(), u"../../database.ini"_s, reply));
+    EXPECT_TRUE(reply.startsWith(u"[1]")) << reply.toStdString();
+    EXPECT_TRUE(modMain::DeleteFile(u"../../database.ini"_s, reply));
+    EXPECT_NE(reply, u"");
+    EXPECT_EQ(get(u"/tarskz9/img/0000000001/..%2F..%2Fdatabase.ini"_s).status, 404);
+}
+
+TEST_F(WebPagesTest, DrawsChartsOfAMachine) {
+    const QString day = database().run(u"SELECT DATE_FORMAT(NOW() - INTERVAL 1 DAY,'%Y%m%d')"_s).trimmed();
+    database().run(u"UPDATE z9prod SET Desc_en='It''s a;pump'"_s);
+    for (int view = 0; view <= 6; ++view) {
+        const http::Reply reply =
+            get(u"/tarskZ9/rep/repproductionpath.php?company_id=0000000001&user_id=ADMIN&process=IM01&"
+                "width=700&height=400&device_id=TERM1&period_from="_s +
+                day + u"000000&period_to="_s + day + u"235959&path_id="_s + QString::number(view));
+        ASSERT_TRUE(reply.ok());
+        // Every command begins right behind the one before.
+        for (const QString &line : reply.text().split(u"\r\n"_s, Qt::SkipEmptyParts)) {
+            for (const QString &command : line.split(u';', Qt::SkipEmptyParts))
+                EXPECT_TRUE(command.startsWith(u"ctx.") && command.count(u'\'') % 2 == 0)
+                    << command.toStdString();
+        }
+        EXPECT_TRUE(reply.text().contains(u"fillText('00:00',")) << view;
+        EXPECT_GT(reply.text().count(u"fillRect("), 5) << view;
+    }
+    EXPECT_TRUE(get(u"/tarskZ9/rep/repproductionpath.php?company_id=0000000001&process=NONE"_s)
+                    .text()
+                    .contains(u"fillText('"_s + modCommon::LookupLangText(u"NoData"_s, u"en"_s) + u"',"_s));
+}
+
+TEST_F(WebPagesTest, ShowsDashboardsToWhoMayLogIn) {
+    EXPECT_TRUE(dashboard(u"ADMIN"_s, u"test"_s).text().contains(u"<td>IM01 Injection moulder 160 t</td>"));
+    EXPECT_FALSE(dashboard(u"TWEBER"_s, u"test"_s).text().contains(u"<td>PK01")) << "another hall";
+    EXPECT_EQ(dashboard(u"ADMIN"_s, u"test"_s, 99).status, 404);
+    const http::Reply refused = dashboard(u"ADMIN"_s, u"wrong"_s);
+    EXPECT_FALSE(refused.text().contains(u"IM01"));
+    EXPECT_TRUE(refused.text().contains(modCommon::LookupLangText(u"8"_s, u"en"_s)));
+    EXPECT_FALSE(dashboard(u"ZREPORTS_CACHE"_s, u""_s).text().contains(u"IM01"));
+}
