@@ -25,6 +25,13 @@ QString machineRange(const QString &machine, const QString &from, const QString 
     return range(machine, from, u"<"_s, to.isEmpty() ? newest : to, column);
 }
 
+QString machineRanges(const QStringList &machines, const QString &from, const QString &to) {
+    QStringList ranges;
+    for (const QString &machine : machines)
+        ranges << machineRange(machine, from, to);
+    return u"(("_s + ranges.join(u") OR ("_s) + u"))"_s;
+}
+
 QString machineUntil(const QString &machine, const QString &stamp, const QString &column) {
     return range(machine, {}, u"<="_s, stamp, column);
 }

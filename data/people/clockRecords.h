@@ -25,6 +25,27 @@ QList<T> ofPeriod(const QString &table, const QString &machine, const QString &s
            record::load<T>({.table = table, .where = machineRange(machine, start, end)});
 }
 
+// The same for several machines, with two questions for all of them.
+template <typename T>
+QHash<QString, QList<T>> ofMachines(const QStringList &machines, const QString &start, const QString &end) {
+    const QString code = QLatin1StringView(T::table);
+    QList<T> records;
+    constexpr qsizetype machinesAtOnce = 100; // that one statement takes
+    for (qsizetype first = 0; first < machines.size(); first += machinesAtOnce) {
+        QStringList before;
+        for (const QString &machine : machines.mid(first, machinesAtOnce))
+            before << QStringLiteral("(SELECT * FROM %1 WHERE %2 ORDER BY MachDate DESC,Id DESC LIMIT 1)")
+                          .arg(sqlTable(code), machineRange(machine, realTime::before(start), start));
+        records += record::loadFrom<T>(before.join(QStringLiteral(" UNION ALL ")));
+    }
+    if (!machines.isEmpty())
+        records += record::load<T>({.table = code, .where = machineRanges(machines, start, end)});
+    QHash<QString, QList<T>> ofMachine;
+    for (const T &record : std::as_const(records))
+        ofMachine[VarnekUtiCommon::WithoutStamp(record.MachDate)].append(record);
+    return ofMachine;
+}
+
 inline QString dateText(const QString &stamp) {
     return localform::dateText(VarnekUtiCommon::StampToDate(stamp));
 }

@@ -24,17 +24,11 @@ constexpr qsizetype mostRows = 32768;
 
 const QString latestFirst = u"MachDate DESC,Id DESC"_s;
 
-QString machineRanges(const QString &machines, const QString &from, const QString &to) {
-    QStringList ranges;
-    for (const QString &machine : machines.split(u','))
-        ranges << machineRange(machine, from, to);
-    return u"(("_s + ranges.join(u") OR ("_s) + u"))"_s;
-}
-
+// Written so that the server looks at the values of each record, not at all values of the field.
 QString hasField(const std::pair<QString, QString> &field) {
-    return u" AND EXISTS (SELECT 1 FROM z9prfi JOIN z9prof ON z9prof.Id=z9prfi.Id_Field WHERE "
-           "z9prfi.Id2=%1.Id AND z9prof.Var=%2 AND LOCATE(%3,z9prfi.Val)>0)"_s.arg(
-               sqlTable(u"TSPR"_s), sqlText(field.first), sqlText(field.second));
+    return u" AND (SELECT COUNT(*) FROM z9prfi WHERE z9prfi.Id2=%1.Id AND LOCATE(%2,z9prfi.Val)>0 AND "
+           "(SELECT Var FROM z9prof WHERE z9prof.Id=z9prfi.Id_Field)=%3)>0"_s.arg(
+               sqlTable(u"TSPR"_s), sqlText(field.second), sqlText(field.first));
 }
 
 // Who changed the record last, and when; both empty for who never did.
@@ -62,24 +56,29 @@ QString timeUsageRow(const Tstu &period, bool withMachine) {
     return cells.join(u'\t');
 }
 
-// The clock-in records in force at the moments of a list of productions; one question a machine.
+// The clock-in records in force at the moments of a list of productions.
 template <typename Record>
 class ClockIns {
 public:
     explicit ClockIns(const QList<Tspr> &productions) {
+        if (productions.isEmpty())
+            return;
+        QString first = productions.first().DateTime(), last = first;
+        QStringList machines;
         for (const Tspr &production : productions) {
             const QString stamp = production.DateTime();
-            m_first = m_first.isEmpty() ? stamp : std::min(m_first, stamp);
-            m_last = std::max(m_last, stamp);
+            first = std::min(first, stamp);
+            last = std::max(last, stamp);
+            if (machines.isEmpty() || machines.last() != production.Machine())
+                machines << production.Machine();
         }
+        machines.removeDuplicates();
+        m_records = clockRecords::ofMachines<Record>(machines, first, VarnekUtiCommon::StampAfter(last, 1));
     }
-    Record at(const Tspr &production) {
-        const QString machine = production.Machine();
-        auto records = m_records.find(machine);
-        if (records == m_records.end())
-            records = m_records.insert(
-                machine, clockRecords::ofPeriod<Record>(QLatin1StringView(Record::table), machine, m_first,
-                                                        VarnekUtiCommon::StampAfter(m_last, 1)));
+    Record at(const Tspr &production) const {
+        const auto records = m_records.constFind(production.Machine());
+        if (records == m_records.cend())
+            return {};
         const auto inForce = std::find_if(records->crbegin(), records->crend(), [&](const Record &record) {
             return VarnekUtiCommon::StampOf(record.MachDate) <= production.DateTime();
         });
@@ -87,8 +86,6 @@ public:
     }
 
 private:
-    QString m_first;
-    QString m_last;
     QHash<QString, QList<Record>> m_records;
 };
 
@@ -106,7 +103,7 @@ struct Surroundings {
     ClockIns<Tspe> persons;
 };
 
-QString productionRow(const Tspr &record, bool withMachine, Surroundings &around) {
+QString productionRow(const Tspr &record, bool withMachine, const Surroundings &around) {
     constexpr quint8 goesOn = 3;
     const QString stamp = record.DateTime();
     const auto product = around.products.constFind(record.Id_Prod.toUpper());
@@ -139,11 +136,12 @@ void modMain::LoadTimeUsageRows(const QString &table, const PeriodRows &period, 
     const auto load = [&](const QString &from, const QString &to, const QString &also, const QString &order,
                           int limit) {
         return record::load<Tstu>({.table = table,
-                                   .where = machineRanges(period.machine, from, to) + also,
+                                   .where = machineRanges(period.machine.split(u','), from, to) + also,
                                    .orderBy = order,
                                    .limit = limit});
     };
-    QList<Tstu> periods = load(period.from, period.to, onlyOpen ? u" AND Secs=0"_s : QString(), {}, int(mostRows));
+    QList<Tstu> periods =
+        load(period.from, period.to, onlyOpen ? u" AND Secs=0"_s : QString(), {}, int(mostRows));
     const bool beginsWithOne = !periods.isEmpty() && periods.first().StartTime() == period.from;
     if (period.lookBack && !beginsWithOne) {
         for (const Tstu &before : load(realTime::before(period.from), period.from, {}, latestFirst, 1)) {
@@ -163,7 +161,7 @@ void modMain::LoadProductionRows(const PeriodRows &period, const ProductionFilte
                                  QStringList &rows) {
     QString condition = filter.condition;
     if (condition.isEmpty()) {
-        condition = machineRanges(period.machine, period.from, period.to);
+        condition = machineRanges(period.machine.split(u','), period.from, period.to);
         if (filter.onlyPaused)
             condition += u" AND Paused=1"_s;
         if (!filter.orderNumber.isEmpty())
@@ -185,7 +183,7 @@ void modMain::LoadProductionRows(const PeriodRows &period, const ProductionFilte
                    !last.PN.contains(filter.orderNumber, Qt::CaseInsensitive);
         });
     }
-    Surroundings around(records);
+    const Surroundings around(records);
     for (const Tspr &one : std::as_const(records)) {
         if (rows.size() >= mostRows)
             return;
