@@ -1,5 +1,6 @@
 // What blinks and what the notice line tells: a stop that is to be expected, or values out of control.
 #include "app/frmMain.h"
+#include "app/alertMenus.h"
 #include "core/common/modCommon.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
@@ -84,8 +85,12 @@ void frmMain::flash() {
         tmrFlash->setEnabled(false);
 }
 
-void frmMain::manageAlerts() {}
-void frmMain::overrideAlerts() {}
+void frmMain::manageAlerts() {
+    modMain::ShowAlertsManage(m_machine);
+}
+void frmMain::overrideAlerts() {
+    modMain::ShowAlertsOverRide([this](const QString &until) { StrAlertsIgnoreUntil = until; });
+}
 void frmMain::CheckSpcAlert() {}
 void frmMain::endSpcAlert() {
     m_showsSpcAlert = false;

@@ -85,6 +85,8 @@ struct Screens {
     std::function<bool(ui::Form *returnTo, const AreaChoice &choice)> assignToAreas;
     std::function<bool(const ShowRequest &request)> showRegister;
     std::function<void(const ShowRequest &request, const QString &product)> locateMeasures; // to read them
+    // Where the measures are entered that an alert (Spca::GetId2) is about; with its text.
+    std::function<void(const QString &alert, const QString &text)> showAlert;
     std::function<bool(ui::Form *returnTo)> showConfiguration;
     std::function<void()> showConfigurationWizard;
 

@@ -34,8 +34,10 @@ QHash<QString, QList<T>> ofMachines(const QStringList &machines, const QString &
     for (qsizetype first = 0; first < machines.size(); first += machinesAtOnce) {
         QStringList before;
         for (const QString &machine : machines.mid(first, machinesAtOnce))
-            before << QStringLiteral("(SELECT * FROM %1 WHERE %2 ORDER BY MachDate DESC,Id DESC LIMIT 1)")
-                          .arg(sqlTable(code), machineRange(machine, realTime::before(start), start));
+            before
+                << QStringLiteral(
+                       "SELECT * FROM (SELECT * FROM %1 WHERE %2 ORDER BY MachDate DESC,Id DESC LIMIT 1) r")
+                       .arg(sqlTable(code), machineRange(machine, realTime::before(start), start));
         records += record::loadFrom<T>(before.join(QStringLiteral(" UNION ALL ")));
     }
     if (!machines.isEmpty())

@@ -73,7 +73,8 @@ TEST_F(LoginTest, LeadsToTheMainWindowAndBack) {
     QString opened;
     process::setDocumentOpener([&](const QString &address) { return opened = address, true; });
     hand::click(hand::control(window(), u"graHelp"_s));
-    hand::click(hand::control(the<frmMessage>(), u"cmdOption"_s)); // the first line of its menu
+    ASSERT_TRUE(hand::waitUntil([] { return the<frmMessage>().visible(); }));
+    hand::click(hand::control(the<frmMessage>(), u"cmdOption"_s, 0));
     EXPECT_TRUE(hand::waitUntil([&] { return opened.endsWith(u"/tarskZ9/help/en/login.html"); }));
     process::setDocumentOpener({});
 
