@@ -1,4 +1,5 @@
 #include "app/frmLocate.h"
+#include "app/choices.h"
 #include "app/frmCalendar.h"
 #include "app/frmEnterNumber.h"
 #include "app/periodEntries.h"
@@ -86,8 +87,10 @@ frmLocate::frmLocate() : Window(u"frmLocate"_s) {
     }));
     lblStatus->setAlignment(ui::TextRight);
     cmdSearch->setDefault(true);
+    m_path.Initialize(picPath);
     connectEntries();
 
+    connect(picPath, &ui::PictureBox::painted, this, &frmLocate::drawChart);
     connect(cmdSearch, &TarskButton::clicked, this, &frmLocate::search);
     connect(cmdClose, &TarskButton::clicked, this, &frmLocate::closeBoxPressed);
     connect(cmdRegistry, &TarskButton::clicked, this, &frmLocate::showRegister);
@@ -169,6 +172,7 @@ void frmLocate::closeBoxPressed() {
     mshTimeUsages->clear();
     graRecommendation->hide();
     modFields::ClearFieldSetStack();
+    m_path.Reset();
     goBack();
 }
 
@@ -205,13 +209,22 @@ void frmLocate::machineChanged() {
     if (!m_machine.isEmpty())
         m_machineList.clear();
     prepareFields();
+    fillConsumptionTypes();
+    m_path.Reset();
+    picPath->clear();
+}
+
+void frmLocate::fillConsumptionTypes() {
+    if (view() == Consumption || view() == ConsumptionCost)
+        modGUI_Uti::FillConsumptionTypesCombo(false, cmbConsType, m_machine);
 }
 
 void frmLocate::fillViews() {
-    static const QList<std::pair<View, const char *>> all{{Data, "Grd_Type_Data"},
-                                                          {InOut, "In&Out"},
-                                                          {Results, "Grd_Type_Results"},
-                                                          {States, "Grd_Type_Statuses"}};
+    static const QList<std::pair<View, const char *>> all{
+        {ProductionPath, "Grd_Type_Path"}, {Speed, "Grd_Type_Speed"},
+        {Consumption, "Consumption"},      {ConsumptionCost, "Grd_Type_ValueLane_Consumption"},
+        {Data, "Grd_Type_Data"},           {InOut, "In&Out"},
+        {Results, "Grd_Type_Results"},     {States, "Grd_Type_Statuses"}};
     if (cmbGrdType->listCount() > 0)
         return;
     for (const auto &[view, name] : all) {
@@ -224,11 +237,15 @@ void frmLocate::fillViews() {
 void frmLocate::viewChanged() {
     const ui::WaitCursor wait(this);
     const bool hasProduction = view() == Data || view() == Results;
+    const bool hasConsumption = view() == Consumption || view() == ConsumptionCost;
     lblStatus->setCaption({});
     graRecommendation->hide();
     txtPN->setVisible(hasProduction);
     lblOrder->setVisible(hasProduction);
+    lblCons->setVisible(hasConsumption);
+    cmbConsType->setVisible(hasConsumption);
     chkOpened->setVisible(view() == Data || view() == States);
+    cmdEdit->setVisible(!isChart());
     if (view() == InOut) {
         setHeader(mshProducts, teamColumns, "grtInOutTeam");
         setHeader(mshTimeUsages, personColumns, "grtInOut");
@@ -236,21 +253,25 @@ void frmLocate::viewChanged() {
         setHeader(mshProducts, productionColumns, "grtProducts4");
         setHeader(mshTimeUsages, stateColumns, "grtTimeUsages4");
     }
-    placeGrids();
+    placeResults();
     prepareFields();
+    fillConsumptionTypes();
 }
 
 // A list that is alone takes the whole place.
-void frmLocate::placeGrids() {
+void frmLocate::placeResults() {
     using namespace layout;
     const auto whole = [](ui::Widget *grid) { return placed(grid).height(stretch); };
-    mshProducts->setVisible(view() != States);
-    mshTimeUsages->setVisible(view() != Results);
+    m_path.Reset();
+    picPath->clear();
+    picPath->setVisible(isChart());
+    mshProducts->setVisible(!isChart() && view() != States);
+    mshTimeUsages->setVisible(!isChart() && view() != Results);
     if (view() == States)
         arrange(resultPlace(whole(mshTimeUsages)));
     else if (view() == Results)
         arrange(resultPlace(whole(mshProducts)));
-    else
+    else if (!isChart())
         arrange(resultPlace(column({whole(mshProducts), whole(mshTimeUsages)})));
 }
 
@@ -308,7 +329,7 @@ bool frmLocate::isRight() {
     };
     if (const Period asked = period(); asked.to < asked.from)
         return refuse(txtStart, u"DatesGreater"_s);
-    if (view() == InOut && m_machine.isEmpty())
+    if ((isChart() || view() == InOut) && m_machine.isEmpty())
         return refuse(cmbMachine, u"NOTEMPTY"_s);
     return true;
 }

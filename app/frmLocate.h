@@ -3,6 +3,7 @@
 #pragma once
 #include "core/ui/Window.h"
 #include "fields/FieldsPanel.h"
+#include "graphics/Path.h"
 #include "platform/ui/CheckBox.h"
 #include "platform/ui/ComboBox.h"
 #include "platform/ui/FlexGrid.h"
@@ -22,7 +23,8 @@ protected:
 
 private:
     // The records that a view shows; its place in the list is another one.
-    enum View { Data = 4, InOut, Results, States };
+    // The charts have the numbers that the web server knows them by.
+    enum View { ProductionPath, Speed, Consumption, ConsumptionCost, Data, InOut, Results, States };
     struct Period {
         QString from;
         QString to; // included
@@ -38,8 +40,10 @@ private:
     void fillMachines();
     View view() const { return m_views.value(cmbGrdType->listIndex(), Data); }
     void machineChanged();
+    bool isChart() const { return view() < Data; }
     void viewChanged();
-    void placeGrids();
+    void placeResults();
+    void fillConsumptionTypes();
     void showPeriod(const QString &from, const QString &to);
     bool isRight();
     bool isValid(ui::TextBox *box, int type);
@@ -55,6 +59,7 @@ private:
     Found findProduction();
     void findStates(const Period &period);
     void findInOut();
+    void drawChart();
     void show(ui::FlexGrid *grid, const QStringList &rows);
 
     // --- What was found (frmLocate_records.cpp)
@@ -97,6 +102,7 @@ private:
     TarskButton *cmdEdit = nullptr;
     TarskButton *graRecommendation = nullptr;
     FieldsPanel m_fields{this};
+    Path m_path{this};
 
     QList<View> m_views;       // of the items in cmbGrdType
     QStringList m_machineIds;  // of those in cmbMachine behind the first one

@@ -41,8 +41,12 @@ void frmLocate::search() {
     case States:
         findStates(period());
         break;
-    default:
+    case InOut:
         findInOut();
+        break;
+    default:
+        m_path.Reset();
+        drawChart();
     }
 }
 
@@ -117,6 +121,19 @@ void frmLocate::findInOut() {
     const Period asked = period();
     modMain::FillTeamInOutList(mshProducts, m_machine, asked.from, asked.to);
     modMain::FillPersonInOutList(mshTimeUsages, m_machine, asked.from, asked.to);
+}
+
+// Also when the window appears or has another size.
+void frmLocate::drawChart() {
+    const Period asked = period();
+    if (!isChart() || m_machine.isEmpty() || asked.from.isEmpty() || asked.to.isEmpty())
+        return;
+    picPath->clear();
+    m_path.Request({.process = m_machine,
+                    .from = asked.from,
+                    .to = asked.to,
+                    .view = view(),
+                    .consumptionType = cmbConsType->visible() ? cmbConsType->text() : QString()});
 }
 
 void frmLocate::show(ui::FlexGrid *grid, const QStringList &rows) {

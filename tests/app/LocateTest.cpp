@@ -35,6 +35,7 @@ protected:
                        .returnTo = &caller},
                       order);
     }
+    void showView(const QString &name) { control<ui::ComboBox>("cmbGrdType").setText(name); }
     int stored(const QString &table, const QString &condition) {
         return database()
             .run(u"SELECT COUNT(*) FROM z9%1 WHERE MachDate LIKE '%%%2%' AND %3"_s.arg(table, lastDay,
@@ -54,6 +55,8 @@ protected:
 TEST_F(LocateTest, FindsWhatOneMachineOrAllMachinesDid) {
     open(u"IM03"_s);
     EXPECT_FALSE(caller.visible());
+    EXPECT_TRUE(control<ui::PictureBox>("picPath").visible());
+    showView(u"Data"_s);
     press("cmdSearch");
     const int production = stored(u"tspr"_s, u"MachDate LIKE 'IM03%'"_s);
     const int states = stored(u"tstu"_s, u"MachDate LIKE 'IM03%'"_s);
@@ -95,6 +98,7 @@ TEST_F(LocateTest, NarrowsDownByUserDefinedFields) {
         u"DELETE FROM z9prfi;INSERT INTO z9prfi (Id,Id2,Id_Field,Val) SELECT 'V1','%1',Id,'lot 50%_A' FROM "
         "z9prof WHERE Var='%2' AND IO=0 LIMIT 1"_s.arg(record, variable));
     open(u"IM03"_s);
+    showView(u"Data"_s);
     const auto search = [&](const QString &text) {
         for (Field &field : modFields::fields())
             field.ValueTexts = field.Var == variable ? QStringList(text) : QStringList();
@@ -115,6 +119,7 @@ TEST_F(LocateTest, ChecksTheEntriesAndLeadsOn) {
         return true;
     };
     open(u"IM03"_s);
+    showView(u"Data"_s);
     press("cmdEdit");
     EXPECT_EQ(messages.texts, QStringList(u"Select a row in the list first."_s));
     press("cmdRegistry"); // nothing was found yet: the boxes count
@@ -137,7 +142,7 @@ TEST_F(LocateTest, ChecksTheEntriesAndLeadsOn) {
     EXPECT_FALSE(control<ui::TextBox>("txtStart").text().isEmpty());
 
     control<ui::ComboBox>("cmbMachine").setListIndex(0);
-    control<ui::ComboBox>("cmbGrdType").setListIndex(1);
+    showView(u"In&Out"_s);
     press("cmdSearch");
     EXPECT_EQ(messages.texts.last(), u"This field must not be empty."_s);
     control<ui::ComboBox>("cmbMachine").setListIndex(3);
