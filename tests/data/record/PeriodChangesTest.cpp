@@ -1,0 +1,147 @@
+// Periods of a machine's time line are changed, deleted and divided: they join without a gap, and whoever has
+// to know hears of it.
+#include "core/lang/MessageWindow.h"
+#include "core/lang/VarnekLan.h"
+#include "data/record/timeUsageChange.h"
+#include "tests/data/record/StopsFixture.h"
+#include "tests/support/HttpServer.h"
+#include "tests/support/Texts.h"
+#include "tests/support/WaitingMessages.h"
+
+using namespace Qt::StringLiterals;
+
+class PeriodChangesTest : public StopsFixture {
+protected:
+    PeriodChangesTest() {
+        useTexts();
+        database().run(
+            u"INSERT INTO z9mach (Id,Resps) VALUES ('M1','P1,P2,P3');INSERT INTO z9pema VALUES ('A','M1');"
+            "INSERT INTO z9macs (Id) VALUES ('M1');"
+            "INSERT INTO z9pers (Id) VALUES ('A'),('P1'),('P2'),('P3')"_s);
+        add({u"M1 0700 RUN 0800"_s, u"M1 0800 FAI 0850"_s, u"M1 0850 RUN -"_s});
+        messageWindow().showNotice = [this](const QString &text, int) { notices << text; };
+    }
+    ~PeriodChangesTest() override { messageWindow() = {}; }
+
+    static Tstu period(const QString &id) {
+        Tstu period;
+        EXPECT_TRUE(period.GetRecord(id));
+        return period;
+    }
+    static modMain::TimeUsageChange to(const QString &timeUsage, const QString &start, const QString &end) {
+        return {.machine = u"M1"_s,
+                .stamp = stamp(u"1200"_s),
+                .start = stamp(start),
+                .end = stamp(end),
+                .timeUsage = timeUsage,
+                .nowInWindow = true};
+    }
+    static bool modify(const QString &id, const modMain::TimeUsageChange &change) {
+        bool launched = false;
+        return modMain::ModifyPeriod(period(id), change, launched);
+    }
+    static QString ask(const QString &question) { return database().run(question).simplified(); }
+    static QString seconds() { return ask(u"SELECT GROUP_CONCAT(Secs ORDER BY MachDate) FROM z9tstu"_s); }
+
+    // The order A-10 was at work and is over; the ERP system hears of its times.
+    void connectErp(const QString &address) {
+        database().run(u"INSERT INTO z9sche (Id,OrderId,MachDate) VALUES ('O1','A-10','M1%1');"
+                       "INSERT INTO z9scst (Id,Id2,Id_Mach,Status,Created) VALUES ('S1','O1','M1',2,'%1'),"
+                       "('S2','O1','M1',5,'%2');UPDATE z9tstu SET Id_Sync='S7' WHERE Id='P2'"_s.arg(
+                           stamp(u"0600"_s), stamp(u"1100"_s)));
+        program().options.ERPMessages = 0xFF;
+        program().link.IntegrationURL = address;
+    }
+
+    ShownMessages messages;
+    QStringList notices;
+};
+
+TEST_F(PeriodChangesTest, NeighboursFollow) {
+    const struct {
+        QString timeUsage, start, end, periods, seconds;
+    } cases[] = {
+        {u"HOL"_s, u"0800"_s, u"0850"_s, u"0700 RUN 0800, 0800 HOL 0850, 0850 RUN -"_s, u"3600,3000,0"_s},
+        {u"HOL"_s, u"0730"_s, u"0900"_s, u"0700 RUN 0730, 0730 HOL 0900, 0900 RUN -"_s, u"1800,5400,0"_s},
+        {u"HOL"_s, u"0810"_s, u"0820"_s, u"0700 RUN 0810, 0810 HOL 0820, 0820 RUN -"_s, u"4200,600,0"_s},
+    };
+    for (const auto &one : cases) {
+        EXPECT_TRUE(modify(u"P2"_s, to(one.timeUsage, one.start, one.end)));
+        EXPECT_EQ(periodsOf(u"M1"_s), one.periods);
+        EXPECT_EQ(seconds(), one.seconds);
+    }
+    // Nothing is left to change.
+    EXPECT_FALSE(modify(u"P2"_s, to(u"HOL"_s, u"0810"_s, u"0820"_s)));
+}
+
+TEST_F(PeriodChangesTest, WhatIsTooLongBecomesAnotherPeriod) {
+    EXPECT_TRUE(modify(u"P2"_s, to(u"CLN"_s, u"0800"_s, u"0850"_s)));
+    EXPECT_EQ(periodsOf(u"M1"_s), u"0700 RUN 0800, 0800 CLN 0830, 0830 IDL 0850, 0850 RUN -"_s);
+    EXPECT_EQ(seconds(), u"3600,1800,1200,0"_s);
+    EXPECT_EQ(ask(u"SELECT Id_Author FROM z9tstu WHERE Id_TU='IDL'"_s), u"CENTRAL"_s);
+    EXPECT_EQ(messagesToCentral().count(u"[SR]|1|M1|20240506080000"_s), 1);
+
+    // The present state: it is over, the next one goes on.
+    EXPECT_TRUE(modify(u"P3"_s, to(u"CLN"_s, u"0850"_s, {})));
+    EXPECT_EQ(periodsOf(u"M1"_s),
+              u"0700 RUN 0800, 0800 CLN 0830, 0830 IDL 0850, 0850 CLN 0920, 0920 IDL -"_s);
+}
+
+TEST_F(PeriodChangesTest, TheCommentStaysWithThePeriod) {
+    modMain::TimeUsageChange change = to(u"HOL"_s, u"0800"_s, u"0850"_s);
+    change.notifyResponsibles = true;
+    change.comment = u"belt torn"_s;
+    EXPECT_TRUE(modify(u"P2"_s, change));
+    EXPECT_EQ(ask(u"SELECT GROUP_CONCAT(Destination ORDER BY Id),MIN(Level),MAX(Subject) FROM z9regi"_s),
+              u"P1,P2,P3 1 belt torn"_s);
+    EXPECT_EQ(period(u"P2"_s).Link, ask(u"SELECT CONCAT('Regi',MAX(Id)) FROM z9regi"_s));
+}
+
+TEST_F(PeriodChangesTest, TheNeighboursOfADeletedPeriodMeet) {
+    EXPECT_TRUE(DeletePeriod(period(u"P2"_s), to({}, {}, {})));
+    EXPECT_EQ(periodsOf(u"M1"_s), u"0700 RUN 0850, 0850 RUN -"_s);
+
+    // The machine is in the state before again, and the station hears which one that is.
+    database().run(u"UPDATE z9tstu SET Id_TU='SET' WHERE Id='P1'"_s);
+    EXPECT_TRUE(DeletePeriod(period(u"P3"_s), to({}, {}, {})));
+    EXPECT_EQ(periodsOf(u"M1"_s), u"0700 SET -"_s);
+    EXPECT_TRUE(messagesToCentral().contains(u"[OS]|M1|1|20240506120000|0|A|SET"_s))
+        << messagesToCentral().join(u'\n').toStdString();
+}
+
+TEST_F(PeriodChangesTest, ADividedPeriodGoesOnAsAStopWithoutACause) {
+    EXPECT_TRUE(DividePeriod(period(u"P1"_s), stamp(u"0715"_s), to({}, {}, {})));
+    EXPECT_TRUE(DividePeriod(period(u"P3"_s), stamp(u"0900"_s), to({}, {}, {})));
+    EXPECT_EQ(periodsOf(u"M1"_s),
+              u"0700 RUN 0715, 0715 FAI 0800, 0800 FAI 0850, 0850 RUN 0900, 0900 FAI -"_s);
+    EXPECT_EQ(seconds(), u"900,2700,3000,600,0"_s);
+}
+
+TEST_F(PeriodChangesTest, TheErpSystemHearsEachTimeOnce) {
+    QByteArray answer = "[0]S8";
+    HttpServer server([&](const QByteArray &) { return HttpServer::answer(200, "OK", answer); });
+    connectErp(server.address());
+    modMain::TimeUsageChange change = to(u"HOL"_s, u"0800"_s, u"0850"_s);
+    change.syncWithErp = true;
+    EXPECT_TRUE(modify(u"P2"_s, change));
+    EXPECT_EQ(server.requests().size(), 2); // the old time is taken back
+    EXPECT_EQ(period(u"P2"_s).Id_Sync, u"S8"_s);
+
+    // It refuses: the change counts, and those who answer for the machine read why.
+    answer = "[1]no such order";
+    change.timeUsage = u"BRK"_s;
+    change.end = stamp(u"0820"_s);
+    EXPECT_TRUE(modify(u"P2"_s, change));
+    EXPECT_EQ(period(u"P2"_s).Id_TU, u"BRK"_s);
+    EXPECT_EQ(ask(u"SELECT GROUP_CONCAT(Destination ORDER BY Id),MIN(Level) FROM z9regi"_s),
+              u"P1,P2,P3 15"_s);
+    EXPECT_EQ(period(u"P2"_s).Link, ask(u"SELECT CONCAT('Regi',MAX(Id)) FROM z9regi"_s));
+
+    // What it insists on stays.
+    notices.clear();
+    EXPECT_FALSE(DeletePeriod(period(u"P2"_s), change));
+    EXPECT_EQ(notices.size(), 1);
+    EXPECT_EQ(period(u"P2"_s).Id_Sync, u"S8"_s);
+    answer = "[0]";
+    EXPECT_TRUE(DeletePeriod(period(u"P2"_s), change));
+}
