@@ -1,6 +1,7 @@
 // An operator in front of the recording windows, with the example plant behind them.
 #pragma once
 #include "app/frmEnterNumber.h"
+#include "app/frmSelect.h"
 #include "core/common/Regional.h"
 #include "tests/app/ProgramTest.h"
 
@@ -27,6 +28,17 @@ protected:
         SetCurrentPerson(person);
     }
     static QString rows(const QString &query) { return database().run(query).trimmed(); }
+
+    // In the selection dialog, where it is open.
+    static void choose(const QString &caption) {
+        const auto &dialog = the<frmSelect>();
+        for (int i = 0; i < 20 && dialog.visible(); ++i) {
+            auto &tile = hand::control<ChoiceTile>(dialog, QStringLiteral("cmdSelect"), i);
+            if (tile.visible() &&
+                (tile.caption() == caption || tile.caption().startsWith(caption + QStringLiteral(" ("))))
+                return emit tile.clicked();
+        }
+    }
 
     // The keypad's next question, and each one behind it, gets an answer; without one it is left.
     void willType(const QStringList &texts) {

@@ -1,5 +1,4 @@
 // Quantities are recorded, corrected, moved and deleted, and all sums follow.
-#include "app/frmSelect.h"
 #include "production/frmTimeProduct.h"
 #include "tests/production/ProductionTest.h"
 
@@ -19,15 +18,6 @@ protected:
     void press(const QString &name) const { emit control(name).clicked(); }
     void enter(const QString &name, const QString &text, int index = -1) const {
         control<ui::TextBox>(name, index).setText(text);
-    }
-    // In the selection dialog, where it is open.
-    static void choose(const QString &caption) {
-        const auto &dialog = the<frmSelect>();
-        for (int i = 0; i < 20 && dialog.visible(); ++i) {
-            auto &tile = hand::control<ChoiceTile>(dialog, u"cmdSelect"_s, i);
-            if (tile.visible() && tile.caption() == caption)
-                return emit tile.clicked();
-        }
     }
     ui::FlexGrid &grid() const { return control<ui::FlexGrid>(u"mshProducts"_s); }
     QString cells(int row, const QList<int> &columns) const {

@@ -1,7 +1,7 @@
 // Stops get their causes, and the machine's periods stay without gaps whatever is done to them.
-#include "app/frmSelect.h"
 #include "production/frmTimeSheet.h"
 #include "tests/production/ProductionTest.h"
+#include "tests/support/WaitingMessages.h"
 
 using namespace Qt::StringLiterals;
 
@@ -45,6 +45,13 @@ protected:
     }
     ui::FlexGrid &grid() const { return control<ui::FlexGrid>(u"mshTimeUsages"_s); }
 
+    // Two touches: the group, and the state in it.
+    static void chooseState(const QString &group, const QString &state) {
+        for (const QString &id : {group, state})
+            choose(rows(u"SELECT Desc_sk FROM z9tius WHERE Id='%1'"_s.arg(id)));
+    }
+    static QString texts(const QString &key) { return VarnekLan::GetMessageText(key); }
+
     frmTimeSheet sheet;
 
 private:
@@ -61,4 +68,121 @@ TEST_F(TimeSheetTest, OpensAtTheFirstStopWithoutACause) {
     EXPECT_EQ(grid().row(), 2);
     EXPECT_EQ(text(u"txtTimeUsageId"_s), QString());
     EXPECT_EQ(text(u"txtStartTime"_s) + text(u"txtEndTime"_s), u"07:00:0007:20:00"_s);
+}
+
+TEST_F(TimeSheetTest, AStopGetsItsCauseWithThreeTouches) {
+    sheet.ShowIt({.machine = u"IM03"_s});
+    willType({u"Riemen \"5\" – 100% <kaputt> ñ"_s});
+    press(u"cmdTUJust"_s);
+    chooseState(u"TFAI"_s, u"TOOL"_s);
+    EXPECT_EQ(told, QStringList());
+    EXPECT_EQ(asked.size(), 1); // for the comment
+    EXPECT_EQ(periods(), u"0530 PRO 0700, 0700 TOOL 0720, 0720 PRO -"_s);
+    EXPECT_EQ(rows(u"SELECT DISTINCT Subject FROM z9regi WHERE Link='TSTUP2'"_s),
+              u"Riemen \"5\" – 100% <kaputt> ñ"_s);
+    EXPECT_EQ(grid().cellText(2, 1), u"TOOL"_s);
+    EXPECT_TRUE(grid().cellText(2, 0).startsWith(u"*Regi"_s));
+    EXPECT_TRUE(sheet.EntryWasEntered());
+
+    // Who leaves the comment changes nothing.
+    willType({});
+    press(u"cmdTUJust"_s);
+    chooseState(u"TFAI"_s, u"TOOL"_s);
+    EXPECT_TRUE(sheet.EntryWasCancelled());
+    EXPECT_EQ(periods(), u"0530 PRO 0700, 0700 TOOL 0720, 0720 PRO -"_s);
+}
+
+TEST_F(TimeSheetTest, NothingIsWrittenOverWhatOthersHaveChanged) {
+    sheet.ShowIt({.machine = u"IM03"_s});
+    press(u"cmdEditTU"_s);
+    enter(u"txtTimeUsageId"_s, u"mat"_s);
+    database().run(u"UPDATE z9tstu SET Id_TU='MECH',Id_Mod='X',Modified='20240506115900' WHERE Id='P2'"_s);
+    press(u"cmdModify"_s);
+    EXPECT_EQ(told, QStringList(texts(u"ChangedElsewhere"_s)));
+    EXPECT_EQ(periods(), u"0530 PRO 0700, 0700 MECH 0720, 0720 PRO -"_s);
+    EXPECT_EQ(grid().cellText(grid().row(), 1) + text(u"txtTimeUsageId"_s), u"MECHMECH"_s);
+}
+
+TEST_F(TimeSheetTest, ALongStopKeepsItsDays) {
+    database().run(
+        u"UPDATE z9tstu SET MachDate='IM0320240503230000',EndTime='%1',Secs=201600 WHERE Id='P1'"_s.arg(
+            stamp(u"0700"_s)));
+    sheet.ShowIt({.machine = u"IM03"_s});
+    logOn(u"ADMIN"_s);
+    sheet.ShowIt({.machine = u"IM03"_s, .from = u"20240503220000"_s, .to = u"20240504060000"_s});
+    ASSERT_TRUE(sheet.ShowIn(u"P1"_s, nullptr));
+    press(u"cmdEditTU"_s);
+    enter(u"txtTimeUsageId"_s, u"nord"_s);
+    press(u"cmdModify"_s);
+    EXPECT_EQ(told, QStringList());
+    EXPECT_EQ(rows(u"SELECT Id_TU,EndTime FROM z9tstu WHERE Id='P1'"_s), u"NORD\t"_s + stamp(u"0700"_s));
+}
+
+TEST_F(TimeSheetTest, PeriodsAreInsertedDividedAndDeleted) {
+    logOn(u"ADMIN"_s);
+    sheet.ShowIt({.machine = u"IM03"_s});
+    press(u"cmdEditTU"_s);
+    enter(u"txtTimeUsageId"_s, u"SET"_s);
+    enter(u"txtStartTime"_s, u"08:00:00"_s);
+    enter(u"txtEndTime"_s, u"07:30:00"_s);
+    press(u"cmdInsert"_s);
+    EXPECT_EQ(std::exchange(told, {}), QStringList(texts(u"GreaterEnd"_s)));
+    enter(u"txtEndTime"_s, u"08:30:00"_s);
+    press(u"cmdInsert"_s);
+    EXPECT_EQ(periods(), u"0530 PRO 0700, 0700 FAI 0720, 0720 PRO 0800, 0800 SET -"_s);
+    EXPECT_EQ(text(u"txtTimeUsageId"_s) + text(u"txtStartTime"_s), u"12:00:00"_s);
+
+    // Nothing is selected, so nothing can be divided.
+    press(u"cmdDivide"_s);
+    EXPECT_EQ(std::exchange(told, {}), QStringList(texts(u"SelectInGrid"_s)));
+    hand::key(sheet, Qt::Key_Up); // the last one
+    willType({u"07:59:00"_s, u"09:00:00"_s});
+    press(u"cmdDivide"_s);
+    EXPECT_EQ(std::exchange(told, {}), QStringList(texts(u"GreaterEnd"_s))); // and is asked again
+    EXPECT_TRUE(periods().endsWith(u"0800 SET 0900, 0900 FAI -"_s)) << periods().toStdString();
+
+    press(u"cmdNextFAI"_s);
+    EXPECT_EQ(grid().cellText(grid().row(), 4), u"09:00:00"_s);
+    press(u"cmdDelete"_s);
+    EXPECT_EQ(told.size(), 1); // the question
+    EXPECT_TRUE(periods().endsWith(u"0720 PRO 0800, 0800 SET -"_s)) << periods().toStdString();
+}
+
+TEST_F(TimeSheetTest, TheStateThatFollowsIsSetWithoutAStart) {
+    sheet.ShowIt({.machine = u"IM03"_s});
+    press(u"cmdEditTU"_s);
+    enter(u"txtTimeUsageId"_s, u"SET"_s);
+    enter(u"txtStartTime"_s, {});
+    enter(u"txtEndTime"_s, u"13:00:00"_s);
+    press(u"cmdInsert"_s);
+    EXPECT_EQ(rows(u"SELECT Id_TUnext,Id_TUlimit FROM z9macs WHERE Id='IM03'"_s),
+              u"SET\t"_s + stamp(u"1300"_s));
+    EXPECT_TRUE(control<ui::Label>(u"lblId_TUnext"_s).caption().startsWith(u"-> SET-"_s));
+    EXPECT_EQ(periods(), u"0530 PRO 0700, 0700 FAI 0720, 0720 PRO -"_s);
+}
+
+TEST_F(TimeSheetTest, OtherWindowsLetAStateBegin) {
+    sheet.ShowIt({.machine = u"IM03"_s, .show = false});
+    bool launched = false;
+    sheet.StrDateTimeToInsert = u"20240505100000"_s; // not in this shift
+    EXPECT_FALSE(sheet.SelectTUAndProceed(u"SET"_s, frmTimeSheet::InsertPeriod, {}, launched));
+    EXPECT_TRUE(sheet.EntryWasCancelled());
+    sheet.StrDateTimeToInsert = stamp(u"1130"_s);
+    EXPECT_TRUE(sheet.SelectTUAndProceed(u"SET"_s, frmTimeSheet::InsertPeriod, {}, launched));
+    EXPECT_TRUE(sheet.EntryWasEntered());
+    EXPECT_TRUE(periods().endsWith(u"0720 PRO 1130, 1130 SET -"_s)) << periods().toStdString();
+    EXPECT_EQ(sheet.StrDateTimeToInsert, QString());
+}
+
+// Who is asked what stands still, and leaves, has said that it does.
+TEST_F(TimeSheetTest, LeavingTheChoiceLetsTheMachineStop) {
+    sheet.ShowIt({.machine = u"IM03"_s}, frmTimeSheet::MachineStops, Tius::All);
+    auto &dialog = the<frmSelect>();
+    ASSERT_TRUE(dialog.visible());
+    emit hand::control<TarskButton>(dialog, u"cmdCancel"_s).clicked();
+    EXPECT_TRUE(sheet.EntryWasCancelled());
+    EXPECT_EQ(messagesToCentral().filter(u"[OS]|IM03|0|"_s).size(), 1);
+    press(u"cmdTUNew"_s);
+    emit hand::control<TarskButton>(dialog, u"cmdCancel"_s).clicked();
+    EXPECT_EQ(messagesToCentral().filter(u"[OS]|IM03|0|"_s).size(), 1);
 }
