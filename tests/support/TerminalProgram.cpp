@@ -44,6 +44,8 @@ void TerminalProgram::readReports() {
         const QString line = QString::fromUtf8(m_process.readLine()).trimmed();
         if (line.startsWith("taken"_L1))
             m_taken.append(line.section(u' ', 1).toInt());
+        if (line.startsWith("received"_L1))
+            m_received << line.section(u' ', 1);
         m_isSent = line == "sent"_L1;
     }
 }

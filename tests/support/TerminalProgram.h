@@ -27,6 +27,7 @@ public:
     // it.
     const QList<int> &taken() const { return m_taken; }
     int starts() const { return m_starts; }
+    const QStringList &received() const { return m_received; } // messages
     QString folder() const { return m_folder.path(); }
     bool hasMadeAll() const { return std::max(last() + 2, m_first) >= m_work.changes; }
     // All changes are made, and the central station has them.
@@ -43,6 +44,7 @@ private:
     QTemporaryDir m_folder{LocalFolder::place()};
     QProcess m_process;
     QList<int> m_taken;
+    QStringList m_received;
     int m_starts = 0;
     int m_first = 0; // number of this start
     bool m_isSent = false;
