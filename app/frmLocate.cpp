@@ -6,6 +6,7 @@
 #include "app/screens.h"
 #include "core/common/Regional.h"
 #include "core/lang/VarnekLan.h"
+#include "core/system/ProgramState.h"
 #include "core/ui/FieldFormat.h"
 #include "core/ui/formSize.h"
 #include "core/ui/gridBars.h"
@@ -225,8 +226,11 @@ void frmLocate::fillViews() {
         {Consumption, "Consumption"},      {ConsumptionCost, "Grd_Type_ValueLane_Consumption"},
         {Data, "Grd_Type_Data"},           {InOut, "In&Out"},
         {Results, "Grd_Type_Results"},     {States, "Grd_Type_Statuses"}};
-    if (cmbGrdType->listCount() > 0)
+    if (m_language == program().language.CurrentLanguage)
         return;
+    m_language = program().language.CurrentLanguage; // the next person may read another one
+    m_views.clear();
+    cmbGrdType->clear();
     for (const auto &[view, name] : all) {
         m_views << view;
         const QString text = VarnekLan::TranslateText(QString::fromLatin1(name));

@@ -104,6 +104,7 @@ private:
     FieldsPanel m_fields{this};
     Path m_path{this};
 
+    QString m_language;        // of the views and headings
     QList<View> m_views;       // of the items in cmbGrdType
     QStringList m_machineIds;  // of those in cmbMachine behind the first one
     QStringList m_machineList; // those of the opening, as long as none is chosen

@@ -132,6 +132,10 @@ void frmSelect::createProduct() {
     const bool isKnown = edb().ExistsRecordById(u"Prod"_s, *code);
     if (!isKnown && !wasAnswered())
         return void(VarnekLan::ShowMessage(u"79"_s, refused("Prod")));
+    // A second standard would take the place of the one that has its cycle time.
+    if (isKnown &&
+        !Mtp2::GetId(m_products.machine, m_products.timeUsage, *code, m_products.dateTime).isEmpty())
+        return void(VarnekLan::ShowMessage(u"REPE"_s, VarnekLan::TranslateText(u"EProduct"_s)));
     if (!isKnown) {
         const std::optional<QString> description = askForNew(u"lblDescription"_s, 100, false);
         if (!description)

@@ -125,6 +125,7 @@ void showHelpMenu(const QString &page, const QPointer<ui::Form> &screen) {
                                           changeColors();
                                           break;
                                       case IC_Subscription:
+                                          the<frmMessage>().MessageClose(); // the keypad needs the place
                                           modGUI_Uti::AddSubscription();
                                           return false;
                                       default:

@@ -85,6 +85,12 @@ TEST_F(LocateTest, FindsWhatOneMachineOrAllMachinesDid) {
     EXPECT_TRUE(messages.texts.isEmpty());
     press("cmdClose");
     EXPECT_TRUE(caller.visible());
+
+    // The next person reads another language.
+    useTexts(u"de"_s);
+    open(u"IM03"_s);
+    showView(u"Produktion"_s);
+    EXPECT_EQ(control("mshProducts").cellText(0, 1), u"Maschine"_s);
 }
 
 TEST_F(LocateTest, NarrowsDownByUserDefinedFields) {

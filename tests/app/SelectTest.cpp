@@ -183,7 +183,7 @@ TEST_F(SelectTest, TakesTheOnlyChoiceAndOpensTheWindowsOwnGroups) {
 }
 
 TEST_F(SelectTest, CreatesAndRemovesProductsOfTheMachine) {
-    const ShownMessages messages;
+    ShownMessages messages;
     const frmSelect::Products products{
         .machine = u"IM03"_s, .timeUsage = u"PRO"_s, .text = u"HOUS150"_s, .type = 1};
     select.ChoicesBuildProd(chooser(), products);
@@ -212,6 +212,9 @@ TEST_F(SelectTest, CreatesAndRemovesProductsOfTheMachine) {
     press(u"cmdNew"_s);
     EXPECT_EQ(titles.size(), 1);
     EXPECT_EQ(shown().size(), 2);
+    willAnswer({u"BURR"_s});
+    press(u"cmdNew"_s);
+    EXPECT_EQ(messages.texts.takeLast(), u"The product already exists."_s);
     EXPECT_EQ(messages.texts.size(), 1)
         << messages.texts.join(u'|').toStdString(); // the question before removing
 }
