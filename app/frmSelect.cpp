@@ -197,7 +197,7 @@ void frmSelect::drawPage() {
     for (int slot = 0; slot < tiles; ++slot)
         drawTile(slot, choiceAt(slot));
     lblNothing->setVisible(count == 0);
-    lblGroup->setCaption(page.title);
+    lblGroup->setCaption(path());
     cmdNew->setVisible(mayConfigure());
     cmdNext->setVisible(page.pageStart + tiles < count);
     cmdPrev->setVisible(page.pageStart >= tiles);
@@ -206,6 +206,14 @@ void frmSelect::drawPage() {
                             : QString());
     cmdBack->setVisible(m_level > 0);
     cmdForward->setVisible(m_level + 1 < m_levels.size());
+}
+
+// The groups that lead here; at the top what is chosen.
+QString frmSelect::path() const {
+    QStringList titles;
+    for (int i = std::min(1, m_level); i <= m_level; ++i)
+        titles << m_levels[i].title;
+    return titles.join(u" › "_s);
 }
 
 void frmSelect::drawTile(int slot, const Choice *choice) {

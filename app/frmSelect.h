@@ -83,7 +83,6 @@ public:
         bool all = false;       // also those that the machine does not use: the option "PTPFilter"
         int allowConf = 0;      // of the machine: `Mach::AllowConf`
         int filter = Tius::All; // a type, or one of Tius::Filter
-        bool mayMove = false;   // administrators may change their order
     };
     // False, and nothing opens, when there is no state to choose.
     bool ChoicesBuildStatus(const Chooser &chooser, const States &states);
@@ -118,6 +117,7 @@ private:
     // --- Page, filter and keys
     void filterChoices(bool onlyByPrefix);
     void drawPage();
+    QString path() const;
     void drawTile(int slot, const Choice *choice);
     void turnPage(int tilesOn);
     bool mayConfigure() const;

@@ -159,8 +159,7 @@ void frmSelect::removeState(const QString &state) {
 // --- Order
 
 void frmSelect::openMoveMenu(int slot) {
-    if (m_kind != StateList || !m_states.mayMove ||
-        !VarnekUtiCommon::IsBitSet(program().person.Roles, Pers::Administrator))
+    if (m_kind != StateList || !CurrentPerson().HasRole(Pers::Administrator))
         return;
     mnuMove->setTag(QString::number(slot));
     mnuMoveLeft->setEnabled(slot > 0);

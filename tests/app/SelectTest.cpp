@@ -227,8 +227,7 @@ TEST_F(SelectTest, CreatesMovesAndRemovesStates) {
     const QString waiting = u"TIDL,IDL,MICR,MAT,OPER,SET,CLEA,BRK"_s;
     const QString lineStops = u"TDEP,DEP,UPST,DOWN"_s;
     ASSERT_TRUE(order().contains(waiting + u',' + lineStops));
-    select.ChoicesBuildStatus(chooser(),
-                              {.machine = u"IM03"_s, .option = 2, .allowConf = 2, .mayMove = true});
+    select.ChoicesBuildStatus(chooser(), {.machine = u"IM03"_s, .option = 2, .allowConf = 2});
     const auto move = [&](int tile, int entry) {
         QTimer::singleShot(0, &select, [entry] {
             QWidget *menu = QApplication::activePopupWidget();
