@@ -119,7 +119,7 @@ bool wantsToLeave(const QString &person, const QStringList &machines) {
 }
 
 bool leaveOthers(const InOutQuestion &question, const QString &now, const Roster &wanted,
-                 QStringList &machinesToLeave) {
+                 QHash<QString, QStringList> &machinesToLeave) {
     QStringList asked = wanted.persons;
     if (!question.person.isEmpty())
         asked.removeIf([&](const QString &person) { return person != question.person; });
@@ -133,9 +133,8 @@ bool leaveOthers(const InOutQuestion &question, const QString &now, const Roster
             continue;
         if (!question.silent && !wantsToLeave(person, machines))
             return false;
-        machinesToLeave << machines;
+        machinesToLeave.insert(person, machines);
     }
-    machinesToLeave.removeDuplicates();
     return true;
 }
 
@@ -164,17 +163,11 @@ bool decide(const InOutQuestion &question, const Roster &active, InOutDecision &
                                    wanted.shares, decision.added.persons, decision.added.shares,
                                    decision.removed);
     const qsizetype changes = decision.removed.size() + decision.added.persons.size();
-    const bool anybodyGoes =
-        std::any_of(decision.removed.begin(), decision.removed.end(),
-                    [&](const QString &person) { return present.persons.contains(person); });
-    if (question.keep && anybodyGoes)
-        decision.relatedMachines = decision.machinesToLeave;
     for (qsizetype i = 0; i < decision.added.persons.size(); ++i) {
         const qsizetype at = present.persons.indexOf(decision.added.persons[i]);
         decision.anyAdded |= at < 0 || present.shares[at] != decision.added.shares[i];
     }
-    trace(u"Out: %1. In: %2. Leaves: %3"_s.arg(decision.removed.join(u','), decision.added.persons.join(u','),
-                                               decision.machinesToLeave.join(u',')));
+    trace(u"Out: %1. In: %2"_s.arg(decision.removed.join(u','), decision.added.persons.join(u',')));
     showProgress(question, changes, changes);
     return true;
 }

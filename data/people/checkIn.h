@@ -25,7 +25,7 @@ struct InOutQuestion {
     QString person;      // empty: each person of the list may be asked about other machines
     bool silent = false; // no question about other machines
     float share = 1;     // 0: out
-    bool keep = true;    // see PersonsInOut::base; and machines that are left by all count once
+    bool keep = true;    // compare with those whom the caller knows to be there
     int stage = 1;       // of an operation on several machines
     int stages = 1;
     QString line; // its machines count as one

@@ -3,6 +3,7 @@
 #include "core/common/Pieces.h"
 #include "core/common/Regional.h"
 #include "core/common/modCommon.h"
+#include "core/db/NamedLock.h"
 #include "core/db/runInTransaction.h"
 #include "core/system/ProgramState.h"
 #include "data/machine/Mach.h"
@@ -47,8 +48,11 @@ class Records {
 public:
     Records(const PersonsInOut &change, const QString &stamp) : m_change(change), m_stamp(stamp) {
         m_sheet.Plan = change.plan;
-        m_present = m_sheet.PersonsOfMachines(stamp, QStringList(change.machine) + change.machinesToLeave +
-                                                         change.relatedMachines);
+        QStringList machines = change.relatedMachines + QStringList(change.machine);
+        for (const QStringList &ofPerson : change.machinesToLeave)
+            machines << ofPerson;
+        machines.removeDuplicates();
+        m_present = m_sheet.PersonsOfMachines(stamp, machines);
     }
 
     Roster presentWithShares() const {
@@ -149,11 +153,13 @@ bool ApplyPersonsInOut(PersonsInOut &change, const QString &stamp, QString &erro
     keepIds(change.added.persons);
     if (change.base)
         keepIds(change.base->persons);
+    // Each record lists everybody who is there: two at a time would leave somebody out.
+    const NamedLock oneAtATime(u"clocking in"_s);
     return runInTransaction(
         [&] {
             Records records(change, stamp);
             for (const QString &person : std::as_const(change.added.persons))
-                leaveMachines(person, change.machinesToLeave, change.machine, records);
+                leaveMachines(person, change.machinesToLeave.value(person), change.machine, records);
             const Roster present = records.presentWithShares();
             compare(change, present);
             for (const QString &person : std::as_const(change.removed)) {

@@ -1,5 +1,6 @@
 // Who clocks in and out on a machine: the change that is decided (checkIn.h), and its records.
 #pragma once
+#include <QHash>
 #include <QStringList>
 #include <optional>
 
@@ -19,15 +20,15 @@ void ProcessActivePersons(const QString &machine, bool update, const QString &st
 // What is to be written. modGUI_Uti::CheckIfIn_GUI and MakeUserInOut_GUI prepare it.
 struct PersonsInOut {
     QString machine;
-    QString person;              // who does it
-    QString team;                // becomes the machine's with whoever comes in; empty: stays
-    bool plan = false;           // the planned records
-    bool onlyPerson = false;     // nobody else comes or goes
-    bool keepOnOthers = false;   // who goes stays on the related machines
-    std::optional<Roster> base;  // who was there when it was decided; nothing: who is there now
-    Roster wanted;               // who is to be there
-    QStringList machinesToLeave; // by those who are in `added`
-    QStringList relatedMachines; // who goes leaves these, too
+    QString person;             // who does it
+    QString team;               // becomes the machine's with whoever comes in; empty: stays
+    bool plan = false;          // the planned records
+    bool onlyPerson = false;    // nobody else comes or goes
+    bool keepOnOthers = false;  // who goes stays on the related machines
+    std::optional<Roster> base; // who was there when it was decided; nothing: who is there now
+    Roster wanted;              // who is to be there
+    QHash<QString, QStringList> machinesToLeave; // by persons in `added`
+    QStringList relatedMachines;                 // who goes leaves these, too
     QStringList removed;
     Roster added;
 };

@@ -54,6 +54,7 @@ protected:
 };
 
 TEST_F(CheckInTest, TakesThePlaceOfAnotherAndLeavesTheOtherMachine) {
+    database().run(u"UPDATE z9tspe SET OperNames='A,C' WHERE Id='CM2'"_s); // A works on both
     messages.answers = {VarnekLan::Yes, VarnekLan::Yes, VarnekLan::Yes};
     std::optional<PersonsInOut> change = CheckIfIn_GUI(u"M1"_s, u"C"_s);
     ASSERT_TRUE(change);
@@ -63,11 +64,11 @@ TEST_F(CheckInTest, TakesThePlaceOfAnotherAndLeavesTheOtherMachine) {
     EXPECT_EQ(messages.texts[2], u"You are already checked in on M2-Saw. Do you want to continue?"_s);
     EXPECT_EQ(change->removed, QStringList(u"A"_s));
     EXPECT_EQ(change->added.persons, QStringList(u"C"_s));
-    EXPECT_EQ(change->machinesToLeave, QStringList(u"M2"_s));
+    EXPECT_EQ(change->machinesToLeave.value(u"C"_s), QStringList(u"M2"_s));
 
     QString error;
     EXPECT_TRUE(modMain::ApplyPersonsInOut(*change, now, error)) << error.toStdString();
-    EXPECT_EQ(on(u"M1"_s) + u'|' + on(u"M2"_s), u"B,C|"_s);
+    EXPECT_EQ(on(u"M1"_s) + u'|' + on(u"M2"_s), u"B,C|A"_s);
 }
 
 TEST_F(CheckInTest, NothingIsLeftOfWhatWasRefused) {
@@ -105,10 +106,10 @@ TEST_F(CheckInTest, AsksNobodyWhoMayWorkOnSeveralMachinesOrInTheSameArea) {
     bool confirmed = false;
     EXPECT_TRUE(
         MakeUserInOut_GUI({.machine = u"M3"_s, .person = u"C"_s, .line = u"L1"_s}, decision, confirmed));
-    EXPECT_EQ(decision.machinesToLeave, QStringList());
+    EXPECT_TRUE(decision.machinesToLeave.isEmpty());
     database().run(u"UPDATE z9pers SET Roles=1<<21"_s);
     EXPECT_TRUE(MakeUserInOut_GUI({.machine = u"M3"_s, .person = u"C"_s}, decision, confirmed));
-    EXPECT_EQ(decision.machinesToLeave, QStringList());
+    EXPECT_TRUE(decision.machinesToLeave.isEmpty());
     EXPECT_EQ(messages.texts, QStringList());
 }
 
@@ -143,7 +144,7 @@ TEST_F(CheckInTest, OnlyTheActingPersonChanges) {
     EXPECT_EQ(change.removed, QStringList());
 
     // All or nothing.
-    change = {.machine = u"M1"_s, .person = u"C"_s, .machinesToLeave = {u"M2"_s}};
+    change = {.machine = u"M1"_s, .person = u"C"_s, .machinesToLeave = {{u"C"_s, {u"M2"_s}}}};
     change.added = change.wanted = {{u"A"_s, u"C"_s}, {1, 0.5}};
     database().run(u"ALTER TABLE z9tspe ADD CONSTRAINT none CHECK (`InOut`<>0.5)"_s);
     EXPECT_FALSE(modMain::ApplyPersonsInOut(change, u"20240506130000"_s, error));
