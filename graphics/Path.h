@@ -1,16 +1,15 @@
-// The chart of what a machine did and made in a period. The web server draws it: it answers with drawing
-// commands, which are carried out on a picture box. Nobody waits: the chart appears when it has come.
+// The chart of a machine as windows show it: with the company, person and colours of this terminal.
 //     m_path.Initialize(picPath);
 //     connect(picPath, &ui::PictureBox::painted, this, [this] { m_path.Request({.process = ...}); });
 #pragma once
-#include "platform/http.h"
-#include "platform/ui/PictureBox.h"
-#include "platform/ui/Timer.h"
+#include "controls/chart/ChartClient.h"
 
-class Path : public QObject {
+class Path : public ChartClient {
     Q_OBJECT
 public:
-    // What to draw; the numbers are those of the main window's lists.
+    using ChartClient::ChartClient;
+
+    // The numbers are those of the main window's lists.
     struct Query {
         QString process; // machine
         QString from;    // stamps
@@ -18,53 +17,10 @@ public:
         int view = 0;
         QString consumptionType = {};
         int period = 0;
-
-        bool operator==(const Query &) const = default;
     };
-
-    explicit Path(QObject *parent = nullptr);
-
-    void Initialize(ui::PictureBox *picture) { m_picture = picture; }
-    // Nothing while the same chart is on its way. Another one takes its place.
     void Request(const Query &query);
-    bool ProcessingStill() const { return m_asked.has_value(); }
-    // Seconds since the last answer; none after Reset().
-    std::optional<qint64> age() const;
-    void Reset();
+    static QString pageAddress();
 
-    // Draws what the commands say. One that can't be read ends the drawing with its error.
-    void Paint(const QString &commands);
-
-signals:
-    void finished(); // an answer, or why there is none, has been drawn
-
-private:
-    struct Asked {
-        Query query;
-        QSize size;
-        qint64 at; // tick count
-
-        bool isFor(const Query &other, QSize otherSize) const { return query == other && size == otherSize; }
-    };
-
-    QString address(const Query &query) const;
-    void look();
-    QString failure() const;
-    void clear();
-    void showMessage(const QString &text);
-    void execute(const QString &command);
-    void write(const QString &arguments);
-    void writeText(const QString &text, double x, double y);
-
-    QPointer<ui::PictureBox> m_picture;
-    http::BackgroundGet m_http;
-    ui::Timer m_poll;
-    std::optional<Asked> m_asked;
-    std::optional<qint64> m_answeredAt; // tick count
-
-    // Of the drawing; the alignment outlasts it.
-    bool m_isTurned = false;
-    QPointF m_origin; // of texts that read downwards
-    QString m_align;
-    QString m_baseline;
+protected:
+    int background() const override;
 };

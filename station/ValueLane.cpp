@@ -23,6 +23,7 @@ class Colors {
 public:
     explicit Colors(int scheme) : m_scheme(scheme) {}
     QString role(int role) const { return text(value(role)); }
+    QString background() const { return role(m_scheme < 2 ? modCommon::WHITE : modCommon::GREY_DARK); }
     QString ink() const { return text(isDark() ? 0xFFFFFF : 0); }
     QString faint() const { return text(isDark() ? 0x808080 : 0xC8C8C8); }
     QString middle() const { return text(isDark() ? 0xC0C0C0 : 0x909090); }
@@ -120,6 +121,8 @@ Chart::Chart(const HttpRequest &request) : m_request(request), m_colors(themeOf(
 }
 
 QByteArray Chart::draw() {
+    m_text.box(m_colors.background(),
+               {0, 0, m_request[u"width"_s].toDouble(), m_request[u"height"_s].toDouble()});
     if (m_periods.isEmpty() && m_records.isEmpty()) {
         m_text.text(m_colors.ink(), ChartText::Center, {m_plot.center().x(), m_plot.center().y()},
                     word("NoData"));

@@ -8,6 +8,7 @@ import sys
 LAYERS = [
     "platform",
     "platform/ui",
+    "platform/browser",
     "controls",
     "core/common core/db core/lang core/localstore core/system",
     "core/ui",
