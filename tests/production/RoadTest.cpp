@@ -1,6 +1,7 @@
 // A quantity on its way: from the operator's press to the station, the machine's live row and the other
 // terminals.
 #include "app/frmMain.h"
+#include "production/frmTimeProduct.h"
 #include "tests/production/ProductionTest.h"
 #include "tests/support/StationProgram.h"
 #include "tests/support/TerminalProgram.h"
@@ -9,6 +10,7 @@ using namespace Qt::StringLiterals;
 
 class RoadTest : public ProductionTest {
 protected:
+    RoadTest() { window.load(); }
     // The main window works meanwhile.
     static bool happens(const std::function<bool()> &condition) {
         auto *control = the<frmMain>().findChild<ui::Timer *>(u"tmrControl"_s);
@@ -19,6 +21,8 @@ protected:
             },
             20'000);
     }
+
+    frmTimeProduct window;
 };
 
 TEST_F(RoadTest, EverybodyHearsOfAQuantity) {
