@@ -4,6 +4,7 @@
 #include "data/machine/Mtp1.h"
 #include "data/machine/Mtp2.h"
 #include "data/machine/machineProducts.h"
+#include "data/machine/standardDeletion.h"
 #include "tests/support/ScratchDatabase.h"
 #include "tests/support/Texts.h"
 
@@ -252,4 +253,20 @@ TEST_F(StandardsTest, ProductsChangeLimitsAndWeight) {
     EXPECT_TRUE(rows[0].startsWith(u"P2\tTwo\t"));
     EXPECT_EQ(Mapr::Load(u"K_1"_s, u"en"_s).size(), 1);
     EXPECT_TRUE(Mapr::Load(u"K1"_s, u"en"_s, u"P1"_s).isEmpty());
+}
+
+TEST_F(StandardsTest, TellsWhyATimeUsageStays) {
+    ShownMessages messages;
+    database().run(u"INSERT INTO z9mtp1 (Id) VALUES ('K1-PRO')"_s);
+    addStandard(u"K1-PRO-P1-20240101000000"_s);
+    EXPECT_FALSE(modGUI_Uti::DeleteProcessTimeUsage(u"K1"_s, u"PRO"_s));
+    EXPECT_EQ(messages.texts.size(), 1);
+    EXPECT_TRUE(modGUI_Uti::DeleteProcessProduct(u"K1"_s, u"PRO"_s, u"P1"_s, u"20240101000000"_s));
+    EXPECT_TRUE(modGUI_Uti::DeleteProcessTimeUsage(u"K1"_s, u"PRO"_s));
+    EXPECT_EQ(database().run(u"SELECT COUNT(*) FROM z9mtp1"_s), u"0\n"_s);
+    database().run(u"INSERT INTO z9mtp1 (Id) VALUES ('K1-PRO');"
+                   "CREATE TRIGGER refuse BEFORE DELETE ON z9mtp1 FOR EACH ROW SIGNAL SQLSTATE '45000'"_s);
+    EXPECT_FALSE(modGUI_Uti::DeleteProcessTimeUsage(u"K1"_s, u"PRO"_s));
+    database().run(u"DROP TRIGGER refuse"_s);
+    EXPECT_EQ(messages.texts.size(), 2);
 }

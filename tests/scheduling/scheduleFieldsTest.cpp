@@ -1,0 +1,77 @@
+#include "scheduling/scheduleFields.h"
+#include "app/screens.h"
+#include "platform/clock.h"
+#include "tests/data/order/OrderPlant.h"
+
+using namespace Qt::StringLiterals;
+using namespace modGUI_Uti;
+
+namespace {
+
+class ScheduleFieldsTest : public OrderPlant {
+protected:
+    ScheduleFieldsTest() {
+        clockwork::freezeAt(QDateTime(QDate(2024, 1, 5), QTime(12, 0), Qt::UTC));
+        screens().showProduction = [this](const ShowRequest &, const auto &) {
+            ++shown;
+            return true;
+        };
+    }
+    ~ScheduleFieldsTest() override {
+        screens() = {};
+        clockwork::unfreeze();
+    }
+    int shown = 0;
+    ShownMessages messages;
+};
+
+} // namespace
+
+TEST_F(ScheduleFieldsTest, HideTheColumnsThatWereNotChosen) {
+    const QStringList all = sche::GridColumns(true).split(u',');
+    const QStringList none = ScheduleColumnsForFields(0).split(u',');
+    ASSERT_EQ(none.size(), all.size());
+    EXPECT_EQ(none[0], all[0]);
+    for (int i = 1; i < none.size(); ++i)
+        EXPECT_EQ(none[i], u'0' + all[i].right(2));
+    const QStringList one = ScheduleColumnsForFields(1 << 4).split(u',');
+    EXPECT_EQ(one[sche::ColOrderId], all[sche::ColOrderId]);
+    EXPECT_EQ(one[sche::ColQt], none[sche::ColQt]);
+}
+
+TEST_F(ScheduleFieldsTest, RowsKeepTheOrderOfTheGrid) {
+    ui::DrawGrid grid;
+    grid.setCols(sche::ColumnCount);
+    const auto cells = [](const QString &id, const QString &orderId) {
+        QStringList row(sche::ColumnCount);
+        row[sche::ColId] = id;
+        row[sche::ColOrderId] = orderId;
+        return row;
+    };
+    grid.addItems({cells(u"O1"_s, u"A-10"_s).join(u'\t'), cells(u"O3"_s, u"C-10"_s).join(u'\t')});
+    sche order;
+    order.Id = u"O2"_s;
+    const auto place = [&](bool atEnd) {
+        return ScheduleGridInsertRow(false, &grid, order, cells(order.Id, u"B-10"_s), sche::ColOrderId,
+                                     atEnd);
+    };
+    EXPECT_EQ(place(false), 1);
+    EXPECT_EQ(place(true), 2);
+    order.Id = u"O3"_s;
+    EXPECT_EQ(place(false), -1);
+    EXPECT_EQ(messages.texts.size(), 1);
+}
+
+TEST_F(ScheduleFieldsTest, MachinesOweResultsAfterTheirLongestCycle) {
+    database().run(u"UPDATE z9mach SET MaxCycleT=3600;INSERT INTO z9tspr (Id,MachDate,Id_Prod,PN) VALUES "
+                   "('R1','M120240105110000','P1','A-10')"_s);
+    EXPECT_TRUE(ScheduleNeedsResults(nullptr, u"M1"_s));
+    EXPECT_FALSE(ScheduleNeedsResults(nullptr, u"M10"_s)); // makes nothing
+    add(u"O1"_s, u"M120240105080000"_s, u"A-10"_s, Scst::Working, u"20240105110001"_s);
+    EXPECT_FALSE(ScheduleNeedsResults(nullptr, u"M1"_s)); // the order has just begun
+    database().run(u"UPDATE z9sche SET Started='20240105110000'"_s);
+    EXPECT_TRUE(ScheduleNeedsResults(nullptr, u"M1"_s));
+    database().run(u"UPDATE z9mach SET MaxCycleT=3601"_s);
+    EXPECT_FALSE(ScheduleNeedsResults(nullptr, u"M1"_s));
+    EXPECT_EQ(shown, 2);
+}
