@@ -1,12 +1,16 @@
 #include "app/frmCalendar.h"
+#include "app/frmCommunicate.h"
 #include "app/frmEnterNumber.h"
+#include "app/frmLocate.h"
 #include "app/frmMessage.h"
+#include "app/frmSelect.h"
 #include "app/programLife.h"
 #include "app/screens.h"
 #include "data/machine/Devi.h"
 #include "platform/clock.h"
 #include "platform/paths.h"
 #include "platform/process.h"
+#include "production/RecordingWindow.h"
 
 using namespace Qt::StringLiterals;
 
@@ -39,9 +43,21 @@ protected:
 
 QPointer<ActivityWatch> watch;
 
+template <RecordingWindow::Page page>
+void makePage() {
+    if (const auto &window = RecordingWindow::window(page))
+        window();
+}
+
 // Windows that open often are made while nobody waits, one at a time.
 void makeNextWindow() {
-    static const std::function<void()> windows[] = {[] { the<frmEnterNumber>(); }, [] { the<frmCalendar>(); },
+    static const std::function<void()> windows[] = {[] { the<frmEnterNumber>(); },
+                                                    [] { the<frmSelect>(); },
+                                                    makePage<RecordingWindow::TimeSheetPage>,
+                                                    makePage<RecordingWindow::ProductionPage>,
+                                                    [] { the<frmCalendar>(); },
+                                                    [] { the<frmCommunicate>(); },
+                                                    [] { the<frmLocate>(); },
                                                     [] { the<frmMessage>(); }};
     static size_t next = 0;
     if (next < std::size(windows))
