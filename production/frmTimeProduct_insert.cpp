@@ -25,7 +25,6 @@ frmTimeProduct::Inserted frmTimeProduct::record(const ProductionRequest &request
     BolCancelled = prepared.cancelled;
     if (!isReady)
         return {};
-    prepared.entry.orderId = prepared.orderId;
     prepared.entry.quantity = quantity.value_or(prepared.entry.quantity);
     if (complete)
         complete(prepared);

@@ -23,6 +23,15 @@ bool seesConsumption() {
     return CurrentPerson().HasRole(Pers::SeesConsumption);
 }
 
+// Somebody else may have changed or deleted the record since it was read, and its order with it. Nobody does
+// until the end of the transaction.
+bool isAsRead(const Tspr &record) {
+    const QList<Tspr> stored =
+        record::loadFrom<Tspr>(u"SELECT * FROM z9tspr WHERE Id=%1 FOR UPDATE"_s.arg(sqlText(record.Id)));
+    const auto essence = [](const Tspr &one) { return std::tie(one.MachDate, one.PN, one.Id_Prod, one.Qt); };
+    return !stored.isEmpty() && essence(stored.first()) == essence(record);
+}
+
 bool addToOrder(const Tspr &record, double quantity, int prodType) {
     bool targetReached = false;
     return record.PN.isEmpty() || quantity == 0 ||
@@ -85,6 +94,8 @@ enum Step { Materials = 1, Record = 2, OfConsumption = 4, Orders = 8 };
 int failingStep(const ChangedProduction &change, int leftOut) {
     const Tspr &before = change.before;
     const Tspr &after = change.after;
+    if (!isAsRead(before))
+        return Record;
     if (change.changesMovements && !moveMaterials(change))
         return Materials;
     if (!(leftOut & OfConsumption) && change.changesMovements && seesConsumption() &&
@@ -211,6 +222,9 @@ bool isBlockedByErp(const Tspr &record) {
 
 // The text names what could not be removed.
 bool removeAll(const Tspr &record, const QList<tsio> &movements, int prodType, QString &failed) {
+    failed = u"ImputProduct"_s;
+    if (!isAsRead(record))
+        return false;
     for (const tsio &movement : movements) {
         failed = u"Fields"_s;
         if (!modFields::DeleteOwnerFieldValues(u"PrFi"_s, movement.Id))

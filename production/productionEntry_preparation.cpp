@@ -137,7 +137,7 @@ bool Preparation::settleOrder() {
     const bool isOther = !last.isEmpty() && last != orderId;
     m_orderChanged = isOther || m_request.quantityWasReset;
     const bool asks = !m_request.keepsOrder && !VarnekUtiCommon::IsBitSet(program().link.Integration, 0);
-    if (isOther && asks) {
+    if (isOther && asks && !m_request.isGrouper) {
         const int answer =
             VarnekLan::ShowMessage(u"FieldChange"_s, VarnekLan::TranslateText(u"TheProdOrder"_s),
                                    VarnekLan::TranslateText(u"TheFem"_s));
@@ -154,7 +154,7 @@ bool Preparation::settleOrder() {
                                                   .type = VarnekUtiCommon::TextValue,
                                                   .proposal = orderId,
                                                   .maxLength = longestOrder});
-        m_prepared.cancelled = !answer;
+        m_prepared.cancelled = !answer || RefusesOrderNumber(answer->value(0));
         if (answer)
             orderId = answer->value(0);
     }

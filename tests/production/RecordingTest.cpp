@@ -1,6 +1,8 @@
 // Quantities are recorded, corrected, moved and deleted, and all sums follow.
 #include "production/frmTimeProduct.h"
+#include "production/productionChange.h"
 #include "tests/production/ProductionTest.h"
+#include "tests/support/HttpServer.h"
 
 using namespace Qt::StringLiterals;
 
@@ -290,4 +292,55 @@ TEST_F(RecordingTest, OrdersLimitWhatIsRecorded) {
     press(u"cmdIns1Prod"_s);
     EXPECT_EQ(told, QStringList(VarnekLan::GetMessageText(u"OrderShouldFinish"_s)));
     EXPECT_EQ(made(orderId), 100);
+}
+
+// Two people change the same record: its order counts it once.
+TEST_F(RecordingTest, OnlyOneOfTwoDeletesARecord) {
+    const double before = made(orderId);
+    willType({u"5"_s});
+    press(u"cmdIns1Prod"_s);
+    Tspr record;
+    ASSERT_TRUE(record.GetRecord(cells(lastRow(), {16})));
+    EXPECT_EQ(DeleteProduction(record, modMain::GoodProduct, false), DeleteResult::Deleted);
+    EXPECT_EQ(DeleteProduction(record, modMain::GoodProduct, false), DeleteResult::Failed);
+    ChangedProduction change{.before = record, .after = record};
+    change.after.Qt = 50;
+    EXPECT_EQ(RewriteProduction(change), ChangeResult::NotChanged);
+    EXPECT_EQ(made(orderId), before);
+    EXPECT_EQ(told.size(), 2);
+}
+
+// What the ERP system knows is taken back there before it goes here.
+TEST_F(RecordingTest, TheErpSystemHearsOfChanges) {
+    QByteArray answer = "[0]S1";
+    HttpServer erp([&](const QByteArray &) { return HttpServer::answer(200, "OK", answer); });
+    program().options.ERPMessages = 0xFF;
+    program().link.Integration = 1;
+    program().link.IntegrationURL = erp.address();
+    const auto stored = [](const QString &column) {
+        return rows(u"SELECT %1 FROM z9tspr WHERE Id_Author='SHORVAT'"_s.arg(column));
+    };
+    willType({u"5"_s});
+    press(u"cmdIns1Prod"_s);
+    EXPECT_EQ(erp.requests().size(), 1);
+    EXPECT_EQ(stored(u"Id_Sync"_s), u"S1"_s);
+
+    answer = "[0]S2";
+    press(u"cmdEditProd"_s);
+    enter(u"txtQ"_s, u"6"_s, 0);
+    press(u"cmdModify"_s);
+    EXPECT_EQ(erp.requests().size(), 3); // the new quantity, and the old one taken back
+    EXPECT_EQ(stored(u"QT"_s) + stored(u"Id_Sync"_s), u"6S2"_s);
+
+    answer = "[1]the month is closed";
+    press(u"cmdDelete"_s);
+    EXPECT_EQ(stored(u"QT"_s), u"6"_s);
+    answer = "[0]";
+    program().link.ERPBlock = true;
+    program().link.ERPBlockDateTime = u"20200101000000"_s;
+    press(u"cmdDelete"_s);
+    EXPECT_EQ(stored(u"QT"_s), u"6"_s) << "it stays as long as the ERP system says so";
+    program().link.ERPBlock = false;
+    press(u"cmdDelete"_s);
+    EXPECT_EQ(stored(u"QT"_s), u""_s);
 }
