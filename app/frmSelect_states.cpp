@@ -6,6 +6,7 @@
 #include "core/system/ProgramState.h"
 #include "core/ui/lists.h"
 #include "data/machine/Mtp1.h"
+#include "data/machine/standardDeletion.h"
 #include "data/people/Pers.h"
 #include "data/recordChanges.h"
 
@@ -144,16 +145,8 @@ void frmSelect::createState() {
 }
 
 void frmSelect::removeState(const QString &state) {
-    switch (Mtp1::Delete(m_states.machine, state)) {
-    case Mtp1::Deleted:
-        return refreshStates();
-    case Mtp1::HasProducts:
-        VarnekLan::ShowMessage(u"DELREFERENCE"_s, VarnekLan::TranslateText(u"ETIUS"_s),
-                               VarnekLan::TranslateText(u"cmdProducts"_s).toLower());
-        return;
-    case Mtp1::NotSent:
-        record::tellRefused(u"MTP1"_s);
-    }
+    if (modGUI_Uti::DeleteProcessTimeUsage(m_states.machine, state))
+        refreshStates();
 }
 
 // --- Order

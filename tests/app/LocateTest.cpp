@@ -135,6 +135,23 @@ TEST_F(LocateTest, ChecksTheEntriesAndLeadsOn) {
     EXPECT_EQ(asked.from, control("mshProducts").cellText(1, 19));
     EXPECT_EQ(asked.machine, u"IM03"_s);
 
+    // One record is chosen at a time, and opens where it can be edited.
+    const auto pressRow = [&](const char *grid, int row) {
+        hand::click(control(grid), control(grid).cellRect(row, 1).center());
+    };
+    pressRow("mshTimeUsages", 2);
+    pressRow("mshProducts", 3);
+    EXPECT_EQ(control("mshTimeUsages").row(), 0);
+    press("cmdEdit");
+    ui::Form *production = ui::findForm(u"frmTimeProduct"_s);
+    ASSERT_NE(production, nullptr);
+    EXPECT_TRUE(production->visible());
+    EXPECT_FALSE(window.visible());
+    const auto &records = hand::control<ui::FlexGrid>(*production, u"mshProducts"_s);
+    EXPECT_TRUE(records.rowText(records.row()).contains(control("mshProducts").cellText(3, 18)));
+    production->close();
+    EXPECT_TRUE(window.visible());
+
     messages.texts.clear();
     control<ui::TextBox>("txtEnd").setText(u"01/01/2001"_s);
     press("cmdSearch");
