@@ -344,7 +344,7 @@ void frmSelect::choose(int slot) {
     if (chooser.accept && !chooser.accept(choice.id, option))
         return;
     if (use == m_use) // else the window has asked for something else meanwhile
-        close();
+        finish();
     if (ui::Form *notice = ui::findForm(u"frmMessage"_s); notice && notice->visible())
         notice->bringToFront();
     if (chooser.take)
@@ -369,7 +369,7 @@ bool frmSelect::openGroup(const Choice &choice, const Chooser &chooser) {
     return false;
 }
 
-void frmSelect::close() {
+void frmSelect::finish() {
     const QPointer<ui::Form> caller = std::exchange(m_chooser, {}).window;
     m_keyPosition = 0;
     if (caller && !caller->visible())
@@ -380,7 +380,7 @@ void frmSelect::close() {
 void frmSelect::cancel() {
     const Chooser chooser = m_chooser;
     if (!chooser.leave || chooser.leave(m_option))
-        close();
+        finish();
 }
 
 void frmSelect::createChoice() {

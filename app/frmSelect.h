@@ -129,7 +129,7 @@ private:
     const Choice *choiceAt(int slot);
     void choose(int slot);
     bool openGroup(const Choice &choice, const Chooser &chooser);
-    void close();
+    void finish(); // back to the window that asked
     void cancel();
     void createChoice();
     void removeChoice(int slot);

@@ -126,7 +126,18 @@ TEST_F(SelectTest, FiltersAndTurnsPages) {
         EXPECT_EQ(shown().size(), words == u"id20 E 7"_s ? 20 : count) << words.toStdString();
         EXPECT_EQ(control(u"lblNothing"_s).visible(), count == 0);
     }
-    filter(u"21"_s);
+
+    // On a touch terminal the keypad takes the filter, and Enter there applies it.
+    Devi terminal = CurrentDevice();
+    terminal.NoKeyb = 1;
+    SetCurrentDevice(terminal);
+    emit control(u"txtSel"_s).mouseReleased(1, 0, 5, 5);
+    auto &keypad = the<frmEnterNumber>();
+    EXPECT_TRUE(keypad.visible());
+    hand::control<ui::TextBox>(keypad, u"txtText"_s).setText(u"21"_s);
+    emit hand::control<TarskButton>(keypad, u"cmdEnter"_s).clicked();
+    EXPECT_TRUE(select.visible());
+    EXPECT_EQ(shown(), QStringList(u"Choice 21"_s));
     press(u"cmdSelect"_s, 0);
     EXPECT_EQ(taken, QStringList(u"ID21 0 shown"_s));
 }
