@@ -206,13 +206,13 @@ void DataGridPainter::PaintDataGridCell(const Cell &cell, const DataView &view, 
         return;
     CellColors colors = plain(cell);
     switch (view.graph) {
-    case DataView::Single:
-    case DataView::InOutTeams:
-    case DataView::InOutPersons:
+    case DataView::OeeFigures:
+    case DataView::PersonsInOut:
+    case DataView::TeamsInOut:
         colors = table.value(cell.row).value(cell.col, colors);
         break;
-    case DataView::Figures:
-    case DataView::FiguresOfShift:
+    case DataView::Failures:
+    case DataView::FailuresOfProduct:
         if (cell.row == 0 || cell.col == 0)
             colors.back = headColor(*cell.grid);
         break;

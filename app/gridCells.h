@@ -47,16 +47,16 @@ void PaintScheduleGridCell(const Cell &cell, const OrderCell &order, const QList
 // --- The main window's data grid
 using CellColorTable = QList<QList<CellColors>>; // by row and column
 struct DataView {
-    enum Graph {
-        Single = 6,
-        ControlChart = 7,
-        Histogram = 8,
-        Figures = 9,
-        FiguresOfShift = 10,
-        InOutTeams = 11,
-        InOutPersons = 12
+    enum Graph { // as the main window's views
+        OeeFigures = 6,
+        ControlChart,
+        Histogram,
+        Failures,
+        FailuresOfProduct,
+        PersonsInOut,
+        TeamsInOut
     };
-    int graph = Figures;
+    int graph = Failures;
     int chart = 0; // the choice within it
     QString from;
     QString to;
