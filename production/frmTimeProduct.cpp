@@ -234,6 +234,7 @@ bool frmTimeProduct::ShowIt(const ShowRequest &request, const std::optional<Read
 
 void frmTimeProduct::showNews(bool otherMachine, bool wasCurrent) {
     const ScopedValue filling(BolFilling, true);
+    m_notStored.clear();
     if (Macs state; state.GetRecordById(StrId_Process)) {
         txtProductId->setText(state.Id_Prod);
         txtPN->setText(state.PN);

@@ -250,6 +250,7 @@ private:
     bool m_isEditing = false;
     bool m_showsPaused = false; // the machine's paused productions; nothing can be recorded meanwhile
     std::optional<ReadyQuantity> m_ready;
+    QHash<int, QString> m_notStored; // what was typed for each quantity, until a record has it
 
     int LngFlashColor = -1; // -1: the button keeps its own
     int BytFlashTicks = 0;

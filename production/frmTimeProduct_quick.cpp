@@ -197,7 +197,7 @@ bool frmTimeProduct::askQuantities(bool automatic, const OrderInfo &order) {
         if (BolInPct) {
             question.type = PercentValue;
             question.prompt = order.label + title + u" (%):"_s;
-            question.proposal = u"0"_s;
+            question.proposal = m_notStored.value(index, u"0"_s);
             question.promptBeginning = order.text;
         } else {
             QString label = m_ready ? m_ready->explanation : QString();
@@ -210,13 +210,14 @@ bool frmTimeProduct::askQuantities(bool automatic, const OrderInfo &order) {
             }
             question.type = NumberValue;
             question.prompt = label + u':';
-            question.proposal = m_ready ? FieldToText(ready) : u"1"_s;
+            question.proposal = m_ready ? FieldToText(ready) : m_notStored.value(index, u"1"_s);
             question.maxNumber = ready;
         }
         const EntryAnswer answer = the<frmEnterNumber>().InputForm(question);
         if (answer.cancelled)
             return false;
         box->setText(answer.text);
+        m_notStored[index] = answer.text;
     }
     return true;
 }
@@ -224,6 +225,8 @@ bool frmTimeProduct::askQuantities(bool automatic, const OrderInfo &order) {
 frmTimeProduct::Inserted frmTimeProduct::ManualInsert2(bool asksForFields, bool automatic) {
     const Inserted inserted = insertQuantity(asksForFields, automatic);
     m_ready.reset(); // counts once
+    if (inserted.isStored)
+        m_notStored.clear();
     BolEntered |= inserted.isStored;
     BolCancelled = !inserted.isStored;
     if (inserted.orderShouldFinish) // behind a selection dialog that is still to close

@@ -289,7 +289,7 @@ modFieldsGen::NewValuesRequest Preparation::fieldsOf(const QString &product, con
     request.machine = machine();
     request.machDate = machDate();
     request.title = m_request.title;
-    request.inherits = m_inherits;
+    request.inherits = true;
     request.isConfirmed = m_request.startsOrder;
     request.skipsOrderFields = m_entry.quantity == 0;
     request.nextNumbers = m_request.isNewProduct;
@@ -302,7 +302,11 @@ bool Preparation::askFields() {
         modScheOperations::WaitForProductionDump(machine(), true);
     m_entry.record = newId();
     modFieldsGen::NewValuesRequest request = fieldsOf(m_entries.product, m_entry.standard, m_entry.record);
-    request.previousRecord = m_isLinked ? m_request.link : m_before.Id;
+    // All values of the record before are kept, or those of the fields that say so.
+    if (m_inherits || modFieldsGen::AnyFieldInherits())
+        request.previousRecord = m_isLinked ? m_request.link : m_before.Id;
+    request.force = m_inherits;
+    request.isConfirmed |= m_inherits;
     request.reload = !m_hasOwnFields;
     const bool isComplete = modFieldsGen::AskFields(request, m_entry.fields);
     m_prepared.cancelled = !isComplete;

@@ -64,7 +64,8 @@ private:
             emit hand::control<TarskButton>(*keypad, QStringLiteral("cmdCancel")).clicked();
             return;
         }
-        hand::control<ui::TextBox>(*keypad, QStringLiteral("txtText")).setText(typed.takeFirst());
+        if (const QString text = typed.takeFirst(); !text.isEmpty()) // else what is proposed
+            hand::control<ui::TextBox>(*keypad, QStringLiteral("txtText")).setText(text);
         emit hand::control<TarskButton>(*keypad, QStringLiteral("cmdEnter")).clicked();
     }
 };

@@ -117,6 +117,23 @@ TEST_F(RecordingTest, WhatIsRefusedLeavesNothingBehind) {
     EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9tsio WHERE Id_Author='SHORVAT'"_s), u"0"_s);
     EXPECT_EQ(control<ui::TextBox>(u"txtQ"_s, 0).text(), u"5"_s) << "what was typed stays";
     EXPECT_FALSE(window.EntryWasEntered());
+    willType({u""_s}); // OK to what is proposed
+    press(u"cmdIns1Prod"_s);
+    EXPECT_EQ(ownRecords(), orderId + u"\tBOX100\t5\t5"_s);
+}
+
+TEST_F(RecordingTest, AsksForWhatTheProductNeeds) {
+    ASSERT_TRUE(window.ShowIt({.machine = u"IM01"_s}));
+    willType({u"5"_s, u"LOT-7"_s});
+    press(u"cmdIns1Prod"_s);
+    EXPECT_EQ(asked.size(), 2);
+    EXPECT_EQ(rows(u"SELECT v.Val FROM z9prfi v JOIN z9tspr r ON r.Id=v.Id2 WHERE r.Id_Author='SHORVAT' AND "
+                   "v.Id_Field='HOUS100-LOT'"_s),
+              u"LOT-7"_s);
+    EXPECT_EQ(control<ui::TextBox>(u"txtF"_s).text(), u"LOT-7"_s);
+    willType({u"5"_s}); // and leaves
+    press(u"cmdIns1Prod"_s);
+    EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9tspr WHERE Id_Author='SHORVAT'"_s), u"1"_s);
 }
 
 TEST_F(RecordingTest, EntriesBecomeARecord) {
