@@ -34,6 +34,7 @@
 #include "platform/ui/Dialogs.h"
 #include "production/frmTimeProduct.h"
 #include "production/frmTimeSheet.h"
+#include "scheduling/frmScheduleEdit.h"
 
 #include <QTimer>
 #include <optional>
@@ -285,6 +286,7 @@ void connectParts() {
     frmSync::plugIn();
     frmTimeProduct::plugIn();
     frmTimeSheet::plugIn();
+    frmScheduleEdit::plugIn();
     Caut::plugIn();
 }
 

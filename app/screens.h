@@ -64,6 +64,13 @@ struct Screens {
         ui::Form *returnTo = nullptr;
     };
     std::function<void(const MaterialsRequest &request)> showMaterials;
+    struct RouteRequest {
+        QString order;
+        QString route;         // of its product, which is chosen; empty: none
+        bool isCustom = false; // the order has steps of its own
+        ui::Form *returnTo = nullptr;
+    };
+    std::function<void(const RouteRequest &request)> editRoute; // the steps of an order
     // The planned states of a machine, or of an area's.
     std::function<void(const ShowRequest &request, const QString &line)> showShiftPlan;
 

@@ -1,0 +1,21 @@
+// The planning screen as the order dialog and the import see it: they hand over whole orders, which it shows and
+// keeps until the planner applies them.
+#pragma once
+#include "data/order/sche.h"
+
+struct PlannedOrder {
+    sche order;
+    sche::RowTexts texts;
+    bool withQuantity = false; // typed: it replaces what production has recorded
+};
+
+class OrderPlanner {
+public:
+    virtual ~OrderPlanner() = default;
+
+    virtual bool CheckIfOrderIdExistsInTable(const QString &orderId) const = 0;
+    // Asks for its user-defined fields. False: the planner left, or they could not be stored.
+    virtual bool InsertNew(const PlannedOrder &order) = 0;
+    virtual void replaceOrder(const PlannedOrder &order) = 0; // one that it shows
+    virtual void ordersEntered() = 0;                         // the dialog is about to close
+};

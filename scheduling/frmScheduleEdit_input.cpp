@@ -1,0 +1,335 @@
+// What people type into the order dialog, and the times that follow from it.
+#include "app/frmCalendar.h"
+#include "core/common/Regional.h"
+#include "core/lang/VarnekLan.h"
+#include "core/system/ScopeGuard.h"
+#include "core/ui/FieldFormat.h"
+#include "core/ui/colors.h"
+#include "core/ui/lists.h"
+#include "data/machine/Mach.h"
+#include "data/machine/Mtp2.h"
+#include "data/machine/Tius.h"
+#include "data/order/orderEstimates.h"
+#include "platform/regional.h"
+#include "scheduling/frmScheduleEdit.h"
+
+using namespace Qt::StringLiterals;
+using namespace VarnekUtiCommon;
+
+// --- Numbers
+
+void frmScheduleEdit::Measure::show(double newValue, double unit, int decimals) {
+    value = newValue;
+    shown = decimals == AllDecimals ? localform::numberText(value / unit)
+                                    : localform::fixedText(value / unit, decimals);
+    box->setText(shown);
+}
+
+double frmScheduleEdit::Measure::in(double unit) const {
+    return box->text() == shown || !isNumber() ? value : Regional::CSafeDbl(box->text()) * unit;
+}
+
+bool frmScheduleEdit::Measure::isNumber() const {
+    return IsValidValue(box->text(), NumberValue);
+}
+
+double frmScheduleEdit::unitSeconds() const {
+    constexpr std::array seconds{1, 60, 3600, 86400};
+    return seconds[size_t(m_unit)];
+}
+
+// --- Entries
+
+void frmScheduleEdit::connectEntries() {
+    connectEntry(txtOrderId, u"lblCode"_s);
+    connectEntry(txtOperation, u"Operation"_s);
+    connectEntry(txtComment, u"lblDescription"_s);
+    connectEntry(txtRef, u"lblRef"_s, TextValue, OnMaterials);
+    connectEntry(txtWBS, u"lblWBS"_s);
+    connectEntry(txtProduct, u"Product"_s);
+    connect(txtProduct, &ui::Widget::lostFocus, this, &frmScheduleEdit::txtProduct_LostFocus);
+    connectEntry(txtQT, u"Qt"_s, NumberValue, OnMaterials | OnEstimate | InPercent);
+    connectEntry(txtTarget, u"Target"_s, NumberValue, OnMaterials | OnEstimate | OnDuration | InPercent);
+    connectEntry(txtCycleQ, u"lblCycleQ"_s, NumberValue, OnEstimate | OnDuration);
+    connectEntry(txtCycleT, u"lblCycleT"_s, NumberValue, OnEstimate | OnDuration);
+    connectEntry(txtSetupTime, u"lblSetupTime"_s, NumberValue, OnEstimate | OnDuration);
+    connectEntry(txtTeardownTime, u"lblTeardownTime"_s, NumberValue, OnEstimate | OnDuration);
+    connectEntry(txtURL, u"lblURL"_s, PairListValue);
+    connect(txtURL, &ui::TextBox::changed, this,
+            [this] { cmdURL->setEnabled(txtURL->text().contains(u'=')); });
+    connectTimes();
+    connect(txtDuration, &ui::Widget::gotFocus, this, [this] { VarnekUti::SelectAllText(txtDuration); });
+    connect(txtDuration, &ui::Widget::lostFocus, this, &frmScheduleEdit::ApplyTypedDuration);
+    connect(this, &ui::Form::keyPressed, this,
+            [this](int &code) { FieldFormat::OnKeyDown(activeControl(), code); });
+}
+
+void frmScheduleEdit::connectEntry(ui::TextBox *box, const QString &name, int type, int effects) {
+    connect(box, &ui::Widget::gotFocus, this, [box] { VarnekUti::SelectAllText(box); });
+    connect(box, &ui::TextBox::changed, this, [=, this] {
+        markChanged();
+        m_needsMaterials |= !m_isLoading && (effects & OnMaterials) != 0;
+    });
+    connect(box, &ui::Widget::lostFocus, this, [=, this] { entryLeft(effects); });
+    connect(box, &ui::Widget::mouseReleased, this, [=, this](int button) {
+        if (button != ui::LeftButton)
+            return;
+        const bool isPercent = m_inPercent && (effects & InPercent) != 0;
+        modGUI_Uti::ShowInputKeyboard(
+            box, {.operation = box == txtProduct ? ProductOfOrder : WriteValue,
+                  .type = type,
+                  .fieldName = VarnekLan::TranslateText(name) + (isPercent ? u" (%)"_s : QString()),
+                  .maxNumber = isPercent ? 100.0 : 0});
+    });
+}
+
+void frmScheduleEdit::connectTimes() {
+    const std::pair<ui::TextBox *, ui::TextBox *> moments[] = {{txtDate, txtTime},
+                                                               {txtDueDateDate, txtDueDateTime},
+                                                               {txtStartedDate, txtStartedTime},
+                                                               {txtEndedDate, txtEndedTime}};
+    const std::array names{u"ScheFromHour"_s, u"DueDateTime"_s, u"FromHour"_s, u"ToHour"_s};
+    for (size_t i = 0; i < names.size(); ++i) {
+        const auto [date, time] = moments[i];
+        for (ui::TextBox *box : {date, time}) {
+            connect(box, &ui::Widget::gotFocus, this, [box] { VarnekUti::SelectAllText(box); });
+            const int type = box == date ? int(DateValue) : int(TimeWithSecondsValue);
+            connect(box, &ui::TextBox::changed, this, [=, this] {
+                markChanged();
+                if (!m_isLoading)
+                    FieldFormat::OnChange(*box, type);
+            });
+        }
+        connect(date, &ui::Widget::mouseReleased, this, [date = date](int button) {
+            if (button == ui::LeftButton)
+                modGUI_Uti::PickDateForControl(date);
+        });
+        connect(time, &ui::Widget::mouseReleased, this, [time = time, name = names[i]](int button) {
+            if (button == ui::LeftButton)
+                modGUI_Uti::ShowInputKeyboard(
+                    time, {.type = TimeWithSecondsValue, .fieldName = VarnekLan::TranslateText(name)});
+        });
+    }
+    connect(txtDate, &ui::TextBox::changed, this, [this] {
+        if (!m_isLoading && IsValidValue(txtDate->text(), DateValue))
+            estimateAgain(true);
+    });
+    connect(txtTime, &ui::Widget::lostFocus, this, [this] { entryLeft(OnEstimate); });
+}
+
+void frmScheduleEdit::entryLeft(int effects) {
+    if (m_isLoading || m_mode == View)
+        return;
+    if (effects & OnEstimate)
+        estimateAgain(true);
+    if (effects & OnDuration)
+        RecalcDuration();
+}
+
+// A key may accept the dialog while somebody still is in an entry.
+void frmScheduleEdit::settleEntries() {
+    txtProduct_LostFocus();
+    ApplyTypedDuration();
+    entryLeft(OnEstimate | OnDuration);
+}
+
+void frmScheduleEdit::entryTaken(int operation, const QString &) {
+    if (operation == ProductOfOrder)
+        txtProduct_LostFocus();
+}
+
+QString frmScheduleEdit::plannedStart() const {
+    const auto moment = localform::toDate(txtDate->text() + u' ' + txtTime->text());
+    return moment ? DateToStamp(*moment) : QString();
+}
+
+QStringList frmScheduleEdit::startAndEnd() const {
+    return {txtStartedDate->text(), txtStartedTime->text(), txtEndedDate->text(), txtEndedTime->text()};
+}
+
+// --- Estimates
+
+modGUI_Uti::ScheduleInputs frmScheduleEdit::typedInputs() const {
+    return {.date = txtDate->text(),
+            .time = txtTime->text(),
+            .startedDate = txtStartedDate->text(),
+            .startedTime = txtStartedTime->text(),
+            .dueDate = txtDueDateDate->text(),
+            .dueTime = txtDueDateTime->text(),
+            .checksQuantity = chkUpdQT->isTicked(),
+            .quantity = txtQT->text(),
+            .target = txtTarget->text(),
+            .setupTime = txtSetupTime->text(),
+            .teardownTime = txtTeardownTime->text(),
+            .cycleTime = txtCycleT->text(),
+            .cycleQuantity = txtCycleQ->text(),
+            .machine = m_machine,
+            .product = txtProduct->text(),
+            .status = std::max(cmbStatus->listIndex(), 0),
+            .estimationMethod = cmbEstiMethod->listIndex(),
+            .isRecurring = chkRecurring->isTicked()};
+}
+
+// With all digits, in seconds and pieces.
+std::optional<modGUI_Uti::ScheduleInputs> frmScheduleEdit::exactInputs(bool check) const {
+    modGUI_Uti::ScheduleInputs inputs = typedInputs();
+    if (check && modGUI_Uti::ValidateScheduleInputs(inputs))
+        return {};
+    const auto exact = [](QString &text, const Measure &measure, double unit) {
+        if (measure.isNumber())
+            text = localform::numberText(measure.in(unit));
+    };
+    exact(inputs.quantity, m_quantity, share());
+    exact(inputs.target, m_target, share());
+    exact(inputs.cycleQuantity, m_cycleQuantity, share());
+    exact(inputs.cycleTime, m_cycleTime, unitSeconds());
+    exact(inputs.setupTime, m_setupTime, unitSeconds());
+    exact(inputs.teardownTime, m_teardownTime, unitSeconds());
+    return inputs;
+}
+
+void frmScheduleEdit::RefreshEstimate(bool check) {
+    const ui::WaitCursor wait(this);
+    const auto inputs = exactInputs(check);
+    const auto estimate = inputs ? modGUI_Uti::ComputeScheduleTimes(*inputs) : std::nullopt;
+    if (!estimate)
+        return;
+    m_plannedSeconds = estimate->seconds;
+    m_estimatedEnd = DateToStamp(estimate->end);
+    lblEstimatedFinishDate->setCaption(localform::shortDate(estimate->end) + u' ' +
+                                       localform::longTime(estimate->end));
+}
+
+void frmScheduleEdit::CalcDueDate(bool check) {
+    auto inputs = exactInputs(check);
+    if (!inputs)
+        return;
+    inputs->estimationMethod = 0; // the due date itself does not count
+    if (const auto end = modGUI_Uti::GetScheduleEnd(*inputs, false)) {
+        const ScopedValue loading(m_isLoading, true);
+        txtDueDateDate->setText(end->date);
+        txtDueDateTime->setText(end->time);
+        m_plannedSeconds = end->seconds;
+    }
+}
+
+void frmScheduleEdit::estimateAgain(bool check) {
+    RefreshEstimate(check);
+    if (!m_isLoading && chkDueDateCalc->isTicked())
+        CalcDueDate(check);
+}
+
+// --- Times
+
+void frmScheduleEdit::ShowTimes(double cycle, double setup, double teardown, bool recalculate) {
+    m_cycleTime.show(cycle, unitSeconds(), Three);
+    m_setupTime.show(setup, unitSeconds(), Three);
+    m_teardownTime.show(teardown, unitSeconds(), Three);
+    if (recalculate)
+        RecalcDuration();
+}
+
+void frmScheduleEdit::RecalcDuration() {
+    double seconds = 0;
+    const double perCycle = m_cycleQuantity.in(share());
+    const auto isNumber = [](const Measure *measure) { return measure->isNumber(); };
+    const std::array all{&m_cycleTime, &m_cycleQuantity, &m_setupTime, &m_teardownTime, &m_target};
+    if (std::all_of(all.begin(), all.end(), isNumber) && perCycle > 0)
+        seconds = m_setupTime.in(unitSeconds()) +
+                  m_cycleTime.in(unitSeconds()) * m_target.in(share()) / perCycle +
+                  m_teardownTime.in(unitSeconds());
+    m_shownDuration = localform::fixedText(seconds / unitSeconds(), 3);
+    txtDuration->setText(m_shownDuration);
+}
+
+// Set-up and tear-down stay; the cycle becomes as long as the machine allows, and makes what is left to do.
+void frmScheduleEdit::ApplyTypedDuration() {
+    if (txtDuration->text() == m_shownDuration || !txtDuration->enabled() ||
+        !IsValidValue(txtDuration->text(), NumberValue) || !m_setupTime.isNumber() ||
+        !m_teardownTime.isNumber() || !m_target.isNumber())
+        return;
+    m_shownDuration = txtDuration->text();
+    const double work = Regional::CSafeDbl(m_shownDuration) * unitSeconds() - m_setupTime.in(unitSeconds()) -
+                        m_teardownTime.in(unitSeconds());
+    if (work > 0) {
+        Mach machine;
+        const bool isLimited = !m_machine.isEmpty() && machine.GetRecord(m_machine) && machine.MaxCycleT > 0;
+        const double cycle = isLimited ? std::min<double>(work, machine.MaxCycleT) : work;
+        m_cycleTime.show(cycle, unitSeconds(), Three);
+        m_cycleQuantity.show(m_target.in(share()) * cycle / work, share(), Three);
+        RefreshEstimate(true);
+    }
+    if (chkDueDateCalc->isTicked())
+        CalcDueDate(true);
+}
+
+void frmScheduleEdit::ApplyTimeUsageStandard() {
+    if (txtTime->text().isEmpty())
+        txtTime->setText(u"00:00:00"_s);
+    float time = float(unitSeconds());
+    float quantity = 1;
+    const bool isKnown = modScheOperations::GetCycleValues({.machine = m_machine,
+                                                            .product = txtProduct->text(),
+                                                            .status = cmbTimeUsage->listIndex(),
+                                                            .timeUsage = GetTimeUsageId(false),
+                                                            .date = txtDate->text(),
+                                                            .time = txtTime->text()},
+                                                           time, quantity);
+    m_cycleQuantity.show(quantity, share(), Three);
+    if (isKnown)
+        ShowTimes(time, m_setupTime.in(unitSeconds()), m_teardownTime.in(unitSeconds()), true);
+    else
+        ShowTimes(unitSeconds(), 0, 0, true);
+}
+
+// --- Time usage and the fields that depend on it
+
+QString frmScheduleEdit::GetTimeUsageId(bool orNone) const {
+    const QString id = m_timeUsages.value(cmbTimeUsage->listIndex());
+    return id.isEmpty() && orNone ? u"0"_s : id;
+}
+
+void frmScheduleEdit::timeUsageChosen() {
+    constexpr int firstUsage = 2;
+    const int type =
+        cmbTimeUsage->listIndex() < firstUsage ? int(Tius::NoType) : Tius::GetType(GetTimeUsageId(false));
+    if (type == Tius::NoType) {
+        cmbTimeUsage->setBackColor(cmbRoute->backColor());
+        cmbTimeUsage->setForeColor(cmbRoute->foreColor());
+    } else {
+        cmbTimeUsage->setBackColor(modCommon::PresentColor(modCommon::TimeUseTypeColorRole(type)));
+        modGUI_Uti::SetContrastForeColor(cmbTimeUsage);
+    }
+    modGUI_Uti::ScheduleInputs inputs = typedInputs();
+    if (!m_isLoading && m_mode != New && !m_machine.isEmpty() && !modGUI_Uti::ValidateScheduleInputs(inputs))
+        MyFieldsRefresh();
+}
+
+// What was typed and not stored yet stays in the fields that the new choice has, too.
+void frmScheduleEdit::MyFieldsRefresh() {
+    QHash<QString, QStringList> typed;
+    if (!m_loadedFields.isEmpty() && m_fields.IsFieldsPanelVisible()) {
+        m_fields.ValidateFieldValue();
+        for (qsizetype i = 0; i < std::min(m_loadedFields.size(), modFields::fields().size()); ++i) {
+            const Field &field = modFields::fields()[i];
+            if (field.ValueTexts != m_loadedFields[i].ValueTexts)
+                typed.insert(field.Var, field.ValueTexts);
+        }
+    }
+    m_fields.BindFieldsPanel();
+    const QString product = txtProduct->text();
+    modFields::PrepareOwnerFields(
+        {.owner = product,
+         .owner2 = Mtp2::GetId(m_machine, GetTimeUsageId(true), product, plannedStart()),
+         .record = m_id,
+         .machine = m_machine});
+    m_loadedFields = modFields::fields();
+    for (int i = 0; i < modFields::fields().size(); ++i) {
+        if (const auto kept = typed.constFind(modFields::fields()[i].Var); kept != typed.constEnd())
+            modFields::SetFieldValues(i, *kept);
+    }
+    const ScopedValue loading(m_isLoading, true);
+    m_fields.RefreshFieldsPanel(m_machine);
+    m_fields.SetFieldsPanelEnabled(m_mode == Change, true); // those of a new one are asked for
+    modFields::PushFieldSet(this);
+}

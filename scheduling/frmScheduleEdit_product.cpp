@@ -1,0 +1,108 @@
+// The product of the order dialog, and what goes into it and comes out.
+#include "app/frmSelect.h"
+#include "app/productEntries.h"
+#include "core/db/runInTransaction.h"
+#include "core/lang/VarnekLan.h"
+#include "core/localstore/VarnecPDB.h"
+#include "data/people/Pers.h"
+#include "data/record/materialFields.h"
+#include "scheduling/frmScheduleEdit.h"
+
+using namespace Qt::StringLiterals;
+
+void frmScheduleEdit::PickProduct() {
+    if (m_mode == View)
+        return;
+    const ui::WaitCursor wait(this);
+    // Who administers the plant may plan what the machine has not made yet.
+    const QString machine = CurrentPerson().IsAdmin() ? QString() : m_machine;
+    the<frmSelect>().ChoicesBuildProd({.window = this,
+                                       .take =
+                                           [this](const QString &product, int) {
+                                               txtProduct->setText(product);
+                                               txtProduct_LostFocus();
+                                           }},
+                                      {.machine = machine,
+                                       .line = m_line,
+                                       .dateTime = VarnekUtiCommon::GetNowStamp(),
+                                       .text = txtProduct->text(),
+                                       .showAll = true,
+                                       .type = modMain::GoodProduct});
+}
+
+// Quantities keep their value when the new product counts in percent.
+bool frmScheduleEdit::lookUpProduct() {
+    const double quantity = m_quantity.in(share());
+    const double target = m_target.in(share());
+    quint8 inPercent = 0;
+    m_isProductKnown =
+        modMain::ValidateProductInput({txtProduct, lblProduct}, {.prodType = modMain::GoodProduct},
+                                      &inPercent) != modMain::NoProduct;
+    m_product = txtProduct->text();
+    if (m_product.isEmpty())
+        return false;
+    if (std::exchange(m_inPercent, inPercent != 0) != m_inPercent) {
+        m_quantity.show(quantity, share(), AllDecimals);
+        m_target.show(target, share(), AllDecimals);
+    }
+    return true;
+}
+
+void frmScheduleEdit::txtProduct_LostFocus() {
+    if (txtProduct->text() == m_product || m_mode == View)
+        return;
+    const ui::WaitCursor wait(this);
+    if (lookUpProduct()) {
+        FillRouteCombo();
+        ApplyTimeUsageStandard();
+        modGUI_Uti::ScheduleInputs inputs = typedInputs();
+        if (m_mode != New && !modGUI_Uti::ValidateScheduleInputs(inputs))
+            MyFieldsRefresh();
+        m_needsMaterials |= !m_isLoading;
+    }
+    showUnit();
+}
+
+void frmScheduleEdit::showUnit() {
+    const QString unit = m_machine.isEmpty()
+                             ? QString()
+                             : VarnecPDB::LookupFieldValue(u"Mach"_s, u"Id="_s + m_machine, u"Id_Unit"_s);
+    lblCycleQUnit->setCaption(m_inPercent ? unit + u" (%)"_s : unit);
+}
+
+bool frmScheduleEdit::RegenerateInputsOutputs() {
+    m_needsMaterials = false;
+    const int answer = VarnekLan::ShowMessage(u"IOUpdateConfirm"_s);
+    if (answer != VarnekLan::Yes)
+        return answer != VarnekLan::Cancel;
+    const QString machDate = m_machine + plannedStart();
+    modGUI_Uti::Materials materials;
+    // What belongs to the order stays until the new list is complete.
+    if (!modGUI_Uti::AskMaterialFields({.product = txtProduct->text(),
+                                        .machDate = machDate,
+                                        .reference = txtRef->text(),
+                                        .language = CurrentPerson().Lang},
+                                       materials)) {
+        VarnekLan::ShowMessage(u"79"_s, u"Could not create inputs and outputs (1)"_s);
+        return true;
+    }
+    bool isDeleted = false;
+    QString error;
+    const bool isCreated = runInTransaction(
+        [&] {
+            isDeleted = tsio::Delete(m_id);
+            return isDeleted && modIO::CreateIORecords({.owner = m_id,
+                                                        .machDate = machDate,
+                                                        .sourceTarget = 1,
+                                                        .quantity = m_quantity.in(share()),
+                                                        .target = m_target.in(share()),
+                                                        .scale = true,
+                                                        .byTarget = true},
+                                                       materials.inputs, materials.outputs, &error);
+        },
+        &error);
+    if (!isCreated)
+        VarnekLan::ShowMessage(u"79"_s, isDeleted ? u"Could not create inputs and outputs (1)"_s
+                                                  : u"Could not delete inputs and outputs"_s);
+    return true;
+}

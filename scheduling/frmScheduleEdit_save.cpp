@@ -1,0 +1,292 @@
+// Accepts what the order dialog holds, with the route that the order follows.
+#include "app/productEntries.h"
+#include "core/common/Regional.h"
+#include "core/lang/VarnekLan.h"
+#include "core/system/ProgramState.h"
+#include "core/system/ScopeGuard.h"
+#include "data/area/LiMa.h"
+#include "data/fields/fieldChanges.h"
+#include "data/machine/Macs.h"
+#include "data/machine/Tius.h"
+#include "data/order/Scst.h"
+#include "data/recordChanges.h"
+#include "platform/regional.h"
+#include "scheduling/frmScheduleEdit.h"
+#include "scheduling/orderStandards.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+enum RouteChoice { AnyRoute, CustomRoute, FirstRoute };
+
+QString stampOf(const ui::TextBox *date, const ui::TextBox *time) {
+    const auto moment = localform::toDate((date->text() + u' ' + time->text()).trimmed());
+    return date->text().isEmpty() || !moment ? QString() : VarnekUtiCommon::DateToStamp(*moment);
+}
+
+// Behind its id.
+QString descriptionOf(const ui::ComboBox *combo, const QString &id) {
+    return id.isEmpty() ? QString() : combo->text().mid(id.size() + 1);
+}
+
+void tellNotUpdated(const QString &what) {
+    VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Update"_s),
+                           VarnekLan::TranslateText(what).toLower());
+}
+
+// The first machine of the area that works or could.
+QString freeMachineOf(const QString &line) {
+    for (const QString &machine : LiMa::LoadByLine(line)) {
+        Macs state;
+        Tius usage;
+        if (state.GetRecordById(machine) && usage.GetRecord(state.Id_TU) && usage.TUType != Tius::Unscheduled)
+            return machine;
+    }
+    return {};
+}
+
+QString machineOf(const Rost &step) {
+    return step.Id_Line.isEmpty() ? step.Id_Mach : freeMachineOf(step.Id_Line);
+}
+
+} // namespace
+
+void frmScheduleEdit::accept() {
+    if (!m_planner || m_mode == View)
+        return;
+    settleEntries();
+    bool explode = false;
+    if (!confirmStartAndEnd() || !confirmOrderId() || !ConfirmRoute(explode) || !ValidateOrder())
+        return;
+    const bool hasOtherStatus =
+        isNewOrder() ? cmbStatus->listIndex() > Scst::Draft : cmbStatus->listIndex() != m_order.Status;
+    if (!m_maySetStatus && hasOtherStatus)
+        return;
+    if (m_hasOtherRoute && cmbRoute->listIndex() == AnyRoute && !Rost::LoadRouteSteps(m_id).isEmpty())
+        Rost::DeleteRoute(m_id);
+    if (m_needsMaterials && !RegenerateInputsOutputs())
+        return;
+    if (m_mode == Change) {
+        if (!SaveOrderChanges())
+            return;
+    } else if (!m_planner->InsertNew(enteredOrder())) {
+        VarnekLan::ShowMessage(u"79"_s, u"Could not create the task or work order"_s);
+        return;
+    }
+    if (explode)
+        ExplodeRoute();
+    m_planner->ordersEntered();
+    CloseDialog();
+}
+
+bool frmScheduleEdit::confirmStartAndEnd() {
+    if (m_mode != Change || startAndEnd() == m_shownStartAndEnd ||
+        VarnekLan::ShowMessage(u"WorkOrderStartOrEndChangeWarn"_s) == VarnekLan::Yes)
+        return true;
+    int next = 0;
+    for (ui::TextBox *box : {txtStartedDate, txtStartedTime, txtEndedDate, txtEndedTime})
+        box->setText(m_shownStartAndEnd[next++]);
+    return false;
+}
+
+bool frmScheduleEdit::confirmOrderId() {
+    const QString orderId = enteredOrder().order.OrderId;
+    if (!isNewOrder() || orderId.isEmpty())
+        return true;
+    const bool isUsed =
+        m_planner->CheckIfOrderIdExistsInTable(orderId) ||
+        EdbRows(
+            {.table = u"Sche"_s, .fields = u"Id"_s, .where = u"OrderId="_s + sqlText(orderId), .limit = 1});
+    return !isUsed || VarnekLan::ShowMessage(u"OrderCodeAlreadyExists"_s) == VarnekLan::Yes;
+}
+
+PlannedOrder frmScheduleEdit::enteredOrder() const {
+    PlannedOrder planned{.order = m_order, .texts = {}, .withQuantity = chkUpdQT->isTicked()};
+    sche &order = planned.order;
+    const QString operation = txtOperation->text().trimmed();
+    order.Id = m_id;
+    order.MachDate = m_machine + plannedStart();
+    order.OrderId = txtOrderId->text().toUpper() + (operation.isEmpty() ? QString() : u'-' + operation);
+    order.Id_Prod = txtProduct->text();
+    order.Qt = m_quantity.in(share());
+    order.Target = m_target.in(share());
+    order.SetupTime = float(m_setupTime.in(unitSeconds()));
+    order.CycleT = float(m_cycleTime.in(unitSeconds()));
+    order.CycleQ = float(m_cycleQuantity.in(share()));
+    order.TeardownTime = float(m_teardownTime.in(unitSeconds()));
+    order.DueDate = stampOf(txtDueDateDate, txtDueDateTime);
+    order.Status = quint8(std::max(cmbStatus->listIndex(), 0));
+    order.Started = stampOf(txtStartedDate, txtStartedTime);
+    order.Ended = stampOf(txtEndedDate, txtEndedTime);
+    order.Comment = txtComment->text();
+    order.Ref = txtRef->text();
+    order.Url = txtURL->text();
+    if (const QString usage = GetTimeUsageId(false); !usage.isEmpty() || order.Id_TU != u"0")
+        order.Id_TU = usage;
+    order.WBS = txtWBS->text();
+    order.Esti = order.Ended.isEmpty() ? m_plannedSeconds : 0;
+    order.EstiDateTime = m_estimatedEnd;
+    order.DisableNotif = chkDisableNotif->isTicked();
+    order.Planning = quint8(std::max(cmbPlanning->listIndex(), 0));
+    order.Id_Line = m_line;
+    order.DueDateCalc = chkDueDateCalc->isTicked();
+    order.Recurring = chkRecurring->isTicked();
+    order.EstiMethod = quint8(std::max(cmbEstiMethod->listIndex(), 0));
+    if (isNewOrder()) {
+        order.Id_Author = program().person.Id;
+        order.Created = VarnekUtiCommon::GetNowStamp();
+        order.Id_Mod.clear();
+        order.Modified.clear();
+        order.Link.clear();
+    }
+    planned.texts = {.lineDescription = descriptionOf(cmbLine, m_line),
+                     .machineDescription = descriptionOf(cmbMachine, m_machine),
+                     .productDescription = lblProduct->caption(),
+                     .inPercent = m_inPercent};
+    return planned;
+}
+
+bool frmScheduleEdit::SaveOrderChanges() {
+    const PlannedOrder planned = enteredOrder();
+    const sche &order = planned.order;
+    if (QString other; !order.Started.isEmpty() && order.Started != m_order.Started &&
+                       Scst::ProcessHadOrderInStatus(m_machine, order.Started, Scst::Working, other) &&
+                       other != m_id) {
+        sche busy;
+        busy.GetRecordById(other);
+        VarnekLan::ShowMessage(u"StartTimeHadOtherOrder"_s, busy.OrderId);
+        return false;
+    }
+    if (m_fields.IsFieldsPanelVisible()) {
+        if (m_fields.ValidateFieldValue())
+            return false;
+        if (!modFields::SaveFieldValues(u"PrFi"_s, m_machine, {}, m_id)) {
+            tellNotUpdated(u"Fields"_s);
+            return false;
+        }
+    }
+    // Inputs and outputs go with the order.
+    if (order.MachDate != m_order.MachDate &&
+        !VarnekCom::SendChange(
+            u"Upd TSIO"_s,
+            ChangeRecord::update(u"TSIO"_s).setKey(u"MachDate"_s, order.MachDate).where(u"Id2"_s, m_id))) {
+        tellNotUpdated(u"TheIO"_s);
+        return false;
+    }
+    m_planner->replaceOrder(planned);
+    return true;
+}
+
+// --- Route
+
+// False: the planner has stopped.
+bool frmScheduleEdit::ConfirmRoute(bool &explode) {
+    const int choice = cmbRoute->listIndex();
+    if (!m_hasOtherRoute || choice <= AnyRoute)
+        return true;
+    bool hasMore = false;
+    if (choice == CustomRoute) {
+        const qsizetype steps = Rost::LoadRouteSteps(m_id).size();
+        if (steps == 0) {
+            VarnekLan::ShowMessage(u"OrderHasNoRoute"_s);
+            return true;
+        }
+        hasMore = CheckRequiredInput() && ApplyFirstRouteStep() && steps > 1;
+    } else if (CheckRequiredInput()) {
+        if (!CopyRouteToOrder(hasMore))
+            return false;
+    }
+    explode = hasMore && VarnekLan::ShowMessage(u"RouteExplodeOperationsNowConfirm"_s) == VarnekLan::Yes;
+    return true;
+}
+
+bool frmScheduleEdit::CopyRouteToOrder(bool &copied) {
+    const QString route = m_routes.value(cmbRoute->listIndex() - FirstRoute);
+    if (!Rost::LoadRouteSteps(m_id).isEmpty()) {
+        if (VarnekLan::ShowMessage(u"AlreadyRoute"_s) != VarnekLan::Yes)
+            return false;
+        if (!Rost::DeleteRoute(m_id)) {
+            tellNotUpdated(u"TheRoutes"_s);
+            return true;
+        }
+    }
+    const QList<Rous> steps = Rous::LoadRouteSteps(route);
+    for (const Rous &source : steps) {
+        Rost step = Rost::fromRow(source.rowText());
+        step.Id = modCommon::MakeUniqueName(program().device.CurrentDeviceId);
+        step.Id2 = m_id;
+        if (!step.RecordInsert()) {
+            tellNotUpdated(u"TheRoutes"_s);
+            return true;
+        }
+    }
+    copied = !steps.isEmpty() && ApplyFirstRouteStep();
+    return true;
+}
+
+bool frmScheduleEdit::ApplyFirstRouteStep() {
+    const QList<Rost> steps = Rost::LoadRouteSteps(m_id);
+    if (steps.isEmpty()) {
+        VarnekLan::ShowMessage(u"OrderHasNoRoute"_s);
+        return false;
+    }
+    txtProduct_LostFocus();
+    if (!m_isProductKnown) {
+        VarnekLan::ShowMessage(u"NOTEMPTY"_s);
+        txtProduct->setFocus();
+        return false;
+    }
+    const QString machine = machineOf(steps.first());
+    QString error;
+    if (!machine.isEmpty() &&
+        !orderStandards::ensure(machine, u"0"_s, txtProduct->text(), plannedStart(), error))
+        VarnekLan::ShowMessage(u"79"_s, error);
+    applyStep(steps.first(), machine);
+    return true;
+}
+
+// The machine first: it brings its own times.
+void frmScheduleEdit::applyStep(const Rost &step, const QString &machine) {
+    if (!machine.isEmpty() && machine != m_machine) {
+        if (!m_machines.contains(machine)) {
+            const QString line = step.Id_Line.isEmpty()
+                                     ? LiMa::MachineGetLineAndDesc(machine).section(u'-', 0, 0)
+                                     : step.Id_Line;
+            if (m_lines.contains(line))
+                cmbLine->setListIndex(int(m_lines.indexOf(line)));
+        }
+        selectMachine(machine);
+    }
+    m_cycleQuantity.show(step.CycleQ, share(), Three);
+    ShowTimes(step.CycleT, step.SetupTime, step.TeardownTime, true);
+    txtOperation->setText(QString::number(step.Step));
+    txtComment->setText(step.Desc);
+    estimateAgain(true);
+}
+
+// Each further step becomes an order of its own.
+void frmScheduleEdit::ExplodeRoute() {
+    const QString first = m_id;
+    const QList<Rost> steps = Rost::LoadRouteSteps(first);
+    const ScopedValue newOrders(m_mode, Copy);
+    for (const Rost &step : steps.mid(1)) {
+        const QString machine = machineOf(step);
+        if (machine.isEmpty())
+            continue;
+        applyStep(step, machine);
+        if (!ValidateOrder())
+            break;
+        m_id = modCommon::MakeUniqueName(program().device.CurrentDeviceId);
+        if (!m_planner->InsertNew(enteredOrder()))
+            break;
+        Rost own = step;
+        own.Id = modCommon::MakeUniqueName(program().device.CurrentDeviceId);
+        own.Id2 = m_id;
+        if (!own.RecordInsert()) {
+            tellNotUpdated(u"TheRoutes"_s);
+            break;
+        }
+    }
+    m_id = first;
+}

@@ -1,0 +1,209 @@
+// A planner opens orders, types into them and accepts; a stand-in takes what the planning screen would get.
+#include "scheduling/frmScheduleEdit.h"
+#include "data/people/Pers.h"
+#include "tests/data/order/OrderPlant.h"
+#include "tests/support/ui/Hand.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+class Screen : public OrderPlanner {
+public:
+    bool CheckIfOrderIdExistsInTable(const QString &orderId) const override { return orderId == used; }
+    bool InsertNew(const PlannedOrder &order) override {
+        added << order;
+        return accepts;
+    }
+    void replaceOrder(const PlannedOrder &order) override { replaced << order; }
+    void ordersEntered() override { ++entered; }
+
+    QString used;
+    bool accepts = true;
+    QList<PlannedOrder> added;
+    QList<PlannedOrder> replaced;
+    int entered = 0;
+};
+
+class OrderDialogTest : public OrderPlant {
+protected:
+    OrderDialogTest() {
+        database().run(u"INSERT INTO z9pers (Id,Roles,Lang) VALUES ('ANA',4398046511103,'en');"
+                       "INSERT INTO z9lima (Id_Line,Id_Mach) VALUES ('L1','M1'),('L1','M10');"
+                       "INSERT INTO z9peli (Id_Pers,Id_Line) VALUES ('ANA','L1')"_s);
+        logOn();
+        form.load();
+    }
+    static void logOn() {
+        Pers ana;
+        ana.LoadById(u"ANA"_s);
+        ana.Lines = u"L1"_s;
+        ana.Processes = u"M1,M10"_s;
+        SetCurrentPerson(ana);
+    }
+    ui::TextBox &box(const QString &name) { return hand::control<ui::TextBox>(form, name); }
+    ui::ComboBox &combo(const QString &name) { return hand::control<ui::ComboBox>(form, name); }
+    bool mayAccept() { return hand::control<TarskButton>(form, u"cmdAccept"_s).enabled(); }
+    void accept() { emit hand::control<TarskButton>(form, u"cmdAccept"_s).clicked(); }
+    void type(const QString &name, const QString &text) {
+        box(name).setText(text);
+        emit box(name).lostFocus();
+    }
+    void open(frmScheduleEdit::Mode mode, const sche &order = {}) {
+        form.ShowIt({.mode = mode, .order = order, .line = u"L1"_s, .machine = u"M1"_s, .planner = &screen});
+    }
+    void fillNew() {
+        open(frmScheduleEdit::New);
+        type(u"txtOrderId"_s, u"ord7"_s);
+        type(u"txtOperation"_s, u"20"_s);
+        type(u"txtProduct"_s, u"p1"_s);
+        type(u"txtTarget"_s, u"100"_s);
+        type(u"txtDate"_s, u"02/05/2024"_s);
+        type(u"txtTime"_s, u"08:00:00"_s);
+        type(u"txtDueDateDate"_s, u"03/05/2024"_s);
+    }
+
+    ShownMessages messages;
+    Screen screen;
+    frmScheduleEdit form;
+};
+
+TEST_F(OrderDialogTest, HandsOverANewOrder) {
+    fillNew();
+    EXPECT_TRUE(mayAccept());
+    accept();
+    ASSERT_EQ(screen.added.size(), 1) << messages.texts.join(u'|').toStdString();
+    const sche &order = screen.added[0].order;
+    EXPECT_EQ(order.OrderId, u"ORD7-20"_s);
+    EXPECT_EQ(order.MachDate, u"M120240502080000"_s);
+    EXPECT_EQ(order.DueDate, u"20240503000000"_s);
+    EXPECT_EQ(order.Id_Prod, u"P1"_s);
+    EXPECT_EQ(order.CycleT, 10); // of the machine
+    EXPECT_EQ(order.Target, 100);
+    EXPECT_EQ(screen.entered, 1);
+    EXPECT_EQ(database().run(u"SELECT COUNT(*) FROM z9sche"_s), u"0\n"_s);
+}
+
+TEST_F(OrderDialogTest, ShowsPercentAndKeepsHiddenDigits) {
+    sche order = add(u"O1"_s, u"M120240502080000"_s, u"WO-7-10"_s, Scst::Draft);
+    order.Id_Prod = u"PCT"_s;
+    order.CycleQ = 0.5;
+    order.Target = 2;
+    order.CycleT = 1.5;
+    order.DueDate = u"20240503080000"_s;
+    open(frmScheduleEdit::Change, order);
+    EXPECT_EQ(box(u"txtOrderId"_s).text(), u"WO-7"_s);
+    EXPECT_EQ(box(u"txtOperation"_s).text(), u"10"_s);
+    EXPECT_EQ(box(u"txtCycleQ"_s).text(), u"50.000"_s);
+    EXPECT_EQ(box(u"txtTarget"_s).text(), u"200"_s);
+    EXPECT_EQ(box(u"txtCycleT"_s).text(), u"0.000"_s); // hours
+    EXPECT_FALSE(mayAccept());
+    emit box(u"txtCycleT"_s).lostFocus(); // nobody has typed
+    combo(u"cmbTimeUnit"_s).setListIndex(0);
+    EXPECT_EQ(box(u"txtCycleT"_s).text(), u"1.500"_s);
+    EXPECT_EQ(box(u"txtDuration"_s).text(), u"6.000"_s);
+    type(u"txtComment"_s, u"urgent"_s);
+    accept();
+    ASSERT_EQ(screen.replaced.size(), 1) << messages.texts.join(u'|').toStdString();
+    EXPECT_EQ(screen.replaced[0].order.CycleT, 1.5F);
+    EXPECT_EQ(screen.replaced[0].order.Target, 2);
+    EXPECT_EQ(screen.replaced[0].order.Comment, u"urgent"_s);
+}
+
+TEST_F(OrderDialogTest, FitsTheCycleToATypedDuration) {
+    fillNew();
+    combo(u"cmbTimeUnit"_s).setListIndex(1);
+    type(u"txtSetupTime"_s, u"10"_s);
+    type(u"txtTeardownTime"_s, u"5"_s);
+    type(u"txtDuration"_s, u"70.000"_s);
+    EXPECT_EQ(box(u"txtCycleT"_s).text(), u"55.000"_s);
+    EXPECT_EQ(box(u"txtCycleQ"_s).text(), u"100.000"_s);
+    database().run(u"UPDATE z9mach SET MaxCycleT=1800"_s);
+    type(u"txtDuration"_s, u"70"_s);
+    EXPECT_EQ(box(u"txtCycleT"_s).text(), u"30.000"_s);
+    EXPECT_EQ(box(u"txtCycleQ"_s).text(), u"54.545"_s);
+}
+
+TEST_F(OrderDialogTest, RefusesWithTheFirstReason) {
+    const struct {
+        const char *box, *text, *message;
+    } cases[] = {
+        {"txtOrderId", "", "This field must not be empty."},
+        {"txtOrderId", "A|B", "These characters are not allowed"},
+        {"txtRef", "R]", "These characters are not allowed"},
+        {"txtDueDateDate", "01/05/2024", "Please check the dates."},
+        {"txtEndedDate", "02/05/2024", "needs a status after"},
+        {"txtURL", "nothing", "URL: nothing"},
+        {"txtProduct", "P9", "This field must not be empty."},
+        {"txtTarget", "many", "This is not a valid value."},
+    };
+    for (const auto &one : cases) {
+        fillNew();
+        type(QLatin1StringView(one.box), QLatin1StringView(one.text));
+        messages.texts.clear();
+        accept();
+        EXPECT_TRUE(messages.texts.value(0).contains(QLatin1StringView(one.message)))
+            << one.box << ": " << messages.texts.join(u'|').toStdString();
+        EXPECT_TRUE(form.visible());
+    }
+    EXPECT_TRUE(screen.added.isEmpty());
+}
+
+TEST_F(OrderDialogTest, LeavesTheStatusToThoseWhoPlanTheArea) {
+    sche order = add(u"O1"_s, u"M120240502080000"_s, u"A-10"_s, Scst::Paused, u"20240502080000"_s);
+    order.Ended = u"20240502090000"_s;
+    order.DueDate = u"20240503080000"_s;
+    order.CycleT = order.CycleQ = 1;
+    database().run(u"UPDATE z9pers SET Roles=0"_s);
+    logOn();
+    open(frmScheduleEdit::Change, order);
+    EXPECT_FALSE(combo(u"cmbStatus"_s).enabled());
+    EXPECT_EQ(combo(u"cmbStatus"_s).listIndex(), Scst::Paused);
+    type(u"txtComment"_s, u"x"_s);
+    accept();
+    ASSERT_EQ(screen.replaced.size(), 1) << messages.texts.join(u'|').toStdString();
+    EXPECT_EQ(screen.replaced[0].order.Status, Scst::Paused);
+    open(frmScheduleEdit::Copy, order);
+    EXPECT_EQ(combo(u"cmbStatus"_s).listCount(), 1);
+}
+
+TEST_F(OrderDialogTest, AsksBeforeAStartOrTypedValuesAreLost) {
+    sche order = add(u"O1"_s, u"M120240502080000"_s, u"A-10"_s, Scst::Paused, u"20240502080000"_s);
+    open(frmScheduleEdit::Change, order);
+    type(u"txtStartedTime"_s, u"07:00:00"_s);
+    messages.answers = {VarnekLan::No, VarnekLan::No, VarnekLan::Yes};
+    accept();
+    EXPECT_EQ(box(u"txtStartedTime"_s).text(), u"08:00:00"_s);
+    emit hand::control<TarskButton>(form, u"cmdCancel"_s).clicked();
+    EXPECT_TRUE(form.visible());
+    emit hand::control<TarskButton>(form, u"cmdCancel"_s).clicked();
+    EXPECT_FALSE(form.visible());
+    EXPECT_TRUE(sche::ExistsById(u"O1"_s));
+}
+
+TEST_F(OrderDialogTest, MakesAnOrderOfEachStepOfARoute) {
+    database().run(u"INSERT INTO z9rout (Id,`Desc`,Id_Prod) VALUES ('R1','Standard','P1');"
+                   "INSERT INTO z9rous (Id,Id2,Step,Id_Mach,`Desc`,CycleT,CycleQ) VALUES "
+                   "('S2','R1',20,'M10','Drill',7,1),('S1','R1',10,'M1','Press',3,2)"_s);
+    fillNew();
+    combo(u"cmbRoute"_s).setListIndex(2);
+    accept();
+    ASSERT_EQ(screen.added.size(), 2) << messages.texts.join(u'|').toStdString();
+    const auto text = [&](int i) {
+        const sche &order = screen.added[i].order;
+        return u"%1 %2 %3 %4"_s.arg(order.OrderId, order.Id_Mach(), order.Comment).arg(order.CycleT);
+    };
+    EXPECT_EQ(text(0), u"ORD7-10 M1 Press 3"_s);
+    EXPECT_EQ(text(1), u"ORD7-20 M10 Drill 7"_s);
+    EXPECT_EQ(Rost::LoadRouteSteps(screen.added[0].order.Id).size(), 2);
+    EXPECT_EQ(Rost::LoadRouteSteps(screen.added[1].order.Id).size(), 1);
+
+    // It is recognised again, and goes when nobody wants it any more.
+    open(frmScheduleEdit::Change, screen.added[0].order);
+    EXPECT_EQ(combo(u"cmbRoute"_s).text(), u"Standard"_s);
+    combo(u"cmbRoute"_s).setListIndex(0);
+    accept();
+    EXPECT_TRUE(Rost::LoadRouteSteps(screen.added[0].order.Id).isEmpty());
+}
+
+} // namespace
