@@ -15,15 +15,18 @@
 #include "core/ui/VarnekLan_forms.h"
 #include "core/ui/Visited.h"
 #include "core/ui/forms.h"
+#include "core/ui/gridFonts.h"
 #include "core/ui/lists.h"
 #include "core/ui/modTooltips.h"
 #include "data/machine/Devi.h"
 #include "data/people/Pers.h"
 #include "data/record/Peri.h"
 #include "data/record/Subs.h"
+#include "data/record/popUpWindow.h"
 #include "platform/clock.h"
 #include "platform/paths.h"
 #include "platform/process.h"
+#include "production/RecordingWindow.h"
 
 using namespace Qt::StringLiterals;
 
@@ -71,12 +74,23 @@ QString endSession(const VarnekUti::SessionOptions &how) {
     return error;
 }
 
-// Others read the same row.
-void clearFilter(const char *window, const QString &control) {
-    if (const ui::Form *form = ui::findForm(QString::fromLatin1(window))) {
-        if (auto *box = form->find<ui::TextBox>(control))
+// Other windows stay loaded, too.
+void forgetSearches() {
+    for (const auto &[window, control] :
+         {std::pair{u"frmViewSchedule"_s, u"txtFilter"_s}, {u"frmSchedule"_s, u"txtLocate"_s}}) {
+        const ui::Form *form = ui::findForm(window);
+        if (auto *box = form ? form->find<ui::TextBox>(control) : nullptr)
             box->setText({});
     }
+    const auto forms = ui::forms();
+    for (ui::Form *form : forms) {
+        if (auto *records = qobject_cast<RecordingWindow *>(form))
+            records->StrId_Process.clear();
+    }
+    if (modPr::popUpWindow.close)
+        modPr::popUpWindow.close();
+    if (const ui::Form *message = ui::findForm(u"frmMessage"_s); message && message->visible())
+        the<frmMessage>().MessageClose();
 }
 
 } // namespace
@@ -100,6 +114,7 @@ void frmMain::ShowInit(ui::Form *, bool goToConfiguration, bool show) {
     useStoredChoices();
     if (!show)
         return;
+    m_link.correctClockSoon();
     AlertCheck(true);
     showModeless();
     if (goToConfiguration && screens().showConfigurationWizard) {
@@ -279,6 +294,7 @@ void frmMain::ChooseResolution() {
     Devi device = CurrentDevice();
     device.Resize = quint8(chosen);
     SetCurrentDevice(device);
+    modMain::InitGridFonts();
     modGUI_Uti::RescaleAllForms();
 }
 
@@ -291,8 +307,7 @@ void frmMain::LogOut(bool showLogIn) {
     ResetMainWindow();
     hide();
     program().link.MainWindowShown = false;
-    clearFilter("frmViewSchedule", u"txtFilter"_s);
-    clearFilter("frmSchedule", u"txtLocate"_s);
+    forgetSearches();
     if (ui::Form *configuration = ui::findForm(u"frmConf"_s))
         configuration->unload();
     modGUI_Uti::UseTerminalLanguage();

@@ -202,6 +202,7 @@ void frmMain::connectControls() {
     const auto buttons = findChildren<TarskButton *>();
     for (TarskButton *button : buttons)
         button->setFocusPolicy(Qt::TabFocus);
+    setFocus();
     setKeyPreview(true);
     connect(this, &ui::Widget::keyPressed, this, &frmMain::keyDown);
 
