@@ -16,18 +16,21 @@ using namespace Qt::StringLiterals;
 // From the server's web API. While that is away, and on terminals that work on copies, from the tables.
 modGUI_Uti::AreaTree frmMain::readPlant(const modGUI_Uti::AreaTreeQuestion &question) {
     constexpr int pause = 60; // a server that is silent must not hold up every refresh
-    static sides::Own<std::optional<qint64>> failedAt;
-    const bool hasApi = !edb().BolOnlyOffline() && !program().company.CurrentAPIHostClient.isEmpty();
-    if (hasApi && (!*failedAt || clockwork::secondsSince(**failedAt) >= pause)) {
+    struct Silence {
+        QString server;
+        qint64 since = 0;
+    };
+    static sides::Own<Silence> silence;
+    const QString &server = program().company.CurrentAPIHostClient;
+    const bool isSilent = silence->server == server && clockwork::secondsSince(silence->since) < pause;
+    if (!edb().BolOnlyOffline() && !server.isEmpty() && !isSilent) {
         QString error;
         modGUI_Uti::AreaTree plant;
         const bool hasSession =
             !program().person.SessionHash.isEmpty() || modGUI_Uti::OpenUserApiSession(error);
-        if (hasSession && modGUI_Uti::RequestAreaTree(question, plant, error)) {
-            failedAt->reset();
+        if (hasSession && modGUI_Uti::RequestAreaTree(question, plant, error))
             return plant;
-        }
-        *failedAt = clockwork::tickCount();
+        *silence = {server, clockwork::tickCount()};
         qWarning().noquote() << "Web API:" << error;
     }
     return modGUI_Uti::ReadAreaTree(question, program().person.Id, program().device.CurrentDeviceId);

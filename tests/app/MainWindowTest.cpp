@@ -8,6 +8,7 @@
 #include "platform/ui/DrawGrid.h"
 #include "platform/ui/Tree.h"
 #include "tests/app/ProgramTest.h"
+#include "tests/support/StationProgram.h"
 #include "tests/support/WaitingMessages.h"
 
 using namespace Qt::StringLiterals;
@@ -127,6 +128,18 @@ TEST_F(MainWindowTest, TurnsThePagesOfALargeArea) {
     database().run(u"DELETE FROM z9lima WHERE Id_Mach>'X105' AND Id_Mach LIKE 'X%'"_s);
     tick(61);
     EXPECT_TRUE(shows(u"X100"_s)) << "the page that was shown is gone";
+}
+
+// The server colours the plant for whoever looks; while it is away the tables do.
+TEST_F(MainWindowTest, ReadsThePlantFromTheServer) {
+    StationProgram station({u"--only=http"_s});
+    program().company.CurrentAPIHostClient = u"http://127.0.0.1:%1/"_s.arg(station.httpPort());
+    touch(u"HALL1"_s);
+    EXPECT_TRUE(shows(u"FINISH"_s));
+    EXPECT_FALSE(program().person.SessionHash.isEmpty());
+    station.kill();
+    touch(u"MOULD"_s);
+    EXPECT_TRUE(shows(u"IM01"_s));
 }
 
 // Nothing of one person remains for the next.
