@@ -4,6 +4,7 @@
 // One class in files by task. What it reads by itself it asks through its readers, and shows the answer when
 // it comes: what is known already stands there at once.
 #pragma once
+#include "app/AreaPicture.h"
 #include "app/PlantWalk.h"
 #include "app/gridCells.h"
 #include "app/machineStatus.h"
@@ -14,6 +15,7 @@
 #include "core/ui/Window.h"
 #include "core/ui/formSize.h"
 #include "data/machine/notifications.h"
+#include "graphics/Path.h"
 #include "platform/browser/WebBrowser.h"
 #include "platform/tcp.h"
 #include "platform/ui/ComboBox.h"
@@ -39,6 +41,8 @@ struct DataTable {
     QList<int> widths;
     modMain::CellColorTable colors;
 };
+
+class DashboardControl;
 
 class frmMain : public Window, public ShowsMachine {
     Q_OBJECT
@@ -283,17 +287,20 @@ private:
     static modGUI_Uti::AreaTree readPlant(const modGUI_Uti::AreaTreeQuestion &question);
     // Reads it; `then` follows when it stands there.
     void LoadAreaView(std::function<void()> then);
+    void takePicture(const modGUI_Uti::AreaTree &plant);
     bool PictureHasObjects() const;
     void ClearAreaPicture();
     void picturePressed(double x, double y);
-    void StopVideo();
+    void tellVideoError(const QString &reason);
     void askForPath(); // the chart of the machine, unless the present one is fresh
     void resetPath();
     bool isPathComing() const;
     void chartPressed(double x, double y); // one of measured values
 
     // --- Pages of the web server and the dashboard (frmMain_dashboards.cpp)
+    bool canShowDashboard();
     void ShowDashboard();
+    void setUpDashboard(QString &step);
     void hideDashboard();
     void showWebTab(int tab);
     void pagePressed();
@@ -372,6 +379,7 @@ private:
     ui::DrawGrid *grdData = nullptr;
     ui::Widget *AFWidget = nullptr; // over the grid: where a chart was pressed
     ui::WebBrowser *wbrMain = nullptr;
+    ui::Widget *ctlDashboard = nullptr; // the place of the dashboard, which is made when it is needed
     ui::ScrollBar *scrVert = nullptr;
     ui::ScrollBar *scrHoriz = nullptr;
     ui::ComboBox *cmbGrdType = nullptr;
@@ -418,6 +426,8 @@ private:
     QHash<QString, QString> m_pictures; // files by machine
     ScreenReader m_plantReader;
     ScreenReader m_pictureReader;
+    std::unique_ptr<AreaPicture> m_picture;
+    bool m_hasToldVideoError = false;
 
     // --- The machine
     QString m_machine; // empty: none
@@ -457,6 +467,10 @@ private:
     QStringList m_measuresChosen; // since when each one is chosen
     bool m_isMeasureListOpen = false;
     ScreenReader m_viewReader;
+    Path m_path;
+    DashboardControl *m_dashboard = nullptr;
+    bool m_isDashboardSet = false;
+    bool m_hasToldApi = false; // that the server API can't be reached
 
     // --- Notices
     bool m_showsSpcAlert = false;

@@ -1,6 +1,6 @@
 // What blinks and what the notice line tells: a stop that is to be expected, or values out of control.
-#include "app/frmMain.h"
 #include "app/alertMenus.h"
+#include "app/frmMain.h"
 #include "core/common/modCommon.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"

@@ -45,6 +45,7 @@ void frmMain::LoadAreaView(std::function<void()> then) {
                                                  .recursive = false}] { return readPlant(question); },
         [this, then](const modGUI_Uti::AreaTree &plant) {
             FillSelectionItems(plant);
+            takePicture(plant);
             m_loadedAt = clockwork::tickCount();
             then();
         });
@@ -86,15 +87,74 @@ void frmMain::ShowMciError(const QString &reason) {
         the<frmMessage>().ShowMessage(u"79"_s, {reason}, {.seconds = 3, .wait = true, .holdsCaller = false});
 }
 
+// --- Its picture
+
+void frmMain::takePicture(const modGUI_Uti::AreaTree &plant) {
+    if (m_showsMachine)
+        return;
+    const Line area = plant.areas.value(m_walk.areaToAsk());
+    m_picture->load(area, plant.areas.values(), plant.machines.values());
+    // What waits in an area makes the buttons of the screens blink, as for a machine.
+    m_waiting = m_walk.areMachines() ? SignalRoles(area.State) : SignalRoles();
+    ArmFlashTimer();
+}
+
 bool frmMain::PictureHasObjects() const {
-    return false;
+    return m_picture->isShown();
 }
-void frmMain::ClearAreaPicture() {}
-void frmMain::picturePressed(double, double) {}
-void frmMain::StopVideo() {}
-void frmMain::askForPath() {}
-void frmMain::resetPath() {}
+
+void frmMain::ClearAreaPicture() {
+    m_picture->clear();
+}
+
+// A sign above or below a machine leads to the screen that deals with what waits.
+void frmMain::picturePressed(double x, double y) {
+    const GraphObject *object = m_picture->objectAt(x, y);
+    if (!object)
+        return;
+    const ui::WaitCursor wait(this);
+    const QString id = object->Id.section(u'-', 1, 1);
+    const int sign = object->alertAt(x, y);
+    const auto &items = m_walk.items();
+    const auto item =
+        std::find_if(items.begin(), items.end(), [&](const PlantWalk::Item &one) { return one.id == id; });
+    if (object->ObjType == GraphObject::ProductionLine) {
+        AddBreadcrumb(id, item == items.end() ? id : item->name);
+        openLevel();
+    } else if (sign >= 0) {
+        openScreen(Screen(sign), id, item == items.end() ? SignalRoles() : item->state);
+    } else {
+        SelectProcess(id);
+    }
+}
+
+// The player's reason would come back with every turn of the video.
+void frmMain::tellVideoError(const QString &reason) {
+    if (!std::exchange(m_hasToldVideoError, true))
+        ShowMciError(reason);
+}
+
+// --- The chart of a machine
+
+void frmMain::askForPath() {
+    constexpr int fresh = 59; // seconds
+    if (!m_showsMachine || !picPath->visible() || m_machine.isEmpty() ||
+        m_path.age().value_or(fresh + 1) <= fresh)
+        return;
+    m_path.Request({.process = m_machine,
+                    .from = m_from,
+                    .to = m_to,
+                    .view = GetGridType().view,
+                    .consumptionType = cmbConsType->visible() ? m_consumptionType : QString(),
+                    .period = cmbPeriod->listIndex() - 1});
+}
+
+void frmMain::resetPath() {
+    m_path.Reset();
+}
+
 bool frmMain::isPathComing() const {
-    return false;
+    return m_path.ProcessingStill();
 }
+
 void frmMain::chartPressed(double, double) {}

@@ -104,6 +104,7 @@ Item frmMain::machinePanel() {
         withBars(grid(grdData, "grdData").hidden(), scrVert, scrHoriz),
         widget(AFWidget, "AFWidget").hidden(),
         widget(wbrMain, "wbrMain").hidden(),
+        widget(ctlDashboard, "ctlDashboard").hidden(),
     });
     return column({
         layers({shape(shaRemark, "shaRemark").hidden(), column({machine, state}).margins(8)}).height(132),
@@ -145,7 +146,9 @@ Item frmMain::header() {
 }
 
 frmMain::frmMain() : Window(u"frmMain"_s) {
-    const auto areaPicture = [this](int kind) { return picture(picMain, kind, "picMain").hidden(); };
+    const auto areaPicture = [this](int kind) {
+        return picture(picMain, kind, "picMain").letters(14).hidden();
+    };
     Item place = layers({
         array(0, 3, areaPicture),
         picture(picVideo, "picVideo").hidden(),
@@ -279,4 +282,8 @@ void frmMain::connectControls() {
     connect(this, &ui::Form::unloading, this, &frmMain::endProgram);
     connect(&m_plantReader, &ScreenReader::ageChanged, lblAge, &ui::Label::setCaption);
     startTimers();
+    m_path.Initialize(picPath);
+    m_picture = std::make_unique<AreaPicture>(picMain, picVideo, tmrVideo);
+    connect(m_picture.get(), &AreaPicture::appeared, this, [this] { showLevel(false); });
+    connect(m_picture.get(), &AreaPicture::videoFailed, this, &frmMain::tellVideoError);
 }

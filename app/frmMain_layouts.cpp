@@ -96,7 +96,8 @@ QList<modGUI_Uti::DesignedPlace> frmMain::enlargedPlaces() const {
     // Without its labels the band is as high as the machine's name, and the chart begins below it.
     const double bandEnd = normal(cmbMachId).bottom() + gap;
     widen(shaRemark, normal(shaRemark).top(), bandEnd);
-    for (ui::Widget *control : std::initializer_list<ui::Widget *>{picPath, grdData, AFWidget, wbrMain})
+    for (ui::Widget *control :
+         std::initializer_list<ui::Widget *>{picPath, grdData, AFWidget, wbrMain, ctlDashboard})
         widen(control, bandEnd + gap, normal(control).bottom());
 
     // Tiles and their signs stretch over the wider place.

@@ -4,6 +4,7 @@
 #include "app/frmLocate.h"
 #include "app/frmMain.h"
 #include "app/frmMessage.h"
+#include "app/frmScreenSaver.h"
 #include "app/frmSplash.h"
 #include "app/frmSync.h"
 #include "app/loginWays.h"
@@ -253,6 +254,7 @@ void connectParts() {
     headerActions() = {.showHelp = &ShowHelp, .showPendingLog = &ShowPendingLog, .openConnection = [] {
                            the<frmMain>().link().PortCommOpen();
                        }};
+    frmScreenSaver::plugIn();
     screens().showLocate = [](const ShowRequest &request, const QString &order) {
         the<frmLocate>().ShowIt(request, order);
     };

@@ -183,6 +183,7 @@ void Graph::GraphDrawCollection(bool outline) {
     if (GraphImage.isEmpty() && Canvas)
         m_area = {float(Canvas->innerWidth()), float(Canvas->innerHeight()), 0, 0};
     for (GraphObject &object : m_objects) {
+        object.Canvas = Canvas;
         object.FontSize = SngFontSize;
         object.Area = m_area;
         object.Outline = outline;

@@ -186,7 +186,9 @@ void Chart::drawAxes() {
         const double left = x(mark);
         m_text.line(m_colors.faint(), 1, {{left, m_plot.top()}, {left, m_plot.bottom()}});
         const bool isDay = step >= 24 * hour;
-        m_text.text(m_colors.ink(), ChartText::Center, {left, m_plot.bottom() + 5.6 * m_em},
+        const double halfName = 1.5 * m_em; // the last one may stand at the edge
+        m_text.text(m_colors.ink(), ChartText::Center,
+                    {std::min(left, m_plot.right() + m_em - halfName), m_plot.bottom() + 5.6 * m_em},
                     mark.toString(isDay ? u"d.M."_s : u"HH:mm"_s));
     }
 }
@@ -271,8 +273,10 @@ void Chart::drawPath() {
     QList<std::pair<QDateTime, double>> good{{m_from, 0}};
     double bad = 0;
     for (const auto &record : std::as_const(m_records)) {
-        good.append({record.when, good.last().second + (record.isGood ? record.quantity : 0)});
-        bad += record.isGood ? 0 : record.quantity;
+        if (record.isGood)
+            good.append({record.when, good.last().second + record.quantity});
+        else
+            bad += record.quantity;
     }
     good.append({m_known, good.last().second});
     scaleTo(std::max(most.last().second, good.last().second));

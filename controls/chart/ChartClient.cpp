@@ -102,11 +102,13 @@ void ChartClient::Reset() {
     m_http.abort();
     m_poll.setEnabled(false);
     m_asked.reset();
-    m_answeredAt.reset();
+    m_answered.reset();
 }
 
 std::optional<qint64> ChartClient::age() const {
-    return m_answeredAt ? std::optional(clockwork::secondsSince(*m_answeredAt)) : std::nullopt;
+    const bool isWhole = m_answered && m_picture && m_answered->size == m_picture->size() &&
+                         m_answered->background == m_picture->backColor();
+    return isWhole ? std::optional(clockwork::secondsSince(m_answered->at)) : std::nullopt;
 }
 
 void ChartClient::look() {
@@ -120,11 +122,11 @@ void ChartClient::look() {
     const QString commands = m_http.text();
     m_http.abort();
     m_asked.reset();
-    m_answeredAt = clockwork::tickCount();
     if (message.isEmpty())
         Paint(commands);
     else
         showMessage(message);
+    m_answered = Answered{clockwork::tickCount(), m_picture->size(), m_picture->backColor()};
     emit finished();
 }
 
@@ -168,7 +170,7 @@ void ChartClient::Paint(const QString &commands) {
 }
 
 void ChartClient::execute(const QString &command) {
-    using Action = void (*)(ChartClient &chart, const QString &arguments);
+    using Action = void (*)(ChartClient & chart, const QString &arguments);
     static constexpr std::pair<QLatin1String, Action> actions[] = {
         {"fillText"_L1,
          [](ChartClient &chart, const QString &arguments) { chart.write(inBrackets(arguments)); }},

@@ -32,7 +32,7 @@ public:
     // Nothing while the same chart is on its way. Another one takes its place.
     void Request(const ChartRequest &request);
     bool ProcessingStill() const { return m_asked.has_value(); }
-    // Seconds since the last answer; none after Reset().
+    // Seconds since the last answer; none after Reset(), and when the picture has a new size or colour.
     std::optional<qint64> age() const;
     void Reset();
 
@@ -66,7 +66,12 @@ private:
     http::BackgroundGet m_http;
     ui::Timer m_poll;
     std::optional<Asked> m_asked;
-    std::optional<qint64> m_answeredAt; // tick count
+    struct Answered {
+        qint64 at; // tick count
+        QSize size;
+        int background;
+    };
+    std::optional<Answered> m_answered;
 
     // Of the drawing; the alignment outlasts it.
     bool m_isTurned = false;

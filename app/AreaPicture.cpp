@@ -1,0 +1,191 @@
+#include "app/AreaPicture.h"
+
+#include "core/common/Regional.h"
+#include "core/common/VarnekUtiCommon.h"
+#include "core/common/modCommon.h"
+#include "core/system/upload.h"
+#include "data/machine/Mach.h"
+#include "data/people/Pers.h"
+#include "platform/http.h"
+#include "platform/paths.h"
+
+#include <QHostAddress>
+
+using namespace Qt::StringLiterals;
+
+AreaPicture::AreaPicture(const ui::ControlArray<ui::PictureBox> &pictures, ui::PictureBox *video,
+                         ui::Timer *timer)
+    : m_pictures(pictures), m_video(video), m_timer(timer) {
+    connect(timer, &ui::Timer::ticked, this, &AreaPicture::tick);
+    for (ui::PictureBox *picture : pictures)
+        connect(picture, &ui::PictureBox::painted, this, &AreaPicture::draw);
+}
+
+// --- What is drawn
+
+AreaPicture::Kind AreaPicture::kindOf(const Line &area) {
+    const QString &source = area.DriverIP;
+    if (source == "<VIDEO_DEMO>"_L1)
+        return Video;
+    if (source.count(u'.') == 3 && QHostAddress(source).protocol() == QAbstractSocket::IPv4Protocol)
+        return NetworkCamera;
+    const bool isNumber =
+        !source.isEmpty() && std::all_of(source.begin(), source.end(), [](QChar c) { return c.isDigit(); });
+    return isNumber ? LocalCamera : Still;
+}
+
+void AreaPicture::load(const Line &area, const QList<Line> &inside, const QList<Mach> &machines) {
+    const Pers &person = CurrentPerson();
+    const int level = int(person.HasRole(Pers::WorksOutsideShift)) + int(person.HasRole(Pers::Supervisor));
+    Line drawn = area;
+    m_graph.GraphLoadCollection(drawn, false, level, machines);
+    labelAreas(inside);
+    if (area.Id.isEmpty() || m_graph.GraphCollection().empty()) {
+        clear();
+        return;
+    }
+    m_area = area;
+    m_kind = kindOf(area);
+    if (m_kind != Still || area.Img.isEmpty()) {
+        show();
+        return;
+    }
+    const QString plan = modCommon::JoinKeyParts(u"Line"_s, area.Id, area.Img);
+    if (m_plans.contains(plan))
+        show();
+    if (m_plans.value(plan).isEmpty())
+        askForPlan(plan);
+}
+
+void AreaPicture::labelAreas(const QList<Line> &inside) {
+    for (int i = 0; i < int(m_graph.GraphCollection().size()); ++i) {
+        GraphObject &object = m_graph.GraphObj(i);
+        if (object.ObjType != GraphObject::ProductionLine)
+            continue;
+        const QString id = object.TextTop.section(u'-', 0, 0);
+        const auto found =
+            std::find_if(inside.begin(), inside.end(), [&](const Line &one) { return one.Id == id; });
+        if (found == inside.end())
+            continue;
+        object.TextTop = found->Id + u'-' + found->Desc;
+        object.Colour = found->VisColor;
+    }
+}
+
+// Beside the window, because the web server may be slow.
+void AreaPicture::askForPlan(const QString &storedName) {
+    m_planReader.ask([storedName] { return modMain::DownloadImage(storedName); },
+                     [this, storedName](const QString &file) {
+                         const bool isNews = !m_plans.contains(storedName) || !file.isEmpty();
+                         m_plans.insert(storedName, file);
+                         if (isNews && !m_area.Id.isEmpty())
+                             show();
+                     });
+}
+
+// --- On the screen
+
+void AreaPicture::show() {
+    const bool wasShown = std::exchange(m_isShown, true);
+    for (ui::PictureBox *picture : m_pictures)
+        picture->setVisible(picture->index() == m_kind);
+    m_video->setVisible(m_kind != Still);
+    m_video->bringToFront();
+    m_pictures(m_kind)->bringToFront();
+    draw();
+    if (m_kind == Still)
+        stopVideo();
+    else
+        m_timer->setEnabled(true);
+    if (m_kind == Video)
+        playStateVideo();
+    if (!wasShown)
+        emit appeared();
+}
+
+void AreaPicture::draw() {
+    if (!m_isShown)
+        return;
+    ui::PictureBox *canvas = m_pictures(m_kind);
+    m_graph.Canvas = canvas;
+    constexpr double pointsPerPixel = 0.75, lettersPerLine = 8;
+    m_graph.SngFontSize = canvas->em() * pointsPerPixel;
+    canvas->setDrawWidth(std::max(1, int(canvas->em() / lettersPerLine)));
+    m_graph.GraphImage = m_kind == Still
+                             ? m_plans.value(modCommon::JoinKeyParts(u"Line"_s, m_area.Id, m_area.Img))
+                             : QString();
+    m_graph.GraphClear();
+    m_graph.GraphDrawImage(m_area.ImgWidth, m_area.ImgHeight);
+    m_graph.GraphDrawCollection(true);
+    // The video is seen between the machines.
+    if (m_kind != Still)
+        canvas->clipToDrawing();
+}
+
+void AreaPicture::clear() {
+    m_planReader.cancel();
+    m_isShown = false;
+    m_area = {};
+    for (ui::PictureBox *picture : m_pictures)
+        picture->setVisible(false);
+    m_video->setVisible(false);
+    stopVideo();
+}
+
+const GraphObject *AreaPicture::objectAt(double x, double y) const {
+    const QString id = m_isShown ? m_graph.GraphGetObjectId(x, y) : QString();
+    const auto &objects = m_graph.GraphCollection();
+    const auto found = std::find_if(objects.begin(), objects.end(), [&](const GraphObject &object) {
+        return object.Id == id && !object.TextTop.isEmpty() && object.ObjType <= GraphObject::ProductionLine;
+    });
+    return id.isEmpty() || found == objects.end() ? nullptr : &*found;
+}
+
+// --- Moving pictures
+
+void AreaPicture::stopVideo() {
+    m_timer->setEnabled(false);
+    m_cameraReader.cancel();
+    m_player.reset();
+    m_playing.clear();
+}
+
+// The area's live state names it. It goes on where it would be since the state began.
+void AreaPicture::playStateVideo() {
+    const Lins &state = m_area.State;
+    const QString video = m_area.Id + u'/' + state.Video;
+    if (state.Video.isEmpty() || !paths::isSafeName(m_area.Id) || !paths::isSafeName(state.Video) ||
+        std::exchange(m_playing, video) == video)
+        return;
+    const QString file = paths::programFolder() + u"/resources/videos/"_s + video + u".avi"_s;
+    const qint64 seconds =
+        state.Since.isEmpty() ? 0 : VarnekUtiCommon::StampToDate(state.Since).secsTo(Regional::SafeNow());
+    m_player = std::make_unique<ui::VideoPlayer>(m_video);
+    connect(m_player.get(), &ui::VideoPlayer::failed, this, &AreaPicture::videoFailed);
+    m_player->play(paths::toOpen(file), seconds);
+}
+
+void AreaPicture::tick() {
+    if (!m_video->isVisible()) {
+        stopVideo();
+        return;
+    }
+    if (m_kind == LocalCamera && m_playing.isEmpty()) {
+        m_playing = m_area.DriverIP;
+        m_player = std::make_unique<ui::VideoPlayer>(m_video);
+        m_player->showCamera(m_area.DriverIP.toInt());
+    }
+    if (m_kind != NetworkCamera || m_cameraReader.isAsking())
+        return;
+    const QString address = u"http://%1/axis-cgi/jpg/image.cgi?resolution=%2x%3"_s.arg(
+        m_area.DriverIP, QString::number(m_video->width()), QString::number(m_video->height()));
+    m_cameraReader.ask(
+        [address] {
+            const http::Reply reply = http::Client().send({.address = address});
+            return reply.ok() ? QImage::fromData(reply.body) : QImage();
+        },
+        [this](const QImage &image) {
+            if (!image.isNull())
+                m_video->drawPicture(QPixmap::fromImage(image), {}, QRectF(m_video->rect()));
+        });
+}

@@ -1,0 +1,50 @@
+// The picture of the area that the main window shows in place of its tiles: machines on a plan or photo, or
+// above what a camera sees or a video that tells how the area does.
+#pragma once
+#include "core/db/ScreenReader.h"
+#include "graphics/Graph.h"
+#include "platform/ui/Timer.h"
+#include "platform/ui/VideoPlayer.h"
+
+class AreaPicture : public QObject {
+    Q_OBJECT
+public:
+    enum Kind { Still, LocalCamera, Video, NetworkCamera };
+
+    // One picture box for each kind; they share a place with that of the videos.
+    AreaPicture(const ui::ControlArray<ui::PictureBox> &pictures, ui::PictureBox *video, ui::Timer *timer);
+
+    // What is drawn on it; nothing: there is no picture. It appears when its plan has come, or can't come.
+    void load(const Line &area, const QList<Line> &inside, const QList<Mach> &machines);
+    bool isShown() const { return m_isShown; }
+    void clear();
+    void stopVideo();
+    // A machine or area; nullptr where there is none.
+    const GraphObject *objectAt(double x, double y) const;
+
+signals:
+    void appeared();
+    void videoFailed(const QString &reason);
+
+private:
+    static Kind kindOf(const Line &area);
+    void labelAreas(const QList<Line> &inside);
+    void askForPlan(const QString &storedName);
+    void show();
+    void draw();
+    void playStateVideo();
+    void tick();
+
+    const ui::ControlArray<ui::PictureBox> &m_pictures;
+    ui::PictureBox *m_video;
+    ui::Timer *m_timer;
+    Graph m_graph;
+    Line m_area;
+    Kind m_kind = Still;
+    bool m_isShown = false;
+    QHash<QString, QString> m_plans; // files by stored name; empty: it could not be fetched
+    ScreenReader m_planReader;
+    ScreenReader m_cameraReader;
+    std::unique_ptr<ui::VideoPlayer> m_player;
+    QString m_playing; // camera or video
+};
