@@ -140,6 +140,7 @@ TEST_F(MainWindowTest, ReadsThePlantFromTheServer) {
     station.kill();
     touch(u"MOULD"_s);
     EXPECT_TRUE(shows(u"IM01"_s));
+    program().person.SessionHash.clear(); // nobody is there to end it
 }
 
 // Nothing of one person remains for the next.
