@@ -1,10 +1,11 @@
-// From the press that records a quantity to its row in the list, against the bare statements of the same
-// transaction.
+// From the press that records a quantity to its row in the list, against the bare statements and
+// messages of the same transaction.
 #include "bench/measure.h"
 #include "core/db/EDB.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
 #include "data/people/Pers.h"
+#include "data/recordChanges.h"
 #include "production/frmTimeProduct.h"
 #include "tests/support/ScratchDatabase.h"
 #include "tests/support/Texts.h"
@@ -39,24 +40,30 @@ int main(int argc, char **argv) {
     const auto press = [&] {
         quantity.setText(u"1"_s);
         emit insert.clicked();
-        QCoreApplication::processEvents();
+        window.repaint();
     };
-    const QString order =
-        database.run(u"SELECT s.Id FROM z9macs m JOIN z9sche s ON s.OrderId=m.PN WHERE m.Id='PK01'"_s)
-            .trimmed();
+    const QStringList order = database
+                                  .run(u"SELECT o.Id,p.Id FROM z9macs m JOIN z9sche o ON o.OrderId=m.PN JOIN "
+                                       u"z9scst p ON p.Id2=o.Id AND "
+                                       "p.Status=2 WHERE m.Id='PK01' LIMIT 1"_s)
+                                  .trimmed()
+                                  .split(u'\t');
     int number = 0;
     const auto bare = [&] {
+        Tspr made;
+        made.Id = u"B%1"_s.arg(++number);
+        made.MachDate = u"PK0120300101000000"_s;
         DbTransaction transaction;
         edb().query(u"SELECT * FROM z9prof WHERE Id2 IN ('BOX100','PK01')"_s);
         edb().query(u"SELECT * FROM z9comd WHERE Id LIKE 'BOX100-%'"_s);
-        edb().execute(u"INSERT INTO z9tspr (Id,MachDate,Id_Prod,QT) VALUES ('B%1','PK0120300101000000',"
-                      "'BOX100',1)"_s.arg(++number));
-        edb().query(
-            u"SELECT o.Id FROM z9sche o,z9scst p WHERE o.Id='%1' AND p.Id2=o.Id AND p.Status=2"_s.arg(order));
-        edb().query(u"SELECT * FROM z9sche WHERE Id='%1' FOR UPDATE"_s.arg(order));
-        edb().execute(u"UPDATE z9sche SET QT=QT+1 WHERE Id='%1'"_s.arg(order));
-        edb().query(u"SELECT Id,Qt FROM z9scst WHERE Id2='%1' AND Status=2 FOR UPDATE"_s.arg(order));
-        edb().execute(u"UPDATE z9scst SET QT=QT+1 WHERE Id2='%1' AND Status=2"_s.arg(order));
+        record::sendNew(made);
+        edb().query(u"SELECT o.Id FROM z9sche o,z9scst p WHERE o.Id='%1' AND p.Id2=o.Id AND p.Status=2"_s.arg(
+            order[0]));
+        edb().query(u"SELECT * FROM z9sche WHERE Id='%1' FOR UPDATE"_s.arg(order[0]));
+        record::sendUpdate(u"Sche"_s, order[0], ChangeRecord::update(u"Sche"_s).set(u"QT"_s, number));
+        edb().query(u"SELECT Id,Qt FROM z9scst WHERE Id='%1' FOR UPDATE"_s.arg(order[1]));
+        record::sendUpdate(u"Scst"_s, order[1], ChangeRecord::update(u"Scst"_s).set(u"QT"_s, number));
+        VarnekCom::SendMessage(made.Id, u"CENTRAL"_s, u"[SR]|0|PK01|20300101000000"_s, {});
         transaction.commit();
     };
     return bench::compare("record a quantity in the window", 3, 51, press, bare) ? 0 : 1;

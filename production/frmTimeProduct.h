@@ -117,6 +117,7 @@ private:
     // --- The list (frmTimeProduct_grid.cpp)
     void markRows(int row, int shift);
     void repaintRows();
+    bool fitsColumns(int row) const;
     ListedProduction listed(int row) const;
     QList<ListedProduction> selectedRecords() const;
     int singleRow() const;                                 // -1: none or several are selected
@@ -249,6 +250,7 @@ private:
     bool BolEntered = false;
     bool m_isEditing = false;
     bool m_showsPaused = false; // the machine's paused productions; nothing can be recorded meanwhile
+    mutable std::optional<QString> m_grouper; // product that stands for others; read again with the list
     std::optional<ReadyQuantity> m_ready;
     QHash<int, QString> m_notStored; // what was typed for each quantity, until a record has it
 

@@ -56,6 +56,7 @@ int frmTimeProduct::singleRow() const {
 
 void frmTimeProduct::reload() {
     BolRefreshPending = false;
+    m_grouper.reset();
     m_fields.ResetFieldSet();
     m_fields.ShowFieldsPanel(false);
     cmdURL->hide();
@@ -228,6 +229,16 @@ void frmTimeProduct::LoadRowIntoEntry(int row, QString standard) {
 
 // --- New rows
 
+bool frmTimeProduct::fitsColumns(int row) const {
+    for (int col = LinkColumn + 1; col < mshProducts->cols(); ++col) {
+        const double needed = mshProducts->textWidth(mshProducts->shownText(row, col)) +
+                              mshProducts->markWidth(row, col) + 2 * mshProducts->cellMargin();
+        if (mshProducts->colWidth(col) > 0 && needed > mshProducts->colWidth(col))
+            return false;
+    }
+    return true;
+}
+
 void frmTimeProduct::AddResultRow(const NewRow &added, bool select) {
     int row = mshProducts->rows();
     while (row > 1 && mshProducts->cellText(row - 1, StampColumn) > added.stamp)
@@ -261,7 +272,8 @@ void frmTimeProduct::AddResultRow(const NewRow &added, bool select) {
             mshProducts->ensureRowVisible(row);
         }
         repaintRows();
-        VarnekUti::AutoFitGridColumns(mshProducts, {LinkColumn}, 0);
+        if (!fitsColumns(row))
+            VarnekUti::AutoFitGridColumns(mshProducts, {LinkColumn}, 0);
     }
     if (select)
         LoadRowIntoEntry(row, added.standard);

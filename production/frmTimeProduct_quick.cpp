@@ -260,6 +260,7 @@ frmTimeProduct::Inserted frmTimeProduct::insertQuantity(bool asksForFields, bool
 }
 
 bool frmTimeProduct::isGrouper(const QString &stamp) const {
-    return !txtProductId->text().isEmpty() &&
-           txtProductId->text() == Prod::GetGrouper(StrId_Process, u"0"_s, stamp);
+    if (!m_grouper)
+        m_grouper = Prod::GetGrouper(StrId_Process, u"0"_s, stamp);
+    return !txtProductId->text().isEmpty() && txtProductId->text() == *m_grouper;
 }

@@ -14,6 +14,9 @@
 #include "data/record/timeUsageAt.h"
 #include "platform/regional.h"
 
+#include <QCoreApplication>
+#include <QTimer>
+
 using namespace Qt::StringLiterals;
 using modScheOperations::Registration;
 
@@ -152,8 +155,10 @@ void tellOutcome(const Registration &result, const QString &product) {
 
 StoredProduction StoreProduction(modScheOperations::ProductionEntry &entry, bool automatic) {
     const Registration result = modScheOperations::RegisterProduction(entry);
-    VarnekCom::SendTrace(u"StoreProduction"_s,
-                         u"RegisterProduction returned %1 (%2)"_s.arg(result.text).arg(result.code));
+    const QString outcome = u"RegisterProduction returned %1 (%2)"_s.arg(result.text).arg(result.code);
+    QTimer::singleShot(0, qApp, [outcome] { // nobody waits for it
+        VarnekCom::SendTrace(u"StoreProduction"_s, outcome);
+    });
     tellOutcome(result, entry.product);
     StoredProduction stored{.isStored = result.isStored, .stamp = result.stamp};
     if (!result.isStored)
