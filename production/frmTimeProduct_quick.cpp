@@ -63,6 +63,8 @@ void frmTimeProduct::chooseProduct(int prodType, const QString &text, bool takeO
 // --- One press
 
 void frmTimeProduct::quickInsert(int prodType, bool automatic) {
+    BolEntered = false;
+    BolCancelled = true; // unless it goes on
     if (!clockIsTrusted() || CheckEntryFields(false))
         return;
     const OptionState &options = program().options;
@@ -77,8 +79,11 @@ void frmTimeProduct::quickInsert(int prodType, bool automatic) {
     if (isGood && options.RequireProductChangeBeforeInsert)
         return recordGood(automatic);
 
-    const bool onlyRelated = m_ready.has_value();
+    // A quantity that stands ready belongs to the product, as far as it has scrap and rework of its own.
+    const bool onlyRelated =
+        m_ready && !isGood && !Prpr::ProdBadRel(txtProductId->text(), prodType).isEmpty();
     const bool takeOnlyOne = !isGood && !IsBitSet(m_machine.AllowConf, 0);
+    BolCancelled = false;
     chooseProduct(prodType, txtProductId->text(), takeOnlyOne, onlyRelated, [this, isGood, automatic] {
         const Inserted inserted = ManualInsert2(!isGood, automatic && !isGood);
         if (inserted.hasLaunched)

@@ -1,4 +1,6 @@
 // Quantities are recorded, corrected, moved and deleted, and all sums follow.
+#include "core/ui/lists.h"
+#include "production/frmTSSelect.h"
 #include "production/frmTimeProduct.h"
 #include "production/productionChange.h"
 #include "tests/production/ProductionTest.h"
@@ -360,4 +362,46 @@ TEST_F(RecordingTest, TheErpSystemHearsOfChanges) {
     program().link.ERPBlock = false;
     press(u"cmdDelete"_s);
     EXPECT_EQ(stored(u"QT"_s), u""_s);
+}
+
+// Another window knows the quantity; the operator only says what kind of scrap it is.
+TEST_F(RecordingTest, AReadyQuantityIsTaken) {
+    const QString stamp = VarnekUtiCommon::StampAfter(VarnekUtiCommon::GetNowStamp(), -120);
+    const frmTimeProduct::ReadyQuantity ready = {
+        .kind = Screens::ReadyQuantity::Scrap, .quantity = 3, .stamp = stamp};
+    EXPECT_TRUE(window.ShowIt({.machine = u"PK01"_s}, ready));
+    EXPECT_FALSE(window.EntryWasEntered() || window.EntryWasCancelled());
+    emit hand::control<TarskButton>(the<frmSelect>(), u"cmdCancel"_s).clicked();
+    EXPECT_TRUE(window.EntryWasCancelled());
+    EXPECT_EQ(ownRecords(), u""_s);
+
+    EXPECT_TRUE(window.ShowIt({.machine = u"PK01"_s}, ready));
+    choose(u"Nepodarky"_s);
+    EXPECT_TRUE(window.EntryWasEntered());
+    EXPECT_EQ(asked + told, QStringList());
+    EXPECT_EQ(rows(u"SELECT MachDate,Id_Prod,QT FROM z9tspr WHERE Id_Author='SHORVAT'"_s),
+              u"PK01"_s + stamp + u"\tSCRAP\t3"_s);
+}
+
+// The way to another machine and shift, and back to the window that asked.
+TEST_F(RecordingTest, ShowsTheMachineAndShiftThatWereChosen) {
+    ui::Form from(u"frmFrom"_s);
+    from.showModeless();
+    EXPECT_FALSE(window.ShowIt({.returnTo = &from}));
+    auto &choice = the<frmTSSelect>();
+    ASSERT_TRUE(choice.visible() && !from.visible());
+    hand::control<ui::ComboBox>(choice, u"cmbMachine"_s).setListIndex(0);
+    auto &accept = hand::control<TarskButton>(choice, u"cmdClose"_s);
+    EXPECT_FALSE(accept.enabled());
+    VarnekUti::SelectCodeItem(u"AS02"_s, &hand::control<ui::ComboBox>(choice, u"cmbMachine"_s), false);
+    const QDate yesterday = Regional::SafeNow().date().addDays(-1);
+    hand::control<ui::TextBox>(choice, u"txtDate"_s).setText(yesterday.toString(u"dd/MM/yyyy"_s));
+    hand::control<ui::TextBox>(choice, u"txtStartTime"_s).setText(u"10:00"_s);
+    EXPECT_TRUE(accept.enabled());
+    emit accept.clicked();
+    EXPECT_TRUE(window.visible() && !choice.visible());
+    EXPECT_EQ(window.StrId_Process + window.StrDateTime,
+              u"AS02"_s + yesterday.toString(u"yyyyMMdd"_s) + u"060000"_s);
+    press(u"cmdClose"_s);
+    EXPECT_TRUE(from.visible() && !window.visible());
 }
