@@ -35,6 +35,7 @@
 #include "platform/ui/Dialogs.h"
 #include "production/frmTimeProduct.h"
 #include "production/frmTimeSheet.h"
+#include "scheduling/frmSchedule.h"
 #include "scheduling/frmScheduleEdit.h"
 
 #include <QTimer>
@@ -289,6 +290,7 @@ void connectParts() {
     frmTimeProduct::plugIn();
     frmTimeSheet::plugIn();
     frmScheduleEdit::plugIn();
+    frmSchedule::plugIn();
     Caut::plugIn();
 }
 

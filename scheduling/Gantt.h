@@ -62,6 +62,10 @@ public:
     // The row of an area, by its id; a new one stands under the parent.
     static int InsertArea(ui::GanttChart *chart, int parent, const QString &line, const QString &description,
                           bool isMovable, QHash<QString, int> &known);
+    // Writes an order's row and bar anew. Cells: those of a row as above.
+    static void ShowOrder(ui::GanttChart *chart, int row, const QStringList &cells);
+    // From and to the edges that a type of Scsc tells.
+    static void ShowLinkType(ui::GanttChart *chart, const QString &link, int type);
     // What the list says about an order that is late or will be.
     static QString GanttIssueRefresh(const QString &rowIssues, const QDateTime &now, const QDateTime &dueDate,
                                      const QDateTime &estimatedEnd);

@@ -284,28 +284,42 @@ void Gantt::Refresh::insertOrder(const Order &order, int area, const Tspe::Prese
     m_chart.setRowData(row, order.id());
     m_chart.addBar(row, GanttChart::TaskBar, order.planned, order.estimated, namesOf(presence).join(u", "_s));
     m_chart.setBarValue(row, GanttChart::BarResources, presence.persons.join(u','));
-    m_chart.setBarValue(row, GanttChart::BarProgress, modCommon::ParseNumberText(cells[sche::ColProgress]));
     m_chart.setBarValue(row, GanttChart::BarMovable, !m_view.readOnly);
     m_chart.setBarValue(row, GanttChart::BarResizable, !m_view.readOnly);
-    m_chart.setCell(row, ColName, cells[sche::ColComment]);
-    m_chart.setCell(row, ColOrderId, cells[sche::ColOrderId]);
-    m_chart.setCell(row, ColWBS, cells[sche::ColWBS]);
-    m_chart.setCell(row, ColPlanning, cells[sche::ColPlanning]);
-    m_chart.setCell(row, ColDueDate, dateOf(cells[sche::ColDueDate]));
-    constexpr double secondsOfDay = 86400;
-    m_chart.setCell(row, ColWork, modCommon::DurationTextToSeconds(cells[sche::ColEsti]) / secondsOfDay);
-    m_chart.setCell(row, ColStatus, cells[sche::ColStatus]);
-    ShowStatus(&m_chart, row, cells[sche::ColStatus].toInt());
+    ShowOrder(&m_chart, row, cells);
     m_chart.coverBar(area, row);
 }
 
-bool Gantt::Refresh::insertLinks() {
+void Gantt::ShowOrder(GanttChart *chart, int row, const QStringList &cells) {
+    const QDateTime start = dateOf(cells[sche::ColPlanned]);
+    const QDateTime end = dateOf(cells[sche::ColEstiDateTime]);
+    chart->setBarValue(row, GanttChart::BarStart, start);
+    chart->setBarValue(row, GanttChart::BarEnd, end.isValid() ? end : std::max(Regional::SafeNow(), start));
+    chart->setBarValue(row, GanttChart::BarProgress, modCommon::ParseNumberText(cells[sche::ColProgress]));
+    chart->setCell(row, ColId, cells[sche::ColMach]);
+    chart->setCell(row, ColName, cells[sche::ColComment]);
+    chart->setCell(row, ColOrderId, cells[sche::ColOrderId]);
+    chart->setCell(row, ColWBS, cells[sche::ColWBS]);
+    chart->setCell(row, ColPlanning, cells[sche::ColPlanning]);
+    chart->setCell(row, ColDueDate, dateOf(cells[sche::ColDueDate]));
+    constexpr double secondsOfDay = 86400;
+    chart->setCell(row, ColWork, modCommon::DurationTextToSeconds(cells[sche::ColEsti]) / secondsOfDay);
+    chart->setCell(row, ColStatus, cells[sche::ColStatus]);
+    ShowStatus(chart, row, cells[sche::ColStatus].toInt());
+}
+
+void Gantt::ShowLinkType(GanttChart *chart, const QString &link, int type) {
     constexpr struct {
         int leaves, enters;
     } ends[] = {{GanttChart::EndEdge, GanttChart::EndEdge},
                 {GanttChart::EndEdge, GanttChart::StartEdge},
                 {GanttChart::StartEdge, GanttChart::EndEdge},
                 {GanttChart::StartEdge, GanttChart::StartEdge}};
+    if (type >= 0 && type < int(std::size(ends)))
+        chart->setLinkEnds(link, ends[type].leaves, ends[type].enters);
+}
+
+bool Gantt::Refresh::insertLinks() {
     for (const Order &order : std::as_const(m_orders)) {
         if (!goesOn())
             return false;
@@ -319,9 +333,9 @@ bool Gantt::Refresh::insertLinks() {
             const QString key = VarnekUtiCommon::NextLetterCode();
             m_chart.addLink(key, from, row);
             bool isNumber = false;
-            const uint type = types.value(i).toUInt(&isNumber);
-            if (isNumber && type < std::size(ends))
-                m_chart.setLinkEnds(key, ends[type].leaves, ends[type].enters);
+            const int type = types.value(i).toInt(&isNumber);
+            if (isNumber)
+                ShowLinkType(&m_chart, key, type);
         }
     }
     return true;

@@ -128,8 +128,12 @@ bool PendingChanges::waitsFor(const QString &order, const QString &other) const 
     return false;
 }
 
+bool PendingChanges::mayLink(const QString &successor, const QString &predecessor) const {
+    return successor != predecessor && !waitsFor(predecessor, successor);
+}
+
 bool PendingChanges::addLink(const Scsc &link) {
-    if (link.Id_Sche == link.Id_Pred || waitsFor(link.Id_Pred, link.Id_Sche))
+    if (!mayLink(link.Id_Sche, link.Id_Pred))
         return false;
     m_newLinks.removeIf([&](const Scsc &one) { return joins(one, link.Id_Sche, link.Id_Pred); });
     m_newLinks << link;

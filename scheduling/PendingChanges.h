@@ -25,7 +25,8 @@ public:
     bool hasOrderId(const QString &orderId) const; // among the new and changed ones
 
     // --- Links
-    // False: the orders would wait for each other. Throws when the present links could not be read.
+    // False: the orders would wait for each other. Both throw when the present links could not be read.
+    bool mayLink(const QString &successor, const QString &predecessor) const;
     bool addLink(const Scsc &link);
     void removeLink(const QString &successor, const QString &predecessor);
 

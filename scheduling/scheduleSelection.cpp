@@ -65,6 +65,14 @@ void followMarked(ScheduleSelection &selection, const ScheduleClick &click) {
         selection.driver->UnselectItems(selection.chart);
 }
 
+// The order's row in the list of issues, whose first column holds the ids; 0, its titles, without one.
+int issueRow(const ui::FlexGrid &issues, const QString &order) {
+    int row = issues.rows() - 1;
+    while (row > 0 && issues.cellText(row, 0) != order)
+        --row;
+    return row;
+}
+
 } // namespace
 
 void ScheduleGridClick(ScheduleSelection &selection, const ScheduleClick &click) {
@@ -91,7 +99,7 @@ void ScheduleGridClick(ScheduleSelection &selection, const ScheduleClick &click)
     }
     grid->update();
     if (isPlain && click.locateInIssues && selection.issues)
-        SelectGridRow(selection.issues, row + 1);
+        SelectGridRow(selection.issues, issueRow(*selection.issues, grid->cellText(row, sche::ColId)));
     if (isPlain)
         follow(selection, click, row, true);
     else if (!selection.BolShiftDown)

@@ -1,0 +1,333 @@
+#include "scheduling/frmSchedule.h"
+
+#include "app/choices.h"
+#include "app/frmEnterNumber.h"
+#include "app/linkMenus.h"
+#include "controls/button/Balloon.h"
+#include "core/lang/VarnekLan.h"
+#include "core/localstore/VarnecPDB.h"
+#include "core/system/ScopeGuard.h"
+#include "core/ui/formSize.h"
+#include "core/ui/grids.h"
+#include "core/ui/lists.h"
+#include "core/ui/modTooltips.h"
+#include "data/machine/Mach.h"
+#include "data/order/Scst.h"
+#include "platform/ui/Dialogs.h"
+#include "scheduling/orderStates.h"
+#include "scheduling/scheduleCsv.h"
+
+using namespace Qt::StringLiterals;
+using namespace layout;
+
+namespace {
+
+const QString unitOption = u"SchedullingUnitScale"_s;
+constexpr double side = 96; // the commands stand beside the chart: its rows are worth more than its width
+
+Item tall(Item button) {
+    return button.height(stretch);
+}
+Item icon(Item button) {
+    return button.key({});
+}
+
+} // namespace
+
+// --- The controls
+
+frmSchedule::frmSchedule() : Window(u"frmSchedule"_s) {
+    const Item top = choices();
+    const Item entry = row({
+        text(txtLocate, "txtLocate"),
+        icon(button(cmdLocate, "cmdLocate", IC_Search_Doc, 44)).tip(u"cmdLocate"_s),
+        space(0),
+        check(chkMultiselect, "chkMultiselect", 208),
+        button(cmdInsert, "cmdInsert", IC_Insert, 132),
+        button(cmdModify, "cmdModify", IC_Modify, 136),
+        button(cmdDelete, "cmdDelete", IC_Delete, 128),
+    });
+    const Item left = column({entry, plan()}).spacing(12);
+    build(layers({
+        column({top, row({left, commands()}).spacing(16), foot().height(72)}).spacing(12),
+        at(560, 376, 304, 264, fieldsList(m_fields)),
+    }));
+    cmdApply->setDefault(true); // outlined as soon as something waits to be written
+    mnuLink = new ui::Menu(this, u"mnuLink"_s);
+    for (int type = 0; type <= Scsc::StartToStart; ++type)
+        mnuLink->addEntry(u"mnuLinkList"_s + QString::number(type));
+    cdi1 = new ui::FileDialog(this);
+    cdi1->setName(u"cdi1"_s);
+    ui::addBalloon(this);
+
+    m_selection.grid = m_orders.grid();
+    m_selection.chart = g2aGantt1;
+    m_selection.driver = &m_driver;
+    m_selection.order = &m_order;
+    m_selection.links = cmdURL;
+    m_selection.issues = mshScheIssues;
+    m_selection.fields = &m_fields;
+    connectControls();
+    connectCommands();
+    connectChart();
+}
+
+Item frmSchedule::choices() {
+    return row({
+        field(label(lblLine, "lblLine"), combo(cmbLine, "cmbLine")),
+        field(label(lblMachine, "lblMachine"), combo(cmbMachine, "cmbMachine")).width(232),
+        field(label(lblStatus, "lblStatus"), combo(cmbStatus, "cmbStatus")).width(168),
+        column({space(24), button(cmdSearch, "cmdSearch", IC_Search)}).spacing(0).width(128),
+        column({space(24), headerIcons(u"schedule.html"_s)}).spacing(0),
+    });
+}
+
+Item frmSchedule::plan() {
+    return layers({
+        orderList(m_orders, scrVert, scrHoriz),
+        layout::control(g2aGantt1, "g2aGantt1").hidden(),
+        combo(g2aGantt2, "g2aGantt2").width(240).height(44).hidden(), // g2aGantt1 tells its place
+        withBars(grid(mshScheIssues, "mshScheIssues").hidden(), scrVert, scrHoriz, 1),
+    });
+}
+
+Item frmSchedule::commands() {
+    const Item views = column({
+        icon(button(cmdViewType, "cmdViewType", IC_Gantt)),
+        row({icon(button(cmdRequirements, "cmdRequirements", IC_Sche_Issues, stretch))
+                 .tip(u"cmdRequirements"_s),
+             icon(button(cmdGraphExpand, "cmdGraphExpand", IC_Maximize, stretch))}),
+    });
+    const Item planning = column({
+        // In the order of the work.
+        button(cmdPrioritize, "cmdPrioritize", IC_Ascending, 64),
+        row({icon(button(cmdUpdateOrder, 0, "cmdUpdateOrder", IC_Up, stretch)),
+             icon(button(cmdUpdateOrder, 1, "cmdUpdateOrder", IC_Down, stretch))}),
+        button(cmdRelease, "cmdRelease", IC_Sche_Status_Change, 64),
+    });
+    const Item people = column({
+        button(cmdCalendarTSShow, "cmdCalendarTSShow", IC_Calendar, 64),
+        button(cmdInOut, "cmdInOut", IC_Users, 64),
+    });
+    return column({views, planning, space(), people}).spacing(16).width(side);
+}
+
+Item frmSchedule::foot() {
+    return row({
+        tall(button(cmdCancel, "cmdCancel", IC_Close, side)),
+        space(0),
+        tall(button(cmdExport, "cmdExport", IC_Sche_Export, 80)),
+        space(0),
+        field(label(lblBaseline, "lblBaseline"), combo(cmbBaseline, "cmbBaseline")).width(160),
+        space(),
+        tall(button(cmdURL, "cmdURL", IC_Link, 72)).hidden(),
+        fieldsPanel(m_fields, ArrowsBehind).width(304).height(68),
+        space(0),
+        tall(button(cmdApply, "cmdApply", IC_Save, side)).disabled(),
+    });
+}
+
+void frmSchedule::connectControls() {
+    connect(this, &ui::Form::loaded, this, [this] {
+        m_selection.chartTop = g2aGantt1->top();
+        m_unitScale = VarnecPDB::PdbGetValue(u"Opti"_s, unitOption, u"4096"_s).toInt();
+        setCaption(modGUI_Uti::WindowCaption(VarnekLan::TranslateText(u"Schedule"_s)));
+        showCommands();
+    });
+    connect(this, &ui::Form::activated, this, &frmSchedule::showFirstTips);
+    connect(this, &ui::Form::resized, this, [this] {
+        if (!m_isEnlarged)
+            m_selection.chartTop = g2aGantt1->top();
+    });
+    connect(cmbLine, &ui::Widget::clicked, this, &frmSchedule::chooseLine);
+    connect(cmbMachine, &ui::Widget::clicked, this,
+            [this] { m_machine = m_machines.value(cmbMachine->listIndex()); });
+    connect(chkMultiselect, &ui::Widget::clicked, this, [this] {
+        if (!chkMultiselect->isTicked())
+            modGUI_Uti::ClearGanttSelection(m_selection, true);
+    });
+
+    connect(txtLocate, &ui::Widget::gotFocus, this, [this] { VarnekUti::SelectAllText(txtLocate); });
+    connect(txtLocate, &ui::Widget::mouseReleased, this, [this](int button) {
+        if (button == ui::LeftButton)
+            modGUI_Uti::ShowInputKeyboard(txtLocate, {.fieldName = VarnekLan::TranslateText(u"lblLocate"_s)});
+    });
+
+    connect(&m_orders, &OrderList::titlePressed, this, &frmSchedule::sortBy);
+    connect(m_orders.grid(), &ui::Widget::mousePressed, this, [this](int, int shift) {
+        m_selection.BolCtrlDown = shift == ui::CtrlKey;
+        m_selection.BolShiftDown = shift == ui::ShiftKey;
+    });
+    connect(m_orders.grid(), &ui::Widget::clicked, this, [this] {
+        if (m_orders.grid()->mouseRow() >= 0)
+            rowClicked();
+    });
+    connect(m_orders.grid(), &ui::Widget::doubleClicked, this, [this] { openOrder(false); });
+    connect(mshScheIssues, &ui::Widget::clicked, this, &frmSchedule::issuePressed);
+}
+
+void frmSchedule::connectCommands() {
+    const auto command = [this](TarskButton *button, const std::function<void()> &action) {
+        connect(button, &TarskButton::clicked, this, [this, action] {
+            const ui::WaitCursor wait(this);
+            action();
+        });
+    };
+    command(cmdSearch, [this] {
+        if (ApplyPendingChanges(DropsDeclined))
+            ViewRefresh();
+    });
+    command(cmdLocate, [this] { LocateNext(false); });
+    command(cmdInsert, [this] { openOrder(true); });
+    command(cmdModify, [this] { openOrder(false); });
+    command(cmdDelete, [this] { deleteSelected(); });
+    command(cmdViewType, [this] { ShowView(m_mainView == ChartView ? OrdersView : ChartView); });
+    command(cmdRequirements, [this] { ShowView(m_view == IssuesView ? m_mainView : IssuesView); });
+    command(cmdGraphExpand, [this] { enlarge(!m_isEnlarged); });
+    command(cmdPrioritize, [this] { PrioritizeByWbs(); });
+    command(cmdUpdateOrder(0), [this] { UpdateOrderByPriority(-1); });
+    command(cmdUpdateOrder(1), [this] { UpdateOrderByPriority(1); });
+    command(cmdRelease, [this] { release(); });
+    command(cmdApply, [this] { ApplyPendingChanges(DropsDeclined); });
+    command(cmdCancel, [this] { leave(); });
+    command(cmdURL, [this] {
+        const auto cell = [this](int column) { return m_orders.cell(m_orders.singleMarkedRow(), column); };
+        if (const QString links = cell(sche::ColUrl); !links.isEmpty())
+            modMain::ShowURLs(links, {cell(sche::ColOrderId), cell(sche::ColMach), cell(sche::ColProd)},
+                              cmdURL);
+    });
+    command(cmdCalendarTSShow, [this] {
+        screens().showShiftPlan({.machine = m_machine, .refresh = true, .returnTo = this}, m_line);
+    });
+    command(cmdInOut, [this] {
+        const int row = m_orders.grid()->row();
+        if (row < 0) {
+            VarnekLan::ShowMessage(u"SelectInGrid"_s);
+            return;
+        }
+        const sche order = ReadRowIntoOrder(row);
+        screens().assignPersons(
+            {.machine = order.Id_Mach(), .from = order.PlannedDate(), .to = order.DueDate, .returnTo = this},
+            order.Id_Line);
+    });
+    command(cmdExport, [this] {
+        cdi1->setFilter(u"CSV UTF-8 (Comma delimited)(*.csv)|*.csv"_s);
+        cdi1->setFileName({});
+        cdi1->showSave();
+        if (cdi1->fileName().isEmpty())
+            return;
+        QStringList rows;
+        for (int row = 0; row < m_orders.grid()->rows(); ++row)
+            rows << m_orders.grid()->rowText(row);
+        QString error;
+        if (!modGUI_Uti::WriteLinesToFile(cdi1->fileName(), modGUI_Uti::ScheduleRowsToCsv(rows), &error))
+            VarnekLan::ShowMessage(u"79"_s, error);
+    });
+}
+
+void frmSchedule::showFirstTips() {
+    m_fields.BindFieldsPanel();
+    if (modTooltips::TooltipsOff())
+        return;
+    modTooltips::BindTooltipControls(this);
+    for (const char *key : {"tINIfrmSchedule", "tINIcmdInsert", "tINIcmdModify", "tINIcmdDelete",
+                            "tINIcmdRelease", "tINIcmdPrioritize", "tINIcmdViewType", "tINIcmdCalendarTSShow",
+                            "tINIcmdColumnsSelect", "tINIgraHelp"})
+        modTooltips::FindFormTooltip(this, QString::fromLatin1(key), u"schedule.html"_s);
+    modTooltips::ResumeTooltips(this);
+}
+
+void frmSchedule::plugIn() {
+    screens().showPlan = [](const Screens::PlanRequest &request) { the<frmSchedule>().ShowIt(request); };
+}
+
+// --- Opening
+
+void frmSchedule::fillChoices() {
+    constexpr int baselines = 10;
+    txtLocate->setPlaceholder(VarnekLan::TranslateText(u"lblLocate"_s));
+    if (cmbStatus->listCount() == 0) {
+        modGUI_Uti::FillScheduleStatusCombo(cmbStatus, true);
+        cmbBaseline->addItem(VarnekLan::TranslateText(u"Actual"_s));
+        for (int baseline = 1; baseline <= baselines; ++baseline)
+            cmbBaseline->addItem(QString::number(baseline));
+        cmbBaseline->setListIndex(0);
+        VarnekUti::SetupGridColumns(mshScheIssues, u"0AL,10NL,25AL"_s,
+                                    VarnekLan::TranslateText(u"mshScheIssues"_s));
+    }
+    m_lines = modGUI_Uti::FillLinesCombo(cmbLine, false, true);
+}
+
+void frmSchedule::chooseLine() {
+    m_line = m_lines.value(cmbLine->listIndex());
+    const Mach::ListOptions options{.ignoreLineAndLoadAll = m_line.isEmpty()};
+    m_machines = QStringList{QString()} + Mach::LoadFiltered(m_line, options);
+    Mach::ListOptions described = options;
+    described.addDescription = true;
+    cmbMachine->clear();
+    cmbMachine->addItem(VarnekLan::TranslateText(u"All"_s));
+    cmbMachine->addItems(Mach::LoadFiltered(m_line, described));
+    cmbMachine->setListIndex(std::max(0, int(m_machines.indexOf(m_machine))));
+    m_machine = m_machines.value(cmbMachine->listIndex());
+}
+
+bool frmSchedule::ShowIt(const Screens::PlanRequest &request) {
+    constexpr int pending = 8;
+    const ui::WaitCursor wait(this);
+    if (!ApplyPendingChanges(DropsDeclined)) // it is open already, and the planner goes on there
+        return false;
+    fillChoices();
+    m_orders.showColumns();
+    txtLocate->setText(request.filter.trimmed());
+    cmbLine->setListIndex(std::max(0, int(m_lines.indexOf(request.line))));
+    m_machine = request.machine;
+    chooseLine();
+    orderStates::choose(cmbStatus, request.status >= pending ? int(orderStates::Pending) : request.status);
+    cmbBaseline->setListIndex(0);
+    if (request.returnTo)
+        openFrom(request.returnTo);
+    m_fields.BindFieldsPanel();
+    m_driver.Initialize(this, g2aGantt1, g2aGantt2, true, m_unitScale);
+    ShowView(request.asChart ? ChartView : OrdersView);
+    if (request.order.isEmpty() && request.filter.isEmpty()) {
+        showPending();
+        return false; // the planner chooses first, and then searches
+    }
+    ViewRefresh();
+    const int row = m_orders.rowOf(request.order);
+    if (row >= 0)
+        selectOrder(row);
+    return row >= 0;
+}
+
+bool frmSchedule::ShowIn(const QString &id, ui::Form *returnTo) {
+    sche order;
+    const bool isShown = order.GetRecordById(id) && ShowIt({.line = order.Id_Line,
+                                                            .machine = order.Id_Mach(),
+                                                            .order = id,
+                                                            .filter = order.OrderId,
+                                                            .status = order.Status,
+                                                            .returnTo = returnTo});
+    if (!isShown)
+        VarnekLan::ShowMessage(u"LINKNOTFOUND"_s);
+    return isShown;
+}
+
+void frmSchedule::leave() {
+    if (!m_pending.isEmpty()) {
+        if (VarnekLan::ShowMessage(u"6"_s) == VarnekLan::No)
+            return;
+        m_pending.discard();
+    }
+    modTooltips::HideTooltip();
+    m_driver.LoadAbort = m_driver.Loading();
+    // The next planner begins anew.
+    m_orders.fill({});
+    g2aGantt1->removeAllColumns();
+    fillIssues({});
+    m_fields.ShowFieldsPanel(false);
+    m_machine.clear();
+    cmdURL->hide();
+    showPending();
+    goBack();
+}

@@ -1,0 +1,157 @@
+// Where planners move, change and release the orders of their areas, on a list or a chart. Everything waits
+// in PendingChanges until they apply it.
+#pragma once
+#include "app/screens.h"
+#include "fields/FieldsPanel.h"
+#include "platform/ui/CheckBox.h"
+#include "platform/ui/Dialogs.h"
+#include "platform/ui/FlexGrid.h"
+#include "platform/ui/Menu.h"
+#include "scheduling/Gantt.h"
+#include "scheduling/OrderList.h"
+#include "scheduling/OrderPlanner.h"
+#include "scheduling/PendingChanges.h"
+#include "scheduling/scheduleSelection.h"
+
+class frmSchedule : public Window, public OrderPlanner {
+    Q_OBJECT
+public:
+    frmSchedule();
+    // From now on other windows open the plan here. Once at the start of the program.
+    static void plugIn();
+
+    // False when it asks for an order that the list does not have.
+    bool ShowIt(const Screens::PlanRequest &request);
+    bool ShowIn(const QString &order, ui::Form *returnTo);
+    void ViewRefresh();
+
+    // --- What the order dialog hands over (frmSchedule_orders.cpp)
+    bool CheckIfOrderIdExistsInTable(const QString &orderId) const override;
+    bool InsertNew(const PlannedOrder &order) override;
+    void replaceOrder(const PlannedOrder &order) override;
+    void ordersEntered() override;
+
+protected:
+    void closeBoxPressed() override { leave(); }
+
+private:
+    // --- Window (frmSchedule.cpp)
+    layout::Item choices();
+    layout::Item plan();
+    layout::Item commands();
+    layout::Item foot();
+    void connectControls();
+    void connectCommands();
+    void showFirstTips();
+    void fillChoices();
+    void chooseLine();
+    void leave();
+
+    // --- List, issues and views (frmSchedule_grid.cpp)
+    enum View { OrdersView, IssuesView, ChartView };
+    void ShowView(View view);
+    void showCommands();
+    void enlarge(bool on);
+    bool LocateNext(bool fromTop);
+    void sortBy(int column);
+    void fillIssues(const QStringList &issues);
+    void showIssue(const QString &order, const QString &orderId, const QString &issue);
+    void issuePressed();
+    void rowClicked();
+    void selectOrder(int row);
+    modGUI_Uti::ScheduleClick clickOfList() const;
+
+    // --- Orders (frmSchedule_orders.cpp)
+    bool mayPlan() const { return m_baseline == 0; }
+    bool IsRowLockedForUser(int row) const;
+    sche ReadRowIntoOrder(int row) const; // as it will be
+    sche::RowTexts textsOf(int row) const;
+    void insertRow(const PlannedOrder &planned);
+    void showRow(int row, const sche &order);
+    // False after telling the planner why not.
+    bool changeRow(const QString &order, const std::function<void(sche &order)> &change);
+    void showPending();
+    void openOrder(bool isNew);
+    void deleteSelected();
+
+    // --- Writing (frmSchedule_apply.cpp)
+    enum Force { MayDecline, DropsDeclined };
+    bool ApplyPendingChanges(Force force); // false: the planner stays
+    void discardChanges();
+    void release();
+    void releaseTo(int status);
+    bool askScheduler(int row, int status, std::optional<int> &answer);
+
+    // --- Chart (frmSchedule_gantt.cpp)
+    void connectChart();
+    void chartSelected();
+    void barMoved(int task);
+    void commentEdited(int task, const QString &comment);
+    bool mayLink(int from, int to);
+    void linkDrawn(const QString &link);
+    void deleteLink();
+    QString orderAt(int task) const; // empty for an area
+    int rowOfTask(int task) const;   // -1 for an area, or when it may not be changed
+    void changeLinks(const QString &successor,
+                     const std::function<void(QStringList &, QStringList &)> &change);
+
+    // --- Priorities (frmSchedule_planning.cpp)
+    void PrioritizeByWbs();
+    void UpdateOrderByPriority(int step);
+    void RenumberPriorities();
+
+    ui::Label *lblLine = nullptr;
+    ui::ComboBox *cmbLine = nullptr;
+    ui::Label *lblMachine = nullptr;
+    ui::ComboBox *cmbMachine = nullptr;
+    ui::Label *lblStatus = nullptr;
+    ui::ComboBox *cmbStatus = nullptr;
+    TarskButton *cmdSearch = nullptr;
+    ui::TextBox *txtLocate = nullptr;
+    TarskButton *cmdLocate = nullptr;
+    ui::CheckBox *chkMultiselect = nullptr;
+    TarskButton *cmdInsert = nullptr;
+    TarskButton *cmdModify = nullptr;
+    TarskButton *cmdDelete = nullptr;
+    ui::GanttChart *g2aGantt1 = nullptr;
+    ui::ComboBox *g2aGantt2 = nullptr; // products whose need the load shows
+    ui::FlexGrid *mshScheIssues = nullptr;
+    ui::ControlArray<ui::ScrollBar> scrVert; // 0 of the orders, 1 of the issues
+    ui::ControlArray<ui::ScrollBar> scrHoriz;
+    TarskButton *cmdViewType = nullptr;
+    TarskButton *cmdRequirements = nullptr;
+    TarskButton *cmdGraphExpand = nullptr;
+    TarskButton *cmdPrioritize = nullptr;
+    ui::ControlArray<TarskButton> cmdUpdateOrder;
+    TarskButton *cmdRelease = nullptr;
+    TarskButton *cmdCalendarTSShow = nullptr;
+    TarskButton *cmdInOut = nullptr;
+    TarskButton *cmdCancel = nullptr;
+    TarskButton *cmdExport = nullptr;
+    ui::Label *lblBaseline = nullptr;
+    ui::ComboBox *cmbBaseline = nullptr;
+    TarskButton *cmdURL = nullptr;
+    TarskButton *cmdApply = nullptr;
+    ui::Menu *mnuLink = nullptr;
+    ui::FileDialog *cdi1 = nullptr;
+
+    OrderList m_orders{this};
+    FieldsPanel m_fields{this};
+    Gantt m_driver;
+    sche m_order; // the selected one
+    modGUI_Uti::ScheduleSelection m_selection;
+    PendingChanges m_pending;
+
+    QStringList m_lines; // ids, by the positions in the choices; the first stands for all
+    QStringList m_machines;
+    QString m_line; // chosen; empty for all
+    QString m_machine;
+    int m_baseline = 0; // of the list; 0: the live plan
+    int m_unitScale = 0;
+    int m_linkType = 0; // chosen last
+    View m_view = OrdersView;
+    View m_mainView = OrdersView; // to which the issues lead back
+    bool m_isEnlarged = false;
+    bool m_isChanging = false;  // the window itself changes list and chart
+    bool m_isSelecting = false; // a press on a row is being handled
+};

@@ -1,0 +1,130 @@
+// Writes what the planner has changed, and gives orders another status.
+#include "app/frmEnterNumber.h"
+#include "core/lang/MessageWindow.h"
+#include "core/lang/VarnekLan.h"
+#include "core/system/ProgramState.h"
+#include "data/order/Scst.h"
+#include "data/people/Pers.h"
+#include "data/people/rights.h"
+#include "scheduling/frmSchedule.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr int schedulesAreas = 16; // role
+constexpr int lastStatus = 7;
+
+} // namespace
+
+bool frmSchedule::ApplyPendingChanges(Force force) {
+    if (m_pending.isEmpty())
+        return true;
+    const int answer = VarnekLan::ShowMessage(u"5"_s);
+    if (answer == VarnekLan::Cancel)
+        return false;
+    if (answer != VarnekLan::Yes) {
+        if (force == DropsDeclined)
+            discardChanges();
+        return force == DropsDeclined;
+    }
+    const ui::WaitCursor wait(this);
+    bool isComplete = false;
+    {
+        Progress progress(VarnekLan::GetMessageText(u"ScheUpdQtStarted"_s));
+        isComplete = m_pending.apply([&](double done) { progress.show(done); });
+    }
+    showPending();
+    return isComplete;
+}
+
+void frmSchedule::discardChanges() {
+    m_pending.discard();
+    ViewRefresh();
+}
+
+// --- Release
+
+void frmSchedule::release() {
+    const QList<int> rows = m_orders.markedRows();
+    if (rows.isEmpty()) {
+        VarnekLan::ShowMessage(u"PleaseSelectItem"_s);
+        return;
+    }
+    const bool isScheduler =
+        modMain::UserHasLineRole(schedulesAreas, m_orders.cell(rows.first(), sche::ColLine));
+    if (!isScheduler && !ApplyPendingChanges(MayDecline))
+        return;
+    QStringList names;
+    QList<int> statuses;
+    for (int status = Scst::Draft; status <= lastStatus; ++status) {
+        const bool isOffered = isScheduler ? status != Scst::Working : status <= Scst::Scheduled;
+        const QString name = Scst::StatusText(status);
+        if (!isOffered || name.isEmpty())
+            continue;
+        names << name;
+        statuses << status;
+    }
+    const QString common = modGUI_Uti::CommonColumnValue(m_orders.grid(), sche::ColStatus, rows);
+    const QString title = VarnekLan::TranslateText(u"ScheSelectDestStatus"_s);
+    const EntryAnswer answer = the<frmEnterNumber>().InputForm(
+        {.prompt = title,
+         .title = title,
+         .type = VarnekUtiCommon::ChoiceValue,
+         .values = names,
+         .chosen = common.isEmpty() ? QStringList() : QStringList{Scst::StatusText(common.toInt())}});
+    const qsizetype chosen = names.indexOf(answer.text.isEmpty() ? answer.values.value(0) : answer.text);
+    if (!answer.cancelled && chosen >= 0)
+        releaseTo(statuses[chosen]);
+}
+
+void frmSchedule::releaseTo(int status) {
+    std::optional<int> answer; // of who asks for it: the first one holds for all
+    for (const QString &id : m_orders.markedOrders()) {
+        const int row = m_orders.rowOf(id);
+        const int current = m_orders.cell(row, sche::ColStatus).toInt();
+        if (current == status)
+            continue;
+        if (status == Scst::Working || current == Scst::Working) {
+            VarnekLan::ShowMessage(u"WorkOrdersCannotStartOrStop"_s, m_orders.cell(row, sche::ColOrderId));
+            continue;
+        }
+        if (!modMain::UserHasLineRole(schedulesAreas, m_orders.cell(row, sche::ColLine))) {
+            if (!askScheduler(row, status, answer))
+                return;
+            continue;
+        }
+        changeRow(id, [&](sche &order) {
+            if (CurrentPerson().Id_Proc_Associated(order.Id_Mach(), CurrentPerson().Id_Proc) &&
+                !order.EstiDateTime.isEmpty())
+                order.DueDate = order.EstiDateTime;
+            order.Status = quint8(status);
+        });
+    }
+}
+
+// False: the person has had enough.
+bool frmSchedule::askScheduler(int row, int status, std::optional<int> &answer) {
+    const sche order = ReadRowIntoOrder(row);
+    if (!answer)
+        answer = VarnekLan::ShowMessage(u"OrderChangeStatusRequestConfirmation"_s, order.OrderId,
+                                        Scst::StatusText(status));
+    if (*answer != VarnekLan::Yes)
+        return *answer != VarnekLan::Cancel;
+    QStringList schedulers;
+    if (!Pers::ResponsiblesActive(order.Id_Mach(), order.Id_Line, program().person.Id, schedulesAreas,
+                                  schedulers)) {
+        VarnekLan::ShowMessage(u"AreaSchedulerNotFound"_s,
+                               order.Id_Line + u'-' + m_orders.cell(row, sche::ColLineDesc));
+        return true;
+    }
+    sche::SendMessageOnScheduledChange({.sender = program().person.Id,
+                                        .machine = order.Id_Mach(),
+                                        .order = order.Id,
+                                        .orderId = order.OrderId,
+                                        .comment = order.Comment,
+                                        .receivers = schedulers,
+                                        .type = sche::StatusAsked,
+                                        .previousStatus = order.Status});
+    return true;
+}

@@ -1,0 +1,205 @@
+// The list of orders, the issues of the plan, and which of the views is shown.
+#include "core/lang/VarnekLan.h"
+#include "core/system/RunTimeError.h"
+#include "core/system/ScopeGuard.h"
+#include "core/ui/grids.h"
+#include "data/people/Pers.h"
+#include "data/people/session.h"
+#include "scheduling/frmSchedule.h"
+#include "scheduling/orderStates.h"
+
+using namespace Qt::StringLiterals;
+using namespace layout;
+
+// --- Reading
+
+void frmSchedule::ViewRefresh() {
+    if (m_driver.Loading())
+        return;
+    const ui::WaitCursor wait(this);
+    const ScopedValue changing(m_isChanging, true);
+    m_fields.ShowFieldsPanel(false);
+    cmdURL->hide();
+    m_selection.first = m_selection.last = -1;
+    const int baseline = std::max(cmbBaseline->listIndex(), 0);
+    try {
+        ScheSet::Filter filter{.machine = m_machine,
+                               .line = m_line,
+                               .withDrafts = true,
+                               .search = txtLocate->text().trimmed(),
+                               .withPredecessors = true,
+                               .allLines = false,
+                               .lines = modGUI_Uti::UserLineIds(),
+                               .baseline = baseline};
+        orderStates::limit(filter, orderStates::chosen(cmbStatus));
+        sche::GridRows orders;
+        ScheSet::Load(filter, m_orders.sortColumn(), orders);
+        m_baseline = baseline;
+        m_orders.fill(orders);
+        QStringList rows, issues;
+        for (int row = 0; row < m_orders.grid()->rows(); ++row)
+            rows << m_orders.grid()->rowText(row);
+        Gantt::GanttColumnsInitialize(g2aGantt1, mayPlan(), m_unitScale);
+        const int line = cmbLine->listIndex();
+        m_driver.GanttRefresh(
+            {.form = this,
+             .chart = g2aGantt1,
+             .results = g2aGantt2,
+             .line = m_line,
+             .lineDescription = line > 0 ? cmbLine->list(line).mid(m_line.size() + 1) : QString(),
+             .machine = m_machine,
+             .isFiltered = !txtLocate->text().trimmed().isEmpty(),
+             .showsLoad = true,
+             .readOnly = !mayPlan()},
+            rows, issues);
+        // Where nothing is used up, the orders have the room.
+        g2aGantt1->showLoad(g2aGantt2->listCount() > 0);
+        fillIssues(issues);
+    } catch (const RunTimeError &failure) {
+        VarnekLan::ShowMessage(u"79"_s, QString::fromUtf8(failure.what()));
+    }
+    m_selection.BolCtrlDown = m_selection.BolShiftDown = false;
+    showPending();
+    ShowView(m_view);
+}
+
+void frmSchedule::sortBy(int column) {
+    if (column == m_orders.sortColumn() || !ApplyPendingChanges(DropsDeclined))
+        return;
+    m_orders.setSortColumn(column);
+    m_orders.showColumns();
+    ViewRefresh();
+}
+
+// --- Issues: only orders that have one
+
+void frmSchedule::fillIssues(const QStringList &issues) {
+    QStringList rows;
+    for (int row = 0; row < int(issues.size()); ++row) {
+        if (!issues[row].isEmpty())
+            rows << m_orders.cell(row, sche::ColId) + u'\t' + m_orders.cell(row, sche::ColOrderId) + u'\t' +
+                        issues[row];
+    }
+    mshScheIssues->setRows(1);
+    mshScheIssues->addItems(rows);
+    VarnekUti::AutoFitGridColumns(mshScheIssues, {0}, 2);
+}
+
+void frmSchedule::showIssue(const QString &order, const QString &orderId, const QString &issue) {
+    int row = mshScheIssues->rows() - 1;
+    while (row > 0 && mshScheIssues->cellText(row, 0) != order)
+        --row;
+    if (row > 0)
+        mshScheIssues->removeItem(row);
+    if (!issue.isEmpty())
+        mshScheIssues->addItem(order + u'\t' + orderId + u'\t' + issue, row > 0 ? row : -1);
+}
+
+void frmSchedule::issuePressed() {
+    const int row = mshScheIssues->row();
+    if (row < 1)
+        return;
+    const QString order = mshScheIssues->cellText(row, 0);
+    ShowView(m_mainView);
+    if (const int found = m_orders.rowOf(order); found >= 0)
+        selectOrder(found);
+}
+
+// --- Selecting
+
+modGUI_Uti::ScheduleClick frmSchedule::clickOfList() const {
+    return {.locateInIssues = true, .selectInGantt = true, .multiSelect = chkMultiselect->isTicked()};
+}
+
+void frmSchedule::rowClicked() {
+    if (m_orders.grid()->row() < 0)
+        return;
+    const ui::WaitCursor wait(this);
+    const ScopedValue selecting(m_isSelecting, true);
+    modGUI_Uti::ScheduleGridClick(m_selection, clickOfList());
+}
+
+void frmSchedule::selectOrder(int row) {
+    const ScopedValue selecting(m_isSelecting, true);
+    modGUI_Uti::ScheduleClick click = clickOfList();
+    click.leaveSelected = true;
+    m_orders.grid()->setRow(row);
+    modGUI_Uti::ScheduleGridClick(m_selection, click);
+    m_driver.SelectItemById_Sche(g2aGantt1, m_orders.cell(row, sche::ColId), true, true);
+}
+
+// The next order that has the text; after the last one the first.
+bool frmSchedule::LocateNext(bool fromTop) {
+    const QString wanted = txtLocate->text().trimmed();
+    const int rows = m_orders.grid()->rows();
+    if (wanted.isEmpty() || rows == 0)
+        return false;
+    const int first = fromTop ? 0 : m_orders.grid()->row() + 1;
+    for (int step = 0; step < rows; ++step) {
+        const int row = (first + step) % rows;
+        for (const int column : {sche::ColRef, sche::ColComment, sche::ColOrderId}) {
+            if (m_orders.cell(row, column).contains(wanted, Qt::CaseInsensitive)) {
+                selectOrder(row);
+                return true;
+            }
+        }
+    }
+    modGUI_Uti::ClearGanttSelection(m_selection, true);
+    m_orders.grid()->setRow(-1);
+    cmdURL->hide();
+    return false;
+}
+
+// --- Views
+
+void frmSchedule::ShowView(View view) {
+    m_view = view;
+    if (view != IssuesView)
+        m_mainView = view;
+    m_orders.setVisible(view == OrdersView);
+    g2aGantt1->setVisible(view == ChartView);
+    g2aGantt2->setVisible(view == ChartView && g2aGantt2->listCount() > 0);
+    mshScheIssues->setVisible(view == IssuesView);
+    cmdViewType->setIcon(m_mainView == ChartView ? IC_Table : IC_Gantt);
+    cmdRequirements->setIcon(view == IssuesView ? IC_Back : IC_Sche_Issues);
+    showCommands();
+    if (view != ChartView)
+        return;
+    try {
+        m_driver.CalendarUpdate(g2aGantt1);
+    } catch (const RunTimeError &failure) {
+        VarnekLan::ShowMessage(u"79"_s, QString::fromUtf8(failure.what()));
+    }
+}
+
+// A stored baseline is only there to be seen.
+void frmSchedule::showCommands() {
+    const bool hasOrders = m_orders.grid()->rows() > 0;
+    for (TarskButton *button : {cmdModify, cmdDelete, cmdPrioritize, cmdRelease})
+        button->setEnabled(mayPlan() && hasOrders && m_view != IssuesView);
+    for (TarskButton *button : cmdUpdateOrder)
+        button->setEnabled(mayPlan() && hasOrders && m_view == OrdersView);
+    cmdInsert->setEnabled(mayPlan());
+    cmdInOut->setEnabled(hasOrders && m_view != IssuesView);
+    cmdInOut->setVisible(bool(screens().assignPersons));
+    cmdCalendarTSShow->setVisible(bool(screens().showShiftPlan));
+    for (ui::Widget *control : std::initializer_list<ui::Widget *>{txtLocate, cmdLocate, chkMultiselect,
+                                                                   cmdInsert, cmdModify, cmdDelete})
+        control->setVisible(!m_isEnlarged);
+    cmdGraphExpand->setIcon(m_isEnlarged ? IC_Minimize : IC_Maximize);
+}
+
+// The row of entries gives its room to the plan, whose lower edge stays.
+void frmSchedule::enlarge(bool on) {
+    if (std::exchange(m_isEnlarged, on) == on)
+        return;
+    constexpr double entry = 68, side = 96, tools = 72;
+    const Item list = layers({
+        column({placed(m_orders.titles()), placed(m_orders.grid())}).spacing(0),
+        placed(g2aGantt1),
+        placed(mshScheIssues),
+    });
+    const Item left = on ? list : column({space(44), list}).spacing(12);
+    arrange(column({space(entry), row({left, space(side)}).spacing(16), space(tools)}).spacing(12));
+    showCommands();
+}

@@ -1,0 +1,237 @@
+// Orders that the planner makes, changes and deletes: what list, chart and pending changes know of them.
+#include "core/common/Regional.h"
+#include "core/lang/VarnekLan.h"
+#include "core/system/ProgramState.h"
+#include "core/system/ScopeGuard.h"
+#include "core/ui/grids.h"
+#include "data/fields/newFieldValues.h"
+#include "data/machine/Mtp2.h"
+#include "data/order/Scst.h"
+#include "data/people/Pers.h"
+#include "data/people/rights.h"
+#include "platform/regional.h"
+#include "scheduling/frmSchedule.h"
+#include "scheduling/frmScheduleEdit.h"
+#include "scheduling/orderStandards.h"
+#include "scheduling/scheduleFields.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr int schedulesAreas = 16; // role
+
+} // namespace
+
+// --- Rows
+
+// Others change only what they have drafted themselves.
+bool frmSchedule::IsRowLockedForUser(int row) const {
+    return !mayPlan() || (!modMain::UserHasLineRole(schedulesAreas, m_orders.cell(row, sche::ColLine)) &&
+                          (m_orders.cell(row, sche::ColStatus).toInt() != Scst::Draft ||
+                           m_orders.cell(row, sche::ColAuthor) != program().person.Id));
+}
+
+sche frmSchedule::ReadRowIntoOrder(int row) const {
+    const auto stamp = [&](int column) {
+        const auto date = localform::toDate(m_orders.cell(row, column));
+        return date ? VarnekUtiCommon::DateToStamp(*date) : QString();
+    };
+    if (const sche *waiting = m_pending.order(m_orders.cell(row, sche::ColId)))
+        return *waiting;
+    sche order = m_orders.order(row);
+    order.chkUpdQT = 0; // there stands the mark of the row
+    order.Id_Author = m_orders.cell(row, sche::ColAuthor);
+    order.Created = stamp(sche::ColCreated);
+    order.Id_Mod = m_orders.cell(row, sche::ColMod);
+    order.Modified = stamp(sche::ColModified);
+    order.Esti = modCommon::DurationTextToSeconds(m_orders.cell(row, sche::ColEsti));
+    order.EstiDateTime = stamp(sche::ColEstiDateTime);
+    return order;
+}
+
+sche::RowTexts frmSchedule::textsOf(int row) const {
+    return {.lineDescription = m_orders.cell(row, sche::ColLineDesc),
+            .machineDescription = m_orders.cell(row, sche::ColMachDesc),
+            .productDescription = m_orders.cell(row, sche::ColProdDesc),
+            .inPercent = m_orders.cell(row, sche::ColTarget).endsWith(u'%'),
+            .predecessors = m_orders.cell(row, sche::ColPredecessors),
+            .linkTypes = m_orders.cell(row, sche::ColLinkTypes)};
+}
+
+// A new order, or one that has another place in the list now.
+void frmSchedule::insertRow(const PlannedOrder &planned) {
+    const ScopedValue changing(m_isChanging, true);
+    sche order = planned.order;
+    order.chkUpdQT = 0;
+    sche::RowTexts texts = planned.texts;
+    texts.mark = u"Y"_s;
+    const QStringList cells = order.RecordForGrid(texts).split(u'\t');
+    const int place = modGUI_Uti::ScheduleGridInsertRow(!m_pending.isNew(order.Id), m_orders.grid(), order,
+                                                        cells, m_orders.sortColumn(), false);
+    if (place < 0)
+        return;
+    m_orders.grid()->addItem(cells.join(u'\t'), place);
+    m_orders.fitColumns();
+
+    int task = g2aGantt1->findRow(order.Id);
+    QHash<QString, int> known;
+    int area = g2aGantt1->findRow(order.Id_Line);
+    if (area == 0)
+        area = Gantt::InsertArea(g2aGantt1, 0, order.Id_Line, texts.lineDescription, true, known);
+    if (task == 0) {
+        task = g2aGantt1->addRow(order.Id_Mach(), area);
+        g2aGantt1->setRowData(task, order.Id);
+        g2aGantt1->addBar(task, ui::GanttChart::TaskBar);
+        g2aGantt1->setBarValue(task, ui::GanttChart::BarMovable, true);
+        g2aGantt1->setBarValue(task, ui::GanttChart::BarResizable, true);
+    } else if (g2aGantt1->parentRow(task) != area) {
+        g2aGantt1->setParentRow(task, area);
+    }
+    g2aGantt1->coverBar(area, task);
+    showRow(place, order);
+    selectOrder(place);
+}
+
+// What list, chart and issues show of an order that keeps its place.
+void frmSchedule::showRow(int row, const sche &changed) {
+    const ScopedValue changing(m_isChanging, true);
+    sche order = changed;
+    order.chkUpdQT = m_orders.cell(row, OrderList::markColumn) == u"1" ? 1 : 0;
+    sche::RowTexts texts = textsOf(row);
+    texts.mark = u"Y"_s;
+    const QStringList cells = order.RecordForGrid(texts).split(u'\t');
+    for (int column = 0; column < int(cells.size()); ++column) {
+        if (m_orders.cell(row, column) != cells[column])
+            m_orders.grid()->setCellText(row, column, cells[column]);
+    }
+    if (const int task = g2aGantt1->findRow(order.Id))
+        Gantt::ShowOrder(g2aGantt1, task, cells);
+    const auto date = [&](int column) { return localform::toDate(cells[column]).value_or(QDateTime()); };
+    const QDateTime end = date(sche::ColEstiDateTime);
+    showIssue(order.Id, order.OrderId,
+              Gantt::GanttIssueRefresh({}, Regional::SafeNow(), date(sche::ColDueDate),
+                                       end.isValid() ? end : date(sche::ColDueDate)));
+}
+
+bool frmSchedule::changeRow(const QString &id, const std::function<void(sche &order)> &change) {
+    const int row = m_orders.rowOf(id);
+    if (row < 0) {
+        VarnekLan::ShowMessage(u"79"_s, u"Could not save change and it will be lost"_s);
+        return false;
+    }
+    if (IsRowLockedForUser(row)) {
+        VarnekLan::ShowMessage(u"NotOwner"_s);
+        return false;
+    }
+    const sche shown = ReadRowIntoOrder(row);
+    sche order = shown;
+    change(order);
+    m_pending.changeOrder(shown, order);
+    showRow(row, order);
+    showPending();
+    return true;
+}
+
+void frmSchedule::showPending() {
+    cmdApply->setEnabled(!m_pending.isEmpty());
+    showCommands();
+}
+
+// --- Orders from the dialog
+
+void frmSchedule::openOrder(bool isNew) {
+    const int row = isNew ? m_orders.grid()->row() : m_orders.singleMarkedRow();
+    const bool hasRow = row >= 0 && row < m_orders.grid()->rows();
+    if (!hasRow && !isNew) {
+        VarnekLan::ShowMessage(u"SelectInGrid"_s);
+        return;
+    }
+    const sche order = hasRow ? ReadRowIntoOrder(row) : sche();
+    const auto mode = isNew ? (hasRow ? frmScheduleEdit::Copy : frmScheduleEdit::New)
+                            : (IsRowLockedForUser(row) ? frmScheduleEdit::View : frmScheduleEdit::Change);
+    the<frmScheduleEdit>().ShowIt({.mode = mode,
+                                   .order = order,
+                                   .line = hasRow ? order.Id_Line : m_line,
+                                   .machine = hasRow ? order.Id_Mach() : m_machine,
+                                   .returnTo = this,
+                                   .planner = this});
+}
+
+bool frmSchedule::CheckIfOrderIdExistsInTable(const QString &orderId) const {
+    for (int row = 0; row < m_orders.grid()->rows(); ++row) {
+        if (m_orders.cell(row, sche::ColOrderId) == orderId)
+            return true;
+    }
+    return false;
+}
+
+bool frmSchedule::InsertNew(const PlannedOrder &planned) {
+    const sche &order = planned.order;
+    const QString machine = order.Id_Mach();
+    const QString usage = order.Id_TU.isEmpty() ? u"0"_s : order.Id_TU;
+    if (QString error; program().options.GenAutoMTP != 0 && !machine.isEmpty() &&
+                       !orderStandards::ensure(machine, usage, order.Id_Prod, order.PlannedDate(), error))
+        VarnekLan::ShowMessage(u"79"_s, error);
+    {
+        const modFields::KeepFieldSet others;
+        modFieldsGen::NewValuesRequest request;
+        request.owner = order.Id_Prod;
+        request.owner2 = Mtp2::GetId(machine, usage, order.Id_Prod, order.PlannedDate());
+        request.record = order.Id;
+        request.machine = machine;
+        request.machDate = order.MachDate;
+        modFieldsGen::EnteredValues entered;
+        if (!modFieldsGen::AskFields(request, entered) || !modFieldsGen::InsertFieldValues(request, entered))
+            return false;
+    }
+    m_pending.addOrder(order, planned.withQuantity);
+    PlannedOrder shown = planned;
+    shown.order = *m_pending.order(order.Id);
+    insertRow(shown);
+    return true;
+}
+
+void frmSchedule::replaceOrder(const PlannedOrder &planned) {
+    const int row = m_orders.rowOf(planned.order.Id);
+    if (row < 0)
+        return;
+    m_pending.changeOrder(ReadRowIntoOrder(row), planned.order, planned.withQuantity);
+    PlannedOrder shown = planned;
+    shown.texts.predecessors = m_orders.cell(row, sche::ColPredecessors);
+    shown.texts.linkTypes = m_orders.cell(row, sche::ColLinkTypes);
+    m_orders.grid()->removeItem(row);
+    insertRow(shown);
+}
+
+void frmSchedule::ordersEntered() {
+    m_fields.BindFieldsPanel();
+    showPending();
+}
+
+void frmSchedule::deleteSelected() {
+    const QList<int> rows = m_orders.markedRows();
+    if (rows.isEmpty()) {
+        VarnekLan::ShowMessage(u"SelectInGrid"_s);
+        return;
+    }
+    if (VarnekLan::ShowMessage(rows.size() == 1 ? u"AskConfirmDel"_s : u"AskConfirmDelPlural"_s) !=
+        VarnekLan::Yes)
+        return;
+    const ScopedValue changing(m_isChanging, true);
+    for (auto row = rows.rbegin(); row != rows.rend(); ++row) {
+        if (IsRowLockedForUser(*row)) {
+            VarnekLan::ShowMessage(u"NotOwner"_s);
+            continue;
+        }
+        const QString order = m_orders.cell(*row, sche::ColId);
+        m_orders.grid()->removeItem(*row);
+        if (const int task = g2aGantt1->findRow(order))
+            g2aGantt1->removeRow(task);
+        showIssue(order, {}, {});
+        m_pending.deleteOrder(order);
+    }
+    m_orders.grid()->setRow(-1);
+    m_fields.ShowFieldsPanel(false);
+    showPending();
+}

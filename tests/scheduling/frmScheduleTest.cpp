@@ -1,0 +1,158 @@
+// A planner works on the plan of two machines; only what is applied reaches the database.
+#include "scheduling/frmSchedule.h"
+#include "data/people/Pers.h"
+#include "scheduling/frmScheduleEdit.h"
+#include "tests/data/order/OrderPlant.h"
+#include "tests/support/ui/Hand.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+class PlanTest : public OrderPlant {
+protected:
+    PlanTest() {
+        database().run(u"INSERT INTO z9pers (Id,Roles,Lang) VALUES ('ANA',4398046511103,'en');"
+                       "INSERT INTO z9lima (Id_Line,Id_Mach) VALUES ('L1','M1'),('L1','M10');"
+                       "INSERT INTO z9peli (Id_Pers,Id_Line) VALUES ('ANA','L1')"_s);
+        logOn();
+        plan(u"O1"_s, u"M120240502080000"_s, u"A-10"_s, Scst::Draft, u"1"_s);
+        plan(u"O2"_s, u"M120240503080000"_s, u"B-10"_s, Scst::Scheduled, u"2"_s);
+        plan(u"O3"_s, u"M1020240502080000"_s, u"C-10"_s, Scst::Prefinished, u"3"_s);
+        form.load();
+    }
+    static void logOn() {
+        Pers ana;
+        ana.LoadById(u"ANA"_s);
+        ana.Lines = u"L1"_s;
+        ana.Processes = u"M1,M10"_s;
+        SetCurrentPerson(ana);
+    }
+    static void plan(const QString &id, const QString &machDate, const QString &orderId, int status,
+                     const QString &priority) {
+        sche order = add(id, machDate, orderId, status);
+        database().run(u"UPDATE z9sche SET Id_Line='L1',WBS='%1',CycleT=10,CycleQ=1,Id_Author='ANA',"
+                       "DueDate='20300101000000',EstiDateTime='%2' WHERE Id='%3'"_s.arg(
+                           priority, order.PlannedDate().left(8) + u"120000"_s, id));
+    }
+    void search() { press(u"cmdSearch"_s); }
+    void press(const QString &name, int index = -1) {
+        emit hand::control<TarskButton>(form, name, index).clicked();
+    }
+    bool canApply() { return hand::control<TarskButton>(form, u"cmdApply"_s).enabled(); }
+    ui::DrawGrid &grid() { return hand::control<ui::DrawGrid>(form, u"grdSchedule"_s); }
+    ui::GanttChart &chart() { return hand::control<ui::GanttChart>(form, u"g2aGantt1"_s); }
+    QString column(int column) {
+        QStringList cells;
+        for (int row = 0; row < grid().rows(); ++row)
+            cells << grid().cellText(row, column);
+        return cells.join(u' ');
+    }
+    void select(int row) {
+        chart().unselectAll();
+        chart().setSelected(chart().findRow(grid().cellText(row, sche::ColId)), true);
+    }
+    void moveBar(const QString &order, const QDateTime &start) {
+        const int task = chart().findRow(order);
+        chart().setBarValue(task, ui::GanttChart::BarStart, start);
+        chart().setBarValue(task, ui::GanttChart::BarEnd, start.addSecs(4 * 3600));
+        emit chart().barMoved(task);
+    }
+    static QString stored(const QString &column) {
+        return database()
+            .run(u"SELECT %1 FROM z9sche ORDER BY Id"_s.arg(column))
+            .trimmed()
+            .replace(u'\n', u' ');
+    }
+
+    ShownMessages messages;
+    frmSchedule form;
+};
+
+TEST_F(PlanTest, ListsWhatIsAskedFor) {
+    EXPECT_FALSE(form.ShowIt({.line = u"L1"_s}));
+    EXPECT_EQ(grid().rows(), 0);
+    search();
+    EXPECT_EQ(column(sche::ColId), u"O1 O2"_s);
+    hand::control<ui::ComboBox>(form, u"cmbStatus"_s).setListIndex(0);
+    search();
+    EXPECT_EQ(column(sche::ColId), u"O1 O2 O3"_s);
+    EXPECT_TRUE(form.ShowIn(u"O3"_s, nullptr));
+    EXPECT_EQ(grid().cellText(grid().row(), sche::ColId), u"O3"_s);
+    EXPECT_FALSE(form.ShowIn(u"O9"_s, nullptr));
+    EXPECT_EQ(messages.texts, QStringList{u"The linked record was not found."_s});
+}
+
+TEST_F(PlanTest, MovesBarsUntilTheyAreAppliedOrDropped) {
+    form.ShowIt({.line = u"L1"_s, .asChart = true});
+    search();
+    moveBar(u"O1"_s, {{2024, 5, 6}, {9, 0}});
+    EXPECT_TRUE(canApply());
+    EXPECT_EQ(grid().cellText(0, sche::ColPlanned), u"06/05/2024 09:00:00"_s);
+    EXPECT_EQ(stored(u"MachDate"_s).left(16), u"M120240502080000"_s);
+    messages.answers = {VarnekLan::No}; // at the next search
+    search();
+    EXPECT_FALSE(canApply());
+    EXPECT_EQ(grid().cellText(0, sche::ColPlanned), u"02/05/2024 08:00:00"_s);
+    moveBar(u"O1"_s, {{2024, 5, 6}, {9, 0}});
+    press(u"cmdApply"_s);
+    EXPECT_FALSE(canApply());
+    EXPECT_EQ(read(u"O1"_s).MachDate, u"M120240506090000"_s);
+    EXPECT_EQ(read(u"O1"_s).EstiDateTime, u"20240506130000"_s);
+}
+
+TEST_F(PlanTest, ProtectsOrdersOfOthersAndBaselines) {
+    database().run(u"UPDATE z9pers SET Roles=0;UPDATE z9sche SET Id_Author='BOB' WHERE Id='O2'"_s);
+    logOn();
+    form.ShowIt({.line = u"L1"_s});
+    search();
+    moveBar(u"O2"_s, {{2024, 5, 6}, {9, 0}});
+    EXPECT_FALSE(canApply());
+    moveBar(u"O1"_s, {{2024, 5, 6}, {9, 0}});
+    EXPECT_TRUE(canApply());
+    messages.answers = {VarnekLan::No};
+    hand::control<ui::ComboBox>(form, u"cmbBaseline"_s).setListIndex(1);
+    search();
+    EXPECT_FALSE(hand::control<TarskButton>(form, u"cmdInsert"_s).enabled());
+}
+
+TEST_F(PlanTest, TakesOrdersFromTheDialogAndDeletesThem) {
+    form.ShowIt({.line = u"L1"_s, .machine = u"M1"_s});
+    search();
+    grid().setRow(-1);
+    press(u"cmdInsert"_s);
+    auto &dialog = the<frmScheduleEdit>();
+    const auto type = [&](const QString &name, const QString &text) {
+        hand::control<ui::TextBox>(dialog, name).setText(text);
+        emit hand::control<ui::TextBox>(dialog, name).lostFocus();
+    };
+    type(u"txtOrderId"_s, u"new"_s);
+    type(u"txtProduct"_s, u"P2"_s);
+    type(u"txtWBS"_s, u"15"_s);
+    type(u"txtDueDateDate"_s, u"01/01/2030"_s);
+    emit hand::control<TarskButton>(dialog, u"cmdAccept"_s).clicked();
+    ASSERT_EQ(column(sche::ColOrderId), u"A-10 NEW B-10"_s) << messages.texts.join(u'|').toStdString();
+    EXPECT_EQ(chart().barType(chart().findRow(grid().cellText(1, sche::ColId))), ui::GanttChart::TaskBar);
+    EXPECT_EQ(stored(u"OrderId"_s), u"A-10 B-10 C-10"_s);
+
+    select(2);
+    press(u"cmdDelete"_s);
+    EXPECT_EQ(column(sche::ColOrderId), u"A-10 NEW"_s);
+    press(u"cmdApply"_s);
+    EXPECT_EQ(database().run(u"SELECT OrderId FROM z9sche ORDER BY OrderId"_s), u"A-10\nC-10\nNEW\n"_s);
+}
+
+TEST_F(PlanTest, ChangesPriorities) {
+    form.ShowIt({.line = u"L1"_s});
+    search();
+    select(1);
+    press(u"cmdUpdateOrder"_s, 0);
+    EXPECT_EQ(column(sche::ColId), u"O2 O1"_s);
+    EXPECT_EQ(column(sche::ColWBS), u"1 2"_s);
+    press(u"cmdUpdateOrder"_s, 0); // it is the first one
+    EXPECT_EQ(column(sche::ColId), u"O2 O1"_s);
+    press(u"cmdApply"_s);
+    EXPECT_EQ(stored(u"WBS"_s), u"2 1 3"_s);
+}
+
+} // namespace
