@@ -38,7 +38,7 @@ struct AreaTreeQuestion;
 // A table for the data grid: cells are separated by tabs, the first row are titles.
 struct DataTable {
     QStringList rows;
-    QList<int> widths;
+    QList<QStringList> samples; // each column has room for these texts
     modMain::CellColorTable colors;
 };
 
@@ -237,6 +237,7 @@ private:
     void TakeChosenMeasures();
     void toggleMeasureList();
     void showTable(const DataTable &table);
+    void setColumns(const QList<QStringList> &samples);
     void ShowOEETable();
     void showOeeAge();
     void ShowMtbfTable(bool ofProduct);

@@ -5,8 +5,6 @@
 #include "core/common/Regional.h"
 #include "core/common/modCommon.h"
 #include "core/lang/VarnekLan.h"
-#include "core/ui/display.h"
-#include "core/ui/gridFonts.h"
 #include "data/machine/Mtbf.h"
 #include "data/machine/Oces.h"
 #include "data/machine/indicators.h"
@@ -65,11 +63,6 @@ QList<FigureColumn> columnsOf(const Figures &figures, bool withConsumption) {
     return columns;
 }
 
-int widthOf(const QString &text) {
-    constexpr int margins = 12;
-    return QFontMetrics(modMain::gridFonts().text).horizontalAdvance(text) + margins;
-}
-
 QString oneDecimal(double value) {
     return Regional::SafeFormatNumber(float(value), 1);
 }
@@ -92,15 +85,12 @@ DataTable oeeTable(const Figures &figures, const QStringList &periods) {
     DataTable table;
     QStringList titles{{}};
     QList<modMain::CellColors> titleColors{colorsOf(title)};
-    int widest = 0;
-    for (const QString &period : periods)
-        widest = std::max(widest, widthOf(period));
-    table.widths << widest;
+    table.samples << periods;
     for (const FigureColumn &column : columns) {
         titles << column.title << column.title;
         titleColors << colorsOf(title) << colorsOf(objective);
-        const int width = std::max(widthOf(u"000,00"_s), widthOf(column.title) / 2);
-        table.widths << width << width;
+        const QStringList samples{column.title, u"000,00"_s};
+        table.samples << samples << samples;
     }
     table.rows << titles.join(u'\t');
     table.colors << titleColors;
@@ -133,10 +123,9 @@ DataTable failureTable(const FailureRows &failures) {
     const QStringList titles{text("TimeUsage"), text("Qt"), u"MTBF"_s, u"MTTR"_s, text("Next"), text("Last")};
     DataTable table;
     table.rows << titles.join(u'\t') << failures.rows;
-    table.widths << widthOf(QString(15, u'M'));
+    table.samples << QStringList(QString(15, u'M'));
     for (int column = 1; column < titles.size(); ++column)
-        table.widths << (column < 4 ? std::max(widthOf(u"999999"_s), widthOf(titles[column] + u'1'))
-                                    : widthOf(QString(18, u'1')));
+        table.samples << QStringList{titles[column], column < 4 ? u"999999"_s : QString(18, u'1')};
     const QList<modMain::CellColors> title(titles.size(), colorsOf(modCommon::GREY));
     const QList<modMain::CellColors> data(titles.size(), colorsOf(modCommon::WHITE));
     table.colors = modMain::CellColorTable(table.rows.size(), data);
@@ -148,16 +137,34 @@ DataTable failureTable(const FailureRows &failures) {
 
 // Keeps the place that somebody has scrolled to.
 void frmMain::showTable(const DataTable &table) {
-    const ui::RedrawOff still(*grdData);
     const int topRow = grdData->topRow(), leftCol = grdData->leftCol();
-    grdData->setRows(0);
-    grdData->setCols(int(table.widths.size()));
-    for (int column = 0; column < table.widths.size(); ++column)
-        grdData->setColWidth(column, table.widths[column]);
-    m_cellColors = table.colors;
-    grdData->addItems(table.rows);
-    grdData->setTopRow(topRow);
-    grdData->setLeftCol(leftCol);
+    {
+        const ui::RedrawOff still(*grdData);
+        grdData->setRows(0);
+        setColumns(table.samples);
+        m_cellColors = table.colors;
+        grdData->addItems(table.rows);
+        grdData->setTopRow(topRow);
+        grdData->setLeftCol(leftCol);
+    }
+    grdData->drawCells();
+}
+
+// What is left of the grid's width is shared.
+void frmMain::setColumns(const QList<QStringList> &samples) {
+    const double margins = 2 * grdData->cellMargin() + 4;
+    QList<double> widths;
+    double free = grdData->width();
+    for (const QStringList &texts : samples) {
+        double widest = 0;
+        for (const QString &text : texts)
+            widest = std::max(widest, grdData->textWidth(text));
+        widths << widest + margins;
+        free -= widths.last();
+    }
+    grdData->setCols(int(widths.size()));
+    for (int column = 0; column < widths.size(); ++column)
+        grdData->setColWidth(column, widths[column] + std::max(0.0, free / double(widths.size()) - 1));
 }
 
 void frmMain::ShowOEETable() {
@@ -201,11 +208,11 @@ void frmMain::ShowMtbfTable(bool ofProduct) {
 }
 
 void frmMain::ShowInOutGrid(bool ofTeams) {
-    const QList<int> widths = ofTeams ? QList<int>{8, 16, 16, 16, 16} : QList<int>{8, 15, 8, 30, 16, 16};
+    QList<QStringList> samples;
+    for (const int letters : ofTeams ? QList<int>{8, 16, 16, 16, 16} : QList<int>{8, 15, 8, 30, 16, 16})
+        samples << QStringList(QString(letters, u'N'));
     const QString titles = VarnekLan::TranslateText(ofTeams ? u"grtInOutTeam"_s : u"grtInOut"_s);
-    grdData->setCols(int(widths.size()));
-    for (int column = 0; column < widths.size(); ++column)
-        grdData->setColWidth(column, widthOf(QString(widths[column], u'N')));
+    setColumns(samples);
     grdData->addItem(QString(titles).replace(u',', u'\t'));
     if (ofTeams)
         modMain::FillTeamInOutGrid(grdData, m_machine, m_from, m_to, m_cellColors);

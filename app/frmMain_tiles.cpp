@@ -209,7 +209,7 @@ void frmMain::breadcrumbPressed(int level) {
 
 // One button a level. When the trail is longer than its room, the first ones show their id alone.
 void frmMain::ShowBreadcrumbs() {
-    constexpr int gap = 2;
+    const int gap = cmdBreadcrumbs(0)->height() / 11;
     const int levels = int(m_walk.crumbs().size());
     for (int level = cmdBreadcrumbs.upperBound(); level > 0 && level >= levels; --level)
         delete cmdBreadcrumbs.remove(level);

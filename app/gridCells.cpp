@@ -43,7 +43,7 @@ CellColors urgent() {
 
 void paintBack(const Cell &cell, int color) {
     cell.surface.reset();
-    cell.surface.setFont(gridFonts().text);
+    cell.surface.setFont(cell.grid->font());
     cell.surface.setBrushColor(color);
     cell.surface.fillCell();
     cell.surface.setPenColor(cell.grid->gridColor());
@@ -69,7 +69,7 @@ void paintText(const Cell &cell, const CellColors &colors, int alignment, double
     const double start = cell.left + margin + indent + paintMark(cell, cell.left + margin + indent, colors);
     if (text.isEmpty() || alignment < Left || alignment >= NoText)
         return;
-    const QSizeF size = fonts::measure(text, gridFonts().text);
+    const QSizeF size = fonts::measure(text, cell.grid->font());
     const double room = cell.left + cell.width - margin - size.width() - start;
     const double left = start + (alignment == Left ? 0 : alignment == Right ? room : room / 2);
     cell.surface.setTextColor(colors.fore);

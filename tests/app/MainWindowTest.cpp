@@ -95,6 +95,7 @@ TEST_F(MainWindowTest, LeadsFromThePlantToAMachineAndBack) {
     EXPECT_TRUE(VarnekDev::HandleReceivedMessage(notice));
     tick(1);
     EXPECT_TRUE(tells("lblTimeUsage", u"Tool or mould"_s));
+    hand::shot(window(), u"frmMain_machine"_s);
 
     const auto press = [](TarskButton &button) {
         clockwork::step(1000);
@@ -222,6 +223,8 @@ TEST_F(MainWindowTest, SwitchesAMachineForWhoIsThere) {
 TEST_F(MainWindowTest, ShowsFiguresBesideTheirObjectives) {
     database().run(u"UPDATE z9mach SET G0=90,G1=80,G2=95 WHERE Id='IM01';"
                    "DELETE FROM z9mtp2 WHERE Id LIKE 'IM01-%';"
+                   "REPLACE INTO z9mtbf (Id,MTBFSecs,MTBFCount,MTTRSecs,Last,Upd) VALUES "
+                   "('IM01-TOOL-',36000,2,1200,'20260101000000','20260102030405');"
                    "REPLACE INTO z9oees (Id,OEE0A,OEE0O,OEE0P,OEE0Q,OEELastUpdate) VALUES "
                    "('IM01',0.9,0.9,0.8,0.95,'20260102030405')"_s);
     open(u"IM01"_s);
@@ -235,6 +238,13 @@ TEST_F(MainWindowTest, ShowsFiguresBesideTheirObjectives) {
     EXPECT_EQ(grid.cellText(1, 1), localform::fixedText(68.4, 1));
     EXPECT_EQ(grid.cellText(1, 6), localform::fixedText(90, 1));
     EXPECT_TRUE(control<ui::Label>("lblInfo").caption().endsWith(u"2/1 03:04"_s));
+    hand::shot(window(), u"frmMain_figures"_s);
+    for (const char *view : {"Vistype9", "Vistype11"}) {
+        views.setListIndex(
+            VarnekUti::FindListItem(VarnekLan::TranslateText(QString::fromLatin1(view)), &views, true));
+        EXPECT_TRUE(hand::waitUntil([&] { return grid.rows() > 1; })) << view;
+        hand::shot(window(), u"frmMain_"_s + QString::fromLatin1(view));
+    }
 }
 
 TEST_F(MainWindowTest, RemembersTheTreeAndItsSize) {
