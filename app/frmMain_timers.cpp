@@ -127,9 +127,13 @@ void frmMain::logOffWhoLeft() {
         endSessionAndRestart();
 }
 
-// At once when something has changed at a machine that is shown; else the figures still move with the time.
+// Soon after a change at a machine that is shown; areas change all the time. Else the figures still move with
+// the time.
 void frmMain::refreshWhenOld() {
-    const bool isDue = m_isOutOfDate || !m_loadedAt || clockwork::secondsSince(*m_loadedAt) >= refreshEvery;
+    constexpr int pauseOfAreas = 10;
+    const qint64 age = m_loadedAt ? clockwork::secondsSince(*m_loadedAt) : refreshEvery;
+    const bool showsMachines = m_showsMachine || m_walk.areMachines();
+    const bool isDue = age >= refreshEvery || (m_isOutOfDate && (showsMachines || age >= pauseOfAreas));
     if (!isDue || !visible() || isMinimized() || m_plantReader.isAsking() || m_machineReader.isAsking())
         return;
     if (ui::Form *active = activeScreen(); active && active != this)
