@@ -249,8 +249,10 @@ void frmTimeProduct::showNews(bool otherMachine, bool wasCurrent) {
     lblTeam->setCaption(
         team.isEmpty() ? QString()
                        : team + u'-' + VarnecPDB::LookupFieldValue(u"Team"_s, u"Id="_s + team, u"Desc"_s));
-    if (otherMachine)
+    if (otherMachine) {
         readSettings();
+        chkMultiselect->setValue(ui::CheckClear);
+    }
     StrLastProductId.clear();
     txtProductId_LostFocus();
 }

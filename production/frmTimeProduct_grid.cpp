@@ -108,7 +108,7 @@ void frmTimeProduct::markRows(int row, int shift) {
     };
     if (shift != ui::CtrlKey) {
         const bool wasMarked = isMarked(row);
-        if (!chkMultiselect->isTicked())
+        if (!chkMultiselect->isTicked() || !m_isEditing) // only the editor shows the box
             modGUI_Uti::UncheckAllRows(mshProducts, MarkColumn);
         mshProducts->setCellText(row, MarkColumn, wasMarked ? u"0"_s : u"1"_s);
         return;
