@@ -1,0 +1,51 @@
+// The database server goes away while an operator records: what was typed counts once, when it is back.
+#include "core/common/Regional.h"
+#include "core/lang/VarnekLan.h"
+#include "data/people/Pers.h"
+#include "production/frmTimeProduct.h"
+#include "tests/support/ScratchDatabase.h"
+#include "tests/support/Texts.h"
+#include "tests/support/ui/Hand.h"
+
+using namespace Qt::StringLiterals;
+
+TEST(ServerLostTest, AQuantityCountsOnce) {
+    const LocalFolder folder;
+    TestServer server;
+    ScratchDatabase plant(server);
+    plant.open();
+    plant.fillWithExamplePlant();
+    plant.run(u"UPDATE z9mach SET Man=0"_s);
+    useTexts();
+    Pers person;
+    person.LoadById(u"SHORVAT"_s);
+    SetCurrentPerson(person);
+    QStringList told;
+    VarnekLan::messageBox = [&](const QString &text, int) {
+        told << text;
+        return int(VarnekLan::Yes);
+    };
+    {
+        frmTimeProduct window;
+        window.load();
+        ASSERT_TRUE(window.ShowIt({.machine = u"PK01"_s}));
+        emit hand::control<TarskButton>(window, u"cmdEditProd"_s).clicked();
+        auto &quantity = hand::control<ui::TextBox>(window, u"txtQ"_s, 0);
+        quantity.setText(u"5"_s);
+        auto &insert = hand::control<TarskButton>(window, u"cmdInsert"_s);
+
+        server.kill();
+        emit insert.clicked();
+        EXPECT_FALSE(told.isEmpty());
+        EXPECT_EQ(quantity.text(), u"5"_s);
+        EXPECT_TRUE(insert.enabled());
+
+        server.start();
+        plant.open(); // the main window looks for it now and then
+        emit insert.clicked();
+        EXPECT_EQ(plant.run(u"SELECT COUNT(*),SUM(QT) FROM z9tspr WHERE Id_Author='SHORVAT'"_s), u"1\t5\n"_s);
+    }
+    VarnekLan::messageBox = {};
+    edb().TerminateWin();
+    resetProgram();
+}
