@@ -175,6 +175,8 @@ TEST_F(RecordingTest, EntriesBecomeARecord) {
 }
 
 TEST_F(RecordingTest, PausesAProductAndGoesOnWithIt) {
+    clockwork::freezeAt(clockwork::localNow());
+    clockwork::step(2000); // the plant's last record is of this second
     program().options.AllowPause = true;
     window.ShowIt({.machine = u"PK01"_s, .refresh = true});
     const QString active = rows(
@@ -185,6 +187,18 @@ TEST_F(RecordingTest, PausesAProductAndGoesOnWithIt) {
     EXPECT_EQ(cells(lastRow(), {3, 4}), u"0 BOX150"_s);
     EXPECT_EQ(rows(u"SELECT Paused FROM z9tspr WHERE Id='%1'"_s.arg(active)), u"1"_s)
         << told.join(u'|').toStdString();
+
+    // What goes into one piece was recorded with the change.
+    for (const QString &quantity : {u"4"_s, u"6"_s}) {
+        clockwork::step(2000);
+        willType({quantity});
+        press(u"cmdIns1Prod"_s);
+    }
+    EXPECT_EQ(
+        rows(
+            u"SELECT i.Id_Prod,i.QT FROM z9tspr r JOIN z9tsio i ON r.Id=i.Id2 WHERE r.Id_Author='SHORVAT' ORDER BY r.MachDate"_s),
+        u"PUMP150\t0\nPUMP150\t4\nPUMP150\t6"_s);
+    clockwork::step(2000);
 
     press(u"cmdPaused"_s);
     EXPECT_EQ(cells(lastRow(), {16}), active);
@@ -404,4 +418,41 @@ TEST_F(RecordingTest, ShowsTheMachineAndShiftThatWereChosen) {
               u"AS02"_s + yesterday.toString(u"yyyyMMdd"_s) + u"060000"_s);
     press(u"cmdClose"_s);
     EXPECT_TRUE(from.visible() && !window.visible());
+}
+
+// The list of orders starts one: the machine makes its product from now on, with the order's materials.
+TEST_F(RecordingTest, AnOrderBringsItsProduct) {
+    const QStringList order = rows(u"SELECT Id,OrderId,Id_Prod FROM z9sche WHERE MachDate LIKE 'PK01%' AND "
+                                   u"Status=1 AND Id_Prod<>(SELECT "
+                                   "Id_Prod FROM z9macs WHERE Id='PK01') LIMIT 1"_s)
+                                  .split(u'\t');
+    ASSERT_EQ(order.size(), 3);
+    ui::Form from(u"frmFrom"_s);
+    from.showModeless();
+    ASSERT_TRUE(window.ShowIt({.machine = u"PK01"_s, .returnTo = &from}));
+    control<ui::TextBox>(u"txtPN"_s).setText(order[1]);
+    const auto changed = window.ProdChange({.product = order[2],
+                                            .order = order[0],
+                                            .link = order[0],
+                                            .isNewProduct = true,
+                                            .keepsOrder = true,
+                                            .startsOrder = true});
+    EXPECT_TRUE(changed.isStored);
+    EXPECT_EQ(told + asked, QStringList());
+    EXPECT_EQ(rows(u"SELECT PN,Id_Prod,QT,Paused FROM z9tspr WHERE Id_Author='SHORVAT'"_s),
+              order[1] + u'\t' + order[2] + u"\t0\t2"_s);
+    EXPECT_EQ(
+        rows(
+            u"SELECT i.IO,i.Id_Prod,i.QT,i.Target FROM z9tsio i JOIN z9tspr r ON r.Id=i.Id2 WHERE r.Id_Author='SHORVAT'"_s),
+        u""_s);
+    EXPECT_TRUE(from.visible() && !window.visible());
+
+    ASSERT_TRUE(window.ShowIt({.machine = u"PK01"_s, .refresh = true}));
+    willType({u"5"_s});
+    press(u"cmdIns1Prod"_s);
+    EXPECT_EQ(told, QStringList());
+    EXPECT_EQ(
+        rows(
+            u"SELECT r.QT,i.IO,i.Id_Prod,i.QT,i.Target FROM z9tsio i JOIN z9tspr r ON r.Id=i.Id2 WHERE r.Id_Author='SHORVAT' AND r.QT=5"_s),
+        u""_s);
 }
