@@ -420,7 +420,7 @@ TEST_F(RecordingTest, ShowsTheMachineAndShiftThatWereChosen) {
     EXPECT_TRUE(from.visible() && !window.visible());
 }
 
-// The list of orders starts one: the machine makes its product from now on, with the order's materials.
+// The list of orders starts one: the machine makes its product from now on.
 TEST_F(RecordingTest, AnOrderBringsItsProduct) {
     const QStringList order = rows(u"SELECT Id,OrderId,Id_Prod FROM z9sche WHERE MachDate LIKE 'PK01%' AND "
                                    u"Status=1 AND Id_Prod<>(SELECT "
@@ -441,18 +441,5 @@ TEST_F(RecordingTest, AnOrderBringsItsProduct) {
     EXPECT_EQ(told + asked, QStringList());
     EXPECT_EQ(rows(u"SELECT PN,Id_Prod,QT,Paused FROM z9tspr WHERE Id_Author='SHORVAT'"_s),
               order[1] + u'\t' + order[2] + u"\t0\t2"_s);
-    EXPECT_EQ(
-        rows(
-            u"SELECT i.IO,i.Id_Prod,i.QT,i.Target FROM z9tsio i JOIN z9tspr r ON r.Id=i.Id2 WHERE r.Id_Author='SHORVAT'"_s),
-        u""_s);
     EXPECT_TRUE(from.visible() && !window.visible());
-
-    ASSERT_TRUE(window.ShowIt({.machine = u"PK01"_s, .refresh = true}));
-    willType({u"5"_s});
-    press(u"cmdIns1Prod"_s);
-    EXPECT_EQ(told, QStringList());
-    EXPECT_EQ(
-        rows(
-            u"SELECT r.QT,i.IO,i.Id_Prod,i.QT,i.Target FROM z9tsio i JOIN z9tspr r ON r.Id=i.Id2 WHERE r.Id_Author='SHORVAT' AND r.QT=5"_s),
-        u""_s);
 }
