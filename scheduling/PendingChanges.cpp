@@ -58,12 +58,6 @@ const sche *PendingChanges::order(const QString &id) const {
     return place < 0 ? nullptr : &m_orders[place].order;
 }
 
-bool PendingChanges::hasOrderId(const QString &orderId) const {
-    return std::any_of(m_orders.begin(), m_orders.end(), [&](const Waiting &waiting) {
-        return waiting.order.OrderId.compare(orderId, Qt::CaseInsensitive) == 0;
-    });
-}
-
 void PendingChanges::addOrder(const sche &order, bool withQuantity) {
     Waiting waiting{.order = order, .shown = {}, .withQuantity = withQuantity};
     if (!withQuantity)
@@ -100,27 +94,34 @@ void PendingChanges::deleteOrder(const QString &id) {
 // --- Links
 
 bool PendingChanges::waitsFor(const QString &order, const QString &other) const {
-    QStringList seen{order.toUpper()};
+    QMultiHash<QString, QString> added;
+    for (const Scsc &link : m_newLinks)
+        added.insert(link.Id_Sche, link.Id_Pred);
+    QSet<QString> newOrders, seen{order};
+    for (const Waiting &waiting : m_orders) {
+        if (!waiting.shown)
+            newOrders.insert(waiting.order.Id);
+    }
     for (QStringList next{order}; !next.isEmpty();) {
-        const QHash<QString, QList<Scsc>> stored = Scsc::PredecessorsOf(next);
-        QStringList predecessors;
+        QStringList stored, predecessors;
         for (const QString &id : std::as_const(next)) {
-            for (const Scsc &link : stored.value(id.toUpper())) {
+            predecessors << added.values(id);
+            if (!newOrders.contains(id)) // nothing is stored about those
+                stored << id;
+        }
+        for (const QList<Scsc> &links : Scsc::PredecessorsOf(stored)) {
+            for (const Scsc &link : links) {
                 const auto isSame = [&](const Scsc &gone) { return joins(gone, link.Id_Sche, link.Id_Pred); };
                 if (std::none_of(m_deletedLinks.begin(), m_deletedLinks.end(), isSame))
-                    predecessors << link.Id_Pred;
-            }
-            for (const Scsc &link : m_newLinks) {
-                if (link.Id_Sche == id)
                     predecessors << link.Id_Pred;
             }
         }
         next.clear();
         for (const QString &id : std::as_const(predecessors)) {
-            if (id.compare(other, Qt::CaseInsensitive) == 0)
+            if (id == other)
                 return true;
-            if (!seen.contains(id.toUpper())) {
-                seen << id.toUpper();
+            if (!seen.contains(id)) {
+                seen.insert(id);
                 next << id;
             }
         }
@@ -129,7 +130,12 @@ bool PendingChanges::waitsFor(const QString &order, const QString &other) const 
 }
 
 bool PendingChanges::mayLink(const QString &successor, const QString &predecessor) const {
-    return successor != predecessor && !waitsFor(predecessor, successor);
+    if (successor == predecessor)
+        return false;
+    // For a new order that nobody waits for yet there is nothing to look up.
+    const auto isAwaited = [&](const Scsc &link) { return link.Id_Pred == successor; };
+    const bool isFree = isNew(successor) && std::none_of(m_newLinks.begin(), m_newLinks.end(), isAwaited);
+    return isFree || !waitsFor(predecessor, successor);
 }
 
 bool PendingChanges::addLink(const Scsc &link) {

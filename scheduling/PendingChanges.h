@@ -20,9 +20,9 @@ public:
     void changeOrder(const sche &shown, const sche &order, bool withQuantity = false);
     void deleteOrder(const QString &id);
     bool isNew(const QString &id) const;
+    bool isDeleted(const QString &id) const { return m_deletedOrders.contains(id); }
     // As it will be; nullptr when it is as it was.
     const sche *order(const QString &id) const;
-    bool hasOrderId(const QString &orderId) const; // among the new and changed ones
 
     // --- Links
     // False: the orders would wait for each other. Both throw when the present links could not be read.

@@ -116,6 +116,7 @@ Item frmSchedule::foot() {
     return row({
         tall(button(cmdCancel, "cmdCancel", IC_Close, side)),
         space(0),
+        tall(button(cmdImport, "cmdImport", IC_Sche_Import, 80)),
         tall(button(cmdExport, "cmdExport", IC_Sche_Export, 80)),
         space(0),
         field(label(lblBaseline, "lblBaseline"), combo(cmbBaseline, "cmbBaseline")).width(160),
@@ -209,6 +210,12 @@ void frmSchedule::connectCommands() {
         screens().assignPersons(
             {.machine = order.Id_Mach(), .from = order.PlannedDate(), .to = order.DueDate, .returnTo = this},
             order.Id_Line);
+    });
+    connect(cmdImport, &ui::Widget::clicked, this, &frmSchedule::importOrders);
+    connect(this, &ui::Form::keyPressed, this, [this](int &code, int shift) {
+        if (code == 'V' && shift == ui::CtrlKey && !dynamic_cast<ui::TextBox *>(activeControl()) &&
+            cmdImport->enabled())
+            ImportFromClipboard(false);
     });
     command(cmdExport, [this] {
         cdi1->setFilter(u"CSV UTF-8 (Comma delimited)(*.csv)|*.csv"_s);
@@ -314,6 +321,10 @@ bool frmSchedule::ShowIn(const QString &id, ui::Form *returnTo) {
 }
 
 void frmSchedule::leave() {
+    if (m_isImporting) {
+        m_stopsImport = true;
+        return;
+    }
     if (!m_pending.isEmpty()) {
         if (VarnekLan::ShowMessage(u"6"_s) == VarnekLan::No)
             return;

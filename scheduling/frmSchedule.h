@@ -2,6 +2,7 @@
 // in PendingChanges until they apply it.
 #pragma once
 #include "app/screens.h"
+#include "core/lang/MessageWindow.h"
 #include "fields/FieldsPanel.h"
 #include "platform/ui/CheckBox.h"
 #include "platform/ui/Dialogs.h"
@@ -24,6 +25,8 @@ public:
     bool ShowIt(const Screens::PlanRequest &request);
     bool ShowIn(const QString &order, ui::Form *returnTo);
     void ViewRefresh();
+    // One order a row; those that exist may be replaced (frmSchedule_import.cpp).
+    void ImportCsvFile(const QString &path);
 
     // --- What the order dialog hands over (frmSchedule_orders.cpp)
     bool CheckIfOrderIdExistsInTable(const QString &orderId) const override;
@@ -95,6 +98,16 @@ private:
     void changeLinks(const QString &successor,
                      const std::function<void(QStringList &, QStringList &)> &change);
 
+    // --- Import (frmSchedule_import.cpp)
+    class Importing;
+    void importOrders();
+    bool ImportFromClipboard(bool asks); // else what is usual counts
+    bool replacedOrders(const QString &orderId, QStringList &orders);
+    void removeOrder(const QString &order);
+    void AddImportedLinks(const QString &successor, const QStringList &predecessors, const QList<int> &types,
+                          QStringList &faults);
+    bool goesOn(qsizetype done, qsizetype all, Progress &progress);
+
     // --- Priorities (frmSchedule_planning.cpp)
     void PrioritizeByWbs();
     void UpdateOrderByPriority(int step);
@@ -127,6 +140,7 @@ private:
     TarskButton *cmdCalendarTSShow = nullptr;
     TarskButton *cmdInOut = nullptr;
     TarskButton *cmdCancel = nullptr;
+    TarskButton *cmdImport = nullptr;
     TarskButton *cmdExport = nullptr;
     ui::Label *lblBaseline = nullptr;
     ui::ComboBox *cmbBaseline = nullptr;
@@ -152,6 +166,8 @@ private:
     View m_view = OrdersView;
     View m_mainView = OrdersView; // to which the issues lead back
     bool m_isEnlarged = false;
-    bool m_isChanging = false;  // the window itself changes list and chart
+    bool m_isChanging = false; // the window itself changes list and chart
+    bool m_isImporting = false;
+    bool m_stopsImport = false;
     bool m_isSelecting = false; // a press on a row is being handled
 };

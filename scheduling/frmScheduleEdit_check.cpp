@@ -33,20 +33,6 @@ QDateTime momentOf(const ui::TextBox *date, const ui::TextBox *time) {
     return localform::toDate(date->text() + u' ' + time->text()).value_or(QDateTime());
 }
 
-// Address lists are "name=value,..."; an "=" in a name is written "%61". The first part without one comes
-// back.
-QString normalizePairs(QString &list) {
-    QStringList parts = list.split(u',');
-    for (QString &part : parts) {
-        const qsizetype end = part.lastIndexOf(u'=');
-        if (end < 0)
-            return part;
-        part = part.left(end).replace(u'=', u"%61"_s) + part.mid(end);
-    }
-    list = parts.join(u',');
-    return {};
-}
-
 } // namespace
 
 // Each check tells the person what is wrong, and leads to the entry. False: stop.
@@ -159,10 +145,11 @@ private:
     }
 
     bool links() {
-        QString list = f.txtURL->text();
-        if (list.isEmpty())
+        if (f.txtURL->text().isEmpty())
             return true;
-        if (const QString fault = normalizePairs(list); !fault.isEmpty() || list.contains(u",,"_s))
+        QString fault;
+        const QString list = modCommon::EscapePairNames(f.txtURL->text(), &fault);
+        if (list.isEmpty())
             return refuse(f.txtURL, u"FieldSyntaxError"_s, u"URL: "_s + fault);
         f.txtURL->setText(list);
         return true;

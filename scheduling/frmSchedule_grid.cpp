@@ -180,6 +180,7 @@ void frmSchedule::showCommands() {
     for (TarskButton *button : cmdUpdateOrder)
         button->setEnabled(mayPlan() && hasOrders && m_view == OrdersView);
     cmdInsert->setEnabled(mayPlan());
+    cmdImport->setEnabled(mayPlan());
     cmdInOut->setEnabled(hasOrders && m_view != IssuesView);
     cmdInOut->setVisible(bool(screens().assignPersons));
     cmdCalendarTSShow->setVisible(bool(screens().showShiftPlan));

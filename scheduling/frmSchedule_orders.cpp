@@ -72,7 +72,6 @@ void frmSchedule::insertRow(const PlannedOrder &planned) {
     if (place < 0)
         return;
     m_orders.grid()->addItem(cells.join(u'\t'), place);
-    m_orders.fitColumns();
 
     int task = g2aGantt1->findRow(order.Id);
     QHash<QString, int> known;
@@ -90,6 +89,9 @@ void frmSchedule::insertRow(const PlannedOrder &planned) {
     }
     g2aGantt1->coverBar(area, task);
     showRow(place, order);
+    if (m_isImporting) // many follow
+        return;
+    m_orders.fitColumns();
     selectOrder(place);
 }
 
@@ -134,6 +136,8 @@ bool frmSchedule::changeRow(const QString &id, const std::function<void(sche &or
 }
 
 void frmSchedule::showPending() {
+    if (m_isImporting) // when it ends
+        return;
     cmdApply->setEnabled(!m_pending.isEmpty());
     showCommands();
 }
@@ -209,6 +213,17 @@ void frmSchedule::ordersEntered() {
     showPending();
 }
 
+// It may also be one that the list does not show.
+void frmSchedule::removeOrder(const QString &order) {
+    const ScopedValue changing(m_isChanging, true);
+    if (const int row = m_orders.rowOf(order); row >= 0)
+        m_orders.grid()->removeItem(row);
+    if (const int task = g2aGantt1->findRow(order))
+        g2aGantt1->removeRow(task);
+    showIssue(order, {}, {});
+    m_pending.deleteOrder(order);
+}
+
 void frmSchedule::deleteSelected() {
     const QList<int> rows = m_orders.markedRows();
     if (rows.isEmpty()) {
@@ -224,12 +239,7 @@ void frmSchedule::deleteSelected() {
             VarnekLan::ShowMessage(u"NotOwner"_s);
             continue;
         }
-        const QString order = m_orders.cell(*row, sche::ColId);
-        m_orders.grid()->removeItem(*row);
-        if (const int task = g2aGantt1->findRow(order))
-            g2aGantt1->removeRow(task);
-        showIssue(order, {}, {});
-        m_pending.deleteOrder(order);
+        removeOrder(m_orders.cell(*row, sche::ColId));
     }
     m_orders.grid()->setRow(-1);
     m_fields.ShowFieldsPanel(false);

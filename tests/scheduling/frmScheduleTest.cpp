@@ -5,6 +5,8 @@
 #include "tests/data/order/OrderPlant.h"
 #include "tests/support/ui/Hand.h"
 
+#include <QTemporaryDir>
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -153,6 +155,51 @@ TEST_F(PlanTest, ChangesPriorities) {
     EXPECT_EQ(column(sche::ColId), u"O2 O1"_s);
     press(u"cmdApply"_s);
     EXPECT_EQ(stored(u"WBS"_s), u"2 1 3"_s);
+}
+
+TEST_F(PlanTest, ImportsOrdersFromAFile) {
+    const auto row = [](const QString &orderId, const QString &comment, const QString &key,
+                        const QString &predecessors = {}) {
+        QStringList fields(34);
+        fields[0] = u"L1"_s;
+        fields[2] = u"M1"_s;
+        fields[4] = orderId;
+        fields[6] = u"50"_s;
+        fields[7] = u"06/05/2024 08:00:00"_s;
+        fields[8] = u"07/05/2024 08:00:00"_s;
+        fields[10] = fields[11] = u"0"_s;
+        fields[15] = u"P1"_s;
+        fields[17] = comment;
+        fields[23] = fields[30] = key;
+        fields[31] = predecessors;
+        fields[32] = u"9"_s;
+        return fields.join(u';');
+    };
+    const QTemporaryDir folder;
+    const auto import = [&](const QStringList &rows) {
+        QFile file(folder.filePath(u"orders.csv"_s));
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+        file.write((QStringList(34).join(u';') + u"\r\n"_s + rows.join(u"\r\n"_s)).toUtf8());
+        file.close();
+        form.ImportCsvFile(file.fileName());
+    };
+    form.ShowIt({.line = u"L1"_s});
+    search();
+    // A-10 is replaced; B-10 is only scheduled, C-10 has ended.
+    messages.answers = {VarnekLan::No};
+    import({row(u"a-10"_s, u"new"_s, u"1"_s), row(u"D-10-x"_s, u"next"_s, u"2"_s, u"1"_s),
+            row(u"C-10"_s, u"no"_s, {}), row(u"E|1"_s, u"no"_s, {}), row({}, u"no"_s, {})});
+    EXPECT_EQ(column(sche::ColComment).simplified(), u"new next"_s);
+    ASSERT_EQ(messages.texts.size(), 2) << messages.texts.join(u'|').toStdString();
+    for (const char *fault : {"4: ", "5: ", "6: Order id cannot be null"})
+        EXPECT_TRUE(messages.texts[1].contains(QLatin1StringView(fault))) << fault;
+    EXPECT_EQ(stored(u"OrderId"_s), u"A-10 B-10 C-10"_s);
+    press(u"cmdApply"_s);
+    EXPECT_EQ(
+        database().run(u"SELECT OrderId,Comment,CycleT FROM z9sche WHERE Comment<>'' ORDER BY OrderId"_s),
+        u"A-10\tnew\t10\nD-10\tnext\t10\n"_s);
+    EXPECT_EQ(database().run(u"SELECT Type FROM z9scsc"_s), u"1\n"_s);
+    EXPECT_FALSE(sche::ExistsById(u"O1"_s));
 }
 
 } // namespace

@@ -1,0 +1,302 @@
+// Many new orders at once: lines of the clipboard, or rows of a file. They wait like any others.
+#include "app/frmEnterNumber.h"
+#include "comm/CommPort.h"
+#include "core/common/Regional.h"
+#include "core/lang/VarnekLan.h"
+#include "core/system/ProgramState.h"
+#include "core/system/RunTimeError.h"
+#include "core/ui/gridBars.h"
+#include "data/machine/Mach.h"
+#include "data/machine/Mtp2.h"
+#include "data/order/Scst.h"
+#include "data/people/Pers.h"
+#include "data/people/rights.h"
+#include "platform/regional.h"
+#include "platform/ui/clipboard.h"
+#include "scheduling/frmSchedule.h"
+#include "scheduling/importedOrders.h"
+#include "scheduling/scheduleCsv.h"
+
+#include <QCoreApplication>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr int schedulesAreas = 16; // role
+
+// So many as a message has room for.
+void tellFaults(const QStringList &faults) {
+    constexpr qsizetype together = 8;
+    for (qsizetype first = 0; first < faults.size(); first += together)
+        VarnekLan::ShowMessage(u"IncorrectImportData"_s, faults.mid(first, together).join(u"\r\n"_s));
+}
+
+QString ask(const QString &title, int type, const QString &proposal, const QStringList &choices = {}) {
+    constexpr int longest = 14;
+    const QString text = VarnekLan::TranslateText(title);
+    const EntryAnswer answer = the<frmEnterNumber>().InputForm({.prompt = text,
+                                                                .title = text,
+                                                                .type = type,
+                                                                .maxLength = longest,
+                                                                .proposal = proposal,
+                                                                .values = choices});
+    if (answer.cancelled)
+        return {};
+    return answer.text.isEmpty() ? answer.values.value(0) : answer.text;
+}
+
+} // namespace
+
+// While it lives, the screen takes one press only: the one that stops it.
+class frmSchedule::Importing {
+public:
+    explicit Importing(frmSchedule &form) : f(form) {
+        f.m_isImporting = true;
+        f.m_stopsImport = false;
+        for (ui::Control *control : f.controls()) {
+            auto *widget = dynamic_cast<ui::Widget *>(control);
+            if (!widget || widget == f.cmdImport || !widget->enabled() || dynamic_cast<ui::Label *>(widget))
+                continue;
+            widget->setEnabled(false);
+            m_disabled << widget;
+        }
+        f.cmdImport->setCaption(VarnekLan::TranslateText(u"Stop"_s));
+        f.cmdImport->setIcon(IC_Close);
+        f.g2aGantt1->beginUpdate();
+    }
+    ~Importing() {
+        f.g2aGantt1->endUpdate();
+        for (ui::Widget *widget : std::as_const(m_disabled))
+            widget->setEnabled(true);
+        f.cmdImport->setCaption(VarnekLan::TranslateText(u"cmdImport"_s));
+        f.cmdImport->setIcon(IC_Sche_Import);
+        f.m_isImporting = false;
+        f.m_orders.fitColumns();
+        f.showPending();
+    }
+    Importing(const Importing &) = delete;
+    Importing &operator=(const Importing &) = delete;
+
+private:
+    frmSchedule &f;
+    QList<ui::Widget *> m_disabled;
+};
+
+void frmSchedule::importOrders() {
+    if (m_isImporting) {
+        m_stopsImport = true;
+        return;
+    }
+    if (clipboard::holdsText() && VarnekLan::ShowMessage(u"ClipboardImportConfirm"_s) == VarnekLan::Yes) {
+        ImportFromClipboard(true);
+        return;
+    }
+    cdi1->setFilter(u"CSV UTF-8 (Comma delimited)(*.csv)|*.csv"_s);
+    cdi1->setFileName({});
+    cdi1->showOpen();
+    const QString path = cdi1->fileName();
+    if (!path.endsWith(u".csv"_s, Qt::CaseInsensitive))
+        return;
+    cdi1->setInitDir(QFileInfo(path).path());
+    ImportCsvFile(path);
+}
+
+// Lets the window hear of a press on Stop.
+bool frmSchedule::goesOn(qsizetype done, qsizetype all, Progress &progress) {
+    progress.show(double(done + 1) / double(all));
+    QCoreApplication::processEvents();
+    return !m_stopsImport;
+}
+
+// --- Clipboard: each line is what an order is called
+
+bool frmSchedule::ImportFromClipboard(bool asks) {
+    const QStringList lines = clipboard::text().split(u"\r\n"_s, Qt::SkipEmptyParts);
+    if (lines.isEmpty())
+        return false;
+    if (m_line.isEmpty()) {
+        modGUI_Uti::SafeSetFocus(cmbLine);
+        VarnekLan::ShowMessage(u"SelectArea"_s);
+        return false;
+    }
+    const Pers &person = CurrentPerson();
+    const QDateTime now = Regional::SafeNow();
+    QString due = VarnekUtiCommon::DateToStamp(now.addDays(1));
+    if (asks) {
+        const QString typed =
+            ask(u"ColGanttDueDate"_s, VarnekUtiCommon::DateValue, localform::shortDate(now));
+        if (typed.isEmpty())
+            return false;
+        due = VarnekUtiCommon::DateToStamp(localform::toDate(typed).value_or(now));
+    }
+    const QList<MachineProduct> products =
+        Prod::LoadForSelectionFiltered({.line = m_line, .person = person.Id}, {.language = person.Lang});
+    if (products.isEmpty()) {
+        VarnekLan::ShowMessage(u"79"_s,
+                               u"No results found for area %1 and user %2."_s.arg(m_line, person.Id));
+        return false;
+    }
+    QString productId = products.first().Id;
+    QString priority = u"0"_s;
+    if (asks) {
+        QStringList choices;
+        for (const MachineProduct &product : products)
+            choices << product.Id + u'-' + product.Desc;
+        productId = ask(u"ProductCode"_s, VarnekUtiCommon::ChoiceValue, {}, choices).section(u'-', 0, 0);
+        if (!productId.isEmpty())
+            priority = ask(u"ColGanttWBS"_s, VarnekUtiCommon::TextValue, {});
+    }
+    Prod product;
+    if (productId.isEmpty() || priority.isEmpty() || !product.GetRecord(productId))
+        return false;
+
+    PlannedOrder planned;
+    sche &order = planned.order;
+    Mtp2 standard;
+    if (!m_machine.isEmpty()) {
+        Mach::GetNPC(m_machine, order.CycleT, order.CycleQ);
+        if (standard.GetRecord(m_machine, u"0"_s, productId)) {
+            order.CycleT = standard.CycleT;
+            order.CycleQ = standard.CycleQ;
+        }
+        order.Id_TU = person.Id_TU_Default_Based_On_Pers_Id_Proc(m_machine, person.Id_Proc);
+    }
+    order.MachDate = m_machine + VarnekUtiCommon::DateToStamp(now);
+    order.Id_Prod = productId;
+    order.Target = 1;
+    order.DueDate = order.EstiDateTime = due;
+    order.WBS = priority;
+    order.EstiMethod = 1;
+    order.Id_Line = m_line;
+    order.Id_Author = person.Id;
+    order.Created = VarnekUtiCommon::DateToStamp(now);
+    planned.texts = {.lineDescription = cmbLine->text().mid(m_line.size() + 1),
+                     .machineDescription =
+                         m_machine.isEmpty() ? QString() : cmbMachine->text().mid(m_machine.size() + 1),
+                     .productDescription = product.DescByLang(person.Lang),
+                     .inPercent = product.InPct != 0};
+
+    QStringList faults;
+    {
+        const Importing importing(*this);
+        Progress progress(VarnekLan::GetMessageText(u"Importing"_s, lines.first()));
+        for (qsizetype i = 0; i < lines.size() && goesOn(i, lines.size(), progress); ++i) {
+            constexpr qsizetype longest = 341; // of the column
+            if (CommPort::ForbiddenChars(lines[i], true)) {
+                faults << VarnekLan::TranslateText(u"IncorrectCharacter"_s) +
+                              CommPort::ForbiddenChars_String() + u' ' + lines[i];
+                continue;
+            }
+            order.Id = modCommon::MakeUniqueName(program().device.CurrentDeviceId);
+            order.OrderId = VarnekUtiCommon::GetNowStamp() + VarnekUtiCommon::NextLetterCode();
+            order.Comment = QString(lines[i]).remove(u'\t').left(longest);
+            if (!InsertNew(planned))
+                break;
+        }
+    }
+    tellFaults(faults);
+    return !m_pending.isEmpty();
+}
+
+// --- Files
+
+void frmSchedule::ImportCsvFile(const QString &path) {
+    QStringList rows;
+    if (!modGUI_Uti::ReadCsvFile(path, rows))
+        return;
+    if (rows.takeFirst().count(u'\t') + 1 != OrderImport::columns) {
+        VarnekLan::ShowMessage(u"CSVIncorrectColumns"_s, QString::number(OrderImport::columns));
+        return;
+    }
+    const int answer = VarnekLan::ShowMessage(u"ScheAllowsDuplication"_s);
+    if (answer == VarnekLan::Cancel || rows.isEmpty())
+        return;
+    QStringList faults;
+    try {
+        const Importing importing(*this);
+        Progress progress(VarnekLan::GetMessageText(u"Importing"_s, QFileInfo(path).fileName()));
+        OrderImport import;
+        QHash<QString, QString> ids; // by the keys of the file
+        QList<ImportedOrder> linked;
+        for (qsizetype i = 0; i < rows.size() && goesOn(i, rows.size(), progress); ++i) {
+            const QString place = QString::number(i + 2) + u": "_s; // the titles are the first row
+            QString fault;
+            const auto imported = import.read(rows[i], fault);
+            if (!imported) {
+                faults << place + fault;
+                continue;
+            }
+            const sche &order = imported->planned.order;
+            QStringList replaced;
+            if (answer != VarnekLan::Yes && !replacedOrders(order.OrderId, replaced)) {
+                faults << place + VarnekLan::GetMessageText(u"NotOwner"_s) + u' ' + order.OrderId;
+                continue;
+            }
+            if (!InsertNew(imported->planned))
+                break;
+            for (const QString &former : std::as_const(replaced))
+                removeOrder(former);
+            if (!imported->key.isEmpty())
+                ids.insert(imported->key, order.Id);
+            if (!imported->predecessors.isEmpty())
+                linked << *imported;
+        }
+        for (const ImportedOrder &order : std::as_const(linked)) {
+            QStringList predecessors;
+            for (const QString &key : order.predecessors)
+                predecessors << ids.value(key, key);
+            AddImportedLinks(order.planned.order.Id, predecessors, order.linkTypes, faults);
+        }
+    } catch (const RunTimeError &failure) {
+        faults << QString::fromUtf8(failure.what());
+    }
+    tellFaults(faults);
+}
+
+// Those of the same number. False: one of them has begun, or is somebody else's.
+bool frmSchedule::replacedOrders(const QString &orderId, QStringList &orders) {
+    const auto mayReplace = [](const QString &line, int status, const QString &author) {
+        return modMain::UserHasLineRole(schedulesAreas, line)
+                   ? status < Scst::Working
+                   : status == Scst::Draft && author == program().person.Id;
+    };
+    for (int row = 0; row < m_orders.grid()->rows(); ++row) {
+        if (m_orders.cell(row, sche::ColOrderId).compare(orderId, Qt::CaseInsensitive) != 0)
+            continue;
+        if (!mayReplace(m_orders.cell(row, sche::ColLine), m_orders.cell(row, sche::ColStatus).toInt(),
+                        m_orders.cell(row, sche::ColAuthor)))
+            return false;
+        orders << m_orders.cell(row, sche::ColId);
+    }
+    for (const sche &found : sche::GetScheIdAndStatusByOrderId(orderId)) {
+        if (orders.contains(found.Id) || m_pending.isDeleted(found.Id))
+            continue;
+        sche stored;
+        if (!stored.GetRecordById(found.Id) || !mayReplace(stored.Id_Line, stored.Status, stored.Id_Author))
+            return false;
+        orders << stored.Id;
+    }
+    return true;
+}
+
+void frmSchedule::AddImportedLinks(const QString &successor, const QStringList &predecessors,
+                                   const QList<int> &types, QStringList &faults) {
+    for (qsizetype i = 0; i < predecessors.size(); ++i) {
+        if (m_orders.rowOf(predecessors[i]) < 0)
+            continue;
+        if (!m_pending.addLink(
+                {.Id_Sche = successor, .Id_Pred = predecessors[i], .Type = quint8(types[i])})) {
+            faults << VarnekLan::GetMessageText(u"OrdersWaitForEachOther"_s) + u' ' +
+                          m_orders.cell(m_orders.rowOf(successor), sche::ColOrderId);
+            continue;
+        }
+        const QString link = VarnekUtiCommon::NextLetterCode();
+        g2aGantt1->addLink(link, g2aGantt1->findRow(predecessors[i]), g2aGantt1->findRow(successor));
+        Gantt::ShowLinkType(g2aGantt1, link, types[i]);
+        changeLinks(successor, [&](QStringList &orders, QStringList &kinds) {
+            orders << predecessors[i];
+            kinds << QString::number(types[i]);
+        });
+    }
+}

@@ -1,0 +1,266 @@
+#include "scheduling/importedOrders.h"
+
+#include "comm/CommPort.h"
+#include "core/common/Regional.h"
+#include "core/common/modCommon.h"
+#include "core/lang/VarnekLan.h"
+#include "core/system/ProgramState.h"
+#include "core/ui/typedValues.h"
+#include "data/area/Line.h"
+#include "data/machine/Mtp2.h"
+#include "data/machine/Tius.h"
+#include "data/order/Scsc.h"
+#include "data/people/Pers.h"
+#include "platform/regional.h"
+#include "scheduling/scheduleTimes.h"
+
+using namespace Qt::StringLiterals;
+using namespace VarnekUtiCommon;
+
+namespace {
+
+enum Field {
+    LineId,
+    LineDescription,
+    MachineId,
+    MachineDescription,
+    OrderAndOperation,
+    Quantity,
+    Target,
+    Start,
+    DueDate,
+    SetupTime,
+    CycleTime,
+    CycleQuantity,
+    TeardownTime,
+    EstimatedSeconds,
+    EstimatedEnd,
+    ProductId,
+    Comment = 17,
+    Reference = 20,
+    TimeUsage,
+    Url,
+    Priority,
+    DueDateIsCalculated = 28,
+    IsRecurring,
+    Key, // and the estimation method
+    Predecessors,
+    LinkTypes,
+};
+
+template <typename Record>
+const std::optional<Record> &known(QHash<QString, std::optional<Record>> &records, const QString &id) {
+    auto found = records.find(id);
+    if (found == records.end()) {
+        Record record;
+        found = records.insert(id, record.GetRecord(id) ? std::optional(record) : std::nullopt);
+    }
+    return *found;
+}
+
+QString forbidden() {
+    return VarnekLan::TranslateText(u"IncorrectCharacter"_s) + CommPort::ForbiddenChars_String();
+}
+
+} // namespace
+
+// Changes as it is checked; the first fault ends it.
+struct OrderImport::Row {
+    QStringList fields;
+    QString reason;
+    Prod product;
+    std::optional<Mach> machine;
+    sche order;
+
+    QString &operator[](Field field) { return fields[field]; }
+    bool isOn(Field field) const { return Regional::CSafeDbl(fields[field]) == 1; }
+    bool isGood() const { return reason.isEmpty(); }
+    void refuseIf(bool isWrong, const QString &why) {
+        if (isWrong && reason.isEmpty())
+            reason = why;
+    }
+    QString stamp(Field field) const {
+        return DateToStamp(localform::toDate(fields[field].trimmed()).value_or(QDateTime()));
+    }
+};
+
+std::optional<ImportedOrder> OrderImport::read(const QString &text, QString &fault) {
+    Row row{.fields = text.split(u'\t')};
+    row.refuseIf(row.fields.size() < columns,
+                 VarnekLan::GetMessageText(u"CSVIncorrectColumns"_s, QString::number(columns)));
+    if (row.isGood())
+        check(row);
+    if (!row.isGood()) {
+        fault = row.reason.trimmed() + u' ' + row.fields.join(u';');
+        return {};
+    }
+    ImportedOrder imported;
+    imported.planned = {.order = row.order,
+                        .texts = {.lineDescription = row[LineDescription],
+                                  .machineDescription = row[MachineDescription],
+                                  .productDescription = row.product.DescByLang(CurrentPerson().Lang),
+                                  .inPercent = row.product.InPct != 0}};
+    imported.key = row[Key].trimmed();
+    const QStringList types = row[LinkTypes].split(u',');
+    for (const QString &predecessor : row[Predecessors].split(u',', Qt::SkipEmptyParts)) {
+        bool isNumber = false;
+        const int type = types.value(imported.predecessors.size()).trimmed().toInt(&isNumber);
+        const bool isKnown = isNumber && type >= Scsc::FinishToFinish && type <= Scsc::StartToStart;
+        imported.predecessors << predecessor.trimmed();
+        imported.linkTypes << (isKnown ? type : int(Scsc::FinishToStart));
+    }
+    return imported;
+}
+
+void OrderImport::check(Row &row) {
+    for (const auto step : {&OrderImport::checkPlace, &OrderImport::checkProduct, &OrderImport::checkDates,
+                            &OrderImport::checkNumbers, &OrderImport::checkTexts, &OrderImport::estimate}) {
+        (this->*step)(row);
+        if (!row.isGood())
+            return;
+    }
+}
+
+void OrderImport::checkPlace(Row &row) {
+    const QString number = row[OrderAndOperation].trimmed().toUpper();
+    row.refuseIf(number.isEmpty(), u"Order id cannot be null: "_s);
+    row.refuseIf(CommPort::ForbiddenChars(number), forbidden() + u". There are forbidden characters in: "_s);
+    row.refuseIf(row[LineId].isEmpty(), u"Area id cannot be null: "_s);
+    if (!row.isGood())
+        return;
+    // Behind the operation nothing counts.
+    row.order.OrderId = number.section(u'-', 0, 1);
+    const QString line = row[LineId];
+    if (!m_lines.contains(line))
+        m_lines.insert(line, Line::GetDescById(line));
+    row.refuseIf(m_lines.value(line).isEmpty(), u"Area id does not exist or does not have description: "_s);
+    if (!row[MachineId].isEmpty()) {
+        row.machine = known(m_machines, row[MachineId]);
+        row.refuseIf(!row.machine, u"Process id does not exist: "_s);
+    }
+}
+
+void OrderImport::checkProduct(Row &row) {
+    QString &product = row[ProductId];
+    product = product.trimmed().toUpper().replace(u'-', u'/');
+    const std::optional<Prod> found = product.isEmpty() ? std::nullopt : known(m_products, product);
+    row.refuseIf(!found, u"Result id does not exist: "_s);
+    row.product = found.value_or(Prod());
+    row.refuseIf(!row[TimeUsage].isEmpty() && Tius::GetDescription(row[TimeUsage]).isEmpty(),
+                 u"Status id by default does not exist: "_s);
+    row.refuseIf(row.isOn(IsRecurring) && row.product.Recurring == 0,
+                 VarnekLan::GetMessageText(u"SelectRecurringResult"_s));
+}
+
+void OrderImport::checkDates(Row &row) {
+    row.refuseIf(!IsValidValue(row[Start].trimmed(), DateTimeWithSecondsValue),
+                 u"Scheduled date and time is not in the correct format: "_s);
+    if (row.isGood() && !row.isOn(DueDateIsCalculated)) {
+        row.refuseIf(!IsValidValue(row[DueDate].trimmed(), DateTimeWithSecondsValue),
+                     u"Due date and time is not in the correct format: "_s);
+        row.refuseIf(row.isGood() && row.stamp(DueDate) < row.stamp(Start),
+                     u"Scheduled date and time cannot be after due date and time: "_s);
+    }
+    for (const Field time : {SetupTime, TeardownTime}) {
+        if (!IsValidValue(row[time].trimmed(), TimeWithSecondsValue))
+            row[time] = u"00:00:00"_s;
+    }
+}
+
+void OrderImport::checkNumbers(Row &row) {
+    const bool inPercent = row.product.InPct != 0;
+    const int type = inPercent ? PercentValue : NumberValue;
+    row.refuseIf(!IsValidValue(row[Target], type), u"Target is not in the correct format: "_s);
+    if (inPercent) {
+        for (const Field field : {Quantity, Target, CycleQuantity}) {
+            row.refuseIf(!IsValidValue(row[field], PercentValue),
+                         u"Quantity, target or cycle quantity is not in the correct format (maybe result is "
+                         "configured to be a percentage): "_s);
+            row[field] = localform::numberText(Regional::CSafeDbl(row[field]) / 100);
+        }
+    }
+    row.refuseIf(!IsValidValue(row[CycleTime], NumberValue), u"Cycle time is not in the correct format: "_s);
+    row.refuseIf(!row[CycleQuantity].isEmpty() && !IsValidValue(row[CycleQuantity], NumberValue),
+                 u"Cycle quantity is not in the correct format: "_s);
+    if (!row.isGood())
+        return;
+    sche &order = row.order;
+    order.Target = Regional::CSafeDbl(row[Target]);
+    order.CycleT = Regional::CSafeSng(row[CycleTime]);
+    order.CycleQ = Regional::CSafeSng(row[CycleQuantity]);
+    order.SetupTime = float(modCommon::DurationTextToSeconds(row[SetupTime]));
+    order.TeardownTime = float(modCommon::DurationTextToSeconds(row[TeardownTime]));
+    if (!row.machine || (order.CycleT != 0 && order.CycleQ != 0))
+        return;
+    Mtp2 standard;
+    const bool hasStandard =
+        standard.GetRecord(row[MachineId], Tius::GetTUTypeDef(Tius::Production), row[ProductId]);
+    order.CycleT = hasStandard ? standard.CycleT : row.machine->CycleT;
+    order.CycleQ = hasStandard ? standard.CycleQ : row.machine->CycleQ;
+}
+
+void OrderImport::checkTexts(Row &row) {
+    if (!row[Url].isEmpty()) {
+        row.refuseIf(row[Url].contains(u'|') || !IsValidValue(row[Url], PairListValue),
+                     u"URL is not in the correct syntax: "_s);
+    }
+    const auto check = [&](Field field, bool allowSquareBrackets, const QString &why) {
+        row.refuseIf(CommPort::ForbiddenChars(row[field], allowSquareBrackets), forbidden() + u". "_s + why);
+    };
+    check(Comment, true, u"Description has forbidden characters: "_s);
+    check(Reference, false, u"Reference has forbidden characters: "_s);
+    check(Priority, true, u"WBS has forbidden characters: "_s);
+}
+
+void OrderImport::estimate(Row &row) {
+    sche &order = row.order;
+    const bool calculatesDueDate = row.isOn(DueDateIsCalculated);
+    row.refuseIf(calculatesDueDate && order.CycleT == 0,
+                 VarnekLan::GetMessageText(u"VALTYPE"_s, modMain::valueTypeName(NumberValue)));
+    if (!row.isGood())
+        return;
+    const auto number = [](double value) { return localform::numberText(value); };
+    const QDateTime start = localform::toDate(row[Start].trimmed()).value_or(QDateTime());
+    modGUI_Uti::ScheduleInputs inputs{.date = localform::shortDate(start),
+                                      .time = localform::longTime(start),
+                                      .quantity = u"0"_s,
+                                      .target = number(order.Target),
+                                      .setupTime = number(order.SetupTime),
+                                      .teardownTime = number(order.TeardownTime),
+                                      .cycleTime = number(order.CycleT),
+                                      .cycleQuantity = number(order.CycleQ),
+                                      .machine = row[MachineId],
+                                      .product = row[ProductId],
+                                      .isRecurring = row.isOn(IsRecurring)};
+    if (calculatesDueDate) {
+        if (const auto end = modGUI_Uti::GetScheduleEnd(inputs, true))
+            row[DueDate] = end->date + u' ' + end->time;
+    }
+    order.DueDate = row.stamp(DueDate);
+    // Keys of other rows stand in the same column.
+    const QString method = row[Key].trimmed();
+    order.EstiMethod = method == u"0" || method == u"1"
+                           ? quint8(method.toInt())
+                           : quint8(program().options.SchedulingEstimationMethod);
+    const QDateTime due = StampToDate(order.DueDate);
+    inputs.dueDate = localform::shortDate(due);
+    inputs.dueTime = localform::longTime(due);
+    inputs.estimationMethod = order.EstiMethod;
+    if (const auto end = modGUI_Uti::ComputeScheduleTimes(inputs)) {
+        order.EstiDateTime = DateToStamp(end->end);
+        order.Esti = end->seconds;
+    }
+    order.Id = modCommon::MakeUniqueName(program().device.CurrentDeviceId);
+    order.MachDate = row[MachineId] + DateToStamp(start);
+    order.Id_Prod = row[ProductId];
+    order.Comment = row[Comment];
+    order.Ref = row[Reference];
+    order.Url = row[Url];
+    order.WBS = row[Priority];
+    order.Id_TU = row[TimeUsage];
+    order.Id_Line = row[LineId];
+    order.DueDateCalc = calculatesDueDate;
+    order.Recurring = row.isOn(IsRecurring);
+    order.Id_Author = program().person.Id;
+    order.Created = GetNowStamp();
+}

@@ -1,0 +1,35 @@
+// Rows of a file as new orders: what they say is checked as if somebody had typed it.
+#pragma once
+#include "data/machine/Mach.h"
+#include "data/order/Prod.h"
+#include "scheduling/OrderPlanner.h"
+
+struct ImportedOrder {
+    PlannedOrder planned;
+    QString key; // by which other rows of the file call it
+    QStringList predecessors;
+    QList<int> linkTypes; // one for each
+};
+
+// Asks the database once for each area, machine and product, however many rows there are.
+class OrderImport {
+public:
+    static constexpr int columns = 34;
+
+    // Nothing: the fault tells why not, and shows the row.
+    std::optional<ImportedOrder> read(const QString &row, QString &fault);
+
+private:
+    struct Row;
+    void check(Row &row);
+    void checkPlace(Row &row);
+    void checkProduct(Row &row);
+    void checkDates(Row &row);
+    void checkNumbers(Row &row);
+    void checkTexts(Row &row);
+    void estimate(Row &row);
+
+    QHash<QString, QString> m_lines; // descriptions
+    QHash<QString, std::optional<Mach>> m_machines;
+    QHash<QString, std::optional<Prod>> m_products;
+};
