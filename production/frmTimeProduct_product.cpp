@@ -6,6 +6,7 @@
 using namespace Qt::StringLiterals;
 
 void frmTimeProduct::StartProductChange() {
+    followShift();
     if (!clockIsTrusted())
         return;
     if (m_showsPaused && singleRow() < 1) {

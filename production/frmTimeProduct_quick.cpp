@@ -60,9 +60,16 @@ void frmTimeProduct::chooseProduct(int prodType, const QString &text, bool takeO
                                        .onlyRelated = onlyRelated});
 }
 
+// The window stays open for days. When the shift that it shows has ended, the present one takes its place.
+void frmTimeProduct::followShift() {
+    if (BolCurrentPeriod && !isCurrentPeriod())
+        ShowIt({.machine = StrId_Process, .show = false});
+}
+
 // --- One press
 
 void frmTimeProduct::quickInsert(int prodType, bool automatic) {
+    followShift();
     BolEntered = false;
     BolCancelled = true; // unless it goes on
     if (!clockIsTrusted() || CheckEntryFields(false))

@@ -443,3 +443,14 @@ TEST_F(RecordingTest, AnOrderBringsItsProduct) {
               order[1] + u'\t' + order[2] + u"\t0\t2"_s);
     EXPECT_TRUE(from.visible() && !window.visible());
 }
+
+// Nobody opens the window again because a shift has ended.
+TEST_F(RecordingTest, TheNextShiftGoesOn) {
+    const QString limit = window.StrDateTimeLimit;
+    clockwork::freezeAt(VarnekUtiCommon::StampToDate(limit).addSecs(300));
+    willType({u"5"_s});
+    press(u"cmdIns1Prod"_s);
+    EXPECT_EQ(told, QStringList());
+    EXPECT_EQ(window.StrDateTime, limit);
+    EXPECT_EQ(cells(lastRow(), {3, 12}), u"5 SHORVAT"_s);
+}
