@@ -40,7 +40,8 @@ public:
     // (frmTimeProduct_quick.cpp). automatic: takes the quantity that stands ready.
     Inserted ManualInsert2(bool asksForFields, bool automatic);
 
-    // The machine makes another product from now on (frmTimeProduct_product.cpp).
+    // The machine makes another product from now on (frmTimeProduct_product.cpp). EntryWasCancelled tells
+    // whether the operator left.
     struct ProductChange {
         QString product;
         QString orderId;
@@ -175,7 +176,7 @@ private:
     void recordGood(bool automatic);
     void chooseProduct(int prodType, const QString &text, bool takeOnlyOne, bool onlyRelated,
                        const std::function<bool()> &accept);
-    std::optional<QString> CurrentOrderAt(const QString &stamp) const;
+    QString CurrentOrderAt(const QString &stamp) const;
     bool askTime(bool automatic);
     bool askOrder(QString &orderId, const QString &stamp, bool asks);
     struct OrderInfo {

@@ -29,11 +29,9 @@ bool frmTimeProduct::mayModify(const QList<ListedProduction> &records, const QSt
     constexpr int recordsScrap = 17;
     const bool isOne = records.size() == 1;
     const bool hasProduct = !txtProductId->text().isEmpty();
-    const auto needsRole = [&](int prodType) { return prodType != modMain::GoodProduct; };
+    const auto isBad = [](const ListedProduction &record) { return record.prodType != modMain::GoodProduct; };
     const bool touchesScrap =
-        hasProduct ? needsRole(BytProdType)
-                   : std::any_of(records.begin(), records.end(),
-                                 [&](const auto &record) { return needsRole(record.prodType); });
+        hasProduct ? BytProdType != modMain::GoodProduct : std::any_of(records.begin(), records.end(), isBad);
     if (touchesScrap && !CurrentPerson().HasRole(recordsScrap)) {
         VarnekLan::ShowMessage(u"NeedRole"_s);
         return false;

@@ -115,14 +115,13 @@ void frmTimeProduct::recordGood(bool automatic) {
 
 // --- Time, order and quantities
 
-std::optional<QString> frmTimeProduct::CurrentOrderAt(const QString &stamp) const {
+QString frmTimeProduct::CurrentOrderAt(const QString &stamp) const {
     if (m_machine.LimProdToSche != 0) {
         QString order, product;
         if (m_machine.GetActiveOrder(stamp, order, product))
             return order;
     }
-    const auto active = modMain::GetMachineActiveProduction(StrId_Process, stamp, modMain::NoProduct);
-    return active.PN;
+    return modMain::GetMachineActiveProduction(StrId_Process, stamp, modMain::NoProduct).PN;
 }
 
 bool frmTimeProduct::askTime(bool automatic) {
@@ -150,7 +149,7 @@ bool frmTimeProduct::askTime(bool automatic) {
 }
 
 bool frmTimeProduct::askOrder(QString &orderId, const QString &stamp, bool asks) {
-    orderId = CurrentOrderAt(stamp).value_or(QString());
+    orderId = CurrentOrderAt(stamp);
     const bool isNeeded = (BytProdType != modMain::GoodProduct && m_machine.LimProdToSche != 0) ||
                           program().options.RequireOrderOnResults;
     if (!asks || !isNeeded)
@@ -228,8 +227,8 @@ bool frmTimeProduct::askQuantities(bool automatic, const OrderInfo &order) {
         const EntryAnswer answer = the<frmEnterNumber>().InputForm(question);
         if (answer.cancelled)
             return false;
-        box->setText(answer.text);
-        m_notStored[index] = answer.text;
+        m_notStored[index] = QString(answer.text).remove(u'%'); // the entry of percentages has none
+        box->setText(m_notStored[index]);
     }
     return true;
 }

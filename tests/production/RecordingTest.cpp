@@ -454,3 +454,20 @@ TEST_F(RecordingTest, TheNextShiftGoesOn) {
     EXPECT_EQ(window.StrDateTime, limit);
     EXPECT_EQ(cells(lastRow(), {3, 12}), u"5 SHORVAT"_s);
 }
+
+// What counts in percent is stored as a fraction, and typed and shown as people say it.
+TEST_F(RecordingTest, PercentagesStayWhatTheyAre) {
+    rows(u"UPDATE z9prod SET InPct=1 WHERE Id='BOX100'"_s);
+    ASSERT_TRUE(window.ShowIt({.machine = u"PK01"_s, .refresh = true}));
+    willType({u"50%"_s});
+    press(u"cmdIns1Prod"_s);
+    EXPECT_EQ(ownRecords(), orderId + u"\tBOX100\t0.5\t0.5"_s);
+    EXPECT_EQ(cells(lastRow(), {3}), u"50%"_s);
+    press(u"cmdEditProd"_s);
+    EXPECT_EQ(control<ui::TextBox>(u"txtQ"_s, 0).text(), u"50"_s);
+    enter(u"txtQ"_s, u"25"_s, 0);
+    press(u"cmdModify"_s);
+    press(u"cmdModify"_s);
+    EXPECT_EQ(ownRecords(), orderId + u"\tBOX100\t0.25\t0.25"_s);
+    EXPECT_EQ(told, QStringList());
+}
