@@ -1,4 +1,5 @@
 // The main window in front of the example plant.
+#include "app/frmEnterNumber.h"
 #include "app/frmMain.h"
 #include "app/frmMessage.h"
 #include "app/screens.h"
@@ -10,6 +11,8 @@
 #include "tests/app/ProgramTest.h"
 #include "tests/support/StationProgram.h"
 #include "tests/support/WaitingMessages.h"
+
+#include <QMenu>
 
 using namespace Qt::StringLiterals;
 
@@ -217,6 +220,60 @@ TEST_F(MainWindowTest, SwitchesAMachineForWhoIsThere) {
     EXPECT_EQ(switches(), 1);
     EXPECT_EQ(onOff.backColor(), modCommon::PresentColor(modCommon::TimeUseTypeColorRole(0)));
     VarnekLan::messageBox = shown;
+}
+
+// By the menu of what is pressed, with the keypad.
+TEST_F(MainWindowTest, ChangesThePlantFromItsMenus) {
+    const auto answer = [](const QString &text) {
+        auto &keypad = the<frmEnterNumber>();
+        hand::control<ui::TextBox>(keypad, u"txtText"_s).setText(text);
+        emit hand::control<TarskButton>(keypad, u"cmdEnter"_s).clicked();
+    };
+    const auto choose = [&](const char *entry, const QString &id, const QString &typed = {}) {
+        QTimer::singleShot(0, [=] {
+            auto *menu = qobject_cast<QMenu *>(QApplication::activePopupWidget());
+            ASSERT_TRUE(menu);
+            if (!typed.isEmpty())
+                QTimer::singleShot(0, [=] { answer(typed); });
+            const QString text = VarnekLan::TranslateText(QString::fromLatin1(entry));
+            for (QAction *action : menu->actions()) {
+                if (action->text() == text)
+                    action->trigger();
+            }
+            menu->close();
+        });
+        for (int i = 0; i < PlantWalk::pageSize; ++i) {
+            if (idOn(i) == id)
+                return emit tile(i).mouseReleased(ui::RightButton, 0, 5, 5);
+        }
+        FAIL() << id.toStdString() << " is not there";
+    };
+    const auto field = [](const QString &question) { return database().run(question).trimmed(); };
+    choose("mnuAreaRename", u"HALL1"_s, u"North hall"_s);
+    EXPECT_EQ(field(u"SELECT `Desc` FROM z9line WHERE Id='HALL1'"_s), u"North hall"_s);
+    EXPECT_TRUE(hand::waitUntil([] { return tile(0).caption().contains(u"North hall"_s); }));
+
+    QStringList told;
+    const auto shown = std::exchange(VarnekLan::messageBox, [&](const QString &text, int) {
+        told << text;
+        return int(VarnekLan::Yes);
+    });
+    choose("mnuAreaDelete", u"HALL1"_s);
+    EXPECT_TRUE(told.value(0).contains(u"FINISH"_s) || told.value(0).contains(u"MOULD"_s))
+        << told.join(u'\n').toStdString();
+    EXPECT_EQ(field(u"SELECT COUNT(*) FROM z9line WHERE Id='HALL1'"_s), u"1"_s);
+    VarnekLan::messageBox = shown;
+
+    database().run(u"UPDATE z9mach SET OperationTime=90,MaxCycleT=90 WHERE Id='IM02'"_s);
+    open(u"IM02"_s);
+    clockwork::step(1000);
+    hand::click(control("cmdPrev"));
+    ASSERT_TRUE(hand::waitUntil([] { return idsOnTiles().contains(u"IM02"); }));
+    const QString times = u"SELECT CONCAT(OperationTime,' ',MaxCycleT) FROM z9mach WHERE Id='IM02'"_s;
+    choose("mnuOperationTime", u"IM02"_s, u"2"_s);
+    EXPECT_EQ(field(times), u"90 90"_s) << "two minutes were offered";
+    choose("mnuOperationTime", u"IM02"_s, u"3"_s);
+    EXPECT_EQ(field(times), u"180 180"_s);
 }
 
 // The figures of a machine by period, red where they are too low.
