@@ -258,6 +258,8 @@ void frmMain::resizeEvent(QResizeEvent *event) {
 // The buttons of the title bar. Questions wait until the system has finished.
 void frmMain::changeEvent(QEvent *event) {
     Window::changeEvent(event);
+    if (event->type() == QEvent::PaletteChange)
+        QTimer::singleShot(0, this, &frmMain::paintStates);
     if (event->type() != QEvent::WindowStateChange || windowStateCode() == ui::WindowNormal)
         return;
     const bool mayLeave = CurrentDevice().AllowMin != 0;
@@ -273,6 +275,16 @@ void frmMain::changeEvent(QEvent *event) {
         else
             VarnekLan::ShowMessage(u"AdministratorProhibited"_s);
     });
+}
+
+// Another colour scheme has painted the buttons like all others.
+void frmMain::paintStates() {
+    if (!m_showsMachine)
+        return PaintSelectionButtons(m_chosenKey);
+    showBand(m_status.machine.VisColor);
+    showPresence();
+    showSwitch();
+    refreshFigures();
 }
 
 void frmMain::ChooseResolution() {

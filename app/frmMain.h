@@ -153,6 +153,7 @@ private:
     void FillGridTypes();
     void chooseShownPeriod();
     void showPerson();
+    void paintStates();
     void useStoredChoices();
     void registerTips();
     static void endSessionAndRestart();
@@ -203,7 +204,7 @@ private:
     void SetSelectedProcess(const QString &machine);
     void FillMachineCombo();
     void RefreshProcessPanel();
-    void showBand(int color);
+    void showBand(int stateColor);
     void showPicture();
     void showWork();
     void showPresence();

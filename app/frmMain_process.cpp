@@ -12,6 +12,7 @@
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
 #include "core/system/ScopeGuard.h"
+#include "core/ui/colors.h"
 #include "core/ui/gridFonts.h"
 #include "core/ui/lists.h"
 #include "core/ui/modTooltips.h"
@@ -59,7 +60,8 @@ void frmMain::ShowProcessLabels(bool show) {
 }
 
 // The words on the band must be readable on every colour.
-void frmMain::showBand(int color) {
+void frmMain::showBand(int stateColor) {
+    const int color = modGUI_Uti::PresentStateColor(stateColor);
     shaRemark->setBackColor(color);
     cmbMachId->setBackColor(color);
     const int ink = ui::fromQColor(ui::contrastTo(ui::toQColor(color)));

@@ -6,6 +6,7 @@
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
 #include "core/system/ScopeGuard.h"
+#include "core/ui/colors.h"
 #include "core/ui/modTooltips.h"
 #include "data/people/Pers.h"
 #include "data/people/rights.h"
@@ -89,7 +90,7 @@ void frmMain::ShowSelectionButton(int i, const PlantWalk::Item *item) {
     MachineTile *tile = cmdSelect(i);
     if (item) {
         tile->setCaption(item->caption);
-        tile->setBackColor(item->color);
+        tile->setBackColor(modGUI_Uti::PresentStateColor(item->color));
         tile->setImage(m_pictures.value(item->id));
     }
     tile->setVisible(item != nullptr);

@@ -85,6 +85,8 @@ static void translateForms() {
     const auto forms = ui::forms();
     for (ui::Form *form : forms)
         VarnekLan::TranslateForm(form);
+    if (frmMain *main = frmMain::ifLoaded(); main && main->visible())
+        main->ShowInit(nullptr, false, false);
 }
 
 void UseTerminalLanguage() {

@@ -138,6 +138,17 @@ bool RemapStatusBackColor(ui::Control *control, bool remap) {
     return false;
 }
 
+int PresentStateColor(int color) {
+    using namespace modCommon;
+    for (const int role : {GREEN, RED, YELLOW, LIGHT_ORANGE, ORANGE, GREY_MID}) {
+        for (int scheme = 0; scheme < colorSchemes; ++scheme) {
+            if (GetThemeColor(scheme, role) == color)
+                return PresentColor(role);
+        }
+    }
+    return color;
+}
+
 int ColorLuminance(int color) {
     return ::ColorLuminance(color);
 }

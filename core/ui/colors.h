@@ -10,6 +10,8 @@ void ApplyFormColors(ui::Form *form, int scheme);
 void ChangeTheme(int scheme);
 // Is the background a state colour of any scheme? With remap it becomes the one of the present scheme.
 bool RemapStatusBackColor(ui::Control *control, bool remap);
+// The colour that the same state has in the present scheme; other colours stay.
+int PresentStateColor(int color);
 // Dark or light text, whichever can be read on the control's background.
 void SetContrastForeColor(ui::Control *control);
 int ColorLuminance(int color); // 0 black to 255 white

@@ -3,6 +3,7 @@
 #include "app/frmMain.h"
 #include "app/frmMessage.h"
 #include "app/screens.h"
+#include "core/ui/colors.h"
 #include "core/ui/lists.h"
 #include "data/VarnekDev_messages.h"
 #include "platform/regional.h"
@@ -83,6 +84,10 @@ protected:
 
 TEST_F(MainWindowTest, LeadsFromThePlantToAMachineAndBack) {
     EXPECT_EQ(idsOnTiles(), u"HALL1 HALL2"_s);
+    hand::key(window(), Qt::Key_Return);
+    EXPECT_TRUE(shows(u"FINISH"_s)) << "the first tile";
+    hand::key(window(), Qt::Key_Left);
+    hand::click(control("cmdBreadcrumbs", 0));
     open(u"IM02"_s);
     auto &machine = control<ui::ComboBox>("cmbMachId");
     EXPECT_TRUE(hand::waitUntil([&] { return machine.isVisible(); }));
@@ -99,6 +104,15 @@ TEST_F(MainWindowTest, LeadsFromThePlantToAMachineAndBack) {
     tick(1);
     EXPECT_TRUE(tells("lblTimeUsage", u"Tool or mould"_s));
     hand::shot(window(), u"frmMain_machine"_s);
+
+    // States keep their colours by night, and the words on them can be read.
+    modGUI_Uti::ChangeTheme(2);
+    const auto &band = control<ui::Shape>("shaRemark");
+    const int fault = modCommon::GetThemeColor(2, modCommon::RED);
+    EXPECT_TRUE(hand::waitUntil([&] { return band.backColor() == fault; }));
+    EXPECT_EQ(control("cmdOnOff").backColor(), fault);
+    EXPECT_EQ(control<ui::Label>("lblTimeUsage").foreColor(), 0xFFFFFF);
+    modGUI_Uti::ChangeTheme(0);
 
     const auto press = [](TarskButton &button) {
         clockwork::step(1000);
