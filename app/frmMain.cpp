@@ -116,6 +116,7 @@ void frmMain::ShowInit(ui::Form *, bool goToConfiguration, bool show) {
         return;
     m_link.correctClockSoon();
     AlertCheck(true);
+    setFocus();
     showModeless();
     if (goToConfiguration && screens().showConfigurationWizard) {
         screens().showConfigurationWizard();
@@ -207,6 +208,8 @@ void frmMain::ActivateWindow() {
     ShowBreadcrumbs();
     if (program().person.Id.isEmpty())
         return;
+    if (m_showsMachine && cmbMachId->text().section(u'-', 0, 0) != m_machine)
+        FillMachineCombo(); // another window has chosen it
     SetGraphPeriod();
     RefreshView(true, true, {});
     m_isInUse = true;

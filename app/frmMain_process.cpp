@@ -43,6 +43,7 @@ void frmMain::ShowProcessPanel(bool show) {
                                                  cmbConsType, lstMeasure, cmdMeasureMore, cmdDataToGraph})
             control->setVisible(false);
         hideDashboard();
+        setFocus(); // Enter opens the first tile again
     }
     cmdAddProcArea->setVisible(!show && !m_walk.crumbs().isEmpty() &&
                                modMain::UserHasLineRole(Pers::Administrator, m_walk.areaToAsk()));
