@@ -37,6 +37,7 @@
 #include "production/frmTimeSheet.h"
 #include "scheduling/frmSchedule.h"
 #include "scheduling/frmScheduleEdit.h"
+#include "scheduling/frmViewSchedule.h"
 
 #include <QTimer>
 #include <optional>
@@ -291,6 +292,7 @@ void connectParts() {
     frmTimeSheet::plugIn();
     frmScheduleEdit::plugIn();
     frmSchedule::plugIn();
+    frmViewSchedule::plugIn();
     Caut::plugIn();
 }
 

@@ -17,6 +17,7 @@
 #include "data/people/Tste.h"
 #include "data/people/responsible.h"
 #include "data/record/activeProduction.h"
+#include "scheduling/frmViewSchedule.h"
 
 using namespace Qt::StringLiterals;
 
@@ -302,15 +303,16 @@ void frmTimeProduct::openInspections() {
 }
 
 void frmTimeProduct::showOrders(bool ofSelectedRow) {
-    constexpr int ofNext = 7, pending = 8; // choices of the list's filter
-    if (!screens().showPlan)
-        return;
     const bool hasRow = mshProducts->row() > 0;
-    screens().showPlan({.machine = StrId_Process,
-                        .from = StrDateTime,
-                        .filter = hasRow ? txtPN->text() : QString(),
-                        .status = ofSelectedRow && hasRow ? ofNext : pending,
-                        .returnTo = this});
+    the<frmViewSchedule>().ShowIt(
+        {.from = StrDateTime,
+         .to = StrDateTimeLimit,
+         .machine = StrId_Process,
+         .refresh = true,
+         .status = ofSelectedRow && hasRow ? frmViewSchedule::EveryStatus : frmViewSchedule::SameStatus,
+         .filter = hasRow ? txtPN->text() : QString(),
+         .search = true,
+         .returnTo = this});
 }
 
 void frmTimeProduct::showMessages() {

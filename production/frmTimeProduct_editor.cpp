@@ -26,7 +26,7 @@ bool frmTimeProduct::changesProductHere() const {
 void frmTimeProduct::ShowCommandButtons(bool show) {
     cmdProdChange->setVisible(show && changesProductHere());
     EnableProdChangeButton(true);
-    cmdNextProduct->setVisible(show && screens().showPlan);
+    cmdNextProduct->setVisible(show);
     cmdPaused->setVisible(show && program().options.AllowPause);
     if (show)
         SetQuickButtons();

@@ -11,6 +11,12 @@
 
 using namespace Qt::StringLiterals;
 
+// Where the bars meet.
+static layout::Item inCorner(layout::Item item) {
+    using namespace layout;
+    return column({space(), row({space(), std::move(item)})}).spacing(0);
+}
+
 layout::Item orderList(OrderList &list, ui::ControlArray<ui::ScrollBar> &vertical,
                        ui::ControlArray<ui::ScrollBar> &horizontal) {
     using namespace layout;
@@ -26,7 +32,13 @@ layout::Item orderList(OrderList &list, ui::ControlArray<ui::ScrollBar> &vertica
                             .with(connectAll);
     return layers({titledGrid(list.grtSchedule, "grtSchedule", list.grdSchedule, "grdSchedule"),
                    verticalBar(vertical, 0, "scrVert"), horizontalBar(horizontal, 0, "scrHoriz"),
-                   column({space(), row({space(), corner})}).spacing(0)});
+                   inCorner(corner)});
+}
+
+layout::Item placedOrderList(const OrderList &list) {
+    using namespace layout;
+    return layers({column({placed(list.grtSchedule), placed(list.grdSchedule)}).spacing(0),
+                   inCorner(placed(list.cmdColumnsSelect, barSize).height(barSize))});
 }
 
 OrderList::OrderList(ui::Form *form) : QObject(form) {}

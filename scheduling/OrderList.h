@@ -53,6 +53,7 @@ signals:
 private:
     friend layout::Item orderList(OrderList &list, ui::ControlArray<ui::ScrollBar> &vertical,
                                   ui::ControlArray<ui::ScrollBar> &horizontal);
+    friend layout::Item placedOrderList(const OrderList &list);
     void paint(ui::Surface &surface, int row, int col, int left, int top, int width, int height) const;
 
     ui::TitleGrid *grtSchedule = nullptr;
@@ -65,3 +66,5 @@ private:
 // The bars are those with index 0.
 layout::Item orderList(OrderList &list, ui::ControlArray<ui::ScrollBar> &vertical,
                        ui::ControlArray<ui::ScrollBar> &horizontal);
+// The same for another arrangement of the window.
+layout::Item placedOrderList(const OrderList &list);

@@ -34,11 +34,10 @@ void choose(ui::ComboBox *combo, int state) {
     }
 }
 
-void showColour(ui::ComboBox *combo) {
-    constexpr int entryRole = 21;
+void showColour(ui::ComboBox *combo, const ui::ComboBox *other) {
     const int state = chosen(combo);
-    combo->setBackColor(
-        modCommon::PresentColor(state < 0 ? entryRole : modCommon::ScheduleStateColorRole(state, false)));
+    combo->setBackColor(state < 0 ? other->backColor()
+                                  : modCommon::PresentColor(modCommon::ScheduleStateColorRole(state, false)));
     modGUI_Uti::SetContrastForeColor(combo);
 }
 

@@ -12,8 +12,8 @@ constexpr int Pending = -2;
 int chosen(const ui::ComboBox *combo);
 // A state that the list lacks leaves it as it is.
 void choose(ui::ComboBox *combo, int state);
-// The box has the colour of the chosen status.
-void showColour(ui::ComboBox *combo);
+// The box has the colour of the chosen status, else that of another one.
+void showColour(ui::ComboBox *combo, const ui::ComboBox *other);
 
 void limit(ScheSet::Filter &filter, int state);
 

@@ -6,6 +6,7 @@
 #include "data/machine/Mtp1.h"
 #include "data/order/productTypes.h"
 #include "data/record/Tstu.h"
+#include "data/record/timeUsageAt.h"
 
 using namespace Qt::StringLiterals;
 
@@ -30,6 +31,12 @@ InForce findStandard(const QString &machine, const QString &product, const QStri
     Tstu period;
     found.timeUsage = period.GetStatusByTime(machine, dateTime) ? period.Id_TU : u"0"_s;
     found.isThere = found.standard.GetRecord(machine, found.timeUsage, product, dateTime);
+    if (found.isThere)
+        return found;
+    // A machine that stands now makes it as in its last production; the standard may be for every one.
+    const QString produced = modMain::GetMachineTimeUsageAt(machine, dateTime, 0);
+    const QString id = Mtp2::GetId(machine, produced.isEmpty() ? u"0"_s : produced, product, dateTime);
+    found.isThere = !id.isEmpty() && found.standard.GetRecordById(id);
     return found;
 }
 

@@ -1,0 +1,652 @@
+// Starts, pauses, prefinishes, ends and cancels the marked orders. What is wrong with one of them before the
+// first change stops all; later only that order is left out.
+#include "app/frmEnterNumber.h"
+#include "app/frmMessage.h"
+#include "app/orderSteps.h"
+#include "app/screens.h"
+#include "comm/VarnekCom.h"
+#include "comm/modInterfaceClient.h"
+#include "comm/trace.h"
+#include "core/common/Regional.h"
+#include "core/db/VarnekLogWin.h"
+#include "core/lang/VarnekLan.h"
+#include "core/system/ProgramState.h"
+#include "core/system/ScopeGuard.h"
+#include "data/machine/Mach.h"
+#include "data/machine/productStandards.h"
+#include "data/order/Prod.h"
+#include "data/order/orderStatus.h"
+#include "data/people/Pers.h"
+#include "data/people/checkIn.h"
+#include "data/record/Tstu.h"
+#include "data/record/materialFields.h"
+#include "data/record/tsio.h"
+#include "scheduling/frmViewSchedule.h"
+#include "scheduling/newProduct.h"
+#include "scheduling/orderStates.h"
+
+using namespace Qt::StringLiterals;
+using namespace modScheOperations;
+using VarnekUtiCommon::GetNowStamp;
+
+class frmViewSchedule::StatusChange {
+public:
+    StatusChange(frmViewSchedule &window, int status, const QString &caption)
+        : m_window(window), m_status(status), m_caption(caption.toLower()) {}
+
+    void run();
+    const QStringList &changed() const { return m_changed; } // ids
+
+private:
+    struct Changing {
+        sche order; // as it is now, not as the list shows it
+        QString machine;
+        bool isOwn = true; // of the person's machine
+        std::optional<modMain::PersonsInOut> checkIn;
+        QString dueDate;         // stamp
+        bool beginsAnew = false; // a recurring order that is complete
+        Mach settings;
+        Macs state;
+        bool tellsErp = false;
+        QString stamp; // of its change
+    };
+
+    bool isClockTrusted() const;
+    bool check(int row);
+    bool askNextDueDate(Changing &one) const;
+    bool mayStartTogether() const;
+    bool isStillSame(const Changing &one) const;
+
+    void change(Changing &one);
+    bool isConfirmed(Changing &one) const;
+    void cancel(const Changing &one);
+    bool prepare(Changing &one);
+    void tellRefusal(const Changing &one, const StatusAnswer &answer) const;
+
+    bool start(Changing &one);
+    bool stopOthers(Changing &one, const StatusAnswer &answer);
+    bool applyToOthers(Changing &one, const modGUI_Uti::StopAnswers &answers);
+    bool begin(Changing &one, bool othersStopped);
+    void tellNotStarted(const Changing &one, const QString &reason) const;
+
+    bool finish(Changing &one, NextAction action);
+    void recordStop(const Changing &one);
+    void tellResponsibles(const Changing &one) const;
+    void tellDifference(const Changing &one) const;
+
+    void notify(const Changing &one, const QList<modFieldsGen::FinishAnswer> &answers,
+                const LaunchedTasks &tasks);
+    void changeToGroup(const Changing &one);
+    void showInspections(const Changing &one);
+    void trace(const Changing &one, int step, const QString &value = {}) const;
+    static QString word(bool on) { return on ? u"True"_s : u"False"_s; }
+
+    frmViewSchedule &m_window;
+    const int m_status;
+    const QString m_caption;
+    std::vector<Changing> m_orders;
+    QStringList m_machines;
+    QStringList m_changed;
+    QHash<QString, int> m_started; // orders by machine
+    QStringList m_inputs;          // of all that started together
+    QStringList m_outputs;
+    bool m_isStopped = false; // no further orders
+    bool m_hasLaunched = false;
+    bool m_ordersLaunched = false; // by the change of an order or product, not by the order itself
+};
+
+bool frmViewSchedule::ScheSetStatus(int status, const QString &caption) {
+    if (m_isBusy)
+        return false;
+    StatusChange change(*this, status, caption);
+    const int shown = orderStates::chosen(cmbStatus);
+    {
+        const ScopedValue busy(m_isBusy, true);
+        const ui::WaitCursor wait(this);
+        for (TarskButton *button : statusButtons())
+            button->setEnabled(false);
+        try {
+            change.run();
+        } catch (const RunTimeError &failure) {
+            VarnekLan::ShowMessage(u"79"_s, QString::fromUtf8(failure.what()));
+        }
+        for (const QString &order : change.changed())
+            emit plantChanges().changed(PlantChanges::Orders, sche::GetMachById(order), GetNowStamp());
+    }
+    const QStringList &changed = change.changed();
+    const bool staysInList =
+        shown == orderStates::All || (shown == orderStates::Pending && status <= Scst::Paused);
+    if (changed.size() == 1 && m_orders.markedRows().size() == 1 && !staysInList) {
+        RemoveOrderRow(changed.first());
+        SelectionCeased();
+    } else if (!changed.isEmpty()) {
+        ViewRefresh();
+    }
+    ApplySelection();
+    return !changed.isEmpty();
+}
+
+void frmViewSchedule::StatusChange::run() {
+    if (!isClockTrusted())
+        return;
+    for (const int row : m_window.m_orders.markedRows()) {
+        if (!check(row))
+            return;
+    }
+    if (!mayStartTogether())
+        return;
+    for (Changing &one : m_orders) {
+        if (one.order.Status != m_status)
+            change(one);
+        if (m_isStopped)
+            return;
+    }
+}
+
+// --- Before the first change
+
+// Every change is stamped with it.
+bool frmViewSchedule::StatusChange::isClockTrusted() const {
+    constexpr int mostDays = 7;
+    const QDateTime opened = program().link.lastOpened;
+    return !opened.isValid() || opened.secsTo(Regional::SafeNow()) <= mostDays * 24 * 3600 ||
+           VarnekLan::ShowMessage(u"DateTimeIncorrectAsNotConnected"_s) != VarnekLan::No;
+}
+
+bool frmViewSchedule::StatusChange::check(int row) {
+    const auto cell = [&](int column) { return m_window.m_orders.cell(row, column); };
+    const Pers &person = CurrentPerson();
+    Changing one;
+    if (!one.order.GetRecordById(cell(sche::ColId)) ||
+        QString::number(one.order.Status) != cell(sche::ColStatus) ||
+        one.order.Id_Mach() != cell(sche::ColMach)) {
+        VarnekLan::ShowMessage(u"UpdateTableRequired"_s);
+        return false;
+    }
+    one.machine = one.order.Id_Mach();
+    one.dueDate = one.order.DueDate;
+    if (!one.machine.isEmpty()) {
+        if (!m_machines.contains(one.machine))
+            m_machines << one.machine;
+        if (Pers::CheckIfUserMustBeIn(one.machine, person.Id, person.Roles)) {
+            one.checkIn = modGUI_Uti::CheckIfIn_GUI(one.machine, person.Id);
+            if (!one.checkIn)
+                return false;
+        } else if (!person.Id_Proc.isEmpty() && person.Id_Proc != one.machine) {
+            if (VarnekLan::ShowMessage(u"WorkOrderNotInMyProcessWarn"_s, one.order.OrderId) != VarnekLan::Yes)
+                return false;
+            one.isOwn = false;
+        }
+        if (m_status == Scst::Working)
+            trace(one, 10, word(true));
+        one.beginsAnew = one.order.Recurring != 0 && one.order.Qt >= one.order.Target;
+        if (one.beginsAnew && one.order.DueDateCalc == 0 && !askNextDueDate(one))
+            return false;
+    }
+    m_orders.push_back(one);
+    return true;
+}
+
+bool frmViewSchedule::StatusChange::askNextDueDate(Changing &one) const {
+    constexpr int longest = 100;
+    QString comment = one.order.Comment;
+    if (comment.size() > longest)
+        comment = comment.left(longest) + u"... "_s;
+    else
+        comment += comment.endsWith(u'.') ? u""_s : u". "_s;
+    const QString title = VarnekLan::GetMessageText(u"ColGanttDueDate"_s);
+    const EntryAnswer answer =
+        the<frmEnterNumber>().InputForm({.prompt = VarnekLan::GetMessageText(u"ColGanttOrderId"_s) + u": "_s +
+                                                   one.order.OrderId + u'-' + comment + title,
+                                         .title = title,
+                                         .type = VarnekUtiCommon::DateTimeWithSecondsFromNowValue});
+    if (answer.cancelled || answer.text.trimmed().isEmpty())
+        return false;
+    one.dueDate = VarnekUtiCommon::DateToStamp(VarnekUtiCommon::ParseDateText(answer.text, true));
+    return true;
+}
+
+// Several orders of a machine are made as one product, which groups theirs.
+bool frmViewSchedule::StatusChange::mayStartTogether() const {
+    if (m_status != Scst::Working || m_orders.size() < 2)
+        return true;
+    const QString now = GetNowStamp();
+    for (const QString &machine : m_machines) {
+        if (Prod::GetGrouper(machine, u"0"_s, now).isEmpty()) {
+            VarnekLan::ShowMessage(u"NeedGrouper"_s);
+            return false;
+        }
+        if (VarnekLan::ShowMessage(u"ScheMult"_s, QString::number(m_orders.size())) == VarnekLan::No)
+            return false;
+    }
+    return true;
+}
+
+// Questions take their time, and there are other terminals.
+bool frmViewSchedule::StatusChange::isStillSame(const Changing &one) const {
+    sche now;
+    if (now.GetRecordById(one.order.Id) && now.Status == one.order.Status && now.Id_Mach() == one.machine)
+        return true;
+    VarnekLan::ShowMessage(u"UpdateTableRequired"_s);
+    return false;
+}
+
+// --- One order after the other
+
+void frmViewSchedule::StatusChange::change(Changing &one) {
+    if (!isConfirmed(one) || !isStillSame(one))
+        return;
+    one.stamp = GetNowStamp();
+    if (m_status == Scst::Cancelled)
+        return cancel(one);
+    if (!prepare(one))
+        return;
+    trace(one, 40);
+    const StatusAnswer answer = CheckStatusChange({.status = m_status,
+                                                   .machine = one.machine,
+                                                   .order = one.order.Id,
+                                                   .orderId = one.order.OrderId,
+                                                   .currentStatus = one.order.Status,
+                                                   .start = one.order.Started,
+                                                   .stamp = one.stamp,
+                                                   .skipStateCheck = program().options.AllowOnWithFAIs,
+                                                   .requestDump = m_orders.size() == 1,
+                                                   .person = program().person.Id,
+                                                   .dueDate = one.dueDate,
+                                                   .startKind = CurrentPerson().ScheduleAtStart,
+                                                   .showProgress = true});
+    if (answer.result != StatusCheck::Allowed)
+        return tellRefusal(one, answer);
+    trace(one, 45);
+    bool isDone = false;
+    switch (answer.action) {
+    case NextAction::Start:
+        isDone = begin(one, false);
+        break;
+    case NextAction::StartAfterStop:
+        isDone = stopOthers(one, answer) && begin(one, true);
+        break;
+    default:
+        isDone = finish(one, answer.action);
+    }
+    if (!isDone)
+        return;
+    if (m_status == Scst::Working)
+        changeToGroup(one);
+    showInspections(one);
+}
+
+bool frmViewSchedule::StatusChange::isConfirmed(Changing &one) const {
+    if (m_status == Scst::Paused)
+        return true;
+    if (m_status != Scst::Working)
+        return VarnekLan::ShowMessage(u"ActionOrderConfirm"_s, m_caption, one.order.OrderId) != VarnekLan::No;
+    const bool confirmed =
+        modGUI_Uti::ConfirmOrderStart(&m_window, one.machine, Mach::IsLinkedWithErp(one.machine), one.isOwn);
+    trace(one, 20, word(confirmed));
+    return confirmed;
+}
+
+void frmViewSchedule::StatusChange::cancel(const Changing &one) {
+    QString error;
+    if (!SetScheduleStatus(one.order.Id, m_status, one.machine, one.stamp, one.dueDate, &error)) {
+        VarnekLan::ShowMessage(u"79"_s, error);
+        return;
+    }
+    m_changed << one.order.Id;
+    trace(one, 30, word(true));
+}
+
+// The machine, and who works on it.
+bool frmViewSchedule::StatusChange::prepare(Changing &one) {
+    if (!one.settings.GetRecord(one.machine)) {
+        VarnekLan::ShowMessage(u"79"_s, u"Could not find process(2): "_s + one.machine);
+        return false;
+    }
+    if (!one.state.GetRecordById(one.machine)) {
+        VarnekLan::ShowMessage(u"79"_s, u"Could not find process(1): "_s + one.machine);
+        return false;
+    }
+    one.tellsErp = Mach::IsLinkedWithErp(one.machine);
+    QString error;
+    if (!one.checkIn || modMain::ApplyPersonsInOut(*one.checkIn, one.stamp, error))
+        return true;
+    if (!error.isEmpty())
+        VarnekLan::ShowMessage(u"79"_s, error);
+    return false;
+}
+
+void frmViewSchedule::StatusChange::tellRefusal(const Changing &one, const StatusAnswer &answer) const {
+    switch (answer.result) {
+    case StatusCheck::LinksForbidStart:
+        VarnekLan::ShowMessage(u"ScheCantStartBeforePred"_s, one.order.OrderId);
+        break;
+    case StatusCheck::TooFewOperators:
+        VarnekLan::ShowMessage(u"MinOp"_s, VarnekUtiCommon::FieldToText(answer.minimumOperators));
+        break;
+    case StatusCheck::StopSinceStart:
+    case StatusCheck::StopNow:
+        modGUI_Uti::CheckFaiJustified(&m_window, one.order.Started, one.machine);
+        break;
+    case StatusCheck::LinksForbidEnd:
+        VarnekLan::ShowMessage(u"ScheCantFinish"_s, one.order.OrderId);
+        break;
+    case StatusCheck::NotWritten:
+        VarnekLan::ShowMessage(u"79"_s,
+                               answer.error.isEmpty() ? u"Error in ScheUpdateQuantity."_s : answer.error);
+        break;
+    case StatusCheck::NoMachine:
+        VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Update"_s),
+                               VarnekLan::TranslateText(u"Schedule"_s));
+        break;
+    case StatusCheck::Allowed:
+        break;
+    }
+}
+
+// --- Start
+
+// Orders that work on the machine stop first.
+bool frmViewSchedule::StatusChange::stopOthers(Changing &one, const StatusAnswer &answer) {
+    trace(one, 100);
+    const auto listed = [](const QList<OtherOrder> &orders) {
+        QList<modGUI_Uti::StoppingOrder> list;
+        for (const OtherOrder &order : orders)
+            list.append({order.id, order.status, order.product, order.orderId});
+        return list;
+    };
+    const modGUI_Uti::StopQuestion question{.returnTo = &m_window,
+                                            .stamp = one.stamp,
+                                            .machine = one.machine,
+                                            .checkFaults =
+                                                one.settings.Man == 0 && one.settings.LimProdToSche != 0,
+                                            .timeUsage = one.state.Id_TU_Prod,
+                                            .orders = listed(answer.working),
+                                            .others = listed(answer.predecessors)};
+    modGUI_Uti::StopAnswers answers;
+    return modGUI_Uti::StopOrdersWithAutocontrols(question, answers) && applyToOthers(one, answers);
+}
+
+bool frmViewSchedule::StatusChange::applyToOthers(Changing &one, const modGUI_Uti::StopAnswers &answers) {
+    const StatusChanges changes{.machine = one.machine,
+                                .stamp = answers.stamp.isEmpty() ? one.stamp : answers.stamp,
+                                .person = program().person.Id,
+                                .orders = answers.orders,
+                                .dependents = answers.others,
+                                .answers = answers.fields,
+                                .onlyStatus = one.tellsErp,
+                                .tellErp = one.tellsErp};
+    for (;;) {
+        trace(one, 110);
+        QString error;
+        const ApplyResult result = ApplyStatusChanges(changes, m_ordersLaunched, error);
+        const bool isWritten = result == ApplyResult::Done || result >= ApplyResult::ErpRefused;
+        if (isWritten) {
+            for (const NewStatus &other : answers.orders)
+                m_changed << other.order;
+        }
+        if (result == ApplyResult::Done) {
+            trace(one, 120);
+            return true;
+        }
+        if (result == ApplyResult::FieldsNotStored) {
+            VarnekLan::ShowMessage(u"CouldNotFinishFields"_s, error);
+            return false;
+        }
+        if (result != ApplyResult::NothingReported) {
+            tellNotStarted(one, error);
+            return false;
+        }
+        if (VarnekLan::ShowMessage(u"ZeroNotifiedNotFinish"_s, one.order.OrderId, error) != VarnekLan::Yes) {
+            VarnekLogWin::WriteLogRecord(VarnekLogWin::VeryHighDetail, u"ScheSetStatus"_s,
+                                         program().person.Id + u"Operation cancelled by the user "_s);
+            return false;
+        }
+    }
+}
+
+// Others may have stopped for this order: it must be clear that it doesn't work either.
+void frmViewSchedule::StatusChange::tellNotStarted(const Changing &one, const QString &reason) const {
+    VarnekLan::ShowMessage(u"OrderNotStarted"_s, one.order.OrderId, VarnekLan::plainReason(reason));
+}
+
+bool frmViewSchedule::StatusChange::begin(Changing &one, bool othersStopped) {
+    const sche &order = one.order;
+    one.stamp = GetNowStamp();
+    Mtp2 values;
+    values.CycleT = order.CycleT;
+    values.CycleQ = order.CycleQ;
+    values.Opers = one.settings.Opers;
+    values.Id_Calc = one.settings.Id_Calc;
+    values.OperationTime = one.settings.OperationTime;
+    const modMain::StandardResult standard =
+        modMain::CreateProductionRecord({.machine = one.machine,
+                                         .product = order.Id_Prod,
+                                         .dateTime = one.stamp,
+                                         .allowCreate = true,
+                                         .allowFromStandard = program().options.GenAutoMTP != 0,
+                                         .values = values});
+    if (!standard) {
+        VarnekLan::ShowMessage(u"79"_s, u"%1: Result is not available (%2). Error: %3-%4"_s.arg(
+                                            order.OrderId, othersStopped ? u"2"_s : u"1"_s,
+                                            QString::number(standard.code), standard.error));
+        return false;
+    }
+    trace(one, othersStopped ? 130 : 50, othersStopped ? QString() : word(true));
+
+    const std::optional<StoredProduction> made =
+        m_window.ChangeProductForOrder(order, one.beginsAnew, one.tellsErp);
+    if (!made) {
+        if (othersStopped)
+            tellNotStarted(one, {});
+        return false;
+    }
+    m_ordersLaunched |= made->hasLaunched;
+    trace(one, othersStopped ? 140 : 60, othersStopped ? QString() : word(true));
+
+    QString error;
+    const OrderStart start{.stamp = one.stamp,
+                           .machine = one.machine,
+                           .order = order.Id,
+                           .product = order.Id_Prod,
+                           .quantity = order.Qt,
+                           .target = order.Target,
+                           .setupTime = int(order.SetupTime),
+                           .teardownTime = int(order.TeardownTime),
+                           .cycleTime = order.CycleT,
+                           .cycleQuantity = order.CycleQ,
+                           .previousStart = order.Started,
+                           .start = made->stamp.isEmpty() ? one.stamp : made->stamp,
+                           .author = program().person.Id,
+                           .dueDate = one.dueDate,
+                           .resetQuantity = one.beginsAnew,
+                           .estimateEnd = order.DueDateCalc != 0,
+                           .recount = order.Recurring != 0};
+    if (UpdateWorkingOrderStatus(start, &error) != StartResult::Started) {
+        tellNotStarted(one, error);
+        m_isStopped = true;
+        return false;
+    }
+    m_changed << order.Id;
+    ++m_started[one.machine];
+    trace(one, othersStopped ? 150 : 70);
+    trace(one, othersStopped ? 160 : 80, QString::number(standard.code));
+    notify(one, {}, {});
+    if (!othersStopped)
+        trace(one, 90, u"0"_s);
+    return true;
+}
+
+// --- Pause, prefinish and end
+
+bool frmViewSchedule::StatusChange::finish(Changing &one, NextAction action) {
+    const modGUI_Uti::StopQuestion question{.returnTo = &m_window,
+                                            .stamp = one.stamp,
+                                            .machine = one.machine,
+                                            .checkFaults =
+                                                one.settings.Man == 0 && one.settings.LimProdToSche != 0,
+                                            .timeUsage = one.state.Id_TU};
+    const modGUI_Uti::StoppingOrder stopping{one.order.Id, m_status, one.order.Id_Prod, one.order.OrderId};
+    modGUI_Uti::StopAnswers answers;
+    if (action == NextAction::FinishWorking) {
+        trace(one, 170, u"3"_s);
+        if (!modGUI_Uti::SetNotWorkingStatusAfterFields(question, stopping, answers))
+            return false;
+        if (!answers.stamp.isEmpty())
+            one.stamp = answers.stamp;
+    } else {
+        m_changed << one.order.Id; // it has its status already
+    }
+    recordStop(one);
+    if (m_isStopped)
+        return false;
+    trace(one, 180);
+    QString error;
+    if (action == NextAction::FinishWorking) {
+        if (!ScheUpdateQuantityAndStatus(one.machine, one.order.Id, m_status, one.stamp, program().person.Id,
+                                         one.dueDate, &error)) {
+            VarnekLan::ShowMessage(u"79"_s, error);
+            return false;
+        }
+        m_changed << one.order.Id;
+    }
+    if (m_status != Scst::Paused)
+        tellResponsibles(one);
+    tellDifference(one);
+    trace(one, 190);
+    LaunchedTasks tasks;
+    modGUI_Uti::AskStopTasks(question, stopping, tasks);
+    notify(one, answers.fields, tasks);
+    return true;
+}
+
+// A machine without a monitor goes on until somebody says that it stands.
+void frmViewSchedule::StatusChange::recordStop(const Changing &one) {
+    const QString &person = program().person.Id;
+    if (one.settings.Man != 0) {
+        const bool tellsStates = VarnekUtiCommon::IsBitSet(program().options.ERPMessages,
+                                                           modInterfaceClient::TimeUsagePerformance);
+        Macs state;
+        if (tellsStates && one.tellsErp && state.GetRecordById(one.machine))
+            Tstu::Insert(one.stamp,
+                         {.machine = one.machine,
+                          .start = one.stamp,
+                          .end = one.stamp,
+                          .timeUsage = state.Id_TU,
+                          .author = person},
+                         {});
+        return;
+    }
+    const QString machine = one.machine + u'-' + one.settings.Desc;
+    if (VarnekLan::ShowMessage(u"MachineSwithOff"_s, machine) != VarnekLan::Yes)
+        return;
+    if (!program().options.AllowOnWithFAIs) {
+        screens().showTimeSheet({.machine = one.machine, .refresh = true, .returnTo = &m_window}, 8);
+        return;
+    }
+    bool wasWarned = false;
+    const QStringList message{u"[OS]"_s, one.machine, u"0"_s, one.stamp, u"1"_s, person};
+    m_isStopped = !VarnekCom::SendToCentralOrWarn(one.stamp, message.join(u'|'), {}, wasWarned);
+}
+
+void frmViewSchedule::StatusChange::tellResponsibles(const Changing &one) const {
+    constexpr int schedulesAreas = 16;
+    const QString &person = program().person.Id;
+    QStringList receivers;
+    if (!Pers::ResponsiblesActive(one.machine, one.order.Id_Line, person, schedulesAreas, receivers))
+        return;
+    sche::SendMessageOnScheduledChange(
+        {.sender = person,
+         .machine = one.machine,
+         .order = one.order.Id,
+         .orderId = one.order.OrderId,
+         .comment = one.order.Comment,
+         .receivers = receivers,
+         .type = m_status == Scst::Prefinished ? sche::HasPrefinished : sche::HasEnded,
+         .previousStatus = one.order.Status,
+         .newStatus = m_status});
+}
+
+// The author hears of a quantity that is far from the target.
+void frmViewSchedule::StatusChange::tellDifference(const Changing &one) const {
+    constexpr int ofQuantities = 4;
+    if (!VarnekUtiCommon::IsBitSet(Mach::GetNotify(one.machine).value_or(0), ofQuantities))
+        return;
+    sche now = one.order; // the machine has just recorded what it made
+    now.GetRecordById(one.order.Id);
+    const double tolerance = now.Target * one.settings.ExcessOrDefect / 100;
+    const bool isExcess = now.Qt > now.Target + tolerance;
+    if (!isExcess && now.Qt >= now.Target - tolerance)
+        return;
+    NotifyExternal(one.stamp, one.machine, one.order.Id_Author,
+                   VarnekLan::GetMessageText(isExcess ? u"NotifScheExcess"_s : u"NotifScheDefect"_s,
+                                             one.machine, one.order.OrderId));
+}
+
+// --- What follows
+
+void frmViewSchedule::StatusChange::notify(const Changing &one,
+                                           const QList<modFieldsGen::FinishAnswer> &answers,
+                                           const LaunchedTasks &tasks) {
+    const NotifyResult result = NotifyStatusChange({.machine = one.machine,
+                                                    .order = one.order.Id,
+                                                    .orderId = one.order.OrderId,
+                                                    .status = m_status,
+                                                    .stamp = one.stamp,
+                                                    .answers = answers,
+                                                    .tasks = tasks},
+                                                   m_hasLaunched);
+    if (result != NotifyResult::Done)
+        VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Update"_s),
+                               u"ScheSetStatus2(%1)"_s.arg(int(result)));
+}
+
+// Orders that started together are one product from now on.
+void frmViewSchedule::StatusChange::changeToGroup(const Changing &one) {
+    const QString &language = program().person.Lang;
+    tsio::Load(one.order.Id, m_inputs, m_outputs,
+               {.append = true, .reference = one.order.Ref, .language = language});
+    if (m_started.value(one.machine) < 2)
+        return;
+    Prod grouper;
+    if (!grouper.GetRecord(Prod::GetGrouper(one.machine, u"0"_s, one.stamp)))
+        return;
+    trace(one, 200, grouper.Id);
+    const auto wrapped = [](const QStringList &rows) {
+        QList<IORecordWithFieldValues> materials;
+        for (const QString &row : rows)
+            materials.append({.IORecord = row, .FieldValues = {}});
+        return materials;
+    };
+    const std::optional<StoredProduction> made =
+        recordNewProduct(one.settings, grouper.Id,
+                         {.link = one.order.Id,
+                          .title = grouper.DescByLang(language),
+                          .isNewProduct = true,
+                          .isGrouper = true,
+                          .keepsOrder = true,
+                          .waitsForCounts = true,
+                          .quantityWasReset = one.beginsAnew,
+                          .materialSource = modGUI_Uti::MaterialQuestion::Given,
+                          .inputs = wrapped(m_inputs),
+                          .outputs = wrapped(m_outputs)});
+    if (made)
+        m_hasLaunched |= made->hasLaunched;
+    trace(one, 210, word(made.has_value()));
+}
+
+void frmViewSchedule::StatusChange::showInspections(const Changing &one) {
+    constexpr int noticeSeconds = 5;
+    if (!m_hasLaunched && !m_ordersLaunched)
+        return;
+    screens().showInspections({.machine = one.machine, .refresh = true, .returnTo = &m_window});
+    the<frmMessage>().ShowMessage(u"NewAutoctrl"_s, {}, {.seconds = noticeSeconds, .holdsCaller = false});
+}
+
+// The central log shows how far a change came.
+void frmViewSchedule::StatusChange::trace(const Changing &one, int step, const QString &value) const {
+    QStringList fields{one.machine, one.order.OrderId, QString::number(step)};
+    if (!value.isEmpty())
+        fields << value;
+    VarnekCom::SendTrace(u"ScheSetStatus"_s, ChangeRecord::withBlanks(fields.join(u';')));
+}

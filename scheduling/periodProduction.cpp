@@ -1,0 +1,138 @@
+#include "scheduling/periodProduction.h"
+
+#include "core/common/Regional.h"
+#include "core/system/ProgramState.h"
+#include "data/fields/Calcs.h"
+#include "data/machine/Mach.h"
+#include "data/machine/Mtp2.h"
+#include "data/order/Prpr.h"
+#include "data/order/productTypes.h"
+#include "data/record/Tspr.h"
+#include "data/record/erpPerformance.h"
+#include "data/record/timeUsageAt.h"
+#include "data/record/tsio.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+struct Made {
+    QString id;
+    QString product;
+    QString orderId;
+    int prodType = 0;
+    double quantity = 0;
+    QString syncId;
+    QString stamp;
+    QStringList counters;
+};
+
+QList<Made> madeForOthers(const OrderPeriod &period) {
+    QList<Made> found;
+    for (const QString &row : Tspr::LoadByPeriod(period.machine, period.from, period.to, true)) {
+        const QStringList cells = row.split(u'\t');
+        const Made made{cells.value(0),
+                        cells.value(1),
+                        cells.value(2),
+                        cells.value(3).toInt(),
+                        Regional::CSafeDbl(cells.value(4)),
+                        cells.value(5),
+                        VarnekUtiCommon::StampOf(cells.value(6)),
+                        cells.mid(7, 3)};
+        // What is recorded at the end belongs to what follows.
+        if (made.orderId != period.orderId && made.stamp < period.to)
+            found << made;
+    }
+    return found;
+}
+
+// The product as which it counts for the order; empty: it has nothing to do with it.
+QString productFor(const OrderPeriod &period, const Made &made) {
+    if (made.prodType == modMain::GoodProduct)
+        return period.product;
+    if (made.prodType != modMain::Scrap && made.prodType != modMain::Rework)
+        return {};
+    const QString father = Prpr::ProdFather(made.product);
+    if (father == period.product)
+        return made.product;
+    const QString kind = made.product.mid(father.size()); // of scrap or rework
+    for (const QString &related : Prpr::ProdBadRel(period.product, made.prodType)) {
+        if (related.mid(period.product.size()) == kind)
+            return related;
+    }
+    return {};
+}
+
+std::optional<double> countedAs(const OrderPeriod &period, const Made &made, const QString &product) {
+    Mach machine;
+    Calcs calculation;
+    if (!machine.GetRecord(period.machine) || !calculation.GetRecord(machine.Id_Calc))
+        return {};
+    const QString timeUsage =
+        modMain::GetMachineTimeUsageAt(period.machine, made.stamp, modMain::AnyTimeUsage);
+    double quantity = 0;
+    if (!Tspr::CalcProduction(period.machine, product,
+                              Mtp2::GetId(period.machine, timeUsage, product, made.stamp), made.id,
+                              {calculation.Alg, calculation.Vars, made.counters}, quantity))
+        return {};
+    return quantity;
+}
+
+bool isAccepted(modInterfaceClient::Result result) {
+    return result == modInterfaceClient::Accepted || result == modInterfaceClient::SwitchedOff;
+}
+
+} // namespace
+
+bool cancelOthersAtErp(const OrderPeriod &period, QString &error) {
+    using namespace modInterfaceClient;
+    for (const Made &made : madeForOthers(period)) {
+        const StockProduction production{.production = made.id,
+                                         .machine = period.machine,
+                                         .product = made.product,
+                                         .orderId = made.orderId,
+                                         .start = made.stamp,
+                                         .end = made.stamp,
+                                         .previousQuantity = made.quantity,
+                                         .quiet = true};
+        if (!isAccepted(CancelStockProduction(production, made.syncId, error)))
+            return false;
+        for (const tsio &movement : record::load<tsio>(
+                 {.table = u"TSIO"_s, .where = u"Id2="_s + sqlText(made.id), .orderBy = u"IO"_s})) {
+            const StockMovement moved{.movement = movement.Id,
+                                      .production = made.id,
+                                      .machine = period.machine,
+                                      .product = movement.Id_Prod,
+                                      .orderId = made.orderId,
+                                      .isConsumption = movement.IO == tsio::Input,
+                                      .previousQuantity = movement.Qt,
+                                      .start = made.stamp,
+                                      .end = made.stamp,
+                                      .quiet = true};
+            if (!isAccepted(CancelStockConsumption(moved, movement.Id_Sync, error)))
+                return false;
+        }
+    }
+    return true;
+}
+
+bool bookToOrder(const OrderPeriod &period, QString &error) {
+    for (const Made &made : madeForOthers(period)) {
+        const QString product = productFor(period, made);
+        if (product.isEmpty())
+            continue;
+        ChangeRecord change = ChangeRecord::update(u"TSPR"_s);
+        change.setKey(u"PN"_s, period.orderId).setKey(u"Id_Prod"_s, product);
+        if (product != made.product) {
+            const std::optional<double> quantity = countedAs(period, made, product);
+            if (!quantity) {
+                error = made.product + u" -> "_s + product;
+                return false;
+            }
+            change.set(u"QT"_s, *quantity);
+        }
+        if (!Tspr::Update(made.id, change.setKey(u"Id_Sync"_s, {}), &error)) // to be reported anew
+            return false;
+    }
+    return true;
+}

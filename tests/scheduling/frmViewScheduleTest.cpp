@@ -1,0 +1,383 @@
+#include "scheduling/frmViewSchedule.h"
+#include "comm/VarnekBuff.h"
+#include "comm/VarnekCom.h"
+#include "core/common/Regional.h"
+#include "core/ui/modTooltips.h"
+#include "data/people/logOn.h"
+#include "data/people/rights.h"
+#include "scheduling/QueryPage.h"
+#include "scheduling/orderStates.h"
+#include "tests/app/ProgramTest.h"
+
+using namespace Qt::StringLiterals;
+using VarnekUtiCommon::DateToStamp;
+
+namespace {
+
+// Orders of the moulding machines. Those of IM03 and IM04 have no monitor that would be waited for.
+class ViewScheduleTest : public ProgramTest {
+protected:
+    ViewScheduleTest() {
+        database().fillWithExamplePlant();
+        EXPECT_TRUE(openCompany());
+        database().run(u"DELETE FROM z9sche; DELETE FROM z9scst; UPDATE z9mach SET Man=1"_s);
+        EXPECT_TRUE(VarnekUti::ChangeSessionPerson(u"ADMIN"_s, u"test"_s));
+        modTooltips::setTooltipsOff(true);
+        caller.setName(u"frmCaller"_s);
+        caller.showModeless();
+        window.load();
+    }
+
+    static QString hoursFromNow(double hours) {
+        return DateToStamp(Regional::SafeNow().addSecs(qint64(hours * 3600)));
+    }
+    // With its history: one period for each status.
+    void addOrder(const QString &id, const QString &machine, QList<int> statuses,
+                  const QString &more = u"QT=0"_s) {
+        const bool hasStarted = statuses.contains(Scst::Working);
+        database().run(
+            u"INSERT INTO z9sche SET Id='%1',OrderId='N%1-10',MachDate='%2%3',Id_Prod='HOUS150',Target=100,"
+            "CycleT=44,CycleQ=2,Status=%4,Id_Line='MOULD',Started='%5',Id_Author='MRUIZ',Esti=60,"
+            "EstiDateTime='%6',DueDate='%6'"_s.arg(id, machine, hoursFromNow(-1))
+                .arg(statuses.last())
+                .arg(hasStarted ? hoursFromNow(-0.9) : QString(), hoursFromNow(5)));
+        database().run(u"UPDATE z9sche SET %1 WHERE Id='%2'"_s.arg(more, id));
+        for (qsizetype i = 0; i < statuses.size(); ++i)
+            database().run(
+                u"INSERT INTO z9scst SET Id='%1%2',Id2='%1',Id_Mach='%3',Status=%4,Created='%5'"_s.arg(id)
+                    .arg(i)
+                    .arg(machine)
+                    .arg(statuses[i])
+                    .arg(hoursFromNow(-0.9 + 0.2 * double(i))));
+    }
+    void open(const QString &machine = {}) {
+        window.ShowIt({.from = hoursFromNow(-10),
+                       .to = hoursFromNow(10),
+                       .machine = machine,
+                       .refresh = true,
+                       .search = true,
+                       .returnTo = &caller});
+        QCoreApplication::processEvents();
+    }
+
+    template <typename T = ui::Widget>
+    T &control(const QString &name, int index = -1) const {
+        return hand::control<T>(window, name, index);
+    }
+    ui::DrawGrid &list() const { return control<ui::DrawGrid>(u"grdSchedule"_s); }
+    void press(const QString &name) const {
+        auto &button = control<TarskButton>(name);
+        ASSERT_TRUE(button.enabled()) << name.toStdString();
+        emit button.clicked();
+    }
+    QString orders() const {
+        QStringList ids;
+        for (int row = 0; row < list().rows(); ++row)
+            ids << list().cellText(row, sche::ColId) +
+                       (list().cellText(row, OrderList::markColumn) == u"1" ? u"*"_s : QString());
+        return ids.join(u' ');
+    }
+    void mark(const QString &id) const {
+        for (int row = 0; row < list().rows(); ++row) {
+            if (list().cellText(row, sche::ColId) != id)
+                continue;
+            const QRect cell = list().cellRect(row, sche::ColOrderId);
+            hand::click(list(), cell.center());
+            return;
+        }
+        FAIL() << id.toStdString() << " is not in " << orders().toStdString();
+    }
+    QString enabled() const {
+        QStringList names;
+        for (const char *name : {"cmdStartWO", "cmdPause", "cmdPrefinish", "cmdEnd", "cmdCancel", "cmdAssign",
+                                 "cmdSchePeriods"}) {
+            if (control<TarskButton>(QString::fromLatin1(name)).enabled())
+                names << QString::fromLatin1(name).mid(3);
+        }
+        return names.join(u' ');
+    }
+    static QString field(const QString &id, const QString &columns, const QString &table = u"z9sche"_s) {
+        return database()
+            .run(u"SELECT %1 FROM %2 WHERE %3='%4' ORDER BY Created,Id"_s.arg(
+                columns, table, table == u"z9scst" ? u"Id2"_s : u"Id"_s, id))
+            .trimmed();
+    }
+    // The steps of a change, as the central log gets them.
+    static QString steps() {
+        QStringList found;
+        for (const QString &packet : VarnekBuff::CollectOutgoing()) {
+            const auto part = VarnekCom::ReadPacketMessages(packet, 10'000, 10'000'000);
+            const QStringList fields = part ? part->messages.split(u'~') : QStringList();
+            for (const QString &message : fields) {
+                const QStringList parts = message.split(u'|');
+                if (parts.value(0) == u"[T2]" && parts.value(3) == u"ScheSetStatus")
+                    found << parts.value(4).section(u';', 2);
+            }
+        }
+        return found.join(u' ');
+    }
+
+    ShownMessages messages;
+    ui::Form caller;
+    frmViewSchedule window;
+};
+
+} // namespace
+
+TEST_F(ViewScheduleTest, OpensOnTheShiftOfWhoMayNotLookAtOthers) {
+    addOrder(u"A"_s, u"IM03"_s, {Scst::Scheduled}, u"MachDate='IM03%1'"_s.arg(hoursFromNow(0)));
+    addOrder(u"B"_s, u"IM04"_s, {Scst::Scheduled}, u"MachDate='IM04%1'"_s.arg(hoursFromNow(0)));
+    addOrder(u"C"_s, u"IM03"_s, {Scst::Working, Scst::Ended}, u"MachDate='IM03%1'"_s.arg(hoursFromNow(0)));
+    Pers person = CurrentPerson();
+    person.Roles &= ~(1LL << Pers::WorksOutsideShift);
+    SetCurrentPerson(person);
+    window.ShowIt({.from = u"20260101060000"_s,
+                   .to = u"20260131060000"_s,
+                   .machine = u"IM03"_s,
+                   .status = Scst::Working,
+                   .returnTo = &caller});
+    EXPECT_FALSE(caller.visible());
+    EXPECT_EQ(orders(), u"A"_s);
+    EXPECT_EQ(control<ui::TextBox>(u"txtDateFrom"_s).text().size(), 10);
+    EXPECT_EQ(control<ui::TextBox>(u"txtTimeTo"_s).text().size(), 5);
+    EXPECT_TRUE(control<ui::ComboBox>(u"cmbMachine"_s).text().startsWith(u"IM03-"_s));
+    EXPECT_EQ(control<ui::ComboBox>(u"cmbStatus"_s).text(), u"pending"_s);
+    press(u"cmdClose"_s);
+    EXPECT_TRUE(caller.visible());
+    EXPECT_FALSE(window.visible());
+    EXPECT_EQ(messages.texts.join(u'|'), u""_s);
+}
+
+TEST_F(ViewScheduleTest, OffersWhatTheSelectedOrderAllows) {
+    addOrder(u"A"_s, u"IM03"_s, {Scst::Scheduled});
+    addOrder(u"B"_s, u"IM04"_s, {Scst::Working});
+    open();
+    EXPECT_EQ(enabled(), u"Cancel"_s);
+    mark(u"A"_s);
+    EXPECT_EQ(enabled(), u"StartWO Prefinish Cancel Assign SchePeriods"_s);
+    mark(u"B"_s);
+    EXPECT_TRUE(orders().contains(u"B*"_s));
+    EXPECT_EQ(enabled(), u"Pause Prefinish End Cancel SchePeriods"_s);
+    control<ui::CheckBox>(u"chkMultiselect"_s).setValue(ui::CheckTicked);
+    mark(u"A"_s);
+    EXPECT_EQ(orders().count(u'*'), 2);
+    EXPECT_EQ(enabled(), u"Cancel Assign"_s) << "of different machines";
+    control<ui::CheckBox>(u"chkMultiselect"_s).setValue(ui::CheckClear);
+    EXPECT_FALSE(orders().contains(u'*'));
+}
+
+TEST_F(ViewScheduleTest, KeepsMarksAndPlaceWhenItReadsAgain) {
+    for (int i = 0; i < 60; ++i)
+        addOrder(u"O%1"_s.arg(i, 2, 10, QChar(u'0')), u"IM03"_s, {Scst::Scheduled},
+                 u"WBS='%1'"_s.arg(i + 100));
+    open();
+    EXPECT_TRUE(orders().startsWith(u"O00 O01 "_s));
+    list().setTopRow(20);
+    mark(u"O25"_s);
+    database().run(u"DELETE FROM z9sche WHERE Id='O03'"_s);
+    emit plantChanges().changed(PlantChanges::Orders, u"IM03"_s, hoursFromNow(0));
+    EXPECT_TRUE(control(u"lblRefresh"_s).visible());
+    hand::click(control(u"lblRefresh"_s));
+    EXPECT_FALSE(control(u"lblRefresh"_s).visible());
+    EXPECT_TRUE(orders().contains(u" O25* "_s));
+    EXPECT_EQ(list().cellText(list().topRow(), sche::ColId), u"O25"_s);
+    EXPECT_EQ(list().row(), 24);
+    database().run(u"DELETE FROM z9sche WHERE Id='O25'"_s);
+    press(u"cmdSearch"_s);
+    EXPECT_FALSE(orders().contains(u'*'));
+    EXPECT_EQ(enabled(), u"Cancel"_s);
+}
+
+TEST_F(ViewScheduleTest, StartsAnOrderOnAnIdleMachine) {
+    addOrder(u"A"_s, u"IM03"_s, {Scst::Scheduled});
+    open();
+    mark(u"A"_s);
+    press(u"cmdStartWO"_s);
+    EXPECT_EQ(messages.texts.join(u'|'), u"Do you want to start the order?"_s);
+    EXPECT_EQ(steps(), u"10;True 20;True 40 45 50;True 60;True 70 80;0 90;0"_s);
+    EXPECT_EQ(field(u"A"_s, u"Status,Started<>''"_s), u"2\t1"_s);
+    EXPECT_EQ(field(u"A"_s, u"Status"_s, u"z9scst"_s), u"1\n2"_s);
+    EXPECT_EQ(database().run(u"SELECT COUNT(*) FROM z9tspr WHERE PN='NA-10'"_s).trimmed(), u"1"_s);
+    EXPECT_EQ(orders(), u"A*"_s);
+    EXPECT_EQ(enabled(), u"Pause Prefinish End Cancel SchePeriods"_s);
+}
+
+TEST_F(ViewScheduleTest, ChangesNothingWhenAnotherTerminalWasFaster) {
+    addOrder(u"A"_s, u"IM03"_s, {Scst::Scheduled});
+    open();
+    mark(u"A"_s);
+    database().run(u"UPDATE z9sche SET Status=2 WHERE Id='A'"_s);
+    for (const char *button : {"cmdStartWO", "cmdCancel"}) {
+        messages.texts.clear();
+        press(QString::fromLatin1(button));
+        EXPECT_TRUE(messages.texts.join(u'|').startsWith(u"The order has changed in the meantime."_s));
+        EXPECT_EQ(field(u"A"_s, u"Status"_s, u"z9scst"_s), u"1"_s);
+    }
+}
+
+TEST_F(ViewScheduleTest, StopsTheOrderThatWorksBeforeTheNextOneStarts) {
+    addOrder(u"A"_s, u"IM03"_s, {Scst::Working}, u"QT=50"_s);
+    addOrder(u"B"_s, u"IM03"_s, {Scst::Scheduled});
+    open();
+    mark(u"B"_s);
+    press(u"cmdStartWO"_s);
+    EXPECT_EQ(steps(), u"10;True 20;True 40 45 100 110 120 130 140 150 160;0"_s)
+        << messages.texts.join(u'|').toStdString();
+    EXPECT_EQ(field(u"A"_s, u"Status"_s), u"3"_s);
+    EXPECT_EQ(field(u"B"_s, u"Status"_s), u"2"_s);
+}
+
+TEST_F(ViewScheduleTest, CancelsAnOrder) {
+    addOrder(u"A"_s, u"IM03"_s, {Scst::Scheduled});
+    addOrder(u"B"_s, u"IM03"_s, {Scst::Scheduled});
+    open();
+    mark(u"A"_s);
+    messages.answers = {VarnekLan::No, VarnekLan::Yes};
+    press(u"cmdCancel"_s);
+    EXPECT_EQ(field(u"A"_s, u"Status"_s), u"1"_s);
+    press(u"cmdCancel"_s);
+    EXPECT_EQ(steps(), u"30;True"_s);
+    EXPECT_EQ(field(u"A"_s, u"Status,Esti,EstiDateTime,Ended=Modified"_s), u"6\t0\t\t1"_s);
+    EXPECT_EQ(field(u"A"_s, u"Status,DueDate<>''"_s, u"z9scst"_s), u"1\t0\n6\t1"_s);
+    EXPECT_EQ(orders(), u"B"_s);
+}
+
+TEST_F(ViewScheduleTest, EndsAnOrderAndTellsOfTooLargeQuantities) {
+    database().run(u"UPDATE z9mach SET NotifyRatios=16,ExcessOrDefect=10"_s);
+    for (const int quantity : {110, 111}) {
+        const QString id = u"Q%1"_s.arg(quantity);
+        addOrder(id, u"IM03"_s, {Scst::Working}, u"QT=%1"_s.arg(quantity));
+        open();
+        mark(id);
+        press(u"cmdEnd"_s);
+        EXPECT_EQ(field(id, u"Status"_s), u"5"_s) << messages.texts.join(u'|').toStdString();
+        EXPECT_EQ(field(id, u"Status"_s, u"z9scst"_s), u"2\n5"_s);
+    }
+    EXPECT_EQ(steps(), u"40 45 170;3 180 190 40 45 170;3 180 190"_s);
+    EXPECT_EQ(database()
+                  .run(u"SELECT Subject FROM z9regi WHERE Destination='MRUIZ' AND Subject LIKE '%above%'"_s)
+                  .trimmed(),
+              u"Machine IM03: the quantity of order NQ111-10 is above its target."_s);
+}
+
+TEST_F(ViewScheduleTest, InsertsAPeriodBetweenTwoOthers) {
+    addOrder(u"A"_s, u"IM03"_s, {Scst::Scheduled, Scst::Working, Scst::Prefinished});
+    open();
+    control<ui::ComboBox>(u"cmbStatus"_s).setListIndex(0);
+    press(u"cmdSearch"_s);
+    mark(u"A"_s);
+    press(u"cmdSchePeriods"_s);
+    const struct {
+        double hours;
+        int status;
+        const char *answer;
+    } cases[] = {
+        {-0.8, Scst::Paused,
+         "A period can only be inserted between two periods of an order that has started."},
+        {-0.2, Scst::Paused,
+         "A period can only be inserted between two periods of an order that has started."},
+        {-0.6, Scst::Working, "The new period has the same status as the period before or after it."},
+        {-0.6, Scst::Ended, "Choose the status \"Working\" or \"Paused\" for the new period."},
+        {-0.6, Scst::Paused, ""},
+    };
+    for (const auto &[hours, status, answer] : cases) {
+        messages.texts.clear();
+        const QString stamp = hoursFromNow(hours);
+        control<ui::TextBox>(u"txtDateFrom"_s).setText(Regional::ToDateStd(stamp, true));
+        control<ui::TextBox>(u"txtTimeFrom"_s).setText(VarnekUtiCommon::StampToTimeText(stamp));
+        orderStates::choose(&control<ui::ComboBox>(u"cmbStatus"_s), status);
+        press(u"cmdInsert"_s);
+        EXPECT_EQ(messages.texts.join(u'|').toStdString(), answer) << hours;
+    }
+    EXPECT_EQ(field(u"A"_s, u"Status"_s, u"z9scst"_s), u"1\n2\n3\n4"_s);
+}
+
+TEST_F(ViewScheduleTest, RepairsAPeriodThatBeganEarlier) {
+    addOrder(u"A"_s, u"IM03"_s, {Scst::Scheduled, Scst::Working});
+    const QString start = hoursFromNow(-0.8);
+    database().run(
+        u"DELETE FROM z9tspr; UPDATE z9sche SET IFlag=1 WHERE Id='A';"
+        "UPDATE z9scst SET IFlag=1,IDateTime='%1' WHERE Id='A1';"
+        "INSERT INTO z9tspr (Id,MachDate,PN,Id_Prod,QA,QT) VALUES ('P','IM03%2','OTHER','HOUS150',5,5),"
+        "('Q','IM03%3','OTHER','HOUS150',5,5)"_s.arg(start, hoursFromNow(-0.75), hoursFromNow(-0.85)));
+    open();
+    mark(u"A"_s);
+    EXPECT_TRUE(control<ui::Timer>(u"tmrFlash"_s).enabled());
+    press(u"cmdSchePeriods"_s);
+    auto &periods = control<ui::FlexGrid>(u"mshSchePeriods"_s);
+    hand::click(periods, periods.cellRect(2, 5).center());
+    EXPECT_EQ(messages.texts.size(), 1) << messages.texts.join(u'|').toStdString();
+    EXPECT_EQ(database().run(u"SELECT Created FROM z9scst WHERE Id='A1'"_s).trimmed(), start);
+    EXPECT_EQ(database().run(u"SELECT PN FROM z9tspr ORDER BY Id"_s).trimmed(), u"NA-10\nOTHER"_s);
+    EXPECT_TRUE(list().visible()) << "the periods close";
+}
+
+TEST_F(ViewScheduleTest, GivesTheListMoreRoomAndTakesItBack) {
+    addOrder(u"A"_s, u"IM03"_s, {Scst::Scheduled});
+    open();
+    const QRect place = list().geometry(), search = control(u"cmdSearch"_s).geometry();
+    press(u"cmdGraphExpand"_s);
+    QCoreApplication::processEvents();
+    EXPECT_LT(list().geometry().top(), place.top());
+    EXPECT_NEAR(list().geometry().bottom(), place.bottom(), 1);
+    EXPECT_FALSE(control(u"txtFilter"_s).visible());
+    press(u"cmdGraphExpand"_s);
+    QCoreApplication::processEvents();
+    EXPECT_EQ(list().geometry(), place);
+    EXPECT_EQ(control(u"cmdSearch"_s).geometry(), search);
+}
+
+TEST(QueryPageTest, ShowsOnePageAtATime) {
+    ui::Form form(u"frmTest"_s);
+    auto *grid = new ui::ListGrid(&form);
+    grid->setCols(1);
+    grid->setHeight(5 * grid->rowHeight(0));
+    QueryPage pages;
+    pages.txtQueryPageActual = new ui::TextBox(&form);
+    pages.lblQueryPageTotal = new ui::Label(&form);
+    pages.StoreGridData({u"a"_s, u"b"_s, u"c"_s, u"d"_s, u"e"_s, u"f"_s, u"g"_s});
+    pages.LoadGrid(grid, true);
+    EXPECT_EQ(grid->rows(), 3);
+    EXPECT_EQ(pages.lblQueryPageTotal->caption(), u"/3"_s);
+    pages.LngPageAct = 9;
+    pages.LoadGrid(grid, false);
+    EXPECT_EQ(grid->cellText(0, 0), u"g"_s);
+    EXPECT_EQ(pages.txtQueryPageActual->text(), u"3"_s);
+    grid->setHeight(1);
+    pages.LoadGrid(grid, true);
+    EXPECT_EQ(grid->rows(), 1);
+}
+
+TEST_F(ViewScheduleTest, CorrectsThePeriodsOfAnOrder) {
+    addOrder(u"A"_s, u"IM03"_s, {Scst::Scheduled, Scst::Working, Scst::Paused, Scst::Ended});
+    open();
+    control<ui::ComboBox>(u"cmbStatus"_s).setListIndex(0);
+    press(u"cmdSearch"_s);
+    mark(u"A"_s);
+    press(u"cmdSchePeriods"_s);
+    auto &periods = control<ui::FlexGrid>(u"mshSchePeriods"_s);
+    EXPECT_EQ(periods.rows(), 5);
+    EXPECT_FALSE(list().visible());
+    EXPECT_FALSE(control(u"cmdStartWO"_s).enabled());
+
+    // The first work began later.
+    hand::click(periods, periods.cellRect(2, 5).center());
+    EXPECT_EQ(control<ui::ComboBox>(u"cmbStatus"_s).text(), u"Working"_s);
+    const QString start = hoursFromNow(-0.6);
+    control<ui::TextBox>(u"txtTimeFrom"_s).setText(VarnekUtiCommon::StampToTimeText(start));
+    messages.answers = {VarnekLan::No};
+    press(u"cmdScheUpdQT"_s);
+    EXPECT_EQ(field(u"A"_s, u"Started"_s), start) << messages.texts.join(u'|').toStdString();
+    EXPECT_EQ(database().run(u"SELECT Created FROM z9scst WHERE Id='A1'"_s).trimmed(), start);
+
+    // Not behind the next one.
+    messages.texts.clear();
+    control<ui::TextBox>(u"txtTimeFrom"_s).setText(VarnekUtiCommon::StampToTimeText(hoursFromNow(-0.1)));
+    press(u"cmdScheUpdQT"_s);
+    EXPECT_EQ(messages.texts.join(u'|'), u"The start must be before the start of the next period."_s);
+
+    press(u"cmdSchePeriods"_s);
+    EXPECT_TRUE(list().visible());
+    EXPECT_EQ(control<ui::ComboBox>(u"cmbStatus"_s).listIndex(), 0);
+    EXPECT_EQ(orders(), u"A*"_s);
+}
