@@ -14,9 +14,9 @@ const QString newest = u"21"_s;
 
 QString range(const QString &machine, const QString &from, const QString &upperComparison, const QString &to,
               const QString &column) {
-    return column + u">="_s + sqlText(machine + (from.isEmpty() ? oldest : from)) + u" AND "_s + column +
-           upperComparison + sqlText(machine + to) + u" AND CHAR_LENGTH("_s + column + u")="_s +
-           QString::number(machine.toUcs4().size() + VarnekUtiCommon::stampLength);
+    return column + u">="_s + sqlText(machine + std::max(from, oldest)) + u" AND "_s + column +
+           upperComparison + sqlText(machine + std::min(to, newest)) + u" AND CHAR_LENGTH("_s + column +
+           u")="_s + QString::number(machine.toUcs4().size() + VarnekUtiCommon::stampLength);
 }
 
 } // namespace

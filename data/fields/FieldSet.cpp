@@ -71,7 +71,9 @@ FieldSet *pushedFieldSet() {
 
 // Does a definition of that kind apply to what is asked for?
 static bool applies(int defined, int asked) {
-    switch (asked == AllKinds ? 4 : defined) {
+    if (defined == asked || asked == AllKinds)
+        return true;
+    switch (defined) {
     case 3:
         return asked == InputFields || asked == OutputFields;
     case 4:
@@ -81,7 +83,7 @@ static bool applies(int defined, int asked) {
     case 6:
         return asked == OrderFields || asked == OutputFields;
     default:
-        return defined == asked;
+        return false;
     }
 }
 

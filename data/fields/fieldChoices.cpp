@@ -71,7 +71,7 @@ FieldChoices choicesInStock(int index, const QString &machine) {
     Field &chosen = set[index];
     const FieldChoices all{{}, {}, chosen.Id_Comb};
     const bool isNarrowed = hasParent(chosen);
-    if (!isNarrowed && (index == 0 || set[index - 1].ValueTexts.size() != 1))
+    if (!isNarrowed && set[index - 1].ValueTexts.size() != 1)
         return all;
     const FieldChoices offered = stockFor(index, machine);
     if (isNarrowed) {
@@ -91,10 +91,12 @@ FieldChoices choicesInStock(int index, const QString &machine) {
 
 FieldChoices FilterFieldChoices(int index, const QString &machine) {
     FieldChoices choices{{}, {}, field(index).Id_Comb};
+    if (index == 0) // nothing before it narrows it down
+        return choices;
     if (usesStock())
         return choicesInStock(index, machine);
     const FieldSet &set = fields();
-    const qsizetype before = index > 0 ? set[index - 1].ValueTexts.size() : 0;
+    const qsizetype before = set[index - 1].ValueTexts.size();
     if (before == 0 || (before > 1 && !fieldOwner().StockMode))
         return choices;
     for (const Field &parent : set) {

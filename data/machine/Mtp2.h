@@ -123,7 +123,8 @@ struct Mtp2 {
         QString start;
         QString limit;
     };
-    // For each production record (id, tab, product, ...) of a machine that passes to another time usage.
+    // For each production record (id, tab, product, ...) of a machine that passes to another time usage. True
+    // when there was something to carry over and every value of its fields went along.
     bool PropagateMTP2AndFields(const QStringList &records, const Period &period, QString timeUsageBefore,
                                 const QString &timeUsageAfter, const QString &machine,
                                 QString *error = nullptr);

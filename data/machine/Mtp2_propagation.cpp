@@ -98,6 +98,7 @@ bool Mtp2::PropagateToScrapRework(const QString &machine, const QString &timeUsa
 bool Mtp2::PropagateMTP2AndFields(const QStringList &records, const Period &period, QString timeUsageBefore,
                                   const QString &timeUsageAfter, const QString &machine, QString *error) {
     bool anyPropagated = false;
+    bool isComplete = true;
     for (const QString &row : records) {
         const QString recordId = row.section(u'\t', 0, 0);
         const QString product = row.section(u'\t', 1, 1);
@@ -116,9 +117,10 @@ bool Mtp2::PropagateMTP2AndFields(const QStringList &records, const Period &peri
                 keepFirst(&reason, fieldsRefused());
             anyPropagated = true;
         }
+        isComplete &= reason.isEmpty();
         keepFirst(error, reason);
     }
-    return anyPropagated;
+    return anyPropagated && isComplete;
 }
 
 // From the fields of the source to those of this standard. The user is told when one can't be moved.

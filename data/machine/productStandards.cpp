@@ -43,8 +43,10 @@ InForce findStandard(const QString &machine, const QString &product, const QStri
 // From another machine, with what follows from it for other time usages and for scrap and rework.
 bool copyStandard(const modMain::StandardRequest &request, const QString &dateTime,
                   modMain::StandardResult &result) {
-    InForce source = findStandard(request.otherMachine, request.product, dateTime);
+    const InForce source = findStandard(request.otherMachine, request.product, dateTime);
     Mtp2 copy = source.standard;
+    if (source.isThere)
+        result.otherRecordId = source.standard.Id;
     if (!source.isThere || !copy.SetMach(request.machine) || !copy.Create(&result.error))
         return false;
     result.recordId = copy.Id;

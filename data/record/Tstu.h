@@ -81,7 +81,9 @@ struct Tstu {
     using ShownAdvice = std::shared_ptr<QList<quint8>>;
     struct InsertOptions {
         QString dbTable = QLatin1String(Recorded);
-        bool closeOpen = true; // periods of the last week that are open at the start end there
+        // Periods of the last week that are open at the start end there. The machine's present state goes on
+        // behind one that is over already.
+        bool closeOpen = true;
         bool onlyLocal = false;
         bool showMessage = true; // when it fails; never inside a transaction
     };
@@ -142,7 +144,7 @@ struct Tstu {
 
     // --- What others are told (Tstu_messages.cpp)
     // Carries a changed time usage over to the standards of what was produced meanwhile. False when there was
-    // nothing to do.
+    // nothing to do, or a field could not go along.
     bool PropagateMTP2AndFields(const QString &timeUsageBefore, const QString &limit,
                                 QString *error = nullptr, bool includesStart = true);
     static void SendOnOffSet(const QString &machine, const QString &dateTime, const QString &timeUsage,

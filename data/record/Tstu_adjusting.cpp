@@ -53,12 +53,11 @@ private:
         QString where = condition;
         if (!m_placed.Id.isEmpty())
             where += u" AND Id<>"_s + sqlText(m_placed.Id);
-        const QList<Tstu> periods =
-            record::load<Tstu>({.table = m_options.dbTable,
-                                .fields = u"Id,MachDate,Id_TU,EndTime,Id_Author,Created,Modified"_s,
-                                .where = where,
-                                .orderBy = orderBy,
-                                .limit = limit});
+        const QList<Tstu> periods = record::load<Tstu>({.table = m_options.dbTable,
+                                                        .fields = u"Id,MachDate,Id_TU,EndTime,Id_Author"_s,
+                                                        .where = where,
+                                                        .orderBy = orderBy,
+                                                        .limit = limit});
         requireAnswer();
         return periods;
     }
@@ -215,7 +214,7 @@ private:
         if (m_placed.EndTime.isEmpty())
             return !m_following || endPlaced(m_following->StartTime());
         if (!m_following)
-            return m_options.nowInWindow ? endPlaced({}) : continuePrevious();
+            return !m_options.nowInWindow || endPlaced({});
         const QString start = m_following->StartTime();
         const QString &newStart = m_placed.EndTime;
         if (start == newStart || (m_mayLeaveGaps && start > newStart))
@@ -233,19 +232,6 @@ private:
             note(m_following->Id, secondsOf(*m_following), newStart, end);
         }
         return change(*m_following, assignments);
-    }
-
-    // A period was inserted into the machine's present state, far in the past: that state goes on behind it.
-    bool continuePrevious() {
-        Tstu stored;
-        if (!m_previous || !stored.GetRecord(m_placed.Id, m_options.dbTable))
-            return true;
-        const bool wasJustEnded =
-            m_previous->Modified == stored.Created || m_previous->Created == stored.Created;
-        if (m_mayLeaveGaps || !wasJustEnded || m_previous->EndTime != m_start || !stored.Modified.isEmpty())
-            return true;
-        result.statusIsActual = false;
-        return !insert(m_placed.EndTime, {}, m_previous->Id_TU, m_previous->Id_Author).isEmpty();
     }
 
     bool endPlaced(const QString &end) {

@@ -46,8 +46,8 @@ public:
     }
 
     // The period ends with the next one at the latest; what is over its maximum time becomes a period of its
-    // own.
-    bool close(const Tstu &open, const QString &following) {
+    // own. Tells what held in the end, nothing when a step was refused.
+    std::optional<Tstu::Place> close(const Tstu &open, const QString &following) {
         const QString machine = open.Id_Process();
         const modMain::LimitedPeriod period =
             modMain::GetMachineMaxTimeAndNext(machine, open.Id_TU, open.StartTime(), following);
@@ -58,12 +58,13 @@ public:
                                         .set(u"Modified"_s, m_stamp)
                                         .where(u"Id"_s, open.Id);
         if (!send(u"Ins Close TSTU "_s + open.Id, change, open.Id))
-            return false;
-        return !period.isCut() ||
-               !insert({machine, period.end, following,
-                        modMain::GetTimeUsageAfterMax(machine, open.StartTime(), open.Id_TU, period.cut),
-                        u"CENTRAL"_s})
-                    .isEmpty();
+            return std::nullopt;
+        if (!period.isCut())
+            return Tstu::Place{machine, open.StartTime(), period.end, open.Id_TU, open.Id_Author};
+        const Tstu::Place excess{
+            machine, period.end, following,
+            modMain::GetTimeUsageAfterMax(machine, open.StartTime(), open.Id_TU, period.cut), u"CENTRAL"_s};
+        return insert(excess).isEmpty() ? std::nullopt : std::optional(excess);
     }
 
     const QString &error() const { return m_error; }
@@ -89,24 +90,40 @@ private:
 struct OpenPeriod {
     Tstu period;
     QString following; // start of the next one
+    bool isLatest = false;
 };
 
 // Those of the week up to the start, the latest first. They are all read before the first one is changed.
 QList<OpenPeriod> openPeriods(const QString &dbTable, const QString &machine, const QString &start) {
     QList<OpenPeriod> found;
     QString following = start;
+    bool isLatest = true;
     const QString oldest = VarnekUtiCommon::StampAfter(start, -daysToClose * 24 * 3600);
     for (const Tstu &period :
          record::load<Tstu>({.table = dbTable,
-         .fields = u"Id,MachDate,Id_TU,EndTime"_s,
+         .fields = u"Id,MachDate,Id_TU,EndTime,Id_Author"_s,
          .where = machineUntil(machine, start) + u" AND MachDate>"_s + sqlText(machine + oldest),
          .orderBy = u"MachDate DESC,Id DESC"_s})) {
         if (period.EndTime.isEmpty())
-            found.append({period, following});
+            found.append({period, following, isLatest});
         following = period.StartTime();
+        isLatest = false;
     }
     requireAnswer();
     return found;
+}
+
+// A period that is over already was inserted into the machine's present state: that one goes on behind it.
+// Planned states may leave gaps.
+bool leavesStateOpen(const Tstu::Place &place, const QString &now, const QString &dbTable) {
+    if (dbTable != QLatin1String(Tstu::Recorded) || place.end <= place.start || place.end > now)
+        return false;
+    const EdbRows next({.table = dbTable,
+                        .fields = u"Id"_s,
+                        .where = machineRange(place.machine, VarnekUtiCommon::StampAfter(place.start, 1)),
+                        .limit = 1});
+    requireAnswer();
+    return !next;
 }
 
 void tellOthers(const Tstu::Place &place, const Tstu::InsertOptions &options, const QStringList &ids,
@@ -132,15 +149,22 @@ QString Tstu::Insert(const QString &stamp, const Place &place, const InsertOptio
     bool closed = false;
     const bool done = runInTransaction(
         [&] {
+            std::optional<Tstu::Place> present; // the state that the new one interrupts
             if (options.closeOpen) {
                 for (const OpenPeriod &open : openPeriods(options.dbTable, place.machine, place.start)) {
-                    if (!writer.close(open.period, open.following))
+                    const auto last = writer.close(open.period, open.following);
+                    if (!last)
                         return false;
+                    if (open.isLatest && leavesStateOpen(place, stamp, options.dbTable))
+                        present = last;
                 }
             }
             closed = true;
             id = writer.insert(place);
-            return !id.isEmpty();
+            return !id.isEmpty() &&
+                   (!present ||
+                    !writer.insert({place.machine, place.end, {}, present->timeUsage, present->author})
+                         .isEmpty());
         },
         &reason);
     if (done) {

@@ -129,7 +129,7 @@ TEST_F(TimeSheetTest, PeriodsAreInsertedDividedAndDeleted) {
     EXPECT_EQ(std::exchange(told, {}), QStringList(texts(u"GreaterEnd"_s)));
     enter(u"txtEndTime"_s, u"08:30:00"_s);
     press(u"cmdInsert"_s);
-    EXPECT_EQ(periods(), u"0530 PRO 0700, 0700 FAI 0720, 0720 PRO 0800, 0800 SET -"_s);
+    EXPECT_EQ(periods(), u"0530 PRO 0700, 0700 FAI 0720, 0720 PRO 0800, 0800 SET 0830, 0830 PRO -"_s);
     EXPECT_EQ(text(u"txtTimeUsageId"_s) + text(u"txtStartTime"_s), u"12:00:00"_s);
 
     // Nothing is selected, so nothing can be divided.
@@ -139,13 +139,13 @@ TEST_F(TimeSheetTest, PeriodsAreInsertedDividedAndDeleted) {
     willType({u"07:59:00"_s, u"09:00:00"_s});
     press(u"cmdDivide"_s);
     EXPECT_EQ(std::exchange(told, {}), QStringList(texts(u"GreaterEnd"_s))); // and is asked again
-    EXPECT_TRUE(periods().endsWith(u"0800 SET 0900, 0900 FAI -"_s)) << periods().toStdString();
+    EXPECT_TRUE(periods().endsWith(u"0830 PRO 0900, 0900 FAI -"_s)) << periods().toStdString();
 
     press(u"cmdNextFAI"_s);
     EXPECT_EQ(grid().cellText(grid().row(), 4), u"09:00:00"_s);
     press(u"cmdDelete"_s);
     EXPECT_EQ(told.size(), 1); // the question
-    EXPECT_TRUE(periods().endsWith(u"0720 PRO 0800, 0800 SET -"_s)) << periods().toStdString();
+    EXPECT_TRUE(periods().endsWith(u"0800 SET 0830, 0830 PRO -"_s)) << periods().toStdString();
 }
 
 TEST_F(TimeSheetTest, TheStateThatFollowsIsSetWithoutAStart) {

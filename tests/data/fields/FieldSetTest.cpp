@@ -38,7 +38,8 @@ TEST_F(FieldsTest, TakesDefinitionsThatApply) {
         define({.Id2 = u"P1"_s, .Order = qint16(kind), .Var = QString::number(kind), .IO = quint8(kind)});
     define({.Id2 = u"P2"_s, .Var = u"4"_s, .FType = 16, .IO = 4});
     const std::pair<int, const char *> cases[] = {
-        {OrderFields, "0456"}, {InputFields, "1345"}, {OutputFields, "2346"}, {AllKinds, "0123456"}};
+        {OrderFields, "0456"}, {InputFields, "1345"}, {OutputFields, "2346"}, {3, "34"}, {6, "46"},
+        {AllKinds, "0123456"}};
     for (const auto &[kind, expected] : cases) {
         LoadOwnerFieldDefs(u"ProF"_s, u"P1"_s, {}, kind);
         EXPECT_EQ(variables().join(QString()).toStdString(), expected);

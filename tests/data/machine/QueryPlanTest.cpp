@@ -226,6 +226,11 @@ TEST_F(QueryPlanTest, QuestionsAboutAMachine) {
                      .isEmpty());
          },
          1},
+        {"nothing since ever",
+         [&] {
+             EXPECT_EQ(Tstu::MachFindFirstFAI(u"M1"_s, u"00000000000000"_s, u"20240101000000"_s), QString());
+         },
+         1},
         {"forecast", [&] { Envi().GetTU(machine, moment); }, 1}};
     for (const Case &one : cases) {
         SCOPED_TRACE(one.name);

@@ -205,6 +205,13 @@ TEST_F(StandardsTest, MovesFieldValuesOfRecords) {
                   .run(u"SELECT v.Id2,d.Id2 FROM z9prfi v JOIN z9prof d ON d.Id=v.Id_Field ORDER BY v.Id"_s)
                   .trimmed(),
               u"R1\tK1-SET-P1-20240101000000\nR2\tK1-PRO-P1-20240101000000"_s);
+
+    database().run(u"CREATE TRIGGER refuse BEFORE UPDATE ON z9prfi FOR EACH ROW SIGNAL SQLSTATE '45000'"_s);
+    QString error;
+    EXPECT_FALSE(standard.PropagateMTP2AndFields({u"R2\tP1\tx"_s}, {u"20240301090000"_s, {}}, u"IDL"_s,
+                                                 u"SET"_s, u"K1"_s, &error));
+    EXPECT_NE(error, QString());
+    database().run(u"DROP TRIGGER refuse"_s);
 }
 
 TEST_F(StandardsTest, DeletesWhatBelongsTogether) {

@@ -57,6 +57,16 @@ TEST_F(OrderMoveTest, MovesTheWholeOrAPart) {
     EXPECT_EQ(read(u"O1"_s).Id_Line, u"L1"_s);
 }
 
+// The machine gets its standard with the order, and what was entered for the standard's fields stays.
+TEST_F(OrderMoveTest, TakesFieldsOfTheStandardAlong) {
+    database().run(u"DELETE FROM z9mtp2 WHERE Id LIKE 'M10-%';"
+                   "INSERT INTO z9prof (Id,Id2,Var) VALUES ('F1','M1-0-P1-20240101000000','TORQUE');"
+                   "INSERT INTO z9prfi (Id,Id2,Id_Field,Val) VALUES ('V1','O1','F1','12')"_s);
+    EXPECT_EQ(move(100), Moved) << error.toStdString();
+    EXPECT_EQ(database().run(u"SELECT d.Id2,d.Var,v.Val FROM z9prfi v JOIN z9prof d ON d.Id=v.Id_Field"_s),
+              u"M10-0-P1-20240101000000\tTORQUE\t12\n"_s);
+}
+
 TEST_F(OrderMoveTest, TakesTheRequestBackWhenNothingCameOfIt) {
     QByteArray answer = "[0]";
     HttpServer server([&](const QByteArray &) { return HttpServer::answer(200, "OK", answer); });

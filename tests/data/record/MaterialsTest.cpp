@@ -212,7 +212,8 @@ TEST_F(StockTest, CountsMovements) {
 
 // With the ERP interface on, a field of a material offers what the stock has, as the machine counts it.
 TEST_F(StockTest, OffersWhatIsInStock) {
-    database().run(u"INSERT INTO z9fifp (Var_Parent,Val_Parent,Var,Val) VALUES ('LOT','%','ZONE','Z5')"_s);
+    database().run(u"INSERT INTO z9fifp (Var_Parent,Val_Parent,Var,Val) VALUES ('LOT','%','ZONE','Z5'),"
+                   "('ZONE','%','LOT','A1')"_s);
     modFields::PrepareOwnerFields({.owner = u"W"_s,
                                    .record = u"s1"_s,
                                    .kind = modFields::InputFields,
@@ -225,4 +226,8 @@ TEST_F(StockTest, OffersWhatIsInStock) {
     EXPECT_EQ(choices.texts, QStringList({u"Z1"_s, u"Z2"_s}));
     EXPECT_EQ(choices.quantities, QList<double>({3.5, 2}));
     EXPECT_EQ(choices.valueList, QString());
+    // The first field has none before it that could narrow it down: it is typed.
+    modFields::field(0).FType = VarnekUtiCommon::TextValue;
+    modFields::FilterFieldChoices(0, u"M1"_s);
+    EXPECT_EQ(modFields::field(0).FType, VarnekUtiCommon::TextValue);
 }

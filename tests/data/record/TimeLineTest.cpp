@@ -31,10 +31,9 @@ public:
 
     int endOf(const Period &period) const { return period.end < 0 ? length : period.end; }
 
-    // An open end reaches up to the next period, a closed one that nothing follows to the end of time.
-    void insert(const Period &period, const QString &timeUsage, const QList<int> &otherStarts,
-                bool wasOpenThere) {
-        const int end = period.end >= 0 && wasOpenThere ? length : endAt(period, otherStarts);
+    // An open end reaches up to the next period.
+    void insert(const Period &period, const QString &timeUsage, const QList<int> &otherStarts) {
+        const int end = endAt(period, otherStarts);
         fill(period.start, end, timeUsage);
         fillGap(end, timeUsage);
     }
@@ -51,7 +50,7 @@ public:
             fill(from.start, std::max(from.start, to.start), before(from.start));
             fill(std::max(from.start, to.start), endOf(from), next);
         }
-        insert(to, timeUsage, otherStarts, false);
+        insert(to, timeUsage, otherStarts);
     }
 
     void divide(const Period &period, int at) { fill(at, endOf(period), u"FAI"_s); }
@@ -167,11 +166,10 @@ void TimeLineTest::play(int steps, const QStringList &limited) {
             if (!chosen.Id.isEmpty())
                 otherStarts.insert(std::lower_bound(otherStarts.begin(), otherStarts.end(), old.start),
                                    old.start);
-            const bool wasOpenThere = all.isEmpty() || placeOf(all.last()).start <= next.start;
             const QString id = Tstu::Insert(GetNowStamp(), place(next, timeUsage), {});
             ASSERT_FALSE(id.isEmpty());
             adjust(id, place(next, timeUsage));
-            model.insert(next, timeUsage, otherStarts, wasOpenThere);
+            model.insert(next, timeUsage, otherStarts);
         } else if (kind == 1) {
             const Model::Period next = randomPlace();
             what = u"move %1-%2 to %3-%4"_s.arg(old.start).arg(old.end).arg(next.start).arg(next.end);

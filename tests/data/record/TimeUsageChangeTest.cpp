@@ -34,7 +34,7 @@ protected:
 TEST_F(TimeUsageChangeTest, TellsWhoeverAnswersForTheMachine) {
     change.notifyResponsibles = true;
     const auto changed = ChangeMachineTimeUsage(change, launched);
-    EXPECT_EQ(periodsOf(u"M1"_s), u"0800 RUN 0900, 0900 CLN 0930"_s);
+    EXPECT_EQ(periodsOf(u"M1"_s), u"0800 RUN 0900, 0900 CLN 0930, 0930 RUN -"_s);
     EXPECT_EQ(ask(u"SELECT GROUP_CONCAT(Destination ORDER BY Id),MIN(Subject),MIN(Link) FROM z9regi"_s),
               u"P1,P2,P3 Chips in the way TSTU"_s + changed.id);
     EXPECT_EQ(ask(u"SELECT Link FROM z9tstu WHERE Id="_s + sqlText(changed.id)),

@@ -122,16 +122,25 @@ TEST_F(TstuTest, NeighboursMeetThePlacedPeriod) {
     }
 }
 
-// On the time sheet of a shift that is over, the machine's present state is not lost.
+// Whatever the time sheet shows, the machine's present state is not lost.
 TEST_F(TstuTest, ThePresentStateGoesOnBehindAnInsertedStop) {
-    add({u"M1 050800 IDL -"_s});
-    clockwork::step(1000);
-    const QString id = insert(u"051000"_s, u"FAI"_s, u"051030"_s);
-    EXPECT_FALSE(adjust(id, u"051000"_s, u"051030"_s).statusIsActual);
-    EXPECT_EQ(periodsOf(u"M1"_s), u"0800 IDL 1000, 1000 FAI 1030, 1030 IDL -"_s);
+    add({u"M1 0800 IDL -"_s});
+    const struct {
+        QString start, timeUsage, end, after;
+    } cases[] = {
+        {u"0900"_s, u"FAI"_s, u"0930"_s, u"0800 IDL 0900, 0900 FAI 0930, 0930 IDL -"_s},
+        {u"0930"_s, u"SET"_s, u"1000"_s, u"0800 IDL 0900, 0900 FAI 0930, 0930 SET 1000, 1000 IDL -"_s},
+        // Not over yet: the machine is in it.
+        {u"1130"_s, u"FAI"_s, u"1300"_s,
+         u"0800 IDL 0900, 0900 FAI 0930, 0930 SET 1000, 1000 IDL 1130, 1130 FAI -"_s}};
+    for (const auto &one : cases) {
+        const QString id = insert(one.start, one.timeUsage, one.end);
+        adjust(id, one.start, one.end, {.nowInWindow = true});
+        EXPECT_EQ(periodsOf(u"M1"_s), one.after);
+    }
     // What ended earlier stays ended.
+    database().run(u"DELETE FROM z9tstu"_s);
     add({u"M1 050900 IDL 051000"_s});
-    database().run(u"DELETE FROM z9tstu WHERE Id<>'P2'"_s);
     EXPECT_TRUE(adjust(insert(u"051000"_s, u"FAI"_s, u"051030"_s), u"051000"_s, u"051030"_s).statusIsActual);
     EXPECT_EQ(periodsOf(u"M1"_s), u"0900 IDL 1000, 1000 FAI 1030"_s);
 }
