@@ -90,7 +90,11 @@ public:
     void CalendarUpdate(ui::GanttChart *chart);
     // When the machines are not available, as text for the automatic planning.
     static QString CreateCalendarJson(const QStringList &machines);
-    // The machines that can make the product at this step of its route, as text for the automatic planning.
+    // The machines that can make the product at this step of its route.
+    static QStringList PossibleMachines(const QString &order, const QString &product,
+                                        const QString &orderAndStep, bool keepInSameProcess,
+                                        const QString &machine);
+    // The same as text.
     static QString WorkingOrderPossibleProcesses(const QString &order, const QString &product,
                                                  const QString &orderAndStep, bool keepInSameProcess,
                                                  const QString &machine);

@@ -97,23 +97,31 @@ static QString areaOfStep(const QString &order, const QString &step) {
     return {};
 }
 
+QStringList Gantt::PossibleMachines(const QString &order, const QString &product, const QString &orderAndStep,
+                                    bool keepInSameProcess, const QString &machine) {
+    const QStringList machines = machinesOfProduct(product, keepInSameProcess ? machine : QString());
+    const QString step = modCommon::SplitLastDashPart(orderAndStep).tail;
+    const QString area = step.isEmpty() || machines.isEmpty() ? QString() : areaOfStep(order, step);
+    const QStringList ofArea = area.isEmpty() ? machines : LiMa::LoadByLine(area);
+    const QSet<QString> others = notProductive(machines);
+    QStringList possible;
+    for (const QString &one : machines) {
+        if (!one.isEmpty() && !others.contains(one.toUpper()) && ofArea.contains(one, Qt::CaseInsensitive))
+            possible << one;
+    }
+    return possible;
+}
+
 QString Gantt::WorkingOrderPossibleProcesses(const QString &order, const QString &product,
                                              const QString &orderAndStep, bool keepInSameProcess,
                                              const QString &machine) {
     try {
-        const QStringList machines = machinesOfProduct(product, keepInSameProcess ? machine : QString());
-        if (machines.isEmpty())
+        if (machinesOfProduct(product, keepInSameProcess ? machine : QString()).isEmpty())
             return {};
         const QString step = modCommon::SplitLastDashPart(orderAndStep).tail;
-        const QString area = step.isEmpty() ? QString() : areaOfStep(order, step);
-        const QStringList ofArea = area.isEmpty() ? machines : LiMa::LoadByLine(area);
-        const QSet<QString> others = notProductive(machines);
         QStringList entries;
-        for (const QString &possible : machines) {
-            if (!possible.isEmpty() && !others.contains(possible.toUpper()) &&
-                ofArea.contains(possible, Qt::CaseInsensitive))
-                entries << u"{'Step':'"_s + step + u"','Process':'"_s + possible + u"'}"_s;
-        }
+        for (const QString &one : PossibleMachines(order, product, orderAndStep, keepInSameProcess, machine))
+            entries << u"{'Step':'"_s + step + u"','Process':'"_s + one + u"'}"_s;
         return u"{'Routes':[{'Route':["_s + entries.join(u',') + u"]}]}"_s;
     } catch (const RunTimeError &error) {
         VarnekLan::ShowMessage(u"79"_s, error.description() + u'-' + QString::number(error.number()));

@@ -105,7 +105,7 @@ void OrderList::fill(const sche::GridRows &orders) {
     {
         const ui::RedrawOff quiet(*grdSchedule);
         grdSchedule->clear();
-        VarnekUti::FillGridFromRows(sorted, grdSchedule);
+        grdSchedule->addItems(sorted); // all: planners have thousands
         fitColumns();
         grdSchedule->setLeftCol(firstColumn);
     }

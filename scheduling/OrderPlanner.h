@@ -1,5 +1,5 @@
-// The planning screen as the order dialog and the import see it: they hand over whole orders, which it shows and
-// keeps until the planner applies them.
+// The planning screen as the order dialog and the import see it: they hand over whole orders, which it shows
+// and keeps until the planner applies them.
 #pragma once
 #include "data/order/sche.h"
 

@@ -23,7 +23,6 @@ using namespace layout;
 namespace {
 
 const QString unitOption = u"SchedullingUnitScale"_s;
-constexpr double side = 96; // the commands stand beside the chart: its rows are worth more than its width
 
 Item tall(Item button) {
     return button.height(stretch);
@@ -103,18 +102,21 @@ Item frmSchedule::commands() {
         button(cmdPrioritize, "cmdPrioritize", IC_Ascending, 64),
         row({icon(button(cmdUpdateOrder, 0, "cmdUpdateOrder", IC_Up, stretch)),
              icon(button(cmdUpdateOrder, 1, "cmdUpdateOrder", IC_Down, stretch))}),
+        layers({button(cmdReschedule, "cmdReschedule", IC_Reschedule),
+                button(cmdStopAutoSche, "cmdStopAutoSche", IC_Close).key(u"Stop"_s).hidden()})
+            .height(64),
         button(cmdRelease, "cmdRelease", IC_Sche_Status_Change, 64),
     });
     const Item people = column({
         button(cmdCalendarTSShow, "cmdCalendarTSShow", IC_Calendar, 64),
         button(cmdInOut, "cmdInOut", IC_Users, 64),
     });
-    return column({views, planning, space(), people}).spacing(16).width(side);
+    return column({views, planning, space(), people}).spacing(16).width(commandsWidth);
 }
 
 Item frmSchedule::foot() {
     return row({
-        tall(button(cmdCancel, "cmdCancel", IC_Close, side)),
+        tall(button(cmdCancel, "cmdCancel", IC_Close, commandsWidth)),
         space(0),
         tall(button(cmdImport, "cmdImport", IC_Sche_Import, 80)),
         tall(button(cmdExport, "cmdExport", IC_Sche_Export, 80)),
@@ -124,7 +126,7 @@ Item frmSchedule::foot() {
         tall(button(cmdURL, "cmdURL", IC_Link, 72)).hidden(),
         fieldsPanel(m_fields, ArrowsBehind).width(304).height(68),
         space(0),
-        tall(button(cmdApply, "cmdApply", IC_Save, side)).disabled(),
+        tall(button(cmdApply, "cmdApply", IC_Save, commandsWidth)).disabled(),
     });
 }
 
@@ -188,6 +190,8 @@ void frmSchedule::connectCommands() {
     command(cmdPrioritize, [this] { PrioritizeByWbs(); });
     command(cmdUpdateOrder(0), [this] { UpdateOrderByPriority(-1); });
     command(cmdUpdateOrder(1), [this] { UpdateOrderByPriority(1); });
+    command(cmdReschedule, [this] { PlanAutomatically(); });
+    connect(cmdStopAutoSche, &ui::Widget::clicked, this, [this] { m_stops = true; });
     command(cmdRelease, [this] { release(); });
     command(cmdApply, [this] { ApplyPendingChanges(DropsDeclined); });
     command(cmdCancel, [this] { leave(); });
@@ -321,8 +325,8 @@ bool frmSchedule::ShowIn(const QString &id, ui::Form *returnTo) {
 }
 
 void frmSchedule::leave() {
-    if (m_isImporting) {
-        m_stopsImport = true;
+    if (m_isImporting || cmdStopAutoSche->visible()) {
+        m_stops = true;
         return;
     }
     if (!m_pending.isEmpty()) {

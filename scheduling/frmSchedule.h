@@ -8,6 +8,7 @@
 #include "platform/ui/Dialogs.h"
 #include "platform/ui/FlexGrid.h"
 #include "platform/ui/Menu.h"
+#include "scheduling/AutoPlanner.h"
 #include "scheduling/Gantt.h"
 #include "scheduling/OrderList.h"
 #include "scheduling/OrderPlanner.h"
@@ -38,6 +39,9 @@ protected:
     void closeBoxPressed() override { leave(); }
 
 private:
+    // They stand beside the chart: its rows are worth more than its width.
+    static constexpr double commandsWidth = 104;
+
     // --- Window (frmSchedule.cpp)
     layout::Item choices();
     layout::Item plan();
@@ -108,7 +112,14 @@ private:
                           QStringList &faults);
     bool goesOn(qsizetype done, qsizetype all, Progress &progress);
 
-    // --- Priorities (frmSchedule_planning.cpp)
+    // --- Automatic planning (frmSchedule_planning.cpp)
+    void PlanAutomatically();
+    QList<AutoPlanner::Task> tasksToPlan(bool keepMachines) const;
+    void search(AutoPlanner &planner, int most);
+    bool improve(AutoPlanner &planner, qint64 usedMilliseconds); // false: the planner left
+    void ApplyPlanPossibility(const QList<AutoPlanner::Task> &tasks, const AutoPlanner::Possibility &plan);
+
+    // --- Priorities (frmSchedule_priorities.cpp)
     void PrioritizeByWbs();
     void UpdateOrderByPriority(int step);
     void RenumberPriorities();
@@ -136,6 +147,8 @@ private:
     TarskButton *cmdGraphExpand = nullptr;
     TarskButton *cmdPrioritize = nullptr;
     ui::ControlArray<TarskButton> cmdUpdateOrder;
+    TarskButton *cmdReschedule = nullptr;
+    TarskButton *cmdStopAutoSche = nullptr;
     TarskButton *cmdRelease = nullptr;
     TarskButton *cmdCalendarTSShow = nullptr;
     TarskButton *cmdInOut = nullptr;
@@ -163,11 +176,12 @@ private:
     int m_baseline = 0; // of the list; 0: the live plan
     int m_unitScale = 0;
     int m_linkType = 0; // chosen last
+    int m_mostPossibilities = 1000;
     View m_view = OrdersView;
     View m_mainView = OrdersView; // to which the issues lead back
     bool m_isEnlarged = false;
     bool m_isChanging = false; // the window itself changes list and chart
     bool m_isImporting = false;
-    bool m_stopsImport = false;
+    bool m_stops = false;       // a long work
     bool m_isSelecting = false; // a press on a row is being handled
 };

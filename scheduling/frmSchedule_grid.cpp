@@ -175,7 +175,7 @@ void frmSchedule::ShowView(View view) {
 // A stored baseline is only there to be seen.
 void frmSchedule::showCommands() {
     const bool hasOrders = m_orders.grid()->rows() > 0;
-    for (TarskButton *button : {cmdModify, cmdDelete, cmdPrioritize, cmdRelease})
+    for (TarskButton *button : {cmdModify, cmdDelete, cmdPrioritize, cmdReschedule, cmdRelease})
         button->setEnabled(mayPlan() && hasOrders && m_view != IssuesView);
     for (TarskButton *button : cmdUpdateOrder)
         button->setEnabled(mayPlan() && hasOrders && m_view == OrdersView);
@@ -194,13 +194,13 @@ void frmSchedule::showCommands() {
 void frmSchedule::enlarge(bool on) {
     if (std::exchange(m_isEnlarged, on) == on)
         return;
-    constexpr double entry = 68, side = 96, tools = 72;
+    constexpr double entry = 68, tools = 72;
     const Item list = layers({
         column({placed(m_orders.titles()), placed(m_orders.grid())}).spacing(0),
         placed(g2aGantt1),
         placed(mshScheIssues),
     });
     const Item left = on ? list : column({space(44), list}).spacing(12);
-    arrange(column({space(entry), row({left, space(side)}).spacing(16), space(tools)}).spacing(12));
+    arrange(column({space(entry), row({left, space(commandsWidth)}).spacing(16), space(tools)}).spacing(12));
     showCommands();
 }

@@ -13,6 +13,7 @@
 #include "data/people/rights.h"
 #include "platform/regional.h"
 #include "platform/ui/clipboard.h"
+#include "scheduling/OnlyUsable.h"
 #include "scheduling/frmSchedule.h"
 #include "scheduling/importedOrders.h"
 #include "scheduling/scheduleCsv.h"
@@ -48,27 +49,19 @@ QString ask(const QString &title, int type, const QString &proposal, const QStri
 
 } // namespace
 
-// While it lives, the screen takes one press only: the one that stops it.
+// The button of the import stops it meanwhile.
 class frmSchedule::Importing {
 public:
-    explicit Importing(frmSchedule &form) : f(form) {
+    explicit Importing(frmSchedule &form) : f(form), m_only(std::in_place, &form, form.cmdImport) {
         f.m_isImporting = true;
-        f.m_stopsImport = false;
-        for (ui::Control *control : f.controls()) {
-            auto *widget = dynamic_cast<ui::Widget *>(control);
-            if (!widget || widget == f.cmdImport || !widget->enabled() || dynamic_cast<ui::Label *>(widget))
-                continue;
-            widget->setEnabled(false);
-            m_disabled << widget;
-        }
+        f.m_stops = false;
         f.cmdImport->setCaption(VarnekLan::TranslateText(u"Stop"_s));
         f.cmdImport->setIcon(IC_Close);
         f.g2aGantt1->beginUpdate();
     }
     ~Importing() {
         f.g2aGantt1->endUpdate();
-        for (ui::Widget *widget : std::as_const(m_disabled))
-            widget->setEnabled(true);
+        m_only.reset();
         f.cmdImport->setCaption(VarnekLan::TranslateText(u"cmdImport"_s));
         f.cmdImport->setIcon(IC_Sche_Import);
         f.m_isImporting = false;
@@ -80,12 +73,12 @@ public:
 
 private:
     frmSchedule &f;
-    QList<ui::Widget *> m_disabled;
+    std::optional<OnlyUsable> m_only;
 };
 
 void frmSchedule::importOrders() {
     if (m_isImporting) {
-        m_stopsImport = true;
+        m_stops = true;
         return;
     }
     if (clipboard::holdsText() && VarnekLan::ShowMessage(u"ClipboardImportConfirm"_s) == VarnekLan::Yes) {
@@ -106,7 +99,7 @@ void frmSchedule::importOrders() {
 bool frmSchedule::goesOn(qsizetype done, qsizetype all, Progress &progress) {
     progress.show(double(done + 1) / double(all));
     QCoreApplication::processEvents();
-    return !m_stopsImport;
+    return !m_stops;
 }
 
 // --- Clipboard: each line is what an order is called

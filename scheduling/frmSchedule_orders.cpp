@@ -1,6 +1,7 @@
 // Orders that the planner makes, changes and deletes: what list, chart and pending changes know of them.
 #include "core/common/Regional.h"
 #include "core/lang/VarnekLan.h"
+#include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
 #include "core/system/ScopeGuard.h"
 #include "core/ui/grids.h"
@@ -102,6 +103,9 @@ void frmSchedule::showRow(int row, const sche &changed) {
     order.chkUpdQT = m_orders.cell(row, OrderList::markColumn) == u"1" ? 1 : 0;
     sche::RowTexts texts = textsOf(row);
     texts.mark = u"Y"_s;
+    if (order.Id_Mach() != m_orders.cell(row, sche::ColMach))
+        texts.machineDescription =
+            VarnecPDB::LookupFieldValue(u"Mach"_s, u"Id="_s + order.Id_Mach(), u"Desc"_s);
     const QStringList cells = order.RecordForGrid(texts).split(u'\t');
     for (int column = 0; column < int(cells.size()); ++column) {
         if (m_orders.cell(row, column) != cells[column])

@@ -1,92 +1,212 @@
-// Priorities: the text by which lists of orders are sorted first.
+// Lets the program find times and machines for the selected orders that are drafts still.
 #include "app/frmEnterNumber.h"
-#include "comm/CommPort.h"
+#include "core/common/Regional.h"
 #include "core/lang/VarnekLan.h"
+#include "core/system/RunTimeError.h"
 #include "core/system/ScopeGuard.h"
+#include "data/machine/Mtp2.h"
 #include "data/order/Scst.h"
+#include "data/order/orderEstimates.h"
+#include "data/people/Pers.h"
+#include "data/people/rights.h"
+#include "data/record/Tstu.h"
+#include "platform/regional.h"
+#include "scheduling/OnlyUsable.h"
 #include "scheduling/frmSchedule.h"
+
+#include <QCoreApplication>
+#include <QElapsedTimer>
 
 using namespace Qt::StringLiterals;
 
-void frmSchedule::PrioritizeByWbs() {
+namespace {
+
+constexpr int schedulesAreas = 16; // role
+
+std::optional<int> askNumber(const QString &prompt, int proposal) {
+    const EntryAnswer answer =
+        the<frmEnterNumber>().InputForm({.prompt = prompt,
+                                         .title = VarnekLan::TranslateText(u"Schedule"_s),
+                                         .type = VarnekUtiCommon::DigitsValue,
+                                         .maxLength = 6,
+                                         .proposal = QString::number(proposal)});
+    return answer.cancelled ? std::nullopt : std::optional(answer.text.toInt());
+}
+
+qint64 secondOf(const QString &stamp) {
+    return stamp.isEmpty() ? 0 : VarnekUtiCommon::StampToDate(stamp).toSecsSinceEpoch();
+}
+
+QString stampOf(qint64 second) {
+    return VarnekUtiCommon::DateToStamp(QDateTime::fromSecsSinceEpoch(second, Qt::UTC));
+}
+
+// How long an order takes on a machine; on its own one as the order says.
+qint64 secondsOn(const QString &machine, const sche &order) {
+    const bool isOwn = machine.compare(order.Id_Mach(), Qt::CaseInsensitive) == 0;
+    return modScheOperations::EstimateDurationSeconds({.machine = machine,
+                                                       .product = order.Id_Prod,
+                                                       .target = order.Target,
+                                                       .setupTime = int(order.SetupTime),
+                                                       .teardownTime = int(order.TeardownTime),
+                                                       .cycleTime = isOwn ? order.CycleT : 0,
+                                                       .cycleQuantity = isOwn ? order.CycleQ : 0});
+}
+
+} // namespace
+
+QList<AutoPlanner::Task> frmSchedule::tasksToPlan(bool keepMachines) const {
+    QList<AutoPlanner::Task> tasks;
+    QHash<QString, int> places;
+    QList<QStringList> predecessors;
+    for (const int row : m_orders.markedRows()) {
+        const sche order = ReadRowIntoOrder(row);
+        if (order.Status != Scst::Draft || IsRowLockedForUser(row))
+            continue;
+        AutoPlanner::Task task{.order = order.Id, .machine = order.Id_Mach(), .due = secondOf(order.DueDate)};
+        QStringList machines =
+            Gantt::PossibleMachines(order.Id, order.Id_Prod, order.OrderId, keepMachines, order.Id_Mach());
+        if (machines.isEmpty() && !order.Id_Mach().isEmpty())
+            machines << order.Id_Mach();
+        for (const QString &machine : std::as_const(machines))
+            task.ways << AutoPlanner::Way{machine, secondsOn(machine, order)};
+        if (task.ways.isEmpty())
+            continue;
+        places.insert(order.Id, int(tasks.size()));
+        tasks << task;
+        predecessors << m_orders.cell(row, sche::ColPredecessors).split(u',', Qt::SkipEmptyParts);
+    }
+    for (qsizetype i = 0; i < tasks.size(); ++i) {
+        for (const QString &id : std::as_const(predecessors[i])) {
+            if (const auto place = places.constFind(id); place != places.constEnd())
+                tasks[i].predecessors << *place;
+            else if (const int row = m_orders.rowOf(id); row >= 0)
+                tasks[i].earliest = std::max(tasks[i].earliest, secondOf(ReadRowIntoOrder(row).EstiDateTime));
+        }
+    }
+    return tasks;
+}
+
+void frmSchedule::PlanAutomatically() {
     const QList<int> rows = m_orders.markedRows();
     if (rows.isEmpty()) {
         VarnekLan::ShowMessage(u"PleaseSelectItem"_s);
         return;
     }
-    constexpr int longest = 14;
-    const QString title = VarnekLan::TranslateText(u"PrioritizeWBS"_s);
-    const EntryAnswer answer = the<frmEnterNumber>().InputForm(
+    if (!modMain::UserHasLineRole(schedulesAreas, m_orders.cell(rows.first(), sche::ColLine))) {
+        VarnekLan::ShowMessage(u"NeedRole"_s);
+        return;
+    }
+    const int mayChange = VarnekLan::ShowMessage(u"CanWorkOrdersChangeOfProcess"_s);
+    if (mayChange == VarnekLan::Cancel)
+        return;
+    const QString title = VarnekLan::TranslateText(u"StartPlanningDatetime"_s);
+    const QDateTime now = Regional::SafeNow();
+    const EntryAnswer start = the<frmEnterNumber>().InputForm(
         {.prompt = title,
-         .title = title,
-         .maxLength = longest,
-         .proposal = modGUI_Uti::CommonColumnValue(m_orders.grid(), sche::ColWBS, rows)});
-    if (answer.cancelled || answer.text.isEmpty())
+         .title = VarnekLan::TranslateText(u"Schedule"_s),
+         .type = VarnekUtiCommon::DateTimeWithSecondsValue,
+         .proposal = localform::shortDate(now) + u' ' + localform::longTime(now)});
+    const auto from = localform::toDate(start.text);
+    if (start.cancelled || !from)
         return;
-    if (CommPort::ForbiddenChars(answer.text)) {
-        VarnekLan::ShowMessage(u"22"_s, VarnekLan::TranslateText(u"ColGanttWBS"_s),
-                               u' ' + VarnekLan::TranslateText(u"IncorrectCharacter"_s) +
-                                   CommPort::ForbiddenChars_String());
-        return;
-    }
-    for (const QString &order : m_orders.markedOrders()) {
-        if (!IsRowLockedForUser(m_orders.rowOf(order)))
-            changeRow(order, [&](sche &changed) { changed.WBS = answer.text; });
-    }
-}
-
-// The order changes places with its neighbour above (-1) or below (1).
-void frmSchedule::UpdateOrderByPriority(int step) {
-    if (m_orders.sortColumn() != sche::ColWBS) {
-        const QString column = m_orders.titles()->cellText(0, sche::ColWBS);
-        if (VarnekLan::ShowMessage(u"OrderByPriorityColumn"_s, column) == VarnekLan::Yes)
-            RenumberPriorities();
+    m_mostPossibilities =
+        askNumber(VarnekLan::TranslateText(u"PlanningMaxNumberOfPossibilities"_s), m_mostPossibilities)
+            .value_or(0);
+    if (m_mostPossibilities <= 0) {
+        m_mostPossibilities = 1000; // as at first
         return;
     }
-    const QList<int> rows = m_orders.markedRows();
-    if (rows.size() != 1) {
-        VarnekLan::ShowMessage(rows.isEmpty() ? u"PleaseSelectItem"_s : u"NeedRowOnly1"_s);
-        return;
-    }
-    const int row = rows.first();
-    const int neighbour = row + step;
-    if (neighbour < 0 || neighbour >= m_orders.grid()->rows())
-        return;
-    if (IsRowLockedForUser(row) || IsRowLockedForUser(neighbour)) {
-        VarnekLan::ShowMessage(u"NotOwner"_s);
-        return;
-    }
-    const QString own = m_orders.cell(row, sche::ColWBS);
-    const QString other = m_orders.cell(neighbour, sche::ColWBS);
-    const auto give = [this](int changed, const QString &priority) {
-        changeRow(m_orders.cell(changed, sche::ColId), [&](sche &order) { order.WBS = priority; });
-    };
-    give(row, other);
-    give(neighbour, own);
-    const ScopedValue changing(m_isChanging, true);
-    const QString moved = m_orders.grid()->rowText(row);
-    m_orders.grid()->removeItem(row);
-    m_orders.grid()->addItem(moved, neighbour);
-    selectOrder(neighbour);
-}
-
-void frmSchedule::RenumberPriorities() {
-    const int rows = m_orders.grid()->rows();
-    const int digits = int(QString::number(rows).size());
-    const auto isDraft = [this](int row) {
-        return m_orders.cell(row, sche::ColStatus).toInt() == Scst::Draft;
-    };
-    for (int row = 0; row < rows; ++row) {
-        if (isDraft(row) && IsRowLockedForUser(row)) {
-            VarnekLan::ShowMessage(u"NotOwner"_s);
+    try {
+        const QList<AutoPlanner::Task> tasks = tasksToPlan(mayChange == VarnekLan::No);
+        if (tasks.isEmpty()) {
+            VarnekLan::ShowMessage(u"NoPreScheduledWorkingOrdersFound"_s);
             return;
         }
+        QStringList machines;
+        for (const AutoPlanner::Task &task : tasks) {
+            for (const AutoPlanner::Way &way : task.ways)
+                machines << way.machine;
+        }
+        machines.removeDuplicates();
+        QStringList times = Tstu::MachGetNotProductiveIntervals(machines);
+        sche::GetPendingOders(machines, times);
+        AutoPlanner planner(from->toSecsSinceEpoch(), AutoPlanner::timesFrom(times), tasks);
+        QElapsedTimer used;
+        used.start();
+        search(planner, m_mostPossibilities);
+        if (m_stops || !improve(planner, used.elapsed()))
+            return;
+        ApplyPlanPossibility(tasks, planner.possibilities()[AutoPlanner::best(planner.possibilities())]);
+    } catch (const RunTimeError &failure) {
+        VarnekLan::ShowMessage(u"79"_s, QString::fromUtf8(failure.what()));
     }
-    int number = 0;
-    for (int row = 0; row < rows; ++row) {
-        if (!isDraft(row))
-            continue;
-        const QString priority = QString::number(++number).rightJustified(digits, u'0');
-        changeRow(m_orders.cell(row, sche::ColId), [&](sche &order) { order.WBS = priority; });
+}
+
+// Every few plans the window hears of a press on Stop.
+void frmSchedule::search(AutoPlanner &planner, int most) {
+    constexpr int together = 10;
+    m_stops = false;
+    cmdStopAutoSche->show();
+    cmdReschedule->hide();
+    {
+        const OnlyUsable only(this, cmdStopAutoSche);
+        Progress progress(VarnekLan::TranslateText(u"PleaseWait"_s));
+        while (!m_stops && planner.possibilities().size() < most && planner.findNext()) {
+            if (planner.possibilities().size() % together != 0)
+                continue;
+            progress.show(double(planner.possibilities().size()) / most);
+            QCoreApplication::processEvents();
+        }
     }
+    cmdStopAutoSche->hide();
+    cmdReschedule->show();
+}
+
+// What is found until somebody stops it counts.
+bool frmSchedule::improve(AutoPlanner &planner, qint64 usedMilliseconds) {
+    constexpr double perMinute = 60'000;
+    const auto minutes =
+        askNumber(VarnekLan::GetMessageText(u"PlanAutomaticWaitTime"_s,
+                                            localform::fixedText(double(usedMilliseconds) / perMinute, 2)),
+                  0);
+    if (!minutes)
+        return false;
+    if (*minutes <= 0)
+        return true;
+    QElapsedTimer used;
+    used.start();
+    cmdStopAutoSche->show();
+    cmdReschedule->hide();
+    {
+        const OnlyUsable only(this, cmdStopAutoSche);
+        Progress progress(VarnekLan::TranslateText(u"PleaseWait"_s));
+        while (!m_stops && double(used.elapsed()) < *minutes * perMinute) {
+            constexpr int together = 10;
+            for (int i = 0; i < together; ++i)
+                planner.improve();
+            progress.show(double(used.elapsed()) / (*minutes * perMinute));
+            QCoreApplication::processEvents();
+        }
+    }
+    cmdStopAutoSche->hide();
+    cmdReschedule->show();
+    return true;
+}
+
+void frmSchedule::ApplyPlanPossibility(const QList<AutoPlanner::Task> &tasks,
+                                       const AutoPlanner::Possibility &plan) {
+    g2aGantt1->beginUpdate();
+    for (qsizetype i = 0; i < tasks.size(); ++i) {
+        const AutoPlanner::Placed &placed = plan.tasks[i];
+        changeRow(tasks[i].order, [&](sche &order) {
+            order.MachDate = placed.machine + stampOf(placed.start);
+            order.EstiDateTime = stampOf(placed.end);
+            // Where persons belong to the machine, the plan is the promise.
+            if (CurrentPerson().Id_Proc_Associated(placed.machine, CurrentPerson().Id_Proc))
+                order.DueDate = order.EstiDateTime;
+        });
+    }
+    g2aGantt1->endUpdate();
+    m_orders.fitColumns();
 }

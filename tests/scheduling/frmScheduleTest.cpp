@@ -6,6 +6,7 @@
 #include "tests/support/ui/Hand.h"
 
 #include <QTemporaryDir>
+#include <QTimer>
 
 using namespace Qt::StringLiterals;
 
@@ -155,6 +156,30 @@ TEST_F(PlanTest, ChangesPriorities) {
     EXPECT_EQ(column(sche::ColId), u"O2 O1"_s);
     press(u"cmdApply"_s);
     EXPECT_EQ(stored(u"WBS"_s), u"2 1 3"_s);
+}
+
+TEST_F(PlanTest, PlansDraftsByItself) {
+    database().run(u"INSERT INTO z9mtp2 (Id,CycleT,CycleQ) VALUES ('M1-0-P1-20240101000000',10,1),"
+                   "('M10-0-P1-20240101000000',5,1);UPDATE z9sche SET Status=0 WHERE Id='O2'"_s);
+    form.ShowIt({.line = u"L1"_s});
+    search();
+    for (const char *order : {"O1", "O2"})
+        chart().setSelected(chart().findRow(QString::fromLatin1(order)), true);
+    QTimer keypad;
+    QStringList typed{u"06/05/2024 08:00:00"_s, u"50"_s, u"0"_s};
+    QObject::connect(&keypad, &QTimer::timeout, &keypad, [&] {
+        ui::Form *open = ui::findForm(u"frmEnterNumber"_s);
+        if (!open || !open->visible() || typed.isEmpty())
+            return;
+        hand::control<ui::TextBox>(*open, u"txtText"_s).setText(typed.takeFirst());
+        emit hand::control<TarskButton>(*open, u"cmdEnter"_s).clicked();
+    });
+    keypad.start(0);
+    press(u"cmdReschedule"_s);
+    // 100 pieces each: 1000 seconds on M1, 500 on M10. Both at once is as soon as both on M10.
+    EXPECT_EQ(column(sche::ColMachDate), u"M1020240506080000 M120240506080000"_s)
+        << messages.texts.join(u'|').toStdString();
+    EXPECT_TRUE(canApply());
 }
 
 TEST_F(PlanTest, ImportsOrdersFromAFile) {

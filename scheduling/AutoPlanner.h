@@ -1,0 +1,75 @@
+// Finds a place for work orders on the machines that can make them: as many plans as are wanted, each with
+// figures that tell how good it is.
+//
+//     AutoPlanner planner(start, busyTimes, tasks);
+//     while (planner.possibilities().size() < most && planner.findNext()) {}
+//     const auto &plan = planner.possibilities()[planner.best()];
+#pragma once
+#include <QDateTime>
+#include <QHash>
+#include <QRandomGenerator>
+#include <QSet>
+#include <QStringList>
+
+class AutoPlanner {
+public:
+    // Seconds since the epoch.
+    struct Period {
+        qint64 start;
+        qint64 end;
+    };
+    struct MachineTimes {
+        QList<Period> closed; // work pauses and goes on afterwards
+        QList<Period> taken;  // by other orders: work must not overlap
+    };
+    // By machine; from rows "machine:order|start|end<tab>...", where a period without an order is closed.
+    static QHash<QString, MachineTimes> timesFrom(const QStringList &rows);
+
+    struct Way {
+        QString machine;
+        qint64 seconds; // of work, set-up and tear-down counted in
+    };
+    struct Task {
+        QString order;
+        QList<Way> ways; // one at least
+        QString machine; // present one
+        qint64 due = 0;  // 0: none
+        qint64 earliest = 0;
+        QList<int> predecessors; // places in the list of tasks: they end first
+    };
+    struct Placed {
+        QString machine;
+        qint64 start = 0;
+        qint64 end = 0;
+    };
+    struct Possibility {
+        QList<Placed> tasks; // one for each, in their order
+        // Lower is better.
+        qint64 secondsLate = 0;
+        qint64 lateAndEnd = 0; // the same, and among equals the last end
+        qint64 movedTasks = 0; // to another machine
+    };
+
+    AutoPlanner(qint64 start, const QHash<QString, MachineTimes> &times, const QList<Task> &tasks);
+
+    // False: there is no other sequence.
+    bool findNext();
+    // Tries a neighbour of the best one.
+    void improve();
+    const QList<Possibility> &possibilities() const { return m_possibilities; }
+    // -1 without any. Of equals the first.
+    static int best(const QList<Possibility> &possibilities);
+
+private:
+    void add(const QList<int> &sequence);
+    void place(int task, Possibility &plan, QHash<QString, MachineTimes> &times, QSet<int> &seen) const;
+    Placed firstFree(const Way &way, qint64 earliest, const MachineTimes &times) const;
+
+    qint64 m_start;
+    QHash<QString, MachineTimes> m_times;
+    QList<Task> m_tasks;
+    QList<Possibility> m_possibilities;
+    QList<QList<int>> m_sequences; // one for each
+    QSet<QString> m_tried;
+    QRandomGenerator m_random; // the same tasks get the same plans
+};

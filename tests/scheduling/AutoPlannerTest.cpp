@@ -1,0 +1,71 @@
+// Plans of a few orders, small enough to be checked by hand. One unit of time is a second.
+#include "scheduling/AutoPlanner.h"
+
+#include <gtest/gtest.h>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+std::string planOf(AutoPlanner &planner, int most = 20) {
+    while (planner.possibilities().size() < most && planner.findNext()) {
+    }
+    QStringList places;
+    for (const AutoPlanner::Placed &task :
+         planner.possibilities()[AutoPlanner::best(planner.possibilities())].tasks)
+        places << u"%1 %2-%3"_s.arg(task.machine).arg(task.start).arg(task.end);
+    return places.join(u", "_s).toStdString();
+}
+
+AutoPlanner::Task task(const QList<AutoPlanner::Way> &ways, qint64 due = 0) {
+    return {.order = {}, .ways = ways, .machine = ways.first().machine, .due = due};
+}
+
+} // namespace
+
+TEST(AutoPlanner, UsesTheMachineThatEndsSoonest) {
+    AutoPlanner planner(100, {}, {task({{u"A"_s, 10}, {u"B"_s, 15}}), task({{u"A"_s, 10}, {u"B"_s, 15}})});
+    EXPECT_EQ(planOf(planner), "A 100-110, B 100-115");
+}
+
+TEST(AutoPlanner, PausesWhereTheMachineIsClosedAndKeepsOtherOrders) {
+    const QHash<QString, AutoPlanner::MachineTimes> times{
+        {u"A"_s, {.closed = {{95, 102}, {105, 120}}, .taken = {{130, 140}}}}};
+    AutoPlanner planner(100, times, {task({{u"a"_s, 10}}), task({{u"a"_s, 10}})});
+    EXPECT_EQ(planOf(planner, 1), "a 102-127, a 140-150");
+}
+
+TEST(AutoPlanner, FindsTheSequenceThatIsLeastLate) {
+    AutoPlanner planner(0, {},
+                        {task({{u"A"_s, 50}}, 100), task({{u"A"_s, 10}}, 10), task({{u"A"_s, 20}}, 30)});
+    EXPECT_EQ(planOf(planner), "A 30-80, A 0-10, A 10-30");
+    EXPECT_EQ(planner.possibilities().size(), 6); // there are no more
+    EXPECT_FALSE(planner.findNext());
+}
+
+TEST(AutoPlanner, WaitsForPredecessorsAndSurvivesLoops) {
+    QList<AutoPlanner::Task> tasks{task({{u"A"_s, 10}}), task({{u"B"_s, 10}})};
+    tasks[0].predecessors = {1};
+    AutoPlanner planner(0, {}, tasks);
+    EXPECT_EQ(planOf(planner), "A 10-20, B 0-10");
+    tasks[1].predecessors = {0};
+    AutoPlanner loop(0, {}, tasks);
+    EXPECT_FALSE(planOf(loop).empty());
+}
+
+TEST(AutoPlanner, ChoosesByThreeFigures) {
+    const auto plan = [](qint64 late, qint64 end, qint64 moved) {
+        return AutoPlanner::Possibility{
+            .tasks = {}, .secondsLate = late, .lateAndEnd = end, .movedTasks = moved};
+    };
+    EXPECT_EQ(AutoPlanner::best({}), -1);
+    EXPECT_EQ(AutoPlanner::best({plan(5, 1, 0), plan(0, 9, 0), plan(0, 7, 3), plan(0, 7, 2)}), 3);
+    EXPECT_EQ(AutoPlanner::best({plan(5, 2, 9), plan(7, 2, 1), plan(5, 3, 0)}), 1);
+}
+
+TEST(AutoPlanner, ReadsTheTimesOfMachines) {
+    const auto times =
+        AutoPlanner::timesFrom({u"m1:|20240101000000|20240101060000\tA-1|20240101080000|20240101090000"_s});
+    EXPECT_EQ(times[u"M1"_s].closed.size(), 1);
+    EXPECT_EQ(times[u"M1"_s].taken.first().end - times[u"M1"_s].taken.first().start, 3600);
+}
