@@ -58,7 +58,7 @@ void frmMain::startTimers() {
     connect(tmrAutoConn, &ui::Timer::ticked, this, [this] {
         lookForDatabase();
         askForIndicators();
-        if (!program().person.Id.isEmpty())
+        if (!program().person.Id.isEmpty() && modPr::popUpWindow.isVisible)
             modPr::ShowPopUpWindow(m_isInUse);
     });
     connect(tmrFlash, &ui::Timer::ticked, this, &frmMain::flash);

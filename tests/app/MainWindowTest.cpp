@@ -236,6 +236,49 @@ TEST_F(MainWindowTest, SwitchesAMachineForWhoIsThere) {
     VarnekLan::messageBox = shown;
 }
 
+// The views and the period that somebody begins with.
+TEST_F(MainWindowTest, OffersWhatThePersonMaySee) {
+    const auto &views = control<ui::ComboBox>("cmbGrdType");
+    EXPECT_EQ(views.listCount(), 14);
+    database().run(
+        u"UPDATE z9devi SET PeriodToShow=1,VisType=6;UPDATE z9pers SET Roles=1 WHERE Id='TWEBER'"_s);
+    Devi::DevicesUpdate();
+    modGUI_Uti::StartUserSession(u"TWEBER"_s, u"test"_s, {});
+    VarnecPDB::PdbSetValue(u"Opti"_s, u"PeriodShownInMain"_s, {});
+    window().ShowInit(nullptr, false, true);
+    EXPECT_EQ(control<ui::ComboBox>("cmbPeriod").listIndex(), 1);
+    EXPECT_EQ(views.listCount(), 8);
+    EXPECT_EQ(views.text(), VarnekLan::TranslateText(u"Vistype6"_s));
+}
+
+// Who works at the machine says why a measure is missing; once is enough.
+TEST_F(MainWindowTest, AsksWhyMeasuresAreMissing) {
+    const QString now = VarnekUtiCommon::GetNowStamp();
+    database().run(u"UPDATE z9macs SET SPC0_Col=7,SPCReq='HOUS100-DIM-D1',Id_Prod='HOUS100' WHERE Id='IM01';"
+                   "INSERT INTO z9meas (Id,Id_Mach,Every) VALUES ('HOUS100-DIM-D1-20200101000000','IM01',30);"
+                   "INSERT INTO z9spca (Id,DateTime,Type,Id_Proc,Id_Prod,Id_Prog,Id_Meas) VALUES "
+                   "('A','%1',9,'IM01','HOUS100','DIM','D1')"_s.arg(VarnekUtiCommon::StampAfter(now, -600)));
+    window().LogOut(true);
+    logIn(u"TWEBER"_s);
+    ASSERT_TRUE(hand::waitUntil([] { return idsOnTiles().contains(u"MOULD"); }));
+    touch(u"MOULD"_s);
+    ASSERT_TRUE(hand::waitUntil([] { return idsOnTiles().contains(u"IM01"); }));
+    // An empty answer comes back.
+    QStringList answers{QString(), u"Gauge broken"_s};
+    QTimer operating;
+    QObject::connect(&operating, &QTimer::timeout, [&] {
+        auto &keypad = the<frmEnterNumber>();
+        if (!keypad.visible() || answers.isEmpty())
+            return;
+        hand::control<ui::TextBox>(keypad, u"txtText"_s).setText(answers.takeFirst());
+        emit hand::control<TarskButton>(keypad, u"cmdEnter"_s).clicked();
+    });
+    operating.start(10);
+    touch(u"IM01"_s);
+    EXPECT_TRUE(hand::waitUntil(
+        [] { return database().run(u"SELECT Params FROM z9spca"_s).trimmed() == u"Gauge broken"_s; }));
+}
+
 // By the menu of what is pressed, with the keypad.
 TEST_F(MainWindowTest, ChangesThePlantFromItsMenus) {
     const auto answer = [](const QString &text) {
