@@ -117,6 +117,7 @@ void frmMain::ShowInit(ui::Form *, bool goToConfiguration, bool show) {
     m_link.correctClockSoon();
     AlertCheck(true);
     setFocus();
+    m_openedAt = clockwork::tickCount();
     showModeless();
     if (goToConfiguration && screens().showConfigurationWizard) {
         screens().showConfigurationWizard();
@@ -263,7 +264,10 @@ void frmMain::changeEvent(QEvent *event) {
     Window::changeEvent(event);
     if (event->type() == QEvent::PaletteChange)
         QTimer::singleShot(0, this, &frmMain::paintStates);
-    if (event->type() != QEvent::WindowStateChange || windowStateCode() == ui::WindowNormal)
+    // Desktops maximise large windows by themselves when they open.
+    constexpr int opening = 2;
+    if (event->type() != QEvent::WindowStateChange || !event->spontaneous() ||
+        windowStateCode() == ui::WindowNormal || clockwork::secondsSince(m_openedAt) < opening)
         return;
     const bool mayLeave = CurrentDevice().AllowMin != 0;
     if (windowStateCode() == ui::WindowMinimised && mayLeave)

@@ -74,6 +74,7 @@ public:
     // Ends the person's session; another one may log on then.
     void LogOut(bool showLogIn);
     void exitSoon(bool launchUpdater);
+    void ChooseResolution();
     // Why the video of an area does not play; nothing for an empty text.
     static void ShowMciError(const QString &reason);
 
@@ -149,7 +150,6 @@ private:
 
     // --- The frame (frmMain.cpp)
     void ActivateWindow();
-    void ChooseResolution();
     void FillGridTypes();
     void chooseShownPeriod();
     void showPerson();
@@ -411,6 +411,7 @@ private:
     ScreenReader m_databaseReader; // only to see whether the database answers
     tcp::Client m_recoveryServer;
     QTimer m_announcement;
+    qint64 m_openedAt = 0;               // tick count
     std::optional<qint64> m_refreshedAt; // by RefreshMe; tick count
     std::optional<qint64> m_loadedAt;    // what is shown; tick count
     QHash<QString, qint64> m_indicatorsAsked;

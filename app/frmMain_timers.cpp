@@ -132,7 +132,7 @@ void frmMain::logOffWhoLeft() {
 void frmMain::refreshWhenOld() {
     constexpr int pauseOfAreas = 10;
     const qint64 age = m_loadedAt ? clockwork::secondsSince(*m_loadedAt) : refreshEvery;
-    const bool showsMachines = m_showsMachine || m_walk.areMachines();
+    const bool showsMachines = m_showsMachine || (m_choices == AsTiles && m_walk.areMachines());
     const bool isDue = age >= refreshEvery || (m_isOutOfDate && (showsMachines || age >= pauseOfAreas));
     if (!isDue || !visible() || isMinimized() || m_plantReader.isAsking() || m_machineReader.isAsking())
         return;
@@ -145,7 +145,7 @@ bool frmMain::shows(const QString &machine) const {
     if (m_showsMachine)
         return machine == m_machine;
     const auto &items = m_walk.items();
-    return !m_walk.areMachines() ||
+    return m_choices == AsTree || !m_walk.areMachines() ||
            std::any_of(items.begin(), items.end(), [&](const auto &item) { return item.id == machine; });
 }
 

@@ -251,6 +251,23 @@ TEST_F(MainWindowTest, OffersWhatThePersonMaySee) {
     EXPECT_EQ(views.text(), VarnekLan::TranslateText(u"Vistype6"_s));
 }
 
+TEST_F(MainWindowTest, ChoosesItsSize) {
+    QTimer operating;
+    QObject::connect(&operating, &QTimer::timeout, [&] {
+        auto &keypad = the<frmEnterNumber>();
+        if (!keypad.visible())
+            return;
+        operating.stop();
+        hand::control<ui::ListBox>(keypad, u"lstSelect"_s).setListIndex(3);
+        emit hand::control<TarskButton>(keypad, u"cmdEnter"_s).clicked();
+    });
+    operating.start(10);
+    window().ChooseResolution();
+    EXPECT_TRUE(hand::waitUntil([] { return window().visible() && window().width() == 1024; }));
+    EXPECT_EQ(VarnecPDB::PdbGetValue(u"Opti"_s, u"Resize"_s), u"5"_s);
+    SetCurrentDevice({});
+}
+
 // Who works at the machine says why a measure is missing; once is enough.
 TEST_F(MainWindowTest, AsksWhyMeasuresAreMissing) {
     const QString now = VarnekUtiCommon::GetNowStamp();
