@@ -84,6 +84,8 @@ public:
                                            QStringList &products);
     // What the stock has of it.
     static double StockQt(const QString &product);
+    // The load of the chart becomes the need of this product, its limit the stock.
+    void ShowNeed(ui::GanttChart *chart, const QString &product);
 
     // --- Plan (Gantt_calendar.cpp)
     // Shows shifts and the days on which no machine works; only the first call reads them.

@@ -57,3 +57,18 @@ double Gantt::StockQt(const QString &product) {
         total += lot.quantity;
     return total;
 }
+
+void Gantt::ShowNeed(ui::GanttChart *chart, const QString &product) {
+    if (product.isEmpty())
+        return;
+    QStringList products;
+    chart->beginUpdate();
+    for (int i = 0; i < chart->rowCount(); ++i) {
+        const int task = chart->rowAt(i);
+        if (chart->barType(task) == ui::GanttChart::TaskBar)
+            chart->setBarValue(task, ui::GanttChart::BarLoad,
+                               WorkingOrderQuantityTargetInput(chart->rowData(task), product, products));
+    }
+    chart->setCriticalLoad(StockQt(product));
+    chart->endUpdate();
+}

@@ -37,21 +37,8 @@ void frmSchedule::connectChart() {
         if ((code == ui::KeyDelete || code == ui::KeyBackspace) && !g2aGantt1->isEditing())
             deleteLink();
     });
-    connect(g2aGantt2, &ui::Widget::clicked, this, [this] {
-        const QString product = g2aGantt2->text().section(u'-', 0, 0);
-        if (product.isEmpty())
-            return;
-        QStringList products;
-        g2aGantt1->beginUpdate();
-        for (int i = 0; i < g2aGantt1->rowCount(); ++i) {
-            const int task = g2aGantt1->rowAt(i);
-            if (const QString order = orderAt(task); !order.isEmpty())
-                g2aGantt1->setBarValue(task, GanttChart::BarLoad,
-                                       m_driver.WorkingOrderQuantityTargetInput(order, product, products));
-        }
-        g2aGantt1->setCriticalLoad(Gantt::StockQt(product));
-        g2aGantt1->endUpdate();
-    });
+    connect(g2aGantt2, &ui::Widget::clicked, this,
+            [this] { m_driver.ShowNeed(g2aGantt1, g2aGantt2->text().section(u'-', 0, 0)); });
 }
 
 QString frmSchedule::orderAt(int task) const {

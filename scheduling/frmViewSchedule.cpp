@@ -15,6 +15,7 @@
 #include "core/ui/modTooltips.h"
 #include "data/people/responsible.h"
 #include "data/recordTexts.h"
+#include "scheduling/frmSchedule.h"
 #include "scheduling/orderStates.h"
 
 using namespace Qt::StringLiterals;
@@ -140,7 +141,7 @@ void frmViewSchedule::connectControls() {
     connect(this, &ui::Form::loaded, this, [this] {
         m_selection.chartTop = g2aGantt1->top();
         m_unitScale = VarnecPDB::PdbGetValue(u"Opti"_s, unitOption, u"4096"_s).toInt();
-        setCaption(modGUI_Uti::WindowCaption(VarnekLan::TranslateText(u"ViewSchedule"_s)));
+        m_driver.Initialize(this, g2aGantt1, g2aGantt2, false, m_unitScale);
     });
     connect(this, &ui::Form::activated, this, &frmViewSchedule::showFirstTips);
     // The enlarged list hides the fields of an order, and their place tells.
@@ -181,6 +182,8 @@ void frmViewSchedule::connectControls() {
         m_isChartOld = true;
         fillChart();
     });
+    connect(g2aGantt2, &ui::Widget::clicked, this,
+            [this] { m_driver.ShowNeed(g2aGantt1, g2aGantt2->text().section(u'-', 0, 0)); });
     connect(cmdViewOrder, &ui::Widget::clicked, this, &frmViewSchedule::viewOrder);
     connect(cmdURL, &ui::Widget::clicked, this, [this] {
         const auto cell = [this](int column) { return m_orders.cell(m_orders.singleMarkedRow(), column); };
@@ -196,8 +199,14 @@ void frmViewSchedule::connectControls() {
     });
 }
 
-void frmViewSchedule::showFirstTips() {
+// Who wants to change an order's fields opens the order.
+void frmViewSchedule::bindFields() {
     m_fields.BindFieldsPanel();
+    m_fields.SetFieldsPanelEnabled(false, !m_periods);
+}
+
+void frmViewSchedule::showFirstTips() {
+    bindFields();
     if (modTooltips::TooltipsOff())
         return;
     modTooltips::BindTooltipControls(this);
@@ -221,9 +230,12 @@ void frmViewSchedule::plugIn() {
                                        .returnTo = request.returnTo});
         return true;
     };
-    screens().openRecord.insert(u"SCHE"_s, [](const QString &id, ui::Form *owner, int) -> ui::Form * {
-        auto &window = the<frmViewSchedule>();
-        return window.ShowIn(id, owner) ? &window : nullptr;
+    screens().openRecord.insert(u"SCHE"_s, [](const QString &id, ui::Form *owner, int caller) -> ui::Form * {
+        constexpr int planning = 23;
+        const auto openIn = [&](auto &window) { return window.ShowIn(id, owner) ? &window : nullptr; };
+        if (caller == planning)
+            return openIn(the<frmSchedule>());
+        return openIn(the<frmViewSchedule>());
     });
 }
 
@@ -234,6 +246,7 @@ void frmViewSchedule::ShowIt(const Request &request) {
     try {
         if (m_periods)
             closePeriods();
+        setCaption(modGUI_Uti::WindowCaption(VarnekLan::TranslateText(u"ViewSchedule"_s)));
         fillChoices();
         step = 110;
         m_orders.showColumns();
@@ -242,7 +255,7 @@ void frmViewSchedule::ShowIt(const Request &request) {
         modMain::GetShiftPeriod(request.machine, wanted.from, wanted.to);
         m_shiftEnd = wanted.to;
         step = 210;
-        m_fields.BindFieldsPanel();
+        bindFields();
         step = 220;
         if (request.refresh || lblRefresh->visible() || m_machine != request.machine ||
             WindowStartStamp() != wanted.from)

@@ -60,6 +60,7 @@ private:
     layout::Item commands();
     layout::Item others();
     void connectControls();
+    void bindFields();
     void showFirstTips();
     void fillChoices();
     void applyRequest(const Request &request);

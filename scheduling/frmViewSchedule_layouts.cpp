@@ -9,8 +9,7 @@ void frmViewSchedule::showControls() {
     const bool showsChart = !m_periods && m_showsChart;
     m_orders.setVisible(showsList);
     g2aGantt1->setVisible(showsChart);
-    if (!showsChart)
-        g2aGantt2->hide();
+    g2aGantt2->setVisible(showsChart && chkHistogram->isTicked() && g2aGantt2->listCount() > 0);
     mshSchePeriods->setVisible(m_periods.has_value());
 
     for (ui::Widget *control : std::initializer_list<ui::Widget *>{

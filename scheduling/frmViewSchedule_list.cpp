@@ -96,6 +96,7 @@ void frmViewSchedule::fillChart() {
         m_rows, issues);
     for (const QString &order : m_orders.markedOrders())
         m_driver.SelectItemById_Sche(g2aGantt1, order, true, true);
+    showControls();
 }
 
 // The orders that were selected before the list was read, as far as it still has them.
@@ -207,8 +208,7 @@ void frmViewSchedule::ApplySelection() {
         return;
     const QList<int> rows = m_orders.markedRows();
     const bool isMultiple = chkMultiselect->isTicked();
-    if (rows.size() == 1)
-        UpdatePeriodsFlash(rows.first());
+    UpdatePeriodsFlash(rows.size() == 1 ? rows.first() : -1);
     if (rows.isEmpty() || (rows.size() > 1 && !isMultiple))
         SetOrderCommands({});
     else

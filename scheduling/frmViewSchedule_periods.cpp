@@ -91,8 +91,8 @@ void frmViewSchedule::openPeriods() {
         others << QList<ui::Widget *>{lblSince, txtDateFrom, txtTimeFrom, cmdScheUpdQT};
     shown.others.disable(others);
     colourStatusButtons();
-    m_fields.SetFieldsPanelEnabled(false, false);
     m_periods = std::move(shown);
+    bindFields();
 
     cmdInsert->setEnabled(mayCorrect);
     cmdSchePeriods->setIcon(IC_Back);
@@ -112,7 +112,7 @@ void frmViewSchedule::closePeriods() {
     const ui::WaitCursor wait(this);
     ShownPeriods shown = *std::exchange(m_periods, std::nullopt);
     shown.others.restore();
-    m_fields.SetFieldsPanelEnabled(true, true);
+    bindFields();
     cmdInsert->setEnabled(false);
     cmdSchePeriods->setIcon(IC_Sche_Periods);
     cmdScheUpdQT->setIcon(IC_None);

@@ -13,6 +13,7 @@
 #include "core/system/ProgramState.h"
 #include "core/system/ScopeGuard.h"
 #include "data/machine/Mach.h"
+#include "data/machine/Tius.h"
 #include "data/machine/productStandards.h"
 #include "data/order/Prod.h"
 #include "data/order/orderStatus.h"
@@ -541,7 +542,9 @@ void frmViewSchedule::StatusChange::recordStop(const Changing &one) {
     if (VarnekLan::ShowMessage(u"MachineSwithOff"_s, machine) != VarnekLan::Yes)
         return;
     if (!program().options.AllowOnWithFAIs) {
-        screens().showTimeSheet({.machine = one.machine, .refresh = true, .returnTo = &m_window}, 8);
+        if (screens().enterTimeUsage)
+            screens().enterTimeUsage({.machine = one.machine, .refresh = true, .returnTo = &m_window},
+                                     Tius::All);
         return;
     }
     bool wasWarned = false;

@@ -2,6 +2,7 @@
 // options and texts stand in a scratch folder.
 #pragma once
 #include "app/company.h"
+#include "app/frmEnterNumber.h"
 #include "app/loginWays.h"
 #include "app/programLife.h"
 #include "core/common/modCommon.h"
@@ -15,6 +16,8 @@
 #include "tests/support/ScratchDatabase.h"
 #include "tests/support/Texts.h"
 #include "tests/support/ui/Hand.h"
+
+#include <QTimer>
 
 class ProgramTest : public DatabaseTest {
 protected:
@@ -46,4 +49,30 @@ protected:
             .run(QStringLiteral("SELECT Subject FROM z9regi WHERE Level=%1 ORDER BY Id").arg(level))
             .trimmed();
     }
+
+    // Answers the keypad's next questions; an empty text leaves one.
+    void willAnswer(const QStringList &answers) {
+        m_answers = answers;
+        answerNext();
+    }
+    QStringList titles; // of these questions
+
+private:
+    void answerNext() {
+        auto &keypad = the<frmEnterNumber>();
+        QTimer::singleShot(0, &keypad, [this, &keypad] {
+            titles << hand::control<ui::Label>(keypad, QStringLiteral("lblDescription")).caption();
+            const QString answer = m_answers.takeFirst();
+            if (!m_answers.isEmpty())
+                answerNext();
+            if (auto &list = hand::control<ui::ListBox>(keypad, QStringLiteral("lstSelect")); list.visible())
+                list.setText(answer);
+            else
+                hand::control<ui::TextBox>(keypad, QStringLiteral("txtText")).setText(answer);
+            const QString button =
+                answer.isEmpty() ? QStringLiteral("cmdCancel") : QStringLiteral("cmdEnter");
+            emit hand::control<TarskButton>(keypad, button).clicked();
+        });
+    }
+    QStringList m_answers;
 };

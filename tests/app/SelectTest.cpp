@@ -3,8 +3,6 @@
 #include "data/machine/Mach.h"
 #include "tests/app/ProgramTest.h"
 
-#include <QTimer>
-
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -57,34 +55,9 @@ protected:
             select.AddToChoices({u"ID%1"_s.arg(i), u"Choice %1"_s.arg(i)});
     }
 
-    // Answers the keypad's next questions.
-    void willAnswer(const QStringList &answers) {
-        m_answers = answers;
-        answerNext();
-    }
-
     ui::Form caller;
     frmSelect select;
     QStringList taken;
-    QStringList titles; // of the questions
-
-private:
-    void answerNext() {
-        auto &keypad = the<frmEnterNumber>();
-        QTimer::singleShot(0, &keypad, [this, &keypad] {
-            titles << hand::control<ui::Label>(keypad, u"lblDescription"_s).caption();
-            const QString answer = m_answers.takeFirst();
-            if (!m_answers.isEmpty())
-                answerNext();
-            if (auto &list = hand::control<ui::ListBox>(keypad, u"lstSelect"_s); list.visible())
-                list.setText(answer);
-            else
-                hand::control<ui::TextBox>(keypad, u"txtText"_s).setText(answer);
-            emit hand::control<TarskButton>(keypad, answer.isEmpty() ? u"cmdCancel"_s : u"cmdEnter"_s)
-                .clicked();
-        });
-    }
-    QStringList m_answers;
 };
 
 } // namespace

@@ -20,7 +20,8 @@ protected:
     ViewScheduleTest() {
         database().fillWithExamplePlant();
         EXPECT_TRUE(openCompany());
-        database().run(u"DELETE FROM z9sche; DELETE FROM z9scst; UPDATE z9mach SET Man=1"_s);
+        database().run(
+            u"DELETE FROM z9sche; DELETE FROM z9scst; DELETE FROM z9prof; UPDATE z9mach SET Man=1"_s);
         EXPECT_TRUE(VarnekUti::ChangeSessionPerson(u"ADMIN"_s, u"test"_s));
         modTooltips::setTooltipsOff(true);
         caller.setName(u"frmCaller"_s);
@@ -260,6 +261,33 @@ TEST_F(ViewScheduleTest, EndsAnOrderAndTellsOfTooLargeQuantities) {
               u"Machine IM03: the quantity of order NQ111-10 is above its target."_s);
 }
 
+TEST_F(ViewScheduleTest, MovesAnOrderToAnotherMachine) {
+    addOrder(u"A"_s, u"IM03"_s, {Scst::Scheduled}, u"QT=20"_s);
+    addOrder(u"B"_s, u"IM03"_s, {Scst::Scheduled});
+    open(u"IM03"_s);
+    mark(u"A"_s);
+    // The rest of the order, as it is proposed, becomes one of its own.
+    willAnswer({u"MOULD-Injection moulding"_s, u"IM04-Injection moulder 250 t"_s, u"80"_s});
+    press(u"cmdAssign"_s);
+    EXPECT_EQ(messages.texts.join(u'|'), u""_s) << titles.join(u'|').toStdString();
+    EXPECT_EQ(database().run(u"SELECT LEFT(MachDate,4),Target FROM z9sche ORDER BY MachDate,Id"_s).trimmed(),
+              u"IM03\t20\nIM03\t100\nIM04\t80"_s);
+    EXPECT_TRUE(control<ui::ComboBox>(u"cmbMachine"_s).text().startsWith(u"IM04-"_s));
+    EXPECT_EQ(list().rows(), 1);
+}
+
+TEST_F(ViewScheduleTest, OpensOnTheOrderOfALink) {
+    addOrder(u"A"_s, u"IM03"_s, {Scst::Working, Scst::Ended}, u"DueDate=''"_s);
+    addOrder(u"B"_s, u"IM03"_s, {Scst::Scheduled});
+    EXPECT_TRUE(window.ShowIn(u"A"_s, &caller));
+    EXPECT_EQ(orders(), u"A*"_s);
+    press(u"cmdClose"_s);
+    EXPECT_TRUE(caller.visible());
+    EXPECT_FALSE(window.ShowIn(u"NONE"_s, &caller));
+    EXPECT_EQ(messages.texts.size(), 1);
+    EXPECT_TRUE(caller.visible());
+}
+
 TEST_F(ViewScheduleTest, InsertsAPeriodBetweenTwoOthers) {
     addOrder(u"A"_s, u"IM03"_s, {Scst::Scheduled, Scst::Working, Scst::Prefinished});
     open();
@@ -365,7 +393,7 @@ TEST_F(ViewScheduleTest, CorrectsThePeriodsOfAnOrder) {
     EXPECT_EQ(control<ui::ComboBox>(u"cmbStatus"_s).text(), u"Working"_s);
     const QString start = hoursFromNow(-0.6);
     control<ui::TextBox>(u"txtTimeFrom"_s).setText(VarnekUtiCommon::StampToTimeText(start));
-    messages.answers = {VarnekLan::No};
+    messages.answers = {VarnekLan::Yes, VarnekLan::No}; // it worked then; count nothing anew
     press(u"cmdScheUpdQT"_s);
     EXPECT_EQ(field(u"A"_s, u"Started"_s), start) << messages.texts.join(u'|').toStdString();
     EXPECT_EQ(database().run(u"SELECT Created FROM z9scst WHERE Id='A1'"_s).trimmed(), start);

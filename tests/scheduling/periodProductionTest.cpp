@@ -1,0 +1,52 @@
+#include "scheduling/periodProduction.h"
+#include "core/db/runInTransaction.h"
+#include "tests/app/ProgramTest.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// What the machine M made from 08:00 to 10:00: two products, each with its scrap and rework.
+class PeriodProductionTest : public ProgramTest {
+protected:
+    PeriodProductionTest() {
+        database().run(
+            u"INSERT INTO z9calc (Id,Vars,Alg) VALUES ('C','N','\"N\"');"
+            "INSERT INTO z9mach (Id,Id_Calc) VALUES ('M','C');INSERT INTO z9pema (Id_Pers,Id_Mach) VALUES "
+            "('X','M');"
+            "INSERT INTO z9prod (Id,ProdType,Equiv) VALUES ('A',0,1),('B',0,1),('A-S',1,1),('B-S',1,1),"
+            "('B-R',2,1);"
+            "INSERT INTO z9prpr (Id_Prod1,IO,Id_Prod2) VALUES ('A-S',1,'A'),('B-S',1,'B'),('B-R',1,'B');"
+            "INSERT INTO z9tspr (Id,MachDate,PN,Id_Prod,QA,QT,Id_Sync) VALUES"
+            "('1','M20270113080000','1','A',3,3,'E1'),('2','M20270113083000','2','A',3,3,'E2'),"
+            "('3','M20270113084000','2','B',4,9,'E3'),('4','M20270113085000','2','B-S',5,9,''),"
+            "('5','M20270113090000','2','B-R',6,9,''),('6','M20270113100000','2','B',7,9,'')"_s);
+        Pers person;
+        person.Id = u"X"_s;
+        SetCurrentPerson(person);
+    }
+    const OrderPeriod period{u"M"_s, u"20270113080000"_s, u"20270113100000"_s, u"1"_s, u"A"_s};
+    ShownMessages messages;
+};
+
+} // namespace
+
+TEST_F(PeriodProductionTest, BooksWhatWasRecordedForOtherOrders) {
+    QString error;
+    ASSERT_TRUE(runInTransaction([&] { return bookToOrder(period, error); }, &error)) << error.toStdString();
+    EXPECT_EQ(database().run(u"SELECT Id,PN,Id_Prod,QT,Id_Sync FROM z9tspr ORDER BY Id"_s),
+              u"1\t1\tA\t3\tE1\n"  // its own already
+              "2\t1\tA\t3\t\n"     // to be reported anew
+              "3\t1\tA\t4\t\n"     // counted as the other product
+              "4\t1\tA-S\t5\t\n"   // scrap stays scrap
+              "5\t2\tB-R\t9\t\n"   // there is no such rework
+              "6\t2\tB\t9\t\n"_s); // belongs to what follows
+}
+
+TEST_F(PeriodProductionTest, BooksNothingThatItCannotCount) {
+    database().run(u"UPDATE z9mach SET Id_Calc='NONE'"_s);
+    QString error;
+    EXPECT_FALSE(runInTransaction([&] { return bookToOrder(period, error); }, &error));
+    EXPECT_EQ(database().run(u"SELECT COUNT(*) FROM z9tspr WHERE PN='1'"_s).trimmed(), u"1"_s);
+    EXPECT_EQ(error, u"B -> A"_s);
+}
