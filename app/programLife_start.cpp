@@ -13,6 +13,7 @@
 #include "app/screens.h"
 #include "comm/VarnekCom.h"
 #include "comm/comp.h"
+#include "config/frmConfRouteSteps.h"
 #include "core/db/VarnekLogWin.h"
 #include "core/lang/MessageWindow.h"
 #include "core/lang/VarnekLan.h"
@@ -250,8 +251,11 @@ void connectParts() {
         return VarnekCom::SendChange(subject, change);
     };
     entryKeypad() = [](ui::TextBox *box, const QString &name, const EntryRule &rule) {
-        modGUI_Uti::ShowInputKeyboard(
-            box, {.type = rule.type, .fieldName = name, .maxNumber = rule.max, .minNumber = rule.min});
+        modGUI_Uti::ShowInputKeyboard(box, {.operation = rule.operation,
+                                            .type = rule.type,
+                                            .fieldName = name,
+                                            .maxNumber = rule.max,
+                                            .minNumber = rule.min});
     };
     headerActions() = {.showHelp = &ShowHelp, .showPendingLog = &ShowPendingLog, .openConnection = [] {
                            the<frmMain>().link().PortCommOpen();
@@ -290,6 +294,7 @@ void connectParts() {
     frmSync::plugIn();
     frmTimeProduct::plugIn();
     frmTimeSheet::plugIn();
+    frmConfRouteSteps::plugIn();
     frmScheduleEdit::plugIn();
     frmSchedule::plugIn();
     frmViewSchedule::plugIn();

@@ -69,6 +69,7 @@ struct Screens {
         QString route;         // of its product, which is chosen; empty: none
         bool isCustom = false; // the order has steps of its own
         ui::Form *returnTo = nullptr;
+        std::function<void()> stored = {}; // the order has steps of its own now
     };
     std::function<void(const RouteRequest &request)> editRoute; // the steps of an order
     // The planned states of a machine, or of an area's.
@@ -95,6 +96,10 @@ struct Screens {
     // Where the measures are entered that an alert (Spca::GetId2) is about; with its text.
     std::function<void(const QString &alert, const QString &text)> showAlert;
     std::function<bool(ui::Form *returnTo)> showConfiguration;
+    // A list of values that user-defined fields offer; empty: a new one. `edited` hears its id.
+    std::function<void(ui::Form *returnTo, const QString &list,
+                       const std::function<void(const QString &list)> &edited)>
+        editValueList;
     std::function<void()> showConfigurationWizard;
 
     // The screen saver with its reports.

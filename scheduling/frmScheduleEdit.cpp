@@ -281,7 +281,11 @@ void frmScheduleEdit::showRoute() {
     screens().editRoute({.order = m_id,
                          .route = m_routes.value(index - custom - 1),
                          .isCustom = index == custom,
-                         .returnTo = this});
+                         .returnTo = this,
+                         .stored = [this] {
+                             cmbRoute->setListIndex(custom);
+                             cmdAccept->setEnabled(true);
+                         }});
 }
 
 // --- Opening

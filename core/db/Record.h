@@ -363,6 +363,23 @@ ChangeRecord assignments(const T &source, const char *key = "Id", const QByteArr
     return change;
 }
 
+// Only the columns that differ from the former record.
+template <typename T>
+ChangeRecord changedAssignments(const T &former, const T &now, const char *key = "Id") {
+    QByteArrayList unchanged;
+    forEachColumn<T>([&](const auto &column) {
+        if (former.*column.member == now.*column.member)
+            unchanged << column.name;
+    });
+    return assignments(now, key, unchanged);
+}
+template <typename T>
+bool isSame(const T &one, const T &other) {
+    bool same = true;
+    forEachColumn<T>([&](const auto &column) { same = same && one.*column.member == other.*column.member; });
+    return same;
+}
+
 template <typename T>
 ChangeRecord insertion(const T &source) {
     ChangeRecord change = ChangeRecord::insert(tableOf(source));

@@ -83,3 +83,12 @@ bool EntryList::check() const {
     }
     return true;
 }
+
+QList<EntryList::Box> EntryList::boxes() const {
+    QList<Box> boxes;
+    for (const Entry &entry : m_entries) {
+        if (entry.name)
+            boxes.append({static_cast<ui::TextBox *>(entry.control), entry.name});
+    }
+    return boxes;
+}

@@ -27,6 +27,7 @@ struct EntryRule {
     bool isId = false; // letters without accents, digits and . \ / _
     double min = 0;    // equal limits are none
     double max = 0;
+    int operation = 0; // of the keypad, when the window does more with a new value
 };
 
 // Offers what a touch terminal has for typing; the program puts it in.
@@ -40,6 +41,11 @@ public:
     void clear() const;
     // True when every entry is right. The first wrong one gets the focus, and a message tells what it needs.
     bool check() const;
+    struct Box {
+        ui::TextBox *box;
+        const char *name; // text key
+    };
+    QList<Box> boxes() const;
 
 protected:
     void addBox(ui::TextBox *box, const char *name, const EntryRule &rule);
@@ -74,11 +80,12 @@ public:
     }
     template <typename Base, typename Number>
     RecordForm &number(ui::TextBox *box, Number Base::*member, const char *name, EntryRule rule = {}) {
-        rule.type = VarnekUtiCommon::NumberValue;
         if (std::is_integral_v<Number> && rule.min == rule.max) {
             rule.min = double(std::numeric_limits<Number>::min());
             rule.max = double(std::numeric_limits<Number>::max());
         }
+        rule.type = std::is_integral_v<Number> && rule.min >= 0 ? VarnekUtiCommon::DigitsValue
+                                                                : VarnekUtiCommon::NumberValue;
         addBox(box, name, rule);
         return bind(
             [=](const Record &record) { return QVariant(VarnekUtiCommon::FieldToText(record.*member)); },
@@ -128,6 +135,17 @@ public:
             [=](Record &record, const QVariant &value) {
                 record.*member = box->list(value.toInt()).section(u'-', 0, 0);
             });
+    }
+
+    // The item's text is the value.
+    template <typename Base>
+    RecordForm &item(ui::ComboBox *box, QString Base::*member) {
+        addWidget(box, "ListIndex", -1);
+        return bind(
+            [=](const Record &record) {
+                return QVariant(VarnekUti::FindListItem(record.*member, box, true));
+            },
+            [=](Record &record, const QVariant &value) { record.*member = box->list(value.toInt()); });
     }
 
     void show(const Record &record) const {

@@ -2,7 +2,6 @@
 
 #include "core/common/modCommon.h"
 #include "core/db/runInTransaction.h"
-#include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
 #include "data/order/RouteStep.h"
 #include "data/recordChanges.h"
@@ -14,20 +13,17 @@ using namespace Qt::StringLiterals;
 namespace {
 
 // The steps go with their route.
-bool deleteRoute(const QString &id) {
-    if (runInTransaction([&] { return record::sendRemoval<rout>(id) && Rous::DeleteRoute(id); }))
-        return true;
-    record::tellRefused(VarnekLan::TranslateText(u"TheRoutes"_s));
-    return false;
+bool deleteRoute(const QString &id, QString *error) {
+    return record::sendRemoval<rout>(id, error) && Rous::DeleteRoute(id);
 }
 
-bool store(rout::Row &row, const QSet<QString> &known) {
+bool store(rout::Row &row, const QSet<QString> &known, QString *error) {
     if (row.Id.isEmpty())
         row.Id = modCommon::MakeUniqueName(program().device.CurrentDeviceId);
     const rout route{row.Id, row.Desc, row.Id_Prod};
     if (!known.contains(row.Id.toUpper()))
-        return record::sendNew(route);
-    return !row.hasChanged || record::sendUpdate<rout>(row.Id, record::assignments(route));
+        return record::sendNew(route, error);
+    return !row.hasChanged || record::sendUpdate<rout>(row.Id, record::assignments(route), error);
 }
 
 } // namespace
@@ -39,13 +35,22 @@ QList<rout> rout::LoadRoutes() {
     return routes;
 }
 
-bool rout::Update(const QStringList &deleted, QList<Row> &rows) {
-    for (const QString &id : deleted) {
-        if (!id.isEmpty() && !deleteRoute(id))
-            return false;
-    }
-    QSet<QString> known;
-    for (const rout &route : LoadRoutes())
-        known.insert(route.Id.toUpper());
-    return std::all_of(rows.begin(), rows.end(), [&](Row &row) { return store(row, known); });
+bool rout::Update(const QStringList &deleted, QList<Row> &rows, QString *error) {
+    QList<Row> stored = rows;
+    const bool isStored = runInTransaction(
+        [&] {
+            for (const QString &id : deleted) {
+                if (!id.isEmpty() && !deleteRoute(id, error))
+                    return false;
+            }
+            QSet<QString> known;
+            for (const rout &route : LoadRoutes())
+                known.insert(route.Id.toUpper());
+            return std::all_of(stored.begin(), stored.end(),
+                               [&](Row &row) { return store(row, known, error); });
+        },
+        error);
+    if (isStored)
+        rows = stored; // an id that was rolled back would count as stored
+    return isStored;
 }

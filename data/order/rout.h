@@ -19,7 +19,6 @@ struct rout {
         QString Id_Prod;
         bool hasChanged = false;
     };
-    // Deletes routes with their steps, then stores those that are new or have changed. The user is told when
-    // a route can't be deleted; the other failures come back.
-    static bool Update(const QStringList &deleted, QList<Row> &rows);
+    // Deletes routes with their steps, then stores those that are new or have changed: all or nothing.
+    static bool Update(const QStringList &deleted, QList<Row> &rows, QString *error = nullptr);
 };

@@ -3,12 +3,12 @@
 #include "comm/VarnekBuff.h"
 #include "comm/VarnekCom.h"
 
-// The texts of all messages to the central station alone, without notes that procedures run.
-inline QStringList messagesToCentral() {
+// The texts of all messages to some destinations alone, without notes that procedures run.
+inline QStringList messagesTo(QLatin1StringView destinations) {
     QStringList messages;
     for (const QString &packet : VarnekBuff::CollectOutgoing()) {
         const auto part = VarnekCom::ReadPacketMessages(packet, 1000, 1'000'000);
-        if (!part || part->destinations != QLatin1StringView("CENTRAL"))
+        if (!part || part->destinations != destinations)
             continue;
         const QStringList fields = part->messages.split(u'~');
         for (int message = 0; message < part->count; ++message) {
@@ -17,4 +17,11 @@ inline QStringList messagesToCentral() {
         }
     }
     return messages;
+}
+
+inline QStringList messagesToCentral() {
+    return messagesTo(QLatin1StringView("CENTRAL"));
+}
+inline QStringList messagesToEverybody() {
+    return messagesTo(QLatin1StringView("1"));
 }

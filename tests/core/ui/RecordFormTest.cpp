@@ -81,7 +81,8 @@ TEST_F(RecordFormTest, RefusesTheFirstWrongEntry) {
     const Case cases[] = {
         {&id, " ", "Machine. This field must not be empty."},
         {&id, "A B", "Machine. Only letters"},
-        {&wear, "x", "Expected: Number"},
+        {&wear, "x", "Expected: Whole number"},
+        {&wear, "1.5", "Expected: Whole number"},
         {&wear, "51", "between 0 and 50"},
         {&bought, "31/02/2024", "Expected: Date"},
     };

@@ -1,0 +1,287 @@
+// A window that keeps a list of records, in the frame of ConfigurationWindow. It tells its columns and
+// entries, and what is special about its records:
+//
+//     frmConfUnits::frmConfUnits()
+//         : ConfigurationOf(u"frmConfUnits"_s, {.record = "AUnit",
+//                                               .columns = {"grtUnits", {{"30AL", &Units::Id}}}}) {
+//         buildFrame({.title = u"UnitMeas"_s,
+//                     .records = records("grtUnits", "grdUnits"),
+//                     .entries = {field(label(lblCod, "lblCod"), text(txtId, "txtId")).width(208)},
+//                     .hasOrder = true});
+//         m_entries.text(txtId, &Units::Id, "Code", {.mandatory = true, .isId = true});
+//     }
+//
+// The records that were read and those in the list are compared when they are stored: what has gone is
+// deleted, what is new is inserted, of the others the columns that changed are written, all or nothing.
+#pragma once
+#include "config/ConfigurationWindow.h"
+#include "core/common/modCommon.h"
+#include "core/db/runInTransaction.h"
+#include "core/system/ProgramState.h"
+#include "core/system/ScopeGuard.h"
+#include "core/ui/RecordColumns.h"
+#include "core/ui/RecordForm.h"
+#include "data/recordChanges.h"
+
+template <typename Record>
+class ConfigurationOf : public ConfigurationWindow {
+protected:
+    struct Kind {
+        const char *record; // text key of one of them
+        RecordColumns<Record> columns;
+        // Where a record stands, unless the user orders them.
+        std::function<bool(const Record &, const Record &)> isBefore = {};
+    };
+    ConfigurationOf(const QString &name, Kind kind) : ConfigurationWindow(name), m_kind(std::move(kind)) {}
+
+    struct Change {
+        Record former;
+        Record now;
+    };
+    struct Changes {
+        QList<Record> removed;
+        QList<Record> added;
+        QList<Change> changed;
+        bool any() const { return !removed.isEmpty() || !added.isEmpty() || !changed.isEmpty(); }
+    };
+
+    // --- What a window may say about its records
+    virtual QList<Record> readAll() { return record::load<Record>({.table = tableName()}); }
+    virtual Record newRecord() const { return {}; } // what the entries show while none is chosen
+    // Is what was typed right? Whoever says no tells the user. Without a former record it is a new one.
+    virtual bool isRight(Record &, const Record *) const { return true; }
+    // The ids of what still uses a record, as a comma list: it can't be deleted or get another id. Throws
+    // when the database doesn't answer.
+    virtual QString usersOf(const Record &) const { return {}; }
+    // After the grid's columns have been laid out, and after the entries have been filled.
+    virtual void columnsLaidOut() {}
+    virtual void entriesShown() {}
+    // For records whose id nobody types.
+    virtual QString newId() const { return modCommon::MakeUniqueName(program().device.CurrentDeviceId); }
+    virtual QString tableName() const { return record::tableOf(Record()); }
+    // The row for what was typed; the list is without its former row then, which is -1 for a new record.
+    virtual int placeOf(const Record &typed, int former) const {
+        if (m_kind.isBefore)
+            return int(std::lower_bound(m_records.begin(), m_records.end(), typed, m_kind.isBefore) -
+                       m_records.begin());
+        return former >= 0 ? former : m_shownRow < 0 ? int(m_records.size()) : m_shownRow + 1;
+    }
+    // In one transaction; the reason of a failure if there is one to tell.
+    virtual bool remove(const Record &gone, QString *reason) {
+        return record::sendRemoval(tableName(), gone.Id, reason);
+    }
+    virtual bool insert(const Record &added, QString *reason) { return record::sendNew(added, reason); }
+    virtual bool update(const Change &change, QString *reason) {
+        return record::sendUpdate(tableName(), change.now.Id,
+                                  record::changedAssignments(change.former, change.now), reason);
+    }
+
+    const QList<Record> &list() const { return m_records; }
+    const Record *chosen() const { return chosenRow() < 0 ? nullptr : &m_records[chosenRow()]; }
+    bool isStored(const Record &wanted) const { return positionOf(wanted.Id, m_stored) >= 0; }
+
+    Changes changes() const {
+        Changes found;
+        QHash<QString, const Record *> former;
+        for (const Record &stored : m_stored)
+            former.insert(stored.Id, &stored);
+        for (const Record &now : m_records) {
+            const Record *before = former.take(now.Id);
+            if (!before)
+                found.added << now;
+            else if (!record::isSame(*before, now))
+                found.changed << Change{*before, now};
+        }
+        for (const Record &stored : m_stored) {
+            if (former.contains(stored.Id))
+                found.removed << stored;
+        }
+        return found;
+    }
+
+    void readRecords() override {
+        m_flex ? m_kind.columns.setUp(m_flex) : m_kind.columns.setUp(m_list, m_titles);
+        columnsLaidOut();
+        m_records = readAll();
+        sort();
+        showList(-1);
+        // What the grid can't show stays as it is.
+        m_records.resize(std::min<qsizetype>(m_records.size(), grid()->rows() - firstRow()));
+        m_stored = m_records;
+        m_hasChanges = false;
+        showEntries(-1);
+    }
+
+    void showChosen() override { showEntries(chosenRow()); }
+
+    void insertRecord() override {
+        Record typed = newRecord();
+        if (!take(typed, nullptr))
+            return;
+        const int place = placeOf(typed, -1);
+        m_records.insert(place, typed);
+        afterChange(place, Inserted);
+    }
+
+    void modifyRecord() override {
+        const int row = chosenRow();
+        const Record former = m_records[row];
+        Record typed = former;
+        if (!take(typed, &former) || (typed.Id != former.Id && isInUse(former)))
+            return;
+        m_records.removeAt(row);
+        const int place = placeOf(typed, row);
+        m_records.insert(place, typed);
+        afterChange(place, Modified);
+    }
+
+    void deleteRecord() override {
+        const int row = chosenRow();
+        if (isInUse(m_records[row]))
+            return;
+        m_records.removeAt(row);
+        afterChange(row, Deleted);
+    }
+
+    // Both records stay whole: what was typed meanwhile must be right, but isn't taken.
+    void moveRecord(int step) override {
+        const int row = chosenRow();
+        Record typed = row < 0 ? newRecord() : m_records[row];
+        if (!m_entries.take(typed) || row < 0 || row + step < 0 || row + step >= m_records.size())
+            return;
+        m_records.swapItemsAt(row, row + step);
+        afterChange(row + step, Moved);
+    }
+
+    bool isEdited() const override { return m_entries.differsFrom(m_shown); }
+    bool hasChanges() const override { return m_hasChanges; }
+
+    bool storeRecords(QString &reason) override {
+        const Changes changes = this->changes();
+        QString refused;
+        QString failure;
+        const bool isStored = runInTransaction([&] { return store(changes, refused); }, &failure);
+        if (isStored) {
+            m_stored = m_records;
+            m_hasChanges = false;
+        }
+        reason = refused.isEmpty() ? failure : refused;
+        return isStored;
+    }
+    // Deletions first: their ids may be free for others then.
+    virtual bool store(const Changes &changes, QString &reason) {
+        const auto all = [](const auto &records, const auto &step) {
+            return std::all_of(records.begin(), records.end(), step);
+        };
+        return all(changes.removed, [&](const Record &gone) { return remove(gone, &reason); }) &&
+               all(changes.added, [&](const Record &added) { return insert(added, &reason); }) &&
+               all(changes.changed, [&](const Change &change) { return update(change, &reason); });
+    }
+
+    // What was typed as a record. False, and the user is told, when anything is wrong.
+    bool take(Record &typed, const Record *former) const {
+        if (!m_entries.take(typed) || !checkSeparators(m_entries) || !isRight(typed, former))
+            return false;
+        if (typed.Id.isEmpty()) { // nobody types it
+            typed.Id = newId();
+            return true;
+        }
+        return (former && former->Id == typed.Id) || isFree(typed.Id, former);
+    }
+
+    enum Step { Inserted, Modified, Deleted, Moved };
+    // What the user sees after a change of the record in that row.
+    virtual void choose(int row, Step step) {
+        if (step == Modified || step == Moved)
+            chooseRow(row);
+        if (step == Moved)
+            showEntries(row);
+        else
+            showEntries(-1);
+    }
+    // -1: those of a new record.
+    void showEntries(int row) {
+        m_shownRow = row;
+        m_shown = row < 0 ? newRecord() : m_records[row];
+        {
+            const ScopedValue filling(m_isFilling, true);
+            m_entries.show(m_shown);
+            entriesShown();
+        }
+        showNextStep();
+    }
+
+    void replace(int row, const Record &record) { m_records[row] = record; }
+    // After each change of the list.
+    void afterChange(int row, Step step) {
+        if constexpr (requires(Record one) { one.Order; }) {
+            using Number = decltype(Record::Order);
+            for (int i = 0; !m_kind.isBefore && i < m_records.size(); ++i)
+                m_records[i].Order = Number(i + firstRow());
+        }
+        m_hasChanges = changes().any();
+        showList(row);
+        choose(row, step);
+    }
+
+    RecordForm<Record> m_entries;
+
+private:
+    int firstRow() const { return m_flex ? 1 : 0; }
+
+    // For the database letter case doesn't tell ids apart.
+    static int positionOf(const QString &id, const QList<Record> &records) {
+        for (int i = 0; i < records.size(); ++i) {
+            if (records[i].Id.compare(id, Qt::CaseInsensitive) == 0)
+                return i;
+        }
+        return -1;
+    }
+
+    // The list may not hold all records: the table is asked, too. Those deleted here are still in it.
+    bool isFree(const QString &id, const Record *former) const {
+        const int known = positionOf(id, m_records);
+        const bool isListed = known >= 0 && !(former && m_records[known].Id == former->Id);
+        if (!isListed && (positionOf(id, m_stored) >= 0 || !edb().ExistsRecordById(tableName(), id)))
+            return true;
+        VarnekLan::ShowMessage(QStringLiteral("REPE"),
+                               VarnekLan::TranslateText(QLatin1StringView(m_kind.record)));
+        return false;
+    }
+
+    bool isInUse(const Record &wanted) const {
+        try {
+            const QString ids = isStored(wanted) ? usersOf(wanted) : QString();
+            if (!ids.isEmpty())
+                tellUsed(QLatin1StringView(m_kind.record), ids);
+            return !ids.isEmpty();
+        } catch (const RunTimeError &) { // nobody knows
+            VarnekLan::ShowMessage(QStringLiteral("DatabaseAway"));
+            return true;
+        }
+    }
+
+    void sort() {
+        if (m_kind.isBefore)
+            std::stable_sort(m_records.begin(), m_records.end(), m_kind.isBefore);
+        else if constexpr (requires(Record one) { one.Order; })
+            std::stable_sort(m_records.begin(), m_records.end(),
+                             [](const Record &a, const Record &b) { return a.Order < b.Order; });
+    }
+
+    void showList(int place) {
+        const ui::RedrawOff quiet(*grid());
+        const int top = grid()->topRow();
+        m_kind.columns.show(m_records, grid());
+        fitColumns();
+        grid()->setTopRow(top);
+        if (place >= 0)
+            grid()->ensureRowVisible(place + firstRow());
+    }
+
+    const Kind m_kind;
+    QList<Record> m_records;
+    QList<Record> m_stored; // as they were read, or written last
+    Record m_shown;         // as the entries were filled
+    bool m_hasChanges = false;
+};

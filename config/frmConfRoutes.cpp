@@ -1,0 +1,82 @@
+#include "config/frmConfRoutes.h"
+#include "app/frmSelect.h"
+#include "app/productEntries.h"
+#include "config/frmConfRouteSteps.h"
+
+using namespace Qt::StringLiterals;
+
+frmConfRoutes::frmConfRoutes()
+    : ConfigurationOf(
+          u"frmConfRoutes"_s,
+          {.record = "Routes",
+           .columns = {"grtRoutes", {{"0AL", &rout::Id}, {"20AL", &rout::Desc}, {"20AL", &rout::Id_Prod}}},
+           .isBefore = [](const rout &a, const rout &b) { return a.Desc < b.Desc; }}) {
+    using namespace layout;
+    const Item product = row({
+        text(txtId_Prod, "txtId_Prod", 160),
+        label(lblProduct, "lblProduct", stretch).height(44).key({}),
+    });
+    buildFrame({
+        .title = u"Routes"_s,
+        .helpPage = u"confroutes.html"_s,
+        .records = records("grtRoutes", "grdRoutes"),
+        .entries = {field(label(lblDesc, "lblDesc"), text(txtDescription, "txtDescription")),
+                    field(label(lblProd, "lblProd"), product)},
+        .others = {more(cmdRoute, "cmdRoute", IC_Routes, 144).key(u"TheRoutes"_s)},
+    });
+    m_entries.text(txtDescription, &rout::Desc, "lblDescKeyb")
+        .text(txtId_Prod, &rout::Id_Prod, "ProductCode", {.operation = ProductOfRoute});
+    connect(txtId_Prod, &ui::Widget::lostFocus, this, &frmConfRoutes::txtId_Prod_LostFocus);
+    connect(lblProduct, &ui::Widget::clicked, this, &frmConfRoutes::pickProduct);
+    connect(cmdRoute, &TarskButton::clicked, this, &frmConfRoutes::showSteps);
+}
+
+// --- The product
+
+void frmConfRoutes::entryTaken(int operation, const QString &) {
+    if (operation == ProductOfRoute)
+        txtId_Prod_LostFocus();
+}
+
+void frmConfRoutes::txtId_Prod_LostFocus() {
+    m_isProductKnown = modMain::ValidateProductInput({txtId_Prod, lblProduct}, {}) != modMain::NoProduct;
+}
+
+void frmConfRoutes::pickProduct() {
+    const ui::WaitCursor wait(this);
+    the<frmSelect>().ChoicesBuildProd({.window = this,
+                                       .take =
+                                           [this](const QString &product, int) {
+                                               txtId_Prod->setText(product);
+                                               txtId_Prod_LostFocus();
+                                           }},
+                                      {.text = txtId_Prod->text(), .showAll = true});
+}
+
+bool frmConfRoutes::isRight(rout &, const rout *) const {
+    return checkCharacters(txtDescription, u"lblDescKeyb"_s) &&
+           (m_isProductKnown || refuse(txtId_Prod, u"NOTEMPTY"_s));
+}
+
+// --- Saving, and the steps
+
+bool frmConfRoutes::store(const Changes &changes, QString &reason) {
+    QStringList deleted;
+    for (const rout &gone : changes.removed)
+        deleted << gone.Id;
+    QList<rout::Row> rows;
+    for (const rout &added : changes.added)
+        rows << rout::Row{added.Id, added.Desc, added.Id_Prod};
+    for (const Change &change : changes.changed)
+        rows << rout::Row{change.now.Id, change.now.Desc, change.now.Id_Prod, true};
+    return rout::Update(deleted, rows, &reason);
+}
+
+// A new route must be there before it gets steps.
+void frmConfRoutes::showSteps() {
+    if (!chosen())
+        return;
+    const QString route = chosen()->Id;
+    if (isStored(*chosen()) || save())
+        the<frmConfRouteSteps>().ShowIt({.route = route, .returnTo = this});
+}

@@ -1,0 +1,32 @@
+// The routes of products: ways to make them, each with its steps.
+#pragma once
+#include "app/frmEnterNumber.h"
+#include "config/ConfigurationOf.h"
+#include "data/order/rout.h"
+
+class frmConfRoutes : public ConfigurationOf<rout>, public TakesEntries {
+    Q_OBJECT
+public:
+    frmConfRoutes();
+
+    void entryTaken(int operation, const QString &text) override;
+
+protected:
+    QList<rout> readAll() override { return rout::LoadRoutes(); }
+    bool isRight(rout &typed, const rout *former) const override;
+    void entriesShown() override { txtId_Prod_LostFocus(); }
+    bool store(const Changes &changes, QString &reason) override;
+
+private:
+    void txtId_Prod_LostFocus();
+    void pickProduct();
+    void showSteps();
+
+    ui::TextBox *txtDescription = nullptr;
+    ui::TextBox *txtId_Prod = nullptr;
+    ui::Label *lblProduct = nullptr;
+    ui::Label *lblDesc = nullptr;
+    ui::Label *lblProd = nullptr;
+    TarskButton *cmdRoute = nullptr;
+    bool m_isProductKnown = false;
+};

@@ -1,0 +1,47 @@
+#include "config/frmConfCalc.h"
+#include "tests/config/ConfigurationTest.h"
+
+using namespace Qt::StringLiterals;
+
+using CalculationsTest = ConfigurationTest;
+
+TEST_F(CalculationsTest, FormulasAreTriedBeforeTheyAreListed) {
+    frmConfCalc window;
+    window.load();
+    window.ShowIt();
+    struct Case {
+        const char *variables;
+        const char *units;
+        const char *formula;
+        bool isRight;
+    };
+    int number = 0;
+    for (const Case &c : {
+             Case{"A, B", "kg,kg", "\"A\"/(\"A\"-\"B\")", true}, // divides by zero only here
+             {"A,B", "kg", "\"A\"", false},
+             {"A", "kg", "\"A\"=1", false},
+             {"A", "kg", "(\"A\"", false},
+             {"A", "k|g", "\"A\"", false},
+             {"A", "kg", "", false},
+         }) {
+        told.clear();
+        const QString id = u"T"_s + QString::number(++number);
+        write(window, u"txtId"_s, id);
+        write(window, u"txtVars"_s, QString::fromLatin1(c.variables));
+        write(window, u"txtUnits"_s, QString::fromLatin1(c.units));
+        write(window, u"txtAlg"_s, QString::fromLatin1(c.formula));
+        press(window, u"cmdInsert"_s);
+        EXPECT_EQ(column(window, u"mshCalcs"_s, 0).contains(id), c.isRight) << c.formula;
+        EXPECT_EQ(told.size(), c.isRight ? 0 : 1) << c.formula;
+    }
+    press(window, u"cmdAccept"_s);
+    EXPECT_EQ(rows(u"SELECT Vars FROM z9calc WHERE Id='T1'"_s), u"A,B"_s);
+
+    database().run(u"UPDATE z9mach SET Id_Calc='T1' LIMIT 1"_s);
+    window.ShowIt();
+    const QString before = column(window, u"mshCalcs"_s, 0, 1);
+    chooseRow(window, u"mshCalcs"_s, int(before.split(u' ').indexOf(u"T1"_s)) + 1);
+    press(window, u"cmdDelete"_s);
+    EXPECT_EQ(column(window, u"mshCalcs"_s, 0, 1), before);
+    EXPECT_NE(lastTold(), QString());
+}

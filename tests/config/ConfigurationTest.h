@@ -1,0 +1,33 @@
+// Somebody who works in a window that keeps a list of records.
+#pragma once
+#include "config/ConfigurationWindow.h"
+#include "tests/production/ProductionTest.h"
+
+class ConfigurationTest : public ProductionTest {
+protected:
+    ConfigurationTest() { logOn(QStringLiteral("ADMIN")); }
+
+    // What the buttons do; one that is disabled does nothing.
+    static void press(const ui::Form &window, const QString &button, int index = -1) {
+        auto &command = hand::control<TarskButton>(window, button, index);
+        if (command.enabled())
+            emit command.clicked();
+    }
+    static void write(const ui::Form &window, const QString &box, const QString &text) {
+        hand::control<ui::TextBox>(window, box).setText(text);
+    }
+    // As a click on the row of the records does.
+    static void chooseRow(const ui::Form &window, const QString &grid, int row) {
+        auto &records = hand::control<ui::GridBase>(window, grid);
+        records.setRow(row);
+        emit records.clicked();
+    }
+    static QString column(const ui::Form &window, const QString &grid, int column, int firstRow = 0) {
+        const auto &records = hand::control<ui::GridBase>(window, grid);
+        QStringList cells;
+        for (int row = firstRow; row < records.rows(); ++row)
+            cells << records.cellText(row, column);
+        return cells.join(u' ');
+    }
+    QString lastTold() { return told.isEmpty() ? QString() : told.takeLast(); }
+};

@@ -1,0 +1,121 @@
+// Definitions of user-defined fields, and which of their values go together.
+#include "config/frmConfFiFi.h"
+#include "config/frmConfFields.h"
+#include "tests/config/ConfigurationTest.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+class FieldsTest : public ConfigurationTest {
+protected:
+    void open(frmConfFields::OwnerKind kind, const QStringList &owners) {
+        fields.ShowIt(nullptr, kind, owners);
+    }
+    void enter(const QString &variable, int type = 4, const QString &values = {}) {
+        write(fields, u"txtVar"_s, variable);
+        write(fields, u"txtDesc"_s, variable + u" text"_s);
+        hand::control<ui::ComboBox>(fields, u"cmbFType"_s).setListIndex(type);
+        write(fields, u"txtValues"_s, values);
+    }
+    void press(const QString &button, int index = -1) { ConfigurationTest::press(fields, button, index); }
+    QString listed() const { return column(fields, u"mshFields"_s, 0, 1); }
+
+    frmConfFields &fields = the<frmConfFields>();
+};
+
+} // namespace
+
+TEST_F(FieldsTest, KeepTheirOrderAndTellWhatIsWrong) {
+    open(frmConfFields::Product, {u"HOUS100"_s});
+    ASSERT_TRUE(listed().startsWith(u"LOT COLOUR"_s));
+    enter(u"FIRST"_s);
+    press(u"cmdInsert"_s);
+    EXPECT_TRUE(listed().startsWith(u"FIRST LOT COLOUR"_s));
+    struct Case {
+        const char *variable;
+        int type;
+        const char *values;
+        bool isRight;
+    };
+    constexpr int number = 0, digits = 1, text = 4, choice = 7, counter = 15, button = 16;
+    for (const Case &c : {
+             Case{"Created", text, "", false},
+             {"LOT", text, "", false},
+             {"A#", text, "", false},
+             {"A\"", text, "", false},
+             {"N1", digits, "5.5", false},
+             {"N1", number, "5.5", true},
+             {"C1", choice, "", false}, // without a list
+             {"B1", button, "", false},
+             {"T1", counter, "(LOT)000", true},
+             {"T2", counter, "(SPEED)000", false},
+             {"T3", text, "(LOT)", false},
+             {"T4", text, "A-(LOT)", true},
+         }) {
+        told.clear();
+        const QString before = listed();
+        enter(QString::fromLatin1(c.variable), c.type, QString::fromLatin1(c.values));
+        press(u"cmdInsert"_s);
+        EXPECT_EQ(listed() != before, c.isRight) << c.variable << c.type << c.values;
+        EXPECT_EQ(told.isEmpty(), c.isRight) << c.variable << c.type << c.values;
+    }
+    press(u"cmdAccept"_s);
+    EXPECT_EQ(rows(u"SELECT GROUP_CONCAT(Var ORDER BY `Order`) FROM z9prof WHERE Id2='HOUS100' AND "
+                   "`Order`<7"_s),
+              u"FIRST,N1,T1,T4,LOT,COLOUR"_s);
+    EXPECT_EQ(rows(u"SELECT Locked FROM z9prof WHERE Var='T1'"_s), u"1"_s);
+}
+
+TEST_F(FieldsTest, OfSeveralTasksAreOneForEach) {
+    open(frmConfFields::Tasks, {u"M-1"_s, u"M-2"_s});
+    enter(u"WIDTH"_s, 0);
+    hand::control<ui::ComboBox>(fields, u"cmbMandat"_s).setListIndex(4);
+    press(u"cmdInsert"_s);
+    press(u"cmdAccept"_s);
+    EXPECT_EQ(rows(u"SELECT GROUP_CONCAT(Id2,Var,Mandat ORDER BY Id2) FROM z9cauf"_s),
+              u"M-1WIDTH4,M-2WIDTH4"_s);
+
+    database().run(u"INSERT INTO z9cauf (Id,Id2,Var,`Desc`) VALUES ('other','M-2','DEPTH','x')"_s);
+    open(frmConfFields::Tasks, {u"M-1"_s, u"M-2"_s});
+    chooseRow(fields, u"mshFields"_s, 1);
+    const bool isFirst = listed().startsWith(u"WIDTH"_s);
+    chooseRow(fields, u"mshFields"_s, isFirst ? 1 : 2);
+    write(fields, u"txtDesc"_s, u"Width"_s);
+    press(u"cmdModify"_s);
+    press(u"cmdAccept"_s);
+    EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9cauf WHERE `Desc`='Width' AND Id2 LIKE 'M-%'"_s), u"2"_s);
+}
+
+TEST_F(FieldsTest, RelationsAreATreeThatIsWrittenAsAWhole) {
+    database().run(u"INSERT INTO z9fifp VALUES ('A','1','B','x'),('B','x','D','z'),('*','*','A','1'),"
+                   "('C','5','E','9')"_s);
+    auto &relations = the<frmConfFiFi>();
+    relations.ShowIt(nullptr, u"ProF"_s);
+    const auto &tree = hand::control<ui::Tree>(relations, u"treRelations"_s);
+    QStringList top;
+    const auto nodeOf = [&](const QString &variable) -> ui::TreeNode * {
+        for (int i = 1; i <= tree.count(); ++i) {
+            if (tree.item(i)->tag().startsWith(variable + u'\t'))
+                return tree.item(i);
+        }
+        return nullptr;
+    };
+    ASSERT_EQ(tree.count(), 5); // the missing parent C has become one
+    EXPECT_EQ(nodeOf(u"D"_s)->parent(), nodeOf(u"B"_s));
+    EXPECT_EQ(nodeOf(u"B"_s)->parent(), nodeOf(u"A"_s));
+    EXPECT_EQ(nodeOf(u"C"_s)->parent(), nullptr);
+
+    // A node that gets another value keeps what is below it.
+    nodeOf(u"A"_s)->setSelected(true);
+    hand::control<ui::ComboBox>(relations, u"cmbField"_s).setListIndex(0);
+    write(relations, u"txtVal"_s, u"a:b"_s);
+    ConfigurationTest::press(relations, u"cmdModify"_s);
+    EXPECT_NE(lastTold(), QString());
+    write(relations, u"txtVal"_s, u"2"_s);
+    ConfigurationTest::press(relations, u"cmdModify"_s);
+    ConfigurationTest::press(relations, u"cmdAccept"_s);
+    const QString changed = rows(u"SELECT CONCAT(Var_Parent,Val_Parent) FROM z9fifp WHERE Var='B'"_s);
+    EXPECT_TRUE(changed.endsWith(u'2')) << changed.toStdString();
+    EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9fifp"_s), u"5"_s);
+}
