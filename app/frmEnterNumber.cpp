@@ -313,3 +313,12 @@ void modGUI_Uti::ShowInputKeyboard(ui::Widget *box, const BoxEntry &entry, bool 
     else if (CurrentDevice().NoKeyb == SystemKeyboard && allowSystemKeyboard)
         frmEnterNumber::openScreenKeyboard();
 }
+
+void modGUI_Uti::ConnectEntry(ui::TextBox *box, const QString &titleKey, const BoxEntry &entry) {
+    QObject::connect(box, &ui::Widget::clicked, box, [box, titleKey, entry] {
+        BoxEntry titled = entry;
+        titled.fieldName = VarnekLan::TranslateText(titleKey);
+        ShowInputKeyboard(box, titled);
+    });
+    QObject::connect(box, &ui::Widget::gotFocus, box, [box] { VarnekUti::SelectAllText(box); });
+}

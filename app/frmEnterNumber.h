@@ -240,5 +240,7 @@ namespace modGUI_Uti {
 
 // To be called when a box was touched: offers what this terminal has for typing. Locked boxes get nothing.
 void ShowInputKeyboard(ui::Widget *box, const BoxEntry &entry, bool allowSystemKeyboard = false);
+// For good: a touch offers the keypad, with that title, and the whole text is selected on entering the box.
+void ConnectEntry(ui::TextBox *box, const QString &titleKey, const BoxEntry &entry);
 
 } // namespace modGUI_Uti

@@ -34,6 +34,7 @@
 #include "platform/paths.h"
 #include "platform/process.h"
 #include "platform/ui/Dialogs.h"
+#include "production/frmIO.h"
 #include "production/frmTimeProduct.h"
 #include "production/frmTimeSheet.h"
 #include "scheduling/frmSchedule.h"
@@ -298,6 +299,7 @@ void connectParts() {
     frmScheduleEdit::plugIn();
     frmSchedule::plugIn();
     frmViewSchedule::plugIn();
+    frmIO::plugIn();
     Caut::plugIn();
 }
 

@@ -72,6 +72,24 @@ struct Screens {
         std::function<void()> stored = {}; // the order has steps of its own now
     };
     std::function<void(const RouteRequest &request)> editRoute; // the steps of an order
+    // The plant's stock of a material, to record from which of it an input was taken.
+    struct StockRequest {
+        QString movement; // the input
+        QString product;
+        QString orderId;
+        double target = 0;
+        QString owner; // production record
+        QString machine;
+        double weight = 1;
+        double equivalence = 1;
+        bool inKilograms = false;
+        QString lot;
+        QString location;
+        QString unit;
+        ui::Form *returnTo = nullptr;
+        std::function<void()> closed = {}; // the input may be another one now
+    };
+    std::function<void(const StockRequest &request)> showStock;
     // The planned states of a machine, or of an area's.
     std::function<void(const ShowRequest &request, const QString &line)> showShiftPlan;
 

@@ -31,6 +31,7 @@ class History:
         self.operators = [row["Id"] for row in masters["Pers"] if row["Halls"] == "HALL2"]  # where machines are manual
         self.letters = 0
         self.order_number = 45000
+        self.open_lots = []  # of granulate, which are in use
         self.figures = {}
 
     def write(self):
@@ -42,6 +43,7 @@ class History:
             self.finish_orders(machine, orders, records)
             self.write_live_state(machine, periods, orders, records)
             self.write_figures(machine, periods, records)
+        self.write_stock()
         self.write_area_figures()
         self.write_people()
         self.write_messages()
@@ -142,6 +144,31 @@ class History:
                 Id_Prod=product, QA=quantity, QT=quantity, Id_Author=author, Created=stamp(moment))
             records.append((moment, order, record))
             self.write_fields(record, product, order, {"LOT", "COLOUR"})
+            if self.now - moment < timedelta(days=1):
+                self.write_materials(record, product, order, quantity, quantity)
+
+    def write_materials(self, owner, product, order, quantity, target):
+        """What went into a production, or is planned for an order, and of which lot."""
+        for relation in self.masters["PrPr"]:
+            if relation["Id_Prod1"] == product:
+                part = float(relation["Qt"])
+                used = self.add("TSIO", Id=self.record_id(self.now), MachDate=owner["MachDate"], Id2=owner["Id"], IO=1,
+                                Id_Prod=relation["Id_Prod2"], QT=round(quantity * part, 3), Target=round(target * part, 3),
+                                Id_Author=owner["Id_Author"], Created=owner["Created"])
+                self.write_fields(used, relation["Id_Prod2"], order, {"LOT"})
+
+    def write_stock(self):
+        """Some of each product, and granulate in the lots that running orders use."""
+        for product in self.masters["Prod"]:
+            if product["ProdType"] != "0":
+                continue
+            lots = self.open_lots[-3:] if product["Id"] == "PA66" else [""]
+            for number, lot in enumerate(lots, 1):
+                stock = self.add("TSST", Id=f"{product['Id']}-{number}", DateTime=stamp(self.now), Id_Prod=product["Id"],
+                                 QT=round(float(product["MinStock"]) * (1.5 + number % 3 / 4)), Alive=1)
+                if lot:
+                    self.add("PrFi", Id=f"{stock['Id']}-LOT", Id2=stock["Id"], Id_Field=f"{product['Id']}-LOT", Val=lot,
+                             Id_Author=CENTRAL, Created=stamp(self.now))
 
     def write_fields(self, owner, product, order, variables):
         """What was entered for an order or a production; every order has material of its own."""
@@ -154,6 +181,8 @@ class History:
                 self.add("PrFi", Id=f"{owner['Id']}-{field['Order']}", MachDate=owner["MachDate"], Id2=owner["Id"],
                          Id_Field=field["Id"], Val=values.get(field["Var"], field["Values"]), Id_Author=CENTRAL,
                          Created=owner["Created"])
+                if product == "PA66" and values["LOT"] not in self.open_lots:
+                    self.open_lots.append(values["LOT"])
 
     def finish_orders(self, machine, orders, records):
         for begin, end, order in orders:
@@ -168,6 +197,8 @@ class History:
                                             max(begin, self.now) + timedelta(seconds=remaining)))
             self.add("Sche", **order)
             self.write_fields(order, order["Id_Prod"], order, {"LOT", "COLOUR", "DRIED", "MOISTURE", "WEIGHT"})
+            if status != 5:
+                self.write_materials(order, order["Id_Prod"], order, 0, order["Target"])
             steps = [(2, begin, good, scrap), (5, end, 0, 0)][:{1: 0, 2: 1, 5: 2}[status]]
             for step, moment, quantity, waste in steps:
                 self.add("Scst", Id=self.record_id(moment), Id2=order["Id"], Id_Mach=machine["Id"], Status=step,

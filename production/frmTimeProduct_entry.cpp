@@ -19,18 +19,11 @@ using namespace Qt::StringLiterals;
 using namespace VarnekUtiCommon;
 
 void frmTimeProduct::connectEntries() {
-    const auto keypad = [this](ui::TextBox *box, const QString &title, const BoxEntry &entry) {
-        connect(box, &ui::Widget::clicked, this, [box, title, entry] {
-            BoxEntry titled = entry;
-            titled.fieldName = VarnekLan::TranslateText(title);
-            modGUI_Uti::ShowInputKeyboard(box, titled);
-        });
-        connect(box, &ui::Widget::gotFocus, this, [box] { VarnekUti::SelectAllText(box); });
-    };
-    keypad(txtProductId, u"ProductCode"_s,
-           {.operation = ProductOfProduction, .type = TextValue, .replaceERPChars = true});
-    keypad(txtPN, u"ProductionOrder"_s, {.type = TextValue});
-    keypad(txtTime, u"lblTime"_s, {.type = TimeWithSecondsValue});
+    using modGUI_Uti::ConnectEntry;
+    ConnectEntry(txtProductId, u"ProductCode"_s,
+                 {.operation = ProductOfProduction, .type = TextValue, .replaceERPChars = true});
+    ConnectEntry(txtPN, u"ProductionOrder"_s, {.type = TextValue});
+    ConnectEntry(txtTime, u"lblTime"_s, {.type = TimeWithSecondsValue});
     constexpr int longestOrder = 25;
     txtPN->setMaxLength(longestOrder);
     for (ui::TextBox *quantity : txtQ) {

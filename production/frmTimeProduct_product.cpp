@@ -1,6 +1,7 @@
 // The machine makes another product: from here, from a paused record, or because another window says so.
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
+#include "data/record/materialFields.h"
 #include "production/frmTimeProduct.h"
 
 using namespace Qt::StringLiterals;
@@ -69,7 +70,6 @@ void frmTimeProduct::IOFree() {
 }
 
 frmTimeProduct::Inserted frmTimeProduct::ProdChange(const ProductChange &change) {
-    constexpr int givenMaterials = 1;
     SetTimeBox();
     txtProductId->setText(change.product);
     txtProductId_LostFocus();
@@ -91,7 +91,7 @@ frmTimeProduct::Inserted frmTimeProduct::ProdChange(const ProductChange &change)
                               .waitsForCounts = change.waitsForCounts,
                               .quantityWasReset = change.quantityWasReset,
                               .materialSource = change.materialSource};
-    if (change.materialSource == givenMaterials) {
+    if (change.materialSource != modGUI_Uti::MaterialQuestion::Stored) {
         request.inputs = m_inputs;
         request.outputs = m_outputs;
         request.replaced = m_replaced;

@@ -6,7 +6,6 @@
 #include "core/ui/FieldFormat.h"
 #include "core/ui/colors.h"
 #include "core/ui/gridBars.h"
-#include "core/ui/lists.h"
 #include "core/ui/typedValues.h"
 #include "data/machine/Mtp1.h"
 #include "data/recordTexts.h"
@@ -16,20 +15,14 @@ using namespace Qt::StringLiterals;
 using namespace VarnekUtiCommon;
 
 void frmTimeSheet::connectEntries() {
-    const auto keypad = [this](ui::TextBox *box, const QString &title, const BoxEntry &entry) {
-        connect(box, &ui::Widget::clicked, this, [box, title, entry] {
-            BoxEntry titled = entry;
-            titled.fieldName = VarnekLan::TranslateText(title);
-            modGUI_Uti::ShowInputKeyboard(box, titled);
-        });
-        connect(box, &ui::Widget::gotFocus, this, [box] { VarnekUti::SelectAllText(box); });
-    };
-    keypad(txtTimeUsageId, u"Code"_s,
-           {.operation = CheckTimeUsage, .type = TextValue, .checkUnchanged = true});
+    using modGUI_Uti::ConnectEntry;
+    ConnectEntry(txtTimeUsageId, u"Code"_s,
+                 {.operation = CheckTimeUsage, .type = TextValue, .checkUnchanged = true});
     connect(txtTimeUsageId, &ui::Widget::lostFocus, this,
             [this] { TimeUsageValidate(txtTimeUsageId->text()); });
     for (ui::TextBox *time : {txtStartTime, txtEndTime}) {
-        keypad(time, time == txtStartTime ? u"FromHour"_s : u"ToHour"_s, {.type = TimeWithSecondsValue});
+        ConnectEntry(time, time == txtStartTime ? u"FromHour"_s : u"ToHour"_s,
+                     {.type = TimeWithSecondsValue});
         connect(time, &ui::TextBox::changed, this,
                 [time] { FieldFormat::OnChange(*time, TimeWithSecondsValue); });
     }

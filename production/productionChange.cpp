@@ -4,6 +4,7 @@
 #include "core/db/runInTransaction.h"
 #include "core/lang/MessageWindow.h"
 #include "core/lang/VarnekLan.h"
+#include "core/localstore/ServerOptions.h"
 #include "core/system/ProgramState.h"
 #include "data/consumption/Consumption.h"
 #include "data/fields/fieldChanges.h"
@@ -214,12 +215,6 @@ bool cancelMovement(const Tspr &record, const tsio &movement) {
     return cancelReport(performance, movement.Id_Sync, true);
 }
 
-bool isBlockedByErp(const Tspr &record) {
-    const LinkState &link = program().link;
-    return link.ERPBlock && !link.ERPBlockDateTime.isEmpty() &&
-           link.ERPBlockDateTime <= VarnekUtiCommon::GetNowStamp() && !record.Id_Sync.isEmpty();
-}
-
 // The text names what could not be removed.
 bool removeAll(const Tspr &record, const QList<tsio> &movements, int prodType, QString &failed) {
     failed = u"ImputProduct"_s;
@@ -250,7 +245,7 @@ bool removeAll(const Tspr &record, const QList<tsio> &movements, int prodType, Q
 
 DeleteResult DeleteProduction(const Tspr &record, int prodType, bool isReported) {
     const modFields::KeepFieldSet callers;
-    const bool isKept = isBlockedByErp(record);
+    const bool isKept = modGUI_Uti::isERPBlocked() && !record.Id_Sync.isEmpty();
     const QList<tsio> movements =
         record::load<tsio>({.table = u"TSIO"_s, .where = u"Id2="_s + sqlText(record.Id)});
     if (isReported) {

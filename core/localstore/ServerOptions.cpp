@@ -1,5 +1,6 @@
 #include "core/localstore/ServerOptions.h"
 
+#include "core/common/VarnekUtiCommon.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
 
@@ -16,6 +17,12 @@ MainServer mainServer() {
 
 QString ConnectionCaption() {
     return u"Connected to "_s + mainServer().text();
+}
+
+bool isERPBlocked() {
+    const LinkState &link = program().link;
+    return link.ERPBlock && !link.ERPBlockDateTime.isEmpty() &&
+           link.ERPBlockDateTime <= VarnekUtiCommon::GetNowStamp();
 }
 
 void InitServerOptions() {

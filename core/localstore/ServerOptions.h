@@ -14,6 +14,9 @@ struct MainServer {
 MainServer mainServer();
 QString ConnectionCaption(); // Connected to host:port
 
+// The ERP system takes no changes of what it has at present.
+bool isERPBlocked();
+
 // At the first start: stores addresses and company from the machine's settings.
 void InitServerOptions();
 QString defaultUpdateServer();

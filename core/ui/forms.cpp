@@ -5,6 +5,7 @@
 #include "core/common/modCommon.h"
 #include "core/db/EDB.h"
 #include "core/lang/VarnekLan.h"
+#include "core/localstore/ServerOptions.h"
 #include "core/system/ProgramState.h"
 #include "core/ui/formSize.h"
 
@@ -28,17 +29,16 @@ void showState(ui::Form *form, const QString &indicator, StateRole role) {
 }
 
 // Nothing goes to the ERP system at present, because it is closed for entries.
-bool isERPBlocked() {
+bool isERPClosed() {
     const LinkState &link = program().link;
-    return link.Integration != 0 && !link.IntegrationURL.isEmpty() && link.ERPBlock &&
-           !link.ERPBlockDateTime.isEmpty() && link.ERPBlockDateTime <= VarnekUtiCommon::GetNowStamp();
+    return link.Integration != 0 && !link.IntegrationURL.isEmpty() && isERPBlocked();
 }
 
 void showLink(ui::Form *form) {
     constexpr int secondsUntilFault = 5;
     const LinkState &link = program().link;
     if (link.connected) {
-        showState(form, u"graTransmitt"_s, isERPBlocked() ? Neutral : Good);
+        showState(form, u"graTransmitt"_s, isERPClosed() ? Neutral : Good);
         if (ui::Control *icon = form->control(u"graTransmitt"_s))
             ui::setByName(*icon, u"Icon"_s, link.packetsWaiting ? PacketsWaiting : Connected);
     } else if (link.lostAt.secsTo(Regional::SafeNow()) > secondsUntilFault) {

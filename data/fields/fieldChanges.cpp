@@ -261,13 +261,16 @@ private:
     int m_copies = 0;
 };
 
+// An alert asks the operator for a word: never within a transaction.
 void checkMeasures(const QString &machine) {
-    for (const Field &field : std::as_const(fields())) {
-        for (const QString &text : field.ValueTexts) {
-            if (checkMeasure && !field.Var.isEmpty() && !text.isEmpty())
-                checkMeasure(productOf(field), machine, field.Var, text);
+    VarnekCom::AfterTransaction([machine, set = fields()] {
+        for (const Field &field : set) {
+            for (const QString &text : field.ValueTexts) {
+                if (checkMeasure && !field.Var.isEmpty() && !text.isEmpty())
+                    checkMeasure(productOf(field), machine, field.Var, text);
+            }
         }
-    }
+    });
 }
 
 } // namespace

@@ -6,6 +6,7 @@
 #include "core/db/VarnekLogWin.h"
 #include "core/lang/MessageWindow.h"
 #include "core/lang/VarnekLan.h"
+#include "core/localstore/ServerOptions.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
 #include "data/area/LiLi.h"
@@ -24,6 +25,11 @@ struct Attributes {
     modFields::FieldsByClass fields;
     QString unit;
 };
+QString unitOf(const QString &machine, const modFields::FieldsByClass &fields) {
+    return fields.unitOfMeasure.isEmpty()
+               ? VarnecPDB::LookupFieldValue(u"Mach"_s, u"Id="_s + machine, u"Id_Unit"_s)
+               : fields.unitOfMeasure;
+}
 Attributes attributesOf(const QString &machine, const QString &product, const QString &record, int kind,
                         const QString &dateTime) {
     const modFields::KeepFieldSet keep;
@@ -32,11 +38,8 @@ Attributes attributesOf(const QString &machine, const QString &product, const QS
                                    .record = record,
                                    .kind = kind,
                                    .machine = machine});
-    Attributes found{.fields = modFields::SplitFieldsByClass()};
-    found.unit = found.fields.unitOfMeasure;
-    if (found.unit.isEmpty())
-        found.unit = VarnecPDB::LookupFieldValue(u"Mach"_s, u"Id="_s + machine, u"Id_Unit"_s);
-    return found;
+    const modFields::FieldsByClass fields = modFields::SplitFieldsByClass();
+    return {fields, unitOf(machine, fields)};
 }
 
 void describe(Performance &performance, const Attributes &attributes) {
@@ -192,24 +195,19 @@ Result SyncStockProduction(const StockProduction &record, QString &syncId, QStri
 
 // While the ERP system blocks changes, even what stays the same is sent again.
 static bool mustCancel(const StockMovement &record, const QString &syncId) {
-    const LinkState &link = program().link;
-    const bool isBlocked = link.ERPBlock && !link.ERPBlockDateTime.isEmpty() &&
-                           link.ERPBlockDateTime <= VarnekUtiCommon::GetNowStamp();
-    return !isRefusedId(syncId) && (record.previousQuantity != record.newQuantity || isBlocked);
+    return !isRefusedId(syncId) &&
+           (record.previousQuantity != record.newQuantity || modGUI_Uti::isERPBlocked());
 }
 
-static Performance performanceOf(const StockMovement &record) {
+static Performance performanceOf(const StockMovement &record, const Attributes &attributes, double quantity) {
     Performance performance{.machine = record.machine,
                             .orderId = record.orderId,
                             .production = record.production,
                             .movement = record.movement,
                             .product = record.product,
-                            .quantity = withThreeDecimals(record.previousQuantity),
+                            .quantity = withThreeDecimals(quantity),
                             .start = record.start,
                             .end = record.end};
-    const Attributes attributes =
-        attributesOf(record.machine, record.product, record.movement,
-                     record.isConsumption ? modFields::InputFields : modFields::OutputFields, record.start);
     describe(performance, attributes);
     if (record.isWeighed)
         performance.unit = u"kg"_s;
@@ -221,13 +219,30 @@ static Performance performanceOf(const StockMovement &record) {
     return performance;
 }
 
+static Performance previousPerformance(const StockMovement &record) {
+    const int kind = record.isConsumption ? modFields::InputFields : modFields::OutputFields;
+    return performanceOf(record,
+                         attributesOf(record.machine, record.product, record.movement, kind, record.start),
+                         record.previousQuantity);
+}
+
+Performance newPerformance(const StockMovement &record) {
+    if (!record.fields) {
+        Performance performance = previousPerformance(record);
+        performance.quantity = withThreeDecimals(record.newQuantity);
+        return performance;
+    }
+    return performanceOf(record, {*record.fields, unitOf(record.machine, *record.fields)},
+                         record.newQuantity);
+}
+
 Result SyncStockConsumption(const StockMovement &record, QString &syncId, QString &error) {
     if (!isSwitchedOn(StockPerformance))
         return switchedOff(record.quiet, error);
-    Performance performance = performanceOf(record);
+    const Performance previous = previousPerformance(record);
     if (record.previousQuantity > 0 && !syncId.isEmpty()) {
         if (mustCancel(record, syncId)) {
-            const Result result = SendCancelProductionPerformance(performance, record.quiet, syncId, error);
+            const Result result = SendCancelProductionPerformance(previous, record.quiet, syncId, error);
             if (failed(result)) {
                 notify(u"StockConsumeCancelError"_s, syncId, error);
                 return result;
@@ -245,9 +260,8 @@ Result SyncStockConsumption(const StockMovement &record, QString &syncId, QStrin
     }
     if (record.newQuantity <= 0)
         return Accepted;
-    performance.quantity = withThreeDecimals(record.newQuantity);
     const Result result =
-        ModConsData::SendSyncProductionPerformance(performance, record.quiet, syncId, error);
+        ModConsData::SendSyncProductionPerformance(newPerformance(record), record.quiet, syncId, error);
     if (failed(result))
         notify(result == RefusedWithId ? u"StockConsumeFailed"_s : u"StockConsumeDiscarded"_s, error);
     return result;
@@ -267,7 +281,7 @@ Result CancelStockProduction(const StockProduction &record, const QString &syncI
 Result CancelStockConsumption(const StockMovement &record, const QString &syncId, QString &error) {
     if (!wasReported(syncId))
         return SwitchedOff;
-    return SendCancelProductionPerformance(performanceOf(record), record.quiet, syncId, error);
+    return SendCancelProductionPerformance(previousPerformance(record), record.quiet, syncId, error);
 }
 
 } // namespace modInterfaceClient

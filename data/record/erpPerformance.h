@@ -1,6 +1,7 @@
 // Tells the ERP system what machines made, used up and how long they stood.
 #pragma once
 #include "comm/modInterfaceClient.h"
+#include "data/fields/fieldTexts.h"
 
 namespace modInterfaceClient {
 
@@ -69,7 +70,9 @@ struct StockMovement {
     QString start;
     QString end;
     bool quiet = false;
+    std::optional<modFields::FieldsByClass> fields = {}; // that it gets; else those that are stored
 };
+Performance newPerformance(const StockMovement &record); // the new quantity
 Result SyncStockConsumption(const StockMovement &record, QString &syncId, QString &error);
 
 // Take back the previous quantity. What was never reported counts as switched off.

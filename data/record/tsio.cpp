@@ -23,22 +23,26 @@ struct Counted {
     double equivalence = 1; // as its field, the machine or the product has it
 };
 
-// The movements of an owner, with how their machines count the products: as
+// The movements of some owners, with how their machines count the products: as
 // modMain::GetProductWeightAndEquiv does, for all in one question.
-QList<Counted> countedMovements(const QString &owner) {
+QList<Counted> countedMovements(const QStringList &owners) {
+    QStringList ids;
+    for (const QString &owner : owners)
+        ids << sqlText(owner);
     const auto rows = edb().query(
         u"SELECT t.*,COALESCE(m.Equiv,p.Equiv,1),f.Id,v.Val FROM z9tsio t "
         "LEFT JOIN z9mapr m ON m.Id=CONCAT(SUBSTRING(t.MachDate,1,CHAR_LENGTH(t.MachDate)-14),'-',t.Id_Prod) "
         "LEFT JOIN z9prod p ON p.Id=t.Id_Prod LEFT JOIN z9prof f ON f.Id2=t.Id_Prod AND f.FClass=%1 "
-        "LEFT JOIN z9prfi v ON v.Id2=t.Id AND v.Id_Field=f.Id WHERE t.Id2=%2 AND t.Id_Prod<>'' "
-        "ORDER BY t.MachDate,t.Id,v.Id"_s.arg(QString::number(modFields::EquivalenceFactor), sqlText(owner)));
+        "LEFT JOIN z9prfi v ON v.Id2=t.Id AND v.Id_Field=f.Id WHERE t.Id2 IN (%2) AND t.Id_Prod<>'' "
+        "ORDER BY t.MachDate,t.Id,v.Id"_s.arg(QString::number(modFields::EquivalenceFactor), ids.join(u',')));
+    const QSet<QString> known(owners.begin(), owners.end());
     constexpr int equivalence = int(record::columnCount<tsio>);
     constexpr int field = equivalence + 1;
     constexpr int value = equivalence + 2;
     QList<Counted> movements;
     for (int row = 0; rows && row < rows->rowCount(); ++row) {
         Counted next;
-        if (!record::readJoined(*rows, row, 0, next.movement) || next.movement.Id2 != owner ||
+        if (!record::readJoined(*rows, row, 0, next.movement) || !known.contains(next.movement.Id2) ||
             (!movements.isEmpty() && movements.last().movement.Id == next.movement.Id))
             continue;
         next.equivalence = rows->utf8(row, equivalence).toDouble();
@@ -60,7 +64,8 @@ bool tsio::GetRecord(const QString &id) {
     return record::loadById(id, *this);
 }
 
-void tsio::Load(const QString &owner, QStringList &inputs, QStringList &outputs, const LoadOptions &options) {
+void tsio::Load(const QStringList &owners, QStringList &inputs, QStringList &outputs,
+                const LoadOptions &options) {
     if (!options.append) {
         inputs.clear();
         outputs.clear();
@@ -70,7 +75,7 @@ void tsio::Load(const QString &owner, QStringList &inputs, QStringList &outputs,
         QList<double> equivalences;
     };
     Part in, out;
-    for (auto &[movement, equivalence] : countedMovements(owner)) {
+    for (auto &[movement, equivalence] : owners.isEmpty() ? QList<Counted>() : countedMovements(owners)) {
         if (options.withoutTargets)
             movement.Target = 0;
         if (!options.reference.isEmpty())

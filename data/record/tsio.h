@@ -58,6 +58,10 @@ struct tsio {
         QString language;
     };
     static void Load(const QString &owner, QStringList &inputs, QStringList &outputs,
+                     const LoadOptions &options) {
+        Load(QStringList(owner), inputs, outputs, options);
+    }
+    static void Load(const QStringList &owners, QStringList &inputs, QStringList &outputs,
                      const LoadOptions &options);
     // False as soon as one has no quantity; true also for an owner without any, which the flag tells.
     static bool CheckQT_IO(const QString &owner, bool &noneFound);

@@ -1,0 +1,250 @@
+#include "data/record/movementChange.h"
+
+#include "comm/trace.h"
+#include "core/db/runInTransaction.h"
+#include "core/lang/MessageWindow.h"
+#include "core/lang/VarnekLan.h"
+#include "core/localstore/ServerOptions.h"
+#include "core/localstore/VarnecPDB.h"
+#include "core/system/ProgramState.h"
+#include "data/consumption/Consumption.h"
+#include "data/fields/fieldChanges.h"
+#include "data/order/sche.h"
+#include "data/people/Pers.h"
+#include "data/record/erpPerformance.h"
+#include "data/recordChanges.h"
+
+using namespace Qt::StringLiterals;
+using modInterfaceClient::Result;
+
+namespace modIO {
+namespace {
+
+constexpr int noticeSeconds = 5;
+
+// Where consumption follows what is made.
+bool followsConsumption() {
+    return CurrentPerson().HasRole(Pers::SeesConsumption) &&
+           VarnecPDB::PdbGetValue(u"Opti"_s, u"ModEficCons"_s, u"0"_s) != "0"_L1;
+}
+
+Consumption::Cause causeOf(const tsio &movement) {
+    return {.table = u"TSIO"_s,
+            .record = movement.Id,
+            .product = movement.Id_Prod,
+            .quantity = movement.Qt,
+            .machDate = movement.MachDate,
+            .kind = movement.IO};
+}
+
+double told(double quantity, const MovementChange &how) {
+    return how.isWeighed ? quantity * how.weight : quantity / how.equivalence;
+}
+
+modInterfaceClient::StockMovement reportOf(const tsio &movement, const MovementChange &how, double before,
+                                           double after) {
+    return {.movement = movement.Id,
+            .production = movement.Id2,
+            .machine = movement.Machine(),
+            .product = movement.Id_Prod,
+            .orderId = how.orderId,
+            .isConsumption = movement.IO == tsio::Input,
+            .previousQuantity = told(before, how),
+            .newQuantity = told(after, how),
+            .isWeighed = how.isWeighed,
+            .start = movement.DateTime(),
+            .end = movement.DateTime()};
+}
+
+// The result of a step that failed names what could not be stored.
+void tellNotStored(const QString &key) {
+    record::tellRefused(VarnekLan::TranslateText(key).toLower());
+}
+
+bool addToOrder(const tsio &movement, const MovementChange &how, double quantity, bool &targetReached) {
+    return quantity == 0 || sche::UpdateOrder({.orderId = how.orderId,
+                                               .machine = movement.Machine(),
+                                               .dateTime = VarnekUtiCommon::GetNowStamp(),
+                                               .quantity = quantity,
+                                               .onlyWorking = true},
+                                              targetReached);
+}
+
+bool isRefused(Result result) {
+    return result == modInterfaceClient::NotSent || result == modInterfaceClient::Refused;
+}
+
+// A refusal with an id counts: the record keeps the id, which marks it.
+bool reportNew(const modInterfaceClient::Performance &performance, QString &syncId) {
+    QString error;
+    const Result result = ModConsData::SendSyncProductionPerformance(performance, true, syncId, error);
+    if (isRefused(result))
+        showNotice(VarnekLan::GetMessageText(u"StockConsumeDiscarded"_s, error), noticeSeconds);
+    else if (result == modInterfaceClient::RefusedWithId)
+        showNotice(VarnekLan::GetMessageText(u"StockConsumeFailed"_s, error), noticeSeconds);
+    return !isRefused(result);
+}
+
+// The record that the ERP system has heard of does not exist.
+void takeBack(const modInterfaceClient::Performance &performance, const QString &syncId) {
+    if (syncId.isEmpty() || syncId.startsWith(u'*'))
+        return;
+    QString error;
+    const Result result = SendCancelProductionPerformance(performance, true, syncId, error);
+    if (result != modInterfaceClient::Accepted)
+        VarnekLan::ShowMessage(u"79"_s,
+                               VarnekLan::GetMessageText(u"StockConsumeCancelError"_s, syncId, error));
+}
+
+} // namespace
+
+// --- Adding
+
+bool AddMovement(tsio &movement, const MovementChange &how, const modFieldsGen::NewValuesRequest &fields,
+                 const modFieldsGen::EnteredValues &answers) {
+    movement.Id_Sync.clear();
+    movement.QTPrev = 0;
+    modInterfaceClient::Performance performance;
+    const bool isReported = how.isReported && movement.Qt > 0 &&
+                            modInterfaceClient::isSwitchedOn(modInterfaceClient::ProductionPerformance);
+    if (isReported) {
+        modInterfaceClient::StockMovement report = reportOf(movement, how, 0, movement.Qt);
+        report.fields = modFields::SplitFieldsByClass();
+        performance = newPerformance(report);
+        if (!reportNew(performance, movement.Id_Sync))
+            return false;
+    }
+    movement.Id_Author = program().person.Id;
+    movement.Created = VarnekUtiCommon::GetNowStamp();
+    QString failed;
+    const bool isStored = runInTransaction([&] {
+        failed = u"Fields"_s;
+        if (!modFieldsGen::InsertFieldValues(fields, answers))
+            return false;
+        failed = u"TheRelations"_s;
+        return record::sendNew(movement) &&
+               (!followsConsumption() || Consumption::CreateByLink(causeOf(movement)));
+    });
+    if (isStored)
+        return true;
+    tellNotStored(failed);
+    if (isReported)
+        takeBack(performance, movement.Id_Sync);
+    return false;
+}
+
+// --- Changing
+
+// A change that failed may have taken back what the ERP system had: it gets that again, and the record its
+// quantity.
+static void restore(const tsio &before, const MovementChange &how, const tsio &reported) {
+    tsio stored;
+    if (!stored.GetRecord(before.Id) || (stored.Qt == before.Qt && reported.Id_Sync == before.Id_Sync))
+        return;
+    QString syncId = reported.Id_Sync;
+    QString error;
+    modInterfaceClient::StockMovement undone = reportOf(before, how, reported.Qt, before.Qt);
+    undone.quiet = true;
+    SyncStockConsumption(undone, syncId, error);
+    record::sendUpdate<tsio>(before.Id, ChangeRecord::update(u"TSIO"_s)
+                                            .set(u"QT"_s, before.Qt)
+                                            .set(u"QTPrev"_s, before.QTPrev)
+                                            .set(u"Id_Sync"_s, syncId));
+}
+
+bool ChangeMovement(const tsio &before, tsio &after, const MovementChange &how, bool &targetReached) {
+    after.Id_Sync = before.Id_Sync;
+    after.QTPrev = after.Qt;
+    QString error;
+    if (how.isReported) {
+        modInterfaceClient::StockMovement report = reportOf(after, how, before.Qt, after.Qt);
+        report.fields = modFields::SplitFieldsByClass();
+        if (isRefused(SyncStockConsumption(report, after.Id_Sync, error))) {
+            tsio reported = after;
+            reported.Qt = 0;
+            restore(before, how, reported);
+            return false;
+        }
+    }
+    after.Id_Mod = program().person.Id;
+    after.Modified = VarnekUtiCommon::GetNowStamp();
+    const ChangeRecord columns = ChangeRecord::update(u"TSIO"_s)
+                                     .setKey(u"MachDate"_s, after.MachDate)
+                                     .setKey(u"Id_Prod"_s, after.Id_Prod)
+                                     .set(u"QT"_s, after.Qt)
+                                     .set(u"Target"_s, after.Target)
+                                     .set(u"Ref"_s, after.Ref)
+                                     .set(u"QTPrev"_s, after.QTPrev)
+                                     .set(u"Id_Sync"_s, after.Id_Sync)
+                                     .set(u"Confirm"_s, after.Confirm)
+                                     .set(u"Produce"_s, after.Produce)
+                                     .setKey(u"Id_Mod"_s, after.Id_Mod)
+                                     .set(u"Modified"_s, after.Modified);
+    QString failed;
+    const bool isStored = runInTransaction([&] {
+        failed = u"Fields"_s;
+        if (!modFields::SaveFieldValues(u"PrFi"_s, after.Machine(), {}, after.Id))
+            return false;
+        failed = u"TheRelations"_s;
+        return record::sendUpdate<tsio>(after.Id, columns) &&
+               (!how.countsForOrder || addToOrder(after, how, after.Qt - before.Qt, targetReached)) &&
+               (!followsConsumption() || Consumption::UpdateByLink(causeOf(after)));
+    });
+    if (isStored)
+        return true;
+    tellNotStored(failed);
+    if (how.isReported)
+        restore(before, how, after);
+    return false;
+}
+
+// --- Deleting
+
+// False, and the user knows, when the ERP system insists on its report.
+static bool withdraw(const tsio &movement, const MovementChange &how) {
+    QString error;
+    const Result result =
+        CancelStockConsumption(reportOf(movement, how, movement.Qt, 0), movement.Id_Sync, error);
+    if (result == modInterfaceClient::Accepted)
+        return true;
+    if (result == modInterfaceClient::SwitchedOff) {
+        VarnekCom::SendTrace(u"Delete"_s, VarnekLan::GetMessageText(u"ERPMessageTypeDeactivated"_s));
+        return true;
+    }
+    showNotice(VarnekLan::GetMessageText(u"StockConsumeCancelError"_s, movement.Id_Sync, error),
+               noticeSeconds);
+    return false;
+}
+
+DeletedMovement DeleteMovement(const tsio &movement, const MovementChange &how) {
+    if (!movement.Id_Sync.isEmpty() && modGUI_Uti::isERPBlocked())
+        return DeletedMovement::Kept;
+    const bool isWithdrawn = how.isReported && !movement.Id_Sync.isEmpty() && movement.Qt != 0;
+    if (isWithdrawn && !withdraw(movement, how))
+        return DeletedMovement::Failed;
+
+    QString failed;
+    const auto removeRecord = [&] {
+        if (!how.countsForOrder)
+            return record::sendRemoval(u"TSIO"_s, movement.Id);
+        bool ignored = false; // it has less now
+        return record::sendUpdate<tsio>(
+                   movement.Id, ChangeRecord::update(u"TSIO"_s).set(u"QT"_s, 0).set(u"QTPrev"_s, 0)) &&
+               addToOrder(movement, how, -movement.Qt, ignored);
+    };
+    const bool isDeleted = runInTransaction([&] {
+        failed = u"Fields"_s;
+        if (!modFields::DeleteOwnerFieldValues(u"PrFi"_s, movement.Id))
+            return false;
+        failed = u"TheRelations"_s;
+        return removeRecord() && (!followsConsumption() || Consumption::DeleteByLink(movement.Id, u"TSIO"_s));
+    });
+    if (isDeleted)
+        return DeletedMovement::Deleted;
+    tellNotStored(failed);
+    if (isWithdrawn) // else the ERP system refuses each further attempt
+        record::sendUpdate<tsio>(movement.Id, ChangeRecord::update(u"TSIO"_s).set(u"Id_Sync"_s, {}));
+    return DeletedMovement::Failed;
+}
+
+} // namespace modIO

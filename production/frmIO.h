@@ -1,0 +1,157 @@
+// Inputs and outputs: what went into a product and what came out with it. Production records and work orders
+// have them as records; in the configuration a product has relations, of which new records are made.
+#pragma once
+#include "app/frmEnterNumber.h"
+#include "app/screens.h"
+#include "data/record/modIO.h"
+#include "data/record/movementChange.h"
+#include "fields/FieldsPanel.h"
+#include "platform/ui/CheckBox.h"
+#include "platform/ui/DrawGrid.h"
+#include "platform/ui/ScrollBar.h"
+
+class frmIO : public Window, public TakesEntries {
+    Q_OBJECT
+public:
+    frmIO();
+    static void plugIn(); // once at the start of the program
+
+    // --- Opening (frmIO.cpp). What the window offers depends on who opens it.
+    void ShowIt(const Screens::MaterialsRequest &request);
+    void RefreshWindow(); // reads the lists again
+
+    void entryTaken(int operation, const QString &text) override;
+
+protected:
+    void closeBoxPressed() override;
+
+private:
+    enum Caller { OtherWindow, ProductionRecord, OrderEditor, OrderViewer, ProductRelations };
+    enum Page { NoPage = 0, Inputs = 1, Outputs = 2 };
+    static constexpr std::array pages{Inputs, Outputs};
+
+    // --- Opening and arranging (frmIO.cpp)
+    void describe();
+    void connectControls();
+    bool showsRecords() const { return m_caller != OtherWindow && m_caller != ProductRelations; }
+    void ArrangeForCaller();
+    void ShowPage(Page page);
+    void EnableCommands(bool changesRow, bool changesReference);
+    bool CanEditActivePage(bool needsRow) const;
+    void CloseWindow();
+    void accept();
+    bool storeRelations();
+    void cancel();
+    void keyDown(int &code);
+
+    // --- Stock and weight (frmIO.cpp)
+    void showStock();
+    bool hasStock(const Screens::StockRequest &stock);
+    void changeUnit();
+
+    // --- The lists (frmIO_grids.cpp)
+    ui::DrawGrid *grid(Page page) const { return page == Outputs ? grdOutputs : grdInputs; }
+    ui::TitleGrid *titles(Page page) const { return page == Outputs ? grtOutputs : grtInputs; }
+    bool maySee(Page page) const;
+    void setUpColumns(const QString &columns, const QString &captions);
+    void fitColumns(Page page);
+    void fill(Page page, const QStringList &rows);
+    void LoadProductRelations();
+    void LoadParentIO();
+    void LoadViewerIO();
+    void loadOrderRecords(QStringList &inputs, QStringList &outputs);
+    void appendUserFields(QStringList &rows, Page page) const;
+    void paint(Page page, ui::Surface &surface, int row, int col, const QRect &place, bool selected);
+    std::optional<modIO::ParsedRow> listed(int row) const; // of the active page
+    int selectedRow() const { return grid(ActivePage)->row(); }
+
+    // --- The entries (frmIO_entry.cpp)
+    void connectEntries();
+    void SelectPage(Page page);
+    void rowPressed();
+    void loadRow(const modIO::ParsedRow &row);
+    bool RefChangeRule() const;
+    void SetDateTimeFields(const QString &stamp);
+    void ClearProductLbl();
+    void enableInsert();
+    void txtProductId2_LostFocus();
+    void PickProduct();
+    bool CheckOperatorIn();
+    int CheckEntry(bool allowPresent); // the row where it belongs; -1: something is wrong
+    void ClearEntry();
+    bool InsertEntry(bool keepEntry);
+    void insertSeveral();
+
+    // --- Records (frmIO_records.cpp)
+    tsio entered() const; // with the quantities as they were typed
+    // How quantities of the product count; the record may have a factor of its own.
+    modIO::MovementChange changeOf(const QString &product, const QString &record) const;
+    static void toStoredUnit(tsio &movement, const modIO::MovementChange &how);
+    QString templateRecord(const QString &product) const;
+    QString rowText(const tsio &movement, const modIO::MovementChange &how) const;
+    QString relationText() const;
+    void addRow(const QString &text, int row);
+    void endSelection();
+    bool AddRecord();
+    bool MyMod();
+    void deleteSelected();
+    void putReference();
+    bool ReplaceInputProduct(bool &cancelled);
+
+    ui::TextBox *txtProductId = nullptr;
+    ui::Label *lblProduct = nullptr;
+    ui::Label *lblPN = nullptr;
+    ui::TextBox *txtPN = nullptr;
+    ui::Label *lblInputs = nullptr;
+    ui::Label *lblOutputs = nullptr;
+    ui::CheckBox *chkResults = nullptr;
+    ui::CheckBox *chkGroup = nullptr;
+    ui::TitleGrid *grtInputs = nullptr;
+    ui::TitleGrid *grtOutputs = nullptr;
+    ui::DrawGrid *grdInputs = nullptr;
+    ui::DrawGrid *grdOutputs = nullptr;
+    ui::ControlArray<ui::ScrollBar> scrVert;
+    ui::ControlArray<ui::ScrollBar> scrHoriz;
+    ui::Label *lblProductId2 = nullptr;
+    ui::TextBox *txtProductId2 = nullptr;
+    ui::Label *lblProduct2 = nullptr;
+    ui::Label *lblDateTime = nullptr;
+    ui::TextBox *txtDate = nullptr;
+    ui::TextBox *txtTime = nullptr;
+    ui::Label *lblQuantity = nullptr;
+    ui::TextBox *txtQT = nullptr;
+    ui::Label *lblTarget = nullptr;
+    ui::TextBox *txtTarget = nullptr;
+    ui::CheckBox *chkKg = nullptr;
+    ui::Label *lblRef = nullptr;
+    ui::TextBox *txtRef = nullptr;
+    ui::CheckBox *chkConfirm = nullptr;
+    ui::CheckBox *chkProduce = nullptr;
+    TarskButton *cmdIns = nullptr;
+    TarskButton *cmdInsX = nullptr;
+    TarskButton *cmdMod = nullptr;
+    TarskButton *cmdDel = nullptr;
+    TarskButton *cmdAccept = nullptr;
+    TarskButton *cmdCancel = nullptr;
+    TarskButton *cmdRefPut = nullptr;
+    TarskButton *cmdStock = nullptr;
+    FieldsPanel m_fields{this};
+
+    Caller m_caller = OtherWindow;
+    QString ParentId;  // the production record or work order
+    QString MachDate;  // of it
+    QString MachineId; // stays when somebody opens the window for a product alone
+    bool EditMode = false;
+    bool RefChangeAllowed = false;
+    bool InterfaceIgnored = true; // the ERP system hears nothing of this machine's materials
+    Page ActivePage = NoPage;     // the one that is shown
+    int SelectedRow = -1;
+    bool BusyFlag = false;   // controls are being filled by the program
+    bool SavedGroup = false; // as the viewer of orders left them
+    bool SavedResults = false;
+    QString m_checkedProduct; // the product that the label shows
+    bool m_isProductValid = false;
+    QList<int> ColumnAlignments;
+    QStringList UserFieldIds;       // columns of the viewer
+    QStringList m_removedRelations; // whose fields go when the others are stored
+};

@@ -1,0 +1,254 @@
+// The entries of one input or output, and what fills and checks them.
+#include "app/frmCalendar.h"
+#include "app/frmSelect.h"
+#include "app/periodEntries.h"
+#include "app/productEntries.h"
+#include "core/common/Regional.h"
+#include "core/lang/VarnekLan.h"
+#include "core/system/ScopeGuard.h"
+#include "core/ui/FieldFormat.h"
+#include "core/ui/gridBars.h"
+#include "core/ui/grids.h"
+#include "core/ui/typedValues.h"
+#include "platform/regional.h"
+#include "production/CheckIn.h"
+#include "production/frmIO.h"
+
+using namespace Qt::StringLiterals;
+using namespace VarnekUtiCommon;
+
+void frmIO::connectEntries() {
+    using modGUI_Uti::ConnectEntry;
+    constexpr double most = 999'999;
+    ConnectEntry(txtTime, u"lblTime"_s, {.type = TimeWithSecondsValue});
+    ConnectEntry(txtPN, u"ProductionOrder"_s, {.type = TextValue});
+    ConnectEntry(txtProductId2, u"ProductCode"_s,
+                 {.operation = ProductOfProduction, .type = TextValue, .replaceERPChars = true});
+    ConnectEntry(txtQT, u"Qt"_s, {.type = NumberValue, .maxNumber = most});
+    ConnectEntry(txtTarget, u"Target"_s, {.type = NumberValue, .maxNumber = most});
+    ConnectEntry(txtRef, u"lblRef"_s, {.type = TextValue});
+    txtProductId->setLocked(true);
+    connect(txtDate, &ui::Widget::clicked, this, [this] { modGUI_Uti::PickDateForControl(txtDate); });
+    connect(txtDate, &ui::TextBox::changed, this, [this] { FieldFormat::OnChange(*txtDate, DateValue); });
+    connect(txtTime, &ui::TextBox::changed, this,
+            [this] { FieldFormat::OnChange(*txtTime, TimeWithSecondsValue); });
+    connect(txtProductId2, &ui::TextBox::changed, this, [this] {
+        enableInsert();
+        modMain::FilterTextChars(*txtProductId2);
+    });
+    connect(txtProductId2, &ui::Widget::lostFocus, this, &frmIO::txtProductId2_LostFocus);
+    connect(lblProduct2, &ui::Widget::clicked, this, &frmIO::PickProduct);
+}
+
+void frmIO::entryTaken(int operation, const QString &) {
+    if (operation == ProductOfProduction)
+        txtProductId2_LostFocus();
+}
+
+// --- Selecting
+
+void frmIO::SelectPage(Page page) {
+    const ui::WaitCursor wait(this);
+    if (page == ActivePage)
+        return;
+    ShowPage(page);
+    SelectedRow = selectedRow();
+    if (const auto row = listed(SelectedRow))
+        loadRow(*row);
+    else
+        ClearEntry();
+}
+
+// A second press on the same row ends its selection.
+void frmIO::rowPressed() {
+    const ui::WaitCursor wait(this);
+    ui::DrawGrid *list = grid(ActivePage);
+    if (list->row() == SelectedRow)
+        list->setRow(-1);
+    SelectedRow = list->row();
+    const auto row = listed(SelectedRow);
+    if (!row)
+        return EnableCommands(EditMode, RefChangeAllowed && RefChangeRule());
+    VarnekUti::KeepGridRowInView(list);
+    if (m_caller != OtherWindow)
+        loadRow(*row);
+    EnableCommands(row->Id2 == ParentId, RefChangeAllowed && RefChangeRule());
+}
+
+void frmIO::loadRow(const modIO::ParsedRow &row) {
+    const ScopedValue busy(BusyFlag, true);
+    chkKg->setValue(ui::CheckClear); // the list is in the product's unit
+    if (showsRecords()) {
+        modMain::SetDateControlValue(row.dateText, txtDate, txtTime, true);
+        const auto factors = modIO::unitOf(row.Id_Prod, {}, false);
+        chkKg->setEnabled(EditMode && factors.weight != 0);
+        cmdStock->setEnabled(EditMode && ActivePage == Inputs && CanEditActivePage(true));
+    }
+    txtProductId2->setText(row.Id_Prod);
+    m_checkedProduct = row.Id_Prod;
+    m_isProductValid = true;
+    lblProduct2->setCaption(row.description);
+    modMain::SetControlColors(modMain::GetProdType(row.Id_Prod), txtProductId2, lblProduct2);
+    txtQT->setText(FieldToText(row.Qt));
+    txtTarget->setText(FieldToText(row.Target));
+    txtRef->setText(row.Ref);
+    chkConfirm->setValue(int(row.Confirm == 1));
+    chkProduce->setValue(int(row.Produce == 1));
+    if (!showsRecords())
+        return;
+    m_fields.ClearFieldsModified();
+    modFields::PrepareOwnerFields({.owner = row.Id_Prod,
+                                   .record = row.Id,
+                                   .kind = ActivePage,
+                                   .machine = MachineId,
+                                   .stockMode = ActivePage == Inputs && !InterfaceIgnored});
+    if (!chkGroup->isTicked())
+        m_fields.RefreshFieldsPanel(MachineId);
+}
+
+bool frmIO::RefChangeRule() const {
+    return m_caller == ProductionRecord ||
+           (m_caller == OrderViewer && chkGroup->isTicked() && chkResults->isTicked());
+}
+
+void frmIO::SetDateTimeFields(const QString &stamp) {
+    txtDate->setText(stamp.isEmpty() ? QString() : localform::shortDate(StampToDate(stamp)));
+    txtTime->setText(stamp.isEmpty() ? QString() : StampToTimeText(stamp));
+}
+
+// --- The product
+
+void frmIO::ClearProductLbl() {
+    modMain::SetControlColors(modMain::NoProduct, txtProductId2, lblProduct2);
+    modMain::SetSelectPrompt({txtProductId2, lblProduct2});
+}
+
+void frmIO::enableInsert() {
+    cmdIns->setEnabled(EditMode && CanEditActivePage(false) &&
+                       (!chkGroup->isTicked() || !txtProductId2->text().isEmpty()));
+}
+
+void frmIO::txtProductId2_LostFocus() {
+    if (txtProductId2->text() == m_checkedProduct)
+        return;
+    const ui::WaitCursor wait(this);
+    const ScopedValue busy(BusyFlag, true);
+    const int type = modMain::ValidateProductInput({txtProductId2, lblProduct2}, {});
+    m_isProductValid = type != modMain::NoProduct;
+    m_checkedProduct = txtProductId2->text();
+    const auto factors = modIO::unitOf(m_checkedProduct, {}, false);
+    chkKg->setEnabled(EditMode && factors.weight != 0);
+    chkKg->setValue(ui::CheckClear);
+    txtQT->setText(u"1"_s);
+    enableInsert();
+}
+
+void frmIO::PickProduct() {
+    if (m_caller == OrderViewer || !EditMode)
+        return;
+    const ui::WaitCursor wait(this);
+    const auto take = [this](const QString &product, int) {
+        txtProductId2->setText(product);
+        txtProductId2_LostFocus();
+    };
+    // Materials that are bought have no standard on any machine.
+    the<frmSelect>().ChoicesBuildProd(
+        {.window = this, .take = take},
+        {.dateTime = GetNowStamp(), .showAll = true, .filter = true, .onlyWithStandards = false});
+}
+
+// --- Inserting
+
+bool frmIO::CheckOperatorIn() {
+    CheckIn checkIn;
+    return checkIn.ask(MachineId) && checkIn.apply();
+}
+
+int frmIO::CheckEntry(bool allowPresent) {
+    const auto refuse = [](ui::TextBox *box, int type) {
+        modGUI_Uti::SafeSetFocus(box);
+        modMain::GetValueTypeText(type);
+        return -1;
+    };
+    txtProductId2_LostFocus();
+    if (txtDate->visible() && !IsValidValue(txtDate->text(), DateValue))
+        return refuse(txtDate, DateValue);
+    if (txtDate->visible() && !IsValidValue(txtTime->text(), TimeWithSecondsValue))
+        return refuse(txtTime, TimeWithSecondsValue);
+    const QString product = txtProductId2->text().trimmed();
+    if (product.isEmpty() || !m_isProductValid) {
+        modGUI_Uti::SafeSetFocus(txtProductId2);
+        VarnekLan::ShowMessage(u"NOTEMPTY"_s);
+        return -1;
+    }
+    for (ui::TextBox *number : {txtQT, txtTarget}) {
+        if (!IsValidValue(number->text(), NumberValue))
+            return refuse(number, NumberValue);
+        if (Regional::CSafeDbl(number->text()) < 0) {
+            modGUI_Uti::SafeSetFocus(number);
+            VarnekLan::ShowMessage(u"VALTYPE"_s, VarnekLan::TranslateText(u"NumberGreatherThan0"_s));
+            return -1;
+        }
+    }
+    const int productColumn = m_caller == ProductRelations ? 4 : 5;
+    return VarnekUti::FindGridInsertRow(grid(ActivePage), {.keyColumn = productColumn,
+                                                           .key = product,
+                                                           .name = VarnekLan::TranslateText(u"EProduct"_s),
+                                                           .sortColumn = productColumn,
+                                                           .sortValue = product,
+                                                           .repeatsAllowed = allowPresent});
+}
+
+void frmIO::ClearEntry() {
+    const ScopedValue busy(BusyFlag, true);
+    txtProductId2->setText({});
+    m_checkedProduct.clear();
+    m_isProductValid = false;
+    ClearProductLbl();
+    txtTarget->setText(u"0"_s);
+    txtQT->setText(u"0"_s);
+    txtRef->setText({});
+    m_fields.ShowFieldsPanel(false);
+    for (ui::CheckBox *flag : {chkKg, chkConfirm, chkProduce})
+        flag->setValue(ui::CheckClear);
+    chkKg->setEnabled(false);
+    for (TarskButton *command : {cmdStock, cmdMod, cmdDel})
+        command->setEnabled(false);
+    cmdIns->setEnabled(EditMode && CanEditActivePage(false));
+    cmdInsX->setEnabled(EditMode && CanEditActivePage(false));
+}
+
+bool frmIO::InsertEntry(bool keepEntry) {
+    cmdIns->setEnabled(false); // a second press would insert it twice
+    const bool isAdded = CheckEntry(m_caller != ProductRelations) >= 0 && AddRecord();
+    if (isAdded) {
+        cmdAccept->setEnabled(true);
+        if (!keepEntry)
+            ClearEntry();
+    }
+    enableInsert();
+    return isAdded;
+}
+
+void frmIO::insertSeveral() {
+    if (m_caller == ProductionRecord && !CheckOperatorIn())
+        return;
+    const QString title = VarnekLan::TranslateText(u"NumTimes"_s);
+    const EntryAnswer answer = the<frmEnterNumber>().InputForm(
+        {.prompt = title, .title = title, .type = DigitsValue, .proposal = u"1"_s});
+    if (answer.cancelled || !IsValidValue(answer.text, DigitsValue))
+        return;
+    constexpr int most = 99;
+    const int count = answer.text.toInt();
+    if (count < 1 || count > most) {
+        VarnekLan::ShowMessage(u"77"_s, u"1"_s, QString::number(most));
+        return;
+    }
+    cmdInsX->setEnabled(false);
+    int inserted = 0;
+    while (inserted < count && InsertEntry(inserted < count - 1))
+        ++inserted;
+    grid(ActivePage)->setRow(-1);
+    SelectedRow = -1;
+    cmdInsX->setEnabled(EditMode && CanEditActivePage(false));
+}
