@@ -46,11 +46,11 @@ void frmIO::describe() {
     using namespace layout;
     const Item head =
         row({
-                text(txtProductId, "txtProductId", 120).disabled(),
+                text(txtProductId, "txtProductId", 120),
                 label(lblProduct, "lblProduct", 256).height(44).key({}).letters(15, QFont::DemiBold),
                 space(),
                 label(lblPN, "lblPN", 80),
-                text(txtPN, "txtPN", 144).disabled(),
+                text(txtPN, "txtPN", 144),
                 space(16),
                 headerIcons(u"IOwindow.html"_s),
             })
@@ -121,6 +121,8 @@ void frmIO::describe() {
             .spacing(12),
         at(672, 380, 304, 264, fieldsList(m_fields)),
     }));
+    for (ui::TextBox *ofOwner : {txtProductId, txtPN})
+        ofOwner->setFocusPolicy(Qt::ClickFocus);
     lblPN->setAlignment(ui::TextRight);
     for (ui::Label *page : {lblInputs, lblOutputs})
         page->setAlignment(ui::TextCentre);
@@ -286,14 +288,16 @@ void frmIO::ShowPage(Page page) {
 }
 
 bool frmIO::CanEditActivePage(bool needsRow) const {
-    return (!needsRow || selectedRow() >= 0) && CurrentPerson().HasRole(ChangesInputs + int(ActivePage) - Inputs);
+    return (!needsRow || selectedRow() >= 0) &&
+           CurrentPerson().HasRole(ChangesInputs + int(ActivePage) - Inputs);
 }
 
 void frmIO::EnableCommands(bool changesRow, bool changesReference) {
     const bool hasRow = CanEditActivePage(true);
-    for (TarskButton *command : {cmdInsX, cmdMod, cmdDel})
+    for (TarskButton *command : {cmdMod, cmdDel})
         command->setEnabled(EditMode && changesRow && hasRow);
-    cmdIns->setEnabled(EditMode && changesRow && CanEditActivePage(false));
+    for (TarskButton *command : {cmdIns, cmdInsX})
+        command->setEnabled(EditMode && changesRow && CanEditActivePage(false));
     // The reference stands for an input.
     cmdRefPut->setEnabled(changesReference && hasRow && ActivePage == Inputs);
 }

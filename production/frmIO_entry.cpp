@@ -94,6 +94,8 @@ void frmIO::loadRow(const modIO::ParsedRow &row) {
     txtRef->setText(row.Ref);
     chkConfirm->setValue(int(row.Confirm == 1));
     chkProduce->setValue(int(row.Produce == 1));
+    if (EditMode)
+        modGUI_Uti::SafeSetFocus(txtQT); // what is changed most
     if (!showsRecords())
         return;
     m_fields.ClearFieldsModified();

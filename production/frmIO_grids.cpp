@@ -25,6 +25,12 @@ void frmIO::setUpColumns(const QString &columns, const QString &captions) {
             ColumnAlignments =
                 VarnekUti::SetupOwnerDrawGridColumns(grid(page), columns, titles(page), captions, false);
     }
+    // Both flags are shown as ticks.
+    const int confirm = m_caller == ProductRelations ? 11 : 12;
+    for (const Page page : pages) {
+        for (const int flag : {confirm, confirm + 1})
+            grid(page)->setColWords(flag, {QString(), u"✓"_s});
+    }
 }
 
 // The description takes the room that the others leave.

@@ -1,6 +1,7 @@
 // What went into a production is recorded, corrected and deleted, and record and materials agree.
 #include "production/frmIO.h"
 #include "tests/production/ProductionTest.h"
+#include "tests/support/HttpServer.h"
 
 using namespace Qt::StringLiterals;
 
@@ -9,9 +10,10 @@ protected:
     MaterialsWindowTest() {
         logOn(u"ADMIN"_s);
         form.load();
-        const QStringList found = rows(u"SELECT Id,MachDate,PN,Id_Prod FROM z9tspr WHERE MachDate LIKE 'IM03%' AND "
-                                       "Id_Prod='HOUS150' ORDER BY MachDate DESC LIMIT 1"_s)
-                                      .split(u'\t');
+        const QStringList found =
+            rows(u"SELECT Id,MachDate,PN,Id_Prod FROM z9tspr WHERE MachDate LIKE 'IM03%' AND "
+                 "Id_Prod='HOUS150' ORDER BY MachDate DESC LIMIT 1"_s)
+                .split(u'\t');
         EXPECT_EQ(found.size(), 4);
         owner = found.value(0);
         caller.setObjectName(u"frmTimeProduct"_s);
@@ -29,16 +31,160 @@ protected:
     void press(const QString &name) const { emit control(name).clicked(); }
     void enter(const QString &name, const QString &text) const { control<ui::TextBox>(name).setText(text); }
 
+    ui::DrawGrid &list() const { return control<ui::DrawGrid>(u"grdInputs"_s); }
+    void insert(const QString &product, const QString &quantity, bool inKilograms = false) const {
+        enter(u"txtProductId2"_s, product);
+        emit control<ui::TextBox>(u"txtProductId2"_s).lostFocus();
+        control<ui::CheckBox>(u"chkKg"_s).setValue(int(inKilograms));
+        enter(u"txtQT"_s, quantity);
+        press(u"cmdIns"_s);
+    }
+    // What the production has of a product: quantities and lots.
+    QString stored(const QString &product) const {
+        return rows(u"SELECT t.QT,IFNULL(v.Val,'-') FROM z9tsio t LEFT JOIN z9prfi v ON v.Id2=t.Id WHERE "
+                    "t.Id2='%1' AND t.Id_Prod='%2' ORDER BY t.QT DESC"_s.arg(owner, product))
+            .replace(u'\t', u' ')
+            .replace(u'\n', u", "_s);
+    }
+    QString texts(const QString &key) const { return VarnekLan::GetMessageText(key); }
+
     ui::Form caller;
     frmIO form;
     QString owner;
     Screens::MaterialsRequest request;
 };
 
-TEST_F(MaterialsWindowTest, ShowsWhatWentIn) {
+TEST_F(MaterialsWindowTest, MaterialsAreAddedChangedAndDeleted) {
     form.ShowIt(request);
-    hand::shot(form, u"io"_s);
+    const QString lot =
+        rows(u"SELECT Val FROM z9prfi JOIN z9tsio t ON t.Id=z9prfi.Id2 WHERE t.Id2='%1'"_s.arg(owner));
+    ASSERT_EQ(list().rows(), 1);
+    const QString first = stored(u"PA66"_s);
+    EXPECT_TRUE(first.endsWith(lot)) << first.toStdString();
+
+    // As much again, of the same lot as the selected one.
     hand::key(form, Qt::Key_Up);
-    hand::shot(form, u"io_row"_s);
+    EXPECT_EQ(control<ui::TextBox>(u"txtF"_s).text(), lot);
+    insert(u"PA66"_s, u"5"_s);
     EXPECT_EQ(told, QStringList());
+    EXPECT_EQ(stored(u"PA66"_s), first + u", 5 "_s + lot);
+    EXPECT_EQ(list().rows(), 2);
+    EXPECT_EQ(control<ui::TextBox>(u"txtProductId2"_s).text(), QString());
+
+    list().setRow(-1);
+    hand::key(form, Qt::Key_Up);
+    enter(u"txtQT"_s, u"7"_s);
+    enter(u"txtF"_s, u"L-2"_s);
+    press(u"cmdMod"_s);
+    EXPECT_EQ(told, QStringList());
+    EXPECT_EQ(stored(u"PA66"_s), first + u", 7 L-2"_s);
+
+    hand::key(form, Qt::Key_Down); // it stands before the other one now
+    press(u"cmdDel"_s);
+    EXPECT_EQ(told, QStringList());
+    EXPECT_EQ(list().rows(), 1);
+    EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9prfi WHERE Val='L-2'"_s).toInt() + stored(u"PA66"_s).count(u','),
+              0);
+
+    willType({u"3"_s});
+    enter(u"txtProductId2"_s, u"IMP060"_s);
+    press(u"cmdInsX"_s);
+    EXPECT_EQ(stored(u"IMP060"_s), u"1 -, 1 -, 1 -"_s);
+    // One that does not exist is refused once, and ends the repetition.
+    willType({u"3"_s});
+    enter(u"txtProductId2"_s, u"NOTHING"_s);
+    press(u"cmdInsX"_s);
+    EXPECT_EQ(told, QStringList(texts(u"NOTEMPTY"_s)));
+}
+
+TEST_F(MaterialsWindowTest, TheErpSystemAndTheRecordsAgree) {
+    QByteArray answer = "[0]S1";
+    HttpServer server([&](const QByteArray &) { return HttpServer::answer(200, "OK", answer); });
+    program().options.ERPMessages = 0xFF;
+    program().link.Integration = 1;
+    program().link.IntegrationURL = server.address();
+    database().run(u"ALTER TABLE z9tsio ADD CONSTRAINT few CHECK (QT<1000)"_s);
+    form.ShowIt(request);
+    insert(u"IMP060"_s, u"0.2"_s, true);
+    EXPECT_EQ(told, QStringList());
+    EXPECT_EQ(stored(u"IMP060"_s), u"4 -"_s);
+    ASSERT_EQ(server.requests().size(), 1);
+    EXPECT_TRUE(server.requests()[0].contains("kg")) << server.requests()[0].toStdString();
+    EXPECT_EQ(list().cellText(1, 1) + u' ' + list().cellText(1, 2), u"4 0.2"_s);
+
+    answer = "[1]not today";
+    insert(u"IMP060"_s, u"3"_s);
+    EXPECT_EQ(stored(u"IMP060"_s), u"4 -"_s);
+    EXPECT_EQ(list().rows(), 2);
+
+    // What can't be stored is taken back there.
+    answer = "[0]S2";
+    insert(u"IMP060"_s, u"2000"_s);
+    EXPECT_EQ(stored(u"IMP060"_s), u"4 -"_s);
+    EXPECT_EQ(list().rows(), 2);
+    EXPECT_TRUE(server.requests().last().contains("CancelProductionPerformance"))
+        << server.requests().last().toStdString();
+    EXPECT_EQ(told.size(), 1);
+
+    // While the system is closed, what it knows stays.
+    program().link.ERPBlock = true;
+    program().link.ERPBlockDateTime = u"20240101000000"_s;
+    list().setRow(-1);
+    hand::key(form, Qt::Key_Up);
+    press(u"cmdDel"_s);
+    EXPECT_EQ(stored(u"IMP060"_s), u"4 -"_s);
+}
+
+TEST_F(MaterialsWindowTest, RelationsAreStoredTogether) {
+    const auto relations = [] {
+        return rows(
+            u"SELECT GROUP_CONCAT(Id_Prod2 ORDER BY Id_Prod2) FROM z9prpr WHERE Id_Prod1='PUMP100'"_s);
+    };
+    caller.setObjectName(u"frmConfProducts"_s);
+    database().run(u"INSERT INTO z9prof (Id,Id2) VALUES ('F1','PUMP100-1-ROTOR60')"_s);
+    request = {.product = u"PUMP100"_s, .edit = true, .returnTo = &caller};
+    form.ShowIt(request);
+    insert(u"HOUS100"_s, u"1"_s);
+    EXPECT_EQ(std::exchange(told, {}).size(), 1); // it is there already
+    insert(u"PA66"_s, u"0.1"_s);
+    EXPECT_EQ(list().rows(), 3);
+    list().setRow(1);
+    emit list().clicked();
+    hand::key(form, Qt::Key_Up);
+    hand::key(form, Qt::Key_Down);
+    EXPECT_EQ(control<ui::TextBox>(u"txtProductId2"_s).text(), u"ROTOR60"_s);
+    press(u"cmdDel"_s);
+    EXPECT_EQ(relations(), u"HOUS100,ROTOR60"_s);
+    EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9prof WHERE Id='F1'"_s), u"1"_s);
+    press(u"cmdAccept"_s);
+    EXPECT_EQ(relations(), u"HOUS100,PA66"_s);
+    EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9prof WHERE Id='F1'"_s), u"0"_s);
+    EXPECT_FALSE(form.visible());
+}
+
+TEST_F(MaterialsWindowTest, AnOrderShowsWhatAllItsRecordsUsed) {
+    caller.setObjectName(u"frmViewSchedule"_s);
+    request.owner = rows(u"SELECT Id FROM z9sche WHERE OrderId='%1'"_s.arg(request.orderId));
+    request.edit = false;
+    form.ShowIt(request);
+    EXPECT_FALSE(control(u"cmdIns"_s).visible());
+    EXPECT_EQ(list().rows(), 1); // what was planned
+    control<ui::CheckBox>(u"chkResults"_s).setValue(ui::CheckTicked);
+    const int records = list().rows();
+    EXPECT_GT(records, 1);
+    control<ui::CheckBox>(u"chkGroup"_s).setValue(ui::CheckTicked);
+    ASSERT_EQ(list().rows(), 1);
+    const double used =
+        rows(u"SELECT ROUND(SUM(t.QT),3) FROM z9tsio t JOIN z9tspr p ON p.Id=t.Id2 WHERE p.PN='%1'"_s.arg(
+                 request.orderId))
+            .toDouble();
+    EXPECT_NEAR(list().cellText(0, 1).toDouble(), used, 0.01);
+
+    // The next caller finds neither, the viewer both again.
+    caller.setObjectName(u"frmTimeProduct"_s);
+    form.ShowIt(request);
+    EXPECT_FALSE(control<ui::CheckBox>(u"chkGroup"_s).isTicked());
+    caller.setObjectName(u"frmViewSchedule"_s);
+    form.ShowIt(request);
+    EXPECT_TRUE(control<ui::CheckBox>(u"chkGroup"_s).isTicked());
 }
