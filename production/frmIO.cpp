@@ -86,8 +86,8 @@ void frmIO::describe() {
             field(label(lblTarget, "lblTarget"), text(txtTarget, "txtTarget")).width(104),
             column({space(), check(chkKg, "chkKg")}).width(56),
             field(label(lblRef, "lblRef"), text(txtRef, "txtRef")),
-            column({space(), check(chkConfirm, "chkConfirm")}).width(120),
-            column({space(), check(chkProduce, "chkProduce")}).width(120),
+            column({space(), check(chkConfirm, "chkConfirm")}).width(128),
+            column({space(), check(chkProduce, "chkProduce")}).width(128),
         }),
     });
     const auto command = [](TarskButton *&button, const char *name, int icon) {
