@@ -83,11 +83,11 @@ void frmIO::describe() {
         row({
             field(label(lblQuantity, "lblQuantity"), text(txtQT, "txtQT").letters(15, QFont::DemiBold))
                 .width(104),
-            field(label(lblTarget, "lblTarget"), text(txtTarget, "txtTarget")).width(104),
+            field(label(lblTarget, "lblTarget"), text(txtTarget, "txtTarget")).width(96),
             column({space(), check(chkKg, "chkKg")}).width(56),
             field(label(lblRef, "lblRef"), text(txtRef, "txtRef")),
             column({space(), check(chkConfirm, "chkConfirm")}).width(128),
-            column({space(), check(chkProduce, "chkProduce")}).width(128),
+            column({space(), check(chkProduce, "chkProduce")}).width(136),
         }),
     });
     const auto command = [](TarskButton *&button, const char *name, int icon) {
