@@ -95,9 +95,7 @@ bool frmTimeProduct::ChangeOrderFields(const ListedProduction &record, const QSt
     request.inherits = true;
     request.skipsOrderFields = isEmpty;
     modFieldsGen::EnteredValues entered;
-    return modFieldsGen::AskFields(request, entered) &&
-           modFields::DeleteOwnerFieldValues(u"PrFi"_s, record.id) &&
-           modFieldsGen::InsertFieldValues(request, entered);
+    return modFieldsGen::AskFields(request, entered) && modFieldsGen::ReplaceFieldValues(request, entered);
 }
 
 // With an order its whole quantity counts: without what this record had, when it stays there.

@@ -49,9 +49,7 @@ Entry replaceFields(const QString &machine, const Tspr &record, const QString &s
     modFieldsGen::EnteredValues entered;
     if (!modFieldsGen::AskFields(request, entered))
         return Entry::Left;
-    const bool isStored = modFields::DeleteOwnerFieldValues(u"PrFi"_s, record.Id) &&
-                          modFieldsGen::InsertFieldValues(request, entered);
-    return isStored ? Entry::Stored : Entry::Refused;
+    return modFieldsGen::ReplaceFieldValues(request, entered) ? Entry::Stored : Entry::Refused;
 }
 
 } // namespace

@@ -62,7 +62,8 @@ bool moveMaterials(const ChangedProduction &change) {
     if (output.isEmpty())
         return true;
     const modFields::KeepFieldSet callers;
-    modFields::LoadOwnerFieldDefs(u"ProF"_s, before.Id_Prod, {}, modFields::OutputFields, after.Machine());
+    modFields::LoadOwnerFieldDefs(u"ProF"_s, before.Id_Prod, {}, modFields::OrderAndOutputFields,
+                                  after.Machine());
     return !modFields::CopyFieldValuesFromOwner(after.Id, output) ||
            modFields::SaveFieldValues(u"PrFi"_s, after.Machine(), {}, output);
 }

@@ -429,6 +429,7 @@ bool Preparation::askTasks(const QStringList &tasks, LaunchedTasks &launched) co
         modFieldsGen::NewValuesRequest request = fieldsOf(task, {}, newId());
         request.definitions = u"CAuF"_s;
         request.values = u"CtFi"_s;
+        request.kind = modFields::AllKinds;
         modFieldsGen::EnteredValues entered;
         if (!modFieldsGen::AskFields(request, entered))
             return false;

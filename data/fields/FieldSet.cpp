@@ -80,7 +80,7 @@ static bool applies(int defined, int asked) {
         return true;
     case 5:
         return asked == OrderFields || asked == InputFields;
-    case 6:
+    case OrderAndOutputFields:
         return asked == OrderFields || asked == OutputFields;
     default:
         return false;

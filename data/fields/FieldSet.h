@@ -34,7 +34,13 @@ using FieldSet = QList<Field>;
 namespace modFields {
 
 // What a definition applies to, and what is asked for (ProF.IO).
-enum FieldKind { OrderFields = 0, InputFields = 1, OutputFields = 2, AllKinds = 255 };
+enum FieldKind {
+    OrderFields = 0,
+    InputFields = 1,
+    OutputFields = 2,
+    OrderAndOutputFields = 6, // only what both have
+    AllKinds = 255
+};
 
 // Whose fields they are. The panel and the save reach the owner through it.
 struct FieldOwnerContext {

@@ -4,6 +4,7 @@
 #include "core/common/Regional.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/common/modCommon.h"
+#include "core/db/runInTransaction.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
@@ -302,6 +303,13 @@ bool InsertFieldValues(const NewValuesRequest &request, const EnteredValues &ent
         modFields::SetFieldValues(i, texts);
     }
     return true;
+}
+
+bool ReplaceFieldValues(const NewValuesRequest &request, const EnteredValues &entered) {
+    return runInTransaction([&] {
+        return modFields::DeleteOwnerFieldValues(request.values, request.record) &&
+               InsertFieldValues(request, entered);
+    });
 }
 
 // --- The end of a production

@@ -29,6 +29,8 @@ struct NewValuesRequest : modFields::FieldsRequest {
 bool AskFields(const NewValuesRequest &request, EnteredValues &entered);
 // Stores the answers as values of request.record. A field without a row gets its default value.
 bool InsertFieldValues(const NewValuesRequest &request, const EnteredValues &entered);
+// The same in place of the values that the record has, which stay when one is refused.
+bool ReplaceFieldValues(const NewValuesRequest &request, const EnteredValues &entered);
 
 // What a field that is asked for when production ends was answered.
 struct FinishAnswer {

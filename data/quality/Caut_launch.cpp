@@ -109,6 +109,7 @@ bool Caut::AskValues(const QString &task, const QString &record, const QString &
     request.definitions = u"CAuF"_s;
     request.values = u"CtFi"_s;
     request.owner = task;
+    request.kind = modFields::AllKinds;
     request.record = record;
     request.machDate = machDate;
     return modFieldsGen::AskFields(request, fields);

@@ -22,10 +22,13 @@ bool Ctrl::TaskGen(const NewTask &task, const modFieldsGen::EnteredValues &field
                       .Id_Author = program().person.Id,
                       .Created = now,
                       .PN = task.orderId};
-    const modFieldsGen::NewValuesRequest values{
-        {.definitions = u"CAuF"_s, .values = u"CtFi"_s, .owner = task.task, .record = task.id},
-        {},
-        record.MachDate};
+    const modFieldsGen::NewValuesRequest values{{.definitions = u"CAuF"_s,
+                                                 .values = u"CtFi"_s,
+                                                 .owner = task.task,
+                                                 .record = task.id,
+                                                 .kind = modFields::AllKinds},
+                                                {},
+                                                record.MachDate};
     const modFields::KeepFieldSet others;
     return runInTransaction(
         [&] {

@@ -68,6 +68,16 @@ TEST_F(NewFieldValuesTest, AsksWhereTheRuleOfTheFieldSaysSo) {
     EXPECT_EQ(entered.size(), 2); // what was answered before
 }
 
+TEST_F(NewFieldValuesTest, FormerValuesStayWhenANewOneIsRefused) {
+    define({.Id2 = u"P1"_s, .Order = 1, .Var = u"LOT"_s, .FType = 4});
+    define({.Id2 = u"P1"_s, .Order = 2, .Var = u"NOTE"_s, .FType = 4});
+    store(u"V1"_s, u"NEW"_s, u"P1.LOT"_s, u"L7"_s);
+    EXPECT_FALSE(ReplaceFieldValues(request, {{u"L8"_s}, {QString(1100, u'x')}}));
+    EXPECT_THAT(stored(u"NEW"_s), ElementsAre(u"P1.LOT=L7"_s));
+    EXPECT_TRUE(ReplaceFieldValues(request, {{u"L8"_s}, {u"wet"_s}}));
+    EXPECT_THAT(stored(u"NEW"_s), ElementsAre(u"P1.LOT=L8"_s, u"P1.NOTE=wet"_s));
+}
+
 TEST_F(NewFieldValuesTest, InheritsFromTheRecordBefore) {
     define({.Id2 = u"P1"_s, .Order = 1, .Var = u"LOT"_s, .FType = 4, .Mandat = 1, .Inherits = 1});
     define({.Id2 = u"P1"_s, .Order = 2, .Var = u"SHIFT"_s, .FType = 4});

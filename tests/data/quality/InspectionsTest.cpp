@@ -110,6 +110,22 @@ TEST_F(InspectionsTest, ANewOneEndsThoseThatNobodyHasBegun) {
     EXPECT_EQ(ask(u"SELECT COUNT(*) FROM z9ctrl"_s), u"6"_s);
 }
 
+// What is to be entered while somebody works on the task is not asked for before.
+TEST_F(InspectionsTest, AsksAtTheLaunchOnlyForWhatIsNeededThen) {
+    database().run(u"INSERT INTO z9cauf (Id,Id2,`Order`,Var,FType,Mandat) VALUES ('F1','K1-7',1,'SHIFT',4,1),"
+                   "('F2','K1-7',2,'WIDTH',4,3)"_s);
+    QStringList asked;
+    modFieldsGen::keypad = [&](const modFieldsGen::FieldQuestion &question) {
+        asked << question.variable;
+        return std::optional(QStringList(u"x"_s));
+    };
+    modFieldsGen::EnteredValues fields;
+    EXPECT_TRUE(Caut::AskValues(u"K1-7"_s, u"9"_s, u"K120240506120000"_s, fields));
+    modFieldsGen::keypad = {};
+    EXPECT_EQ(asked, QStringList(u"SHIFT"_s));
+    EXPECT_EQ(fields.size(), 2);
+}
+
 TEST_F(InspectionsTest, ListsTheTasksOfMachines) {
     database().run(
         u"UPDATE z9caut SET Desc_en='Width',Desc_de='Breite',Prior=1,TType=2,EvM=60,"
