@@ -209,8 +209,9 @@ void frmMain::ActivateWindow() {
     ShowBreadcrumbs();
     if (program().person.Id.isEmpty())
         return;
-    if (m_showsMachine && cmbMachId->text().section(u'-', 0, 0) != m_machine)
-        FillMachineCombo(); // another window has chosen it
+    // Another window may have chosen the machine.
+    if (!m_machine.isEmpty() && (!m_showsMachine || cmbMachId->text().section(u'-', 0, 0) != m_machine))
+        SelectProcess(std::exchange(m_machine, {}));
     SetGraphPeriod();
     RefreshView(true, true, {});
     m_isInUse = true;

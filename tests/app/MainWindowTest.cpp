@@ -268,6 +268,20 @@ TEST_F(MainWindowTest, ChoosesItsSize) {
     SetCurrentDevice({});
 }
 
+// Also from among the areas.
+TEST_F(MainWindowTest, ShowsTheMachineThatAnotherWindowHasChosen) {
+    window().ShowIt(u"IM03"_s, {}, {});
+    EXPECT_FALSE(control<ui::ComboBox>("cmbMachId").isVisible()) << "when the window comes back";
+    emit window().activated();
+    EXPECT_TRUE(control<ui::ComboBox>("cmbMachId").text().startsWith(u"IM03-"_s));
+    EXPECT_TRUE(tells("lblPNActual", u":"_s));
+    window().ShowIt(u"IM02"_s, {}, {});
+    emit window().activated();
+    EXPECT_TRUE(control<ui::ComboBox>("cmbMachId").text().startsWith(u"IM02-"_s));
+    hand::click(control("cmdPrev"));
+    EXPECT_TRUE(shows(u"HALL1"_s));
+}
+
 // Who works at the machine says why a measure is missing; once is enough.
 TEST_F(MainWindowTest, AsksWhyMeasuresAreMissing) {
     const QString now = VarnekUtiCommon::GetNowStamp();
