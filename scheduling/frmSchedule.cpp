@@ -52,6 +52,11 @@ frmSchedule::frmSchedule() : Window(u"frmSchedule"_s) {
         at(560, 376, 304, 264, fieldsList(m_fields)),
     }));
     cmdApply->setDefault(true); // outlined as soon as something waits to be written
+    iml1 = new ui::ImageList(this);
+    treMain->setImageList(iml1);
+    mnuRoot = new ui::Menu(this, u"mnuRoot"_s);
+    for (const char *action : {"mnuDelete", "mnuAuthorize", "mnuBaselineCreate", "-", "mnuSynchronization"})
+        mnuRoot->addEntry(QString::fromLatin1(action), QString::fromLatin1(action));
     mnuLink = new ui::Menu(this, u"mnuLink"_s);
     for (int type = 0; type <= Scsc::StartToStart; ++type)
         mnuLink->addEntry(u"mnuLinkList"_s + QString::number(type));
@@ -69,6 +74,7 @@ frmSchedule::frmSchedule() : Window(u"frmSchedule"_s) {
     connectControls();
     connectCommands();
     connectChart();
+    connectTree();
 }
 
 Item frmSchedule::choices() {
@@ -87,12 +93,14 @@ Item frmSchedule::plan() {
         layout::control(g2aGantt1, "g2aGantt1").hidden(),
         combo(g2aGantt2, "g2aGantt2").width(240).height(44).hidden(), // g2aGantt1 tells its place
         withBars(grid(mshScheIssues, "mshScheIssues").hidden(), scrVert, scrHoriz, 1),
+        tree(treMain, "treMain").hidden(),
     });
 }
 
 Item frmSchedule::commands() {
     const Item views = column({
-        icon(button(cmdViewType, "cmdViewType", IC_Gantt)),
+        row({icon(button(cmdViewType, 1, "cmdViewType", IC_Gantt, stretch)),
+             icon(button(cmdViewType, 0, "cmdViewType", IC_Tree, stretch))}),
         row({icon(button(cmdRequirements, "cmdRequirements", IC_Sche_Issues, stretch))
                  .tip(u"cmdRequirements"_s),
              icon(button(cmdGraphExpand, "cmdGraphExpand", IC_Maximize, stretch))}),
@@ -121,7 +129,7 @@ Item frmSchedule::foot() {
         tall(button(cmdImport, "cmdImport", IC_Sche_Import, 80)),
         tall(button(cmdExport, "cmdExport", IC_Sche_Export, 80)),
         space(0),
-        field(label(lblBaseline, "lblBaseline"), combo(cmbBaseline, "cmbBaseline")).width(160),
+        field(label(lblBaseline, "lblBaseline"), combo(cmbBaseline, "cmbBaseline")).width(144),
         space(),
         tall(button(cmdURL, "cmdURL", IC_Link, 72)).hidden(),
         fieldsPanel(m_fields, ArrowsBehind).width(304).height(68),
@@ -143,6 +151,7 @@ void frmSchedule::connectControls() {
             m_selection.chartTop = g2aGantt1->top();
     });
     connect(cmbLine, &ui::Widget::clicked, this, &frmSchedule::chooseLine);
+    connect(cmbStatus, &ui::Widget::clicked, this, [this] { orderStates::showColour(cmbStatus, cmbLine); });
     connect(cmbMachine, &ui::Widget::clicked, this,
             [this] { m_machine = m_machines.value(cmbMachine->listIndex()); });
     connect(chkMultiselect, &ui::Widget::clicked, this, [this] {
@@ -184,7 +193,8 @@ void frmSchedule::connectCommands() {
     command(cmdInsert, [this] { openOrder(true); });
     command(cmdModify, [this] { openOrder(false); });
     command(cmdDelete, [this] { deleteSelected(); });
-    command(cmdViewType, [this] { ShowView(m_mainView == ChartView ? OrdersView : ChartView); });
+    command(cmdViewType(0), [this] { ShowView(TreeView); });
+    command(cmdViewType(1), [this] { ShowView(m_mainView == ChartView ? OrdersView : ChartView); });
     command(cmdRequirements, [this] { ShowView(m_view == IssuesView ? m_mainView : IssuesView); });
     command(cmdGraphExpand, [this] { enlarge(!m_isEnlarged); });
     command(cmdPrioritize, [this] { PrioritizeByWbs(); });
@@ -341,6 +351,8 @@ void frmSchedule::leave() {
     g2aGantt1->removeAllColumns();
     fillIssues({});
     m_fields.ShowFieldsPanel(false);
+    treMain->clear();
+    m_openNodes.clear();
     m_machine.clear();
     cmdURL->hide();
     showPending();

@@ -7,7 +7,9 @@
 #include "platform/ui/CheckBox.h"
 #include "platform/ui/Dialogs.h"
 #include "platform/ui/FlexGrid.h"
+#include "platform/ui/ImageList.h"
 #include "platform/ui/Menu.h"
+#include "platform/ui/Tree.h"
 #include "scheduling/AutoPlanner.h"
 #include "scheduling/Gantt.h"
 #include "scheduling/OrderList.h"
@@ -55,7 +57,7 @@ private:
     void leave();
 
     // --- List, issues and views (frmSchedule_grid.cpp)
-    enum View { OrdersView, IssuesView, ChartView };
+    enum View { OrdersView, IssuesView, ChartView, TreeView };
     void ShowView(View view);
     void showCommands();
     void enlarge(bool on);
@@ -112,6 +114,16 @@ private:
                           QStringList &faults);
     bool goesOn(qsizetype done, qsizetype all, Progress &progress);
 
+    // --- Areas and machines (frmSchedule_tree.cpp)
+    void connectTree();
+    void fillTree();
+    void nodeClicked(const ui::TreeNode *node);
+    void EnableTreeMenu(const ui::TreeNode *node);
+    enum TreeAction { DeleteNode = 1, AuthorizePersons = 2, CreateBaseline = 3, Synchronize = 5 };
+    void RunTreeAction(TreeAction action);
+    bool runOn(const ui::TreeNode *node, TreeAction action, int baseline, QString &error);
+    void synchronize(const ui::TreeNode *node);
+
     // --- Automatic planning (frmSchedule_planning.cpp)
     void PlanAutomatically();
     QList<AutoPlanner::Task> tasksToPlan(bool keepMachines) const;
@@ -140,9 +152,11 @@ private:
     ui::GanttChart *g2aGantt1 = nullptr;
     ui::ComboBox *g2aGantt2 = nullptr; // products whose need the load shows
     ui::FlexGrid *mshScheIssues = nullptr;
+    ui::Tree *treMain = nullptr;
+    ui::ImageList *iml1 = nullptr;
     ui::ControlArray<ui::ScrollBar> scrVert; // 0 of the orders, 1 of the issues
     ui::ControlArray<ui::ScrollBar> scrHoriz;
-    TarskButton *cmdViewType = nullptr;
+    ui::ControlArray<TarskButton> cmdViewType; // 0 the tree, 1 list or chart
     TarskButton *cmdRequirements = nullptr;
     TarskButton *cmdGraphExpand = nullptr;
     TarskButton *cmdPrioritize = nullptr;
@@ -159,7 +173,8 @@ private:
     ui::ComboBox *cmbBaseline = nullptr;
     TarskButton *cmdURL = nullptr;
     TarskButton *cmdApply = nullptr;
-    ui::Menu *mnuLink = nullptr;
+    ui::Menu *mnuRoot = nullptr; // of the tree
+    ui::Menu *mnuLink = nullptr; // after a link was drawn
     ui::FileDialog *cdi1 = nullptr;
 
     OrderList m_orders{this};
@@ -175,7 +190,8 @@ private:
     QString m_machine;
     int m_baseline = 0; // of the list; 0: the live plan
     int m_unitScale = 0;
-    int m_linkType = 0; // chosen last
+    QStringList m_openNodes; // keys, upper case, in ascending order
+    int m_linkType = 0;      // chosen last
     int m_mostPossibilities = 1000;
     View m_view = OrdersView;
     View m_mainView = OrdersView; // to which the issues lead back

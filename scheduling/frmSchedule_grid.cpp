@@ -154,15 +154,18 @@ bool frmSchedule::LocateNext(bool fromTop) {
 
 void frmSchedule::ShowView(View view) {
     m_view = view;
-    if (view != IssuesView)
+    if (view == OrdersView || view == ChartView)
         m_mainView = view;
     m_orders.setVisible(view == OrdersView);
     g2aGantt1->setVisible(view == ChartView);
     g2aGantt2->setVisible(view == ChartView && g2aGantt2->listCount() > 0);
     mshScheIssues->setVisible(view == IssuesView);
-    cmdViewType->setIcon(m_mainView == ChartView ? IC_Table : IC_Gantt);
+    treMain->setVisible(view == TreeView);
+    cmdViewType(1)->setIcon(m_mainView == ChartView ? IC_Table : IC_Gantt);
     cmdRequirements->setIcon(view == IssuesView ? IC_Back : IC_Sche_Issues);
     showCommands();
+    if (view == TreeView)
+        fillTree();
     if (view != ChartView)
         return;
     try {
@@ -175,13 +178,14 @@ void frmSchedule::ShowView(View view) {
 // A stored baseline is only there to be seen.
 void frmSchedule::showCommands() {
     const bool hasOrders = m_orders.grid()->rows() > 0;
+    const bool showsOrders = m_view == OrdersView || m_view == ChartView;
     for (TarskButton *button : {cmdModify, cmdDelete, cmdPrioritize, cmdReschedule, cmdRelease})
-        button->setEnabled(mayPlan() && hasOrders && m_view != IssuesView);
+        button->setEnabled(mayPlan() && hasOrders && showsOrders);
     for (TarskButton *button : cmdUpdateOrder)
         button->setEnabled(mayPlan() && hasOrders && m_view == OrdersView);
     cmdInsert->setEnabled(mayPlan());
     cmdImport->setEnabled(mayPlan());
-    cmdInOut->setEnabled(hasOrders && m_view != IssuesView);
+    cmdInOut->setEnabled(hasOrders && showsOrders);
     cmdInOut->setVisible(bool(screens().assignPersons));
     cmdCalendarTSShow->setVisible(bool(screens().showShiftPlan));
     for (ui::Widget *control : std::initializer_list<ui::Widget *>{txtLocate, cmdLocate, chkMultiselect,
@@ -196,9 +200,10 @@ void frmSchedule::enlarge(bool on) {
         return;
     constexpr double entry = 68, tools = 72;
     const Item list = layers({
-        column({placed(m_orders.titles()), placed(m_orders.grid())}).spacing(0),
+        placedOrderList(m_orders),
         placed(g2aGantt1),
         placed(mshScheIssues),
+        placed(treMain),
     });
     const Item left = on ? list : column({space(44), list}).spacing(12);
     arrange(column({space(entry), row({left, space(commandsWidth)}).spacing(16), space(tools)}).spacing(12));

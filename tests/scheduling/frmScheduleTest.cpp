@@ -158,6 +158,21 @@ TEST_F(PlanTest, ChangesPriorities) {
     EXPECT_EQ(stored(u"WBS"_s), u"2 1 3"_s);
 }
 
+TEST_F(PlanTest, LeadsFromTheTreeToTheOrdersOfAMachine) {
+    form.ShowIt({});
+    auto &tree = hand::control<ui::Tree>(form, u"treMain"_s);
+    ui::TreeNode *area = tree.add(nullptr, ui::Tree::Last, u"|L1"_s, u"L1-Hall"_s, u"AG"_s);
+    area->setTag(u"L1"_s);
+    ui::TreeNode *machine = tree.add(area, ui::Tree::Child, u"|L1|M10"_s, u"M10-Oven"_s, u"PG"_s);
+    machine->setTag(u"M10"_s);
+    hand::control<ui::ComboBox>(form, u"cmbStatus"_s).setListIndex(0);
+    emit tree.nodeClicked(area);
+    EXPECT_EQ(hand::control<ui::ComboBox>(form, u"cmbLine"_s).text(), u"L1-Hall"_s);
+    EXPECT_EQ(grid().rows(), 0);
+    emit tree.nodeClicked(machine);
+    EXPECT_EQ(column(sche::ColId), u"O3"_s);
+}
+
 TEST_F(PlanTest, PlansDraftsByItself) {
     database().run(u"INSERT INTO z9mtp2 (Id,CycleT,CycleQ) VALUES ('M1-0-P1-20240101000000',10,1),"
                    "('M10-0-P1-20240101000000',5,1);UPDATE z9sche SET Status=0 WHERE Id='O2'"_s);

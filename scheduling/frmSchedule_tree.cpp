@@ -1,0 +1,195 @@
+// The tree of areas and machines: the way to a machine's orders, and what is done with a whole area.
+#include "app/areaTree.h"
+#include "app/choices.h"
+#include "app/frmEnterNumber.h"
+#include "comm/VarnekCom.h"
+#include "comm/modInterfaceClient.h"
+#include "core/lang/VarnekLan.h"
+#include "core/localstore/VarnecPDB.h"
+#include "data/people/Pers.h"
+#include "scheduling/frmSchedule.h"
+#include "scheduling/plantActions.h"
+
+#include <QCursor>
+
+using namespace Qt::StringLiterals;
+using VarnekLan::TranslateText;
+
+namespace {
+
+QString numbered(const char *key, int number) {
+    return QLatin1StringView(key) + QString::number(number);
+}
+
+// The area in which a machine's node stands, or the area's own.
+QString areaOf(const ui::TreeNode *node) {
+    if (!modGUI_Uti::IsMachineNode(node))
+        return node->tag();
+    return node->parent() ? node->parent()->tag() : QString();
+}
+
+std::optional<int> askBaseline() {
+    constexpr int baselines = 10;
+    QStringList numbers;
+    for (int number = 1; number <= baselines; ++number)
+        numbers << QString::number(number);
+    const QString text = TranslateText(u"SelectBaseline"_s);
+    const EntryAnswer answer = the<frmEnterNumber>().InputForm(
+        {.prompt = text, .title = text, .type = VarnekUtiCommon::ChoiceValue, .values = numbers});
+    const int chosen = (answer.text.isEmpty() ? answer.values.value(0) : answer.text).toInt();
+    return answer.cancelled || chosen == 0 ? std::nullopt : std::optional(chosen);
+}
+
+// Who has only some of the machines has "..." behind the name.
+std::optional<QStringList> askPersons(const plantActions::Scope &scope, const QString &prompt) {
+    const plantActions::Persons present = plantActions::personsOf(scope);
+    const QStringList ids = CurrentPerson().LoadId_ByRole(Pers::IdentifiesAtTerminals);
+    QStringList names = ids;
+    CurrentPerson().AddNameAndLastNameToList(names);
+    QStringList chosen;
+    for (qsizetype i = 0; i < ids.size(); ++i) {
+        if (!present.some.contains(ids[i]))
+            continue;
+        if (!present.all.contains(ids[i]))
+            names[i] += u"..."_s;
+        chosen << names[i];
+    }
+    const EntryAnswer answer =
+        the<frmEnterNumber>().InputForm({.prompt = prompt,
+                                         .title = TranslateText(u"AuthorizePersonnel"_s),
+                                         .type = VarnekUtiCommon::MultipleChoiceValue,
+                                         .values = names,
+                                         .chosen = chosen});
+    if (answer.cancelled)
+        return {};
+    QStringList persons;
+    for (const QString &name : answer.values)
+        persons << ids.value(names.indexOf(name));
+    return persons;
+}
+
+} // namespace
+
+void frmSchedule::connectTree() {
+    connect(treMain, &ui::Tree::nodeClicked, this, &frmSchedule::nodeClicked);
+    connect(treMain, &ui::Tree::expanded, this, [this](const ui::TreeNode *node) {
+        const QString key = node->key().toUpper();
+        if (!m_openNodes.contains(key))
+            m_openNodes.insert(std::lower_bound(m_openNodes.begin(), m_openNodes.end(), key), key);
+    });
+    connect(treMain, &ui::Tree::collapsed, this,
+            [this](const ui::TreeNode *node) { m_openNodes.removeAll(node->key().toUpper()); });
+    connect(treMain, &ui::Widget::mouseReleased, this, [this](int button, int, double x, double y) {
+        if (button != ui::RightButton)
+            return;
+        if (ui::TreeNode *node = treMain->nodeAt(x, y))
+            treMain->setSelectedItem(node);
+        EnableTreeMenu(treMain->selectedItem());
+        mnuRoot->popup(QCursor::pos());
+    });
+    const QList<ui::MenuEntry *> entries = mnuRoot->entries();
+    for (const TreeAction action : {DeleteNode, AuthorizePersons, CreateBaseline, Synchronize})
+        connect(entries[action - 1], &ui::MenuEntry::clicked, this,
+                [this, action] { RunTreeAction(action); });
+}
+
+void frmSchedule::fillTree() {
+    if (treMain->count() == 0)
+        modGUI_Uti::FillAreaTree(treMain, iml1, {.hideNoArea = true, .expanded = m_openNodes});
+    EnableTreeMenu(treMain->selectedItem());
+}
+
+void frmSchedule::EnableTreeMenu(const ui::TreeNode *node) {
+    const QList<ui::MenuEntry *> entries = mnuRoot->entries();
+    for (const TreeAction action : {DeleteNode, AuthorizePersons, CreateBaseline})
+        entries[action - 1]->setEnabled(node != nullptr);
+    entries[Synchronize - 1]->setEnabled(node && !node->parent());
+}
+
+// An area becomes the filter, a machine shows its orders.
+void frmSchedule::nodeClicked(const ui::TreeNode *node) {
+    const qsizetype line = m_lines.indexOf(areaOf(node));
+    if (!modGUI_Uti::IsMachineNode(node)) {
+        if (line >= 0)
+            cmbLine->setListIndex(int(line));
+        return;
+    }
+    if (!ApplyPendingChanges(DropsDeclined))
+        return;
+    const QString machine = node->tag();
+    cmbLine->setListIndex(int(std::max<qsizetype>(line, 0)));
+    cmbMachine->setListIndex(std::max(0, int(m_machines.indexOf(machine))));
+    ShowView(m_mainView);
+    ViewRefresh();
+}
+
+void frmSchedule::synchronize(const ui::TreeNode *node) {
+    const ui::WaitCursor wait(this);
+    QString schedule, error;
+    if (modInterfaceClient::GetProductionSchedule(node->tag(), true, schedule, error))
+        VarnekLan::ShowMessage(u"SynchronizationCompleted"_s);
+    else
+        VarnekLan::ShowMessage(u"SynchronizationError"_s, error);
+}
+
+void frmSchedule::RunTreeAction(TreeAction action) {
+    const ui::TreeNode *node = treMain->selectedItem();
+    if (!node)
+        return;
+    if (action == Synchronize) {
+        synchronize(node);
+        return;
+    }
+    int baseline = cmbBaseline->listIndex();
+    if (action == CreateBaseline) {
+        const auto chosen = askBaseline();
+        if (!chosen)
+            return;
+        baseline = *chosen;
+    }
+    QString error;
+    if (!runOn(node, action, baseline, error) && !error.isEmpty())
+        VarnekLan::ShowMessage(u"79"_s, error);
+}
+
+// False without an error: the planner left, or was told why not.
+bool frmSchedule::runOn(const ui::TreeNode *node, TreeAction action, int baseline, QString &error) {
+    const bool isMachine = modGUI_Uti::IsMachineNode(node);
+    const QString id = node->tag();
+    const plantActions::Scope scope = isMachine ? plantActions::ofMachine(id) : plantActions::ofArea(id);
+    if (action != AuthorizePersons) {
+        if (const QString other = plantActions::notResponsibleFor(scope); !other.isEmpty()) {
+            VarnekLan::ShowMessage(u"NotRespOfProcess"_s, other);
+            return false;
+        }
+    }
+    if (VarnekLan::ShowMessage(numbered(isMachine ? "ProcessActionConfirm" : "AreaActionConfirm", action),
+                               QString::number(baseline)) != VarnekLan::Yes)
+        return false;
+    std::optional<QStringList> persons;
+    if (action == AuthorizePersons) {
+        const QString table = isMachine ? u"Mach"_s : u"Line"_s;
+        const QString name = id + u'-' + VarnecPDB::LookupFieldValue(table, u"Id="_s + id, u"Desc"_s);
+        persons = askPersons(scope, VarnekLan::GetMessageText(isMachine ? u"AuthorizePersonnelProcess"_s
+                                                                        : u"AuthorizePersonnelArea"_s,
+                                                              name));
+        if (!persons)
+            return false;
+    }
+    const ui::WaitCursor wait(this);
+    const Progress progress(VarnekLan::GetMessageText(numbered("AreaActionProgress", action)));
+    if (action == CreateBaseline)
+        return plantActions::copyToBaseline(scope, baseline, error);
+    QStringList above;
+    for (const ui::TreeNode *area = node->parent(); area && !isMachine; area = area->parent())
+        above << area->tag();
+    const bool isDone = action == DeleteNode ? plantActions::remove(scope, error)
+                                             : plantActions::authorize(scope, *persons, above, error);
+    if (action == DeleteNode) {
+        VarnekCom::SendMessage(VarnekUtiCommon::GetNowStamp(), u"CENTRAL"_s, u"[PC]"_s, {});
+        m_lines = modGUI_Uti::FillLinesCombo(cmbLine, false, true);
+    }
+    treMain->clear();
+    fillTree();
+    return isDone;
+}

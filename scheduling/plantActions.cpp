@@ -1,0 +1,114 @@
+#include "scheduling/plantActions.h"
+
+#include "core/db/runInTransaction.h"
+#include "core/lang/VarnekLan.h"
+#include "core/system/ProgramState.h"
+#include "data/area/LiLi.h"
+#include "data/area/LiMa.h"
+#include "data/area/Line.h"
+#include "data/area/PeMa.h"
+#include "data/area/peli.h"
+#include "data/machine/Mach.h"
+#include "data/recordsById.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+void addArea(const QString &area, plantActions::Scope &scope) {
+    if (scope.areas.contains(area))
+        return;
+    const qsizetype place = scope.areas.size();
+    scope.areas << area; // already here for those that lead back to it
+    for (const QString &child : LiLi::AllChildren(area))
+        addArea(child, scope);
+    scope.areas.move(place, scope.areas.size() - 1);
+    scope.machines << LiMa::LoadByLine(area);
+}
+
+} // namespace
+
+plantActions::Scope plantActions::ofArea(const QString &area) {
+    Scope scope;
+    if (area.isEmpty())
+        scope.machines = Mach::LoadFiltered(u"NoArea"_s, {});
+    else
+        addArea(area, scope);
+    scope.machines.removeDuplicates();
+    return scope;
+}
+
+QString plantActions::notResponsibleFor(const Scope &scope) {
+    const QHash<QString, Mach> machines = record::loadByIds<Mach>(scope.machines);
+    for (const QString &id : scope.machines) {
+        const QStringList responsible = machines.value(id.toUpper()).Resps.split(u',');
+        if (!responsible.contains(program().person.Id, Qt::CaseInsensitive))
+            return id;
+    }
+    return {};
+}
+
+plantActions::Persons plantActions::personsOf(const Scope &scope) {
+    Persons persons;
+    bool isFirst = true;
+    const auto add = [&](const QStringList &linked) {
+        persons.some << linked;
+        if (std::exchange(isFirst, false))
+            persons.all = linked;
+        else
+            persons.all.removeIf([&](const QString &person) { return !linked.contains(person); });
+    };
+    for (const QString &area : scope.areas)
+        add(peli::LoadIdPersByLine(area));
+    for (const QString &machine : scope.machines)
+        add(PeMa::LoadByProc(machine));
+    persons.some.removeDuplicates();
+    return persons;
+}
+
+bool plantActions::remove(const Scope &scope, QString &error) {
+    if (!scope.machines.isEmpty() && !Mach::ProcessesDelete(scope.machines.join(u','))) {
+        error = scope.machines.join(u", "_s);
+        return false;
+    }
+    return std::all_of(scope.areas.begin(), scope.areas.end(),
+                       [&](const QString &area) { return Line::Delete(area, error); });
+}
+
+bool plantActions::authorize(const Scope &scope, const QStringList &persons, const QStringList &above,
+                             QString &error) {
+    const QString chosen = persons.join(u',');
+    return runInTransaction(
+        [&] {
+            for (const QString &machine : scope.machines) {
+                if (!PeMa::DeleteByMach(machine) ||
+                    (!persons.isEmpty() && !PeMa::Create(chosen, machine, &error)))
+                    return false;
+            }
+            // Without any person nobody could see the areas again.
+            if (persons.isEmpty())
+                return true;
+            // Who stays keeps the roles there.
+            for (const QString &area : scope.areas) {
+                QStringList leaving = peli::LoadIdPersByLine(area);
+                leaving.removeIf([&](const QString &person) { return persons.contains(person); });
+                if (!leaving.isEmpty() && !peli::Delete(leaving.join(u','), area, &error))
+                    return false;
+            }
+            const QStringList areas = scope.areas + above;
+            return areas.isEmpty() || peli::Create(chosen, areas.join(u','), &error);
+        },
+        &error);
+}
+
+bool plantActions::copyToBaseline(const Scope &scope, int baseline, QString &error) {
+    const QString machineOfKey = u"Left(MachDate,CHAR_LENGTH(MachDate)-14)"_s;
+    return std::all_of(scope.machines.begin(), scope.machines.end(), [&](const QString &machine) {
+        return runInTransaction(
+            [&] {
+                return edb().BaselineCopyTo(u"Sche"_s, machineOfKey, machine, baseline, error) &&
+                       edb().BaselineCopyTo(u"TsPF"_s, machineOfKey, machine, baseline, error);
+            },
+            &error);
+    });
+}

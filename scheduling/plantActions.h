@@ -1,0 +1,33 @@
+// What the tree of the planning screen does with an area and everything in it, or with one machine.
+#pragma once
+#include <QStringList>
+
+namespace plantActions {
+
+struct Scope {
+    QStringList areas; // what stands in one goes before it
+    QStringList machines;
+};
+// An empty id: the machines that are in no area.
+Scope ofArea(const QString &area);
+inline Scope ofMachine(const QString &machine) {
+    return {{}, {machine}};
+}
+
+// The first machine for which the current person does not answer; empty: all are theirs.
+QString notResponsibleFor(const Scope &scope);
+
+struct Persons {
+    QStringList some; // of any of them
+    QStringList all;  // of every one
+};
+Persons personsOf(const Scope &scope);
+
+// Each stops at the first that fails, and tells why. The machines go at the central station, soon.
+bool remove(const Scope &scope, QString &error);
+// The machines, the areas and those above them have these persons afterwards; above others stay.
+bool authorize(const Scope &scope, const QStringList &persons, const QStringList &above, QString &error);
+// Orders and persons that are planned. Each machine whole or not at all.
+bool copyToBaseline(const Scope &scope, int baseline, QString &error);
+
+} // namespace plantActions
