@@ -6,6 +6,7 @@
 #include "core/ui/colors.h"
 #include "core/ui/lists.h"
 #include "data/VarnekDev_messages.h"
+#include "data/fields/newFieldValues.h"
 #include "platform/regional.h"
 #include "platform/ui/DrawGrid.h"
 #include "platform/ui/Tree.h"
@@ -308,6 +309,32 @@ TEST_F(MainWindowTest, AsksWhyMeasuresAreMissing) {
     touch(u"IM01"_s);
     EXPECT_TRUE(hand::waitUntil(
         [] { return database().run(u"SELECT Params FROM z9spca"_s).trimmed() == u"Gauge broken"_s; }));
+}
+
+// What is missing becomes scrap, which must not be recorded again because a later step has failed.
+TEST_F(MainWindowTest, TakesTheGoodQuantityOnce) {
+    database().run(
+        u"UPDATE z9macs SET GQT_Col=7 WHERE Id='IM01';"
+        "UPDATE z9scst SET NeedGoodQt=1 WHERE Id_Mach='IM01' AND Status=2 ORDER BY Id DESC LIMIT 1;"
+        "CREATE TRIGGER closed BEFORE UPDATE ON z9scst FOR EACH ROW SIGNAL SQLSTATE '45000'"_s);
+    int questions = 0;
+    const auto keypad = std::exchange(modFieldsGen::keypad, [&](const modFieldsGen::FieldQuestion &question) {
+        ++questions;
+        return std::optional(QStringList(question.proposal));
+    });
+    ShownMessages messages;
+    const auto told = [] { return messagesToCentral().filter(u"[SU]|IM01|"_s).size(); };
+    open(u"IM01"_s);
+    EXPECT_TRUE(hand::waitUntil([&] { return messages.texts.size() == 1; })) << "the mark is refused";
+    EXPECT_EQ(told(), 1);
+    database().run(u"DROP TRIGGER closed"_s);
+    tick(61);
+    EXPECT_TRUE(hand::waitUntil([] {
+        return database().run(u"SELECT COUNT(*) FROM z9scst WHERE NeedGoodQt<>0"_s).trimmed() == u"0"_s;
+    }));
+    EXPECT_EQ(told(), 2);
+    EXPECT_EQ(questions, 1);
+    modFieldsGen::keypad = keypad;
 }
 
 // By the menu of what is pressed, with the keypad.
