@@ -77,6 +77,39 @@ protected:
         }
         FAIL() << id.toStdString() << " is not there: " << idsOnTiles().toStdString();
     }
+    static QString ask(const QString &question) { return database().run(question).simplified(); }
+    // By the menu of a tile; the keypad gets the answers, in lists the ids to tick.
+    static void choose(const char *entry, const QString &id, QStringList answers = {}) {
+        QTimer operating;
+        QObject::connect(&operating, &QTimer::timeout, [&] {
+            auto &keypad = the<frmEnterNumber>();
+            if (!keypad.visible() || answers.isEmpty())
+                return;
+            const QString answer = answers.takeFirst();
+            auto &list = hand::control<ui::ListBox>(keypad, u"lstSelect"_s);
+            for (int i = 0; list.isVisible() && i < list.listCount(); ++i)
+                list.setSelected(i, answer.split(u' ').contains(list.list(i)));
+            if (!list.isVisible())
+                hand::control<ui::TextBox>(keypad, u"txtText"_s).setText(answer);
+            emit hand::control<TarskButton>(keypad, u"cmdEnter"_s).clicked();
+        });
+        operating.start(0);
+        QTimer::singleShot(0, [entry] {
+            auto *menu = qobject_cast<QMenu *>(QApplication::activePopupWidget());
+            ASSERT_TRUE(menu);
+            const QString text = VarnekLan::TranslateText(QString::fromLatin1(entry));
+            for (QAction *action : menu->actions()) {
+                if (action->text() == text)
+                    action->trigger();
+            }
+            menu->close();
+        });
+        for (int i = 0; i < PlantWalk::pageSize; ++i) {
+            if (idOn(i) == id)
+                return emit tile(i).mouseReleased(ui::RightButton, 0, 5, 5);
+        }
+        FAIL() << id.toStdString() << " is not there";
+    }
     static void tick(int seconds) {
         clockwork::step(seconds * 1000);
         emit window().findChild<ui::Timer *>(u"tmrControl"_s)->ticked();
@@ -339,33 +372,8 @@ TEST_F(MainWindowTest, TakesTheGoodQuantityOnce) {
 
 // By the menu of what is pressed, with the keypad.
 TEST_F(MainWindowTest, ChangesThePlantFromItsMenus) {
-    const auto answer = [](const QString &text) {
-        auto &keypad = the<frmEnterNumber>();
-        hand::control<ui::TextBox>(keypad, u"txtText"_s).setText(text);
-        emit hand::control<TarskButton>(keypad, u"cmdEnter"_s).clicked();
-    };
-    const auto choose = [&](const char *entry, const QString &id, const QString &typed = {}) {
-        QTimer::singleShot(0, [=] {
-            auto *menu = qobject_cast<QMenu *>(QApplication::activePopupWidget());
-            ASSERT_TRUE(menu);
-            if (!typed.isEmpty())
-                QTimer::singleShot(0, [=] { answer(typed); });
-            const QString text = VarnekLan::TranslateText(QString::fromLatin1(entry));
-            for (QAction *action : menu->actions()) {
-                if (action->text() == text)
-                    action->trigger();
-            }
-            menu->close();
-        });
-        for (int i = 0; i < PlantWalk::pageSize; ++i) {
-            if (idOn(i) == id)
-                return emit tile(i).mouseReleased(ui::RightButton, 0, 5, 5);
-        }
-        FAIL() << id.toStdString() << " is not there";
-    };
-    const auto field = [](const QString &question) { return database().run(question).trimmed(); };
-    choose("mnuAreaRename", u"HALL1"_s, u"North hall"_s);
-    EXPECT_EQ(field(u"SELECT `Desc` FROM z9line WHERE Id='HALL1'"_s), u"North hall"_s);
+    choose("mnuAreaRename", u"HALL1"_s, {u"North hall"_s});
+    EXPECT_EQ(ask(u"SELECT `Desc` FROM z9line WHERE Id='HALL1'"_s), u"North hall"_s);
     EXPECT_TRUE(hand::waitUntil([] { return tile(0).caption().contains(u"North hall"_s); }));
 
     QStringList told;
@@ -376,7 +384,7 @@ TEST_F(MainWindowTest, ChangesThePlantFromItsMenus) {
     choose("mnuAreaDelete", u"HALL1"_s);
     EXPECT_TRUE(told.value(0).contains(u"FINISH"_s) || told.value(0).contains(u"MOULD"_s))
         << told.join(u'\n').toStdString();
-    EXPECT_EQ(field(u"SELECT COUNT(*) FROM z9line WHERE Id='HALL1'"_s), u"1"_s);
+    EXPECT_EQ(ask(u"SELECT COUNT(*) FROM z9line WHERE Id='HALL1'"_s), u"1"_s);
     VarnekLan::messageBox = shown;
 
     database().run(u"UPDATE z9mach SET OperationTime=90,MaxCycleT=90 WHERE Id='IM02'"_s);
@@ -385,10 +393,32 @@ TEST_F(MainWindowTest, ChangesThePlantFromItsMenus) {
     hand::click(control("cmdPrev"));
     ASSERT_TRUE(hand::waitUntil([] { return idsOnTiles().contains(u"IM02"); }));
     const QString times = u"SELECT CONCAT(OperationTime,' ',MaxCycleT) FROM z9mach WHERE Id='IM02'"_s;
-    choose("mnuOperationTime", u"IM02"_s, u"2"_s);
-    EXPECT_EQ(field(times), u"90 90"_s) << "two minutes were offered";
-    choose("mnuOperationTime", u"IM02"_s, u"3"_s);
-    EXPECT_EQ(field(times), u"180 180"_s);
+    choose("mnuOperationTime", u"IM02"_s, {u"2"_s});
+    EXPECT_EQ(ask(times), u"90 90"_s) << "two minutes were offered";
+    choose("mnuOperationTime", u"IM02"_s, {u"3"_s});
+    EXPECT_EQ(ask(times), u"180 180"_s);
+}
+
+// Who is not offered keeps the machine.
+TEST_F(MainWindowTest, LetsPersonsInFromItsMenus) {
+    VarnecPDB::PdbSetValue(u"Opti"_s, u"AllowUsersSelfRegistration"_s, u"1"_s);
+    ShownMessages messages;
+    messages.answers = {VarnekLan::No};
+    choose("mnuPersonInvite", u"HALL1"_s, {u"ana@example.com"_s, u"Ana"_s, u"Welcome"_s, u"Join us."_s});
+    const QStringList invitations =
+        messagesToCentral().filter(u"[PI]|ana@example.com|Ana||Welcome|Join us."_s);
+    ASSERT_EQ(invitations.size(), 1);
+    EXPECT_TRUE(invitations[0].contains(u"&area=HALL1&"_s)) << invitations[0].toStdString();
+
+    open(u"IM02"_s);
+    clockwork::step(1000);
+    hand::click(control("cmdPrev"));
+    ASSERT_TRUE(hand::waitUntil([] { return idsOnTiles().contains(u"IM02"); }));
+    database().run(u"DELETE FROM z9pema WHERE Id_Mach='IM02';"
+                   "INSERT INTO z9pema (Id_Pers,Id_Mach) VALUES ('GUEST','IM02'),('JKELLER','IM02')"_s);
+    choose("mnuAssignResources", u"IM02"_s, {u"ADMIN TWEBER"_s});
+    EXPECT_EQ(ask(u"SELECT GROUP_CONCAT(Id_Pers ORDER BY Id_Pers) FROM z9pema WHERE Id_Mach='IM02'"_s),
+              u"ADMIN,GUEST,TWEBER"_s);
 }
 
 // The figures of a machine by period, red where they are too low.
