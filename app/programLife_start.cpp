@@ -37,6 +37,7 @@
 #include "production/frmIO.h"
 #include "production/frmTimeProduct.h"
 #include "production/frmTimeSheet.h"
+#include "scheduling/frmCalendarTS.h"
 #include "scheduling/frmSchedule.h"
 #include "scheduling/frmScheduleEdit.h"
 #include "scheduling/frmViewSchedule.h"
@@ -296,6 +297,7 @@ void connectParts() {
     frmTimeProduct::plugIn();
     frmTimeSheet::plugIn();
     frmConfRouteSteps::plugIn();
+    frmCalendarTS::plugIn();
     frmScheduleEdit::plugIn();
     frmSchedule::plugIn();
     frmViewSchedule::plugIn();

@@ -1,0 +1,169 @@
+// Entering and deleting planned states.
+#include "app/frmSelect.h"
+#include "core/common/Regional.h"
+#include "core/db/runInTransaction.h"
+#include "core/lang/VarnekLan.h"
+#include "core/system/ProgramState.h"
+#include "data/machine/Mach.h"
+#include "data/people/Pers.h"
+#include "data/people/rights.h"
+#include "data/record/Regi.h"
+#include "data/record/Tstu.h"
+#include "data/record/maxTime.h"
+#include "scheduling/frmCalendarTS.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+const QString planned = QLatin1StringView(Tstu::Planned);
+
+// A date with its time; empty: the person left.
+QString askMoment(const QString &key, const QString &proposal) {
+    const QString text = VarnekLan::TranslateText(key);
+    constexpr int longest = 19;
+    const EntryAnswer answer =
+        the<frmEnterNumber>().InputForm({.prompt = text,
+                                         .title = text,
+                                         .type = VarnekUtiCommon::DateTimeWithSecondsValue,
+                                         .maxLength = longest,
+                                         .proposal = Regional::ToDateStd(proposal)});
+    return answer.cancelled || answer.text.isEmpty() ? QString()
+                                                     : Regional::StdDateToYYYYMMDDhhmmss(answer.text);
+}
+
+void tellNotStored(const QString &reason) {
+    VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Update"_s),
+                           VarnekLan::TranslateText(u"ImputTIUS"_s).toLower() + u": "_s + reason);
+}
+
+} // namespace
+
+void frmCalendarTS::chooseState() {
+    const ui::WaitCursor wait(this);
+    the<frmSelect>().ChoicesBuildStatus(
+        {.window = this, .take = [this](const QString &timeUsage, int) { InsertFutureStatus(timeUsage); }},
+        {.machine = machine(), .all = modMain::UserHasLineRole(Pers::Administrator, line())});
+}
+
+// At the times of the selected state, else from now on.
+std::optional<frmCalendarTS::Period> frmCalendarTS::askPeriod(const QString &timeUsage) const {
+    const bool isSelected = m_selected >= 0;
+    const QString start =
+        askMoment(u"DateTimeStart"_s, isSelected ? m_selectedPeriod.start : VarnekUtiCommon::GetNowStamp());
+    if (start.isEmpty())
+        return {};
+    QString next;
+    const int longest = isSelected ? 0 : Mach::GetMaxTimeAndNext(machine(), timeUsage, next);
+    const QString proposal = isSelected    ? m_selectedPeriod.end
+                             : longest > 0 ? VarnekUtiCommon::StampAfter(start, longest * 60LL)
+                                           : QString();
+    const QString end = askMoment(u"DateTimeEnd"_s, proposal);
+    if (end.isEmpty())
+        return {};
+    if (end > start)
+        return Period{start, end};
+    VarnekLan::ShowMessage(u"DateCompare"_s);
+    return {};
+}
+
+void frmCalendarTS::InsertFutureStatus(const QString &timeUsage) {
+    const std::optional<Period> period = askPeriod(timeUsage);
+    Tius state;
+    if (!period || !state.GetRecord(timeUsage))
+        return;
+    QString comment;
+    if (state.ReqCom != 0) {
+        const QString text = VarnekLan::TranslateText(u"Comment"_s);
+        const EntryAnswer answer = the<frmEnterNumber>().InputForm({.prompt = text, .title = text});
+        if (answer.cancelled || answer.text.isEmpty())
+            return;
+        comment = answer.text;
+    }
+    const ui::WaitCursor wait(this);
+    const QStringList machines = machine().isEmpty() ? m_machines.mid(1) : QStringList{machine()};
+    for (const QString &one : machines) {
+        if (!plan(one, timeUsage, *period, comment))
+            break;
+    }
+    refresh();
+}
+
+// False when it could not be stored: nobody wants to hear that once for each machine.
+bool frmCalendarTS::plan(const QString &machine, const QString &timeUsage, const Period &period,
+                         const QString &comment) {
+    const modMain::LimitedPeriod limited =
+        modMain::GetMachineMaxTimeAndNext(machine, timeUsage, period.start, period.end);
+    if (limited.isCut()) {
+        VarnekLan::ShowMessage(u"MaxTime"_s, timeUsage, QString::number(limited.secs / 60));
+        return true;
+    }
+    const Tstu::Place place{.machine = machine,
+                            .start = period.start,
+                            .end = period.end,
+                            .timeUsage = timeUsage,
+                            .author = program().person.Id};
+    QString id;
+    QString reason;
+    const bool isStored = runInTransaction(
+        [&] {
+            id = Tstu::Insert(VarnekUtiCommon::GetNowStamp(), place,
+                              {.dbTable = planned, .showMessage = false}, {}, &reason);
+            if (id.isEmpty())
+                return false;
+            Tstu state;
+            state.FillRecord(id, place);
+            state.TimeUsagesAdjust({.dbTable = planned});
+            return true;
+        },
+        &reason);
+    if (!isStored)
+        tellNotStored(reason);
+    else if (!comment.isEmpty())
+        tellComment(machine, comment, id);
+    return isStored;
+}
+
+void frmCalendarTS::tellComment(const QString &machine, const QString &comment, const QString &id) const {
+    QStringList persons;
+    Pers::ResponsiblesActive(machine, line(), program().person.Id, Pers::HearsCentralMessages, persons);
+    if (persons.isEmpty())
+        persons << QString();
+    for (const QString &person : std::as_const(persons)) {
+        Regi entry;
+        entry.DateTime = VarnekUtiCommon::GetNowStamp();
+        entry.Level = Regi::Comment;
+        entry.Id_Mach = machine;
+        entry.Subject = comment;
+        entry.Destination = person;
+        entry.Link = planned + id;
+        entry.Id_Author = program().person.Id;
+        if (QString reason; !entry.Insert(nullptr, &reason))
+            tellNotStored(reason);
+    }
+}
+
+// Of all its machines, after one question.
+void frmCalendarTS::deleteSelected() {
+    if (m_selected < 0)
+        return;
+    const QStringList ids = m_states[m_selected].ids;
+    Tstu first;
+    if (!first.GetRecord(ids.first(), planned))
+        return;
+    if (VarnekLan::ShowMessage(u"AskConfirmDelByDate"_s, first.Id_TU, Regional::ToDateStd(first.StartTime()),
+                               Regional::ToDateStd(first.EndTime)) != VarnekLan::Yes)
+        return;
+    QString reason;
+    const bool isDeleted = runInTransaction(
+        [&] {
+            return std::all_of(ids.begin(), ids.end(), [&](const QString &id) {
+                Tstu state;
+                return !state.GetRecord(id, planned) || state.Delete(planned, &reason);
+            });
+        },
+        &reason);
+    if (!isDeleted)
+        tellNotStored(reason);
+    refresh();
+}

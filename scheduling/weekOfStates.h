@@ -1,0 +1,36 @@
+// The states of machines in a week, as its calendar shows them.
+#pragma once
+#include <QDate>
+#include <QStringList>
+
+namespace weekOfStates {
+
+// The same state at the same times on one machine or on several.
+struct State {
+    QString start; // stamps
+    QString end;
+    QString timeUsage;
+    QString description;
+    quint8 type = 0;
+    QStringList machines;
+    QStringList ids; // of their records
+};
+// Of a machine or an area; empty: all. The table has planned or recorded states.
+QList<State> read(const QString &table, const QString &machine, const QString &area, const QDate &firstDay);
+
+// The day that a week begins with; 0 stands for Sunday.
+QDate firstDay(const QDate &day, int firstDayOfWeek);
+
+// Whole hours of a day that can be seen.
+struct Hours {
+    int from = 0;
+    int to = 24; // not included
+};
+// What can be seen of a state on each day of the week.
+struct Part {
+    QString start; // stamps
+    QString end;
+};
+QList<Part> visibleParts(const State &state, const QDate &firstDay, const Hours &hours);
+
+} // namespace weekOfStates

@@ -1,0 +1,113 @@
+// The calendar of planned states: what it shows of a week, and what people enter and delete there.
+#include "app/screens.h"
+#include "scheduling/frmCalendarTS.h"
+#include "tests/production/ProductionTest.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+class CalendarTSTest : public ProductionTest {
+protected:
+    CalendarTSTest() {
+        logOn(u"ADMIN"_s);
+        database().run(u"DELETE FROM z9tstf; UPDATE z9tius SET ReqCom=0, MaxTime=0"_s);
+        machine = u"IM03"_s;
+        other = rows(u"SELECT MAX(Id) FROM z9mach"_s);
+        state = u"CLEA"_s;
+        clockwork::freezeAt(QDateTime({2027, 3, 3}, {10, 0}, Qt::UTC)); // a Wednesday
+    }
+    void open(const QString &onMachine = {}) {
+        screens().showShiftPlan({.machine = onMachine, .from = u"20270303100000"_s}, {});
+    }
+    void plan(const QString &onMachine, const QString &start, const QString &end) {
+        database().run(
+            u"INSERT INTO z9tstf (Id,MachDate,Id_TU,EndTime) VALUES (UUID(),'%1%2','%3','%4')"_s.arg(
+                onMachine, start, state, end));
+    }
+    QStringList shown() const {
+        QStringList texts;
+        for (const Appointment &item : calendar().items())
+            texts << item.Day.toString(u"ddd "_s) + item.Text.section(u' ', 0, 0);
+        return texts;
+    }
+    TarskCalendarControl &calendar() const {
+        return hand::control<TarskCalendarControl>(the<frmCalendarTS>(), u"calCalendar"_s);
+    }
+    static void press(const QString &button) {
+        auto &command = hand::control<TarskButton>(the<frmCalendarTS>(), button);
+        if (command.enabled())
+            emit command.clicked();
+    }
+
+    QString machine;
+    QString other;
+    QString state;
+};
+
+} // namespace
+
+TEST(WeekOfStates, ShowsEachStateOnItsDaysWithinTheHours) {
+    using namespace weekOfStates;
+    const QDate wednesday(2027, 3, 3);
+    EXPECT_EQ(firstDay(wednesday, 1), QDate(2027, 3, 1));
+    EXPECT_EQ(firstDay(wednesday, 0), QDate(2027, 2, 28));
+    EXPECT_EQ(firstDay(QDate(2027, 2, 28), 0), QDate(2027, 2, 28));
+    struct Case {
+        const char *start;
+        const char *end;
+        const char *parts;
+    };
+    for (const Case &c : {
+             Case{"20270301220000", "20270302060000", "12200-20000"},
+             {"20270301220000", "20270302070000", "12200-20000 20600-20700"},
+             {"20270307233000", "20270307235959", "72330-72359"}, // the last hour of the week
+             {"20270301010000", "20270301050000", ""},
+         }) {
+        QStringList parts;
+        for (const Part &part :
+             visibleParts({.start = QString::fromLatin1(c.start), .end = QString::fromLatin1(c.end)},
+                          QDate(2027, 3, 1), {6, 24}))
+            parts << part.start.mid(7, 5) + u'-' + part.end.mid(7, 5);
+        EXPECT_EQ(parts.join(u' '), QString::fromLatin1(c.parts));
+    }
+}
+
+TEST_F(CalendarTSTest, StatesAtTheSameTimeAreOneItemThatIsDeletedAsOne) {
+    plan(machine, u"20270302080000"_s, u"20270302090000"_s);
+    plan(other, u"20270302080000"_s, u"20270302090000"_s);
+    plan(other, u"20270310080000"_s, u"20270310090000"_s); // next week
+    open();
+    ASSERT_EQ(calendar().items().Count(), 1);
+    const Appointment item = *calendar().items().begin();
+    EXPECT_TRUE(item.Text.contains(machine) && item.Text.contains(other)) << item.Text.toStdString();
+
+    press(u"cmdDelete"_s); // nothing is selected
+    EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9tstf"_s), u"3"_s);
+    emit calendar().itemClicked(&item);
+    press(u"cmdDelete"_s);
+    EXPECT_EQ(told.size(), 1);
+    EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9tstf"_s), u"1"_s);
+    EXPECT_EQ(calendar().items().Count(), 0);
+    press(u"cmdWeekNext"_s);
+    EXPECT_EQ(shown().size(), 1);
+}
+
+TEST_F(CalendarTSTest, PlansAStateWithItsComment) {
+    database().run(u"UPDATE z9tius SET ReqCom=1 WHERE Id='%1'"_s.arg(state));
+    open(machine);
+    const auto enter = [&](const QStringList &answers) {
+        willType(answers);
+        press(u"cmdInsert"_s);
+        choose(u"Waiting"_s);
+        choose(u"Cleaning"_s);
+    };
+    enter({u"04/03/2027 08:00:00"_s, u"04/03/2027 07:00:00"_s});
+    EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9tstf"_s), u"0"_s);
+    enter({u"04/03/2027 08:00:00"_s, u"04/03/2027 09:00:00"_s, u"New mould"_s});
+    EXPECT_EQ(rows(u"SELECT CONCAT(MachDate,Id_TU,EndTime) FROM z9tstf"_s),
+              machine + u"20270304080000"_s + state + u"20270304090000"_s);
+    EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9regi JOIN z9tstf ON z9regi.Link=CONCAT('TSTF',z9tstf.Id) WHERE "
+                   "z9regi.Subject='New mould'"_s),
+              u"1"_s);
+}
