@@ -78,13 +78,13 @@ Item frmViewSchedule::filters() {
         column({space(24), button(cmdSearch, "cmdSearch", IC_Search)}).spacing(0).width(128),
     });
     const Item marks = row({
-        check(chkMultiselect, "chkMultiselect", 200),
+        check(chkMultiselect, "chkMultiselect", 188),
         layers({check(chkCurrentShift, "chkCurrentShift"), check(chkHistogram, "chkHistogram").hidden()})
             .width(172),
         label(lblRefresh, "lblRefresh").height(44).hidden(),
-        button(cmdInsert, "cmdInsert", IC_Insert, 132).disabled(),
-        button(cmdScheUpdQT, "cmdScheUpdQT", IC_None, 136),
-    });
+        button(cmdInsert, "cmdInsert", IC_Insert, 128).disabled(),
+        button(cmdScheUpdQT, "cmdScheUpdQT", IC_None, 112),
+    }).spacing(4);
     return column({filter, marks, orders()}).spacing(12);
 }
 
@@ -299,7 +299,10 @@ void frmViewSchedule::applyRequest(const Request &request) {
         orderStates::choose(cmbStatus, orderStates::All);
     orderStates::showColour(cmbStatus, cmbLine);
     modMain::SetDateControlValue(modMain::DateWithMidnight(request.from), txtDateFrom, txtTimeFrom, false);
-    modMain::SetDateControlValue(modMain::DateWithMidnight(request.to), txtDateTo, txtTimeTo, false);
+    // The entries hold whole minutes: what is asked for must lie between them.
+    const int seconds = QStringView(request.to).last(2).toInt();
+    const QString end = seconds == 0 ? request.to : VarnekUtiCommon::StampAfter(request.to, 60 - seconds);
+    modMain::SetDateControlValue(modMain::DateWithMidnight(end), txtDateTo, txtTimeTo, false);
 }
 
 bool frmViewSchedule::ShowIn(const QString &id, ui::Form *returnTo) {

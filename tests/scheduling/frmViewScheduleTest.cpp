@@ -277,7 +277,7 @@ TEST_F(ViewScheduleTest, MovesAnOrderToAnotherMachine) {
 }
 
 TEST_F(ViewScheduleTest, OpensOnTheOrderOfALink) {
-    addOrder(u"A"_s, u"IM03"_s, {Scst::Working, Scst::Ended}, u"DueDate=''"_s);
+    addOrder(u"A"_s, u"IM03"_s, {Scst::Working, Scst::Ended}, u"DueDate='',MachDate='IM0320260102030405'"_s);
     addOrder(u"B"_s, u"IM03"_s, {Scst::Scheduled});
     EXPECT_TRUE(window.ShowIn(u"A"_s, &caller));
     EXPECT_EQ(orders(), u"A*"_s);
