@@ -8,6 +8,7 @@
 #include "controls/button/Balloon.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
+#include "core/system/ProgramState.h"
 #include "core/system/RunTimeError.h"
 #include "core/system/ScopeGuard.h"
 #include "core/ui/formSize.h"
@@ -78,13 +79,15 @@ Item frmViewSchedule::filters() {
         column({space(24), button(cmdSearch, "cmdSearch", IC_Search)}).spacing(0).width(128),
     });
     const Item marks = row({
-        check(chkMultiselect, "chkMultiselect", 188),
-        layers({check(chkCurrentShift, "chkCurrentShift"), check(chkHistogram, "chkHistogram").hidden()})
-            .width(172),
-        label(lblRefresh, "lblRefresh").height(44).hidden(),
-        button(cmdInsert, "cmdInsert", IC_Insert, 128).disabled(),
-        button(cmdScheUpdQT, "cmdScheUpdQT", IC_None, 112),
-    }).spacing(4);
+                               check(chkMultiselect, "chkMultiselect", 188),
+                               layers({check(chkCurrentShift, "chkCurrentShift"),
+                                       check(chkHistogram, "chkHistogram").hidden()})
+                                   .width(172),
+                               label(lblRefresh, "lblRefresh").height(44).hidden(),
+                               button(cmdInsert, "cmdInsert", IC_Insert, 128).disabled(),
+                               button(cmdScheUpdQT, "cmdScheUpdQT", IC_None, 112),
+                           })
+                           .spacing(4);
     return column({filter, marks, orders()}).spacing(12);
 }
 
@@ -181,6 +184,7 @@ void frmViewSchedule::connectControls() {
     connect(chkHistogram, &ui::Widget::clicked, this, [this] {
         m_isChartOld = true;
         fillChart();
+        showControls();
     });
     connect(g2aGantt2, &ui::Widget::clicked, this,
             [this] { m_driver.ShowNeed(g2aGantt1, g2aGantt2->text().section(u'-', 0, 0)); });
@@ -247,6 +251,8 @@ void frmViewSchedule::ShowIt(const Request &request) {
         if (m_periods)
             closePeriods();
         setCaption(modGUI_Uti::WindowCaption(VarnekLan::TranslateText(u"ViewSchedule"_s)));
+        if (const QString former = std::exchange(m_person, program().person.Id); former != m_person)
+            m_orders.fill({}); // others may see other areas
         fillChoices();
         step = 110;
         m_orders.showColumns();
@@ -257,7 +263,7 @@ void frmViewSchedule::ShowIt(const Request &request) {
         step = 210;
         bindFields();
         step = 220;
-        if (request.refresh || lblRefresh->visible() || m_machine != request.machine ||
+        if (request.refresh || m_isOutOfDate || m_machine != request.machine ||
             WindowStartStamp() != wanted.from)
             applyRequest(wanted);
         showControls();
@@ -345,6 +351,7 @@ void frmViewSchedule::showInstead(bool chart) {
         return;
     try {
         fillChart();
+        showControls();
         m_driver.CalendarUpdate(g2aGantt1);
     } catch (const RunTimeError &failure) {
         tellFailure(failure, "cmdViewType", 10);

@@ -202,11 +202,13 @@ private:
     QStringList m_machines;
     QString m_line; // chosen; empty for all
     QString m_machine;
+    QString m_person;    // whose orders these are
     QString m_shiftEnd;  // stamp
     QStringList m_rows;  // as they were read, for the chart
     int m_unitScale = 0; // of the chart
     bool m_showsChart = false;
     bool m_isChartOld = true;
+    bool m_isOutOfDate = false; // somebody has changed orders since they were read
     bool m_isEnlarged = false;
     bool m_isFilling = false; // the choices are being filled by the program
     bool m_isRefreshing = false;

@@ -122,11 +122,10 @@ QString frmViewSchedule::WindowEndStamp() const {
 void frmViewSchedule::RefreshMng(const QString &machine, const QString &stamp) {
     const bool isShown = (m_machine.isEmpty() || m_machine == machine) && WindowStartStamp() <= stamp &&
                          stamp < WindowEndStamp();
-    if (!isShown || m_isEnlarged || m_periods)
+    if (!isShown || m_isRefreshing || m_isBusy)
         return;
-    lblRefresh->setBackColor(modCommon::PresentColor(modCommon::YELLOW));
-    modGUI_Uti::SetContrastForeColor(lblRefresh);
-    lblRefresh->show();
+    m_isOutOfDate = true;
+    showControls();
 }
 
 // The first thing that is wrong gets the focus, and the person is told.

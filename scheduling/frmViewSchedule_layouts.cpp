@@ -1,5 +1,7 @@
 // Which controls show, and where: the usual arrangement, and the one with a larger list.
 #include "app/screens.h"
+#include "core/common/modCommon.h"
+#include "core/ui/colors.h"
 #include "scheduling/frmViewSchedule.h"
 
 using namespace layout;
@@ -18,8 +20,12 @@ void frmViewSchedule::showControls() {
         control->setVisible(!m_isEnlarged);
     chkCurrentShift->setVisible(showsList && !m_isEnlarged);
     chkHistogram->setVisible(showsChart && !m_isEnlarged);
-    if (m_isEnlarged)
-        lblRefresh->hide();
+    // The enlarged list has no room for the plate: there the button that reads it again says so.
+    const int alert = modCommon::PresentColor(modCommon::YELLOW);
+    lblRefresh->setVisible(m_isOutOfDate && !m_isEnlarged && !m_periods);
+    lblRefresh->setBackColor(alert);
+    modGUI_Uti::SetContrastForeColor(lblRefresh);
+    cmdSearch->setBackColor(m_isOutOfDate && m_isEnlarged ? alert : cmdClose->backColor());
     cmdViewType->setIcon(m_showsChart ? IC_Table : IC_Gantt);
     cmdGraphExpand->setIcon(m_isEnlarged ? IC_Minimize : IC_Maximize);
 

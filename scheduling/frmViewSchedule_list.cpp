@@ -49,7 +49,7 @@ void frmViewSchedule::ViewRefresh() {
     int step = 30;
     try {
         m_fields.ShowFieldsPanel(false);
-        lblRefresh->hide();
+        m_isOutOfDate = false;
         step = 130;
         ScheSet::Filter filter{.machine = m_machine,
                                .line = m_line,
@@ -71,8 +71,10 @@ void frmViewSchedule::ViewRefresh() {
         step = 260;
         selectAgain(marked, current);
     } catch (const RunTimeError &failure) {
+        m_isOutOfDate = true;
         tellFailure(failure, "ViewRefresh", step);
     }
+    showControls();
     m_selection.BolCtrlDown = m_selection.BolShiftDown = false;
 }
 
@@ -94,9 +96,10 @@ void frmViewSchedule::fillChart() {
          .showsLoad = chkHistogram->isTicked(),
          .readOnly = true},
         m_rows, issues);
+    // Where nothing is used up, the orders have the room.
+    g2aGantt1->showLoad(chkHistogram->isTicked() && g2aGantt2->listCount() > 0);
     for (const QString &order : m_orders.markedOrders())
         m_driver.SelectItemById_Sche(g2aGantt1, order, true, true);
-    showControls();
 }
 
 // The orders that were selected before the list was read, as far as it still has them.

@@ -235,6 +235,7 @@ bool frmViewSchedule::StatusChange::isStillSame(const Changing &one) const {
 // --- One order after the other
 
 void frmViewSchedule::StatusChange::change(Changing &one) {
+    m_hasLaunched = m_ordersLaunched = false;
     if (!isConfirmed(one) || !isStillSame(one))
         return;
     one.stamp = GetNowStamp();
@@ -282,7 +283,10 @@ bool frmViewSchedule::StatusChange::isConfirmed(Changing &one) const {
         return true;
     if (m_status != Scst::Working)
         return VarnekLan::ShowMessage(u"ActionOrderConfirm"_s, m_caption, one.order.OrderId) != VarnekLan::No;
+    // The orders that have just started with it have no results yet, and need none.
+    const bool startsWithOthers = m_started.value(one.machine) > 0;
     const bool confirmed =
+        startsWithOthers ||
         modGUI_Uti::ConfirmOrderStart(&m_window, one.machine, Mach::IsLinkedWithErp(one.machine), one.isOwn);
     trace(one, 20, word(confirmed));
     return confirmed;

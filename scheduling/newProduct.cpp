@@ -1,6 +1,7 @@
 #include "scheduling/newProduct.h"
 
 #include "comm/trace.h"
+#include "core/system/PlantChanges.h"
 #include "data/people/responsible.h"
 
 using namespace Qt::StringLiterals;
@@ -17,8 +18,11 @@ std::optional<StoredProduction> recordNewProduct(const Mach &machine, const QStr
     PreparedProduction prepared;
     std::optional<StoredProduction> stored;
     if (PrepareProduction(place, entries, request, prepared)) {
-        stored = StoreProduction(prepared.entry);
-        if (!stored->isStored)
+        constexpr bool asksAboutEnd = false; // of an order that only begins
+        stored = StoreProduction(prepared.entry, !asksAboutEnd);
+        if (stored->isStored)
+            emit plantChanges().changed(PlantChanges::Production, machine.Id, stored->stamp);
+        else
             stored.reset();
     }
     VarnekCom::SendTrace(u"ResultChange_GUI"_s, stored ? u"ProdChange succeed"_s : u"ProdChange failed"_s);

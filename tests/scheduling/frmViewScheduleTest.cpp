@@ -228,6 +228,28 @@ TEST_F(ViewScheduleTest, StopsTheOrderThatWorksBeforeTheNextOneStarts) {
     EXPECT_EQ(field(u"B"_s, u"Status"_s), u"2"_s);
 }
 
+TEST_F(ViewScheduleTest, StartsOrdersTogetherAsTheProductThatGroupsThem) {
+    for (const char *id : {"A", "B"})
+        addOrder(QString::fromLatin1(id), u"IM04"_s, {Scst::Scheduled});
+    open();
+    control<ui::CheckBox>(u"chkMultiselect"_s).setValue(ui::CheckTicked);
+    mark(u"A"_s);
+    mark(u"B"_s);
+    press(u"cmdStartWO"_s);
+    EXPECT_TRUE(messages.texts.value(0).startsWith(u"Several orders can only be started together"_s));
+    EXPECT_EQ(field(u"A"_s, u"Status"_s), u"1"_s);
+
+    database().run(u"UPDATE z9prod SET `Group`=1 WHERE Id='HOUS100'"_s);
+    press(u"cmdStartWO"_s);
+    EXPECT_EQ(field(u"A"_s, u"Status"_s) + field(u"B"_s, u"Status"_s), u"22"_s)
+        << messages.texts.join(u'|').toStdString();
+    EXPECT_TRUE(steps().endsWith(u"90;0 200;HOUS100 210;True"_s)) << steps().toStdString();
+    EXPECT_EQ(database()
+                  .run(u"SELECT Id_Prod FROM z9tspr WHERE MachDate LIKE 'IM04%' ORDER BY Id DESC LIMIT 1"_s)
+                  .trimmed(),
+              u"HOUS100"_s);
+}
+
 TEST_F(ViewScheduleTest, CancelsAnOrder) {
     addOrder(u"A"_s, u"IM03"_s, {Scst::Scheduled});
     addOrder(u"B"_s, u"IM03"_s, {Scst::Scheduled});
