@@ -493,18 +493,13 @@ void frmViewSchedule::InsertTimeUsageStatus(const QString &id, const QString &st
             return;
     }
     trace(u"Insert status at "_s + stamp);
-    modMain::ChangeMachineTimeUsage({.machine = id,
-                                     .stamp = GetNowStamp(),
-                                     .start = stamp,
-                                     .end = {},
-                                     .timeUsage = timeUsage,
-                                     .shownAdvice = {},
-                                     .notifyResponsibles = true,
-                                     .nowInWindow = true,
-                                     .syncWithErp = tellsErp,
-                                     .limit = {},
-                                     .comment = {},
-                                     .showInspections = {}},
-                                    hasLaunched);
+    modMain::TimeUsageChange change;
+    change.machine = id;
+    change.stamp = GetNowStamp();
+    change.start = stamp;
+    change.timeUsage = timeUsage;
+    change.nowInWindow = true;
+    change.syncWithErp = tellsErp;
+    modMain::ChangeMachineTimeUsage(change, hasLaunched);
     trace(u"Status change ended"_s);
 }

@@ -532,14 +532,11 @@ void frmViewSchedule::StatusChange::recordStop(const Changing &one) {
         const bool tellsStates = VarnekUtiCommon::IsBitSet(program().options.ERPMessages,
                                                            modInterfaceClient::TimeUsagePerformance);
         Macs state;
+        // The machine stays in its state, but from now on no longer for the order.
         if (tellsStates && one.tellsErp && state.GetRecordById(one.machine))
-            Tstu::Insert(one.stamp,
-                         {.machine = one.machine,
-                          .start = one.stamp,
-                          .end = one.stamp,
-                          .timeUsage = state.Id_TU,
-                          .author = person},
-                         {});
+            Tstu::Insert(
+                one.stamp,
+                {.machine = one.machine, .start = one.stamp, .timeUsage = state.Id_TU, .author = person}, {});
         return;
     }
     const QString machine = one.machine + u'-' + one.settings.Desc;

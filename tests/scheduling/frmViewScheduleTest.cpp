@@ -203,6 +203,20 @@ TEST_F(ViewScheduleTest, StartsAnOrderOnAnIdleMachine) {
     EXPECT_EQ(enabled(), u"Pause Prefinish End Cancel SchePeriods"_s);
 }
 
+TEST_F(ViewScheduleTest, AnOrderBringsItsTimeUsage) {
+    addOrder(u"A"_s, u"IM03"_s, {Scst::Scheduled}, u"QT=0,Id_TU='SET'"_s);
+    open();
+    mark(u"A"_s);
+    press(u"cmdStartWO"_s);
+    EXPECT_EQ(database()
+                  .run(u"SELECT Id_TU,EndTime FROM z9tstu WHERE MachDate LIKE 'IM03%' ORDER BY MachDate DESC "
+                       "LIMIT 1"_s)
+                  .trimmed(),
+              u"SET"_s);
+    // Nobody has written a comment that others would have to read.
+    EXPECT_EQ(database().run(u"SELECT COUNT(*) FROM z9regi WHERE Subject=''"_s).trimmed(), u"0"_s);
+}
+
 TEST_F(ViewScheduleTest, ChangesNothingWhenAnotherTerminalWasFaster) {
     addOrder(u"A"_s, u"IM03"_s, {Scst::Scheduled});
     open();
@@ -281,6 +295,25 @@ TEST_F(ViewScheduleTest, EndsAnOrderAndTellsOfTooLargeQuantities) {
                   .run(u"SELECT Subject FROM z9regi WHERE Destination='MRUIZ' AND Subject LIKE '%above%'"_s)
                   .trimmed(),
               u"Machine IM03: the quantity of order NQ111-10 is above its target."_s);
+}
+
+// The ERP system gets the machine's times by order.
+TEST_F(ViewScheduleTest, TheStateOfTheMachineIsPartedWhereAnOrderEnds) {
+    program().link.Integration = 1;
+    program().link.IntegrationURL = u"http://127.0.0.1:1/"_s;
+    program().options.ERPMessages = 1;
+    database().run(
+        u"DELETE FROM z9tstu WHERE MachDate LIKE 'IM03%';UPDATE z9macs SET Id_TU='PRO' WHERE "
+        "Id='IM03';INSERT INTO z9tstu SET Id='S',MachDate='IM03%1',Id_TU='PRO'"_s.arg(hoursFromNow(-2)));
+    addOrder(u"A"_s, u"IM03"_s, {Scst::Working});
+    open();
+    mark(u"A"_s);
+    press(u"cmdEnd"_s);
+    EXPECT_EQ(field(u"A"_s, u"Status"_s), u"5"_s) << messages.texts.join(u'|').toStdString();
+    EXPECT_EQ(database()
+                  .run(u"SELECT Id_TU,EndTime='' FROM z9tstu WHERE MachDate LIKE 'IM03%' ORDER BY MachDate"_s)
+                  .trimmed(),
+              u"PRO\t0\nPRO\t1"_s);
 }
 
 TEST_F(ViewScheduleTest, MovesAnOrderToAnotherMachine) {
