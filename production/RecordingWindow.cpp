@@ -16,6 +16,7 @@
 #include "data/people/Pers.h"
 #include "data/people/Shif.h"
 #include "data/people/responsible.h"
+#include "data/recordTexts.h"
 #include "data/recordValues.h"
 #include "production/frmTSSelect.h"
 
@@ -34,6 +35,7 @@ constexpr std::array<PageLook, 3> looks{{{IC_Results, u"Results", u"ImputProd"},
 
 // The roles of the three windows follow each other.
 constexpr int firstRole = 1;
+constexpr int secondsOfDay = 24 * 3600;
 
 bool mayOpen(RecordingWindow::Page page) {
     return CurrentPerson().HasRole(firstRole + page);
@@ -216,6 +218,24 @@ bool RecordingWindow::isReportedToErp() const {
 bool RecordingWindow::isCurrentPeriod() const {
     const QString now = VarnekUtiCommon::GetNowStamp();
     return StrDateTime <= now && now < StrDateTimeLimit;
+}
+
+bool RecordingWindow::hasSeveralDays() const {
+    return VarnekUtiCommon::SecondsBetween(StrDateTime, StrDateTimeLimit) > secondsOfDay;
+}
+
+QString RecordingWindow::stampOfTime(const QString &time, const QString &record) const {
+    if (!hasSeveralDays())
+        return modMain::TimeOfDayToStamp(StrDateTime, StrDateTimeLimit, time);
+    constexpr int dateLength = 8;
+    const QString digits = QString(time).remove(u':');
+    if (!record.isEmpty())
+        return record.left(dateLength) + digits;
+    const QString now = VarnekUtiCommon::GetNowStamp();
+    QString stamp = std::min(now, StrDateTimeLimit).left(dateLength) + digits;
+    while (stamp > StrDateTime && (stamp > now || stamp >= StrDateTimeLimit))
+        stamp = VarnekUtiCommon::StampAfter(stamp, -secondsOfDay);
+    return stamp;
 }
 
 bool RecordingWindow::clockIsTrusted() {

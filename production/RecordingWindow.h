@@ -68,6 +68,10 @@ protected:
     bool readMachine();
     bool isReportedToErp() const; // the machine's records
     bool isCurrentPeriod() const;
+    // Entries have only a time of day. In a week or a month it belongs to the day of the record (a stamp),
+    // else to the latest one that has been.
+    QString stampOfTime(const QString &time, const QString &record) const;
+    bool hasSeveralDays() const; // the period
     // A terminal that has long been on its own may have a wrong clock: the person decides.
     static bool clockIsTrusted();
     void chooseMachine(bool returnToMain);

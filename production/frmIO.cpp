@@ -13,6 +13,7 @@
 #include "core/ui/FieldFormat.h"
 #include "core/ui/Visited.h"
 #include "core/ui/colors.h"
+#include "core/ui/formSize.h"
 #include "core/ui/gridBars.h"
 #include "core/ui/lists.h"
 #include "data/fields/fieldTexts.h"
@@ -195,6 +196,7 @@ void frmIO::ShowIt(const Screens::MaterialsRequest &request) {
     EditMode = request.edit;
     RefChangeAllowed = request.changeReference;
     m_removedRelations.clear();
+    setCaption(modGUI_Uti::WindowCaption(VarnekLan::TranslateText(u"frmIO"_s)));
     if (!MachDate.isEmpty())
         MachineId = VarnekUtiCommon::WithoutStamp(MachDate);
     InterfaceIgnored = MachDate.isEmpty() || !Mach::IsLinkedWithErp(MachineId);

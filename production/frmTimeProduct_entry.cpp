@@ -109,23 +109,11 @@ void frmTimeProduct::timeChanged() {
         ShowTarget();
 }
 
-// The entry has only a time of day. In a week or a month it belongs to the day of the selected record, else
-// to the latest one that has been.
 QString frmTimeProduct::GetRecordDateTime() const {
-    const QString now = GetNowStamp();
-    if (txtTime->text().isEmpty())
-        return now;
-    constexpr int day = 24 * 3600;
-    if (SecondsBetween(StrDateTime, StrDateTimeLimit) <= day)
-        return modMain::TimeOfDayToStamp(StrDateTime, StrDateTimeLimit, txtTime->text());
-    const QString time = QString(txtTime->text()).remove(u':');
-    constexpr int dateLength = 8;
-    if (const int row = singleRow(); row > 0)
-        return mshProducts->cellText(row, StampColumn).left(dateLength) + time;
-    QString stamp = std::min(now, StrDateTimeLimit).left(dateLength) + time;
-    while (stamp > StrDateTime && (stamp > now || stamp >= StrDateTimeLimit))
-        stamp = StampAfter(stamp, -day);
-    return stamp;
+    const int row = singleRow();
+    return txtTime->text().isEmpty()
+               ? GetNowStamp()
+               : stampOfTime(txtTime->text(), row > 0 ? mshProducts->cellText(row, StampColumn) : QString());
 }
 
 // --- Quantities and target

@@ -109,10 +109,7 @@ void frmTimeSheet::connectControls() {
             modMain::ShowRecordLinks(u"TiUs"_s, mshTimeUsages->cellText(mshTimeUsages->row(), StateColumn),
                                      cmdURL);
     });
-    command(graRecommendation, [this] {
-        const int row = mshTimeUsages->row();
-        modMain::ShowLogForLink(this, row < 1 ? QString() : u"TSTU"_s + listed(row).Id);
-    });
+    command(graRecommendation, [this] { modMain::ShowLogForLink(this, u"TSTU"_s + m_advised); });
 
     connect(tmrFlash, &ui::Timer::ticked, this, &frmTimeSheet::flash);
     connect(this, &ui::Form::activated, this, &frmTimeSheet::showBalloons);

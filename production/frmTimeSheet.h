@@ -91,6 +91,8 @@ private:
     Tstu listed(int row) const;
     int rowOf(const QString &id) const; // 0: it is not there
     void selectRow(int row);
+    void showLinks(const QString &timeUsage);
+    void showBadge(const QString &period);
     // The record of a row, as it is stored. Nothing, and the list is read again, when somebody has changed
     // it.
     std::optional<Tstu> unchanged(const Tstu &period);
@@ -111,7 +113,9 @@ private:
     void ResetEntryTimes();
     QString ProposeStartTime() const;
     bool ValidateEntryFields(); // true: one is wrong
-    QString EntryTimeToStamp(const QString &time) const;
+    QString EntryStartStamp() const;
+    // Empty for an empty time. A day behind its record, which it must follow, counts in a period of several.
+    QString EntryTimeToStamp(const QString &time, const QString &start, const QString &record = {}) const;
 
     // --- Choosing a state (frmTimeSheet_choice.cpp)
     int filterFor(const QString &timeUsage, const QString &stamp) const;
@@ -174,11 +178,12 @@ private:
     bool m_isEditing = false;  // the panel shows the entries of one period
     bool m_isChanging = false; // one change at a time: its questions let events run
 
-    bool m_isAccepted = false; // the entry holds a state that may be recorded; it is
+    QString m_accepted; // state in the entry that may be recorded; empty: none. It is
     quint8 BytTUType = Tius::NoType;
     bool BolTUReqCom = false;
     bool BolTUReqRes = false;
 
+    QString m_advised;              // period that the badge is about
     int LngFailureFlashColour = -1; // -1: none
     int LngStateFlashColour = -1;
     int BytFlashTick = 0;

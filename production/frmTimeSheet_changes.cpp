@@ -90,13 +90,15 @@ bool frmTimeSheet::ModifyTimeUsage(const Modification &options, bool &hasLaunche
     if (ValidateEntryFields())
         return false;
     // The entries have no date: what still stands there as it was keeps its own.
-    const auto stampOf = [this](const ui::TextBox *entry, const QString &stored) {
-        const bool isKept = entry->text() == (stored.isEmpty() ? QString() : StampToTimeText(stored));
-        return isKept ? stored : EntryTimeToStamp(entry->text());
+    const auto isKept = [](const ui::TextBox *entry, const QString &stored) {
+        return entry->text() == (stored.isEmpty() ? QString() : StampToTimeText(stored));
     };
     modMain::TimeUsageChange change = changeOf({}, options.showInspections);
-    change.start = txtStartTime->enabled() ? stampOf(txtStartTime, period.StartTime()) : period.StartTime();
-    change.end = stampOf(txtEndTime, period.EndTime);
+    change.start = !txtStartTime->enabled() || isKept(txtStartTime, period.StartTime()) ? period.StartTime()
+                                                                                        : EntryStartStamp();
+    change.end = isKept(txtEndTime, period.EndTime)
+                     ? period.EndTime
+                     : EntryTimeToStamp(txtEndTime->text(), change.start, period.EndTime);
     const bool startStays = change.start == period.StartTime();
     const bool endStays = change.end == period.EndTime;
     if (startStays && endStays && change.timeUsage == period.Id_TU)
@@ -134,6 +136,7 @@ bool frmTimeSheet::ModifyTimeUsage(const Modification &options, bool &hasLaunche
         if (!stored || !modMain::ModifyPeriod(*stored, change, hasLaunched))
             return false;
         LoadGrid({.selectFirstFAI = options.goToFirstFAI, .keepRow = true, .noStateFlash = true});
+        showBadge(period.Id); // of what was changed, though the next stop may be selected
         return true;
     });
 }
@@ -143,7 +146,7 @@ bool frmTimeSheet::ModifyTimeUsage(const Modification &options, bool &hasLaunche
 // Without a start the state follows the present one.
 bool frmTimeSheet::insertNext() {
     if (!Macs::TimeUsageNextUpdate(StrId_Process, txtTimeUsageId->text(),
-                                   EntryTimeToStamp(txtEndTime->text()))) {
+                                   EntryTimeToStamp(txtEndTime->text(), GetNowStamp()))) {
         VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Update"_s),
                                VarnekLan::TranslateText(u"ImputTIUS"_s).toLower() + u" 5"_s);
         return false;
@@ -165,10 +168,10 @@ bool frmTimeSheet::insert(const Insertion &options, bool &hasLaunched) {
             return insertNext();
 
         modMain::TimeUsageChange change = changeOf({}, options.showInspections);
-        change.end = EntryTimeToStamp(txtEndTime->text());
         change.start = options.startsNow         ? GetNowStamp()
-                       : options.start.isEmpty() ? EntryTimeToStamp(txtStartTime->text())
+                       : options.start.isEmpty() ? EntryStartStamp()
                                                  : options.start;
+        change.end = EntryTimeToStamp(txtEndTime->text(), change.start);
         const int minutes = SecondsBetween(change.start, GetNowStamp()) / 60;
         if (m_machine.LockRec != 0 && !CurrentPerson().HasRole(Pers::Supervisor) &&
             minutes >= m_machine.LockRec) {
@@ -240,7 +243,7 @@ std::optional<QString> frmTimeSheet::askDivision(const Tstu &period) {
             {.prompt = title, .title = title, .type = TimeWithSecondsValue, .maxLength = timeLength});
         if (answer.cancelled)
             return {};
-        const QString stamp = EntryTimeToStamp(answer.text);
+        const QString stamp = EntryTimeToStamp(answer.text, period.StartTime());
         if (!stamp.isEmpty() && !modMain::ValidatePeriod({.start = period.StartTime(),
                                                           .end = stamp,
                                                           .windowStart = StrDateTime,

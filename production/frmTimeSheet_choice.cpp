@@ -56,14 +56,14 @@ bool frmTimeSheet::SelectTUAndProceed(const QString &timeUsage, Action action, c
     SelectTU(timeUsage, Tius::All);
     QString comment;
     const auto proceed = [&] {
-        if (m_isAccepted && BolTUReqCom && !AskComment(comment))
+        if (!m_accepted.isEmpty() && BolTUReqCom && !AskComment(comment))
             return false;
         if (action == ChangeSelected)
             return ModifyTimeUsage(
                 {.goToFirstFAI = true, .showInspections = options.showInspections, .comment = comment},
                 hasLaunched);
         if (action == FillEntry)
-            return m_isAccepted;
+            return !m_accepted.isEmpty();
         const QString start = stamp.isEmpty() ? VarnekUtiCommon::GetNowStamp() : stamp;
         txtStartTime->setText(VarnekUtiCommon::StampToTimeText(start));
         txtEndTime->setText({});

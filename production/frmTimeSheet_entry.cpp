@@ -28,7 +28,7 @@ void frmTimeSheet::connectEntries() {
     }
     connect(cmdTimeUsage, &TarskButton::clicked, this, [this] {
         const ui::WaitCursor wait(this);
-        chooseState(FillEntry, filterFor({}, EntryTimeToStamp(txtStartTime->text())));
+        chooseState(FillEntry, filterFor({}, EntryStartStamp()));
     });
 }
 
@@ -52,7 +52,7 @@ void frmTimeSheet::SelectTU(const QString &timeUsage, int filter) {
         control->setBackColor(colour);
         modGUI_Uti::SetContrastForeColor(control);
     }
-    m_isAccepted = true;
+    m_accepted = timeUsage;
     BytTUType = state.TUType;
     BolTUReqCom = state.ReqCom != 0;
     BolTUReqRes = state.ReqRes != 0;
@@ -62,13 +62,12 @@ void frmTimeSheet::TimeUsageValidate(const QString &timeUsage) {
     if (timeUsage.isEmpty())
         return ClearTimeUsageEntry(true);
     txtTimeUsageId->setText(timeUsage.toUpper());
-    SelectTU(txtTimeUsageId->text(),
-             filterFor(txtTimeUsageId->text(), EntryTimeToStamp(txtStartTime->text())));
+    SelectTU(txtTimeUsageId->text(), filterFor(txtTimeUsageId->text(), EntryStartStamp()));
 }
 
 void frmTimeSheet::ClearTimeUsageEntry(bool clearText) {
     constexpr int buttonRole = 21;
-    m_isAccepted = false;
+    m_accepted.clear();
     if (clearText)
         txtTimeUsageId->setText({});
     txtTimeUsageId->setBackColor(modCommon::PresentColor(buttonRole));
@@ -87,9 +86,20 @@ void frmTimeSheet::FillEntryFromRow(int row) {
     txtStartTime->setEnabled(mshTimeUsages->cellText(row, StartStampColumn) >= StrDateTime);
 }
 
-QString frmTimeSheet::EntryTimeToStamp(const QString &time) const {
-    return time.trimmed().isEmpty() ? QString()
-                                    : modMain::TimeOfDayToStamp(StrDateTime, StrDateTimeLimit, time);
+QString frmTimeSheet::EntryStartStamp() const {
+    const int row = mshTimeUsages->row();
+    return txtStartTime->text().trimmed().isEmpty()
+               ? QString()
+               : stampOfTime(txtStartTime->text(), row > 0 ? listed(row).StartTime() : QString());
+}
+
+QString frmTimeSheet::EntryTimeToStamp(const QString &time, const QString &start,
+                                       const QString &record) const {
+    if (time.trimmed().isEmpty())
+        return {};
+    constexpr int day = 24 * 3600;
+    const QString stamp = stampOfTime(time, record.isEmpty() ? start : record);
+    return hasSeveralDays() && stamp < start ? StampAfter(stamp, day) : stamp;
 }
 
 void frmTimeSheet::ResetEntryFields() {
@@ -122,7 +132,9 @@ bool frmTimeSheet::ValidateEntryFields() {
             SetEditPanel(true); // else nobody sees what is wrong
         modGUI_Uti::SafeSetFocus(box);
     };
-    if (!m_isAccepted || txtTimeUsageId->text().isEmpty()) {
+    if (txtTimeUsageId->text() != m_accepted) // the box may still have the focus
+        TimeUsageValidate(txtTimeUsageId->text());
+    if (m_accepted.isEmpty()) {
         refuse(txtTimeUsageId);
         VarnekLan::ShowMessage(u"NOTEMPTY"_s);
         return true;

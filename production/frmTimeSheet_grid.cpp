@@ -107,8 +107,12 @@ void frmTimeSheet::LoadGrid(const Loading &options) {
     } else if (kept > 0) {
         mshTimeUsages->setRow(kept);
         mshTimeUsages->ensureRowVisible(kept);
-        if (!isSame(listed(kept), selected))
+        if (!isSame(listed(kept), selected)) {
             rowPressed(kept, LinkColumn, 0); // the entries show what it has become
+        } else {
+            showLinks(selected.Id_TU);
+            showBadge(selected.Id);
+        }
     }
     CheckPendingFailures(options.noStateFlash);
     ShowNextTimeUsage();
@@ -136,8 +140,17 @@ void frmTimeSheet::rowPressed(int row, int, int) {
         txtTimeUsageId->setText(period.Id_TU);
     SelectTU(txtTimeUsageId->text(), Tius::All);
     FillEntryFromRow(row);
-    cmdURL->setVisible(!modMain::GetFieldValueById(period.Id_TU, u"TiUs"_s, u"Id"_s, u"URL"_s).isEmpty());
-    modGUI_Uti::ShowLevelBadge(graRecommendation, u"TSTU"_s + period.Id);
+    showLinks(period.Id_TU);
+    showBadge(period.Id);
+}
+
+void frmTimeSheet::showLinks(const QString &timeUsage) {
+    cmdURL->setVisible(!modMain::GetFieldValueById(timeUsage, u"TiUs"_s, u"Id"_s, u"URL"_s).isEmpty());
+}
+
+void frmTimeSheet::showBadge(const QString &period) {
+    m_advised = period;
+    modGUI_Uti::ShowLevelBadge(graRecommendation, u"TSTU"_s + period);
 }
 
 // --- Stops without a cause
