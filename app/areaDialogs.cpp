@@ -71,14 +71,6 @@ std::optional<QList<qsizetype>> choose(const Choices &choices, const QString &pr
     return places;
 }
 
-// What the person sees now has changed.
-void readAreasAgain(const QString &line) {
-    Devi::DevicesUpdate();
-    VarnekUti::ChangeSessionPerson(program().person.Id, {});
-    if (line != u"*")
-        modMain::ClearAreaListCache(line);
-}
-
 // --- New areas
 
 std::optional<QString> askText(const QString &key, int longest, const QString &proposal) {
@@ -206,6 +198,13 @@ QStringList currentOrders(const MachSet::Assignment &machines) {
 
 } // namespace
 
+void ReadAreasAgain(const QString &line) {
+    Devi::DevicesUpdate();
+    VarnekUti::ChangeSessionPerson(program().person.Id, {});
+    if (line != u"*")
+        modMain::ClearAreaListCache(line);
+}
+
 bool CreateArea(QString parent) {
     if (parent.isEmpty() || parent == program().company.shownName())
         parent = u"*"_s;
@@ -229,7 +228,7 @@ bool CreateArea(QString parent) {
         VarnekLan::ShowMessage(u"79"_s, error);
         return false;
     }
-    readAreasAgain(parent);
+    ReadAreasAgain(parent);
     return true;
 }
 
@@ -258,7 +257,7 @@ bool ChooseProcessForArea(const QString &area) {
         VarnekLan::ShowMessage(u"79"_s, error);
         return false;
     }
-    readAreasAgain(area);
+    ReadAreasAgain(area);
     return true;
 }
 

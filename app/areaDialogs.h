@@ -8,6 +8,9 @@ namespace modGUI_Uti {
 // Below the parent; "*", the company's name and an empty text stand for the top.
 bool CreateArea(QString parent);
 bool ChooseProcessForArea(const QString &area);
+// After areas, their machines or the rights on them have changed: what is known of those below the area is
+// read again, and the person's own.
+void ReadAreasAgain(const QString &line);
 
 struct AreaAndProcess {
     QString area;

@@ -23,8 +23,7 @@ void move(QList<QPair<QString, QString>> &moves, const QString &id, const QStrin
 
 bool PendingChanges::isEmpty() const {
     return m_orders.isEmpty() && m_deletedOrders.isEmpty() && m_newLinks.isEmpty() &&
-           m_deletedLinks.isEmpty() && m_newMachines.isEmpty() && m_newLines.isEmpty() &&
-           m_movedMachines.isEmpty() && m_movedLines.isEmpty();
+           m_deletedLinks.isEmpty() && !changesPlant();
 }
 
 void PendingChanges::discard() {
@@ -154,6 +153,11 @@ void PendingChanges::removeLink(const QString &successor, const QString &predece
 }
 
 // --- The plant
+
+bool PendingChanges::changesPlant() const {
+    return !m_newMachines.isEmpty() || !m_newLines.isEmpty() || !m_movedMachines.isEmpty() ||
+           !m_movedLines.isEmpty();
+}
 
 void PendingChanges::addMachine(const NewMachine &machine) {
     m_newMachines << machine;

@@ -47,6 +47,7 @@ public:
     void moveMachine(const QString &machine, const QString &line);
     // An area into which others move becomes one of areas.
     void moveLine(const QString &line, const QString &parent);
+    bool changesPlant() const;
     // Of a new machine or area nothing is left.
     void forgetNew(const QString &id);
 

@@ -119,8 +119,7 @@ bool PendingChanges::applyLinks() {
 }
 
 bool PendingChanges::applyPlant() {
-    if (m_newMachines.isEmpty() && m_newLines.isEmpty() && m_movedMachines.isEmpty() &&
-        m_movedLines.isEmpty())
+    if (!changesPlant())
         return true;
     const QString persons = CurrentPerson().LoadId().join(u',');
     const QString machines = u"Processes"_s;

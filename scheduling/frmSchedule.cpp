@@ -57,6 +57,9 @@ frmSchedule::frmSchedule() : Window(u"frmSchedule"_s) {
     mnuRoot = new ui::Menu(this, u"mnuRoot"_s);
     for (const char *action : {"mnuDelete", "mnuAuthorize", "mnuBaselineCreate", "-", "mnuSynchronization"})
         mnuRoot->addEntry(QString::fromLatin1(action), QString::fromLatin1(action));
+    mnuGantt = new ui::Menu(this, u"mnuGantt"_s);
+    for (int entry = 0; entry < 5; ++entry)
+        mnuGantt->addEntry(u"mnuGanttList"_s + QString::number(entry));
     mnuLink = new ui::Menu(this, u"mnuLink"_s);
     for (int type = 0; type <= Scsc::StartToStart; ++type)
         mnuLink->addEntry(u"mnuLinkList"_s + QString::number(type));
@@ -75,6 +78,7 @@ frmSchedule::frmSchedule() : Window(u"frmSchedule"_s) {
     connectCommands();
     connectChart();
     connectTree();
+    connectStructure();
 }
 
 Item frmSchedule::choices() {

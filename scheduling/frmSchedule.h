@@ -114,9 +114,20 @@ private:
                           QStringList &faults);
     bool goesOn(qsizetype done, qsizetype all, Progress &progress);
 
+    // --- Building on the chart (frmSchedule_structure.cpp)
+    void connectStructure();
+    bool mayBuild() const;
+    void CreateBar(bool isArea);
+    bool holdsOnly(int parent, int type, int except) const;
+    void indent();
+    void unindent();
+    void moveBelow(int row, int parent);
+    void DeleteChartItem(int row);
+
     // --- Areas and machines (frmSchedule_tree.cpp)
     void connectTree();
     void fillTree();
+    void readPlantAgain();
     void nodeClicked(const ui::TreeNode *node);
     void EnableTreeMenu(const ui::TreeNode *node);
     enum TreeAction { DeleteNode = 1, AuthorizePersons = 2, CreateBaseline = 3, Synchronize = 5 };
@@ -173,8 +184,9 @@ private:
     ui::ComboBox *cmbBaseline = nullptr;
     TarskButton *cmdURL = nullptr;
     TarskButton *cmdApply = nullptr;
-    ui::Menu *mnuRoot = nullptr; // of the tree
-    ui::Menu *mnuLink = nullptr; // after a link was drawn
+    ui::Menu *mnuRoot = nullptr;  // of the tree
+    ui::Menu *mnuGantt = nullptr; // of the chart's rows
+    ui::Menu *mnuLink = nullptr;  // after a link was drawn
     ui::FileDialog *cdi1 = nullptr;
 
     OrderList m_orders{this};
@@ -191,6 +203,7 @@ private:
     int m_baseline = 0; // of the list; 0: the live plan
     int m_unitScale = 0;
     QStringList m_openNodes; // keys, upper case, in ascending order
+    QStringList m_newIds;    // of machines and areas that nobody has written yet
     int m_linkType = 0;      // chosen last
     int m_mostPossibilities = 1000;
     View m_view = OrdersView;

@@ -29,17 +29,24 @@ bool frmSchedule::ApplyPendingChanges(Force force) {
         return force == DropsDeclined;
     }
     const ui::WaitCursor wait(this);
+    const bool changesPlant = m_pending.changesPlant();
     bool isComplete = false;
     {
         Progress progress(VarnekLan::GetMessageText(u"ScheUpdQtStarted"_s));
         isComplete = m_pending.apply([&](double done) { progress.show(done); });
     }
     showPending();
+    if (isComplete && changesPlant) { // new machines have orders of their own
+        m_newIds.clear();
+        readPlantAgain();
+        ViewRefresh();
+    }
     return isComplete;
 }
 
 void frmSchedule::discardChanges() {
     m_pending.discard();
+    m_newIds.clear();
     ViewRefresh();
 }
 

@@ -1,4 +1,5 @@
 // The tree of areas and machines: the way to a machine's orders, and what is done with a whole area.
+#include "app/areaDialogs.h"
 #include "app/areaTree.h"
 #include "app/choices.h"
 #include "app/frmEnterNumber.h"
@@ -6,6 +7,7 @@
 #include "comm/modInterfaceClient.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
+#include "data/listCaches.h"
 #include "data/people/Pers.h"
 #include "scheduling/frmSchedule.h"
 #include "scheduling/plantActions.h"
@@ -99,6 +101,17 @@ void frmSchedule::fillTree() {
     EnableTreeMenu(treMain->selectedItem());
 }
 
+// Areas or machines are others now.
+void frmSchedule::readPlantAgain() {
+    modGUI_Uti::ReadAreasAgain({});
+    modMain::ClearMachineListCache({});
+    treMain->clear();
+    const QString line = m_line;
+    m_lines = modGUI_Uti::FillLinesCombo(cmbLine, false, true);
+    cmbLine->setListIndex(std::max(0, int(m_lines.indexOf(line))));
+    chooseLine();
+}
+
 void frmSchedule::EnableTreeMenu(const ui::TreeNode *node) {
     const QList<ui::MenuEntry *> entries = mnuRoot->entries();
     for (const TreeAction action : {DeleteNode, AuthorizePersons, CreateBaseline})
@@ -187,9 +200,8 @@ bool frmSchedule::runOn(const ui::TreeNode *node, TreeAction action, int baselin
                                              : plantActions::authorize(scope, *persons, above, error);
     if (action == DeleteNode) {
         VarnekCom::SendMessage(VarnekUtiCommon::GetNowStamp(), u"CENTRAL"_s, u"[PC]"_s, {});
-        m_lines = modGUI_Uti::FillLinesCombo(cmbLine, false, true);
     }
-    treMain->clear();
+    readPlantAgain();
     fillTree();
     return isDone;
 }

@@ -173,6 +173,30 @@ TEST_F(PlanTest, LeadsFromTheTreeToTheOrdersOfAMachine) {
     EXPECT_EQ(column(sche::ColId), u"O3"_s);
 }
 
+TEST_F(PlanTest, BuildsMachinesOnTheChart) {
+    form.ShowIt({.line = u"L1"_s, .asChart = true});
+    search();
+    const auto choose = [&](int entry) { form.find<ui::Menu>(u"mnuGantt"_s)->entries()[entry]->choose(); };
+    const int order = chart().findRow(u"O1"_s);
+    chart().setSelected(order, true);
+    choose(2);
+    choose(2);
+    const int second = chart().previousSibling(order);
+    const int first = chart().previousSibling(second);
+    const QStringList ids{chart().cellText(first, Gantt::ColId), chart().cellText(second, Gantt::ColId)};
+    EXPECT_EQ(ids, QStringList({u"1"_s, u"2"_s}));
+    EXPECT_EQ(chart().rowData(chart().parentRow(first)), u"L1"_s);
+    chart().unselectAll();
+    chart().setSelected(second, true);
+    choose(4);
+    EXPECT_EQ(database().run(u"SELECT COUNT(*) FROM z9mach"_s), u"2\n"_s);
+    press(u"cmdApply"_s);
+    EXPECT_EQ(database().run(u"SELECT Id_Line FROM z9lima WHERE Id_Mach='1'"_s), u"L1\n"_s)
+        << messages.texts.join(u'|').toStdString();
+    EXPECT_EQ(database().run(u"SELECT COUNT(*) FROM z9mach"_s), u"3\n"_s);
+    EXPECT_EQ(grid().rows(), 3); // with the machine's first order
+}
+
 TEST_F(PlanTest, PlansDraftsByItself) {
     database().run(u"INSERT INTO z9mtp2 (Id,CycleT,CycleQ) VALUES ('M1-0-P1-20240101000000',10,1),"
                    "('M10-0-P1-20240101000000',5,1);UPDATE z9sche SET Status=0 WHERE Id='O2'"_s);
