@@ -16,6 +16,7 @@
 #pragma once
 #include "config/ConfigurationWindow.h"
 #include "core/common/modCommon.h"
+#include "core/db/requireAnswer.h"
 #include "core/db/runInTransaction.h"
 #include "core/system/ProgramState.h"
 #include "core/system/ScopeGuard.h"
@@ -99,10 +100,11 @@ protected:
         return found;
     }
 
-    void readRecords() override {
+    bool readRecords() override {
         m_flex ? m_kind.columns.setUp(m_flex) : m_kind.columns.setUp(m_list, m_titles);
         columnsLaidOut();
         m_records = readAll();
+        const bool isKnown = wasAnswered();
         sort();
         showList(-1);
         // What the grid can't show stays as it is.
@@ -110,6 +112,7 @@ protected:
         m_stored = m_records;
         m_hasChanges = false;
         showEntries(-1);
+        return isKnown;
     }
 
     void showChosen() override { showEntries(chosenRow()); }

@@ -150,8 +150,10 @@ void ConfigurationWindow::showNextStep() {
 void ConfigurationWindow::ShowIt(ui::Form *returnTo) {
     const ui::WaitCursor wait(this);
     setCaption(modGUI_Uti::WindowCaption(VarnekLan::TranslateText(m_title)));
-    readRecords();
-    openFrom(returnTo);
+    if (readRecords())
+        openFrom(returnTo);
+    else
+        VarnekLan::ShowMessage(u"DatabaseAway"_s);
 }
 
 bool ConfigurationWindow::save() {

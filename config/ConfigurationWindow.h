@@ -45,8 +45,8 @@ protected:
     }
 
     // --- What the records do. The commands change them in memory; nothing is stored before Accept.
-    virtual void readRecords() = 0;
-    virtual void showChosen() = 0; // in the entries
+    virtual bool readRecords() = 0; // false: there was no answer
+    virtual void showChosen() = 0;  // in the entries
     virtual void insertRecord() = 0;
     virtual void modifyRecord() = 0;
     virtual void deleteRecord() = 0;

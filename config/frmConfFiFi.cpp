@@ -1,5 +1,6 @@
 #include "config/frmConfFiFi.h"
 #include "core/common/modCommon.h"
+#include "core/db/requireAnswer.h"
 #include "core/db/runInTransaction.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
@@ -7,6 +8,8 @@
 #include "core/ui/gridBars.h"
 #include "data/fields/FieldSet.h"
 #include "data/recordChanges.h"
+
+#include <QSet>
 
 using namespace Qt::StringLiterals;
 
@@ -37,7 +40,7 @@ void frmConfFiFi::ShowIt(ui::Form *returnTo, const QString &definitions) {
     ConfigurationWindow::ShowIt(returnTo);
 }
 
-void frmConfFiFi::readRecords() {
+bool frmConfFiFi::readRecords() {
     const ScopedValue filling(m_isFilling, true);
     cmbField->clear();
     m_variables.clear();
@@ -53,44 +56,49 @@ void frmConfFiFi::readRecords() {
     }
     cmbField->setListIndex(0);
     txtVal->setText({});
-    BuildRelationTree();
+    const bool isKnown = BuildRelationTree();
     m_hasChanges = false;
     showNextStep();
+    return isKnown;
 }
 
-// A relation waits until its parent is there. When the rest waits for each other, the parents that are
-// missing become the top level.
-void frmConfFiFi::BuildRelationTree() {
+// A relation waits until its parent is there. Only when all others wait, a parent that no relation brings
+// becomes part of the top level; or any, where relations lead in a circle.
+bool frmConfFiFi::BuildRelationTree() {
     treRelations->clear();
     FiFi stored;
     stored.LoadToCache(m_table);
-    QHash<QString, ui::TreeNode *> nodes;
+    const bool isKnown = wasAnswered();
     const auto keyOf = [](const QString &variable, const QString &value) { return variable + u'\t' + value; };
+    QHash<QString, ui::TreeNode *> nodes; // the first of each value
     const auto add = [&](ui::TreeNode *parent, const QString &variable, const QString &value) {
         ui::TreeNode *node = AddNodeSorted(parent, {variable, value});
         if (const QString key = keyOf(variable, value); !nodes.contains(key))
             nodes.insert(key, node);
-        return node;
     };
     QList<FieldRelation> waiting = stored.cache();
-    bool addMissing = false;
     while (!waiting.isEmpty()) {
-        QList<FieldRelation> later;
-        for (const FieldRelation &relation : std::as_const(waiting)) {
-            const bool isTop = relation.Var_Parent == topLevel;
+        const qsizetype before = waiting.size();
+        waiting.removeIf([&](const FieldRelation &relation) {
             ui::TreeNode *parent = nodes.value(keyOf(relation.Var_Parent, relation.Val_Parent));
-            if (!isTop && !parent && addMissing) {
-                parent = add(nullptr, relation.Var_Parent, relation.Val_Parent);
-                addMissing = false; // others may be found below it
-            }
-            if (isTop || parent)
-                add(parent, relation.Var, relation.Val);
-            else
-                later << relation;
-        }
-        addMissing = later.size() == waiting.size();
-        waiting = later;
+            if (!parent && relation.Var_Parent != topLevel)
+                return false;
+            add(parent, relation.Var, relation.Val);
+            return true;
+        });
+        if (waiting.isEmpty() || waiting.size() < before)
+            continue;
+        QSet<QString> coming;
+        for (const FieldRelation &relation : std::as_const(waiting))
+            coming.insert(keyOf(relation.Var, relation.Val));
+        const auto isMissing = [&](const FieldRelation &relation) {
+            return !coming.contains(keyOf(relation.Var_Parent, relation.Val_Parent));
+        };
+        const auto missing = std::find_if(waiting.cbegin(), waiting.cend(), isMissing);
+        const FieldRelation &first = missing == waiting.cend() ? waiting.constFirst() : *missing;
+        add(nullptr, first.Var_Parent, first.Val_Parent);
     }
+    return isKnown;
 }
 
 // --- Nodes

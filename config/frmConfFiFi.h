@@ -15,7 +15,7 @@ public:
     void ShowIt(ui::Form *returnTo, const QString &definitions);
 
 protected:
-    void readRecords() override;
+    bool readRecords() override;
     void showChosen() override;
     void insertRecord() override;
     void modifyRecord() override;
@@ -40,7 +40,7 @@ private:
     };
     QList<Placed> relations() const; // those above first
 
-    void BuildRelationTree();
+    bool BuildRelationTree();
     ui::TreeNode *AddNodeSorted(ui::TreeNode *parent, const FieldValue &value);
     void copyBelow(const ui::TreeNode *from, ui::TreeNode *to);
     FieldValue typed() const;

@@ -36,13 +36,15 @@ frmConfRouteSteps::frmConfRouteSteps()
                         field(label(lblWorkload, "lblWorkload").key(u"Workload"_s), workload).width(144),
                     }),
                     row({
-                        field(label(lblSetupTime, "lblSetupTime"), text(txtSetupTime, "txtSetupTime")),
-                        field(label(lblCycleT, "lblCycleT"), text(txtCycleT, "txtCycleT")),
+                        field(label(lblSetupTime, "lblSetupTime"),
+                              text(txtSetupTime, "txtSetupTime").tip(u"lblSeconds"_s)),
+                        field(label(lblCycleT, "lblCycleT"),
+                              text(txtCycleT, "txtCycleT").tip(u"lblSeconds"_s)),
                         field(label(lblCycleQ, "lblCycleQ"), text(txtCycleQ, "txtCycleQ")),
                     }),
                     row({
                         field(label(lblTeardownTime, "lblTeardownTime"),
-                              text(txtTeardownTime, "txtTeardownTime"))
+                              text(txtTeardownTime, "txtTeardownTime").tip(u"lblSeconds"_s))
                             .width(192),
                         field(label(lblDesc, "lblDesc"), text(txtDescription, "txtDescription")),
                         unlabelled(check(chkMandat, "chkMandat")).width(160),

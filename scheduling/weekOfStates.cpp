@@ -1,5 +1,6 @@
 #include "scheduling/weekOfStates.h"
 #include "core/common/VarnekUtiCommon.h"
+#include "core/db/requireAnswer.h"
 #include "data/machine/Tius.h"
 #include "data/record/Tstu.h"
 
@@ -21,7 +22,9 @@ QList<State> read(const QString &table, const QString &machine, const QString &a
     QList<State> states;
     QHash<QString, qsizetype> places; // of the states with those times
     const bool isRecorded = table == QLatin1StringView(Tstu::Recorded);
-    for (Tstu::Appointment one : Tstu::CalendarAppointmentsDataGet(table, machine, area, from, to)) {
+    const auto appointments = Tstu::CalendarAppointmentsDataGet(table, machine, area, from, to);
+    requireAnswer();
+    for (Tstu::Appointment one : appointments) {
         if (isRecorded) // the present state lasts until now
             one.finish = std::min(one.finish, VarnekUtiCommon::GetNowStamp());
         const QString key = one.start + one.finish + one.timeUsage;

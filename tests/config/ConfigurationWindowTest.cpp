@@ -149,3 +149,12 @@ TEST_F(ConfigurationWindowTest, AsksOnceBeforeChangesAreLost) {
     EXPECT_EQ(told, QStringList());
     EXPECT_FALSE(window.visible());
 }
+
+TEST_F(ConfigurationWindowTest, DoesNotOpenWithoutItsRecords) {
+    press(u"cmdCancel"_s);
+    database().run(u"RENAME TABLE z9unit TO z9away"_s);
+    window.ShowIt();
+    database().run(u"RENAME TABLE z9away TO z9unit"_s);
+    EXPECT_FALSE(window.visible());
+    EXPECT_EQ(told.size(), 1);
+}

@@ -88,7 +88,7 @@ TEST_F(FieldsTest, OfSeveralTasksAreOneForEach) {
 }
 
 TEST_F(FieldsTest, RelationsAreATreeThatIsWrittenAsAWhole) {
-    database().run(u"INSERT INTO z9fifp VALUES ('A','1','B','x'),('B','x','D','z'),('*','*','A','1'),"
+    database().run(u"INSERT INTO z9fifp VALUES ('A','1','B','x'),('B','x','D','z'),('Y','1','A','1'),"
                    "('C','5','E','9')"_s);
     auto &relations = the<frmConfFiFi>();
     relations.ShowIt(nullptr, u"ProF"_s);
@@ -101,9 +101,10 @@ TEST_F(FieldsTest, RelationsAreATreeThatIsWrittenAsAWhole) {
         }
         return nullptr;
     };
-    ASSERT_EQ(tree.count(), 5); // the missing parent C has become one
+    ASSERT_EQ(tree.count(), 6); // with the missing parents C and Y
     EXPECT_EQ(nodeOf(u"D"_s)->parent(), nodeOf(u"B"_s));
     EXPECT_EQ(nodeOf(u"B"_s)->parent(), nodeOf(u"A"_s));
+    EXPECT_EQ(nodeOf(u"A"_s)->parent(), nodeOf(u"Y"_s));
     EXPECT_EQ(nodeOf(u"C"_s)->parent(), nullptr);
 
     // A node that gets another value keeps what is below it.
@@ -117,5 +118,5 @@ TEST_F(FieldsTest, RelationsAreATreeThatIsWrittenAsAWhole) {
     ConfigurationTest::press(relations, u"cmdAccept"_s);
     const QString changed = rows(u"SELECT CONCAT(Var_Parent,Val_Parent) FROM z9fifp WHERE Var='B'"_s);
     EXPECT_TRUE(changed.endsWith(u'2')) << changed.toStdString();
-    EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9fifp"_s), u"5"_s);
+    EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9fifp"_s), u"6"_s);
 }

@@ -2,6 +2,7 @@
 #include "app/screens.h"
 #include "config/frmConfRouteSteps.h"
 #include "config/frmConfRoutes.h"
+#include "scheduling/frmScheduleEdit.h"
 #include "tests/config/ConfigurationTest.h"
 
 using namespace Qt::StringLiterals;
@@ -102,4 +103,18 @@ TEST_F(RoutesTest, AnOrderGetsCopiesOfTheStepsOfItsRoute) {
     screens().editRoute({.order = u"O"_s});
     press(window, u"cmdAccept"_s);
     EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9rost"_s), u"0"_s);
+}
+
+TEST_F(RoutesTest, TheOrderDialogHearsThatItsRouteIsItsOwn) {
+    auto &order = the<frmScheduleEdit>();
+    order.ShowIt({});
+    press(order, u"cmdRoute"_s);
+    auto &steps = the<frmConfRouteSteps>();
+    ASSERT_TRUE(steps.visible());
+    enterStep(1, 100);
+    press(steps, u"cmdAccept"_s);
+    constexpr int custom = 1;
+    EXPECT_TRUE(order.visible());
+    EXPECT_EQ(hand::control<ui::ComboBox>(order, u"cmbRoute"_s).listIndex(), custom);
+    EXPECT_TRUE(hand::control<TarskButton>(order, u"cmdAccept"_s).enabled());
 }
