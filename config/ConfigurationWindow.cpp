@@ -117,7 +117,8 @@ void ConfigurationWindow::connectGrid() {
     const auto choose = [this] {
         if (m_flex)
             m_flex->setRowSel(m_flex->row());
-        if (chosenRow() < 0)
+        const bool isShown = chosenRow() == m_shownRow && !isEdited();
+        if (chosenRow() < 0 || isShown)
             return;
         // The next record comes into view, too.
         grid()->ensureRowVisible(std::min(grid()->row() + 1, grid()->rows() - 1));

@@ -27,7 +27,7 @@ frmConfRouteSteps::frmConfRouteSteps()
     buildFrame({
         .title = u"TheRoutes"_s,
         .helpPage = u"confroutes.html"_s,
-        .owner = {label(lblRoute, "lblRoute", 400).height(48).key({}).letters(15, QFont::DemiBold)},
+        .owner = {label(lblRoute, "lblRoute", stretch).height(48).key({}).letters(15, QFont::DemiBold)},
         .records = records("grtSteps", "grdSteps"),
         .entries = {row({
                         field(label(lblStep, "lblStep").key(u"Step"_s), text(txtStep, "txtStep")).width(96),
