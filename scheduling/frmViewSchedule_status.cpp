@@ -64,7 +64,6 @@ private:
     bool prepare(Changing &one);
     void tellRefusal(const Changing &one, const StatusAnswer &answer) const;
 
-    bool start(Changing &one);
     bool stopOthers(Changing &one, const StatusAnswer &answer);
     bool applyToOthers(Changing &one, const modGUI_Uti::StopAnswers &answers);
     bool begin(Changing &one, bool othersStopped);
@@ -432,9 +431,9 @@ bool frmViewSchedule::StatusChange::begin(Changing &one, bool othersStopped) {
                                          .allowFromStandard = program().options.GenAutoMTP != 0,
                                          .values = values});
     if (!standard) {
-        VarnekLan::ShowMessage(u"79"_s, u"%1: Result is not available (%2). Error: %3-%4"_s.arg(
-                                            order.OrderId, othersStopped ? u"2"_s : u"1"_s,
-                                            QString::number(standard.code), standard.error));
+        const QString reason = u"Result is not available (%1). Error: %2-%3"_s.arg(
+            othersStopped ? u"2"_s : u"1"_s, QString::number(standard.code), standard.error);
+        othersStopped ? tellNotStarted(one, reason) : void(VarnekLan::ShowMessage(u"79"_s, reason));
         return false;
     }
     trace(one, othersStopped ? 130 : 50, othersStopped ? QString() : word(true));

@@ -232,7 +232,7 @@ TEST_F(ViewScheduleTest, ChangesNothingWhenAnotherTerminalWasFaster) {
 
 TEST_F(ViewScheduleTest, StopsTheOrderThatWorksBeforeTheNextOneStarts) {
     addOrder(u"A"_s, u"IM03"_s, {Scst::Working}, u"QT=50"_s);
-    addOrder(u"B"_s, u"IM03"_s, {Scst::Scheduled});
+    addOrder(u"B"_s, u"IM03"_s, {Scst::Scheduled}, u"Id_TU='SET'"_s);
     open();
     mark(u"B"_s);
     press(u"cmdStartWO"_s);
@@ -240,6 +240,13 @@ TEST_F(ViewScheduleTest, StopsTheOrderThatWorksBeforeTheNextOneStarts) {
         << messages.texts.join(u'|').toStdString();
     EXPECT_EQ(field(u"A"_s, u"Status"_s), u"3"_s);
     EXPECT_EQ(field(u"B"_s, u"Status"_s), u"2"_s);
+    EXPECT_EQ(
+        database()
+            .run(
+                u"SELECT Id_TU,EndTime FROM z9tstu WHERE MachDate LIKE 'IM03%' ORDER BY MachDate DESC LIMIT 1"_s)
+            .trimmed(),
+        u"SET"_s)
+        << "the machine is set up first";
 }
 
 TEST_F(ViewScheduleTest, StartsOrdersTogetherAsTheProductThatGroupsThem) {
