@@ -53,14 +53,17 @@ StatusCheck checkStops(const StatusChange &change, const Mach &machine, const QS
         return StatusCheck::Allowed;
     const QString now = GetNowStamp();
     if (machine.LimProdToSche != 0 && !answer.working.isEmpty()) {
-        answer.stopRecord = Tstu::MachFindFirstFAI(machine.Id, workingSince, now);
-        if (!answer.stopRecord.isEmpty())
+        answer.stopStart = Tstu::MachFindFirstFAI(machine.Id, workingSince, now);
+        if (!answer.stopStart.isEmpty())
             return StatusCheck::StopSinceStart;
     }
     Tstu last;
     const bool isLong = last.LastTUIsFAI(machine.Id) &&
                         VarnekUtiCommon::SecondsBetween(last.StartTime(), now) > machine.StShort;
-    return isLong ? StatusCheck::StopNow : StatusCheck::Allowed;
+    if (!isLong)
+        return StatusCheck::Allowed;
+    answer.stopStart = last.StartTime();
+    return StatusCheck::StopNow;
 }
 
 StatusCheck checkStart(const StatusChange &change, const Mach &machine, StatusAnswer &answer) {

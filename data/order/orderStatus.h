@@ -51,7 +51,7 @@ struct StatusAnswer {
     NextAction action = NextAction::Start;
     QString start;
     float minimumOperators = 0;
-    QString stopRecord; // MachDate of the unjustified stop
+    QString stopStart; // of the unjustified stop
     QList<OtherOrder> working;
     QList<OtherOrder> predecessors;
     QString error;

@@ -62,6 +62,12 @@ bool fitsLimit(const InOutQuestion &question, const QString &now, Roster &wanted
     const OperatorLimit limit = limitOf(question.machine, now);
     if (limit.persons <= 0 || float(wanted.persons.size()) <= limit.persons)
         return true;
+    // Who leaves may always do so, even if too many stay.
+    Roster present;
+    Tspe().ProcessActPersonsWithInOutPct(question.machine, now, present.persons, present.shares);
+    if (std::all_of(wanted.persons.begin(), wanted.persons.end(),
+                    [&](const QString &id) { return present.persons.contains(id); }))
+        return true;
     const bool mayExceed = CurrentPerson().HasRole(Pers::ExceedsOperatorLimit);
     const bool mayReplace = CurrentPerson().HasRole(Pers::ReplacesOperators);
     const QString key = mayExceed ? u"NoMoreOperCont"_s : mayReplace ? u"NoMoreOperRem"_s : u"NoMoreOper"_s;

@@ -135,6 +135,17 @@ TEST_F(CheckInTest, PersonsGoAndChangeTheirShare) {
     EXPECT_EQ(on(u"M1"_s), u"B,D"_s);
 }
 
+TEST_F(CheckInTest, LeavesAlsoWhenTooManyStay) {
+    there(u"M1"_s, u"C"_s, u"A,B,C"_s, 9);
+    database().run(u"UPDATE z9tspe SET MachDate='M120240506113000' WHERE Id='CM1'"_s);
+    database().run(u"UPDATE z9mach SET Opers=1 WHERE Id='M1'"_s); // of another product, for example
+    InOutDecision decision;
+    bool confirmed = false;
+    EXPECT_TRUE(MakeUserInOut_GUI({.machine = u"M1"_s, .person = u"C"_s, .share = 0}, decision, confirmed));
+    EXPECT_EQ(decision.removed, QStringList(u"C"_s));
+    EXPECT_EQ(messages.texts, QStringList());
+}
+
 TEST_F(CheckInTest, OnlyTheActingPersonChanges) {
     PersonsInOut change{
         .machine = u"M1"_s, .person = u"C"_s, .onlyPerson = true, .wanted = {{u"C-Cid"_s}, {1}}};
