@@ -330,7 +330,7 @@ void frmViewSchedule::StatusChange::tellRefusal(const Changing &one, const Statu
         break;
     case StatusCheck::StopSinceStart:
     case StatusCheck::StopNow:
-        modGUI_Uti::CheckFaiJustified(&m_window, one.order.Started, one.machine);
+        modGUI_Uti::CheckFaiJustified(&m_window, answer.stopStart, one.machine);
         break;
     case StatusCheck::LinksForbidEnd:
         VarnekLan::ShowMessage(u"ScheCantFinish"_s, one.order.OrderId);

@@ -217,6 +217,19 @@ TEST_F(ViewScheduleTest, AnOrderBringsItsTimeUsage) {
     EXPECT_EQ(database().run(u"SELECT COUNT(*) FROM z9regi WHERE Subject=''"_s).trimmed(), u"0"_s);
 }
 
+TEST_F(ViewScheduleTest, TellsOfTheStopThatForbidsTheFirstStart) {
+    program().options.AllowOnWithFAIs = false;
+    database().run(u"UPDATE z9mach SET Man=0 WHERE Id='IM03'; DELETE FROM z9tstu WHERE MachDate LIKE 'IM03%';"
+                   "INSERT INTO z9tstu SET Id='S',MachDate='IM03%1',Id_TU='FAI'"_s.arg(hoursFromNow(-2)));
+    addOrder(u"A"_s, u"IM03"_s, {Scst::Scheduled});
+    open();
+    mark(u"A"_s);
+    press(u"cmdStartWO"_s);
+    EXPECT_EQ(messages.texts.value(1),
+              u"There are stops without a cause. Please enter their causes first."_s);
+    EXPECT_EQ(field(u"A"_s, u"Status"_s), u"1"_s);
+}
+
 TEST_F(ViewScheduleTest, ChangesNothingWhenAnotherTerminalWasFaster) {
     addOrder(u"A"_s, u"IM03"_s, {Scst::Scheduled});
     open();
