@@ -1,12 +1,14 @@
 // The planning screen as the order dialog and the import see it: they hand over whole orders, which it shows
 // and keeps until the planner applies them.
 #pragma once
+#include "data/fields/newFieldValues.h"
 #include "data/order/sche.h"
 
 struct PlannedOrder {
     sche order;
     sche::RowTexts texts;
-    bool withQuantity = false; // typed: it replaces what production has recorded
+    bool withQuantity = false;                              // typed: it replaces what production has recorded
+    std::optional<modFieldsGen::EnteredValues> fields = {}; // nothing: a new order asks for them
 };
 
 class OrderPlanner {
@@ -14,7 +16,7 @@ public:
     virtual ~OrderPlanner() = default;
 
     virtual bool CheckIfOrderIdExistsInTable(const QString &orderId) const = 0;
-    // Asks for its user-defined fields. False: the planner left, or they could not be stored.
+    // False: the planner left the questions for its fields, or they could not be stored.
     virtual bool InsertNew(const PlannedOrder &order) = 0;
     virtual void replaceOrder(const PlannedOrder &order) = 0; // one that it shows
     virtual void ordersEntered() = 0;                         // the dialog is about to close

@@ -79,6 +79,8 @@ private:
     void showRow(int row, const sche &order);
     // False after telling the planner why not.
     bool changeRow(const QString &order, const std::function<void(sche &order)> &change);
+    static void promiseEnd(sche &order);
+    static std::optional<modFieldsGen::EnteredValues> askFields(const sche &order);
     void showPending();
     void openOrder(bool isNew);
     void deleteSelected();

@@ -102,9 +102,7 @@ void frmSchedule::releaseTo(int status) {
             continue;
         }
         changeRow(id, [&](sche &order) {
-            if (CurrentPerson().Id_Proc_Associated(order.Id_Mach(), CurrentPerson().Id_Proc) &&
-                !order.EstiDateTime.isEmpty())
-                order.DueDate = order.EstiDateTime;
+            promiseEnd(order);
             order.Status = quint8(status);
         });
     }

@@ -18,6 +18,15 @@ void frmSchedule::connectChart() {
         if (!orderAt(g2aGantt1->rowAtPoint(at.x(), at.y())).isEmpty())
             openOrder(false);
     });
+    // Without a keyboard, the box selects several.
+    connect(chkMultiselect, &ui::Widget::clicked, this,
+            [this] { g2aGantt1->setSelectsOnPress(!chkMultiselect->isTicked()); });
+    connect(g2aGantt1, &ui::Widget::mousePressed, this, [this](int button, int, double x, double y) {
+        const int task = g2aGantt1->rowAtPoint(x, y);
+        if (chkMultiselect->isTicked() && button == ui::LeftButton && task &&
+            g2aGantt1->linkAtPoint(x, y).isEmpty())
+            g2aGantt1->setSelected(task, !g2aGantt1->isSelected(task));
+    });
     connect(g2aGantt1, &GanttChart::timeUnitChanged, this, [this] {
         const int unit = g2aGantt1->timeUnit();
         if (std::exchange(m_unitScale, unit) != unit)
@@ -74,9 +83,7 @@ void frmSchedule::barMoved(int task) {
     changeRow(orderAt(task), [&](sche &order) {
         order.setPlannedDate(start);
         order.EstiDateTime = end;
-        // Where persons belong to the machine, the plan is the promise.
-        if (CurrentPerson().Id_Proc_Associated(order.Id_Mach(), CurrentPerson().Id_Proc))
-            order.DueDate = end;
+        promiseEnd(order);
     });
 }
 

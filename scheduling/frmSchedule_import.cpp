@@ -184,7 +184,9 @@ bool frmSchedule::ImportFromClipboard(bool asks) {
             order.Id = modCommon::MakeUniqueName(program().device.CurrentDeviceId);
             order.OrderId = VarnekUtiCommon::GetNowStamp() + VarnekUtiCommon::NextLetterCode();
             order.Comment = QString(lines[i]).remove(u'\t').left(longest);
-            if (!InsertNew(planned))
+            if (!planned.fields) // the answers count for all
+                planned.fields = askFields(order);
+            if (!planned.fields || !InsertNew(planned))
                 break;
         }
     }

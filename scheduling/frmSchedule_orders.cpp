@@ -120,6 +120,13 @@ void frmSchedule::showRow(int row, const sche &changed) {
                                        end.isValid() ? end : date(sche::ColDueDate)));
 }
 
+// Where persons belong to the machine, the plan is the promise.
+void frmSchedule::promiseEnd(sche &order) {
+    const Pers &person = CurrentPerson();
+    if (!order.EstiDateTime.isEmpty() && person.Id_Proc_Associated(order.Id_Mach(), person.Id_Proc))
+        order.DueDate = order.EstiDateTime;
+}
+
 bool frmSchedule::changeRow(const QString &id, const std::function<void(sche &order)> &change) {
     const int row = m_orders.rowOf(id);
     if (row < 0) {
@@ -174,23 +181,35 @@ bool frmSchedule::CheckIfOrderIdExistsInTable(const QString &orderId) const {
     return false;
 }
 
+static modFieldsGen::NewValuesRequest fieldsOf(const sche &order) {
+    modFieldsGen::NewValuesRequest request;
+    request.owner = order.Id_Prod;
+    request.owner2 = Mtp2::GetId(order.Id_Mach(), order.Id_TU.isEmpty() ? u"0"_s : order.Id_TU, order.Id_Prod,
+                                 order.PlannedDate());
+    request.record = order.Id;
+    request.machine = order.Id_Mach();
+    request.machDate = order.MachDate;
+    return request;
+}
+
+std::optional<modFieldsGen::EnteredValues> frmSchedule::askFields(const sche &order) {
+    const modFields::KeepFieldSet others;
+    modFieldsGen::EnteredValues entered;
+    return modFieldsGen::AskFields(fieldsOf(order), entered) ? std::optional(entered) : std::nullopt;
+}
+
 bool frmSchedule::InsertNew(const PlannedOrder &planned) {
     const sche &order = planned.order;
-    const QString machine = order.Id_Mach();
-    const QString usage = order.Id_TU.isEmpty() ? u"0"_s : order.Id_TU;
-    if (QString error; program().options.GenAutoMTP != 0 && !machine.isEmpty() &&
-                       !orderStandards::ensure(machine, usage, order.Id_Prod, order.PlannedDate(), error))
+    if (QString error; program().options.GenAutoMTP != 0 && !order.Id_Mach().isEmpty() &&
+                       !orderStandards::ensure(order.Id_Mach(), order.Id_TU.isEmpty() ? u"0"_s : order.Id_TU,
+                                               order.Id_Prod, order.PlannedDate(), error))
         VarnekLan::ShowMessage(u"79"_s, error);
+    const auto entered = planned.fields ? planned.fields : askFields(order);
+    if (!entered)
+        return false;
     {
         const modFields::KeepFieldSet others;
-        modFieldsGen::NewValuesRequest request;
-        request.owner = order.Id_Prod;
-        request.owner2 = Mtp2::GetId(machine, usage, order.Id_Prod, order.PlannedDate());
-        request.record = order.Id;
-        request.machine = machine;
-        request.machDate = order.MachDate;
-        modFieldsGen::EnteredValues entered;
-        if (!modFieldsGen::AskFields(request, entered) || !modFieldsGen::InsertFieldValues(request, entered))
+        if (!modFieldsGen::InsertFieldValues(fieldsOf(order), *entered))
             return false;
     }
     m_pending.addOrder(order, planned.withQuantity);

@@ -202,9 +202,7 @@ void frmSchedule::ApplyPlanPossibility(const QList<AutoPlanner::Task> &tasks,
         changeRow(tasks[i].order, [&](sche &order) {
             order.MachDate = placed.machine + stampOf(placed.start);
             order.EstiDateTime = stampOf(placed.end);
-            // Where persons belong to the machine, the plan is the promise.
-            if (CurrentPerson().Id_Proc_Associated(placed.machine, CurrentPerson().Id_Proc))
-                order.DueDate = order.EstiDateTime;
+            promiseEnd(order);
         });
     }
     g2aGantt1->endUpdate();

@@ -31,7 +31,10 @@ void frmSchedule::PrioritizeByWbs() {
     }
     for (const QString &order : m_orders.markedOrders()) {
         if (!IsRowLockedForUser(m_orders.rowOf(order)))
-            changeRow(order, [&](sche &changed) { changed.WBS = answer.text; });
+            changeRow(order, [&](sche &changed) {
+                changed.WBS = answer.text;
+                promiseEnd(changed);
+            });
     }
 }
 

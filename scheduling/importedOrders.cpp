@@ -19,7 +19,7 @@ using namespace VarnekUtiCommon;
 
 namespace {
 
-enum Field {
+enum FileColumn {
     LineId,
     LineDescription,
     MachineId,
@@ -72,14 +72,14 @@ struct OrderImport::Row {
     std::optional<Mach> machine;
     sche order;
 
-    QString &operator[](Field field) { return fields[field]; }
-    bool isOn(Field field) const { return Regional::CSafeDbl(fields[field]) == 1; }
+    QString &operator[](FileColumn field) { return fields[field]; }
+    bool isOn(FileColumn field) const { return Regional::CSafeDbl(fields[field]) == 1; }
     bool isGood() const { return reason.isEmpty(); }
     void refuseIf(bool isWrong, const QString &why) {
         if (isWrong && reason.isEmpty())
             reason = why;
     }
-    QString stamp(Field field) const {
+    QString stamp(FileColumn field) const {
         return DateToStamp(localform::toDate(fields[field].trimmed()).value_or(QDateTime()));
     }
 };
@@ -161,7 +161,7 @@ void OrderImport::checkDates(Row &row) {
         row.refuseIf(row.isGood() && row.stamp(DueDate) < row.stamp(Start),
                      u"Scheduled date and time cannot be after due date and time: "_s);
     }
-    for (const Field time : {SetupTime, TeardownTime}) {
+    for (const FileColumn time : {SetupTime, TeardownTime}) {
         if (!IsValidValue(row[time].trimmed(), TimeWithSecondsValue))
             row[time] = u"00:00:00"_s;
     }
@@ -172,7 +172,7 @@ void OrderImport::checkNumbers(Row &row) {
     const int type = inPercent ? PercentValue : NumberValue;
     row.refuseIf(!IsValidValue(row[Target], type), u"Target is not in the correct format: "_s);
     if (inPercent) {
-        for (const Field field : {Quantity, Target, CycleQuantity}) {
+        for (const FileColumn field : {Quantity, Target, CycleQuantity}) {
             row.refuseIf(!IsValidValue(row[field], PercentValue),
                          u"Quantity, target or cycle quantity is not in the correct format (maybe result is "
                          "configured to be a percentage): "_s);
@@ -204,7 +204,7 @@ void OrderImport::checkTexts(Row &row) {
         row.refuseIf(row[Url].contains(u'|') || !IsValidValue(row[Url], PairListValue),
                      u"URL is not in the correct syntax: "_s);
     }
-    const auto check = [&](Field field, bool allowSquareBrackets, const QString &why) {
+    const auto check = [&](FileColumn field, bool allowSquareBrackets, const QString &why) {
         row.refuseIf(CommPort::ForbiddenChars(row[field], allowSquareBrackets), forbidden() + u". "_s + why);
     };
     check(Comment, true, u"Description has forbidden characters: "_s);
