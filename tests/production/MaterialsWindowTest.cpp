@@ -188,3 +188,17 @@ TEST_F(MaterialsWindowTest, AnOrderShowsWhatAllItsRecordsUsed) {
     form.ShowIt(request);
     EXPECT_TRUE(control<ui::CheckBox>(u"chkGroup"_s).isTicked());
 }
+
+TEST_F(MaterialsWindowTest, ARunningOrderGoesOnWithAnotherMaterial) {
+    request.changeReference = true;
+    form.ShowIt(request);
+    hand::key(form, Qt::Key_Up);
+    ASSERT_TRUE(control(u"cmdRefPut"_s).enabled());
+    willType({u"HOUS100"_s, u"L-9"_s}); // and its lot
+    press(u"cmdRefPut"_s);
+    EXPECT_EQ(told, QStringList());
+    // The machine makes the same for the same order, from now on with the other material.
+    EXPECT_EQ(rows(u"SELECT p.PN,p.Id_Prod,p.QT,t.Id_Prod FROM z9tspr p JOIN z9tsio t ON t.Id2=p.Id WHERE "
+                   "p.Id_Author='ADMIN'"_s),
+              request.orderId + u"\tHOUS150\t0\tHOUS100"_s);
+}

@@ -118,6 +118,17 @@ TEST_F(TimeSheetTest, ALongStopKeepsItsDays) {
     EXPECT_EQ(rows(u"SELECT Id_TU,EndTime FROM z9tstu WHERE Id='P1'"_s), u"NORD\t"_s + stamp(u"0700"_s));
 }
 
+TEST_F(TimeSheetTest, TimesInAWeekBelongToTheirRecord) {
+    logOn(u"ADMIN"_s);
+    sheet.ShowIt({.machine = u"IM03"_s, .from = u"20240501000000"_s, .to = u"20240508000000"_s});
+    press(u"cmdEditTU"_s);
+    enter(u"txtTimeUsageId"_s, u"MAT"_s);
+    enter(u"txtStartTime"_s, u"07:05:00"_s);
+    press(u"cmdModify"_s);
+    EXPECT_EQ(told, QStringList());
+    EXPECT_EQ(periods(), u"0530 PRO 0705, 0705 MAT 0720, 0720 PRO -"_s);
+}
+
 TEST_F(TimeSheetTest, PeriodsAreInsertedDividedAndDeleted) {
     logOn(u"ADMIN"_s);
     sheet.ShowIt({.machine = u"IM03"_s});
@@ -159,6 +170,26 @@ TEST_F(TimeSheetTest, TheStateThatFollowsIsSetWithoutAStart) {
               u"SET\t"_s + stamp(u"1300"_s));
     EXPECT_TRUE(control<ui::Label>(u"lblId_TUnext"_s).caption().startsWith(u"-> SET-"_s));
     EXPECT_EQ(periods(), u"0530 PRO 0700, 0700 FAI 0720, 0720 PRO -"_s);
+}
+
+TEST_F(TimeSheetTest, OperatorsAreHeldToTheirRights) {
+    database().run(u"UPDATE z9mach SET LockRec=60 WHERE Id='IM03'"_s);
+    logOn(u"TWEBER"_s);
+    sheet.ShowIt({.machine = u"IM03"_s, .from = u"20240501000000"_s, .to = u"20240502000000"_s});
+    EXPECT_EQ(sheet.StrDateTime, stamp(u"0600"_s)); // another shift is not for operators
+    press(u"cmdEditTU"_s);
+    enter(u"txtTimeUsageId"_s, u"MAT"_s);
+    press(u"cmdModify"_s); // five hours ago
+    EXPECT_EQ(std::exchange(told, {}), QStringList(texts(u"NotOwner"_s)));
+    for (const auto &[start, message] :
+         {std::pair(u"11:00:00"_s, texts(u"NotOwnerIns"_s)), std::pair(u"11:01:00"_s, QString())}) {
+        enter(u"txtTimeUsageId"_s, u"MAT"_s);
+        enter(u"txtStartTime"_s, start);
+        enter(u"txtEndTime"_s, {});
+        press(u"cmdInsert"_s);
+        EXPECT_EQ(std::exchange(told, {}).join(u'|'), message) << start.toStdString();
+    }
+    EXPECT_EQ(periods(), u"0530 PRO 0700, 0700 FAI 0720, 0720 PRO 1101, 1101 MAT -"_s);
 }
 
 TEST_F(TimeSheetTest, OtherWindowsLetAStateBegin) {
