@@ -96,7 +96,10 @@ void frmTimeSheet::connectControls() {
         ModifyTimeUsage({.goToFirstFAI = state == u"FAI"}, hasLaunched);
     });
     command(cmdDelete, [this] { deleteSelected(); });
-    command(cmdEditTU, [this] { SetEditPanel(!m_isEditing); });
+    command(cmdEditTU, [this] {
+        modTooltips::HideTooltip(); // it may point to a button that goes
+        SetEditPanel(!m_isEditing);
+    });
     command(cmdNewLink, [this] { showMessages(); });
     command(cmdCalendarTSShow, [this] {
         screens().showShiftPlan(

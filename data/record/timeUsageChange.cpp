@@ -2,6 +2,7 @@
 
 #include "comm/VarnekCom.h"
 #include "core/common/modCommon.h"
+#include "core/db/runInTransaction.h"
 #include "core/lang/MessageWindow.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
@@ -11,6 +12,7 @@
 #include "data/quality/Caut.h"
 #include "data/record/erpPerformance.h"
 #include "data/record/timeUsageChange_steps.h"
+#include "data/recordChanges.h"
 #include "data/recordsById.h"
 
 #include <QScopeGuard>
@@ -119,9 +121,21 @@ ChangedTimeUsage ChangeMachineTimeUsage(const TimeUsageChange &change, bool &has
     const Tstu::Place place{change.machine, change.start, change.end, change.timeUsage, program().person.Id};
     Tstu period;
     const QString before = period.GetStatusByTime(change.machine, change.start) ? period.Id_TU : QString();
-    ChangedTimeUsage changed{.id = Tstu::Insert(change.stamp, place, {}, change.shownAdvice)};
-    if (changed.id.isEmpty())
-        return changed;
+    ChangedTimeUsage changed;
+    Tstu::Adjusted neighbours;
+    const bool isStored = runInTransaction([&] {
+        changed.id = Tstu::Insert(change.stamp, place, {.showMessage = false}, change.shownAdvice);
+        if (changed.id.isEmpty())
+            return false;
+        period.FillRecord(changed.id, place);
+        neighbours = period.TimeUsagesAdjust({.nowInWindow = change.nowInWindow, .integration = true},
+                                             change.shownAdvice);
+        return true;
+    });
+    if (!isStored) {
+        record::tellRefused(VarnekLan::TranslateText(u"ImputTIUS"_s).toLower() + u" 2"_s);
+        return {};
+    }
     if (change.notifyResponsibles) {
         const QString link = timeLine::tellResponsibles(change, changed.id);
         if (!link.isEmpty())
@@ -133,9 +147,6 @@ ChangedTimeUsage ChangeMachineTimeUsage(const TimeUsageChange &change, bool &has
     if (!state.Id_TUnext.isEmpty())
         Macs::TimeUsageNextUpdate(change.machine, {}, {});
 
-    period.FillRecord(changed.id, place);
-    const Tstu::Adjusted neighbours =
-        period.TimeUsagesAdjust({.nowInWindow = change.nowInWindow, .integration = true}, change.shownAdvice);
     timeLine::tellNeighbours(change, neighbours, state.PN);
     for (const Tstu::Adjustment &neighbour : neighbours.changes)
         changed.adjusted << neighbour.id;
