@@ -18,6 +18,14 @@ QString endOf(const QString &lastStamp) {
     return VarnekUtiCommon::StampAfter(lastStamp, 1); // the readers leave the end out
 }
 
+// Nothing was found, or nobody could be asked: then the person is told.
+bool hasFailed(const QStringList &rows) {
+    const bool failed = rows.isEmpty() && !wasAnswered();
+    if (failed)
+        VarnekLan::ShowMessage(u"DatabaseAway"_s);
+    return failed;
+}
+
 } // namespace
 
 void frmLocate::search() {
@@ -96,10 +104,8 @@ frmLocate::Found frmLocate::findProduction() {
         modMain::LoadProductionRows(
             {.machine = machines.join(u','), .from = asked.from, .to = endOf(asked.to), .withMachine = true},
             filter, rows);
-    if (rows.isEmpty() && !machines.isEmpty() && !wasAnswered()) {
-        VarnekLan::ShowMessage(u"DatabaseAway"_s);
+    if (!machines.isEmpty() && hasFailed(rows))
         return {.failed = true};
-    }
     show(mshProducts, rows);
     return {.isFiltered = !filter.fields.isEmpty()};
 }
@@ -114,7 +120,8 @@ void frmLocate::findStates(const Period &wanted) {
                                     .to = endOf(wanted.to),
                                     .withMachine = true},
                                    chkOpened->value() == ui::CheckTicked, rows);
-    show(mshTimeUsages, rows);
+    if (machines.isEmpty() || !hasFailed(rows))
+        show(mshTimeUsages, rows);
 }
 
 void frmLocate::findInOut() {

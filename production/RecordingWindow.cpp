@@ -350,5 +350,5 @@ void RecordingWindow::moveSelection(int step) {
         return;
     m_records->setRow(row);
     m_records->ensureRowVisible(row);
-    rowPressed(row, m_records->col(), 0);
+    rowPressed(row, 0, 0); // only a press on a cell means that cell
 }

@@ -17,6 +17,7 @@
 #include "data/people/Tste.h"
 #include "data/people/responsible.h"
 #include "data/record/activeProduction.h"
+#include "data/recordTexts.h"
 #include "scheduling/frmViewSchedule.h"
 
 using namespace Qt::StringLiterals;
@@ -140,11 +141,8 @@ void frmTimeProduct::connectControls() {
     });
 
     connect(chkMultiselect, &ui::Widget::clicked, this, [this] {
-        if (chkMultiselect->isTicked())
-            return;
-        EnableEntryBoxes(true);
-        modGUI_Uti::UncheckAllRows(mshProducts, MarkColumn);
-        repaintRows();
+        if (!chkMultiselect->isTicked())
+            unselectRows();
     });
     connect(&m_fields, &FieldsPanel::buttonPressed, this,
             [this] { m_fields.RunFieldButton(StrId_Process, StrDateTime); });
@@ -324,7 +322,13 @@ void frmTimeProduct::showMessages() {
     const ListedProduction record = listed(row);
     modMain::ShowLinkedRegisters(mshProducts->cellText(row, LinkColumn),
                                  {u"TSPR"_s, record.id, record.stamp,
-                                  modMain::GetMachineResponsible(StrId_Process, record.stamp), StrId_Process},
+                                  modMain::GetMachineResponsible(StrId_Process, record.stamp), StrId_Process,
+                                  [this, id = record.id](const QString &link) {
+                                      if (const int marked = rowOf(id); marked > 0)
+                                          mshProducts->setCellText(marked, LinkColumn,
+                                                                   modMain::LikePattern(link));
+                                      repaintRows();
+                                  }},
                                  this, cmdNewLink);
 }
 

@@ -121,7 +121,9 @@ private:
     bool fitsColumns(int row) const;
     ListedProduction listed(int row) const;
     QList<ListedProduction> selectedRecords() const;
-    int singleRow() const;                                 // -1: none or several are selected
+    int singleRow() const;              // -1: none or several are selected
+    int rowOf(const QString &id) const; // 0: it is not there
+    void unselectRows();
     void LoadRowIntoEntry(int row, QString standard = {}); // empty: the one of that moment
     void OfferRunningOrder(const ListedProduction &record);
     struct NewRow {
@@ -187,7 +189,8 @@ private:
     bool checkOrder(const QString &orderId, const QString &stamp, OrderInfo &order);
     bool askQuantities(bool automatic, const OrderInfo &order);
     Inserted insertQuantity(bool asksForFields, bool automatic);
-    Inserted record(const ProductionRequest &request, const std::optional<double> &quantity = {},
+    // quantities: those of the entries.
+    Inserted record(const ProductionRequest &request, const QStringList &quantities,
                     const std::function<void(PreparedProduction &)> &complete = {}, bool automatic = false);
     void showNewRows(const modScheOperations::ProductionEntry &entry);
     void insertFromEntries();

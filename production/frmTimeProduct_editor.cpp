@@ -96,7 +96,7 @@ void frmTimeProduct::applyPauseState() {
 void frmTimeProduct::EnableProdChangeButton(bool enabled) {
     constexpr int changesProduct = 26;
     const Pers &person = CurrentPerson();
-    cmdProdChange->setEnabled(enabled &&
+    cmdProdChange->setEnabled(enabled && BolCurrentPeriod && // it changes now
                               (person.HasRole(changesProduct) || person.HasRole(Pers::Supervisor)));
 }
 

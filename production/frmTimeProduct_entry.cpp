@@ -40,7 +40,7 @@ void frmTimeProduct::connectEntries() {
     connect(txtTime, &ui::TextBox::changed, this, &frmTimeProduct::timeChanged);
     connect(cmdProduct, &TarskButton::clicked, this, [this] {
         const ui::WaitCursor wait(this);
-        if (!CheckEntryFields(true))
+        if (!CheckEntryFields(true, !txtTime->enabled())) // several records have no time in common
             chooseProduct(modMain::NoProduct, txtProductId->text(), false, false, [this] {
                 txtProductId_LostFocus();
                 return true;

@@ -52,6 +52,19 @@ int frmTimeProduct::singleRow() const {
     return modGUI_Uti::SingleCheckedRow(mshProducts, MarkColumn);
 }
 
+int frmTimeProduct::rowOf(const QString &id) const {
+    int row = mshProducts->rows() - 1;
+    while (row > 0 && mshProducts->cellText(row, IdColumn) != id)
+        --row;
+    return std::max(row, 0);
+}
+
+void frmTimeProduct::unselectRows() {
+    EnableEntryBoxes(true);
+    modGUI_Uti::UncheckAllRows(mshProducts, MarkColumn);
+    repaintRows();
+}
+
 // --- Reading
 
 void frmTimeProduct::reload() {
@@ -183,15 +196,13 @@ void frmTimeProduct::OfferRunningOrder(const ListedProduction &record) {
 }
 
 bool frmTimeProduct::selectRecord(const QString &id) {
-    for (int row = mshProducts->rows() - 1; row > 0; --row) {
-        if (mshProducts->cellText(row, IdColumn) != id)
-            continue;
-        modGUI_Uti::SelectGridRow(mshProducts, row);
-        modGUI_Uti::UncheckAllRows(mshProducts, MarkColumn);
-        rowPressed(row, LinkColumn, 0);
-        return true;
-    }
-    return false;
+    const int row = rowOf(id);
+    if (row < 1)
+        return false;
+    modGUI_Uti::SelectGridRow(mshProducts, row);
+    modGUI_Uti::UncheckAllRows(mshProducts, MarkColumn);
+    rowPressed(row, LinkColumn, 0);
+    return true;
 }
 
 void frmTimeProduct::LoadRowIntoEntry(int row, QString standard) {
@@ -275,8 +286,10 @@ void frmTimeProduct::AddResultRow(const NewRow &added, bool select) {
         if (!fitsColumns(row))
             VarnekUti::AutoFitGridColumns(mshProducts, {LinkColumn}, 0);
     }
-    if (select)
+    if (select) {
         LoadRowIntoEntry(row, added.standard);
+        EnableEntryBoxes(true); // several rows were selected before
+    }
 }
 
 void frmTimeProduct::showNewRows(const modScheOperations::ProductionEntry &entry) {

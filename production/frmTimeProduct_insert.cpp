@@ -15,17 +15,16 @@ ProductionEntries frmTimeProduct::entries(const QStringList &quantities) const {
     return {txtProductId->text(), BytProdType, txtPN->text(), quantities};
 }
 
-// quantity: in place of the one in the entries. complete: what only the caller knows of the record.
+// complete: what only the caller knows of the record.
 frmTimeProduct::Inserted frmTimeProduct::record(const ProductionRequest &request,
-                                                const std::optional<double> &quantity,
+                                                const QStringList &quantities,
                                                 const std::function<void(PreparedProduction &)> &complete,
                                                 bool automatic) {
     PreparedProduction prepared;
-    const bool isReady = PrepareProduction(place(), entries(CollectBoxQuantities(false)), request, prepared);
+    const bool isReady = PrepareProduction(place(), entries(quantities), request, prepared);
     BolCancelled = prepared.cancelled;
     if (!isReady)
         return {};
-    prepared.entry.quantity = quantity.value_or(prepared.entry.quantity);
     if (complete)
         complete(prepared);
     prepared.entry.isReported &= isReportedToErp();
@@ -64,7 +63,7 @@ void frmTimeProduct::insertFromEntries() {
                                           .isGrouper = isGrouper(stamp),
                                           .ignoresLink = true,
                                           .waitsForCounts = true},
-                                         {}, complete);
+                                         CollectBoxQuantities(false), complete);
         if (inserted.orderShouldFinish)
             showOrders(true);
     };

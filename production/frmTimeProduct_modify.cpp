@@ -93,6 +93,8 @@ bool frmTimeProduct::ChangeOrderFields(const ListedProduction &record, const QSt
     request.machDate = StrId_Process + record.stamp;
     request.title = VarnekLan::TranslateText(u"ProductionOrder"_s);
     request.inherits = true;
+    request.force = true;
+    request.isConfirmed = true;
     request.skipsOrderFields = isEmpty;
     modFieldsGen::EnteredValues entered;
     return modFieldsGen::AskFields(request, entered) && modFieldsGen::ReplaceFieldValues(request, entered);

@@ -73,8 +73,6 @@ void frmTimeProduct::modifyMany(const QList<ListedProduction> &records) {
     });
     if (!wanted)
         return;
-    if (wanted->fields)
-        modFieldsGen::LoadGenericFields();
 
     QString firstChanged;
     double total = 0;
@@ -89,16 +87,19 @@ void frmTimeProduct::modifyMany(const QList<ListedProduction> &records) {
         if (wanted->product)
             after.Id_Prod = product;
         const QString timeUsage = TimeUsageForStandards(StrId_Process, record.stamp);
+        bool tookOrderFields = false;
         if (wanted->order) {
             after.PN = orderId;
-            if (m_machine.LimProdToSche != 0 &&
-                ChangeOrderFields(record, timeUsage, record.stamp, change.before.Qt == 0)) {
+            tookOrderFields = m_machine.LimProdToSche != 0 &&
+                              ChangeOrderFields(record, timeUsage, record.stamp, change.before.Qt == 0);
+            if (tookOrderFields) {
                 after.Id_Prod = txtProductId->text(); // the order's
                 change.prodType = BytProdType;
             }
         }
         const QString standard = Mtp2::GetId(StrId_Process, timeUsage, after.Id_Prod, record.stamp);
-        if (wanted->fields && fieldsDiffer(record)) {
+        if (wanted->fields && !tookOrderFields && fieldsDiffer(record)) {
+            modFieldsGen::LoadGenericFields(); // an order's may have taken their place
             const Entry entry = replaceFields(StrId_Process, after, standard, total == 0);
             if (entry == Entry::Refused)
                 tellNotSaved(u"Fields"_s);

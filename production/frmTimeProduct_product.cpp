@@ -42,6 +42,7 @@ bool frmTimeProduct::InsertProductChange() {
         quantity->setText(u"0"_s);
 
     const auto complete = [&](PreparedProduction &prepared) {
+        prepared.entry.quantity = 0;
         prepared.entry.pausedRecord = paused;
         prepared.entry.isReported = goesOn;
     };
@@ -51,7 +52,7 @@ bool frmTimeProduct::InsertProductChange() {
                                       .isGrouper = isGrouper(GetRecordDateTime()),
                                       .inheritsFields = goesOn,
                                       .waitsForCounts = true},
-                                     0, complete);
+                                     CollectBoxQuantities(false), complete);
     if (goesOn && inserted.isStored)
         SetPauseState(true);
     EnableProdChangeButton(true);
@@ -96,7 +97,8 @@ frmTimeProduct::Inserted frmTimeProduct::ProdChange(const ProductChange &change)
         request.outputs = m_outputs;
         request.replaced = m_replaced;
     }
-    const Inserted inserted = record(request, 0, [&](PreparedProduction &prepared) {
+    const Inserted inserted = record(request, CollectBoxQuantities(false), [&](PreparedProduction &prepared) {
+        prepared.entry.quantity = 0;
         prepared.entry.hasOrderMaterials = !change.order.isEmpty();
     });
     BolEntered = inserted.isStored;

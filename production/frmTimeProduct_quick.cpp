@@ -71,15 +71,13 @@ void frmTimeProduct::followShift() {
 void frmTimeProduct::quickInsert(int prodType, bool automatic) {
     followShift();
     BolEntered = false;
-    BolCancelled = true; // unless it goes on
-    if (!clockIsTrusted() || CheckEntryFields(false))
+    BolCancelled = true;                                    // unless it goes on
+    if (!clockIsTrusted() || CheckEntryFields(false, true)) // the time is asked for where it counts
         return;
     const OptionState &options = program().options;
     const bool isGood = prodType == modMain::GoodProduct;
-    if (isGood && !options.RequestTimeForBadResults) {
-        modGUI_Uti::UncheckAllRows(mshProducts, MarkColumn);
-        repaintRows();
-    }
+    if (isGood && !options.RequestTimeForBadResults)
+        unselectRows();
     if (!checkIn())
         return;
     takeGoodProduct();
@@ -126,7 +124,8 @@ QString frmTimeProduct::CurrentOrderAt(const QString &stamp) const {
 
 bool frmTimeProduct::askTime(bool automatic) {
     const int row = singleRow();
-    QString proposal = row > 0 ? mshProducts->cellText(row, StampColumn) : StrDateTimeLimit;
+    // The end of a shift belongs to the next one.
+    QString proposal = row > 0 ? mshProducts->cellText(row, StampColumn) : StampAfter(StrDateTimeLimit, -1);
     if (row < 1 && BolCurrentPeriod)
         proposal = GetNowStamp();
     const bool asksAlways = program().options.RequestTimeForBadResults;
@@ -265,9 +264,10 @@ frmTimeProduct::Inserted frmTimeProduct::insertQuantity(bool asksForFields, bool
     if (!askQuantities(automatic, order))
         return {};
     const bool isReported = !m_ready.has_value(); // else it was, with what was counted for the order
+    // Also in an entry that the person may not change: it has what was asked for, or was counted.
     return record(
-        request, {}, [isReported](PreparedProduction &made) { made.entry.isReported &= isReported; },
-        automatic);
+        request, CollectBoxQuantities(true),
+        [isReported](PreparedProduction &made) { made.entry.isReported &= isReported; }, automatic);
 }
 
 bool frmTimeProduct::isGrouper(const QString &stamp) const {

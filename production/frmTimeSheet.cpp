@@ -232,6 +232,6 @@ void frmTimeSheet::showMessages() {
     modMain::ShowLinkedRegisters(period.Link,
                                  {u"TSTU"_s, period.Id, period.StartTime(),
                                   modMain::GetMachineResponsible(StrId_Process, period.StartTime()),
-                                  StrId_Process},
+                                  StrId_Process, [this](const QString &) { LoadGrid({.keepRow = true}); }},
                                  this, cmdNewLink);
 }

@@ -190,7 +190,12 @@ void frmViewSchedule::showMessages() {
                                   .id = order.Id,
                                   .dateTime = when,
                                   .destination = m_orders.cell(row, sche::ColAuthor),
-                                  .machine = m_machine},
+                                  .machine = m_machine,
+                                  .linked =
+                                      [this, id = order.Id](const QString &link) {
+                                          if (const int shown = m_orders.rowOf(id); shown >= 0)
+                                              m_orders.grid()->setCellText(shown, sche::ColLink, link);
+                                      }},
                                  this, cmdNewLink);
 }
 

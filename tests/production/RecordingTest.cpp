@@ -1,4 +1,5 @@
 // Quantities are recorded, corrected, moved and deleted, and all sums follow.
+#include "app/frmCommunicate.h"
 #include "core/ui/lists.h"
 #include "production/frmTSSelect.h"
 #include "production/frmTimeProduct.h"
@@ -395,6 +396,45 @@ TEST_F(RecordingTest, AReadyQuantityIsTaken) {
     EXPECT_EQ(asked + told, QStringList());
     EXPECT_EQ(rows(u"SELECT MachDate,Id_Prod,QT FROM z9tspr WHERE Id_Author='SHORVAT'"_s),
               u"PK01"_s + stamp + u"\tSCRAP\t3"_s);
+
+    // Also where the machine counts, and the operator may not type quantities.
+    rows(u"UPDATE z9mach SET Man=7"_s);
+    Pers person;
+    person.LoadById(u"SHORVAT"_s);
+    person.Roles &= ~qint64(0b11 << 10);
+    SetCurrentPerson(person);
+    window.StrId_Process.clear();
+    EXPECT_TRUE(window.ShowIt({.machine = u"PK01"_s}, ready));
+    choose(u"Nepodarky"_s);
+    EXPECT_EQ(rows(u"SELECT SUM(QT) FROM z9tspr WHERE Id_Author='SHORVAT'"_s), u"6"_s)
+        << told.join(u'|').toStdString();
+}
+
+// Forgotten pieces of yesterday: the time is asked for, and stays in that shift.
+TEST_F(RecordingTest, APastShiftTakesQuantities) {
+    const QString end = window.StrDateTime;
+    ASSERT_TRUE(window.ShowIt(
+        {.machine = u"PK01"_s, .from = VarnekUtiCommon::StampAfter(end, -8 * 3600), .to = end}));
+    EXPECT_FALSE(control(u"cmdProdChange"_s).enabled()) << "the machine changes now, not then";
+    willType({u""_s, u"5"_s});
+    press(u"cmdIns1Prod"_s);
+    EXPECT_EQ(told, QStringList());
+    EXPECT_EQ(asked.size(), 2);
+    EXPECT_EQ(rows(u"SELECT MachDate,QT FROM z9tspr WHERE Id_Author='SHORVAT'"_s),
+              u"PK01"_s + VarnekUtiCommon::StampAfter(end, -1) + u"\t5"_s);
+}
+
+TEST_F(RecordingTest, ACommentLeavesItsMark) {
+    hand::key(window, Qt::Key_Up);
+    press(u"cmdNewLink"_s);
+    auto &comment = the<frmCommunicate>();
+    ASSERT_TRUE(comment.visible());
+    hand::control<ui::TextBox>(comment, u"txtMessage"_s).setText(u"Two boxes were wet"_s);
+    emit hand::control<TarskButton>(comment, u"cmdSave"_s).clicked();
+    EXPECT_EQ(cells(lastRow(), {0}),
+              u'*' + rows(u"SELECT Link FROM z9tspr WHERE Id='%1'"_s.arg(cells(lastRow(), {16}))));
+    press(u"cmdNewLink"_s); // leads to it now
+    EXPECT_FALSE(comment.visible());
 }
 
 // The way to another machine and shift, and back to the window that asked.
