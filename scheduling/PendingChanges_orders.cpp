@@ -89,6 +89,14 @@ bool movePersons(const sche &before, const sche &order) {
     return moveAll(ids, order.PlannedDate()) && moveAll(leaving, order.EstiDateTime);
 }
 
+// Its inputs and outputs go with it.
+bool moveMaterials(const sche &order, QString &error) {
+    return VarnekCom::SendChange(
+        u"Upd TSIO"_s,
+        ChangeRecord::update(u"TSIO"_s).setKey(u"MachDate"_s, order.MachDate).where(u"Id2"_s, order.Id),
+        &error);
+}
+
 QStringList schedulersOf(const sche &order) {
     QStringList persons;
     return Pers::ResponsiblesActive(order.Id_Mach(), order.Id_Line, program().person.Id, schedulesAreas,
@@ -230,7 +238,8 @@ PendingChanges::Outcome PendingChanges::update(Waiting &waiting) {
         const bool hasOtherTimes = order.Started != before.Started || order.Ended != before.Ended;
         return sche::UpdateFields(order.Id, record::assignments(order, "Id", others), &error) &&
                (!hasOtherTimes || correctHistory(before, order, error)) &&
-               (order.MachDate == before.MachDate || movePersons(before, order));
+               (order.MachDate == before.MachDate ||
+                (moveMaterials(order, error) && movePersons(before, order)));
     };
     if (!runInTransaction(writeAll, &error)) {
         if (isGone) // somebody has deleted it

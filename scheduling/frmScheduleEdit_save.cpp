@@ -9,7 +9,6 @@
 #include "data/machine/Macs.h"
 #include "data/machine/Tius.h"
 #include "data/order/Scst.h"
-#include "data/recordChanges.h"
 #include "platform/regional.h"
 #include "scheduling/frmScheduleEdit.h"
 #include "scheduling/orderStandards.h"
@@ -165,14 +164,6 @@ bool frmScheduleEdit::SaveOrderChanges() {
             tellNotUpdated(u"Fields"_s);
             return false;
         }
-    }
-    // Inputs and outputs go with the order.
-    if (order.MachDate != m_order.MachDate &&
-        !VarnekCom::SendChange(
-            u"Upd TSIO"_s,
-            ChangeRecord::update(u"TSIO"_s).setKey(u"MachDate"_s, order.MachDate).where(u"Id2"_s, m_id))) {
-        tellNotUpdated(u"TheIO"_s);
-        return false;
     }
     m_planner->replaceOrder(planned);
     return true;

@@ -87,6 +87,7 @@ TEST_F(PlanTest, ListsWhatIsAskedFor) {
 }
 
 TEST_F(PlanTest, MovesBarsUntilTheyAreAppliedOrDropped) {
+    database().run(u"INSERT INTO z9tsio (Id,Id2,MachDate) VALUES ('T1','O1','M120240502080000')"_s);
     form.ShowIt({.line = u"L1"_s, .asChart = true});
     search();
     moveBar(u"O1"_s, {{2024, 5, 6}, {9, 0}});
@@ -102,6 +103,7 @@ TEST_F(PlanTest, MovesBarsUntilTheyAreAppliedOrDropped) {
     EXPECT_FALSE(canApply());
     EXPECT_EQ(read(u"O1"_s).MachDate, u"M120240506090000"_s);
     EXPECT_EQ(read(u"O1"_s).EstiDateTime, u"20240506130000"_s);
+    EXPECT_EQ(database().run(u"SELECT MachDate FROM z9tsio"_s), u"M120240506090000\n"_s);
 }
 
 TEST_F(PlanTest, ProtectsOrdersOfOthersAndBaselines) {
