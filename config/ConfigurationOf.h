@@ -72,9 +72,12 @@ protected:
         return record::sendRemoval(tableName(), gone.Id, reason);
     }
     virtual bool insert(const Record &added, QString *reason) { return record::sendNew(added, reason); }
+    // Somebody else may have deleted it meanwhile: then it comes back as it is here.
     virtual bool update(const Change &change, QString *reason) {
-        return record::sendUpdate(tableName(), change.now.Id,
-                                  record::changedAssignments(change.former, change.now), reason);
+        return edb().ExistsRecordById(tableName(), change.now.Id)
+                   ? record::sendUpdate(tableName(), change.now.Id,
+                                        record::changedAssignments(change.former, change.now), reason)
+                   : insert(change.now, reason);
     }
 
     const QList<Record> &list() const { return m_records; }

@@ -55,6 +55,7 @@ OwnedField OwnedField::definition(qsizetype owner) const {
     OwnedField one = *this;
     one.Id = ids().value(owner);
     one.Id2 = Owners.value(owner);
+    one.Owners = {one.Id2};
     return one;
 }
 

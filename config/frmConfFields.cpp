@@ -258,8 +258,10 @@ bool frmConfFields::insert(const OwnedField &added, QString *reason) {
 }
 
 bool frmConfFields::update(const Change &change, QString *reason) {
-    const QStringList ids = change.now.ids();
-    return std::all_of(ids.begin(), ids.end(), [&](const QString &id) {
-        return record::sendUpdate(m_table, id, record::changedAssignments(change.former, change.now), reason);
-    });
+    for (qsizetype i = 0; i < change.now.Owners.size(); ++i) {
+        const OwnedField now = change.now.definition(i);
+        if (!ConfigurationOf::update({change.former.definition(i), now}, reason))
+            return false;
+    }
+    return true;
 }

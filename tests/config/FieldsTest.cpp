@@ -83,8 +83,10 @@ TEST_F(FieldsTest, OfSeveralTasksAreOneForEach) {
     chooseRow(fields, u"mshFields"_s, isFirst ? 1 : 2);
     write(fields, u"txtDesc"_s, u"Width"_s);
     press(u"cmdModify"_s);
+    database().run(u"DELETE FROM z9cauf WHERE Id2='M-2' AND Var='WIDTH'"_s); // by somebody else
     press(u"cmdAccept"_s);
-    EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9cauf WHERE `Desc`='Width' AND Id2 LIKE 'M-%'"_s), u"2"_s);
+    EXPECT_EQ(rows(u"SELECT GROUP_CONCAT(Id2 ORDER BY Id2) FROM z9cauf WHERE `Desc`='Width'"_s),
+              u"M-1,M-2"_s);
 }
 
 TEST_F(FieldsTest, RelationsAreATreeThatIsWrittenAsAWhole) {
