@@ -1,4 +1,5 @@
 #include "scheduling/frmViewSchedule.h"
+#include "app/frmSelect.h"
 #include "comm/VarnekBuff.h"
 #include "comm/VarnekCom.h"
 #include "core/common/Regional.h"
@@ -101,6 +102,13 @@ protected:
         return database()
             .run(u"SELECT %1 FROM %2 WHERE %3='%4' ORDER BY Created,Id"_s.arg(
                 columns, table, table == u"z9scst" ? u"Id2"_s : u"Id"_s, id))
+            .trimmed();
+    }
+    // The state that IM03 is in; with an end it is over.
+    static QString timeUsage() {
+        return database()
+            .run(
+                u"SELECT Id_TU,EndTime FROM z9tstu WHERE MachDate LIKE 'IM03%' ORDER BY MachDate DESC LIMIT 1"_s)
             .trimmed();
     }
     // The steps of a change, as the central log gets them.
@@ -208,11 +216,7 @@ TEST_F(ViewScheduleTest, AnOrderBringsItsTimeUsage) {
     open();
     mark(u"A"_s);
     press(u"cmdStartWO"_s);
-    EXPECT_EQ(database()
-                  .run(u"SELECT Id_TU,EndTime FROM z9tstu WHERE MachDate LIKE 'IM03%' ORDER BY MachDate DESC "
-                       "LIMIT 1"_s)
-                  .trimmed(),
-              u"SET"_s);
+    EXPECT_EQ(timeUsage(), u"SET"_s);
     // Nobody has written a comment that others would have to read.
     EXPECT_EQ(database().run(u"SELECT COUNT(*) FROM z9regi WHERE Subject=''"_s).trimmed(), u"0"_s);
 }
@@ -228,6 +232,46 @@ TEST_F(ViewScheduleTest, TellsOfTheStopThatForbidsTheFirstStart) {
     EXPECT_EQ(messages.texts.value(1),
               u"There are stops without a cause. Please enter their causes first."_s);
     EXPECT_EQ(field(u"A"_s, u"Status"_s), u"1"_s);
+}
+
+TEST_F(ViewScheduleTest, AsksForTheTimeUsageThatAnOrderLeavesOpen) {
+    addOrder(u"A"_s, u"IM03"_s, {Scst::Scheduled}, u"QT=0,Id_TU='-'"_s);
+    open();
+    mark(u"A"_s);
+    QStringList path{u"Waiting"_s, u"Short stop (MICR)"_s};
+    QTimer hand;
+    QObject::connect(&hand, &QTimer::timeout, [&path] {
+        auto &dialog = the<frmSelect>();
+        for (int i = 0; i < 20 && dialog.visible() && !path.isEmpty(); ++i) {
+            auto &tile = hand::control<ChoiceTile>(dialog, u"cmdSelect"_s, i);
+            if (tile.visible() && tile.caption() == path.first()) {
+                path.removeFirst();
+                emit hand::control<TarskButton>(dialog, u"cmdSelect"_s, i).clicked();
+            }
+        }
+    });
+    hand.start(20);
+    press(u"cmdStartWO"_s);
+    EXPECT_EQ(path, QStringList());
+    EXPECT_EQ(timeUsage(), u"MICR"_s);
+    EXPECT_TRUE(window.visible());
+    EXPECT_EQ(field(u"A"_s, u"Status"_s), u"2"_s);
+}
+
+// A recurring order that is complete begins anew, for another date.
+TEST_F(ViewScheduleTest, AsksWhenARecurringOrderIsDueNext) {
+    addOrder(u"A"_s, u"IM03"_s, {Scst::Working, Scst::Paused}, u"QT=100,Recurring=1,Comment='Lids.'"_s);
+    open();
+    mark(u"A"_s);
+    willAnswer(QStringList(QString()));
+    press(u"cmdStartWO"_s);
+    EXPECT_EQ(titles.join(u'|'), u"Order: NA-10-Lids.Due date:"_s);
+    EXPECT_EQ(field(u"A"_s, u"Status"_s), u"3"_s) << "left without a date";
+    const QString due = hoursFromNow(48);
+    willAnswer({VarnekUtiCommon::StampToDate(due).toString(u"dd/MM/yyyy HH:mm:ss"_s)});
+    press(u"cmdStartWO"_s);
+    EXPECT_EQ(field(u"A"_s, u"Status,QT,DueDate"_s), u"2\t0\t"_s + due)
+        << messages.texts.join(u'|').toStdString();
 }
 
 TEST_F(ViewScheduleTest, ChangesNothingWhenAnotherTerminalWasFaster) {
@@ -253,13 +297,7 @@ TEST_F(ViewScheduleTest, StopsTheOrderThatWorksBeforeTheNextOneStarts) {
         << messages.texts.join(u'|').toStdString();
     EXPECT_EQ(field(u"A"_s, u"Status"_s), u"3"_s);
     EXPECT_EQ(field(u"B"_s, u"Status"_s), u"2"_s);
-    EXPECT_EQ(
-        database()
-            .run(
-                u"SELECT Id_TU,EndTime FROM z9tstu WHERE MachDate LIKE 'IM03%' ORDER BY MachDate DESC LIMIT 1"_s)
-            .trimmed(),
-        u"SET"_s)
-        << "the machine is set up first";
+    EXPECT_EQ(timeUsage(), u"SET"_s) << "the machine is set up first";
 }
 
 TEST_F(ViewScheduleTest, StartsOrdersTogetherAsTheProductThatGroupsThem) {
