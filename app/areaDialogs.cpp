@@ -98,7 +98,7 @@ bool isFreeId(const QString &id) {
         VarnekLan::ShowMessage(u"22"_s, TranslateText(u"AreaNewId"_s).toLower());
         return false;
     }
-    if (!hasOnlyAllowed(id, u"AreaNewId"_s, u",|"_s))
+    if (!hasOnlyAllowed(id, u"AreaNewId"_s, u"-,|"_s)) // lists show "id-description"
         return false;
     if (!edb().ExistsRecordById(u"Line"_s, id))
         return true;

@@ -116,7 +116,7 @@ QList<Rous> frmConfRouteSteps::readAll() {
     QList<Rous> steps;
     if (m_opening.isCustom) {
         for (const Rost &own : Rost::LoadRouteSteps(m_opening.order))
-            steps << Rous::fromRow(own.rowText());
+            steps << Rous::from(own);
     }
     if (!steps.isEmpty() || m_opening.route.isEmpty())
         return steps;
@@ -228,7 +228,7 @@ bool frmConfRouteSteps::store(const Changes &changes, QString &reason) {
     if (!Rost::DeleteRoute(m_opening.order))
         return false;
     return std::all_of(list().begin(), list().end(), [&](const Rous &step) {
-        Rost own = Rost::fromRow(step.rowText());
+        Rost own = Rost::from(step);
         own.Id2 = m_opening.order;
         if (m_isFromRoute)
             own.Id = newId();

@@ -1,6 +1,7 @@
 // Accepts what the order dialog holds, with the route that the order follows.
 #include "app/productEntries.h"
 #include "core/common/Regional.h"
+#include "core/db/runInTransaction.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
 #include "core/system/ScopeGuard.h"
@@ -194,23 +195,22 @@ bool frmScheduleEdit::ConfirmRoute(bool &explode) {
 
 bool frmScheduleEdit::CopyRouteToOrder(bool &copied) {
     const QString route = m_routes.value(cmbRoute->listIndex() - FirstRoute);
-    if (!Rost::LoadRouteSteps(m_id).isEmpty()) {
-        if (VarnekLan::ShowMessage(u"AlreadyRoute"_s) != VarnekLan::Yes)
-            return false;
-        if (!Rost::DeleteRoute(m_id)) {
-            tellNotUpdated(u"TheRoutes"_s);
-            return true;
-        }
-    }
+    const bool hasOwn = !Rost::LoadRouteSteps(m_id).isEmpty();
+    if (hasOwn && VarnekLan::ShowMessage(u"AlreadyRoute"_s) != VarnekLan::Yes)
+        return false;
     const QList<Rous> steps = Rous::LoadRouteSteps(route);
-    for (const Rous &source : steps) {
-        Rost step = Rost::fromRow(source.rowText());
+    const auto copy = [&](const Rous &source) {
+        Rost step = Rost::from(source);
         step.Id = modCommon::MakeUniqueName(program().device.CurrentDeviceId);
         step.Id2 = m_id;
-        if (!step.RecordInsert()) {
-            tellNotUpdated(u"TheRoutes"_s);
-            return true;
-        }
+        return step.RecordInsert();
+    };
+    const bool isStored = runInTransaction([&] {
+        return (!hasOwn || Rost::DeleteRoute(m_id)) && std::all_of(steps.begin(), steps.end(), copy);
+    });
+    if (!isStored) {
+        tellNotUpdated(u"TheRoutes"_s);
+        return true;
     }
     copied = !steps.isEmpty() && ApplyFirstRouteStep();
     return true;

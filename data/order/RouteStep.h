@@ -42,9 +42,12 @@ struct RouteStep {
     static void Delete(const QStringList &ids);      // the user is told when one can't be
     static bool DeleteRoute(const QString &ownerId); // all its steps
 
-    // The same as text for grids: the area stands before the machine.
-    QString rowText() const;
-    static RouteStep fromRow(const QString &row); // machine and area may bring their descriptions
+    // The same step in a route of the other kind.
+    template <RouteOf other>
+    static RouteStep from(const RouteStep<other> &step) {
+        return {step.Id,       step.Id2,    step.Step,      step.Id_Mach, step.Desc,   step.Id_Line,
+                step.Workload, step.Mandat, step.SetupTime, step.CycleT,  step.CycleQ, step.TeardownTime};
+    }
     // Without ids and area: tells whether two routes have the same step.
     QString checkText() const;
 };

@@ -83,11 +83,11 @@ TEST_F(AreaDialogsTest, ANewAreaBelongsToWhoeverCreatesIt) {
     answer({type(u"top"_s), type(u"Top"_s)});
     EXPECT_TRUE(CreateArea({}));
     EXPECT_EQ(ask(u"SELECT Id_Line1 FROM z9lili WHERE Id_Line2='TOP'"_s), u"*"_s);
-    for (const QString &id : {u"top"_s, u"A,B"_s, u"A|B"_s, u" "_s}) {
+    for (const QString &id : {u"top"_s, u"A,B"_s, u"A|B"_s, u"A-B"_s, u" "_s}) {
         answer({type(id), type(u"Again"_s)});
         EXPECT_FALSE(CreateArea(u"1"_s)) << id.toStdString();
     }
-    EXPECT_EQ(messages.texts.size(), 4);
+    EXPECT_EQ(messages.texts.size(), 5);
     answer({type(u"NEW"_s)});
     EXPECT_FALSE(CreateArea(u"1"_s));
 

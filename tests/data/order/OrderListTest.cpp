@@ -143,7 +143,15 @@ TEST_F(OrderListTest, StoresRoutesWithTheirSteps) {
     EXPECT_TRUE(rout::Update({}, rows));
     EXPECT_EQ(rout::LoadRoutes().first().Desc, u"a"_s);
     const QString route = rows[0].Id;
-    Rous second = Rous::fromRow(u"\t%1\t2\tL1-Hall\t\tPaint\t100\t1\t60\t2.5\t1\t0"_s.arg(route));
+    Rous second = Rous::from(Rost{.Id2 = route,
+                                  .Step = 2,
+                                  .Desc = u"Paint"_s,
+                                  .Id_Line = u"L1"_s,
+                                  .Workload = 100,
+                                  .Mandat = 1,
+                                  .SetupTime = 60,
+                                  .CycleT = 2.5,
+                                  .CycleQ = 1});
     Rous first{.Id2 = route, .Step = 1, .Id_Mach = u"M1"_s};
     EXPECT_TRUE(second.Update() && first.Update());
     first.Desc = u"Press"_s;
@@ -151,7 +159,7 @@ TEST_F(OrderListTest, StoresRoutesWithTheirSteps) {
     const QList<Rous> steps = Rous::LoadRouteSteps(route);
     ASSERT_EQ(steps.size(), 2);
     EXPECT_EQ(steps[0].Desc, u"Press"_s);
-    EXPECT_EQ(steps[1].rowText(), second.Id + u"\t%1\t2\tL1\t\tPaint\t100\t1\t60\t2.5\t1\t0"_s.arg(route));
+    EXPECT_EQ(steps[1].Id_Line, u"L1"_s);
     EXPECT_EQ(steps[1].checkText(), u"2\t\tPaint\t100\t1\t60\t2.5\t1\t0"_s);
 
     rows[0].Desc = u"not marked"_s;
