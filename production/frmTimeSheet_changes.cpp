@@ -33,7 +33,7 @@ modMain::TimeUsageChange frmTimeSheet::changeOf(const QString &comment, bool sho
                                     .timeUsage = txtTimeUsageId->text(),
                                     .shownAdvice = m_shownAdvice,
                                     .notifyResponsibles = !comment.isEmpty(),
-                                    .nowInWindow = BolPeriodIsCurrent,
+                                    .nowInWindow = isCurrentPeriod(),
                                     .syncWithErp = BolErpSync,
                                     .limit = StrDateTimeLimit,
                                     .comment = comment};
@@ -65,7 +65,7 @@ bool frmTimeSheet::mayBecomeProduction(const QString &start, const QString &refu
 // Some states may begin only when the machine's quantities are recorded.
 bool frmTimeSheet::needsResults(bool isLatest) {
     const QString &ownMachine = CurrentPerson().Id_Proc;
-    return BolTUReqRes && BolPeriodIsCurrent && isLatest &&
+    return BolTUReqRes && isCurrentPeriod() && isLatest &&
            (ownMachine.isEmpty() || ownMachine == StrId_Process) &&
            modGUI_Uti::ScheduleNeedsResults(this, StrId_Process);
 }

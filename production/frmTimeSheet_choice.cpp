@@ -95,7 +95,9 @@ void frmTimeSheet::justify() {
 void frmTimeSheet::startNew() {
     if (!clockIsTrusted())
         return;
-    if (BolRefreshPending)
+    if (!isCurrentPeriod()) // the shift has ended since the window was opened
+        ShowIt({.machine = StrId_Process, .refresh = true, .ignoreHistory = true});
+    else if (BolRefreshPending)
         LoadGrid({.keepRow = true});
     chooseState(StartNow, filterFor({}, VarnekUtiCommon::GetNowStamp()));
 }

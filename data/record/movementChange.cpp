@@ -217,8 +217,10 @@ static bool withdraw(const tsio &movement, const MovementChange &how) {
 }
 
 DeletedMovement DeleteMovement(const tsio &movement, const MovementChange &how) {
-    if (!movement.Id_Sync.isEmpty() && modGUI_Uti::isERPBlocked())
+    if (!movement.Id_Sync.isEmpty() && modGUI_Uti::isERPBlocked()) {
+        showNotice(VarnekLan::GetMessageText(u"ERP_Cancel_Discarded"_s, movement.Id_Sync), noticeSeconds);
         return DeletedMovement::Kept;
+    }
     const bool isWithdrawn = how.isReported && !movement.Id_Sync.isEmpty() && movement.Qt != 0;
     if (isWithdrawn && !withdraw(movement, how))
         return DeletedMovement::Failed;

@@ -70,6 +70,21 @@ TEST_F(TimeSheetTest, OpensAtTheFirstStopWithoutACause) {
     EXPECT_EQ(text(u"txtStartTime"_s) + text(u"txtEndTime"_s), u"07:00:0007:20:00"_s);
 }
 
+// The older a stop, the more urgent: once its record is history, nobody can justify it.
+TEST_F(TimeSheetTest, StopsThatWillSoonBeOutOfReachAreUrgent) {
+    logOn(u"ADMIN"_s);
+    program().options.RealTimeDays = 90;
+    for (const auto &[days, colour] : {std::pair(78, modCommon::YELLOW), std::pair(79, modCommon::RED)}) {
+        const QString start = VarnekUtiCommon::DateToStamp(
+            Regional::SafeNow().addDays(-days).addSecs(11 * 3600)); // late that day
+        database().run(u"UPDATE z9tstu SET MachDate='IM03%1' WHERE Id='P2'"_s.arg(start));
+        ASSERT_TRUE(sheet.ShowIn(u"P2"_s, nullptr));
+        emit control<ui::Timer>(u"tmrFlash"_s).ticked();
+        EXPECT_EQ(control(u"cmdTUJust"_s).backColor(), modCommon::PresentColor(colour)) << days;
+        emit control<ui::Timer>(u"tmrFlash"_s).ticked();
+    }
+}
+
 TEST_F(TimeSheetTest, AStopGetsItsCauseWithThreeTouches) {
     sheet.ShowIt({.machine = u"IM03"_s});
     willType({u"Riemen \"5\" – 100% <kaputt> ñ"_s});
