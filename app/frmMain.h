@@ -250,7 +250,7 @@ private:
     // Does nothing for who may not use the screen. `waiting`: what waits there for the machine.
     void openScreen(Screen screen, const QString &machine, const SignalRoles &waiting = {},
                     const QString &area = {});
-    void openTimeSheet(int filter, bool creates);
+    void openTimeSheet(std::optional<int> newState = {});
     void screenPressed(Screen screen);
     void openRegister();
     void openReports();

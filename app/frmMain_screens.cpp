@@ -130,7 +130,7 @@ void frmMain::openScreen(Screen screen, const QString &machine, const SignalRole
         }
         if (request.machine.isEmpty())
             request.machine = CurrentPerson().Id_Proc;
-        screens().showTimeSheet(request, everyTimeUsage);
+        screens().showTimeSheet(request);
         break;
     case ConsumptionScreen:
         if (waiting.Co0_Col != 0) {
@@ -217,13 +217,14 @@ void frmMain::keyDown(int &code) {
 
 // --- Switching the machine on and off
 
-void frmMain::openTimeSheet(int filter, bool creates) {
+// With a kind of state: goes on to choose a new one.
+void frmMain::openTimeSheet(std::optional<int> newState) {
     const ShowRequest request{
         .machine = m_machine, .from = m_from, .to = m_to, .refresh = true, .returnTo = this};
-    if (creates)
-        open(screens().enterTimeUsage, request, filter);
+    if (newState)
+        open(screens().enterTimeUsage, request, *newState);
     else
-        screens().showTimeSheet(request, filter);
+        screens().showTimeSheet(request);
 }
 
 void frmMain::showSwitched(bool on) {
@@ -249,7 +250,7 @@ bool frmMain::mayStart(const Mach &machine, const QString &now, bool joins) {
     if (since.secsTo(Regional::SafeNow()) > machine.StShort) {
         VarnekLan::ShowMessage(u"FAINotJustified"_s);
         if (VarnecPDB::PdbGetValue(u"Opti"_s, u"MacroTU"_s) != "0"_L1)
-            openTimeSheet(everyTimeUsage, false);
+            openTimeSheet();
         mayStart = false;
     }
     showSwitched(false);
@@ -287,7 +288,7 @@ void frmMain::switchMachine() {
     }
     if (!on) {
         if (!program().options.AllowOnWithFAIs)
-            openTimeSheet(everyTimeUsage, true);
+            openTimeSheet(everyTimeUsage);
         else if (!tellSwitched(false, now))
             return;
         showSwitched(false);
@@ -295,12 +296,12 @@ void frmMain::switchMachine() {
     }
     // With several ways to work the operator chooses one.
     if (Mtp1::LoadIds(m_machine, 0).size() > 1)
-        return openTimeSheet(onlyProduction, true);
+        return openTimeSheet(onlyProduction);
     if (!tellSwitched(true, now))
         return;
     showSwitched(true);
     if (!program().options.AllowOnWithFAIs && Tstu().LastTUIsFAI(m_machine))
-        openTimeSheet(everyTimeUsage, false);
+        openTimeSheet();
 }
 
 // --- Checking in and out

@@ -24,7 +24,8 @@ namespace modGUI_Uti {
 namespace {
 
 void log(const QString &text) {
-    VarnekLogWin::WriteLogRecord(VarnekLogWin::VeryHighDetail, u"ScheSetNotWorkingStatusForSingleOrder_GUI"_s, text);
+    VarnekLogWin::WriteLogRecord(VarnekLogWin::VeryHighDetail, u"ScheSetNotWorkingStatusForSingleOrder_GUI"_s,
+                                 text);
 }
 
 bool stops(int status) {
@@ -82,14 +83,12 @@ bool CheckFaiJustified(ui::Form *returnTo, const QString &since, const QString &
         VarnekLan::ShowMessage(u"FAINotJustifiedNoPermission"_s);
         return false;
     }
-    constexpr int unjustifiedStops = 8; // filter of the time sheet
     VarnekLan::ShowMessage(u"FAINotJustified"_s);
     screens().showTimeSheet({.machine = machine,
                              .from = VarnekUtiCommon::DateToStamp(start),
                              .to = VarnekUtiCommon::DateToStamp(end),
                              .refresh = true,
-                             .returnTo = returnTo},
-                            unjustifiedStops);
+                             .returnTo = returnTo});
     return false;
 }
 

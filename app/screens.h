@@ -33,9 +33,7 @@ struct Screens {
     std::function<bool(const ShowRequest &request, const std::optional<ReadyQuantity> &quantity)>
         showProduction = [](const ShowRequest &, const std::optional<ReadyQuantity> &) { return false; };
     std::function<EntryState()> readyQuantity = [] { return EntryState::Cancelled; };
-    // The time sheet, with the time usages of one kind alone (255: all).
-    std::function<bool(const ShowRequest &request, int timeUsageFilter)> showTimeSheet =
-        [](const ShowRequest &, int) { return false; };
+    std::function<bool(const ShowRequest &request)> showTimeSheet = [](const ShowRequest &) { return false; };
     // The self-inspections to do.
     std::function<bool(const ShowRequest &request)> showInspections = [](const ShowRequest &) {
         return false;

@@ -27,9 +27,7 @@ frmTimeSheet::frmTimeSheet() : RecordingWindow(u"frmTimeSheet"_s, TimeSheetPage)
 
 void frmTimeSheet::plugIn() {
     window(TimeSheetPage) = []() -> RecordingWindow & { return the<frmTimeSheet>(); };
-    screens().showTimeSheet = [](const ShowRequest &request, int) {
-        return the<frmTimeSheet>().ShowIt(request);
-    };
+    screens().showTimeSheet = [](const ShowRequest &request) { return the<frmTimeSheet>().ShowIt(request); };
     screens().enterTimeUsage = [](const ShowRequest &request, int filter) {
         return the<frmTimeSheet>().ShowIt(request, MachineStops, filter);
     };

@@ -26,8 +26,8 @@ protected:
             return true;
         };
         screens().readyQuantity = [this] { return state; };
-        screens().showTimeSheet = [this](const ShowRequest &request, int filter) {
-            shown << request.from + u'-' + request.to + u'-' + QString::number(filter);
+        screens().showTimeSheet = [this](const ShowRequest &request) {
+            shown << request.from + u'-' + request.to;
             return true;
         };
         modFieldsGen::keypad = [this](const modFieldsGen::FieldQuestion &question) {
@@ -154,7 +154,7 @@ TEST_F(OrderStepsTest, StopsNeedCauses) {
     EXPECT_TRUE(CheckFaiJustified(nullptr, {}, u"M1"_s));
     EXPECT_TRUE(CheckFaiJustified(nullptr, u"20240105090001"_s, u"M1"_s));
     EXPECT_FALSE(CheckFaiJustified(nullptr, started, u"M1"_s));
-    EXPECT_EQ(shown, QStringList(u"20240105060000-20240105140000-8"_s));
+    EXPECT_EQ(shown, QStringList(u"20240105060000-20240105140000"_s));
     clockwork::freezeAt(QDateTime(QDate(2024, 1, 5), QTime(15, 0), Qt::UTC));
     EXPECT_FALSE(CheckFaiJustified(nullptr, started, u"M1"_s));
     EXPECT_EQ(shown.size(), 1);
