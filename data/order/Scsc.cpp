@@ -127,7 +127,7 @@ QStringList Scsc::GetLinksSucc(const QString &order) {
 
 bool Scsc::InsertNewLink(const QString &successor, const QString &predecessor, int type, QString *error) {
     const Scsc link{.Id_Sche = successor, .Id_Pred = predecessor, .Type = quint8(type)};
-    return VarnekCom::SendChange(u"New Scsc "_s + successor, record::insertion(link), error);
+    return VarnekCom::SendChange(u"New Scsc "_s + successor, record::replacement(link), error);
 }
 
 bool Scsc::DeleteLink(const QString &successor, const QString &predecessor, QString *error) {

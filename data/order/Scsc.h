@@ -32,6 +32,7 @@ struct Scsc {
     static QStringList GetLinksPred(const QString &orders);
     static QStringList GetLinksSucc(const QString &order);
 
+    // A link that exists gets the type.
     static bool InsertNewLink(const QString &successor, const QString &predecessor, int type,
                               QString *error = nullptr);
     static bool DeleteLink(const QString &successor, const QString &predecessor, QString *error = nullptr);

@@ -160,7 +160,9 @@ TEST_F(PendingChangesTest, RefusesOrdersThatWaitForEachOther) {
     pending.removeLink(u"O2"_s, u"O1"_s);
     EXPECT_TRUE(pending.addLink(link(u"O1"_s, u"O2"_s)));
     ASSERT_TRUE(pending.apply());
-    EXPECT_EQ(database().run(u"SELECT Id_Sche,Id_Pred FROM z9scsc"_s), u"O1\tO2\n"_s);
+    pending.addLink({.Id_Sche = u"O1"_s, .Id_Pred = u"O2"_s, .Type = Scsc::StartToStart});
+    ASSERT_TRUE(pending.apply());
+    EXPECT_EQ(database().run(u"SELECT Id_Sche,Id_Pred,Type FROM z9scsc"_s), u"O1\tO2\t3\n"_s);
 }
 
 TEST_F(PendingChangesTest, BuildsMachinesAndAreas) {
