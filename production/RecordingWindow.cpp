@@ -128,7 +128,7 @@ layout::Item RecordingWindow::panel(layout::Item entries) {
 layout::Item RecordingWindow::tools(layout::Item edit, std::vector<layout::Item> others, layout::Item atEnd) {
     using namespace layout;
     std::vector<Item> items{button(cmdClose, "cmdClose", IC_Close, 112), space(8), std::move(edit),
-                            button(cmdNewLink, "cmdNewLink", IC_Message, 104)};
+                            button(cmdNewLink, "cmdNewLink", IC_Message, 100)};
     std::ranges::move(others, std::back_inserter(items));
     items.push_back(button(cmdURL, "cmdURL", IC_Link, 80).hidden());
     for (Item &item : items)

@@ -106,7 +106,7 @@ void frmTimeProduct::describe() {
                pages(check(chkMultiselect, "chkMultiselect", 184)), list(mshProducts, "mshProducts"),
                layers({often, panel(entries)}),
                tools(button(cmdEditProd, "cmdEditProd", IC_Move_Last, 96),
-                     {button(cmdIO, "cmdIO", IC_In_Out, 136)}, fieldsPanel(m_fields).width(304))),
+                     {button(cmdIO, "cmdIO", IC_In_Out, 144)}, fieldsPanel(m_fields).width(304))),
         at(672, 380, 304, 264, fieldsList(m_fields)),
     }));
     tmrFlash = new ui::Timer(this, u"tmrFlash"_s, 500, false);

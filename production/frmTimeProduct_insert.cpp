@@ -5,6 +5,8 @@
 #include "data/people/Pers.h"
 #include "production/frmTimeProduct.h"
 
+#include <QScopeGuard>
+
 using namespace Qt::StringLiterals;
 
 ProductionPlace frmTimeProduct::place() const {
@@ -45,28 +47,24 @@ void frmTimeProduct::insertFromEntries() {
     if (CheckEntryFields(false, true) || !checkIn())
         return;
     cmdInsert->setEnabled(false);
-    const auto insert = [this] {
-        const QString stamp = GetRecordDateTime();
-        sche order;
-        if (m_machine.LimProdToSche != 0 &&
-            !order.OrderWasWorkingOnMach(StrId_Process, txtPN->text(), stamp) &&
-            !AskOrNotify(CurrentPerson().HasRole(Pers::Supervisor), u"NeedCurrentOrderSure"_s,
-                         u"NeedCurrentOrder"_s))
-            return;
-        const auto complete = [&order](PreparedProduction &prepared) {
-            prepared.entry.hasOrderMaterials = !order.Id.isEmpty();
-        };
-        const Inserted inserted = record({.stamp = stamp,
-                                          .orderId = txtPN->text(),
-                                          .link = order.Id,
-                                          .reference = order.Ref,
-                                          .isGrouper = isGrouper(stamp),
-                                          .ignoresLink = true,
-                                          .waitsForCounts = true},
-                                         CollectBoxQuantities(false), complete);
-        if (inserted.orderShouldFinish)
-            showOrders(true);
+    const auto enableAgain = qScopeGuard([this] { cmdInsert->setEnabled(true); });
+    const QString stamp = GetRecordDateTime();
+    sche order;
+    if (m_machine.LimProdToSche != 0 && !order.OrderWasWorkingOnMach(StrId_Process, txtPN->text(), stamp) &&
+        !AskOrNotify(CurrentPerson().HasRole(Pers::Supervisor), u"NeedCurrentOrderSure"_s,
+                     u"NeedCurrentOrder"_s))
+        return;
+    const auto complete = [&order](PreparedProduction &prepared) {
+        prepared.entry.hasOrderMaterials = !order.Id.isEmpty();
     };
-    insert();
-    cmdInsert->setEnabled(true);
+    const Inserted inserted = record({.stamp = stamp,
+                                      .orderId = txtPN->text(),
+                                      .link = order.Id,
+                                      .reference = order.Ref,
+                                      .isGrouper = isGrouper(stamp),
+                                      .ignoresLink = true,
+                                      .waitsForCounts = true},
+                                     CollectBoxQuantities(false), complete);
+    if (inserted.orderShouldFinish)
+        showOrders(true);
 }

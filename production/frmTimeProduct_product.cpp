@@ -4,6 +4,8 @@
 #include "data/record/materialFields.h"
 #include "production/frmTimeProduct.h"
 
+#include <QScopeGuard>
+
 using namespace Qt::StringLiterals;
 
 void frmTimeProduct::StartProductChange() {
@@ -35,6 +37,7 @@ bool frmTimeProduct::InsertProductChange() {
     m_fields.ShowFieldsPanel(false);
     m_fields.ResetFieldSet();
     EnableProdChangeButton(false);
+    const auto enableAgain = qScopeGuard([this] { EnableProdChangeButton(true); });
     if (BolRefreshPending && !goesOn)
         reload();
     SetTimeBox();
@@ -55,7 +58,6 @@ bool frmTimeProduct::InsertProductChange() {
                                      CollectBoxQuantities(false), complete);
     if (goesOn && inserted.isStored)
         SetPauseState(true);
-    EnableProdChangeButton(true);
     if (inserted.orderShouldFinish)
         QMetaObject::invokeMethod(
             this, [this] { showOrders(true); }, Qt::QueuedConnection);

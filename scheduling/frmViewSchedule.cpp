@@ -128,10 +128,10 @@ Item frmViewSchedule::others() {
                        .hidden(), // its gap parts Close from the others
                    tall(button(cmdIO, "cmdIO", IC_In_Out, 128)),
                    tall(button(cmdNewLink, "cmdNewLink", IC_Message, 92)),
-                   tall(button(cmdEditResults, "cmdEditResults", IC_Results, stretch)),
+                   tall(button(cmdEditResults, "cmdEditResults", IC_Results, 88)),
                    tall(button(cmdSchePeriods, "cmdSchePeriods", IC_Sche_Periods, stretch)),
                    tall(button(cmdViewOrder, "cmdViewOrder", IC_Schedule, 100)),
-                   tall(button(cmdAssign, "cmdAssign", IC_Routes, stretch)),
+                   tall(button(cmdAssign, "cmdAssign", IC_Routes, 84)),
                    space(0),
                    row({tall(button(cmdCalendarTSShow, "cmdCalendarTSShow", IC_Calendar, stretch)),
                         tall(button(cmdEdit, "cmdEdit", IC_Edit, stretch))})

@@ -47,12 +47,15 @@ void syncBars(ui::GridBase *grid, ui::TitleGrid *titles, ui::ScrollBar *horizont
               const ui::Widget *corner) {
     const int firstRow = qobject_cast<ui::FlexGrid *>(grid) ? 1 : 0;
     const ui::RedrawOff quiet(*grid);
+    const bool showsEnd = grid->topRow() > firstRow && grid->topRow() == grid->lastTopRow();
     if (horizontal)
         ShowHorizontalBar(grid, horizontal, vertical, grid->lastLeftCol() > 0);
     if (vertical) {
         ShowVerticalBar(grid, titles, vertical, horizontal, corner || grid->lastTopRow() > firstRow);
         if (horizontal)
             ShowHorizontalBar(grid, horizontal, vertical, grid->lastLeftCol() > 0);
+        if (showsEnd) // a bar has taken the room of the last rows
+            grid->setTopRow(grid->lastTopRow());
         setRange(vertical, firstRow, grid->lastTopRow(), grid->visibleRows(), grid->topRow());
     }
     if (corner && vertical && !isInUse(horizontal))

@@ -14,6 +14,7 @@
 using namespace Qt::StringLiterals;
 
 TEST(AllWindows, ShowTheirControlsAndTextsWhole) {
+    connectWindows();
     for (const WindowEntry &entry : allWindows()) {
         useTexts();
         const std::unique_ptr<ui::Form> window = entry.make();

@@ -1,4 +1,7 @@
 #include "tools/windows/AllWindows.h"
+#include "app/programLife.h"
+#include "core/lang/VarnekLan.h"
+#include "data/fields/newFieldValues.h"
 
 static QList<WindowEntry> &entries() {
     static QList<WindowEntry> all;
@@ -14,4 +17,10 @@ QList<WindowEntry> allWindows() {
     std::sort(sorted.begin(), sorted.end(),
               [](const WindowEntry &a, const WindowEntry &b) { return a.name < b.name; });
     return sorted;
+}
+
+void connectWindows() {
+    modMain::connectParts();
+    VarnekLan::messageBox = {};
+    modFieldsGen::keypad = {};
 }

@@ -15,6 +15,8 @@ struct WindowEntry {
 
 // By name.
 QList<WindowEntry> allWindows();
+// Windows show their ways to each other, as in the program. Nobody answers their questions.
+void connectWindows();
 
 // Adds entries when the program starts.
 struct Windows {

@@ -75,9 +75,13 @@ int main(int argc, char **argv) {
     const QTemporaryDir folder;
     paths::setClientFolder(folder.path());
     VarnekLan::CopyLanguageFiles(paths::programFolder() + u"/PDBS"_s, VarnecPDB::PdbFolder());
-    VarnekLan::LoadLanguageFile(u"Z9Lang_"_s + options.value(u"lang"_s));
+    const auto useLanguage = [&] { VarnekLan::LoadLanguageFile(u"Z9Lang_"_s + options.value(u"lang"_s)); };
+    useLanguage();
     if (hasPlant)
         openExamplePlant();
+    useLanguage(); // the person has another one
+    program().person.Lang = options.value(u"lang"_s);
+    connectWindows();
     program().device.Resize = sizeSetting(options.value(u"size"_s));
     program().device.Theme = options.value(u"theme"_s).toInt();
     const QStringList wanted = options.positionalArguments();

@@ -185,8 +185,10 @@ TEST_F(GridBarsTest, ConnectedBarsComeAndGoByThemselves) {
     expect("empty", {300, 200}, false, false);
     FillGridFromRows(QStringList(30, u"x"_s), &m_grid);
     expect("many rows", {276, 200}, false, true);
+    m_grid.setTopRow(29);
     m_grid.setColWidth(0, 250);
     expect("wide, too", {276, 176}, true, true);
+    EXPECT_EQ(m_grid.topRow(), m_grid.lastTopRow()) << "the end stays in view";
     m_vertical.setValue(5);
     m_horizontal.setValue(1);
     EXPECT_EQ(m_grid.topRow(), 5);
