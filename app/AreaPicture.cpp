@@ -3,6 +3,7 @@
 #include "core/common/Regional.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/common/modCommon.h"
+#include "core/system/ProgramState.h"
 #include "core/system/upload.h"
 #include "data/machine/Mach.h"
 #include "data/people/Pers.h"
@@ -44,16 +45,19 @@ void AreaPicture::load(const Line &area, const QList<Line> &inside, const QList<
         clear();
         return;
     }
+    const QString &company = program().company.CurrentCompanyId;
+    if (std::exchange(m_company, company) != company)
+        m_plans.clear();
     m_area = area;
     m_kind = kindOf(area);
     if (m_kind != Still || area.Img.isEmpty()) {
         show();
         return;
     }
-    const QString plan = modCommon::JoinKeyParts(u"Line"_s, area.Id, area.Img);
+    const QString plan = planName();
     if (m_plans.contains(plan))
         show();
-    if (m_plans.value(plan).isEmpty())
+    if (m_plans.value(plan).isNull())
         askForPlan(plan);
 }
 
@@ -72,12 +76,16 @@ void AreaPicture::labelAreas(const QList<Line> &inside) {
     }
 }
 
+QString AreaPicture::planName() const {
+    return modCommon::JoinKeyParts(u"Line"_s, m_area.Id, m_area.Img);
+}
+
 // Beside the window, because the web server may be slow.
 void AreaPicture::askForPlan(const QString &storedName) {
     m_planReader.ask([storedName] { return modMain::DownloadImage(storedName); },
                      [this, storedName](const QString &file) {
                          const bool isNews = !m_plans.contains(storedName) || !file.isEmpty();
-                         m_plans.insert(storedName, file);
+                         m_plans.insert(storedName, file.isEmpty() ? QPixmap() : ui::loadPixmap(file));
                          if (isNews && !m_area.Id.isEmpty())
                              show();
                      });
@@ -111,11 +119,9 @@ void AreaPicture::draw() {
     constexpr double pointsPerPixel = 0.75, lettersPerLine = 8;
     m_graph.SngFontSize = canvas->em() * pointsPerPixel;
     canvas->setDrawWidth(std::max(1, int(canvas->em() / lettersPerLine)));
-    m_graph.GraphImage = m_kind == Still
-                             ? m_plans.value(modCommon::JoinKeyParts(u"Line"_s, m_area.Id, m_area.Img))
-                             : QString();
     m_graph.GraphClear();
-    m_graph.GraphDrawImage(m_area.ImgWidth, m_area.ImgHeight);
+    if (const QPixmap plan = m_plans.value(planName()); m_kind == Still && !plan.isNull())
+        m_graph.drawImage(plan, m_area.ImgWidth, m_area.ImgHeight);
     m_graph.GraphDrawCollection(true);
     // The video is seen between the machines.
     if (m_kind != Still)

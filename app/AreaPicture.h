@@ -29,6 +29,7 @@ signals:
 private:
     static Kind kindOf(const Line &area);
     void labelAreas(const QList<Line> &inside);
+    QString planName() const;
     void askForPlan(const QString &storedName);
     void show();
     void draw();
@@ -42,7 +43,8 @@ private:
     Line m_area;
     Kind m_kind = Still;
     bool m_isShown = false;
-    QHash<QString, QString> m_plans; // files by stored name; empty: it could not be fetched
+    QHash<QString, QPixmap> m_plans; // by stored name; empty: it could not be fetched
+    QString m_company;               // whose plans they are
     ScreenReader m_planReader;
     ScreenReader m_cameraReader;
     std::unique_ptr<ui::VideoPlayer> m_player;

@@ -342,7 +342,8 @@ void frmMain::endSessionAndRestart() {
 
 // Nothing of this person is to remain.
 void frmMain::ResetMainWindow() {
-    for (ScreenReader *reader : {&m_plantReader, &m_machineReader, &m_viewReader, &m_alertReader})
+    for (ScreenReader *reader :
+         {&m_plantReader, &m_machineReader, &m_viewReader, &m_alertReader, &m_spcReader})
         reader->cancel();
     modTooltips::HideTooltip();
     modTooltips::setTooltipsOff(false);

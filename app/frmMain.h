@@ -43,6 +43,7 @@ struct DataTable {
 };
 
 class DashboardControl;
+struct Spca;
 
 class frmMain : public Window, public ShowsMachine {
     Q_OBJECT
@@ -270,8 +271,11 @@ private:
     void manageAlerts();
     void overrideAlerts();
     void CheckSpcAlert(); // shows the first one that nobody has viewed
+    void showSpcAlert(const Spca &alert);
     void endSpcAlert();
     void HideAlertLabel();
+    void showNotice(QString text);
+    void blinkNotice();
     void ShowFailureForecast(const FailureForecast &forecast);
     void BlinkAlertIcon(ui::Form *form, bool blink);
     void flash();
@@ -284,6 +288,8 @@ private:
     void treeReleased(int button);
     void keepOpen(const ui::TreeNode *node, bool open);
     void ShowTreeMenu(const QString &id, bool isArea);
+    QSet<QString> areaActions(const QString &id) const; // entries of the menu
+    QSet<QString> machineActions(const QString &id) const;
 
     // --- The area that is shown (frmMain_area.cpp)
     static modGUI_Uti::AreaTree readPlant(const modGUI_Uti::AreaTreeQuestion &question);
@@ -477,9 +483,12 @@ private:
 
     // --- Notices
     bool m_showsSpcAlert = false;
+    QString m_alertMeasure; // what the alert is about, as the list of measures begins
     QString m_noticeText;
-    QString m_forecastId; // of the failure forecast in the notice; empty: none
+    qsizetype m_noticeStart = 0; // the letter that a long one begins with now
+    QString m_forecastId;        // of the failure forecast in the notice; empty: none
     ScreenReader m_alertReader;
+    ScreenReader m_spcReader;
 
     // --- The tree and its menu
     QString m_treeKey;          // of the node chosen last

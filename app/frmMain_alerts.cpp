@@ -1,13 +1,16 @@
 // What blinks and what the notice line tells: a stop that is to be expected, or values out of control.
 #include "app/alertMenus.h"
 #include "app/frmMain.h"
+#include "app/tickerText.h"
 #include "core/common/modCommon.h"
 #include "core/lang/VarnekLan.h"
+#include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
 #include "core/system/ScopeGuard.h"
 #include "core/ui/colors.h"
 #include "core/ui/forms.h"
 #include "data/people/Pers.h"
+#include "data/quality/Spca.h"
 #include "data/record/Envi.h"
 #include "platform/regional.h"
 
@@ -24,6 +27,8 @@ void frmMain::signPressed(Screen screen, int tile) {
         SelectTile(tile);
 }
 
+// --- The notice line
+
 void frmMain::noticePressed() {
     if (m_forecastId.isEmpty()) {
         RefreshAlertButtons();
@@ -38,9 +43,17 @@ void frmMain::noticePressed() {
 
 void frmMain::HideAlertLabel() {
     m_forecastId.clear();
-    m_noticeText.clear();
-    lblAlertNotification->setCaption({});
+    showNotice({});
     lblAlertNotification->setVisible(false);
+}
+
+// The same text goes on moving.
+void frmMain::showNotice(QString text) {
+    if (std::exchange(m_noticeText, text) != text)
+        m_noticeStart = 0;
+    const WidthOf widthOf = [this](const QString &part) { return lblAlertNotification->textWidth(part); };
+    lblAlertNotification->setCaption(
+        tickerText(text, m_noticeStart, lblAlertNotification->captionBox().width(), widthOf));
 }
 
 void frmMain::ShowFailureForecast(const FailureForecast &forecast) {
@@ -50,11 +63,100 @@ void frmMain::ShowFailureForecast(const FailureForecast &forecast) {
     }
     const auto text = [](const char *key) { return VarnekLan::TranslateText(QString::fromLatin1(key)); };
     m_forecastId = forecast.id;
-    m_noticeText = u"<!> %1 %2 (%3 %4%): %5-%6"_s.arg(
+    showNotice(u"<!> %1 %2 (%3 %4%): %5-%6"_s.arg(
         text("FailureBeforeThan"), localform::shortTime(forecast.time), text("Probable"),
-        QString::number(qRound(forecast.probability * 100)), forecast.timeUsage, forecast.description);
-    lblAlertNotification->setCaption(m_noticeText);
+        QString::number(qRound(forecast.probability * 100)), forecast.timeUsage, forecast.description));
 }
+
+// --- Values out of control
+
+namespace {
+
+// Empty for kinds that are dealt with elsewhere.
+QString noticeOf(const Spca &alert) {
+    static const QHash<int, QString> trends{
+        {3, u"SPCAlert11Asc"_s}, {4, u"SPCAlert11Des"_s}, {5, u"SPCAlert12Des"_s}, {6, u"SPCAlert12Asc"_s}};
+    const QStringList params = alert.Params.split(u',');
+    switch (alert.Type) {
+    case 1:
+    case 2:
+        return VarnekLan::TranslateText(u"AvgOutOfCtrlShort"_s);
+    case Spca::LotRejected:
+        return VarnekLan::GetMessageText(u"SPCAlert1Reject"_s, params.value(0));
+    case Spca::SamplesMissing:
+        return VarnekLan::GetMessageText(u"SPCAlert1InsufSamp"_s, params.value(0), params.value(1));
+    default:
+        return trends.contains(alert.Type)
+                   ? VarnekLan::GetMessageText(u"SPCAlert1Short"_s,
+                                               VarnekLan::TranslateText(trends[alert.Type]))
+                   : QString();
+    }
+}
+
+// The first one that this person can do something about.
+Spca firstAlert() {
+    const QStringList own = Mach::LoadFiltered({}, {.ignoreLineAndLoadAll = true});
+    for (const Spca &alert :
+         record::load<Spca>({.table = u"SPCa"_s, .where = u"Viewed=0"_s, .orderBy = u"DateTime,Id"_s})) {
+        const bool isFollowed =
+            VarnecPDB::LookupFieldValue(u"Mach"_s, u"Id="_s + alert.Id_Proc, u"Trace"_s) == "2"_L1;
+        if (isFollowed && own.contains(alert.Id_Proc) && !noticeOf(alert).isEmpty())
+            return alert;
+    }
+    return {};
+}
+
+} // namespace
+
+void frmMain::CheckSpcAlert() {
+    m_spcReader.ask(&firstAlert, [this](const Spca &alert) {
+        if (alert.Id.isEmpty())
+            endSpcAlert();
+        else if (activeScreen() == this && !m_skipActivation) // nobody is torn from what they do elsewhere
+            showSpcAlert(alert);
+    });
+}
+
+// With the chart of its measure.
+void frmMain::showSpcAlert(const Spca &alert) {
+    m_showsSpcAlert = true;
+    m_forecastId.clear();
+    showNotice(u"<!> SPC: "_s + noticeOf(alert));
+    if (m_isEnlarged)
+        ToggleChoicesExpanded(true);
+    m_alertMeasure = alert.Id_Prog + u'-' + alert.Id_Meas + u'-';
+    const bool isOtherView = m_views.contains(int(SpcChart)) && GetGridType().view != SpcChart;
+    if (isOtherView) {
+        const ScopedValue filling(m_isFilling, true);
+        m_chosenView = FindGridTypeIndex(SpcChart);
+        cmbGrdType->setListIndex(m_chosenView);
+    }
+    if (!m_showsMachine || m_machine != alert.Id_Proc)
+        SelectProcess(alert.Id_Proc);
+    else if (isOtherView)
+        ShowMainView();
+    ShowProcessLabels(true);
+    ArmFlashTimer();
+}
+
+void frmMain::endSpcAlert() {
+    m_spcReader.cancel();
+    m_alertMeasure.clear();
+    if (!std::exchange(m_showsSpcAlert, false))
+        return;
+    HideAlertLabel();
+    ShowProcessLabels(m_showsMachine && !m_isEnlarged);
+}
+
+void frmMain::manageAlerts() {
+    modMain::ShowAlertsManage(m_machine);
+}
+
+void frmMain::overrideAlerts() {
+    modMain::ShowAlertsOverRide([this](const QString &until) { StrAlertsIgnoreUntil = until; });
+}
+
+// --- What blinks
 
 void frmMain::AlertActivate() {
     BolAlertVisible = true;
@@ -65,6 +167,18 @@ void frmMain::AlertActivate() {
 void frmMain::BlinkAlertIcon(ui::Form *form, bool blink) {
     if (auto *icon = form ? form->find<TarskButton>(u"graAlert"_s) : nullptr)
         icon->setIcon(blink && icon->icon() != IC_None ? int(IC_None) : int(IC_Message));
+}
+
+void frmMain::blinkNotice() {
+    if (m_noticeText.isEmpty())
+        return;
+    m_noticeStart = (m_noticeStart + 1) % m_noticeText.size();
+    showNotice(m_noticeText);
+    const int bright = modCommon::PresentColor(modCommon::YELLOW);
+    const int band = shaRemark->backColor();
+    const int quiet = band == bright ? modCommon::PresentColor(modCommon::WHITE) : band;
+    lblAlertNotification->setBackColor(lblAlertNotification->backColor() == bright ? quiet : bright);
+    modGUI_Uti::SetContrastForeColor(lblAlertNotification);
 }
 
 // Twice a second, until nothing is left to show.
@@ -79,19 +193,9 @@ void frmMain::flash() {
         const bool lights = role != 0 && button->enabled() && button->backColor() == quiet;
         button->setBackColor(lights ? modCommon::PresentColor(role) : quiet);
     }
+    blinkNotice();
     if (BolAlertVisible)
         BlinkAlertIcon(activeScreen(), true);
     else if (!isAnythingWaiting && program().link.connected && lblAlertNotification->caption().isEmpty())
         tmrFlash->setEnabled(false);
-}
-
-void frmMain::manageAlerts() {
-    modMain::ShowAlertsManage(m_machine);
-}
-void frmMain::overrideAlerts() {
-    modMain::ShowAlertsOverRide([this](const QString &until) { StrAlertsIgnoreUntil = until; });
-}
-void frmMain::CheckSpcAlert() {}
-void frmMain::endSpcAlert() {
-    m_showsSpcAlert = false;
 }

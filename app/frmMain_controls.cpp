@@ -165,6 +165,8 @@ frmMain::frmMain() : Window(u"frmMain"_s) {
     iml1->setName(u"iml1"_s);
     treMain->setImageList(iml1);
     lstMeasure->setMultiSelect(true);
+    lblAlertNotification->setWordWrap(false);
+    lblAlertNotification->setFilled(true);
     ui::addBalloon(this);
     addMenus();
     connectControls();

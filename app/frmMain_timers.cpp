@@ -83,8 +83,9 @@ void frmMain::useCompany(const QString &demoDateTime) {
 void frmMain::leaveCompany() {
     m_announcement.stop();
     for (ScreenReader *reader : {&m_databaseReader, &m_plantReader, &m_pictureReader, &m_machineReader,
-                                 &m_viewReader, &m_alertReader})
+                                 &m_viewReader, &m_alertReader, &m_spcReader})
         reader->cancel();
+    m_pictures.clear();
     m_link.PortHardReset();
 }
 

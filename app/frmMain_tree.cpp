@@ -1,7 +1,13 @@
 // The plant as a tree, and the menu of its areas and machines.
 #include "app/areaTree.h"
 #include "app/frmMain.h"
+#include "core/lang/VarnekLan.h"
+#include "core/localstore/VarnecPDB.h"
+#include "core/system/ProgramState.h"
+#include "core/system/ScopeGuard.h"
 #include "data/area/plantTree.h"
+#include "data/people/Pers.h"
+#include "data/people/rights.h"
 
 using namespace Qt::StringLiterals;
 
@@ -82,6 +88,12 @@ void frmMain::treeNodePressed(ui::TreeNode *node) {
     for (const ui::TreeNode *area = isMachine ? node->parent() : node; area; area = area->parent())
         names << area->text();
     SetBreadcrumbs(names);
+    // The tiles of before stood in another area.
+    const QString area = m_walk.areaToAsk();
+    const bool holdsMachines =
+        isMachine ||
+        VarnecPDB::LookupFieldValue(u"Line"_s, u"Id="_s + area, u"eType"_s).toInt() == Line::OfMachines;
+    m_walk.setItems({}, area == QLatin1String(modGUI_Uti::NoArea) || holdsMachines);
     if (isMachine)
         SelectProcess(node->tag());
 }
@@ -91,8 +103,64 @@ void frmMain::treeReleased(int button) {
         RightClickTarget(node->tag(), modGUI_Uti::IsMachineNode(node));
 }
 
+// --- The menu of an area or machine
+
 void frmMain::ShowTreeMenu(const QString &id, bool isArea) {
+    if (m_isMenuOpen)
+        return;
+    const ScopedValue open(m_isMenuOpen, true);
     m_menuTarget = id;
     m_menuTargetIsArea = isArea;
+    const QSet<QString> offered = isArea ? areaActions(id) : machineActions(id);
+    for (ui::MenuEntry *entry : mnuRoot->entries()) {
+        if (entry->caption() != "-"_L1)
+            entry->setEnabled(offered.contains(entry->name()));
+    }
+    const auto name = [this](const QString &entry, const QString &key) {
+        find<ui::MenuEntry>(entry)->setCaption(VarnekLan::TranslateText(key));
+    };
+    Line area;
+    const bool isArchived = isArea && area.LoadRecord(id) && area.Archived != 0;
+    name(u"mnuAreaArchive"_s, isArchived ? u"mnuAreaUnarchive"_s : u"mnuAreaArchive"_s);
+    name(u"mnuProcessAssign"_s, isArea ? u"mnuProcessAssign"_s : u"mnuProcessAssignToAreas"_s);
     popupMenu(mnuRoot);
+}
+
+// An area holds either areas or machines. The top one is the company: it stays as it is.
+QSet<QString> frmMain::areaActions(const QString &id) const {
+    QSet<QString> offered;
+    Line area;
+    const bool isKnown = !id.isEmpty() && area.LoadRecord(id);
+    if (!isKnown || area.eType != Line::OfMachines || area.Elements.isEmpty())
+        offered << u"mnuAreaCreate"_s;
+    if (!isKnown || area.eType != Line::OfAreas)
+        offered << u"mnuProcessAssign"_s;
+    if (id.isEmpty() || id == program().company.CurrentCompanyId)
+        return offered;
+    offered +=
+        {u"mnuAreaRename"_s, u"mnuAreaMove"_s, u"mnuAreaArchive"_s, u"mnuAreaDelete"_s, u"mnuAssignRoles"_s};
+    if (CurrentPerson().HasRole(Pers::Administrator))
+        offered += {u"mnuAssignDevices"_s, u"mnuAssignResources"_s};
+    if (VarnecPDB::PdbGetValue(u"Opti"_s, u"AllowUsersSelfRegistration"_s).toInt() != 0)
+        offered << u"mnuPersonInvite"_s;
+    return offered;
+}
+
+// Much is left to the one person whose own machine it is.
+QSet<QString> frmMain::machineActions(const QString &id) const {
+    const Pers &person = CurrentPerson();
+    const bool isAdministrator = person.HasRole(Pers::Administrator);
+    const bool isOwn = person.Id_Proc == id;
+    const bool isOfOne = isAdministrator && Pers().CheckUserProcessRelation(id).size() == 1;
+    const bool administersArea = modMain::UserHasLineRole(Pers::Administrator, m_walk.areaId());
+    QSet<QString> offered;
+    if (administersArea)
+        offered << u"mnuProcessAssign"_s;
+    if (isAdministrator)
+        offered += {u"mnuAssignDevices"_s, u"mnuAssignResources"_s};
+    if (administersArea || isOfOne || isOwn)
+        offered << u"mnuAssignRoles"_s;
+    if (isOfOne || isOwn)
+        offered << u"mnuOperationTime"_s;
+    return offered;
 }

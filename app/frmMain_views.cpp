@@ -12,6 +12,7 @@
 #include "core/system/ScopeGuard.h"
 #include "core/ui/display.h"
 #include "core/ui/gridBars.h"
+#include "core/ui/lists.h"
 #include "data/area/plantTree.h"
 #include "data/people/Pers.h"
 #include "data/people/rights.h"
@@ -267,7 +268,10 @@ void frmMain::LoadMeasureList() {
     lstMeasure->addItems(MeasSet::LoadByProductAndProcess(m_product, m_machine));
     m_measuresChosen = QStringList(lstMeasure->listCount());
     if (lstMeasure->listCount() > 0)
-        lstMeasure->setSelected(0, true);
+        lstMeasure->setSelected(m_alertMeasure.isEmpty()
+                                    ? 0
+                                    : std::max(0, VarnekUti::FindListItem(m_alertMeasure, lstMeasure, false)),
+                                true);
     ReadSelectedMeasures();
 }
 

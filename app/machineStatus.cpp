@@ -3,6 +3,7 @@
 #include "core/common/Regional.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/common/modCommon.h"
+#include "core/db/keyRange.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
 #include "core/system/sides.h"
@@ -14,6 +15,7 @@
 #include "data/people/Shif.h"
 #include "data/people/Tspe.h"
 #include "data/people/Tste.h"
+#include "data/people/rights.h"
 #include "data/record/Envi.h"
 #include "data/record/Peri.h"
 #include "data/record/activeProduction.h"
@@ -37,8 +39,29 @@ FailureForecast forecastFor(const QString &machine, const QString &now) {
             descriptionOf("TiUs", expected.Id_TU, descColumn(CurrentPerson().Lang))};
 }
 
+// What the person's own teams have to do is green in place of yellow.
+quint8 inspectionsFor(const QString &person, const Mach &machine, const QDateTime &now) {
+    const quint8 role = machine.State.Aut_Col;
+    const QStringList teams = modMain::GetTeamIdsOf(person).split(u',', Qt::SkipEmptyParts);
+    if (role != modCommon::YELLOW || teams.isEmpty())
+        return role;
+    constexpr int daysAhead = 30;
+    const auto day = [&](int days) { return VarnekUtiCommon::DateToStamp(now.addDays(days)).left(8); };
+    const EdbRows own(
+        {.table = u"Ctrl"_s,
+         .fields = u"z9ctrl.Id"_s,
+         .where = machineRange(machine.Id, day(-program().options.RealTimeDays), day(daysAhead + 1),
+                               u"z9ctrl.MachDate"_s) +
+                  u" AND z9ctrl.Ended=''"_s,
+         .join1 = u"CAut"_s,
+         .whereJoin1 = u"z9ctrl.Id_Task=z9caut.Id AND z9caut.Id_Team IN ("_s + sqlTextList(teams) + u')',
+         .limit = 1});
+    return own ? quint8(modCommon::GREEN) : role;
+}
+
 void readState(MachineStatus &status, const ShownPeriod &period, const QString &now) {
     Mach &machine = status.machine;
+    machine.State.Aut_Col = inspectionsFor(program().person.Id, machine, VarnekUtiCommon::StampToDate(now));
     const Macs &state = machine.State;
     status.product = period.demoTime.isEmpty()
                          ? state.Id_Prod
@@ -99,14 +122,13 @@ QString modMain::CachedProcessPicture(const QString &machine, const QString &ext
     if (extension.isEmpty())
         return {};
     const QString name = modCommon::JoinKeyParts(u"Mach"_s, machine, extension);
-    if (const QString file = known->files.value(name); !file.isEmpty())
+    QString &file = known->files[program().company.CurrentCompanyId + u'/' + name];
+    if (!file.isEmpty())
         return file;
     if (known->failedAt && clockwork::secondsSince(*known->failedAt) < pause)
         return {};
-    const QString file = DownloadImage(name);
+    file = DownloadImage(name);
     if (file.isEmpty())
         known->failedAt = clockwork::tickCount();
-    else
-        known->files.insert(name, file);
     return file;
 }

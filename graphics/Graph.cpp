@@ -158,6 +158,11 @@ bool Graph::DownloadFile(const QString &storedName) {
     return true;
 }
 
+void Graph::GraphClear() {
+    Canvas->clear();
+    m_hasImage = false;
+}
+
 void Graph::GraphDrawImage(int width, int height) {
     if (GraphImage.isEmpty() || !Canvas)
         return;
@@ -174,13 +179,14 @@ void Graph::GraphDrawImageFromPictureBox(const ui::PictureBox &source, int width
 }
 
 void Graph::drawImage(const QPixmap &image, int width, int height) {
+    m_hasImage = true;
     CalcScaleAndOffSet(width, height, Canvas->innerWidth(), Canvas->innerHeight(), m_area);
     Canvas->drawPicture(image, {},
                         {m_area.OffSetWidth, m_area.OffSetHeight, m_area.ScaleWidth, m_area.ScaleHeight});
 }
 
 void Graph::GraphDrawCollection(bool outline) {
-    if (GraphImage.isEmpty() && Canvas)
+    if (!m_hasImage && Canvas)
         m_area = {float(Canvas->innerWidth()), float(Canvas->innerHeight()), 0, 0};
     for (GraphObject &object : m_objects) {
         object.Canvas = Canvas;

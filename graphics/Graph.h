@@ -34,12 +34,13 @@ public:
     int GraphSelGetIndex() const; // -1: none or several
 
     // --- Drawing
-    void GraphClear() { Canvas->clear(); }
+    void GraphClear();
     // Fetches an image that is stored on the web server. When that fails the former one stays.
     bool DownloadFile(const QString &storedName);
     // The size is the one that is stored with the picture.
     void GraphDrawImage(int width, int height);
     void GraphDrawImageFromPictureBox(const ui::PictureBox &source, int width, int height);
+    void drawImage(const QPixmap &image, int width, int height);
     void GraphDrawCollection(bool outline);
 
     // Where an image stands that is to fill a place; nothing changes for an empty one.
@@ -49,11 +50,10 @@ public:
     static std::optional<QPointF> GraphLinesIntersect(const QLineF &one, const QLineF &other);
 
 private:
-    void drawImage(const QPixmap &image, int width, int height);
-
     void tellOnce(const QString &id, const RunTimeError &error);
 
     std::vector<GraphObject> m_objects;
     QHash<QString, bool> m_faulty; // elements that can't be drawn
     GraphArea m_area;
+    bool m_hasImage = false; // since the canvas was cleared
 };

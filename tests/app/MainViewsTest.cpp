@@ -2,12 +2,12 @@
 // dashboards.
 #include "app/frmMain.h"
 #include "app/reportPages.h"
-#include "controls/dashboard/DashboardControl.h"
-#include "core/system/ScopeGuard.h"
+#include "app/tickerText.h"
 #include "core/system/upload.h"
-#include "platform/process.h"
 #include "tests/app/ProgramTest.h"
 #include "tests/support/StationProgram.h"
+
+#include <QAction>
 
 using namespace Qt::StringLiterals;
 
@@ -23,6 +23,9 @@ protected:
     }
     ~MainViewsTest() override {
         window().LogOut(true);
+        // A session that is still being opened would reach the next test, where the same person logs on.
+        ScreenReader::finish();
+        QCoreApplication::processEvents();
         screens() = {};
     }
     QString address() const { return u"http://127.0.0.1:%1"_s.arg(m_station->httpPort()); }
@@ -111,6 +114,86 @@ TEST_F(MainViewsTest, ShowsChartAndDashboardOfAMachine) {
     hand::shot(window(), u"machineDashboard"_s);
     hand::choose(views, VarnekLan::TranslateText(u"VisType1"_s));
     EXPECT_FALSE(place.isVisible());
+}
+
+// The first alert that this person can do something about leads to its machine.
+TEST_F(MainViewsTest, LeadsToValuesOutOfControl) {
+    database().run(u"UPDATE z9mach SET Trace=IF(Id='IM02',2,1);"
+                   "INSERT INTO z9spca (Id,DateTime,Type,Id_Proc,Id_Prod,Id_Prog,Id_Meas) VALUES "
+                   "('A1','20260101000000',1,'IM01','HOUS100','P1','M1'),"
+                   "('A2','20260101000001',9,'IM02','HOUS100','P1','M1'),"
+                   "('A3','20260101000002',3,'IM02','HOUS100','P1','M1')"_s);
+    logIn(u"ADMIN"_s);
+    auto &machine = control<ui::ComboBox>("cmbMachId");
+    ASSERT_TRUE(hand::waitUntil([&] { return machine.isVisible() && machine.text().startsWith(u"IM02-"); }));
+    EXPECT_EQ(control<ui::ComboBox>("cmbGrdType").text(), VarnekLan::TranslateText(u"VisType7"_s));
+    auto &notice = control<ui::Label>("lblAlertNotification");
+    EXPECT_TRUE(notice.isVisible() && control("cmdGoToAlert").isVisible());
+    EXPECT_TRUE(notice.caption().startsWith(u"<!> SPC: ")) << notice.caption().toStdString();
+    const int quiet = notice.backColor();
+    EXPECT_TRUE(hand::waitUntil([&] { return notice.backColor() != quiet; })) << "it does not blink";
+    EXPECT_TRUE(notice.caption().contains(u"SPC: ")) << notice.caption().toStdString();
+    hand::shot(window(), u"spcAlert"_s);
+
+    database().run(u"UPDATE z9spca SET Viewed=1 WHERE Id='A3'"_s);
+    hand::click(notice);
+    EXPECT_TRUE(hand::waitUntil([&] { return !notice.isVisible(); }));
+    EXPECT_FALSE(control("cmdGoToAlert").isVisible());
+}
+
+TEST_F(MainViewsTest, MenuOffersWhatIsPossible) {
+    logIn(u"ADMIN"_s);
+    hand::click(control("cmdTreeView"));
+    auto &tree = control<ui::Tree>("treMain");
+    ASSERT_TRUE(hand::waitUntil([&] { return tree.isVisible() && tree.count() > 5; }));
+    const auto offered = [&](const QString &key) {
+        QStringList texts;
+        tree.item(key)->setSelected(true);
+        QTimer::singleShot(0, [&] {
+            QWidget *menu = QApplication::activePopupWidget();
+            const auto actions = menu ? menu->actions() : QList<QAction *>();
+            for (const QAction *action : actions) {
+                if (action->isEnabled() && !action->isSeparator())
+                    texts << action->text();
+            }
+            if (menu)
+                menu->close();
+        });
+        emit tree.mouseReleased(ui::RightButton, 0, 1, 1);
+        return texts;
+    };
+    const auto text = [](const char *key) { return VarnekLan::TranslateText(QLatin1String(key)); };
+    const QStringList forHall = offered(u"|HALL1"_s);
+    EXPECT_TRUE(forHall.contains(text("mnuAreaCreate")) && forHall.contains(text("mnuAreaRename")));
+    EXPECT_FALSE(forHall.contains(text("mnuProcessAssign"))) << "it holds areas";
+    const QStringList forLine = offered(u"|HALL1|MOULD"_s);
+    EXPECT_FALSE(forLine.contains(text("mnuAreaCreate"))) << "it holds machines";
+    EXPECT_TRUE(forLine.contains(text("mnuProcessAssign")));
+    const QStringList forMachine = offered(u"|HALL1|MOULD|IM01"_s);
+    EXPECT_TRUE(forMachine.contains(text("mnuProcessAssignToAreas")));
+    EXPECT_FALSE(forMachine.contains(text("mnuAreaRename")));
+    emit control("cmdTreeView").clicked();
+}
+
+// What the own team has to do is no warning.
+TEST_F(MainViewsTest, TellsOwnInspectionsFromOthers) {
+    database().run(u"UPDATE z9macs SET Aut_Col=6 WHERE Id='IM01';"
+                   "INSERT INTO z9caut (Id,Id_Team) VALUES ('IM01-X','B');"
+                   "INSERT INTO z9tepe (Id_Team,Id_Pers) VALUES ('A','ADMIN'),('B','ADMIN');"
+                   "INSERT INTO z9ctrl (Id,MachDate,Id_Task) VALUES "
+                   "('T1',CONCAT('IM01',DATE_FORMAT(NOW(),'%Y%m%d%H%i%s')),'IM01-X')"_s);
+    logIn(u"ADMIN"_s);
+    EXPECT_EQ(readMachineStatus(u"IM01"_s, {}).machine.State.Aut_Col, modCommon::GREEN);
+    database().run(u"UPDATE z9caut SET Id_Team='C' WHERE Id='IM01-X'"_s);
+    EXPECT_EQ(readMachineStatus(u"IM01"_s, {}).machine.State.Aut_Col, modCommon::YELLOW);
+}
+
+TEST(TickerTest, GoesRoundOneLetterAtATime) {
+    const WidthOf letters = [](const QString &text) { return double(text.size()); };
+    for (const auto &[first, shown] : std::initializer_list<std::pair<int, const char *>>{
+             {0, "abcd"}, {1, "bcde"}, {4, "ef  "}, {5, "f  a"}})
+        EXPECT_EQ(tickerText(u"abcdef"_s, first, 4, letters), QLatin1String(shown));
+    EXPECT_EQ(tickerText(u"abcdef"_s, 3, 6, letters), u"abcdef");
 }
 
 TEST(ReportPagesTest, RemovesArguments) {
