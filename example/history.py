@@ -48,6 +48,7 @@ class History:
         self.write_people()
         self.write_messages()
         self.write_inspections()
+        self.write_plan()
 
     def add(self, table, **values):
         self.rows.setdefault(table, []).append(values)
@@ -118,6 +119,47 @@ class History:
             orders.append((begin, end, order))
             begin = self.now + timedelta(hours=2) if end == idle_since else end
         return orders
+
+    def write_plan(self):
+        """Orders that nobody has released yet, three of them linked by a route, and others that were stopped."""
+        self.add("Rout", Id="HOUS100", Desc="Mould on two machines, then deburr", Id_Prod="HOUS100")
+        begin = (self.now + timedelta(days=4)).replace(hour=6, minute=0, second=0, microsecond=0)
+        self.order_number += 1
+        number, former = self.order_number, None
+        for step, (machine, text) in enumerate((("IM01", "First half"), ("IM02", "Second half"), ("DB01", "Deburr")), 1):
+            order = self.plan_order(machine, "HOUS100", f"{number}-{step * 10}", begin + timedelta(hours=10 * (step - 1)),
+                                    Comment=text, WBS=f"1.{step}")
+            for table, owner in (("Rous", "HOUS100"), ("Rost", order["Id"])):
+                self.add(table, Id=self.record_id(self.now), Id2=owner, Step=step * 10, Id_Mach=machine, Desc=text,
+                         Workload=100, CycleT=order["CycleT"], CycleQ=order["CycleQ"])
+            if former:
+                self.add("Scsc", Id_Sche=order["Id"], Id_Pred=former["Id"], Type=1)
+            former = order
+        late = dict(DueDate=stamp(begin + timedelta(hours=2)), Comment="Will be late", WBS="2")
+        others = (("IM03", "HOUS150", 0, late), ("PK01", "BOX100", 0, dict(Recurring=1, DueDateCalc=1, WBS="3")),
+                  ("AS01", "ROTOR60", 3, {}), ("AS02", "PUMP100", 4, {}), ("AS03", "PUMP150", 6, {}))
+        for machine, product, status, values in others:
+            self.order_number += 1
+            self.plan_order(machine, product, f"{self.order_number}-10", begin, status, **values)
+
+    def plan_order(self, machine, product, order_id, begin, status=0, **values):
+        standard = next(row for row in self.masters["Standards"] if (row["Id_Mach"], row["Id_Prod"]) == (machine, product))
+        area = next(row["Id_Line"] for row in self.masters["LiMa"] if row["Id_Mach"] == machine)
+        seconds = 8 * 3600
+        target = round(seconds * float(standard["CycleQ"]) / float(standard["CycleT"]))
+        started = self.now - timedelta(days=1, hours=2)
+        order = dict(Id=self.record_id(begin), MachDate=machine + stamp(begin), OrderId=order_id, Id_Line=area,
+                     Id_Prod=product, QT=0, Target=target, CycleT=standard["CycleT"], CycleQ=standard["CycleQ"],
+                     Status=status, Esti=seconds, EstiDateTime=stamp(begin + timedelta(seconds=seconds)),
+                     DueDate=stamp(begin + timedelta(days=3)), Id_Author="MRUIZ", Created=stamp(self.now - timedelta(days=2)))
+        if status in (3, 4):
+            stopped = started + timedelta(minutes=20)
+            order.update(Started=stamp(started), Ended=stamp(stopped))
+            for step, moment in ((2, started), (status, stopped)):
+                self.add("Scst", Id=self.record_id(moment), Id2=order["Id"], Id_Mach=machine, Status=step,
+                         Id_Author="JKELLER", Created=stamp(moment), DueDate=order["DueDate"])
+        order.update(values)
+        return self.add("Sche", **order)
 
     def write_production(self, machine, periods, orders, chance):
         records = []

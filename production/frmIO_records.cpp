@@ -17,6 +17,7 @@
 #include "data/recordTexts.h"
 #include "production/frmIO.h"
 #include "production/frmTimeProduct.h"
+#include "scheduling/frmViewSchedule.h"
 
 using namespace Qt::StringLiterals;
 using namespace VarnekUtiCommon;
@@ -178,10 +179,13 @@ bool frmIO::MyMod() {
         if (!modIO::ChangeMovement(before, after, how, targetReached))
             return false;
         text = rowText(after, how);
-        if (targetReached && VarnekLan::ShowMessage(u"OrderShouldFinish"_s) == VarnekLan::Yes &&
-            screens().showPlan)
-            screens().showPlan(
-                {.machine = MachineId, .from = StampOf(MachDate), .filter = txtPN->text(), .returnTo = this});
+        if (targetReached && VarnekLan::ShowMessage(u"OrderShouldFinish"_s) == VarnekLan::Yes)
+            the<frmViewSchedule>().ShowIt({.from = StampOf(MachDate),
+                                           .machine = MachineId,
+                                           .refresh = true,
+                                           .filter = txtPN->text(),
+                                           .search = true,
+                                           .returnTo = this});
     }
     grid(ActivePage)->removeItem(selected);
     addRow(text, place);

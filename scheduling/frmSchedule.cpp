@@ -164,6 +164,12 @@ void frmSchedule::connectControls() {
     });
 
     connect(txtLocate, &ui::Widget::gotFocus, this, [this] { VarnekUti::SelectAllText(txtLocate); });
+    connect(txtLocate, &ui::Widget::keyPressed, this, [this](int &code) {
+        if (code != ui::KeyEnter) // Apply would hear it
+            return;
+        code = 0;
+        LocateNext(false);
+    });
     connect(txtLocate, &ui::Widget::mouseReleased, this, [this](int button) {
         if (button == ui::LeftButton)
             modGUI_Uti::ShowInputKeyboard(txtLocate, {.fieldName = VarnekLan::TranslateText(u"lblLocate"_s)});
