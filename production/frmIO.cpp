@@ -193,7 +193,8 @@ void frmIO::ShowIt(const Screens::MaterialsRequest &request) {
     m_caller = callers.value(request.returnTo ? request.returnTo->name() : QString(), OtherWindow);
     ParentId = request.owner;
     MachDate = request.machDate;
-    EditMode = request.edit;
+    // An order that was not stored yet can't own anything.
+    EditMode = request.edit && (m_caller == ProductRelations || !ParentId.isEmpty());
     RefChangeAllowed = request.changeReference;
     m_removedRelations.clear();
     setCaption(modGUI_Uti::WindowCaption(VarnekLan::TranslateText(u"frmIO"_s)));

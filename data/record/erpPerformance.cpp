@@ -219,7 +219,9 @@ static Performance performanceOf(const StockMovement &record, const Attributes &
     return performance;
 }
 
-static Performance previousPerformance(const StockMovement &record) {
+static Performance previousPerformance(StockMovement record) {
+    if (!record.previousProduct.isEmpty())
+        record.product = record.previousProduct;
     const int kind = record.isConsumption ? modFields::InputFields : modFields::OutputFields;
     return performanceOf(record,
                          attributesOf(record.machine, record.product, record.movement, kind, record.start),

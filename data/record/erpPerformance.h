@@ -71,6 +71,7 @@ struct StockMovement {
     QString end;
     bool quiet = false;
     std::optional<modFields::FieldsByClass> fields = {}; // that it gets; else those that are stored
+    QString previousProduct = {};                        // when it was another one
 };
 Performance newPerformance(const StockMovement &record); // the new quantity
 Result SyncStockConsumption(const StockMovement &record, QString &syncId, QString &error);

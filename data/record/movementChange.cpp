@@ -144,6 +144,7 @@ static void restore(const tsio &before, const MovementChange &how, const tsio &r
     QString syncId = reported.Id_Sync;
     QString error;
     modInterfaceClient::StockMovement undone = reportOf(before, how, reported.Qt, before.Qt);
+    undone.previousProduct = reported.Id_Prod;
     undone.quiet = true;
     SyncStockConsumption(undone, syncId, error);
     record::sendUpdate<tsio>(before.Id, ChangeRecord::update(u"TSIO"_s)
@@ -159,6 +160,7 @@ bool ChangeMovement(const tsio &before, tsio &after, const MovementChange &how, 
     if (how.isReported) {
         modInterfaceClient::StockMovement report = reportOf(after, how, before.Qt, after.Qt);
         report.fields = modFields::SplitFieldsByClass();
+        report.previousProduct = before.Id_Prod;
         if (isRefused(SyncStockConsumption(report, after.Id_Sync, error))) {
             tsio reported = after;
             reported.Qt = 0;

@@ -90,6 +90,7 @@ TEST_F(MaterialsWindowTest, MaterialsAreAddedChangedAndDeleted) {
     enter(u"txtProductId2"_s, u"IMP060"_s);
     press(u"cmdInsX"_s);
     EXPECT_EQ(stored(u"IMP060"_s), u"1 -, 1 -, 1 -"_s);
+    EXPECT_EQ(rows(u"SELECT DISTINCT MachDate FROM z9tsio WHERE Id2='%1'"_s.arg(owner)), request.machDate);
     // One that does not exist is refused once, and ends the repetition.
     willType({u"3"_s});
     enter(u"txtProductId2"_s, u"NOTHING"_s);
