@@ -244,13 +244,14 @@ std::optional<double> askQuantity(const sche &order) {
         VarnecPDB::LookupFieldValue(u"Prod"_s, u"Id="_s + order.Id_Prod, u"InPct"_s).toInt() != 0;
     const double unit = inPercent ? 100 : 1;
     const QString caption = text(u"Qt"_s);
+    const QString comment = order.Comment.isEmpty() ? QString() : u'-' + order.Comment;
     const EntryAnswer answer = the<frmEnterNumber>().InputForm(
         {.prompt = caption,
          .title = caption,
          .type = inPercent ? VarnekUtiCommon::PercentValue : VarnekUtiCommon::NumberValue,
          .mandatory = true,
          .proposal = VarnekUtiCommon::FieldToText((order.Target - order.Qt) * unit),
-         .promptBeginning = text(u"OrderId"_s) + u' ' + order.OrderId + u'-' + order.Comment + u' '});
+         .promptBeginning = text(u"OrderId"_s) + u' ' + order.OrderId + comment + u' '});
     if (answer.cancelled)
         return {};
     const double typed = modCommon::ParseNumberText(answer.text);

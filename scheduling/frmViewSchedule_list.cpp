@@ -290,4 +290,5 @@ void frmViewSchedule::RemoveOrderRow(const QString &order) {
     if (const int task = g2aGantt1->findRow(order); g2aGantt1->barType(task) == ui::GanttChart::TaskBar)
         g2aGantt1->removeRow(task);
     m_orders.grid()->setRow(-1);
+    m_fields.ShowFieldsPanel(false);
 }

@@ -103,6 +103,7 @@ bool frmViewSchedule::ScheSetStatus(int status, const QString &caption) {
     {
         const ScopedValue busy(m_isBusy, true);
         const ui::WaitCursor wait(this);
+        m_orders.grid()->setFocus(); // it would go on to the fields
         for (TarskButton *button : statusButtons())
             button->setEnabled(false);
         try {
