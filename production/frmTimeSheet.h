@@ -126,16 +126,18 @@ private:
 
     // --- Changes (frmTimeSheet_changes.cpp). False when nothing was written.
     bool exclusively(const std::function<bool()> &change);
-    modMain::TimeUsageChange changeOf(const QString &comment, bool showInspections);
+    modMain::TimeUsageChange changeOf(bool showInspections);
     bool AskComment(QString &comment);
     bool isRefused(const Tstu &period, const Tstu::Edit &edit) const; // it is locked, or somebody else's
     bool mayBecomeProduction(const QString &start, const QString &refusal);
     bool needsResults(bool isLatest);
+    bool complete(modMain::TimeUsageChange &change, const QString &comment, bool isLatest);
     struct Modification {
         bool goToFirstFAI = false;
         bool showInspections = true;
         QString comment; // empty: is asked for where the state needs one
     };
+    bool takeEntries(const Tstu &period, modMain::TimeUsageChange &change);
     bool ModifyTimeUsage(const Modification &options, bool &hasLaunched);
     struct Insertion {
         QString start; // stamp; empty: what stands in the entry
@@ -144,6 +146,8 @@ private:
         bool skipCheckIn = false;
         QString comment;
     };
+    bool mayInsert(const modMain::TimeUsageChange &change);
+    bool isLatest(const QString &start) const; // nothing follows it
     bool insert(const Insertion &options, bool &hasLaunched);
     bool insertNext(); // what follows the present state
     bool deleteSelected();

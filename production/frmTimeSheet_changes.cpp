@@ -27,16 +27,14 @@ bool frmTimeSheet::exclusively(const std::function<bool()> &change) {
     return change();
 }
 
-modMain::TimeUsageChange frmTimeSheet::changeOf(const QString &comment, bool showInspections) {
+modMain::TimeUsageChange frmTimeSheet::changeOf(bool showInspections) {
     modMain::TimeUsageChange change{.machine = StrId_Process,
                                     .stamp = GetNowStamp(),
                                     .timeUsage = txtTimeUsageId->text(),
                                     .shownAdvice = m_shownAdvice,
-                                    .notifyResponsibles = !comment.isEmpty(),
                                     .nowInWindow = isCurrentPeriod(),
                                     .syncWithErp = BolErpSync,
-                                    .limit = StrDateTimeLimit,
-                                    .comment = comment};
+                                    .limit = StrDateTimeLimit};
     if (showInspections)
         change.showInspections = [this] {
             screens().showInspections({.machine = StrId_Process, .returnTo = this});
@@ -70,6 +68,13 @@ bool frmTimeSheet::needsResults(bool isLatest) {
            modGUI_Uti::ScheduleNeedsResults(this, StrId_Process);
 }
 
+// What is asked before a state begins.
+bool frmTimeSheet::complete(modMain::TimeUsageChange &change, const QString &comment, bool isLatest) {
+    change.comment = comment;
+    change.notifyResponsibles = BolTUReqCom;
+    return (!BolTUReqCom || !comment.isEmpty() || AskComment(change.comment)) && !needsResults(isLatest);
+}
+
 bool frmTimeSheet::isRefused(const Tstu &period, const Tstu::Edit &edit) const {
     const PersonState &person = program().person;
     if (!period.CheckIfOwner(edit, m_machine.LockRec, m_machine.Id_StTU, person.Id, person.Roles))
@@ -80,6 +85,36 @@ bool frmTimeSheet::isRefused(const Tstu &period, const Tstu::Edit &edit) const {
 
 // --- Changing
 
+// What the entries make of the period. False: nothing, or what the person may not.
+bool frmTimeSheet::takeEntries(const Tstu &period, modMain::TimeUsageChange &change) {
+    // They have no date: what still stands there as it was keeps its own.
+    const auto isKept = [](const ui::TextBox *entry, const QString &stored) {
+        return entry->text() == (stored.isEmpty() ? QString() : StampToTimeText(stored));
+    };
+    change.start = !txtStartTime->enabled() || isKept(txtStartTime, period.StartTime()) ? period.StartTime()
+                                                                                        : EntryStartStamp();
+    change.end = isKept(txtEndTime, period.EndTime)
+                     ? period.EndTime
+                     : EntryTimeToStamp(txtEndTime->text(), change.start, period.EndTime);
+    const bool startStays = change.start == period.StartTime();
+    const bool endStays = change.end == period.EndTime;
+    if ((startStays && endStays && change.timeUsage == period.Id_TU) ||
+        isRefused(period, {txtStartTime->text(), txtEndTime->text(), change.timeUsage}) ||
+        !mayBecomeProduction(period.StartTime(), u"NotOwner"_s))
+        return false;
+    const bool isBackwards = modMain::ValidatePeriod(
+        {.start = change.start, .end = change.end, .windowEnd = u"99999999999999"_s}, shaSelect);
+    if (!isBackwards && !modMain::ValidatePeriod({.start = change.start,
+                                                  .end = endStays ? QString() : change.end,
+                                                  .windowStart = StrDateTime,
+                                                  .windowEnd = StrDateTimeLimit,
+                                                  .skipStart = startStays},
+                                                 shaSelect))
+        return true;
+    LoadGrid({.selectFirstFAI = true});
+    return false;
+}
+
 bool frmTimeSheet::ModifyTimeUsage(const Modification &options, bool &hasLaunched) {
     const int row = mshTimeUsages->row();
     if (row < 1) {
@@ -89,56 +124,21 @@ bool frmTimeSheet::ModifyTimeUsage(const Modification &options, bool &hasLaunche
     const Tstu period = listed(row);
     if (ValidateEntryFields())
         return false;
-    // The entries have no date: what still stands there as it was keeps its own.
-    const auto isKept = [](const ui::TextBox *entry, const QString &stored) {
-        return entry->text() == (stored.isEmpty() ? QString() : StampToTimeText(stored));
-    };
-    modMain::TimeUsageChange change = changeOf({}, options.showInspections);
-    change.start = !txtStartTime->enabled() || isKept(txtStartTime, period.StartTime()) ? period.StartTime()
-                                                                                        : EntryStartStamp();
-    change.end = isKept(txtEndTime, period.EndTime)
-                     ? period.EndTime
-                     : EntryTimeToStamp(txtEndTime->text(), change.start, period.EndTime);
-    const bool startStays = change.start == period.StartTime();
-    const bool endStays = change.end == period.EndTime;
-    if (startStays && endStays && change.timeUsage == period.Id_TU)
-        return false;
-
-    if (isRefused(period, {txtStartTime->text(), txtEndTime->text(), change.timeUsage}) ||
-        !mayBecomeProduction(period.StartTime(), u"NotOwner"_s))
-        return false;
-    const bool isBackwards = modMain::ValidatePeriod(
-        {.start = change.start, .end = change.end, .windowEnd = u"99999999999999"_s}, shaSelect);
-    if (isBackwards || modMain::ValidatePeriod({.start = change.start,
-                                                .end = endStays ? QString() : change.end,
-                                                .windowStart = StrDateTime,
-                                                .windowEnd = StrDateTimeLimit,
-                                                .skipStart = startStays},
-                                               shaSelect)) {
-        LoadGrid({.selectFirstFAI = true});
-        return false;
-    }
-
-    return exclusively([&] {
-        CheckIn checkIn;
-        if (!checkIn.ask(StrId_Process))
-            return false;
-        change.comment = options.comment;
-        change.notifyResponsibles = BolTUReqCom;
-        if (BolTUReqCom && change.comment.isEmpty() && !AskComment(change.comment))
-            return false;
-        if (needsResults(row == mshTimeUsages->rows() - 1))
-            return false;
-
-        const ui::WaitCursor wait(this);
-        const auto stored = checkIn.apply() ? unchanged(period) : std::nullopt;
-        change.stamp = GetNowStamp();
-        if (!stored || !modMain::ModifyPeriod(*stored, change, hasLaunched))
-            return false;
-        LoadGrid({.selectFirstFAI = options.goToFirstFAI, .keepRow = true, .noStateFlash = true});
-        showBadge(period.Id); // of what was changed, though the next stop may be selected
-        return true;
-    });
+    modMain::TimeUsageChange change = changeOf(options.showInspections);
+    return takeEntries(period, change) && exclusively([&] {
+               CheckIn checkIn;
+               if (!checkIn.ask(StrId_Process) ||
+                   !complete(change, options.comment, row == mshTimeUsages->rows() - 1))
+                   return false;
+               const ui::WaitCursor wait(this);
+               const auto stored = checkIn.apply() ? unchanged(period) : std::nullopt;
+               change.stamp = GetNowStamp();
+               if (!stored || !modMain::ModifyPeriod(*stored, change, hasLaunched))
+                   return false;
+               LoadGrid({.selectFirstFAI = options.goToFirstFAI, .keepRow = true, .noStateFlash = true});
+               showBadge(period.Id); // of what was changed, though the next stop may be selected
+               return true;
+           });
 }
 
 // --- Inserting
@@ -155,6 +155,29 @@ bool frmTimeSheet::insertNext() {
     return true;
 }
 
+bool frmTimeSheet::mayInsert(const modMain::TimeUsageChange &change) {
+    const int minutes = SecondsBetween(change.start, GetNowStamp()) / 60;
+    if (m_machine.LockRec != 0 && !CurrentPerson().HasRole(Pers::Supervisor) &&
+        minutes >= m_machine.LockRec) {
+        VarnekLan::ShowMessage(u"NotOwnerIns"_s);
+        return false;
+    }
+    return mayBecomeProduction(change.start, u"NotOwnerIns"_s) &&
+           !modMain::ValidatePeriod({.start = change.start,
+                                     .end = change.end,
+                                     .windowStart = StrDateTime,
+                                     .windowEnd = StrDateTimeLimit},
+                                    shaSelect);
+}
+
+bool frmTimeSheet::isLatest(const QString &start) const {
+    const EdbRows following({.table = u"TSTU"_s,
+                             .fields = u"Id"_s,
+                             .where = machineRange(StrId_Process, StampAfter(start, 1)),
+                             .limit = 1});
+    return !following;
+}
+
 bool frmTimeSheet::insert(const Insertion &options, bool &hasLaunched) {
     if (ValidateEntryFields())
         return false;
@@ -167,35 +190,13 @@ bool frmTimeSheet::insert(const Insertion &options, bool &hasLaunched) {
         if (txtStartTime->text().isEmpty())
             return insertNext();
 
-        modMain::TimeUsageChange change = changeOf({}, options.showInspections);
+        modMain::TimeUsageChange change = changeOf(options.showInspections);
         change.start = options.startsNow         ? GetNowStamp()
                        : options.start.isEmpty() ? EntryStartStamp()
                                                  : options.start;
         change.end = EntryTimeToStamp(txtEndTime->text(), change.start);
-        const int minutes = SecondsBetween(change.start, GetNowStamp()) / 60;
-        if (m_machine.LockRec != 0 && !CurrentPerson().HasRole(Pers::Supervisor) &&
-            minutes >= m_machine.LockRec) {
-            VarnekLan::ShowMessage(u"NotOwnerIns"_s);
+        if (!mayInsert(change) || !complete(change, options.comment, isLatest(change.start)))
             return false;
-        }
-        if (!mayBecomeProduction(change.start, u"NotOwnerIns"_s) ||
-            modMain::ValidatePeriod({.start = change.start,
-                                     .end = change.end,
-                                     .windowStart = StrDateTime,
-                                     .windowEnd = StrDateTimeLimit},
-                                    shaSelect))
-            return false;
-        change.comment = options.comment;
-        change.notifyResponsibles = BolTUReqCom;
-        if (BolTUReqCom && change.comment.isEmpty() && !AskComment(change.comment))
-            return false;
-        const EdbRows following({.table = u"TSTU"_s,
-                                 .fields = u"Id"_s,
-                                 .where = machineRange(StrId_Process, StampAfter(change.start, 1)),
-                                 .limit = 1});
-        if (needsResults(!following))
-            return false;
-
         const ui::WaitCursor wait(this);
         if (!checkIn.apply())
             return false;
@@ -225,7 +226,7 @@ bool frmTimeSheet::deleteSelected() {
             return false;
         const ui::WaitCursor wait(this);
         const auto stored = checkIn.apply() ? unchanged(period) : std::nullopt;
-        if (!stored || !modMain::DeletePeriod(*stored, changeOf({}, false)))
+        if (!stored || !modMain::DeletePeriod(*stored, changeOf(false)))
             return false;
         LoadGrid({});
         ResetEntryFields();
@@ -273,7 +274,7 @@ bool frmTimeSheet::divide() {
             return false;
         const ui::WaitCursor wait(this);
         const auto stored = checkIn.apply() ? unchanged(period) : std::nullopt;
-        const bool isDivided = stored && modMain::DividePeriod(*stored, *at, changeOf({}, false));
+        const bool isDivided = stored && modMain::DividePeriod(*stored, *at, changeOf(false));
         if (stored)
             LoadGrid({.keepRow = true});
         return isDivided;
