@@ -1,6 +1,7 @@
 #include "station/workOrders.h"
 
 #include "core/db/keyRange.h"
+#include "core/db/requireAnswer.h"
 #include "data/order/Scst.h"
 #include "data/order/sche.h"
 #include "station/database.h"
@@ -34,15 +35,21 @@ QList<Scst> stepsOf(const QString &order) {
         {.table = u"Scst"_s, .where = u"Id2="_s + sqlText(order), .orderBy = u"Created,Id"_s});
 }
 
-// What is reported in the second in which the work ends was made before, unless it goes on there at once.
-QString endOf(const QList<Scst> &steps, qsizetype step) {
-    if (step + 1 == steps.size())
-        return {};
-    const QString &end = steps[step + 1].Created;
-    const bool goesOn = std::any_of(steps.begin() + step + 1, steps.end(), [&](const Scst &later) {
-        return later.Created == end && later.Status == Scst::Working && later.Id_Mach == steps[step].Id_Mach;
+// All work on orders of that number.
+QList<Scst> workOn(const QString &orderNumber) {
+    QList<Scst> work = record::loadFrom<Scst>(
+        u"SELECT s.* FROM z9scst s JOIN z9sche o ON o.Id=s.Id2 WHERE o.OrderId=%1 AND s.Status=%2 "
+        "ORDER BY s.Created,s.Id"_s.arg(sqlText(orderNumber), QString::number(Scst::Working)));
+    requireAnswer(); // no work would mean no quantity
+    return work;
+}
+
+// What is reported while the order pauses or after its end was made before, as the terminals count it.
+QString endOf(const QList<Scst> &work, qsizetype step) {
+    const auto next = std::find_if(work.begin() + step + 1, work.end(), [&](const Scst &later) {
+        return later.Id_Mach.compare(work[step].Id_Mach, Qt::CaseInsensitive) == 0;
     });
-    return goesOn ? end : VarnekUtiCommon::StampAfter(end, 1);
+    return next == work.end() ? QString() : next->Created;
 }
 
 } // namespace
@@ -51,15 +58,17 @@ Quantities recompute(const QString &order) {
     Quantities sum;
     sche record;
     // Terminals add to the order while this adds up what they have recorded.
-    if (!record.LockRecordById(order))
+    if (!record.LockRecordById(order)) {
+        requireAnswer();
         return sum;
-    const QList<Scst> steps = stepsOf(order);
-    for (qsizetype i = 0; i < steps.size(); ++i) {
-        const Scst &step = steps[i];
+    }
+    const QList<Scst> work = workOn(record.OrderId);
+    for (qsizetype i = 0; i < work.size(); ++i) {
+        const Scst &step = work[i];
         // A recurring order counts from its last start on.
-        if (step.Status != Scst::Working || (record.Recurring != 0 && step.Created < record.Started))
+        if (step.Id2 != record.Id || (record.Recurring != 0 && step.Created < record.Started))
             continue;
-        const Quantities part = produced(record.OrderId, step.Id_Mach, step.Created, endOf(steps, i));
+        const Quantities part = produced(record.OrderId, step.Id_Mach, step.Created, endOf(work, i));
         if (part != Quantities{step.Qt, step.Qt_Scrap, step.Qt_Rework})
             database::write(ChangeRecord::update(u"Scst"_s)
                                 .set(u"Qt"_s, part.good)

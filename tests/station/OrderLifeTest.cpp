@@ -150,6 +150,21 @@ TEST_F(OrderLifeTest, OldTotalsDoNotCount) {
     expect(15);
 }
 
+// Operators report the last pieces after they have paused or ended the order.
+TEST_F(OrderLifeTest, WhatIsReportedLateCounts) {
+    database().run(u"INSERT INTO z9scst (Id,Id2,Id_Mach,Status,Created) VALUES "
+                   "('S1','O1','M1',2,'20240105080000'),('S2','O1','M1',3,'20240105090000'),"
+                   "('S3','O1','M1',2,'20240105100000'),('S4','O1','M1',5,'20240105110000');"
+                   "INSERT INTO z9tspr (Id,MachDate,PN,Id_Prod,QT) VALUES "
+                   "('R1','M120240105083000','A-10','P1',10),('R2','M120240105091000','A-10','P1',5),"
+                   "('R3','M120240105100000','A-10','P1',1),('R4','M120240105113000','A-10','P1',2);"
+                   "INSERT INTO z9msgs (Id_Dest,Subject) VALUES ('CENTRAL','[SU]|M1|O1||ANA|1|')"_s);
+    const StationProgram station({u"--only=central"_s});
+    EXPECT_TRUE(waitUntil([&] { return database().run(u"SELECT Processed FROM z9msgs"_s) != u"\n"_s; }));
+    expect(18);
+    EXPECT_EQ(database().run(u"SELECT Qt FROM z9scst ORDER BY Id"_s), u"15\n0\n3\n0\n"_s);
+}
+
 // The station begins to count while a terminal is just about to add to the order.
 TEST_F(OrderLifeTest, TheStationCountsWhatIsBeingRecorded) {
     const StationProgram station({u"--only=central"_s});
