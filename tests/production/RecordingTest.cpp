@@ -328,6 +328,29 @@ TEST_F(RecordingTest, OrdersLimitWhatIsRecorded) {
     EXPECT_EQ(made(orderId), 100);
 }
 
+// A record without an order joins the one that was running, when its empty cell is pressed.
+TEST_F(RecordingTest, AForgottenOrderIsOffered) {
+    clockwork::freezeAt(clockwork::localNow());
+    clockwork::step(2000); // the plant's last record is of this second
+    willType({u"5"_s});
+    press(u"cmdIns1Prod"_s);
+    const QString id = cells(lastRow(), {16});
+    rows(u"UPDATE z9mach SET LimProdToSche=1; UPDATE z9tspr SET PN='' WHERE Id='%1'"_s.arg(id));
+    const double before = made(orderId);
+    window.StrId_Process.clear();
+    ASSERT_TRUE(window.ShowIt({.machine = u"PK01"_s}));
+    press(u"cmdEditProd"_s);
+    const auto pressOrder = [&](int row) { hand::click(grid(), grid().cellRect(row, 2).center()); };
+    pressOrder(lastRow() - 1);
+    hand::key(window, Qt::Key_Down);
+    EXPECT_EQ(told, QStringList()) << "who only walks through the list is not asked";
+    pressOrder(lastRow()); // unmarks it
+    pressOrder(lastRow());
+    EXPECT_EQ(told.size(), 1) << told.join(u'|').toStdString();
+    EXPECT_EQ(ownRecords(), orderId + u"\tBOX100\t5\t5"_s);
+    EXPECT_EQ(made(orderId), before + 5);
+}
+
 // Two people change the same record: its order counts it once.
 TEST_F(RecordingTest, OnlyOneOfTwoDeletesARecord) {
     const double before = made(orderId);
