@@ -351,6 +351,45 @@ TEST_F(RecordingTest, AForgottenOrderIsOffered) {
     EXPECT_EQ(made(orderId), before + 5);
 }
 
+// What moves to an order gets its product and its fields.
+TEST_F(RecordingTest, AnOrderLendsItsFields) {
+    clockwork::freezeAt(clockwork::localNow());
+    ASSERT_TRUE(window.ShowIt({.machine = u"IM01"_s}));
+    for (const QString &lot : {u"LOT-7"_s, u"LOT-8"_s}) {
+        clockwork::step(2000);
+        willType({u"5"_s, lot});
+        press(u"cmdIns1Prod"_s);
+    }
+    const QStringList order = rows(u"SELECT s.Id,s.OrderId FROM z9sche s JOIN z9macs m ON m.PN=s.OrderId "
+                                   "WHERE m.Id='IM01' AND s.MachDate LIKE 'IM01%'"_s)
+                                  .split(u'\t');
+    ASSERT_EQ(order.size(), 2);
+    rows(u"UPDATE z9mach SET LimProdToSche=1; UPDATE z9tspr SET PN='' WHERE Id_Author='SHORVAT'; "
+         "DELETE FROM z9prfi WHERE Id2='%1'; INSERT INTO z9prfi (Id,Id2,Id_Field,Val) VALUES "
+         "('V1','%1','HOUS100-LOT','OF-ORDER')"_s.arg(order[0]));
+    const auto lots = [] {
+        return rows(u"SELECT v.Val FROM z9prfi v JOIN z9tspr r ON r.Id=v.Id2 WHERE r.Id_Author='SHORVAT' AND "
+                    "v.Id_Field='HOUS100-LOT' ORDER BY v.Val"_s);
+    };
+    window.StrId_Process.clear();
+    ASSERT_TRUE(window.ShowIt({.machine = u"IM01"_s}));
+    press(u"cmdEditProd"_s);
+    asked.clear();
+    willType({});
+    hand::key(window, Qt::Key_Up);
+    enter(u"txtPN"_s, order[1]);
+    press(u"cmdModify"_s);
+    EXPECT_EQ(lots().count(u"OF-ORDER"_s), 1) << told.join(u'|').toStdString();
+    rows(u"UPDATE z9tspr SET PN='' WHERE Id_Author='SHORVAT'"_s);
+
+    control<ui::CheckBox>(u"chkMultiselect"_s).setValue(ui::CheckTicked);
+    hand::key(window, Qt::Key_Up);
+    enter(u"txtPN"_s, order[1]);
+    press(u"cmdModify"_s);
+    EXPECT_EQ(lots(), u"OF-ORDER\nOF-ORDER"_s) << told.join(u'|').toStdString();
+    EXPECT_EQ(asked, QStringList());
+}
+
 // Two people change the same record: its order counts it once.
 TEST_F(RecordingTest, OnlyOneOfTwoDeletesARecord) {
     const double before = made(orderId);
