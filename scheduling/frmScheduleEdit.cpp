@@ -265,7 +265,6 @@ void frmScheduleEdit::showMaterials() {
     }
     if (m_needsMaterials && !RegenerateInputsOutputs())
         return;
-    m_fields.ShowFieldsPanel(false);
     screens().showMaterials({.product = txtProduct->text(),
                              .owner = m_id,
                              .orderId = txtOrderId->text(),

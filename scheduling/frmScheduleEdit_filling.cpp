@@ -287,6 +287,7 @@ void frmScheduleEdit::ClearForNew() {
          {txtDueDateDate, txtDueDateTime, txtStartedDate, txtStartedTime, txtEndedDate, txtEndedTime,
           txtProduct, txtOrderId, txtOperation, txtComment, txtRef, txtURL, txtWBS})
         box->setText({});
+    m_shownComment.clear();
     m_product.clear();
     m_isProductKnown = false;
     modMain::SetSelectPrompt({txtProduct, lblProduct});
@@ -329,6 +330,7 @@ void frmScheduleEdit::fillFrom(const sche &order) {
     txtOrderId->setText(order.Order());
     txtOperation->setText(order.Operation());
     txtComment->setText(order.Comment);
+    m_shownComment = txtComment->text();
     txtRef->setText(order.Ref);
     cmbStatus->setListIndex(std::min<int>(order.Status, cmbStatus->listCount() - 1));
     txtURL->setText(order.Url);

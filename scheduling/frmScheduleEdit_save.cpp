@@ -119,7 +119,8 @@ PlannedOrder frmScheduleEdit::enteredOrder() const {
     order.Status = quint8(std::max(cmbStatus->listIndex(), 0));
     order.Started = stampOf(txtStartedDate, txtStartedTime);
     order.Ended = stampOf(txtEndedDate, txtEndedTime);
-    order.Comment = txtComment->text();
+    if (m_mode == New || txtComment->text() != m_shownComment)
+        order.Comment = txtComment->text();
     order.Ref = txtRef->text();
     order.Url = txtURL->text();
     if (const QString usage = GetTimeUsageId(false); !usage.isEmpty() || order.Id_TU != u"0")
