@@ -266,6 +266,24 @@ TEST_F(PlanTest, ImportsOrdersFromAFile) {
         u"A-10\tnew\t10\nD-10\tnext\t10\n"_s);
     EXPECT_EQ(database().run(u"SELECT Type FROM z9scsc"_s), u"1\n"_s);
     EXPECT_FALSE(sche::ExistsById(u"O1"_s));
+
+    // Stopped in the middle, what was read stays and waits.
+    const int before = grid().rows();
+    QTimer stop;
+    QObject::connect(&stop, &QTimer::timeout, &stop, [&] {
+        EXPECT_FALSE(hand::control<TarskButton>(form, u"cmdSearch"_s).enabled());
+        if (grid().rows() == before + 2)
+            press(u"cmdImport"_s);
+    });
+    stop.start(0);
+    QStringList rows;
+    for (int i = 0; i < 9; ++i)
+        rows << row(u"S%1-10"_s.arg(i), {}, {});
+    import(rows);
+    stop.stop();
+    EXPECT_EQ(grid().rows(), before + 2);
+    EXPECT_TRUE(canApply());
+    EXPECT_TRUE(hand::control<TarskButton>(form, u"cmdSearch"_s).enabled());
 }
 
 } // namespace
