@@ -14,8 +14,8 @@
 #include "platform/regional.h"
 #include "platform/ui/clipboard.h"
 #include "scheduling/OnlyUsable.h"
+#include "scheduling/OrderImport.h"
 #include "scheduling/frmSchedule.h"
-#include "scheduling/importedOrders.h"
 #include "scheduling/scheduleCsv.h"
 
 #include <QCoreApplication>

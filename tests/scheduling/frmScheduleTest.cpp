@@ -68,6 +68,25 @@ protected:
             .replace(u'\n', u' ');
     }
 
+    // Answers of the keypad: typed texts, or entries of its list.
+    void willType(const QStringList &texts) {
+        typed = texts;
+        keypad.disconnect();
+        QObject::connect(&keypad, &QTimer::timeout, &keypad, [this] {
+            ui::Form *open = ui::findForm(u"frmEnterNumber"_s);
+            if (!open || !open->visible() || typed.isEmpty())
+                return;
+            if (auto &list = hand::control<ui::ListBox>(*open, u"lstSelect"_s); list.visible())
+                list.setText(typed.takeFirst());
+            else
+                hand::control<ui::TextBox>(*open, u"txtText"_s).setText(typed.takeFirst());
+            emit hand::control<TarskButton>(*open, u"cmdEnter"_s).clicked();
+        });
+        keypad.start(0);
+    }
+
+    QTimer keypad;
+    QStringList typed;
     ShownMessages messages;
     frmSchedule form;
 };
@@ -160,6 +179,29 @@ TEST_F(PlanTest, ChangesPriorities) {
     EXPECT_EQ(stored(u"WBS"_s), u"2 1 3"_s);
 }
 
+TEST_F(PlanTest, ReleasesOrdersOrAsksWhoMay) {
+    form.ShowIt({.line = u"L1"_s});
+    search();
+    select(0);
+    willType({Scst::StatusText(Scst::Scheduled)});
+    press(u"cmdRelease"_s);
+    EXPECT_EQ(column(sche::ColStatus), u"1 1"_s);
+    press(u"cmdApply"_s);
+    EXPECT_EQ(stored(u"Status"_s), u"1 1 4"_s);
+
+    database().run(u"UPDATE z9pers SET Roles=0;UPDATE z9sche SET Status=0 WHERE Id='O1';"
+                   "INSERT INTO z9pers (Id,Lang,Notify) VALUES ('BOB','en',1);"
+                   "INSERT INTO z9peli (Id_Pers,Id_Line,Roles) VALUES ('BOB','L1',65536)"_s);
+    logOn();
+    search();
+    select(0);
+    willType({Scst::StatusText(Scst::Scheduled)});
+    press(u"cmdRelease"_s);
+    EXPECT_FALSE(canApply());
+    EXPECT_EQ(database().run(u"SELECT Destination,Level FROM z9regi"_s), u"BOB\t23\n"_s)
+        << messages.texts.join(u'|').toStdString();
+}
+
 TEST_F(PlanTest, LeadsFromTheTreeToTheOrdersOfAMachine) {
     form.ShowIt({});
     auto &tree = hand::control<ui::Tree>(form, u"treMain"_s);
@@ -206,16 +248,7 @@ TEST_F(PlanTest, PlansDraftsByItself) {
     search();
     for (const char *order : {"O1", "O2"})
         chart().setSelected(chart().findRow(QString::fromLatin1(order)), true);
-    QTimer keypad;
-    QStringList typed{u"06/05/2024 08:00:00"_s, u"50"_s, u"0"_s};
-    QObject::connect(&keypad, &QTimer::timeout, &keypad, [&] {
-        ui::Form *open = ui::findForm(u"frmEnterNumber"_s);
-        if (!open || !open->visible() || typed.isEmpty())
-            return;
-        hand::control<ui::TextBox>(*open, u"txtText"_s).setText(typed.takeFirst());
-        emit hand::control<TarskButton>(*open, u"cmdEnter"_s).clicked();
-    });
-    keypad.start(0);
+    willType({u"06/05/2024 08:00:00"_s, u"50"_s, u"0"_s});
     press(u"cmdReschedule"_s);
     // 100 pieces each: 1000 seconds on M1, 500 on M10. Both at once is as soon as both on M10.
     EXPECT_EQ(column(sche::ColMachDate), u"M1020240506080000 M120240506080000"_s)

@@ -1,4 +1,4 @@
-#include "scheduling/importedOrders.h"
+#include "scheduling/OrderImport.h"
 
 #include "comm/CommPort.h"
 #include "core/common/Regional.h"
