@@ -77,9 +77,8 @@ Quantities recompute(const QString &order) {
                                 .where(u"Id"_s, step.Id));
         sum = {sum.good + part.good, sum.scrap + part.scrap, sum.rework + part.rework};
     }
-    const double left = sum.good - sum.scrap - sum.rework;
-    if (left != record.Qt)
-        database::write(ChangeRecord::update(u"Sche"_s).set(u"QT"_s, left).where(u"Id"_s, order));
+    if (sum.stillGood() != record.Qt)
+        database::write(ChangeRecord::update(u"Sche"_s).set(u"QT"_s, sum.stillGood()).where(u"Id"_s, order));
     return sum;
 }
 

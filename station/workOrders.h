@@ -4,11 +4,13 @@
 
 namespace workOrders {
 
-// Good, scrap and rework of the order.
+// Good, scrap and rework of the order. What turned out to be scrap or needs rework was recorded as good
+// before.
 struct Quantities {
     double good = 0;
     double scrap = 0;
     double rework = 0;
+    double stillGood() const { return good - scrap - rework; }
     bool operator==(const Quantities &) const = default;
 };
 // Adds up what was recorded while the order was worked on, and writes it.
