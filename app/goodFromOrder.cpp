@@ -12,6 +12,7 @@
 #include "data/fields/newFieldValues.h"
 #include "data/machine/Mach.h"
 #include "data/machine/Mtp2.h"
+#include "data/machine/Tius.h"
 #include "data/machine/machineProducts.h"
 #include "data/order/Prpr.h"
 #include "data/order/Scst.h"
@@ -202,7 +203,8 @@ bool RequireGoodFromOrderAndInsertBadProduction(const GoodQuestion &question, QS
 
 int GetScrapReworkKinds(const QString &machine, const QString &product) {
     const QString now = VarnekUtiCommon::GetNowStamp();
-    const QString timeUsage = GetMachineTimeUsageAt(machine, now, AnyTimeUsage);
+    // An order often ends when the machine stands: what counts is the last production.
+    const QString timeUsage = GetMachineTimeUsageAt(machine, now, Tius::Production);
     int kinds = 0;
     for (const int kind : {Scrap, Rework}) {
         const QStringList related = Prpr::ProdBadRel(product, kind);

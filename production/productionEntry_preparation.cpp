@@ -378,21 +378,20 @@ bool Preparation::addRelated(int prodType) {
     const QStringList products = Prpr::ProdBadRel(m_entries.product, prodType, &confirm);
     if (products.isEmpty())
         return true;
-    const bool isSetUp =
-        bool(modMain::CreateProductionRecord({.machine = machine(),
-                                              .product = products.first(),
-                                              .dateTime = m_entry.stamp,
-                                              .allowCreate = true,
-                                              .allowFromStandard = program().options.GenAutoMTP != 0}));
-    if (!isSetUp)
+    const modMain::StandardResult setUp =
+        modMain::CreateProductionRecord({.machine = machine(),
+                                         .product = products.first(),
+                                         .dateTime = m_entry.stamp,
+                                         .allowCreate = true,
+                                         .allowFromStandard = program().options.GenAutoMTP != 0});
+    if (!setUp)
         return true;
     RelatedProduction related;
     related.product = products.first();
     related.prodType = prodType;
     related.record = newId();
     Mtp2 standard;
-    if (!standard.GetRecord(machine(), m_timeUsage, related.product, m_entry.stamp))
-        standard = Mtp2();
+    standard.GetRecordById(setUp.recordId);
 
     modGUI_Uti::Materials materials;
     const bool hasMaterials =

@@ -9,8 +9,8 @@
 #include "data/order/productTypes.h"
 #include "data/record/Tspr.h"
 #include "data/record/erpPerformance.h"
-#include "data/record/timeUsageAt.h"
 #include "data/record/tsio.h"
+#include "production/productionEntry.h"
 
 using namespace Qt::StringLiterals;
 
@@ -68,8 +68,7 @@ std::optional<double> countedAs(const OrderPeriod &period, const Made &made, con
     Calcs calculation;
     if (!machine.GetRecord(period.machine) || !calculation.GetRecord(machine.Id_Calc))
         return {};
-    const QString timeUsage =
-        modMain::GetMachineTimeUsageAt(period.machine, made.stamp, modMain::AnyTimeUsage);
+    const QString timeUsage = TimeUsageForStandards(period.machine, made.stamp);
     double quantity = 0;
     if (!Tspr::CalcProduction(period.machine, product,
                               Mtp2::GetId(period.machine, timeUsage, product, made.stamp), made.id,

@@ -4,6 +4,7 @@
 #include "data/fields/fieldCalculations.h"
 #include "data/machine/Mapr.h"
 #include "data/machine/Mtp1.h"
+#include "data/machine/Tius.h"
 #include "data/order/productTypes.h"
 #include "data/record/Tstu.h"
 #include "data/record/timeUsageAt.h"
@@ -20,8 +21,10 @@ float modMain::GetProductOpers(const QString &machine, const QString &timeUsage,
 
 namespace {
 
+const QString everyProduction = u"0"_s;
+
 struct InForce {
-    QString timeUsage; // "0" when unknown
+    QString timeUsage; // whose standard it is, or would be
     Mtp2 standard;
     bool isThere = false;
 };
@@ -29,13 +32,14 @@ struct InForce {
 InForce findStandard(const QString &machine, const QString &product, const QString &dateTime) {
     InForce found;
     Tstu period;
-    found.timeUsage = period.GetStatusByTime(machine, dateTime) ? period.Id_TU : u"0"_s;
+    found.timeUsage = period.GetStatusByTime(machine, dateTime) ? period.Id_TU : everyProduction;
     found.isThere = found.standard.GetRecord(machine, found.timeUsage, product, dateTime);
     if (found.isThere)
         return found;
     // A machine that stands now makes it as in its last production; the standard may be for every one.
-    const QString produced = modMain::GetMachineTimeUsageAt(machine, dateTime, 0);
-    const QString id = Mtp2::GetId(machine, produced.isEmpty() ? u"0"_s : produced, product, dateTime);
+    const QString produced = modMain::GetMachineTimeUsageAt(machine, dateTime, Tius::Production);
+    found.timeUsage = produced.isEmpty() ? everyProduction : produced;
+    const QString id = Mtp2::GetId(machine, found.timeUsage, product, dateTime);
     found.isThere = !id.isEmpty() && found.standard.GetRecordById(id);
     return found;
 }
@@ -50,12 +54,13 @@ bool copyStandard(const modMain::StandardRequest &request, const QString &dateTi
     if (!source.isThere || !copy.SetMach(request.machine) || !copy.Create(&result.error))
         return false;
     result.recordId = copy.Id;
-    const bool isOther = result.timeUsage != source.timeUsage;
+    const QString timeUsage = copy.TimeUsage();
+    const bool isOther = timeUsage != everyProduction && timeUsage != result.timeUsage;
     if (isOther)
-        copy.PropagateMTP2(request.machine, source.timeUsage, result.timeUsage, request.product);
+        copy.PropagateMTP2(request.machine, timeUsage, result.timeUsage, request.product);
     if (modMain::GetProdType(request.product) == modMain::GoodProduct) {
         QStringList ignored;
-        copy.PropagateToScrapRework(request.machine, source.timeUsage, request.product, {}, ignored);
+        copy.PropagateToScrapRework(request.machine, timeUsage, request.product, {}, ignored);
         if (isOther)
             copy.PropagateToScrapRework(request.machine, result.timeUsage, request.product, {}, ignored);
     }

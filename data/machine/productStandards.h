@@ -32,7 +32,7 @@ struct StandardResult {
     };
     Code code = Done;
     QString error;
-    QString timeUsage; // in which the machine was, "0" when unknown
+    QString timeUsage; // in which the machine makes it, "0" when unknown
     QString recordId;
     QString otherRecordId;
     explicit operator bool() const { return code == Done; }

@@ -170,7 +170,7 @@ void addRelated(const ProductionEntry &entry, RelatedProduction &related, Regist
         return;
     }
     Mtp2 standard;
-    if (!standard.GetRecord(entry.machine, entry.timeUsage, related.product, entry.stamp))
+    if (!standard.GetRecordById(setUp.recordId))
         return;
     int code = Registration::Stored;
     related.isStored = runInTransaction(

@@ -72,7 +72,10 @@ TEST_F(OrderStepsTest, WhatIsMissingBecomesScrapOrRework) {
 
     database().run(u"INSERT INTO z9prod (Id,ProdType) VALUES ('S1',1),('R1',2);"
                    "INSERT INTO z9prpr (Id_Prod1,IO,Id_Prod2) VALUES ('S1',1,'P1'),('R1',1,'P1');"
-                   "INSERT INTO z9mtp2 (Id) VALUES ('M1-0-S1-20240101000000')"_s);
+                   "INSERT INTO z9mtp2 (Id) VALUES ('M1-PRO-S1-20240101000000');"
+                   "REPLACE INTO z9tius (Id,TUType) VALUES ('PRO',0),('FAI',3);"
+                   "INSERT INTO z9tstu (Id,MachDate,Id_TU,EndTime) VALUES " // it stands already
+                   "('T1','M120240105080000','PRO','20240105115000'),('T2','M120240105115000','FAI','')"_s);
     modGUI_Uti::ClearMachineProductsCache();
     EXPECT_TRUE(settle({u"40"_s}));
     EXPECT_EQ(recorded.kind, Ready::Scrap);

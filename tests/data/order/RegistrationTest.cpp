@@ -105,7 +105,8 @@ TEST_F(RegistrationTest, LeavesNothingWhenItFails) {
 // A new product goes on to the linked machines, and its scrap is recorded with it.
 TEST_F(RegistrationTest, StartsAProductOnLinkedMachines) {
     database().run(u"INSERT INTO z9mtp2 (Id,CycleT,CycleQ,Propagate) VALUES ('M1-0-P1-20240101000000',1,1,1),"
-                   "('M1-0-S1-20240101000000',1,1,0)"_s);
+                   "('M1-0-S1-20240101000000',1,1,0);INSERT INTO z9tius (Id,TUType) VALUES ('RUN',0);"
+                   "INSERT INTO z9tstu (Id,MachDate,Id_TU) VALUES ('1','M120240105060000','RUN')"_s);
     QStringList linked;
     CollectLinkedMachines(u"M1"_s, linked);
     EXPECT_EQ(linked, QStringList({u"M2"_s, u"M3"_s, u"M1"_s}));
@@ -114,7 +115,7 @@ TEST_F(RegistrationTest, StartsAProductOnLinkedMachines) {
     entry.quantity = 0;
     entry.isNewProduct = true;
     entry.standard = u"M1-0-P1-20240101000000"_s;
-    entry.timeUsage = u"0"_s;
+    entry.timeUsage = u"RUN"_s; // the standards are for every one
     RelatedProduction scrap;
     scrap.record = u"R2"_s;
     scrap.product = u"S1"_s;

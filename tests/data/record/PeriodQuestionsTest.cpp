@@ -261,4 +261,11 @@ TEST_F(PeriodQuestionsTest, StandardsAreFoundOrMade) {
     EXPECT_EQ(code(request), 0);
     EXPECT_EQ(database().run(u"SELECT CycleT,ActPct FROM z9mtp2 WHERE Id LIKE 'M1-SET-H-%'"_s),
               u"3\t100\n"_s);
+
+    // Nothing is made in a stop: the standard is for the production before it.
+    add({u"M3 0600 RUN 0700"_s, u"M3 0700 FAI -"_s});
+    request = {.machine = u"M3"_s, .product = u"H"_s, .allowCreate = true, .allowFromStandard = true};
+    for (int twice = 0; twice < 2; ++twice)
+        EXPECT_EQ(code(request), 0);
+    EXPECT_EQ(database().run(u"SELECT LEFT(Id,9) FROM z9mtp2 WHERE Id LIKE 'M3-%'"_s), u"M3-RUN-H-\n"_s);
 }
