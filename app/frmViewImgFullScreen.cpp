@@ -1,4 +1,5 @@
 #include "app/frmViewImgFullScreen.h"
+#include "core/system/upload.h"
 
 #include <QScreen>
 
@@ -16,11 +17,14 @@ frmViewImgFullScreen::frmViewImgFullScreen() : ui::Form(u"frmViewImgFullScreen"_
 
 void frmViewImgFullScreen::ShowIt(const QString &storedName, int width, int height) {
     const ui::WaitCursor wait(this);
+    if (const QString file = modMain::DownloadImage(storedName); !file.isEmpty())
+        showPicture(ui::loadPixmap(file), width, height);
+}
+
+void frmViewImgFullScreen::showPicture(const QPixmap &picture, int width, int height) {
     setGeometry(screen()->geometry());
     picImg->setGeometry(rect());
     m_graph.GraphClear();
-    if (!m_graph.DownloadFile(storedName))
-        return;
-    m_graph.GraphDrawImage(width, height);
+    m_graph.drawImage(picture, width, height);
     showModeless();
 }

@@ -10,6 +10,7 @@ public:
 
     // By its name on the web server, with the size that is stored beside it.
     void ShowIt(const QString &storedName, int width, int height);
+    void showPicture(const QPixmap &picture, int width, int height);
 
 private:
     ui::PictureBox *picImg;

@@ -101,7 +101,7 @@ def write_dashboards(masters, rows):
     """Every dashboard has one report, and each terminal shows it for all of its machines."""
     for dashboard in masters["ReTa"]:
         number = dashboard["Id"]
-        rows["ReFa"].append(dict(Id=number, Desc=dashboard["Desc"], Id_Pers=dashboard["Id_Pers"], Font_size=14))
+        rows["ReFa"].append(dict(Id=number, Desc="Machines now", Id_Pers=dashboard["Id_Pers"], Font_size=14))
         rows["PeFV"].append(dict(Id_Refa=number, Order=1, Width=1245, Height=702, Id_Reta=number))
         rows["TaDe"].extend(dict(Id_Reta=number, Id_Devi=row["Id_Devi"], Id_Mach=row["Id_Mach"]) for row in rows["DeMa"])
 

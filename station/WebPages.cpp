@@ -40,9 +40,10 @@ HttpReply page(const QString &title, const QString &body) {
     const QString text =
         u"<!DOCTYPE html><meta charset='utf-8'><meta http-equiv='refresh' content='60'><title>tarsk "
         u"Z9</title>"
-        "<style>body{font:18px sans-serif;margin:32px;color:#222;background:#fff}td,th{padding:10px 16px;"
+        "<style>body{font-family:sans-serif;font-size:max(16px,1.6vw);margin:32px;color:#222;background:#fff}"
+        "td,th{padding:10px 16px;"
         "text-align:left;border-bottom:1px solid #ddd}table{border-collapse:collapse;width:100%}"
-        "h2{font-size:20px;font-weight:600;color:#555}</style><h1>%1</h1>%2"_s;
+        "h2{font-size:1.2em;font-weight:600;color:#555}</style><h1>%1</h1>%2"_s;
     return {.body = text.arg(title.toHtmlEscaped(), body).toUtf8(), .type = "text/html; charset=utf-8"};
 }
 

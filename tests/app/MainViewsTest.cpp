@@ -1,19 +1,24 @@
 // What the main window gets from the plant's web server: an area's picture, the chart of a machine,
 // dashboards.
 #include "app/frmMain.h"
+#include "app/frmScreenSaver.h"
 #include "app/reportPages.h"
 #include "app/tickerText.h"
 #include "core/system/upload.h"
+#include "core/ui/lists.h"
+#include "platform/process.h"
 #include "tests/app/ProgramTest.h"
 #include "tests/support/StationProgram.h"
 
 #include <QAction>
+#include <QSignalSpy>
 
 using namespace Qt::StringLiterals;
 
 class MainViewsTest : public ProgramTest {
 protected:
     MainViewsTest() {
+        qputenv("QTWEBENGINE_DISABLE_SANDBOX", "1"); // which refuses to work for root
         database().fillWithExamplePlant(2);
         m_station = std::make_unique<StationProgram>(QStringList{u"--only=http"_s});
         database().run(
@@ -114,6 +119,56 @@ TEST_F(MainViewsTest, ShowsChartAndDashboardOfAMachine) {
     hand::shot(window(), u"machineDashboard"_s);
     hand::choose(views, VarnekLan::TranslateText(u"VisType1"_s));
     EXPECT_FALSE(place.isVisible());
+}
+
+// Dashboards of the web server stand behind the other views, and rotate while nobody works.
+TEST_F(MainViewsTest, ShowsPagesOfTheWebServer) {
+    logIn(u"ADMIN"_s);
+    touch(u"HALL1"_s);
+    touch(u"MOULD"_s);
+    touch(u"IM01"_s);
+    auto &views = control<ui::ComboBox>("cmbGrdType");
+    const QString tab = u"Plant-Both halls (ADMIN)"_s;
+    ASSERT_TRUE(hand::waitUntil([&] { return VarnekUti::FindListItem(tab, &views, true) >= 0; }));
+    auto &page = control<ui::WebBrowser>("wbrMain");
+    QSignalSpy loaded(&page, &ui::WebBrowser::documentComplete);
+    hand::choose(views, tab);
+    EXPECT_TRUE(page.isVisible());
+    EXPECT_TRUE(page.tag().contains(u"&pres_tab=1&")) << "not the page of the dashboard";
+    ASSERT_TRUE(hand::waitUntil([&] { return !loaded.isEmpty(); }, 20'000));
+    EXPECT_TRUE(loaded.first().first().toBool());
+    hand::shot(window(), u"webTab"_s);
+
+    QStringList opened;
+    process::setDocumentOpener([&](const QString &address) {
+        opened << address;
+        return true;
+    });
+    emit page.pageClicked();
+    process::setDocumentOpener({});
+    ASSERT_EQ(opened.size(), 1);
+    EXPECT_FALSE(opened.first().contains(u"pres_tab="));
+}
+
+TEST_F(MainViewsTest, ShowsReportsWhileTheTerminalRests) {
+    logIn(u"ADMIN"_s);
+    Devi device = CurrentDevice();
+    screens().showScreenSaver();
+    EXPECT_FALSE(screens().isScreenSaverShown()) << "the terminal has no time for each page";
+    device.ScrPresent = 30;
+    SetCurrentDevice(device);
+    program().device.Processes = u"PK09,IM01,IM02"_s;
+    screens().showScreenSaver();
+    ASSERT_TRUE(screens().isScreenSaverShown());
+    auto &saver = the<frmScreenSaver>();
+    EXPECT_TRUE(saver.isVisible());
+    const QString first = saver.find<ui::WebBrowser>(u"wbrMain"_s)->tag();
+    EXPECT_TRUE(first.contains(u"&pres_tab=1&")) << "no page";
+    saver.NextScreenSaverProcess();
+    EXPECT_NE(saver.find<ui::WebBrowser>(u"wbrMain"_s)->tag(), first);
+    emit saver.find<ui::WebBrowser>(u"wbrMain"_s)->pageClicked();
+    EXPECT_FALSE(saver.isVisible());
+    EXPECT_FALSE(screens().isScreenSaverShown());
 }
 
 // The first alert that this person can do something about leads to its machine.

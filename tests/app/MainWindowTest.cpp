@@ -387,7 +387,9 @@ TEST_F(MainWindowTest, ChangesThePlantFromItsMenus) {
     EXPECT_EQ(ask(u"SELECT COUNT(*) FROM z9line WHERE Id='HALL1'"_s), u"1"_s);
     VarnekLan::messageBox = shown;
 
-    database().run(u"UPDATE z9mach SET OperationTime=90,MaxCycleT=90 WHERE Id='IM02'"_s);
+    // Only a machine that belongs to one person has a time of its own.
+    database().run(u"UPDATE z9mach SET OperationTime=90,MaxCycleT=90 WHERE Id='IM02';"
+                   "UPDATE z9pers SET Id_Proc='IM02' WHERE Id='TWEBER'"_s);
     open(u"IM02"_s);
     clockwork::step(1000);
     hand::click(control("cmdPrev"));
