@@ -276,12 +276,12 @@ void frmScheduleEdit::showMaterials() {
 void frmScheduleEdit::showRoute() {
     constexpr int custom = 1;
     const int index = cmbRoute->listIndex();
-    m_hasOtherRoute = true;
     screens().editRoute({.order = m_id,
                          .route = m_routes.value(index - custom - 1),
                          .isCustom = index == custom,
                          .returnTo = this,
                          .stored = [this] {
+                             m_hasOtherRoute = true;
                              cmbRoute->setListIndex(custom);
                              cmdAccept->setEnabled(true);
                          }});

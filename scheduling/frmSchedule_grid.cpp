@@ -61,6 +61,7 @@ void frmSchedule::ViewRefresh() {
     m_selection.BolCtrlDown = m_selection.BolShiftDown = false;
     showPending();
     ShowView(m_view);
+    LocateNext(true);
 }
 
 void frmSchedule::sortBy(int column) {
