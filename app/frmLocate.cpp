@@ -162,9 +162,10 @@ void frmLocate::ShowIt(const ShowRequest &request, const QString &order) {
     txtPN->setText(order);
     fillMachines();
     fillViews();
-    cmbGrdType->setListIndex(int(m_views.indexOf(order.isEmpty() ? m_views.first() : Results)));
+    const bool searches = request.refresh || !order.isEmpty();
+    cmbGrdType->setListIndex(int(m_views.indexOf(searches ? Results : m_views.first())));
     openFrom(request.returnTo, request.ignoreHistory);
-    if (!order.isEmpty())
+    if (searches)
         search();
 }
 

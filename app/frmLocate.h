@@ -15,7 +15,7 @@ class frmLocate : public Window {
 public:
     frmLocate();
 
-    // The machine may be a comma list. With an order its production is searched at once.
+    // The machine may be a comma list. With an order, or refresh, production is searched at once.
     void ShowIt(const ShowRequest &request, const QString &order = {});
 
 protected:

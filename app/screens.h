@@ -11,6 +11,7 @@ struct Screens {
     std::function<bool()> isConfigurationNeeded = [] { return false; };
 
     // Finds records of a time: those of a machine (a comma list for several) and an order; both may be empty.
+    // With an order, or refresh, production is there at once.
     // None: this program can't.
     std::function<void(const ShowRequest &request, const QString &orderId)> showLocate;
 

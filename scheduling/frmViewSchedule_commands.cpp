@@ -139,6 +139,7 @@ void frmViewSchedule::showProduction() {
             {.machine = shown.Id_Mach,
              .from = shown.IFlag != 0 && !shown.IDateTime.isEmpty() ? shown.IDateTime : shown.Created,
              .to = period + 1 < periods.size() ? periods[period + 1].Created : now,
+             .refresh = true,
              .returnTo = this},
             {});
         return;

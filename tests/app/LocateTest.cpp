@@ -82,9 +82,15 @@ TEST_F(LocateTest, FindsWhatOneMachineOrAllMachinesDid) {
     EXPECT_EQ(count("mshProducts"),
               stored(u"tspr"_s,
                      u"(MachDate LIKE 'IM03%' OR MachDate LIKE 'IM04%') AND LOCATE('%1',PN)>0"_s.arg(order)));
-    EXPECT_TRUE(messages.texts.isEmpty());
     press("cmdClose");
     EXPECT_TRUE(caller.visible());
+    window.ShowIt({.machine = u"IM03"_s,
+                   .from = lastDay + u"000000"_s,
+                   .to = lastDay + u"235900"_s,
+                   .refresh = true,
+                   .returnTo = &caller});
+    EXPECT_EQ(count("mshProducts"), production);
+    EXPECT_TRUE(messages.texts.isEmpty());
 
     // The next person reads another language.
     useTexts(u"de"_s);
