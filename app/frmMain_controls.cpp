@@ -280,7 +280,11 @@ void frmMain::connectControls() {
     pressed(cmdGraphExpand, &frmMain::toggleSize);
 
     connect(this, &ui::Form::activated, this, &frmMain::ActivateWindow);
-    connect(this, &ui::Form::resized, this, &frmMain::ShowBreadcrumbs);
+    connect(this, &ui::Form::resized, this, [this] {
+        ShowBreadcrumbs();
+        if (m_isDashboardSet)
+            ShowDashboard(); // its letters follow the size of the window
+    });
     connect(this, &ui::Form::unloading, this, &frmMain::endProgram);
     connect(&m_plantReader, &ScreenReader::ageChanged, lblAge, &ui::Label::setCaption);
     startTimers();

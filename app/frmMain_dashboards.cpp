@@ -66,7 +66,8 @@ void frmMain::ShowDashboard() {
         step = u".Process <> "_s + m_machine;
         const bool isSame = m_dashboard->setting(u"Process"_s) == m_machine &&
                             m_dashboard->setting(u"StartDate"_s) == m_from &&
-                            m_dashboard->setting(u"EndDate"_s) == m_to;
+                            m_dashboard->setting(u"EndDate"_s) == m_to &&
+                            m_dashboard->setting(u"FontSize"_s) == int(lblPN->fontSize());
         if (m_isDashboardSet && isSame) {
             step = u".Refresh(True)"_s;
             m_dashboard->Refresh(true);

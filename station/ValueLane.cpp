@@ -273,10 +273,11 @@ void Chart::drawPath() {
     QList<std::pair<QDateTime, double>> good{{m_from, 0}};
     double bad = 0;
     for (const auto &record : std::as_const(m_records)) {
+        const double pieces = machineFigures::piecesIn(record, m_from, m_known);
         if (record.isGood)
-            good.append({record.when, good.last().second + record.quantity});
+            good.append({record.when, good.last().second + pieces});
         else
-            bad += record.quantity;
+            bad += pieces;
     }
     good.append({m_known, good.last().second});
     scaleTo(std::max(most.last().second, good.last().second));

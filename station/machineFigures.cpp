@@ -23,6 +23,13 @@ QList<Record> records(const QString &machine, const QString &from, const QString
     return found;
 }
 
+double piecesIn(const Record &record, const QDateTime &begin, const QDateTime &end) {
+    const int secondsOfRecord = std::max(1, settings().number(u"MonProd"_s));
+    const QDateTime since = std::max(record.when.addSecs(-secondsOfRecord), begin);
+    const double part = double(since.secsTo(std::min(record.when, end))) / secondsOfRecord;
+    return record.quantity * std::max(0.0, part);
+}
+
 Standard::Standard(const Mach &machine)
     : cycleT(machine.State.CycleT > 0 ? machine.State.CycleT : machine.CycleT),
       cycleQ(machine.State.CycleQ > 0 ? machine.State.CycleQ : machine.CycleQ) {}
@@ -41,15 +48,10 @@ Figures of(const Mach &machine, const QList<Tstu> &periods, const QHash<QString,
         seconds[type] += double(part);
         figures.failures += type == Tius::Failure;
     }
-    const int secondsOfRecord = std::max(1, settings().number(u"MonProd"_s));
     for (const Record &record : records) {
-        // A record stands for the time since the one before: some of it may have been made outside.
-        const QDateTime since = std::max(record.when.addSecs(-secondsOfRecord), begin);
-        const double part = double(since.secsTo(std::min(record.when, end))) / secondsOfRecord;
-        if (part <= 0)
-            continue;
-        figures.pieces += record.quantity * part;
-        figures.goodPieces += record.isGood ? record.quantity * part : 0;
+        const double pieces = piecesIn(record, begin, end);
+        figures.pieces += pieces;
+        figures.goodPieces += record.isGood ? pieces : 0;
     }
     const double production = seconds[Tius::Production];
     const Standard standard(machine);

@@ -28,6 +28,9 @@ struct Record {
 };
 QList<Record> records(const QString &machine, const QString &from, const QString &to = {}); // stamps
 
+// A record stands for the time since the one before: what of it was made in that time.
+double piecesIn(const Record &record, const QDateTime &begin, const QDateTime &end);
+
 struct Standard {
     explicit Standard(const Mach &machine); // of the present product
     double cycleT = 0;                      // seconds for
