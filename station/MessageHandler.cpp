@@ -44,6 +44,8 @@ const QHash<QString, MessageHandler::Handler> &MessageHandler::handlers() {
         {u"[SW]"_s, &MessageHandler::sendTables},
         {u"[UM]"_s, &MessageHandler::updateCopies},
         {u"[ST]"_s, &MessageHandler::noteCopies},
+        {u"[AC]"_s, &MessageHandler::planCalendar},
+        {u"[AR]"_s, &MessageHandler::tellCalendar},
         {u"[UO]"_s, &MessageHandler::sendFigures},
         {u"[UC]"_s, &MessageHandler::sendFigures},
         {u"[UE]"_s, &MessageHandler::sendFigures},
@@ -124,6 +126,16 @@ void MessageHandler::noteCopies(const Call &call) {
 }
 
 // --- Machines
+
+// Nothing, machines; none for all
+void MessageHandler::planCalendar(const Call &call) {
+    m_calendar.ask(call[1].split(u',', Qt::SkipEmptyParts));
+}
+
+void MessageHandler::tellCalendar(const Call &call) {
+    m_central.tellTerminals(QStringList{call.message.sender},
+                            u"[AU]|"_s + QString::number(m_calendar.percentDone()));
+}
 
 // Machine, 1 on or 0 off, stamp, force a new period, person, state
 void MessageHandler::changeState(const Call &call) {

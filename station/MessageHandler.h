@@ -2,12 +2,14 @@
 #pragma once
 #include "station/CentralStation.h"
 #include "station/Monitor.h"
+#include "station/PlannedCalendar.h"
 #include "station/StationStatus.h"
 
 class MessageHandler {
 public:
-    MessageHandler(CentralStation &central, Monitor &monitor, StationStatus &status)
-        : m_central(central), m_monitor(monitor), m_status(status) {}
+    MessageHandler(CentralStation &central, Monitor &monitor, StationStatus &status,
+                   PlannedCalendar &calendar)
+        : m_central(central), m_monitor(monitor), m_status(status), m_calendar(calendar) {}
 
     // Inside the transaction that takes the message. Throws when the database refuses.
     void handle(const VarnekCom::Message &message);
@@ -37,9 +39,12 @@ private:
     void updateCopies(const Call &call);
     void noteCopies(const Call &call);
     void sendFigures(const Call &call);
+    void planCalendar(const Call &call);
+    void tellCalendar(const Call &call);
     void nothing(const Call &) {}
 
     CentralStation &m_central;
     Monitor &m_monitor;
     StationStatus &m_status;
+    PlannedCalendar &m_calendar;
 };

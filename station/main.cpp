@@ -135,6 +135,7 @@ private:
             guarded([this] { m_monitor.tick(); });
             guarded([this] { m_failureCauses.tick(); });
             guarded([this] { m_history.tick(); });
+            guarded([this] { m_calendar.tick(); });
         }
         m_status.renew();
         if (!m_status.isWanted())
@@ -147,7 +148,8 @@ private:
     Monitor m_monitor;
     FailureCauses m_failureCauses;
     History m_history;
-    MessageHandler m_handler{m_central, m_monitor, m_status};
+    PlannedCalendar m_calendar;
+    MessageHandler m_handler{m_central, m_monitor, m_status, m_calendar};
     ServerApi m_api;
     ErpInterface m_erp;
     HttpServer m_http{[this](const HttpRequest &request) {

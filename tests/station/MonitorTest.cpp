@@ -92,6 +92,28 @@ TEST_F(MonitorTest, ShowsTheProductOfTheLastResultAndAddsItToTheOrder) {
               order.section(u'\t', 2).toDouble() + 900);
 }
 
+TEST_F(MonitorTest, PlansWhenMachinesProduce) {
+    const StationProgram station;
+    const QString day =
+        VarnekUtiCommon::DateToStamp(VarnekUtiCommon::StampToDate(VarnekUtiCommon::GetNowStamp()).addDays(3))
+            .left(8);
+    database().run(u"DELETE FROM z9shie;UPDATE z9shif SET TimeStart='06:00',TimeEnd='14:00';"
+                   "UPDATE z9tius SET ScheTime='',WDays=0;UPDATE z9mtp1 SET ScheTime='';"
+                   "INSERT INTO z9tstf (Id,MachDate,EndTime,Id_TU,Id_Author) VALUES "
+                   "('P',CONCAT('IM01%1','080000'),CONCAT('%1','090000'),'CLE','ANA')"_s.arg(day));
+    TerminalWire terminal(station.port(), u"TERM1"_s);
+    const QString now = VarnekUtiCommon::GetNowStamp();
+    terminal.direct(now, u"CENTRAL"_s, u"[AC]||IM01"_s);
+    const QString plan = u"SELECT GROUP_CONCAT(CONCAT(MID(MachDate,13,4),Id_TU,MID(EndTime,9,4)) ORDER BY "
+                         u"MachDate SEPARATOR ' ') "
+                         "FROM z9tstf WHERE MachDate LIKE 'IM01%1%'"_s.arg(day);
+    EXPECT_EQ(waitFor(plan, u"0600PRO0800 0800CLE0900 0900PRO1400 1400UNS0600"_s),
+              u"0600PRO0800 0800CLE0900 0900PRO1400 1400UNS0600"_s);
+    const QString rows = value(u"SELECT COUNT(*) FROM z9tstf"_s);
+    terminal.direct(now, u"CENTRAL"_s, u"[AC]||IM01"_s); // again: no row is there twice
+    EXPECT_EQ(waitFor(u"SELECT COUNT(*) FROM z9tstf"_s, rows), rows);
+}
+
 TEST_F(MonitorTest, AnswersQuickUpdates) {
     const StationProgram station;
     database().run(u"UPDATE z9macs SET QuickUpd=1+2+8 WHERE Id='IM01'"_s);

@@ -1,0 +1,161 @@
+#include "station/PlannedCalendar.h"
+
+#include "core/common/Regional.h"
+#include "core/common/modCommon.h"
+#include "core/db/keyRange.h"
+#include "data/machine/Mtp1.h"
+#include "data/machine/Tius.h"
+#include "data/people/Shif.h"
+#include "data/record/Tstu.h"
+#include "data/record/modExceptions.h"
+#include "station/database.h"
+#include "station/machineStates.h"
+
+#include <QElapsedTimer>
+
+using namespace Qt::StringLiterals;
+using VarnekUtiCommon::DateToStamp;
+
+namespace {
+
+constexpr int days = 14;
+const QString closed = u"UNS"_s;
+const QString byPersons; // stays as it is
+
+struct Period {
+    QDateTime start;
+    QDateTime end;
+    QString state;
+};
+
+// In place of whatever was planned then.
+void put(QList<Period> &plan, Period period) {
+    period.start = std::max(period.start, plan.first().start);
+    period.end = std::min(period.end, plan.last().end);
+    if (period.start >= period.end)
+        return;
+    QList<Period> changed;
+    for (const Period &one : std::as_const(plan)) {
+        if (one.start < period.start)
+            changed << Period{one.start, std::min(one.end, period.start), one.state};
+        if (one.start <= period.start && period.start < one.end)
+            changed << period;
+        if (one.end > period.end)
+            changed << Period{std::max(one.start, period.end), one.end, one.state};
+    }
+    plan = changed;
+}
+
+QDateTime at(const QDate &day, const QTime &time) {
+    return {day, time, Qt::UTC}; // as all stamps
+}
+
+// Only shifts with date rules need a look at them.
+void putShifts(QList<Period> &plan, const QString &machine, const QDate &today) {
+    const QString production = machineStates::production(machine);
+    const QStringList withRules = database::query(u"SELECT DISTINCT Id_Shift FROM z9shie"_s)->texts(0);
+    for (const Shif &shift : record::load<Shif>({.table = u"Shif"_s})) {
+        const QTime from = QTime::fromString(shift.TimeStart, u"HH:mm"_s);
+        const QTime to = QTime::fromString(shift.TimeEnd, u"HH:mm"_s);
+        if (!from.isValid() || !to.isValid())
+            continue;
+        for (int day = -1; day <= days; ++day) { // one may have begun yesterday
+            const QDateTime start = at(today.addDays(day), from);
+            const QDateTime end = at(today.addDays(to <= from ? day + 1 : day), to);
+            if (!withRules.contains(shift.Id) ||
+                modCommon::CheckActionExceptions(u"Shie"_s, u"Id_Shift"_s, shift.Id,
+                                                 {machine, start, production}))
+                put(plan, {start, end, production});
+        }
+    }
+}
+
+// Breaks, cleaning and the like; the machine's own time goes before that of the state.
+void putFixedTimes(QList<Period> &plan, const QString &machine, const QDate &today) {
+    for (const QString &id : Mtp1::LoadIds(machine)) {
+        Mtp1 own;
+        Tius state;
+        if (!own.GetRecordById(machine + u'-' + id) || !state.GetRecord(id))
+            continue;
+        const bool isOwn = !own.ScheTime.isEmpty();
+        const QTime time = QTime::fromString(isOwn ? own.ScheTime : state.ScheTime, u"HHmm"_s);
+        const int weekDays = isOwn ? own.WDays : state.WDays;
+        const int minutes = isOwn && own.MaxTime > 0 ? own.MaxTime : state.MaxTime;
+        for (int day = 0; time.isValid() && minutes > 0 && day <= days; ++day) {
+            const QDate date = today.addDays(day);
+            constexpr int week = 7; // Sunday is the first day
+            if (VarnekUtiCommon::IsBitSet(weekDays, date.dayOfWeek() % week))
+                put(plan, {at(date, time), at(date, time).addSecs(60 * minutes), id});
+        }
+    }
+}
+
+void putPersonsPlans(QList<Period> &plan, const QString &machine, const QString &now) {
+    for (const Tstu &planned : record::load<Tstu>(
+             {.table = u"TSTF"_s, .where = machineRange(machine, now) + u" AND Id_Author<>'CENTRAL'"_s})) {
+        if (!planned.EndTime.isEmpty())
+            put(plan, {VarnekUtiCommon::StampToDate(planned.StartTime()),
+                       VarnekUtiCommon::StampToDate(planned.EndTime), byPersons});
+    }
+}
+
+void build(const QString &machine) {
+    const QDateTime now = VarnekUtiCommon::StampToDate(VarnekUtiCommon::GetNowStamp());
+    const QString from = DateToStamp(now);
+    QList<Period> plan{{now, now.addDays(days), closed}};
+    putShifts(plan, machine, now.date());
+    putFixedTimes(plan, machine, now.date());
+    putPersonsPlans(plan, machine, from);
+
+    DbTransaction transaction;
+    for (const QString &id : database::query(u"SELECT Id FROM z9tstf WHERE "_s + machineRange(machine, from) +
+                                             u" AND Id_Author='CENTRAL'"_s)
+                                 ->texts(0))
+        database::write(ChangeRecord::remove(u"TSTF"_s).where(u"Id"_s, id));
+    for (qsizetype i = 0; i < plan.size(); ++i) {
+        Period period = plan[i];
+        while (i + 1 < plan.size() && plan[i + 1].state == period.state)
+            period.end = plan[++i].end;
+        if (period.state == byPersons)
+            continue;
+        Tstu row;
+        row.Id = modCommon::MakeUniqueName(u"CENTRAL"_s);
+        row.MachDate = machine + DateToStamp(period.start);
+        row.Id_TU = period.state;
+        row.EndTime = DateToStamp(period.end);
+        row.Secs = qint32(period.start.secsTo(period.end));
+        row.Id_Author = u"CENTRAL"_s;
+        row.Created = from;
+        ChangeRecord change = ChangeRecord::insert(u"TSTF"_s);
+        record::addValues(change, row);
+        database::write(change);
+    }
+    transaction.commit();
+}
+
+} // namespace
+
+void PlannedCalendar::ask(const QStringList &machines) {
+    if (m_waiting.isEmpty())
+        m_asked = 0;
+    const QStringList wanted =
+        machines.isEmpty() ? database::query(u"SELECT Id FROM z9mach ORDER BY Id"_s)->texts(0) : machines;
+    for (const QString &machine : wanted) {
+        if (m_waiting.contains(machine))
+            continue;
+        m_waiting << machine;
+        ++m_asked;
+    }
+}
+
+int PlannedCalendar::percentDone() const {
+    return m_waiting.isEmpty() ? 100 : int(100 * (m_asked - m_waiting.size()) / m_asked);
+}
+
+void PlannedCalendar::tick() {
+    constexpr int moment = 200; // milliseconds
+    QElapsedTimer used;
+    used.start();
+    while (!m_waiting.isEmpty() && used.elapsed() < moment)
+        build(m_waiting.takeFirst()); // one that is refused is not tried for ever
+}
