@@ -189,9 +189,9 @@ private:
     bool checkOrder(const QString &orderId, const QString &stamp, OrderInfo &order);
     bool askQuantities(bool automatic, const OrderInfo &order);
     Inserted insertQuantity(bool asksForFields, bool automatic);
-    // quantities: those of the entries.
+    // quantities: those of the entries. complete: false when it may not be recorded after all.
     Inserted record(const ProductionRequest &request, const QStringList &quantities,
-                    const std::function<void(PreparedProduction &)> &complete = {}, bool automatic = false);
+                    const std::function<bool(PreparedProduction &)> &complete, bool automatic = false);
     void showNewRows(const modScheOperations::ProductionEntry &entry);
     void insertFromEntries();
     bool isGrouper(const QString &stamp) const;

@@ -3,6 +3,7 @@
 #include "core/system/ScopeGuard.h"
 #include "data/order/sche.h"
 #include "data/people/Pers.h"
+#include "production/CheckIn.h"
 #include "production/frmTimeProduct.h"
 
 #include <QScopeGuard>
@@ -20,15 +21,13 @@ ProductionEntries frmTimeProduct::entries(const QStringList &quantities) const {
 // complete: what only the caller knows of the record.
 frmTimeProduct::Inserted frmTimeProduct::record(const ProductionRequest &request,
                                                 const QStringList &quantities,
-                                                const std::function<void(PreparedProduction &)> &complete,
+                                                const std::function<bool(PreparedProduction &)> &complete,
                                                 bool automatic) {
     PreparedProduction prepared;
     const bool isReady = PrepareProduction(place(), entries(quantities), request, prepared);
     BolCancelled = prepared.cancelled;
-    if (!isReady)
+    if (!isReady || !complete(prepared))
         return {};
-    if (complete)
-        complete(prepared);
     prepared.entry.isReported &= isReportedToErp();
     const StoredProduction stored = StoreProduction(prepared.entry, automatic);
     if (!stored.isStored)
@@ -44,7 +43,8 @@ void frmTimeProduct::tellChanged(const QString &stamp) {
 }
 
 void frmTimeProduct::insertFromEntries() {
-    if (CheckEntryFields(false, true) || !checkIn())
+    CheckIn checkIn;
+    if (CheckEntryFields(false, true) || !checkIn.ask(StrId_Process))
         return;
     cmdInsert->setEnabled(false);
     const auto enableAgain = qScopeGuard([this] { cmdInsert->setEnabled(true); });
@@ -54,8 +54,9 @@ void frmTimeProduct::insertFromEntries() {
         !AskOrNotify(CurrentPerson().HasRole(Pers::Supervisor), u"NeedCurrentOrderSure"_s,
                      u"NeedCurrentOrder"_s))
         return;
-    const auto complete = [&order](PreparedProduction &prepared) {
+    const auto complete = [&](PreparedProduction &prepared) {
         prepared.entry.hasOrderMaterials = !order.Id.isEmpty();
+        return checkIn.apply();
     };
     const Inserted inserted = record({.stamp = stamp,
                                       .orderId = txtPN->text(),

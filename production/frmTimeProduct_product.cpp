@@ -48,6 +48,7 @@ bool frmTimeProduct::InsertProductChange() {
         prepared.entry.quantity = 0;
         prepared.entry.pausedRecord = paused;
         prepared.entry.isReported = goesOn;
+        return true;
     };
     const Inserted inserted = record({.orderId = txtPN->text(),
                                       .previousRecord = paused,
@@ -102,6 +103,7 @@ frmTimeProduct::Inserted frmTimeProduct::ProdChange(const ProductChange &change)
     const Inserted inserted = record(request, CollectBoxQuantities(false), [&](PreparedProduction &prepared) {
         prepared.entry.quantity = 0;
         prepared.entry.hasOrderMaterials = !change.order.isEmpty();
+        return true;
     });
     BolEntered = inserted.isStored;
     if (inserted.orderShouldFinish)

@@ -267,7 +267,11 @@ frmTimeProduct::Inserted frmTimeProduct::insertQuantity(bool asksForFields, bool
     // Also in an entry that the person may not change: it has what was asked for, or was counted.
     return record(
         request, CollectBoxQuantities(true),
-        [isReported](PreparedProduction &made) { made.entry.isReported &= isReported; }, automatic);
+        [isReported](PreparedProduction &made) {
+            made.entry.isReported &= isReported;
+            return true;
+        },
+        automatic);
 }
 
 bool frmTimeProduct::isGrouper(const QString &stamp) const {
