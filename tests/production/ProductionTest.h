@@ -22,9 +22,10 @@ protected:
     }
     ~ProductionTest() override { VarnekLan::messageBox = {}; }
 
-    static void logOn(const QString &id) {
+    static void logOn(const QString &id, qint64 withoutRoles = 0) {
         Pers person;
         person.LoadById(id);
+        person.Roles &= ~withoutRoles;
         SetCurrentPerson(person);
     }
     static QString rows(const QString &query) { return database().run(query).trimmed(); }

@@ -11,6 +11,8 @@ using namespace Qt::StringLiterals;
 
 class RecordingTest : public ProductionTest {
 protected:
+    static constexpr qint64 exceeds = 1 << 10, supervisor = 1 << 11; // Pers.Roles
+
     RecordingTest() {
         window.load();
         EXPECT_TRUE(window.ShowIt({.machine = u"PK01"_s}));
@@ -61,6 +63,14 @@ TEST_F(RecordingTest, FivePiecesCountOnce) {
     press(u"cmdIns1Prod"_s);
     EXPECT_EQ(grid().rows(), rowsBefore + 1);
     EXPECT_TRUE(window.EntryWasCancelled());
+
+    // An operator is quicker than the plan.
+    logOn(u"DCLARK"_s);
+    ASSERT_TRUE(window.ShowIt({.machine = u"PK01"_s}));
+    willType({u"3"_s});
+    press(u"cmdIns1Prod"_s);
+    EXPECT_EQ(told, QStringList());
+    EXPECT_EQ(made(orderId), before + 8);
 }
 
 TEST_F(RecordingTest, MistakesAreMended) {
@@ -269,7 +279,6 @@ TEST_F(RecordingTest, ShowsWhatSomebodyAskedFor) {
 
 // Percentages count from the target; only supervisors may decide.
 TEST_F(RecordingTest, QuantitiesHaveLimits) {
-    constexpr qint64 exceeds = 1 << 10, supervisor = 1 << 11;
     const struct {
         qint64 roles;
         int limits;
@@ -312,7 +321,7 @@ TEST_F(RecordingTest, QuantitiesHaveLimits) {
 TEST_F(RecordingTest, OrdersLimitWhatIsRecorded) {
     rows(u"UPDATE z9mach SET LimProdToSche=1; UPDATE z9sche SET QT=95,Target=100 WHERE OrderId='%1'"_s.arg(
         orderId));
-    logOn(u"DCLARK"_s);
+    logOn(u"DCLARK"_s, exceeds);
     window.StrId_Process.clear();
     ASSERT_TRUE(window.ShowIt({.machine = u"PK01"_s}));
     willType({u"10"_s});
@@ -461,10 +470,7 @@ TEST_F(RecordingTest, AReadyQuantityIsTaken) {
 
     // Also where the machine counts, and the operator may not type quantities.
     rows(u"UPDATE z9mach SET Man=7"_s);
-    Pers person;
-    person.LoadById(u"SHORVAT"_s);
-    person.Roles &= ~qint64(0b11 << 10);
-    SetCurrentPerson(person);
+    logOn(u"SHORVAT"_s, exceeds | supervisor);
     window.StrId_Process.clear();
     EXPECT_TRUE(window.ShowIt({.machine = u"PK01"_s}, ready));
     choose(u"Nepodarky"_s);
