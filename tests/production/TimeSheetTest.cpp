@@ -9,7 +9,9 @@ using namespace Qt::StringLiterals;
 class TimeSheetTest : public ProductionTest {
 protected:
     TimeSheetTest() {
-        clockwork::freezeAt(QDateTime(QDate(2024, 5, 6), QTime(12, 0), Qt::UTC));
+        const QDateTime noon(QDate(2024, 5, 6), QTime(12, 0), Qt::UTC);
+        clockwork::freezeAt(noon);
+        Regional::SetNow(noon); // the program may have corrected its clock by a second
         program().link.lastOpened = Regional::SafeNow();
         database().run(u"DELETE FROM z9tstu WHERE MachDate LIKE 'IM03%'"_s);
         add({u"0530 PRO 0700"_s, u"0700 FAI 0720"_s, u"0720 PRO -"_s});
