@@ -210,9 +210,7 @@ bool RecordingWindow::readMachine() {
 }
 
 bool RecordingWindow::isReportedToErp() const {
-    const LinkState &link = program().link;
-    return !link.IntegrationURL.isEmpty() && VarnekUtiCommon::IsBitSet(link.Integration, 0) &&
-           !m_machine.Id.isEmpty() && m_machine.InterIgn == 0;
+    return Mach::IsLinkedWithErp(m_machine.Id);
 }
 
 bool RecordingWindow::isCurrentPeriod() const {

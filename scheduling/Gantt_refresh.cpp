@@ -87,6 +87,10 @@ private:
 };
 
 void Gantt::GanttRefresh(const View &view, const QStringList &rows, QStringList &issues) {
+    {
+        const QSignalBlocker quiet(view.results);
+        view.results->clear();
+    }
     if (rows.isEmpty())
         return;
     const QPointer<ui::Form> form(view.form);
@@ -361,7 +365,6 @@ void Gantt::Refresh::showLoad() {
     }
     m_chart.setCriticalLoad(product.isEmpty() ? 0 : StockQt(product));
     const QSignalBlocker quiet(m_view.results); // nobody has chosen
-    m_view.results->clear();
     m_view.results->addItems(products);
     m_view.results->setListIndex(products.isEmpty() ? -1 : 0);
 }

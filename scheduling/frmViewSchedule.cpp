@@ -274,8 +274,9 @@ void frmViewSchedule::ShowIt(const Request &request) {
         openFrom(request.returnTo);
         txtFilter->setText(request.filter);
         step = 430;
-        if ((m_orders.grid()->rows() == 0 || request.search) && Search())
-            modGUI_Uti::SafeSetFocus(txtFilter);
+        const bool lacksOrders = m_orders.grid()->rows() == 0 || (m_showsChart && m_isChartOld);
+        if ((lacksOrders || request.search) && Search() && txtFilter->visible())
+            txtFilter->setFocus(); // also before the window is active, else the area would take the keys
     } catch (const RunTimeError &failure) {
         tellFailure(failure, "ShowIt", step);
     }
@@ -370,6 +371,7 @@ void frmViewSchedule::leave() {
     if (m_periods)
         closePeriods();
     m_driver.LoadAbort = m_driver.Loading();
+    m_isChartOld |= m_driver.LoadAbort; // it has a part of the orders only
     modGUI_Uti::ClearGanttSelection(m_selection, true);
     m_orders.grid()->setRow(-1);
     SelectionCeased();

@@ -51,8 +51,14 @@ void completeTime(ui::TextBox *box) {
 } // namespace
 
 void frmViewSchedule::connectEntries() {
-    connect(cmbLine, &ui::Widget::clicked, this, &frmViewSchedule::lineChosen);
-    connect(cmbMachine, &ui::Widget::clicked, this, &frmViewSchedule::machineChosen);
+    connect(cmbLine, &ui::Widget::clicked, this, [this] {
+        if (!m_isFilling)
+            lineChosen();
+    });
+    connect(cmbMachine, &ui::Widget::clicked, this, [this] {
+        if (!m_isFilling)
+            machineChosen();
+    });
     connect(cmbStatus, &ui::Widget::clicked, this, [this] { orderStates::showColour(cmbStatus, cmbLine); });
     connect(chkCurrentShift, &ui::Widget::clicked, this, [this] { m_orders.grid()->drawCells(); });
     connect(chkMultiselect, &ui::Widget::clicked, this, [this] {
@@ -171,9 +177,12 @@ void frmViewSchedule::keyDown(int &code) {
     FieldFormat::OnKeyDown(active, code);
     QObject *object = active ? active->object() : nullptr;
     const bool types = qobject_cast<ui::TextBox *>(object);
-    if (m_periods || qobject_cast<ui::ComboBox *>(object) || qobject_cast<ui::ListBox *>(object))
+    const int command = VarnekUti::KeyCodeToCommand(code);
+    const bool isForAll = command == VarnekUti::CommandF1 || command == VarnekUti::CommandF5;
+    if (!isForAll &&
+        (m_periods || qobject_cast<ui::ComboBox *>(object) || qobject_cast<ui::ListBox *>(object)))
         return; // which know these keys themselves
-    switch (VarnekUti::KeyCodeToCommand(code)) {
+    switch (command) {
     case VarnekUti::CommandF5:
         ViewRefresh();
         break;
@@ -181,8 +190,7 @@ void frmViewSchedule::keyDown(int &code) {
     case VarnekUti::CommandRight:
         if (types || !m_fields.IsFieldsPanelVisible())
             return;
-        VarnekUti::KeyCodeToCommand(code) == VarnekUti::CommandLeft ? m_fields.ScrollFieldsLeft()
-                                                                    : m_fields.ScrollFieldsRight();
+        command == VarnekUti::CommandLeft ? m_fields.ScrollFieldsLeft() : m_fields.ScrollFieldsRight();
         break;
     case VarnekUti::CommandEnter:
         if (!types || !m_hasFilter)

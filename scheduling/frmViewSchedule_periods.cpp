@@ -295,6 +295,8 @@ bool frmViewSchedule::writeStart(int selected, const QString &start) {
     if (!isWritten) {
         tellNotUpdated(failed.isEmpty() ? u"Schedule Status"_s : failed, error);
         LoadPeriodsGrid(period.Id);
+    } else if (isFirstWork) {
+        m_periods->order.Started = start;
     }
     return isWritten;
 }

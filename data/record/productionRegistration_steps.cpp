@@ -157,9 +157,7 @@ QString tellRefusal(const QString &machine, const QString &record, const QString
 
 ErpAnswer SendProductionPerformance(const ReportedProduction &production) {
     ErpAnswer answer;
-    const LinkState &link = program().link;
-    if (!VarnekUtiCommon::IsBitSet(link.Integration, 0) || link.IntegrationURL.isEmpty() ||
-        Mach::InterfIgn(production.machine))
+    if (!Mach::IsLinkedWithErp(production.machine))
         return answer;
     try {
         const modInterfaceClient::Result result = ModConsData::SendSyncProductionPerformance(

@@ -151,10 +151,26 @@ TEST_F(ViewScheduleTest, OpensOnTheShiftOfWhoMayNotLookAtOthers) {
     EXPECT_EQ(control<ui::TextBox>(u"txtTimeTo"_s).text().size(), 5);
     EXPECT_TRUE(control<ui::ComboBox>(u"cmbMachine"_s).text().startsWith(u"IM03-"_s));
     EXPECT_EQ(control<ui::ComboBox>(u"cmbStatus"_s).text(), u"pending"_s);
+    EXPECT_EQ(window.activeControl()->name(), u"txtFilter"_s);
     press(u"cmdClose"_s);
     EXPECT_TRUE(caller.visible());
     EXPECT_FALSE(window.visible());
     EXPECT_EQ(messages.texts.join(u'|'), u""_s);
+}
+
+TEST_F(ViewScheduleTest, KeepsTheChosenAreaUntilAnotherIsAskedFor) {
+    const QString from = hoursFromNow(-10).left(12) + u"00"_s;
+    window.ShowIt({.from = from, .to = hoursFromNow(10), .refresh = true, .returnTo = &caller});
+    control<ui::ComboBox>(u"cmbLine"_s).setListIndex(2);
+    const QString area = control<ui::ComboBox>(u"cmbLine"_s).text();
+    const int machines = control<ui::ComboBox>(u"cmbMachine"_s).listCount();
+    press(u"cmdClose"_s);
+    window.ShowIt({.from = from, .to = hoursFromNow(10), .returnTo = &caller});
+    EXPECT_EQ(control<ui::ComboBox>(u"cmbLine"_s).text(), area);
+    EXPECT_EQ(control<ui::ComboBox>(u"cmbMachine"_s).listCount(), machines);
+    press(u"cmdClose"_s);
+    window.ShowIt({.from = from, .to = hoursFromNow(10), .refresh = true, .returnTo = &caller});
+    EXPECT_EQ(control<ui::ComboBox>(u"cmbLine"_s).listIndex(), 0);
 }
 
 TEST_F(ViewScheduleTest, OffersWhatTheSelectedOrderAllows) {

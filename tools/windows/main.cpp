@@ -4,6 +4,7 @@
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/DatabaseSettings.h"
 #include "core/ui/formSize.h"
+#include "data/area/LineSet.h"
 #include "data/people/Pers.h"
 #include "platform/paths.h"
 #include "tools/windows/AllWindows.h"
@@ -22,8 +23,11 @@ static void openExamplePlant() {
             forceUpdate))
         fprintf(stderr, "Without data: %s\n", qPrintable(status));
     Pers administrator;
-    if (administrator.LoadById(u"ADMIN"_s))
-        SetCurrentPerson(administrator);
+    if (!administrator.LoadById(u"ADMIN"_s))
+        return;
+    SetCurrentPerson(administrator);
+    administrator.LineSet = LineSet::Load({}, false, false); // as who logs on
+    SetCurrentPerson(administrator);
 }
 
 static bool draw(const WindowEntry &entry, const QString &folder) {
