@@ -132,23 +132,31 @@ Result ReportErpSyncResult(const TimeUsageReport &change, QString &syncId, QStri
                             .quantity = change.previousSeconds,
                             .unit = u"SEC"_s,
                             .timeUsageClass = change.previousClass};
+    bool isCancelled = false; // the id counts no more
     if (change.previousSeconds != 0 && !syncId.isEmpty()) {
         const Result result = SendCancelProductionPerformance(performance, change.quiet, syncId, error);
         if (failed(result)) {
             notify(u"ERP_Cancel_Discarded"_s, syncId, error);
             return result;
         }
+        isCancelled = result == Accepted;
     }
-    if (change.newSeconds == 0)
+    if (change.newSeconds == 0) {
+        if (isCancelled)
+            syncId.clear();
         return Accepted;
+    }
     performance.quantity = change.newSeconds;
     performance.timeUsageClass = change.newClass;
     performance.start = change.start;
     performance.end = change.end;
     const Result result =
         ModConsData::SendSyncProductionPerformance(performance, change.quiet, syncId, error);
-    if (failed(result))
+    if (failed(result)) {
         notify(result == RefusedWithId ? u"ERP_Sync_Failed"_s : u"ERP_Sync_Discarded"_s, error);
+        if (isCancelled)
+            syncId.clear();
+    }
     return result;
 }
 

@@ -161,12 +161,15 @@ bool ChangeMovement(const tsio &before, tsio &after, const MovementChange &how, 
         modInterfaceClient::StockMovement report = reportOf(after, how, before.Qt, after.Qt);
         report.fields = modFields::SplitFieldsByClass();
         report.previousProduct = before.Id_Prod;
-        if (isRefused(SyncStockConsumption(report, after.Id_Sync, error))) {
+        const Result result = SyncStockConsumption(report, after.Id_Sync, error);
+        if (isRefused(result)) {
             tsio reported = after;
             reported.Qt = 0;
             restore(before, how, reported);
             return false;
         }
+        if (result == modInterfaceClient::Accepted && after.Qt == 0)
+            after.Id_Sync.clear(); // it has nothing of the record now
     }
     after.Id_Mod = program().person.Id;
     after.Modified = VarnekUtiCommon::GetNowStamp();

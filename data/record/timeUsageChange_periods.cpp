@@ -55,16 +55,16 @@ QString tellErpFailure(const TimeUsageChange &change, const QString &period, con
         {.Level = erpFailure, .Id_Mach = change.machine, .Subject = error, .Link = u"TSTU"_s + period});
 }
 
-// Gives the ERP system the new time of a period. The record keeps the id that comes back, else a link to what
-// went wrong.
+// Gives the ERP system the new time of a period. The record keeps the id that comes back; what went wrong is
+// behind the link.
 QString report(const TimeUsageChange &change, const modInterfaceClient::TimeUsageReport &times,
                const Tstu &period, ChangeRecord &assignments) {
     QString syncId = period.Id_Sync;
     QString error;
-    if (timeLine::isRefused(modInterfaceClient::ReportErpSyncResult(times, syncId, error)))
-        return tellErpFailure(change, period.Id, error);
-    assignments.setKey(u"Id_Sync"_s, syncId);
-    return {};
+    const bool isRefused = timeLine::isRefused(modInterfaceClient::ReportErpSyncResult(times, syncId, error));
+    if (!isRefused || syncId.isEmpty()) // the old time was taken back
+        assignments.setKey(u"Id_Sync"_s, syncId);
+    return isRefused ? tellErpFailure(change, period.Id, error) : QString();
 }
 
 void add(Tstu::Adjusted &sum, const Tstu::Adjusted &more) {

@@ -127,13 +127,25 @@ TEST_F(MaterialsWindowTest, TheErpSystemAndTheRecordsAgree) {
         << server.requests().last().toStdString();
     EXPECT_EQ(told.size(), 1);
 
+    // A change that is refused leaves both as they were.
+    answer = "[1]not today";
+    list().setRow(-1);
+    hand::key(form, Qt::Key_Up);
+    enter(u"txtQT"_s, u"6"_s);
+    press(u"cmdMod"_s);
+    EXPECT_EQ(stored(u"IMP060"_s), u"4 -"_s);
+    answer = "[0]S3";
+    press(u"cmdMod"_s);
+    EXPECT_EQ(stored(u"IMP060"_s), u"6 -"_s);
+    EXPECT_EQ(rows(u"SELECT Id_Sync FROM z9tsio WHERE Id2='%1' AND Id_Prod='IMP060'"_s.arg(owner)), u"S3"_s);
+
     // While the system is closed, what it knows stays.
     program().link.ERPBlock = true;
     program().link.ERPBlockDateTime = u"20240101000000"_s;
     list().setRow(-1);
     hand::key(form, Qt::Key_Up);
     press(u"cmdDel"_s);
-    EXPECT_EQ(stored(u"IMP060"_s), u"4 -"_s);
+    EXPECT_EQ(stored(u"IMP060"_s), u"6 -"_s);
 }
 
 TEST_F(MaterialsWindowTest, RelationsAreStoredTogether) {
