@@ -4,7 +4,6 @@
 #include "app/tickerText.h"
 #include "core/common/modCommon.h"
 #include "core/lang/VarnekLan.h"
-#include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
 #include "core/system/ScopeGuard.h"
 #include "core/ui/colors.h"
@@ -96,14 +95,18 @@ QString noticeOf(const Spca &alert) {
 // The first one that this person can do something about.
 Spca firstAlert() {
     const QStringList own = Mach::LoadFiltered({}, {.ignoreLineAndLoadAll = true});
-    for (const Spca &alert :
-         record::load<Spca>({.table = u"SPCa"_s, .where = u"Viewed=0"_s, .orderBy = u"DateTime,Id"_s})) {
-        const bool isFollowed =
-            VarnecPDB::LookupFieldValue(u"Mach"_s, u"Id="_s + alert.Id_Proc, u"Trace"_s) == "2"_L1;
-        if (isFollowed && own.contains(alert.Id_Proc) && !noticeOf(alert).isEmpty())
-            return alert;
-    }
-    return {};
+    if (own.isEmpty())
+        return {};
+    return record::load<Spca>(
+               {.table = u"SPCa"_s,
+                .fields = u"z9spca.*"_s,
+                .where = u"z9spca.Viewed=0 AND z9spca.Type BETWEEN 1 AND %1"_s.arg(int(Spca::SamplesMissing)),
+                .join1 = u"Mach"_s,
+                .whereJoin1 = u"z9spca.Id_Proc=z9mach.Id AND z9mach.Trace=2 AND z9mach.Id IN ("_s +
+                              sqlTextList(own) + u')',
+                .orderBy = u"z9spca.DateTime,z9spca.Id"_s,
+                .limit = 1})
+        .value(0);
 }
 
 } // namespace

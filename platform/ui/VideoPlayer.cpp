@@ -10,8 +10,11 @@
 
 namespace ui {
 
-VideoPlayer::VideoPlayer(PictureBox *place)
-    : QObject(place), m_place(place), m_sink(std::make_unique<QVideoSink>()) {
+VideoPlayer::VideoPlayer(PictureBox *place) : QObject(place), m_place(place) {
+    // Qt would take another one, whose codecs may be missing.
+    if (qEnvironmentVariableIsEmpty("QT_MEDIA_BACKEND"))
+        qputenv("QT_MEDIA_BACKEND", "ffmpeg");
+    m_sink = std::make_unique<QVideoSink>();
     connect(m_sink.get(), &QVideoSink::videoFrameChanged, this,
             [this](const QVideoFrame &frame) { draw(frame.toImage()); });
 }
@@ -24,17 +27,20 @@ void VideoPlayer::play(const QString &file, qint64 fromSecond) {
     stop();
     m_player = std::make_unique<QMediaPlayer>();
     m_player->setVideoSink(m_sink.get());
-    m_player->setLoops(QMediaPlayer::Infinite);
     connect(m_player.get(), &QMediaPlayer::errorOccurred, this,
             [this](QMediaPlayer::Error, const QString &reason) { emit failed(reason); });
-    // Its length is known when it has been opened.
+    // Its length is known when it has been opened; it is opened again for each turn.
     connect(m_player.get(), &QMediaPlayer::mediaStatusChanged, this,
-            [this, fromSecond](QMediaPlayer::MediaStatus status) {
+            [this, fromSecond](QMediaPlayer::MediaStatus status) mutable {
                 constexpr qint64 second = 1000;
+                if (status == QMediaPlayer::EndOfMedia) {
+                    m_player->setPosition(0);
+                    m_player->play();
+                }
                 if (status != QMediaPlayer::LoadedMedia)
                     return;
                 const qint64 last = std::max<qint64>(0, m_player->duration() - second);
-                m_player->setPosition(std::clamp<qint64>(fromSecond * second, 0, last));
+                m_player->setPosition(std::clamp<qint64>(std::exchange(fromSecond, 0) * second, 0, last));
                 m_player->play();
             });
     m_player->setSource(QUrl::fromLocalFile(file));
