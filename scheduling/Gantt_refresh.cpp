@@ -94,6 +94,7 @@ void Gantt::GanttRefresh(const View &view, const QStringList &rows, QStringList 
     if (rows.isEmpty())
         return;
     const QPointer<ui::Form> form(view.form);
+    const QPointer<QWidget> focused(view.form->focusWidget()); // loses the keys with the form
     view.form->setEnabled(false);
     m_isLoading = true;
     view.chart->beginUpdate();
@@ -103,6 +104,8 @@ void Gantt::GanttRefresh(const View &view, const QStringList &rows, QStringList 
             if (!form) // and this driver with it
                 return;
             view.form->setEnabled(true);
+            if (focused)
+                focused->setFocus();
             view.chart->endUpdate();
             LoadAbort = false;
             m_isLoading = false;

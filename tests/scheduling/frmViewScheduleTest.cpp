@@ -484,6 +484,13 @@ TEST_F(ViewScheduleTest, GivesTheListMoreRoomAndTakesItBack) {
     EXPECT_EQ(control(u"cmdSearch"_s).geometry(), search);
 }
 
+TEST_F(ViewScheduleTest, KeysStayWhereTheyAreWhileTheChartIsFilled) {
+    addOrder(u"A"_s, u"IM03"_s, {Scst::Scheduled});
+    open();
+    press(u"cmdViewType"_s);
+    EXPECT_EQ(window.activeControl()->name(), u"txtFilter"_s);
+}
+
 TEST(QueryPageTest, ShowsOnePageAtATime) {
     ui::Form form(u"frmTest"_s);
     auto *grid = new ui::ListGrid(&form);

@@ -18,8 +18,8 @@ void showOrders(frmViewSchedule &form) {
     auto *list = form.find<ui::DrawGrid>(u"grdSchedule"_s);
     if (list->rows() == 0)
         return;
-    list->setRow(std::min(3, list->rows() - 1));
-    int code = ui::KeyUp;
+    list->setRow(-1);
+    int code = ui::KeyDown; // the first one works and has a history
     emit form.keyPressed(code, 0);
 }
 
