@@ -2,7 +2,6 @@
 #include "app/frmLocate.h"
 #include "app/gridColors.h"
 #include "app/inOutLists.h"
-#include "core/db/requireAnswer.h"
 #include "core/lang/VarnekLan.h"
 #include "core/ui/grids.h"
 #include "data/people/Shif.h"
@@ -16,14 +15,6 @@ constexpr int stampColumn = 19; // of productions
 
 QString endOf(const QString &lastStamp) {
     return VarnekUtiCommon::StampAfter(lastStamp, 1); // the readers leave the end out
-}
-
-// Nothing was found, or nobody could be asked: then the person is told.
-bool hasFailed(const QStringList &rows) {
-    const bool failed = rows.isEmpty() && !wasAnswered();
-    if (failed)
-        VarnekLan::ShowMessage(u"DatabaseAway"_s);
-    return failed;
 }
 
 } // namespace
@@ -104,7 +95,7 @@ frmLocate::Found frmLocate::findProduction() {
         modMain::LoadProductionRows(
             {.machine = machines.join(u','), .from = asked.from, .to = endOf(asked.to), .withMachine = true},
             filter, rows);
-    if (!machines.isEmpty() && hasFailed(rows))
+    if (!machines.isEmpty() && VarnekUti::TellUnanswered(rows))
         return {.failed = true};
     show(mshProducts, rows);
     return {.isFiltered = !filter.fields.isEmpty()};
@@ -120,7 +111,7 @@ void frmLocate::findStates(const Period &wanted) {
                                     .to = endOf(wanted.to),
                                     .withMachine = true},
                                    chkOpened->value() == ui::CheckTicked, rows);
-    if (machines.isEmpty() || !hasFailed(rows))
+    if (machines.isEmpty() || !VarnekUti::TellUnanswered(rows))
         show(mshTimeUsages, rows);
 }
 

@@ -10,6 +10,7 @@
 #include "core/ui/Visited.h"
 #include "core/ui/formSize.h"
 #include "core/ui/gridBars.h"
+#include "core/ui/grids.h"
 #include "core/ui/lists.h"
 #include "core/ui/modTooltips.h"
 #include "data/fields/FieldSet.h"
@@ -301,6 +302,14 @@ void RecordingWindow::RefreshMng(const QString &machine, const QString &stamp) {
     const int signal = modCommon::PresentColor(modCommon::YELLOW);
     for (int col = 0; col < m_records->cols(); ++col)
         m_records->setCellColors(0, col, signal, modCommon::PresentColor(modCommon::BLACK));
+}
+
+bool RecordingWindow::hasRead(const QStringList &rows) {
+    BolRefreshPending = false;
+    if (!VarnekUti::TellUnanswered(rows))
+        return true;
+    RefreshMng(StrId_Process, StrDateTime);
+    return false;
 }
 
 void RecordingWindow::emptyList() {

@@ -85,6 +85,9 @@ protected:
     virtual void commandKey(int) {} // one of VarnekUti::Command that is not common to all
     virtual void emptyList();       // when the window closes
 
+    // After reading. False: the database did not answer; the list stays as it is, marked as old.
+    bool hasRead(const QStringList &rows);
+
     void closeBoxPressed() override;
 
     Mach m_machine;

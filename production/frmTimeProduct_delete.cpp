@@ -1,4 +1,5 @@
 // Deletes the selected productions.
+#include "core/db/requireAnswer.h"
 #include "core/lang/VarnekLan.h"
 #include "data/machine/Macs.h"
 #include "data/record/productionRegistration_steps.h"
@@ -20,13 +21,15 @@ void frmTimeProduct::deleteSelected() {
     RecordRights rights(place(), txtPN->text(), txtProductId->text());
     QString firstChanged;
     bool newestIsGone = false;
+    bool isGone = false;
     // From below, so that the rows above keep their places.
     for (auto record = records.crbegin(); record != records.crend(); ++record) {
         if (rights.CheckRecordOwnership(
                 *record, {.isDeletion = true, .stamp = record->stamp, .prodType = record->prodType}))
             break;
         Tspr stored;
-        if (!stored.GetRecord(record->id)) { // somebody else was quicker
+        if (!stored.GetRecord(record->id)) {
+            isGone = wasAnswered(); // somebody else was quicker
             tellNotSaved(u"ImputProduct"_s);
             break;
         }
@@ -41,7 +44,7 @@ void frmTimeProduct::deleteSelected() {
     }
     modFields::ClearFieldSetStack();
     if (firstChanged.isEmpty())
-        return;
+        return isGone ? reload() : void();
 
     if (newestIsGone && BolCurrentPeriod && !VarnekUtiCommon::IsBitSet(m_machine.Man, 0))
         Macs::QuickUpdSet(StrId_Process, 0, true);
@@ -55,4 +58,6 @@ void frmTimeProduct::deleteSelected() {
     graRecommendation->hide();
     ClearQuantities();
     m_fields.ResetFieldSet();
+    if (isGone)
+        reload();
 }

@@ -74,6 +74,7 @@ void frmTimeProduct::ShowRecordEditor(bool show) {
 void frmTimeProduct::SetPauseState(bool keepNormal) {
     m_showsPaused = !m_showsPaused && !keepNormal;
     applyPauseState();
+    emptyList(); // its rows mean something else
     reload();
 }
 

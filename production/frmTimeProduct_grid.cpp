@@ -68,14 +68,6 @@ void frmTimeProduct::unselectRows() {
 // --- Reading
 
 void frmTimeProduct::reload() {
-    BolRefreshPending = false;
-    m_grouper.reset();
-    m_fields.ResetFieldSet();
-    m_fields.ShowFieldsPanel(false);
-    cmdURL->hide();
-    cmdModify->setEnabled(false);
-    cmdDelete->setEnabled(false);
-
     // A machine that produces for orders begins each of them anew.
     const bool looksBack =
         m_machine.LimProdToSche == 0 || sche().ProcessHasOrderInStatus(StrId_Process, Scst::Working);
@@ -85,6 +77,14 @@ void frmTimeProduct::reload() {
                                  .to = StrDateTimeLimit,
                                  .lookBack = looksBack && !m_showsPaused},
                                 {.onlyPaused = m_showsPaused}, rows);
+    if (!hasRead(rows))
+        return;
+    m_grouper.reset();
+    m_fields.ResetFieldSet();
+    m_fields.ShowFieldsPanel(false);
+    cmdURL->hide();
+    cmdModify->setEnabled(false);
+    cmdDelete->setEnabled(false);
     {
         const ui::RedrawOff quiet(*mshProducts);
         emptyList();

@@ -2,6 +2,7 @@
 // order and user-defined fields (frmTimeProduct_modifyMany.cpp).
 #include "app/recordLinks.h"
 #include "core/common/Regional.h"
+#include "core/db/requireAnswer.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/ui/checkedRows.h"
@@ -116,9 +117,10 @@ void frmTimeProduct::modifyOne(const ListedProduction &record, const QString &st
     ChangedProduction change;
     change.prodTypeBefore = record.prodType;
     change.isReported = isReportedToErp();
-    if (!change.before.GetRecord(record.id)) { // somebody has deleted it
+    if (!change.before.GetRecord(record.id)) {
+        const bool isGone = wasAnswered(); // somebody has deleted it
         tellNotSaved(u"ImputProduct"_s);
-        return reload();
+        return isGone ? reload() : void();
     }
     if (modMain::ValidatePeriod({.start = stamp, .windowStart = StrDateTime, .windowEnd = StrDateTimeLimit},
                                 shaSelect))

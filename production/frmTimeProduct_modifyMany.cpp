@@ -1,6 +1,7 @@
 // The selected productions take the product, the order and the user-defined fields of the entries. Each is
 // changed by itself: those before one that fails stay changed.
 #include "core/common/Regional.h"
+#include "core/db/requireAnswer.h"
 #include "core/lang/VarnekLan.h"
 #include "data/fields/fieldChanges.h"
 #include "data/machine/Mtp2.h"
@@ -75,14 +76,18 @@ void frmTimeProduct::modifyMany(const QList<ListedProduction> &records) {
         return;
 
     QString firstChanged;
+    bool isGone = false;
     double total = 0;
     for (const ListedProduction &record : records) {
         ChangedProduction change{.prodTypeBefore = record.prodType,
                                  .prodType = wanted->product ? BytProdType : record.prodType,
                                  .isReported = isReportedToErp(),
                                  .changesMovements = false};
-        if (!change.before.GetRecord(record.id))
-            continue;
+        if (!change.before.GetRecord(record.id)) {
+            isGone = wasAnswered(); // somebody has deleted it
+            tellNotSaved(u"ImputProduct"_s);
+            break;
+        }
         Tspr &after = change.after = change.before;
         if (wanted->product)
             after.Id_Prod = product;
@@ -121,9 +126,10 @@ void frmTimeProduct::modifyMany(const QList<ListedProduction> &records) {
             firstChanged = record.stamp;
         propagate(after, standard, u"(3)"_s);
     }
-    if (firstChanged.isEmpty())
-        return;
-    modScheOperations::tellResult(StrId_Process, firstChanged);
-    tellChanged(firstChanged);
-    reload();
+    if (!firstChanged.isEmpty()) {
+        modScheOperations::tellResult(StrId_Process, firstChanged);
+        tellChanged(firstChanged);
+    }
+    if (isGone || !firstChanged.isEmpty())
+        reload();
 }

@@ -77,11 +77,12 @@ void frmTimeSheet::LoadGrid(const Loading &options) {
     const ui::WaitCursor wait(this);
     const int top = mshTimeUsages->topRow();
     const Tstu selected = options.keepRow && mshTimeUsages->row() > 0 ? listed(mshTimeUsages->row()) : Tstu();
-    BolRefreshPending = false;
     QStringList rows;
     modMain::LoadTimeUsageRows(
         u"TSTU"_s, {.machine = StrId_Process, .from = StrDateTime, .to = StrDateTimeLimit, .lookBack = true},
         false, rows);
+    if (!hasRead(rows))
+        return;
     int firstFailure = 0;
     {
         const ui::RedrawOff quiet(*mshTimeUsages);

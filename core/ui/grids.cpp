@@ -1,5 +1,6 @@
 #include "core/ui/grids.h"
 #include "core/common/modCommon.h"
+#include "core/db/requireAnswer.h"
 #include "core/lang/MessageWindow.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/RunTimeError.h"
@@ -242,6 +243,13 @@ void FillGridFromRowsWithProgress(ui::Form *form, const QStringList rows, ui::Fl
 bool RowsMatchOnColumns(const QStringList &cellsA, const QStringList &cellsB, const QList<int> &columns) {
     return std::all_of(columns.begin(), columns.end(),
                        [&](int column) { return cellsA.value(column) == cellsB.value(column); });
+}
+
+bool TellUnanswered(const QStringList &rows) {
+    const bool failed = rows.isEmpty() && !wasAnswered();
+    if (failed)
+        VarnekLan::ShowMessage(u"DatabaseAway"_s);
+    return failed;
 }
 
 static QString sumOf(const QString &a, const QString &b) {

@@ -35,6 +35,8 @@ void FillGridFromRows(const QStringList &rows, ui::GridBase *grid);
 inline constexpr auto &FillListFromArray = FillGridFromRows; // the established name for list grids
 // The same with the form disabled and its progress shown.
 void FillGridFromRowsWithProgress(ui::Form *form, QStringList rows, ui::FlexGrid *grid);
+// No rows may also mean that the database did not answer: true, and the user was told. Right after reading.
+bool TellUnanswered(const QStringList &rows);
 // Rows with equal key columns become one; columns firstSum to endSum - 1 are added up.
 void GroupAndSumRows(const QList<int> &keyColumns, int firstSum, int endSum, const QStringList &rows,
                      ui::GridBase *grid);

@@ -39,6 +39,12 @@ TEST(ServerLostTest, AQuantityCountsOnce) {
         EXPECT_FALSE(told.isEmpty());
         EXPECT_EQ(quantity.text(), u"5"_s);
         EXPECT_TRUE(insert.enabled());
+        const auto &list = hand::control<ui::FlexGrid>(window, u"mshProducts"_s);
+        const int rows = list.rows();
+        hand::key(window, Qt::Key_F5);
+        EXPECT_EQ(told.last(), VarnekLan::GetMessageText(u"DatabaseAway"_s));
+        EXPECT_TRUE(rows > 1 && list.rows() == rows) << "an old list is better than none";
+        EXPECT_EQ(quantity.text(), u"5"_s);
 
         server.start();
         plant.open(); // the main window looks for it now and then
