@@ -170,7 +170,9 @@ bool frmViewSchedule::StatusChange::check(int row) {
         if (!m_machines.contains(one.machine))
             m_machines << one.machine;
         if (Pers::CheckIfUserMustBeIn(one.machine, person.Id, person.Roles)) {
-            one.checkIn = modGUI_Uti::CheckIfIn_GUI(one.machine, person.Id);
+            const auto asked = std::ranges::find(m_orders, one.machine, &Changing::machine);
+            one.checkIn = asked == m_orders.end() ? modGUI_Uti::CheckIfIn_GUI(one.machine, person.Id)
+                                                  : asked->checkIn;
             if (!one.checkIn)
                 return false;
         } else if (!person.Id_Proc.isEmpty() && person.Id_Proc != one.machine) {

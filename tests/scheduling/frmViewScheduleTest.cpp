@@ -338,6 +338,23 @@ TEST_F(ViewScheduleTest, StartsOrdersTogetherAsTheProductThatGroupsThem) {
               u"HOUS100"_s);
 }
 
+TEST_F(ViewScheduleTest, AsksOnceForAMachineWhetherThePersonChecksIn) {
+    addOrder(u"A"_s, u"IM03"_s, {Scst::Scheduled});
+    addOrder(u"B"_s, u"IM03"_s, {Scst::Scheduled});
+    Pers person = CurrentPerson();
+    person.Roles &= ~(1LL << Pers::Supervisor);
+    SetCurrentPerson(person);
+    program().options.ForceInOut = 1;
+    open();
+    control<ui::CheckBox>(u"chkMultiselect"_s).setValue(ui::CheckTicked);
+    mark(u"A"_s);
+    mark(u"B"_s);
+    press(u"cmdCancel"_s);
+    EXPECT_EQ(field(u"A"_s, u"Status"_s) + field(u"B"_s, u"Status"_s), u"66"_s);
+    EXPECT_EQ(messages.texts.filter(VarnekLan::GetMessageText(u"ForceInOut"_s)).size(), 1)
+        << messages.texts.join(u'|').toStdString();
+}
+
 TEST_F(ViewScheduleTest, CancelsAnOrder) {
     addOrder(u"A"_s, u"IM03"_s, {Scst::Scheduled});
     addOrder(u"B"_s, u"IM03"_s, {Scst::Scheduled});
