@@ -25,12 +25,19 @@ bool frmTimeProduct::checkIn() {
     return checkIn.ask(StrId_Process) && checkIn.apply();
 }
 
-// Scrap and rework lead back to the product that they belong to. What good products are made of is no such
-// thing.
+// Quantities are of what the machine makes, or made at the selected record. The entries may show another one,
+// and several products have the same scrap.
 void frmTimeProduct::takeGoodProduct() {
-    if (BytProdType == modMain::GoodProduct)
-        return;
-    const QString good = Prpr::ProdFather(txtProductId->text());
+    if (BolRefreshPending && singleRow() < 1)
+        reload(); // somebody may have changed the product
+    int row = singleRow() > 0 ? singleRow() : mshProducts->rows() - 1;
+    while (row > 0 && listed(row).prodType != modMain::GoodProduct)
+        --row;
+    QString good;
+    if (row > 0)
+        good = listed(row).product;
+    else if (BytProdType != modMain::GoodProduct) // what good products are made of is no such thing
+        good = Prpr::ProdFather(txtProductId->text());
     if (good.isEmpty() || good == txtProductId->text())
         return;
     txtProductId->setText(good);

@@ -118,6 +118,28 @@ TEST_F(RecordingTest, ScrapIsChosenAndTakenOffTheOrder) {
     EXPECT_EQ(cells(lastRow(), {3, 4}), u"3 BOX100"_s);
 }
 
+// Several products have the same scrap, and the entries may show an older record.
+TEST_F(RecordingTest, GoodPiecesAreOfWhatIsMadeNow) {
+    clockwork::freezeAt(clockwork::localNow());
+    clockwork::step(2000);
+    press(u"cmdProdChange"_s);
+    choose(u"Zabalené čerpadlo 150"_s);
+    clockwork::step(2000);
+    willType({u"1"_s, u"3"_s, u"4"_s});
+    press(u"cmdIns1Scra"_s);
+    choose(u"Nepodarky"_s);
+    clockwork::step(2000);
+    press(u"cmdIns1Prod"_s);
+    EXPECT_EQ(cells(lastRow(), {3, 4}), u"3 BOX150"_s);
+
+    hand::click(grid(), grid().cellRect(1, 1).center());
+    EXPECT_EQ(control<ui::TextBox>(u"txtProductId"_s).text(), u"BOX100"_s);
+    clockwork::step(2000);
+    press(u"cmdIns1Prod"_s);
+    EXPECT_EQ(cells(lastRow(), {3, 4}), u"4 BOX150"_s);
+    EXPECT_EQ(told, QStringList());
+}
+
 TEST_F(RecordingTest, WhatIsRefusedLeavesNothingBehind) {
     const double before = made(orderId);
     rows(u"ALTER TABLE z9tspr ADD CONSTRAINT none CHECK (Id_Author<>'SHORVAT')"_s);
