@@ -254,6 +254,7 @@ private:
     bool BolCancelled = false;
     bool BolEntered = false;
     bool m_isEditing = false;
+    bool m_hasChosen = false;   // the person has selected the record; else it is the one just made
     bool m_showsPaused = false; // the machine's paused productions; nothing can be recorded meanwhile
     mutable std::optional<QString> m_grouper; // product that stands for others; read again with the list
     std::optional<ReadyQuantity> m_ready;

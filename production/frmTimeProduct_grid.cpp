@@ -143,6 +143,7 @@ void frmTimeProduct::rowPressed(int row, int col, int shift) {
         const ScopedValue filling(BolFilling, true);
         VarnekUti::KeepGridRowInView(mshProducts);
         markRows(row, shift);
+        m_hasChosen = true;
         const QList<ListedProduction> selected = selectedRecords();
         repaintRows();
         if (selected.size() == 1) {
@@ -289,6 +290,7 @@ void frmTimeProduct::AddResultRow(const NewRow &added, bool select) {
     if (select) {
         LoadRowIntoEntry(row, added.standard);
         EnableEntryBoxes(true); // several rows were selected before
+        m_hasChosen = false;
     }
 }
 

@@ -130,7 +130,7 @@ QString frmTimeProduct::CurrentOrderAt(const QString &stamp) const {
 }
 
 bool frmTimeProduct::askTime(bool automatic) {
-    const int row = singleRow();
+    const int row = m_hasChosen ? singleRow() : -1;
     // The end of a shift belongs to the next one.
     QString proposal = row > 0 ? mshProducts->cellText(row, StampColumn) : StampAfter(StrDateTimeLimit, -1);
     if (row < 1 && BolCurrentPeriod)

@@ -128,6 +128,7 @@ TEST_F(RecordingTest, GoodPiecesAreOfWhatIsMadeNow) {
     willType({u"1"_s, u"3"_s, u"4"_s});
     press(u"cmdIns1Scra"_s);
     choose(u"Nepodarky"_s);
+    EXPECT_EQ(cells(lastRow(), {4, 17}), u"SCRAP "_s + VarnekUtiCommon::GetNowStamp());
     clockwork::step(2000);
     press(u"cmdIns1Prod"_s);
     EXPECT_EQ(cells(lastRow(), {3, 4}), u"3 BOX150"_s);
