@@ -119,6 +119,10 @@ int OrderList::rowOf(const QString &order) const {
     return -1;
 }
 
+void OrderList::prepareSearch(int row) {
+    grdSchedule->setCellText(row, sche::ColId, cell(row, sche::ColId));
+}
+
 QList<int> OrderList::markedRows() const {
     QList<int> rows;
     modGUI_Uti::CollectCheckedRows(grdSchedule, markColumn, rows);

@@ -27,7 +27,7 @@ bool PendingChanges::isEmpty() const {
 }
 
 void PendingChanges::discard() {
-    QStringList added;
+    QStringList added = m_droppedOrders;
     for (const Waiting &waiting : std::as_const(m_orders)) {
         if (!waiting.shown)
             added << waiting.order.Id;
@@ -81,11 +81,13 @@ void PendingChanges::changeOrder(const sche &shown, const sche &order, bool with
 }
 
 void PendingChanges::deleteOrder(const QString &id) {
-    if (const qsizetype place = placeOf(id); place >= 0)
+    if (const qsizetype place = placeOf(id); place >= 0) {
+        if (!m_orders[place].shown)
+            m_droppedOrders << id;
         m_orders.removeAt(place);
+    }
     const auto isLinked = [&](const Scsc &link) { return link.Id_Sche == id || link.Id_Pred == id; };
     m_newLinks.removeIf(isLinked);
-    // Of a new one too: fields and materials are stored already.
     if (!m_deletedOrders.contains(id))
         m_deletedOrders << id;
 }
@@ -187,9 +189,16 @@ void PendingChanges::moveLine(const QString &line, const QString &parent) {
     move(m_movedLines, line, parent);
 }
 
-void PendingChanges::forgetNew(const QString &id) {
-    m_newMachines.removeIf([&](const NewMachine &one) { return one.id == id; });
-    m_newLines.removeIf([&](const NewLine &one) { return one.id == id; });
+bool PendingChanges::forgetMachine(const QString &id) {
+    return m_newMachines.removeIf([&](const NewMachine &one) { return one.id == id; }) > 0;
+}
+
+bool PendingChanges::forgetLine(const QString &id) {
+    if (m_newLines.removeIf([&](const NewLine &one) { return one.id == id; }) == 0)
+        return false;
+    for (auto *moves : {&m_movedMachines, &m_movedLines})
+        moves->removeIf([&](const auto &moved) { return moved.second == id; });
+    return true;
 }
 
 // --- Writing
@@ -200,6 +209,7 @@ bool PendingChanges::apply(const std::function<void(double done)> &showProgress)
     try {
         if (m_deletedOrders.isEmpty() || modMain::DeleteLinkedRecords(m_deletedOrders.join(u','))) {
             m_deletedOrders.clear();
+            m_droppedOrders.clear();
             isDone = applyOrders(showProgress) && applyLinks();
         }
     } catch (const RunTimeError &failure) {

@@ -48,8 +48,9 @@ public:
     // An area into which others move becomes one of areas.
     void moveLine(const QString &line, const QString &parent);
     bool changesPlant() const;
-    // Of a new machine or area nothing is left.
-    void forgetNew(const QString &id);
+    // False: it is no new one. Otherwise nothing is left of it, nor does anything move into it.
+    bool forgetMachine(const QString &id);
+    bool forgetLine(const QString &id);
 
     // --- Writing
     // Each order is written whole or not at all. False when something is left; the user has been told why.
@@ -77,6 +78,7 @@ private:
 
     QList<Waiting> m_orders;
     QStringList m_deletedOrders;
+    QStringList m_droppedOrders; // those that were new: what is stored for them goes in any case
     QList<Scsc> m_newLinks;
     QList<Scsc> m_deletedLinks;
     QList<NewMachine> m_newMachines;

@@ -56,7 +56,7 @@ bool correctHistory(const sche &before, const sche &order, QString &error) {
         const bool runsAgain = order.Status == Scst::Working && !before.Ended.isEmpty();
         return !runsAgain || VarnekCom::SendChange(subject,
                                                    removePeriods(order)
-                                                       .where(u"Id_Mach"_s, order.Id_Mach())
+                                                       .where(u"Id_Mach"_s, before.Id_Mach())
                                                        .where(u"Created"_s, before.Ended),
                                                    &error);
     }
@@ -238,8 +238,9 @@ PendingChanges::Outcome PendingChanges::update(Waiting &waiting) {
         const bool hasOtherTimes = order.Started != before.Started || order.Ended != before.Ended;
         return sche::UpdateFields(order.Id, record::assignments(order, "Id", others), &error) &&
                (!hasOtherTimes || correctHistory(before, order, error)) &&
-               (order.MachDate == before.MachDate ||
-                (moveMaterials(order, error) && movePersons(before, order)));
+               (order.MachDate == before.MachDate || moveMaterials(order, error)) &&
+               ((order.MachDate == before.MachDate && order.EstiDateTime == before.EstiDateTime) ||
+                movePersons(before, order));
     };
     if (!runInTransaction(writeAll, &error)) {
         if (isGone) // somebody has deleted it

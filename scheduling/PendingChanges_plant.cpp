@@ -75,9 +75,11 @@ bool placeLine(const QString &line, const QString &parent, QString &error) {
     return LiLi::Update(parent.isEmpty() ? u"*"_s : parent, line, othersStay, &error);
 }
 
-bool createLine(const PendingChanges::NewLine &line, const QString &persons, QString &error) {
+bool createLine(const PendingChanges::NewLine &line, bool holdsAreas, const QString &persons,
+                QString &error) {
     Line area;
     area.Id = line.id;
+    area.eType = holdsAreas ? Line::OfAreas : Line::OfMachines;
     return placeLine(line.id, line.parent, error) && peli::Create(persons, line.id, &error) &&
            DeLi::Create(program().device.CurrentDeviceId, line.id, &error) && area.Insert(error);
 }
@@ -124,9 +126,14 @@ bool PendingChanges::applyPlant() {
     const QString persons = CurrentPerson().LoadId().join(u',');
     const QString machines = u"Processes"_s;
     const QString areas = u"Areas"_s;
+    QSet<QString> parents;
+    for (const NewLine &line : std::as_const(m_newLines))
+        parents << line.parent;
     // A new area first: who creates it takes all its machines out.
     return writeEach(m_newLines, areas,
-                     [&](const NewLine &line, QString &error) { return createLine(line, persons, error); }) &&
+                     [&](const NewLine &line, QString &error) {
+                         return createLine(line, parents.contains(line.id), persons, error);
+                     }) &&
            writeEach(m_newMachines, machines,
                      [&](const NewMachine &machine, QString &error) {
                          return createMachine(machine, persons, error);

@@ -350,9 +350,10 @@ void frmSchedule::leave() {
         return;
     }
     if (!m_pending.isEmpty()) {
-        if (VarnekLan::ShowMessage(u"6"_s) == VarnekLan::No)
+        if (VarnekLan::ShowMessage(u"6"_s) != VarnekLan::Yes)
             return;
         m_pending.discard();
+        m_newIds.clear();
     }
     modTooltips::HideTooltip();
     m_driver.LoadAbort = m_driver.Loading();

@@ -139,6 +139,7 @@ private:
 
     // --- Automatic planning (frmSchedule_planning.cpp)
     void PlanAutomatically();
+    void ArrangeByLinks(const QStringList &orders);
     QList<AutoPlanner::Task> tasksToPlan(bool keepMachines) const;
     void search(AutoPlanner &planner, int most);
     bool improve(AutoPlanner &planner, qint64 usedMilliseconds); // false: the planner left

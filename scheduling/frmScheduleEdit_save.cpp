@@ -63,8 +63,6 @@ void frmScheduleEdit::accept() {
         isNewOrder() ? cmbStatus->listIndex() > Scst::Draft : cmbStatus->listIndex() != m_order.Status;
     if (!m_maySetStatus && hasOtherStatus)
         return;
-    if (m_hasOtherRoute && cmbRoute->listIndex() == AnyRoute && !Rost::LoadRouteSteps(m_id).isEmpty())
-        Rost::DeleteRoute(m_id);
     if (m_needsMaterials && !RegenerateInputsOutputs())
         return;
     if (m_mode == Change) {
@@ -74,6 +72,9 @@ void frmScheduleEdit::accept() {
         VarnekLan::ShowMessage(u"79"_s, u"Could not create the task or work order"_s);
         return;
     }
+    // Only now: whoever was stopped before may still leave the order as it was.
+    if (m_hasOtherRoute && cmbRoute->listIndex() == AnyRoute && !Rost::LoadRouteSteps(m_id).isEmpty())
+        Rost::DeleteRoute(m_id);
     if (explode)
         ExplodeRoute();
     m_planner->ordersEntered();

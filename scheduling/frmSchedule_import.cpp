@@ -58,6 +58,8 @@ public:
         f.cmdImport->setCaption(VarnekLan::TranslateText(u"Stop"_s));
         f.cmdImport->setIcon(IC_Close);
         f.g2aGantt1->beginUpdate();
+        for (int row = 0; row < f.m_orders.grid()->rows(); ++row)
+            f.m_orders.prepareSearch(row);
     }
     ~Importing() {
         f.g2aGantt1->endUpdate();
@@ -277,6 +279,8 @@ bool frmSchedule::replacedOrders(const QString &orderId, QStringList &orders) {
 
 void frmSchedule::AddImportedLinks(const QString &successor, const QStringList &predecessors,
                                    const QList<int> &types, QStringList &faults) {
+    if (m_orders.rowOf(successor) < 0) // a later row has replaced it
+        return;
     for (qsizetype i = 0; i < predecessors.size(); ++i) {
         if (m_orders.rowOf(predecessors[i]) < 0)
             continue;

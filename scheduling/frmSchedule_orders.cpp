@@ -73,6 +73,8 @@ void frmSchedule::insertRow(const PlannedOrder &planned) {
     if (place < 0)
         return;
     m_orders.grid()->addItem(cells.join(u'\t'), place);
+    if (m_isImporting)
+        m_orders.prepareSearch(place);
 
     int task = g2aGantt1->findRow(order.Id);
     QHash<QString, int> known;

@@ -87,6 +87,48 @@ QList<AutoPlanner::Task> frmSchedule::tasksToPlan(bool keepMachines) const {
     return tasks;
 }
 
+// What waits for one of these orders goes behind it, as far as it has not begun and may be changed.
+void frmSchedule::ArrangeByLinks(const QStringList &orders) {
+    struct Follower {
+        int task;
+        QVariant start;
+        QVariant end;
+    };
+    QList<Follower> followers;
+    for (int row = 0; row < m_orders.grid()->rows(); ++row) {
+        const int task = m_orders.cell(row, sche::ColPredecessors).isEmpty()
+                             ? 0
+                             : g2aGantt1->findRow(m_orders.cell(row, sche::ColId));
+        if (task)
+            followers << Follower{task, g2aGantt1->barValue(task, ui::GanttChart::BarStart),
+                                  g2aGantt1->barValue(task, ui::GanttChart::BarEnd)};
+    }
+    const ScopedValue changing(m_isChanging, true);
+    bool isPossible = true;
+    for (const QString &order : orders)
+        isPossible &= g2aGantt1->arrangeFrom(g2aGantt1->findRow(order)) >= 0;
+    for (const Follower &one : std::as_const(followers)) {
+        const QDateTime start = g2aGantt1->barValue(one.task, ui::GanttChart::BarStart).toDateTime();
+        const QDateTime end = g2aGantt1->barValue(one.task, ui::GanttChart::BarEnd).toDateTime();
+        if (start == one.start.toDateTime())
+            continue;
+        const int row = rowOfTask(one.task);
+        if (row < 0 || m_orders.cell(row, sche::ColStatus).toInt() > Scst::Scheduled) {
+            g2aGantt1->setBarValue(one.task, ui::GanttChart::BarStart, one.start);
+            g2aGantt1->setBarValue(one.task, ui::GanttChart::BarEnd, one.end);
+            continue;
+        }
+        changeRow(orderAt(one.task), [&](sche &order) {
+            order.setPlannedDate(VarnekUtiCommon::DateToStamp(start));
+            order.EstiDateTime = VarnekUtiCommon::DateToStamp(end);
+            promiseEnd(order);
+        });
+    }
+    if (!isPossible)
+        VarnekLan::ShowMessage(u"79"_s, u"Error: Cycles or impossible layout. Correct the problem and try "
+                                        "again. Do a CTRL + Z to undo"_s);
+}
+
 void frmSchedule::PlanAutomatically() {
     const QList<int> rows = m_orders.markedRows();
     if (rows.isEmpty()) {
@@ -100,6 +142,7 @@ void frmSchedule::PlanAutomatically() {
     const int mayChange = VarnekLan::ShowMessage(u"CanWorkOrdersChangeOfProcess"_s);
     if (mayChange == VarnekLan::Cancel)
         return;
+    ArrangeByLinks(m_orders.markedOrders());
     const QString title = VarnekLan::TranslateText(u"StartPlanningDatetime"_s);
     const QDateTime now = Regional::SafeNow();
     const EntryAnswer start = the<frmEnterNumber>().InputForm(

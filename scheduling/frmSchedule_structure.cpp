@@ -133,8 +133,10 @@ void frmSchedule::DeleteChartItem(int row) {
     const ScopedValue changing(m_isChanging, true);
     while (const int child = g2aGantt1->firstChild(row))
         DeleteChartItem(child);
-    m_pending.forgetNew(g2aGantt1->cellText(row, Gantt::ColId));
-    m_newIds.removeAll(g2aGantt1->cellText(row, Gantt::ColId));
+    const bool isArea = g2aGantt1->barType(row) != GanttChart::TaskBar;
+    const QString id = isArea ? g2aGantt1->rowData(row) : g2aGantt1->cellText(row, Gantt::ColId);
+    if (isArea ? m_pending.forgetLine(id) : m_pending.forgetMachine(id))
+        m_newIds.removeAll(id);
     g2aGantt1->removeRow(row);
     showPending();
 }

@@ -69,6 +69,9 @@ TEST_F(PendingChangesTest, ForgetsWhatWasTakenBack) {
     EXPECT_TRUE(pending.isEmpty());
     pending.addOrder(newOrder(u"O2"_s));
     database().run(u"INSERT INTO z9prfi (Id,Id2) VALUES ('F1','O2')"_s); // entered with the order
+    pending.addOrder(newOrder(u"O3"_s));
+    database().run(u"INSERT INTO z9prfi (Id,Id2) VALUES ('F2','O3')"_s);
+    pending.deleteOrder(u"O3"_s);
     pending.deleteOrder(u"O1"_s);
     pending.discard();
     EXPECT_TRUE(pending.isEmpty());
@@ -134,6 +137,25 @@ TEST_F(PendingChangesTest, CorrectsTheHistoryOfMovedTimes) {
     EXPECT_EQ(history(u"O9"_s), u"2"_s);
 }
 
+TEST_F(PendingChangesTest, TakesThePlannedPersonsAlong) {
+    database().run(u"INSERT INTO z9tspf (Id,MachDate,Id_Pers,`InOut`) VALUES "
+                   "('1','M120240502080000','ANA',1),('2','M120240502100000','ANA',0)"_s);
+    const auto times = [] {
+        return database().run(u"SELECT MachDate FROM z9tspf ORDER BY Id"_s).simplified();
+    };
+    sche longer = first;
+    longer.EstiDateTime = u"20240502120000"_s;
+    pending.changeOrder(first, longer);
+    ASSERT_TRUE(pending.apply()) << messages.texts.join(u'|').toStdString();
+    EXPECT_EQ(times(), u"M120240502080000 M120240502120000"_s);
+    sche moved = first = read(u"O1"_s);
+    moved.MachDate = u"M1020240503080000"_s;
+    moved.EstiDateTime = u"20240503120000"_s;
+    pending.changeOrder(first, moved);
+    ASSERT_TRUE(pending.apply()) << messages.texts.join(u'|').toStdString();
+    EXPECT_EQ(times(), u"M1020240503080000 M1020240503120000"_s);
+}
+
 TEST_F(PendingChangesTest, KeepsWhatCouldNotBeWritten) {
     add(u"O2"_s, u"M120240503080000"_s, u"B-10"_s, Scst::Draft);
     pending.addOrder(newOrder(u"O2"_s)); // that id exists
@@ -173,8 +195,13 @@ TEST_F(PendingChangesTest, BuildsMachinesAndAreas) {
                         .start = u"20240502080000"_s,
                         .end = u"20240502090000"_s});
     pending.addMachine({.id = u"M4"_s, .line = {}, .order = u"N2"_s, .start = {}, .end = {}});
-    pending.forgetNew(u"M4"_s);
+    pending.forgetMachine(u"M4"_s);
     pending.moveMachine(u"M3"_s, u"L2"_s);
+    // What was to go into an area that is none after all stays where it is. Machines may be called like
+    // areas.
+    pending.addLine({.id = u"M3"_s, .parent = u"L2"_s});
+    pending.moveMachine(u"M1"_s, u"M3"_s);
+    pending.forgetLine(u"M3"_s);
     ASSERT_TRUE(pending.apply()) << messages.texts.join(u'|').toStdString();
     EXPECT_EQ(database().run(u"SELECT Id_Line,Id_Mach FROM z9lima"_s), u"L2\tM3\n"_s);
     EXPECT_EQ(read(u"N1"_s).MachDate, u"M320240502080000"_s);
