@@ -11,6 +11,10 @@ namespace {
 
 class RoutesTest : public ConfigurationTest {
 protected:
+    RoutesTest() { // the routes of the example plant are not theirs
+        for (const QString &table : {u"rout"_s, u"rous"_s, u"rost"_s})
+            rows(u"DELETE FROM z9"_s + table);
+    }
     static QString firstProduct() { return rows(u"SELECT MIN(Id) FROM z9prod WHERE ProdType=0"_s); }
     static void enter(const QString &description, const QString &product) {
         auto &routes = the<frmConfRoutes>();
