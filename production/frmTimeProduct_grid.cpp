@@ -186,11 +186,12 @@ void frmTimeProduct::OfferRunningOrder(const ListedProduction &record) {
     if (!Scst::ProcessHadOrderInStatus(StrId_Process, record.stamp, Scst::Working, id) ||
         !order.GetRecordById(id))
         return;
-    const QString product =
-        record.prodType == modMain::GoodProduct ? record.product : Prpr::ProdFather(record.product);
-    if (order.Id_Prod != product ||
-        VarnekLan::ShowMessage(u"scst_integrity_05"_s, order.OrderId + u": "_s + order.Comment) !=
-            VarnekLan::Yes)
+    const bool isOfOrder =
+        record.prodType == modMain::GoodProduct
+            ? record.product == order.Id_Prod
+            : Prpr::ProdBadRel(order.Id_Prod, record.prodType).contains(record.product, Qt::CaseInsensitive);
+    if (!isOfOrder || VarnekLan::ShowMessage(u"scst_integrity_05"_s,
+                                             order.OrderId + u": "_s + order.Comment) != VarnekLan::Yes)
         return;
     txtPN->setText(order.OrderId);
     modify();

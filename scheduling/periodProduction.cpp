@@ -52,11 +52,11 @@ QString productFor(const OrderPeriod &period, const Made &made) {
         return period.product;
     if (made.prodType != modMain::Scrap && made.prodType != modMain::Rework)
         return {};
-    const QString father = Prpr::ProdFather(made.product);
-    if (father == period.product)
+    const QStringList ofProduct = Prpr::ProdBadRel(period.product, made.prodType);
+    if (ofProduct.contains(made.product, Qt::CaseInsensitive))
         return made.product;
-    const QString kind = made.product.mid(father.size()); // of scrap or rework
-    for (const QString &related : Prpr::ProdBadRel(period.product, made.prodType)) {
+    const QString kind = made.product.mid(Prpr::ProdFather(made.product).size()); // of scrap or rework
+    for (const QString &related : ofProduct) {
         if (related.mid(period.product.size()) == kind)
             return related;
     }
