@@ -275,8 +275,8 @@ void frmViewSchedule::ShowIt(const Request &request) {
         txtFilter->setText(request.filter);
         step = 430;
         const bool lacksOrders = m_orders.grid()->rows() == 0 || (m_showsChart && m_isChartOld);
-        if ((lacksOrders || request.search) && Search() && txtFilter->visible())
-            txtFilter->setFocus(); // also before the window is active, else the area would take the keys
+        if ((lacksOrders || request.search) && Search())
+            modGUI_Uti::SafeSetFocus(txtFilter);
     } catch (const RunTimeError &failure) {
         tellFailure(failure, "ShowIt", step);
     }

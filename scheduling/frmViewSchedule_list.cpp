@@ -40,8 +40,12 @@ bool frmViewSchedule::Search() {
 }
 
 void frmViewSchedule::ViewRefresh() {
-    if (m_isRefreshing || m_periods) // the list is not to be seen then
+    if (m_periods) // the list is not to be seen then
         return;
+    if (m_isRefreshing || m_driver.Loading()) { // closed and opened again meanwhile
+        m_isOutOfDate = true;
+        return;
+    }
     const ScopedValue refreshing(m_isRefreshing, true);
     const ui::WaitCursor wait(this);
     const QStringList marked = m_orders.markedOrders();

@@ -107,8 +107,10 @@ void GanttChart::openMonth() {
     month->setValue(when.date());
     time->setValue(when.time());
     const auto take = [this, month, time] {
-        if (m_editor)
-            m_editor->setText(typedForm(QDateTime(month->value(), time->value(), Qt::UTC)));
+        if (!m_editor)
+            return;
+        m_editor->setText(typedForm(QDateTime(month->value(), time->value(), Qt::UTC)));
+        m_editor->setModified(true);
     };
     connect(month, &MonthView::dayClicked, this, take);
     connect(time, &TimePicker::changed, this, take);
@@ -161,7 +163,7 @@ void GanttChart::endEdit() {
         return;
     const int row = m_editedRow, col = m_editedColumn;
     const std::optional<QVariant> value = typedValue(m_editor->text());
-    const bool isNew = m_editor->isModified() || m_monthBox;
+    const bool isNew = m_editor->isModified(); // the text lacks the seconds of a date
     closeEditor();
     const Bar *bar = barOf(row);
     if (!value || !isNew || !bar)

@@ -508,6 +508,18 @@ TEST_F(ViewScheduleTest, KeysStayWhereTheyAreWhileTheChartIsFilled) {
     EXPECT_EQ(window.activeControl()->name(), u"txtFilter"_s);
 }
 
+TEST_F(ViewScheduleTest, SaysThatItIsOutOfDateWhenItOpensWhileTheChartIsFilled) {
+    addOrder(u"A"_s, u"IM03"_s, {Scst::Scheduled});
+    addOrder(u"B"_s, u"IM04"_s, {Scst::Scheduled});
+    open();
+    QTimer::singleShot(0, &window, [this] { open(); });
+    press(u"cmdViewType"_s);
+    EXPECT_TRUE(control(u"lblRefresh"_s).visible());
+    hand::click(control(u"lblRefresh"_s));
+    const auto &chart = control<ui::GanttChart>(u"g2aGantt1"_s);
+    EXPECT_EQ(chart.rowCount(), 3) << "an area and its orders";
+}
+
 TEST(QueryPageTest, ShowsOnePageAtATime) {
     ui::Form form(u"frmTest"_s);
     auto *grid = new ui::ListGrid(&form);

@@ -90,7 +90,7 @@ struct Chart : testing::Test {
     void type(int row, int col, const QString &text) {
         chart.setListPart(0.9);
         ASSERT_TRUE(chart.editCell(row, col));
-        editor()->setText(text);
+        QTest::keyClicks(editor(), text);
         QTest::keyClick(editor(), Qt::Key_Return);
     }
     // Earlier ones wait for their end.
@@ -157,6 +157,15 @@ TEST_F(Chart, DoesByTypingWhatADragDoes) {
         QTest::keyClick(editor(), Qt::Key_Escape);
     }
     EXPECT_EQ(bar(orders[0]), u"14. 06:00 to 14. 18:00"_s);
+}
+
+TEST_F(Chart, ADateThatIsOnlyLookedAtKeepsItsSeconds) {
+    chart.setListPart(0.9);
+    chart.setBarValue(orders[0], GanttChart::BarStart, at(12, 6).addSecs(24));
+    ASSERT_TRUE(chart.editCell(orders[0], Start));
+    QTest::keyClick(editor(), Qt::Key_Return);
+    EXPECT_EQ(chart.barValue(orders[0], GanttChart::BarStart).toDateTime(), at(12, 6).addSecs(24));
+    EXPECT_EQ(told, QStringList());
 }
 
 TEST_F(Chart, AsksBeforeACellIsEdited) {
