@@ -27,6 +27,7 @@
 #include "data/record/timeUsageChange.h"
 #include "data/record/tsio.h"
 #include "data/recordTexts.h"
+#include "production/frmTimeSheet.h"
 #include "scheduling/frmViewSchedule.h"
 #include "scheduling/newProduct.h"
 
@@ -500,13 +501,13 @@ void frmViewSchedule::InsertTimeUsageStatus(const QString &id, const QString &st
             return;
     }
     trace(u"Insert status at "_s + stamp);
-    modMain::TimeUsageChange change;
-    change.machine = id;
-    change.stamp = GetNowStamp();
-    change.start = stamp;
-    change.timeUsage = timeUsage;
-    change.nowInWindow = true;
-    change.syncWithErp = tellsErp;
-    modMain::ChangeMachineTimeUsage(change, hasLaunched);
+    // The time sheet knows who may enter the state and what must be said about it.
+    auto &sheet = the<frmTimeSheet>();
+    if (!sheet.ShowIt(
+            {.machine = id, .refresh = true, .returnTo = this, .show = false, .ignoreHistory = true}))
+        return;
+    sheet.StrDateTimeToInsert = stamp;
+    sheet.SelectTUAndProceed(timeUsage, frmTimeSheet::InsertPeriod,
+                             {.showInspections = false, .skipCheckIn = true}, hasLaunched);
     trace(u"Status change ended"_s);
 }
