@@ -36,8 +36,10 @@ void frmMain::noticePressed() {
     const ScopedValue asking(m_skipActivation, true);
     if (VarnekLan::ShowMessage(u"MarkAsViewed"_s) != VarnekLan::Yes)
         return;
-    if (Envi::MarkAsViewed(m_forecastId, program().person.Id))
-        HideAlertLabel();
+    if (!Envi::MarkAsViewed(m_forecastId, program().person.Id))
+        return;
+    HideAlertLabel();
+    ShowProcessLabels(m_showsMachine && !m_isEnlarged); // what the notice has covered
 }
 
 void frmMain::HideAlertLabel() {

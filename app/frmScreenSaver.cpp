@@ -81,11 +81,15 @@ void frmScreenSaver::ShowScreenSaverReports() {
     showModeless();
 }
 
-// Without reports the present page stays.
+// Machines without reports have no turn; when none has any more, the present page stays.
 void frmScreenSaver::NextScreenSaverProcess() {
-    const int dashboard = dashboardOf(m_machines.value(m_next));
-    if (dashboard != 0 && open(dashboard))
+    int dashboard = 0;
+    for (qsizetype tried = 0; tried < m_machines.size() && dashboard == 0; ++tried) {
+        dashboard = dashboardOf(m_machines[m_next]);
         advance();
+    }
+    if (dashboard != 0)
+        open(dashboard);
 }
 
 bool frmScreenSaver::open(int dashboard) {

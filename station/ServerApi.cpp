@@ -96,6 +96,11 @@ HttpReply reply(int status, const JsonValue &data, const QString &message) {
     return {200, document.JSON().toUtf8(), "application/json; charset=utf-8"};
 }
 
+// The path alone: queries hold passwords and session ids.
+void noteFailure(const QString &path, const RunTimeError &error) {
+    VarnekLogWin::WriteLogRecord(VarnekLogWin::Error, u"ServerApi"_s, path + u": "_s + error.description());
+}
+
 } // namespace
 
 HttpReply ServerApi::answer(const HttpRequest &request) {
@@ -122,15 +127,18 @@ HttpReply ServerApi::answer(const HttpRequest &request) {
         } catch (const ApiError &error) {
             return reply(error.status, nullptr, error.message);
         } catch (const RunTimeError &error) {
-            // The path alone: queries hold passwords and session ids.
-            VarnekLogWin::WriteLogRecord(VarnekLogWin::Error, u"ServerApi"_s,
-                                         QLatin1String(route.path) + u": "_s + error.description());
+            noteFailure(path, error);
             return reply(2, nullptr, error.description());
         }
     }
-    if (request.path.compare("/tarskZ9/client/index.php"_L1, Qt::CaseInsensitive) == 0)
-        return dashboard(request);
-    return WebPages::answer(request);
+    try {
+        const bool isDashboard =
+            request.path.compare("/tarskZ9/client/index.php"_L1, Qt::CaseInsensitive) == 0;
+        return isDashboard ? dashboard(request) : WebPages::answer(request);
+    } catch (const RunTimeError &error) {
+        noteFailure(request.path, error);
+        return {500, "Server error"};
+    }
 }
 
 // The server can't stand still as a terminal does: until the wait is over it refuses everybody of that name.

@@ -158,14 +158,20 @@ TEST_F(MainViewsTest, ShowsReportsWhileTheTerminalRests) {
     device.ScrPresent = 30;
     SetCurrentDevice(device);
     program().device.Processes = u"PK09,IM01,IM02"_s;
+    database().run(u"DELETE FROM z9tade WHERE Id_Mach='PK09'"_s);
     screens().showScreenSaver();
     ASSERT_TRUE(screens().isScreenSaverShown());
     auto &saver = the<frmScreenSaver>();
     EXPECT_TRUE(saver.isVisible());
-    const QString first = saver.find<ui::WebBrowser>(u"wbrMain"_s)->tag();
-    EXPECT_TRUE(first.contains(u"&pres_tab=1&")) << "no page";
-    saver.NextScreenSaverProcess();
-    EXPECT_NE(saver.find<ui::WebBrowser>(u"wbrMain"_s)->tag(), first);
+    const auto page = [&] { return saver.find<ui::WebBrowser>(u"wbrMain"_s)->tag(); };
+    EXPECT_TRUE(page().contains(u"&pres_tab=1&")) << "no page";
+    // Round again, past the one that has none.
+    for (int turn = 1; turn <= 3; ++turn) {
+        const QString before = page();
+        clockwork::step(30'000);
+        saver.NextScreenSaverProcess();
+        EXPECT_NE(page(), before) << turn;
+    }
     emit saver.find<ui::WebBrowser>(u"wbrMain"_s)->pageClicked();
     EXPECT_FALSE(saver.isVisible());
     EXPECT_FALSE(screens().isScreenSaverShown());

@@ -83,3 +83,9 @@ TEST_F(WebPagesTest, ShowsDashboardsToWhoMayLogIn) {
     EXPECT_TRUE(refused.text().contains(modCommon::LookupLangText(u"8"_s, u"en"_s)));
     EXPECT_FALSE(dashboard(u"ZREPORTS_CACHE"_s, u""_s).text().contains(u"IM01"));
 }
+
+TEST_F(WebPagesTest, OutlivesWhatTheDatabaseRefuses) {
+    database().run(u"RENAME TABLE z9pefv TO gone"_s);
+    EXPECT_EQ(dashboard(u"ADMIN"_s, u"test"_s).status, 500);
+    EXPECT_TRUE(get(u"/tarskZ9/help/en/Main.html"_s).ok()) << "the station has ended";
+}
