@@ -322,16 +322,16 @@ void frmMain::ChooseResolution() {
 
 void frmMain::LogOut(bool showLogIn) {
     const QString error = endSession({});
-    if (!showLogIn)
-        return;
-    ResetMainWindow();
-    hide();
-    program().link.MainWindowShown = false;
-    forgetSearches();
-    if (ui::Form *configuration = ui::findForm(u"frmConf"_s))
-        configuration->unload();
-    modGUI_Uti::UseTerminalLanguage();
-    modGUI_Uti::ShowWhoAmIForm({});
+    if (showLogIn) {
+        ResetMainWindow();
+        hide();
+        program().link.MainWindowShown = false;
+        forgetSearches();
+        if (ui::Form *configuration = ui::findForm(u"frmConf"_s))
+            configuration->unload();
+        modGUI_Uti::UseTerminalLanguage();
+        modGUI_Uti::ShowWhoAmIForm({});
+    }
     if (!error.isEmpty())
         VarnekLan::ShowMessage(u"79"_s, error);
 }

@@ -238,6 +238,7 @@ private:
     bool ReadSelectedMeasures();
     void TakeChosenMeasures();
     void toggleMeasureList();
+    void placeMeasureList();
     void showTable(const DataTable &table);
     void setColumns(const QList<QStringList> &samples);
     void ShowOEETable();

@@ -73,7 +73,8 @@ QString frmMain::targetName() const {
 
 void frmMain::createArea() {
     const ScopedValue asking(m_skipActivation, true);
-    if (modGUI_Uti::CreateArea(m_menuTarget))
+    const bool isTop = m_menuTarget == program().company.CurrentCompanyId;
+    if (modGUI_Uti::CreateArea(isTop ? QString() : m_menuTarget))
         readAgain();
 }
 

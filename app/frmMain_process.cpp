@@ -199,8 +199,10 @@ void frmMain::showStatus(const MachineStatus &status) {
         FillGridTypes();
     if (isOtherPeriod || GetGridType().view != view)
         ShowMainView();
-    else if (isOtherProduct && lstMeasure->visible())
+    else if (isOtherProduct && lstMeasure->visible()) {
         LoadMeasureList();
+        grdData->drawCells();
+    }
     // Questions come when the answer of the reader has been shown.
     QTimer::singleShot(0, this, &frmMain::checkStatus);
     ArmFlashTimer();
@@ -235,7 +237,10 @@ void frmMain::showSwitch() {
     if (!hasSwitch)
         return;
     m_isOn = m_status.timeUsageType == 0 && !m_status.machine.State.Id_TU.isEmpty();
-    cmdOnOff->setBackColor(modCommon::PresentColor(modCommon::TimeUseTypeColorRole(m_status.timeUsageType)));
+    const int role = m_status.machine.State.Id_TU.isEmpty()
+                         ? buttonRole
+                         : modCommon::TimeUseTypeColorRole(m_status.timeUsageType);
+    cmdOnOff->setBackColor(modCommon::PresentColor(role));
     modTooltips::FindFormTooltip(this, u"tINIcmdOnOff"_s, u"MainWindow.html"_s);
 }
 

@@ -312,7 +312,7 @@ void frmMain::checkInOrOut() {
     const ScopedValue asking(m_skipActivation, true);
     const bool assigns = person.HasRole(Pers::ExceedsOperatorLimit) || program().options.AllowInOutByArea;
     if (assigns && screens().assignPersons) {
-        screens().assignPersons({.machine = m_machine, .returnTo = this}, m_walk.areaId());
+        screens().assignPersons({.machine = m_machine, .returnTo = this}, m_walk.areaToAsk());
         return;
     }
     modGUI_Uti::InOutDecision decision;

@@ -212,10 +212,14 @@ void frmMain::ShowInOutGrid(bool ofTeams) {
     for (const int letters : ofTeams ? QList<int>{8, 16, 16, 16, 16} : QList<int>{8, 15, 8, 30, 16, 16})
         samples << QStringList(QString(letters, u'N'));
     const QString titles = VarnekLan::TranslateText(ofTeams ? u"grtInOutTeam"_s : u"grtInOut"_s);
+    const int topRow = grdData->topRow();
+    const ui::RedrawOff still(*grdData);
+    grdData->setRows(0);
     setColumns(samples);
     grdData->addItem(QString(titles).replace(u',', u'\t'));
     if (ofTeams)
         modMain::FillTeamInOutGrid(grdData, m_machine, m_from, m_to, m_cellColors);
     else
         modMain::FillPersonInOutGrid(grdData, m_machine, m_from, m_to, m_cellColors);
+    grdData->setTopRow(topRow);
 }

@@ -276,9 +276,9 @@ void frmMain::switchChoices() {
 
 void frmMain::addToArea() {
     const ScopedValue asking(m_skipActivation, true);
-    const QString area = m_walk.areaId();
-    const bool isAdded =
-        m_walk.areMachines() ? modGUI_Uti::ChooseProcessForArea(area) : modGUI_Uti::CreateArea(area);
+    const QString area = m_walk.areaToAsk(); // machines stand in areas, not in the company itself
+    const bool isAdded = m_walk.isBelowTop() && m_walk.areMachines() ? modGUI_Uti::ChooseProcessForArea(area)
+                                                                     : modGUI_Uti::CreateArea(area);
     if (isAdded)
         readAgain();
 }

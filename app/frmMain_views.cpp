@@ -174,15 +174,12 @@ void frmMain::ShowMainView() {
     AFWidget->setVisible(isSpc);
     if (isSpc)
         ResetGridForPicture();
-    if (shown.view == PersonsInOut || shown.view == TeamsInOut)
-        ShowInOutGrid(shown.view == TeamsInOut);
     if (shown.view >= FirstWebTab)
         showWebTab(m_status.dashboards.value(shown.view - FirstWebTab).id);
     grdData->setVisible(shown.mode == AsGrid || isSpc);
     refreshFigures();
 }
 
-// What moves with the time; the rest is read when somebody asks for it.
 void frmMain::refreshFigures() {
     const ShownView shown = GetGridType();
     if (shown.view == SpcChart || shown.view == SpcHistogram)
@@ -191,6 +188,8 @@ void frmMain::refreshFigures() {
         ShowOEETable();
     else if (shown.view == Failures || shown.view == FailuresOfProduct)
         ShowMtbfTable(shown.view == FailuresOfProduct);
+    else if (shown.view == PersonsInOut || shown.view == TeamsInOut)
+        ShowInOutGrid(shown.view == TeamsInOut);
     else if (shown.mode == AsDashboard)
         ShowDashboard();
     if (!picPath->visible())
@@ -261,8 +260,10 @@ void frmMain::drawDataCell(ui::Surface &surface, int row, int col, int left, int
 
 void frmMain::LoadMeasureList() {
     const QString shown = m_machine + u'\t' + m_product;
-    if (std::exchange(m_measuresOf, shown) == shown)
+    if (std::exchange(m_measuresOf, shown) == shown) {
+        ReadSelectedMeasures(); // another machine was shown meanwhile
         return;
+    }
     const ScopedValue filling(m_isFilling, true);
     lstMeasure->clear();
     lstMeasure->addItems(MeasSet::LoadByProductAndProcess(m_product, m_machine));
@@ -273,6 +274,7 @@ void frmMain::LoadMeasureList() {
                                     : std::max(0, VarnekUti::FindListItem(m_alertMeasure, lstMeasure, false)),
                                 true);
     ReadSelectedMeasures();
+    placeMeasureList();
 }
 
 bool frmMain::ReadSelectedMeasures() {
@@ -296,10 +298,8 @@ void frmMain::TakeChosenMeasures() {
         grdData->drawCells();
 }
 
-// Upwards over the chart, as far as it has entries.
-void frmMain::toggleMeasureList() {
-    m_isMeasureListOpen = !m_isMeasureListOpen;
-    cmdMeasureMore->setCaption(m_isMeasureListOpen ? u"-"_s : u"+"_s);
+// Open it reaches up over the chart, as far as it has entries.
+void frmMain::placeMeasureList() {
     const int resting = cmbGrdType->height();
     const int rows = std::max(1, lstMeasure->listCount());
     const int bottom = cmbGrdType->top() + resting;
@@ -309,6 +309,12 @@ void frmMain::toggleMeasureList() {
                            : resting;
     lstMeasure->moveTo(lstMeasure->left(), bottom - height, lstMeasure->width(), height);
     lstMeasure->bringToFront();
+}
+
+void frmMain::toggleMeasureList() {
+    m_isMeasureListOpen = !m_isMeasureListOpen;
+    cmdMeasureMore->setCaption(m_isMeasureListOpen ? u"-"_s : u"+"_s);
+    placeMeasureList();
     if (m_isMeasureListOpen) {
         modGUI_Uti::SafeSetFocus(lstMeasure);
         return;

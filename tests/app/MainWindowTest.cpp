@@ -401,6 +401,14 @@ TEST_F(MainWindowTest, ChangesThePlantFromItsMenus) {
     EXPECT_EQ(ask(times), u"180 180"_s);
 }
 
+// Whose name is not its id.
+TEST_F(MainWindowTest, CreatesAreasBelowTheCompany) {
+    ASSERT_NE(program().company.shownName(), program().company.CurrentCompanyId);
+    willAnswer({u"HALL3"_s, u"Paint shop"_s});
+    emit control("cmdAddProcArea").clicked();
+    EXPECT_TRUE(hand::waitUntil([] { return idsOnTiles().contains(u"HALL3"); }));
+}
+
 // Who is not offered keeps the machine.
 TEST_F(MainWindowTest, LetsPersonsInFromItsMenus) {
     VarnecPDB::PdbSetValue(u"Opti"_s, u"AllowUsersSelfRegistration"_s, u"1"_s);
@@ -449,6 +457,16 @@ TEST_F(MainWindowTest, ShowsFiguresBesideTheirObjectives) {
         EXPECT_TRUE(hand::waitUntil([&] { return grid.rows() > 1; })) << view;
         hand::shot(window(), u"frmMain_"_s + QString::fromLatin1(view));
     }
+
+    // Who comes meanwhile is listed after the next refresh.
+    const int rows = grid.rows();
+    const QString now = VarnekUtiCommon::GetNowStamp();
+    database().run(
+        u"INSERT INTO z9tspe (Id,MachDate,Id_Pers,`InOut`,OperNames) VALUES ('new','IM01%1','GUEST',1,'GUEST')"_s
+            .arg(now));
+    clockwork::step(5000);
+    emit control("cmdRefresh").clicked();
+    EXPECT_TRUE(hand::waitUntil([&] { return grid.rows() == rows + 1; }));
 }
 
 TEST_F(MainWindowTest, RemembersTheTreeAndItsSize) {
