@@ -37,6 +37,11 @@ static const Windows windows{
                                 press(form, u"cmdViewType"_s);
                                 form.RefreshMng({}, VarnekUtiCommon::GetNowStamp()); // out of date
                             }),
+    window<frmViewSchedule>("frmViewSchedule.needs",
+                            [](frmViewSchedule &form) {
+                                press(form, u"cmdViewType"_s);
+                                form.find<ui::CheckBox>(u"chkHistogram"_s)->setValue(ui::CheckTicked);
+                            }),
     window<frmViewSchedule>("frmViewSchedule.large",
                             [](frmViewSchedule &form) { press(form, u"cmdGraphExpand"_s); }),
     window<frmViewSchedule>("frmViewSchedule.periods",
