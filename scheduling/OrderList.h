@@ -38,8 +38,8 @@ public:
     void fill(const sche::GridRows &orders);
     void fitColumns();                     // after a row was changed or added
     int rowOf(const QString &order) const; // by its id; -1 without one
-    // Many searches follow: a row that has taken its text apart answers at once.
-    void prepareSearch(int row);
+    // Rows from this one on were added at the end: each goes where the sort column has it.
+    void sortIn(int first);
     QList<int> markedRows() const;
     int singleMarkedRow() const; // -1: none or several
     QStringList markedOrders() const;

@@ -40,11 +40,10 @@ void PendingChanges::discard() {
 // --- Orders
 
 qsizetype PendingChanges::placeOf(const QString &id) const {
-    for (qsizetype i = 0; i < m_orders.size(); ++i) {
-        if (m_orders[i].order.Id == id)
-            return i;
-    }
-    return -1;
+    qsizetype place = m_orders.size() - 1; // the latest one is asked for most
+    while (place >= 0 && m_orders[place].order.Id != id)
+        --place;
+    return place;
 }
 
 bool PendingChanges::isNew(const QString &id) const {

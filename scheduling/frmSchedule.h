@@ -110,7 +110,7 @@ private:
     class Importing;
     void importOrders();
     bool ImportFromClipboard(bool asks); // else what is usual counts
-    bool replacedOrders(const QString &orderId, QStringList &orders);
+    bool replacedOrders(const QString &orderId, bool isShown, QStringList &orders);
     void removeOrder(const QString &order);
     void AddImportedLinks(const QString &successor, const QStringList &predecessors, const QList<int> &types,
                           QStringList &faults);

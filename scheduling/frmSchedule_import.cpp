@@ -58,8 +58,6 @@ public:
         f.cmdImport->setCaption(VarnekLan::TranslateText(u"Stop"_s));
         f.cmdImport->setIcon(IC_Close);
         f.g2aGantt1->beginUpdate();
-        for (int row = 0; row < f.m_orders.grid()->rows(); ++row)
-            f.m_orders.prepareSearch(row);
     }
     ~Importing() {
         f.g2aGantt1->endUpdate();
@@ -67,6 +65,10 @@ public:
         f.cmdImport->setCaption(VarnekLan::TranslateText(u"cmdImport"_s));
         f.cmdImport->setIcon(IC_Sche_Import);
         f.m_isImporting = false;
+        int first = f.m_orders.grid()->rows();
+        while (first > 0 && f.m_pending.isNew(f.m_orders.cell(first - 1, sche::ColId)))
+            --first;
+        f.m_orders.sortIn(first);
         f.m_orders.fitColumns();
         f.showPending();
     }
@@ -215,6 +217,9 @@ void frmSchedule::ImportCsvFile(const QString &path) {
         Progress progress(VarnekLan::GetMessageText(u"Importing"_s, QFileInfo(path).fileName()));
         OrderImport import;
         QHash<QString, QString> ids; // by the keys of the file
+        QSet<QString> shown;         // numbers of orders, upper case
+        for (int row = 0; row < m_orders.grid()->rows(); ++row)
+            shown << m_orders.cell(row, sche::ColOrderId).toUpper();
         QList<ImportedOrder> linked;
         for (qsizetype i = 0; i < rows.size() && goesOn(i, rows.size(), progress); ++i) {
             const QString place = QString::number(i + 2) + u": "_s; // the titles are the first row
@@ -226,12 +231,14 @@ void frmSchedule::ImportCsvFile(const QString &path) {
             }
             const sche &order = imported->planned.order;
             QStringList replaced;
-            if (answer != VarnekLan::Yes && !replacedOrders(order.OrderId, replaced)) {
+            if (answer != VarnekLan::Yes &&
+                !replacedOrders(order.OrderId, shown.contains(order.OrderId), replaced)) {
                 faults << place + VarnekLan::GetMessageText(u"NotOwner"_s) + u' ' + order.OrderId;
                 continue;
             }
             if (!InsertNew(imported->planned))
                 break;
+            shown << order.OrderId;
             for (const QString &former : std::as_const(replaced))
                 removeOrder(former);
             if (!imported->key.isEmpty())
@@ -252,13 +259,13 @@ void frmSchedule::ImportCsvFile(const QString &path) {
 }
 
 // Those of the same number. False: one of them has begun, or is somebody else's.
-bool frmSchedule::replacedOrders(const QString &orderId, QStringList &orders) {
+bool frmSchedule::replacedOrders(const QString &orderId, bool isShown, QStringList &orders) {
     const auto mayReplace = [](const QString &line, int status, const QString &author) {
         return modMain::UserHasLineRole(schedulesAreas, line)
                    ? status < Scst::Working
                    : status == Scst::Draft && author == program().person.Id;
     };
-    for (int row = 0; row < m_orders.grid()->rows(); ++row) {
+    for (int row = 0; isShown && row < m_orders.grid()->rows(); ++row) {
         if (m_orders.cell(row, sche::ColOrderId).compare(orderId, Qt::CaseInsensitive) != 0)
             continue;
         if (!mayReplace(m_orders.cell(row, sche::ColLine), m_orders.cell(row, sche::ColStatus).toInt(),

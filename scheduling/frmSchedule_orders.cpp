@@ -69,12 +69,10 @@ void frmSchedule::insertRow(const PlannedOrder &planned) {
     texts.mark = u"Y"_s;
     const QStringList cells = order.RecordForGrid(texts).split(u'\t');
     const int place = modGUI_Uti::ScheduleGridInsertRow(!m_pending.isNew(order.Id), m_orders.grid(), order,
-                                                        cells, m_orders.sortColumn(), false);
+                                                        cells, m_orders.sortColumn(), m_isImporting);
     if (place < 0)
         return;
     m_orders.grid()->addItem(cells.join(u'\t'), place);
-    if (m_isImporting)
-        m_orders.prepareSearch(place);
 
     int task = g2aGantt1->findRow(order.Id);
     QHash<QString, int> known;

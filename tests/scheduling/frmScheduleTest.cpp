@@ -256,6 +256,22 @@ TEST_F(PlanTest, PlansDraftsByItself) {
     EXPECT_TRUE(canApply());
 }
 
+TEST_F(PlanTest, PutsOrdersBehindThoseThatTheyWaitForBeforeItPlans) {
+    plan(u"O4"_s, u"M1020240503090000"_s, u"D-10"_s, Scst::Working, u"4"_s);
+    database().run(u"INSERT INTO z9scsc (Id_Sche,Id_Pred,Type) VALUES ('O2','O1',1),('O4','O1',1);"
+                   "UPDATE z9sche SET EstiDateTime='20240503100000' WHERE Id='O1'"_s);
+    form.ShowIt({.line = u"L1"_s});
+    search();
+    select(0);
+    willType({u"06/05/2024 08:00:00"_s, u"0"_s}); // no plan is wanted
+    press(u"cmdReschedule"_s);
+    EXPECT_EQ(column(sche::ColMachDate), u"M120240502080000 M120240503100000 M1020240503090000"_s)
+        << messages.texts.join(u'|').toStdString();
+    press(u"cmdApply"_s);
+    EXPECT_EQ(read(u"O2"_s).EstiDateTime, u"20240503140000"_s);
+    EXPECT_EQ(read(u"O4"_s).PlannedDate(), u"20240503090000"_s); // it runs
+}
+
 TEST_F(PlanTest, ImportsOrdersFromAFile) {
     const auto row = [](const QString &orderId, const QString &comment, const QString &key,
                         const QString &predecessors = {}) {
