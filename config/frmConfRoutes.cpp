@@ -31,6 +31,11 @@ frmConfRoutes::frmConfRoutes()
     connect(cmdRoute, &TarskButton::clicked, this, &frmConfRoutes::showSteps);
 }
 
+void frmConfRoutes::entriesShown() {
+    txtId_Prod_LostFocus();
+    cmdRoute->setEnabled(chosen() != nullptr);
+}
+
 // --- The product
 
 void frmConfRoutes::entryTaken(int operation, const QString &) {

@@ -14,7 +14,7 @@ public:
 protected:
     QList<rout> readAll() override { return rout::LoadRoutes(); }
     bool isRight(rout &typed, const rout *former) const override;
-    void entriesShown() override { txtId_Prod_LostFocus(); }
+    void entriesShown() override;
     bool store(const Changes &changes, QString &reason) override;
 
 private:
