@@ -311,6 +311,8 @@ void frmScheduleEdit::ShowIt(const Opening &opening) {
     showRights();
     m_shownStartAndEnd = startAndEnd();
     openFrom(opening.returnTo);
+    // For an order that has ended there is no new one.
+    showEstimate(isNewOrder() ? QString() : m_order.EstiDateTime, isNewOrder() ? 0 : m_order.Esti);
     RefreshEstimate(true);
     if (m_mode != New)
         MyFieldsRefresh();

@@ -188,16 +188,20 @@ std::optional<modGUI_Uti::ScheduleInputs> frmScheduleEdit::exactInputs(bool chec
     return inputs;
 }
 
+void frmScheduleEdit::showEstimate(const QString &end, int seconds) {
+    m_plannedSeconds = seconds;
+    m_estimatedEnd = end;
+    const QDateTime moment = StampToDate(end);
+    lblEstimatedFinishDate->setCaption(
+        end.isEmpty() ? QString() : localform::shortDate(moment) + u' ' + localform::longTime(moment));
+}
+
 void frmScheduleEdit::RefreshEstimate(bool check) {
     const ui::WaitCursor wait(this);
     const auto inputs = exactInputs(check);
     const auto estimate = inputs ? modGUI_Uti::ComputeScheduleTimes(*inputs) : std::nullopt;
-    if (!estimate)
-        return;
-    m_plannedSeconds = estimate->seconds;
-    m_estimatedEnd = DateToStamp(estimate->end);
-    lblEstimatedFinishDate->setCaption(localform::shortDate(estimate->end) + u' ' +
-                                       localform::longTime(estimate->end));
+    if (estimate)
+        showEstimate(DateToStamp(estimate->end), estimate->seconds);
 }
 
 void frmScheduleEdit::CalcDueDate(bool check) {

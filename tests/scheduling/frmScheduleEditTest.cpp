@@ -167,6 +167,21 @@ TEST_F(OrderDialogTest, LeavesTheStatusToThoseWhoPlanTheArea) {
     EXPECT_EQ(combo(u"cmbStatus"_s).listCount(), 1);
 }
 
+TEST_F(OrderDialogTest, KeepsTheEstimateOfAnOrderThatHasEnded) {
+    fillNew();
+    emit hand::control<TarskButton>(form, u"cmdCancel"_s).clicked();
+    sche order = add(u"O1"_s, u"M120240502080000"_s, u"A-10"_s, Scst::Ended, u"20240502080000"_s);
+    order.Ended = u"20240502090000"_s;
+    order.DueDate = u"20240503080000"_s;
+    order.EstiDateTime = u"20240502093000"_s;
+    order.CycleT = order.CycleQ = 1;
+    open(frmScheduleEdit::Change, order);
+    type(u"txtComment"_s, u"x"_s);
+    accept();
+    ASSERT_EQ(screen.replaced.size(), 1) << messages.texts.join(u'|').toStdString();
+    EXPECT_EQ(screen.replaced[0].order.EstiDateTime, order.EstiDateTime);
+}
+
 TEST_F(OrderDialogTest, AsksBeforeAStartOrTypedValuesAreLost) {
     sche order = add(u"O1"_s, u"M120240502080000"_s, u"A-10"_s, Scst::Paused, u"20240502080000"_s);
     open(frmScheduleEdit::Change, order);
