@@ -6,6 +6,7 @@
 #include "core/common/Regional.h"
 #include "core/common/modCommon.h"
 #include "core/lang/VarnekLan.h"
+#include "core/system/ProgramState.h"
 #include "core/system/RunTimeError.h"
 #include "core/ui/FieldFormat.h"
 #include "core/ui/colors.h"
@@ -138,6 +139,7 @@ void frmCalendarTS::connectControls() {
 void frmCalendarTS::ShowIt(const ShowRequest &request, const QString &line) {
     const ui::WaitCursor wait(this);
     setCaption(modGUI_Uti::WindowCaption(VarnekLan::TranslateText(u"CalendarTS"_s)));
+    calCalendar->setLocale(QLocale(program().language.CurrentLanguage)); // names of days
     m_lines = modGUI_Uti::FillLinesCombo(cmbLine, false, true);
     cmbLine->setListIndex(std::max(0, int(m_lines.indexOf(line))));
     fillMachines();
