@@ -22,6 +22,39 @@ ChangeRecord productionRecord(int number) {
         .value(12.5);
 }
 
+// A changed number of a row that is there.
+ChangeRecord updateRecord(int number) {
+    return ChangeRecord::update(u"TSPR"_s)
+        .set(u"QT"_s, number)
+        .where(u"Id"_s, u"20240101080000"_s + QString::number(number % changes + 1));
+}
+
+using Record = ChangeRecord (*)(int number);
+
+bool compare(const char *name, double goal, Record record, odbc::Connection &bare) {
+    int number = 0;
+    bool good = true;
+    const auto send = [&] {
+        for (int change = 0; change < changes; ++change)
+            good &= VarnekCom::SendChange(u"Change"_s, record(++number));
+    };
+    QStringList statements;
+    for (int change = 0; change < changes * (rounds + 1); ++change) {
+        const QStringList fields = record(++number).text().split(u'\t');
+        statements.emplaceBack();
+        modCommon::BuildChangeSql(bare, sqlTable(fields[0]), fields[1], fields[2], fields[3], false,
+                                  statements.last());
+    }
+    const auto execute = [&] {
+        for (int change = 0; change < changes; ++change)
+            good &= bare.begin() && bare.execute(statements.takeLast()) == 1 && bare.commit();
+    };
+    const bool reached = bench::compare(name, goal, rounds, send, execute);
+    if (!good)
+        std::puts("A change failed");
+    return good && reached;
+}
+
 } // namespace
 
 int main(int argc, char **argv) {
@@ -34,26 +67,7 @@ int main(int argc, char **argv) {
     const CompanyState &company = program().company;
     if (!bare.open(databaseTarget(company.CurrentDBIP, company.CurrentDBPort, company.CurrentCompanyId)))
         return 2;
-
-    int number = 0;
-    bool good = true;
-    const auto send = [&] {
-        for (int change = 0; change < changes; ++change)
-            good &= VarnekCom::SendChange(u"New TSPR"_s, productionRecord(++number));
-    };
-    QStringList statements;
-    for (int change = 0; change < changes * (rounds + 1); ++change) {
-        const QStringList record = productionRecord(++number).text().split(u'\t');
-        statements.emplaceBack();
-        modCommon::BuildChangeSql(bare, sqlTable(record[0]), record[1], record[2], record[3], false,
-                                  statements.last());
-    }
-    const auto execute = [&] {
-        for (int change = 0; change < changes; ++change)
-            good &= bare.begin() && bare.execute(statements.takeLast()) == 1 && bare.commit();
-    };
-    const bool reached = bench::compare("send 1,000 changes", 2, rounds, send, execute);
-    if (!good)
-        std::puts("A change failed");
-    return good && reached ? 0 : 1;
+    const bool insertions = compare("send 1,000 new rows", 1.2, productionRecord, bare);
+    const bool updates = compare("send 1,000 changed rows", 2.5, updateRecord, bare);
+    return insertions && updates ? 0 : 1;
 }

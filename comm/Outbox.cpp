@@ -2,6 +2,7 @@
 
 #include "comm/VarnekCom.h"
 #include "core/common/VarnekUtiCommon.h"
+#include "core/common/modCommon.h"
 #include "core/db/EDB.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
@@ -14,7 +15,8 @@ namespace {
 constexpr size_t filesAtOnce = 11; // as many as one change can span
 constexpr qsizetype openPackets = 16;
 
-// A packet's record "R" tells which transaction its last messages belong to, and how many they are.
+// A packet's record "R" tells which transaction its last messages belong to, and how many they are; or that
+// the last one tells of an insertion on its own.
 constexpr int notePlace = 3;
 constexpr int messageRecords = 3;
 constexpr int headerRecords = 5;
@@ -23,9 +25,14 @@ QStringList noteRecord(const QString &note) {
     return {u"R"_s, note};
 }
 
+constexpr auto insertionNote = "I"_L1;
+const TransactionMark insertionMark{.number = -1};
+
 QString noteText(const TransactionMark &mark, int messages) {
     if (mark.number == 0)
         return {};
+    if (mark.number == insertionMark.number)
+        return insertionNote;
     return QStringList{mark.device, mark.writer, QString::number(mark.number), QString::number(messages)}
         .join(u'\t');
 }
@@ -40,18 +47,37 @@ bool removeNewest(RecordFile &file, int messages) {
     return done;
 }
 
+// Has the row been inserted of which the last message tells? Nothing: the server can't be asked now.
+std::optional<bool> isLastRowThere(const QString &packet) {
+    constexpr int all = std::numeric_limits<int>::max();
+    const auto part = VarnekCom::ReadPacketMessages(packet, all, all);
+    if (!part || !edb().canWrite())
+        return {};
+    const QStringList change = part->messages.split(u'~').value(3 * part->count - 1).split(u'\t');
+    const QString table = sqlTable(change[0]);
+    odbc::Connection &connection = *edb().ConWrite();
+    if (connection.columns(table).empty())
+        return {};
+    const QString key = modCommon::KeyCondition(connection, table, change.value(2));
+    return edb().hasCommitted({.addedRow = table + u" WHERE "_s + key});
+}
+
 // False when it can't be told now, or not be put right.
 bool settlePacket(const QString &packet, const QString &note) {
     const QStringList parts = note.split(u'\t');
-    if (parts.size() != 4)
+    const bool isInsertion = note == insertionNote;
+    if (parts.size() != 4 && !isInsertion)
         return true;
-    const std::optional<bool> committed = edb().hasCommitted({parts[0], parts[1], parts[2].toLongLong()});
+    const std::optional<bool> committed =
+        isInsertion ? isLastRowThere(packet)
+                    : edb().hasCommitted({parts[0], parts[1], parts[2].toLongLong()});
     if (!committed || *committed)
         return committed.has_value();
-    qWarning().noquote() << packet << "takes back" << parts[3] << "messages of a transaction that failed";
+    const int messages = isInsertion ? 1 : parts[3].toInt();
+    qWarning().noquote() << packet << "takes back" << messages << "messages of a transaction that failed";
     RecordFile file;
     return VarnecPDB::OpenPdbTable(file, packet, false, RecordFile::ReadWrite) &&
-           removeNewest(file, parts[3].toInt());
+           removeNewest(file, messages);
 }
 
 // Folder and company that packets belong to.
@@ -107,6 +133,10 @@ bool Outbox::add(const std::vector<OutgoingMessage> &messages, QString &error) {
     return true;
 }
 
+bool Outbox::addBeforeInsertion(const OutgoingMessage &message, QString &error) {
+    return store({message}, insertionMark, error);
+}
+
 void Outbox::takeBackLast() {
     if (edb().inTransaction())
         m_waiting.resize(m_waiting.size() - m_addedLast);
@@ -125,7 +155,6 @@ void Outbox::finish(bool committed) {
         carryOut(actions);
 }
 
-// Nothing joins the messages before it is known what became of them.
 void Outbox::keepUndecided() {
     m_isSettled = false;
     m_undecidedActions = std::exchange(m_afterCommit, {});
@@ -173,7 +202,7 @@ bool Outbox::store(const std::vector<OutgoingMessage> &messages, const Transacti
         return true;
     const bool isPrepared = prepare(messages, error);
     note(mark);
-    if (!isPrepared || !write(error)) {
+    if (!isPrepared || !write(mark, error)) {
         takeBackStored();
         return false;
     }
@@ -232,21 +261,33 @@ void Outbox::note(const TransactionMark &mark) {
     }
 }
 
-bool Outbox::write(QString &error) {
-    if (m_stored.size() == 1) {
-        RecordFile &file = *m_stored.front().file;
-        bool good = file.begin();
-        const RecordFile::Addition &content = m_stored.front().content;
-        for (const QStringList &record : content.records)
-            good = good && file.append(record);
-        good = good && (content.place == 0 || file.replace(content.place, content.values));
-        good = good && file.commit();
-        if (!good) {
-            error = file.error();
-            file.rollBack();
-        }
-        m_stored.front().isWritten = good;
-        return good;
+// Adds to one packet. Those that are not kept open are closed again, or nobody else could open them.
+bool Outbox::writeAlone(Addition &addition, QString &error) {
+    RecordFile &file = *addition.file;
+    const RecordFile::Addition &content = addition.content;
+    const bool isKeptOpen = file.isOpen();
+    bool good = (isKeptOpen || file.open(content.path, RecordFile::ReadWrite)) &&
+                (addition.isNew ? file.beginNew() : file.begin());
+    for (const QStringList &record : content.records)
+        good = good && file.append(record);
+    good = good && (content.place == 0 || file.replace(content.place, content.values));
+    good = good && file.commit();
+    if (!good) {
+        error = file.error();
+        file.rollBack();
+    }
+    if (!isKeptOpen)
+        file.close();
+    addition.isWritten = good;
+    return good;
+}
+
+// With a mark, what a power cut leaves of a transaction is taken back at the next start: each packet can be
+// written on its own, which is much faster.
+bool Outbox::write(const TransactionMark &mark, QString &error) {
+    if (m_stored.size() == 1 || mark.number != 0) {
+        return std::all_of(m_stored.begin(), m_stored.end(),
+                           [&](Addition &addition) { return writeAlone(addition, error); });
     }
     for (const Addition &addition : m_stored)
         addition.file->close();

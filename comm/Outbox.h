@@ -23,8 +23,13 @@ public:
     // Inside a transaction the message waits for the commit; else it is stored now.
     bool add(const OutgoingMessage &message, QString &error) { return add(std::vector{message}, error); }
     bool add(const std::vector<OutgoingMessage> &messages, QString &error);
+    // For a row that is inserted next, outside of transactions: whether it is there tells what becomes of the
+    // message.
+    bool addBeforeInsertion(const OutgoingMessage &message, QString &error);
     // Takes back what the add just before brought.
     void takeBackLast();
+    // The server was lost: nothing joins what was stored before it is known what became of it.
+    void keepUndecided();
     // Something to do after the commit; never after a rollback.
     void afterCommit(std::function<void()> action) { m_afterCommit.push_back(std::move(action)); }
     // Others are going to change or delete this packet.
@@ -55,10 +60,10 @@ private:
     bool store(const std::vector<OutgoingMessage> &messages, const TransactionMark &mark, QString &error);
     bool prepare(const std::vector<OutgoingMessage> &messages, QString &error);
     void note(const TransactionMark &mark);
-    bool write(QString &error);
+    bool write(const TransactionMark &mark, QString &error);
+    static bool writeAlone(Addition &addition, QString &error);
     void takeBackStored();
     void finish(bool committed);
-    void keepUndecided();
     void closePackets();
     bool reopen(const Open &packet);
     Open findPacket(const QString &destinations);

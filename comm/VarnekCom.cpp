@@ -14,6 +14,8 @@
 #include "core/system/RunTimeError.h"
 #include "core/system/sides.h"
 
+#include <QThread>
+
 using namespace Qt::StringLiterals;
 
 namespace VarnekCom {
@@ -78,14 +80,48 @@ bool afterTransaction(const std::function<bool()> &action) {
     return true;
 }
 
+// Does the change insert one row with a key of its own, and nothing else? Then it can be made again after a
+// lost answer, and the row tells later whether it was made.
+bool provesItself(const Message &message) {
+    const QStringList change = message.change.split(u'\t');
+    if (change[1] != u'I' || change[2].startsWith(u'|') || message.content.startsWith(u'[') ||
+        !edb().canWrite() || !Outbox::instance().settle())
+        return false;
+    const auto &columns = edb().ConWrite()->columns(sqlTable(change[0]));
+    return std::any_of(columns.begin(), columns.end(), [](const auto &column) { return column.key; });
+}
+
+// One question to the server, where a transaction takes four.
+bool sendAndInsert(const Route &route, const Message &message, QString &error) {
+    constexpr int tries = 3;
+    Outbox &outbox = Outbox::instance();
+    if (!outbox.addBeforeInsertion({route.destinations, message.id, message.content, message.change}, error))
+        return false;
+    VarnecPDB::ApplyResult result = VarnecPDB::ApplyChange(message.change, true, &error);
+    for (int left = tries; result == VarnecPDB::NoDatabase && left > 1; --left) {
+        QThread::sleep(1);
+        result = VarnecPDB::ApplyChange(message.change, true, &error);
+    }
+    if (result == VarnecPDB::NoDatabase) {
+        outbox.keepUndecided();
+        error = VarnekLan::TranslateText(u"SavedOrNotUnknown"_s);
+    } else if (result != VarnecPDB::Applied) {
+        outbox.takeBackLast();
+    }
+    return result == VarnecPDB::Applied;
+}
+
 bool sendAndCarryOut(const Route &route, const Message &message, QString &error) {
     Outbox &outbox =
         Outbox::instance(); // it looks at what is left of the last run before the transaction begins
-    std::optional<DbTransaction> transaction;
-    if (writesDatabase(route, message.change) && !edb().inTransaction())
-        transaction.emplace();
-    std::optional<waitingChanges::Unfinished> unfinished;
     const bool travels = !route.destinations.isEmpty();
+    std::optional<DbTransaction> transaction;
+    if (writesDatabase(route, message.change) && !edb().inTransaction()) {
+        if (travels && provesItself(message))
+            return sendAndInsert(route, message, error);
+        transaction.emplace();
+    }
+    std::optional<waitingChanges::Unfinished> unfinished;
     if (travels && route.here && !message.change.isEmpty() && !edb().inTransaction())
         unfinished.emplace();
     if (travels && !outbox.add({route.destinations, message.id, message.content, message.change}, error))

@@ -17,8 +17,10 @@ QString mark() {
 }
 
 void setMark() {
+    if (!program().device.KI)
+        return;
     QFile file(mark());
-    if (program().device.KI && !file.exists() && !file.open(QIODevice::WriteOnly))
+    if (!file.exists() && !file.open(QIODevice::WriteOnly))
         qWarning().noquote() << file.fileName() << file.errorString();
 }
 

@@ -2,6 +2,7 @@
 
 #include <QSaveFile>
 #include <QStandardPaths>
+#include <sys/stat.h>
 
 using namespace Qt::StringLiterals;
 
@@ -22,6 +23,12 @@ QString existingName(const QString &folder, const QString &name) {
             return entry;
     }
     return name;
+}
+
+// Asked again and again for the folder of the record files: several times faster than QFileInfo.
+bool isFolder(const QString &path) {
+    struct stat info {};
+    return ::stat(QFile::encodeName(path).constData(), &info) == 0 && S_ISDIR(info.st_mode);
 }
 
 } // namespace
@@ -74,12 +81,12 @@ bool isSafeName(const QString &name) {
 }
 
 bool makePrivateFolder(const QString &path) {
-    if (QFileInfo(path).isDir())
+    if (isFolder(path))
         return true;
     const QString parent = QFileInfo(path).path();
-    if (!QFileInfo(parent).isDir() && !makePrivateFolder(parent))
+    if (!isFolder(parent) && !makePrivateFolder(parent))
         return false;
-    return QDir().mkdir(path, ownerOnly) || QFileInfo(path).isDir();
+    return QDir().mkdir(path, ownerOnly) || isFolder(path);
 }
 
 bool write(const QString &path, const QByteArray &content) {

@@ -121,11 +121,12 @@ QString insertionText(const QString &file, size_t columns) {
     return u"INSERT INTO "_s + file + u".records VALUES ("_s + marks.join(u',') + u')';
 }
 
-QString replacementText(const QString &file, const std::vector<RecordFile::Column> &columns, int place) {
+// The place comes behind the columns' values.
+QString replacementText(const QString &file, const std::vector<RecordFile::Column> &columns) {
     QStringList sets;
     for (const RecordFile::Column &column : columns)
         sets << quoted(column.name) + u"=?"_s;
-    return u"UPDATE %1.records SET %2 WHERE rowid=%3"_s.arg(file, sets.join(u','), QString::number(place));
+    return u"UPDATE %1.records SET %2 WHERE rowid=?"_s.arg(file, sets.join(u','));
 }
 
 // Empty when the record was written; else why not.
@@ -144,6 +145,12 @@ QString writeRecord(sqlite3 *database, sqlite3_stmt *statement,
     const QString error = done ? QString() : QString::fromUtf8(sqlite3_errmsg(database));
     sqlite3_reset(statement);
     return error;
+}
+
+QString replaceRecord(sqlite3 *database, sqlite3_stmt *statement,
+                      const std::vector<RecordFile::Column> &columns, int place, const QStringList &values) {
+    sqlite3_bind_int(statement, int(columns.size()) + 1, place);
+    return writeRecord(database, statement, columns, values);
 }
 
 // The bytes of an empty file with this table; made once a schema, since packets are created often.
@@ -175,6 +182,7 @@ struct RecordFile::Handles {
     sqlite3 *database = nullptr;
     sqlite3_stmt *cursor = nullptr;
     sqlite3_stmt *insertion = nullptr;
+    sqlite3_stmt *replacement = nullptr;
     dev_t device = 0;
     ino_t node = 0;
 
@@ -185,6 +193,7 @@ struct RecordFile::Handles {
     ~Handles() {
         endCursor();
         sqlite3_finalize(insertion);
+        sqlite3_finalize(replacement);
         sqlite3_close(database);
     }
 };
@@ -294,6 +303,7 @@ bool RecordFile::create(const QString &path, const QString &schema) {
 }
 
 void RecordFile::close() {
+    m_isNew = false;
     m_handles.reset();
     m_columns.clear();
     m_order.clear();
@@ -483,8 +493,13 @@ bool RecordFile::update(const QList<Assignment> &values) {
 bool RecordFile::replace(int place, const QStringList &values) {
     if (!m_handles || m_mode != ReadWrite)
         return fail(u"not open for writing"_s);
-    const Statement replacement(m_handles->database, replacementText(u"main"_s, m_columns, place));
-    const QString error = writeRecord(m_handles->database, replacement, m_columns, values);
+    if (!m_handles->replacement) {
+        const QByteArray text = replacementText(u"main"_s, m_columns).toUtf8();
+        sqlite3_prepare_v2(m_handles->database, text.constData(), int(text.size()), &m_handles->replacement,
+                           nullptr);
+    }
+    const QString error =
+        replaceRecord(m_handles->database, m_handles->replacement, m_columns, place, values);
     return error.isEmpty() || fail(error);
 }
 
@@ -511,10 +526,15 @@ bool RecordFile::begin() {
     return run(m_isInner ? u"SAVEPOINT inner_part"_s : u"BEGIN IMMEDIATE"_s);
 }
 
+bool RecordFile::beginNew() {
+    m_isNew = run(u"PRAGMA journal_mode=MEMORY"_s);
+    return m_isNew && begin();
+}
+
 bool RecordFile::commit() {
     if (run(m_isInner ? u"RELEASE inner_part"_s : u"COMMIT"_s)) {
         m_isInner = false;
-        return true;
+        return !std::exchange(m_isNew, false) || run(u"PRAGMA journal_mode=DELETE"_s);
     }
     const QString reason = m_error;
     rollBack();
@@ -591,8 +611,9 @@ bool RecordFile::appendTogether(const std::vector<Addition> &additions, QString 
                 return failed(reason);
         }
         if (const int place = additions[index].place; place > 0) {
-            const Statement replacement(database, replacementText(schemaName(index), columns, place));
-            const QString reason = writeRecord(database, replacement, columns, additions[index].values);
+            const Statement replacement(database, replacementText(schemaName(index), columns));
+            const QString reason =
+                replaceRecord(database, replacement, columns, place, additions[index].values);
             if (!reason.isEmpty())
                 return failed(reason);
         }

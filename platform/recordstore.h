@@ -88,6 +88,9 @@ public:
 
     // Several changes as one: all or none, and faster by far than one at a time. Once within another.
     bool begin();
+    // For the first records of a file that create() has just made: waits for the disk once, not four times. A
+    // power cut before the commit may damage the file.
+    bool beginNew();
     bool commit();
     void rollBack();
 
@@ -130,6 +133,7 @@ private:
     int m_patience = 3000;
     bool m_isShared = false;
     bool m_isInner = false; // begin() within a begin()
+    bool m_isNew = false;   // from beginNew() to the commit
     bool m_damaged = false;
     bool m_missing = false;
     bool m_onRecord = false;

@@ -32,11 +32,12 @@ struct EdbQuery {
 };
 
 // What each transaction writes last: a number that tells afterwards, also in the next run of the program,
-// whether the server committed it.
+// whether the server committed it. An insertion on its own writes none: its row tells.
 struct TransactionMark {
     QString device;
     QString writer; // one program on one computer; it makes one transaction after the other
     qint64 number = 0;
+    QString addedRow = {}; // table and condition
 };
 
 class EDB {
@@ -164,6 +165,8 @@ public:
 
     // Nothing: the server can't be asked now.
     std::optional<bool> hasCommitted(const TransactionMark &mark);
+    // Stands the connection to write? Connects anew where it can.
+    bool canWrite() { return prepareWriting(); }
 
     // What changing to the recovery server needs from the folders above; the start-up plugs it in.
     struct RecoveryServices {
@@ -225,7 +228,8 @@ private:
     TransactionFollower m_follower;
     int m_depth = 0;
     TransactionMark m_mark; // of the latest transaction
-    QString m_doom;         // why the transaction can only roll back; empty while it can commit
+    TransactionMark m_committedMark;
+    QString m_doom; // why the transaction can only roll back; empty while it can commit
     int m_timeout = 5;
     int m_patience = 60; // seconds
     std::function<void()> m_tellSilence;

@@ -18,9 +18,15 @@ constexpr int lockWaitExpired = 1205; // the server's number
 namespace {
 
 QString writerName() {
-    const QString place = identity::accountId() + QCoreApplication::applicationName() + paths::clientFolder();
-    const QByteArray digest = QCryptographicHash::hash(place.toUtf8(), QCryptographicHash::Sha256).toHex();
-    return u"LastTransaction "_s + QString::fromLatin1(digest.first(12));
+    static const QString program = identity::accountId() + QCoreApplication::applicationName();
+    static QString folder, name;
+    if (const QString now = paths::clientFolder(); name.isEmpty() || folder != now) {
+        folder = now;
+        const QByteArray place = (program + folder).toUtf8();
+        const QByteArray digest = QCryptographicHash::hash(place, QCryptographicHash::Sha256).toHex();
+        name = u"LastTransaction "_s + QString::fromLatin1(digest.first(12));
+    }
+    return name;
 }
 
 } // namespace
@@ -63,6 +69,7 @@ void EDB::CommitTrans() {
     if (!m_onlyOffline && !m_write->commit())
         settleFailedCommit();
     m_depth = 0;
+    m_committedMark = m_mark;
     copyTransaction::commit();
     if (m_follower.committed)
         m_follower.committed();
@@ -71,7 +78,18 @@ void EDB::CommitTrans() {
 // Beside the settings of the device. Comes last: from here on the row is locked, and who asks for it waits
 // for the end of the transaction.
 bool EDB::writeMark() {
+    const TransactionMark &last = m_committedMark;
     m_mark = {program().device.CurrentDeviceId, writerName(), 0};
+    // As a rule the row still has the number that this program left there, and nothing has to be read.
+    if (last.number > 0 && last.device == m_mark.device && last.writer == m_mark.writer) {
+        m_mark.number = last.number + 1;
+        const qint64 changed =
+            m_write->execute(u"UPDATE z9conf SET Val='%3' WHERE Id_Devi=%1 AND Var=%2 AND Val='%4'"_s.arg(
+                sqlText(m_mark.device), sqlText(m_mark.writer), QString::number(m_mark.number),
+                QString::number(last.number)));
+        if (changed != 0)
+            return changed == 1;
+    }
     const auto number = m_write->query(
         u"INSERT INTO z9conf (Id_Devi,Var,Val) VALUES (%1,%2,'1') ON DUPLICATE KEY UPDATE Val=Val+1 RETURNING Val"_s
             .arg(sqlText(m_mark.device), sqlText(m_mark.writer)));
@@ -113,13 +131,16 @@ std::optional<bool> EDB::hasCommitted(const TransactionMark &mark) {
     // Nobody can tell any more. A message too many only repeats what others know.
     if (m_onlyOffline)
         return true;
-    const QString question = u"SELECT Val FROM z9conf WHERE Id_Devi=%1 AND Var=%2 LOCK IN SHARE MODE"_s.arg(
-        sqlText(mark.device), sqlText(mark.writer));
+    const bool isRow = !mark.addedRow.isEmpty();
+    const QString question =
+        isRow ? u"SELECT 1 FROM %1 LOCK IN SHARE MODE"_s.arg(mark.addedRow)
+              : u"SELECT Val FROM z9conf WHERE Id_Devi=%1 AND Var=%2 LOCK IN SHARE MODE"_s.arg(
+                    sqlText(mark.device), sqlText(mark.writer));
     // While the former session is still at it, the row is locked and the question waits.
     const int patience = longestPause + m_timeout;
     for (int waited = 0; waited <= patience && prepareWriting(); waited += std::max(1, m_timeout)) {
         if (const auto row = m_write->query(question))
-            return row->rowCount() > 0 && row->utf8(0, 0).toLongLong() >= mark.number;
+            return row->rowCount() > 0 && (isRow || row->utf8(0, 0).toLongLong() >= mark.number);
         if (m_write->lastError().native == lockWaitExpired)
             continue;
         m_lastWritten = 0;

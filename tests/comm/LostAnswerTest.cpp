@@ -20,7 +20,7 @@ namespace {
 // Stands between the program and its server and breaks the link once.
 class BreakingLink : public QThread {
 public:
-    enum Moment { Never, BeforeMark, AfterMark, BeforeCommit, AfterCommit };
+    enum Moment { Never, BeforeMark, AfterMark, BeforeCommit, AfterCommit, BeforeInsertion, AfterInsertion };
 
     explicit BreakingLink(int serverPort) : m_serverPort(quint16(serverPort)) {
         start();
@@ -51,15 +51,16 @@ private:
 
     // Only when the question is the one at which the link has to break.
     Moment momentOf(const QByteArray &question) {
+        static constexpr const char *words[] = {"LastTransaction", "COMMIT", "INSERT INTO z9unit"};
         const Moment moment = breaks;
-        const bool isCommit = moment == BeforeCommit || moment == AfterCommit;
-        if (moment == Never || !question.contains(isCommit ? "COMMIT" : "LastTransaction"))
+        if (moment == Never || !question.contains(words[(moment - 1) / 2]))
             return Never;
         breaks = Never;
-        if (victim > 0 && moment == BeforeCommit)
+        if (victim > 0 && isBefore(moment))
             ::kill(victim, SIGKILL);
         return moment;
     }
+    static bool isBefore(Moment moment) { return moment % 2 == 1; }
 
     void connectThrough(QTcpSocket *program) {
         auto *server = new QTcpSocket(program);
@@ -69,9 +70,9 @@ private:
         QObject::connect(program, &QTcpSocket::readyRead, server, [this, program, server] {
             const QByteArray question = program->readAll();
             const Moment moment = momentOf(question);
-            if (moment == BeforeMark || moment == BeforeCommit)
+            if (isBefore(moment))
                 return program->abort();
-            if (moment == AfterMark || moment == AfterCommit) {
+            if (moment != Never) {
                 server->disconnect(program);
                 QObject::connect(server, &QTcpSocket::readyRead, program, [this, program] {
                     if (victim > 0)
@@ -99,6 +100,12 @@ TEST(KilledAtCommit, DISABLED_Updates) {
     std::cin.get();
     VarnekCom::SendChange(u"Changed"_s,
                           ChangeRecord::update(u"Unit"_s).set(u"Order"_s, 2).where(u"Id"_s, u"old"_s));
+}
+TEST(KilledAtInsertion, DISABLED_Inserts) {
+    openSharedCompany(u"T1"_s);
+    std::cout << "ready" << std::endl;
+    std::cin.get();
+    VarnekCom::SendChange(u"Changed"_s, ChangeRecord::insert(u"Unit"_s).key(u"new"_s).value(2));
 }
 
 class LostAnswerTest : public DatabaseTest {
@@ -142,7 +149,6 @@ TEST_F(LostAnswerTest, AChangeIsMadeAndToldOrNeither) {
         ChangeRecord change;
         QString rows; // when it was made
     } changes[] = {
-        {"insert", unit(u"new"_s), u"new 1,old 1"_s},
         {"update", ChangeRecord::update(u"Unit"_s).set(u"Order"_s, 2).where(u"Id"_s, u"old"_s), u"old 2"_s},
         {"replace", ChangeRecord::insertOrReplace(u"Unit"_s).key(u"old"_s).value(3), u"old 3"_s},
         {"delete", ChangeRecord::remove(u"Unit"_s).where(u"Id"_s, u"old"_s), u""_s},
@@ -185,18 +191,61 @@ TEST_F(LostAnswerTest, AChangeIsMadeAndToldOrNeither) {
     }
 }
 
+// It needs no mark: it is made again after a lost answer, and its row tells what became of it.
+TEST_F(LostAnswerTest, AnInsertionIsMadeAndToldOrNeither) {
+    useTexts();
+    const struct {
+        BreakingLink::Moment moment;
+        bool staysBroken;
+        bool isMade;
+    } cuts[] = {
+        {BreakingLink::BeforeInsertion, false, true},
+        {BreakingLink::AfterInsertion, false, true},
+        {BreakingLink::BeforeInsertion, true, false},
+        {BreakingLink::AfterInsertion, true, true},
+    };
+    int number = 0;
+    QString rows;
+    QStringList told;
+    for (const auto &cut : cuts) {
+        SCOPED_TRACE(testing::Message() << "cut at " << cut.moment << cut.staysBroken);
+        const QString id = u"unit%1"_s.arg(++number);
+        m_link.staysBroken = cut.staysBroken;
+        m_link.breaks = cut.moment;
+        QString error;
+        EXPECT_EQ(VarnekCom::SendChange(id, ChangeRecord::insert(u"Unit"_s).key(id).value(1), &error),
+                  !cut.staysBroken);
+        if (cut.staysBroken) {
+            EXPECT_TRUE(error.contains(u"Look whether it is there"_s)) << error.toStdString();
+            EXPECT_EQ(contents(), QStringList()) << "held back until it is known";
+            m_link.staysBroken = false;
+            EXPECT_EQ(connect(), QString());
+        }
+        if (cut.isMade) {
+            rows += id + u'\n';
+            told << id;
+        }
+        EXPECT_EQ(database().run(u"SELECT Id FROM z9unit ORDER BY Id"_s), rows);
+        EXPECT_EQ(contents(), told);
+    }
+}
+
 class KillAtCommitTest : public LostAnswerTest, public testing::WithParamInterface<BreakingLink::Moment> {};
 INSTANTIATE_TEST_SUITE_P(, KillAtCommitTest,
-                         testing::Values(BreakingLink::BeforeCommit, BreakingLink::AfterCommit));
+                         testing::Values(BreakingLink::BeforeCommit, BreakingLink::AfterCommit,
+                                         BreakingLink::BeforeInsertion, BreakingLink::AfterInsertion));
 
 TEST_P(KillAtCommitTest, LeavesTheChangeWithItsMessageOrNeither) {
+    const bool isInsertion = GetParam() >= BreakingLink::BeforeInsertion;
     database().run(u"INSERT INTO z9unit VALUES ('old',1)"_s);
     program().company.CurrentDBPort = m_link.port();
     QProcess process;
     shareCompany(process);
     process.start(
         QCoreApplication::applicationFilePath(),
-        {u"--gtest_also_run_disabled_tests"_s, u"--gtest_filter=KilledAtCommit.*"_s, u"--gtest_brief=1"_s});
+        {u"--gtest_also_run_disabled_tests"_s,
+         isInsertion ? u"--gtest_filter=KilledAtInsertion.*"_s : u"--gtest_filter=KilledAtCommit.*"_s,
+         u"--gtest_brief=1"_s});
     ASSERT_TRUE(process.waitForReadyRead());
     m_link.victim = pid_t(process.processId());
     m_link.breaks = GetParam();
@@ -205,7 +254,7 @@ TEST_P(KillAtCommitTest, LeavesTheChangeWithItsMessageOrNeither) {
     EXPECT_EQ(process.exitStatus(), QProcess::CrashExit);
 
     ASSERT_EQ(VarnekCom::ListPackets().size(), 1);
-    const bool isMade = GetParam() == BreakingLink::AfterCommit;
+    const bool isMade = GetParam() % 2 == 0;
     EXPECT_EQ(contents(), isMade ? QStringList(u"Changed"_s) : QStringList());
-    EXPECT_EQ(database().run(u"SELECT `Order` FROM z9unit"_s), isMade ? u"2\n"_s : u"1\n"_s);
+    EXPECT_EQ(database().run(u"SELECT MAX(`Order`) FROM z9unit"_s), isMade ? u"2\n"_s : u"1\n"_s);
 }
