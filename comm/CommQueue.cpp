@@ -16,6 +16,9 @@ std::optional<VarnekCom::PacketPart> PacketFileQueue::read(const QString &packet
 }
 
 int PacketFileQueue::removeSent(const QString &packet, int count) {
+    // All of them go with their packet: to empty it first would wait for the disk four times more.
+    if (messageCount(packet) == count)
+        return VarnekCom::DeletePacket(packet) ? 0 : -1;
     return VarnekCom::RemoveSentMessages(packet, count);
 }
 

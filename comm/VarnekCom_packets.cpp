@@ -3,6 +3,9 @@
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
 
+#include <fcntl.h>
+#include <unistd.h>
+
 using namespace Qt::StringLiterals;
 
 namespace VarnekCom {
@@ -117,6 +120,16 @@ int takeOut(const QString &packet, int messages) {
     return left >= 0 && file.commit() ? left : -1;
 }
 
+// A packet that was sent must not come back after a power cut.
+bool writeFolder() {
+    const int folder =
+        ::open(QFile::encodeName(VarnecPDB::PdbFolder()).constData(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    const bool isWritten = folder >= 0 && ::fsync(folder) == 0;
+    if (folder >= 0)
+        ::close(folder);
+    return isWritten;
+}
+
 } // namespace
 
 QStringList ListPackets() {
@@ -199,7 +212,7 @@ int RemoveSentMessages(const QString &packet, int count) {
 
 bool DeletePacket(const QString &packet) {
     Outbox::instance().letGo(packet);
-    const bool deleted = VarnecPDB::DeletePdbFile(packet);
+    const bool deleted = VarnecPDB::DeletePdbFile(packet) && writeFolder();
     if (link.packetsChanged)
         link.packetsChanged();
     return deleted;
