@@ -1,8 +1,11 @@
 #include "scheduling/PendingChanges.h"
 
+#include "core/db/requireAnswer.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/RunTimeError.h"
+#include "data/order/Scst.h"
 #include "data/order/linkedRecords.h"
+#include "data/recordsById.h"
 #include "scheduling/orderChanges.h"
 
 using namespace Qt::StringLiterals;
@@ -79,7 +82,7 @@ void PendingChanges::changeOrder(const sche &shown, const sche &order, bool with
         m_orders.removeAt(place);
 }
 
-void PendingChanges::deleteOrder(const QString &id) {
+void PendingChanges::deleteOrder(const QString &id, bool hasBegun) {
     if (const qsizetype place = placeOf(id); place >= 0) {
         if (!m_orders[place].shown)
             m_droppedOrders << id;
@@ -87,8 +90,11 @@ void PendingChanges::deleteOrder(const QString &id) {
     }
     const auto isLinked = [&](const Scsc &link) { return link.Id_Sche == id || link.Id_Pred == id; };
     m_newLinks.removeIf(isLinked);
-    if (!m_deletedOrders.contains(id))
-        m_deletedOrders << id;
+    if (m_deletedOrders.contains(id))
+        return;
+    m_deletedOrders << id;
+    if (!hasBegun)
+        m_deletedWaiting << id;
 }
 
 // --- Links
@@ -202,10 +208,24 @@ bool PendingChanges::forgetLine(const QString &id) {
 
 // --- Writing
 
+void PendingChanges::confirmDeletions() {
+    if (m_deletedWaiting.isEmpty())
+        return;
+    const QHash<QString, sche> orders = record::loadByIds<sche>(m_deletedWaiting);
+    requireAnswer();
+    m_deletedWaiting.clear();
+    for (const sche &order : orders) {
+        if (order.Status >= Scst::Working &&
+            VarnekLan::ShowMessage(u"OrderChangedMeanwhile"_s, order.OrderId) != VarnekLan::Yes)
+            m_deletedOrders.removeAll(order.Id);
+    }
+}
+
 bool PendingChanges::apply(const std::function<void(double done)> &showProgress) {
     bool isDone = false;
     QString error;
     try {
+        confirmDeletions();
         if (m_deletedOrders.isEmpty() || modMain::DeleteLinkedRecords(m_deletedOrders.join(u','))) {
             m_deletedOrders.clear();
             m_droppedOrders.clear();

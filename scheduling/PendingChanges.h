@@ -18,7 +18,8 @@ public:
     // shown: as the list had it before. Only columns in which both differ are written, so what others changed
     // meanwhile stays. An order that is as it was again has no change.
     void changeOrder(const sche &shown, const sche &order, bool withQuantity = false);
-    void deleteOrder(const QString &id);
+    // One that begins after the planner saw it waiting goes only if that is confirmed.
+    void deleteOrder(const QString &id, bool hasBegun = false);
     bool isNew(const QString &id) const;
     bool isDeleted(const QString &id) const { return m_deletedOrders.contains(id); }
     // As it will be; nullptr when it is as it was.
@@ -71,6 +72,7 @@ private:
     Outcome write(Waiting &waiting);
     Outcome insert(const Waiting &waiting);
     Outcome update(Waiting &waiting);
+    void confirmDeletions();
     void tellStation();
     // PendingChanges_plant.cpp
     bool applyLinks();
@@ -78,7 +80,8 @@ private:
 
     QList<Waiting> m_orders;
     QStringList m_deletedOrders;
-    QStringList m_droppedOrders; // those that were new: what is stored for them goes in any case
+    QStringList m_deletedWaiting; // those that had not begun
+    QStringList m_droppedOrders;  // those that were new: what is stored for them goes in any case
     QList<Scsc> m_newLinks;
     QList<Scsc> m_deletedLinks;
     QList<NewMachine> m_newMachines;

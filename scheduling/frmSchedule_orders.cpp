@@ -239,12 +239,14 @@ void frmSchedule::ordersEntered() {
 // It may also be one that the list does not show.
 void frmSchedule::removeOrder(const QString &order) {
     const ScopedValue changing(m_isChanging, true);
-    if (const int row = m_orders.rowOf(order); row >= 0)
+    const int row = m_orders.rowOf(order);
+    const bool hasBegun = m_orders.cell(row, sche::ColStatus).toInt() >= Scst::Working;
+    if (row >= 0)
         m_orders.grid()->removeItem(row);
     if (const int task = g2aGantt1->findRow(order))
         g2aGantt1->removeRow(task);
     showIssue(order, {}, {});
-    m_pending.deleteOrder(order);
+    m_pending.deleteOrder(order, hasBegun);
 }
 
 void frmSchedule::deleteSelected() {

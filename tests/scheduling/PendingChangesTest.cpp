@@ -105,6 +105,11 @@ TEST_F(PendingChangesTest, LeavesWhatOthersHaveChanged) {
     database().run(u"UPDATE z9sche SET Status=2 WHERE Id='O1'"_s);
     messages.answers = {VarnekLan::No};
     EXPECT_FALSE(pending.apply());
+    pending.deleteOrder(u"O1"_s);
+    messages.answers = {VarnekLan::No};
+    EXPECT_TRUE(pending.apply());
+    EXPECT_EQ(count(u"z9sche"_s), u"1"_s);
+    pending.changeOrder(first, moved);
     database().run(u"DELETE FROM z9sche"_s);
     EXPECT_TRUE(pending.apply());
     EXPECT_EQ(count(u"z9sche"_s), u"0"_s);
