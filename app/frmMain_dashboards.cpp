@@ -65,6 +65,7 @@ void frmMain::ShowDashboard() {
         m_dashboard->setVisible(true);
         step = u".Process <> "_s + m_machine;
         const bool isSame = m_dashboard->setting(u"Process"_s) == m_machine &&
+                            m_dashboard->setting(u"Session"_s) == program().person.SessionHash &&
                             m_dashboard->setting(u"StartDate"_s) == m_from &&
                             m_dashboard->setting(u"EndDate"_s) == m_to &&
                             m_dashboard->setting(u"FontSize"_s) == int(lblPN->fontSize());

@@ -4,6 +4,7 @@
 #include "app/frmScreenSaver.h"
 #include "app/reportPages.h"
 #include "app/tickerText.h"
+#include "controls/dashboard/DashboardControl.h"
 #include "core/system/upload.h"
 #include "core/ui/lists.h"
 #include "platform/process.h"
@@ -117,6 +118,17 @@ TEST_F(MainViewsTest, ShowsChartAndDashboardOfAMachine) {
         << "no dashboard";
     EXPECT_FALSE(path.isVisible());
     hand::shot(window(), u"machineDashboard"_s);
+
+    // Whoever leaves at another terminal ends the session here, too.
+    const auto *dashboard = place.findChild<DashboardControl *>();
+    ASSERT_TRUE(dashboard);
+    database().run(u"DELETE FROM z9sess"_s);
+    clockwork::step(5000);
+    hand::click(control("cmdRefresh"));
+    EXPECT_TRUE(hand::waitUntil([&] {
+        const QString session = database().run(u"SELECT Hash FROM z9sess"_s).trimmed();
+        return !session.isEmpty() && dashboard->setting(u"Session"_s) == session;
+    }));
     hand::choose(views, VarnekLan::TranslateText(u"VisType1"_s));
     EXPECT_FALSE(place.isVisible());
 }

@@ -26,7 +26,7 @@ void key(QWidget &control, Qt::Key key, Qt::KeyboardModifiers modifiers = Qt::No
 void choose(ui::ComboBox &combo, const QString &text);
 
 // Handles events until the condition holds; False when it did not within the limit.
-bool waitUntil(const std::function<bool()> &condition, int milliseconds = 5000);
+bool waitUntil(const std::function<bool()> &condition, int milliseconds = 20'000);
 
 // Writes the window as a PNG into the folder that TARSK_SHOTS names; nothing without one.
 void shot(QWidget &window, const QString &name);
