@@ -273,6 +273,7 @@ void frmMain::LoadMeasureList() {
                                     ? 0
                                     : std::max(0, VarnekUti::FindListItem(m_alertMeasure, lstMeasure, false)),
                                 true);
+    modGUI_Uti::LimitListSelection(lstMeasure, 1, m_measuresChosen); // it is older than what is touched next
     ReadSelectedMeasures();
     placeMeasureList();
 }

@@ -231,6 +231,7 @@ QStringList SelectedListTexts(const ui::ListBox *list, int maximum) {
 
 void LimitListSelection(ui::ListBox *list, int maximum, QStringList &stamps) {
     QList<int> selected;
+    QSet<int> touchedNow; // perhaps in the same second as others
     stamps.resize(list->listCount());
     for (int index = 0; index < list->listCount(); ++index) {
         if (!list->isSelected(index)) {
@@ -238,14 +239,16 @@ void LimitListSelection(ui::ListBox *list, int maximum, QStringList &stamps) {
             continue;
         }
         selected.append(index);
-        if (stamps[index].isEmpty())
+        if (stamps[index].isEmpty()) {
             stamps[index] = VarnekUtiCommon::GetNowStamp();
+            touchedNow.insert(index);
+        }
     }
     if (selected.isEmpty() && list->listIndex() != -1 && list->listCount() > 0)
         list->setSelected(0, true);
     // The oldest go first; of equal ones the later in the list.
-    std::sort(selected.begin(), selected.end(),
-              [&](int a, int b) { return stamps[a] != stamps[b] ? stamps[a] < stamps[b] : a > b; });
+    const auto age = [&](int index) { return std::tuple(touchedNow.contains(index), stamps[index], -index); };
+    std::sort(selected.begin(), selected.end(), [&](int a, int b) { return age(a) < age(b); });
     for (qsizetype i = 0; i < selected.size() - std::max(0, maximum); ++i) {
         list->setSelected(selected[i], false);
         stamps[selected[i]].clear();

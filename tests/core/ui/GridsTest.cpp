@@ -213,6 +213,13 @@ TEST_F(GridsTest, OldestSelectionsGoFirst) {
     modGUI_Uti::LimitListSelection(&list, 2, stamps);
     EXPECT_EQ(modGUI_Uti::SelectedListTexts(&list, 9), QStringList({u"a"_s, u"c"_s}));
     EXPECT_EQ(stamps[1], QString());
+
+    // What is touched stays, also within a second.
+    stamps = {u"99990101000000"_s, QString(), QString()};
+    list.setSelected(2, false);
+    list.setSelected(1, true);
+    modGUI_Uti::LimitListSelection(&list, 1, stamps);
+    EXPECT_EQ(modGUI_Uti::SelectedListTexts(&list, 9), QStringList({u"b"_s}));
 }
 
 TEST_F(GridsTest, LabelsOpenAndClose) {
