@@ -15,7 +15,6 @@
 #include "core/system/ProgramState.h"
 #include "core/system/RunTimeError.h"
 #include "core/system/ScopeGuard.h"
-#include "core/system/wait.h"
 #include "core/ui/formSize.h"
 #include "core/ui/forms.h"
 #include "core/ui/lists.h"
@@ -213,6 +212,8 @@ LoginWindow::Badge LoginWindow::typedBadge() const {
 void LoginWindow::LoginPerson(const Badge &badge) {
     if (m_busy)
         return;
+    if (m_wrongLogins.secondsLeft() > 0)
+        return countDown();
     const ui::WaitCursor wait(this);
     const ScopedValue busy(m_busy, true);
     try {
@@ -313,18 +314,24 @@ void LoginWindow::enter(const QString &person) {
         modGUI_Uti::ShowDiscoverNewVersion();
 }
 
-// Everything stands still meanwhile, so the window says how long.
 void LoginWindow::WrongPassword(const QString &person) {
-    const QString noAccess = VarnekLan::TranslateText(u"8"_s);
-    ShowStatus(noAccess);
-    const int seconds = m_wrongLogins.add();
-    if (seconds == 0)
-        return;
-    WrongLogins::entry(person, program().device.CurrentDeviceId).Insert();
-    for (int left = seconds; left > 0; --left) {
-        ShowStatus(noAccess + u"\r\n"_s + VarnekLan::TranslateText(u"PleaseWait"_s) + u' ' +
-                   QString::number(left));
-        VarnekUti::WaitSeconds(1, false);
+    if (m_wrongLogins.add() > 0)
+        WrongLogins::entry(person, program().device.CurrentDeviceId).Insert();
+    countDown();
+}
+
+// The window goes on answering, but lets nobody log in meanwhile.
+void LoginWindow::countDown() {
+    QString text = VarnekLan::TranslateText(u"8"_s);
+    if (const int left = m_wrongLogins.secondsLeft(); left > 0) {
+        text += u"\r\n"_s + VarnekLan::TranslateText(u"PleaseWait"_s) + u' ' + QString::number(left);
+        m_countDown.start(1000, this);
+    } else {
+        m_countDown.stop();
     }
-    ShowStatus(noAccess);
+    ShowStatus(text);
+}
+
+void LoginWindow::timerEvent(QTimerEvent *event) {
+    event->timerId() == m_countDown.timerId() ? countDown() : Window::timerEvent(event);
 }

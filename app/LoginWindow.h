@@ -8,6 +8,8 @@
 #include "platform/ui/TextBox.h"
 #include "platform/ui/Timer.h"
 
+#include <QBasicTimer>
+
 // The screen whose task is to be approved.
 class TaskScreen {
 public:
@@ -87,11 +89,14 @@ private:
     void approve(const QString &person);
     void enter(const QString &person);
     void WrongPassword(const QString &person);
+    void countDown();
+    void timerEvent(QTimerEvent *event) override;
     void offerLinks();
 
     LoginOptions m_options;
     QString m_updateNeeded;
     WrongLogins m_wrongLogins;
+    QBasicTimer m_countDown;
     bool m_busy = false;
 
     struct Approval {

@@ -26,8 +26,11 @@ namespace {
 
 using Options = QList<frmMessage::Option>;
 
+// None while nobody is logged on: they may start programs.
 Options linkOptions(const QString &links, int icon) {
     Options options;
+    if (program().person.Id.isEmpty())
+        return options;
     for (const QString &item : links.split(u',', Qt::SkipEmptyParts)) {
         if (const auto link = modCommon::SplitKeyValue(item))
             options.append({link->first, link->second, icon});

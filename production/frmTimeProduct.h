@@ -3,6 +3,7 @@
 #pragma once
 #include "app/frmEnterNumber.h"
 #include "app/screens.h"
+#include "core/db/ScreenReader.h"
 #include "data/record/Tspr.h"
 #include "fields/FieldsPanel.h"
 #include "platform/ui/CheckBox.h"
@@ -262,6 +263,7 @@ private:
 
     int LngFlashColor = -1; // -1: the button keeps its own
     int BytFlashTicks = 0;
+    ScreenReader m_colours; // of the machine's state
     QString StrTargetKey;
     double DblTarget = 0;
 

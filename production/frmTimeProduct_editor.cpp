@@ -104,12 +104,18 @@ void frmTimeProduct::EnableProdChangeButton(bool enabled) {
 // --- The good button asks for a quantity that is due
 
 void frmTimeProduct::ReadFlashColour() {
-    Macs state;
-    const bool isDue = state.GetRecord_Colours(StrId_Process) && state.Pro_Col != 0;
-    LngFlashColor = isDue ? modCommon::PresentColor(state.Pro_Col) : -1;
-    tmrFlash->setEnabled(isDue);
-    if (!isDue)
-        cmdIns1Prod->setBackColor(modCommon::PresentColor(modCommon::GREEN));
+    m_colours.ask(
+        [machine = StrId_Process] {
+            Macs state;
+            return state.GetRecord_Colours(machine) ? int(state.Pro_Col) : 0;
+        },
+        [this](int role) {
+            const bool isDue = role != 0;
+            LngFlashColor = isDue ? modCommon::PresentColor(role) : -1;
+            tmrFlash->setEnabled(isDue);
+            if (!isDue)
+                cmdIns1Prod->setBackColor(modCommon::PresentColor(modCommon::GREEN));
+        });
 }
 
 void frmTimeProduct::flash() {

@@ -141,8 +141,8 @@ HttpReply ServerApi::answer(const HttpRequest &request) {
     }
 }
 
-// The server can't stand still as a terminal does: until the wait is over it refuses everybody of that name.
-void ServerApi::checkLogin(const HttpRequest &request) {
+// Until the wait is over everybody of that name is refused.
+void ServerApi::checkLogin(const HttpRequest &request, const LoginCheck &check) {
     constexpr qsizetype mostNames = 1000;
     const QString user = request[u"user"_s];
     const QString password = request[u"password"_s];
@@ -153,7 +153,7 @@ void ServerApi::checkLogin(const HttpRequest &request) {
         throw ApiError{1,
                        modCommon::LookupLangText(u"PleaseWait"_s, u"en"_s) + u' ' + QString::number(seconds)};
     try {
-        request[u"device"_s] == console ? checkAccount(user, password) : checkPerson(user, password);
+        check(user, password);
     } catch (const ApiError &) {
         if (m_wrongLogins[name].add() > 0)
             noteWrongLogins(user);
@@ -163,10 +163,10 @@ void ServerApi::checkLogin(const HttpRequest &request) {
 }
 
 JsonValue ServerApi::openSession(const HttpRequest &request) {
-    checkLogin(request);
+    const bool isAccount = request[u"device"_s] == console;
+    checkLogin(request, isAccount ? &checkAccount : &checkPerson);
     const QString user = request[u"user"_s];
     // Someone who works at two terminals has one session: each would end the other's for ever.
-    const bool isAccount = request[u"device"_s] == console;
     const auto open = database::query(u"SELECT Hash FROM z9sess WHERE Id_Pers=? AND (LOCATE(?,Hash)=1)=?"_s,
                                       {user, QString(accountSession), isAccount});
     if (open->rowCount() > 0)
@@ -242,11 +242,14 @@ HttpReply ServerApi::dashboard(const HttpRequest &request) {
     HttpRequest login;
     login.parameters = {{u"user"_s, value(u"username"_s)}, {u"password"_s, value(u"password"_s)}};
     const QString reports = settings().text(u"ReportsCachePassword"_s);
-    const bool isReports = login[u"user"_s] == settings().text(u"ReportsCacheUserName"_s) &&
-                           !reports.isEmpty() && login[u"password"_s] == reports;
+    bool isReports = false;
     try {
-        if (!isReports)
-            checkLogin(login);
+        checkLogin(login, [&](const QString &user, const QString &password) {
+            isReports = user == settings().text(u"ReportsCacheUserName"_s) && !reports.isEmpty() &&
+                        password == reports;
+            if (!isReports)
+                checkPerson(user, password);
+        });
         return WebPages::dashboard(request[u"pres_tab"_s].toInt(), isReports ? QString() : login[u"user"_s]);
     } catch (const ApiError &error) {
         return WebPages::page(u"tarsk Z9"_s, error.message.toHtmlEscaped());

@@ -17,7 +17,9 @@ private:
     JsonValue tree(const HttpRequest &request);
     JsonValue production(const HttpRequest &request);
     HttpReply dashboard(const HttpRequest &request);
-    void checkLogin(const HttpRequest &request);
+    // Refuses by an ApiError.
+    using LoginCheck = std::function<void(const QString &user, const QString &password)>;
+    void checkLogin(const HttpRequest &request, const LoginCheck &check);
 
     QHash<QString, WrongLogins> m_wrongLogins; // by the name that was typed
 };

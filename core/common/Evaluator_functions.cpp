@@ -19,8 +19,8 @@ double sign(double x) {
 
 // A negative x gives its own number, 0 the last one again, a positive x the next.
 double randomNumber(double x) {
-    static std::mt19937 generator{std::random_device{}()};
-    static double last = 0;
+    thread_local std::mt19937 generator{std::random_device{}()};
+    thread_local double last = 0;
     if (x < 0)
         generator.seed(uint(std::hash<double>{}(x)));
     if (x != 0)

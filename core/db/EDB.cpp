@@ -21,9 +21,6 @@ constexpr qint64 trustedIdle = 30'000;
 // How long an attempt that failed answers for further ones, which would block the window each time: at least
 // this, and longer when the server kept silent.
 constexpr qint64 attemptPause = 1000;
-// Silence after which a server counts as lost. Nobody waits longer for an answer.
-constexpr int replyTimeout = 60;
-
 constexpr int defaultBasePort = 1001;
 
 std::unique_ptr<odbc::Connection> connectTo(const odbc::Target &target) {
@@ -57,7 +54,7 @@ odbc::Target databaseTarget(const QString &server, int port, const QString &comp
     target.user = account.user;
     target.password = account.password;
     target.loginTimeout = edb().LngTimeOut();
-    target.replyTimeout = replyTimeout;
+    target.replyTimeout = edb().patience();
     return target;
 }
 
@@ -130,9 +127,7 @@ void EDB::checkAndConnect(const QString &server, int port, const QString &compan
     // A connection takes several questions and answers: the one to write is made at the same time.
     const odbc::Target target = databaseTarget(server, port, companyId);
     auto writing = std::async(std::launch::async, connectTo, target);
-    odbc::Target reading = target;
-    reading.replyTimeout = m_patience;
-    auto connection = connectTo(reading);
+    auto connection = connectTo(target);
     if (!connection->isOpen()) {
         error = u"Could not connect through tarskZ9Connector.DB: "_s + connection->lastError().text;
         return;
@@ -156,6 +151,10 @@ bool EDB::ConnectToRead(const QString &server, int port, const QString &companyI
     m_port = port;
     m_companyId = companyId;
     return isThere || reconnect();
+}
+
+bool EDB::wasSilent(qint64 start) const {
+    return m_tellSilence && 2 * clockwork::secondsSince(start) >= m_patience;
 }
 
 void EDB::giveUp() {
@@ -270,7 +269,7 @@ bool EDB::prepareWriting() {
         return true;
     if (m_write && m_write->execute(u"DO 1+1"_s) >= 0) // the driver refuses anything shorter
         return true;
-    if (!m_read || now < m_nextAttempt)
+    if (!m_read || now < m_nextAttempt || wasSilent(now))
         return false;
     QString error;
     bool forceUpdate = false;
@@ -283,6 +282,7 @@ bool EDB::prepareWriting() {
 
 qint64 EDB::execute(const QString &statement, const QVariantList &values, QString *error) {
     qint64 changed = -1;
+    const qint64 start = clockwork::tickCount();
     if (!m_doom.isEmpty()) {
         m_writeError = {-1, m_doom, m_doom.left(5), 0};
     } else if (!prepareWriting()) {
@@ -294,6 +294,8 @@ qint64 EDB::execute(const QString &statement, const QVariantList &values, QStrin
         if (inTransaction() && m_writeError.endsTransaction())
             doom(m_writeError.text);
     }
+    if (changed < 0 && !inTransaction() && m_writeError.connectionLost() && wasSilent(start))
+        giveUp();
     if (changed < 0 && error)
         *error = m_writeError.text;
     return changed;
@@ -329,10 +331,10 @@ std::shared_ptr<const odbc::ResultSet> EDB::ask(const QString &statement, const 
             doom(error.text);
         const bool isLost = error.connectionLost() && !inTransaction();
         // Every further attempt would take as long.
-        const bool wasSilent = isLost && m_tellSilence && 2 * clockwork::secondsSince(start) >= m_patience;
-        if (!isLost || wasSilent || attempt == 3) {
+        const bool isSilent = isLost && wasSilent(start);
+        if (!isLost || isSilent || attempt == 3) {
             m_hasUnanswered = true;
-            if (wasSilent)
+            if (isSilent)
                 giveUp();
             return {};
         }

@@ -82,12 +82,13 @@ public:
     // Has a question had no answer since the last call?
     bool takeUnanswered() { return std::exchange(m_hasUnanswered, false); }
 
-    // How long a question may keep silent. Then the connection is given up, and whoever asked gets no answer:
-    // tell them. For programs with windows; others wait for a minute and connect anew.
+    // How long the server may keep silent. Then the connections are given up, and whoever asked or wrote
+    // gets no answer: tell them. For programs with windows; others wait for a minute and connect anew.
     void setPatience(int seconds, std::function<void()> tell) {
         m_patience = seconds;
         m_tellSilence = std::move(tell);
     }
+    int patience() const { return m_patience; }
 
     bool BolOnline() const { return m_online; }
     // True: every question is answered from this terminal's local copies, and no server is asked any more.
@@ -197,6 +198,7 @@ private:
     bool useToWrite(std::unique_ptr<odbc::Connection> connection, const odbc::Target &target, QString &error);
     void closeConnections();
     bool reconnect();
+    bool wasSilent(qint64 start) const; // so long that a further attempt would hold the window up again
     void giveUp();
     void logRecoveryRequest(odbc::Connection &connection);
     bool prepareWriting();
@@ -206,7 +208,7 @@ private:
     void doom(const QString &reason);
     void finishRollback();
     bool writeMark();
-    void settleFailedCommit();
+    void settleFailedCommit(int mostAttempts);
     static QString noConnectionText() { return QStringLiteral("08S01 No connection to the database"); }
     Slot *slot(int db);
     int takeSlot();

@@ -35,12 +35,15 @@ void EDB::BeginTrans() {
     if (m_depth == 0) {
         // A connection that proves lost is replaced once.
         bool begun = m_onlyOffline;
-        for (int attempt = 0; attempt < 2 && !begun && prepareWriting(); ++attempt) {
+        const qint64 start = clockwork::tickCount();
+        for (int attempt = 0; attempt < 2 && !begun && !wasSilent(start) && prepareWriting(); ++attempt) {
             if (m_follower.beforeBegin)
                 m_follower.beforeBegin();
             begun = m_write && m_write->begin();
             m_lastWritten = begun ? clockwork::tickCount() : 0;
         }
+        if (!begun && wasSilent(start))
+            giveUp();
         if (!begun)
             throw RunTimeError(odbc::Error::ConnectionLost, noConnectionText());
         m_doom.clear();
@@ -66,8 +69,9 @@ void EDB::CommitTrans() {
         finishRollback();
         throw RunTimeError(-1, error);
     }
+    const qint64 start = clockwork::tickCount();
     if (!m_onlyOffline && !m_write->commit())
-        settleFailedCommit();
+        settleFailedCommit(wasSilent(start) ? 1 : 3);
     m_depth = 0;
     m_committedMark = m_mark;
     copyTransaction::commit();
@@ -101,8 +105,7 @@ bool EDB::writeMark() {
 
 // Returns only when the server has committed all the same. Taking a commit for a failure would make people
 // enter everything once more.
-void EDB::settleFailedCommit() {
-    constexpr int mostAttempts = 3;
+void EDB::settleFailedCommit(int mostAttempts) {
     const odbc::Error failure = m_write->lastError();
     std::optional<bool> committed = false;
     if (failure.connectionLost()) {

@@ -55,8 +55,8 @@ QString Prod::GetGrouper(const QString &machine, const QString &timeUsage, const
 // --- Changes
 
 bool Prod::Insert(bool replace, QString *error) const {
-    return VarnekCom::SendChange(u"New Prod "_s + Id,
-                                 replace ? record::replacement(*this) : record::insertion(*this), error);
+    return replace ? VarnekCom::SendChange(u"New Prod "_s + Id, record::replacement(*this), error)
+                   : record::sendNew(*this, error);
 }
 
 bool Prod::Update(ChangeRecord assignments, QString *error) const {

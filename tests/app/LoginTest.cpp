@@ -22,6 +22,12 @@ protected:
         program().company = {};
         clockwork::freezeAt(clockwork::localNow());
     }
+    ~LoginTest() override {
+        for (ui::Form *form : ui::forms()) { // they know who has guessed
+            if (qobject_cast<LoginWindow *>(form))
+                delete form;
+        }
+    }
     static void directory(const QString &statement) {
         database().run(u"USE `%1`;"_s.arg(database().directorySchema()) + statement);
     }
@@ -130,13 +136,19 @@ TEST_F(LoginTest, LogsOffWhoLeftTheTerminal) {
 
 TEST_F(LoginTest, SlowsDownWhoeverGuesses) {
     modGUI_Uti::ShowWhoAmIForm({});
+    const QString noAccess = u"No access. Please check the user and the password."_s;
     for (const int seconds : {0, 0, 3, 4}) {
-        const qint64 before = clockwork::tickCount();
         logIn(u"Test plant"_s, u"tweber"_s, u"wrong"_s);
-        EXPECT_EQ(status(), u"No access. Please check the user and the password."_s);
-        EXPECT_EQ((clockwork::tickCount() - before) / 1000, seconds);
+        if (seconds > 0) {
+            logIn(u"Test plant"_s, u"tweber"_s, u"test"_s);
+            EXPECT_EQ(status(), noAccess + u"\r\nPlease wait... %1"_s.arg(seconds)) << "also who knows it";
+        } else {
+            EXPECT_EQ(status(), noAccess);
+        }
+        clockwork::step(seconds * 1000);
     }
     logIn(u"Test plant"_s, u"secret"_s, {});
+    clockwork::step(60'000);
     EXPECT_EQ(registerEntries(4), u"TWEBER 3 wrong passwords on INIT\nTWEBER 3 wrong passwords on INIT\n"
                                   "3 wrong passwords on INIT"_s)
         << "what is no id may be a password";
@@ -319,7 +331,8 @@ TEST_F(LoginTest, KnowsOperatorsByBadgeOrByName) {
     clockwork::step(1500);
     hand::type(persons, u"a1"_s);
     hand::key(persons, Qt::Key_Return);
-    EXPECT_EQ(status(), VarnekLan::TranslateText(u"8"_s));
+    EXPECT_TRUE(status().startsWith(VarnekLan::TranslateText(u"8"_s)));
+    clockwork::step(3000); // the third one that nobody has
     for (const int digit : {1, 2})
         hand::click(hand::control(window(), u"cmdNumber"_s, digit));
     EXPECT_EQ(control("txtPassword").text(), u"12"_s);

@@ -16,6 +16,7 @@ protected:
             return true;
         });
         owner.showModeless();
+        program().person.Id = u"ADMIN"_s;
     }
     ~LinkMenusTest() override { process::setDocumentOpener({}); }
 
@@ -86,4 +87,7 @@ TEST_F(LinkMenusTest, HelpsAndSwitchesColoursAndTips) {
     choose(0);
     EXPECT_TRUE(opened.endsWith(u"/tarskZ9/help/en/page.html"_s));
     EXPECT_FALSE(the<frmMessage>().visible());
+    program().person.Id.clear();
+    modMain::ShowHelp(u"page.html"_s);
+    EXPECT_FALSE(options().contains(u"Own help"_s)) << "nobody is logged on";
 }

@@ -23,7 +23,7 @@ TEST_F(DeliveryTest, TakesTenChangesASecondFromEachOfFiveTerminals) {
     EXPECT_EQ(fleet.faults(), QStringList());
 }
 
-TEST_F(DeliveryTest, SurvivesBrokenLinesAndKilledPrograms) {
+TEST_F(DeliveryTest, SurvivesBrokenLinesKilledProgramsAndClocksSetBack) {
     constexpr int speed = 100;
     constexpr int changes = 300;
     Fleet fleet(database(), 2);
@@ -61,7 +61,7 @@ TEST_F(DeliveryTest, SurvivesBrokenLinesAndKilledPrograms) {
         }
         return FaultyLine::Passes;
     };
-    fleet.start(line.port(), {.changes = changes, .everyMs = 20, .speed = speed});
+    fleet.start(line.port(), {.changes = changes, .everyMs = 20, .speed = speed, .setbackSeconds = 3600});
     EXPECT_TRUE(fleet.waitUntilAllIsSent(60));
     EXPECT_GE(faults, 10);
     EXPECT_EQ(fleet.faults(), QStringList());

@@ -89,3 +89,15 @@ TEST_F(WebPagesTest, OutlivesWhatTheDatabaseRefuses) {
     EXPECT_EQ(dashboard(u"ADMIN"_s, u"test"_s).status, 500);
     EXPECT_TRUE(get(u"/tarskZ9/help/en/Main.html"_s).ok()) << "the station has ended";
 }
+
+TEST_F(WebPagesTest, LetsWhoeverGuessesThePasswordOfTheReportsWait) {
+    database().run(
+        u"REPLACE INTO z9conf (Id_Devi,Var,Val) VALUES ('CENTRAL','ReportsCachePassword','right')"_s);
+    station.reset();
+    station = std::make_unique<StationProgram>(QStringList{u"--only=http"_s});
+    program().company.WebServerUrl = u"http://127.0.0.1:%1"_s.arg(station->httpPort());
+    EXPECT_TRUE(dashboard(u"ZREPORTS_CACHE"_s, u"right"_s).text().contains(u"IM01"));
+    for (int guess = 0; guess < 3; ++guess)
+        dashboard(u"ZREPORTS_CACHE"_s, QString::number(guess));
+    EXPECT_FALSE(dashboard(u"ZREPORTS_CACHE"_s, u"right"_s).text().contains(u"IM01"));
+}

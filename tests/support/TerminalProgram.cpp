@@ -33,6 +33,7 @@ void TerminalProgram::start() {
                           u"--changes=%1"_s.arg(std::max(0, m_work.changes - m_first)),
                           u"--every=%1"_s.arg(m_work.everyMs),
                           u"--speed=%1"_s.arg(m_work.speed),
+                          u"--setback=%1"_s.arg(m_work.setbackSeconds),
                           u"--now="_s + VarnekUtiCommon::DateToStamp(now)};
     if (m_work.onCopies)
         arguments << u"--copies"_s;

@@ -13,7 +13,8 @@ public:
         int everyMs = 100;
         // More than 1: its clock runs faster, and its time-outs pass sooner.
         int speed = 1;
-        bool onCopies = false; // off-line
+        bool onCopies = false;  // off-line
+        int setbackSeconds = 0; // of a fast clock, every 50 changes
     };
     // Starts it, and again whenever it was killed.
     TerminalProgram(QString name, int stationPort, Work work);

@@ -2,6 +2,7 @@
 
 #include "core/db/EDB.h"
 #include "core/localstore/VarnecPDB.h"
+#include "core/system/RunTimeError.h"
 #include "platform/clock.h"
 #include "tests/support/ScratchDatabase.h"
 #include "tests/support/Texts.h"
@@ -72,14 +73,22 @@ TEST_F(ScreenReaderTest, ASilentServerHoldsNobodyUpForLong) {
     edb().setPatience(patience, [&] { ++told; });
     TestServer server;
     const ScratchDatabase own(server);
-    own.open();
-    server.halt();
-    const qint64 start = clockwork::tickCount();
-    EXPECT_FALSE(edb().query(u"SELECT 1"_s));
-    EXPECT_FALSE(edb().query(u"SELECT 1"_s)) << "the next one is not tried";
-    EXPECT_LE(clockwork::secondsSince(start), 2 * patience);
-    EXPECT_EQ(told, 1);
-    EXPECT_FALSE(edb().BolOnline());
-    server.goOn();
+    const std::function<void()> ways[] = {
+        [] { EXPECT_FALSE(edb().query(u"SELECT 1"_s)); },
+        [] { EXPECT_THROW(DbTransaction(), RunTimeError); },
+    };
+    for (const auto &ask : ways) {
+        own.open();
+        ASSERT_GE(edb().execute(u"DELETE FROM z9unit"_s), 0);
+        server.halt();
+        told = 0;
+        const qint64 start = clockwork::tickCount();
+        ask();
+        EXPECT_FALSE(edb().query(u"SELECT 1"_s)) << "the next one is not tried";
+        EXPECT_LE(clockwork::secondsSince(start), 2 * patience);
+        EXPECT_EQ(told, 1);
+        EXPECT_FALSE(edb().BolOnline());
+        server.goOn();
+    }
     edb().setPatience(60, {});
 }

@@ -85,6 +85,8 @@ TEST_F(ProductsTest, ChangesProducts) {
     EXPECT_EQ(product.MinStock, 7);
     EXPECT_EQ(product.DescByLang(u"es"_s), u"Tornillo grande"_s);
     EXPECT_EQ(product.DescByLang(u"ES"_s), u"Bolt"_s);
+    product.Id = u"\u00C11"_s;
+    EXPECT_FALSE(product.Insert()) << "the same for the database";
     EXPECT_TRUE(Prod::Delete(u"A1"_s));
     EXPECT_EQ(Prod::GetType(u"A1"_s), Prod::NoType);
 }

@@ -36,6 +36,7 @@ public:
                              {u"changes"_s, u"How many"_s, u"count"_s, u"0"_s},
                              {u"every"_s, u"Time between two changes"_s, u"ms"_s, u"100"_s},
                              {u"speed"_s, u"How fast the terminal's clock runs"_s, u"factor"_s, u"1"_s},
+                             {u"setback"_s, u"Of its clock, every 50 changes"_s, u"seconds"_s, u"0"_s},
                              {u"now"_s, u"Time that a fast clock starts at"_s, u"stamp"_s},
                              {u"copies"_s, u"Works off-line, on copies of the tables"_s}});
         m_parser.process(*QCoreApplication::instance());
@@ -87,10 +88,13 @@ int main(int argc, char **argv) {
     });
     control.start(tickMs / speed);
 
+    const int setback = arguments.number(u"setback"_s);
     QTimer changes;
     QObject::connect(&changes, &QTimer::timeout, [&] {
         if (number == end)
             return changes.stop();
+        if (setback > 0 && number % 50 == 49)
+            clockwork::freezeAt(clockwork::localNow().addSecs(-setback));
         const QString id = arguments.text(u"name"_s) + u'-' + QString::number(number).rightJustified(6, u'0');
         QString error;
         if (VarnekCom::SendChange(u"New Unit "_s + id, ChangeRecord::insert(u"Unit"_s).key(id).value(number),
