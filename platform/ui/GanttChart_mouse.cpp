@@ -388,7 +388,6 @@ void GanttChart::endDrag(bool apply) {
 
 void GanttChart::moveByUser(int row, qint64 start, qint64 end) {
     Bar *bar = barOf(row);
-    end = std::max(start, end); // as somebody may have typed it
     if (!bar || (bar->start == start && bar->end == end))
         return;
     m_undo.push_back({row, bar->start, bar->end});
