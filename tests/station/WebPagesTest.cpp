@@ -88,6 +88,7 @@ TEST_F(WebPagesTest, OutlivesWhatTheDatabaseRefuses) {
     database().run(u"RENAME TABLE z9pefv TO gone"_s);
     EXPECT_EQ(dashboard(u"ADMIN"_s, u"test"_s).status, 500);
     EXPECT_TRUE(get(u"/tarskZ9/help/en/Main.html"_s).ok()) << "the station has ended";
+    database().run(u"RENAME TABLE gone TO z9pefv"_s); // the next test begins with all tables
 }
 
 TEST_F(WebPagesTest, LetsWhoeverGuessesThePasswordOfTheReportsWait) {
