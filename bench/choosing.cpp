@@ -26,7 +26,7 @@ int main(int argc, char **argv) {
     dialog.load();
     const auto paint = [&] { dialog.grab(); };
     bool reached = bench::compare(
-        "choose among 2,000 products", 3, 15,
+        "choose among 2,000 products", 1.5, 15,
         [&] {
             dialog.ChoicesBuildProd({.window = &caller}, {.machine = u"M1"_s});
             paint();
@@ -34,7 +34,7 @@ int main(int argc, char **argv) {
         paint);
     auto *filter = dialog.find<ui::TextBox>(u"txtSel"_s);
     reached &= bench::compare(
-        "filter 2,000 products", 3, 15,
+        "filter 2,000 products", 2, 15,
         [&] {
             filter->setText(filter->text() == u"150" ? u"17"_s : u"150"_s);
             dialog.cmdFilter_Click();

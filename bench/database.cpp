@@ -96,6 +96,6 @@ int main(int argc, char **argv) {
         return 2;
     }
     const bool reached = bench::compare(
-        "read 100,000 rows", 1.5, 9, [&] { readSelection(query); }, [&] { driver.read(statement); });
+        "read 100,000 rows", 1.2, 9, [&] { readSelection(query); }, [&] { driver.read(statement); });
     return reached ? 0 : 1;
 }

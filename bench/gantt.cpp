@@ -83,7 +83,7 @@ int main(int argc, char **argv) {
     };
     const auto frame = [&](const char *name, const std::function<void(int)> &step) {
         return bench::compare(
-            name, 2, 15,
+            name, 1, 15,
             [&] {
                 for (int i = 0; i < frames; ++i) {
                     step(i);

@@ -51,7 +51,7 @@ int main(int argc, char **argv) {
         good &= bool(bare.query(u"SELECT * FROM z9tspr WHERE "_s + machineRanges(where, from, to) + also));
     };
     bool reached = bench::compare(
-        "productions of 500 machines", 4, rounds, [&] { find(all, {}, 42 * machines); },
+        "productions of 500 machines", 2, rounds, [&] { find(all, {}, 42 * machines); },
         [&] { ask(all, {}); });
     reached &= bench::compare(
         "one order on 500 machines", 2, rounds, [&] { find(all, {.orderNumber = u"910"_s}, machines); },

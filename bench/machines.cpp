@@ -58,14 +58,14 @@ int main(int argc, char **argv) {
     };
 
     bool reached = bench::compare(
-        "list 500 machines with states", 2, rounds,
+        "list 500 machines with states", 1.2, rounds,
         [&] { good &= Mach::LoadWithStates().size() == machines; },
         [&] {
             good &= bare.query(u"SELECT * FROM z9mach m JOIN z9macs s ON s.Id=m.Id ORDER BY m.`Order`"_s)
                         ->rowCount() == machines;
         });
     reached &= bench::compare(
-        "state of 500 machines at a moment", 2, rounds,
+        "state of 500 machines at a moment", 1.6, rounds,
         [&] {
             eachMachine([&](const QString &machine) {
                 Tstu period;
@@ -78,7 +78,7 @@ int main(int argc, char **argv) {
         });
     const QString shiftEnd = u"20230215203000"_s;
     reached &= bench::compare(
-        "shift of 500 machines", 3, rounds,
+        "shift of 500 machines", 2.5, rounds,
         [&] {
             eachMachine([&](const QString &machine) {
                 return Tstu::LoadPeriod(machine, moment, shiftEnd).size() == 9;
@@ -93,7 +93,7 @@ int main(int argc, char **argv) {
             });
         });
     reached &= bench::compare(
-        "standard of 500 machines", 4, rounds,
+        "standard of 500 machines", 3.3, rounds,
         [&] {
             eachMachine([&](const QString &machine) {
                 Mtp2::Rate rate;
@@ -110,7 +110,7 @@ int main(int argc, char **argv) {
     int minute = 0;
     const auto nextStart = [&] { return VarnekUtiCommon::StampAfter(u"20230401000000"_s, 60 * ++minute); };
     reached &= bench::compare(
-        "new stop on 500 machines", 12, rounds,
+        "new stop on 500 machines", 6, rounds,
         [&] {
             const QString start = nextStart();
             eachMachine([&](const QString &machine) {

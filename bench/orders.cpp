@@ -28,7 +28,7 @@ int main(int argc, char **argv) {
     SetCurrentPerson(person);
 
     const bool reached = bench::compare(
-        "list of 5000 open orders", 8, 9,
+        "list of 5000 open orders", 6, 9,
         [&] {
             sche::GridRows list;
             ScheSet::Load({.activeOnly = true, .withPredecessors = true}, sche::ColDueDate, list);

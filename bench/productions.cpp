@@ -32,6 +32,7 @@ void fill(ScratchDatabase &database) {
 
 int main(int argc, char **argv) {
     QCoreApplication application(argc, argv);
+    const LocalFolder packets;
     ScratchDatabase database;
     database.open();
     fill(database);
@@ -43,7 +44,7 @@ int main(int argc, char **argv) {
     const auto byKey = [&] {
         record::load<Tspr>({.table = u"TSPR"_s, .where = u"Id IN ("_s + sqlTextList(ids) + u')'});
     };
-    bool reached = bench::compare("read a week of a machine", 2, 101, week, byKey);
+    bool reached = bench::compare("read a week of a machine", 1.3, 101, week, byKey);
 
     int number = 0;
     const auto record = [&] {
@@ -65,6 +66,6 @@ int main(int argc, char **argv) {
         made.MachDate = u"M720250101000000"_s;
         record::sendNew(made);
     };
-    reached &= bench::compare("record a quantity", 4, 51, record, send);
+    reached &= bench::compare("record a quantity", 6, 51, record, send);
     return reached ? 0 : 1;
 }

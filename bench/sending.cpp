@@ -39,7 +39,7 @@ bool compare(const char *name, double goal, Record record, odbc::Connection &bar
             good &= VarnekCom::SendChange(u"Change"_s, record(++number));
     };
     QStringList statements;
-    for (int change = 0; change < changes * (rounds + 1); ++change) {
+    for (int change = 0; change < changes * (bench::longerForMisses * rounds + 1); ++change) {
         const QStringList fields = record(++number).text().split(u'\t');
         statements.emplaceBack();
         modCommon::BuildChangeSql(bare, sqlTable(fields[0]), fields[1], fields[2], fields[3], false,
@@ -47,7 +47,7 @@ bool compare(const char *name, double goal, Record record, odbc::Connection &bar
     }
     const auto execute = [&] {
         for (int change = 0; change < changes; ++change)
-            good &= bare.begin() && bare.execute(statements.takeLast()) == 1 && bare.commit();
+            good &= bare.begin() && bare.execute(statements.takeFirst()) == 1 && bare.commit();
     };
     const bool reached = bench::compare(name, goal, rounds, send, execute);
     if (!good)

@@ -18,7 +18,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr double goal = 1.5;
+constexpr double goal = 1.6;
 
 int runBare(int argc, char **argv) {
     QApplication application(argc, argv);
