@@ -365,7 +365,9 @@ TEST_F(MainWindowTest, TakesTheGoodQuantityOnce) {
     EXPECT_TRUE(hand::waitUntil([] {
         return database().run(u"SELECT COUNT(*) FROM z9scst WHERE NeedGoodQt<>0"_s).trimmed() == u"0"_s;
     }));
-    EXPECT_EQ(told(), 2);
+    EXPECT_EQ(told(), 2) << VarnekCom::ListPackets().join(u' ').toStdString() << '\n'
+                         << messagesToCentral().join(u'\n').toStdString() << '\n'
+                         << database().run(u"SELECT * FROM z9scst WHERE Id_Mach='IM01'"_s).toStdString();
     EXPECT_EQ(questions, 1);
     modFieldsGen::keypad = keypad;
 }
