@@ -196,7 +196,6 @@ void frmIO::ShowIt(const Screens::MaterialsRequest &request) {
     // An order that was not stored yet can't own anything.
     EditMode = request.edit && (m_caller == ProductRelations || !ParentId.isEmpty());
     RefChangeAllowed = request.changeReference;
-    m_removedRelations.clear();
     setCaption(modGUI_Uti::WindowCaption(VarnekLan::TranslateText(u"frmIO"_s)));
     if (!MachDate.isEmpty())
         MachineId = VarnekUtiCommon::WithoutStamp(MachDate);
@@ -228,6 +227,7 @@ void frmIO::ShowIt(const Screens::MaterialsRequest &request) {
 
 void frmIO::RefreshWindow() {
     SelectedRow = -1;
+    m_removedRelations.clear(); // they are listed again
     for (const Page page : pages)
         grid(page)->clear();
     ArrangeForCaller();
@@ -337,6 +337,8 @@ bool frmIO::storeRelations() {
         return true;
     QStringList rows[2];
     for (const Page page : pages) {
+        if (!maySee(page)) // its list is empty, the relations stay
+            rows[page - Inputs] = Prpr::Load(txtProductId->text(), page, program().person.Lang);
         for (int row = 0; row < grid(page)->rows(); ++row)
             rows[page - Inputs] << grid(page)->rowText(row);
     }

@@ -69,6 +69,7 @@ private:
     void connectEntries();
     void SelectPage(Page page);
     void rowPressed();
+    void showSelected();
     void loadRow(const modIO::ParsedRow &row);
     bool RefChangeRule() const;
     void SetDateTimeFields(const QString &stamp);

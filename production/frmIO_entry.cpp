@@ -53,10 +53,17 @@ void frmIO::SelectPage(Page page) {
         return;
     ShowPage(page);
     SelectedRow = selectedRow();
-    if (const auto row = listed(SelectedRow))
-        loadRow(*row);
-    else
+    if (SelectedRow < 0)
         ClearEntry();
+    showSelected();
+}
+
+// Its values, and what may be done with it.
+void frmIO::showSelected() {
+    const auto row = listed(SelectedRow);
+    if (row && m_caller != OtherWindow)
+        loadRow(*row);
+    EnableCommands(row ? row->Id2 == ParentId : EditMode, RefChangeAllowed && RefChangeRule());
 }
 
 // A second press on the same row ends its selection.
@@ -66,13 +73,9 @@ void frmIO::rowPressed() {
     if (list->row() == SelectedRow)
         list->setRow(-1);
     SelectedRow = list->row();
-    const auto row = listed(SelectedRow);
-    if (!row)
-        return EnableCommands(EditMode, RefChangeAllowed && RefChangeRule());
-    VarnekUti::KeepGridRowInView(list);
-    if (m_caller != OtherWindow)
-        loadRow(*row);
-    EnableCommands(row->Id2 == ParentId, RefChangeAllowed && RefChangeRule());
+    if (SelectedRow >= 0)
+        VarnekUti::KeepGridRowInView(list);
+    showSelected();
 }
 
 void frmIO::loadRow(const modIO::ParsedRow &row) {

@@ -234,9 +234,11 @@ DeletedMovement DeleteMovement(const tsio &movement, const MovementChange &how) 
     const auto removeRecord = [&] {
         if (!how.countsForOrder)
             return record::sendRemoval(u"TSIO"_s, movement.Id);
+        ChangeRecord emptied = ChangeRecord::update(u"TSIO"_s).set(u"QT"_s, 0).set(u"QTPrev"_s, 0);
+        if (isWithdrawn)
+            emptied.set(u"Id_Sync"_s, {});
         bool ignored = false; // it has less now
-        return record::sendUpdate<tsio>(
-                   movement.Id, ChangeRecord::update(u"TSIO"_s).set(u"QT"_s, 0).set(u"QTPrev"_s, 0)) &&
+        return record::sendUpdate<tsio>(movement.Id, emptied) &&
                addToOrder(movement, how, -movement.Qt, ignored);
     };
     const bool isDeleted = runInTransaction([&] {

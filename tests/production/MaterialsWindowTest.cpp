@@ -175,6 +175,50 @@ TEST_F(MaterialsWindowTest, RelationsAreStoredTogether) {
     EXPECT_FALSE(form.visible());
 }
 
+// Who sees only one of the pages changes nothing of the other.
+TEST_F(MaterialsWindowTest, RelationsOutOfSightStay) {
+    constexpr qint64 seesOutputs = 1LL << 36;
+    const auto relations = [] {
+        return rows(u"SELECT GROUP_CONCAT(IO,Id_Prod2 ORDER BY IO,Id_Prod2) FROM z9prpr WHERE "
+                    "Id_Prod1='PUMP100'"_s);
+    };
+    database().run(u"INSERT INTO z9prpr (Id_Prod1,IO,Id_Prod2,QT) VALUES ('PUMP100',2,'PA66',1)"_s);
+    database().run(u"INSERT INTO z9prof (Id,Id2) VALUES ('F1','PUMP100-1-ROTOR60')"_s);
+    caller.setObjectName(u"frmConfProducts"_s);
+    request = {.product = u"PUMP100"_s, .edit = true, .returnTo = &caller};
+    logOn(u"ADMIN"_s, seesOutputs);
+    form.ShowIt(request);
+    hand::key(form, Qt::Key_Up);
+    ASSERT_EQ(control<ui::TextBox>(u"txtProductId2"_s).text(), u"ROTOR60"_s);
+    press(u"cmdDel"_s);
+    hand::key(form, Qt::Key_F5); // lists it again, and it keeps its fields
+    insert(u"IMP060"_s, u"1"_s);
+    press(u"cmdAccept"_s);
+    EXPECT_EQ(relations(), u"1HOUS100,1IMP060,1ROTOR60,2PA66"_s);
+    EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9prof WHERE Id='F1'"_s), u"1"_s);
+}
+
+TEST_F(MaterialsWindowTest, EachPageHasItsOwnRights) {
+    constexpr qint64 changesOutputs = 1LL << 38;
+    database().run(
+        u"INSERT INTO z9tsio (Id,MachDate,Id2,IO,Id_Prod,QT) VALUES ('OUT1','%1','%2',2,'PA66',1)"_s.arg(
+            request.machDate, owner));
+    logOn(u"ADMIN"_s, changesOutputs);
+    form.ShowIt(request);
+    const auto mayChange = [&] {
+        return QList<bool>{control(u"cmdIns"_s).enabled(), control(u"cmdMod"_s).enabled(),
+                           control(u"cmdDel"_s).enabled()};
+    };
+    emit control<ui::Label>(u"lblOutputs"_s).clicked();
+    hand::key(form, Qt::Key_Up);
+    EXPECT_EQ(mayChange(), QList<bool>({false, false, false}));
+    emit control<ui::Label>(u"lblInputs"_s).clicked();
+    hand::key(form, Qt::Key_Up);
+    EXPECT_EQ(mayChange(), QList<bool>({true, true, true}));
+    emit control<ui::Label>(u"lblOutputs"_s).clicked(); // its row is still selected
+    EXPECT_EQ(mayChange(), QList<bool>({false, false, false}));
+}
+
 TEST_F(MaterialsWindowTest, AnOrderShowsWhatAllItsRecordsUsed) {
     caller.setObjectName(u"frmViewSchedule"_s);
     request.owner = rows(u"SELECT Id FROM z9sche WHERE OrderId='%1'"_s.arg(request.orderId));
