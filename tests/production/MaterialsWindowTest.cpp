@@ -148,6 +148,24 @@ TEST_F(MaterialsWindowTest, TheErpSystemAndTheRecordsAgree) {
     EXPECT_EQ(stored(u"IMP060"_s), u"6 -"_s);
 }
 
+// What a product of groups has made stays as a record, of which the ERP system has nothing any more.
+TEST_F(MaterialsWindowTest, AnEmptiedResultForgetsItsReport) {
+    HttpServer server([](const QByteArray &) { return HttpServer::answer(200, "OK", "[0]S1"); });
+    program().options.ERPMessages = 0xFF;
+    program().link.Integration = 1;
+    program().link.IntegrationURL = server.address();
+    database().run(u"UPDATE z9prod SET `Group`=IF(Id='%1',1,0)"_s.arg(request.product));
+    database().run(u"INSERT INTO z9tsio (Id,MachDate,Id2,IO,Id_Prod,QT,QTPrev,Id_Sync) VALUES "
+                   "('OUT1','%1','%2',2,'PA66',1,1,'S9')"_s.arg(request.machDate, owner));
+    form.ShowIt(request);
+    emit control<ui::Label>(u"lblOutputs"_s).clicked();
+    hand::key(form, Qt::Key_Up);
+    press(u"cmdDel"_s);
+    EXPECT_EQ(told, QStringList());
+    EXPECT_EQ(server.requests().size(), 1);
+    EXPECT_EQ(rows(u"SELECT CONCAT(QT,'/',QTPrev,'/',Id_Sync) FROM z9tsio WHERE Id='OUT1'"_s), u"0/0/"_s);
+}
+
 TEST_F(MaterialsWindowTest, RelationsAreStoredTogether) {
     const auto relations = [] {
         return rows(
