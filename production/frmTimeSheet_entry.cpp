@@ -40,12 +40,12 @@ void frmTimeSheet::entryTaken(int operation, const QString &text) {
 // --- The state
 
 void frmTimeSheet::SelectTU(const QString &timeUsage, int filter) {
+    txtTimeUsageId->setText(timeUsage); // also when refused: what stood there must not be taken in its place
     Tius state;
     const bool isUsed = BolPTPFilter || Mtp1::IsRef(StrId_Process, timeUsage);
     if (!isUsed || !state.GetRecord(timeUsage) || state.TUType >= Tius::Title ||
         (filter == Tius::AllButProduction && state.TUType == Tius::Production))
         return ClearTimeUsageEntry(false);
-    txtTimeUsageId->setText(timeUsage);
     cmdTimeUsage->setCaption(state.DescByLang(program().person.Lang));
     const int colour = modCommon::PresentColor(modCommon::TimeUseTypeColorRole(state.TUType));
     for (ui::Widget *control : std::initializer_list<ui::Widget *>{txtTimeUsageId, cmdTimeUsage}) {

@@ -55,16 +55,23 @@ QString tellErpFailure(const TimeUsageChange &change, const QString &period, con
         {.Level = erpFailure, .Id_Mach = change.machine, .Subject = error, .Link = u"TSTU"_s + period});
 }
 
-// Gives the ERP system the new time of a period. The record keeps the id that comes back; what went wrong is
-// behind the link.
+// Gives the ERP system the new time of a period. `syncId` becomes the one that counts there now; what went
+// wrong is behind the link.
 QString report(const TimeUsageChange &change, const modInterfaceClient::TimeUsageReport &times,
-               const Tstu &period, ChangeRecord &assignments) {
-    QString syncId = period.Id_Sync;
+               QString &syncId) {
+    QString answered = syncId;
     QString error;
-    const bool isRefused = timeLine::isRefused(modInterfaceClient::ReportErpSyncResult(times, syncId, error));
-    if (!isRefused || syncId.isEmpty()) // the old time was taken back
-        assignments.setKey(u"Id_Sync"_s, syncId);
-    return isRefused ? tellErpFailure(change, period.Id, error) : QString();
+    const bool isRefused =
+        timeLine::isRefused(modInterfaceClient::ReportErpSyncResult(times, answered, error));
+    if (!isRefused || answered.isEmpty()) // the old time was taken back
+        syncId = answered;
+    return isRefused ? tellErpFailure(change, times.timeUsage, error) : QString();
+}
+
+// The period could not be changed, but the ERP system has its answer: without the id it refuses what follows.
+void keepSyncId(const Tstu &period, const QString &syncId) {
+    if (syncId != period.Id_Sync)
+        timeLine::modify(ChangeRecord::update(u"TSTU"_s).setKey(u"Id_Sync"_s, syncId), period.Id);
 }
 
 void add(Tstu::Adjusted &sum, const Tstu::Adjusted &more) {
@@ -93,9 +100,10 @@ public:
             return false;
         const WorkOrder order = orderAt(m_change.machine, m_change.start);
         if (m_change.syncWithErp && !order.id.isEmpty())
-            reportPeriod(order, assignments);
+            reportPeriod(order);
         QString error;
         if (!runInTransaction([&] { return write(assignments, error); }, &error)) {
+            keepSyncId(m_period, m_syncId);
             VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Update"_s),
                                    VarnekLan::TranslateText(u"ImputTIUS"_s).toLower() + u": "_s + error);
             return false;
@@ -127,7 +135,7 @@ private:
         return startMoves() || endMoves() || isOther;
     }
 
-    void reportPeriod(const WorkOrder &order, ChangeRecord &assignments) {
+    void reportPeriod(const WorkOrder &order) {
         const quint8 before = timeLine::erpClass(m_period.Id_TU);
         const quint8 after = timeLine::erpClass(m_change.timeUsage);
         if (!m_limited.end.isEmpty() && order.isClosed && (before != after || startMoves() || endMoves()))
@@ -142,7 +150,7 @@ private:
                              .start = m_change.start,
                              .end = m_limited.end,
                              .quiet = true},
-                            m_period, assignments);
+                            m_syncId);
     }
 
     bool write(ChangeRecord assignments, QString &error) {
@@ -150,6 +158,8 @@ private:
             const QString link = timeLine::tellResponsibles(m_change, m_period.Id);
             m_link = link.isEmpty() ? m_link : link;
         }
+        if (m_syncId != m_period.Id_Sync)
+            assignments.setKey(u"Id_Sync"_s, m_syncId);
         if (!m_link.isEmpty())
             assignments.setKey(u"Link"_s, m_link);
         if (!Tstu::Modify(assignments, m_period.Id, &error) || (m_limited.isCut() && !insertExcess(error)))
@@ -223,6 +233,7 @@ private:
     LimitedPeriod m_limited;
     Tstu::Place m_place;
     Excess m_excess;
+    QString m_syncId = m_period.Id_Sync;
     QString m_link; // to what is to be read about the period
     Tstu::Adjusted m_neighbours;
     bool m_isActual = false; // nothing follows: the machine's present state
@@ -300,6 +311,7 @@ bool DividePeriod(const Tstu &period, const QString &at, const TimeUsageChange &
     const QString machine = period.Id_Process();
     const QString start = period.StartTime();
     ChangeRecord extra = ChangeRecord::update(u"TSTU"_s);
+    QString syncId = period.Id_Sync;
     if (change.syncWithErp && modInterfaceClient::isSwitchedOn(modInterfaceClient::StockPerformance)) {
         const WorkOrder order = orderAt(machine, start);
         const quint8 erpClass = timeLine::erpClass(period.Id_TU);
@@ -315,12 +327,15 @@ bool DividePeriod(const Tstu &period, const QString &at, const TimeUsageChange &
                                                        .start = start,
                                                        .end = at,
                                                        .quiet = true},
-                                                      period, extra);
+                                                      syncId);
+        if (syncId != period.Id_Sync)
+            extra.setKey(u"Id_Sync"_s, syncId);
         if (!link.isEmpty())
             extra.setKey(u"Link"_s, link);
     }
     if (!Tstu::DivideByTwo(period.Id, machine, {{start, at}, {at, period.EndTime}}, program().person.Id,
                            extra, change.shownAdvice)) {
+        keepSyncId(period, syncId);
         VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Update"_s),
                                VarnekLan::TranslateText(u"ImputTIUS"_s).toLower() + u" 3"_s);
         return false;

@@ -222,6 +222,17 @@ TEST_F(TimeSheetTest, OtherWindowsLetAStateBegin) {
     EXPECT_EQ(sheet.StrDateTimeToInsert, QString());
 }
 
+TEST_F(TimeSheetTest, ARefusedStateIsNotReplacedByTheOneInTheEntry) {
+    sheet.ShowIt({.machine = u"IM03"_s});
+    press(u"cmdEditTU"_s);
+    enter(u"txtTimeUsageId"_s, u"SET"_s);
+    bool launched = false;
+    for (const auto action : {frmTimeSheet::ChangeSelected, frmTimeSheet::StartNow})
+        EXPECT_FALSE(sheet.SelectTUAndProceed(u"NONE"_s, action, {}, launched));
+    EXPECT_EQ(told, QStringList({texts(u"NOTEMPTY"_s), texts(u"NOTEMPTY"_s)}));
+    EXPECT_EQ(periods(), u"0530 PRO 0700, 0700 FAI 0720, 0720 PRO -"_s);
+}
+
 // Who is asked what stands still, and leaves, has said that it does.
 TEST_F(TimeSheetTest, LeavingTheChoiceLetsTheMachineStop) {
     sheet.ShowIt({.machine = u"IM03"_s}, frmTimeSheet::MachineStops, Tius::All);

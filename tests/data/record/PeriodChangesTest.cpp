@@ -145,3 +145,14 @@ TEST_F(PeriodChangesTest, TheErpSystemHearsEachTimeOnce) {
     answer = "[0]";
     EXPECT_TRUE(DeletePeriod(period(u"P2"_s), change));
 }
+
+TEST_F(PeriodChangesTest, WhatTheErpSystemKnowsOutlivesAFailedChange) {
+    HttpServer server([](const QByteArray &) { return HttpServer::answer(200, "OK", "[0]S8"); });
+    connectErp(server.address());
+    database().run(u"ALTER TABLE z9tstu ADD CONSTRAINT refused CHECK (Id_TU<>'BRK')"_s);
+    modMain::TimeUsageChange change = to(u"BRK"_s, u"0800"_s, u"0820"_s);
+    change.syncWithErp = true;
+    EXPECT_FALSE(modify(u"P2"_s, change));
+    database().run(u"ALTER TABLE z9tstu DROP CONSTRAINT refused"_s);
+    EXPECT_EQ(period(u"P2"_s).Id_TU + period(u"P2"_s).Id_Sync, u"FAIS8"_s);
+}
