@@ -108,6 +108,9 @@ void ScratchDatabase::clear() {
 void ScratchDatabase::fillWithExamplePlant(int days) {
     run(runProgram(QStringLiteral(TARSK_SOURCE_DIR "/example/make_plant.py"),
                    {u"--password"_s, u"test"_s, u"--days"_s, QString::number(days)}));
+    // Where nobody listens: an installed example plant may be running on this machine, and would take what
+    // the tests send.
+    run(u"UPDATE z9conf SET Val='1' WHERE Var='PortBase'"_s);
 }
 
 void DatabaseTest::TearDownTestSuite() {
