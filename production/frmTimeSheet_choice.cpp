@@ -58,10 +58,13 @@ bool frmTimeSheet::SelectTUAndProceed(const QString &timeUsage, Action action, c
     const auto proceed = [&] {
         if (!m_accepted.isEmpty() && BolTUReqCom && !AskComment(comment))
             return false;
-        if (action == ChangeSelected)
+        if (action == ChangeSelected) {
+            if (mshTimeUsages->row() > 0) // the entries may hold the times of another period, out of sight
+                FillEntryFromRow(mshTimeUsages->row());
             return ModifyTimeUsage(
                 {.goToFirstFAI = true, .showInspections = options.showInspections, .comment = comment},
                 hasLaunched);
+        }
         if (action == FillEntry)
             return !m_accepted.isEmpty();
         const QString start = stamp.isEmpty() ? VarnekUtiCommon::GetNowStamp() : stamp;

@@ -109,6 +109,20 @@ TEST_F(TimeSheetTest, AStopGetsItsCauseWithThreeTouches) {
     EXPECT_EQ(periods(), u"0530 PRO 0700, 0700 TOOL 0720, 0720 PRO -"_s);
 }
 
+// What was typed for another period, and is out of sight, does not move this one.
+TEST_F(TimeSheetTest, ACauseLeavesTheTimesOfTheStop) {
+    sheet.ShowIt({.machine = u"IM03"_s});
+    press(u"cmdEditTU"_s);
+    enter(u"txtStartTime"_s, u"11:00:00"_s);
+    enter(u"txtEndTime"_s, {});
+    press(u"cmdEditTU"_s);
+    willType({u"worn"_s});
+    press(u"cmdTUJust"_s);
+    chooseState(u"TFAI"_s, u"TOOL"_s);
+    EXPECT_EQ(told, QStringList());
+    EXPECT_EQ(periods(), u"0530 PRO 0700, 0700 TOOL 0720, 0720 PRO -"_s);
+}
+
 TEST_F(TimeSheetTest, NothingIsWrittenOverWhatOthersHaveChanged) {
     sheet.ShowIt({.machine = u"IM03"_s});
     press(u"cmdEditTU"_s);
