@@ -90,7 +90,7 @@ int AreaStates::stateOf(const QString &id, const Area &area, bool scheduled) {
     return state;
 }
 
-int AreaStates::stateOfMachines(const QString &id, const Area &area, bool scheduled) const {
+int AreaStates::stateOfMachines(const QString &id, const Area &area, bool scheduled) {
     int state = Unscheduled;
     for (const QString &element : area.elements) {
         const QString machine = element.toUpper();
@@ -98,10 +98,16 @@ int AreaStates::stateOfMachines(const QString &id, const Area &area, bool schedu
         if (timeUsage.isEmpty())
             continue;
         const bool worksHere = !scheduled || m_orderAreas.value(machine).toUpper() == id;
-        if (!merge(state, worksHere ? int(Tius::GetType(timeUsage)) : int(Unscheduled), timeUsage))
+        if (!merge(state, worksHere ? typeOf(timeUsage) : int(Unscheduled), timeUsage))
             break;
     }
     return state;
+}
+
+// Asked once a look, also when there is no such time usage: many machines may have it.
+int AreaStates::typeOf(const QString &timeUsage) {
+    const auto known = m_types.constFind(timeUsage);
+    return known != m_types.cend() ? *known : *m_types.insert(timeUsage, Tius::GetType(timeUsage));
 }
 
 int AreaStates::stateOfAreas(const Area &area, bool scheduled) {

@@ -18,11 +18,13 @@ private:
         QStringList elements;
     };
     int stateOf(const QString &id, const Area &area, bool scheduled);
-    int stateOfMachines(const QString &id, const Area &area, bool scheduled) const;
+    int stateOfMachines(const QString &id, const Area &area, bool scheduled);
+    int typeOf(const QString &timeUsage);
     int stateOfAreas(const Area &area, bool scheduled);
 
-    QHash<QString, Area> m_areas;         // all keys are upper-case ids
+    QHash<QString, Area> m_areas;         // keys of areas and machines are upper-case ids
     QHash<QString, QString> m_timeUsages; // of machines
+    QHash<QString, int> m_types;          // of time usages
     QHash<QString, QString> m_orderAreas; // of the order on which a machine works
     QHash<QString, int> m_known;          // of the areas already asked for; in a circle what was known then
 };

@@ -281,12 +281,12 @@ TEST_F(LineTest, ListsAreas) {
     EXPECT_FALSE(line.LoadRecord(u"A"_s)); // no role lifts that
 }
 
-// However many areas and machines: the number of questions stays the same.
+// However many areas and machines, also in a state that is gone: the number of questions stays the same.
 TEST_F(LineTest, LoadsALargePlantInAFewQueries) {
     database().run(u"INSERT INTO z9line (Id,eType) SELECT CONCAT('L',seq),seq<=30 FROM seq_1_to_300;"
                    "INSERT INTO z9lili SELECT CONCAT('L',1+seq%30),CONCAT('L',seq) FROM seq_1_to_300;"
                    "INSERT INTO z9mach (Id) SELECT CONCAT('N',seq) FROM seq_1_to_500;"
-                   "INSERT INTO z9macs (Id) SELECT Id FROM z9mach;"
+                   "INSERT INTO z9macs (Id,Id_TU) SELECT Id,'GONE' FROM z9mach;"
                    "INSERT INTO z9lima SELECT CONCAT('L',31+seq%270),CONCAT('N',seq),0 FROM seq_1_to_500;"
                    "INSERT INTO z9pema SELECT 'P',Id FROM z9mach WHERE Id LIKE 'N%';"
                    "INSERT INTO z9peli (Id_Pers,Id_Line) SELECT 'P',Id FROM z9line WHERE Id LIKE 'L%'"_s);
