@@ -1,5 +1,6 @@
 #include "tests/support/TestServer.h"
 
+#include <QDir>
 #include <QProcess>
 #include <stdexcept>
 #include <unistd.h>
@@ -80,8 +81,26 @@ void TestServer::kill() {
     serverTool({u"kill"_s, m_folder});
 }
 
+int TestServer::processId() const {
+    return readFile(m_folder + u"/server.pid"_s).toInt();
+}
+
 void TestServer::signal(int number) const {
-    ::kill(readFile(m_folder + u"/server.pid"_s).toInt(), number);
+    ::kill(processId(), number);
+}
+
+// A thread may still answer a question while the others stand already.
+void TestServer::halt() const {
+    signal(SIGSTOP);
+    const QDir threads(u"/proc/%1/task"_s.arg(processId()));
+    const auto stands = [&](const QString &thread) {
+        QFile file(threads.filePath(thread + u"/stat"_s));
+        const QByteArray state = file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+        return state.isEmpty() || state.mid(state.lastIndexOf(')') + 2, 1) == "T"; // empty: it has ended
+    };
+    const QStringList ids = threads.entryList(QDir::Dirs | QDir::NoDotAndDotDot);
+    while (!std::all_of(ids.begin(), ids.end(), stands))
+        usleep(100);
 }
 
 QString TestServer::run(const QString &statements, const QString &schema) const {

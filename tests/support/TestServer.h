@@ -30,7 +30,7 @@ public:
     void stop();
     void kill(); // as a power cut would
     // Keeps its connections and says nothing any more, as behind a pulled cable.
-    void halt() const { signal(SIGSTOP); }
+    void halt() const;
     void goOn() const { signal(SIGCONT); }
 
     // Runs statements and gives the rows as the client prints them: a line each, fields apart by tabs.
@@ -39,6 +39,7 @@ public:
 
 private:
     explicit TestServer(const QString &folder);
+    int processId() const;
     void signal(int number) const;
 
     Kind m_kind = Fast;
