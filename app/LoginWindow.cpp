@@ -170,7 +170,7 @@ void LoginWindow::keyDown(int &code, int shift) {
     if (code == 0 || code == std::exchange(m_heldKey, code))
         return;
     if (code == 'C' && shift == allModifiers) {
-        screens().showTerminalOptions();
+        screens().showTerminalOptions(this);
         return;
     }
     if (VarnekUti::KeyCodeToCommand(code) == VarnekUti::CommandEnter) {

@@ -390,9 +390,7 @@ void frmMain::closeBoxPressed() {
             showMinimized();
         return;
     }
-    if (!program().person.Id.isEmpty())
-        LogOut(false);
-    modGUI_Uti::QuitApplication(false, false);
+    modGUI_Uti::LeaveProgram();
 }
 
 void frmMain::endProgram() {

@@ -273,6 +273,8 @@ void frmSync::HideSyncForm() {
 }
 
 void frmSync::closeBoxPressed() {
+    if (m_returnTo && !m_returnTo->visible()) // it gave way to a request
+        m_returnTo->showModeless();
     m_returnTo = nullptr;
     hide();
 }

@@ -81,6 +81,12 @@ void QuitApplication(bool newSession, bool launchUpdater) {
     modMain::EndProgram();
 }
 
+void LeaveProgram() {
+    if (frmMain *main = frmMain::ifLoaded(); main && !program().person.Id.isEmpty())
+        main->LogOut(false);
+    QuitApplication(false, false);
+}
+
 static void translateForms() {
     const auto forms = ui::forms();
     for (ui::Form *form : forms)

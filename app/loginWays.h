@@ -19,6 +19,8 @@ bool AutoLoginSSO();
 
 // All windows close without asking, and the program ends; then it starts anew or the updater does, if wanted.
 void QuitApplication(bool newSession, bool launchUpdater);
+// The same for somebody who goes: the session ends first.
+void LeaveProgram();
 
 // Takes the language of the person who is logged on into the open windows.
 void ReloadUserLanguage();

@@ -13,6 +13,8 @@
 #include "app/screens.h"
 #include "comm/VarnekCom.h"
 #include "comm/comp.h"
+#include "config/frmConf.h"
+#include "config/frmConfOptions.h"
 #include "config/frmConfRouteSteps.h"
 #include "core/db/VarnekLogWin.h"
 #include "core/lang/MessageWindow.h"
@@ -296,6 +298,8 @@ void connectParts() {
     frmSync::plugIn();
     frmTimeProduct::plugIn();
     frmTimeSheet::plugIn();
+    frmConf::plugIn();
+    frmConfOptions::plugIn();
     frmConfRouteSteps::plugIn();
     frmCalendarTS::plugIn();
     frmScheduleEdit::plugIn();

@@ -30,6 +30,10 @@ std::optional<QString> askNumber(const QString &key, const QString &proposal, in
                titleKey);
 }
 
+std::optional<QString> askPassword(const QString &key) {
+    return ask(key, {.type = VarnekUtiCommon::TextValue, .maxLength = 255, .passwordChar = u"*"_s});
+}
+
 std::optional<QString> choose(const QString &key, const QStringList &choices, const QString &titleKey) {
     return ask(key, {.type = VarnekUtiCommon::ChoiceValue, .values = choices}, titleKey);
 }

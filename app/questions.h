@@ -10,6 +10,7 @@ std::optional<QString> askText(const QString &key, const QString &proposal, int 
                                const QString &extraText = {});
 std::optional<QString> askNumber(const QString &key, const QString &proposal, int longest,
                                  const QString &titleKey = {});
+std::optional<QString> askPassword(const QString &key);
 std::optional<QString> choose(const QString &key, const QStringList &choices, const QString &titleKey = {});
 
 } // namespace questions

@@ -6,7 +6,7 @@
 #include <functional>
 
 struct Screens {
-    std::function<void()> showTerminalOptions = [] {};
+    std::function<void(ui::Form *returnTo)> showTerminalOptions = [](ui::Form *) {};
     // The configuration is not complete, and the person who is logged on may complete it.
     std::function<bool()> isConfigurationNeeded = [] { return false; };
 

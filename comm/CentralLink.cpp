@@ -78,13 +78,17 @@ void CentralLink::start() {
     PortHardReset();
     m_sessionPort = 0;              // of another company, perhaps
     VarnekCom::ReleaseAllPackets(); // a killed program left closed what it was sending
-    const OptionState &options = program().options;
     Comm.LngMsgBunch = 2048;
-    Comm.IntMaxWait = options.MaxWait;
-    Comm.LngPortCheckTimeOut = options.PortCheckTimeOut;
+    useOptions();
     correctClockSoon();
     BolManageBuffer = true;
     BolManageMsg = true;
+}
+
+void CentralLink::useOptions() {
+    Comm.IntMaxWait = program().options.MaxWait;
+    Comm.LngPortCheckTimeOut = program().options.PortCheckTimeOut;
+    emit optionsChanged();
 }
 
 // --- The connection

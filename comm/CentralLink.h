@@ -18,6 +18,8 @@ public:
 
     // After a company was opened: takes its options over, and looks through everything that waits.
     void start();
+    // After those of the link were changed on this terminal.
+    void useOptions();
     // To be called every program().options.CheckMessagesEvery milliseconds. Does nothing while a received
     // frame or another tick is being worked on: both may show a message and wait.
     void tick();
@@ -29,6 +31,8 @@ public:
     void PortHardReset();
     // Dropped while there is no connection.
     void SendToPort(const QString &text);
+    // Shows that this terminal is there; the other side answers.
+    void SendWhoToPort(bool hasMessages);
     // Greets the central station after its options have arrived.
     void CommInitiate();
     // Tells the central station who works here, once it has given this terminal a port.
@@ -51,7 +55,7 @@ public:
     void correctClockSoon() { m_clockCorrectionPending = Comm.BolAddTime = true; }
 
 signals:
-    // The central station has sent this terminal's options, and they count now.
+    // This terminal's options are others: the central station has sent them, or somebody has changed them.
     void optionsChanged();
 
 private:
@@ -85,7 +89,6 @@ private:
     void SuperviseLink();
     void completeCopies();
     void closeWhenIdle();
-    void SendWhoToPort(bool hasMessages);
     void reopen();
 
     void CollectTrace(const QString &frame);

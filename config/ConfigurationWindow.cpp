@@ -1,6 +1,7 @@
 #include "config/ConfigurationWindow.h"
 #include "app/screens.h"
 #include "comm/CommPort.h"
+#include "core/db/requireAnswer.h"
 #include "core/lang/VarnekLan.h"
 #include "core/ui/formSize.h"
 #include "core/ui/gridBars.h"
@@ -246,6 +247,16 @@ bool ConfigurationWindow::checkCharacters(ui::TextBox *entry, const QString &nam
     return !CommPort::ForbiddenChars(entry->text()) ||
            refuse(entry, name,
                   VarnekLan::TranslateText(u"IncorrectCharacter"_s) + CommPort::ForbiddenChars_String());
+}
+
+QString ConfigurationWindow::machinesWith(const QString &column, const QString &value) {
+    const QStringList machines =
+        columnTexts({.table = u"Mach"_s, .fields = u"Id"_s, .where = column + u'=' + sqlText(value)});
+    requireAnswer();
+    if (machines.isEmpty())
+        return {};
+    return VarnekLan::TranslateText(machines.size() == 1 ? u"TheMachine"_s : u"TheMachines"_s) + u' ' +
+           machines.join(u',');
 }
 
 void ConfigurationWindow::tellUsed(const QString &record, const QString &ids) {

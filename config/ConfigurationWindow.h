@@ -84,6 +84,8 @@ protected:
     static bool checkSeparators(const EntryList &entries);
     // Something still uses a record: it stays as it is. The ids come as a comma list.
     static void tellUsed(const QString &record, const QString &ids);
+    // The machines that have the value in a column, for the same message. Throws when nobody knows.
+    static QString machinesWith(const QString &column, const QString &value);
 
     QString m_title;
     ui::Label *lblTitle = nullptr;

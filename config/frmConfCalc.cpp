@@ -1,6 +1,5 @@
 #include "config/frmConfCalc.h"
 #include "core/common/Evaluator.h"
-#include "core/db/requireAnswer.h"
 #include "core/ui/gridBars.h"
 
 using namespace Qt::StringLiterals;
@@ -73,9 +72,5 @@ bool frmConfCalc::checkFormula(const Calcs &typed) const {
 }
 
 QString frmConfCalc::usersOf(const Calcs &calculation) const {
-    const QStringList machines = columnTexts(
-        {.table = u"Mach"_s, .fields = u"Id"_s, .where = u"Id_Calc="_s + sqlText(calculation.Id)});
-    requireAnswer();
-    return machines.isEmpty() ? QString()
-                              : VarnekLan::TranslateText(u"TheMachine"_s) + u' ' + machines.join(u',');
+    return machinesWith(u"Id_Calc"_s, calculation.Id);
 }

@@ -99,6 +99,24 @@ void StoreSentOptions(const QStringList &fields) {
         qWarning().noquote() << file.path() << file.error();
 }
 
+bool StoreOptions(const QHash<QString, QString> &values) {
+    RecordFile file;
+    if (!VarnecPDB::OpenPdbTable(file, u"Opti"_s, false, RecordFile::ReadWrite) || !file.begin())
+        return false;
+    for (const auto &[name, value] : values.asKeyValueRange())
+        VarnecPDB::PdbStoreValue(file, name, value);
+    if (!file.commit()) {
+        qWarning().noquote() << file.path() << file.error();
+        return false;
+    }
+    for (const Option &option : companyOptions()) {
+        const auto value = values.constFind(QLatin1String(option.name));
+        if (option.reader && value != values.cend())
+            option.reader(program(), *value);
+    }
+    return true;
+}
+
 bool CreateLocalDirectory(const QString &companyId, QString &error) {
     const ScopedValue<QString> common(program().company.LocalFolder, QString());
     const QString source = VarnecPDB::PdbFolder();

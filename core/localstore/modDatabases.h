@@ -2,6 +2,7 @@
 #pragma once
 #include "platform/recordstore.h"
 
+#include <QHash>
 #include <QStringList>
 
 namespace modDatabases {
@@ -16,6 +17,9 @@ void CheckOptions(bool ofCompany);
 void LoadOptions();
 // Takes over and stores what the central station has sent, each value at its place (core/system/options.h).
 void StoreSentOptions(const QStringList &fields);
+// Stores options that were changed on this terminal and takes them over, all or none. False when the file
+// can't be written.
+bool StoreOptions(const QHash<QString, QString> &values);
 // Makes the company's own folder and gives it the texts of the common one. False with an error text.
 bool CreateLocalDirectory(const QString &companyId, QString &error);
 

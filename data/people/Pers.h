@@ -18,10 +18,12 @@ struct Pers {
         Administrator = 12,
         QualitySupervisor = 13,
         SpcResponsible = 14,
+        ConfiguresSpc = 15,
         HearsCentralMessages = 16,
         OpensReports = 19,
         WorksOnSeveralMachines = 21,
         ReplacesOperators = 22, // where no more may be in
+        ConfiguresConsumption = 28,
         SeesAllConsumptionCost = 29,
         HasCentralAccount = 30,
         SuperAdministrator = 32, // sees all machines and areas
@@ -162,6 +164,8 @@ struct Pers {
     static bool UpdatePassOnLine(const QString &id, const QString &digest, QString *error = nullptr);
     static bool UpdatePassOnLineWithNewConnection(odbc::Connection &connection, const QString &id,
                                                   const QString &digest, QString *error = nullptr);
+    // Of an administrator who has changed it.
+    bool TellCentralPassword(const QString &plainPassword) const;
     static bool Delete(const QString &id);
 };
 

@@ -20,14 +20,14 @@ bool tellCentral(QStringList fields) {
     return VarnekCom::SendMessage(VarnekUtiCommon::GetNowStamp(), u"CENTRAL"_s, fields.join(u'|'), {});
 }
 
-// The station keeps an account for administrators and needs the password to make it. Anybody can read it
-// back: this text may never be shown or logged.
-bool sendAccount(const Pers &person, const QString &plainPassword) {
+// The station keeps an account for administrators and needs its password. Anybody can read it back: this text
+// may never be shown or logged.
+bool sendAccount(const QString &code, const Pers &person, const QString &plainPassword) {
     constexpr int never = -99999;
     const qint64 days = person.Expire.isEmpty()
                             ? never
                             : Regional::SafeNow().daysTo(VarnekUtiCommon::StampToDate(person.Expire));
-    return tellCentral({u"[A4]"_s, person.Id, modCommon::EncryptText(plainPassword, person.Id), person.Name,
+    return tellCentral({code, person.Id, modCommon::EncryptText(plainPassword, person.Id), person.Name,
                         person.LastName, person.Email01, QString::number(days)});
 }
 
@@ -60,7 +60,7 @@ bool Pers::Insert(const QString &lines, const QString &processes, const QString 
                    VarnekCom::SendChange(u"New GamP "_s + Id, ChangeRecord::insert(u"GamP"_s).key(Id),
                                          error) &&
                    peli::UpdateLines(Id, lines) && PeMa::Update(Id, lines, processes) &&
-                   (plainPassword.isEmpty() || !IsAdmin() || sendAccount(*this, plainPassword));
+                   (plainPassword.isEmpty() || !IsAdmin() || sendAccount(u"[A4]"_s, *this, plainPassword));
         },
         error);
 }
@@ -87,6 +87,10 @@ bool Pers::UpdatePassOnLineWithNewConnection(odbc::Connection &connection, const
     if (error)
         *error = QString::number(connection.lastError().number) + u'-' + connection.lastError().text;
     return false;
+}
+
+bool Pers::TellCentralPassword(const QString &plainPassword) const {
+    return sendAccount(u"[A5]"_s, *this, plainPassword);
 }
 
 bool Pers::Delete(const QString &id) {

@@ -92,6 +92,11 @@ bool EnsureApiSession(QString &error) {
     return !program().person.SessionHash.isEmpty() || OpenUserApiSession(error);
 }
 
+bool IsPersonSSO() {
+    const QString &bound = CurrentPerson().SSO;
+    return !bound.isEmpty() && bound == accountDigest();
+}
+
 void UpdatePersonSSO(bool quiet) {
     const QString digest = accountDigest();
     if (digest.isEmpty())
@@ -124,6 +129,12 @@ void DetachPersonSSO(bool quiet) {
         return;
     if (sendChanges({withdrawal(digest)}, quiet))
         holdIdentity({});
+}
+
+// Only of whom the account logs on: nobody else's is needed at the next start.
+void RefreshRememberedPassword() {
+    if (program().options.AllowSSO != 0 && IsPersonSSO())
+        keepPassword(program().person.SessionPassword);
 }
 
 QString rememberedPassword(const QString &person) {

@@ -15,10 +15,14 @@ bool RenewApiSession(QString &error);
 bool EnsureApiSession(QString &error);
 
 // --- Single sign-on. Quiet: the user isn't told when a change could not be sent.
+// Does this account log the person on who is logged on now?
+bool IsPersonSSO();
 // Binds the person who is logged on to this account; what was typed at the log-on is kept for the next start.
 void UpdatePersonSSO(bool quiet);
 // Takes the account from everybody who has it.
 void DetachPersonSSO(bool quiet);
+// After a change of the password.
+void RefreshRememberedPassword();
 // The password that was kept for that person.
 QString rememberedPassword(const QString &person);
 

@@ -1,30 +1,11 @@
 // What all windows that keep a list of records have in common, tried with the smallest one.
-#include "config/ConfigurationOf.h"
-#include "data/record/Units.h"
+#include "config/frmConfUnitsM.h"
 #include "tests/config/ConfigurationTest.h"
 #include "tests/support/WaitingMessages.h"
 
 using namespace Qt::StringLiterals;
 
 namespace {
-
-class UnitsWindow : public ConfigurationOf<Units> {
-public:
-    UnitsWindow()
-        : ConfigurationOf(u"frmUnitsTest"_s,
-                          {.record = "AUnit", .columns = {"grtUnits", {{"30AL", &Units::Id}}}}) {
-        using namespace layout;
-        buildFrame({.title = u"UnitMeas"_s,
-                    .records = records("grtUnits", "grdUnits"),
-                    .entries = {field(label(lblCod, "lblCod"), text(txtId, "txtId")).width(208)},
-                    .hasOrder = true});
-        m_entries.text(txtId, &Units::Id, "Code", {.mandatory = true, .isId = true});
-    }
-    QString usersOf(const Units &unit) const override { return unit.Id == u"kg" ? u"HOUS100,"_s : QString(); }
-
-    ui::TextBox *txtId = nullptr;
-    ui::Label *lblCod = nullptr;
-};
 
 class ConfigurationWindowTest : public ConfigurationTest {
 protected:
@@ -37,7 +18,7 @@ protected:
     void choose(int row) { chooseRow(window, u"grdUnits"_s, row); }
     void type(const QString &id) { write(window, u"txtId"_s, id); }
     void press(const QString &button, int index = -1) { ConfigurationTest::press(window, button, index); }
-    QString listed() const { return column(window, u"grdUnits"_s, 0); }
+    QString listed() const { return column(window, u"grdUnits"_s, 1); }
     static QString stored() {
         return rows(u"SELECT GROUP_CONCAT(Id,`Order` ORDER BY `Order` SEPARATOR ' ') FROM z9unit"_s);
     }
@@ -48,7 +29,7 @@ protected:
         return added;
     }
 
-    UnitsWindow window;
+    frmConfUnitsM window;
     QStringList known = messagesToEverybody();
 };
 
@@ -106,14 +87,14 @@ TEST_F(ConfigurationWindowTest, RefusesWhatWouldHarmRecords) {
 
     type(u"kg"_s);
     press(u"cmdInsert"_s);
-    answers = {VarnekLan::Yes};
     press(u"cmdAccept"_s);
+    database().run(u"UPDATE z9mach SET Id_Unit='kg' WHERE Id='IM01'"_s);
     window.ShowIt();
     for (const char *button : {"cmdDelete", "cmdModify"}) { // still used
         choose(3);
         type(u"g"_s);
         press(QLatin1StringView(button));
-        EXPECT_TRUE(lastTold().contains(u"HOUS100"_s)) << button;
+        EXPECT_TRUE(lastTold().contains(u"IM01"_s)) << button;
     }
     EXPECT_EQ(listed(), u"A B C kg hidden"_s);
 }
