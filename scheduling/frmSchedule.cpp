@@ -168,8 +168,9 @@ void frmSchedule::connectControls() {
         if (code != ui::KeyEnter) // Apply would hear it
             return;
         code = 0;
-        LocateNext(false);
+        LocateNext();
     });
+    connect(txtLocate, &ui::TextBox::changed, this, [this] { m_locatesFromTop = true; });
     connect(txtLocate, &ui::Widget::mouseReleased, this, [this](int button) {
         if (button == ui::LeftButton)
             modGUI_Uti::ShowInputKeyboard(txtLocate, {.fieldName = VarnekLan::TranslateText(u"lblLocate"_s)});
@@ -199,7 +200,7 @@ void frmSchedule::connectCommands() {
         if (ApplyPendingChanges(DropsDeclined))
             ViewRefresh();
     });
-    command(cmdLocate, [this] { LocateNext(false); });
+    command(cmdLocate, [this] { LocateNext(); });
     command(cmdInsert, [this] { openOrder(true); });
     command(cmdModify, [this] { openOrder(false); });
     command(cmdDelete, [this] { deleteSelected(); });
@@ -262,8 +263,9 @@ void frmSchedule::showFirstTips() {
         return;
     modTooltips::BindTooltipControls(this);
     for (const char *key : {"tINIfrmSchedule", "tINIcmdInsert", "tINIcmdModify", "tINIcmdDelete",
-                            "tINIcmdRelease", "tINIcmdPrioritize", "tINIcmdViewType", "tINIcmdCalendarTSShow",
-                            "tINIcmdColumnsSelect", "tINIgraHelp"})
+                            "tINIcmdImport", "tINIcmdReschedule", "tINIcmdRelease", "tINIcmdPrioritize",
+                            "tINIcmdViewType", "tINIcmdCalendarTSShow", "tINIcmdColumnsSelect",
+                            "tINIgraHelp"})
         modTooltips::FindFormTooltip(this, QString::fromLatin1(key), u"schedule.html"_s);
     modTooltips::ResumeTooltips(this);
 }

@@ -61,7 +61,7 @@ private:
     void ShowView(View view);
     void showCommands();
     void enlarge(bool on);
-    bool LocateNext(bool fromTop);
+    bool LocateNext();
     void sortBy(int column);
     void fillIssues(const QStringList &issues);
     void showIssue(const QString &order, const QString &orderId, const QString &issue);
@@ -212,6 +212,7 @@ private:
     View m_view = OrdersView;
     View m_mainView = OrdersView; // to which the issues lead back
     bool m_isEnlarged = false;
+    bool m_locatesFromTop = true; // what is looked for was typed or read anew
     bool m_isChanging = false; // the window itself changes list and chart
     bool m_isImporting = false;
     bool m_stops = false;       // a long work

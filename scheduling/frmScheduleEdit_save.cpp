@@ -231,8 +231,13 @@ bool frmScheduleEdit::ApplyFirstRouteStep() {
         return false;
     }
     const QString machine = machineOf(steps.first());
+    const bool isMade =
+        modMain::UserCanSeeProduct(
+            txtProduct->text(),
+            {.useMachineRelation = true, .timeUsage = u"0"_s, .prodType = modMain::GoodProduct})
+            .isFound;
     QString error;
-    if (!machine.isEmpty() &&
+    if (!isMade && !machine.isEmpty() &&
         !orderStandards::ensure(machine, u"0"_s, txtProduct->text(), plannedStart(), error))
         VarnekLan::ShowMessage(u"79"_s, error);
     applyStep(steps.first(), machine);

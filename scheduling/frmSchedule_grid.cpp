@@ -61,7 +61,8 @@ void frmSchedule::ViewRefresh() {
     m_selection.BolCtrlDown = m_selection.BolShiftDown = false;
     showPending();
     ShowView(m_view);
-    LocateNext(true);
+    m_locatesFromTop = true;
+    LocateNext();
 }
 
 void frmSchedule::sortBy(int column) {
@@ -130,12 +131,12 @@ void frmSchedule::selectOrder(int row) {
 }
 
 // The next order that has the text; after the last one the first.
-bool frmSchedule::LocateNext(bool fromTop) {
+bool frmSchedule::LocateNext() {
     const QString wanted = txtLocate->text().trimmed();
     const int rows = m_orders.grid()->rows();
     if (wanted.isEmpty() || rows == 0)
         return false;
-    const int first = fromTop ? 0 : m_orders.grid()->row() + 1;
+    const int first = std::exchange(m_locatesFromTop, false) ? 0 : m_orders.grid()->row() + 1;
     for (int step = 0; step < rows; ++step) {
         const int row = (first + step) % rows;
         for (const int column : {sche::ColRef, sche::ColComment, sche::ColOrderId}) {

@@ -201,7 +201,10 @@ bool frmSchedule::runOn(const ui::TreeNode *node, TreeAction action, int baselin
     if (action == DeleteNode) {
         VarnekCom::SendMessage(VarnekUtiCommon::GetNowStamp(), u"CENTRAL"_s, u"[PC]"_s, {});
     }
+    const QString selected = node->key();
     readPlantAgain();
     fillTree();
+    treMain->setSelectedItem(treMain->item(selected)); // if it is there still
+    EnableTreeMenu(treMain->selectedItem());
     return isDone;
 }

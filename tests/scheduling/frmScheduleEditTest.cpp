@@ -199,7 +199,8 @@ TEST_F(OrderDialogTest, AsksBeforeAStartOrTypedValuesAreLost) {
 TEST_F(OrderDialogTest, MakesAnOrderOfEachStepOfARoute) {
     database().run(u"INSERT INTO z9rout (Id,`Desc`,Id_Prod) VALUES ('R1','Standard','P1');"
                    "INSERT INTO z9rous (Id,Id2,Step,Id_Mach,`Desc`,CycleT,CycleQ) VALUES "
-                   "('S2','R1',20,'M10','Drill',7,1),('S1','R1',10,'M1','Press',3,2)"_s);
+                   "('S2','R1',20,'M10','Drill',7,1),('S1','R1',10,'M1','Press',3,2);"
+                   "INSERT INTO z9mtp2 (Id,CycleT,CycleQ) VALUES ('M10-0-P1-20240101000000',5,1)"_s);
     fillNew();
     combo(u"cmbRoute"_s).setListIndex(2);
     accept();
@@ -212,6 +213,7 @@ TEST_F(OrderDialogTest, MakesAnOrderOfEachStepOfARoute) {
     EXPECT_EQ(text(1), u"ORD7-20 M10 Drill 7"_s);
     EXPECT_EQ(Rost::LoadRouteSteps(screen.added[0].order.Id).size(), 2);
     EXPECT_EQ(Rost::LoadRouteSteps(screen.added[1].order.Id).size(), 1);
+    EXPECT_EQ(database().run(u"SELECT COUNT(*) FROM z9mtp2"_s), u"1\n"_s); // the product had a standard
 
     // It is recognised again, and goes when nobody wants it any more.
     open(frmScheduleEdit::Change, screen.added[0].order);

@@ -105,6 +105,20 @@ TEST_F(PlanTest, ListsWhatIsAskedFor) {
     EXPECT_EQ(messages.texts, QStringList{u"The linked record was not found."_s});
 }
 
+TEST_F(PlanTest, LooksForATextFromTheTopOnceItIsAnother) {
+    form.ShowIt({.line = u"L1"_s});
+    search();
+    const auto found = [&](const QString &text) {
+        hand::control<ui::TextBox>(form, u"txtLocate"_s).setText(text);
+        press(u"cmdLocate"_s);
+        return grid().cellText(grid().row(), sche::ColId);
+    };
+    EXPECT_EQ(found(u"b-"_s), u"O2"_s);
+    EXPECT_EQ(found(u"-10"_s), u"O1"_s);
+    press(u"cmdLocate"_s);
+    EXPECT_EQ(grid().cellText(grid().row(), sche::ColId), u"O2"_s);
+}
+
 TEST_F(PlanTest, MovesBarsUntilTheyAreAppliedOrDropped) {
     database().run(u"INSERT INTO z9tsio (Id,Id2,MachDate) VALUES ('T1','O1','M120240502080000')"_s);
     form.ShowIt({.line = u"L1"_s, .asChart = true});
