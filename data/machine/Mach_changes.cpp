@@ -35,7 +35,13 @@ bool requestDeletion(const QString &id) {
 
 } // namespace
 
+// Keys join the id to others with "-", lists of machines with ",".
 bool Mach::Create(QString *error) const {
+    if (Id.contains(u'-') || Id.contains(u',')) {
+        if (error)
+            *error = Id + u": "_s + VarnekLan::TranslateText(u"IncorrectCharacter"_s) + u"- ,"_s;
+        return false;
+    }
     return record::sendNew(*this, error);
 }
 

@@ -143,9 +143,12 @@ TEST_F(MachTest, CreatesChangesAndDeletes) {
     machine.Id = u"Néw"_s; // the same for the database
     EXPECT_FALSE(machine.Create(&error));
     EXPECT_EQ(error, VarnekLan::GetMessageText(u"REPE"_s, machine.Id));
-    machine.Id = u"A|B"_s;
-    EXPECT_FALSE(machine.Create(&error));
-    EXPECT_FALSE(error.isEmpty());
+    for (const QString &id : {u"A|B"_s, u"A-B"_s, u"A,B"_s}) {
+        machine.Id = id;
+        error.clear();
+        EXPECT_FALSE(machine.Create(&error)) << id.toStdString();
+        EXPECT_FALSE(error.isEmpty());
+    }
     machine.Id = u"A/B"_s;
     EXPECT_FALSE(machine.ImageUpload(u"/dev/null"_s, error));
 
