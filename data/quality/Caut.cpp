@@ -33,8 +33,7 @@ void readLinks(QList<Caut> &tasks) {
     for (const Caut &task : std::as_const(tasks))
         ids << task.Id;
     const IdsByTask products = linked("CAPr", "Id_Prod", "Prod", ids);
-    const IdsByTask states =
-        edb().BolOnlyOffline() ? IdsByTask() : linked("Catu", "Id_Tius", "TiUs", ids); // has no local copy
+    const IdsByTask states = linked("Catu", "Id_Tius", "TiUs", ids);
     for (Caut &task : tasks) {
         task.Ids_Prod = products.value(task.Id.toUpper()).join(u',');
         task.Ids_TU_St = states.value(task.Id.toUpper()).join(u',');

@@ -94,8 +94,7 @@ QStringList Caut::LaunchWhenManual_Check(const Situation &situation) {
 }
 
 QStringList Caut::LaunchWhenStatus_Check(const Situation &situation) {
-    // Terminals that work on copies have none of the states' tasks.
-    if (edb().BolOnlyOffline() || !hasInspections(situation.machine))
+    if (!hasInspections(situation.machine))
         return {};
     const QString begins = u"EXISTS (SELECT 1 FROM %1 s WHERE s.Id_Caut=t.Id AND s.Id_Tius=%2)"_s.arg(
         sqlTable(u"Catu"_s), sqlText(situation.timeUsage));

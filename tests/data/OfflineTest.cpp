@@ -246,7 +246,7 @@ constexpr Question questions[] = {
          Caut task;
          task.GetRecord(machine + u"-1"_s);
          return shown(task) + shown(Caut::LaunchWhenProdOrScheChange_Check(now, true, u"1"_s, true)) +
-                shown(Caut::LaunchWhenManual_Check(now)) +
+                shown(Caut::LaunchWhenManual_Check(now)) + shown(Caut::LaunchWhenStatus_Check(now)) +
                 shown(Mtbf::GetRecord(machine, {}, false, updated));
      }},
     {"register",
@@ -370,7 +370,8 @@ TEST_F(OfflineTest, LocalCopiesGiveTheSameAnswers) {
                    "INSERT INTO z9mapr (Id,Y0,Weight) VALUES ('IM01-HOUS100',0.1,2.5);"
                    "INSERT INTO z9comv (Id_Comb,Val) VALUES ('Colour','rot'),('COLOUR','Blau'),('x','y');"
                    "INSERT INTO z9prof (Id,Id2,`Order`,Var) VALUES ('2','IM01',2,'b'),('10','IM01',1,'ä');"
-                   "INSERT INTO z9pefp (Id_Pers,Id_Var) VALUES ('ADMIN','b'),('TWEBER','ä')"_s);
+                   "INSERT INTO z9pefp (Id_Pers,Id_Var) VALUES ('ADMIN','b'),('TWEBER','ä');"
+                   "INSERT INTO z9catu (Id_Caut,Id_Tius) SELECT Id,'SET' FROM z9caut"_s);
     Devi::DevicesUpdate();
     const QStringList persons{u"ADMIN"_s, u"TWEBER"_s};
     QList<QStringList> expected;
