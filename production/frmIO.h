@@ -89,6 +89,7 @@ private:
     modIO::MovementChange changeOf(const QString &product, const QString &record) const;
     static void toStoredUnit(tsio &movement, const modIO::MovementChange &how);
     QString templateRecord(const QString &product) const;
+    std::optional<modIO::NewFields> askFields(const tsio &movement, const QString &source) const;
     QString rowText(const tsio &movement, const modIO::MovementChange &how) const;
     QString relationText() const;
     void addRow(const QString &text, int row);

@@ -107,6 +107,25 @@ QString frmIO::templateRecord(const QString &product) const {
                      .value(0);
 }
 
+// For the current set. Nothing when the operator cancels.
+std::optional<modIO::NewFields> frmIO::askFields(const tsio &movement, const QString &source) const {
+    modIO::NewFields fields;
+    modFieldsGen::NewValuesRequest &request = fields.request;
+    request.owner = movement.Id_Prod;
+    request.record = movement.Id;
+    request.kind = ActivePage;
+    request.machine = MachineId;
+    request.machDate = MachDate;
+    request.previousRecord = source;
+    request.inherits = true;
+    request.skipsOrderFields = movement.Qt == 0;
+    request.title = VarnekLan::TranslateText(ActivePage == Inputs ? u"Inputs"_s : u"Outputs"_s);
+    if (!modFieldsGen::AskFields(request, fields.answers))
+        return {};
+    request.reload = false;
+    return fields;
+}
+
 bool frmIO::AddRecord() {
     const int last = grid(ActivePage)->rows();
     if (m_caller == ProductRelations) {
@@ -124,21 +143,8 @@ bool frmIO::AddRecord() {
     movement.FillRecord();
 
     const modFields::KeepFieldSet panel;
-    modFieldsGen::NewValuesRequest fields;
-    fields.owner = movement.Id_Prod;
-    fields.record = movement.Id;
-    fields.kind = ActivePage;
-    fields.machine = MachineId;
-    fields.machDate = MachDate;
-    fields.previousRecord = source;
-    fields.inherits = true;
-    fields.skipsOrderFields = movement.Qt == 0;
-    fields.title = VarnekLan::TranslateText(ActivePage == Inputs ? u"Inputs"_s : u"Outputs"_s);
-    modFieldsGen::EnteredValues answers;
-    if (!modFieldsGen::AskFields(fields, answers))
-        return false;
-    fields.reload = false;
-    if (!modIO::AddMovement(movement, how, fields, answers))
+    const auto fields = askFields(movement, source);
+    if (!fields || !modIO::AddMovement(movement, how, *fields))
         return false;
     addRow(rowText(movement, how), last);
     return true;
@@ -167,16 +173,19 @@ bool frmIO::MyMod() {
             VarnekLan::ShowMessage(u"ChangedElsewhere"_s);
             return false;
         }
-        if (m_fields.ValidateFieldValue() || m_fields.HasEmptyMandatoryField())
-            return false;
         tsio after = entered();
+        const bool isOther = after.Id_Prod != before.Id_Prod; // the panel shows what the old product has
+        if (!isOther && (m_fields.ValidateFieldValue() || m_fields.HasEmptyMandatoryField()))
+            return false;
         const modIO::MovementChange how = changeOf(after.Id_Prod, row->Id);
         toStoredUnit(after, how);
         after.Id = before.Id;
         after.Id_Author = before.Id_Author;
         after.Created = before.Created;
+        const modFields::KeepFieldSet panel;
+        const auto newFields = isOther ? askFields(after, before.Id) : std::nullopt;
         bool targetReached = false;
-        if (!modIO::ChangeMovement(before, after, how, targetReached))
+        if ((isOther && !newFields) || !modIO::ChangeMovement(before, after, how, targetReached, newFields))
             return false;
         text = rowText(after, how);
         if (targetReached && VarnekLan::ShowMessage(u"OrderShouldFinish"_s) == VarnekLan::Yes)

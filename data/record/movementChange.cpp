@@ -100,8 +100,7 @@ void takeBack(const modInterfaceClient::Performance &performance, const QString 
 
 // --- Adding
 
-bool AddMovement(tsio &movement, const MovementChange &how, const modFieldsGen::NewValuesRequest &fields,
-                 const modFieldsGen::EnteredValues &answers) {
+bool AddMovement(tsio &movement, const MovementChange &how, const NewFields &fields) {
     movement.Id_Sync.clear();
     movement.QTPrev = 0;
     modInterfaceClient::Performance performance;
@@ -119,7 +118,7 @@ bool AddMovement(tsio &movement, const MovementChange &how, const modFieldsGen::
     QString failed;
     const bool isStored = runInTransaction([&] {
         failed = u"Fields"_s;
-        if (!modFieldsGen::InsertFieldValues(fields, answers))
+        if (!modFieldsGen::InsertFieldValues(fields.request, fields.answers))
             return false;
         failed = u"TheRelations"_s;
         return record::sendNew(movement) &&
@@ -153,7 +152,8 @@ static void restore(const tsio &before, const MovementChange &how, const tsio &r
                                             .set(u"Id_Sync"_s, syncId));
 }
 
-bool ChangeMovement(const tsio &before, tsio &after, const MovementChange &how, bool &targetReached) {
+bool ChangeMovement(const tsio &before, tsio &after, const MovementChange &how, bool &targetReached,
+                    const std::optional<NewFields> &newFields) {
     after.Id_Sync = before.Id_Sync;
     after.QTPrev = after.Qt;
     QString error;
@@ -188,7 +188,8 @@ bool ChangeMovement(const tsio &before, tsio &after, const MovementChange &how, 
     QString failed;
     const bool isStored = runInTransaction([&] {
         failed = u"Fields"_s;
-        if (!modFields::SaveFieldValues(u"PrFi"_s, after.Machine(), {}, after.Id))
+        if (!(newFields ? modFieldsGen::ReplaceFieldValues(newFields->request, newFields->answers)
+                        : modFields::SaveFieldValues(u"PrFi"_s, after.Machine(), {}, after.Id)))
             return false;
         failed = u"TheRelations"_s;
         return record::sendUpdate<tsio>(after.Id, columns) &&

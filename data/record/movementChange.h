@@ -16,12 +16,18 @@ struct MovementChange {
     bool countsForOrder = false; // what the owner groups is what its order has made
 };
 
-// A new record with the answers for its fields; gives it its ERP id.
-bool AddMovement(tsio &movement, const MovementChange &how, const modFieldsGen::NewValuesRequest &fields,
-                 const modFieldsGen::EnteredValues &answers);
+// The values of a record that has no fields of its product yet, as they were asked for.
+struct NewFields {
+    modFieldsGen::NewValuesRequest request;
+    modFieldsGen::EnteredValues answers;
+};
+// A new record; gives it its ERP id.
+bool AddMovement(tsio &movement, const MovementChange &how, const NewFields &fields);
 
-// The fields are those of the current set. targetReached: the order has all that it is to make.
-bool ChangeMovement(const tsio &before, tsio &after, const MovementChange &how, bool &targetReached);
+// The fields are those of the current set; another product has new ones. targetReached: the order has all
+// that it is to make.
+bool ChangeMovement(const tsio &before, tsio &after, const MovementChange &how, bool &targetReached,
+                    const std::optional<NewFields> &newFields = {});
 
 enum class DeletedMovement {
     Failed,

@@ -98,6 +98,30 @@ TEST_F(MaterialsWindowTest, MaterialsAreAddedChangedAndDeleted) {
     EXPECT_EQ(told, QStringList(texts(u"NOTEMPTY"_s)));
 }
 
+// What was said about the old material is not true of the new one.
+TEST_F(MaterialsWindowTest, AnotherMaterialHasFieldsOfItsOwn) {
+    const QString before = stored(u"PA66"_s);
+    const QString quantity = before.section(u' ', 0, 0);
+    form.ShowIt(request);
+    const auto changeTo = [&](const QString &product) {
+        list().setRow(-1);
+        hand::key(form, Qt::Key_Up);
+        enter(u"txtProductId2"_s, product);
+        emit control<ui::TextBox>(u"txtProductId2"_s).lostFocus();
+        enter(u"txtQT"_s, quantity);
+        press(u"cmdMod"_s);
+    };
+    willType({}); // the question for the lot is left
+    changeTo(u"HOUS100"_s);
+    EXPECT_EQ(stored(u"PA66"_s), before);
+    willType({u"L-7"_s});
+    changeTo(u"HOUS100"_s);
+    EXPECT_EQ(stored(u"HOUS100"_s), u"%1 black, %1 L-7"_s.arg(quantity));
+    changeTo(u"IMP060"_s);
+    EXPECT_EQ(stored(u"IMP060"_s), quantity + u" -"_s);
+    EXPECT_EQ(told, QStringList());
+}
+
 TEST_F(MaterialsWindowTest, TheErpSystemAndTheRecordsAgree) {
     QByteArray answer = "[0]S1";
     HttpServer server([&](const QByteArray &) { return HttpServer::answer(200, "OK", answer); });
