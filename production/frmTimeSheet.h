@@ -94,8 +94,8 @@ private:
     void showLinks(const QString &timeUsage);
     void showBadge(const QString &period);
     // The record of a row, as it is stored. Nothing, and the list is read again, when somebody has changed
-    // it.
-    std::optional<Tstu> unchanged(const Tstu &period);
+    // it. Whoever keeps its end may let a running one end meanwhile.
+    std::optional<Tstu> unchanged(const Tstu &period, bool mayHaveEnded = false);
 
     // --- Stops without a cause (frmTimeSheet_grid.cpp)
     void CheckPendingFailures(bool noStateFlash);

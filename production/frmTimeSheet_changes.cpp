@@ -131,7 +131,10 @@ bool frmTimeSheet::ModifyTimeUsage(const Modification &options, bool &hasLaunche
                    !complete(change, options.comment, row == mshTimeUsages->rows() - 1))
                    return false;
                const ui::WaitCursor wait(this);
-               const auto stored = checkIn.apply() ? unchanged(period) : std::nullopt;
+               const bool keepsEnd = change.end == period.EndTime;
+               const auto stored = checkIn.apply() ? unchanged(period, keepsEnd) : std::nullopt;
+               if (stored && keepsEnd)
+                   change.end = stored->EndTime;
                change.stamp = GetNowStamp();
                if (!stored || !modMain::ModifyPeriod(*stored, change, hasLaunched))
                    return false;

@@ -91,7 +91,7 @@ void frmTimeSheet::justify() {
         return;
     }
     const Tstu period = listed(row);
-    if (!BolRefreshPending || unchanged(period))
+    if (!BolRefreshPending || unchanged(period, true))
         chooseState(ChangeSelected, filterFor(period.Id_TU, {}));
 }
 

@@ -26,6 +26,11 @@ bool isSame(const Tstu &a, const Tstu &b) {
     return a.MachDate == b.MachDate && a.Id_TU == b.Id_TU && a.EndTime == b.EndTime && a.Id_Mod == b.Id_Mod;
 }
 
+// Machines start again while somebody still looks for the cause of the stop.
+bool hasOnlyEnded(const Tstu &stored, const Tstu &running) {
+    return running.EndTime.isEmpty() && stored.MachDate == running.MachDate && stored.Id_TU == running.Id_TU;
+}
+
 } // namespace
 
 // --- Rows as records
@@ -51,13 +56,13 @@ int frmTimeSheet::rowOf(const QString &id) const {
     return std::max(row, 0);
 }
 
-std::optional<Tstu> frmTimeSheet::unchanged(const Tstu &period) {
+std::optional<Tstu> frmTimeSheet::unchanged(const Tstu &period, bool mayHaveEnded) {
     Tstu stored;
     if (stored.GetRecord(period.Id)) {
         Tstu shown = stored;
         if (shown.Modified.isEmpty())
             shown.Id_Mod.clear(); // the list shows who changed it only with the time
-        if (isSame(shown, period))
+        if (isSame(shown, period) || (mayHaveEnded && hasOnlyEnded(shown, period)))
             return stored;
     }
     LoadGrid({.keepRow = true});

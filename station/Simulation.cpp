@@ -149,11 +149,13 @@ void Simulation::endStop(const Mach &machine, const Plan &plan, const QDateTime 
             reason = machine.Id_StTU;
         else if (plan.becomesKnown)
             reason = reasonFor(machine.Id, chance);
-        if (!reason.isEmpty())
+        if (!reason.isEmpty()) {
+            Tstu::HoldTimeLine(machine.Id);
             database::write(ChangeRecord::update(u"TSTU"_s)
                                 .setKey(u"Id_TU"_s, reason)
                                 .where(u"MachDate"_s, machine.Id + state.Id_TUSince)
                                 .where(u"Id_TU"_s, state.Id_TU));
+        }
     }
     if (state.TUTypeCurrent == Tius::Unscheduled)
         simulatedOrders::findWork(machine, now);

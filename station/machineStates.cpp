@@ -29,6 +29,7 @@ QString nextStart(const QString &machine, const QString &stamp) {
 
 void begin(const QString &machine, const QString &stamp, const QString &timeUsage, const QString &author,
            bool forceNew) {
+    Tstu::HoldTimeLine(machine);
     Tstu before;
     const bool hasBefore = before.GetStatusByTime(machine, stamp);
     const bool startsThere = hasBefore && before.StartTime() == stamp;

@@ -77,6 +77,10 @@ struct Tstu {
     static QList<Tstu> LoadPeriod(const QString &machine, const QString &from, const QString &to);
 
     // --- Changes (Tstu_changes.cpp)
+    // Within a transaction, before what is to be changed is read: keeps the others waiting until its end.
+    static void HoldTimeLine(const QString &machine);
+    // The same; false when somebody has changed or deleted the period since it was read.
+    bool HoldUnchanged() const;
     // Kinds of advice that the person has seen already; whoever shows another one adds it.
     using ShownAdvice = std::shared_ptr<QList<quint8>>;
     struct InsertOptions {

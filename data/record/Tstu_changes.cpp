@@ -141,6 +141,23 @@ void Tstu::adviseOn(const QString &id, const ShownAdvice &shown) {
         advise(id, shown ? shown : std::make_shared<QList<quint8>>());
 }
 
+// Two at a time would each put the neighbours where the other's period no longer is.
+void Tstu::HoldTimeLine(const QString &machine) {
+    edb().query(u"SELECT Id FROM z9mach WHERE Id=? FOR UPDATE"_s, {machine});
+    requireAnswer();
+}
+
+bool Tstu::HoldUnchanged() const {
+    HoldTimeLine(Id_Process());
+    Tstu stored;
+    const auto essence = [](const Tstu &one) {
+        return std::tie(one.MachDate, one.Id_TU, one.EndTime, one.Id_Mod);
+    };
+    const bool isThere = stored.GetRecord(Id);
+    requireAnswer();
+    return isThere && essence(stored) == essence(*this);
+}
+
 QString Tstu::Insert(const QString &stamp, const Place &place, const InsertOptions &options,
                      const ShownAdvice &shown, QString *error) {
     Writer writer(stamp, options);
@@ -149,6 +166,8 @@ QString Tstu::Insert(const QString &stamp, const Place &place, const InsertOptio
     bool closed = false;
     const bool done = runInTransaction(
         [&] {
+            if (!options.onlyLocal)
+                HoldTimeLine(place.machine);
             std::optional<Tstu::Place> present; // the state that the new one interrupts
             if (options.closeOpen) {
                 for (const OpenPeriod &open : openPeriods(options.dbTable, place.machine, place.start)) {
@@ -212,6 +231,7 @@ bool Tstu::Modify(ChangeRecord assignments, const QString &id, QString *error) {
 bool Tstu::Delete(const QString &dbTable, QString *error) const {
     return runInTransaction(
         [&] {
+            HoldTimeLine(Id_Process());
             return Regi::DeleteByLink(dbTable + Id) &&
                    VarnekCom::SendChange(u"Del "_s + dbTable + u' ' + Id,
                                          ChangeRecord::remove(dbTable).where(u"Id"_s, Id), error);
@@ -228,6 +248,7 @@ bool Tstu::DivideByTwo(const QString &id, const QString &machine, const QList<Pi
         .set(u"Modified"_s, GetNowStamp());
     return runInTransaction(
         [&] {
+            HoldTimeLine(machine);
             return record::sendUpdate<Tstu>(id, extra, error) &&
                    std::all_of(pieces.begin() + 1, pieces.end(), [&](const Piece &piece) {
                        return !Insert(GetNowStamp(), {machine, piece.start, piece.end, unjustified, person},

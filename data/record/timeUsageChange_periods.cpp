@@ -74,6 +74,13 @@ void keepSyncId(const Tstu &period, const QString &syncId) {
         timeLine::modify(ChangeRecord::update(u"TSTU"_s).setKey(u"Id_Sync"_s, syncId), period.Id);
 }
 
+bool isAsRead(const Tstu &period, QString &error) {
+    const bool isUnchanged = period.HoldUnchanged();
+    if (!isUnchanged)
+        error = VarnekLan::GetMessageText(u"ChangedElsewhere"_s);
+    return isUnchanged;
+}
+
 void add(Tstu::Adjusted &sum, const Tstu::Adjusted &more) {
     sum.anything |= more.anything;
     sum.needAdjustment |= more.needAdjustment;
@@ -154,6 +161,8 @@ private:
     }
 
     bool write(ChangeRecord assignments, QString &error) {
+        if (!isAsRead(m_period, error))
+            return false;
         if (m_change.notifyResponsibles) {
             const QString link = timeLine::tellResponsibles(m_change, m_period.Id);
             m_link = link.isEmpty() ? m_link : link;
@@ -281,7 +290,7 @@ bool DeletePeriod(const Tstu &period, const TimeUsageChange &change) {
     QString error;
     const bool isDeleted = runInTransaction(
         [&] {
-            if (!period.Delete(QLatin1String(Tstu::Recorded), &error))
+            if (!isAsRead(period, error) || !period.Delete(QLatin1String(Tstu::Recorded), &error))
                 return false;
             neighbours = place.TimeUsagesAdjust(
                 {.deleting = true, .nowInWindow = change.nowInWindow, .integration = true},
@@ -333,11 +342,18 @@ bool DividePeriod(const Tstu &period, const QString &at, const TimeUsageChange &
         if (!link.isEmpty())
             extra.setKey(u"Link"_s, link);
     }
-    if (!Tstu::DivideByTwo(period.Id, machine, {{start, at}, {at, period.EndTime}}, program().person.Id,
-                           extra, change.shownAdvice)) {
+    QString error;
+    const bool isDivided = runInTransaction(
+        [&] {
+            return isAsRead(period, error) &&
+                   Tstu::DivideByTwo(period.Id, machine, {{start, at}, {at, period.EndTime}},
+                                     program().person.Id, extra, change.shownAdvice, &error);
+        },
+        &error);
+    if (!isDivided) {
         keepSyncId(period, syncId);
         VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Update"_s),
-                               VarnekLan::TranslateText(u"ImputTIUS"_s).toLower() + u" 3"_s);
+                               VarnekLan::TranslateText(u"ImputTIUS"_s).toLower() + u" 3: "_s + error);
         return false;
     }
     timeLine::tellStation(change, start);

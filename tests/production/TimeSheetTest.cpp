@@ -134,6 +134,20 @@ TEST_F(TimeSheetTest, NothingIsWrittenOverWhatOthersHaveChanged) {
     EXPECT_EQ(grid().cellText(grid().row(), 1) + text(u"txtTimeUsageId"_s), u"MECHMECH"_s);
 }
 
+// The machine starts again while somebody looks for the cause.
+TEST_F(TimeSheetTest, AStopMayEndWhileItsCauseIsChosen) {
+    database().run(u"UPDATE z9tstu SET Id_TU='FAI' WHERE Id='P3'"_s);
+    sheet.ShowIt({.machine = u"IM03"_s});
+    ASSERT_TRUE(sheet.ShowIn(u"P3"_s, nullptr));
+    press(u"cmdTUJust"_s);
+    database().run(u"UPDATE z9tstu SET EndTime='%1',Secs=15600 WHERE Id='P3'"_s.arg(stamp(u"1140"_s)));
+    add({u"1140 PRO -"_s});
+    willType({u"worn"_s});
+    chooseState(u"TFAI"_s, u"TOOL"_s);
+    EXPECT_EQ(told, QStringList());
+    EXPECT_EQ(periods(), u"0530 PRO 0700, 0700 FAI 0720, 0720 TOOL 1140, 1140 PRO -"_s);
+}
+
 TEST_F(TimeSheetTest, ALongStopKeepsItsDays) {
     database().run(
         u"UPDATE z9tstu SET MachDate='IM0320240503230000',EndTime='%1',Secs=201600 WHERE Id='P1'"_s.arg(
