@@ -121,5 +121,5 @@ void frmLocate::showMeasures() {
     const int row = hasRow(mshProducts) ? mshProducts->row() : 1;
     const QString product = m_searched == InOut ? QString() : mshProducts->cellText(row, ProductColumn);
     screens().locateMeasures({.machine = m_machine, .from = found.from, .to = found.to, .returnTo = this},
-                             product);
+                             product, {});
 }

@@ -368,7 +368,6 @@ void frmMain::ResetMainWindow() {
     m_status = {};
     m_product.clear();
     m_comboArea.clear();
-    m_measuresOf.clear();
     m_measures = {};
     m_chosenKey.clear();
     m_chosenView = -1;

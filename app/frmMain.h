@@ -8,6 +8,7 @@
 #include "app/PlantWalk.h"
 #include "app/gridCells.h"
 #include "app/machineStatus.h"
+#include "app/measureView.h"
 #include "app/screens.h"
 #include "comm/CentralLink.h"
 #include "core/db/ScreenReader.h"
@@ -16,6 +17,7 @@
 #include "core/ui/formSize.h"
 #include "data/machine/notifications.h"
 #include "graphics/Path.h"
+#include "graphics/spcDraw.h"
 #include "platform/browser/WebBrowser.h"
 #include "platform/tcp.h"
 #include "platform/ui/ComboBox.h"
@@ -103,6 +105,7 @@ protected:
     void showLevel(bool autoEnter);
     void SelectProcess(const QString &machine);
     void showStatus(const MachineStatus &status);
+    void takeMeasures(const MeasureView &measures);
 
 private:
     static constexpr int signKinds = modGUI_Uti::notificationKinds;
@@ -234,17 +237,18 @@ private:
     void machineChosen();
     void viewChosen();
     void consumptionTypeChosen();
-    void LoadMeasureList();
-    bool ReadSelectedMeasures();
-    void TakeChosenMeasures();
-    void toggleMeasureList();
-    void placeMeasureList();
     void showTable(const DataTable &table);
     void setColumns(const QList<QStringList> &samples);
     void ShowOEETable();
     void showOeeAge();
     void ShowMtbfTable(bool ofProduct);
     void ShowInOutGrid(bool ofTeams);
+
+    // --- Measured values (frmMain_measures.cpp)
+    void ShowMeasures();
+    void toggleMeasureList();
+    void placeMeasureList();
+    void chartPressed(double x, double y);
 
     // --- Other screens (frmMain_screens.cpp)
     TarskButton *screenButton(Screen screen) const;
@@ -304,7 +308,6 @@ private:
     void askForPath(); // the chart of the machine, unless the present one is fresh
     void resetPath();
     bool isPathComing() const;
-    void chartPressed(double x, double y); // one of measured values
 
     // --- Pages of the web server and the dashboard (frmMain_dashboards.cpp)
     bool canShowDashboard();
@@ -468,13 +471,9 @@ private:
     modMain::CellColorTable m_cellColors;
     modMain::DataGridPainter m_cellPainter;
     QString m_consumptionType;
-    struct Measure {
-        QString program;
-        QString code;
-    };
-    std::array<Measure, 2> m_measures;
-    QString m_measuresOf;         // machine and product whose measures are listed
-    QStringList m_measuresChosen; // since when each one is chosen
+    MeasureView m_measures;
+    QStringList m_measuresChosen; // since when each one of the list is chosen
+    spcDraw m_measureChart;
     bool m_isMeasureListOpen = false;
     ScreenReader m_viewReader;
     Path m_path;

@@ -129,7 +129,12 @@ void frmMain::showSpcAlert(const Spca &alert) {
     showNotice(u"<!> SPC: "_s + noticeOf(alert));
     if (m_isEnlarged)
         ToggleChoicesExpanded(true);
-    m_alertMeasure = alert.Id_Prog + u'-' + alert.Id_Meas + u'-';
+    const QString measure = alert.Id_Prog + u'-' + alert.Id_Meas + u'-';
+    const bool isOtherMeasure = std::exchange(m_alertMeasure, measure) != measure;
+    if (isOtherMeasure) { // which is chosen when the list is filled
+        m_measures.chosen.clear();
+        lstMeasure->clear();
+    }
     const bool isOtherView = m_views.contains(int(SpcChart)) && GetGridType().view != SpcChart;
     if (isOtherView) {
         const ScopedValue filling(m_isFilling, true);
@@ -138,7 +143,7 @@ void frmMain::showSpcAlert(const Spca &alert) {
     }
     if (!m_showsMachine || m_machine != alert.Id_Proc)
         SelectProcess(alert.Id_Proc);
-    else if (isOtherView)
+    else if (isOtherView || (isOtherMeasure && lstMeasure->visible()))
         ShowMainView();
     ShowProcessLabels(true);
     ArmFlashTimer();

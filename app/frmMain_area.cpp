@@ -156,5 +156,3 @@ void frmMain::resetPath() {
 bool frmMain::isPathComing() const {
     return m_path.ProcessingStill();
 }
-
-void frmMain::chartPressed(double, double) {}

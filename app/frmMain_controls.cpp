@@ -261,7 +261,7 @@ void frmMain::connectControls() {
         ShowMainView();
     });
     pressed(cmdMeasureMore, &frmMain::toggleMeasureList);
-    connect(lstMeasure, &ui::Widget::mouseReleased, this, &frmMain::TakeChosenMeasures);
+    pressed(lstMeasure, &frmMain::ShowMeasures);
     connect(grdData, &ui::DrawGrid::drawCell, this, &frmMain::drawDataCell);
     connect(picPath, &ui::PictureBox::painted, this, &frmMain::askForPath);
     connect(AFWidget, &ui::Widget::mousePressed, this,
@@ -282,6 +282,8 @@ void frmMain::connectControls() {
     connect(this, &ui::Form::activated, this, &frmMain::ActivateWindow);
     connect(this, &ui::Form::resized, this, [this] {
         ShowBreadcrumbs();
+        if (lstMeasure->visible())
+            placeMeasureList();
         if (m_isDashboardSet)
             ShowDashboard(); // its letters follow the size of the window
     });

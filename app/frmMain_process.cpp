@@ -113,6 +113,7 @@ void frmMain::SetGraphPeriod() {
 void frmMain::SetSelectedProcess(const QString &machine) {
     if (std::exchange(m_machine, machine) != machine) {
         m_measures = {};
+        lstMeasure->clear();
         m_status = {};
         m_product.clear();
         m_waiting = {};
@@ -199,10 +200,8 @@ void frmMain::showStatus(const MachineStatus &status) {
         FillGridTypes();
     if (isOtherPeriod || GetGridType().view != view)
         ShowMainView();
-    else if (isOtherProduct && lstMeasure->visible()) {
-        LoadMeasureList();
-        grdData->drawCells();
-    }
+    else if (isOtherProduct && lstMeasure->visible() && !m_viewReader.isAsking())
+        ShowMeasures();
     // Questions come when the answer of the reader has been shown.
     QTimer::singleShot(0, this, &frmMain::checkStatus);
     ArmFlashTimer();

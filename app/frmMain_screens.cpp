@@ -31,15 +31,6 @@ namespace {
 constexpr int everyTimeUsage = 8; // kinds of time usages that the time sheet offers
 constexpr int onlyProduction = 0;
 
-// What later versions bring answers with a word.
-template <typename Slot, typename... Arguments>
-void open(const Slot &slot, const Arguments &...arguments) {
-    if (slot)
-        slot(arguments...);
-    else
-        VarnekLan::ShowMessage(u"ScreenComesLater"_s);
-}
-
 } // namespace
 
 TarskButton *frmMain::screenButton(Screen screen) const {
@@ -114,7 +105,7 @@ void frmMain::openScreen(Screen screen, const QString &machine, const SignalRole
         SetGraphPeriod();
         request.from = m_from;
         request.to = m_to;
-        open(screens().showOrders, request, area);
+        openIfThere(screens().showOrders, request, area);
         break;
     case ProductionScreen:
         shiftAt(now);
@@ -139,7 +130,7 @@ void frmMain::openScreen(Screen screen, const QString &machine, const SignalRole
             issue.isEmpty() ? (request.from = request.to = QString(), void())
                             : shiftAt(VarnekUtiCommon::StampOf(issue));
         }
-        open(screens().showConsumption, request);
+        openIfThere(screens().showConsumption, request);
         break;
     case InspectionScreen:
         screens().showInspections(request);
@@ -147,22 +138,22 @@ void frmMain::openScreen(Screen screen, const QString &machine, const SignalRole
     case SpcScreen:
         SetGraphPeriod();
         request.from = m_from;
-        open(screens().showMeasures, request);
+        openIfThere(screens().showMeasures, request);
         break;
     }
 }
 
 void frmMain::openRegister() {
-    open(screens().showRegister,
-         ShowRequest{.machine = m_machine, .from = m_from, .to = m_to, .returnTo = this});
+    openIfThere(screens().showRegister,
+                ShowRequest{.machine = m_machine, .from = m_from, .to = m_to, .returnTo = this});
 }
 
 void frmMain::openConfiguration() {
-    open(screens().showConfiguration, this);
+    openIfThere(screens().showConfiguration, this);
 }
 
 void frmMain::openAreaChoice(const Screens::AreaChoice &choice) {
-    open(screens().assignToAreas, this, choice);
+    openIfThere(screens().assignToAreas, this, choice);
 }
 
 // The address holds the password: it must reach neither a log nor a message.
@@ -222,7 +213,7 @@ void frmMain::openTimeSheet(std::optional<int> newState) {
     const ShowRequest request{
         .machine = m_machine, .from = m_from, .to = m_to, .refresh = true, .returnTo = this};
     if (newState)
-        open(screens().enterTimeUsage, request, *newState);
+        openIfThere(screens().enterTimeUsage, request, *newState);
     else
         screens().showTimeSheet(request);
 }

@@ -16,7 +16,6 @@
 #include "data/area/plantTree.h"
 #include "data/people/Pers.h"
 #include "data/people/rights.h"
-#include "data/quality/MeasSet.h"
 #include "data/record/Regi.h"
 #include "platform/clock.h"
 
@@ -183,7 +182,7 @@ void frmMain::ShowMainView() {
 void frmMain::refreshFigures() {
     const ShownView shown = GetGridType();
     if (shown.view == SpcChart || shown.view == SpcHistogram)
-        grdData->drawCells();
+        ShowMeasures();
     else if (shown.view == OeeFigures && m_showsOeeTable)
         ShowOEETable();
     else if (shown.view == Failures || shown.view == FailuresOfProduct)
@@ -211,9 +210,8 @@ void frmMain::showViewSelectors(int view) {
         fillConsumptionTypes(view >= AllConsumption);
     if (!hasMeasures)
         return;
-    LoadMeasureList();
-    if (view == SpcHistogram && !m_isMeasureListOpen)
-        toggleMeasureList();
+    m_isMeasureListOpen &= view != SpcHistogram; // which shows one
+    placeMeasureList();
 }
 
 void frmMain::fillConsumptionTypes(bool withAll) {
@@ -228,7 +226,6 @@ void frmMain::ResetGridForPicture() {
     grdData->setCols(1);
     grdData->setRowHeight(0, grdData->height());
     grdData->setColWidth(0, grdData->width());
-    showInfo(VarnekUtiCommon::GetNowStamp());
 }
 
 void frmMain::showInfo(const QString &updated) {
@@ -245,85 +242,9 @@ void frmMain::drawDataCell(ui::Surface &surface, int row, int col, int left, int
                                  .chart = std::max(0, cmbType->listIndex()),
                                  .from = m_from,
                                  .to = m_to,
-                                 .machine = m_machine,
-                                 .program = m_measures[0].program,
-                                 .measure = m_measures[0].code,
-                                 .program2 = m_measures[1].program,
-                                 .measure2 = m_measures[1].code};
+                                 .machine = m_machine};
     if (shown.mode == AsGrid)
         m_cellPainter.PaintDataGridCell(cell, view, m_cellColors, true);
     else if (shown.view == SpcChart || shown.view == SpcHistogram)
-        m_cellPainter.GridMainPaintGraph(cell, view, true);
-}
-
-// --- Measures
-
-void frmMain::LoadMeasureList() {
-    const QString shown = m_machine + u'\t' + m_product;
-    if (std::exchange(m_measuresOf, shown) == shown) {
-        ReadSelectedMeasures(); // another machine was shown meanwhile
-        return;
-    }
-    const ScopedValue filling(m_isFilling, true);
-    lstMeasure->clear();
-    lstMeasure->addItems(MeasSet::LoadByProductAndProcess(m_product, m_machine));
-    m_measuresChosen = QStringList(lstMeasure->listCount());
-    if (lstMeasure->listCount() > 0)
-        lstMeasure->setSelected(m_alertMeasure.isEmpty()
-                                    ? 0
-                                    : std::max(0, VarnekUti::FindListItem(m_alertMeasure, lstMeasure, false)),
-                                true);
-    modGUI_Uti::LimitListSelection(lstMeasure, 1, m_measuresChosen); // it is older than what is touched next
-    ReadSelectedMeasures();
-    placeMeasureList();
-}
-
-bool frmMain::ReadSelectedMeasures() {
-    m_measures = {};
-    const QStringList chosen = modGUI_Uti::SelectedListTexts(lstMeasure, int(m_measures.size()));
-    for (qsizetype i = 0; i < chosen.size(); ++i) {
-        const QStringList parts = chosen[i].split(u'-');
-        if (parts.size() >= 2)
-            m_measures[size_t(i)] = {parts[0], parts[1]};
-    }
-    return !m_measures[0].program.isEmpty();
-}
-
-void frmMain::TakeChosenMeasures() {
-    if (m_isFilling)
-        return;
-    const ScopedValue filling(m_isFilling, true);
-    const int most = GetGridType().view == SpcHistogram ? 1 : int(m_measures.size());
-    modGUI_Uti::LimitListSelection(lstMeasure, most, m_measuresChosen);
-    if (ReadSelectedMeasures())
-        grdData->drawCells();
-}
-
-// Open it reaches up over the chart, as far as it has entries.
-void frmMain::placeMeasureList() {
-    const int resting = cmbGrdType->height();
-    const int rows = std::max(1, lstMeasure->listCount());
-    const int bottom = cmbGrdType->top() + resting;
-    const int height = m_isMeasureListOpen
-                           ? std::min(lstMeasure->rowHeight() * rows + resting - lstMeasure->rowHeight(),
-                                      bottom - shaRemark->top())
-                           : resting;
-    lstMeasure->moveTo(lstMeasure->left(), bottom - height, lstMeasure->width(), height);
-    lstMeasure->bringToFront();
-}
-
-void frmMain::toggleMeasureList() {
-    m_isMeasureListOpen = !m_isMeasureListOpen;
-    cmdMeasureMore->setCaption(m_isMeasureListOpen ? u"-"_s : u"+"_s);
-    placeMeasureList();
-    if (m_isMeasureListOpen) {
-        modGUI_Uti::SafeSetFocus(lstMeasure);
-        return;
-    }
-    for (int i = 0; i < lstMeasure->listCount(); ++i) {
-        if (lstMeasure->isSelected(i)) {
-            lstMeasure->setTopIndex(i);
-            break;
-        }
-    }
+        modMain::GridMainPaintGraph(cell, shown.view, m_measures, m_measureChart);
 }

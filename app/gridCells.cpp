@@ -1,14 +1,11 @@
 #include "app/gridCells.h"
+#include "app/measureView.h"
 
 #include "core/common/Regional.h"
-#include "core/common/VarnekUtiCommon.h"
 #include "core/common/modCommon.h"
-#include "core/lang/VarnekLan.h"
-#include "core/ui/gridFonts.h"
-#include "data/machine/Macs.h"
 #include "data/order/Scst.h"
 #include "data/order/sche.h"
-#include "data/record/activeProduction.h"
+#include "graphics/spcDraw.h"
 #include "platform/regional.h"
 #include "platform/ui/colors.h"
 #include "platform/ui/fonts.h"
@@ -17,8 +14,6 @@ using namespace Qt::StringLiterals;
 using modCommon::PresentColor;
 
 namespace modMain {
-
-MeasureChart drawMeasures;
 
 namespace {
 
@@ -109,21 +104,6 @@ CellColors orderColors(const Cell &cell, const OrderCell &order, int status) {
     return colors;
 }
 
-// --- Measures
-
-QString productOf(const DataView &view) {
-    return view.to < VarnekUtiCommon::GetNowStamp()
-               ? GetMachineActiveProduction(view.machine, view.to).Id_Prod
-               : Macs::GetRecordProductAct(view.machine);
-}
-
-bool paintMeasures(const Cell &cell, const DataView &view, bool force) {
-    if (!drawMeasures || (view.program.isEmpty() && view.measure.isEmpty()))
-        return false;
-    const QString product = productOf(view);
-    return !product.isEmpty() && drawMeasures(cell, view, product, force);
-}
-
 } // namespace
 
 int headColor(const ui::DrawGrid &grid) {
@@ -182,24 +162,6 @@ bool DataGridPainter::isPainted(const Cell &cell, const DataView &view, bool for
     return wanted == std::exchange(m_last, wanted) && !force;
 }
 
-void DataGridPainter::GridMainPaintGraph(const Cell &cell, const DataView &view, bool force) {
-    if (isPainted(cell, view, force))
-        return;
-    const CellColors colors = plain(cell);
-    cell.surface.reset();
-    cell.surface.setBrushColor(colors.back);
-    cell.surface.setTextColor(colors.fore);
-    cell.surface.setFont(gridFonts().chart);
-    cell.surface.fillCell();
-    const bool hasMeasures = view.graph == DataView::ControlChart || view.graph == DataView::Histogram;
-    if (!hasMeasures || paintMeasures(cell, view, force))
-        return;
-    constexpr int noteHeight = 15;
-    cell.surface.setTextColor(colors.fore);
-    cell.surface.drawText(cell.left, cell.top + cell.height - noteHeight,
-                          u"   "_s + VarnekLan::TranslateText(u"NoData"_s));
-}
-
 void DataGridPainter::PaintDataGridCell(const Cell &cell, const DataView &view, const CellColorTable &table,
                                         bool force) {
     if (isPainted(cell, view, force))
@@ -221,6 +183,23 @@ void DataGridPainter::PaintDataGridCell(const Cell &cell, const DataView &view, 
     }
     paintBack(cell, colors.back);
     paintText(cell, colors, Left);
+}
+
+void GridMainPaintGraph(const Cell &cell, int graph, const MeasureView &measures, spcDraw &chart) {
+    const CellColors colors = plain(cell);
+    cell.surface.reset();
+    cell.surface.setBrushColor(colors.back);
+    cell.surface.setTextColor(colors.fore);
+    cell.surface.fillCell();
+    if (measures.machine.isEmpty())
+        return;                    // they are on their way
+    constexpr double share = 0.85; // charts have many numbers
+    QFont font = cell.grid->font();
+    font.setPixelSize(int(share * QFontInfo(font).pixelSize()));
+    if (graph == DataView::Histogram)
+        chart.DrawHistogram(cell.surface, font, measures.series.value(0));
+    else
+        chart.DrawControl(cell.surface, font, measures.series);
 }
 
 } // namespace modMain

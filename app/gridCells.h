@@ -2,7 +2,8 @@
 #pragma once
 #include "platform/ui/DrawGrid.h"
 
-#include <functional>
+class spcDraw;
+struct MeasureView;
 
 namespace modMain {
 
@@ -61,17 +62,12 @@ struct DataView {
     QString from;
     QString to;
     QString machine;
-    QString program; // of measures, and the measure; the second pair may be empty
-    QString measure;
-    QString program2;
-    QString measure2;
     bool operator==(const DataView &) const = default;
 };
 // Paints each cell of a view once: not again until another cell, another view, or force. Whoever fills the
 // grid anew forces.
 class DataGridPainter {
 public:
-    void GridMainPaintGraph(const Cell &cell, const DataView &view, bool force);
     void PaintDataGridCell(const Cell &cell, const DataView &view, const CellColorTable &colors, bool force);
 
 private:
@@ -85,10 +81,7 @@ private:
     bool isPainted(const Cell &cell, const DataView &view, bool force);
     Painted m_last;
 };
-// Draws the measures of a product; false when there is nothing to draw. Statistical process control puts it
-// in.
-using MeasureChart =
-    std::function<bool(const Cell &cell, const DataView &view, const QString &product, bool force)>;
-extern MeasureChart drawMeasures;
+// A chart of measured values in place of a table: the control chart, else the histogram of the first measure.
+void GridMainPaintGraph(const Cell &cell, int graph, const MeasureView &measures, spcDraw &chart);
 
 } // namespace modMain

@@ -1,6 +1,7 @@
 // Screens that the log-in and the main window open, and that stand in other folders: each folder plugs its
 // own in at the start of the program.
 #pragma once
+#include "core/lang/VarnekLan.h"
 #include "core/ui/Window.h"
 
 #include <functional>
@@ -109,7 +110,11 @@ struct Screens {
     };
     std::function<bool(ui::Form *returnTo, const AreaChoice &choice)> assignToAreas;
     std::function<bool(const ShowRequest &request)> showRegister;
-    std::function<void(const ShowRequest &request, const QString &product)> locateMeasures; // to read them
+    // To read them; one measure of the product ("program-code"), or all.
+    std::function<void(const ShowRequest &request, const QString &product, const QString &measure)>
+        locateMeasures;
+    // To say why a sample (Spcd::Id2) lies outside its limits.
+    std::function<void(const ShowRequest &request, const QString &sample)> justifyMeasure;
     // Where the measures are entered that an alert (Spca::GetId2) is about; with its text.
     std::function<void(const QString &alert, const QString &text)> showAlert;
     std::function<bool(ui::Form *returnTo)> showConfiguration;
@@ -125,3 +130,12 @@ struct Screens {
     std::function<void()> closeScreenSaver = [] {};
 };
 Screens &screens();
+
+// What later versions bring answers with a word.
+template <typename Slot, typename... Arguments>
+void openIfThere(const Slot &slot, const Arguments &...arguments) {
+    if (slot)
+        slot(arguments...);
+    else
+        VarnekLan::ShowMessage(QStringLiteral("ScreenComesLater"));
+}

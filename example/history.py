@@ -49,6 +49,7 @@ class History:
         self.write_messages()
         self.write_inspections()
         self.write_plan()
+        self.write_measures()
 
     def add(self, table, **values):
         self.rows.setdefault(table, []).append(values)
@@ -371,3 +372,33 @@ class History:
                 self.add("Ctrl", Id=self.record_id(due), MachDate=machine + stamp(due), Status=1 if hours else 0,
                          Id_Task=task["Id"], Started=done, Ended=done, Id_Perf="ERICCI" if hours else "",
                          Id_Author=CENTRAL, Created=stamp(due))
+
+    def write_measures(self):
+        """Samples of what a machine makes now: two lie outside the limits, and once nobody measured for a while."""
+        for machine in sorted({row["Id_Mach"] for row in self.masters["Meas"]}):
+            product = next(row["Id_Prod"] for row in self.rows["Macs"] if row["Id"] == machine)
+            made = [row for row in self.rows["TSPR"] if row["MachDate"][:-14] == machine and row["Id_Prod"] == product]
+            taken = made[::-2][:45]  # newest first
+            missed = taken[6:9]
+            del taken[6:9]
+            for measure in self.masters["Meas"]:
+                if measure["Id"].startswith(product + "-") and measure["Id_Mach"] == machine:
+                    key = f"{machine}-{measure['Id'][:-15]}"
+                    self.write_samples(key, measure, taken)
+                    if missed:
+                        self.add("Regi", Id=self.record_id(self.now), Destination="SHORVAT", DateTime=missed[-1]["Created"],
+                                 Created=missed[0]["Created"], Level=9, Id_Devi="TERM2", Id_Author="SHORVAT",
+                                 Id_Mach=machine, Subject=f"{key}: The ruler was being calibrated.",
+                                 Viewed=missed[0]["Created"], Id_Pers_Viewed="SHORVAT")
+
+    def write_samples(self, key, measure, productions):
+        chance = random.Random(key)
+        middle, spread = (float(measure["UCL"]) + float(measure["LCL"])) / 2, float(measure["UCL"]) - float(measure["LCL"])
+        drift = 0 if measure["Id"].split("-")[2] == "FRONT" else -0.2
+        for number, production in enumerate(productions):
+            outside = {3: 0.6, 13: -0.65}.get(number, 0) if drift == 0 else 0
+            first = self.record_id(self.now)
+            for value in range(int(measure["SizeSb"])):
+                self.add("SPCD", Id=self.record_id(self.now) if value else first, Id2=f"{key}-{production['Created']}",
+                         SubGroup=first, Id_Author="SHORVAT", PN=production["PN"], Id_Issue="WEAR" if number == 13 and outside else "",
+                         Value=round(middle + spread * (drift + outside + chance.gauss(0, 0.3)), 1))

@@ -11,6 +11,7 @@
 #include "station/Settings.h"
 #include "station/database.h"
 #include "station/machineStates.h"
+#include "station/simulatedMeasures.h"
 #include "station/simulatedOrders.h"
 #include "station/workOrders.h"
 
@@ -209,7 +210,9 @@ bool Simulation::record(const Mach &machine, int slot, const QDateTime &now) {
 bool Simulation::recordAll(const Mach &machine, const QDateTime &now) {
     const bool hasGood = record(machine, 0, now);
     const bool hasMade = record(machine, 1, now) || hasGood;
-    if (hasMade)
+    if (hasMade) {
+        simulatedMeasures::take(machine, now);
         simulatedOrders::goOn(machine, now);
+    }
     return hasMade;
 }

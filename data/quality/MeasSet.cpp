@@ -15,6 +15,17 @@ QList<Meas> measuresOf(const QString &idBeginning, const QString &machine) {
 
 } // namespace
 
+bool MeasSet::LoadById(const QString &product, const QString &program, const QString &measure,
+                       const QString &stamp, Meas &found) {
+    const QString key = QStringList{product, program, measure, {}}.join(u'-');
+    const QList<Meas> latest = record::load<Meas>({.table = u"Meas"_s,
+                                                   .where = machineUntil(key, stamp, u"Id"_s),
+                                                   .orderBy = u"Id DESC"_s,
+                                                   .limit = 1});
+    found = latest.value(0, found);
+    return !latest.isEmpty();
+}
+
 QList<Meas> MeasSet::LoadByProdProgProc(const QString &product, const QString &program,
                                         const QString &machine) {
     return measuresOf(product + u'-' + program + u'-', machine);

@@ -3,6 +3,9 @@
 #include "data/quality/Meas.h"
 
 struct MeasSet {
+    // The version that holds at that moment; false when there is none.
+    static bool LoadById(const QString &product, const QString &program, const QString &measure,
+                         const QString &stamp, Meas &found);
     // All versions, in the order of their ids.
     static QList<Meas> LoadByProdProgProc(const QString &product, const QString &program,
                                           const QString &machine);

@@ -196,17 +196,21 @@ bool Regi::SPCContextJump(const QString &stamp, const QString &machine) {
     return rows && windows.openViewer && windows.openViewer(rows.text("Id"));
 }
 
+QList<Regi> Regi::SPCNoDataJusts(const QString &machine, const QString &beginning, const QString &from,
+                                 const QString &to) {
+    QList<Regi> found = record::load<Regi>(
+        {.table = u"Regi"_s,
+         .fields = u"Id,DateTime,Subject"_s,
+         .where = u"Id_Mach=%1 AND Level=%2 AND DateTime>=%3 AND DateTime<%4"_s.arg(
+             sqlText(machine), QString::number(SpcMissingData), sqlText(from), sqlText(to)),
+         .orderBy = u"DateTime,Id"_s});
+    found.removeIf([&](const Regi &message) { return !message.Subject.startsWith(beginning); });
+    return found;
+}
+
 QString Regi::SPCSearchNoDataJust(const QString &machine, const QString &beginning, const QString &from,
                                   const QString &to) {
-    for (EdbRows rows({.table = u"Regi"_s,
-                 .fields = u"Id,Subject"_s,
-                 .where = u"Id_Mach=%1 AND Level=%2 AND DateTime>=%3 AND DateTime<%4"_s.arg(
-                     sqlText(machine), QString::number(SpcMissingData), sqlText(from), sqlText(to))});
-         rows; rows.next()) {
-        if (rows.text("Subject").startsWith(beginning))
-            return rows.text("Id");
-    }
-    return {};
+    return SPCNoDataJusts(machine, beginning, from, to).value(0).Id;
 }
 
 // --- Changes

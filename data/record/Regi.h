@@ -76,7 +76,10 @@ struct Regi {
     static bool LoadIdsByLink(const QString &link, QStringList &ids, QStringList &subjects);
     // Opens the latest SPC context message of the machine up to that moment. False when there is none.
     static bool SPCContextJump(const QString &stamp, const QString &machine);
-    // The message that tells why a characteristic has no data; its subject begins with the text.
+    // The messages of a period that tell why a characteristic has no data, by their moment: their subjects
+    // begin with the text. Id, DateTime and Subject are filled. Then the id of the first one.
+    static QList<Regi> SPCNoDataJusts(const QString &machine, const QString &beginning, const QString &from,
+                                      const QString &to);
     static QString SPCSearchNoDataJust(const QString &machine, const QString &beginning, const QString &from,
                                        const QString &to);
 

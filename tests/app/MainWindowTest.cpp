@@ -7,6 +7,7 @@
 #include "core/ui/lists.h"
 #include "data/VarnekDev_messages.h"
 #include "data/fields/newFieldValues.h"
+#include "data/record/Regi.h"
 #include "platform/regional.h"
 #include "platform/ui/DrawGrid.h"
 #include "platform/ui/Tree.h"
@@ -342,6 +343,71 @@ TEST_F(MainWindowTest, AsksWhyMeasuresAreMissing) {
     touch(u"IM01"_s);
     EXPECT_TRUE(hand::waitUntil(
         [] { return database().run(u"SELECT Params FROM z9spca"_s).trimmed() == u"Gauge broken"_s; }));
+}
+
+// Measured values are a chart; what stands there leads on.
+TEST_F(MainWindowTest, APressOnAChartLeadsToItsSamples) {
+    const auto ago = [now = VarnekUtiCommon::GetNowStamp()](int minutes) {
+        return VarnekUtiCommon::StampAfter(now, -60 * minutes);
+    };
+    database().run(
+        u"DELETE FROM z9spcd;DELETE FROM z9meas;DELETE FROM z9regi;"
+        "UPDATE z9macs SET Id_Prod='BOX100' WHERE Id='PK01';"
+        "INSERT INTO z9meas (Id,`Desc`,SizeSb,Id_Mach,UL,LL,UCL,LCL,Every) VALUES "
+        "('BOX100-T-D1-20200101000000','One',1,'PK01',20,0,15,5,30),"
+        "('BOX100-T-D2-20200101000000','Two',1,'PK01',20,0,15,5,30);"
+        "INSERT INTO z9spcd (Id,Id2,SubGroup,Value) VALUES ('1','PK01-BOX100-T-D1-%1','1',10),"
+        "('2','PK01-BOX100-T-D1-%2','2',18),('3','PK01-BOX100-T-D2-%2','3',3);"
+        "INSERT INTO z9regi (Id,Id_Mach,Level,DateTime,Subject) VALUES ('R','PK01',9,'%3','PK01-BOX100-T-D1: x')"_s
+            .arg(ago(100), ago(10), ago(50)));
+    window().ShowIt(u"PK01"_s, {}, {});
+    emit window().activated();
+    hand::choose(control<ui::ComboBox>("cmbGrdType"), VarnekLan::TranslateText(u"VisType7"_s));
+    auto &measures = control<ui::ListBox>("lstMeasure");
+    ASSERT_TRUE(hand::waitUntil([&] { return measures.listCount() == 2; }));
+    EXPECT_EQ(measures.list(0), u"T-D1-One"_s);
+
+    QSet<QString> opened;
+    const auto pressEverywhere = [&] {
+        opened.clear();
+        auto &chart = control<ui::Widget>("AFWidget");
+        for (int x = 0; x < chart.width(); x += 6) {
+            for (int y = 0; y < chart.height(); y += 6)
+                emit chart.mousePressed(ui::LeftButton, 0, x, y);
+        }
+        return QStringList(opened.begin(), opened.end());
+    };
+    {
+        const ShownMessages messages;
+        pressEverywhere();
+        EXPECT_TRUE(messages.texts.contains(VarnekLan::GetMessageText(u"ScreenComesLater"_s)));
+    }
+    screens().justifyMeasure = [&](const ShowRequest &, const QString &sample) {
+        opened << u"justify "_s + sample;
+    };
+    screens().locateMeasures = [&](const ShowRequest &request, const QString &product,
+                                   const QString &measure) {
+        opened << QStringList{u"locate"_s, request.machine, product, measure, request.from}.join(u' ');
+    };
+    const auto viewer = std::exchange(Regi::windows.openViewer, [&](const QString &message) {
+        opened << u"message "_s + message;
+        return true;
+    });
+    const QStringList ofFirst{u"justify PK01-BOX100-T-D1-"_s + ago(10),
+                              u"locate PK01 BOX100 T-D1 "_s + ago(100), u"message R"_s};
+    EXPECT_EQ(pressEverywhere().size(), 3);
+    EXPECT_EQ(opened, QSet<QString>(ofFirst.begin(), ofFirst.end()));
+
+    // The second measure joins it; a histogram has the one that was touched last, and leads nowhere.
+    clockwork::step(1000);
+    measures.setSelected(1, true);
+    emit measures.clicked();
+    EXPECT_TRUE(hand::waitUntil([&] { return pressEverywhere().size() == 4; }));
+    EXPECT_TRUE(opened.contains(u"justify PK01-BOX100-T-D2-"_s + ago(10)));
+    hand::choose(control<ui::ComboBox>("cmbGrdType"), VarnekLan::TranslateText(u"VisType8"_s));
+    EXPECT_TRUE(measures.isSelected(1) && !measures.isSelected(0));
+    EXPECT_TRUE(pressEverywhere().isEmpty());
+    Regi::windows.openViewer = viewer;
 }
 
 // What is missing becomes scrap, which must not be recorded again because a later step has failed.

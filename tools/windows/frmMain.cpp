@@ -84,6 +84,34 @@ modGUI_Uti::AreaTree plant(bool withAreas) {
     return tree;
 }
 
+// Half-hourly samples; one lies outside the limits, one has an issue, and once somebody was late.
+MeasureSeries measured(const char *code, const char *name, int color, double middle) {
+    constexpr double noise[] = {0.3, -0.7, 0.9,  0.1,  -0.4, 1.2, 0.6,  -1.1, -0.2, 0.5,
+                                1.0, 0.2,  -0.9, -0.5, 0.8,  0.4, -0.3, 0.7,  -0.8, 0.0};
+    MeasureSeries series{.machine = u"PK01"_s, .product = u"BOX100"_s, .program = u"TAPE"_s};
+    series.code = QString::fromLatin1(code);
+    series.unit = u"mm"_s;
+    series.measure.Desc = QString::fromLatin1(name);
+    series.measure.SizeSb = 5;
+    series.measure.Color = color;
+    series.measure.UL = 55;
+    series.measure.LL = 45;
+    series.measure.UCL = 52;
+    series.measure.LCL = 48;
+    QDateTime time(QDate(2024, 12, 31), QTime(14, 30), Qt::UTC);
+    for (int i = 0; i < 60; ++i) {
+        const double value = middle + noise[(i * 7) % 20] + (i == 3 ? 2 : i == 12 ? -3 : 0);
+        series.samples.append({.average = float(value),
+                               .range = float(2.5 + noise[(i * 3) % 20]),
+                               .stamp = time.toString(u"yyyyMMddHHmmss"_s),
+                               .id2 = {},
+                               .hasIssue = i == 12});
+        series.gapReasons << (i == 7 ? u"1"_s : QString());
+        time = time.addSecs(i == 6 ? -7200 : -1800);
+    }
+    return series;
+}
+
 class MainWindow : public frmMain {
 public:
     MainWindow() {
@@ -129,6 +157,20 @@ public:
         status.standardOperationTime = 60;
         showStatus(status);
     }
+    void openMeasures(const QString &view, int count) {
+        openMachine(10);
+        auto *views = find<ui::ComboBox>(u"cmbGrdType"_s);
+        views->setText(VarnekLan::TranslateText(view));
+        emit views->clicked();
+        MeasureView measures{.machine = u"PK01"_s, .product = u"BOX100"_s};
+        measures.series = {measured("FRONT", "Tape overlap at the front", 0xA02878, 50.2),
+                           measured("BACK", "Tape overlap at the back", 0x0073B9, 49.2)};
+        for (const MeasureSeries &one : std::as_const(measures.series))
+            measures.offered << QStringList{one.program, one.code, one.measure.Desc}.join(u'-');
+        measures.series.resize(count);
+        measures.chosen = measures.offered.first(count);
+        takeMeasures(measures);
+    }
 };
 
 } // namespace
@@ -138,6 +180,9 @@ static const Windows windows{
     window<MainWindow>("frmMain.areas", [](MainWindow &form) { form.open(true); }),
     window<MainWindow>("frmMain.tree", [](MainWindow &form) { form.openTree(); }),
     window<MainWindow>("frmMain.machine", [](MainWindow &form) { form.openMachine(2); }),
+    window<MainWindow>("frmMain.measure", [](MainWindow &form) { form.openMeasures(u"VisType7"_s, 1); }),
+    window<MainWindow>("frmMain.measures", [](MainWindow &form) { form.openMeasures(u"VisType7"_s, 2); }),
+    window<MainWindow>("frmMain.histogram", [](MainWindow &form) { form.openMeasures(u"VisType8"_s, 1); }),
     window<MainWindow>("frmMain.enlarged",
                        [](MainWindow &form) {
                            form.open();

@@ -1,0 +1,45 @@
+#include "data/quality/MeasureSeries.h"
+
+#include "core/localstore/VarnecPDB.h"
+#include "data/quality/MeasSet.h"
+#include "data/record/Regi.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// When the next sample was taken, and now behind the newest one.
+QString endOfGap(const QList<Spcd::Sample> &samples, qsizetype i, const QString &now) {
+    return i == 0 ? now : samples[i - 1].stamp;
+}
+
+bool isLate(const QString &from, const QString &to, int every) {
+    return VarnekUtiCommon::StampToDate(from).secsTo(VarnekUtiCommon::StampToDate(to)) / 60 > every;
+}
+
+} // namespace
+
+// Limits that are equal were never set.
+bool MeasureSeries::isOutside(const Spcd::Sample &sample) const {
+    return measure.LCL < measure.UCL && (sample.average < measure.LCL || sample.average > measure.UCL);
+}
+
+void MeasureSeries::load(const QString &from, const QString &to, int most) {
+    if (!MeasSet::LoadById(product, program, code, to, measure))
+        return;
+    unit = VarnecPDB::LookupFieldValue(u"Sour"_s, u"Id="_s + measure.Id_Sour, u"Id_Unit"_s);
+    samples = Spcd::LoadDataCount({.key = key(), .from = from, .to = to, .size = measure.SizeSb}, most);
+    gapReasons.resize(samples.size());
+    if (samples.isEmpty() || measure.Every < 1)
+        return;
+    const QString now = VarnekUtiCommon::GetNowStamp();
+    const QList<Regi> reasons = Regi::SPCNoDataJusts(machine, key(), samples.last().stamp, now);
+    for (qsizetype i = 0; i < samples.size(); ++i) {
+        const QString begin = samples[i].stamp, end = endOfGap(samples, i, now);
+        const auto reason = std::find_if(reasons.begin(), reasons.end(), [&](const Regi &message) {
+            return message.DateTime >= begin && message.DateTime < end;
+        });
+        if (reason != reasons.end() && isLate(begin, end, measure.Every))
+            gapReasons[i] = reason->Id;
+    }
+}
