@@ -109,10 +109,24 @@ QString part(const QList<uint> &letters, qint64 from, qint64 count) {
     return QString::fromUcs4(reinterpret_cast<const char32_t *>(letters.constData()) + begin, length);
 }
 
-// Where one text stands in another, from 1; 0: nowhere.
+qsizetype bytesOf(const QByteArray &text, size_t letters) {
+    qsizetype bytes = 0;
+    for (; letters > 0 && bytes < text.size(); --letters) {
+        do
+            ++bytes;
+        while (bytes < text.size() && (uchar(text[bytes]) & 0xC0) == 0x80);
+    }
+    return bytes;
+}
+
+// Where one text stands in another, from 1; 0: nowhere. The server compares as many bytes as the wanted text
+// has: an accent finds only letters with one.
 qint64 place(const QByteArray &wanted, const QByteArray &text, qint64 from) {
-    const std::u16string letters = weightsOf(text);
-    const size_t found = from < 1 ? std::u16string::npos : letters.find(weightsOf(wanted), size_t(from) - 1);
+    const std::u16string letters = weightsOf(text), pattern = weightsOf(wanted);
+    size_t found = from < 1 ? std::u16string::npos : letters.find(pattern, size_t(from) - 1);
+    while (found != std::u16string::npos &&
+           bytesOf(text, found + pattern.size()) - bytesOf(text, found) != wanted.size())
+        found = letters.find(pattern, found + 1);
     return found == std::u16string::npos ? 0 : qint64(found) + 1;
 }
 

@@ -442,6 +442,8 @@ TEST_F(OfflineTest, SpeaksTheLanguageOfTheServer) {
                                  u"LEFT(Id,1)='e'"_s,
                                  u"RIGHT(Id,9)='ETUI'"_s,
                                  u"LOCATE('T',Id,2)=2"_s,
+                                 u"LOCATE('é',Id)=1"_s,
+                                 u"LOCATE('E',Id)=0"_s,
                                  u"INSTR(Id,'B')=3"_s,
                                  u"SUBSTRING(Id,-2)='UI'"_s,
                                  u"SUBSTRING(Id,2,1)='_'"_s,
