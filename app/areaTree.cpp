@@ -52,7 +52,7 @@ private:
             area.VisLabel = child.id;
         }
         const QString image = AddNotificationBadges(m_images, u'A' + ColourLetter(area.VisColor), area.State);
-        ui::TreeNode *node = show(child, child.id, area.VisLabel, image);
+        ui::TreeNode *node = show(child, child.id, QString(area.VisLabel).replace(u"\r\n"_s, u" "_s), image);
         int place = 0;
         if (node && Pieces::BSearch(m_filling.expanded, node->key(), place))
             node->setExpanded(true);

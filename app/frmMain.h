@@ -290,6 +290,7 @@ private:
     void SelectTreeNode(const QString &area, const QString &machine);
     void ReselectTreeNode();
     void treeNodePressed(ui::TreeNode *node);
+    void treeNodeOpened(const ui::TreeNode *node);
     void treeReleased(int button);
     void keepOpen(const ui::TreeNode *node, bool open);
     void ShowTreeMenu(const QString &id, bool isArea);

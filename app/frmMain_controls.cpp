@@ -165,6 +165,7 @@ frmMain::frmMain() : Window(u"frmMain"_s) {
     iml1->setName(u"iml1"_s);
     treMain->setImageList(iml1);
     lstMeasure->setMultiSelect(true);
+    cmdMeasureMore->setCaption(u"+"_s);
     lblAlertNotification->setWordWrap(false);
     lblAlertNotification->setFilled(true);
     ui::addBalloon(this);
@@ -227,6 +228,7 @@ void frmMain::connectControls() {
             pressed(m_signs[size_t(kind)](i), [this, kind, i] { signPressed(Screen(kind), i); });
     }
     connect(treMain, &ui::Tree::nodeClicked, this, &frmMain::treeNodePressed);
+    connect(treMain, &ui::Tree::nodeOpened, this, &frmMain::treeNodeOpened);
     connect(treMain, &ui::Widget::mouseReleased, this, &frmMain::treeReleased);
     connect(treMain, &ui::Tree::expanded, this, [this](ui::TreeNode *node) { keepOpen(node, true); });
     connect(treMain, &ui::Tree::collapsed, this, [this](ui::TreeNode *node) { keepOpen(node, false); });

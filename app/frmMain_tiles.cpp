@@ -77,6 +77,7 @@ void frmMain::PaintSelectionButtons(const QString &machine) {
     if (m_choices == AsTree) {
         treMain->setVisible(true);
         SelectTreeNode(m_walk.areaId(), machine);
+        EnablePaging();
         return;
     }
     treMain->setVisible(false);
@@ -149,6 +150,8 @@ void frmMain::previousLevel() {
         m_chosenKey = m_machine;
         ResetScreenButtons();
         PaintSelectionButtons(m_chosenKey);
+        if (m_choices == AsTree)
+            treMain->setFocus();
         RefreshView(false, false, m_chosenKey);
     } else if (m_walk.hasPreviousPage() && m_choices == AsTiles) {
         previousPage();
@@ -248,6 +251,7 @@ void frmMain::addCrumbButton(int level) {
     crumb->moveTo(home->left(), home->top(), home->width(), home->height());
     cmdBreadcrumbs.insert(level, crumb);
     crumb->setName(home->name());
+    setTabOrder(cmdBreadcrumbs(level - 1), crumb);
     connect(
         crumb, &TarskButton::clicked, this, [this, level] { breadcrumbPressed(level); },
         Qt::QueuedConnection); // which deletes the buttons behind it

@@ -1,6 +1,7 @@
 #include "graphics/Path.h"
 
 #include "core/common/modCommon.h"
+#include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
 
 using namespace Qt::StringLiterals;
@@ -27,4 +28,9 @@ void Path::Request(const Query &query) {
 
 int Path::background() const {
     return modCommon::PresentColor(program().device.Theme < 2 ? modCommon::WHITE : modCommon::GREY_DARK);
+}
+
+QString Path::waitingText() const {
+    const QString text = VarnekLan::TranslateText(u"Updating"_s);
+    return text.isEmpty() ? ChartClient::waitingText() : text + u"..."_s;
 }

@@ -23,4 +23,5 @@ public:
 
 protected:
     int background() const override;
+    QString waitingText() const override;
 };

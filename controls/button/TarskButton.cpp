@@ -402,7 +402,7 @@ void TarskButton::paintEvent(QPaintEvent *) {
     painter.setRenderHint(QPainter::Antialiasing);
     const QColor plain = m_pressed ? ui::mix(ui::look().button, Qt::black, 0.75) : ui::look().button;
     const QColor fill = showsStateMark() ? plain : face();
-    const bool focused = (hasFocus() || m_isDefault) && m_clickable && enabled();
+    const bool focused = showsFocus();
     painter.setPen(focused ? QPen(ui::accentOn(fill), 2) : QPen(ui::toQColor(m_strokeColor), 1));
     painter.setBrush(fill);
     const double inset = focused ? 1 : 0.5;

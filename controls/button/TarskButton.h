@@ -105,6 +105,8 @@ protected:
     void resizeEvent(QResizeEvent *event) override;
     void paintEvent(QPaintEvent *event) override;
 
+    bool showsFocus() const { return (hasFocus() || m_isDefault) && m_clickable && enabled(); }
+
 private:
     template <typename T>
     bool change(const char *name, T &member, const T &value);

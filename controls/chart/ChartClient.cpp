@@ -66,7 +66,7 @@ void ChartClient::Request(const ChartRequest &request) {
     constexpr double pointsPerPixel = 0.75;
     m_picture->setFontSize(std::clamp(size.height() / 24, 10, 24) * pointsPerPixel);
     m_picture->setForeColor(ui::fromQColor(ui::contrastTo(m_picture->backPaint())));
-    const QString notice = u"Updating..."_s;
+    const QString notice = waitingText();
     m_picture->drawText((size.width() - m_picture->textWidth(notice)) / 2,
                         (size.height() - m_picture->textHeight(notice)) / 2, notice);
     m_http.send(addressOf(request));

@@ -45,6 +45,8 @@ signals:
 protected:
     // Behind the chart.
     virtual int background() const { return m_picture->backColor(); }
+    // Stands there until it comes.
+    virtual QString waitingText() const { return QStringLiteral("Updating..."); }
 
 private:
     struct Asked {

@@ -67,6 +67,18 @@ void translateToolTip(ui::Control *control) {
     object->setProperty(shownProperty, control->toolTipText());
 }
 
+// A notice of what goes on would lie under the question and look like a part of it.
+int askWithoutNotice(const QString &text, int style) {
+    const QPointer<ui::Form> notice = ui::findForm(u"frmMessage"_s);
+    const bool wasShown = notice && notice->visible();
+    if (wasShown)
+        notice->hide();
+    const int answer = ui::messageBox(text, style);
+    if (wasShown && notice && notice->frmParent()) // not closed meanwhile
+        notice->showModeless();
+    return answer;
+}
+
 } // namespace
 
 void TranslateForm(ui::Form *form) {
@@ -87,7 +99,7 @@ void useMessageBoxes() {
                 *caption = translated;
         }
         ui::setButtonTexts(captions);
-        return ui::messageBox(text, style);
+        return askWithoutNotice(text, style);
     };
     ui::tellFailedEvent = [](const QString &error) {
         VarnekLogWin::WriteLogRecord(VarnekLogWin::Error, u"notify"_s, error);

@@ -31,7 +31,7 @@ void trace(const QString &text) {
 // --- Too many persons
 
 struct OperatorLimit {
-    float persons = 0; // not above 0: none
+    float persons = 0; // 0: none
     QString name;
 };
 
@@ -42,8 +42,9 @@ OperatorLimit limitOf(const QString &machine, const QString &now) {
         product = u"PRODUCT"_s;
     if (timeUsage.isEmpty())
         timeUsage = u"0"_s;
-    return {modMain::GetProductOpers(machine, timeUsage, product, now),
-            machine + u'-' + timeUsage + u'-' + product};
+    // Who tends five machines counts as a fifth at each, and may still be there.
+    const float persons = modMain::GetProductOpers(machine, timeUsage, product, now);
+    return {persons > 0 ? std::max(persons, 1.0F) : 0, machine + u'-' + timeUsage + u'-' + product};
 }
 
 // Takes others out of the list until it fits.
@@ -60,7 +61,7 @@ void makeRoom(Roster &wanted, const QString &person, float limit) {
 
 bool fitsLimit(const InOutQuestion &question, const QString &now, Roster &wanted, bool &confirmed) {
     const OperatorLimit limit = limitOf(question.machine, now);
-    if (limit.persons <= 0 || float(wanted.persons.size()) <= limit.persons)
+    if (limit.persons == 0 || float(wanted.persons.size()) <= limit.persons)
         return true;
     // Who leaves may always do so, even if too many stay.
     Roster present;

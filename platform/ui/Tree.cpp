@@ -178,8 +178,8 @@ void Tree::press() {
             toggle(node);
         else if (m_checkBoxes && x < boxLeft(level) + rowHeight())
             check(node);
-        else
-            choose(node);
+        else if (choose(node); alive && m_selected == node)
+            emit nodeOpened(node);
     }
     if (alive)
         emit clicked();
@@ -216,7 +216,9 @@ void Tree::keyPressEvent(QKeyEvent *event) {
     const int key = event->key();
     if (!m_selected)
         return;
-    if (key == Qt::Key_Space && m_checkBoxes)
+    if (key == Qt::Key_Return || key == Qt::Key_Enter)
+        emit nodeOpened(m_selected);
+    else if (key == Qt::Key_Space && m_checkBoxes)
         check(m_selected);
     else if ((key == Qt::Key_Left || key == Qt::Key_Right) && m_selected->children() &&
              m_selected->m_expanded == (key == Qt::Key_Left))

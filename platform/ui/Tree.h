@@ -81,7 +81,8 @@ public:
     int rowHeight() const override;
 
 signals:
-    void nodeClicked(ui::TreeNode *node);
+    void nodeClicked(ui::TreeNode *node); // also when the arrow keys reach it
+    void nodeOpened(ui::TreeNode *node);  // pressed, or chosen with Enter
     void nodeChecked(ui::TreeNode *node);
     void expanded(ui::TreeNode *node);
     void collapsed(ui::TreeNode *node);

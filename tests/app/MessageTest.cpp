@@ -1,7 +1,9 @@
 #include "app/frmMessage.h"
 #include "core/lang/MessageWindow.h"
+#include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
 #include "core/system/RunTimeError.h"
+#include "core/ui/VarnekLan_forms.h"
 #include "tests/support/Texts.h"
 #include "tests/support/print.h"
 #include "tests/support/ui/Hand.h"
@@ -82,6 +84,21 @@ TEST_F(MessageTest, ShowsHowFarALongTaskIs) {
     window.ShowProgress(0.5);
     window.ShowMessageText(u"Still importing"_s, {.showProgress = true});
     EXPECT_NEAR(progress(), 0.5, 0.01);
+}
+
+TEST_F(MessageTest, GivesWayToAQuestion) {
+    VarnekLan::useMessageBoxes();
+    window.setFrmParent(&window);
+    window.ShowMessageText(u"Saving"_s, {.showProgress = true});
+    bool wasCovered = true;
+    QTimer::singleShot(0, &window, [&] {
+        wasCovered = window.visible();
+        QApplication::activeModalWidget()->close();
+    });
+    EXPECT_EQ(VarnekLan::ShowMessage(u"MarkAsViewed"_s), VarnekLan::No);
+    VarnekLan::messageBox = {};
+    EXPECT_FALSE(wasCovered);
+    EXPECT_TRUE(window.visible());
 }
 
 TEST_F(MessageTest, ServesEveryFolder) {

@@ -42,7 +42,7 @@ QByteArray plant() {
         } else if (name != "<NoArea>"_L1) {
             Line area;
             area.Id = name;
-            area.VisLabel = name + u"-Hall"_s;
+            area.VisLabel = name + (name == "A"_L1 ? u"-Hall:\r\n80%"_s : u"-Hall"_s);
             areas << object(area.ExportToJSON());
         }
     }
@@ -88,7 +88,7 @@ TEST_F(TreeTest, ShowsThePlantWithWhatWaits) {
     modGUI_Uti::FillAreaTree(&tree, &images, {.expanded = {u"|H"_s}});
     const QString red = modGUI_Uti::ColourLetter(0);
     EXPECT_EQ(nodes(tree).join(u'\n'),
-              u"|<NoArea> <NoArea> AE\n|<NoArea>|M3 RUN: M3-Press PG\n|H H-Hall A%1\n|H|A A-Hall A%1\n"
+              u"|<NoArea> <NoArea> AE\n|<NoArea>|M3 RUN: M3-Press PG\n|H H-Hall A%1\n|H|A A-Hall: 80% A%1\n"
               "|H|M1 RUN: M1-Press PG\n|H|W RUN: M2-Press PGNSRNAY"_s.arg(red));
     EXPECT_TRUE(tree.item(u"|H"_s)->expanded());
     EXPECT_FALSE(images.picture(u"PGNSRNAY"_s).isNull());

@@ -19,7 +19,7 @@ protected:
         program().device.CurrentDeviceId = u"T1"_s;
         clockwork::freezeAt(QDateTime(QDate(2024, 5, 6), QTime(12, 0), Qt::UTC));
         database().run(
-            u"INSERT INTO z9mach (Id,`Desc`,Opers) VALUES ('M1','Press',2),('M2','Saw',0),('M3','Oven',0);"
+            u"INSERT INTO z9mach (Id,`Desc`,Opers) VALUES ('M1','Press',2),('M2','Saw',0),('M3','Oven',0.2);"
             "INSERT INTO z9pers (Id) VALUES ('A'),('B'),('C');"
             "INSERT INTO z9pema SELECT p.Id,m.Id FROM z9pers p JOIN z9mach m"_s);
         there(u"M1"_s, u"A"_s, u"A"_s, 8);

@@ -68,6 +68,7 @@ TEST(Tree, TellsWhatTheUserDoes) {
     QStringList heard;
     note(heard, tree, &ui::Tree::expanded, u"open"_s);
     note(heard, tree, &ui::Tree::nodeClicked, u"click"_s);
+    note(heard, tree, &ui::Tree::nodeOpened, u"enter"_s);
     note(heard, tree, &ui::Tree::nodeChecked, u"check"_s);
     area->setChecked(true);
     const int row = tree.rowHeight();
@@ -77,8 +78,13 @@ TEST(Tree, TellsWhatTheUserDoes) {
     hand::click(tree, {row + row / 2 + 4, row / 2});
     hand::click(tree, {200, row / 2}, Qt::RightButton);
     EXPECT_TRUE(process->selected()) << "a right press leaves the selection";
-    EXPECT_THAT(heard, ElementsAre(u"open A1"_s, u"click M1"_s, u"check A1"_s));
+    EXPECT_THAT(heard, ElementsAre(u"open A1"_s, u"click M1"_s, u"enter M1"_s, u"check A1"_s));
     EXPECT_FALSE(area->checked());
+    heard.clear();
+    hand::key(tree, Qt::Key_Up);
+    hand::key(tree, Qt::Key_Down);
+    hand::key(tree, Qt::Key_Return);
+    EXPECT_THAT(heard, ElementsAre(u"click A1"_s, u"click M1"_s, u"enter M1"_s)) << "arrows pass by";
 }
 
 TEST(Tree, AFingerPullsTheNodesAlong) {
