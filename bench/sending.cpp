@@ -68,6 +68,6 @@ int main(int argc, char **argv) {
     if (!bare.open(databaseTarget(company.CurrentDBIP, company.CurrentDBPort, company.CurrentCompanyId)))
         return 2;
     const bool insertions = compare("send 1,000 new rows", 1.2, productionRecord, bare);
-    const bool updates = compare("send 1,000 changed rows", 2.5, updateRecord, bare);
+    const bool updates = compare("send 1,000 changed rows", 1.5, updateRecord, bare);
     return insertions && updates ? 0 : 1;
 }

@@ -133,8 +133,12 @@ bool Outbox::add(const std::vector<OutgoingMessage> &messages, QString &error) {
     return true;
 }
 
+bool Outbox::addBefore(const TransactionMark &mark, const OutgoingMessage &message, QString &error) {
+    return store({message}, mark, error);
+}
+
 bool Outbox::addBeforeInsertion(const OutgoingMessage &message, QString &error) {
-    return store({message}, insertionMark, error);
+    return addBefore(insertionMark, message, error);
 }
 
 void Outbox::takeBackLast() {

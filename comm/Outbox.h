@@ -23,8 +23,9 @@ public:
     // Inside a transaction the message waits for the commit; else it is stored now.
     bool add(const OutgoingMessage &message, QString &error) { return add(std::vector{message}, error); }
     bool add(const std::vector<OutgoingMessage> &messages, QString &error);
-    // For a row that is inserted next, outside of transactions: whether it is there tells what becomes of the
-    // message.
+    // For a change that is made next, outside of transactions: its mark tells what becomes of the message. A
+    // row that is inserted needs none: whether it is there tells.
+    bool addBefore(const TransactionMark &mark, const OutgoingMessage &message, QString &error);
     bool addBeforeInsertion(const OutgoingMessage &message, QString &error);
     // Takes back what the add just before brought.
     void takeBackLast();

@@ -24,6 +24,7 @@ Link link;
 
 namespace {
 
+constexpr int tries = 3;          // to reach the server, or to be the one whom it serves
 constexpr int longestText = 2048; // that a packet takes
 constexpr int frameHead = 100;    // of a direct frame
 constexpr auto central = "CENTRAL"_L1;
@@ -80,20 +81,24 @@ bool afterTransaction(const std::function<bool()> &action) {
     return true;
 }
 
-// Does the change insert one row with a key of its own, and nothing else? Then it can be made again after a
-// lost answer, and the row tells later whether it was made.
+// Is there nothing to do but one statement? Then one question to the server is enough, where a transaction
+// takes four.
+bool isOneStatement(const Message &message) {
+    return !message.content.startsWith(u'[') && message.change.section(u'\t', 1, 1) != u'X' &&
+           edb().canWrite() && Outbox::instance().settle();
+}
+
+// Does the change insert one row with a key of its own? Then it can be made again after a lost answer, and
+// the row tells later whether it was made.
 bool provesItself(const Message &message) {
     const QStringList change = message.change.split(u'\t');
-    if (change[1] != u'I' || change[2].startsWith(u'|') || message.content.startsWith(u'[') ||
-        !edb().canWrite() || !Outbox::instance().settle())
+    if (change[1] != u'I' || change[2].startsWith(u'|'))
         return false;
     const auto &columns = edb().ConWrite()->columns(sqlTable(change[0]));
     return std::any_of(columns.begin(), columns.end(), [](const auto &column) { return column.key; });
 }
 
-// One question to the server, where a transaction takes four.
 bool sendAndInsert(const Route &route, const Message &message, QString &error) {
-    constexpr int tries = 3;
     Outbox &outbox = Outbox::instance();
     if (!outbox.addBeforeInsertion({route.destinations, message.id, message.content, message.change}, error))
         return false;
@@ -111,14 +116,45 @@ bool sendAndInsert(const Route &route, const Message &message, QString &error) {
     return result == VarnecPDB::Applied;
 }
 
+// Nothing: it is not done, and takes a transaction.
+std::optional<bool> sendMarked(const Route &route, const Message &message, QString &error) {
+    Outbox &outbox = Outbox::instance();
+    const auto mark = edb().nextMark();
+    if (!mark)
+        return {};
+    if (!outbox.addBefore(*mark, {route.destinations, message.id, message.content, message.change}, error))
+        return false;
+    const VarnecPDB::ApplyResult result = VarnecPDB::ApplyChange(message.change, true, &error, &*mark);
+    if (result == VarnecPDB::Applied)
+        return true;
+    const bool isLost = result == VarnecPDB::NoDatabase;
+    const std::optional<bool> isMade = isLost ? edb().hasCommitted(*mark, tries) : false;
+    if (!isMade) {
+        outbox.keepUndecided();
+        error = VarnekLan::TranslateText(u"SavedOrNotUnknown"_s);
+        return false;
+    }
+    if (*isMade)
+        return true;
+    outbox.takeBackLast();
+    const odbc::Error &reason = edb().writeError();
+    if (isLost || (result == VarnecPDB::Failed && (reason.duplicateKey() || reason.signalled())))
+        return {};
+    return false;
+}
+
 bool sendAndCarryOut(const Route &route, const Message &message, QString &error) {
     Outbox &outbox =
         Outbox::instance(); // it looks at what is left of the last run before the transaction begins
     const bool travels = !route.destinations.isEmpty();
     std::optional<DbTransaction> transaction;
     if (writesDatabase(route, message.change) && !edb().inTransaction()) {
-        if (travels && provesItself(message))
-            return sendAndInsert(route, message, error);
+        if (travels && isOneStatement(message)) {
+            if (provesItself(message))
+                return sendAndInsert(route, message, error);
+            if (const auto sent = sendMarked(route, message, error))
+                return *sent;
+        }
         transaction.emplace();
     }
     std::optional<waitingChanges::Unfinished> unfinished;
@@ -139,7 +175,6 @@ bool sendAndCarryOut(const Route &route, const Message &message, QString &error)
 // Others write the same rows. A transaction that the server has ended for them is made again where it is this
 // message's own.
 bool sendPatiently(const Route &route, const Message &message, QString &error) {
-    constexpr int tries = 3;
     for (int left = edb().inTransaction() ? 1 : tries; left > 0; --left) {
         error.clear();
         if (sendAndCarryOut(route, message, error))

@@ -23,8 +23,15 @@ qint64 realTicks() {
 QDateTime localNow() {
     if (frozen)
         return QDateTime::fromMSecsSinceEpoch(frozenWallClock, Qt::UTC);
-    const QDateTime now = QDateTime::currentDateTime();
-    return QDateTime(now.date(), now.time(), Qt::UTC);
+    // To find out the zone's offset reads a file each time; within a second it stays.
+    thread_local qint64 knownSecond = -1;
+    thread_local qint64 offset = 0;
+    const qint64 now = QDateTime::currentMSecsSinceEpoch();
+    if (now / 1000 != knownSecond) {
+        knownSecond = now / 1000;
+        offset = qint64(QDateTime::fromMSecsSinceEpoch(now).offsetFromUtc()) * 1000;
+    }
+    return QDateTime::fromMSecsSinceEpoch(now + offset, Qt::UTC);
 }
 
 int millisecondsToday() {

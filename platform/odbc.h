@@ -36,6 +36,7 @@ struct Error {
     explicit operator bool() const { return number != 0; }
     bool connectionLost() const { return number == ConnectionLost; }
     bool duplicateKey() const { return native == 1062; }
+    bool signalled() const { return native == 1644; } // by the statement itself
     // Two transactions waited for each other's rows, and the server has ended this one.
     bool deadlock() const { return native == 1213; }
     // The server has rolled back by itself.

@@ -33,11 +33,15 @@ bool isFolder(const QString &path) {
 
 } // namespace
 
+QString clientPlace() {
+    return chosenClientFolder.isEmpty()
+               ? QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) +
+                     u"/tarsk/tarskZ9/Client"_s
+               : chosenClientFolder;
+}
+
 QString clientFolder() {
-    const QString folder = chosenClientFolder.isEmpty()
-                               ? QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) +
-                                     u"/tarsk/tarskZ9/Client"_s
-                               : chosenClientFolder;
+    const QString folder = clientPlace();
     makePrivateFolder(folder);
     return folder;
 }

@@ -8,6 +8,7 @@ namespace paths {
 
 // The folder that all programs of one user share; made when missing, readable by its owner only.
 QString clientFolder();
+QString clientPlace(); // the same, but nobody looks whether it is there
 // Delivered files: languages, videos, pictures. May be read-only.
 QString programFolder();
 // Where to write a file that belongs beside the program: there, or in the client folder when that is closed.

@@ -183,6 +183,8 @@ struct RecordFile::Handles {
     sqlite3_stmt *cursor = nullptr;
     sqlite3_stmt *insertion = nullptr;
     sqlite3_stmt *replacement = nullptr;
+    sqlite3_stmt *beginning = nullptr;
+    sqlite3_stmt *commitment = nullptr;
     dev_t device = 0;
     ino_t node = 0;
 
@@ -194,6 +196,8 @@ struct RecordFile::Handles {
         endCursor();
         sqlite3_finalize(insertion);
         sqlite3_finalize(replacement);
+        sqlite3_finalize(beginning);
+        sqlite3_finalize(commitment);
         sqlite3_close(database);
     }
 };
@@ -521,9 +525,25 @@ qint64 RecordFile::currentRow() const {
     return sqlite3_column_int64(m_handles->cursor, int(m_columns.size()));
 }
 
+namespace {
+
+// A statement that comes with each change is read by SQLite once.
+bool runKept(sqlite3 *database, sqlite3_stmt *&kept, const char *text) {
+    if (!kept)
+        sqlite3_prepare_v2(database, text, -1, &kept, nullptr);
+    if (!kept)
+        return false;
+    sqlite3_step(kept);
+    return sqlite3_reset(kept) == SQLITE_OK;
+}
+
+} // namespace
+
 bool RecordFile::begin() {
     m_isInner = m_handles && !sqlite3_get_autocommit(m_handles->database);
-    return run(m_isInner ? u"SAVEPOINT inner_part"_s : u"BEGIN IMMEDIATE"_s);
+    if (m_isInner || !m_handles)
+        return run(u"SAVEPOINT inner_part"_s);
+    return runKept(m_handles->database, m_handles->beginning, "BEGIN IMMEDIATE") || fail();
 }
 
 bool RecordFile::beginNew() {
@@ -532,7 +552,8 @@ bool RecordFile::beginNew() {
 }
 
 bool RecordFile::commit() {
-    if (run(m_isInner ? u"RELEASE inner_part"_s : u"COMMIT"_s)) {
+    if (m_isInner || !m_handles ? run(u"RELEASE inner_part"_s)
+                                : runKept(m_handles->database, m_handles->commitment, "COMMIT") || fail()) {
         m_isInner = false;
         return !std::exchange(m_isNew, false) || run(u"PRAGMA journal_mode=DELETE"_s);
     }

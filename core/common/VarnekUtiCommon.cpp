@@ -51,8 +51,21 @@ std::optional<QDateTime> dayFirstDate(QStringView text) {
 
 } // namespace
 
+// Made by the thousand: several times faster than QDateTime::toString.
 QString DateToStamp(const QDateTime &date) {
-    return date.toString(u"yyyyMMddHHmmss"_s);
+    const QDate day = date.date();
+    const QTime time = date.time();
+    if (!date.isValid() || day.year() < 1 || day.year() > 9999)
+        return date.toString(u"yyyyMMddHHmmss"_s);
+    QString stamp(stampLength, Qt::Uninitialized);
+    QChar *place = stamp.data() + stampLength;
+    for (const auto &[number, digits] :
+         {std::pair(time.second(), 2), std::pair(time.minute(), 2), std::pair(time.hour(), 2),
+          std::pair(day.day(), 2), std::pair(day.month(), 2), std::pair(day.year(), 4)}) {
+        for (int digit = 0, rest = number; digit < digits; ++digit, rest /= 10)
+            *--place = QChar(u'0' + rest % 10);
+    }
+    return stamp;
 }
 
 QString DateToDayStamp(const QDateTime &date) {

@@ -164,8 +164,13 @@ public:
     };
     void setTransactionFollower(TransactionFollower follower) { m_follower = std::move(follower); }
 
-    // Nothing: the server can't be asked now.
-    std::optional<bool> hasCommitted(const TransactionMark &mark);
+    // Nothing: the server can't be asked now. After a "no" it stays so, whatever is still on its way.
+    std::optional<bool> hasCommitted(const TransactionMark &mark, int attempts = 1);
+    // The mark that the next transaction will leave. Nothing: that takes a question.
+    std::optional<TransactionMark> nextMark() const;
+    // One statement as a transaction of its own: begin, mark, change and commit in a single question. An
+    // error that is signalled tells that another number stands there; nothing was done then.
+    qint64 executeMarked(const QString &statement, const TransactionMark &mark, QString *error = nullptr);
     // Stands the connection to write? Connects anew where it can.
     bool canWrite() { return prepareWriting(); }
 
@@ -208,6 +213,7 @@ private:
     void doom(const QString &reason);
     void finishRollback();
     bool writeMark();
+    std::optional<bool> askFor(const TransactionMark &mark);
     void settleFailedCommit(int mostAttempts);
     static QString noConnectionText() { return QStringLiteral("08S01 No connection to the database"); }
     Slot *slot(int db);

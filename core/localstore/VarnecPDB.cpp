@@ -19,7 +19,7 @@ constexpr auto extension = ".pdb"_L1;
 constexpr auto installationOptions = "Opt0"_L1;
 
 QString commonFolder() {
-    return paths::clientFolder() + u"/PDBS"_s;
+    return paths::clientPlace() + u"/PDBS"_s;
 }
 
 // Options are read often, and opening a file takes far longer than finding a value: they stay open.

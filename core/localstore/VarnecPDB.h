@@ -6,6 +6,8 @@
 
 #include <QStringList>
 
+struct TransactionMark;
+
 namespace VarnecPDB {
 
 // Files and options (VarnecPDB.cpp)
@@ -50,7 +52,10 @@ enum ApplyResult {
 // Carries out a change record: table code, operation, values and condition, joined by tabs. This terminal's
 // own changes go into the shared database, others' were written there by their senders. A terminal that keeps
 // local copies writes those only.
-ApplyResult ApplyChange(const QString &change, bool fromThisDevice, QString *error = nullptr);
+// mark: of the transaction that an own change is on its own; NoDatabase then means that it may have been
+// made.
+ApplyResult ApplyChange(const QString &change, bool fromThisDevice, QString *error = nullptr,
+                        const TransactionMark *mark = nullptr);
 bool IsChangeRecord(const QString &change); // four fields
 // The length of the first column that is too short for its text; 0 when all have room. The server would cut
 // the text without a word, and an id that was cut is another one's.

@@ -36,17 +36,20 @@ Change parse(const QString &text) {
 
 // --- The shared database
 
-ApplyResult writeDatabase(const Change &change, QString &error) {
+ApplyResult writeDatabase(const Change &change, const TransactionMark *mark, QString &error) {
+    const auto execute = [&](const QString &statement) {
+        return mark ? edb().executeMarked(statement, *mark, &error) : edb().execute(statement, {}, &error);
+    };
     const auto attempt = [&](const QString &operation, bool byKey) {
         error = u"08S01 No connection to the database"_s;
-        for (int left = edb().inTransaction() ? 1 : tries; left > 0 && edb().ConWrite(); --left) {
+        for (int left = edb().inTransaction() || mark ? 1 : tries; left > 0 && edb().ConWrite(); --left) {
             QString statement;
             if (!modCommon::BuildChangeSql(*edb().ConWrite(), sqlTable(change.table), operation,
                                            change.values, change.conditions, byKey, statement, &error)) {
                 if (!edb().ConWrite()->lastError().connectionLost())
                     return Malformed;
                 edb().execute(u"DO 0"_s); // so that it notices and connects anew
-            } else if (edb().execute(statement, {}, &error) >= 0) {
+            } else if (execute(statement) >= 0) {
                 return Applied;
             } else if (!edb().writeError().connectionLost()) {
                 return Failed;
@@ -55,7 +58,7 @@ ApplyResult writeDatabase(const Change &change, QString &error) {
         return NoDatabase;
     };
     const ApplyResult result = attempt(change.operation, false);
-    if (result != Failed || !edb().writeError().duplicateKey())
+    if (result != Failed || !edb().writeError().duplicateKey() || mark)
         return result;
     // Who inserts what is there already has what they want.
     return change.operation == u"IU" ? attempt(u"UO"_s, true) : Applied;
@@ -161,7 +164,8 @@ int ExceededLength(const QString &text) {
     return 0;
 }
 
-ApplyResult ApplyChange(const QString &text, bool fromThisDevice, QString *error) {
+ApplyResult ApplyChange(const QString &text, bool fromThisDevice, QString *error,
+                        const TransactionMark *mark) {
     if (text.isEmpty())
         return Applied;
     QString reason;
@@ -181,7 +185,7 @@ ApplyResult ApplyChange(const QString &text, bool fromThisDevice, QString *error
             else if (program().device.KI)
                 result = writeCopy(change, fromThisDevice, reason);
             else if (fromThisDevice && change.operation != u'X')
-                result = writeDatabase(change, reason);
+                result = writeDatabase(change, mark, reason);
             else
                 result = Applied;
         } catch (const RunTimeError &failure) {

@@ -2,6 +2,7 @@
 #include "comm/VarnekBuff.h"
 #include "comm/VarnekCom.h"
 #include "core/db/EDB.h"
+#include "core/db/runInTransaction.h"
 #include "tests/support/OtherProgram.h"
 #include "tests/support/ScratchDatabase.h"
 #include "tests/support/Texts.h"
@@ -94,12 +95,20 @@ private:
 } // namespace
 
 // The program that is killed.
-TEST(KilledAtCommit, DISABLED_Updates) {
-    openSharedCompany(u"T1"_s);
+static void updateWhenTold() {
     std::cout << "ready" << std::endl;
     std::cin.get();
     VarnekCom::SendChange(u"Changed"_s,
                           ChangeRecord::update(u"Unit"_s).set(u"Order"_s, 2).where(u"Id"_s, u"old"_s));
+}
+TEST(KilledAtCommit, DISABLED_Updates) {
+    openSharedCompany(u"T1"_s);
+    updateWhenTold();
+}
+TEST(KilledAtMark, DISABLED_Updates) {
+    openSharedCompany(u"T1"_s);
+    EXPECT_TRUE(runInTransaction([] { return true; })) << "the next change writes its mark along";
+    updateWhenTold();
 }
 TEST(KilledAtInsertion, DISABLED_Inserts) {
     openSharedCompany(u"T1"_s);
@@ -152,27 +161,34 @@ TEST_F(LostAnswerTest, AChangeIsMadeAndToldOrNeither) {
         {"update", ChangeRecord::update(u"Unit"_s).set(u"Order"_s, 2).where(u"Id"_s, u"old"_s), u"old 2"_s},
         {"replace", ChangeRecord::insertOrReplace(u"Unit"_s).key(u"old"_s).value(3), u"old 3"_s},
         {"delete", ChangeRecord::remove(u"Unit"_s).where(u"Id"_s, u"old"_s), u""_s},
+        {"no row", ChangeRecord::update(u"Unit"_s).set(u"Order"_s, 2).where(u"Id"_s, u"none"_s), u"old 1"_s},
     };
+    // A change that is alone is made again, because it is its own transaction.
     const struct {
         BreakingLink::Moment moment;
+        bool isAlone;
         bool staysBroken;
         bool isMade;
     } cuts[] = {
-        {BreakingLink::BeforeMark, false, false},   {BreakingLink::AfterMark, false, false},
-        {BreakingLink::BeforeCommit, false, false}, {BreakingLink::AfterCommit, false, true},
-        {BreakingLink::BeforeCommit, true, false},  {BreakingLink::AfterCommit, true, true},
+        {BreakingLink::BeforeMark, false, false, false},   {BreakingLink::AfterMark, false, false, false},
+        {BreakingLink::BeforeCommit, false, false, false}, {BreakingLink::AfterCommit, false, false, true},
+        {BreakingLink::BeforeCommit, false, true, false},  {BreakingLink::AfterCommit, false, true, true},
+        {BreakingLink::BeforeMark, true, false, true},     {BreakingLink::AfterMark, true, false, true},
+        {BreakingLink::BeforeMark, true, true, false},     {BreakingLink::AfterMark, true, true, true},
     };
     for (const auto &cut : cuts) {
         for (const auto &change : changes) {
             if (cut.staysBroken && !change.rows.startsWith("old 2"_L1))
                 continue; // one is enough: the program waits some seconds for the server
-            SCOPED_TRACE(testing::Message() << change.name << " cut at " << cut.moment << cut.staysBroken);
+            SCOPED_TRACE(testing::Message()
+                         << change.name << " cut at " << cut.moment << cut.isAlone << cut.staysBroken);
             ASSERT_TRUE(VarnekCom::SendChange(u"Old"_s, unit(u"old"_s)));
+            ASSERT_TRUE(runInTransaction([] { return true; })) << "its mark is known to the next one";
             m_link.staysBroken = cut.staysBroken;
             m_link.breaks = cut.moment;
             QString error;
-            EXPECT_EQ(VarnekCom::SendChange(u"Changed"_s, change.change, &error),
-                      cut.isMade && !cut.staysBroken);
+            const auto send = [&] { return VarnekCom::SendChange(u"Changed"_s, change.change, &error); };
+            EXPECT_EQ(cut.isAlone ? send() : runInTransaction(send, &error), cut.isMade && !cut.staysBroken);
             if (cut.staysBroken) {
                 EXPECT_EQ(error.contains(u"Look whether it is there"_s), true) << error.toStdString();
                 VarnekCom::SendMessage(u"20240105080000"_s, u"CENTRAL"_s, u"Later"_s, {});
@@ -189,6 +205,22 @@ TEST_F(LostAnswerTest, AChangeIsMadeAndToldOrNeither) {
                 VarnekCom::DeletePacket(packet);
         }
     }
+}
+
+// What the network still holds back when the server is asked must not be made later.
+TEST_F(LostAnswerTest, AChangeThatArrivesTooLateIsNotMade) {
+    database().run(u"INSERT INTO z9unit VALUES ('old',1)"_s);
+    ASSERT_TRUE(runInTransaction([] { return true; }));
+    const TransactionMark mark = edb().nextMark().value();
+    EXPECT_EQ(edb().hasCommitted(mark), false);
+    for (const QString &statement : {u"UPDATE z9unit SET `Order`=2"_s, u"DELETE FROM z9unit"_s}) {
+        EXPECT_EQ(edb().executeMarked(statement, mark), -1);
+        EXPECT_TRUE(edb().writeError().signalled()) << edb().writeError().text.toStdString();
+    }
+    EXPECT_EQ(database().run(u"SELECT `Order` FROM z9unit"_s), u"1\n"_s);
+    EXPECT_EQ(edb().hasCommitted(mark), false);
+    EXPECT_TRUE(VarnekCom::SendChange(u"Next"_s, ChangeRecord::remove(u"Unit"_s).wholeTable()));
+    EXPECT_EQ(edb().hasCommitted(mark), true) << "the next one has its number";
 }
 
 // It needs no mark: it is made again after a lost answer, and its row tells what became of it.
@@ -232,20 +264,20 @@ TEST_F(LostAnswerTest, AnInsertionIsMadeAndToldOrNeither) {
 
 class KillAtCommitTest : public LostAnswerTest, public testing::WithParamInterface<BreakingLink::Moment> {};
 INSTANTIATE_TEST_SUITE_P(, KillAtCommitTest,
-                         testing::Values(BreakingLink::BeforeCommit, BreakingLink::AfterCommit,
+                         testing::Values(BreakingLink::BeforeMark, BreakingLink::AfterMark,
+                                         BreakingLink::BeforeCommit, BreakingLink::AfterCommit,
                                          BreakingLink::BeforeInsertion, BreakingLink::AfterInsertion));
 
 TEST_P(KillAtCommitTest, LeavesTheChangeWithItsMessageOrNeither) {
-    const bool isInsertion = GetParam() >= BreakingLink::BeforeInsertion;
+    static constexpr const char *programs[] = {"KilledAtMark", "KilledAtCommit", "KilledAtInsertion"};
     database().run(u"INSERT INTO z9unit VALUES ('old',1)"_s);
     program().company.CurrentDBPort = m_link.port();
     QProcess process;
     shareCompany(process);
-    process.start(
-        QCoreApplication::applicationFilePath(),
-        {u"--gtest_also_run_disabled_tests"_s,
-         isInsertion ? u"--gtest_filter=KilledAtInsertion.*"_s : u"--gtest_filter=KilledAtCommit.*"_s,
-         u"--gtest_brief=1"_s});
+    process.start(QCoreApplication::applicationFilePath(),
+                  {u"--gtest_also_run_disabled_tests"_s,
+                   u"--gtest_filter=%1.*"_s.arg(QLatin1String(programs[(GetParam() - 1) / 2])),
+                   u"--gtest_brief=1"_s});
     ASSERT_TRUE(process.waitForReadyRead());
     m_link.victim = pid_t(process.processId());
     m_link.breaks = GetParam();
