@@ -213,7 +213,7 @@ void frmMain::ActivateWindow() {
     if (!m_machine.isEmpty() && (!m_showsMachine || cmbMachId->text().section(u'-', 0, 0) != m_machine))
         SelectProcess(std::exchange(m_machine, {}));
     SetGraphPeriod();
-    RefreshView(true, true, {});
+    RefreshView(true, true, m_chosenKey);
     m_isInUse = true;
 }
 

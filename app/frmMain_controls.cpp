@@ -274,7 +274,7 @@ void frmMain::connectControls() {
     pressed(cmbPeriod, &frmMain::periodChosen);
     pressed(cmbType, [this] {
         if (!m_isFilling)
-            RefreshView(true, true, {});
+            RefreshView(true, true, m_chosenKey);
     });
     pressed(cmdAddProcArea, &frmMain::addToArea);
     pressed(cmdRefresh, &frmMain::RefreshMe);

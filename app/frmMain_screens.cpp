@@ -163,7 +163,7 @@ void frmMain::openReports() {
     const QString page = program().company.WebServerUrl + u"/tarskZ9/client/index.php"_s;
     const ui::WaitCursor wait(this);
     if (!process::openDocument(page + u'?' + modCommon::TextToHexCodes(query)))
-        VarnekLan::ShowMessage(u"79"_s, page);
+        VarnekLan::ShowMessage(u"CannotOpenAddress"_s, page);
 }
 
 void frmMain::showMachineLinks() {

@@ -209,7 +209,7 @@ void frmMain::ShowMtbfTable(bool ofProduct) {
 
 void frmMain::ShowInOutGrid(bool ofTeams) {
     QList<QStringList> samples;
-    for (const int letters : ofTeams ? QList<int>{8, 16, 16, 16, 16} : QList<int>{8, 15, 8, 30, 16, 16})
+    for (const int letters : ofTeams ? QList<int>{8, 16, 16, 16, 16} : QList<int>{8, 15, 8, 20, 9, 15})
         samples << QStringList(QString(letters, u'N'));
     const QString titles = VarnekLan::TranslateText(ofTeams ? u"grtInOutTeam"_s : u"grtInOut"_s);
     const int topRow = grdData->topRow();

@@ -156,6 +156,7 @@ void frmMain::previousLevel() {
     } else if (m_walk.hasPreviousPage() && m_choices == AsTiles) {
         previousPage();
     } else if (m_walk.leave()) {
+        m_chosenKey.clear();
         ShowBreadcrumbs();
         PaintSelectionButtons({});
         RefreshView(false, false, {});

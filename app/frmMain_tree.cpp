@@ -85,6 +85,7 @@ void frmMain::treeNodePressed(ui::TreeNode *node) {
     m_treeKey = node->key();
     QStringList names;
     const bool isMachine = modGUI_Uti::IsMachineNode(node);
+    m_chosenKey = isMachine ? node->tag() : QString();
     for (const ui::TreeNode *area = isMachine ? node->parent() : node; area; area = area->parent())
         names << area->text();
     SetBreadcrumbs(names);
@@ -99,6 +100,8 @@ void frmMain::treeNodePressed(ui::TreeNode *node) {
 void frmMain::treeNodeOpened(const ui::TreeNode *node) {
     if (modGUI_Uti::IsMachineNode(node))
         SelectProcess(node->tag());
+    else
+        EnablePaging();
 }
 
 void frmMain::treeReleased(int button) {

@@ -95,7 +95,7 @@ void frmMain::periodChosen() {
     if (m_isFilling)
         return;
     SetGraphPeriod();
-    RefreshView(true, true, {});
+    RefreshView(true, true, m_chosenKey);
     VarnecPDB::PdbSetValue(u"Opti"_s, u"PeriodShownInMain"_s, QString::number(cmbPeriod->listIndex()));
 }
 

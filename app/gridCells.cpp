@@ -167,8 +167,11 @@ void DataGridPainter::PaintDataGridCell(const Cell &cell, const DataView &view, 
     if (isPainted(cell, view, force))
         return;
     CellColors colors = plain(cell);
+    int alignment = Left;
     switch (view.graph) {
     case DataView::OeeFigures:
+        alignment = cell.col > 0 ? Right : Left;
+        [[fallthrough]];
     case DataView::PersonsInOut:
     case DataView::TeamsInOut:
         colors = table.value(cell.row).value(cell.col, colors);
@@ -177,12 +180,13 @@ void DataGridPainter::PaintDataGridCell(const Cell &cell, const DataView &view, 
     case DataView::FailuresOfProduct:
         if (cell.row == 0 || cell.col == 0)
             colors.back = headColor(*cell.grid);
+        alignment = cell.col >= 1 && cell.col <= 3 ? Right : Left; // number and minutes
         break;
     default:
         break;
     }
     paintBack(cell, colors.back);
-    paintText(cell, colors, Left);
+    paintText(cell, colors, alignment);
 }
 
 void GridMainPaintGraph(const Cell &cell, int graph, const MeasureView &measures, spcDraw &chart) {

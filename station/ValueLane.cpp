@@ -342,6 +342,7 @@ int roleFor(double value, double yellow, double green) {
     return value >= green ? modCommon::GREEN : value >= yellow ? modCommon::YELLOW : modCommon::RED;
 }
 
+// While the machine works: its limits are those of the performance, and the stops stand below.
 void Chart::drawSpeed() {
     constexpr double hour = 3600;
     const double standard = machineFigures::Standard(m_machine).piecesIn(hour);
@@ -349,7 +350,7 @@ void Chart::drawSpeed() {
     for (Column &part : parts) {
         const auto figures =
             machineFigures::of(m_machine, m_periods, m_types, m_records, part.begin, part.end);
-        part.value = figures.pieces * hour / double(part.begin.secsTo(part.end));
+        part.value = standard * figures.performance;
         part.colorRole = roleFor(part.value, standard * m_machine.y1 / 100, standard * m_machine.G1 / 100);
     }
     drawColumns(parts, standard, word("Speed") + u" (1/h)"_s);

@@ -7,7 +7,6 @@
 #include "core/ui/forms.h"
 
 #include <QApplication>
-#include <QPainter>
 
 using namespace Qt::StringLiterals;
 
@@ -119,9 +118,7 @@ void PopUpWindow::setVisible(bool visible) {
 
 void PopUpWindow::paintEvent(QPaintEvent *event) {
     Window::paintEvent(event);
-    QPainter painter(this);
-    painter.setPen(ui::mix(ui::contrastTo(backPaint()), backPaint(), 0.35));
-    painter.drawRect(rect().adjusted(0, 0, -1, -1));
+    ui::paintWindowEdge(this, backPaint());
 }
 
 ui::Form *activeScreen() {

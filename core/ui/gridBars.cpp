@@ -61,7 +61,7 @@ void syncBars(ui::GridBase *grid, ui::TitleGrid *titles, ui::ScrollBar *horizont
     if (corner && vertical && !isInUse(horizontal))
         vertical->setHeight(vertical->height() - corner->height() - 1);
     if (horizontal)
-        setRange(horizontal, 0, grid->lastLeftCol(), 1, grid->leftCol());
+        setRange(horizontal, 0, grid->lastLeftCol(), grid->cols() - grid->lastLeftCol(), grid->leftCol());
 }
 
 void syncFromTheLeft(ui::GridBase *grid, ui::TitleGrid *titles, ui::ScrollBar *horizontal,

@@ -2,6 +2,7 @@
 #include "core/common/Regional.h"
 #include "core/common/modCommon.h"
 #include "data/area/AreaStates.h"
+#include "data/machine/indicators.h"
 
 using namespace Qt::StringLiterals;
 
@@ -56,7 +57,7 @@ void Line::showFigure(int period, int kind, const OeeL &oee) {
         show(modCommon::GREEN, wholePercent(figure) + u">="_s + wholePercent(green));
     else
         show(figure >= yellow ? modCommon::YELLOW : modCommon::RED,
-             wholePercent(figure) + u'<' + wholePercent(green));
+             modMain::PercentBelow(figure * 100, green * 100));
 }
 
 void Line::show(int colorRole, const QString &figure) {

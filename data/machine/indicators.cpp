@@ -28,8 +28,8 @@ Limits limitsOf(int indicator, const Targets &t) {
     }
 }
 
-QString wholePercent(float value) {
-    return Regional::SafeFormatNumber(value, 0, {.groupDigits = true}) + u'%';
+QString percent(double value, int decimals = 0) {
+    return Regional::SafeFormatNumber(value, decimals, {.groupDigits = true}) + u'%';
 }
 
 } // namespace
@@ -38,15 +38,23 @@ bool modMain::GetMachineTargets(const QString &machine, const QString &product, 
     return Mapr::GetTargets(machine, product, targets) || Mach::GetTargets(machine, targets);
 }
 
+QString modMain::PercentBelow(double value, double limit) {
+    constexpr int most = 2;
+    int decimals = 0;
+    while (decimals < most && percent(value, decimals) == percent(limit, decimals))
+        ++decimals;
+    return percent(value, decimals) + u'<' + percent(limit, decimals);
+}
+
 int modMain::ShowOEELabel(const Targets &targets, float value, float timeBase, int indicator,
                           QString &label) {
     const Limits limits = limitsOf(indicator, targets);
     if (timeBase == 0 && (indicator == OEE || indicator == OperativeOEE)) {
-        label = u"N/A<"_s + wholePercent(limits.good);
+        label = u"N/A<"_s + percent(limits.good);
         return modCommon::PresentColor(modCommon::GREY_MID);
     }
     const bool good = value >= limits.good;
-    label = wholePercent(value) + (good ? u'>' : u'<') + wholePercent(limits.good);
+    label = good ? percent(value) + u'>' + percent(limits.good) : PercentBelow(value, limits.good);
     return modCommon::PresentColor(good                      ? modCommon::GREEN
                                    : value >= limits.warning ? modCommon::YELLOW
                                                              : modCommon::RED);

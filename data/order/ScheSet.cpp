@@ -1,5 +1,6 @@
 #include "data/order/ScheSet.h"
 
+#include "core/common/VarnekUtiCommon.h"
 #include "core/db/keyRange.h"
 #include "core/db/requireAnswer.h"
 #include "core/lang/VarnekLan.h"
@@ -39,16 +40,24 @@ QString machineCondition(const QString &machine) {
     return u"LEFT(MachDate,CHAR_LENGTH(MachDate)-14) IN (%1)"_s.arg(sqlTextList(seen));
 }
 
+// What is in work belongs to the present, whenever it was planned.
+QString periodCondition(const ScheSet::Filter &filter) {
+    const QString to = filter.to.isEmpty() ? u"99999999999999"_s : filter.to;
+    const QString planned =
+        u"RIGHT(MachDate,14) BETWEEN %1 AND %2"_s.arg(sqlText(filter.from), sqlText(to));
+    const QString now = VarnekUtiCommon::GetNowStamp();
+    const bool isPresent = filter.activeOnly || (filter.from <= now && now <= to);
+    return isPresent ? u"(%1 OR Status IN (2,3))"_s.arg(planned) : planned;
+}
+
 QString conditionOf(const ScheSet::Filter &filter) {
     QStringList all{machineCondition(filter.machine), statusCondition(filter)};
     if (const QString lines = lineCondition(filter); !lines.isEmpty())
         all << lines;
     if (!filter.orderId.isEmpty())
         all << u"OrderId="_s + sqlText(filter.orderId);
-    if (!filter.from.isEmpty())
-        all << u"RIGHT(MachDate,14)>="_s + sqlText(filter.from);
-    if (!filter.to.isEmpty())
-        all << u"RIGHT(MachDate,14)<="_s + sqlText(filter.to);
+    if (!filter.from.isEmpty() || !filter.to.isEmpty())
+        all << periodCondition(filter);
     return all.join(u" AND "_s);
 }
 

@@ -11,7 +11,7 @@ struct Filter {
     QString machine; // empty: all that the person may see, and orders without a machine
     QString line;    // with the areas in it
     QString orderId;
-    QString from; // planned start
+    QString from; // planned start; what is in work counts as present too
     QString to;
     bool activeOnly = false; // scheduled, working or paused
     bool withDrafts = false;

@@ -30,6 +30,18 @@ QString titleOr(const QString &title) {
     return title.isEmpty() ? QApplication::applicationDisplayName() : title;
 }
 
+// Terminals without a window manager give windows no frame.
+template <typename Dialog>
+struct Edged : Dialog {
+    using Dialog::Dialog;
+
+protected:
+    void paintEvent(QPaintEvent *event) override {
+        Dialog::paintEvent(event);
+        paintWindowEdge(this, look().window);
+    }
+};
+
 void makeTouchable(QPushButton *button) {
     if (button)
         button->setMinimumSize(112, 44);
@@ -107,8 +119,8 @@ int messageBox(const QString &text, int style, const QString &title) {
     if (buttons == YesNoCancelButtons || buttons == OkCancelButtons)
         wanted.append({AnswerCancel, texts.cancel, QMessageBox::RejectRole});
 
-    QMessageBox box(QMessageBox::NoIcon, titleOr(title), text, QMessageBox::NoButton,
-                    QApplication::activeWindow());
+    Edged<QMessageBox> box(QMessageBox::NoIcon, titleOr(title), text, QMessageBox::NoButton,
+                           QApplication::activeWindow());
     box.setIconPixmap(signOf(style));
     box.setStyleSheet(buttonStyle());
     box.setTextFormat(Qt::PlainText);
@@ -117,6 +129,9 @@ int messageBox(const QString &text, int style, const QString &title) {
     if (auto *label = box.findChild<QLabel *>(u"qt_msgbox_label"_s)) {
         label->setAlignment(Qt::AlignLeft | Qt::AlignVCenter);
         label->setMinimumHeight(SignSize);
+        QFont font = label->font();
+        font.setPixelSize(16);
+        label->setFont(font);
     }
     QHash<QAbstractButton *, int> answers;
     for (const Button &button : wanted) {
@@ -131,7 +146,7 @@ int messageBox(const QString &text, int style, const QString &title) {
 }
 
 QString inputBox(const QString &prompt, const QString &title, const QString &proposal) {
-    QInputDialog dialog(QApplication::activeWindow());
+    Edged<QInputDialog> dialog(QApplication::activeWindow());
     dialog.setStyleSheet(buttonStyle());
     dialog.setWindowTitle(titleOr(title));
     dialog.setLabelText(prompt);
@@ -145,7 +160,7 @@ QString inputBox(const QString &prompt, const QString &title, const QString &pro
 }
 
 void FileDialog::show(bool save) {
-    QFileDialog dialog(QApplication::activeWindow());
+    Edged<QFileDialog> dialog(QApplication::activeWindow());
     dialog.setOption(QFileDialog::DontUseNativeDialog);
     dialog.setStyleSheet(fileDialogStyle());
     dialog.resize(QSize(960, 640).boundedTo(dialog.screen()->availableSize()));

@@ -66,6 +66,12 @@ QColor outlineOf(const QColor &face) {
     return mix(face, Qt::black, luminance(face) > 127 ? 0.78 : 0.25);
 }
 
+void paintWindowEdge(QWidget *window, const QColor &face) {
+    QPainter painter(window);
+    painter.setPen(mix(contrastTo(face), face, 0.35));
+    painter.drawRect(window->rect().adjusted(0, 0, -1, -1));
+}
+
 bool tellsState(const QColor &color) {
     constexpr int grey = 40;
     return color.hsvSaturation() > grey;

@@ -5,6 +5,7 @@
 #include <QRectF>
 
 class QPainter;
+class QWidget;
 
 namespace ui {
 
@@ -27,6 +28,8 @@ QColor contrastTo(const QColor &background);
 QColor mix(const QColor &first, const QColor &second, double weight);
 // The thin line around a box of this colour.
 QColor outlineOf(const QColor &face);
+// Sets a small window apart from the one below.
+void paintWindowEdge(QWidget *window, const QColor &face);
 
 // Colours that are no grey tell a state.
 bool tellsState(const QColor &color);

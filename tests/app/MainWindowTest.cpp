@@ -558,6 +558,41 @@ TEST_F(MainWindowTest, RemembersTheTreeAndItsSize) {
     EXPECT_TRUE(hand::waitUntil([&] { return tile(0).width() == width; }));
 }
 
+TEST_F(MainWindowTest, KeepsTheChosenNodeOfTheTree) {
+    hand::click(control("cmdTreeView"));
+    auto &tree = control<ui::Tree>("treMain");
+    ASSERT_TRUE(hand::waitUntil([&] { return tree.isVisible() && tree.count() > 5; }));
+    const auto press = [&](const QString &id) {
+        for (int number = 1; number <= tree.count(); ++number) {
+            if (tree.item(number)->tag() == id) {
+                tree.item(number)->setSelected(true);
+                return emit tree.nodeClicked(tree.item(number));
+            }
+        }
+        FAIL() << id.toStdString();
+    };
+    const auto isKept = [&](const QString &id) {
+        clockwork::step(5000);
+        database().run(u"UPDATE z9line SET `Desc`='seen %1' WHERE Id='HALL2'"_s.arg(id));
+        emit control("cmdRefresh").clicked();
+        const auto isRead = [&] {
+            for (int number = 1; number <= tree.count(); ++number) {
+                if (tree.item(number)->text().contains(u"seen "_s + id))
+                    return true;
+            }
+            return false;
+        };
+        return hand::waitUntil(isRead) && tree.selectedItem() && tree.selectedItem()->tag() == id;
+    };
+    press(u"IM02"_s);
+    ASSERT_TRUE(hand::waitUntil([] { return control<ui::ComboBox>("cmbMachId").isVisible(); }));
+    emit control("cmdPrev").clicked();
+    EXPECT_TRUE(isKept(u"IM02"_s));
+    press(u"MOULD"_s);
+    EXPECT_TRUE(isKept(u"MOULD"_s)) << "not the machine of before";
+    EXPECT_TRUE(control("cmdPrev").enabled());
+}
+
 using VideoTest = ProgramTest;
 
 TEST_F(VideoTest, TellsWhyAVideoDoesNotPlay) {

@@ -238,19 +238,21 @@ TEST_F(LineTest, ColoursTheStatesOfItsMachines) {
 }
 
 TEST_F(LineTest, ColoursItsFigures) {
-    database().run(u"UPDATE z9line SET Y0=50,G0=90,Y1=100,G1=100,Y2=100,G2=100,Y3=10,G3=20 WHERE Id='A';"
-                   "INSERT INTO z9oeel (Id,OEE0TT,OEE0A,OEE0O,OEE0P,OEE0Q,OEE1TT,OEE1A,OEE1P,OEE1Q) VALUES "
-                   "('A',9,0.9,0.15,1,1,9,0.6,1,1)"_s);
+    database().run(
+        u"UPDATE z9line SET Y0=50,G0=90,Y1=100,G1=100,Y2=100,G2=100,Y3=10,G3=20 WHERE Id='A';"
+        "INSERT INTO z9oeel "
+        "(Id,OEE0TT,OEE0A,OEE0O,OEE0P,OEE0Q,OEE1TT,OEE1A,OEE1P,OEE1Q,OEE3TT,OEE3A,OEE3P,OEE3Q) VALUES "
+        "('A',9,0.9,0.15,1,1,9,0.6,1,1,9,0.8991,1,1)"_s);
     struct {
         int period;
         int kind;
         int role;
         QString label;
     } const cases[] = {
-        {1, 0, modCommon::GREEN, u":\r\n90%>=90%"_s},   {2, 0, modCommon::YELLOW, u":\r\n60%<90%"_s},
-        {1, 1, modCommon::YELLOW, u":\r\n15%<20%"_s},   {2, 1, modCommon::RED, u":\r\n0%<20%"_s},
-        {3, 0, modCommon::GREY_MID, u":\r\nN/A<90%"_s}, {7, 0, modCommon::GREY_MID, u":\r\nN/A<90%"_s},
-        {-1, 0, modCommon::WHITE, QString()},
+        {1, 0, modCommon::GREEN, u":\r\n90%>=90%"_s},     {2, 0, modCommon::YELLOW, u":\r\n60%<90%"_s},
+        {1, 1, modCommon::YELLOW, u":\r\n15%<20%"_s},     {2, 1, modCommon::RED, u":\r\n0%<20%"_s},
+        {3, 0, modCommon::GREY_MID, u":\r\nN/A<90%"_s},   {7, 0, modCommon::GREY_MID, u":\r\nN/A<90%"_s},
+        {4, 0, modCommon::YELLOW, u":\r\n89.9%<90.0%"_s}, {-1, 0, modCommon::WHITE, QString()},
     };
     for (const auto &c : cases) {
         Line line = read(u"A"_s);

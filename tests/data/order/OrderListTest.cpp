@@ -100,6 +100,8 @@ TEST_F(OrderListTest, ShowsWhatWasAskedFor) {
         {{.line = u"L1"_s}, u"WORKS"_s},
         {{.orderId = u"B-10"_s}, u"FREE"_s},
         {{.from = u"20240105093000"_s, .to = u"20240105103000"_s}, u"ENDED"_s},
+        {{.from = u"20240105103000"_s, .to = u"20240105113000"_s, .activeOnly = true}, u"WORKS FREE"_s},
+        {{.from = u"20240105103000"_s}, u"WORKS FREE"_s}, // until now
         {{.search = u"a-3"_s}, u"ENDED"_s},
         {{.status = Scst::Ended, .withPredecessors = true}, u"WORKS ENDED"_s},
         {{.allLines = false}, u""_s},
