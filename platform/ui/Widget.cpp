@@ -98,6 +98,34 @@ bool TypedSearch::add(const QString &typed, int current) {
     return true;
 }
 
+// A command that is disabled while it works has the keys again afterwards, unless somebody has gone on with
+// them. Those that are disabled with it only hand them on.
+struct LostKeys {
+    QPointer<Widget> by;
+    QPointer<QWidget> wentTo;
+    QPointer<Widget> last;
+};
+static LostKeys lostKeys;
+
+static void loseKeys(Widget *control) {
+    if (!lostKeys.by || lostKeys.wentTo != control)
+        lostKeys.by = control;
+    lostKeys.last = control;
+}
+
+static void returnKeys(Widget *control) {
+    QWidget *present = control->window()->focusWidget();
+    if (!control->isEnabled()) {
+        if (lostKeys.last == control)
+            lostKeys.wentTo = present;
+    } else if (lostKeys.by == control) {
+        const QWidget *taker = std::exchange(lostKeys, {}).wentTo;
+        const bool takesText = present && present->testAttribute(Qt::WA_InputMethodEnabled);
+        if (present == taker && !takesText)
+            control->setFocus();
+    }
+}
+
 Widget::Widget(QWidget *parent) : QWidget(parent), Control(this) {
     // A control that joins a window already on the screen stays hidden until it is shown.
     m_visible = parent && !parent->isVisible();
@@ -231,6 +259,8 @@ void Widget::changeEvent(QEvent *event) {
     QWidget::changeEvent(event);
     if (event->type() == QEvent::EnabledChange || event->type() == QEvent::FontChange)
         refreshLook();
+    if (event->type() == QEvent::EnabledChange)
+        returnKeys(this);
 }
 
 bool Widget::forward(QEvent *event, QWidget *from) {
@@ -273,6 +303,8 @@ bool Widget::forward(QEvent *event, QWidget *from) {
     case QEvent::FocusIn:
     case QEvent::FocusOut:
         update();
+        if (event->type() == QEvent::FocusOut && !from->isEnabled())
+            loseKeys(this);
         // A menu or list that opens over the control only borrows the focus.
         if (static_cast<QFocusEvent *>(event)->reason() != Qt::PopupFocusReason)
             event->type() == QEvent::FocusIn ? emit gotFocus() : emit lostFocus();
@@ -293,7 +325,8 @@ void Widget::forwardRelease(QMouseEvent *event, QPointF at) {
 bool Widget::forwardKey(QKeyEvent *event, QWidget *from) {
     const QPointer<Widget> alive(this);
     Form *owner = form();
-    const bool preview = owner && owner != this && owner->keyPreview();
+    // An open list of a box takes its keys alone: Enter chooses there, and accepts nothing else.
+    const bool preview = owner && owner != this && owner->keyPreview() && window() == owner;
     const int shift = shiftState(event->modifiers());
     // The form hears of it first, if it wants to. False when a handler has swallowed the key.
     const auto tell = [&](auto signal, int &code, auto... state) {

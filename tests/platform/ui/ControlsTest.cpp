@@ -115,6 +115,26 @@ TEST(Form, HasTheKeyboardAgainWhenItComesBackAtOnce) {
     EXPECT_TRUE(box->focusProxy()->hasFocus());
 }
 
+TEST(Form, ACommandThatWorksKeepsTheKeys) {
+    ui::Form form(u"frmTest"_s);
+    auto *command = make<ui::CheckBox>(form, u"chkWork"_s, {0, 0, 100, 40});
+    auto *next = make<ui::CheckBox>(form, u"chkNext"_s, {0, 50, 100, 40});
+    auto *last = make<ui::CheckBox>(form, u"chkLast"_s, {0, 100, 100, 40});
+    form.showModeless();
+    ASSERT_TRUE(hand::waitUntil([&] { return form.isActiveWindow(); }));
+    command->setFocus();
+    for (ui::CheckBox *one : {command, next})
+        one->setEnabled(false);
+    EXPECT_EQ(form.activeControl(), last);
+    for (ui::CheckBox *one : {command, next})
+        one->setEnabled(true);
+    EXPECT_EQ(form.activeControl(), command);
+    command->setEnabled(false);
+    last->setFocus();
+    command->setEnabled(true);
+    EXPECT_EQ(form.activeControl(), last);
+}
+
 TEST(Form, SeesKeysFirstAndCanSwallowThem) {
     ui::Form form(u"frmTest"_s);
     auto *text = make<ui::TextBox>(form, u"txtName"_s, {0, 0, 100, 40});
@@ -245,6 +265,23 @@ TEST(ComboBox, RaisesClickedForChoicesByCodeAndByHand) {
     combo->clear();
     EXPECT_EQ(combo->listIndex(), -1);
     EXPECT_EQ(clicks, 3);
+}
+
+TEST(ComboBox, ItsOpenListKeepsTheKeysFromTheForm) {
+    ui::Form form(u"frmTest"_s);
+    auto *combo = make<ui::ComboBox>(form, u"cmbArea"_s, {0, 0, 200, 44});
+    combo->addItems({u"A1"_s, u"A2"_s});
+    form.setKeyPreview(true);
+    QObject::connect(&form, &ui::Widget::keyPressed, [](int &code) {
+        EXPECT_TRUE(false) << code;
+        code = 0;
+    });
+    form.showModeless();
+    hand::click(*combo, {10, 10});
+    ASSERT_TRUE(combo->openList());
+    hand::key(*combo->openList(), Qt::Key_End);
+    hand::key(*combo->openList(), Qt::Key_Return);
+    EXPECT_EQ(combo->text(), u"A2"_s);
 }
 
 TEST(ListBox, KeepsSelectedEntriesApartFromTheCurrentOne) {
