@@ -137,6 +137,7 @@ private:
         bool showInspections = true;
         QString comment; // empty: is asked for where the state needs one
     };
+    bool mayBegin(const QString &start, const QString &end);
     bool takeEntries(const Tstu &period, modMain::TimeUsageChange &change);
     bool ModifyTimeUsage(const Modification &options, bool &hasLaunched);
     struct Insertion {
@@ -146,6 +147,7 @@ private:
         bool skipCheckIn = false;
         QString comment;
     };
+    bool placesSelected() const; // the entries hold the times of the selected period
     bool mayInsert(const modMain::TimeUsageChange &change);
     bool isLatest(const QString &start) const; // nothing follows it
     bool insert(const Insertion &options, bool &hasLaunched);

@@ -85,6 +85,18 @@ bool frmTimeSheet::isRefused(const Tstu &period, const Tstu::Edit &edit) const {
 
 // --- Changing
 
+// Times that somebody typed: the start lies within the shown period and not still to come, and the period
+// lasts.
+bool frmTimeSheet::mayBegin(const QString &start, const QString &end) {
+    if (modMain::ValidatePeriod({.start = start, .windowStart = StrDateTime, .windowEnd = StrDateTimeLimit},
+                                shaSelect))
+        return false;
+    if (start <= GetNowStamp() && start != end)
+        return true;
+    VarnekLan::ShowMessage(start == end ? u"GreaterEnd"_s : u"FuturDateTimeNotAllowed"_s);
+    return false;
+}
+
 // What the entries make of the period. False: nothing, or what the person may not.
 bool frmTimeSheet::takeEntries(const Tstu &period, modMain::TimeUsageChange &change) {
     // They have no date: what still stands there as it was keeps its own.
@@ -102,14 +114,16 @@ bool frmTimeSheet::takeEntries(const Tstu &period, modMain::TimeUsageChange &cha
         isRefused(period, {txtStartTime->text(), txtEndTime->text(), change.timeUsage}) ||
         !mayBecomeProduction(period.StartTime(), u"NotOwner"_s))
         return false;
-    const bool isBackwards = modMain::ValidatePeriod(
-        {.start = change.start, .end = change.end, .windowEnd = u"99999999999999"_s}, shaSelect);
-    if (!isBackwards && !modMain::ValidatePeriod({.start = change.start,
-                                                  .end = endStays ? QString() : change.end,
-                                                  .windowStart = StrDateTime,
-                                                  .windowEnd = StrDateTimeLimit,
-                                                  .skipStart = startStays},
-                                                 shaSelect))
+    const bool isWrong =
+        (!startStays && !mayBegin(change.start, change.end)) ||
+        modMain::ValidatePeriod({.start = change.start, .end = change.end, .windowEnd = u"99999999999999"_s},
+                                shaSelect) ||
+        (!endStays && modMain::ValidatePeriod({.end = change.end,
+                                               .windowStart = StrDateTime,
+                                               .windowEnd = StrDateTimeLimit,
+                                               .skipStart = true},
+                                              shaSelect));
+    if (!isWrong)
         return true;
     LoadGrid({.selectFirstFAI = true});
     return false;
@@ -181,9 +195,19 @@ bool frmTimeSheet::isLatest(const QString &start) const {
     return !following;
 }
 
+bool frmTimeSheet::placesSelected() const {
+    const int row = mshTimeUsages->row();
+    return row > 0 && txtStartTime->text() == mshTimeUsages->cellText(row, StartColumn) &&
+           txtEndTime->text() == mshTimeUsages->cellText(row, EndColumn);
+}
+
 bool frmTimeSheet::insert(const Insertion &options, bool &hasLaunched) {
     if (ValidateEntryFields())
         return false;
+    // Its time would count twice where the present one belongs to somebody else.
+    if (options.start.isEmpty() && placesSelected())
+        return ModifyTimeUsage({.showInspections = options.showInspections, .comment = options.comment},
+                               hasLaunched);
     return exclusively([&] {
         CheckIn checkIn;
         if (!options.skipCheckIn && !checkIn.ask(StrId_Process)) {
@@ -198,7 +222,9 @@ bool frmTimeSheet::insert(const Insertion &options, bool &hasLaunched) {
                        : options.start.isEmpty() ? EntryStartStamp()
                                                  : options.start;
         change.end = EntryTimeToStamp(txtEndTime->text(), change.start);
-        if (!mayInsert(change) || !complete(change, options.comment, isLatest(change.start)))
+        const bool isTyped = !options.startsNow && options.start.isEmpty();
+        if ((isTyped && !mayBegin(change.start, change.end)) || !mayInsert(change) ||
+            !complete(change, options.comment, isLatest(change.start)))
             return false;
         const ui::WaitCursor wait(this);
         if (!checkIn.apply())

@@ -148,6 +148,42 @@ TEST_F(TimeSheetTest, AStopMayEndWhileItsCauseIsChosen) {
     EXPECT_EQ(periods(), u"0530 PRO 0700, 0700 FAI 0720, 0720 TOOL 1140, 1140 PRO -"_s);
 }
 
+// "Insert" was pressed in place of "Modify".
+TEST_F(TimeSheetTest, APeriodIsNotInsertedOverItself) {
+    database().run(u"UPDATE z9mach SET LockRec=0 WHERE Id='IM03'"_s);
+    logOn(u"TWEBER"_s);
+    sheet.ShowIt({.machine = u"IM03"_s});
+    press(u"cmdEditTU"_s);
+    enter(u"txtTimeUsageId"_s, u"MAT"_s);
+    press(u"cmdInsert"_s);
+    press(u"cmdInsert"_s);
+    EXPECT_EQ(told, QStringList());
+    EXPECT_EQ(periods(), u"0530 PRO 0700, 0700 MAT 0720, 0720 PRO -"_s);
+}
+
+TEST_F(TimeSheetTest, TypedTimesMustBePossible) {
+    logOn(u"ADMIN"_s);
+    sheet.ShowIt({.machine = u"IM03"_s});
+    press(u"cmdEditTU"_s);
+    const struct {
+        QString start, end, message;
+    } cases[] = {{u"05:50:00"_s, u"06:10:00"_s, u"OutOfWindow"_s}, // before the shift
+                 {u"08:00:00"_s, u"08:00:00"_s, u"GreaterEnd"_s},
+                 {u"12:00:01"_s, {}, u"FuturDateTimeNotAllowed"_s}};
+    for (const auto &one : cases) {
+        for (const QString &button : {u"cmdInsert"_s, u"cmdModify"_s}) {
+            emit grid().clicked();
+            enter(u"txtTimeUsageId"_s, u"SET"_s);
+            enter(u"txtStartTime"_s, one.start);
+            enter(u"txtEndTime"_s, one.end);
+            press(button);
+            ASSERT_EQ(told.size(), 1) << one.message.toStdString();
+            EXPECT_EQ(told.takeFirst().left(20), texts(one.message).left(20));
+        }
+    }
+    EXPECT_EQ(periods(), u"0530 PRO 0700, 0700 FAI 0720, 0720 PRO -"_s);
+}
+
 TEST_F(TimeSheetTest, ALongStopKeepsItsDays) {
     database().run(
         u"UPDATE z9tstu SET MachDate='IM0320240503230000',EndTime='%1',Secs=201600 WHERE Id='P1'"_s.arg(
