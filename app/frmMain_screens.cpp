@@ -133,7 +133,7 @@ void frmMain::openScreen(Screen screen, const QString &machine, const SignalRole
         openIfThere(screens().showConsumption, request);
         break;
     case InspectionScreen:
-        screens().showInspections(request);
+        openIfThere(screens().showInspections, request);
         break;
     case SpcScreen:
         SetGraphPeriod();

@@ -57,7 +57,10 @@ frmMessage::frmMessage() : PopUpWindow(u"frmMessage"_s) {
             [this] { shaProgress->setBackColor(modCommon::PresentColor(modCommon::GREEN)); });
     connect(this, &ui::Widget::keyPressed, this, [this](int &code) {
         const ui::Control *active = activeControl(); // options and arrows are pressed by their own keys
-        if (VarnekUti::KeyCodeToCommand(code) != VarnekUti::CommandEnter || (active && active != cmdOk))
+        const int command = VarnekUti::KeyCodeToCommand(code);
+        const bool confirms = command == VarnekUti::CommandEnter && (!active || active == cmdOk);
+        const bool leaves = command == VarnekUti::CommandEscape && cmdOk->visible();
+        if (!confirms && !leaves)
             return;
         code = 0;
         MessageClose();

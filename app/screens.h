@@ -36,10 +36,8 @@ struct Screens {
         showProduction = [](const ShowRequest &, const std::optional<ReadyQuantity> &) { return false; };
     std::function<EntryState()> readyQuantity = [] { return EntryState::Cancelled; };
     std::function<bool(const ShowRequest &request)> showTimeSheet = [](const ShowRequest &) { return false; };
-    // The self-inspections to do.
-    std::function<bool(const ShowRequest &request)> showInspections = [](const ShowRequest &) {
-        return false;
-    };
+    // The self-inspections to do; none: this program can't.
+    std::function<bool(const ShowRequest &request)> showInspections;
 
     // --- Screens about work orders. Whoever offers one hides the button where it isn't there.
     std::function<void(const QString &order, ui::Form *returnTo)> viewOrder; // all of it, to read

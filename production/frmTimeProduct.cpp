@@ -296,7 +296,8 @@ void frmTimeProduct::commandKey(int command) {
 // --- Other windows
 
 void frmTimeProduct::openInspections() {
-    screens().showInspections({.machine = StrId_Process, .returnTo = this});
+    if (screens().showInspections)
+        screens().showInspections({.machine = StrId_Process, .returnTo = this});
     showNotice(VarnekLan::GetMessageText(u"NewAutoctrl"_s), 5);
 }
 

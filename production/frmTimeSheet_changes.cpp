@@ -37,7 +37,8 @@ modMain::TimeUsageChange frmTimeSheet::changeOf(bool showInspections) {
                                     .limit = StrDateTimeLimit};
     if (showInspections)
         change.showInspections = [this] {
-            screens().showInspections({.machine = StrId_Process, .returnTo = this});
+            if (screens().showInspections)
+                screens().showInspections({.machine = StrId_Process, .returnTo = this});
         };
     return change;
 }

@@ -171,8 +171,8 @@ bool frmViewSchedule::StatusChange::check(int row) {
             m_machines << one.machine;
         if (Pers::CheckIfUserMustBeIn(one.machine, person.Id, person.Roles)) {
             const auto asked = std::ranges::find(m_orders, one.machine, &Changing::machine);
-            one.checkIn = asked == m_orders.end() ? modGUI_Uti::CheckIfIn_GUI(one.machine, person.Id)
-                                                  : asked->checkIn;
+            one.checkIn =
+                asked == m_orders.end() ? modGUI_Uti::CheckIfIn_GUI(one.machine, person.Id) : asked->checkIn;
             if (!one.checkIn)
                 return false;
         } else if (!person.Id_Proc.isEmpty() && person.Id_Proc != one.machine) {
@@ -645,7 +645,8 @@ void frmViewSchedule::StatusChange::showInspections(const Changing &one) {
     constexpr int noticeSeconds = 5;
     if (!m_hasLaunched && !m_ordersLaunched)
         return;
-    screens().showInspections({.machine = one.machine, .refresh = true, .returnTo = &m_window});
+    if (screens().showInspections)
+        screens().showInspections({.machine = one.machine, .refresh = true, .returnTo = &m_window});
     the<frmMessage>().ShowMessage(u"NewAutoctrl"_s, {}, {.seconds = noticeSeconds, .holdsCaller = false});
 }
 

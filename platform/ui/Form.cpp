@@ -296,7 +296,19 @@ static QIcon programIcon() {
 }
 
 UsersTurn::UsersTurn() : m_wasWaiting(QApplication::overrideCursor() != nullptr) {
+    for (Form *form : forms()) {
+        if (form->mousePointer() != PointerHourglass)
+            continue;
+        m_waiting << form;
+        setWaitCursor(form, false);
+    }
     setWaitCursor(nullptr, false);
+}
+
+UsersTurn::~UsersTurn() {
+    for (const QPointer<Form> &form : std::as_const(m_waiting))
+        setWaitCursor(form, true);
+    setWaitCursor(nullptr, m_wasWaiting);
 }
 
 void startUp() {

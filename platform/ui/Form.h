@@ -133,12 +133,13 @@ private:
 class UsersTurn {
 public:
     UsersTurn();
-    ~UsersTurn() { setWaitCursor(nullptr, m_wasWaiting); }
+    ~UsersTurn();
     UsersTurn(const UsersTurn &) = delete;
     UsersTurn &operator=(const UsersTurn &) = delete;
 
 private:
     bool m_wasWaiting;
+    QList<QPointer<Form>> m_waiting;
 };
 
 // To be called once after the application object is made.

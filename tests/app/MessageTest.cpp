@@ -52,6 +52,9 @@ TEST_F(MessageTest, StaysUntilItIsClosedOrItsTimeIsOver) {
     window.ShowMessageText(u"Updated"_s, {.seconds = 1, .holdsCaller = false});
     hand::key(button(u"cmdOk"_s), Qt::Key_Return);
     EXPECT_FALSE(window.visible());
+    window.ShowMessageText(u"Updated"_s);
+    hand::key(button(u"cmdOk"_s), Qt::Key_Escape);
+    EXPECT_FALSE(window.visible());
     QElapsedTimer clock;
     clock.start();
     window.ShowMessageText(u"Updated"_s, {.seconds = 1, .letEvents = false});

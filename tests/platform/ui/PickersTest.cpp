@@ -157,10 +157,13 @@ TEST(TimePicker, TakesPressesAndDigits) {
 }
 
 TEST(Dialogs, AnswerWithTheNumberOfTheButton) {
-    const ui::WaitCursor wait;
-    answer([](QWidget &dialog) {
+    ui::Form form(u"frmTest"_s);
+    form.load();
+    const ui::WaitCursor wait(&form);
+    answer([&](QWidget &dialog) {
         hand::shot(dialog, u"message"_s);
         EXPECT_FALSE(QApplication::overrideCursor()) << "it is the user's turn";
+        EXPECT_EQ(form.mousePointer(), ui::PointerDefault);
         pressButton(dialog, u"No"_s);
     });
     EXPECT_EQ(ui::messageBox(u"Save?"_s, ui::YesNoCancelButtons + ui::QuestionIcon), ui::AnswerNo);
@@ -171,6 +174,7 @@ TEST(Dialogs, AnswerWithTheNumberOfTheButton) {
     answer([](QWidget &dialog) { pressButton(dialog, u"Cancel"_s); });
     EXPECT_EQ(ui::inputBox(u"Name"_s, {}, u"ana"_s), QString());
     EXPECT_TRUE(QApplication::overrideCursor());
+    EXPECT_EQ(form.mousePointer(), ui::PointerHourglass);
 }
 
 TEST(Menu, ReturnsAfterTheHandlerOfTheChosenEntry) {
