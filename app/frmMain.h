@@ -172,6 +172,7 @@ private:
     bool shows(const QString &machine) const;
     void logOffWhoLeft();
     void lookForDatabase();
+    bool tellDatabaseAway(); // only while it is away
     void reconnect();
     void askForIndicators();
     void AskForIndicators(const QString &request);

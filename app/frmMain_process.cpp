@@ -158,7 +158,9 @@ void frmMain::showKnown(const PlantWalk::Item *item) {
     FillMachineCombo();
     if (item) {
         m_waiting = item->state;
-        lblTimeUsage->setCaption(item->caption.section(u"\r\n"_s, -1));
+        // Of a period the tile tells a figure instead.
+        if (shownPeriod().choice == ShownPeriod::Present)
+            lblTimeUsage->setCaption(item->caption.section(u"\r\n"_s, -1));
     }
     showBand(item ? item->color : modCommon::PresentColor(modCommon::GREY_MID));
 }

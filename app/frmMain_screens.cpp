@@ -93,6 +93,8 @@ void frmMain::openScreen(Screen screen, const QString &machine, const SignalRole
     if (!screenButton(screen)->enabled())
         return;
     const ui::WaitCursor wait(this);
+    if (tellDatabaseAway())
+        return;
     ShowRequest request{.machine = machine, .refresh = true, .returnTo = this};
     const auto shiftAt = [&](const QString &stamp) {
         const ShownPeriod::Stamps shift = ShownPeriod{.demoTime = stamp}.stamps(machine);
@@ -258,7 +260,7 @@ void frmMain::switchMachine() {
     const ui::WaitCursor wait(this);
     const Pers &person = CurrentPerson();
     Mach machine;
-    if (!machine.GetRecord(m_machine))
+    if (tellDatabaseAway() || !machine.GetRecord(m_machine))
         return;
     std::optional<modMain::PersonsInOut> checkIn;
     if (Pers::CheckIfUserMustBeIn(m_machine, person.Id, person.Roles)) {
@@ -299,6 +301,8 @@ void frmMain::switchMachine() {
 
 void frmMain::checkInOrOut() {
     const ui::WaitCursor wait(this);
+    if (tellDatabaseAway())
+        return;
     const Pers &person = CurrentPerson();
     const ScopedValue asking(m_skipActivation, true);
     const bool assigns = person.HasRole(Pers::ExceedsOperatorLimit) || program().options.AllowInOutByArea;

@@ -6,6 +6,7 @@
 #include "comm/VarnekCom.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/db/EDB.h"
+#include "core/lang/VarnekLan.h"
 #include "core/system/PlantChanges.h"
 #include "core/system/ProgramState.h"
 #include "core/system/ProgramVersion.h"
@@ -159,6 +160,18 @@ void frmMain::lookForDatabase() {
         m_databaseReader.ask([] { return edb().CheckOne(u"CONTROL"_s); }, [this](int) { reconnect(); });
     if (!company.RecoveryServerIP.isEmpty())
         m_recoveryServer.open(company.RecoveryServerIP, company.RecoveryServerPort);
+}
+
+// What a window could not read when it opened, such as the machine's name, it would go on without.
+bool frmMain::tellDatabaseAway() {
+    if (edb().BolOnlyOffline())
+        return false;
+    edb().CheckOne(u"CONTROL"_s); // it may have gone unnoticed
+    if (edb().BolOnline())
+        return false;
+    lookForDatabase();
+    VarnekLan::ShowMessage(u"DatabaseAway"_s);
+    return true;
 }
 
 void frmMain::reconnect() {

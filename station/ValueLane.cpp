@@ -91,12 +91,16 @@ private:
     ChartText m_text;
 };
 
-int themeOf(const QString &device) {
+// That of the terminal, by day or by night as its window looks now.
+int themeOf(const HttpRequest &request) {
+    constexpr int night = 2;
     Devi terminal;
-    return record::loadById(device, terminal) ? terminal.Theme : 0;
+    const int theme = record::loadById(request[u"device_id"_s], terminal) ? terminal.Theme : 0;
+    const QString dark = request[u"dark"_s];
+    return dark.isEmpty() ? theme : theme % night + (dark == "1"_L1 ? night : 0);
 }
 
-Chart::Chart(const HttpRequest &request) : m_request(request), m_colors(themeOf(request[u"device_id"_s])) {
+Chart::Chart(const HttpRequest &request) : m_request(request), m_colors(themeOf(request)) {
     Pers person;
     m_language = person.LoadById(request[u"user_id"_s]) ? person.Lang : u"en"_s;
     const QString from = request[u"period_from"_s], to = request[u"period_to"_s];

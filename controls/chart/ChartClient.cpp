@@ -91,6 +91,8 @@ QString ChartClient::addressOf(const ChartRequest &request) const {
         {"device_id", request.device},
         {"terminal", u"1"_s},
         {"seq", QString::number(clockwork::millisecondsToday() / 1000.0)},
+        // The person may have changed the colours of this terminal.
+        {"dark", QString::number(ui::contrastTo(m_picture->backPaint()) == QColor(Qt::white))},
     };
     QStringList pairs;
     for (const auto &[key, value] : parameters)

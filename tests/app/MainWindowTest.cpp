@@ -537,6 +537,21 @@ TEST_F(MainWindowTest, ShowsFiguresBesideTheirObjectives) {
     EXPECT_TRUE(hand::waitUntil([&] { return grid.rows() == rows + 1; }));
 }
 
+// A window that opened now would stay without its machine's name and shift.
+TEST_F(MainWindowTest, OpensNothingWhileTheDatabaseIsAway) {
+    open(u"IM01"_s);
+    int opened = 0;
+    screens().showProduction = [&](const auto &...) { return ++opened > 0; };
+    const ShownMessages messages;
+    edb().TerminateWin();
+    for (const char *button : {"cmdProducts", "cmdInOut", "cmdOnOff"})
+        emit control(button).clicked();
+    EXPECT_EQ(messages.texts, QStringList(3, VarnekLan::GetMessageText(u"DatabaseAway"_s)));
+    database().open();
+    emit control("cmdProducts").clicked();
+    EXPECT_EQ(opened, 1);
+}
+
 TEST_F(MainWindowTest, RemembersTheTreeAndItsSize) {
     const int width = tile(0).width();
     hand::click(control("cmdGraphExpand"));
