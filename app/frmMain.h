@@ -194,6 +194,7 @@ private:
     void FlushInput(); // what was pressed meant something else
     void PaintSelectionButtons(const QString &machine);
     void ShowSelectionButton(int tile, const PlantWalk::Item *item); // nullptr hides it
+    void hideOrShow(ui::Widget *choice, bool show);
     void EnablePaging();
     void askForPictures();
     void switchChoices(); // tiles or tree

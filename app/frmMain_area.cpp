@@ -5,13 +5,29 @@
 #include "core/db/EDB.h"
 #include "core/system/ProgramState.h"
 #include "core/system/sides.h"
+#include "core/ui/colors.h"
 #include "data/area/plantTree.h"
+#include "data/machine/Tius.h"
 #include "data/people/Pers.h"
 #include "data/people/rights.h"
 #include "data/people/session.h"
 #include "platform/clock.h"
 
 using namespace Qt::StringLiterals;
+
+namespace {
+
+// The worst that its machines do, beside the colour that tells it, too.
+QString stateInWords(const Line &area) {
+    const int color = modGUI_Uti::PresentStateColor(area.VisColor);
+    for (int type = Tius::Production; type < Tius::Title; ++type) {
+        if (modCommon::PresentColor(modCommon::TimeUseTypeColorRole(type)) == color)
+            return Tius::TimeUsageDecodeType(type);
+    }
+    return Tius::GetDescription(u"FAI"_s);
+}
+
+} // namespace
 
 // From the server's web API. While that is away, and on terminals that work on copies, from the tables.
 modGUI_Uti::AreaTree frmMain::readPlant(const modGUI_Uti::AreaTreeQuestion &question) {
@@ -62,7 +78,8 @@ void frmMain::FillSelectionItems(const modGUI_Uti::AreaTree &plant) {
             const Line line = plant.areas.value(child.id);
             areas.append({.id = line.Id,
                           .name = line.Desc,
-                          .caption = isPresent ? line.Id + u'-' + line.Desc : line.VisLabel,
+                          .caption = (isPresent ? line.Id + u'-' + line.Desc + u"\r\n"_s + stateInWords(line)
+                                                : line.VisLabel),
                           .color = line.VisColor,
                           .state = line.State});
             continue;

@@ -64,7 +64,7 @@ void frmMain::HideChoices(bool all) {
             ShowSelectionButton(tile->index(), nullptr);
     }
     if (all || m_choices == AsTree)
-        treMain->setVisible(false);
+        hideOrShow(treMain, false);
     cmdNext->setEnabled(false);
 }
 
@@ -87,6 +87,13 @@ void frmMain::PaintSelectionButtons(const QString &machine) {
     askForPictures();
 }
 
+// The keys of what is gone go to the window: Qt would give them to the next control, which may log off.
+void frmMain::hideOrShow(ui::Widget *choice, bool show) {
+    if (!show && choice->hasFocus())
+        setFocus();
+    choice->setVisible(show);
+}
+
 void frmMain::ShowSelectionButton(int i, const PlantWalk::Item *item) {
     MachineTile *tile = cmdSelect(i);
     if (item) {
@@ -94,13 +101,13 @@ void frmMain::ShowSelectionButton(int i, const PlantWalk::Item *item) {
         tile->setBackColor(modGUI_Uti::PresentStateColor(item->color));
         tile->setImage(m_pictures.value(item->id));
     }
-    tile->setVisible(item != nullptr);
+    hideOrShow(tile, item != nullptr);
     const auto roles = item ? modGUI_Uti::shownNotifications(item->state) : std::array<int, signKinds>{};
     for (size_t kind = 0; kind < roles.size(); ++kind) {
         TarskButton *sign = m_signs[kind](i);
         if (roles[kind] != 0)
             sign->setBackColor(modCommon::PresentColor(roles[kind]));
-        sign->setVisible(roles[kind] != 0);
+        hideOrShow(sign, roles[kind] != 0);
     }
 }
 

@@ -95,13 +95,12 @@ void frmMain::treeNodePressed(ui::TreeNode *node) {
         isMachine ||
         VarnecPDB::LookupFieldValue(u"Line"_s, u"Id="_s + area, u"eType"_s).toInt() == Line::OfMachines;
     m_walk.setItems({}, area == QLatin1String(modGUI_Uti::NoArea) || holdsMachines);
+    EnablePaging();
 }
 
 void frmMain::treeNodeOpened(const ui::TreeNode *node) {
     if (modGUI_Uti::IsMachineNode(node))
         SelectProcess(node->tag());
-    else
-        EnablePaging();
 }
 
 void frmMain::treeReleased(int button) {

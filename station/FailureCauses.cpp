@@ -7,6 +7,7 @@
 #include "data/record/Tstu.h"
 #include "station/Settings.h"
 #include "station/database.h"
+#include "station/machineFigures.h"
 #include "station/machineStates.h"
 
 #include <map>
@@ -22,39 +23,82 @@ struct Cause {
     QDateTime last;
     QDateTime lastEnd;
 
+    void add(const QDateTime &start, const QDateTime &end, qint64 sinceLast) {
+        if (count++ > 0)
+            secondsBetween += sinceLast;
+        secondsStanding += start.secsTo(end);
+        last = start;
+        lastEnd = end;
+    }
     double meanBetween() const { return modCommon::SafeDivide(double(secondsBetween), count - 1); }
 };
 using Causes = std::map<QString, Cause>; // by time usage
 
-Causes causesOf(const QString &machine, const QHash<QString, int> &types, const QDateTime &now) {
+// Which product the machine made when. A record tells what was made until then.
+class ProductTimes {
+public:
+    explicit ProductTimes(const QList<machineFigures::Record> &records) {
+        for (const auto &record : records) {
+            if (record.isGood)
+                m_runs.append({record.when, record.product});
+        }
+    }
+    QString at(const QDateTime &moment) const {
+        const auto run =
+            std::find_if(m_runs.begin(), m_runs.end(), [&](const auto &one) { return one.first >= moment; });
+        return run != m_runs.end() ? run->second : m_runs.isEmpty() ? QString() : m_runs.last().second;
+    }
+    qint64 seconds(const QString &product, const QDateTime &from, const QDateTime &to) const {
+        qint64 seconds = 0;
+        QDateTime begin = from;
+        for (const auto &[end, made] : m_runs) {
+            if (end <= begin)
+                continue;
+            if (made == product)
+                seconds += begin.secsTo(std::min(end, to));
+            begin = end;
+            if (begin >= to)
+                return seconds;
+        }
+        return seconds + (at(to) == product ? begin.secsTo(to) : 0);
+    }
+
+private:
+    QList<std::pair<QDateTime, QString>> m_runs; // until when
+};
+
+// By product; the empty one stands for all.
+std::map<QString, Causes> causesOf(const QString &machine, const QHash<QString, int> &types,
+                                   const QDateTime &now) {
     const int minutes = settings().number(u"CalcMTBFLimit"_s);
-    Causes causes;
-    for (const Tstu &period :
-         Tstu::LoadPeriod(machine, VarnekUtiCommon::DateToStamp(now.addSecs(-60 * qint64(minutes))),
-                          VarnekUtiCommon::DateToStamp(now))) {
+    const QString from = VarnekUtiCommon::DateToStamp(now.addSecs(-60 * qint64(minutes)));
+    const ProductTimes products(machineFigures::records(machine, from));
+    std::map<QString, Causes> causes;
+    for (const Tstu &period : Tstu::LoadPeriod(machine, from, VarnekUtiCommon::DateToStamp(now))) {
         if (types.value(period.Id_TU) != Tius::Failure)
             continue;
         const QDateTime start = VarnekUtiCommon::StampToDate(period.StartTime());
         const QDateTime end = period.EndTime.isEmpty() ? now : VarnekUtiCommon::StampToDate(period.EndTime);
-        Cause &cause = causes[period.Id_TU];
-        if (cause.count++ > 0)
-            cause.secondsBetween += cause.lastEnd.secsTo(start);
-        cause.secondsStanding += start.secsTo(end);
-        cause.last = start;
-        cause.lastEnd = end;
+        Cause &cause = causes[{}][period.Id_TU];
+        cause.add(start, end, cause.lastEnd.secsTo(start));
+        if (const QString product = products.at(start); !product.isEmpty()) {
+            Cause &own = causes[product][period.Id_TU];
+            own.add(start, end, own.count > 0 ? products.seconds(product, own.lastEnd, start) : 0);
+        }
     }
     return causes;
 }
 
-// The last part of the key is a product; an empty one stands for all.
-void writeCauses(const QString &machine, const Causes &causes, const QString &stamp) {
+void writeCauses(const QString &machine, const std::map<QString, Causes> &causes, const QString &stamp) {
     const QString own = keyBegins(machine + u'-');
     database::execute(u"DELETE FROM z9mtbf WHERE "_s + own);
-    for (const auto &[timeUsage, cause] : causes)
-        database::execute(
-            u"INSERT INTO z9mtbf (Id,MTBFSecs,MTBFCount,MTTRSecs,Last,Upd) VALUES (?,?,?,?,?,?)"_s,
-            {machine + u'-' + timeUsage + u'-', cause.secondsBetween, cause.count, cause.secondsStanding,
-             VarnekUtiCommon::DateToStamp(cause.last), stamp});
+    for (const auto &[product, ofProduct] : causes) {
+        for (const auto &[timeUsage, cause] : ofProduct)
+            database::execute(
+                u"INSERT INTO z9mtbf (Id,MTBFSecs,MTBFCount,MTTRSecs,Last,Upd) VALUES (?,?,?,?,?,?)"_s,
+                {machine + u'-' + timeUsage + u'-' + product, cause.secondsBetween, cause.count,
+                 cause.secondsStanding, VarnekUtiCommon::DateToStamp(cause.last), stamp});
+    }
 }
 
 // One forecast at a time, of the failure that is due first.
@@ -100,11 +144,11 @@ void FailureCauses::tick() {
     const QDateTime moment = Regional::SafeNow();
     const QHash<QString, int> types = machineStates::types();
     for (const QString &machine : m_left.mid(0, atOnce)) {
-        const Causes causes = causesOf(machine, types, moment);
+        std::map<QString, Causes> causes = causesOf(machine, types, moment);
         DbTransaction transaction;
         writeCauses(machine, causes, VarnekUtiCommon::DateToStamp(moment));
         if (settings().isOn(u"Envision"_s))
-            forecast(machine, causes, moment);
+            forecast(machine, causes[{}], moment);
         transaction.commit();
     }
     m_left = m_left.mid(atOnce);

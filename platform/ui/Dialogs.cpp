@@ -128,10 +128,10 @@ int messageBox(const QString &text, int style, const QString &title) {
     static_cast<QGridLayout *>(box.layout())->setVerticalSpacing(12);
     if (auto *label = box.findChild<QLabel *>(u"qt_msgbox_label"_s)) {
         label->setAlignment(Qt::AlignLeft | Qt::AlignVCenter);
-        label->setMinimumHeight(SignSize);
         QFont font = label->font();
         font.setPixelSize(16);
         label->setFont(font);
+        label->setMinimumHeight(std::max(SignSize, label->sizeHint().height()));
     }
     QHash<QAbstractButton *, int> answers;
     for (const Button &button : wanted) {

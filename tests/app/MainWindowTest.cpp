@@ -129,6 +129,7 @@ TEST_F(MainWindowTest, LeadsFromThePlantToAMachineAndBack) {
     EXPECT_TRUE(machine.text().startsWith(u"IM02-"_s)) << machine.text().toStdString();
     EXPECT_EQ(control("cmdBreadcrumbs", 2).caption(), u" MOULD-Injection moulding "_s);
     EXPECT_EQ(idsOnTiles(), QString());
+    EXPECT_TRUE(window().hasFocus()) << "the keys of the pressed tile went to another button";
     EXPECT_TRUE(tells("lblPNActual", u":"_s));
 
     // Figures follow the plant.
@@ -581,7 +582,8 @@ TEST_F(MainWindowTest, KeepsTheChosenNodeOfTheTree) {
         for (int number = 1; number <= tree.count(); ++number) {
             if (tree.item(number)->tag() == id) {
                 tree.item(number)->setSelected(true);
-                return emit tree.nodeClicked(tree.item(number));
+                emit tree.nodeClicked(tree.item(number));
+                return emit tree.nodeOpened(tree.item(number));
             }
         }
         FAIL() << id.toStdString();

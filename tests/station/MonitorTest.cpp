@@ -155,6 +155,10 @@ TEST_F(MonitorTest, ComputesIndicatorsOfMachinesAndAreas) {
             u"SELECT COUNT(*) FROM z9oees WHERE OEE2A NOT BETWEEN 0.3 AND 1 OR OEE2P NOT BETWEEN 0.5 AND 1.2 "
             "OR OEE2Q NOT BETWEEN 0.9 AND 1"_s),
         u"0"_s);
+    // Each failure counts once for all products and once for the one that was made.
+    const QString isCountedTwice =
+        u"SELECT COUNT(*)>5 AND SUM(IF(Id LIKE '%-',MTBFCount,-MTBFCount))=0 FROM z9mtbf"_s;
+    EXPECT_EQ(waitFor(isCountedTwice, u"1"_s), u"1"_s);
 }
 
 // Nobody has looked after IM01 for five hours.

@@ -9,6 +9,7 @@
 #include "tests/support/ui/Hand.h"
 
 #include <QFileDialog>
+#include <QLabel>
 #include <QPushButton>
 #include <QTest>
 #include <gmock/gmock.h>
@@ -167,6 +168,12 @@ TEST(Dialogs, AnswerWithTheNumberOfTheButton) {
         pressButton(dialog, u"No"_s);
     });
     EXPECT_EQ(ui::messageBox(u"Save?"_s, ui::YesNoCancelButtons + ui::QuestionIcon), ui::AnswerNo);
+    answer([](QWidget &dialog) {
+        const auto *text = dialog.findChild<QLabel *>(u"qt_msgbox_label"_s);
+        EXPECT_GE(text->height(), 6 * text->fontMetrics().height());
+        pressButton(dialog, u"OK"_s);
+    });
+    EXPECT_EQ(ui::messageBox(u"1\r\n2\r\n3\r\n4\r\n5\r\n6"_s), ui::AnswerOk);
     answer([](QWidget &dialog) { dialog.close(); });
     EXPECT_EQ(ui::messageBox(u"Save?"_s, ui::YesNoCancelButtons), ui::AnswerCancel);
     answer([](QWidget &dialog) { pressButton(dialog, u"Cancel"_s); });
