@@ -72,12 +72,13 @@ protected:
         return record::sendRemoval(tableName(), gone.Id, reason);
     }
     virtual bool insert(const Record &added, QString *reason) { return record::sendNew(added, reason); }
-    // Somebody else may have deleted it meanwhile: then it comes back as it is here.
+    // Somebody else may have deleted it meanwhile: then it comes back as it is here, unless it only stands in
+    // another place.
     virtual bool update(const Change &change, QString *reason) {
-        return edb().ExistsRecordById(tableName(), change.now.Id)
-                   ? record::sendUpdate(tableName(), change.now.Id,
-                                        record::changedAssignments(change.former, change.now), reason)
-                   : insert(change.now, reason);
+        if (edb().ExistsRecordById(tableName(), change.now.Id))
+            return record::sendUpdate(tableName(), change.now.Id,
+                                      record::changedAssignments(change.former, change.now), reason);
+        return hasOnlyMoved(change) || insert(change.now, reason);
     }
 
     const QList<Record> &list() const { return m_records; }
@@ -234,6 +235,12 @@ protected:
 
 private:
     int firstRow() const { return m_flex ? 1 : 0; }
+
+    static bool hasOnlyMoved(Change change) {
+        if constexpr (requires { change.now.Order; })
+            change.now.Order = change.former.Order;
+        return record::isSame(change.former, change.now);
+    }
 
     // For the database letter case doesn't tell ids apart.
     static int positionOf(const QString &id, const QList<Record> &records) {

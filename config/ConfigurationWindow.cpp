@@ -136,6 +136,9 @@ void ConfigurationWindow::connectGrid() {
 void ConfigurationWindow::showNextStep() {
     const bool hasNew = isEdited();
     const bool isChanged = hasChanges();
+    // The focus of a button that turns grey would go on to Cancel.
+    if (grid() && chosenRow() < 0 && (activeControl() == cmdModify || activeControl() == cmdDelete))
+        grid()->setFocus();
     cmdInsert->setDefault(hasNew && m_shownRow < 0);
     cmdModify->setDefault(hasNew && m_shownRow >= 0);
     cmdModify->setEnabled(chosenRow() >= 0);

@@ -45,7 +45,7 @@ void openFieldsOfProduct(ui::Form *returnTo) {
 }
 
 void openFieldsOf(frmConfFields::OwnerKind kind, const QStringList &owners, ui::Form *returnTo) {
-    const auto chosen = questions::choose(u"Select"_s, owners, u"Fields"_s);
+    const auto chosen = questions::choose(u"Fields"_s, owners);
     if (chosen && owners.contains(*chosen))
         the<frmConfFields>().ShowIt(returnTo, kind, {*chosen});
 }

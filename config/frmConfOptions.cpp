@@ -108,7 +108,7 @@ void frmConfOptions::describe() {
                      tall(button(cmdCTTR, "cmdCTTR", IC_Connected, 224)),
                      tall(button(cmdReset, "cmdReset", IC_Delete, 144)), space(),
                      tall(button(cmdApply, "cmdApply", IC_Save, 144)),
-                     tall(button(cmdAccept, "cmdAccept", IC_Accept, 304))})
+                     tall(button(cmdAccept, "cmdAccept", IC_Accept, 272))})
                     .height(68),
             })
             .spacing(20));
@@ -313,5 +313,8 @@ void frmConfOptions::showTestResult(const QStringList &answers) const {
 void frmConfOptions::hideEvent(QHideEvent *event) {
     if (tmrTestComm->enabled())
         endTest();
+    // Its result stands over the next window else.
+    if (const ui::Form *message = ui::findForm(u"frmMessage"_s); message && message->frmParent() == this)
+        the<frmMessage>().MessageClose();
     Window::hideEvent(event);
 }

@@ -12,10 +12,10 @@ frmConfUnitsM::frmConfUnitsM()
         .title = u"UnitMeas"_s,
         .helpPage = u"confunitsmeas.html"_s,
         .records = records("grtUnits", "grdUnits"),
-        .entries = {field(label(lblDesc, "lblDesc"), text(txtId, "txtId")).width(320)},
+        .entries = {field(label(lblDesc, "lblDesc").key(u"lblCod"_s), text(txtId, "txtId")).width(320)},
         .hasOrder = true,
     });
-    m_entries.text(txtId, &Units::Id, "lblDescKeyb", {.mandatory = true, .isId = true});
+    m_entries.text(txtId, &Units::Id, "lblCod", {.mandatory = true, .isId = true});
 }
 
 QString frmConfUnitsM::usersOf(const Units &unit) const {

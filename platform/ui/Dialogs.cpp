@@ -142,6 +142,9 @@ int messageBox(const QString &text, int style, const QString &title) {
     }
     const UsersTurn turn;
     box.exec();
+    // The answer may lead to long work, during which the box would seem to stand there still.
+    if (QWidget *under = box.parentWidget())
+        under->repaint();
     return answers.value(box.clickedButton(), wanted.last().answer);
 }
 

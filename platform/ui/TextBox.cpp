@@ -80,7 +80,16 @@ bool TextBox::eventFilter(QObject *watched, QEvent *event) {
                static_cast<QFocusEvent *>(event)->reason() == Qt::ActiveWindowFocusReason) {
         m_line->setSelection(m_keptStart, m_keptLength);
     }
-    return Widget::eventFilter(watched, event);
+    // What the press that brought the focus would take away again.
+    const bool isRelease = watched == m_line && event->type() == QEvent::MouseButtonRelease;
+    if (isRelease && std::exchange(m_selectsAll, false) && !m_line->hasSelectedText())
+        m_line->selectAll();
+    const QPointer<TextBox> alive(this);
+    const bool isHandled = Widget::eventFilter(watched, event);
+    if (alive && watched == m_line && event->type() == QEvent::FocusIn)
+        m_selectsAll = static_cast<QFocusEvent *>(event)->reason() == Qt::MouseFocusReason &&
+                       m_line->hasSelectedText() && m_line->selectedText().size() == m_line->text().size();
+    return isHandled;
 }
 
 void TextBox::makeLines() {

@@ -89,6 +89,7 @@ private:
     QString m_told;
     int m_keptStart = 0; // of the selection, while another window has the keyboard
     int m_keptLength = 0;
+    bool m_selectsAll = false; // by the press that is going on
 };
 
 } // namespace ui

@@ -45,3 +45,19 @@ TEST_F(CalculationsTest, FormulasAreTriedBeforeTheyAreListed) {
     EXPECT_EQ(column(window, u"mshCalcs"_s, 0, 1), before);
     EXPECT_NE(lastTold(), QString());
 }
+
+TEST_F(CalculationsTest, TwoAdministratorsChangeTheSameOne) {
+    database().run(u"DELETE FROM z9calc; INSERT INTO z9calc (Id,Vars,Units,Alg) VALUES ('A','V','kg','1'),"
+                   "('B','V','kg','1')"_s);
+    frmConfCalc window;
+    window.load();
+    window.ShowIt();
+    for (const int row : {1, 2}) {
+        chooseRow(window, u"mshCalcs"_s, row);
+        write(window, u"txtAlg"_s, u"2"_s);
+        press(window, u"cmdModify"_s);
+    }
+    database().run(u"UPDATE z9calc SET Units='g' WHERE Id='A'; DELETE FROM z9calc WHERE Id='B'"_s);
+    press(window, u"cmdAccept"_s);
+    EXPECT_EQ(rows(u"SELECT GROUP_CONCAT(Id,Units,Alg ORDER BY Id) FROM z9calc"_s), u"Ag2,Bkg2"_s);
+}

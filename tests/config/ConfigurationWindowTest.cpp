@@ -114,12 +114,12 @@ TEST_F(ConfigurationWindowTest, AFailedSaveLeavesEverythingForTheNextOne) {
     EXPECT_EQ(stored(), u"B0 C1 X2"_s);
 }
 
-TEST_F(ConfigurationWindowTest, AChangedRecordThatSomebodyDeletedComesBack) {
+TEST_F(ConfigurationWindowTest, AMoveBringsNothingBackThatSomebodyDeleted) {
     choose(2);
     press(u"cmdUpdateOrder"_s, 0);
     database().run(u"DELETE FROM z9unit WHERE Id='C'"_s);
     press(u"cmdAccept"_s);
-    EXPECT_EQ(stored(), u"A0 C1 B2"_s);
+    EXPECT_EQ(stored(), u"A0 B2"_s);
 }
 
 TEST_F(ConfigurationWindowTest, AsksOnceBeforeChangesAreLost) {

@@ -405,3 +405,23 @@ TEST(ScrollBar, StaysInsideItsRangeAndTellsSettledValues) {
     bar.setMax(4);
     EXPECT_THAT(told, ElementsAre(10, 4));
 }
+
+TEST(TextBox, APressReplacesWhatIsSelectedOnEntering) {
+    ui::Form form(u"frmTest"_s);
+    auto *other = make<ui::TextBox>(form, u"txtOther"_s, {0, 50, 100, 40});
+    auto *box = make<ui::TextBox>(form, u"txtName"_s, {0, 0, 100, 40});
+    QObject::connect(box, &ui::TextBox::gotFocus, box, [box] {
+        box->setSelStart(0);
+        box->setSelLength(int(box->text().size()));
+    });
+    box->setText(u"10"_s);
+    form.showModeless();
+    ASSERT_TRUE(hand::waitUntil([&form] { return form.isActiveWindow(); }));
+    other->setFocus();
+    hand::click(*box);
+    hand::type(*box, u"25"_s);
+    EXPECT_EQ(box->text(), u"25"_s);
+    hand::click(*box);
+    hand::type(*box, u"1"_s);
+    EXPECT_EQ(box->text().size(), 3) << "the next press only puts the caret";
+}
