@@ -54,9 +54,12 @@ protected:
     // The ids of what still uses a record, as a comma list: it can't be deleted or get another id. Throws
     // when the database doesn't answer.
     virtual QString usersOf(const Record &) const { return {}; }
-    // After the grid's columns have been laid out, and after the entries have been filled.
+    // After the grid's columns have been laid out, and after the entries have been filled; -1 is a new
+    // record.
     virtual void columnsLaidOut() {}
     virtual void entriesShown() {}
+    // After the rows have been written into the grid.
+    virtual void rowsShown() {}
     // For records whose id nobody types.
     virtual QString newId() const { return modCommon::MakeUniqueName(program().device.CurrentDeviceId); }
     virtual QString tableName() const { return record::tableOf(Record()); }
@@ -218,6 +221,18 @@ protected:
         showNextStep();
     }
 
+    bool isInUse(const Record &wanted) const {
+        try {
+            const QString ids = isStored(wanted) ? usersOf(wanted) : QString();
+            if (!ids.isEmpty())
+                tellUsed(QLatin1StringView(m_kind.record), ids);
+            return !ids.isEmpty();
+        } catch (const RunTimeError &) { // nobody knows
+            VarnekLan::ShowMessage(QStringLiteral("DatabaseAway"));
+            return true;
+        }
+    }
+
     void replace(int row, const Record &record) { m_records[row] = record; }
     // After each change of the list.
     void afterChange(int row, Step step) {
@@ -262,18 +277,6 @@ private:
         return false;
     }
 
-    bool isInUse(const Record &wanted) const {
-        try {
-            const QString ids = isStored(wanted) ? usersOf(wanted) : QString();
-            if (!ids.isEmpty())
-                tellUsed(QLatin1StringView(m_kind.record), ids);
-            return !ids.isEmpty();
-        } catch (const RunTimeError &) { // nobody knows
-            VarnekLan::ShowMessage(QStringLiteral("DatabaseAway"));
-            return true;
-        }
-    }
-
     void sort() {
         if (m_kind.isBefore)
             std::stable_sort(m_records.begin(), m_records.end(), m_kind.isBefore);
@@ -286,6 +289,7 @@ private:
         const ui::RedrawOff quiet(*grid());
         const int top = grid()->topRow();
         m_kind.columns.show(m_records, grid());
+        rowsShown();
         fitColumns();
         grid()->setTopRow(top);
         if (place >= 0)

@@ -10,6 +10,7 @@
 #include "config/frmConfCalc.h"
 #include "config/frmConfFields.h"
 #include "config/frmConfRoutes.h"
+#include "config/frmConfTimeUsages.h"
 #include "config/frmConfUnitsM.h"
 #include "controls/button/Balloon.h"
 #include "core/db/EDB.h"
@@ -71,7 +72,7 @@ constexpr Screen screenList[] = {
     {"Areas", IC_Tree, Pers::Administrator},
     {"ConfConsIssues", IC_Sche_Issues, Pers::ConfiguresConsumption},
     {"cmdProducts", IC_Stock, Pers::Administrator, &openFieldsOfProduct},
-    {"TIUS", IC_Status, Pers::Administrator},
+    {"TIUS", IC_Status, Pers::Administrator, &show<frmConfTimeUsages>},
     {"MPRelations", IC_Relations, Pers::Administrator},
     {"MEPRelations", IC_Objectives, Pers::Administrator},
     {"Intervals", IC_Clock, Pers::Administrator},

@@ -78,6 +78,8 @@ bool EntryList::check() const {
     for (const Entry &entry : m_entries) {
         if (!entry.name || isRight(entry))
             continue;
+        if (reveal)
+            reveal(entry.control);
         modGUI_Uti::SafeSetFocus(entry.control);
         return false;
     }

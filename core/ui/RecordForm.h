@@ -46,6 +46,8 @@ public:
         const char *name; // text key
     };
     QList<Box> boxes() const;
+    // Brings a wrong entry into sight, in windows that don't show all of them at once.
+    std::function<void(ui::Widget *entry)> reveal;
 
 protected:
     void addBox(ui::TextBox *box, const char *name, const EntryRule &rule);
@@ -114,15 +116,54 @@ public:
                     [=](Record &record, const QVariant &value) { record.*member = Number(value.toInt()); });
     }
     using EntryList::check;
+    // One bit of the value.
+    template <typename Base, typename Number>
+    RecordForm &bit(ui::CheckBox *box, Number Base::*member, int bit) {
+        addWidget(box, "Value", int(ui::CheckClear));
+        const int weight = 1 << bit;
+        return bind([=](const Record &record) { return QVariant((record.*member & weight) != 0 ? 1 : 0); },
+                    [=](Record &record, const QVariant &value) {
+                        record.*member =
+                            Number(value.toInt() ? record.*member | weight : record.*member & ~weight);
+                    });
+    }
+    // A time of day that is stored without its colon.
+    template <typename Base>
+    RecordForm &time(ui::TextBox *box, QString Base::*member, const char *name, EntryRule rule = {}) {
+        rule.type = VarnekUtiCommon::TimeValue;
+        addBox(box, name, rule);
+        return bind(
+            [=](const Record &record) {
+                const QString &stored = record.*member;
+                return QVariant(stored.isEmpty() ? QString() : stored.left(2) + u':' + stored.mid(2, 2));
+            },
+            [=](Record &record, const QVariant &value) {
+                const QString digits = value.toString().remove(u':');
+                record.*member = digits.isEmpty() ? QString() : digits.rightJustified(4, u'0');
+            });
+    }
     // The position in the list, counted from `first`, is the value.
     template <typename Base, typename Number>
     RecordForm &choice(ui::ComboBox *box, Number Base::*member, int first = 0) {
         addWidget(box, "ListIndex", -1);
-        return bind([=](const Record &record) { return QVariant(int(record.*member) - first); },
-                    [=](Record &record, const QVariant &value) {
-                        if (value.toInt() >= 0)
-                            record.*member = Number(value.toInt() + first);
-                    });
+        return bind(
+            [=](const Record &record) {
+                const int place = int(record.*member) - first;
+                return QVariant(place < box->listCount() ? place : -1);
+            },
+            [=](Record &record, const QVariant &value) {
+                if (value.toInt() >= 0)
+                    record.*member = Number(value.toInt() + first);
+            });
+    }
+    // The items stand in another order than their values.
+    template <typename Base, typename Number>
+    RecordForm &choice(ui::ComboBox *box, Number Base::*member, const std::function<int(int)> &placeOf,
+                       const std::function<int(int)> &valueAt) {
+        addWidget(box, "ListIndex", -1);
+        return bind(
+            [=](const Record &record) { return QVariant(placeOf(int(record.*member))); },
+            [=](Record &record, const QVariant &value) { record.*member = Number(valueAt(value.toInt())); });
     }
     // The items are "code-description", the member holds the code.
     template <typename Base>

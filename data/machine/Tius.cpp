@@ -2,6 +2,7 @@
 
 #include "core/common/Regional.h"
 #include "core/common/VarnekUtiCommon.h"
+#include "core/common/modCommon.h"
 #include "core/db/runInTransaction.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
@@ -126,6 +127,14 @@ QString Tius::TimeUsageDecodeType(int type) {
     static const QStringList keys = {u"TIMETYPE_PROD"_s, u"TIMETYPE_WAIT"_s, u"TIMETYPE_LINE"_s,
                                      u"TIMETYPE_FAIL"_s, u"TIMETYPE_UNSC"_s, u"TIMETYPE_TITL"_s};
     return type >= 0 && type < keys.size() ? VarnekLan::TranslateText(keys[type]) : QString();
+}
+
+bool Tius::isReserved(const QString &id) {
+    for (int type = Production; type < Title; ++type) {
+        if (id == modCommon::StateCodeToText(type))
+            return true;
+    }
+    return false;
 }
 
 // --- Following states

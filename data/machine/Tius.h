@@ -54,6 +54,8 @@ struct Tius : Descriptions {
     static QString GetDescription(const QString &id);
     static bool GetTypeAndDescription(const QString &id, quint8 &type, QString &description);
     static QString TimeUsageDecodeType(int type);
+    // One of the five that stand for all states of their type (PRO, IDL, DEP, FAI, UNS).
+    static bool isReserved(const QString &id);
     QString TUTypeText() const { return TimeUsageDecodeType(TUType); }
 
     // --- Following states

@@ -1,5 +1,6 @@
 #include "config/frmConf.h"
 #include "config/frmConfOptions.h"
+#include "config/frmConfTimeUsages.h"
 #include "config/frmConfUnitsM.h"
 #include "data/people/Pers.h"
 #include "tools/windows/AllWindows.h"
@@ -16,12 +17,25 @@ static void showTo(frmConf &form, qint64 roles) {
     SetCurrentPerson(former);
 }
 
+static void chooseBreak(frmConfTimeUsages &form) {
+    form.ShowIt();
+    auto *states = form.find<ui::FlexGrid>(u"mshTimeUsages"_s);
+    states->setRow(std::min(11, states->rows() - 1));
+    emit states->clicked();
+}
+
 static const Windows windows{
     window<frmConf>("frmConf", [](frmConf &form) { form.ShowIt(nullptr); }),
     window<frmConf>("frmConf.consumption",
                     [](frmConf &form) { showTo(form, qint64(1) << Pers::ConfiguresConsumption); }),
     window<frmConf>("frmConf.operator", [](frmConf &form) { showTo(form, 0); }),
     window<frmConfOptions>("frmConfOptions", [](frmConfOptions &form) { form.ShowIt(nullptr); }),
+    window<frmConfTimeUsages>("frmConfTimeUsages", &chooseBreak),
+    window<frmConfTimeUsages>("frmConfTimeUsages.more",
+                              [](frmConfTimeUsages &form) {
+                                  chooseBreak(form);
+                                  emit form.find<TarskButton>(u"cmdMore"_s)->clicked();
+                              }),
     window<frmConfUnitsM>("frmConfUnitsM",
                           [](frmConfUnitsM &form) {
                               form.ShowIt();

@@ -1,0 +1,381 @@
+#include "config/frmConfTimeUsages.h"
+#include "app/choices.h"
+#include "app/frmEnterNumber.h"
+#include "app/linkMenus.h"
+#include "app/recordLinks.h"
+#include "app/screens.h"
+#include "comm/VarnekCom.h"
+#include "core/ui/colors.h"
+#include "core/ui/gridBars.h"
+#include "data/VarnekDev_messages.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr int daysOfWeek = 7;
+const QString previousState = u"PR<"_s; // in Id_TUNext: back to the state before
+const modGUI_Uti::NumberedTexts classes{u"TUClass_"_s, 0, 19};
+
+QString dayName(int day) {
+    return QLocale(program().language.CurrentLanguage)
+        .standaloneDayName(day == 0 ? daysOfWeek : day, QLocale::ShortFormat);
+}
+QString daysText(const Tius &state) {
+    QStringList days;
+    for (int day = 0; day < daysOfWeek; ++day) {
+        if (VarnekUtiCommon::IsBitSet(state.WDays, day))
+            days << dayName(day);
+    }
+    return days.join(u' ');
+}
+QString blocksText(int code) {
+    return VarnekLan::TranslateText(u"cmbBlocks%1"_s.arg(code, 3, 10, QChar(u'0')));
+}
+QString startText(int code) {
+    static const QStringList keys{u"TUWork_None"_s, u"TUWork_Start"_s, u"TUWork_End"_s};
+    return code < keys.size() ? VarnekLan::TranslateText(keys[code]) : QString();
+}
+// What says nothing stays empty in the list.
+QString unless0(int code, QString (*text)(int)) {
+    return code == 0 ? QString() : text(code);
+}
+QString timeText(const Tius &state) {
+    return state.ScheTime.isEmpty() ? QString() : state.ScheTime.left(2) + u':' + state.ScheTime.mid(2);
+}
+QString classText(const Tius &state) {
+    return state.TUClass == 0
+               ? QString()
+               : VarnekLan::TranslateText(classes.prefix + u"%1"_s.arg(state.TUClass, 2, 10, QChar(u'0')));
+}
+QString described(const Tius &state) {
+    return state.DescByLang(program().person.Lang);
+}
+
+enum Column { DescriptionColumn = 3, DefaultColumn = 13, CommentColumn = 15, ProductionColumn = 16 };
+
+} // namespace
+
+frmConfTimeUsages::frmConfTimeUsages()
+    : ConfigurationOf(
+          u"frmConfTimeUsages"_s,
+          {.record = "ETIUS",
+           .columns = {"grtTimeUsages2",
+                       {{"0NL", &Tius::Order},
+                        {"4AL", &Tius::Level},
+                        {"4AL", &Tius::Id},
+                        {"30AL", &described},
+                        {"5NR",
+                         [](const Tius &state) {
+                             return state.MaxTime ? QString::number(state.MaxTime) : QString();
+                         }},
+                        {"10AL",
+                         [](const Tius &state) {
+                             return state.TUType == Tius::Title ? QString() : state.TUTypeText();
+                         }},
+                        {"4AL", &Tius::Id_TUNext},
+                        {"5NR",
+                         [](const Tius &state) {
+                             return state.ActPct != 0 ? VarnekUtiCommon::FieldToText(state.ActPct)
+                                                      : QString();
+                         }},
+                        {"15AL", &Tius::Url},
+                        {"8AL", [](const Tius &state) { return unless0(state.pStart, &startText); }},
+                        {"8AL", &daysText},
+                        {"5AL", &timeText},
+                        {"8AL", [](const Tius &state) { return unless0(state.Blocks, &blocksText); }},
+                        {"2AL", &Tius::TypeDef},
+                        {"8AL", &classText},
+                        {"2AL", &Tius::ReqCom},
+                        {"2AL", &Tius::ReqRes}}}}) {
+    describe();
+    bindEntries();
+    connectEntries();
+    showPage(FirstPage);
+}
+
+void frmConfTimeUsages::describe() {
+    using namespace layout;
+    const auto pages = [](Item first, Item second) { return layers({std::move(first), std::move(second)}); };
+    const auto measured = [](Item entry, Item unit) {
+        return row({entry.width(76), unit.width(32)}).spacing(4);
+    };
+    const auto icon = [](TarskButton *&made, const char *name, int icon) {
+        return button(made, name, icon, 44).key({}).tip(QString::fromLatin1(name));
+    };
+    // Code and level stay while the pages turn.
+    const Item description = row({combo(cmbLang, "cmbLang", 76), text(txtDescription, "txtDescription"),
+                                  icon(cmdSelect, "cmdSelect", IC_Search)});
+    const Item links = row({text(txtURL, "txtURL"), icon(cmdSel, "cmdSel", IC_Search_Doc),
+                            icon(cmdURL, "cmdURL", IC_Link).disabled()});
+    const Item first = row(
+        {field(label(lblDesc, "lblDesc"), description), field(label(lblURL, "lblURL"), links).width(304)});
+    const Item type = row({
+        field(label(lblType, "lblType"), combo(cmbTUType, "cmbTUType")),
+        field(label(lblMaxTime, "lblMaxTime"), measured(text(txtMaxTime, "txtMaxTime"), label(lblM, "lblM")))
+            .width(112),
+        field(label(lblSigte, "lblSigte"), combo(cmbTUNext, "cmbTUNext")).width(232),
+        field(label(lblActPct, "lblActPct"), measured(text(txtActPct, "txtActPct"), label(lblPct, "lblPct")))
+            .width(112),
+    });
+    const Item required = row({
+        field(label(lblBlocks, "lblBlocks"), combo(cmbBlocks, "cmbBlocks")).width(200),
+        unlabelled(check(chkReqCom, "chkReqCom")),
+        unlabelled(check(chkReqRes, "chkReqRes")),
+    });
+    const Item second = row({
+        field(label(lblTUClass, "lblTUClass"), combo(cmbTUClass, "cmbTUClass")).width(304),
+        unlabelled(check(chkTypeDef, "chkTypeDef")),
+    });
+    const Item days =
+        row({array(0, daysOfWeek - 1, [&](int day) { return check(chkWdays, day, "chkWdays").key({}); })});
+    const Item schedule = row({field(label(lblSchedule, "lblSchedule"), days),
+                               field(label(lblTime, "lblTime"), text(txtScheTime, "txtScheTime")).width(96)});
+    const Item work = field(label(lblPStart, "lblPStart"), combo(cmbPStart, "cmbPStart")).width(304);
+    buildFrame({
+        .title = u"TIUS"_s,
+        .helpPage = u"conftimeusages.html"_s,
+        .records = records("mshTimeUsages"),
+        .entries = {row({field(label(lblCod, "lblCod"), text(txtId, "txtId")).width(88),
+                         field(label(lblLevel, "lblLevel"), text(txtLevel, "txtLevel")).width(64),
+                         pages(first, second)}),
+                    pages(type, schedule), pages(required, work)},
+        .pageButton = {button(cmdMore, "cmdMore", IC_Move_Last).key(u"cmdMoreTU"_s).width(104)},
+        .others = {more(cmdExceptions, "cmdExceptions", IC_Sche_Periods),
+                   more(cmdCalendarTSShow, "cmdCalendarTSShow", IC_Calendar)},
+        .hasOrder = true,
+    });
+    m_pages[FirstPage] = {lblDesc,   cmbLang,   txtDescription, cmdSelect, lblURL,     txtURL,
+                          cmdSel,    cmdURL,    lblType,        cmbTUType, lblMaxTime, txtMaxTime,
+                          lblM,      lblSigte,  cmbTUNext,      lblActPct, txtActPct,  lblPct,
+                          lblBlocks, cmbBlocks, chkReqCom,      chkReqRes};
+    m_pages[SecondPage] = {lblTUClass, cmbTUClass,  chkTypeDef, lblSchedule,
+                           lblTime,    txtScheTime, lblPStart,  cmbPStart};
+    for (ui::CheckBox *day : chkWdays)
+        m_pages[SecondPage] << day;
+    cdi1 = new ui::FileDialog(this);
+    cdi1->setName(u"cdi1"_s);
+}
+
+void frmConfTimeUsages::bindEntries() {
+    constexpr int deepest = 3;
+    txtId->setMaxLength(4);
+    txtMaxTime->setMaxLength(4);
+    m_entries.text(txtId, &Tius::Id, "Code", {.mandatory = true, .isId = true})
+        .number(txtLevel, &Tius::Level, "Level", {.mandatory = true, .min = 1, .max = deepest})
+        .choice(cmbTUType, &Tius::TUType)
+        .number(txtMaxTime, &Tius::MaxTime, "TimeMax", {.mandatory = true, .min = 0, .max = 9999})
+        .code(cmbTUNext, &Tius::Id_TUNext)
+        .number(txtActPct, &Tius::ActPct, "ActPctDesc", {.mandatory = true})
+        .text(txtURL, &Tius::Url, "lblURL", {.type = VarnekUtiCommon::PairListValue})
+        .choice(cmbBlocks, &Tius::Blocks)
+        .check(chkReqCom, &Tius::ReqCom)
+        .check(chkReqRes, &Tius::ReqRes)
+        .choice(
+            cmbTUClass, &Tius::TUClass,
+            [](int code) { return modGUI_Uti::NumberedTextPosition(code, classes); },
+            [this](int) { return modGUI_Uti::NumberedTextCode(cmbTUClass->text(), classes); })
+        .check(chkTypeDef, &Tius::TypeDef)
+        .time(txtScheTime, &Tius::ScheTime, "FromHour")
+        .choice(cmbPStart, &Tius::pStart);
+    for (int day = 0; day < daysOfWeek; ++day)
+        m_entries.bit(chkWdays(day), &Tius::WDays, day);
+    m_entries.reveal = [this](ui::Widget *entry) {
+        for (const Page page : {FirstPage, SecondPage}) {
+            if (m_pages[page].contains(entry))
+                showPage(page);
+        }
+    };
+}
+
+void frmConfTimeUsages::connectEntries() {
+    modGUI_Uti::ConnectEntry(txtDescription, u"lblDescKeyb"_s, {});
+    connect(txtDescription, &ui::TextBox::changed, this, [this] {
+        if (m_isFilling)
+            return;
+        m_descriptions.setDescription(cmbLang->text(), txtDescription->text().trimmed());
+        showNextStep();
+    });
+    connect(cmbLang, &ui::Widget::clicked, this, &frmConfTimeUsages::showDescription);
+    for (ui::ComboBox *colored : {cmbTUType, cmbTUNext})
+        connect(colored, &ui::Widget::clicked, this, &frmConfTimeUsages::applyType);
+    connect(txtURL, &ui::TextBox::changed, this,
+            [this] { cmdURL->setEnabled(txtURL->text().contains(u'=')); });
+    connect(cmdMore, &TarskButton::clicked, this,
+            [this] { showPage(cmdMore->icon() == IC_Move_Last ? SecondPage : FirstPage); });
+    connect(cmdSelect, &TarskButton::clicked, this, &frmConfTimeUsages::search);
+    connect(cmdSel, &TarskButton::clicked, this, [this] { modMain::SelectDocumentURL(txtURL, cdi1); });
+    connect(cmdURL, &TarskButton::clicked, this,
+            [this] { modMain::ShowURLs(txtURL->text(), {.record = txtId->text()}, cmdURL); });
+    connect(cmdExceptions, &TarskButton::clicked, this,
+            [this] { VarnekLan::ShowMessage(chosen() ? u"ScreenComesLater"_s : u"SelectInGrid"_s); });
+    connect(cmdCalendarTSShow, &TarskButton::clicked, this, &frmConfTimeUsages::openCalendar);
+}
+
+// --- Opening
+
+QList<Tius> frmConfTimeUsages::readAll() {
+    const auto fill = [](ui::ComboBox *list, const QStringList &texts) {
+        list->clear();
+        list->addItems(texts);
+    };
+    const ScopedValue filling(m_isFilling, true);
+    modGUI_Uti::FillLanguageCombo(cmbLang);
+    fill(cmbTUType, VarnekUti::textsOfCodes(&Tius::TimeUsageDecodeType));
+    fill(cmbBlocks, VarnekUti::textsOfCodes(&blocksText));
+    fill(cmbPStart, VarnekUti::textsOfCodes(&startText));
+    modGUI_Uti::FillNumberedTextList(cmbTUClass, classes);
+    for (ui::CheckBox *day : chkWdays)
+        day->setCaption(dayName(day->index()));
+    const QList<Tius> states = ConfigurationOf::readAll();
+    fillNextStates(states);
+    return states;
+}
+
+// The reserved ones stand for all states of their type.
+void frmConfTimeUsages::fillNextStates(const QList<Tius> &states) {
+    cmbTUNext->clear();
+    cmbTUNext->addItem({});
+    for (int type = Tius::Production; type < Tius::Title; ++type)
+        cmbTUNext->addItem(modCommon::StateCodeToText(type) + u'-' + VarnekLan::TranslateText(u"Generic"_s));
+    cmbTUNext->addItem(previousState + u'-' + VarnekLan::TranslateText(previousState));
+    for (const Tius &state : states) {
+        if (state.TUType < Tius::Title && !Tius::isReserved(state.Id))
+            cmbTUNext->addItem(state.Id + u'-' + described(state));
+    }
+}
+
+void frmConfTimeUsages::columnsLaidOut() {
+    for (const int flag : {DefaultColumn, CommentColumn, ProductionColumn})
+        m_flex->setColWords(flag, {{}, u"✓"_s});
+}
+
+void frmConfTimeUsages::rowsShown() {
+    const int titleColor = modCommon::PresentColor(28);
+    for (int i = 0; i < list().size(); ++i) {
+        const int type = list()[i].TUType;
+        if (type < Tius::Title)
+            m_flex->setCellMark(i + 1, DescriptionColumn,
+                                modCommon::PresentColor(modCommon::TimeUseTypeColorRole(type)));
+        for (int column = 0; type == Tius::Title && column < m_flex->cols(); ++column)
+            m_flex->setCellColors(i + 1, column, titleColor, -1);
+    }
+}
+
+// --- One time usage
+
+Tius frmConfTimeUsages::newRecord() const {
+    Tius state;
+    state.TUType = Tius::NoType; // nothing is chosen
+    return state;
+}
+
+void frmConfTimeUsages::entriesShown() {
+    const Tius shown = m_shownRow < 0 ? newRecord() : list()[m_shownRow];
+    m_descriptions = shown;
+    showDescription();
+    if (m_shownRow < 0)
+        txtLevel->setText({});
+    // Others rely on the reserved ones: only what they are called may change.
+    const bool isLocked = Tius::isReserved(shown.Id);
+    for (ui::TextBox *box : {txtId, txtLevel, txtMaxTime, txtActPct, txtURL, txtScheTime})
+        box->setLocked(isLocked);
+    for (ui::ComboBox *box : {cmbTUType, cmbTUNext, cmbPStart, cmbBlocks, cmbTUClass})
+        box->setLocked(isLocked);
+    for (ui::CheckBox *box : {chkTypeDef, chkReqCom, chkReqRes})
+        box->setLocked(isLocked);
+    for (ui::CheckBox *day : chkWdays)
+        day->setLocked(isLocked);
+    applyType();
+}
+
+bool frmConfTimeUsages::isEdited() const {
+    const Tius shown = m_shownRow < 0 ? newRecord() : list()[m_shownRow];
+    if (!record::isSame<Descriptions>(m_descriptions, shown))
+        return true;
+    return ConfigurationOf::isEdited() &&
+           !(m_shownRow < 0 && txtLevel->text().isEmpty() && txtId->text().isEmpty());
+}
+
+void frmConfTimeUsages::showDescription() {
+    const ScopedValue filling(m_isFilling, true);
+    txtDescription->setText(m_descriptions.DescByLang(cmbLang->text()));
+}
+
+// A title is no state; and the entries show the colours of their types.
+void frmConfTimeUsages::applyType() {
+    const bool isTitle = cmbTUType->listIndex() >= Tius::Title;
+    for (ui::CheckBox *box : {chkTypeDef, chkReqCom, chkReqRes}) {
+        box->setEnabled(!isTitle);
+        if (isTitle)
+            box->setValue(ui::CheckClear);
+    }
+    const auto paint = [](ui::ComboBox *box, int type) {
+        const int role =
+            type < 0 || type >= Tius::Title ? int(modCommon::WHITE) : modCommon::TimeUseTypeColorRole(type);
+        box->setBackColor(modCommon::PresentColor(role));
+        modGUI_Uti::SetContrastForeColor(box);
+    };
+    paint(cmbTUType, cmbTUType->listIndex());
+    const QString next = cmbTUNext->text().section(u'-', 0, 0);
+    const auto state = std::ranges::find(list(), next, &Tius::Id);
+    paint(cmbTUNext, state == list().end() ? -1 : state->TUType);
+}
+
+void frmConfTimeUsages::showPage(Page page) const {
+    for (const Page each : {FirstPage, SecondPage}) {
+        for (ui::Widget *entry : m_pages[each])
+            entry->setVisible(each == page);
+    }
+    cmdMore->setIcon(page == FirstPage ? IC_Move_Last : IC_Move_First);
+}
+
+void frmConfTimeUsages::choose(int row, Step step) {
+    {
+        const ScopedValue filling(m_isFilling, true);
+        fillNextStates(list());
+    }
+    ConfigurationOf::choose(row, step);
+}
+
+// By what stands in the code or in the description.
+void frmConfTimeUsages::search() {
+    const QString id = txtId->text().trimmed();
+    const QString description = txtDescription->text().trimmed();
+    if (id.isEmpty() && description.isEmpty())
+        return;
+    const auto contains = [](const QString &text, const QString &part) {
+        return !part.isEmpty() && text.contains(part, Qt::CaseInsensitive);
+    };
+    const auto found = std::ranges::find_if(list(), [&](const Tius &state) {
+        return contains(state.Id, id) || contains(described(state), description);
+    });
+    if (found == list().end()) {
+        VarnekLan::ShowMessage(u"RecordNotFound"_s);
+        return;
+    }
+    chooseRow(int(found - list().begin()));
+    m_flex->setTopRow(m_flex->row());
+    showChosen();
+}
+
+// --- Saving, and the planned states
+
+// The central station plans the fixed times anew.
+bool frmConfTimeUsages::store(const Changes &changes, QString &reason) {
+    if (!ConfigurationOf::store(changes, reason) ||
+        !VarnekCom::SendMessage(VarnekUtiCommon::GetNowStamp(), u"CENTRAL"_s, u"[AC]"_s, {}, &reason))
+        return false;
+    VarnekCom::AfterTransaction([] {
+        if (VarnekDev::windows.showCalendarProgress)
+            VarnekDev::windows.showCalendarProgress(VarnekLan::GetMessageText(u"AutoCalendarProgress"_s) +
+                                                    u": 0%"_s);
+    });
+    return true;
+}
+
+void frmConfTimeUsages::openCalendar() {
+    if (hasChanges() && !save())
+        return;
+    screens().showShiftPlan({.from = VarnekUtiCommon::GetNowStamp(), .refresh = true, .returnTo = this}, {});
+}

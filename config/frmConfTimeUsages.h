@@ -1,0 +1,91 @@
+// Time usages: the states that machines are put in, as an outline with titles. Order and level make the tree.
+#pragma once
+#include "config/ConfigurationOf.h"
+#include "data/machine/Tius.h"
+#include "platform/ui/Dialogs.h"
+
+class frmConfTimeUsages : public ConfigurationOf<Tius> {
+    Q_OBJECT
+public:
+    frmConfTimeUsages();
+
+protected:
+    QList<Tius> readAll() override;
+    Tius newRecord() const override;
+    void columnsLaidOut() override;
+    void rowsShown() override;
+    void entriesShown() override;
+    bool isEdited() const override;
+    bool isRight(Tius &typed, const Tius *former) const override;
+    QString usersOf(const Tius &state) const override;
+    void deleteRecord() override;
+    void choose(int row, Step step) override;
+    bool store(const Changes &changes, QString &reason) override;
+
+private:
+    enum Page { FirstPage, SecondPage };
+    void describe();
+    void bindEntries();
+    void connectEntries();
+    void fillNextStates(const QList<Tius> &states);
+    void showPage(Page page) const;
+    void applyType();
+    void showDescription();
+    void search();
+    void openCalendar();
+
+    // --- What is wrong with an entry (frmConfTimeUsages_checks.cpp)
+    bool checkCode(const Tius &typed, const Tius *former) const;
+    bool checkDescriptions(const Tius &typed) const;
+    bool checkSchedule(const Tius &typed) const;
+    bool checkDefault(const Tius &typed, const Tius *former) const;
+    void warnOfSharedSchedule(const Tius &typed, const Tius *former) const;
+    bool followsAnother(const QString &id) const; // and the user is told
+
+    ui::Label *lblCod = nullptr;
+    ui::TextBox *txtId = nullptr;
+    ui::Label *lblLevel = nullptr;
+    ui::TextBox *txtLevel = nullptr;
+    TarskButton *cmdMore = nullptr;
+    TarskButton *cmdExceptions = nullptr;
+    TarskButton *cmdCalendarTSShow = nullptr;
+    ui::FileDialog *cdi1 = nullptr;
+
+    // --- First page
+    ui::Label *lblDesc = nullptr;
+    ui::ComboBox *cmbLang = nullptr;
+    ui::TextBox *txtDescription = nullptr;
+    TarskButton *cmdSelect = nullptr;
+    ui::Label *lblURL = nullptr;
+    ui::TextBox *txtURL = nullptr;
+    TarskButton *cmdSel = nullptr;
+    TarskButton *cmdURL = nullptr;
+    ui::Label *lblType = nullptr;
+    ui::ComboBox *cmbTUType = nullptr;
+    ui::Label *lblMaxTime = nullptr;
+    ui::TextBox *txtMaxTime = nullptr;
+    ui::Label *lblM = nullptr;
+    ui::Label *lblSigte = nullptr;
+    ui::ComboBox *cmbTUNext = nullptr;
+    ui::Label *lblActPct = nullptr;
+    ui::TextBox *txtActPct = nullptr;
+    ui::Label *lblPct = nullptr;
+    ui::Label *lblBlocks = nullptr;
+    ui::ComboBox *cmbBlocks = nullptr;
+    ui::CheckBox *chkReqCom = nullptr;
+    ui::CheckBox *chkReqRes = nullptr;
+
+    // --- Second page
+    ui::Label *lblTUClass = nullptr;
+    ui::ComboBox *cmbTUClass = nullptr;
+    ui::CheckBox *chkTypeDef = nullptr;
+    ui::Label *lblSchedule = nullptr;
+    ui::ControlArray<ui::CheckBox> chkWdays; // from Sunday
+    ui::Label *lblTime = nullptr;
+    ui::TextBox *txtScheTime = nullptr;
+    ui::Label *lblPStart = nullptr;
+    ui::ComboBox *cmbPStart = nullptr;
+
+    QList<ui::Widget *> m_pages[2];
+    Descriptions m_descriptions; // of the record in the entries, in all languages
+};

@@ -1,0 +1,125 @@
+// What is wrong with an entry, and what a time usage can't be deleted for.
+#include "app/choices.h"
+#include "comm/CommPort.h"
+#include "config/frmConfTimeUsages.h"
+#include "core/db/requireAnswer.h"
+#include "core/ui/gridBars.h"
+
+using namespace Qt::StringLiterals;
+
+bool frmConfTimeUsages::isRight(Tius &typed, const Tius *former) const {
+    typed.Id = typed.Id.toUpper();
+    static_cast<Descriptions &>(typed) = m_descriptions;
+    if (!checkCode(typed, former) || !checkDescriptions(typed))
+        return false;
+    if (typed.Id_TUNext == typed.Id && typed.Id != modCommon::StateCodeToText(Tius::Failure)) {
+        showPage(FirstPage);
+        return refuse(cmbTUNext, u"NextStatusEqual"_s);
+    }
+    if (typed.TUType > Tius::Title) {
+        showPage(FirstPage);
+        return refuse(cmbTUType, u"NOTEMPTY"_s);
+    }
+    if (!checkSchedule(typed) || !checkDefault(typed, former))
+        return false;
+    // What is a title now can be no machine's state any more.
+    const bool becomesTitle = former && typed.TUType == Tius::Title && former->TUType != Tius::Title;
+    const bool isRenamed = former && typed.Id != former->Id;
+    if ((becomesTitle || isRenamed) && followsAnother(former->Id))
+        return false;
+    if (becomesTitle && !isRenamed && isInUse(*former))
+        return false;
+    warnOfSharedSchedule(typed, former);
+    return true;
+}
+
+bool frmConfTimeUsages::checkCode(const Tius &typed, const Tius *former) const {
+    return former || !Tius::isReserved(typed.Id) || refuse(txtId, u"CodReserved"_s);
+}
+
+bool frmConfTimeUsages::checkDescriptions(const Tius &typed) const {
+    const QString all = typed.Desc_de + typed.Desc_en + typed.Desc_es + typed.Desc_it + typed.Desc_pt +
+                        typed.Desc_sk + typed.Desc_zh;
+    if (txtDescription->text().trimmed().isEmpty()) {
+        showPage(FirstPage);
+        return refuse(txtDescription, u"NOTEMPTY"_s);
+    }
+    // Lists join code and description with it.
+    if (all.contains(u'-'))
+        return refuse(txtDescription, u"CodOrDescrition"_s,
+                      VarnekLan::TranslateText(u"CharacterNotAllowed"_s) + u" '-'."_s);
+    if (CommPort::ForbiddenChars(all))
+        return refuse(txtDescription, u"CodOrDescrition"_s,
+                      VarnekLan::TranslateText(u"IncorrectCharacter"_s) + CommPort::ForbiddenChars_String());
+    return true;
+}
+
+// Days and time belong together.
+bool frmConfTimeUsages::checkSchedule(const Tius &typed) const {
+    if (typed.ScheTime.isEmpty() == (typed.WDays == 0))
+        return true;
+    showPage(SecondPage);
+    return refuse(txtScheTime, typed.ScheTime.isEmpty() ? u"NOTEMPTY"_s : u"SelectDay"_s);
+}
+
+bool frmConfTimeUsages::checkDefault(const Tius &typed, const Tius *former) const {
+    const bool isTaken = std::ranges::any_of(list(), [&](const Tius &other) {
+        return other.TypeDef != 0 && other.TUType == typed.TUType && !(former && other.Id == former->Id);
+    });
+    if (typed.TypeDef == 0 || !isTaken)
+        return true;
+    showPage(SecondPage);
+    return refuse(chkTypeDef, u"OnlyOneTypeDef"_s);
+}
+
+void frmConfTimeUsages::warnOfSharedSchedule(const Tius &typed, const Tius *former) const {
+    for (const Tius &other : list()) {
+        const bool isShared =
+            !typed.ScheTime.isEmpty() && other.ScheTime == typed.ScheTime && (other.WDays & typed.WDays) != 0;
+        if (isShared && !(former && other.Id == former->Id))
+            VarnekLan::ShowMessage(u"TimeUsagesShareSchedule"_s,
+                                   other.Id + u'-' + other.DescByLang(program().person.Lang), typed.Id);
+    }
+}
+
+// --- What still needs it
+
+bool frmConfTimeUsages::followsAnother(const QString &id) const {
+    const auto other = std::ranges::find_if(
+        list(), [&](const Tius &state) { return state.Id_TUNext == id && state.Id != id; });
+    if (other == list().end())
+        return false;
+    tellUsed(u"ETIUS"_s, VarnekLan::TranslateText(u"TimeUsage"_s) + u' ' + other->Id);
+    return true;
+}
+
+void frmConfTimeUsages::deleteRecord() {
+    const QString id = chosen()->Id;
+    if (Tius::isReserved(id))
+        VarnekLan::ShowMessage(u"CannotDeleteReserved"_s);
+    else if (!followsAnother(id))
+        ConfigurationOf::deleteRecord();
+}
+
+QString frmConfTimeUsages::usersOf(const Tius &state) const {
+    const auto text = [](const QString &key) { return VarnekLan::TranslateText(key); };
+    struct Reference {
+        QString table;
+        QString column;
+        int part; // of the column's text; -1: any
+        QString name;
+    };
+    const QString relation =
+        text(u"TheRelations"_s) + u' ' + text(u"Machine"_s) + u'-' + text(u"TimeUsage"_s);
+    for (const Reference &reference : {Reference{u"MTP1"_s, u"Id"_s, 1, relation},
+                                       {u"MTP2"_s, u"Id"_s, 1, relation + u'-' + text(u"Product"_s)},
+                                       {u"Mach"_s, u"Id_StTU"_s, -1, text(u"TheMachines"_s)}}) {
+        QString ids;
+        const bool isFound = edb().CheckIfInRel(reference.table, reference.column, u"Id"_s, state.Id,
+                                                reference.part, u"-"_s, ids);
+        requireAnswer();
+        if (isFound)
+            return reference.name + u' ' + ids;
+    }
+    return {};
+}

@@ -1,0 +1,125 @@
+#include "app/choices.h"
+#include "config/frmConfTimeUsages.h"
+#include "tests/config/ConfigurationTest.h"
+#include "tests/support/WaitingMessages.h"
+
+using namespace Qt::StringLiterals;
+
+class TimeUsagesTest : public ConfigurationTest {
+protected:
+    TimeUsagesTest() {
+        window.load();
+        window.ShowIt();
+    }
+    void chooseState(const QString &id) {
+        for (int row = 1; row < grid().rows(); ++row) {
+            if (grid().cellText(row, 2) == id)
+                return chooseRow(window, u"mshTimeUsages"_s, row);
+        }
+        ADD_FAILURE() << id.toStdString();
+    }
+    ui::GridBase &grid() { return hand::control<ui::GridBase>(window, u"mshTimeUsages"_s); }
+    void set(const QString &entry, const QString &text) {
+        if (auto *box = window.find<ui::TextBox>(entry))
+            box->setText(text);
+        else if (auto *combo = window.find<ui::ComboBox>(entry))
+            combo->setListIndex(text.toInt());
+        else
+            hand::control<ui::CheckBox>(window, entry.section(u'.', 0, 0),
+                                        entry.section(u'.', 1).isEmpty() ? -1
+                                                                         : entry.section(u'.', 1).toInt())
+                .setValue(text.toInt());
+    }
+    static QString stored(const QString &columns, const QString &id) {
+        return rows(u"SELECT CONCAT_WS('|',%1) FROM z9tius WHERE Id='%2'"_s.arg(columns, id));
+    }
+
+    frmConfTimeUsages window;
+};
+
+TEST_F(TimeUsagesTest, ANewStateStandsBehindTheChosenOneAndIsPlanned) {
+    chooseState(u"BRK"_s);
+    for (const auto &[entry, text] :
+         std::initializer_list<std::pair<QString, QString>>{{u"txtId"_s, u"lun"_s},
+                                                            {u"txtDescription"_s, u"Lunch"_s},
+                                                            {u"txtMaxTime"_s, u"45"_s},
+                                                            {u"cmbTUClass"_s, u"3"_s},
+                                                            {u"chkWdays.1"_s, u"1"_s},
+                                                            {u"chkWdays.6"_s, u"1"_s},
+                                                            {u"txtScheTime"_s, u"06:30"_s}})
+        set(entry, text);
+    hand::control<ui::ComboBox>(window, u"cmbLang"_s).setText(u"de"_s);
+    set(u"txtDescription"_s, u"Mittag"_s);
+    const int chosenClass = modGUI_Uti::NumberedTextCode(
+        hand::control<ui::ComboBox>(window, u"cmbTUClass"_s).text(), {u"TUClass_"_s, 0, 19});
+    press(window, u"cmdInsert"_s);
+    EXPECT_EQ(told, QStringList());
+    EXPECT_EQ(stored(u"Id"_s, u"LUN"_s), QString());
+    press(window, u"cmdAccept"_s);
+    EXPECT_FALSE(window.visible());
+    EXPECT_EQ(stored(u"Level,Desc_en,Desc_de,MaxTime,TUType,Id_TUNext,WDays,ScheTime,TUClass"_s, u"LUN"_s),
+              u"2|Lunch|Mittag|45|1|PR<|66|0630|"_s + QString::number(chosenClass));
+    EXPECT_EQ(stored(u"`Order`-1"_s, u"LUN"_s), stored(u"`Order`"_s, u"BRK"_s));
+    EXPECT_TRUE(messagesToCentral().contains(u"[AC]"_s));
+}
+
+TEST_F(TimeUsagesTest, RefusesWhatStatesCannotBe) {
+    struct Case {
+        const char *message;
+        QList<std::pair<QString, QString>> entries;
+    };
+    for (const Case &c : {
+             Case{"CodReserved", {{u"txtId"_s, u"idl"_s}}},
+             {"NOTEMPTY", {{u"txtDescription"_s, u" "_s}}},
+             {"SelectDay", {{u"txtScheTime"_s, u"06:30"_s}}},
+             {"NOTEMPTY", {{u"chkWdays.2"_s, u"1"_s}}},
+             {"OnlyOneTypeDef", {{u"chkTypeDef"_s, u"1"_s}}},
+             {"REPE", {{u"txtId"_s, u"clea"_s}}},
+         }) {
+        chooseState(u"BRK"_s);
+        set(u"txtId"_s, u"NEW"_s);
+        for (const auto &[entry, text] : c.entries)
+            set(entry, text);
+        told.clear();
+        press(window, u"cmdInsert"_s);
+        ASSERT_EQ(told.size(), 1) << c.message;
+        EXPECT_EQ(told.first(), VarnekLan::GetMessageText(QLatin1StringView(c.message),
+                                                          VarnekLan::TranslateText(u"ETIUS"_s)));
+    }
+    for (const char *wrong : {"txtLevel=0", "txtLevel=4", "txtLevel=", "txtId=A-1", "txtDescription=A-1",
+                              "txtDescription=A|1", "txtMaxTime=x", "txtURL=page", "txtScheTime=25:00"}) {
+        const QStringList parts = QString::fromLatin1(wrong).split(u'=');
+        chooseState(u"BRK"_s);
+        set(u"txtId"_s, u"NEW"_s);
+        set(parts[0], parts[1]);
+        told.clear();
+        press(window, u"cmdInsert"_s);
+        EXPECT_EQ(told.size(), 1) << wrong;
+    }
+    EXPECT_FALSE(hand::control<>(window, u"cmdAccept"_s).enabled());
+}
+
+TEST_F(TimeUsagesTest, WhatIsUsedOrReservedStays) {
+    database().run(u"INSERT INTO z9tius (Id,`Order`,Level,Desc_en,TUType,Id_TUNext) VALUES "
+                   "('FREE',90,2,'Free',1,''),('LAST',91,2,'Last',1,'FREE')"_s);
+    window.ShowIt();
+    const int all = grid().rows();
+    for (const char *id : {"FAI", "BRK", "FREE"}) { // reserved, of machines, followed by another one
+        chooseState(QString::fromLatin1(id));
+        told.clear();
+        press(window, u"cmdDelete"_s);
+        EXPECT_EQ(told.size(), 1) << id;
+        EXPECT_EQ(grid().rows(), all) << id;
+    }
+    chooseState(u"FAI"_s);
+    EXPECT_TRUE(hand::control<ui::TextBox>(window, u"txtId"_s).locked());
+    set(u"txtDescription"_s, u"Why?"_s);
+    press(window, u"cmdModify"_s);
+    for (const char *id : {"LAST", "FREE"}) {
+        chooseState(QString::fromLatin1(id));
+        press(window, u"cmdDelete"_s);
+    }
+    press(window, u"cmdAccept"_s);
+    EXPECT_EQ(stored(u"Desc_en"_s, u"FAI"_s), u"Why?"_s);
+    EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9tius"_s).toInt(), all - 3);
+}
