@@ -250,6 +250,7 @@ private:
     void ShowMeasures();
     void toggleMeasureList();
     void placeMeasureList();
+    void fitMeasures();
     void chartPressed(double x, double y);
 
     // --- Other screens (frmMain_screens.cpp)

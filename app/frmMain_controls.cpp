@@ -285,7 +285,7 @@ void frmMain::connectControls() {
     connect(this, &ui::Form::resized, this, [this] {
         ShowBreadcrumbs();
         if (lstMeasure->visible())
-            placeMeasureList();
+            fitMeasures();
         if (m_isDashboardSet)
             ShowDashboard(); // its letters follow the size of the window
     });

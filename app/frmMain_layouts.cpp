@@ -37,8 +37,9 @@ void frmMain::ToggleChoicesExpanded(bool change) {
     }
     modGUI_Uti::ChangeDesignedPlaces(this, places);
     cmdGraphExpand->setIcon(m_isEnlarged ? IC_Minimize : IC_Maximize);
-    if (m_isMeasureListOpen)
-        toggleMeasureList();
+    m_isMeasureListOpen = false;
+    if (lstMeasure->visible())
+        fitMeasures();
     ShowBreadcrumbs();
     ShowProcessLabels(m_showsMachine && !m_isEnlarged);
     if (m_showsMachine)

@@ -15,10 +15,11 @@ void frmMain::ShowMeasures() {
         m_measures.chosen = modGUI_Uti::SelectedListTexts(lstMeasure, most);
     m_viewReader.ask(
         [question = MeasureView::Question{.machine = m_machine,
-                                          .from = m_from,
                                           .to = m_to,
                                           .chosen = m_measures.chosen,
-                                          .preferred = m_alertMeasure}] { return MeasureView::read(question); },
+                                          .preferred = m_alertMeasure}] {
+            return MeasureView::read(question);
+        },
         [this](const MeasureView &measures) { takeMeasures(measures); });
 }
 
@@ -57,6 +58,12 @@ void frmMain::placeMeasureList() {
         lstMeasure->setTopIndex(first);
 }
 
+// Into the place that the window has now.
+void frmMain::fitMeasures() {
+    ResetGridForPicture();
+    placeMeasureList();
+}
+
 void frmMain::toggleMeasureList() {
     m_isMeasureListOpen = !m_isMeasureListOpen;
     placeMeasureList();
@@ -68,7 +75,6 @@ void frmMain::toggleMeasureList() {
 void frmMain::chartPressed(double x, double y) {
     if (GetGridType().view != SpcChart)
         return;
-    const ui::WaitCursor wait(this);
     const spcDraw::Hit hit = m_measureChart.Navigate(x, y);
     const MeasureSeries measure = m_measures.series.value(hit.measure);
     const bool mayOpen = (hit.kind == spcDraw::Hit::Gap ? cmdRegistry : cmdSPCCapture)->enabled();

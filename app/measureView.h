@@ -11,8 +11,7 @@ struct MeasureView {
 
     struct Question {
         QString machine;
-        QString from; // stamps
-        QString to;
+        QString to; // stamp: end of the period
         QStringList chosen;
         QString preferred; // beginning of the one to choose when none of these is offered
     };

@@ -378,7 +378,7 @@ class History:
         for machine in sorted({row["Id_Mach"] for row in self.masters["Meas"]}):
             product = next(row["Id_Prod"] for row in self.rows["Macs"] if row["Id"] == machine)
             made = [row for row in self.rows["TSPR"] if row["MachDate"][:-14] == machine and row["Id_Prod"] == product]
-            taken = made[::-2][:45]  # newest first
+            taken = made[:-46:-1]  # newest first
             missed = taken[6:9]
             del taken[6:9]
             for measure in self.masters["Meas"]:
@@ -394,7 +394,7 @@ class History:
     def write_samples(self, key, measure, productions):
         chance = random.Random(key)
         middle, spread = (float(measure["UCL"]) + float(measure["LCL"])) / 2, float(measure["UCL"]) - float(measure["LCL"])
-        drift = 0 if measure["Id"].split("-")[2] == "FRONT" else -0.2
+        drift = 0 if measure["Id"].split("-")[2] == "BACK" else -0.2
         for number, production in enumerate(productions):
             outside = {3: 0.6, 13: -0.65}.get(number, 0) if drift == 0 else 0
             first = self.record_id(self.now)

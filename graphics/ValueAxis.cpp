@@ -25,14 +25,17 @@ ValueAxis::ValueAxis(double lowest, double highest, double height, const QFont &
     : bottom(lowest), top(highest), font(labels) {
     const double textHeight = fonts::measure(QStringLiteral("0"), font).height();
     const int count = std::clamp(int(height / (1.3 * textHeight)), 1, mostLines);
-    if (!(highest > lowest))
+    if (!(highest > lowest) || !std::isfinite(highest - lowest))
         return;
-    const double step = roundStep((highest - lowest) / count);
-    const int decimals = std::max(0, -int(std::floor(std::log10(step) + 1e-9)));
-    const double first = std::ceil(lowest / step - 1e-9);
-    for (int i = 0; (first + i) * step <= highest + step * 1e-9; ++i) {
-        const double value = (first + i) * step + 0.0; // no "-0"
-        lines.append({value, localform::fixedText(value, decimals, localform::Grouping::Thousands)});
+    // A short scale may lie between two round values.
+    for (double step = roundStep((highest - lowest) / count); lines.isEmpty();
+         step = roundStep(0.45 * step)) {
+        const int decimals = std::max(0, -int(std::floor(std::log10(step) + 1e-9)));
+        const double first = std::ceil(lowest / step - 1e-9);
+        for (int i = 0; (first + i) * step <= highest + step * 1e-9; ++i) {
+            const double value = (first + i) * step + 0.0; // no "-0"
+            lines.append({value, localform::fixedText(value, decimals, localform::Grouping::Thousands)});
+        }
     }
 }
 

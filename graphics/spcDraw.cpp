@@ -124,6 +124,8 @@ void ControlChart::drawPoint(const QPointF &place, double diameter, int color) {
 }
 
 void ControlChart::drawRanges(const MeasureSeries &measure) {
+    if (m_rangeAxis.lines.isEmpty())
+        return;
     const int color = m_sheet.colorOf(measure);
     const RangeLimits limits(measure);
     const auto drawAt = [&](double value, int limitColor) {

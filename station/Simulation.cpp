@@ -118,11 +118,22 @@ Simulation::Change Simulation::step(const Mach &machine, const QDateTime &now) {
         machineStates::begin(machine.Id, stamp, isShift(now) ? machineStates::unjustified : closed, central);
         return State;
     }
+    measure(machine, now);
     const QDateTime last = std::max(VarnekUtiCommon::StampToDate(machine.State.Id_TUSince),
                                     m_countedTo[0].value(machine.Id, m_start));
     if (last.secsTo(now) < settings().number(u"MonProd"_s))
         return Nothing;
     return recordAll(machine, now) ? Production : Nothing;
+}
+
+// Also what people record for.
+void Simulation::measure(const Mach &machine, const QDateTime &now) {
+    constexpr int lookEvery = 60;
+    QDateTime &lookedAt = m_measuredAt[machine.Id];
+    if (lookedAt.isValid() && lookedAt.secsTo(now) < lookEvery)
+        return;
+    lookedAt = now;
+    simulatedMeasures::take(machine, now);
 }
 
 // While the station did not run the plant was closed.
@@ -210,9 +221,7 @@ bool Simulation::record(const Mach &machine, int slot, const QDateTime &now) {
 bool Simulation::recordAll(const Mach &machine, const QDateTime &now) {
     const bool hasGood = record(machine, 0, now);
     const bool hasMade = record(machine, 1, now) || hasGood;
-    if (hasMade) {
-        simulatedMeasures::take(machine, now);
+    if (hasMade)
         simulatedOrders::goOn(machine, now);
-    }
     return hasMade;
 }

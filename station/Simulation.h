@@ -29,12 +29,14 @@ private:
     void endStop(const Mach &machine, const Plan &plan, const QDateTime &now);
     int countedPieces(const Mach &machine, int slot, const QDateTime &now);
     bool recordAll(const Mach &machine, const QDateTime &now);
+    void measure(const Mach &machine, const QDateTime &now);
 
     int m_speed;
     QDateTime m_start;
     QSet<QString> m_begun;                    // machines that this run knows
     QHash<QString, Plan> m_plans;             // by machine
     QHash<QString, QDateTime> m_countedTo[3]; // by slot and machine
+    QHash<QString, QDateTime> m_measuredAt;   // by machine: when it was looked whether a sample is due
     QDateTime m_shiftLookedUp;
     bool m_isShift = true;
 };

@@ -34,8 +34,11 @@ QList<Meas> MeasSet::LoadByProdProgProc(const QString &product, const QString &p
 QStringList MeasSet::LoadByProductAndProcess(const QString &product, const QString &machine) {
     QStringList texts;
     const QList<Meas> measures = measuresOf(product + u'-', machine);
-    for (const Meas &measure : measures)
-        texts << measure.Id.section(u'-', 1, 2) + u'-' + measure.Desc;
-    texts.removeDuplicates();
+    for (const Meas &measure : measures) {
+        const QString key = measure.Id.section(u'-', 1, 2) + u'-';
+        if (!texts.isEmpty() && texts.last().startsWith(key))
+            texts.removeLast(); // an earlier version, which may have had another name
+        texts << key + measure.Desc;
+    }
     return texts;
 }

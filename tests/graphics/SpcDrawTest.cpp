@@ -1,6 +1,7 @@
 // Control charts: what they show is looked at in the picture, and found again by a press.
 #include "graphics/spcDraw.h"
 #include "core/common/modCommon.h"
+#include "graphics/ValueAxis.h"
 #include "platform/ui/colors.h"
 #include "platform/ui/fonts.h"
 #include "tests/support/Texts.h"
@@ -115,6 +116,21 @@ TEST_F(SpcDrawTest, TwoMeasuresShareAScale) {
 TEST_F(SpcDrawTest, ShowsNoMoreSamplesThanItHasColumns) {
     draw({measured(QList<double>(60, 50))});
     EXPECT_EQ(places().size(), spcDraw::columns);
+}
+
+TEST(ValueAxisTest, HasRoundValuesThatFit) {
+    const QFont font = fonts::font(u"Tahoma"_s, 9);
+    const auto labels = [&](double bottom, double top, double height) {
+        QStringList texts;
+        for (const ValueAxis::Line &line : ValueAxis(bottom, top, height, font, 10).lines)
+            texts << line.label;
+        return texts.join(u' ');
+    };
+    EXPECT_EQ(labels(42.5, 57.5, 500), u"44 46 48 50 52 54 56"_s);
+    EXPECT_EQ(labels(-0.011, 0.012, 60), u"-0.01 0.00 0.01"_s);
+    EXPECT_EQ(labels(1400, 5500, 50), u"2,000 4,000"_s);
+    EXPECT_EQ(labels(5.2, 9.8, 10), u"6 8"_s);
+    EXPECT_EQ(labels(3, 3, 100), QString());
 }
 
 TEST_F(SpcDrawTest, AveragesFallIntoClasses) {
