@@ -168,12 +168,18 @@ void frmEnterNumber::ShowItForKey(ui::Widget *box) {
     showInsteadOfCaller();
 }
 
-// Between two questions the system may still not have told that their window is active again.
+// Of a window that has just come back the system may still not have told that it is active.
 ui::Form *frmEnterNumber::askingForm() const {
     ui::Form *active = activeScreen();
     if (active && active != this)
         return active;
-    return m_lastCaller && m_lastCaller->visible() ? m_lastCaller.data() : nullptr;
+    if (m_lastCaller && m_lastCaller->visible())
+        return m_lastCaller;
+    const QList<ui::Form *> forms = ui::forms();
+    const auto shown = std::find_if(forms.rbegin(), forms.rend(), [this](ui::Form *form) {
+        return form != this && form->visible() && !qobject_cast<PopUpWindow *>(form);
+    });
+    return shown == forms.rend() ? nullptr : *shown;
 }
 
 EntryAnswer frmEnterNumber::InputForm(const EntryQuestion &question) {

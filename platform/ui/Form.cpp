@@ -92,6 +92,10 @@ Form::Form(const QString &name, QWidget *parent) : Widget(parent) {
 
 Form::~Form() {
     loadedForms().removeOne(this);
+    // Controls lose the focus now, and the window whose handlers would hear of it is gone already.
+    const auto all = findChildren<QObject *>();
+    for (QObject *control : all)
+        control->blockSignals(true);
 }
 
 void Form::setWidth(double width) {

@@ -190,6 +190,16 @@ TEST_F(KeypadTest, AsksUntilTheAnswerIsGood) {
 }
 
 // A number that a box has already.
+// It asks before the system has told that the window is active.
+TEST_F(KeypadTest, TakesThePlaceOfAWindowThatHasJustOpened) {
+    ASSERT_FALSE(activeScreen());
+    ask({}, [this] {
+        EXPECT_FALSE(owner.visible());
+        press(u"cmdCancel"_s);
+    });
+    EXPECT_TRUE(owner.visible());
+}
+
 TEST_F(KeypadTest, ChangesTheNumberOfACounter) {
     edit(u"7"_s, {.type = AutoNumberValue});
     hand::type(entry(), u"12"_s);
