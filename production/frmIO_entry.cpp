@@ -183,7 +183,10 @@ int frmIO::CheckEntry(bool allowPresent) {
     const QString product = txtProductId2->text().trimmed();
     if (product.isEmpty() || !m_isProductValid) {
         modGUI_Uti::SafeSetFocus(txtProductId2);
-        VarnekLan::ShowMessage(u"NOTEMPTY"_s);
+        if (!product.isEmpty() && VarnekUti::TellUnanswered({}))
+            m_checkedProduct.clear(); // to be asked again
+        else
+            VarnekLan::ShowMessage(u"NOTEMPTY"_s);
         return -1;
     }
     for (ui::TextBox *number : {txtQT, txtTarget}) {

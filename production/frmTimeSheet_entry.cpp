@@ -6,6 +6,7 @@
 #include "core/ui/FieldFormat.h"
 #include "core/ui/colors.h"
 #include "core/ui/gridBars.h"
+#include "core/ui/grids.h"
 #include "core/ui/typedValues.h"
 #include "data/machine/Mtp1.h"
 #include "data/recordTexts.h"
@@ -136,7 +137,8 @@ bool frmTimeSheet::ValidateEntryFields() {
         TimeUsageValidate(txtTimeUsageId->text());
     if (m_accepted.isEmpty()) {
         refuse(txtTimeUsageId);
-        VarnekLan::ShowMessage(u"NOTEMPTY"_s);
+        if (txtTimeUsageId->text().isEmpty() || !VarnekUti::TellUnanswered({}))
+            VarnekLan::ShowMessage(u"NOTEMPTY"_s);
         return true;
     }
     const auto isTime = [](const ui::TextBox *box) {

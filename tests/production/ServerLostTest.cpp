@@ -3,55 +3,85 @@
 #include "core/lang/VarnekLan.h"
 #include "data/people/Pers.h"
 #include "production/frmTimeProduct.h"
+#include "production/frmTimeSheet.h"
 #include "tests/support/ScratchDatabase.h"
 #include "tests/support/Texts.h"
 #include "tests/support/ui/Hand.h"
 
 using namespace Qt::StringLiterals;
 
-TEST(ServerLostTest, AQuantityCountsOnce) {
-    const LocalFolder folder;
-    TestServer server;
-    ScratchDatabase plant(server);
-    plant.open();
-    plant.fillWithExamplePlant();
-    plant.run(u"UPDATE z9mach SET Man=0"_s);
-    useTexts();
-    Pers person;
-    person.LoadById(u"SHORVAT"_s);
-    SetCurrentPerson(person);
-    QStringList told;
-    VarnekLan::messageBox = [&](const QString &text, int) {
-        told << text;
-        return int(VarnekLan::Yes);
-    };
-    {
-        frmTimeProduct window;
-        window.load();
-        ASSERT_TRUE(window.ShowIt({.machine = u"PK01"_s}));
-        emit hand::control<TarskButton>(window, u"cmdEditProd"_s).clicked();
-        auto &quantity = hand::control<ui::TextBox>(window, u"txtQ"_s, 0);
-        quantity.setText(u"5"_s);
-        auto &insert = hand::control<TarskButton>(window, u"cmdInsert"_s);
-
-        server.kill();
-        emit insert.clicked();
-        EXPECT_FALSE(told.isEmpty());
-        EXPECT_EQ(quantity.text(), u"5"_s);
-        EXPECT_TRUE(insert.enabled());
-        const auto &list = hand::control<ui::FlexGrid>(window, u"mshProducts"_s);
-        const int rows = list.rows();
-        hand::key(window, Qt::Key_F5);
-        EXPECT_EQ(told.last(), VarnekLan::GetMessageText(u"DatabaseAway"_s));
-        EXPECT_TRUE(rows > 1 && list.rows() == rows) << "an old list is better than none";
-        EXPECT_EQ(quantity.text(), u"5"_s);
-
+class ServerLostTest : public testing::Test {
+protected:
+    ServerLostTest() {
+        plant.open();
+        plant.fillWithExamplePlant();
+        plant.run(u"UPDATE z9mach SET Man=0"_s);
+        useTexts();
+        Pers person;
+        person.LoadById(u"SHORVAT"_s);
+        SetCurrentPerson(person);
+        VarnekLan::messageBox = [this](const QString &text, int) {
+            told << text;
+            return int(VarnekLan::Yes);
+        };
+    }
+    ~ServerLostTest() override {
+        VarnekLan::messageBox = {};
+        edb().TerminateWin();
+        resetProgram();
+    }
+    void startAgain() {
         server.start();
         plant.open(); // the main window looks for it now and then
-        emit insert.clicked();
-        EXPECT_EQ(plant.run(u"SELECT COUNT(*),SUM(QT) FROM z9tspr WHERE Id_Author='SHORVAT'"_s), u"1\t5\n"_s);
     }
-    VarnekLan::messageBox = {};
-    edb().TerminateWin();
-    resetProgram();
+    static QString away() { return VarnekLan::GetMessageText(u"DatabaseAway"_s); }
+
+    const LocalFolder folder;
+    TestServer server;
+    ScratchDatabase plant{server};
+    QStringList told;
+};
+
+TEST_F(ServerLostTest, AQuantityCountsOnce) {
+    frmTimeProduct window;
+    window.load();
+    ASSERT_TRUE(window.ShowIt({.machine = u"PK01"_s}));
+    emit hand::control<TarskButton>(window, u"cmdEditProd"_s).clicked();
+    auto &quantity = hand::control<ui::TextBox>(window, u"txtQ"_s, 0);
+    quantity.setText(u"5"_s);
+    auto &insert = hand::control<TarskButton>(window, u"cmdInsert"_s);
+
+    server.kill();
+    emit insert.clicked();
+    EXPECT_FALSE(told.isEmpty());
+    EXPECT_EQ(quantity.text(), u"5"_s);
+    EXPECT_TRUE(insert.enabled());
+    const auto &list = hand::control<ui::FlexGrid>(window, u"mshProducts"_s);
+    const int rows = list.rows();
+    hand::key(window, Qt::Key_F5);
+    EXPECT_EQ(told.last(), away());
+    EXPECT_TRUE(rows > 1 && list.rows() == rows) << "an old list is better than none";
+    EXPECT_EQ(quantity.text(), u"5"_s);
+
+    startAgain();
+    emit insert.clicked();
+    EXPECT_EQ(plant.run(u"SELECT COUNT(*),SUM(QT) FROM z9tspr WHERE Id_Author='SHORVAT'"_s), u"1\t5\n"_s);
+}
+
+TEST_F(ServerLostTest, AStateCountsOnce) {
+    frmTimeSheet window;
+    window.load();
+    ASSERT_TRUE(window.ShowIt({.machine = u"PK01"_s}));
+    emit hand::control<TarskButton>(window, u"cmdEditTU"_s).clicked();
+    hand::control<ui::TextBox>(window, u"txtTimeUsageId"_s).setText(u"CLEA"_s);
+    auto &insert = hand::control<TarskButton>(window, u"cmdInsert"_s);
+
+    server.kill();
+    emit insert.clicked();
+    EXPECT_EQ(told, QStringList(away()));
+
+    startAgain();
+    emit insert.clicked();
+    EXPECT_EQ(plant.run(u"SELECT COUNT(*),MIN(Id_TU) FROM z9tstu WHERE Id_Author='SHORVAT'"_s),
+              u"1\tCLEA\n"_s);
 }
