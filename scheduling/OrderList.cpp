@@ -129,7 +129,7 @@ void OrderList::sortIn(int first) {
     }
     grdSchedule->setRows(first);
     for (qsizetype i = 0; i < added.size(); ++i) {
-        const auto isBehind = [&](const QString &key) { return key >= addedKeys[i]; };
+        const auto isBehind = [&](const QString &key) { return key > addedKeys[i]; };
         const auto place = std::find_if(keys.cbegin(), keys.cend(), isBehind) - keys.cbegin();
         keys.insert(place, addedKeys[i]);
         grdSchedule->addItem(added[i], int(place));

@@ -130,6 +130,8 @@ void frmCalendarTS::connectControls() {
     connect(txtDateFrom, &ui::Widget::gotFocus, this, [this] { VarnekUti::SelectAllText(txtDateFrom); });
     connect(txtDateFrom, &ui::TextBox::changed, this,
             [this] { FieldFormat::OnChange(*txtDateFrom, VarnekUtiCommon::DateValue); });
+    connect(txtDateFrom, &ui::Widget::keyPressed, this,
+            [this](int &code) { FieldFormat::OnKeyDown(txtDateFrom, code); });
     connect(txtDateFrom, &ui::Widget::mouseReleased, this,
             [this] { modGUI_Uti::PickDateForControl(txtDateFrom); });
 }

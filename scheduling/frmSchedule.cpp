@@ -165,10 +165,8 @@ void frmSchedule::connectControls() {
 
     connect(txtLocate, &ui::Widget::gotFocus, this, [this] { VarnekUti::SelectAllText(txtLocate); });
     connect(txtLocate, &ui::Widget::keyPressed, this, [this](int &code) {
-        if (code != ui::KeyEnter) // Apply would hear it
-            return;
-        code = 0;
-        LocateNext();
+        if (code == ui::KeyEnter)
+            LocateNext();
     });
     connect(txtLocate, &ui::TextBox::changed, this, [this] { m_locatesFromTop = true; });
     connect(txtLocate, &ui::Widget::mouseReleased, this, [this](int button) {
@@ -237,6 +235,7 @@ void frmSchedule::connectCommands() {
             order.Id_Line);
     });
     connect(cmdImport, &ui::Widget::clicked, this, &frmSchedule::importOrders);
+    setKeyPreview(true);
     connect(this, &ui::Form::keyPressed, this, [this](int &code, int shift) {
         if (code == 'V' && shift == ui::CtrlKey && !dynamic_cast<ui::TextBox *>(activeControl()) &&
             cmdImport->enabled())
@@ -323,6 +322,7 @@ bool frmSchedule::ShowIt(const Screens::PlanRequest &request) {
     m_driver.Initialize(this, g2aGantt1, g2aGantt2, true, m_unitScale);
     ShowView(request.asChart ? ChartView : OrdersView);
     if (request.order.isEmpty() && request.filter.isEmpty()) {
+        m_fields.ShowFieldsPanel(false);
         showPending();
         return false; // the planner chooses first, and then searches
     }

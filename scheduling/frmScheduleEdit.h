@@ -86,6 +86,7 @@ private:
     void connectEntry(ui::TextBox *box, const QString &name, int type = VarnekUtiCommon::TextValue,
                       int effects = NoEffect);
     void connectTimes();
+    void keyDown(int &code);
     void entryLeft(int effects);
     void settleEntries();
     double unitSeconds() const;

@@ -60,8 +60,20 @@ void frmScheduleEdit::connectEntries() {
     connectTimes();
     connect(txtDuration, &ui::Widget::gotFocus, this, [this] { VarnekUti::SelectAllText(txtDuration); });
     connect(txtDuration, &ui::Widget::lostFocus, this, &frmScheduleEdit::ApplyTypedDuration);
-    connect(this, &ui::Form::keyPressed, this,
-            [this](int &code) { FieldFormat::OnKeyDown(activeControl(), code); });
+    setKeyPreview(true);
+    connect(this, &ui::Form::keyPressed, this, &frmScheduleEdit::keyDown);
+}
+
+void frmScheduleEdit::keyDown(int &code) {
+    if (dynamic_cast<ui::ListBox *>(activeControl())) // it knows these keys itself
+        return;
+    if (code == ui::KeyEscape)
+        cancel();
+    else if (code == ui::KeyEnter && cmdAccept->enabled() && !dynamic_cast<TarskButton *>(activeControl()))
+        accept();
+    else
+        return;
+    code = 0;
 }
 
 void frmScheduleEdit::connectEntry(ui::TextBox *box, const QString &name, int type, int effects) {
@@ -99,6 +111,8 @@ void frmScheduleEdit::connectTimes() {
                 if (!m_isLoading)
                     FieldFormat::OnChange(*box, type);
             });
+            connect(box, &ui::Widget::keyPressed, this,
+                    [box](int &code) { FieldFormat::OnKeyDown(box, code); });
         }
         connect(date, &ui::Widget::mouseReleased, this, [date = date](int button) {
             if (button == ui::LeftButton)

@@ -84,6 +84,21 @@ TEST_F(OrderDialogTest, HandsOverANewOrder) {
     EXPECT_EQ(database().run(u"SELECT COUNT(*) FROM z9sche"_s), u"0\n"_s);
 }
 
+TEST_F(OrderDialogTest, IsFilledAndAcceptedByKeys) {
+    fillNew();
+    ui::TextBox &date = box(u"txtDueDateDate"_s);
+    date.setText({});
+    hand::type(date, u"03"_s);
+    EXPECT_EQ(date.text(), u"03/"_s);
+    hand::key(date, Qt::Key_Backspace);
+    EXPECT_EQ(date.text(), u"0"_s);
+    hand::type(date, u"4052024"_s);
+    hand::key(date, Qt::Key_Return);
+    ASSERT_EQ(screen.added.size(), 1) << messages.texts.join(u'|').toStdString();
+    EXPECT_EQ(screen.added[0].order.DueDate, u"20240504000000"_s);
+    EXPECT_FALSE(form.visible());
+}
+
 TEST_F(OrderDialogTest, ShowsPercentAndKeepsHiddenDigits) {
     sche order = add(u"O1"_s, u"M120240502080000"_s, u"WO-7-10"_s, Scst::Draft);
     order.Id_Prod = u"PCT"_s;

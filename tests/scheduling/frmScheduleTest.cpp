@@ -1,6 +1,7 @@
 // A planner works on the plan of two machines; only what is applied reaches the database.
 #include "scheduling/frmSchedule.h"
 #include "data/people/Pers.h"
+#include "platform/ui/clipboard.h"
 #include "scheduling/frmScheduleEdit.h"
 #include "tests/data/order/OrderPlant.h"
 #include "tests/support/ui/Hand.h"
@@ -347,6 +348,18 @@ TEST_F(PlanTest, ImportsOrdersFromAFile) {
     EXPECT_EQ(grid().rows(), before + 2);
     EXPECT_TRUE(canApply());
     EXPECT_TRUE(hand::control<TarskButton>(form, u"cmdSearch"_s).enabled());
+}
+
+TEST_F(PlanTest, TakesOrdersFromTheClipboard) {
+    database().run(u"INSERT INTO z9mtp2 (Id,CycleT,CycleQ) VALUES ('M1-0-P1-20240101000000',10,1);"
+                   "INSERT INTO z9macs (Id,Id_TU_Prod) VALUES ('M1','0')"_s);
+    form.ShowIt({.line = u"L1"_s});
+    search();
+    clipboard::setText(u"Flange\r\nGear\r\n"_s);
+    hand::key(grid(), Qt::Key_V, Qt::ControlModifier);
+    EXPECT_EQ(column(sche::ColComment).simplified(), u"Flange Gear"_s)
+        << messages.texts.join(u'|').toStdString();
+    EXPECT_TRUE(canApply());
 }
 
 } // namespace
