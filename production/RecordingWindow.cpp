@@ -172,7 +172,8 @@ void RecordingWindow::finishLook(ui::FlexGrid *records) {
 // --- Opening
 
 std::optional<RecordingWindow::Opened> RecordingWindow::open(ShowRequest request) {
-    if (!mayOpen(m_page)) {
+    if (request.show &&
+        !mayOpen(m_page)) { // else another window enters something that belongs to its own work
         VarnekLan::ShowMessage(u"NeedRole"_s);
         return {};
     }

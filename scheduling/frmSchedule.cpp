@@ -256,15 +256,21 @@ void frmSchedule::connectCommands() {
     });
 }
 
-void frmSchedule::showFirstTips() {
+// To be read: the order's dialog changes them.
+void frmSchedule::bindFields() {
     m_fields.BindFieldsPanel();
+    m_fields.SetFieldsPanelEnabled(false, true);
+}
+
+void frmSchedule::showFirstTips() {
+    bindFields();
     if (modTooltips::TooltipsOff())
         return;
     modTooltips::BindTooltipControls(this);
-    for (const char *key : {"tINIfrmSchedule", "tINIcmdInsert", "tINIcmdModify", "tINIcmdDelete",
-                            "tINIcmdImport", "tINIcmdReschedule", "tINIcmdRelease", "tINIcmdPrioritize",
-                            "tINIcmdViewType", "tINIcmdCalendarTSShow", "tINIcmdColumnsSelect",
-                            "tINIgraHelp"})
+    for (const char *key :
+         {"tINIfrmSchedule", "tINIcmdInsert", "tINIcmdModify", "tINIcmdDelete", "tINIcmdImport",
+          "tINIcmdReschedule", "tINIcmdRelease", "tINIcmdPrioritize", "tINIcmdViewType",
+          "tINIcmdCalendarTSShow", "tINIcmdColumnsSelect", "tINIgraHelp"})
         modTooltips::FindFormTooltip(this, QString::fromLatin1(key), u"schedule.html"_s);
     modTooltips::ResumeTooltips(this);
 }
@@ -318,7 +324,7 @@ bool frmSchedule::ShowIt(const Screens::PlanRequest &request) {
     cmbBaseline->setListIndex(0);
     if (request.returnTo)
         openFrom(request.returnTo);
-    m_fields.BindFieldsPanel();
+    bindFields();
     m_driver.Initialize(this, g2aGantt1, g2aGantt2, true, m_unitScale);
     ShowView(request.asChart ? ChartView : OrdersView);
     if (request.order.isEmpty() && request.filter.isEmpty()) {

@@ -51,6 +51,7 @@ private:
     layout::Item foot();
     void connectControls();
     void connectCommands();
+    void bindFields();
     void showFirstTips();
     void fillChoices();
     void chooseLine();
@@ -213,7 +214,7 @@ private:
     View m_mainView = OrdersView; // to which the issues lead back
     bool m_isEnlarged = false;
     bool m_locatesFromTop = true; // what is looked for was typed or read anew
-    bool m_isChanging = false; // the window itself changes list and chart
+    bool m_isChanging = false;    // the window itself changes list and chart
     bool m_isImporting = false;
     bool m_stops = false;       // a long work
     bool m_isSelecting = false; // a press on a row is being handled

@@ -41,6 +41,11 @@ double frmScheduleEdit::unitSeconds() const {
 // --- Entries
 
 void frmScheduleEdit::connectEntries() {
+    // As much as is stored; order and operation share a column with the dash between them.
+    const std::pair<ui::TextBox *, int> lengths[] = {{txtOrderId, 39}, {txtOperation, 10}, {txtComment, 2048},
+                                                     {txtRef, 255},    {txtWBS, 255},      {txtURL, 1024}};
+    for (const auto &[box, longest] : lengths)
+        box->setMaxLength(longest);
     connectEntry(txtOrderId, u"lblCode"_s);
     connectEntry(txtOperation, u"Operation"_s);
     connectEntry(txtComment, u"lblDescription"_s);

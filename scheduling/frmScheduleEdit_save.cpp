@@ -231,11 +231,10 @@ bool frmScheduleEdit::ApplyFirstRouteStep() {
         return false;
     }
     const QString machine = machineOf(steps.first());
-    const bool isMade =
-        modMain::UserCanSeeProduct(
-            txtProduct->text(),
-            {.useMachineRelation = true, .timeUsage = u"0"_s, .prodType = modMain::GoodProduct})
-            .isFound;
+    const bool isMade = modMain::UserCanSeeProduct(txtProduct->text(), {.useMachineRelation = true,
+                                                                        .timeUsage = u"0"_s,
+                                                                        .prodType = modMain::GoodProduct})
+                            .isFound;
     QString error;
     if (!isMade && !machine.isEmpty() &&
         !orderStandards::ensure(machine, u"0"_s, txtProduct->text(), plannedStart(), error))

@@ -232,7 +232,7 @@ void frmSchedule::replaceOrder(const PlannedOrder &planned) {
 }
 
 void frmSchedule::ordersEntered() {
-    m_fields.BindFieldsPanel();
+    bindFields();
     showPending();
 }
 

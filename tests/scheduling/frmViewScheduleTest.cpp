@@ -229,6 +229,10 @@ TEST_F(ViewScheduleTest, StartsAnOrderOnAnIdleMachine) {
 
 TEST_F(ViewScheduleTest, AnOrderBringsItsTimeUsage) {
     addOrder(u"A"_s, u"IM03"_s, {Scst::Scheduled}, u"QT=0,Id_TU='SET'"_s);
+    constexpr int opensTimeSheets = 2; // which planners need not
+    Pers planner = CurrentPerson();
+    planner.Roles &= ~(1LL << opensTimeSheets);
+    SetCurrentPerson(planner);
     open();
     mark(u"A"_s);
     press(u"cmdStartWO"_s);
