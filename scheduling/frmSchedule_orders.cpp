@@ -149,6 +149,8 @@ bool frmSchedule::changeRow(const QString &id, const std::function<void(sche &or
 void frmSchedule::showPending() {
     if (m_isImporting) // when it ends
         return;
+    if (m_pending.isEmpty() && cmdApply->hasFocus()) // a key would change the area next
+        (m_view == ChartView ? static_cast<ui::Widget *>(g2aGantt1) : m_orders.grid())->setFocus();
     cmdApply->setEnabled(!m_pending.isEmpty());
     showCommands();
 }

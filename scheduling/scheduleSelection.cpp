@@ -102,7 +102,7 @@ void ScheduleGridClick(ScheduleSelection &selection, const ScheduleClick &click)
         SelectGridRow(selection.issues, issueRow(*selection.issues, grid->cellText(row, sche::ColId)));
     if (isPlain)
         follow(selection, click, row, true);
-    else if (!selection.BolShiftDown)
+    else
         followMarked(selection, click);
 }
 
