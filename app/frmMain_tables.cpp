@@ -73,33 +73,36 @@ bool isBelow(double value, double objective) {
     return whole(value) < whole(objective);
 }
 
-modMain::CellColors colorsOf(int backRole) {
-    const int back = modCommon::PresentColor(backRole);
+modMain::CellColors writtenOn(int back) {
     return {back, ui::fromQColor(ui::contrastTo(ui::toQColor(back)))};
+}
+modMain::CellColors colorsOf(int backRole) {
+    return writtenOn(modCommon::PresentColor(backRole));
 }
 
 // A row for each period, and each figure beside what it should be.
-DataTable oeeTable(const Figures &figures, const QStringList &periods) {
-    constexpr int title = modCommon::GREY, objective = modCommon::GREEN;
+DataTable oeeTable(const Figures &figures, const QStringList &periods, const ui::DrawGrid &grid) {
+    const modMain::CellColors title = writtenOn(modMain::headColor(grid));
     const QList<FigureColumn> columns = columnsOf(figures, CurrentPerson().HasRole(Pers::SeesConsumption));
     DataTable table;
     QStringList titles{{}};
-    QList<modMain::CellColors> titleColors{colorsOf(title)};
+    QList<modMain::CellColors> titleColors{title};
     table.samples << periods;
     for (const FigureColumn &column : columns) {
         titles << column.title << column.title;
-        titleColors << colorsOf(title) << colorsOf(objective);
+        titleColors << title << colorsOf(modCommon::GREEN);
         const QStringList samples{column.title, u"000,00"_s};
         table.samples << samples << samples;
     }
     table.rows << titles.join(u'\t');
     table.colors << titleColors;
-    modMain::CellColors bad = colorsOf(modCommon::WHITE), good = bad;
-    bad.fore = modCommon::PresentColor(modCommon::RED);
+    modMain::CellColors bad = writtenOn(grid.backColor()), good = bad;
+    bad.fore = ui::fromQColor(
+        ui::clearOn(ui::toQColor(modCommon::PresentColor(modCommon::RED)), ui::toQColor(bad.back)));
     for (int period = 0; period < periods.size(); ++period) {
         const bool isStored = figures.isKnown && period < storedPeriods;
         QStringList cells{periods[period]};
-        QList<modMain::CellColors> colors{colorsOf(title)};
+        QList<modMain::CellColors> colors{title};
         for (const FigureColumn &column : columns) {
             const double value = isStored ? column.value(period) : 0;
             cells << (isStored ? oneDecimal(value) : QString())
@@ -173,7 +176,7 @@ void frmMain::ShowOEETable() {
         periods << cmbPeriod->list(i);
     m_viewReader.ask([machine = m_machine, product = m_product] { return readFigures(machine, product); },
                      [this, periods](const Figures &figures) {
-                         showTable(oeeTable(figures, periods));
+                         showTable(oeeTable(figures, periods, *grdData));
                          if (figures.isKnown)
                              showInfo(figures.oee.OEELastUpdate);
                          else

@@ -13,6 +13,7 @@
 #include "core/ui/display.h"
 #include "core/ui/gridBars.h"
 #include "core/ui/lists.h"
+#include "core/ui/modTooltips.h"
 #include "data/area/plantTree.h"
 #include "data/people/Pers.h"
 #include "data/people/rights.h"
@@ -52,6 +53,7 @@ void frmMain::showLevel(bool autoEnter) {
     if (PictureHasObjects()) {
         HideChoices(false);
         EnablePaging();
+        modTooltips::ResumeTooltips(this);
         return;
     }
     PaintSelectionButtons({});

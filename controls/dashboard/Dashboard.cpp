@@ -214,4 +214,5 @@ void Dashboard::refreshLook() {
     ProductionPeriodTable1->setForeColor(foreColor());
     ProductionPeriodTable1->setBackColor(ui::fromQColor(behind));
     ProductionPeriodTable1->copyFont(font());
+    PathControl1->setBackColor(ui::fromQColor(ui::look().window)); // its chart is drawn for it
 }

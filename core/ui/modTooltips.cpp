@@ -110,6 +110,16 @@ void placeParts() {
     guide().tips[guide().current].shown = true;
 }
 
+// The window may have shown something else at its place.
+void keepInFront() {
+    const ui::Balloon &parts = guide().parts;
+    for (TransPictureBox *cloud : parts.clouds)
+        cloud->bringToFront();
+    for (ui::Widget *part :
+         std::initializer_list<ui::Widget *>{parts.balloon, parts.label, parts.disable, parts.help, parts.ok})
+        part->bringToFront();
+}
+
 bool showWindowTip(const Tip &tip) {
     if (!guide().form->visible())
         return false;
@@ -210,7 +220,11 @@ void FindFormTooltip(ui::Form *form, const QString &key, const QString &helpPage
 }
 
 void ResumeTooltips(ui::Form *form) {
-    if (!guide().off && guide().form == form && !guide().parts.label->visible())
+    if (guide().off || guide().form != form)
+        return;
+    if (guide().parts.label->visible())
+        keepInFront();
+    else
         ShowNextTooltip();
 }
 

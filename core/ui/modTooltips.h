@@ -22,7 +22,7 @@ void BindTooltipControls(ui::Form *form);
 // A tip's key is "tINI" and the name of its control, with the index in parentheses in an array; with the
 // window's own name the tip stands in the middle of the window.
 void FindFormTooltip(ui::Form *form, const QString &key, const QString &helpPage);
-// Shows the next tip when none is shown.
+// Shows the next tip when none is shown; else that one lies in front again.
 void ResumeTooltips(ui::Form *form);
 void ShowNextTooltip();
 void OpenTooltipHelp();

@@ -366,20 +366,32 @@ bool GridBase::event(QEvent *event) {
         const bool onData = m_mouseRow >= m_firstRow && m_mouseCol >= 0;
         const bool finger =
             mouse->device() && mouse->device()->type() == QInputDevice::DeviceType::TouchScreen;
-        if (pressed)
+        if (pressed) {
             m_finger.begin(mouse->position().y(), topRow());
+            m_sideways.begin(mouse->position().x(), leftCol());
+        }
         // Whoever hears of the press finds the pressed cell current. A finger that moves on pulls the rows
-        // along.
-        if (isEnabled() && dragged && finger)
+        // and columns along.
+        if (isEnabled() && dragged && finger) {
             setTopRow(m_finger.topAt(mouse->position().y(), defaultRowHeight()).value_or(topRow()));
-        else if (isEnabled() && onData && (pressed || dragged))
+            setLeftCol(m_sideways.topAt(mouse->position().x(), meanColWidth()).value_or(leftCol()));
+        } else if (isEnabled() && onData && (pressed || dragged))
             userMoved(m_mouseRow, m_mouseCol, dragged);
     }
     return Widget::event(event);
 }
 
+int GridBase::meanColWidth() const {
+    int width = 0, count = 0;
+    for (int col = 0; col < cols(); ++col) {
+        width += colWidth(col);
+        count += int(colWidth(col) > 0);
+    }
+    return std::max(1, width / std::max(1, count));
+}
+
 void GridBase::press() {
-    if (!m_finger.hasMoved())
+    if (!m_finger.hasMoved() && !m_sideways.hasMoved())
         Widget::press();
 }
 

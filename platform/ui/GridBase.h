@@ -72,6 +72,7 @@ public:
     // How far it can be scrolled.
     int lastTopRow() const;
     int lastLeftCol() const;
+    int meanColWidth() const;
 
     // The cell that the pointer was over last; -1 outside.
     int mouseRow() const { return m_mouseRow; }
@@ -182,6 +183,7 @@ private:
     int m_mouseCol = -1;
     WheelSteps m_wheel{rowsPerNotch};
     FingerScroll m_finger;
+    FingerScroll m_sideways; // columns, each as wide as they are on average
     bool m_redraw = true;
     bool m_hasNewExtent = false; // since somebody was told
 };

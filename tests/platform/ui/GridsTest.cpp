@@ -93,9 +93,11 @@ TEST(FlexGrid, MakesThePressedCellCurrentBeforeThePressIsTold) {
     EXPECT_THAT(heard, ElementsAre(u"selection 3"_s, u"press 3"_s, u"press 3"_s, u"selection 100"_s));
 }
 
-TEST(FlexGrid, AFingerPullsTheRowsAlong) {
+TEST(FlexGrid, AFingerPullsRowsAndColumnsAlong) {
     ui::FlexGrid grid;
     fillFlex(grid);
+    grid.setColWidth(0, grid.width());
+    grid.setColWidth(1, grid.width());
     grid.show();
     static QPointingDevice *const screen = QTest::createTouchDevice(); // lives as long as the program
     int clicks = 0;
@@ -106,6 +108,12 @@ TEST(FlexGrid, AFingerPullsTheRowsAlong) {
     EXPECT_EQ(clicks, 0) << "and presses nothing";
     EXPECT_EQ(grid.topRow(), 8);
     EXPECT_EQ(grid.rowSel(), grid.row()) << "and selects no more rows";
+    EXPECT_EQ(grid.leftCol(), 0);
+    QTest::touchEvent(&grid, screen).press(0, {grid.width() - 1, 50});
+    QTest::touchEvent(&grid, screen).move(0, {-5, 50});
+    QTest::touchEvent(&grid, screen).release(0, {-5, 50});
+    EXPECT_EQ(grid.leftCol(), 1);
+    EXPECT_EQ(clicks, 0);
 }
 
 TEST(FlexGrid, SelectsSeveralRowsUntilTheRowIsSetAgain) {
