@@ -70,8 +70,8 @@ bool storeInDirectory(const QString &digest) {
     const QString &person = program().person.Id;
     const QString login = user::GetId_User(server.host, server.port, company, person);
     QString error;
-    if (login.isEmpty() ||
-        user::UpdatePassOnlyOnline(server.host, server.port, person, login, digest, company, error))
+    // Also without a login: then this tells whether the directory could be asked at all.
+    if (user::UpdatePassOnlyOnline(server.host, server.port, person, login, digest, company, error))
         return true;
     record::tellRefused(VarnekLan::TranslateText(u"Users"_s).toLower());
     return false;

@@ -196,7 +196,7 @@ void frmConf::connectCommands() {
     pressed(cmdSync, &frmConf::openSync);
     pressed(cmdAbout, [] { the<frmSplash>().ShowAbout(); });
     pressed(cmdExit, &frmConf::exitProgram);
-    connect(this, &ui::Form::activated, this, &frmConf::showTips);
+    connect(this, &ui::Form::activated, this, &frmConf::activate);
 }
 
 // --- Opening
@@ -238,7 +238,9 @@ void frmConf::applyRights() {
     cmdExit->setEnabled(CurrentDevice().AdminExits == 0 || isAdmin);
 }
 
-void frmConf::showTips() {
+void frmConf::activate() {
+    if (ui::Form *about = ui::findForm(u"frmSplash"_s))
+        about->unload();
     if (modTooltips::TooltipsOff())
         return;
     modTooltips::BindTooltipControls(this);

@@ -20,7 +20,7 @@ private:
     void describe();
     void connectCommands();
     void applyRights();
-    void showTips();
+    void activate();
 
     void openScreen(int number);
     void findByName();

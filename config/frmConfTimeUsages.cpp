@@ -98,7 +98,7 @@ void frmConfTimeUsages::describe() {
     using namespace layout;
     const auto pages = [](Item first, Item second) { return layers({std::move(first), std::move(second)}); };
     const auto measured = [](Item entry, Item unit) {
-        return row({entry.width(76), unit.width(32)}).spacing(4);
+        return row({entry.width(stretch), unit.width(40)}).spacing(4);
     };
     const auto icon = [](TarskButton *&made, const char *name, int icon) {
         return button(made, name, icon, 44).key({}).tip(QString::fromLatin1(name));
@@ -113,8 +113,8 @@ void frmConfTimeUsages::describe() {
     const Item type = row({
         field(label(lblType, "lblType"), combo(cmbTUType, "cmbTUType")),
         field(label(lblMaxTime, "lblMaxTime"), measured(text(txtMaxTime, "txtMaxTime"), label(lblM, "lblM")))
-            .width(112),
-        field(label(lblSigte, "lblSigte"), combo(cmbTUNext, "cmbTUNext")).width(232),
+            .width(140),
+        field(label(lblSigte, "lblSigte"), combo(cmbTUNext, "cmbTUNext")).width(216),
         field(label(lblActPct, "lblActPct"), measured(text(txtActPct, "txtActPct"), label(lblPct, "lblPct")))
             .width(112),
     });
@@ -201,6 +201,8 @@ void frmConfTimeUsages::connectEntries() {
         connect(colored, &ui::Widget::clicked, this, &frmConfTimeUsages::applyType);
     connect(txtURL, &ui::TextBox::changed, this,
             [this] { cmdURL->setEnabled(txtURL->text().contains(u'=')); });
+    connect(cmbTUClass, &ui::Widget::clicked, this,
+            [this] { cmbTUClass->setToolTipText(cmbTUClass->text()); });
     connect(cmdMore, &TarskButton::clicked, this,
             [this] { showPage(cmdMore->icon() == IC_Move_Last ? SecondPage : FirstPage); });
     connect(cmdSelect, &TarskButton::clicked, this, &frmConfTimeUsages::search);
@@ -310,11 +312,14 @@ void frmConfTimeUsages::applyType() {
         if (isTitle)
             box->setValue(ui::CheckClear);
     }
-    const auto paint = [](ui::ComboBox *box, int type) {
-        const int role =
-            type < 0 || type >= Tius::Title ? int(modCommon::WHITE) : modCommon::TimeUseTypeColorRole(type);
-        box->setBackColor(modCommon::PresentColor(role));
-        modGUI_Uti::SetContrastForeColor(box);
+    const auto paint = [this](ui::ComboBox *box, int type) {
+        const bool isState = type >= 0 && type < Tius::Title;
+        box->setBackColor(isState ? modCommon::PresentColor(modCommon::TimeUseTypeColorRole(type))
+                                  : cmbBlocks->backColor());
+        if (isState)
+            modGUI_Uti::SetContrastForeColor(box);
+        else
+            box->setForeColor(cmbBlocks->foreColor());
     };
     paint(cmbTUType, cmbTUType->listIndex());
     const QString next = cmbTUNext->text().section(u'-', 0, 0);

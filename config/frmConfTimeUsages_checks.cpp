@@ -7,9 +7,23 @@
 
 using namespace Qt::StringLiterals;
 
+static void fillLanguages(Descriptions &descriptions, const QString &text) {
+    for (QString Descriptions::*language :
+         {&Descriptions::Desc_de, &Descriptions::Desc_en, &Descriptions::Desc_es, &Descriptions::Desc_it,
+          &Descriptions::Desc_pt, &Descriptions::Desc_sk, &Descriptions::Desc_zh}) {
+        if ((descriptions.*language).isEmpty())
+            descriptions.*language = text;
+    }
+}
+
 bool frmConfTimeUsages::isRight(Tius &typed, const Tius *former) const {
     typed.Id = typed.Id.toUpper();
+    if (typed.Id == u"0") // so standards call all production
+        typed.TUType = Tius::Production;
+    VarnekUtiCommon::IsValidValue(typed.Url, VarnekUtiCommon::PairListValue); // as it is stored
     static_cast<Descriptions &>(typed) = m_descriptions;
+    if (!former) // until somebody translates it
+        fillLanguages(typed, txtDescription->text().trimmed());
     if (!checkCode(typed, former) || !checkDescriptions(typed))
         return false;
     if (typed.Id_TUNext == typed.Id && typed.Id != modCommon::StateCodeToText(Tius::Failure)) {
@@ -74,8 +88,8 @@ bool frmConfTimeUsages::checkDefault(const Tius &typed, const Tius *former) cons
 
 void frmConfTimeUsages::warnOfSharedSchedule(const Tius &typed, const Tius *former) const {
     for (const Tius &other : list()) {
-        const bool isShared =
-            !typed.ScheTime.isEmpty() && other.ScheTime == typed.ScheTime && (other.WDays & typed.WDays) != 0;
+        const bool onOtherDays = other.WDays != 0 && (other.WDays & typed.WDays) == 0;
+        const bool isShared = !typed.ScheTime.isEmpty() && other.ScheTime == typed.ScheTime && !onOtherDays;
         if (isShared && !(former && other.Id == former->Id))
             VarnekLan::ShowMessage(u"TimeUsagesShareSchedule"_s,
                                    other.Id + u'-' + other.DescByLang(program().person.Lang), typed.Id);
