@@ -6,6 +6,7 @@
 #include "core/ui/modTooltips.h"
 #include "data/people/logOn.h"
 #include "data/people/rights.h"
+#include "platform/regional.h"
 #include "scheduling/QueryPage.h"
 #include "scheduling/orderStates.h"
 #include "tests/app/ProgramTest.h"
@@ -561,7 +562,12 @@ TEST_F(ViewScheduleTest, CorrectsThePeriodsOfAnOrder) {
     hand::click(periods, periods.cellRect(2, 5).center());
     EXPECT_EQ(control<ui::ComboBox>(u"cmbStatus"_s).text(), u"Working"_s);
     const QString start = hoursFromNow(-0.6);
-    control<ui::TextBox>(u"txtTimeFrom"_s).setText(VarnekUtiCommon::StampToTimeText(start));
+    const auto typeStart = [&](const QString &stamp) { // midnight may lie between
+        control<ui::TextBox>(u"txtDateFrom"_s)
+            .setText(localform::shortDate(VarnekUtiCommon::StampToDate(stamp)));
+        control<ui::TextBox>(u"txtTimeFrom"_s).setText(VarnekUtiCommon::StampToTimeText(stamp));
+    };
+    typeStart(start);
     messages.answers = {VarnekLan::Yes, VarnekLan::No}; // it worked then; count nothing anew
     press(u"cmdScheUpdQT"_s);
     EXPECT_EQ(field(u"A"_s, u"Started"_s), start) << messages.texts.join(u'|').toStdString();
@@ -569,7 +575,7 @@ TEST_F(ViewScheduleTest, CorrectsThePeriodsOfAnOrder) {
 
     // Not behind the next one.
     messages.texts.clear();
-    control<ui::TextBox>(u"txtTimeFrom"_s).setText(VarnekUtiCommon::StampToTimeText(hoursFromNow(-0.1)));
+    typeStart(hoursFromNow(-0.1));
     press(u"cmdScheUpdQT"_s);
     EXPECT_EQ(messages.texts.join(u'|'), u"The start must be before the start of the next period."_s);
 
