@@ -211,15 +211,19 @@ void frmMain::ShowMtbfTable(bool ofProduct) {
 }
 
 void frmMain::ShowInOutGrid(bool ofTeams) {
+    const QStringList titles =
+        VarnekLan::TranslateText(ofTeams ? u"grtInOutTeam"_s : u"grtInOut"_s).split(u',');
+    const QString date = u"00/00/0000 00:00:00"_s, id = QString(8, u'N');
+    const QStringList contents =
+        ofTeams ? QStringList{{}, date, id + id, id, date} : QStringList{{}, date, id, id + id, id, date};
     QList<QStringList> samples;
-    for (const int letters : ofTeams ? QList<int>{8, 16, 16, 16, 16} : QList<int>{8, 15, 8, 20, 9, 15})
-        samples << QStringList(QString(letters, u'N'));
-    const QString titles = VarnekLan::TranslateText(ofTeams ? u"grtInOutTeam"_s : u"grtInOut"_s);
+    for (qsizetype column = 0; column < contents.size(); ++column)
+        samples << QStringList{contents[column], titles.value(column)};
     const int topRow = grdData->topRow();
     const ui::RedrawOff still(*grdData);
     grdData->setRows(0);
     setColumns(samples);
-    grdData->addItem(QString(titles).replace(u',', u'\t'));
+    grdData->addItem(titles.join(u'\t'));
     if (ofTeams)
         modMain::FillTeamInOutGrid(grdData, m_machine, m_from, m_to, m_cellColors);
     else

@@ -170,6 +170,7 @@ bool Dashboard::Refresh(bool opened) {
 void Dashboard::askForChart() {
     if (m_settings.URL.isEmpty() || m_settings.Process.isEmpty() || !PathControl1->isVisible())
         return;
+    PathControl1->setBackColor(ui::fromQColor(ui::look().window)); // by which the chart is dark or light
     m_chart.Request({.address = m_settings.URL,
                      .serverIp = m_settings.IP,
                      .serverPort = m_settings.Port,

@@ -57,7 +57,7 @@ void Line::showFigure(int period, int kind, const OeeL &oee) {
         show(modCommon::GREEN, wholePercent(figure) + u">="_s + wholePercent(green));
     else
         show(figure >= yellow ? modCommon::YELLOW : modCommon::RED,
-             modMain::PercentBelow(figure * 100, green * 100));
+             modMain::ComparedPercents(figure * 100, u'<', green * 100));
 }
 
 void Line::show(int colorRole, const QString &figure) {

@@ -38,12 +38,13 @@ bool modMain::GetMachineTargets(const QString &machine, const QString &product, 
     return Mapr::GetTargets(machine, product, targets) || Mach::GetTargets(machine, targets);
 }
 
-QString modMain::PercentBelow(double value, double limit) {
+QString modMain::ComparedPercents(double value, QChar sign, double limit) {
     constexpr int most = 2;
+    const auto isHidden = [&](int decimals) { return percent(value, decimals) == percent(limit, decimals); };
     int decimals = 0;
-    while (decimals < most && percent(value, decimals) == percent(limit, decimals))
+    while (isHidden(decimals) && !isHidden(most))
         ++decimals;
-    return percent(value, decimals) + u'<' + percent(limit, decimals);
+    return percent(value, decimals) + sign + percent(limit, decimals);
 }
 
 int modMain::ShowOEELabel(const Targets &targets, float value, float timeBase, int indicator,
@@ -54,7 +55,7 @@ int modMain::ShowOEELabel(const Targets &targets, float value, float timeBase, i
         return modCommon::PresentColor(modCommon::GREY_MID);
     }
     const bool good = value >= limits.good;
-    label = good ? percent(value) + u'>' + percent(limits.good) : PercentBelow(value, limits.good);
+    label = ComparedPercents(value, good ? u'>' : u'<', limits.good);
     return modCommon::PresentColor(good                      ? modCommon::GREEN
                                    : value >= limits.warning ? modCommon::YELLOW
                                                              : modCommon::RED);

@@ -10,8 +10,8 @@ namespace modMain {
 
 // Of the product on the machine, else of the machine.
 bool GetMachineTargets(const QString &machine, const QString &product, Targets &targets);
-// "78%<79%"; with decimals where whole numbers would be equal.
-QString PercentBelow(double value, double limit);
+// "78%<79%"; with decimals where whole numbers would hide the difference.
+QString ComparedPercents(double value, QChar sign, double limit);
 enum Indicator { OEE, OperativeOEE, OCE, OPCE };
 // The colour of a value in percent against the limits, and its label. OEE figures without a time base are not
 // applicable.
