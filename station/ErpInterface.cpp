@@ -26,6 +26,9 @@ bool isKnown(const QString &table, const QString &id) {
 
 } // namespace
 
+ErpInterface::ErpInterface()
+    : m_series(u'E' + QString::number(Regional::SafeNow().toSecsSinceEpoch(), 36).toUpper() + u'.') {}
+
 HttpReply ErpInterface::answer(const HttpRequest &request) {
     static const QHash<QString, Operation> operations{
         {u"ScheStatusChange"_s, &ErpInterface::takeStatus},
@@ -78,7 +81,7 @@ ErpInterface::Answer ErpInterface::planOrder(const HttpRequest &request) {
 ErpInterface::Answer ErpInterface::takeReport(const HttpRequest &request) {
     if (names(request, refused))
         return {{}, u"Not accepted"_s};
-    const QString id = u"E"_s + QString::number(++m_lastId);
+    const QString id = m_series + QString::number(++m_lastId);
     if (names(request, keptAndRefused))
         return {u'*' + id, u"Kept, but not accepted"_s};
     const double quantity = Regional::CSafeDbl(request[u"qt"_s]);
@@ -88,7 +91,9 @@ ErpInterface::Answer ErpInterface::takeReport(const HttpRequest &request) {
 }
 
 ErpInterface::Answer ErpInterface::cancelReport(const HttpRequest &request) {
-    return {{}, m_reports.remove(request[u"sync"_s]) ? QString() : u"Unknown report"_s};
+    const QString id = request[u"sync"_s];
+    const bool isForgotten = id.startsWith(u'E') && !id.startsWith(m_series); // from before the last start
+    return {{}, isForgotten || m_reports.remove(id) ? QString() : u"Unknown report"_s};
 }
 
 ErpInterface::Answer ErpInterface::tellStock(const HttpRequest &request) {

@@ -5,6 +5,7 @@
 
 class ErpInterface {
 public:
+    ErpInterface();
     static bool isFor(const HttpRequest &request) { return request.path == QLatin1String("/erp"); }
     HttpReply answer(const HttpRequest &request);
 
@@ -27,5 +28,6 @@ private:
         double quantity = 0; // that the stock has more
     };
     QHash<QString, Report> m_reports; // by the id that they got
+    QString m_series; // ids of this run begin with it
     int m_lastId = 0;
 };

@@ -75,6 +75,8 @@ TEST_F(ErpInterfaceTest, KeepsOneReportForEachRecord) {
     EXPECT_EQ(database().run(u"SELECT QT+QTPrev FROM z9tsio"_s), u"0\n"_s);
     EXPECT_EQ(SyncStockConsumption(used, usedId, error), Refused); // it is cancelled already
     EXPECT_EQ(error, u"Unknown report"_s);
+    usedId = u"E3"_s; // of an earlier run
+    EXPECT_EQ(SyncStockConsumption(used, usedId, error), Accepted);
 }
 
 TEST_F(ErpInterfaceTest, SaysWhatItDoesNotTake) {
