@@ -4,6 +4,7 @@
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
+#include "core/ui/gridBars.h"
 #include "core/ui/grids.h"
 #include "data/machine/Mtp2.h"
 #include "data/machine/productStandards.h"
@@ -183,7 +184,7 @@ bool frmIO::MyMod() {
         after.Id_Author = before.Id_Author;
         after.Created = before.Created;
         const modFields::KeepFieldSet panel;
-        const auto newFields = isOther ? askFields(after, before.Id) : std::nullopt;
+        const auto newFields = isOther ? askFields(after, {}) : std::nullopt;
         bool targetReached = false;
         if ((isOther && !newFields) || !modIO::ChangeMovement(before, after, how, targetReached, newFields))
             return false;
@@ -208,6 +209,7 @@ void frmIO::endSelection() {
     SelectedRow = -1;
     cmdAccept->setEnabled(true);
     ClearEntry();
+    modGUI_Uti::SafeSetFocus(grid(ActivePage)); // the commands that had it are disabled now
 }
 
 // --- Deleting
