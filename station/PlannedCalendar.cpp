@@ -90,12 +90,32 @@ void putFixedTimes(QList<Period> &plan, const QString &machine, const QDate &tod
     }
 }
 
+// Also one that has begun.
+QList<Tstu> plannedBy(const QString &machine, const QString &authors, const QString &now) {
+    return record::load<Tstu>(
+        {.table = u"TSTF"_s,
+         .where = machineRange(machine) + u" AND Id_Author"_s + authors + u" AND EndTime>"_s + sqlText(now)});
+}
+
 void putPersonsPlans(QList<Period> &plan, const QString &machine, const QString &now) {
-    for (const Tstu &planned : record::load<Tstu>(
-             {.table = u"TSTF"_s, .where = machineRange(machine, now) + u" AND Id_Author<>'CENTRAL'"_s})) {
-        if (!planned.EndTime.isEmpty())
-            put(plan, {VarnekUtiCommon::StampToDate(planned.StartTime()),
-                       VarnekUtiCommon::StampToDate(planned.EndTime), byPersons});
+    for (const Tstu &planned : plannedBy(machine, u"<>'CENTRAL'"_s, now))
+        put(plan, {VarnekUtiCommon::StampToDate(planned.StartTime()),
+                   VarnekUtiCommon::StampToDate(planned.EndTime), byPersons});
+}
+
+// The former plan goes. Its present period ends now, unless the machine stays in that state.
+void removeFormer(QList<Period> &plan, const QString &machine, const QString &now) {
+    for (const Tstu &former : plannedBy(machine, u"='CENTRAL'"_s, now)) {
+        const QDateTime start = VarnekUtiCommon::StampToDate(former.StartTime());
+        if (former.StartTime() < now && former.Id_TU != plan.first().state) {
+            database::write(ChangeRecord::update(u"TSTF"_s)
+                                .set(u"EndTime"_s, now)
+                                .set(u"Secs"_s, VarnekUtiCommon::SecondsBetween(former.StartTime(), now))
+                                .where(u"Id"_s, former.Id));
+            continue;
+        }
+        plan.first().start = std::min(plan.first().start, start);
+        database::write(ChangeRecord::remove(u"TSTF"_s).where(u"Id"_s, former.Id));
     }
 }
 
@@ -108,10 +128,7 @@ void build(const QString &machine) {
     putPersonsPlans(plan, machine, from);
 
     DbTransaction transaction;
-    for (const QString &id : database::query(u"SELECT Id FROM z9tstf WHERE "_s + machineRange(machine, from) +
-                                             u" AND Id_Author='CENTRAL'"_s)
-                                 ->texts(0))
-        database::write(ChangeRecord::remove(u"TSTF"_s).where(u"Id"_s, id));
+    removeFormer(plan, machine, from);
     for (qsizetype i = 0; i < plan.size(); ++i) {
         Period period = plan[i];
         while (i + 1 < plan.size() && plan[i + 1].state == period.state)

@@ -256,8 +256,9 @@ void Tree::paintRow(QPainter &painter, const Shown &row, int top) const {
     const QRect box(left + 4, top, rowsRight() - left - 8, high);
     painter.setFont(font());
     painter.setPen(ink);
+    const QString text = row.node->text().simplified(); // names of areas come in two lines
     painter.drawText(box, Qt::AlignVCenter | Qt::AlignLeft,
-                     painter.fontMetrics().elidedText(row.node->text(), Qt::ElideRight, box.width()));
+                     painter.fontMetrics().elidedText(text, Qt::ElideRight, box.width()));
 }
 
 void Tree::paintEvent(QPaintEvent *) {

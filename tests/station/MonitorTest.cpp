@@ -100,7 +100,8 @@ TEST_F(MonitorTest, PlansWhenMachinesProduce) {
     database().run(u"DELETE FROM z9shie;UPDATE z9shif SET TimeStart='06:00',TimeEnd='14:00';"
                    "UPDATE z9tius SET ScheTime='',WDays=0;UPDATE z9mtp1 SET ScheTime='';"
                    "INSERT INTO z9tstf (Id,MachDate,EndTime,Id_TU,Id_Author) VALUES "
-                   "('P',CONCAT('IM01%1','080000'),CONCAT('%1','090000'),'CLE','ANA')"_s.arg(day));
+                   "('P',CONCAT('IM01%1','080000'),CONCAT('%1','090000'),'CLE','ANA'),"
+                   "('F','IM01%2','20991231000000','CLE','CENTRAL')"_s.arg(day, stamp(20)));
     TerminalWire terminal(station.port(), u"TERM1"_s);
     const QString now = VarnekUtiCommon::GetNowStamp();
     terminal.direct(now, u"CENTRAL"_s, u"[AC]||IM01"_s);
@@ -109,9 +110,21 @@ TEST_F(MonitorTest, PlansWhenMachinesProduce) {
                          "FROM z9tstf WHERE MachDate LIKE 'IM01%1%'"_s.arg(day);
     EXPECT_EQ(waitFor(plan, u"0600PRO0800 0800CLE0900 0900PRO1400 1400UNS0600"_s),
               u"0600PRO0800 0800CLE0900 0900PRO1400 1400UNS0600"_s);
-    const QString rows = value(u"SELECT COUNT(*) FROM z9tstf"_s);
-    terminal.direct(now, u"CENTRAL"_s, u"[AC]||IM01"_s); // again: no row is there twice
-    EXPECT_EQ(waitFor(u"SELECT COUNT(*) FROM z9tstf"_s, rows), rows);
+    // What was planned before ends where the new plan begins.
+    EXPECT_EQ(value(u"SELECT COUNT(*) FROM z9tstf a JOIN z9tstf b ON a.Id<>b.Id AND "
+                    "a.MachDate<=b.MachDate AND a.EndTime>MID(b.MachDate,5)"_s),
+              u"0"_s);
+
+    // Again: the present state goes on, and no row is there twice.
+    database().run(u"DELETE FROM z9tstf WHERE Id='F'"_s);
+    const QString first = u"SELECT CONCAT(MIN(MachDate),' ',COUNT(*)) FROM z9tstf"_s;
+    const QString before = u"IM01"_s + stamp(15) + u' ' + value(u"SELECT COUNT(*) FROM z9tstf"_s);
+    database().run(u"UPDATE z9tstf SET MachDate='IM01%1' ORDER BY MachDate LIMIT 1;"
+                   "INSERT INTO z9tstf (Id,MachDate,EndTime,Id_TU,Id_Author) VALUES "
+                   "('X','IM01%2','20991231000000','CLE','CENTRAL')"_s.arg(stamp(15), day + u"100000"_s));
+    terminal.direct(now, u"CENTRAL"_s, u"[AC]||IM01"_s);
+    EXPECT_EQ(waitFor(u"SELECT COUNT(*) FROM z9tstf WHERE Id='X'"_s, u"0"_s), u"0"_s);
+    EXPECT_EQ(value(first), before);
 }
 
 TEST_F(MonitorTest, AnswersQuickUpdates) {
