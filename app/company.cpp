@@ -16,6 +16,8 @@
 #include "data/machine/Devi.h"
 #include "platform/ui/Dialogs.h"
 
+#include <QTimer>
+
 using namespace Qt::StringLiterals;
 
 namespace modGUI_Uti {
@@ -93,7 +95,15 @@ void useDeviceSettings() {
     }
 }
 
+// What the opening leaves for later.
+std::function<void()> rest;
+
 } // namespace
+
+void FinishOpening() {
+    if (const auto steps = std::exchange(rest, {}))
+        steps();
+}
 
 bool StartFromCopies() {
     if (!Devi::WorksOffline(VarnecPDB::PdbGetValue(u"Opti"_s, u"DeviceName"_s)))
@@ -117,8 +127,17 @@ bool OpenCompany(const QString &companyId, const QString &host, int port, const 
         modDatabases::LoadOptions();
         edb().setLngTimeOut(program().options.PortCheckTimeOut);
         useDeviceSettings();
-        the<frmMain>().useCompany(demoDateTime);
         VarnekDev::SetThisDeviceName(program().device.CurrentDeviceId, true);
+        rest = [demoDateTime] {
+            the<frmMain>().useCompany(demoDateTime);
+            the<frmMain>().link().PortCommOpen();
+        };
+        // The main window takes its time: at the start it is made when the log-in window is there.
+        constexpr int untilLogIn = 50; // milliseconds
+        if (frmMain::ifLoaded())
+            FinishOpening();
+        else
+            QTimer::singleShot(untilLogIn, &FinishOpening);
         waitingChanges::repeat(); // the last run may have been cut off
         return true;
     } catch (const RunTimeError &failure) {
@@ -129,6 +148,7 @@ bool OpenCompany(const QString &companyId, const QString &host, int port, const 
 }
 
 void ResetCompany() {
+    rest = {};
     // First: its link may still store messages.
     if (frmMain *main = frmMain::ifLoaded())
         main->leaveCompany();

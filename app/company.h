@@ -21,6 +21,9 @@ bool LocateCompanyServer(const CompanySearch &search, bool &forceToUpdate);
 // Connects to the company's database and takes the terminal's settings over.
 bool OpenCompany(const QString &companyId, const QString &host, int port, const QString &demoDateTime,
                  bool &forceToUpdate, QString &error);
+// Makes the main window and opens its link to the central station. It comes by itself soon after the opening;
+// who needs both before calls it.
+void FinishOpening();
 // Without a server: true on a terminal that works on local copies of the current company's tables.
 bool StartFromCopies();
 void ResetCompany();

@@ -272,6 +272,7 @@ void connectParts() {
                                  .withdrawSingleSignOn = [] { modGUI_Uti::DetachPersonSSO(true); },
                                  .loggedOn =
                                      [] {
+                                         modGUI_Uti::FinishOpening();
                                          the<frmMain>().link().SessionOpen();
                                          modTooltips::setTooltipsOff(!program().person.Tooltips);
                                          modGUI_Uti::ReloadUserLanguage();
@@ -293,7 +294,11 @@ void connectParts() {
         .waitCursor = [](bool on) { ui::setWaitCursor(nullptr, on); },
         .exitSoon = [](bool launchUpdater) { the<frmMain>().exitSoon(launchUpdater); },
         .reopenPort = [] { the<frmMain>().link().PortCommOpen(); },
-        .renamePort = [](const QString &) { the<frmMain>().link().PortCommOpen(); },
+        .renamePort =
+            [](const QString &) {
+                if (frmMain *main = frmMain::ifLoaded())
+                    main->link().PortCommOpen();
+            },
     };
     frmSync::plugIn();
     frmTimeProduct::plugIn();

@@ -1,5 +1,5 @@
 // From the start of the program to the log-in window, against a bare Qt program of the same libraries that
-// opens one window and one database connection. Both run as programs of their own.
+// opens one window and one database connection (bare/start.cpp). Both run as programs of their own.
 #include "app/programLife.h"
 #include "bench/measure.h"
 #include "core/db/EDB.h"
@@ -9,33 +9,13 @@
 #include "tests/support/ScratchDatabase.h"
 
 #include <QApplication>
-#include <QFormLayout>
-#include <QLineEdit>
 #include <QProcess>
-#include <QPushButton>
 
 using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr double goal = 1.6;
-
-int runBare(int argc, char **argv) {
-    QApplication application(argc, argv);
-    ui::startUp();
-    readDatabaseSettings(paths::clientFolder() + u"/database.ini"_s, program().account);
-    odbc::Connection connection;
-    const DatabaseAccount &account = program().account;
-    const bool isOpen = connection.open(databaseTarget(account.host, account.port, u"0000000001"_s));
-    QWidget window;
-    QFormLayout entries(&window);
-    for (const QString &label : {u"Company:"_s, u"User:"_s, u"Password:"_s})
-        entries.addRow(label, new QLineEdit);
-    entries.addRow(new QPushButton(u"Log in"_s));
-    window.show();
-    QApplication::processEvents();
-    std::_Exit(isOpen ? 0 : 1);
-}
+constexpr double goal = 1.2;
 
 int runProgram(int argc, char **argv) {
     QApplication application(argc, argv);
@@ -47,8 +27,8 @@ int runProgram(int argc, char **argv) {
     std::_Exit(hasStarted && !program().company.CurrentCompanyId.isEmpty() ? 0 : 1);
 }
 
-void run(const QString &kind) {
-    if (QProcess::execute(QCoreApplication::applicationFilePath(), {kind}) != 0) {
+void run(const QString &program, const QStringList &arguments = {}) {
+    if (QProcess::execute(program, arguments) != 0) {
         std::puts("The program did not start.");
         std::exit(1);
     }
@@ -57,10 +37,7 @@ void run(const QString &kind) {
 } // namespace
 
 int main(int argc, char **argv) {
-    const QByteArray kind = argc > 1 ? argv[1] : "";
-    if (kind == "bare")
-        return runBare(argc, argv);
-    if (kind == "program")
+    if (argc > 1)
         return runProgram(argc, argv);
 
     QCoreApplication application(argc, argv);
@@ -75,8 +52,10 @@ int main(int argc, char **argv) {
         u"port=%1\nuser=%2\npassword=%3\ndirectorySchema=%4\ncompany=Test plant\n"_s
             .arg(QString::number(server.port()), server.user(), server.password(), database.directorySchema())
             .toUtf8());
+    const QString self = QCoreApplication::applicationFilePath();
+    const QString bare = QCoreApplication::applicationDirPath() + u"/bare_start"_s;
     return bench::compare(
-               "start to the log-in window", goal, 25, [] { run(u"program"_s); }, [] { run(u"bare"_s); })
+               "start to the log-in window", goal, 25, [&] { run(self, {u"program"_s}); }, [&] { run(bare); })
                ? 0
                : 1;
 }

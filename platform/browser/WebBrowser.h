@@ -3,8 +3,7 @@
 #pragma once
 #include "platform/ui/Widget.h"
 
-class QWebEngineProfile;
-class QWebEngineView;
+class PageView;
 
 namespace ui {
 
@@ -32,10 +31,9 @@ protected:
     void resizeEvent(QResizeEvent *event) override;
 
 private:
-    void makeView();
+    bool makePage();
 
-    std::unique_ptr<QWebEngineProfile> m_profile;
-    QPointer<QWebEngineView> m_view;
+    std::unique_ptr<PageView> m_page;
     bool m_isBusy = false;
 };
 

@@ -1,68 +1,34 @@
 #include "platform/ui/VideoPlayer.h"
 
-#include <QCamera>
-#include <QMediaCaptureSession>
-#include <QMediaDevices>
-#include <QMediaPlayer>
-#include <QUrl>
-#include <QVideoFrame>
-#include <QVideoSink>
+#include "platform/parts/VideoSource.h"
+#include "platform/parts/part.h"
 
 namespace ui {
 
-VideoPlayer::VideoPlayer(PictureBox *place) : QObject(place), m_place(place) {
-    // Qt would take another one, whose codecs may be missing.
-    if (qEnvironmentVariableIsEmpty("QT_MEDIA_BACKEND"))
-        qputenv("QT_MEDIA_BACKEND", "ffmpeg");
-    m_sink = std::make_unique<QVideoSink>();
-    connect(m_sink.get(), &QVideoSink::videoFrameChanged, this,
-            [this](const QVideoFrame &frame) { draw(frame.toImage()); });
+VideoPlayer::VideoPlayer(PictureBox *place)
+    : QObject(place), m_place(place), m_source(parts::make<VideoSource>(m_error)) {
+    if (!m_source)
+        return;
+    m_source->seen = [this](const QImage &image) { draw(image); };
+    m_source->failed = [this](const QString &reason) { emit failed(reason); };
 }
 
-VideoPlayer::~VideoPlayer() {
-    stop();
-}
+VideoPlayer::~VideoPlayer() = default;
 
 void VideoPlayer::play(const QString &file, qint64 fromSecond) {
-    stop();
-    m_player = std::make_unique<QMediaPlayer>();
-    m_player->setVideoSink(m_sink.get());
-    connect(m_player.get(), &QMediaPlayer::errorOccurred, this,
-            [this](QMediaPlayer::Error, const QString &reason) { emit failed(reason); });
-    // Its length is known when it has been opened; it is opened again for each turn.
-    connect(m_player.get(), &QMediaPlayer::mediaStatusChanged, this,
-            [this, fromSecond](QMediaPlayer::MediaStatus status) mutable {
-                constexpr qint64 second = 1000;
-                if (status == QMediaPlayer::EndOfMedia) {
-                    m_player->setPosition(0);
-                    m_player->play();
-                }
-                if (status != QMediaPlayer::LoadedMedia)
-                    return;
-                const qint64 last = std::max<qint64>(0, m_player->duration() - second);
-                m_player->setPosition(std::clamp<qint64>(std::exchange(fromSecond, 0) * second, 0, last));
-                m_player->play();
-            });
-    m_player->setSource(QUrl::fromLocalFile(file));
+    if (m_source)
+        m_source->play(file, fromSecond);
+    else
+        emit failed(m_error);
 }
 
 bool VideoPlayer::showCamera(int number) {
-    stop();
-    const auto cameras = QMediaDevices::videoInputs();
-    if (number < 0 || number >= cameras.size())
-        return false;
-    m_camera = std::make_unique<QCamera>(cameras[number]);
-    m_session = std::make_unique<QMediaCaptureSession>();
-    m_session->setCamera(m_camera.get());
-    m_session->setVideoSink(m_sink.get());
-    m_camera->start();
-    return true;
+    return m_source && m_source->showCamera(number);
 }
 
 void VideoPlayer::stop() {
-    m_player.reset();
-    m_session.reset();
-    m_camera.reset();
+    if (m_source)
+        m_source->stop();
 }
 
 // As large as it fits, in the middle.

@@ -3,10 +3,7 @@
 #pragma once
 #include "platform/ui/PictureBox.h"
 
-class QCamera;
-class QMediaCaptureSession;
-class QMediaPlayer;
-class QVideoSink;
+class VideoSource;
 
 namespace ui {
 
@@ -29,10 +26,8 @@ private:
     void draw(const QImage &frame);
 
     PictureBox *m_place;
-    std::unique_ptr<QVideoSink> m_sink;
-    std::unique_ptr<QMediaPlayer> m_player;
-    std::unique_ptr<QCamera> m_camera;
-    std::unique_ptr<QMediaCaptureSession> m_session;
+    QString m_error; // why there is no source
+    std::unique_ptr<VideoSource> m_source;
 };
 
 } // namespace ui
