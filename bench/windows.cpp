@@ -61,5 +61,5 @@ int main(int argc, char **argv) {
         std::puts("The grid does not hold what was filled in.");
         return 1;
     }
-    return bench::compare("fill a grid with 30,000 rows", 1.2, 15, fill, split) ? 0 : 1;
+    return bench::compare("fill a grid with 30,000 rows", 1.0, 15, fill, split) ? 0 : 1;
 }

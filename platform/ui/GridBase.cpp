@@ -24,19 +24,22 @@ GridBase::GridBase(int firstRow, int noRow, QWidget *parent)
 QString GridBase::cellOf(const Row &row, int col) const {
     if (!row.cells.empty())
         return row.cells[size_t(col)];
+    const QChar *text = row.text.constData();
     if (m_tabsOf != &row) {
         m_tabsOf = &row;
         m_tabs.clear();
-        qsizetype tab = -1;
-        do {
-            tab = row.text.indexOf(u'\t', tab + 1);
-            m_tabs.push_back(tab < 0 ? row.text.size() : tab);
-        } while (tab >= 0 && m_tabs.size() < m_columns.size());
+        const QChar *end = text + row.text.size();
+        for (const QChar *tab = text; m_tabs.size() < m_columns.size(); ++tab) {
+            tab = std::find(tab, end, QChar(u'\t'));
+            m_tabs.push_back(tab - text);
+            if (tab == end)
+                break;
+        }
     }
     if (size_t(col) >= m_tabs.size())
         return {};
     const qsizetype from = col == 0 ? 0 : m_tabs[size_t(col - 1)] + 1;
-    return row.text.mid(from, m_tabs[size_t(col)] - from);
+    return QString(text + from, m_tabs[size_t(col)] - from);
 }
 
 // For rows whose cells change.
