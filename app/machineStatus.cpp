@@ -13,8 +13,7 @@
 #include "data/machine/Tius.h"
 #include "data/people/Pers.h"
 #include "data/people/Shif.h"
-#include "data/people/Tspe.h"
-#include "data/people/Tste.h"
+#include "data/people/crew.h"
 #include "data/people/rights.h"
 #include "data/record/Envi.h"
 #include "data/record/Peri.h"
@@ -72,8 +71,9 @@ void readState(MachineStatus &status, const ShownPeriod &period, const QString &
     if (!state.Id_TU.isEmpty())
         Tius::GetTypeAndDescription(state.Id_TU, status.timeUsageType, status.timeUsageName);
     machine.MachineColorForPeriod(period.choice, period.indicator);
-    status.operators = Tspe().ProcessActPersons(machine.Id, now);
-    status.team = descriptionOf("Team", Tste::MachineActTeam(machine.Id, now), u"Desc"_s);
+    const Crew crew = crewAt(machine.Id, now);
+    status.operators = crew.persons;
+    status.team = descriptionOf("Team", crew.team, u"Desc"_s);
     Mtp2 standard;
     if (standard.GetRecord(machine.Id, state.Id_TU_Prod, status.product))
         status.standardOperationTime = standard.OperationTime;

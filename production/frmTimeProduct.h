@@ -12,6 +12,7 @@
 #include "production/RecordingWindow.h"
 #include "production/recordRights.h"
 
+struct ChangedFields;
 struct ChangedProduction;
 
 class frmTimeProduct : public RecordingWindow, public TakesEntries {
@@ -208,8 +209,8 @@ private:
     void modify();
     bool mayModify(const QList<ListedProduction> &records, const QString &stamp, RecordRights &rights);
     void modifyOne(const ListedProduction &record, const QString &stamp, RecordRights &rights);
-    bool ChangeOrderFields(const ListedProduction &record, const QString &timeUsage, const QString &stamp,
-                           bool isEmpty);
+    std::optional<ChangedFields> ChangeOrderFields(const ListedProduction &record, const QString &timeUsage,
+                                                   const QString &stamp, bool isEmpty);
     bool isWithinLimits(const Tspr &before, double total, const QString &stamp);
     void propagate(const Tspr &record, const QString &standard, const QString &detail);
     void showChange(const ListedProduction &record, const ChangedProduction &change);

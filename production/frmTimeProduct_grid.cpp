@@ -14,8 +14,7 @@
 #include "data/order/Scst.h"
 #include "data/order/sche.h"
 #include "data/people/Pers.h"
-#include "data/people/Tspe.h"
-#include "data/people/Tste.h"
+#include "data/people/crew.h"
 #include "data/record/Tspr.h"
 #include "data/record/periodRows.h"
 #include "data/recordTexts.h"
@@ -268,8 +267,9 @@ void frmTimeProduct::AddResultRow(const NewRow &added, bool select) {
     cells[TypeTextColumn] = modMain::GetProdTypeText(added.prodType).left(1);
     for (int i = 0; i < quantityBoxes; ++i)
         cells[FirstRawColumn + i] = added.rawQuantities.value(i, u"0"_s);
-    cells[TeamColumn] = Tste::MachineActTeam(StrId_Process, added.stamp);
-    cells[PersonsColumn] = Tspe().ProcessActPersons(StrId_Process, added.stamp);
+    const Crew crew = crewAt(StrId_Process, added.stamp);
+    cells[TeamColumn] = crew.team;
+    cells[PersonsColumn] = crew.persons;
     cells[AuthorColumn] = CurrentPerson().Id;
     cells[CreatedColumn] = modMain::DateWithMidnight(VarnekUtiCommon::GetNowStamp());
     cells[IdColumn] = added.id;

@@ -14,8 +14,7 @@
 #include "data/order/Scst.h"
 #include "data/order/sche.h"
 #include "data/people/Pers.h"
-#include "data/people/Tspe.h"
-#include "data/people/Tste.h"
+#include "data/people/crew.h"
 #include "data/record/productionRegistration_steps.h"
 #include "data/recordTexts.h"
 #include "production/frmTimeProduct.h"
@@ -69,27 +68,29 @@ void frmTimeProduct::modify() {
 
 // --- One record
 
-// The record goes to another order: it takes the order's product, and its fields are entered again. False: it
-// keeps its fields.
-bool frmTimeProduct::ChangeOrderFields(const ListedProduction &record, const QString &timeUsage,
-                                       const QString &stamp, bool isEmpty) {
+// The record goes to another order: it takes the order's product, and its fields are entered again. Nothing:
+// it keeps its fields.
+std::optional<ChangedFields> frmTimeProduct::ChangeOrderFields(const ListedProduction &record,
+                                                               const QString &timeUsage, const QString &stamp,
+                                                               bool isEmpty) {
     QString id;
     sche order;
     if (!Scst::ProcessHadOrderInStatus(StrId_Process, record.stamp, Scst::Working, id) ||
         !order.GetRecordById(id) || order.OrderId != txtPN->text())
-        return false;
+        return {};
     txtProductId->setText(order.Id_Prod);
     txtProductId_LostFocus();
 
-    const modFields::KeepFieldSet callers;
     modFieldsGen::NewValuesRequest request;
     request.owner = order.Id_Prod;
     request.owner2 = Mtp2::GetId(StrId_Process, timeUsage, order.Id_Prod, stamp);
     request.record = order.Id;
     request.machine = StrId_Process;
-    modFields::PrepareOwnerFields(request);
-    modFieldsGen::LoadGenericFields();
-
+    {
+        const modFields::KeepFieldSet callers;
+        modFields::PrepareOwnerFields(request);
+        modFieldsGen::LoadGenericFields();
+    }
     request.record = record.id;
     request.machDate = StrId_Process + record.stamp;
     request.title = VarnekLan::TranslateText(u"ProductionOrder"_s);
@@ -97,8 +98,7 @@ bool frmTimeProduct::ChangeOrderFields(const ListedProduction &record, const QSt
     request.force = true;
     request.isConfirmed = true;
     request.skipsOrderFields = isEmpty;
-    modFieldsGen::EnteredValues entered;
-    return modFieldsGen::AskFields(request, entered) && modFieldsGen::ReplaceFieldValues(request, entered);
+    return EnterFieldsAnew(request);
 }
 
 // With an order its whole quantity counts: without what this record had, when it stays there.
@@ -129,25 +129,27 @@ void frmTimeProduct::modifyOne(const ListedProduction &record, const QString &st
         return;
 
     const QString timeUsage = TimeUsageForStandards(StrId_Process, stamp);
-    bool fieldsChanged = false;
-    const bool tookOrderFields = BytProdType == modMain::GoodProduct && m_machine.LimProdToSche != 0 &&
-                                 record.orderId != txtPN->text() &&
-                                 ChangeOrderFields(record, timeUsage, stamp, true);
+    if (BytProdType == modMain::GoodProduct && m_machine.LimProdToSche != 0 &&
+        record.orderId != txtPN->text())
+        change.fields = ChangeOrderFields(record, timeUsage, stamp, true);
     const QString standard = Mtp2::GetId(StrId_Process, timeUsage, txtProductId->text(), stamp);
-    if (!tookOrderFields) {
+    bool fieldsChanged = false;
+    if (!change.fields && !modFields::fields().isEmpty()) {
         fieldsChanged = modFields::HaveStoredValuesChanged(u"PrFi"_s, record.id);
-        if (!modFields::SaveFieldValues(u"PrFi"_s, StrId_Process, standard, record.id))
-            return tellNotSaved(u"Fields"_s);
+        const auto save = [machine = StrId_Process, standard, id = record.id] {
+            return modFields::SaveFieldValues(u"PrFi"_s, machine, standard, id);
+        };
+        change.fields = {save, modFields::SplitFieldsByClass()};
     }
 
-    // The calculation reads the fields as they are stored.
     const QStringList quantities = CollectBoxQuantities(true);
     double total = 0;
-    if (!Tspr::CalcProduction(StrId_Process, txtProductId->text(), standard, record.id,
-                              {m_calculation.Alg, m_calculation.Vars, quantities}, total)) {
-        VarnekLan::ShowMessage(u"NeedCalc"_s);
+    const auto calculate = [&] {
+        return Tspr::CalcProduction(StrId_Process, txtProductId->text(), standard, record.id,
+                                    {m_calculation.Alg, m_calculation.Vars, quantities}, total);
+    };
+    if (!CalculateWith(change.fields, calculate))
         return;
-    }
     const bool isOther = modCommon::FormatNumberText(total, BolInPct) != record.quantity;
     if (rights.CheckRecordOwnership(
             record,
@@ -206,6 +208,7 @@ void frmTimeProduct::showChange(const ListedProduction &record, const ChangedPro
         selectRecord(record.id);
         return;
     }
+    const Crew crew = crewAt(StrId_Process, after.DateTime());
     const QHash<int, QString> cells = {
         {LinkColumn, modMain::LikePattern(after.Link)},
         {OrderColumn, after.PN},
@@ -216,8 +219,8 @@ void frmTimeProduct::showChange(const ListedProduction &record, const ChangedPro
         {FirstRawColumn, VarnekUtiCommon::FieldToText(after.Qa)},
         {FirstRawColumn + 1, VarnekUtiCommon::FieldToText(after.Qb)},
         {FirstRawColumn + 2, VarnekUtiCommon::FieldToText(after.Qc)},
-        {TeamColumn, Tste::MachineActTeam(StrId_Process, after.DateTime())},
-        {PersonsColumn, Tspe().ProcessActPersons(StrId_Process, after.DateTime())},
+        {TeamColumn, crew.team},
+        {PersonsColumn, crew.persons},
         {ModifierColumn, after.Id_Mod},
         {ModifiedColumn, modMain::DateWithMidnight(after.Modified)},
         {TypeColumn, QString::number(change.prodType)},

@@ -33,10 +33,8 @@ std::optional<Wanted> confirmed(Wanted wanted) {
     return answer == VarnekLan::No ? std::nullopt : std::optional(wanted);
 }
 
-// In place of those that the record has; these go only when the new ones are complete.
-enum class Entry { Stored, Left, Refused };
-Entry replaceFields(const QString &machine, const Tspr &record, const QString &standard, bool isEmpty) {
-    const modFields::KeepFieldSet callers;
+std::optional<ChangedFields> enterFields(const QString &machine, const Tspr &record, const QString &standard,
+                                         bool isEmpty) {
     modFieldsGen::NewValuesRequest request;
     request.owner = record.Id_Prod;
     request.owner2 = standard;
@@ -47,10 +45,7 @@ Entry replaceFields(const QString &machine, const Tspr &record, const QString &s
     request.force = true;
     request.isConfirmed = true;
     request.skipsOrderFields = isEmpty;
-    modFieldsGen::EnteredValues entered;
-    if (!modFieldsGen::AskFields(request, entered))
-        return Entry::Left;
-    return modFieldsGen::ReplaceFieldValues(request, entered) ? Entry::Stored : Entry::Refused;
+    return EnterFieldsAnew(request);
 }
 
 } // namespace
@@ -92,30 +87,28 @@ void frmTimeProduct::modifyMany(const QList<ListedProduction> &records) {
         if (wanted->product)
             after.Id_Prod = product;
         const QString timeUsage = TimeUsageForStandards(StrId_Process, record.stamp);
-        bool tookOrderFields = false;
         if (wanted->order) {
             after.PN = orderId;
-            tookOrderFields = m_machine.LimProdToSche != 0 &&
-                              ChangeOrderFields(record, timeUsage, record.stamp, change.before.Qt == 0);
-            if (tookOrderFields) {
+            if (m_machine.LimProdToSche != 0)
+                change.fields = ChangeOrderFields(record, timeUsage, record.stamp, change.before.Qt == 0);
+            if (change.fields) {
                 after.Id_Prod = txtProductId->text(); // the order's
                 change.prodType = BytProdType;
             }
         }
         const QString standard = Mtp2::GetId(StrId_Process, timeUsage, after.Id_Prod, record.stamp);
-        if (wanted->fields && !tookOrderFields && fieldsDiffer(record)) {
+        if (wanted->fields && !change.fields && fieldsDiffer(record)) {
             modFieldsGen::LoadGenericFields(); // an order's may have taken their place
-            const Entry entry = replaceFields(StrId_Process, after, standard, total == 0);
-            if (entry == Entry::Refused)
-                tellNotSaved(u"Fields"_s);
-            if (entry != Entry::Stored)
+            change.fields = enterFields(StrId_Process, after, standard, total == 0);
+            if (!change.fields) // the person has left
                 break;
         }
-        if (!Tspr::CalcProduction(StrId_Process, after.Id_Prod, standard, record.id,
-                                  {m_calculation.Alg, m_calculation.Vars, record.rawQuantities}, total)) {
-            VarnekLan::ShowMessage(u"NeedCalc"_s);
+        const auto calculate = [&] {
+            return Tspr::CalcProduction(StrId_Process, after.Id_Prod, standard, record.id,
+                                        {m_calculation.Alg, m_calculation.Vars, record.rawQuantities}, total);
+        };
+        if (!CalculateWith(change.fields, calculate))
             continue;
-        }
         after.Qt = total;
         const ChangeResult result = RewriteProduction(change);
         if (result == ChangeResult::RefusedByErp)

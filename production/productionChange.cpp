@@ -91,13 +91,15 @@ bool rewriteRow(const ChangedProduction &change) {
 }
 
 // The record itself must be changed; the others can be told and left out.
-enum Step { Materials = 1, Record = 2, OfConsumption = 4, Orders = 8 };
+enum Step { Materials = 1, Record = 2, OfConsumption = 4, Orders = 8, OwnFields = 16 };
 
 int failingStep(const ChangedProduction &change, int leftOut) {
     const Tspr &before = change.before;
     const Tspr &after = change.after;
     if (!isAsRead(before))
         return Record;
+    if (change.fields && !change.fields->store())
+        return OwnFields;
     if (change.changesMovements && !moveMaterials(change))
         return Materials;
     if (!(leftOut & OfConsumption) && change.changesMovements && seesConsumption() &&
@@ -119,15 +121,19 @@ bool store(const ChangedProduction &change) {
     static const QHash<int, QString> names = {{Materials, u"TheIO"_s},
                                               {Record, u"ImputProduct"_s},
                                               {OfConsumption, u"TheRelations"_s},
-                                              {Orders, u"OrderId"_s}};
+                                              {Orders, u"OrderId"_s},
+                                              {OwnFields, u"Fields"_s}};
+    const modFields::FieldsState entered = modFields::fieldsState();
     for (int leftOut = 0;;) {
         int failed = 0;
         const bool isStored = runInTransaction([&] {
+            modFields::fieldsState() = entered;
             failed = failingStep(change, leftOut);
             return failed == 0;
         });
         if (isStored)
             return true;
+        modFields::fieldsState() = entered;
         tellNotSaved(names.value(failed, u"ImputProduct"_s));
         if (!(failed & (OfConsumption | Orders)))
             return false;
@@ -135,7 +141,8 @@ bool store(const ChangedProduction &change) {
     }
 }
 
-modInterfaceClient::StockProduction reportOf(const Tspr &record, double before, double after) {
+modInterfaceClient::StockProduction reportOf(const Tspr &record, double before, double after,
+                                             const std::optional<ChangedFields> &fields = {}) {
     return {.production = record.Id,
             .machine = record.Machine(),
             .product = record.Id_Prod,
@@ -143,17 +150,47 @@ modInterfaceClient::StockProduction reportOf(const Tspr &record, double before, 
             .start = record.DateTime(),
             .end = record.DateTime(),
             .previousQuantity = before,
-            .newQuantity = after};
+            .newQuantity = after,
+            .fields = fields ? std::optional(fields->forErp) : std::nullopt};
 }
 
 } // namespace
+
+std::optional<ChangedFields> EnterFieldsAnew(const modFieldsGen::NewValuesRequest &request) {
+    const modFields::KeepFieldSet callers;
+    modFieldsGen::EnteredValues entered;
+    if (!modFieldsGen::AskFields(request, entered))
+        return {};
+    const auto replace = [request, entered] {
+        const modFields::KeepFieldSet others;
+        return modFieldsGen::ReplaceFieldValues(request, entered);
+    };
+    return ChangedFields{replace, modFields::SplitFieldsByClass()};
+}
+
+bool CalculateWith(const std::optional<ChangedFields> &fields, const std::function<bool()> &calculate) {
+    bool hasFields = true;
+    bool isCalculated = false;
+    const auto steps = [&] {
+        const modFields::KeepFieldSet entered;
+        hasFields = fields->store();
+        isCalculated = hasFields && calculate();
+        return false;
+    };
+    fields ? void(runInTransaction(steps)) : void(isCalculated = calculate());
+    if (!hasFields)
+        tellNotSaved(u"Fields"_s);
+    else if (!isCalculated)
+        VarnekLan::ShowMessage(u"NeedCalc"_s);
+    return isCalculated;
+}
 
 ChangeResult RewriteProduction(ChangedProduction &change) {
     Tspr &after = change.after;
     QString error;
     if (change.isReported) {
         const Result answer = modInterfaceClient::SyncStockProduction(
-            reportOf(after, change.before.Qt, after.Qt), after.Id_Sync, error);
+            reportOf(after, change.before.Qt, after.Qt, change.fields), after.Id_Sync, error);
         if (answer != modInterfaceClient::Accepted && answer != modInterfaceClient::SwitchedOff)
             after.Link = modScheOperations::tellRefusal(after.Machine(), after.Id, error);
         if (answer == modInterfaceClient::Refused && !change.changesMovements)

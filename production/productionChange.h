@@ -2,15 +2,32 @@
 // consumption, the quantities of orders, and what the ERP system knows. Each record is changed as a whole or
 // not at all. The person is told of what fails.
 #pragma once
+#include "data/fields/fieldTexts.h"
+#include "data/fields/newFieldValues.h"
 #include "data/record/Tspr.h"
+
+#include <functional>
+#include <optional>
+
+// New values of a record's fields.
+struct ChangedFields {
+    std::function<bool()> store;
+    modFields::FieldsByClass forErp;
+};
+// Asks for them in place of those that the record has. Nothing: the person has left.
+std::optional<ChangedFields> EnterFieldsAnew(const modFieldsGen::NewValuesRequest &request);
+// The calculation reads the fields as they are stored: the new ones are stored for a moment and taken back.
+// False: one of both steps failed, and the person was told.
+bool CalculateWith(const std::optional<ChangedFields> &fields, const std::function<bool()> &calculate);
 
 struct ChangedProduction {
     Tspr before; // as it is stored
     Tspr after;
     int prodTypeBefore = 0;
     int prodType = 0;
-    bool isReported = false;      // the ERP system hears of it
-    bool changesMovements = true; // materials follow time and quantity
+    std::optional<ChangedFields> fields; // else they stay
+    bool isReported = false;             // the ERP system hears of it
+    bool changesMovements = true;        // materials follow time and quantity
 };
 // Who, when, the message about a refusal and the id of the ERP system are added to `after`.
 enum class ChangeResult { Changed, NotChanged, RefusedByErp };

@@ -5,6 +5,7 @@
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
+#include "core/system/RunTimeError.h"
 #include "data/fields/fieldChanges.h"
 #include "data/machine/productStandards.h"
 #include "data/order/Prpr.h"
@@ -364,7 +365,9 @@ bool Preparation::askMaterials() {
     m_entry.inputs = materials.inputs;
     m_entry.outputs = materials.outputs;
     m_entry.orderTarget = m_linkTarget;
-    if (!m_isLinked && !source.isEmpty() && !(m_entry.inputs.isEmpty() && m_entry.outputs.isEmpty()))
+    if (materials.pieces)
+        m_entry.recordQuantity = *materials.pieces;
+    else if (!m_isLinked && !source.isEmpty() && !(m_entry.inputs.isEmpty() && m_entry.outputs.isEmpty()))
         Tspr::GetProd(source, m_entry.recordQuantity); // for how many pieces the materials are
     return isComplete;
 }
@@ -463,10 +466,7 @@ bool Preparation::prepareFollowers() {
         return askTasks(tasks, launched);
     };
     const Caut::Situation situation = {
-        .stamp = m_entry.stamp,
-        .machine = machine(),
-        .product = m_entries.product,
-        .timeUsage = modMain::GetMachineTimeUsageAt(machine(), m_entry.stamp, modMain::AnyTimeUsage)};
+        .stamp = m_entry.stamp, .machine = machine(), .product = m_entries.product};
     const bool isStopping = m_orderStatus == Scst::Paused || m_orderStatus == Scst::Prefinished;
     const QStringList ofChange = Caut::LaunchWhenProdOrScheChange_Check(
         situation, m_before.Id_Prod != m_entries.product, m_entries.orderId, m_orderChanged && !isStopping);
@@ -489,8 +489,16 @@ bool PrepareProduction(const ProductionPlace &place, const ProductionEntries &en
     prepared = PreparedProduction();
     prepared.orderId = request.orderId;
     Preparation preparation(place, entries, request, prepared);
-    if (!preparation.run())
+    try {
+        if (!preparation.run())
+            return false;
+    } catch (const RunTimeError &failure) { // what decides about the record could not be asked
+        if (failure.number() == odbc::Error::ConnectionLost)
+            VarnekLan::ShowMessage(u"DatabaseAway"_s);
+        else
+            VarnekLan::ShowMessage(u"79"_s, failure.description());
         return false;
+    }
 
     ProductionEntry &entry = prepared.entry;
     entry.machine = place.machine.Id;

@@ -2,6 +2,7 @@
 
 #include "core/common/VarnekUtiCommon.h"
 #include "core/common/modCommon.h"
+#include "core/db/transactionEnd.h"
 #include "core/lang/MessageWindow.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/modDatabases.h"
@@ -293,6 +294,7 @@ qint64 EDB::execute(const QString &statement, const QVariantList &values, QStrin
         m_lastWritten = m_writeError.connectionLost() ? 0 : clockwork::tickCount();
         if (inTransaction() && m_writeError.endsTransaction())
             doom(m_writeError.text);
+        transactionEnd::note(m_writeError);
     }
     if (changed < 0 && !inTransaction() && m_writeError.connectionLost() && wasSilent(start))
         giveUp();
@@ -329,6 +331,7 @@ std::shared_ptr<const odbc::ResultSet> EDB::ask(const QString &statement, const 
         LetLastError(0, error.number);
         if (inTransaction() && error.endsTransaction())
             doom(error.text);
+        transactionEnd::note(error);
         const bool isLost = error.connectionLost() && !inTransaction();
         // Every further attempt would take as long.
         const bool isSilent = isLost && wasSilent(start);

@@ -1,4 +1,5 @@
 #include "core/db/EDB.h"
+#include "core/db/transactionEnd.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/copyTransaction.h"
 #include "core/system/ProgramState.h"
@@ -57,6 +58,7 @@ QString updateWithMark(const QString &statement, const TransactionMark &mark) {
 
 void EDB::BeginTrans() {
     if (m_depth == 0) {
+        transactionEnd::begin();
         // A connection that proves lost is replaced once.
         bool begun = m_onlyOffline;
         const qint64 start = clockwork::tickCount();
@@ -84,8 +86,10 @@ void EDB::CommitTrans() {
         return;
     }
     QString error = m_doom;
-    if (error.isEmpty() && !m_onlyOffline && !writeMark())
+    if (error.isEmpty() && !m_onlyOffline && !writeMark()) {
         error = m_write->lastError().text;
+        transactionEnd::note(m_write->lastError());
+    }
     if (error.isEmpty() && m_follower.beforeCommit && !m_follower.beforeCommit(m_mark, error) &&
         error.isEmpty())
         error = u"The commit was refused"_s;
@@ -167,6 +171,7 @@ void EDB::settleFailedCommit(int mostAttempts) {
     if (committed.value_or(false))
         return;
     if (committed) {
+        transactionEnd::note(failure);
         finishRollback();
         throw RunTimeError(failure.number, failure.text);
     }

@@ -68,8 +68,9 @@ int ExceededLength(const QString &change);
 QString LookupFieldValue(const QString &table, const QString &condition, const QString &field,
                          bool refresh = false);
 void ForgetLookups(const QString &table);
-// Grows with every change of the table that this terminal makes or learns of; after one in a transaction also
-// with every question until the transaction has ended, because it may still be undone.
+// Another number after every change of the table that this terminal makes or learns of, with each question
+// while a transaction that has changed it may be undone, and with each second in which nobody could tell of
+// changes.
 quint64 ChangesOf(const QString &table);
 // As if every table had changed: the next person may work for another company.
 void ForgetAllLookups();

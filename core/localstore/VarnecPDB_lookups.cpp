@@ -4,6 +4,7 @@
 #include "core/localstore/TableSum.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
+#include "platform/clock.h"
 
 using namespace Qt::StringLiterals;
 
@@ -18,6 +19,13 @@ struct Changes {
 Changes &changes() {
     static sides::Copied<Changes> all;
     return *all;
+}
+
+// Others' changes are heard of from the central station. While it can't be reached, what was read counts for
+// a second at most.
+quint64 secondsWithoutNews() {
+    const bool isTold = program().link.connected || edb().BolOnlyOffline();
+    return isTold ? 0 : quint64(clockwork::tickCount()) / 1000;
 }
 
 // By condition and field, until the table changes.
@@ -92,7 +100,7 @@ quint64 ChangesOf(const QString &table) {
         if (!edb().inTransaction())
             all.undecided.remove(code);
     }
-    return all.counts.value(code) + all.ofAll;
+    return all.counts.value(code) + all.ofAll + secondsWithoutNews();
 }
 
 void ForgetAllLookups() {

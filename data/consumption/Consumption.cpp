@@ -11,30 +11,41 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-struct TypeOfProduct {
+struct Caused {
+    Consumption::Cause cause;
     QString type;
-    float perPiece = 0;
+    float quantity = 0;
 };
 
+bool isOfKind(int relation, int kind) {
+    return kind == 255 || relation == 255 || relation == kind || (relation == 3 && kind != 0);
+}
+
 // The first relation of each type counts.
-QList<TypeOfProduct> typesOf(const QString &product, int kind) {
-    QString condition = keyBegins(product + u'-');
-    if (kind != 255) {
-        condition += u" AND IO IN (255,"_s + QString::number(kind);
-        condition += kind == 0 ? u")"_s : u",3)"_s;
-    }
-    QList<TypeOfProduct> types;
-    QSet<QString> used;
-    for (EdbRows rows({.table = u"CoMd"_s, .where = condition}); rows; rows.next()) {
+QList<Caused> causedBy(const QList<Consumption::Cause> &causes) {
+    QStringList products;
+    for (const Consumption::Cause &cause : causes)
+        products << keyBegins(cause.product + u'-');
+    products.removeDuplicates();
+    QList<Core> relations;
+    for (EdbRows rows({.table = u"CoMd"_s, .where = products.join(u" OR "_s)}); rows; rows.next()) {
         Core relation;
-        if (!relation.ReadRecord(rows.number()) || relation.Id.section(u'-', 0, 0) != product)
-            continue;
-        const QString type = relation.Id.section(u'-', 1, 1);
-        if (!used.contains(type))
-            types.append({type, relation.ConsMin});
-        used.insert(type);
+        if (relation.ReadRecord(rows.number()))
+            relations << relation;
     }
-    return types;
+    QList<Caused> caused;
+    for (const Consumption::Cause &cause : causes) {
+        QSet<QString> used;
+        for (const Core &relation : std::as_const(relations)) {
+            const QString type = relation.Id.section(u'-', 1, 1);
+            if (relation.Id.section(u'-', 0, 0) != cause.product || !isOfKind(relation.IO, cause.kind) ||
+                used.contains(type))
+                continue;
+            caused.append({cause, type, float(relation.ConsMin * cause.quantity)});
+            used.insert(type);
+        }
+    }
+    return caused;
 }
 
 } // namespace
@@ -52,13 +63,15 @@ bool Consumption::UpdateDB() const {
                                  record::assignments(*this).where(u"Id"_s, Id));
 }
 
-bool Consumption::CreateByLink(const Cause &cause, QString *error) {
+bool Consumption::CreateByLink(const QList<Cause> &causes, QString *error) {
+    if (causes.isEmpty())
+        return true;
     const PersonState &person = program().person;
     bool allSent = true;
-    for (const auto &[type, perPiece] : typesOf(cause.product, cause.kind)) {
+    for (const auto &[cause, type, quantity] : causedBy(causes)) {
         const Consumption record = {.Id = modCommon::MakeUniqueName(program().device.CurrentDeviceId),
                                     .MachDate = cause.machDate,
-                                    .Cons = float(perPiece * cause.quantity),
+                                    .Cons = quantity,
                                     .Id_CoTy = type,
                                     .Id_Author = person.Id,
                                     .Created = VarnekUtiCommon::GetNowStamp(),
@@ -69,10 +82,10 @@ bool Consumption::CreateByLink(const Cause &cause, QString *error) {
 }
 
 bool Consumption::UpdateByLink(const Cause &cause) {
-    for (const auto &[type, perPiece] : typesOf(cause.product, cause.kind)) {
+    for (const auto &[ignored, type, quantity] : causedBy({cause})) {
         if (!VarnekCom::SendChange(u"Upd TsCo "_s + cause.record,
                                    ChangeRecord::update(u"TsCo"_s)
-                                       .set(u"Cons"_s, double(perPiece) * cause.quantity)
+                                       .set(u"Cons"_s, quantity)
                                        .where(u"Link"_s, cause.table + cause.record)
                                        .where(u"Id_CoTy"_s, type)))
             return false;

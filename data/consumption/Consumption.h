@@ -44,7 +44,10 @@ struct Consumption {
         int kind = 0; // 0 production,1 input,2 output,255 any
     };
     // One record a consumption type; true when there is none.
-    static bool CreateByLink(const Cause &cause, QString *error = nullptr);
+    static bool CreateByLink(const Cause &cause, QString *error = nullptr) {
+        return CreateByLink(QList{cause}, error);
+    }
+    static bool CreateByLink(const QList<Cause> &causes, QString *error = nullptr);
     static bool UpdateByLink(const Cause &cause); // the quantity has changed
     static bool DeleteByLink(const QString &record,
                              const QString &causeTable); // the user is told when it fails

@@ -1,6 +1,8 @@
 #include "data/fields/FieldSet.h"
 
 #include "core/common/VarnekUtiCommon.h"
+#include "core/db/requireAnswer.h"
+#include "core/localstore/VarnecPDB.h"
 #include "core/system/sides.h"
 
 #include <atomic>
@@ -93,6 +95,34 @@ static Field defined(const ProF &definition) {
     return field;
 }
 
+// By owner, until the table changes. The database doesn't tell letter cases apart; owners are.
+static QHash<QString, QList<ProF>> definitionsOf(const QStringList &owners, const QString &table) {
+    using ByOwner = QHash<QString, QList<ProF>>;
+    static VarnecPDB::Kept<ByOwner> products({u"ProF"_s}), inspections({u"CAuF"_s});
+    ByOwner &known = (table == "ProF"_L1 ? products : inspections).now();
+    ByOwner found;
+    QStringList unknown;
+    for (const QString &owner : owners) {
+        if (const auto kept = known.constFind(owner); kept != known.constEnd())
+            found.insert(owner, *kept);
+        else
+            unknown << owner;
+    }
+    if (unknown.isEmpty())
+        return found;
+    const QList<ProF> read =
+        record::load<ProF>({.table = table, .where = u"Id2 IN ("_s + sqlTextList(unknown) + u')'});
+    const bool isKnown = wasAnswered();
+    for (const QString &owner : std::as_const(unknown)) {
+        QList<ProF> &own = found[owner];
+        std::copy_if(read.begin(), read.end(), std::back_inserter(own),
+                     [&](const ProF &definition) { return definition.Id2 == owner; });
+        if (isKnown)
+            known.insert(owner, own);
+    }
+    return found;
+}
+
 void LoadOwnerFieldDefs(const QString &definitions, const QString &owner, const QString &owner2, int kind,
                         const QString &machine) {
     ClearFieldSet();
@@ -100,13 +130,9 @@ void LoadOwnerFieldDefs(const QString &definitions, const QString &owner, const 
     owners.removeAll(QString());
     if (owner.isEmpty() && owner2.isEmpty())
         return;
-    // The database doesn't tell letter cases apart; owners are.
-    QHash<QString, QList<ProF>> byOwner;
-    for (const ProF &definition :
-         record::load<ProF>({.table = definitions, .where = u"Id2 IN ("_s + sqlTextList(owners) + u')'})) {
-        if (applies(definition.IO, kind))
-            byOwner[definition.Id2].append(definition);
-    }
+    QHash<QString, QList<ProF>> byOwner = definitionsOf(owners, definitions);
+    for (QList<ProF> &own : byOwner)
+        own.removeIf([kind](const ProF &definition) { return !applies(definition.IO, kind); });
     const QList<ProF> lenders = byOwner.value(machine);
     for (const QString &each : {owner, owner2}) {
         for (const ProF &definition : each.isEmpty() ? QList<ProF>() : byOwner.value(each)) {

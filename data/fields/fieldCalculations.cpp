@@ -134,6 +134,10 @@ double GetEquivalenceFactor(const QString &machine, const QString &product, cons
     return record.isEmpty() ? factor : ReadFactorFieldValue(product, standard, record, factor);
 }
 
+double withFactor(double equivalence, const QString &factor) {
+    return Regional::CSafeDbl(factor) * (equivalence == 0 ? 1 : equivalence);
+}
+
 double ReadFactorFieldValue(const QString &product, const QString &standard, const QString &record,
                             double factor) {
     const auto rows =
@@ -148,7 +152,7 @@ double ReadFactorFieldValue(const QString &product, const QString &standard, con
     }
     if (chosen < 0)
         return factor;
-    return Regional::CSafeDbl(rows->text(chosen, 1)) * (factor == 0 ? 1 : factor);
+    return withFactor(factor, rows->text(chosen, 1));
 }
 
 } // namespace modFields

@@ -25,6 +25,8 @@ float CalculateFieldValues(const Calculation &calculation, FoundCycle &cycle);
 // How much one piece counts: 1 unless equivalence is used. The record's own factor multiplies the product's.
 double GetEquivalenceFactor(const QString &machine, const QString &product, const QString &standard,
                             const QString &record, bool useEquivalence);
+// factor: the text of its field. An equivalence of 0 counts as 1.
+double withFactor(double equivalence, const QString &factor);
 double ReadFactorFieldValue(const QString &product, const QString &standard, const QString &record,
                             double factor);
 

@@ -105,8 +105,14 @@ private:
     template <typename Steps>
     void allOrNothing(const Steps &steps) {
         const FieldsState before = fieldsState();
+        const Save begun = *this;
         bool isDone = false;
-        if (runInTransaction([&] { return isDone = steps(); }))
+        const auto stepsAnew = [&] {
+            fieldsState() = before;
+            *this = begun;
+            return isDone = steps();
+        };
+        if (runInTransaction(stepsAnew))
             return;
         fieldsState() = before;
         if (isDone) { // the server refused the whole

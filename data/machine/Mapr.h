@@ -19,8 +19,10 @@ struct Mapr : Targets {
     // Product, description, first letter of its type and the values, for the products that begin so.
     static QStringList Load(const QString &machine, const QString &language,
                             const QString &productPrefix = {});
-    // The weight. Without a row the product's own values count; without those 0 and an equivalence of 1.
-    static double GetWeightAndEquiv(const QString &machine, const QString &product, double &equiv);
+    // The weight. Without a row the product's own values count; without those 0 and an equivalence of 1. The
+    // factor that an owner of fields has multiplies the equivalence.
+    static double GetWeightAndEquiv(const QString &machine, const QString &product, double &equiv,
+                                    const QString &fieldOwner = {});
     // Without a row false and zeros.
     static bool GetTargets(const QString &machine, const QString &product, Targets &targets);
 

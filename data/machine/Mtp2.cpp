@@ -1,8 +1,11 @@
 #include "data/machine/Mtp2.h"
 
 #include "core/db/keyRange.h"
+#include "core/db/requireAnswer.h"
 #include "core/db/runInTransaction.h"
+#include "core/localstore/VarnecPDB.h"
 #include "data/machine/Mach.h"
+#include "data/machine/Tius.h"
 #include "data/recordChanges.h"
 
 using namespace Qt::StringLiterals;
@@ -57,6 +60,25 @@ bool findInForce(const Asked &asked, bool fallBack, Mtp2 &found, QString *until 
     return true;
 }
 
+// The ids of a standard's versions, the latest first, until the table changes.
+QStringList versionsOf(const QString &key) {
+    static VarnecPDB::Kept<QHash<QString, QStringList>> known({u"MTP2"_s});
+    QHash<QString, QStringList> &versions = known.now();
+    if (const auto kept = versions.constFind(key); kept != versions.constEnd())
+        return *kept;
+    QStringList ids = columnTexts(
+        {.table = u"MTP2"_s,
+         .fields = u"Id"_s,
+         .where = u"Id>=%1 AND Id<=%2"_s.arg(sqlText(key + u'0'), sqlText(key + QString(14, u'9'))),
+         .orderBy = u"Id DESC"_s});
+    // The database takes "a", "A" and "á" for equal.
+    const bool isKnown = wasAnswered();
+    ids.removeIf([&](const QString &id) { return !id.startsWith(key); });
+    if (isKnown)
+        versions.insert(key, ids);
+    return ids;
+}
+
 } // namespace
 
 QString Mtp2::Properties() {
@@ -99,10 +121,21 @@ bool Mtp2::replaceKeyPart(int part, const QString &text) {
 
 // --- In force at a moment
 
+// Asked for with every record; the versions are few.
 QString Mtp2::GetId(const QString &machine, const QString &timeUsage, const QString &product,
                     const QString &date) {
-    Mtp2 found;
-    return findInForce({machine, timeUsage, product, date}, true, found) ? found.Id : QString();
+    const QString moment = (date.isEmpty() ? VarnekUtiCommon::GetNowStamp() : date).leftJustified(14, u'9');
+    const auto inForce = [&](const QString &key) {
+        const QStringList versions = versionsOf(key);
+        const auto last = std::find_if(versions.begin(), versions.end(),
+                                       [&](const QString &id) { return id.mid(key.size()) <= moment; });
+        return last == versions.end() ? QString() : *last;
+    };
+    const QString own = inForce(standardKey(machine, timeUsage, product));
+    const bool isGeneral = timeUsage.isEmpty() || timeUsage == everyProduction;
+    if (!own.isEmpty() || isGeneral || Tius::GetType(timeUsage) != Tius::Production)
+        return own;
+    return inForce(standardKey(machine, everyProduction, product));
 }
 
 bool Mtp2::GetNPC(const QString &machine, const QString &timeUsage, const QString &product,

@@ -1,7 +1,6 @@
 #include "data/machine/productStandards.h"
 
 #include "core/localstore/VarnecPDB.h"
-#include "data/fields/fieldCalculations.h"
 #include "data/machine/Mapr.h"
 #include "data/machine/Mtp1.h"
 #include "data/machine/Tius.h"
@@ -115,8 +114,6 @@ bool modMain::GetProductWeightAndEquiv(const QString &machine, const QString &pr
                                        const QString &fieldOwner, double &weight, double &equivalence) {
     if (product.isEmpty())
         return false;
-    weight = Mapr::GetWeightAndEquiv(machine, product, equivalence);
-    if (!fieldOwner.isEmpty())
-        equivalence = modFields::ReadFactorFieldValue(product, {}, fieldOwner, equivalence);
+    weight = Mapr::GetWeightAndEquiv(machine, product, equivalence, fieldOwner);
     return true;
 }

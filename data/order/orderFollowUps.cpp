@@ -142,13 +142,11 @@ ApplyResult ApplyStatusChanges(const StatusChanges &changes, bool &hasLaunched, 
     if (!AskFieldsOnFinish(changes.machine, VarnekUtiCommon::GetNowStamp(), changes.answers))
         return ApplyResult::FieldsNotStored;
     const QList<NewStatus> dependents = withoutThoseOf(changes.orders, changes.dependents);
-    StatusOptions options{.stamp = changes.stamp,
-                          .person = changes.person,
-                          .checkZero = true,
-                          .onlyStatus = changes.onlyStatus};
+    StatusOptions options{.stamp = changes.stamp, .person = changes.person, .onlyStatus = changes.onlyStatus};
     ApplyResult result = ApplyResult::Done;
     const bool isWritten = runInTransaction(
         [&] {
+            options.checkZero = true;
             result = ApplyStatusToOrders(changes.orders, options, error);
             options.checkZero = false;
             if (result == ApplyResult::Done)

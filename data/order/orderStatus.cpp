@@ -171,6 +171,10 @@ bool SetScheduleStatus(const QString &order, int status, const QString &machine,
     change.where(u"Id"_s, order);
     return runInTransaction(
         [&] {
+            // Somebody else may have ended it in the same moment: its history has that once.
+            sche current;
+            if (current.LockRecordById(order) && current.Status == status)
+                return true;
             return VarnekCom::SendChange(u"Upd Sche Status "_s + order, change, error) &&
                    insertPeriod(order, machine, status, program().person.Id, stamp, dueDate, error);
         },

@@ -36,9 +36,10 @@ QList<rout> rout::LoadRoutes() {
 }
 
 bool rout::Update(const QStringList &deleted, QList<Row> &rows, QString *error) {
-    QList<Row> stored = rows;
+    QList<Row> stored;
     const bool isStored = runInTransaction(
         [&] {
+            stored = rows;
             for (const QString &id : deleted) {
                 if (!id.isEmpty() && !deleteRoute(id, error))
                     return false;

@@ -1,6 +1,7 @@
 #include "data/order/sche.h"
 
 #include "core/db/keyRange.h"
+#include "core/db/requireAnswer.h"
 #include "core/db/runInTransaction.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
@@ -25,27 +26,29 @@ ChangeRecord signedByUser(ChangeRecord assignments) {
         .set(u"Modified"_s, VarnekUtiCommon::GetNowStamp());
 }
 
-// The order of that number that was worked on there last until then, wherever it is now. An order without a
-// history is the first one planned there that had begun.
-QString orderOf(const sche::Quantity &made, bool &failed) {
+// Locks the order of that number that was worked on there last until then, wherever it is now. An order
+// without a history is the first one planned there that had begun. Nothing: there is none.
+std::optional<sche> lockOrderOf(const sche::Quantity &made) {
     const QString status =
         made.onlyWorking ? u" AND z9sche.Status="_s + QString::number(Scst::Working) : QString();
     const QString number = u"z9sche.OrderId="_s + sqlText(made.orderId) + status;
-    const auto worked = edb().query(
-        u"SELECT z9sche.Id FROM z9sche,z9scst WHERE %1 AND z9scst.Id2=z9sche.Id AND z9scst.Id_Mach=? AND "
-        "z9scst.Status=? AND z9scst.Created<=? ORDER BY z9scst.Created DESC,z9scst.Id DESC LIMIT 1"_s.arg(
-            number),
-        {made.machine, Scst::Working, made.dateTime});
-    if (worked && worked->rowCount() > 0)
-        return worked->text(0, 0);
-    const EdbRows rows({.table = u"Sche"_s,
-                        .fields = u"Id,MachDate"_s,
-                        .where = machineRange(made.machine) +
-                                 u" AND Started<>'' AND Started<=%1 AND "_s.arg(sqlText(made.dateTime)) +
-                                 number,
-                        .limit = 1});
-    failed = !worked || rows.failed();
-    return rows ? rows.text("Id") : QString();
+    const QList<sche> worked = record::loadFrom<sche>(
+        u"SELECT * FROM z9sche WHERE Id=(SELECT z9sche.Id FROM z9sche,z9scst WHERE %1 AND "
+        "z9scst.Id2=z9sche.Id AND z9scst.Id_Mach=%2 AND z9scst.Status=%3 AND z9scst.Created<=%4 ORDER BY "
+        "z9scst.Created DESC,z9scst.Id DESC LIMIT 1) FOR UPDATE"_s.arg(
+            number, sqlText(made.machine), QString::number(Scst::Working), sqlText(made.dateTime)));
+    requireAnswer();
+    if (!worked.isEmpty())
+        return worked.first();
+    const QStringList begun =
+        columnTexts({.table = u"Sche"_s,
+                     .fields = u"Id"_s,
+                     .where = machineRange(made.machine) +
+                              u" AND Started<>'' AND Started<=%1 AND "_s.arg(sqlText(made.dateTime)) + number,
+                     .limit = 1});
+    requireAnswer();
+    sche order;
+    return !begun.isEmpty() && order.LockRecordById(begun.first()) ? std::optional(order) : std::nullopt;
 }
 
 // Quantities are shown with three decimals.
@@ -136,20 +139,16 @@ void sche::UpdateComment(const QString &id, const QString &comment) {
 }
 
 bool sche::UpdateOrder(const Quantity &made, bool &targetReached) {
-    bool failed = false;
-    const QString id = orderOf(made, failed);
-    if (id.isEmpty())
-        return !failed;
     // Other terminals add to the same order.
-    bool isReached = false;
+    bool isReached = targetReached;
     const bool added = runInTransaction([&] {
-        sche order;
-        if (!order.LockRecordById(id))
-            return false;
-        const double quantity = order.Qt + (made.kind == Good ? made.quantity : -made.quantity);
-        isReached = reaches(quantity, order.Target);
-        return UpdateFields(id, update().set(u"QT"_s, quantity)) &&
-               Scst::UpdateQuantity(id, made.dateTime, made.quantity, made.kind, made.machine);
+        const std::optional<sche> order = lockOrderOf(made);
+        if (!order)
+            return true;
+        const double quantity = order->Qt + (made.kind == Good ? made.quantity : -made.quantity);
+        isReached = reaches(quantity, order->Target);
+        return UpdateFields(order->Id, update().set(u"QT"_s, quantity)) &&
+               Scst::UpdateQuantity(order->Id, made.dateTime, made.quantity, made.kind, made.machine);
     });
     if (made.kind == Good && added)
         targetReached = isReached;

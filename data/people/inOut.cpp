@@ -155,8 +155,10 @@ bool ApplyPersonsInOut(PersonsInOut &change, const QString &stamp, QString &erro
         keepIds(change.base->persons);
     // Each record lists everybody who is there: two at a time would leave somebody out.
     const NamedLock oneAtATime(u"clocking in"_s);
+    const PersonsInOut asked = change;
     return runInTransaction(
         [&] {
+            change = asked;
             Records records(change, stamp);
             for (const QString &person : std::as_const(change.added.persons))
                 leaveMachines(person, change.machinesToLeave.value(person), change.machine, records);

@@ -102,7 +102,8 @@ struct Caut {
         QString stamp; // now
         QString machine;
         QString product;
-        QString timeUsage; // with LaunchWhenStatus_Check the one that begins
+        QString
+            timeUsage; // empty: what the machine does then; with LaunchWhenStatus_Check the one that begins
     };
     // Ids of the tasks that begin; none on machines without self-inspection.
     static QStringList LaunchWhenProdOrScheChange_Check(const Situation &situation, bool productChanged,

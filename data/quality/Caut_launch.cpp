@@ -1,12 +1,14 @@
 #include "core/common/Pieces.h"
 #include "core/db/keyRange.h"
 #include "core/db/requireAnswer.h"
+#include "core/localstore/VarnecPDB.h"
 #include "data/fields/fieldChanges.h"
 #include "data/machine/Mach.h"
 #include "data/order/orderFollowUps.h"
 #include "data/quality/Caut.h"
 #include "data/quality/Ctrl.h"
 #include "data/record/modExceptions.h"
+#include "data/record/timeUsageAt.h"
 
 using namespace Qt::StringLiterals;
 
@@ -39,25 +41,36 @@ QList<Task> tasksFor(const Caut::Situation &situation, const QString &condition,
     return tasks;
 }
 
+// Every quantity asks for them: they are kept until one of the tables changes.
 QList<Task> TasksForEvent(const Caut::Situation &situation, Caut::Event event) {
+    static VarnecPDB::Kept<QHash<QStringList, QList<Task>>> known({u"CAut"_s, u"CAPr"_s, u"Prod"_s});
+    const QStringList key{situation.machine, situation.product, QString::number(event)};
+    if (const auto kept = known.now().constFind(key); kept != known.now().constEnd())
+        return *kept;
     QList<Task> tasks = tasksFor(situation, u"(t.Events & %1)<>0"_s.arg(1 << event), u"t.Id"_s);
     std::sort(tasks.begin(), tasks.end(), [](const Task &a, const Task &b) { return a.id < b.id; });
+    known.now().insert(key, tasks);
     return tasks;
 }
 
 // Those that count today, in this state of the machine.
 QStringList allowed(const QList<Task> &tasks, const Caut::Situation &situation) {
+    if (tasks.isEmpty())
+        return {};
     QStringList ids;
     for (const Task &task : tasks)
         ids << task.id;
     return modCommon::AllowedByExceptions(
         u"CAuE"_s, u"Id_Task"_s, ids,
-        {situation.machine, VarnekUtiCommon::StampToDate(situation.stamp), situation.timeUsage});
+        {situation.machine, VarnekUtiCommon::StampToDate(situation.stamp),
+         situation.timeUsage.isEmpty()
+             ? modMain::GetMachineTimeUsageAt(situation.machine, situation.stamp, modMain::AnyTimeUsage)
+             : situation.timeUsage});
 }
 
 QStringList launchedBy(Caut::Event event, const Caut::Situation &situation) {
-    return hasInspections(situation.machine) ? allowed(TasksForEvent(situation, event), situation)
-                                             : QStringList();
+    const QList<Task> tasks = TasksForEvent(situation, event);
+    return tasks.isEmpty() || !hasInspections(situation.machine) ? QStringList() : allowed(tasks, situation);
 }
 
 } // namespace
@@ -75,9 +88,9 @@ QStringList Caut::LaunchWhenProdOrScheChange_Check(const Situation &situation, b
 
 QStringList Caut::LaunchWhenFieldChange_Check(const Situation &situation, const QString &production,
                                               const modFieldsGen::EnteredValues &values) {
-    if (!hasInspections(situation.machine))
-        return {};
     QList<Task> tasks = TasksForEvent(situation, FieldChange);
+    if (tasks.isEmpty() || !hasInspections(situation.machine))
+        return {};
     tasks.removeIf([&](const Task &task) {
         return task.fieldVar.isEmpty() ||
                !modFields::HaveWatchedValuesChanged(u"PrFi"_s, production, values, task.fieldVar);

@@ -160,18 +160,19 @@ bool Tstu::HoldUnchanged() const {
 
 QString Tstu::Insert(const QString &stamp, const Place &place, const InsertOptions &options,
                      const ShownAdvice &shown, QString *error) {
-    Writer writer(stamp, options);
+    std::optional<Writer> writer;
     QString id;
     QString reason;
     bool closed = false;
     const bool done = runInTransaction(
         [&] {
+            writer.emplace(stamp, options);
             if (!options.onlyLocal)
                 HoldTimeLine(place.machine);
             std::optional<Tstu::Place> present; // the state that the new one interrupts
             if (options.closeOpen) {
                 for (const OpenPeriod &open : openPeriods(options.dbTable, place.machine, place.start)) {
-                    const auto last = writer.close(open.period, open.following);
+                    const auto last = writer->close(open.period, open.following);
                     if (!last)
                         return false;
                     if (open.isLatest && leavesStateOpen(place, stamp, options.dbTable))
@@ -179,19 +180,19 @@ QString Tstu::Insert(const QString &stamp, const Place &place, const InsertOptio
                 }
             }
             closed = true;
-            id = writer.insert(place);
+            id = writer->insert(place);
             return !id.isEmpty() &&
                    (!present ||
-                    !writer.insert({place.machine, place.end, {}, present->timeUsage, present->author})
+                    !writer->insert({place.machine, place.end, {}, present->timeUsage, present->author})
                          .isEmpty());
         },
         &reason);
     if (done) {
-        VarnekCom::AfterTransaction([=, ids = writer.written()] { tellOthers(place, options, ids, shown); });
+        VarnekCom::AfterTransaction([=, ids = writer->written()] { tellOthers(place, options, ids, shown); });
         return id;
     }
     if (error)
-        *error = reason.isEmpty() ? writer.error() : reason;
+        *error = reason.isEmpty() && writer ? writer->error() : reason;
     if (options.showMessage)
         record::tellRefused(VarnekLan::TranslateText(u"ImputTIUS"_s).toLower() +
                             (closed ? u" 1"_s : u" 2"_s));

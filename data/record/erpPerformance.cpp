@@ -169,8 +169,9 @@ static Performance performanceOf(const StockProduction &record, double quantity)
                             .quantity = withThreeDecimals(quantity),
                             .start = record.start,
                             .end = record.end};
-    describe(performance, attributesOf(record.machine, record.product, record.production,
-                                       modFields::OrderFields, record.start));
+    describe(performance, record.fields ? Attributes{*record.fields, unitOf(record.machine, *record.fields)}
+                                        : attributesOf(record.machine, record.product, record.production,
+                                                       modFields::OrderFields, record.start));
     return performance;
 }
 

@@ -52,6 +52,7 @@ struct StockProduction {
     double previousQuantity = 0;
     double newQuantity = 0;
     bool quiet = false;
+    std::optional<modFields::FieldsByClass> fields = {}; // that it gets; else those that are stored
 };
 Result SyncStockProduction(const StockProduction &record, QString &syncId, QString &error);
 

@@ -45,18 +45,19 @@ public:
 
 private:
     void loadRows(Materials &materials) {
-        materials = {m_question.inputs, m_question.outputs};
+        materials = {m_question.inputs, m_question.outputs, {}};
         if (m_question.source == MaterialQuestion::Given)
             return;
         m_areRelations = m_question.record.isEmpty();
         if (m_areRelations) {
             materials = {wrapped(Prpr::Load(m_question.product, Prpr::Input, m_question.language)),
-                         wrapped(Prpr::Load(m_question.product, Prpr::Output, m_question.language))};
+                         wrapped(Prpr::Load(m_question.product, Prpr::Output, m_question.language)),
+                         {}};
             return;
         }
         QStringList inputs, outputs;
         tsio::Load(m_question.record, inputs, outputs,
-                   {.reference = m_question.reference, .language = m_question.language});
+                   {.reference = m_question.reference, .language = m_question.language}, &materials.pieces);
         if (!inputs.isEmpty())
             materials.inputs = wrapped(inputs);
         if (!outputs.isEmpty())

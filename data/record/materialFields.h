@@ -29,6 +29,7 @@ struct MaterialQuestion {
 struct Materials {
     QList<IORecordWithFieldValues> inputs;
     QList<IORecordWithFieldValues> outputs;
+    std::optional<double> pieces; // made by the record that they were read from
 };
 // False: the operator cancelled; nothing comes back then.
 bool AskMaterialFields(const MaterialQuestion &question, Materials &materials);

@@ -1,5 +1,6 @@
 // Inputs and outputs as the rows of grids, and back into records.
 #pragma once
+#include "data/consumption/Consumption.h"
 #include "data/record/tsio.h"
 
 #include <optional>
@@ -64,6 +65,7 @@ struct NewMovements {
     bool blockQuantities = false; // 0 in place of what was made, where the option SetQtToZero says so
     bool forceDefaults = false;   // see InsertIORecord
     bool clearFields = false;     // forget the generic fields before each list
+    QList<Consumption::Cause> alsoConsumes = {}; // what else is looked up with the movements' consumption
 };
 // Stops at the first that can't be created.
 bool CreateIORecords(const NewMovements &request, const QList<IORecordWithFieldValues> &inputs,

@@ -1,7 +1,6 @@
 // Makes the movements of a new order or production from rows.
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
-#include "data/consumption/Consumption.h"
 #include "data/fields/newFieldValues.h"
 #include "data/machine/productStandards.h"
 #include "data/order/modPr.h"
@@ -79,6 +78,7 @@ bool modIO::InsertIORecord(tsio &movement, const QString &source, bool forceDefa
 bool modIO::CreateIORecords(const NewMovements &request, const QList<IORecordWithFieldValues> &inputs,
                             const QList<IORecordWithFieldValues> &outputs, QString *error) {
     bool areRelations = false; // from the first row on that is no movement
+    QList<Consumption::Cause> consumption = request.alsoConsumes;
     const auto create = [&](const IORecordWithFieldValues &source, tsio::Side side) {
         std::optional<ParsedRow> row = areRelations ? std::nullopt : ParseIORow(source.IORecord);
         if (!row) {
@@ -98,12 +98,12 @@ bool modIO::CreateIORecords(const NewMovements &request, const QList<IORecordWit
         setQuantities(request, areRelations, *row, made);
         if (!InsertIORecord(made, row->Id, request.forceDefaults, source.FieldValues, error))
             return false;
-        Consumption::CreateByLink({.table = u"TSIO"_s,
-                                   .record = made.Id,
-                                   .product = made.Id_Prod,
-                                   .quantity = made.Qt,
-                                   .machDate = made.MachDate,
-                                   .kind = side});
+        consumption.append({.table = u"TSIO"_s,
+                            .record = made.Id,
+                            .product = made.Id_Prod,
+                            .quantity = made.Qt,
+                            .machDate = made.MachDate,
+                            .kind = side});
         return true;
     };
     for (const auto &[rows, side] : {std::pair(&inputs, tsio::Input), std::pair(&outputs, tsio::Output)}) {
@@ -114,5 +114,6 @@ bool modIO::CreateIORecords(const NewMovements &request, const QList<IORecordWit
                 return false;
         }
     }
+    Consumption::CreateByLink(consumption);
     return true;
 }

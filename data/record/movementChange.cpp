@@ -186,7 +186,9 @@ bool ChangeMovement(const tsio &before, tsio &after, const MovementChange &how, 
                                      .setKey(u"Id_Mod"_s, after.Id_Mod)
                                      .set(u"Modified"_s, after.Modified);
     QString failed;
+    const modFields::FieldsState entered = modFields::fieldsState();
     const bool isStored = runInTransaction([&] {
+        modFields::fieldsState() = entered;
         failed = u"Fields"_s;
         if (!(newFields ? modFieldsGen::ReplaceFieldValues(newFields->request, newFields->answers)
                         : modFields::SaveFieldValues(u"PrFi"_s, after.Machine(), {}, after.Id)))

@@ -92,13 +92,14 @@ int storeSteps(const ProductionEntry &entry, bool withOrder, Registration &resul
     constexpr int consumptionRole = 3;
     if (!storeFieldValues(entry.product, entry.standard, entry.record, machDate(entry), entry.fields))
         return Registration::FieldsNotStored;
+    modIO::NewMovements movements = movementsOf(entry);
     if (entry.usesConsumption && VarnekUtiCommon::IsBitSet(program().person.Roles, consumptionRole))
-        Consumption::CreateByLink({.table = u"TSPR"_s,
-                                   .record = entry.record,
-                                   .product = entry.product,
-                                   .quantity = entry.quantity,
-                                   .machDate = machDate(entry)});
-    if (!modIO::CreateIORecords(movementsOf(entry), entry.inputs, entry.outputs, &result.text))
+        movements.alsoConsumes.append({.table = u"TSPR"_s,
+                                       .record = entry.record,
+                                       .product = entry.product,
+                                       .quantity = entry.quantity,
+                                       .machDate = machDate(entry)});
+    if (!modIO::CreateIORecords(movements, entry.inputs, entry.outputs, &result.text))
         return Registration::MaterialsNotStored;
     if (!productionOf(entry, result).InsertRecord(entry.prodType, notifies(entry), &result.text))
         return Registration::NotInserted;

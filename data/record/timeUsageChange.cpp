@@ -169,12 +169,13 @@ void SyncTimeUsagesWithERP(const QString &machine, const QString &orderId,
     for (const Tstu::Adjustment &change : changes)
         ids << change.id;
     auto periods = record::loadByIds<Tstu>(ids);
-    QString cancelled; // the last period that was, and the id that it had there
+    QSet<QString> kept; // the ERP system has them still as they were
+    QString cancelled;  // the last period that was, and the id that it had there
     QString cancelledId;
     for (const Tstu::Adjustment &change : changes) {
         Tstu &period = periods[change.id.toUpper()];
         const bool cancels = change.operation == Tstu::Adjustment::Before;
-        if (cancels && period.Id_Sync.isEmpty())
+        if (cancels ? period.Id_Sync.isEmpty() : kept.contains(change.id))
             continue;
         const Performance performance{.machine = machine,
                                       .orderId = orderId,
@@ -191,6 +192,8 @@ void SyncTimeUsagesWithERP(const QString &machine, const QString &orderId,
                     : ModConsData::SendSyncProductionPerformance(performance, true, syncId, error);
         if (timeLine::isRefused(result)) {
             timeLine::tellRefused(cancels ? u"Cancel"_s : u"Sync"_s, result, error);
+            if (cancels)
+                kept.insert(change.id);
             continue;
         }
         if (cancels) {

@@ -161,6 +161,8 @@ private:
     }
 
     bool write(ChangeRecord assignments, QString &error) {
+        m_excess = {};
+        m_neighbours = {};
         if (!isAsRead(m_period, error))
             return false;
         if (m_change.notifyResponsibles) {
@@ -285,11 +287,12 @@ bool DeletePeriod(const Tstu &period, const TimeUsageChange &change) {
     if (isWithdrawn && !withdraw(period, order))
         return false;
 
-    Tstu place = period;
+    Tstu place;
     Tstu::Adjusted neighbours;
     QString error;
     const bool isDeleted = runInTransaction(
         [&] {
+            place = period;
             if (!isAsRead(period, error) || !period.Delete(QLatin1String(Tstu::Recorded), &error))
                 return false;
             neighbours = place.TimeUsagesAdjust(

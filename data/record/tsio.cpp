@@ -1,10 +1,10 @@
 #include "data/record/tsio.h"
 
-#include "core/common/Regional.h"
 #include "core/common/modCommon.h"
 #include "core/db/runInTransaction.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
+#include "data/fields/fieldCalculations.h"
 #include "data/fields/fieldChanges.h"
 #include "data/fields/fieldTexts.h"
 #include "data/record/modIO.h"
@@ -21,6 +21,7 @@ EdbQuery ofOwner(const QString &owner, const QString &fields = u"*"_s) {
 struct Counted {
     tsio movement;
     double equivalence = 1; // as its field, the machine or the product has it
+    double pieces = 0;      // of the production that it belongs to
 };
 
 // The movements of some owners, with how their machines count the products: as
@@ -30,7 +31,8 @@ QList<Counted> countedMovements(const QStringList &owners) {
     for (const QString &owner : owners)
         ids << sqlText(owner);
     const auto rows = edb().query(
-        u"SELECT t.*,COALESCE(m.Equiv,p.Equiv,1),f.Id,v.Val FROM z9tsio t "
+        u"SELECT t.*,COALESCE(m.Equiv,p.Equiv,1),f.Id,v.Val,r.QT FROM z9tsio t LEFT JOIN z9tspr r ON "
+        u"r.Id=t.Id2 "
         "LEFT JOIN z9mapr m ON m.Id=CONCAT(SUBSTRING(t.MachDate,1,CHAR_LENGTH(t.MachDate)-14),'-',t.Id_Prod) "
         "LEFT JOIN z9prod p ON p.Id=t.Id_Prod LEFT JOIN z9prof f ON f.Id2=t.Id_Prod AND f.FClass=%1 "
         "LEFT JOIN z9prfi v ON v.Id2=t.Id AND v.Id_Field=f.Id WHERE t.Id2 IN (%2) AND t.Id_Prod<>'' "
@@ -39,6 +41,7 @@ QList<Counted> countedMovements(const QStringList &owners) {
     constexpr int equivalence = int(record::columnCount<tsio>);
     constexpr int field = equivalence + 1;
     constexpr int value = equivalence + 2;
+    constexpr int pieces = equivalence + 3;
     QList<Counted> movements;
     for (int row = 0; rows && row < rows->rowCount(); ++row) {
         Counted next;
@@ -46,9 +49,9 @@ QList<Counted> countedMovements(const QStringList &owners) {
             (!movements.isEmpty() && movements.last().movement.Id == next.movement.Id))
             continue;
         next.equivalence = rows->utf8(row, equivalence).toDouble();
+        next.pieces = rows->utf8(row, pieces).toDouble();
         if (!rows->text(row, field).isEmpty())
-            next.equivalence =
-                Regional::CSafeDbl(rows->text(row, value)) * (next.equivalence == 0 ? 1 : next.equivalence);
+            next.equivalence = modFields::withFactor(next.equivalence, rows->text(row, value));
         movements << next;
     }
     return movements;
@@ -65,7 +68,7 @@ bool tsio::GetRecord(const QString &id) {
 }
 
 void tsio::Load(const QStringList &owners, QStringList &inputs, QStringList &outputs,
-                const LoadOptions &options) {
+                const LoadOptions &options, std::optional<double> *pieces) {
     if (!options.append) {
         inputs.clear();
         outputs.clear();
@@ -75,7 +78,10 @@ void tsio::Load(const QStringList &owners, QStringList &inputs, QStringList &out
         QList<double> equivalences;
     };
     Part in, out;
-    for (auto &[movement, equivalence] : owners.isEmpty() ? QList<Counted>() : countedMovements(owners)) {
+    for (auto &[movement, equivalence, made] :
+         owners.isEmpty() ? QList<Counted>() : countedMovements(owners)) {
+        if (pieces)
+            *pieces = made;
         if (options.withoutTargets)
             movement.Target = 0;
         if (!options.reference.isEmpty())

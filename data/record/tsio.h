@@ -57,12 +57,13 @@ struct tsio {
         bool inPercent = false; // products that are shown so
         QString language;
     };
+    // pieces: made by the production that they belong to; nothing is set without movements.
     static void Load(const QString &owner, QStringList &inputs, QStringList &outputs,
-                     const LoadOptions &options) {
-        Load(QStringList(owner), inputs, outputs, options);
+                     const LoadOptions &options, std::optional<double> *pieces = nullptr) {
+        Load(QStringList(owner), inputs, outputs, options, pieces);
     }
     static void Load(const QStringList &owners, QStringList &inputs, QStringList &outputs,
-                     const LoadOptions &options);
+                     const LoadOptions &options, std::optional<double> *pieces = nullptr);
     // False as soon as one has no quantity; true also for an owner without any, which the flag tells.
     static bool CheckQT_IO(const QString &owner, bool &noneFound);
     static QString GetOutputID(const QString &owner, const QString &product); // the earliest

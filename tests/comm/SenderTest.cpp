@@ -1,9 +1,8 @@
 #include "comm/VarnecPDB_sending.h"
 #include "comm/VarnekBuff.h"
 #include "comm/VarnekCom.h"
-#include "core/db/EDB.h"
+#include "core/db/runInTransaction.h"
 #include "core/localstore/VarnecPDB.h"
-#include "core/system/RunTimeError.h"
 #include "platform/clock.h"
 #include "tests/support/ScratchDatabase.h"
 #include "tests/support/Texts.h"
@@ -233,8 +232,8 @@ TEST_F(SenderTest, MessagesLeaveAFullDisk) {
     EXPECT_TRUE(send(u"CENTRAL"_s, u"next"_s));
 }
 
-TEST_F(SenderTest, TriesAgainAfterADeadlock) {
-    database().run(u"INSERT INTO z9unit VALUES ('a',1),('b',1),('c',1)"_s);
+// Another transaction holds "c" and wants "a" as soon as this one waits for "c".
+static void meetAnother(const std::function<void()> &change) {
     const QString own = edb().ConWrite()->query(u"SELECT CONNECTION_ID()"_s)->text(0, 0);
     const CompanyState company = program().company;
     const odbc::Target target =
@@ -255,14 +254,32 @@ TEST_F(SenderTest, TriesAgainAfterADeadlock) {
             std::this_thread::sleep_for(
                 110ms); // the server looks again only after a tenth of a second without a question
         connection.execute(u"UPDATE z9unit SET `Order`=2 WHERE Id='a'"_s);
-        connection.commit();
+        connection.rollBack();
     });
     begun.acquire();
-    QString error;
-    EXPECT_TRUE(SendMessage(u"1"_s, u"1"_s, u"Upd Unit"_s, u"Unit\tUO\tOrder=3\tOrder<=2"_s, &error))
-        << error.toStdString();
+    change();
     other.join();
+}
+
+TEST_F(SenderTest, TriesAgainAfterADeadlock) {
+    database().run(u"INSERT INTO z9unit VALUES ('a',1),('b',1),('c',1)"_s);
+    const auto raise = [](const QString &unit) {
+        return SendMessage(u"1"_s, u"1"_s, u"Upd Unit"_s, u"Unit\tUO\tOrder=3\tId"_s + unit);
+    };
+    meetAnother([&] { EXPECT_TRUE(raise(u"<=c"_s)); });
     EXPECT_EQ(database().run(u"SELECT COUNT(*) FROM z9unit WHERE `Order`=3"_s), u"3\n"_s);
+
+    database().run(u"UPDATE z9unit SET `Order`=1"_s);
+    int attempts = 0;
+    meetAnother([&] {
+        EXPECT_TRUE(runInTransaction([&] {
+            ++attempts;
+            return raise(u"=a"_s) && raise(u"=c"_s);
+        }));
+    });
+    EXPECT_EQ(attempts, 2);
+    EXPECT_EQ(database().run(u"SELECT COUNT(*) FROM z9unit WHERE `Order`=3"_s), u"2\n"_s);
+    EXPECT_EQ(waiting().size(), 3) << "what was undone is not sent";
 }
 
 TEST_F(SenderTest, DeletesRecordsByAListOfIds) {

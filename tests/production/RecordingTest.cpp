@@ -172,6 +172,27 @@ TEST_F(RecordingTest, AsksForWhatTheProductNeeds) {
     EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9tspr WHERE Id_Author='SHORVAT'"_s), u"1"_s);
 }
 
+TEST_F(RecordingTest, ARefusedChangeLeavesTheFieldsAsTheyAre) {
+    ASSERT_TRUE(window.ShowIt({.machine = u"IM01"_s}));
+    willType({u"5"_s, u"LOT-7"_s});
+    press(u"cmdIns1Prod"_s);
+    const auto stored = [] {
+        return rows(u"SELECT r.QT,v.Val FROM z9prfi v JOIN z9tspr r ON r.Id=v.Id2 WHERE "
+                    "r.Id_Author='SHORVAT' AND v.Id_Field='HOUS100-LOT'"_s);
+    };
+    press(u"cmdEditProd"_s);
+    enter(u"txtQ"_s, u"6"_s, 0);
+    enter(u"txtF"_s, u"LOT-8"_s);
+    logOn(u"SHORVAT"_s, exceeds | supervisor);
+    press(u"cmdModify"_s);
+    EXPECT_EQ(told.size(), 1);
+    EXPECT_EQ(stored(), u"5\tLOT-7"_s);
+    logOn(u"SHORVAT"_s);
+    press(u"cmdModify"_s);
+    EXPECT_EQ(told.size(), 1);
+    EXPECT_EQ(stored(), u"6\tLOT-8"_s);
+}
+
 TEST_F(RecordingTest, EntriesBecomeARecord) {
     press(u"cmdEditProd"_s);
     const QString time =

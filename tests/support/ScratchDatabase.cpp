@@ -1,6 +1,7 @@
 #include "tests/support/ScratchDatabase.h"
 
 #include "core/db/EDB.h"
+#include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
 
 #include <stdexcept>
@@ -85,6 +86,12 @@ void ScratchDatabase::open() const {
                         forceUpdate, error);
     if (!error.isEmpty())
         throw std::runtime_error(error.toStdString());
+}
+
+QString ScratchDatabase::run(const QString &statements) const {
+    const QString answer = m_server.run(statements, companySchema());
+    VarnecPDB::ForgetAllLookups();
+    return answer;
 }
 
 void ScratchDatabase::clear() {

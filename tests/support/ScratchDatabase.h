@@ -24,8 +24,10 @@ public:
     // Empties every table, as after creation.
     void clear();
 
-    // Statements in the company's schema, in the way of TestServer::run.
-    QString run(const QString &statements) const { return m_server.run(statements, companySchema()); }
+    // Statements in the company's schema, in the way of TestServer::run. For the program they are others'
+    // changes: it has heard of them, or nobody has told it.
+    QString run(const QString &statements) const;
+    void changeUnheard(const QString &statements) const { m_server.run(statements, companySchema()); }
 
     QString directorySchema() const { return m_directorySchema; }
     QString companySchema() const { return m_directorySchema + QStringLiteral("_0000000001"); }

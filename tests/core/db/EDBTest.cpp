@@ -1,6 +1,6 @@
 #include "core/db/EDB.h"
 #include "core/db/SqlNames.h"
-#include "core/system/RunTimeError.h"
+#include "core/db/runInTransaction.h"
 #include "platform/clock.h"
 #include "tests/support/ScratchDatabase.h"
 
@@ -258,4 +258,28 @@ TEST_F(TransactionTest, WritesNothingAfterTheConnectionIsLostHalfWay) {
     EXPECT_EQ(rollbacks, 1);
     insert(u"d"_s);
     EXPECT_EQ(column({.table = u"Unit"_s}), QStringList(u"d"_s));
+}
+
+// Nothing of it has happened: it is made anew before anybody is told.
+TEST_F(TransactionTest, RunsAgainAfterTheConnectionWasLostHalfWay) {
+    int attempts = 0;
+    const auto steps = [&](int lost) {
+        attempts = 0;
+        return runInTransaction([&, lost] {
+            ++attempts;
+            if (edb().execute(u"INSERT INTO z9unit VALUES (?,0)"_s, {QString::number(lost)}) != 1)
+                return false;
+            if (attempts <= lost)
+                database().run(u"KILL "_s + edb().ConWrite()->query(u"SELECT CONNECTION_ID()"_s)->text(0, 0));
+            return edb().execute(u"INSERT INTO z9unit VALUES (?,1)"_s, {u"x"_s + QString::number(lost)}) == 1;
+        });
+    };
+    EXPECT_TRUE(steps(1));
+    EXPECT_EQ(attempts, 2);
+    EXPECT_FALSE(steps(100));
+    EXPECT_EQ(attempts, 3);
+    EXPECT_FALSE(runInTransaction([&] { return ++attempts == 0; })); // refused by the steps themselves
+    EXPECT_EQ(attempts, 4);
+    EXPECT_EQ(column({.table = u"Unit"_s}), QStringList({u"1"_s, u"x1"_s}));
+    EXPECT_EQ(commits, 1);
 }

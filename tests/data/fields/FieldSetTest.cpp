@@ -1,4 +1,6 @@
+#include "core/localstore/VarnecPDB.h"
 #include "data/fields/fieldTexts.h"
+#include "platform/clock.h"
 #include "tests/data/fields/FieldsTest.h"
 
 using namespace Qt::StringLiterals;
@@ -31,6 +33,39 @@ TEST_F(FieldsTest, ReadsTheFieldsOfAnOrder) {
     EXPECT_FALSE(LoadFieldValues(u"ProF"_s, u"PrFi"_s, u"O1"_s, {.matching = true}));
     EXPECT_TRUE(fields().isEmpty());
     EXPECT_THROW(field(0), RunTimeError);
+}
+
+// Every quantity asks for them. Others' changes are heard of, or not while the central station is away.
+TEST_F(FieldsTest, KeepsDefinitionsUntilTheyChange) {
+    define({.Id2 = u"P1"_s, .Var = u"LOT"_s, .Desc = u"old"_s});
+    const auto label = [] {
+        LoadOwnerFieldDefs(u"ProF"_s, u"P1"_s, {}, AllKinds);
+        return fields().value(0).Desc;
+    };
+    const auto changeElsewhere = [](const QString &text) {
+        database().changeUnheard(u"UPDATE z9prof SET `Desc`='%1'"_s.arg(text));
+    };
+    clockwork::freezeAt(clockwork::localNow());
+    program().link.connected = true;
+    EXPECT_EQ(label(), u"old"_s);
+    changeElsewhere(u"new"_s);
+    EXPECT_EQ(label(), u"old"_s) << "no question without a need";
+    const QString received = u"ProF\tUO\tDesc=new\tId=P1.LOT"_s;
+    EXPECT_EQ(VarnecPDB::ApplyChange(received, false), VarnecPDB::Applied);
+    EXPECT_EQ(label(), u"new"_s);
+    {
+        DbTransaction undone;
+        EXPECT_TRUE(VarnekCom::SendChange(
+            u"x"_s, ChangeRecord::update(u"ProF"_s).set(u"Desc"_s, u"own"_s).where(u"Id"_s, u"P1.LOT"_s)));
+        EXPECT_EQ(label(), u"own"_s);
+    }
+    EXPECT_EQ(label(), u"new"_s);
+    program().link.connected = false;
+    EXPECT_EQ(label(), u"new"_s);
+    changeElsewhere(u"old"_s);
+    clockwork::step(1000);
+    EXPECT_EQ(label(), u"old"_s);
+    clockwork::unfreeze();
 }
 
 TEST_F(FieldsTest, TakesDefinitionsThatApply) {

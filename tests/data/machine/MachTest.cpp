@@ -118,7 +118,9 @@ TEST_F(MachTest, FiltersByAreasPersonAndTerminal) {
     person.Id = u"Q"_s;
     EXPECT_EQ(list(u"A"_s), QString());
     person.Id = u"P"_s;
-    database().run(u"DELETE FROM z9lima WHERE Id_Mach='M1'"_s);
+    program().link.connected = true;
+    EXPECT_EQ(list(u"A"_s), u"M2 M1"_s);
+    database().changeUnheard(u"DELETE FROM z9lima WHERE Id_Mach='M1'"_s);
     EXPECT_EQ(list(u"A"_s), u"M2 M1"_s);
     modMain::ClearMachineListCache(u"A"_s);
     EXPECT_EQ(list(u"A"_s), u"M2"_s);

@@ -136,12 +136,13 @@ TEST_F(StandardsTest, KeepsTheProductsOfAMachine) {
             ids << product.Id;
         return ids.join(u' ') + u'<' + found.until.left(6);
     };
+    program().link.connected = true;
     EXPECT_EQ(ask("20240315120000"), u"S1 P1<202406"_s);
     EXPECT_EQ(ask("20240315120000", u"0"_s), u"R1<"_s);
     EXPECT_EQ(ask("20240315120000", {}, false, 1), u"S1<"_s);
     EXPECT_EQ(modGUI_Uti::MachineProductsCacheCount(), 3);
 
-    database().run(u"DELETE FROM z9mtp2 WHERE Id LIKE 'K1-SET-S1%'"_s);
+    database().changeUnheard(u"DELETE FROM z9mtp2 WHERE Id LIKE 'K1-SET-S1%'"_s);
     EXPECT_EQ(ask("20240531235959"), u"S1 P1<202406"_s);
     EXPECT_EQ(ask("20240101000000"), u"P1<202402"_s); // earlier than the answer that is kept
     EXPECT_EQ(ask("20240601000000"), u"P1 P2<202407"_s);

@@ -138,7 +138,9 @@ TEST_F(TiusTest, OffersWhatTheMachineUses) {
     EXPECT_EQ(Tius::AddLevel(u"T3"_s, 2, u"M1"_s, true, u"en"_s).ids, QStringList(u"IDL"_s));
     EXPECT_FALSE(Tius::AddLevel(u"T3"_s, 2, u"M1"_s, false, u"en"_s).show);
 
-    database().run(u"INSERT INTO z9mtp1 (Id) VALUES ('M1-IDL')"_s);
+    program().link.connected = true;
+    EXPECT_EQ(Tius::AddLevel({}, 1, u"M1"_s, false, u"en"_s).ids.size(), 2);
+    database().changeUnheard(u"INSERT INTO z9mtp1 (Id) VALUES ('M1-IDL')"_s);
     EXPECT_EQ(Tius::AddLevel({}, 1, u"M1"_s, false, u"en"_s).ids.size(), 2);
     EXPECT_EQ(Tius::AddLevel({}, 1, u"M1"_s, false, u"en"_s, true).ids.size(), 3);
     EXPECT_EQ(Tius::AddLevel({}, 1, u"M1"_s, false, u"en"_s).ids.size(), 3);

@@ -96,6 +96,13 @@ TEST_F(OrderStatusTest, StartsAnOrderOnce) {
     EXPECT_EQ(history(u"O2"_s), u"2"_s);
 }
 
+TEST_F(OrderStatusTest, EndsAnOrderOnceAtTwoTerminals) {
+    for (const QString &moment : {stamp, VarnekUtiCommon::StampAfter(stamp, 1)})
+        EXPECT_TRUE(ScheUpdateQuantityAndStatus(u"M1"_s, u"O1"_s, Scst::Ended, moment, u"ANA"_s, {}));
+    EXPECT_EQ(history(u"O1"_s), u"2,5"_s);
+    EXPECT_EQ(read(u"O1"_s).Ended, stamp);
+}
+
 TEST_F(OrderStatusTest, WritesStatusAndHistoryTogether) {
     database().run(u"ALTER TABLE z9scst ADD CONSTRAINT none CHECK (Created<'20240105093000')"_s);
     QString error;

@@ -72,18 +72,20 @@ TEST_F(TimeUsageChangeTest, KeepsWhatTheErpSystemAnswers) {
     program().link.IntegrationURL = server.address();
     QStringList notices;
     messageWindow().showNotice = [&](const QString &text, int) { notices << text; };
-    const auto sync = [&](quint8 operation) {
-        modMain::SyncTimeUsagesWithERP(
-            u"M1"_s, u"A-10"_s,
-            {{.id = u"P1"_s, .secs = 60, .operation = Tstu::Adjustment::Operation(operation)}});
+    const auto sync = [&](Tstu::Adjustment::Operation operation, bool bringsNew = false) {
+        QList<Tstu::Adjustment> changes{{.id = u"P1"_s, .secs = 60, .operation = operation}};
+        if (bringsNew)
+            changes.append({.id = u"P1"_s, .secs = 90, .operation = Tstu::Adjustment::After});
+        modMain::SyncTimeUsagesWithERP(u"M1"_s, u"A-10"_s, changes);
         return ask(u"SELECT Id_Sync FROM z9tstu"_s);
     };
     EXPECT_EQ(sync(Tstu::Adjustment::Before), QString());
     EXPECT_EQ(server.requests().size(), 0); // there is nothing to cancel
     EXPECT_EQ(sync(Tstu::Adjustment::After), u"S8"_s);
     answer = "[1]no such order";
-    EXPECT_EQ(sync(Tstu::Adjustment::Before), u"S8"_s);
+    EXPECT_EQ(sync(Tstu::Adjustment::Before, true), u"S8"_s);
     EXPECT_EQ(notices.size(), 1);
+    EXPECT_EQ(server.requests().size(), 2) << "what it still has would count twice";
     answer = "[0]";
     EXPECT_EQ(sync(Tstu::Adjustment::Before), QString());
     messageWindow() = {};
