@@ -66,6 +66,6 @@ int main(int argc, char **argv) {
         made.MachDate = u"M720250101000000"_s;
         record::sendNew(made);
     };
-    reached &= bench::compare("record a quantity", 6, 51, record, send);
+    reached &= bench::compare("record a quantity", 5, 51, record, send);
     return reached ? 0 : 1;
 }

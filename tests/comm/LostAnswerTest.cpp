@@ -163,18 +163,18 @@ TEST_F(LostAnswerTest, AChangeIsMadeAndToldOrNeither) {
         {"delete", ChangeRecord::remove(u"Unit"_s).where(u"Id"_s, u"old"_s), u""_s},
         {"no row", ChangeRecord::update(u"Unit"_s).set(u"Order"_s, 2).where(u"Id"_s, u"none"_s), u"old 1"_s},
     };
-    // A change that is alone is made again, because it is its own transaction.
+    // What certainly did not happen is made again.
     const struct {
         BreakingLink::Moment moment;
         bool isAlone;
         bool staysBroken;
         bool isMade;
     } cuts[] = {
-        {BreakingLink::BeforeMark, false, false, false},   {BreakingLink::AfterMark, false, false, false},
-        {BreakingLink::BeforeCommit, false, false, false}, {BreakingLink::AfterCommit, false, false, true},
-        {BreakingLink::BeforeCommit, false, true, false},  {BreakingLink::AfterCommit, false, true, true},
-        {BreakingLink::BeforeMark, true, false, true},     {BreakingLink::AfterMark, true, false, true},
-        {BreakingLink::BeforeMark, true, true, false},     {BreakingLink::AfterMark, true, true, true},
+        {BreakingLink::BeforeMark, false, false, true},   {BreakingLink::AfterMark, false, false, true},
+        {BreakingLink::BeforeCommit, false, false, true}, {BreakingLink::AfterCommit, false, false, true},
+        {BreakingLink::BeforeCommit, false, true, false}, {BreakingLink::AfterCommit, false, true, true},
+        {BreakingLink::BeforeMark, true, false, true},    {BreakingLink::AfterMark, true, false, true},
+        {BreakingLink::BeforeMark, true, true, false},    {BreakingLink::AfterMark, true, true, true},
     };
     for (const auto &cut : cuts) {
         for (const auto &change : changes) {
