@@ -270,10 +270,30 @@ void frmSelect::moveKeyPosition(int step) {
         m_keyPosition = position;
 }
 
+// The choice that has the focus; -1: none.
+int frmSelect::focusedTile() const {
+    for (int tile = 0; tile < tiles; ++tile) {
+        if (activeControl() == cmdSelect(tile))
+            return tile;
+    }
+    return -1;
+}
+
+// Few choices are large, and fewer stand side by side.
+int frmSelect::tilesPerRow() const {
+    int count = 1;
+    while (count < columns && cmdSelect(count)->visible() && cmdSelect(count)->top() == cmdSelect(0)->top())
+        ++count;
+    return count;
+}
+
 void frmSelect::keyDown(int &code) {
     using namespace VarnekUti;
-    const int column = m_keyPosition % columns;
-    const int lastColumn = columns - 1;
+    const int focused = focusedTile();
+    const int before = m_keyPosition = focused < 0 ? m_keyPosition : focused;
+    const int perRow = tilesPerRow();
+    const int column = m_keyPosition % perRow;
+    const int lastColumn = perRow - 1;
     switch (KeyCodeToCommand(code)) {
     case CommandF5:
         pressIfVisible(cmdForward);
@@ -304,10 +324,13 @@ void frmSelect::keyDown(int &code) {
         }
         break;
     case CommandUp:
-        moveKeyPosition(-columns);
+        moveKeyPosition(-perRow);
         break;
     case CommandDown:
-        moveKeyPosition(columns);
+        if (focused >= 0)
+            moveKeyPosition(perRow);
+        else if (choiceAt(m_keyPosition)) // from the filter to the choices
+            cmdSelect(m_keyPosition)->setFocus();
         break;
     case CommandEnter:
         if (activeControl() && activeControl() != txtSel)
@@ -326,6 +349,8 @@ void frmSelect::keyDown(int &code) {
     default:
         break;
     }
+    if (focused >= 0 && m_keyPosition != before && choiceAt(m_keyPosition))
+        cmdSelect(m_keyPosition)->setFocus();
 }
 
 // --- The choice and the way out

@@ -95,7 +95,7 @@ protected:
 
 private:
     static constexpr int tiles = 20;
-    static constexpr int columns = 5; // of the key position
+    static constexpr int columns = 5;
     static constexpr int levels = 4;
     enum Kind { OwnList, ProductList, StateList };
 
@@ -124,6 +124,8 @@ private:
     bool pressIfVisible(TarskButton *button);
     void keyDown(int &code);
     void moveKeyPosition(int step);
+    int focusedTile() const;
+    int tilesPerRow() const;
 
     // --- The choice and the way out
     const Choice *choiceAt(int slot);

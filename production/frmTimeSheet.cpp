@@ -160,8 +160,8 @@ bool frmTimeSheet::ShowIt(const ShowRequest &request, CreateStatus create, int f
         CheckPendingFailures(false);
     if (mshTimeUsages->row() < 1)
         ResetEntryTimes();
-    if (wantsEntries && request.show)
-        modGUI_Uti::SafeSetFocus(txtTimeUsageId);
+    if (request.show)
+        modGUI_Uti::SafeSetFocus(wantsEntries ? static_cast<ui::Widget *>(txtTimeUsageId) : cmdTUJust);
 
     BytCreateStatus = create;
     VarnekCom::SendTrace(u"ShowIt"_s,

@@ -84,6 +84,17 @@ TEST_F(SelectTest, LeadsThroughGroupsToAState) {
     EXPECT_FALSE(select.ChoicesBuildStatus(chooser(), {.machine = u"UNKNOWN"_s}));
 }
 
+// From the filter down to the choices, which stand as they are seen: three in a row.
+TEST_F(SelectTest, ArrowKeysWalkThroughTheChoices) {
+    ASSERT_TRUE(select.ChoicesBuildStatus(chooser(), {.machine = u"IM03"_s, .option = 2}));
+    const std::pair<Qt::Key, int> steps[] = {{Qt::Key_Down, 0},  {Qt::Key_Down, 3}, {Qt::Key_Right, 4},
+                                             {Qt::Key_Right, 4}, {Qt::Key_Up, 1},   {Qt::Key_Left, 0}};
+    for (const auto &[key, tile] : steps) {
+        hand::key(*dynamic_cast<ui::Widget *>(select.activeControl()), key);
+        EXPECT_EQ(select.activeControl(), &control<ChoiceTile>(u"cmdSelect"_s, tile)) << tile;
+    }
+}
+
 TEST_F(SelectTest, FiltersAndTurnsPages) {
     select.ClearHistory();
     addNumbered(21);
