@@ -1,5 +1,6 @@
 #include "graphics/spcDraw.h"
 
+#include "core/common/modCommon.h"
 #include "data/quality/modSPCCommon.h"
 #include "graphics/SpcSheet.h"
 #include "graphics/ValueAxis.h"
@@ -203,9 +204,12 @@ spcDraw::YScale spcDraw::FindLimitForYScale(const QList<MeasureSeries> &measures
             scale.averages.include(sample.average);
             scale.ranges.include(sample.range);
         }
-        if (measure.measure.LL < measure.measure.UL) {
-            scale.averages.include(measure.measure.LL);
-            scale.averages.include(measure.measure.UL);
+        // Without a specification the control limits must be seen.
+        const Meas &version = measure.measure;
+        const bool isSpecified = version.LL < version.UL;
+        if (isSpecified || version.LCL < version.UCL) {
+            scale.averages.include(isSpecified ? version.LL : version.LCL);
+            scale.averages.include(isSpecified ? version.UL : version.UCL);
         }
         const RangeLimits ranges(measure);
         scale.ranges.include(ranges.upper);
@@ -233,6 +237,8 @@ void spcDraw::DrawControl(ui::Surface &surface, const QFont &font, const QList<M
     m_points.clear();
     if (first == shown.end())
         return sheet.tellNoData();
+    if (shown.size() > 1 && shown[0].measure.Color == shown[1].measure.Color) // nobody has chosen one
+        shown[1].measure.Color = modCommon::PresentColor(modCommon::PURPLE);
     ControlChart chart(sheet, shown);
     m_columnWidth = chart.columnWidth();
     chart.drawFrame();

@@ -1,6 +1,6 @@
 // Charts of statistical process control: the averages of one or two measures' latest samples with the ranges
-// below them, or how often which average occurs. They fill the surface's cell, in its text colour on
-// its brush colour.
+// below them, or how often which average occurs. They fill the surface's cell, in its text colour on its
+// brush colour.
 #pragma once
 #include "data/quality/MeasureSeries.h"
 #include "platform/ui/Surface.h"

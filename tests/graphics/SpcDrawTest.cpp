@@ -145,6 +145,8 @@ TEST_F(SpcDrawTest, AveragesFallIntoClasses) {
     // Values that are all the same have a chart, too.
     MeasureSeries constant = measured({7, 7});
     constant.measure.UL = constant.measure.LL = 7;
+    EXPECT_GT(spcDraw::FindLimitForYScale({constant}).averages.top, constant.measure.UCL);
+    constant.measure.UCL = constant.measure.LCL = 7;
     const auto scale = spcDraw::FindLimitForYScale({constant});
     EXPECT_LT(scale.averages.bottom, 7);
     EXPECT_GT(scale.averages.top, 7);
