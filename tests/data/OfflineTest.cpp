@@ -21,6 +21,7 @@
 #include "data/listCaches.h"
 #include "data/machine/Devi.h"
 #include "data/machine/MachSet.h"
+#include "data/machine/Macs.h"
 #include "data/machine/Mapr.h"
 #include "data/machine/Mtbf.h"
 #include "data/machine/Mtp1.h"
@@ -44,6 +45,8 @@
 #include "data/people/Tspe.h"
 #include "data/people/Tste.h"
 #include "data/quality/Caut.h"
+#include "data/quality/MeasSet.h"
+#include "data/quality/MeasureSeries.h"
 #include "data/record/Even.h"
 #include "data/record/Regi.h"
 #include "data/record/Tspr.h"
@@ -255,6 +258,20 @@ constexpr Question questions[] = {
          Regi::GetRecords({}, all);
          Regi::GetRecords({.text = u"É"_s, .onlyLastOfEachLevel = true}, last);
          return shown(all) + u'\n' + shown(last);
+     }},
+    {"measured values",
+     [] {
+         MeasureSeries measured{.machine = u"PK01"_s,
+                                .product = Macs::GetRecordProductAct(u"PK01"_s),
+                                .program = u"TAPE"_s,
+                                .code = u"BACK"_s};
+         measured.load({}, VarnekUtiCommon::GetNowStamp(), 9);
+         QStringList samples;
+         for (const Spcd::Sample &sample : std::as_const(measured.samples))
+             samples << u"%1~%2 %3 %4"_s.arg(sample.average).arg(sample.range).arg(sample.id2, sample.stamp);
+         return samples.isEmpty() ? QString()
+                                  : shown(samples + measured.gapReasons) + measured.unit +
+                                        shown(MeasSet::LoadByProductAndProcess(measured.product, {}));
      }},
     {"units and events", [] { return shown(Units::Load()) + shown(Even::Load(true, false)); }},
     {"what the main window shows",
