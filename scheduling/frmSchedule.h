@@ -76,7 +76,7 @@ private:
     bool IsRowLockedForUser(int row) const;
     sche ReadRowIntoOrder(int row) const; // as it will be
     sche::RowTexts textsOf(int row) const;
-    void insertRow(const PlannedOrder &planned);
+    void insertRow(const PlannedOrder &planned, int replaced = -1);
     void showRow(int row, const sche &order);
     // False after telling the planner why not.
     bool changeRow(const QString &order, const std::function<void(sche &order)> &change);

@@ -60,16 +60,23 @@ sche::RowTexts frmSchedule::textsOf(int row) const {
             .linkTypes = m_orders.cell(row, sche::ColLinkTypes)};
 }
 
-// A new order, or one that has another place in the list now.
-void frmSchedule::insertRow(const PlannedOrder &planned) {
+// A new order, or a changed one in place of its row. That stays where it is unless the list is sorted by the
+// change.
+void frmSchedule::insertRow(const PlannedOrder &planned, int replaced) {
     const ScopedValue changing(m_isChanging, true);
     sche order = planned.order;
     order.chkUpdQT = 0;
     sche::RowTexts texts = planned.texts;
     texts.mark = u"Y"_s;
     const QStringList cells = order.RecordForGrid(texts).split(u'\t');
-    const int place = modGUI_Uti::ScheduleGridInsertRow(!m_pending.isNew(order.Id), m_orders.grid(), order,
-                                                        cells, m_orders.sortColumn(), m_isImporting);
+    const int sorted = m_orders.sortColumn();
+    const bool staysInPlace = replaced >= 0 && m_orders.cell(replaced, sorted) == cells.value(sorted);
+    if (replaced >= 0)
+        m_orders.grid()->removeItem(replaced);
+    const int place = staysInPlace
+                          ? replaced
+                          : modGUI_Uti::ScheduleGridInsertRow(!m_pending.isNew(order.Id), m_orders.grid(),
+                                                              order, cells, sorted, m_isImporting);
     if (place < 0)
         return;
     m_orders.grid()->addItem(cells.join(u'\t'), place);
@@ -229,8 +236,7 @@ void frmSchedule::replaceOrder(const PlannedOrder &planned) {
     PlannedOrder shown = planned;
     shown.texts.predecessors = m_orders.cell(row, sche::ColPredecessors);
     shown.texts.linkTypes = m_orders.cell(row, sche::ColLinkTypes);
-    m_orders.grid()->removeItem(row);
-    insertRow(shown);
+    insertRow(shown, row);
 }
 
 void frmSchedule::ordersEntered() {

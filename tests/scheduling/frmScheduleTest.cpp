@@ -181,6 +181,19 @@ TEST_F(PlanTest, TakesOrdersFromTheDialogAndDeletesThem) {
     EXPECT_EQ(database().run(u"SELECT OrderId FROM z9sche ORDER BY OrderId"_s), u"A-10\nC-10\nNEW\n"_s);
 }
 
+TEST_F(PlanTest, AChangedOrderKeepsItsPlace) {
+    database().run(u"UPDATE z9sche SET WBS=''"_s);
+    form.ShowIt({.line = u"L1"_s});
+    search();
+    select(1);
+    press(u"cmdModify"_s);
+    auto &dialog = the<frmScheduleEdit>();
+    hand::control<ui::TextBox>(dialog, u"txtComment"_s).setText(u"urgent"_s);
+    emit hand::control<TarskButton>(dialog, u"cmdAccept"_s).clicked();
+    EXPECT_EQ(column(sche::ColId), u"O1 O2"_s) << messages.texts.join(u'|').toStdString();
+    EXPECT_EQ(column(sche::ColComment), u" urgent"_s);
+}
+
 TEST_F(PlanTest, ChangesPriorities) {
     form.ShowIt({.line = u"L1"_s});
     search();
