@@ -18,7 +18,11 @@ protected:
         program().device.Resize = 5;
         caller.showModeless();
         window.load();
-        lastDay = database().run(u"SELECT LEFT(MAX(RIGHT(MachDate,14)),8) FROM z9tspr"_s).trimmed();
+        // The last whole one: after midnight the new day has hardly any records.
+        lastDay = database()
+                      .run(u"SELECT DATE_FORMAT(LEFT(MAX(RIGHT(MachDate,14)),8)-INTERVAL 1 DAY,'%Y%m%d') "
+                           "FROM z9tspr"_s)
+                      .trimmed();
     }
     ~LocateTest() override { screens() = {}; }
 

@@ -91,17 +91,20 @@ TEST_F(MessageTest, ShowsHowFarALongTaskIs) {
 
 TEST_F(MessageTest, GivesWayToAQuestion) {
     VarnekLan::useMessageBoxes();
-    window.setFrmParent(&window);
-    window.ShowMessageText(u"Saving"_s, {.showProgress = true});
+    // The program has one; here an earlier test may have left another.
+    auto &notice = dynamic_cast<frmMessage &>(*ui::findForm(u"frmMessage"_s));
+    notice.setFrmParent(&window);
+    notice.ShowMessageText(u"Saving"_s, {.showProgress = true});
     bool wasCovered = true;
-    QTimer::singleShot(0, &window, [&] {
-        wasCovered = window.visible();
+    QTimer::singleShot(0, &notice, [&] {
+        wasCovered = notice.visible();
         QApplication::activeModalWidget()->close();
     });
     EXPECT_EQ(VarnekLan::ShowMessage(u"MarkAsViewed"_s), VarnekLan::No);
     VarnekLan::messageBox = {};
     EXPECT_FALSE(wasCovered);
-    EXPECT_TRUE(window.visible());
+    EXPECT_TRUE(notice.visible());
+    notice.hide();
 }
 
 TEST_F(MessageTest, ServesEveryFolder) {

@@ -34,6 +34,10 @@ protected:
     static QString hoursFromNow(double hours) {
         return DateToStamp(Regional::SafeNow().addSecs(qint64(hours * 3600)));
     }
+    void enterStart(const QString &stamp) { // midnight may lie between
+        control<ui::TextBox>(u"txtDateFrom"_s).setText(Regional::ToDateStd(stamp, true));
+        control<ui::TextBox>(u"txtTimeFrom"_s).setText(VarnekUtiCommon::StampToTimeText(stamp));
+    }
     // With its history: one period for each status.
     void addOrder(const QString &id, const QString &machine, QList<int> statuses,
                   const QString &more = u"QT=0"_s) {
@@ -462,8 +466,7 @@ TEST_F(ViewScheduleTest, InsertsAPeriodBetweenTwoOthers) {
     for (const auto &[hours, status, answer] : cases) {
         messages.texts.clear();
         const QString stamp = hoursFromNow(hours);
-        control<ui::TextBox>(u"txtDateFrom"_s).setText(Regional::ToDateStd(stamp, true));
-        control<ui::TextBox>(u"txtTimeFrom"_s).setText(VarnekUtiCommon::StampToTimeText(stamp));
+        enterStart(stamp);
         orderStates::choose(&control<ui::ComboBox>(u"cmbStatus"_s), status);
         press(u"cmdInsert"_s);
         EXPECT_EQ(messages.texts.join(u'|').toStdString(), answer) << hours;
@@ -562,12 +565,7 @@ TEST_F(ViewScheduleTest, CorrectsThePeriodsOfAnOrder) {
     hand::click(periods, periods.cellRect(2, 5).center());
     EXPECT_EQ(control<ui::ComboBox>(u"cmbStatus"_s).text(), u"Working"_s);
     const QString start = hoursFromNow(-0.6);
-    const auto typeStart = [&](const QString &stamp) { // midnight may lie between
-        control<ui::TextBox>(u"txtDateFrom"_s)
-            .setText(localform::shortDate(VarnekUtiCommon::StampToDate(stamp)));
-        control<ui::TextBox>(u"txtTimeFrom"_s).setText(VarnekUtiCommon::StampToTimeText(stamp));
-    };
-    typeStart(start);
+    enterStart(start);
     messages.answers = {VarnekLan::Yes, VarnekLan::No}; // it worked then; count nothing anew
     press(u"cmdScheUpdQT"_s);
     EXPECT_EQ(field(u"A"_s, u"Started"_s), start) << messages.texts.join(u'|').toStdString();
@@ -575,7 +573,7 @@ TEST_F(ViewScheduleTest, CorrectsThePeriodsOfAnOrder) {
 
     // Not behind the next one.
     messages.texts.clear();
-    typeStart(hoursFromNow(-0.1));
+    enterStart(hoursFromNow(-0.1));
     press(u"cmdScheUpdQT"_s);
     EXPECT_EQ(messages.texts.join(u'|'), u"The start must be before the start of the next period."_s);
 
