@@ -315,8 +315,11 @@ public:
     bool run(const QString &text, const QVariantList &values) {
         if (!m_handle)
             return false;
-        if (values.isEmpty())
-            return accept(SQLExecDirectW(m_handle, wide(text), SQLINTEGER(text.size())));
+        // With its values bound before, a statement takes one question, not two. The driver counts on as many
+        // as there are places for them.
+        if (values.isEmpty() || text.count(u'?') == values.size())
+            return accept(m_parameters.bind(m_handle, values)) &&
+                   accept(SQLExecDirectW(m_handle, wide(text), SQLINTEGER(text.size())));
         return accept(SQLPrepareW(m_handle, wide(text), SQLINTEGER(text.size()))) &&
                accept(m_parameters.bind(m_handle, values)) && accept(SQLExecute(m_handle));
     }
