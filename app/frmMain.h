@@ -196,8 +196,8 @@ private:
     void ShowSelectionButton(int tile, const PlantWalk::Item *item); // nullptr hides it
     void hideOrShow(ui::Widget *choice, bool show);
     void EnablePaging();
-    void askForPictures();
-    void switchChoices(); // tiles or tree
+    void askForPictures(const QList<std::pair<QString, QString>> &asked = {}); // besides those
+    void switchChoices();                                                      // tiles or tree
     void addToArea();
     void RightClickTarget(const QString &id, bool isMachine);
     void RightClickWindow();

@@ -117,11 +117,12 @@ void frmMain::EnablePaging() {
 }
 
 // Those of the page, and of the machine that is shown; beside the window, because the web server may be slow.
-void frmMain::askForPictures() {
+void frmMain::askForPictures(const QList<std::pair<QString, QString>> &asked) {
     QList<std::pair<QString, QString>> wanted;
     const auto want = [&](const QString &machine, const QString &extension) {
-        if (!extension.isEmpty() && !m_pictures.contains(machine))
-            wanted.append({machine, extension});
+        const std::pair picture(machine, extension);
+        if (!extension.isEmpty() && !m_pictures.contains(machine) && !asked.contains(picture))
+            wanted.append(picture);
     };
     for (int tile = 0; tile < PlantWalk::pageSize; ++tile) {
         if (const PlantWalk::Item *item = m_walk.onTile(tile))
@@ -138,7 +139,8 @@ void frmMain::askForPictures() {
             found.removeIf([](const auto &picture) { return picture.value().isEmpty(); });
             return found;
         },
-        [this](const QHash<QString, QString> &found) {
+        [this, wanted](const QHash<QString, QString> &found) {
+            askForPictures(wanted); // another page may be there meanwhile
             if (found.isEmpty())
                 return;
             m_pictures.insert(found);

@@ -112,23 +112,32 @@ MachineStatus readMachineStatus(const QString &machine, const ShownPeriod &perio
 }
 
 QString modMain::CachedProcessPicture(const QString &machine, const QString &extension) {
-    // A web server that is away must not hold up everything else that is read.
-    constexpr int pause = 60;
+    // A web server that keeps silent must not hold up everything else that is read. One that only lacks a
+    // picture has the others.
+    constexpr int pause = 60, silence = 1; // seconds
     struct Pictures {
         QHash<QString, QString> files;
-        std::optional<qint64> failedAt;
+        QHash<QString, qint64> missing; // since when
+        std::optional<qint64> silentSince;
     };
     static sides::Own<Pictures> known;
     if (extension.isEmpty())
         return {};
     const QString name = modCommon::JoinKeyParts(u"Mach"_s, machine, extension);
-    QString &file = known->files[program().company.CurrentCompanyId + u'/' + name];
+    const QString key = program().company.CurrentCompanyId + u'/' + name;
+    QString &file = known->files[key];
     if (!file.isEmpty())
         return file;
-    if (known->failedAt && clockwork::secondsSince(*known->failedAt) < pause)
+    const auto isRecent = [](qint64 moment) { return clockwork::secondsSince(moment) < pause; };
+    if ((known->silentSince && isRecent(*known->silentSince)) ||
+        (known->missing.contains(key) && isRecent(known->missing[key])))
         return {};
+    const qint64 asked = clockwork::tickCount();
     file = DownloadImage(name);
-    if (file.isEmpty())
-        known->failedAt = clockwork::tickCount();
-    return file;
+    if (!file.isEmpty())
+        return file;
+    known->missing[key] = clockwork::tickCount();
+    if (clockwork::secondsSince(asked) >= silence)
+        known->silentSince = known->missing[key];
+    return {};
 }

@@ -12,6 +12,7 @@
 #include "platform/ui/DrawGrid.h"
 #include "platform/ui/Tree.h"
 #include "tests/app/ProgramTest.h"
+#include "tests/support/HttpServer.h"
 #include "tests/support/StationProgram.h"
 #include "tests/support/WaitingMessages.h"
 
@@ -608,6 +609,19 @@ TEST_F(MainWindowTest, KeepsTheChosenNodeOfTheTree) {
     press(u"MOULD"_s);
     EXPECT_TRUE(isKept(u"MOULD"_s)) << "not the machine of before";
     EXPECT_TRUE(control("cmdPrev").enabled());
+}
+
+using PictureTest = ProgramTest;
+
+TEST_F(PictureTest, OneThatIsMissingHoldsUpNoOther) {
+    const HttpServer server([](const QByteArray &request) {
+        return request.contains("Mach_A_") ? HttpServer::answer(404, "Not Found", "")
+                                           : HttpServer::answer(200, "OK", "picture");
+    });
+    program().company.WebServerUrl = server.address().chopped(1);
+    program().company.CurrentCompanyId = u"0000000001"_s;
+    EXPECT_EQ(modMain::CachedProcessPicture(u"A"_s, u"png"_s), QString());
+    EXPECT_NE(modMain::CachedProcessPicture(u"B"_s, u"png"_s), QString());
 }
 
 using VideoTest = ProgramTest;
