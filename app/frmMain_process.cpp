@@ -184,7 +184,7 @@ void frmMain::showStatus(const MachineStatus &status) {
     if (!m_showsMachine)
         return;
     const Mach &machine = status.machine;
-    cmdURL->setVisible(!machine.Url.isEmpty());
+    cmdURL->setVisible(machine.Url.contains(u'=')); // a link and its caption
     if (status.hasState) {
         showWork();
         showPresence();

@@ -82,11 +82,10 @@ void frmMain::AlertCheck(bool alsoForUsers) {
         return;
     m_alertReader.ask([alsoForUsers] { return Regi::PendingLogRec(alsoForUsers); },
                       [this](const QString &message) {
-                          if (!message.isEmpty()) {
-                              AlertActivate();
-                          } else if (std::exchange(BolAlertVisible, false)) {
-                              BlinkAlertIcon(activeScreen(), false);
-                          }
+                          if (!message.isEmpty())
+                              return AlertActivate();
+                          BolAlertVisible = false;
+                          BlinkAlertIcon(activeScreen(), false); // a question may have been in front before
                       });
 }
 

@@ -539,6 +539,13 @@ TEST_F(MainWindowTest, ShowsFiguresBesideTheirObjectives) {
     EXPECT_TRUE(hand::waitUntil([&] { return grid.rows() == rows + 1; }));
 }
 
+TEST_F(MainWindowTest, ShowsTheAlertIconWhenNothingBlinksAnyMore) {
+    database().run(u"DELETE FROM z9regi"_s);
+    control("graAlert").setIcon(IC_None); // blinked last while another window was in front
+    window().AlertCheck(true);
+    EXPECT_TRUE(hand::waitUntil([&] { return control("graAlert").icon() == IC_Message; }));
+}
+
 // A window that opened now would stay without its machine's name and shift.
 TEST_F(MainWindowTest, OpensNothingWhileTheDatabaseIsAway) {
     open(u"IM01"_s);
