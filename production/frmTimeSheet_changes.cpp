@@ -38,7 +38,8 @@ modMain::TimeUsageChange frmTimeSheet::changeOf(bool showInspections) {
     if (showInspections)
         change.showInspections = [this] {
             if (screens().showInspections)
-                screens().showInspections({.machine = StrId_Process, .returnTo = this});
+                if (screens().showInspections)
+                    screens().showInspections({.machine = StrId_Process, .returnTo = this});
         };
     return change;
 }

@@ -240,6 +240,17 @@ TEST_F(TimeSheetTest, PeriodsAreInsertedDividedAndDeleted) {
     EXPECT_TRUE(periods().endsWith(u"0800 SET 0830, 0830 PRO -"_s)) << periods().toStdString();
 }
 
+TEST_F(TimeSheetTest, AStateLaunchesItsInspections) {
+    database().run(u"INSERT INTO z9caut (Id,Active) VALUES ('IM03-LEAK',1);"
+                   "INSERT INTO z9catu (Id_Caut,Id_Tius) VALUES ('IM03-LEAK','CLEA')"_s);
+    sheet.ShowIt({.machine = u"IM03"_s});
+    press(u"cmdTUNew"_s);
+    chooseState(u"TIDL"_s, u"CLEA"_s);
+    EXPECT_EQ(told, QStringList());
+    EXPECT_EQ(periods(), u"0530 PRO 0700, 0700 FAI 0720, 0720 PRO 1200, 1200 CLEA -"_s);
+    EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9ctrl WHERE Id_Task='IM03-LEAK'"_s), u"1"_s);
+}
+
 TEST_F(TimeSheetTest, TheStateThatFollowsIsSetWithoutAStart) {
     sheet.ShowIt({.machine = u"IM03"_s});
     press(u"cmdEditTU"_s);
