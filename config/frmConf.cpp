@@ -185,7 +185,10 @@ void frmConf::connectCommands() {
         screens().showConfigurationWizard ? screens().showConfigurationWizard()
                                           : void(VarnekLan::ShowMessage(u"ScreenComesLater"_s));
     });
-    pressed(cmdClose, [this] { goBack(); });
+    pressed(cmdClose, [this] {
+        modTooltips::HideTooltip();
+        goBack();
+    });
     pressed(cmdChangePass, [this] {
         cmdChangePass->setEnabled(false);
         changePassword();

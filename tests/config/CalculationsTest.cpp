@@ -37,13 +37,17 @@ TEST_F(CalculationsTest, FormulasAreTriedBeforeTheyAreListed) {
     press(window, u"cmdAccept"_s);
     EXPECT_EQ(rows(u"SELECT Vars FROM z9calc WHERE Id='T1'"_s), u"A,B"_s);
 
-    database().run(u"UPDATE z9mach SET Id_Calc='T1' LIMIT 1"_s);
-    window.ShowIt();
-    const QString before = column(window, u"mshCalcs"_s, 0, 1);
-    chooseRow(window, u"mshCalcs"_s, int(before.split(u' ').indexOf(u"T1"_s)) + 1);
-    press(window, u"cmdDelete"_s);
-    EXPECT_EQ(column(window, u"mshCalcs"_s, 0, 1), before);
-    EXPECT_NE(lastTold(), QString());
+    for (const char *user : {"mach", "prof"}) {
+        database().run(u"UPDATE z9%1 SET Id_Calc='T1' LIMIT 1"_s.arg(QLatin1StringView(user)));
+        window.ShowIt();
+        const QString before = column(window, u"mshCalcs"_s, 0, 1);
+        chooseRow(window, u"mshCalcs"_s, int(before.split(u' ').indexOf(u"T1"_s)) + 1);
+        told.clear();
+        press(window, u"cmdDelete"_s);
+        EXPECT_EQ(column(window, u"mshCalcs"_s, 0, 1), before) << user;
+        EXPECT_EQ(told.size(), 1) << user;
+        database().run(u"UPDATE z9mach SET Id_Calc=''"_s);
+    }
 }
 
 TEST_F(CalculationsTest, TwoAdministratorsChangeTheSameOne) {
