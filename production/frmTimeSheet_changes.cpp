@@ -141,6 +141,7 @@ bool frmTimeSheet::ModifyTimeUsage(const Modification &options, bool &hasLaunche
     if (ValidateEntryFields())
         return false;
     modMain::TimeUsageChange change = changeOf(options.showInspections);
+    change.refusesOverlap = true;
     return takeEntries(period, change) && exclusively([&] {
                CheckIn checkIn;
                if (!checkIn.ask(StrId_Process) ||
@@ -225,6 +226,7 @@ bool frmTimeSheet::insert(const Insertion &options, bool &hasLaunched) {
                                                  : options.start;
         change.end = EntryTimeToStamp(txtEndTime->text(), change.start);
         const bool isTyped = !options.startsNow && options.start.isEmpty();
+        change.refusesOverlap = isTyped; // other windows go on with what they have begun
         if ((isTyped && !mayBegin(change.start, change.end)) || !mayInsert(change) ||
             !complete(change, options.comment, isLatest(change.start)))
             return false;

@@ -130,8 +130,12 @@ ChangedTimeUsage ChangeMachineTimeUsage(const TimeUsageChange &change, bool &has
         period.FillRecord(changed.id, place);
         neighbours = period.TimeUsagesAdjust({.nowInWindow = change.nowInWindow, .integration = true},
                                              change.shownAdvice);
-        return true;
+        return !(change.refusesOverlap && neighbours.notOwner);
     });
+    if (!isStored && neighbours.notOwner) {
+        VarnekLan::ShowMessage(u"NotOwnerIns"_s);
+        return {};
+    }
     if (!isStored) {
         record::tellRefused(VarnekLan::TranslateText(u"ImputTIUS"_s).toLower() + u" 2"_s);
         return {};

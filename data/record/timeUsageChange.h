@@ -15,6 +15,8 @@ struct TimeUsageChange {
     bool notifyResponsibles = false;
     bool nowInWindow = false; // see Tstu::AdjustOptions
     bool syncWithErp = false;
+    // Refuses times that a neighbour of somebody else does not make room for: they would count twice.
+    bool refusesOverlap = false;
     QString limit; // until when standards follow
     QString comment;
     std::function<void()> showInspections; // when some begin; opens their window

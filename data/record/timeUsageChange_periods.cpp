@@ -179,7 +179,11 @@ private:
         bool excessIsActual = false; // the station knows it from the records
         if (!m_excess.id.isEmpty())
             adjust(m_excess.id, m_excess.place, excessIsActual);
-        return true;
+        const bool isMoved = startMoves() || m_change.end != m_period.EndTime;
+        if (!m_change.refusesOverlap || !isMoved || !m_neighbours.notOwner)
+            return true;
+        error = VarnekLan::GetMessageText(u"AdjNotOwner"_s);
+        return false;
     }
 
     bool insertExcess(QString &error) {

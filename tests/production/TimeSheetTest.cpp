@@ -161,6 +161,26 @@ TEST_F(TimeSheetTest, APeriodIsNotInsertedOverItself) {
     EXPECT_EQ(periods(), u"0530 PRO 0700, 0700 MAT 0720, 0720 PRO -"_s);
 }
 
+// What the machine has recorded does not make room for operators.
+TEST_F(TimeSheetTest, NoTimeCountsTwice) {
+    database().run(u"UPDATE z9mach SET LockRec=0 WHERE Id='IM03';UPDATE z9tstu SET Id_Author='TWEBER' WHERE "
+                   "Id='P2'"_s);
+    const QString before = periods();
+    logOn(u"TWEBER"_s);
+    sheet.ShowIt({.machine = u"IM03"_s});
+    press(u"cmdEditTU"_s);
+    enter(u"txtTimeUsageId"_s, u"MAT"_s);
+    enter(u"txtEndTime"_s, u"07:30:00"_s);
+    press(u"cmdModify"_s);
+    ASSERT_EQ(told.size(), 1);
+    EXPECT_TRUE(told.takeFirst().contains(texts(u"AdjNotOwner"_s)));
+    enter(u"txtStartTime"_s, u"06:10:00"_s);
+    enter(u"txtEndTime"_s, u"06:20:00"_s);
+    press(u"cmdInsert"_s);
+    EXPECT_EQ(told, QStringList(texts(u"NotOwnerIns"_s)));
+    EXPECT_EQ(periods(), before);
+}
+
 TEST_F(TimeSheetTest, TypedTimesMustBePossible) {
     logOn(u"ADMIN"_s);
     sheet.ShowIt({.machine = u"IM03"_s});
