@@ -9,6 +9,7 @@
 #include "config/changePassword.h"
 #include "config/frmConfCalc.h"
 #include "config/frmConfFields.h"
+#include "config/frmConfMachines.h"
 #include "config/frmConfRoutes.h"
 #include "config/frmConfTimeUsages.h"
 #include "config/frmConfUnitsM.h"
@@ -17,7 +18,6 @@
 #include "core/ui/formSize.h"
 #include "core/ui/modTooltips.h"
 #include "data/machine/Devi.h"
-#include "data/machine/Mach.h"
 #include "data/people/Pers.h"
 #include "data/people/session.h"
 
@@ -37,7 +37,7 @@ void show(ui::Form *returnTo) {
     the<Configuration>().ShowIt(returnTo);
 }
 
-// Until products, machines and tasks have their windows, their user-defined fields are reached from here.
+// Until products and tasks have their windows, their user-defined fields are reached from here.
 void openFieldsOfProduct(ui::Form *returnTo) {
     const auto open = [returnTo](const QString &product, int) {
         the<frmConfFields>().ShowIt(returnTo, frmConfFields::Product, {product});
@@ -45,17 +45,11 @@ void openFieldsOfProduct(ui::Form *returnTo) {
     the<frmSelect>().ChoicesBuildProd({.window = returnTo, .take = open}, {.showAll = true});
 }
 
-void openFieldsOf(frmConfFields::OwnerKind kind, const QStringList &owners, ui::Form *returnTo) {
-    const auto chosen = questions::choose(u"Fields"_s, owners);
-    if (chosen && owners.contains(*chosen))
-        the<frmConfFields>().ShowIt(returnTo, kind, {*chosen});
-}
-void openFieldsOfMachine(ui::Form *returnTo) {
-    openFieldsOf(frmConfFields::Machine, Mach::LoadIds(CurrentPerson().HasRole(Pers::SuperAdministrator)),
-                 returnTo);
-}
 void openFieldsOfTask(ui::Form *returnTo) {
-    openFieldsOf(frmConfFields::Tasks, columnTexts({.table = u"CAut"_s, .fields = u"Id"_s}), returnTo);
+    const QStringList tasks = columnTexts({.table = u"CAut"_s, .fields = u"Id"_s});
+    const auto chosen = questions::choose(u"Fields"_s, tasks);
+    if (chosen && tasks.contains(*chosen))
+        the<frmConfFields>().ShowIt(returnTo, frmConfFields::Tasks, {*chosen});
 }
 
 // By their numbers, which begin with 1.
@@ -68,7 +62,7 @@ constexpr Screen screenList[] = {
     {"Shifts", IC_Shifts, Pers::Administrator},
     {"Teams", IC_Users, Pers::Administrator},
     {"CalcsTypes", IC_Calculator, Pers::Administrator, &show<frmConfCalc>},
-    {"Processes", IC_Process, Pers::Administrator, &openFieldsOfMachine},
+    {"Processes", IC_Process, Pers::Administrator, &show<frmConfMachines>},
     {"Areas", IC_Tree, Pers::Administrator},
     {"ConfConsIssues", IC_Sche_Issues, Pers::ConfiguresConsumption},
     {"cmdProducts", IC_Stock, Pers::Administrator, &openFieldsOfProduct},

@@ -1,0 +1,152 @@
+// Machines: what they count and how fast, who answers for them, what is asked at them. The entries have two
+// pages; the foot of each leads to what is linked with the chosen machine.
+#pragma once
+#include "config/ConfigurationOf.h"
+#include "core/ui/pictures.h"
+#include "data/machine/Mach.h"
+
+// A machine with the code under which the database knows it; empty: not yet.
+struct ConfiguredMachine : Mach {
+    QString storedId;
+};
+
+class frmConfMachines : public ConfigurationOf<ConfiguredMachine> {
+    Q_OBJECT
+public:
+    frmConfMachines();
+
+    // What the figures of the machine in the entries are measured by.
+    void OEEObjsUpdate(const Targets &targets);
+
+protected:
+    using Machine = ConfiguredMachine;
+    QList<Machine> readAll() override;
+    Machine newRecord() const override;
+    void columnsLaidOut() override;
+    void entriesShown() override;
+    bool isEdited() const override;
+    bool isRight(Machine &typed, const Machine *former) const override;
+    void deleteRecord() override;
+    bool storeRecords(QString &reason) override;
+    bool store(const Changes &changes, QString &reason) override;
+    bool insert(const Machine &added, QString *reason) override;
+
+private:
+    enum Page { FirstPage, SecondPage };
+    void describe();
+    void bindEntries();
+    void connectEntries();
+    void connectLinks();
+    void fillChoices();
+    bool isPageShown(Page page) const { return (cmdMore1->icon() == IC_Move_Last) == (page == FirstPage); }
+    void showPage(Page page) const;
+    void showTargets();
+    void applyTolerance();
+
+    // --- What is wrong with an entry, and what still needs a machine (frmConfMachines_checks.cpp)
+    bool checkCode(const Machine &typed, const Machine *former) const;
+    bool checkTexts(Machine &typed) const;
+    bool checkCycle(const Machine &typed) const;
+    bool checkTargets() const;
+    bool checkNextMachines(Machine &typed) const;
+    bool CheckMachineInUse(const Machine &machine) const; // and the user is told
+    bool hasRecords(const Machine &machine) const;        // the same
+
+    // --- What is linked with the chosen machine (frmConfMachines_links.cpp)
+    const Machine *machineToLink(); // saved; nullptr after telling why not
+    void choosePersons();
+    void chooseDevices();
+    void chooseAreas();
+    void chooseScheduleFields();
+    void openFields();
+    void createDashboard();
+    void selectLinkOrPicture();
+
+    ui::Label *lblCod = nullptr;
+    ui::TextBox *txtId = nullptr;
+    ui::Label *lblDesc = nullptr;
+    ui::TextBox *txtDescription = nullptr;
+    ui::Label *lblCalculation = nullptr;
+    ui::ComboBox *cmbCalculation = nullptr;
+    ui::Label *lblUnits = nullptr;
+    ui::ComboBox *cmbUnits = nullptr;
+    TarskButton *cmdMore1 = nullptr;
+    ui::Label *lblMachNext = nullptr;
+    ui::TextBox *txtMachNext = nullptr;
+    ui::Label *lblResps = nullptr;
+    ui::TextBox *txtResps = nullptr;
+    TarskButton *cmdSel = nullptr;
+    TarskButton *cmdURL = nullptr;
+    TarskButton *cmdCons = nullptr;
+    TarskButton *cmdCons2 = nullptr;
+    ui::Label *lblCycleT = nullptr;
+    ui::TextBox *txtCycleT = nullptr;
+    ui::Label *lblCycleQ = nullptr;
+    ui::TextBox *txtCycleQ = nullptr;
+    ui::Label *lblCycleOT = nullptr;
+    ui::TextBox *txtCycleOT = nullptr;
+    ui::Label *lblMaxCycleT = nullptr;
+    ui::TextBox *txtMaxCycleT = nullptr;
+    ui::Label *lblNPCAuto = nullptr;
+    ui::TextBox *txtNPCAuto = nullptr;
+    ui::Label *lblTrace = nullptr;
+    ui::ComboBox *cmbTrace = nullptr;
+    ui::Label *lblMinOpers = nullptr;
+    ui::TextBox *txtMinOpers = nullptr;
+    ui::Label *lblOpers = nullptr;
+    ui::TextBox *txtOperators = nullptr;
+    ui::Label *lblStShort = nullptr;
+    ui::TextBox *txtStShort = nullptr;
+    ui::Label *lblPrShort = nullptr;
+    ui::TextBox *txtPrShort = nullptr;
+
+    // --- First page
+    ui::Label *lblURL = nullptr;
+    ui::TextBox *txtURL = nullptr;
+    ui::Label *lblOEE = nullptr;
+    ui::Label *lblOEEOperative = nullptr;
+    ui::Label *lblOCE = nullptr;
+    ui::ControlArray<ui::TextBox> txtY; // OEE, operative OEE, OCE
+    ui::ControlArray<ui::TextBox> txtG;
+    ui::Label *lblNotifyRatios = nullptr;
+    ui::ComboBox *cmbNotifyRatios = nullptr;
+    ui::Label *lblExOrDef = nullptr;
+    ui::TextBox *txtExOrDef = nullptr;
+    ui::Label *lblPercent = nullptr;
+    ui::Label *lblMonitor = nullptr;
+    ui::ComboBox *cmbMan = nullptr;
+    ui::Label *lblAllowConf = nullptr;
+    ui::ComboBox *cmbAllowConf = nullptr;
+    ui::Label *lblLockRec = nullptr;
+    ui::TextBox *txtLockRec = nullptr;
+    ui::Label *lblMinutes = nullptr;
+    ui::Label *lblMicro = nullptr;
+    ui::ComboBox *cmbStTU = nullptr;
+    TarskButton *cmdFields = nullptr;
+
+    // --- Second page
+    ui::Label *lblImage = nullptr;
+    ui::TextBox *txtImg = nullptr;
+    ui::ControlArray<ui::CheckBox> chkProcessType;
+    ui::Label *lblRequireNotify = nullptr;
+    ui::ComboBox *cmbRequireNotify = nullptr;
+    ui::CheckBox *chkGenPStart = nullptr;
+    ui::CheckBox *chkInterIgn = nullptr;
+    ui::CheckBox *chkLimProdToSche = nullptr;
+    ui::Label *lblOperationTime = nullptr;
+    ui::TextBox *txtOperationTime = nullptr;
+    ui::Label *lblOperationTime_Unit = nullptr;
+    TarskButton *cmdAssignArea = nullptr;
+    TarskButton *cmdPers = nullptr;
+    TarskButton *cmdDevi = nullptr;
+    TarskButton *cmdFieldsSchedule = nullptr;
+    TarskButton *cmdDashboardCreate = nullptr;
+
+    ui::FileDialog *cdi1 = nullptr;
+    QList<ui::Widget *> m_pages[2];
+    // Of the machine in the entries, without one of their own.
+    Targets m_targets;
+    QString m_wbs;
+    qint64 m_scheduleFields = 0;
+    QString m_pictureFolder;
+};

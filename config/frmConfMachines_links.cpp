@@ -1,0 +1,173 @@
+// What is linked with the chosen machine: persons, devices, areas, fields, consumption, its dashboard.
+#include "app/frmEnterNumber.h"
+#include "app/linkMenus.h"
+#include "app/questions.h"
+#include "app/recordLinks.h"
+#include "app/screens.h"
+#include "config/frmConfFields.h"
+#include "config/frmConfMachines.h"
+#include "core/localstore/VarnecPDB.h"
+#include "data/area/DeMa.h"
+#include "data/area/LiMa.h"
+#include "data/area/PeMa.h"
+#include "data/people/Pers.h"
+#include "data/people/session.h"
+#include "scheduling/scheduleFields.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+QString named(const Mach &machine) {
+    return machine.Id + u'-' + machine.Desc;
+}
+
+EntryAnswer chooseSeveral(const QString &prompt, const QString &title, const QStringList &all,
+                          const QStringList &chosen) {
+    return the<frmEnterNumber>().InputForm({.prompt = prompt,
+                                            .title = VarnekLan::TranslateText(title),
+                                            .type = VarnekUtiCommon::MultipleChoiceValue,
+                                            .values = all,
+                                            .chosen = chosen});
+}
+
+void tellNotStored(const QString &reason) {
+    VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Processes"_s), reason);
+}
+
+} // namespace
+
+void frmConfMachines::connectLinks() {
+    const auto pressed = [this](TarskButton *button, auto action) {
+        connect(button, &TarskButton::clicked, this, action);
+    };
+    pressed(cmdPers, &frmConfMachines::choosePersons);
+    pressed(cmdDevi, &frmConfMachines::chooseDevices);
+    pressed(cmdAssignArea, &frmConfMachines::chooseAreas);
+    pressed(cmdFieldsSchedule, &frmConfMachines::chooseScheduleFields);
+    pressed(cmdFields, &frmConfMachines::openFields);
+    pressed(cmdDashboardCreate, &frmConfMachines::createDashboard);
+    pressed(cmdSel, &frmConfMachines::selectLinkOrPicture);
+    pressed(cmdURL, [this] { modMain::ShowURLs(txtURL->text(), {.record = txtId->text()}, cmdURL); });
+    for (TarskButton *consumption : {cmdCons, cmdCons2})
+        pressed(consumption,
+                [this] { VarnekLan::ShowMessage(chosen() ? u"ScreenComesLater"_s : u"SelectInGrid"_s); });
+    for (const int figure : {0, 1, 2}) {
+        for (ui::TextBox *box : {txtY(figure), txtG(figure)})
+            connect(box, &ui::Widget::mouseReleased, this,
+                    [] { VarnekLan::ShowMessage(u"ScreenComesLater"_s); });
+    }
+}
+
+const ConfiguredMachine *frmConfMachines::machineToLink() {
+    if (!chosen()) {
+        VarnekLan::ShowMessage(u"SelectInGrid"_s);
+        return nullptr;
+    }
+    return hasChanges() && !save() ? nullptr : chosen();
+}
+
+// Without anybody nobody could use the machine: then they stay as they are.
+void frmConfMachines::choosePersons() {
+    const Machine *machine = machineToLink();
+    if (!machine)
+        return;
+    const QString id = machine->Id;
+    const EntryAnswer answer =
+        chooseSeveral(VarnekLan::GetMessageText(u"AuthorizePersonnelProcess"_s, named(*machine)),
+                      u"AuthorizePersonnel"_s, CurrentPerson().LoadId_ByRole(0), PeMa::LoadByProc(id));
+    if (answer.cancelled || answer.values.isEmpty())
+        return;
+    QString reason;
+    if (!runInTransaction(
+            [&] { return PeMa::DeleteByMach(id) && PeMa::Create(answer.values.join(u','), id, &reason); },
+            &reason))
+        tellNotStored(reason);
+}
+
+void frmConfMachines::chooseDevices() {
+    const Machine *machine = machineToLink();
+    if (!machine)
+        return;
+    const QString id = machine->Id;
+    const EntryAnswer answer =
+        chooseSeveral(VarnekLan::GetMessageText(u"AssignDevicesToProcess"_s, named(*machine)),
+                      u"MachTrace2"_s, program().device.DeviceIdList, DeMa::GetDevices(id));
+    if (answer.cancelled || answer.values.isEmpty())
+        return;
+    QString reason;
+    if (!runInTransaction(
+            [&] { return DeMa::DeleteByMach(id) && DeMa::Create(answer.values.join(u','), id, &reason); },
+            &reason))
+        tellNotStored(reason);
+}
+
+void frmConfMachines::chooseAreas() {
+    if (const Machine *machine = machineToLink())
+        openIfThere(
+            screens().assignToAreas, this,
+            Screens::AreaChoice{.machine = machine->Id, .assigned = LiMa::MachineGetLines(machine->Id)});
+}
+
+void frmConfMachines::chooseScheduleFields() {
+    if (!chosen()) {
+        VarnekLan::ShowMessage(u"SelectInGrid"_s);
+        return;
+    }
+    const qint64 present = chosen()->ScheduleFields;
+    m_scheduleFields = modGUI_Uti::ChooseScheduleFields(
+        true, present, present != 0 ? present : CurrentPerson().ScheduleFields);
+    if (m_scheduleFields != present)
+        modifyRecord();
+}
+
+void frmConfMachines::openFields() {
+    if (chosen() && (isStored(*chosen()) || save()))
+        the<frmConfFields>().ShowIt(this, frmConfFields::Machine, {chosen()->Id});
+}
+
+// The central station makes it, and tells when it is there.
+void frmConfMachines::createDashboard() {
+    const Machine *machine = machineToLink();
+    if (!machine)
+        return;
+    const QString id = machine->Id;
+    const EntryAnswer devices =
+        chooseSeveral(VarnekLan::GetMessageText(u"SelectDevicesForItToBeShown"_s, named(*machine)),
+                      u"MachTrace2"_s, program().device.DeviceIdList, DeMa::GetDevices(id));
+    if (devices.cancelled)
+        return;
+    const QStringList areas = LiMa::MachineGetLines(id);
+    if (areas.isEmpty()) {
+        VarnekLan::ShowMessage(u"ProcessMustBeAssignedToAnArea"_s);
+        return;
+    }
+    QString area = areas.first();
+    if (areas.size() > 1) {
+        QStringList names;
+        for (const QString &each : areas)
+            names << each + u'-' + VarnecPDB::LookupFieldValue(u"Line"_s, u"Id="_s + each, u"Desc"_s);
+        const auto chosenArea = questions::choose(u"SelectArea"_s, names);
+        if (!chosenArea || !names.contains(*chosenArea))
+            return;
+        area = areas[names.indexOf(*chosenArea)];
+    }
+    const ui::WaitCursor wait(this);
+    VarnekCom::SendToCentral(VarnekUtiCommon::GetNowStamp(),
+                             QStringList{u"[D4]"_s, u"0"_s, program().person.Lang, program().person.Id, area,
+                                         id, devices.values.join(u',')}
+                                 .join(u'|'));
+}
+
+// The former picture goes when the machine is saved.
+void frmConfMachines::selectLinkOrPicture() {
+    if (isPageShown(FirstPage)) {
+        modMain::SelectDocumentURL(txtURL, cdi1);
+        return;
+    }
+    modGUI_Uti::ImageChoice picture{.folder = m_pictureFolder};
+    if (!modGUI_Uti::UploadImageFile(this, cdi1, u"Mach"_s, txtId->text(), picture))
+        return;
+    m_pictureFolder = picture.folder;
+    txtImg->setText(picture.extension);
+}

@@ -1,0 +1,140 @@
+#include "config/frmConfMachines.h"
+#include "data/area/DeMa.h"
+#include "data/area/PeMa.h"
+#include "tests/config/ConfigurationTest.h"
+#include "tests/support/WaitingMessages.h"
+
+using namespace Qt::StringLiterals;
+
+class MachinesTest : public ConfigurationTest {
+protected:
+    MachinesTest() {
+        window.load();
+        window.ShowIt();
+    }
+    void chooseMachine(const QString &id) {
+        auto &grid = hand::control<ui::GridBase>(window, u"mshMachines"_s);
+        for (int row = 1; row < grid.rows(); ++row) {
+            if (grid.cellText(row, 1) == id)
+                return chooseRow(window, u"mshMachines"_s, row);
+        }
+        ADD_FAILURE() << id.toStdString();
+    }
+    void set(const QString &entry, const QString &text) {
+        if (auto *box = window.find<ui::TextBox>(entry))
+            box->setText(text);
+        else
+            hand::control<ui::ComboBox>(window, entry).setListIndex(text.toInt());
+    }
+    void addMachine(const QString &id) {
+        set(u"txtId"_s, id);
+        set(u"txtDescription"_s, u"Press "_s + id);
+        set(u"cmbCalculation"_s, u"0"_s);
+        set(u"cmbUnits"_s, u"0"_s);
+        press(window, u"cmdInsert"_s);
+    }
+    void save() {
+        press(window, u"cmdAccept"_s);
+        EXPECT_FALSE(window.visible()) << lastTold().toStdString();
+        window.ShowIt();
+    }
+    static QString stored(const QString &columns, const QString &id) {
+        return rows(u"SELECT CONCAT_WS('|',%1) FROM z9mach WHERE Id='%2'"_s.arg(columns, id));
+    }
+    static int count(const QString &table, const QString &column, const QString &id) {
+        return rows(u"SELECT COUNT(*) FROM %1 WHERE %2='%3'"_s.arg(table, column, id)).toInt();
+    }
+
+    frmConfMachines window;
+};
+
+TEST_F(MachinesTest, ANewMachineWorksAtOnce) {
+    chooseMachine(u"IM02"_s);
+    addMachine(u" im99 "_s);
+    EXPECT_EQ(told, QStringList());
+    EXPECT_EQ(stored(u"Id"_s, u"IM99"_s), QString());
+    const QString before = rows(u"SELECT COUNT(*) FROM z9dema"_s);
+    save();
+    EXPECT_EQ(stored(u"`Order`"_s, u"IM99"_s), u"3"_s);
+    EXPECT_EQ(stored(u"`Order`"_s, u"IM03"_s), u"4"_s);
+    for (const QString &table : {u"z9macs"_s, u"z9oees"_s})
+        EXPECT_EQ(count(table, u"Id"_s, u"IM99"_s), 1) << table.toStdString();
+    EXPECT_TRUE(PeMa::RelationExists(u"ADMIN"_s, u"IM99"_s));
+    EXPECT_EQ(DeMa::GetDevices(u"IM99"_s), QStringList{program().device.CurrentDeviceId});
+    EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9dema"_s).toInt(), before.toInt() + 1); // others stay
+    EXPECT_TRUE(messagesToCentral().contains(u"[PC]"_s));
+}
+
+TEST_F(MachinesTest, RefusesWhatMachinesCannotBe) {
+    for (const char *wrong :
+         {"txtId=", "txtId=A-1", "txtId=A.1", "txtId=0000", "txtId=im03",
+          "txtDescription=", "txtDescription=A|1", "txtResps=NOBODY", "txtNPCAuto=1025", "txtNPCAuto=1.5",
+          "txtURL=page", "cmbCalculation=-1", "txtCycleOT=37", "txtMaxCycleT=35", "cmbUnits=-1",
+          "txtPrShort=0", "txtLockRec=x", "txtMachNext=NONE", "txtExOrDef=101"}) {
+        const QStringList parts = QString::fromLatin1(wrong).split(u'=');
+        chooseMachine(u"IM02"_s); // a cycle takes 36 seconds
+        set(u"txtMaxCycleT"_s, u"0"_s);
+        set(u"txtPrShort"_s, u"30"_s);
+        set(u"txtId"_s, u"NEW"_s);
+        set(parts[0], parts[1]);
+        told.clear();
+        press(window, u"cmdInsert"_s);
+        EXPECT_EQ(told.size(), 1) << wrong << told.join(u'\n').toStdString();
+    }
+    EXPECT_FALSE(hand::control<>(window, u"cmdAccept"_s).enabled());
+}
+
+TEST_F(MachinesTest, AMachineThatIsNeededStays) {
+    chooseMachine(u"IM02"_s);
+    press(window, u"cmdDelete"_s);
+    ASSERT_EQ(told.size(), 1);
+    EXPECT_TRUE(told.first().contains(u"MOULD"_s)) << told.first().toStdString();
+    EXPECT_FALSE(hand::control<>(window, u"cmdAccept"_s).enabled());
+}
+
+TEST_F(MachinesTest, AnotherCodeTakesPersonsTerminalsAndFieldsAlong) {
+    addMachine(u"OLD"_s);
+    save();
+    database().run(u"INSERT INTO z9pema (Id_Pers,Id_Mach) VALUES ('JKELLER','OLD')"_s);
+    database().run(u"INSERT INTO z9prof (Id,Id2) VALUES ('F1','OLD')"_s);
+    chooseMachine(u"OLD"_s);
+    set(u"txtId"_s, u"NEW"_s);
+    press(window, u"cmdModify"_s);
+    save();
+    EXPECT_EQ(count(u"z9macs"_s, u"Id"_s, u"NEW"_s), 1);
+    EXPECT_EQ(count(u"z9macs"_s, u"Id"_s, u"OLD"_s), 0);
+    EXPECT_TRUE(PeMa::RelationExists(u"JKELLER"_s, u"NEW"_s));
+    EXPECT_EQ(count(u"z9prof"_s, u"Id2"_s, u"NEW"_s), 1);
+    EXPECT_EQ(messagesToCentral().filter(u"[PD]|OLD|"_s).size(), 1);
+
+    // With records there it keeps its code.
+    database().run(u"INSERT INTO z9tspr (Id,MachDate) VALUES ('P1','NEW20260101060000')"_s);
+    chooseMachine(u"NEW"_s);
+    set(u"txtId"_s, u"OTHER"_s);
+    press(window, u"cmdModify"_s);
+    EXPECT_EQ(lastTold(), VarnekLan::GetMessageText(u"MachineKeepsCode"_s, u"NEW"_s));
+}
+
+TEST_F(MachinesTest, OnlyWhatWasChangedIsWritten) {
+    database().run(u"UPDATE z9mach SET Man=73 WHERE Id='IM02'"_s);
+    window.ShowIt();
+    chooseMachine(u"IM02"_s);
+    set(u"cmbMan"_s, u"2"_s);
+    press(window, u"cmdModify"_s);
+    database().run(u"UPDATE z9mach SET `Desc`='By another' WHERE Id='IM02'"_s);
+    save();
+    EXPECT_EQ(stored(u"`Desc`,Man"_s, u"IM02"_s), u"By another|74"_s); // the monitor's bits stay
+}
+
+TEST_F(MachinesTest, ARefusedSaveLeavesEverythingAsItWas) {
+    addMachine(u"IM99"_s);
+    database().run(u"INSERT INTO z9mach (Id) VALUES ('IM99')"_s); // by another administrator
+    chooseMachine(u"IM02"_s);
+    set(u"txtDescription"_s, u"Other"_s);
+    press(window, u"cmdModify"_s);
+    press(window, u"cmdAccept"_s);
+    EXPECT_TRUE(window.visible());
+    EXPECT_TRUE(lastTold().contains(u"IM99"_s));
+    EXPECT_NE(stored(u"`Desc`"_s, u"IM02"_s), u"Other"_s);
+    EXPECT_TRUE(hand::control<>(window, u"cmdAccept"_s).enabled());
+}
