@@ -119,6 +119,8 @@ void frmLocate::findInOut() {
     const Period asked = period();
     modMain::FillTeamInOutList(mshProducts, m_machine, asked.from, asked.to);
     modMain::FillPersonInOutList(mshTimeUsages, m_machine, asked.from, asked.to);
+    for (ui::FlexGrid *grid : {mshProducts, mshTimeUsages})
+        VarnekUti::AutoFitGridColumns(grid, {}, 0);
 }
 
 // Also when the window appears or has another size.

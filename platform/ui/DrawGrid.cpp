@@ -25,12 +25,15 @@ void DrawGrid::drawCells() {
     }
     int y = 0;
     for (int row = topRow(); row < rows() && y < height(); y += rowHeight(row++)) {
-        for (int col = leftCol(), x = 0; col < cols() && x < width(); x += colWidth(col++)) {
+        int x = 0;
+        for (int col = leftCol(); col < cols() && x < width(); x += colWidth(col++)) {
             if (colWidth(col) == 0 || rowHeight(row) == 0)
                 continue;
             Surface surface(m_picture, {x, y, colWidth(col), rowHeight(row)});
             emit drawCell(surface, row, col, x, y, colWidth(col), rowHeight(row), row == this->row());
         }
+        if (x < width())
+            QPainter(&m_picture).fillRect(x, y, width() - x, rowHeight(row), backPaint());
     }
     if (y < height())
         QPainter(&m_picture).fillRect(0, y, width(), height() - y, backPaint());

@@ -201,4 +201,7 @@ TEST(DrawGrid, KeepsThePictureOfCellsThatAPainterLeavesOut) {
     const QImage shown = grid.grab().toImage();
     EXPECT_EQ(shown.pixelColor(100, 30), QColor(255, 0, 0));
     EXPECT_EQ(shown.pixelColor(100, 10), QColor(0, 255, 0));
+    grid.setColWidth(1, 10);
+    grid.drawCells();
+    EXPECT_EQ(grid.grab().toImage().pixelColor(100, 30), QColor(Qt::white)) << "beside the last column";
 }
