@@ -127,7 +127,6 @@ bool OpenCompany(const QString &companyId, const QString &host, int port, const 
         modDatabases::LoadOptions();
         edb().setLngTimeOut(program().options.PortCheckTimeOut);
         useDeviceSettings();
-        VarnekDev::SetThisDeviceName(program().device.CurrentDeviceId, true);
         rest = [demoDateTime] {
             the<frmMain>().useCompany(demoDateTime);
             the<frmMain>().link().PortCommOpen();
@@ -138,6 +137,7 @@ bool OpenCompany(const QString &companyId, const QString &host, int port, const 
             FinishOpening();
         else
             QTimer::singleShot(untilLogIn, &FinishOpening);
+        VarnekDev::SetThisDeviceName(program().device.CurrentDeviceId, true);
         waitingChanges::repeat(); // the last run may have been cut off
         return true;
     } catch (const RunTimeError &failure) {
