@@ -394,7 +394,8 @@ int GridBase::meanColWidth() const {
 }
 
 void GridBase::press() {
-    if (!m_finger.hasMoved() && !m_sideways.hasMoved())
+    const bool isPulled = m_finger.hasMoved() || (m_sideways.hasMoved() && lastLeftCol() > 0);
+    if (!isPulled)
         Widget::press();
 }
 
