@@ -84,6 +84,7 @@ public:
                     m_status.connectionChanged(terminal, port, isConnected);
                 });
         connect(&m_timer, &QTimer::timeout, this, [this] { tick(); });
+        program().link.connected = true; // every change is heard of here: what was read may be kept
     }
 
     bool start(const Arguments &arguments) {
