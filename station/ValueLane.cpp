@@ -208,14 +208,27 @@ void Chart::drawLegend(const QList<std::pair<QString, QString>> &entries) {
 
 void Chart::drawStates() {
     const double top = m_plot.bottom() + 0.6 * m_em;
+    // Periods too short to be seen share a place, in the colour of what lasted longest there.
+    QHash<int, double> shares;
+    double begin = m_plot.left();
     for (const Tstu &period : std::as_const(m_periods)) {
         const QDateTime end =
             period.EndTime.isEmpty() ? m_known : VarnekUtiCommon::StampToDate(period.EndTime);
         const QRectF box(QPointF(x(VarnekUtiCommon::StampToDate(period.StartTime())), top),
                          QPointF(x(std::min(end, m_known)), top + 2 * m_em));
         const int role = modCommon::TimeUseTypeColorRole(m_types.value(period.Id_TU, Tius::Failure));
-        if (box.width() >= 1)
-            m_text.box(m_colors.role(role), box);
+        if (shares.isEmpty())
+            begin = box.left();
+        shares[role] += box.width();
+        if (box.right() - begin >= 2) { // a box ends a point early
+            const auto isShorter = [](const auto &one, const auto &other) {
+                return one.second < other.second;
+            };
+            const auto parts = shares.asKeyValueRange();
+            const int longest = std::max_element(parts.begin(), parts.end(), isShorter)->first;
+            m_text.box(m_colors.role(longest), {QPointF(begin, top), box.bottomRight()});
+            shares.clear();
+        }
         const QString name = m_timeUsages.value(period.Id_TU).DescByLang(m_language);
         for (const QString &text : {name, period.Id_TU}) {
             if (!text.isEmpty() && fits(text, box.width())) {

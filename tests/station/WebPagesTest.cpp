@@ -74,6 +74,25 @@ TEST_F(WebPagesTest, DrawsChartsOfAMachine) {
                     .contains(u"fillText('"_s + modCommon::LookupLangText(u"NoData"_s, u"en"_s) + u"',"_s));
 }
 
+// Each is too short to be seen, but together they are what the machine did in that hour.
+TEST_F(WebPagesTest, DrawsManyShortStops) {
+    database().run(
+        u"DELETE FROM z9tstu WHERE MachDate LIKE 'IM01%';"
+        "INSERT INTO z9tstu (Id,MachDate,Id_TU,EndTime) SELECT CONCAT('S',seq),"
+        "CONCAT('IM01',DATE_FORMAT('20260302080000'+INTERVAL seq*10 SECOND,'%Y%m%d%H%i%S')),"
+        "IF(seq%2,'MICR','PRO'),DATE_FORMAT('20260302080010'+INTERVAL seq*10 SECOND,'%Y%m%d%H%i%S') "
+        "FROM seq_0_to_359"_s);
+    const auto boxes = [&](const QString &from, const QString &to) {
+        return get(u"/tarskZ9/rep/"
+                   u"repproductionpath.php?company_id=0000000001&user_id=ADMIN&process=IM01&path_id=0&"
+                   "width=700&height=400&device_id=TERM1&period_from=20260302%1&period_to=20260302%2"_s.arg(
+                       from, to))
+            .text()
+            .count(u"fillRect("_s);
+    };
+    EXPECT_GT(boxes(u"060000"_s, u"140000"_s), boxes(u"100000"_s, u"140000"_s) + 20);
+}
+
 TEST_F(WebPagesTest, ShowsDashboardsToWhoMayLogIn) {
     EXPECT_TRUE(dashboard(u"ADMIN"_s, u"test"_s).text().contains(u"<td>IM01 Injection moulder 160 t</td>"));
     EXPECT_FALSE(dashboard(u"TWEBER"_s, u"test"_s).text().contains(u"<td>PK01")) << "another hall";

@@ -305,6 +305,7 @@ TEST_F(LineTest, LoadsALargePlantInAFewQueries) {
 }
 
 TEST_F(LineTest, OffersAreasToAPerson) {
+    program().link.connected = true; // changes are told
     QString message;
     const auto offered = [&](const QString &line, const LineSet::Allowed &allowed = {},
                              bool refresh = false) {
