@@ -326,7 +326,7 @@ TEST_F(LineTest, OffersAreasToAPerson) {
 
     // Kept until it is asked anew, for each person; no answer is not kept.
     become(u"P"_s);
-    database().run(u"DELETE FROM z9lili WHERE Id_Line2='B'"_s);
+    database().changeUnheard(u"DELETE FROM z9lili WHERE Id_Line2='B'"_s);
     EXPECT_EQ(offered(u"TOP"_s), u"A B"_s);
     edb().setBolOnlyOffline(true);
     EXPECT_EQ(offered(u"TOP"_s, {}, true), QString());
