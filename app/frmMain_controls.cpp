@@ -81,7 +81,7 @@ Item frmMain::machinePanel() {
     });
     Item notice = layers({
         label(lblNotifyNeedProducts, "lblNotifyNeedProducts").key({}).letters(11.25, QFont::Medium).hidden(),
-        label(lblAlertNotification, "lblAlertNotification").key({}).hidden(),
+        label(lblAlertNotification, "lblAlertNotification").key({}).letters(11.25, QFont::Medium).hidden(),
     });
     Item state = row({
         timeUsage.spacing(0).width(1.5 * stretch),
