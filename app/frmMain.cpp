@@ -377,6 +377,7 @@ void frmMain::ResetMainWindow() {
     StrAlertsIgnoreUntil.clear();
     BolAlertVisible = false;
     m_showsSpcAlert = false;
+    m_alertShown.clear();
     m_isInUse = false;
     visited().HistoryClear(true);
 }

@@ -487,6 +487,7 @@ private:
 
     // --- Notices
     bool m_showsSpcAlert = false;
+    QString m_alertShown;   // id of the alert whose machine was brought to the front
     QString m_alertMeasure; // what the alert is about, as the list of measures begins
     QString m_noticeText;
     qsizetype m_noticeStart = 0; // the letter that a long one begins with now

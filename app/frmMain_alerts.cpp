@@ -30,6 +30,7 @@ void frmMain::signPressed(Screen screen, int tile) {
 
 void frmMain::noticePressed() {
     if (m_forecastId.isEmpty()) {
+        m_alertShown.clear();
         RefreshAlertButtons();
         return;
     }
@@ -127,6 +128,13 @@ void frmMain::showSpcAlert(const Spca &alert) {
     m_showsSpcAlert = true;
     m_forecastId.clear();
     showNotice(u"<!> SPC: "_s + noticeOf(alert));
+    // Who has gone on to another machine is not brought back with every refresh; a press on the notice does
+    // it.
+    if (std::exchange(m_alertShown, alert.Id) == alert.Id) {
+        ShowProcessLabels(m_showsMachine && !m_isEnlarged);
+        ArmFlashTimer();
+        return;
+    }
     if (m_isEnlarged)
         ToggleChoicesExpanded(true);
     const QString measure = alert.Id_Prog + u'-' + alert.Id_Meas + u'-';
@@ -152,6 +160,7 @@ void frmMain::showSpcAlert(const Spca &alert) {
 void frmMain::endSpcAlert() {
     m_spcReader.cancel();
     m_alertMeasure.clear();
+    m_alertShown.clear();
     if (!std::exchange(m_showsSpcAlert, false))
         return;
     HideAlertLabel();

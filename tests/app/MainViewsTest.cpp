@@ -208,6 +208,20 @@ TEST_F(MainViewsTest, LeadsToValuesOutOfControl) {
     EXPECT_TRUE(notice.caption().contains(u"SPC: ")) << notice.caption().toStdString();
     hand::shot(window(), u"spcAlert"_s);
 
+    // Who goes on elsewhere stays there until the notice is pressed.
+    machine.setListIndex(0);
+    ASSERT_TRUE(machine.text().startsWith(u"IM01-"_s));
+    database().run(u"UPDATE z9spca SET Type=1 WHERE Id='A3'"_s);
+    clockwork::step(5000);
+    emit control("cmdRefresh").clicked();
+    const QString news = VarnekLan::TranslateText(u"AvgOutOfCtrlShort"_s).left(5);
+    ASSERT_TRUE(hand::waitUntil([&] { return notice.caption().contains(news); }));
+    EXPECT_TRUE(machine.text().startsWith(u"IM01-"_s)) << machine.text().toStdString();
+    clockwork::step(1000);
+    hand::click(notice);
+    ASSERT_TRUE(hand::waitUntil([&] { return machine.text().startsWith(u"IM02-"_s); }));
+    clockwork::step(1000);
+
     database().run(u"UPDATE z9spca SET Viewed=1 WHERE Id='A3'"_s);
     hand::click(notice);
     EXPECT_TRUE(hand::waitUntil([&] { return !notice.isVisible(); }));
