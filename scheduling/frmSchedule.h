@@ -82,6 +82,7 @@ private:
     bool changeRow(const QString &order, const std::function<void(sche &order)> &change);
     static void promiseEnd(sche &order);
     static std::optional<modFieldsGen::EnteredValues> askFields(const sche &order);
+    void focusPlan();
     void showPending();
     void openOrder(bool isNew);
     void deleteSelected();

@@ -153,11 +153,15 @@ bool frmSchedule::changeRow(const QString &id, const std::function<void(sche &or
     return true;
 }
 
+void frmSchedule::focusPlan() {
+    (m_view == ChartView ? static_cast<ui::Widget *>(g2aGantt1) : m_orders.grid())->setFocus();
+}
+
 void frmSchedule::showPending() {
     if (m_isImporting) // when it ends
         return;
     if (m_pending.isEmpty() && cmdApply->hasFocus()) // a key would change the area next
-        (m_view == ChartView ? static_cast<ui::Widget *>(g2aGantt1) : m_orders.grid())->setFocus();
+        focusPlan();
     cmdApply->setEnabled(!m_pending.isEmpty());
     showCommands();
 }
@@ -240,6 +244,7 @@ void frmSchedule::replaceOrder(const PlannedOrder &planned) {
 }
 
 void frmSchedule::ordersEntered() {
+    focusPlan(); // a second Enter would open the dialog again
     bindFields();
     showPending();
 }
