@@ -71,6 +71,7 @@ public:
         f.m_orders.sortIn(first);
         f.m_orders.fitColumns();
         f.showPending();
+        f.focusPlan(); // the button that stops it had the focus alone
     }
     Importing(const Importing &) = delete;
     Importing &operator=(const Importing &) = delete;
