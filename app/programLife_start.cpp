@@ -1,4 +1,5 @@
 #include "app/company.h"
+#include "app/frmAssignAreas.h"
 #include "app/frmEnterNumber.h"
 #include "app/frmLanguageSel.h"
 #include "app/frmLocate.h"
@@ -304,6 +305,7 @@ void connectParts() {
     frmTimeProduct::plugIn();
     frmTimeSheet::plugIn();
     frmConf::plugIn();
+    frmAssignAreas::plugIn();
     frmConfOptions::plugIn();
     frmConfRouteSteps::plugIn();
     frmCalendarTS::plugIn();

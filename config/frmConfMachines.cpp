@@ -45,20 +45,6 @@ const QList<int> &ratios() {
     return all;
 }
 
-// The figures that the entries show: OEE, operative OEE, OCE.
-double targetFigure(int figure, double availability, double performance, double quality, double operative,
-                    double oce) {
-    constexpr double percent = 100;
-    switch (figure) {
-    case 0:
-        return performance * availability / percent * quality / percent;
-    case 1:
-        return operative * performance / percent * quality / percent;
-    default:
-        return oce;
-    }
-}
-
 QString withoutZero(int code, const char *prefix) {
     return code == 0 ? QString() : numbered(prefix, code);
 }
@@ -431,18 +417,17 @@ void frmConfMachines::OEEObjsUpdate(const Targets &targets) {
 
 void frmConfMachines::showTargets() {
     const ScopedValue filling(m_isFilling, true);
-    const Targets &t = m_targets;
-    for (const int figure : {0, 1, 2}) {
-        txtY(figure)->setText(
-            Regional::SafeFormatNumber(targetFigure(figure, t.Y0, t.y1, t.y2, t.Y3, t.Y7), 2));
-        txtG(figure)->setText(
-            Regional::SafeFormatNumber(targetFigure(figure, t.G0, t.G1, t.G2, t.G3, t.G7), 2));
-        for (const auto &[box, role] :
-             {std::pair{txtY(figure), modCommon::YELLOW}, {txtG(figure), modCommon::GREEN}}) {
-            box->setBackColor(modCommon::PresentColor(role));
+    const auto show = [](const ui::ControlArray<ui::TextBox> &boxes, int color, const Targets::Together &made,
+                         float oce) {
+        const double figures[] = {made.OEE, made.operativeOEE, oce};
+        for (ui::TextBox *box : boxes) {
+            box->setText(Regional::SafeFormatNumber(figures[box->index()], 2));
+            box->setBackColor(modCommon::PresentColor(color));
             modGUI_Uti::SetContrastForeColor(box);
         }
-    }
+    };
+    show(txtY, modCommon::YELLOW, m_targets.yellow(), m_targets.Y7);
+    show(txtG, modCommon::GREEN, m_targets.green(), m_targets.G7);
 }
 
 void frmConfMachines::applyTolerance() {

@@ -6,6 +6,7 @@
 #include "app/screens.h"
 #include "config/frmConfFields.h"
 #include "config/frmConfMachines.h"
+#include "config/frmConfOEEObjs.h"
 #include "core/localstore/VarnecPDB.h"
 #include "data/area/DeMa.h"
 #include "data/area/LiMa.h"
@@ -54,8 +55,11 @@ void frmConfMachines::connectLinks() {
                 [this] { VarnekLan::ShowMessage(chosen() ? u"ScreenComesLater"_s : u"SelectInGrid"_s); });
     for (const int figure : {0, 1, 2}) {
         for (ui::TextBox *box : {txtY(figure), txtG(figure)})
-            connect(box, &ui::Widget::mouseReleased, this,
-                    [] { VarnekLan::ShowMessage(u"ScreenComesLater"_s); });
+            connect(box, &ui::Widget::mouseReleased, this, [this](int button) {
+                if (button == ui::LeftButton)
+                    the<frmConfOEEObjs>().ShowIt(this, m_targets,
+                                                 [this](const Targets &targets) { OEEObjsUpdate(targets); });
+            });
     }
 }
 

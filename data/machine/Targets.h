@@ -22,6 +22,15 @@ struct Targets {
     float Y7 = 0;
     float G7 = 0;
 
+    // What some of them make together.
+    struct Together {
+        double OEE;
+        double operativeOEE;
+        double OPCE;
+    };
+    Together yellow() const { return together(Y0, y1, y2, Y3, Y7); }
+    Together green() const { return together(G0, G1, G2, G3, G7); }
+
     static constexpr auto columns() {
         return record::columns<Targets>({{"Y0", &Targets::Y0},
                                          {"G0", &Targets::G0},
@@ -39,5 +48,12 @@ struct Targets {
                                          {"G6", &Targets::G6},
                                          {"Y7", &Targets::Y7},
                                          {"G7", &Targets::G7}});
+    }
+
+private:
+    static Together together(double availability, double performance, double quality, double operative,
+                             double oce) {
+        const double made = performance * quality / 10000;
+        return {availability * made, operative * made, oce * operative * made / 100};
     }
 };

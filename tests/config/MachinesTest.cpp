@@ -1,4 +1,5 @@
 #include "config/frmConfMachines.h"
+#include "config/frmConfOEEObjs.h"
 #include "data/area/DeMa.h"
 #include "data/area/PeMa.h"
 #include "tests/config/ConfigurationTest.h"
@@ -113,6 +114,21 @@ TEST_F(MachinesTest, AnotherCodeTakesPersonsTerminalsAndFieldsAlong) {
     set(u"txtId"_s, u"OTHER"_s);
     press(window, u"cmdModify"_s);
     EXPECT_EQ(lastTold(), VarnekLan::GetMessageText(u"MachineKeepsCode"_s, u"NEW"_s));
+}
+
+TEST_F(MachinesTest, TargetsComeBackFromTheirWindow) {
+    chooseMachine(u"IM02"_s);
+    emit hand::control<ui::TextBox>(window, u"txtG"_s, 0).mouseReleased(ui::LeftButton, 0, 0, 0);
+    const auto &targets = the<frmConfOEEObjs>();
+    for (const int part : {2, 3, 4}) { // availability, performance, quality
+        hand::control<ui::TextBox>(targets, u"txtY"_s, part).setText(u"70"_s);
+        hand::control<ui::TextBox>(targets, u"txtG"_s, part).setText(u"90"_s);
+    }
+    press(targets, u"cmdAccept"_s);
+    EXPECT_EQ(Regional::CSafeDbl(hand::control<ui::TextBox>(window, u"txtG"_s, 0).text()), 72.9);
+    press(window, u"cmdModify"_s);
+    save();
+    EXPECT_EQ(stored(u"Y0,G0,Y2,G2"_s, u"IM02"_s), u"70|90|70|90"_s);
 }
 
 TEST_F(MachinesTest, OnlyWhatWasChangedIsWritten) {

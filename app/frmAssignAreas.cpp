@@ -1,0 +1,242 @@
+#include "app/frmAssignAreas.h"
+#include "app/areaDialogs.h"
+#include "app/areaTree.h"
+#include "app/frmMain.h"
+#include "core/db/requireAnswer.h"
+#include "core/db/runInTransaction.h"
+#include "core/localstore/VarnecPDB.h"
+#include "core/system/ProgramState.h"
+#include "core/ui/formSize.h"
+#include "data/area/LiLi.h"
+#include "data/area/LiMa.h"
+#include "data/area/Line.h"
+#include "data/area/links.h"
+#include "data/area/peli.h"
+#include "data/area/plantTree.h"
+#include "data/listCaches.h"
+#include "data/people/Pers.h"
+#include "data/people/rights.h"
+#include "data/recordChanges.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+const QString topLevel = u"*"_s;
+
+// An area below itself would be a circle.
+QStringList withAllBelow(const QString &area) {
+    QStringList found{area};
+    for (qsizetype i = 0; i < found.size(); ++i) {
+        for (const QString &child : LiLi::AllChildren(found[i])) {
+            if (!found.contains(child, Qt::CaseInsensitive))
+                found << child;
+        }
+    }
+    return found;
+}
+
+} // namespace
+
+frmAssignAreas::frmAssignAreas() : Window(u"frmAssignAreas"_s) {
+    describe();
+    connect(treMain, &ui::Tree::nodeChecked, this, &frmAssignAreas::checked);
+    connect(cmdAccept, &TarskButton::clicked, this, &frmAssignAreas::accept);
+    connect(cmdCancel, &TarskButton::clicked, this, [this] { goBack(); });
+}
+
+void frmAssignAreas::plugIn() {
+    screens().assignToAreas = [](ui::Form *returnTo, const Screens::AreaChoice &choice) {
+        the<frmAssignAreas>().ShowIt(returnTo, choice);
+        return true;
+    };
+}
+
+void frmAssignAreas::describe() {
+    using namespace layout;
+    build(
+        column({row({label(lblTitle, "lblTitle").key(u"AssignArea"_s).height(48).letters(18, QFont::DemiBold),
+                     headerIcons(u"confevents.html"_s)})
+                    .height(48),
+                label(lblDescription, "lblDescription").key({}).height(28), tree(treMain, "treMain"),
+                row({button(cmdCancel, "cmdCancel", IC_Close, 96).height(stretch), space(),
+                     button(cmdAccept, "cmdAccept", IC_Accept, 304).height(stretch)})
+                    .height(68)})
+            .spacing(12));
+    iml1 = new ui::ImageList(this);
+    iml1->setName(u"iml1"_s);
+    treMain->setImageList(iml1);
+    treMain->setCheckBoxes(true);
+}
+
+// --- Opening
+
+void frmAssignAreas::ShowIt(ui::Form *returnTo, const Screens::AreaChoice &choice) {
+    const ui::WaitCursor wait(this);
+    m_choice = choice;
+    const QString title =
+        VarnekLan::TranslateText(choice.machine.isEmpty() ? u"mnuAreaMove"_s : u"AssignArea"_s);
+    setCaption(modGUI_Uti::WindowCaption(title));
+    lblTitle->setCaption(title);
+    lblDescription->setCaption(question());
+    treMain->clear();
+    modGUI_Uti::FillAreaTree(
+        treMain, iml1,
+        {.showMachines = false,
+         .hideNoArea = true,
+         .onlyLinesOrEmptyAreas = choice.machine.isEmpty() &&
+                                  (!choice.onlyContents || Line::GetTypeById(choice.area) == Line::OfAreas),
+         .excluded = unsuitable().join(u',')},
+        modGUI_Uti::ReadAreaTree({}, program().person.Id, program().device.CurrentDeviceId));
+    modGUI_Uti::ExpandAllNodes(treMain);
+    for (int i = 1; i <= treMain->count(); ++i) {
+        ui::TreeNode *node = treMain->item(i);
+        node->setChecked(choice.assigned.contains(node->tag(), Qt::CaseInsensitive));
+    }
+    openFrom(returnTo);
+}
+
+QString frmAssignAreas::question() const {
+    if (!m_choice.machine.isEmpty())
+        return VarnekLan::GetMessageText(
+            u"AssignProcessToArea"_s,
+            m_choice.machine + u'-' +
+                VarnecPDB::LookupFieldValue(u"Mach"_s, u"Id="_s + m_choice.machine, u"Desc"_s));
+    return VarnekLan::GetMessageText(m_choice.onlyContents ? u"AreaContentMovesTo"_s : u"AreaMovesTo"_s,
+                                     m_choice.area + u'-' + Line::GetDescById(m_choice.area));
+}
+
+// Areas hold machines or areas, not both.
+QStringList frmAssignAreas::unsuitable() const {
+    QStringList areas = m_choice.area.isEmpty() ? QStringList() : withAllBelow(m_choice.area);
+    if (m_choice.machine.isEmpty() && Line::GetTypeById(m_choice.area) == Line::OfAreas)
+        return areas;
+    for (const Line &area : record::load<Line>({.table = u"Line"_s})) {
+        const bool holdsAreas = area.eType == Line::OfAreas;
+        const bool takesMachines = !m_choice.machine.isEmpty() || m_choice.onlyContents;
+        if ((takesMachines && holdsAreas) ||
+            (!m_choice.machine.isEmpty() && !modMain::UserHasLineRole(Pers::Administrator, area.Id)))
+            areas << area.Id;
+    }
+    return areas;
+}
+
+// An area that stands in several places is ticked in all of them; contents go to one area only.
+void frmAssignAreas::checked(const ui::TreeNode *node) {
+    for (int i = 1; i <= treMain->count(); ++i) {
+        ui::TreeNode *other = treMain->item(i);
+        if (other->tag() == node->tag())
+            other->setChecked(node->checked());
+        else if (m_choice.onlyContents && node->checked())
+            other->setChecked(false);
+    }
+}
+
+// --- Saving
+
+QStringList frmAssignAreas::chosenAreas() const {
+    QStringList areas;
+    for (int i = 1; i <= treMain->count(); ++i) {
+        const ui::TreeNode *node = treMain->item(i);
+        if (node->checked() && !areas.contains(node->tag()))
+            areas << node->tag();
+    }
+    return areas;
+}
+
+void frmAssignAreas::accept() {
+    const QStringList areas = chosenAreas();
+    QString error;
+    bool isStored = true;
+    {
+        const ui::WaitCursor wait(this);
+        isStored = runInTransaction(
+            [&] {
+                if (!m_choice.machine.isEmpty())
+                    return AssignProcessToAreas(areas, error);
+                if (!m_choice.onlyContents)
+                    return MoveAreaToAreas(areas, error);
+                return areas.isEmpty() || MoveAreaContentToArea(areas.first(), error);
+            },
+            &error);
+        if (isStored) {
+            modGUI_Uti::ReadAreasAgain({});
+            modMain::ClearMachineListCache();
+        }
+    }
+    if (!isStored) {
+        VarnekLan::ShowMessage(u"79"_s, error);
+        return;
+    }
+    goBack();
+    if (frmMain *main = frmMain::ifLoaded())
+        main->RefreshMe();
+}
+
+// Areas that were not offered keep the machine.
+bool frmAssignAreas::AssignProcessToAreas(const QStringList &areas, QString &error) const {
+    const QString &machine = m_choice.machine;
+    const links::Table relations = links::tableOf<LiMa>();
+    const QStringList present = links::firstsOf(relations, machine);
+    requireAnswer();
+    for (const QString &area : m_choice.assigned) {
+        if (areas.contains(area, Qt::CaseInsensitive) || !present.contains(area, Qt::CaseInsensitive))
+            continue;
+        if (!links::remove(relations, {area}, {machine}, &error))
+            return false;
+        Line::AlgAndeTypeUpdateByProcesses(area); // false only tells that there is nothing to compute
+    }
+    for (const QString &area : areas) {
+        if (present.contains(area, Qt::CaseInsensitive))
+            continue;
+        if (!LiMa::Create(area, machine, false, error) ||
+            !Line::AccessGrantToProcesses(area, machine, &error))
+            return false;
+        Line::AlgAndeTypeUpdateByProcesses(area);
+    }
+    return true;
+}
+
+bool frmAssignAreas::MoveAreaToAreas(const QStringList &areas, QString &error) const {
+    const QStringList before = LiLi::AllParents(m_choice.area);
+    requireAnswer();
+    if (!LiLi::DeleteByLine(m_choice.area, false, &error))
+        return false;
+    for (const QString &parent : areas.isEmpty() ? QStringList{topLevel} : areas) {
+        if (!LiLi::Create(parent, m_choice.area))
+            return false;
+    }
+    for (const QString &parent : before + areas) {
+        if (parent != topLevel)
+            Line::AlgAndeTypeUpdateByLines(parent);
+    }
+    return true;
+}
+
+// With its work orders; the emptied area goes.
+bool frmAssignAreas::MoveAreaContentToArea(const QString &area, QString &error) const {
+    const QString &source = m_choice.area;
+    const bool holdsAreas = Line::GetTypeById(source) == Line::OfAreas;
+    const QStringList areas = holdsAreas ? LiLi::AllChildren(source) : QStringList();
+    requireAnswer();
+    const QList<LiMa> machines =
+        record::load<LiMa>({.table = u"LiMa"_s, .where = u"Id_Line="_s + sqlText(source)});
+    requireAnswer();
+    if (!VarnekCom::SendChange(
+            u"Upd Sche Id_Line "_s + source,
+            ChangeRecord::update(u"Sche"_s).setKey(u"Id_Line"_s, area).where(u"Id_Line"_s, source), &error) ||
+        !Line::Delete(source, error))
+        return false;
+    const links::Table below = links::tableOf<LiLi>();
+    if (!links::addMissing(below, {area}, areas, &error))
+        return false;
+    const QStringList present = LiMa::LoadByLine(area);
+    requireAnswer();
+    for (const LiMa &machine : machines) {
+        if (!present.contains(machine.Id_Mach, Qt::CaseInsensitive) &&
+            !LiMa::Create(area, machine.Id_Mach, machine.IsRepresent && present.isEmpty(), error))
+            return false;
+    }
+    holdsAreas ? Line::AlgAndeTypeUpdateByLines(area) : Line::AlgAndeTypeUpdateByProcesses(area);
+    return true;
+}
