@@ -101,6 +101,9 @@ void frmMain::controlTick() {
     if (program().isQuitting)
         return;
     m_link.tick();
+    // Who is told to try again in a moment finds it then. To change servers takes more patience.
+    if (program().company.RecoveryServerIP.isEmpty())
+        lookForDatabase();
     if (!program().person.Id.isEmpty()) {
         comeBack();
         refreshWhenOld();
