@@ -60,6 +60,7 @@ void frmMain::ResetScreenButtons() {
     for (int screen = OrdersScreen; screen <= SpcScreen; ++screen)
         screenButton(Screen(screen))->setBackColor(modCommon::PresentColor(buttonRole));
     ShowProcessPanel(false);
+    cmbType->setVisible(cmbPeriod->listIndex() > ShownPeriod::Present); // some views have hidden it
 }
 
 // --- Opening a screen

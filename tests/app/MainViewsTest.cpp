@@ -226,6 +226,12 @@ TEST_F(MainViewsTest, LeadsToValuesOutOfControl) {
     hand::click(notice);
     EXPECT_TRUE(hand::waitUntil([&] { return !notice.isVisible(); }));
     EXPECT_FALSE(control("cmdGoToAlert").isVisible());
+
+    control<ui::ComboBox>("cmbPeriod").setListIndex(1);
+    emit control<ui::ComboBox>("cmbGrdType").clicked();
+    ASSERT_FALSE(control<ui::ComboBox>("cmbType").isVisible());
+    emit control("cmdPrev").clicked();
+    EXPECT_TRUE(control<ui::ComboBox>("cmbType").isVisible()) << "the plant shows a figure of the period";
 }
 
 TEST_F(MainViewsTest, MenuOffersWhatIsPossible) {
