@@ -184,7 +184,8 @@ void GanttChart::mousePressEvent(QMouseEvent *event) {
     m_editSoon.stop();
     endEdit();
     const Hit hit = hitAt(event->position());
-    const bool wasSelected = isSelected(hit.row);
+    // The second press of a double one does not begin to write.
+    const bool wasSelected = event->type() == QEvent::MouseButtonPress && isSelected(hit.row);
     const QPointer<GanttChart> alive(this);
     if (hit.row)
         pressRow(hit, event->modifiers());

@@ -126,6 +126,21 @@ TEST_F(Chart, MovesAndResizesABarByHand) {
     EXPECT_FALSE(chart.undo());
 }
 
+TEST_F(Chart, ADoublePressOnANameOnlyOpensTheOrder) {
+    const int usual = QApplication::doubleClickInterval();
+    QApplication::setDoubleClickInterval(1);
+    chart.setListPart(0.5);
+    const QPoint name(120, int(chart.barBox(orders[0]).center().y()));
+    QTest::mouseClick(&chart, Qt::LeftButton, {}, name); // the row is selected
+    QTest::mouseDClick(&chart, Qt::LeftButton, {}, name);
+    QTest::mouseRelease(&chart, Qt::LeftButton, {}, name);
+    QTest::qWait(50); // nothing may come
+    EXPECT_FALSE(chart.isEditing());
+    QTest::mouseClick(&chart, Qt::LeftButton, {}, name);
+    EXPECT_TRUE(hand::waitUntil([&] { return chart.isEditing(); })) << "a second press writes";
+    QApplication::setDoubleClickInterval(usual);
+}
+
 TEST_F(Chart, KeepsWhatMayNotBeMoved) {
     chart.setBarValue(orders[0], GanttChart::BarMovable, 0);
     chart.setBarValue(orders[0], GanttChart::BarResizable, false);
