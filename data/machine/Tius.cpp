@@ -139,11 +139,17 @@ bool Tius::isReserved(const QString &id) {
 
 // --- Following states
 
+// The machine's own setting comes first. Each new stop asks for it.
 QString Tius::GetNext(const QString &machine, const QString &id) {
-    QString next = Mtp1::GetId_TUNext(machine, id);
-    if (next.isEmpty())
-        GetMaxTimeAndNext(id, next);
-    return next;
+    const auto settings =
+        edb().query(u"SELECT 1 AS Place,Id_TUNext FROM z9mtp1 WHERE Id=%1 UNION ALL "
+                    "SELECT 2 AS Place,Id_TUNext FROM z9tius WHERE Id=%2 ORDER BY Place"_s.arg(
+                        sqlText(machine + u'-' + id), sqlText(id)));
+    for (int row = 0; settings && row < settings->rowCount(); ++row) {
+        if (const QString next = settings->text(row, 1); !next.isEmpty())
+            return next;
+    }
+    return {};
 }
 
 bool Tius::MyTimeUsageIsExcess(const QString &id) {

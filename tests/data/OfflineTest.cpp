@@ -170,7 +170,10 @@ constexpr Question questions[] = {
                 Tste::MachineActTeam(machine, now());
      }},
     {"time usages",
-     [] { return shown(Tius::Load(false)) + shown(Mtp1::Load(machine, Mtp1::AllTypes, u"en"_s)); }},
+     [] {
+         return shown(Tius::Load(false)) + shown(Mtp1::Load(machine, Mtp1::AllTypes, u"en"_s)) +
+                Tius::GetNext(machine, u"BRK"_s);
+     }},
     {"states of a day",
      [] {
          return shown(Tstu::LoadPeriod(
