@@ -75,14 +75,23 @@ bool InsertUpdate(const QString &server, int port, const QString &companyId, con
 }
 
 bool UpdatePassOnlyOnline(const QString &server, int port, const QString &personId, const QString &login,
-                          const QString &passwordDigest, const QString &companyId, QString &error) {
+                          const QString &passwordDigest, const QString &companyId, QString &error,
+                          const QString &formerDigest) {
     Database directory(server, port, {}, error);
     if (!directory)
         return false;
     if (login.isEmpty()) // it would match everybody who has none
         return true;
-    if (!directory.execute(u"UPDATE user SET Pass=? WHERE Id=? AND Id_User=?"_s,
-                           {passwordDigest, personId, login}))
+    const auto change = [&](Database &database, const QString &table, const QString &condition,
+                            QVariantList values) {
+        values.prepend(passwordDigest);
+        if (!formerDigest.isEmpty())
+            values << formerDigest;
+        return database.execute(u"UPDATE "_s + table + u" SET Pass=? WHERE "_s + condition +
+                                    (formerDigest.isEmpty() ? QString() : u" AND Pass=?"_s),
+                                values);
+    };
+    if (!change(directory, u"user"_s, u"Id=? AND Id_User=?"_s, {personId, login}))
         return false;
     const QList<Account> accounts = otherAccounts(directory, server, port, login, companyId);
     if (!error.isEmpty())
@@ -96,12 +105,11 @@ bool UpdatePassOnlyOnline(const QString &server, int port, const QString &person
                                    QString(company.DBIP + u':' + QString::number(company.DBPort)));
             continue;
         }
-        if (!database.execute(u"UPDATE z9pers SET Pass=? WHERE Id=?"_s, {passwordDigest, account.personId})) {
+        if (!change(database, u"z9pers"_s, u"Id=?"_s, {account.personId})) {
             error = companyError;
             return false;
         }
-        if (!directory.execute(u"UPDATE user SET Pass=? WHERE Id_Comp=? AND Id=?"_s,
-                               {passwordDigest, company.Id, account.personId}))
+        if (!change(directory, u"user"_s, u"Id_Comp=? AND Id=?"_s, {company.Id, account.personId}))
             return false;
     }
     return true;

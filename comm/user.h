@@ -9,9 +9,11 @@ namespace user {
 bool InsertUpdate(const QString &server, int port, const QString &companyId, const QString &personId,
                   const QString &login, const QString &passwordDigest, QString &error);
 // Changes the password wherever the login exists: in the directory, and in the databases of the other
-// companies. The user is told of each company whose database can't be reached.
+// companies. The user is told of each company whose database can't be reached. With a former digest only
+// where that was the password: whoever administers one company can't take over accounts of another.
 bool UpdatePassOnlyOnline(const QString &server, int port, const QString &personId, const QString &login,
-                          const QString &passwordDigest, const QString &companyId, QString &error);
+                          const QString &passwordDigest, const QString &companyId, QString &error,
+                          const QString &formerDigest = {});
 // True also when there was no such row.
 bool Remove(const QString &server, int port, const QString &companyId, const QString &personId,
             QString &error);

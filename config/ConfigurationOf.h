@@ -63,6 +63,8 @@ protected:
     // For records whose id nobody types.
     virtual QString newId() const { return modCommon::MakeUniqueName(program().device.CurrentDeviceId); }
     virtual QString tableName() const { return record::tableOf(Record()); }
+    // For records that have more than their columns.
+    virtual bool isSame(const Record &one, const Record &other) const { return record::isSame(one, other); }
     // The row for what was typed; the list is without its former row then, which is -1 for a new record.
     virtual int placeOf(const Record &typed, int former) const {
         if (m_kind.isBefore)
@@ -87,6 +89,7 @@ protected:
     const QList<Record> &list() const { return m_records; }
     const Record *chosen() const { return chosenRow() < 0 ? nullptr : &m_records[chosenRow()]; }
     bool isStored(const Record &wanted) const { return positionOf(wanted.Id, m_stored) >= 0; }
+    const Record &shown() const { return m_shown; } // as the entries were filled
 
     Changes changes() const {
         Changes found;
@@ -97,7 +100,7 @@ protected:
             const Record *before = former.take(now.Id);
             if (!before)
                 found.added << now;
-            else if (!record::isSame(*before, now))
+            else if (!isSame(*before, now))
                 found.changed << Change{*before, now};
         }
         for (const Record &stored : m_stored) {
@@ -299,6 +302,6 @@ private:
     const Kind m_kind;
     QList<Record> m_records;
     QList<Record> m_stored; // as they were read, or written last
-    Record m_shown;         // as the entries were filled
+    Record m_shown;
     bool m_hasChanges = false;
 };

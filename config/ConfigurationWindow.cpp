@@ -239,9 +239,12 @@ bool ConfigurationWindow::refuse(ui::Widget *entry, const QString &name, const Q
 bool ConfigurationWindow::checkSeparators(const EntryList &entries) {
     static const QRegularExpression separators(u"[|\\t\\r\\n]"_s);
     for (const EntryList::Box &entry : entries.boxes()) {
-        if (entry.box->text().contains(separators))
-            return refuse(entry.box, QLatin1StringView(entry.name),
-                          VarnekLan::TranslateText(u"IncorrectCharacter"_s) + u'|');
+        if (!entry.box->text().contains(separators))
+            continue;
+        if (entries.reveal)
+            entries.reveal(entry.box);
+        return refuse(entry.box, QLatin1StringView(entry.name),
+                      VarnekLan::TranslateText(u"IncorrectCharacter"_s) + u'|');
     }
     return true;
 }

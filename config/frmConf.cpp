@@ -10,6 +10,7 @@
 #include "config/frmConfCalc.h"
 #include "config/frmConfFields.h"
 #include "config/frmConfMachines.h"
+#include "config/frmConfPersonnel.h"
 #include "config/frmConfRoutes.h"
 #include "config/frmConfTimeUsages.h"
 #include "config/frmConfUnitsM.h"
@@ -58,7 +59,7 @@ constexpr Screen screenList[] = {
     {"UnitMeas", IC_Ruler, Pers::Administrator, &show<frmConfUnitsM>},
     {"ConfCurrencyTypes", IC_Money, Pers::ConfiguresConsumption},
     {"ConsConfTypes", IC_Consumption, Pers::ConfiguresConsumption},
-    {"Personnel", IC_Person, Pers::Administrator},
+    {"Personnel", IC_Person, Pers::Administrator, &show<frmConfPersonnel>},
     {"Shifts", IC_Shifts, Pers::Administrator},
     {"Teams", IC_Users, Pers::Administrator},
     {"CalcsTypes", IC_Calculator, Pers::Administrator, &show<frmConfCalc>},

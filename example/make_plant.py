@@ -17,7 +17,7 @@ from history import History
 
 FOLDER = pathlib.Path(__file__).parent / "plant"
 STANDARDS_SINCE = "20240101000000"
-ALL_ROLES = 2 ** 42 - 1
+ALL_ROLES = 2 ** 42 - 1 - 2 ** 30  # nobody has a central account
 
 # The same for every machine.
 MACHINE = dict(

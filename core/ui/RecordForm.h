@@ -165,6 +165,14 @@ public:
             [=](const Record &record) { return QVariant(placeOf(int(record.*member))); },
             [=](Record &record, const QVariant &value) { record.*member = Number(valueAt(value.toInt())); });
     }
+    // Each item stands for the code at its place.
+    template <typename Base>
+    RecordForm &choice(ui::ComboBox *box, QString Base::*member, const QStringList &codes) {
+        addWidget(box, "ListIndex", -1);
+        return bind(
+            [=](const Record &record) { return QVariant(int(codes.indexOf(record.*member))); },
+            [=](Record &record, const QVariant &value) { record.*member = codes.value(value.toInt()); });
+    }
     // The items are "code-description", the member holds the code.
     template <typename Base>
     RecordForm &code(ui::ComboBox *box, QString Base::*member) {

@@ -81,7 +81,7 @@ TEST_F(ConfTest, LeadsToAScreenAndBackToTheMainWindow) {
     press(window, u"cmdConfigure"_s);
     EXPECT_TRUE(the<frmConfUnitsM>().visible());
     press(the<frmConfUnitsM>(), u"cmdCancel"_s);
-    press(window, u"cmdScreen"_s, 5);
+    press(window, u"cmdScreen"_s, 3);
     EXPECT_EQ(told, QStringList(VarnekLan::TranslateText(u"ScreenComesLater"_s)));
     press(window, u"cmdClose"_s);
     EXPECT_TRUE(main.visible());

@@ -1,0 +1,251 @@
+// What is wrong with an entry, and whom a person can't be deleted or renamed for.
+#include "app/forbiddenChars.h"
+#include "app/typedIds.h"
+#include "comm/CommPort.h"
+#include "comm/VarnekDev.h"
+#include "config/frmConfPersonnel.h"
+#include "core/localstore/VarnecPDB.h"
+#include "core/system/CSHA256.h"
+#include "core/ui/gridBars.h"
+#include "data/machine/Mach.h"
+#include "data/people/Shif.h"
+#include "data/people/Team.h"
+#include "data/people/Tspe.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// Stands in the box for a stored password. Nobody can type it.
+constexpr QChar hiddenCharacter = u'\u2022';
+
+bool isEqual(const QString &one, const QString &other) {
+    return one.compare(other, Qt::CaseInsensitive) == 0;
+}
+
+} // namespace
+
+bool frmConfPersonnel::isRight(Person &typed, const Person *former) const {
+    typed.Id = typed.Id.toUpper();
+    if (former && typed.Id == former->Id.toUpper()) // as it is stored
+        typed.Id = former->Id;
+    typed.Roles = rolesInList();
+    typed.ScheduleFields = scheduleFieldsInList();
+    typed.Fields_Production = productFieldsInList();
+    if (!typed.HasRole(Pers::HasCentralAccount))
+        typed.account.clear();
+    if (typed.maxUnitsPercent != (former ? former->maxUnitsPercent : Person().maxUnitsPercent))
+        typed.MaxUnits = float(typed.maxUnitsPercent / 100);
+    const QString time = typed.expireTime.isEmpty()
+                             ? u"000000"_s
+                             : VarnekUtiCommon::TimeTextToDate(typed.expireTime).toString(u"HHmmss"_s);
+    typed.Expire = typed.expireDay.isEmpty() ? QString() : typed.expireDay.left(8) + time;
+    return checkId(typed, former) && checkNames(typed) && takePassword(typed, former) &&
+           takePlaces(typed, former) && checkLogin(typed, former) && checkProtection(typed, former);
+}
+
+bool frmConfPersonnel::deny(ui::Widget *entry, const QString &message) const {
+    showPageOf(entry);
+    return refuse(entry, message);
+}
+
+bool frmConfPersonnel::hasAllowedCharacters(ui::TextBox *entry, const QString &name) const {
+    if (!CommPort::ForbiddenChars(entry->text()))
+        return true;
+    showPageOf(entry);
+    return checkCharacters(entry, name);
+}
+
+// Somebody who was renamed or deleted here is still stored under the former identifier.
+bool frmConfPersonnel::checkId(const Person &typed, const Person *former) const {
+    if (former && typed.Id == former->Id)
+        return true;
+    if (typed.Id.startsWith(u"EXT_"_s))
+        return deny(txtId, u"CodReserved"_s);
+    const bool isRenamed = former && !former->storedId.isEmpty() && !isEqual(former->storedId, typed.Id);
+    const bool isLeftByOther = std::ranges::any_of(list(), [&](const Person &other) {
+        return isEqual(other.storedId, typed.Id) && !(former && other.Id == former->Id);
+    });
+    const bool isTaken = isLeftByOther || (isRenamed && isStored(typed));
+    if (isTaken) {
+        showPageOf(txtId);
+        modGUI_Uti::SafeSetFocus(txtId);
+        VarnekLan::ShowMessage(u"REPE"_s, VarnekLan::TranslateText(u"APeople"_s));
+        return false;
+    }
+    return !former || !isOwn(*former) || deny(txtId, u"PersonLoggedOn"_s);
+}
+
+bool frmConfPersonnel::checkNames(const Person &typed) const {
+    if (VarnecPDB::PdbGetValue(u"Opti"_s, u"RemoteApps"_s, u"0"_s) != u"0") {
+        constexpr int longestOfAdministrators = 9;
+        if (typed.IsAdmin() && typed.Id.size() > longestOfAdministrators)
+            return deny(txtId, u"UserIdLessThan10Chars"_s);
+        for (ui::TextBox *box : {txtName, txtLastName, txtEmail01}) {
+            if (box->text().trimmed().isEmpty())
+                return deny(box, u"NOTEMPTY"_s);
+        }
+    }
+    return hasAllowedCharacters(txtId, u"lblIdentificator"_s) &&
+           hasAllowedCharacters(txtName, u"lblName"_s) &&
+           hasAllowedCharacters(txtLastName, u"lblLastName"_s) && hasAllowedCharacters(txtCode, u"lblCode"_s);
+}
+
+// --- The password
+
+QString frmConfPersonnel::shownPassword(const Person &person) {
+    constexpr int length = 10;
+    return person.Pass.isEmpty() ? QString() : QString(length, hiddenCharacter);
+}
+
+std::optional<QString> frmConfPersonnel::typedPassword() const {
+    QString text = txtPassword->text();
+    if (text == shownPassword(shown()))
+        return {};
+    const bool isPartOfStored = text.count(hiddenCharacter) == text.size() && !text.isEmpty();
+    text.remove(hiddenCharacter);
+    return isPartOfStored ? std::nullopt : std::optional(text.trimmed().isEmpty() ? QString() : text);
+}
+
+// A new person gets a password of their own, also when another one's entries were taken over.
+bool frmConfPersonnel::takePassword(Person &typed, const Person *former) const {
+    std::optional<QString> password = typedPassword();
+    if (!former && !password)
+        password = QString();
+    if (password) {
+        const bool isForRemoteUse = typed.HasRole(Pers::HasCentralAccount) ||
+                                    VarnecPDB::PdbGetValue(u"Opti"_s, u"RemoteApps"_s, u"0"_s) != u"0";
+        if (isForRemoteUse && !modCommon::CheckPasswordRules(*password).none())
+            return deny(txtPassword, u"PassShouldBeStronger1"_s);
+        if (!modGUI_Uti::CheckForbiddenChars(*password)) {
+            showPageOf(txtPassword);
+            modGUI_Uti::SafeSetFocus(txtPassword);
+            return false;
+        }
+        typed.Pass = password->isEmpty() ? QString() : CSHA256::SHA256(*password);
+        typed.newPassword = former && isOwn(*former) ? *password : QString();
+    }
+    if (!typed.Pass.isEmpty())
+        return true;
+    if (typed.IsAdmin())
+        return deny(txtPassword, u"RoleAdminNeedsNewPassword"_s);
+    if (VarnekLan::ShowMessage(u"84"_s, typed.Id) != VarnekLan::No)
+        return true;
+    showPageOf(txtPassword);
+    modGUI_Uti::SafeSetFocus(txtPassword);
+    return false;
+}
+
+// --- Areas and machines
+
+bool frmConfPersonnel::takePlaces(Person &typed, const Person *former) const {
+    const auto take = [&](const IdBox &ids, QString &list, bool isSettled,
+                          bool (*hasUnknown)(ui::TextBox *)) {
+        if (isSettled)
+            return true;
+        QString wanted = idsIn(ids);
+        // The word for all names only what is there.
+        if (wanted == ids.box->text().trimmed()) {
+            if (hasUnknown(ids.box)) {
+                showPageOf(ids.box);
+                modGUI_Uti::SafeSetFocus(ids.box);
+                return false;
+            }
+            wanted = ids.box->text();
+        }
+        list = wanted.toUpper();
+        return true;
+    };
+    const bool hasSameLines = former && m_lines.isUnchanged();
+    const bool hasAllMachines = m_processes.caption == VarnekLan::TranslateText(u"All"_s);
+    return take(m_lines, typed.Lines, hasSameLines, &modMain::ValidateLineList) &&
+           take(m_processes, typed.Processes,
+                former && m_processes.isUnchanged() && (hasSameLines || !hasAllMachines),
+                &modMain::ValidateMachineList);
+}
+
+// --- Rights
+
+// A badge and a central account log their owner on: nobody shares them.
+bool frmConfPersonnel::checkLogin(const Person &typed, const Person *former) const {
+    if (typed.HasRole(Pers::HasCentralAccount) && typed.account.isEmpty()) {
+        modGUI_Uti::SafeSetFocus(txtEmail);
+        VarnekLan::ShowMessage(u"NOTEMPTY_WhenRole"_s, VarnekDev::GetRoleText(Pers::HasCentralAccount));
+        return false;
+    }
+    const auto isFree = [&](ui::TextBox *box, QString Person::*member, const QString &name) {
+        const bool isTaken =
+            !(typed.*member).isEmpty() && !(former && former->*member == typed.*member) &&
+            std::ranges::any_of(list(), [&](const Person &other) {
+                return !(former && other.Id == former->Id) && isEqual(other.*member, typed.*member);
+            });
+        if (!isTaken)
+            return true;
+        showPageOf(box);
+        modGUI_Uti::SafeSetFocus(box);
+        VarnekLan::ShowMessage(u"REPE"_s, VarnekLan::TranslateText(name));
+        return false;
+    };
+    return isFree(txtCode, &Person::Code, u"lblCode"_s) && isFree(txtEmail, &Person::account, u"ROLE30"_s);
+}
+
+// Who isn't a super administrator can't become one: neither by the role nor by logging on as one of them.
+bool frmConfPersonnel::checkProtection(const Person &typed, const Person *former) const {
+    if (CurrentPerson().HasRole(Pers::SuperAdministrator))
+        return true;
+    const bool was = former && former->HasRole(Pers::SuperAdministrator);
+    if (was != typed.HasRole(Pers::SuperAdministrator))
+        return deny(lstRole, u"OnlySuperAdmin"_s);
+    const bool logsOnAsBefore =
+        !was || isOwn(*former) ||
+        (former->Id == typed.Id && former->Pass == typed.Pass && former->Code == typed.Code &&
+         former->Expire == typed.Expire && former->account == typed.account);
+    return logsOnAsBefore || deny(txtPassword, u"OnlySuperAdmin"_s);
+}
+
+// --- What still needs the person
+
+void frmConfPersonnel::deleteRecord() {
+    const Person &person = *chosen();
+    if (isOwn(person))
+        VarnekLan::ShowMessage(u"PersonLoggedOn"_s);
+    else if (person.HasRole(Pers::SuperAdministrator) && !CurrentPerson().HasRole(Pers::SuperAdministrator))
+        VarnekLan::ShowMessage(u"OnlySuperAdmin"_s);
+    else
+        ConfigurationOf::deleteRecord();
+}
+
+QString frmConfPersonnel::usersOf(const Person &person) const {
+    const auto text = [](const QString &key) { return VarnekLan::TranslateText(key); };
+    const auto names = [&](const QString &persons) {
+        return persons.split(u',').contains(person.storedId, Qt::CaseInsensitive);
+    };
+    QStringList users;
+    for (const QString &row : Team::Load()) {
+        const QStringList cells = row.split(u'\t');
+        if (names(cells.value(2) + u',' + cells.value(3)))
+            users << text(u"TheTeam"_s) + u' ' + cells[0] + u'-' + cells.value(1);
+    }
+    requireAnswer();
+    for (const QString &row : Shif::Load()) {
+        const QStringList cells = row.split(u'\t');
+        if (names(cells.value(4)))
+            users << text(u"the"_s) + u' ' + text(u"Shift"_s).toLower() + u' ' + cells[0] + u'-' +
+                         cells.value(1);
+    }
+    requireAnswer();
+    QStringList machines; // that the person answers for, or has clocked in on
+    for (EdbRows rows({.table = u"Mach"_s, .fields = u"Id,Resps"_s}); rows; rows.next()) {
+        if (names(rows.text("Resps")))
+            machines << rows.text("Id");
+    }
+    requireAnswer();
+    QList<float> shares;
+    machines += Tspe().PersonActProcesses(person.storedId, VarnekUtiCommon::GetNowStamp(),
+                                          Mach::LoadIds(true), shares);
+    requireAnswer();
+    machines.removeDuplicates();
+    if (!machines.isEmpty())
+        users << text(machines.size() == 1 ? u"TheMachine"_s : u"TheMachines"_s) + u' ' + machines.join(u',');
+    return users.join(u", "_s);
+}

@@ -1,0 +1,230 @@
+// Saving persons with all that belongs to them: where they work, the fields that they see, their accounts.
+#include "comm/VarnekCom.h"
+#include "comm/user.h"
+#include "config/frmConfPersonnel.h"
+#include "core/localstore/ServerOptions.h"
+#include "core/localstore/VarnecPDB.h"
+#include "data/area/PeMa.h"
+#include "data/area/links.h"
+#include "data/area/peli.h"
+#include "data/people/PersonnelFields.h"
+#include "data/people/logOn.h"
+#include "data/people/session.h"
+#include "platform/http.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// Only what was changed here: others may have changed the rest meanwhile.
+template <typename Link>
+bool changeLinks(const QString &person, const QString &before, const QString &now, QString *reason,
+                 QChar separator = u',') {
+    const QStringList former = before.split(separator, Qt::SkipEmptyParts);
+    const QStringList wanted = now.split(separator, Qt::SkipEmptyParts);
+    const auto without = [](QStringList list, const QStringList &others) {
+        list.removeIf([&](const QString &id) { return others.contains(id, Qt::CaseInsensitive); });
+        return list;
+    };
+    const links::Table table = links::tableOf<Link>();
+    return links::addMissing(table, {person}, without(wanted, former), reason) &&
+           links::remove(table, {person}, without(former, wanted), reason);
+}
+
+// What belongs to a person moves to another identifier. Records of what happened keep the former one.
+bool moveBelongings(const QString &former, const QString &now, QString *reason) {
+    constexpr std::pair<const char *, const char *> columns[] = {
+        {"PeLi", "Id_Pers"}, {"PeMa", "Id_Pers"}, {"PeFP", "Id_Pers"},
+        {"PeFA", "Id_Pers"}, {"ReFa", "Id_Pers"}, {"ReTa", "Id_Pers"},
+        {"CAuP", "Id_Pers"}, {"Subs", "Id_Pers"}, {"GamP", "Id"}};
+    return std::ranges::all_of(columns, [&](const auto &owner) {
+        const QString table = QLatin1StringView(owner.first);
+        const QString column = QLatin1StringView(owner.second);
+        return VarnekCom::SendChange(u"Upd "_s + table + u' ' + now,
+                                     ChangeRecord::update(table).setKey(column, now).where(column, former),
+                                     reason);
+    });
+}
+
+// A badge logs its owner on.
+bool isBadgeFree(const Pers &person, QString *reason) {
+    if (person.Code.isEmpty())
+        return true;
+    const EdbRows others({.table = u"Pers"_s,
+                          .fields = u"Id"_s,
+                          .where = u"Code="_s + sqlText(person.Code) + u" AND Id<>"_s + sqlText(person.Id),
+                          .limit = 1});
+    requireAnswer();
+    if (others && reason)
+        *reason = VarnekLan::GetMessageText(u"REPE"_s, VarnekLan::TranslateText(u"lblCode"_s));
+    return !others;
+}
+
+// Waits for others who change persons now: two administrators could remove each other.
+bool hasAdministrator() {
+    const auto rows =
+        edb().query(u"SELECT Id FROM z9pers WHERE (Roles & %1)<>0 AND Pass<>'' AND (Expire='' OR Expire>%2) "
+                    "FOR UPDATE"_s.arg(qint64(1) << Pers::Administrator)
+                        .arg(sqlText(VarnekUtiCommon::GetNowStamp())),
+                    {});
+    requireAnswer();
+    return rows && rows->rowCount() > 0;
+}
+
+} // namespace
+
+bool frmConfPersonnel::storeRecords(QString &reason) {
+    const Changes changes = this->changes();
+    if (!createTicketingUsers(changes.added, reason) || !ConfigurationOf::storeRecords(reason))
+        return false;
+    spreadPasswords(changes);
+    renewSession();
+    for (qsizetype i = 0; i < list().size(); ++i) {
+        Person stored = list()[i];
+        stored.storedId = stored.Id;
+        stored.newPassword.clear();
+        replace(int(i), stored);
+    }
+    return true;
+}
+
+// Who has another identifier takes over what the former one leaves, before that is removed.
+bool frmConfPersonnel::store(const Changes &changes, QString &reason) {
+    Changes others = changes;
+    const auto renamed = [&](const Person &gone) {
+        return std::ranges::any_of(changes.added,
+                                   [&](const Person &added) { return added.storedId == gone.Id; });
+    };
+    others.removed.removeIf(renamed);
+    const bool isStored = ConfigurationOf::store(others, reason) &&
+                          std::ranges::all_of(changes.removed, [&](const Person &gone) {
+                              return !renamed(gone) || remove(gone, &reason);
+                          });
+    if (!isStored)
+        return false;
+    if (!hasAdministrator()) {
+        reason = VarnekLan::TranslateText(u"LastAdministrator"_s);
+        return false;
+    }
+    return updateDirectory(changes, reason);
+}
+
+bool frmConfPersonnel::remove(const Person &gone, QString *reason) {
+    return links::removeFirst(links::tableOf<PersonnelFieldsProducts>(), gone.Id, reason) &&
+           links::removeFirst(links::tableOf<PersonnelFieldsAutoctrl>(), gone.Id, reason) &&
+           Pers::Delete(gone.Id);
+}
+
+bool frmConfPersonnel::insert(const Person &added, QString *reason) {
+    if (!isBadgeFree(added, reason))
+        return false;
+    if (added.storedId.isEmpty() || added.storedId == added.Id)
+        return added.Insert(added.Lines, added.Processes, {}, false, reason) &&
+               changeLinks<PersonnelFieldsProducts>(added.Id, {}, added.Fields_Production, reason, u'|');
+    Person former;
+    return former.LoadById(added.storedId) && record::sendNew<Pers>(added, reason) &&
+           moveBelongings(added.storedId, added.Id, reason) && updateLinks({former, added}, reason);
+}
+
+bool frmConfPersonnel::updateLinks(const Change &change, QString *reason) const {
+    const Person &former = change.former;
+    const Person &now = change.now;
+    return changeLinks<peli>(now.Id, former.Lines, now.Lines, reason) &&
+           changeLinks<PeMa>(now.Id, former.Processes, now.Processes, reason) &&
+           changeLinks<PersonnelFieldsProducts>(now.Id, former.Fields_Production, now.Fields_Production,
+                                                reason, u'|');
+}
+
+bool frmConfPersonnel::update(const Change &change, QString *reason) {
+    const Person &now = change.now;
+    const bool isThere = edb().ExistsRecordById(u"Pers"_s, now.Id);
+    requireAnswer();
+    if (!isThere) // deleted by somebody else
+        return insert(now, reason);
+    if (change.former.Code != now.Code && !isBadgeFree(now, reason))
+        return false;
+    const bool hasSameColumns = record::isSame<Pers>(change.former, now);
+    if (!hasSameColumns &&
+        !record::sendUpdate<Pers>(now.Id, record::changedAssignments<Pers>(change.former, now), reason))
+        return false;
+    // The central station keeps accounts of administrators only.
+    return updateLinks(change, reason) &&
+           (now.IsAdmin() || VarnekCom::SendMessage(VarnekUtiCommon::GetNowStamp(), u"CENTRAL"_s,
+                                                    u"[A3]|"_s + now.Id, {}, reason));
+}
+
+// --- Accounts elsewhere
+
+// The ticketing service, where the plant has one. Nothing is stored yet.
+bool frmConfPersonnel::createTicketingUsers(const QList<Person> &added, QString &reason) {
+    const QString service = VarnecPDB::PdbGetValue(u"Opti"_s, u"TicketingUrl"_s);
+    for (const Person &person : added) {
+        const QString account = person.Id + u'/' + person.account;
+        const bool isRenamed = !person.storedId.isEmpty();
+        if (service.isEmpty() || person.account.isEmpty() || isRenamed || m_ticketing.contains(account))
+            continue;
+        const QString name =
+            person.Name.isEmpty() ? person.Id : QString(person.Name + u' ' + person.LastName).trimmed();
+        const http::Reply reply = http::Client().send(
+            {.method = "POST",
+             .address = service + u"/userCreate.php?user="_s + http::encoded(person.Id) + u"&name="_s +
+                        http::encoded(name) + u"&email="_s + http::encoded(person.account)});
+        if (reply.ok() && reply.body.isEmpty()) {
+            m_ticketing << account;
+            continue;
+        }
+        const QString error = reply.error != 0 ? QString::number(reply.error) + u'-' + reply.errorText
+                              : reply.ok()     ? reply.text()
+                                               : u"Error inserting ticketing user"_s;
+        if (VarnekLan::ShowMessage(u"Ticket"_s, error) == VarnekLan::No) {
+            reason = error;
+            return false;
+        }
+    }
+    return true;
+}
+
+// Before the commit: without the directory nothing is stored. What stands there already does no harm to the
+// next try.
+bool frmConfPersonnel::updateDirectory(const Changes &changes, QString &reason) const {
+    const modGUI_Uti::MainServer server = modGUI_Uti::mainServer();
+    const QString &company = program().company.CurrentCompanyId;
+    const auto leave = [&](const Pers &person) {
+        return user::Remove(server.host, server.port, company, person.Id, reason);
+    };
+    const auto enter = [&](const Person &person) {
+        return person.HasRole(Pers::HasCentralAccount)
+                   ? user::InsertUpdate(server.host, server.port, company, person.Id, person.account,
+                                        person.Pass, reason)
+                   : leave(person);
+    };
+    return std::ranges::all_of(changes.removed, leave) && std::ranges::all_of(changes.added, enter) &&
+           std::ranges::all_of(changes.changed, [&](const Change &change) {
+               const bool hasAccount = change.now.HasRole(Pers::HasCentralAccount) ||
+                                       change.former.HasRole(Pers::HasCentralAccount);
+               return !hasAccount || enter(change.now);
+           });
+}
+
+void frmConfPersonnel::spreadPasswords(const Changes &changes) const {
+    const modGUI_Uti::MainServer server = modGUI_Uti::mainServer();
+    for (const Change &change : changes.changed) {
+        const Person &now = change.now;
+        if (!now.HasRole(Pers::HasCentralAccount) || now.account != change.former.account ||
+            now.Pass == change.former.Pass || change.former.Pass.isEmpty())
+            continue;
+        QString error;
+        if (!user::UpdatePassOnlyOnline(server.host, server.port, now.Id, now.account, now.Pass,
+                                        program().company.CurrentCompanyId, error, change.former.Pass))
+            record::tellRefused(VarnekLan::TranslateText(u"Users"_s).toLower());
+    }
+}
+
+// Own rights and areas count at once.
+void frmConfPersonnel::renewSession() {
+    const auto own = std::ranges::find_if(list(), [this](const Person &person) { return isOwn(person); });
+    const QString password = own == list().end() ? QString() : own->newPassword;
+    VarnekUti::ChangeSessionPerson(program().person.Id, password);
+    if (!password.isEmpty())
+        modGUI_Uti::RefreshRememberedPassword();
+}
