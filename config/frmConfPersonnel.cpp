@@ -107,15 +107,15 @@ void frmConfPersonnel::describe() {
         field(label(lblId_Proc, "lblId_Proc"), combo(cmbId_Proc, "cmbId_Proc")),
     });
     const Item expiry =
-        row({text(txtExpireDate, "txtExpireDate", 108), text(txtExpireTime, "txtExpireTime")}).spacing(4);
+        row({text(txtExpireDate, "txtExpireDate", 104), text(txtExpireTime, "txtExpireTime")}).spacing(4);
     const Item objectives = row({text(txtY0, "txtY0"), text(txtG0, "txtG0")}).spacing(4);
     const Item units =
         row({text(txtMaxUnits, "txtMaxUnits"), label(lblPctSign, "lblPctSign").key(u"lblPct"_s).width(20)})
             .spacing(4);
     const Item limits = row({
         field(label(lblCode, "lblCode"), text(txtCode, "txtCode")).width(76),
-        field(label(lblExpire, "lblExpire"), expiry).width(196),
-        field(label(lblActPct, "lblActPct"), objectives).width(92),
+        field(label(lblExpire, "lblExpire"), expiry).width(188),
+        field(label(lblActPct, "lblActPct"), objectives).width(84),
         field(label(lblMaxUnits, "lblMaxUnits"), units).width(140),
         field(label(lblDecimalSymbol, "lblDecimalSymbol"), text(txtDecimalSymbol, "txtDecimalSymbol")),
     });
@@ -151,8 +151,8 @@ void frmConfPersonnel::describe() {
                                 icon(button(cmdMoreLists, "cmdMoreLists", IC_Move_Next), "cmdMoreTU")}),
                            lists}),
                    field(label(lblEmail, "lblEmail").key(u"ROLE30"_s), text(txtEmail, "txtEmail"))},
-        .others = {more(cmdConsTarget, "cmdConsTarget", IC_Objectives, 152),
-                   more(cmdConsTheoric, "cmdConsTheoric", IC_Consumption, 176),
+        .others = {more(cmdConsTarget, "cmdConsTarget", IC_Objectives, 176),
+                   more(cmdConsTheoric, "cmdConsTheoric", IC_Consumption, 192),
                    field(label(lblDashboard, "lblDashboard").key(u"VisType13"_s), dashboard).width(96)},
     });
     m_pages[0] = {lblIdentif,  txtId,       lblName,     txtName,     lblLastName,
