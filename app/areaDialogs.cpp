@@ -113,7 +113,7 @@ bool insertArea(const Line &area, const QString &parent, qint64 roles, QString &
         [&] {
             return LiLi::Create(parent, area.Id) && peli::Create(me, area.Id, &error) &&
                    peli::UpdateRoles(me, area.Id, roles) &&
-                   DeLi::Create(program().device.CurrentDeviceId, area.Id, &error) && area.Insert(error) &&
+                   DeLi::AddHere(area.Id, &error) && area.Insert(error) &&
                    (parent == u"*" || Line::AlgAndeTypeUpdateByLines(parent));
         },
         &error);

@@ -32,6 +32,8 @@ protected:
         RecordColumns<Record> columns;
         // Where a record stands, unless the user orders them.
         std::function<bool(const Record &, const Record &)> isBefore = {};
+        // What the message about one that is still used calls it, if not the same.
+        const char *used = nullptr;
     };
     ConfigurationOf(const QString &name, Kind kind) : ConfigurationWindow(name), m_kind(std::move(kind)) {}
 
@@ -228,7 +230,7 @@ protected:
         try {
             const QString ids = isStored(wanted) ? usersOf(wanted) : QString();
             if (!ids.isEmpty())
-                tellUsed(QLatin1StringView(m_kind.record), ids);
+                tellUsed(QLatin1StringView(m_kind.used ? m_kind.used : m_kind.record), ids);
             return !ids.isEmpty();
         } catch (const RunTimeError &) { // nobody knows
             VarnekLan::ShowMessage(QStringLiteral("DatabaseAway"));
@@ -239,7 +241,7 @@ protected:
     void replace(int row, const Record &record) { m_records[row] = record; }
     // After each change of the list.
     void afterChange(int row, Step step) {
-        if constexpr (requires(Record one) { one.Order; }) {
+        if constexpr (requires(Record one) { one.Order = one.Order; }) {
             using Number = decltype(Record::Order);
             for (int i = 0; !m_kind.isBefore && i < m_records.size(); ++i)
                 m_records[i].Order = Number(i + firstRow());
@@ -255,7 +257,7 @@ private:
     int firstRow() const { return m_flex ? 1 : 0; }
 
     static bool hasOnlyMoved(Change change) {
-        if constexpr (requires { change.now.Order; })
+        if constexpr (requires { change.now.Order = change.former.Order; })
             change.now.Order = change.former.Order;
         return record::isSame(change.former, change.now);
     }
@@ -283,7 +285,7 @@ private:
     void sort() {
         if (m_kind.isBefore)
             std::stable_sort(m_records.begin(), m_records.end(), m_kind.isBefore);
-        else if constexpr (requires(Record one) { one.Order; })
+        else if constexpr (requires(Record one) { one.Order = one.Order; })
             std::stable_sort(m_records.begin(), m_records.end(),
                              [](const Record &a, const Record &b) { return a.Order < b.Order; });
     }

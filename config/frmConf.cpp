@@ -9,6 +9,7 @@
 #include "config/changePassword.h"
 #include "config/frmConfCalc.h"
 #include "config/frmConfFields.h"
+#include "config/frmConfLines.h"
 #include "config/frmConfMachines.h"
 #include "config/frmConfPersonnel.h"
 #include "config/frmConfRoutes.h"
@@ -64,7 +65,7 @@ constexpr Screen screenList[] = {
     {"Teams", IC_Users, Pers::Administrator},
     {"CalcsTypes", IC_Calculator, Pers::Administrator, &show<frmConfCalc>},
     {"Processes", IC_Process, Pers::Administrator, &show<frmConfMachines>},
-    {"Areas", IC_Tree, Pers::Administrator},
+    {"Areas", IC_Tree, Pers::Administrator, &show<frmConfLines>},
     {"ConfConsIssues", IC_Sche_Issues, Pers::ConfiguresConsumption},
     {"cmdProducts", IC_Stock, Pers::Administrator, &openFieldsOfProduct},
     {"TIUS", IC_Status, Pers::Administrator, &show<frmConfTimeUsages>},

@@ -1,6 +1,5 @@
 #include "config/frmConfMachines.h"
-#include "core/common/Regional.h"
-#include "core/ui/colors.h"
+#include "config/targetBoxes.h"
 #include "core/ui/gridBars.h"
 #include "data/fields/Calcs.h"
 #include "data/machine/Tius.h"
@@ -315,10 +314,8 @@ void frmConfMachines::bindEntries() {
 
 void frmConfMachines::connectEntries() {
     txtImg->setLocked(true); // the file extension of what was uploaded
-    for (const int figure : {0, 1, 2}) {
-        for (ui::TextBox *box : {txtY(figure), txtG(figure)})
-            box->setLocked(true);
-    }
+    targetBoxes::connectTo(this, m_targets, txtY, txtG,
+                           [this](const Targets &targets) { OEEObjsUpdate(targets); });
     connect(cmdMore1, &TarskButton::clicked, this,
             [this] { showPage(isPageShown(FirstPage) ? SecondPage : FirstPage); });
     connect(cmbNotifyRatios, &ui::Widget::clicked, this, &frmConfMachines::applyTolerance);
@@ -417,17 +414,7 @@ void frmConfMachines::OEEObjsUpdate(const Targets &targets) {
 
 void frmConfMachines::showTargets() {
     const ScopedValue filling(m_isFilling, true);
-    const auto show = [](const ui::ControlArray<ui::TextBox> &boxes, int color, const Targets::Together &made,
-                         float oce) {
-        const double figures[] = {made.OEE, made.operativeOEE, oce};
-        for (ui::TextBox *box : boxes) {
-            box->setText(Regional::SafeFormatNumber(figures[box->index()], 2));
-            box->setBackColor(modCommon::PresentColor(color));
-            modGUI_Uti::SetContrastForeColor(box);
-        }
-    };
-    show(txtY, modCommon::YELLOW, m_targets.yellow(), m_targets.Y7);
-    show(txtG, modCommon::GREEN, m_targets.green(), m_targets.G7);
+    targetBoxes::show(m_targets, txtY, txtG);
 }
 
 void frmConfMachines::applyTolerance() {

@@ -6,7 +6,6 @@
 #include "app/screens.h"
 #include "config/frmConfFields.h"
 #include "config/frmConfMachines.h"
-#include "config/frmConfOEEObjs.h"
 #include "core/localstore/VarnecPDB.h"
 #include "data/area/DeMa.h"
 #include "data/area/LiMa.h"
@@ -53,14 +52,6 @@ void frmConfMachines::connectLinks() {
     for (TarskButton *consumption : {cmdCons, cmdCons2})
         pressed(consumption,
                 [this] { VarnekLan::ShowMessage(chosen() ? u"ScreenComesLater"_s : u"SelectInGrid"_s); });
-    for (const int figure : {0, 1, 2}) {
-        for (ui::TextBox *box : {txtY(figure), txtG(figure)})
-            connect(box, &ui::Widget::mouseReleased, this, [this](int button) {
-                if (button == ui::LeftButton)
-                    the<frmConfOEEObjs>().ShowIt(this, m_targets,
-                                                 [this](const Targets &targets) { OEEObjsUpdate(targets); });
-            });
-    }
 }
 
 const ConfiguredMachine *frmConfMachines::machineToLink() {

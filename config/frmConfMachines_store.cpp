@@ -1,28 +1,11 @@
 // Saving machines with what belongs to them: live state, figures, who works there, where they are shown.
 #include "app/areaDialogs.h"
 #include "config/frmConfMachines.h"
-#include "core/system/upload.h"
 #include "data/area/DeMa.h"
 #include "data/area/PeMa.h"
 #include "data/listCaches.h"
 
 using namespace Qt::StringLiterals;
-
-namespace {
-
-QString pictureName(const QString &machine, const QString &extension) {
-    return modCommon::JoinKeyParts(u"Mach"_s, machine, extension);
-}
-
-// Pictures are kept under the machine's code.
-void renamePicture(const QString &before, const QString &after, const QString &extension) {
-    const QString file = modMain::DownloadImage(pictureName(before, extension));
-    QString reply;
-    if (!file.isEmpty())
-        modMain::UploadFile(file, pictureName(after, extension), reply);
-}
-
-} // namespace
 
 bool frmConfMachines::storeRecords(QString &reason) {
     const Changes changes = this->changes();
@@ -30,7 +13,7 @@ bool frmConfMachines::storeRecords(QString &reason) {
         return false;
     for (const Machine &added : changes.added) {
         if (!added.storedId.isEmpty() && !added.Img.isEmpty())
-            renamePicture(added.storedId, added.Id, added.Img);
+            modGUI_Uti::CopyImage(u"Mach"_s, added.storedId, added.Id, added.Img);
     }
     const auto deletePicture = [](const Machine &former) {
         QString error;

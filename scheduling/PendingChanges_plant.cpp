@@ -81,7 +81,7 @@ bool createLine(const PendingChanges::NewLine &line, bool holdsAreas, const QStr
     area.Id = line.id;
     area.eType = holdsAreas ? Line::OfAreas : Line::OfMachines;
     return placeLine(line.id, line.parent, error) && peli::Create(persons, line.id, &error) &&
-           DeLi::Create(program().device.CurrentDeviceId, line.id, &error) && area.Insert(error);
+           DeLi::AddHere(line.id, &error) && area.Insert(error);
 }
 
 bool moveLineBelow(const QString &line, const QString &parent, QString &error) {

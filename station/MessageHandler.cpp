@@ -174,6 +174,7 @@ void MessageHandler::deleteMachine(const Call &call) {
 }
 
 // Old ids, new ids
+// Areas were configured; some have another id.
 void MessageHandler::renameAreas(const Call &call) {
     const QStringList before = call[0].split(u',', Qt::SkipEmptyParts);
     const QStringList after = call[1].split(u',', Qt::SkipEmptyParts);
@@ -182,6 +183,7 @@ void MessageHandler::renameAreas(const Call &call) {
             database::write(
                 ChangeRecord::update(table).setKey(u"Id_Line"_s, after[i]).where(u"Id_Line"_s, before[i]));
     }
+    m_monitor.areasChanged();
 }
 
 // --- Work orders

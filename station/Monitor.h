@@ -19,6 +19,8 @@ public:
     // Renews the live rows of the changed machines at once and tells the terminals.
     void renew();
     void tick();
+    // Other machines stand in them: their figures are computed within a minute.
+    void areasChanged() { m_indicators.machineChanged(); }
 
     void holdControlTasks(const QString &machine, bool hold) { m_liveRows.holdControlTasks(machine, hold); }
 

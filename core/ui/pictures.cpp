@@ -84,4 +84,12 @@ bool DeleteImage(const QString &table, const QString &recordId, const QString &e
     return false;
 }
 
+void CopyImage(const QString &table, const QString &formerId, const QString &recordId,
+               const QString &extension) {
+    const QString file = modMain::DownloadImage(modCommon::JoinKeyParts(table, formerId, extension));
+    QString reply;
+    if (!file.isEmpty())
+        modMain::UploadFile(file, modCommon::JoinKeyParts(table, recordId, extension), reply);
+}
+
 } // namespace modGUI_Uti

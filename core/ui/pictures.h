@@ -18,5 +18,8 @@ bool UploadImageFile(ui::Form *form, ui::FileDialog *dialog, const QString &tabl
 // Can the file be shown as a picture? Tells the user when it cannot.
 bool LoadImageFile(const QString &path, QSize *size = nullptr);
 bool DeleteImage(const QString &table, const QString &recordId, const QString &extension, QString &error);
+// For a record that has another id now; the former picture stays.
+void CopyImage(const QString &table, const QString &formerId, const QString &recordId,
+               const QString &extension);
 
 } // namespace modGUI_Uti

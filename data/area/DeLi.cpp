@@ -3,6 +3,7 @@
 #include "core/db/requireAnswer.h"
 #include "core/db/runInTransaction.h"
 #include "core/db/valuesByKey.h"
+#include "core/system/ProgramState.h"
 #include "data/area/LineSet.h"
 #include "data/area/links.h"
 
@@ -47,6 +48,13 @@ bool DeLi::UpdateLines(const QString &device, const QString &lines) {
 
 bool DeLi::Create(const QString &devices, const QString &lines, QString *error) {
     return links::addMissing(relations, links::ids(devices), links::ids(lines), error);
+}
+
+bool DeLi::AddHere(const QString &line, QString *error) {
+    const QString &device = program().device.CurrentDeviceId;
+    const QStringList present = LoadLines(device);
+    requireAnswer();
+    return present.isEmpty() || Create(device, line, error);
 }
 
 bool DeLi::Delete(const QString &devices, const QString &lines) {

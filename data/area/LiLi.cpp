@@ -58,6 +58,23 @@ QStringList LiLi::AllParents(const QString &line) {
     return links::firstsOf(relations, line);
 }
 
+QHash<QString, QStringList> LiLi::AllAreas() {
+    QHash<QString, QStringList> areas;
+    for (EdbRows rows({.table = u"LiLi"_s}); rows; rows.next())
+        areas[rows.text("Id_Line1").toUpper()] << rows.text("Id_Line2");
+    return areas;
+}
+
+bool LiLi::IsInItself(const QString &line, QHash<QString, QStringList> areas) {
+    QStringList below = areas.take(line.toUpper());
+    for (qsizetype i = 0; i < below.size(); ++i) {
+        if (below[i].compare(line, Qt::CaseInsensitive) == 0)
+            return true;
+        below << areas.take(below[i].toUpper());
+    }
+    return false;
+}
+
 bool LiLi::Update(const QString &line, const QString &areas, bool deleteOne, QString *error) {
     return deleteOne ? links::takeOver(relations, line, links::ids(areas), error)
                      : links::replace(relations, line, links::ids(areas), error);

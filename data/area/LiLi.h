@@ -22,6 +22,9 @@ struct LiLi {
     // --- All of them: what formulas and moves need.
     static QStringList AllChildren(const QString &line);
     static QStringList AllParents(const QString &line);
+    static QHash<QString, QStringList> AllAreas(); // by upper-case parent
+    // Does the area stand in itself, however deep?
+    static bool IsInItself(const QString &line, QHash<QString, QStringList> areas);
 
     // Replaces the areas below by those of a comma list. With deleteOne the others stay, and the listed ones
     // leave their earlier parents.

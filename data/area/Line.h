@@ -86,6 +86,7 @@ struct Line : Targets {
     // What forbids to delete an area: an area in it or a work order. Throws when the database doesn't answer.
     enum Reference { Member, Order };
     static bool CheckIfInRel(const QString &id, Reference &kind, QString &text);
+    static QString FormulaOf(const QStringList &members);
     // Makes formula and type anew from the members. Without any (that produce) both stay: false.
     static bool AlgAndeTypeUpdateByProcesses(const QString &id);
     static bool AlgAndeTypeUpdateByLines(const QString &id);

@@ -38,7 +38,7 @@ bool updateFormula(const QString &id, const QStringList &members, Line::Type typ
     Line line;
     if (members.isEmpty() || !line.LoadRecord(id))
         return false;
-    line.Alg = u'"' + members.join(u"\"+\""_s) + u'"';
+    line.Alg = Line::FormulaOf(members);
     line.eType = quint8(type);
     return line.Update();
 }
@@ -74,7 +74,8 @@ bool Line::Delete(const QString &id, QString &error) {
                 return false;
             rowsRefused =
                 !removeRow(u"LinS"_s, u"Id_Line"_s, id, &error) || !removeRow(u"OEEL"_s, u"Id"_s, id, &error);
-            return !rowsRefused && removeRow(u"Line"_s, u"Id"_s, id, &error);
+            return !rowsRefused && removeRow(u"GrLi"_s, u"Id_Line"_s, id, &error) &&
+                   removeRow(u"Line"_s, u"Id"_s, id, &error);
         },
         &error);
     // No message box inside a transaction.
@@ -115,6 +116,10 @@ QString Line::AddedElements(const QStringList &oldList, const QString &newList) 
     QStringList added = links::ids(newList);
     added.removeIf([&](const QString &id) { return oldList.contains(id); });
     return added.join(u',');
+}
+
+QString Line::FormulaOf(const QStringList &members) {
+    return u'"' + members.join(u"\"+\""_s) + u'"';
 }
 
 bool Line::AccessGrantToProcesses(const QString &id, const QString &machines, QString *error) {

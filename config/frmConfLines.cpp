@@ -1,0 +1,214 @@
+#include "config/frmConfLines.h"
+#include "config/targetBoxes.h"
+#include "core/common/Pieces.h"
+#include "core/db/valuesByKey.h"
+#include "core/ui/gridBars.h"
+#include "data/area/LineSet.h"
+#include "data/area/links.h"
+#include "data/people/Pers.h"
+#include "data/people/session.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+enum Column { TypeColumn = 2, ScheduledColumn = 26, ArchivedColumn = 27 };
+
+QString inOrder(const QString &ids) {
+    QStringList list = links::ids(ids);
+    Pieces::StrPiecesOrderAndUnique(list);
+    return list.join(u',');
+}
+
+} // namespace
+
+frmConfLines::frmConfLines()
+    : ConfigurationOf(
+          u"frmConfLines"_s,
+          {.record = "ALines",
+           .columns = {"grtLines",
+                       {{"15AL", &Line::Id},
+                        {"30AL", &Line::Desc},
+                        {"1AL", [](const Area &area) { return area.holdsAreas() ? u"1"_s : u"0"_s; }},
+                        {"25AL", &Line::Elements},
+                        {"40AL", &Line::Alg},
+                        {"0NL", &Line::Y0},
+                        {"0NL", &Line::G0},
+                        {"0NL", &Line::y1},
+                        {"0NL", &Line::G1},
+                        {"0NL", &Line::y2},
+                        {"0NL", &Line::G2},
+                        {"0NL", &Line::Y3},
+                        {"0NL", &Line::G3},
+                        {"4NL", &Line::Y4},
+                        {"4NL", &Line::G4},
+                        {"4NL", &Line::Y5},
+                        {"4NL", &Line::G5},
+                        {"4NL", &Line::Y6},
+                        {"4NL", &Line::G6},
+                        {"0NL", &Line::Y7},
+                        {"0NL", &Line::G7},
+                        {"40AL", &Line::Img},
+                        {"6NL", &Line::ImgWidth},
+                        {"6NL", &Line::ImgHeight},
+                        {"0AL", &Line::WBS},
+                        {"0AL", &Line::DriverIP},
+                        {"1AL", &Line::Scheduled},
+                        {"1AL", &Line::Archived},
+                        {"10AL", &Line::Represent}}},
+           .isBefore = [](const Area &a, const Area &b) { return a.Id < b.Id; },
+           .used = "TheLine"}) {
+    describe();
+    bindEntries();
+    connectEntries();
+}
+
+void frmConfLines::describe() {
+    using namespace layout;
+    const auto figure = [&](int index, Item name) {
+        return field(std::move(name),
+                     row({text(txtY, index, "txtY").width(stretch), text(txtG, index, "txtG").width(stretch)})
+                         .spacing(4));
+    };
+    buildFrame({
+        .title = u"Areas"_s,
+        .helpPage = u"conflines.html"_s,
+        .records = records("mshLines"),
+        .entries = {row({field(label(lblCod, "lblCod"), text(txtId, "txtId")).width(176),
+                         field(label(lblDescription, "lblDescription").key(u"lblDesc"_s),
+                               text(txtDescription, "txtDescription")),
+                         unlabelled(check(chkeType, "chkeType")).width(112),
+                         unlabelled(check(chkScheduled, "chkScheduled")).width(152),
+                         unlabelled(check(chkArchived, "chkArchived")).width(152)}),
+                    row({layers({field(label(lblLines, "lblLines"), text(txtLines, "txtLines")),
+                                 field(label(lblMachines, "lblMachines"), text(txtMachines, "txtMachines"))}),
+                         field(label(lblRepresent, "lblRepresent"), combo(cmbRepresent, "cmbRepresent"))
+                             .width(208)}),
+                    field(label(lblAlg, "lblAlg"), text(txtAlgorithm, "txtAlgorithm")),
+                    row({figure(0, label(lblOEE, "lblOEE")),
+                         figure(1, label(lblOEEOperative, "lblOEEOperative")),
+                         figure(2, label(lblOCE, "lblOCE"))})},
+        .others = {more(cmdGraphLines, "cmdGraphLines", IC_Plant, 152)},
+    });
+}
+
+// What an area holds may be longer than what people type: those boxes cut nothing.
+void frmConfLines::bindEntries() {
+    txtId->setMaxLength(20);
+    txtDescription->setMaxLength(341);
+    m_entries.text(txtId, &Area::Id, "LineCode", {.mandatory = true, .isId = true})
+        .text(txtDescription, &Area::Desc, "lblDescKeyb", {.mandatory = true})
+        .check(chkeType, &Area::eType)
+        .check(chkScheduled, &Area::Scheduled)
+        .check(chkArchived, &Area::Archived)
+        .text(txtLines, &Area::Areas, "lblLines")
+        .text(txtMachines, &Area::Machines, "lblMachines")
+        .item(cmbRepresent, &Area::Represent)
+        .text(txtAlgorithm, &Area::Alg, "lblAlg");
+}
+
+void frmConfLines::connectEntries() {
+    connect(chkeType, &ui::Widget::clicked, this, &frmConfLines::showKind);
+    connect(txtLines, &ui::Widget::lostFocus, this, [this] { txtLines->setText(inOrder(txtLines->text())); });
+    connect(txtMachines, &ui::Widget::lostFocus, this, [this] {
+        txtMachines->setText(inOrder(txtMachines->text()));
+        fillRepresentatives(cmbRepresent->text());
+    });
+    connect(cmdGraphLines, &TarskButton::clicked, this, &frmConfLines::openLayout);
+    targetBoxes::connectTo(this, m_targets, txtY, txtG,
+                           [this](const Targets &targets) { OEEObjsUpdate(targets); });
+}
+
+// --- Opening
+
+// With all that stands in them: what is saved replaces it, also what this person doesn't see elsewhere.
+QList<ConfiguredLine> frmConfLines::readAll() {
+    const auto areas = valuesByKey({.table = u"LiLi"_s}, "Id_Line1", "Id_Line2");
+    if (!wasAnswered())
+        return {};
+    QHash<QString, QStringList> machines;
+    QHash<QString, QString> representatives;
+    for (EdbRows rows({.table = u"LiMa"_s}); rows; rows.next()) {
+        machines[rows.text("Id_Line")] << rows.text("Id_Mach");
+        if (rows.integer("IsRepresent") != 0)
+            representatives[rows.text("Id_Line")] = rows.text("Id_Mach");
+    }
+    if (!wasAnswered())
+        return {};
+    const EdbQuery all{.table = u"Line"_s, .fields = u"z9line.*"_s};
+    const bool seesAll = CurrentPerson().HasRole(Pers::SuperAdministrator);
+    QList<Area> list = record::load<Area>(seesAll ? all : LineSet::OfPerson(all, program().person.Id));
+    for (Area &area : list) {
+        area.storedId = area.Id;
+        QString &members = area.holdsAreas() ? area.Areas : area.Machines;
+        members = inOrder((area.holdsAreas() ? areas : machines).value(area.Id).join(u','));
+        area.Elements = members;
+        if (!area.holdsAreas())
+            area.Represent = representatives.value(area.Id);
+    }
+    return list;
+}
+
+void frmConfLines::columnsLaidOut() {
+    for (const int flag : {TypeColumn, ScheduledColumn, ArchivedColumn})
+        m_flex->setColWords(flag, {{}, u"✓"_s});
+}
+
+// --- One area
+
+// It goes on as the one before: a plant has many of a kind.
+ConfiguredLine frmConfLines::newRecord() const {
+    Area area;
+    area.eType = chkeType->value() != ui::CheckClear ? Line::OfAreas : Line::OfMachines;
+    area.Scheduled = chkScheduled->value() != ui::CheckClear;
+    area.Archived = chkArchived->value() != ui::CheckClear;
+    return area;
+}
+
+bool frmConfLines::isSame(const Area &one, const Area &other) const {
+    return record::isSame<Line>(one, other) && one.Elements == other.Elements &&
+           one.Represent == other.Represent;
+}
+
+void frmConfLines::entriesShown() {
+    if (m_shownRow >= 0)
+        m_targets = shown();
+    fillRepresentatives(shown().Represent);
+    targetBoxes::show(m_targets, txtY, txtG);
+    showKind();
+}
+
+bool frmConfLines::isEdited() const {
+    return ConfigurationOf::isEdited() || (m_shownRow >= 0 && !record::isSame<Targets>(m_targets, shown()));
+}
+
+void frmConfLines::OEEObjsUpdate(const Targets &targets) {
+    m_targets = targets;
+    const ScopedValue filling(m_isFilling, true);
+    targetBoxes::show(m_targets, txtY, txtG);
+    showNextStep();
+}
+
+void frmConfLines::showKind() const {
+    const bool holdsAreas = chkeType->value() != ui::CheckClear;
+    for (ui::Widget *entry : std::initializer_list<ui::Widget *>{lblLines, txtLines})
+        entry->setVisible(holdsAreas);
+    for (ui::Widget *entry :
+         std::initializer_list<ui::Widget *>{lblMachines, txtMachines, lblRepresent, cmbRepresent})
+        entry->setVisible(!holdsAreas);
+    cmdGraphLines->setEnabled(!holdsAreas);
+}
+
+void frmConfLines::fillRepresentatives(const QString &chosen) const {
+    cmbRepresent->clear();
+    cmbRepresent->addItem({});
+    cmbRepresent->addItems(links::ids(txtMachines->text()));
+    VarnekUti::SelectListItem(chosen, cmbRepresent, true);
+}
+
+void frmConfLines::openLayout() {
+    if (!chosen() || chosen()->holdsAreas())
+        VarnekLan::ShowMessage(u"SelectInGrid"_s);
+    else if (!hasChanges() || save())
+        VarnekLan::ShowMessage(u"ScreenComesLater"_s);
+}

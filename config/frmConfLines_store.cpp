@@ -1,0 +1,204 @@
+// Saving areas with all that belongs to them: what stands in them, who sees them, where they are shown.
+#include "app/areaDialogs.h"
+#include "config/frmConfLines.h"
+#include "core/ui/pictures.h"
+#include "data/area/DeLi.h"
+#include "data/area/LiLi.h"
+#include "data/area/LiMa.h"
+#include "data/area/links.h"
+#include "data/area/peli.h"
+#include "data/listCaches.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+bool isRenamed(const ConfiguredLine &area) {
+    return !area.storedId.isEmpty() && area.storedId != area.Id;
+}
+
+// What somebody else has added or taken away meanwhile stays so.
+QStringList membersNow(QStringList present, const ConfiguredLine &former, const ConfiguredLine &now) {
+    const QStringList before = links::ids(former.Elements);
+    const QStringList wanted = links::ids(now.Elements);
+    present.removeIf([&](const QString &id) { return before.contains(id) && !wanted.contains(id); });
+    return present + links::ids(Line::AddedElements(before + present, now.Elements));
+}
+
+bool updateMachines(const ConfiguredLine &former, const ConfiguredLine &now, QString *reason) {
+    const QList<LiMa> present =
+        record::load<LiMa>({.table = u"LiMa"_s, .where = u"Id_Line="_s + sqlText(former.Id)});
+    requireAnswer();
+    QStringList machines;
+    QString representative;
+    for (const LiMa &link : present) {
+        machines << link.Id_Mach;
+        if (link.IsRepresent != 0)
+            representative = link.Id_Mach;
+    }
+    const QStringList wanted = membersNow(machines, former, now);
+    const QString added = Line::AddedElements(machines, wanted.join(u','));
+    if (now.Represent != former.Represent)
+        representative = now.Represent;
+    constexpr bool mayRepresent = true; // that was asked when it was typed
+    return LiMa::UpdateByArea(now.Id, wanted.join(u','), representative, mayRepresent, *reason) &&
+           (added.isEmpty() || Line::AccessGrantToProcesses(now.Id, added, reason));
+}
+
+bool updateAreas(const ConfiguredLine &former, const ConfiguredLine &now, QString *reason) {
+    const QStringList present = LiLi::AllChildren(former.Id);
+    requireAnswer();
+    const QStringList wanted = membersNow(present, former, now);
+    const QString added = Line::AddedElements(present, wanted.join(u','));
+    return LiLi::Update(now.Id, wanted.join(u','), false, reason) &&
+           (added.isEmpty() || Line::AccessGrantToAreas(now.Id, added, reason));
+}
+
+// Persons with their roles, terminals, fields, and what is drawn on its picture.
+bool takeOver(const ConfiguredLine &area, QString *reason) {
+    const auto move = [&](const QString &table, const QString &column) {
+        return VarnekCom::SendChange(
+            u"Upd %1 %2"_s.arg(table, area.Id),
+            ChangeRecord::update(table).setKey(column, area.Id).where(column, area.storedId), reason);
+    };
+    const QList<GrLi> drawn =
+        record::load<GrLi>({.table = u"GrLi"_s, .where = u"Id_Line="_s + sqlText(area.storedId)});
+    requireAnswer();
+    const QString before = area.storedId + u'-';
+    const bool isDrawn = std::ranges::all_of(drawn, [&](GrLi element) {
+        const QString formerId = element.Id;
+        element.Id_Line = area.Id;
+        if (formerId.startsWith(before, Qt::CaseInsensitive))
+            element.Id = area.Id + formerId.mid(area.storedId.size());
+        return record::sendRemoval<GrLi>(formerId, reason) && record::sendNew(element, reason);
+    });
+    return isDrawn && move(u"PeLi"_s, u"Id_Line"_s) && move(u"DeLi"_s, u"Id_Line"_s) &&
+           move(u"ProF"_s, u"Id2"_s);
+}
+
+// Areas that no other holds stand at the top of the plant, also those that this person doesn't see. Somebody
+// else may have put one of them into another meanwhile.
+bool placeAtTop(const QStringList &changed, QString &reason) {
+    const QHash<QString, QStringList> areas = LiLi::AllAreas();
+    requireAnswer();
+    if (std::ranges::any_of(changed, [&](const QString &id) { return LiLi::IsInItself(id, areas); })) {
+        reason = VarnekLan::GetMessageText(u"NOSELFCHILD"_s);
+        return false;
+    }
+    QSet<QString> held;
+    for (auto area = areas.begin(); area != areas.end(); ++area) {
+        for (const QString &id : area.key() == u"*" ? QStringList() : area.value())
+            held.insert(id.toUpper());
+    }
+    QStringList top = columnTexts({.table = u"Line"_s, .fields = u"Id"_s});
+    requireAnswer();
+    top.removeIf([&](const QString &id) { return held.contains(id.toUpper()); });
+    top.sort();
+    QStringList present = areas.value(u"*"_s);
+    present.sort();
+    return top == present || LiLi::Update(u"*"_s, top.join(u','), false, &reason);
+}
+
+} // namespace
+
+bool frmConfLines::storeRecords(QString &reason) {
+    const Changes changes = this->changes();
+    if (!ConfigurationOf::storeRecords(reason))
+        return false;
+    for (const Area &added : changes.added) {
+        if (isRenamed(added) && !added.Img.isEmpty())
+            modGUI_Uti::CopyImage(u"Line"_s, added.storedId, added.Id, added.Img);
+    }
+    for (const Area &gone : changes.removed) {
+        QString error;
+        if (!gone.Img.isEmpty())
+            modGUI_Uti::DeleteImage(u"Line"_s, gone.Id, gone.Img, error);
+    }
+    for (qsizetype i = 0; i < list().size(); ++i) {
+        Area stored = list()[i];
+        stored.storedId = stored.Id;
+        replace(int(i), stored);
+    }
+    // They are there at once, also in the person's own lists.
+    modGUI_Uti::ReadAreasAgain({});
+    modMain::ClearMachineListCache();
+    return true;
+}
+
+// New areas first: those with another code take over what the former one leaves. The central station gives
+// work orders that came in between the new code, and computes the figures anew.
+bool frmConfLines::store(const Changes &changes, QString &reason) {
+    Changes rest = changes;
+    rest.added.clear();
+    QStringList changed;
+    for (const Change &change : changes.changed)
+        changed << change.now.Id;
+    QStringList before;
+    QStringList after;
+    for (const Area &added : changes.added) {
+        changed << added.Id;
+        if (isRenamed(added)) {
+            before << added.storedId;
+            after << added.Id;
+        }
+    }
+    return std::ranges::all_of(changes.added, [&](const Area &added) { return insert(added, &reason); }) &&
+           ConfigurationOf::store(rest, reason) && placeAtTop(changed, reason) &&
+           VarnekCom::SendMessage(VarnekUtiCommon::GetNowStamp(), u"CENTRAL"_s,
+                                  QStringList{u"[A2]"_s, before.join(u','), after.join(u',')}.join(u'|'), {},
+                                  &reason);
+}
+
+// Whoever works on a machine in it sees it, too.
+bool frmConfLines::insert(const Area &added, QString *reason) {
+    if (!added.Insert(*reason) || (isRenamed(added) && !takeOver(added, reason)))
+        return false;
+    QStringList persons = columnTexts({.table = u"PeMa"_s,
+                                       .fields = u"Id_Pers"_s,
+                                       .where = u"Id_Mach IN ("_s + sqlTextList(machinesBelow(added)) + u')'},
+                                      "Id_Pers");
+    requireAnswer();
+    persons << program().person.Id;
+    persons.removeDuplicates();
+    return DeLi::AddHere(added.Id, reason) && peli::Create(persons.join(u','), added.Id, reason);
+}
+
+QStringList frmConfLines::machinesBelow(const Area &area) const {
+    QStringList machines;
+    QStringList areas{area.Id};
+    for (qsizetype i = 0; i < areas.size(); ++i) {
+        for (const Area &listed : list()) {
+            if (listed.Id != areas[i])
+                continue;
+            machines << links::ids(listed.Machines);
+            areas << links::ids(Line::AddedElements(areas, listed.Areas));
+        }
+    }
+    return machines;
+}
+
+bool frmConfLines::update(const Change &change, QString *reason) {
+    const auto &[former, now] = change;
+    if (!edb().ExistsRecordById(u"Line"_s, now.Id)) // somebody else has deleted it
+        return insert(now, reason);
+    if (!record::isSame<Line>(former, now) &&
+        !record::sendUpdate<Line>(now.Id, record::changedAssignments<Line>(former, now), reason))
+        return false;
+    if (former.Elements == now.Elements && former.Represent == now.Represent &&
+        former.holdsAreas() == now.holdsAreas())
+        return true;
+    if (former.holdsAreas() != now.holdsAreas() &&
+        !(now.holdsAreas() ? LiMa::DeleteByLine(now.Id, reason) : LiLi::Update(now.Id, {}, false, reason)))
+        return false;
+    return now.holdsAreas() ? updateAreas(former, now, reason) : updateMachines(former, now, reason);
+}
+
+// Somebody else may have begun to use it.
+bool frmConfLines::remove(const Area &gone, QString *reason) {
+    const QString users = usersOf(gone);
+    if (!users.isEmpty()) {
+        *reason = VarnekLan::GetMessageText(u"DELREFERENCE"_s, VarnekLan::TranslateText(u"TheLine"_s), users);
+        return false;
+    }
+    return Line::Delete(gone.Id, *reason);
+}
