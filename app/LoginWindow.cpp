@@ -322,14 +322,11 @@ void LoginWindow::WrongPassword(const QString &person) {
 
 // The window goes on answering, but lets nobody log in meanwhile.
 void LoginWindow::countDown() {
-    QString text = VarnekLan::TranslateText(u"8"_s);
-    if (const int left = m_wrongLogins.secondsLeft(); left > 0) {
-        text += u"\r\n"_s + VarnekLan::TranslateText(u"PleaseWait"_s) + u' ' + QString::number(left);
+    if (m_wrongLogins.secondsLeft() > 0)
         m_countDown.start(1000, this);
-    } else {
+    else
         m_countDown.stop();
-    }
-    ShowStatus(text);
+    ShowStatus(m_wrongLogins.text());
 }
 
 void LoginWindow::timerEvent(QTimerEvent *event) {

@@ -1,6 +1,10 @@
 #include "app/questions.h"
 #include "app/frmEnterNumber.h"
 #include "core/lang/VarnekLan.h"
+#include "core/system/ProgramState.h"
+#include "data/people/WrongLogins.h"
+
+#include <map>
 
 using namespace Qt::StringLiterals;
 
@@ -32,6 +36,26 @@ std::optional<QString> askNumber(const QString &key, const QString &proposal, in
 
 std::optional<QString> askPassword(const QString &key) {
     return ask(key, {.type = VarnekUtiCommon::TextValue, .maxLength = 255, .passwordChar = u"*"_s});
+}
+
+Proof provePassword(const QString &key, const std::function<std::optional<bool>(const QString &)> &isRight) {
+    const QString &person = program().person.Id;
+    static std::map<std::pair<QString, QString>, WrongLogins> guesses;
+    WrongLogins &own = guesses[{key, person}];
+    if (own.secondsLeft() == 0) {
+        const auto typed = askPassword(key);
+        const auto answer = typed ? isRight(*typed) : std::nullopt;
+        if (!answer)
+            return Proof::None;
+        if (*answer) {
+            own = {};
+            return Proof::Given;
+        }
+        if (own.add() > 0)
+            WrongLogins::entry(person, program().device.CurrentDeviceId).Insert();
+    }
+    VarnekLan::ShowMessage(u"79"_s, own.text());
+    return Proof::Wrong;
 }
 
 std::optional<QString> choose(const QString &key, const QStringList &choices, const QString &titleKey) {

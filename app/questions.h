@@ -2,6 +2,7 @@
 // unless there is another key for it. Nothing comes back when the user leaves.
 #pragma once
 #include <QStringList>
+#include <functional>
 #include <optional>
 
 namespace questions {
@@ -11,6 +12,10 @@ std::optional<QString> askText(const QString &key, const QString &proposal, int 
 std::optional<QString> askNumber(const QString &key, const QString &proposal, int longest,
                                  const QString &titleKey = {});
 std::optional<QString> askPassword(const QString &key);
+// Asks for a password that somebody must know to go on. Whoever guesses is told, and waits ever longer, as at
+// the log-in. isRight answers nothing when that can't be told now.
+enum class Proof { Given, Wrong, None };
+Proof provePassword(const QString &key, const std::function<std::optional<bool>(const QString &)> &isRight);
 std::optional<QString> choose(const QString &key, const QStringList &choices, const QString &titleKey = {});
 
 } // namespace questions

@@ -5,7 +5,7 @@
 #include "comm/VarnekBuff.h"
 #include "comm/waitingChanges.h"
 #include "core/common/VarnekUtiCommon.h"
-#include "core/db/EDB.h"
+#include "core/db/runInTransaction.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/localstore/copyTransaction.h"
@@ -98,7 +98,14 @@ bool provesItself(const Message &message) {
     return std::any_of(columns.begin(), columns.end(), [](const auto &column) { return column.key; });
 }
 
-bool sendAndInsert(const Route &route, const Message &message, QString &error) {
+// Has the server refused the statement only because of others? Nothing of it was done, and a transaction is
+// made again by itself.
+bool wasEnded(VarnecPDB::ApplyResult result) {
+    return result == VarnecPDB::Failed && edb().writeError().deadlock();
+}
+
+// Nothing from one of these two: it is not done, and takes a transaction.
+std::optional<bool> sendAndInsert(const Route &route, const Message &message, QString &error) {
     Outbox &outbox = Outbox::instance();
     if (!outbox.addBeforeInsertion({route.destinations, message.id, message.content, message.change}, error))
         return false;
@@ -112,11 +119,12 @@ bool sendAndInsert(const Route &route, const Message &message, QString &error) {
         error = VarnekLan::TranslateText(u"SavedOrNotUnknown"_s);
     } else if (result != VarnecPDB::Applied) {
         outbox.takeBackLast();
+        if (wasEnded(result))
+            return {};
     }
     return result == VarnecPDB::Applied;
 }
 
-// Nothing: it is not done, and takes a transaction.
 std::optional<bool> sendMarked(const Route &route, const Message &message, QString &error) {
     Outbox &outbox = Outbox::instance();
     const auto mark = edb().nextMark();
@@ -138,51 +146,41 @@ std::optional<bool> sendMarked(const Route &route, const Message &message, QStri
         return true;
     outbox.takeBackLast();
     const odbc::Error &reason = edb().writeError();
-    if (isLost || (result == VarnecPDB::Failed && (reason.duplicateKey() || reason.signalled())))
+    if (isLost || wasEnded(result) ||
+        (result == VarnecPDB::Failed && (reason.duplicateKey() || reason.signalled())))
         return {};
     return false;
 }
 
+// Both or neither, also where they are part of a transaction.
 bool sendAndCarryOut(const Route &route, const Message &message, QString &error) {
-    Outbox &outbox =
-        Outbox::instance(); // it looks at what is left of the last run before the transaction begins
+    Outbox &outbox = Outbox::instance();
     const bool travels = !route.destinations.isEmpty();
-    std::optional<DbTransaction> transaction;
-    if (writesDatabase(route, message.change) && !edb().inTransaction()) {
-        if (travels && isOneStatement(message)) {
-            if (provesItself(message))
-                return sendAndInsert(route, message, error);
-            if (const auto sent = sendMarked(route, message, error))
-                return *sent;
-        }
-        transaction.emplace();
-    }
     std::optional<waitingChanges::Unfinished> unfinished;
     if (travels && route.here && !message.change.isEmpty() && !edb().inTransaction())
         unfinished.emplace();
     if (travels && !outbox.add({route.destinations, message.id, message.content, message.change}, error))
         return false;
-    if (route.here && !DispatchMessage(message, Origin::ThisProgram, &error)) {
-        if (travels)
-            outbox.takeBackLast();
-        return false;
-    }
-    if (transaction)
-        transaction->commit();
-    return true;
+    if (!route.here || DispatchMessage(message, Origin::ThisProgram, &error))
+        return true;
+    if (travels)
+        outbox.takeBackLast();
+    return false;
 }
 
-// Others write the same rows. A transaction that the server has ended for them is made again where it is this
-// message's own.
-bool sendPatiently(const Route &route, const Message &message, QString &error) {
-    for (int left = edb().inTransaction() ? 1 : tries; left > 0; --left) {
-        error.clear();
-        if (sendAndCarryOut(route, message, error))
-            return true;
-        if (!edb().writeError().deadlock())
-            break;
+bool send(const Route &route, const Message &message, QString &error) {
+    Outbox::instance(); // looks at what is left of the last run before a transaction begins
+    const auto steps = [&] { return sendAndCarryOut(route, message, error); };
+    if (!writesDatabase(route, message.change) || edb().inTransaction())
+        return steps();
+    if (!route.destinations.isEmpty() && isOneStatement(message)) {
+        const auto sent =
+            provesItself(message) ? sendAndInsert(route, message, error) : sendMarked(route, message, error);
+        if (sent)
+            return *sent;
     }
-    return false;
+    error.clear();
+    return runInTransaction(steps, &error);
 }
 
 } // namespace
@@ -210,7 +208,7 @@ bool SendMessage(const QString &id, const QString &destinations, const QString &
                 reason = tooLong(length);
         }
         if (reason.isEmpty())
-            sent = sendPatiently(route, {id, program().device.CurrentDeviceId, content, change}, reason);
+            sent = send(route, {id, program().device.CurrentDeviceId, content, change}, reason);
     } catch (const RunTimeError &failure) {
         reason = u"Error (in SendMessage) "_s + QString::fromUtf8(failure.what());
     }

@@ -19,13 +19,13 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-// As it is stored now. False, and the user knows why, when it is another one or nobody can tell.
-bool isPassword(const QString &typed) {
+// As it is stored now. Nothing, and the user knows why, when nobody can tell.
+std::optional<bool> isPassword(const QString &typed) {
     const auto rows = edb().query(u"SELECT Pass FROM z9pers WHERE Id=?"_s, {program().person.Id});
-    const bool isRight = rows && rows->rowCount() > 0 && rows->text(0, 0) == CSHA256::SHA256(typed);
-    if (!isRight)
-        VarnekLan::ShowMessage(rows ? u"8"_s : u"DatabaseAway"_s);
-    return isRight;
+    if (rows)
+        return rows->rowCount() > 0 && rows->text(0, 0) == CSHA256::SHA256(typed);
+    VarnekLan::ShowMessage(u"DatabaseAway"_s);
+    return {};
 }
 
 // Also web pages and other companies ask for it, then it must be strong.
@@ -80,8 +80,7 @@ bool storeInDirectory(const QString &digest) {
 } // namespace
 
 void changePassword() {
-    const auto former = questions::askPassword(u"PasswordActual"_s);
-    if (!former || !isPassword(*former))
+    if (questions::provePassword(u"PasswordActual"_s, &isPassword) != questions::Proof::Given)
         return;
     const auto password = askNewPassword();
     if (!password)

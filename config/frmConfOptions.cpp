@@ -122,7 +122,7 @@ void frmConfOptions::describe() {
         .text(txtMaxWait, &TerminalOptions::MaxWait, "Reattempts",
               {.type = VarnekUtiCommon::DigitsValue, .mandatory = true, .min = 1, .max = 99})
         .text(txtFreqConn, &TerminalOptions::FreqConn, "AutoConnEvery",
-              {.type = VarnekUtiCommon::DigitsValue, .mandatory = true})
+              {.type = VarnekUtiCommon::DigitsValue, .mandatory = true, .min = 0, .max = 99'999})
         .check(chkPTPFilter, &TerminalOptions::PTPFilter)
         .text(txtLocalPassword, &TerminalOptions::LocalPassword, "lblLocalPassword");
 }
@@ -154,11 +154,12 @@ bool frmConfOptions::ShowIt(ui::Form *returnTo) {
     const ScopedValue opening(m_isOpening, true);
     const QString password = VarnecPDB::PdbGetValue(u"Opti"_s, u"LocalPassword"_s);
     if (!password.isEmpty()) {
-        const auto typed = questions::askPassword(u"lblLoginPass"_s);
-        if (!typed || CSHA256::SHA256(*typed) != password) {
+        const auto proof = questions::provePassword(
+            u"lblLoginPass"_s, [&](const QString &typed) { return CSHA256::SHA256(typed) == password; });
+        if (proof == questions::Proof::None)
             VarnekLan::ShowMessage(u"8"_s);
+        if (proof != questions::Proof::Given)
             return false;
-        }
     }
     setCaption(modGUI_Uti::WindowCaption(VarnekLan::TranslateText(u"cmdConfOptions"_s)));
     fillLists();
@@ -251,7 +252,7 @@ bool frmConfOptions::store(const TerminalOptions &options) {
                                    {u"PeriodShownInMain"_s, QString()}};
     if (!options.DeviceName.isEmpty())
         values.insert(u"DeviceName"_s, options.DeviceName);
-    if (const QString &password = options.LocalPassword; password != unchanged)
+    if (const QString &password = options.LocalPassword; password != m_stored.LocalPassword)
         values.insert(u"LocalPassword"_s, password.isEmpty() ? QString() : CSHA256::SHA256(password));
     return modDatabases::StoreOptions(values);
 }

@@ -52,19 +52,23 @@ bool frmConfTimeUsages::checkCode(const Tius &typed, const Tius *former) const {
 }
 
 bool frmConfTimeUsages::checkDescriptions(const Tius &typed) const {
-    const QString all = typed.Desc_de + typed.Desc_en + typed.Desc_es + typed.Desc_it + typed.Desc_pt +
-                        typed.Desc_sk + typed.Desc_zh;
     if (txtDescription->text().trimmed().isEmpty()) {
         showPage(FirstPage);
         return refuse(txtDescription, u"NOTEMPTY"_s);
     }
-    // Lists join code and description with it.
-    if (all.contains(u'-'))
+    for (int language = 0; language < cmbLang->listCount(); ++language) {
+        const QString &text = typed.DescByLang(cmbLang->list(language));
+        const bool hasHyphen = text.contains(u'-'); // lists join code and description with it
+        if (!hasHyphen && !CommPort::ForbiddenChars(text))
+            continue;
+        showPage(FirstPage);
+        cmbLang->setListIndex(language);
+        txtDescription->setText(text);
         return refuse(txtDescription, u"CodOrDescrition"_s,
-                      VarnekLan::TranslateText(u"CharacterNotAllowed"_s) + u" '-'."_s);
-    if (CommPort::ForbiddenChars(all))
-        return refuse(txtDescription, u"CodOrDescrition"_s,
-                      VarnekLan::TranslateText(u"IncorrectCharacter"_s) + CommPort::ForbiddenChars_String());
+                      hasHyphen ? VarnekLan::TranslateText(u"CharacterNotAllowed"_s) + u" '-'."_s
+                                : VarnekLan::TranslateText(u"IncorrectCharacter"_s) +
+                                      CommPort::ForbiddenChars_String());
+    }
     return true;
 }
 

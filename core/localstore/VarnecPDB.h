@@ -69,8 +69,8 @@ QString LookupFieldValue(const QString &table, const QString &condition, const Q
                          bool refresh = false);
 void ForgetLookups(const QString &table);
 // Another number after every change of the table that this terminal makes or learns of, with each question
-// while a transaction that has changed it may be undone, and with each second in which nobody could tell of
-// changes.
+// while a transaction that has changed it may be undone, with each minute, and with each second in which
+// nobody could tell of changes.
 quint64 ChangesOf(const QString &table);
 // As if every table had changed: the next person may work for another company.
 void ForgetAllLookups();

@@ -22,10 +22,13 @@ Changes &changes() {
 }
 
 // Others' changes are heard of from the central station. While it can't be reached, what was read counts for
-// a second at most.
-quint64 secondsWithoutNews() {
-    const bool isTold = program().link.connected || edb().BolOnlyOffline();
-    return isTold ? 0 : quint64(clockwork::tickCount()) / 1000;
+// a second at most; and else for a minute, since not all can tell: a terminal may have lost its link, and
+// other programs write as well.
+quint64 timeOfReading() {
+    if (edb().BolOnlyOffline())
+        return 0;
+    const quint64 seconds = quint64(clockwork::tickCount()) / 1000;
+    return program().link.connected ? seconds / 60 : seconds;
 }
 
 // By condition and field, until the table changes.
@@ -100,7 +103,7 @@ quint64 ChangesOf(const QString &table) {
         if (!edb().inTransaction())
             all.undecided.remove(code);
     }
-    return all.counts.value(code) + all.ofAll + secondsWithoutNews();
+    return all.counts.value(code) + all.ofAll + timeOfReading();
 }
 
 void ForgetAllLookups() {

@@ -18,20 +18,20 @@ bool readColumns(const QString &machine, const QString &columns, Macs &target) {
 }
 
 // None when the question could not be asked; 0 without a row.
-std::optional<int> storedBits(const QString &machine) {
-    const EdbRows rows(
-        {.table = u"Macs"_s, .fields = u"QuickUpd"_s, .where = u"Id="_s + sqlText(machine), .limit = 1});
-    if (rows.failed())
+std::optional<int> storedBits(const QString &machine, const QString &lock = {}) {
+    const auto rows = edb().query(u"SELECT QuickUpd FROM z9macs WHERE Id=?"_s + lock, {machine});
+    if (!rows)
         return {};
-    return rows ? rows.integer("QuickUpd") : 0;
+    return rows->rowCount() > 0 ? rows->utf8(0, 0).toInt() : 0;
 }
 
-// The whole field is written, so it is read and sent in one transaction.
+// The whole field is written: nobody else may change other bits meanwhile.
 template <typename Change>
-bool changeBits(const QString &machine, ChangeRecord assignments, const Change &change) {
+bool changeBits(const QString &machine, const ChangeRecord &assignments, const Change &change) {
     return runInTransaction([&] {
-        const std::optional<int> bits = storedBits(machine);
-        return bits && record::sendUpdate<Macs>(machine, assignments.set(u"QuickUpd"_s, change(*bits)));
+        const std::optional<int> bits = storedBits(machine, u" FOR UPDATE"_s);
+        return bits &&
+               record::sendUpdate<Macs>(machine, ChangeRecord(assignments).set(u"QuickUpd"_s, change(*bits)));
     });
 }
 

@@ -1,6 +1,7 @@
 #include "data/people/WrongLogins.h"
 
 #include "core/common/VarnekUtiCommon.h"
+#include "core/lang/VarnekLan.h"
 #include "platform/clock.h"
 
 using namespace Qt::StringLiterals;
@@ -15,6 +16,14 @@ int WrongLogins::add() {
 
 int WrongLogins::secondsLeft() const {
     return int(std::max<qint64>(0, m_end - clockwork::tickCount() + 999) / 1000);
+}
+
+QString WrongLogins::text() const {
+    const QString wrong = VarnekLan::TranslateText(u"8"_s);
+    const int seconds = secondsLeft();
+    return seconds == 0 ? wrong
+                        : wrong + u"\r\n"_s + VarnekLan::TranslateText(u"PleaseWait"_s) + u' ' +
+                              QString::number(seconds);
 }
 
 Regi WrongLogins::entry(const QString &person, const QString &place) {

@@ -8,6 +8,8 @@ public:
     // After an attempt that failed: how many seconds to wait before the next one. The first ones are free.
     int add();
     int secondsLeft() const;
+    // That the password was wrong, and how long to wait.
+    QString text() const;
 
     // The entry that belongs to an attempt with a wait. person: empty where nobody has the id that was typed,
     // which may be a password.

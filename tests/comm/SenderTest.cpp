@@ -4,17 +4,15 @@
 #include "core/db/runInTransaction.h"
 #include "core/localstore/VarnecPDB.h"
 #include "platform/clock.h"
+#include "tests/support/OtherTransaction.h"
 #include "tests/support/ScratchDatabase.h"
 #include "tests/support/Texts.h"
 
 #include <QProcess>
-#include <QSemaphore>
 #include <csignal>
 #include <sys/resource.h>
-#include <thread>
 
 using namespace Qt::StringLiterals;
-using namespace std::chrono_literals;
 using VarnekCom::SendMessage;
 
 class SenderTest : public DatabaseTest {
@@ -234,31 +232,12 @@ TEST_F(SenderTest, MessagesLeaveAFullDisk) {
 
 // Another transaction holds "c" and wants "a" as soon as this one waits for "c".
 static void meetAnother(const std::function<void()> &change) {
-    const QString own = edb().ConWrite()->query(u"SELECT CONNECTION_ID()"_s)->text(0, 0);
-    const CompanyState company = program().company;
-    const odbc::Target target =
-        databaseTarget(company.CurrentDBIP, company.CurrentDBPort, company.CurrentCompanyId);
-    QSemaphore begun;
-    std::thread other([&] {
-        odbc::Connection connection;
-        connection.open(target);
-        connection.begin();
-        // The server ends the transaction that has done less.
-        connection.execute(u"INSERT INTO z9unit SELECT CONCAT('x',seq),9 FROM seq_1_to_100"_s);
-        connection.execute(u"UPDATE z9unit SET `Order`=2 WHERE Id='c'"_s);
-        begun.release();
-        const QString isWaiting = u"SELECT 1 FROM information_schema.INNODB_TRX WHERE trx_state='LOCK WAIT' "
-                                  "AND trx_mysql_thread_id="_s +
-                                  own;
-        for (int look = 0; look < 50 && connection.query(isWaiting)->rowCount() == 0; ++look)
-            std::this_thread::sleep_for(
-                110ms); // the server looks again only after a tenth of a second without a question
-        connection.execute(u"UPDATE z9unit SET `Order`=2 WHERE Id='a'"_s);
-        connection.rollBack();
-    });
-    begun.acquire();
-    change();
-    other.join();
+    meet({.before = {u"INSERT INTO z9unit SELECT CONCAT('x',seq),9 FROM seq_1_to_100"_s, // the server ends
+                                                                                         // who has done less
+                     u"UPDATE z9unit SET `Order`=2 WHERE Id='c'"_s},
+          .whenAwaited = {u"UPDATE z9unit SET `Order`=2 WHERE Id='a'"_s},
+          .commits = false},
+         change);
 }
 
 TEST_F(SenderTest, TriesAgainAfterADeadlock) {

@@ -5,6 +5,7 @@
 #include "config/frmConfUnitsM.h"
 #include "core/system/CSHA256.h"
 #include "data/people/session.h"
+#include "platform/clock.h"
 #include "tests/config/ConfigurationTest.h"
 #include "tests/support/WaitingMessages.h"
 
@@ -132,6 +133,29 @@ TEST_F(ConfTest, ChangesThePasswordOnlyForWhoKnowsTheOldOne) {
               QStringList({u"SHORVAT"_s, modCommon::EncryptText(u"Fresh"_s, u"SHORVAT"_s), u"Silvia"_s,
                            u"Horvat"_s, CurrentPerson().Email01}));
     EXPECT_TRUE(notices.first().endsWith(u"|-99999"_s));
+}
+
+TEST_F(ConfTest, WhoGuessesPasswordsWaitsEverLonger) {
+    database().run(u"UPDATE z9pers SET Pass='%1'"_s.arg(CSHA256::SHA256(u"old"_s)));
+    clockwork::freezeAt(QDateTime({2027, 3, 3}, {10, 0}, Qt::UTC));
+    logOnWith(0);
+    window.ShowIt(nullptr);
+    const auto guess = [this](const QString &password) {
+        told.clear();
+        asked.clear();
+        willType({password});
+        press(window, u"cmdChangePass"_s);
+        watch.stop();
+        return u"%1 %2"_s.arg(asked.size()).arg(told.value(0).section(u' ', -1));
+    };
+    for (int i = 0; i < 2; ++i)
+        EXPECT_EQ(guess(u"wrong"_s), u"1 password."_s);
+    EXPECT_EQ(guess(u"wrong"_s), u"1 3"_s);
+    EXPECT_EQ(guess(u"old"_s), u"0 3"_s) << "not even asked";
+    clockwork::step(3000);
+    EXPECT_EQ(guess(u"wrong"_s), u"1 4"_s);
+    EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9regi WHERE Subject LIKE 'SHORVAT 3 wrong%'"_s), u"2"_s);
+    clockwork::unfreeze();
 }
 
 TEST_F(ConfTest, TheOptionsOfTheTerminalCountAtOnce) {

@@ -1,6 +1,8 @@
 #include "core/db/EDB.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/localstore/modDatabases.h"
+#include "core/system/ProgramState.h"
+#include "platform/clock.h"
 #include "tests/support/ScratchDatabase.h"
 #include "tests/support/Texts.h"
 
@@ -25,6 +27,22 @@ TEST_F(ChangesTest, OwnChangesGoToTheDatabaseAndLookupsSeeThem) {
     database().run(u"KILL "_s + edb().ConWrite()->query(u"SELECT CONNECTION_ID()"_s)->text(0, 0));
     EXPECT_EQ(ApplyChange(u"Curr\tI\tEUR|1\t"_s, true), Applied) << "over a new connection";
     EXPECT_EQ(database().run(u"SELECT Id FROM z9curr"_s), u"EUR\n"_s);
+}
+
+// A terminal without a link can't tell others, and other programs don't.
+TEST_F(ChangesTest, WhatNobodyTellsOfIsSeenAfterAMinute) {
+    clockwork::freezeAt(QDateTime({2027, 3, 3}, {10, 0}, Qt::UTC));
+    clockwork::step(60'000 - clockwork::tickCount() % 60'000);
+    program().link.connected = true;
+    const auto name = [] { return LookupFieldValue(u"Mach"_s, u"Id=M1"_s, u"Desc"_s); };
+    database().run(u"INSERT INTO z9mach (Id,`Desc`) VALUES ('M1','Press')"_s);
+    EXPECT_EQ(name(), u"Press"_s);
+    database().changeUnheard(u"UPDATE z9mach SET `Desc`='Saw'"_s);
+    clockwork::step(59'000);
+    EXPECT_EQ(name(), u"Press"_s);
+    clockwork::step(1000);
+    EXPECT_EQ(name(), u"Saw"_s);
+    clockwork::unfreeze();
 }
 
 // What was read inside a transaction may never have been.

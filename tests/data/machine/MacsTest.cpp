@@ -2,6 +2,7 @@
 
 #include "core/system/ProgramState.h"
 #include "data/machine/Oees.h"
+#include "tests/support/OtherTransaction.h"
 #include "tests/support/ScratchDatabase.h"
 
 using namespace Qt::StringLiterals;
@@ -51,6 +52,13 @@ TEST_F(MacsTest, ReadsStates) {
     EXPECT_EQ(state.Id_TUnext + state.Id_TUlimit, u"IDL20240101000000"_s);
     Macs::DeleteByMach(u"M10"_s);
     EXPECT_FALSE(state.GetRecordById(u"M10"_s));
+}
+
+TEST_F(MacsTest, RequestsOfOthersStay) {
+    database().run(u"INSERT INTO z9macs (Id,QuickUpd) VALUES ('M1',1)"_s);
+    meet({.before = {u"UPDATE z9macs SET QuickUpd=QuickUpd|4"_s}},
+         [] { EXPECT_TRUE(Macs::QuickUpdSet(u"M1"_s, 1, true)); });
+    EXPECT_EQ(Macs::QuickUpdGet(u"M1"_s), 7);
 }
 
 TEST_F(MacsTest, NamesItsColumns) {

@@ -5,11 +5,9 @@
 #include "data/record/timeUsageChange.h"
 #include "tests/data/record/StopsFixture.h"
 #include "tests/support/HttpServer.h"
+#include "tests/support/OtherTransaction.h"
 #include "tests/support/Texts.h"
 #include "tests/support/WaitingMessages.h"
-
-#include <QSemaphore>
-#include <thread>
 
 using namespace Qt::StringLiterals;
 
@@ -122,10 +120,6 @@ TEST_F(PeriodChangesTest, ADividedPeriodGoesOnAsAStopWithoutACause) {
 
 // Another terminal is just changing the same stop.
 TEST_F(PeriodChangesTest, WhoComesSecondSeesWhatTheFirstHasDone) {
-    const QString own = edb().ConWrite()->query(u"SELECT CONNECTION_ID()"_s)->text(0, 0);
-    const CompanyState company = program().company;
-    const odbc::Target target =
-        databaseTarget(company.CurrentDBIP, company.CurrentDBPort, company.CurrentCompanyId);
     const std::function<bool()> changes[] = {
         [this, read = period(u"P2"_s)] {
             bool launched = false;
@@ -135,24 +129,9 @@ TEST_F(PeriodChangesTest, WhoComesSecondSeesWhatTheFirstHasDone) {
         [this, read = period(u"P2"_s)] { return DividePeriod(read, stamp(u"0840"_s), to({}, {}, {})); }};
     for (const auto &change : changes) {
         database().run(u"UPDATE z9tstu SET Id_TU='FAI' WHERE Id='P2'"_s);
-        QSemaphore begun;
-        std::thread other([&] {
-            odbc::Connection connection;
-            connection.open(target);
-            connection.begin();
-            connection.query(u"SELECT Id FROM z9mach WHERE Id='M1' FOR UPDATE"_s);
-            connection.execute(u"UPDATE z9tstu SET Id_TU='HOL' WHERE Id='P2'"_s);
-            begun.release();
-            const QString isWaiting = u"SELECT 1 FROM information_schema.INNODB_TRX WHERE "
-                                      "trx_state='LOCK WAIT' AND trx_mysql_thread_id="_s +
-                                      own;
-            for (int look = 0; look < 50 && connection.query(isWaiting)->rowCount() == 0; ++look)
-                std::this_thread::sleep_for(std::chrono::milliseconds(110)); // the server answers anew
-            connection.commit();
-        });
-        begun.acquire();
-        EXPECT_FALSE(change());
-        other.join();
+        meet({.before = {u"UPDATE z9mach SET `Order`=`Order` WHERE Id='M1'"_s,
+                         u"UPDATE z9tstu SET Id_TU='HOL' WHERE Id='P2'"_s}},
+             [&] { EXPECT_FALSE(change()); });
         EXPECT_EQ(periodsOf(u"M1"_s), u"0700 RUN 0800, 0800 HOL 0850, 0850 RUN -"_s);
         EXPECT_TRUE(messages.texts.value(messages.texts.size() - 1)
                         .contains(VarnekLan::GetMessageText(u"ChangedElsewhere"_s)));
