@@ -238,6 +238,7 @@ void frmConf::applyRights() {
 }
 
 void frmConf::activate() {
+    applyRights(); // the person may have changed their own
     if (ui::Form *about = ui::findForm(u"frmSplash"_s))
         about->unload();
     if (modTooltips::TooltipsOff())

@@ -5,6 +5,7 @@
 #include "core/common/Regional.h"
 #include "core/localstore/ServerOptions.h"
 #include "core/system/ScopeGuard.h"
+#include "core/ui/colors.h"
 #include "data/area/PeMa.h"
 #include "data/area/idFilters.h"
 #include "data/area/peli.h"
@@ -146,7 +147,7 @@ void frmConfPersonnel::describe() {
         .helpPage = u"confpersonnel.html"_s,
         .records = records("grtPersonnel", "grdPersonnel"),
         .entries = {pages(name, places, start), pages(login, limits, space()), pages(mail, marks, space())},
-        .pageButton = {button(cmdMore1, "cmdMore1", IC_Move_Last).key({}).width(88)},
+        .pageButton = {button(cmdMore1, "cmdMore1", IC_Move_Last).key({}).width(104)},
         .beside = {column({row({titles, icon(button(cmdCheck, "cmdCheck", IC_Users), "cmdCheck"),
                                 icon(button(cmdMoreLists, "cmdMoreLists", IC_Move_Next), "cmdMoreTU")}),
                            lists}),
@@ -183,7 +184,7 @@ void frmConfPersonnel::bindEntries() {
              {txtEmail01, 255},
              {txtEmail02, 255},
              {txtCode, 50},
-             {txtDecimalSymbol, 1},
+             {txtDecimalSymbol, 10},
              {txtEmail, 255},
          })
         box->setMaxLength(longest);
@@ -227,8 +228,9 @@ void frmConfPersonnel::connectEntries() {
     });
     // Seconds are stored, but nobody has to type them.
     connect(txtExpireTime, &ui::Widget::lostFocus, this, [this] {
-        if (txtExpireTime->text().size() == 5)
-            txtExpireTime->setText(txtExpireTime->text() + u":00"_s);
+        const QString typed = txtExpireTime->text().trimmed();
+        if (typed.size() >= 2)
+            txtExpireTime->setText(typed + u"00:00:00"_s.mid(typed.size()));
     });
     connect(cmdMore1, &TarskButton::clicked, this,
             [this] { ShowPage(cmdMore1->caption().left(1).toInt() % 3 + 1); });
@@ -257,6 +259,8 @@ void frmConfPersonnel::showPageOf(ui::Widget *entry) const {
 
 QList<ConfiguredPerson> frmConfPersonnel::readAll() {
     fillChoices();
+    ShowPage(1);
+    showList(0);
     m_ticketing.clear();
     QList<Person> persons = record::load<Person>({.table = u"Pers"_s});
     // The first question without an answer is the last one: then nothing is shown.
@@ -317,6 +321,13 @@ void frmConfPersonnel::fillChoices() {
 void frmConfPersonnel::columnsLaidOut() {
     for (const int flag : {TipsColumn, ReorderColumn, NotifyColumn})
         m_list->setColWords(flag, {{}, u"✓"_s});
+    constexpr int rowsOfList = 8;
+    for (ui::ListBox *box : {lstRole, lstFieldsSche, lstFieldsProd})
+        box->setRowHeight(box->height() / rowsOfList);
+    for (const auto &[box, color] : {std::pair{txtY0, modCommon::YELLOW}, {txtG0, modCommon::GREEN}}) {
+        box->setBackColor(modCommon::PresentColor(color));
+        modGUI_Uti::SetContrastForeColor(box);
+    }
 }
 
 // --- One person
@@ -331,6 +342,13 @@ ConfiguredPerson frmConfPersonnel::newRecord() const {
     return person;
 }
 
+// The next new person begins with who it is.
+void frmConfPersonnel::choose(int row, Step step) {
+    ConfigurationOf::choose(row, step);
+    if (step == Inserted)
+        ShowPage(1);
+}
+
 bool frmConfPersonnel::isSame(const Person &one, const Person &other) const {
     return record::isSame<Pers>(one, other) && one.Lines == other.Lines && one.Processes == other.Processes &&
            one.Fields_Production == other.Fields_Production && one.account == other.account;
@@ -343,13 +361,16 @@ bool frmConfPersonnel::isOwn(const Person &person) const {
 // --- Areas and machines
 
 QString frmConfPersonnel::idsIn(const IdBox &ids) const {
-    const QString areas = ids.kind == modGUI_Uti::FilterMachines ? idsIn(m_lines) : QString();
-    return modGUI_Uti::ResolveIdFilter(ids.kind, areas, ids.box->text().trimmed());
+    return modGUI_Uti::ResolveIdFilter(ids.kind, areasFor(ids), ids.box->text().trimmed()).toUpper();
+}
+
+// Machines are chosen among those of the areas.
+QString frmConfPersonnel::areasFor(const IdBox &ids) const {
+    return ids.kind == modGUI_Uti::FilterMachines ? linesToGive() : QString();
 }
 
 void frmConfPersonnel::showIds(IdBox &ids, const QString &list) {
-    const QString areas = ids.kind == modGUI_Uti::FilterMachines ? idsIn(m_lines) : QString();
-    ids.caption = modGUI_Uti::IdFilterCaption(ids.kind, areas, list, m_shownRow < 0);
+    ids.caption = modGUI_Uti::IdFilterCaption(ids.kind, areasFor(ids), list, m_shownRow < 0);
     ids.expanded = ids.caption;
     ids.box->setText(ids.caption);
 }
@@ -366,10 +387,9 @@ void frmConfPersonnel::connectIds(IdBox &ids, const QString &name) {
     });
     connect(ids.box, &ui::Widget::lostFocus, this, [this, &ids] {
         const ScopedValue filling(m_isFilling, true);
-        const QString areas = ids.kind == modGUI_Uti::FilterMachines ? idsIn(m_lines) : QString();
-        ids.box->setText(ids.isUnchanged()
-                             ? ids.caption
-                             : modGUI_Uti::IdFilterCaption(ids.kind, areas, ids.box->text().toUpper(), true));
+        ids.box->setText(ids.isUnchanged() ? ids.caption
+                                           : modGUI_Uti::IdFilterCaption(ids.kind, areasFor(ids),
+                                                                         ids.box->text().toUpper(), true));
     });
     modGUI_Uti::ConnectEntry(ids.box, name, {});
 }

@@ -26,6 +26,7 @@ protected:
     bool isSame(const Person &one, const Person &other) const override;
     void columnsLaidOut() override;
     void entriesShown() override;
+    void choose(int row, Step step) override;
     bool isEdited() const override;
     bool isRight(Person &typed, const Person *former) const override;
     void deleteRecord() override;
@@ -54,12 +55,15 @@ private:
         bool isUnchanged() const { return box->text() == caption || box->text() == expanded; }
     };
     QString idsIn(const IdBox &ids) const;
+    QString areasFor(const IdBox &ids) const;
+    QString linesToGive() const;
+    QString machinesToGive() const;
     void connectIds(IdBox &ids, const QString &name);
     void showIds(IdBox &ids, const QString &list);
 
     // --- The lists (frmConfPersonnel_lists.cpp)
     void connectLists();
-    void showNextList();
+    void showList(qsizetype wanted);
     void showRoles(qint64 roles);
     qint64 rolesInList() const;
     qint64 scheduleFieldsInList() const;
@@ -83,7 +87,7 @@ private:
     bool checkId(const Person &typed, const Person *former) const;
     bool checkNames(const Person &typed) const;
     bool takePassword(Person &typed, const Person *former) const;
-    bool takePlaces(Person &typed, const Person *former) const;
+    bool takePlaces(Person &typed) const;
     bool checkLogin(const Person &typed, const Person *former) const;
     bool checkProtection(const Person &typed, const Person *former) const;
 

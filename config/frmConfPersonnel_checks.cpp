@@ -7,6 +7,8 @@
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/CSHA256.h"
 #include "core/ui/gridBars.h"
+#include "data/area/LiLi.h"
+#include "data/area/links.h"
 #include "data/machine/Mach.h"
 #include "data/people/Shif.h"
 #include "data/people/Team.h"
@@ -21,6 +23,40 @@ constexpr QChar hiddenCharacter = u'\u2022';
 
 bool isEqual(const QString &one, const QString &other) {
     return one.compare(other, Qt::CaseInsensitive) == 0;
+}
+
+// People reach an area from the one above it, and machines stand in the lowest ones. So who gets an area gets
+// a way to it, and all below it unless some of that is named.
+QStringList withWays(QStringList areas) {
+    const QList<LiLi> relations = record::load<LiLi>({.table = u"LiLi"_s});
+    const auto isListed = [&](const QString &area) { return areas.contains(area, Qt::CaseInsensitive); };
+    const auto below = [&](const QString &top) {
+        QStringList found{top};
+        for (qsizetype i = 0; i < found.size(); ++i) {
+            for (const LiLi &relation : relations) {
+                if (isEqual(relation.Id_Line1, found[i]) &&
+                    !found.contains(relation.Id_Line2, Qt::CaseInsensitive))
+                    found << relation.Id_Line2;
+            }
+        }
+        return found.sliced(1);
+    };
+    for (const QString &area : QStringList(areas)) {
+        const QStringList contents = below(area);
+        if (std::ranges::none_of(contents, isListed))
+            areas += contents;
+    }
+    for (qsizetype i = 0; i < areas.size(); ++i) {
+        QStringList above;
+        for (const LiLi &relation : relations) {
+            if (isEqual(relation.Id_Line2, areas[i]))
+                above << relation.Id_Line1;
+        }
+        if (!above.isEmpty() && !above.contains(u"*"_s) && std::ranges::none_of(above, isListed))
+            areas << above.first();
+    }
+    areas.sort();
+    return areas;
 }
 
 } // namespace
@@ -40,8 +76,8 @@ bool frmConfPersonnel::isRight(Person &typed, const Person *former) const {
                              ? u"000000"_s
                              : VarnekUtiCommon::TimeTextToDate(typed.expireTime).toString(u"HHmmss"_s);
     typed.Expire = typed.expireDay.isEmpty() ? QString() : typed.expireDay.left(8) + time;
-    return checkId(typed, former) && checkNames(typed) && takePassword(typed, former) &&
-           takePlaces(typed, former) && checkLogin(typed, former) && checkProtection(typed, former);
+    return checkId(typed, former) && checkNames(typed) && takePassword(typed, former) && takePlaces(typed) &&
+           checkLogin(typed, former) && checkProtection(typed, former);
 }
 
 bool frmConfPersonnel::deny(ui::Widget *entry, const QString &message) const {
@@ -138,30 +174,34 @@ bool frmConfPersonnel::takePassword(Person &typed, const Person *former) const {
 
 // --- Areas and machines
 
-bool frmConfPersonnel::takePlaces(Person &typed, const Person *former) const {
-    const auto take = [&](const IdBox &ids, QString &list, bool isSettled,
-                          bool (*hasUnknown)(ui::TextBox *)) {
-        if (isSettled)
+QString frmConfPersonnel::linesToGive() const {
+    return m_shownRow >= 0 && m_lines.isUnchanged() ? shown().Lines
+                                                    : withWays(links::ids(idsIn(m_lines))).join(u',');
+}
+
+QString frmConfPersonnel::machinesToGive() const {
+    const bool hasAll = m_processes.caption == VarnekLan::TranslateText(u"All"_s);
+    const bool isSettled = m_shownRow >= 0 && m_processes.isUnchanged() && (m_lines.isUnchanged() || !hasAll);
+    return isSettled ? shown().Processes : idsIn(m_processes);
+}
+
+bool frmConfPersonnel::takePlaces(Person &typed) const {
+    const auto isThere = [this](const IdBox &ids, bool (*hasUnknown)(ui::TextBox *)) {
+        const QString text = ids.box->text().trimmed();
+        const bool isWordForAll = isEqual(text, VarnekLan::TranslateText(u"All"_s));
+        if (ids.isUnchanged() || text.isEmpty() || isWordForAll || !hasUnknown(ids.box))
             return true;
-        QString wanted = idsIn(ids);
-        // The word for all names only what is there.
-        if (wanted == ids.box->text().trimmed()) {
-            if (hasUnknown(ids.box)) {
-                showPageOf(ids.box);
-                modGUI_Uti::SafeSetFocus(ids.box);
-                return false;
-            }
-            wanted = ids.box->text();
-        }
-        list = wanted.toUpper();
-        return true;
+        showPageOf(ids.box);
+        modGUI_Uti::SafeSetFocus(ids.box);
+        return false;
     };
-    const bool hasSameLines = former && m_lines.isUnchanged();
-    const bool hasAllMachines = m_processes.caption == VarnekLan::TranslateText(u"All"_s);
-    return take(m_lines, typed.Lines, hasSameLines, &modMain::ValidateLineList) &&
-           take(m_processes, typed.Processes,
-                former && m_processes.isUnchanged() && (hasSameLines || !hasAllMachines),
-                &modMain::ValidateMachineList);
+    if (!isThere(m_lines, &modMain::ValidateLineList) || !isThere(m_processes, &modMain::ValidateMachineList))
+        return false;
+    typed.Lines = linesToGive();
+    typed.Processes = machinesToGive();
+    if (!wasAnswered())
+        VarnekLan::ShowMessage(u"DatabaseAway"_s);
+    return wasAnswered();
 }
 
 // --- Rights

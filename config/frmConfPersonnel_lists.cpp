@@ -37,7 +37,6 @@ void frmConfPersonnel::connectLists() {
     lstFieldsSche->addItems(VarnekLan::TranslateText(u"pgrtSchedule"_s).split(u',').sliced(1));
     for (ui::ListBox *box : {lstRole, lstFieldsSche, lstFieldsProd}) {
         box->setMultiSelect(true);
-        box->setRowHeight(34);
         connect(box, &ui::Widget::clicked, this, [this] {
             if (!m_isFilling)
                 showNextStep();
@@ -47,7 +46,7 @@ void frmConfPersonnel::connectLists() {
     const auto pressed = [this](TarskButton *button, auto action) {
         connect(button, &TarskButton::clicked, this, action);
     };
-    pressed(cmdMoreLists, &frmConfPersonnel::showNextList);
+    pressed(cmdMoreLists, [this] { showList(lstRole->visible() ? 1 : lstFieldsSche->visible() ? 2 : 0); });
     pressed(cmdCopyPasteRoles(0), &frmConfPersonnel::copyRoles);
     pressed(cmdCopyPasteRoles(1), &frmConfPersonnel::pasteRoles);
     pressed(cmdCheck, &frmConfPersonnel::tellWhoHasRole);
@@ -56,14 +55,10 @@ void frmConfPersonnel::connectLists() {
     pressed(cmdCopyLink, &frmConfPersonnel::copyReportLink);
 }
 
-void frmConfPersonnel::showNextList() {
-    const auto shown = std::ranges::find_if(
-        m_lists, [](const QList<ui::Widget *> &list) { return list.first()->visible(); });
-    const auto next =
-        shown == std::end(m_lists) || shown + 1 == std::end(m_lists) ? std::begin(m_lists) : shown + 1;
-    for (auto list = std::begin(m_lists); list != std::end(m_lists); ++list) {
-        for (ui::Widget *control : *list)
-            control->setVisible(list == next);
+void frmConfPersonnel::showList(qsizetype wanted) {
+    for (qsizetype i = 0; i < std::ssize(m_lists); ++i) {
+        for (ui::Widget *control : m_lists[i])
+            control->setVisible(i == wanted);
     }
 }
 

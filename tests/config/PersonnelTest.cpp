@@ -64,13 +64,23 @@ TEST_F(PersonnelTest, ANewPersonCanLogOnAndWorkAtOnce) {
     ASSERT_TRUE(save()) << lastTold().toStdString();
     EXPECT_EQ(stored(u"Roles,Pass,MaxUnits,Expire"_s, u"NEW.ONE"_s),
               u"1|"_s + CSHA256::SHA256(u" Secret 1"_s) + u"|1|20991231180000"_s);
-    EXPECT_EQ(peli::LinesByPerson().value(u"NEW.ONE"_s), QStringList{u"MOULD"_s});
+    EXPECT_EQ(peli::LinesByPerson().value(u"NEW.ONE"_s).join(u','), u"HALL1,MOULD"_s); // with the way there
     EXPECT_EQ(
         PeMa::Load(u"NEW.ONE"_s).join(u','),
         rows(u"SELECT GROUP_CONCAT(m.Id ORDER BY m.`Order`) FROM z9mach m JOIN z9lima l ON l.Id_Mach=m.Id "
              "WHERE l.Id_Line='MOULD'"_s));
     for (const QString &message : messagesToEverybody() + messagesToCentral())
         EXPECT_FALSE(message.contains(u"Secret"_s));
+}
+
+TEST_F(PersonnelTest, AnAreaComesWithAllBelowIt) {
+    choosePerson(u"JKELLER"_s);
+    set(u"txtLines"_s, u"HALL2"_s);
+    press(window, u"cmdModify"_s);
+    ASSERT_TRUE(save()) << lastTold().toStdString();
+    EXPECT_EQ(peli::LinesByPerson().value(u"JKELLER"_s).join(u','), u"ASSY,HALL2,PACK"_s);
+    EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9pema WHERE Id_Pers='JKELLER'"_s),
+              rows(u"SELECT COUNT(DISTINCT Id_Mach) FROM z9lima WHERE Id_Line IN ('ASSY','PACK')"_s));
 }
 
 TEST_F(PersonnelTest, OnlyWhatWasChangedIsWritten) {
