@@ -11,7 +11,6 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr int countingBits = 7;   // of Mach::Man, what people choose; the others belong to the monitor
 constexpr int toleranceRatio = 5; // place in the list; only this one is measured by the tolerance
 
 // The texts of codes from 0 to the last.
@@ -334,6 +333,7 @@ void frmConfMachines::connectEntries() {
 
 QList<ConfiguredMachine> frmConfMachines::readAll() {
     fillChoices();
+    m_pictured.clear();
     const bool seesAll = CurrentPerson().HasRole(Pers::SuperAdministrator);
     const EdbQuery all{.table = u"Mach"_s, .fields = u"z9mach.*"_s};
     QList<Machine> machines = record::load<Machine>(seesAll ? all : Mach::OfPerson(all));

@@ -33,6 +33,8 @@ protected:
 
 private:
     enum Page { FirstPage, SecondPage };
+    // Of Mach::Man, what people choose; the others belong to the monitor.
+    static constexpr int countingBits = 7;
     void describe();
     void bindEntries();
     void connectEntries();
@@ -149,4 +151,5 @@ private:
     QString m_wbs;
     qint64 m_scheduleFields = 0;
     QString m_pictureFolder;
+    QSet<QString> m_pictured; // codes for which a picture was uploaded since the window was opened
 };

@@ -16,6 +16,11 @@ bool frmConfMachines::isRight(Machine &typed, const Machine *former) const {
     static_cast<Targets &>(typed) = m_targets;
     typed.WBS = m_wbs;
     typed.ScheduleFields = m_scheduleFields;
+    if (!former) { // what the entries still show of another one
+        typed.Man &= countingBits;
+        if (!m_pictured.contains(typed.Id))
+            typed.Img.clear();
+    }
     if (!checkCode(typed, former) || !checkTexts(typed) || !checkCycle(typed) || !checkTargets())
         return false;
     if (typed.PrShort == 0)
@@ -178,11 +183,12 @@ bool frmConfMachines::CheckMachineInUse(const Machine &machine) const {
     return true;
 }
 
-// They are found by the machine's code.
+// They are found by the machine's code. States that the central station has noted by itself don't count.
 bool frmConfMachines::hasRecords(const Machine &machine) const {
-    for (const QString &table : {u"TSPR"_s, u"TSTU"_s}) {
-        const bool isFound =
-            bool(EdbRows({.table = table, .fields = u"Id"_s, .where = machineRange(machine.Id), .limit = 1}));
+    for (const auto &[table, condition] :
+         {std::pair{u"TSPR"_s, QString()}, {u"TSTU"_s, u"Id_Author<>'CENTRAL' AND "_s}}) {
+        const bool isFound = bool(EdbRows(
+            {.table = table, .fields = u"Id"_s, .where = condition + machineRange(machine.Id), .limit = 1}));
         if (!isFound && wasAnswered())
             continue;
         modGUI_Uti::SafeSetFocus(txtId);

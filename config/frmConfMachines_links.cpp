@@ -160,9 +160,15 @@ void frmConfMachines::selectLinkOrPicture() {
         modMain::SelectDocumentURL(txtURL, cdi1);
         return;
     }
+    const QString id = txtId->text().trimmed().toUpper();
+    if (id.isEmpty()) {
+        refuse(txtId, u"NOTEMPTY"_s);
+        return;
+    }
     modGUI_Uti::ImageChoice picture{.folder = m_pictureFolder};
-    if (!modGUI_Uti::UploadImageFile(this, cdi1, u"Mach"_s, txtId->text(), picture))
+    if (!modGUI_Uti::UploadImageFile(this, cdi1, u"Mach"_s, id, picture))
         return;
     m_pictureFolder = picture.folder;
+    m_pictured.insert(id);
     txtImg->setText(picture.extension);
 }

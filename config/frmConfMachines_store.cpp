@@ -12,7 +12,7 @@ bool frmConfMachines::storeRecords(QString &reason) {
     if (!ConfigurationOf::storeRecords(reason))
         return false;
     for (const Machine &added : changes.added) {
-        if (!added.storedId.isEmpty() && !added.Img.isEmpty())
+        if (!added.storedId.isEmpty() && !added.Img.isEmpty() && !m_pictured.contains(added.Id))
             modGUI_Uti::CopyImage(u"Mach"_s, added.storedId, added.Id, added.Img);
     }
     const auto deletePicture = [](const Machine &former) {

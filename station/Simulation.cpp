@@ -99,8 +99,13 @@ bool Simulation::isShift(const QDateTime &now) {
 
 Simulation::Change Simulation::step(const Mach &machine, const QDateTime &now) {
     const bool isProductive = !VarnekUtiCommon::IsBitSet(machine.ProcessType, 0);
-    if (!isProductive || machine.State.Id_TUSince.isEmpty())
+    if (!isProductive)
         return Nothing;
+    if (machine.State.Id_TUSince.isEmpty()) { // a new one
+        machineStates::begin(machine.Id, VarnekUtiCommon::DateToStamp(now),
+                             isShift(now) ? machineStates::unjustified : closed, central);
+        return State;
+    }
     if (closeGap(machine, now))
         return State;
     const QString stamp = VarnekUtiCommon::DateToStamp(now);

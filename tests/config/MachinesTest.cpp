@@ -58,6 +58,7 @@ TEST_F(MachinesTest, ANewMachineWorksAtOnce) {
     save();
     EXPECT_EQ(stored(u"`Order`"_s, u"IM99"_s), u"3"_s);
     EXPECT_EQ(stored(u"`Order`"_s, u"IM03"_s), u"4"_s);
+    EXPECT_EQ(stored(u"Img"_s, u"IM99"_s), QString()); // the picture belongs to the other one
     for (const QString &table : {u"z9macs"_s, u"z9oees"_s})
         EXPECT_EQ(count(table, u"Id"_s, u"IM99"_s), 1) << table.toStdString();
     EXPECT_TRUE(PeMa::RelationExists(u"ADMIN"_s, u"IM99"_s));

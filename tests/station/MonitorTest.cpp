@@ -191,6 +191,10 @@ TEST_F(MonitorTest, LetsMachinesLive) {
     EXPECT_EQ(
         value(u"SELECT COUNT(*) FROM z9tstu WHERE MachDate LIKE 'IM01%' AND Id_TU='UNS' AND Secs>17000"_s),
         u"1"_s);
+    // A machine that is added meanwhile joins in.
+    database().run(u"INSERT INTO z9mach (Id) VALUES ('NEW1')"_s);
+    database().run(u"INSERT INTO z9macs (Id) VALUES ('NEW1')"_s);
+    EXPECT_EQ(waitFor(u"SELECT Id_TU<>'' FROM z9macs WHERE Id='NEW1'"_s, u"1"_s), u"1"_s);
     // An order that has its quantity makes way for the next one.
     EXPECT_EQ(waitFor(u"SELECT COUNT(*)>5 FROM z9sche WHERE Ended>'%1'"_s.arg(begin), u"1"_s), u"1"_s);
     EXPECT_EQ(value(u"SELECT COUNT(*)=COUNT(DISTINCT LEFT(MachDate,4)) FROM z9sche WHERE Status=2"_s),
