@@ -7,6 +7,7 @@
 #include "platform/identity.h"
 #include "station/Settings.h"
 #include "station/TableFeed.h"
+#include "station/dashboards.h"
 #include "station/database.h"
 #include "station/machineStates.h"
 #include "station/workOrders.h"
@@ -50,6 +51,8 @@ const QHash<QString, MessageHandler::Handler> &MessageHandler::handlers() {
         {u"[UC]"_s, &MessageHandler::sendFigures},
         {u"[UE]"_s, &MessageHandler::sendFigures},
         {u"[MB]"_s, &MessageHandler::sendFigures},
+        {u"[D4]"_s, &MessageHandler::createDashboard},
+        {u"[PC]"_s, &MessageHandler::nothing}, // the monitor reads the machines every second
     };
     return all;
 }
@@ -184,6 +187,15 @@ void MessageHandler::renameAreas(const Call &call) {
                 ChangeRecord::update(table).setKey(u"Id_Line"_s, after[i]).where(u"Id_Line"_s, before[i]));
     }
     m_monitor.areasChanged();
+}
+
+// Template, language, person, area, machine, terminals
+void MessageHandler::createDashboard(const Call &call) {
+    const QString &machine = call[4];
+    const bool isCreated =
+        dashboards::create(call[2], call[3], machine, call[5].split(u',', Qt::SkipEmptyParts));
+    m_central.tellTerminals(QStringList{call.message.sender},
+                            (isCreated ? u"[D5]|"_s : u"[D6]|"_s) + machine);
 }
 
 // --- Work orders

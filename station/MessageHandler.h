@@ -33,6 +33,7 @@ private:
     void holdControlTasks(const Call &call);
     void deleteMachine(const Call &call);
     void renameAreas(const Call &call);
+    void createDashboard(const Call &call);
     void dropSubscriptions(const Call &call);
     void alertPerson(const Call &call);
     void sendTables(const Call &call);
