@@ -175,8 +175,6 @@ void frmConfPersonnel::bindEntries() {
         codes << language.file.right(2);
         cmbLanguages->addItem(language.languageName);
     }
-    for (const int choice : {0, 1, 2})
-        cmbScheduleAtStart->addItem(startText(choice));
     for (const auto &[box, longest] : std::initializer_list<std::pair<ui::TextBox *, int>>{
              {txtId, 32},
              {txtName, 255},
@@ -262,6 +260,9 @@ QList<ConfiguredPerson> frmConfPersonnel::readAll() {
     ShowPage(1);
     showList(0);
     m_ticketing.clear();
+    m_copiedRoles.reset();
+    for (TarskButton *paste : {cmdCopyPasteRoles(1), cmdDashBoardPaste})
+        paste->setEnabled(false);
     QList<Person> persons = record::load<Person>({.table = u"Pers"_s});
     // The first question without an answer is the last one: then nothing is shown.
     const auto read = [](auto &relations, const auto &question) {
@@ -305,14 +306,10 @@ void frmConfPersonnel::fillChoices() {
     cmbId_Proc->clear();
     cmbId_Proc->addItem({});
     VarnekUti::FillListFromRows(Mach::LoadIdDesc(true), cmbId_Proc);
-    QMap<QString, QString> fields; // products share them
-    for (EdbRows rows({.table = u"ProF"_s, .fields = u"Var,z9prof.Desc"_s}); rows; rows.next())
-        fields.insert(rows.text("Var"), rows.text("Desc"));
-    fields.remove({});
-    m_productFields = fields.keys();
-    lstFieldsProd->clear();
-    for (const auto &[variable, description] : fields.asKeyValueRange())
-        lstFieldsProd->addItem(variable + u'-' + description);
+    cmbScheduleAtStart->clear();
+    for (const int choice : {0, 1, 2})
+        cmbScheduleAtStart->addItem(startText(choice));
+    fillLists();
     const Pers &user = CurrentPerson();
     for (TarskButton *consumption : {cmdConsTarget, cmdConsTheoric})
         consumption->setEnabled(user.HasRole(Pers::ConfiguresConsumption) || user.IsAdmin());

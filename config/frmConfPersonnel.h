@@ -63,6 +63,7 @@ private:
 
     // --- The lists (frmConfPersonnel_lists.cpp)
     void connectLists();
+    void fillLists();
     void showList(qsizetype wanted);
     void showRoles(qint64 roles);
     qint64 rolesInList() const;

@@ -32,9 +32,6 @@ QStringList selectedOf(const ui::ListBox &list, const QStringList &values) {
 } // namespace
 
 void frmConfPersonnel::connectLists() {
-    for (const int role : roleOrder)
-        lstRole->addItem(VarnekDev::GetRoleText(role));
-    lstFieldsSche->addItems(VarnekLan::TranslateText(u"pgrtSchedule"_s).split(u',').sliced(1));
     for (ui::ListBox *box : {lstRole, lstFieldsSche, lstFieldsProd}) {
         box->setMultiSelect(true);
         connect(box, &ui::Widget::clicked, this, [this] {
@@ -53,6 +50,23 @@ void frmConfPersonnel::connectLists() {
     pressed(cmdDashBoardCopy, &frmConfPersonnel::copyDashboard);
     pressed(cmdDashBoardPaste, &frmConfPersonnel::pasteDashboard);
     pressed(cmdCopyLink, &frmConfPersonnel::copyReportLink);
+}
+
+// In the language of who opens the window.
+void frmConfPersonnel::fillLists() {
+    lstRole->clear();
+    for (const int role : roleOrder)
+        lstRole->addItem(VarnekDev::GetRoleText(role));
+    lstFieldsSche->clear();
+    lstFieldsSche->addItems(VarnekLan::TranslateText(u"pgrtSchedule"_s).split(u',').sliced(1));
+    QMap<QString, QString> fields; // products share them
+    for (EdbRows rows({.table = u"ProF"_s, .fields = u"Var,z9prof.Desc"_s}); rows; rows.next())
+        fields.insert(rows.text("Var"), rows.text("Desc"));
+    fields.remove({});
+    m_productFields = fields.keys();
+    lstFieldsProd->clear();
+    for (const auto &[variable, description] : fields.asKeyValueRange())
+        lstFieldsProd->addItem(variable + u'-' + description);
 }
 
 void frmConfPersonnel::showList(qsizetype wanted) {
@@ -134,6 +148,7 @@ void frmConfPersonnel::roleClicked() {
         return (changed & bitOf(role)) == 0 || mayChangeRole(role, (wanted & bitOf(role)) != 0);
     });
     showRoles(isAllowed ? wanted : m_roles);
+    showNextStep();
 }
 
 bool frmConfPersonnel::mayChangeRole(int role, bool isGranted) {

@@ -56,7 +56,8 @@ bool isBadgeFree(const Pers &person, QString *reason) {
                           .limit = 1});
     requireAnswer();
     if (others && reason)
-        *reason = VarnekLan::GetMessageText(u"REPE"_s, VarnekLan::TranslateText(u"lblCode"_s));
+        *reason =
+            VarnekLan::GetMessageText(u"REPE"_s, VarnekLan::TranslateText(u"lblCode"_s) + u' ' + person.Code);
     return !others;
 }
 
@@ -100,7 +101,11 @@ bool frmConfPersonnel::store(const Changes &changes, QString &reason) {
                           std::ranges::all_of(changes.removed, [&](const Person &gone) {
                               return !renamed(gone) || remove(gone, &reason);
                           });
-    if (!isStored)
+    const auto hasFreeBadge = [&](const Person &person) { return isBadgeFree(person, &reason); };
+    if (!isStored || !std::ranges::all_of(changes.added, hasFreeBadge) ||
+        !std::ranges::all_of(changes.changed, [&](const Change &change) {
+            return change.former.Code == change.now.Code || hasFreeBadge(change.now);
+        }))
         return false;
     if (!hasAdministrator()) {
         reason = VarnekLan::TranslateText(u"LastAdministrator"_s);
@@ -116,8 +121,6 @@ bool frmConfPersonnel::remove(const Person &gone, QString *reason) {
 }
 
 bool frmConfPersonnel::insert(const Person &added, QString *reason) {
-    if (!isBadgeFree(added, reason))
-        return false;
     if (added.storedId.isEmpty() || added.storedId == added.Id)
         return added.Insert(added.Lines, added.Processes, {}, false, reason) &&
                changeLinks<PersonnelFieldsProducts>(added.Id, {}, added.Fields_Production, reason, u'|');
@@ -141,8 +144,6 @@ bool frmConfPersonnel::update(const Change &change, QString *reason) {
     requireAnswer();
     if (!isThere) // deleted by somebody else
         return insert(now, reason);
-    if (change.former.Code != now.Code && !isBadgeFree(now, reason))
-        return false;
     const bool hasSameColumns = record::isSame<Pers>(change.former, now);
     if (!hasSameColumns &&
         !record::sendUpdate<Pers>(now.Id, record::changedAssignments<Pers>(change.former, now), reason))

@@ -178,6 +178,7 @@ TEST_F(PersonnelTest, AnAdministratorRemains) {
 }
 
 TEST_F(PersonnelTest, AnotherIdentifierTakesBelongingsAlong) {
+    set(u"txtCode"_s, u"5555"_s);
     addPerson(u"OLD"_s, u"Secret1"_s);
     ASSERT_TRUE(save()) << lastTold().toStdString();
     database().run(
