@@ -337,8 +337,10 @@ QList<ConfiguredMachine> frmConfMachines::readAll() {
     const bool seesAll = CurrentPerson().HasRole(Pers::SuperAdministrator);
     const EdbQuery all{.table = u"Mach"_s, .fields = u"z9mach.*"_s};
     QList<Machine> machines = record::load<Machine>(seesAll ? all : Mach::OfPerson(all));
-    for (Machine &machine : machines)
+    for (Machine &machine : machines) {
         machine.storedId = machine.Id;
+        machine.storedOrder = machine.Order;
+    }
     return machines;
 }
 
@@ -369,6 +371,31 @@ void frmConfMachines::fillChoices() {
 void frmConfMachines::columnsLaidOut() {
     for (const int flag : {ProductionStartColumn, IgnoreErpColumn, LimitColumn})
         m_flex->setColWords(flag, {{}, u"✓"_s});
+}
+
+void frmConfMachines::choose(int row, Step step) {
+    if (!CurrentPerson().HasRole(Pers::SuperAdministrator))
+        keepPlacesAmongOthers();
+    ConfigurationOf::choose(row, step);
+}
+
+// The list has only the person's own machines: they share the places that they had. A new one stands with the
+// one before it.
+void frmConfMachines::keepPlacesAmongOthers() {
+    QList<qint16> places;
+    for (const Machine &machine : list()) {
+        if (!machine.storedId.isEmpty())
+            places << machine.storedOrder;
+    }
+    std::ranges::sort(places);
+    qint16 place = places.value(0, 1);
+    for (qsizetype i = 0; i < list().size(); ++i) {
+        Machine machine = list()[i];
+        if (!machine.storedId.isEmpty())
+            place = places.takeFirst();
+        machine.Order = place;
+        replace(int(i), machine);
+    }
 }
 
 // --- One machine

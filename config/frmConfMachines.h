@@ -5,9 +5,10 @@
 #include "core/ui/pictures.h"
 #include "data/machine/Mach.h"
 
-// A machine with the code under which the database knows it; empty: not yet.
+// A machine as the database knows it: under which code, none for a new one, and where in the lists.
 struct ConfiguredMachine : Mach {
     QString storedId;
+    qint16 storedOrder = 0;
 };
 
 class frmConfMachines : public ConfigurationOf<ConfiguredMachine> {
@@ -27,6 +28,7 @@ protected:
     bool isEdited() const override;
     bool isRight(Machine &typed, const Machine *former) const override;
     void deleteRecord() override;
+    void choose(int row, Step step) override;
     bool storeRecords(QString &reason) override;
     bool store(const Changes &changes, QString &reason) override;
     bool insert(const Machine &added, QString *reason) override;
@@ -44,6 +46,7 @@ private:
     void showPage(Page page) const;
     void showTargets();
     void applyTolerance();
+    void keepPlacesAmongOthers();
 
     // --- What is wrong with an entry, and what still needs a machine (frmConfMachines_checks.cpp)
     bool checkCode(const Machine &typed, const Machine *former) const;
@@ -56,6 +59,8 @@ private:
 
     // --- What is linked with the chosen machine (frmConfMachines_links.cpp)
     const Machine *machineToLink(); // saved; nullptr after telling why not
+    // Together, with the reason where one isn't stored.
+    void replaceLinks(const std::function<bool(QString &reason)> &steps);
     void choosePersons();
     void chooseDevices();
     void chooseAreas();

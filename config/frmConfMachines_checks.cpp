@@ -28,7 +28,7 @@ bool frmConfMachines::isRight(Machine &typed, const Machine *former) const {
     if (!checkNextMachines(typed))
         return false;
     const bool isRenamed = former && typed.Id != former->Id;
-    return !isRenamed || !isStored(*former) || (!CheckMachineInUse(*former) && !hasRecords(*former));
+    return !isRenamed || !isStored(*former) || (!hasRecords(*former) && !CheckMachineInUse(*former));
 }
 
 // Keys join the code to others with "-", lists with ",".

@@ -1,4 +1,5 @@
 // What is linked with the chosen machine: persons, devices, areas, fields, consumption, its dashboard.
+#include "app/areaDialogs.h"
 #include "app/frmEnterNumber.h"
 #include "app/linkMenus.h"
 #include "app/questions.h"
@@ -10,6 +11,7 @@
 #include "data/area/DeMa.h"
 #include "data/area/LiMa.h"
 #include "data/area/PeMa.h"
+#include "data/listCaches.h"
 #include "data/people/Pers.h"
 #include "data/people/session.h"
 #include "scheduling/scheduleFields.h"
@@ -29,10 +31,6 @@ EntryAnswer chooseSeveral(const QString &prompt, const QString &title, const QSt
                                             .type = VarnekUtiCommon::MultipleChoiceValue,
                                             .values = all,
                                             .chosen = chosen});
-}
-
-void tellNotStored(const QString &reason) {
-    VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Processes"_s), reason);
 }
 
 } // namespace
@@ -62,22 +60,44 @@ const ConfiguredMachine *frmConfMachines::machineToLink() {
     return hasChanges() && !save() ? nullptr : chosen();
 }
 
+void frmConfMachines::replaceLinks(const std::function<bool(QString &reason)> &steps) {
+    QString reason;
+    if (!runInTransaction([&] { return steps(reason); }, &reason)) {
+        VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Processes"_s), reason);
+        return;
+    }
+    modGUI_Uti::ReadAreasAgain({}); // who is logged on may be among them, and this terminal
+    modMain::ClearMachineListCache();
+}
+
 // Without anybody nobody could use the machine: then they stay as they are.
 void frmConfMachines::choosePersons() {
     const Machine *machine = machineToLink();
     if (!machine)
         return;
     const QString id = machine->Id;
+    const QStringList ids = CurrentPerson().LoadId_ByRole(0);
+    const QStringList present = PeMa::LoadByProc(id);
+    QStringList names = ids;
+    CurrentPerson().AddNameAndLastNameToList(names);
+    QStringList authorised;
+    QStringList persons; // those whom this person can't see stay
+    for (const QString &person : present) {
+        if (const qsizetype at = ids.indexOf(person); at >= 0)
+            authorised << names[at];
+        else
+            persons << person;
+    }
     const EntryAnswer answer =
         chooseSeveral(VarnekLan::GetMessageText(u"AuthorizePersonnelProcess"_s, named(*machine)),
-                      u"AuthorizePersonnel"_s, CurrentPerson().LoadId_ByRole(0), PeMa::LoadByProc(id));
+                      u"AuthorizePersonnel"_s, names, authorised);
     if (answer.cancelled || answer.values.isEmpty())
         return;
-    QString reason;
-    if (!runInTransaction(
-            [&] { return PeMa::DeleteByMach(id) && PeMa::Create(answer.values.join(u','), id, &reason); },
-            &reason))
-        tellNotStored(reason);
+    for (const QString &name : answer.values)
+        persons << ids.value(names.indexOf(name));
+    replaceLinks([&](QString &reason) {
+        return PeMa::DeleteByMach(id) && PeMa::Create(persons.join(u','), id, &reason);
+    });
 }
 
 void frmConfMachines::chooseDevices() {
@@ -90,11 +110,9 @@ void frmConfMachines::chooseDevices() {
                       u"MachTrace2"_s, program().device.DeviceIdList, DeMa::GetDevices(id));
     if (answer.cancelled || answer.values.isEmpty())
         return;
-    QString reason;
-    if (!runInTransaction(
-            [&] { return DeMa::DeleteByMach(id) && DeMa::Create(answer.values.join(u','), id, &reason); },
-            &reason))
-        tellNotStored(reason);
+    replaceLinks([&](QString &reason) {
+        return DeMa::DeleteByMach(id) && DeMa::Create(answer.values.join(u','), id, &reason);
+    });
 }
 
 void frmConfMachines::chooseAreas() {

@@ -29,6 +29,7 @@ bool frmConfMachines::storeRecords(QString &reason) {
     for (qsizetype i = 0; i < list().size(); ++i) {
         Machine stored = list()[i];
         stored.storedId = stored.Id;
+        stored.storedOrder = stored.Order;
         replace(int(i), stored);
     }
     // New machines are there at once, also in the person's own lists.

@@ -143,6 +143,20 @@ TEST_F(MachinesTest, OnlyWhatWasChangedIsWritten) {
     EXPECT_EQ(stored(u"`Desc`,Man"_s, u"IM02"_s), u"By another|74"_s); // the monitor's bits stay
 }
 
+// Who sees only some of them can't know the places of the others.
+TEST_F(MachinesTest, TheMachinesOfOthersKeepTheirPlaces) {
+    database().run(u"DELETE FROM z9pema WHERE Id_Pers='ADMIN' AND Id_Mach NOT IN ('IM02','IM04','IM05')"_s);
+    database().run(u"UPDATE z9pers SET Roles=Roles & ~(1<<32) WHERE Id='ADMIN'"_s);
+    logOn(u"ADMIN"_s);
+    window.ShowIt();
+    chooseMachine(u"IM05"_s);
+    press(window, u"cmdUpdateOrder"_s, 0);
+    save();
+    EXPECT_EQ(column(window, u"mshMachines"_s, 1, 1), u"IM02 IM05 IM04"_s);
+    EXPECT_EQ(rows(u"SELECT GROUP_CONCAT(Id ORDER BY `Order`) FROM z9mach WHERE `Order`<6"_s),
+              u"IM01,IM02,IM03,IM05,IM04"_s);
+}
+
 TEST_F(MachinesTest, ARefusedSaveLeavesEverythingAsItWas) {
     addMachine(u"IM99"_s);
     database().run(u"INSERT INTO z9mach (Id) VALUES ('IM99')"_s); // by another administrator
