@@ -260,6 +260,7 @@ QList<ConfiguredPerson> frmConfPersonnel::readAll() {
     ShowPage(1);
     showList(0);
     m_ticketing.clear();
+    m_ownPassword.clear();
     m_copiedRoles.reset();
     for (TarskButton *paste : {cmdCopyPasteRoles(1), cmdDashBoardPaste})
         paste->setEnabled(false);

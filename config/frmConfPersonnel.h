@@ -5,9 +5,8 @@
 #include "data/people/Pers.h"
 
 struct ConfiguredPerson : Pers {
-    QString storedId;    // under which the database knows the person; empty: not yet
-    QString account;     // in the central directory
-    QString newPassword; // as typed, only of who is logged on: their session goes on with it
+    QString storedId; // under which the database knows the person; empty: not yet
+    QString account;  // in the central directory
     // As people type them.
     double maxUnitsPercent = 100;
     QString expireDay; // stamp
@@ -169,6 +168,7 @@ private:
     QStringList m_productFields; // variables, by their places in the list
     qint64 m_roles = 0;          // in the list, as they were accepted
     std::optional<qint64> m_copiedRoles;
-    QString m_copiedDashboard; // whose
-    QStringList m_ticketing;   // who got an account there while this window was open
+    QString m_copiedDashboard;     // whose
+    mutable QString m_ownPassword; // a new one, with which the session goes on after the save
+    QStringList m_ticketing;       // who got an account there while this window was open
 };

@@ -159,7 +159,8 @@ bool frmConfPersonnel::takePassword(Person &typed, const Person *former) const {
             return false;
         }
         typed.Pass = password->isEmpty() ? QString() : CSHA256::SHA256(*password);
-        typed.newPassword = former && isOwn(*former) ? *password : QString();
+        if (former && isOwn(*former))
+            m_ownPassword = *password;
     }
     if (!typed.Pass.isEmpty())
         return true;

@@ -83,7 +83,6 @@ bool frmConfPersonnel::storeRecords(QString &reason) {
     for (qsizetype i = 0; i < list().size(); ++i) {
         Person stored = list()[i];
         stored.storedId = stored.Id;
-        stored.newPassword.clear();
         replace(int(i), stored);
     }
     return true;
@@ -121,12 +120,27 @@ bool frmConfPersonnel::remove(const Person &gone, QString *reason) {
 }
 
 bool frmConfPersonnel::insert(const Person &added, QString *reason) {
-    if (added.storedId.isEmpty() || added.storedId == added.Id)
+    Person former; // as somebody else may have changed it
+    const bool isRenamed =
+        !added.storedId.isEmpty() && added.storedId != added.Id && former.LoadById(added.storedId);
+    requireAnswer();
+    if (!isRenamed)
         return added.Insert(added.Lines, added.Processes, {}, false, reason) &&
                changeLinks<PersonnelFieldsProducts>(added.Id, {}, added.Fields_Production, reason, u'|');
-    Person former;
-    return former.LoadById(added.storedId) && record::sendNew<Pers>(added, reason) &&
-           moveBelongings(added.storedId, added.Id, reason) && updateLinks({former, added}, reason);
+    Person now = added;
+    for (const Person &known : changes().removed) {
+        if (known.Id != added.storedId)
+            continue;
+        record::forEachColumn<Pers>([&](const auto &column) {
+            if (added.*column.member == known.*column.member)
+                now.*column.member = former.*column.member;
+        });
+        former.Lines = known.Lines;
+        former.Processes = known.Processes;
+        former.Fields_Production = known.Fields_Production;
+    }
+    return record::sendNew<Pers>(now, reason) && moveBelongings(added.storedId, added.Id, reason) &&
+           updateLinks({former, now}, reason);
 }
 
 bool frmConfPersonnel::updateLinks(const Change &change, QString *reason) const {
@@ -194,16 +208,23 @@ bool frmConfPersonnel::updateDirectory(const Changes &changes, QString &reason) 
         return user::Remove(server.host, server.port, company, person.Id, reason);
     };
     const auto enter = [&](const Person &person) {
-        return person.HasRole(Pers::HasCentralAccount)
-                   ? user::InsertUpdate(server.host, server.port, company, person.Id, person.account,
-                                        person.Pass, reason)
-                   : leave(person);
+        if (!person.HasRole(Pers::HasCentralAccount))
+            return leave(person);
+        // The person may have changed it meanwhile.
+        const auto rows = edb().query(u"SELECT Pass FROM z9pers WHERE Id=?"_s, {person.Id});
+        requireAnswer();
+        return user::InsertUpdate(server.host, server.port, company, person.Id, person.account,
+                                  rows && rows->rowCount() > 0 ? rows->text(0, 0) : person.Pass, reason);
+    };
+    const auto logsOnAsBefore = [](const Change &change) {
+        const auto hasAccount = [](const Pers &person) { return person.HasRole(Pers::HasCentralAccount); };
+        return hasAccount(change.former) == hasAccount(change.now) &&
+               (!hasAccount(change.now) ||
+                (change.former.account == change.now.account && change.former.Pass == change.now.Pass));
     };
     return std::ranges::all_of(changes.removed, leave) && std::ranges::all_of(changes.added, enter) &&
            std::ranges::all_of(changes.changed, [&](const Change &change) {
-               const bool hasAccount = change.now.HasRole(Pers::HasCentralAccount) ||
-                                       change.former.HasRole(Pers::HasCentralAccount);
-               return !hasAccount || enter(change.now);
+               return logsOnAsBefore(change) || enter(change.now);
            });
 }
 
@@ -223,8 +244,7 @@ void frmConfPersonnel::spreadPasswords(const Changes &changes) const {
 
 // Own rights and areas count at once.
 void frmConfPersonnel::renewSession() {
-    const auto own = std::ranges::find_if(list(), [this](const Person &person) { return isOwn(person); });
-    const QString password = own == list().end() ? QString() : own->newPassword;
+    const QString password = std::exchange(m_ownPassword, {});
     VarnekUti::ChangeSessionPerson(program().person.Id, password);
     if (!password.isEmpty())
         modGUI_Uti::RefreshRememberedPassword();

@@ -187,9 +187,11 @@ TEST_F(PersonnelTest, AnotherIdentifierTakesBelongingsAlong) {
         "INSERT INTO z9tspe (Id,MachDate,Id_Pers,`InOut`) VALUES ('T1','IM0120200101060000','OLD',0)"_s);
     choosePerson(u"OLD"_s);
     set(u"txtId"_s, u"NEW"_s);
+    set(u"txtName"_s, u"Ann"_s);
     press(window, u"cmdModify"_s);
+    database().run(u"UPDATE z9pers SET Pass='own' WHERE Id='OLD'"_s); // meanwhile, by the person
     ASSERT_TRUE(save()) << lastTold().toStdString();
-    EXPECT_EQ(stored(u"Pass"_s, u"NEW"_s), CSHA256::SHA256(u"Secret1"_s));
+    EXPECT_EQ(stored(u"Name,Pass"_s, u"NEW"_s), u"Ann|own"_s);
     EXPECT_EQ(rows(u"SELECT Roles FROM z9peli WHERE Id_Pers='NEW' AND Id_Line='MOULD'"_s), u"5"_s);
     EXPECT_EQ(rows(u"SELECT Id_Pers FROM z9reta WHERE Id=9001"_s), u"NEW"_s);
     EXPECT_EQ(rows(u"SELECT Id_Pers FROM z9tspe WHERE Id='T1'"_s), u"OLD"_s); // as it happened
@@ -222,6 +224,13 @@ TEST_F(PersonnelTest, CentralAccountsFollow) {
 
     choosePerson(u"JKELLER"_s);
     EXPECT_EQ(hand::control<ui::TextBox>(window, u"txtEmail"_s).text(), u"j@plant.com"_s);
+    database().run(u"UPDATE z9pers SET Pass='own' WHERE Id='JKELLER'"_s); // meanwhile, by the person
+    set(u"txtEmail"_s, u"k@plant.com"_s);
+    press(window, u"cmdModify"_s);
+    ASSERT_TRUE(save()) << lastTold().toStdString();
+    EXPECT_EQ(account(u"JKELLER"_s), u"k@plant.com|own"_s);
+
+    choosePerson(u"JKELLER"_s);
     toggle(Pers::HasCentralAccount);
     press(window, u"cmdModify"_s);
     ASSERT_TRUE(save()) << lastTold().toStdString();
