@@ -136,6 +136,7 @@ void tellOutcome(const Registration &result, const QString &product) {
     switch (result.code) {
     case Registration::Stored:
     case Registration::ErpRefused: // told already
+    case Registration::OrderNotStarted: // who starts it knows the reason
         return;
     case Registration::OrderNotUpdated:
         return tellNotSaved(u"ImputProduct"_s);

@@ -38,6 +38,7 @@ struct ProductionRequest {
     bool isNewProduct = false;
     bool isGrouper = false; // the product stands for others: no order, no fields
     bool startsOrder = false;
+    std::function<bool(const QString &stamp, QString &error)> startOrder; // as ProductionEntry has it
     bool ignoresLink = false;
     bool inheritsFields = false; // where the product has none that could be asked about
     bool asksForFields = true;   // false: the fields of the record before are kept
@@ -48,6 +49,7 @@ struct ProductionRequest {
     QList<IORecordWithFieldValues> inputs;
     QList<IORecordWithFieldValues> outputs;
     QList<IORecordWithFieldValues> replaced;
+    double givenFor = 0; // for how many pieces given materials of orders are
 };
 
 struct PreparedProduction {

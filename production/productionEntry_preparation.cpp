@@ -365,6 +365,13 @@ bool Preparation::askMaterials() {
     m_entry.inputs = materials.inputs;
     m_entry.outputs = materials.outputs;
     m_entry.orderTarget = m_linkTarget;
+    if (m_request.givenFor > 0) {
+        m_entry.orderTarget = m_request.givenFor;
+        m_entry.hasOrderMaterials = true;
+    } else if (sche order; m_isLinked && order.GetRecordById(m_request.link)) {
+        m_entry.orderTarget = order.Target;
+        m_entry.hasOrderMaterials = true;
+    }
     if (materials.pieces)
         m_entry.recordQuantity = *materials.pieces;
     else if (!m_isLinked && !source.isEmpty() && !(m_entry.inputs.isEmpty() && m_entry.outputs.isEmpty()))
@@ -507,6 +514,7 @@ bool PrepareProduction(const ProductionPlace &place, const ProductionEntries &en
     entry.kind = !request.previousRecord.isEmpty() ? goesOn : request.isNewProduct ? newProduct : 0;
     entry.isNewProduct = request.isNewProduct;
     entry.isReported = !request.startsOrder;
+    entry.startOrder = request.startOrder;
     entry.advancesOrder = true;
     entry.usesConsumption = true;
     entry.wantsQuickUpdate = !VarnekUtiCommon::IsBitSet(place.machine.Man, 0);

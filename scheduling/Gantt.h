@@ -86,6 +86,8 @@ public:
     static double StockQt(const QString &product);
     // The load of the chart becomes the need of this product, its limit the stock.
     void ShowNeed(ui::GanttChart *chart, const QString &product);
+    // The same for one order, whose inputs may be others now.
+    void ShowNeedOf(ui::GanttChart *chart, int row, const QString &product);
 
     // --- Plan (Gantt_calendar.cpp)
     // Shows shifts and the days on which no machine works; only the first call reads them.

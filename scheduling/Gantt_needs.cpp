@@ -72,3 +72,11 @@ void Gantt::ShowNeed(ui::GanttChart *chart, const QString &product) {
     chart->setCriticalLoad(StockQt(product));
     chart->endUpdate();
 }
+
+void Gantt::ShowNeedOf(ui::GanttChart *chart, int row, const QString &product) {
+    QStringList products;
+    m_inputs.remove(chart->rowData(row));
+    if (!product.isEmpty())
+        chart->setBarValue(row, ui::GanttChart::BarLoad,
+                           WorkingOrderQuantityTargetInput(chart->rowData(row), product, products));
+}

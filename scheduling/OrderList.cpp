@@ -121,15 +121,16 @@ int OrderList::rowOf(const QString &order) const {
 
 void OrderList::sortIn(int first) {
     const ui::RedrawOff quiet(*grdSchedule);
-    QStringList added, addedKeys, keys;
+    QStringList added;
+    QList<sche::CellKey> addedKeys, keys;
     for (int row = 0; row < grdSchedule->rows(); ++row) {
-        (row < first ? keys : addedKeys) << cell(row, sortColumn());
+        (row < first ? keys : addedKeys) << sche::KeyOfCell(sortColumn(), cell(row, sortColumn()));
         if (row >= first)
             added << grdSchedule->rowText(row);
     }
     grdSchedule->setRows(first);
     for (qsizetype i = 0; i < added.size(); ++i) {
-        const auto isBehind = [&](const QString &key) { return key > addedKeys[i]; };
+        const auto isBehind = [&](const sche::CellKey &key) { return key > addedKeys[i]; };
         const auto place = std::find_if(keys.cbegin(), keys.cend(), isBehind) - keys.cbegin();
         keys.insert(place, addedKeys[i]);
         grdSchedule->addItem(added[i], int(place));

@@ -63,6 +63,15 @@ bool correctHistory(const sche &before, const sche &order, QString &error) {
     return order.Ended == before.Ended || moveOrEnter(order, order.Status, before.Ended, order.Ended, error);
 }
 
+// A status that came without a time holds from now on. Else the machine would go on with the order for ever.
+bool enterStatus(const sche &order, QString &error) {
+    const auto last = edb().query(
+        u"SELECT Status FROM z9scst WHERE Id2=? ORDER BY Created DESC,Id DESC LIMIT 1"_s, {order.Id});
+    requireAnswer();
+    return (last->rowCount() > 0 && last->text(0, 0).toInt() == order.Status) ||
+           enter(order, order.Status, VarnekUtiCommon::GetNowStamp(), error);
+}
+
 // --- Persons
 
 // Who is planned to come for the order comes when and where it is made now, and leaves at its new end.
@@ -238,6 +247,7 @@ PendingChanges::Outcome PendingChanges::update(Waiting &waiting) {
         const bool hasOtherTimes = order.Started != before.Started || order.Ended != before.Ended;
         return sche::UpdateFields(order.Id, record::assignments(order, "Id", others), &error) &&
                (!hasOtherTimes || correctHistory(before, order, error)) &&
+               (order.Status == before.Status || enterStatus(order, error)) &&
                (order.MachDate == before.MachDate || moveMaterials(order, error)) &&
                ((order.MachDate == before.MachDate && order.EstiDateTime == before.EstiDateTime) ||
                 movePersons(before, order));

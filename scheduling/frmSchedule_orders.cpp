@@ -99,6 +99,7 @@ void frmSchedule::insertRow(const PlannedOrder &planned, int replaced) {
     showRow(place, order);
     if (m_isImporting) // many follow
         return;
+    m_driver.ShowNeedOf(g2aGantt1, task, g2aGantt2->text().section(u'-', 0, 0));
     m_orders.fitColumns();
     selectOrder(place);
 }
@@ -202,6 +203,7 @@ static modFieldsGen::NewValuesRequest fieldsOf(const sche &order) {
     request.record = order.Id;
     request.machine = order.Id_Mach();
     request.machDate = order.MachDate;
+    request.title = order.OrderId; // a route asks for each of its orders
     return request;
 }
 

@@ -419,8 +419,9 @@ void frmViewSchedule::reassignTo(const QString &line, const QString &machine) {
 
 // --- What a start does to the machine
 
-std::optional<StoredProduction> frmViewSchedule::ChangeProductForOrder(const sche &order, bool resetQuantity,
-                                                                       bool tellsErp) {
+std::optional<StoredProduction> frmViewSchedule::ChangeProductForOrder(
+    const sche &order, bool resetQuantity, bool tellsErp,
+    const std::function<bool(const QString &stamp, QString &error)> &start) {
     constexpr int confirmCell = 12; // of a row of materials
     Mach machine;
     if (!machine.GetRecord(order.Id_Mach()))
@@ -439,6 +440,7 @@ std::optional<StoredProduction> frmViewSchedule::ChangeProductForOrder(const sch
                           .reference = order.Ref,
                           .isNewProduct = true,
                           .startsOrder = true,
+                          .startOrder = start,
                           .keepsOrder = true,
                           .waitsForCounts = true,
                           .quantityWasReset = resetQuantity,

@@ -90,6 +90,7 @@ private:
     QHash<QString, int> m_started; // orders by machine
     QStringList m_inputs;          // of all that started together
     QStringList m_outputs;
+    double m_target = 0;
     bool m_isStopped = false; // no further orders
     bool m_hasLaunched = false;
     bool m_ordersLaunched = false; // by the change of an order or product, not by the order itself
@@ -441,39 +442,42 @@ bool frmViewSchedule::StatusChange::begin(Changing &one, bool othersStopped) {
     }
     trace(one, othersStopped ? 130 : 50, othersStopped ? QString() : word(true));
 
+    OrderStart start{.stamp = one.stamp,
+                     .machine = one.machine,
+                     .order = order.Id,
+                     .product = order.Id_Prod,
+                     .quantity = order.Qt,
+                     .target = order.Target,
+                     .setupTime = int(order.SetupTime),
+                     .teardownTime = int(order.TeardownTime),
+                     .cycleTime = order.CycleT,
+                     .cycleQuantity = order.CycleQ,
+                     .previousStart = order.Started,
+                     .author = program().person.Id,
+                     .dueDate = one.dueDate,
+                     .resetQuantity = one.beginsAnew,
+                     .estimateEnd = order.DueDateCalc != 0,
+                     .recount = order.Recurring != 0,
+                     .worksAlone = m_orders.size() == 1};
+    QString refusal;
+    const auto startWith = [&](const QString &stamp, QString &error) {
+        start.start = stamp;
+        refusal.clear();
+        const bool isStarted = UpdateWorkingOrderStatus(start, &error) == StartResult::Started;
+        if (!isStarted)
+            refusal = error;
+        return isStarted;
+    };
     const std::optional<StoredProduction> made =
-        m_window.ChangeProductForOrder(order, one.beginsAnew, one.tellsErp);
+        m_window.ChangeProductForOrder(order, one.beginsAnew, one.tellsErp, startWith);
     if (!made) {
-        if (othersStopped)
-            tellNotStarted(one, {});
+        if (othersStopped || !refusal.isEmpty())
+            tellNotStarted(one, refusal);
+        m_isStopped |= !refusal.isEmpty();
         return false;
     }
     m_ordersLaunched |= made->hasLaunched;
     trace(one, othersStopped ? 140 : 60, othersStopped ? QString() : word(true));
-
-    QString error;
-    const OrderStart start{.stamp = one.stamp,
-                           .machine = one.machine,
-                           .order = order.Id,
-                           .product = order.Id_Prod,
-                           .quantity = order.Qt,
-                           .target = order.Target,
-                           .setupTime = int(order.SetupTime),
-                           .teardownTime = int(order.TeardownTime),
-                           .cycleTime = order.CycleT,
-                           .cycleQuantity = order.CycleQ,
-                           .previousStart = order.Started,
-                           .start = made->stamp.isEmpty() ? one.stamp : made->stamp,
-                           .author = program().person.Id,
-                           .dueDate = one.dueDate,
-                           .resetQuantity = one.beginsAnew,
-                           .estimateEnd = order.DueDateCalc != 0,
-                           .recount = order.Recurring != 0};
-    if (UpdateWorkingOrderStatus(start, &error) != StartResult::Started) {
-        tellNotStarted(one, error);
-        m_isStopped = true;
-        return false;
-    }
     m_changed << order.Id;
     ++m_started[one.machine];
     trace(one, othersStopped ? 150 : 70);
@@ -612,6 +616,7 @@ void frmViewSchedule::StatusChange::changeToGroup(const Changing &one) {
     const QString &language = program().person.Lang;
     tsio::Load(one.order.Id, m_inputs, m_outputs,
                {.append = true, .reference = one.order.Ref, .language = language});
+    m_target += one.order.Target;
     if (m_started.value(one.machine) < 2)
         return;
     Prod grouper;
@@ -635,7 +640,8 @@ void frmViewSchedule::StatusChange::changeToGroup(const Changing &one) {
                           .quantityWasReset = one.beginsAnew,
                           .materialSource = modGUI_Uti::MaterialQuestion::Given,
                           .inputs = wrapped(m_inputs),
-                          .outputs = wrapped(m_outputs)});
+                          .outputs = wrapped(m_outputs),
+                          .givenFor = m_target});
     if (made)
         m_hasLaunched |= made->hasLaunched;
     trace(one, 210, word(made.has_value()));

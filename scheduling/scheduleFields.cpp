@@ -100,12 +100,20 @@ QString ScheduleColumnsForFields(qint64 mask) {
 
 int ScheduleGridInsertRow(bool changed, const ui::DrawGrid *grid, const sche &order, const QStringList &cells,
                           int sortColumn, bool atEnd) {
-    return VarnekUti::FindGridInsertRow(grid, {.keyColumn = sche::ColId,
-                                               .key = order.Id,
-                                               .name = VarnekLan::TranslateText(u"ASchedule"_s),
-                                               .sortColumn = sortColumn,
-                                               .sortValue = sortValue(changed, cells, sortColumn),
-                                               .atEnd = atEnd});
+    constexpr int notSorted = 0;
+    const int end = VarnekUti::FindGridInsertRow(grid, {.keyColumn = sche::ColId,
+                                                        .key = order.Id,
+                                                        .name = VarnekLan::TranslateText(u"ASchedule"_s),
+                                                        .sortKind = notSorted,
+                                                        .atEnd = atEnd});
+    if (end < 0 || atEnd)
+        return end;
+    const sche::CellKey key = sche::KeyOfCell(sortColumn, sortValue(changed, cells, sortColumn));
+    for (int row = 0; row < end; ++row) {
+        if (sche::KeyOfCell(sortColumn, grid->cellText(row, sortColumn)) >= key)
+            return row;
+    }
+    return end;
 }
 
 bool ScheduleNeedsResults(ui::Form *returnTo, const QString &machine) {

@@ -93,7 +93,10 @@ bool writeMove(const OrderMove &move, const modMain::StandardResult &standards, 
     return runInTransaction(
         [&] {
             sche order;
-            if (!order.LockRecordById(move.order) || order.Status == Scst::Working) {
+            // Somebody else may have moved a part of it meanwhile, or all.
+            if (!order.LockRecordById(move.order) || order.Status == Scst::Working ||
+                order.Target != move.orderQuantity ||
+                order.Id_Mach().compare(move.currentMachine, Qt::CaseInsensitive) != 0) {
                 error = VarnekLan::GetMessageText(u"UpdateTableRequired"_s);
                 return false;
             }

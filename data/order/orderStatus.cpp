@@ -214,12 +214,21 @@ StartResult UpdateWorkingOrderStatus(const OrderStart &start, QString *error) {
         .where(u"Id"_s, start.order);
 
     StartResult result = StartResult::NotSent;
+    const auto refuse = [&](const QString &reason) {
+        if (error)
+            *error = reason;
+        return false;
+    };
     const auto steps = [&] {
+        result = StartResult::NotSent;
+        Tstu::HoldTimeLine(start.machine); // one start at a time
         sche order;
-        if (!order.LockRecordById(start.order) || order.Status == Scst::Working) {
-            if (error)
-                *error = VarnekLan::GetMessageText(u"UpdateTableRequired"_s);
-            return false;
+        if (!order.LockRecordById(start.order) || order.Status == Scst::Working)
+            return refuse(VarnekLan::GetMessageText(u"UpdateTableRequired"_s));
+        if (start.worksAlone) {
+            if (const auto others = sche::ProcessHasOrdersInStatus(start.machine, Scst::Working);
+                !others.isEmpty())
+                return refuse(VarnekLan::GetMessageText(u"StartTimeHadOtherOrder"_s, others[0].OrderId));
         }
         if (!VarnekCom::SendChange(u"Upd Sche Working "_s + start.order, change, error))
             return false;

@@ -84,9 +84,11 @@ struct OrderStart {
     bool resetQuantity = false; // a recurring order begins anew
     bool estimateEnd = false;   // the due date follows from the plan
     bool recount = false;
+    bool worksAlone = false; // no other order goes on at the machine
 };
 enum class StartResult { Started = 0, NoHistory = 1, NotSent = 2 };
-// Another terminal may have started it meanwhile: then nothing changes, and the error tells.
+// Another terminal may have started it, or another order there, meanwhile: then nothing changes, and the
+// error tells.
 StartResult UpdateWorkingOrderStatus(const OrderStart &start, QString *error = nullptr);
 
 } // namespace modScheOperations

@@ -299,4 +299,7 @@ struct sche {
     // Adds the record's row at its place. Who knows its predecessors spares a question.
     bool InsGrdRec(RowTexts texts, int sortColumn, GridRows &list,
                    const QList<Scsc> *predecessors = nullptr) const;
+    // What orders the cells of a column in the same way; empty ones come last.
+    using CellKey = std::pair<double, QString>;
+    static CellKey KeyOfCell(int column, const QString &cell);
 };

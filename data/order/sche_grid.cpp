@@ -241,3 +241,30 @@ bool sche::InsGrdRec(RowTexts texts, int sortColumn, GridRows &list, const QList
     list.rows << RecordForGrid(texts);
     return true;
 }
+
+sche::CellKey sche::KeyOfCell(int column, const QString &cell) {
+    if (cell.isEmpty())
+        return {std::numeric_limits<double>::infinity(), {}};
+    switch (column) {
+    case ColQt:
+    case ColTarget:
+    case ColCycleT:
+    case ColCycleQ:
+    case ColFlag:
+        return {modCommon::ParseNumberText(cell), {}};
+    case ColSetup:
+    case ColTeardown:
+    case ColEsti:
+        return {double(modCommon::DurationTextToSeconds(cell)), {}};
+    case ColPlanned:
+    case ColDueDate:
+    case ColEstiDateTime:
+    case ColStarted:
+    case ColEnded:
+    case ColCreated:
+    case ColModified:
+        return {0, stampOrNothing(cell)};
+    default:
+        return {0, cell};
+    }
+}

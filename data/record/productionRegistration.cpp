@@ -53,18 +53,19 @@ ErpAnswer reportToErp(const ProductionEntry &entry) {
 }
 
 modIO::NewMovements movementsOf(const ProductionEntry &entry) {
+    const bool areOfOrder = entry.hasOrderMaterials && entry.orderTarget > 0;
     modIO::NewMovements request = {.owner = entry.record,
                                    .machDate = machDate(entry),
                                    .sourceTarget = entry.recordQuantity,
                                    .quantity = entry.quantity,
                                    .target = entry.orderTarget,
-                                   .scale = entry.hasOrderMaterials,
+                                   .scale = areOfOrder,
                                    .blockQuantities = true};
     if (entry.quantity == 0) {
         // Nothing was used up yet; the next quantities need to know what one piece takes.
         request.asIs = true;
         request.scale = true;
-        request.target = entry.hasOrderMaterials ? entry.orderTarget : entry.recordQuantity;
+        request.target = areOfOrder ? entry.orderTarget : entry.recordQuantity;
     }
     return request;
 }
@@ -121,6 +122,12 @@ int store(const ProductionEntry &entry, bool withOrder, Registration &result) {
     result.text.clear();
     result.isStored = runInTransaction(
         [&] {
+            if (entry.startOrder) {
+                code = Registration::OrderNotStarted;
+                if (!entry.startOrder(entry.stamp, result.text))
+                    return false;
+            }
+            code = Registration::Stored;
             code = storeSteps(entry, withOrder, result);
             return code == Registration::Stored;
         },

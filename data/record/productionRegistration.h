@@ -56,6 +56,8 @@ struct ProductionEntry : EnteredProduction {
     bool allowsNewStandards = false; // option GenAutoMTP
     QString activeSince;             // since when the product before was made
     QString timeUsage;               // whose standards count for scrap and rework
+    // The order begins together with its production, or neither does.
+    std::function<bool(const QString &stamp, QString &error)> startOrder;
 
     LinkedProductions linked;
     QList<RelatedProduction> related;
@@ -70,6 +72,7 @@ struct Registration {
         Stored = 0,
         FieldsNotStored = 10, // nothing is stored up to NotInserted
         MaterialsNotStored = 40,
+        OrderNotStarted = 45,
         ErpRefused = 55,
         NotInserted = 50,
         OrderNotUpdated = 60, // the production is stored from here on

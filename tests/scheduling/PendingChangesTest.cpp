@@ -140,6 +140,13 @@ TEST_F(PendingChangesTest, CorrectsTheHistoryOfMovedTimes) {
     ASSERT_TRUE(pending.apply());
     EXPECT_EQ(statuses(), u"2\t20240502083000\n"_s);
     EXPECT_EQ(history(u"O9"_s), u"2"_s);
+
+    // Without a time: from now on.
+    sche cancelled = first = read(u"O1"_s);
+    cancelled.Status = Scst::Cancelled;
+    pending.changeOrder(first, cancelled);
+    ASSERT_TRUE(pending.apply());
+    EXPECT_EQ(history(u"O1"_s), u"2,6"_s);
 }
 
 TEST_F(PendingChangesTest, TakesThePlannedPersonsAlong) {

@@ -182,16 +182,20 @@ TEST_F(PlanTest, TakesOrdersFromTheDialogAndDeletesThem) {
 }
 
 TEST_F(PlanTest, AChangedOrderKeepsItsPlace) {
-    database().run(u"UPDATE z9sche SET WBS=''"_s);
+    database().run(
+        u"UPDATE z9sche SET WBS='';"
+        "INSERT INTO z9tsio (Id,MachDate,Id2,IO,Id_Prod,Target) SELECT Id,MachDate,Id,1,'P1',5 FROM z9sche"_s);
     form.ShowIt({.line = u"L1"_s});
     search();
     select(1);
     press(u"cmdModify"_s);
+    database().run(u"UPDATE z9tsio SET Target=8"_s);
     auto &dialog = the<frmScheduleEdit>();
     hand::control<ui::TextBox>(dialog, u"txtComment"_s).setText(u"urgent"_s);
     emit hand::control<TarskButton>(dialog, u"cmdAccept"_s).clicked();
     EXPECT_EQ(column(sche::ColId), u"O1 O2"_s) << messages.texts.join(u'|').toStdString();
     EXPECT_EQ(column(sche::ColComment), u" urgent"_s);
+    EXPECT_EQ(chart().barValue(chart().findRow(u"O2"_s), ui::GanttChart::BarLoad), 8); // below the chart
 }
 
 TEST_F(PlanTest, ChangesPriorities) {

@@ -220,6 +220,8 @@ TEST_F(ViewScheduleTest, KeepsMarksAndPlaceWhenItReadsAgain) {
 
 TEST_F(ViewScheduleTest, StartsAnOrderOnAnIdleMachine) {
     addOrder(u"A"_s, u"IM03"_s, {Scst::Scheduled});
+    database().run(u"INSERT INTO z9tsio (Id,MachDate,Id2,IO,Id_Prod,Target) SELECT "
+                   "'I',MachDate,Id,1,'PA66',50 FROM z9sche"_s);
     open();
     mark(u"A"_s);
     press(u"cmdStartWO"_s);
@@ -227,7 +229,11 @@ TEST_F(ViewScheduleTest, StartsAnOrderOnAnIdleMachine) {
     EXPECT_EQ(steps(), u"10;True 20;True 40 45 50;True 60;True 70 80;0 90;0"_s);
     EXPECT_EQ(field(u"A"_s, u"Status,Started<>''"_s), u"2\t1"_s);
     EXPECT_EQ(field(u"A"_s, u"Status"_s, u"z9scst"_s), u"1\n2"_s);
-    EXPECT_EQ(database().run(u"SELECT COUNT(*) FROM z9tspr WHERE PN='NA-10'"_s).trimmed(), u"1"_s);
+    // Quantities take their materials from here: what one piece needs.
+    EXPECT_EQ(database()
+                  .run(u"SELECT t.Target FROM z9tspr p JOIN z9tsio t ON t.Id2=p.Id WHERE p.PN='NA-10'"_s)
+                  .trimmed(),
+              u"0.5"_s);
     EXPECT_EQ(orders(), u"A*"_s);
     EXPECT_EQ(enabled(), u"Pause Prefinish End Cancel SchePeriods"_s);
 }

@@ -1,5 +1,6 @@
 #include "scheduling/scheduleFields.h"
 #include "app/screens.h"
+#include "data/recordTexts.h"
 #include "platform/clock.h"
 #include "tests/data/order/OrderPlant.h"
 
@@ -60,6 +61,29 @@ TEST_F(ScheduleFieldsTest, RowsKeepTheOrderOfTheGrid) {
     order.Id = u"O3"_s;
     EXPECT_EQ(place(false), -1);
     EXPECT_EQ(messages.texts.size(), 1);
+}
+
+// As the next search will have them: dates by time, numbers by size, and what has nothing there at the end.
+TEST_F(ScheduleFieldsTest, NewOrdersStandWhereTheListWillHaveThem) {
+    const auto placeOf = [](int column, const QString &value, const QStringList &others) {
+        ui::DrawGrid grid;
+        grid.setCols(sche::ColumnCount);
+        QStringList row(sche::ColumnCount);
+        for (const QString &other : others) {
+            row[column] = other;
+            grid.addItem(row.join(u'\t'));
+        }
+        sche order;
+        order.Id = u"new"_s;
+        row[column] = value;
+        return ScheduleGridInsertRow(false, &grid, order, row, column, false);
+    };
+    EXPECT_EQ(placeOf(sche::ColWBS, {}, {u"01"_s, u"02"_s}), 2);
+    EXPECT_EQ(placeOf(sche::ColWBS, u"03"_s, {u"01"_s, u"02"_s, {}}), 2);
+    EXPECT_EQ(placeOf(sche::ColTarget, u"90"_s, {u"8"_s, u"100"_s}), 1);
+    const QString early = modMain::DateWithMidnight(u"20231231080000"_s);
+    const QString late = modMain::DateWithMidnight(u"20240201080000"_s);
+    EXPECT_EQ(placeOf(sche::ColPlanned, modMain::DateWithMidnight(u"20240115080000"_s), {early, late}), 1);
 }
 
 TEST_F(ScheduleFieldsTest, MachinesOweResultsAfterTheirLongestCycle) {

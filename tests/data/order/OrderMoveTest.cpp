@@ -51,6 +51,8 @@ TEST_F(OrderMoveTest, RefusesWhatCannotBe) {
 TEST_F(OrderMoveTest, MovesTheWholeOrAPart) {
     EXPECT_EQ(move(30), Moved) << error.toStdString();
     EXPECT_EQ(orders(), u"M1020240105080000\t30\nM120240105080000\t70\n"_s);
+    EXPECT_EQ(move(30), NotMoved); // another terminal shows the order as it was
+    EXPECT_EQ(error, VarnekLan::GetMessageText(u"UpdateTableRequired"_s));
     database().run(u"UPDATE z9sche SET Target=100 WHERE Id='O1'"_s);
     EXPECT_EQ(move(100), Moved) << error.toStdString();
     EXPECT_EQ(orders(), u"M1020240105080000\t30\nM1020240106080000\t100\n"_s);

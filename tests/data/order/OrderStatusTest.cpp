@@ -96,6 +96,17 @@ TEST_F(OrderStatusTest, StartsAnOrderOnce) {
     EXPECT_EQ(history(u"O2"_s), u"2"_s);
 }
 
+TEST_F(OrderStatusTest, StartsNoOrderBesideOneThatAnotherTerminalHasJustStarted) {
+    OrderStart alone = start();
+    alone.worksAlone = true;
+    QString error;
+    EXPECT_EQ(UpdateWorkingOrderStatus(alone, &error), StartResult::NotSent);
+    EXPECT_EQ(error, VarnekLan::GetMessageText(u"StartTimeHadOtherOrder"_s, u"A-10"_s));
+    EXPECT_EQ(history(u"O2"_s), QString());
+    database().run(u"UPDATE z9sche SET Status=3 WHERE Id='O1'"_s);
+    EXPECT_EQ(UpdateWorkingOrderStatus(alone), StartResult::Started);
+}
+
 TEST_F(OrderStatusTest, EndsAnOrderOnceAtTwoTerminals) {
     for (const QString &moment : {stamp, VarnekUtiCommon::StampAfter(stamp, 1)})
         EXPECT_TRUE(ScheUpdateQuantityAndStatus(u"M1"_s, u"O1"_s, Scst::Ended, moment, u"ANA"_s, {}));
