@@ -203,9 +203,12 @@ bool frmSchedule::ImportFromClipboard(bool asks) {
 
 void frmSchedule::ImportCsvFile(const QString &path) {
     QStringList rows;
-    if (!modGUI_Uti::ReadCsvFile(path, rows))
+    QString error;
+    if (!modGUI_Uti::ReadCsvFile(path, rows, &error) && !error.isEmpty()) {
+        VarnekLan::ShowMessage(u"79"_s, path + u": "_s + error);
         return;
-    if (rows.takeFirst().count(u'\t') + 1 != OrderImport::columns) {
+    }
+    if (rows.isEmpty() || rows.takeFirst().count(u'\t') + 1 != OrderImport::columns) {
         VarnekLan::ShowMessage(u"CSVIncorrectColumns"_s, QString::number(OrderImport::columns));
         return;
     }

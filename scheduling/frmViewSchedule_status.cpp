@@ -49,7 +49,8 @@ private:
         Mach settings;
         Macs state;
         bool tellsErp = false;
-        QString stamp; // of its change
+        QString stamp;          // of its change
+        int standardResult = 0; // as modMain::CreateProductionRecord told
     };
 
     bool isClockTrusted() const;
@@ -66,6 +67,7 @@ private:
 
     bool stopOthers(Changing &one, const StatusAnswer &answer);
     bool applyToOthers(Changing &one, const modGUI_Uti::StopAnswers &answers);
+    bool findStandard(Changing &one) const;
     bool begin(Changing &one, bool othersStopped);
     void tellNotStarted(const Changing &one, const QString &reason) const;
 
@@ -266,10 +268,10 @@ void frmViewSchedule::StatusChange::change(Changing &one) {
     bool isDone = false;
     switch (answer.action) {
     case NextAction::Start:
-        isDone = begin(one, false);
+        isDone = findStandard(one) && begin(one, false);
         break;
-    case NextAction::StartAfterStop:
-        isDone = stopOthers(one, answer) && begin(one, true);
+    case NextAction::StartAfterStop: // nothing stops for what can't start
+        isDone = findStandard(one) && stopOthers(one, answer) && begin(one, true);
         break;
     default:
         isDone = finish(one, answer.action);
@@ -418,9 +420,9 @@ void frmViewSchedule::StatusChange::tellNotStarted(const Changing &one, const QS
     VarnekLan::ShowMessage(u"OrderNotStarted"_s, one.order.OrderId, VarnekLan::plainReason(reason));
 }
 
-bool frmViewSchedule::StatusChange::begin(Changing &one, bool othersStopped) {
+// Can the machine make the product?
+bool frmViewSchedule::StatusChange::findStandard(Changing &one) const {
     const sche &order = one.order;
-    one.stamp = GetNowStamp();
     Mtp2 values;
     values.CycleT = order.CycleT;
     values.CycleQ = order.CycleQ;
@@ -434,12 +436,16 @@ bool frmViewSchedule::StatusChange::begin(Changing &one, bool othersStopped) {
                                          .allowCreate = true,
                                          .allowFromStandard = program().options.GenAutoMTP != 0,
                                          .values = values});
-    if (!standard) {
-        const QString reason = u"Result is not available (%1). Error: %2-%3"_s.arg(
-            othersStopped ? u"2"_s : u"1"_s, QString::number(standard.code), standard.error);
-        othersStopped ? tellNotStarted(one, reason) : void(VarnekLan::ShowMessage(u"79"_s, reason));
-        return false;
-    }
+    one.standardResult = standard.code;
+    if (!standard)
+        VarnekLan::ShowMessage(
+            u"79"_s, u"Result is not available (1). Error: %1-%2"_s.arg(standard.code).arg(standard.error));
+    return bool(standard);
+}
+
+bool frmViewSchedule::StatusChange::begin(Changing &one, bool othersStopped) {
+    const sche &order = one.order;
+    one.stamp = GetNowStamp();
     trace(one, othersStopped ? 130 : 50, othersStopped ? QString() : word(true));
 
     OrderStart start{.stamp = one.stamp,
@@ -481,7 +487,7 @@ bool frmViewSchedule::StatusChange::begin(Changing &one, bool othersStopped) {
     m_changed << order.Id;
     ++m_started[one.machine];
     trace(one, othersStopped ? 150 : 70);
-    trace(one, othersStopped ? 160 : 80, QString::number(standard.code));
+    trace(one, othersStopped ? 160 : 80, QString::number(one.standardResult));
     notify(one, {}, {});
     if (!othersStopped)
         trace(one, 90, u"0"_s);

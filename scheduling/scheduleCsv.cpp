@@ -4,6 +4,7 @@
 #include "platform/codepage.h"
 
 #include <QSaveFile>
+#include <QStringDecoder>
 
 using namespace Qt::StringLiterals;
 
@@ -17,9 +18,11 @@ QByteArray bytesOf(const QString &text) {
     return codepage::toText(plain) == text ? plain : utf8Mark.toByteArray() + text.toUtf8();
 }
 
+// Not all programs write the mark; what is no UTF-8 shows by its first accent.
 QString textOf(const QByteArray &bytes) {
-    return bytes.startsWith(utf8Mark) ? QString::fromUtf8(bytes.mid(utf8Mark.size()))
-                                      : codepage::toText(bytes);
+    QStringDecoder utf8(QStringDecoder::Utf8, QStringDecoder::Flag::Stateless);
+    const QString text = utf8(bytes);
+    return utf8.hasError() ? codepage::toText(bytes) : text;
 }
 
 class CsvReader {
@@ -109,11 +112,15 @@ bool modGUI_Uti::WriteLinesToFile(const QString &path, const QStringList &lines,
     return false;
 }
 
-bool modGUI_Uti::ReadCsvFile(const QString &path, QStringList &rows) {
+bool modGUI_Uti::ReadCsvFile(const QString &path, QStringList &rows, QString *error) {
     QFile file(path);
-    if (!file.open(QIODevice::ReadOnly))
+    const bool isOpen = file.open(QIODevice::ReadOnly);
+    const QString text = isOpen ? textOf(file.readAll()) : QString();
+    if (file.error() != QFile::NoError) {
+        if (error)
+            *error = file.errorString();
         return false;
-    const QString text = textOf(file.readAll());
+    }
     CsvReader reader(text);
     const qsizetype before = rows.size();
     while (!reader.atEnd())

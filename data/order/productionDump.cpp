@@ -48,8 +48,15 @@ QList<int> channelsOf(const Mach &machine) {
     return active;
 }
 
+void request(const QString &machine, const QList<int> &active) {
+    for (const int channel : active)
+        Macs::QuickUpdSet(machine, firstRequest + channel, true);
+}
+
 bool isDone(const QString &machine, const QList<int> &active) {
     const int bits = Macs::QuickUpdGet(machine);
+    if (bits == 0) // another terminal has waited for the same machine, and cleared both requests
+        request(machine, active);
     return std::all_of(active.begin(), active.end(),
                        [&](int channel) { return VarnekUtiCommon::IsBitSet(bits, firstDone + channel); });
 }
@@ -64,8 +71,7 @@ void modScheOperations::WaitForProductionDump(const QString &machineId, bool sho
     if (active.isEmpty())
         return;
     Macs::QuickUpdClearAllSendProdBits(machine.Id);
-    for (const int channel : active)
-        Macs::QuickUpdSet(machine.Id, firstRequest + channel, true);
+    request(machine.Id, active);
 
     const InputBlock block;
     std::optional<Progress> progress;

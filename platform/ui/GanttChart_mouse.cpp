@@ -586,6 +586,8 @@ void GanttChart::keyPressEvent(QKeyEvent *event) {
     } else if (key == Qt::Key_Plus || key == Qt::Key_Minus) {
         zoomTo(m_perPixel * (key == Qt::Key_Plus ? 0.8 : 1.25), places().time.center().x());
     } else if (key == Qt::Key_F2) {
+        for (int col = 0; col < columnCount() && !mayEdit(current, m_column); ++col)
+            m_column = col; // the one pressed last is only there to be read
         editCell(current, m_column);
     }
 }

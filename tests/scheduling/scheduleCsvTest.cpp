@@ -30,6 +30,8 @@ TEST_F(ScheduleCsvTest, ReadsFieldsAsSpreadsheetsWriteThem) {
         {"\"two\r\nlines\";x", "two\r\nlines\tx"},
         {"\"tab\there\"", "tab here"},
         {";", "\t"},
+        {"Geh\xC3\xA4use;1", "Geh\xC3\xA4use\t1"}, // without the mark, and in the old code page
+        {"Geh\xE4use;1", "Geh\xC3\xA4use\t1"},
     };
     for (const auto &[line, row] : cases)
         EXPECT_EQ(read(line).join(u"|"_s).toStdString(), row) << line;
@@ -58,5 +60,9 @@ TEST_F(ScheduleCsvTest, WritesWhatItCanReadAgain) {
     }
     QString error;
     EXPECT_FALSE(modGUI_Uti::WriteLinesToFile(folder.filePath(u"missing/orders.csv"_s), {}, &error));
+    EXPECT_FALSE(error.isEmpty());
+    error.clear();
+    QStringList rows;
+    EXPECT_FALSE(modGUI_Uti::ReadCsvFile(folder.path(), rows, &error));
     EXPECT_FALSE(error.isEmpty());
 }

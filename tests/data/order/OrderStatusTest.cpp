@@ -131,14 +131,21 @@ TEST_F(OrderStatusTest, WaitsForTheMonitorsRecord) {
                    "INSERT INTO z9macs (Id) VALUES ('M1')"_s);
     QStringList blocks;
     messageWindow().blockInput = [&](bool isBlocked) { blocks << QString::number(isBlocked); };
-    QString asked;
-    QTimer::singleShot(0, [&] {
-        asked = database().run(u"SELECT QuickUpd FROM z9macs"_s);
-        database().run(u"UPDATE z9macs SET QuickUpd=QuickUpd|128|256"_s);
+    QStringList asked;
+    QTimer monitor;
+    QObject::connect(&monitor, &QTimer::timeout, [&] {
+        const QString bits = database().run(u"SELECT QuickUpd FROM z9macs"_s).trimmed();
+        if (bits != u"6")
+            return;
+        asked << bits;
+        // At first another terminal clears what both have asked for.
+        database().run(asked.size() == 1 ? u"UPDATE z9macs SET QuickUpd=0"_s
+                                         : u"UPDATE z9macs SET QuickUpd=QuickUpd|128|256"_s);
     });
+    monitor.start(0);
     WaitForProductionDump(u"M1"_s, false);
     messageWindow() = {};
-    EXPECT_EQ(asked, u"6\n"_s);
+    EXPECT_EQ(asked.size(), 2);
     EXPECT_EQ(database().run(u"SELECT QuickUpd FROM z9macs"_s), u"0\n"_s);
     EXPECT_EQ(blocks.join(u""_s), u"10"_s);
 }
