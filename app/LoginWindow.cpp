@@ -43,7 +43,9 @@ void LoginWindow::connectControls() {
     connect(this, &ui::Widget::keyReleased, this, [this] { m_heldKey = 0; });
     connect(this, &ui::Form::activated, this, [this] {
         m_heldKey = 0;
-        focusFirstEntry();
+        // A press on an entry may be what has brought the window to the front.
+        if (!dynamic_cast<ui::TextBox *>(activeControl()))
+            focusFirstEntry();
     });
     connect(this, &ui::Form::loaded, this, &LoginWindow::offerLinks);
     for (TarskButton *icon : {graDatabase, graTransmitt})

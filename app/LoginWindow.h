@@ -34,7 +34,7 @@ public:
     void AutoCtrlAuthenticate(ui::Form *returnTo, const QString &when, const QString &newDueDate, int status);
     void ShowStatus(const QString &text);
     // The entry that a person begins with.
-    virtual void focusFirstEntry() = 0;
+    void focusFirstEntry() override = 0;
 
 protected:
     explicit LoginWindow(const QString &name);

@@ -335,7 +335,7 @@ bool frmLocate::isRight() {
     if (const Period asked = period(); asked.to < asked.from)
         return refuse(txtStart, u"DatesGreater"_s);
     if ((isChart() || view() == InOut) && m_machine.isEmpty())
-        return refuse(cmbMachine, u"NOTEMPTY"_s);
+        return refuse(cmbMachine, u"SubsSelectProcessError"_s);
     return true;
 }
 

@@ -96,6 +96,7 @@ public:
 
 protected:
     void closeBoxPressed() override;
+    void focusFirstEntry() override { setFocus(); } // Enter opens the first tile
     void resizeEvent(QResizeEvent *event) override;
     void changeEvent(QEvent *event) override;
 
@@ -286,6 +287,7 @@ private:
     void blinkNotice();
     void ShowFailureForecast(const FailureForecast &forecast);
     void BlinkAlertIcon(ui::Form *form, bool blink);
+    void setWaiting(const SignalRoles &waiting);
     void flash();
 
     // --- The tree (frmMain_tree.cpp)

@@ -200,6 +200,15 @@ void frmMain::blinkNotice() {
     modGUI_Uti::SetContrastForeColor(lblAlertNotification);
 }
 
+// The buttons of the screens forget at once what they were alight for.
+void frmMain::setWaiting(const SignalRoles &waiting) {
+    const auto former = modGUI_Uti::shownNotifications(std::exchange(m_waiting, waiting));
+    if (former == modGUI_Uti::shownNotifications(waiting))
+        return;
+    for (int kind = 0; kind < signKinds; ++kind)
+        screenButton(Screen(kind))->setBackColor(modCommon::PresentColor(buttonRole));
+}
+
 // Twice a second, until nothing is left to show.
 void frmMain::flash() {
     const auto waiting = modGUI_Uti::shownNotifications(m_waiting);

@@ -112,7 +112,7 @@ void frmMain::takePicture(const modGUI_Uti::AreaTree &plant) {
     const Line area = plant.areas.value(m_walk.areaToAsk());
     m_picture->load(area, plant.areas.values(), plant.machines.values());
     // What waits in an area makes the buttons of the screens blink, as for a machine.
-    m_waiting = m_walk.areMachines() ? SignalRoles(area.State) : SignalRoles();
+    setWaiting(m_walk.areMachines() ? SignalRoles(area.State) : SignalRoles());
     ArmFlashTimer();
 }
 

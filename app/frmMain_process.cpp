@@ -116,7 +116,7 @@ void frmMain::SetSelectedProcess(const QString &machine) {
         lstMeasure->clear();
         m_status = {};
         m_product.clear();
-        m_waiting = {};
+        setWaiting({});
         resetPath();
     }
     FillGridTypes();
@@ -157,7 +157,7 @@ void frmMain::showKnown(const PlantWalk::Item *item) {
     cmdURL->setVisible(false);
     FillMachineCombo();
     if (item) {
-        m_waiting = item->state;
+        setWaiting(item->state);
         // Of a period the tile tells a figure instead.
         if (shownPeriod().choice == ShownPeriod::Present)
             lblTimeUsage->setCaption(item->caption.section(u"\r\n"_s, -1));
@@ -179,7 +179,7 @@ void frmMain::showStatus(const MachineStatus &status) {
     m_from = status.period.from;
     m_to = status.period.to;
     m_product = status.product;
-    m_waiting = status.machine.State; // nothing blinks for a machine that is gone
+    setWaiting(status.machine.State); // nothing blinks for a machine that is gone
     m_loadedAt = clockwork::tickCount();
     if (!m_showsMachine)
         return;

@@ -56,9 +56,7 @@ void frmMain::ResetScreenButtons() {
     m_viewReader.cancel();
     m_machine.clear();
     m_status = {};
-    m_waiting = {};
-    for (int screen = OrdersScreen; screen <= SpcScreen; ++screen)
-        screenButton(Screen(screen))->setBackColor(modCommon::PresentColor(buttonRole));
+    setWaiting({});
     ShowProcessPanel(false);
     cmbType->setVisible(cmbPeriod->listIndex() > ShownPeriod::Present); // some views have hidden it
 }

@@ -278,7 +278,7 @@ void frmMain::switchChoices() {
         m_choices = AsTree;
         FlushInput();
         if (!m_showsMachine)
-            m_waiting = {};
+            setWaiting({});
         SelectTreeNode(m_walk.areaId(), {});
     }
     cmdTreeView->setIcon(m_choices == AsTiles ? IC_Tree : IC_Tiles);

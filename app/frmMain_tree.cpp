@@ -156,15 +156,16 @@ QSet<QString> frmMain::machineActions(const QString &id) const {
     const Pers &person = CurrentPerson();
     const bool isAdministrator = person.HasRole(Pers::Administrator);
     const bool isOwn = person.Id_Proc == id;
-    const bool isOfOne = isAdministrator && Pers().CheckUserProcessRelation(id).size() == 1;
+    const qsizetype owners = Pers().CheckUserProcessRelation(id).size();
+    const bool isOfOne = isAdministrator && owners == 1;
     const bool administersArea = modMain::UserHasLineRole(Pers::Administrator, m_walk.areaId());
     QSet<QString> offered;
     if (administersArea)
         offered << u"mnuProcessAssign"_s;
     if (isAdministrator)
         offered += {u"mnuAssignDevices"_s, u"mnuAssignResources"_s};
-    if (administersArea || isOfOne || isOwn)
-        offered << u"mnuAssignRoles"_s;
+    if ((administersArea && owners > 0) || isOfOne || isOwn)
+        offered << u"mnuAssignRoles"_s; // of its owners
     if (isOfOne || isOwn)
         offered << u"mnuOperationTime"_s;
     return offered;

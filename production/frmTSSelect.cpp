@@ -217,10 +217,11 @@ void frmTSSelect::accept() {
 
 void frmTSSelect::locate() {
     const ui::WaitCursor wait(this);
-    const QDateTime when = moment().value_or(Regional::SafeNow());
-    Moment period = {when, when};
+    const QDateTime now = Regional::SafeNow();
+    const QDateTime when = moment().value_or(now);
+    Moment period = {when, std::max(when, now)}; // the search starts with a period that holds something
     if (!machine().isEmpty())
-        period = shiftAt(when).value_or(Moment{Regional::SafeNow(), Regional::SafeNow()});
+        period = shiftAt(when).value_or(Moment{now, now});
     screens().showLocate({.machine = machine(),
                           .from = VarnekUtiCommon::DateToStamp(period.start),
                           .to = VarnekUtiCommon::DateToStamp(period.end),

@@ -15,12 +15,21 @@ constexpr int BalloonWidth = 240;
 constexpr int Margin = 12;
 constexpr int CloudSize = 64;
 constexpr int ButtonHeight = 44; // for a finger with a glove
-const QColor Paper(255, 255, 255);
 const QColor Outline(0, 120, 215);
 
 QPixmap emptyPicture(const QSize &size) {
     QPixmap picture(size);
     picture.fill(Qt::transparent);
+    return picture;
+}
+
+QPixmap balloonPicture(const QSize &size, const QColor &paper) {
+    QPixmap picture = emptyPicture(size);
+    QPainter painter(&picture);
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setBrush(paper);
+    painter.setPen(QPen(Outline, 2));
+    painter.drawRoundedRect(QRectF(QPointF(), size).adjusted(1, 1, -1, -1), 10, 10);
     return picture;
 }
 
@@ -33,25 +42,17 @@ protected:
     void resizeEvent(QResizeEvent *event) override {
         if (size().isEmpty() || pictureFile().size() == size())
             return TransPictureBox::resizeEvent(event);
-        QPixmap picture = emptyPicture(size());
-        {
-            QPainter painter(&picture);
-            painter.setRenderHint(QPainter::Antialiasing);
-            painter.setBrush(Paper);
-            painter.setPen(QPen(Outline, 2));
-            painter.drawRoundedRect(QRectF(rect()).adjusted(1, 1, -1, -1), 10, 10);
-        }
-        setPictureFile(picture);
+        setPictureFile(balloonPicture(size(), toQColor(backColor())));
     }
 };
 
 // Three bubbles that grow from the control towards the balloon. The small one lies in the corner that the
 // control is at: right of the picture for the clouds 1 and 2, at the top for 1 and 4.
-QPixmap cloudPicture(int number) {
+QPixmap cloudPicture(int number, const QColor &paper) {
     QPixmap picture = emptyPicture({CloudSize, CloudSize});
     QPainter painter(&picture);
     painter.setRenderHint(QPainter::Antialiasing);
-    painter.setBrush(Paper);
+    painter.setBrush(paper);
     painter.setPen(QPen(Outline, 2));
     const bool right = number <= 2;
     const bool top = number == 1 || number == 4;
@@ -73,8 +74,6 @@ T *hidden(T *control, const QString &name) {
 TarskButton *addButton(Form *form, const QString &name, int icon, int width) {
     auto *button = hidden(new TarskButton(form), name);
     button->setIcon(icon);
-    button->setBackColor(0xEEEEEE);
-    button->setStrokeColor(0xDCDCDC);
     button->resize(width, ButtonHeight);
     return button;
 }
@@ -89,7 +88,6 @@ Balloon addBalloon(Form *form) {
     for (int i = 0; i < 4; ++i) {
         parts.clouds[size_t(i)] = hidden(new TransPictureBox(form), u"tonshaCloud%1"_s.arg(i + 1));
         parts.clouds[size_t(i)]->setStyle(TransPictureBox::Natural);
-        parts.clouds[size_t(i)]->setPictureFile(cloudPicture(i + 1));
     }
     parts.label = hidden(new Label(parts.balloon), u"tonlblToolTip"_s);
     parts.label->setFontSize(11.25);
@@ -98,7 +96,22 @@ Balloon addBalloon(Form *form) {
     parts.help = addButton(form, u"toncmdTooltipHelp"_s, IC_Help, ButtonHeight);
     parts.disable = addButton(form, u"toncmdDisableTooltips"_s, IC_Close, 128);
     parts.disable->setTag(u"chkTooltipsNo"_s);
+    paintBalloon(parts, {});
     return parts;
+}
+
+void paintBalloon(const Balloon &parts, const BalloonColors &colors) {
+    const QColor paper = toQColor(colors.paper);
+    parts.balloon->setBackColor(colors.paper); // for the sizes to come
+    parts.balloon->setPictureFile(balloonPicture(parts.balloon->size(), paper));
+    for (int i = 0; i < 4; ++i)
+        parts.clouds[size_t(i)]->setPictureFile(cloudPicture(i + 1, paper));
+    parts.label->setForeColor(colors.text);
+    for (TarskButton *button : {parts.ok, parts.help, parts.disable}) {
+        button->setBackColor(colors.button);
+        button->setStrokeColor(colors.stroke);
+        button->setForeColor(colors.text);
+    }
 }
 
 std::optional<Balloon> findBalloon(const Form &form) {

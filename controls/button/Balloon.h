@@ -19,8 +19,16 @@ struct Balloon {
     TarskButton *disable; // toncmdDisableTooltips: its tag is the key of its caption
 };
 
+struct BalloonColors {
+    int paper = 0xFFFFFF;
+    int text = 0;
+    int button = 0xEEEEEE;
+    int stroke = 0xDCDCDC;
+};
+
 // Makes them, all hidden.
 Balloon addBalloon(Form *form);
+void paintBalloon(const Balloon &parts, const BalloonColors &colors);
 // Those of a form that has them.
 std::optional<Balloon> findBalloon(const Form &form);
 

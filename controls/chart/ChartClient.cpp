@@ -61,6 +61,13 @@ void ChartClient::Request(const ChartRequest &request) {
         clockwork::secondsSince(m_asked->at) < patience)
         return;
     m_asked = Asked{request, size, clockwork::tickCount()};
+    // What stands there stays until a newer one comes, but another machine's would be taken for this one's.
+    Subject subject{request, size};
+    subject.request.from = subject.request.to = {};
+    if (m_subject != subject) {
+        clear();
+        m_subject = subject;
+    }
     // A new colour asks for a new picture: let it do so before this one comes.
     m_picture->setBackColor(background());
     constexpr double pointsPerPixel = 0.75;

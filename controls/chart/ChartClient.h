@@ -74,6 +74,12 @@ private:
         int background;
     };
     std::optional<Answered> m_answered;
+    struct Subject {
+        ChartRequest request; // without its time
+        QSize size;
+        bool operator==(const Subject &) const = default;
+    };
+    std::optional<Subject> m_subject; // of what is on the picture
 
     // Of the drawing; the alignment outlasts it.
     bool m_isTurned = false;

@@ -56,12 +56,13 @@ protected:
     // The user pressed the close box. Windows stay loaded with their state.
     virtual void closeBoxPressed() { m_leadsBack ? goBack() : hide(); }
 
+    // When it appears with the focus nowhere.
+    virtual void focusFirstEntry();
+
     bool event(QEvent *event) override;
     void resizeEvent(QResizeEvent *event) override;
 
 private:
-    void focusFirstEntry();
-
     bool m_leadsBack = false;
 };
 

@@ -85,6 +85,14 @@ void setText(const Tip &tip) {
         cloud->hide();
 }
 
+void paintInScheme(const ui::Balloon &parts) {
+    constexpr int paper = 25, text = 27; // roles that follow the brightness of the scheme
+    using namespace modCommon;
+    const bool day = PresentColor(text) == 0;
+    ui::paintBalloon(parts, {PresentColor(paper), PresentColor(text),
+                             PresentColor(day ? GREY_LIGHT : GREY_DARK), PresentColor(day ? GREY : BLACK)});
+}
+
 // Buttons stand on the balloon's lower edge, which stays inside the window.
 void placeParts() {
     const ui::Balloon &parts = guide().parts;
@@ -133,7 +141,7 @@ bool showWindowTip(const Tip &tip) {
 // The bubbles lead from the control to the balloon, which lies towards the middle of the window.
 bool showControlTip(const Tip &tip) {
     const ui::Widget *control = controlOf(tip);
-    if (!control || !control->isVisibleTo(guide().form))
+    if (!control || !control->isVisibleTo(guide().form) || !control->isEnabled())
         return false;
     const QRect box(control->mapTo(guide().form, QPoint(0, 0)), control->size());
     const bool right = box.left() > guide().form->innerWidth() / 2.0;
@@ -192,7 +200,7 @@ void BindTooltipControls(ui::Form *form) {
     HideTooltip();
     guide().form = form;
     guide().parts = *parts;
-    parts->label->setForeColor(modCommon::PresentColor(modCommon::BLACK));
+    paintInScheme(*parts);
     parts->disable->setCaption(VarnekLan::TranslateText(parts->disable->tag()));
     const auto connectOnce = [form](ui::Widget *part, void (*handler)()) {
         QObject::disconnect(part, &ui::Widget::clicked, form, nullptr);

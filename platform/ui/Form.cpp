@@ -237,11 +237,26 @@ void Form::unhookWheel() {
         wheelHook().form = nullptr;
 }
 
+// The system may tell that a form has the keys when it is hidden again. Qt gives them to the next control
+// then, since it sees none of them.
+static void keepFocusOfHidden(Form *form) {
+    QMetaObject::invokeMethod(
+        form,
+        [form, focus = QPointer(form->focusWidget())] {
+            if (focus && !form->isVisible())
+                focus->setFocus();
+        },
+        Qt::QueuedConnection);
+}
+
 bool Form::event(QEvent *event) {
-    if (event->type() == QEvent::WindowActivate)
+    if (event->type() == QEvent::WindowActivate) {
         emit activated();
-    else if (event->type() == QEvent::WindowDeactivate)
+        if (!isVisible())
+            keepFocusOfHidden(this);
+    } else if (event->type() == QEvent::WindowDeactivate) {
         emit deactivated();
+    }
     return Widget::event(event);
 }
 

@@ -177,7 +177,7 @@ TEST_F(LocateTest, ChecksTheEntriesAndLeadsOn) {
     control<ui::ComboBox>("cmbMachine").setListIndex(0);
     showView(u"In&Out"_s);
     press("cmdSearch");
-    EXPECT_EQ(messages.texts.last(), u"This field must not be empty."_s);
+    EXPECT_EQ(messages.texts.last(), u"Please select a machine."_s);
     control<ui::ComboBox>("cmbMachine").setListIndex(3);
     press("cmdSearch");
     EXPECT_GT(count("mshProducts") + count("mshTimeUsages"), 0);

@@ -115,6 +115,15 @@ TEST_F(LoginTest, NeedsNoKeyboard) {
     EXPECT_TRUE(hand::waitUntil([] { return isShown("frmMain"); })) << status().toStdString();
 }
 
+// The press that brings the window to the front comes before the window knows that it is there.
+TEST_F(LoginTest, KeepsTheEntryThatWasPressed) {
+    modGUI_Uti::ShowWhoAmIForm({});
+    control("txtUser").setText(u"admin"_s);
+    control("txtUser").setFocus();
+    emit window().activated();
+    EXPECT_EQ(window().activeControl(), &control("txtUser")) << "the name would be typed into the password";
+}
+
 TEST_F(LoginTest, LogsOffWhoLeftTheTerminal) {
     database().run(u"UPDATE z9devi SET AutoLogOut=2 WHERE Id='INIT'"_s);
     ASSERT_TRUE(openCompany());

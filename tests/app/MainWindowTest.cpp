@@ -241,6 +241,17 @@ TEST_F(MainWindowTest, OpensScreensWhereSomethingWaits) {
     EXPECT_EQ(opened.size(), 3);
 }
 
+TEST_F(MainWindowTest, NoButtonStaysAlightForAnotherMachine) {
+    database().run(u"UPDATE z9macs SET Pro_Col=7 WHERE Id='IM03'"_s);
+    const TarskButton &products = control("cmdProducts");
+    const int quiet = products.backColor();
+    open(u"IM03"_s);
+    ASSERT_TRUE(hand::waitUntil([&] { return products.backColor() != quiet; }));
+    auto &machines = control<ui::ComboBox>("cmbMachId");
+    machines.setListIndex(machines.listIndex() == 0 ? 1 : 0);
+    EXPECT_EQ(products.backColor(), quiet);
+}
+
 // Who records must be there, and the operator may be the first.
 TEST_F(MainWindowTest, SwitchesAMachineForWhoIsThere) {
     database().run(u"UPDATE z9mach SET Man=64,MinOpers=1,RequireNotify=0 WHERE Id='IM01';"
@@ -445,6 +456,8 @@ TEST_F(MainWindowTest, ChangesThePlantFromItsMenus) {
     choose("mnuAreaRename", u"HALL1"_s, {u"North hall"_s});
     EXPECT_EQ(ask(u"SELECT `Desc` FROM z9line WHERE Id='HALL1'"_s), u"North hall"_s);
     EXPECT_TRUE(hand::waitUntil([] { return tile(0).caption().contains(u"North hall"_s); }));
+    EXPECT_TRUE(window().hasFocus()) << "Enter would press "
+                                     << window().focusWidget()->objectName().toStdString();
 
     QStringList told;
     const auto shown = std::exchange(VarnekLan::messageBox, [&](const QString &text, int) {

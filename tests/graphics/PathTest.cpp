@@ -83,6 +83,20 @@ TEST_F(PathTest, AnotherChoiceTakesThePlaceOfTheFirst) {
     EXPECT_FALSE(hand::waitUntil([this] { return m_finished.size() > 1; }, 400));
 }
 
+TEST_F(PathTest, NoChartStandsBelowAnotherMachine) {
+    const auto ask = [this](const QString &machine, const QString &from) {
+        m_path.Reset();
+        m_finished.clear();
+        m_path.Request({.process = machine, .from = from});
+    };
+    ask(u"M1"_s, u"20240101"_s);
+    ASSERT_TRUE(hasFinished());
+    ask(u"M1"_s, u"20240102"_s);
+    EXPECT_EQ(m_picture.pixel(25, 25), color(255, 128, 0)) << "stays until the newer one comes";
+    ask(u"M2"_s, u"20240102"_s);
+    EXPECT_NE(m_picture.pixel(25, 25), color(255, 128, 0));
+}
+
 TEST_F(PathTest, FailuresAreWrittenOnThePicture) {
     m_status = 404;
     m_path.Request({.process = u"M1"_s});

@@ -559,6 +559,13 @@ TEST_F(RecordingTest, ShowsTheMachineAndShiftThatWereChosen) {
     hand::control<ui::ComboBox>(choice, u"cmbMachine"_s).setListIndex(0);
     auto &accept = hand::control<TarskButton>(choice, u"cmdClose"_s);
     EXPECT_FALSE(accept.enabled());
+    const auto showLocate =
+        std::exchange(screens().showLocate, [](const ShowRequest &request, const QString &) {
+            EXPECT_LT(request.from, request.to) << "all machines, and no time";
+        });
+    emit hand::control(choice, u"cmdLocate"_s).clicked();
+    screens().showLocate = showLocate;
+    choice.showModeless();
     VarnekUti::SelectCodeItem(u"AS02"_s, &hand::control<ui::ComboBox>(choice, u"cmbMachine"_s), false);
     const QDate yesterday = Regional::SafeNow().date().addDays(-1);
     hand::control<ui::TextBox>(choice, u"txtDate"_s).setText(yesterday.toString(u"dd/MM/yyyy"_s));

@@ -89,6 +89,26 @@ TEST_F(TooltipsTest, WalksThroughTheTipsOfAWindowOnce) {
     EXPECT_EQ(shown(), QString());
 }
 
+TEST_F(TooltipsTest, PassesOverAGreyButtonUntilItWorks) {
+    ui::Widget &status = *form.find<TarskButton>(u"cmbStatus"_s);
+    status.setEnabled(false);
+    activate();
+    EXPECT_TRUE(shown().startsWith(u"1 "_s)) << shown().toStdString();
+    status.setEnabled(true);
+    modTooltips::HideTooltip();
+    activate();
+    EXPECT_TRUE(shown().startsWith(u"4 Choose the status"_s)) << shown().toStdString();
+}
+
+TEST_F(TooltipsTest, IsDarkAtNight) {
+    program().device.Theme = 2;
+    activate();
+    hand::shot(form, u"tooltip-night"_s);
+    const QColor paper = parts.balloon->grab().toImage().pixelColor(20, 6);
+    EXPECT_LT(paper.lightness(), 100);
+    EXPECT_GT(ui::toQColor(parts.label->foreColor()).lightness(), 200);
+}
+
 TEST_F(TooltipsTest, StoresThatTheUserWantsNoTips) {
     activate();
     ShownMessages messages;

@@ -115,6 +115,21 @@ TEST(Form, HasTheKeyboardAgainWhenItComesBackAtOnce) {
     EXPECT_TRUE(box->focusProxy()->hasFocus());
 }
 
+TEST(Form, KeepsItsPlaceWhenItIsHiddenTooEarly) {
+    ui::Form form(u"frmTest"_s);
+    auto *first = make<ui::TextBox>(form, u"txtFirst"_s, {0, 0, 100, 40});
+    make<ui::TextBox>(form, u"txtSecond"_s, {0, 50, 100, 40});
+    form.showModeless();
+    first->setFocus();
+    ASSERT_TRUE(hand::waitUntil([&] { return form.isActiveWindow(); }));
+    form.hide();
+    QApplication::setActiveWindow(nullptr);
+    QApplication::setActiveWindow(&form); // as a system does that is behind
+    QCoreApplication::processEvents();
+    form.showModeless();
+    EXPECT_EQ(form.activeControl(), first);
+}
+
 TEST(Form, ACommandThatWorksKeepsTheKeys) {
     ui::Form form(u"frmTest"_s);
     auto *command = make<ui::CheckBox>(form, u"chkWork"_s, {0, 0, 100, 40});
