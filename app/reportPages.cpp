@@ -24,7 +24,8 @@ Account reportAccount() {
 } // namespace
 
 bool hasReportAccount() {
-    return !reportAccount().user.isEmpty();
+    const Account account = reportAccount();
+    return !account.user.isEmpty() && !account.password.isEmpty();
 }
 
 bool BuildDashboardUrl(const ReportPage &page, ui::WebBrowser *browser) {

@@ -172,6 +172,9 @@ TEST_F(MainViewsTest, ShowsReportsWhileTheTerminalRests) {
     program().device.Processes = u"PK09,IM01,IM02"_s;
     database().run(u"DELETE FROM z9tade WHERE Id_Mach='PK09'"_s);
     screens().showScreenSaver();
+    EXPECT_FALSE(screens().isScreenSaverShown()) << "the server would refuse its pages";
+    program().options.ReportsCachePassword = u"secret"_s;
+    screens().showScreenSaver();
     ASSERT_TRUE(screens().isScreenSaverShown());
     auto &saver = the<frmScreenSaver>();
     EXPECT_TRUE(saver.isVisible());
