@@ -72,10 +72,9 @@ bool frmConfPersonnel::isRight(Person &typed, const Person *former) const {
         typed.account.clear();
     if (typed.maxUnitsPercent != (former ? former->maxUnitsPercent : Person().maxUnitsPercent))
         typed.MaxUnits = float(typed.maxUnitsPercent / 100);
-    const QString time = typed.expireTime.isEmpty()
-                             ? u"000000"_s
-                             : VarnekUtiCommon::TimeTextToDate(typed.expireTime).toString(u"HHmmss"_s);
+    const QString time = VarnekUtiCommon::TimeTextToDate(typed.expireTime).toString(u"HHmmss"_s);
     typed.Expire = typed.expireDay.isEmpty() ? QString() : typed.expireDay.left(8) + time;
+    typed.expireTime = typed.Expire.isEmpty() ? QString() : VarnekUtiCommon::StampToTimeText(typed.Expire);
     return checkId(typed, former) && checkNames(typed) && takePassword(typed, former) && takePlaces(typed) &&
            checkLogin(typed, former) && checkProtection(typed, former);
 }

@@ -236,3 +236,14 @@ TEST_F(PersonnelTest, CentralAccountsFollow) {
     ASSERT_TRUE(save()) << lastTold().toStdString();
     EXPECT_EQ(account(u"JKELLER"_s), QString());
 }
+
+TEST_F(PersonnelTest, WithoutTheDirectoryNothingIsStored) {
+    const QString users = database().directorySchema() + u".user"_s;
+    addPerson(u"NEW"_s, u"Secret1"_s);
+    database().run(u"RENAME TABLE %1 TO %1_away"_s.arg(users));
+    EXPECT_FALSE(save());
+    EXPECT_EQ(stored(u"Id"_s, u"NEW"_s), QString());
+    database().run(u"RENAME TABLE %1_away TO %1"_s.arg(users));
+    EXPECT_TRUE(save()) << lastTold().toStdString();
+    EXPECT_EQ(stored(u"Id"_s, u"NEW"_s), u"NEW"_s);
+}
