@@ -134,6 +134,15 @@ void frmAssignAreas::checked(const ui::TreeNode *node) {
 
 // --- Saving
 
+// What the user doesn't see stays as it is.
+bool frmAssignAreas::isOffered(const QString &area) const {
+    for (int i = 1; i <= treMain->count(); ++i) {
+        if (treMain->item(i)->tag().compare(area, Qt::CaseInsensitive) == 0)
+            return true;
+    }
+    return false;
+}
+
 QStringList frmAssignAreas::chosenAreas() const {
     QStringList areas;
     for (int i = 1; i <= treMain->count(); ++i) {
@@ -173,14 +182,13 @@ void frmAssignAreas::accept() {
         main->RefreshMe();
 }
 
-// Areas that were not offered keep the machine.
 bool frmAssignAreas::AssignProcessToAreas(const QStringList &areas, QString &error) const {
     const QString &machine = m_choice.machine;
     const links::Table relations = links::tableOf<LiMa>();
     const QStringList present = links::firstsOf(relations, machine);
     requireAnswer();
-    for (const QString &area : m_choice.assigned) {
-        if (areas.contains(area, Qt::CaseInsensitive) || !present.contains(area, Qt::CaseInsensitive))
+    for (const QString &area : present) {
+        if (areas.contains(area, Qt::CaseInsensitive) || !isOffered(area))
             continue;
         if (!links::remove(relations, {area}, {machine}, &error))
             return false;
@@ -200,9 +208,16 @@ bool frmAssignAreas::AssignProcessToAreas(const QStringList &areas, QString &err
 bool frmAssignAreas::MoveAreaToAreas(const QStringList &areas, QString &error) const {
     const QStringList before = LiLi::AllParents(m_choice.area);
     requireAnswer();
+    QStringList parents = areas;
+    for (const QString &parent : before) {
+        if (parent != topLevel && !isOffered(parent))
+            parents << parent;
+    }
+    if (parents.isEmpty())
+        parents << topLevel;
     if (!LiLi::DeleteByLine(m_choice.area, false, &error))
         return false;
-    for (const QString &parent : areas.isEmpty() ? QStringList{topLevel} : areas) {
+    for (const QString &parent : parents) {
         if (!LiLi::Create(parent, m_choice.area))
             return false;
     }

@@ -21,6 +21,7 @@ private:
     QString question() const;
     QStringList unsuitable() const;
     void checked(const ui::TreeNode *node);
+    bool isOffered(const QString &area) const;
     QStringList chosenAreas() const;
     void accept();
 
