@@ -1,6 +1,5 @@
 #include "config/frmConf.h"
 #include "app/frmMain.h"
-#include "app/frmSelect.h"
 #include "app/frmSplash.h"
 #include "app/frmSync.h"
 #include "app/loginWays.h"
@@ -12,6 +11,7 @@
 #include "config/frmConfLines.h"
 #include "config/frmConfMachines.h"
 #include "config/frmConfPersonnel.h"
+#include "config/frmConfProducts.h"
 #include "config/frmConfRoutes.h"
 #include "config/frmConfTimeUsages.h"
 #include "config/frmConfUnitsM.h"
@@ -39,14 +39,7 @@ void show(ui::Form *returnTo) {
     the<Configuration>().ShowIt(returnTo);
 }
 
-// Until products and tasks have their windows, their user-defined fields are reached from here.
-void openFieldsOfProduct(ui::Form *returnTo) {
-    const auto open = [returnTo](const QString &product, int) {
-        the<frmConfFields>().ShowIt(returnTo, frmConfFields::Product, {product});
-    };
-    the<frmSelect>().ChoicesBuildProd({.window = returnTo, .take = open}, {.showAll = true});
-}
-
+// Until tasks have their window, their user-defined fields are reached from here.
 void openFieldsOfTask(ui::Form *returnTo) {
     const QStringList tasks = columnTexts({.table = u"CAut"_s, .fields = u"Id"_s});
     const auto chosen = questions::choose(u"Fields"_s, tasks);
@@ -67,7 +60,7 @@ constexpr Screen screenList[] = {
     {"Processes", IC_Process, Pers::Administrator, &show<frmConfMachines>},
     {"Areas", IC_Tree, Pers::Administrator, &show<frmConfLines>},
     {"ConfConsIssues", IC_Sche_Issues, Pers::ConfiguresConsumption},
-    {"cmdProducts", IC_Stock, Pers::Administrator, &openFieldsOfProduct},
+    {"cmdProducts", IC_Stock, Pers::Administrator, &show<frmConfProducts>},
     {"TIUS", IC_Status, Pers::Administrator, &show<frmConfTimeUsages>},
     {"MPRelations", IC_Relations, Pers::Administrator},
     {"MEPRelations", IC_Objectives, Pers::Administrator},

@@ -7,23 +7,14 @@
 
 using namespace Qt::StringLiterals;
 
-static void fillLanguages(Descriptions &descriptions, const QString &text) {
-    for (QString Descriptions::*language :
-         {&Descriptions::Desc_de, &Descriptions::Desc_en, &Descriptions::Desc_es, &Descriptions::Desc_it,
-          &Descriptions::Desc_pt, &Descriptions::Desc_sk, &Descriptions::Desc_zh}) {
-        if ((descriptions.*language).isEmpty())
-            descriptions.*language = text;
-    }
-}
-
 bool frmConfTimeUsages::isRight(Tius &typed, const Tius *former) const {
     typed.Id = typed.Id.toUpper();
     if (typed.Id == u"0") // so standards call all production
         typed.TUType = Tius::Production;
     VarnekUtiCommon::IsValidValue(typed.Url, VarnekUtiCommon::PairListValue); // as it is stored
     static_cast<Descriptions &>(typed) = m_descriptions;
-    if (!former) // until somebody translates it
-        fillLanguages(typed, txtDescription->text().trimmed());
+    if (!former)
+        typed.fillOthers(cmbLang->text(), m_shownRow < 0 ? Descriptions() : Descriptions(list()[m_shownRow]));
     if (!checkCode(typed, former) || !checkDescriptions(typed))
         return false;
     if (typed.Id_TUNext == typed.Id && typed.Id != modCommon::StateCodeToText(Tius::Failure)) {

@@ -34,6 +34,23 @@ void Descriptions::setDescription(const QString &language, const QString &descri
     this->*find(language).text = description;
 }
 
+void Descriptions::fillOthers(const QString &language, const Descriptions &pattern) {
+    const QString text = DescByLang(language);
+    const bool isOther = text != pattern.DescByLang(language);
+    for (const Language &each : languages) {
+        QString &own = this->*each.text;
+        if (own.isEmpty() || (isOther && own == pattern.*each.text))
+            own = text;
+    }
+}
+
+QString Descriptions::all() const {
+    QString all;
+    for (const Language &language : languages)
+        all += this->*language.text;
+    return all;
+}
+
 QString descColumn(const QString &language) {
     return QString::fromLatin1(find(language).column);
 }

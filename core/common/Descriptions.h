@@ -23,6 +23,10 @@ struct Descriptions {
     // English for every code that is not one of the seven.
     const QString &DescByLang(const QString &language) const;
     void setDescription(const QString &language, const QString &description);
+    // Until somebody translates it, the description in that language stands in all others that have none of
+    // their own. What is still that of the pattern, another record, is none.
+    void fillOthers(const QString &language, const Descriptions &pattern = {});
+    QString all() const; // joined
 };
 
 // The column that DescByLang reads: "Desc_" and the code. Safe to put into a statement whatever the code is.

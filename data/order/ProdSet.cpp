@@ -29,6 +29,33 @@ QStringList ProdSet::Load(const Prod::Filter &filter) {
     return rows;
 }
 
+// A word in the column is enough.
+static QString holdsWord(const QString &column, const QString &words) {
+    QStringList conditions;
+    for (const QString &word : VarnekUtiCommon::RemoveLineBreaks(words).split(u' ', Qt::SkipEmptyParts))
+        conditions << u"INSTR("_s + column + u',' + sqlText(word) + u")>0"_s;
+    return u'(' + conditions.join(u" OR "_s) + u')';
+}
+
+ProdSet::Page ProdSet::LoadPage(const Prod::Filter &filter, int first, int count) {
+    QStringList conditions{u"TRUE"_s};
+    if (filter.type != Prod::AllTypes)
+        conditions << u"ProdType="_s + QString::number(filter.type);
+    if (!filter.ids.trimmed().isEmpty())
+        conditions << holdsWord(u"Id"_s, filter.ids);
+    if (!filter.descriptions.trimmed().isEmpty())
+        conditions << holdsWord(descColumn(filter.language), filter.descriptions);
+    const QString found = u" FROM z9prod WHERE "_s + conditions.join(u" AND "_s);
+    Page page;
+    if (const auto total = edb().query(u"SELECT COUNT(*)"_s + found))
+        page.total = total->text(0, 0).toInt();
+    // The whole rows only of those that are shown.
+    page.products = record::loadFrom<Prod>(
+        u"SELECT p.* FROM z9prod p JOIN (SELECT Id"_s + found +
+        u" ORDER BY Id LIMIT %1 OFFSET %2) shown ON shown.Id=p.Id ORDER BY p.Id"_s.arg(count).arg(first));
+    return page;
+}
+
 QList<Prod> ProdSet::LoadByType(int type, const QString &product) {
     QStringList conditions;
     if (type != Prod::AllTypes)

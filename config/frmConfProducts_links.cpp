@@ -1,0 +1,152 @@
+// Saving products, and what belongs to the chosen one: relations, fields, documents.
+#include "app/areaDialogs.h"
+#include "app/recordLinks.h"
+#include "app/screens.h"
+#include "config/frmConfFields.h"
+#include "config/frmConfProducts.h"
+#include "core/ui/pictures.h"
+#include "data/fields/fieldChanges.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// The product's own records go on under another code.
+bool passOn(const QString &table, const QString &column, const QString &from, const QString &to,
+            QString *reason) {
+    return VarnekCom::SendChange(record::subject("Upd", table, to),
+                                 ChangeRecord::update(table).setKey(column, to).where(column, from), reason);
+}
+
+} // namespace
+
+// --- Saving
+
+bool frmConfProducts::storeRecords(QString &reason) {
+    if (!ConfigurationOf::storeRecords(reason))
+        return false;
+    for (qsizetype i = 0; i < list().size(); ++i) {
+        Product stored = list()[i];
+        stored.storedId = stored.Id;
+        replace(int(i), stored);
+    }
+    modGUI_Uti::ReadAreasAgain({});
+    return true;
+}
+
+// New products first: those with another code take over what the former one leaves.
+bool frmConfProducts::store(const Changes &changes, QString &reason) {
+    const auto isEach = [](const auto &records, const auto &step) {
+        return std::ranges::all_of(records, step);
+    };
+    QStringList gone;
+    QStringList renamed;
+    for (const Product &product : changes.removed)
+        gone << product.Id;
+    const auto create = [&](const Product &added) {
+        if (!insert(added, &reason))
+            return false;
+        if (added.storedId.isEmpty() || added.storedId == added.Id)
+            return true;
+        renamed << added.storedId;
+        return passOn(u"PrPr"_s, u"Id_Prod1"_s, added.storedId, added.Id, &reason) &&
+               passOn(u"ProF"_s, u"Id2"_s, added.storedId, added.Id, &reason);
+    };
+    const auto clear = [&](const QString &id) {
+        return renamed.contains(id) ||
+               (Prpr::DeletePrPr(id, &reason) &&
+                VarnekCom::SendChange(u"Del ProF"_s, ChangeRecord::remove(u"ProF"_s).where(u"Id2"_s, id),
+                                      &reason));
+    };
+    if (!isEach(changes.added, create) || !isEach(gone, clear))
+        return false;
+    // Somebody may have begun to use one meanwhile.
+    if (const QString users = gone.isEmpty() ? QString() : whatNeeds(gone); !users.isEmpty()) {
+        reason = VarnekLan::GetMessageText(u"DELREFERENCE"_s, gone.join(u", "_s), users);
+        return false;
+    }
+    return isEach(changes.removed, [&](const Product &product) { return remove(product, &reason); }) &&
+           isEach(changes.changed, [&](const Change &change) { return update(change, &reason); });
+}
+
+// --- What belongs to the chosen one
+
+void frmConfProducts::connectLinks() {
+    const auto pressed = [this](TarskButton *button, auto action) {
+        connect(button, &TarskButton::clicked, this, action);
+    };
+    pressed(cmdSel, [this] { modMain::SelectDocumentURL(txtURL, cdi1); });
+    pressed(cmdURL, [this] { modMain::ShowURLs(txtURL->text(), {.record = txtId->text()}, cmdURL); });
+    pressed(cmdCopy, &frmConfProducts::copyRelations);
+    pressed(cmdPaste, &frmConfProducts::pasteRelations);
+    pressed(cmdIO, [this] {
+        if (isReadyToLink())
+            openIfThere(screens().showMaterials,
+                        Screens::MaterialsRequest{.product = chosen()->Id, .edit = true, .returnTo = this});
+    });
+    pressed(cmdFields, [this] {
+        if (isReadyToLink())
+            the<frmConfFields>().ShowIt(this, frmConfFields::Product, {chosen()->Id});
+    });
+    for (TarskButton *consumption : {cmdConsTarget, cmdConsTheoric})
+        pressed(consumption,
+                [this] { VarnekLan::ShowMessage(chosen() ? u"ScreenComesLater"_s : u"SelectInGrid"_s); });
+    cmdPaste->setEnabled(false); // until something is copied
+}
+
+bool frmConfProducts::isReadyToLink() {
+    if (!chosen()) {
+        VarnekLan::ShowMessage(u"SelectInGrid"_s);
+        return false;
+    }
+    return isStored(*chosen()) || save();
+}
+
+void frmConfProducts::copyRelations() {
+    if (!chosen()) {
+        VarnekLan::ShowMessage(u"SelectInGrid"_s);
+        return;
+    }
+    const ui::WaitCursor wait(this);
+    const QString id = sqlText(chosen()->storedId);
+    Copy copy{.fields = record::load<ProF>({.table = u"ProF"_s, .where = u"Id2="_s + id}),
+              .relations = record::load<Prpr>({.table = u"PrPr"_s, .where = u"Id_Prod1="_s + id})};
+    if (!wasAnswered()) {
+        VarnekLan::ShowMessage(u"DatabaseAway"_s);
+        return;
+    }
+    m_copy = std::move(copy);
+    cmdPaste->setEnabled(true);
+}
+
+// In place of the product's inputs and outputs; of the fields it gets those that it lacks.
+void frmConfProducts::pasteRelations() {
+    if (!m_copy || !isReadyToLink())
+        return;
+    const ui::WaitCursor wait(this);
+    const QString target = chosen()->Id;
+    QString reason;
+    const bool isStored = runInTransaction(
+        [&] {
+            const QStringList known = columnTexts(
+                {.table = u"ProF"_s, .fields = u"Var"_s, .where = u"Id2="_s + sqlText(target)}, "Var");
+            requireAnswer();
+            int order = int(known.size());
+            for (const ProF &field : m_copy->fields) {
+                if (!known.contains(field.Var, Qt::CaseInsensitive) &&
+                    modFields::CopyFieldDef(field, target, order++).isEmpty())
+                    return false;
+            }
+            if (!Prpr::DeletePrPr(target, &reason))
+                return false;
+            for (Prpr relation : m_copy->relations) {
+                relation.Id_Prod1 = target;
+                if (relation.Id_Prod2 != target && !relation.Create(&reason)) // nothing is made of itself
+                    return false;
+            }
+            return true;
+        },
+        &reason);
+    if (!isStored)
+        VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"cmdProducts"_s), reason);
+}
