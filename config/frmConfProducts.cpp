@@ -82,7 +82,7 @@ void frmConfProducts::describe() {
         return button(made, name, icon, width).key({}).tip(QString::fromLatin1(name));
     };
     const auto measured = [](Item entry, Item unit) {
-        return row({entry.width(stretch), unit.width(44)}).spacing(4);
+        return row({entry.width(stretch), unit.width(52)}).spacing(4);
     };
     const auto days = [&](ui::TextBox *&made, const char *name, int index) {
         return measured(text(made, name), label(lblDays, index, "lblDays").key(u"days"_s));
@@ -102,22 +102,27 @@ void frmConfProducts::describe() {
     const Item links = row({
         field(label(lblURL, "lblURL"), row({text(txtURL, "txtURL"), icon(cmdSel, "cmdSel", IC_Search_Doc),
                                             icon(cmdURL, "cmdURL", IC_Link).disabled()})),
-        figure(0, label(lblOEE, "lblOEE")).width(144),
-        figure(1, label(lblOEEOperative, "lblOEEOperative")).width(144),
-        figure(2, label(lblOCE, "lblOCE")).width(144),
+        field(label(lblEquivalente, "lblEquivalente"), text(txtEquivalents, "txtEquivalents")).width(120),
+        field(label(lblWeight, "lblWeight"),
+              row({text(txtWeight, "txtWeight").width(stretch), label(lblUnit, "lblUnit").width(28)})
+                  .spacing(4))
+            .width(128),
+        figure(0, label(lblOEE, "lblOEE")).width(128),
+        figure(1, label(lblOEEOperative, "lblOEEOperative")).width(152),
+        figure(2, label(lblOCE, "lblOCE")).width(128),
     });
     const Item measures = row({
-        field(label(lblEquivalente, "lblEquivalente"), text(txtEquivalents, "txtEquivalents")),
-        field(label(lblWeight, "lblWeight"),
-              row({text(txtWeight, "txtWeight").width(stretch), label(lblUnit, "lblUnit").width(20)})
-                  .spacing(4)),
-        field(label(lblReplacement, "lblReplacement"), days(txtReplacement, "txtReplacement", 0)).width(144),
-        field(label(lblExpiration, "lblExpiration"), days(txtExpiration, "txtExpiration", 1)).width(144),
+        field(label(lblReplacement, "lblReplacement"), days(txtReplacement, "txtReplacement", 0)).width(172),
+        field(label(lblExpiration, "lblExpiration"), days(txtExpiration, "txtExpiration", 1)).width(172),
         field(label(lblMinStock, "lblMinStock"), text(txtMinStock, "txtMinStock")),
+        more(cmdIO, "cmdIO", IC_In_Out, 144),
     });
     const Item flags =
-        row({unlabelled(check(chkGroup, "chkGroup")), unlabelled(check(chkInPct, "chkInPct")).width(104),
-             unlabelled(check(chkInterIgn, "chkInterIgn")), unlabelled(check(chkRecurring, "chkRecurring"))});
+        row({unlabelled(check(chkGroup, "chkGroup")), unlabelled(check(chkInPct, "chkInPct")).width(88),
+             unlabelled(check(chkInterIgn, "chkInterIgn")).width(140),
+             unlabelled(check(chkRecurring, "chkRecurring")).width(164),
+             icon(cmdCopy, "cmdCopy", IC_Copy, 56).height(stretch),
+             icon(cmdPaste, "cmdPaste", IC_Paste, 56).height(stretch)});
     buildFrame({
         .title = u"cmdProducts"_s,
         .helpPage = u"confproducts.html"_s,
@@ -129,8 +134,7 @@ void frmConfProducts::describe() {
                   icon(cmdQueryPageLast, "cmdQueryPageLast", IC_Move_Last, 48), space(24)},
         .records = records("mshProducts"),
         .entries = {name, links, measures, flags},
-        .others = {more(cmdCopy, "cmdCopy", IC_Copy, 80), more(cmdPaste, "cmdPaste", IC_Paste, 80),
-                   more(cmdIO, "cmdIO", IC_In_Out, stretch), more(cmdFields, "cmdFields", IC_Table, 72),
+        .others = {more(cmdFields, "cmdFields", IC_Table),
                    more(cmdConsTarget, "cmdConsTarget", IC_Objectives, stretch),
                    more(cmdConsTheoric, "cmdConsTheoric", IC_Consumption, stretch)},
     });
