@@ -138,13 +138,7 @@ void frmConfProducts::describe() {
                    more(cmdConsTarget, "cmdConsTarget", IC_Objectives, stretch),
                    more(cmdConsTheoric, "cmdConsTheoric", IC_Consumption, stretch)},
     });
-    // Who opens the window begins with the code, not with the page.
-    QWidget *last = cmdAccept;
-    for (QWidget *turning : std::initializer_list<QWidget *>{
-             cmdQueryPageFirst, cmdQueryPagePrev, txtQueryPageActual, cmdQueryPageNext, cmdQueryPageLast}) {
-        setTabOrder(last, turning);
-        last = turning;
-    }
+    setTabOrder(chkRecurring, txtQueryPageActual); // who opens the window begins with the code
     cdi1 = new ui::FileDialog(this);
     cdi1->setName(u"cdi1"_s);
 }

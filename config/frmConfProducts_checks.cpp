@@ -48,11 +48,17 @@ bool frmConfProducts::checkTexts(const Product &typed, const Product *former) co
         return refuse(txtId, u"CodReserved"_s);
     if (txtDescription->text().trimmed().isEmpty())
         return refuse(txtDescription, u"NOTEMPTY"_s);
-    // What came from another system may stay.
-    const bool isDescribedAnew = !former || !record::isSame<Descriptions>(typed, *former);
-    if (isDescribedAnew && CommPort::ForbiddenChars(typed.all()))
+    for (int language = 0; language < cmbLang->listCount(); ++language) {
+        const QString code = cmbLang->list(language);
+        const QString &text = typed.DescByLang(code);
+        // What came from another system may stay.
+        if (!CommPort::ForbiddenChars(text) || (former && former->DescByLang(code) == text))
+            continue;
+        cmbLang->setListIndex(language);
+        txtDescription->setText(text);
         return refuse(txtDescription, u"CodOrDescrition"_s,
                       VarnekLan::TranslateText(u"IncorrectCharacter"_s) + CommPort::ForbiddenChars_String());
+    }
     return true;
 }
 

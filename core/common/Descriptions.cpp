@@ -44,13 +44,6 @@ void Descriptions::fillOthers(const QString &language, const Descriptions &patte
     }
 }
 
-QString Descriptions::all() const {
-    QString all;
-    for (const Language &language : languages)
-        all += this->*language.text;
-    return all;
-}
-
 QString descColumn(const QString &language) {
     return QString::fromLatin1(find(language).column);
 }

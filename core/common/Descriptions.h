@@ -26,7 +26,6 @@ struct Descriptions {
     // Until somebody translates it, the description in that language stands in all others that have none of
     // their own. What is still that of the pattern, another record, is none.
     void fillOthers(const QString &language, const Descriptions &pattern = {});
-    QString all() const; // joined
 };
 
 // The column that DescByLang reads: "Desc_" and the code. Safe to put into a statement whatever the code is.
