@@ -4,6 +4,7 @@
 #include "core/db/requireAnswer.h"
 #include "core/db/runInTransaction.h"
 #include "core/lang/VarnekLan.h"
+#include "core/system/PlantChanges.h"
 #include "core/system/ProgramState.h"
 #include "data/order/Scst.h"
 #include "data/people/Pers.h"
@@ -284,7 +285,11 @@ void PendingChanges::tellStation() {
                                  VarnekUtiCommon::StampOf(moment)};
         VarnekCom::SendMessage(VarnekUtiCommon::GetNowStamp(), central, fields.join(u'|'), {});
     }
-    if (const QStringList machines = std::exchange(m_machines, {}); !machines.isEmpty())
-        VarnekCom::SendMessage(VarnekUtiCommon::GetNowStamp(), central, u"[AC]||"_s + machines.join(u','),
-                               {});
+    const QStringList machines = std::exchange(m_machines, {});
+    if (machines.isEmpty())
+        return;
+    const QString now = VarnekUtiCommon::GetNowStamp();
+    VarnekCom::SendMessage(now, central, u"[AC]||"_s + machines.join(u','), {});
+    for (const QString &machine : machines) // the station tells the other terminals
+        emit plantChanges().changed(PlantChanges::Orders, machine, now);
 }

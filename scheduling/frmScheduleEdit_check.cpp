@@ -70,6 +70,9 @@ private:
     bool texts() {
         if (f.m_line.isEmpty())
             return refuse(f.cmbLine, u"NOTEMPTY"_s);
+        // What runs would be worked on at one machine and belong to another.
+        if (f.m_mode == Change && f.m_order.Status == Scst::Working && f.m_machine != f.m_order.Id_Mach())
+            return refuse(f.cmbMachine, u"WODontResc"_s, Scst::StatusText(Scst::Working));
         return isAllowed(f.txtComment, true) && isAllowed(f.txtRef, false);
     }
 

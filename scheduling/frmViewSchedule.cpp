@@ -154,7 +154,9 @@ void frmViewSchedule::connectControls() {
     });
     connect(&plantChanges(), &PlantChanges::changed, this,
             [this](PlantChanges::Kind kind, const QString &machine, const QString &stamp) {
-                if (kind == PlantChanges::Orders && visible())
+                // The way back from another window doesn't read the list again.
+                const bool showsOrders = visible() || m_orders.grid()->rows() > 0;
+                if (kind == PlantChanges::Orders && showsOrders)
                     RefreshMng(machine, stamp);
             });
 

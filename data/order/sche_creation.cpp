@@ -114,11 +114,14 @@ bool sche::NewRecord(QString &id, const Part &part, QString *error) {
                     .Id_Author = program().person.Id,
                     .Created = VarnekUtiCommon::GetNowStamp(),
                     .DueDate = source.DueDate};
+        Scst first = period; // of the new order, whose history begins now
+        first.Id2 = newId;
+        first.Id_Mach = part.machine;
         return record::sendNew(*this, &reason) &&
                modIO::CreateIORecords(movements, part.inputs, part.outputs) &&
                UpdateFields(id, ChangeRecord::update(u"Sche"_s).set(u"Target"_s, left), &reason) &&
                tsio::RSchedule(id, source.Target, source.Id_Mach(), left) &&
-               Scsc::CloneLinks(id, newId, &reason) && period.Insert(&reason);
+               Scsc::CloneLinks(id, newId, &reason) && period.Insert(&reason) && first.Insert(&reason);
     };
     if (!runInTransaction(split, &reason)) {
         if (error)

@@ -182,6 +182,22 @@ TEST_F(OrderDialogTest, LeavesTheStatusToThoseWhoPlanTheArea) {
     EXPECT_EQ(combo(u"cmbStatus"_s).listCount(), 1);
 }
 
+TEST_F(OrderDialogTest, ARunningOrderStaysAtItsMachine) {
+    sche order = add(u"O1"_s, u"M120240502080000"_s, u"A-10"_s, Scst::Working, u"20240502080000"_s);
+    order.DueDate = u"20240503080000"_s;
+    order.CycleT = order.CycleQ = 1;
+    open(frmScheduleEdit::Change, order);
+    const int own = combo(u"cmbMachine"_s).listIndex();
+    combo(u"cmbMachine"_s).setListIndex(combo(u"cmbMachine"_s).listCount() - 1);
+    accept();
+    EXPECT_TRUE(screen.replaced.isEmpty());
+    EXPECT_TRUE(messages.texts.join(u'|').contains(u"cannot be moved"_s))
+        << messages.texts.join(u'|').toStdString();
+    combo(u"cmbMachine"_s).setListIndex(own);
+    accept();
+    EXPECT_EQ(screen.replaced.size(), 1) << messages.texts.join(u'|').toStdString();
+}
+
 TEST_F(OrderDialogTest, KeepsTheEstimateOfAnOrderThatHasEnded) {
     fillNew();
     emit hand::control<TarskButton>(form, u"cmdCancel"_s).clicked();

@@ -205,7 +205,9 @@ TEST_F(ViewScheduleTest, KeepsMarksAndPlaceWhenItReadsAgain) {
     list().setTopRow(20);
     mark(u"O25"_s);
     database().run(u"DELETE FROM z9sche WHERE Id='O03'"_s);
+    window.hide(); // behind the plan
     emit plantChanges().changed(PlantChanges::Orders, u"IM03"_s, hoursFromNow(0));
+    window.showModeless();
     EXPECT_TRUE(control(u"lblRefresh"_s).visible());
     hand::click(control(u"lblRefresh"_s));
     EXPECT_FALSE(control(u"lblRefresh"_s).visible());
