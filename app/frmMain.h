@@ -12,6 +12,7 @@
 #include "app/screens.h"
 #include "comm/CentralLink.h"
 #include "core/db/ScreenReader.h"
+#include "core/localstore/VarnecPDB.h"
 #include "core/ui/MachineTile.h"
 #include "core/ui/Window.h"
 #include "core/ui/formSize.h"
@@ -169,6 +170,7 @@ private:
     void startTimers();
     void controlTick();
     void refreshWhenOld();
+    void followConfiguration();
     void comeBack();
     bool shows(const QString &machine) const;
     void logOffWhoLeft();
@@ -431,7 +433,10 @@ private:
     std::optional<qint64> m_refreshedAt; // by RefreshMe; tick count
     std::optional<qint64> m_loadedAt;    // what is shown; tick count
     QHash<QString, qint64> m_indicatorsAsked;
-    bool m_isInUse = false;     // somebody has seen it since the log-on
+    bool m_isInUse = false; // somebody has seen it since the log-on
+    VarnecPDB::Watch m_plantTables{{QStringLiteral("Line"), QStringLiteral("LiLi"), QStringLiteral("LiMa"),
+                                    QStringLiteral("Mach"), QStringLiteral("PeLi"), QStringLiteral("PeMa"),
+                                    QStringLiteral("DeLi"), QStringLiteral("DeMa")}};
     bool m_isOutOfDate = false; // something has changed at a machine that is shown
 
     // --- What is shown

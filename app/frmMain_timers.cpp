@@ -1,4 +1,5 @@
 // The timers of the main window keep the terminal running: its link, what it shows, and who works here.
+#include "app/areaDialogs.h"
 #include "app/frmMain.h"
 #include "app/frmMessage.h"
 #include "app/loginWays.h"
@@ -137,6 +138,8 @@ void frmMain::logOffWhoLeft() {
 void frmMain::refreshWhenOld() {
     constexpr int pauseOfAreas = 10;
     const qint64 age = m_loadedAt ? clockwork::secondsSince(*m_loadedAt) : refreshEvery;
+    if (age >= pauseOfAreas)
+        followConfiguration();
     const bool showsMachines = m_showsMachine || (m_choices == AsTiles && m_walk.areMachines());
     const bool isDue = age >= refreshEvery || (m_isOutOfDate && (showsMachines || age >= pauseOfAreas));
     if (!isDue || !visible() || isMinimized() || m_plantReader.isAsking() || m_machineReader.isAsking())
@@ -144,6 +147,15 @@ void frmMain::refreshWhenOld() {
     if (ui::Form *active = activeScreen(); active && active != this)
         return;
     RefreshView(true, false, m_chosenKey);
+}
+
+// Others have configured areas and machines, or who may see them.
+void frmMain::followConfiguration() {
+    if (!program().link.connected || !visible() || !m_plantTables.haveChanged())
+        return;
+    modGUI_Uti::ReadAreasAgain({});
+    m_plantTables.haveChanged(); // that was this terminal
+    m_isOutOfDate = true;
 }
 
 bool frmMain::shows(const QString &machine) const {

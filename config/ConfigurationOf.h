@@ -24,6 +24,13 @@
 #include "core/ui/RecordForm.h"
 #include "data/recordChanges.h"
 
+// A record that may get another id. ConfigurationOf keeps the one that the database knows; empty: not yet.
+template <typename Record>
+struct Renamable : Record {
+    QString storedId;
+    bool isRenamed() const { return !storedId.isEmpty() && storedId != this->Id; }
+};
+
 template <typename Record>
 class ConfigurationOf : public ConfigurationWindow {
 protected:
@@ -56,6 +63,8 @@ protected:
     // The ids of what still uses a record, as a comma list: it can't be deleted or get another id. Throws
     // when the database doesn't answer.
     virtual QString usersOf(const Record &) const { return {}; }
+    // They are told of another id: only deleting is refused.
+    virtual bool doUsersFollow() const { return false; }
     // After the grid's columns have been laid out, and after the entries have been filled; -1 is a new
     // record.
     virtual void columnsLaidOut() {}
@@ -121,7 +130,7 @@ protected:
         showList(-1);
         // What the grid can't show stays as it is.
         m_records.resize(std::min<qsizetype>(m_records.size(), grid()->rows() - firstRow()));
-        m_stored = m_records;
+        noteStored();
         m_hasChanges = false;
         showEntries(-1);
         return isKnown;
@@ -142,7 +151,7 @@ protected:
         const int row = chosenRow();
         const Record former = m_records[row];
         Record typed = former;
-        if (!take(typed, &former) || (typed.Id != former.Id && isInUse(former)))
+        if (!take(typed, &former) || (typed.Id != former.Id && !doUsersFollow() && isInUse(former)))
             return;
         m_records.removeAt(row);
         const int place = placeOf(typed, row);
@@ -177,20 +186,39 @@ protected:
         QString failure;
         const bool isStored = runInTransaction([&] { return store(changes, refused); }, &failure);
         if (isStored) {
-            m_stored = m_records;
+            noteStored();
             m_hasChanges = false;
         }
         reason = refused.isEmpty() ? failure : refused;
         return isStored;
     }
-    // Deletions first: their ids may be free for others then.
+    // Deletions first: their ids may be free for others then. But a record with another id takes over what
+    // the former one leaves.
     virtual bool store(const Changes &changes, QString &reason) {
         const auto all = [](const auto &records, const auto &step) {
             return std::all_of(records.begin(), records.end(), step);
         };
-        return all(changes.removed, [&](const Record &gone) { return remove(gone, &reason); }) &&
+        const auto removeAll = [&] {
+            return all(changes.removed, [&](const Record &gone) { return remove(gone, &reason); });
+        };
+        return (isRenamable || removeAll()) &&
                all(changes.added, [&](const Record &added) { return insert(added, &reason); }) &&
+               (!isRenamable || removeAll()) &&
                all(changes.changed, [&](const Change &change) { return update(change, &reason); });
+    }
+    // Gives what belongs to a renamed record its new id.
+    static bool moveLinks(const QString &table, const QString &column, const Record &renamed,
+                          QString *reason) {
+        return VarnekCom::SendChange(
+            QStringLiteral("Upd %1 %2").arg(table, renamed.Id),
+            ChangeRecord::update(table).setKey(column, renamed.Id).where(column, renamed.storedId), reason);
+    }
+
+    // Ids in capitals; one that is there already stays as it is stored.
+    static void takeInCapitals(Record &typed, const Record *former) {
+        typed.Id = typed.Id.toUpper();
+        if (former && typed.Id == former->Id.toUpper())
+            typed.Id = former->Id;
     }
 
     // What was typed as a record. False, and the user is told, when anything is wrong.
@@ -254,6 +282,16 @@ protected:
     RecordForm<Record> m_entries;
 
 private:
+    static constexpr bool isRenamable = requires(Record one) { one.storedId; };
+
+    void noteStored() {
+        if constexpr (isRenamable) {
+            for (Record &record : m_records)
+                record.storedId = record.Id;
+        }
+        m_stored = m_records;
+    }
+
     int firstRow() const { return m_flex ? 1 : 0; }
 
     static bool hasOnlyMoved(Change change) {
@@ -271,11 +309,22 @@ private:
         return -1;
     }
 
+    // What belongs to an id that was deleted or changed here is still there until this is saved: a record
+    // with belongings of its own can't take it before.
+    static bool hasBelongings(const Record *former, const QString &id) {
+        if constexpr (isRenamable)
+            return former && !former->storedId.isEmpty() &&
+                   former->storedId.compare(id, Qt::CaseInsensitive) != 0;
+        return false;
+    }
+
     // The list may not hold all records: the table is asked, too. Those deleted here are still in it.
     bool isFree(const QString &id, const Record *former) const {
         const int known = positionOf(id, m_records);
         const bool isListed = known >= 0 && !(former && m_records[known].Id == former->Id);
-        if (!isListed && (positionOf(id, m_stored) >= 0 || !edb().ExistsRecordById(tableName(), id)))
+        const bool isFree = positionOf(id, m_stored) >= 0 ? !hasBelongings(former, id)
+                                                          : !edb().ExistsRecordById(tableName(), id);
+        if (!isListed && isFree)
             return true;
         VarnekLan::ShowMessage(QStringLiteral("REPE"),
                                VarnekLan::TranslateText(QLatin1StringView(m_kind.record)));

@@ -162,7 +162,7 @@ void ConfigurationWindow::ShowIt(ui::Form *returnTo) {
 }
 
 bool ConfigurationWindow::save() {
-    if (VarnekLan::ShowMessage(u"7"_s) != VarnekLan::Yes)
+    if (VarnekLan::ShowMessage(saveQuestion()) != VarnekLan::Yes)
         return false;
     QString reason;
     bool isStored = false;

@@ -58,6 +58,7 @@ protected:
 
     // After the question whether to save. False: the user said no, or was told what is wrong.
     bool save();
+    virtual QString saveQuestion() const { return QStringLiteral("7"); } // a message key
     // Everything is stored, and the window closes.
     virtual void accept();
     // Back to where it was opened from.

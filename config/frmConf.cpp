@@ -13,6 +13,8 @@
 #include "config/frmConfPersonnel.h"
 #include "config/frmConfProducts.h"
 #include "config/frmConfRoutes.h"
+#include "config/frmConfShifts.h"
+#include "config/frmConfTeams.h"
 #include "config/frmConfTimeUsages.h"
 #include "config/frmConfUnitsM.h"
 #include "controls/button/Balloon.h"
@@ -54,8 +56,8 @@ constexpr Screen screenList[] = {
     {"ConfCurrencyTypes", IC_Money, Pers::ConfiguresConsumption},
     {"ConsConfTypes", IC_Consumption, Pers::ConfiguresConsumption},
     {"Personnel", IC_Person, Pers::Administrator, &show<frmConfPersonnel>},
-    {"Shifts", IC_Shifts, Pers::Administrator},
-    {"Teams", IC_Users, Pers::Administrator},
+    {"Shifts", IC_Shifts, Pers::Administrator, &show<frmConfShifts>},
+    {"Teams", IC_Users, Pers::Administrator, &show<frmConfTeams>},
     {"CalcsTypes", IC_Calculator, Pers::Administrator, &show<frmConfCalc>},
     {"Processes", IC_Process, Pers::Administrator, &show<frmConfMachines>},
     {"Areas", IC_Tree, Pers::Administrator, &show<frmConfLines>},

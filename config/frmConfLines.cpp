@@ -139,7 +139,6 @@ QList<ConfiguredLine> frmConfLines::readAll() {
     const bool seesAll = CurrentPerson().HasRole(Pers::SuperAdministrator);
     QList<Area> list = record::load<Area>(seesAll ? all : LineSet::OfPerson(all, program().person.Id));
     for (Area &area : list) {
-        area.storedId = area.Id;
         QString &members = area.holdsAreas() ? area.Areas : area.Machines;
         members = inOrder((area.holdsAreas() ? areas : machines).value(area.Id).join(u','));
         area.Elements = members;

@@ -5,8 +5,7 @@
 #include "config/ConfigurationOf.h"
 #include "data/area/Line.h"
 
-struct ConfiguredLine : Line {
-    QString storedId; // the code under which the database knows it; empty: not yet
+struct ConfiguredLine : Renamable<Line> {
     // What the entries show: one of both is what it holds.
     QString Areas;
     QString Machines;
@@ -51,7 +50,6 @@ private:
     QStringList machinesBelow(const Area &area) const;
 
     // --- What is wrong with an entry, and what still needs an area (frmConfLines_checks.cpp)
-    bool isCodeFree(const Area &typed, const Area &former) const;
     bool takeMembers(Area &typed, const Area *former) const;
     QString codeOfArea(const QString &id, const QHash<QString, QString> &known, const Area *former) const;
     QHash<QString, QStringList> areasBelow(const Area *former) const; // by the one above, in capitals

@@ -33,9 +33,7 @@ bool isPlainSum(const QString &formula) {
 } // namespace
 
 bool frmConfLines::isRight(Area &typed, const Area *former) const {
-    typed.Id = typed.Id.toUpper();
-    if (former && typed.Id == former->Id.toUpper()) // as it is stored
-        typed.Id = former->Id;
+    takeInCapitals(typed, former);
     txtId->setText(typed.Id);
     static_cast<Targets &>(typed) = m_targets;
     if (!former && m_shownRow >= 0) { // no entry shows them
@@ -48,21 +46,11 @@ bool frmConfLines::isRight(Area &typed, const Area *former) const {
             !checkRepresentative(typed, former))
             return false;
         takeFormula(typed, former ? former : m_shownRow >= 0 ? &shown() : nullptr);
-        return !former || typed.Id == former->Id || (isCodeFree(typed, *former) && !isInArea(*former));
+        return !former || typed.Id == former->Id || !isInArea(*former);
     } catch (const RunTimeError &) { // nobody knows
         VarnekLan::ShowMessage(u"DatabaseAway"_s);
         return false;
     }
-}
-
-// One that was deleted or renamed here still has its people until this is saved: another one can't take its
-// code before.
-bool frmConfLines::isCodeFree(const Area &typed, const Area &former) const {
-    if (former.storedId.isEmpty() || typed.Id.compare(former.storedId, Qt::CaseInsensitive) == 0 ||
-        !isStored(typed))
-        return true;
-    VarnekLan::ShowMessage(u"REPE"_s, VarnekLan::TranslateText(u"ALines"_s));
-    return false;
 }
 
 // --- What stands in it

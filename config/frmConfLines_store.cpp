@@ -13,18 +13,6 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-bool isRenamed(const ConfiguredLine &area) {
-    return !area.storedId.isEmpty() && area.storedId != area.Id;
-}
-
-// What somebody else has added or taken away meanwhile stays so.
-QStringList membersNow(QStringList present, const ConfiguredLine &former, const ConfiguredLine &now) {
-    const QStringList before = links::ids(former.Elements);
-    const QStringList wanted = links::ids(now.Elements);
-    present.removeIf([&](const QString &id) { return before.contains(id) && !wanted.contains(id); });
-    return present + links::ids(Line::AddedElements(before + present, now.Elements));
-}
-
 bool updateMachines(const ConfiguredLine &former, const ConfiguredLine &now, QString *reason) {
     const QList<LiMa> present =
         record::load<LiMa>({.table = u"LiMa"_s, .where = u"Id_Line="_s + sqlText(former.Id)});
@@ -36,7 +24,7 @@ bool updateMachines(const ConfiguredLine &former, const ConfiguredLine &now, QSt
         if (link.IsRepresent != 0)
             representative = link.Id_Mach;
     }
-    const QStringList wanted = membersNow(machines, former, now);
+    const QStringList wanted = links::withChanges(machines, former.Elements, now.Elements);
     const QString added = Line::AddedElements(machines, wanted.join(u','));
     if (now.Represent != former.Represent)
         representative = now.Represent;
@@ -48,32 +36,25 @@ bool updateMachines(const ConfiguredLine &former, const ConfiguredLine &now, QSt
 bool updateAreas(const ConfiguredLine &former, const ConfiguredLine &now, QString *reason) {
     const QStringList present = LiLi::AllChildren(former.Id);
     requireAnswer();
-    const QStringList wanted = membersNow(present, former, now);
+    const QStringList wanted = links::withChanges(present, former.Elements, now.Elements);
     const QString added = Line::AddedElements(present, wanted.join(u','));
     return LiLi::Update(now.Id, wanted.join(u','), false, reason) &&
            (added.isEmpty() || Line::AccessGrantToAreas(now.Id, added, reason));
 }
 
-// Persons with their roles, terminals, fields, and what is drawn on its picture.
-bool takeOver(const ConfiguredLine &area, QString *reason) {
-    const auto move = [&](const QString &table, const QString &column) {
-        return VarnekCom::SendChange(
-            u"Upd %1 %2"_s.arg(table, area.Id),
-            ChangeRecord::update(table).setKey(column, area.Id).where(column, area.storedId), reason);
-    };
+// What is drawn on its picture.
+bool takeDrawing(const ConfiguredLine &area, QString *reason) {
     const QList<GrLi> drawn =
         record::load<GrLi>({.table = u"GrLi"_s, .where = u"Id_Line="_s + sqlText(area.storedId)});
     requireAnswer();
     const QString before = area.storedId + u'-';
-    const bool isDrawn = std::ranges::all_of(drawn, [&](GrLi element) {
+    return std::ranges::all_of(drawn, [&](GrLi element) {
         const QString formerId = element.Id;
         element.Id_Line = area.Id;
         if (formerId.startsWith(before, Qt::CaseInsensitive))
             element.Id = area.Id + formerId.mid(area.storedId.size());
         return record::sendRemoval<GrLi>(formerId, reason) && record::sendNew(element, reason);
     });
-    return isDrawn && move(u"PeLi"_s, u"Id_Line"_s) && move(u"DeLi"_s, u"Id_Line"_s) &&
-           move(u"ProF"_s, u"Id2"_s);
 }
 
 // Areas that no other holds stand at the top of the plant, also those that this person doesn't see. Somebody
@@ -106,7 +87,7 @@ bool frmConfLines::storeRecords(QString &reason) {
     if (!ConfigurationOf::storeRecords(reason))
         return false;
     for (const Area &added : changes.added) {
-        if (isRenamed(added) && !added.Img.isEmpty())
+        if (added.isRenamed() && !added.Img.isEmpty())
             modGUI_Uti::CopyImage(u"Line"_s, added.storedId, added.Id, added.Img);
     }
     for (const Area &gone : changes.removed) {
@@ -114,22 +95,14 @@ bool frmConfLines::storeRecords(QString &reason) {
         if (!gone.Img.isEmpty())
             modGUI_Uti::DeleteImage(u"Line"_s, gone.Id, gone.Img, error);
     }
-    for (qsizetype i = 0; i < list().size(); ++i) {
-        Area stored = list()[i];
-        stored.storedId = stored.Id;
-        replace(int(i), stored);
-    }
     // They are there at once, also in the person's own lists.
     modGUI_Uti::ReadAreasAgain({});
     modMain::ClearMachineListCache();
     return true;
 }
 
-// New areas first: those with another code take over what the former one leaves. The central station gives
-// work orders that came in between the new code, and computes the figures anew.
+// The central station gives work orders that came in between the new code, and computes the figures anew.
 bool frmConfLines::store(const Changes &changes, QString &reason) {
-    Changes rest = changes;
-    rest.added.clear();
     QStringList changed;
     for (const Change &change : changes.changed)
         changed << change.now.Id;
@@ -137,13 +110,12 @@ bool frmConfLines::store(const Changes &changes, QString &reason) {
     QStringList after;
     for (const Area &added : changes.added) {
         changed << added.Id;
-        if (isRenamed(added)) {
+        if (added.isRenamed()) {
             before << added.storedId;
             after << added.Id;
         }
     }
-    return std::ranges::all_of(changes.added, [&](const Area &added) { return insert(added, &reason); }) &&
-           ConfigurationOf::store(rest, reason) && placeAtTop(changed, reason) &&
+    return ConfigurationOf::store(changes, reason) && placeAtTop(changed, reason) &&
            VarnekCom::SendMessage(VarnekUtiCommon::GetNowStamp(), u"CENTRAL"_s,
                                   QStringList{u"[A2]"_s, before.join(u','), after.join(u',')}.join(u'|'), {},
                                   &reason);
@@ -151,7 +123,12 @@ bool frmConfLines::store(const Changes &changes, QString &reason) {
 
 // Whoever works on a machine in it sees it, too.
 bool frmConfLines::insert(const Area &added, QString *reason) {
-    if (!added.Insert(*reason) || (isRenamed(added) && !takeOver(added, reason)))
+    const auto takeOver = [&] {
+        return takeDrawing(added, reason) && moveLinks(u"PeLi"_s, u"Id_Line"_s, added, reason) &&
+               moveLinks(u"DeLi"_s, u"Id_Line"_s, added, reason) &&
+               moveLinks(u"ProF"_s, u"Id2"_s, added, reason);
+    };
+    if (!added.Insert(*reason) || (added.isRenamed() && !takeOver()))
         return false;
     QStringList persons = columnTexts({.table = u"PeMa"_s,
                                        .fields = u"Id_Pers"_s,

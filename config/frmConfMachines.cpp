@@ -337,10 +337,8 @@ QList<ConfiguredMachine> frmConfMachines::readAll() {
     const bool seesAll = CurrentPerson().HasRole(Pers::SuperAdministrator);
     const EdbQuery all{.table = u"Mach"_s, .fields = u"z9mach.*"_s};
     QList<Machine> machines = record::load<Machine>(seesAll ? all : Mach::OfPerson(all));
-    for (Machine &machine : machines) {
-        machine.storedId = machine.Id;
+    for (Machine &machine : machines)
         machine.storedOrder = machine.Order;
-    }
     return machines;
 }
 

@@ -5,10 +5,8 @@
 #include "core/ui/pictures.h"
 #include "data/machine/Mach.h"
 
-// A machine as the database knows it: under which code, none for a new one, and where in the lists.
-struct ConfiguredMachine : Mach {
-    QString storedId;
-    qint16 storedOrder = 0;
+struct ConfiguredMachine : Renamable<Mach> {
+    qint16 storedOrder = 0; // where the database has it in the lists
 };
 
 class frmConfMachines : public ConfigurationOf<ConfiguredMachine> {
@@ -32,6 +30,7 @@ protected:
     bool storeRecords(QString &reason) override;
     bool store(const Changes &changes, QString &reason) override;
     bool insert(const Machine &added, QString *reason) override;
+    bool remove(const Machine &gone, QString *reason) override;
 
 private:
     enum Page { FirstPage, SecondPage };

@@ -10,9 +10,7 @@
 using namespace Qt::StringLiterals;
 
 bool frmConfMachines::isRight(Machine &typed, const Machine *former) const {
-    typed.Id = typed.Id.toUpper();
-    if (former && typed.Id == former->Id.toUpper()) // as it is stored
-        typed.Id = former->Id;
+    takeInCapitals(typed, former);
     static_cast<Targets &>(typed) = m_targets;
     typed.WBS = m_wbs;
     typed.ScheduleFields = m_scheduleFields;

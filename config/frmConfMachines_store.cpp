@@ -12,7 +12,7 @@ bool frmConfMachines::storeRecords(QString &reason) {
     if (!ConfigurationOf::storeRecords(reason))
         return false;
     for (const Machine &added : changes.added) {
-        if (!added.storedId.isEmpty() && !added.Img.isEmpty() && !m_pictured.contains(added.Id))
+        if (added.isRenamed() && !added.Img.isEmpty() && !m_pictured.contains(added.Id))
             modGUI_Uti::CopyImage(u"Mach"_s, added.storedId, added.Id, added.Img);
     }
     const auto deletePicture = [](const Machine &former) {
@@ -28,7 +28,6 @@ bool frmConfMachines::storeRecords(QString &reason) {
     }
     for (qsizetype i = 0; i < list().size(); ++i) {
         Machine stored = list()[i];
-        stored.storedId = stored.Id;
         stored.storedOrder = stored.Order;
         replace(int(i), stored);
     }
@@ -38,36 +37,27 @@ bool frmConfMachines::storeRecords(QString &reason) {
     return true;
 }
 
-// New machines first: those with another code take over what the former one leaves.
 bool frmConfMachines::store(const Changes &changes, QString &reason) {
-    Changes rest = changes;
-    rest.added.clear();
-    rest.removed.clear();
-    QStringList removed;
-    for (const Machine &gone : changes.removed)
-        removed << gone.Id;
-    return std::ranges::all_of(changes.added, [&](const Machine &added) { return insert(added, &reason); }) &&
-           Mach::ProcessesDelete(removed.join(u',')) && ConfigurationOf::store(rest, reason) &&
+    return ConfigurationOf::store(changes, reason) &&
            VarnekCom::SendMessage(VarnekUtiCommon::GetNowStamp(), u"CENTRAL"_s, u"[PC]"_s, {}, &reason);
+}
+
+bool frmConfMachines::remove(const Machine &gone, QString *) {
+    return Mach::ProcessesDelete(gone.Id);
 }
 
 bool frmConfMachines::insert(const Machine &added, QString *reason) {
     QStringList persons{program().person.Id};
     QStringList devices{program().device.CurrentDeviceId};
-    const bool isRenamed = !added.storedId.isEmpty() && added.storedId != added.Id;
+    const bool isRenamed = added.isRenamed();
     if (isRenamed) {
         persons = PeMa::LoadByProc(added.storedId);
         requireAnswer();
         devices = DeMa::GetDevices(added.storedId);
         requireAnswer();
     }
-    const auto takeFields = [&] {
-        return VarnekCom::SendChange(
-            u"Upd ProF "_s + added.Id,
-            ChangeRecord::update(u"ProF"_s).setKey(u"Id2"_s, added.Id).where(u"Id2"_s, added.storedId),
-            reason);
-    };
     return added.Create(reason) && Macs::Create(added.Id) && Oees::Create(added.Id) &&
            PeMa::Create(persons.join(u','), added.Id, reason) &&
-           DeMa::Create(devices.join(u','), added.Id, reason) && (!isRenamed || takeFields());
+           DeMa::Create(devices.join(u','), added.Id, reason) &&
+           (!isRenamed || moveLinks(u"ProF"_s, u"Id2"_s, added, reason));
 }

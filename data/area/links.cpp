@@ -62,6 +62,17 @@ QStringList ids(const QString &commaList) {
     return ids;
 }
 
+QStringList withChanges(QStringList present, const QString &former, const QString &now) {
+    const QStringList before = ids(former);
+    const QStringList wanted = ids(now);
+    present.removeIf([&](const QString &id) { return before.contains(id) && !wanted.contains(id); });
+    for (const QString &id : wanted) {
+        if (!before.contains(id) && !present.contains(id))
+            present << id;
+    }
+    return present;
+}
+
 QStringList secondsOf(const Table &table, const QString &first) {
     return column(table, table.second, table.first, first);
 }

@@ -22,6 +22,10 @@ Table tableOf() {
 // The ids of a comma list; an empty text has none.
 QStringList ids(const QString &commaList);
 
+// The present ids with what was changed from one comma list to another: what somebody else has added or taken
+// away meanwhile stays so.
+QStringList withChanges(QStringList present, const QString &former, const QString &now);
+
 // What is linked to a record, in the table's order.
 QStringList secondsOf(const Table &table, const QString &first);
 QStringList firstsOf(const Table &table, const QString &second);

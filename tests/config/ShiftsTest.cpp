@@ -1,0 +1,47 @@
+#include "config/frmConfShifts.h"
+#include "tests/config/ConfigurationTest.h"
+
+using namespace Qt::StringLiterals;
+
+class ShiftsTest : public ConfigurationTest {
+protected:
+    ShiftsTest() {
+        window.load();
+        window.ShowIt();
+    }
+    // 1 is the early shift, 2 the night, 3 the late one.
+    void change(int row, const QString &entry, const QString &text) {
+        chooseRow(window, u"mshShifts"_s, row);
+        write(window, entry, text);
+        press(window, u"cmdModify"_s);
+    }
+    frmConfShifts window;
+};
+
+TEST_F(ShiftsTest, AnotherCodeTakesTeamsPeriodsAndExceptionsAlong) {
+    database().run(u"INSERT INTO z9shie (Id_Shift,DateMach) VALUES ('M','20260101')"_s);
+    change(1, u"txtId"_s, u"e"_s);
+    press(window, u"cmdAccept"_s);
+    EXPECT_FALSE(window.visible()) << lastTold().toStdString();
+    EXPECT_EQ(rows(u"SELECT GROUP_CONCAT(Id ORDER BY Id) FROM z9shif"_s), u"E,N,T"_s);
+    EXPECT_EQ(rows(u"SELECT Id_Shift FROM z9team WHERE Id='A'"_s), u"E"_s);
+    EXPECT_EQ(rows(u"SELECT Id_Shift FROM z9shie"_s), u"E"_s);
+}
+
+TEST_F(ShiftsTest, AsksBeforeADayHasGaps) {
+    const QString usual = VarnekLan::GetMessageText(u"7"_s);
+    const QString gap = VarnekLan::GetMessageText(u"IncorrectShifts"_s);
+    change(1, u"txtDescription"_s, u"Early"_s);
+    press(window, u"cmdAccept"_s);
+    EXPECT_EQ(lastTold(), usual);
+    window.ShowIt();
+    change(1, u"txtTimeEnd"_s, u"13:30"_s);
+    press(window, u"cmdAccept"_s);
+    EXPECT_EQ(lastTold(), gap);
+}
+
+TEST_F(ShiftsTest, AShiftThatATeamWorksInStays) {
+    chooseRow(window, u"mshShifts"_s, 1);
+    press(window, u"cmdDelete"_s);
+    EXPECT_TRUE(lastTold().contains(VarnekLan::TranslateText(u"Teams"_s) + u" A"_s));
+}

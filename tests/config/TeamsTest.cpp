@@ -1,0 +1,49 @@
+#include "config/frmConfTeams.h"
+#include "tests/config/ConfigurationTest.h"
+
+using namespace Qt::StringLiterals;
+
+class TeamsTest : public ConfigurationTest {
+protected:
+    TeamsTest() {
+        window.load();
+        window.ShowIt();
+    }
+    void select(const QString &person, bool on) {
+        auto &members = hand::control<ui::ListBox>(window, u"lstMembers"_s);
+        members.setSelected(members.indexOf(person), on);
+    }
+    static QString members(const QString &team) {
+        return rows(
+            u"SELECT GROUP_CONCAT(Id_Pers ORDER BY Id_Pers) FROM z9tepe WHERE Id_Team='%1'"_s.arg(team));
+    }
+    frmConfTeams window;
+};
+
+TEST_F(TeamsTest, WhoAnswersForATeamBelongsToIt) {
+    write(window, u"txtId"_s, u"d"_s);
+    write(window, u"txtDescription"_s, u"Team D"_s);
+    hand::control<ui::ComboBox>(window, u"cmbResponsible"_s).setText(u"PNOVAK"_s);
+    select(u"ADMIN"_s, true);
+    press(window, u"cmdInsert"_s);
+    EXPECT_EQ(told, QStringList());
+    press(window, u"cmdAccept"_s);
+    EXPECT_EQ(members(u"D"_s), u"ADMIN,PNOVAK"_s);
+}
+
+TEST_F(TeamsTest, ChangesOfOthersAndAnotherCodeKeepMembers) {
+    const QString before = members(u"A"_s);
+    chooseRow(window, u"grdTeams"_s, 0);
+    select(u"ADMIN"_s, true);
+    press(window, u"cmdModify"_s);
+    database().run(u"INSERT INTO z9tepe VALUES ('A','ZOE')"_s);
+    press(window, u"cmdAccept"_s);
+    EXPECT_EQ(members(u"A"_s), u"ADMIN,"_s + before + u",ZOE"_s);
+    window.ShowIt();
+    chooseRow(window, u"grdTeams"_s, 0);
+    write(window, u"txtId"_s, u"X"_s);
+    press(window, u"cmdModify"_s);
+    press(window, u"cmdAccept"_s);
+    EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9tepe WHERE Id_Team='A'"_s), u"0"_s);
+    EXPECT_EQ(members(u"X"_s).count(u','), before.count(u',') + 2);
+}
