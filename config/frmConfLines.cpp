@@ -109,9 +109,10 @@ void frmConfLines::bindEntries() {
 
 void frmConfLines::connectEntries() {
     connect(chkeType, &ui::Widget::clicked, this, &frmConfLines::showKind);
-    connect(txtLines, &ui::Widget::lostFocus, this, [this] { txtLines->setText(inOrder(txtLines->text())); });
+    connect(txtLines, &ui::Widget::lostFocus, this,
+            [this] { txtLines->setText(inOrder(txtLines->text().toUpper())); });
     connect(txtMachines, &ui::Widget::lostFocus, this, [this] {
-        txtMachines->setText(inOrder(txtMachines->text()));
+        txtMachines->setText(inOrder(txtMachines->text().toUpper()));
         fillRepresentatives(cmbRepresent->text());
     });
     connect(cmdGraphLines, &TarskButton::clicked, this, &frmConfLines::openLayout);
@@ -123,6 +124,10 @@ void frmConfLines::connectEntries() {
 
 // With all that stands in them: what is saved replaces it, also what this person doesn't see elsewhere.
 QList<ConfiguredLine> frmConfLines::readAll() {
+    const ScopedValue filling(m_isFilling, true);
+    for (ui::CheckBox *kind : {chkeType, chkScheduled, chkArchived})
+        kind->setValue(ui::CheckClear);
+    m_targets = {};
     const auto areas = valuesByKey({.table = u"LiLi"_s}, "Id_Line1", "Id_Line2");
     if (!wasAnswered())
         return {};

@@ -32,6 +32,16 @@ bool fillDay(QList<Renamable<Shif>> shifts) {
     return minutes == minutesOfDay;
 }
 
+// Until when the machine has the shift that it has at the moment; not valid without one.
+QDateTime shiftEnd(const QString &machine, const QDateTime &moment) {
+    QDateTime start;
+    QDateTime end;
+    QString shift;
+    Shif::GetTime(machine, moment, true, start, end, shift);
+    const bool holds = wasAnswered() && !shift.isEmpty() && moment >= start && moment < end;
+    return holds ? end : QDateTime();
+}
+
 std::optional<QDateTime> askTime(const QString &key, const QDateTime &proposal) {
     constexpr int toMinutes = 16;
     const EntryAnswer answer = the<frmEnterNumber>().InputForm(
@@ -163,43 +173,39 @@ void frmConfShifts::checkTime() {
     cmdShiftsCheck->setEnabled(true);
 }
 
-// A shift that holds at a moment holds until it ends. Who closes the notice stops the search.
+// Who closes the notice stops the search.
 void frmConfShifts::findGap(const QDateTime &from, const QDateTime &to) {
     auto &notice = the<frmMessage>();
+    const auto text = [](const QDateTime &moment) {
+        return Regional::ToDateStd(VarnekUtiCommon::DateToStamp(moment));
+    };
     const QList<Mach> machines = record::load<Mach>({.table = u"Mach"_s, .orderBy = u"z9mach.Order,Id"_s});
     const double period = std::max<double>(1, double(from.secsTo(to)));
     QElapsedTimer sinceShown;
     for (qsizetype i = 0; i < machines.size(); ++i) {
         const QString machine = machines[i].Id + u'-' + machines[i].Desc;
-        for (QDateTime moment = from; moment <= to;) {
+        for (QDateTime moment = from, end; moment <= to; moment = end) {
             constexpr int everyMs = 200;
             if (!sinceShown.isValid() || sinceShown.hasExpired(everyMs)) {
-                const bool isStopped = sinceShown.isValid() && (!notice.visible() || !visible());
-                if (isStopped)
+                if (sinceShown.isValid() && (!notice.visible() || !visible()))
                     return;
-                notice.ShowMessage(u"ValidatingShifts"_s,
-                                   {machine, Regional::ToDateStd(VarnekUtiCommon::DateToStamp(moment))},
-                                   {.showProgress = true});
+                notice.ShowMessage(u"ValidatingShifts"_s, {machine, text(moment)}, {.showProgress = true});
                 notice.ShowProgress((double(i) + double(from.secsTo(moment)) / period) /
                                     double(machines.size()));
                 QCoreApplication::processEvents();
                 sinceShown.start();
             }
-            QDateTime start;
-            QDateTime end;
-            QString shift;
-            Shif::GetTime(machines[i].Id, moment, false, start, end, shift);
-            const bool holds = !shift.isEmpty() && moment >= start && moment < end;
-            if (!wasAnswered() || !holds) {
-                notice.hide();
-                wasAnswered()
-                    ? VarnekLan::ShowMessage(u"ShiftProblem"_s, machine,
-                                             Regional::ToDateStd(VarnekUtiCommon::DateToStamp(moment)))
+            end = shiftEnd(machines[i].Id, moment);
+            if (end.isValid())
+                continue;
+            const bool isKnown = wasAnswered();
+            notice.hide();
+            isKnown ? VarnekLan::ShowMessage(u"ShiftProblem"_s, machine, text(moment))
                     : VarnekLan::ShowMessage(u"DatabaseAway"_s);
-                return;
-            }
-            moment = end;
+            return;
         }
     }
-    notice.hide();
+    constexpr int seconds = 5;
+    if (from < to)
+        notice.ShowMessage(u"ShiftsWithoutGap"_s, {}, {.seconds = seconds, .holdsCaller = false});
 }

@@ -45,3 +45,10 @@ TEST_F(ShiftsTest, AShiftThatATeamWorksInStays) {
     press(window, u"cmdDelete"_s);
     EXPECT_TRUE(lastTold().contains(VarnekLan::TranslateText(u"Teams"_s) + u" A"_s));
 }
+
+TEST_F(ShiftsTest, FindsTheFirstMomentWithoutAShift) {
+    change(1, u"txtTimeEnd"_s, u"13:30"_s);
+    willType({u"01/01/2027 07:00"_s, u"02/01/2027 07:00"_s});
+    press(window, u"cmdShiftsCheck"_s);
+    EXPECT_TRUE(lastTold().contains(u"01/01/2027 13:30"_s)) << told.join(u'\n').toStdString();
+}
