@@ -115,8 +115,8 @@ QHash<QString, QStringList> frmConfLines::areasBelow(const Area *former) const {
 
 bool frmConfLines::checkRepresentative(Area &typed, const Area *former) const {
     const QString &machine = typed.Represent;
-    const QStringList machines = links::ids(typed.Machines);
-    typed.Represent = machines.value(machines.indexOf(machine, 0, Qt::CaseInsensitive));
+    if (!links::ids(typed.Machines).contains(machine)) // in capitals, as the list offers them
+        typed.Represent.clear();
     if (machine.isEmpty() || (former && machine == former->Represent))
         return true;
     QString other;
