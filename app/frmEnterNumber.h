@@ -147,9 +147,9 @@ private:
     // Keys and layouts (frmEnterNumber_keys.cpp)
     layout::Item numericPad();
     layout::Item letterKeys();
-    layout::Item key(TarskButton *&button, const char *name, const QString &text,
-                     const QString &shifted = {});
-    void connectKey(TarskButton *button, const QString &text, const QString &shifted);
+    layout::Item key(TarskButton *&button, const char *name, const QString &text);
+    // It types what stands on it.
+    void connectKey(TarskButton *button, const QString &text);
     void connectKeys();
     void chooseKeyboard();
     void applyKeyboard();
@@ -160,6 +160,7 @@ private:
     void pressTypeKey();
     void releaseNumber();
     void pickKey(const QString &character);
+    void beginLine();
     void deleteBackwards();
     void openCalendar();
     void keyDown(int &code);

@@ -45,17 +45,16 @@ layout::Item keyItem(layout::Item item, const QString &caption) {
 
 // --- The keys
 
-layout::Item frmEnterNumber::key(TarskButton *&button, const char *name, const QString &text,
-                                 const QString &shifted) {
+layout::Item frmEnterNumber::key(TarskButton *&button, const char *name, const QString &text) {
     return keyItem(layout::button(button, name, IC_None, layout::stretch), text == u' ' ? u"␣"_s : text)
-        .with([=, this](ui::Widget &key) { connectKey(static_cast<TarskButton *>(&key), text, shifted); });
+        .with([=, this](ui::Widget &key) { connectKey(static_cast<TarskButton *>(&key), text); });
 }
 
-void frmEnterNumber::connectKey(TarskButton *button, const QString &text, const QString &shifted) {
+void frmEnterNumber::connectKey(TarskButton *button, const QString &text) {
     connect(button, &TarskButton::pressBegan, this, [=, this] {
         if (m_use.picksKey)
             return;
-        FieldFormat::InsertChar(*txtText, m_isShifted && !shifted.isEmpty() ? shifted : text);
+        FieldFormat::InsertChar(*txtText, text == u' ' ? text : button->caption());
         txtText->setFocus();
     });
     connect(button, &TarskButton::clicked, this, [=, this] {
@@ -71,7 +70,7 @@ layout::Item frmEnterNumber::numericPad() {
         return array(first, last, [this](int digit) {
             const QString text = QString::number(digit);
             return keyItem(layout::button(cmdNumber, digit, "cmdNumber", IC_None, stretch), text)
-                .with([=, this](ui::Widget &key) { connectKey(static_cast<TarskButton *>(&key), text, {}); });
+                .with([=, this](ui::Widget &key) { connectKey(static_cast<TarskButton *>(&key), text); });
         });
     };
     return column({
@@ -97,9 +96,8 @@ layout::Item frmEnterNumber::letterKeys() {
             const QString text{QLatin1Char(*letter)};
             keys.push_back(
                 keyItem(layout::button(cmdAlpha, *letter - 'a', "cmdAlpha", IC_None, stretch), text)
-                    .with([=, this](ui::Widget &key) {
-                        connectKey(static_cast<TarskButton *>(&key), text, text.toUpper());
-                    }));
+                    .with(
+                        [=, this](ui::Widget &key) { connectKey(static_cast<TarskButton *>(&key), text); }));
         }
         return Item(Item::Kind::Group, std::move(keys));
     };
@@ -107,12 +105,11 @@ layout::Item frmEnterNumber::letterKeys() {
         row({letters("qwertyuiop")}).height(stretch),
         row({space(0.5 * stretch), letters("asdfghjkl"), space(0.5 * stretch)}).height(stretch),
         row({keyItem(layout::button(cmdShift, "cmdShift", IC_Up, stretch), {}), letters("zxcvbnm"),
-             key(cmdAlphaCom, "cmdAlphaCom", u","_s, u";"_s),
-             key(cmdAlphaDot, "cmdAlphaDot", u"."_s, u":"_s)})
+             key(cmdAlphaCom, "cmdAlphaCom", u","_s), key(cmdAlphaDot, "cmdAlphaDot", u"."_s)})
             .height(stretch),
-        row({key(cmdQuestion, "cmdQuestion", u"?"_s, u"!"_s),
+        row({key(cmdQuestion, "cmdQuestion", u"?"_s),
              key(cmdAlphaSp, "cmdAlphaSp", u" "_s).width(8 * stretch),
-             key(cmdAlphaUnd, "cmdAlphaUnd", u"-"_s, u"_"_s)})
+             key(cmdAlphaUnd, "cmdAlphaUnd", u"-"_s)})
             .height(stretch),
     });
 }
@@ -152,13 +149,13 @@ void frmEnterNumber::pickKey(const QString &character) {
 // --- Layouts
 
 void frmEnterNumber::chooseKeyboard() {
-    if (m_use.picksKey || isOneOf(m_use.type, {{TextValue, FreeTextValue, PairListValue}}))
+    if (m_use.picksKey || isOneOf(m_use.type, {texts}))
         m_keyboard = Letters;
     else if (choosesFromList() || m_use.type == ButtonValue)
         m_keyboard = NoKeys;
     else if (m_use.type < EMailValue)
         m_keyboard = NumericPad;
-    else if (m_keyboard == NoKeys) // e-mail addresses keep what was shown last
+    else if (m_keyboard == NoKeys) // others keep what was shown last
         m_keyboard = Letters;
 }
 
@@ -200,7 +197,7 @@ void frmEnterNumber::labelLetterKeys() {
     cmdAlphaCom->setCaption(m_isShifted ? u";"_s : u","_s);
     cmdAlphaDot->setCaption(m_isShifted ? u":"_s : u"."_s);
     cmdAlphaUnd->setCaption(m_isShifted ? u"_"_s : u"-"_s);
-    cmdQuestion->setCaption(m_isShifted ? u"!"_s : u"?"_s);
+    cmdQuestion->setCaption(m_use.type == EMailValue ? u"@"_s : m_isShifted ? u"!"_s : u"?"_s);
 }
 
 // Letters or digits; for dates the calendar, for counters the next number.
@@ -270,6 +267,13 @@ void frmEnterNumber::selectEntry() {
     VarnekUti::SelectAllText(txtText);
 }
 
+// What the entry was opened with is selected; a new line follows it.
+void frmEnterNumber::beginLine() {
+    if (txtText->selStart() == 0 && txtText->selLength() > 0)
+        txtText->setSelStart(int(txtText->text().size()));
+    FieldFormat::InsertChar(*txtText, u"\r\n"_s);
+}
+
 // Behind a separator the character before it goes too, as with the physical key.
 void frmEnterNumber::deleteBackwards() {
     int code = ui::KeyBackspace;
@@ -304,7 +308,7 @@ void frmEnterNumber::keyDown(int &code) {
         pickKey(QChar(std::exchange(code, 0)));
     } else if (code == ui::KeyEnter && !m_use.picksKey && !isOnButton) {
         code = 0;
-        txtText->multiLine() && txtText->visible() ? FieldFormat::InsertChar(*txtText, u"\r\n"_s) : enter();
+        txtText->multiLine() && txtText->visible() ? beginLine() : enter();
     } else if (code == ui::KeyEscape) {
         code = 0;
         writeEntry({});

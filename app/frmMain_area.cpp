@@ -72,8 +72,10 @@ void frmMain::FillSelectionItems(const modGUI_Uti::AreaTree &plant) {
     const bool isPresent = shownPeriod().choice == ShownPeriod::Present;
     QList<PlantWalk::Item> areas, machines;
     for (const auto &child : plant.children) {
-        if (child.parentPath.section(u'|', -1) != area || child.id == QLatin1String(modGUI_Uti::NoArea))
-            continue;
+        const bool isKnown =
+            child.isMachine() ? plant.machines.contains(child.id) : plant.areas.contains(child.id);
+        if (child.parentPath.section(u'|', -1) != area || !isKnown)
+            continue; // what is left of a deleted one has nothing to show
         if (!child.isMachine()) {
             const Line line = plant.areas.value(child.id);
             areas.append({.id = line.Id,

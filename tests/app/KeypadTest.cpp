@@ -219,7 +219,7 @@ TEST_F(KeypadTest, HasTheKeysOfEachType) {
     };
     EXPECT_EQ(keys(NumberValue), u",-"_s);
     EXPECT_EQ(keys(DigitsValue), u""_s);
-    EXPECT_EQ(keys(EMailValue), u""_s); // keeps the digits of the last use
+    EXPECT_EQ(keys(EMailValue), u"-"_s);
     EXPECT_EQ(keys(IpAddressValue), u"./="_s);
     EXPECT_EQ(keys(DateTimeValue), u"/:"_s);
     EXPECT_EQ(keys(TextValue), u"-"_s);
@@ -232,6 +232,22 @@ TEST_F(KeypadTest, HasTheKeysOfEachType) {
     press(u"cmdType"_s);
     typeKeys(u"1"_s);
     EXPECT_EQ(entry().text(), u"aZ_1"_s);
+    keypad.close();
+
+    edit({}, {.type = EMailValue});
+    hand::click(button(u"cmdAlpha"_s, 0));
+    hand::click(button(u"cmdQuestion"_s));
+    EXPECT_EQ(entry().text(), u"a@"_s) << "no address without it";
+}
+
+TEST_F(KeypadTest, ANewLineFollowsWhatIsThere) {
+    const EntryAnswer answer =
+        ask({.type = FreeTextValue, .proposal = u"Tool changed"_s, .multiLine = true}, [this] {
+            hand::key(entry(), Qt::Key_Return);
+            hand::type(entry(), u"Waiting"_s);
+            press(u"cmdEnter"_s);
+        });
+    EXPECT_EQ(answer.text, u"Tool changed\r\nWaiting"_s);
 }
 
 TEST_F(KeypadTest, ShowsStatesInItsHeaderAlsoAfterAPress) {

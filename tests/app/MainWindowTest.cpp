@@ -165,6 +165,16 @@ TEST_F(MainWindowTest, LeadsFromThePlantToAMachineAndBack) {
     EXPECT_FALSE(control("cmdPrev").enabled());
 }
 
+TEST_F(MainWindowTest, HasNoTileForAnAreaThatIsGone) {
+    ASSERT_TRUE(shows(u"HALL1"_s));
+    database().run(
+        u"INSERT INTO z9lili VALUES ('*','GONE');INSERT INTO z9peli (Id_Pers,Id_Line,Roles) VALUES "
+        "('ADMIN','GONE',0)"_s);
+    choose("mnuAreaRename", u"HALL1"_s, {u"North hall"_s});
+    ASSERT_TRUE(hand::waitUntil([] { return tile(0).caption().contains(u"North hall"_s); }));
+    EXPECT_FALSE(tile(2).isVisible());
+}
+
 TEST_F(MainWindowTest, TurnsThePagesOfALargeArea) {
     database().run(u"INSERT INTO z9mach (Id,`Order`) SELECT CONCAT('X',seq),900+seq FROM seq_100_to_119;"
                    "INSERT INTO z9lima (Id_Line,Id_Mach) SELECT 'PACK',Id FROM z9mach WHERE Id LIKE 'X%';"
