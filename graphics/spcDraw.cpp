@@ -237,8 +237,11 @@ void spcDraw::DrawControl(ui::Surface &surface, const QFont &font, const QList<M
     m_points.clear();
     if (first == shown.end())
         return sheet.tellNoData();
-    if (shown.size() > 1 && shown[0].measure.Color == shown[1].measure.Color) // nobody has chosen one
-        shown[1].measure.Color = modCommon::PresentColor(modCommon::PURPLE);
+    if (shown.size() > 1 && shown[0].measure.Color == shown[1].measure.Color) { // nobody has chosen one
+        const int purple = modCommon::PresentColor(modCommon::PURPLE);
+        shown[1].measure.Color =
+            shown[0].measure.Color == purple ? modCommon::PresentColor(modCommon::YELLOW) : purple;
+    }
     ControlChart chart(sheet, shown);
     m_columnWidth = chart.columnWidth();
     chart.drawFrame();

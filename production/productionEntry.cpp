@@ -138,8 +138,6 @@ void tellOutcome(const Registration &result, const QString &product) {
     case Registration::ErpRefused: // told already
     case Registration::OrderNotStarted: // who starts it knows the reason
         return;
-    case Registration::OrderNotUpdated:
-        return tellNotSaved(u"ImputProduct"_s);
     case Registration::RelatedNotInserted:
         return tellNotSaved(u"ImputProduct"_s, u"(4)"_s);
     case Registration::RelatedFieldsNotStored:

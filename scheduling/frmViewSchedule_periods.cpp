@@ -190,9 +190,7 @@ void frmViewSchedule::periodClicked() {
 void frmViewSchedule::tellOrderChanged() {
     m_periods->haveChanged = true;
     const sche &order = m_periods->order;
-    const QString now = GetNowStamp();
-    const QStringList message{u"[SU]"_s, order.Id_Mach(), order.Id, {}, program().person.Id, u"1"_s, now};
-    VarnekCom::SendToCentral(now, message.join(u'|'));
+    order.AskToCount();
     ModConsData::SendScheduleStatusChange(order.Id, order.Status, true, true);
 }
 

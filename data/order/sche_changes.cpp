@@ -155,6 +155,12 @@ bool sche::UpdateOrder(const Quantity &made, bool &targetReached) {
     return added;
 }
 
+bool sche::AskToCount() const {
+    const QString now = VarnekUtiCommon::GetNowStamp();
+    const QStringList message{u"[SU]"_s, Id_Mach(), Id, {}, program().person.Id, u"1"_s, now};
+    return VarnekCom::SendToCentral(now, message.join(u'|'));
+}
+
 bool sche::DelAllByRef(const QString &prefix, const QString &olderThan) {
     if (prefix.isEmpty())
         return true; // it would be every old order

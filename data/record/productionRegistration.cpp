@@ -89,6 +89,13 @@ Tspr productionOf(const ProductionEntry &entry, const Registration &result) {
     return made;
 }
 
+// Orders that didn't get the quantity now get it soon.
+bool countLater(const QString &orderId) {
+    const QList<sche> orders =
+        record::load<sche>({.table = u"Sche"_s, .where = u"OrderId="_s + sqlText(orderId)});
+    return std::all_of(orders.begin(), orders.end(), [](const sche &order) { return order.AskToCount(); });
+}
+
 int storeSteps(const ProductionEntry &entry, bool withOrder, Registration &result) {
     constexpr int consumptionRole = 3;
     if (!storeFieldValues(entry.product, entry.standard, entry.record, machDate(entry), entry.fields))
@@ -112,6 +119,8 @@ int storeSteps(const ProductionEntry &entry, bool withOrder, Registration &resul
                             .kind = entry.prodType},
                            result.targetReached))
         return Registration::OrderNotUpdated;
+    if (!withOrder && !countLater(entry.orderId))
+        return Registration::NotInserted;
     if (!entry.isNewProduct) // else more records follow
         tellResult(entry.machine, entry.stamp);
     return Registration::Stored;
@@ -236,11 +245,8 @@ Registration RegisterProduction(ProductionEntry &entry) {
     }
 
     result.code = store(entry, true, result);
-    if (result.code == Registration::OrderNotUpdated) {
-        // What was made counts, even if its order can't be changed.
-        if (const int code = store(entry, false, result); code != Registration::Stored)
-            result.code = code;
-    }
+    if (result.code == Registration::OrderNotUpdated) // what was made counts all the same
+        result.code = store(entry, false, result);
     modFieldsGen::ResetGenericFields();
     if (!result.isStored) {
         modFields::fields() = reportedFields;

@@ -70,12 +70,12 @@ struct ProductionEntry : EnteredProduction {
 struct Registration {
     enum Code {
         Stored = 0,
-        FieldsNotStored = 10, // nothing is stored up to NotInserted
+        FieldsNotStored = 10, // nothing is stored up to OrderNotUpdated
         MaterialsNotStored = 40,
         OrderNotStarted = 45,
         ErpRefused = 55,
         NotInserted = 50,
-        OrderNotUpdated = 60, // the production is stored from here on
+        OrderNotUpdated = 60, // no result: it is stored anew, and the central station counts the order
         RelatedNotInserted = 70,
         RelatedFieldsNotStored = 80,
         RelatedWithoutStandard = 90, // the text names the product

@@ -102,6 +102,24 @@ TEST_F(RegistrationTest, LeavesNothingWhenItFails) {
     EXPECT_EQ(messagesToCentral(), QStringList());
 }
 
+// Somebody else works on the order for too long: who has made five pieces need not enter them again.
+TEST_F(RegistrationTest, TheStationCountsAnOrderThatCanNotBeChanged) {
+    const CompanyState &company = program().company;
+    odbc::Connection other;
+    ASSERT_TRUE(
+        other.open(databaseTarget(company.CurrentDBIP, company.CurrentDBPort, company.CurrentCompanyId)));
+    other.begin();
+    other.query(u"SELECT * FROM z9sche FOR UPDATE"_s);
+    edb().ConWrite()->setLockTimeout(1);
+    ProductionEntry entry = fivePieces();
+    const Registration result = RegisterProduction(entry);
+    edb().ConWrite()->setLockTimeout(edb().LngTimeOut());
+    EXPECT_EQ(result.code, Registration::Stored) << result.text.toStdString();
+    EXPECT_EQ(orderQuantity(), 95);
+    EXPECT_EQ(count(u"TSPR"_s), 1);
+    EXPECT_EQ(messagesToCentral().filter(u"[SU]"_s), QStringList(u"[SU]|M1|O||P|1|20240105120000"_s));
+}
+
 // A new product goes on to the linked machines, and its scrap is recorded with it.
 TEST_F(RegistrationTest, StartsAProductOnLinkedMachines) {
     database().run(u"INSERT INTO z9mtp2 (Id,CycleT,CycleQ,Propagate) VALUES ('M1-0-P1-20240101000000',1,1,1),"
