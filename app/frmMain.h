@@ -73,6 +73,8 @@ public:
     }
     // Reads again what it shows, unless it has just done so.
     void RefreshMe();
+    // Machines have been deleted: it doesn't go on showing one of them.
+    void LeaveMachines(const QStringList &gone);
     // Brings the program to the front.
     static void ShowMax();
     // Ends the person's session; another one may log on then.

@@ -173,6 +173,11 @@ void frmMain::previousLevel() {
     EnablePaging();
 }
 
+void frmMain::LeaveMachines(const QStringList &gone) {
+    if (m_showsMachine && gone.contains(m_machine))
+        previousLevel();
+}
+
 void frmMain::nextPage() {
     if (!m_walk.nextPage())
         return;

@@ -334,6 +334,7 @@ void frmConfMachines::connectEntries() {
 QList<ConfiguredMachine> frmConfMachines::readAll() {
     fillChoices();
     m_pictured.clear();
+    showPage(FirstPage);
     const bool seesAll = CurrentPerson().HasRole(Pers::SuperAdministrator);
     const EdbQuery all{.table = u"Mach"_s, .fields = u"z9mach.*"_s};
     QList<Machine> machines = record::load<Machine>(seesAll ? all : Mach::OfPerson(all));

@@ -1,5 +1,6 @@
 // Saving machines with what belongs to them: live state, figures, who works there, where they are shown.
 #include "app/areaDialogs.h"
+#include "app/frmMain.h"
 #include "config/frmConfMachines.h"
 #include "data/area/DeMa.h"
 #include "data/area/PeMa.h"
@@ -20,8 +21,11 @@ bool frmConfMachines::storeRecords(QString &reason) {
         if (!former.Img.isEmpty())
             modGUI_Uti::DeleteImage(u"Mach"_s, former.Id, former.Img, error);
     };
-    for (const Machine &gone : changes.removed)
+    QStringList removed;
+    for (const Machine &gone : changes.removed) {
         deletePicture(gone);
+        removed << gone.Id;
+    }
     for (const Change &change : changes.changed) {
         if (change.former.Img.compare(change.now.Img, Qt::CaseInsensitive) != 0)
             deletePicture(change.former);
@@ -34,6 +38,8 @@ bool frmConfMachines::storeRecords(QString &reason) {
     // New machines are there at once, also in the person's own lists.
     modGUI_Uti::ReadAreasAgain({});
     modMain::ClearMachineListCache();
+    if (frmMain *main = frmMain::ifLoaded())
+        main->LeaveMachines(removed);
     return true;
 }
 

@@ -3,6 +3,7 @@
 #include "app/areaTree.h"
 #include "app/choices.h"
 #include "app/frmEnterNumber.h"
+#include "app/frmMain.h"
 #include "comm/VarnekCom.h"
 #include "comm/modInterfaceClient.h"
 #include "core/lang/VarnekLan.h"
@@ -200,6 +201,8 @@ bool frmSchedule::runOn(const ui::TreeNode *node, TreeAction action, int baselin
                                              : plantActions::authorize(scope, *persons, above, error);
     if (action == DeleteNode) {
         VarnekCom::SendMessage(VarnekUtiCommon::GetNowStamp(), u"CENTRAL"_s, u"[PC]"_s, {});
+        if (frmMain *main = frmMain::ifLoaded(); main && isDone)
+            main->LeaveMachines(scope.machines);
     }
     const QString selected = node->key();
     readPlantAgain();

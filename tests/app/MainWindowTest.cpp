@@ -338,6 +338,13 @@ TEST_F(MainWindowTest, ShowsTheMachineThatAnotherWindowHasChosen) {
     EXPECT_TRUE(control<ui::ComboBox>("cmbMachId").text().startsWith(u"IM02-"_s));
     hand::click(control("cmdPrev"));
     EXPECT_TRUE(shows(u"HALL1"_s));
+
+    window().ShowIt(u"IM02"_s, {}, {});
+    emit window().activated();
+    window().LeaveMachines({u"IM02"_s}); // it was deleted
+    emit window().activated();
+    EXPECT_FALSE(control<ui::ComboBox>("cmbMachId").isVisible());
+    EXPECT_TRUE(shows(u"HALL1"_s));
 }
 
 // Who works at the machine says why a measure is missing; once is enough.
