@@ -45,7 +45,6 @@ public:
     // Entering or leaving an area leaves none.
     const QList<Item> &items() const { return m_items; }
     bool areMachines() const { return m_areMachines; }
-    void setAreMachines(bool on) { m_areMachines = on; }
 
     // --- Its pages
     int first() const { return m_crumbs.isEmpty() ? 0 : m_crumbs.last().first; }

@@ -111,7 +111,6 @@ private:
     Level &level() { return m_levels[m_level]; }
     void begin(Kind kind, const QString &titleKey);
     void StoreHistory(const QString &title, const QString &group);
-    void dropLevel();
     void goToLevel(int level);
 
     // --- Page, filter and keys

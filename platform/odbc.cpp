@@ -567,11 +567,6 @@ qint64 Connection::execute(const QString &statement, const QVariantList &values)
     return run.run(statement, values) ? run.changedRows() : -1;
 }
 
-qint64 Connection::lastInsertId() {
-    const auto result = query(u"SELECT LAST_INSERT_ID()"_s);
-    return result ? result->utf8(0, 0).toLongLong() : 0;
-}
-
 bool Connection::begin() {
     return execute(u"START TRANSACTION"_s) >= 0;
 }

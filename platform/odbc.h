@@ -138,7 +138,6 @@ public:
     std::shared_ptr<const ResultSet> query(const QString &statement, const QVariantList &values = {});
     // Rows changed, or -1 on failure.
     qint64 execute(const QString &statement, const QVariantList &values = {});
-    qint64 lastInsertId();
 
     bool begin();
     bool commit();

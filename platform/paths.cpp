@@ -50,11 +50,6 @@ QString programFolder() {
     return chosenProgramFolder.isEmpty() ? QCoreApplication::applicationDirPath() : chosenProgramFolder;
 }
 
-QString besideProgram(const QString &name) {
-    const QString folder = programFolder();
-    return (QFileInfo(folder).isWritable() ? folder : clientFolder()) + u'/' + name;
-}
-
 void setClientFolder(const QString &folder) {
     chosenClientFolder = folder;
 }

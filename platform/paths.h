@@ -11,8 +11,6 @@ QString clientFolder();
 QString clientPlace(); // the same, but nobody looks whether it is there
 // Delivered files: languages, videos, pictures. May be read-only.
 QString programFolder();
-// Where to write a file that belongs beside the program: there, or in the client folder when that is closed.
-QString besideProgram(const QString &name);
 // For tests and for installations that keep their data elsewhere; empty: back to the usual place.
 void setClientFolder(const QString &folder);
 void setProgramFolder(const QString &folder);

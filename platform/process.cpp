@@ -111,10 +111,6 @@ bool isRunning(qint64 id, const QString &nameBeginning) {
     return !ended && (nameBeginning.isEmpty() || nameBegins(nameOf(id), nameBeginning));
 }
 
-qint64 ownId() {
-    return QCoreApplication::applicationPid();
-}
-
 bool start(const QString &program, const QStringList &arguments, const QString &folder) {
     return isWhole(program, arguments) && QProcess::startDetached(program, arguments, folder);
 }

@@ -19,7 +19,6 @@ bool nameBegins(const QString &name, const QString &beginning);
 // 0 when there is none.
 qint64 findOther(qint64 excludedId, const QString &nameBeginning);
 bool isRunning(qint64 id, const QString &nameBeginning = {});
-qint64 ownId();
 
 // Starts a program that outlives this one. False: it cannot be started.
 bool start(const QString &program, const QStringList &arguments = {}, const QString &folder = {});

@@ -36,7 +36,6 @@ public:
     void setBorderStyle(int style);
     int mousePointer() const { return m_mousePointer; }
     void setMousePointer(int pointer);
-    QPixmap mouseIcon() const { return m_mouseIcon; }
     void setMouseIcon(const QPixmap &picture);
 
     using Properties = QList<std::pair<QString, QVariant>>;

@@ -25,15 +25,6 @@ int Prod::GetType(const QString &id) {
     return rows ? rows.integer("ProdType") : NoType;
 }
 
-double Prod::GetWeightAndEquiv(const QString &id, double &equiv) {
-    const EdbRows rows(
-        {.table = u"Prod"_s, .fields = u"Equiv,Weight"_s, .where = u"Id="_s + sqlText(id), .limit = 1});
-    if (!rows)
-        return 0;
-    equiv = rows.real("Equiv");
-    return rows.real("Weight");
-}
-
 QString Prod::GetFirst() {
     return columnTexts({.table = u"Prod"_s, .fields = u"Id"_s, .limit = 1}).value(0);
 }

@@ -44,8 +44,6 @@ struct Prod : Descriptions, Targets {
     // --- The record and short questions (Prod.cpp)
     bool GetRecord(const QString &id);     // without a row the id, the descriptions and the type are empty
     static int GetType(const QString &id); // NoType without a row
-    // The weight; without a row 0, and the equivalence stays as it is.
-    static double GetWeightAndEquiv(const QString &id, double &equiv);
     static QString GetFirst();
     // The first product that groups others and has a standard on the machine then.
     static QString GetGrouper(const QString &machine, const QString &timeUsage, const QString &dateTime);

@@ -286,10 +286,6 @@ void GanttChart::setAreaRow(int row, bool on) {
     changed();
 }
 
-bool GanttChart::isAreaRow(int row) const {
-    return rowOf(row) && rowOf(row)->isArea;
-}
-
 void GanttChart::arrangeRows() const {
     if (std::exchange(m_isArranged, true))
         return;

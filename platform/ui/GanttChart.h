@@ -106,7 +106,6 @@ public:
     bool wasOpened(const QString &data) const { return m_opened.contains(data); }
     // Its summary bracket stands out, and while it is closed it shows the bars below it.
     void setAreaRow(int row, bool on);
-    bool isAreaRow(int row) const;
     void ensureRowVisible(int row);
 
     // --- Bars, one a row
@@ -170,14 +169,12 @@ public:
 
     // Week days from bit 0 (Sunday) to 6, and single dates on which nobody works.
     void setFreeWeekDays(int days) { assign(m_freeWeekDays, days); }
-    int freeWeekDays() const { return m_freeWeekDays; }
     void setFreeDates(const QSet<QDate> &dates) { assign(m_freeDates, dates); }
     const QSet<QDate> &freeDates() const { return m_freeDates; }
     // The beginnings of the shifts; they replace the hours of the scale where these stand close.
     void setShiftStarts(QList<QTime> starts);
 
     void showLoad(bool on);
-    bool isLoadShown() const { return m_showsLoad; }
     // 0: a quarter of the chart.
     void setLoadHeight(double pixels);
     double loadHeight() const;

@@ -28,19 +28,8 @@ int ImageList::numberOf(const QString &key) const {
     return 0;
 }
 
-QString ImageList::keyOf(int number) const {
-    return m_images.value(number - 1).key;
-}
 QPixmap ImageList::picture(int number) const {
     return m_images.value(number - 1).picture;
-}
-QString ImageList::imageTag(int number) const {
-    return m_images.value(number - 1).tag;
-}
-
-void ImageList::setImageTag(int number, const QString &tag) {
-    if (number >= 1 && number <= count())
-        m_images[number - 1].tag = tag;
 }
 
 QPixmap ImageList::overlay(int base, int badge) {

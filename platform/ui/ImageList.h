@@ -18,11 +18,8 @@ public:
     int count() const { return int(m_images.size()); }
     // 0 for an unknown key.
     int numberOf(const QString &key) const;
-    QString keyOf(int number) const;
     QPixmap picture(int number) const;
     QPixmap picture(const QString &key) const { return picture(numberOf(key)); }
-    QString imageTag(int number) const;
-    void setImageTag(int number, const QString &tag);
     // The first picture with the second one over it; made once and kept.
     QPixmap overlay(int base, int badge);
 

@@ -18,7 +18,6 @@ public:
     using GridBase::defaultRowHeight;
     using GridBase::setDefaultRowHeight;
     // From the font service.
-    QFont fontHandle() const { return font(); }
     void setFontHandle(const QFont &font) { copyFont(font); }
 
 signals:

@@ -41,10 +41,6 @@ MenuEntry *Menu::addEntry(const QString &name, const QString &caption, int index
     return entry;
 }
 
-void Menu::removeEntry(MenuEntry *entry) {
-    delete entry;
-}
-
 QList<MenuEntry *> Menu::entries() const {
     return findChildren<MenuEntry *>(Qt::FindDirectChildrenOnly);
 }

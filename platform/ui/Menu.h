@@ -55,7 +55,6 @@ public:
     using MenuEntry::MenuEntry;
 
     MenuEntry *addEntry(const QString &name, const QString &caption = {}, int index = -1);
-    void removeEntry(MenuEntry *entry);
     QList<MenuEntry *> entries() const;
     // Returns after the chosen entry's handler has ended. Nothing opens when no entry is visible.
     void popup(const QPoint &globalPosition);

@@ -41,6 +41,22 @@ std::unique_ptr<ScratchDatabase> &sharedDatabase() {
     return database;
 }
 
+// Its history ends when it was made: it serves a minute's tests, and none after the full hour, when another
+// shift or day may have begun.
+QString examplePlant(int days) {
+    struct Plant {
+        QDateTime made;
+        QString sql;
+    };
+    static QHash<int, Plant> plants;
+    Plant &plant = plants[days];
+    const QDateTime now = QDateTime::currentDateTime();
+    if (plant.sql.isEmpty() || plant.made.secsTo(now) > 60 || plant.made.time().hour() != now.time().hour())
+        plant = {now, runProgram(QStringLiteral(TARSK_SOURCE_DIR "/example/make_plant.py"),
+                                 {u"--password"_s, u"test"_s, u"--days"_s, QString::number(days)})};
+    return plant.sql;
+}
+
 } // namespace
 
 ScratchDatabase::ScratchDatabase(TestServer &server, const QString &directorySchema)
@@ -113,8 +129,7 @@ void ScratchDatabase::clear() {
 }
 
 void ScratchDatabase::fillWithExamplePlant(int days) {
-    run(runProgram(QStringLiteral(TARSK_SOURCE_DIR "/example/make_plant.py"),
-                   {u"--password"_s, u"test"_s, u"--days"_s, QString::number(days)}));
+    run(examplePlant(days));
     // Where nobody listens: an installed example plant may be running on this machine, and would take what
     // the tests send.
     run(u"UPDATE z9conf SET Val='1' WHERE Var='PortBase'"_s);

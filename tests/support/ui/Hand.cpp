@@ -50,12 +50,6 @@ void click(QWidget &control, QPoint at, Qt::MouseButton button) {
     QTest::mouseClick(part, button, {}, point);
 }
 
-void doubleClick(QWidget &control, QPoint at) {
-    const auto [part, point] = under(control, at);
-    QTest::mouseClick(part, Qt::LeftButton, {}, point);
-    QTest::mouseDClick(part, Qt::LeftButton, {}, point);
-}
-
 void type(QWidget &control, const QString &text) {
     for (const QChar character : text)
         QTest::sendKeyEvent(QTest::Click, &keyTaker(control), Qt::Key(character.toUpper().unicode()),

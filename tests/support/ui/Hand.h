@@ -18,7 +18,6 @@ T &control(const ui::Form &form, const QString &name, int index = -1) {
 
 // At the middle of the control, or at a point in it.
 void click(QWidget &control, QPoint at = {-1, -1}, Qt::MouseButton button = Qt::LeftButton);
-void doubleClick(QWidget &control, QPoint at = {-1, -1});
 // Into whatever part of the control takes keys.
 void type(QWidget &control, const QString &text);
 void key(QWidget &control, Qt::Key key, Qt::KeyboardModifiers modifiers = Qt::NoModifier);
