@@ -10,6 +10,11 @@
 using namespace Qt::StringLiterals;
 
 frmSelect::frmSelect() : Window(u"frmSelect"_s) {
+    describe();
+    connectControls();
+}
+
+void frmSelect::describe() {
     using namespace layout;
     const auto tall = [](Item button) { return button.height(stretch); };
 
@@ -62,7 +67,9 @@ frmSelect::frmSelect() : Window(u"frmSelect"_s) {
     mnuMove = new ui::Menu(mnu, u"mnuMove"_s);
     mnuMoveLeft = mnuMove->addEntry(u"mnuMoveLeft"_s);
     mnuMoveRight = mnuMove->addEntry(u"mnuMoveRight"_s);
+}
 
+void frmSelect::connectControls() {
     for (int slot = 0; slot < tiles; ++slot) {
         connect(cmdSelect(slot), &TarskButton::clicked, this, [this, slot] { choose(slot); });
         connect(cmdSelect(slot), &ui::Widget::mouseReleased, this, [this, slot](int button) {
@@ -287,13 +294,38 @@ int frmSelect::tilesPerRow() const {
     return count;
 }
 
+// At the end of a row the arrows turn the page, on the first and the last one they change the level.
+void frmSelect::goLeft() {
+    const int perRow = tilesPerRow();
+    if (m_keyPosition % perRow > 0) {
+        moveKeyPosition(-1);
+    } else if (cmdPrev->visible()) {
+        const int row = m_keyPosition;
+        turnPage(-tiles);
+        moveKeyPosition(row + perRow - 1);
+    } else {
+        pressIfVisible(cmdBack);
+    }
+}
+
+void frmSelect::goRight() {
+    const int lastColumn = tilesPerRow() - 1;
+    const int column = m_keyPosition % (lastColumn + 1);
+    if (column < lastColumn && choiceAt(m_keyPosition + 1)) {
+        moveKeyPosition(1);
+    } else if (column == lastColumn && cmdNext->visible()) {
+        const int row = m_keyPosition - lastColumn;
+        turnPage(tiles);
+        moveKeyPosition(row);
+    } else {
+        pressIfVisible(cmdForward);
+    }
+}
+
 void frmSelect::keyDown(int &code) {
     using namespace VarnekUti;
     const int focused = focusedTile();
     const int before = m_keyPosition = focused < 0 ? m_keyPosition : focused;
-    const int perRow = tilesPerRow();
-    const int column = m_keyPosition % perRow;
-    const int lastColumn = perRow - 1;
     switch (KeyCodeToCommand(code)) {
     case CommandF5:
         pressIfVisible(cmdForward);
@@ -302,33 +334,17 @@ void frmSelect::keyDown(int &code) {
         pressIfVisible(cmdBack);
         break;
     case CommandLeft:
-        if (column > 0) {
-            moveKeyPosition(-1);
-        } else if (cmdPrev->visible()) {
-            const int row = m_keyPosition;
-            turnPage(-tiles);
-            moveKeyPosition(row + lastColumn);
-        } else {
-            pressIfVisible(cmdBack);
-        }
+        goLeft();
         break;
     case CommandRight:
-        if (column < lastColumn && choiceAt(m_keyPosition + 1)) {
-            moveKeyPosition(1);
-        } else if (column == lastColumn && cmdNext->visible()) {
-            const int row = m_keyPosition - lastColumn;
-            turnPage(tiles);
-            moveKeyPosition(row);
-        } else {
-            pressIfVisible(cmdForward);
-        }
+        goRight();
         break;
     case CommandUp:
-        moveKeyPosition(-perRow);
+        moveKeyPosition(-tilesPerRow());
         break;
     case CommandDown:
         if (focused >= 0)
-            moveKeyPosition(perRow);
+            moveKeyPosition(tilesPerRow());
         else if (choiceAt(m_keyPosition)) // from the filter to the choices
             cmdSelect(m_keyPosition)->setFocus();
         break;

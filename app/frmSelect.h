@@ -94,6 +94,9 @@ protected:
     void closeBoxPressed() override { cancel(); }
 
 private:
+    void describe();
+    void connectControls();
+
     static constexpr int tiles = 20;
     static constexpr int columns = 5;
     static constexpr int levels = 4;
@@ -122,6 +125,8 @@ private:
     bool mayConfigure() const;
     bool pressIfVisible(TarskButton *button);
     void keyDown(int &code);
+    void goLeft();
+    void goRight();
     void moveKeyPosition(int step);
     int focusedTile() const;
     int tilesPerRow() const;

@@ -115,25 +115,28 @@ bool SetNotWorkingStatusForOrders(const StopQuestion &question, QString &stamp, 
     });
 }
 
-bool SetNotWorkingStatusAfterFields(const StopQuestion &question, const StoppingOrder &order,
-                                    StopAnswers &answers) {
+// The moment of the stop is when they are answered.
+static bool askFinishFields(const StopQuestion &question, StopAnswers &answers) {
     answers = {};
     if (!modFieldsGen::AskFieldsOnFinish(question.machine, question.finishProduct,
                                          VarnekUtiCommon::GetNowStamp(), answers.fields, answers.cancelled) ||
         answers.cancelled)
         return false;
     answers.stamp = VarnekUtiCommon::GetNowStamp();
+    return true;
+}
+
+bool SetNotWorkingStatusAfterFields(const StopQuestion &question, const StoppingOrder &order,
+                                    StopAnswers &answers) {
+    if (!askFinishFields(question, answers))
+        return false;
     return ScheSetNotWorkingStatusForSingleOrder_GUI(question, order, answers.stamp, answers.cancelled) &&
            !answers.cancelled;
 }
 
 bool StopOrdersWithAutocontrols(const StopQuestion &question, StopAnswers &answers) {
-    answers = {};
-    if (!modFieldsGen::AskFieldsOnFinish(question.machine, question.finishProduct,
-                                         VarnekUtiCommon::GetNowStamp(), answers.fields, answers.cancelled) ||
-        answers.cancelled)
+    if (!askFinishFields(question, answers))
         return false;
-    answers.stamp = VarnekUtiCommon::GetNowStamp();
     if (!SetNotWorkingStatusForOrders(question, answers.stamp, answers.cancelled))
         return false;
 

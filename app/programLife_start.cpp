@@ -242,6 +242,51 @@ void EndProgram() {
     QCoreApplication::exit();
 }
 
+// What the link and others' messages ask of the windows.
+static void connectTerminal() {
+    VarnekCom::link.handleReceived = &VarnekDev::HandleReceivedMessage;
+    VarnekDev::windows = {
+        .showMessage =
+            [](const QString &key, int seconds, bool progress, const QStringList &arguments) {
+                the<frmMessage>().ShowMessage(
+                    key, arguments, {.seconds = seconds, .showProgress = progress, .holdsCaller = false});
+            },
+        .showProgress =
+            [](double part) {
+                if (the<frmMessage>().visible())
+                    the<frmMessage>().ShowProgress(part);
+            },
+        .closeMessage = [] { the<frmMessage>().MessageClose(); },
+        .waitCursor = [](bool on) { ui::setWaitCursor(nullptr, on); },
+        .exitSoon = [](bool launchUpdater) { the<frmMain>().exitSoon(launchUpdater); },
+        .reopenPort = [] { the<frmMain>().link().PortCommOpen(); },
+        .renamePort =
+            [](const QString &) {
+                if (frmMain *main = frmMain::ifLoaded())
+                    main->link().PortCommOpen();
+            },
+    };
+}
+
+static void plugInScreens() {
+    frmScreenSaver::plugIn();
+    frmSync::plugIn();
+    frmTimeProduct::plugIn();
+    frmTimeSheet::plugIn();
+    frmConf::plugIn();
+    frmAssignAreas::plugIn();
+    frmConfOptions::plugIn();
+    frmConfRouteSteps::plugIn();
+    frmCalendarTS::plugIn();
+    frmScheduleEdit::plugIn();
+    frmSchedule::plugIn();
+    frmViewSchedule::plugIn();
+    frmIO::plugIn();
+    screens().showLocate = [](const ShowRequest &request, const QString &order) {
+        the<frmLocate>().ShowIt(request, order);
+    };
+}
+
 void connectParts() {
     VarnekLan::useMessageBoxes();
     VarnekLan::chooseLanguage = &frmLanguageSel::choose;
@@ -265,10 +310,6 @@ void connectParts() {
     headerActions() = {.showHelp = &ShowHelp, .showPendingLog = &ShowPendingLog, .openConnection = [] {
                            the<frmMain>().link().PortCommOpen();
                        }};
-    frmScreenSaver::plugIn();
-    screens().showLocate = [](const ShowRequest &request, const QString &order) {
-        the<frmLocate>().ShowIt(request, order);
-    };
     VarnekUti::sessionWindows = {.updateSingleSignOn = [] { modGUI_Uti::UpdatePersonSSO(true); },
                                  .withdrawSingleSignOn = [] { modGUI_Uti::DetachPersonSSO(true); },
                                  .loggedOn =
@@ -279,40 +320,8 @@ void connectParts() {
                                          modGUI_Uti::ReloadUserLanguage();
                                      },
                                  .quit = [] { modGUI_Uti::QuitApplication(true, false); }};
-    VarnekCom::link.handleReceived = &VarnekDev::HandleReceivedMessage;
-    VarnekDev::windows = {
-        .showMessage =
-            [](const QString &key, int seconds, bool progress, const QStringList &arguments) {
-                the<frmMessage>().ShowMessage(
-                    key, arguments, {.seconds = seconds, .showProgress = progress, .holdsCaller = false});
-            },
-        .showProgress =
-            [](double part) {
-                if (the<frmMessage>().visible())
-                    the<frmMessage>().ShowProgress(part);
-            },
-        .closeMessage = [] { the<frmMessage>().MessageClose(); },
-        .waitCursor = [](bool on) { ui::setWaitCursor(nullptr, on); },
-        .exitSoon = [](bool launchUpdater) { the<frmMain>().exitSoon(launchUpdater); },
-        .reopenPort = [] { the<frmMain>().link().PortCommOpen(); },
-        .renamePort =
-            [](const QString &) {
-                if (frmMain *main = frmMain::ifLoaded())
-                    main->link().PortCommOpen();
-            },
-    };
-    frmSync::plugIn();
-    frmTimeProduct::plugIn();
-    frmTimeSheet::plugIn();
-    frmConf::plugIn();
-    frmAssignAreas::plugIn();
-    frmConfOptions::plugIn();
-    frmConfRouteSteps::plugIn();
-    frmCalendarTS::plugIn();
-    frmScheduleEdit::plugIn();
-    frmSchedule::plugIn();
-    frmViewSchedule::plugIn();
-    frmIO::plugIn();
+    connectTerminal();
+    plugInScreens();
     Caut::plugIn();
 }
 

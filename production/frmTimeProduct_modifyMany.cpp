@@ -33,6 +33,22 @@ std::optional<Wanted> confirmed(Wanted wanted) {
     return answer == VarnekLan::No ? std::nullopt : std::optional(wanted);
 }
 
+bool fieldsDiffer(const ListedProduction &record) {
+    return !modFields::fields().isEmpty() && modFields::HaveStoredValuesChanged(u"PrFi"_s, record.id);
+}
+
+// Where some record differs from the entries, and the person wants it changed.
+std::optional<Wanted> wantedChanges(const QList<ListedProduction> &records, const QString &product,
+                                    const QString &orderId) {
+    Wanted wanted;
+    for (const ListedProduction &record : records) {
+        wanted.product |= !product.isEmpty() && record.product != product;
+        wanted.order |= record.orderId != orderId;
+        wanted.fields = wanted.fields || fieldsDiffer(record);
+    }
+    return confirmed(wanted);
+}
+
 std::optional<ChangedFields> enterFields(const QString &machine, const Tspr &record, const QString &standard,
                                          bool isEmpty) {
     modFieldsGen::NewValuesRequest request;
@@ -55,18 +71,7 @@ void frmTimeProduct::modifyMany(const QList<ListedProduction> &records) {
         return;
     const QString product = txtProductId->text();
     const QString orderId = txtPN->text();
-    const auto anyRecord = [&](const auto &condition) {
-        return std::any_of(records.begin(), records.end(), condition);
-    };
-    const auto fieldsDiffer = [](const ListedProduction &record) {
-        return !modFields::fields().isEmpty() && modFields::HaveStoredValuesChanged(u"PrFi"_s, record.id);
-    };
-    const auto wanted = confirmed({
-        .product =
-            !product.isEmpty() && anyRecord([&](const auto &record) { return record.product != product; }),
-        .order = anyRecord([&](const auto &record) { return record.orderId != orderId; }),
-        .fields = anyRecord(fieldsDiffer),
-    });
+    const auto wanted = wantedChanges(records, product, orderId);
     if (!wanted)
         return;
 

@@ -47,6 +47,56 @@ QString ask(const QString &title, int type, const QString &proposal, const QStri
     return answer.text.isEmpty() ? answer.values.value(0) : answer.text;
 }
 
+// What the lines of the clipboard don't say, the same for all of them.
+struct CommonValues {
+    QString due; // stamp
+    Prod product;
+    QString priority;
+};
+
+// Without questions the first product of the area, due tomorrow. Nothing: there is no product, or the person
+// has left a question.
+std::optional<CommonValues> commonValues(const QString &line, const Pers &person, const QDateTime &now,
+                                         bool asks) {
+    CommonValues common{.due = VarnekUtiCommon::DateToStamp(now.addDays(1)), .priority = u"0"_s};
+    if (asks) {
+        const QString typed =
+            ask(u"ColGanttDueDate"_s, VarnekUtiCommon::DateValue, localform::shortDate(now));
+        if (typed.isEmpty())
+            return {};
+        common.due = VarnekUtiCommon::DateToStamp(localform::toDate(typed).value_or(now));
+    }
+    const QList<MachineProduct> products =
+        Prod::LoadForSelectionFiltered({.line = line, .person = person.Id}, {.language = person.Lang});
+    if (products.isEmpty()) {
+        VarnekLan::ShowMessage(u"79"_s, u"No results found for area %1 and user %2."_s.arg(line, person.Id));
+        return {};
+    }
+    QString productId = products.first().Id;
+    if (asks) {
+        QStringList choices;
+        for (const MachineProduct &product : products)
+            choices << product.Id + u'-' + product.Desc;
+        productId = ask(u"ProductCode"_s, VarnekUtiCommon::ChoiceValue, {}, choices).section(u'-', 0, 0);
+        if (!productId.isEmpty())
+            common.priority = ask(u"ColGanttWBS"_s, VarnekUtiCommon::TextValue, {});
+    }
+    if (productId.isEmpty() || common.priority.isEmpty() || !common.product.GetRecord(productId))
+        return {};
+    return common;
+}
+
+// How long the machine takes for a piece, and the state in which it makes them.
+void setMachineValues(sche &order, const QString &machine, const Pers &person) {
+    Mach::GetNPC(machine, order.CycleT, order.CycleQ);
+    Mtp2 standard;
+    if (standard.GetRecord(machine, u"0"_s, order.Id_Prod)) {
+        order.CycleT = standard.CycleT;
+        order.CycleQ = standard.CycleQ;
+    }
+    order.Id_TU = person.Id_TU_Default_Based_On_Pers_Id_Proc(machine, person.Id_Proc);
+}
+
 } // namespace
 
 // The button of the import stops it meanwhile.
@@ -120,51 +170,19 @@ bool frmSchedule::ImportFromClipboard(bool asks) {
     }
     const Pers &person = CurrentPerson();
     const QDateTime now = Regional::SafeNow();
-    QString due = VarnekUtiCommon::DateToStamp(now.addDays(1));
-    if (asks) {
-        const QString typed =
-            ask(u"ColGanttDueDate"_s, VarnekUtiCommon::DateValue, localform::shortDate(now));
-        if (typed.isEmpty())
-            return false;
-        due = VarnekUtiCommon::DateToStamp(localform::toDate(typed).value_or(now));
-    }
-    const QList<MachineProduct> products =
-        Prod::LoadForSelectionFiltered({.line = m_line, .person = person.Id}, {.language = person.Lang});
-    if (products.isEmpty()) {
-        VarnekLan::ShowMessage(u"79"_s,
-                               u"No results found for area %1 and user %2."_s.arg(m_line, person.Id));
-        return false;
-    }
-    QString productId = products.first().Id;
-    QString priority = u"0"_s;
-    if (asks) {
-        QStringList choices;
-        for (const MachineProduct &product : products)
-            choices << product.Id + u'-' + product.Desc;
-        productId = ask(u"ProductCode"_s, VarnekUtiCommon::ChoiceValue, {}, choices).section(u'-', 0, 0);
-        if (!productId.isEmpty())
-            priority = ask(u"ColGanttWBS"_s, VarnekUtiCommon::TextValue, {});
-    }
-    Prod product;
-    if (productId.isEmpty() || priority.isEmpty() || !product.GetRecord(productId))
+    const auto common = commonValues(m_line, person, now, asks);
+    if (!common)
         return false;
 
     PlannedOrder planned;
     sche &order = planned.order;
-    Mtp2 standard;
-    if (!m_machine.isEmpty()) {
-        Mach::GetNPC(m_machine, order.CycleT, order.CycleQ);
-        if (standard.GetRecord(m_machine, u"0"_s, productId)) {
-            order.CycleT = standard.CycleT;
-            order.CycleQ = standard.CycleQ;
-        }
-        order.Id_TU = person.Id_TU_Default_Based_On_Pers_Id_Proc(m_machine, person.Id_Proc);
-    }
+    order.Id_Prod = common->product.Id;
+    if (!m_machine.isEmpty())
+        setMachineValues(order, m_machine, person);
     order.MachDate = m_machine + VarnekUtiCommon::DateToStamp(now);
-    order.Id_Prod = productId;
     order.Target = 1;
-    order.DueDate = order.EstiDateTime = due;
-    order.WBS = priority;
+    order.DueDate = order.EstiDateTime = common->due;
+    order.WBS = common->priority;
     order.EstiMethod = 1;
     order.Id_Line = m_line;
     order.Id_Author = person.Id;
@@ -172,8 +190,8 @@ bool frmSchedule::ImportFromClipboard(bool asks) {
     planned.texts = {.lineDescription = cmbLine->text().mid(m_line.size() + 1),
                      .machineDescription =
                          m_machine.isEmpty() ? QString() : cmbMachine->text().mid(m_machine.size() + 1),
-                     .productDescription = product.DescByLang(person.Lang),
-                     .inPercent = product.InPct != 0};
+                     .productDescription = common->product.DescByLang(person.Lang),
+                     .inPercent = common->product.InPct != 0};
 
     QStringList faults;
     {

@@ -120,6 +120,7 @@ private:
     void launchQuantityUpdate();
     void reassign();
     int singleRowOrTell() const; // -1 after the person was told
+    int markedRowOrTell() const; // the same; who has marked none is told that
     void reassignTo(const QString &line, const QString &machine);
     // The machine makes the order's product from now on, in the state that the order asks for, and the order
     // starts with it (ProductionEntry::startOrder). Nothing: the operator left, or knows why not.

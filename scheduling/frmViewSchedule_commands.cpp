@@ -105,6 +105,13 @@ int frmViewSchedule::singleRowOrTell() const {
     return row;
 }
 
+int frmViewSchedule::markedRowOrTell() const {
+    if (modGUI_Uti::AnyRowChecked(m_orders.grid(), OrderList::markColumn))
+        return singleRowOrTell();
+    VarnekLan::ShowMessage(u"SelectInGrid"_s);
+    return -1;
+}
+
 void frmViewSchedule::openPlan() {
     Screens::PlanRequest request{.line = m_line,
                                  .machine = m_machine,
@@ -157,11 +164,7 @@ void frmViewSchedule::showProduction() {
 }
 
 void frmViewSchedule::showMaterials() {
-    if (!modGUI_Uti::AnyRowChecked(m_orders.grid(), OrderList::markColumn)) {
-        VarnekLan::ShowMessage(u"SelectInGrid"_s);
-        return;
-    }
-    const int row = singleRowOrTell();
+    const int row = markedRowOrTell();
     if (row < 0)
         return;
     const ui::WaitCursor wait(this);
@@ -176,11 +179,7 @@ void frmViewSchedule::showMaterials() {
 }
 
 void frmViewSchedule::showMessages() {
-    if (!modGUI_Uti::AnyRowChecked(m_orders.grid(), OrderList::markColumn)) {
-        VarnekLan::ShowMessage(u"SelectInGrid"_s);
-        return;
-    }
-    const int row = singleRowOrTell();
+    const int row = markedRowOrTell();
     if (row < 0)
         return;
     const sche order = m_orders.order(row);

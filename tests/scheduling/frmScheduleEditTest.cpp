@@ -1,7 +1,7 @@
 // A planner opens orders, types into them and accepts; a stand-in takes what the planning screen would get.
 #include "scheduling/frmScheduleEdit.h"
 #include "data/people/Pers.h"
-#include "tests/data/order/OrderPlant.h"
+#include "tests/scheduling/PlannerTest.h"
 #include "tests/support/ui/Hand.h"
 
 using namespace Qt::StringLiterals;
@@ -25,22 +25,9 @@ public:
     int entered = 0;
 };
 
-class OrderDialogTest : public OrderPlant {
+class OrderDialogTest : public PlannerTest {
 protected:
-    OrderDialogTest() {
-        database().run(u"INSERT INTO z9pers (Id,Roles,Lang) VALUES ('ANA',4398046511103,'en');"
-                       "INSERT INTO z9lima (Id_Line,Id_Mach) VALUES ('L1','M1'),('L1','M10');"
-                       "INSERT INTO z9peli (Id_Pers,Id_Line) VALUES ('ANA','L1')"_s);
-        logOn();
-        form.load();
-    }
-    static void logOn() {
-        Pers ana;
-        ana.LoadById(u"ANA"_s);
-        ana.Lines = u"L1"_s;
-        ana.Processes = u"M1,M10"_s;
-        SetCurrentPerson(ana);
-    }
+    OrderDialogTest() { form.load(); }
     ui::TextBox &box(const QString &name) { return hand::control<ui::TextBox>(form, name); }
     ui::ComboBox &combo(const QString &name) { return hand::control<ui::ComboBox>(form, name); }
     bool mayAccept() { return hand::control<TarskButton>(form, u"cmdAccept"_s).enabled(); }

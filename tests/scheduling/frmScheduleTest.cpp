@@ -3,7 +3,7 @@
 #include "data/people/Pers.h"
 #include "platform/ui/clipboard.h"
 #include "scheduling/frmScheduleEdit.h"
-#include "tests/data/order/OrderPlant.h"
+#include "tests/scheduling/PlannerTest.h"
 #include "tests/support/ui/Hand.h"
 
 #include <QTemporaryDir>
@@ -13,24 +13,13 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-class PlanTest : public OrderPlant {
+class PlanTest : public PlannerTest {
 protected:
     PlanTest() {
-        database().run(u"INSERT INTO z9pers (Id,Roles,Lang) VALUES ('ANA',4398046511103,'en');"
-                       "INSERT INTO z9lima (Id_Line,Id_Mach) VALUES ('L1','M1'),('L1','M10');"
-                       "INSERT INTO z9peli (Id_Pers,Id_Line) VALUES ('ANA','L1')"_s);
-        logOn();
         plan(u"O1"_s, u"M120240502080000"_s, u"A-10"_s, Scst::Draft, u"1"_s);
         plan(u"O2"_s, u"M120240503080000"_s, u"B-10"_s, Scst::Scheduled, u"2"_s);
         plan(u"O3"_s, u"M1020240502080000"_s, u"C-10"_s, Scst::Prefinished, u"3"_s);
         form.load();
-    }
-    static void logOn() {
-        Pers ana;
-        ana.LoadById(u"ANA"_s);
-        ana.Lines = u"L1"_s;
-        ana.Processes = u"M1,M10"_s;
-        SetCurrentPerson(ana);
     }
     static void plan(const QString &id, const QString &machDate, const QString &orderId, int status,
                      const QString &priority) {

@@ -26,6 +26,17 @@ void shareCompany(QProcess &process, const QString &folder) {
     process.setProcessChannelMode(QProcess::ForwardedErrorChannel);
 }
 
+void connectToCompany() {
+    const CompanyState &company = program().company;
+    QString version, error;
+    int build = 0;
+    bool forceUpdate = false;
+    edb().InitializeWin(company.CurrentDBIP, company.CurrentDBPort, company.CurrentCompanyId, version, build,
+                        forceUpdate, error);
+    if (!error.isEmpty())
+        throw std::runtime_error(error.toStdString());
+}
+
 void openSharedCompany(const QString &device) {
     const QStringList settings = qEnvironmentVariable(variable).split(u'\n');
     DatabaseAccount &account = program().account;
@@ -38,12 +49,5 @@ void openSharedCompany(const QString &device) {
     company.CurrentDBPort = account.port = settings.value(3).toInt();
     program().device.CurrentDeviceId = device;
     paths::setClientFolder(settings.value(4));
-
-    QString version, error;
-    int build = 0;
-    bool forceUpdate = false;
-    edb().InitializeWin(company.CurrentDBIP, company.CurrentDBPort, company.CurrentCompanyId, version, build,
-                        forceUpdate, error);
-    if (!error.isEmpty())
-        throw std::runtime_error(error.toStdString());
+    connectToCompany();
 }

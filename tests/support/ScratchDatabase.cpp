@@ -3,6 +3,7 @@
 #include "core/db/EDB.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
+#include "tests/support/OtherProgram.h"
 
 #include <stdexcept>
 #include <unistd.h>
@@ -95,13 +96,7 @@ void ScratchDatabase::open() const {
     company.CurrentCompanyName = u"Test plant"_s;
     company.CurrentDBIP = u"127.0.0.1"_s;
     company.CurrentDBPort = m_server.port();
-    QString version, error;
-    int build = 0;
-    bool forceUpdate = false;
-    edb().InitializeWin(company.CurrentDBIP, company.CurrentDBPort, company.CurrentCompanyId, version, build,
-                        forceUpdate, error);
-    if (!error.isEmpty())
-        throw std::runtime_error(error.toStdString());
+    connectToCompany();
 }
 
 QString ScratchDatabase::run(const QString &statements) const {
