@@ -359,7 +359,20 @@ bool frmConfPersonnel::isOwn(const Person &person) const {
 // --- Areas and machines
 
 QString frmConfPersonnel::idsIn(const IdBox &ids) const {
-    return modGUI_Uti::ResolveIdFilter(ids.kind, areasFor(ids), ids.box->text().trimmed()).toUpper();
+    const QString text = ids.box->text().trimmed();
+    const QString list = modGUI_Uti::ResolveIdFilter(ids.kind, areasFor(ids), text).toUpper();
+    const bool areNamed = list == text.toUpper();
+    if (areNamed || m_shownRow < 0)
+        return list;
+    // All that the user may give: the person keeps what this user doesn't see.
+    const QStringList offered = modGUI_Uti::ResolveIdFilter(ids.kind, {}, {}).toUpper().split(u',');
+    QStringList all = list.split(u',', Qt::SkipEmptyParts);
+    for (const QString &id : (ids.kind == modGUI_Uti::FilterLines ? shown().Lines : shown().Processes)
+                                 .split(u',', Qt::SkipEmptyParts)) {
+        if (!offered.contains(id, Qt::CaseInsensitive))
+            all << id;
+    }
+    return all.join(u',');
 }
 
 // Machines are chosen among those of the areas.

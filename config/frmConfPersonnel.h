@@ -91,7 +91,10 @@ private:
     bool checkLogin(const Person &typed, const Person *former) const;
     bool checkProtection(const Person &typed, const Person *former) const;
 
+    static bool logsOnAlike(const Person &one, const Person &other);
+
     // --- Storing (frmConfPersonnel_store.cpp)
+    bool storeBelowLock(const Changes &changes, QString &reason); // of all persons
     bool updateLinks(const Change &change, QString *reason) const;
     bool createTicketingUsers(const QList<Person> &added, QString &reason);
     bool updateDirectory(const Changes &changes, QString &reason) const;

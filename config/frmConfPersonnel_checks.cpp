@@ -63,8 +63,10 @@ QStringList withWays(QStringList areas) {
 
 bool frmConfPersonnel::isRight(Person &typed, const Person *former) const {
     typed.Id = typed.Id.toUpper();
-    if (former && typed.Id == former->Id.toUpper()) // as it is stored
-        typed.Id = former->Id;
+    for (const QString &known : former ? QStringList{former->storedId, former->Id} : QStringList()) {
+        if (isEqual(known, typed.Id)) // as it is stored
+            typed.Id = known;
+    }
     typed.Roles = rolesInList();
     typed.ScheduleFields = scheduleFieldsInList();
     typed.Fields_Production = productFieldsInList();
@@ -236,11 +238,12 @@ bool frmConfPersonnel::checkProtection(const Person &typed, const Person *former
     const bool was = former && former->HasRole(Pers::SuperAdministrator);
     if (was != typed.HasRole(Pers::SuperAdministrator))
         return deny(lstRole, u"OnlySuperAdmin"_s);
-    const bool logsOnAsBefore =
-        !was || isOwn(*former) ||
-        (former->Id == typed.Id && former->Pass == typed.Pass && former->Code == typed.Code &&
-         former->Expire == typed.Expire && former->account == typed.account);
-    return logsOnAsBefore || deny(txtPassword, u"OnlySuperAdmin"_s);
+    return !was || isOwn(*former) || logsOnAlike(*former, typed) || deny(txtPassword, u"OnlySuperAdmin"_s);
+}
+
+bool frmConfPersonnel::logsOnAlike(const Person &one, const Person &other) {
+    return one.Id == other.Id && one.Pass == other.Pass && one.Code == other.Code &&
+           one.Expire == other.Expire && one.account == other.account;
 }
 
 // --- What still needs the person
@@ -258,7 +261,7 @@ void frmConfPersonnel::deleteRecord() {
 QString frmConfPersonnel::usersOf(const Person &person) const {
     const auto text = [](const QString &key) { return VarnekLan::TranslateText(key); };
     const auto names = [&](const QString &persons) {
-        return persons.split(u',').contains(person.storedId, Qt::CaseInsensitive);
+        return persons.split(u',').contains(person.Id, Qt::CaseInsensitive);
     };
     QStringList users;
     for (const QString &row : Team::Load()) {
@@ -281,8 +284,8 @@ QString frmConfPersonnel::usersOf(const Person &person) const {
     }
     requireAnswer();
     QList<float> shares;
-    machines += Tspe().PersonActProcesses(person.storedId, VarnekUtiCommon::GetNowStamp(),
-                                          Mach::LoadIds(true), shares);
+    machines +=
+        Tspe().PersonActProcesses(person.Id, VarnekUtiCommon::GetNowStamp(), Mach::LoadIds(true), shares);
     requireAnswer();
     machines.removeDuplicates();
     if (!machines.isEmpty())

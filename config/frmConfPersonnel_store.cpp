@@ -4,10 +4,12 @@
 #include "config/frmConfPersonnel.h"
 #include "core/localstore/ServerOptions.h"
 #include "core/localstore/VarnecPDB.h"
+#include "core/system/CSHA256.h"
 #include "data/area/PeMa.h"
 #include "data/area/links.h"
 #include "data/area/peli.h"
 #include "data/people/PersonnelFields.h"
+#include "data/people/belongings.h"
 #include "data/people/logOn.h"
 #include "data/people/session.h"
 #include "platform/http.h"
@@ -31,21 +33,6 @@ bool changeLinks(const QString &person, const QString &before, const QString &no
            links::remove(table, {person}, without(former, wanted), reason);
 }
 
-// What belongs to a person moves to another identifier. Records of what happened keep the former one.
-bool moveBelongings(const QString &former, const QString &now, QString *reason) {
-    constexpr std::pair<const char *, const char *> columns[] = {
-        {"PeLi", "Id_Pers"}, {"PeMa", "Id_Pers"}, {"PeFP", "Id_Pers"},
-        {"PeFA", "Id_Pers"}, {"ReFa", "Id_Pers"}, {"ReTa", "Id_Pers"},
-        {"CAuP", "Id_Pers"}, {"Subs", "Id_Pers"}, {"GamP", "Id"}};
-    return std::ranges::all_of(columns, [&](const auto &owner) {
-        const QString table = QLatin1StringView(owner.first);
-        const QString column = QLatin1StringView(owner.second);
-        return VarnekCom::SendChange(u"Upd "_s + table + u' ' + now,
-                                     ChangeRecord::update(table).setKey(column, now).where(column, former),
-                                     reason);
-    });
-}
-
 // A badge logs its owner on.
 bool isBadgeFree(const Pers &person, QString *reason) {
     if (person.Code.isEmpty())
@@ -61,11 +48,26 @@ bool isBadgeFree(const Pers &person, QString *reason) {
     return !others;
 }
 
-// Waits for others who change persons now: two administrators could remove each other.
+// Who changes persons at the same time waits: two administrators could remove each other.
+QHash<QString, qint64> lockRoles() {
+    QHash<QString, qint64> roles;
+    const auto rows = edb().query(u"SELECT Id,Roles FROM z9pers FOR UPDATE"_s, {});
+    requireAnswer();
+    for (int row = 0; rows && row < rows->rowCount(); ++row)
+        roles.insert(rows->text(row, 0).toUpper(), rows->text(row, 1).toLongLong());
+    return roles;
+}
+
+// Those that were given or taken here, among those that the person has now.
+qint64 rolesNow(qint64 known, qint64 wanted, qint64 present) {
+    const qint64 changed = known ^ wanted;
+    return (present & ~changed) | (wanted & changed);
+}
+
 bool hasAdministrator() {
     const auto rows =
-        edb().query(u"SELECT Id FROM z9pers WHERE (Roles & %1)<>0 AND Pass<>'' AND (Expire='' OR Expire>%2) "
-                    "FOR UPDATE"_s.arg(qint64(1) << Pers::Administrator)
+        edb().query(u"SELECT Id FROM z9pers WHERE (Roles & %1)<>0 AND Pass<>'' AND (Expire='' OR Expire>%2)"_s
+                        .arg(qint64(1) << Pers::Administrator)
                         .arg(sqlText(VarnekUtiCommon::GetNowStamp())),
                     {});
     requireAnswer();
@@ -88,8 +90,34 @@ bool frmConfPersonnel::storeRecords(QString &reason) {
     return true;
 }
 
+// Others may have changed roles since the list was read, or deleted somebody, who then comes back as a whole.
+bool frmConfPersonnel::store(const Changes &wanted, QString &reason) {
+    const QHash<QString, qint64> roles = lockRoles();
+    const auto isProtected = [&](const Person &person) {
+        return !CurrentPerson().HasRole(Pers::SuperAdministrator) && !isOwn(person) &&
+               VarnekUtiCommon::IsBitSet(roles.value(person.Id.toUpper()), Pers::SuperAdministrator);
+    };
+    Changes changes = wanted;
+    changes.changed.clear();
+    bool isAllowed = std::ranges::none_of(changes.removed, isProtected);
+    for (Change change : wanted.changed) {
+        const auto present = roles.constFind(change.now.Id.toUpper());
+        if (present == roles.constEnd()) {
+            changes.added << change.now;
+            continue;
+        }
+        isAllowed &= !isProtected(change.former) || logsOnAlike(change.former, change.now);
+        change.now.Roles = rolesNow(change.former.Roles, change.now.Roles, *present);
+        change.former.Roles = *present;
+        changes.changed << change;
+    }
+    if (!isAllowed)
+        reason = VarnekLan::TranslateText(u"OnlySuperAdmin"_s);
+    return isAllowed && storeBelowLock(changes, reason);
+}
+
 // Who has another identifier takes over what the former one leaves, before that is removed.
-bool frmConfPersonnel::store(const Changes &changes, QString &reason) {
+bool frmConfPersonnel::storeBelowLock(const Changes &changes, QString &reason) {
     Changes others = changes;
     const auto renamed = [&](const Person &gone) {
         return std::ranges::any_of(changes.added,
@@ -106,17 +134,25 @@ bool frmConfPersonnel::store(const Changes &changes, QString &reason) {
             return change.former.Code == change.now.Code || hasFreeBadge(change.now);
         }))
         return false;
-    if (!hasAdministrator()) {
+    const auto wasAdministrator = [](const Person &person) { return person.IsAdmin(); };
+    const bool concernsAdministrators =
+        std::ranges::any_of(changes.removed, wasAdministrator) ||
+        std::ranges::any_of(changes.changed, wasAdministrator, &Change::former);
+    if (concernsAdministrators && !hasAdministrator()) {
         reason = VarnekLan::TranslateText(u"LastAdministrator"_s);
         return false;
     }
     return updateDirectory(changes, reason);
 }
 
+// Somebody may have come to need the person meanwhile.
 bool frmConfPersonnel::remove(const Person &gone, QString *reason) {
-    return links::removeFirst(links::tableOf<PersonnelFieldsProducts>(), gone.Id, reason) &&
-           links::removeFirst(links::tableOf<PersonnelFieldsAutoctrl>(), gone.Id, reason) &&
-           Pers::Delete(gone.Id);
+    const QString users = usersOf(gone);
+    if (users.isEmpty())
+        return Pers::Delete(gone.Id, reason);
+    *reason = VarnekLan::GetMessageText(u"DELREFERENCE"_s,
+                                        VarnekLan::TranslateText(u"APeople"_s) + u' ' + gone.Id, users);
+    return false;
 }
 
 bool frmConfPersonnel::insert(const Person &added, QString *reason) {
@@ -135,11 +171,12 @@ bool frmConfPersonnel::insert(const Person &added, QString *reason) {
             if (added.*column.member == known.*column.member)
                 now.*column.member = former.*column.member;
         });
+        now.Roles = rolesNow(known.Roles, added.Roles, former.Roles);
         former.Lines = known.Lines;
         former.Processes = known.Processes;
         former.Fields_Production = known.Fields_Production;
     }
-    return record::sendNew<Pers>(now, reason) && moveBelongings(added.storedId, added.Id, reason) &&
+    return record::sendNew<Pers>(now, reason) && belongings::move(added.storedId, added.Id, reason) &&
            updateLinks({former, now}, reason);
 }
 
@@ -154,10 +191,6 @@ bool frmConfPersonnel::updateLinks(const Change &change, QString *reason) const 
 
 bool frmConfPersonnel::update(const Change &change, QString *reason) {
     const Person &now = change.now;
-    const bool isThere = edb().ExistsRecordById(u"Pers"_s, now.Id);
-    requireAnswer();
-    if (!isThere) // deleted by somebody else
-        return insert(now, reason);
     const bool hasSameColumns = record::isSame<Pers>(change.former, now);
     if (!hasSameColumns &&
         !record::sendUpdate<Pers>(now.Id, record::changedAssignments<Pers>(change.former, now), reason))
@@ -244,7 +277,10 @@ void frmConfPersonnel::spreadPasswords(const Changes &changes) const {
 
 // Own rights and areas count at once.
 void frmConfPersonnel::renewSession() {
-    const QString password = std::exchange(m_ownPassword, {});
+    QString password = std::exchange(m_ownPassword, {});
+    const QString digest = CSHA256::SHA256(password);
+    if (std::ranges::none_of(list(), [&](const Person &one) { return isOwn(one) && one.Pass == digest; }))
+        password.clear(); // typed, but not taken over
     VarnekUti::ChangeSessionPerson(program().person.Id, password);
     if (!password.isEmpty())
         modGUI_Uti::RefreshRememberedPassword();

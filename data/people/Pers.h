@@ -166,7 +166,7 @@ struct Pers {
                                                   const QString &digest, QString *error = nullptr);
     // Of an administrator who has changed it.
     bool TellCentralPassword(const QString &plainPassword) const;
-    static bool Delete(const QString &id);
+    static bool Delete(const QString &id, QString *error = nullptr); // with all that belongs to the person
 };
 
 // Who is logged on; an empty Id means nobody. It is read once at the log-on: VarnekUti::ChangeSessionPerson

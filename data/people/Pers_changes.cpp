@@ -7,6 +7,7 @@
 #include "data/area/PeMa.h"
 #include "data/area/peli.h"
 #include "data/people/Pers.h"
+#include "data/people/belongings.h"
 #include "data/recordChanges.h"
 
 using namespace Qt::StringLiterals;
@@ -29,10 +30,6 @@ bool sendAccount(const QString &code, const Pers &person, const QString &plainPa
                             : Regional::SafeNow().daysTo(VarnekUtiCommon::StampToDate(person.Expire));
     return tellCentral({code, person.Id, modCommon::EncryptText(plainPassword, person.Id), person.Name,
                         person.LastName, person.Email01, QString::number(days)});
-}
-
-bool removeRows(const QString &table, const QString &column, const QString &person) {
-    return VarnekCom::SendChange(u"Del "_s + table, ChangeRecord::remove(table).where(column, person));
 }
 
 } // namespace
@@ -93,11 +90,11 @@ bool Pers::TellCentralPassword(const QString &plainPassword) const {
     return sendAccount(u"[A5]"_s, *this, plainPassword);
 }
 
-bool Pers::Delete(const QString &id) {
-    return runInTransaction([&] {
-        return peli::Delete(id, u"*"_s) && PeMa::DeleteByPers(id, u"*"_s) &&
-               removeRows(u"ReFa"_s, u"Id_Pers"_s, id) && removeRows(u"ReTa"_s, u"Id_Pers"_s, id) &&
-               removeRows(u"GamP"_s, u"Id"_s, id) && tellCentral({u"[A3]"_s, id}) &&
-               record::sendRemoval<Pers>(id);
-    });
+bool Pers::Delete(const QString &id, QString *error) {
+    return runInTransaction(
+        [&] {
+            return belongings::remove(id, error) && tellCentral({u"[A3]"_s, id}) &&
+                   record::sendRemoval<Pers>(id, error);
+        },
+        error);
 }

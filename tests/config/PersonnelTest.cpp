@@ -49,6 +49,7 @@ protected:
     }
     void logOnAsPlainAdministrator() { // not over all
         logOn(u"ADMIN"_s, qint64(1) << Pers::SuperAdministrator);
+        database().run(u"UPDATE z9pers SET Roles=Roles&~(1<<32) WHERE Id='ADMIN'"_s);
     }
 
     frmConfPersonnel window;
@@ -96,6 +97,55 @@ TEST_F(PersonnelTest, OnlyWhatWasChangedIsWritten) {
     EXPECT_TRUE(messagesToCentral().contains(u"[A3]|JKELLER"_s));
 }
 
+TEST_F(PersonnelTest, RolesThatOthersGaveOrTookMeanwhileStaySo) {
+    const auto change = [this](const QString &id, const QString &box, const QString &text, int role) {
+        choosePerson(id);
+        set(box, text);
+        toggle(role);
+        press(window, u"cmdModify"_s);
+    };
+    database().run(u"UPDATE z9pers SET Roles=1+2 WHERE Id='JKELLER'"_s);
+    logOnAsPlainAdministrator();
+    window.ShowIt();
+    change(u"JKELLER"_s, u"txtName"_s, u"Joe"_s, Pers::Inspects);
+    database().run(u"UPDATE z9pers SET Roles=1+(1<<32) WHERE Id='JKELLER'"_s);
+    ASSERT_TRUE(save()) << lastTold().toStdString();
+    EXPECT_EQ(stored(u"Name,Roles"_s, u"JKELLER"_s),
+              u"Joe|"_s + QString::number(1 + (1 << Pers::Inspects) + (qint64(1) << 32)));
+
+    // Who has become super administrator meanwhile keeps the password.
+    choosePerson(u"TWEBER"_s);
+    set(u"txtPassword"_s, u"Secret1"_s);
+    press(window, u"cmdModify"_s);
+    database().run(u"UPDATE z9pers SET Roles=Roles|(1<<32) WHERE Id='TWEBER'"_s);
+    EXPECT_FALSE(save());
+    EXPECT_TRUE(lastTold().contains(VarnekLan::TranslateText(u"OnlySuperAdmin"_s)));
+}
+
+TEST_F(PersonnelTest, WhoIsNeededMeanwhileStays) {
+    addPerson(u"NEW"_s, u"Secret1"_s);
+    ASSERT_TRUE(save()) << lastTold().toStdString();
+    choosePerson(u"NEW"_s);
+    press(window, u"cmdDelete"_s);
+    database().run(u"INSERT INTO z9tepe (Id_Team,Id_Pers) SELECT Id,'NEW' FROM z9team LIMIT 1"_s);
+    EXPECT_FALSE(save());
+    EXPECT_TRUE(lastTold().contains(VarnekLan::TranslateText(u"TheTeam"_s))) << lastTold().toStdString();
+    EXPECT_EQ(stored(u"Id"_s, u"NEW"_s), u"NEW"_s);
+}
+
+TEST_F(PersonnelTest, APasswordThatWasNotTakenOverIsNotTheSessions) {
+    program().person.SessionPassword = u"present"_s;
+    choosePerson(u"ADMIN"_s);
+    set(u"txtPassword"_s, u"Secret1"_s);
+    set(u"txtLines"_s, u"NONE"_s);
+    press(window, u"cmdModify"_s); // refused
+    choosePerson(u"JKELLER"_s);
+    set(u"txtName"_s, u"Joe"_s);
+    press(window, u"cmdModify"_s);
+    ASSERT_TRUE(save()) << lastTold().toStdString();
+    EXPECT_EQ(program().person.SessionPassword, u"present"_s);
+}
+
 TEST_F(PersonnelTest, RefusesWhatWouldConfusePersons) {
     database().run(u"UPDATE z9pers SET Code='77' WHERE Id='JKELLER'"_s);
     window.ShowIt();
@@ -121,7 +171,6 @@ TEST_F(PersonnelTest, RefusesWhatWouldConfusePersons) {
 TEST_F(PersonnelTest, NobodyBecomesSuperAdministratorByHimself) {
     database().run(u"UPDATE z9pers SET Roles=Roles|(1<<32) WHERE Id='MRUIZ'"_s);
     logOnAsPlainAdministrator();
-    database().run(u"UPDATE z9pers SET Roles=Roles&~(1<<32) WHERE Id='ADMIN'"_s);
     window.ShowIt();
     const auto isRefused = [this](const char *what) {
         EXPECT_EQ(lastTold(), VarnekLan::TranslateText(u"OnlySuperAdmin"_s)) << what;
@@ -184,6 +233,8 @@ TEST_F(PersonnelTest, AnotherIdentifierTakesBelongingsAlong) {
     database().run(
         u"UPDATE z9peli SET Roles=5 WHERE Id_Pers='OLD' AND Id_Line='MOULD';"
         "INSERT INTO z9reta (Id,Id_Pers) VALUES (9001,'OLD');"
+        "INSERT INTO z9cope (Id,Target1) VALUES ('OLD-E1',7),('OLDER-E1',8);"
+        "INSERT INTO z9caup (Id_Task,Id_Pers) VALUES ('T','OLD'),('T','NEW');"
         "INSERT INTO z9tspe (Id,MachDate,Id_Pers,`InOut`) VALUES ('T1','IM0120200101060000','OLD',0)"_s);
     choosePerson(u"OLD"_s);
     set(u"txtId"_s, u"NEW"_s);
@@ -194,6 +245,8 @@ TEST_F(PersonnelTest, AnotherIdentifierTakesBelongingsAlong) {
     EXPECT_EQ(stored(u"Name,Pass"_s, u"NEW"_s), u"Ann|own"_s);
     EXPECT_EQ(rows(u"SELECT Roles FROM z9peli WHERE Id_Pers='NEW' AND Id_Line='MOULD'"_s), u"5"_s);
     EXPECT_EQ(rows(u"SELECT Id_Pers FROM z9reta WHERE Id=9001"_s), u"NEW"_s);
+    EXPECT_EQ(rows(u"SELECT GROUP_CONCAT(Id ORDER BY Id) FROM z9cope WHERE Target1 IN (7,8)"_s),
+              u"NEW-E1,OLDER-E1"_s);
     EXPECT_EQ(rows(u"SELECT Id_Pers FROM z9tspe WHERE Id='T1'"_s), u"OLD"_s); // as it happened
     EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9pers WHERE Id='OLD'"_s), u"0"_s);
 
@@ -205,7 +258,9 @@ TEST_F(PersonnelTest, AnotherIdentifierTakesBelongingsAlong) {
     database().run(u"DELETE FROM z9tepe WHERE Id_Pers='NEW'"_s);
     press(window, u"cmdDelete"_s);
     ASSERT_TRUE(save()) << lastTold().toStdString();
-    EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9pema WHERE Id_Pers='NEW'"_s), u"0"_s);
+    EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9pema p LEFT JOIN z9caup c ON c.Id_Pers=p.Id_Pers "
+                   "WHERE p.Id_Pers='NEW' OR c.Id_Pers='NEW'"_s),
+              u"0"_s);
 }
 
 TEST_F(PersonnelTest, CentralAccountsFollow) {
