@@ -70,7 +70,11 @@ bool frmCalendar::eventFilter(QObject *watched, QEvent *event) {
     else if (event->type() == QEvent::MouseButtonPress && watched->isWidgetType() &&
              static_cast<QWidget *>(watched)->window() == frmParent())
         giveBack();
-    return false;
+    // The window behind may have kept the keyboard. It would close instead.
+    if (event->type() != QEvent::KeyPress || static_cast<QKeyEvent *>(event)->key() != Qt::Key_Escape)
+        return false;
+    giveBack();
+    return true;
 }
 
 void frmCalendar::hideEvent(QHideEvent *event) {

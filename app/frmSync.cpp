@@ -187,7 +187,7 @@ void frmSync::request() {
         return;
     }
     if (cmbOrigin->listIndex() < 0 || cmbDestination->listIndex() < 0) {
-        VarnekLan::ShowMessage(u"22"_s, u"(A) o (B)"_s, TranslateText(u"SelectSourceOrDest"_s));
+        VarnekLan::ShowMessage(u"22"_s, u"(A), (B)"_s, TranslateText(u"SelectSourceOrDest"_s));
         return;
     }
     const QString origin = cmbOrigin->text();

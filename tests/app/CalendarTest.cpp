@@ -65,6 +65,14 @@ TEST_F(CalendarTest, LeavesTheBoxAloneWhenItIsCancelled) {
     EXPECT_FALSE(calendar().visible());
     EXPECT_EQ(box.value(), u"31/12/2024"_s);
 
+    QList<int> keys;
+    owner.setKeyPreview(true);
+    QObject::connect(&owner, &ui::Widget::keyPressed, &owner, [&](int &code) { keys << code; });
+    open(u"31/12/2024"_s);
+    hand::key(box, Qt::Key_Escape);
+    EXPECT_FALSE(calendar().visible());
+    EXPECT_TRUE(keys.isEmpty()) << "the window behind would close";
+
     box.setLocked(true);
     open(u"31/12/2024"_s);
     EXPECT_FALSE(calendar().visible());

@@ -94,7 +94,7 @@ TEST_F(SyncTest, SendsNothingForIncompleteEntries) {
     control(u"txtDateEnd"_s).setText(u"tomorrow"_s);
     EXPECT_EQ(request(u"CENTRAL"_s, u"A"_s), QString());
     EXPECT_THAT(messages.texts,
-                ElementsAre(u"Please check this entry: (A) o (B). Select an origin and a destination."_s,
+                ElementsAre(u"Please check this entry: (A), (B). Select an origin and a destination."_s,
                             u"Origin and destination must be different."_s,
                             u"Please check this entry: To. This is not a date."_s));
     control(u"txtDate"_s).setText(u"yesterday"_s);
