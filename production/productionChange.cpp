@@ -110,18 +110,22 @@ int failingStep(const ChangedProduction &change, int leftOut) {
         return Record;
     const bool isMoved = before.PN != after.PN || change.prodTypeBefore != change.prodType ||
                          (change.changesMovements && before.Qt != after.Qt);
-    if (!(leftOut & Orders) && isMoved &&
-        (!addToOrder(before, -before.Qt, change.prodTypeBefore) ||
-         !addToOrder(after, after.Qt, change.prodType)))
-        return Orders;
-    return 0;
+    if (!isMoved)
+        return 0;
+    if (leftOut & Orders) {
+        const bool isAsked =
+            sche::CountLater(after.PN) && (before.PN == after.PN || sche::CountLater(before.PN));
+        return isAsked ? 0 : Record;
+    }
+    const bool isAdded =
+        addToOrder(before, -before.Qt, change.prodTypeBefore) && addToOrder(after, after.Qt, change.prodType);
+    return isAdded ? 0 : Orders;
 }
 
 bool store(const ChangedProduction &change) {
     static const QHash<int, QString> names = {{Materials, u"TheIO"_s},
                                               {Record, u"ImputProduct"_s},
                                               {OfConsumption, u"TheRelations"_s},
-                                              {Orders, u"OrderId"_s},
                                               {OwnFields, u"Fields"_s}};
     const modFields::FieldsState entered = modFields::fieldsState();
     for (int leftOut = 0;;) {
@@ -134,7 +138,8 @@ bool store(const ChangedProduction &change) {
         if (isStored)
             return true;
         modFields::fieldsState() = entered;
-        tellNotSaved(names.value(failed, u"ImputProduct"_s));
+        if (failed != Orders) // they are right soon
+            tellNotSaved(names.value(failed, u"ImputProduct"_s));
         if (!(failed & (OfConsumption | Orders)))
             return false;
         leftOut |= failed;

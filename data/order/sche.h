@@ -210,8 +210,10 @@ struct sche {
     // Adds what was made to the order that ran then, and to that period of its history. True also when there
     // was no such order. The flag changes with good quantities only.
     static bool UpdateOrder(const Quantity &made, bool &targetReached);
-    // The central station adds up anew what was recorded for it.
+    // The central station adds up anew what was recorded for it, or for all orders of a number: where
+    // UpdateOrder has failed, they get the quantity soon.
     bool AskToCount() const;
+    static bool CountLater(const QString &orderId);
     // Deletes orders made and changed before a moment whose reference begins so.
     static bool DelAllByRef(const QString &prefix, const QString &olderThan);
     enum Notice { StatusAsked = 23, HasMoved = 24, HasPrefinished = 25, HasEnded = 26, HasChanged = 27 };

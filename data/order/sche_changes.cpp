@@ -161,6 +161,14 @@ bool sche::AskToCount() const {
     return VarnekCom::SendToCentral(now, message.join(u'|'));
 }
 
+bool sche::CountLater(const QString &orderId) {
+    if (orderId.isEmpty())
+        return true;
+    const QList<sche> orders =
+        record::load<sche>({.table = u"Sche"_s, .where = u"OrderId="_s + sqlText(orderId)});
+    return std::all_of(orders.begin(), orders.end(), [](const sche &order) { return order.AskToCount(); });
+}
+
 bool sche::DelAllByRef(const QString &prefix, const QString &olderThan) {
     if (prefix.isEmpty())
         return true; // it would be every old order

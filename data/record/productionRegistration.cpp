@@ -89,13 +89,6 @@ Tspr productionOf(const ProductionEntry &entry, const Registration &result) {
     return made;
 }
 
-// Orders that didn't get the quantity now get it soon.
-bool countLater(const QString &orderId) {
-    const QList<sche> orders =
-        record::load<sche>({.table = u"Sche"_s, .where = u"OrderId="_s + sqlText(orderId)});
-    return std::all_of(orders.begin(), orders.end(), [](const sche &order) { return order.AskToCount(); });
-}
-
 int storeSteps(const ProductionEntry &entry, bool withOrder, Registration &result) {
     constexpr int consumptionRole = 3;
     if (!storeFieldValues(entry.product, entry.standard, entry.record, machDate(entry), entry.fields))
@@ -119,7 +112,7 @@ int storeSteps(const ProductionEntry &entry, bool withOrder, Registration &resul
                             .kind = entry.prodType},
                            result.targetReached))
         return Registration::OrderNotUpdated;
-    if (!withOrder && !countLater(entry.orderId))
+    if (!withOrder && !sche::CountLater(entry.orderId))
         return Registration::NotInserted;
     if (!entry.isNewProduct) // else more records follow
         tellResult(entry.machine, entry.stamp);
