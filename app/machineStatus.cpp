@@ -87,7 +87,8 @@ ShownPeriod::Stamps ShownPeriod::stamps(const QString &machine) const {
     if (!isDemo && choice > Shift && CurrentPerson().HasRole(Pers::WorksOutsideShift))
         return {VarnekUtiCommon::DateToStamp(Peri::GetDate(id)), VarnekUtiCommon::GetNowStamp()};
     const QDateTime moment = isDemo ? VarnekUtiCommon::StampToDate(demoTime) : Regional::SafeNow();
-    QDateTime start = moment, end = moment;
+    // Between shifts: the hours around the moment.
+    QDateTime start = moment.addSecs(-Shif::usualSeconds), end = moment.addSecs(Shif::usualSeconds);
     QString shift;
     Shif::GetTime(machine, moment, false, start, end, shift);
     return {VarnekUtiCommon::DateToStamp(start), VarnekUtiCommon::DateToStamp(end)};

@@ -81,7 +81,8 @@ private:
     // False after telling the planner why not.
     bool changeRow(const QString &order, const std::function<void(sche &order)> &change);
     static void promiseEnd(sche &order);
-    static std::optional<modFieldsGen::EnteredValues> askFields(const sche &order);
+    static std::optional<modFieldsGen::EnteredValues> askFields(const sche &order,
+                                                                const QString &subject = {});
     void focusPlan();
     void showPending();
     void openOrder(bool isNew);

@@ -295,8 +295,10 @@ void frmScheduleEdit::ShowIt(const Opening &opening) {
     m_mode = opening.mode;
     m_planner = opening.planner;
     m_order = opening.mode == New ? sche() : opening.order;
+    if (m_mode == Copy)
+        forgetWork(m_order);
     m_id = isNewOrder() ? modCommon::MakeUniqueName(program().device.CurrentDeviceId) : opening.order.Id;
-    m_needsMaterials = false;
+    m_needsMaterials = m_mode == Copy; // those of the other order stay with it
     m_hasOtherRoute = false;
     m_inPercent = false;
     m_loadedFields.clear();

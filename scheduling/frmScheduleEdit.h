@@ -123,6 +123,7 @@ private:
     bool confirmStartAndEnd();
     bool confirmOrderId();
     PlannedOrder enteredOrder() const;
+    static void forgetWork(sche &order); // of the one that a new order is made from
     bool SaveOrderChanges();
     bool ConfirmRoute(bool &explode);
     bool CopyRouteToOrder(bool &copied);

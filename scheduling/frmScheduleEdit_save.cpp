@@ -149,6 +149,13 @@ PlannedOrder frmScheduleEdit::enteredOrder() const {
     return planned;
 }
 
+void frmScheduleEdit::forgetWork(sche &order) {
+    order.Started.clear();
+    order.Ended.clear();
+    order.Qt = 0;
+    order.Status = std::min<quint8>(order.Status, Scst::Scheduled);
+}
+
 bool frmScheduleEdit::SaveOrderChanges() {
     const PlannedOrder planned = enteredOrder();
     const sche &order = planned.order;
@@ -275,7 +282,9 @@ void frmScheduleEdit::ExplodeRoute() {
         if (!ValidateOrder())
             break;
         m_id = modCommon::MakeUniqueName(program().device.CurrentDeviceId);
-        if (!m_planner->InsertNew(enteredOrder()))
+        PlannedOrder further = enteredOrder();
+        forgetWork(further.order);
+        if (!m_planner->InsertNew(further))
             break;
         Rost own = step;
         own.Id = modCommon::MakeUniqueName(program().device.CurrentDeviceId);

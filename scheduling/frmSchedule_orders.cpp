@@ -203,14 +203,15 @@ static modFieldsGen::NewValuesRequest fieldsOf(const sche &order) {
     request.record = order.Id;
     request.machine = order.Id_Mach();
     request.machDate = order.MachDate;
-    request.title = order.OrderId; // a route asks for each of its orders
     return request;
 }
 
-std::optional<modFieldsGen::EnteredValues> frmSchedule::askFields(const sche &order) {
+std::optional<modFieldsGen::EnteredValues> frmSchedule::askFields(const sche &order, const QString &subject) {
     const modFields::KeepFieldSet others;
+    modFieldsGen::NewValuesRequest request = fieldsOf(order);
+    request.subject = subject;
     modFieldsGen::EnteredValues entered;
-    return modFieldsGen::AskFields(fieldsOf(order), entered) ? std::optional(entered) : std::nullopt;
+    return modFieldsGen::AskFields(request, entered) ? std::optional(entered) : std::nullopt;
 }
 
 bool frmSchedule::InsertNew(const PlannedOrder &planned) {
@@ -219,7 +220,9 @@ bool frmSchedule::InsertNew(const PlannedOrder &planned) {
                        !orderStandards::ensure(order.Id_Mach(), order.Id_TU.isEmpty() ? u"0"_s : order.Id_TU,
                                                order.Id_Prod, order.PlannedDate(), error))
         VarnekLan::ShowMessage(u"79"_s, error);
-    const auto entered = planned.fields ? planned.fields : askFields(order);
+    // A route or a file makes several orders.
+    const QString subject = VarnekLan::TranslateText(u"OrderId"_s) + u' ' + order.OrderId;
+    const auto entered = planned.fields ? planned.fields : askFields(order, subject);
     if (!entered)
         return false;
     {

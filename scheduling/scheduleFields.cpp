@@ -106,9 +106,10 @@ int ScheduleGridInsertRow(bool changed, const ui::DrawGrid *grid, const sche &or
                                                         .name = VarnekLan::TranslateText(u"ASchedule"_s),
                                                         .sortKind = notSorted,
                                                         .atEnd = atEnd});
-    if (end < 0 || atEnd)
+    const QString value = sortValue(changed, cells, sortColumn);
+    if (end < 0 || atEnd || value.isEmpty())
         return end;
-    const sche::CellKey key = sche::KeyOfCell(sortColumn, sortValue(changed, cells, sortColumn));
+    const sche::CellKey key = sche::KeyOfCell(sortColumn, value);
     for (int row = 0; row < end; ++row) {
         if (sche::KeyOfCell(sortColumn, grid->cellText(row, sortColumn)) >= key)
             return row;

@@ -240,8 +240,8 @@ static std::optional<QStringList> askFor(int index, const QString &text, const N
     field.Id_Comb = choices.valueList;
     modFields::ReservedNumber number;
     const QString proposal = proposalFor(field, text, request, number);
-    const auto answer =
-        modGUI_Uti::AskFieldValue(request.owner, field, proposal, choices.shownTexts(), request.title);
+    const auto answer = modGUI_Uti::AskFieldValue(request.owner, field, proposal, choices.shownTexts(),
+                                                  request.title, request.subject);
     if (!answer || answer->value(0) != number.text)
         modFields::ReturnAutoIncrementValue(number);
     return answer;
@@ -387,21 +387,23 @@ void CheckMeasureValue(const QString &product, const QString &machine, const QSt
 
 namespace modGUI_Uti {
 
-static QString promptFor(const QString &product, const Field &field) {
+static QString promptFor(const QString &product, const Field &field, const QString &subject) {
     const QString description =
         VarnecPDB::LookupFieldValue(u"Prod"_s, u"Id="_s + product, u"Desc_"_s + program().person.Lang);
     const QString question = field.Desc + u": "_s;
+    const QString beginning =
+        subject.isEmpty() ? VarnekLan::TranslateText(u"Product"_s) + u": "_s : subject + u" - "_s;
     return description.isEmpty() ? question
-                                 : VarnekLan::TranslateText(u"Product"_s) + u": "_s + product + u" - "_s +
-                                       description + u"\r\n"_s + question;
+                                 : beginning + product + u" - "_s + description + u"\r\n"_s + question;
 }
 
 std::optional<QStringList> AskFieldValue(const QString &product, const Field &field, const QString &proposal,
-                                         const QStringList &choices, const QString &title) {
+                                         const QStringList &choices, const QString &title,
+                                         const QString &subject) {
     if ((field.Locked != 0 && field.FType != AutoNumberValue) || !modFieldsGen::keypad)
         return QStringList(proposal);
     const modFields::KeepFieldSet asked; // windows go on reading while the keypad waits
-    return modFieldsGen::keypad({.prompt = promptFor(product, field),
+    return modFieldsGen::keypad({.prompt = promptFor(product, field, subject),
                                  .title = title,
                                  .type = field.FType,
                                  .variable = field.Var,

@@ -23,6 +23,7 @@ struct NewValuesRequest : modFields::FieldsRequest {
     bool skipsOrderFields = false; // those that are asked for with an order or output
     bool nextNumbers = true;       // counters go on
     QString title;                 // of the questions
+    QString subject;               // begins them, where several records are asked about in a row
 };
 // Works on the current set: keep it with KeepFieldSet where it is needed afterwards. False: the operator
 // cancelled; the answers before stay.
@@ -90,6 +91,7 @@ namespace modGUI_Uti {
 
 // Asks for the values of one field of a product. Locked fields keep the proposal.
 std::optional<QStringList> AskFieldValue(const QString &product, const Field &field, const QString &proposal,
-                                         const QStringList &choices = {}, const QString &title = {});
+                                         const QStringList &choices = {}, const QString &title = {},
+                                         const QString &subject = {});
 
 } // namespace modGUI_Uti

@@ -69,7 +69,7 @@ QDateTime Shif::GetTime(const QString &machine, const QDateTime &moment, bool wa
     }
     const QDateTime now = Regional::SafeNow();
     if (isFarAway(start, now))
-        start = now.addSecs(-8 * 3600);
+        start = now.addSecs(-usualSeconds);
     if (isFarAway(end, now))
         end = now;
     return wantEnd ? end : start;
@@ -79,5 +79,5 @@ QString Shif::GetTimeStart(const QString &shift) {
     Shif found;
     if (record::loadById(shift, found) && !found.TimeStart.isEmpty())
         return found.TimeStart;
-    return VarnekUtiCommon::DateToStamp(Regional::SafeNow().addSecs(-8 * 3600));
+    return VarnekUtiCommon::DateToStamp(Regional::SafeNow().addSecs(-usualSeconds));
 }

@@ -18,6 +18,8 @@ struct Shif {
                                       {"Id_Resp", &Shif::Id_Resp}});
     }
 
+    static constexpr int usualSeconds = 8 * 3600; // where no shift tells
+
     // Rows of all columns, each followed by a tab.
     static QStringList Load();
 

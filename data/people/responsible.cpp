@@ -30,6 +30,8 @@ void modMain::GetShiftPeriod(const QString &machine, QString &start, QString &en
     QDateTime shiftStart, shiftEnd;
     QString shift;
     Shif::GetTime(machine, Regional::SafeNow(), false, shiftStart, shiftEnd, shift);
+    if (shift.isEmpty()) // what is made between shifts is recorded, too
+        shiftEnd = Regional::SafeNow().addSecs(Shif::usualSeconds);
     start = VarnekUtiCommon::DateToStamp(shiftStart);
     end = VarnekUtiCommon::DateToStamp(shiftEnd);
 }

@@ -167,6 +167,7 @@ TEST_F(OrderDialogTest, LeavesTheStatusToThoseWhoPlanTheArea) {
     EXPECT_EQ(screen.replaced[0].order.Status, Scst::Paused);
     open(frmScheduleEdit::Copy, order);
     EXPECT_EQ(combo(u"cmbStatus"_s).listCount(), 1);
+    EXPECT_EQ(box(u"txtStartedDate"_s).text() + box(u"txtEndedDate"_s).text(), QString());
 }
 
 TEST_F(OrderDialogTest, ARunningOrderStaysAtItsMachine) {

@@ -78,7 +78,7 @@ TEST_F(ScheduleFieldsTest, NewOrdersStandWhereTheListWillHaveThem) {
         row[column] = value;
         return ScheduleGridInsertRow(false, &grid, order, row, column, false);
     };
-    EXPECT_EQ(placeOf(sche::ColWBS, {}, {u"01"_s, u"02"_s}), 2);
+    EXPECT_EQ(placeOf(sche::ColWBS, {}, {u"01"_s, {}}), 2);
     EXPECT_EQ(placeOf(sche::ColWBS, u"03"_s, {u"01"_s, u"02"_s, {}}), 2);
     EXPECT_EQ(placeOf(sche::ColTarget, u"90"_s, {u"8"_s, u"100"_s}), 1);
     const QString early = modMain::DateWithMidnight(u"20231231080000"_s);

@@ -63,8 +63,10 @@ TEST_F(NewFieldValuesTest, AsksWhereTheRuleOfTheFieldSaysSo) {
     asked.clear();
     answersLeft = 1;
     request.skipsOrderFields = true;
+    request.subject = u"Order A-10"_s;
     EXPECT_FALSE(AskFields(request, entered));
     EXPECT_THAT(asked, ElementsAre(u"EMPTY:"_s, u"MUST:m"_s));
+    EXPECT_EQ(prompts.last(), u"Order A-10 - P1 - Housing\r\n: "_s);
     EXPECT_EQ(entered.size(), 2); // what was answered before
 }
 

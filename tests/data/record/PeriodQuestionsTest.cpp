@@ -235,6 +235,14 @@ TEST_F(PeriodQuestionsTest, WhoAnswersForAMachine) {
     modMain::GetShiftPeriod(u"M1"_s, start, end);
     EXPECT_EQ(start, stamp(u"0600"_s));
     EXPECT_EQ(end, stamp(u"1400"_s));
+
+    // Between shifts the period goes on, so that quantities can be recorded.
+    database().run(u"UPDATE z9shif SET TimeStart='01:00',TimeEnd='02:00';"
+                   "INSERT INTO z9shif (Id,TimeStart,TimeEnd) VALUES ('L','02:00','03:00')"_s);
+    modMain::GetShiftPeriod(u"M1"_s, start, end);
+    const QString now = VarnekUtiCommon::GetNowStamp();
+    EXPECT_EQ(start, VarnekUtiCommon::StampAfter(now, -8 * 3600));
+    EXPECT_EQ(end, VarnekUtiCommon::StampAfter(now, 8 * 3600));
 }
 
 TEST_F(PeriodQuestionsTest, StandardsAreFoundOrMade) {
