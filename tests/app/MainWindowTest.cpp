@@ -208,6 +208,19 @@ TEST_F(MainWindowTest, ReadsThePlantFromTheServer) {
     program().person.SessionHash.clear(); // nobody is there to end it
 }
 
+// Another terminal has made an area for the person who works here.
+TEST_F(MainWindowTest, FollowsWhatOthersConfigure) {
+    window().LogOut(true);
+    logIn(u"JKELLER"_s);
+    database().run(u"INSERT INTO z9line (Id,eType) VALUES ('NEW',1);INSERT INTO z9lili VALUES "
+                   "('*','NEW'),('NEW','MOULD');INSERT INTO z9peli (Id_Pers,Id_Line) VALUES "
+                   "('JKELLER','NEW')"_s);
+    program().link.connected = true;
+    tick(10);
+    EXPECT_TRUE(hand::waitUntil([] { return idsOnTiles().contains(u"NEW"_s); }))
+        << idsOnTiles().toStdString();
+}
+
 // Nothing of one person remains for the next.
 TEST_F(MainWindowTest, ForgetsWhoLeaves) {
     open(u"IM02"_s);
