@@ -54,7 +54,7 @@ bool frmConfMachines::remove(const Machine &gone, QString *) {
 
 bool frmConfMachines::insert(const Machine &added, QString *reason) {
     QStringList persons{program().person.Id};
-    QStringList devices{program().device.CurrentDeviceId};
+    QStringList devices;
     const bool isRenamed = added.isRenamed();
     if (isRenamed) {
         persons = PeMa::LoadByProc(added.storedId);
@@ -64,6 +64,7 @@ bool frmConfMachines::insert(const Machine &added, QString *reason) {
     }
     return added.Create(reason) && Macs::Create(added.Id) && Oees::Create(added.Id) &&
            PeMa::Create(persons.join(u','), added.Id, reason) &&
-           DeMa::Create(devices.join(u','), added.Id, reason) &&
-           (!isRenamed || moveLinks(u"ProF"_s, u"Id2"_s, added, reason));
+           (isRenamed ? DeMa::Create(devices.join(u','), added.Id, reason) &&
+                            moveLinks(u"ProF"_s, u"Id2"_s, added, reason)
+                      : DeMa::AddHere(added.Id, reason));
 }

@@ -54,7 +54,7 @@ bool createMachine(const PendingChanges::NewMachine &machine, const QString &per
     const QString line = machine.line.isEmpty() ? u"0"_s : machine.line;
     int code = 0;
     return LiMa::UpdateByProcess(line, machine.id, false, error) &&
-           DeMa::Create(program().device.CurrentDeviceId, machine.id, &error) &&
+           DeMa::AddHere(machine.id, &error) &&
            PeMa::Create(persons, machine.id, &error) && Macs::Create(machine.id) &&
            Oees::Create(machine.id) && ensureAdvance(error) && use.Create(&error) &&
            standard.Create(&error) &&

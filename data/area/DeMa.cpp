@@ -3,6 +3,8 @@
 #include "core/db/requireAnswer.h"
 #include "core/db/runInTransaction.h"
 #include "core/db/valuesByKey.h"
+#include "core/system/ProgramState.h"
+#include "data/area/DeLi.h"
 #include "data/area/links.h"
 #include "data/machine/Mach.h"
 
@@ -39,6 +41,13 @@ bool DeMa::Update(const QString &device, const QString &areas, const QString &ma
 
 bool DeMa::Create(const QString &devices, const QString &machines, QString *error) {
     return links::addMissing(relations, links::ids(devices), links::ids(machines), error);
+}
+
+bool DeMa::AddHere(const QString &machine, QString *error) {
+    const QString &device = program().device.CurrentDeviceId;
+    const bool servesAll = Load(device).isEmpty() && wasAnswered() && DeLi::LoadLines(device).isEmpty();
+    requireAnswer();
+    return servesAll || Create(device, machine, error);
 }
 
 bool DeMa::DeleteByDevi(const QString &device) {
