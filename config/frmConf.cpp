@@ -9,6 +9,7 @@
 #include "config/frmConfCalc.h"
 #include "config/frmConfFields.h"
 #include "config/frmConfLines.h"
+#include "config/frmConfMTP.h"
 #include "config/frmConfMachines.h"
 #include "config/frmConfPersonnel.h"
 #include "config/frmConfProducts.h"
@@ -65,7 +66,7 @@ constexpr Screen screenList[] = {
     {"cmdProducts", IC_Stock, Pers::Administrator, &show<frmConfProducts>},
     {"TIUS", IC_Status, Pers::Administrator, &show<frmConfTimeUsages>},
     {"MPRelations", IC_Relations, Pers::Administrator},
-    {"MEPRelations", IC_Objectives, Pers::Administrator},
+    {"MEPRelations", IC_Objectives, Pers::Administrator, &show<frmConfMTP>},
     {"Intervals", IC_Clock, Pers::Administrator},
     {"cmdAutocontrol", IC_Autocontrol, Pers::Administrator, &openFieldsOfTask},
     {"Events", IC_Registry, Pers::Administrator},

@@ -5,6 +5,7 @@
 #include "app/recordLinks.h"
 #include "app/screens.h"
 #include "comm/VarnekCom.h"
+#include "config/machineStandards.h"
 #include "core/ui/colors.h"
 #include "core/ui/gridBars.h"
 #include "data/VarnekDev_messages.h"
@@ -14,7 +15,6 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr int daysOfWeek = 7;
-const QString previousState = u"PR<"_s; // in Id_TUNext: back to the state before
 const modGUI_Uti::NumberedTexts classes{u"TUClass_"_s, 0, 19};
 
 QString dayName(int day) {
@@ -230,21 +230,8 @@ QList<Tius> frmConfTimeUsages::readAll() {
     for (ui::CheckBox *day : chkWdays)
         day->setCaption(dayName(day->index()));
     const QList<Tius> states = ConfigurationOf::readAll();
-    fillNextStates(states);
+    standards::fillNextTimeUsages(cmbTUNext, states);
     return states;
-}
-
-// The reserved ones stand for all states of their type.
-void frmConfTimeUsages::fillNextStates(const QList<Tius> &states) {
-    cmbTUNext->clear();
-    cmbTUNext->addItem({});
-    for (int type = Tius::Production; type < Tius::Title; ++type)
-        cmbTUNext->addItem(modCommon::StateCodeToText(type) + u'-' + VarnekLan::TranslateText(u"Generic"_s));
-    cmbTUNext->addItem(previousState + u'-' + VarnekLan::TranslateText(previousState));
-    for (const Tius &state : states) {
-        if (state.TUType < Tius::Title && !Tius::isReserved(state.Id))
-            cmbTUNext->addItem(state.Id + u'-' + described(state));
-    }
 }
 
 void frmConfTimeUsages::columnsLaidOut() {
@@ -338,7 +325,7 @@ void frmConfTimeUsages::showPage(Page page) const {
 void frmConfTimeUsages::choose(int row, Step step) {
     {
         const ScopedValue filling(m_isFilling, true);
-        fillNextStates(list());
+        standards::fillNextTimeUsages(cmbTUNext, list());
     }
     ConfigurationOf::choose(row, step);
 }

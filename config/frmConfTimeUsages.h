@@ -27,7 +27,6 @@ private:
     void describe();
     void bindEntries();
     void connectEntries();
-    void fillNextStates(const QList<Tius> &states);
     void showPage(Page page) const;
     void applyType();
     void showDescription();

@@ -1,0 +1,123 @@
+// Copying standards: those of a machine or a time usage to others, and the fields of one product to others.
+#include "config/frmConfMTP.h"
+#include "core/db/keyRange.h"
+#include "core/db/requireAnswer.h"
+#include "core/lang/VarnekLan.h"
+#include "data/fields/fieldChanges.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// The rows of the selection, which may be several.
+template <typename Record>
+QList<Record> selected(const ui::FlexGrid *grid, const QList<Record> &records) {
+    const int first = std::min(grid->row(), grid->rowSel());
+    const int last = std::max(grid->row(), grid->rowSel());
+    return first < 1 ? QList<Record>() : records.mid(first - 1, last - first + 1);
+}
+
+QHash<QString, QList<ProF>> fieldsByOwner(const QString &condition) {
+    QHash<QString, QList<ProF>> fields;
+    for (const ProF &field : record::load<ProF>({.table = u"ProF"_s, .where = condition}))
+        fields[field.Id2] << field;
+    requireAnswer();
+    return fields;
+}
+
+// Those that the owner lacks.
+bool addFields(const QList<ProF> &fields, const QList<ProF> &known, const QString &owner) {
+    int order = int(known.size());
+    return std::ranges::all_of(fields, [&](const ProF &field) {
+        const bool isKnown = std::ranges::any_of(
+            known, [&](const ProF &own) { return own.Var.compare(field.Var, Qt::CaseInsensitive) == 0; });
+        return isKnown || !modFields::CopyFieldDef(field, owner, order++).isEmpty();
+    });
+}
+
+} // namespace
+
+void frmConfMTP::copy() {
+    const ui::WaitCursor wait(this);
+    Copy copy{.machine = m_machine.Id};
+    if (const UsedTimeUsage *usage = chosenUsage())
+        copy.timeUsage = usage->timeUsage;
+    if (const ProductStandard *standard = chosenStandard()) {
+        copy.fields = record::load<ProF>({.table = u"ProF"_s, .where = u"Id2="_s + sqlText(standard->Id)});
+        if (!wasAnswered()) {
+            VarnekLan::ShowMessage(u"DatabaseAway"_s);
+            return;
+        }
+    }
+    m_copy = std::move(copy);
+    enableCommands();
+}
+
+// What is chosen tells what is wanted: products get fields, time usages get products, a machine gets all.
+void frmConfMTP::paste() {
+    if (!m_copy)
+        return;
+    const QList<ProductStandard> products = selected(mshProducts, m_standards);
+    const QList<UsedTimeUsage> usages = selected(mshTimeUsages, m_usages);
+    const QString shown = chosenUsage() ? chosenUsage()->timeUsage : QString();
+    const bool isStored = store([&](QString &reason) {
+        if (!products.isEmpty())
+            return pasteFields(products);
+        if (usages.isEmpty())
+            return pasteMachine(reason);
+        return std::ranges::all_of(usages, [&](const UsedTimeUsage &usage) {
+            return pasteProducts(m_copy->timeUsage.isEmpty() ? usage.timeUsage : m_copy->timeUsage,
+                                 usage.timeUsage, reason);
+        });
+    });
+    if (isStored)
+        showTimeUsages(shown);
+}
+
+bool frmConfMTP::pasteFields(const QList<ProductStandard> &targets) {
+    QStringList ids;
+    for (const ProductStandard &target : targets)
+        ids << target.Id;
+    const QHash<QString, QList<ProF>> known = fieldsByOwner(u"Id2 IN ("_s + sqlTextList(ids) + u')');
+    return std::ranges::all_of(
+        ids, [&](const QString &id) { return addFields(m_copy->fields, known.value(id), id); });
+}
+
+// The time usages that the machine lacks, with their products.
+bool frmConfMTP::pasteMachine(QString &reason) {
+    const QList<UsedTimeUsage> source = standards::timeUsagesOf(m_copy->machine);
+    requireAnswer();
+    return std::ranges::all_of(source, [&](UsedTimeUsage usage) {
+        if (usage.Id.isEmpty())
+            return pasteProducts(usage.timeUsage, usage.timeUsage, reason);
+        if (std::ranges::find(m_usages, usage.timeUsage, &UsedTimeUsage::timeUsage) != m_usages.end())
+            return true;
+        usage.setKeyOn(m_machine.Id);
+        return usage.Create(&reason) && pasteProducts(usage.timeUsage, usage.timeUsage, reason);
+    });
+}
+
+// The latest standard of each product, unless there is one with the same start already.
+bool frmConfMTP::pasteProducts(const QString &fromTimeUsage, const QString &toTimeUsage, QString &reason) {
+    const QString from = m_copy->machine + u'-' + fromTimeUsage + u'-';
+    const QString to = m_machine.Id + u'-' + toTimeUsage + u'-';
+    if (from == to)
+        return true;
+    QMap<QString, Mtp2> latest; // by product
+    for (const Mtp2 &standard :
+         record::load<Mtp2>({.table = u"MTP2"_s, .where = keyBegins(from), .orderBy = u"Id"_s}))
+        latest.insert(standard.Product(), standard);
+    requireAnswer();
+    const QHash<QString, QList<ProF>> fields = fieldsByOwner(keyBegins(from, u"Id2"_s));
+    QStringList ids;
+    for (const Mtp2 &standard : std::as_const(latest))
+        ids << to + standard.Id.mid(from.size());
+    const QStringList known = standards::existing(u"MTP2"_s, ids);
+    requireAnswer();
+    return std::ranges::all_of(latest, [&](Mtp2 standard) {
+        const QString source = standard.Id;
+        standard.Id = to + source.mid(from.size());
+        return known.contains(standard.Id, Qt::CaseInsensitive) ||
+               (standard.Create(&reason) && addFields(fields.value(source), {}, standard.Id));
+    });
+}

@@ -1,0 +1,351 @@
+// Inserting, changing and deleting standards, of one machine or of all.
+#include "config/frmConfMTP.h"
+#include "core/db/requireAnswer.h"
+#include "core/db/runInTransaction.h"
+#include "core/lang/VarnekLan.h"
+#include "core/ui/gridBars.h"
+#include "data/fields/fieldChanges.h"
+#include "data/order/Prpr.h"
+#include "data/recordChanges.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+bool refuse(ui::Widget *entry, const QString &message, const QString &argument = {}) {
+    modGUI_Uti::SafeSetFocus(entry);
+    VarnekLan::ShowMessage(message, argument);
+    return false;
+}
+
+void tellUsage(const QString &machine) {
+    VarnekLan::ShowMessage(u"DELREFERENCE"_s, VarnekLan::TranslateText(u"ETIUS"_s) + u' ' + machine,
+                           VarnekLan::TranslateText(u"ChildProd"_s));
+}
+
+bool send(const QString &table, const QString &id, const ChangeRecord &changes, QString *reason) {
+    return record::sendUpdate(table, id, changes, reason);
+}
+
+} // namespace
+
+bool frmConfMTP::store(const std::function<bool(QString &reason)> &steps) {
+    const ui::WaitCursor wait(this);
+    QString reason;
+    QString failure;
+    const bool isStored = runInTransaction(
+        [&] {
+            reason.clear();
+            return steps(reason);
+        },
+        &failure);
+    if (isStored)
+        Tius::TUClearCache();
+    else
+        VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"MEPRelation"_s),
+                               reason.isEmpty() ? failure : reason);
+    return isStored;
+}
+
+bool frmConfMTP::change(const Steps &steps) {
+    const int answer = VarnekLan::ShowMessage(u"AskApplyToAllProcesses"_s);
+    if (answer != VarnekLan::Yes && answer != VarnekLan::No)
+        return false;
+    QStringList machines{m_machine.Id};
+    if (answer == VarnekLan::Yes) {
+        machines += m_machines;
+        machines.removeDuplicates();
+    }
+    return store([&](QString &reason) { return steps(machines, reason); });
+}
+
+// --- Time usages
+
+bool frmConfMTP::takeUsage(UsedTimeUsage &typed, const UsedTimeUsage *former) {
+    if (cmbTimeUsage->listIndex() < 0)
+        return refuse(cmbTimeUsage, u"NOTEMPTY"_s);
+    if (!m_usageEntries.take(typed))
+        return false;
+    if (typed.Id_TUNext == typed.timeUsage) {
+        showPage(FirstPage);
+        return refuse(cmbTUNext, u"NextStatusEqual"_s);
+    }
+    if (typed.ScheTime.isEmpty() != (typed.WDays == 0)) {
+        showPage(SecondPage);
+        return refuse(txtScheTime, typed.ScheTime.isEmpty() ? u"NOTEMPTY"_s : u"SelectDay"_s);
+    }
+    const bool isOther = !former || former->timeUsage != typed.timeUsage;
+    if (isOther && std::ranges::find(m_usages, typed.timeUsage, &UsedTimeUsage::timeUsage) != m_usages.end())
+        return refuse(cmbTimeUsage, u"REPE"_s, VarnekLan::TranslateText(u"ETIUS"_s));
+    typed.setKeyOn(m_machine.Id);
+    return true;
+}
+
+bool frmConfMTP::removeUsage(const QString &machine, const QString &timeUsage, QString &reason) {
+    switch (Mtp1::Delete(machine, timeUsage)) {
+    case Mtp1::HasProducts:
+        reason = VarnekLan::GetMessageText(u"DELREFERENCE"_s,
+                                           VarnekLan::TranslateText(u"ETIUS"_s) + u' ' + machine,
+                                           VarnekLan::TranslateText(u"ChildProd"_s));
+        return false;
+    case Mtp1::NotSent:
+        return false;
+    default:
+        return true;
+    }
+}
+
+void frmConfMTP::insertTimeUsage() {
+    UsedTimeUsage typed;
+    if (!takeUsage(typed, nullptr))
+        return;
+    const bool isStored = change([&](const QStringList &machines, QString &reason) {
+        const QStringList known = Mtp1::GetMachByTU(typed.timeUsage);
+        requireAnswer();
+        return std::ranges::all_of(machines, [&](const QString &machine) {
+            if (machine != m_machine.Id && known.contains(machine, Qt::CaseInsensitive))
+                return true;
+            typed.setKeyOn(machine);
+            return typed.Create(&reason);
+        });
+    });
+    if (isStored)
+        showTimeUsages(typed.timeUsage);
+}
+
+// Of this machine only what was changed is written: somebody else may have changed the rest.
+void frmConfMTP::modifyTimeUsage() {
+    if (!chosenUsage())
+        return;
+    const UsedTimeUsage former = *chosenUsage();
+    UsedTimeUsage typed = former;
+    if (!takeUsage(typed, &former))
+        return;
+    const bool isOther = typed.timeUsage != former.timeUsage;
+    if (isOther && Mtp2::CheckIfProdForTU(m_machine.Id, former.timeUsage))
+        return tellUsage(m_machine.Id);
+    const bool isStored = change([&](const QStringList &machines, QString &reason) {
+        const QStringList before = Mtp1::GetMachByTU(former.timeUsage);
+        const QStringList after = Mtp1::GetMachByTU(typed.timeUsage);
+        requireAnswer();
+        return std::ranges::all_of(machines, [&](const QString &machine) {
+            UsedTimeUsage now = typed;
+            now.setKeyOn(machine);
+            const bool isOwn = machine == m_machine.Id;
+            if (!before.contains(machine, Qt::CaseInsensitive))
+                return !isOwn || now.Create(&reason);
+            if (isOther)
+                return removeUsage(machine, former.timeUsage, reason) &&
+                       ((!isOwn && after.contains(machine, Qt::CaseInsensitive)) || now.Create(&reason));
+            if (!isOwn)
+                return send(u"MTP1"_s, now.Id, record::assignments<Mtp1>(now), &reason);
+            return record::isSame<Mtp1>(former, now) ||
+                   send(u"MTP1"_s, now.Id, record::changedAssignments<Mtp1>(former, now), &reason);
+        });
+    });
+    if (isStored)
+        showTimeUsages(typed.timeUsage);
+}
+
+void frmConfMTP::deleteTimeUsage() {
+    if (!chosenUsage())
+        return;
+    const QString timeUsage = chosenUsage()->timeUsage;
+    if (Mtp2::CheckIfProdForTU(m_machine.Id, timeUsage))
+        return tellUsage(m_machine.Id);
+    const bool isStored = change([&](const QStringList &machines, QString &reason) {
+        const QStringList known = Mtp1::GetMachByTU(timeUsage);
+        requireAnswer();
+        return std::ranges::all_of(machines, [&](const QString &machine) {
+            return !known.contains(machine, Qt::CaseInsensitive) || removeUsage(machine, timeUsage, reason);
+        });
+    });
+    if (isStored)
+        showTimeUsages();
+}
+
+// The machines that have the chosen time usage, in one step.
+void frmConfMTP::assignMachines() {
+    const QString timeUsage = cmbTimeUsage->text().section(u'-', 0, 0);
+    const auto state = std::ranges::find(m_allTimeUsages, timeUsage, &Tius::Id);
+    if (state == m_allTimeUsages.end())
+        return;
+    const QStringList before = Mtp1::GetMachByTU(timeUsage);
+    if (!wasAnswered()) {
+        VarnekLan::ShowMessage(u"DatabaseAway"_s);
+        return;
+    }
+    QStringList names;
+    QStringList chosen;
+    for (int i = 0; i < m_machines.size(); ++i) {
+        names << cmbMachine->list(i);
+        if (before.contains(m_machines[i], Qt::CaseInsensitive))
+            chosen << names.last();
+    }
+    const EntryAnswer answer = the<frmEnterNumber>().InputForm(
+        {.prompt = VarnekLan::GetMessageText(u"AssignPorcessToTU"_s, cmbTimeUsage->text()),
+         .title = VarnekLan::TranslateText(u"Process"_s),
+         .type = VarnekUtiCommon::MultipleChoiceValue,
+         .values = names,
+         .chosen = chosen});
+    if (answer.cancelled || answer.values == chosen)
+        return;
+    const bool isStored = store([&](QString &reason) {
+        for (int i = 0; i < m_machines.size(); ++i) {
+            const bool was = chosen.contains(names[i]);
+            const bool is = answer.values.contains(names[i]);
+            Mtp1 added;
+            added.SetKey(m_machines[i], timeUsage);
+            added.ActPct = state->ActPct;
+            if ((is && !was && !added.Create(&reason)) ||
+                (was && !is && !removeUsage(m_machines[i], timeUsage, reason)))
+                return false;
+        }
+        return true;
+    });
+    if (isStored)
+        showTimeUsages(timeUsage);
+}
+
+// --- Products
+
+bool frmConfMTP::takeStandard(ProductStandard &typed, const ProductStandard *former) {
+    txtProductId_LostFocus();
+    if (m_productType == modMain::NoProduct)
+        return refuse(txtProductId, u"NOTEMPTY"_s);
+    if (!m_standardEntries.take(typed))
+        return false;
+    typed.type = m_productType;
+    if (typed.CycleT < typed.CycleOT)
+        return refuse(txtCycleOT, u"CycleOTToBig"_s);
+    typed.setKeyOn(m_machine.Id, chosenUsage()->timeUsage);
+    const bool isOther = !former || former->Id != typed.Id;
+    if (isOther && edb().ExistsRecordById(u"MTP2"_s, typed.Id))
+        return refuse(txtProductId, u"REPE"_s, VarnekLan::TranslateText(u"EProduct"_s));
+    return true;
+}
+
+// Scrap and rework can be made wherever the product is. Only machines with the time usage get it.
+void frmConfMTP::insertProduct() {
+    ProductStandard typed;
+    if (!chosenUsage() || !takeStandard(typed, nullptr))
+        return;
+    const QString timeUsage = chosenUsage()->timeUsage;
+    QStringList products{typed.product};
+    if (typed.type == modMain::GoodProduct) {
+        const QStringList bad = Prpr::ProdBadRel(typed.product, modMain::Scrap) +
+                                Prpr::ProdBadRel(typed.product, modMain::Rework);
+        if (!bad.isEmpty() && VarnekLan::ShowMessage(u"MTP2Propagate"_s) == VarnekLan::Yes)
+            products += bad;
+    }
+    const QString id = typed.Id;
+    const bool isStored = change([&](const QStringList &machines, QString &reason) {
+        const QStringList users = standards::machinesWith(timeUsage, machines);
+        requireAnswer();
+        QList<ProductStandard> added;
+        QStringList ids;
+        for (const QString &machine : users) {
+            for (const QString &product : std::as_const(products)) {
+                ProductStandard next = typed;
+                next.product = product;
+                next.setKeyOn(machine, timeUsage);
+                added << next;
+                ids << next.Id;
+            }
+        }
+        const QStringList known = standards::existing(u"MTP2"_s, ids);
+        requireAnswer();
+        for (const ProductStandard &next : std::as_const(added)) {
+            if (next.Id != id && known.contains(next.Id, Qt::CaseInsensitive))
+                continue;
+            if (!next.Create(&reason))
+                return false;
+            for (int i = 0; m_copy && i < m_copy->fields.size(); ++i) {
+                if (modFields::CopyFieldDef(m_copy->fields[i], next.Id, i).isEmpty())
+                    return false;
+            }
+        }
+        return true;
+    });
+    if (isStored)
+        showProducts({}, id);
+}
+
+// Another product or start is another record; the fields go along.
+void frmConfMTP::modifyProduct() {
+    if (!chosenUsage() || !chosenStandard())
+        return;
+    const QString timeUsage = chosenUsage()->timeUsage;
+    const ProductStandard former = *chosenStandard();
+    ProductStandard typed = former;
+    if (!takeStandard(typed, &former))
+        return;
+    const bool isOther = typed.Id != former.Id;
+    const auto replace = [&](const QString &machine, QString &reason) {
+        ProductStandard before = former;
+        ProductStandard after = typed;
+        before.setKeyOn(machine, timeUsage);
+        after.setKeyOn(machine, timeUsage);
+        return after.Create(&reason) &&
+               VarnekCom::SendChange(
+                   u"Upd ProF "_s + after.Id,
+                   ChangeRecord::update(u"ProF"_s).setKey(u"Id2"_s, after.Id).where(u"Id2"_s, before.Id),
+                   &reason) &&
+               record::sendRemoval<Mtp2>(before.Id, &reason);
+    };
+    const bool isStored = change([&](const QStringList &machines, QString &reason) {
+        QStringList same; // on other machines: the same start, or what holds now
+        QStringList taken;
+        if (isOther) {
+            QStringList before;
+            QStringList after;
+            for (const QString &machine : machines) {
+                before << machine + former.Id.mid(m_machine.Id.size());
+                after << machine + typed.Id.mid(m_machine.Id.size());
+            }
+            same = standards::existing(u"MTP2"_s, before);
+            taken = standards::existing(u"MTP2"_s, after);
+        } else if (machines.size() > 1) {
+            same = standards::inForce(timeUsage, former.product);
+        }
+        requireAnswer();
+        for (const QString &id : std::as_const(same)) {
+            const QString machine = id.section(u'-', 0, 0);
+            if (machine == m_machine.Id || !machines.contains(machine))
+                continue;
+            const bool isTaken =
+                taken.contains(machine + typed.Id.mid(m_machine.Id.size()), Qt::CaseInsensitive);
+            if (isOther ? !isTaken && !replace(machine, reason)
+                        : !send(u"MTP2"_s, id, record::assignments<Mtp2>(typed), &reason))
+                return false;
+        }
+        if (isOther)
+            return replace(m_machine.Id, reason);
+        return record::isSame<Mtp2>(former, typed) ||
+               send(u"MTP2"_s, typed.Id, record::changedAssignments<Mtp2>(former, typed), &reason);
+    });
+    if (isStored)
+        showProducts({}, typed.Id);
+}
+
+void frmConfMTP::deleteProduct() {
+    if (!chosenUsage() || !chosenStandard())
+        return;
+    const ProductStandard gone = *chosenStandard();
+    const QString timeUsage = chosenUsage()->timeUsage;
+    const bool isStored = change([&](const QStringList &machines, QString &) {
+        const QStringList same =
+            machines.size() > 1 ? standards::inForce(timeUsage, gone.product) : QStringList();
+        requireAnswer();
+        const auto remove = [&](const QString &id) {
+            return Mtp2::Delete(id.section(u'-', 0, 0), timeUsage, gone.product,
+                                VarnekUtiCommon::StampOf(id)) == Mtp2::Deleted;
+        };
+        return remove(gone.Id) && std::ranges::all_of(same, [&](const QString &id) {
+                   const QString machine = id.section(u'-', 0, 0);
+                   return machine == m_machine.Id || !machines.contains(machine) || remove(id);
+               });
+    });
+    if (isStored)
+        showProducts();
+}

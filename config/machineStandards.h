@@ -1,0 +1,52 @@
+// What frmConfMTP lists: the time usages of a machine, and the products that it makes in one of them.
+#pragma once
+#include "data/machine/Mtp1.h"
+#include "data/machine/Mtp2.h"
+#include "data/order/productTypes.h"
+#include "platform/ui/ComboBox.h"
+
+struct Tius;
+
+struct UsedTimeUsage : Mtp1 { // without an Id it is not stored: the one that stands for all production
+    QString timeUsage;        // its id
+    QString description;
+    int type = -1;
+    QString next; // its description
+
+    void setKeyOn(const QString &machine) { SetKey(machine, timeUsage); }
+};
+
+struct ProductStandard : Mtp2 {
+    QString product;
+    QString start; // from which moment it holds
+    QString description;
+    int type = modMain::NoProduct;
+
+    void setKeyOn(const QString &machine, const QString &timeUsage) {
+        SetKey(machine, timeUsage, product, start);
+    }
+};
+
+namespace standards {
+
+QList<UsedTimeUsage> timeUsagesOf(const QString &machine); // in the order of the outline
+
+struct Standards {
+    QList<ProductStandard> list; // by product and start
+    bool isWhole = true;         // there are no more
+};
+// Those whose product holds one of the words, at most so many.
+Standards productsOf(const QString &machine, const QString &timeUsage, const QString &words, int most);
+
+// Of the ids those that the table holds, in one question.
+QStringList existing(const QString &table, const QStringList &ids);
+// Of the machines those that use it.
+QStringList machinesWith(const QString &timeUsage, const QStringList &machines);
+// The standard that holds now on each machine that has one for the product in that time usage.
+QStringList inForce(const QString &timeUsage, const QString &product);
+
+// What a machine can go on with after a time usage: none, any state of a kind, the one before, or one of
+// those.
+void fillNextTimeUsages(ui::ComboBox *list, const QList<Tius> &timeUsages);
+
+} // namespace standards

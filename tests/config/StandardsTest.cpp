@@ -1,0 +1,155 @@
+#include "config/frmConfMTP.h"
+#include "tests/config/ConfigurationTest.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+class StandardsTest : public ConfigurationTest {
+protected:
+    StandardsTest() {
+        window.load();
+        window.ShowIt();
+        chooseMachine(u"IM02"_s);
+        told.clear();
+    }
+    void chooseMachine(const QString &id) {
+        auto &machines = hand::control<ui::ComboBox>(window, u"cmbMachine"_s);
+        machines.setListIndex(VarnekUti::FindCodeItem(id, &machines, false));
+        emit machines.clicked();
+    }
+    void chooseIn(const QString &name, const QString &text) {
+        const auto &grid = hand::control<ui::GridBase>(window, name);
+        for (int row = 1; row < grid.rows(); ++row) {
+            if (grid.cellText(row, 0).section(u'-', 0, 0) == text)
+                return chooseRow(window, name, row);
+        }
+        ADD_FAILURE() << text.toStdString();
+    }
+    void chooseUsage(const QString &id) { chooseIn(u"mshTimeUsages"_s, id); }
+    void chooseProduct(const QString &id) { chooseIn(u"mshProducts"_s, id); }
+    void setUsage(const QString &id) {
+        auto &usages = hand::control<ui::ComboBox>(window, u"cmbTimeUsage"_s);
+        usages.setListIndex(VarnekUti::FindCodeItem(id, &usages, false));
+        emit usages.clicked();
+    }
+    void set(const QString &box, const QString &text, int index = -1) {
+        hand::control<ui::TextBox>(window, box, index).setText(text);
+    }
+    void press(const QString &button) { ConfigurationTest::press(window, button); }
+    static QString count(const QString &table, const QString &ids) {
+        return rows(u"SELECT COUNT(*) FROM %1 WHERE Id LIKE '%2'"_s.arg(table, ids));
+    }
+    static QString standard(const QString &columns, const QString &ids) {
+        return rows(u"SELECT CONCAT_WS('|',%1) FROM z9mtp2 WHERE Id LIKE '%2'"_s.arg(columns, ids));
+    }
+
+    frmConfMTP window;
+    const QString machines = rows(u"SELECT COUNT(*) FROM z9mach"_s);
+};
+
+} // namespace
+
+TEST_F(StandardsTest, ATimeUsageIsChangedForOneMachineOrForAll) {
+    chooseUsage(u"BRK"_s);
+    set(u"txtMaxTime"_s, u"25"_s);
+    answers = {VarnekLan::Cancel};
+    press(u"cmdTimeMod"_s);
+    EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9mtp1 WHERE MaxTime=25"_s), u"0"_s);
+    answers = {VarnekLan::No};
+    press(u"cmdTimeMod"_s);
+    EXPECT_EQ(rows(u"SELECT GROUP_CONCAT(Id) FROM z9mtp1 WHERE MaxTime=25"_s), u"IM02-BRK"_s);
+    press(u"cmdTimeMod"_s);
+    EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9mtp1 WHERE MaxTime=25"_s), machines);
+
+    press(u"cmdTimeDel"_s);
+    EXPECT_EQ(count(u"z9mtp1"_s, u"%-BRK"_s), u"0"_s);
+    setUsage(u"BRK"_s);
+    press(u"cmdTimeIns"_s);
+    EXPECT_EQ(count(u"z9mtp1"_s, u"%-BRK"_s), machines);
+    told.clear();
+    press(u"cmdTimeIns"_s); // it is there
+    EXPECT_EQ(told.size(), 1);
+
+    // One machine still makes something in it: all keep it.
+    database().run(u"INSERT INTO z9mtp2 (Id) VALUES ('IM03-BRK-PUMP150-20260101000000')"_s);
+    press(u"cmdTimeDel"_s);
+    EXPECT_TRUE(lastTold().contains(u"IM03"_s));
+    EXPECT_EQ(count(u"z9mtp1"_s, u"%-BRK"_s), machines);
+}
+
+TEST_F(StandardsTest, AProductIsMadeAsTypedFromItsStartOn) {
+    chooseUsage(u"0"_s);
+    EXPECT_FALSE(hand::control<>(window, u"cmdTimeDel"_s).enabled());
+    set(u"txtProductId"_s, u"pump150"_s);
+    set(u"txtCycleT"_s, u"12"_s);
+    set(u"txtCycleOT"_s, u"13"_s);
+    press(u"cmdProdIns"_s); // shorter than its operating time
+    EXPECT_EQ(told.size(), 1);
+    set(u"txtCycleOT"_s, u"10"_s);
+    set(u"txtSinceDate"_s, u"05/01/2026 06:00:00"_s);
+    answers = {VarnekLan::Yes, VarnekLan::No}; // for scrap and rework, too; only here
+    press(u"cmdProdIns"_s);
+    EXPECT_EQ(standard(u"CycleT,CycleOT"_s, u"%-PUMP150-20260105060000"_s), u"12|10"_s);
+    EXPECT_EQ(count(u"z9mtp2"_s, u"IM02-0-%-20260105060000"_s), u"3"_s);
+
+    // Another start takes the fields along.
+    database().run(u"INSERT INTO z9prof (Id,Id2) VALUES ('F1','IM02-0-PUMP150-20260105060000')"_s);
+    set(u"txtSinceDate"_s, u"06/01/2026 06:00:00"_s);
+    answers = {VarnekLan::No};
+    press(u"cmdProdMod"_s);
+    EXPECT_EQ(count(u"z9mtp2"_s, u"IM02-0-PUMP150-%"_s), u"1"_s);
+    EXPECT_EQ(rows(u"SELECT Id2 FROM z9prof WHERE Id='F1'"_s), u"IM02-0-PUMP150-20260106060000"_s);
+
+    // Only what was changed here is written.
+    database().run(u"UPDATE z9mtp2 SET Opers=7 WHERE Id LIKE 'IM02-0-PUMP150-%'"_s);
+    set(u"txtCycleT"_s, u"20"_s);
+    answers = {VarnekLan::No};
+    press(u"cmdProdMod"_s);
+    EXPECT_EQ(standard(u"CycleT,Opers"_s, u"IM02-0-PUMP150-%"_s), u"20|7"_s);
+
+    answers = {VarnekLan::No};
+    press(u"cmdProdDel"_s);
+    EXPECT_EQ(count(u"z9mtp2"_s, u"IM02-0-PUMP150-%"_s), u"0"_s);
+    EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9prof WHERE Id='F1'"_s), u"0"_s);
+}
+
+TEST_F(StandardsTest, AllMachinesThatMakeAProductGetItsNewCycle) {
+    chooseUsage(u"0"_s);
+    chooseProduct(u"HOUS100"_s);
+    set(u"txtCycleT"_s, u"40"_s);
+    press(u"cmdProdMod"_s);
+    EXPECT_EQ(rows(u"SELECT GROUP_CONCAT(DISTINCT CycleT) FROM z9mtp2 WHERE Id LIKE '%-HOUS100-%'"_s),
+              u"40"_s);
+    set(u"txtProductId"_s, u"hous imp"_s);
+    press(u"cmdFilter"_s);
+    EXPECT_EQ(column(window, u"mshProducts"_s, 0, 1), u"HOUS100 IMP060"_s);
+}
+
+TEST_F(StandardsTest, AMachineTakesOverWhatAnotherHas) {
+    database().run(
+        u"INSERT INTO z9prof (Id,Id2,Var) SELECT 'F1',Id,'COLOR' FROM z9mtp2 WHERE Id LIKE "
+        "'IM02-0-HOUS100-%';DELETE FROM z9mtp1 WHERE Id LIKE 'DB01-%';DELETE FROM z9mtp2 WHERE Id LIKE "
+        "'DB01-%'"_s);
+    press(u"cmdCopy"_s);
+    chooseMachine(u"DB01"_s);
+    press(u"cmdPaste"_s);
+    press(u"cmdPaste"_s); // all is there
+    EXPECT_EQ(count(u"z9mtp1"_s, u"DB01-%"_s), count(u"z9mtp1"_s, u"IM02-%"_s));
+    EXPECT_EQ(count(u"z9mtp2"_s, u"DB01-%"_s), count(u"z9mtp2"_s, u"IM02-%"_s));
+    EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9prof WHERE Id2 LIKE 'DB01-0-HOUS100-%' AND Var='COLOR'"_s),
+              u"1"_s);
+
+    // Products of one time usage go to another, fields of a product to another product.
+    chooseUsage(u"0"_s);
+    press(u"cmdCopy"_s);
+    chooseUsage(u"TRIA"_s);
+    press(u"cmdPaste"_s);
+    EXPECT_EQ(count(u"z9mtp2"_s, u"DB01-TRIA-%"_s), count(u"z9mtp2"_s, u"DB01-0-%"_s));
+    chooseProduct(u"HOUS100"_s);
+    press(u"cmdCopy"_s);
+    chooseProduct(u"IMP060"_s);
+    press(u"cmdPaste"_s);
+    EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9prof WHERE Id2 LIKE 'DB01-TRIA-IMP060-%' AND Var='COLOR'"_s),
+              u"1"_s);
+}
