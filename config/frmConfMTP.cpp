@@ -131,7 +131,7 @@ void frmConfMTP::describe() {
                   beside(button(cmdFilter, "cmdFilter", IC_Search).key({}).tip(u"cmdFilter"_s)).width(44)})),
         withBars(grid(mshProducts, "mshProducts"), scrVert, scrHoriz, 1).height(stretch),
         line(row({field(label(lblSince, "lblSince"), text(txtSinceDate, "txtSinceDate")).width(176),
-                  field(label(lblCycleT, "lblCycleT"), text(txtCycleT, "txtCycleT")),
+                  field(label(lblCycleT, "lblCycleT"), text(txtCycleT, "txtCycleT")).width(132),
                   field(label(lblCycleQ, "lblCycleQ"), text(txtCycleQ, "txtCycleQ")),
                   field(label(lblCycleOT, "lblCycleOT"), text(txtCycleOT, "txtCycleOT"))})),
         line(row(
