@@ -15,7 +15,7 @@ bool frmConfTimeUsages::isRight(Tius &typed, const Tius *former) const {
     static_cast<Descriptions &>(typed) = m_descriptions;
     if (!former)
         typed.fillOthers(cmbLang->text(), m_shownRow < 0 ? Descriptions() : Descriptions(list()[m_shownRow]));
-    if (!checkCode(typed, former) || !checkDescriptions(typed))
+    if (!checkCode(typed, former) || !checkDescriptions(typed, former))
         return false;
     if (typed.Id_TUNext == typed.Id && typed.Id != modCommon::StateCodeToText(Tius::Failure)) {
         showPage(FirstPage);
@@ -42,13 +42,16 @@ bool frmConfTimeUsages::checkCode(const Tius &typed, const Tius *former) const {
     return former || !Tius::isReserved(typed.Id) || refuse(txtId, u"CodReserved"_s);
 }
 
-bool frmConfTimeUsages::checkDescriptions(const Tius &typed) const {
+bool frmConfTimeUsages::checkDescriptions(const Tius &typed, const Tius *former) const {
     if (txtDescription->text().trimmed().isEmpty()) {
         showPage(FirstPage);
         return refuse(txtDescription, u"NOTEMPTY"_s);
     }
     for (int language = 0; language < cmbLang->listCount(); ++language) {
-        const QString &text = typed.DescByLang(cmbLang->list(language));
+        const QString name = cmbLang->list(language);
+        const QString &text = typed.DescByLang(name);
+        if (former && name != cmbLang->text() && text == former->DescByLang(name))
+            continue;                               // nobody looks at it now
         const bool hasHyphen = text.contains(u'-'); // lists join code and description with it
         if (!hasHyphen && !CommPort::ForbiddenChars(text))
             continue;

@@ -99,6 +99,25 @@ TEST_F(TimeUsagesTest, RefusesWhatStatesCannotBe) {
     EXPECT_FALSE(hand::control<>(window, u"cmdAccept"_s).enabled());
 }
 
+// The wrong text comes into sight; what stood so in another language before holds nobody up.
+TEST_F(TimeUsagesTest, ShowsTheLanguageWhoseTextIsWrong) {
+    database().run(u"UPDATE z9tius SET Desc_it='a-b' WHERE Id='BRK'"_s);
+    window.ShowIt();
+    chooseState(u"BRK"_s);
+    auto &language = hand::control<ui::ComboBox>(window, u"cmbLang"_s);
+    language.setText(u"de"_s);
+    set(u"txtDescription"_s, u"Kaffee-Pause"_s);
+    language.setText(u"en"_s);
+    press(window, u"cmdModify"_s);
+    EXPECT_EQ(told.size(), 1);
+    EXPECT_EQ(language.text(), u"de"_s);
+    EXPECT_EQ(hand::control<ui::TextBox>(window, u"txtDescription"_s).text(), u"Kaffee-Pause"_s);
+    set(u"txtDescription"_s, u"Kaffeepause"_s);
+    press(window, u"cmdModify"_s);
+    press(window, u"cmdAccept"_s);
+    EXPECT_EQ(stored(u"Desc_de,Desc_it"_s, u"BRK"_s), u"Kaffeepause|a-b"_s);
+}
+
 TEST_F(TimeUsagesTest, WhatIsUsedOrReservedStays) {
     database().run(u"INSERT INTO z9tius (Id,`Order`,Level,Desc_en,TUType,Id_TUNext) VALUES "
                    "('FREE',90,2,'Free',1,''),('LAST',91,2,'Last',1,'FREE')"_s);
