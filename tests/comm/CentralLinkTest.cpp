@@ -175,7 +175,7 @@ TEST_F(CentralLinkTest, TellsWhenTheStationRefusesTheOnlyCopy) {
     connectLink();
     station.disturb = [](QByteArray &bytes, StationSide::Direction direction) {
         if (direction == StationSide::ToStation && bytes.startsWith("#N"))
-            bytes = "#N000009~1~unreadable~";
+            bytes = "#N000001~1~one~field~too~many~";
     };
     const int waiting = waitingMessages();
     for (int tick = 0; tick < 9 && notices.isEmpty(); ++tick) {

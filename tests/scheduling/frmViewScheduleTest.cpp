@@ -42,20 +42,21 @@ protected:
     void addOrder(const QString &id, const QString &machine, QList<int> statuses,
                   const QString &more = u"QT=0"_s) {
         const bool hasStarted = statuses.contains(Scst::Working);
-        database().run(
+        QString statements =
             u"INSERT INTO z9sche SET Id='%1',OrderId='N%1-10',MachDate='%2%3',Id_Prod='HOUS150',Target=100,"
             "CycleT=44,CycleQ=2,Status=%4,Id_Line='MOULD',Started='%5',Id_Author='MRUIZ',Esti=60,"
-            "EstiDateTime='%6',DueDate='%6'"_s.arg(id, machine, hoursFromNow(-1))
+            "EstiDateTime='%6',DueDate='%6';"_s.arg(id, machine, hoursFromNow(-1))
                 .arg(statuses.last())
-                .arg(hasStarted ? hoursFromNow(-0.9) : QString(), hoursFromNow(5)));
-        database().run(u"UPDATE z9sche SET %1 WHERE Id='%2'"_s.arg(more, id));
+                .arg(hasStarted ? hoursFromNow(-0.9) : QString(), hoursFromNow(5));
+        statements += u"UPDATE z9sche SET %1 WHERE Id='%2';"_s.arg(more, id);
         for (qsizetype i = 0; i < statuses.size(); ++i)
-            database().run(
-                u"INSERT INTO z9scst SET Id='%1%2',Id2='%1',Id_Mach='%3',Status=%4,Created='%5'"_s.arg(id)
+            statements +=
+                u"INSERT INTO z9scst SET Id='%1%2',Id2='%1',Id_Mach='%3',Status=%4,Created='%5';"_s.arg(id)
                     .arg(i)
                     .arg(machine)
                     .arg(statuses[i])
-                    .arg(hoursFromNow(-0.9 + 0.2 * double(i))));
+                    .arg(hoursFromNow(-0.9 + 0.2 * double(i)));
+        database().run(statements);
     }
     void open(const QString &machine = {}) {
         window.ShowIt({.from = hoursFromNow(-10),
