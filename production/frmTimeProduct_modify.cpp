@@ -101,8 +101,19 @@ std::optional<ChangedFields> frmTimeProduct::ChangeOrderFields(const ListedProdu
     return EnterFieldsAnew(request);
 }
 
-// With an order its whole quantity counts: without what this record had, when it stays there.
+// The fields as they stand in the window.
+static ChangedFields shownFields(const QString &machine, const QString &standard, const QString &record) {
+    const auto save = [=] { return modFields::SaveFieldValues(u"PrFi"_s, machine, standard, record); };
+    return {save, modFields::SplitFieldsByClass()};
+}
+
+// With an order its whole quantity counts: without what this record had, when it stays there. Scrap has no
+// limit; that there is none of it may be a mistake.
 bool frmTimeProduct::isWithinLimits(const Tspr &before, double total, const QString &stamp) {
+    if (BytProdType != modMain::GoodProduct)
+        return total != 0 || VarnekLan::ShowMessage(u"TSPRQtZero"_s) != VarnekLan::No;
+    if (total == 0)
+        return true;
     if (m_machine.LimProdToSche == 0)
         return CheckProdLimits(total,
                                [&] { return TargetUntil(place(), txtProductId->text(), stamp, before.Id); });
@@ -136,10 +147,7 @@ void frmTimeProduct::modifyOne(const ListedProduction &record, const QString &st
     bool fieldsChanged = false;
     if (!change.fields && !modFields::fields().isEmpty()) {
         fieldsChanged = modFields::HaveStoredValuesChanged(u"PrFi"_s, record.id);
-        const auto save = [machine = StrId_Process, standard, id = record.id] {
-            return modFields::SaveFieldValues(u"PrFi"_s, machine, standard, id);
-        };
-        change.fields = {save, modFields::SplitFieldsByClass()};
+        change.fields = shownFields(StrId_Process, standard, record.id);
     }
 
     const QStringList quantities = CollectBoxQuantities(true);
@@ -155,9 +163,7 @@ void frmTimeProduct::modifyOne(const ListedProduction &record, const QString &st
             record,
             {.changesQuantity = isOther, .stamp = stamp, .prodType = BytProdType, .asksAboutOrder = false}))
         return;
-    if (BytProdType != modMain::GoodProduct
-            ? total == 0 && VarnekLan::ShowMessage(u"TSPRQtZero"_s) == VarnekLan::No
-            : total != 0 && !isWithinLimits(change.before, total, stamp))
+    if (!isWithinLimits(change.before, total, stamp))
         return;
 
     Tspr &after = change.after = change.before;

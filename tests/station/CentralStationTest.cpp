@@ -168,7 +168,7 @@ protected:
         station->kill();
         database().run(u"DELETE FROM z9conf"_s);
         database().fillWithExamplePlant();
-        database().run(u"DELETE FROM z9conf WHERE Var='Simulation'"_s);
+        database().run(u"DELETE FROM z9conf WHERE Var IN ('Simulation','Envision')"_s); // they write records
         station->start();
         modDatabases::CheckOptions(true);
         EXPECT_TRUE(modDatabases::KeepCopies(true));

@@ -1,3 +1,4 @@
+#include "core/common/Regional.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/system/ProgramState.h"
 #include "data/machine/Macs.h"
@@ -156,9 +157,11 @@ TEST_F(MonitorTest, ComputesIndicatorsOfMachinesAndAreas) {
                       value(u"SELECT COUNT(*) FROM z9line"_s)),
               value(u"SELECT COUNT(*) FROM z9line"_s));
     // The last four hours of a machine that has been standing unscheduled for three of them.
+    const QDateTime stop = VarnekUtiCommon::StampToDate(
+        value(u"SELECT MID(MAX(MachDate),5) FROM z9tstu WHERE MachDate LIKE 'PK02%'"_s));
     const QStringList figures =
         value(u"SELECT OEE1TT,OEE1A,OEE1P,OEE1Q FROM z9oees WHERE Id='PK02'"_s).split(u'\t');
-    EXPECT_NEAR(figures[0].toDouble(), 50 * 60, 10);
+    EXPECT_NEAR(figures[0].toDouble(), double(4 * 3600 - stop.secsTo(Regional::SafeNow())), 10);
     for (const QString &factor : figures.mid(1)) {
         EXPECT_GE(factor.toDouble(), 0);
         EXPECT_LT(factor.toDouble(), 1.5);

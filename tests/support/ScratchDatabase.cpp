@@ -42,8 +42,8 @@ std::unique_ptr<ScratchDatabase> &sharedDatabase() {
     return database;
 }
 
-// Its history ends when it was made: it serves a minute's tests, and none after the full hour, when another
-// shift or day may have begun.
+// Its history ends when it was made: it serves the tests of some seconds, and none after the full hour, when
+// another shift or day may have begun.
 QString examplePlant(int days) {
     struct Plant {
         QDateTime made;
@@ -52,7 +52,9 @@ QString examplePlant(int days) {
     static QHash<int, Plant> plants;
     Plant &plant = plants[days];
     const QDateTime now = QDateTime::currentDateTime();
-    if (plant.sql.isEmpty() || plant.made.secsTo(now) > 60 || plant.made.time().hour() != now.time().hour())
+    constexpr int oldest = 20; // seconds
+    if (plant.sql.isEmpty() || plant.made.secsTo(now) > oldest ||
+        plant.made.time().hour() != now.time().hour())
         plant = {now, runProgram(QStringLiteral(TARSK_SOURCE_DIR "/example/make_plant.py"),
                                  {u"--password"_s, u"test"_s, u"--days"_s, QString::number(days)})};
     return plant.sql;
