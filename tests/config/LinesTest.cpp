@@ -122,6 +122,7 @@ TEST_F(LinesTest, AnotherCodeTakesPeopleAndLayoutAlong) {
     save();
     database().run(u"UPDATE z9peli SET Roles=4096 WHERE Id_Line='OLD' AND Id_Pers='ADMIN'"_s);
     database().run(u"INSERT INTO z9grli (Id,Id_Line) VALUES ('OLD-IM01','OLD')"_s);
+    database().run(u"DELETE FROM z9peli WHERE Id_Line='OLD' AND Id_Pers='TWEBER'"_s); // though he works there
     const QString persons = rows(u"SELECT COUNT(*) FROM z9peli WHERE Id_Line='OLD'"_s);
     chooseArea(u"OLD"_s);
     write(window, u"txtId"_s, u"NEW"_s);
