@@ -113,6 +113,17 @@ void ReloadUserLanguage() {
         translateForms();
 }
 
+void FollowPerson() {
+    frmMain *main = frmMain::ifLoaded();
+    const bool isOtherLanguage = program().person.Lang != program().language.CurrentLanguage;
+    if (isOtherLanguage)
+        ReloadUserLanguage();
+    if (main && isOtherLanguage)
+        main->ShowInit(nullptr, false, false); // with its lists
+    else if (main)
+        main->FrmMainButtonsStatus();
+}
+
 bool IsRepeatedAction(const QString &action) {
     static QString last;
     static qint64 accepted = 0;

@@ -24,6 +24,8 @@ void LeaveProgram();
 
 // Takes the language of the person who is logged on into the open windows.
 void ReloadUserLanguage();
+// After a change of the person's own record.
+void FollowPerson();
 // For whoever comes next: the language that the terminal starts with.
 void UseTerminalLanguage();
 

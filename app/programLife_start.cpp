@@ -319,6 +319,7 @@ void connectParts() {
                                          modTooltips::setTooltipsOff(!program().person.Tooltips);
                                          modGUI_Uti::ReloadUserLanguage();
                                      },
+                                 .changed = &modGUI_Uti::FollowPerson,
                                  .quit = [] { modGUI_Uti::QuitApplication(true, false); }};
     connectTerminal();
     plugInScreens();

@@ -89,6 +89,7 @@ void readAgain(const QString &password) {
     }
     if (!password.isEmpty())
         program().person.SessionPassword = password;
+    call(sessionWindows.changed);
 }
 
 } // namespace

@@ -23,6 +23,8 @@ struct SessionWindows {
     std::function<void()> withdrawSingleSignOn;
     // Announces the session, changes to the person's language, shows who it is and what waits for them.
     std::function<void()> loggedOn;
+    // The person's own record has changed: rights and language count at once.
+    std::function<void()> changed;
     std::function<void()> quit;
 };
 extern SessionWindows sessionWindows;

@@ -4,6 +4,7 @@
 #include "app/frmMessage.h"
 #include "core/ui/formSize.h"
 #include "core/ui/forms.h"
+#include "data/people/logOn.h"
 #include "platform/process.h"
 #include "platform/ui/CheckBox.h"
 #include "platform/ui/ListBox.h"
@@ -88,6 +89,9 @@ TEST_F(LoginTest, LeadsToTheMainWindowAndBack) {
     logIn(u"TEST PLANT"_s, u"MRUIZ"_s, u"test"_s);
     EXPECT_EQ(hand::control<TarskButton>(the<frmMain>(), u"cmdUser"_s).caption(), u"Marta Ruiz"_s);
     EXPECT_EQ(hand::control<TarskButton>(the<frmMain>(), u"cmdReports"_s).caption(), u"Informes"_s);
+    database().run(u"UPDATE z9pers SET Lang='de' WHERE Id='MRUIZ'"_s);
+    VarnekUti::ChangeSessionPerson(u"MRUIZ"_s, {});
+    EXPECT_EQ(hand::control<TarskButton>(the<frmMain>(), u"cmdReports"_s).caption(), u"Berichte"_s);
     hand::click(hand::control(the<frmMain>(), u"cmdUser"_s));
     ASSERT_TRUE(hand::waitUntil([] { return isShown("frmConfWhoAmI0"); }));
     EXPECT_EQ(program().language.CurrentLanguage, u"en"_s) << "the terminal's own";
