@@ -43,7 +43,7 @@ void frmTimeSheet::entryTaken(int operation, const QString &text) {
 void frmTimeSheet::SelectTU(const QString &timeUsage, int filter) {
     txtTimeUsageId->setText(timeUsage); // also when refused: what stood there must not be taken in its place
     Tius state;
-    const bool isUsed = BolPTPFilter || Mtp1::IsRef(StrId_Process, timeUsage);
+    const bool isUsed = BolPTPFilter || Mtp1::MayHave(StrId_Process, timeUsage);
     if (!isUsed || !state.GetRecord(timeUsage) || state.TUType >= Tius::Title ||
         (filter == Tius::AllButProduction && state.TUType == Tius::Production))
         return ClearTimeUsageEntry(false);

@@ -34,6 +34,10 @@ struct Mtp1 {
     static QString GetId_TUNext(const QString &machine, const QString &timeUsage);
     static bool MyTimeUsageIsExcess(const QString &timeUsage);
     static bool IsRef(const QString &machine, const QString &timeUsage);
+    // The same, but a new machine, for which nobody has chosen any, may have each.
+    static bool MayHave(const QString &machine, const QString &timeUsage) {
+        return IsRef(machine, timeUsage) || LoadIds(machine).isEmpty();
+    }
     // Without a row the answer is 0, and next and found stay as they are.
     static int GetMaxTimeAndNext(const QString &machine, const QString &timeUsage, QString &next,
                                  bool &found);

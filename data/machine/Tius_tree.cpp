@@ -62,7 +62,10 @@ std::optional<Tius::Branch> buildBranch(const BranchKey &key) {
             return Tius::Branch();
         ++row;
     }
-    const auto isUsed = [&](const Tius &usage) { return key.all || used.contains(usage.Id); };
+    const auto isUsed = [&](const Tius &usage) {
+        // Nobody has chosen yet for a new machine: it may have each.
+        return key.all || (used.isEmpty() ? usage.TUType < Tius::Title : used.contains(usage.Id));
+    };
     const auto usedBelow = [&](QList<Tius>::const_iterator title) {
         QList<Tius> below;
         for (auto next = title + 1; next != outline.end() && next->Level > title->Level; ++next) {

@@ -137,6 +137,10 @@ TEST_F(TiusTest, OffersWhatTheMachineUses) {
     EXPECT_TRUE(top.show);
     EXPECT_EQ(Tius::AddLevel(u"T3"_s, 2, u"M1"_s, true, u"en"_s).ids, QStringList(u"IDL"_s));
     EXPECT_FALSE(Tius::AddLevel(u"T3"_s, 2, u"M1"_s, false, u"en"_s).show);
+    // Nobody has chosen yet for a new machine.
+    EXPECT_EQ(Tius::AddLevel({}, 1, u"NEW"_s, false, u"en"_s).ids, QStringList({u"T1"_s, u"T3"_s, u"UNS"_s}));
+    EXPECT_TRUE(Mtp1::MayHave(u"NEW"_s, u"IDL"_s));
+    EXPECT_FALSE(Mtp1::MayHave(u"M1"_s, u"IDL"_s));
 
     program().link.connected = true;
     EXPECT_EQ(Tius::AddLevel({}, 1, u"M1"_s, false, u"en"_s).ids.size(), 2);
