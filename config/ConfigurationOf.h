@@ -65,6 +65,8 @@ protected:
     virtual QString usersOf(const Record &) const { return {}; }
     // They are told of another id: only deleting is refused.
     virtual bool doUsersFollow() const { return false; }
+    // Can a new record take the id that another one gives up in the same save?
+    virtual bool isFormerIdFree() const { return false; }
     // After the grid's columns have been laid out, and after the entries have been filled; -1 is a new
     // record.
     virtual void columnsLaidOut() {}
@@ -202,9 +204,15 @@ protected:
             return all(changes.removed, [&](const Record &gone) { return remove(gone, &reason); });
         };
         return (isRenamable || removeAll()) &&
-               all(changes.added, [&](const Record &added) { return insert(added, &reason); }) &&
+               all(changes.added,
+                   [&](const Record &added) { return insert(withChangesOfOthers(added), &reason); }) &&
                (!isRenamable || removeAll()) &&
                all(changes.changed, [&](const Change &change) { return update(change, &reason); });
+    }
+    // As a renamed record was read or written last.
+    const Record *formerOf(const Record &renamed) const {
+        const int known = positionOf(renamed.storedId, m_stored);
+        return known < 0 ? nullptr : &m_stored[known];
     }
     // Gives what belongs to a renamed record its new id.
     static bool moveLinks(const QString &table, const QString &column, const Record &renamed,
@@ -215,10 +223,9 @@ protected:
     }
 
     // Ids in capitals; one that is there already stays as it is stored.
-    static void takeInCapitals(Record &typed, const Record *former) {
-        typed.Id = typed.Id.toUpper();
-        if (former && typed.Id == former->Id.toUpper())
-            typed.Id = former->Id;
+    void takeInCapitals(Record &typed) const {
+        const int known = positionOf(typed.Id, m_stored);
+        typed.Id = known < 0 ? typed.Id.toUpper() : m_stored[known].Id;
     }
 
     // What was typed as a record. False, and the user is told, when anything is wrong.
@@ -292,6 +299,27 @@ private:
         m_stored = m_records;
     }
 
+    // Who has got another id here may have been changed meanwhile, or deleted: then it is a new record.
+    Record withChangesOfOthers(Record renamed) const {
+        if constexpr (isRenamable) {
+            const Record *former = renamed.isRenamed() ? formerOf(renamed) : nullptr;
+            if (!former)
+                return renamed;
+            Record present;
+            const bool isThere = record::loadById(former->Id, present);
+            requireAnswer();
+            if (!isThere) {
+                renamed.storedId.clear();
+                return renamed;
+            }
+            record::forEachColumn<Record>([&](const auto &column) {
+                if (renamed.*column.member == former->*column.member)
+                    renamed.*column.member = present.*column.member;
+            });
+        }
+        return renamed;
+    }
+
     int firstRow() const { return m_flex ? 1 : 0; }
 
     static bool hasOnlyMoved(Change change) {
@@ -310,11 +338,16 @@ private:
     }
 
     // What belongs to an id that was deleted or changed here is still there until this is saved: a record
-    // with belongings of its own can't take it before.
-    static bool hasBelongings(const Record *former, const QString &id) {
-        if constexpr (isRenamable)
-            return former && !former->storedId.isEmpty() &&
-                   former->storedId.compare(id, Qt::CaseInsensitive) != 0;
+    // with belongings of its own can't take it before, and nobody while another one takes them along.
+    bool isHeld(const QString &id, const Record *former) const {
+        if constexpr (isRenamable) {
+            const auto had = [&](const Record &record) {
+                return record.storedId.compare(id, Qt::CaseInsensitive) == 0;
+            };
+            if (former && !former->storedId.isEmpty())
+                return !had(*former);
+            return !isFormerIdFree() && std::any_of(m_records.begin(), m_records.end(), had);
+        }
         return false;
     }
 
@@ -322,8 +355,8 @@ private:
     bool isFree(const QString &id, const Record *former) const {
         const int known = positionOf(id, m_records);
         const bool isListed = known >= 0 && !(former && m_records[known].Id == former->Id);
-        const bool isFree = positionOf(id, m_stored) >= 0 ? !hasBelongings(former, id)
-                                                          : !edb().ExistsRecordById(tableName(), id);
+        const bool isFree =
+            positionOf(id, m_stored) >= 0 ? !isHeld(id, former) : !edb().ExistsRecordById(tableName(), id);
         if (!isListed && isFree)
             return true;
         VarnekLan::ShowMessage(QStringLiteral("REPE"),

@@ -33,7 +33,7 @@ bool isPlainSum(const QString &formula) {
 } // namespace
 
 bool frmConfLines::isRight(Area &typed, const Area *former) const {
-    takeInCapitals(typed, former);
+    takeInCapitals(typed);
     txtId->setText(typed.Id);
     static_cast<Targets &>(typed) = m_targets;
     if (!former && m_shownRow >= 0) { // no entry shows them

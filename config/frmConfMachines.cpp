@@ -290,9 +290,7 @@ void frmConfMachines::bindEntries() {
         .code(cmbStTU, &Mach::Id_StTU)
         .choice(
             cmbMan, &Mach::Man, [](int man) { return man & countingBits; },
-            [this](int counting) { // the others stay as they are
-                return (m_shownRow < 0 ? 0 : list()[m_shownRow].Man & ~countingBits) | counting;
-            })
+            [](int counting) { return counting; })
         .choice(cmbAllowConf, &Mach::AllowConf)
         .choice(cmbRequireNotify, &Mach::RequireNotify)
         .choice(

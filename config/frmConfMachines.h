@@ -53,6 +53,7 @@ private:
     bool checkCycle(const Machine &typed) const;
     bool checkTargets() const;
     bool checkNextMachines(Machine &typed) const;
+    QString referencesTo(const Machine &machine) const;   // throws when nobody knows
     bool CheckMachineInUse(const Machine &machine) const; // and the user is told
     bool hasRecords(const Machine &machine) const;        // the same
 

@@ -10,15 +10,13 @@
 using namespace Qt::StringLiterals;
 
 bool frmConfMachines::isRight(Machine &typed, const Machine *former) const {
-    takeInCapitals(typed, former);
+    takeInCapitals(typed);
     static_cast<Targets &>(typed) = m_targets;
     typed.WBS = m_wbs;
     typed.ScheduleFields = m_scheduleFields;
-    if (!former) { // what the entries still show of another one
-        typed.Man &= countingBits;
-        if (!m_pictured.contains(typed.Id))
-            typed.Img.clear();
-    }
+    typed.Man = quint8(((former ? former->Man : 0) & ~countingBits) | (typed.Man & countingBits));
+    if (!former && !m_pictured.contains(typed.Id)) // the entries still show another one's
+        typed.Img.clear();
     if (!checkCode(typed, former) || !checkTexts(typed) || !checkCycle(typed) || !checkTargets())
         return false;
     if (typed.PrShort == 0)
@@ -106,8 +104,20 @@ void frmConfMachines::deleteRecord() {
         ConfigurationOf::deleteRecord();
 }
 
-// All that refers to the machine, in one message.
 bool frmConfMachines::CheckMachineInUse(const Machine &machine) const {
+    try {
+        const QString users = referencesTo(machine);
+        if (!users.isEmpty())
+            VarnekLan::ShowMessage(u"DELREFERENCE"_s,
+                                   VarnekLan::TranslateText(u"AMachine"_s) + u' ' + machine.Id, users);
+        return !users.isEmpty();
+    } catch (const RunTimeError &) { // nobody knows
+        VarnekLan::ShowMessage(u"DatabaseAway"_s);
+        return true;
+    }
+}
+
+QString frmConfMachines::referencesTo(const Machine &machine) const {
     const auto text = [](const QString &key) { return VarnekLan::TranslateText(key); };
     const QString machineWith = text(u"TheRelations"_s) + u' ' + text(u"Machine"_s) + u'-';
     struct Reference {
@@ -144,47 +154,40 @@ bool frmConfMachines::CheckMachineInUse(const Machine &machine) const {
         if (other.Id != machine.Id && other.MachNext.split(u',').contains(machine.Id, Qt::CaseInsensitive))
             before << other.Id;
     }
-    try {
-        for (const Reference &reference :
-             isStored(machine) ? std::span(references) : std::span<const Reference>()) {
-            QString ids;
-            edb().CheckIfInRel(reference.table, reference.column, reference.shown, machine.Id, reference.part,
-                               reference.separator, ids);
-            requireAnswer();
-            add(reference.name, ids);
-        }
-        QString hidden; // machines of others
-        edb().CheckIfInRel(u"Mach"_s, u"MachNext"_s, u"Id"_s, machine.Id, -1, u","_s, hidden);
+    for (const Reference &reference :
+         isStored(machine) ? std::span(references) : std::span<const Reference>()) {
+        QString ids;
+        edb().CheckIfInRel(reference.table, reference.column, reference.shown, machine.Id, reference.part,
+                           reference.separator, ids);
         requireAnswer();
-        for (const QString &id : hidden.split(u',', Qt::SkipEmptyParts)) {
-            Machine other;
-            other.Id = id;
-            if (!isStored(other))
-                before << id;
-        }
-        add(text(u"TheMachines"_s), before.join(u','));
-        // Nobody would see them in the plan any more.
-        const QStringList orders =
-            columnTexts({.table = u"Sche"_s,
-                         .fields = u"OrderId"_s,
-                         .where = u"Status<%1 AND "_s.arg(Scst::Ended) + machineRange(machine.Id),
-                         .limit = 10});
-        requireAnswer();
-        add(text(u"ViewSchedule"_s), orders.join(u','));
-    } catch (const RunTimeError &) { // nobody knows
-        VarnekLan::ShowMessage(u"DatabaseAway"_s);
-        return true;
+        add(reference.name, ids);
     }
-    if (users.isEmpty())
-        return false;
-    VarnekLan::ShowMessage(u"DELREFERENCE"_s, text(u"AMachine"_s) + u' ' + machine.Id, users.join(u"; "_s));
-    return true;
+    QString hidden; // machines of others
+    edb().CheckIfInRel(u"Mach"_s, u"MachNext"_s, u"Id"_s, machine.Id, -1, u","_s, hidden);
+    requireAnswer();
+    for (const QString &id : hidden.split(u',', Qt::SkipEmptyParts)) {
+        Machine other;
+        other.Id = id;
+        if (!isStored(other))
+            before << id;
+    }
+    add(text(u"TheMachines"_s), before.join(u','));
+    // Nobody would see them in the plan any more.
+    const QStringList orders =
+        columnTexts({.table = u"Sche"_s,
+                     .fields = u"OrderId"_s,
+                     .where = u"Status<%1 AND "_s.arg(Scst::Ended) + machineRange(machine.Id),
+                     .limit = 10});
+    requireAnswer();
+    add(text(u"ViewSchedule"_s), orders.join(u','));
+    return users.join(u"; "_s);
 }
 
 // They are found by the machine's code. States that the central station has noted by itself don't count.
 bool frmConfMachines::hasRecords(const Machine &machine) const {
-    for (const auto &[table, condition] :
-         {std::pair{u"TSPR"_s, QString()}, {u"TSTU"_s, u"Id_Author<>'CENTRAL' AND "_s}}) {
+    for (const auto &[table, condition] : {std::pair{u"TSPR"_s, QString()},
+                                           {u"TSTF"_s, u"Id_Author<>'CENTRAL' AND "_s},
+                                           {u"TSTU"_s, u"Id_Author<>'CENTRAL' AND "_s}}) {
         const bool isFound = bool(EdbRows(
             {.table = table, .fields = u"Id"_s, .where = condition + machineRange(machine.Id), .limit = 1}));
         if (!isFound && wasAnswered())

@@ -11,6 +11,7 @@
 #include "data/area/DeMa.h"
 #include "data/area/LiMa.h"
 #include "data/area/PeMa.h"
+#include "data/area/links.h"
 #include "data/listCaches.h"
 #include "data/people/Pers.h"
 #include "data/people/session.h"
@@ -31,6 +32,15 @@ EntryAnswer chooseSeveral(const QString &prompt, const QString &title, const QSt
                                             .type = VarnekUtiCommon::MultipleChoiceValue,
                                             .values = all,
                                             .chosen = chosen});
+}
+
+// Links with those that the list didn't offer stay.
+template <typename Link>
+bool changeLinks(const QString &machine, QStringList ticked, const QStringList &wanted, QString &reason) {
+    ticked.removeIf([&](const QString &id) { return wanted.contains(id); });
+    const links::Table table = links::tableOf<Link>();
+    return links::addMissing(table, wanted, {machine}, &reason) &&
+           links::remove(table, ticked, {machine}, &reason);
 }
 
 } // namespace
@@ -81,22 +91,23 @@ void frmConfMachines::choosePersons() {
     QStringList names = ids;
     CurrentPerson().AddNameAndLastNameToList(names);
     QStringList authorised;
-    QStringList persons; // those whom this person can't see stay
     for (const QString &person : present) {
         if (const qsizetype at = ids.indexOf(person); at >= 0)
             authorised << names[at];
-        else
-            persons << person;
     }
     const EntryAnswer answer =
         chooseSeveral(VarnekLan::GetMessageText(u"AuthorizePersonnelProcess"_s, named(*machine)),
                       u"AuthorizePersonnel"_s, names, authorised);
     if (answer.cancelled || answer.values.isEmpty())
         return;
-    for (const QString &name : answer.values)
-        persons << ids.value(names.indexOf(name));
+    const auto idsOf = [&](const QStringList &chosenNames) {
+        QStringList persons;
+        for (const QString &name : chosenNames)
+            persons << ids.value(names.indexOf(name));
+        return persons;
+    };
     replaceLinks([&](QString &reason) {
-        return PeMa::DeleteByMach(id) && PeMa::Create(persons.join(u','), id, &reason);
+        return changeLinks<PeMa>(id, idsOf(authorised), idsOf(answer.values), reason);
     });
 }
 
@@ -105,14 +116,15 @@ void frmConfMachines::chooseDevices() {
     if (!machine)
         return;
     const QString id = machine->Id;
+    const QStringList &all = program().device.DeviceIdList;
+    QStringList assigned = DeMa::GetDevices(id);
+    assigned.removeIf([&](const QString &device) { return !all.contains(device); });
     const EntryAnswer answer =
         chooseSeveral(VarnekLan::GetMessageText(u"AssignDevicesToProcess"_s, named(*machine)),
-                      u"MachTrace2"_s, program().device.DeviceIdList, DeMa::GetDevices(id));
+                      u"MachTrace2"_s, all, assigned);
     if (answer.cancelled || answer.values.isEmpty())
         return;
-    replaceLinks([&](QString &reason) {
-        return DeMa::DeleteByMach(id) && DeMa::Create(answer.values.join(u','), id, &reason);
-    });
+    replaceLinks([&](QString &reason) { return changeLinks<DeMa>(id, assigned, answer.values, reason); });
 }
 
 void frmConfMachines::chooseAreas() {

@@ -48,8 +48,14 @@ bool frmConfMachines::store(const Changes &changes, QString &reason) {
            VarnekCom::SendMessage(VarnekUtiCommon::GetNowStamp(), u"CENTRAL"_s, u"[PC]"_s, {}, &reason);
 }
 
-bool frmConfMachines::remove(const Machine &gone, QString *) {
-    return Mach::ProcessesDelete(gone.Id);
+// Somebody else may have begun to use it.
+bool frmConfMachines::remove(const Machine &gone, QString *reason) {
+    const QString users = referencesTo(gone);
+    if (users.isEmpty())
+        return Mach::ProcessesDelete(gone.Id);
+    *reason = VarnekLan::GetMessageText(u"DELREFERENCE"_s,
+                                        VarnekLan::TranslateText(u"AMachine"_s) + u' ' + gone.Id, users);
+    return false;
 }
 
 bool frmConfMachines::insert(const Machine &added, QString *reason) {

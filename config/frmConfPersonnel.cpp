@@ -284,7 +284,6 @@ QList<ConfiguredPerson> frmConfPersonnel::readAll() {
         accounts = user::LoadIds_User(server.host, server.port, program().company.CurrentCompanyId);
     }
     for (Person &person : persons) {
-        person.storedId = person.Id;
         person.Lines = lines.value(person.Id).join(u',');
         person.Processes = machines.value(person.Id).join(u',');
         person.Fields_Production = production.value(person.Id).join(u'|');

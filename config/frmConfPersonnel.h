@@ -4,9 +4,8 @@
 #include "config/ConfigurationOf.h"
 #include "data/people/Pers.h"
 
-struct ConfiguredPerson : Pers {
-    QString storedId; // under which the database knows the person; empty: not yet
-    QString account;  // in the central directory
+struct ConfiguredPerson : Renamable<Pers> {
+    QString account; // in the central directory
     // As people type them.
     double maxUnitsPercent = 100;
     QString expireDay; // stamp
@@ -94,7 +93,7 @@ private:
     static bool logsOnAlike(const Person &one, const Person &other);
 
     // --- Storing (frmConfPersonnel_store.cpp)
-    bool storeBelowLock(const Changes &changes, QString &reason); // of all persons
+    static bool checkLogins(const Changes &changes, QString &reason);
     bool updateLinks(const Change &change, QString *reason) const;
     bool createTicketingUsers(const QList<Person> &added, QString &reason);
     bool updateDirectory(const Changes &changes, QString &reason) const;

@@ -62,11 +62,7 @@ QStringList withWays(QStringList areas) {
 } // namespace
 
 bool frmConfPersonnel::isRight(Person &typed, const Person *former) const {
-    typed.Id = typed.Id.toUpper();
-    for (const QString &known : former ? QStringList{former->storedId, former->Id} : QStringList()) {
-        if (isEqual(known, typed.Id)) // as it is stored
-            typed.Id = known;
-    }
+    takeInCapitals(typed);
     typed.Roles = rolesInList();
     typed.ScheduleFields = scheduleFieldsInList();
     typed.Fields_Production = productFieldsInList();
@@ -93,23 +89,11 @@ bool frmConfPersonnel::hasAllowedCharacters(ui::TextBox *entry, const QString &n
     return checkCharacters(entry, name);
 }
 
-// Somebody who was renamed or deleted here is still stored under the former identifier.
 bool frmConfPersonnel::checkId(const Person &typed, const Person *former) const {
     if (former && typed.Id == former->Id)
         return true;
     if (typed.Id.startsWith(u"EXT_"_s))
         return deny(txtId, u"CodReserved"_s);
-    const bool isRenamed = former && !former->storedId.isEmpty() && !isEqual(former->storedId, typed.Id);
-    const bool isLeftByOther = std::ranges::any_of(list(), [&](const Person &other) {
-        return isEqual(other.storedId, typed.Id) && !(former && other.Id == former->Id);
-    });
-    const bool isTaken = isLeftByOther || (isRenamed && isStored(typed));
-    if (isTaken) {
-        showPageOf(txtId);
-        modGUI_Uti::SafeSetFocus(txtId);
-        VarnekLan::ShowMessage(u"REPE"_s, VarnekLan::TranslateText(u"APeople"_s));
-        return false;
-    }
     return !former || !isOwn(*former) || deny(txtId, u"PersonLoggedOn"_s);
 }
 

@@ -82,11 +82,6 @@ bool frmConfPersonnel::storeRecords(QString &reason) {
         return false;
     spreadPasswords(changes);
     renewSession();
-    for (qsizetype i = 0; i < list().size(); ++i) {
-        Person stored = list()[i];
-        stored.storedId = stored.Id;
-        replace(int(i), stored);
-    }
     return true;
 }
 
@@ -97,8 +92,7 @@ bool frmConfPersonnel::store(const Changes &wanted, QString &reason) {
         return !CurrentPerson().HasRole(Pers::SuperAdministrator) && !isOwn(person) &&
                VarnekUtiCommon::IsBitSet(roles.value(person.Id.toUpper()), Pers::SuperAdministrator);
     };
-    Changes changes = wanted;
-    changes.changed.clear();
+    Changes changes{.removed = wanted.removed, .added = wanted.added, .changed = {}};
     bool isAllowed = std::ranges::none_of(changes.removed, isProtected);
     for (Change change : wanted.changed) {
         const auto present = roles.constFind(change.now.Id.toUpper());
@@ -111,38 +105,34 @@ bool frmConfPersonnel::store(const Changes &wanted, QString &reason) {
         change.former.Roles = *present;
         changes.changed << change;
     }
-    if (!isAllowed)
+    for (Person &added : changes.added) {
+        const Person *former = added.isRenamed() ? formerOf(added) : nullptr;
+        if (former && former->Roles != added.Roles)
+            added.Roles = rolesNow(former->Roles, added.Roles, roles.value(former->Id.toUpper()));
+    }
+    if (!isAllowed) {
         reason = VarnekLan::TranslateText(u"OnlySuperAdmin"_s);
-    return isAllowed && storeBelowLock(changes, reason);
+        return false;
+    }
+    return ConfigurationOf::store(changes, reason) && checkLogins(changes, reason) &&
+           updateDirectory(changes, reason);
 }
 
-// Who has another identifier takes over what the former one leaves, before that is removed.
-bool frmConfPersonnel::storeBelowLock(const Changes &changes, QString &reason) {
-    Changes others = changes;
-    const auto renamed = [&](const Person &gone) {
-        return std::ranges::any_of(changes.added,
-                                   [&](const Person &added) { return added.storedId == gone.Id; });
-    };
-    others.removed.removeIf(renamed);
-    const bool isStored = ConfigurationOf::store(others, reason) &&
-                          std::ranges::all_of(changes.removed, [&](const Person &gone) {
-                              return !renamed(gone) || remove(gone, &reason);
-                          });
+// Everybody has a badge of their own, and an administrator remains.
+bool frmConfPersonnel::checkLogins(const Changes &changes, QString &reason) {
     const auto hasFreeBadge = [&](const Person &person) { return isBadgeFree(person, &reason); };
-    if (!isStored || !std::ranges::all_of(changes.added, hasFreeBadge) ||
-        !std::ranges::all_of(changes.changed, [&](const Change &change) {
-            return change.former.Code == change.now.Code || hasFreeBadge(change.now);
-        }))
-        return false;
+    const bool haveFreeBadges = std::ranges::all_of(changes.added, hasFreeBadge) &&
+                                std::ranges::all_of(changes.changed, [&](const Change &change) {
+                                    return change.former.Code == change.now.Code || hasFreeBadge(change.now);
+                                });
     const auto wasAdministrator = [](const Person &person) { return person.IsAdmin(); };
     const bool concernsAdministrators =
         std::ranges::any_of(changes.removed, wasAdministrator) ||
         std::ranges::any_of(changes.changed, wasAdministrator, &Change::former);
-    if (concernsAdministrators && !hasAdministrator()) {
-        reason = VarnekLan::TranslateText(u"LastAdministrator"_s);
-        return false;
-    }
-    return updateDirectory(changes, reason);
+    if (!haveFreeBadges || !concernsAdministrators || hasAdministrator())
+        return haveFreeBadges;
+    reason = VarnekLan::TranslateText(u"LastAdministrator"_s);
+    return false;
 }
 
 // Somebody may have come to need the person meanwhile.
@@ -156,28 +146,11 @@ bool frmConfPersonnel::remove(const Person &gone, QString *reason) {
 }
 
 bool frmConfPersonnel::insert(const Person &added, QString *reason) {
-    Person former; // as somebody else may have changed it
-    const bool isRenamed =
-        !added.storedId.isEmpty() && added.storedId != added.Id && former.LoadById(added.storedId);
-    requireAnswer();
-    if (!isRenamed)
+    if (!added.isRenamed())
         return added.Insert(added.Lines, added.Processes, {}, false, reason) &&
                changeLinks<PersonnelFieldsProducts>(added.Id, {}, added.Fields_Production, reason, u'|');
-    Person now = added;
-    for (const Person &known : changes().removed) {
-        if (known.Id != added.storedId)
-            continue;
-        record::forEachColumn<Pers>([&](const auto &column) {
-            if (added.*column.member == known.*column.member)
-                now.*column.member = former.*column.member;
-        });
-        now.Roles = rolesNow(known.Roles, added.Roles, former.Roles);
-        former.Lines = known.Lines;
-        former.Processes = known.Processes;
-        former.Fields_Production = known.Fields_Production;
-    }
-    return record::sendNew<Pers>(now, reason) && belongings::move(added.storedId, added.Id, reason) &&
-           updateLinks({former, now}, reason);
+    return record::sendNew<Pers>(added, reason) && belongings::move(added.storedId, added.Id, reason) &&
+           updateLinks({*formerOf(added), added}, reason);
 }
 
 bool frmConfPersonnel::updateLinks(const Change &change, QString *reason) const {

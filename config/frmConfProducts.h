@@ -8,8 +8,7 @@
 #include "data/order/Prpr.h"
 #include "platform/ui/Dialogs.h"
 
-struct ConfiguredProduct : Prod {
-    QString storedId; // the code under which the database knows it; empty: not yet
+struct ConfiguredProduct : Renamable<Prod> {
     float replacementDays = 0;
     float expirationDays = 0;
 };
@@ -34,6 +33,7 @@ protected:
     void entriesShown() override;
     bool isEdited() const override;
     bool isRight(Product &typed, const Product *former) const override;
+    bool isFormerIdFree() const override { return true; }
     int placeOf(const Product &typed, int former) const override;
     void deleteRecord() override;
     bool storeRecords(QString &reason) override;

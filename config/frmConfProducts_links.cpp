@@ -25,11 +25,6 @@ bool passOn(const QString &table, const QString &column, const QString &from, co
 bool frmConfProducts::storeRecords(QString &reason) {
     if (!ConfigurationOf::storeRecords(reason))
         return false;
-    for (qsizetype i = 0; i < list().size(); ++i) {
-        Product stored = list()[i];
-        stored.storedId = stored.Id;
-        replace(int(i), stored);
-    }
     modGUI_Uti::ReadAreasAgain({});
     return true;
 }
@@ -46,7 +41,7 @@ bool frmConfProducts::store(const Changes &changes, QString &reason) {
     const auto create = [&](const Product &added) {
         if (!insert(added, &reason))
             return false;
-        if (added.storedId.isEmpty() || added.storedId == added.Id)
+        if (!added.isRenamed())
             return true;
         renamed << added.storedId;
         return passOn(u"PrPr"_s, u"Id_Prod1"_s, added.storedId, added.Id, &reason) &&

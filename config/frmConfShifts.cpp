@@ -106,8 +106,8 @@ Renamable<Shif> frmConfShifts::newRecord() const {
     return shift;
 }
 
-bool frmConfShifts::isRight(Shift &typed, const Shift *former) const {
-    takeInCapitals(typed, former);
+bool frmConfShifts::isRight(Shift &typed, const Shift *) const {
+    takeInCapitals(typed);
     // They are compared as texts.
     for (QString *time : {&typed.TimeStart, &typed.TimeEnd})
         *time = time->rightJustified(5, u'0');

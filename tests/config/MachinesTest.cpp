@@ -92,6 +92,17 @@ TEST_F(MachinesTest, AMachineThatIsNeededStays) {
     ASSERT_EQ(told.size(), 1);
     EXPECT_TRUE(told.first().contains(u"MOULD"_s)) << told.first().toStdString();
     EXPECT_FALSE(hand::control<>(window, u"cmdAccept"_s).enabled());
+
+    // Also when somebody puts it there before it is gone.
+    addMachine(u"NEW"_s);
+    save();
+    chooseMachine(u"NEW"_s);
+    press(window, u"cmdDelete"_s);
+    database().run(u"INSERT INTO z9lima (Id_Line,Id_Mach) VALUES ('MOULD','NEW')"_s);
+    press(window, u"cmdAccept"_s);
+    EXPECT_TRUE(window.visible());
+    EXPECT_TRUE(lastTold().contains(u"MOULD"_s)) << lastTold().toStdString();
+    EXPECT_EQ(count(u"z9macs"_s, u"Id"_s, u"NEW"_s), 1);
 }
 
 TEST_F(MachinesTest, AnotherCodeTakesPersonsTerminalsAndFieldsAlong) {
@@ -102,7 +113,11 @@ TEST_F(MachinesTest, AnotherCodeTakesPersonsTerminalsAndFieldsAlong) {
     chooseMachine(u"OLD"_s);
     set(u"txtId"_s, u"NEW"_s);
     press(window, u"cmdModify"_s);
+    addMachine(u"OLD"_s); // what belongs to the code isn't free before the other one is saved
+    EXPECT_EQ(lastTold(), VarnekLan::GetMessageText(u"REPE"_s, VarnekLan::TranslateText(u"AMachine"_s)));
+    database().run(u"UPDATE z9mach SET `Desc`='By another' WHERE Id='OLD'"_s);
     save();
+    EXPECT_EQ(stored(u"`Desc`"_s, u"NEW"_s), u"By another"_s);
     EXPECT_EQ(count(u"z9macs"_s, u"Id"_s, u"NEW"_s), 1);
     EXPECT_EQ(count(u"z9macs"_s, u"Id"_s, u"OLD"_s), 0);
     EXPECT_TRUE(PeMa::RelationExists(u"JKELLER"_s, u"NEW"_s));
