@@ -161,7 +161,8 @@ void frmSchedule::focusPlan() {
 void frmSchedule::showPending() {
     if (m_isImporting) // when it ends
         return;
-    if (m_pending.isEmpty() && cmdApply->hasFocus()) // a key would change the area next
+    // A key would change the area next. The progress window may still have the focus itself.
+    if (m_pending.isEmpty() && activeControl() == cmdApply)
         focusPlan();
     cmdApply->setEnabled(!m_pending.isEmpty());
     showCommands();
