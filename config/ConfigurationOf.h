@@ -221,6 +221,14 @@ protected:
             QStringLiteral("Upd %1 %2").arg(table, renamed.Id),
             ChangeRecord::update(table).setKey(column, renamed.Id).where(column, renamed.storedId), reason);
     }
+    // Products, machines and areas have their fields in one table: those of an id that others have, too,
+    // stay.
+    static bool moveFields(const Record &renamed, const QStringList &otherTables, QString *reason) {
+        const bool areShared = std::any_of(otherTables.begin(), otherTables.end(), [&](const QString &table) {
+            return edb().ExistsRecordById(table, renamed.storedId);
+        });
+        return areShared || moveLinks(QStringLiteral("ProF"), QStringLiteral("Id2"), renamed, reason);
+    }
 
     // Ids in capitals; one that is there already stays as it is stored.
     void takeInCapitals(Record &typed) const {

@@ -48,7 +48,7 @@ private:
     void fillRepresentatives(const QString &chosen) const;
     void openLayout();
     QStringList machinesBelow(const Area &area) const;
-    static bool takeOver(const Area &renamed, QString *reason);
+    bool takeOver(Area renamed, QString *reason);
 
     // --- What is wrong with an entry, and what still needs an area (frmConfLines_checks.cpp)
     bool takeMembers(Area &typed, const Area *former) const;

@@ -121,12 +121,12 @@ bool frmConfLines::store(const Changes &changes, QString &reason) {
                                   &reason);
 }
 
+// Whoever works on a machine in it sees it, too.
 bool frmConfLines::insert(const Area &added, QString *reason) {
-    if (!added.Insert(*reason))
-        return false;
     if (added.isRenamed())
         return takeOver(added, reason);
-    // Whoever works on a machine in it sees it, too.
+    if (!added.Insert(*reason))
+        return false;
     QStringList persons = columnTexts({.table = u"PeMa"_s,
                                        .fields = u"Id_Pers"_s,
                                        .where = u"Id_Mach IN ("_s + sqlTextList(machinesBelow(added)) + u')'},
@@ -137,19 +137,22 @@ bool frmConfLines::insert(const Area &added, QString *reason) {
     return DeLi::AddHere(added.Id, reason) && peli::Create(persons.join(u','), added.Id, reason);
 }
 
-// Persons with their roles, terminals, fields and the drawing go on with the new code.
-bool frmConfLines::takeOver(const Area &renamed, QString *reason) {
-    const QStringList before =
-        renamed.holdsAreas() ? LiLi::AllChildren(renamed.storedId) : LiMa::LoadByLine(renamed.storedId);
+// What stands in it by now, persons with their roles, terminals, fields and the drawing go on with the new
+// code.
+bool frmConfLines::takeOver(Area renamed, QString *reason) {
+    const Area &former = *formerOf(renamed);
+    const QStringList present = former.holdsAreas() ? LiLi::AllChildren(former.Id)
+                                                    : links::secondsOf(links::tableOf<LiMa>(), former.Id);
     requireAnswer();
-    const QString added = Line::AddedElements(before, renamed.Elements);
+    const bool holdsAlike = former.holdsAreas() == renamed.holdsAreas();
+    if (holdsAlike)
+        renamed.Elements = links::withChanges(present, former.Elements, renamed.Elements).join(u',');
+    const QString added = Line::AddedElements(holdsAlike ? present : QStringList(), renamed.Elements);
     const auto grant = renamed.holdsAreas() ? &Line::AccessGrantToAreas : &Line::AccessGrantToProcesses;
-    // Machines and products of the same code have their fields in the same table.
-    const bool ownsFields = !edb().ExistsRecordById(u"Mach"_s, renamed.storedId) &&
-                            !edb().ExistsRecordById(u"Prod"_s, renamed.storedId);
-    return takeDrawing(renamed, reason) && moveLinks(u"PeLi"_s, u"Id_Line"_s, renamed, reason) &&
+    return renamed.Insert(*reason) && takeDrawing(renamed, reason) &&
+           moveLinks(u"PeLi"_s, u"Id_Line"_s, renamed, reason) &&
            moveLinks(u"DeLi"_s, u"Id_Line"_s, renamed, reason) &&
-           (!ownsFields || moveLinks(u"ProF"_s, u"Id2"_s, renamed, reason)) &&
+           moveFields(renamed, {u"Mach"_s, u"Prod"_s}, reason) &&
            (added.isEmpty() || grant(renamed.Id, added, reason));
 }
 

@@ -59,18 +59,14 @@ bool frmConfMachines::remove(const Machine &gone, QString *reason) {
 }
 
 bool frmConfMachines::insert(const Machine &added, QString *reason) {
-    QStringList persons{program().person.Id};
-    QStringList devices;
-    const bool isRenamed = added.isRenamed();
-    if (isRenamed) {
-        persons = PeMa::LoadByProc(added.storedId);
-        requireAnswer();
-        devices = DeMa::GetDevices(added.storedId);
-        requireAnswer();
-    }
+    const auto takeOver = [&] {
+        return moveLinks(u"PeMa"_s, u"Id_Mach"_s, added, reason) &&
+               moveLinks(u"DeMa"_s, u"Id_Mach"_s, added, reason) &&
+               moveFields(added, {u"Prod"_s, u"Line"_s}, reason);
+    };
+    const auto assign = [&] {
+        return PeMa::Create(program().person.Id, added.Id, reason) && DeMa::AddHere(added.Id, reason);
+    };
     return added.Create(reason) && Macs::Create(added.Id) && Oees::Create(added.Id) &&
-           PeMa::Create(persons.join(u','), added.Id, reason) &&
-           (isRenamed ? DeMa::Create(devices.join(u','), added.Id, reason) &&
-                            moveLinks(u"ProF"_s, u"Id2"_s, added, reason)
-                      : DeMa::AddHere(added.Id, reason));
+           (added.isRenamed() ? takeOver() : assign());
 }

@@ -80,9 +80,12 @@ bool plantActions::authorize(const Scope &scope, const QStringList &persons, con
     const QString chosen = persons.join(u',');
     return runInTransaction(
         [&] {
+            // Who is away for now, with an account that has expired, keeps the machines.
             for (const QString &machine : scope.machines) {
-                if (!PeMa::DeleteByMach(machine) ||
-                    (!persons.isEmpty() && !PeMa::Create(chosen, machine, &error)))
+                QStringList leaving = PeMa::LoadByProc(machine);
+                leaving.removeIf([&](const QString &person) { return persons.contains(person); });
+                if (!PeMa::DeleteByPers(leaving.join(u','), machine) ||
+                    !PeMa::Create(chosen, machine, &error))
                     return false;
             }
             // Without any person nobody could see the areas again.

@@ -127,7 +127,9 @@ TEST_F(LinesTest, AnotherCodeTakesPeopleAndLayoutAlong) {
     chooseArea(u"OLD"_s);
     write(window, u"txtId"_s, u"NEW"_s);
     press(window, u"cmdModify"_s);
+    database().run(u"INSERT INTO z9lima (Id_Line,Id_Mach) VALUES ('OLD','IM02')"_s); // by another
     save();
+    EXPECT_EQ(LiMa::LoadByLine(u"NEW"_s), (QStringList{u"IM01"_s, u"IM02"_s}));
     EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9peli WHERE Id_Line='NEW'"_s), persons);
     EXPECT_EQ(rows(u"SELECT Roles FROM z9peli WHERE Id_Line='NEW' AND Id_Pers='ADMIN'"_s), u"4096"_s);
     EXPECT_EQ(rows(u"SELECT Id FROM z9grli WHERE Id_Line='NEW'"_s), u"NEW-IM01"_s);

@@ -110,6 +110,7 @@ TEST_F(MachinesTest, AnotherCodeTakesPersonsTerminalsAndFieldsAlong) {
     save();
     database().run(u"INSERT INTO z9pema (Id_Pers,Id_Mach) VALUES ('JKELLER','OLD')"_s);
     database().run(u"INSERT INTO z9prof (Id,Id2) VALUES ('F1','OLD')"_s);
+    database().run(u"UPDATE z9pers SET Expire='20200101000000' WHERE Id='JKELLER'"_s); // until he is back
     chooseMachine(u"OLD"_s);
     set(u"txtId"_s, u"NEW"_s);
     press(window, u"cmdModify"_s);
