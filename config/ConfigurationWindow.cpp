@@ -249,6 +249,14 @@ bool ConfigurationWindow::checkSeparators(const EntryList &entries) {
     return true;
 }
 
+QList<int> ConfigurationWindow::chosenFirst(const ui::ComboBox *languages) {
+    QList<int> places;
+    const int count = languages->listCount();
+    for (int i = 0; i < count; ++i)
+        places << (std::max(languages->listIndex(), 0) + i) % count;
+    return places;
+}
+
 bool ConfigurationWindow::checkCharacters(ui::TextBox *entry, const QString &name) {
     return !CommPort::ForbiddenChars(entry->text()) ||
            refuse(entry, name,

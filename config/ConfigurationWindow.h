@@ -3,6 +3,7 @@
 #pragma once
 #include "core/ui/RecordForm.h"
 #include "core/ui/Window.h"
+#include "platform/ui/ComboBox.h"
 #include "platform/ui/FlexGrid.h"
 #include "platform/ui/Label.h"
 #include "platform/ui/ListGrid.h"
@@ -81,6 +82,9 @@ protected:
     static bool refuse(ui::Widget *entry, const QString &message);
     // False after telling that the entry holds characters that messages are made of.
     static bool checkCharacters(ui::TextBox *entry, const QString &name);
+    // The places of a list, the chosen one first: of descriptions in several languages people correct the one
+    // they see, and a new record has it in all.
+    static QList<int> chosenFirst(const ui::ComboBox *languages);
     // The same for what no entry at all may hold.
     static bool checkSeparators(const EntryList &entries);
     // Something still uses a record: it stays as it is. The ids come as a comma list.

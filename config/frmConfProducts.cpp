@@ -138,7 +138,10 @@ void frmConfProducts::describe() {
                    more(cmdConsTarget, "cmdConsTarget", IC_Objectives, stretch),
                    more(cmdConsTheoric, "cmdConsTheoric", IC_Consumption, stretch)},
     });
-    setTabOrder(chkRecurring, txtQueryPageActual); // who opens the window begins with the code
+    // Who opens the window begins with the list.
+    txtQueryPageActual->setFocusPolicy(Qt::ClickFocus);
+    for (TarskButton *turning : {cmdQueryPageFirst, cmdQueryPagePrev, cmdQueryPageNext, cmdQueryPageLast})
+        turning->setFocusPolicy(Qt::NoFocus);
     cdi1 = new ui::FileDialog(this);
     cdi1->setName(u"cdi1"_s);
 }
@@ -234,9 +237,10 @@ QList<ConfiguredProduct> frmConfProducts::readAll() {
     return products;
 }
 
+// Wholly visible ones, below the captions and above the bar.
 int frmConfProducts::rowsOfPage() const {
-    const int row = std::max(1, m_flex->rowHeight(0));
-    return std::max(1, (m_flex->height() + row - 1) / row - 2); // without the captions and the bar
+    const int room = m_flex->height() - (scrHoriz->visible() ? 0 : int(scrHoriz->height()));
+    return std::max(1, room / std::max(1, m_flex->rowHeight(0)) - 1);
 }
 
 void frmConfProducts::fillChoices() {

@@ -48,7 +48,7 @@ bool frmConfProducts::checkTexts(const Product &typed, const Product *former) co
         return refuse(txtId, u"CodReserved"_s);
     if (txtDescription->text().trimmed().isEmpty())
         return refuse(txtDescription, u"NOTEMPTY"_s);
-    for (int language = 0; language < cmbLang->listCount(); ++language) {
+    for (const int language : chosenFirst(cmbLang)) {
         const QString code = cmbLang->list(language);
         const QString &text = typed.DescByLang(code);
         // What came from another system may stay.
@@ -139,7 +139,9 @@ QString frmConfProducts::whatNeeds(const QStringList &products) const {
         QStringList name;
         for (const QString &word : references[found->text(row, 0).toInt()].name)
             name << VarnekLan::TranslateText(word);
-        const QString title = name.size() == 1 ? name.first() : name.takeFirst() + u' ' + name.join(u'-');
+        QString title = name.takeFirst();
+        if (!name.isEmpty())
+            title += u' ' + name.join(u'-');
         if (users.isEmpty() || users.last().first != title)
             users.append({title, {}});
         QStringList &ids = users.last().second;

@@ -47,7 +47,7 @@ bool frmConfTimeUsages::checkDescriptions(const Tius &typed, const Tius *former)
         showPage(FirstPage);
         return refuse(txtDescription, u"NOTEMPTY"_s);
     }
-    for (int language = 0; language < cmbLang->listCount(); ++language) {
+    for (const int language : chosenFirst(cmbLang)) {
         const QString name = cmbLang->list(language);
         const QString &text = typed.DescByLang(name);
         if (former && name != cmbLang->text() && text == former->DescByLang(name))

@@ -96,6 +96,18 @@ TEST_F(ConfProductsTest, RefusesWhatProductsCannotBe) {
         EXPECT_EQ(told.size(), 1) << wrong << told.join(u'\n').toStdString();
     }
     EXPECT_FALSE(canAccept());
+
+    // One correction is enough.
+    const QString language = hand::control<ui::ComboBox>(window, u"cmbLang"_s).text();
+    search(u"none"_s);
+    add(u"NEW|"_s);
+    set(u"txtDescription"_s, u"A'B"_s);
+    set(u"txtId"_s, u"NEW"_s);
+    press(window, u"cmdInsert"_s);
+    EXPECT_EQ(hand::control<ui::ComboBox>(window, u"cmbLang"_s).text(), language);
+    set(u"txtDescription"_s, u"AB"_s);
+    press(window, u"cmdInsert"_s);
+    EXPECT_TRUE(canAccept());
 }
 
 TEST_F(ConfProductsTest, ManyProductsAreFoundByWordsAndTurnedByPages) {
