@@ -223,11 +223,23 @@ protected:
     }
     // Products, machines and areas have their fields in one table: those of an id that others have, too,
     // stay.
-    static bool moveFields(const Record &renamed, const QStringList &otherTables, QString *reason) {
-        const bool areShared = std::any_of(otherTables.begin(), otherTables.end(), [&](const QString &table) {
-            return edb().ExistsRecordById(table, renamed.storedId);
+    static bool hasOwnFields(const QString &id, const QStringList &otherTables) {
+        return std::none_of(otherTables.begin(), otherTables.end(), [&](const QString &table) {
+            const bool isThere = edb().ExistsRecordById(table, id);
+            requireAnswer();
+            return isThere;
         });
-        return areShared || moveLinks(QStringLiteral("ProF"), QStringLiteral("Id2"), renamed, reason);
+    }
+    static bool moveFields(const Record &renamed, const QStringList &otherTables, QString *reason) {
+        return !hasOwnFields(renamed.storedId, otherTables) ||
+               moveLinks(QStringLiteral("ProF"), QStringLiteral("Id2"), renamed, reason);
+    }
+    static bool removeFields(const Record &gone, const QStringList &otherTables, QString *reason) {
+        return !hasOwnFields(gone.Id, otherTables) ||
+               VarnekCom::SendChange(
+                   QStringLiteral("Del ProF ") + gone.Id,
+                   ChangeRecord::remove(QStringLiteral("ProF")).where(QStringLiteral("Id2"), gone.Id),
+                   reason);
     }
 
     // Ids in capitals; one that is there already stays as it is stored.

@@ -103,6 +103,17 @@ TEST_F(MachinesTest, AMachineThatIsNeededStays) {
     EXPECT_TRUE(window.visible());
     EXPECT_TRUE(lastTold().contains(u"MOULD"_s)) << lastTold().toStdString();
     EXPECT_EQ(count(u"z9macs"_s, u"Id"_s, u"NEW"_s), 1);
+
+    // Its fields go with it, but not those of a product of that code.
+    database().run(u"DELETE FROM z9lima WHERE Id_Mach='NEW'; INSERT INTO z9prof (Id,Id2) VALUES ('F1','NEW');"
+                   "INSERT INTO z9prod (Id) VALUES ('NEW')"_s);
+    save();
+    EXPECT_EQ(count(u"z9prof"_s, u"Id2"_s, u"NEW"_s), 1);
+    database().run(u"DELETE FROM z9prod WHERE Id='NEW'"_s);
+    chooseMachine(u"NEW"_s); // the central station deletes it later
+    press(window, u"cmdDelete"_s);
+    save();
+    EXPECT_EQ(count(u"z9prof"_s, u"Id2"_s, u"NEW"_s), 0);
 }
 
 TEST_F(MachinesTest, AnotherCodeTakesPersonsTerminalsAndFieldsAlong) {
