@@ -38,7 +38,8 @@ protected:
     void deleteRecord() override;
     bool storeRecords(QString &reason) override;
     void leave() override;
-    bool store(const Changes &changes, QString &reason) override;
+    bool insert(const Product &added, QString *reason) override;
+    bool remove(const Product &gone, QString *reason) override;
 
 private:
     void describe();
@@ -59,7 +60,7 @@ private:
     bool checkTexts(const Product &typed, const Product *former) const;
     bool isNeeded(const QString &product) const; // and the user is told
     // What uses products, in words. Throws when the database doesn't answer.
-    QString whatNeeds(const QStringList &products) const;
+    QString whatNeeds(const QString &product) const;
 
     // --- What belongs to the chosen product (frmConfProducts_links.cpp)
     void connectLinks();

@@ -74,7 +74,7 @@ bool frmConfProducts::isNeeded(const QString &product) const {
         return !refuse(txtId, u"CodReserved"_s);
     const ui::WaitCursor wait(const_cast<frmConfProducts *>(this));
     try {
-        const QString users = whatNeeds(QStringList{product});
+        const QString users = whatNeeds(product);
         if (!users.isEmpty())
             VarnekLan::ShowMessage(u"DELREFERENCE"_s,
                                    VarnekLan::TranslateText(u"EProduct"_s) + u' ' + product, users);
@@ -86,7 +86,7 @@ bool frmConfProducts::isNeeded(const QString &product) const {
 }
 
 // What belongs to the products alone, their relations and fields, goes with them.
-QString frmConfProducts::whatNeeds(const QStringList &products) const {
+QString frmConfProducts::whatNeeds(const QString &product) const {
     struct Reference {
         QStringList name; // text keys
         QString table;
@@ -117,11 +117,11 @@ QString frmConfProducts::whatNeeds(const QStringList &products) const {
         {{u"cmdConsTheoric"_s}, u"CoMd"_s, part(1), u"Id"_s},
     };
     // What is deleted or renamed in the same step needs nothing any more.
-    QStringList leaving = products;
+    QStringList leaving{product};
     for (const Product &gone : changes().removed)
         leaving << gone.Id;
     constexpr int mostShown = 8;
-    const QString wanted = u" IN ("_s + sqlTextList(products) + u')';
+    const QString wanted = u'=' + sqlText(product);
     QStringList questions;
     for (qsizetype i = 0; i < std::ssize(references); ++i) {
         const Reference &reference = references[i];

@@ -9,16 +9,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
-
-// The product's own records go on under another code.
-bool passOn(const QString &table, const QString &column, const QString &from, const QString &to,
-            QString *reason) {
-    return VarnekCom::SendChange(record::subject("Upd", table, to),
-                                 ChangeRecord::update(table).setKey(column, to).where(column, from), reason);
-}
-
-} // namespace
+// User-defined fields of machines and areas stand in the same table.
+static const QStringList otherOwners{u"Mach"_s, u"Line"_s};
 
 // --- Saving
 
@@ -29,39 +21,28 @@ bool frmConfProducts::storeRecords(QString &reason) {
     return true;
 }
 
-// New products first: those with another code take over what the former one leaves.
-bool frmConfProducts::store(const Changes &changes, QString &reason) {
-    const auto isEach = [](const auto &records, const auto &step) {
-        return std::ranges::all_of(records, step);
-    };
-    QStringList gone;
-    QStringList renamed;
-    for (const Product &product : changes.removed)
-        gone << product.Id;
-    const auto create = [&](const Product &added) {
-        if (!insert(added, &reason))
-            return false;
-        if (!added.isRenamed())
-            return true;
-        renamed << added.storedId;
-        return passOn(u"PrPr"_s, u"Id_Prod1"_s, added.storedId, added.Id, &reason) &&
-               passOn(u"ProF"_s, u"Id2"_s, added.storedId, added.Id, &reason);
-    };
-    const auto clear = [&](const QString &id) {
-        return renamed.contains(id) ||
-               (Prpr::DeletePrPr(id, &reason) &&
-                VarnekCom::SendChange(u"Del ProF"_s, ChangeRecord::remove(u"ProF"_s).where(u"Id2"_s, id),
-                                      &reason));
-    };
-    if (!isEach(changes.added, create) || !isEach(gone, clear))
-        return false;
-    // Somebody may have begun to use one meanwhile.
-    if (const QString users = gone.isEmpty() ? QString() : whatNeeds(gone); !users.isEmpty()) {
-        reason = VarnekLan::GetMessageText(u"DELREFERENCE"_s, gone.join(u", "_s), users);
+// What belongs to a product with another code goes along.
+bool frmConfProducts::insert(const Product &added, QString *reason) {
+    return ConfigurationOf::insert(added, reason) &&
+           (!added.isRenamed() ||
+            (moveLinks(u"PrPr"_s, u"Id_Prod1"_s, added, reason) && moveFields(added, otherOwners, reason)));
+}
+
+// Somebody may have begun to use it meanwhile.
+bool frmConfProducts::remove(const Product &gone, QString *reason) {
+    if (const QString users = whatNeeds(gone.Id); !users.isEmpty()) {
+        *reason = VarnekLan::GetMessageText(u"DELREFERENCE"_s,
+                                            VarnekLan::TranslateText(u"EProduct"_s) + u' ' + gone.Id, users);
         return false;
     }
-    return isEach(changes.removed, [&](const Product &product) { return remove(product, &reason); }) &&
-           isEach(changes.changed, [&](const Change &change) { return update(change, &reason); });
+    const bool areFieldsShared = std::ranges::any_of(
+        otherOwners, [&](const QString &table) { return edb().ExistsRecordById(table, gone.Id); });
+    requireAnswer();
+    return Prpr::DeletePrPr(gone.Id, reason) &&
+           (areFieldsShared ||
+            VarnekCom::SendChange(u"Del ProF"_s, ChangeRecord::remove(u"ProF"_s).where(u"Id2"_s, gone.Id),
+                                  reason)) &&
+           ConfigurationOf::remove(gone, reason);
 }
 
 // --- What belongs to the chosen one
