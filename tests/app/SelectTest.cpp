@@ -81,7 +81,8 @@ TEST_F(SelectTest, LeadsThroughGroupsToAState) {
     // Only what leads to a choice is offered.
     select.ChoicesBuildStatus(chooser(), {.machine = u"IM03"_s, .filter = Tius::Failure});
     EXPECT_EQ(shown(), QStringList(u"Failures"_s));
-    EXPECT_FALSE(select.ChoicesBuildStatus(chooser(), {.machine = u"UNKNOWN"_s}));
+    database().run(u"DELETE FROM z9mtp1 WHERE Id LIKE 'IM04-%' AND Id<>'IM04-PRO'"_s);
+    EXPECT_FALSE(select.ChoicesBuildStatus(chooser(), {.machine = u"IM04"_s, .filter = Tius::Failure}));
 }
 
 // From the filter down to the choices, which stand as they are seen: three in a row.
