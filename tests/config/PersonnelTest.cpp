@@ -84,6 +84,21 @@ TEST_F(PersonnelTest, AnAreaComesWithAllBelowIt) {
               rows(u"SELECT COUNT(DISTINCT Id_Mach) FROM z9lima WHERE Id_Line IN ('ASSY','PACK')"_s));
 }
 
+TEST_F(PersonnelTest, AllAreasTakeNothingAwayThatTheUserDoesNotSee) {
+    database().run(u"DELETE FROM z9peli WHERE Id_Pers='JKELLER' OR (Id_Pers='ADMIN' AND Id_Line IN "
+                   "('HALL1','MOULD'));"
+                   "INSERT INTO z9peli (Id_Pers,Id_Line) VALUES ('JKELLER','HALL1'),('JKELLER','MOULD')"_s);
+    logOnAsPlainAdministrator();
+    window.ShowIt();
+    choosePerson(u"JKELLER"_s);
+    set(u"txtLines"_s, VarnekLan::TranslateText(u"All"_s));
+    press(window, u"cmdModify"_s);
+    ASSERT_TRUE(save()) << lastTold().toStdString();
+    const QStringList areas = peli::LinesByPerson().value(u"JKELLER"_s);
+    for (const QString &area : {u"HALL1"_s, u"MOULD"_s, u"HALL2"_s, u"ASSY"_s})
+        EXPECT_TRUE(areas.contains(area)) << area.toStdString();
+}
+
 TEST_F(PersonnelTest, OnlyWhatWasChangedIsWritten) {
     choosePerson(u"JKELLER"_s);
     set(u"txtName"_s, u"Joe"_s);
