@@ -271,6 +271,24 @@ void ResultSet::insertCells(const std::vector<LongCell> &cells) {
 
 // --- Connections
 
+namespace {
+
+// The driver manager notes where its files are when it first needs them. Threads that begin at the same
+// moment could find no driver there, and it remembers such an answer for twenty seconds.
+void readDriverList(SQLHENV environment) {
+    static std::once_flag read;
+    std::call_once(read, [&] {
+        SQLCHAR name[256], attributes[1024];
+        SQLSMALLINT nameLength, attributesLength;
+        for (SQLUSMALLINT next = SQL_FETCH_FIRST;
+             good(SQLDrivers(environment, next, name, sizeof name, &nameLength, attributes, sizeof attributes,
+                             &attributesLength));)
+            next = SQL_FETCH_NEXT;
+    });
+}
+
+} // namespace
+
 struct Connection::Handles {
     SQLHENV environment = SQL_NULL_HENV;
     SQLHDBC connection = SQL_NULL_HDBC;
@@ -279,6 +297,7 @@ struct Connection::Handles {
     Handles() {
         SQLAllocHandle(SQL_HANDLE_ENV, SQL_NULL_HANDLE, &environment);
         SQLSetEnvAttr(environment, SQL_ATTR_ODBC_VERSION, SQLPOINTER(SQL_OV_ODBC3), 0);
+        readDriverList(environment);
         SQLAllocHandle(SQL_HANDLE_DBC, environment, &connection);
     }
     ~Handles() {
