@@ -218,7 +218,9 @@ bool frmAssignAreas::MoveAreaToAreas(const QStringList &areas, QString &error) c
     if (!LiLi::DeleteByLine(m_choice.area, false, &error))
         return false;
     for (const QString &parent : parents) {
-        if (!LiLi::Create(parent, m_choice.area))
+        const bool isNew = parent != topLevel && !before.contains(parent, Qt::CaseInsensitive);
+        if (!LiLi::Create(parent, m_choice.area) ||
+            (isNew && !Line::AccessGrantToAreas(parent, m_choice.area, &error)))
             return false;
     }
     for (const QString &parent : before + areas) {
@@ -243,13 +245,15 @@ bool frmAssignAreas::MoveAreaContentToArea(const QString &area, QString &error) 
         !Line::Delete(source, error))
         return false;
     const links::Table below = links::tableOf<LiLi>();
-    if (!links::addMissing(below, {area}, areas, &error))
+    if (!links::addMissing(below, {area}, areas, &error) ||
+        (!areas.isEmpty() && !Line::AccessGrantToAreas(area, areas.join(u','), &error)))
         return false;
     const QStringList present = LiMa::LoadByLine(area);
     requireAnswer();
     for (const LiMa &machine : machines) {
         if (!present.contains(machine.Id_Mach, Qt::CaseInsensitive) &&
-            !LiMa::Create(area, machine.Id_Mach, machine.IsRepresent && present.isEmpty(), error))
+            (!LiMa::Create(area, machine.Id_Mach, machine.IsRepresent && present.isEmpty(), error) ||
+             !Line::AccessGrantToProcesses(area, machine.Id_Mach, &error)))
             return false;
     }
     holdsAreas ? Line::AlgAndeTypeUpdateByLines(area) : Line::AlgAndeTypeUpdateByProcesses(area);

@@ -206,6 +206,6 @@ void frmConfShifts::findGap(const QDateTime &from, const QDateTime &to) {
         }
     }
     constexpr int seconds = 5;
-    if (from < to)
+    if (from <= to)
         notice.ShowMessage(u"ShiftsWithoutGap"_s, {}, {.seconds = seconds, .holdsCaller = false});
 }

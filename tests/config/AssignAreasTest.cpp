@@ -50,11 +50,13 @@ TEST_F(AssignAreasTest, WhoWorksInAnAreaWorksOnItsNewMachine) {
 }
 
 TEST_F(AssignAreasTest, AnAreaGoesBelowOthersButNotBelowItself) {
+    database().run(u"INSERT INTO z9peli (Id_Pers,Id_Line) VALUES ('ZOE','HALL2')"_s);
     window.ShowIt(nullptr, {.area = u"HALL1"_s, .assigned = {u"*"_s}});
     EXPECT_EQ(offered().join(u' '), u"HALL2"_s);
     tick(u"HALL2"_s);
     press(window, u"cmdAccept"_s);
     EXPECT_EQ(LiLi::AllParents(u"HALL1"_s), QStringList{u"HALL2"_s});
+    EXPECT_TRUE(peli::LoadIdPersByLine(u"HALL1"_s).contains(u"ZOE"_s)) << "who works in the hall above";
     window.ShowIt(nullptr, {.area = u"HALL1"_s, .assigned = {u"HALL2"_s}});
     tick(u"HALL2"_s, false);
     press(window, u"cmdAccept"_s);
@@ -63,6 +65,7 @@ TEST_F(AssignAreasTest, AnAreaGoesBelowOthersButNotBelowItself) {
 
 TEST_F(AssignAreasTest, AnAreaIsEmptiedIntoAnother) {
     database().run(u"INSERT INTO z9sche (Id,MachDate,Id_Line) VALUES ('O1','IM0120260101060000','MOULD')"_s);
+    database().run(u"INSERT INTO z9peli (Id_Pers,Id_Line) VALUES ('ZOE','FINISH')"_s);
     const QString machines = rows(u"SELECT COUNT(*) FROM z9lima WHERE Id_Line IN ('MOULD','FINISH')"_s);
     window.ShowIt(nullptr, {.area = u"MOULD"_s, .onlyContents = true, .assigned = {u"HALL1"_s}});
     EXPECT_EQ(offered().join(u' '), u"ASSY FINISH PACK"_s);
@@ -71,6 +74,7 @@ TEST_F(AssignAreasTest, AnAreaIsEmptiedIntoAnother) {
     press(window, u"cmdAccept"_s);
     EXPECT_EQ(told, QStringList());
     EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9lima WHERE Id_Line='FINISH'"_s), machines);
+    EXPECT_TRUE(PeMa::RelationExists(u"ZOE"_s, u"IM01"_s)) << "who works in the other area";
     EXPECT_EQ(rows(u"SELECT Id_Line FROM z9sche WHERE Id='O1'"_s), u"FINISH"_s);
     EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9line WHERE Id='MOULD'"_s), u"0"_s);
 }

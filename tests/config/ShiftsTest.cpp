@@ -1,3 +1,4 @@
+#include "app/frmMessage.h"
 #include "config/frmConfShifts.h"
 #include "tests/config/ConfigurationTest.h"
 
@@ -51,4 +52,10 @@ TEST_F(ShiftsTest, FindsTheFirstMomentWithoutAShift) {
     willType({u"01/01/2027 07:00"_s, u"02/01/2027 07:00"_s});
     press(window, u"cmdShiftsCheck"_s);
     EXPECT_TRUE(lastTold().contains(u"01/01/2027 13:30"_s)) << told.join(u'\n').toStdString();
+    // A single moment is a time, too: the notice tells how the search ended.
+    told.clear();
+    willType({u"01/01/2027 07:00"_s, u"01/01/2027 07:00"_s});
+    press(window, u"cmdShiftsCheck"_s);
+    EXPECT_EQ(hand::control<ui::Label>(the<frmMessage>(), u"lblMessage"_s).caption(),
+              VarnekLan::GetMessageText(u"ShiftsWithoutGap"_s));
 }
