@@ -21,7 +21,7 @@ bool runInTransaction(const Steps &steps, QString *error = nullptr) {
             if (error)
                 *error = QString::fromUtf8(failure.what());
         }
-        if (!transactionEnd::isWorthRepeating(attempt))
+        if (!transactionEnd::mayTryAgain(attempt))
             return false;
         if (error)
             error->clear();

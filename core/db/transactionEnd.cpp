@@ -4,6 +4,9 @@
 #include "core/system/sides.h"
 #include "platform/clock.h"
 
+#include <QRandomGenerator>
+#include <QThread>
+
 namespace transactionEnd {
 namespace {
 
@@ -26,11 +29,14 @@ void note(const odbc::Error &error) {
     latest().wasEnded |= error.endsTransaction();
 }
 
-bool isWorthRepeating(int attempts) {
+bool mayTryAgain(int attempts) {
     constexpr int most = 3;
     // A server that keeps silent would hold up whoever waits each time.
     const bool wasSilent = 2 * clockwork::secondsSince(latest().begun) >= edb().patience();
-    return latest().wasEnded && attempts < most && !wasSilent && !edb().inTransaction();
+    if (!latest().wasEnded || attempts >= most || wasSilent || edb().inTransaction())
+        return false;
+    QThread::msleep(QRandomGenerator::global()->bounded(20U * unsigned(attempts)));
+    return true;
 }
 
 } // namespace transactionEnd

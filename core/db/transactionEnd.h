@@ -8,7 +8,8 @@ namespace transactionEnd {
 // EDB tells them.
 void begin();
 void note(const odbc::Error &error); // whatever it is
-// Has it failed for that reason, and not too often?
-bool isWorthRepeating(int attempts);
+// Has it failed for that reason, and not too often? Then a moment passes first: two that have met would
+// meet again.
+bool mayTryAgain(int attempts);
 
 } // namespace transactionEnd
