@@ -22,6 +22,7 @@
 #include "core/system/ScopeGuard.h"
 #include "core/ui/RecordColumns.h"
 #include "core/ui/RecordForm.h"
+#include "data/fields/fieldChanges.h"
 #include "data/recordChanges.h"
 
 // A record that may get another id. ConfigurationOf keeps the one that the database knows; empty: not yet.
@@ -221,25 +222,9 @@ protected:
             QStringLiteral("Upd %1 %2").arg(table, renamed.Id),
             ChangeRecord::update(table).setKey(column, renamed.Id).where(column, renamed.storedId), reason);
     }
-    // Products, machines and areas have their fields in one table: those of an id that others have, too,
-    // stay.
-    static bool hasOwnFields(const QString &id, const QStringList &otherTables) {
-        return std::none_of(otherTables.begin(), otherTables.end(), [&](const QString &table) {
-            const bool isThere = edb().ExistsRecordById(table, id);
-            requireAnswer();
-            return isThere;
-        });
-    }
-    static bool moveFields(const Record &renamed, const QStringList &otherTables, QString *reason) {
-        return !hasOwnFields(renamed.storedId, otherTables) ||
+    bool moveFields(const Record &renamed, QString *reason) const {
+        return !modFields::HasOwnFieldDefs(renamed.storedId, tableName()) ||
                moveLinks(QStringLiteral("ProF"), QStringLiteral("Id2"), renamed, reason);
-    }
-    static bool removeFields(const Record &gone, const QStringList &otherTables, QString *reason) {
-        return !hasOwnFields(gone.Id, otherTables) ||
-               VarnekCom::SendChange(
-                   QStringLiteral("Del ProF ") + gone.Id,
-                   ChangeRecord::remove(QStringLiteral("ProF")).where(QStringLiteral("Id2"), gone.Id),
-                   reason);
     }
 
     // Ids in capitals; one that is there already stays as it is stored.

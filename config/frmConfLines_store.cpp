@@ -13,8 +13,6 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-const QStringList otherOwners{u"Mach"_s, u"Prod"_s}; // of fields
-
 bool updateMachines(const ConfiguredLine &former, const ConfiguredLine &now, QString *reason) {
     const QList<LiMa> present =
         record::load<LiMa>({.table = u"LiMa"_s, .where = u"Id_Line="_s + sqlText(former.Id)});
@@ -153,7 +151,7 @@ bool frmConfLines::takeOver(Area renamed, QString *reason) {
     const auto grant = renamed.holdsAreas() ? &Line::AccessGrantToAreas : &Line::AccessGrantToProcesses;
     return renamed.Insert(*reason) && takeDrawing(renamed, reason) &&
            moveLinks(u"PeLi"_s, u"Id_Line"_s, renamed, reason) &&
-           moveLinks(u"DeLi"_s, u"Id_Line"_s, renamed, reason) && moveFields(renamed, otherOwners, reason) &&
+           moveLinks(u"DeLi"_s, u"Id_Line"_s, renamed, reason) && moveFields(renamed, reason) &&
            (added.isEmpty() || grant(renamed.Id, added, reason));
 }
 
@@ -194,5 +192,5 @@ bool frmConfLines::remove(const Area &gone, QString *reason) {
         *reason = VarnekLan::GetMessageText(u"DELREFERENCE"_s, VarnekLan::TranslateText(u"TheLine"_s), users);
         return false;
     }
-    return removeFields(gone, otherOwners, reason) && Line::Delete(gone.Id, *reason);
+    return Line::Delete(gone.Id, *reason);
 }

@@ -345,6 +345,7 @@ void frmConfMTP::selectTimeUsage() {
     proposed.Id_TUNext = state->Id_TUNext;
     proposed.ActPct = state->ActPct;
     showTimeUsageEntries(proposed);
+    enableCommands();
 }
 
 void frmConfMTP::colorTimeUsages() {
@@ -414,7 +415,7 @@ ProductStandard frmConfMTP::newStandard() const {
     standard.start = VarnekUtiCommon::GetNowStamp();
     const bool isCut = m_machine.MaxCycleT > 0 && m_machine.CycleT > m_machine.MaxCycleT;
     const float part = isCut ? m_machine.MaxCycleT / m_machine.CycleT : 1;
-    standard.CycleT = m_machine.CycleT * part;
+    standard.CycleT = isCut ? m_machine.MaxCycleT : m_machine.CycleT;
     standard.CycleOT = m_machine.CycleOT * part;
     standard.CycleQ = m_machine.CycleQ * part;
     standard.Opers = m_machine.Opers;
@@ -478,8 +479,7 @@ void frmConfMTP::enableCommands() {
         for (ui::Widget *control : controls)
             control->setEnabled(isEnabled);
     };
-    enable(hasMachine,
-           {cmbTimeUsage, txtMaxTime, cmbTUNext, cmbPropagateTU, txtScheTime, txtActPct(0), cmdTimeIns});
+    enable(hasMachine, {txtMaxTime, cmbTUNext, cmbPropagateTU, txtScheTime, txtActPct(0), cmdTimeIns});
     for (ui::CheckBox *day : chkWdays)
         day->setEnabled(hasMachine);
     enable(isStored, {cmdTimeMod, cmdTimeDel, cmdConsTimeUsage});

@@ -148,7 +148,7 @@ private:
     bool m_isFilling = false;
 
     struct Copy {
-        QString machine;
+        QString machine;    // empty: only the fields
         QString timeUsage;  // empty: all
         QList<ProF> fields; // of one product's standard
     };

@@ -39,15 +39,17 @@ bool addFields(const QList<ProF> &fields, const QList<ProF> &known, const QStrin
 
 void frmConfMTP::copy() {
     const ui::WaitCursor wait(this);
-    Copy copy{.machine = m_machine.Id};
-    if (const UsedTimeUsage *usage = chosenUsage())
-        copy.timeUsage = usage->timeUsage;
+    Copy copy;
     if (const ProductStandard *standard = chosenStandard()) {
         copy.fields = record::load<ProF>({.table = u"ProF"_s, .where = u"Id2="_s + sqlText(standard->Id)});
         if (!wasAnswered()) {
             VarnekLan::ShowMessage(u"DatabaseAway"_s);
             return;
         }
+    } else {
+        copy.machine = m_machine.Id;
+        if (const UsedTimeUsage *usage = chosenUsage())
+            copy.timeUsage = usage->timeUsage;
     }
     m_copy = std::move(copy);
     enableCommands();
@@ -59,6 +61,10 @@ void frmConfMTP::paste() {
         return;
     const QList<ProductStandard> products = selected(mshProducts, m_standards);
     const QList<UsedTimeUsage> usages = selected(mshTimeUsages, m_usages);
+    if (products.isEmpty() == m_copy->machine.isEmpty()) { // fields go to products, the rest doesn't
+        VarnekLan::ShowMessage(u"SelectInGrid"_s);
+        return;
+    }
     const QString shown = chosenUsage() ? chosenUsage()->timeUsage : QString();
     const bool isStored = store([&](QString &reason) {
         if (!products.isEmpty())

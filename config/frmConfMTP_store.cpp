@@ -306,7 +306,7 @@ void frmConfMTP::modifyProduct() {
             same = standards::existing(u"MTP2"_s, before);
             taken = standards::existing(u"MTP2"_s, after);
         } else if (machines.size() > 1) {
-            same = standards::inForce(timeUsage, former.product);
+            same = standards::counterparts(former);
         }
         requireAnswer();
         for (const QString &id : std::as_const(same)) {
@@ -321,6 +321,10 @@ void frmConfMTP::modifyProduct() {
         }
         if (isOther)
             return replace(m_machine.Id, reason);
+        const bool isThere = edb().ExistsRecordById(u"MTP2"_s, typed.Id);
+        requireAnswer();
+        if (!isThere) // somebody else has deleted it
+            return typed.Create(&reason);
         return record::isSame<Mtp2>(former, typed) ||
                send(u"MTP2"_s, typed.Id, record::changedAssignments<Mtp2>(former, typed), &reason);
     });
@@ -334,8 +338,7 @@ void frmConfMTP::deleteProduct() {
     const ProductStandard gone = *chosenStandard();
     const QString timeUsage = chosenUsage()->timeUsage;
     const bool isStored = change([&](const QStringList &machines, QString &) {
-        const QStringList same =
-            machines.size() > 1 ? standards::inForce(timeUsage, gone.product) : QStringList();
+        const QStringList same = machines.size() > 1 ? standards::counterparts(gone) : QStringList();
         requireAnswer();
         const auto remove = [&](const QString &id) {
             return Mtp2::Delete(id.section(u'-', 0, 0), timeUsage, gone.product,

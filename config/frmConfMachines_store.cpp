@@ -8,8 +8,6 @@
 
 using namespace Qt::StringLiterals;
 
-static const QStringList otherOwners{u"Prod"_s, u"Line"_s}; // of fields
-
 bool frmConfMachines::storeRecords(QString &reason) {
     const Changes changes = this->changes();
     if (!ConfigurationOf::storeRecords(reason))
@@ -54,7 +52,7 @@ bool frmConfMachines::store(const Changes &changes, QString &reason) {
 bool frmConfMachines::remove(const Machine &gone, QString *reason) {
     const QString users = referencesTo(gone);
     if (users.isEmpty())
-        return removeFields(gone, otherOwners, reason) && Mach::ProcessesDelete(gone.Id);
+        return Mach::ProcessesDelete(gone.Id);
     *reason = VarnekLan::GetMessageText(u"DELREFERENCE"_s,
                                         VarnekLan::TranslateText(u"AMachine"_s) + u' ' + gone.Id, users);
     return false;
@@ -63,7 +61,7 @@ bool frmConfMachines::remove(const Machine &gone, QString *reason) {
 bool frmConfMachines::insert(const Machine &added, QString *reason) {
     const auto takeOver = [&] {
         return moveLinks(u"PeMa"_s, u"Id_Mach"_s, added, reason) &&
-               moveLinks(u"DeMa"_s, u"Id_Mach"_s, added, reason) && moveFields(added, otherOwners, reason);
+               moveLinks(u"DeMa"_s, u"Id_Mach"_s, added, reason) && moveFields(added, reason);
     };
     const auto assign = [&] {
         return PeMa::Create(program().person.Id, added.Id, reason) && DeMa::AddHere(added.Id, reason);

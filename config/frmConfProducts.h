@@ -40,6 +40,7 @@ protected:
     void leave() override;
     bool insert(const Product &added, QString *reason) override;
     bool remove(const Product &gone, QString *reason) override;
+    bool update(const Change &change, QString *reason) override;
 
 private:
     void describe();
@@ -66,6 +67,7 @@ private:
     void connectLinks();
     // Whether it is chosen and stored; saves if need be.
     bool isReadyToLink();
+    bool removeLinks(const QString &product, QString *reason) const;
     void copyRelations();
     void pasteRelations();
 

@@ -9,9 +9,6 @@
 
 using namespace Qt::StringLiterals;
 
-// User-defined fields of machines and areas stand in the same table.
-static const QStringList otherOwners{u"Mach"_s, u"Line"_s};
-
 // --- Saving
 
 bool frmConfProducts::storeRecords(QString &reason) {
@@ -25,7 +22,7 @@ bool frmConfProducts::storeRecords(QString &reason) {
 bool frmConfProducts::insert(const Product &added, QString *reason) {
     return ConfigurationOf::insert(added, reason) &&
            (!added.isRenamed() ||
-            (moveLinks(u"PrPr"_s, u"Id_Prod1"_s, added, reason) && moveFields(added, otherOwners, reason)));
+            (moveLinks(u"PrPr"_s, u"Id_Prod1"_s, added, reason) && moveFields(added, reason)));
 }
 
 // Somebody may have begun to use it meanwhile.
@@ -35,14 +32,17 @@ bool frmConfProducts::remove(const Product &gone, QString *reason) {
                                             VarnekLan::TranslateText(u"EProduct"_s) + u' ' + gone.Id, users);
         return false;
     }
-    const bool areFieldsShared = std::ranges::any_of(
-        otherOwners, [&](const QString &table) { return edb().ExistsRecordById(table, gone.Id); });
-    requireAnswer();
-    return Prpr::DeletePrPr(gone.Id, reason) &&
-           (areFieldsShared ||
-            VarnekCom::SendChange(u"Del ProF"_s, ChangeRecord::remove(u"ProF"_s).where(u"Id2"_s, gone.Id),
-                                  reason)) &&
-           ConfigurationOf::remove(gone, reason);
+    return removeLinks(gone.Id, reason) && ConfigurationOf::remove(gone, reason);
+}
+
+// Another product that was given the code of a deleted one has none of its belongings.
+bool frmConfProducts::update(const Change &change, QString *reason) {
+    return (!change.now.storedId.isEmpty() || removeLinks(change.now.Id, reason)) &&
+           ConfigurationOf::update(change, reason);
+}
+
+bool frmConfProducts::removeLinks(const QString &product, QString *reason) const {
+    return Prpr::DeletePrPr(product, reason) && modFields::DeleteOwnerFieldDefs(product, tableName(), reason);
 }
 
 // --- What belongs to the chosen one
@@ -75,16 +75,14 @@ bool frmConfProducts::isReadyToLink() {
         VarnekLan::ShowMessage(u"SelectInGrid"_s);
         return false;
     }
-    return isStored(*chosen()) || save();
+    return chosen()->storedId == chosen()->Id || save();
 }
 
 void frmConfProducts::copyRelations() {
-    if (!chosen()) {
-        VarnekLan::ShowMessage(u"SelectInGrid"_s);
+    if (!isReadyToLink())
         return;
-    }
     const ui::WaitCursor wait(this);
-    const QString id = sqlText(chosen()->storedId);
+    const QString id = sqlText(chosen()->Id);
     Copy copy{.fields = record::load<ProF>({.table = u"ProF"_s, .where = u"Id2="_s + id}),
               .relations = record::load<Prpr>({.table = u"PrPr"_s, .where = u"Id_Prod1="_s + id})};
     if (!wasAnswered()) {

@@ -82,18 +82,22 @@ QStringList standards::machinesWith(const QString &timeUsage, const QStringList 
     return found;
 }
 
-QStringList standards::inForce(const QString &timeUsage, const QString &product) {
+QStringList standards::counterparts(const ProductStandard &standard) {
     QMap<QString, QString> latest; // by machine
+    QStringList withSameStart;
     const QString now = VarnekUtiCommon::GetNowStamp();
-    for (const QString &id : columnTexts(
-             {.table = u"MTP2"_s,
- .fields = u"Id"_s,
- .where = u"SUBSTRING_INDEX(SUBSTRING_INDEX(Id,'-',3),'-',-2)="_s + sqlText(timeUsage + u'-' + product),
- .orderBy = u"Id"_s})) {
-        if (VarnekUtiCommon::StampOf(id) <= now)
+    const QString kind = standard.TimeUsage() + u'-' + standard.product;
+    for (const QString &id : columnTexts({.table = u"MTP2"_s,
+                             .fields = u"Id"_s,
+                             .where = u"SUBSTRING_INDEX(SUBSTRING_INDEX(Id,'-',3),'-',-2)="_s + sqlText(kind),
+                             .orderBy = u"Id"_s})) {
+        const QString start = VarnekUtiCommon::StampOf(id);
+        if (start <= now)
             latest.insert(id.section(u'-', 0, 0), id);
+        if (start == standard.start)
+            withSameStart << id;
     }
-    return latest.values();
+    return latest.value(standard.Machine()) == standard.Id ? latest.values() : withSameStart;
 }
 
 void standards::fillNextTimeUsages(ui::ComboBox *list, const QList<Tius> &timeUsages) {

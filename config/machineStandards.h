@@ -42,8 +42,9 @@ Standards productsOf(const QString &machine, const QString &timeUsage, const QSt
 QStringList existing(const QString &table, const QStringList &ids);
 // Of the machines those that use it.
 QStringList machinesWith(const QString &timeUsage, const QStringList &machines);
-// The standard that holds now on each machine that has one for the product in that time usage.
-QStringList inForce(const QString &timeUsage, const QString &product);
+// What stands for the same on the machines that have it: of a standard that holds now the one that holds
+// there now, of an earlier or later one that with the same start.
+QStringList counterparts(const ProductStandard &standard);
 
 // What a machine can go on with after a time usage: none, any state of a kind, the one before, or one of
 // those.

@@ -13,6 +13,7 @@
 #include "data/area/links.h"
 #include "data/area/peli.h"
 #include "data/fields/ProF.h"
+#include "data/fields/fieldChanges.h"
 #include "data/recordChanges.h"
 
 using namespace Qt::StringLiterals;
@@ -75,6 +76,7 @@ bool Line::Delete(const QString &id, QString &error) {
             rowsRefused =
                 !removeRow(u"LinS"_s, u"Id_Line"_s, id, &error) || !removeRow(u"OEEL"_s, u"Id"_s, id, &error);
             return !rowsRefused && removeRow(u"GrLi"_s, u"Id_Line"_s, id, &error) &&
+                   modFields::DeleteOwnerFieldDefs(id, u"Line"_s, &error) &&
                    removeRow(u"Line"_s, u"Id"_s, id, &error);
         },
         &error);

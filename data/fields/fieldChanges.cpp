@@ -333,6 +333,21 @@ bool CopyFieldDefsToOwner(const QString &owner) {
     return true;
 }
 
+bool HasOwnFieldDefs(const QString &owner, const QString &table) {
+    const QStringList tables{u"Prod"_s, u"Mach"_s, u"Line"_s};
+    return std::none_of(tables.begin(), tables.end(), [&](const QString &other) {
+        const bool isThere = other != table && edb().ExistsRecordById(other, owner);
+        requireAnswer();
+        return isThere;
+    });
+}
+
+bool DeleteOwnerFieldDefs(const QString &owner, const QString &table, QString *error) {
+    return !HasOwnFieldDefs(owner, table) ||
+           VarnekCom::SendChange(u"Del ProF "_s + owner,
+                                 ChangeRecord::remove(u"ProF"_s).where(u"Id2"_s, owner), error);
+}
+
 bool CopyFieldValuesFromOwner(const QString &source, const QString &target) {
     const auto load = [](const QString &record) {
         LoadFieldValues(u"ProF"_s, u"PrFi"_s, record, {.matching = true});

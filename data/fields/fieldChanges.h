@@ -20,6 +20,11 @@ bool DeleteOwnerFieldValues(const QString &values, const QString &record);
 bool CopyFieldDefsToOwner(const QString &owner);
 // The same for one definition; its new id, or nothing when it can't be sent.
 QString CopyFieldDef(const ProF &definition, const QString &owner, int order);
+// Products, machines and areas have their definitions in one table: those of an id that a record of another
+// table has, too, are both's. Throws when the database doesn't answer.
+bool HasOwnFieldDefs(const QString &owner, const QString &table);
+// With the owner; those that are not only its own stay.
+bool DeleteOwnerFieldDefs(const QString &owner, const QString &table, QString *error = nullptr);
 // Loads the values of the target, and over them those that the source has otherwise. False: it has none.
 bool CopyFieldValuesFromOwner(const QString &source, const QString &target);
 

@@ -5,6 +5,7 @@
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
 #include "core/system/upload.h"
+#include "data/fields/fieldChanges.h"
 #include "data/machine/Mach.h"
 #include "data/recordChanges.h"
 #include "data/recordJson.h"
@@ -27,6 +28,8 @@ bool requestDeletion(const QString &id) {
                                    ChangeRecord::remove(name).where(QLatin1String(column), id)))
             return false;
     }
+    if (!modFields::DeleteOwnerFieldDefs(id, u"Mach"_s))
+        return false;
     const QString now = VarnekUtiCommon::GetNowStamp();
     const QString request =
         QStringList{u"[PD]"_s, id, program().person.Id, program().device.CurrentDeviceId, now}.join(u'|');

@@ -218,6 +218,13 @@ TEST_F(ConfProductsTest, AnotherCodeTakesRelationsAndFieldsAlongAndADeletionClea
     save();
     EXPECT_EQ(stored(u"Id"_s, u"NEW"_s), QString());
     EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9prof WHERE Id2='NEW'"_s), u"0"_s);
+    choose(u"COPY"_s);
+    press(window, u"cmdDelete"_s);
+    set(u"txtWeight"_s, u"9"_s);
+    add(u"COPY"_s); // another one
+    save();
+    EXPECT_EQ(stored(u"Weight"_s, u"COPY"_s), u"9"_s);
+    EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9prof WHERE Id2='COPY'"_s), u"0"_s);
 }
 
 TEST_F(ConfProductsTest, ARefusedSaveLeavesEverythingAsItWas) {

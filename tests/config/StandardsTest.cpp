@@ -1,3 +1,4 @@
+#include "app/frmEnterNumber.h"
 #include "config/frmConfMTP.h"
 #include "tests/config/ConfigurationTest.h"
 
@@ -37,6 +38,22 @@ protected:
         hand::control<ui::TextBox>(window, box, index).setText(text);
     }
     void press(const QString &button) { ConfigurationTest::press(window, button); }
+    // Presses the button and ticks just these machines in the list that opens.
+    void assignTo(const QStringList &machines) {
+        QTimer person;
+        person.callOnTimeout([&] {
+            auto &keypad = the<frmEnterNumber>();
+            if (!keypad.visible())
+                return;
+            person.stop();
+            auto &list = hand::control<ui::ListBox>(keypad, u"lstSelect"_s);
+            for (int i = 0; i < list.listCount(); ++i)
+                list.setSelected(i, machines.contains(list.list(i).section(u'-', 0, 0)));
+            emit hand::control<TarskButton>(keypad, u"cmdEnter"_s).clicked();
+        });
+        person.start(0);
+        press(u"cmdPSRelation"_s);
+    }
     static QString count(const QString &table, const QString &ids) {
         return rows(u"SELECT COUNT(*) FROM %1 WHERE Id LIKE '%2'"_s.arg(table, ids));
     }
@@ -78,6 +95,24 @@ TEST_F(StandardsTest, ATimeUsageIsChangedForOneMachineOrForAll) {
     EXPECT_EQ(count(u"z9mtp1"_s, u"%-BRK"_s), machines);
 }
 
+TEST_F(StandardsTest, TheMachinesOfATimeUsageAreChosenTogether) {
+    const auto users = [] {
+        return rows(u"SELECT GROUP_CONCAT(LEFT(Id,4) ORDER BY Id) FROM z9mtp1 WHERE Id LIKE '%-BRK'"_s);
+    };
+    chooseMachine({}); // none is needed
+    setUsage(u"BRK"_s);
+    assignTo({u"IM02"_s, u"IM03"_s});
+    EXPECT_EQ(users(), u"IM02,IM03"_s);
+
+    // One that still makes something in it keeps it, and nothing else happens.
+    database().run(u"INSERT INTO z9mtp2 (Id) VALUES ('IM03-BRK-PUMP150-20260101000000')"_s);
+    setUsage(u"BRK"_s);
+    told.clear();
+    assignTo({u"IM01"_s, u"IM02"_s});
+    EXPECT_TRUE(lastTold().contains(u"IM03"_s));
+    EXPECT_EQ(users(), u"IM02,IM03"_s);
+}
+
 TEST_F(StandardsTest, AProductIsMadeAsTypedFromItsStartOn) {
     chooseUsage(u"0"_s);
     EXPECT_FALSE(hand::control<>(window, u"cmdTimeDel"_s).enabled());
@@ -107,6 +142,11 @@ TEST_F(StandardsTest, AProductIsMadeAsTypedFromItsStartOn) {
     answers = {VarnekLan::No};
     press(u"cmdProdMod"_s);
     EXPECT_EQ(standard(u"CycleT,Opers"_s, u"IM02-0-PUMP150-%"_s), u"20|7"_s);
+    database().run(u"DELETE FROM z9mtp2 WHERE Id LIKE 'IM02-0-PUMP150-%'"_s); // by another administrator
+    set(u"txtCycleT"_s, u"21"_s);
+    answers = {VarnekLan::No};
+    press(u"cmdProdMod"_s);
+    EXPECT_EQ(standard(u"CycleT"_s, u"IM02-0-PUMP150-%"_s), u"21"_s);
 
     answers = {VarnekLan::No};
     press(u"cmdProdDel"_s);
@@ -121,6 +161,15 @@ TEST_F(StandardsTest, AllMachinesThatMakeAProductGetItsNewCycle) {
     press(u"cmdProdMod"_s);
     EXPECT_EQ(rows(u"SELECT GROUP_CONCAT(DISTINCT CycleT) FROM z9mtp2 WHERE Id LIKE '%-HOUS100-%'"_s),
               u"40"_s);
+    // An earlier standard stands for those of that time, not for what holds now.
+    const QString present = count(u"z9mtp2"_s, u"%-HOUS100-%"_s);
+    database().run(u"INSERT INTO z9mtp2 (Id) VALUES ('IM02-0-HOUS100-20200101000000'),"
+                   "('IM03-0-HOUS100-20200101000000')"_s);
+    chooseUsage(u"0"_s);
+    chooseProduct(u"HOUS100"_s);
+    press(u"cmdProdDel"_s);
+    EXPECT_EQ(count(u"z9mtp2"_s, u"%-HOUS100-2020%"_s), u"0"_s);
+    EXPECT_EQ(count(u"z9mtp2"_s, u"%-HOUS100-%"_s), present);
     set(u"txtProductId"_s, u"hous imp"_s);
     press(u"cmdFilter"_s);
     EXPECT_EQ(column(window, u"mshProducts"_s, 0, 1), u"HOUS100 IMP060"_s);
@@ -152,4 +201,9 @@ TEST_F(StandardsTest, AMachineTakesOverWhatAnotherHas) {
     press(u"cmdPaste"_s);
     EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9prof WHERE Id2 LIKE 'DB01-TRIA-IMP060-%' AND Var='COLOR'"_s),
               u"1"_s);
+    // Copied fields are for products, not for another machine.
+    chooseMachine(u"IM02"_s);
+    told.clear();
+    press(u"cmdPaste"_s);
+    EXPECT_EQ(told.size(), 1);
 }

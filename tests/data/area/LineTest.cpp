@@ -113,7 +113,8 @@ TEST_F(LineTest, GoesWithAllThatRefersToIt) {
                                "(SELECT COUNT(*) FROM z9lins),(SELECT COUNT(*) FROM z9oeel),"
                                "(SELECT COUNT(*) FROM z9deli),(SELECT COUNT(*) FROM z9line)"_s;
     database().run(u"INSERT INTO z9lins (Id_Line) VALUES ('A');INSERT INTO z9oeel (Id) VALUES ('A');"
-                   "INSERT INTO z9deli VALUES ('T1','A');INSERT INTO z9lili VALUES ('A','X')"_s);
+                   "INSERT INTO z9deli VALUES ('T1','A');INSERT INTO z9lili VALUES ('A','X');"
+                   "INSERT INTO z9prof (Id,Id2) VALUES ('F1','A')"_s);
     useTexts();
     QString error;
     ShownMessages messages;
@@ -128,6 +129,7 @@ TEST_F(LineTest, GoesWithAllThatRefersToIt) {
     EXPECT_EQ(messages.texts, QStringList(u"The change could not be saved. Update: Areas"_s));
     EXPECT_TRUE(Line::Delete(u"A"_s, error));
     EXPECT_EQ(ask(everything), u"0 0 0 0 0 0 2"_s);
+    EXPECT_EQ(ask(u"SELECT COUNT(*) FROM z9prof"_s), u"0"_s);
 }
 
 TEST_F(LineTest, KnowsItsMembers) {

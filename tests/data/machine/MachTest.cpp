@@ -155,13 +155,16 @@ TEST_F(MachTest, CreatesChangesAndDeletes) {
     EXPECT_FALSE(machine.ImageUpload(u"/dev/null"_s, error));
 
     database().run(u"INSERT INTO z9macs (Id) VALUES ('M1'),('M10');INSERT INTO z9oees (Id) VALUES ('M1');"
-                   "INSERT INTO z9dema (Id_Devi,Id_Mach) VALUES ('T','M1'),('T','M10')"_s);
+                   "INSERT INTO z9dema (Id_Devi,Id_Mach) VALUES ('T','M1'),('T','M10');"
+                   "INSERT INTO z9prof (Id,Id2) VALUES ('F1','M1'),('F2','M2');"
+                   "INSERT INTO z9prod (Id) VALUES ('M2')"_s); // its fields, too
     EXPECT_TRUE(Mach::ProcessesDelete(u"M1,,M2"_s));
     EXPECT_EQ(database()
                   .run(u"SELECT Id FROM z9macs UNION ALL SELECT Id FROM z9oees UNION ALL SELECT Id_Mach FROM "
                        "z9dema UNION ALL SELECT Id_Mach FROM z9pema"_s)
                   .split(u'\n', Qt::SkipEmptyParts),
               QStringList({u"M10"_s, u"M10"_s, u"M10"_s, u"M3"_s}));
+    EXPECT_EQ(database().run(u"SELECT Id FROM z9prof"_s).simplified(), u"F2"_s);
     EXPECT_FALSE(Mach::ProcessesDelete(u"M10|x"_s));
 }
 
