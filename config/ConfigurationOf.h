@@ -317,10 +317,7 @@ private:
                 renamed.storedId.clear();
                 return renamed;
             }
-            record::forEachColumn<Record>([&](const auto &column) {
-                if (renamed.*column.member == former->*column.member)
-                    renamed.*column.member = present.*column.member;
-            });
+            record::keepChangesOfOthers(renamed, *former, present);
         }
         return renamed;
     }

@@ -103,24 +103,32 @@ bool frmConfMTP::pasteMachine(QString &reason) {
     });
 }
 
-// The latest standard of each product, unless there is one with the same start already.
+// Of each product the standard that holds now and those that follow, unless one with that start is there
+// already.
 bool frmConfMTP::pasteProducts(const QString &fromTimeUsage, const QString &toTimeUsage, QString &reason) {
     const QString from = m_copy->machine + u'-' + fromTimeUsage + u'-';
     const QString to = m_machine.Id + u'-' + toTimeUsage + u'-';
     if (from == to)
         return true;
-    QMap<QString, Mtp2> latest; // by product
+    QMap<QString, Mtp2> present; // by product
+    QList<Mtp2> wanted;
+    const QString now = VarnekUtiCommon::GetNowStamp();
     for (const Mtp2 &standard :
-         record::load<Mtp2>({.table = u"MTP2"_s, .where = keyBegins(from), .orderBy = u"Id"_s}))
-        latest.insert(standard.Product(), standard);
+         record::load<Mtp2>({.table = u"MTP2"_s, .where = keyBegins(from), .orderBy = u"Id"_s})) {
+        if (standard.Start() <= now)
+            present.insert(standard.Product(), standard);
+        else
+            wanted << standard;
+    }
     requireAnswer();
+    wanted += present.values();
     const QHash<QString, QList<ProF>> fields = fieldsByOwner(keyBegins(from, u"Id2"_s));
     QStringList ids;
-    for (const Mtp2 &standard : std::as_const(latest))
+    for (const Mtp2 &standard : std::as_const(wanted))
         ids << to + standard.Id.mid(from.size());
     const QStringList known = standards::existing(u"MTP2"_s, ids);
     requireAnswer();
-    return std::ranges::all_of(latest, [&](Mtp2 standard) {
+    return std::ranges::all_of(wanted, [&](Mtp2 standard) {
         const QString source = standard.Id;
         standard.Id = to + source.mid(from.size());
         return known.contains(standard.Id, Qt::CaseInsensitive) ||

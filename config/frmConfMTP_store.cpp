@@ -319,8 +319,12 @@ void frmConfMTP::modifyProduct() {
                         : !send(u"MTP2"_s, id, record::assignments<Mtp2>(typed), &reason))
                 return false;
         }
-        if (isOther)
+        if (isOther) {
+            if (Mtp2 present; present.GetRecordById(former.Id))
+                record::keepChangesOfOthers(typed, former, present);
+            requireAnswer();
             return replace(m_machine.Id, reason);
+        }
         const bool isThere = edb().ExistsRecordById(u"MTP2"_s, typed.Id);
         requireAnswer();
         if (!isThere) // somebody else has deleted it

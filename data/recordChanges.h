@@ -37,6 +37,15 @@ bool sendUpdate(const QString &id, ChangeRecord assignments, QString *error = nu
     return sendUpdate(QLatin1StringView(T::table), id, std::move(assignments), error);
 }
 
+// What somebody else has changed since the former record was read, and nobody here, is taken over.
+template <typename T, typename Target>
+void keepChangesOfOthers(Target &now, const Target &former, const T &present) {
+    record::forEachColumn<T>([&](const auto &column) {
+        if (now.*column.member == former.*column.member)
+            now.*column.member = present.*column.member;
+    });
+}
+
 inline bool sendRemoval(const QString &table, const QString &id, QString *error = nullptr) {
     return VarnekCom::SendChange(subject("Del", table, id),
                                  ChangeRecord::remove(table).where(QStringLiteral("Id"), id), error);

@@ -130,10 +130,11 @@ TEST_F(StandardsTest, AProductIsMadeAsTypedFromItsStartOn) {
 
     // Another start takes the fields along.
     database().run(u"INSERT INTO z9prof (Id,Id2) VALUES ('F1','IM02-0-PUMP150-20260105060000')"_s);
+    database().run(u"UPDATE z9mtp2 SET Opers=6 WHERE Id LIKE 'IM02-0-PUMP150-%'"_s); // by somebody else
     set(u"txtSinceDate"_s, u"06/01/2026 06:00:00"_s);
     answers = {VarnekLan::No};
     press(u"cmdProdMod"_s);
-    EXPECT_EQ(count(u"z9mtp2"_s, u"IM02-0-PUMP150-%"_s), u"1"_s);
+    EXPECT_EQ(standard(u"CycleT,Opers"_s, u"IM02-0-PUMP150-%"_s), u"12|6"_s);
     EXPECT_EQ(rows(u"SELECT Id2 FROM z9prof WHERE Id='F1'"_s), u"IM02-0-PUMP150-20260106060000"_s);
 
     // Only what was changed here is written.
@@ -179,7 +180,7 @@ TEST_F(StandardsTest, AMachineTakesOverWhatAnotherHas) {
     database().run(
         u"INSERT INTO z9prof (Id,Id2,Var) SELECT 'F1',Id,'COLOR' FROM z9mtp2 WHERE Id LIKE "
         "'IM02-0-HOUS100-%';DELETE FROM z9mtp1 WHERE Id LIKE 'DB01-%';DELETE FROM z9mtp2 WHERE Id LIKE "
-        "'DB01-%'"_s);
+        "'DB01-%';INSERT INTO z9mtp2 (Id) VALUES ('IM02-0-HOUS100-20990101000000')"_s); // holds later
     press(u"cmdCopy"_s);
     chooseMachine(u"DB01"_s);
     press(u"cmdPaste"_s);
