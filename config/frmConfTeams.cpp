@@ -5,6 +5,7 @@
 #include "data/people/Pers.h"
 #include "data/people/Shif.h"
 #include "data/people/Tepe.h"
+#include "data/people/Tste.h"
 
 using namespace Qt::StringLiterals;
 
@@ -136,5 +137,6 @@ bool frmConfTeams::update(const Change &change, QString *reason) {
 }
 
 bool frmConfTeams::remove(const Crew &gone, QString *reason) {
-    return links::removeFirst(membership, gone.Id, reason) && ConfigurationOf::remove(gone, reason);
+    return Tste::ClockOutEverywhere(gone.Id) && links::removeFirst(membership, gone.Id, reason) &&
+           ConfigurationOf::remove(gone, reason);
 }

@@ -1,6 +1,7 @@
 #include "data/people/Tste.h"
 
 #include "core/common/modCommon.h"
+#include "core/db/requireAnswer.h"
 #include "core/db/runInTransaction.h"
 #include "core/localstore/VarnecPDB.h"
 #include "data/people/clockRecords.h"
@@ -45,4 +46,18 @@ bool Tste::MngTeams(const QString &machine, const QString &moment, const QString
 
 bool Tste::AutoInsertTeamUponUser(const QString &machine, const QString &team) {
     return MngTeams(machine, VarnekUtiCommon::GetNowStamp(), team);
+}
+
+bool Tste::ClockOutEverywhere(const QString &team) {
+    const QString now = VarnekUtiCommon::GetNowStamp();
+    const QString next = VarnekUtiCommon::StampAfter(now, 1);
+    const QStringList machines = columnTexts({.table = u"Mach"_s, .fields = u"Id"_s});
+    requireAnswer();
+    const auto records = clockRecords::ofMachines<Tste>(machines, next, next);
+    requireAnswer();
+    return std::all_of(records.keyValueBegin(), records.keyValueEnd(), [&](const auto &ofMachine) {
+        const Tste &inForce = ofMachine.second.constLast();
+        const bool isAtWork = inForce.InOut != 0 && inForce.Id_Team.compare(team, Qt::CaseInsensitive) == 0;
+        return !isAtWork || MngTeams(ofMachine.first, now, {});
+    });
 }

@@ -28,4 +28,6 @@ struct Tste {
     static bool AutoInsertTeamUponUser(const QString &machine, const QString &team);
     // Clocks the active team out and the other in; with an empty one the machine stays without.
     static bool MngTeams(const QString &machine, const QString &moment, const QString &team);
+    // From now on it works nowhere. Throws when nobody knows where it does.
+    static bool ClockOutEverywhere(const QString &team);
 };

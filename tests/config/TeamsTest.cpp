@@ -1,4 +1,5 @@
 #include "config/frmConfTeams.h"
+#include "data/people/Tste.h"
 #include "tests/config/ConfigurationTest.h"
 
 using namespace Qt::StringLiterals;
@@ -46,4 +47,20 @@ TEST_F(TeamsTest, ChangesOfOthersAndAnotherCodeKeepMembers) {
     press(window, u"cmdAccept"_s);
     EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9tepe WHERE Id_Team='A'"_s), u"0"_s);
     EXPECT_EQ(members(u"X"_s).count(u','), before.count(u',') + 2);
+}
+
+TEST_F(TeamsTest, AnotherCodeStaysAtWorkAndADeletedTeamDoesNot) {
+    const auto atWork = [] { return Tste::MachineActTeam(u"IM01"_s, VarnekUtiCommon::GetNowStamp()); };
+    ASSERT_TRUE(Tste::MngTeams(u"IM01"_s, VarnekUtiCommon::GetNowStamp(), u"A"_s));
+    chooseRow(window, u"grdTeams"_s, 0);
+    write(window, u"txtId"_s, u"A1"_s);
+    press(window, u"cmdModify"_s);
+    press(window, u"cmdAccept"_s);
+    EXPECT_EQ(atWork(), u"A1"_s);
+    window.ShowIt();
+    chooseRow(window, u"grdTeams"_s, 0);
+    press(window, u"cmdDelete"_s);
+    press(window, u"cmdAccept"_s);
+    EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9team WHERE Id='A1'"_s), u"0"_s) << lastTold().toStdString();
+    EXPECT_EQ(atWork(), QString());
 }
