@@ -270,7 +270,7 @@ protected:
         try {
             const QString ids = isStored(wanted) ? usersOf(wanted) : QString();
             if (!ids.isEmpty())
-                tellUsed(QLatin1StringView(m_kind.used ? m_kind.used : m_kind.record), ids);
+                tellUsed(QLatin1StringView(m_kind.used ? m_kind.used : m_kind.record), ids, doUsersFollow());
             return !ids.isEmpty();
         } catch (const RunTimeError &) { // nobody knows
             VarnekLan::ShowMessage(QStringLiteral("DatabaseAway"));

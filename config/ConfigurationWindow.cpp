@@ -273,12 +273,13 @@ QString ConfigurationWindow::machinesWith(const QString &column, const QString &
            machines.join(u',');
 }
 
-void ConfigurationWindow::tellUsed(const QString &record, const QString &ids) {
+void ConfigurationWindow::tellUsed(const QString &record, const QString &ids, bool isRenamable) {
     constexpr int longest = 100;
     QString list = ids;
     if (list.size() >= longest)
         list += u" ..."_s;
     else if (list.endsWith(u','))
         list.chop(1);
-    VarnekLan::ShowMessage(u"DELREFERENCE"_s, VarnekLan::TranslateText(record), list);
+    VarnekLan::ShowMessage(isRenamable ? u"DELUSED"_s : u"DELREFERENCE"_s, VarnekLan::TranslateText(record),
+                           list);
 }

@@ -87,8 +87,9 @@ protected:
     static QList<int> chosenFirst(const ui::ComboBox *languages);
     // The same for what no entry at all may hold.
     static bool checkSeparators(const EntryList &entries);
-    // Something still uses a record: it stays as it is. The ids come as a comma list.
-    static void tellUsed(const QString &record, const QString &ids);
+    // Something still uses a record: it stays as it is, or may only get another id. The ids come as a comma
+    // list.
+    static void tellUsed(const QString &record, const QString &ids, bool isRenamable = false);
     // The machines that have the value in a column, for the same message. Throws when nobody knows.
     static QString machinesWith(const QString &column, const QString &value);
 

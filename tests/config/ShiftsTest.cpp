@@ -44,7 +44,8 @@ TEST_F(ShiftsTest, AsksBeforeADayHasGaps) {
 TEST_F(ShiftsTest, AShiftThatATeamWorksInStays) {
     chooseRow(window, u"mshShifts"_s, 1);
     press(window, u"cmdDelete"_s);
-    EXPECT_TRUE(lastTold().contains(VarnekLan::TranslateText(u"Teams"_s) + u" A"_s));
+    EXPECT_EQ(lastTold(), VarnekLan::GetMessageText(u"DELUSED"_s, VarnekLan::TranslateText(u"EShift"_s),
+                                                    VarnekLan::TranslateText(u"Teams"_s) + u" A"_s));
 }
 
 TEST_F(ShiftsTest, FindsTheFirstMomentWithoutAShift) {
