@@ -1,8 +1,10 @@
 #include "config/ConfigurationWindow.h"
+#include "app/frmEnterNumber.h"
 #include "app/screens.h"
 #include "comm/CommPort.h"
 #include "core/db/requireAnswer.h"
 #include "core/lang/VarnekLan.h"
+#include "core/system/ScopeGuard.h"
 #include "core/ui/formSize.h"
 #include "core/ui/gridBars.h"
 #include "core/ui/grids.h"
@@ -247,6 +249,24 @@ bool ConfigurationWindow::checkSeparators(const EntryList &entries) {
                       VarnekLan::TranslateText(u"IncorrectCharacter"_s) + u'|');
     }
     return true;
+}
+
+void ConfigurationWindow::connectDescription(ui::TextBox *box, ui::ComboBox *languages, Descriptions &all) {
+    modGUI_Uti::ConnectEntry(box, u"lblDescKeyb"_s, {});
+    connect(box, &ui::TextBox::changed, this, [this, box, languages, &all] {
+        if (m_isFilling)
+            return;
+        all.setDescription(languages->text(), box->text().trimmed());
+        showNextStep();
+    });
+    connect(languages, &ui::Widget::clicked, this,
+            [this, box, languages, &all] { showDescription(box, languages, all); });
+}
+
+void ConfigurationWindow::showDescription(ui::TextBox *box, const ui::ComboBox *languages,
+                                          const Descriptions &all) {
+    const ScopedValue filling(m_isFilling, true);
+    box->setText(all.DescByLang(languages->text()));
 }
 
 QList<int> ConfigurationWindow::chosenFirst(const ui::ComboBox *languages) {

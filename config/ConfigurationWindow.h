@@ -1,6 +1,7 @@
 // The frame of all windows that keep a list of records: the list, below it the entries of the chosen record,
 // and the commands, always at the same places. ConfigurationOf.h fills it with the records.
 #pragma once
+#include "core/common/Descriptions.h"
 #include "core/ui/RecordForm.h"
 #include "core/ui/Window.h"
 #include "platform/ui/ComboBox.h"
@@ -82,11 +83,16 @@ protected:
     static bool refuse(ui::Widget *entry, const QString &message);
     // False after telling that the entry holds characters that messages are made of.
     static bool checkCharacters(ui::TextBox *entry, const QString &name);
-    // The places of a list, the chosen one first: of descriptions in several languages people correct the one
-    // they see, and a new record has it in all.
-    static QList<int> chosenFirst(const ui::ComboBox *languages);
     // The same for what no entry at all may hold.
     static bool checkSeparators(const EntryList &entries);
+
+    // --- A description in all languages: the list chooses the one that the box shows
+    void connectDescription(ui::TextBox *box, ui::ComboBox *languages, Descriptions &all);
+    void showDescription(ui::TextBox *box, const ui::ComboBox *languages, const Descriptions &all);
+    // The places of the list, the chosen one first: people correct the description they see, and a new record
+    // has it in all languages.
+    static QList<int> chosenFirst(const ui::ComboBox *languages);
+
     // Something still uses a record: it stays as it is, or may only get another id. The ids come as a comma
     // list.
     static void tellUsed(const QString &record, const QString &ids, bool isRenamable = false);

@@ -168,14 +168,7 @@ void frmConfProducts::bindEntries() {
 }
 
 void frmConfProducts::connectEntries() {
-    modGUI_Uti::ConnectEntry(txtDescription, u"lblDescKeyb"_s, {});
-    connect(txtDescription, &ui::TextBox::changed, this, [this] {
-        if (m_isFilling)
-            return;
-        m_descriptions.setDescription(cmbLang->text(), txtDescription->text().trimmed());
-        showNextStep();
-    });
-    connect(cmbLang, &ui::Widget::clicked, this, &frmConfProducts::showDescription);
+    connectDescription(txtDescription, cmbLang, m_descriptions);
     connect(cmbProdType, &ui::Widget::clicked, this, &frmConfProducts::colorType);
     connect(txtURL, &ui::TextBox::changed, this,
             [this] { cmdURL->setEnabled(txtURL->text().contains(u'=')); });
@@ -314,7 +307,7 @@ void frmConfProducts::Search() {
     {
         const ScopedValue filling(m_isFilling, true);
         txtId->setText(id);
-        showDescription();
+        showDescription(txtDescription, cmbLang, m_descriptions);
     }
     showNextStep();
 }
@@ -344,7 +337,7 @@ void frmConfProducts::entriesShown() {
     m_descriptions = shown;
     if (m_shownRow >= 0)
         m_targets = shown;
-    showDescription();
+    showDescription(txtDescription, cmbLang, m_descriptions);
     showTargets();
     colorType();
     cmdURL->setEnabled(txtURL->text().contains(u'='));
@@ -354,11 +347,6 @@ bool frmConfProducts::isEdited() const {
     const Product shown = shownRecord();
     return m_entries.differsFrom(shown) || !record::isSame<Descriptions>(m_descriptions, shown) ||
            (m_shownRow >= 0 && !record::isSame<Targets>(m_targets, shown));
-}
-
-void frmConfProducts::showDescription() {
-    const ScopedValue filling(m_isFilling, true);
-    txtDescription->setText(m_descriptions.DescByLang(cmbLang->text()));
 }
 
 void frmConfProducts::OEEObjsUpdate(const Targets &targets) {

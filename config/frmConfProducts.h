@@ -47,7 +47,6 @@ private:
     void bindEntries();
     void connectEntries();
     void fillChoices();
-    void showDescription();
     void showTargets();
     void colorType();
     Product shownRecord() const; // as the entries were filled

@@ -189,14 +189,7 @@ void frmConfTimeUsages::bindEntries() {
 }
 
 void frmConfTimeUsages::connectEntries() {
-    modGUI_Uti::ConnectEntry(txtDescription, u"lblDescKeyb"_s, {});
-    connect(txtDescription, &ui::TextBox::changed, this, [this] {
-        if (m_isFilling)
-            return;
-        m_descriptions.setDescription(cmbLang->text(), txtDescription->text().trimmed());
-        showNextStep();
-    });
-    connect(cmbLang, &ui::Widget::clicked, this, &frmConfTimeUsages::showDescription);
+    connectDescription(txtDescription, cmbLang, m_descriptions);
     for (ui::ComboBox *colored : {cmbTUType, cmbTUNext})
         connect(colored, &ui::Widget::clicked, this, &frmConfTimeUsages::applyType);
     connect(txtURL, &ui::TextBox::changed, this,
@@ -262,7 +255,7 @@ Tius frmConfTimeUsages::newRecord() const {
 void frmConfTimeUsages::entriesShown() {
     const Tius shown = m_shownRow < 0 ? newRecord() : list()[m_shownRow];
     m_descriptions = shown;
-    showDescription();
+    showDescription(txtDescription, cmbLang, m_descriptions);
     if (m_shownRow < 0)
         txtLevel->setText({});
     // Others rely on the reserved ones: only what they are called may change.
@@ -284,11 +277,6 @@ bool frmConfTimeUsages::isEdited() const {
         return true;
     return ConfigurationOf::isEdited() &&
            !(m_shownRow < 0 && txtLevel->text().isEmpty() && txtId->text().isEmpty());
-}
-
-void frmConfTimeUsages::showDescription() {
-    const ScopedValue filling(m_isFilling, true);
-    txtDescription->setText(m_descriptions.DescByLang(cmbLang->text()));
 }
 
 // A title is no state; and the entries show the colours of their types.

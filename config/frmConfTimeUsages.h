@@ -29,7 +29,6 @@ private:
     void connectEntries();
     void showPage(Page page) const;
     void applyType();
-    void showDescription();
     void search();
     void openCalendar();
 

@@ -33,7 +33,7 @@ public:
         double value;
         int color;
     };
-    // Those that are set: control limits with the line in their middle, and the specification.
+    // Those that are set: control limits with the line in their middle, and tolerance limits.
     QList<Limit> limitsOf(const Meas &measure) const;
     // The dots on it tell whose limit it is.
     void drawLimit(const QPointF &from, const QPointF &to, int color, int dots);

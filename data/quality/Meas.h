@@ -10,7 +10,7 @@ struct Meas {
     float Res = 0;
     float CPK = 0;
     QString Link;
-    float UL = 0; // specification
+    float UL = 0; // tolerance
     float LL = 0;
     float UCL = 0; // control
     float LCL = 0;

@@ -13,14 +13,26 @@ protected:
         if (command.enabled())
             emit command.clicked();
     }
-    static void write(const ui::Form &window, const QString &box, const QString &text) {
-        hand::control<ui::TextBox>(window, box).setText(text);
+    // A list takes the number of its line.
+    static void write(const ui::Form &window, const QString &entry, const QString &text) {
+        if (auto *list = window.find<ui::ComboBox>(entry))
+            list->setListIndex(text.toInt());
+        else
+            hand::control<ui::TextBox>(window, entry).setText(text);
     }
     // As a click on the row of the records does.
     static void chooseRow(const ui::Form &window, const QString &grid, int row) {
         auto &records = hand::control<ui::GridBase>(window, grid);
         records.setRow(row);
         emit records.clicked();
+    }
+    static void chooseId(const ui::Form &window, const QString &grid, const QString &id, int column = 0) {
+        const auto &records = hand::control<ui::GridBase>(window, grid);
+        for (int row = 0; row < records.rows(); ++row) {
+            if (records.cellText(row, column) == id)
+                return chooseRow(window, grid, row);
+        }
+        ADD_FAILURE() << id.toStdString();
     }
     static QString column(const ui::Form &window, const QString &grid, int column, int firstRow = 0) {
         const auto &records = hand::control<ui::GridBase>(window, grid);

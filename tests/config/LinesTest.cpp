@@ -15,14 +15,7 @@ protected:
         window.load();
         window.ShowIt();
     }
-    void chooseArea(const QString &id) {
-        auto &grid = hand::control<ui::GridBase>(window, u"mshLines"_s);
-        for (int row = 1; row < grid.rows(); ++row) {
-            if (grid.cellText(row, 0) == id)
-                return chooseRow(window, u"mshLines"_s, row);
-        }
-        ADD_FAILURE() << id.toStdString();
-    }
+    void chooseArea(const QString &id) { chooseId(window, u"mshLines"_s, id); }
     void mark(const QString &entry, bool on) {
         auto &check = hand::control<ui::CheckBox>(window, entry);
         check.setValue(on ? ui::CheckTicked : ui::CheckClear);

@@ -13,20 +13,8 @@ protected:
         window.load();
         window.ShowIt();
     }
-    void chooseMachine(const QString &id) {
-        auto &grid = hand::control<ui::GridBase>(window, u"mshMachines"_s);
-        for (int row = 1; row < grid.rows(); ++row) {
-            if (grid.cellText(row, 1) == id)
-                return chooseRow(window, u"mshMachines"_s, row);
-        }
-        ADD_FAILURE() << id.toStdString();
-    }
-    void set(const QString &entry, const QString &text) {
-        if (auto *box = window.find<ui::TextBox>(entry))
-            box->setText(text);
-        else
-            hand::control<ui::ComboBox>(window, entry).setListIndex(text.toInt());
-    }
+    void chooseMachine(const QString &id) { chooseId(window, u"mshMachines"_s, id, 1); }
+    void set(const QString &entry, const QString &text) { write(window, entry, text); }
     void addMachine(const QString &id) {
         set(u"txtId"_s, id);
         set(u"txtDescription"_s, u"Press "_s + id);

@@ -14,14 +14,7 @@ protected:
         window.load();
         window.ShowIt();
     }
-    void choosePerson(const QString &id) {
-        auto &grid = hand::control<ui::GridBase>(window, u"grdPersonnel"_s);
-        for (int row = 0; row < grid.rows(); ++row) {
-            if (grid.cellText(row, 0) == id)
-                return chooseRow(window, u"grdPersonnel"_s, row);
-        }
-        ADD_FAILURE() << id.toStdString();
-    }
+    void choosePerson(const QString &id) { chooseId(window, u"grdPersonnel"_s, id); }
     void set(const QString &box, const QString &text) { write(window, box, text); }
     // As a press on it does.
     void toggle(int role) {

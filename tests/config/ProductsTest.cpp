@@ -18,19 +18,9 @@ protected:
     }
     void choose(const QString &id) {
         search(id);
-        const auto &grid = hand::control<ui::GridBase>(window, u"mshProducts"_s);
-        for (int row = 1; row < grid.rows(); ++row) {
-            if (grid.cellText(row, 0) == id)
-                return chooseRow(window, u"mshProducts"_s, row);
-        }
-        ADD_FAILURE() << id.toStdString();
+        chooseId(window, u"mshProducts"_s, id);
     }
-    void set(const QString &entry, const QString &text) {
-        if (auto *box = window.find<ui::TextBox>(entry))
-            box->setText(text);
-        else
-            hand::control<ui::ComboBox>(window, entry).setListIndex(text.toInt());
-    }
+    void set(const QString &entry, const QString &text) { write(window, entry, text); }
     void add(const QString &id) {
         set(u"txtId"_s, id);
         set(u"txtDescription"_s, u"Pump "_s + id);

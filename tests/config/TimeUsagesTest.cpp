@@ -20,10 +20,8 @@ protected:
     }
     ui::GridBase &grid() { return hand::control<ui::GridBase>(window, u"mshTimeUsages"_s); }
     void set(const QString &entry, const QString &text) {
-        if (auto *box = window.find<ui::TextBox>(entry))
-            box->setText(text);
-        else if (auto *combo = window.find<ui::ComboBox>(entry))
-            combo->setListIndex(text.toInt());
+        if (window.find<ui::TextBox>(entry) || window.find<ui::ComboBox>(entry))
+            write(window, entry, text);
         else
             hand::control<ui::CheckBox>(window, entry.section(u'.', 0, 0),
                                         entry.section(u'.', 1).isEmpty() ? -1

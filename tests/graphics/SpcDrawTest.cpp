@@ -94,7 +94,7 @@ TEST_F(SpcDrawTest, APressFindsSamplesAndReasons) {
 
 TEST_F(SpcDrawTest, TwoMeasuresShareAScale) {
     MeasureSeries second = measured({70, 70, 70});
-    second.measure.UL = second.measure.LL = 0; // no specification
+    second.measure.UL = second.measure.LL = 0; // no tolerance limits
     draw({measured({50, 50, 50}), second});
     const QHash<QString, QPointF> found = places();
     EXPECT_EQ(found.size(), 6);

@@ -6,6 +6,7 @@
 #include "production/productionChange.h"
 #include "tests/production/ProductionTest.h"
 #include "tests/support/HttpServer.h"
+#include "tests/support/OtherTransaction.h"
 #include "tests/support/WaitingMessages.h"
 
 using namespace Qt::StringLiterals;
@@ -466,17 +467,10 @@ TEST_F(RecordingTest, ACorrectionDoesNotNeedItsOrder) {
     press(u"cmdIns1Prod"_s);
     Tspr record;
     ASSERT_TRUE(record.GetRecord(cells(lastRow(), {16})));
-    const CompanyState &company = program().company;
-    odbc::Connection other;
-    ASSERT_TRUE(
-        other.open(databaseTarget(company.CurrentDBIP, company.CurrentDBPort, company.CurrentCompanyId)));
-    other.begin();
-    other.query(u"SELECT * FROM z9sche FOR UPDATE"_s);
-    edb().ConWrite()->setLockTimeout(1);
     ChangedProduction change{.before = record, .after = record};
     change.changesMovements = true;
     change.after.Qt = 50;
-    EXPECT_EQ(RewriteProduction(change), ChangeResult::Changed);
+    whileOrdersAreHeld([&] { EXPECT_EQ(RewriteProduction(change), ChangeResult::Changed); });
     EXPECT_EQ(rows(u"SELECT QT FROM z9tspr WHERE Id='%1'"_s.arg(record.Id)), u"50"_s);
     EXPECT_EQ(messagesToCentral().filter(u"[SU]"_s).size(), 1);
     EXPECT_EQ(told, QStringList());

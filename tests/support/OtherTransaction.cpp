@@ -8,13 +8,16 @@
 
 using namespace Qt::StringLiterals;
 
+static odbc::Target sameDatabase() {
+    const CompanyState &company = program().company;
+    return databaseTarget(company.CurrentDBIP, company.CurrentDBPort, company.CurrentCompanyId);
+}
+
 void meet(const OtherTransaction &other, const std::function<void()> &change) {
     const QString isWaiting =
         u"SELECT 1 FROM information_schema.INNODB_TRX WHERE trx_state='LOCK WAIT' AND trx_mysql_thread_id="_s +
         edb().ConWrite()->query(u"SELECT CONNECTION_ID()"_s)->text(0, 0);
-    const CompanyState company = program().company;
-    const odbc::Target target =
-        databaseTarget(company.CurrentDBIP, company.CurrentDBPort, company.CurrentCompanyId);
+    const odbc::Target target = sameDatabase();
     QSemaphore begun;
     std::thread thread([&] {
         odbc::Connection connection;
@@ -37,4 +40,14 @@ void meet(const OtherTransaction &other, const std::function<void()> &change) {
     change();
     begun.release(); // it may not have waited at all
     thread.join();
+}
+
+void whileOrdersAreHeld(const std::function<void()> &change) {
+    odbc::Connection other;
+    other.open(sameDatabase());
+    other.begin();
+    other.query(u"SELECT * FROM z9sche FOR UPDATE"_s);
+    edb().ConWrite()->setLockTimeout(1);
+    change();
+    edb().ConWrite()->setLockTimeout(edb().LngTimeOut());
 }

@@ -9,3 +9,5 @@ struct OtherTransaction {
     bool commits = true;
 };
 void meet(const OtherTransaction &other, const std::function<void()> &change);
+// Somebody else holds all orders for longer than the change waits.
+void whileOrdersAreHeld(const std::function<void()> &change);

@@ -9,6 +9,7 @@
 #include "platform/clock.h"
 #include "platform/regional.h"
 #include "tests/support/HttpServer.h"
+#include "tests/support/OtherTransaction.h"
 #include "tests/support/ScratchDatabase.h"
 #include "tests/support/Texts.h"
 #include "tests/support/WaitingMessages.h"
@@ -104,16 +105,9 @@ TEST_F(RegistrationTest, LeavesNothingWhenItFails) {
 
 // Somebody else works on the order for too long: who has made five pieces need not enter them again.
 TEST_F(RegistrationTest, TheStationCountsAnOrderThatCanNotBeChanged) {
-    const CompanyState &company = program().company;
-    odbc::Connection other;
-    ASSERT_TRUE(
-        other.open(databaseTarget(company.CurrentDBIP, company.CurrentDBPort, company.CurrentCompanyId)));
-    other.begin();
-    other.query(u"SELECT * FROM z9sche FOR UPDATE"_s);
-    edb().ConWrite()->setLockTimeout(1);
     ProductionEntry entry = fivePieces();
-    const Registration result = RegisterProduction(entry);
-    edb().ConWrite()->setLockTimeout(edb().LngTimeOut());
+    Registration result;
+    whileOrdersAreHeld([&] { result = RegisterProduction(entry); });
     EXPECT_EQ(result.code, Registration::Stored) << result.text.toStdString();
     EXPECT_EQ(orderQuantity(), 95);
     EXPECT_EQ(count(u"TSPR"_s), 1);
