@@ -268,7 +268,12 @@ protected:
 
     bool isInUse(const Record &wanted) const {
         try {
-            const QString ids = isStored(wanted) ? usersOf(wanted) : QString();
+            Record known = wanted; // its users know it by the id that is stored
+            if constexpr (isRenamable) {
+                if (!wanted.storedId.isEmpty())
+                    known.Id = wanted.storedId;
+            }
+            const QString ids = isStored(known) ? usersOf(known) : QString();
             if (!ids.isEmpty())
                 tellUsed(QLatin1StringView(m_kind.used ? m_kind.used : m_kind.record), ids, doUsersFollow());
             return !ids.isEmpty();

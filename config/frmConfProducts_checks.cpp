@@ -13,9 +13,7 @@ static bool isReserved(const QString &product) {
 }
 
 bool frmConfProducts::isRight(Product &typed, const Product *former) const {
-    typed.Id = typed.Id.toUpper();
-    if (former && typed.Id == former->Id.toUpper()) // as it is stored
-        typed.Id = former->Id;
+    takeInCapitals(typed);
     static_cast<Targets &>(typed) = m_targets;
     static_cast<Descriptions &>(typed) = m_descriptions;
     if (!former)

@@ -65,16 +65,9 @@ bool frmConfRoutes::isRight(rout &, const rout *) const {
 
 // --- Saving, and the steps
 
-bool frmConfRoutes::store(const Changes &changes, QString &reason) {
-    QStringList deleted;
-    for (const rout &gone : changes.removed)
-        deleted << gone.Id;
-    QList<rout::Row> rows;
-    for (const rout &added : changes.added)
-        rows << rout::Row{added.Id, added.Desc, added.Id_Prod};
-    for (const Change &change : changes.changed)
-        rows << rout::Row{change.now.Id, change.now.Desc, change.now.Id_Prod, true};
-    return rout::Update(deleted, rows, &reason);
+bool frmConfRoutes::remove(const rout &gone, QString *reason) {
+    QList<rout::Row> none;
+    return rout::Update({gone.Id}, none, reason); // with its steps
 }
 
 // A new route must be there before it gets steps.

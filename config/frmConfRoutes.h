@@ -15,7 +15,7 @@ protected:
     QList<rout> readAll() override { return rout::LoadRoutes(); }
     bool isRight(rout &typed, const rout *former) const override;
     void entriesShown() override;
-    bool store(const Changes &changes, QString &reason) override;
+    bool remove(const rout &gone, QString *reason) override;
 
 private:
     void txtId_Prod_LostFocus();

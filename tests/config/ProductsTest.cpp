@@ -135,6 +135,15 @@ TEST_F(ConfProductsTest, ManyProductsAreFoundByWordsAndTurnedByPages) {
     EXPECT_FALSE(canAccept());
 }
 
+TEST_F(ConfProductsTest, ACodeInSmallLettersCanBePutBack) {
+    database().run(u"INSERT INTO z9prod (Id,Desc_en,Equiv) VALUES ('abc','Old',1)"_s);
+    choose(u"abc"_s);
+    press(window, u"cmdDelete"_s);
+    add(u"abc"_s);
+    save();
+    EXPECT_EQ(rows(u"SELECT CONCAT(Id,' ',Desc_en) FROM z9prod WHERE Id='abc'"_s), u"abc Pump abc"_s);
+}
+
 TEST_F(ConfProductsTest, AProductThatIsNeededStays) {
     choose(u"PUMP150"_s);
     told.clear();

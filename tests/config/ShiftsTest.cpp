@@ -44,8 +44,13 @@ TEST_F(ShiftsTest, AsksBeforeADayHasGaps) {
 TEST_F(ShiftsTest, AShiftThatATeamWorksInStays) {
     chooseRow(window, u"mshShifts"_s, 1);
     press(window, u"cmdDelete"_s);
-    EXPECT_EQ(lastTold(), VarnekLan::GetMessageText(u"DELUSED"_s, VarnekLan::TranslateText(u"EShift"_s),
-                                                    VarnekLan::TranslateText(u"Teams"_s) + u" A"_s));
+    const QString isUsed = VarnekLan::GetMessageText(u"DELUSED"_s, VarnekLan::TranslateText(u"EShift"_s),
+                                                     VarnekLan::TranslateText(u"Teams"_s) + u" A"_s);
+    EXPECT_EQ(lastTold(), isUsed);
+    change(1, u"txtId"_s, u"e"_s);
+    chooseRow(window, u"mshShifts"_s, 1);
+    press(window, u"cmdDelete"_s);
+    EXPECT_EQ(lastTold(), isUsed) << "under another code, too";
 }
 
 TEST_F(ShiftsTest, FindsTheFirstMomentWithoutAShift) {
