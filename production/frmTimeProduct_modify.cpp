@@ -119,7 +119,9 @@ bool frmTimeProduct::isWithinLimits(const Tspr &before, double total, const QStr
                                [&] { return TargetUntil(place(), txtProductId->text(), stamp, before.Id); });
     double made = 0;
     const double target = sche::TargetFind(StrId_Process, txtPN->text(), stamp, made);
-    const double former = before.PN == txtPN->text() ? before.Qt : 0;
+    // Bad pieces were taken off what the order has made.
+    const bool wasGood = modMain::GetProdType(before.Id_Prod) == modMain::GoodProduct;
+    const double former = before.PN != txtPN->text() ? 0 : wasGood ? before.Qt : -before.Qt;
     return CheckProdLimits(made - former + total, [target] { return target; });
 }
 

@@ -94,7 +94,7 @@ void frmTimeProduct::modifyMany(const QList<ListedProduction> &records) {
         const QString timeUsage = TimeUsageForStandards(StrId_Process, record.stamp);
         if (wanted->order) {
             after.PN = orderId;
-            if (m_machine.LimProdToSche != 0)
+            if (m_machine.LimProdToSche != 0 && change.prodType == modMain::GoodProduct)
                 change.fields = ChangeOrderFields(record, timeUsage, record.stamp, change.before.Qt == 0);
             if (change.fields) {
                 after.Id_Prod = txtProductId->text(); // the order's
@@ -122,7 +122,8 @@ void frmTimeProduct::modifyMany(const QList<ListedProduction> &records) {
             continue;
         if (firstChanged.isEmpty() || record.stamp < firstChanged)
             firstChanged = record.stamp;
-        propagate(after, standard, u"(3)"_s);
+        if (change.prodType == modMain::GoodProduct)
+            propagate(after, standard, u"(3)"_s);
     }
     if (!firstChanged.isEmpty()) {
         modScheOperations::tellResult(StrId_Process, firstChanged);

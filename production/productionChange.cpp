@@ -146,7 +146,7 @@ bool store(const ChangedProduction &change) {
     }
 }
 
-modInterfaceClient::StockProduction reportOf(const Tspr &record, double before, double after,
+modInterfaceClient::StockProduction reportOf(const Tspr &record, const Tspr &before,
                                              const std::optional<ChangedFields> &fields = {}) {
     return {.production = record.Id,
             .machine = record.Machine(),
@@ -154,9 +154,11 @@ modInterfaceClient::StockProduction reportOf(const Tspr &record, double before, 
             .orderId = record.PN,
             .start = record.DateTime(),
             .end = record.DateTime(),
-            .previousQuantity = before,
-            .newQuantity = after,
-            .fields = fields ? std::optional(fields->forErp) : std::nullopt};
+            .previousQuantity = before.Qt,
+            .newQuantity = record.Qt,
+            .fields = fields ? std::optional(fields->forErp) : std::nullopt,
+            .previousProduct = before.Id_Prod,
+            .previousOrder = before.PN};
 }
 
 } // namespace
@@ -174,7 +176,7 @@ std::optional<ChangedFields> EnterFieldsAnew(const modFieldsGen::NewValuesReques
 }
 
 bool CalculateWith(const std::optional<ChangedFields> &fields, const std::function<bool()> &calculate) {
-    bool hasFields = true;
+    bool hasFields = !fields; // nothing is stored when no transaction begins
     bool isCalculated = false;
     const auto steps = [&] {
         const modFields::KeepFieldSet entered;
@@ -195,7 +197,7 @@ ChangeResult RewriteProduction(ChangedProduction &change) {
     QString error;
     if (change.isReported) {
         const Result answer = modInterfaceClient::SyncStockProduction(
-            reportOf(after, change.before.Qt, after.Qt, change.fields), after.Id_Sync, error);
+            reportOf(after, change.before, change.fields), after.Id_Sync, error);
         if (answer != modInterfaceClient::Accepted && answer != modInterfaceClient::SwitchedOff)
             after.Link = modScheOperations::tellRefusal(after.Machine(), after.Id, error);
         if (answer == modInterfaceClient::Refused && !change.changesMovements)
@@ -206,7 +208,7 @@ ChangeResult RewriteProduction(ChangedProduction &change) {
     if (store(change))
         return ChangeResult::Changed;
     if (change.isReported && after.Id_Sync != change.before.Id_Sync) { // it has heard of what is not so
-        modInterfaceClient::StockProduction undone = reportOf(change.before, after.Qt, change.before.Qt);
+        modInterfaceClient::StockProduction undone = reportOf(change.before, after);
         undone.quiet = true;
         modInterfaceClient::SyncStockProduction(undone, after.Id_Sync, error);
     }

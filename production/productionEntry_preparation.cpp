@@ -303,12 +303,15 @@ bool Preparation::askFields() {
         modScheOperations::WaitForProductionDump(machine(), true);
     m_entry.record = newId();
     modFieldsGen::NewValuesRequest request = fieldsOf(m_entries.product, m_entry.standard, m_entry.record);
+    if (!m_hasOwnFields)
+        modFields::LoadOwnerFieldDefs(request.definitions, request.owner, request.owner2, request.kind,
+                                      machine());
     // All values of the record before are kept, or those of the fields that say so.
     if (m_inherits || modFieldsGen::AnyFieldInherits())
         request.previousRecord = m_isLinked ? m_request.link : m_before.Id;
     request.force = m_inherits;
     request.isConfirmed |= m_inherits;
-    request.reload = !m_hasOwnFields;
+    request.reload = false;
     const bool isComplete = modFieldsGen::AskFields(request, m_entry.fields);
     m_prepared.cancelled = !isComplete;
     m_fields = modFields::fields();

@@ -175,10 +175,19 @@ static Performance performanceOf(const StockProduction &record, double quantity)
     return performance;
 }
 
+// With the fields that are still stored.
+static Performance previousPerformance(StockProduction record) {
+    record.fields.reset();
+    if (!record.previousProduct.isEmpty())
+        record.product = record.previousProduct;
+    record.orderId = record.previousOrder.value_or(record.orderId);
+    return performanceOf(record, record.previousQuantity);
+}
+
 Result SyncStockProduction(const StockProduction &record, QString &syncId, QString &error) {
     if (!isSwitchedOn(StockPerformance))
         return switchedOff(record.quiet, error);
-    Performance performance = performanceOf(record, record.newQuantity);
+    const Performance performance = performanceOf(record, record.newQuantity);
     const QString previousId = syncId;
     QString newId;
     if (!isSwitchedOn(ProductionPerformance)) {
@@ -193,8 +202,8 @@ Result SyncStockProduction(const StockProduction &record, QString &syncId, QStri
         }
     }
     if (record.previousQuantity != 0 && !previousId.isEmpty() && !isRefusedId(previousId)) {
-        performance.quantity = withThreeDecimals(record.previousQuantity);
-        if (failed(SendCancelProductionPerformance(performance, record.quiet, previousId, error)))
+        if (failed(SendCancelProductionPerformance(previousPerformance(record), record.quiet, previousId,
+                                                   error)))
             notify(u"StockConsumeCancelError"_s, previousId, error);
     }
     if (!newId.isEmpty())

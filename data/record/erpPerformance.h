@@ -53,6 +53,9 @@ struct StockProduction {
     double newQuantity = 0;
     bool quiet = false;
     std::optional<modFields::FieldsByClass> fields = {}; // that it gets; else those that are stored
+    // What the previous quantity was reported for, when it was something else.
+    QString previousProduct = {};
+    std::optional<QString> previousOrder = {};
 };
 Result SyncStockProduction(const StockProduction &record, QString &syncId, QString &error);
 

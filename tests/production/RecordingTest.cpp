@@ -296,6 +296,26 @@ TEST_F(RecordingTest, SeveralRecordsGetAnotherOrder) {
               u"2"_s);
 }
 
+// The machine may only make what is ordered, and the order was at work then.
+TEST_F(RecordingTest, SeveralBadRecordsStayBadInAnotherOrder) {
+    for (const QString &quantity : {u"2"_s, u"3"_s}) {
+        willType({quantity});
+        press(u"cmdIns1Scra"_s);
+        choose(u"Nepodarky"_s);
+    }
+    rows(u"UPDATE z9mach SET LimProdToSche=1; UPDATE z9tspr SET PN='' WHERE Id_Author='SHORVAT'"_s);
+    ASSERT_TRUE(window.ShowIt({.machine = u"PK01"_s, .refresh = true}));
+    press(u"cmdEditProd"_s);
+    hand::click(grid(), grid().cellRect(lastRow(), 1).center());
+    control<ui::CheckBox>(u"chkMultiselect"_s).setValue(ui::CheckTicked);
+    hand::key(window, Qt::Key_Up);
+    enter(u"txtPN"_s, orderId);
+    press(u"cmdModify"_s);
+    EXPECT_EQ(rows(u"SELECT GROUP_CONCAT(PN,Id_Prod) FROM z9tspr WHERE Id_Author='SHORVAT'"_s),
+              orderId + u"SCRAP,"_s + orderId + u"SCRAP"_s)
+        << told.join(u'|').toStdString();
+}
+
 TEST_F(RecordingTest, ShowsWhatSomebodyAskedFor) {
     const QString old =
         rows(u"SELECT Id FROM z9tspr WHERE MachDate LIKE 'IM03%' ORDER BY MachDate LIMIT 1"_s);
@@ -497,6 +517,15 @@ TEST_F(RecordingTest, TheErpSystemHearsOfChanges) {
     press(u"cmdModify"_s);
     EXPECT_EQ(erp.requests().size(), 3); // the new quantity, and the old one taken back
     EXPECT_EQ(stored(u"QT"_s) + stored(u"Id_Sync"_s), u"6S2"_s);
+
+    // What was reported for the former order is taken back there.
+    enter(u"txtPN"_s, rows(u"SELECT OrderId FROM z9sche WHERE MachDate LIKE 'PK01%' AND Started<>'' AND "
+                           "OrderId<>'%1' ORDER BY Started DESC LIMIT 1"_s.arg(orderId)));
+    press(u"cmdModify"_s);
+    ASSERT_EQ(erp.requests().size(), 5) << told.join(u'|').toStdString();
+    const QByteArray former = "&order=" + orderId.section(u'-', 0, 0).toUtf8() + '&';
+    EXPECT_FALSE(erp.requests()[3].contains(former));
+    EXPECT_TRUE(erp.requests()[4].contains(former)) << erp.requests()[4].toStdString();
 
     answer = "[1]the month is closed";
     press(u"cmdDelete"_s);
