@@ -160,8 +160,12 @@ void AreaPicture::stopVideo() {
 void AreaPicture::playStateVideo() {
     const Lins &state = m_area.State;
     const QString video = m_area.Id + u'/' + state.Video;
-    if (state.Video.isEmpty() || !paths::isSafeName(m_area.Id) || !paths::isSafeName(state.Video) ||
-        std::exchange(m_playing, video) == video)
+    if (state.Video.isEmpty() || !paths::isSafeName(m_area.Id) || !paths::isSafeName(state.Video)) {
+        m_player.reset(); // that of the state before
+        m_playing.clear();
+        return m_video->clear();
+    }
+    if (std::exchange(m_playing, video) == video)
         return;
     const QString file = paths::programFolder() + u"/resources/videos/"_s + video + u".avi"_s;
     const qint64 seconds =

@@ -13,6 +13,7 @@
 #include "data/area/LineSet.h"
 #include "data/area/PeMa.h"
 #include "data/area/peli.h"
+#include "data/area/plantTree.h"
 #include "data/listCaches.h"
 #include "data/machine/Devi.h"
 #include "data/machine/Mach.h"
@@ -112,9 +113,8 @@ bool insertArea(const Line &area, const QString &parent, qint64 roles, QString &
     return runInTransaction(
         [&] {
             return LiLi::Create(parent, area.Id) && peli::Create(me, area.Id, &error) &&
-                   peli::UpdateRoles(me, area.Id, roles) &&
-                   DeLi::AddHere(area.Id, &error) && area.Insert(error) &&
-                   (parent == u"*" || Line::AlgAndeTypeUpdateByLines(parent));
+                   peli::UpdateRoles(me, area.Id, roles) && DeLi::AddHere(area.Id, &error) &&
+                   area.Insert(error) && (parent == u"*" || Line::AlgAndeTypeUpdateByLines(parent));
         },
         &error);
 }
@@ -124,6 +124,8 @@ bool insertArea(const Line &area, const QString &parent, qint64 roles, QString &
 // All of the plant for administrators; their own for those of the area.
 Choices machinesToAssign(const QString &area) {
     Choices machines;
+    if (area == QLatin1String(NoArea)) // it would hide them from everybody
+        return machines;
     peli link;
     if (CurrentPerson().HasRole(Pers::Administrator)) {
         for (const QString &row : Mach::LoadIdDesc(false)) {
@@ -267,12 +269,14 @@ std::optional<AreaAndProcess> ChooseAreaAndProcess(const AreaQuestion &question)
         return std::nullopt;
     const MachSet::Assignment machines = MachSet::LoadForAssignment(chosen.area, question.withOrders);
     if (machines.ids.isEmpty())
-        return std::nullopt;
+        return chosen;
     const Choices choices{machines.ids, machines.descriptions,
                           question.withOrders ? currentOrders(machines) : QStringList()};
     const auto places = choose(choices, question.prompt, question.title, {question.process}, false);
-    if (!places || places->isEmpty())
+    if (!places)
         return std::nullopt;
+    if (places->isEmpty())
+        return chosen;
     chosen.process = machines.ids[places->first()];
     chosen.processDescription = machines.descriptions[places->first()];
     return chosen;

@@ -143,7 +143,7 @@ void frmMain::deleteArea() {
         tell(error);
     // New areas must not be created below one that is gone.
     else if (m_menuTarget == m_walk.areaId())
-        return CutBreadcrumbs(int(m_walk.crumbs().size()) - 2);
+        CutBreadcrumbs(int(m_walk.crumbs().size()) - 2);
     readAgain();
 }
 

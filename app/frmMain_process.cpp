@@ -116,6 +116,8 @@ void frmMain::SetSelectedProcess(const QString &machine) {
         lstMeasure->clear();
         m_status = {};
         m_product.clear();
+        m_isIn = false;
+        cmdInOut->setBackColor(modCommon::PresentColor(buttonRole));
         setWaiting({});
         resetPath();
     }
@@ -202,6 +204,8 @@ void frmMain::showStatus(const MachineStatus &status) {
         FillGridTypes();
     if (isOtherPeriod || GetGridType().view != view)
         ShowMainView();
+    else if (isOtherProduct && GetGridType().mode == AsGrid)
+        refreshFigures(); // they were read before the product was known
     else if (isOtherProduct && lstMeasure->visible() && !m_viewReader.isAsking())
         ShowMeasures();
     // Questions come when the answer of the reader has been shown.

@@ -77,8 +77,10 @@ QString frmMain::TargetProcess(Screen screen) const {
 }
 
 void frmMain::screenPressed(Screen screen) {
-    if (screen != OrdersScreen || !m_machine.isEmpty() || !m_walk.areMachines() || !m_walk.isBelowTop())
+    if (screen != OrdersScreen || !m_machine.isEmpty() || !m_walk.areMachines())
         return openScreen(screen, TargetProcess(screen), m_waiting);
+    if (!m_walk.isBelowTop()) // those of the whole plant
+        return openScreen(screen, {}, m_waiting);
     // An area may work on orders as a whole.
     const QString area = m_walk.areaId();
     const bool isScheduled =
@@ -309,10 +311,16 @@ void frmMain::checkInOrOut() {
         screens().assignPersons({.machine = m_machine, .returnTo = this}, m_walk.areaToAsk());
         return;
     }
+    // The button tells nothing until the figures are there.
+    const bool isIn = m_status.hasState ? m_isIn
+                                        : Tspe()
+                                              .ProcessActPersons(m_machine, VarnekUtiCommon::GetNowStamp())
+                                              .split(u',')
+                                              .contains(person.Id);
     modGUI_Uti::InOutDecision decision;
     bool limitConfirmed = false;
     if (!modGUI_Uti::MakeUserInOut_GUI(
-            {.machine = m_machine, .person = person.Id, .share = m_isIn ? 0.0F : 1.0F}, decision,
+            {.machine = m_machine, .person = person.Id, .share = isIn ? 0.0F : 1.0F}, decision,
             limitConfirmed))
         return;
     QString error;

@@ -155,6 +155,7 @@ void frmMain::followConfiguration() {
         return;
     modGUI_Uti::ReadAreasAgain({});
     m_plantTables.haveChanged(); // that was this terminal
+    m_pictures.clear();          // machines may have others now
     m_isOutOfDate = true;
 }
 

@@ -111,7 +111,7 @@ void frmMain::treeReleased(int button) {
 // --- The menu of an area or machine
 
 void frmMain::ShowTreeMenu(const QString &id, bool isArea) {
-    if (m_isMenuOpen)
+    if (m_isMenuOpen || id == QLatin1String(modGUI_Uti::NoArea)) // which is none
         return;
     const ScopedValue open(m_isMenuOpen, true);
     m_menuTarget = id;

@@ -1,6 +1,7 @@
 // New areas and their machines, answered at the keypad as a person does.
 #include "app/areaDialogs.h"
 #include "app/frmEnterNumber.h"
+#include "data/area/plantTree.h"
 #include "platform/ui/ListBox.h"
 #include "tests/app/ProgramTest.h"
 
@@ -113,6 +114,7 @@ TEST_F(AreaDialogsTest, MachinesComeWithTheirPersons) {
     EXPECT_EQ(ask(u"SELECT COUNT(*) FROM z9peli WHERE Id_Line='1'"_s), u"2"_s);
     answer({});
     EXPECT_FALSE(ChooseProcessForArea(u"1"_s));
+    EXPECT_FALSE(ChooseProcessForArea(QString::fromLatin1(NoArea))); // would hide them
     EXPECT_EQ(ask(u"SELECT COUNT(*) FROM z9lima"_s), u"2"_s);
 }
 
