@@ -12,6 +12,15 @@ if(TARSK_SANITIZE)
   target_compile_options(tarsk_options INTERFACE -fsanitize=address,undefined -fno-omit-frame-pointer)
   target_link_options(tarsk_options INTERFACE -fsanitize=address,undefined)
 endif()
+# Links in a second what takes the usual linker eight.
+find_program(LLD ld.lld)
+if(LLD)
+  target_link_options(tarsk_options INTERFACE -fuse-ld=lld)
+endif()
+# Precompiled headers then are the same in every work tree, and the compiler's cache serves them all.
+if(CMAKE_CXX_COMPILER_ID STREQUAL Clang)
+  target_compile_options(tarsk_options INTERFACE "SHELL:-Xclang -fno-pch-timestamp")
+endif()
 target_link_libraries(tarsk_options INTERFACE Qt6::Core Qt6::Network)
 
 # The same with windows.
@@ -26,12 +35,13 @@ function(tarsk_precompile name options)
 endfunction()
 tarsk_precompile(tarsk_pch tarsk_options ${CMAKE_SOURCE_DIR}/cmake/pch.h)
 tarsk_precompile(tarsk_pch_ui tarsk_options_ui ${CMAKE_SOURCE_DIR}/cmake/pch_ui.h)
+tarsk_precompile(tarsk_pch_app_ui tarsk_options_ui ${CMAKE_SOURCE_DIR}/cmake/pch_app.h)
 tarsk_precompile(tarsk_pch_test tarsk_options ${CMAKE_SOURCE_DIR}/cmake/pch.h <gtest/gtest.h>)
-tarsk_precompile(tarsk_pch_test_ui tarsk_options_ui ${CMAKE_SOURCE_DIR}/cmake/pch_ui.h <gtest/gtest.h>)
+tarsk_precompile(tarsk_pch_test_ui tarsk_options_ui ${CMAKE_SOURCE_DIR}/cmake/pch_app.h <gtest/gtest.h>)
 target_link_libraries(tarsk_pch_test PRIVATE GTest::gtest)
 target_link_libraries(tarsk_pch_test_ui PRIVATE GTest::gtest)
 
-# A test program takes "_test" behind: its headers.
+# A test program takes "_test" behind, what has windows on top of core/ui "_app": their headers.
 function(tarsk_setup target ui)
   # Ninja does not run moc for headers that are new in the list: make it do so.
   get_target_property(sources ${target} SOURCES)
@@ -54,10 +64,10 @@ function(tarsk_setup target ui)
   target_precompile_headers(${target} REUSE_FROM ${headers})
 endfunction()
 
-# tarsk_library(name [UI] [FOLDERS folder...] [LINK library...])
+# tarsk_library(name [UI] [HEADERS _app] [FOLDERS folder...] [LINK library...])
 # All sources of the folders (default: this one and everything below it), except for a program's main.cpp.
 function(tarsk_library name)
-  cmake_parse_arguments(A "UI" "" "FOLDERS;LINK" ${ARGN})
+  cmake_parse_arguments(A "UI" "HEADERS" "FOLDERS;LINK" ${ARGN})
   if(NOT A_FOLDERS)
     set(A_FOLDERS .)
   endif()
@@ -73,7 +83,7 @@ function(tarsk_library name)
     return()
   endif()
   add_library(${name} STATIC ${sources})
-  tarsk_setup(${name} "${A_UI}")
+  tarsk_setup(${name} "${A_UI}" ${A_HEADERS})
   target_link_libraries(${name} PUBLIC ${A_LINK})
 endfunction()
 
