@@ -2,6 +2,7 @@
 
 #include "app/frmEnterNumber.h"
 #include "comm/CommPort.h"
+#include "core/db/requireAnswer.h"
 #include "core/db/runInTransaction.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
@@ -11,7 +12,8 @@
 #include "data/area/LiMa.h"
 #include "data/area/Line.h"
 #include "data/area/LineSet.h"
-#include "data/area/PeMa.h"
+#include "data/area/assignments.h"
+#include "data/area/links.h"
 #include "data/area/peli.h"
 #include "data/area/plantTree.h"
 #include "data/listCaches.h"
@@ -110,11 +112,13 @@ bool isFreeId(const QString &id) {
 // Whoever creates it has the same roles there as in the parent.
 bool insertArea(const Line &area, const QString &parent, qint64 roles, QString &error) {
     const QString &me = program().person.Id;
+    const QStringList brothers = LiLi::AllChildren(parent);
     return runInTransaction(
         [&] {
             return LiLi::Create(parent, area.Id) && peli::Create(me, area.Id, &error) &&
-                   peli::UpdateRoles(me, area.Id, roles) && DeLi::AddHere(area.Id, &error) &&
-                   area.Insert(error) && (parent == u"*" || Line::AlgAndeTypeUpdateByLines(parent));
+                   peli::UpdateRoles(me, area.Id, 0, roles) && DeLi::AddHere(area.Id, &error) &&
+                   area.Insert(error) &&
+                   (parent == u"*" || Line::AlgAndeTypeUpdateByLines(parent, brothers));
         },
         &error);
 }
@@ -139,26 +143,22 @@ Choices machinesToAssign(const QString &area) {
     return machines;
 }
 
-// With whoever works on one of them.
-bool assignMachines(const QString &area, const QStringList &machines, QString &error) {
-    QStringList persons;
-    for (const QString &machine : machines)
-        persons << PeMa::LoadByProc(machine);
-    persons.removeDuplicates();
-    const QString everybody = persons.join(u',');
-    QString representative;
-    for (const LiMa &link :
-         record::load<LiMa>({.table = u"LiMa"_s, .where = u"Id_Line="_s + sqlText(area)})) {
-        if (link.IsRepresent != 0 && machines.contains(link.Id_Mach))
-            representative = link.Id_Mach;
-    }
+bool assignMachines(const QString &area, const modMain::Choice &machines, QString &error) {
     return runInTransaction(
         [&] {
-            if (!LiMa::UpdateByArea(area, machines.join(u','), representative, true, error) ||
-                (!persons.isEmpty() && (!PeMa::Create(everybody, machines.join(u','), &error) ||
-                                        !peli::Create(everybody, area, &error))))
+            const QStringList present = LiMa::LoadByLine(area);
+            requireAnswer();
+            QStringList added = machines.added();
+            added.removeIf([&](const QString &id) { return present.contains(id, Qt::CaseInsensitive); });
+            constexpr bool isRepresentative = false;
+            if (!links::remove(links::tableOf<LiMa>(), {area}, machines.removed(), &error) ||
+                !std::ranges::all_of(added,
+                                     [&](const QString &id) {
+                                         return LiMa::Create(area, id, isRepresentative, error);
+                                     }) ||
+                !Line::AccessGrantToProcesses(area, added.join(u','), &error))
                 return false;
-            Line::AlgAndeTypeUpdateByProcesses(area); // false only tells that there is nothing to compute
+            Line::AlgAndeTypeUpdateByProcesses(area, present); // false: there is nothing to compute
             return true;
         },
         &error);
@@ -249,13 +249,8 @@ bool ChooseProcessForArea(const QString &area) {
     QStringList chosen;
     for (const qsizetype place : *places)
         chosen << machines.ids[place];
-    // Those that were not offered stay.
-    for (const QString &machine : present) {
-        if (!machines.ids.contains(machine))
-            chosen << machine;
-    }
     QString error;
-    if (!assignMachines(area, chosen, error)) {
+    if (!assignMachines(area, {.offered = machines.ids, .before = present, .chosen = chosen}, error)) {
         VarnekLan::ShowMessage(u"79"_s, error);
         return false;
     }

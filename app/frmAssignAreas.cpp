@@ -187,26 +187,35 @@ bool frmAssignAreas::AssignProcessToAreas(const QStringList &areas, QString &err
     const links::Table relations = links::tableOf<LiMa>();
     const QStringList present = links::firstsOf(relations, machine);
     requireAnswer();
-    for (const QString &area : present) {
-        if (areas.contains(area, Qt::CaseInsensitive) || !isOffered(area))
-            continue;
-        if (!links::remove(relations, {area}, {machine}, &error))
+    const auto change = [&](const QString &area, const auto &step) {
+        const QStringList machines = LiMa::LoadByLine(area);
+        requireAnswer();
+        if (!step(area))
             return false;
-        Line::AlgAndeTypeUpdateByProcesses(area); // false only tells that there is nothing to compute
-    }
-    for (const QString &area : areas) {
-        if (present.contains(area, Qt::CaseInsensitive))
-            continue;
-        if (!LiMa::Create(area, machine, false, error) ||
-            !Line::AccessGrantToProcesses(area, machine, &error))
-            return false;
-        Line::AlgAndeTypeUpdateByProcesses(area);
-    }
-    return true;
+        Line::AlgAndeTypeUpdateByProcesses(area, machines); // false: there is nothing to compute
+        return true;
+    };
+    const auto takeOut = [&](const QString &area) {
+        return links::remove(relations, {area}, {machine}, &error);
+    };
+    const auto putInto = [&](const QString &area) {
+        return LiMa::Create(area, machine, false, error) &&
+               Line::AccessGrantToProcesses(area, machine, &error);
+    };
+    return std::ranges::all_of(present,
+                               [&](const QString &area) {
+                                   return areas.contains(area, Qt::CaseInsensitive) || !isOffered(area) ||
+                                          change(area, takeOut);
+                               }) &&
+           std::ranges::all_of(areas, [&](const QString &area) {
+               return present.contains(area, Qt::CaseInsensitive) || change(area, putInto);
+           });
 }
 
 bool frmAssignAreas::MoveAreaToAreas(const QStringList &areas, QString &error) const {
     const QStringList before = LiLi::AllParents(m_choice.area);
+    requireAnswer();
+    const auto membersOf = LiLi::AllAreas();
     requireAnswer();
     QStringList parents = areas;
     for (const QString &parent : before) {
@@ -225,7 +234,7 @@ bool frmAssignAreas::MoveAreaToAreas(const QStringList &areas, QString &error) c
     }
     for (const QString &parent : before + areas) {
         if (parent != topLevel)
-            Line::AlgAndeTypeUpdateByLines(parent);
+            Line::AlgAndeTypeUpdateByLines(parent, membersOf.value(parent.toUpper()));
     }
     return true;
 }
@@ -239,23 +248,31 @@ bool frmAssignAreas::MoveAreaContentToArea(const QString &area, QString &error) 
     const QList<LiMa> machines =
         record::load<LiMa>({.table = u"LiMa"_s, .where = u"Id_Line="_s + sqlText(source)});
     requireAnswer();
+    const QStringList former = holdsAreas ? LiLi::AllChildren(area) : LiMa::LoadByLine(area);
+    requireAnswer();
     if (!VarnekCom::SendChange(
             u"Upd Sche Id_Line "_s + source,
             ChangeRecord::update(u"Sche"_s).setKey(u"Id_Line"_s, area).where(u"Id_Line"_s, source), &error) ||
         !Line::Delete(source, error))
         return false;
-    const links::Table below = links::tableOf<LiLi>();
-    if (!links::addMissing(below, {area}, areas, &error) ||
-        (!areas.isEmpty() && !Line::AccessGrantToAreas(area, areas.join(u','), &error)))
-        return false;
-    const QStringList present = LiMa::LoadByLine(area);
-    requireAnswer();
+    QStringList added;
+    if (holdsAreas) {
+        added = links::ids(Line::AddedElements(former, areas.join(u',')));
+        if (!links::add(links::tableOf<LiLi>(), {area}, added, &error) ||
+            !Line::AccessGrantToAreas(area, added.join(u','), &error))
+            return false;
+        Line::AlgAndeTypeUpdateByLines(area, former);
+        return true;
+    }
     for (const LiMa &machine : machines) {
-        if (!present.contains(machine.Id_Mach, Qt::CaseInsensitive) &&
-            (!LiMa::Create(area, machine.Id_Mach, machine.IsRepresent && present.isEmpty(), error) ||
-             !Line::AccessGrantToProcesses(area, machine.Id_Mach, &error)))
+        if (former.contains(machine.Id_Mach, Qt::CaseInsensitive))
+            continue;
+        added << machine.Id_Mach;
+        if (!LiMa::Create(area, machine.Id_Mach, machine.IsRepresent && former.isEmpty(), error))
             return false;
     }
-    holdsAreas ? Line::AlgAndeTypeUpdateByLines(area) : Line::AlgAndeTypeUpdateByProcesses(area);
+    if (!Line::AccessGrantToProcesses(area, added.join(u','), &error))
+        return false;
+    Line::AlgAndeTypeUpdateByProcesses(area, former);
     return true;
 }

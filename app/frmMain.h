@@ -37,6 +37,10 @@ namespace modGUI_Uti {
 struct AreaTree;
 struct AreaTreeQuestion;
 } // namespace modGUI_Uti
+namespace modMain {
+enum class AssignedTo;
+struct Choice;
+} // namespace modMain
 
 // A table for the data grid: cells are separated by tabs, the first row are titles.
 struct DataTable {
@@ -339,6 +343,7 @@ private:
     void assignPersons();
     void assignRoles();
     bool assignRolesTo(const QString &person, const QString &area);
+    void saveAssignment(modMain::AssignedTo kind, const modMain::Choice &holders);
     void invitePerson();
     void sendInvitation(QStringList fields);
     void openAreaChoice(const Screens::AreaChoice &choice);

@@ -20,6 +20,7 @@
 #include "data/area/PeMa.h"
 #include "data/area/assignments.h"
 #include "data/area/peli.h"
+#include "data/listCaches.h"
 #include "data/people/Pers.h"
 #include "data/recordChanges.h"
 #include "platform/http.h"
@@ -195,13 +196,7 @@ void frmMain::assignDevices() {
     if (!chosen)
         return;
     const ui::WaitCursor wait(this);
-    using modMain::AssignedTo;
-    const bool isSaved =
-        m_menuTargetIsArea
-            ? modMain::SaveDeviceLines(AssignedTo::Devices, all, *chosen, m_menuTarget)
-            : modMain::SaveMachineAssignments(AssignedTo::Devices, *chosen, {}, m_menuTarget, true);
-    if (!isSaved)
-        record::tellRefused(text("MachTrace2"));
+    saveAssignment(modMain::AssignedTo::Devices, {.offered = all, .before = present, .chosen = *chosen});
 }
 
 void frmMain::assignPersons() {
@@ -216,16 +211,16 @@ void frmMain::assignPersons() {
     if (!chosen)
         return;
     const ui::WaitCursor wait(this);
-    // Who is not offered keeps the machine.
-    QStringList removed = present;
-    removed.removeIf([&](const QString &id) { return !offered.contains(id) || chosen->contains(id); });
-    using modMain::AssignedTo;
-    const bool isSaved =
-        m_menuTargetIsArea
-            ? modMain::SaveDeviceLines(AssignedTo::Persons, offered, *chosen, m_menuTarget)
-            : modMain::SaveMachineAssignments(AssignedTo::Persons, *chosen, removed, m_menuTarget, true);
-    if (!isSaved)
-        record::tellRefused(text("AuthorizePersonnel"));
+    saveAssignment(modMain::AssignedTo::Persons,
+                   {.offered = offered, .before = present, .chosen = *chosen});
+}
+
+void frmMain::saveAssignment(modMain::AssignedTo kind, const modMain::Choice &holders) {
+    const auto save = m_menuTargetIsArea ? &modMain::SaveDeviceLines : &modMain::SaveMachineAssignments;
+    if (!save(kind, holders, m_menuTarget, nullptr))
+        record::tellRefused(text(kind == modMain::AssignedTo::Devices ? "MachTrace2" : "AuthorizePersonnel"));
+    modGUI_Uti::ReadAreasAgain({}); // who is logged on may be among them, and this terminal
+    modMain::ClearMachineListCache();
 }
 
 void frmMain::assignRoles() {
@@ -272,7 +267,7 @@ bool frmMain::assignRolesTo(const QString &id, const QString &area) {
         const qint64 bit = qint64(1) << offeredRoles[i];
         roles = chosen->contains(names[qsizetype(i)]) ? roles | bit : roles & ~bit;
     }
-    if (roles != link.Roles && !peli::UpdateRoles(id, area, roles))
+    if (roles != link.Roles && !peli::UpdateRoles(id, area, link.Roles, roles))
         record::tellRefused(text("AssignRoles"));
     return true;
 }

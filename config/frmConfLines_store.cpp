@@ -5,6 +5,7 @@
 #include "data/area/DeLi.h"
 #include "data/area/LiLi.h"
 #include "data/area/LiMa.h"
+#include "data/area/assignments.h"
 #include "data/area/links.h"
 #include "data/area/peli.h"
 #include "data/listCaches.h"
@@ -116,25 +117,18 @@ bool frmConfLines::store(const Changes &changes, QString &reason) {
         }
     }
     return ConfigurationOf::store(changes, reason) && placeAtTop(changed, reason) &&
+           modMain::OpenWays(changed, &reason) &&
            VarnekCom::SendMessage(VarnekUtiCommon::GetNowStamp(), u"CENTRAL"_s,
                                   QStringList{u"[A2]"_s, before.join(u','), after.join(u',')}.join(u'|'), {},
                                   &reason);
 }
 
-// Whoever works on a machine in it sees it, too.
+// Whoever works on something in it sees it, too.
 bool frmConfLines::insert(const Area &added, QString *reason) {
     if (added.isRenamed())
         return takeOver(added, reason);
-    if (!added.Insert(*reason))
-        return false;
-    QStringList persons = columnTexts({.table = u"PeMa"_s,
-                                       .fields = u"Id_Pers"_s,
-                                       .where = u"Id_Mach IN ("_s + sqlTextList(machinesBelow(added)) + u')'},
-                                      "Id_Pers");
-    requireAnswer();
-    persons << program().person.Id;
-    persons.removeDuplicates();
-    return DeLi::AddHere(added.Id, reason) && peli::Create(persons.join(u','), added.Id, reason);
+    return added.Insert(*reason) && DeLi::AddHere(added.Id, reason) &&
+           peli::Create(program().person.Id, added.Id, reason);
 }
 
 // What stands in it by now, persons with their roles, terminals, fields and the drawing go on with the new
@@ -147,26 +141,14 @@ bool frmConfLines::takeOver(Area renamed, QString *reason) {
     const bool holdsAlike = former.holdsAreas() == renamed.holdsAreas();
     if (holdsAlike)
         renamed.Elements = links::withChanges(present, former.Elements, renamed.Elements).join(u',');
-    const QString added = Line::AddedElements(holdsAlike ? present : QStringList(), renamed.Elements);
-    const auto grant = renamed.holdsAreas() ? &Line::AccessGrantToAreas : &Line::AccessGrantToProcesses;
-    return renamed.Insert(*reason) && takeDrawing(renamed, reason) &&
-           moveLinks(u"PeLi"_s, u"Id_Line"_s, renamed, reason) &&
-           moveLinks(u"DeLi"_s, u"Id_Line"_s, renamed, reason) && moveFields(renamed, reason) &&
-           (added.isEmpty() || grant(renamed.Id, added, reason));
-}
-
-QStringList frmConfLines::machinesBelow(const Area &area) const {
-    QStringList machines;
-    QStringList areas{area.Id};
-    for (qsizetype i = 0; i < areas.size(); ++i) {
-        for (const Area &listed : list()) {
-            if (listed.Id != areas[i])
-                continue;
-            machines << links::ids(listed.Machines);
-            areas << links::ids(Line::AddedElements(areas, listed.Areas));
-        }
-    }
-    return machines;
+    // With its members in place only those that are new there bring rights.
+    const auto moveMembers = [&] {
+        return !holdsAlike || (former.holdsAreas() ? moveLinks(u"LiLi"_s, u"Id_Line1"_s, renamed, reason)
+                                                   : moveLinks(u"LiMa"_s, u"Id_Line"_s, renamed, reason));
+    };
+    return moveLinks(u"PeLi"_s, u"Id_Line"_s, renamed, reason) &&
+           moveLinks(u"DeLi"_s, u"Id_Line"_s, renamed, reason) && moveMembers() && renamed.Insert(*reason) &&
+           takeDrawing(renamed, reason) && moveFields(renamed, reason);
 }
 
 bool frmConfLines::update(const Change &change, QString *reason) {

@@ -3,6 +3,7 @@
 #pragma once
 #include "config/ConfigurationOf.h"
 #include "core/ui/pictures.h"
+#include "data/area/assignments.h"
 #include "data/machine/Mach.h"
 
 struct ConfiguredMachine : Renamable<Mach> {
@@ -59,8 +60,7 @@ private:
 
     // --- What is linked with the chosen machine (frmConfMachines_links.cpp)
     const Machine *machineToLink(); // saved; nullptr after telling why not
-    // Together, with the reason where one isn't stored.
-    void replaceLinks(const std::function<bool(QString &reason)> &steps);
+    void saveAssignment(modMain::AssignedTo kind, const modMain::Choice &holders);
     void choosePersons();
     void chooseDevices();
     void chooseAreas();

@@ -34,15 +34,6 @@ EntryAnswer chooseSeveral(const QString &prompt, const QString &title, const QSt
                                             .chosen = chosen});
 }
 
-// Links with those that the list didn't offer stay.
-template <typename Link>
-bool changeLinks(const QString &machine, QStringList ticked, const QStringList &wanted, QString &reason) {
-    ticked.removeIf([&](const QString &id) { return wanted.contains(id); });
-    const links::Table table = links::tableOf<Link>();
-    return links::addMissing(table, wanted, {machine}, &reason) &&
-           links::remove(table, ticked, {machine}, &reason);
-}
-
 } // namespace
 
 void frmConfMachines::connectLinks() {
@@ -70,9 +61,9 @@ const ConfiguredMachine *frmConfMachines::machineToLink() {
     return hasChanges() && !save() ? nullptr : chosen();
 }
 
-void frmConfMachines::replaceLinks(const std::function<bool(QString &reason)> &steps) {
+void frmConfMachines::saveAssignment(modMain::AssignedTo kind, const modMain::Choice &holders) {
     QString reason;
-    if (!runInTransaction([&] { return steps(reason); }, &reason)) {
+    if (!modMain::SaveMachineAssignments(kind, holders, chosen()->Id, &reason)) {
         VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Processes"_s), reason);
         return;
     }
@@ -85,9 +76,8 @@ void frmConfMachines::choosePersons() {
     const Machine *machine = machineToLink();
     if (!machine)
         return;
-    const QString id = machine->Id;
     const QStringList ids = CurrentPerson().LoadId_ByRole(0);
-    const QStringList present = PeMa::LoadByProc(id);
+    const QStringList present = PeMa::LoadByProc(machine->Id);
     QStringList names = ids;
     CurrentPerson().AddNameAndLastNameToList(names);
     QStringList authorised;
@@ -100,31 +90,25 @@ void frmConfMachines::choosePersons() {
                       u"AuthorizePersonnel"_s, names, authorised);
     if (answer.cancelled || answer.values.isEmpty())
         return;
-    const auto idsOf = [&](const QStringList &chosenNames) {
-        QStringList persons;
-        for (const QString &name : chosenNames)
-            persons << ids.value(names.indexOf(name));
-        return persons;
-    };
-    replaceLinks([&](QString &reason) {
-        return changeLinks<PeMa>(id, idsOf(authorised), idsOf(answer.values), reason);
-    });
+    QStringList persons;
+    for (const QString &name : answer.values)
+        persons << ids.value(names.indexOf(name));
+    saveAssignment(modMain::AssignedTo::Persons, {.offered = ids, .before = present, .chosen = persons});
 }
 
 void frmConfMachines::chooseDevices() {
     const Machine *machine = machineToLink();
     if (!machine)
         return;
-    const QString id = machine->Id;
     const QStringList &all = program().device.DeviceIdList;
-    QStringList assigned = DeMa::GetDevices(id);
-    assigned.removeIf([&](const QString &device) { return !all.contains(device); });
+    const QStringList assigned = DeMa::GetDevices(machine->Id);
     const EntryAnswer answer =
         chooseSeveral(VarnekLan::GetMessageText(u"AssignDevicesToProcess"_s, named(*machine)),
                       u"MachTrace2"_s, all, assigned);
     if (answer.cancelled || answer.values.isEmpty())
         return;
-    replaceLinks([&](QString &reason) { return changeLinks<DeMa>(id, assigned, answer.values, reason); });
+    saveAssignment(modMain::AssignedTo::Devices,
+                   {.offered = all, .before = assigned, .chosen = answer.values});
 }
 
 void frmConfMachines::chooseAreas() {

@@ -7,7 +7,7 @@
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/CSHA256.h"
 #include "core/ui/gridBars.h"
-#include "data/area/LiLi.h"
+#include "data/area/assignments.h"
 #include "data/area/links.h"
 #include "data/machine/Mach.h"
 #include "data/people/Shif.h"
@@ -23,40 +23,6 @@ constexpr QChar hiddenCharacter = u'\u2022';
 
 bool isEqual(const QString &one, const QString &other) {
     return one.compare(other, Qt::CaseInsensitive) == 0;
-}
-
-// People reach an area from the one above it, and machines stand in the lowest ones. So who gets an area gets
-// a way to it, and all below it unless some of that is named.
-QStringList withWays(QStringList areas) {
-    const QList<LiLi> relations = record::load<LiLi>({.table = u"LiLi"_s});
-    const auto isListed = [&](const QString &area) { return areas.contains(area, Qt::CaseInsensitive); };
-    const auto below = [&](const QString &top) {
-        QStringList found{top};
-        for (qsizetype i = 0; i < found.size(); ++i) {
-            for (const LiLi &relation : relations) {
-                if (isEqual(relation.Id_Line1, found[i]) &&
-                    !found.contains(relation.Id_Line2, Qt::CaseInsensitive))
-                    found << relation.Id_Line2;
-            }
-        }
-        return found.sliced(1);
-    };
-    for (const QString &area : QStringList(areas)) {
-        const QStringList contents = below(area);
-        if (std::ranges::none_of(contents, isListed))
-            areas += contents;
-    }
-    for (qsizetype i = 0; i < areas.size(); ++i) {
-        QStringList above;
-        for (const LiLi &relation : relations) {
-            if (isEqual(relation.Id_Line2, areas[i]))
-                above << relation.Id_Line1;
-        }
-        if (!above.isEmpty() && !above.contains(u"*"_s) && std::ranges::none_of(above, isListed))
-            areas << above.first();
-    }
-    areas.sort();
-    return areas;
 }
 
 } // namespace
@@ -162,7 +128,7 @@ bool frmConfPersonnel::takePassword(Person &typed, const Person *former) const {
 
 QString frmConfPersonnel::linesToGive() const {
     return m_shownRow >= 0 && m_lines.isUnchanged() ? shown().Lines
-                                                    : withWays(links::ids(idsIn(m_lines))).join(u',');
+                                                    : modMain::WithWays(links::ids(idsIn(m_lines))).join(u',');
 }
 
 QString frmConfPersonnel::machinesToGive() const {

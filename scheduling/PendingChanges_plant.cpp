@@ -1,4 +1,5 @@
 // Writes links between orders, and the machines and areas that were made or moved on the chart.
+#include "core/db/requireAnswer.h"
 #include "core/db/runInTransaction.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
@@ -8,6 +9,7 @@
 #include "data/area/LiMa.h"
 #include "data/area/Line.h"
 #include "data/area/PeMa.h"
+#include "data/area/links.h"
 #include "data/area/peli.h"
 #include "data/fields/Calcs.h"
 #include "data/machine/Mach.h"
@@ -36,6 +38,24 @@ bool ensureAdvance(QString &error) {
            calculation.Insert(&error) && unit.Insert(&error);
 }
 
+// Whoever sees the machine finds it in its new area.
+bool placeMachine(const QString &machine, const QString &line, QString &error) {
+    const QString area = line.isEmpty() ? u"0"_s : line;
+    const QStringList left = links::firstsOf(links::tableOf<LiMa>(), machine) << area;
+    requireAnswer();
+    QHash<QString, QStringList> former;
+    for (const QString &id : left) {
+        former.insert(id, LiMa::LoadByLine(id));
+        requireAnswer();
+    }
+    if (!LiMa::UpdateByProcess(area, machine, false, error) ||
+        (!line.isEmpty() && !Line::AccessGrantToProcesses(line, machine, &error)))
+        return false;
+    for (auto [id, machines] : former.asKeyValueRange())
+        Line::AlgAndeTypeUpdateByProcesses(id, machines); // false: there is nothing to compute
+    return true;
+}
+
 bool createMachine(const PendingChanges::NewMachine &machine, const QString &persons, QString &error) {
     const auto seconds = float(VarnekUtiCommon::SecondsBetween(machine.start, machine.end));
     Mach::NewRecord(machine.id, seconds, 1, advance);
@@ -51,11 +71,9 @@ bool createMachine(const PendingChanges::NewMachine &machine, const QString &per
     standard.CycleT = seconds;
     standard.CycleQ = 1;
     standard.ActPct = 100;
-    const QString line = machine.line.isEmpty() ? u"0"_s : machine.line;
     int code = 0;
-    return LiMa::UpdateByProcess(line, machine.id, false, error) &&
-           DeMa::AddHere(machine.id, &error) &&
-           PeMa::Create(persons, machine.id, &error) && Macs::Create(machine.id) &&
+    return DeMa::AddHere(machine.id, &error) && PeMa::Create(persons, machine.id, &error) &&
+           placeMachine(machine.id, machine.line, error) && Macs::Create(machine.id) &&
            Oees::Create(machine.id) && ensureAdvance(error) && use.Create(&error) &&
            standard.Create(&error) &&
            !sche()
@@ -72,7 +90,8 @@ bool createMachine(const PendingChanges::NewMachine &machine, const QString &per
 
 bool placeLine(const QString &line, const QString &parent, QString &error) {
     constexpr bool othersStay = true;
-    return LiLi::Update(parent.isEmpty() ? u"*"_s : parent, line, othersStay, &error);
+    return LiLi::Update(parent.isEmpty() ? u"*"_s : parent, line, othersStay, &error) &&
+           (parent.isEmpty() || Line::AccessGrantToAreas(parent, line, &error));
 }
 
 bool createLine(const PendingChanges::NewLine &line, bool holdsAreas, const QString &persons,
@@ -80,8 +99,8 @@ bool createLine(const PendingChanges::NewLine &line, bool holdsAreas, const QStr
     Line area;
     area.Id = line.id;
     area.eType = holdsAreas ? Line::OfAreas : Line::OfMachines;
-    return placeLine(line.id, line.parent, error) && peli::Create(persons, line.id, &error) &&
-           DeLi::AddHere(line.id, &error) && area.Insert(error);
+    return peli::Create(persons, line.id, &error) && DeLi::AddHere(line.id, &error) && area.Insert(error) &&
+           placeLine(line.id, line.parent, error);
 }
 
 bool moveLineBelow(const QString &line, const QString &parent, QString &error) {
@@ -140,8 +159,7 @@ bool PendingChanges::applyPlant() {
                      }) &&
            writeEach(m_movedMachines, machines,
                      [](const auto &moved, QString &error) {
-                         return LiMa::UpdateByProcess(moved.second.isEmpty() ? u"0"_s : moved.second,
-                                                      moved.first, false, error);
+                         return placeMachine(moved.first, moved.second, error);
                      }) &&
            writeEach(m_movedLines, areas, [](const auto &moved, QString &error) {
                return moveLineBelow(moved.first, moved.second, error);

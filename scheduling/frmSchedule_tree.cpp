@@ -43,19 +43,18 @@ std::optional<int> askBaseline() {
     return answer.cancelled || chosen == 0 ? std::nullopt : std::optional(chosen);
 }
 
-// Who has only some of the machines has "..." behind the name.
-std::optional<QStringList> askPersons(const plantActions::Scope &scope, const QString &prompt) {
+// Who has only some of the machines has "..." behind the name, and gets the others when ticked.
+std::optional<modMain::Choice> askPersons(const plantActions::Scope &scope, const QString &prompt) {
     const plantActions::Persons present = plantActions::personsOf(scope);
     const QStringList ids = CurrentPerson().LoadId_ByRole(Pers::IdentifiesAtTerminals);
     QStringList names = ids;
     CurrentPerson().AddNameAndLastNameToList(names);
     QStringList chosen;
     for (qsizetype i = 0; i < ids.size(); ++i) {
-        if (!present.some.contains(ids[i]))
-            continue;
-        if (!present.all.contains(ids[i]))
+        if (present.all.contains(ids[i]))
+            chosen << names[i];
+        else if (present.some.contains(ids[i]))
             names[i] += u"..."_s;
-        chosen << names[i];
     }
     const EntryAnswer answer =
         the<frmEnterNumber>().InputForm({.prompt = prompt,
@@ -65,9 +64,9 @@ std::optional<QStringList> askPersons(const plantActions::Scope &scope, const QS
                                          .chosen = chosen});
     if (answer.cancelled)
         return {};
-    QStringList persons;
+    modMain::Choice persons{.offered = ids, .before = present.all, .chosen = {}};
     for (const QString &name : answer.values)
-        persons << ids.value(names.indexOf(name));
+        persons.chosen << ids.value(names.indexOf(name));
     return persons;
 }
 
@@ -180,7 +179,7 @@ bool frmSchedule::runOn(const ui::TreeNode *node, TreeAction action, int baselin
     if (VarnekLan::ShowMessage(numbered(isMachine ? "ProcessActionConfirm" : "AreaActionConfirm", action),
                                QString::number(baseline)) != VarnekLan::Yes)
         return false;
-    std::optional<QStringList> persons;
+    std::optional<modMain::Choice> persons;
     if (action == AuthorizePersons) {
         const QString table = isMachine ? u"Mach"_s : u"Line"_s;
         const QString name = id + u'-' + VarnecPDB::LookupFieldValue(table, u"Id="_s + id, u"Desc"_s);
@@ -194,11 +193,10 @@ bool frmSchedule::runOn(const ui::TreeNode *node, TreeAction action, int baselin
     const Progress progress(VarnekLan::GetMessageText(numbered("AreaActionProgress", action)));
     if (action == CreateBaseline)
         return plantActions::copyToBaseline(scope, baseline, error);
-    QStringList above;
-    for (const ui::TreeNode *area = node->parent(); area && !isMachine; area = area->parent())
-        above << area->tag();
-    const bool isDone = action == DeleteNode ? plantActions::remove(scope, error)
-                                             : plantActions::authorize(scope, *persons, above, error);
+    const bool isDone =
+        action == DeleteNode
+            ? plantActions::remove(scope, error)
+            : plantActions::authorize(isMachine ? QString() : id, scope, *persons, error);
     if (action == DeleteNode) {
         VarnekCom::SendMessage(VarnekUtiCommon::GetNowStamp(), u"CENTRAL"_s, u"[PC]"_s, {});
         if (frmMain *main = frmMain::ifLoaded(); main && isDone)

@@ -75,33 +75,15 @@ bool plantActions::remove(const Scope &scope, QString &error) {
                        [&](const QString &area) { return Line::Delete(area, error); });
 }
 
-bool plantActions::authorize(const Scope &scope, const QStringList &persons, const QStringList &above,
+bool plantActions::authorize(const QString &area, const Scope &scope, const modMain::Choice &persons,
                              QString &error) {
-    const QString chosen = persons.join(u',');
-    return runInTransaction(
-        [&] {
-            // Who is away for now, with an account that has expired, keeps the machines.
-            for (const QString &machine : scope.machines) {
-                QStringList leaving = PeMa::LoadByProc(machine);
-                leaving.removeIf([&](const QString &person) { return persons.contains(person); });
-                if (!PeMa::DeleteByPers(leaving.join(u','), machine) ||
-                    !PeMa::Create(chosen, machine, &error))
-                    return false;
-            }
-            // Without any person nobody could see the areas again.
-            if (persons.isEmpty())
-                return true;
-            // Who stays keeps the roles there.
-            for (const QString &area : scope.areas) {
-                QStringList leaving = peli::LoadIdPersByLine(area);
-                leaving.removeIf([&](const QString &person) { return persons.contains(person); });
-                if (!leaving.isEmpty() && !peli::Delete(leaving.join(u','), area, &error))
-                    return false;
-            }
-            const QStringList areas = scope.areas + above;
-            return areas.isEmpty() || peli::Create(chosen, areas.join(u','), &error);
-        },
-        &error);
+    using enum modMain::AssignedTo;
+    // Without any person nobody could see the areas again: they keep theirs.
+    if (!area.isEmpty() && !persons.chosen.isEmpty())
+        return modMain::SaveDeviceLines(Persons, persons, area, &error);
+    return std::ranges::all_of(scope.machines, [&](const QString &machine) {
+        return modMain::SaveMachineAssignments(Persons, persons, machine, &error);
+    });
 }
 
 bool plantActions::copyToBaseline(const Scope &scope, int baseline, QString &error) {

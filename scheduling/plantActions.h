@@ -1,6 +1,6 @@
 // What the tree of the planning screen does with an area and everything in it, or with one machine.
 #pragma once
-#include <QStringList>
+#include "data/area/assignments.h"
 
 namespace plantActions {
 
@@ -25,8 +25,8 @@ Persons personsOf(const Scope &scope);
 
 // Each stops at the first that fails, and tells why. The machines go at the central station, soon.
 bool remove(const Scope &scope, QString &error);
-// The machines, the areas and those above them have these persons afterwards; above others stay.
-bool authorize(const Scope &scope, const QStringList &persons, const QStringList &above, QString &error);
+// Of an area with that scope, or of a machine: then without an area.
+bool authorize(const QString &area, const Scope &scope, const modMain::Choice &persons, QString &error);
 // Orders and persons that are planned. Each machine whole or not at all.
 bool copyToBaseline(const Scope &scope, int baseline, QString &error);
 

@@ -51,10 +51,7 @@ bool DeLi::Create(const QString &devices, const QString &lines, QString *error) 
 }
 
 bool DeLi::AddHere(const QString &line, QString *error) {
-    const QString &device = program().device.CurrentDeviceId;
-    const QStringList present = LoadLines(device);
-    requireAnswer();
-    return present.isEmpty() || Create(device, line, error);
+    return Create(program().device.CurrentDeviceId, line, error);
 }
 
 bool DeLi::Delete(const QString &devices, const QString &lines) {

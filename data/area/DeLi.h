@@ -24,7 +24,7 @@ struct DeLi {
     static bool UpdateLines(const QString &device, const QString &lines);
     // Comma lists.
     static bool Create(const QString &devices, const QString &lines, QString *error = nullptr);
-    // A new area at this terminal. One without any serves all areas, and goes on to.
+    // A new area at this terminal.
     static bool AddHere(const QString &line, QString *error = nullptr);
     // Comma lists; "*" stands for all areas.
     static bool Delete(const QString &devices, const QString &lines);

@@ -4,7 +4,6 @@
 #include "core/db/runInTransaction.h"
 #include "core/db/valuesByKey.h"
 #include "core/system/ProgramState.h"
-#include "data/area/DeLi.h"
 #include "data/area/links.h"
 #include "data/machine/Mach.h"
 
@@ -44,10 +43,7 @@ bool DeMa::Create(const QString &devices, const QString &machines, QString *erro
 }
 
 bool DeMa::AddHere(const QString &machine, QString *error) {
-    const QString &device = program().device.CurrentDeviceId;
-    const bool servesAll = Load(device).isEmpty() && wasAnswered() && DeLi::LoadLines(device).isEmpty();
-    requireAnswer();
-    return servesAll || Create(device, machine, error);
+    return Create(program().device.CurrentDeviceId, machine, error);
 }
 
 bool DeMa::DeleteByDevi(const QString &device) {

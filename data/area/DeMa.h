@@ -22,7 +22,7 @@ struct DeMa {
     static bool Update(const QString &device, const QString &areas, const QString &machines, bool deleteOne);
     // Comma lists.
     static bool Create(const QString &devices, const QString &machines, QString *error = nullptr);
-    // A new machine at this terminal. One without any machine or area serves all of them, and goes on to.
+    // A new machine at this terminal.
     static bool AddHere(const QString &machine, QString *error = nullptr);
     static bool DeleteByDevi(const QString &device);
     static bool DeleteByMach(const QString &machine);

@@ -80,16 +80,17 @@ struct Line : Targets {
     // --- Members (Line_changes.cpp)
     // Ids of the comma list that are not in the old one.
     static QString AddedElements(const QStringList &oldList, const QString &newList);
-    // The persons and terminals of an area get access to machines or areas (comma lists).
+    // Machines or areas (comma lists) that stand in the area from now on: see ShareMachines in assignments.h.
     static bool AccessGrantToProcesses(const QString &id, const QString &machines, QString *error = nullptr);
     static bool AccessGrantToAreas(const QString &id, const QString &areas, QString *error = nullptr);
     // What forbids to delete an area: an area in it or a work order. Throws when the database doesn't answer.
     enum Reference { Member, Order };
     static bool CheckIfInRel(const QString &id, Reference &kind, QString &text);
     static QString FormulaOf(const QStringList &members);
-    // Makes formula and type anew from the members. Without any (that produce) both stay: false.
-    static bool AlgAndeTypeUpdateByProcesses(const QString &id);
-    static bool AlgAndeTypeUpdateByLines(const QString &id);
+    // Type and formula after the members have changed. A formula that was typed stays: only one that was the sum
+    // of the former members is made anew. Without any member (that produces) both stay: false.
+    static bool AlgAndeTypeUpdateByProcesses(const QString &id, const QStringList &former);
+    static bool AlgAndeTypeUpdateByLines(const QString &id, const QStringList &former);
 
     // --- What a view shows (Line_view.cpp)
     // Sets VisColor and VisLabel: period 0 from the present states of its machines, else from its figures.

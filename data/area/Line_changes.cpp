@@ -5,11 +5,10 @@
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
 #include "data/area/DeLi.h"
-#include "data/area/DeMa.h"
 #include "data/area/LiLi.h"
 #include "data/area/LiMa.h"
 #include "data/area/Line.h"
-#include "data/area/PeMa.h"
+#include "data/area/assignments.h"
 #include "data/area/links.h"
 #include "data/area/peli.h"
 #include "data/fields/ProF.h"
@@ -24,22 +23,44 @@ bool relateMembers(const Line &line, QString &error) {
     if (line.eType != Line::OfMachines) {
         const QString added = Line::AddedElements(LiLi::AllChildren(line.Id), line.Elements);
         return LiLi::Update(line.Id, line.Elements, false, &error) &&
-               (added.isEmpty() || Line::AccessGrantToAreas(line.Id, line.Elements, &error));
+               (added.isEmpty() || Line::AccessGrantToAreas(line.Id, added, &error));
     }
     const QString added = Line::AddedElements(LiMa::LoadByLine(line.Id), line.Elements);
     return LiMa::UpdateByArea(line.Id, line.Elements, line.Represent, true, error) &&
-           (added.isEmpty() || Line::AccessGrantToProcesses(line.Id, line.Elements, &error));
+           (added.isEmpty() || Line::AccessGrantToProcesses(line.Id, added, &error));
 }
 
 bool removeRow(const QString &table, const QString &column, const QString &line, QString *error = nullptr) {
     return VarnekCom::SendChange(u"D "_s + table, ChangeRecord::remove(table).where(column, line), error);
 }
 
-bool updateFormula(const QString &id, const QStringList &members, Line::Type type) {
+// The machines that produce.
+QStringList productive(QStringList machines) {
+    const QStringList idle =
+        columnTexts({.table = u"Mach"_s,
+                     .fields = u"Id"_s,
+                     .where = u"ProcessType & 1 AND Id IN ("_s + sqlTextList(machines) + u')'});
+    requireAnswer();
+    machines.removeIf([&](const QString &machine) { return idle.contains(machine, Qt::CaseInsensitive); });
+    return machines;
+}
+
+bool isSumOf(const QString &formula, QStringList members) {
+    QStringList terms = formula.split(u'+', Qt::SkipEmptyParts);
+    for (QString &member : members)
+        member = Line::FormulaOf({member});
+    terms.sort(Qt::CaseInsensitive);
+    members.sort(Qt::CaseInsensitive);
+    return terms.join(u'+').compare(members.join(u'+'), Qt::CaseInsensitive) == 0;
+}
+
+bool updateFormula(const QString &id, const QStringList &former, const QStringList &members,
+                   Line::Type type) {
     Line line;
     if (members.isEmpty() || !line.LoadRecord(id))
         return false;
-    line.Alg = Line::FormulaOf(members);
+    if (line.Alg.isEmpty() || isSumOf(line.Alg, former))
+        line.Alg = Line::FormulaOf(members);
     line.eType = quint8(type);
     return line.Update();
 }
@@ -125,13 +146,11 @@ QString Line::FormulaOf(const QStringList &members) {
 }
 
 bool Line::AccessGrantToProcesses(const QString &id, const QString &machines, QString *error) {
-    return PeMa::Create(peli::LoadIdPersByLine(id).join(u','), machines, error) &&
-           DeMa::Create(DeLi::LoadByLine(id).join(u','), machines, error);
+    return modMain::ShareMachines(id, links::ids(machines), error);
 }
 
 bool Line::AccessGrantToAreas(const QString &id, const QString &areas, QString *error) {
-    return peli::Create(peli::LoadIdPersByLine(id).join(u','), areas, error) &&
-           DeLi::Create(DeLi::LoadByLine(id).join(u','), areas, error);
+    return modMain::ShareAreas(id, links::ids(areas), error);
 }
 
 bool Line::CheckIfInRel(const QString &id, Reference &kind, QString &text) {
@@ -150,20 +169,17 @@ bool Line::CheckIfInRel(const QString &id, Reference &kind, QString &text) {
     return !text.isEmpty();
 }
 
-bool Line::AlgAndeTypeUpdateByProcesses(const QString &id) {
-    QStringList machines = LiMa::LoadByLine(id);
-    QSet<QString> idle;
-    for (EdbRows rows({.table = u"Mach"_s,
-                 .fields = u"Id"_s,
-                 .where = u"ProcessType & 1 AND Id IN ("_s + sqlTextList(machines) + u')'});
-         rows; rows.next())
-        idle.insert(rows.text("Id").toUpper());
-    if (!wasAnswered())
+bool Line::AlgAndeTypeUpdateByProcesses(const QString &id, const QStringList &former) {
+    try {
+        const QStringList machines = LiMa::LoadByLine(id);
+        requireAnswer();
+        return updateFormula(id, productive(former), productive(machines), OfMachines);
+    } catch (const RunTimeError &) {
         return false;
-    machines.removeIf([&](const QString &machine) { return idle.contains(machine.toUpper()); });
-    return updateFormula(id, machines, OfMachines);
+    }
 }
 
-bool Line::AlgAndeTypeUpdateByLines(const QString &id) {
-    return updateFormula(id, LiLi::AllChildren(id), OfAreas);
+bool Line::AlgAndeTypeUpdateByLines(const QString &id, const QStringList &former) {
+    const QStringList areas = LiLi::AllChildren(id);
+    return wasAnswered() && updateFormula(id, former, areas, OfAreas);
 }

@@ -1,5 +1,7 @@
 #include "data/area/assignments.h"
 
+#include "core/db/requireAnswer.h"
+#include "core/db/runInTransaction.h"
 #include "core/lang/MessageWindow.h"
 #include "data/area/DeLi.h"
 #include "data/area/DeMa.h"
@@ -14,120 +16,301 @@ using namespace Qt::StringLiterals;
 namespace modMain {
 namespace {
 
-using IdSet = QSet<QString>;
+const QString top = u"*"_s;
 
-IdSet setOf(const QStringList &ids) {
-    return IdSet(ids.begin(), ids.end());
+QStringList without(QStringList list, const QStringList &others) {
+    list.removeIf([&](const QString &id) { return others.contains(id, Qt::CaseInsensitive); });
+    return list;
 }
+
+bool hasAny(const QStringList &list, const QStringList &wanted) {
+    return std::ranges::any_of(wanted, [&](const QString &id) { return list.contains(id, Qt::CaseInsensitive); });
+}
+
+// The second ids by the first one in capitals. Throws when the database doesn't answer.
+QHash<QString, QStringList> related(const char *table, const char *first, const char *second) {
+    QHash<QString, QStringList> ids;
+    for (EdbRows rows({.table = QLatin1StringView(table)}); rows; rows.next())
+        ids[rows.text(first).toUpper()] << rows.text(second);
+    requireAnswer();
+    return ids;
+}
+
+QHash<QString, QStringList> areasAbove() {
+    return related("LiLi", "Id_Line2", "Id_Line1");
+}
+
+// The links of one table as they are, and as they are to be.
+class LinkTable {
+public:
+    explicit LinkTable(links::Table table, const QString &condition = {}) : m_table(std::move(table)) {
+        for (EdbRows rows({.table = m_table.code, .where = condition}); rows; rows.next())
+            m_seconds[rows.text(m_table.first)] << rows.text(m_table.second);
+        requireAnswer();
+    }
+
+    QStringList secondsOf(const QString &first) const { return m_seconds.value(first); }
+    QStringList firstsOf(const QString &second) const {
+        QStringList firsts;
+        for (const auto &[first, seconds] : m_seconds.asKeyValueRange()) {
+            if (seconds.contains(second, Qt::CaseInsensitive))
+                firsts << first;
+        }
+        return firsts;
+    }
+
+    // False: it was there already.
+    bool add(const QString &first, const QString &second) {
+        QStringList &seconds = m_seconds[first];
+        if (seconds.contains(second, Qt::CaseInsensitive))
+            return false;
+        seconds << second;
+        m_added[first] << second;
+        return true;
+    }
+    void remove(const QString &first, const QStringList &seconds) {
+        const QStringList kept = without(m_seconds.value(first), seconds);
+        m_removed[first] << without(m_seconds.value(first), kept);
+        m_seconds[first] = kept;
+    }
+
+    bool write(QString *error) const {
+        const auto each = [&](const QHash<QString, QStringList> &changes, const auto &change) {
+            return std::all_of(changes.keyValueBegin(), changes.keyValueEnd(), [&](const auto &links) {
+                return change(m_table, {links.first}, links.second, error);
+            });
+        };
+        return each(m_added, links::add) && each(m_removed, links::remove);
+    }
+    void written() {
+        m_added.clear();
+        m_removed.clear();
+    }
+
+private:
+    links::Table m_table;
+    QHash<QString, QStringList> m_seconds; // by the first
+    QHash<QString, QStringList> m_added;
+    QHash<QString, QStringList> m_removed;
+};
+
+// What all persons or all terminals have of the plant; of the machines only these.
+class Assignment {
+public:
+    Assignment(AssignedTo kind, const QStringList &machines)
+        : m_lines(kind == AssignedTo::Devices ? links::tableOf<DeLi>() : links::tableOf<peli>()),
+          m_machines(kind == AssignedTo::Devices ? links::tableOf<DeMa>() : links::tableOf<PeMa>(),
+                     u"Id_Mach IN ("_s + sqlTextList(machines) + u')'),
+          m_above(areasAbove()) {}
+
+    const LinkTable &lines() const { return m_lines; }
+    const LinkTable &machines() const { return m_machines; }
+
+    void giveLine(const QString &id, const QString &line) {
+        if (m_lines.add(id, line))
+            openWay(id, line);
+    }
+    void openWay(const QString &id, const QString &line) {
+        const QStringList above = m_above.value(line.toUpper());
+        if (!above.isEmpty() && !above.contains(top) && !hasAny(m_lines.secondsOf(id), above))
+            giveLine(id, above.first());
+    }
+    // The machine stands in those areas.
+    void giveMachine(const QString &id, const QString &machine, const QStringList &areas) {
+        m_machines.add(id, machine);
+        if (!areas.isEmpty() && !hasAny(m_lines.secondsOf(id), areas))
+            giveLine(id, areas.first());
+    }
+    void takeLines(const QString &id, const QStringList &lines) { m_lines.remove(id, lines); }
+    void takeMachines(const QString &id, const QStringList &machines) { m_machines.remove(id, machines); }
+
+    // What leads to an area from elsewhere, or from the top, stays open without these.
+    bool isReachedWithout(const QStringList &lines, const QString &id, const QString &line) const {
+        const QStringList others = without(m_above.value(line.toUpper()), lines);
+        return others.contains(top) || hasAny(m_lines.secondsOf(id), others);
+    }
+
+    bool write(QString *error) {
+        if (!runInTransaction([&] { return m_lines.write(error) && m_machines.write(error); }, error))
+            return false;
+        m_lines.written();
+        m_machines.written();
+        return true;
+    }
+
+private:
+    LinkTable m_lines;
+    LinkTable m_machines;
+    QHash<QString, QStringList> m_above; // areas by the one below them
+};
 
 // The area and all below it, each once.
 QStringList withAreasBelow(const QString &line) {
     const auto children = LiLi::Children();
     QStringList lines{line};
-    for (qsizetype i = 0; i < lines.size(); ++i) {
-        for (const QString &child : children.value(lines[i].toUpper())) {
-            if (!lines.contains(child, Qt::CaseInsensitive))
-                lines << child;
-        }
-    }
-    lines.sort();
+    for (qsizetype i = 0; i < lines.size(); ++i)
+        lines << without(children.value(lines[i].toUpper()), lines);
     return lines;
 }
 
-class Assignment {
-public:
-    explicit Assignment(AssignedTo kind)
-        : m_toDevices(kind == AssignedTo::Devices),
-          m_lines(m_toDevices ? DeLi::LinesByDevice() : peli::LinesByPerson()) {
-        for (const LiMa &link : record::load<LiMa>({.table = u"LiMa"_s}))
-            m_machines[link.Id_Line] << link.Id_Mach;
-    }
+QStringList machinesIn(const QStringList &lines, const QHash<QString, QStringList> &machinesOf) {
+    QStringList machines;
+    for (const QString &line : lines)
+        machines << machinesOf.value(line.toUpper());
+    machines.removeDuplicates();
+    return machines;
+}
 
-    bool giveLines(const QString &id, const QStringList &lines) {
-        const QStringList missing = differing(lines, m_lines.value(id));
-        if (missing.isEmpty())
-            return true;
-        m_touched += machinesOf(missing);
-        return m_toDevices ? DeLi::Create(id, missing.join(u',')) : peli::Create(id, missing.join(u','));
+// Of an area and those below it, the ones that go with it.
+QStringList lostWith(const QStringList &branch, const QString &id, const Assignment &assignment) {
+    QStringList lost = branch;
+    for (qsizetype i = 1; i < lost.size();) {
+        if (!assignment.isReachedWithout(lost, id, lost[i])) {
+            ++i;
+            continue;
+        }
+        lost.removeAt(i);
+        i = 1; // what stands in it stays, too
     }
+    return lost;
+}
 
-    // With the machines that no other area of theirs holds.
-    bool takeLines(const QString &id, const QStringList &lines) {
-        const QStringList kept = differing(m_lines.value(id), lines);
-        const QStringList lost = differing(m_lines.value(id), kept);
-        if (lost.isEmpty())
-            return true;
-        m_touched += machinesOf(lost);
-        const QStringList machines = (machinesOf(lost) - machinesOf(kept)).values();
-        if (m_toDevices)
-            return DeLi::Delete(id, lost.join(u',')) && links::remove(links::tableOf<DeMa>(), {id}, machines);
-        return peli::Delete(id, lost.join(u',')) &&
-               (machines.isEmpty() || PeMa::DeleteByPers(id, machines.join(u',')));
-    }
+// Throws when the database doesn't answer.
+template <typename Share>
+bool shareWithBoth(const Share &share, QString *error) {
+    return runInTransaction(
+        [&] { return share(AssignedTo::Persons) && share(AssignedTo::Devices); }, error);
+}
 
-    QStringList touchedMachines() const {
-        QStringList machines = m_touched.values();
-        machines.sort();
-        return machines;
-    }
+bool saveLines(AssignedTo kind, const Choice &holders, const QString &line, QString *error) {
+    const QStringList added = holders.added();
+    const QStringList removed = holders.removed();
+    if (added.isEmpty() && removed.isEmpty())
+        return true;
+    const QStringList branch = withAreasBelow(line);
+    const auto machinesOf = related("LiMa", "Id_Line", "Id_Mach");
+    const QStringList machines = machinesIn(branch, machinesOf);
+    Assignment assignment(kind, machines);
 
-private:
-    static QStringList differing(const QStringList &list, const QStringList &without) {
-        QStringList rest = list;
-        rest.removeIf([&](const QString &id) { return without.contains(id, Qt::CaseInsensitive); });
-        return rest;
+    Progress progress;
+    double done = 0;
+    const auto written = [&] {
+        progress.show(++done / double(added.size() + removed.size()));
+        return assignment.write(error);
+    };
+    for (const QString &id : added) {
+        for (const QString &area : branch)
+            assignment.giveLine(id, area);
+        for (const QString &machine : machines)
+            assignment.giveMachine(id, machine, {});
+        if (!written())
+            return false;
     }
-    IdSet machinesOf(const QStringList &lines) const {
-        IdSet machines;
-        for (const QString &line : lines)
-            machines += setOf(m_machines.value(line));
-        return machines;
+    for (const QString &id : removed) {
+        assignment.takeLines(id, lostWith(branch, id, assignment));
+        const QStringList kept = machinesIn(assignment.lines().secondsOf(id), machinesOf);
+        assignment.takeMachines(id, without(machines, kept));
+        if (!written())
+            return false;
     }
-
-    bool m_toDevices;
-    QHash<QString, QStringList> m_lines;    // by terminal or person
-    QHash<QString, QStringList> m_machines; // by area
-    IdSet m_touched;                        // machines of areas that somebody got or lost
-};
+    return true;
+}
 
 } // namespace
 
-bool SaveDeviceLines(AssignedTo kind, const QStringList &previous, const QStringList &selected,
-                     const QString &line) {
-    Progress progress;
-    const QStringList lines = withAreasBelow(line);
-    Assignment assignment(kind);
-    QStringList removed = previous;
-    removed.removeIf([&](const QString &id) { return selected.contains(id); });
-
-    const double areaSteps = double(selected.size() + removed.size());
-    double done = 0;
-    bool good = true;
-    for (const QString &id : selected) {
-        good &= assignment.giveLines(id, lines);
-        progress.show(++done / areaSteps / 2);
-    }
-    for (const QString &id : std::as_const(removed)) {
-        good &= assignment.takeLines(id, lines);
-        progress.show(++done / areaSteps / 2);
-    }
-    const QStringList machines = good ? assignment.touchedMachines() : QStringList();
-    done = 0;
-    for (const QString &machine : machines) {
-        if (!SaveMachineAssignments(kind, selected, removed, machine, false))
-            return false;
-        progress.show(0.5 + ++done / double(machines.size()) / 2);
-    }
-    return good;
+QStringList Choice::added() const {
+    return without(chosen, before);
 }
 
-bool SaveMachineAssignments(AssignedTo kind, const QStringList &selected, const QStringList &removed,
-                            const QString &machine, bool replace) {
-    if (kind == AssignedTo::Devices)
-        return (!replace || DeMa::DeleteByMach(machine)) &&
-               (selected.isEmpty() || DeMa::Create(selected.join(u','), machine));
-    return (!replace || removed.isEmpty() || PeMa::DeleteByPers(removed.join(u','), machine)) &&
-           (selected.isEmpty() || PeMa::Create(selected.join(u','), machine));
+QStringList Choice::removed() const {
+    return without(without(before, chosen), without(before, offered));
+}
+
+bool SaveDeviceLines(AssignedTo kind, const Choice &holders, const QString &line, QString *error) {
+    try {
+        return saveLines(kind, holders, line, error);
+    } catch (const RunTimeError &failure) { // no answer
+        if (error)
+            *error = QString::fromUtf8(failure.what());
+        return false;
+    }
+}
+
+bool SaveMachineAssignments(AssignedTo kind, const Choice &holders, const QString &machine, QString *error) {
+    return runInTransaction(
+        [&] {
+            Assignment assignment(kind, {machine});
+            const QStringList areas = links::firstsOf(links::tableOf<LiMa>(), machine);
+            requireAnswer();
+            for (const QString &id : holders.added())
+                assignment.giveMachine(id, machine, areas);
+            for (const QString &id : holders.removed())
+                assignment.takeMachines(id, {machine});
+            return assignment.write(error);
+        },
+        error);
+}
+
+bool ShareMachines(const QString &line, const QStringList &machines, QString *error) {
+    const auto share = [&](AssignedTo kind) {
+        Assignment assignment(kind, machines);
+        const QStringList ofLine = assignment.lines().firstsOf(line);
+        for (const QString &machine : machines) {
+            for (const QString &id : assignment.machines().firstsOf(machine))
+                assignment.giveLine(id, line);
+            for (const QString &id : ofLine)
+                assignment.giveMachine(id, machine, {});
+        }
+        return assignment.write(error);
+    };
+    return machines.isEmpty() || shareWithBoth(share, error);
+}
+
+bool ShareAreas(const QString &line, const QStringList &areas, QString *error) {
+    const auto share = [&](AssignedTo kind) {
+        Assignment assignment(kind, {});
+        const QStringList ofLine = assignment.lines().firstsOf(line);
+        for (const QString &area : areas) {
+            for (const QString &id : assignment.lines().firstsOf(area))
+                assignment.giveLine(id, line);
+            for (const QString &id : ofLine)
+                assignment.giveLine(id, area);
+        }
+        return assignment.write(error);
+    };
+    return areas.isEmpty() || shareWithBoth(share, error);
+}
+
+bool OpenWays(const QStringList &lines, QString *error) {
+    const auto open = [&](AssignedTo kind) {
+        Assignment assignment(kind, {});
+        for (const QString &line : lines) {
+            for (const QString &id : assignment.lines().firstsOf(line))
+                assignment.openWay(id, line);
+        }
+        return assignment.write(error);
+    };
+    return lines.isEmpty() || shareWithBoth(open, error);
+}
+
+QStringList WithWays(QStringList lines) {
+    const auto below = LiLi::AllAreas();
+    const auto above = areasAbove();
+    for (const QString &line : QStringList(lines)) {
+        QStringList contents{line};
+        for (qsizetype i = 0; i < contents.size(); ++i)
+            contents << without(below.value(contents[i].toUpper()), contents);
+        contents.removeFirst();
+        if (!hasAny(lines, contents))
+            lines += contents;
+    }
+    for (qsizetype i = 0; i < lines.size(); ++i) {
+        const QStringList ways = above.value(lines[i].toUpper());
+        if (!ways.isEmpty() && !ways.contains(top) && !hasAny(lines, ways))
+            lines << ways.first();
+    }
+    lines.sort();
+    return lines;
 }
 
 } // namespace modMain

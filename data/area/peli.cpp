@@ -136,18 +136,24 @@ bool peli::UpdateLines(const QString &person, const QString &lines) {
     });
 }
 
-bool peli::UpdateRoles(const QString &person, const QString &line, qint64 roles) {
+bool peli::UpdateRoles(const QString &person, const QString &line, qint64 former, qint64 now) {
     if (person.isEmpty() || line.isEmpty())
         return false;
     QStringList branch;
     QSet<QString> visited;
     addBranch(line, LiLi::Children(), branch, visited);
+    const qint64 changed = former ^ now;
     return runInTransaction([&] {
-        return std::all_of(branch.begin(), branch.end(), [&](const QString &area) {
-            return VarnekCom::SendChange(u"Upd PeLi "_s + person, ChangeRecord::update(u"PeLi"_s)
-                                                                      .set(u"Roles"_s, roles)
-                                                                      .where(u"Id_Pers"_s, person)
-                                                                      .where(u"Id_Line"_s, area));
+        const QList<peli> present = record::load<peli>(relationsOf(u"Id_Pers"_s, person));
+        requireAnswer();
+        return std::ranges::all_of(present, [&](const peli &relation) {
+            const qint64 roles = (relation.Roles & ~changed) | (now & changed);
+            return roles == relation.Roles || !branch.contains(relation.Id_Line, Qt::CaseInsensitive) ||
+                   VarnekCom::SendChange(u"Upd PeLi "_s + person,
+                                         ChangeRecord::update(u"PeLi"_s)
+                                             .set(u"Roles"_s, roles)
+                                             .where(u"Id_Pers"_s, person)
+                                             .where(u"Id_Line"_s, relation.Id_Line));
         });
     });
 }

@@ -74,12 +74,6 @@ private:
 } // namespace
 
 TEST_F(AreaDialogsTest, ANewAreaBelongsToWhoeverCreatesIt) {
-    // A terminal without areas serves all of them, and goes on to.
-    answer({type(u"first"_s), type(u"First"_s)});
-    EXPECT_TRUE(CreateArea(u"1"_s));
-    EXPECT_EQ(ask(u"SELECT COUNT(*) FROM z9deli"_s), u"0"_s);
-    database().run(u"INSERT INTO z9deli VALUES ('T1','1')"_s);
-
     answer({[] {}, type(u"Paint shop"_s)}); // takes the proposed id
     EXPECT_TRUE(CreateArea(u"1"_s));
     EXPECT_EQ(ask(u"SELECT Id,`Desc`,eType FROM z9line WHERE Id='3'"_s), u"3 Paint shop 0"_s);

@@ -42,7 +42,9 @@ TEST_F(PlantActionsTest, AuthorizeWithoutTakingRoles) {
     EXPECT_EQ(plantActions::personsOf(scope).some, QStringList({u"ANA"_s, u"BOB"_s}));
     EXPECT_EQ(plantActions::personsOf(scope).all, QStringList{u"ANA"_s});
     QString error;
-    ASSERT_TRUE(plantActions::authorize(scope, {u"ANA"_s}, {}, error)) << error.toStdString();
+    const modMain::Choice choice{
+        .offered = {u"ANA"_s, u"BOB"_s}, .before = {u"ANA"_s, u"BOB"_s}, .chosen = {u"ANA"_s}};
+    ASSERT_TRUE(plantActions::authorize(u"L1"_s, scope, choice, error)) << error.toStdString();
     EXPECT_EQ(database().run(u"SELECT Id_Pers,Id_Line,Roles FROM z9peli ORDER BY Id_Line"_s),
               u"ANA\tL1\t65536\nANA\tL2\t0\n"_s);
     EXPECT_EQ(PeMa::LoadByProc(u"M1"_s), QStringList{u"ANA"_s});

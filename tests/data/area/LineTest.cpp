@@ -70,8 +70,7 @@ TEST_F(LineTest, ComesWithMembersRightsAndRows) {
     line.Y3 = 0.1F;
     QString error;
     ASSERT_TRUE(line.Insert(error));
-    EXPECT_FALSE(line.LoadRecord(u"NEW"_s)); // not yet this person's
-    ASSERT_TRUE(peli::Create(u"P"_s, u"NEW"_s));
+    EXPECT_TRUE(line.LoadRecord(u"NEW"_s)) << "who works on a machine in it";
     line = read(u"NEW"_s);
     EXPECT_EQ(line.Elements, u"M2,M1"_s);
     EXPECT_EQ(line.Represent, u"M2"_s);
@@ -148,14 +147,18 @@ TEST_F(LineTest, KnowsItsMembers) {
     EXPECT_EQ(text, u"4711"_s);
     EXPECT_FALSE(Line::CheckIfInRel(u"B"_s, kind, text));
 
-    EXPECT_TRUE(Line::AlgAndeTypeUpdateByLines(u"TOP"_s));
+    EXPECT_TRUE(Line::AlgAndeTypeUpdateByLines(u"TOP"_s, {}));
     EXPECT_EQ(ask(u"SELECT Alg FROM z9line WHERE Id='TOP'"_s), u"\"A\"+\"B\""_s);
-    EXPECT_FALSE(Line::AlgAndeTypeUpdateByProcesses(u"A"_s)); // no longer this person's
+    EXPECT_FALSE(Line::AlgAndeTypeUpdateByProcesses(u"A"_s, {u"M1"_s})); // no longer this person's
     EXPECT_TRUE(peli::Create(u"P"_s, u"A,B"_s));
-    EXPECT_TRUE(Line::AlgAndeTypeUpdateByProcesses(u"A"_s));
+    EXPECT_TRUE(Line::AlgAndeTypeUpdateByProcesses(u"A"_s, {u"M1"_s}));
     EXPECT_EQ(read(u"A"_s).Alg, u"\"M1\""_s); // M3 is not productive
+    database().run(u"UPDATE z9line SET Alg='(\"M1\"+\"M2\")/2' WHERE Id='A'"_s);
+    EXPECT_TRUE(Line::AlgAndeTypeUpdateByProcesses(u"A"_s, {u"M1"_s}));
+    EXPECT_EQ(read(u"A"_s).Alg, u"(\"M1\"+\"M2\")/2"_s) << "somebody has typed it";
+    database().run(u"UPDATE z9line SET Alg='\"M1\"' WHERE Id='A'"_s);
     database().run(u"UPDATE z9mach SET ProcessType=1"_s);
-    EXPECT_FALSE(Line::AlgAndeTypeUpdateByProcesses(u"A"_s));
+    EXPECT_FALSE(Line::AlgAndeTypeUpdateByProcesses(u"A"_s, {u"M1"_s}));
     EXPECT_EQ(read(u"A"_s).Alg, u"\"M1\""_s);
 
     const QList<Mach> machines = read(u"A"_s).GetMachs();

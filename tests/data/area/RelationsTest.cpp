@@ -125,8 +125,8 @@ TEST_F(RelationsTest, PersonsHoldRolesInAreas) {
     // A contains B, which contains A.
     EXPECT_TRUE(LiLi::Create(u"A"_s, u"B"_s));
     EXPECT_TRUE(LiLi::Create(u"B"_s, u"A"_s));
-    EXPECT_TRUE(peli::UpdateRoles(u"P"_s, u"A"_s, 1 << 12 | 1 << 16));
-    EXPECT_FALSE(peli::UpdateRoles(u"P"_s, {}, 1));
+    EXPECT_TRUE(peli::UpdateRoles(u"P"_s, u"A"_s, 0, 1 << 12 | 1 << 16));
+    EXPECT_FALSE(peli::UpdateRoles(u"P"_s, {}, 0, 1));
     EXPECT_EQ(ask(u"SELECT Id_Line,Roles FROM z9peli WHERE Roles<>0"_s), u"A 69632 B 69632"_s);
     EXPECT_TRUE(modMain::UserHasLineRole(12, u"a"_s));
     EXPECT_FALSE(modMain::UserHasLineRole(12, u"C"_s));
