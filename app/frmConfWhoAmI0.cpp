@@ -1,11 +1,11 @@
 #include "app/frmConfWhoAmI0.h"
-#include "app/frmSplash.h"
 #include "app/questions.h"
 #include "core/common/modCommon.h"
 #include "core/system/ProgramState.h"
 #include "core/system/VarnekProcWin.h"
 #include "core/ui/colors.h"
 #include "core/ui/formSize.h"
+#include "core/ui/splash.h"
 
 using namespace Qt::StringLiterals;
 
@@ -38,7 +38,7 @@ frmConfWhoAmI0::frmConfWhoAmI0() : LoginWindow(u"frmConfWhoAmI0"_s) {
 
     connect(this, &ui::Form::loaded, this, [this] {
         lblVersion->setCaption(u"tarsk Z9\r\nv"_s + modCommon::GetBuildText());
-        m_picture = frmSplash::background(size());
+        m_picture = splash::background(size());
         modGUI_Uti::ApplyFormColors(this, 0); // like the picture, at night too
         modGUI_Uti::CenterOnForm(this);
     });

@@ -5,6 +5,7 @@
 #include "core/ui/Layout.h"
 #include "core/ui/VarnekLan_forms.h"
 #include "core/ui/formSize.h"
+#include "core/ui/splash.h"
 #include "platform/identity.h"
 #include "platform/ui/fonts.h"
 
@@ -14,7 +15,6 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-const QColor accent(0, 120, 215);
 const QColor paleText(96, 96, 96);
 
 // What the program is built on, and who builds it.
@@ -70,11 +70,12 @@ frmSplash::frmSplash() : ui::Form(u"frmSplash"_s) {
         modGUI_Uti::CenterFormOnScreen(this);
         VarnekLan::TranslateForm(this);
         lblVersion->setCaption(u"v"_s + modCommon::GetBuildText());
-        m_picture = background(size());
+        m_picture = splash::background(size());
         QPixmap logo = m_picture.copy(imgSponsor->geometry());
         QPainter painter(&logo);
         painter.setRenderHint(QPainter::Antialiasing);
-        fonts::drawIcon(painter, QRectF(logo.rect()).adjusted(12, 12, -12, -12), IC_Favorites, accent);
+        fonts::drawIcon(painter, QRectF(logo.rect()).adjusted(12, 12, -12, -12), IC_Favorites,
+                        splash::accent);
         painter.end();
         imgSponsor->setPicture(logo);
     });
@@ -142,21 +143,6 @@ QList<frmSplash::Credit> frmSplash::credits() {
     all.append({u"tarsk"_s, 3000});
     all.append({u"tarsk Z9"_s, 1000});
     return all;
-}
-
-// A pale hall behind the texts, with the sign of the program at the top left.
-QPixmap frmSplash::background(const QSize &size) {
-    QPixmap picture(size);
-    const QColor ground(248, 248, 248);
-    picture.fill(ground);
-    QPainter painter(&picture);
-    painter.setRenderHint(QPainter::Antialiasing);
-    const double high = size.height();
-    const QColor pale = ui::mix(accent, ground, 0.06); // a transparent colour would take much longer
-    fonts::drawIcon(painter, {size.width() - 0.95 * high, 0.1 * high, high, high}, IC_Plant, pale);
-    fonts::drawIcon(painter, {40, 40, 64, 64}, IC_Plant, accent);
-    painter.fillRect(QRectF(0, high - 6, size.width(), 6), accent);
-    return picture;
 }
 
 void frmSplash::paintEvent(QPaintEvent *) {

@@ -18,9 +18,6 @@ public:
     // Version and credits, until somebody presses the window.
     void ShowAbout();
 
-    // The background, for the log-in window too.
-    static QPixmap background(const QSize &size);
-
 protected:
     void paintEvent(QPaintEvent *event) override;
 

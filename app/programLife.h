@@ -29,11 +29,9 @@ void EndProgram();
 // does, and comes to the front. waits: the other one is just ending.
 std::unique_ptr<QLockFile> TakeTerminal(bool waits);
 
-// To be called every few seconds. withAlerts: the mark tells the colours of the machines' notifications.
+// To be called every few seconds: marks, and does what was found there (core/system/AliveMarker.h).
+// withAlerts: the mark tells the colours of the machines' notifications.
 void CheckPendingUpdate(bool withAlerts);
-// The command that was found there; when it could not be cleared it counts next time.
-enum AliveCommand { NoCommand = 0, ShowWindow = 1, Quit = 2, UpdateInstalls = 3 };
-int PollAliveMarker(bool due, bool withAlerts);
 
 // --- Idle terminals and the updater (programLife_idle.cpp)
 

@@ -2,6 +2,7 @@
 #include "app/frmMessage.h"
 #include "app/loginWays.h"
 #include "app/programLife.h"
+#include "core/system/AliveMarker.h"
 #include "data/machine/notifications.h"
 #include "platform/clock.h"
 #include "platform/paths.h"
@@ -9,33 +10,6 @@
 using namespace Qt::StringLiterals;
 
 namespace modMain {
-namespace {
-
-QString markerFile() {
-    return paths::clientFolder() + u"/Z9Restart.txt"_s;
-}
-
-// The readers expect this very form: a command is one digit alone, and a blank on both sides of it is none.
-bool writeAliveMarker(bool withAlerts) {
-    QStringList colours;
-    for (const int colour :
-         withAlerts ? modGUI_Uti::GetDeviceNotificationColours() : modGUI_Uti::NotificationColours{})
-        colours << QString::number(colour);
-    const QByteArray text = " 0 \r\n" + colours.join(u';').toLatin1() + "\r\n";
-    // In place and in one go: readers never find half a file, and nobody waits for the disk every few
-    // seconds.
-    QFile marker(markerFile());
-    return marker.open(QIODevice::ReadWrite | QIODevice::Unbuffered) && marker.write(text) == text.size() &&
-           marker.resize(text.size());
-}
-
-int commandIn(QByteArray line) {
-    while (line.endsWith('\n') || line.endsWith('\r'))
-        line.chop(1);
-    return line.size() == 1 && line[0] >= '0' && line[0] <= '9' ? line[0] - '0' : NoCommand;
-}
-
-} // namespace
 
 std::unique_ptr<QLockFile> TakeTerminal(bool waits) {
     constexpr int longestEnd = 20'000; // milliseconds
@@ -43,44 +17,31 @@ std::unique_ptr<QLockFile> TakeTerminal(bool waits) {
     lock->setStaleLockTime(0);
     if (lock->tryLock(waits ? longestEnd : 0) || lock->error() != QLockFile::LockFailedError)
         return lock;
-    QFile marker(markerFile());
-    if (marker.open(QIODevice::WriteOnly))
-        marker.write(QByteArray::number(ShowWindow) + "\r\n");
+    AliveMarker().order(AliveMarker::ShowWindow);
     return nullptr;
-}
-
-int PollAliveMarker(bool due, bool withAlerts) {
-    static bool hadAlerts = false;
-    const bool clearAlerts = std::exchange(hadAlerts, withAlerts);
-    QFile marker(markerFile());
-    if (!marker.exists()) {
-        writeAliveMarker(withAlerts);
-        return NoCommand;
-    }
-    if (!marker.open(QIODevice::ReadOnly))
-        return NoCommand;
-    const int command = commandIn(marker.readLine());
-    marker.close();
-    if (command == NoCommand && !due && !withAlerts && !clearAlerts)
-        return NoCommand;
-    return writeAliveMarker(withAlerts) ? command : NoCommand;
 }
 
 void CheckPendingUpdate(bool withAlerts) {
     constexpr qint64 refreshEvery = 5000;
+    static AliveMarker marker;
     static std::optional<qint64> lastMark;
     const qint64 now = clockwork::tickCount();
-    const bool due = !lastMark || now - *lastMark > refreshEvery;
-    if (due)
+    const bool isDue = !lastMark || now - *lastMark > refreshEvery;
+    if (isDue)
         lastMark = now;
-    switch (PollAliveMarker(due, withAlerts)) {
-    case ShowWindow:
+    QList<int> colours;
+    if (withAlerts) {
+        const modGUI_Uti::NotificationColours all = modGUI_Uti::GetDeviceNotificationColours();
+        colours = QList<int>(all.begin(), all.end());
+    }
+    switch (marker.poll(isDue, colours)) {
+    case AliveMarker::ShowWindow:
         frmMain::ShowMax();
         break;
-    case Quit:
+    case AliveMarker::Quit:
         modGUI_Uti::QuitApplication(false, false);
         break;
-    case UpdateInstalls:
+    case AliveMarker::UpdateInstalls:
         the<frmMain>().exitSoon(false);
         the<frmMessage>().ShowMessage(u"UpdateInProcess"_s, {}, {.seconds = 30, .holdsCaller = false});
         break;

@@ -4,10 +4,10 @@
 #include "core/db/VarnekLogWin.h"
 #include "core/db/valuesByKey.h"
 #include "data/order/Scst.h"
+#include "data/people/dashboards.h"
 #include "platform/identity.h"
 #include "station/Settings.h"
 #include "station/TableFeed.h"
-#include "station/dashboards.h"
 #include "station/database.h"
 #include "station/machineStates.h"
 #include "station/workOrders.h"
@@ -192,8 +192,8 @@ void MessageHandler::renameAreas(const Call &call) {
 // Template, language, person, area, machine, terminals
 void MessageHandler::createDashboard(const Call &call) {
     const QString &machine = call[4];
-    const bool isCreated =
-        dashboards::create(call[2], call[3], machine, call[5].split(u',', Qt::SkipEmptyParts));
+    const bool isCreated = dashboards::create(call[2], call[3], machine,
+                                              call[5].split(u',', Qt::SkipEmptyParts), database::write);
     m_central.tellTerminals(QStringList{call.message.sender},
                             (isCreated ? u"[D5]|"_s : u"[D6]|"_s) + machine);
 }

@@ -157,7 +157,7 @@ void FlexGrid::paintHead(QPainter &painter) const {
     for (int col = leftCol(), x = 0; col < cols() && x < width(); x += colWidth(col++)) {
         if (colWidth(col) == 0)
             continue;
-        const CellStyle &style = cellStyle(0, col);
+        const CellStyle style = cellStyle(0, col);
         const QRect box(x, 0, colWidth(col), high);
         if (style.back != CellStyle::Unset)
             painter.fillRect(box, toQColor(style.back));

@@ -20,6 +20,19 @@ GridBase::GridBase(int firstRow, int noRow, QWidget *parent)
 
 // Contents
 
+const GridBase::Row &GridBase::rowAt(int row) const {
+    static const Row unfilled;
+    const auto &found = m_rows[size_t(row)];
+    return found ? *found : unfilled;
+}
+
+GridBase::Row &GridBase::ownRow(int row) {
+    auto &found = m_rows[size_t(row)];
+    if (!found)
+        found = std::make_unique<Row>();
+    return *found;
+}
+
 // Rows stay as they were added. Walking through the cells of one finds its tabs once.
 QString GridBase::cellOf(const Row &row, int col) const {
     if (!row.cells.empty())
@@ -56,11 +69,8 @@ std::vector<QString> &GridBase::ownCells(Row &row) {
 }
 
 void GridBase::setRows(int rows) {
-    const auto former = m_rows.size();
     m_tabsOf = nullptr;
     m_rows.resize(size_t(std::max(0, rows)));
-    for (size_t row = former; row < m_rows.size(); ++row)
-        m_rows[row] = std::make_unique<Row>();
     if (m_row >= this->rows())
         m_row = m_noRow;
     contentsChanged();
@@ -74,6 +84,8 @@ void GridBase::setCols(int cols) {
     for (const auto &row : m_rows) {
         if (m_columns.empty())
             break; // the rows came before the columns
+        if (!row)
+            continue;
         ownCells(*row).resize(size_t(cols));
         if (!row->styles.empty())
             row->styles.resize(size_t(cols));
@@ -96,7 +108,7 @@ void GridBase::setCol(int col) {
 }
 
 QString GridBase::cellText(int row, int col) const {
-    return isRow(row) && isColumn(col) ? cellOf(*m_rows[size_t(row)], col) : QString();
+    return isRow(row) && isColumn(col) ? cellOf(rowAt(row), col) : QString();
 }
 
 void GridBase::setColWords(int col, const QStringList &words) {
@@ -117,7 +129,7 @@ QString GridBase::shownText(int row, int col) const {
 void GridBase::setCellText(int row, int col, const QString &text) {
     if (!isRow(row) || !isColumn(col))
         return;
-    ownCells(*m_rows[size_t(row)])[size_t(col)] = text;
+    ownCells(ownRow(row))[size_t(col)] = text;
     contentsChanged();
 }
 
@@ -173,16 +185,15 @@ void GridBase::clear() {
 
 // Looks of single cells
 
-const GridBase::CellStyle &GridBase::cellStyle(int row, int col) const {
-    static const CellStyle none;
+GridBase::CellStyle GridBase::cellStyle(int row, int col) const {
     if (!isRow(row) || !isColumn(col))
-        return none;
-    const auto &styles = m_rows[size_t(row)]->styles;
-    return styles.empty() ? none : styles[size_t(col)];
+        return {};
+    const auto &styles = rowAt(row).styles;
+    return styles.empty() ? CellStyle() : styles[size_t(col)];
 }
 
 GridBase::CellStyle &GridBase::ownCellStyle(int row, int col) {
-    auto &styles = m_rows[size_t(row)]->styles;
+    auto &styles = ownRow(row).styles;
     if (styles.empty())
         styles.resize(m_columns.size());
     return styles[size_t(col)];
@@ -226,14 +237,14 @@ int GridBase::defaultRowHeight() const {
 }
 
 int GridBase::rowHeight(int row) const {
-    const int own = isRow(row) ? m_rows[size_t(row)]->height : -1;
+    const int own = isRow(row) ? rowAt(row).height : -1;
     return own >= 0 ? own : defaultRowHeight();
 }
 
 void GridBase::setRowHeight(int row, double height) {
     if (!isRow(row))
         return;
-    m_rows[size_t(row)]->height = height < 0 ? -1 : rounded(height);
+    ownRow(row).height = height < 0 ? -1 : rounded(height);
     contentsChanged();
     changeExtent();
 }
@@ -510,7 +521,7 @@ void GridBase::paintRow(QPainter &painter, int row, int top) const {
     for (int col = leftCol(), x = 0; col < cols() && x < width(); x += colWidth(col++)) {
         if (colWidth(col) == 0)
             continue;
-        const CellStyle &style = cellStyle(row, col);
+        const CellStyle style = cellStyle(row, col);
         const QRect box(x, top, colWidth(col), high);
         // The colour behind a sign tells a state, in the selected row too.
         const bool isSign = style.font && fonts::isSymbolFont(cellFont(style.font).name);

@@ -43,7 +43,7 @@ public:
 
     // The cells of a column keep their codes 0, 1, 2 ... and show these words; "✓" is drawn as a sign.
     void setColWords(int col, const QStringList &words);
-    QString shownText(int row, int col) const;
+    virtual QString shownText(int row, int col) const;
 
     // What a mark before the text takes of the cell's width.
     int markWidth(int row, int col) const;
@@ -120,7 +120,7 @@ protected:
     Column &column(int col) { return m_columns[size_t(col)]; }
     const Column &column(int col) const { return m_columns[size_t(col)]; }
     // What stands there when the cell has no style of its own.
-    const CellStyle &cellStyle(int row, int col) const;
+    virtual CellStyle cellStyle(int row, int col) const;
     CellStyle &ownCellStyle(int row, int col);
     quint16 fontNumber(const QString &name, double size);
     const CellFont &cellFont(int number) const { return m_fonts.at(number); }
@@ -162,6 +162,9 @@ private:
         int height = -1;
     };
 
+    // A row that nobody has filled takes no room.
+    const Row &rowAt(int row) const;
+    Row &ownRow(int row);
     QString cellOf(const Row &row, int col) const;
     std::vector<QString> &ownCells(Row &row);
     int markSize() const;

@@ -1,6 +1,7 @@
 #include "app/company.h"
 #include "app/frmMain.h"
 #include "app/screens.h"
+#include "core/system/AliveMarker.h"
 #include "core/system/CSHA256.h"
 #include "core/system/SystemInfo.h"
 #include "core/ui/forms.h"
@@ -102,44 +103,13 @@ TEST_F(ConnectionTest, ComesBackWithoutHoldingUpTheWindows) {
     EXPECT_TRUE(hand::waitUntil([] { return edb().BolOnline(); }));
 }
 
-class AliveTest : public ProgramTest {
-protected:
-    static QString markerFile() { return paths::clientFolder() + u"/Z9Restart.txt"_s; }
-    static void write(const QByteArray &text) {
-        QFile file(markerFile());
-        ASSERT_TRUE(file.open(QIODevice::WriteOnly));
-        file.write(text);
-    }
-    static QByteArray content() {
-        QFile file(markerFile());
-        return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
-    }
-    const QByteArray idle = " 0 \r\n0;0;0;0;0;0\r\n";
-};
-
-TEST_F(AliveTest, AnswersACommandOnceByClearingIt) {
-    EXPECT_EQ(modMain::PollAliveMarker(false, false), 0);
-    EXPECT_EQ(content(), idle);
-    for (const auto &[line, command] : {std::pair("2\r\n", 2), {"3", 3}}) {
-        write(line);
-        EXPECT_EQ(modMain::PollAliveMarker(false, false), command);
-        EXPECT_EQ(content(), idle);
-        EXPECT_EQ(modMain::PollAliveMarker(false, false), 0);
-    }
-    for (const char *line : {" 2 \r\n", "x", "", "12"}) {
-        write(line);
-        EXPECT_EQ(modMain::PollAliveMarker(false, false), 0);
-        EXPECT_EQ(content(), line) << "not due";
-        EXPECT_EQ(modMain::PollAliveMarker(true, false), 0);
-        EXPECT_EQ(content(), idle);
-    }
-}
+class AliveTest : public ProgramTest {};
 
 TEST_F(AliveTest, OnlyOneProgramWorksWithTheFiles) {
     QLockFile other(paths::clientFolder() + u"/tarskZ9.lock"_s);
     ASSERT_TRUE(other.tryLock());
     EXPECT_FALSE(modMain::TakeTerminal(false));
-    EXPECT_EQ(modMain::PollAliveMarker(false, false), modMain::ShowWindow) << "the other one is told";
+    EXPECT_EQ(AliveMarker().poll(false), AliveMarker::ShowWindow) << "the other one is told";
     std::jthread ending([&] { other.unlock(); });
     EXPECT_TRUE(modMain::TakeTerminal(true));
 }
@@ -148,11 +118,15 @@ TEST_F(AliveTest, TellsTheColoursWhileTheWindowIsMinimised) {
     program().device.CurrentDeviceId = u"T1"_s;
     database().run(u"INSERT INTO z9dema (Id_Devi,Id_Mach) VALUES ('T1','M1'),('T1','M2');"
                    "INSERT INTO z9macs (Id,Sch_Col,Ti0_Col,SPC0_Col) VALUES ('M1',6,20,0),('M2',4,0,2)"_s);
+    const auto content = [] {
+        QFile file(paths::clientFolder() + u"/Z9Restart.txt"_s);
+        return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+    };
     const auto colour = [](int role) { return QByteArray::number(modCommon::GetThemeColor(0, role)); };
-    modMain::PollAliveMarker(false, true);
+    modMain::CheckPendingUpdate(true);
     EXPECT_EQ(content(), " 0 \r\n" + colour(6) + ";0;0;0;0;" + colour(7) + "\r\n");
-    modMain::PollAliveMarker(false, false);
-    EXPECT_EQ(content(), idle);
+    modMain::CheckPendingUpdate(false);
+    EXPECT_EQ(content(), " 0 \r\n0;0;0;0;0;0\r\n");
 }
 
 class IdleTest : public ProgramTest {

@@ -1,10 +1,10 @@
 #include "app/frmViewImgFullScreen.h"
-#include "app/frmSplash.h"
+#include "core/ui/splash.h"
 #include "tools/windows/AllWindows.h"
 
 static const Windows windows{
     window<frmViewImgFullScreen>("frmViewImgFullScreen",
                                  [](frmViewImgFullScreen &form) {
-                                     form.showPicture(frmSplash::background({600, 400}), 600, 400);
+                                     form.showPicture(splash::background({600, 400}), 600, 400);
                                  }),
 };

@@ -1,0 +1,57 @@
+#include "core/system/AliveMarker.h"
+
+#include "platform/paths.h"
+
+#include <QFile>
+
+#include <utility>
+
+using namespace Qt::StringLiterals;
+
+static AliveMarker::Command commandIn(QByteArray line) {
+    while (line.endsWith('\n') || line.endsWith('\r'))
+        line.chop(1);
+    return line.size() == 1 && line[0] >= '0' && line[0] <= '9' ? AliveMarker::Command(line[0] - '0')
+                                                                : AliveMarker::NoCommand;
+}
+
+QString AliveMarker::path() const {
+    return (m_folder.isEmpty() ? paths::clientFolder() : m_folder) + u"/Z9Restart.txt"_s;
+}
+
+// The readers expect this very form: a command is one digit alone, and a blank on both sides of it is none.
+bool AliveMarker::renew(const QList<int> &alertColours) const {
+    constexpr int kindsOfAlerts = 6;
+    QByteArrayList colours;
+    for (int kind = 0; kind < kindsOfAlerts; ++kind)
+        colours << QByteArray::number(alertColours.value(kind));
+    const QByteArray text = " 0 \r\n" + colours.join(';') + "\r\n";
+    // In place and in one go: readers never find half a file, and nobody waits for the disk every few
+    // seconds.
+    QFile marker(path());
+    return marker.open(QIODevice::ReadWrite | QIODevice::Unbuffered) && marker.write(text) == text.size() &&
+           marker.resize(text.size());
+}
+
+AliveMarker::Command AliveMarker::poll(bool isDue, const QList<int> &alertColours) {
+    const bool hasAlerts = !alertColours.isEmpty();
+    const bool clearAlerts = std::exchange(m_hadAlerts, hasAlerts);
+    QFile marker(path());
+    if (!marker.exists()) {
+        renew(alertColours);
+        return NoCommand;
+    }
+    if (!marker.open(QIODevice::ReadOnly))
+        return NoCommand;
+    const Command command = commandIn(marker.readLine());
+    marker.close();
+    if (command == NoCommand && !isDue && !hasAlerts && !clearAlerts)
+        return NoCommand;
+    return renew(alertColours) ? command : NoCommand;
+}
+
+void AliveMarker::order(Command command) const {
+    QFile marker(path());
+    if (marker.open(QIODevice::WriteOnly))
+        marker.write(QByteArray::number(int(command)) + "\r\n");
+}

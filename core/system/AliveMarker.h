@@ -1,0 +1,27 @@
+// The file by which a program shows that it is alive. Its age is the heartbeat; whoever wants something of
+// the program writes a command into it.
+#pragma once
+#include <QList>
+#include <QString>
+
+class AliveMarker {
+public:
+    enum Command { NoCommand = 0, ShowWindow = 1, Quit = 2, UpdateInstalls = 3 };
+
+    // Without a folder it lies with the files of the terminal.
+    explicit AliveMarker(const QString &folder = {}) : m_folder(folder) {}
+
+    // For the program itself, every few seconds. Renews the mark when that is due, when there are colours of
+    // alerts or were the last time, and after a command, which is the answer; one that could not be cleared
+    // counts next time.
+    Command poll(bool isDue, const QList<int> &alertColours = {});
+    // For the others.
+    void order(Command command) const;
+
+private:
+    QString path() const;
+    bool renew(const QList<int> &alertColours) const;
+
+    QString m_folder;
+    bool m_hadAlerts = false;
+};
