@@ -11,8 +11,6 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr int stampColumn = 19; // of productions
-
 QString endOf(const QString &lastStamp) {
     return VarnekUtiCommon::StampAfter(lastStamp, 1); // the readers leave the end out
 }

@@ -164,8 +164,8 @@ void frmMain::LoadLangDep() {
         if (person.HasRole(Pers::SeesConsumption))
             m_views += {Consumption, ConsumptionCost, AllConsumption};
         if (person.HasRole(Pers::SeesAllConsumptionCost))
-            m_views += {AllConsumptionCost};
-        m_views += {OeeFigures};
+            m_views += AllConsumptionCost;
+        m_views += OeeFigures;
         if (person.HasRole(Pers::SeesMeasures))
             m_views += {SpcChart, SpcHistogram};
         m_views += {Failures, FailuresOfProduct, PersonsInOut, TeamsInOut, Dashboard};

@@ -8,8 +8,7 @@ namespace orderStates {
 
 namespace {
 
-constexpr int positionOfAll = 0;
-constexpr int positionOfPending = 1;
+constexpr int positionOfPending = 1; // behind all
 constexpr int lastStatus = 7;
 
 int statusAt(const ui::ComboBox *combo, int position) {

@@ -42,25 +42,61 @@ std::unique_ptr<ScratchDatabase> &sharedDatabase() {
     return database;
 }
 
-// Its history ends when it was made: it serves the tests of some seconds, and none after the full hour, when
-// another shift or day may have begun.
-QString examplePlant(int days) {
-    struct Plant {
-        QDateTime made;
-        QString sql;
-    };
-    static QHash<int, Plant> plants;
-    Plant &plant = plants[days];
-    const QDateTime now = QDateTime::currentDateTime();
-    constexpr int oldest = 20; // seconds
-    if (plant.sql.isEmpty() || plant.made.secsTo(now) > oldest ||
-        plant.made.time().hour() != now.time().hour())
-        plant = {now, runProgram(QStringLiteral(TARSK_SOURCE_DIR "/example/make_plant.py"),
-                                 {u"--password"_s, u"test"_s, u"--days"_s, QString::number(days)})};
-    return plant.sql;
+QString fullTables(const TestServer &server, const QStringList &schemas) {
+    const QString tables = server.run(u"SELECT CONCAT('`', table_schema, '`.`', table_name, '`') FROM "
+                                      "information_schema.tables WHERE table_schema IN ('%1')"_s.arg(
+                                          schemas.join(u"','"_s)));
+    QStringList questions;
+    for (const QString &table : tables.split(u'\n', Qt::SkipEmptyParts))
+        questions += u"(SELECT '%1' FROM %1 LIMIT 1)"_s.arg(table);
+    return questions.join(u" UNION ALL "_s);
+}
+
+QString truncateAll(const QString &tables) {
+    QString statements;
+    for (const QString &table : tables.split(u'\n', Qt::SkipEmptyParts))
+        statements += u"TRUNCATE %1;"_s.arg(table);
+    return statements;
 }
 
 } // namespace
+
+// A schema with the example plant's rows, from which the tests' own are filled. Its history ends when it was
+// made, so it serves for some seconds.
+class ScratchDatabase::KeptPlant {
+public:
+    KeptPlant(TestServer &server, int days) : m_server(server), m_days(days), m_schema(newSchemaName()) {
+        server.run(u"CREATE DATABASE `%1`; USE `%1`; %2"_s.arg(
+            m_schema, readText(QStringLiteral(TARSK_SCHEMA_DIR) + u"/company.sql"_s)));
+        m_findFullTables = fullTables(server, {m_schema});
+    }
+    const QString &schema() const { return m_schema; }
+
+    // Statements that bring its rows into the current schema.
+    const QString &copies() {
+        constexpr int oldest = 20; // seconds
+        const QDateTime now = QDateTime::currentDateTime();
+        if (m_made.isValid() && m_made.secsTo(now) <= oldest)
+            return m_copies;
+        m_made = now;
+        m_server.run(truncateAll(m_server.run(m_findFullTables)) +
+                         runProgram(QStringLiteral(TARSK_SOURCE_DIR "/example/make_plant.py"),
+                                    {u"--password"_s, u"test"_s, u"--days"_s, QString::number(m_days)}),
+                     m_schema);
+        m_copies.clear();
+        for (const QString &table : m_server.run(m_findFullTables).split(u'\n', Qt::SkipEmptyParts))
+            m_copies += u"INSERT INTO %1 SELECT * FROM %2;"_s.arg(table.section(u'.', 1), table);
+        return m_copies;
+    }
+
+private:
+    TestServer &m_server;
+    int m_days;
+    QString m_schema;
+    QString m_findFullTables;
+    QString m_copies;
+    QDateTime m_made;
+};
 
 ScratchDatabase::ScratchDatabase(TestServer &server, const QString &directorySchema)
     : m_server(server), m_directorySchema(directorySchema.isEmpty() ? newSchemaName() : directorySchema) {
@@ -75,7 +111,10 @@ ScratchDatabase::ScratchDatabase(TestServer &server, const QString &directorySch
 
 ScratchDatabase::~ScratchDatabase() {
     try {
-        m_server.run(u"DROP DATABASE `%1`; DROP DATABASE `%2`"_s.arg(companySchema(), m_directorySchema));
+        QString drops = u"DROP DATABASE `%1`; DROP DATABASE `%2`;"_s.arg(companySchema(), m_directorySchema);
+        for (const auto &[days, plant] : m_plants)
+            drops += u"DROP DATABASE `%1`;"_s.arg(plant->schema());
+        m_server.run(drops);
     } catch (const std::runtime_error &) {
         // The test ended the server; its schemas went with it.
     }
@@ -108,25 +147,19 @@ QString ScratchDatabase::run(const QString &statements) const {
 }
 
 void ScratchDatabase::clear() {
-    if (m_findFullTables.isEmpty()) {
-        const QString tables = run(u"SELECT CONCAT('`', table_schema, '`.`', table_name, '`') FROM "
-                                   "information_schema.tables WHERE table_schema IN ('%1', '%2')"_s.arg(
-                                       m_directorySchema, companySchema()));
-        QStringList questions;
-        for (const QString &table : tables.split(u'\n', Qt::SkipEmptyParts))
-            questions += u"(SELECT '%1' FROM %1 LIMIT 1)"_s.arg(table);
-        m_findFullTables = questions.join(u" UNION ALL "_s);
-    }
-    QString statements;
-    for (const QString &table : run(m_findFullTables).split(u'\n', Qt::SkipEmptyParts))
-        statements += u"TRUNCATE %1;"_s.arg(table);
+    if (m_findFullTables.isEmpty())
+        m_findFullTables = fullTables(m_server, {m_directorySchema, companySchema()});
+    const QString statements = truncateAll(run(m_findFullTables));
     const QString schema = QStringLiteral(TARSK_SOURCE_DIR "/schema");
     run(statements + readText(schema + u"/company_rows.sql"_s) + u"USE `%1`;"_s.arg(m_directorySchema) +
         readText(schema + u"/directory_rows.sql"_s) + companySql());
 }
 
 void ScratchDatabase::fillWithExamplePlant(int days) {
-    run(examplePlant(days));
+    std::unique_ptr<KeptPlant> &plant = m_plants[days];
+    if (!plant)
+        plant = std::make_unique<KeptPlant>(m_server, days);
+    run(plant->copies());
     // Where nobody listens: an installed example plant may be running on this machine, and would take what
     // the tests send.
     run(u"UPDATE z9conf SET Val='1' WHERE Var='PortBase'"_s);

@@ -33,11 +33,13 @@ public:
     QString companySchema() const { return m_directorySchema + QStringLiteral("_0000000001"); }
 
 private:
+    class KeptPlant;
     QString companySql() const;
 
     TestServer &m_server;
     QString m_directorySchema;
     QString m_findFullTables; // a query whose rows are the tables that hold something
+    std::map<int, std::unique_ptr<KeptPlant>> m_plants; // by days of history
 };
 
 // Base of the tests that need the database: each begins with empty tables, no record files and a fresh

@@ -25,7 +25,7 @@ StationProgram::StationProgram(QStringList arguments) : m_arguments(std::move(ar
     QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
     environment.insert(u"XDG_DATA_HOME"_s, m_settings.path());
     m_process.setProcessEnvironment(environment);
-    m_process.setProcessChannelMode(QProcess::ForwardedErrorChannel);
+    m_process.setStandardErrorFile(m_settings.filePath(u"errors"_s));
     m_process.setChildProcessModifier([] { prctl(PR_SET_PDEATHSIG, SIGKILL); }); // a test may crash
     start();
 }
@@ -37,15 +37,28 @@ void StationProgram::start() {
     QString output;
     static const QRegularExpression ready(u"terminals (\\d+), http (\\d+)\\n"_s);
     while (!ready.match(output).hasMatch()) {
-        if (!m_process.waitForReadyRead(20'000))
-            throw std::runtime_error("The station does not start: " + output.toStdString());
+        if (!m_process.waitForReadyRead(20'000)) {
+            const QString end = m_process.state() == QProcess::NotRunning
+                                    ? u"it has ended with "_s + QString::number(m_process.exitCode())
+                                    : u"it says nothing more"_s;
+            throw std::runtime_error(
+                u"The station does not start: %1. %2 %3"_s
+                    .arg(end, output, errors())
+                    .toStdString());
+        }
         output += QString::fromUtf8(m_process.readAllStandardOutput());
     }
     m_port = ready.match(output).captured(1).toInt();
     m_httpPort = ready.match(output).captured(2).toInt();
 }
 
+QString StationProgram::errors() const {
+    QFile file(m_settings.filePath(u"errors"_s));
+    return file.open(QIODevice::ReadOnly) ? QString::fromUtf8(file.readAll()) : QString();
+}
+
 void StationProgram::kill() {
     m_process.kill();
     m_process.waitForFinished();
+    fputs(qPrintable(errors()), stderr);
 }

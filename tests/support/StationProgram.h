@@ -16,6 +16,7 @@ public:
     int httpPort() const { return m_httpPort; }
 
 private:
+    QString errors() const;
     QTemporaryDir m_settings;
     QStringList m_arguments;
     QProcess m_process;

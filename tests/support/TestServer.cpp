@@ -2,6 +2,8 @@
 
 #include <QDir>
 #include <QProcess>
+#include <mariadb/mysql.h>
+#include <mutex>
 #include <stdexcept>
 #include <unistd.h>
 
@@ -44,7 +46,7 @@ TestServer &TestServer::shared() {
     return server;
 }
 
-TestServer::TestServer(const QString &folder) : m_folder(folder) {
+TestServer::TestServer(const QString &folder) : m_folder(folder), m_client(std::make_unique<Client>()) {
     start();
 }
 
@@ -52,7 +54,7 @@ TestServer::TestServer(const QString &folder) : m_folder(folder) {
 TestServer::TestServer(Kind kind)
     : m_kind(kind),
       m_own(std::make_unique<QTemporaryDir>(QFileInfo(sharedFolder()).path() + u"/tarsk-own-XXXXXX"_s)),
-      m_folder(m_own->path()) {
+      m_folder(m_own->path()), m_client(std::make_unique<Client>()) {
     QFile account(m_folder + u"/account"_s);
     if (!account.open(QIODevice::WriteOnly))
         throw std::runtime_error("cannot write into " + m_folder.toStdString());
@@ -103,10 +105,60 @@ void TestServer::halt() const {
         usleep(100);
 }
 
+// A connection that the server keeps between two calls, reset for each as if it were new.
+struct TestServer::Client {
+    ~Client() { close(); }
+    void close() { mysql_close(std::exchange(m_connection, nullptr)); }
+
+    QString run(const TestServer &server, const QString &statements, const QString &schema) {
+        const std::lock_guard lock(m_mutex);
+        if (!m_connection || mysql_reset_connection(m_connection) != 0)
+            connect(server);
+        if (!schema.isEmpty())
+            check(mysql_select_db(m_connection, schema.toUtf8().constData()));
+        const QByteArray text = statements.toUtf8();
+        check(mysql_real_query(m_connection, text.constData(), text.size()));
+        QByteArray rows;
+        for (int more = 0; more == 0; more = mysql_next_result(m_connection), check(more > 0)) {
+            if (const std::unique_ptr<MYSQL_RES, void (*)(MYSQL_RES *)> result{
+                    mysql_store_result(m_connection), mysql_free_result})
+                append(rows, result.get());
+            else
+                check(mysql_errno(m_connection) != 0);
+        }
+        return QString::fromUtf8(rows);
+    }
+
+private:
+    void connect(const TestServer &server) {
+        close();
+        m_connection = mysql_init(nullptr);
+        mysql_options(m_connection, MYSQL_SET_CHARSET_NAME, "utf8mb4");
+        check(!mysql_real_connect(m_connection, "127.0.0.1", server.user().toUtf8().constData(),
+                                  server.password().toUtf8().constData(), nullptr, unsigned(server.port()),
+                                  nullptr, CLIENT_MULTI_STATEMENTS));
+    }
+    void check(bool failed) {
+        if (!failed)
+            return;
+        const std::string text = mysql_error(m_connection);
+        close();
+        throw std::runtime_error(text);
+    }
+    static void append(QByteArray &rows, MYSQL_RES *result) {
+        const unsigned columns = mysql_num_fields(result);
+        while (const MYSQL_ROW row = mysql_fetch_row(result)) {
+            const unsigned long *lengths = mysql_fetch_lengths(result);
+            for (unsigned column = 0; column < columns; ++column)
+                rows.append(row[column] ? QByteArray(row[column], qsizetype(lengths[column])) : "NULL"_ba)
+                    .append(column + 1 < columns ? '\t' : '\n');
+        }
+    }
+
+    std::mutex m_mutex;
+    MYSQL *m_connection = nullptr;
+};
+
 QString TestServer::run(const QString &statements, const QString &schema) const {
-    QStringList arguments{u"--no-defaults"_s, u"--skip-column-names"_s, u"--default-character-set=utf8mb4"_s,
-                          u"--socket="_s + m_folder + u"/socket"_s};
-    if (!schema.isEmpty())
-        arguments += u"--database="_s + schema;
-    return runProgram(u"mariadb"_s, arguments, statements.toUtf8());
+    return m_client->run(*this, statements, schema);
 }

@@ -33,12 +33,13 @@ public:
     void halt() const;
     void goOn() const { signal(SIGCONT); }
 
-    // Runs statements and gives the rows as the client prints them: a line each, fields apart by tabs.
-    // An error throws std::runtime_error.
+    // Runs statements and gives their rows: a line each, fields apart by tabs, "NULL" for a null. An error
+    // throws std::runtime_error.
     QString run(const QString &statements, const QString &schema = {}) const;
 
 private:
     explicit TestServer(const QString &folder);
+    struct Client;
     int processId() const;
     void signal(int number) const;
 
@@ -47,4 +48,5 @@ private:
     QString m_folder;
     QString m_password;
     int m_port = 0;
+    mutable std::unique_ptr<Client> m_client; // starting a program for each statement takes half of a test's time
 };

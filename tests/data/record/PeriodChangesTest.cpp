@@ -121,12 +121,12 @@ TEST_F(PeriodChangesTest, ADividedPeriodGoesOnAsAStopWithoutACause) {
 // Another terminal is just changing the same stop.
 TEST_F(PeriodChangesTest, WhoComesSecondSeesWhatTheFirstHasDone) {
     const std::function<bool()> changes[] = {
-        [this, read = period(u"P2"_s)] {
+        [read = period(u"P2"_s)] {
             bool launched = false;
             return ModifyPeriod(read, to(u"BRK"_s, u"0800"_s, u"0850"_s), launched);
         },
-        [this, read = period(u"P2"_s)] { return DeletePeriod(read, to({}, {}, {})); },
-        [this, read = period(u"P2"_s)] { return DividePeriod(read, stamp(u"0840"_s), to({}, {}, {})); }};
+        [read = period(u"P2"_s)] { return DeletePeriod(read, to({}, {}, {})); },
+        [read = period(u"P2"_s)] { return DividePeriod(read, stamp(u"0840"_s), to({}, {}, {})); }};
     for (const auto &change : changes) {
         database().run(u"UPDATE z9tstu SET Id_TU='FAI' WHERE Id='P2'"_s);
         meet({.before = {u"UPDATE z9mach SET `Order`=`Order` WHERE Id='M1'"_s,

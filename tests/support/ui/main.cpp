@@ -1,6 +1,7 @@
 // The main function of every test program with windows.
 #include "platform/ui/Application.h"
 #include "platform/ui/Form.h"
+#include "tests/support/midShift.h"
 
 #include <gtest/gtest.h>
 
@@ -13,6 +14,7 @@ static void printMessage(QtMsgType, const QMessageLogContext &, const QString &t
 }
 
 int main(int argc, char **argv) {
+    beginInMidShift();
     qInstallMessageHandler(printMessage);
     ui::Application app(argc, argv);
     ui::startUp();
