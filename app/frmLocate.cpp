@@ -4,7 +4,6 @@
 #include "app/frmEnterNumber.h"
 #include "app/periodEntries.h"
 #include "app/screens.h"
-#include "core/common/Regional.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
 #include "core/ui/FieldFormat.h"
@@ -307,9 +306,7 @@ bool frmLocate::isValid(ui::TextBox *box, int type) {
 }
 
 void frmLocate::fillFromShift() {
-    QDateTime start, end;
-    QString shift;
-    Shif::GetTime(m_machine, Regional::SafeNow(), false, start, end, shift);
+    const Shif::Period present = Shif::PresentPeriod(m_machine);
     const auto fill = [](ui::TextBox *date, ui::TextBox *time, const QDateTime &moment) {
         if (!date->text().isEmpty())
             return;
@@ -317,8 +314,8 @@ void frmLocate::fillFromShift() {
         if (time->text().isEmpty())
             time->setText(localform::shortTime(moment));
     };
-    fill(txtStart, txtStartTime, start);
-    fill(txtEnd, txtEndTime, end);
+    fill(txtStart, txtStartTime, present.start);
+    fill(txtEnd, txtEndTime, present.end);
 }
 
 bool frmLocate::isRight() {

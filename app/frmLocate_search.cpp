@@ -55,11 +55,8 @@ void frmLocate::searchData() {
     Period states = period();
     if (found.isFiltered) {
         const Period records = foundPeriod();
-        QDateTime start, end, ignored;
-        QString shift;
-        Shif::GetTime(m_machine, VarnekUtiCommon::StampToDate(records.from), false, start, ignored, shift);
-        Shif::GetTime(m_machine, VarnekUtiCommon::StampToDate(records.to), false, ignored, end, shift);
-        states = {VarnekUtiCommon::DateToStamp(start), VarnekUtiCommon::DateToStamp(end)};
+        states = {Shif::PeriodAt(m_machine, VarnekUtiCommon::StampToDate(records.from)).from(),
+                  Shif::PeriodAt(m_machine, VarnekUtiCommon::StampToDate(records.to)).to()};
     }
     if (!found.isFiltered || mshProducts->rows() > 1)
         findStates(states);

@@ -14,9 +14,11 @@
 #include "core/ui/lists.h"
 #include "data/machine/Devi.h"
 #include "data/machine/Mtp1.h"
+#include "data/machine/Tius.h"
 #include "data/order/Scst.h"
 #include "data/order/sche.h"
 #include "data/people/Pers.h"
+#include "data/people/Shif.h"
 #include "data/people/Tspe.h"
 #include "data/people/checkIn.h"
 #include "data/record/Tstu.h"
@@ -29,7 +31,7 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr int everyTimeUsage = 8; // kinds of time usages that the time sheet offers
-constexpr int onlyProduction = 0;
+constexpr int onlyProduction = Tius::Production;
 
 } // namespace
 
@@ -98,9 +100,9 @@ void frmMain::openScreen(Screen screen, const QString &machine, const SignalRole
         return;
     ShowRequest request{.machine = machine, .refresh = true, .returnTo = this};
     const auto shiftAt = [&](const QString &stamp) {
-        const ShownPeriod::Stamps shift = ShownPeriod{.demoTime = stamp}.stamps(machine);
-        request.from = shift.from;
-        request.to = shift.to;
+        const Shif::Period shift = Shif::PeriodAt(machine, VarnekUtiCommon::StampToDate(stamp));
+        request.from = shift.from();
+        request.to = shift.to();
     };
     const QString now = VarnekUtiCommon::GetNowStamp();
     switch (screen) {
@@ -211,10 +213,11 @@ void frmMain::keyDown(int &code) {
 
 // --- Switching the machine on and off
 
-// With a kind of state: goes on to choose a new one.
+// With a kind of state: goes on to choose a new one. It begins now, whatever period the window shows.
 void frmMain::openTimeSheet(std::optional<int> newState) {
+    const Shif::Period present = Shif::PresentPeriod(m_machine);
     const ShowRequest request{
-        .machine = m_machine, .from = m_from, .to = m_to, .refresh = true, .returnTo = this};
+        .machine = m_machine, .from = present.from(), .to = present.to(), .refresh = true, .returnTo = this};
     if (newState)
         openIfThere(screens().enterTimeUsage, request, *newState);
     else

@@ -89,12 +89,10 @@ private:
     }
 
     void findShift() {
-        QDateTime start, end;
-        QString shift;
-        Shif::GetTime(m_question.machine, VarnekUtiCommon::StampToDate(m_question.stamp), false, start, end,
-                      shift);
-        m_periodStart = VarnekUtiCommon::DateToStamp(start);
-        m_periodEnd = VarnekUtiCommon::DateToStamp(end);
+        const Shif::Period period =
+            Shif::PeriodAt(m_question.machine, VarnekUtiCommon::StampToDate(m_question.stamp));
+        m_periodStart = period.from();
+        m_periodEnd = period.to();
     }
 
     std::optional<double> ask(const QString &unit) const {

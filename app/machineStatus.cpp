@@ -1,6 +1,5 @@
 #include "app/machineStatus.h"
 #include "core/common/Descriptions.h"
-#include "core/common/Regional.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/common/modCommon.h"
 #include "core/db/keyRange.h"
@@ -84,14 +83,14 @@ void readState(MachineStatus &status, const ShownPeriod &period, const QString &
 
 ShownPeriod::Stamps ShownPeriod::stamps(const QString &machine) const {
     const bool isDemo = !demoTime.isEmpty();
-    if (!isDemo && choice > Shift && CurrentPerson().HasRole(Pers::WorksOutsideShift))
-        return {VarnekUtiCommon::DateToStamp(Peri::GetDate(id)), VarnekUtiCommon::GetNowStamp()};
-    const QDateTime moment = isDemo ? VarnekUtiCommon::StampToDate(demoTime) : Regional::SafeNow();
-    // Between shifts: the hours around the moment.
-    QDateTime start = moment.addSecs(-Shif::usualSeconds), end = moment.addSecs(Shif::usualSeconds);
-    QString shift;
-    Shif::GetTime(machine, moment, false, start, end, shift);
-    return {VarnekUtiCommon::DateToStamp(start), VarnekUtiCommon::DateToStamp(end)};
+    if (!isDemo && choice > Shift && CurrentPerson().HasRole(Pers::WorksOutsideShift)) {
+        const QDateTime start = Peri::GetDate(id);
+        if (start != clockwork::emptyDate())
+            return {VarnekUtiCommon::DateToStamp(start), VarnekUtiCommon::GetNowStamp()};
+    }
+    const Shif::Period shift = isDemo ? Shif::PeriodAt(machine, VarnekUtiCommon::StampToDate(demoTime))
+                                      : Shif::PresentPeriod(machine);
+    return {shift.from(), shift.to()};
 }
 
 bool MachineStatus::isPresent(const QString &person) const {

@@ -2,7 +2,6 @@
 
 #include "app/goodFromOrder.h"
 #include "app/screens.h"
-#include "core/common/Regional.h"
 #include "core/common/modCommon.h"
 #include "core/db/VarnekLogWin.h"
 #include "core/lang/VarnekLan.h"
@@ -10,8 +9,8 @@
 #include "data/order/Scsc.h"
 #include "data/order/Scst.h"
 #include "data/order/sche.h"
-#include "data/people/Pers.h"
 #include "data/people/Shif.h"
+#include "data/people/inOut.h"
 #include "data/quality/Caut.h"
 #include "data/record/Tstu.h"
 #include "data/recordChanges.h"
@@ -75,20 +74,15 @@ bool CheckFaiJustified(ui::Form *returnTo, const QString &since, const QString &
     const QString first = Tstu::MachFindFirstFAI(machine, from, VarnekUtiCommon::GetNowStamp());
     if (first.isEmpty())
         return true;
-    QDateTime start, end, presentStart, presentEnd;
-    QString shift;
-    Shif::GetTime(machine, Regional::SafeNow(), false, presentStart, presentEnd, shift);
-    Shif::GetTime(machine, VarnekUtiCommon::StampToDate(first), false, start, end, shift);
-    if (start != presentStart && !CurrentPerson().HasRole(Pers::WorksOutsideShift)) {
+    const QString stop = VarnekUtiCommon::StampOf(first);
+    if (!modMain::CanEditMachineNow(machine, stop)) {
         VarnekLan::ShowMessage(u"FAINotJustifiedNoPermission"_s);
         return false;
     }
     VarnekLan::ShowMessage(u"FAINotJustified"_s);
-    screens().showTimeSheet({.machine = machine,
-                             .from = VarnekUtiCommon::DateToStamp(start),
-                             .to = VarnekUtiCommon::DateToStamp(end),
-                             .refresh = true,
-                             .returnTo = returnTo});
+    const Shif::Period shift = Shif::PeriodAt(machine, VarnekUtiCommon::StampToDate(stop));
+    screens().showTimeSheet(
+        {.machine = machine, .from = shift.from(), .to = shift.to(), .refresh = true, .returnTo = returnTo});
     return false;
 }
 

@@ -91,7 +91,8 @@ struct Screens {
     // The planned states of a machine, or of an area's.
     std::function<void(const ShowRequest &request, const QString &line)> showShiftPlan;
 
-    // Straight into choosing a new time usage of one kind.
+    // Straight into choosing a new time usage of one kind. Whoever leaves without one when the machine is to
+    // stop lets it stop without a cause; one that is to start stays as it is.
     std::function<bool(const ShowRequest &request, int timeUsageFilter)> enterTimeUsage;
     // Work orders of a machine, else of an area.
     std::function<bool(const ShowRequest &request, const QString &area)> showOrders;

@@ -34,12 +34,8 @@ bool fillDay(QList<Renamable<Shif>> shifts) {
 
 // Until when the machine has the shift that it has at the moment; not valid without one.
 QDateTime shiftEnd(const QString &machine, const QDateTime &moment) {
-    QDateTime start;
-    QDateTime end;
-    QString shift;
-    Shif::GetTime(machine, moment, true, start, end, shift);
-    const bool holds = wasAnswered() && !shift.isEmpty() && moment >= start && moment < end;
-    return holds ? end : QDateTime();
+    const Shif::Period period = Shif::PeriodAt(machine, moment);
+    return wasAnswered() && !period.shift.isEmpty() ? period.end : QDateTime();
 }
 
 std::optional<QDateTime> askTime(const QString &key, const QDateTime &proposal) {

@@ -279,11 +279,9 @@ bool RecordingWindow::ShowIn(const QString &id, ui::Form *returnTo) {
         ShowRequest request = {
             .machine = machine, .from = StrDateTime, .to = StrDateTimeLimit, .refresh = true, .show = false};
         if (isOutside(request)) {
-            QDateTime start, end;
-            QString shift;
-            Shif::GetTime(machine, VarnekUtiCommon::StampToDate(stamp), false, start, end, shift);
-            request.from = VarnekUtiCommon::DateToStamp(start);
-            request.to = VarnekUtiCommon::DateToStamp(end);
+            const Shif::Period shift = Shif::PeriodAt(machine, VarnekUtiCommon::StampToDate(stamp));
+            request.from = shift.from();
+            request.to = shift.to();
         }
         modMain::GetShiftPeriod(machine, request.from, request.to); // not everybody may look at others
         return !isOutside(request) && ShowIt(request) && selectRecord(id);

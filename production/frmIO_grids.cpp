@@ -113,13 +113,8 @@ void frmIO::LoadViewerIO() {
 // Of everything that was made for the order; who works in the present shift alone sees only that.
 void frmIO::loadOrderRecords(QStringList &inputs, QStringList &outputs) {
     QString since;
-    if (!CurrentPerson().HasRole(Pers::WorksOutsideShift)) {
-        QDateTime start, end;
-        QString shift;
-        Shif::GetTime(MachineId, VarnekUtiCommon::StampToDate(VarnekUtiCommon::GetNowStamp()), false, start,
-                      end, shift);
-        since = VarnekUtiCommon::DateToStamp(start);
-    }
+    if (!CurrentPerson().HasRole(Pers::WorksOutsideShift))
+        since = Shif::PresentPeriod(MachineId).from();
     QStringList records;
     for (const Tspr &record : Tspr::LoadByOrderId(MachineId, since, txtPN->text(), true))
         records << record.Id;

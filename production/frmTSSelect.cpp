@@ -105,9 +105,7 @@ void frmTSSelect::fillSelection(const QString &machine, const QString &stamp) {
     if (isFree && !stamp.isEmpty()) {
         showDateTime(VarnekUtiCommon::StampToDate(stamp));
     } else {
-        QDateTime start, end;
-        QString shift;
-        showDateTime(Shif::GetTime(machine, Regional::SafeNow(), false, start, end, shift));
+        showDateTime(Shif::PresentPeriod(machine).start);
     }
     lblUser->setCaption(program().person.Id);
     fillMachines(machine);
@@ -187,31 +185,15 @@ std::optional<QDateTime> frmTSSelect::moment() const {
     return localform::toDate(txtDate->text() + u' ' + txtStartTime->text() + u":00"_s);
 }
 
-std::optional<frmTSSelect::Moment> frmTSSelect::shiftAt(QDateTime when) const {
-    Moment found;
-    QString shift;
-    Shif::GetTime(machine(), when, false, found.start, found.end, shift);
-    if (when < found.start || when > found.end)
-        return {};
-    return found;
-}
-
 void frmTSSelect::accept() {
     const auto when = moment();
     if (!when || machine().isEmpty())
         return;
     const ui::WaitCursor wait(this);
     cmdClose->setEnabled(false);
-    const auto shift = shiftAt(*when);
-    if (!shift) {
-        cmbMachine->setForeColor(modCommon::PresentColor(missing));
-        return;
-    }
+    const Shif::Period shift = Shif::PeriodAt(machine(), *when);
     if (auto *window = dynamic_cast<ShowsMachine *>(visited().BackFrm()))
-        window->ShowIt({.machine = machine(),
-                        .from = VarnekUtiCommon::DateToStamp(shift->start),
-                        .to = VarnekUtiCommon::DateToStamp(shift->end),
-                        .refresh = true});
+        window->ShowIt({.machine = machine(), .from = shift.from(), .to = shift.to(), .refresh = true});
     goBack();
 }
 
@@ -219,13 +201,11 @@ void frmTSSelect::locate() {
     const ui::WaitCursor wait(this);
     const QDateTime now = Regional::SafeNow();
     const QDateTime when = moment().value_or(now);
-    Moment period = {when, std::max(when, now)}; // the search starts with a period that holds something
+    Shif::Period period{
+        when, std::max(when, now), {}}; // the search starts with a period that holds something
     if (!machine().isEmpty())
-        period = shiftAt(when).value_or(Moment{now, now});
-    screens().showLocate({.machine = machine(),
-                          .from = VarnekUtiCommon::DateToStamp(period.start),
-                          .to = VarnekUtiCommon::DateToStamp(period.end),
-                          .returnTo = this},
+        period = Shif::PeriodAt(machine(), when);
+    screens().showLocate({.machine = machine(), .from = period.from(), .to = period.to(), .returnTo = this},
                          {});
     hide();
 }

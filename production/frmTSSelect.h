@@ -19,11 +19,6 @@ protected:
     void closeBoxPressed() override { cancel(); }
 
 private:
-    struct Moment {
-        QDateTime start; // of the machine's shift
-        QDateTime end;
-    };
-
     void fillSelection(const QString &machine, const QString &stamp);
     void showDateTime(const QDateTime &moment);
     void fillMachines(const QString &machine);
@@ -33,9 +28,8 @@ private:
     void machineChanged();
     // Marks the first entry that is missing.
     void validateSelection(bool focus);
-    QString machine() const;                        // empty: none is chosen
-    std::optional<QDateTime> moment() const;        // as typed
-    std::optional<Moment> shiftAt(QDateTime) const; // nothing: the machine has none then
+    QString machine() const;                 // empty: none is chosen
+    std::optional<QDateTime> moment() const; // as typed
 
     void accept();
     void locate();

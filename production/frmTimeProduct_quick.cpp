@@ -131,10 +131,9 @@ QString frmTimeProduct::CurrentOrderAt(const QString &stamp) const {
 
 bool frmTimeProduct::askTime(bool automatic) {
     const int row = m_hasChosen ? singleRow() : -1;
-    // The end of a shift belongs to the next one.
-    QString proposal = row > 0 ? mshProducts->cellText(row, StampColumn) : StampAfter(StrDateTimeLimit, -1);
-    if (row < 1 && BolCurrentPeriod)
-        proposal = GetNowStamp();
+    // Now, in a former shift its last second: its end belongs to the next one.
+    const QString proposal = row > 0 ? mshProducts->cellText(row, StampColumn)
+                                     : std::min(StampAfter(StrDateTimeLimit, -1), GetNowStamp());
     const bool asksAlways = program().options.RequestTimeForBadResults;
     if (!asksAlways && row > 0)
         return true; // the entry has the time of the record

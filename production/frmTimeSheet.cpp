@@ -29,7 +29,8 @@ void frmTimeSheet::plugIn() {
     window(TimeSheetPage) = []() -> RecordingWindow & { return the<frmTimeSheet>(); };
     screens().showTimeSheet = [](const ShowRequest &request) { return the<frmTimeSheet>().ShowIt(request); };
     screens().enterTimeUsage = [](const ShowRequest &request, int filter) {
-        return the<frmTimeSheet>().ShowIt(request, MachineStops, filter);
+        return the<frmTimeSheet>().ShowIt(request, filter == Tius::Production ? NewState : MachineStops,
+                                          filter);
     };
     screens().openRecord[u"TSTU"_s] = [](const QString &id, ui::Form *owner, int) -> ui::Form * {
         auto &window = the<frmTimeSheet>();

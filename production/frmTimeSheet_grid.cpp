@@ -234,12 +234,10 @@ void frmTimeSheet::showNextFailure() {
         VarnekLan::ShowMessage(u"NoMoreFAIs"_s);
         return;
     }
-    QDateTime start, end;
-    QString shift;
-    Shif::GetTime(StrId_Process, VarnekUtiCommon::StampToDate(first), false, start, end, shift);
+    const Shif::Period shift = Shif::PeriodAt(StrId_Process, VarnekUtiCommon::StampToDate(first));
     ShowIt({.machine = StrId_Process,
-            .from = VarnekUtiCommon::DateToStamp(start),
-            .to = VarnekUtiCommon::DateToStamp(end),
+            .from = shift.from(),
+            .to = shift.to(),
             .refresh = true,
             .ignoreHistory = true});
 }
@@ -247,8 +245,8 @@ void frmTimeSheet::showNextFailure() {
 // Of those that the person may still justify.
 QString frmTimeSheet::firstFailure() const {
     const QString now = VarnekUtiCommon::GetNowStamp();
-    if (CurrentPerson().HasRole(Pers::Supervisor) || m_machine.LockRec == 0)
-        return Tstu::MachFindFirstFAI(StrId_Process, u"00000000000000"_s, now);
-    return Tstu::MachFindFirstFAI(
-        StrId_Process, VarnekUtiCommon::StampAfter(now, -60 * qint64(m_machine.LockRec)), StrDateTime);
+    const bool mayAll = CurrentPerson().HasRole(Pers::Supervisor) || m_machine.LockRec == 0;
+    const QString since =
+        mayAll ? u"00000000000000"_s : VarnekUtiCommon::StampAfter(now, -60 * qint64(m_machine.LockRec));
+    return Tstu::MachFindFirstFAI(StrId_Process, since, now);
 }

@@ -202,12 +202,9 @@ void frmCalendarTS::refresh(bool isSilent) {
         m_isPlan = chkPlan->isTicked();
         m_states = weekOfStates::read(QLatin1StringView(m_isPlan ? Tstu::Planned : Tstu::Recorded), machine(),
                                       line(), m_firstDay);
-        QDateTime start;
-        QDateTime end;
-        QString shift;
-        Shif::GetTime(machine(), Regional::SafeNow(), false, start, end, shift);
-        const int hours = int(start.secsTo(end) / 3600);
-        m_shiftHours = shift.isEmpty() || hours <= 0 ? hoursOfDay : std::min(hours, hoursOfDay);
+        const Shif::Period present = Shif::PresentPeriod(machine());
+        const int hours = int(present.start.secsTo(present.end) / 3600);
+        m_shiftHours = present.shift.isEmpty() || hours <= 0 ? hoursOfDay : std::min(hours, hoursOfDay);
         scrVert->setMax(std::max(0, hoursOfDay - 1 - m_shiftHours));
         draw();
     } catch (const RunTimeError &error) {

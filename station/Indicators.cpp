@@ -3,7 +3,9 @@
 #include "core/common/Regional.h"
 #include "core/common/modCommon.h"
 #include "data/people/Shif.h"
+#include "data/record/Peri.h"
 #include "data/record/Tstu.h"
+#include "platform/clock.h"
 #include "station/Settings.h"
 #include "station/areaMachines.h"
 #include "station/database.h"
@@ -17,24 +19,23 @@ constexpr int slotCount = Indicators::slotCount;
 using machineFigures::Figures;
 using Slots = Indicators::Slots;
 
-// When the period of a slot that follows the clock began.
-QDateTime periodStart(const QDateTime &now, int minutes, const QString &timeOfDay) {
-    constexpr int monday = 2;
-    // Before the first shift of a day it is still yesterday.
-    const int offset = VarnekUtiCommon::TimeTextToDate(timeOfDay).time().msecsSinceStartOfDay() / 1000;
-    return modCommon::PeriodStart(now.addSecs(-offset), minutes, timeOfDay, monday);
+// Terminals share the figures: their week begins on the day on which it does for most of them.
+int firstDayOfWeek() {
+    constexpr int monday = 1;
+    const auto days =
+        database::query(u"SELECT FDOW FROM z9devi GROUP BY FDOW ORDER BY COUNT(*) DESC LIMIT 1"_s);
+    return days->rowCount() > 0 ? days->text(0, 0).toInt() : monday;
 }
 
-// The current shift, then the periods from the shortest on.
+// The current shift, then the periods from the shortest on. One without a start shows the shift, as windows
+// do.
 QList<QDateTime> slotStarts(const QDateTime &now) {
-    QDateTime start = now.addSecs(-8 * 3600), end;
-    QString shift;
-    QList<QDateTime> starts{Shif::GetTime({}, now, false, start, end, shift)};
-    for (EdbRows rows({.table = u"Peri"_s, .orderBy = u"Min"_s, .limit = slotCount - 1}); rows; rows.next()) {
-        const int minutes = rows.integer("Min");
-        const bool countsBack = rows.integer("Nat") != 0;
-        starts << (countsBack ? now.addSecs(-60 * qint64(minutes))
-                              : periodStart(now, minutes, Shif::GetTimeStart(rows.text("Id_Shift"))));
+    const int firstDay = firstDayOfWeek();
+    QList<QDateTime> starts{Shif::PeriodAt({}, now).start};
+    for (const Peri &period :
+         record::load<Peri>({.table = u"Peri"_s, .orderBy = u"Min"_s, .limit = slotCount - 1})) {
+        const QDateTime start = period.startAt(now, firstDay);
+        starts << (start == clockwork::emptyDate() ? starts.first() : start);
     }
     return starts;
 }

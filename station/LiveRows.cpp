@@ -131,7 +131,7 @@ public:
                   }),
           m_stops(
               machines,
-              [&, begin = shiftStart(now)](const Mach &machine) {
+              [&, begin = Shif::PeriodAt({}, now).from()](const Mach &machine) {
                   return u"t.Id FROM z9tstu t WHERE t.Id_TU='FAI' AND (t.Secs>%1 OR t.EndTime='') AND "_s.arg(
                              machine.StShort) +
                          machineRange(machine.Id, begin, stampBefore(now, machine.StShort), key);
@@ -149,11 +149,6 @@ public:
     }
 
 private:
-    static QString shiftStart(const QDateTime &now) {
-        QDateTime start = now, end;
-        QString shift;
-        return VarnekUtiCommon::DateToStamp(Shif::GetTime({}, now, false, start, end, shift));
-    }
     QDateTime m_now;
     RowsByMachine m_orders;
     RowsByMachine m_tasks;

@@ -90,10 +90,7 @@ bool Simulation::isShift(const QDateTime &now) {
     if (m_shiftLookedUp.isValid() && m_shiftLookedUp.secsTo(now) < lookEvery)
         return m_isShift;
     m_shiftLookedUp = now;
-    QDateTime start, end;
-    QString shift;
-    Shif::GetTime({}, now, false, start, end, shift);
-    m_isShift = shift.isEmpty() ? !edb().TableIsNotEmpty(u"Shif"_s) : now >= start && now < end;
+    m_isShift = !Shif::PeriodAt({}, now).shift.isEmpty() || !edb().TableIsNotEmpty(u"Shif"_s);
     return m_isShift;
 }
 

@@ -22,7 +22,8 @@ double minutesToMake(double pieces, double rate) {
 QDateTime PeriodStart(const QDateTime &date, int minutes, QStringView timeOfDay, int weekday) {
     if (minutes < minutesOfDay)
         return Regional::SafeNow().addSecs(-60 * qint64(minutes));
-    QDate day = date.date();
+    // Before the time of day at which it begins, it is still yesterday.
+    QDate day = date.date().addDays(date < VarnekUtiCommon::DateWithTimeText(date, timeOfDay) ? -1 : 0);
     if (minutes >= minutesOfYear) {
         day = QDate(day.year(), 1, 1);
     } else if (minutes >= minutesOfMonth) {

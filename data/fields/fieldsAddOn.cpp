@@ -1,6 +1,5 @@
 #include "data/fields/fieldsAddOn.h"
 
-#include "core/common/Regional.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/RunTimeError.h"
 #include "data/people/Shif.h"
@@ -58,9 +57,7 @@ std::optional<QString> FieldCalculate(const QString &machine, QString variable, 
             step = 40;
             addOn->setProcess_Id(machine);
             step = 50;
-            QDateTime start, end;
-            QString shift;
-            Shif::GetTime(machine, Regional::SafeNow(), false, start, end, shift);
+            const QString shift = Shif::PresentPeriod(machine).shift;
             if (!shift.isEmpty())
                 addOn->setShift_Id(shift);
         }

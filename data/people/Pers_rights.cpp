@@ -1,5 +1,4 @@
 // Who may log on, and who answers for a change.
-#include "core/common/Regional.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/CSHA256.h"
@@ -46,14 +45,6 @@ QStringList responsibleOf(const QString &table, const QString &id, const QString
     if (id.isEmpty())
         return {};
     return VarnecPDB::LookupFieldValue(table, u"Id="_s + id, column).split(u',', Qt::SkipEmptyParts);
-}
-
-QString shiftNow(const QString &machine) {
-    QDateTime start = Regional::SafeNow();
-    QDateTime end = start;
-    QString shift;
-    Shif::GetTime(machine, start, false, start, end, shift);
-    return shift;
 }
 
 } // namespace
@@ -124,5 +115,5 @@ bool Pers::ResponsiblesActive(const QString &machine, const QString &line, const
         return true;
     const QString team = Tste::MachineActTeam(machine, VarnekUtiCommon::GetNowStamp());
     return settle(responsibleOf(u"Team"_s, team, u"Id_Resp"_s)) ||
-           settle(responsibleOf(u"Shif"_s, shiftNow(machine), u"Id_Resp"_s));
+           settle(responsibleOf(u"Shif"_s, Shif::PresentPeriod(machine).shift, u"Id_Resp"_s));
 }

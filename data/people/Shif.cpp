@@ -1,7 +1,6 @@
 #include "data/people/Shif.h"
 
 #include "core/common/Regional.h"
-#include "core/common/VarnekUtiCommon.h"
 #include "data/record/modExceptions.h"
 #include "data/record/timeUsageAt.h"
 
@@ -9,18 +8,27 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-struct Period {
+struct Turn {
     QDateTime start;
     QDateTime end;
 };
 
+QList<Shif> timesOfShifts() {
+    QList<Shif> shifts = record::load<Shif>({.table = u"Shif"_s, .fields = u"Id,TimeStart,TimeEnd"_s});
+    shifts.removeIf([](const Shif &one) {
+        return !VarnekUtiCommon::IsValidTimeText(one.TimeStart, false) ||
+               !VarnekUtiCommon::IsValidTimeText(one.TimeEnd, false);
+    });
+    return shifts;
+}
+
 // The turn of a shift that the moment falls into, or the one nearest to it.
-Period turnAt(const Shif &shift, const QDateTime &moment) {
+Turn turnAt(const Shif &shift, const QDateTime &moment) {
     const QDateTime start = VarnekUtiCommon::DateWithTimeText(moment, shift.TimeStart);
     const QDateTime end = VarnekUtiCommon::DateWithTimeText(moment, shift.TimeEnd);
     if (start < end)
         return {start, end};
-    return moment < end ? Period{start.addDays(-1), end} : Period{start, end.addDays(1)};
+    return moment < end ? Turn{start.addDays(-1), end} : Turn{start, end.addDays(1)};
 }
 
 // Its date rules may take a shift off the machine's calendar.
@@ -53,15 +61,10 @@ QStringList Shif::Load() {
 
 QDateTime Shif::GetTime(const QString &machine, const QDateTime &moment, bool wantEnd, QDateTime &start,
                         QDateTime &end, QString &shift) {
-    QList<Shif> shifts = record::load<Shif>({.table = u"Shif"_s, .fields = u"Id,TimeStart,TimeEnd"_s});
-    const bool isOnlyOne = shifts.size() == 1;
-    for (const Shif &one : shifts) {
-        if (!VarnekUtiCommon::IsValidTimeText(one.TimeStart, false) ||
-            !VarnekUtiCommon::IsValidTimeText(one.TimeEnd, false))
-            continue;
-        const Period turn = turnAt(one, moment);
+    for (const Shif &one : timesOfShifts()) {
+        const Turn turn = turnAt(one, moment);
         const bool holds = moment >= turn.start && moment < turn.end;
-        if (!isOnlyOne && (!holds || !shiftApplies(one.Id, machine, turn.start)))
+        if (!holds || !shiftApplies(one.Id, machine, turn.start))
             continue;
         start = turn.start;
         end = turn.end;
@@ -73,6 +76,25 @@ QDateTime Shif::GetTime(const QString &machine, const QDateTime &moment, bool wa
     if (isFarAway(end, now))
         end = now;
     return wantEnd ? end : start;
+}
+
+Shif::Period Shif::PeriodAt(const QString &machine, const QDateTime &moment) {
+    Period found;
+    GetTime(machine, moment, false, found.start, found.end, found.shift);
+    if (!found.shift.isEmpty())
+        return found;
+    const QDateTime hour = moment.addSecs(-moment.time().minute() * 60 - moment.time().second());
+    found.start = hour.addSecs(-usualSeconds);
+    found.end = hour.addSecs(usualSeconds);
+    for (const Shif &next : timesOfShifts()) {
+        const QDateTime today = VarnekUtiCommon::DateWithTimeText(moment, next.TimeStart);
+        found.end = std::min(found.end, today > moment ? today : today.addDays(1));
+    }
+    return found;
+}
+
+Shif::Period Shif::PresentPeriod(const QString &machine) {
+    return PeriodAt(machine, Regional::SafeNow());
 }
 
 QString Shif::GetTimeStart(const QString &shift) {

@@ -20,11 +20,26 @@ struct Shif {
 
     static constexpr int usualSeconds = 8 * 3600; // where no shift tells
 
+    // To which time of work does a moment belong?
+    struct Period {
+        QDateTime start;
+        QDateTime end;
+        QString shift; // empty between shifts
+
+        QString from() const { return VarnekUtiCommon::DateToStamp(start); }
+        QString to() const { return VarnekUtiCommon::DateToStamp(end); }
+    };
+    // The one answer for lists, figures and records. What is made between shifts, or outside the only one, is
+    // recorded, too: there it is the hours around the moment, until the next shift begins;
+    // whole ones, so that lists stay the same for a while.
+    static Period PeriodAt(const QString &machine, const QDateTime &moment);
+    static Period PresentPeriod(const QString &machine);
+
     // Rows of all columns, each followed by a tab.
     static QStringList Load();
 
-    // The shift of a machine at a moment, with its beginning and end; a plant with one shift is always in it.
-    // What no shift sets stays as it was. The answer is the end if wanted, else the start.
+    // The shift of a machine at a moment, with its beginning and end. What no shift sets stays as it was. The
+    // answer is the end if wanted, else the start.
     static QDateTime GetTime(const QString &machine, const QDateTime &moment, bool wantEnd, QDateTime &start,
                              QDateTime &end, QString &shift);
     // hh:mm; for an unknown shift the stamp of eight hours ago.

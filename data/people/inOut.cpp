@@ -1,7 +1,6 @@
 #include "data/people/inOut.h"
 
 #include "core/common/Pieces.h"
-#include "core/common/Regional.h"
 #include "core/common/modCommon.h"
 #include "core/db/NamedLock.h"
 #include "core/db/runInTransaction.h"
@@ -189,11 +188,9 @@ bool CanEditMachineNow(const QString &machine, const QString &stamp) {
         return false;
     if (CurrentPerson().HasRole(Pers::WorksOutsideShift))
         return true;
-    QDateTime start, end;
-    QString shift;
-    Shif::GetTime(machine, Regional::SafeNow(), false, start, end, shift);
+    const Shif::Period present = Shif::PresentPeriod(machine);
     const QDateTime moment = VarnekUtiCommon::StampToDate(stamp);
-    return start <= moment && moment <= end;
+    return present.start <= moment && moment <= present.end;
 }
 
 } // namespace modMain

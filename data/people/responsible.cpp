@@ -1,6 +1,5 @@
 #include "data/people/responsible.h"
 
-#include "core/common/Regional.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
 #include "data/people/Pers.h"
@@ -17,21 +16,14 @@ QString modMain::GetMachineResponsible(const QString &machine, const QString &da
     const QString ofTeam = responsibleOf(u"Team"_s, Tste::MachineActTeam(machine, dateTime));
     if (!ofTeam.isEmpty())
         return ofTeam;
-    QDateTime start, end;
-    QString shift;
-    Shif::GetTime(machine, VarnekUtiCommon::StampToDate(dateTime), false, start, end, shift);
-    return responsibleOf(u"Shif"_s, shift);
+    return responsibleOf(u"Shif"_s, Shif::PeriodAt(machine, VarnekUtiCommon::StampToDate(dateTime)).shift);
 }
 
 void modMain::GetShiftPeriod(const QString &machine, QString &start, QString &end) {
     const bool isFree = VarnekUtiCommon::IsBitSet(program().person.Roles, Pers::WorksOutsideShift);
     if (isFree && !start.isEmpty() && !end.isEmpty())
         return;
-    QDateTime shiftStart, shiftEnd;
-    QString shift;
-    Shif::GetTime(machine, Regional::SafeNow(), false, shiftStart, shiftEnd, shift);
-    if (shift.isEmpty()) // what is made between shifts is recorded, too
-        shiftEnd = Regional::SafeNow().addSecs(Shif::usualSeconds);
-    start = VarnekUtiCommon::DateToStamp(shiftStart);
-    end = VarnekUtiCommon::DateToStamp(shiftEnd);
+    const Shif::Period shift = Shif::PresentPeriod(machine);
+    start = shift.from();
+    end = shift.to();
 }

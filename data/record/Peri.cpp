@@ -27,21 +27,20 @@ QStringList Peri::LoadId() {
     return columnTexts({.table = u"Peri"_s, .fields = u"Id"_s});
 }
 
-QDateTime Peri::GetDate(const QString &period) {
-    Peri found;
-    if (!record::loadById(period, found))
-        return clockwork::emptyDate();
-    const QDateTime now = Regional::SafeNow();
-    if (found.Nat == Rolling)
-        return now.addSecs(-60 * qint64(found.Min));
-    const QString startsAt = Shif::GetTimeStart(found.Id_Shift);
+QDateTime Peri::startAt(const QDateTime &now, int firstDay) const {
+    constexpr int sunday = 1;
+    if (Nat == Rolling)
+        return now.addSecs(-60 * qint64(Min));
+    const QString startsAt = Shif::GetTimeStart(Id_Shift);
     if (!VarnekUtiCommon::IsValidTimeText(startsAt, false))
         return clockwork::emptyDate();
-    QDateTime start, end;
-    QString shift;
-    const QDateTime shiftStart = Shif::GetTime({}, now, false, start, end, shift);
-    const int sunday = 1;
-    return modCommon::PeriodStart(shiftStart, found.Min, startsAt, CurrentDevice().FDOW + sunday);
+    return modCommon::PeriodStart(now, Min, startsAt, firstDay + sunday);
+}
+
+QDateTime Peri::GetDate(const QString &period) {
+    Peri found;
+    return record::loadById(period, found) ? found.startAt(Regional::SafeNow(), CurrentDevice().FDOW)
+                                           : clockwork::emptyDate();
 }
 
 bool Peri::GetMaxPeriodIdx(const QList<int> &notUseful, int &number) {

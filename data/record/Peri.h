@@ -20,7 +20,10 @@ struct Peri {
     // Rows of all columns, each followed by a tab; the minutes have ten digits.
     static QStringList Load();
     static QStringList LoadId();
-    // When the period that holds now has begun; the empty date when nothing tells.
+    // The latest start that has passed, for windows and figures alike; the empty date when nothing tells.
+    // firstDay: of the week, 0 Sunday.
+    QDateTime startAt(const QDateTime &now, int firstDay) const;
+    // When the period that holds now has begun, with this terminal's weeks.
     static QDateTime GetDate(const QString &period);
     // The number of the longest period that is not among those; false, and 0, when none is left.
     static bool GetMaxPeriodIdx(const QList<int> &notUseful, int &number);

@@ -8,7 +8,6 @@ using namespace Qt::StringLiterals;
 namespace {
 
 const QString latestFirst = u"MachDate DESC,Id DESC"_s;
-const QString unjustified = u" AND Id_TU='FAI'"_s;
 
 bool readFirst(const QString &dbTable, const QString &condition, const QString &order, Tstu &target) {
     const EdbRows rows({.table = dbTable, .where = condition, .orderBy = order, .limit = 1});
@@ -65,8 +64,13 @@ bool Tstu::DateTimeBefore(const QString &machine, const QString &dateTime) {
 }
 
 QString Tstu::MachFindFirstFAI(const QString &machine, const QString &from, const QString &now) {
+    // What ended in the second of its start never held.
     Tstu stop;
-    return readLast(machineRange(machine, from, now) + unjustified, stop) ? stop.StartTime() : QString();
+    return readFirst(u"TSTU"_s,
+                     machineRange(machine, from, now) + u" AND Id_TU='FAI' AND EndTime<>RIGHT(MachDate,14)"_s,
+                     u"MachDate,Id"_s, stop)
+               ? stop.StartTime()
+               : QString();
 }
 
 bool Tstu::LastTUIsFAI(const QString &machine) {

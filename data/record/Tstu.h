@@ -65,7 +65,7 @@ struct Tstu {
     bool GetStatusByEndTime(const QString &machine, const QString &dateTime);
     // The last one that began before then.
     bool DateTimeBefore(const QString &machine, const QString &dateTime);
-    // Start of the latest stop in [from, now) that nobody has justified yet; empty when there is none.
+    // Start of the earliest stop in [from, now) that nobody has justified yet; empty when there is none.
     static QString MachFindFirstFAI(const QString &machine, const QString &from, const QString &now);
     // Is the machine in such a stop? Then MachDate tells since when.
     bool LastTUIsFAI(const QString &machine);

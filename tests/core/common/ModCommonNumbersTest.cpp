@@ -72,6 +72,8 @@ TEST(Periods, BeginWithTheirYearMonthWeekOrDay) {
     EXPECT_EQ(PeriodStart(wednesday, 10080, u"06:00", 4), at(5, 15, 6)) << "Wednesday itself";
     EXPECT_EQ(PeriodStart(wednesday, 10080, u"06:00", 0), clockwork::emptyDate());
     EXPECT_EQ(PeriodStart(wednesday, 1440, u"06:00", 1), at(5, 15, 6));
+    EXPECT_EQ(PeriodStart(wednesday, 1440, u"22:00", 1), at(5, 14, 22)) << "never still to come";
+    EXPECT_EQ(PeriodStart(at(1, 1, 3), 525600, u"06:00", 1).date().year(), at(1, 1, 6).date().year() - 1);
     clockwork::freezeAt(at(5, 15, 15));
     EXPECT_EQ(PeriodStart(wednesday, 60, u"06:00", 1), at(5, 15, 14));
     clockwork::unfreeze();

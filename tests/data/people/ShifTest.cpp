@@ -1,7 +1,11 @@
 #include "data/people/Shif.h"
 #include "core/common/Regional.h"
 #include "core/common/VarnekUtiCommon.h"
+#include "core/system/ProgramState.h"
 #include "data/people/Team.h"
+#include "data/people/inOut.h"
+#include "data/people/responsible.h"
+#include "data/record/Peri.h"
 #include "platform/clock.h"
 #include "tests/support/ScratchDatabase.h"
 
@@ -50,15 +54,37 @@ TEST_F(ShifTest, KeepsTheCallersDatesOutsideAllShifts) {
     clockwork::unfreeze();
 }
 
-TEST_F(ShifTest, APlantWithOneShiftIsAlwaysInIt) {
-    addShifts({u"N 22:00 06:00"_s});
-    EXPECT_EQ(at(5, "23:00"), "N 5.22:00 6.06:00");
-    EXPECT_EQ(at(5, "05:00"), "N 4.22:00 5.06:00");
-    EXPECT_EQ(at(5, "12:00"), "N 5.22:00 6.06:00");
-    database().run(u"UPDATE z9shif SET TimeStart='06:00'"_s);
-    EXPECT_EQ(at(5, "05:00"), "N 4.06:00 5.06:00") << "24 hours";
-    database().run(u"UPDATE z9shif SET TimeEnd='14:00'"_s);
-    EXPECT_EQ(at(5, "20:00"), "N 5.06:00 5.14:00");
+// Lists, figures and records of one moment belong to one period, and "now" always lies within it.
+TEST_F(ShifTest, OvertimeHasAPeriodOfItsOwn) {
+    addShifts({u"E 06:00 14:00"_s});
+    database().run(u"INSERT INTO z9mach (Id) VALUES ('M1');INSERT INTO z9peri (Id,Min,Nat,Id_Shift) VALUES "
+                   "('DAY',1440,0,'E')"_s);
+    program().person.Processes = program().device.Processes = u"M1"_s;
+    struct Case {
+        const char *now;
+        const char *period;
+        const char *day; // since when
+    };
+    for (const Case &one :
+         {Case{"06:00", "E 5.06:00 5.14:00", "5.06:00"}, Case{"13:59", "E 5.06:00 5.14:00", "5.06:00"},
+          Case{"14:00", " 5.06:00 5.22:00", "5.06:00"}, Case{"20:30", " 5.12:00 6.04:00", "5.06:00"},
+          Case{"02:10", " 4.18:00 5.06:00", "4.06:00"}}) {
+        SCOPED_TRACE(one.now);
+        const QDateTime now(QDate(2024, 5, 5), QTime::fromString(QLatin1StringView(one.now), u"hh:mm"),
+                            Qt::UTC);
+        clockwork::freezeAt(now);
+        const Shif::Period period = Shif::PresentPeriod(u"M1"_s);
+        EXPECT_EQ((period.shift + period.start.toString(u" d.hh:mm"_s) + period.end.toString(u" d.hh:mm"_s))
+                      .toStdString(),
+                  one.period);
+        EXPECT_EQ(Peri::GetDate(u"DAY"_s).toString(u"d.hh:mm"_s).toStdString(), one.day);
+        QString from, to;
+        modMain::GetShiftPeriod(u"M1"_s, from, to);
+        const QString stamp = VarnekUtiCommon::DateToStamp(now);
+        EXPECT_TRUE(from <= stamp && stamp < to);
+        EXPECT_TRUE(modMain::CanEditMachineNow(u"M1"_s, stamp));
+    }
+    clockwork::unfreeze();
 }
 
 TEST_F(ShifTest, DateRulesTakeItOffAMachinesCalendar) {

@@ -38,7 +38,11 @@ TEST_F(SmallRecordsTest, PeriodsBeginWithShifts) {
                             {u"unknown"_s, u"18991230000000"_s}})
         EXPECT_EQ(VarnekUtiCommon::DateToStamp(Peri::GetDate(one.period)), one.beginning)
             << one.period.toStdString();
-    EXPECT_EQ(Peri::Load().first(), u"H8\t0000000480\t1\t\t"_s);
+    database().run(u"UPDATE z9peri SET Id_Shift='N'"_s);
+    clockwork::freezeAt(QDateTime(QDate(2024, 5, 6), QTime(10, 0), Qt::UTC));
+    EXPECT_EQ(VarnekUtiCommon::DateToStamp(Peri::GetDate(u"D"_s)), u"20240505220000"_s);
+    EXPECT_EQ(VarnekUtiCommon::DateToStamp(Peri::GetDate(u"W"_s)), u"20240429220000"_s) << "not tonight";
+    EXPECT_EQ(Peri::Load().first(), u"H8\t0000000480\t1\tN\t"_s);
     int number = 0;
     EXPECT_TRUE(Peri::GetMaxPeriodIdx({6}, number));
     EXPECT_EQ(number, 5);

@@ -26,8 +26,9 @@ TEST_F(TstuTest, ReadsTheMachineAskedFor) {
     EXPECT_FALSE(period.LastTUIsFAI(u"M1"_s));
     EXPECT_TRUE(period.LastTUIsFAI(u"M10"_s));
     EXPECT_EQ(period.StartTime(), stamp(u"0800"_s));
-    EXPECT_EQ(Tstu::MachFindFirstFAI(u"M1"_s, stamp(u"0600"_s), stamp(u"0900"_s)), stamp(u"0700"_s));
-    EXPECT_EQ(Tstu::MachFindFirstFAI(u"M1"_s, stamp(u"0600"_s), stamp(u"0700"_s)), stamp(u"0600"_s));
+    EXPECT_EQ(Tstu::MachFindFirstFAI(u"M1"_s, stamp(u"0600"_s), stamp(u"0900"_s)), stamp(u"0600"_s));
+    EXPECT_EQ(Tstu::MachFindFirstFAI(u"M1"_s, stamp(u"0601"_s), stamp(u"0900"_s)), stamp(u"0700"_s));
+    EXPECT_EQ(Tstu::MachFindFirstFAI(u"M1"_s, stamp(u"0601"_s), stamp(u"0700"_s)), QString());
     EXPECT_TRUE(period.DateTimeBefore(u"M1"_s, stamp(u"0800"_s)));
     EXPECT_EQ(period.StartTime(), stamp(u"0700"_s));
     EXPECT_FALSE(period.DateTimeBefore(u"M1"_s, stamp(u"0600"_s)));
