@@ -87,16 +87,12 @@ function(tarsk_library name)
   target_link_libraries(${name} PUBLIC ${A_LINK})
 endfunction()
 
-# All programs, without tests and benchmarks: what ./run builds.
-add_custom_target(programs)
-
 # tarsk_program(name [UI] SOURCES file... [LINK library...])
 function(tarsk_program name)
   cmake_parse_arguments(A "UI" "" "SOURCES;LINK" ${ARGN})
   add_executable(${name} ${A_SOURCES})
   tarsk_setup(${name} "${A_UI}")
   target_link_libraries(${name} PRIVATE ${A_LINK})
-  add_dependencies(programs ${name})
 endfunction()
 
 # tarsk_test(folder [UI] [LINK library...])
