@@ -161,16 +161,31 @@ void frmCalendar::giveBack() {
     }
 }
 
-// Who types the date does not need the calendar.
+// Who types the date does not need the calendar. The key waits until the window of the box is active again:
+// boxes select their text then, and the next key would take this one's place.
 void frmCalendar::typeIntoBox(int code) {
     giveBack();
     if (!m_dateBox)
         return;
+    m_dateBox->window()->activateWindow();
     m_dateBox->setFocus();
     QWidget *typed = m_dateBox->focusProxy() ? m_dateBox->focusProxy() : m_dateBox.data();
-    QKeyEvent key(QEvent::KeyPress, code == ui::KeyBackspace ? int(Qt::Key_Backspace) : code, Qt::NoModifier,
-                  QChar(code));
-    QCoreApplication::sendEvent(typed, &key);
+    const auto type = [typed, code] {
+        QKeyEvent key(QEvent::KeyPress, code == ui::KeyBackspace ? int(Qt::Key_Backspace) : code,
+                      Qt::NoModifier, QChar(code));
+        QCoreApplication::sendEvent(typed, &key);
+    };
+    disconnect(m_waitingKey);
+    if (typed->hasFocus())
+        return type();
+    m_waitingKey =
+        connect(qApp, &QApplication::focusChanged, typed, [this, typed, type](QWidget *, const QWidget *now) {
+            if (!now)
+                return;
+            disconnect(m_waitingKey);
+            if (now == typed)
+                type();
+        });
 }
 
 void frmCalendar::write(const QString &text) {

@@ -45,6 +45,7 @@ private:
     Selection m_selection; // of the box before
     TimePart m_time = NoTime;
     QVariantAnimation m_opening;
+    QMetaObject::Connection m_waitingKey; // typed, for a box whose window isn't active yet
 };
 
 namespace modGUI_Uti {

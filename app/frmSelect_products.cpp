@@ -6,6 +6,7 @@
 #include "core/system/ProgramState.h"
 #include "data/machine/Macs.h"
 #include "data/machine/Mtp2.h"
+#include "data/machine/productStandards.h"
 #include "data/order/Prpr.h"
 
 using namespace Qt::StringLiterals;
@@ -146,9 +147,6 @@ void frmSelect::createProduct() {
         product.Equiv = 1;
         product.Weight = 1;
     }
-    Mtp2 standard;
-    standard.SetKey(m_products.machine, u"0"_s, *code, m_products.dateTime);
-    standard.ActPct = 100;
     const ui::WaitCursor wait(this);
     const QString present = Macs::GetRecordProductAct(m_products.machine);
     const Prpr relation = {.Id_Prod1 = *code, .IO = Prpr::Input, .Id_Prod2 = present, .Qt = 1};
@@ -157,7 +155,9 @@ void frmSelect::createProduct() {
     const bool done = runInTransaction(
         [&] {
             return (isKnown || stored(product.Insert(false, &error), "Prod", error)) &&
-                   stored(standard.Create(&error), "MTP2", error) &&
+                   stored(!modMain::EnsureStandard(m_products.machine, u"0"_s, *code, m_products.dateTime, error)
+                               .isEmpty(),
+                          "MTP2", error) &&
                    (!isBad || present.isEmpty() || stored(relation.Create(&error), "PrPr", error));
         },
         &error);

@@ -125,7 +125,11 @@ void frmSelect::createState() {
         state.ActPct = 100;
     }
     const ui::WaitCursor wait(this);
-    if (Mtp1::IsRef(m_states.machine, state.Id)) {
+    // A machine for which nobody has chosen any state has all of them; its first one would take the others.
+    const bool hasAll = Mtp1::LoadIds(m_states.machine).isEmpty();
+    if (!wasAnswered())
+        return record::tellRefused(u"MTP1"_s);
+    if (isKnown && Mtp1::MayHave(m_states.machine, state.Id)) {
         VarnekLan::ShowMessage(u"REPE"_s, VarnekLan::TranslateText(u"ETIUS"_s));
         return refreshStates();
     }
@@ -139,7 +143,7 @@ void frmSelect::createState() {
             if (!Tius::OrderRecalculate(state.Order, 0, 1) || !state.Insert())
                 return false;
         }
-        return use.Create();
+        return hasAll || use.Create();
     });
     done ? refreshStates() : record::tellRefused(isKnown ? u"MTP1"_s : VarnekLan::TranslateText(u"ETIUS"_s));
 }

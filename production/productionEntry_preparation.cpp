@@ -7,6 +7,7 @@
 #include "core/system/ProgramState.h"
 #include "core/system/RunTimeError.h"
 #include "data/fields/fieldChanges.h"
+#include "data/machine/Mtp2.h"
 #include "data/machine/productStandards.h"
 #include "data/order/Prpr.h"
 #include "data/order/Scst.h"

@@ -1,6 +1,8 @@
 // Drives the Gantt chart of the scheduling windows: the work orders of a list as bars below their areas. A
 // window has one driver as long as it lives and passes its controls to every call.
 #pragma once
+#include "core/localstore/VarnecPDB.h"
+#include "data/order/sche.h"
 #include "platform/ui/ComboBox.h"
 #include "platform/ui/Form.h"
 #include "platform/ui/GanttChart.h"
@@ -57,18 +59,17 @@ public:
         bool showsLoad = false;
         bool readOnly = false;
     };
-    // Rows as ScheSet::Load hands them out; issues: a text for each of them. The chart must be empty.
-    void GanttRefresh(const View &view, const QStringList &rows, QStringList &issues);
+    // issues: a text for each of the rows. The chart must be empty.
+    void GanttRefresh(const View &view, const QList<sche::Row> &rows, QStringList &issues);
     // The row of an area, by its id; a new one stands under the parent.
     static int InsertArea(ui::GanttChart *chart, int parent, const QString &line, const QString &description,
                           bool isMovable, QHash<QString, int> &known);
-    // Writes an order's row and bar anew. Cells: those of a row as above.
-    static void ShowOrder(ui::GanttChart *chart, int row, const QStringList &cells);
+    // Writes an order's row and bar anew.
+    static void ShowOrder(ui::GanttChart *chart, int row, const sche &order);
     // From and to the edges that a type of Scsc tells.
     static void ShowLinkType(ui::GanttChart *chart, const QString &link, int type);
-    // What the list says about an order that is late or will be.
-    static QString GanttIssueRefresh(const QString &rowIssues, const QDateTime &now, const QDateTime &dueDate,
-                                     const QDateTime &estimatedEnd);
+    // What the list says about an order that is late, will be, or has ended so.
+    static QString GanttIssueRefresh(const sche &order);
     // Who works on the order's machine when it starts, as of the last refresh.
     QStringList FindResourcesById_Sche(const QString &order) const { return m_resources.value(order); }
 
@@ -90,7 +91,7 @@ public:
     void ShowNeedOf(ui::GanttChart *chart, int row, const QString &product);
 
     // --- Plan (Gantt_calendar.cpp)
-    // Shows shifts and the days on which no machine works; only the first call reads them.
+    // Shows shifts and the days on which no machine works; read again when the plan has changed.
     void CalendarUpdate(ui::GanttChart *chart);
     // When the machines are not available, as text for the automatic planning.
     static QString CreateCalendarJson(const QStringList &machines);
@@ -108,12 +109,12 @@ private:
         QString product; // id-description
         double quantity;
     };
-    struct Order;
     class Refresh;
     void readInputs(const QStringList &orders);
 
     bool m_isLoading = false;
     bool m_isCalendarDone = false;
+    VarnecPDB::Watch m_calendar{{QStringLiteral("TSTF"), QStringLiteral("Shif"), QStringLiteral("Mach")}};
     QHash<QString, QStringList> m_resources;
     QHash<QString, QList<Input>> m_inputs;
 };

@@ -17,16 +17,17 @@
 using namespace Qt::StringLiterals;
 
 void Gantt::CalendarUpdate(ui::GanttChart *chart) {
-    if (m_isCalendarDone)
+    if (!m_calendar.haveChanged() && m_isCalendarDone)
         return;
+    m_isCalendarDone = false;
     const int days = program().options.RealTimeDays;
     const QDateTime now = Regional::SafeNow();
     const auto plan = readClosedTimes(Mach::LoadFiltered({}, {.inDepth = true, .ignoreLineAndLoadAll = true}),
                                       now.addDays(-days), now.addDays(days));
-    if (const FreeDays free = freeDays(plan); free.isKnown) {
+    const FreeDays free = freeDays(plan);
+    if (free.isKnown)
         chart->setFreeWeekDays(free.weekDays);
-        chart->setFreeDates(free.dates);
-    }
+    chart->setFreeDates(free.dates);
     QList<QTime> starts;
     for (const Shif &shift : record::load<Shif>({.table = u"Shif"_s})) {
         if (const QTime start = QTime::fromString(shift.TimeStart, u"HH:mm"_s); start.isValid())

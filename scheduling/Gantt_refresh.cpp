@@ -2,14 +2,14 @@
 #include "core/common/Regional.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/common/modCommon.h"
+#include "core/db/requireAnswer.h"
 #include "core/lang/MessageWindow.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/RunTimeError.h"
 #include "data/area/LiLi.h"
-#include "data/order/sche.h"
+#include "data/order/Scst.h"
 #include "data/people/Pers.h"
 #include "data/people/Tspe.h"
-#include "platform/regional.h"
 #include "scheduling/Gantt.h"
 
 #include <QCoreApplication>
@@ -20,8 +20,14 @@ using ui::GanttChart;
 
 namespace {
 
-QDateTime dateOf(const QString &cell) {
-    return localform::toDate(cell).value_or(QDateTime());
+QDateTime momentOf(const QString &stamp) {
+    return stamp.isEmpty() ? QDateTime() : VarnekUtiCommon::StampToDate(stamp);
+}
+
+// Without an estimate the bar ends now, but no bar ends before its start.
+QDateTime endOf(const sche &order) {
+    const QDateTime end = momentOf(order.EstiDateTime);
+    return end.isValid() ? end : std::max(Regional::SafeNow(), momentOf(order.PlannedDate()));
 }
 
 QString descriptionOf(const QHash<QString, QString> &descriptions, const QString &line) {
@@ -30,23 +36,10 @@ QString descriptionOf(const QHash<QString, QString> &descriptions, const QString
 
 } // namespace
 
-// What a row of the list says.
-struct Gantt::Order {
-    QStringList cells;
-    QDateTime planned;
-    QDateTime estimated;
-    QDateTime due;
-    const QString &id() const { return cells[sche::ColId]; }
-    const QString &line() const { return cells[sche::ColLine]; }
-    const QString &machine() const { return cells[sche::ColMach]; }
-    QString stamp() const { return planned.isValid() ? VarnekUtiCommon::DateToStamp(planned) : QString(); }
-};
-
 class Gantt::Refresh {
 public:
-    Refresh(Gantt &gantt, const View &view, const QStringList &rows)
-        : m_gantt(gantt), m_view(view), m_form(view.form), m_chart(*view.chart), m_rows(rows),
-          m_now(Regional::SafeNow()) {
+    Refresh(Gantt &gantt, const View &view, const QList<sche::Row> &rows)
+        : m_gantt(gantt), m_view(view), m_form(view.form), m_chart(*view.chart), m_rows(rows) {
         if (rows.size() > 1)
             m_progress.emplace();
     }
@@ -62,14 +55,14 @@ private:
         if (m_progress && row % 10 == 0)
             m_progress->show((double(row) + before) / (2.0 * double(m_rows.size() - 1)));
     }
-    bool readRows(QStringList &issues);
+    bool findIssues(QStringList &issues);
     void readPersons();
     QStringList namesOf(const Tspe::Presence &presence) const;
     void insertAreas();
-    void insertSubAreas(int top, const QStringList &direct);
+    void insertSubAreas(int top);
     int insertArea(int parent, const QString &line, const QString &description);
     bool insertOrders();
-    void insertOrder(const Order &order, int area, const Tspe::Presence &presence);
+    void insertOrder(const sche &order, int area, const Tspe::Presence &presence);
     bool insertLinks();
     void showLoad();
 
@@ -77,16 +70,14 @@ private:
     const View &m_view;
     const QPointer<ui::Form> m_form;
     GanttChart &m_chart;
-    const QStringList &m_rows;
-    const QDateTime m_now;
+    const QList<sche::Row> &m_rows;
     std::optional<Progress> m_progress;
-    QList<Order> m_orders;
     QList<Tspe::Presence> m_presence;
     QHash<QString, QString> m_names; // of persons
     QHash<QString, int> m_areas;
 };
 
-void Gantt::GanttRefresh(const View &view, const QStringList &rows, QStringList &issues) {
+void Gantt::GanttRefresh(const View &view, const QList<sche::Row> &rows, QStringList &issues) {
     {
         const QSignalBlocker quiet(view.results);
         view.results->clear();
@@ -124,7 +115,7 @@ void Gantt::Refresh::run(QStringList &issues) {
     issues.resize(m_rows.size());
     m_gantt.m_resources.clear();
     m_gantt.m_inputs.clear();
-    if (!readRows(issues))
+    if (!findIssues(issues))
         return;
     readPersons();
     insertAreas();
@@ -133,47 +124,45 @@ void Gantt::Refresh::run(QStringList &issues) {
     showLoad();
 }
 
-bool Gantt::Refresh::readRows(QStringList &issues) {
+bool Gantt::Refresh::findIssues(QStringList &issues) {
     for (qsizetype i = 0; i < m_rows.size(); ++i) {
         if (!goesOn())
             return false;
-        Order order{.cells = m_rows[i].split(u'\t')};
-        order.cells.resize(sche::ColumnCount);
-        order.planned = dateOf(order.cells[sche::ColPlanned]);
-        const QDateTime estimated = dateOf(order.cells[sche::ColEstiDateTime]);
-        // Without an estimate the bar ends now, but no bar ends before its start.
-        order.estimated = estimated.isValid() ? estimated : std::max(m_now, order.planned);
-        const QDateTime due = dateOf(order.cells[sche::ColDueDate]);
-        order.due = due.isValid() ? due : order.planned;
-        issues[i] = GanttIssueRefresh(issues[i], m_now, order.due, order.estimated);
-        m_orders.append(order);
+        issues[i] = GanttIssueRefresh(m_rows[i].order);
         showProgress(i, 1);
     }
     return true;
 }
 
-QString Gantt::GanttIssueRefresh(const QString &rowIssues, const QDateTime &now, const QDateTime &dueDate,
-                                 const QDateTime &estimatedEnd) {
-    enum { WillBeLate = 1, IsLate = 2 };
-    const int issue = dueDate < estimatedEnd ? WillBeLate : now > dueDate ? IsLate : 0;
-    if (issue == 0)
+QString Gantt::GanttIssueRefresh(const sche &order) {
+    enum Issue { None, WillBeLate, IsLate };
+    const auto issue = [&] {
+        const QDateTime now = Regional::SafeNow();
+        const QDateTime due = momentOf(order.DueDate.isEmpty() ? order.PlannedDate() : order.DueDate);
+        if (order.Status > Scst::Ended)
+            return None;
+        if (order.Status == Scst::Ended)
+            return momentOf(order.Ended) > due ? IsLate : None;
+        return due < endOf(order) ? WillBeLate : now > due ? IsLate : None;
+    }();
+    if (issue == None)
         return {};
-    const QString before = rowIssues.isEmpty() ? QString() : rowIssues + u';';
-    return before + VarnekLan::TranslateText(u"Sche_Issue_%1"_s.arg(issue, 3, 10, QChar(u'0')));
+    return VarnekLan::TranslateText(u"Sche_Issue_%1"_s.arg(int(issue), 3, 10, QChar(u'0')));
 }
 
 // Persons
 
 // Everybody who is planned, in two questions for all orders.
 void Gantt::Refresh::readPersons() {
-    QString latest;
-    for (const Order &order : std::as_const(m_orders))
-        latest = std::max(latest, order.stamp());
-    if (latest.isEmpty())
+    if (m_rows.isEmpty())
         return;
+    const auto isEarlier = [](const sche::Row &a, const sche::Row &b) {
+        return a.order.PlannedDate() < b.order.PlannedDate();
+    };
+    const auto [first, last] = std::minmax_element(m_rows.begin(), m_rows.end(), isEarlier);
     Tspe planned;
     planned.Plan = true;
-    m_presence = planned.ActPersonsWithInOutPct(latest);
+    m_presence = planned.ActPersonsWithInOutPct(last->order.PlannedDate(), first->order.PlannedDate());
     QStringList ids;
     for (const Tspe::Presence &presence : std::as_const(m_presence))
         ids += presence.persons;
@@ -223,25 +212,29 @@ void Gantt::Refresh::insertAreas() {
     const bool isWholeArea = !m_view.line.isEmpty() && m_view.machine.isEmpty() && !m_view.isFiltered;
     const int top = m_view.line.isEmpty() ? 0 : insertArea(0, m_view.line, m_view.lineDescription);
     if (isWholeArea) {
-        insertSubAreas(top, LiLi::Load(m_view.line));
+        insertSubAreas(top);
         return;
     }
-    QMap<QString, const Order *> areas; // sorted by id and description
-    for (const Order &order : std::as_const(m_orders))
-        areas.insert(order.line() + u'-' + order.cells[sche::ColLineDesc], &order);
-    for (const Order *order : std::as_const(areas))
-        insertArea(top, order->line(), order->cells[sche::ColLineDesc]);
+    QMap<QString, QString> areas; // descriptions by id
+    for (const sche::Row &row : m_rows)
+        areas.insert(row.order.Id_Line, row.texts.lineDescription);
+    for (auto area = areas.cbegin(); area != areas.cend(); ++area)
+        insertArea(top, area.key(), area.value());
 }
 
-// Two levels, each area below the one that it belongs to.
-void Gantt::Refresh::insertSubAreas(int top, const QStringList &direct) {
-    if (direct.isEmpty())
+// Each area below the one that it belongs to, as deep as they go.
+void Gantt::Refresh::insertSubAreas(int top) {
+    const QHash<QString, QStringList> relations = LiLi::Children();
+    requireAnswer(); // without its area an order isn't seen
+    QStringList lines = relations.value(m_view.line.toUpper());
+    for (qsizetype i = 0; i < lines.size(); ++i) {
+        for (const QString &line : relations.value(lines[i].toUpper())) {
+            if (!lines.contains(line, Qt::CaseInsensitive))
+                lines << line;
+        }
+    }
+    if (lines.isEmpty())
         return;
-    QStringList lines = direct;
-    const auto below = LiLi::Children(direct);
-    for (const QString &line : direct)
-        lines += below.value(line.toUpper());
-    lines.removeDuplicates();
     QHash<QString, QString> descriptions;
     for (EdbRows rows(
              {.table = u"Line"_s, .fields = u"Id,Desc"_s, .where = u"Id IN ("_s + sqlTextList(lines) + u')'});
@@ -249,7 +242,6 @@ void Gantt::Refresh::insertSubAreas(int top, const QStringList &direct) {
         descriptions.insert(rows.text("Id").toUpper(), rows.text("Desc"));
     for (const QString &line : std::as_const(lines))
         insertArea(top, line, descriptionOf(descriptions, line));
-    const auto relations = LiLi::Children(lines);
     for (const QString &line : std::as_const(lines)) {
         const int parent = m_areas.value(line.toUpper());
         for (const QString &child : relations.value(line.toUpper())) {
@@ -271,48 +263,46 @@ bool Gantt::Refresh::insertOrders() {
         const bool hasAreas = m_chart.firstChild(area) != 0;
         m_chart.expand(area, hasAreas || m_areas.size() == 1 || m_chart.wasOpened(m_chart.rowData(area)));
     }
-    for (qsizetype i = 0; i < m_orders.size(); ++i) {
+    for (qsizetype i = 0; i < m_rows.size(); ++i) {
         if (!goesOn())
             return false;
-        const Order &order = m_orders[i];
-        const Tspe::Presence presence =
-            Tspe::ProcessActPersonsWithInOutPctFromMemory(order.machine(), order.stamp(), m_presence);
-        m_gantt.m_resources.insert(order.id(), presence.persons);
-        if (const int area = m_areas.value(order.line().toUpper()))
+        const sche &order = m_rows[i].order;
+        const Tspe::Presence presence = Tspe::ProcessActPersonsWithInOutPctFromMemory(
+            order.Id_Mach(), order.PlannedDate(), m_presence);
+        m_gantt.m_resources.insert(order.Id, presence.persons);
+        if (const int area = m_areas.value(order.Id_Line.toUpper()))
             insertOrder(order, area, presence);
         showProgress(i, double(m_rows.size()));
     }
     return true;
 }
 
-void Gantt::Refresh::insertOrder(const Order &order, int area, const Tspe::Presence &presence) {
-    const QStringList &cells = order.cells;
-    const int row = m_chart.addRow(order.machine(), area);
-    m_chart.setRowData(row, order.id());
-    m_chart.addBar(row, GanttChart::TaskBar, order.planned, order.estimated, namesOf(presence).join(u", "_s));
+void Gantt::Refresh::insertOrder(const sche &order, int area, const Tspe::Presence &presence) {
+    const int row = m_chart.addRow(order.Id_Mach(), area);
+    m_chart.setRowData(row, order.Id);
+    m_chart.addBar(row, GanttChart::TaskBar, momentOf(order.PlannedDate()), endOf(order),
+                   namesOf(presence).join(u", "_s));
     m_chart.setBarValue(row, GanttChart::BarResources, presence.persons.join(u','));
     m_chart.setBarValue(row, GanttChart::BarMovable, !m_view.readOnly);
     m_chart.setBarValue(row, GanttChart::BarResizable, !m_view.readOnly);
-    ShowOrder(&m_chart, row, cells);
+    ShowOrder(&m_chart, row, order);
     m_chart.coverBar(area, row);
 }
 
-void Gantt::ShowOrder(GanttChart *chart, int row, const QStringList &cells) {
-    const QDateTime start = dateOf(cells[sche::ColPlanned]);
-    const QDateTime end = dateOf(cells[sche::ColEstiDateTime]);
-    chart->setBarValue(row, GanttChart::BarStart, start);
-    chart->setBarValue(row, GanttChart::BarEnd, end.isValid() ? end : std::max(Regional::SafeNow(), start));
-    chart->setBarValue(row, GanttChart::BarProgress, modCommon::ParseNumberText(cells[sche::ColProgress]));
-    chart->setCell(row, ColId, cells[sche::ColMach]);
-    chart->setCell(row, ColName, cells[sche::ColComment]);
-    chart->setCell(row, ColOrderId, cells[sche::ColOrderId]);
-    chart->setCell(row, ColWBS, cells[sche::ColWBS]);
-    chart->setCell(row, ColPlanning, cells[sche::ColPlanning]);
-    chart->setCell(row, ColDueDate, dateOf(cells[sche::ColDueDate]));
+void Gantt::ShowOrder(GanttChart *chart, int row, const sche &order) {
     constexpr double secondsOfDay = 86400;
-    chart->setCell(row, ColWork, modCommon::DurationTextToSeconds(cells[sche::ColEsti]) / secondsOfDay);
-    chart->setCell(row, ColStatus, cells[sche::ColStatus]);
-    ShowStatus(chart, row, cells[sche::ColStatus].toInt());
+    chart->setBarValue(row, GanttChart::BarStart, momentOf(order.PlannedDate()));
+    chart->setBarValue(row, GanttChart::BarEnd, endOf(order));
+    chart->setBarValue(row, GanttChart::BarProgress, modCommon::SafeDivide(order.Qt, order.Target));
+    chart->setCell(row, ColId, order.Id_Mach());
+    chart->setCell(row, ColName, order.Comment);
+    chart->setCell(row, ColOrderId, order.OrderId);
+    chart->setCell(row, ColWBS, order.WBS);
+    chart->setCell(row, ColPlanning, order.Planning);
+    chart->setCell(row, ColDueDate, momentOf(order.DueDate));
+    chart->setCell(row, ColWork, order.Esti / secondsOfDay);
+    chart->setCell(row, ColStatus, order.Status);
+    ShowStatus(chart, row, order.Status);
 }
 
 void Gantt::ShowLinkType(GanttChart *chart, const QString &link, int type) {
@@ -327,12 +317,12 @@ void Gantt::ShowLinkType(GanttChart *chart, const QString &link, int type) {
 }
 
 bool Gantt::Refresh::insertLinks() {
-    for (const Order &order : std::as_const(m_orders)) {
+    for (const auto &[order, texts] : m_rows) {
         if (!goesOn())
             return false;
-        const QStringList predecessors = order.cells[sche::ColPredecessors].split(u',', Qt::SkipEmptyParts);
-        const QStringList types = order.cells[sche::ColLinkTypes].split(u',');
-        const int row = predecessors.isEmpty() ? 0 : m_chart.findRow(order.id());
+        const QStringList predecessors = texts.predecessors.split(u',', Qt::SkipEmptyParts);
+        const QStringList types = texts.linkTypes.split(u',');
+        const int row = predecessors.isEmpty() ? 0 : m_chart.findRow(order.Id);
         for (qsizetype i = 0; i < predecessors.size() && row; ++i) {
             const int from = m_chart.findRow(predecessors[i]);
             if (m_chart.barType(from) != GanttChart::TaskBar)
@@ -355,8 +345,8 @@ void Gantt::Refresh::showLoad() {
     if (!m_view.showsLoad)
         return;
     QStringList ids, products;
-    for (const Order &order : std::as_const(m_orders))
-        ids << order.id();
+    for (const sche::Row &row : m_rows)
+        ids << row.order.Id;
     m_gantt.readInputs(ids);
     for (const QString &id : std::as_const(ids))
         m_gantt.WorkingOrderQuantityTargetInput(id, {}, products);

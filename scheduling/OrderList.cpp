@@ -98,42 +98,67 @@ void OrderList::fitColumns() {
 // --- Rows
 
 void OrderList::fill(const sche::GridRows &orders) {
-    QStringList sorted(orders.rows.size());
-    for (qsizetype i = 0; i < orders.rows.size(); ++i)
-        sorted[orders.positions[i]] = orders.rows[i];
+    m_rows = orders.sorted();
+    QStringList texts;
+    texts.reserve(m_rows.size());
+    for (const sche::Row &row : std::as_const(m_rows))
+        texts << row.text();
     const int firstColumn = grdSchedule->leftCol();
     {
         const ui::RedrawOff quiet(*grdSchedule);
         grdSchedule->clear();
-        grdSchedule->addItems(sorted); // all: planners have thousands
+        grdSchedule->addItems(texts); // all: planners have thousands
         fitColumns();
         grdSchedule->setLeftCol(firstColumn);
     }
 }
 
+const sche::Row &OrderList::at(int row) const {
+    static const sche::Row none;
+    return row >= 0 && row < int(m_rows.size()) ? m_rows[row] : none;
+}
+
 int OrderList::rowOf(const QString &order) const {
-    for (int row = grdSchedule->rows() - 1; row >= 0; --row) {
-        if (cell(row, sche::ColId) == order)
-            return row;
+    int row = int(m_rows.size()) - 1;
+    while (row >= 0 && m_rows[row].order.Id != order)
+        --row;
+    return row;
+}
+
+void OrderList::insert(const sche::Row &row, int place) {
+    m_rows.insert(place, row);
+    grdSchedule->addItem(row.text(), place);
+}
+
+void OrderList::replace(int row, const sche::Row &changed) {
+    m_rows[row] = changed;
+    const QStringList cells = changed.text().split(u'\t');
+    for (int column = 0; column < int(cells.size()); ++column) {
+        if (column != markColumn && grdSchedule->cellText(row, column) != cells[column])
+            grdSchedule->setCellText(row, column, cells[column]);
     }
-    return -1;
+}
+
+void OrderList::remove(int row) {
+    m_rows.removeAt(row);
+    grdSchedule->removeItem(row);
 }
 
 void OrderList::sortIn(int first) {
     const ui::RedrawOff quiet(*grdSchedule);
-    QStringList added;
-    QList<sche::CellKey> addedKeys, keys;
-    for (int row = 0; row < grdSchedule->rows(); ++row) {
-        (row < first ? keys : addedKeys) << sche::KeyOfCell(sortColumn(), cell(row, sortColumn()));
-        if (row >= first)
-            added << grdSchedule->rowText(row);
-    }
+    const QList<sche::Row> added = m_rows.mid(first);
+    m_rows.resize(first);
     grdSchedule->setRows(first);
-    for (qsizetype i = 0; i < added.size(); ++i) {
-        const auto isBehind = [&](const sche::CellKey &key) { return key > addedKeys[i]; };
-        const auto place = std::find_if(keys.cbegin(), keys.cend(), isBehind) - keys.cbegin();
-        keys.insert(place, addedKeys[i]);
-        grdSchedule->addItem(added[i], int(place));
+    QList<sche::SortKey> keys;
+    for (const sche::Row &row : std::as_const(m_rows))
+        keys << row.keyIn(sortColumn());
+    for (const sche::Row &row : added) {
+        const sche::SortKey key = row.keyIn(sortColumn());
+        const auto place =
+            std::find_if(keys.cbegin(), keys.cend(), [&](const auto &other) { return other > key; }) -
+            keys.cbegin();
+        keys.insert(place, key);
+        insert(row, int(place));
     }
 }
 
@@ -151,14 +176,8 @@ int OrderList::singleMarkedRow() const {
 QStringList OrderList::markedOrders() const {
     QStringList orders;
     for (const int row : markedRows())
-        orders << cell(row, sche::ColId);
+        orders << m_rows[row].order.Id;
     return orders;
-}
-
-sche OrderList::order(int row) const {
-    sche order;
-    order.ObjectUpdateFromGrid(grdSchedule->rowText(row).split(u'\t'));
-    return order;
 }
 
 void OrderList::paint(ui::Surface &surface, int row, int col, int left, int top, int width,

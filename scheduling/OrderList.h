@@ -21,7 +21,6 @@ public:
 
     ui::DrawGrid *grid() const { return grdSchedule; }
     ui::TitleGrid *titles() const { return grtSchedule; }
-    QString cell(int row, int column) const { return grdSchedule->cellText(row, column); }
     // With its titles, bars and the button in the corner.
     void setVisible(bool visible);
 
@@ -33,17 +32,23 @@ public:
     // Lets the person choose, and keeps it with the person's record.
     void chooseColumns();
 
-    // --- Rows
+    // --- Rows. Each knows its record; nothing is read from the texts.
     // As ScheSet::Load hands them out. The first visible column stays; nothing is marked.
     void fill(const sche::GridRows &orders);
-    void fitColumns();                     // after a row was changed or added
+    const QList<sche::Row> &rows() const { return m_rows; }
+    const sche::Row &at(int row) const; // an empty one outside
+    const sche &order(int row) const { return at(row).order; }
     int rowOf(const QString &order) const; // by its id; -1 without one
+    void insert(const sche::Row &row, int place);
+    void replace(int row, const sche::Row &changed); // it keeps its place and its mark
+    void remove(int row);
+    void fitColumns(); // after a row was changed or added
     // Rows from this one on were added at the end: each goes where the sort column has it.
     void sortIn(int first);
+    bool isMarked(int row) const { return grdSchedule->cellText(row, markColumn) == u"1"; }
     QList<int> markedRows() const;
     int singleMarkedRow() const; // -1: none or several
     QStringList markedOrders() const;
-    sche order(int row) const; // with stamps and numbers
 
     // --- What the window wants to be seen
     std::function<bool(int row)> isOutOfShift; // dimmed
@@ -61,6 +66,7 @@ private:
     ui::TitleGrid *grtSchedule = nullptr;
     ui::DrawGrid *grdSchedule = nullptr;
     TarskButton *cmdColumnsSelect = nullptr;
+    QList<sche::Row> m_rows;
     QList<int> m_alignments;
     QStringList m_shownColumns; // what they depend on
 };

@@ -6,12 +6,12 @@
 #include "core/lang/VarnekLan.h"
 #include "core/system/PlantChanges.h"
 #include "core/system/ProgramState.h"
+#include "data/machine/productStandards.h"
 #include "data/order/Scst.h"
 #include "data/people/Pers.h"
 #include "data/people/Tspe.h"
 #include "scheduling/PendingChanges.h"
 #include "scheduling/orderChanges.h"
-#include "scheduling/orderStandards.h"
 
 using namespace Qt::StringLiterals;
 
@@ -162,7 +162,7 @@ void ensureStandard(const sche &order) {
     if (program().options.GenAutoMTP == 0 || order.Id_Mach().isEmpty() || order.Id_Prod.isEmpty())
         return;
     QString error;
-    if (!orderStandards::ensure(order.Id_Mach(), u"0"_s, order.Id_Prod, order.PlannedDate(), error))
+    if (modMain::EnsureStandard(order.Id_Mach(), u"0"_s, order.Id_Prod, order.PlannedDate(), error).isEmpty())
         VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Update"_s), u"MTP2"_s);
 }
 

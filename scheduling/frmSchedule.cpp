@@ -70,6 +70,7 @@ frmSchedule::frmSchedule() : Window(u"frmSchedule"_s) {
     m_selection.grid = m_orders.grid();
     m_selection.chart = g2aGantt1;
     m_selection.driver = &m_driver;
+    m_selection.orderOf = [this](int row) -> const sche & { return m_orders.order(row); };
     m_selection.order = &m_order;
     m_selection.links = cmdURL;
     m_selection.issues = mshScheIssues;
@@ -215,10 +216,9 @@ void frmSchedule::connectCommands() {
     command(cmdApply, [this] { ApplyPendingChanges(DropsDeclined); });
     command(cmdCancel, [this] { leave(); });
     command(cmdURL, [this] {
-        const auto cell = [this](int column) { return m_orders.cell(m_orders.singleMarkedRow(), column); };
-        if (const QString links = cell(sche::ColUrl); !links.isEmpty())
-            modMain::ShowURLs(links, {cell(sche::ColOrderId), cell(sche::ColMach), cell(sche::ColProd)},
-                              cmdURL);
+        const sche &order = m_orders.order(m_orders.singleMarkedRow());
+        if (!order.Url.isEmpty())
+            modMain::ShowURLs(order.Url, {order.OrderId, order.Id_Mach(), order.Id_Prod}, cmdURL);
     });
     command(cmdCalendarTSShow, [this] {
         screens().showShiftPlan({.machine = m_machine, .refresh = true, .returnTo = this}, m_line);
@@ -229,7 +229,7 @@ void frmSchedule::connectCommands() {
             VarnekLan::ShowMessage(u"SelectInGrid"_s);
             return;
         }
-        const sche order = ReadRowIntoOrder(row);
+        const sche &order = m_orders.order(row);
         screens().assignPersons(
             {.machine = order.Id_Mach(), .from = order.PlannedDate(), .to = order.DueDate, .returnTo = this},
             order.Id_Line);
@@ -248,8 +248,8 @@ void frmSchedule::connectCommands() {
         if (cdi1->fileName().isEmpty())
             return;
         QStringList rows;
-        for (int row = 0; row < m_orders.grid()->rows(); ++row)
-            rows << m_orders.grid()->rowText(row);
+        for (const sche::Row &row : m_orders.rows())
+            rows << row.text(sche::All);
         QString error;
         if (!modGUI_Uti::WriteLinesToFile(cdi1->fileName(), modGUI_Uti::ScheduleRowsToCsv(rows), &error))
             VarnekLan::ShowMessage(u"79"_s, error);

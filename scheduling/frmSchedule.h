@@ -74,8 +74,6 @@ private:
     // --- Orders (frmSchedule_orders.cpp)
     bool mayPlan() const { return m_baseline == 0; }
     bool IsRowLockedForUser(int row) const;
-    sche ReadRowIntoOrder(int row) const; // as it will be
-    sche::RowTexts textsOf(int row) const;
     void insertRow(const PlannedOrder &planned, int replaced = -1);
     void showRow(int row, const sche &order);
     // False after telling the planner why not.

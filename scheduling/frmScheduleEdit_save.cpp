@@ -9,10 +9,10 @@
 #include "data/fields/fieldChanges.h"
 #include "data/machine/Macs.h"
 #include "data/machine/Tius.h"
+#include "data/machine/productStandards.h"
 #include "data/order/Scst.h"
 #include "platform/regional.h"
 #include "scheduling/frmScheduleEdit.h"
-#include "scheduling/orderStandards.h"
 
 using namespace Qt::StringLiterals;
 
@@ -244,7 +244,7 @@ bool frmScheduleEdit::ApplyFirstRouteStep() {
                             .isFound;
     QString error;
     if (!isMade && !machine.isEmpty() &&
-        !orderStandards::ensure(machine, u"0"_s, txtProduct->text(), plannedStart(), error))
+        modMain::EnsureStandard(machine, u"0"_s, txtProduct->text(), plannedStart(), error).isEmpty())
         VarnekLan::ShowMessage(u"79"_s, error);
     applyStep(steps.first(), machine);
     return true;

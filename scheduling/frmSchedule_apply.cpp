@@ -59,7 +59,7 @@ void frmSchedule::release() {
         return;
     }
     const bool isScheduler =
-        modMain::UserHasLineRole(schedulesAreas, m_orders.cell(rows.first(), sche::ColLine));
+        modMain::UserHasLineRole(schedulesAreas, m_orders.order(rows.first()).Id_Line);
     if (!isScheduler && !ApplyPendingChanges(MayDecline))
         return;
     QStringList names;
@@ -89,28 +89,28 @@ void frmSchedule::releaseTo(int status) {
     std::optional<int> answer; // of who asks for it: the first one holds for all
     for (const QString &id : m_orders.markedOrders()) {
         const int row = m_orders.rowOf(id);
-        const int current = m_orders.cell(row, sche::ColStatus).toInt();
-        if (current == status)
+        const sche &order = m_orders.order(row);
+        if (order.Status == status)
             continue;
-        if (status == Scst::Working || current == Scst::Working) {
-            VarnekLan::ShowMessage(u"WorkOrdersCannotStartOrStop"_s, m_orders.cell(row, sche::ColOrderId));
+        if (status == Scst::Working || order.Status == Scst::Working) {
+            VarnekLan::ShowMessage(u"WorkOrdersCannotStartOrStop"_s, order.OrderId);
             continue;
         }
-        if (!modMain::UserHasLineRole(schedulesAreas, m_orders.cell(row, sche::ColLine))) {
+        if (!modMain::UserHasLineRole(schedulesAreas, order.Id_Line)) {
             if (!askScheduler(row, status, answer))
                 return;
             continue;
         }
-        changeRow(id, [&](sche &order) {
-            promiseEnd(order);
-            order.Status = quint8(status);
+        changeRow(id, [&](sche &changed) {
+            promiseEnd(changed);
+            changed.Status = quint8(status);
         });
     }
 }
 
 // False: the person has had enough.
 bool frmSchedule::askScheduler(int row, int status, std::optional<int> &answer) {
-    const sche order = ReadRowIntoOrder(row);
+    const auto &[order, texts] = m_orders.at(row);
     if (!answer)
         answer = VarnekLan::ShowMessage(u"OrderChangeStatusRequestConfirmation"_s, order.OrderId,
                                         Scst::StatusText(status));
@@ -120,7 +120,7 @@ bool frmSchedule::askScheduler(int row, int status, std::optional<int> &answer) 
     if (!Pers::ResponsiblesActive(order.Id_Mach(), order.Id_Line, program().person.Id, schedulesAreas,
                                   schedulers)) {
         VarnekLan::ShowMessage(u"AreaSchedulerNotFound"_s,
-                               order.Id_Line + u'-' + m_orders.cell(row, sche::ColLineDesc));
+                               order.Id_Line + u'-' + texts.lineDescription);
         return true;
     }
     sche::SendMessageOnScheduledChange({.sender = program().person.Id,

@@ -154,11 +154,13 @@ void frmSchedule::changeLinks(const QString &successor,
                               const std::function<void(QStringList &, QStringList &)> &change) {
     const int row = m_orders.rowOf(successor);
     if (row >= 0) {
-        QStringList predecessors = m_orders.cell(row, sche::ColPredecessors).split(u',', Qt::SkipEmptyParts);
-        QStringList types = m_orders.cell(row, sche::ColLinkTypes).split(u',', Qt::SkipEmptyParts);
+        sche::Row changed = m_orders.at(row);
+        QStringList predecessors = changed.texts.predecessors.split(u',', Qt::SkipEmptyParts);
+        QStringList types = changed.texts.linkTypes.split(u',', Qt::SkipEmptyParts);
         change(predecessors, types);
-        m_orders.grid()->setCellText(row, sche::ColPredecessors, predecessors.join(u','));
-        m_orders.grid()->setCellText(row, sche::ColLinkTypes, types.join(u','));
+        changed.texts.predecessors = predecessors.join(u',');
+        changed.texts.linkTypes = types.join(u',');
+        m_orders.replace(row, changed);
     }
     showPending();
 }

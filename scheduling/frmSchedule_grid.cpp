@@ -36,9 +36,7 @@ void frmSchedule::ViewRefresh() {
         ScheSet::Load(filter, m_orders.sortColumn(), orders);
         m_baseline = baseline;
         m_orders.fill(orders);
-        QStringList rows, issues;
-        for (int row = 0; row < m_orders.grid()->rows(); ++row)
-            rows << m_orders.grid()->rowText(row);
+        QStringList issues;
         Gantt::GanttColumnsInitialize(g2aGantt1, mayPlan(), m_unitScale);
         const int line = cmbLine->listIndex();
         m_driver.GanttRefresh(
@@ -51,7 +49,7 @@ void frmSchedule::ViewRefresh() {
              .isFiltered = !txtLocate->text().trimmed().isEmpty(),
              .showsLoad = true,
              .readOnly = !mayPlan()},
-            rows, issues);
+            m_orders.rows(), issues);
         // Where nothing is used up, the orders have the room.
         g2aGantt1->showLoad(g2aGantt2->listCount() > 0);
         fillIssues(issues);
@@ -79,8 +77,7 @@ void frmSchedule::fillIssues(const QStringList &issues) {
     QStringList rows;
     for (int row = 0; row < int(issues.size()); ++row) {
         if (!issues[row].isEmpty())
-            rows << m_orders.cell(row, sche::ColId) + u'\t' + m_orders.cell(row, sche::ColOrderId) + u'\t' +
-                        issues[row];
+            rows << m_orders.order(row).Id + u'\t' + m_orders.order(row).OrderId + u'\t' + issues[row];
     }
     mshScheIssues->setRows(1);
     mshScheIssues->addItems(rows);
@@ -127,7 +124,7 @@ void frmSchedule::selectOrder(int row) {
     click.leaveSelected = true;
     m_orders.grid()->setRow(row);
     modGUI_Uti::ScheduleGridClick(m_selection, click);
-    m_driver.SelectItemById_Sche(g2aGantt1, m_orders.cell(row, sche::ColId), true, true);
+    m_driver.SelectItemById_Sche(g2aGantt1, m_orders.order(row).Id, true, true);
 }
 
 // The next order that has the text; after the last one the first.
@@ -139,8 +136,9 @@ bool frmSchedule::LocateNext() {
     const int first = std::exchange(m_locatesFromTop, false) ? 0 : m_orders.grid()->row() + 1;
     for (int step = 0; step < rows; ++step) {
         const int row = (first + step) % rows;
-        for (const int column : {sche::ColRef, sche::ColComment, sche::ColOrderId}) {
-            if (m_orders.cell(row, column).contains(wanted, Qt::CaseInsensitive)) {
+        const sche &order = m_orders.order(row);
+        for (const QString &text : {order.Ref, order.Comment, order.OrderId}) {
+            if (text.contains(wanted, Qt::CaseInsensitive)) {
                 selectOrder(row);
                 return true;
             }

@@ -116,7 +116,7 @@ public:
         f.cmdImport->setIcon(IC_Sche_Import);
         f.m_isImporting = false;
         int first = f.m_orders.grid()->rows();
-        while (first > 0 && f.m_pending.isNew(f.m_orders.cell(first - 1, sche::ColId)))
+        while (first > 0 && f.m_pending.isNew(f.m_orders.order(first - 1).Id))
             --first;
         f.m_orders.sortIn(first);
         f.m_orders.fitColumns();
@@ -240,8 +240,8 @@ void frmSchedule::ImportCsvFile(const QString &path) {
         OrderImport import;
         QHash<QString, QString> ids; // by the keys of the file
         QSet<QString> shown;         // numbers of orders, upper case
-        for (int row = 0; row < m_orders.grid()->rows(); ++row)
-            shown << m_orders.cell(row, sche::ColOrderId).toUpper();
+        for (const sche::Row &row : m_orders.rows())
+            shown << row.order.OrderId.toUpper();
         QList<ImportedOrder> linked;
         for (qsizetype i = 0; i < rows.size() && goesOn(i, rows.size(), progress); ++i) {
             const QString place = QString::number(i + 2) + u": "_s; // the titles are the first row
@@ -282,24 +282,24 @@ void frmSchedule::ImportCsvFile(const QString &path) {
 
 // Those of the same number. False: one of them has begun, or is somebody else's.
 bool frmSchedule::replacedOrders(const QString &orderId, bool isShown, QStringList &orders) {
-    const auto mayReplace = [](const QString &line, int status, const QString &author) {
-        return modMain::UserHasLineRole(schedulesAreas, line)
-                   ? status < Scst::Working
-                   : status == Scst::Draft && author == program().person.Id;
+    const auto mayReplace = [](const sche &order) {
+        return modMain::UserHasLineRole(schedulesAreas, order.Id_Line)
+                   ? order.Status < Scst::Working
+                   : order.Status == Scst::Draft && order.Id_Author == program().person.Id;
     };
-    for (int row = 0; isShown && row < m_orders.grid()->rows(); ++row) {
-        if (m_orders.cell(row, sche::ColOrderId).compare(orderId, Qt::CaseInsensitive) != 0)
+    for (int row = 0; isShown && row < int(m_orders.rows().size()); ++row) {
+        const sche &shown = m_orders.order(row);
+        if (shown.OrderId.compare(orderId, Qt::CaseInsensitive) != 0)
             continue;
-        if (!mayReplace(m_orders.cell(row, sche::ColLine), m_orders.cell(row, sche::ColStatus).toInt(),
-                        m_orders.cell(row, sche::ColAuthor)))
+        if (!mayReplace(shown))
             return false;
-        orders << m_orders.cell(row, sche::ColId);
+        orders << shown.Id;
     }
     for (const sche &found : sche::GetScheIdAndStatusByOrderId(orderId)) {
         if (orders.contains(found.Id) || m_pending.isDeleted(found.Id))
             continue;
         sche stored;
-        if (!stored.GetRecordById(found.Id) || !mayReplace(stored.Id_Line, stored.Status, stored.Id_Author))
+        if (!stored.GetRecordById(found.Id) || !mayReplace(stored))
             return false;
         orders << stored.Id;
     }
@@ -316,7 +316,7 @@ void frmSchedule::AddImportedLinks(const QString &successor, const QStringList &
         if (!m_pending.addLink(
                 {.Id_Sche = successor, .Id_Pred = predecessors[i], .Type = quint8(types[i])})) {
             faults << VarnekLan::GetMessageText(u"OrdersWaitForEachOther"_s) + u' ' +
-                          m_orders.cell(m_orders.rowOf(successor), sche::ColOrderId);
+                          m_orders.order(m_orders.rowOf(successor)).OrderId;
             continue;
         }
         const QString link = VarnekUtiCommon::NextLetterCode();

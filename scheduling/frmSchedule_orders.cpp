@@ -1,5 +1,4 @@
 // Orders that the planner makes, changes and deletes: what list, chart and pending changes know of them.
-#include "core/common/Regional.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
@@ -7,13 +6,12 @@
 #include "core/ui/grids.h"
 #include "data/fields/newFieldValues.h"
 #include "data/machine/Mtp2.h"
+#include "data/machine/productStandards.h"
 #include "data/order/Scst.h"
 #include "data/people/Pers.h"
 #include "data/people/rights.h"
-#include "platform/regional.h"
 #include "scheduling/frmSchedule.h"
 #include "scheduling/frmScheduleEdit.h"
-#include "scheduling/orderStandards.h"
 #include "scheduling/scheduleFields.h"
 
 using namespace Qt::StringLiterals;
@@ -28,64 +26,35 @@ constexpr int schedulesAreas = 16; // role
 
 // Others change only what they have drafted themselves.
 bool frmSchedule::IsRowLockedForUser(int row) const {
-    return !mayPlan() || (!modMain::UserHasLineRole(schedulesAreas, m_orders.cell(row, sche::ColLine)) &&
-                          (m_orders.cell(row, sche::ColStatus).toInt() != Scst::Draft ||
-                           m_orders.cell(row, sche::ColAuthor) != program().person.Id));
-}
-
-sche frmSchedule::ReadRowIntoOrder(int row) const {
-    const auto stamp = [&](int column) {
-        const auto date = localform::toDate(m_orders.cell(row, column));
-        return date ? VarnekUtiCommon::DateToStamp(*date) : QString();
-    };
-    if (const sche *waiting = m_pending.order(m_orders.cell(row, sche::ColId)))
-        return *waiting;
-    sche order = m_orders.order(row);
-    order.chkUpdQT = 0; // there stands the mark of the row
-    order.Id_Author = m_orders.cell(row, sche::ColAuthor);
-    order.Created = stamp(sche::ColCreated);
-    order.Id_Mod = m_orders.cell(row, sche::ColMod);
-    order.Modified = stamp(sche::ColModified);
-    order.Esti = modCommon::DurationTextToSeconds(m_orders.cell(row, sche::ColEsti));
-    order.EstiDateTime = stamp(sche::ColEstiDateTime);
-    return order;
-}
-
-sche::RowTexts frmSchedule::textsOf(int row) const {
-    return {.lineDescription = m_orders.cell(row, sche::ColLineDesc),
-            .machineDescription = m_orders.cell(row, sche::ColMachDesc),
-            .productDescription = m_orders.cell(row, sche::ColProdDesc),
-            .inPercent = m_orders.cell(row, sche::ColTarget).endsWith(u'%'),
-            .predecessors = m_orders.cell(row, sche::ColPredecessors),
-            .linkTypes = m_orders.cell(row, sche::ColLinkTypes)};
+    const sche &order = m_orders.order(row);
+    return !mayPlan() || (!modMain::UserHasLineRole(schedulesAreas, order.Id_Line) &&
+                          (order.Status != Scst::Draft || order.Id_Author != program().person.Id));
 }
 
 // A new order, or a changed one in place of its row. That stays where it is unless the list is sorted by the
 // change.
 void frmSchedule::insertRow(const PlannedOrder &planned, int replaced) {
     const ScopedValue changing(m_isChanging, true);
-    sche order = planned.order;
-    order.chkUpdQT = 0;
-    sche::RowTexts texts = planned.texts;
-    texts.mark = u"Y"_s;
-    const QStringList cells = order.RecordForGrid(texts).split(u'\t');
+    const sche &order = planned.order;
+    sche::Row row{.order = order, .texts = planned.texts};
+    row.texts.mark = u"Y"_s;
     const int sorted = m_orders.sortColumn();
-    const bool staysInPlace = replaced >= 0 && m_orders.cell(replaced, sorted) == cells.value(sorted);
+    const bool staysInPlace = replaced >= 0 && m_orders.at(replaced).keyIn(sorted) == row.keyIn(sorted);
     if (replaced >= 0)
-        m_orders.grid()->removeItem(replaced);
+        m_orders.remove(replaced);
     const int place = staysInPlace
                           ? replaced
-                          : modGUI_Uti::ScheduleGridInsertRow(!m_pending.isNew(order.Id), m_orders.grid(),
-                                                              order, cells, sorted, m_isImporting);
+                          : modGUI_Uti::ScheduleGridInsertRow(!m_pending.isNew(order.Id), m_orders.rows(), row,
+                                                              sorted, m_isImporting);
     if (place < 0)
         return;
-    m_orders.grid()->addItem(cells.join(u'\t'), place);
+    m_orders.insert(row, place);
 
     int task = g2aGantt1->findRow(order.Id);
     QHash<QString, int> known;
     int area = g2aGantt1->findRow(order.Id_Line);
     if (area == 0)
-        area = Gantt::InsertArea(g2aGantt1, 0, order.Id_Line, texts.lineDescription, true, known);
+        area = Gantt::InsertArea(g2aGantt1, 0, order.Id_Line, planned.texts.lineDescription, true, known);
     if (task == 0) {
         task = g2aGantt1->addRow(order.Id_Mach(), area);
         g2aGantt1->setRowData(task, order.Id);
@@ -105,27 +74,17 @@ void frmSchedule::insertRow(const PlannedOrder &planned, int replaced) {
 }
 
 // What list, chart and issues show of an order that keeps its place.
-void frmSchedule::showRow(int row, const sche &changed) {
+void frmSchedule::showRow(int row, const sche &order) {
     const ScopedValue changing(m_isChanging, true);
-    sche order = changed;
-    order.chkUpdQT = m_orders.cell(row, OrderList::markColumn) == u"1" ? 1 : 0;
-    sche::RowTexts texts = textsOf(row);
-    texts.mark = u"Y"_s;
-    if (order.Id_Mach() != m_orders.cell(row, sche::ColMach))
-        texts.machineDescription =
+    sche::Row shown{.order = order, .texts = m_orders.at(row).texts};
+    shown.texts.mark = u"Y"_s;
+    if (order.Id_Mach() != m_orders.order(row).Id_Mach())
+        shown.texts.machineDescription =
             VarnecPDB::LookupFieldValue(u"Mach"_s, u"Id="_s + order.Id_Mach(), u"Desc"_s);
-    const QStringList cells = order.RecordForGrid(texts).split(u'\t');
-    for (int column = 0; column < int(cells.size()); ++column) {
-        if (m_orders.cell(row, column) != cells[column])
-            m_orders.grid()->setCellText(row, column, cells[column]);
-    }
+    m_orders.replace(row, shown);
     if (const int task = g2aGantt1->findRow(order.Id))
-        Gantt::ShowOrder(g2aGantt1, task, cells);
-    const auto date = [&](int column) { return localform::toDate(cells[column]).value_or(QDateTime()); };
-    const QDateTime end = date(sche::ColEstiDateTime);
-    showIssue(order.Id, order.OrderId,
-              Gantt::GanttIssueRefresh({}, Regional::SafeNow(), date(sche::ColDueDate),
-                                       end.isValid() ? end : date(sche::ColDueDate)));
+        Gantt::ShowOrder(g2aGantt1, task, order);
+    showIssue(order.Id, order.OrderId, Gantt::GanttIssueRefresh(order));
 }
 
 // Where persons belong to the machine, the plan is the promise.
@@ -145,7 +104,7 @@ bool frmSchedule::changeRow(const QString &id, const std::function<void(sche &or
         VarnekLan::ShowMessage(u"NotOwner"_s);
         return false;
     }
-    const sche shown = ReadRowIntoOrder(row);
+    const sche shown = m_orders.order(row);
     sche order = shown;
     change(order);
     m_pending.changeOrder(shown, order);
@@ -177,7 +136,7 @@ void frmSchedule::openOrder(bool isNew) {
         VarnekLan::ShowMessage(u"SelectInGrid"_s);
         return;
     }
-    const sche order = hasRow ? ReadRowIntoOrder(row) : sche();
+    const sche order = hasRow ? m_orders.order(row) : sche();
     const auto mode = isNew ? (hasRow ? frmScheduleEdit::Copy : frmScheduleEdit::New)
                             : (IsRowLockedForUser(row) ? frmScheduleEdit::View : frmScheduleEdit::Change);
     the<frmScheduleEdit>().ShowIt({.mode = mode,
@@ -189,11 +148,9 @@ void frmSchedule::openOrder(bool isNew) {
 }
 
 bool frmSchedule::CheckIfOrderIdExistsInTable(const QString &orderId) const {
-    for (int row = 0; row < m_orders.grid()->rows(); ++row) {
-        if (m_orders.cell(row, sche::ColOrderId) == orderId)
-            return true;
-    }
-    return false;
+    const QList<sche::Row> &rows = m_orders.rows();
+    return std::any_of(rows.begin(), rows.end(),
+                       [&](const sche::Row &row) { return row.order.OrderId == orderId; });
 }
 
 static modFieldsGen::NewValuesRequest fieldsOf(const sche &order) {
@@ -217,9 +174,9 @@ std::optional<modFieldsGen::EnteredValues> frmSchedule::askFields(const sche &or
 
 bool frmSchedule::InsertNew(const PlannedOrder &planned) {
     const sche &order = planned.order;
-    if (QString error; program().options.GenAutoMTP != 0 && !order.Id_Mach().isEmpty() &&
-                       !orderStandards::ensure(order.Id_Mach(), order.Id_TU.isEmpty() ? u"0"_s : order.Id_TU,
-                                               order.Id_Prod, order.PlannedDate(), error))
+    if (QString error;
+        program().options.GenAutoMTP != 0 && !order.Id_Mach().isEmpty() &&
+        modMain::EnsureStandard(order.Id_Mach(), u"0"_s, order.Id_Prod, order.PlannedDate(), error).isEmpty())
         VarnekLan::ShowMessage(u"79"_s, error);
     // A route or a file makes several orders.
     const QString subject = VarnekLan::TranslateText(u"OrderId"_s) + u' ' + order.OrderId;
@@ -242,10 +199,10 @@ void frmSchedule::replaceOrder(const PlannedOrder &planned) {
     const int row = m_orders.rowOf(planned.order.Id);
     if (row < 0)
         return;
-    m_pending.changeOrder(ReadRowIntoOrder(row), planned.order, planned.withQuantity);
+    m_pending.changeOrder(m_orders.order(row), planned.order, planned.withQuantity);
     PlannedOrder shown = planned;
-    shown.texts.predecessors = m_orders.cell(row, sche::ColPredecessors);
-    shown.texts.linkTypes = m_orders.cell(row, sche::ColLinkTypes);
+    shown.texts.predecessors = m_orders.at(row).texts.predecessors;
+    shown.texts.linkTypes = m_orders.at(row).texts.linkTypes;
     insertRow(shown, row);
 }
 
@@ -259,9 +216,9 @@ void frmSchedule::ordersEntered() {
 void frmSchedule::removeOrder(const QString &order) {
     const ScopedValue changing(m_isChanging, true);
     const int row = m_orders.rowOf(order);
-    const bool hasBegun = m_orders.cell(row, sche::ColStatus).toInt() >= Scst::Working;
+    const bool hasBegun = m_orders.order(row).Status >= Scst::Working;
     if (row >= 0)
-        m_orders.grid()->removeItem(row);
+        m_orders.remove(row);
     if (const int task = g2aGantt1->findRow(order))
         g2aGantt1->removeRow(task);
     showIssue(order, {}, {});
@@ -283,7 +240,7 @@ void frmSchedule::deleteSelected() {
             VarnekLan::ShowMessage(u"NotOwner"_s);
             continue;
         }
-        removeOrder(m_orders.cell(*row, sche::ColId));
+        removeOrder(QString(m_orders.order(*row).Id));
     }
     m_orders.grid()->setRow(-1);
     m_fields.ShowFieldsPanel(false);

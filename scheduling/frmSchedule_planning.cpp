@@ -60,7 +60,7 @@ QList<AutoPlanner::Task> frmSchedule::tasksToPlan(bool keepMachines) const {
     QHash<QString, int> places;
     QList<QStringList> predecessors;
     for (const int row : m_orders.markedRows()) {
-        const sche order = ReadRowIntoOrder(row);
+        const auto &[order, texts] = m_orders.at(row);
         if (order.Status != Scst::Draft || IsRowLockedForUser(row))
             continue;
         AutoPlanner::Task task{.order = order.Id, .machine = order.Id_Mach(), .due = secondOf(order.DueDate)};
@@ -74,14 +74,14 @@ QList<AutoPlanner::Task> frmSchedule::tasksToPlan(bool keepMachines) const {
             continue;
         places.insert(order.Id, int(tasks.size()));
         tasks << task;
-        predecessors << m_orders.cell(row, sche::ColPredecessors).split(u',', Qt::SkipEmptyParts);
+        predecessors << texts.predecessors.split(u',', Qt::SkipEmptyParts);
     }
     for (qsizetype i = 0; i < tasks.size(); ++i) {
         for (const QString &id : std::as_const(predecessors[i])) {
             if (const auto place = places.constFind(id); place != places.constEnd())
                 tasks[i].predecessors << *place;
             else if (const int row = m_orders.rowOf(id); row >= 0)
-                tasks[i].earliest = std::max(tasks[i].earliest, secondOf(ReadRowIntoOrder(row).EstiDateTime));
+                tasks[i].earliest = std::max(tasks[i].earliest, secondOf(m_orders.order(row).EstiDateTime));
         }
     }
     return tasks;
@@ -95,10 +95,8 @@ void frmSchedule::ArrangeByLinks(const QStringList &orders) {
         QVariant end;
     };
     QList<Follower> followers;
-    for (int row = 0; row < m_orders.grid()->rows(); ++row) {
-        const int task = m_orders.cell(row, sche::ColPredecessors).isEmpty()
-                             ? 0
-                             : g2aGantt1->findRow(m_orders.cell(row, sche::ColId));
+    for (const auto &[order, texts] : m_orders.rows()) {
+        const int task = texts.predecessors.isEmpty() ? 0 : g2aGantt1->findRow(order.Id);
         if (task)
             followers << Follower{task, g2aGantt1->barValue(task, ui::GanttChart::BarStart),
                                   g2aGantt1->barValue(task, ui::GanttChart::BarEnd)};
@@ -113,7 +111,7 @@ void frmSchedule::ArrangeByLinks(const QStringList &orders) {
         if (start == one.start.toDateTime())
             continue;
         const int row = rowOfTask(one.task);
-        if (row < 0 || m_orders.cell(row, sche::ColStatus).toInt() > Scst::Scheduled) {
+        if (row < 0 || m_orders.order(row).Status > Scst::Scheduled) {
             g2aGantt1->setBarValue(one.task, ui::GanttChart::BarStart, one.start);
             g2aGantt1->setBarValue(one.task, ui::GanttChart::BarEnd, one.end);
             continue;
@@ -135,7 +133,7 @@ void frmSchedule::PlanAutomatically() {
         VarnekLan::ShowMessage(u"PleaseSelectItem"_s);
         return;
     }
-    if (!modMain::UserHasLineRole(schedulesAreas, m_orders.cell(rows.first(), sche::ColLine))) {
+    if (!modMain::UserHasLineRole(schedulesAreas, m_orders.order(rows.first()).Id_Line)) {
         VarnekLan::ShowMessage(u"NeedRole"_s);
         return;
     }

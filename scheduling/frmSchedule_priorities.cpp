@@ -59,17 +59,17 @@ void frmSchedule::UpdateOrderByPriority(int step) {
         VarnekLan::ShowMessage(u"NotOwner"_s);
         return;
     }
-    const QString own = m_orders.cell(row, sche::ColWBS);
-    const QString other = m_orders.cell(neighbour, sche::ColWBS);
+    const QString own = m_orders.order(row).WBS;
+    const QString other = m_orders.order(neighbour).WBS;
     const auto give = [this](int changed, const QString &priority) {
-        changeRow(m_orders.cell(changed, sche::ColId), [&](sche &order) { order.WBS = priority; });
+        changeRow(m_orders.order(changed).Id, [&](sche &order) { order.WBS = priority; });
     };
     give(row, other);
     give(neighbour, own);
     const ScopedValue changing(m_isChanging, true);
-    const QString moved = m_orders.grid()->rowText(row);
-    m_orders.grid()->removeItem(row);
-    m_orders.grid()->addItem(moved, neighbour);
+    const sche::Row moved = m_orders.at(row);
+    m_orders.remove(row);
+    m_orders.insert(moved, neighbour);
     selectOrder(neighbour);
 }
 
@@ -77,7 +77,7 @@ void frmSchedule::RenumberPriorities() {
     const int rows = m_orders.grid()->rows();
     const int digits = int(QString::number(rows).size());
     const auto isDraft = [this](int row) {
-        return m_orders.cell(row, sche::ColStatus).toInt() == Scst::Draft;
+        return m_orders.order(row).Status == Scst::Draft;
     };
     for (int row = 0; row < rows; ++row) {
         if (isDraft(row) && IsRowLockedForUser(row)) {
@@ -90,6 +90,6 @@ void frmSchedule::RenumberPriorities() {
         if (!isDraft(row))
             continue;
         const QString priority = QString::number(++number).rightJustified(digits, u'0');
-        changeRow(m_orders.cell(row, sche::ColId), [&](sche &order) { order.WBS = priority; });
+        changeRow(m_orders.order(row).Id, [&](sche &order) { order.WBS = priority; });
     }
 }

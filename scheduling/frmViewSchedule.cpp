@@ -56,13 +56,14 @@ frmViewSchedule::frmViewSchedule() : Window(u"frmViewSchedule"_s) {
     m_selection.grid = m_orders.grid();
     m_selection.chart = g2aGantt1;
     m_selection.driver = &m_driver;
+    m_selection.orderOf = [this](int row) -> const sche & { return m_orders.order(row); };
     m_selection.order = &m_order;
     m_selection.links = cmdURL;
     m_selection.fields = &m_fields;
     m_orders.alertColumn = sche::ColFlag;
     m_orders.isOutOfShift = [this](int row) {
         return chkCurrentShift->isTicked() &&
-               VarnekUtiCommon::StampOf(m_orders.cell(row, sche::ColMachDate)) > m_shiftEnd;
+               m_orders.order(row).PlannedDate() > m_shiftEnd;
     };
     connectControls();
     connectEntries();
@@ -192,9 +193,9 @@ void frmViewSchedule::connectControls() {
             [this] { m_driver.ShowNeed(g2aGantt1, g2aGantt2->text().section(u'-', 0, 0)); });
     connect(cmdViewOrder, &ui::Widget::clicked, this, &frmViewSchedule::viewOrder);
     connect(cmdURL, &ui::Widget::clicked, this, [this] {
-        const auto cell = [this](int column) { return m_orders.cell(m_orders.singleMarkedRow(), column); };
-        if (const QString links = cell(sche::ColUrl); !links.isEmpty())
-            modMain::ShowURLs(links, {cell(sche::ColId), m_machine, cell(sche::ColProd)}, cmdURL);
+        const sche &order = m_orders.order(m_orders.singleMarkedRow());
+        if (!order.Url.isEmpty())
+            modMain::ShowURLs(order.Url, {order.Id, m_machine, order.Id_Prod}, cmdURL);
     });
     connect(cmdClose, &ui::Widget::clicked, this, &frmViewSchedule::leave);
     connect(tmrFlash, &ui::Timer::ticked, this, [this] {
@@ -364,7 +365,7 @@ void frmViewSchedule::showInstead(bool chart) {
 void frmViewSchedule::viewOrder() {
     const int row = singleRowOrTell();
     if (row >= 0 && screens().viewOrder)
-        screens().viewOrder(m_orders.cell(row, sche::ColId), this);
+        screens().viewOrder(m_orders.order(row).Id, this);
 }
 
 void frmViewSchedule::leave() {

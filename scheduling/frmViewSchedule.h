@@ -206,7 +206,6 @@ private:
     QString m_machine;
     QString m_person;    // whose orders these are
     QString m_shiftEnd;  // stamp
-    QStringList m_rows;  // as they were read, for the chart
     int m_unitScale = 0; // of the chart
     bool m_showsChart = false;
     bool m_isChartOld = true;

@@ -186,16 +186,20 @@ void frmViewSchedule::showMessages() {
     const QString when = !order.Ended.isEmpty()     ? order.Ended
                          : !order.Started.isEmpty() ? order.Started
                                                     : order.PlannedDate();
-    modMain::ShowLinkedRegisters(m_orders.cell(row, sche::ColLink),
+    modMain::ShowLinkedRegisters(order.Link.isEmpty() ? QString() : u'*' + order.Link,
                                  {.table = u"Sche"_s,
                                   .id = order.Id,
                                   .dateTime = when,
-                                  .destination = m_orders.cell(row, sche::ColAuthor),
+                                  .destination = order.Id_Author,
                                   .machine = m_machine,
                                   .linked =
                                       [this, id = order.Id](const QString &link) {
-                                          if (const int shown = m_orders.rowOf(id); shown >= 0)
-                                              m_orders.grid()->setCellText(shown, sche::ColLink, link);
+                                          const int shown = m_orders.rowOf(id);
+                                          if (shown < 0)
+                                              return;
+                                          sche::Row changed = m_orders.at(shown);
+                                          changed.order.Link = link;
+                                          m_orders.replace(shown, changed);
                                       }},
                                  this, cmdNewLink);
 }

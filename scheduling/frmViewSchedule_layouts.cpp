@@ -30,7 +30,7 @@ void frmViewSchedule::showControls() {
     cmdGraphExpand->setIcon(m_isEnlarged ? IC_Minimize : IC_Maximize);
 
     const int row = m_orders.singleMarkedRow();
-    cmdURL->setVisible(!m_periods && row >= 0 && !m_orders.cell(row, sche::ColUrl).isEmpty());
+    cmdURL->setVisible(!m_periods && row >= 0 && !m_orders.order(row).Url.isEmpty());
     cmdViewOrder->setVisible(bool(screens().viewOrder));
     cmdEdit->setVisible(bool(screens().showPlan));
     cmdIO->setVisible(bool(screens().showMaterials));

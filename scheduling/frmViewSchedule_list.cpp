@@ -49,7 +49,7 @@ void frmViewSchedule::ViewRefresh() {
     const ScopedValue refreshing(m_isRefreshing, true);
     const ui::WaitCursor wait(this);
     const QStringList marked = m_orders.markedOrders();
-    const QString current = m_orders.cell(m_orders.grid()->row(), sche::ColId);
+    const QString current = m_orders.order(m_orders.grid()->row()).Id;
     int step = 30;
     try {
         m_fields.ShowFieldsPanel(false);
@@ -68,7 +68,6 @@ void frmViewSchedule::ViewRefresh() {
         ScheSet::Load(filter, m_orders.sortColumn(), orders);
         step = 140;
         m_orders.fill(orders);
-        m_rows = orders.rows;
         m_isChartOld = true;
         step = 380;
         fillChart();
@@ -99,7 +98,7 @@ void frmViewSchedule::fillChart() {
          .isFiltered = !txtFilter->text().trimmed().isEmpty(),
          .showsLoad = chkHistogram->isTicked(),
          .readOnly = true},
-        m_rows, issues);
+        m_orders.rows(), issues);
     // Where nothing is used up, the orders have the room.
     g2aGantt1->showLoad(chkHistogram->isTicked() && g2aGantt2->listCount() > 0);
     for (const QString &order : m_orders.markedOrders())
@@ -112,7 +111,7 @@ void frmViewSchedule::selectAgain(const QStringList &orders, const QString &curr
     ui::DrawGrid *grid = m_orders.grid();
     QList<int> rows;
     for (int row = 0; row < grid->rows() && rows.size() < orders.size(); ++row) {
-        if (orders.contains(m_orders.cell(row, sche::ColId)))
+        if (orders.contains(m_orders.order(row).Id))
             rows << row;
     }
     if (rows.isEmpty()) {
@@ -125,7 +124,7 @@ void frmViewSchedule::selectAgain(const QStringList &orders, const QString &curr
         if (row == followed)
             continue;
         grid->setCellText(row, OrderList::markColumn, u"1"_s);
-        m_driver.SelectItemById_Sche(g2aGantt1, m_orders.cell(row, sche::ColId), true, false);
+        m_driver.SelectItemById_Sche(g2aGantt1, m_orders.order(row).Id, true, false);
     }
     modGUI_Uti::ScheduleClick click = clickOfList();
     click.leaveSelected = true;
@@ -191,16 +190,16 @@ frmViewSchedule::Selected frmViewSchedule::selectedRows(const QList<int> &rows) 
                       .machine = modGUI_Uti::CommonColumnValue(m_orders.grid(), sche::ColMach, rows),
                       .enable = true,
                       .productive = true,
-                      .status = m_orders.cell(rows.first(), sche::ColStatus).toInt()};
+                      .status = m_orders.order(rows.first()).Status};
     selected.mayRestart = selected.isOne && modMain::UserHasLineRole(
-                                                SchedulesAreas, m_orders.cell(rows.first(), sche::ColLine));
+                                                SchedulesAreas, m_orders.order(rows.first()).Id_Line);
     QHash<QString, bool> isProductive;
     for (const int row : rows) {
-        const QString machine = m_orders.cell(row, sche::ColMach);
+        const QString machine = m_orders.order(row).Id_Mach();
         if (!isProductive.contains(machine))
             isProductive[machine] = !machine.isEmpty() && Mach::IsProductive(machine);
         selected.productive =
-            isProductive[machine] && m_orders.cell(row, sche::ColStatus).toInt() == selected.status;
+            isProductive[machine] && m_orders.order(row).Status == selected.status;
         if (selected.productive)
             continue;
         if (!selected.isOne && row == rows.first())
@@ -273,7 +272,7 @@ QList<TarskButton *> frmViewSchedule::statusButtons() const {
 
 // The history of the order needs somebody's look.
 void frmViewSchedule::UpdatePeriodsFlash(int row) {
-    const bool hasFault = row >= 0 && !m_orders.cell(row, sche::ColFlag).isEmpty();
+    const bool hasFault = row >= 0 && m_orders.order(row).iFlag != 0;
     if (hasFault == tmrFlash->enabled())
         return;
     tmrFlash->setEnabled(hasFault);
@@ -287,10 +286,9 @@ void frmViewSchedule::SelectionCeased() {
 }
 
 void frmViewSchedule::RemoveOrderRow(const QString &order) {
+    const ScopedValue selecting(m_isSelecting, true); // the others stay selected
     if (const int row = m_orders.rowOf(order); row >= 0)
-        m_orders.grid()->removeItem(row);
-    m_rows.removeIf(
-        [&](const QString &row) { return row.section(u'\t', sche::ColId, sche::ColId) == order; });
+        m_orders.remove(row);
     if (const int task = g2aGantt1->findRow(order); g2aGantt1->barType(task) == ui::GanttChart::TaskBar)
         g2aGantt1->removeRow(task);
     m_orders.grid()->setRow(-1);

@@ -158,12 +158,11 @@ bool frmViewSchedule::StatusChange::isClockTrusted() const {
 }
 
 bool frmViewSchedule::StatusChange::check(int row) {
-    const auto cell = [&](int column) { return m_window.m_orders.cell(row, column); };
+    const sche &shown = m_window.m_orders.order(row);
     const Pers &person = CurrentPerson();
     Changing one;
-    if (!one.order.GetRecordById(cell(sche::ColId)) ||
-        QString::number(one.order.Status) != cell(sche::ColStatus) ||
-        one.order.Id_Mach() != cell(sche::ColMach)) {
+    if (!one.order.GetRecordById(shown.Id) || one.order.Status != shown.Status ||
+        one.order.Id_Mach() != shown.Id_Mach()) {
         VarnekLan::ShowMessage(u"UpdateTableRequired"_s);
         return false;
     }
@@ -423,19 +422,12 @@ void frmViewSchedule::StatusChange::tellNotStarted(const Changing &one, const QS
 // Can the machine make the product?
 bool frmViewSchedule::StatusChange::findStandard(Changing &one) const {
     const sche &order = one.order;
-    Mtp2 values;
-    values.CycleT = order.CycleT;
-    values.CycleQ = order.CycleQ;
-    values.Opers = one.settings.Opers;
-    values.Id_Calc = one.settings.Id_Calc;
-    values.OperationTime = one.settings.OperationTime;
     const modMain::StandardResult standard =
         modMain::CreateProductionRecord({.machine = one.machine,
                                          .product = order.Id_Prod,
                                          .dateTime = one.stamp,
                                          .allowCreate = true,
-                                         .allowFromStandard = program().options.GenAutoMTP != 0,
-                                         .values = values});
+                                         .allowFromStandard = program().options.GenAutoMTP != 0});
     one.standardResult = standard.code;
     if (!standard)
         VarnekLan::ShowMessage(

@@ -8,18 +8,11 @@ const QByteArrayList notPlanned{"Id",   "Id_Author", "Created", "Id_Mod", "Modif
 const QByteArrayList estimated{"Esti", "EstiDateTime"};
 const QByteArrayList onTheMachine{"MachDate", "Status", "Started", "Ended"};
 
-const QByteArrayList durations{"SetupTime", "TeardownTime"};
-
-// Lists show durations in whole seconds and the other numbers with three decimals.
-double roundedBy(const char *column, double size) {
-    return durations.contains(column) ? 1 : 0.001 + size * 1e-5;
-}
-
 template <typename Value>
-bool isSame(const char *column, const Value &a, const Value &b, bool rounded) {
+bool isSame(const Value &a, const Value &b) {
     if constexpr (std::is_floating_point_v<Value>) {
-        const double size = std::max(std::abs(double(a)), std::abs(double(b)));
-        return std::abs(double(a) - double(b)) <= (rounded ? roundedBy(column, size) : size * 1e-7);
+        // What was typed in hours comes back with another last digit.
+        return std::abs(double(a) - double(b)) <= std::max(std::abs(double(a)), std::abs(double(b))) * 1e-7;
     } else {
         return a == b;
     }
@@ -27,12 +20,12 @@ bool isSame(const char *column, const Value &a, const Value &b, bool rounded) {
 
 } // namespace
 
-QByteArrayList orderChanges::columns(const sche &before, const sche &after, bool withQuantity, bool rounded) {
+QByteArrayList orderChanges::columns(const sche &before, const sche &after, bool withQuantity) {
     QByteArrayList changed;
     record::forEachColumn<sche>([&](const auto &column) {
         if (notPlanned.contains(column.name) || (!withQuantity && QByteArrayView(column.name) == "QT"))
             return;
-        if (!isSame(column.name, before.*column.member, after.*column.member, rounded))
+        if (!isSame(before.*column.member, after.*column.member))
             changed << column.name;
     });
     return changed;
@@ -47,8 +40,8 @@ void orderChanges::copy(const QByteArrayList &columns, const sche &from, sche &t
 
 bool orderChanges::contradict(const sche &shown, const sche &mine, const sche &theirs, bool withQuantity) {
     const QByteArrayList wanted = columns(shown, mine, withQuantity);
-    const QByteArrayList made = columns(shown, theirs, withQuantity, true);
-    const QByteArrayList different = columns(mine, theirs, withQuantity, true);
+    const QByteArrayList made = columns(shown, theirs, withQuantity);
+    const QByteArrayList different = columns(mine, theirs, withQuantity);
     const auto touches = [](const QByteArrayList &changed, const QByteArrayList &group) {
         return std::any_of(changed.begin(), changed.end(),
                            [&](const QByteArray &column) { return group.contains(column); });

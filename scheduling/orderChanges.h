@@ -4,8 +4,8 @@
 
 namespace orderChanges {
 
-// Of those that planners change. The texts of the lists round what they show.
-QByteArrayList columns(const sche &before, const sche &after, bool withQuantity, bool rounded = false);
+// Of those that planners change.
+QByteArrayList columns(const sche &before, const sche &after, bool withQuantity);
 // Takes over only those.
 void copy(const QByteArrayList &columns, const sche &from, sche &to);
 // Would a change undo or contradict one that somebody else has made? Machine, times and status belong

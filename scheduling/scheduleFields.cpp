@@ -2,14 +2,13 @@
 
 #include "app/frmEnterNumber.h"
 #include "app/screens.h"
-#include "core/common/Regional.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
-#include "core/ui/grids.h"
 #include "data/machine/Mach.h"
 #include "data/order/Scst.h"
 #include "data/record/activeProduction.h"
-#include "data/recordTexts.h"
+
+#include <cmath>
 
 using namespace Qt::StringLiterals;
 
@@ -26,24 +25,6 @@ QStringList fieldNames() {
             name += QString::number(time);
     }
     return names;
-}
-
-// What a new or edited order shows in a column by which the list is sorted.
-QString sortValue(bool changed, const QStringList &cells, int column) {
-    const auto now = [] { return modMain::DateWithMidnight(VarnekUtiCommon::GetNowStamp()); };
-    const QString &me = program().person.Id;
-    switch (column) {
-    case sche::ColAuthor:
-        return changed ? cells.value(column) : me;
-    case sche::ColCreated:
-        return changed ? now() : cells.value(column);
-    case sche::ColMod:
-        return changed ? me : QString();
-    case sche::ColModified:
-        return now();
-    default:
-        return cells.value(column);
-    }
 }
 
 int secondsSince(const QString &stamp) {
@@ -98,23 +79,24 @@ QString ScheduleColumnsForFields(qint64 mask) {
     return columns.join(u',');
 }
 
-int ScheduleGridInsertRow(bool changed, const ui::DrawGrid *grid, const sche &order, const QStringList &cells,
-                          int sortColumn, bool atEnd) {
-    constexpr int notSorted = 0;
-    const int end = VarnekUti::FindGridInsertRow(grid, {.keyColumn = sche::ColId,
-                                                        .key = order.Id,
-                                                        .name = VarnekLan::TranslateText(u"ASchedule"_s),
-                                                        .sortKind = notSorted,
-                                                        .atEnd = atEnd});
-    const QString value = sortValue(changed, cells, sortColumn);
-    if (end < 0 || atEnd || value.isEmpty())
+int ScheduleGridInsertRow(bool changed, const QList<sche::Row> &rows, sche::Row row, int sortColumn,
+                          bool atEnd) {
+    const auto end = int(rows.size());
+    if (atEnd)
         return end;
-    const sche::CellKey key = sche::KeyOfCell(sortColumn, value);
-    for (int row = 0; row < end; ++row) {
-        if (sche::KeyOfCell(sortColumn, grid->cellText(row, sortColumn)) >= key)
-            return row;
+    const auto isSame = [&](const sche::Row &other) { return other.order.Id == row.order.Id; };
+    if (std::any_of(rows.begin(), rows.end(), isSame)) {
+        VarnekLan::ShowMessage(u"REPE"_s, VarnekLan::TranslateText(u"ASchedule"_s));
+        return -1;
     }
-    return end;
+    if (changed)
+        row.order.Id_Mod = program().person.Id;
+    row.order.Modified = VarnekUtiCommon::GetNowStamp();
+    const sche::SortKey key = row.keyIn(sortColumn);
+    if (std::isinf(key.first))
+        return end;
+    const auto isBehind = [&](const sche::Row &other) { return other.keyIn(sortColumn) >= key; };
+    return int(std::find_if(rows.begin(), rows.end(), isBehind) - rows.begin());
 }
 
 bool ScheduleNeedsResults(ui::Form *returnTo, const QString &machine) {

@@ -2,7 +2,6 @@
 #pragma once
 #include "core/ui/Window.h"
 #include "data/order/sche.h"
-#include "platform/ui/DrawGrid.h"
 
 namespace modGUI_Uti {
 
@@ -11,10 +10,10 @@ namespace modGUI_Uti {
 qint64 ChooseScheduleFields(bool useDefault, qint64 defaultMask, qint64 currentMask);
 QString ScheduleColumnsForFields(qint64 mask); // as SetupOwnerDrawGridColumns takes them
 
-// Where the row of an order (sche::RecordForGrid) keeps the order of the grid; -1 after telling the user that
-// it is there already. changed: it has been edited, and the current person and time stand in it.
-int ScheduleGridInsertRow(bool changed, const ui::DrawGrid *grid, const sche &order, const QStringList &cells,
-                          int sortColumn, bool atEnd);
+// Where the row of an order keeps the order of the list; -1 after telling the user that it is there already.
+// changed: it has been edited, and the current person stands in it.
+int ScheduleGridInsertRow(bool changed, const QList<sche::Row> &rows, sche::Row row, int sortColumn,
+                          bool atEnd);
 
 // True: the machine has worked too long without a result, and production recording is open.
 bool ScheduleNeedsResults(ui::Form *returnTo, const QString &machine);

@@ -21,8 +21,7 @@ bool isMarked(const ui::GridBase *grid, int row) {
 void mark(ScheduleSelection &selection, const ScheduleClick &click, int row, bool on) {
     selection.grid->setCellText(row, markColumn, on ? u"1"_s : u"0"_s);
     if (click.selectInGantt)
-        selection.driver->SelectItemById_Sche(selection.chart, selection.grid->cellText(row, sche::ColId), on,
-                                              false);
+        selection.driver->SelectItemById_Sche(selection.chart, selection.orderOf(row).Id, on, false);
 }
 
 QList<int> markedRows(const ui::GridBase *grid) {
@@ -36,21 +35,20 @@ QList<int> markedRows(const ui::GridBase *grid) {
 
 // The only selected order: the window works on it.
 void follow(ScheduleSelection &selection, const ScheduleClick &click, int row, bool showFields) {
-    const auto cell = [&](int column) { return selection.grid->cellText(row, column); };
-    selection.grid->setToolTipText(cell(sche::ColComment));
+    sche &order = *selection.order;
     selection.fields->ClearFieldsModified();
     const ScopedValue loading(selection.isLoading, true);
-    selection.order->ObjectUpdateFromGrid(selection.grid->rowText(row).split(u'\t'));
+    order = selection.orderOf(row);
+    selection.grid->setToolTipText(order.Comment);
     if (showFields) {
-        const QString machine = cell(sche::ColMach), product = cell(sche::ColProd);
-        const QString standard = Mtp2::GetId(machine, cell(sche::ColTimeUsage), product,
-                                             VarnekUtiCommon::StampOf(cell(sche::ColMachDate)));
+        const QString standard =
+            Mtp2::GetId(order.Id_Mach(), order.Id_TU, order.Id_Prod, order.PlannedDate());
         modFields::PrepareOwnerFields(
-            {.owner = product, .owner2 = standard, .record = cell(sche::ColId), .machine = machine});
-        selection.fields->RefreshFieldsPanel(machine);
+            {.owner = order.Id_Prod, .owner2 = standard, .record = order.Id, .machine = order.Id_Mach()});
+        selection.fields->RefreshFieldsPanel(order.Id_Mach());
     }
     if (!click.keepLinks)
-        selection.links->setVisible(!cell(sche::ColUrl).isEmpty());
+        selection.links->setVisible(!order.Url.isEmpty());
 }
 
 void followMarked(ScheduleSelection &selection, const ScheduleClick &click) {
@@ -80,7 +78,7 @@ void ScheduleGridClick(ScheduleSelection &selection, const ScheduleClick &click)
     const int row = grid->row();
     if (row < 0)
         return;
-    selection.canEdit = modMain::UserHasLineRole(schedulesAreas, grid->cellText(row, sche::ColLine));
+    selection.canEdit = modMain::UserHasLineRole(schedulesAreas, selection.orderOf(row).Id_Line);
     // With its neighbours, so that the next click can go on from there.
     grid->ensureRowVisible(row + 1);
     grid->ensureRowVisible(row - 1);
@@ -99,7 +97,7 @@ void ScheduleGridClick(ScheduleSelection &selection, const ScheduleClick &click)
     }
     grid->update();
     if (isPlain && click.locateInIssues && selection.issues)
-        SelectGridRow(selection.issues, issueRow(*selection.issues, grid->cellText(row, sche::ColId)));
+        SelectGridRow(selection.issues, issueRow(*selection.issues, selection.orderOf(row).Id));
     if (isPlain)
         follow(selection, click, row, true);
     else
@@ -108,7 +106,7 @@ void ScheduleGridClick(ScheduleSelection &selection, const ScheduleClick &click)
 
 bool ClickGridRowByKey(const QString &order, ScheduleSelection &selection, const ScheduleClick &click) {
     for (int row = 0; row < selection.grid->rows(); ++row) {
-        if (selection.grid->cellText(row, sche::ColId) != order)
+        if (selection.orderOf(row).Id != order)
             continue;
         selection.grid->setRow(row);
         ScheduleClick marking = click;
@@ -123,9 +121,9 @@ void SelectGridFromGantt(ScheduleSelection &selection, const ScheduleClick &clic
     if (selection.driver->BolPreventLoops)
         return;
     const ScopedValue guard(selection.driver->BolPreventLoops, true);
+    ClearGridMarks(selection, true);
     if (selection.chart->selectedCount() == 0)
-        return;
-    ClearGridMarks(selection, false);
+        selection.links->setVisible(false);
     ScheduleClick adding = click;
     adding.behaveLikeCtrl = true;
     for (int i = 0; i < selection.chart->selectedCount(); ++i) {

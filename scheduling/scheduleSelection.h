@@ -7,6 +7,8 @@
 #include "platform/ui/FlexGrid.h"
 #include "scheduling/Gantt.h"
 
+#include <functional>
+
 namespace modGUI_Uti {
 
 struct ScheduleSelection {
@@ -14,7 +16,8 @@ struct ScheduleSelection {
     ui::DrawGrid *grid = nullptr;
     ui::GanttChart *chart = nullptr;
     Gantt *driver = nullptr;
-    sche *order = nullptr;
+    std::function<const sche &(int row)> orderOf; // what a row of the grid shows
+    sche *order = nullptr;                        // the window's
     ui::Widget *links = nullptr;    // seen while the order has some
     ui::FlexGrid *issues = nullptr; // may be nullptr
     FieldsPanel *fields = nullptr;

@@ -101,6 +101,15 @@ QStringList Mtp1::LoadIds(const QString &machine, int type) {
     return ids;
 }
 
+QStringList Mtp1::OfferedIds(const QString &machine, int type) {
+    QStringList ids;
+    for (const QString &row : Load(machine, AllTypes, {})) {
+        if (row.section(u'\t', 1, 1).toInt() == type)
+            ids << row.section(u'-', 0, 0);
+    }
+    return ids;
+}
+
 QStringList Mtp1::GetMachByTU(const QString &timeUsage) {
     QStringList machines;
     for (EdbRows rows({.table = u"MTP1"_s,

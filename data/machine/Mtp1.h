@@ -29,12 +29,14 @@ struct Mtp1 {
     // status, propagation, week days, time, order, week days, hhmm, activity.
     static QStringList Load(const QString &machine, int type, const QString &language);
     static QStringList LoadIds(const QString &machine, int type = AllTypes); // time usages, sorted
+    // The same, in the order of the outline; a new machine, for which nobody has chosen any, may have each.
+    static QStringList OfferedIds(const QString &machine, int type);
     static QStringList GetMachByTU(const QString &timeUsage);                // machines that use it
 
     static QString GetId_TUNext(const QString &machine, const QString &timeUsage);
     static bool MyTimeUsageIsExcess(const QString &timeUsage);
     static bool IsRef(const QString &machine, const QString &timeUsage);
-    // The same, but a new machine, for which nobody has chosen any, may have each.
+    // The same, but a new machine may have each.
     static bool MayHave(const QString &machine, const QString &timeUsage) {
         return IsRef(machine, timeUsage) || LoadIds(machine).isEmpty();
     }

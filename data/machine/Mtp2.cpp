@@ -106,6 +106,7 @@ bool Mtp2::TakeMachineValues(const QString &machine) {
     NPCAuto = qint16(source.NPCAuto);
     Opers = source.Opers;
     Id_Calc = source.Id_Calc;
+    OperationTime = source.OperationTime;
     ActPct = 100;
     return true;
 }

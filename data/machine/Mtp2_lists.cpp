@@ -102,8 +102,8 @@ bool Mtp2::LFP(const QString &machine, const QString &timeUsage, const QString &
     if (!timeUsage.isEmpty()) {
         prefixes << machine + u'-' + timeUsage + u'-' + productPrefix;
     } else {
-        for (const QString &row : Mtp1::Load(machine, Tius::Production, language))
-            prefixes << machine + u'-' + row.section(u'-', 0, 0) + u'-' + productPrefix;
+        for (const QString &used : Mtp1::OfferedIds(machine, Tius::Production))
+            prefixes << machine + u'-' + used + u'-' + productPrefix;
         if (!wasAnswered())
             return false; // not asked: nothing to keep
     }

@@ -1,8 +1,11 @@
 #include "data/machine/productStandards.h"
 
+#include "core/db/requireAnswer.h"
+#include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
 #include "data/machine/Mapr.h"
 #include "data/machine/Mtp1.h"
+#include "data/machine/Mtp2.h"
 #include "data/machine/Tius.h"
 #include "data/order/productTypes.h"
 #include "data/record/Tstu.h"
@@ -68,6 +71,31 @@ bool copyStandard(const modMain::StandardRequest &request, const QString &dateTi
 
 } // namespace
 
+QString modMain::EnsureStandard(const QString &machine, const QString &timeUsage, const QString &product,
+                                const QString &moment, QString &error) {
+    const QString now = VarnekUtiCommon::GetNowStamp();
+    const QString start = moment.isEmpty() ? now : std::min(moment, now);
+    if (const QString known = Mtp2::GetId(machine, timeUsage, product, start); !known.isEmpty())
+        return known;
+    // That answer may be a minute old, and a new standard would hide the one that somebody has made.
+    Mtp2::Rate inForce;
+    if (Mtp2::GetNPC(machine, timeUsage, product, start, inForce))
+        return inForce.Id;
+    Mtp2 standard;
+    standard.SetKey(machine, timeUsage, product, start);
+    if (!wasAnswered() || !standard.TakeMachineValues(machine)) {
+        error = wasAnswered() ? machine : VarnekLan::GetMessageText(u"DatabaseAway"_s);
+        return {};
+    }
+    if (!standard.Create(&error))
+        return {};
+    const QString id = standard.Id;
+    QStringList rows;
+    if (GetProdType(product) == GoodProduct)
+        standard.PropagateToScrapRework(machine, standard.TimeUsage(), product, {}, rows, &error);
+    return id;
+}
+
 modMain::StandardResult modMain::CreateProductionRecord(const StandardRequest &request) {
     StandardResult result;
     const auto failed = [&](StandardResult::Code code) {
@@ -92,7 +120,8 @@ modMain::StandardResult modMain::CreateProductionRecord(const StandardRequest &r
         return failed(StandardResult::MayNotCreate);
     if (!request.allowFromStandard)
         return failed(StandardResult::MayNotUseTimeUsage);
-    if (!Mtp1::IsRef(request.machine, result.timeUsage)) {
+    // The first state of a machine for which nobody has chosen any would take all others from it.
+    if (!Mtp1::MayHave(request.machine, result.timeUsage)) {
         Mtp1 use;
         use.SetKey(request.machine, result.timeUsage);
         use.ActPct = 100;
@@ -101,13 +130,9 @@ modMain::StandardResult modMain::CreateProductionRecord(const StandardRequest &r
     }
     if (!request.otherMachine.isEmpty() && copyStandard(request, std::min(moment, now), result))
         return result;
-    Mtp2 standard = request.values;
-    standard.SetKey(request.machine, result.timeUsage, request.product, now);
-    standard.ActPct = 100;
-    if (!standard.Create(&result.error))
-        return failed(StandardResult::NotCreated);
-    result.recordId = standard.Id;
-    return result;
+    result.recordId =
+        EnsureStandard(request.machine, result.timeUsage, request.product, moment, result.error);
+    return result.recordId.isEmpty() ? failed(StandardResult::NotCreated) : result;
 }
 
 bool modMain::GetProductWeightAndEquiv(const QString &machine, const QString &product,

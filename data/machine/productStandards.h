@@ -1,8 +1,14 @@
 // What a product needs to be made on a machine: its standard there, operations, weight and equivalence.
 #pragma once
-#include "data/machine/Mtp2.h"
+#include <QString>
 
 namespace modMain {
+
+// The key of the standard that a product has on a machine at a moment, also of the one for every production.
+// Without any it gets one from then on, now at the latest: with the values of the machine's own record, and
+// with those of its scrap and rework. Empty: it could not be made.
+QString EnsureStandard(const QString &machine, const QString &timeUsage, const QString &product,
+                       const QString &moment, QString &error);
 
 // Of the standard in force, else of the machine.
 float GetProductOpers(const QString &machine, const QString &timeUsage, const QString &product,
@@ -19,7 +25,6 @@ struct StandardRequest {
     QString otherMachine = {}; // whose standard is to be copied
     bool allowCreate = false;
     bool allowFromStandard = false; // the machine may begin to use the time usage for it
-    Mtp2 values = {};               // of a new standard that is no copy; its key doesn't count
 };
 struct StandardResult {
     enum Code : quint8 {

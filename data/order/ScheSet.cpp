@@ -9,6 +9,7 @@
 #include "data/order/Prod.h"
 #include "data/order/Scsc.h"
 #include "data/order/Scst.h"
+#include "data/people/Pers.h"
 #include "data/recordsById.h"
 
 using namespace Qt::StringLiterals;
@@ -26,7 +27,9 @@ QString statusCondition(const ScheSet::Filter &filter) {
 // An area stands for the lowest ones in it.
 QString lineCondition(const ScheSet::Filter &filter) {
     if (!filter.line.isEmpty()) {
-        const QStringList lowest = modCommon::GetLeafLines(program().person.Id, filter.line);
+        const bool seesAll = CurrentPerson().HasRole(Pers::SuperAdministrator); // without links of his own
+        const QStringList lowest =
+            modCommon::GetLeafLines(seesAll ? QString() : program().person.Id, filter.line);
         return u"Id_Line IN (%1)"_s.arg(sqlTextList(lowest.isEmpty() ? QStringList{filter.line} : lowest));
     }
     return filter.allLines ? QString() : u"Id_Line IN (%1)"_s.arg(sqlTextList(filter.lines));

@@ -43,7 +43,6 @@ struct sche {
     quint8 DueDateCalc = 0;  // 1 due date is calculated
     quint8 Recurring = 0;    // 1 recurring order
     quint8 EstiMethod = 0;   // estimation method, option SchedulingEstimationMethod
-    quint8 chkUpdQT = 0;     // no column: 1 the edit dialog is to write the quantity
 
     static constexpr const char *table = "Sche";
     static constexpr auto columns() {
@@ -291,19 +290,31 @@ struct sche {
         QString mark;
         QString operation; // in place of the order's own, where there is one
     };
-    QString RecordForGrid(const RowTexts &texts) const;
-    // Sets what the cells of such a row tell; throws for a text that is no date or number.
-    void ObjectUpdateFromGrid(const QStringList &cells);
-    // Rows as they came, the sorted keys, and where each row stands among them.
-    struct GridRows {
-        QStringList keys;
-        QStringList rows;
-        QList<int> positions;
-    };
+    // Quantities have three decimals to be seen, and all of them to be read again by a program.
+    enum Digits { Shown, All };
+    QString RecordForGrid(const RowTexts &texts, Digits digits = Shown) const;
+    // What orders the rows in a column: numbers by size, moments by time. Without anything it comes last.
+    using SortKey = std::pair<double, QString>;
+    SortKey KeyInColumn(int column, const RowTexts &texts) const;
+    struct Row;
+    struct GridRows;
     // Adds the record's row at its place. Who knows its predecessors spares a question.
     bool InsGrdRec(RowTexts texts, int sortColumn, GridRows &list,
                    const QList<Scsc> *predecessors = nullptr) const;
-    // What orders the cells of a column in the same way; empty ones come last.
-    using CellKey = std::pair<double, QString>;
-    static CellKey KeyOfCell(int column, const QString &cell);
+};
+
+// A row of the order lists knows its record; the texts are only there to be seen.
+struct sche::Row {
+    sche order = {};
+    RowTexts texts = {};
+    QString text(Digits digits = Shown) const { return order.RecordForGrid(texts, digits); }
+    SortKey keyIn(int column) const { return order.KeyInColumn(column, texts); }
+};
+
+// Rows as they came, the sorted keys, and where each row stands among them.
+struct sche::GridRows {
+    QList<SortKey> keys;
+    QList<Row> rows;
+    QList<int> positions;
+    QList<Row> sorted() const;
 };

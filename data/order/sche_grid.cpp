@@ -1,10 +1,12 @@
 #include "data/order/sche.h"
 
-#include "core/common/Regional.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/RunTimeError.h"
 #include "data/order/Scsc.h"
 #include "data/recordTexts.h"
+
+#include <cmath>
+#include <limits>
 
 using namespace Qt::StringLiterals;
 
@@ -16,38 +18,7 @@ QString number(int value) {
     return QString::number(value);
 }
 
-// --- Reading a row back
-
-quint8 byteOf(const QString &cell) {
-    bool isNumber = false;
-    const uint value = cell.trimmed().toUInt(&isNumber);
-    if (!isNumber || value > std::numeric_limits<quint8>::max())
-        throw RunTimeError(RunTimeError::TypeMismatch, u"Type mismatch"_s);
-    return quint8(value);
-}
-
-QString stampOf(const QString &cell) {
-    return cell.isEmpty() ? QString()
-                          : VarnekUtiCommon::DateToStamp(VarnekUtiCommon::ParseDateText(cell, true));
-}
-
-QString stampOrNothing(const QString &cell) {
-    try {
-        return stampOf(cell);
-    } catch (const RunTimeError &) {
-        return {};
-    }
-}
-
 // --- Order of the rows
-
-// Rows without a key stay behind all others.
-const QString lastKey = u"ZZZZZZZZZZZZZZ"_s;
-
-struct SortKey {
-    QString text;
-    bool isNumber = false;
-};
 
 constexpr std::pair<int, QString sche::*> textColumns[] = {
     {sche::ColLink, &sche::Link},         {sche::ColLine, &sche::Id_Line},
@@ -78,44 +49,10 @@ std::optional<double> numberIn(const sche &order, int column) {
     case sche::ColEsti:
         return order.Esti;
     case sche::ColFlag:
-        return order.iFlag;
+        return order.iFlag == 0 ? std::nullopt : std::optional<double>(order.iFlag);
     default:
         return std::nullopt;
     }
-}
-
-SortKey keyOf(const sche &order, const sche::RowTexts &texts, int column) {
-    if (const auto value = numberIn(order, column))
-        return {FieldToText(*value), true};
-    switch (column) {
-    case sche::ColLineDesc:
-        return {texts.lineDescription};
-    case sche::ColMach:
-        return {order.Id_Mach()};
-    case sche::ColMachDesc:
-        return {texts.machineDescription};
-    case sche::ColPlanned:
-        return {order.PlannedDate()};
-    case sche::ColProdDesc:
-        return {texts.productDescription};
-    }
-    for (const auto &[number, member] : textColumns) {
-        if (number == column)
-            return {order.*member};
-    }
-    return {};
-}
-
-// Before its equals.
-int placeOf(const SortKey &key, const QStringList &keys) {
-    if (key.text.isEmpty())
-        return int(keys.size());
-    const double value = key.isNumber ? Regional::CSafeDbl(key.text) : 0;
-    const auto place = std::partition_point(keys.begin(), keys.end(), [&](const QString &existing) {
-        return existing != lastKey &&
-               (key.isNumber ? Regional::CSafeDbl(existing) < value : existing < key.text);
-    });
-    return int(place - keys.begin());
 }
 
 void addLinks(const QList<Scsc> &links, sche::RowTexts &texts) {
@@ -137,9 +74,13 @@ QString sche::GridColumns(bool showLine) {
            "8AL,12AL,14AL,4NR,4NR,4NR,25AL,25AL,5NL,0NL,0NL,0NL,0NL,0NL,0NL,0AL,0AL,0AL"_s;
 }
 
-QString sche::RecordForGrid(const RowTexts &texts) const {
+QString sche::RecordForGrid(const RowTexts &texts, Digits digits) const {
     const auto date = [](const QString &stamp) { return modMain::DateWithMidnight(stamp); };
-    const auto quantity = [&](double value) { return modCommon::FormatNumberText(value, texts.inPercent); };
+    const auto quantity = [&](auto value) {
+        if (digits == Shown)
+            return modCommon::FormatNumberText(value, texts.inPercent);
+        return texts.inPercent ? FieldToText(value * 100) + u'%' : FieldToText(value);
+    };
     const auto duration = [](double seconds) { return modCommon::SecondsToDurationText(seconds); };
     QStringList cells{Link.isEmpty() ? QString() : u'*' + Link,
                       Id_Line,
@@ -177,7 +118,7 @@ QString sche::RecordForGrid(const RowTexts &texts) const {
                       texts.predecessors,
                       texts.linkTypes,
                       MachDate,
-                      number(chkUpdQT),
+                      u"0"_s, // the list's mark
                       FieldToText(modCommon::SafeDivide(Qt, Target)),
                       number(DisableNotif),
                       number(Planning),
@@ -190,38 +131,30 @@ QString sche::RecordForGrid(const RowTexts &texts) const {
     return cells.join(u'\t');
 }
 
-void sche::ObjectUpdateFromGrid(const QStringList &cells) {
-    const auto quantity = [&](int column) { return modCommon::ParseNumberText(cells.value(column)); };
-    const auto seconds = [&](int column) {
-        return float(modCommon::DurationTextToSeconds(cells.value(column)));
+sche::SortKey sche::KeyInColumn(int column, const RowTexts &texts) const {
+    if (const auto value = numberIn(*this, column))
+        return {*value, {}};
+    const auto text = [&]() -> QString {
+        switch (column) {
+        case ColLineDesc:
+            return texts.lineDescription;
+        case ColMach:
+            return Id_Mach();
+        case ColMachDesc:
+            return texts.machineDescription;
+        case ColPlanned:
+            return PlannedDate();
+        case ColProdDesc:
+            return texts.productDescription;
+        }
+        for (const auto &[number, member] : textColumns) {
+            if (number == column)
+                return this->*member;
+        }
+        return {};
     };
-    const auto byte = [&](int column) { return byteOf(cells.value(column)); };
-    Id_Line = cells.value(ColLine);
-    OrderId = cells.value(ColOrderId);
-    Qt = quantity(ColQt);
-    Target = quantity(ColTarget);
-    DueDate = stampOrNothing(cells.value(ColDueDate));
-    SetupTime = seconds(ColSetup);
-    CycleT = Regional::CSafeSng(cells.value(ColCycleT));
-    CycleQ = float(quantity(ColCycleQ));
-    TeardownTime = seconds(ColTeardown);
-    Id_Prod = cells.value(ColProd);
-    Comment = cells.value(ColComment);
-    Started = stampOf(cells.value(ColStarted));
-    Ended = stampOf(cells.value(ColEnded));
-    Ref = cells.value(ColRef);
-    Id_TU = cells.value(ColTimeUsage);
-    Url = cells.value(ColUrl);
-    WBS = cells.value(ColWBS);
-    DueDateCalc = byte(ColDueDateCalc);
-    Recurring = byte(ColRecurring);
-    EstiMethod = byte(ColEstiMethod);
-    Id = cells.value(ColId);
-    MachDate = cells.value(ColMachDate);
-    chkUpdQT = cells.value(ColUpdQT) == u"1" ? 1 : 0;
-    DisableNotif = byte(ColDisableNotif);
-    Planning = byte(ColPlanning);
-    Status = byte(ColStatus);
+    const QString key = text();
+    return {key.isEmpty() ? std::numeric_limits<double>::infinity() : 0, key};
 }
 
 bool sche::InsGrdRec(RowTexts texts, int sortColumn, GridRows &list, const QList<Scsc> *predecessors) const {
@@ -232,39 +165,21 @@ bool sche::InsGrdRec(RowTexts texts, int sortColumn, GridRows &list, const QList
                                             u" (procedure Sche.InsGrdRec in line: 6)"_s);
         return false;
     }
-    const SortKey key = keyOf(*this, texts, sortColumn);
-    const int place = placeOf(key, list.keys);
-    list.keys.insert(place, key.text.isEmpty() ? lastKey : key.text);
+    const SortKey key = KeyInColumn(sortColumn, texts);
+    const auto first = list.keys.cbegin(), end = list.keys.cend();
+    const auto next = std::isinf(key.first) ? end : std::lower_bound(first, end, key); // before its equals
+    const auto place = int(next - first);
+    list.keys.insert(place, key);
     for (int &position : list.positions)
         position += position >= place;
     list.positions << place;
-    list.rows << RecordForGrid(texts);
+    list.rows << Row{*this, texts};
     return true;
 }
 
-sche::CellKey sche::KeyOfCell(int column, const QString &cell) {
-    if (cell.isEmpty())
-        return {std::numeric_limits<double>::infinity(), {}};
-    switch (column) {
-    case ColQt:
-    case ColTarget:
-    case ColCycleT:
-    case ColCycleQ:
-    case ColFlag:
-        return {modCommon::ParseNumberText(cell), {}};
-    case ColSetup:
-    case ColTeardown:
-    case ColEsti:
-        return {double(modCommon::DurationTextToSeconds(cell)), {}};
-    case ColPlanned:
-    case ColDueDate:
-    case ColEstiDateTime:
-    case ColStarted:
-    case ColEnded:
-    case ColCreated:
-    case ColModified:
-        return {0, stampOrNothing(cell)};
-    default:
-        return {0, cell};
-    }
+QList<sche::Row> sche::GridRows::sorted() const {
+    QList<Row> inOrder(rows.size());
+    for (qsizetype i = 0; i < rows.size(); ++i)
+        inOrder[positions[i]] = rows[i];
+    return inOrder;
 }

@@ -51,8 +51,8 @@ struct Tspe {
                                    QList<float> &shares) const;
 
     // Everything up to a moment, by machine and time, to look many machines and moments up without asking
-    // again.
-    QList<Presence> ActPersonsWithInOutPct(const QString &moment) const;
+    // again. since: the earliest of these moments, where there are others.
+    QList<Presence> ActPersonsWithInOutPct(const QString &moment, const QString &since = {}) const;
     static Presence ProcessActPersonsWithInOutPctFromMemory(const QString &machine, const QString &moment,
                                                             const QList<Presence> &snapshot);
 

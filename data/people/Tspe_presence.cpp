@@ -91,9 +91,9 @@ QStringList Tspe::PersonActProcesses(const QString &person, const QString &momen
 
 // --- The snapshot
 
-QList<Tspe::Presence> Tspe::ActPersonsWithInOutPct(const QString &moment) const {
+QList<Tspe::Presence> Tspe::ActPersonsWithInOutPct(const QString &moment, const QString &since) const {
     // A share may have been recorded as long before a record as that one before the moment.
-    const QString oldestRecord = realTime::before(moment);
+    const QString oldestRecord = realTime::before(since.isEmpty() ? moment : since);
     struct Share {
         QString stamp;
         float share = 0;
@@ -127,7 +127,8 @@ QList<Tspe::Presence> Tspe::ActPersonsWithInOutPct(const QString &moment) const 
 Tspe::Presence Tspe::ProcessActPersonsWithInOutPctFromMemory(const QString &machine, const QString &moment,
                                                              const QList<Presence> &snapshot) {
     const auto next = std::upper_bound(snapshot.begin(), snapshot.end(), Presence{machine, moment}, isBefore);
-    if (next == snapshot.begin() || std::prev(next)->machine != machine)
+    if (next == snapshot.begin() || std::prev(next)->machine != machine ||
+        std::prev(next)->stamp <= realTime::before(moment))
         return {};
     return *std::prev(next);
 }

@@ -5,6 +5,7 @@
 #include "core/system/ProgramState.h"
 #include "data/consumption/Consumption.h"
 #include "data/machine/Macs.h"
+#include "data/machine/Mtp2.h"
 #include "data/machine/productStandards.h"
 #include "data/order/productTypes.h"
 #include "data/order/sche.h"

@@ -242,7 +242,10 @@ constexpr Question questions[] = {
          sche::GetPendingOders({machine}, pending);
          sche::GridRows list;
          ScheSet::Load({.withDrafts = true, .withPredecessors = true}, sche::ColPlanned, list);
-         return shown(order) + before + shown(locked) + shown(pending) + shown(list.rows) +
+         QStringList texts;
+         for (const sche::Row &row : std::as_const(list.rows))
+             texts << row.text(sche::All);
+         return shown(order) + before + shown(locked) + shown(pending) + shown(texts) +
                 shown(Scst::LoadById(order.Id, order.Id_Prod));
      }},
     {"inspections and failures",

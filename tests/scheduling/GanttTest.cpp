@@ -1,9 +1,7 @@
 #include "scheduling/Gantt.h"
-#include "data/listCaches.h"
 #include "data/order/ScheSet.h"
 #include "data/people/Pers.h"
 #include "platform/clock.h"
-#include "platform/regional.h"
 #include "tests/app/ProgramTest.h"
 
 #include <gmock/gmock.h>
@@ -28,27 +26,27 @@ struct Row {
     QString predecessors;
     QString linkTypes;
     int status = 1;
+    QDateTime ended = {};
 
-    QString text() const {
-        QStringList cells(sche::ColumnCount);
-        const auto date = [](const QDateTime &when) {
-            return when.isValid() ? localform::dateText(when) : QString();
+    operator sche::Row() const {
+        const auto stamp = [](const QDateTime &when) {
+            return when.isValid() ? VarnekUtiCommon::DateToStamp(when) : QString();
         };
-        cells[sche::ColLine] = line;
-        cells[sche::ColLineDesc] = u"Area "_s + line;
-        cells[sche::ColMach] = machine;
-        cells[sche::ColOrderId] = u"Order "_s + id;
-        cells[sche::ColPlanned] = date(planned);
-        cells[sche::ColEstiDateTime] = date(estimated);
-        cells[sche::ColDueDate] = date(due);
-        cells[sche::ColEsti] = u"12:00:00"_s;
-        cells[sche::ColComment] = u"Comment "_s + id;
-        cells[sche::ColProgress] = u"0.5"_s;
-        cells[sche::ColId] = id;
-        cells[sche::ColPredecessors] = predecessors;
-        cells[sche::ColLinkTypes] = linkTypes;
-        cells[sche::ColStatus] = QString::number(status);
-        return cells.join(u'\t');
+        sche::Row row;
+        row.texts = {.lineDescription = u"Area "_s + line, .predecessors = predecessors, .linkTypes = linkTypes};
+        row.order.Id = id;
+        row.order.Id_Line = line;
+        row.order.MachDate = machine + stamp(planned);
+        row.order.OrderId = u"Order "_s + id;
+        row.order.EstiDateTime = stamp(estimated);
+        row.order.DueDate = stamp(due);
+        row.order.Ended = stamp(ended);
+        row.order.Esti = 12 * 3600;
+        row.order.Comment = u"Comment "_s + id;
+        row.order.Qt = 1;
+        row.order.Target = 2;
+        row.order.Status = quint8(status);
+        return row;
     }
 };
 
@@ -64,14 +62,12 @@ protected:
     }
 
     QStringList refresh(const QList<Row> &rows, Gantt::View view = {}) {
-        QStringList texts, issues;
-        for (const Row &row : rows)
-            texts << row.text();
+        QStringList issues;
         view.form = &form;
         view.chart = &chart;
         view.results = &results;
         Gantt::GanttColumnsInitialize(&chart, !view.readOnly, ui::DayUnit);
-        driver.GanttRefresh(view, texts, issues);
+        driver.GanttRefresh(view, {rows.begin(), rows.end()}, issues);
         return issues;
     }
     QString parentOf(const QString &data) const {
@@ -96,8 +92,10 @@ TEST_F(GanttTest, DrawsOrdersBelowTheirAreas) {
                   .predecessors = u"1,9"_s,
                   .linkTypes = u"3,1"_s},
                  {.line = u"B"_s, .id = u"3"_s, .due = at(13, 12), .status = 3},
-                 {.line = u"B"_s, .id = u"4"_s, .estimated = at(13, 9), .due = at(13, 9), .status = 2}});
-    EXPECT_EQ(chart.rowCount(), 6);
+                 {.line = u"B"_s, .id = u"4"_s, .estimated = at(13, 9), .due = at(13, 9), .status = 2},
+                 {.line = u"B"_s, .id = u"5"_s, .due = at(13, 9), .status = 5, .ended = at(13, 8)},
+                 {.line = u"B"_s, .id = u"6"_s, .due = at(13, 9), .status = 5, .ended = at(13, 10)}});
+    EXPECT_EQ(chart.rowCount(), 8);
     EXPECT_EQ(parentOf(u"2"_s), u"A"_s);
     const int order = chart.findRow(u"1"_s);
     EXPECT_EQ(chart.cell(order, Gantt::ColName), u"Comment 1"_s);
@@ -112,7 +110,8 @@ TEST_F(GanttTest, DrawsOrdersBelowTheirAreas) {
     EXPECT_EQ(chart.cell(chart.findRow(u"A"_s), Gantt::ColFinish), at(14, 0));
     EXPECT_FALSE(chart.isExpanded(chart.findRow(u"A"_s)));
     EXPECT_TRUE(chart.barValue(chart.findRow(u"3"_s), GanttChart::BarIsPaused).toBool());
-    EXPECT_THAT(issues, ElementsAre(QString(), QString(), u"Will end after its due date"_s, u"Late"_s));
+    EXPECT_THAT(issues, ElementsAre(QString(), QString(), u"Will end after its due date"_s, u"Late"_s,
+                                    QString(), u"Late"_s));
     EXPECT_TRUE(form.enabled());
     EXPECT_FALSE(driver.Loading());
 
@@ -152,14 +151,17 @@ TEST_F(GanttTest, ShowsTheAreasBelowTheChosenOne) {
     person.Id = u"P"_s;
     SetCurrentPerson(person);
     database().run(
-        u"INSERT INTO z9line (Id,`Desc`) VALUES ('TOP','All'),('A','First'),('B','Second'),('C','Third');"
-        "INSERT INTO z9lili (Id_Line1,Id_Line2) VALUES ('TOP','A'),('TOP','B'),('B','C');"
+        u"INSERT INTO z9line (Id,`Desc`) VALUES ('TOP','All'),('A','First'),('B','Second'),('C','Third'),"
+        "('D','Deep');"
+        "INSERT INTO z9lili (Id_Line1,Id_Line2) VALUES ('TOP','A'),('TOP','B'),('B','C'),('C','D'),('D','B');"
         "INSERT INTO z9peli (Id_Pers,Id_Line) SELECT 'P',Id FROM z9line"_s);
-    refresh({{.line = u"A"_s, .id = u"1"_s}, {.line = u"C"_s, .id = u"2"_s}, {.line = u"X"_s, .id = u"3"_s}},
+    refresh({{.line = u"A"_s, .id = u"1"_s}, {.line = u"C"_s, .id = u"2"_s}, {.line = u"X"_s, .id = u"3"_s},
+             {.line = u"D"_s, .id = u"4"_s}},
             {.line = u"TOP"_s, .lineDescription = u"All"_s});
     EXPECT_EQ(parentOf(u"A"_s), u"TOP"_s);
     EXPECT_EQ(parentOf(u"C"_s), u"B"_s);
     EXPECT_EQ(chart.cell(chart.findRow(u"C"_s), Gantt::ColName), u"Third"_s);
+    EXPECT_EQ(parentOf(u"4"_s), u"D"_s) << "however deep";
     EXPECT_EQ(chart.findRow(u"3"_s), 0) << "its area is not shown";
     EXPECT_EQ(chart.cell(chart.findRow(u"TOP"_s), Gantt::ColStart), at(13, 6)) << "bars span those below";
     refresh({{.line = u"A"_s, .id = u"1"_s}, {.line = u"X"_s, .id = u"3"_s}},
@@ -201,14 +203,14 @@ TEST_F(GanttTest, EndsAtTheNextOrderWhenSomebodyCancels) {
 
 TEST_F(GanttTest, LeavesTheWindowUsableAfterAnError) {
     QStringList issues;
-    QString row = Row{}.text();
-    row.replace(u"12:00:00"_s, u"long"_s);
-    Gantt::View view{.form = &form, .chart = &chart, .results = &results};
-    driver.GanttRefresh(view, {row}, issues);
-    ASSERT_EQ(messages.texts.size(), 1);
-    EXPECT_TRUE(messages.texts.takeFirst().contains(u"-13"_s));
+    Gantt::View view{.form = &form, .chart = &chart, .results = &results, .line = u"A"_s};
+    database().run(u"RENAME TABLE z9lili TO z9away"_s);
+    driver.GanttRefresh(view, {Row{}}, issues);
+    EXPECT_EQ(messages.texts.size(), 1);
+    messages.texts.clear();
     view.quiet = true;
-    driver.GanttRefresh(view, {row}, issues);
+    driver.GanttRefresh(view, {Row{}}, issues);
+    database().run(u"RENAME TABLE z9away TO z9lili"_s);
     EXPECT_TRUE(form.enabled());
     EXPECT_FALSE(driver.Loading());
     EXPECT_FALSE(chart.isUpdating());
@@ -229,18 +231,19 @@ TEST_F(GanttTest, SelectsByOrderWithoutAnEcho) {
     EXPECT_EQ(chart.selectedCount(), 0);
 }
 
-TEST_F(GanttTest, ReadsThePlantsCalendarOnce) {
+TEST_F(GanttTest, ReadsThePlantsCalendarWhenItHasChanged) {
     program().person.Id = u"P"_s;
     driver.CalendarUpdate(&chart);
     EXPECT_EQ(chart.freeDates(), QSet<QDate>()) << "no plan, no free day";
-    database().run(u"INSERT INTO z9mach (Id) VALUES ('M1');INSERT INTO z9pema VALUES ('P','M1');"
+    database().changeUnheard(
+        u"INSERT INTO z9mach (Id) VALUES ('M1');INSERT INTO z9pema VALUES ('P','M1');"
                    "INSERT INTO z9tius (Id,TUClass) VALUES ('FES',15);"
                    "INSERT INTO z9tstf (Id,MachDate,Id_TU,EndTime) VALUES "
                    "('1','M120270120000000','FES','20270121000000')"_s);
-    modMain::ClearMachineListCache();
     driver.CalendarUpdate(&chart);
     EXPECT_EQ(chart.freeDates(), QSet<QDate>());
-    Gantt().CalendarUpdate(&chart);
+    database().run(u"UPDATE z9tstf SET Secs=86400"_s);
+    driver.CalendarUpdate(&chart);
     EXPECT_EQ(chart.freeDates(), QSet<QDate>{QDate(2027, 1, 20)});
 }
 

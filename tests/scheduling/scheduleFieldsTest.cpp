@@ -1,6 +1,5 @@
 #include "scheduling/scheduleFields.h"
 #include "app/screens.h"
-#include "data/recordTexts.h"
 #include "platform/clock.h"
 #include "tests/data/order/OrderPlant.h"
 
@@ -41,49 +40,44 @@ TEST_F(ScheduleFieldsTest, HideTheColumnsThatWereNotChosen) {
 }
 
 TEST_F(ScheduleFieldsTest, RowsKeepTheOrderOfTheGrid) {
-    ui::DrawGrid grid;
-    grid.setCols(sche::ColumnCount);
-    const auto cells = [](const QString &id, const QString &orderId) {
-        QStringList row(sche::ColumnCount);
-        row[sche::ColId] = id;
-        row[sche::ColOrderId] = orderId;
+    const auto row = [](const QString &id, const QString &orderId) {
+        sche::Row row;
+        row.order.Id = id;
+        row.order.OrderId = orderId;
         return row;
     };
-    grid.addItems({cells(u"O1"_s, u"A-10"_s).join(u'\t'), cells(u"O3"_s, u"C-10"_s).join(u'\t')});
-    sche order;
-    order.Id = u"O2"_s;
-    const auto place = [&](bool atEnd) {
-        return ScheduleGridInsertRow(false, &grid, order, cells(order.Id, u"B-10"_s), sche::ColOrderId,
-                                     atEnd);
+    const QList<sche::Row> rows{row(u"O1"_s, u"A-10"_s), row(u"O3"_s, u"C-10"_s)};
+    const auto place = [&](const QString &id, bool atEnd) {
+        return ScheduleGridInsertRow(false, rows, row(id, u"B-10"_s), sche::ColOrderId, atEnd);
     };
-    EXPECT_EQ(place(false), 1);
-    EXPECT_EQ(place(true), 2);
-    order.Id = u"O3"_s;
-    EXPECT_EQ(place(false), -1);
+    EXPECT_EQ(place(u"O2"_s, false), 1);
+    EXPECT_EQ(place(u"O2"_s, true), 2);
+    EXPECT_EQ(place(u"O3"_s, false), -1);
     EXPECT_EQ(messages.texts.size(), 1);
 }
 
 // As the next search will have them: dates by time, numbers by size, and what has nothing there at the end.
 TEST_F(ScheduleFieldsTest, NewOrdersStandWhereTheListWillHaveThem) {
-    const auto placeOf = [](int column, const QString &value, const QStringList &others) {
-        ui::DrawGrid grid;
-        grid.setCols(sche::ColumnCount);
-        QStringList row(sche::ColumnCount);
-        for (const QString &other : others) {
-            row[column] = other;
-            grid.addItem(row.join(u'\t'));
-        }
-        sche order;
-        order.Id = u"new"_s;
-        row[column] = value;
-        return ScheduleGridInsertRow(false, &grid, order, row, column, false);
+    const auto placeOf = [](int column, auto member, const auto &value, const auto &others) {
+        QList<sche::Row> rows;
+        const auto add = [&](const auto &one) {
+            rows << sche::Row();
+            rows.last().order.*member = one;
+        };
+        for (const auto &other : others)
+            add(other);
+        add(value);
+        sche::Row row = rows.takeLast();
+        row.order.Id = u"new"_s;
+        return ScheduleGridInsertRow(false, rows, row, column, false);
     };
-    EXPECT_EQ(placeOf(sche::ColWBS, {}, {u"01"_s, {}}), 2);
-    EXPECT_EQ(placeOf(sche::ColWBS, u"03"_s, {u"01"_s, u"02"_s, {}}), 2);
-    EXPECT_EQ(placeOf(sche::ColTarget, u"90"_s, {u"8"_s, u"100"_s}), 1);
-    const QString early = modMain::DateWithMidnight(u"20231231080000"_s);
-    const QString late = modMain::DateWithMidnight(u"20240201080000"_s);
-    EXPECT_EQ(placeOf(sche::ColPlanned, modMain::DateWithMidnight(u"20240115080000"_s), {early, late}), 1);
+    using Texts = QStringList;
+    EXPECT_EQ(placeOf(sche::ColWBS, &sche::WBS, QString(), Texts{u"01"_s, {}}), 2);
+    EXPECT_EQ(placeOf(sche::ColWBS, &sche::WBS, u"03"_s, Texts{u"01"_s, u"02"_s, {}}), 2);
+    EXPECT_EQ(placeOf(sche::ColTarget, &sche::Target, 0.0004, QList<double>{0.0003, 100}), 1);
+    EXPECT_EQ(placeOf(sche::ColPlanned, &sche::MachDate, u"M120240115080000"_s,
+                      Texts{u"M120231231080000"_s, u"M120240201080000"_s}),
+              1);
 }
 
 TEST_F(ScheduleFieldsTest, MachinesOweResultsAfterTheirLongestCycle) {

@@ -36,6 +36,7 @@ protected:
             listed.MachDate = u"M20270113060000"_s;
             listed.Comment = u"Comment %1"_s.arg(i);
             listed.Url = i == 1 ? u"Plan=file"_s : QString();
+            orders << listed;
             window.grdSchedule->addItem(listed.RecordForGrid({}));
             const int row = window.g2aGantt1->addRow(u"M"_s);
             window.g2aGantt1->setRowData(row, listed.Id);
@@ -44,6 +45,7 @@ protected:
         selection.grid = window.grdSchedule;
         selection.chart = window.g2aGantt1;
         selection.driver = &driver;
+        selection.orderOf = [this](int row) -> const sche & { return orders[row]; };
         selection.order = &order;
         selection.links = window.cmdURL;
         selection.fields = &window.fields;
@@ -70,6 +72,7 @@ protected:
     ShownMessages messages;
     SelectionWindow window;
     Gantt driver;
+    QList<sche> orders;
     sche order;
     modGUI_Uti::ScheduleSelection selection;
 };
@@ -120,6 +123,8 @@ TEST_F(ScheduleSelectionTest, TakesOverWhatTheChartSelects) {
     window.g2aGantt1->setSelected(window.g2aGantt1->findRow(u"2"_s), true);
     EXPECT_EQ(selected(), "12/12");
     EXPECT_FALSE(driver.BolPreventLoops);
+    window.g2aGantt1->unselectAll();
+    EXPECT_EQ(selected(), "/") << "Delete would take what nobody sees marked";
     EXPECT_FALSE(modGUI_Uti::ClickGridRowByKey(u"unknown"_s, selection, {}));
 }
 

@@ -2,7 +2,6 @@
 #include "core/common/Regional.h"
 #include "core/ui/Window.h"
 #include "data/order/sche.h"
-#include "platform/regional.h"
 #include "scheduling/Gantt.h"
 #include "tools/windows/AllWindows.h"
 
@@ -36,24 +35,27 @@ constexpr Planned orders[] = {
     {"PACK", "Packing", "PK01", "45102-40", "", 50.5, 62, 78, 0, 1, "45102-30", "1"},
 };
 
-QString rowOf(const Planned &order) {
+sche::Row rowOf(const Planned &planned) {
     const QDateTime begin(Regional::SafeNow().date().addDays(-1), QTime(0, 0), Qt::UTC);
-    const auto at = [&](double hours) { return localform::dateText(begin.addSecs(qint64(hours * 3600))); };
-    QStringList cells(sche::ColumnCount);
-    cells[sche::ColLine] = QString::fromLatin1(order.area);
-    cells[sche::ColLineDesc] = QString::fromLatin1(order.areaName);
-    cells[sche::ColMach] = QString::fromLatin1(order.machine);
-    cells[sche::ColOrderId] = cells[sche::ColId] = QString::fromLatin1(order.number);
-    cells[sche::ColComment] = QString::fromLatin1(order.comment);
-    cells[sche::ColPlanned] = at(order.start);
-    cells[sche::ColEstiDateTime] = at(order.end);
-    cells[sche::ColDueDate] = at(order.due);
-    cells[sche::ColEsti] = u"8:00:00"_s;
-    cells[sche::ColProgress] = localform::numberText(order.progress);
-    cells[sche::ColStatus] = QString::number(order.status);
-    cells[sche::ColPredecessors] = QString::fromLatin1(order.predecessor);
-    cells[sche::ColLinkTypes] = QString::fromLatin1(order.linkType);
-    return cells.join(u'\t');
+    const auto at = [&](double hours) {
+        return VarnekUtiCommon::DateToStamp(begin.addSecs(qint64(hours * 3600)));
+    };
+    sche::Row row;
+    row.texts = {.lineDescription = QString::fromLatin1(planned.areaName),
+                 .predecessors = QString::fromLatin1(planned.predecessor),
+                 .linkTypes = QString::fromLatin1(planned.linkType)};
+    sche &order = row.order;
+    order.Id_Line = QString::fromLatin1(planned.area);
+    order.OrderId = order.Id = QString::fromLatin1(planned.number);
+    order.Comment = QString::fromLatin1(planned.comment);
+    order.MachDate = QString::fromLatin1(planned.machine) + at(planned.start);
+    order.EstiDateTime = at(planned.end);
+    order.DueDate = at(planned.due);
+    order.Esti = 8 * 3600;
+    order.Qt = planned.progress;
+    order.Target = 1;
+    order.Status = quint8(planned.status);
+    return row;
 }
 
 class GanttWindow : public Window {
@@ -73,7 +75,8 @@ GanttWindow::GanttWindow() : Window(u"GanttChart"_s) {
     build(layers({layout::control(g2aGantt1, "g2aGantt1"),
                   combo(g2aGantt2, "g2aGantt2").width(240).height(44).hidden()}));
     connect(this, &ui::Form::loaded, this, [this] {
-        QStringList rows, issues;
+        QList<sche::Row> rows;
+        QStringList issues;
         for (const Planned &order : orders)
             rows << rowOf(order);
         m_driver.Initialize(this, g2aGantt1, g2aGantt2, true, ui::DayUnit);

@@ -13,9 +13,9 @@ namespace {
 class OrderListTest : public OrderPlant {
 protected:
     static QStringList sorted(const sche::GridRows &list, int column) {
-        QStringList cells(list.rows.size());
-        for (qsizetype i = 0; i < list.rows.size(); ++i)
-            cells[list.positions[i]] = list.rows[i].split(u'\t')[column];
+        QStringList cells;
+        for (const sche::Row &row : list.sorted())
+            cells << row.text().split(u'\t')[column];
         return cells;
     }
     static int questions() {
@@ -23,7 +23,7 @@ protected:
     }
 };
 
-TEST_F(OrderListTest, ReadsBackWhatItWrote) {
+TEST_F(OrderListTest, MakesTextsToBeSeen) {
     EXPECT_EQ(sche::GridColumns(true).split(u',').size(), sche::ColumnCount);
     EXPECT_EQ(sche::GridColumns(false).split(u',').mid(1, 2), QStringList({u"0AL"_s, u"0AL"_s}));
     sche order;
@@ -34,30 +34,19 @@ TEST_F(OrderListTest, ReadsBackWhatItWrote) {
     order.Target = 1;
     order.SetupTime = 4'000'000;
     order.CycleT = 2.5;
+    order.CycleQ = 0.0004F;
     order.DueDate = u"20240106103015"_s;
     order.Started = u"20240105080001"_s;
     order.Comment = u"two\twords"_s;
     order.Status = Scst::Working;
-    order.chkUpdQT = 1;
     const QStringList cells = order.RecordForGrid({.inPercent = true, .operation = u"20"_s}).split(u'\t');
     ASSERT_EQ(cells.size(), sche::ColumnCount);
     EXPECT_EQ(cells[sche::ColOrderId] + cells[sche::ColQt] + cells[sche::ColProgress], u"A-2050%0.5"_s);
     EXPECT_EQ(cells[sche::ColFlag] + cells[sche::ColEnded], u""_s);
-    sche copy;
-    copy.ObjectUpdateFromGrid(cells);
-    EXPECT_EQ(copy.Qt, 0.5);
-    EXPECT_EQ(copy.SetupTime, order.SetupTime);
-    EXPECT_EQ(copy.CycleT, 2.5F);
-    EXPECT_EQ(copy.DueDate + copy.Started + copy.Ended, order.DueDate + order.Started);
-    EXPECT_EQ(copy.MachDate + copy.Comment, order.MachDate + u"two words"_s);
-    EXPECT_EQ(copy.chkUpdQT + copy.Status, 3);
-
-    QStringList damaged = cells;
-    damaged[sche::ColDueDate] = u"soon"_s;
-    copy.ObjectUpdateFromGrid(damaged);
-    EXPECT_EQ(copy.DueDate, u""_s);
-    damaged[sche::ColStatus] = u"x"_s;
-    EXPECT_THROW(copy.ObjectUpdateFromGrid(damaged), RunTimeError);
+    EXPECT_EQ(cells[sche::ColSetup] + cells[sche::ColComment], u"1,111:06:40two words"_s);
+    EXPECT_EQ(cells[sche::ColCycleQ], u"0.04%"_s);
+    EXPECT_EQ(order.RecordForGrid({}).split(u'\t')[sche::ColCycleQ], u"0"_s);
+    EXPECT_EQ(order.RecordForGrid({}, sche::All).split(u'\t')[sche::ColCycleQ], u"0.0004"_s);
 }
 
 TEST_F(OrderListTest, KeepsRowsInOrder) {

@@ -246,7 +246,8 @@ TEST_F(PeriodQuestionsTest, WhoAnswersForAMachine) {
 }
 
 TEST_F(PeriodQuestionsTest, StandardsAreFoundOrMade) {
-    database().run(u"INSERT INTO z9mach (Id) VALUES ('M1'),('M2');INSERT INTO z9prod (Id) VALUES ('G'),('H');"
+    database().run(u"INSERT INTO z9mach (Id,CycleT,Opers,Id_Calc) VALUES ('M1',3,2,'C'),('M2',0,0,''),"
+                   "('M3',0,0,'');INSERT INTO z9prod (Id) VALUES ('G'),('H'),('I');"
                    "INSERT INTO z9mtp2 (Id,CycleT) VALUES ('M2-RUN-G-20240101000000',7)"_s);
     add({u"M1 0700 SET -"_s, u"M2 0700 RUN -"_s});
     const auto code = [](const modMain::StandardRequest &request) {
@@ -265,10 +266,10 @@ TEST_F(PeriodQuestionsTest, StandardsAreFoundOrMade) {
     EXPECT_EQ(database().run(u"SELECT Id,CycleT FROM z9mtp2 WHERE Id LIKE 'M1-%' ORDER BY Id"_s),
               u"M1-RUN-G-20240101000000\t7\nM1-SET-G-20240101000000\t7\n"_s);
     request.product = u"H"_s; // the other machine doesn't make it
-    request.values.CycleT = 3;
     EXPECT_EQ(code(request), 0);
-    EXPECT_EQ(database().run(u"SELECT CycleT,ActPct FROM z9mtp2 WHERE Id LIKE 'M1-SET-H-%'"_s),
-              u"3\t100\n"_s);
+    EXPECT_EQ(
+        database().run(u"SELECT CycleT,Opers,Id_Calc,ActPct FROM z9mtp2 WHERE Id LIKE 'M1-SET-H-%'"_s),
+        u"3\t2\tC\t100\n"_s); // as the machine is configured
 
     // Nothing is made in a stop: the standard is for the production before it.
     add({u"M3 0600 RUN 0700"_s, u"M3 0700 FAI -"_s});
@@ -276,4 +277,16 @@ TEST_F(PeriodQuestionsTest, StandardsAreFoundOrMade) {
     for (int twice = 0; twice < 2; ++twice)
         EXPECT_EQ(code(request), 0);
     EXPECT_EQ(database().run(u"SELECT LEFT(Id,9) FROM z9mtp2 WHERE Id LIKE 'M3-%'"_s), u"M3-RUN-H-\n"_s);
+
+    // The one for every production is good enough, and whoever plans hides it as little.
+    database().run(u"INSERT INTO z9tius (Id,TUType) VALUES ('RUN',0) ON DUPLICATE KEY UPDATE TUType=0;"
+                   "INSERT INTO z9mtp2 (Id,CycleT) VALUES ('M3-0-I-20240101000000',7)"_s);
+    QString error;
+    const QString known = u"M3-0-I-20240101000000"_s, later = u"20990101000000"_s;
+    EXPECT_EQ(modMain::EnsureStandard(u"M3"_s, u"RUN"_s, u"I"_s, later, error), known);
+    request.product = u"I"_s;
+    EXPECT_EQ(modMain::CreateProductionRecord(request).recordId, known);
+    // Nobody has chosen states for these machines: they still have each.
+    EXPECT_EQ(database().run(u"SELECT COUNT(*) FROM z9mtp1"_s), u"0\n"_s);
+    EXPECT_EQ(modMain::EnsureStandard(u"M9"_s, u"0"_s, u"I"_s, {}, error), QString()) << "no such machine";
 }
