@@ -98,8 +98,13 @@ void Mtp2::SetKey(const QString &machine, const QString &timeUsage, const QStrin
 
 bool Mtp2::TakeMachineValues(const QString &machine) {
     Mach source;
-    if (!source.GetRecord(machine))
-        return false;
+    const bool isKnown = source.GetRecord(machine);
+    if (isKnown)
+        TakeMachineValues(source);
+    return isKnown;
+}
+
+void Mtp2::TakeMachineValues(const Mach &source) {
     CycleOT = source.CycleOT;
     CycleT = source.CycleT;
     CycleQ = source.CycleQ;
@@ -108,7 +113,6 @@ bool Mtp2::TakeMachineValues(const QString &machine) {
     Id_Calc = source.Id_Calc;
     OperationTime = source.OperationTime;
     ActPct = 100;
-    return true;
 }
 
 bool Mtp2::replaceKeyPart(int part, const QString &text) {

@@ -4,6 +4,7 @@
 #pragma once
 #include "core/db/Record.h"
 
+struct Mach;
 struct MachineProduct;
 struct MachineProducts;
 
@@ -49,6 +50,7 @@ struct Mtp2 {
                 bool adjustToNow = false);
     // Values from the machine's own record. False when there is no such machine.
     bool TakeMachineValues(const QString &machine);
+    void TakeMachineValues(const Mach &machine);
     // Change one part of the key; false, and nothing changed, when it has not four parts.
     bool SetMach(const QString &machine) { return replaceKeyPart(0, machine); }
     bool SetProd(const QString &product) { return replaceKeyPart(2, product); }

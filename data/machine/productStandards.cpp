@@ -3,6 +3,7 @@
 #include "core/db/requireAnswer.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
+#include "data/machine/Mach.h"
 #include "data/machine/Mapr.h"
 #include "data/machine/Mtp1.h"
 #include "data/machine/Mtp2.h"
@@ -81,12 +82,14 @@ QString modMain::EnsureStandard(const QString &machine, const QString &timeUsage
     Mtp2::Rate inForce;
     if (Mtp2::GetNPC(machine, timeUsage, product, start, inForce))
         return inForce.Id;
-    Mtp2 standard;
-    standard.SetKey(machine, timeUsage, product, start);
-    if (!wasAnswered() || !standard.TakeMachineValues(machine)) {
+    Mach maker; // whoever may use it
+    if (!wasAnswered() || !record::loadById(machine, maker)) {
         error = wasAnswered() ? machine : VarnekLan::GetMessageText(u"DatabaseAway"_s);
         return {};
     }
+    Mtp2 standard;
+    standard.SetKey(machine, timeUsage, product, start);
+    standard.TakeMachineValues(maker);
     if (!standard.Create(&error))
         return {};
     const QString id = standard.Id;
