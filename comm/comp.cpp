@@ -30,8 +30,10 @@ bool find(const QString &server, int port, const char *column, const QString &va
     }
     if (rows->rowCount() == 0 || !record::readJoined(*rows, 0, 0, info))
         return false;
-    if (!info.APIHostClient.isEmpty() && !info.APIHostClient.endsWith(u'/'))
-        info.APIHostClient += u'/';
+    for (QString *address : {&info.APIHost, &info.APIHostClient}) {
+        if (!address->isEmpty() && !address->endsWith(u'/'))
+            *address += u'/';
+    }
     return true;
 }
 

@@ -13,7 +13,8 @@ struct CompanyInfo {
     QString Subdomain;
     QString DBSlaveIP;
     int DBSlavePort = 0;
-    QString APIHostClient; // ends with "/"; empty: the company has no server API
+    QString APIHost;       // of the server API for the console; ends with "/", empty: there is none
+    QString APIHostClient; // the same for terminals
     int Status = 0;        // 0 available, 1 updating version, 2 in maintenance
     QString StatusUpd;
 
@@ -28,6 +29,7 @@ struct CompanyInfo {
                                              {"Subdomain", &CompanyInfo::Subdomain},
                                              {"DBSlaveIP", &CompanyInfo::DBSlaveIP},
                                              {"DBSlavePort", &CompanyInfo::DBSlavePort},
+                                             {"APIHost", &CompanyInfo::APIHost},
                                              {"APIHostClient", &CompanyInfo::APIHostClient},
                                              {"Status", &CompanyInfo::Status},
                                              {"StatusUpd", &CompanyInfo::StatusUpd}});

@@ -26,5 +26,7 @@ struct Adapter {
 };
 // Without the loopback.
 QList<Adapter> adapters();
+// Does the address, not a name, lead to this computer?
+bool isLocalAddress(const QString &address);
 
 } // namespace identity

@@ -16,6 +16,8 @@ LAYERS = [
     "data",
     "app production scheduling fields consumption quality graphics config",
 ]
+# The console stands on the same ground as the main program, and neither knows the other.
+CONSOLE = "console"
 # Their folders without windows stand below all windows.
 WINDOWLESS = ["platform", "core/common core/db core/lang core/localstore core/system", "comm", "data"]
 
@@ -32,6 +34,8 @@ files = subprocess.run(["find", ".", "-name", "build", "-prune", "-o", "-name", 
 faults = []
 for path in sorted(name[2:] for name in files.stdout.split()):
     own = layer_of(path, LAYERS)
+    if path.startswith(CONSOLE + "/"):
+        own = len(LAYERS) - 2
     if own is None:
         continue
     below = layer_of(path, WINDOWLESS)
@@ -40,6 +44,8 @@ for path in sorted(name[2:] for name in files.stdout.split()):
         if not included:
             continue
         other = layer_of(included[1], LAYERS)
+        if included[1].startswith(CONSOLE + "/") and not path.startswith(CONSOLE + "/"):
+            other = len(LAYERS)
         if other is None:
             continue
         windows = below is not None and layer_of(included[1], WINDOWLESS) is None

@@ -2,6 +2,7 @@
 
 #include "core/common/VarnekUtiCommon.h"
 #include "core/common/modCommon.h"
+#include "core/db/sessionParts.h"
 #include "core/db/transactionEnd.h"
 #include "core/lang/MessageWindow.h"
 #include "core/lang/VarnekLan.h"
@@ -39,9 +40,15 @@ void readVersion(odbc::Connection &connection, QString &version, int &build) {
 
 } // namespace
 
+static EDB *borrowed = nullptr; // of the session whose turn it is
+
+EDB *exchangeDatabase(EDB *other) {
+    return std::exchange(borrowed, other);
+}
+
 EDB &edb() {
     static sides::Own<EDB> database;
-    return *database;
+    return borrowed && !sides::isReader() ? *borrowed : *database;
 }
 
 odbc::Target databaseTarget(const QString &server, int port, const QString &companyId) {

@@ -51,6 +51,11 @@ constexpr Paint paints[] = {
     {"g2a"_L1, "BackColorFixed", 22, 22},    {"g2a"_L1, "BackColorBkg", 28, 28},
     {"g2a"_L1, "AlertColor", 7, 7},          {"lin"_L1, "BorderColor", 11, 12},
     {"tre"_L1, "BackColor", 0, 13},          {"tre"_L1, "ForeColor", 9, 0},
+    {"opt"_L1, "BackColor", 0, 13},          {"opt"_L1, "ForeColor", 27, 27},
+    {"Frame"_L1, "BackColor", 0, 14},        {"Frame"_L1, "ForeColor", 27, 27},
+    {"lst"_L1, "BackColorFixed", 22, 22},    {"lst"_L1, "ForeColorFixed", 24, 24},
+    {"lst"_L1, "BackColorBkg", 25, 25},      {"lst"_L1, "GridColor", 26, 26},
+    {"lst"_L1, "GridColorFixed", 9, 9},
 };
 
 // The light schemes are 0, 1 and, with pastel colours, 4.

@@ -1,4 +1,5 @@
 // Walks all windows in all languages on small, low and large screens and at the designed size.
+#include "console/ConsoleWindow.h"
 #include "tools/windows/AllWindows.h"
 #include "core/system/ProgramState.h"
 #include "core/ui/Layout.h"
@@ -19,6 +20,10 @@ TEST(AllWindows, ShowTheirControlsAndTextsWhole) {
         useTexts();
         const std::unique_ptr<ui::Form> window = entry.make();
         window->load();
+        if (qobject_cast<console::ConsoleWindow *>(window.get())) { // the same in every size and language
+            EXPECT_EQ(windowFaults(*window).join(u'\n').toStdString(), "") << entry.name.toStdString();
+            continue;
+        }
         for (const int size : {3, 4, 5, 7, 21}) {
             program().device.Resize = size;
             modGUI_Uti::ScaleFormControls(window.get());

@@ -1,0 +1,106 @@
+#include "console/ServerSession.h"
+
+#include "comm/JsonBag.h"
+#include "comm/RestClient.h"
+#include "comm/comp.h"
+#include "core/system/RunTimeError.h"
+
+using namespace Qt::StringLiterals;
+
+namespace console {
+
+static ServerAnswer answerIn(const QString &reply) {
+    if (!reply.contains(u'{'))
+        return {.message = reply}; // a page of a proxy, for instance
+    try {
+        JsonBag document;
+        document.setJSON(reply);
+        return {document.Item("status").toString(), document.Item("data").toString(),
+                document.Item("message").toString()};
+    } catch (const RunTimeError &error) {
+        return {.message = error.description()};
+    }
+}
+
+QString ServerSession::title() const {
+    return u"%1:%2_%3"_s.arg(account.host, QString::number(account.port), companyId());
+}
+
+QString ServerSession::supervisorKey() const {
+    return u"SOFTWARE\\tarsk\\tarskZ9\\Supervisor_"_s + companyId();
+}
+
+// Accounts of the database may begin with the company, which the server API puts there itself.
+QString ServerSession::apiUser() const {
+    const QString prefix = companyId() + u'_';
+    return account.user.startsWith(prefix) ? account.user.sliced(prefix.size()) : account.user;
+}
+
+ServerAnswer ServerSession::openApi() {
+    m_apiSession.clear();
+    m_apiHost.clear();
+    const Turn turn(*this);
+    for (const QString &user : {apiUser(), account.user}) { // either may read the directory
+        program().account.user = user;
+        CompanyInfo info;
+        QString error;
+        comp::CompanyInfoById(account.host, account.port, companyId(), info, error);
+        m_apiHost = info.APIHost;
+        if (!m_apiHost.isEmpty())
+            return logInToApi();
+    }
+    return {.status = u"0"_s};
+}
+
+ServerAnswer ServerSession::logInToApi() {
+    ServerAnswer answer = send(Verb::Post, u"sessions"_s,
+                               {{u"user"_s, apiUser()},
+                                {u"password"_s, account.password},
+                                {u"device"_s, u"CENTRAL"_s},
+                                {u"company"_s, companyId()}});
+    m_apiSession = answer.isDone() ? answer.data : QString();
+    return answer;
+}
+
+void ServerSession::closeApi() {
+    if (usesApi())
+        send(Verb::Delete, u"sessions/"_s + m_apiSession, {{u"company"_s, companyId()}});
+    m_apiSession.clear();
+}
+
+ServerAnswer ServerSession::get(const QString &resource, const ServerValues &values, int seconds) {
+    return ask(Verb::Get, resource, values, seconds);
+}
+
+ServerAnswer ServerSession::post(const QString &resource, const ServerValues &values, int seconds) {
+    return ask(Verb::Post, resource, values, seconds);
+}
+
+ServerAnswer ServerSession::ask(Verb verb, const QString &resource, const ServerValues &values, int seconds) {
+    const auto tryOnce = [&] {
+        return send(verb, resource,
+                    ServerValues{{u"company"_s, companyId()}, {u"session"_s, m_apiSession}} + values,
+                    seconds);
+    };
+    const ServerAnswer answer = tryOnce();
+    // Another document of the same user has ended the session that both had.
+    const bool isUnknown = answer.status == "1"_L1 && answer.message == "session unknown"_L1;
+    return isUnknown && logInToApi().isDone() ? tryOnce() : answer;
+}
+
+ServerAnswer ServerSession::send(Verb verb, const QString &resource, const ServerValues &values,
+                                 int seconds) const {
+    QStringList query;
+    for (const auto &[name, value] : values)
+        query << name + u'=' + http::encoded(value);
+    RestClient client;
+    client.setAPIHost(m_apiHost);
+    if (seconds > 0)
+        client.setTimeLimit(seconds);
+    const QString parameters = query.join(u'&');
+    return answerIn(verb == Verb::Get    ? client.GetRequest(resource, parameters)
+                    : verb == Verb::Post ? client.PostRequest(resource, parameters)
+                                         : client.DeleteRequest(resource, parameters));
+}
+
+} // namespace console

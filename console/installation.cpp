@@ -1,0 +1,43 @@
+#include "console/installation.h"
+
+#include "platform/clock.h"
+#include "platform/paths.h"
+#include "platform/process.h"
+#include "platform/registry.h"
+#include "platform/ui/Dialogs.h"
+
+#include <QDir>
+
+using namespace Qt::StringLiterals;
+
+namespace console {
+
+bool IsHostedServer(const QString &computer) {
+    const QStringList names =
+        registry::read(registry::Root::Machine, u"SOFTWARE\\tarsk\\tarskZ9\\Console"_s, u"HostedServers"_s)
+            .split(u',', Qt::SkipEmptyParts);
+    return std::ranges::any_of(names, [&](const QString &name) { return name.trimmed() == computer; });
+}
+
+void runDatabaseScript() {
+    const QString folder = paths::toOpen(paths::programFolder() + u"/mysql/bin"_s);
+    const QString script = folder + u"/conf2.bat"_s;
+    if (!QFile::exists(script))
+        return;
+    const QString former = QDir::currentPath();
+    QDir::setCurrent(folder);
+    const bool isStarted = process::runAndWait(script, {}).has_value();
+    QDir::setCurrent(former);
+    if (!isStarted) {
+        ui::messageBox(u"The database is not prepared yet: %1 could not be started."_s.arg(script),
+                       ui::ExclamationIcon);
+        return;
+    }
+    constexpr int untilItServes = 5000; // milliseconds
+    clockwork::sleep(untilItServes);
+    if (!QFile::remove(script))
+        ui::messageBox(u"The database is prepared. Please delete %1, or it will be done again."_s.arg(script),
+                       ui::ExclamationIcon);
+}
+
+} // namespace console

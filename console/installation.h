@@ -1,0 +1,31 @@
+// What the console knows of the installation that it belongs to.
+#pragma once
+#include <QString>
+
+#include <array>
+
+namespace console {
+
+// The services of a server. Each company has its own, but for the web server.
+struct ManagedService {
+    const char *name;
+    const char *displayName;
+    const char *executable; // as stored
+};
+enum ServiceNumber { CentralService, MonitorService, WebServer, SupervisorService };
+inline constexpr std::array<ManagedService, 4> managedServices{{
+    {"tarskZ9_Central", "tarskZ9 Central Service", "tarskZ9_Central.exe"},
+    {"tarskZ9_Monitor", "tarskZ9 Monitor Service", "tarskZ9_Monitor.exe"},
+    {"tarskZ9_WebServer", "tarskZ9 Web Server", "websrv\\Apache\\bin\\httpd"},
+    {"tarskZ9_Supervisor", "tarskZ9 Supervisor Service", "tarskZ9_Supervisor.exe"},
+}};
+
+// Is it one of the supplier's servers, which hold many companies? Their names stand in the machine's settings
+// ("HostedServers", parted by commas); letter case counts.
+bool IsHostedServer(const QString &computer);
+
+// A script that the installation has left behind prepares the database, once. It stays when it can't be
+// started: the user is told.
+void runDatabaseScript();
+
+} // namespace console

@@ -1,0 +1,20 @@
+// What a session brings along of the program's state. Only Session changes it.
+#pragma once
+#include <QString>
+
+class EDB;
+
+// nullptr: the program's own. Both answer with the one before.
+EDB *exchangeDatabase(EDB *other);
+
+namespace VarnekLogWin {
+
+// What no database has taken yet.
+struct WaitingText {
+    QString text;
+    QString company;        // no other one may read it
+    qint64 nextAttempt = 0; // no connection of its own before this tick count
+};
+WaitingText *exchangeWaitingText(WaitingText *other);
+
+} // namespace VarnekLogWin

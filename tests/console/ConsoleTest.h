@@ -1,0 +1,53 @@
+// Two companies on a server, and sessions of the console in them.
+#pragma once
+#include "console/ServerSession.h"
+#include "platform/ui/Dialogs.h"
+#include "tests/support/ScratchDatabase.h"
+#include "tests/support/ui/Hand.h"
+
+#include <QApplication>
+#include <QMessageBox>
+#include <QTimer>
+
+class ConsoleTest : public DatabaseTest {
+protected:
+    ConsoleTest() { edb().TerminateWin(); }
+    ~ConsoleTest() override {
+        for (QWidget *window : QApplication::topLevelWidgets())
+            window->hide();
+    }
+
+    // As after a log-in that needs no server API.
+    static std::shared_ptr<console::ServerSession>
+    sessionOf(const ScratchDatabase &company, const TestServer &server = TestServer::shared()) {
+        auto session = std::make_shared<console::ServerSession>();
+        session->account.host = QStringLiteral("127.0.0.1");
+        session->account.port = server.port();
+        session->account.user = server.user();
+        session->account.password = server.password();
+        session->account.directorySchema = company.directorySchema();
+        session->company.CurrentCompanyId = QStringLiteral("0000000001");
+        session->company.CurrentDBIP = session->account.host;
+        session->company.CurrentDBPort = server.port();
+        const odbc::Error error = session->open();
+        EXPECT_EQ(error.number, 0) << error.text.toStdString();
+        return session;
+    }
+
+    // Presses this button of the next message box, whose text is kept.
+    void willPress(const QString &button) {
+        QTimer::singleShot(0, qApp, [this, button] {
+            auto *box = qobject_cast<QMessageBox *>(QApplication::activeModalWidget());
+            if (!box)
+                return willPress(button);
+            messages << box->text();
+            for (QAbstractButton *one : box->buttons()) {
+                if (one->text() == button)
+                    return one->click();
+            }
+            ADD_FAILURE() << "no such button in: " << box->text().toStdString();
+            box->reject();
+        });
+    }
+    QStringList messages;
+};
