@@ -16,6 +16,7 @@ namespace console {
 
 namespace {
 
+constexpr int widthOfTexts = 320; // of the last column; it grows with the window
 constexpr int keyF3 = 114;
 constexpr int keyF5 = 116;
 
@@ -95,7 +96,7 @@ void frmViewLog::setColumns() {
           [=](int i) { return dateTimeText(VarnekUtiCommon::StampToDate(row(i).stamp)); }, isEarlier},
          {u"Type"_s, 86, [=](int i) { return levelText(row(i).type); },
           [=](int a, int b) { return row(a).type < row(b).type; }},
-         column("Text", 346, &LogRow::text)});
+         column("Text", widthOfTexts, &LogRow::text)});
     lstLog->setLook([=](int record, int column) {
         constexpr int typeColumn = 5, yellow = 0x4DFFFF, red = 0x4D4DFF;
         const int type = row(record).type;
@@ -162,6 +163,7 @@ void frmViewLog::grow() {
     if (m_designed.isEmpty() || more.width() < 0 || more.height() < 0)
         return;
     modGUI_Uti::ReleaseBars(lstLog);
+    lstLog->setColWidth(lstLog->cols() - 1, widthOfTexts + more.width());
     for (const Share &share : shares) {
         auto *control = find<ui::Widget>(QLatin1StringView(share.control));
         const QRect place = m_designed[control];
@@ -176,6 +178,7 @@ void frmViewLog::ShowIt(int level, const QString &title) {
     cmbLogDetail->setListIndex(std::max(0, level));
     txtStart->setText(dateTimeText(Regional::SafeNow().addSecs(-30)));
     fillLists();
+    lstLog->setFocus(); // a date would open the calendar
     QMetaObject::invokeMethod(this, &frmViewLog::search, Qt::QueuedConnection);
 }
 

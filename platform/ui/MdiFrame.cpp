@@ -12,6 +12,7 @@ MdiFrame::MdiFrame(const QString &emptyText, QWidget *parent) : QMdiArea(parent)
 
 void MdiFrame::add(Form *form, Kind kind) {
     const QSize size(form->innerWidth(), form->innerHeight());
+    const int step = 30 * int(subWindowList().size()); // shows the titles of those below
     const QSize least = form->minimumSize();
     form->setMinimumSize(0, 0); // or it would not fit into its window before that has its size
     QMdiSubWindow *window = addSubWindow(form);
@@ -22,6 +23,9 @@ void MdiFrame::add(Form *form, Kind kind) {
         window->setFixedSize(window->size());
     else
         window->setMinimumSize(least + edges);
+    const QSize room = viewport()->size() - window->size();
+    window->move(std::clamp(step, 0, std::max(0, room.width())),
+                 std::clamp(step, 0, std::max(0, room.height())));
     // Whoever unloads the form closes its window too, and closing deletes both.
     connect(
         form, &Form::unloading, window, [window] { window->close(); }, Qt::QueuedConnection);

@@ -326,7 +326,7 @@ bool Widget::forwardKey(QKeyEvent *event, QWidget *from) {
     const QPointer<Widget> alive(this);
     Form *owner = form();
     // An open list of a box takes its keys alone: Enter chooses there, and accepts nothing else.
-    const bool preview = owner && owner != this && owner->keyPreview() && window() == owner;
+    const bool preview = owner && owner != this && owner->keyPreview() && window() == owner->window();
     const int shift = shiftState(event->modifiers());
     // The form hears of it first, if it wants to. False when a handler has swallowed the key.
     const auto tell = [&](auto signal, int &code, auto... state) {

@@ -15,6 +15,7 @@ static WindowEntry document(const char *name, int page) {
 }
 
 static void fillLog(frmViewLog &form) {
+    form.find<ui::ListView>(u"lstLog"_s)->setFocus();
     const QString central = u"CENTRAL"_s, host = u"SRV01"_s;
     form.add({{1, host, 2210, central, u"tarsk Z9 Central.Ports"_s, u"20240301081434"_s, 2,
                u"TERM2 has connected"_s},

@@ -6,6 +6,7 @@
 #include "data/record/Envi.h"
 #include "data/record/Peri.h"
 #include "data/record/Shie.h"
+#include "data/record/Xmls.h"
 #include "data/recordTexts.h"
 #include "data/recordValues.h"
 #include "tests/data/record/StopsFixture.h"
@@ -114,4 +115,19 @@ TEST_F(SmallRecordsTest, ValuesAndTexts) {
     EXPECT_EQ(modMain::BoolToX(u"True"_s) + modMain::BoolToX(u"0"_s) + modMain::OneToX(u"1"_s), u"XX"_s);
     EXPECT_THROW(modMain::BoolToX(u"maybe"_s), RunTimeError);
     EXPECT_EQ(modMain::ExpandStarPrefix(modMain::LikePattern(u"a*"_s)), u"a*"_s);
+}
+
+TEST_F(SmallRecordsTest, StoredMessagesGetTheirAnswer) {
+    database().run(u"INSERT INTO z9xmls (Id,Id2,Status) VALUES ('7','A',1)"_s);
+    Xmls message;
+    const auto answered = [](const QString &text) {
+        return ChangeRecord::update(u"Xmls"_s).set(u"Response"_s, text);
+    };
+    EXPECT_FALSE(message.UpdateRecord(answered(u"yes"_s))) << "nothing was read";
+    EXPECT_FALSE(message.GetRecord("Id2", u"B"_s));
+    ASSERT_TRUE(message.GetRecord("Id2", u"A"_s));
+    EXPECT_EQ(message.Status, 1);
+    EXPECT_TRUE(message.UpdateRecord(answered(u"yes"_s)));
+    EXPECT_EQ(database().run(u"SELECT Response FROM z9xmls"_s), u"yes\n"_s);
+    EXPECT_FALSE(message.UpdateRecord(answered(QString(5000, u'x'))));
 }

@@ -1,0 +1,33 @@
+// Small things that several windows of the console do.
+#pragma once
+#include "console/ServerSession.h"
+
+namespace console {
+
+// Of the tests of e-mail settings.
+void ReportEmailFailure(const QString &reason);
+void ReportEmailSent();
+
+// True when the company's pictures can't be stored; the user is told.
+bool CheckImagesPath(const ServerSession &session);
+
+// Makes the account with which the client programs open databases, as an administrator of the server, and
+// gives it the password that this installation has. With reset it is made anew. The message tells what came
+// of it.
+struct ServerLogin {
+    QString host;
+    int port = 0;
+    QString user;
+    QString password;
+};
+bool ReportClientUserResult(const ServerLogin &administrator, bool reset, QString &message);
+
+} // namespace console
+
+namespace VarnecDbWin {
+
+// The same from here, from this computer by its address, and from the other host; "%" is every one. Throws
+// when the server refuses.
+void CreateClientDbUser(odbc::Connection &server, const QString &otherHost);
+
+} // namespace VarnecDbWin
