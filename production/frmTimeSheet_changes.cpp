@@ -87,15 +87,23 @@ bool frmTimeSheet::isRefused(const Tstu &period, const Tstu::Edit &edit) const {
 
 // --- Changing
 
-// Times that somebody typed: the start lies within the shown period and not still to come, and the period
+// Nobody knows yet when the present state ends.
+static bool isToCome(const QString &stamp) {
+    if (stamp <= GetNowStamp())
+        return false;
+    VarnekLan::ShowMessage(u"FuturDateTimeNotAllowed"_s);
+    return true;
+}
+
+// Times that somebody typed: the start lies within the shown period, none is still to come, and the period
 // lasts.
 bool frmTimeSheet::mayBegin(const QString &start, const QString &end) {
     if (modMain::ValidatePeriod({.start = start, .windowStart = StrDateTime, .windowEnd = StrDateTimeLimit},
                                 shaSelect))
         return false;
-    if (start <= GetNowStamp() && start != end)
-        return true;
-    VarnekLan::ShowMessage(start == end ? u"GreaterEnd"_s : u"FuturDateTimeNotAllowed"_s);
+    if (start != end)
+        return !isToCome(std::max(start, end));
+    VarnekLan::ShowMessage(u"GreaterEnd"_s);
     return false;
 }
 
@@ -117,7 +125,7 @@ bool frmTimeSheet::takeEntries(const Tstu &period, modMain::TimeUsageChange &cha
         !mayBecomeProduction(period.StartTime(), u"NotOwner"_s))
         return false;
     const bool isWrong =
-        (!startStays && !mayBegin(change.start, change.end)) ||
+        (startStays ? !endStays && isToCome(change.end) : !mayBegin(change.start, change.end)) ||
         modMain::ValidatePeriod({.start = change.start, .end = change.end, .windowEnd = u"99999999999999"_s},
                                 shaSelect) ||
         (!endStays && modMain::ValidatePeriod({.end = change.end,

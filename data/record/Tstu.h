@@ -132,7 +132,7 @@ struct Tstu {
     };
     struct AdjustOptions {
         bool deleting = false;    // the period was deleted: its neighbours fill its place
-        bool nowInWindow = false; // only then the last period becomes open again
+        bool nowInWindow = false; // only then a placed one that nothing follows becomes open again
         bool integration = false; // list the changes, and advise on them
         QString dbTable = QLatin1String(Recorded);
     };
@@ -140,6 +140,7 @@ struct Tstu {
         bool anything = false;
         bool needAdjustment = false; // some neighbour stays as it was (message TUUnmatched)
         bool notOwner = false;       // because it is somebody else's (AdjNotOwner)
+        bool overlaps = false;       // and now some time counts twice
         bool statusIsActual = false; // nothing follows: it is the machine's present state (SendOnOffSet)
         QList<Adjustment> changes;
     };

@@ -22,6 +22,13 @@ bool endsAfter(const Tstu &period, const QString &moment) {
     return period.EndTime.isEmpty() || period.EndTime > moment;
 }
 
+const QString unjustified = u"FAI"_s;
+
+// Place that becomes free: what the machine has recorded may take it, too.
+bool mayTakeMore(const Tstu &neighbour) {
+    return neighbour.Id_Author == u"CENTRAL" || modMain::UserCanEdit(neighbour.Id_Author);
+}
+
 class Adjuster {
 public:
     Adjuster(Tstu &placed, const Tstu::AdjustOptions &options)
@@ -122,6 +129,11 @@ private:
         result.notOwner |= needsOwner;
         return true;
     }
+    // Somebody else's period stands in the way, and stays as it is.
+    bool refuseOverlap() {
+        result.overlaps = true;
+        return refuse(true);
+    }
 
     // Most neighbours meet already: a transaction begins with the first change.
     void begin() {
@@ -192,22 +204,28 @@ private:
     // What no neighbour may take.
     bool fill(const QString &start, const QString &end, const QString &timeUsage) {
         const QString id = insert(start, end, timeUsage, program().person.Id);
-        note({id, SecondsBetween(start, end), Tstu::Adjustment::After, start, end});
+        if (!end.isEmpty())
+            note({id, SecondsBetween(start, end), Tstu::Adjustment::After, start, end});
         return !id.isEmpty();
     }
 
     // --- Steps
 
-    // The neighbours of a period that is gone meet.
+    // The neighbours of a period that is gone meet, and the machine still has a present state.
     bool fillPlace() {
-        if (!m_previous || m_mayLeaveGaps)
+        if (m_mayLeaveGaps || (m_following && !m_previous))
             return true;
         const QString end = m_following ? m_following->StartTime() : QString();
-        if (m_previous->EndTime == end || (end.isEmpty() && !m_options.nowInWindow))
+        if (!m_previous)
+            return fill(m_start, end, unjustified);
+        const QString &free = m_previous->EndTime;
+        if (free == end)
             return true;
-        if (!modMain::UserCanEdit(m_previous->Id_Author))
-            return refuse(true);
-        return end.isEmpty() ? reopenPrevious() : endPrevious(end);
+        if (mayTakeMore(*m_previous))
+            return end.isEmpty() ? reopenPrevious() : endPrevious(end);
+        if (free.isEmpty() || (!end.isEmpty() && free > end))
+            return refuseOverlap();
+        return refuse(true) && fill(free, end, unjustified);
     }
 
     bool adjustFollowing() {
@@ -219,13 +237,15 @@ private:
         const QString &newStart = m_placed.EndTime;
         if (start == newStart || (m_mayLeaveGaps && start > newStart))
             return true;
-        if (!modMain::UserCanEdit(m_following->Id_Author))
-            return refuse(true);
         const QString &end = m_following->EndTime;
         const bool becomesLonger = newStart < start;
+        if (!becomesLonger && !modMain::UserCanEdit(m_following->Id_Author))
+            return refuseOverlap();
+        if (becomesLonger && !mayTakeMore(*m_following))
+            return refuse(true) && fill(newStart, start, unjustified);
         if (becomesLonger && !end.isEmpty() &&
             modMain::GetMachineMaxTimeAndNext(m_machine, m_following->Id_TU, newStart, end).isCut())
-            return refuse() && fill(newStart, start, u"FAI"_s);
+            return refuse() && fill(newStart, start, unjustified);
         ChangeRecord assignments = update().setKey(u"MachDate"_s, m_machine + newStart);
         if (!end.isEmpty()) {
             assignments.set(u"Secs"_s, SecondsBetween(newStart, end));
@@ -236,7 +256,7 @@ private:
 
     bool endPlaced(const QString &end) {
         if (!modMain::UserCanEditRecord(m_options.dbTable, m_placed.Id))
-            return refuse(true);
+            return end.isEmpty() ? refuse(true) : refuseOverlap();
         note(m_placed.Id, m_placed.Secs, m_start, end);
         if (!change(m_placed, setEnd(update(), m_start, end)))
             return false;
@@ -248,8 +268,11 @@ private:
         if (!m_previous || m_previous->EndTime == m_start ||
             (m_mayLeaveGaps && !endsAfter(*m_previous, m_start)))
             return true;
-        if (!modMain::UserCanEdit(m_previous->Id_Author))
-            return refuse(true);
+        const bool becomesLonger = !endsAfter(*m_previous, m_start);
+        if (!becomesLonger && !modMain::UserCanEdit(m_previous->Id_Author))
+            return refuseOverlap();
+        if (becomesLonger && !mayTakeMore(*m_previous))
+            return refuse(true) && fill(m_previous->EndTime, m_start, unjustified);
         const bool hasRemainder = surrounds();
         const QString remainderEnd = previousEnd();
         return endPrevious(m_start) &&
@@ -261,7 +284,7 @@ private:
         for (const Tstu &covered : std::as_const(m_covered)) {
             if (!modMain::UserCanEdit(covered.Id_Author)) {
                 if (holdsTime(covered))
-                    refuse(true);
+                    refuseOverlap();
                 continue;
             }
             begin();

@@ -130,9 +130,9 @@ ChangedTimeUsage ChangeMachineTimeUsage(const TimeUsageChange &change, bool &has
         period.FillRecord(changed.id, place);
         neighbours = period.TimeUsagesAdjust({.nowInWindow = change.nowInWindow, .integration = true},
                                              change.shownAdvice);
-        return !(change.refusesOverlap && neighbours.notOwner);
+        return !(change.refusesOverlap && neighbours.overlaps);
     });
-    if (!isStored && neighbours.notOwner) {
+    if (!isStored && neighbours.overlaps) {
         VarnekLan::ShowMessage(u"NotOwnerIns"_s);
         return {};
     }

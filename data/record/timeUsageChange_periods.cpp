@@ -1,5 +1,7 @@
 // Changes, deletes and divides periods of a machine's time line. The ERP system is asked before anything is
 // written, the others are told afterwards; in between the period and its neighbours change together.
+#include "core/db/keyRange.h"
+#include "core/db/requireAnswer.h"
 #include "core/db/runInTransaction.h"
 #include "core/lang/MessageWindow.h"
 #include "core/lang/VarnekLan.h"
@@ -85,6 +87,7 @@ void add(Tstu::Adjusted &sum, const Tstu::Adjusted &more) {
     sum.anything |= more.anything;
     sum.needAdjustment |= more.needAdjustment;
     sum.notOwner |= more.notOwner;
+    sum.overlaps |= more.overlaps;
     sum.changes += more.changes;
 }
 
@@ -97,8 +100,9 @@ struct Excess {
 class Modification {
 public:
     Modification(const Tstu &period, const TimeUsageChange &change)
-        : m_period(period), m_change(change),
-          m_limited(GetMachineMaxTimeAndNext(change.machine, change.timeUsage, change.start, change.end)),
+        : m_period(period), m_change(change), m_following(startOfNext(change.start)),
+          m_end(change.end.isEmpty() ? m_following : change.end),
+          m_limited(GetMachineMaxTimeAndNext(change.machine, change.timeUsage, change.start, m_end)),
           m_place{change.machine, change.start, m_limited.end, change.timeUsage, period.Id_Author} {}
 
     bool run(bool &hasLaunched) {
@@ -125,6 +129,17 @@ public:
     }
 
 private:
+    // Of another period after that moment; empty: there is none.
+    QString startOfNext(const QString &moment) const {
+        const EdbRows next({.table = u"TSTU"_s,
+                            .fields = u"MachDate"_s,
+                            .where = machineRange(m_change.machine, VarnekUtiCommon::StampAfter(moment, 1)) +
+                                     u" AND Id<>"_s + sqlText(m_period.Id),
+                            .limit = 1});
+        requireAnswer();
+        return next ? VarnekUtiCommon::StampOf(next.text("MachDate")) : QString();
+    }
+
     bool startMoves() const { return m_change.start != m_period.StartTime(); }
     bool endMoves() const { return m_limited.end != m_period.EndTime; }
 
@@ -173,14 +188,15 @@ private:
             assignments.setKey(u"Id_Sync"_s, m_syncId);
         if (!m_link.isEmpty())
             assignments.setKey(u"Link"_s, m_link);
-        if (!Tstu::Modify(assignments, m_period.Id, &error) || (m_limited.isCut() && !insertExcess(error)))
+        if (!Tstu::Modify(assignments, m_period.Id, &error) || (m_limited.isCut() && !insertExcess(error)) ||
+            (endsPresentState() && !insertPresentState(error)))
             return false;
         adjust(m_period.Id, m_place, m_isActual);
         bool excessIsActual = false; // the station knows it from the records
         if (!m_excess.id.isEmpty())
             adjust(m_excess.id, m_excess.place, excessIsActual);
-        const bool isMoved = startMoves() || m_change.end != m_period.EndTime;
-        if (!m_change.refusesOverlap || !isMoved || !m_neighbours.notOwner)
+        const bool isMoved = startMoves() || m_end != m_period.EndTime;
+        if (!m_change.refusesOverlap || !isMoved || !m_neighbours.overlaps)
             return true;
         error = VarnekLan::GetMessageText(u"AdjNotOwner"_s);
         return false;
@@ -188,14 +204,23 @@ private:
 
     bool insertExcess(QString &error) {
         const QString &machine = m_change.machine;
-        const QString following = GetFollowingRecord(u"TSTU"_s, machine, m_change.start);
-        m_excess.place = {
-            machine, m_limited.end,
-            following.isEmpty() ? QString() : VarnekUtiCommon::StampAfter(m_limited.end, m_limited.cut),
-            GetTimeUsageAfterMax(machine, m_change.start, m_change.timeUsage, m_limited.cut), u"CENTRAL"_s};
+        m_excess.place = {machine, m_limited.end, m_end,
+                          GetTimeUsageAfterMax(machine, m_change.start, m_change.timeUsage, m_limited.cut),
+                          u"CENTRAL"_s};
         m_excess.id = Tstu::Insert(m_change.stamp, m_excess.place, {.showMessage = false},
                                    m_change.shownAdvice, &error);
         return !m_excess.id.isEmpty();
+    }
+
+    // The machine always is in some state: behind an end that somebody gave the present one it is to be
+    // explained.
+    bool endsPresentState() const {
+        return m_period.EndTime.isEmpty() && !m_end.isEmpty() && m_following.isEmpty();
+    }
+    bool insertPresentState(QString &error) const {
+        return !Tstu::Insert(m_change.stamp, {m_change.machine, m_end, {}, u"FAI"_s, program().person.Id},
+                             {.closeOpen = false, .showMessage = false}, m_change.shownAdvice, &error)
+                    .isEmpty();
     }
 
     void adjust(const QString &id, const Tstu::Place &place, bool &isActual) {
@@ -245,6 +270,8 @@ private:
 
     const Tstu &m_period;
     const TimeUsageChange &m_change;
+    QString m_following; // start of the next one
+    QString m_end;       // an emptied one reaches up to there
     LimitedPeriod m_limited;
     Tstu::Place m_place;
     Excess m_excess;

@@ -88,6 +88,16 @@ TEST_F(PeriodChangesTest, WhatIsTooLongBecomesAnotherPeriod) {
               u"0700 RUN 0800, 0800 CLN 0830, 0830 IDL 0850, 0850 CLN 0920, 0920 IDL -"_s);
 }
 
+// A machine always is in some state, and a person's word about the present one counts.
+TEST_F(PeriodChangesTest, TypedAndEmptiedEndsKeepTheTimeLineWhole) {
+    EXPECT_TRUE(modify(u"P3"_s, to(u"HOL"_s, u"0850"_s, u"1000"_s)));
+    EXPECT_EQ(periodsOf(u"M1"_s), u"0700 RUN 0800, 0800 FAI 0850, 0850 HOL 1000, 1000 FAI -"_s);
+    // It reaches up to the next period, not until now.
+    EXPECT_TRUE(modify(u"P2"_s, to(u"CLN"_s, u"0800"_s, {})));
+    EXPECT_EQ(periodsOf(u"M1"_s),
+              u"0700 RUN 0800, 0800 CLN 0830, 0830 IDL 0850, 0850 HOL 1000, 1000 FAI -"_s);
+}
+
 TEST_F(PeriodChangesTest, TheCommentStaysWithThePeriod) {
     modMain::TimeUsageChange change = to(u"HOL"_s, u"0800"_s, u"0850"_s);
     change.notifyResponsibles = true;

@@ -1,5 +1,6 @@
 // The periods of a machine always touch each other: whatever is inserted, changed, divided and deleted, every
 // second belongs to exactly one.
+#include "core/db/runInTransaction.h"
 #include "core/system/ProgramState.h"
 #include "data/people/Pers.h"
 #include "data/record/Tstu.h"
@@ -38,7 +39,12 @@ public:
         fillGap(end, timeUsage);
     }
 
-    void remove(const Period &period) { fill(period.start, endOf(period), before(period.start)); }
+    // The machine always is in some state.
+    void remove(const Period &period) {
+        const QString last = before(period.start);
+        const int end = endOf(period);
+        fill(period.start, end, last.isEmpty() && end == length ? u"FAI"_s : last);
+    }
 
     // What is left of the old place goes to the neighbours.
     void move(const Period &from, const Period &to, const QString &timeUsage, const QList<int> &otherStarts) {
@@ -207,6 +213,60 @@ TEST_F(TimeLineTest, HasNoGapAndNoOverlapWhateverIsChanged) {
     EXPECT_EQ(
         database().run(u"SELECT COUNT(*) FROM z9tstu WHERE MachDate LIKE 'M10%' AND EndTime=''"_s).trimmed(),
         u"1"_s);
+}
+
+// Several people and the machine itself record on it, and nobody may change what others have entered. What a
+// change leaves free goes to a neighbour or becomes a stop to be explained; what would count twice is
+// refused.
+TEST_F(TimeLineTest, NobodyLeavesAHoleBesideSomebodyElse) {
+    program().person.Roles = 0;
+    std::mt19937 random(7);
+    const auto number = [&](int from, int to) { return std::uniform_int_distribution(from, to)(random); };
+    const QStringList authors{u"A"_s, u"B"_s, u"CENTRAL"_s};
+    for (int step = 0; step < 300; ++step) {
+        if (periods().size() < 4 || step % 25 == 0) {
+            database().run(u"DELETE FROM z9tstu WHERE MachDate LIKE 'M12%'"_s);
+            for (int start = 0; start < length; start += 60) {
+                const int end = start + 60 < length ? start + 60 : -1;
+                database().run(
+                    u"INSERT INTO z9tstu (Id,MachDate,Id_TU,EndTime,Secs,Id_Author) VALUES ('%1','M1%2','RUN','%3',%4,'%5')"_s
+                        .arg(u"P%1-%2"_s.arg(step).arg(start), stampOf(start), stampOf(end))
+                        .arg(end < 0 ? 0 : 60)
+                        .arg(authors[number(0, 2)]));
+            }
+        }
+        QList<Tstu> own = periods();
+        own.removeIf([](const Tstu &one) { return one.Id_Author != u"A"; });
+        if (own.isEmpty())
+            continue;
+        const Tstu chosen = own[number(0, int(own.size()) - 1)];
+        const Model::Period old = placeOf(chosen);
+        const bool deletes = number(0, 2) == 0;
+        const int start = std::clamp(old.start + number(-40, 40), 0, length - 2);
+        const Model::Period next{start, old.end < 0 ? -1 : number(start + 1, length - 1)};
+        QString others;
+        const auto othersPeriods = [] {
+            return database().run(
+                u"SELECT Id,MachDate,EndTime FROM z9tstu WHERE Id_Author='B' ORDER BY Id"_s);
+        };
+        others = othersPeriods();
+        runInTransaction([&] {
+            Tstu placed;
+            placed.FillRecord(chosen.Id, place(deletes ? old : next, u"SET"_s));
+            if (deletes ? !chosen.Delete()
+                        : !Tstu::Modify(ChangeRecord::update(u"TSTU"_s)
+                                            .setKey(u"MachDate"_s, u"M1"_s + stampOf(next.start))
+                                            .set(u"EndTime"_s, stampOf(next.end))
+                                            .set(u"Secs"_s, next.end < 0 ? 0 : next.end - next.start),
+                                        chosen.Id))
+                return false;
+            return !placed.TimeUsagesAdjust({.deleting = deletes, .nowInWindow = true}).overlaps;
+        });
+        ASSERT_EQ(brokenAt(periods()), QString())
+            << "step " << step << (deletes ? ", delete " : ", move ") << old.start << "-" << old.end << " to "
+            << next.start << "-" << next.end;
+        ASSERT_EQ(othersPeriods(), others);
+    }
 }
 
 TEST_F(TimeLineTest, StaysWholeWithMaximumTimes) {
