@@ -135,8 +135,7 @@ void frmSelect::createState() {
     }
     Mtp1 use;
     use.SetKey(m_states.machine, state.Id);
-    use.MaxTime = state.MaxTime;
-    use.Id_TUNext = state.Id_TUNext;
+    use.TakeOver(state);
     const bool done = runInTransaction([&] {
         if (!isKnown) {
             state.Order = qint16(Tius::OrderGetNext(level().group));

@@ -341,9 +341,7 @@ void frmConfMTP::selectTimeUsage() {
         return;
     UsedTimeUsage proposed;
     proposed.timeUsage = id;
-    proposed.MaxTime = qint16(std::min<int>(state->MaxTime, std::numeric_limits<qint16>::max()));
-    proposed.Id_TUNext = state->Id_TUNext;
-    proposed.ActPct = state->ActPct;
+    proposed.TakeOver(*state);
     showTimeUsageEntries(proposed);
     enableCommands();
 }

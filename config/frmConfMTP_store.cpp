@@ -196,7 +196,7 @@ void frmConfMTP::assignMachines() {
             const bool is = answer.values.contains(names[i]);
             Mtp1 added;
             added.SetKey(m_machines[i], timeUsage);
-            added.ActPct = state->ActPct;
+            added.TakeOver(*state);
             if ((is && !was && !added.Create(&reason)) ||
                 (was && !is && !removeUsage(m_machines[i], timeUsage, reason)))
                 return false;

@@ -163,6 +163,11 @@ void CentralStation::readTerminals() {
         m_terminals.append({rows->text(row, 0), rows->text(row, 1) != u"0"_s});
 }
 
+bool CentralStation::haveCopies() const {
+    return std::any_of(m_terminals.begin(), m_terminals.end(),
+                       [](const Terminal &terminal) { return terminal.hasCopies; });
+}
+
 bool CentralStation::hasCopies(const QString &terminal) const {
     return std::any_of(m_terminals.begin(), m_terminals.end(),
                        [&](const Terminal &one) { return one.hasCopies && one.id == terminal; });
@@ -177,8 +182,10 @@ bool CentralStation::take(const QList<TerminalMessage> &messages, TerminalSessio
             DbTransaction transaction;
             const QList<TerminalMessage> fresh =
                 delivery == TerminalSession::MayComeAgain ? withoutRepeated(messages) : messages;
+            timeLine::Touched touched;
             for (const TerminalMessage &message : fresh)
-                store(message);
+                store(message, touched);
+            touched.mend(haveCopies());
             transaction.commit();
             for (const TerminalMessage &message : fresh)
                 passOn(message);
@@ -217,11 +224,15 @@ void CentralStation::forgetTaken(const QString &terminal) {
 
 // What is done and what waits for others, or nothing of both. A message that can never be done must not come
 // again and again: it counts as taken.
-void CentralStation::store(const TerminalMessage &message) {
+void CentralStation::store(const TerminalMessage &message, timeLine::Touched &touched) {
     database::execute(u"SAVEPOINT message"_s);
     try {
-        carryOut(message);
+        const bool isOurs = writes(message);
+        touched.note(message.change, isOurs);
+        carryOut(message, isOurs);
         keepForTerminals(message);
+        if (isOurs) // behind the terminal's own change, which copies get as it was
+            workOrders::correct(message.change);
     } catch (const RunTimeError &failure) {
         if (!database::isHopeless(failure))
             throw;
@@ -232,19 +243,20 @@ void CentralStation::store(const TerminalMessage &message) {
     }
 }
 
-void CentralStation::carryOut(const TerminalMessage &message) {
-    const bool isForUs = names(message.destinations, central);
-    // Terminals write the shared database themselves, except for those that work on copies.
-    const bool writes = isForUs || (isForEverybody(message.destinations) && hasCopies(message.sender));
+// Terminals write the shared database themselves, except for those that work on copies.
+bool CentralStation::writes(const TerminalMessage &message) const {
+    return names(message.destinations, central) ||
+           (isForEverybody(message.destinations) && hasCopies(message.sender));
+}
+
+void CentralStation::carryOut(const TerminalMessage &message, bool writes) {
     QString error;
     const VarnecPDB::ApplyResult result = VarnecPDB::ApplyChange(message.change, writes, &error);
     if (result == VarnecPDB::Malformed)
         throw RunTimeError(RunTimeError::InvalidArgument, error);
     if (result != VarnecPDB::Applied)
         throw RunTimeError(edb().writeError().number, error);
-    if (writes)
-        workOrders::correct(message.change);
-    if (isForUs && handle)
+    if (names(message.destinations, central) && handle)
         handle(message);
 }
 
@@ -261,9 +273,7 @@ bool CentralStation::hasHappened(const TerminalMessage &message) const {
 
 // Who works on copies must get every change, and whoever is named must get the message: it waits for them.
 void CentralStation::keepForTerminals(const TerminalMessage &message) {
-    const bool haveCopies = std::any_of(m_terminals.begin(), m_terminals.end(),
-                                        [](const Terminal &terminal) { return terminal.hasCopies; });
-    const bool forCopies = haveCopies && isForEverybody(message.destinations) && hasHappened(message);
+    const bool forCopies = haveCopies() && isForEverybody(message.destinations) && hasHappened(message);
     QStringList receivers;
     for (const Terminal &terminal : m_terminals) {
         const bool isNamed = names(message.destinations, terminal.id);
@@ -381,7 +391,9 @@ void CentralStation::processDatabaseMessages() {
                                       rows->text(row, 1)};
         try {
             DbTransaction transaction;
-            store(message);
+            timeLine::Touched touched;
+            store(message, touched);
+            touched.mend(haveCopies());
             database::execute(u"UPDATE z9msgs SET Processed=? WHERE Id=?"_s, {now, rows->text(row, 0)});
             transaction.commit();
         } catch (const RunTimeError &failure) {

@@ -4,6 +4,7 @@
 #include "station/Interval.h"
 #include "station/TerminalSession.h"
 #include "station/database.h"
+#include "station/timeLine.h"
 
 #include <map>
 
@@ -42,8 +43,10 @@ private:
     bool take(const QList<TerminalMessage> &messages, TerminalSession::Delivery delivery);
     QList<TerminalMessage> withoutRepeated(const QList<TerminalMessage> &messages);
     void forgetTaken(const QString &terminal);
-    void store(const TerminalMessage &message);
-    void carryOut(const TerminalMessage &message);
+    void store(const TerminalMessage &message, timeLine::Touched &touched);
+    void carryOut(const TerminalMessage &message, bool writes);
+    bool writes(const TerminalMessage &message) const;
+    bool haveCopies() const; // any terminal
     bool hasHappened(const TerminalMessage &message) const;
     void keepForTerminals(const TerminalMessage &message);
     void passOn(const TerminalMessage &message);

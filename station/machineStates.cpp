@@ -5,6 +5,7 @@
 #include "data/machine/Tius.h"
 #include "data/record/Tstu.h"
 #include "station/database.h"
+#include "station/timeLine.h"
 
 using namespace Qt::StringLiterals;
 
@@ -55,6 +56,7 @@ void begin(const QString &machine, const QString &stamp, const QString &timeUsag
                             .where(u"Id"_s, before.Id));
     }
     database::write(record::insertion(period));
+    timeLine::closeOpen(machine, stamp);
 }
 
 QHash<QString, int> types() {

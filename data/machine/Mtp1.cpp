@@ -157,6 +157,12 @@ bool Mtp1::GetRecordById(const QString &id) {
 
 // --- Changes
 
+void Mtp1::TakeOver(const Tius &timeUsage) {
+    MaxTime = timeUsage.MaxTime;
+    Id_TUNext = timeUsage.Id_TUNext;
+    ActPct = timeUsage.ActPct;
+}
+
 bool Mtp1::Create(QString *error) const {
     return record::sendNew(*this, error);
 }

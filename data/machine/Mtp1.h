@@ -2,6 +2,8 @@
 #pragma once
 #include "core/db/Record.h"
 
+struct Tius;
+
 struct Mtp1 {
     static constexpr int AllTypes = 255;
 
@@ -46,6 +48,8 @@ struct Mtp1 {
     bool GetRecordById(const QString &id);
 
     void SetKey(const QString &machine, const QString &timeUsage) { Id = machine + u'-' + timeUsage; }
+    // A machine begins with what holds for the time usage everywhere: a limit of 0 would switch that one off.
+    void TakeOver(const Tius &timeUsage);
     bool Create(QString *error = nullptr) const;
     enum DeleteResult { Deleted, HasProducts, NotSent };
     static DeleteResult Delete(const QString &machine, const QString &timeUsage);

@@ -128,6 +128,8 @@ modMain::StandardResult modMain::CreateProductionRecord(const StandardRequest &r
         Mtp1 use;
         use.SetKey(request.machine, result.timeUsage);
         use.ActPct = 100;
+        if (Tius state; state.GetRecord(result.timeUsage))
+            use.TakeOver(state);
         if (!use.Create(&result.error))
             return failed(StandardResult::TimeUsageNotCreated);
     }

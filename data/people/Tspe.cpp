@@ -67,6 +67,11 @@ bool Tspe::OperNamesUpdate(const QString &machine, const QString &stamp, const Q
     return done;
 }
 
+bool Tspe::CorrectLists(const QString &machine, const QString &stamp, QString *error) const {
+    const QString before = VarnekUtiCommon::StampAfter(stamp, -1);
+    return OperNamesUpdate(machine, before, ProcessActPersons(machine, before), error);
+}
+
 bool Tspe::UpdateMachDate(const QString &id, const QString &machine, const QString &stamp) const {
     return VarnekCom::SendChange(
         u"Upd "_s + code() + u' ' + id,
@@ -75,8 +80,6 @@ bool Tspe::UpdateMachDate(const QString &id, const QString &machine, const QStri
 
 bool Tspe::InsertResource(const QString &id, const QString &person, const QString &machine,
                           const QString &stamp, float inOut) const {
-    // Other records may have the same stamp and a later id: all from that second on are looked at.
-    const QString before = VarnekUtiCommon::DateToStamp(VarnekUtiCommon::StampToDate(stamp).addSecs(-1));
     Tspe record;
     record.Id = id;
     record.MachDate = machine + stamp;
@@ -90,8 +93,7 @@ bool Tspe::InsertResource(const QString &id, const QString &person, const QStrin
         record.OperNames = present.join(u',');
         ChangeRecord change = ChangeRecord::insert(code());
         record::addValues(change, record);
-        return VarnekCom::SendChange(u"New "_s + code() + u' ' + id, change) &&
-               OperNamesUpdate(machine, before, ProcessActPersons(machine, before));
+        return VarnekCom::SendChange(u"New "_s + code() + u' ' + id, change) && CorrectLists(machine, stamp);
     });
 }
 

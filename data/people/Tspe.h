@@ -61,6 +61,9 @@ struct Tspe {
     // at the stamp. To be called in the transaction of each change in the past.
     bool OperNamesUpdate(const QString &machine, const QString &stamp, const QString &persons,
                          QString *error = nullptr) const;
+    // The same from the stamp's second on. Records of other terminals may have that stamp, too, and a later
+    // id.
+    bool CorrectLists(const QString &machine, const QString &stamp, QString *error = nullptr) const;
     bool UpdateMachDate(const QString &id, const QString &machine, const QString &stamp) const;
     // With the lists of the later records.
     bool InsertResource(const QString &id, const QString &person, const QString &machine,

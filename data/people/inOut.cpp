@@ -85,7 +85,7 @@ public:
             machines.insert(VarnekUtiCommon::WithoutStamp(record.MachDate));
         }
         return std::all_of(machines.begin(), machines.end(), [&](const QString &machine) {
-            return m_sheet.OperNamesUpdate(machine, m_stamp, m_present[machine].join(u','), &error);
+            return m_sheet.CorrectLists(machine, m_stamp, &error);
         });
     }
 

@@ -161,6 +161,34 @@ TEST_F(CentralStationTest, HandsTablesToTerminalsThatWorkOnCopies) {
               "T03\t[SN]|2|\t\n"_s);
 }
 
+// T03 was off line at ten, when it ended what it knew as the present state. T01 had stopped the machine
+// before, and its message comes last.
+TEST_F(CentralStationTest, StatesFromBothSidesOfACutMeet) {
+    database().run(
+        u"INSERT INTO z9mach (Id) VALUES ('M1');INSERT INTO z9tstu (Id,MachDate,Id_TU,EndTime,Secs) VALUES "
+        "('X','M120240105080000','PRO','20240105095000',6600),('F','M120240105095000','FAI','',0)"_s);
+    TerminalWire offline(station->port(), u"T03"_s);
+    TerminalWire online(station->port(), u"T01"_s);
+    offline.direct(u"1"_s, u"1"_s, u"Ins Close TSTU X"_s,
+                   u"TSTU\tUO\tEndTime=20240105100000|Secs=7200\tId=X"_s);
+    offline.direct(u"2"_s, u"1"_s, u"Ins TSTUN"_s, u"TSTU\tI\tN|M120240105100000|IDL||0|ANA|\t"_s);
+    online.direct(u"3"_s, u"1"_s, u"Ins TSTUF"_s, u"TSTU\tI\tF|M120240105095000|FAI||0|ANA|\t"_s);
+    const QString periods =
+        database().run(u"SELECT Id,EndTime,Secs FROM z9tstu ORDER BY MachDate"_s).trimmed();
+    EXPECT_EQ(periods, u"X\t20240105095000\t6600\nF\t20240105100000\t600\nN\t\t0"_s);
+    // What its copies hold in the end.
+    QStringList copies;
+    for (const QString &id : {u"X"_s, u"F"_s, u"N"_s})
+        copies
+            << database()
+                   .run(u"SELECT REPLACE(REPLACE(DbOper,'\t','/'),'|','/') FROM z9sybu WHERE `To`='T03' AND "
+                        "DbOper LIKE '%%Id=%1' ORDER BY Id DESC LIMIT 1"_s.arg(id))
+                   .trimmed();
+    EXPECT_EQ(copies.join(u'\n'), u"TSTU/UO/EndTime=20240105095000/Secs=6600/Id=X\n"
+                                  "TSTU/UO/EndTime=20240105100000/Secs=600/Id=F\n"
+                                  "TSTU/UO/EndTime=/Secs=0/Id=N"_s);
+}
+
 // The test itself works on copies of the tables, as T03.
 class CopiesTest : public CentralStationTest {
 protected:

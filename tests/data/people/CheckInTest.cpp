@@ -59,8 +59,9 @@ TEST_F(CheckInTest, TakesThePlaceOfAnotherAndLeavesTheOtherMachine) {
     std::optional<PersonsInOut> change = CheckIfIn_GUI(u"M1"_s, u"C"_s);
     ASSERT_TRUE(change);
     ASSERT_EQ(messages.texts.size(), 3);
-    EXPECT_EQ(messages.texts[1],
-              u"M1-0-PRODUCT allows no more than 2 operators. Check out the first one and continue?"_s);
+    EXPECT_EQ(
+        messages.texts[1],
+        u"M1-0-PRODUCT allows no more than 2 operators. Checked in: A, B. Check out the first one and continue?"_s);
     EXPECT_EQ(messages.texts[2], u"You are already checked in on M2-Saw. Do you want to continue?"_s);
     EXPECT_EQ(change->removed, QStringList(u"A"_s));
     EXPECT_EQ(change->added.persons, QStringList(u"C"_s));
@@ -69,6 +70,20 @@ TEST_F(CheckInTest, TakesThePlaceOfAnotherAndLeavesTheOtherMachine) {
     QString error;
     EXPECT_TRUE(modMain::ApplyPersonsInOut(*change, now, error)) << error.toStdString();
     EXPECT_EQ(on(u"M1"_s) + u'|' + on(u"M2"_s), u"B,C|A"_s);
+}
+
+// Two terminals in one second: the ids of their records say nothing about their order.
+TEST_F(CheckInTest, WhoComesInTheSameSecondIsNotLost) {
+    for (const QString &person : {u"B"_s, u"A"_s, u"C"_s}) {
+        program().device.CurrentDeviceId = u"T"_s + person;
+        while (VarnekUtiCommon::NextLetterCode() != (person == u"B" ? u"ZYA"_s : u"AAB"_s)) {
+        }
+        PersonsInOut change{.machine = u"M3"_s, .person = person, .onlyPerson = true};
+        change.wanted = {{person}, {1}};
+        QString error;
+        ASSERT_TRUE(modMain::ApplyPersonsInOut(change, now, error)) << error.toStdString();
+    }
+    EXPECT_EQ(on(u"M3"_s), u"A,B,C"_s);
 }
 
 TEST_F(CheckInTest, NothingIsLeftOfWhatWasRefused) {
