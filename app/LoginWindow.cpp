@@ -26,6 +26,40 @@ using namespace Qt::StringLiterals;
 
 constexpr qint64 pauseInBadge = 1000; // milliseconds: a person types slower
 
+namespace {
+
+// What decides whether a person may log in. Somebody who is not there has none of it.
+struct Access {
+    QString id; // as it is stored
+    QString roles;
+    QString expire;
+    QString password; // digest
+    QString badge;
+
+    bool hasPassword(const QString &typed) const {
+        return !password.isEmpty() && CSHA256::SHA256(typed) == password;
+    }
+};
+
+// As it is stored now, because it may have changed a moment ago. Nothing when the server doesn't answer.
+std::optional<Access> readAccess(const QString &person) {
+    const auto rows = edb().query(u"SELECT Roles,Expire,Pass,Code,Id FROM z9pers WHERE Id=?"_s, {person});
+    if (!rows)
+        return {};
+    // The database takes letters with accents for those without.
+    const bool isThere = rows->rowCount() > 0 && rows->text(0, 4).compare(person, Qt::CaseInsensitive) == 0;
+    return isThere ? Access{rows->text(0, 4), rows->text(0, 0), rows->text(0, 1), rows->text(0, 2),
+                            rows->text(0, 3)}
+                   : Access();
+}
+
+QString unreadableText() {
+    return VarnekLan::GetMessageText(u"12"_s, VarnekLan::TranslateText(u"Personnel"_s),
+                                     VarnekLan::TranslateText(u"open"_s));
+}
+
+} // namespace
+
 LoginWindow::LoginWindow(const QString &name) : Window(name) {
     setKeyPreview(true);
     setTag(name); // keeps the border
@@ -176,7 +210,9 @@ void LoginWindow::keyDown(int &code, int shift) {
         return;
     }
     if (VarnekUti::KeyCodeToCommand(code) == VarnekUti::CommandEnter) {
-        const Badge badge = typedBadge();
+        Badge badge = typedBadge();
+        if (!badge.person.isEmpty() && isPasswordOfChosen())
+            badge = {};
         const ScopedValue unknown(m_isUnknownBadge, badge.person.isEmpty() && wasTypedQuickly());
         m_keys.clear();
         code = 0;
@@ -197,6 +233,15 @@ void LoginWindow::keyDown(int &code, int shift) {
 
 bool LoginWindow::wasTypedQuickly() const {
     return !m_keys.isEmpty() && clockwork::tickCount() - m_lastKey <= pauseInBadge;
+}
+
+// Somebody types it as fast as a badge, and another one's badge has that code.
+bool LoginWindow::isPasswordOfChosen() const {
+    const QString person = chosenPerson();
+    if (person.isEmpty() || txtPassword->text().isEmpty())
+        return false;
+    const std::optional<Access> access = readAccess(person);
+    return access && access->hasPassword(txtPassword->text());
 }
 
 LoginWindow::Badge LoginWindow::typedBadge() const {
@@ -235,36 +280,6 @@ bool LoginWindow::locateCompany(const QString &company, bool force) {
                                            forceToUpdate);
 }
 
-namespace {
-
-// What decides whether a person may log in. Somebody who is not there has none of it.
-struct Access {
-    QString id; // as it is stored
-    QString roles;
-    QString expire;
-    QString password; // digest
-    QString badge;
-};
-
-// As it is stored now, because it may have changed a moment ago. Nothing when the server doesn't answer.
-std::optional<Access> readAccess(const QString &person) {
-    const auto rows = edb().query(u"SELECT Roles,Expire,Pass,Code,Id FROM z9pers WHERE Id=?"_s, {person});
-    if (!rows)
-        return {};
-    // The database takes letters with accents for those without.
-    const bool isThere = rows->rowCount() > 0 && rows->text(0, 4).compare(person, Qt::CaseInsensitive) == 0;
-    return isThere ? Access{rows->text(0, 4), rows->text(0, 0), rows->text(0, 1), rows->text(0, 2),
-                            rows->text(0, 3)}
-                   : Access();
-}
-
-QString unreadableText() {
-    return VarnekLan::GetMessageText(u"12"_s, VarnekLan::TranslateText(u"Personnel"_s),
-                                     VarnekLan::TranslateText(u"open"_s));
-}
-
-} // namespace
-
 void LoginWindow::tryToLogIn(const Badge &badge) {
     const auto refuse = [this](const QString &key) { ShowStatus(VarnekLan::TranslateText(key)); };
     txtCompany->setText(txtCompany->text().trimmed());
@@ -291,8 +306,7 @@ void LoginWindow::tryToLogIn(const Badge &badge) {
     // A badge needs neither roles nor a password, only that it is still its owner's.
     const bool isRight = !badge.person.isEmpty()
                              ? access->badge == badge.code
-                             : access->roles != "0"_L1 && !access->password.isEmpty() &&
-                                   CSHA256::SHA256(txtPassword->text()) == access->password;
+                             : access->roles != "0"_L1 && access->hasPassword(txtPassword->text());
     if (!isRight)
         return WrongPassword(access->id);
     m_wrongLogins = {};

@@ -85,6 +85,7 @@ private:
     void keyDown(int &code, int shift);
     bool wasTypedQuickly() const;
     Badge typedBadge() const;
+    bool isPasswordOfChosen() const;
     void tryToLogIn(const Badge &badge);
     void approve(const QString &person);
     void enter(const QString &person);

@@ -17,6 +17,7 @@
 #include "data/people/Pers.h"
 #include "data/people/rights.h"
 #include "data/recordChanges.h"
+#include "data/usersOf.h"
 
 using namespace Qt::StringLiterals;
 
@@ -109,12 +110,14 @@ QString frmAssignAreas::question() const {
 // Areas hold machines or areas, not both.
 QStringList frmAssignAreas::unsuitable() const {
     QStringList areas = m_choice.area.isEmpty() ? QStringList() : withAllBelow(m_choice.area);
-    if (m_choice.machine.isEmpty() && Line::GetTypeById(m_choice.area) == Line::OfAreas)
+    const bool holdsAreas = m_choice.machine.isEmpty() && Line::GetTypeById(m_choice.area) == Line::OfAreas;
+    if (m_choice.machine.isEmpty() && (holdsAreas || !m_choice.onlyContents)) // lines of others look empty
+        areas += columnTexts({.table = u"LiMa"_s, .fields = u"Id_Line"_s}, "Id_Line");
+    if (holdsAreas)
         return areas;
     for (const Line &area : record::load<Line>({.table = u"Line"_s})) {
-        const bool holdsAreas = area.eType == Line::OfAreas;
         const bool takesMachines = !m_choice.machine.isEmpty() || m_choice.onlyContents;
-        if ((takesMachines && holdsAreas) ||
+        if ((takesMachines && area.eType == Line::OfAreas) ||
             (!m_choice.machine.isEmpty() && !modMain::UserHasLineRole(Pers::Administrator, area.Id)))
             areas << area.Id;
     }
@@ -250,6 +253,10 @@ bool frmAssignAreas::MoveAreaContentToArea(const QString &area, QString &error) 
     requireAnswer();
     const QStringList former = holdsAreas ? LiLi::AllChildren(area) : LiMa::LoadByLine(area);
     requireAnswer();
+    if (const QString routes = usersOf::routesThrough(source); !routes.isEmpty()) {
+        error = usersOf::refusal(u"TheLine"_s, source, routes);
+        return false;
+    }
     if (!VarnekCom::SendChange(
             u"Upd Sche Id_Line "_s + source,
             ChangeRecord::update(u"Sche"_s).setKey(u"Id_Line"_s, area).where(u"Id_Line"_s, source), &error) ||

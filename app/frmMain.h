@@ -180,6 +180,7 @@ private:
     void comeBack();
     bool shows(const QString &machine) const;
     void logOffWhoLeft();
+    void followOwnRights();
     void lookForDatabase();
     bool tellDatabaseAway(); // only while it is away
     void reconnect();
@@ -444,6 +445,7 @@ private:
     VarnecPDB::Watch m_plantTables{{QStringLiteral("Line"), QStringLiteral("LiLi"), QStringLiteral("LiMa"),
                                     QStringLiteral("Mach"), QStringLiteral("PeLi"), QStringLiteral("PeMa"),
                                     QStringLiteral("DeLi"), QStringLiteral("DeMa")}};
+    VarnecPDB::Watch m_persons{{QStringLiteral("Pers")}};
     bool m_isOutOfDate = false; // something has changed at a machine that is shown
 
     // --- What is shown

@@ -22,7 +22,9 @@
 #include "data/area/peli.h"
 #include "data/listCaches.h"
 #include "data/people/Pers.h"
+#include "data/people/rights.h"
 #include "data/recordChanges.h"
+#include "data/usersOf.h"
 #include "platform/http.h"
 
 #include <QRegularExpression>
@@ -32,7 +34,7 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr int longestText = 341;
-constexpr int offeredRoles[] = {Pers::HearsCentralMessages, Pers::Administrator};
+constexpr int offeredRoles[] = {Pers::SchedulesAreas, Pers::Administrator};
 
 QString text(const char *key) {
     return VarnekLan::TranslateText(QString::fromLatin1(key));
@@ -127,12 +129,10 @@ void frmMain::archiveArea() {
 
 void frmMain::deleteArea() {
     const ui::WaitCursor wait(this);
-    Line::Reference kind = Line::Member;
-    QString error, user;
+    QString error;
     try {
-        if (Line::CheckIfInRel(m_menuTarget, kind, user)) {
-            VarnekLan::ShowMessage(u"DELREFERENCE"_s, text("TheLine"),
-                                   text(kind == Line::Member ? "Area" : "ColGanttOrderId") + u' ' + user);
+        if (const QString users = usersOf::area(m_menuTarget); !users.isEmpty()) {
+            VarnekLan::ShowMessage(u"DELREFERENCE"_s, text("TheLine"), users);
             return;
         }
     } catch (const RunTimeError &failure) {
@@ -211,8 +211,7 @@ void frmMain::assignPersons() {
     if (!chosen)
         return;
     const ui::WaitCursor wait(this);
-    saveAssignment(modMain::AssignedTo::Persons,
-                   {.offered = offered, .before = present, .chosen = *chosen});
+    saveAssignment(modMain::AssignedTo::Persons, {.offered = offered, .before = present, .chosen = *chosen});
 }
 
 void frmMain::saveAssignment(modMain::AssignedTo kind, const modMain::Choice &holders) {
@@ -226,6 +225,8 @@ void frmMain::saveAssignment(modMain::AssignedTo kind, const modMain::Choice &ho
 void frmMain::assignRoles() {
     const ScopedValue asking(m_skipActivation, true);
     const QString area = m_menuTargetIsArea ? m_menuTarget : m_walk.areaId();
+    if (!modMain::UserHasLineRole(Pers::Administrator, area))
+        return;
     QStringList persons = m_menuTargetIsArea ? peli::LoadIdPersByLine(area)
                                              : CurrentPerson().CheckUserProcessRelation(m_menuTarget);
     if (persons.size() > 1) {

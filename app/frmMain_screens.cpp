@@ -244,7 +244,7 @@ bool frmMain::mayStart(const Mach &machine, const QString &now, bool joins) {
     if (program().options.AllowOnWithFAIs || !stop.LastTUIsFAI(machine.Id))
         return mayStart;
     const QDateTime since = VarnekUtiCommon::StampToDate(VarnekUtiCommon::StampOf(stop.MachDate));
-    if (since.secsTo(Regional::SafeNow()) > machine.StShort) {
+    if (!machine.isShortStop(since.secsTo(Regional::SafeNow()))) {
         VarnekLan::ShowMessage(u"FAINotJustified"_s);
         if (VarnecPDB::PdbGetValue(u"Opti"_s, u"MacroTU"_s) != "0"_L1)
             openTimeSheet();

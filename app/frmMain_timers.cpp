@@ -14,6 +14,8 @@
 #include "core/system/SystemInfo.h"
 #include "core/ui/forms.h"
 #include "data/machine/Devi.h"
+#include "data/people/Pers.h"
+#include "data/people/logOn.h"
 #include "data/record/popUpWindow.h"
 #include "platform/clock.h"
 #include "platform/identity.h"
@@ -99,6 +101,7 @@ void frmMain::exitSoon(bool launchUpdater) {
 void frmMain::controlTick() {
     modMain::CheckPendingUpdate(isMinimized());
     logOffWhoLeft();
+    followOwnRights();
     if (program().isQuitting)
         return;
     m_link.tick();
@@ -133,6 +136,16 @@ void frmMain::logOffWhoLeft() {
         endSessionAndRestart();
 }
 
+// An administrator may have taken them away, or the account is over.
+void frmMain::followOwnRights() {
+    const QString person = program().person.Id;
+    const bool isChanged = program().link.connected && m_persons.haveChanged();
+    if (person.isEmpty() || (!isChanged && CurrentPerson().IsActive()))
+        return;
+    VarnekUti::ChangeSessionPerson(person, {});
+    m_persons.haveChanged(); // that was this terminal
+}
+
 // Soon after a change at a machine that is shown; areas change all the time. Else the figures still move with
 // the time.
 void frmMain::refreshWhenOld() {
@@ -155,6 +168,7 @@ void frmMain::followConfiguration() {
         return;
     modGUI_Uti::ReadAreasAgain({});
     m_plantTables.haveChanged(); // that was this terminal
+    m_persons.haveChanged();
     m_pictures.clear();          // machines may have others now
     m_isOutOfDate = true;
 }

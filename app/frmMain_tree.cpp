@@ -1,10 +1,12 @@
 // The plant as a tree, and the menu of its areas and machines.
 #include "app/areaTree.h"
 #include "app/frmMain.h"
+#include "core/db/requireAnswer.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
 #include "core/system/ScopeGuard.h"
+#include "data/area/LiMa.h"
 #include "data/area/plantTree.h"
 #include "data/people/Pers.h"
 #include "data/people/rights.h"
@@ -136,14 +138,18 @@ QSet<QString> frmMain::areaActions(const QString &id) const {
     QSet<QString> offered;
     Line area;
     const bool isKnown = !id.isEmpty() && area.LoadRecord(id);
-    if (!isKnown || area.eType != Line::OfMachines || area.Elements.isEmpty())
+    // Also machines of others make it a line.
+    const bool holdsMachines =
+        isKnown && area.eType == Line::OfMachines && !(LiMa::LoadByLine(id).isEmpty() && wasAnswered());
+    if (!holdsMachines)
         offered << u"mnuAreaCreate"_s;
     if (!isKnown || area.eType != Line::OfAreas)
         offered << u"mnuProcessAssign"_s;
     if (id.isEmpty() || id == program().company.CurrentCompanyId)
         return offered;
-    offered +=
-        {u"mnuAreaRename"_s, u"mnuAreaMove"_s, u"mnuAreaArchive"_s, u"mnuAreaDelete"_s, u"mnuAssignRoles"_s};
+    offered += {u"mnuAreaRename"_s, u"mnuAreaMove"_s, u"mnuAreaArchive"_s, u"mnuAreaDelete"_s};
+    if (modMain::UserHasLineRole(Pers::Administrator, id))
+        offered << u"mnuAssignRoles"_s;
     if (CurrentPerson().HasRole(Pers::Administrator))
         offered += {u"mnuAssignDevices"_s, u"mnuAssignResources"_s};
     if (VarnecPDB::PdbGetValue(u"Opti"_s, u"AllowUsersSelfRegistration"_s).toInt() != 0)
@@ -164,8 +170,8 @@ QSet<QString> frmMain::machineActions(const QString &id) const {
         offered << u"mnuProcessAssign"_s;
     if (isAdministrator)
         offered += {u"mnuAssignDevices"_s, u"mnuAssignResources"_s};
-    if ((administersArea && owners > 0) || isOfOne || isOwn)
-        offered << u"mnuAssignRoles"_s; // of its owners
+    if (administersArea && owners > 0)
+        offered << u"mnuAssignRoles"_s; // of its owners, in the area
     if (isOfOne || isOwn)
         offered << u"mnuOperationTime"_s;
     return offered;

@@ -24,6 +24,7 @@
 #include "core/ui/RecordForm.h"
 #include "data/fields/fieldChanges.h"
 #include "data/recordChanges.h"
+#include "data/usersOf.h"
 
 // A record that may get another id. ConfigurationOf keeps the one that the database knows; empty: not yet.
 template <typename Record>
@@ -99,6 +100,13 @@ protected:
                                       record::changedAssignments(change.former, change.now), reason);
         return hasOnlyMoved(change) || insert(change.now, reason);
     }
+
+    // Can a record be compared with its row of the table?
+    virtual bool isOneRow() const { return true; }
+    // Would a change in that column be lost that somebody else has made meanwhile? Then the user is asked.
+    virtual bool isOverwritten(const char *column) const { return qstrcmp(column, "Order") != 0; }
+    // What the user calls it.
+    virtual QString nameOf(const Record &record) const { return record.Id; }
 
     const QList<Record> &list() const { return m_records; }
     const Record *chosen() const { return chosenRow() < 0 ? nullptr : &m_records[chosenRow()]; }
@@ -183,11 +191,36 @@ protected:
     bool isEdited() const override { return m_entries.differsFrom(m_shown); }
     bool hasChanges() const override { return m_hasChanges; }
 
+    bool settleWithOthers() override {
+        const QList<Change> changed = changes().changed;
+        QHash<QString, Record> present;
+        if (changed.isEmpty() || !isOneRow())
+            return true;
+        try {
+            present = presentOf(changed);
+        } catch (const RunTimeError &) {
+            return false;
+        }
+        for (const Change &change : changed)
+            settle(change, present);
+        m_hasChanges = changes().any();
+        showList(-1);
+        return true;
+    }
+
     bool storeRecords(QString &reason) override {
         const Changes changes = this->changes();
         QString refused;
         QString failure;
-        const bool isStored = runInTransaction([&] { return store(changes, refused); }, &failure);
+        const bool isStored = runInTransaction(
+            [&] {
+                if (isOneRow() && hasNewContradiction(changes.changed)) {
+                    refused = VarnekLan::GetMessageText(QStringLiteral("ChangedElsewhere"));
+                    return false;
+                }
+                return store(changes, refused);
+            },
+            &failure);
         if (isStored) {
             noteStored();
             m_hasChanges = false;
@@ -202,7 +235,9 @@ protected:
             return std::all_of(records.begin(), records.end(), step);
         };
         const auto removeAll = [&] {
-            return all(changes.removed, [&](const Record &gone) { return remove(gone, &reason); });
+            return all(changes.removed, [&](const Record &gone) {
+                return (doUsersFollow() || !isNeededNow(gone, reason)) && remove(gone, &reason);
+            });
         };
         return (isRenamable || removeAll()) &&
                all(changes.added,
@@ -284,8 +319,12 @@ protected:
     }
 
     void replace(int row, const Record &record) { m_records[row] = record; }
+    // Others in the list may follow from a record that was inserted or modified.
+    virtual void adjustOthers(int) {}
     // After each change of the list.
     void afterChange(int row, Step step) {
+        if (step == Inserted || step == Modified)
+            adjustOthers(row);
         if constexpr (requires(Record one) { one.Order = one.Order; }) {
             using Number = decltype(Record::Order);
             for (int i = 0; !m_kind.isBefore && i < m_records.size(); ++i)
@@ -325,6 +364,85 @@ private:
             record::keepChangesOfOthers(renamed, *former, present);
         }
         return renamed;
+    }
+
+    // --- What others have changed since the list was read
+
+    // By id in capitals. Nobody changes them before the transaction ends, if there is one.
+    QHash<QString, Record> presentOf(const QList<Change> &changed) const {
+        QStringList ids;
+        for (const Change &change : changed)
+            ids << change.now.Id;
+        const QString condition = QStringLiteral("Id IN (%1)").arg(sqlTextList(ids));
+        if (edb().inTransaction()) {
+            edb().query(
+                QStringLiteral("SELECT Id FROM %1 WHERE %2 FOR UPDATE").arg(sqlTable(tableName()), condition),
+                {});
+            requireAnswer();
+        }
+        QHash<QString, Record> present;
+        for (const Record &record : record::load<Record>({.table = tableName(), .where = condition}))
+            present.insert(record.Id.toUpper(), record);
+        requireAnswer();
+        return present;
+    }
+
+    // Both have changed it, and not to the same.
+    template <typename Column>
+    bool isContradicted(const Column &column, const Change &change, const Record &present) const {
+        const auto member = column.member;
+        return isOverwritten(column.name) && change.now.*member != change.former.*member &&
+               present.*member != change.former.*member && present.*member != change.now.*member;
+    }
+    bool isContradicted(const Change &change, const Record &present) const {
+        bool isAny = false;
+        record::forEachColumn<Record>(
+            [&](const auto &column) { isAny |= isContradicted(column, change, present); });
+        return isAny;
+    }
+    bool hasNewContradiction(const QList<Change> &changed) const {
+        if (changed.isEmpty())
+            return false;
+        const QHash<QString, Record> present = presentOf(changed);
+        return std::any_of(changed.begin(), changed.end(), [&](const Change &change) {
+            const auto there = present.constFind(change.now.Id.toUpper());
+            return there == present.constEnd() ? !hasOnlyMoved(change) : isContradicted(change, *there);
+        });
+    }
+
+    void settle(const Change &change, const QHash<QString, Record> &present) {
+        const int row = positionOf(change.now.Id, m_records);
+        const int stored = positionOf(change.now.Id, m_stored);
+        const auto there = present.constFind(change.now.Id.toUpper());
+        const auto isWanted = [&](const char *question) {
+            return VarnekLan::ShowMessage(QLatin1StringView(question), nameOf(change.former)) ==
+                   VarnekLan::Yes;
+        };
+        if (there == present.constEnd()) {
+            m_stored.removeAt(stored); // a new record, if it is to come back
+            if (hasOnlyMoved(change) || !isWanted("DeletedMeanwhile"))
+                m_records.removeAt(row);
+            return;
+        }
+        const bool overwrites = isContradicted(change, *there) && isWanted("ChangedMeanwhile");
+        record::forEachColumn<Record>([&](const auto &column) {
+            if (!isOverwritten(column.name))
+                return;
+            const auto member = column.member;
+            const bool isOwn = change.now.*member != change.former.*member;
+            if (!isOwn || (!overwrites && isContradicted(column, change, *there)))
+                m_records[row].*member = (*there).*member;
+            m_stored[stored].*member = (*there).*member;
+        });
+    }
+
+    // Somebody may have begun to use it since it was deleted here.
+    bool isNeededNow(const Record &gone, QString &reason) const {
+        const QString users = usersOf(gone);
+        if (!users.isEmpty())
+            reason = usersOf::refusal(QLatin1StringView(m_kind.used ? m_kind.used : m_kind.record), gone.Id,
+                                      users);
+        return !users.isEmpty();
     }
 
     int firstRow() const { return m_flex ? 1 : 0; }

@@ -40,7 +40,7 @@ ConfigurationWindow::Item ConfigurationWindow::records(const char *titles, const
 void ConfigurationWindow::buildFrame(Frame frame) {
     using namespace layout;
     m_title = frame.title;
-    Items head{label(lblTitle, "lblTitle", frame.owner.empty() ? stretch : 240)
+    Items head{label(lblTitle, "lblTitle", frame.owner.empty() ? stretch : 300)
                    .key(frame.title)
                    .height(48)
                    .letters(18, QFont::DemiBold)};
@@ -166,6 +166,10 @@ void ConfigurationWindow::ShowIt(ui::Form *returnTo) {
 bool ConfigurationWindow::save() {
     if (VarnekLan::ShowMessage(saveQuestion()) != VarnekLan::Yes)
         return false;
+    if (!settleWithOthers()) {
+        VarnekLan::ShowMessage(u"DatabaseAway"_s);
+        return false;
+    }
     QString reason;
     bool isStored = false;
     {
@@ -181,13 +185,17 @@ bool ConfigurationWindow::save() {
     return isStored;
 }
 
+bool ConfigurationWindow::mayDropEntries() const {
+    return !isEdited() || VarnekLan::ShowMessage(u"6"_s) == VarnekLan::Yes;
+}
+
 void ConfigurationWindow::accept() {
-    if (save())
+    if (mayDropEntries() && save())
         leave();
 }
 
 void ConfigurationWindow::cancel() {
-    if (!hasChanges() || VarnekLan::ShowMessage(u"6"_s) == VarnekLan::Yes)
+    if (hasChanges() ? VarnekLan::ShowMessage(u"6"_s) == VarnekLan::Yes : mayDropEntries())
         leave();
 }
 

@@ -60,8 +60,12 @@ protected:
 
     // After the question whether to save. False: the user said no, or was told what is wrong.
     bool save();
+    // Others may have changed the same meanwhile: the user says what counts. False: nobody knows.
+    virtual bool settleWithOthers() { return true; }
+    // What was typed but not taken over would be lost: the user says whether it may.
+    bool mayDropEntries() const;
     virtual QString saveQuestion() const { return QStringLiteral("7"); } // a message key
-    // Everything is stored, and the window closes.
+    // The list is stored, and the window closes.
     virtual void accept();
     // Back to where it was opened from.
     virtual void leave();

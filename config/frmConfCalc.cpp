@@ -1,6 +1,5 @@
 #include "config/frmConfCalc.h"
 #include "core/common/Evaluator.h"
-#include "core/db/requireAnswer.h"
 #include "core/ui/gridBars.h"
 
 using namespace Qt::StringLiterals;
@@ -73,15 +72,5 @@ bool frmConfCalc::checkFormula(const Calcs &typed) const {
 }
 
 QString frmConfCalc::usersOf(const Calcs &calculation) const {
-    if (const QString machines = machinesWith(u"Id_Calc"_s, calculation.Id); !machines.isEmpty())
-        return machines;
-    QStringList fields;
-    for (const QString &definitions : {u"ProF"_s, u"CAuF"_s}) {
-        fields += columnTexts(
-            {.table = definitions, .fields = u"Var"_s, .where = u"Id_Calc="_s + sqlText(calculation.Id)},
-            "Var");
-        requireAnswer();
-    }
-    fields.removeDuplicates();
-    return fields.isEmpty() ? QString() : VarnekLan::TranslateText(u"eField"_s) + u' ' + fields.join(u',');
+    return usersOf::calculation(calculation.Id);
 }

@@ -129,8 +129,28 @@ ui::TreeNode *frmConfFiFi::AddNodeSorted(ui::TreeNode *parent, const FieldValue 
 }
 
 void frmConfFiFi::copyBelow(const ui::TreeNode *from, ui::TreeNode *to) {
-    for (const ui::TreeNode *child : from->childNodes())
-        copyBelow(child, AddNodeSorted(to, valueOf(child)));
+    for (const ui::TreeNode *child : from->childNodes()) {
+        const auto &known = to->childNodes();
+        const auto same = std::ranges::find(known, child->tag(), &ui::TreeNode::tag);
+        copyBelow(child, same == known.end() ? AddNodeSorted(to, valueOf(child)) : *same);
+    }
+}
+
+// What a value allows counts wherever that value stands, but is shown below the first of them: before that
+// one goes, another takes it over.
+void frmConfFiFi::leaveToOthers(const ui::TreeNode *leaving, const ui::TreeNode *branch) {
+    const auto isInBranch = [&](const ui::TreeNode *node) {
+        while (node && node != branch)
+            node = node->parent();
+        return node != nullptr;
+    };
+    for (int i = 1; i <= treRelations->count(); ++i) {
+        ui::TreeNode *other = treRelations->item(i);
+        if (other->tag() == leaving->tag() && !isInBranch(other))
+            return copyBelow(leaving, other);
+    }
+    for (const ui::TreeNode *child : leaving->childNodes())
+        leaveToOthers(child, branch);
 }
 
 QList<frmConfFiFi::Placed> frmConfFiFi::relations() const {
@@ -204,12 +224,15 @@ void frmConfFiFi::modifyRecord() {
         return;
     ui::TreeNode *node = AddNodeSorted(former->parent(), typed());
     copyBelow(former, node);
+    leaveToOthers(former, former);
     treRelations->remove(former);
     treeChanged(node);
 }
 
 void frmConfFiFi::deleteRecord() {
-    treRelations->remove(treRelations->selectedItem());
+    ui::TreeNode *gone = treRelations->selectedItem();
+    leaveToOthers(gone, gone);
+    treRelations->remove(gone);
     treeChanged(nullptr);
 }
 

@@ -43,6 +43,7 @@ private:
     bool BuildRelationTree();
     ui::TreeNode *AddNodeSorted(ui::TreeNode *parent, const FieldValue &value);
     void copyBelow(const ui::TreeNode *from, ui::TreeNode *to);
+    void leaveToOthers(const ui::TreeNode *leaving, const ui::TreeNode *branch);
     FieldValue typed() const;
     bool CheckInput() const;
     bool HasDuplicateNodes();

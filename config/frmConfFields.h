@@ -18,6 +18,7 @@ public:
 protected:
     QList<OwnedField> readAll() override { return OwnedField::MyLoadFields(m_table, m_owners); }
     QString tableName() const override { return m_table; }
+    bool isOneRow() const override { return false; }
     OwnedField newRecord() const override;
     QString newId() const override;
     void columnsLaidOut() override;

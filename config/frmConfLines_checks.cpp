@@ -4,7 +4,6 @@
 #include "core/ui/gridBars.h"
 #include "data/area/LiLi.h"
 #include "data/area/links.h"
-#include "data/order/Scst.h"
 
 #include <QRegularExpression>
 
@@ -181,25 +180,5 @@ bool frmConfLines::isInArea(const Area &area) const {
 }
 
 QString frmConfLines::usersOf(const Area &area) const {
-    const QString order = VarnekLan::TranslateText(u"ColGanttOrderId"_s) + u' ';
-    Line::Reference kind = Line::Member;
-    QString user;
-    if (Line::CheckIfInRel(area.Id, kind, user))
-        return (kind == Line::Member ? VarnekLan::TranslateText(u"Area"_s) + u' ' : order) + user;
-    // Steps that go to any machine of a line.
-    const QStringList steps = columnTexts(
-        {.table = u"Rous"_s, .fields = u"Desc"_s, .where = u"Id_Line="_s + sqlText(area.Id), .limit = 10});
-    requireAnswer();
-    if (!steps.isEmpty())
-        return VarnekLan::TranslateText(u"TheRoutes"_s) + u' ' + steps.join(u',');
-    const QStringList orders =
-        columnTexts({.table = u"Rost"_s,
-                     .fields = u"z9sche.OrderId"_s,
-                     .where = u"z9rost.Id_Line="_s + sqlText(area.Id),
-                     .join1 = u"Sche"_s,
-                     .whereJoin1 = u"z9sche.Id=z9rost.Id2 AND z9sche.Status<%1"_s.arg(Scst::Ended),
-                     .limit = 10},
-                    "OrderId");
-    requireAnswer();
-    return orders.isEmpty() ? QString() : order + orders.join(u',');
+    return usersOf::area(area.Id);
 }

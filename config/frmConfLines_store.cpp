@@ -167,12 +167,6 @@ bool frmConfLines::update(const Change &change, QString *reason) {
     return now.holdsAreas() ? updateAreas(former, now, reason) : updateMachines(former, now, reason);
 }
 
-// Somebody else may have begun to use it.
 bool frmConfLines::remove(const Area &gone, QString *reason) {
-    const QString users = usersOf(gone);
-    if (!users.isEmpty()) {
-        *reason = VarnekLan::GetMessageText(u"DELREFERENCE"_s, VarnekLan::TranslateText(u"TheLine"_s), users);
-        return false;
-    }
     return Line::Delete(gone.Id, *reason);
 }

@@ -103,8 +103,7 @@ bool frmConfMTP::pasteMachine(QString &reason) {
     });
 }
 
-// Of each product the standard that holds now and those that follow, unless one with that start is there
-// already.
+// Of each product that has no standard there, the one that holds now and those that follow.
 bool frmConfMTP::pasteProducts(const QString &fromTimeUsage, const QString &toTimeUsage, QString &reason) {
     const QString from = m_copy->machine + u'-' + fromTimeUsage + u'-';
     const QString to = m_machine.Id + u'-' + toTimeUsage + u'-';
@@ -123,15 +122,14 @@ bool frmConfMTP::pasteProducts(const QString &fromTimeUsage, const QString &toTi
     requireAnswer();
     wanted += present.values();
     const QHash<QString, QList<ProF>> fields = fieldsByOwner(keyBegins(from, u"Id2"_s));
-    QStringList ids;
-    for (const Mtp2 &standard : std::as_const(wanted))
-        ids << to + standard.Id.mid(from.size());
-    const QStringList known = standards::existing(u"MTP2"_s, ids);
+    QSet<QString> known; // products, in capitals
+    for (const QString &id : columnTexts({.table = u"MTP2"_s, .fields = u"Id"_s, .where = keyBegins(to)}))
+        known.insert(id.section(u'-', 2, 2).toUpper());
     requireAnswer();
     return std::ranges::all_of(wanted, [&](Mtp2 standard) {
         const QString source = standard.Id;
         standard.Id = to + source.mid(from.size());
-        return known.contains(standard.Id, Qt::CaseInsensitive) ||
+        return known.contains(standard.Product().toUpper()) ||
                (standard.Create(&reason) && addFields(fields.value(source), {}, standard.Id));
     });
 }

@@ -7,6 +7,7 @@
 #include "data/fields/fieldChanges.h"
 #include "data/order/Prpr.h"
 #include "data/recordChanges.h"
+#include "data/recordsById.h"
 
 using namespace Qt::StringLiterals;
 
@@ -23,8 +24,13 @@ void tellUsage(const QString &machine) {
                            VarnekLan::TranslateText(u"ChildProd"_s));
 }
 
-bool send(const QString &table, const QString &id, const ChangeRecord &changes, QString *reason) {
-    return record::sendUpdate(table, id, changes, reason);
+// Only what was changed: other machines have values of their own, and somebody else may have changed the
+// rest.
+template <typename Standard>
+bool sendChanges(const QString &id, Standard former, Standard now, QString *reason) {
+    former.Id = now.Id = id;
+    return record::isSame(former, now) ||
+           record::sendUpdate<Standard>(id, record::changedAssignments(former, now), reason);
 }
 
 } // namespace
@@ -113,7 +119,6 @@ void frmConfMTP::insertTimeUsage() {
         showTimeUsages(typed.timeUsage);
 }
 
-// Of this machine only what was changed is written: somebody else may have changed the rest.
 void frmConfMTP::modifyTimeUsage() {
     if (!chosenUsage())
         return;
@@ -128,19 +133,24 @@ void frmConfMTP::modifyTimeUsage() {
         const QStringList before = Mtp1::GetMachByTU(former.timeUsage);
         const QStringList after = Mtp1::GetMachByTU(typed.timeUsage);
         requireAnswer();
+        QStringList ids;
+        for (const QString &machine : isOther ? before : QStringList())
+            ids << machine + u'-' + former.timeUsage;
+        const QHash<QString, Mtp1> present = record::loadByIds<Mtp1>(ids);
+        requireAnswer();
         return std::ranges::all_of(machines, [&](const QString &machine) {
             UsedTimeUsage now = typed;
             now.setKeyOn(machine);
+            const auto there = present.constFind((machine + u'-' + former.timeUsage).toUpper());
+            if (there != present.constEnd())
+                record::keepChangesOfOthers(now, former, *there);
             const bool isOwn = machine == m_machine.Id;
             if (!before.contains(machine, Qt::CaseInsensitive))
                 return !isOwn || now.Create(&reason);
             if (isOther)
                 return removeUsage(machine, former.timeUsage, reason) &&
                        ((!isOwn && after.contains(machine, Qt::CaseInsensitive)) || now.Create(&reason));
-            if (!isOwn)
-                return send(u"MTP1"_s, now.Id, record::assignments<Mtp1>(now), &reason);
-            return record::isSame<Mtp1>(former, now) ||
-                   send(u"MTP1"_s, now.Id, record::changedAssignments<Mtp1>(former, now), &reason);
+            return sendChanges<Mtp1>(now.Id, former, now, &reason);
         });
     });
     if (isStored)
@@ -225,7 +235,8 @@ bool frmConfMTP::takeStandard(ProductStandard &typed, const ProductStandard *for
     return true;
 }
 
-// Scrap and rework can be made wherever the product is. Only machines with the time usage get it.
+// Scrap and rework can be made wherever the product is. Only machines with the time usage get it. Those that
+// have a standard for it keep that; of a new version they get what differs from the one before.
 void frmConfMTP::insertProduct() {
     ProductStandard typed;
     if (!chosenUsage() || !takeStandard(typed, nullptr))
@@ -244,11 +255,21 @@ void frmConfMTP::insertProduct() {
         requireAnswer();
         QList<ProductStandard> added;
         QStringList ids;
-        for (const QString &machine : users) {
-            for (const QString &product : std::as_const(products)) {
+        for (const QString &product : std::as_const(products)) {
+            const QHash<QString, Mtp2> present = standards::ofMachines(timeUsage, product, typed.Start());
+            requireAnswer();
+            const Mtp2 former = present.value(m_machine.Id);
+            const bool isNewVersion = !former.Id.isEmpty() && former.Start() <= typed.Start();
+            for (const QString &machine : users) {
                 ProductStandard next = typed;
                 next.product = product;
                 next.setKeyOn(machine, timeUsage);
+                const auto there = present.constFind(machine);
+                if (machine != m_machine.Id && there != present.constEnd()) {
+                    if (!isNewVersion)
+                        continue;
+                    record::keepChangesOfOthers(static_cast<Mtp2 &>(next), former, *there);
+                }
                 added << next;
                 ids << next.Id;
             }
@@ -281,11 +302,11 @@ void frmConfMTP::modifyProduct() {
     if (!takeStandard(typed, &former))
         return;
     const bool isOther = typed.Id != former.Id;
-    const auto replace = [&](const QString &machine, QString &reason) {
-        ProductStandard before = former;
+    // With its own values where nothing was changed.
+    const auto replace = [&](const Mtp2 &before, QString &reason) {
         ProductStandard after = typed;
-        before.setKeyOn(machine, timeUsage);
-        after.setKeyOn(machine, timeUsage);
+        after.setKeyOn(before.Machine(), timeUsage);
+        record::keepChangesOfOthers(after, former, before);
         return after.Create(&reason) &&
                VarnekCom::SendChange(
                    u"Upd ProF "_s + after.Id,
@@ -294,7 +315,7 @@ void frmConfMTP::modifyProduct() {
                record::sendRemoval<Mtp2>(before.Id, &reason);
     };
     const bool isStored = change([&](const QStringList &machines, QString &reason) {
-        QStringList same; // on other machines: the same start, or what holds now
+        QStringList same; // the same start, or what holds now
         QStringList taken;
         if (isOther) {
             QStringList before;
@@ -309,28 +330,20 @@ void frmConfMTP::modifyProduct() {
             same = standards::counterparts(former);
         }
         requireAnswer();
-        for (const QString &id : std::as_const(same)) {
-            const QString machine = id.section(u'-', 0, 0);
-            if (machine == m_machine.Id || !machines.contains(machine))
-                continue;
+        const QHash<QString, Mtp2> present = record::loadByIds<Mtp2>(same << former.Id);
+        requireAnswer();
+        if (!present.contains(former.Id.toUpper())) // somebody else has deleted it
+            return typed.Create(&reason);
+        return std::ranges::all_of(present, [&](const Mtp2 &standard) {
+            const QString machine = standard.Machine();
+            const bool isOwn = machine == m_machine.Id;
             const bool isTaken =
                 taken.contains(machine + typed.Id.mid(m_machine.Id.size()), Qt::CaseInsensitive);
-            if (isOther ? !isTaken && !replace(machine, reason)
-                        : !send(u"MTP2"_s, id, record::assignments<Mtp2>(typed), &reason))
-                return false;
-        }
-        if (isOther) {
-            if (Mtp2 present; present.GetRecordById(former.Id))
-                record::keepChangesOfOthers(typed, former, present);
-            requireAnswer();
-            return replace(m_machine.Id, reason);
-        }
-        const bool isThere = edb().ExistsRecordById(u"MTP2"_s, typed.Id);
-        requireAnswer();
-        if (!isThere) // somebody else has deleted it
-            return typed.Create(&reason);
-        return record::isSame<Mtp2>(former, typed) ||
-               send(u"MTP2"_s, typed.Id, record::changedAssignments<Mtp2>(former, typed), &reason);
+            if (!machines.contains(machine) || (isOther && isTaken && !isOwn))
+                return true;
+            return isOther ? replace(standard, reason)
+                           : sendChanges<Mtp2>(standard.Id, former, typed, &reason);
+        });
     });
     if (isStored)
         showProducts({}, typed.Id);

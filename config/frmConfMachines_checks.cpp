@@ -5,7 +5,6 @@
 #include "core/db/keyRange.h"
 #include "core/db/requireAnswer.h"
 #include "core/ui/gridBars.h"
-#include "data/order/Scst.h"
 
 using namespace Qt::StringLiterals;
 
@@ -117,69 +116,21 @@ bool frmConfMachines::CheckMachineInUse(const Machine &machine) const {
     }
 }
 
+// What is typed here about following machines counts more than what is stored.
 QString frmConfMachines::referencesTo(const Machine &machine) const {
-    const auto text = [](const QString &key) { return VarnekLan::TranslateText(key); };
-    const QString machineWith = text(u"TheRelations"_s) + u' ' + text(u"Machine"_s) + u'-';
-    struct Reference {
-        QString table;
-        QString column;
-        QString shown;
-        int part; // of the column's text; -1: any
-        QString separator;
-        QString name;
-    };
-    const Reference references[] = {
-        {u"LiMa"_s, u"Id_Mach"_s, u"Id_Line"_s, -1, u","_s, text(u"TheLines"_s)},
-        {u"MTP1"_s, u"Id"_s, u"Id"_s, 0, u"-"_s, machineWith + text(u"TimeUsage"_s)},
-        {u"MTP2"_s, u"Id"_s, u"Id"_s, 0, u"-"_s,
-         machineWith + text(u"TimeUsage"_s).toLower() + u'-' + text(u"Product"_s)},
-        {u"MaPr"_s, u"Id"_s, u"Id"_s, 0, u"-"_s, machineWith + text(u"Product"_s)},
-        {u"CAut"_s, u"Id"_s, u"Id"_s, 0, u"-"_s, text(u"AutocontrolTask"_s)},
-        {u"Pers"_s, u"Id_Proc"_s, u"Id"_s, -1, u","_s, text(u"ThePersons"_s)},
-        {u"Rous"_s, u"Id_Mach"_s, u"Desc"_s, -1, u","_s, text(u"TheRoutes"_s)},
-    };
-    QStringList users;
-    const auto add = [&users](const QString &name, QString ids) {
-        constexpr int longest = 100;
-        if (ids.size() >= longest)
-            ids += u" ..."_s;
-        else if (ids.endsWith(u','))
-            ids.chop(1);
-        if (!ids.isEmpty())
-            users << name + u' ' + ids;
-    };
-    // What is typed here counts more than what is stored.
+    QStringList listed;
     QStringList before;
     for (const Machine &other : list()) {
+        listed << other.Id;
         if (other.Id != machine.Id && other.MachNext.split(u',').contains(machine.Id, Qt::CaseInsensitive))
             before << other.Id;
     }
-    for (const Reference &reference :
-         isStored(machine) ? std::span(references) : std::span<const Reference>()) {
-        QString ids;
-        edb().CheckIfInRel(reference.table, reference.column, reference.shown, machine.Id, reference.part,
-                           reference.separator, ids);
-        requireAnswer();
-        add(reference.name, ids);
-    }
-    QString hidden; // machines of others
-    edb().CheckIfInRel(u"Mach"_s, u"MachNext"_s, u"Id"_s, machine.Id, -1, u","_s, hidden);
-    requireAnswer();
-    for (const QString &id : hidden.split(u',', Qt::SkipEmptyParts)) {
-        Machine other;
-        other.Id = id;
-        if (!isStored(other))
-            before << id;
-    }
-    add(text(u"TheMachines"_s), before.join(u','));
-    // Nobody would see them in the plan any more.
-    const QStringList orders =
-        columnTexts({.table = u"Sche"_s,
-                     .fields = u"OrderId"_s,
-                     .where = u"Status<%1 AND "_s.arg(Scst::Ended) + machineRange(machine.Id),
-                     .limit = 10});
-    requireAnswer();
-    add(text(u"ViewSchedule"_s), orders.join(u','));
+    QStringList users;
+    if (isStored(machine))
+        users << usersOf::machine(machine.Id, {.ids = listed});
+    if (!before.isEmpty())
+        users << VarnekLan::TranslateText(u"TheMachines"_s) + u' ' + before.join(u',');
+    users.removeAll(QString());
     return users.join(u"; "_s);
 }
 

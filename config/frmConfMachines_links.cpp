@@ -76,7 +76,7 @@ void frmConfMachines::choosePersons() {
     const Machine *machine = machineToLink();
     if (!machine)
         return;
-    const QStringList ids = CurrentPerson().LoadId_ByRole(0);
+    const QStringList ids = CurrentPerson().LoadId_ByRole(Pers::IdentifiesAtTerminals);
     const QStringList present = PeMa::LoadByProc(machine->Id);
     QStringList names = ids;
     CurrentPerson().AddNameAndLastNameToList(names);

@@ -4,6 +4,7 @@
 #include "config/frmConfMachines.h"
 #include "data/area/DeMa.h"
 #include "data/area/PeMa.h"
+#include "data/belongings.h"
 #include "data/listCaches.h"
 
 using namespace Qt::StringLiterals;
@@ -53,15 +54,14 @@ bool frmConfMachines::remove(const Machine &gone, QString *reason) {
     const QString users = referencesTo(gone);
     if (users.isEmpty())
         return Mach::ProcessesDelete(gone.Id);
-    *reason = VarnekLan::GetMessageText(u"DELREFERENCE"_s,
-                                        VarnekLan::TranslateText(u"AMachine"_s) + u' ' + gone.Id, users);
+    *reason = usersOf::refusal(u"AMachine"_s, gone.Id, users);
     return false;
 }
 
 bool frmConfMachines::insert(const Machine &added, QString *reason) {
     const auto takeOver = [&] {
-        return moveLinks(u"PeMa"_s, u"Id_Mach"_s, added, reason) &&
-               moveLinks(u"DeMa"_s, u"Id_Mach"_s, added, reason) && moveFields(added, reason);
+        return belongings::move(belongings::Of::Machine, added.storedId, added.Id, reason) &&
+               moveFields(added, reason);
     };
     const auto assign = [&] {
         return PeMa::Create(program().person.Id, added.Id, reason) && DeMa::AddHere(added.Id, reason);

@@ -29,6 +29,9 @@ protected:
     bool isRight(Person &typed, const Person *former) const override;
     void deleteRecord() override;
     QString usersOf(const Person &person) const override;
+    bool isOverwritten(const char *column) const override { // roles are given and taken one by one
+        return qstrcmp(column, "Roles") != 0 && ConfigurationOf::isOverwritten(column);
+    }
     bool storeRecords(QString &reason) override;
     bool store(const Changes &changes, QString &reason) override;
     bool remove(const Person &gone, QString *reason) override;
@@ -87,6 +90,7 @@ private:
     bool checkNames(const Person &typed) const;
     bool takePassword(Person &typed, const Person *former) const;
     bool takePlaces(Person &typed) const;
+    bool isHidden(const IdBox &ids) const; // and the user is told
     bool checkLogin(const Person &typed, const Person *former) const;
     bool checkProtection(const Person &typed, const Person *former) const;
 

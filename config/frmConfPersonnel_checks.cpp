@@ -8,11 +8,9 @@
 #include "core/system/CSHA256.h"
 #include "core/ui/gridBars.h"
 #include "data/area/assignments.h"
+#include "data/area/idFilters.h"
 #include "data/area/links.h"
 #include "data/machine/Mach.h"
-#include "data/people/Shif.h"
-#include "data/people/Team.h"
-#include "data/people/Tspe.h"
 
 using namespace Qt::StringLiterals;
 
@@ -127,8 +125,9 @@ bool frmConfPersonnel::takePassword(Person &typed, const Person *former) const {
 // --- Areas and machines
 
 QString frmConfPersonnel::linesToGive() const {
-    return m_shownRow >= 0 && m_lines.isUnchanged() ? shown().Lines
-                                                    : modMain::WithWays(links::ids(idsIn(m_lines))).join(u',');
+    return m_shownRow >= 0 && m_lines.isUnchanged()
+               ? shown().Lines
+               : modMain::WithWays(links::ids(idsIn(m_lines))).join(u',');
 }
 
 QString frmConfPersonnel::machinesToGive() const {
@@ -137,11 +136,27 @@ QString frmConfPersonnel::machinesToGive() const {
     return isSettled ? shown().Processes : idsIn(m_processes);
 }
 
+// Who doesn't see the whole plant gives nothing that he can't see, least of all to himself.
+bool frmConfPersonnel::isHidden(const IdBox &ids) const {
+    if (CurrentPerson().HasRole(Pers::SuperAdministrator))
+        return false;
+    const bool areLines = ids.kind == modGUI_Uti::FilterLines;
+    const QStringList known = links::ids(modGUI_Uti::ResolveIdFilter(ids.kind, {}, {})) +
+                              links::ids(areLines ? shown().Lines : shown().Processes);
+    const QStringList typed = links::ids(ids.box->text());
+    const auto hidden = std::ranges::find_if_not(
+        typed, [&](const QString &id) { return known.contains(id, Qt::CaseInsensitive); });
+    if (hidden == typed.end())
+        return false;
+    VarnekLan::ShowMessage(areLines ? u"NOTAREA"_s : u"NOTMACHINE"_s, *hidden);
+    return true;
+}
+
 bool frmConfPersonnel::takePlaces(Person &typed) const {
     const auto isThere = [this](const IdBox &ids, bool (*hasUnknown)(ui::TextBox *)) {
         const QString text = ids.box->text().trimmed();
         const bool isWordForAll = isEqual(text, VarnekLan::TranslateText(u"All"_s));
-        if (ids.isUnchanged() || text.isEmpty() || isWordForAll || !hasUnknown(ids.box))
+        if (ids.isUnchanged() || text.isEmpty() || isWordForAll || !(hasUnknown(ids.box) || isHidden(ids)))
             return true;
         showPageOf(ids.box);
         modGUI_Uti::SafeSetFocus(ids.box);
@@ -209,36 +224,5 @@ void frmConfPersonnel::deleteRecord() {
 }
 
 QString frmConfPersonnel::usersOf(const Person &person) const {
-    const auto text = [](const QString &key) { return VarnekLan::TranslateText(key); };
-    const auto names = [&](const QString &persons) {
-        return persons.split(u',').contains(person.Id, Qt::CaseInsensitive);
-    };
-    QStringList users;
-    for (const QString &row : Team::Load()) {
-        const QStringList cells = row.split(u'\t');
-        if (names(cells.value(2) + u',' + cells.value(3)))
-            users << text(u"TheTeam"_s) + u' ' + cells[0] + u'-' + cells.value(1);
-    }
-    requireAnswer();
-    for (const QString &row : Shif::Load()) {
-        const QStringList cells = row.split(u'\t');
-        if (names(cells.value(4)))
-            users << text(u"the"_s) + u' ' + text(u"Shift"_s).toLower() + u' ' + cells[0] + u'-' +
-                         cells.value(1);
-    }
-    requireAnswer();
-    QStringList machines; // that the person answers for, or has clocked in on
-    for (EdbRows rows({.table = u"Mach"_s, .fields = u"Id,Resps"_s}); rows; rows.next()) {
-        if (names(rows.text("Resps")))
-            machines << rows.text("Id");
-    }
-    requireAnswer();
-    QList<float> shares;
-    machines +=
-        Tspe().PersonActProcesses(person.Id, VarnekUtiCommon::GetNowStamp(), Mach::LoadIds(true), shares);
-    requireAnswer();
-    machines.removeDuplicates();
-    if (!machines.isEmpty())
-        users << text(machines.size() == 1 ? u"TheMachine"_s : u"TheMachines"_s) + u' ' + machines.join(u',');
-    return users.join(u", "_s);
+    return usersOf::person(person.Id);
 }

@@ -8,8 +8,8 @@
 #include "data/area/PeMa.h"
 #include "data/area/links.h"
 #include "data/area/peli.h"
+#include "data/belongings.h"
 #include "data/people/PersonnelFields.h"
-#include "data/people/belongings.h"
 #include "data/people/logOn.h"
 #include "data/people/session.h"
 #include "platform/http.h"
@@ -135,21 +135,16 @@ bool frmConfPersonnel::checkLogins(const Changes &changes, QString &reason) {
     return false;
 }
 
-// Somebody may have come to need the person meanwhile.
 bool frmConfPersonnel::remove(const Person &gone, QString *reason) {
-    const QString users = usersOf(gone);
-    if (users.isEmpty())
-        return Pers::Delete(gone.Id, reason);
-    *reason = VarnekLan::GetMessageText(u"DELREFERENCE"_s,
-                                        VarnekLan::TranslateText(u"APeople"_s) + u' ' + gone.Id, users);
-    return false;
+    return Pers::Delete(gone.Id, reason);
 }
 
 bool frmConfPersonnel::insert(const Person &added, QString *reason) {
     if (!added.isRenamed())
         return added.Insert(added.Lines, added.Processes, {}, false, reason) &&
                changeLinks<PersonnelFieldsProducts>(added.Id, {}, added.Fields_Production, reason, u'|');
-    return record::sendNew<Pers>(added, reason) && belongings::move(added.storedId, added.Id, reason) &&
+    return record::sendNew<Pers>(added, reason) &&
+           belongings::move(belongings::Of::Person, added.storedId, added.Id, reason) &&
            updateLinks({*formerOf(added), added}, reason);
 }
 

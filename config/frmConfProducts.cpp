@@ -12,7 +12,6 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-enum Role { SeesMaterials = 35, ChangesMaterials = 36 };
 constexpr float secondsOfDay = 86400;
 constexpr double highest = 999999;
 
@@ -242,7 +241,7 @@ void frmConfProducts::fillChoices() {
         modGUI_Uti::FillLanguageCombo(cmbLang);
     modMain::FillProdTypeCombo(cmbProdType);
     const Pers &person = CurrentPerson();
-    cmdIO->setEnabled(person.HasRole(SeesMaterials) || person.HasRole(ChangesMaterials));
+    cmdIO->setEnabled(person.HasRole(Pers::SeesInputs) || person.HasRole(Pers::SeesOutputs));
 }
 
 void frmConfProducts::columnsLaidOut() {
@@ -265,7 +264,7 @@ void frmConfProducts::leave() {
 
 // What was changed on the page that is left is saved first.
 void frmConfProducts::ShowPage(int page) {
-    if (page < 1 || page > m_pages || page == m_page || (hasChanges() && !save()))
+    if (page < 1 || page > m_pages || page == m_page || !mayDropEntries() || (hasChanges() && !save()))
         return;
     const ui::WaitCursor wait(this);
     m_page = page;
@@ -286,6 +285,15 @@ void frmConfProducts::entryTaken(int operation, const QString &) {
         UpdateQueryPageUponTextField();
 }
 
+// What was typed beside that which is looked for.
+bool frmConfProducts::mayDropOthers() const {
+    Product sought = shownRecord();
+    sought.Id = txtId->text();
+    const bool isEdited = m_entries.differsFrom(sought) ||
+                          (m_shownRow >= 0 && !record::isSame<Targets>(m_targets, shownRecord()));
+    return !isEdited || mayDropEntries();
+}
+
 // By code and description. Of a chosen product only what somebody has typed over counts, if anything.
 void frmConfProducts::Search() {
     const Product shown = shownRecord();
@@ -295,7 +303,7 @@ void frmConfProducts::Search() {
     const bool isOtherDescription = description != shown.DescByLang(cmbLang->text());
     if (m_shownRow >= 0 && isOtherId != isOtherDescription)
         (isOtherId ? description : id).clear();
-    if (hasChanges() && !save())
+    if (!mayDropOthers() || (hasChanges() && !save()))
         return;
     const ui::WaitCursor wait(this);
     m_filter.ids = id;

@@ -55,9 +55,11 @@ private:
     void ShowPage(int page);
     void Search();
     int rowsOfPage() const;
+    bool mayDropOthers() const;
 
     // --- What is wrong with an entry, and what still needs a product (frmConfProducts_checks.cpp)
     bool checkTexts(const Product &typed, const Product *former) const;
+    bool mayChangeType(const Product &former) const;
     bool isNeeded(const QString &product) const; // and the user is told
     // What uses products, in words. Throws when the database doesn't answer.
     QString whatNeeds(const QString &product) const;
@@ -67,6 +69,7 @@ private:
     // Whether it is chosen and stored; saves if need be.
     bool isReadyToLink();
     bool removeLinks(const QString &product, QString *reason) const;
+    static QList<Prpr> recipeOf(const Product &product); // throws when the database doesn't answer
     void copyRelations();
     void pasteRelations();
 

@@ -6,6 +6,7 @@
 #include "config/frmConfProducts.h"
 #include "core/ui/pictures.h"
 #include "data/fields/fieldChanges.h"
+#include "data/order/productTypes.h"
 
 using namespace Qt::StringLiterals;
 
@@ -28,8 +29,7 @@ bool frmConfProducts::insert(const Product &added, QString *reason) {
 // Somebody may have begun to use it meanwhile.
 bool frmConfProducts::remove(const Product &gone, QString *reason) {
     if (const QString users = whatNeeds(gone.Id); !users.isEmpty()) {
-        *reason = VarnekLan::GetMessageText(u"DELREFERENCE"_s,
-                                            VarnekLan::TranslateText(u"EProduct"_s) + u' ' + gone.Id, users);
+        *reason = usersOf::refusal(u"EProduct"_s, gone.Id, users);
         return false;
     }
     return removeLinks(gone.Id, reason) && ConfigurationOf::remove(gone, reason);
@@ -82,23 +82,47 @@ void frmConfProducts::copyRelations() {
     if (!isReadyToLink())
         return;
     const ui::WaitCursor wait(this);
-    const QString id = sqlText(chosen()->Id);
-    Copy copy{.fields = record::load<ProF>({.table = u"ProF"_s, .where = u"Id2="_s + id}),
-              .relations = record::load<Prpr>({.table = u"PrPr"_s, .where = u"Id_Prod1="_s + id})};
-    if (!wasAnswered()) {
+    try {
+        Copy copy{.fields =
+                      record::load<ProF>({.table = u"ProF"_s, .where = u"Id2="_s + sqlText(chosen()->Id)}),
+                  .relations = {}};
+        requireAnswer();
+        copy.relations = recipeOf(*chosen());
+        m_copy = std::move(copy);
+    } catch (const RunTimeError &) {
         VarnekLan::ShowMessage(u"DatabaseAway"_s);
         return;
     }
-    m_copy = std::move(copy);
     cmdPaste->setEnabled(true);
+}
+
+// Scrap and rework have the good product as their input: that ties them to it, and is no recipe.
+QList<Prpr> frmConfProducts::recipeOf(const Product &product) {
+    QList<Prpr> recipe =
+        record::load<Prpr>({.table = u"PrPr"_s, .where = u"Id_Prod1="_s + sqlText(product.Id)});
+    requireAnswer();
+    const auto tie = std::ranges::find(recipe, quint8(Prpr::Input), &Prpr::IO);
+    if (product.ProdType != modMain::GoodProduct && tie != recipe.end())
+        recipe.erase(tie);
+    return recipe;
 }
 
 // In place of the product's inputs and outputs; of the fields it gets those that it lacks.
 void frmConfProducts::pasteRelations() {
     if (!m_copy || !isReadyToLink())
         return;
-    const ui::WaitCursor wait(this);
     const QString target = chosen()->Id;
+    QList<Prpr> replaced;
+    try {
+        if (!m_copy->relations.isEmpty())
+            replaced = recipeOf(*chosen());
+    } catch (const RunTimeError &) {
+        VarnekLan::ShowMessage(u"DatabaseAway"_s);
+        return;
+    }
+    if (!replaced.isEmpty() && VarnekLan::ShowMessage(u"RecipeReplaceConfirm"_s, target) != VarnekLan::Yes)
+        return;
+    const ui::WaitCursor wait(this);
     QString reason;
     const bool isStored = runInTransaction(
         [&] {
@@ -111,8 +135,15 @@ void frmConfProducts::pasteRelations() {
                     modFields::CopyFieldDef(field, target, order++).isEmpty())
                     return false;
             }
-            if (!Prpr::DeletePrPr(target, &reason))
-                return false;
+            for (const Prpr &relation : std::as_const(replaced)) {
+                if (!VarnekCom::SendChange(u"Del PrPr"_s,
+                                           ChangeRecord::remove(u"PrPr"_s)
+                                               .where(u"Id_Prod1"_s, target)
+                                               .where(u"IO"_s, relation.IO)
+                                               .where(u"Id_Prod2"_s, relation.Id_Prod2),
+                                           &reason))
+                    return false;
+            }
             for (Prpr relation : m_copy->relations) {
                 relation.Id_Prod1 = target;
                 if (relation.Id_Prod2 != target && !relation.Create(&reason)) // nothing is made of itself

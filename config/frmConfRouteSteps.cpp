@@ -237,7 +237,7 @@ bool frmConfRouteSteps::store(const Changes &changes, QString &reason) {
 }
 
 void frmConfRouteSteps::accept() {
-    if (!CheckSteps() || !save())
+    if (!CheckSteps() || !mayDropEntries() || !save())
         return;
     if (m_opening.stored)
         m_opening.stored();

@@ -28,6 +28,7 @@ protected:
     void columnsLaidOut() override;
     void entriesShown() override;
     void insertRecord() override;
+    QString nameOf(const Rous &step) const override { return step.Desc; }
     bool isEdited() const override;
     // An order takes the route's steps over as they are.
     bool canAccept() const override { return isOfOrder() || hasChanges(); }

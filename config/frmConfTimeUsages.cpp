@@ -9,6 +9,7 @@
 #include "core/ui/colors.h"
 #include "core/ui/gridBars.h"
 #include "data/VarnekDev_messages.h"
+#include "data/belongings.h"
 
 using namespace Qt::StringLiterals;
 
@@ -209,7 +210,7 @@ void frmConfTimeUsages::connectEntries() {
 
 // --- Opening
 
-QList<Tius> frmConfTimeUsages::readAll() {
+QList<Renamable<Tius>> frmConfTimeUsages::readAll() {
     const auto fill = [](ui::ComboBox *list, const QStringList &texts) {
         list->clear();
         list->addItems(texts);
@@ -222,8 +223,8 @@ QList<Tius> frmConfTimeUsages::readAll() {
     modGUI_Uti::FillNumberedTextList(cmbTUClass, classes);
     for (ui::CheckBox *day : chkWdays)
         day->setCaption(dayName(day->index()));
-    const QList<Tius> states = ConfigurationOf::readAll();
-    standards::fillNextTimeUsages(cmbTUNext, states);
+    const QList<State> states = ConfigurationOf::readAll();
+    standards::fillNextTimeUsages(cmbTUNext, {states.begin(), states.end()});
     return states;
 }
 
@@ -246,14 +247,14 @@ void frmConfTimeUsages::rowsShown() {
 
 // --- One time usage
 
-Tius frmConfTimeUsages::newRecord() const {
-    Tius state;
+Renamable<Tius> frmConfTimeUsages::newRecord() const {
+    State state;
     state.TUType = Tius::NoType; // nothing is chosen
     return state;
 }
 
 void frmConfTimeUsages::entriesShown() {
-    const Tius shown = m_shownRow < 0 ? newRecord() : list()[m_shownRow];
+    const State shown = m_shownRow < 0 ? newRecord() : list()[m_shownRow];
     m_descriptions = shown;
     showDescription(txtDescription, cmbLang, m_descriptions);
     if (m_shownRow < 0)
@@ -272,7 +273,7 @@ void frmConfTimeUsages::entriesShown() {
 }
 
 bool frmConfTimeUsages::isEdited() const {
-    const Tius shown = m_shownRow < 0 ? newRecord() : list()[m_shownRow];
+    const State shown = m_shownRow < 0 ? newRecord() : list()[m_shownRow];
     if (!record::isSame<Descriptions>(m_descriptions, shown))
         return true;
     return ConfigurationOf::isEdited() &&
@@ -313,7 +314,7 @@ void frmConfTimeUsages::showPage(Page page) const {
 void frmConfTimeUsages::choose(int row, Step step) {
     {
         const ScopedValue filling(m_isFilling, true);
-        standards::fillNextTimeUsages(cmbTUNext, list());
+        standards::fillNextTimeUsages(cmbTUNext, {list().begin(), list().end()});
     }
     ConfigurationOf::choose(row, step);
 }
@@ -339,7 +340,30 @@ void frmConfTimeUsages::search() {
     showChosen();
 }
 
+// A type has one state that stands for it.
+void frmConfTimeUsages::adjustOthers(int row) {
+    const State chosen = list()[row];
+    for (int i = 0; chosen.TypeDef != 0 && i < list().size(); ++i) {
+        State other = list()[i];
+        if (i == row || other.TypeDef == 0 || other.TUType != chosen.TUType)
+            continue;
+        other.TypeDef = 0;
+        replace(i, other);
+    }
+}
+
 // --- Saving, and the planned states
+
+bool frmConfTimeUsages::insert(const State &added, QString *reason) {
+    return ConfigurationOf::insert(added, reason) &&
+           (!added.isRenamed() ||
+            belongings::move(belongings::Of::TimeUsage, added.storedId, added.Id, reason));
+}
+
+bool frmConfTimeUsages::remove(const State &gone, QString *reason) {
+    return belongings::remove(belongings::Of::TimeUsage, gone.Id, reason) &&
+           ConfigurationOf::remove(gone, reason);
+}
 
 // The central station plans the fixed times anew.
 bool frmConfTimeUsages::store(const Changes &changes, QString &reason) {

@@ -4,23 +4,27 @@
 #include "data/machine/Tius.h"
 #include "platform/ui/Dialogs.h"
 
-class frmConfTimeUsages : public ConfigurationOf<Tius> {
+class frmConfTimeUsages : public ConfigurationOf<Renamable<Tius>> {
     Q_OBJECT
 public:
     frmConfTimeUsages();
 
 protected:
-    QList<Tius> readAll() override;
-    Tius newRecord() const override;
+    using State = Renamable<Tius>;
+    QList<State> readAll() override;
+    State newRecord() const override;
     void columnsLaidOut() override;
     void rowsShown() override;
     void entriesShown() override;
     bool isEdited() const override;
-    bool isRight(Tius &typed, const Tius *former) const override;
-    QString usersOf(const Tius &state) const override;
+    bool isRight(State &typed, const State *former) const override;
+    QString usersOf(const State &state) const override;
     void deleteRecord() override;
     void choose(int row, Step step) override;
+    void adjustOthers(int row) override;
     bool store(const Changes &changes, QString &reason) override;
+    bool insert(const State &added, QString *reason) override;
+    bool remove(const State &gone, QString *reason) override;
 
 private:
     enum Page { FirstPage, SecondPage };

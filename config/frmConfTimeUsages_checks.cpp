@@ -2,12 +2,11 @@
 #include "app/choices.h"
 #include "comm/CommPort.h"
 #include "config/frmConfTimeUsages.h"
-#include "core/db/requireAnswer.h"
 #include "core/ui/gridBars.h"
 
 using namespace Qt::StringLiterals;
 
-bool frmConfTimeUsages::isRight(Tius &typed, const Tius *former) const {
+bool frmConfTimeUsages::isRight(State &typed, const State *former) const {
     typed.Id = typed.Id.toUpper();
     if (typed.Id == u"0") // so standards call all production
         typed.TUType = Tius::Production;
@@ -74,9 +73,11 @@ bool frmConfTimeUsages::checkSchedule(const Tius &typed) const {
     return refuse(txtScheTime, typed.ScheTime.isEmpty() ? u"NOTEMPTY"_s : u"SelectDay"_s);
 }
 
+// The reserved ones, which nobody can change, give the mark up by themselves.
 bool frmConfTimeUsages::checkDefault(const Tius &typed, const Tius *former) const {
     const bool isTaken = std::ranges::any_of(list(), [&](const Tius &other) {
-        return other.TypeDef != 0 && other.TUType == typed.TUType && !(former && other.Id == former->Id);
+        return other.TypeDef != 0 && other.TUType == typed.TUType && !Tius::isReserved(other.Id) &&
+               !(former && other.Id == former->Id);
     });
     if (typed.TypeDef == 0 || !isTaken)
         return true;
@@ -113,25 +114,6 @@ void frmConfTimeUsages::deleteRecord() {
         ConfigurationOf::deleteRecord();
 }
 
-QString frmConfTimeUsages::usersOf(const Tius &state) const {
-    const auto text = [](const QString &key) { return VarnekLan::TranslateText(key); };
-    struct Reference {
-        QString table;
-        QString column;
-        int part; // of the column's text; -1: any
-        QString name;
-    };
-    const QString relation =
-        text(u"TheRelations"_s) + u' ' + text(u"Machine"_s) + u'-' + text(u"TimeUsage"_s);
-    for (const Reference &reference : {Reference{u"MTP1"_s, u"Id"_s, 1, relation},
-                                       {u"MTP2"_s, u"Id"_s, 1, relation + u'-' + text(u"Product"_s)},
-                                       {u"Mach"_s, u"Id_StTU"_s, -1, text(u"TheMachines"_s)}}) {
-        QString ids;
-        const bool isFound = edb().CheckIfInRel(reference.table, reference.column, u"Id"_s, state.Id,
-                                                reference.part, u"-"_s, ids);
-        requireAnswer();
-        if (isFound)
-            return reference.name + u' ' + ids;
-    }
-    return {};
+QString frmConfTimeUsages::usersOf(const State &state) const {
+    return usersOf::timeUsage(state.Id);
 }

@@ -82,14 +82,29 @@ QStringList standards::machinesWith(const QString &timeUsage, const QStringList 
     return found;
 }
 
+static QString isFor(const QString &timeUsage, const QString &product) {
+    return u"SUBSTRING_INDEX(SUBSTRING_INDEX(Id,'-',3),'-',-2)="_s + sqlText(timeUsage + u'-' + product);
+}
+
+QHash<QString, Mtp2> standards::ofMachines(const QString &timeUsage, const QString &product,
+                                           const QString &moment) {
+    QHash<QString, Mtp2> found;
+    for (const Mtp2 &standard :
+         record::load<Mtp2>({.table = u"MTP2"_s, .where = isFor(timeUsage, product), .orderBy = u"Id"_s})) {
+        Mtp2 &known = found[standard.Machine()];
+        if (known.Id.isEmpty() || standard.Start() <= moment)
+            known = standard;
+    }
+    return found;
+}
+
 QStringList standards::counterparts(const ProductStandard &standard) {
     QMap<QString, QString> latest; // by machine
     QStringList withSameStart;
     const QString now = VarnekUtiCommon::GetNowStamp();
-    const QString kind = standard.TimeUsage() + u'-' + standard.product;
     for (const QString &id : columnTexts({.table = u"MTP2"_s,
                              .fields = u"Id"_s,
-                             .where = u"SUBSTRING_INDEX(SUBSTRING_INDEX(Id,'-',3),'-',-2)="_s + sqlText(kind),
+                             .where = isFor(standard.TimeUsage(), standard.product),
                              .orderBy = u"Id"_s})) {
         const QString start = VarnekUtiCommon::StampOf(id);
         if (start <= now)

@@ -46,6 +46,9 @@ QStringList machinesWith(const QString &timeUsage, const QStringList &machines);
 // there now, of an earlier or later one that with the same start.
 QStringList counterparts(const ProductStandard &standard);
 
+// By machine, the one that it has for the product at that moment; without one the first that follows.
+QHash<QString, Mtp2> ofMachines(const QString &timeUsage, const QString &product, const QString &moment);
+
 // What a machine can go on with after a time usage: none, any state of a kind, the one before, or one of
 // those.
 void fillNextTimeUsages(ui::ComboBox *list, const QList<Tius> &timeUsages);

@@ -64,13 +64,14 @@ def write_links(masters, rows, table, owner, key, halls):
 
 def write_machines(masters, rows):
     states = [row["Id"] for row in masters["TiUs"] if row["TUType"] != "5"]
+    bad_products = [row["Id"] for row in masters["Prod"] if row["ProdType"] != "0"]
     for machine in masters["Mach"]:
         name, cycle = machine["Id"], dict(CycleT=machine["CycleT"], CycleQ=machine["CycleQ"])
         rows["Mach"].append({**machine, **MACHINE, "CycleOT": machine["CycleT"], "Img": PICTURE})
         rows["MTP1"].extend(dict(Id=f"{name}-{state}", ActPct=100) for state in states)
         standards = [(row["Id_Prod"], dict(CycleT=row["CycleT"], CycleQ=row["CycleQ"]))
                      for row in masters["Standards"] if row["Id_Mach"] == name]
-        for product, values in standards + [("SCRAP", cycle), ("REWORK", cycle)]:
+        for product, values in standards + [(bad, cycle) for bad in bad_products]:
             rows["MTP2"].append(dict(Id=f"{name}-0-{product}-{STANDARDS_SINCE}", CycleOT=values["CycleT"], **values,
                                      ActPct=100, Opers=machine["Opers"]))
         if machine["Man"] == "0":

@@ -27,12 +27,6 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
-
-enum Role { SeesInputs = 35, ChangesInputs = 37 }; // the same of outputs are the next ones
-
-} // namespace
-
 frmIO::frmIO() : Window(u"frmIO"_s) {
     describe();
     connectControls();
@@ -274,7 +268,7 @@ void frmIO::ArrangeForCaller() {
 // --- Pages and rights
 
 bool frmIO::maySee(Page page) const {
-    return CurrentPerson().HasRole(SeesInputs + int(page) - Inputs);
+    return CurrentPerson().HasRole(page == Inputs ? Pers::SeesInputs : Pers::SeesOutputs);
 }
 
 void frmIO::ShowPage(Page page) {
@@ -292,7 +286,7 @@ void frmIO::ShowPage(Page page) {
 
 bool frmIO::CanEditActivePage(bool needsRow) const {
     return (!needsRow || selectedRow() >= 0) &&
-           CurrentPerson().HasRole(ChangesInputs + int(ActivePage) - Inputs);
+           CurrentPerson().HasRole(ActivePage == Inputs ? Pers::ChangesInputs : Pers::ChangesOutputs);
 }
 
 void frmIO::EnableCommands(bool changesRow, bool changesReference) {

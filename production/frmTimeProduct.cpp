@@ -24,10 +24,8 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-enum Role { ChoosesOrders = 34, SeesMaterials = 35, ChangesMaterials = 36, EditsRecords = 27 };
-
 bool mayEdit() {
-    return CurrentPerson().HasRole(EditsRecords) || CurrentPerson().HasRole(Pers::Supervisor);
+    return CurrentPerson().HasRole(Pers::EditsProduction) || CurrentPerson().HasRole(Pers::Supervisor);
 }
 
 } // namespace
@@ -195,7 +193,7 @@ bool frmTimeProduct::ShowIt(const ShowRequest &request, const std::optional<Read
         return false;
     try {
         const Pers &person = CurrentPerson();
-        cmdIO->setEnabled(person.HasRole(SeesMaterials) || person.HasRole(ChangesMaterials));
+        cmdIO->setEnabled(person.HasRole(Pers::SeesInputs) || person.HasRole(Pers::SeesOutputs));
         cmdEditProd->setEnabled(mayEdit());
         cmdModify->setEnabled(false);
         cmdDelete->setEnabled(false);

@@ -17,8 +17,6 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr int schedulesAreas = 16; // role
-
 // --- History
 
 bool enter(const sche &order, int status, const QString &stamp, QString &error) {
@@ -109,7 +107,7 @@ bool moveMaterials(const sche &order, QString &error) {
 
 QStringList schedulersOf(const sche &order) {
     QStringList persons;
-    return Pers::ResponsiblesActive(order.Id_Mach(), order.Id_Line, program().person.Id, schedulesAreas,
+    return Pers::ResponsiblesActive(order.Id_Mach(), order.Id_Line, program().person.Id, Pers::SchedulesAreas,
                                     persons)
                ? persons
                : QStringList();

@@ -126,7 +126,7 @@ bool frmCalendarTS::plan(const QString &machine, const QString &timeUsage, const
 
 void frmCalendarTS::tellComment(const QString &machine, const QString &comment, const QString &id) const {
     QStringList persons;
-    Pers::ResponsiblesActive(machine, line(), program().person.Id, Pers::HearsCentralMessages, persons);
+    Pers::ResponsiblesActive(machine, line(), program().person.Id, Pers::SchedulesAreas, persons);
     if (persons.isEmpty())
         persons << QString();
     for (const QString &person : std::as_const(persons)) {

@@ -14,11 +14,7 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
-
-enum Role { SeesMaterials = 35, ChangesMaterials = 36 };
-
-} // namespace
+namespace {} // namespace
 
 frmScheduleEdit::frmScheduleEdit() : Window(u"frmScheduleEdit"_s) {
     using namespace layout;
@@ -348,5 +344,5 @@ void frmScheduleEdit::showRights() {
         box->setEnabled(mayCorrect);
     cmdURL->setEnabled(txtURL->text().contains(u'='));
     cmdIO->setVisible(bool(screens().showMaterials));
-    cmdIO->setEnabled(person.HasRole(SeesMaterials) || person.HasRole(ChangesMaterials));
+    cmdIO->setEnabled(person.HasRole(Pers::SeesInputs) || person.HasRole(Pers::SeesOutputs));
 }

@@ -20,7 +20,6 @@ using VarnekLan::TranslateText;
 
 namespace {
 
-constexpr int schedulesAreas = 16; // role
 const QStringList unitNames{u"s."_s, u"min."_s, u"h."_s, u"d."_s};
 enum RouteChoice { AnyRoute, CustomRoute, FirstRoute };
 
@@ -153,7 +152,7 @@ void frmScheduleEdit::chooseLine() {
     if (line == m_line && !m_machines.isEmpty() && !m_isLoading)
         return;
     m_line = line;
-    m_maySetStatus = modMain::UserHasLineRole(schedulesAreas, m_line);
+    m_maySetStatus = modMain::UserHasLineRole(Pers::SchedulesAreas, m_line);
     fillMachines();
     if (!m_isLoading)
         FillStatusCombo();

@@ -12,7 +12,6 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr int schedulesAreas = 16; // role
 constexpr int lastStatus = 7;
 
 } // namespace
@@ -59,7 +58,7 @@ void frmSchedule::release() {
         return;
     }
     const bool isScheduler =
-        modMain::UserHasLineRole(schedulesAreas, m_orders.order(rows.first()).Id_Line);
+        modMain::UserHasLineRole(Pers::SchedulesAreas, m_orders.order(rows.first()).Id_Line);
     if (!isScheduler && !ApplyPendingChanges(MayDecline))
         return;
     QStringList names;
@@ -96,7 +95,7 @@ void frmSchedule::releaseTo(int status) {
             VarnekLan::ShowMessage(u"WorkOrdersCannotStartOrStop"_s, order.OrderId);
             continue;
         }
-        if (!modMain::UserHasLineRole(schedulesAreas, order.Id_Line)) {
+        if (!modMain::UserHasLineRole(Pers::SchedulesAreas, order.Id_Line)) {
             if (!askScheduler(row, status, answer))
                 return;
             continue;
@@ -117,10 +116,9 @@ bool frmSchedule::askScheduler(int row, int status, std::optional<int> &answer) 
     if (*answer != VarnekLan::Yes)
         return *answer != VarnekLan::Cancel;
     QStringList schedulers;
-    if (!Pers::ResponsiblesActive(order.Id_Mach(), order.Id_Line, program().person.Id, schedulesAreas,
+    if (!Pers::ResponsiblesActive(order.Id_Mach(), order.Id_Line, program().person.Id, Pers::SchedulesAreas,
                                   schedulers)) {
-        VarnekLan::ShowMessage(u"AreaSchedulerNotFound"_s,
-                               order.Id_Line + u'-' + texts.lineDescription);
+        VarnekLan::ShowMessage(u"AreaSchedulerNotFound"_s, order.Id_Line + u'-' + texts.lineDescription);
         return true;
     }
     sche::SendMessageOnScheduledChange({.sender = program().person.Id,

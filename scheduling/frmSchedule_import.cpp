@@ -24,8 +24,6 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr int schedulesAreas = 16; // role
-
 // So many as a message has room for.
 void tellFaults(const QStringList &faults) {
     constexpr qsizetype together = 8;
@@ -283,7 +281,7 @@ void frmSchedule::ImportCsvFile(const QString &path) {
 // Those of the same number. False: one of them has begun, or is somebody else's.
 bool frmSchedule::replacedOrders(const QString &orderId, bool isShown, QStringList &orders) {
     const auto mayReplace = [](const sche &order) {
-        return modMain::UserHasLineRole(schedulesAreas, order.Id_Line)
+        return modMain::UserHasLineRole(Pers::SchedulesAreas, order.Id_Line)
                    ? order.Status < Scst::Working
                    : order.Status == Scst::Draft && order.Id_Author == program().person.Id;
     };

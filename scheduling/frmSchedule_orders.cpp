@@ -16,18 +16,12 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
-
-constexpr int schedulesAreas = 16; // role
-
-} // namespace
-
 // --- Rows
 
 // Others change only what they have drafted themselves.
 bool frmSchedule::IsRowLockedForUser(int row) const {
     const sche &order = m_orders.order(row);
-    return !mayPlan() || (!modMain::UserHasLineRole(schedulesAreas, order.Id_Line) &&
+    return !mayPlan() || (!modMain::UserHasLineRole(Pers::SchedulesAreas, order.Id_Line) &&
                           (order.Status != Scst::Draft || order.Id_Author != program().person.Id));
 }
 
@@ -44,8 +38,8 @@ void frmSchedule::insertRow(const PlannedOrder &planned, int replaced) {
         m_orders.remove(replaced);
     const int place = staysInPlace
                           ? replaced
-                          : modGUI_Uti::ScheduleGridInsertRow(!m_pending.isNew(order.Id), m_orders.rows(), row,
-                                                              sorted, m_isImporting);
+                          : modGUI_Uti::ScheduleGridInsertRow(!m_pending.isNew(order.Id), m_orders.rows(),
+                                                              row, sorted, m_isImporting);
     if (place < 0)
         return;
     m_orders.insert(row, place);

@@ -21,8 +21,6 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr int schedulesAreas = 16; // role
-
 std::optional<int> askNumber(const QString &prompt, int proposal) {
     const EntryAnswer answer =
         the<frmEnterNumber>().InputForm({.prompt = prompt,
@@ -133,7 +131,7 @@ void frmSchedule::PlanAutomatically() {
         VarnekLan::ShowMessage(u"PleaseSelectItem"_s);
         return;
     }
-    if (!modMain::UserHasLineRole(schedulesAreas, m_orders.order(rows.first()).Id_Line)) {
+    if (!modMain::UserHasLineRole(Pers::SchedulesAreas, m_orders.order(rows.first()).Id_Line)) {
         VarnekLan::ShowMessage(u"NeedRole"_s);
         return;
     }

@@ -4,6 +4,7 @@
 #include "core/system/ProgramState.h"
 #include "core/system/ScopeGuard.h"
 #include "core/ui/display.h"
+#include "data/people/Pers.h"
 #include "data/people/rights.h"
 #include "scheduling/frmSchedule.h"
 
@@ -11,12 +12,6 @@
 
 using namespace Qt::StringLiterals;
 using ui::GanttChart;
-
-namespace {
-
-constexpr int schedulesAreas = 16; // role
-
-} // namespace
 
 void frmSchedule::connectStructure() {
     const QList<ui::MenuEntry *> entries = mnuGantt->entries();
@@ -42,7 +37,7 @@ bool frmSchedule::mayBuild() const {
     int row = g2aGantt1->firstSelected();
     while (g2aGantt1->barType(row) == GanttChart::TaskBar)
         row = g2aGantt1->parentRow(row);
-    return modMain::UserHasLineRole(schedulesAreas, row ? g2aGantt1->rowData(row) : m_line);
+    return modMain::UserHasLineRole(Pers::SchedulesAreas, row ? g2aGantt1->rowData(row) : m_line);
 }
 
 // Above the selected row.

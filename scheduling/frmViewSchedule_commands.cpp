@@ -40,7 +40,6 @@ using VarnekUtiCommon::GetNowStamp;
 namespace {
 
 constexpr int noRole = -1;
-enum PersonRole { SchedulesAreas = 16, Reassigns = 20, Ends = 23, Cancels = 24, Prefinishes = 33 };
 
 QString text(const QString &key) {
     return VarnekLan::TranslateText(key);
@@ -54,9 +53,9 @@ void frmViewSchedule::connectCommands() {
     };
     onPress(cmdStartWO, [this] { changeStatus(Scst::Working, noRole, cmdStartWO); });
     onPress(cmdPause, [this] { changeStatus(Scst::Paused, noRole, cmdPause); });
-    onPress(cmdPrefinish, [this] { changeStatus(Scst::Prefinished, Prefinishes, cmdPrefinish); });
-    onPress(cmdEnd, [this] { changeStatus(Scst::Ended, Ends, cmdEnd); });
-    onPress(cmdCancel, [this] { changeStatus(Scst::Cancelled, Cancels, cmdCancel); });
+    onPress(cmdPrefinish, [this] { changeStatus(Scst::Prefinished, Pers::PrefinishesOrders, cmdPrefinish); });
+    onPress(cmdEnd, [this] { changeStatus(Scst::Ended, Pers::EndsOrders, cmdEnd); });
+    onPress(cmdCancel, [this] { changeStatus(Scst::Cancelled, Pers::CancelsOrders, cmdCancel); });
     onPress(cmdAssign, &frmViewSchedule::reassign);
     onPress(cmdEdit, &frmViewSchedule::openPlan);
     onPress(cmdEditResults, &frmViewSchedule::showProduction);
@@ -306,7 +305,7 @@ void tellPersons(const sche &order, const Move &move) {
     if (order.Id_Mach().isEmpty() || !Pers::ResponsibleValidated(person.Id, receivers))
         receivers.clear();
     QStringList responsible;
-    if (Pers::ResponsiblesActive(move.machine, order.Id_Line, person.Id, SchedulesAreas, responsible))
+    if (Pers::ResponsiblesActive(move.machine, order.Id_Line, person.Id, Pers::SchedulesAreas, responsible))
         receivers += responsible;
     receivers.removeDuplicates();
     if (!receivers.isEmpty())
@@ -361,7 +360,7 @@ Moved moveOrder(const sche &order, const Move &move) {
 } // namespace
 
 void frmViewSchedule::reassign() {
-    if (!CurrentPerson().HasRole(Reassigns)) {
+    if (!CurrentPerson().HasRole(Pers::MovesOrders)) {
         VarnekLan::ShowMessage(u"NeedRole"_s);
         return;
     }

@@ -16,17 +16,6 @@ namespace {
 
 constexpr int usualRole = 21; // colour of buttons
 
-enum PersonRole {
-    SchedulesAreas = 16, // in an area
-    Reassigns = 20,
-    Ends = 23,
-    Cancels = 24,
-    Pauses = 25,
-    Prefinishes = 33,
-    SeesMaterials = 35,
-    EditsMaterials = 36,
-};
-
 } // namespace
 
 // --- Reading
@@ -191,15 +180,14 @@ frmViewSchedule::Selected frmViewSchedule::selectedRows(const QList<int> &rows) 
                       .enable = true,
                       .productive = true,
                       .status = m_orders.order(rows.first()).Status};
-    selected.mayRestart = selected.isOne && modMain::UserHasLineRole(
-                                                SchedulesAreas, m_orders.order(rows.first()).Id_Line);
+    selected.mayRestart = selected.isOne && modMain::UserHasLineRole(Pers::SchedulesAreas,
+                                                                     m_orders.order(rows.first()).Id_Line);
     QHash<QString, bool> isProductive;
     for (const int row : rows) {
         const QString machine = m_orders.order(row).Id_Mach();
         if (!isProductive.contains(machine))
             isProductive[machine] = !machine.isEmpty() && Mach::IsProductive(machine);
-        selected.productive =
-            isProductive[machine] && m_orders.order(row).Status == selected.status;
+        selected.productive = isProductive[machine] && m_orders.order(row).Status == selected.status;
         if (selected.productive)
             continue;
         if (!selected.isOne && row == rows.first())
@@ -234,21 +222,23 @@ void frmViewSchedule::SetOrderCommands(const Selected &selected) {
         return std::find(states.begin(), states.end(), status) != states.end();
     };
 
-    cmdIO->setEnabled(selected.isOne && (person.HasRole(SeesMaterials) || person.HasRole(EditsMaterials)));
+    cmdIO->setEnabled(selected.isOne &&
+                      (person.HasRole(Pers::SeesInputs) || person.HasRole(Pers::SeesOutputs)));
     cmdNewLink->setEnabled(selected.isOne);
     cmdViewOrder->setEnabled(selected.isOne);
-    cmdAssign->setEnabled(status != Scst::Working && anyMarked && person.HasRole(Reassigns));
+    cmdAssign->setEnabled(status != Scst::Working && anyMarked && person.HasRole(Pers::MovesOrders));
     cmdEditResults->setEnabled(status != Scst::Scheduled && selected.enable);
     cmdSchePeriods->setEnabled(mayAct && selected.enable);
 
     cmdStartWO->setEnabled(canChange && status != Scst::Working &&
                            (status != Scst::Ended || selected.mayRestart));
     cmdPrefinish->setEnabled(canChange && !isOneOf({Scst::Prefinished, Scst::Ended}) &&
-                             person.HasRole(Prefinishes));
-    cmdEnd->setEnabled(canChange && !isOneOf({Scst::Scheduled, Scst::Ended}) && person.HasRole(Ends));
+                             person.HasRole(Pers::PrefinishesOrders));
+    cmdEnd->setEnabled(canChange && !isOneOf({Scst::Scheduled, Scst::Ended}) &&
+                       person.HasRole(Pers::EndsOrders));
     cmdPause->setEnabled(canChange && !isOneOf({Scst::Scheduled, Scst::Paused, Scst::Ended}) &&
-                         person.HasRole(Pauses));
-    cmdCancel->setEnabled(!isOneOf({Scst::Ended, Scst::Cancelled}) && person.HasRole(Cancels));
+                         person.HasRole(Pers::PausesOrders));
+    cmdCancel->setEnabled(!isOneOf({Scst::Ended, Scst::Cancelled}) && person.HasRole(Pers::CancelsOrders));
 
     colourStatusButtons();
     if (!selected.enable)

@@ -9,6 +9,7 @@
 #include "core/system/ProgramState.h"
 #include "core/ui/grids.h"
 #include "data/machine/Mach.h"
+#include "data/people/Pers.h"
 #include "data/people/rights.h"
 #include "data/recordTexts.h"
 #include "scheduling/frmViewSchedule.h"
@@ -20,7 +21,6 @@ using VarnekUtiCommon::GetNowStamp;
 
 namespace {
 
-constexpr int correctsPeriods = 16; // role in the order's area
 enum Column { WarningColumn = 0, StatusCodeColumn = 4, StatusColumn = 5, SelectedColumn = 15 };
 
 void tellNotUpdated(const QString &what, const QString &error) {
@@ -86,7 +86,7 @@ void frmViewSchedule::openPeriods() {
                                cmdEditResults, cmdEdit,     cmdAssign,      cmdViewOrder};
     for (TarskButton *button : statusButtons())
         others << button;
-    const bool mayCorrect = modMain::UserHasLineRole(correctsPeriods, shown.order.Id_Line);
+    const bool mayCorrect = modMain::UserHasLineRole(Pers::SchedulesAreas, shown.order.Id_Line);
     if (!mayCorrect)
         others << QList<ui::Widget *>{lblSince, txtDateFrom, txtTimeFrom, cmdScheUpdQT};
     shown.others.disable(others);
@@ -345,7 +345,7 @@ bool isYes(const QString &key, const QString &first, const QString &second = {})
 
 void frmViewSchedule::repairPeriod(const Scst &period, const QString &end) {
     const sche order = m_periods->order;
-    if (!modMain::UserHasLineRole(correctsPeriods, order.Id_Line)) {
+    if (!modMain::UserHasLineRole(Pers::SchedulesAreas, order.Id_Line)) {
         VarnekLan::ShowMessage(u"scst_integrity_04"_s, order.OrderId);
         return;
     }

@@ -10,6 +10,7 @@
 #include "data/area/peli.h"
 #include "data/machine/Mach.h"
 #include "data/recordsById.h"
+#include "data/usersOf.h"
 
 using namespace Qt::StringLiterals;
 
@@ -67,12 +68,28 @@ plantActions::Persons plantActions::personsOf(const Scope &scope) {
 }
 
 bool plantActions::remove(const Scope &scope, QString &error) {
-    if (!scope.machines.isEmpty() && !Mach::ProcessesDelete(scope.machines.join(u','))) {
-        error = scope.machines.join(u", "_s);
-        return false;
-    }
-    return std::all_of(scope.areas.begin(), scope.areas.end(),
-                       [&](const QString &area) { return Line::Delete(area, error); });
+    // The machines' places and standards go with them; orders, routes and persons would lose them.
+    const auto isMachineNeeded = [&](const QString &machine) {
+        const QString users =
+            usersOf::machine(machine, {.ids = scope.machines, .withPlacesAndStandards = true});
+        if (!users.isEmpty())
+            error = usersOf::refusal(u"AMachine"_s, machine, users);
+        return !users.isEmpty();
+    };
+    // What stands in an area has gone before.
+    const auto removeArea = [&](const QString &area) {
+        const QString users = usersOf::area(area);
+        if (!users.isEmpty())
+            error = usersOf::refusal(u"TheLine"_s, area, users);
+        return users.isEmpty() && Line::Delete(area, error);
+    };
+    return runInTransaction(
+        [&] {
+            return std::ranges::none_of(scope.machines, isMachineNeeded) &&
+                   std::ranges::all_of(scope.areas, removeArea) &&
+                   Mach::ProcessesDelete(scope.machines.join(u','));
+        },
+        &error);
 }
 
 bool plantActions::authorize(const QString &area, const Scope &scope, const modMain::Choice &persons,

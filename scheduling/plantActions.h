@@ -23,7 +23,8 @@ struct Persons {
 };
 Persons personsOf(const Scope &scope);
 
-// Each stops at the first that fails, and tells why. The machines go at the central station, soon.
+// These tell why not.
+// All or nothing: while anybody needs one of them, all stay. The machines go at the central station, soon.
 bool remove(const Scope &scope, QString &error);
 // Of an area with that scope, or of a machine: then without an area.
 bool authorize(const QString &area, const Scope &scope, const modMain::Choice &persons, QString &error);

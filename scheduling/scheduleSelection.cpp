@@ -12,7 +12,6 @@ namespace modGUI_Uti {
 namespace {
 
 constexpr int markColumn = sche::ColUpdQT; // of the list's rows on the screen: "1" selected, "0" not
-constexpr int schedulesAreas = 16;         // role
 
 bool isMarked(const ui::GridBase *grid, int row) {
     return grid->cellText(row, markColumn) == "1"_L1;
@@ -78,7 +77,7 @@ void ScheduleGridClick(ScheduleSelection &selection, const ScheduleClick &click)
     const int row = grid->row();
     if (row < 0)
         return;
-    selection.canEdit = modMain::UserHasLineRole(schedulesAreas, selection.orderOf(row).Id_Line);
+    selection.canEdit = modMain::UserHasLineRole(Pers::SchedulesAreas, selection.orderOf(row).Id_Line);
     // With its neighbours, so that the next click can go on from there.
     grid->ensureRowVisible(row + 1);
     grid->ensureRowVisible(row - 1);

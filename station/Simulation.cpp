@@ -157,7 +157,7 @@ void Simulation::endStop(const Mach &machine, const Plan &plan, const QDateTime 
     const Macs &state = machine.State;
     if (state.Id_TU == machineStates::unjustified) {
         QRandomGenerator chance = chanceOf(machine.Id, state.Id_TUSince + state.Id_TU);
-        const bool isShort = VarnekUtiCommon::StampToDate(state.Id_TUSince).secsTo(now) <= machine.StShort;
+        const bool isShort = machine.isShortStop(VarnekUtiCommon::StampToDate(state.Id_TUSince).secsTo(now));
         QString reason;
         if (isShort)
             reason = machine.Id_StTU;

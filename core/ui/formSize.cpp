@@ -5,6 +5,7 @@
 #include "core/ui/display.h"
 #include "core/ui/forms.h"
 #include "core/ui/gridBars.h"
+#include "platform/ui/GridBase.h"
 #include "platform/ui/Shape.h"
 
 #include <QScreen>
@@ -69,7 +70,8 @@ public:
         QRectF rect; // of a line: its two ends
         QString fontName;
         double fontSize = 0;
-        double rowHeight = 0; // of grids
+        double rowHeight = 0;      // of grids
+        bool isRowDesigned = false; // else rows are as high as in all grids
     };
 
     // A control that was made after the last scaling already has the size of the screen.
@@ -83,8 +85,11 @@ public:
         if (auto *line = qobject_cast<ui::Line *>(control))
             place.rect = QRectF(QPointF(line->x1() / horizontal, line->y1() / vertical),
                                 QPointF(line->x2() / horizontal, line->y2() / vertical));
-        if (isGrid(control))
+        if (isGrid(control)) {
             place.rowHeight = ui::getByName(*control, QLatin1StringView(rowHeightOf(control))).toDouble();
+            const auto *grid = qobject_cast<const ui::GridBase *>(control);
+            place.isRowDesigned = grid && grid->hasOwnRowHeight();
+        }
         connect(control, &QObject::destroyed, this, [this, control] { m_places.remove(control); });
         return *m_places.insert(control, place);
     }
@@ -244,7 +249,7 @@ private:
     void scaleGrid(ui::Widget *grid, const QString &prefix, const Design::Place &place) {
         // Windows that keep their size keep their rows, too.
         const bool asDesigned = keepsDesignedSize();
-        const double designedRow = asDesigned ? place.rowHeight : VarnekUti::GetDefaultRowHeight();
+        const double designedRow = asDesigned || place.isRowDesigned ? place.rowHeight : VarnekUti::GetDefaultRowHeight();
         const double rowHeight = std::nearbyint(designedRow * gridGrowth());
         grid->setFontTo(asDesigned ? place.fontName : VarnekUti::GetScreenFontName(),
                         (asDesigned ? place.fontSize : VarnekUti::GetScreenFontSize()) * gridGrowth());

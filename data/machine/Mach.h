@@ -91,6 +91,9 @@ struct Mach : Targets {
                                                            {"OperationTime", &Mach::OperationTime}}));
     }
 
+    // Nobody has to explain it.
+    bool isShortStop(qint64 seconds) const { return seconds <= StShort; }
+
     // --- Reading and lists (Mach.cpp). Most see only the machines that the current person is assigned to.
     static EdbQuery OfPerson(EdbQuery query);         // limits a selection of machines to those
     static QString Properties(bool extended = false); // headings of the rows of Load; keys of the JSON form
@@ -122,9 +125,9 @@ struct Mach : Targets {
     static QStringList FindNext(const QString &id);                       // machines that follow
     static QStringList FindPrev(const QString &id);                       // machines that it follows
     static QString OperGetMachWork(const QString &person, const QString &dateTime, bool plan); // comma list
-    static bool InterfIgn(const QString &id);    // true without a row
+    static bool InterfIgn(const QString &id);       // true without a row
     static bool IsLinkedWithErp(const QString &id); // its records are reported there
-    static bool IsProductive(const QString &id); // true without a row
+    static bool IsProductive(const QString &id);    // true without a row
     static std::optional<int> GetNotify(const QString &id);
     bool GetActiveOrder(const QString &dateTime, QString &order, QString &product) const;
 

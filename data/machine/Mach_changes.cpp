@@ -5,6 +5,7 @@
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
 #include "core/system/upload.h"
+#include "data/belongings.h"
 #include "data/fields/fieldChanges.h"
 #include "data/machine/Mach.h"
 #include "data/recordChanges.h"
@@ -16,19 +17,12 @@ namespace {
 
 // The machine's rows in other tables, and the request to the central station to delete the machine itself.
 bool requestDeletion(const QString &id) {
-    struct Dependent {
-        const char *table;
-        const char *column;
-    };
-    constexpr Dependent dependents[] = {
-        {"Macs", "Id"}, {"OEEs", "Id"}, {"PeMa", "Id_Mach"}, {"DeMa", "Id_Mach"}};
-    for (const auto &[table, column] : dependents) {
-        const QString name = QLatin1String(table);
-        if (!VarnekCom::SendChange(u"Del "_s + name + u' ' + id,
-                                   ChangeRecord::remove(name).where(QLatin1String(column), id)))
+    // Its live state and its figures.
+    for (const QString &table : {u"Macs"_s, u"OEEs"_s, u"OCEs"_s, u"MTB2"_s}) {
+        if (!record::sendRemoval(table, id))
             return false;
     }
-    if (!modFields::DeleteOwnerFieldDefs(id, u"Mach"_s))
+    if (!belongings::remove(belongings::Of::Machine, id) || !modFields::DeleteOwnerFieldDefs(id, u"Mach"_s))
         return false;
     const QString now = VarnekUtiCommon::GetNowStamp();
     const QString request =

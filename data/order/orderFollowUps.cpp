@@ -231,7 +231,7 @@ void NotifyExternal(const QString &dateTime, const QString &machine, const QStri
                     const QString &subject) {
     const bool isOutside = destination.startsWith(u"EXT_"_s) || destination == u"CENTRAL";
     const QStringList receivers =
-        isOutside ? Pers::LoadEmailById(CurrentPerson().LoadId_ByRole(Pers::HearsCentralMessages))
+        isOutside ? Pers::LoadEmailById(CurrentPerson().LoadId_ByRole(Pers::SchedulesAreas))
                   : QStringList{destination};
     for (const QString &receiver : receivers) {
         Regi message{.DestinationType = Regi::Person,

@@ -59,7 +59,7 @@ StatusCheck checkStops(const StatusChange &change, const Mach &machine, const QS
     }
     Tstu last;
     const bool isLong = last.LastTUIsFAI(machine.Id) &&
-                        VarnekUtiCommon::SecondsBetween(last.StartTime(), now) > machine.StShort;
+                        !machine.isShortStop(VarnekUtiCommon::SecondsBetween(last.StartTime(), now));
     if (!isLong)
         return StatusCheck::Allowed;
     answer.stopStart = last.StartTime();

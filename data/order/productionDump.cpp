@@ -27,7 +27,8 @@ bool isRecorded(const Mach &machine) {
     Macs state;
     if (option(u"DumpProdOnStop"_s, 1) == 0 || !state.GetRecordById(machine.Id) || state.TUTypeCurrent == 0 ||
         state.Id_TUSince.isEmpty() ||
-        VarnekUtiCommon::SecondsBetween(state.Id_TUSince, VarnekUtiCommon::GetNowStamp()) <= machine.StShort)
+        machine.isShortStop(
+            VarnekUtiCommon::SecondsBetween(state.Id_TUSince, VarnekUtiCommon::GetNowStamp())))
         return false;
     const QString created =
         columnTexts(

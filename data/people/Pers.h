@@ -19,15 +19,25 @@ struct Pers {
         QualitySupervisor = 13,
         SpcResponsible = 14,
         ConfiguresSpc = 15,
-        HearsCentralMessages = 16,
+        SchedulesAreas = 16, // beside their own: also given for single areas
         OpensReports = 19,
+        MovesOrders = 20, // to another machine
         WorksOnSeveralMachines = 21,
         ReplacesOperators = 22, // where no more may be in
+        EndsOrders = 23,
+        CancelsOrders = 24,
+        PausesOrders = 25,
+        EditsProduction = 27,
         ConfiguresConsumption = 28,
         SeesAllConsumptionCost = 29,
         HasCentralAccount = 30,
         SuperAdministrator = 32, // sees all machines and areas
+        PrefinishesOrders = 33,
         SeesOrders = 34,
+        SeesInputs = 35,
+        SeesOutputs = 36,
+        ChangesInputs = 37,
+        ChangesOutputs = 38,
         EntersProductionTime = 40,
     };
 

@@ -6,8 +6,8 @@
 #include "core/lang/VarnekLan.h"
 #include "data/area/PeMa.h"
 #include "data/area/peli.h"
+#include "data/belongings.h"
 #include "data/people/Pers.h"
-#include "data/people/belongings.h"
 #include "data/recordChanges.h"
 
 using namespace Qt::StringLiterals;
@@ -93,7 +93,7 @@ bool Pers::TellCentralPassword(const QString &plainPassword) const {
 bool Pers::Delete(const QString &id, QString *error) {
     return runInTransaction(
         [&] {
-            return belongings::remove(id, error) && tellCentral({u"[A3]"_s, id}) &&
+            return belongings::remove(belongings::Of::Person, id, error) && tellCentral({u"[A3]"_s, id}) &&
                    record::sendRemoval<Pers>(id, error);
         },
         error);

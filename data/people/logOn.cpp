@@ -1,7 +1,7 @@
 #include "data/people/logOn.h"
 
 #include "core/common/VarnekUtiCommon.h"
-#include "core/db/EDB.h"
+#include "core/db/requireAnswer.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
 #include "data/area/LineSet.h"
@@ -79,14 +79,16 @@ bool logOn(const QString &id, const QString &password, const SessionOptions &opt
     return true;
 }
 
-// After a change of persons and their rights.
+// After a change of persons and their rights. Who is gone, or whose time is over, goes on with nothing.
 void readAgain(const QString &password) {
     Pers person;
-    if (person.LoadById(program().person.Id)) {
+    const bool isThere = person.LoadById(program().person.Id);
+    if (isThere ? !person.IsActive() : wasAnswered())
+        return logOff({.quitAfterLogOff = true});
+    if (isThere)
         makeCurrent(person);
-    } else {
+    else
         program().person.Tooltips = false;
-    }
     if (!password.isEmpty())
         program().person.SessionPassword = password;
     call(sessionWindows.changed);

@@ -36,7 +36,9 @@ QString modMain::GetTimeUsageAfterMax(const QString &machine, const QString &sta
     const auto setting = [&](const QString &column) {
         return VarnecPDB::LookupFieldValue(u"Mach"_s, u"Id="_s + machine, column);
     };
-    const QString shortStop = secondsCut < setting(u"StShort"_s).toInt() ? setting(u"Id_StTU"_s) : QString();
+    Mach settings;
+    settings.StShort = setting(u"StShort"_s).toInt();
+    const QString shortStop = settings.isShortStop(secondsCut) ? setting(u"Id_StTU"_s) : QString();
     return shortStop.isEmpty() ? unjustified : shortStop;
 }
 

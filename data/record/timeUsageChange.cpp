@@ -48,8 +48,8 @@ QString tellPersons(QStringList persons, Regi message) {
 
 QString tellResponsibles(const TimeUsageChange &change, const QString &period) {
     QStringList persons;
-    if (!CurrentPerson().ResponsiblesActive(change.machine, {}, program().person.Id,
-                                            Pers::HearsCentralMessages, persons))
+    if (!CurrentPerson().ResponsiblesActive(change.machine, {}, program().person.Id, Pers::SchedulesAreas,
+                                            persons))
         persons.clear();
     return tellPersons(persons, {.Level = Regi::Comment,
                                  .Id_Mach = change.machine,

@@ -139,6 +139,8 @@ int messageBox(const QString &text, int style, const QString &title) {
         makeTouchable(made);
         answers.insert(made, button.answer);
         box.setEscapeButton(made); // the last one says least
+        if (answers.size() == 2 && (style & SecondIsDefault) != 0)
+            box.setDefaultButton(made);
     }
     const UsersTurn turn;
     box.exec();

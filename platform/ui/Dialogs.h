@@ -12,12 +12,13 @@ enum BoxStyle {
     StopIcon = 16,
     QuestionIcon = 32,
     ExclamationIcon = 48,
-    InformationIcon = 64
+    InformationIcon = 64,
+    SecondIsDefault = 256 // of the buttons: for questions whose first answer loses something
 };
 enum BoxAnswer { AnswerOk = 1, AnswerCancel = 2, AnswerYes = 6, AnswerNo = 7 };
 
-// The style is buttons + icon. Closing the box counts as Cancel, or No where there is none. Without a title
-// the program's name stands there.
+// The style is buttons + icon, perhaps + SecondIsDefault. Closing the box counts as Cancel, or No where there
+// is none. Without a title the program's name stands there.
 int messageBox(const QString &text, int style = OkButton, const QString &title = {});
 // Cancel gives the empty text.
 QString inputBox(const QString &prompt, const QString &title = {}, const QString &proposal = {});

@@ -51,6 +51,7 @@ public:
     int colWidth(int col) const { return isColumn(col) ? m_columns[size_t(col)].width : 0; }
     void setColWidth(int col, double width);
     int rowHeight(int row) const;
+    bool hasOwnRowHeight() const { return m_defaultHeight > 0; } // all its rows; else they follow the font
     // 0 hides the row, -1 gives it the height of all again.
     void setRowHeight(int row, double height);
     // Between a cell's edge and its text.

@@ -1,4 +1,5 @@
 // Logging in through the real windows.
+#include "app/areaDialogs.h"
 #include "app/frmEnterNumber.h"
 #include "app/frmMain.h"
 #include "app/frmMessage.h"
@@ -147,9 +148,24 @@ TEST_F(LoginTest, LogsOffWhoLeftTheTerminal) {
     EXPECT_TRUE(startsAnew);
 }
 
+TEST_F(LoginTest, LogsOffWhoseAccountIsOver) {
+    ASSERT_TRUE(openCompany());
+    for (const QString &end : {u"UPDATE z9pers SET Expire='20200101000000' WHERE Id='TWEBER'"_s,
+                               u"DELETE FROM z9pers WHERE Id='GCONTI'"_s}) {
+        const QString person = end.section(u'\'', -2, -2);
+        ASSERT_TRUE(modGUI_Uti::StartUserSession(person, u"test"_s, {}));
+        bool startsAnew = false;
+        VarnekUti::sessionWindows.quit = [&] { startsAnew = true; };
+        database().run(end);
+        modGUI_Uti::ReadAreasAgain({}); // as after each change of persons
+        EXPECT_EQ(program().person.Id, QString()) << person.toStdString();
+        EXPECT_TRUE(startsAnew);
+    }
+}
+
 TEST_F(LoginTest, SlowsDownWhoeverGuesses) {
     modGUI_Uti::ShowWhoAmIForm({});
-    const QString noAccess = u"No access. Please check the user and the password."_s;
+    const QString noAccess = u"No access. Please check the user, the user's roles and the password."_s;
     for (const int seconds : {0, 0, 3, 4}) {
         logIn(u"Test plant"_s, u"tweber"_s, u"wrong"_s);
         if (seconds > 0) {
@@ -180,7 +196,7 @@ TEST_F(LoginTest, TellsWhyNobodyGetsIn) {
     struct Case {
         QString company, person, expected;
     };
-    const QString noAccess = u"No access. Please check the user and the password."_s;
+    const QString noAccess = u"No access. Please check the user, the user's roles and the password."_s;
     modGUI_Uti::ShowWhoAmIForm({});
     for (const Case &refused : {Case{u" "_s, u"ADMIN"_s, u"Please enter the company."_s},
                                 {u"Test plant"_s, u" "_s, noAccess},
@@ -352,6 +368,15 @@ TEST_F(LoginTest, KnowsOperatorsByBadgeOrByName) {
     hand::shot(window(), u"frmConfWhoAmI1"_s);
     persons.setText(u"TWEBER"_s);
     control("txtPassword").setText(u"test"_s);
+    pressEnter();
+    EXPECT_EQ(program().person.Id, u"TWEBER"_s);
+
+    // A password that is another one's badge, typed as fast.
+    the<frmMain>().LogOut(true);
+    database().run(u"UPDATE z9pers SET Code='TEST' WHERE Id='GCONTI'"_s);
+    modGUI_Uti::ShowWhoAmIForm({});
+    persons.setText(u"TWEBER"_s);
+    hand::type(control("txtPassword"), u"test"_s);
     pressEnter();
     EXPECT_EQ(program().person.Id, u"TWEBER"_s);
 

@@ -512,6 +512,13 @@ TEST_F(MainWindowTest, ChangesThePlantFromItsMenus) {
     EXPECT_EQ(ask(times), u"90 90"_s) << "two minutes were offered";
     choose("mnuOperationTime", u"IM02"_s, {u"3"_s});
     EXPECT_EQ(ask(times), u"180 180"_s);
+
+    // Whose machine it is gives roles to nobody, least of all to himself.
+    Pers owner;
+    ASSERT_TRUE(owner.LoadById(u"TWEBER"_s));
+    SetCurrentPerson(owner);
+    choose("mnuAssignRoles", u"IM02"_s, {VarnekLan::TranslateText(u"ROLE12"_s)});
+    EXPECT_EQ(ask(u"SELECT COUNT(*) FROM z9peli WHERE Id_Pers='TWEBER' AND Roles<>0"_s), u"0"_s);
 }
 
 // Whose name is not its id.

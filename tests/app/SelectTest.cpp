@@ -182,8 +182,9 @@ TEST_F(SelectTest, CreatesAndRemovesProductsOfTheMachine) {
     ShownMessages messages;
     const frmSelect::Products products{
         .machine = u"IM03"_s, .timeUsage = u"PRO"_s, .text = u"HOUS150"_s, .type = 1};
+    const QStringList reasons{u"Scrap"_s, u"Scrap: scratched"_s, u"Scrap: wrong size"_s};
     select.ChoicesBuildProd(chooser(), products);
-    EXPECT_EQ(shown(), QStringList(u"Scrap"_s)); // although the filter names the good product
+    EXPECT_EQ(shown(), reasons); // although the filter names the good product
     EXPECT_FALSE(control(u"cmdNew"_s).visible());
     EXPECT_FALSE(control(u"cmdDel"_s, 0).visible());
 
@@ -192,13 +193,13 @@ TEST_F(SelectTest, CreatesAndRemovesProductsOfTheMachine) {
     select.ChoicesBuildProd(chooser(), all);
     willAnswer({u"burr"_s, u"Burr"_s});
     press(u"cmdNew"_s);
-    EXPECT_EQ(shown(), QStringList({u"Burr"_s, u"Scrap"_s}));
+    EXPECT_EQ(shown(), QStringList(u"Burr"_s) + reasons);
     EXPECT_EQ(database().run(u"SELECT Desc_en,ProdType,Equiv FROM z9prod WHERE Id='BURR'"_s).trimmed(),
               u"Burr\t1\t1"_s);
     EXPECT_EQ(database().run(u"SELECT Id_Prod2 FROM z9prpr WHERE Id_Prod1='BURR'"_s).trimmed(), u"HOUS150"_s);
 
     press(u"cmdDel"_s, 0);
-    EXPECT_EQ(shown(), QStringList(u"Scrap"_s));
+    EXPECT_EQ(shown(), reasons);
     EXPECT_EQ(database().run(u"SELECT COUNT(*) FROM z9mtp2 WHERE Id LIKE '%-BURR-%'"_s).trimmed(), u"0"_s);
 
     // One that the plant has already is not described again, whatever the language.
@@ -207,7 +208,7 @@ TEST_F(SelectTest, CreatesAndRemovesProductsOfTheMachine) {
     willAnswer({u"BURR"_s});
     press(u"cmdNew"_s);
     EXPECT_EQ(titles.size(), 1);
-    EXPECT_EQ(shown().size(), 2);
+    EXPECT_EQ(shown().size(), reasons.size() + 1);
     willAnswer({u"BURR"_s});
     press(u"cmdNew"_s);
     EXPECT_EQ(messages.texts.takeLast(), u"The product already exists."_s);

@@ -226,6 +226,43 @@ TEST_F(ConfProductsTest, AnotherCodeTakesRelationsAndFieldsAlongAndADeletionClea
     EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9prof WHERE Id2='COPY'"_s), u"0"_s);
 }
 
+TEST_F(ConfProductsTest, ARecipeIsReplacedOnlyByAnotherAndAfterAQuestion) {
+    add(u"FULL"_s);
+    add(u"EMPTY"_s);
+    add(u"BAD"_s);
+    save();
+    database().run(
+        u"UPDATE z9prod SET ProdType=1 WHERE Id='BAD';INSERT INTO z9prpr (Id_Prod1,IO,Id_Prod2,Qt) "
+        "VALUES ('FULL',1,'PA66',2),('BAD',1,'FULL',1)"_s);
+    const auto paste = [this](const QString &from, const QString &to, VarnekLan::Answer answer) {
+        choose(from);
+        press(window, u"cmdCopy"_s);
+        choose(to);
+        told.clear();
+        answers = {answer};
+        press(window, u"cmdPaste"_s);
+        const qsizetype questions = told.size();
+        answers.clear();
+        return QString::number(questions) + u' ' +
+               rows(u"SELECT GROUP_CONCAT(Id_Prod2,Qt ORDER BY Id_Prod2) FROM z9prpr WHERE Id_Prod1='%1'"_s
+                        .arg(to));
+    };
+    window.ShowIt();
+    EXPECT_EQ(paste(u"EMPTY"_s, u"FULL"_s, VarnekLan::Yes), u"0 PA662"_s);
+    EXPECT_EQ(paste(u"HOUS100"_s, u"FULL"_s, VarnekLan::No), u"1 PA662"_s);
+    EXPECT_EQ(paste(u"HOUS100"_s, u"FULL"_s, VarnekLan::Yes), u"1 PA660.42"_s);
+    EXPECT_EQ(paste(u"HOUS100"_s, u"BAD"_s, VarnekLan::Yes), u"0 FULL1,PA660.42"_s) << "scrap of FULL";
+}
+
+TEST_F(ConfProductsTest, RecordedPiecesStayGoodOnes) {
+    choose(u"HOUS100"_s);
+    set(u"cmbProdType"_s, u"1"_s);
+    told.clear();
+    press(window, u"cmdModify"_s);
+    EXPECT_EQ(lastTold(), VarnekLan::GetMessageText(u"ProductKeepsType"_s, u"HOUS100"_s));
+    EXPECT_FALSE(canAccept());
+}
+
 TEST_F(ConfProductsTest, ARefusedSaveLeavesEverythingAsItWas) {
     add(u"NEW"_s);
     add(u"TWICE"_s);

@@ -76,8 +76,9 @@ TEST_F(StandardsTest, ATimeUsageIsChangedForOneMachineOrForAll) {
     answers = {VarnekLan::No};
     press(u"cmdTimeMod"_s);
     EXPECT_EQ(rows(u"SELECT GROUP_CONCAT(Id) FROM z9mtp1 WHERE MaxTime=25"_s), u"IM02-BRK"_s);
+    set(u"txtMaxTime"_s, u"26"_s);
     press(u"cmdTimeMod"_s);
-    EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9mtp1 WHERE MaxTime=25"_s), machines);
+    EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9mtp1 WHERE MaxTime=26"_s), machines);
 
     press(u"cmdTimeDel"_s);
     EXPECT_EQ(count(u"z9mtp1"_s, u"%-BRK"_s), u"0"_s);
@@ -126,7 +127,7 @@ TEST_F(StandardsTest, AProductIsMadeAsTypedFromItsStartOn) {
     answers = {VarnekLan::Yes, VarnekLan::No}; // for scrap and rework, too; only here
     press(u"cmdProdIns"_s);
     EXPECT_EQ(standard(u"CycleT,CycleOT"_s, u"%-PUMP150-20260105060000"_s), u"12|10"_s);
-    EXPECT_EQ(count(u"z9mtp2"_s, u"IM02-0-%-20260105060000"_s), u"3"_s);
+    EXPECT_EQ(count(u"z9mtp2"_s, u"IM02-0-%-20260105060000"_s), u"5"_s);
 
     // Another start takes the fields along.
     database().run(u"INSERT INTO z9prof (Id,Id2) VALUES ('F1','IM02-0-PUMP150-20260105060000')"_s);
@@ -162,6 +163,21 @@ TEST_F(StandardsTest, AllMachinesThatMakeAProductGetItsNewCycle) {
     press(u"cmdProdMod"_s);
     EXPECT_EQ(rows(u"SELECT GROUP_CONCAT(DISTINCT CycleT) FROM z9mtp2 WHERE Id LIKE '%-HOUS100-%'"_s),
               u"40"_s);
+    // And nothing else: other machines have operators and cycles of their own, also in a new version.
+    database().run(u"UPDATE z9mtp2 SET CycleT=16,Opers=3 WHERE Id LIKE 'IM01-0-HOUS100-%'"_s);
+    chooseUsage(u"0"_s);
+    chooseProduct(u"HOUS100"_s);
+    set(u"txtOperationTime"_s, u"7"_s);
+    press(u"cmdProdMod"_s);
+    EXPECT_EQ(standard(u"CycleT,Opers,OperationTime"_s, u"IM01-0-HOUS100-%"_s), u"16|3|7"_s);
+    chooseProduct(u"HOUS100"_s);
+    set(u"txtSinceDate"_s, u"01/01/2099 00:00:00"_s);
+    set(u"txtOperationTime"_s, u"8"_s);
+    press(u"cmdProdIns"_s);
+    EXPECT_EQ(standard(u"CycleT,Opers,OperationTime"_s, u"IM01-0-HOUS100-2099%"_s), u"16|3|8"_s)
+        << lastTold().toStdString();
+    database().run(u"DELETE FROM z9mtp2 WHERE Id LIKE '%-2099%'"_s);
+    chooseUsage(u"0"_s);
     // An earlier standard stands for those of that time, not for what holds now.
     const QString present = count(u"z9mtp2"_s, u"%-HOUS100-%"_s);
     database().run(u"INSERT INTO z9mtp2 (Id) VALUES ('IM02-0-HOUS100-20200101000000'),"

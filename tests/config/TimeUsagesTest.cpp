@@ -62,6 +62,8 @@ TEST_F(TimeUsagesTest, ANewStateStandsBehindTheChosenOneAndIsPlanned) {
 }
 
 TEST_F(TimeUsagesTest, RefusesWhatStatesCannotBe) {
+    database().run(u"UPDATE z9tius SET TypeDef=(Id='CLEA') WHERE TUType=1"_s);
+    window.ShowIt();
     struct Case {
         const char *message;
         QList<std::pair<QString, QString>> entries;
@@ -98,6 +100,41 @@ TEST_F(TimeUsagesTest, RefusesWhatStatesCannotBe) {
 }
 
 // The wrong text comes into sight; what stood so in another language before holds nobody up.
+// What the past looks like, also that of some months ago.
+TEST_F(TimeUsagesTest, ARecordedStateKeepsItsCodeAndStaysOne) {
+    for (const char *table : {"z9tstu", "z9tstu_h"}) {
+        database().run(u"DELETE FROM z9tius WHERE Id='OLD';DELETE FROM z9tstu WHERE Id_TU='OLD';"
+                       "INSERT INTO z9tius (Id,`Order`,Level,Desc_en,TUType) VALUES ('OLD',90,2,'Old',1);"
+                       "INSERT INTO %1 (Id,MachDate,Id_TU) VALUES ('X','IM0120260101060000','OLD')"_s.arg(
+                           QLatin1StringView(table)));
+        window.ShowIt();
+        const auto isRefused = [&](const QString &button, const QString &entry, const QString &text) {
+            chooseState(u"OLD"_s);
+            if (!entry.isEmpty())
+                set(entry, text);
+            told.clear();
+            press(window, button);
+            return lastTold().contains(VarnekLan::TranslateText(u"RecordedStates"_s));
+        };
+        EXPECT_TRUE(isRefused(u"cmdDelete"_s, {}, {})) << table;
+        EXPECT_TRUE(isRefused(u"cmdModify"_s, u"txtId"_s, u"NEW"_s)) << table;
+        EXPECT_TRUE(isRefused(u"cmdModify"_s, u"cmbTUType"_s, QString::number(Tius::Title))) << table;
+    }
+}
+
+TEST_F(TimeUsagesTest, AnotherStateCanStandForItsType) {
+    database().run(u"UPDATE z9tius SET TypeDef=0; UPDATE z9tius SET TypeDef=1 WHERE Id='FAI'"_s);
+    const QString type = stored(u"TUType"_s, u"FAI"_s);
+    database().run(
+        u"INSERT INTO z9tius (Id,`Order`,Level,Desc_en,TUType) VALUES ('NEW',90,2,'New',%1)"_s.arg(type));
+    window.ShowIt();
+    chooseState(u"NEW"_s);
+    set(u"chkTypeDef"_s, u"1"_s);
+    press(window, u"cmdModify"_s);
+    press(window, u"cmdAccept"_s);
+    EXPECT_EQ(rows(u"SELECT GROUP_CONCAT(Id) FROM z9tius WHERE TypeDef<>0"_s), u"NEW"_s);
+}
+
 TEST_F(TimeUsagesTest, ShowsTheLanguageWhoseTextIsWrong) {
     database().run(u"UPDATE z9tius SET Desc_it='a-b' WHERE Id='BRK'"_s);
     window.ShowIt();

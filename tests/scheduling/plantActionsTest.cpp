@@ -50,6 +50,32 @@ TEST_F(PlantActionsTest, AuthorizeWithoutTakingRoles) {
     EXPECT_EQ(PeMa::LoadByProc(u"M1"_s), QStringList{u"ANA"_s});
 }
 
+// Whichever way leads there: what still needs a machine or an area keeps it, and all that would go with it.
+TEST_F(PlantActionsTest, DeleteNothingThatIsNeeded) {
+    const plantActions::Scope scope = plantActions::ofArea(u"L1"_s);
+    const auto left = [] {
+        return database().run(u"SELECT (SELECT COUNT(*) FROM z9line),(SELECT COUNT(*) FROM z9pema)"_s);
+    };
+    database().run(u"INSERT INTO z9pema VALUES ('BOB','M10')"_s);
+    const QString before = left();
+    for (const auto &[use, cleared] :
+         {std::pair{
+              u"INSERT INTO z9sche (Id,OrderId,MachDate,Status) VALUES ('O1','A-10','M1020240502080000',1)"_s,
+              u"DELETE FROM z9sche"_s},
+          {u"INSERT INTO z9rous (Id,`Desc`,Id_Line) VALUES ('S1','A-10','L1')"_s, u"DELETE FROM z9rous"_s},
+          {u"UPDATE z9pers SET Id_Proc='M1'"_s, u"UPDATE z9pers SET Id_Proc=''"_s}}) {
+        database().run(use);
+        QString error;
+        EXPECT_FALSE(plantActions::remove(scope, error)) << use.toStdString();
+        EXPECT_FALSE(error.isEmpty());
+        EXPECT_EQ(left(), before) << use.toStdString();
+        database().run(cleared);
+    }
+    QString error;
+    EXPECT_TRUE(plantActions::remove(scope, error)) << error.toStdString();
+    EXPECT_NE(left(), before);
+}
+
 TEST_F(PlantActionsTest, CopyThePlanOfMachinesWhoseIdsBeginAlike) {
     add(u"O1"_s, u"M120240502080000"_s, u"A-10"_s, Scst::Draft);
     add(u"O2"_s, u"M1020240502080000"_s, u"B-10"_s, Scst::Draft);

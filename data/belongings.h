@@ -1,0 +1,20 @@
+// What belongs to a record besides its own row: it goes with the record, and along to another identifier.
+// Records of what happened keep the former one for ever.
+#pragma once
+#include <QString>
+
+namespace belongings {
+
+enum class Of {
+    Person,  // where they work, what they see and answer for, their dashboards
+    Machine, // who works there, its standards, targets and exceptions
+    TimeUsage,
+    Standard, // of a product on a machine, by its whole key
+    MachineTimeUsage,
+};
+
+// Nobody inherits it by getting the same identifier later.
+bool remove(Of kind, const QString &id, QString *error = nullptr);
+bool move(Of kind, const QString &former, const QString &now, QString *error = nullptr);
+
+} // namespace belongings

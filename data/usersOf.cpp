@@ -1,0 +1,215 @@
+#include "data/usersOf.h"
+
+#include "core/db/keyRange.h"
+#include "core/db/requireAnswer.h"
+#include "core/lang/VarnekLan.h"
+#include "data/area/Line.h"
+#include "data/machine/Mach.h"
+#include "data/order/Scst.h"
+#include "data/people/Shif.h"
+#include "data/people/Team.h"
+#include "data/people/Tspe.h"
+
+using namespace Qt::StringLiterals;
+
+namespace usersOf {
+namespace {
+
+QString text(const QString &key) {
+    return VarnekLan::TranslateText(key);
+}
+
+// Rows that need something, and what is shown of them.
+struct Reference {
+    QStringList name; // text keys
+    QString table;
+    QString condition;
+    QString shown = u"''"_s;
+};
+
+// One question for all of them.
+QString named(const QList<Reference> &references) {
+    constexpr int mostShown = 8;
+    QStringList questions;
+    for (qsizetype i = 0; i < references.size(); ++i)
+        questions << u"(SELECT %1,%2 FROM %3 WHERE %4 LIMIT %5)"_s.arg(i).arg(
+            references[i].shown, sqlTable(references[i].table), references[i].condition,
+            QString::number(mostShown + 1));
+    const auto found = edb().query(questions.join(u" UNION ALL "_s));
+    requireAnswer();
+    QList<std::pair<QString, QStringList>> users;
+    for (int row = 0; found && row < found->rowCount(); ++row) {
+        QStringList name;
+        for (const QString &word : references[found->text(row, 0).toInt()].name)
+            name << text(word);
+        QString title = name.takeFirst();
+        if (!name.isEmpty())
+            title += u' ' + name.join(u'-');
+        if (users.isEmpty() || users.last().first != title)
+            users.append({title, {}});
+        QStringList &ids = users.last().second;
+        if (const QString id = found->text(row, 1); !id.isEmpty() && !ids.contains(id))
+            ids << id;
+    }
+    QStringList texts;
+    for (auto &[title, ids] : users) {
+        if (ids.size() > mostShown)
+            ids = ids.first(mostShown) << u"..."_s;
+        texts << (ids.isEmpty() ? title : title + u' ' + ids.join(u", "_s));
+    }
+    return texts.join(u"; "_s);
+}
+
+// A part of a key whose parts are joined with "-".
+QString part(int place) {
+    return u"SUBSTRING_INDEX(SUBSTRING_INDEX(Id,'-',%1),'-',-1)"_s.arg(place);
+}
+QString isIn(const QString &column, const QString &id) { // a comma list
+    return u"INSTR(CONCAT(',',"_s + column + u",','),"_s + sqlText(u',' + id + u',') + u")>0"_s;
+}
+
+const QString open = u"Status<%1"_s.arg(Scst::Ended);
+
+} // namespace
+
+QString refusal(const QString &kind, const QString &id, const QString &users) {
+    return VarnekLan::GetMessageText(u"DELREFERENCE"_s, text(kind) + u' ' + id, users);
+}
+
+QString machine(const QString &id, const MachinesLeaving &leaving) {
+    const QString same = u'=' + sqlText(id);
+    const QString beginning = keyBegins(id + u'-');
+    const QStringList states{u"TheRelations"_s, u"Machine"_s, u"TimeUsage"_s};
+    QList<Reference> references;
+    if (!leaving.withPlacesAndStandards)
+        references = {{{u"TheLines"_s}, u"LiMa"_s, u"Id_Mach"_s + same, u"Id_Line"_s},
+                      {states, u"MTP1"_s, beginning, u"Id"_s},
+                      {states + QStringList{u"Product"_s}, u"MTP2"_s, beginning, u"Id"_s},
+                      {{u"TheRelations"_s, u"Machine"_s, u"Product"_s}, u"MaPr"_s, beginning, u"Id"_s}};
+    references +=
+        {{{u"AutocontrolTask"_s}, u"CAut"_s, beginning, u"Id"_s},
+         {{u"ThePersons"_s}, u"Pers"_s, isIn(u"Id_Proc"_s, id), u"Id"_s},
+         {{u"TheRoutes"_s}, u"Rous"_s, isIn(u"Id_Mach"_s, id), u"`Desc`"_s},
+         {{u"TheMachines"_s},
+          u"Mach"_s,
+          isIn(u"MachNext"_s, id) + u" AND Id NOT IN ("_s + sqlTextList(leaving.ids + QStringList{id}) + u')',
+          u"Id"_s},
+         // Nobody would see them in the plan any more.
+         {{u"ViewSchedule"_s}, u"Sche"_s, open + u" AND "_s + machineRange(id), u"OrderId"_s}};
+    return named(references);
+}
+
+QString area(const QString &id) {
+    Line::Reference kind = Line::Member;
+    QString user;
+    if (Line::CheckIfInRel(id, kind, user))
+        return text(kind == Line::Member ? u"Area"_s : u"ColGanttOrderId"_s) + u' ' + user;
+    return routesThrough(id);
+}
+
+// Steps that go to any machine of the area, also those of single orders.
+QString routesThrough(const QString &area) {
+    const QString there = u"Id_Line="_s + sqlText(area);
+    return named(
+        {{{u"TheRoutes"_s}, u"Rous"_s, there, u"`Desc`"_s},
+         {{u"ColGanttOrderId"_s},
+          u"Sche"_s,
+          open + u" AND Id IN (SELECT Id2 FROM "_s + sqlTable(u"Rost"_s) + u" WHERE "_s + there + u')',
+          u"OrderId"_s}});
+}
+
+// What belongs to the product alone, its relations and fields, goes with it.
+QString product(const QString &id, const QStringList &leaving) {
+    const QString same = u'=' + sqlText(id);
+    const QString inKey = u"SUBSTRING_INDEX(Id,'-',1)"_s + same;
+    return named(
+        {{{u"Product"_s},
+          u"PrPr"_s,
+          u"Id_Prod2"_s + same + u" AND Id_Prod1 NOT IN ("_s + sqlTextList(leaving + QStringList{id}) + u')',
+          u"Id_Prod1"_s},
+         {{u"TheRelations"_s, u"Machine"_s, u"TimeUsage"_s, u"Product"_s},
+          u"MTP2"_s,
+          part(3) + same,
+          u"Id"_s},
+         {{u"TheRelations"_s, u"Machine"_s, u"Product"_s}, u"MaPr"_s, part(2) + same, u"Id"_s},
+         {{u"AutoCTask"_s}, u"CAPr"_s, u"Id_Prod"_s + same, u"Id_Caut"_s},
+         {{u"Routes"_s}, u"Rout"_s, u"Id_Prod"_s + same, u"`Desc`"_s},
+         {{u"ViewSchedule"_s}, u"Sche"_s, u"Id_Prod"_s + same, u"OrderId"_s},
+         {{u"ViewSchedule"_s}, u"Sche_h"_s, u"Id_Prod"_s + same, u"OrderId"_s},
+         {{u"TheMachines"_s}, u"Macs"_s, u"Id_Prod"_s + same, u"Id"_s},
+         {{u"ImputProduct"_s}, u"TSPR"_s, u"Id_Prod"_s + same},
+         {{u"ImputProduct"_s}, u"TSPR_h"_s, u"Id_Prod"_s + same},
+         {{u"cmdIO"_s}, u"TSIO"_s, u"Id_Prod"_s + same},
+         {{u"cmdIO"_s}, u"TSIO_h"_s, u"Id_Prod"_s + same},
+         {{u"cmdStock"_s}, u"TSST"_s, u"Id_Prod"_s + same},
+         {{u"cmdStock"_s}, u"TSSV"_s, u"Id_Prod"_s + same},
+         {{u"PPMRelation"_s}, u"PrPg"_s, inKey, u"Id"_s},
+         {{u"PPMRelation"_s}, u"Meas"_s, inKey, u"Id"_s},
+         {{u"cmdConsTarget"_s}, u"CoPd"_s, inKey, u"Id"_s},
+         {{u"cmdConsTheoric"_s}, u"CoMd"_s, inKey, u"Id"_s}});
+}
+
+bool isProduced(const QString &product) {
+    const QString same = u"Id_Prod="_s + sqlText(product);
+    return !named({{{u"ImputProduct"_s}, u"TSPR"_s, same}, {{u"ImputProduct"_s}, u"TSPR_h"_s, same}})
+                .isEmpty();
+}
+
+QString person(const QString &id) {
+    const auto names = [&](const QString &persons) {
+        return persons.split(u',').contains(id, Qt::CaseInsensitive);
+    };
+    QStringList users;
+    for (const QString &row : Team::Load()) {
+        const QStringList cells = row.split(u'\t');
+        if (names(cells.value(2) + u',' + cells.value(3)))
+            users << text(u"TheTeam"_s) + u' ' + cells[0] + u'-' + cells.value(1);
+    }
+    requireAnswer();
+    for (const QString &row : Shif::Load()) {
+        const QStringList cells = row.split(u'\t');
+        if (names(cells.value(4)))
+            users << text(u"the"_s) + u' ' + text(u"Shift"_s).toLower() + u' ' + cells[0] + u'-' +
+                         cells.value(1);
+    }
+    requireAnswer();
+    QStringList machines; // that the person answers for, or has clocked in on
+    for (EdbRows rows({.table = u"Mach"_s, .fields = u"Id,Resps"_s}); rows; rows.next()) {
+        if (names(rows.text("Resps")))
+            machines << rows.text("Id");
+    }
+    requireAnswer();
+    QList<float> shares;
+    machines += Tspe().PersonActProcesses(id, VarnekUtiCommon::GetNowStamp(), Mach::LoadIds(true), shares);
+    requireAnswer();
+    machines.removeDuplicates();
+    if (!machines.isEmpty())
+        users << text(machines.size() == 1 ? u"TheMachine"_s : u"TheMachines"_s) + u' ' + machines.join(u',');
+    return users.join(u", "_s);
+}
+
+// With another code, or as a title, it would change what the past looks like: it is withdrawn by taking it
+// from the machines.
+QString timeUsage(const QString &id) {
+    const QString same = u'=' + sqlText(id);
+    const QStringList relation{u"TheRelations"_s, u"Machine"_s, u"TimeUsage"_s};
+    const QString recorded = u"RecordedStates"_s;
+    return named(
+        {{relation, u"MTP1"_s, part(2) + same + u" OR Id_TUNext"_s + same, u"Id"_s},
+         {relation + QStringList{u"Product"_s}, u"MTP2"_s, part(2) + same, u"Id"_s},
+         {{u"TheMachines"_s}, u"Mach"_s, u"Id_StTU"_s + same, u"Id"_s},
+         {{u"AutocontrolTask"_s}, u"CAut"_s, u"Id_TU_TS0"_s + same + u" OR Id_TU_TS1"_s + same, u"Id"_s},
+         {{u"AutocontrolTask"_s}, u"Catu"_s, u"Id_Tius"_s + same, u"Id_Caut"_s},
+         {{recorded}, u"TSTU"_s, u"Id_TU"_s + same},
+         {{recorded}, u"TSTU_h"_s, u"Id_TU"_s + same}});
+}
+
+QString calculation(const QString &id) {
+    const QString same = u"Id_Calc="_s + sqlText(id);
+    return named({{{u"TheMachines"_s}, u"Mach"_s, same, u"Id"_s},
+                  {{u"TheRelations"_s, u"Machine"_s, u"TimeUsage"_s, u"Product"_s}, u"MTP2"_s, same, u"Id"_s},
+                  {{u"eField"_s}, u"ProF"_s, same, u"Var"_s},
+                  {{u"eField"_s}, u"CAuF"_s, same, u"Var"_s}});
+}
+
+} // namespace usersOf

@@ -1,0 +1,27 @@
+// What still needs a record: it can't be deleted or get another id. Whoever deletes one asks here first, and
+// again when the deletion is stored. The answers are what the message "DELREFERENCE" names; empty: nothing.
+// They throw when the database doesn't answer.
+#pragma once
+#include <QStringList>
+
+namespace usersOf {
+
+// What goes in the same step needs nothing any more.
+struct MachinesLeaving {
+    QStringList ids = {};
+    bool withPlacesAndStandards = false; // the machine's own ones go, too
+};
+QString machine(const QString &id, const MachinesLeaving &leaving = {});
+QString area(const QString &id);
+// The part of it that stays when what stands in the area has gone elsewhere, with its orders.
+QString routesThrough(const QString &area);
+QString product(const QString &id, const QStringList &leaving = {});
+bool isProduced(const QString &product); // quantities are recorded: it stays good, scrap or rework
+QString person(const QString &id);
+QString timeUsage(const QString &id);
+QString calculation(const QString &id);
+
+// The reason for a refusal. The kind is a text key ("AMachine").
+QString refusal(const QString &kind, const QString &id, const QString &users);
+
+} // namespace usersOf
