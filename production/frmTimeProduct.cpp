@@ -234,14 +234,11 @@ void frmTimeProduct::showNews(bool otherMachine, bool wasCurrent) {
     m_notStored.clear();
     if (Macs state; state.GetRecordById(StrId_Process)) {
         txtProductId->setText(state.Id_Prod);
-        txtPN->setText(state.PN);
     } else if (wasCurrent) {
         const auto active =
             modMain::GetMachineActiveProduction(StrId_Process, VarnekUtiCommon::GetNowStamp());
         txtProductId->setText(active.Id_Prod);
-        txtPN->setText(active.PN);
     }
-    StrLastOrder = txtPN->text();
     const QString team = Tste::MachineActTeam(StrId_Process, StrDateTimeLimit);
     lblTeam->setCaption(
         team.isEmpty() ? QString()
@@ -250,6 +247,8 @@ void frmTimeProduct::showNews(bool otherMachine, bool wasCurrent) {
         readSettings();
         chkMultiselect->setValue(ui::CheckClear);
     }
+    txtPN->setText(CurrentOrderAt(VarnekUtiCommon::GetNowStamp()));
+    StrLastOrder = txtPN->text();
     StrLastProductId.clear();
     txtProductId_LostFocus();
 }

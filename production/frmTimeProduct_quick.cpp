@@ -9,9 +9,8 @@
 #include "data/order/Prod.h"
 #include "data/order/Prpr.h"
 #include "data/order/Scsc.h"
-#include "data/order/sche.h"
+#include "data/order/orderOfPieces.h"
 #include "data/people/Pers.h"
-#include "data/record/activeProduction.h"
 #include "production/CheckIn.h"
 #include "production/frmTimeProduct.h"
 
@@ -121,12 +120,8 @@ void frmTimeProduct::recordGood(bool automatic) {
 // --- Time, order and quantities
 
 QString frmTimeProduct::CurrentOrderAt(const QString &stamp) const {
-    if (m_machine.LimProdToSche != 0) {
-        QString order, product;
-        if (m_machine.GetActiveOrder(stamp, order, product))
-            return order;
-    }
-    return modMain::GetMachineActiveProduction(StrId_Process, stamp, modMain::NoProduct).PN;
+    return orderOfPieces::find({StrId_Process, m_machine.LimProdToSche != 0, txtProductId->text(), stamp})
+        .OrderId;
 }
 
 bool frmTimeProduct::askTime(bool automatic) {
@@ -239,7 +234,12 @@ bool frmTimeProduct::askQuantities(bool automatic, const OrderInfo &order) {
 }
 
 frmTimeProduct::Inserted frmTimeProduct::ManualInsert2(bool asksForFields, bool automatic) {
-    const Inserted inserted = insertQuantity(asksForFields, automatic);
+    Inserted inserted;
+    try {
+        inserted = insertQuantity(asksForFields, automatic);
+    } catch (const RunTimeError &failure) {
+        tellNoAnswer(failure);
+    }
     m_ready.reset(); // counts once
     if (inserted.isStored)
         m_notStored.clear();

@@ -39,6 +39,13 @@ void tellNotSaved(const QString &what, const QString &detail) {
                            VarnekLan::TranslateText(what).toLower());
 }
 
+void tellNoAnswer(const RunTimeError &failure) {
+    if (failure.number() == odbc::Error::ConnectionLost)
+        VarnekLan::ShowMessage(u"DatabaseAway"_s);
+    else
+        VarnekLan::ShowMessage(u"79"_s, failure.description());
+}
+
 double TargetUntil(const ProductionPlace &place, const QString &product, const QString &stamp,
                    const QString &record) {
     if (stamp < place.from || stamp > place.to)

@@ -81,6 +81,8 @@ QString TimeUsageForStandards(const QString &machine, const QString &stamp);
 // An order number must not hold the characters that messages are made of. True: it does, and the person was
 // told.
 bool RefusesOrderNumber(const QString &orderId);
+// The database did not tell what decides about a record.
+void tellNoAnswer(const RunTimeError &failure);
 // "3": what could not be saved. detail: which of several.
 void tellNotSaved(const QString &what, const QString &detail = {});
 

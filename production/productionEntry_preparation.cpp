@@ -11,6 +11,7 @@
 #include "data/machine/productStandards.h"
 #include "data/order/Prpr.h"
 #include "data/order/Scst.h"
+#include "data/order/orderOfPieces.h"
 #include "data/order/productionDump.h"
 #include "data/order/sche.h"
 #include "data/people/Pers.h"
@@ -135,20 +136,27 @@ bool Preparation::isAllowed() {
 bool Preparation::settleOrder() {
     QString &orderId = m_prepared.orderId;
     m_before = modMain::GetMachineActiveProduction(machine(), m_entry.stamp, modMain::NoProduct);
-    const QString last = m_before.PN;
-    const bool isOther = !last.isEmpty() && last != orderId;
-    m_orderChanged = isOther || m_request.quantityWasReset;
-    const bool asks = !m_request.keepsOrder && !VarnekUtiCommon::IsBitSet(program().link.Integration, 0);
-    if (isOther && asks && !m_request.isGrouper) {
-        const int answer =
-            VarnekLan::ShowMessage(u"FieldChange"_s, VarnekLan::TranslateText(u"TheProdOrder"_s),
-                                   VarnekLan::TranslateText(u"TheFem"_s));
-        if (answer == VarnekLan::No)
-            orderId = last;
-        m_prepared.cancelled = answer == VarnekLan::Cancel;
+    m_orderChanged = (!m_before.PN.isEmpty() && m_before.PN != orderId) || m_request.quantityWasReset;
+    bool isForOthers = false;
+    if (!m_request.keepsOrder && !m_request.isGrouper) {
+        const orderOfPieces::Pieces pieces{machine(), m_place.needsOrder(), m_entries.product, m_entry.stamp};
+        const QString expected = orderOfPieces::find(pieces).OrderId;
+        isForOthers = m_request.isNewProduct && !orderOfPieces::fits(pieces, orderId);
+        if (isForOthers)
+            orderId = expected;
+        const bool asks = !VarnekUtiCommon::IsBitSet(program().link.Integration, 0);
+        if (!expected.isEmpty() && expected != orderId && asks) {
+            const int answer =
+                VarnekLan::ShowMessage(u"FieldChange"_s, VarnekLan::TranslateText(u"TheProdOrder"_s),
+                                       VarnekLan::TranslateText(u"TheFem"_s));
+            if (answer == VarnekLan::No)
+                orderId = expected;
+            m_prepared.cancelled = answer == VarnekLan::Cancel;
+        }
     }
-    if (!m_prepared.cancelled && !m_request.keepsOrder && m_request.isNewProduct &&
-        program().options.RequireOrderOnResults && modFieldsGen::keypad) {
+    const bool isAsked = program().options.RequireOrderOnResults || isForOthers;
+    if (!m_prepared.cancelled && !m_request.keepsOrder && m_request.isNewProduct && isAsked &&
+        modFieldsGen::keypad) {
         const QString title = VarnekLan::TranslateText(u"ProductionOrder"_s);
         constexpr int longestOrder = 25;
         const auto answer = modFieldsGen::keypad({.prompt = title,
@@ -197,7 +205,11 @@ bool Preparation::settlePredecessor() {
                         .PN = previous.PN,
                         .start = previous.DateTime(),
                         .QT = previous.Qt};
-            m_entry.orderId = m_prepared.orderId = previous.PN;
+            const orderOfPieces::Pieces pieces{machine(), m_place.needsOrder(), previous.Id_Prod,
+                                               m_entry.stamp};
+            m_entry.orderId = m_prepared.orderId = orderOfPieces::fits(pieces, previous.PN)
+                                                       ? previous.PN
+                                                       : orderOfPieces::find(pieces).OrderId;
         }
     }
     if (m_before.Id_Prod.isEmpty())
@@ -504,10 +516,7 @@ bool PrepareProduction(const ProductionPlace &place, const ProductionEntries &en
         if (!preparation.run())
             return false;
     } catch (const RunTimeError &failure) { // what decides about the record could not be asked
-        if (failure.number() == odbc::Error::ConnectionLost)
-            VarnekLan::ShowMessage(u"DatabaseAway"_s);
-        else
-            VarnekLan::ShowMessage(u"79"_s, failure.description());
+        tellNoAnswer(failure);
         return false;
     }
 

@@ -6,7 +6,9 @@
 #include "data/area/Lins.h"
 #include "data/machine/Mtp2.h"
 #include "data/machine/Tius.h"
+#include "data/order/orderOfPieces.h"
 #include "data/people/Shif.h"
+#include "data/record/Tspr.h"
 #include "platform/clock.h"
 #include "station/Settings.h"
 #include "station/areaMachines.h"
@@ -61,7 +63,7 @@ quint8 overdueRole(const QString &due, const QDateTime &now) {
 // What a machine does and what it made last.
 class Present {
 public:
-    Present(const QList<Mach> &machines, const QString &stamp)
+    Present(const QList<Mach> &machines, const QString &stamp, LiveRows::Depth depth)
         : m_states(machines, [&](const Mach &machine) { return state(machine, stamp) + latestFirst; }),
           // Types are looked up row by row from the end: a join would read all records of the machine first.
           m_productions(machines,
@@ -73,7 +75,8 @@ public:
               return u"t.Id,RIGHT(t.MachDate,14),t.Paused,t.Id_Paused,t.Modified,t.Id_Prod,t.PN FROM z9tspr t WHERE "_s +
                      machineUntil(machine.Id, stamp, key) +
                      u" AND (SELECT ProdType FROM z9prod WHERE Id=t.Id_Prod)=0"_s + latestFirst;
-          }) {}
+          }),
+          m_machines(machines), m_stamp(stamp), m_depth(depth) {}
 
     void takeState(const Mach &machine, Macs &row) const {
         row.Id_TU = m_states.text(machine, 1);
@@ -94,16 +97,38 @@ public:
         row.LastResultPaused = quint8(m_results.text(machine, 3).toInt());
         row.LastResultId_Paused = m_results.text(machine, 4);
         row.LastResultModified = m_results.text(machine, 5);
-        const auto renew = [&](const QString &value, QString &kept, QString &since) {
+        const auto renew = [&](const QString &value, const QString &start, QString &kept, QString &since) {
             if (kept != value || since.isEmpty())
-                since = row.LastResultWhen;
+                since = start;
             kept = value;
         };
-        renew(m_results.text(machine, 6), row.Id_Prod, row.Id_ProdSince);
-        renew(m_results.text(machine, 7), row.PN, row.PNSince);
+        renew(m_results.text(machine, 6), row.LastResultWhen, row.Id_Prod, row.Id_ProdSince);
+        // Who changes orders tells it, and their machines are looked at with all signals.
+        const bool isNews = m_depth == LiveRows::WithSignals ||
+                            row.LastResultId != machine.State.LastResultId ||
+                            row.LastResultModified != machine.State.LastResultModified;
+        if (!isNews)
+            return;
+        const orderOfPieces::Found order = orderOf(machine, row);
+        renew(order.OrderId, order.since.isEmpty() ? row.LastResultWhen : order.since, row.PN, row.PNSince);
     }
 
 private:
+    // That of the next pieces.
+    orderOfPieces::Found orderOf(const Mach &machine, const Macs &row) const {
+        const Tspr last{.Id = row.LastResultId,
+                        .MachDate = machine.Id + row.LastResultWhen,
+                        .PN = m_results.text(machine, 7),
+                        .Id_Prod = row.Id_Prod};
+        if (!m_orders) {
+            QStringList ids;
+            for (const Mach &one : m_machines)
+                ids << one.Id;
+            m_orders = orderOfPieces::workingAt(ids);
+        }
+        return orderOfPieces::find({machine.Id, machine.LimProdToSche != 0, row.Id_Prod, m_stamp},
+                                   m_orders->value(machine.Id.toUpper()), last);
+    }
     static QString state(const Mach &machine, const QString &stamp) {
         return u"t.Id_TU,RIGHT(t.MachDate,14),(SELECT TUType FROM z9tius WHERE Id=t.Id_TU) FROM z9tstu t WHERE "_s +
                machineUntil(machine.Id, stamp, key);
@@ -111,6 +136,10 @@ private:
     RowsByMachine m_states;
     RowsByMachine m_productions;
     RowsByMachine m_results;
+    const QList<Mach> &m_machines;
+    QString m_stamp;
+    LiveRows::Depth m_depth;
+    mutable std::optional<QHash<QString, QList<orderOfPieces::Found>>> m_orders; // that work now
 };
 
 // What somebody should look after.
@@ -185,7 +214,7 @@ void LiveRows::derive(const QList<Mach> &machines, Depth depth) {
     if (machines.isEmpty())
         return;
     const QDateTime now = Regional::SafeNow();
-    const Present present(machines, VarnekUtiCommon::DateToStamp(now));
+    const Present present(machines, VarnekUtiCommon::DateToStamp(now), depth);
     std::optional<Signals> signs;
     if (depth == WithSignals)
         signs.emplace(machines, now);

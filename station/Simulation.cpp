@@ -4,8 +4,7 @@
 #include "core/common/modCommon.h"
 #include "data/machine/Tius.h"
 #include "data/order/Prpr.h"
-#include "data/order/Scst.h"
-#include "data/order/sche.h"
+#include "data/order/orderOfPieces.h"
 #include "data/people/Shif.h"
 #include "data/record/Tstu.h"
 #include "station/Settings.h"
@@ -202,8 +201,7 @@ bool Simulation::record(const Mach &machine, int slot, const QDateTime &now) {
         return false;
     const QString product = slot == 0 ? good : badProduct(good, slot);
     const QString stamp = VarnekUtiCommon::DateToStamp(now);
-    sche order;
-    order.ProcessHasOrderInStatus(machine.Id, Scst::Working);
+    const sche order = orderOfPieces::find({machine.Id, machine.LimProdToSche != 0, product, stamp});
     database::write(ChangeRecord::insert(u"TSPR"_s)
                         .key(modCommon::MakeUniqueName(central))
                         .key(machine.Id + stamp)

@@ -63,10 +63,10 @@ Mach::OrderInfo Mach::OrderCurrentInfo(const Macs *state, const OrderInfoOptions
     if (state)
         product.GetRecord(state->Id_Prod);
     sche order;
-    if (LimProdToSche != 0)
+    const bool isNamed = state && !state->PN.isEmpty() &&
+                         order.GetCurrentInfoByOrderIdAndProcess(state->PN, state->Id);
+    if (LimProdToSche != 0 && !(isNamed && order.Status == Scst::Working))
         order.ProcessHasOrderInStatus(state ? state->Id : Id, Scst::Working);
-    else if (state && !state->PN.isEmpty())
-        order.GetCurrentInfoByOrderIdAndProcess(state->PN, state->Id);
     return DescribeOrder(state, product, order, options);
 }
 

@@ -51,34 +51,35 @@ MachineView::Figure MachineView::figureOf(int periodIndex, int typeIndex) {
     return typeIndex == 2 ? Figure::Oce : typeIndex == 3 ? Figure::Opce : Figure::None;
 }
 
-// A machine that is limited to orders shows the one that is being worked on, others that of their state.
-MachineView::OrderKey MachineView::orderKey(const Mach &machine) const {
-    return {machine.Id.toUpper(), machine.LimProdToSche != 0 ? QString() : stateOf(machine).PN.toUpper()};
-}
-
-// Without a number in its state, a machine that is not limited to orders works on none.
+// The order that the machine's state names; several of that number may have been there. Machines that are
+// limited to orders show none but one that is being worked on.
 sche MachineView::orderOf(const Mach &machine) const {
-    const bool hasOrder = machine.LimProdToSche != 0 || !stateOf(machine).PN.isEmpty();
-    return hasOrder ? m_orders.value(orderKey(machine)) : sche();
+    const QList<sche> orders = m_orders.value(machine.Id.toUpper());
+    const QString number = stateOf(machine).PN;
+    const bool needsOrder = machine.LimProdToSche != 0;
+    const auto works = [](const sche &order) { return order.Status == Scst::Working; };
+    const auto named = std::find_if(orders.begin(), orders.end(), [&](const sche &order) {
+        return order.OrderId.compare(number, Qt::CaseInsensitive) == 0 && (works(order) || !needsOrder);
+    });
+    if (named != orders.end() && !number.isEmpty())
+        return *named;
+    const auto working = std::find_if(orders.begin(), orders.end(), works);
+    return needsOrder && working != orders.end() ? *working : sche();
 }
 
 void MachineView::readOrders(std::span<const Mach> machines) {
     QSet<QString> numbers;
     for (const Mach &machine : machines)
-        numbers.insert(orderKey(machine).second);
-    const auto read = [this](const QString &condition, bool byNumber) {
-        for (const sche &order : record::load<sche>({.table = u"Sche"_s,
-                                 .fields = u"Id,MachDate,OrderId,QT,Target,Comment,DueDate"_s,
-                                 .where = condition})) {
-            const OrderKey key = {order.Id_Mach().toUpper(), byNumber ? order.OrderId.toUpper() : QString()};
-            if (!m_orders.contains(key))
-                m_orders.insert(key, order);
-        }
-    };
-    if (numbers.remove({}))
-        read(u"Status="_s + QString::number(Scst::Working), false);
+        numbers.insert(stateOf(machine).PN);
+    numbers.remove({});
+    QString shown = u"Status="_s + QString::number(Scst::Working);
     if (!numbers.isEmpty())
-        read(u"OrderId IN ("_s + sqlTextList(numbers.values()) + u')', true);
+        shown += u" OR OrderId IN ("_s + sqlTextList(numbers.values()) + u')';
+    for (const sche &order : record::load<sche>({.table = u"Sche"_s,
+                             .fields = u"Id,MachDate,OrderId,QT,Target,Comment,DueDate,Status,Started"_s,
+                             .where = u'(' + shown + u')',
+                             .orderBy = u"Status<>2,Started DESC,MachDate,Id"_s}))
+        m_orders[order.Id_Mach().toUpper()] << order;
 }
 
 void MachineView::readFigures(std::span<const Mach> machines) {

@@ -24,8 +24,6 @@ private:
     void readOrders(std::span<const Mach> machines);
     void readFigures(std::span<const Mach> machines);
 
-    using OrderKey = std::pair<QString, QString>; // machine and order number, in upper case
-    OrderKey orderKey(const Mach &machine) const;
     sche orderOf(const Mach &machine) const;
     Macs stateOf(const Mach &machine) const { return m_states.value(machine.Id.toUpper()); }
     Targets targetsFor(const Mach &machine) const;
@@ -38,7 +36,7 @@ private:
     // By upper-case ids.
     QHash<QString, Macs> m_states;
     QHash<QString, Prod> m_products;
-    QHash<OrderKey, sche> m_orders;
+    QHash<QString, QList<sche>> m_orders; // of machines; what works comes first, then what began last
     QHash<QString, Tius> m_timeUsages;
     QHash<QString, Mapr> m_limits;
     QHash<QString, Oees> m_oee;

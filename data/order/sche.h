@@ -108,7 +108,7 @@ struct sche {
     static bool OrderIsScheduled(const QString &machine, const QString &orderId);
     // Sets the Id to that of the order that works now, and tells whether it did at that moment.
     bool OrderIsWorkingOnMach(const QString &machine, const QString &orderId, const QString &dateTime);
-    // Loads the order that worked at that moment.
+    // Loads the order when it worked at that moment; else the one of that number that had begun, if any.
     bool OrderWasWorkingOnMach(const QString &machine, const QString &orderId, const QString &dateTime);
     // The order's target; the quantity stays as it is without one.
     static double TargetFind(const QString &machine, const QString &orderId, const QString &dateTime,

@@ -8,6 +8,7 @@
 #include "core/system/ProgramState.h"
 #include "data/order/Scst.h"
 #include "data/order/linkedRecords.h"
+#include "data/order/orderOfPieces.h"
 #include "data/people/Pers.h"
 #include "data/record/Regi.h"
 #include "data/recordChanges.h"
@@ -24,31 +25,6 @@ ChangeRecord update() {
 ChangeRecord signedByUser(ChangeRecord assignments) {
     return assignments.setKey(u"Id_Mod"_s, program().person.Id)
         .set(u"Modified"_s, VarnekUtiCommon::GetNowStamp());
-}
-
-// Locks the order of that number that was worked on there last until then, wherever it is now. An order
-// without a history is the first one planned there that had begun. Nothing: there is none.
-std::optional<sche> lockOrderOf(const sche::Quantity &made) {
-    const QString status =
-        made.onlyWorking ? u" AND z9sche.Status="_s + QString::number(Scst::Working) : QString();
-    const QString number = u"z9sche.OrderId="_s + sqlText(made.orderId) + status;
-    const QList<sche> worked = record::loadFrom<sche>(
-        u"SELECT * FROM z9sche WHERE Id=(SELECT z9sche.Id FROM z9sche,z9scst WHERE %1 AND "
-        "z9scst.Id2=z9sche.Id AND z9scst.Id_Mach=%2 AND z9scst.Status=%3 AND z9scst.Created<=%4 ORDER BY "
-        "z9scst.Created DESC,z9scst.Id DESC LIMIT 1) FOR UPDATE"_s.arg(
-            number, sqlText(made.machine), QString::number(Scst::Working), sqlText(made.dateTime)));
-    requireAnswer();
-    if (!worked.isEmpty())
-        return worked.first();
-    const QStringList begun =
-        columnTexts({.table = u"Sche"_s,
-                     .fields = u"Id"_s,
-                     .where = machineRange(made.machine) +
-                              u" AND Started<>'' AND Started<=%1 AND "_s.arg(sqlText(made.dateTime)) + number,
-                     .limit = 1});
-    requireAnswer();
-    sche order;
-    return !begun.isEmpty() && order.LockRecordById(begun.first()) ? std::optional(order) : std::nullopt;
 }
 
 // Quantities are shown with three decimals.
@@ -142,7 +118,8 @@ bool sche::UpdateOrder(const Quantity &made, bool &targetReached) {
     // Other terminals add to the same order.
     bool isReached = targetReached;
     const bool added = runInTransaction([&] {
-        const std::optional<sche> order = lockOrderOf(made);
+        const std::optional<sche> order = orderOfPieces::ofNumber(made.machine, made.orderId, made.dateTime,
+                                                                  orderOfPieces::Lock, made.onlyWorking);
         if (!order)
             return true;
         const double quantity = order->Qt + (made.kind == Good ? made.quantity : -made.quantity);

@@ -5,6 +5,7 @@
 #include "data/machine/Mach.h"
 #include "data/order/Scst.h"
 #include "data/order/ScstSet.h"
+#include "data/order/orderOfPieces.h"
 #include "data/record/Tstu.h"
 
 using namespace Qt::StringLiterals;
@@ -88,23 +89,29 @@ bool sche::OrderIsWorkingOnMach(const QString &machine, const QString &orderId, 
 }
 
 bool sche::OrderWasWorkingOnMach(const QString &machine, const QString &orderId, const QString &dateTime) {
-    const QString begun = onMachine(machine, orderId) + u" AND Status>=2"_s + begunUntil(dateTime);
-    for (const sche &order : record::load<sche>({.table = u"Sche"_s, .where = begun})) {
-        *this = order;
-        if (Scst().OrderWasWorkingAt(Id, machine, dateTime))
+    try {
+        for (const orderOfPieces::Found &order : orderOfPieces::workingAt(machine, dateTime)) {
+            if (order.OrderId.compare(orderId, Qt::CaseInsensitive) != 0)
+                continue;
+            *this = order;
             return true;
+        }
+        if (const auto worked = orderOfPieces::ofNumber(machine, orderId, dateTime))
+            *this = *worked;
+    } catch (const RunTimeError &) { // nobody knows whether it did
     }
     return false;
 }
 
 double sche::TargetFind(const QString &machine, const QString &orderId, const QString &dateTime,
                         double &quantity) {
-    const auto order = firstOf(onMachine(machine, orderId) + u" AND Status>=2"_s + begunUntil(dateTime),
-                               u"QT,Target,MachDate"_s);
-    if (!order)
+    try {
+        const auto order = orderOfPieces::ofNumber(machine, orderId, dateTime);
+        quantity = order ? order->Qt : quantity;
+        return order ? order->Target : 0;
+    } catch (const RunTimeError &) { // without a target nothing is within its limits
         return 0;
-    quantity = order->Qt;
-    return order->Target;
+    }
 }
 
 QString sche::GetNextProduct(const QString &machine, const QString &from, QString *planned) {
@@ -114,12 +121,18 @@ QString sche::GetNextProduct(const QString &machine, const QString &from, QStrin
     return next ? next->Id_Prod : QString();
 }
 
-bool sche::GetCurrentInfoByOrderIdAndProcess(const QString &orderId, const QString &machine) {
-    return readFirst(onMachine(machine, orderId), *this);
+// Parts of an order may have the same number: the one that works, else the one that began last.
+bool sche::GetRecordByProcessAndOrder(const QString &machine, const QString &orderId) {
+    const EdbRows present({.table = u"Sche"_s,
+                           .where = onMachine(machine, orderId),
+                           .orderBy = u"Status<>2,Started DESC,MachDate,Id"_s,
+                           .limit = 1});
+    return present && record::read(present.number(), *this);
 }
 
-bool sche::GetRecordByProcessAndOrder(const QString &machine, const QString &orderId) {
-    return loadFirst(onMachine(machine, orderId), *this);
+bool sche::GetCurrentInfoByOrderIdAndProcess(const QString &orderId, const QString &machine) {
+    *this = {};
+    return GetRecordByProcessAndOrder(machine, orderId);
 }
 
 QString sche::ExistsByRef(const QString &machine, const QString &reference) {

@@ -11,6 +11,7 @@
 #include "data/machine/Mach.h"
 #include "data/machine/Mtp2.h"
 #include "data/machine/Tius.h"
+#include "data/order/orderOfPieces.h"
 #include "data/people/Tspe.h"
 #include "data/record/Regi.h"
 #include "data/record/Tspr.h"
@@ -68,7 +69,11 @@ static PropagateResult startOnMachine(const QString &machine, const PropagatedPr
     Tspr started;
     started.Id = modCommon::MakeUniqueName(program().device.CurrentDeviceId);
     started.MachDate = machine + source.stamp;
-    started.PN = source.orderId;
+    started.PN = source.orderId.isEmpty()
+                     ? orderOfPieces::find(
+                           {machine, Mach::GetLimProdToSche(machine) != 0, source.product, source.stamp})
+                           .OrderId
+                     : source.orderId;
     started.Id_Prod = source.product;
     started.Id_Author = program().person.Id;
     started.Created = source.stamp;

@@ -124,8 +124,11 @@ TEST_F(RecordingTest, ScrapIsChosenAndTakenOffTheOrder) {
 TEST_F(RecordingTest, GoodPiecesAreOfWhatIsMadeNow) {
     clockwork::freezeAt(clockwork::localNow());
     clockwork::step(2000);
+    const double ofOrder = made(orderId);
+    willType({u""_s}); // the running order is for another product: none
     press(u"cmdProdChange"_s);
     choose(u"Zabalené čerpadlo 150"_s);
+    EXPECT_EQ(asked.size(), 1);
     clockwork::step(2000);
     willType({u"1"_s, u"3"_s, u"4"_s});
     press(u"cmdIns1Scra"_s);
@@ -140,6 +143,7 @@ TEST_F(RecordingTest, GoodPiecesAreOfWhatIsMadeNow) {
     clockwork::step(2000);
     press(u"cmdIns1Prod"_s);
     EXPECT_EQ(cells(lastRow(), {3, 4}), u"4 BOX150"_s);
+    EXPECT_EQ(made(orderId), ofOrder);
     EXPECT_EQ(told, QStringList());
 }
 
@@ -239,6 +243,7 @@ TEST_F(RecordingTest, PausesAProductAndGoesOnWithIt) {
     const QString active = rows(
         u"SELECT Id FROM z9tspr WHERE MachDate LIKE 'PK01%' AND Id_Prod='BOX100' ORDER BY MachDate DESC LIMIT 1"_s);
     answers = {VarnekLan::No}; // the product before is not finished
+    willType({u""_s});         // the new one has no order
     press(u"cmdProdChange"_s);
     choose(u"Zabalené čerpadlo 150"_s);
     EXPECT_EQ(cells(lastRow(), {3, 4}), u"0 BOX150"_s);

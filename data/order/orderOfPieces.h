@@ -1,0 +1,44 @@
+// To which work order do pieces of a moment belong? Recording, limits, tiles, the repair of periods and the
+// central station all ask here. Every question throws when it could not be asked.
+#pragma once
+#include "data/order/sche.h"
+
+struct Tspr;
+
+namespace orderOfPieces {
+
+struct Found : sche {
+    QString since; // when it began to work at the machine; empty: it doesn't
+};
+
+// The orders that worked at these machines at a moment (empty: now), by their history. The one that began last
+// comes first.
+QHash<QString, QList<Found>> workingAt(const QStringList &machines,
+                                       const QString &stamp = {}); // by upper-case id
+QList<Found> workingAt(const QString &machine, const QString &stamp);
+
+struct Pieces {
+    QString machine;
+    bool needsOrder = false; // the machine produces for orders only (Mach::LimProdToSche)
+    QString product;         // empty: not known yet
+    QString stamp;
+};
+// The order that works there then. Machines that need none take it only for its own product, with its scrap
+// and rework. When several work, the last record tells which; when none does, the last record's, unless that
+// has ended. An order that a person has entered instead stays for the next pieces of that product, also when
+// it was left empty; what was corrected later says nothing about the next ones.
+// Without a record of the order only its number is known; an empty number: the pieces belong to none.
+Found find(const Pieces &pieces);
+// The same with what has been read for many machines: the machine's last record, and what works there.
+Found find(const Pieces &pieces, const QList<Found> &working, const Tspr &last);
+
+// Can they belong to an order of that number? None can when all of these have ended, or are for other products.
+bool fits(const Pieces &pieces, const QString &orderId);
+
+// Of several orders with that number the one that was worked on last at the machine until then, wherever it is
+// now. An order without a history is the first one planned there that had begun. Nothing: there is none.
+enum Access { Read, Lock }; // until the end of the transaction
+std::optional<sche> ofNumber(const QString &machine, const QString &orderId, const QString &stamp,
+                             Access access = Read, bool onlyWorking = false);
+
+} // namespace orderOfPieces
