@@ -4,6 +4,7 @@
 #include "core/db/runInTransaction.h"
 #include "core/lang/VarnekLan.h"
 #include "core/ui/gridBars.h"
+#include "data/belongings.h"
 #include "data/fields/fieldChanges.h"
 #include "data/order/Prpr.h"
 #include "data/recordChanges.h"
@@ -147,9 +148,12 @@ void frmConfMTP::modifyTimeUsage() {
             const bool isOwn = machine == m_machine.Id;
             if (!before.contains(machine, Qt::CaseInsensitive))
                 return !isOwn || now.Create(&reason);
+            const bool isTaken = !isOwn && after.contains(machine, Qt::CaseInsensitive);
+            const QString key = machine + u'-' + former.timeUsage;
             if (isOther)
-                return removeUsage(machine, former.timeUsage, reason) &&
-                       ((!isOwn && after.contains(machine, Qt::CaseInsensitive)) || now.Create(&reason));
+                return (isTaken ||
+                        belongings::move(belongings::Of::MachineTimeUsage, key, now.Id, &reason)) &&
+                       removeUsage(machine, former.timeUsage, reason) && (isTaken || now.Create(&reason));
             return sendChanges<Mtp1>(now.Id, former, now, &reason);
         });
     });
@@ -312,6 +316,7 @@ void frmConfMTP::modifyProduct() {
                    u"Upd ProF "_s + after.Id,
                    ChangeRecord::update(u"ProF"_s).setKey(u"Id2"_s, after.Id).where(u"Id2"_s, before.Id),
                    &reason) &&
+               belongings::move(belongings::Of::Standard, before.Id, after.Id, &reason) &&
                record::sendRemoval<Mtp2>(before.Id, &reason);
     };
     const bool isStored = change([&](const QStringList &machines, QString &reason) {

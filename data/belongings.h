@@ -9,7 +9,8 @@ enum class Of {
     Person,  // where they work, what they see and answer for, their dashboards
     Machine, // who works there, its standards, targets and exceptions
     TimeUsage,
-    Standard, // of a product on a machine, by its whole key
+    // By their whole keys, what they consume. Their fields have rules of their own.
+    Standard,
     MachineTimeUsage,
 };
 

@@ -27,12 +27,11 @@ bool hasAny(const QStringList &list, const QStringList &wanted) {
     return std::ranges::any_of(wanted, [&](const QString &id) { return list.contains(id, Qt::CaseInsensitive); });
 }
 
-// The second ids by the first one in capitals. Throws when the database doesn't answer.
+// The second ids by the first one in capitals.
 QHash<QString, QStringList> related(const char *table, const char *first, const char *second) {
     QHash<QString, QStringList> ids;
     for (EdbRows rows({.table = QLatin1StringView(table)}); rows; rows.next())
         ids[rows.text(first).toUpper()] << rows.text(second);
-    requireAnswer();
     return ids;
 }
 
@@ -101,7 +100,9 @@ public:
         : m_lines(kind == AssignedTo::Devices ? links::tableOf<DeLi>() : links::tableOf<peli>()),
           m_machines(kind == AssignedTo::Devices ? links::tableOf<DeMa>() : links::tableOf<PeMa>(),
                      u"Id_Mach IN ("_s + sqlTextList(machines) + u')'),
-          m_above(areasAbove()) {}
+          m_above(areasAbove()) {
+        requireAnswer();
+    }
 
     const LinkTable &lines() const { return m_lines; }
     const LinkTable &machines() const { return m_machines; }
@@ -189,6 +190,7 @@ bool saveLines(AssignedTo kind, const Choice &holders, const QString &line, QStr
         return true;
     const QStringList branch = withAreasBelow(line);
     const auto machinesOf = related("LiMa", "Id_Line", "Id_Mach");
+    requireAnswer();
     const QStringList machines = machinesIn(branch, machinesOf);
     Assignment assignment(kind, machines);
 

@@ -4,6 +4,7 @@
 #include "core/db/requireAnswer.h"
 #include "core/db/runInTransaction.h"
 #include "core/localstore/VarnecPDB.h"
+#include "data/belongings.h"
 #include "data/machine/Mach.h"
 #include "data/machine/Tius.h"
 #include "data/recordChanges.h"
@@ -213,7 +214,7 @@ Mtp2::DeleteResult Mtp2::Delete(const QString &machine, const QString &timeUsage
         if (!VarnekCom::SendChange(u"Del ProF"_s, ChangeRecord::remove(u"ProF"_s).where(u"Id2"_s, id)))
             return false;
         result = NotDeleted;
-        return record::sendRemoval<Mtp2>(id);
+        return belongings::remove(belongings::Of::Standard, id) && record::sendRemoval<Mtp2>(id);
     });
     return done ? Deleted : result;
 }

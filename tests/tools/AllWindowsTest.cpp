@@ -5,6 +5,7 @@
 #include "core/ui/Layout.h"
 #include "core/ui/VarnekLan_forms.h"
 #include "core/ui/formSize.h"
+#include "platform/ui/FlexGrid.h"
 #include "platform/ui/Label.h"
 #include "platform/ui/Shape.h"
 #include "tests/support/Texts.h"
@@ -35,6 +36,19 @@ TEST(AllWindows, ShowTheirControlsAndTextsWhole) {
             }
         }
         resetProgram();
+    }
+}
+
+TEST(WindowFaults, FindsCutTitlesOfLists) {
+    ui::Form form(u"frmTest"_s);
+    ui::FlexGrid *mshList = nullptr;
+    layout::build(&form, layout::grid(mshList, "mshList"), {400, 200}, 0);
+    mshList->setRows(1);
+    mshList->setCols(1);
+    mshList->setCellText(0, 0, u"Operators"_s);
+    for (const int width : {200, 20}) {
+        mshList->setColWidth(0, width);
+        EXPECT_EQ(windowFaults(form).size(), width == 20);
     }
 }
 

@@ -3,6 +3,7 @@
 #include "controls/button/TarskButton.h"
 #include "core/lang/VarnekLan.h"
 #include "core/ui/Layout.h"
+#include "platform/ui/GridBase.h"
 #include "platform/ui/Label.h"
 #include "platform/ui/fonts.h"
 
@@ -47,10 +48,25 @@ bool isCut(const TarskButton *button) {
            !isWhole(captionfit::narrowFont(size, button->fontWeight()));
 }
 
+// The titles of a list, in a row above it or in its first row.
+bool hasCutTitle(const ui::GridBase *grid) {
+    if (grid->name().startsWith("grd"_L1) || grid->rows() == 0)
+        return false;
+    const QFontMetrics letters(grid->font());
+    for (int column = 0; column < grid->cols(); ++column) {
+        if (grid->colWidth(column) > 0 &&
+            letters.horizontalAdvance(grid->cellText(0, column)) > grid->colWidth(column))
+            return true;
+    }
+    return false;
+}
+
 // The translation cuts the captions of labels and check boxes that do not fit.
 bool isCut(const ui::Widget *control) {
     if (const auto *button = qobject_cast<const TarskButton *>(control))
         return isCut(button);
+    if (const auto *grid = qobject_cast<const ui::GridBase *>(control))
+        return hasCutTitle(grid);
     static const QStringList prefixes{u"lbl"_s, u"chk"_s};
     QVariant caption;
     if (!prefixes.contains(control->name().left(3)) || !ui::getByName(*control, u"Caption"_s, caption))
