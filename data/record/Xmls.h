@@ -5,9 +5,9 @@
 struct Xmls {
     QString Id;
     QString Id2;
-    int Type = 0;
+    quint8 Type = 0;
     QString XML;
-    int Status = 0;
+    quint8 Status = 0;
     int Len = 0;
     QString Response;
     QString Created; // stamp
