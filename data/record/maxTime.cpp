@@ -36,9 +36,8 @@ QString modMain::GetTimeUsageAfterMax(const QString &machine, const QString &sta
     const auto setting = [&](const QString &column) {
         return VarnecPDB::LookupFieldValue(u"Mach"_s, u"Id="_s + machine, column);
     };
-    Mach settings;
-    settings.StShort = setting(u"StShort"_s).toInt();
-    const QString shortStop = settings.isShortStop(secondsCut) ? setting(u"Id_StTU"_s) : QString();
+    // What is over the maximum is no stop of its own.
+    const QString shortStop = secondsCut < setting(u"StShort"_s).toInt() ? setting(u"Id_StTU"_s) : QString();
     return shortStop.isEmpty() ? unjustified : shortStop;
 }
 
