@@ -515,6 +515,7 @@ private:
     QString m_treeKey;          // of the node chosen last
     QStringList m_openTreeKeys; // in ascending order
     QStringList m_treeShape;
+    std::pair<int, int> m_treePeriod; // whose figures it shows, and which
     QString m_menuTarget;
     bool m_menuTargetIsArea = false;
     bool m_isMenuOpen = false;

@@ -103,7 +103,7 @@ void frmMain::setUpDashboard(QString &step) {
     let(u"StartDate"_s, m_from);
     let(u"EndDate"_s, m_to);
     for (const char *label : {"LabelOEE", "LabelTarget", "LabelGreenTarget", "LabelProduced", "LabelBad",
-                              "LabelGood", "LabelTotal"}) {
+                              "LabelGood", "LabelTotal", "LabelNoAnswer"}) {
         const QString name = QString::fromLatin1(label);
         let(name, VarnekLan::TranslateText(m_dashboard->setting(name).toString()));
     }

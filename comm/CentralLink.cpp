@@ -167,6 +167,7 @@ void CentralLink::PortCommClose() {
 }
 
 void CentralLink::PortHardReset() {
+    hideSyncNotice(); // nothing comes that would end it
     PortCommClose();
     if (std::exchange(program().link.connected, false))
         program().link.lostAt = Regional::SafeNow();

@@ -92,6 +92,7 @@ private:
     void reopen();
 
     void CollectTrace(const QString &frame);
+    void hideSyncNotice();
     void CorrectClockFromCentral();
     void noticeSetClock();
 
@@ -117,6 +118,7 @@ private:
 
     QStringList m_trace;
     bool m_isTracing = false;
+    bool m_showsSync = false; // the notice that the clock is being set
     bool m_clockCorrectionPending = true;
     bool m_hasStationTime = false; // the program's clock
     qint64 m_clockLead;            // of the computer's clock

@@ -39,12 +39,20 @@ void CentralLink::StopTrace() {
     m_clockCorrectionPending = false;
     m_isTracing = false;
     Comm.BolAddTime = false;
+    hideSyncNotice();
+}
+
+void CentralLink::hideSyncNotice() {
+    if (std::exchange(m_showsSync, false) && messageWindow().hide)
+        messageWindow().hide();
 }
 
 void CentralLink::CollectTrace(const QString &frame) {
     if (!m_isTracing && m_clockCorrectionPending) {
-        if (program().device.KI && messageWindow().showNoticeWithBar)
+        if (program().device.KI && messageWindow().showNoticeWithBar) {
             messageWindow().showNoticeWithBar(VarnekLan::GetMessageText(u"SyncOffLine"_s));
+            m_showsSync = true;
+        }
         StartTrace();
     }
     if (!m_isTracing)

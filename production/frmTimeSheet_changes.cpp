@@ -280,9 +280,11 @@ std::optional<QString> frmTimeSheet::askDivision(const Tstu &period) {
     constexpr int timeLength = 8;
     const QString title = VarnekLan::TranslateText(u"ToHour"_s);
     const QString end = period.EndTime.isEmpty() ? GetNowStamp() : period.EndTime;
+    const QString prompt =
+        u"%1 (%2 - %3)"_s.arg(title, StampToTimeText(period.StartTime()), StampToTimeText(end));
     while (true) {
         const EntryAnswer answer = the<frmEnterNumber>().InputForm(
-            {.prompt = title, .title = title, .type = TimeWithSecondsValue, .maxLength = timeLength});
+            {.prompt = prompt, .title = title, .type = TimeWithSecondsValue, .maxLength = timeLength});
         if (answer.cancelled)
             return {};
         const QString stamp = EntryTimeToStamp(answer.text, period.StartTime());

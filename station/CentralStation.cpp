@@ -182,13 +182,16 @@ bool CentralStation::take(const QList<TerminalMessage> &messages, TerminalSessio
             DbTransaction transaction;
             const QList<TerminalMessage> fresh =
                 delivery == TerminalSession::MayComeAgain ? withoutRepeated(messages) : messages;
-            timeLine::Touched touched;
+            Aftermath aftermath;
             for (const TerminalMessage &message : fresh)
-                store(message, touched);
-            touched.mend(haveCopies());
+                store(message, aftermath);
+            aftermath.periods.mend(haveCopies());
+            const QStringList overruled = aftermath.orders.settle();
             transaction.commit();
             for (const TerminalMessage &message : fresh)
                 passOn(message);
+            for (const QString &person : overruled)
+                tellTerminals(u"[AL]|"_s + person);
             if (taken)
                 taken();
             return true;
@@ -224,15 +227,17 @@ void CentralStation::forgetTaken(const QString &terminal) {
 
 // What is done and what waits for others, or nothing of both. A message that can never be done must not come
 // again and again: it counts as taken.
-void CentralStation::store(const TerminalMessage &message, timeLine::Touched &touched) {
+void CentralStation::store(const TerminalMessage &message, Aftermath &aftermath) {
     database::execute(u"SAVEPOINT message"_s);
     try {
         const bool isOurs = writes(message);
-        touched.note(message.change, isOurs);
+        aftermath.periods.note(message.change, isOurs);
         carryOut(message, isOurs);
         keepForTerminals(message);
-        if (isOurs) // behind the terminal's own change, which copies get as it was
+        if (isOurs) { // behind the terminal's own change, which copies get as it was
             workOrders::correct(message.change);
+            aftermath.orders.note(message.change, message.sender);
+        }
     } catch (const RunTimeError &failure) {
         if (!database::isHopeless(failure))
             throw;
@@ -391,9 +396,9 @@ void CentralStation::processDatabaseMessages() {
                                       rows->text(row, 1)};
         try {
             DbTransaction transaction;
-            timeLine::Touched touched;
-            store(message, touched);
-            touched.mend(haveCopies());
+            Aftermath aftermath;
+            store(message, aftermath);
+            aftermath.periods.mend(haveCopies());
             database::execute(u"UPDATE z9msgs SET Processed=? WHERE Id=?"_s, {now, rows->text(row, 0)});
             transaction.commit();
         } catch (const RunTimeError &failure) {

@@ -4,6 +4,7 @@
 #include "station/Interval.h"
 #include "station/TerminalSession.h"
 #include "station/database.h"
+#include "station/orderConflicts.h"
 #include "station/timeLine.h"
 
 #include <map>
@@ -43,7 +44,12 @@ private:
     bool take(const QList<TerminalMessage> &messages, TerminalSession::Delivery delivery);
     QList<TerminalMessage> withoutRepeated(const QList<TerminalMessage> &messages);
     void forgetTaken(const QString &terminal);
-    void store(const TerminalMessage &message, timeLine::Touched &touched);
+    // What the messages of one transaction have to be followed by.
+    struct Aftermath {
+        timeLine::Touched periods;
+        OrderConflicts orders;
+    };
+    void store(const TerminalMessage &message, Aftermath &aftermath);
     void carryOut(const TerminalMessage &message, bool writes);
     bool writes(const TerminalMessage &message) const;
     bool haveCopies() const; // any terminal

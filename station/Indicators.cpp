@@ -132,7 +132,7 @@ void Indicators::computeMachines(const QList<Mach> &machines) {
     const QHash<QString, int> types = machineStates::types();
     for (const Mach &machine : machines) {
         const QList<Tstu> periods = Tstu::LoadPeriod(machine.Id, earliest, stamp);
-        const auto records = machineFigures::records(machine.Id, earliest);
+        const auto records = machineFigures::records(machine, earliest);
         Slots &figures = m_figures[machine.Id];
         for (int slot = 0; slot < starts.size(); ++slot)
             figures[slot] = machineFigures::of(machine, periods, types, records, starts[slot], now);

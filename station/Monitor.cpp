@@ -8,6 +8,17 @@
 
 using namespace Qt::StringLiterals;
 
+// Terminals that work on copies wait for the monitor's answer, too.
+static void tellCopies(const QString &machine) {
+    const QStringList bits =
+        database::query(u"SELECT QuickUpd FROM z9macs WHERE Id=?"_s, {machine})->texts(0);
+    if (database::copyHolders().tell && !bits.isEmpty())
+        database::copyHolders().tell(ChangeRecord::update(u"Macs"_s)
+                                         .set(u"QuickUpd"_s, bits.first().toInt())
+                                         .where(u"Id"_s, machine)
+                                         .text());
+}
+
 void Monitor::changed(Kind kind, const QString &machine, const QString &stamp, const QString &sender) {
     const auto [known, isNew] = m_changes.try_emplace({machine, kind}, Change{stamp, sender});
     if (isNew)
@@ -96,6 +107,7 @@ void Monitor::answerQuickUpdates(const QList<Mach> &machines) {
     const QDateTime now = Regional::SafeNow();
     for (const Mach &machine : machines) {
         const int request = machine.State.QuickUpd;
+        bool isAnswered = false;
         if (request & 1) {
             database::execute(u"UPDATE z9macs SET QuickUpd=QuickUpd&~1 WHERE Id=?"_s, {machine.Id});
             changed(Production, machine.Id, VarnekUtiCommon::DateToStamp(now));
@@ -111,6 +123,9 @@ void Monitor::answerQuickUpdates(const QList<Mach> &machines) {
                 changed(Production, machine.Id, VarnekUtiCommon::DateToStamp(now));
             setBits(machine, done);
             transaction.commit();
+            isAnswered = true;
         }
+        if (isAnswered)
+            tellCopies(machine.Id);
     }
 }

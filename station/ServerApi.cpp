@@ -201,9 +201,8 @@ JsonValue ServerApi::production(const HttpRequest &request) {
     const QString from = request[u"from"_s];
     const QString to = std::min(request[u"to"_s], VarnekUtiCommon::GetNowStamp());
     const QList<Tstu> periods = Tstu::LoadPeriod(machine.Id, from, to);
-    const auto records = machineFigures::records(machine.Id, from, to);
+    const auto records = machineFigures::records(machine, from, to);
     const QHash<QString, int> types = machineStates::types();
-    const machineFigures::Standard standard(machine);
     const double expected = machine.G0 * machine.G1 * machine.G2 / 1'000'000;
     constexpr int longest = 40 * 24; // more can't be read
     const QDateTime end = VarnekUtiCommon::StampToDate(to);
@@ -217,8 +216,8 @@ JsonValue ServerApi::production(const HttpRequest &request) {
         const JsonBagPtr hour = hours->AddNewObject();
         hour->setItem("from", VarnekUtiCommon::DateToStamp(begin));
         hour->setItem("oee", figures.oee());
-        hour->setItem("target", standard.piecesIn(figures.base));
-        hour->setItem("greentarget", standard.piecesIn(figures.base) * expected);
+        hour->setItem("target", figures.possiblePieces);
+        hour->setItem("greentarget", figures.possiblePieces * expected);
         hour->setItem("produced", figures.pieces);
         hour->setItem("bad", figures.pieces - figures.goodPieces);
         hour->setItem("good", figures.goodPieces);

@@ -115,9 +115,7 @@ Chart::Chart(const HttpRequest &request) : m_request(request), m_colors(themeOf(
         return;
     m_machine.State.GetRecordById(m_machine.Id);
     m_periods = Tstu::LoadPeriod(m_machine.Id, from, VarnekUtiCommon::DateToStamp(m_known));
-    m_records = machineFigures::records(m_machine.Id, from, VarnekUtiCommon::DateToStamp(m_known));
-    std::sort(m_records.begin(), m_records.end(),
-              [](const auto &one, const auto &other) { return one.when < other.when; });
+    m_records = machineFigures::records(m_machine, from, VarnekUtiCommon::DateToStamp(m_known));
     for (const Tius &timeUsage : record::load<Tius>({.table = u"TiUs"_s})) {
         m_timeUsages.insert(timeUsage.Id, timeUsage);
         m_types.insert(timeUsage.Id, timeUsage.TUType);
@@ -276,7 +274,6 @@ void Chart::drawProducts() {
 
 // What was made, beside what could have been made and what is expected.
 void Chart::drawPath() {
-    const machineFigures::Standard standard(m_machine);
     const double expected = m_machine.G0 * m_machine.G1 * m_machine.G2 / 1'000'000;
     QList<std::pair<QDateTime, double>> most{{m_from, 0}};
     for (const Tstu &period : std::as_const(m_periods)) {
@@ -284,20 +281,18 @@ void Chart::drawPath() {
         const QDateTime end =
             period.EndTime.isEmpty() ? m_known : VarnekUtiCommon::StampToDate(period.EndTime);
         const bool counts = m_types.value(period.Id_TU, Tius::Failure) < Tius::Unscheduled;
-        const double seconds = counts ? double(begin.secsTo(std::min(end, m_known))) : 0;
-        most.append({std::min(end, m_known), most.last().second + standard.piecesIn(std::max(0.0, seconds))});
+        const QDateTime until = std::min(end, m_known);
+        const double possible = counts ? machineFigures::possibleIn(m_machine, m_records, begin, until) : 0;
+        most.append({until, most.last().second + possible});
     }
     QList<std::pair<QDateTime, double>> good{{m_from, 0}};
-    double bad = 0;
+    double bad = 0; // was recorded as good before
     for (const auto &record : std::as_const(m_records)) {
-        const double pieces = machineFigures::piecesIn(record, m_from, m_known);
-        if (record.isGood)
-            good.append({record.when, good.last().second + pieces});
-        else
-            bad += pieces;
+        good.append({record.when, good.last().second + (record.isGood ? record.quantity : -record.quantity)});
+        bad += record.isGood ? 0 : record.quantity;
     }
     good.append({m_known, good.last().second});
-    scaleTo(std::max(most.last().second, good.last().second));
+    scaleTo(std::max(most.last().second, good.last().second + bad));
     drawAxes();
     const auto curve = [&](const QString &color, int width, const auto &values, double factor) {
         QList<QPointF> points;
@@ -367,8 +362,8 @@ void Chart::drawSpeed() {
     for (Column &part : parts) {
         const auto figures =
             machineFigures::of(m_machine, m_periods, m_types, m_records, part.begin, part.end);
-        part.value = standard * figures.performance;
-        part.colorRole = roleFor(part.value, standard * m_machine.y1 / 100, standard * m_machine.G1 / 100);
+        part.value = figures.speed;
+        part.colorRole = roleFor(100 * figures.performance, m_machine.y1, m_machine.G1);
     }
     drawColumns(parts, standard, word("Speed") + u" (1/h)"_s);
 }

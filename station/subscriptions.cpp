@@ -1,12 +1,10 @@
 #include "station/subscriptions.h"
 
 #include "core/common/Regional.h"
-#include "core/common/modCommon.h"
 #include "data/machine/Tius.h"
-#include "data/people/Pers.h"
-#include "data/record/Regi.h"
 #include "data/record/Subs.h"
 #include "station/database.h"
+#include "station/personMessages.h"
 
 using namespace Qt::StringLiterals;
 
@@ -18,22 +16,12 @@ bool isStop(const Macs &state) {
 }
 
 void writeMessage(const Subs &subscription, const Mach &machine, qint64 minutes) {
-    Pers person;
-    person.LoadById(subscription.Id_Pers);
-    const QString now = VarnekUtiCommon::GetNowStamp();
-    Regi message;
-    message.Id = modCommon::MakeUniqueName(u"CENTRAL"_s);
-    message.Destination = subscription.Id_Pers;
-    message.DateTime = machine.State.Id_TUSince;
-    message.Created = now;
-    message.Id_Author = u"CENTRAL"_s;
-    message.Id_Mach = machine.Id;
-    message.Subject = u"%1: %2-%3 (%4m.)"_s.arg(modCommon::LookupLangText(u"Subscription"_s, person.Lang),
-                                                machine.Id, machine.Desc, QString::number(minutes));
-    message.Link = u"Subs"_s + subscription.Id;
-    message.PopUp = 1;
-    database::write(record::insertion(message));
-    database::execute(u"UPDATE z9subs SET Occurred=? WHERE Id=?"_s, {now, subscription.Id});
+    personMessages::write(
+        subscription.Id_Pers, u"Subscription"_s,
+        u"%1-%2 (%3m.)"_s.arg(machine.Id, machine.Desc, QString::number(minutes)),
+        {.machine = machine.Id, .link = u"Subs"_s + subscription.Id, .when = machine.State.Id_TUSince});
+    database::execute(u"UPDATE z9subs SET Occurred=? WHERE Id=?"_s,
+                      {VarnekUtiCommon::GetNowStamp(), subscription.Id});
 }
 
 } // namespace

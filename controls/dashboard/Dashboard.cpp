@@ -39,7 +39,8 @@ constexpr std::pair<const char *, const char *> labels[] = {{"LabelOEE", "PathCo
                                                             {"LabelProduced", "PathControlProduced"},
                                                             {"LabelBad", "PathControlBad"},
                                                             {"LabelGood", "PathControlGood"},
-                                                            {"LabelTotal", "PathControlTotal"}};
+                                                            {"LabelTotal", "PathControlTotal"},
+                                                            {"LabelNoAnswer", "WebServerAway"}};
 
 constexpr const char *fontSettings[] = {"FontName", "FontSize", "FontBold", "FontItalic", "FontColor"};
 

@@ -16,7 +16,8 @@ struct DashboardSettings {
     QString EndDate;
     QString User;
     QString Device;
-    std::array<QString, 7> labels; // for OEE, target, green target, produced, bad, good, total
+    // For OEE, target, green target, produced, bad, good, total, and a server that doesn't answer
+    std::array<QString, 8> labels;
 
     quint8 Planned = 0;
     quint8 RatiosType = 0;

@@ -57,7 +57,7 @@ void ProductionPeriodTable::look() {
     if (m_http.state() != http::BackgroundGet::Complete)
         return;
     const QByteArray reply = m_http.text().toUtf8();
-    m_failure = m_http.status() == 200 ? QString() : QString::number(m_http.status());
+    m_failure = m_http.status() == 200 ? QString() : settings.labels.back();
     m_http.abort();
     if (m_failure.isEmpty())
         take(reply);
@@ -105,7 +105,7 @@ void ProductionPeriodTable::paintEvent(QPaintEvent *) {
     painter.setFont(font());
     painter.setPen(forePaint());
     const double height = textHeight(u"0"_s) * 1.3;
-    const auto &[oee, target, greenTarget, produced, bad, good, total] = settings.labels;
+    const auto &[oee, target, greenTarget, produced, bad, good, total, noAnswer] = settings.labels;
     const QStringList titles{QString(), oee, target, greenTarget, produced, bad, good};
     for (int column = 0; column < columns; ++column) {
         const QRectF cell(width() * column / double(columns), 0, width() / double(columns), height);
@@ -129,7 +129,7 @@ void ProductionPeriodTable::paintEvent(QPaintEvent *) {
 
 void ProductionPeriodTable::drawRow(QPainter &painter, const QRectF &row, const Hour &hour,
                                     bool isTotal) const {
-    const QStringList cells = cellsOf(isTotal ? settings.labels.back() : hour.name,
+    const QStringList cells = cellsOf(isTotal ? settings.labels[columns - 1] : hour.name,
                                       hour.target > 0 ? hour.weighted / hour.target : 0,
                                       {hour.target, hour.greenTarget, hour.produced, hour.bad, hour.good});
     QFont letters = font();

@@ -47,12 +47,17 @@ bool follows(QStringView text, QStringView form) {
                       [](QChar a, QChar b) { return isSeparator(a) == isSeparator(b); });
 }
 
-// The typed text with the separator that comes next. One that was typed behind it goes again; one behind a
-// single digit makes two digits of it.
+// The typed text with the separator that comes next, or before a digit that stands in its place. One that was
+// typed behind it goes again; one behind a single digit makes two digits of it.
 QString completed(QString text, QStringView form) {
-    const qsizetype last = text.size() - 1;
+    qsizetype last = text.size() - 1;
     if (last < 1 || form.isEmpty())
         return text;
+    if (last < form.size() && isSeparator(form[last]) && text[last].isDigit() &&
+        follows(QStringView(text).first(last), form)) {
+        text.insert(last, form[last]);
+        ++last;
+    }
     if (isTypedSeparator(text[last])) {
         if (isSeparator(text[last - 1]))
             return text.chopped(1);
@@ -71,6 +76,14 @@ void writeToEnd(ui::TextBox &box, const QString &text) {
     box.setSelStart(int(text.size()));
 }
 
+// Few type seconds: they are there, and the next digit takes their place.
+void proposeSeconds(ui::TextBox &box, const QString &text) {
+    const QString seconds = u"00"_s;
+    box.setText(text + seconds);
+    box.setSelStart(int(text.size()));
+    box.setSelLength(int(seconds.size()));
+}
+
 } // namespace
 
 void FormatDisable(bool on) {
@@ -84,8 +97,11 @@ void OnChange(ui::TextBox &box, int type) {
     const QString typed = box.text();
     QString text = typed;
     text.remove(QChar(ui::KeyEscape));
-    if (const QString formatted = completed(text, formOf(type)); formatted != text) {
-        writeToEnd(box, formatted);
+    const QStringView form = formOf(type);
+    if (const QString formatted = completed(text, form); formatted != text) {
+        const bool lacksSeconds = form.endsWith(u":ss") && formatted.size() == form.size() - 2;
+        lacksSeconds &&formatted.size() > text.size() ? proposeSeconds(box, formatted)
+                                                      : writeToEnd(box, formatted);
     } else if (text != typed) {
         const int caret = box.selStart();
         box.setText(text);
@@ -101,7 +117,8 @@ void OnKeyDown(ui::Control *activeControl, int &keyCode) {
     const bool isCaretAtEnd = box->selLength() == 0 && SafeSelStart(*box) == text.size();
     if (text.size() <= 2 || !isSeparator(text.back()) || !isCaretAtEnd)
         return;
-    writeToEnd(*box, text.chopped(2));
+    const ScopedValue guard(isDisabled, true); // or it would come again
+    writeToEnd(*box, text.chopped(1));
     keyCode = 0;
 }
 

@@ -54,6 +54,11 @@ void request(const QString &machine, const QList<int> &active) {
         Macs::QuickUpdSet(machine, firstRequest + channel, true);
 }
 
+// A terminal that works on copies hears of the monitor through the link.
+bool canHear() {
+    return !program().device.KI || program().link.connected;
+}
+
 bool isDone(const QString &machine, const QList<int> &active) {
     const int bits = Macs::QuickUpdGet(machine);
     if (bits == 0) // another terminal has waited for the same machine, and cleared both requests
@@ -66,7 +71,7 @@ bool isDone(const QString &machine, const QList<int> &active) {
 
 void modScheOperations::WaitForProductionDump(const QString &machineId, bool showProgress) {
     Mach machine;
-    if (!machine.GetRecord(machineId) || isRecorded(machine))
+    if (!canHear() || !machine.GetRecord(machineId) || isRecorded(machine))
         return;
     const QList<int> active = channelsOf(machine);
     if (active.isEmpty())
@@ -82,7 +87,7 @@ void modScheOperations::WaitForProductionDump(const QString &machineId, bool sho
     }
     const qint64 end = clockwork::tickCount() + 2 * qint64(option(u"MonCheckStatusEv"_s, 10'000));
     bool done = false;
-    while (!done && clockwork::tickCount() < end && !program().isQuitting) {
+    while (!done && canHear() && clockwork::tickCount() < end && !program().isQuitting) {
         VarnekUti::WaitSeconds(0.25, true); // the operator waits, too
         done = isDone(machine.Id, active);
         if (progress)

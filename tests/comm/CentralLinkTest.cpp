@@ -292,10 +292,13 @@ TEST_F(CentralLinkTest, SetsTheClockByTheStation) {
             bytes.clear(); // its own answer
     };
     connectLink();
+    int hidden = 0;
+    messageWindow().hide = [&] { ++hidden; };
     receive(answer(u"2024010523595986399000"_s, u"2024010510000036000000"_s));
+    EXPECT_EQ(hidden, 1);
     EXPECT_EQ(Regional::SafeNow(), QDateTime(QDate(2024, 1, 5), QTime(10, 0, 5), Qt::UTC));
     EXPECT_FALSE(link->Comm.BolAddTime);
-    EXPECT_EQ(notices.size(), 1) << "its data is about to come";
+    EXPECT_EQ(notices.size(), 1) << "while the clock is set";
     receive(answer(u"2024010523595986399000"_s, u"2024010511000039600000"_s));
     EXPECT_EQ(Regional::SafeNow().time(), QTime(10, 0, 5)) << "only once";
 

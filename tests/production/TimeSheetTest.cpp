@@ -1,4 +1,5 @@
 // Stops get their causes, and the machine's periods stay without gaps whatever is done to them.
+#include "app/screens.h"
 #include "production/frmTimeSheet.h"
 #include "tests/production/ProductionTest.h"
 #include "tests/support/WaitingMessages.h"
@@ -337,6 +338,11 @@ TEST_F(TimeSheetTest, LeavingTheChoiceLetsTheMachineStop) {
     EXPECT_TRUE(sheet.EntryWasCancelled());
     EXPECT_EQ(messagesToCentral().filter(u"[OS]|IM03|0|"_s).size(), 1);
     press(u"cmdTUNew"_s);
+    emit hand::control<TarskButton>(dialog, u"cmdCancel"_s).clicked();
+    EXPECT_EQ(messagesToCentral().filter(u"[OS]|IM03|0|"_s).size(), 1);
+    // One that was to start stays as it is.
+    frmTimeSheet::plugIn();
+    screens().enterTimeUsage({.machine = u"IM03"_s}, Tius::Production);
     emit hand::control<TarskButton>(dialog, u"cmdCancel"_s).clicked();
     EXPECT_EQ(messagesToCentral().filter(u"[OS]|IM03|0|"_s).size(), 1);
 }

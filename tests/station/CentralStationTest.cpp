@@ -189,6 +189,29 @@ TEST_F(CentralStationTest, StatesFromBothSidesOfACutMeet) {
                                   "TSTU/UO/EndTime=/Secs=0/Id=N"_s);
 }
 
+// What T03 entered while it was off line was overtaken: another order runs on M1, and O3 has ended.
+TEST_F(CentralStationTest, WhoIsOverruledAfterACutReadsSo) {
+    database().run(
+        u"INSERT INTO z9mach (Id) VALUES ('M1');INSERT INTO z9pers (Id,Lang) VALUES ('ANA','en');"
+        "INSERT INTO z9sche (Id,OrderId,MachDate,Status) VALUES ('O1','A-10','M120240105080000',1),"
+        "('O2','B-10','M120240105090000',2),('O3','C-10','M120240105090000',5);"
+        "INSERT INTO z9scst (Id,Id2,Id_Mach,Status,Id_Author,Created) VALUES "
+        "('S2','O2','M1',2,'BOB','20240105100500'),('S3','O3','M1',5,'BOB','20240105101000')"_s);
+    TerminalWire offline(station->port(), u"T03"_s);
+    const auto enter = [&](const QString &order, int status, const QString &stamp) {
+        offline.direct(stamp, u"1"_s, u"Upd Sche"_s,
+                       u"Sche\tUO\tStatus=%1|Ended=|Id_Mod=ANA\tId=%2"_s.arg(status).arg(order));
+        offline.direct(stamp, u"1"_s, u"New Scst"_s,
+                       u"Scst\tI\tT%2|%2|M1|%1|0|0|0|ANA|%3\t"_s.arg(status).arg(order, stamp));
+    };
+    enter(u"O1"_s, 2, u"20240105100000"_s);
+    enter(u"O3"_s, 3, u"20240105100200"_s);
+    EXPECT_EQ(database().run(u"SELECT Id,Status,Ended FROM z9sche ORDER BY Id"_s),
+              u"O1\t3\t20240105100500\nO2\t2\t\nO3\t5\t20240105101000\n"_s);
+    EXPECT_EQ(database().run(u"SELECT Destination,Link,RIGHT(Subject,4) FROM z9regi ORDER BY Id"_s),
+              u"ANA\tScheO1\tA-10\nANA\tScheO3\tC-10\n"_s);
+}
+
 // The test itself works on copies of the tables, as T03.
 class CopiesTest : public CentralStationTest {
 protected:

@@ -131,6 +131,35 @@ TEST_F(ServerApiTest, HasThePagesThatTheProgramOpensInABrowser) {
     EXPECT_EQ(browser.send({.address = host + u"tarskZ9/other"_s}).status, 404);
 }
 
+// The first half of the hour with one product, the second with another that takes twice as long; 15 pieces
+// turned out to be scrap.
+TEST_F(ServerApiTest, EachProductCountsByItsOwnCycle) {
+    const QString day = database().run(u"SELECT DATE_FORMAT(NOW() - INTERVAL 1 DAY,'%Y%m%d')"_s).trimmed();
+    database().run(
+        u"DELETE FROM z9tspr WHERE MachDate LIKE 'IM01%';DELETE FROM z9tstu WHERE MachDate LIKE 'IM01%';"
+        "INSERT INTO z9prod (Id,ProdType) VALUES ('FAST',0),('SLOW',0),('BAD',1);"
+        "INSERT INTO z9mtp2 (Id,CycleT,CycleQ) VALUES ('IM01-0-FAST-20200101000000',18,1),"
+        "('IM01-0-SLOW-20200101000000',36,1);"_s);
+    database().run(
+        u"INSERT INTO z9tstu (Id,MachDate,Id_TU) VALUES ('P','IM01DAY000000','PRO');"
+        "INSERT INTO z9tspr (Id,MachDate,Id_Prod,QT) VALUES ('A','IM01DAY101500','FAST',50),"
+        "('B','IM01DAY103000','FAST',50),('C','IM01DAY104500','SLOW',25),('D','IM01DAY105000','BAD',15),"
+        "('E','IM01DAY105959','SLOW',25)"_s.replace(u"DAY"_s, day));
+    RestClient client;
+    client.setAPIHost(host);
+    JsonBag reply;
+    reply.setJSON(client.GetRequest(u"production"_s, u"company=0000000001&process=IM01&session="_s +
+                                                         openSession(u"ADMIN"_s, u"test"_s) + u"&from="_s +
+                                                         day + u"100000&to="_s + day + u"110000"_s));
+    const JsonBagPtr hour = reply.Item("data").toDocument()->Item(1).toDocument();
+    const auto figure = [&](const char *name) { return hour->Item(name).toDouble(); };
+    EXPECT_NEAR(figure("oee"), 0.9, 0.01);
+    EXPECT_NEAR(figure("target"), 150, 1);
+    EXPECT_EQ(figure("produced"), 150);
+    EXPECT_EQ(figure("bad"), 15);
+    EXPECT_EQ(figure("good"), 135);
+}
+
 TEST_F(ServerApiTest, TellsWhatAMachineMadeEachHour) {
     const QString session = openSession(u"ADMIN"_s, u"test"_s);
     const QString day = database().run(u"SELECT DATE_FORMAT(NOW() - INTERVAL 1 DAY,'%Y%m%d')"_s).trimmed();

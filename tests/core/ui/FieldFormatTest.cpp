@@ -30,6 +30,8 @@ TEST_F(FieldFormatTest, PutsInTheSeparatorsOfEachType) {
         {DateTimeWithSecondsFromNowValue, u"05032024102030"_s, u"05/03/2024 10:20:30"_s},
         {TimeValue, u"1020"_s, u"10:20"_s},
         {TimeWithSecondsValue, u"102030"_s, u"10:20:30"_s},
+        {TimeWithSecondsValue, u"2340"_s, u"23:40:00"_s},
+        {TimeWithSecondsValue, u"23:40:15"_s, u"23:40:15"_s},
         // Separators that are typed as well, and days without their zero.
         {DateTimeValue, u"05/03/2024 10:20"_s, u"05/03/2024 10:20"_s},
         {DateTimeValue, u"5.3.2024 7:20"_s, u"05/03/2024 07:20"_s},
@@ -49,12 +51,14 @@ TEST_F(FieldFormatTest, BackspaceGoesBackThroughSeparators) {
     valueType = DateTimeValue;
     hand::type(box, u"050320241"_s);
     EXPECT_EQ(box.text(), u"05/03/2024 1");
-    const QStringList steps = {u"05/03/2024 "_s, u"05/03/202"_s, u"05/03/20"_s, u"05/03/2"_s,
-                               u"05/03/"_s,      u"05/0"_s,      u"05/"_s,      u"0"_s};
+    const QStringList steps = {u"05/03/2024 "_s, u"05/03/2024"_s, u"05/03/202"_s, u"05/03/20"_s, u"05/03/2"_s,
+                               u"05/03/"_s,      u"05/03"_s,      u"05/0"_s,      u"05/"_s,      u"05"_s};
     for (const QString &expected : steps) {
         hand::key(box, Qt::Key_Backspace);
         EXPECT_EQ(box.text(), expected);
     }
+    hand::type(box, u"0420"_s); // the separator comes back by itself
+    EXPECT_EQ(box.text(), u"05/04/20");
 }
 
 TEST_F(FieldFormatTest, LeavesOtherBoxesAndWholeValuesAlone) {

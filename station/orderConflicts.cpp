@@ -1,0 +1,101 @@
+#include "station/orderConflicts.h"
+
+#include "core/common/modCommon.h"
+#include "data/order/Scst.h"
+#include "data/order/sche.h"
+#include "station/database.h"
+#include "station/personMessages.h"
+#include "station/workOrders.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// The present status of the order, as its history has it.
+Scst latestOf(const QString &order) {
+    return record::load<Scst>({.table = u"Scst"_s,
+                               .where = u"Id2="_s + sqlText(order),
+                               .orderBy = u"Created DESC,Id DESC"_s,
+                               .limit = 1})
+        .value(0);
+}
+
+// Does the message still wait for the terminal? Then it could not know.
+bool isUnknownTo(const QString &terminal, const Scst &period) {
+    return database::query(u"SELECT 1 FROM z9sybu WHERE `To`=? AND LEFT(DbOper,?)=? LIMIT 1"_s,
+                           {terminal, period.Id.size() + 8, u"Scst\tI\t"_s + period.Id + u'|'})
+               ->rowCount() > 0;
+}
+
+void setStatus(const QString &order, const Scst &period) {
+    database::write(ChangeRecord::update(u"Sche"_s)
+                        .set(u"Status"_s, int(period.Status))
+                        .set(u"Ended"_s, period.Status == Scst::Working ? QString() : period.Created)
+                        .where(u"Id"_s, order));
+}
+
+void tell(const Scst &overruled, QStringList &persons) {
+    sche order;
+    order.GetRecordById(overruled.Id2);
+    personMessages::write(
+        overruled.Id_Author, u"ChangedElsewhere"_s, order.OrderId,
+        {.machine = overruled.Id_Mach, .link = u"Sche"_s + order.Id, .when = overruled.Created});
+    persons << overruled.Id_Author;
+}
+
+// As if the later start had been asked about the one that ran.
+void pause(const Scst &running, const Scst &later) {
+    Scst paused;
+    paused.Id = modCommon::MakeUniqueName(u"CENTRAL"_s);
+    paused.Id2 = running.Id2;
+    paused.Id_Mach = running.Id_Mach;
+    paused.Status = Scst::Paused;
+    paused.Id_Author = later.Id_Author;
+    paused.Created = later.Created;
+    database::write(record::insertion(paused));
+    setStatus(running.Id2, paused);
+    workOrders::recompute(running.Id2);
+}
+
+} // namespace
+
+void OrderConflicts::note(const QString &change, const QString &terminal) {
+    const QStringList fields = change.split(u'\t');
+    if (fields.size() == 4 && fields[0].compare(u"Scst", Qt::CaseInsensitive) == 0 &&
+        fields[1].startsWith(u'I'))
+        m_entries.append({fields[2].section(u'|', 0, 0), terminal});
+}
+
+QStringList OrderConflicts::settle() {
+    QStringList persons;
+    for (const Entry &entry : std::as_const(m_entries)) {
+        Scst entered;
+        if (!record::loadById(entry.period, entered))
+            continue;
+        const Scst latest = latestOf(entered.Id2);
+        sche order;
+        const bool isOwn = std::any_of(m_entries.begin(), m_entries.end(),
+                                       [&](const Entry &one) { return one.period == latest.Id; });
+        if (!isOwn && order.LockRecordById(entered.Id2)) { // somebody has gone on with the order
+            if (order.Status != latest.Status)
+                setStatus(order.Id, latest);
+            tell(entered, persons);
+        }
+        if (latest.Id != entered.Id || entered.Status != Scst::Working)
+            continue;
+        for (const sche &other : sche::ProcessHasOrdersInStatus(entered.Id_Mach, Scst::Working)) {
+            const Scst running = latestOf(other.Id);
+            const bool isLater = running.Created > entered.Created;
+            if (other.Id == entered.Id2 || running.Status != Scst::Working ||
+                (!isLater && !isUnknownTo(entry.terminal, running)))
+                continue;
+            const Scst &overruled = isLater ? entered : running;
+            pause(overruled, isLater ? running : entered);
+            tell(overruled, persons);
+            if (isLater)
+                break;
+        }
+    }
+    persons.removeDuplicates();
+    return persons;
+}

@@ -1,0 +1,20 @@
+// Terminals that were off line may have changed the status of orders that somebody else has changed
+// meanwhile. What was entered last holds, and whoever is overruled reads so.
+#pragma once
+#include <QSet>
+#include <QStringList>
+
+class OrderConflicts {
+public:
+    // After the change was carried out.
+    void note(const QString &change, const QString &terminal);
+    // The persons who have something to read.
+    QStringList settle();
+
+private:
+    struct Entry {
+        QString period; // Scst.Id
+        QString terminal;
+    };
+    QList<Entry> m_entries;
+};
