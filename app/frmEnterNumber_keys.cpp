@@ -274,7 +274,7 @@ void frmEnterNumber::beginLine() {
     FieldFormat::InsertChar(*txtText, u"\r\n"_s);
 }
 
-// Behind a separator the character before it goes too, as with the physical key.
+// A separator goes as with the physical key, which keeps it from coming back.
 void frmEnterNumber::deleteBackwards() {
     int code = ui::KeyBackspace;
     if (isDateOrTime())

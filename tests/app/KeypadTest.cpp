@@ -266,10 +266,21 @@ TEST_F(KeypadTest, PutsInTheSeparatorsOfDates) {
     entry().setText(u"31/"_s);
     entry().setSelStart(3);
     hand::key(entry(), Qt::Key_Backspace);
-    EXPECT_EQ(entry().text(), u"3"_s);
+    EXPECT_EQ(entry().text(), u"31"_s);
     typeKeys(u"0"_s);
-    hand::click(button(u"cmdDelete"_s));
-    EXPECT_EQ(entry().text(), u"3"_s);
+    EXPECT_EQ(entry().text(), u"31/0"_s);
+    for (const QString &left : {u"31/"_s, u"31"_s, u"3"_s}) {
+        hand::click(button(u"cmdDelete"_s));
+        EXPECT_EQ(entry().text(), left);
+    }
+}
+
+TEST_F(KeypadTest, ATimeIsCompleteWithoutSeconds) {
+    edit({}, {.type = TimeWithSecondsValue});
+    typeKeys(u"2340"_s);
+    EXPECT_EQ(entry().text(), u"23:40:00"_s);
+    typeKeys(u"15"_s);
+    EXPECT_EQ(entry().text(), u"23:40:15"_s);
 }
 
 TEST_F(KeypadTest, PicksOneKey) {
