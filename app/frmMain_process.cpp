@@ -332,6 +332,9 @@ void frmMain::CheckSpcDataRequired(const QString &machine, const QString &produc
 
 // The quantity is taken once. When the central station could not be told, only that is done again.
 void frmMain::CheckGoodQuantityOrder() {
+    constexpr int recordsScrap = 17;
+    if (!CurrentPerson().HasRole(recordsScrap))
+        return;
     QString created;
     const QString id = Scst::MachNeedGoodQtSche(m_machine, &created);
     sche order;

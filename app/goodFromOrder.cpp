@@ -4,6 +4,7 @@
 #include "comm/trace.h"
 #include "core/common/Regional.h"
 #include "core/common/modCommon.h"
+#include "core/db/runInTransaction.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
@@ -20,6 +21,7 @@
 #include "data/order/sche.h"
 #include "data/people/Shif.h"
 #include "data/record/timeUsageAt.h"
+#include "data/recordChanges.h"
 #include "platform/clock.h"
 #include "platform/regional.h"
 
@@ -76,9 +78,14 @@ public:
             return false;
         }
         trace(u"Quantity from the user: "_s + number(*good));
-        if (*good == m_net)
-            return true;
-        return *good < m_net ? recordMissing(*good) : recordMore(*good);
+        if (!takeUp(period))
+            return false;
+        const bool isSettled = *good == m_net  ? true
+                               : *good < m_net ? recordMissing(*good)
+                                               : recordMore(*good);
+        if (!isSettled && m_question.atShiftEnd) // it is asked for again
+            Scst::Update(period.Id, ChangeRecord::update(u"Scst"_s).set(u"NeedGoodQt"_s, 1));
+        return isSettled;
     }
 
 private:
@@ -86,6 +93,41 @@ private:
 
     void trace(const QString &detail) const {
         VarnekCom::SendTrace(procedure, u"Id_Proc: "_s + m_question.machine + u". "_s + detail);
+    }
+
+    // Other terminals ask the same: only the first answer counts. False: the person knows why.
+    bool takeUp(const Scst &asked) const {
+        bool isAnswered = false;
+        QString error;
+        const bool isTaken = runInTransaction(
+            [&] {
+                sche order;
+                Scst now;
+                if (!order.LockRecordById(m_question.order) || !record::loadById(asked.Id, now))
+                    return false;
+                isAnswered = now.Qt_Scrap != asked.Qt_Scrap || now.Qt_Rework != asked.Qt_Rework ||
+                             (m_question.atShiftEnd && now.NeedGoodQt == 0);
+                return !isAnswered &&
+                       (!m_question.atShiftEnd ||
+                        Scst::Update(asked.Id, ChangeRecord::update(u"Scst"_s).set(u"NeedGoodQt"_s, 0), &error));
+            },
+            &error);
+        if (isAnswered)
+            VarnekLan::ShowMessage(u"GoodAnsweredElsewhere"_s, m_question.orderId);
+        else if (!isTaken)
+            VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Update"_s),
+                                   VarnekLan::TranslateText(u"Schedule"_s).toLower() + u". "_s + error);
+        return isTaken;
+    }
+
+    // What is missing was made while the order worked, in that shift, and not later than now.
+    QString lastSecondOfWork() const {
+        const auto next = edb().query(u"SELECT MIN(Created) FROM z9scst WHERE Id2=? AND Created>?"_s,
+                                      {m_question.order, m_question.stamp});
+        QString end = std::min(m_periodEnd, VarnekUtiCommon::StampAfter(VarnekUtiCommon::GetNowStamp(), 1));
+        if (next && next->rowCount() > 0 && !next->text(0, 0).isEmpty())
+            end = std::min(end, next->text(0, 0));
+        return std::max(m_question.stamp, VarnekUtiCommon::StampAfter(end, -1));
     }
 
     void findShift() {
@@ -143,7 +185,7 @@ private:
         }
         QString stamp = m_question.stamp;
         if (m_question.atShiftEnd)
-            stamp = VarnekUtiCommon::DateToStamp(VarnekUtiCommon::StampToDate(m_periodEnd).addSecs(-1));
+            stamp = lastSecondOfWork();
         return record({*kind, m_net - good, explanation, stamp});
     }
 
@@ -160,7 +202,7 @@ private:
     bool record(ReadyQuantity quantity) const {
         const double equivalence =
             modFields::GetEquivalenceFactor(m_question.machine, m_question.product, {}, {}, true);
-        quantity.quantity = rounded(quantity.quantity / (equivalence == 0 ? 1 : equivalence));
+        quantity.quantity /= equivalence == 0 ? 1 : equivalence;
         return screens().showProduction({.machine = m_question.machine,
                                          .from = m_periodStart,
                                          .to = m_periodEnd,

@@ -54,17 +54,23 @@ bool askTasks(const StopQuestion &question, const QList<StoppingOrder> &orders, 
 
 } // namespace
 
-bool ConfirmOrderStart(ui::Form *returnTo, const QString &machine, bool checkNotify, bool askStart) {
+bool ConfirmOrderStart(ui::Form *returnTo, const QString &machine, bool checkNotify, bool askStart,
+                       const QStringList &stopping) {
     const QList<sche> working = sche::ProcessHasOrdersInStatus(machine, Scst::Working);
     const bool owesResult = std::any_of(working.begin(), working.end(), [&](const sche &order) {
         return order.Qt == 0 && order.Target > 0 && (!checkNotify || Scsc::CanNotify(order.Id));
     });
+    const auto isStopConfirmed = [&] {
+        return stopping.isEmpty() ||
+               VarnekLan::ShowMessage(u"StartOrderStops"_s, stopping.join(u", "_s)) == VarnekLan::Yes;
+    };
     if (!owesResult)
-        return !askStart || VarnekLan::ShowMessage(u"StartOrder"_s) == VarnekLan::Yes;
+        return !stopping.isEmpty() ? isStopConfirmed()
+                                   : !askStart || VarnekLan::ShowMessage(u"StartOrder"_s) == VarnekLan::Yes;
     const int answer = VarnekLan::ShowMessage(u"AddOrderResult"_s);
     if (answer == VarnekLan::Yes)
         screens().showProduction({.machine = machine, .refresh = true, .returnTo = returnTo}, {});
-    return answer == VarnekLan::No;
+    return answer == VarnekLan::No && isStopConfirmed();
 }
 
 bool CheckFaiJustified(ui::Form *returnTo, const QString &since, const QString &machine) {
@@ -140,7 +146,7 @@ bool StopOrdersWithAutocontrols(const StopQuestion &question, StopAnswers &answe
         return std::any_of(question.orders.begin(), question.orders.end(),
                            [&](const StoppingOrder &order) { return order.id == other.id; });
     };
-    others.orders = question.orders.isEmpty() ? QList<StoppingOrder>() : question.others;
+    others.orders = question.others;
     others.orders.removeIf(isListed);
     if (!SetNotWorkingStatusForOrders(others, answers.stamp, answers.cancelled))
         return false;

@@ -7,8 +7,10 @@
 
 namespace modGUI_Uti {
 
-// Orders that work without any result: the operator may record it first, and the start is over then.
-bool ConfirmOrderStart(ui::Form *returnTo, const QString &machine, bool checkNotify, bool askStart);
+// Orders that work without any result: the operator may record it first, and the start is over then. The
+// question names the orders that stop for this one (modScheOperations::StoppedByStart).
+bool ConfirmOrderStart(ui::Form *returnTo, const QString &machine, bool checkNotify, bool askStart,
+                       const QStringList &stopping = {});
 
 // Stops since the order started have causes? Else the time sheet opens, for whoever may still enter them.
 bool CheckFaiJustified(ui::Form *returnTo, const QString &since, const QString &machine);

@@ -223,7 +223,8 @@ void FieldsPanel::draw() {
     if (field.isChoice()) {
         drawChoices(field, choices);
     } else if (!isButton) {
-        offerDefault(field, choices.texts);
+        if (m_offersDefaults)
+            offerDefault(field, choices.texts);
         txtF->setText(modFields::shownText(field, field.firstValue()));
     }
     lblV->setCaption(u"(%1/%2)"_s.arg(m_current + 1).arg(last + 1));

@@ -47,6 +47,8 @@ public:
 
     // Takes what was typed over into the set. True: it was refused and stays in the box.
     bool ValidateFieldValue(bool *wasModified = nullptr);
+    // Not where records are corrected: a value that nobody gave them stays unknown.
+    void OfferDefaults(bool offers) { m_offersDefaults = offers; }
     void ClearFieldsModified() { m_isModified = false; } // what was typed is forgotten
     // True: one is empty; it is shown, and the user told.
     bool HasEmptyMandatoryField() { return HasEmptyMandatoryFieldForStage({}); }
@@ -102,6 +104,7 @@ private:
     int m_current = 0;
     int m_edited = -1;    // the field that the box holds
     quint64 m_serial = 0; // of the set that it belongs to
+    bool m_offersDefaults = true;
     bool m_isModified = false;
     bool m_isFilling = false;
     bool m_mayEdit = true;

@@ -32,6 +32,7 @@ bool mayEdit() {
 
 frmTimeProduct::frmTimeProduct() : RecordingWindow(u"frmTimeProduct"_s, ProductionPage) {
     describe();
+    m_fields.OfferDefaults(false);
     finishLook(mshProducts);
     connectControls();
     connectEntries();

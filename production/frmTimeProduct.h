@@ -210,7 +210,7 @@ private:
     bool mayModify(const QList<ListedProduction> &records, const QString &stamp, RecordRights &rights);
     void modifyOne(const ListedProduction &record, const QString &stamp, RecordRights &rights);
     std::optional<ChangedFields> ChangeOrderFields(const ListedProduction &record, const QString &timeUsage,
-                                                   const QString &stamp, bool isEmpty);
+                                                   const QString &stamp, bool isEmpty, bool &hasLeft);
     bool isWithinLimits(const Tspr &before, double total, const QString &stamp);
     void propagate(const Tspr &record, const QString &standard, const QString &detail);
     void showChange(const ListedProduction &record, const ChangedProduction &change);
@@ -256,6 +256,7 @@ private:
     bool BolCancelled = false;
     bool BolEntered = false;
     bool m_isEditing = false;
+    bool m_isTimeTyped = false; // else the entry shows the time of a record, or of when it was filled
     bool m_hasChosen = false;   // the person has selected the record; else it is the one just made
     bool m_showsPaused = false; // the machine's paused productions; nothing can be recorded meanwhile
     mutable std::optional<QString> m_grouper; // product that stands for others; read again with the list

@@ -101,10 +101,12 @@ void frmTimeProduct::leaveOrder() {
 void frmTimeProduct::SetTimeBox(const QString &stamp) {
     const ScopedValue filling(BolFilling, true);
     txtTime->setText(StampToTimeText(stamp.isEmpty() ? GetNowStamp() : stamp));
+    m_isTimeTyped = false;
 }
 
 void frmTimeProduct::timeChanged() {
     FieldFormat::OnChange(*txtTime, TimeWithSecondsValue);
+    m_isTimeTyped |= !BolFilling && !txtTime->text().isEmpty();
     if (!BolFilling && lblTarget->visible())
         ShowTarget();
 }

@@ -164,6 +164,12 @@ void frmTimeProduct::rowPressed(int row, int col, int shift) {
             for (ui::TextBox *quantity : txtQ)
                 quantity->setText({});
             EnableEntryBoxes(false);
+            const bool mayChange =
+                !m_showsPaused && std::all_of(selected.begin(), selected.end(), [this](const auto &record) {
+                    return record.stamp >= StrDateTime;
+                });
+            cmdModify->setEnabled(mayChange);
+            cmdDelete->setEnabled(mayChange);
         }
     }
     const QString id = mshProducts->cellText(mshProducts->row(), IdColumn);

@@ -48,7 +48,8 @@ void frmTimeProduct::insertFromEntries() {
         return;
     cmdInsert->setEnabled(false);
     const auto enableAgain = qScopeGuard([this] { cmdInsert->setEnabled(true); });
-    const QString stamp = GetRecordDateTime();
+    const bool isNow = BolCurrentPeriod && !m_isTimeTyped;
+    const QString stamp = isNow ? VarnekUtiCommon::GetNowStamp() : GetRecordDateTime();
     sche order;
     if (m_machine.LimProdToSche != 0 && !order.OrderWasWorkingOnMach(StrId_Process, txtPN->text(), stamp) &&
         !AskOrNotify(CurrentPerson().HasRole(Pers::Supervisor), u"NeedCurrentOrderSure"_s,
@@ -58,7 +59,7 @@ void frmTimeProduct::insertFromEntries() {
         prepared.entry.hasOrderMaterials = !order.Id.isEmpty();
         return checkIn.apply();
     };
-    const Inserted inserted = record({.stamp = stamp,
+    const Inserted inserted = record({.stamp = isNow ? QString() : stamp,
                                       .orderId = txtPN->text(),
                                       .link = order.Id,
                                       .reference = order.Ref,

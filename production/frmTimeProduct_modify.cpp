@@ -69,10 +69,11 @@ void frmTimeProduct::modify() {
 // --- One record
 
 // The record goes to another order: it takes the order's product, and its fields are entered again. Nothing:
-// it keeps its fields.
+// it keeps its fields, or the person has left the questions: then it stays where it is.
 std::optional<ChangedFields> frmTimeProduct::ChangeOrderFields(const ListedProduction &record,
                                                                const QString &timeUsage, const QString &stamp,
-                                                               bool isEmpty) {
+                                                               bool isEmpty, bool &hasLeft) {
+    hasLeft = false;
     QString id;
     sche order;
     if (!Scst::ProcessHadOrderInStatus(StrId_Process, record.stamp, Scst::Working, id) ||
@@ -98,7 +99,9 @@ std::optional<ChangedFields> frmTimeProduct::ChangeOrderFields(const ListedProdu
     request.force = true;
     request.isConfirmed = true;
     request.skipsOrderFields = isEmpty;
-    return EnterFieldsAnew(request);
+    const auto entered = EnterFieldsAnew(request);
+    hasLeft = !entered;
+    return entered;
 }
 
 // The fields as they stand in the window.
@@ -142,9 +145,12 @@ void frmTimeProduct::modifyOne(const ListedProduction &record, const QString &st
         return;
 
     const QString timeUsage = TimeUsageForStandards(StrId_Process, stamp);
+    bool hasLeft = false;
     if (BytProdType == modMain::GoodProduct && m_machine.LimProdToSche != 0 &&
         record.orderId != txtPN->text())
-        change.fields = ChangeOrderFields(record, timeUsage, stamp, true);
+        change.fields = ChangeOrderFields(record, timeUsage, stamp, true, hasLeft);
+    if (hasLeft)
+        return;
     const QString standard = Mtp2::GetId(StrId_Process, timeUsage, txtProductId->text(), stamp);
     bool fieldsChanged = false;
     if (!change.fields && !modFields::fields().isEmpty()) {

@@ -94,8 +94,12 @@ void frmTimeProduct::modifyMany(const QList<ListedProduction> &records) {
         const QString timeUsage = TimeUsageForStandards(StrId_Process, record.stamp);
         if (wanted->order) {
             after.PN = orderId;
+            bool hasLeft = false;
             if (m_machine.LimProdToSche != 0 && change.prodType == modMain::GoodProduct)
-                change.fields = ChangeOrderFields(record, timeUsage, record.stamp, change.before.Qt == 0);
+                change.fields =
+                    ChangeOrderFields(record, timeUsage, record.stamp, change.before.Qt == 0, hasLeft);
+            if (hasLeft)
+                break;
             if (change.fields) {
                 after.Id_Prod = txtProductId->text(); // the order's
                 change.prodType = BytProdType;

@@ -10,6 +10,7 @@
 #include "data/fields/fieldChanges.h"
 #include "data/order/sche.h"
 #include "data/people/Pers.h"
+#include "data/record/erpLedger.h"
 #include "data/record/productionRegistration_steps.h"
 #include "data/record/tsio.h"
 #include "data/recordChanges.h"
@@ -195,22 +196,31 @@ bool CalculateWith(const std::optional<ChangedFields> &fields, const std::functi
 ChangeResult RewriteProduction(ChangedProduction &change) {
     Tspr &after = change.after;
     QString error;
+    Result answer = modInterfaceClient::SwitchedOff;
     if (change.isReported) {
-        const Result answer = modInterfaceClient::SyncStockProduction(
+        answer = modInterfaceClient::SyncStockProduction(
             reportOf(after, change.before, change.fields), after.Id_Sync, error);
         if (answer != modInterfaceClient::Accepted && answer != modInterfaceClient::SwitchedOff)
             after.Link = modScheOperations::tellRefusal(after.Machine(), after.Id, error);
-        if (answer == modInterfaceClient::Refused && !change.changesMovements)
+        if (answer == modInterfaceClient::Refused && !change.changesMovements) {
+            after.Id_Sync = change.before.Id_Sync;
             return ChangeResult::RefusedByErp;
+        }
     }
     after.Id_Mod = program().person.Id;
     after.Modified = VarnekUtiCommon::GetNowStamp();
-    if (store(change))
+    const bool isStored = store(change);
+    if (isStored && change.isReported)
+        erpLedger::settle(newPerformance(reportOf(after, change.before, change.fields)), answer);
+    if (isStored)
         return ChangeResult::Changed;
     if (change.isReported && after.Id_Sync != change.before.Id_Sync) { // it has heard of what is not so
         modInterfaceClient::StockProduction undone = reportOf(change.before, after);
         undone.quiet = true;
-        modInterfaceClient::SyncStockProduction(undone, after.Id_Sync, error);
+        answer = modInterfaceClient::SyncStockProduction(undone, after.Id_Sync, error);
+        erpLedger::settle(newPerformance(undone), answer);
+        if (answer == modInterfaceClient::Accepted)
+            Tspr::Update(after.Id, ChangeRecord::update(u"TSPR"_s).setKey(u"Id_Sync"_s, after.Id_Sync));
     }
     return ChangeResult::NotChanged;
 }
@@ -220,12 +230,14 @@ ChangeResult RewriteProduction(ChangedProduction &change) {
 namespace {
 
 // Nothing to cancel counts as done.
-bool cancelReport(modInterfaceClient::Performance performance, const QString &syncId, bool quiet) {
-    if (performance.quantity == 0 || syncId.isEmpty())
+bool cancelReport(const modInterfaceClient::Performance &performance, const QString &syncId, bool quiet,
+                  QList<modInterfaceClient::Performance> &cancelled) {
+    if (performance.quantity == 0 || syncId.isEmpty() || syncId.startsWith(u'*'))
         return true;
     QString error;
     switch (modInterfaceClient::SendCancelProductionPerformance(performance, quiet, syncId, error)) {
     case modInterfaceClient::Accepted:
+        cancelled << performance;
         return true;
     case modInterfaceClient::SwitchedOff:
         VarnekCom::SendTrace(u"Delete"_s, VarnekLan::GetMessageText(u"ERPMessageTypeDeactivated"_s));
@@ -246,7 +258,8 @@ modInterfaceClient::Performance performanceOf(const Tspr &record, const QString 
                                              .stamp = record.DateTime()});
 }
 
-bool cancelMovement(const Tspr &record, const tsio &movement) {
+bool cancelMovement(const Tspr &record, const tsio &movement,
+                    QList<modInterfaceClient::Performance> &cancelled) {
     if (movement.Id_Sync.isEmpty() || movement.Qt == 0)
         return true;
     const bool isInput = movement.IO == tsio::Input;
@@ -257,7 +270,7 @@ bool cancelMovement(const Tspr &record, const tsio &movement) {
     modInterfaceClient::Performance performance = performanceOf(record, movement.Id_Prod, movement.Qt);
     performance.movement = movement.Id;
     performance.use = isInput ? u"Consumed"_s : u"Produced"_s;
-    return cancelReport(performance, movement.Id_Sync, true);
+    return cancelReport(performance, movement.Id_Sync, true, cancelled);
 }
 
 // The text names what could not be removed.
@@ -283,6 +296,9 @@ bool removeAll(const Tspr &record, const QList<tsio> &movements, int prodType, Q
     if (!modFields::DeleteOwnerFieldValues(u"PrFi"_s, record.Id))
         return false;
     failed = u"ImputProduct"_s;
+    for (const tsio &movement : movements)
+        erpLedger::settleGone(u"TSIO"_s, movement.Id);
+    erpLedger::settleGone(u"TSPR"_s, record.Id);
     return Tspr::Delete(record.Id) && addToOrder(record, -record.Qt, prodType);
 }
 
@@ -293,14 +309,20 @@ DeleteResult DeleteProduction(const Tspr &record, int prodType, bool isReported)
     const bool isKept = modGUI_Uti::isERPBlocked() && !record.Id_Sync.isEmpty();
     const QList<tsio> movements =
         record::load<tsio>({.table = u"TSIO"_s, .where = u"Id2="_s + sqlText(record.Id)});
+    QList<modInterfaceClient::Performance> cancelled; // the ERP system gets them again when they stay
+    const auto keepAll = [&] {
+        for (const modInterfaceClient::Performance &report : std::as_const(cancelled))
+            erpLedger::settle(report);
+        return DeleteResult::Failed;
+    };
     if (isReported) {
-        const auto cancel = [&](const tsio &movement) { return cancelMovement(record, movement); };
+        const auto cancel = [&](const tsio &movement) { return cancelMovement(record, movement, cancelled); };
         if (!isKept && !std::all_of(movements.begin(), movements.end(), cancel))
-            return DeleteResult::Failed;
+            return keepAll();
         modFields::PrepareOwnerFields(
             {.owner = record.Id_Prod, .record = record.Id, .machine = record.Machine()});
-        if (!cancelReport(performanceOf(record, record.Id_Prod, record.Qt), record.Id_Sync, false))
-            return DeleteResult::Failed;
+        if (!cancelReport(performanceOf(record, record.Id_Prod, record.Qt), record.Id_Sync, false, cancelled))
+            return keepAll();
     }
     if (isKept) {
         if (Tspr::Update(record.Id, ChangeRecord::update(u"TSPR"_s).set(u"Id_Sync"_s, record.Id_Sync)))
@@ -312,5 +334,5 @@ DeleteResult DeleteProduction(const Tspr &record, int prodType, bool isReported)
     if (runInTransaction([&] { return removeAll(record, movements, prodType, failed); }))
         return DeleteResult::Deleted;
     tellNotSaved(failed);
-    return DeleteResult::Failed;
+    return keepAll();
 }

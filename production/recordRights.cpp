@@ -13,25 +13,24 @@ bool AskOrNotify(bool mayDecide, const QString &question, const QString &notice)
 }
 
 // Only machines that produce for orders have such rules.
-bool RecordRights::CheckOrderStart(const ListedProduction &record, const QString &stamp) const {
+bool RecordRights::CheckOrderStart(const ListedProduction &record, const QString &stamp) {
     if (!m_place.needsOrder())
         return true;
     const bool mayDecide = CurrentPerson().HasRole(Pers::Supervisor);
     const QString &machine = m_place.machine.Id;
+    const QString &product = m_product.isEmpty() ? record.product : m_product; // several keep theirs
     if (sche::checkIfStartingProduction(machine, record.orderId, record.stamp))
-        return AskOrNotify(mayDecide, u"OrderStartRecordSure"_s, u"OrderStartRecord"_s);
+        return m_orderIsSettled = AskOrNotify(mayDecide, u"OrderStartRecordSure"_s, u"OrderStartRecord"_s);
     sche order;
-    if (order.OrderWasWorkingOnMach(machine, m_orderId, stamp) && order.Id_Prod == m_product)
+    if (order.OrderWasWorkingOnMach(machine, m_orderId, stamp) && order.Id_Prod == product)
         return true;
-    return AskOrNotify(mayDecide, u"NeedCurrentOrderSure"_s, u"NeedCurrentOrder"_s);
+    return m_orderIsSettled = AskOrNotify(mayDecide, u"NeedCurrentOrderSure"_s, u"NeedCurrentOrder"_s);
 }
 
 bool RecordRights::CheckRecordOwnership(const ListedProduction &record, const Change &change) {
-    if (change.prodType == modMain::GoodProduct && change.asksAboutOrder && !m_orderIsSettled) {
-        if (!CheckOrderStart(record, change.stamp))
-            return true;
-        m_orderIsSettled = true;
-    }
+    if (change.prodType == modMain::GoodProduct && change.asksAboutOrder && !m_orderIsSettled &&
+        !CheckOrderStart(record, change.stamp))
+        return true;
     const bool isRefused = Tspr::CheckIfRestricted({.isDeletion = change.isDeletion,
                                                     .changesQuantity = change.changesQuantity,
                                                     .newDateTime = change.stamp,

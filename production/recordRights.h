@@ -33,12 +33,12 @@ public:
     bool CheckRecordOwnership(const ListedProduction &record, const Change &change);
 
 private:
-    bool CheckOrderStart(const ListedProduction &record, const QString &stamp) const;
+    bool CheckOrderStart(const ListedProduction &record, const QString &stamp);
 
     const ProductionPlace &m_place;
     QString m_orderId;
     QString m_product;
-    bool m_orderIsSettled = false;
+    bool m_orderIsSettled = false; // the person was asked, and goes on
 };
 
 // Who may decide is asked, others are told. True: go on.

@@ -1,6 +1,5 @@
 // Writes new and changed orders with their history, and tells whom it concerns.
 #include "comm/VarnekCom.h"
-#include "comm/modInterfaceClient.h"
 #include "core/db/requireAnswer.h"
 #include "core/db/runInTransaction.h"
 #include "core/lang/VarnekLan.h"
@@ -10,6 +9,7 @@
 #include "data/order/Scst.h"
 #include "data/people/Pers.h"
 #include "data/people/Tspe.h"
+#include "data/record/erpLedger.h"
 #include "scheduling/PendingChanges.h"
 #include "scheduling/orderChanges.h"
 
@@ -153,7 +153,7 @@ void tellStatus(const sche &order) {
                              program().person.Id, u"1"_s,          now};
     VarnekCom::SendToCentral(now, fields.join(u'|'));
     if (order.Status > Scst::Working)
-        ModConsData::SendScheduleStatusChange(order.Id, order.Status, order.Status != Scst::Cancelled, true);
+        erpLedger::tellStatus(order.Id, order.Status, order.Status != Scst::Cancelled);
 }
 
 void ensureStandard(const sche &order) {
@@ -244,7 +244,9 @@ PendingChanges::Outcome PendingChanges::update(Waiting &waiting) {
                 others << column.name;
         });
         const bool hasOtherTimes = order.Started != before.Started || order.Ended != before.Ended;
-        return sche::UpdateFields(order.Id, record::assignments(order, "Id", others), &error) &&
+        return (order.OrderId == before.OrderId ||
+                sche::MoveRecords(order.Id, before.OrderId, order.OrderId, &error)) &&
+               sche::UpdateFields(order.Id, record::assignments(order, "Id", others), &error) &&
                (!hasOtherTimes || correctHistory(before, order, error)) &&
                (order.Status == before.Status || enterStatus(order, error)) &&
                (order.MachDate == before.MachDate || moveMaterials(order, error)) &&

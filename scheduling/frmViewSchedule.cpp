@@ -260,6 +260,7 @@ void frmViewSchedule::ShowIt(const Request &request) {
         step = 110;
         m_orders.showColumns();
         step = 140;
+        m_linked = request.linked;
         Request wanted = request;
         modMain::GetShiftPeriod(request.machine, wanted.from, wanted.to);
         m_shiftEnd = wanted.to;
@@ -328,6 +329,7 @@ bool frmViewSchedule::ShowIn(const QString &id, ui::Form *returnTo) {
             .refresh = true,
             .status = order.Status,
             .search = true,
+            .linked = order.Id,
             .returnTo = returnTo});
     const int row = m_orders.rowOf(id);
     if (row < 0) {

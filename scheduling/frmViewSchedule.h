@@ -31,6 +31,7 @@ public:
         int status = SameStatus;
         QString filter;
         bool search = false;          // read the list again
+        QString linked = {};          // this order is shown, whatever its state and time
         ui::Form *returnTo = nullptr; // without one the window only gets ready
     };
     void ShowIt(const Request &request);
@@ -134,6 +135,9 @@ private:
     void openPeriods();
     void closePeriods();
     void LoadPeriodsGrid(const QString &selected = {});
+    bool arePeriodsAsShown() const;
+    bool refusesOldPeriods(); // true: they have changed, and the person was told
+    bool holdPeriods(QString &error) const;
     void tellOrderChanged();
     void periodClicked();
     int selectedPeriod() const; // -1: none
@@ -206,6 +210,7 @@ private:
     QString m_machine;
     QString m_person;    // whose orders these are
     QString m_shiftEnd;  // stamp
+    QString m_linked;    // order that a link has led to
     int m_unitScale = 0; // of the chart
     bool m_showsChart = false;
     bool m_isChartOld = true;

@@ -49,6 +49,7 @@ void frmViewSchedule::ViewRefresh() {
                                .from = WindowStartStamp(),
                                .to = WindowEndStamp(),
                                .search = txtFilter->text().trimmed(),
+                               .linked = m_linked,
                                .withPredecessors = true,
                                .allLines = false,
                                .lines = modGUI_Uti::UserLineIds()};

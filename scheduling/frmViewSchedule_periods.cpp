@@ -2,15 +2,16 @@
 #include "app/gridColors.h"
 #include "app/periodEntries.h"
 #include "comm/VarnekCom.h"
-#include "comm/modInterfaceClient.h"
+#include "core/db/requireAnswer.h"
 #include "core/db/runInTransaction.h"
 #include "core/lang/VarnekLan.h"
-#include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
 #include "core/ui/grids.h"
 #include "data/machine/Mach.h"
+#include "data/order/orderOfPieces.h"
 #include "data/people/Pers.h"
 #include "data/people/rights.h"
+#include "data/record/erpLedger.h"
 #include "data/recordTexts.h"
 #include "scheduling/frmViewSchedule.h"
 #include "scheduling/orderStates.h"
@@ -33,16 +34,15 @@ void tellNotUpdated(const QString &what, const QString &error) {
 // The machine worked on another order then. The key tells it.
 bool hadOtherOrder(const QString &machine, const QString &stamp, const QString &order,
                    const std::function<void(const QString &orderId)> &tell, bool *hadThisOne = nullptr) {
-    QString working;
-    if (!Scst::ProcessHadOrderInStatus(machine, stamp, Scst::Working, working))
-        return false;
-    if (working != order) {
-        tell(VarnecPDB::LookupFieldValue(u"Sche"_s, u"Id="_s + working, u"OrderId"_s));
-        return true;
-    }
+    const QList<orderOfPieces::Found> working = orderOfPieces::workingAt(machine, stamp);
+    const bool hadThis = std::any_of(working.begin(), working.end(),
+                                     [&](const orderOfPieces::Found &one) { return one.Id == order; });
     if (hadThisOne)
-        *hadThisOne = true;
-    return false;
+        *hadThisOne = hadThis;
+    if (hadThis || working.isEmpty())
+        return false;
+    tell(working.first().OrderId);
+    return true;
 }
 
 auto tellOverlap(const QString &stamp) {
@@ -186,17 +186,53 @@ void frmViewSchedule::periodClicked() {
                      row < m_periods->periods.size() ? m_periods->periods[row].Created : GetNowStamp());
 }
 
+// Other terminals start and stop the order while somebody looks at its periods.
+bool frmViewSchedule::arePeriodsAsShown() const {
+    const QList<Scst> &shown = m_periods->periods;
+    const QList<Scst> now =
+        record::load<Scst>({.table = u"Scst"_s, .where = u"Id2="_s + sqlText(m_periods->order.Id)});
+    requireAnswer();
+    return std::equal(shown.begin(), shown.end(), now.begin(), now.end(), [](const Scst &one, const Scst &other) {
+        const auto essence = [](const Scst &period) {
+            return std::tie(period.Id, period.Created, period.Status, period.Id_Mach, period.IFlag);
+        };
+        return essence(one) == essence(other);
+    });
+}
+
+bool frmViewSchedule::refusesOldPeriods() {
+    if (arePeriodsAsShown())
+        return false;
+    VarnekLan::ShowMessage(u"UpdateTableRequired"_s);
+    m_periods->order.GetRecordById(m_periods->order.Id);
+    m_periods->haveChanged = true;
+    LoadPeriodsGrid();
+    return true;
+}
+
+// For what follows in the transaction: the order can't change any more.
+bool frmViewSchedule::holdPeriods(QString &error) const {
+    sche order;
+    const bool isHeld = order.LockRecordById(m_periods->order.Id) && arePeriodsAsShown();
+    if (!isHeld)
+        error = VarnekLan::GetMessageText(u"UpdateTableRequired"_s);
+    return isHeld;
+}
+
 // The central station counts the order's periods anew, and the ERP system gets the new times.
 void frmViewSchedule::tellOrderChanged() {
     m_periods->haveChanged = true;
-    const sche &order = m_periods->order;
+    sche &order = m_periods->order;
+    order.GetRecordById(order.Id);
     order.AskToCount();
-    ModConsData::SendScheduleStatusChange(order.Id, order.Status, true, true);
+    erpLedger::tellStatus(order.Id, order.Status, true);
 }
 
 // --- New and moved periods
 
 bool frmViewSchedule::InsertPeriod() {
+    if (refusesOldPeriods())
+        return false;
     const QString start = WindowStartStamp();
     const int status = orderStates::chosen(cmbStatus);
     const QList<Scst> &periods = m_periods->periods;
@@ -223,7 +259,7 @@ bool frmViewSchedule::InsertPeriod() {
                 .Created = start,
                 .DueDate = before.DueDate};
     QString error;
-    if (!period.Insert(&error)) {
+    if (!runInTransaction([&] { return holdPeriods(error) && period.Insert(&error); }, &error)) {
         VarnekLan::ShowMessage(u"79"_s, error);
         return false;
     }
@@ -234,7 +270,7 @@ bool frmViewSchedule::InsertPeriod() {
 
 bool frmViewSchedule::MovePeriodStart() {
     const int selected = selectedPeriod();
-    if (selected < 0)
+    if (selected < 0 || refusesOldPeriods())
         return false;
     const Scst period = m_periods->periods[selected];
     const QString start = WindowStartStamp();
@@ -284,7 +320,8 @@ bool frmViewSchedule::writeStart(int selected, const QString &start) {
                                                &error),
                             u"Schedule"_s);
             };
-            return step(Scst::Update(period.Id, ChangeRecord::update(u"Scst"_s).set(u"Created"_s, start),
+            return step(holdPeriods(error), u"Schedule Status"_s) &&
+                   step(Scst::Update(period.Id, ChangeRecord::update(u"Scst"_s).set(u"Created"_s, start),
                                      &error),
                         u"Schedule Status"_s) &&
                    (!isFirstWork || writeToOrder(u"Started"_s)) && (!isEnd || writeToOrder(u"Ended"_s));
@@ -344,6 +381,8 @@ bool isYes(const QString &key, const QString &first, const QString &second = {})
 } // namespace
 
 void frmViewSchedule::repairPeriod(const Scst &period, const QString &end) {
+    if (refusesOldPeriods())
+        return;
     const sche order = m_periods->order;
     if (!modMain::UserHasLineRole(Pers::SchedulesAreas, order.Id_Line)) {
         VarnekLan::ShowMessage(u"scst_integrity_04"_s, order.OrderId);
@@ -380,7 +419,8 @@ void frmViewSchedule::repairPeriod(const Scst &period, const QString &end) {
             const QStringList message{
                 u"[SU]"_s,           period.Id_Mach, order.Id, QString::number(order.Status),
                 program().person.Id, u"1"_s,         now};
-            return (!booksBefore || step(bookToOrder(before, error), u"Results"_s)) &&
+            return step(holdPeriods(error), u"Schedule Status"_s) &&
+                   (!booksBefore || step(bookToOrder(before, error), u"Results"_s)) &&
                    (!(booksBefore || movesStart) ||
                     step(moveStart(period, order, error), u"Started date"_s)) &&
                    (!books || step(bookToOrder(whole, error), u"Results"_s)) &&

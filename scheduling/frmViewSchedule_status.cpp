@@ -20,6 +20,7 @@
 #include "data/people/Pers.h"
 #include "data/people/checkIn.h"
 #include "data/record/Tstu.h"
+#include "data/record/erpLedger.h"
 #include "data/record/materialFields.h"
 #include "data/record/tsio.h"
 #include "scheduling/frmViewSchedule.h"
@@ -184,7 +185,8 @@ bool frmViewSchedule::StatusChange::check(int row) {
         }
         if (m_status == Scst::Working)
             trace(one, 10, word(true));
-        one.beginsAnew = one.order.Recurring != 0 && one.order.Qt >= one.order.Target;
+        one.beginsAnew =
+            m_status == Scst::Working && one.order.Recurring != 0 && one.order.isComplete();
         if (one.beginsAnew && one.order.DueDateCalc == 0 && !askNextDueDate(one))
             return false;
     }
@@ -289,20 +291,25 @@ bool frmViewSchedule::StatusChange::isConfirmed(Changing &one) const {
         return VarnekLan::ShowMessage(u"ActionOrderConfirm"_s, m_caption, one.order.OrderId) != VarnekLan::No;
     // The orders that have just started with it have no results yet, and need none.
     const bool startsWithOthers = m_started.value(one.machine) > 0;
+    const QStringList stopping =
+        m_orders.size() > 1 ? QStringList() : StoppedByStart(one.machine, one.order.Id, one.order.OrderId);
     const bool confirmed =
-        startsWithOthers ||
-        modGUI_Uti::ConfirmOrderStart(&m_window, one.machine, Mach::IsLinkedWithErp(one.machine), one.isOwn);
+        startsWithOthers || modGUI_Uti::ConfirmOrderStart(
+                                &m_window, one.machine, Mach::IsLinkedWithErp(one.machine), one.isOwn, stopping);
     trace(one, 20, word(confirmed));
     return confirmed;
 }
 
 void frmViewSchedule::StatusChange::cancel(const Changing &one) {
     QString error;
-    if (!SetScheduleStatus(one.order.Id, m_status, one.machine, one.stamp, one.dueDate, &error)) {
+    if (!SetScheduleStatus(one.order.Id, m_status, one.machine, one.stamp, one.dueDate, &error,
+                           one.order.Status)) {
         VarnekLan::ShowMessage(u"79"_s, error);
         return;
     }
     m_changed << one.order.Id;
+    if (Mach::IsLinkedWithErp(one.machine))
+        erpLedger::tellStatus(one.order.Id, m_status, false);
     trace(one, 30, word(true));
 }
 
@@ -456,7 +463,8 @@ bool frmViewSchedule::StatusChange::begin(Changing &one, bool othersStopped) {
                      .resetQuantity = one.beginsAnew,
                      .estimateEnd = order.DueDateCalc != 0,
                      .recount = order.Recurring != 0,
-                     .worksAlone = m_orders.size() == 1};
+                     .worksAlone = m_orders.size() == 1,
+                     .seen = one.order.Status};
     QString refusal;
     const auto startWith = [&](const QString &stamp, QString &error) {
         start.start = stamp;
@@ -513,7 +521,7 @@ bool frmViewSchedule::StatusChange::finish(Changing &one, NextAction action) {
     QString error;
     if (action == NextAction::FinishWorking) {
         if (!ScheUpdateQuantityAndStatus(one.machine, one.order.Id, m_status, one.stamp, program().person.Id,
-                                         one.dueDate, &error)) {
+                                         one.dueDate, &error, one.order.Status)) {
             VarnekLan::ShowMessage(u"79"_s, error);
             return false;
         }
@@ -529,9 +537,15 @@ bool frmViewSchedule::StatusChange::finish(Changing &one, NextAction action) {
     return true;
 }
 
-// A machine without a monitor goes on until somebody says that it stands.
+// A machine without a monitor goes on until somebody says that it stands. It doesn't when it works on another
+// order, or didn't work on this one.
 void frmViewSchedule::StatusChange::recordStop(const Changing &one) {
     const QString &person = program().person.Id;
+    const QList<sche> working = sche::ProcessHasOrdersInStatus(one.machine, Scst::Working);
+    const bool hasOthers = std::any_of(working.begin(), working.end(),
+                                       [&](const sche &order) { return order.Id != one.order.Id; });
+    if (one.order.Status != Scst::Working || hasOthers)
+        return;
     if (one.settings.Man != 0) {
         const bool tellsStates = VarnekUtiCommon::IsBitSet(program().options.ERPMessages,
                                                            modInterfaceClient::TimeUsagePerformance);

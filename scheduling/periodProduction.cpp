@@ -6,8 +6,10 @@
 #include "data/machine/Mach.h"
 #include "data/machine/Mtp2.h"
 #include "data/order/Prpr.h"
+#include "data/order/orderOfPieces.h"
 #include "data/order/productTypes.h"
 #include "data/record/Tspr.h"
+#include "data/record/erpLedger.h"
 #include "data/record/erpPerformance.h"
 #include "data/record/tsio.h"
 #include "production/productionEntry.h"
@@ -27,8 +29,26 @@ struct Made {
     QStringList counters;
 };
 
+// Did an order of that number work on the machine then, too? Its pieces are its own.
+class OthersWork {
+public:
+    bool includes(const QString &machine, const Made &made) {
+        if (!m_work.contains(made.orderId))
+            m_work.insert(made.orderId, orderOfPieces::workOn(made.orderId));
+        const QList<orderOfPieces::Work> &work = m_work[made.orderId];
+        return std::any_of(work.begin(), work.end(), [&](const orderOfPieces::Work &one) {
+            return one.Id_Mach.compare(machine, Qt::CaseInsensitive) == 0 && one.Created <= made.stamp &&
+                   (one.stopped.isEmpty() || made.stamp < one.stopped);
+        });
+    }
+
+private:
+    QHash<QString, QList<orderOfPieces::Work>> m_work; // by order number
+};
+
 QList<Made> madeForOthers(const OrderPeriod &period) {
     QList<Made> found;
+    OthersWork others;
     for (const QString &row : Tspr::LoadByPeriod(period.machine, period.from, period.to, true)) {
         const QStringList cells = row.split(u'\t');
         const Made made{cells.value(0),
@@ -40,7 +60,8 @@ QList<Made> madeForOthers(const OrderPeriod &period) {
                         VarnekUtiCommon::StampOf(cells.value(6)),
                         cells.mid(7, 3)};
         // What is recorded at the end belongs to what follows.
-        if (made.orderId != period.orderId && made.stamp < period.to)
+        if (made.orderId != period.orderId && made.stamp < period.to &&
+            (made.orderId.isEmpty() || !others.includes(period.machine, made)))
             found << made;
     }
     return found;
@@ -116,7 +137,10 @@ bool cancelOthersAtErp(const OrderPeriod &period, QString &error) {
 }
 
 bool bookToOrder(const OrderPeriod &period, QString &error) {
+    QStringList former; // orders that have less now
+    const bool isReported = Mach::IsLinkedWithErp(period.machine);
     for (const Made &made : madeForOthers(period)) {
+        double now = made.quantity;
         const QString product = productFor(period, made);
         if (product.isEmpty())
             continue;
@@ -128,10 +152,21 @@ bool bookToOrder(const OrderPeriod &period, QString &error) {
                 error = made.product + u" -> "_s + product;
                 return false;
             }
-            change.set(u"QT"_s, *quantity);
+            change.set(u"QT"_s, now = *quantity);
         }
         if (!Tspr::Update(made.id, change.setKey(u"Id_Sync"_s, {}), &error)) // to be reported anew
             return false;
+        if (isReported && !made.syncId.isEmpty())
+            erpLedger::settle({.machine = period.machine,
+                               .orderId = period.orderId,
+                               .production = made.id,
+                               .product = product,
+                               .use = u"Produced"_s,
+                               .quantity = now,
+                               .start = made.stamp,
+                               .end = made.stamp});
+        former << made.orderId;
     }
-    return true;
+    former.removeDuplicates();
+    return std::all_of(former.begin(), former.end(), &sche::CountLater);
 }

@@ -15,7 +15,8 @@ struct OrderPeriod {
 // Never within a transaction.
 bool cancelOthersAtErp(const OrderPeriod &period, QString &error);
 
-// Books the productions of other orders to this one, as its product, its scrap or its rework. False: one
+// Books the productions of other orders that did not work then to this one, as its product, its scrap or its
+// rework; the central station counts those orders anew. False: one
 // could not be written, or its quantity not be counted as the other product. The caller holds the
 // transaction.
 bool bookToOrder(const OrderPeriod &period, QString &error);

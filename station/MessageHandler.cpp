@@ -216,7 +216,7 @@ void MessageHandler::updateOrder(const Call &call) {
                         .where(u"Id2"_s, order));
     const int status = call[2].toInt();
     if (status > Scst::Working && settings().isOn(u"RequireGoodFromOrder"_s))
-        workOrders::askForGoodQuantity(order, status);
+        workOrders::askForGoodQuantity(order, status, call[5]);
     m_monitor.changed(Monitor::Orders, machine, stampOrNow(call[5]), call.message.sender);
     if (status == Scst::Ended) {
         const auto terminals = valuesByKey({.table = u"DeMa"_s, .where = u"Id_Mach="_s + sqlText(machine)},

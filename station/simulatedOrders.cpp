@@ -105,7 +105,7 @@ void beginNext(const Mach &machine, const QString &stamp) {
 
 void simulatedOrders::goOn(const Mach &machine, const QDateTime &now) {
     sche order;
-    if (!order.ProcessHasOrderInStatus(machine.Id, Scst::Working) || order.Qt < order.Target)
+    if (!order.ProcessHasOrderInStatus(machine.Id, Scst::Working) || !order.isComplete())
         return;
     const QString stamp = VarnekUtiCommon::DateToStamp(now);
     enterStatus(order, machine.Id, Scst::Ended, stamp);

@@ -2,8 +2,7 @@
 
 #include "core/db/keyRange.h"
 #include "core/db/requireAnswer.h"
-#include "data/order/Scst.h"
-#include "data/order/sche.h"
+#include "data/order/orderOfPieces.h"
 #include "station/database.h"
 
 using namespace Qt::StringLiterals;
@@ -35,23 +34,6 @@ QList<Scst> stepsOf(const QString &order) {
         {.table = u"Scst"_s, .where = u"Id2="_s + sqlText(order), .orderBy = u"Created,Id"_s});
 }
 
-// All work on orders of that number.
-QList<Scst> workOn(const QString &orderNumber) {
-    QList<Scst> work = record::loadFrom<Scst>(
-        u"SELECT s.* FROM z9scst s JOIN z9sche o ON o.Id=s.Id2 WHERE o.OrderId=%1 AND s.Status=%2 "
-        "ORDER BY s.Created,s.Id"_s.arg(sqlText(orderNumber), QString::number(Scst::Working)));
-    requireAnswer(); // no work would mean no quantity
-    return work;
-}
-
-// What is reported while the order pauses or after its end was made before, as the terminals count it.
-QString endOf(const QList<Scst> &work, qsizetype step) {
-    const auto next = std::find_if(work.begin() + step + 1, work.end(), [&](const Scst &later) {
-        return later.Id_Mach.compare(work[step].Id_Mach, Qt::CaseInsensitive) == 0;
-    });
-    return next == work.end() ? QString() : next->Created;
-}
-
 } // namespace
 
 Quantities recompute(const QString &order) {
@@ -62,13 +44,11 @@ Quantities recompute(const QString &order) {
         requireAnswer();
         return sum;
     }
-    const QList<Scst> work = workOn(record.OrderId);
-    for (qsizetype i = 0; i < work.size(); ++i) {
-        const Scst &step = work[i];
+    for (const orderOfPieces::Work &step : orderOfPieces::workOn(record.OrderId)) {
         // A recurring order counts from its last start on.
         if (step.Id2 != record.Id || (record.Recurring != 0 && step.Created < record.Started))
             continue;
-        const Quantities part = produced(record.OrderId, step.Id_Mach, step.Created, endOf(work, i));
+        const Quantities part = produced(record.OrderId, step.Id_Mach, step.Created, step.countsUntil);
         if (part != Quantities{step.Qt, step.Qt_Scrap, step.Qt_Rework})
             database::write(ChangeRecord::update(u"Scst"_s)
                                 .set(u"Qt"_s, part.good)
@@ -94,10 +74,13 @@ void correct(const QString &change) {
 }
 
 // The terminal says so just before it writes the new status, but its message may come later.
-void askForGoodQuantity(const QString &order, int newStatus) {
+void askForGoodQuantity(const QString &order, int newStatus, const QString &stamp) {
     QList<Scst> steps = stepsOf(order);
-    if (!steps.isEmpty() && steps.last().Status == newStatus)
+    if (!steps.isEmpty() && steps.last().Status == newStatus) {
+        if (steps.last().Created != stamp)
+            return; // it had ended before: this is the answer, or its quantity is counted anew
         steps.removeLast();
+    }
     if (!steps.isEmpty() && steps.last().Status == Scst::Working)
         database::write(
             ChangeRecord::update(u"Scst"_s).set(u"NeedGoodQt"_s, 1).where(u"Id"_s, steps.last().Id));

@@ -18,7 +18,7 @@ Quantities recompute(const QString &order);
 // Terminals that work on copies add to totals that may be old: counts the order anew when one of their
 // changes sets a quantity.
 void correct(const QString &change);
-// When the order leaves the working state: the terminals ask for its good quantity.
-void askForGoodQuantity(const QString &order, int newStatus);
+// When the order leaves the working state at that moment: the terminals ask for its good quantity.
+void askForGoodQuantity(const QString &order, int newStatus, const QString &stamp);
 
 } // namespace workOrders

@@ -96,7 +96,7 @@ bool createCopy(RecordFile &file, const QString &name, const QString &table) {
 bool isRecorded(const QString &table) {
     static const QStringList tables =
         u"Macs Sche Scst Scsc Rost TSPR TSTU TSTF TSIO PrFi TsPe TsTe TsCo TsTc Ctrl CtFi SPCD SPCa Regi "
-        "Envi TSST TSSV OEEs OEEL OCEs OCEL MTB2 MTBF LinS TsPF TaDe ReTa Conf Catu"_s.split(u' ');
+        "Envi TSST TSSV OEEs OEEL OCEs OCEL MTB2 MTBF LinS TsPF TaDe ReTa Conf Catu ErpL"_s.split(u' ');
     return tables.contains(table);
 }
 

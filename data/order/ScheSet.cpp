@@ -54,13 +54,16 @@ QString periodCondition(const ScheSet::Filter &filter) {
 }
 
 QString conditionOf(const ScheSet::Filter &filter) {
-    QStringList all{machineCondition(filter.machine), statusCondition(filter)};
+    QString shown = statusCondition(filter);
+    if (!filter.from.isEmpty() || !filter.to.isEmpty())
+        shown += u" AND "_s + periodCondition(filter);
+    if (!filter.linked.isEmpty())
+        shown = u"(%1 OR Id=%2)"_s.arg(shown, sqlText(filter.linked));
+    QStringList all{machineCondition(filter.machine), shown};
     if (const QString lines = lineCondition(filter); !lines.isEmpty())
         all << lines;
     if (!filter.orderId.isEmpty())
         all << u"OrderId="_s + sqlText(filter.orderId);
-    if (!filter.from.isEmpty() || !filter.to.isEmpty())
-        all << periodCondition(filter);
     return all.join(u" AND "_s);
 }
 

@@ -17,6 +17,7 @@ struct Filter {
     bool withDrafts = false;
     int status = AnyStatus; // where not only active ones count
     QString search;
+    QString linked = {};           // an order that is there whatever its time and status
     bool withPredecessors = false; // those that have not ended, whatever else is asked for
     bool allLines = true;          // else, without a line, only these
     QStringList lines;

@@ -31,8 +31,9 @@ Effect effectOf(int type, int status, Moment moment) {
         return Effect::None;
     const bool blocks = type == Scsc::FinishToStart || type == Scsc::FinishToFinish;
     if (status == Scst::Scheduled)
-        return blocks ? Effect::Forbids : Effect::ChangesToo;
-    return blocks && status < Scst::Prefinished ? Effect::ChangesToo : Effect::None;
+        return blocks ? Effect::Forbids : Effect::None;
+    const bool goesOn = status == Scst::Working || status == Scst::Paused; // what never began stays
+    return blocks && goesOn ? Effect::ChangesToo : Effect::None;
 }
 
 // One predecessor that forbids it is enough, wherever it stands among the others.

@@ -1,7 +1,6 @@
 #include "data/order/orderFollowUps.h"
 
 #include "comm/VarnekCom.h"
-#include "comm/modInterfaceClient.h"
 #include "core/db/keyRange.h"
 #include "core/db/runInTransaction.h"
 #include "core/system/ProgramState.h"
@@ -12,6 +11,7 @@
 #include "data/people/Pers.h"
 #include "data/record/Regi.h"
 #include "data/record/activeProduction.h"
+#include "data/record/erpLedger.h"
 #include "data/record/tsio.h"
 #include "data/recordsById.h"
 
@@ -101,7 +101,7 @@ NotifyResult NotifyStatusChange(const StatusNotice &notice, bool &hasLaunched) {
         return NotifyResult::NoMachine;
     if (Mach::IsLinkedWithErp(notice.machine)) {
         const bool othersGoOn = sche::GetUnfinishedByOrderId(notice.order, notice.orderId);
-        ModConsData::SendScheduleStatusChange(notice.order, notice.status, othersGoOn, true);
+        erpLedger::tellStatus(notice.order, notice.status, othersGoOn);
     }
     hasLaunched |= LaunchTasks(notice.tasks, notice.stamp, notice.machine);
     VarnekCom::SendMessage(notice.stamp, u"CENTRAL"_s,
@@ -134,7 +134,7 @@ static QList<NewStatus> withoutThoseOf(const QList<NewStatus> &orders, QList<New
 
 static bool tellErp(const QList<NewStatus> &changed, QString &error) {
     return std::all_of(changed.begin(), changed.end(), [&](const NewStatus &one) {
-        return ModConsData::SendScheduleStatusChange(one.order, one.status, false, true, &error);
+        return erpLedger::tellStatus(one.order, one.status, false, &error);
     });
 }
 
@@ -180,8 +180,8 @@ ApplyResult ApplyStatusToOrders(const QList<NewStatus> &orders, const StatusOpti
 
 ApplyResult ApplyStatusToOrder(const QString &id, int status, const StatusOptions &options, QString &error) {
     sche order;
-    if (!order.GetRecordById(id))
-        return ApplyResult::Done;
+    if (!order.GetRecordById(id) || order.Status < Scst::Working || order.Status >= status)
+        return ApplyResult::Done; // somebody has deleted or ended it meanwhile, or it never began
     if (status == Scst::Ended && options.checkZero) {
         const QStringList missing = CheckZeroNotified(id);
         if (!missing.isEmpty()) {
@@ -190,11 +190,12 @@ ApplyResult ApplyStatusToOrder(const QString &id, int status, const StatusOption
         }
     }
     if (options.onlyStatus)
-        return SetScheduleStatus(id, status, order.Id_Mach(), options.stamp, order.DueDate, &error)
+        return SetScheduleStatus(id, status, order.Id_Mach(), options.stamp, order.DueDate, &error,
+                                 order.Status)
                    ? ApplyResult::Done
                    : ApplyResult::StatusNotWritten;
     return ScheUpdateQuantityAndStatus(order.Id_Mach(), id, status, options.stamp, options.person,
-                                       order.DueDate, &error)
+                                       order.DueDate, &error, order.Status)
                ? ApplyResult::Done
                : ApplyResult::QuantityNotUpdated;
 }
@@ -205,10 +206,15 @@ QStringList CheckZeroNotified(const QString &id) {
     if (!order.GetRecordById(id) || !machine.GetRecord(order.Id_Mach()))
         return {};
     const auto isRequired = [&](int bit) { return VarnekUtiCommon::IsBitSet(machine.RequireNotify, bit); };
-    QStringList owners =
-        columnTexts({.table = u"TSPR"_s,
-                     .fields = u"Id"_s,
-                     .where = machineRange(machine.Id) + u" AND PN="_s + sqlText(order.OrderId)});
+    QStringList machines{machine.Id}; // it may have been moved here
+    for (const Scst &period : record::load<Scst>({.table = u"Scst"_s, .where = u"Id2="_s + sqlText(id)})) {
+        if (period.Status == Scst::Working && !machines.contains(period.Id_Mach, Qt::CaseInsensitive))
+            machines << period.Id_Mach;
+    }
+    QStringList owners = columnTexts({.table = u"TSPR"_s,
+                                      .fields = u"Id"_s,
+                                      .where = machineRanges(machines, {}, {}) + u" AND PN="_s +
+                                               sqlText(order.OrderId)});
     QStringList missing;
     if (isRequired(OrderQuantity) && (isNothing(order.Qt) || owners.isEmpty()))
         missing << order.Id_Prod;

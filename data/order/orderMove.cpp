@@ -12,6 +12,7 @@
 #include "data/machine/productStandards.h"
 #include "data/order/RouteStep.h"
 #include "data/order/Scst.h"
+#include "data/order/quantities.h"
 #include "data/order/sche.h"
 
 using namespace Qt::StringLiterals;
@@ -20,7 +21,7 @@ namespace modScheOperations {
 namespace {
 
 int checkQuantity(const OrderMove &move) {
-    if (move.orderQuantity < move.quantity)
+    if (move.orderQuantity < move.quantity && !quantities::isSame(move.orderQuantity, move.quantity))
         return TooMuch;
     if (move.quantity < 0)
         return Negative;
@@ -95,12 +96,12 @@ bool writeMove(const OrderMove &move, const modMain::StandardResult &standards, 
             sche order;
             // Somebody else may have moved a part of it meanwhile, or all.
             if (!order.LockRecordById(move.order) || order.Status == Scst::Working ||
-                order.Target != move.orderQuantity ||
+                !quantities::isSame(order.Target, move.orderQuantity) ||
                 order.Id_Mach().compare(move.currentMachine, Qt::CaseInsensitive) != 0) {
                 error = VarnekLan::GetMessageText(u"UpdateTableRequired"_s);
                 return false;
             }
-            return move.quantity == move.orderQuantity ? moveWhole(move, order, standards, error)
+            return quantities::isSame(move.quantity, move.orderQuantity) ? moveWhole(move, order, standards, error)
                                                        : splitOff(move, standards, error);
         },
         &error);

@@ -128,6 +128,25 @@ QList<Found> workingAt(const QString &machine, const QString &stamp) {
     return workingAt(QStringList{machine}, stamp).value(machine.toUpper());
 }
 
+QList<Work> workOn(const QString &orderId) {
+    QList<Work> all;
+    for (const Scst &period : record::loadFrom<Scst>(
+             u"SELECT s.* FROM z9scst s JOIN z9sche o ON o.Id=s.Id2 WHERE o.OrderId=%1 "
+             "ORDER BY s.Created,s.Id"_s.arg(sqlText(orderId)))) {
+        for (Work &before : all) {
+            if (before.stopped.isEmpty() && before.Id2 == period.Id2)
+                before.stopped = period.Created;
+            if (before.countsUntil.isEmpty() && period.Status == Scst::Working &&
+                isSame(before.Id_Mach, period.Id_Mach))
+                before.countsUntil = period.Created;
+        }
+        if (period.Status == Scst::Working)
+            all << Work{period, {}, {}};
+    }
+    requireAnswer(); // no work would mean no quantity
+    return all;
+}
+
 Found find(const Pieces &pieces) {
     return find(withGoodProduct(pieces), workingAt(pieces.machine, pieces.stamp),
                 lastRecord(realTime::until(pieces.machine, pieces.stamp)));

@@ -1,6 +1,7 @@
 // To which work order do pieces of a moment belong? Recording, limits, tiles, the repair of periods and the
 // central station all ask here. Every question throws when it could not be asked.
 #pragma once
+#include "data/order/Scst.h"
 #include "data/order/sche.h"
 
 struct Tspr;
@@ -16,6 +17,14 @@ struct Found : sche {
 QHash<QString, QList<Found>> workingAt(const QStringList &machines,
                                        const QString &stamp = {}); // by upper-case id
 QList<Found> workingAt(const QString &machine, const QString &stamp);
+
+// Each time that orders of a number worked, by its start. What is reported for the number while they pause, or
+// after their end, was made before: it counts until the next of these times at the same machine.
+struct Work : Scst {
+    QString stopped;     // empty: it still works
+    QString countsUntil; // empty: still
+};
+QList<Work> workOn(const QString &orderId);
 
 struct Pieces {
     QString machine;

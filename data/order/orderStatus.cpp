@@ -2,6 +2,7 @@
 
 #include "comm/VarnekCom.h"
 #include "core/common/modCommon.h"
+#include "core/db/requireAnswer.h"
 #include "core/db/runInTransaction.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
@@ -12,6 +13,7 @@
 #include "data/order/sche.h"
 #include "data/people/Tspe.h"
 #include "data/record/Tstu.h"
+#include "data/recordsById.h"
 
 using namespace Qt::StringLiterals;
 
@@ -31,16 +33,16 @@ int statusOfWorking(const StatusChange &change, const QString &otherOrderId) {
     return change.startKind == 2 ? int(Scst::Ended) : statusBeside(change.orderId, otherOrderId);
 }
 
-QList<OtherOrder> predecessorsOf(const StatusChange &change, const QStringList &ids) {
+// Those that the start changes.
+QList<OtherOrder> predecessorsOf(const QString &orderId, const QStringList &ids) {
+    const QHash<QString, sche> found = record::loadByIds<sche>(ids);
+    requireAnswer();
     QList<OtherOrder> predecessors;
     for (const QString &id : ids) {
-        OtherOrder other{.id = id};
-        QString operation;
-        if (!sche::GetOrderAndProdById(id, other.orderId, other.product, &operation))
-            continue;
-        const QString number = operation.isEmpty() ? other.orderId : other.orderId + u'-' + operation;
-        other.status = statusBeside(change.orderId, number);
-        predecessors << other;
+        const sche order = found.value(id.toUpper());
+        const int status = statusBeside(orderId, order.OrderId);
+        if (!order.Id.isEmpty() && order.Status < status)
+            predecessors << OtherOrder{order.Id, order.OrderId, order.Id_Prod, status};
     }
     return predecessors;
 }
@@ -70,7 +72,7 @@ StatusCheck checkStart(const StatusChange &change, const Mach &machine, StatusAn
     QStringList predecessors;
     if (!Scsc::CanStart(change.order, predecessors))
         return StatusCheck::LinksForbidStart;
-    answer.predecessors = predecessorsOf(change, predecessors);
+    answer.predecessors = predecessorsOf(change.orderId, predecessors);
     if (Tspe().NumOpers(machine.Id, change.stamp) < machine.MinOpers) {
         answer.minimumOperators = machine.MinOpers;
         return StatusCheck::TooFewOperators;
@@ -86,7 +88,7 @@ StatusCheck checkStart(const StatusChange &change, const Mach &machine, StatusAn
     if (stops != StatusCheck::Allowed || !change.requestDump)
         return stops; // without a dump, orders that are started together all go on
     WaitForProductionDump(machine.Id, change.showProgress);
-    if (answer.working.isEmpty())
+    if (answer.working.isEmpty() && answer.predecessors.isEmpty())
         answer.start = GetNowStamp();
     else
         answer.action = NextAction::StartAfterStop;
@@ -104,7 +106,7 @@ StatusCheck changeOther(const StatusChange &change, StatusAnswer &answer) {
     }
     answer.action = NextAction::Done;
     return ScheUpdateQuantityAndStatus(change.machine, change.order, change.status, change.stamp,
-                                       change.person, change.dueDate, &answer.error)
+                                       change.person, change.dueDate, &answer.error, change.currentStatus)
                ? StatusCheck::Allowed
                : StatusCheck::NotWritten;
 }
@@ -126,6 +128,20 @@ bool IsSameOrder(const QString &orderId, const QString &otherOrderId) {
     return modCommon::SplitLastDashPart(orderId).head == modCommon::SplitLastDashPart(otherOrderId).head;
 }
 
+QStringList StoppedByStart(const QString &machine, const QString &order, const QString &orderId) {
+    QStringList numbers, linked;
+    for (const sche &working : sche::ProcessHasOrdersInStatus(machine, Scst::Working)) {
+        if (working.Id != order)
+            numbers << working.OrderId;
+    }
+    if (Scsc::CanStart(order, linked)) {
+        for (const OtherOrder &predecessor : predecessorsOf(orderId, linked))
+            numbers << predecessor.orderId;
+    }
+    numbers.removeDuplicates();
+    return numbers;
+}
+
 StatusAnswer CheckStatusChange(const StatusChange &change) {
     StatusAnswer answer{.start = change.start};
     Mach machine;
@@ -144,13 +160,13 @@ StatusAnswer CheckStatusChange(const StatusChange &change) {
 
 bool ScheUpdateQuantityAndStatus(const QString &machine, const QString &order, int status,
                                  const QString &stamp, const QString &person, const QString &dueDate,
-                                 QString *error) {
+                                 QString *error, int seen) {
     return runInTransaction(
         [&] {
             const QStringList message{u"[SU]"_s, machine, order, QString::number(status),
                                       person,    u"0"_s,  stamp};
             if (VarnekCom::SendToCentral(stamp, message.join(u'|')))
-                return SetScheduleStatus(order, status, machine, stamp, dueDate, error);
+                return SetScheduleStatus(order, status, machine, stamp, dueDate, error, seen);
             if (error)
                 *error =
                     u"Error in ScheUpdateQuantityAndStatus: [SU] not sent because of a connection error"_s;
@@ -160,7 +176,7 @@ bool ScheUpdateQuantityAndStatus(const QString &machine, const QString &order, i
 }
 
 bool SetScheduleStatus(const QString &order, int status, const QString &machine, const QString &stamp,
-                       const QString &dueDate, QString *error) {
+                       const QString &dueDate, QString *error, int seen) {
     ChangeRecord change = ChangeRecord::update(u"Sche"_s);
     change.set(u"Status"_s, status)
         .set(u"Ended"_s, stamp)
@@ -173,8 +189,14 @@ bool SetScheduleStatus(const QString &order, int status, const QString &machine,
         [&] {
             // Somebody else may have ended it in the same moment: its history has that once.
             sche current;
-            if (current.LockRecordById(order) && current.Status == status)
+            const bool isThere = current.LockRecordById(order);
+            if (isThere && current.Status == status)
                 return true;
+            if (!isThere || (seen != AnyStatus && current.Status != seen)) {
+                if (error)
+                    *error = VarnekLan::GetMessageText(u"UpdateTableRequired"_s);
+                return false;
+            }
             return VarnekCom::SendChange(u"Upd Sche Status "_s + order, change, error) &&
                    insertPeriod(order, machine, status, program().person.Id, stamp, dueDate, error);
         },
@@ -223,7 +245,8 @@ StartResult UpdateWorkingOrderStatus(const OrderStart &start, QString *error) {
         result = StartResult::NotSent;
         Tstu::HoldTimeLine(start.machine); // one start at a time
         sche order;
-        if (!order.LockRecordById(start.order) || order.Status == Scst::Working)
+        if (!order.LockRecordById(start.order) || order.Status == Scst::Working ||
+            (start.seen != AnyStatus && order.Status != start.seen))
             return refuse(VarnekLan::GetMessageText(u"UpdateTableRequired"_s));
         if (start.worksAlone) {
             if (const auto others = sche::ProcessHasOrdersInStatus(start.machine, Scst::Working);

@@ -42,7 +42,7 @@ struct StatusChange {
 // An order that changes too.
 struct OtherOrder {
     QString id;
-    QString orderId; // of predecessors only the order, without the operation
+    QString orderId;
     QString product;
     int status = 0; // that it is to get
 };
@@ -59,12 +59,18 @@ struct StatusAnswer {
 // May the order get that status? One that doesn't work has it afterwards.
 StatusAnswer CheckStatusChange(const StatusChange &change);
 
+// The numbers of the orders that stop when this one starts alone: those that work there, and linked ones.
+QStringList StoppedByStart(const QString &machine, const QString &order, const QString &orderId);
+
+// The status that the person saw: when somebody has changed it meanwhile, nothing is written, and the error
+// says so.
+constexpr int AnyStatus = -1;
 // The quantities are counted anew, too.
 bool ScheUpdateQuantityAndStatus(const QString &machine, const QString &order, int status,
                                  const QString &stamp, const QString &person, const QString &dueDate,
-                                 QString *error = nullptr);
+                                 QString *error = nullptr, int seen = AnyStatus);
 bool SetScheduleStatus(const QString &order, int status, const QString &machine, const QString &stamp,
-                       const QString &dueDate, QString *error = nullptr);
+                       const QString &dueDate, QString *error = nullptr, int seen = AnyStatus);
 
 struct OrderStart {
     QString stamp; // now
@@ -85,6 +91,7 @@ struct OrderStart {
     bool estimateEnd = false;   // the due date follows from the plan
     bool recount = false;
     bool worksAlone = false; // no other order goes on at the machine
+    int seen = AnyStatus;    // as SetScheduleStatus has it
 };
 enum class StartResult { Started = 0, NoHistory = 1, NotSent = 2 };
 // Another terminal may have started it, or another order there, meanwhile: then nothing changes, and the

@@ -94,6 +94,9 @@ struct sche {
         return float(modCommon::SafeDivide(double(CycleT) * Target, CycleQ));
     }
 
+    // Has it all that it is to make? Never without a target.
+    bool isComplete() const;
+
     // Leaves the record as it is when there is no such order.
     bool GetRecordById(const QString &id);
     // As it is now; nobody else changes it until the transaction that is open ends.
@@ -196,6 +199,10 @@ struct sche {
     bool Update(Written written, QString *error = nullptr) const;
     static bool UpdateFields(const QString &id, ChangeRecord assignments, QString *error = nullptr);
     bool Update_Line(const QString &line, QString *error = nullptr) const;
+    // What was recorded for the order under its former number goes with it to this one: in the transaction that
+    // changes it, and before.
+    static bool MoveRecords(const QString &id, const QString &former, const QString &orderId,
+                            QString *error = nullptr);
     static void UpdateComment(const QString &id, const QString &comment); // tells the user when it fails
     enum Kind : quint8 { Good = 0, Scrap = 1, Rework = 2 };
     struct Quantity {

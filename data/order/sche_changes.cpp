@@ -9,6 +9,7 @@
 #include "data/order/Scst.h"
 #include "data/order/linkedRecords.h"
 #include "data/order/orderOfPieces.h"
+#include "data/order/quantities.h"
 #include "data/people/Pers.h"
 #include "data/record/Regi.h"
 #include "data/recordChanges.h"
@@ -27,10 +28,12 @@ ChangeRecord signedByUser(ChangeRecord assignments) {
         .set(u"Modified"_s, VarnekUtiCommon::GetNowStamp());
 }
 
-// Quantities are shown with three decimals.
+// Quantities are shown with three decimals; small ones count as they are.
 bool reaches(double quantity, double target) {
     constexpr double shown = 1000;
-    return std::round(quantity * shown) >= std::round(target * shown);
+    const double goal = std::round(target * shown);
+    return target > 0 && (goal > 0 ? std::round(quantity * shown) >= goal
+                                   : quantity > target || quantities::isSame(quantity, target));
 }
 
 QString noticeText(const sche::ChangeNotice &notice) {
@@ -82,6 +85,10 @@ bool tellPerson(const sche::ChangeNotice &notice, const QString &person, const Q
 
 } // namespace
 
+bool sche::isComplete() const {
+    return reaches(Qt, Target);
+}
+
 bool sche::Insert(QString *error) const {
     sche added = *this;
     added.Id_Sche.clear();
@@ -106,6 +113,22 @@ bool sche::UpdateFields(const QString &id, ChangeRecord assignments, QString *er
 
 bool sche::Update_Line(const QString &line, QString *error) const {
     return record::sendUpdate<sche>(Id, update().setKey(u"Id_Line"_s, line), error);
+}
+
+bool sche::MoveRecords(const QString &id, const QString &former, const QString &orderId, QString *error) {
+    for (const orderOfPieces::Work &work : orderOfPieces::workOn(former)) {
+        if (work.Id2 != id)
+            continue;
+        ChangeRecord change = ChangeRecord::update(u"TSPR"_s)
+                                  .setKey(u"PN"_s, orderId)
+                                  .where(u"PN"_s, former)
+                                  .where(u"MachDate"_s, work.Id_Mach + work.Created, u">="_s);
+        const QString end = work.countsUntil.isEmpty() ? u"21"_s : work.countsUntil; // of this century
+        if (!VarnekCom::SendChange(u"Upd TSPR PN"_s, change.where(u"MachDate"_s, work.Id_Mach + end, u"<"_s),
+                                   error))
+            return false;
+    }
+    return true;
 }
 
 void sche::UpdateComment(const QString &id, const QString &comment) {

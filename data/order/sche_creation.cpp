@@ -8,6 +8,7 @@
 #include "data/order/Prod.h"
 #include "data/order/Scsc.h"
 #include "data/order/Scst.h"
+#include "data/order/quantities.h"
 #include "data/recordChanges.h"
 
 using namespace Qt::StringLiterals;
@@ -88,7 +89,7 @@ bool sche::NewRecord(QString &id, const Part &part, QString *error) {
     QString newId, reason;
     const auto split = [&] {
         sche source;
-        if (!source.LockRecordById(id) || source.Target <= part.quantity) { // somebody was faster
+        if (!source.LockRecordById(id) || quantities::difference(source.Target, part.quantity) <= 0) { // somebody was faster
             reason = VarnekLan::GetMessageText(u"UpdateTableRequired"_s);
             return false;
         }
@@ -99,7 +100,7 @@ bool sche::NewRecord(QString &id, const Part &part, QString *error) {
         Target = part.quantity;
         if (!part.line.isEmpty())
             Id_Line = part.line;
-        const double left = source.Target - part.quantity;
+        const double left = quantities::difference(source.Target, part.quantity);
         const modIO::NewMovements movements{.owner = newId,
                                             .machDate = MachDate,
                                             .sourceTarget = source.Target,

@@ -2,6 +2,7 @@
 #include "core/db/requireAnswer.h"
 #include "core/system/ProgramState.h"
 #include "data/people/rights.h"
+#include "data/record/erpLedger.h"
 #include "data/record/Tstu.h"
 #include "data/record/maxTime.h"
 #include "data/recordChanges.h"
@@ -290,6 +291,8 @@ private:
             begin();
             if (!covered.Delete(m_options.dbTable))
                 return false;
+            if (m_options.integration && !m_mayLeaveGaps)
+                erpLedger::settleGone(u"TSTU"_s, covered.Id);
         }
         return true;
     }

@@ -12,6 +12,7 @@
 #include "data/area/LiLi.h"
 #include "data/fields/fieldTexts.h"
 #include "data/machine/Mtp2.h"
+#include "data/record/erpLedger.h"
 
 using namespace Qt::StringLiterals;
 
@@ -106,10 +107,14 @@ Reply report(const QString &operation, const Values &values, bool quiet, QString
 
 } // namespace
 
-Result SendCancelProductionPerformance(const Performance &performance, bool quiet, const QString &syncId,
+Result SendCancelProductionPerformance(const Performance &asked, bool quiet, const QString &syncId,
                                        QString &error) {
     if (!isSwitchedOn(StockPerformance))
         return switchedOff(quiet, error);
+    const erpLedger::Told told = erpLedger::told(asked, syncId);
+    if (told.isTakenBack)
+        return Accepted;
+    const Performance &performance = told.report ? *told.report : asked; // as it stands there
     const Progress notice(VarnekLan::GetMessageText(u"ERP_Sync"_s));
     const Values values =
         commonValues(performance) + Values{{u"use"_s, performance.use},
@@ -120,6 +125,8 @@ Result SendCancelProductionPerformance(const Performance &performance, bool quie
                                            {u"unit"_s, performance.unit}};
     const Reply reply =
         report(u"CancelProductionPerformance"_s, values + closingValues(performance, syncId), quiet, error);
+    if (reply.result == Accepted)
+        erpLedger::noteTakenBack(told);
     return reply.result == RefusedWithId ? Refused : reply.result;
 }
 
@@ -173,6 +180,10 @@ static Performance performanceOf(const StockProduction &record, double quantity)
                                         : attributesOf(record.machine, record.product, record.production,
                                                        modFields::OrderFields, record.start));
     return performance;
+}
+
+Performance newPerformance(const StockProduction &record) {
+    return performanceOf(record, record.newQuantity);
 }
 
 // With the fields that are still stored.
@@ -342,6 +353,14 @@ Result SendSyncProductionPerformance(const Performance &performance, bool quiet,
         report(u"SyncProductionPerformance"_s, values + closingValues(performance, syncId), quiet, error);
     if (!reply.data.isEmpty())
         syncId = reply.data;
+    if (reply.result == Accepted) {
+        Performance held = performance;
+        held.start = start;
+        held.end = end;
+        if (!reply.data.isEmpty())
+            erpLedger::noteHeld(held, syncId);
+        erpLedger::sendOpenSoon();
+    }
     return reply.result;
 }
 

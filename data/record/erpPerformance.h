@@ -57,6 +57,7 @@ struct StockProduction {
     QString previousProduct = {};
     std::optional<QString> previousOrder = {};
 };
+Performance newPerformance(const StockProduction &record); // the new quantity
 Result SyncStockProduction(const StockProduction &record, QString &syncId, QString &error);
 
 // A movement of material that changes.

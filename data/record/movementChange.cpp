@@ -11,7 +11,7 @@
 #include "data/fields/fieldChanges.h"
 #include "data/order/sche.h"
 #include "data/people/Pers.h"
-#include "data/record/erpPerformance.h"
+#include "data/record/erpLedger.h"
 #include "data/recordChanges.h"
 
 using namespace Qt::StringLiterals;
@@ -92,6 +92,8 @@ void takeBack(const modInterfaceClient::Performance &performance, const QString 
     QString error;
     const Result result = SendCancelProductionPerformance(performance, true, syncId, error);
     if (result != modInterfaceClient::Accepted)
+        erpLedger::settleGone(u"TSIO"_s, performance.movement);
+    if (result != modInterfaceClient::Accepted)
         VarnekLan::ShowMessage(u"79"_s,
                                VarnekLan::GetMessageText(u"StockConsumeCancelError"_s, syncId, error));
 }
@@ -145,7 +147,8 @@ static void restore(const tsio &before, const MovementChange &how, const tsio &r
     modInterfaceClient::StockMovement undone = reportOf(before, how, reported.Qt, before.Qt);
     undone.previousProduct = reported.Id_Prod;
     undone.quiet = true;
-    SyncStockConsumption(undone, syncId, error);
+    const Result answer = SyncStockConsumption(undone, syncId, error);
+    erpLedger::settle(newPerformance(undone), answer);
     record::sendUpdate<tsio>(before.Id, ChangeRecord::update(u"TSIO"_s)
                                             .set(u"QT"_s, before.Qt)
                                             .set(u"QTPrev"_s, before.QTPrev)

@@ -10,6 +10,7 @@
 #include "data/order/productTypes.h"
 #include "data/order/sche.h"
 #include "data/record/Tspr.h"
+#include "data/record/erpLedger.h"
 #include "data/record/productionRegistration_steps.h"
 
 using namespace Qt::StringLiterals;
@@ -223,9 +224,11 @@ Registration RegisterProduction(ProductionEntry &entry) {
     result.stamp = entry.stamp;
 
     FieldSet reportedFields;
+    quint8 answered = modInterfaceClient::SwitchedOff;
     if (entry.isReported) {
         const ErpAnswer answer = reportToErp(entry);
         reportedFields = modFields::fields();
+        answered = answer.result;
         result.syncId = answer.syncId;
         result.message = answer.message;
         result.wasRefused = !answer.isAccepted;
@@ -246,6 +249,11 @@ Registration RegisterProduction(ProductionEntry &entry) {
         modFields::fields() = reportedFields;
         takeBackReport(reported(entry), result.syncId);
         return result;
+    }
+    if (answered != modInterfaceClient::Accepted && answered != modInterfaceClient::SwitchedOff) {
+        const modFields::KeepFieldSet present;
+        modFields::fields() = reportedFields;
+        erpLedger::settle(performanceOf(reported(entry)), modInterfaceClient::Result(answered));
     }
 
     if (entry.isNewProduct && modMain::GetProdType(entry.product) == modMain::GoodProduct) {

@@ -135,6 +135,7 @@ struct ReportedProduction {
 };
 struct ErpAnswer {
     bool isAccepted = true;
+    quint8 result = 2; // modInterfaceClient::Result: switched off
     QString syncId;
     QString message; // link of the message to those who are responsible
     QString error;

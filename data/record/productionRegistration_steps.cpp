@@ -17,6 +17,7 @@
 #include "data/record/Tspr.h"
 #include "data/record/Tstu.h"
 #include "data/record/activeProduction.h"
+#include "data/record/erpLedger.h"
 #include "data/record/timeUsageAt.h"
 
 using namespace Qt::StringLiterals;
@@ -167,6 +168,7 @@ ErpAnswer SendProductionPerformance(const ReportedProduction &production) {
     try {
         const modInterfaceClient::Result result = ModConsData::SendSyncProductionPerformance(
             performanceOf(production), true, answer.syncId, answer.error);
+        answer.result = result;
         answer.isAccepted = result != modInterfaceClient::Refused;
         // What could not be sent is to be reported by hand.
         if (!answer.isAccepted || result == modInterfaceClient::NotSent)
@@ -186,7 +188,9 @@ void takeBackReport(const ReportedProduction &production, const QString &syncId)
     if (syncId.isEmpty() || syncId.startsWith(u'*')) // it was refused
         return;
     QString error;
-    modInterfaceClient::SendCancelProductionPerformance(performanceOf(production), true, syncId, error);
+    if (modInterfaceClient::SendCancelProductionPerformance(performanceOf(production), true, syncId, error) !=
+        modInterfaceClient::Accepted)
+        erpLedger::settleGone(u"TSPR"_s, production.record);
 }
 
 } // namespace modScheOperations

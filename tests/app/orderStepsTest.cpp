@@ -182,9 +182,10 @@ TEST_F(OrderStepsTest, EachOrderStopsOnceWithItsInspections) {
     answers.clear();
     EXPECT_FALSE(StopOrdersWithAutocontrols(question, stop));
     EXPECT_TRUE(stop.cancelled);
-    question.orders.clear();
+    question.orders.clear(); // linked ones stop whether another order works here or not
+    answers = {u"45"_s, u"45"_s};
     EXPECT_TRUE(StopOrdersWithAutocontrols(question, stop));
-    EXPECT_TRUE(stop.others.isEmpty());
+    EXPECT_EQ(stop.others.size(), 2);
     question.orders = {{u"GONE"_s, Scst::Ended}};
     EXPECT_FALSE(StopOrdersWithAutocontrols(question, stop));
     EXPECT_EQ(messages.texts.size(), 1);

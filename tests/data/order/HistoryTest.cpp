@@ -86,7 +86,8 @@ TEST_F(HistoryTest, ListsPeriodsAndMachines) {
 // --- Links
 
 TEST_F(HistoryTest, LinksForbidOrTakeAlong) {
-    // By type of the link: what a predecessor in status 1 and 2 means for the start and the end.
+    // By type of the link: what a predecessor in a status means for the start and the end. One that never
+    // began stays as it is.
     const struct {
         int type, status;
         bool canStart, startsAlong, canFinish, finishesAlong;
@@ -94,11 +95,11 @@ TEST_F(HistoryTest, LinksForbidOrTakeAlong) {
         {Scsc::FinishToStart, 1, false, false, true, false},
         {Scsc::FinishToStart, 2, true, true, true, false},
         {Scsc::FinishToStart, 4, true, false, true, false},
-        {Scsc::StartToStart, 1, true, true, true, false},
+        {Scsc::StartToStart, 1, true, false, true, false},
         {Scsc::StartToStart, 2, true, false, true, false},
         {Scsc::FinishToFinish, 1, true, false, false, false},
         {Scsc::FinishToFinish, 3, true, false, true, true},
-        {Scsc::StartToFinish, 1, true, false, true, true},
+        {Scsc::StartToFinish, 1, true, false, true, false},
         {Scsc::StartToFinish, 5, true, false, true, false},
     };
     add(u"O1"_s, u"M120240105080000"_s, u"A-20"_s, Scst::Scheduled);

@@ -1,0 +1,290 @@
+#include "data/record/erpLedger.h"
+
+#include "core/common/modCommon.h"
+#include "core/db/runInTransaction.h"
+#include "core/lang/VarnekLan.h"
+#include "core/system/ProgramState.h"
+#include "data/order/sche.h"
+#include "data/record/Regi.h"
+#include "data/recordChanges.h"
+
+#include <QCoreApplication>
+#include <QScopeGuard>
+#include <QTimer>
+#include <QUrl>
+
+using namespace Qt::StringLiterals;
+using namespace modInterfaceClient;
+using VarnekUtiCommon::GetNowStamp;
+
+namespace erpLedger {
+namespace {
+
+constexpr quint8 erpLevel = 15; // of messages
+const QString orders = u"Sche"_s;
+
+// --- Reports as text
+
+constexpr std::array texts{
+    &Performance::machine,          &Performance::orderId, &Performance::production, &Performance::movement,
+    &Performance::timeUsage,        &Performance::product, &Performance::segmentLocation,
+    &Performance::materialLocation, &Performance::lot,     &Performance::use,        &Performance::unit,
+    &Performance::start,            &Performance::end,     &Performance::fields};
+
+QString packed(const Performance &report) {
+    QStringList values;
+    for (const auto member : texts)
+        values << QString::fromLatin1(QUrl::toPercentEncoding(report.*member));
+    values << QString::number(report.quantity, 'g', 15) << QString::number(report.timeUsageClass);
+    return values.join(u'&');
+}
+
+Performance unpacked(const QString &text) {
+    const QStringList values = text.split(u'&');
+    Performance report;
+    for (size_t i = 0; i < texts.size(); ++i)
+        report.*texts[i] = QUrl::fromPercentEncoding(values.value(qsizetype(i)).toLatin1());
+    report.quantity = values.value(qsizetype(texts.size())).toDouble();
+    report.timeUsageClass = values.value(qsizetype(texts.size()) + 1).toInt();
+    return report;
+}
+
+QString linkOf(const Performance &report) {
+    return !report.movement.isEmpty()     ? u"TSIO"_s + report.movement
+           : !report.production.isEmpty() ? u"TSPR"_s + report.production
+                                          : u"TSTU"_s + report.timeUsage;
+}
+
+// Quantities travel with three decimals.
+bool isSame(const Performance &one, const Performance &other) {
+    const bool sameTimes = one.timeUsage.isEmpty() || (one.start == other.start && one.end == other.end);
+    return sameTimes && std::abs(one.quantity - other.quantity) < 0.0005 && one.orderId == other.orderId &&
+           one.product == other.product && one.timeUsageClass == other.timeUsageClass;
+}
+
+// --- Entries
+
+QList<ErpL> entriesOf(const QString &link) {
+    return record::load<ErpL>(
+        {.table = u"ErpL"_s, .where = u"Link="_s + sqlText(link), .orderBy = u"Created,Id"_s});
+}
+
+bool add(const QString &link, ErpL::Agreement state, const QString &syncId, const QString &report) {
+    const QString now = GetNowStamp();
+    return record::sendNew(ErpL{modCommon::MakeUniqueName(program().device.CurrentDeviceId), link, state,
+                                syncId, report, now, now});
+}
+
+bool change(const ErpL &entry, ErpL::Agreement state) {
+    return entry.State == state ||
+           record::sendUpdate<ErpL>(entry.Id, ChangeRecord::update(u"ErpL"_s)
+                                                  .set(u"State"_s, int(state))
+                                                  .set(u"Modified"_s, GetNowStamp()));
+}
+
+void tell(const QString &link, const QString &machine, const QString &text) {
+    Regi known;
+    if (known.GetRecordByLink(link) && known.Level == erpLevel && known.Viewed.isEmpty())
+        return; // somebody has it before him
+    Regi message{.Destination = program().person.Id,
+                 .DateTime = GetNowStamp(),
+                 .Level = erpLevel,
+                 .Id_Mach = machine,
+                 .Subject = text,
+                 .Link = link};
+    message.Insert();
+}
+
+// Both sides agree: nobody needs to look after it any more.
+void tellSettled(const QString &link) {
+    VarnekCom::SendChange(u"Upd Regi"_s, ChangeRecord::update(u"Regi"_s)
+                                             .set(u"Viewed"_s, GetNowStamp())
+                                             .where(u"Link"_s, link)
+                                             .where(u"Level"_s, int(erpLevel))
+                                             .where(u"Viewed"_s, QString()));
+}
+
+bool isOpen(const ErpL &entry) {
+    return entry.State == ErpL::ToSend || entry.State == ErpL::ToTakeBack || entry.State == ErpL::Refused;
+}
+
+} // namespace
+
+// --- What the ERP system has confirmed
+
+void noteHeld(const Performance &report, const QString &syncId) {
+    const QString link = linkOf(report);
+    for (const ErpL &entry : entriesOf(link)) { // that was what they wait for
+        if (entry.State == ErpL::ToSend || entry.State == ErpL::Refused || entry.State == ErpL::TakenBack)
+            record::sendRemoval<ErpL>(entry.Id);
+    }
+    add(link, ErpL::Held, syncId, packed(report));
+}
+
+Told told(const Performance &report, const QString &syncId) {
+    Told found;
+    for (const ErpL &entry : entriesOf(linkOf(report))) {
+        if (entry.Id_Sync != syncId)
+            continue;
+        found.isTakenBack = entry.State == ErpL::TakenBack;
+        if (!found.isTakenBack)
+            return {false, unpacked(entry.Report), entry.Id};
+    }
+    return found;
+}
+
+void noteTakenBack(const Told &told) {
+    if (told.entry.isEmpty())
+        return;
+    record::sendUpdate<ErpL>(told.entry, ChangeRecord::update(u"ErpL"_s)
+                                             .set(u"State"_s, int(ErpL::TakenBack))
+                                             .set(u"Modified"_s, GetNowStamp()));
+}
+
+// --- After a change
+
+void settle(const Performance &plant, Result answer) {
+    const QString link = linkOf(plant);
+    bool isMissing = plant.quantity != 0 && isSwitchedOn(ProductionPerformance) && answer != SwitchedOff;
+    bool hasOther = false, wasOpen = false;
+    for (const ErpL &entry : entriesOf(link)) {
+        if (entry.State == ErpL::TakenBack)
+            continue;
+        wasOpen |= isOpen(entry);
+        if (entry.State == ErpL::ToSend || entry.State == ErpL::Refused) {
+            record::sendRemoval<ErpL>(entry.Id); // what the plant had meanwhile
+            continue;
+        }
+        const bool isRight = isMissing && isSame(unpacked(entry.Report), plant);
+        isMissing &= !isRight;
+        hasOther |= !isRight;
+        change(entry, isRight ? ErpL::Held : ErpL::ToTakeBack);
+    }
+    const bool isRefused = answer == modInterfaceClient::Refused || answer == RefusedWithId;
+    if (isMissing)
+        add(link, isRefused ? ErpL::Refused : ErpL::ToSend, {}, packed(plant));
+    if (isMissing || hasOther)
+        tell(link, plant.machine, VarnekLan::GetMessageText(u"ERPOpen"_s, plant.orderId, plant.product));
+    else if (wasOpen)
+        tellSettled(link);
+}
+
+void settleGone(const QString &table, const QString &record) {
+    const QString link = table + record;
+    for (const ErpL &entry : entriesOf(link)) {
+        if (entry.State != ErpL::Held && entry.State != ErpL::ToTakeBack) {
+            record::sendRemoval<ErpL>(entry.Id);
+            continue;
+        }
+        const Performance report = unpacked(entry.Report);
+        if (change(entry, ErpL::ToTakeBack))
+            tell(link, report.machine, VarnekLan::GetMessageText(u"ERPOpen"_s, report.orderId, report.product));
+    }
+}
+
+bool tellStatus(const QString &id, int status, bool onlyTimes, QString *error) {
+    if (ModConsData::SendScheduleStatusChange(id, status, onlyTimes, true, error)) {
+        sendOpenSoon();
+        return true;
+    }
+    const QString link = orders + id;
+    const QList<ErpL> entries = entriesOf(link);
+    if (std::none_of(entries.begin(), entries.end(), isOpen))
+        add(link, ErpL::ToSend, {}, {});
+    sche order;
+    if (order.GetRecordById(id))
+        tell(link, order.Id_Mach(), VarnekLan::GetMessageText(u"ERPOpen"_s, order.OrderId, order.Id_Prod));
+    return false;
+}
+
+// --- Sending again
+
+namespace {
+
+bool postpone(const ErpL &entry, int seconds) {
+    return record::sendUpdate<ErpL>(
+        entry.Id, ChangeRecord::update(u"ErpL"_s)
+                      .set(u"Modified"_s, VarnekUtiCommon::StampAfter(GetNowStamp(), seconds)));
+}
+
+// Nobody else sends it meanwhile.
+bool take(const ErpL &entry) {
+    return runInTransaction([&] {
+        const QList<ErpL> now = record::loadFrom<ErpL>(
+            u"SELECT * FROM z9erpl WHERE Id=%1 FOR UPDATE"_s.arg(sqlText(entry.Id)));
+        constexpr int longestAnswer = 120;
+        return !now.isEmpty() && now.first().State == entry.State && now.first().Modified == entry.Modified &&
+               postpone(entry, longestAnswer);
+    });
+}
+
+Result sendStatus(const ErpL &entry) {
+    sche order;
+    QString error;
+    const QString id = entry.Link.mid(orders.size());
+    const bool isTold = !order.GetRecordById(id) ||
+                        ModConsData::SendScheduleStatusChange(id, order.Status, false, true, &error);
+    if (isTold)
+        record::sendRemoval<ErpL>(entry.Id);
+    return isTold ? Accepted : NotSent;
+}
+
+Result sendReport(const ErpL &entry) {
+    const Performance report = unpacked(entry.Report);
+    QString syncId, error;
+    const Result result = ModConsData::SendSyncProductionPerformance(report, true, syncId, error);
+    if (result == Accepted)
+        record::sendUpdate(entry.Link.left(4), entry.Link.mid(4),
+                           ChangeRecord::update(entry.Link.left(4)).setKey(u"Id_Sync"_s, syncId));
+    else if (result != NotSent)
+        change(entry, ErpL::Refused);
+    return result;
+}
+
+Result takeBack(const ErpL &entry) {
+    QString error;
+    return SendCancelProductionPerformance(unpacked(entry.Report), true, entry.Id_Sync, error);
+}
+
+} // namespace
+
+void sendOpen(int atMost) {
+    constexpr int untilNextTry = 600; // of what was refused
+    static bool isSending = false;
+    if (std::exchange(isSending, true))
+        return;
+    const auto end = qScopeGuard([] { isSending = false; });
+    const QList<ErpL> open = record::load<ErpL>(
+        {.table = u"ErpL"_s,
+         .where = u"State IN (%1,%2) AND Modified<=%3"_s.arg(QString::number(ErpL::ToSend),
+                                                             QString::number(ErpL::ToTakeBack),
+                                                             sqlText(GetNowStamp())),
+         .orderBy = u"Modified,Created,Id"_s,
+         .limit = atMost});
+    for (const ErpL &entry : open) {
+        if (!take(entry))
+            continue;
+        const Result result = entry.State == ErpL::ToTakeBack   ? takeBack(entry)
+                              : entry.Link.startsWith(orders)   ? sendStatus(entry)
+                                                                : sendReport(entry);
+        if (result != Accepted)
+            postpone(entry, result == NotSent ? 0 : untilNextTry);
+        if (result == NotSent)
+            return;
+        const QList<ErpL> left = entriesOf(entry.Link);
+        if (std::none_of(left.begin(), left.end(), isOpen))
+            tellSettled(entry.Link);
+    }
+}
+
+void sendOpenSoon() {
+    static bool isComing = false;
+    if (std::exchange(isComing, true))
+        return;
+    QTimer::singleShot(0, qApp, [] {
+        isComing = false;
+        sendOpen();
+    });
+}
+
+} // namespace erpLedger

@@ -1,0 +1,60 @@
+// What the ERP system holds of the plant's records (table ErpL), in one place: each report that it has confirmed,
+// and what is still to be sent or taken back, because it was away or refused. After a change, settle() compares
+// both sides. Nothing here waits for the ERP system but sendOpen().
+#pragma once
+#include "core/db/Record.h"
+#include "data/record/erpPerformance.h"
+
+struct ErpL {
+    QString Id;       // report: stamp, three letters, device
+    QString Link;     // record it is about: table code and id
+    quint8 State = 0; // 0 held,1 to send,2 to take back,3 taken back,4 refused
+    QString Id_Sync;  // ERP id, empty not there
+    QString Report;   // values that were told
+    QString Created;  // creation stamp
+    QString Modified; // last change or attempt
+
+    static constexpr const char *table = "ErpL";
+    static constexpr auto columns() {
+        return record::columns<ErpL>({{"Id", &ErpL::Id},
+                                      {"Link", &ErpL::Link},
+                                      {"State", &ErpL::State},
+                                      {"Id_Sync", &ErpL::Id_Sync},
+                                      {"Report", &ErpL::Report},
+                                      {"Created", &ErpL::Created},
+                                      {"Modified", &ErpL::Modified}});
+    }
+    enum Agreement : quint8 { Held, ToSend, ToTakeBack, TakenBack, Refused };
+};
+
+namespace erpLedger {
+
+using modInterfaceClient::Performance;
+using modInterfaceClient::Result;
+
+// --- Whoever talks to the ERP system notes what it has confirmed
+void noteHeld(const Performance &report, const QString &syncId);
+// The report as it was told under that id; nothing when it is not known here, or was taken back already.
+struct Told {
+    bool isTakenBack = false;
+    std::optional<Performance> report;
+    QString entry;
+};
+Told told(const Performance &report, const QString &syncId);
+void noteTakenBack(const Told &told);
+
+// --- After a change
+// The plant has this of the record now; a quantity of 0 is nothing. What the ERP system holds otherwise stays
+// open and stands in the register. answer: the last one about it; what was refused is not sent again by itself.
+void settle(const Performance &plant, Result answer = modInterfaceClient::NotSent);
+// The record is gone. May be part of a transaction.
+void settleGone(const QString &table, const QString &record);
+// Tells an order's status; what could not be told is told later. As ModConsData::SendScheduleStatusChange.
+bool tellStatus(const QString &order, int status, bool onlyTimes, QString *error = nullptr);
+
+// Sends and takes back what is open, as long as the ERP system answers. Never within a transaction.
+void sendOpen(int atMost = 20);
+// The same when the program has time: the ERP system has just answered.
+void sendOpenSoon();
+
+} // namespace erpLedger

@@ -1,0 +1,64 @@
+// What other terminals, linked orders and decimal quantities do to an order that somebody changes.
+#include "data/order/orderFollowUps.h"
+#include "data/order/orderMove.h"
+#include "data/order/orderStatus.h"
+#include "tests/data/order/OrderPlant.h"
+
+using namespace Qt::StringLiterals;
+using namespace modScheOperations;
+
+class OrderAtMachineTest : public OrderPlant {
+protected:
+    const QString stamp = u"20240105100000"_s;
+};
+
+TEST_F(OrderAtMachineTest, TheFasterTerminalCounts) {
+    add(u"O1"_s, u"M120240105080000"_s, u"A-10"_s, Scst::Ended, u"20240105080000"_s);
+    QString error;
+    EXPECT_FALSE(SetScheduleStatus(u"O1"_s, Scst::Paused, u"M1"_s, stamp, {}, &error, Scst::Working));
+    EXPECT_EQ(error, VarnekLan::GetMessageText(u"UpdateTableRequired"_s));
+    EXPECT_FALSE(SetScheduleStatus(u"GONE"_s, Scst::Ended, u"M1"_s, stamp, {}, &error, Scst::Working));
+    EXPECT_EQ(UpdateWorkingOrderStatus({.machine = u"M1"_s, .order = u"O1"_s, .start = stamp, .seen = Scst::Paused}),
+              StartResult::NotSent);
+    EXPECT_EQ(ApplyStatusToOrder(u"O1"_s, Scst::Paused, {.stamp = stamp}, error), ApplyResult::Done);
+    EXPECT_EQ(read(u"O1"_s).Status, Scst::Ended);
+}
+
+TEST_F(OrderAtMachineTest, AStartNamesWhatItStops) {
+    add(u"O1"_s, u"M120240105080000"_s, u"A-20"_s, Scst::Scheduled);
+    add(u"O2"_s, u"M120240105080000"_s, u"B-10"_s, Scst::Working, u"20240105080000"_s);
+    add(u"P1"_s, u"M1020240105080000"_s, u"A-10"_s, Scst::Working, u"20240105080000"_s);
+    add(u"P2"_s, u"M1020240105080000"_s, u"C-10"_s, Scst::Scheduled);
+    database().run(u"INSERT INTO z9scsc (Id_Sche,Id_Pred,Type) VALUES ('O1','P1',1),('O1','P2',3)"_s);
+    EXPECT_EQ(StoppedByStart(u"M1"_s, u"O1"_s, u"A-20"_s), QStringList({u"B-10"_s, u"A-10"_s}));
+    // Also where no other order works.
+    database().run(u"UPDATE z9sche SET Status=3 WHERE Id='O2'"_s);
+    const StatusAnswer answer = CheckStatusChange(
+        {.machine = u"M1"_s, .order = u"O1"_s, .orderId = u"A-20"_s, .stamp = stamp, .skipStateCheck = true});
+    EXPECT_EQ(answer.action, NextAction::StartAfterStop);
+    ASSERT_EQ(answer.predecessors.size(), 1);
+    EXPECT_EQ(answer.predecessors[0].orderId, u"A-10"_s);
+    EXPECT_EQ(answer.predecessors[0].status, Scst::Ended);
+}
+
+TEST_F(OrderAtMachineTest, RecordsFollowAnotherNumber) {
+    // Another part of A has its own time at the machine.
+    add(u"O1"_s, u"M120240105080000"_s, u"A"_s, Scst::Ended, u"20240105080000"_s);
+    add(u"O2"_s, u"M120240106080000"_s, u"A"_s, Scst::Working, u"20240106080000"_s);
+    database().run(u"UPDATE z9scst SET Status=2;INSERT INTO z9tspr (Id,MachDate,PN,QT) VALUES "
+                   "('1','M120240105090000','A',5),('2','M120240106090000','A',7),('3','M1020240106090000','A',9)"_s);
+    EXPECT_TRUE(sche::MoveRecords(u"O2"_s, u"A"_s, u"B"_s));
+    EXPECT_EQ(database().run(u"SELECT PN FROM z9tspr ORDER BY Id"_s), u"A\nB\nA\n"_s);
+}
+
+TEST_F(OrderAtMachineTest, DecimalsLeaveNothingBehind) {
+    add(u"O1"_s, u"M120240105080000"_s, u"A"_s, Scst::Scheduled, {}, 100.3);
+    QString part = u"O1"_s;
+    EXPECT_TRUE(sche().NewRecord(part, {.machine = u"M10"_s, .quantity = 30.1}));
+    EXPECT_EQ(read(u"O1"_s).Target, 70.2);
+    part = u"O1"_s;
+    EXPECT_FALSE(sche().NewRecord(part, {.machine = u"M10"_s, .quantity = 100.3 - 30.1})) << "that is all";
+    EXPECT_TRUE((sche{.Qt = 0.0004, .Target = 0.0004}.isComplete()));
+    EXPECT_FALSE((sche{.Qt = 0.0002, .Target = 0.0004}.isComplete()));
+    EXPECT_FALSE((sche{.Qt = 5}.isComplete()));
+}

@@ -1,0 +1,150 @@
+// The plant and an ERP system that keeps accounts, refuses at times and is away at others.
+#include "data/order/productTypes.h"
+#include "data/record/erpLedger.h"
+#include "data/record/productionRegistration.h"
+#include "production/productionChange.h"
+#include "tests/production/ProductionTest.h"
+#include "tests/support/HttpServer.h"
+
+#include <QRandomGenerator>
+#include <QUrlQuery>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+class Accounts {
+public:
+    enum Mood { Fine, Refuses, Away };
+    std::atomic<Mood> mood = Fine;
+
+    QString address() const { return m_server.address(); }
+    // Order, product and quantity of each record.
+    QStringList held() const {
+        const std::scoped_lock lock(m_mutex);
+        QStringList all = m_reports.values();
+        all.sort();
+        return all;
+    }
+
+private:
+    QByteArray answer(const QByteArray &request) {
+        if (mood == Away)
+            return {};
+        const QUrlQuery query(QUrl(QString::fromLatin1(request.split(' ').value(1))));
+        const auto value = [&](const QString &name) {
+            return query.queryItemValue(name, QUrl::FullyDecoded);
+        };
+        const auto reply = [](const QString &text) { return HttpServer::answer(200, "OK", text.toUtf8()); };
+        if (mood == Refuses)
+            return reply(u"[1]the month is closed"_s);
+        const std::scoped_lock lock(m_mutex);
+        if (value(u"op"_s) == u"CancelProductionPerformance")
+            return reply(m_reports.remove(value(u"sync"_s)) ? u"[0]"_s : u"[1]unknown report"_s);
+        const QString id = u'R' + QString::number(++m_last);
+        m_reports.insert(id, QStringList{value(u"pr"_s), value(u"order"_s), value(u"product"_s),
+                                         QString::number(value(u"qt"_s).toDouble())}
+                                 .join(u' '));
+        return reply(u"[0]"_s + id);
+    }
+    mutable std::mutex m_mutex;
+    QHash<QString, QString> m_reports;
+    int m_last = 0;
+    HttpServer m_server{[this](const QByteArray &request) { return answer(request); }};
+};
+
+class ErpLedgerTest : public ProductionTest {
+protected:
+    ErpLedgerTest() {
+        program().options.ERPMessages = 0xFF;
+        program().options.ERPIgnoreErrors = true;
+        program().link.Integration = 1;
+        program().link.IntegrationURL = erp.address();
+    }
+    static QList<Tspr> records() {
+        return record::load<Tspr>({.table = u"TSPR"_s, .where = u"Id_Author='SHORVAT'"_s});
+    }
+    static QStringList plant() {
+        QStringList all;
+        for (const Tspr &made : records()) {
+            if (made.Qt != 0)
+                all << QStringList{made.Id, modCommon::SplitLastDashPart(made.PN).head, made.Id_Prod,
+                                   QString::number(made.Qt)}
+                           .join(u' ');
+        }
+        all.sort();
+        return all;
+    }
+    static int open() {
+        return rows(u"SELECT COUNT(*) FROM z9erpl WHERE State IN (1,2,4)"_s).toInt();
+    }
+    void add(const QString &orderId, double quantity) {
+        clockwork::step(1000);
+        modScheOperations::ProductionEntry entry;
+        entry.machine = u"PK01"_s;
+        entry.product = u"BOX100"_s;
+        entry.record = modCommon::MakeUniqueName(u"T"_s);
+        entry.stamp = VarnekUtiCommon::GetNowStamp();
+        entry.orderId = orderId;
+        entry.quantity = quantity;
+        EXPECT_TRUE(modScheOperations::RegisterProduction(entry).isStored);
+    }
+    static void correct(const Tspr &before, const QString &orderId, double quantity) {
+        ChangedProduction change{.before = before, .after = before, .isReported = true};
+        change.after.PN = orderId;
+        change.after.Qt = quantity;
+        RewriteProduction(change);
+    }
+    Accounts erp;
+};
+
+} // namespace
+
+TEST_F(ErpLedgerTest, ACorrectionCountsOnceWhateverTheErpSystemDoes) {
+    clockwork::freezeAt(clockwork::localNow());
+    add(u"X1"_s, 100);
+    EXPECT_EQ(erp.held(), plant());
+    erp.mood = Accounts::Away;
+    correct(records().first(), u"X1"_s, 130);
+    EXPECT_EQ(open(), 2) << "100 to take back, 130 to send";
+    EXPECT_NE(rows(u"SELECT COUNT(*) FROM z9regi WHERE Level=15 AND Viewed=''"_s), u"0"_s);
+    correct(records().first(), u"X2"_s, 140);
+    erp.mood = Accounts::Fine;
+    clockwork::step(1000);
+    erpLedger::sendOpen();
+    EXPECT_EQ(erp.held(), plant());
+    EXPECT_EQ(open(), 0);
+    EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9regi WHERE Level=15 AND Viewed=''"_s), u"0"_s);
+}
+
+TEST_F(ErpLedgerTest, BothSidesAgreeAfterAnyChanges) {
+    clockwork::freezeAt(clockwork::localNow());
+    QRandomGenerator chance(7);
+    for (int step = 0; step < 60; ++step) {
+        erp.mood = Accounts::Mood(std::max(0, chance.bounded(6) - 3));
+        const QList<Tspr> all = records();
+        const QString orderId = u'X' + QString::number(chance.bounded(3));
+        const int what = all.isEmpty() ? 0 : chance.bounded(4);
+        if (what == 0)
+            add(orderId, chance.bounded(1, 50));
+        else if (what == 3)
+            DeleteProduction(all[chance.bounded(all.size())], modMain::GoodProduct, true);
+        else
+            correct(all[chance.bounded(all.size())], orderId, chance.bounded(0, 50));
+        if (open() == 0) {
+            ASSERT_EQ(erp.held(), plant()) << "step " << step;
+        }
+    }
+    erp.mood = Accounts::Fine;
+    for (int hour = 0; hour < 3; ++hour) {
+        clockwork::step(3'600'000);
+        erpLedger::sendOpen(1000);
+    }
+    // What was refused waits for a person: entering it again is enough.
+    for (const Tspr &made : records()) {
+        if (made.Qt != 0 && made.Id_Sync.isEmpty())
+            correct(made, made.PN, made.Qt);
+    }
+    EXPECT_EQ(erp.held(), plant());
+    EXPECT_EQ(open(), 0);
+}
