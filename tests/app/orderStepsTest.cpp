@@ -93,6 +93,39 @@ TEST_F(OrderStepsTest, WhatIsMissingBecomesScrapOrRework) {
     EXPECT_FALSE(settle({u"40"_s, u"Scrap"_s}));
 }
 
+// Two terminals ask the same: only the first answer is booked, at the end of the order's work.
+TEST_F(OrderStepsTest, OnlyTheFirstAnswerCounts) {
+    database().run(u"INSERT INTO z9prod (Id,ProdType) VALUES ('S1',1);"
+                   "INSERT INTO z9prpr (Id_Prod1,IO,Id_Prod2) VALUES ('S1',1,'P1');"
+                   "INSERT INTO z9mtp2 (Id) VALUES ('M1-0-S1-20240101000000');"
+                   "INSERT INTO z9shif (Id,TimeStart,TimeEnd) VALUES ('1','06:00','14:00');"
+                   "UPDATE z9scst SET NeedGoodQt=1 WHERE Status=2"_s);
+    enter(u"O1"_s, u"M1"_s, Scst::Ended, u"20240105113000"_s);
+    modGUI_Uti::ClearMachineProductsCache();
+    const auto answer = [&](const QString &meanwhile) {
+        modFieldsGen::keypad = [meanwhile](const modFieldsGen::FieldQuestion &) {
+            if (!meanwhile.isEmpty())
+                database().run(meanwhile);
+            return std::optional(QStringList{u"40"_s});
+        };
+        QString periodEnd;
+        return modMain::RequireGoodFromOrderAndInsertBadProduction({.stamp = started,
+                                                                    .order = u"O1"_s,
+                                                                    .machine = u"M1"_s,
+                                                                    .product = u"P1"_s,
+                                                                    .orderId = u"A-10"_s,
+                                                                    .atShiftEnd = true},
+                                                                   periodEnd, cancelled);
+    };
+    EXPECT_FALSE(answer(u"UPDATE z9scst SET NeedGoodQt=0"_s));
+    EXPECT_EQ(messages.texts.last(), VarnekLan::GetMessageText(u"GoodAnsweredElsewhere"_s, u"A-10"_s));
+    EXPECT_TRUE(shown.isEmpty());
+    database().run(u"UPDATE z9scst SET NeedGoodQt=1 WHERE Status=2"_s);
+    EXPECT_TRUE(answer({}));
+    EXPECT_EQ(recorded.quantity, 5);
+    EXPECT_EQ(recorded.stamp, u"20240105112959"_s);
+}
+
 TEST_F(OrderStepsTest, MoreThanCountedIsOnlyRecordedByHand) {
     EXPECT_TRUE(settle({u"48.5"_s}));
     EXPECT_EQ(recorded.kind, Ready::Good);

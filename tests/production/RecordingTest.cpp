@@ -235,6 +235,19 @@ TEST_F(RecordingTest, EntriesBecomeARecord) {
     EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9tspr WHERE Id_Author='SHORVAT'"_s), u"1"_s);
 }
 
+// The entry still shows when the record before was made.
+TEST_F(RecordingTest, ATimeThatNobodyTypedIsNow) {
+    clockwork::freezeAt(clockwork::localNow());
+    press(u"cmdEditProd"_s);
+    for (const QString &quantity : {u"4"_s, u"6"_s}) {
+        clockwork::step(90'000);
+        enter(u"txtQ"_s, quantity, 0);
+        press(u"cmdInsert"_s);
+        EXPECT_EQ(rows(u"SELECT RIGHT(MachDate,14) FROM z9tspr WHERE Id_Author='SHORVAT' AND QT="_s + quantity),
+                  VarnekUtiCommon::GetNowStamp());
+    }
+}
+
 TEST_F(RecordingTest, PausesAProductAndGoesOnWithIt) {
     clockwork::freezeAt(clockwork::localNow());
     clockwork::step(2000); // the plant's last record is of this second
