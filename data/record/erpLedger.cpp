@@ -145,7 +145,8 @@ void noteTakenBack(const Told &told) {
 
 void settle(const Performance &plant, Result answer) {
     const QString link = linkOf(plant);
-    bool isMissing = plant.quantity != 0 && isSwitchedOn(ProductionPerformance) && answer != SwitchedOff;
+    const MessageKind kind = plant.timeUsage.isEmpty() ? ProductionPerformance : TimeUsagePerformance;
+    bool isMissing = plant.quantity != 0 && isSwitchedOn(kind) && answer != SwitchedOff;
     bool hasOther = false, wasOpen = false;
     for (const ErpL &entry : entriesOf(link)) {
         if (entry.State == ErpL::TakenBack)

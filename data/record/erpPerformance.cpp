@@ -127,6 +127,8 @@ Result SendCancelProductionPerformance(const Performance &asked, bool quiet, con
         report(u"CancelProductionPerformance"_s, values + closingValues(performance, syncId), quiet, error);
     if (reply.result == Accepted)
         erpLedger::noteTakenBack(told);
+    else if (reply.result == NotSent && !told.report) // reported before there was a ledger
+        erpLedger::noteHeld(asked, syncId);
     return reply.result == RefusedWithId ? Refused : reply.result;
 }
 
@@ -357,8 +359,7 @@ Result SendSyncProductionPerformance(const Performance &performance, bool quiet,
         Performance held = performance;
         held.start = start;
         held.end = end;
-        if (!reply.data.isEmpty())
-            erpLedger::noteHeld(held, syncId);
+        erpLedger::noteHeld(held, syncId);
         erpLedger::sendOpenSoon();
     }
     return reply.result;

@@ -2,6 +2,7 @@
 
 #include "comm/VarnekCom.h"
 #include "core/common/modCommon.h"
+#include "core/db/requireAnswer.h"
 #include "core/db/runInTransaction.h"
 #include "core/lang/MessageWindow.h"
 #include "core/lang/VarnekLan.h"
@@ -10,7 +11,7 @@
 #include "data/machine/Macs.h"
 #include "data/people/Pers.h"
 #include "data/quality/Caut.h"
-#include "data/record/erpPerformance.h"
+#include "data/record/erpLedger.h"
 #include "data/record/timeUsageChange_steps.h"
 #include "data/recordChanges.h"
 #include "data/recordsById.h"
@@ -115,6 +116,22 @@ bool launchInspections(const TimeUsageChange &change, const QString &product, co
 
 } // namespace timeLine
 
+void timeLine::settleWithErp(const QString &id, const QString &orderId) {
+    Tstu period;
+    if (!period.GetRecord(id))
+        return wasAnswered() ? erpLedger::settleGone(u"TSTU"_s, id) : void();
+    const bool isOpen = period.EndTime.isEmpty(); // it is reported when it ends
+    erpLedger::settle(
+        {.machine = period.Id_Process(),
+         .orderId = orderId,
+         .timeUsage = id,
+         .quantity = isOpen ? 0 : double(VarnekUtiCommon::SecondsBetween(period.StartTime(), period.EndTime)),
+         .unit = u"SEC"_s,
+         .start = period.StartTime(),
+         .end = period.EndTime,
+         .timeUsageClass = erpClass(period.Id_TU)});
+}
+
 // --- A new state
 
 ChangedTimeUsage ChangeMachineTimeUsage(const TimeUsageChange &change, bool &hasLaunched) {
@@ -208,6 +225,9 @@ void SyncTimeUsagesWithERP(const QString &machine, const QString &orderId,
             timeLine::modify(ChangeRecord::update(u"TSTU"_s).setKey(u"Id_Sync"_s, syncId), change.id))
             period.Id_Sync = syncId;
     }
+    ids.removeDuplicates();
+    for (const QString &id : std::as_const(ids))
+        timeLine::settleWithErp(id, orderId);
 }
 
 } // namespace modMain

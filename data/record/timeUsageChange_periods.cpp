@@ -113,7 +113,10 @@ public:
         if (m_change.syncWithErp && !order.id.isEmpty())
             reportPeriod(order);
         QString error;
-        if (!runInTransaction([&] { return write(assignments, error); }, &error)) {
+        const bool isWritten = runInTransaction([&] { return write(assignments, error); }, &error);
+        if (m_isReported)
+            timeLine::settleWithErp(m_period.Id, order.number);
+        if (!isWritten) {
             keepSyncId(m_period, m_syncId);
             VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Update"_s),
                                    VarnekLan::TranslateText(u"ImputTIUS"_s).toLower() + u": "_s + error);
@@ -160,7 +163,9 @@ private:
     void reportPeriod(const WorkOrder &order) {
         const quint8 before = timeLine::erpClass(m_period.Id_TU);
         const quint8 after = timeLine::erpClass(m_change.timeUsage);
-        if (!m_limited.end.isEmpty() && order.isClosed && (before != after || startMoves() || endMoves()))
+        m_isReported =
+            !m_limited.end.isEmpty() && order.isClosed && (before != after || startMoves() || endMoves());
+        if (m_isReported)
             m_link = report(m_change,
                             {.machine = m_change.machine,
                              .orderId = order.number,
@@ -251,6 +256,7 @@ private:
             timeLine::tellRefused(u"Sync"_s, result, error);
         else if (!syncId.isEmpty())
             timeLine::modify(ChangeRecord::update(u"TSTU"_s).setKey(u"Id_Sync"_s, syncId), m_excess.id);
+        timeLine::settleWithErp(m_excess.id, order.number);
     }
 
     void tellOthers(const WorkOrder &order) const {
@@ -278,6 +284,7 @@ private:
     QString m_syncId = m_period.Id_Sync;
     QString m_link; // to what is to be read about the period
     Tstu::Adjusted m_neighbours;
+    bool m_isReported = false;
     bool m_isActual = false; // nothing follows: the machine's present state
 };
 
@@ -332,6 +339,8 @@ bool DeletePeriod(const Tstu &period, const TimeUsageChange &change) {
             return true;
         },
         &error);
+    if (isWithdrawn)
+        timeLine::settleWithErp(period.Id, order.number);
     if (!isDeleted) {
         if (isWithdrawn) // else the ERP system refuses each further attempt
             timeLine::modify(ChangeRecord::update(u"TSTU"_s).setKey(u"Id_Sync"_s, {}), period.Id);
@@ -355,8 +364,10 @@ bool DividePeriod(const Tstu &period, const QString &at, const TimeUsageChange &
     const QString start = period.StartTime();
     ChangeRecord extra = ChangeRecord::update(u"TSTU"_s);
     QString syncId = period.Id_Sync;
+    QString reportedFor; // order
     if (change.syncWithErp && modInterfaceClient::isSwitchedOn(modInterfaceClient::StockPerformance)) {
         const WorkOrder order = orderAt(machine, start);
+        reportedFor = order.isClosed ? order.number : QString();
         const quint8 erpClass = timeLine::erpClass(period.Id_TU);
         const QString link = !order.isClosed ? QString()
                                              : report(change,
@@ -384,6 +395,8 @@ bool DividePeriod(const Tstu &period, const QString &at, const TimeUsageChange &
                                      program().person.Id, extra, change.shownAdvice, &error);
         },
         &error);
+    if (!reportedFor.isEmpty())
+        timeLine::settleWithErp(period.Id, reportedFor);
     if (!isDivided) {
         keepSyncId(period, syncId);
         VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Update"_s),

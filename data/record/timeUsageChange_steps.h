@@ -20,6 +20,8 @@ QString tellResponsibles(const TimeUsageChange &change, const QString &period);
 
 quint8 erpClass(const QString &timeUsage);
 bool isRefused(modInterfaceClient::Result result);
+// After a change, or an attempt: what the ERP system has of the period otherwise stays open (erpLedger).
+void settleWithErp(const QString &period, const QString &orderId);
 // "Sync" or "Cancel" was refused. It is told in a notice, so that the work goes on.
 void tellRefused(const QString &what, modInterfaceClient::Result result, const QString &error);
 
