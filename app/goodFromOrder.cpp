@@ -109,7 +109,8 @@ private:
                              (m_question.atShiftEnd && now.NeedGoodQt == 0);
                 return !isAnswered &&
                        (!m_question.atShiftEnd ||
-                        Scst::Update(asked.Id, ChangeRecord::update(u"Scst"_s).set(u"NeedGoodQt"_s, 0), &error));
+                        Scst::Update(asked.Id, ChangeRecord::update(u"Scst"_s).set(u"NeedGoodQt"_s, 0),
+                                     &error));
             },
             &error);
         if (isAnswered)

@@ -198,8 +198,8 @@ ChangeResult RewriteProduction(ChangedProduction &change) {
     QString error;
     Result answer = modInterfaceClient::SwitchedOff;
     if (change.isReported) {
-        answer = modInterfaceClient::SyncStockProduction(
-            reportOf(after, change.before, change.fields), after.Id_Sync, error);
+        answer = modInterfaceClient::SyncStockProduction(reportOf(after, change.before, change.fields),
+                                                         after.Id_Sync, error);
         if (answer != modInterfaceClient::Accepted && answer != modInterfaceClient::SwitchedOff)
             after.Link = modScheOperations::tellRefusal(after.Machine(), after.Id, error);
         if (answer == modInterfaceClient::Refused && !change.changesMovements) {

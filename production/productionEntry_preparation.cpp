@@ -221,9 +221,8 @@ bool Preparation::settlePredecessor() {
                         .QT = previous.Qt};
             const orderOfPieces::Pieces pieces{machine(), m_place.needsOrder(), previous.Id_Prod,
                                                m_entry.stamp};
-            m_entry.orderId = m_prepared.orderId = orderOfPieces::fits(pieces, previous.PN)
-                                                       ? previous.PN
-                                                       : orderOfPieces::find(pieces).OrderId;
+            m_entry.orderId = m_prepared.orderId =
+                orderOfPieces::fits(pieces, previous.PN) ? previous.PN : orderOfPieces::find(pieces).OrderId;
         }
     }
     if (m_before.Id_Prod.isEmpty())

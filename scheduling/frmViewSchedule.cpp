@@ -62,8 +62,7 @@ frmViewSchedule::frmViewSchedule() : Window(u"frmViewSchedule"_s) {
     m_selection.fields = &m_fields;
     m_orders.alertColumn = sche::ColFlag;
     m_orders.isOutOfShift = [this](int row) {
-        return chkCurrentShift->isTicked() &&
-               m_orders.order(row).PlannedDate() > m_shiftEnd;
+        return chkCurrentShift->isTicked() && m_orders.order(row).PlannedDate() > m_shiftEnd;
     };
     connectControls();
     connectEntries();

@@ -192,12 +192,13 @@ bool frmViewSchedule::arePeriodsAsShown() const {
     const QList<Scst> now =
         record::load<Scst>({.table = u"Scst"_s, .where = u"Id2="_s + sqlText(m_periods->order.Id)});
     requireAnswer();
-    return std::equal(shown.begin(), shown.end(), now.begin(), now.end(), [](const Scst &one, const Scst &other) {
-        const auto essence = [](const Scst &period) {
-            return std::tie(period.Id, period.Created, period.Status, period.Id_Mach, period.IFlag);
-        };
-        return essence(one) == essence(other);
-    });
+    return std::equal(
+        shown.begin(), shown.end(), now.begin(), now.end(), [](const Scst &one, const Scst &other) {
+            const auto essence = [](const Scst &period) {
+                return std::tie(period.Id, period.Created, period.Status, period.Id_Mach, period.IFlag);
+            };
+            return essence(one) == essence(other);
+        });
 }
 
 bool frmViewSchedule::refusesOldPeriods() {

@@ -185,8 +185,7 @@ bool frmViewSchedule::StatusChange::check(int row) {
         }
         if (m_status == Scst::Working)
             trace(one, 10, word(true));
-        one.beginsAnew =
-            m_status == Scst::Working && one.order.Recurring != 0 && one.order.isComplete();
+        one.beginsAnew = m_status == Scst::Working && one.order.Recurring != 0 && one.order.isComplete();
         if (one.beginsAnew && one.order.DueDateCalc == 0 && !askNextDueDate(one))
             return false;
     }
@@ -293,9 +292,9 @@ bool frmViewSchedule::StatusChange::isConfirmed(Changing &one) const {
     const bool startsWithOthers = m_started.value(one.machine) > 0;
     const QStringList stopping =
         m_orders.size() > 1 ? QStringList() : StoppedByStart(one.machine, one.order.Id, one.order.OrderId);
-    const bool confirmed =
-        startsWithOthers || modGUI_Uti::ConfirmOrderStart(
-                                &m_window, one.machine, Mach::IsLinkedWithErp(one.machine), one.isOwn, stopping);
+    const bool confirmed = startsWithOthers || modGUI_Uti::ConfirmOrderStart(
+                                                   &m_window, one.machine, Mach::IsLinkedWithErp(one.machine),
+                                                   one.isOwn, stopping);
     trace(one, 20, word(confirmed));
     return confirmed;
 }

@@ -46,8 +46,7 @@ QString machineCondition(const QString &machine) {
 // What is in work belongs to the present, whenever it was planned.
 QString periodCondition(const ScheSet::Filter &filter) {
     const QString to = filter.to.isEmpty() ? u"99999999999999"_s : filter.to;
-    const QString planned =
-        u"RIGHT(MachDate,14) BETWEEN %1 AND %2"_s.arg(sqlText(filter.from), sqlText(to));
+    const QString planned = u"RIGHT(MachDate,14) BETWEEN %1 AND %2"_s.arg(sqlText(filter.from), sqlText(to));
     const QString now = VarnekUtiCommon::GetNowStamp();
     const bool isPresent = filter.activeOnly || (filter.from <= now && now <= to);
     return isPresent ? u"(%1 OR Status IN (2,3))"_s.arg(planned) : planned;

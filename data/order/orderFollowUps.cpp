@@ -211,10 +211,10 @@ QStringList CheckZeroNotified(const QString &id) {
         if (period.Status == Scst::Working && !machines.contains(period.Id_Mach, Qt::CaseInsensitive))
             machines << period.Id_Mach;
     }
-    QStringList owners = columnTexts({.table = u"TSPR"_s,
-                                      .fields = u"Id"_s,
-                                      .where = machineRanges(machines, {}, {}) + u" AND PN="_s +
-                                               sqlText(order.OrderId)});
+    QStringList owners =
+        columnTexts({.table = u"TSPR"_s,
+                     .fields = u"Id"_s,
+                     .where = machineRanges(machines, {}, {}) + u" AND PN="_s + sqlText(order.OrderId)});
     QStringList missing;
     if (isRequired(OrderQuantity) && (isNothing(order.Qt) || owners.isEmpty()))
         missing << order.Id_Prod;

@@ -101,8 +101,9 @@ bool writeMove(const OrderMove &move, const modMain::StandardResult &standards, 
                 error = VarnekLan::GetMessageText(u"UpdateTableRequired"_s);
                 return false;
             }
-            return quantities::isSame(move.quantity, move.orderQuantity) ? moveWhole(move, order, standards, error)
-                                                       : splitOff(move, standards, error);
+            return quantities::isSame(move.quantity, move.orderQuantity)
+                       ? moveWhole(move, order, standards, error)
+                       : splitOff(move, standards, error);
         },
         &error);
 }

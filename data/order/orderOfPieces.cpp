@@ -110,7 +110,8 @@ QHash<QString, QList<Found>> workingAt(const QStringList &machines, const QStrin
         u"SELECT o.*,s.Created,s.Id_Mach FROM z9sche o,z9scst s WHERE o.Id=s.Id2 AND s.Id_Mach IN (%1) AND "
         "s.Status=%2 AND s.Created<=%3%4 AND NOT EXISTS (SELECT 1 FROM z9scst l WHERE l.Id2=s.Id2 AND "
         "l.Created<=%3 AND (l.Created>s.Created OR (l.Created=s.Created AND l.Id>s.Id))) "
-        "ORDER BY s.Created DESC,s.Id DESC"_s.arg(sqlTextList(machines), working, sqlText(stamp.isEmpty() ? now : stamp),
+        "ORDER BY s.Created DESC,s.Id DESC"_s.arg(sqlTextList(machines), working,
+                                                  sqlText(stamp.isEmpty() ? now : stamp),
                                                   isPresent ? u" AND o.Status="_s + working : QString()));
     requireAnswer();
     constexpr int since = int(record::columnCount<sche>);
@@ -130,9 +131,9 @@ QList<Found> workingAt(const QString &machine, const QString &stamp) {
 
 QList<Work> workOn(const QString &orderId) {
     QList<Work> all;
-    for (const Scst &period : record::loadFrom<Scst>(
-             u"SELECT s.* FROM z9scst s JOIN z9sche o ON o.Id=s.Id2 WHERE o.OrderId=%1 "
-             "ORDER BY s.Created,s.Id"_s.arg(sqlText(orderId)))) {
+    for (const Scst &period :
+         record::loadFrom<Scst>(u"SELECT s.* FROM z9scst s JOIN z9sche o ON o.Id=s.Id2 WHERE o.OrderId=%1 "
+                                "ORDER BY s.Created,s.Id"_s.arg(sqlText(orderId)))) {
         for (Work &before : all) {
             if (before.stopped.isEmpty() && before.Id2 == period.Id2)
                 before.stopped = period.Created;
@@ -187,11 +188,11 @@ std::optional<sche> ofNumber(const QString &machine, const QString &orderId, con
     requireAnswer();
     if (!worked.isEmpty())
         return worked.first();
-    const QList<sche> begun = record::load<sche>(
-        {.table = u"Sche"_s,
-         .where = machineRange(machine) + u" AND Started<>'' AND Started<="_s + sqlText(stamp) +
-                  u" AND "_s + number,
-         .limit = 1});
+    const QList<sche> begun =
+        record::load<sche>({.table = u"Sche"_s,
+                            .where = machineRange(machine) + u" AND Started<>'' AND Started<="_s +
+                                     sqlText(stamp) + u" AND "_s + number,
+                            .limit = 1});
     requireAnswer();
     if (begun.isEmpty() || access == Read)
         return begun.isEmpty() ? std::nullopt : std::optional(begun.first());

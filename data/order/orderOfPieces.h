@@ -12,14 +12,14 @@ struct Found : sche {
     QString since; // when it began to work at the machine; empty: it doesn't
 };
 
-// The orders that worked at these machines at a moment (empty: now), by their history. The one that began last
-// comes first.
+// The orders that worked at these machines at a moment (empty: now), by their history. The one that began
+// last comes first.
 QHash<QString, QList<Found>> workingAt(const QStringList &machines,
                                        const QString &stamp = {}); // by upper-case id
 QList<Found> workingAt(const QString &machine, const QString &stamp);
 
-// Each time that orders of a number worked, by its start. What is reported for the number while they pause, or
-// after their end, was made before: it counts until the next of these times at the same machine.
+// Each time that orders of a number worked, by its start. What is reported for the number while they pause,
+// or after their end, was made before: it counts until the next of these times at the same machine.
 struct Work : Scst {
     QString stopped;     // empty: it still works
     QString countsUntil; // empty: still
@@ -41,11 +41,12 @@ Found find(const Pieces &pieces);
 // The same with what has been read for many machines: the machine's last record, and what works there.
 Found find(const Pieces &pieces, const QList<Found> &working, const Tspr &last);
 
-// Can they belong to an order of that number? None can when all of these have ended, or are for other products.
+// Can they belong to an order of that number? None can when all of these have ended, or are for other
+// products.
 bool fits(const Pieces &pieces, const QString &orderId);
 
-// Of several orders with that number the one that was worked on last at the machine until then, wherever it is
-// now. An order without a history is the first one planned there that had begun. Nothing: there is none.
+// Of several orders with that number the one that was worked on last at the machine until then, wherever it
+// is now. An order without a history is the first one planned there that had begun. Nothing: there is none.
 enum Access { Read, Lock }; // until the end of the transaction
 std::optional<sche> ofNumber(const QString &machine, const QString &orderId, const QString &stamp,
                              Access access = Read, bool onlyWorking = false);

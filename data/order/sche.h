@@ -199,8 +199,8 @@ struct sche {
     bool Update(Written written, QString *error = nullptr) const;
     static bool UpdateFields(const QString &id, ChangeRecord assignments, QString *error = nullptr);
     bool Update_Line(const QString &line, QString *error = nullptr) const;
-    // What was recorded for the order under its former number goes with it to this one: in the transaction that
-    // changes it, and before.
+    // What was recorded for the order under its former number goes with it to this one: in the transaction
+    // that changes it, and before.
     static bool MoveRecords(const QString &id, const QString &former, const QString &orderId,
                             QString *error = nullptr);
     static void UpdateComment(const QString &id, const QString &comment); // tells the user when it fails

@@ -89,7 +89,8 @@ bool sche::NewRecord(QString &id, const Part &part, QString *error) {
     QString newId, reason;
     const auto split = [&] {
         sche source;
-        if (!source.LockRecordById(id) || quantities::difference(source.Target, part.quantity) <= 0) { // somebody was faster
+        if (!source.LockRecordById(id) ||
+            quantities::difference(source.Target, part.quantity) <= 0) { // somebody was faster
             reason = VarnekLan::GetMessageText(u"UpdateTableRequired"_s);
             return false;
         }

@@ -2,8 +2,8 @@
 #include "core/db/requireAnswer.h"
 #include "core/system/ProgramState.h"
 #include "data/people/rights.h"
-#include "data/record/erpLedger.h"
 #include "data/record/Tstu.h"
+#include "data/record/erpLedger.h"
 #include "data/record/maxTime.h"
 #include "data/recordChanges.h"
 

@@ -25,11 +25,20 @@ const QString orders = u"Sche"_s;
 
 // --- Reports as text
 
-constexpr std::array texts{
-    &Performance::machine,          &Performance::orderId, &Performance::production, &Performance::movement,
-    &Performance::timeUsage,        &Performance::product, &Performance::segmentLocation,
-    &Performance::materialLocation, &Performance::lot,     &Performance::use,        &Performance::unit,
-    &Performance::start,            &Performance::end,     &Performance::fields};
+constexpr std::array texts{&Performance::machine,
+                           &Performance::orderId,
+                           &Performance::production,
+                           &Performance::movement,
+                           &Performance::timeUsage,
+                           &Performance::product,
+                           &Performance::segmentLocation,
+                           &Performance::materialLocation,
+                           &Performance::lot,
+                           &Performance::use,
+                           &Performance::unit,
+                           &Performance::start,
+                           &Performance::end,
+                           &Performance::fields};
 
 QString packed(const Performance &report) {
     QStringList values;
@@ -77,9 +86,9 @@ bool add(const QString &link, ErpL::Agreement state, const QString &syncId, cons
 
 bool change(const ErpL &entry, ErpL::Agreement state) {
     return entry.State == state ||
-           record::sendUpdate<ErpL>(entry.Id, ChangeRecord::update(u"ErpL"_s)
-                                                  .set(u"State"_s, int(state))
-                                                  .set(u"Modified"_s, GetNowStamp()));
+           record::sendUpdate<ErpL>(
+               entry.Id,
+               ChangeRecord::update(u"ErpL"_s).set(u"State"_s, int(state)).set(u"Modified"_s, GetNowStamp()));
 }
 
 void tell(const QString &link, const QString &machine, const QString &text) {
@@ -179,7 +188,8 @@ void settleGone(const QString &table, const QString &record) {
         }
         const Performance report = unpacked(entry.Report);
         if (change(entry, ErpL::ToTakeBack))
-            tell(link, report.machine, VarnekLan::GetMessageText(u"ERPOpen"_s, report.orderId, report.product));
+            tell(link, report.machine,
+                 VarnekLan::GetMessageText(u"ERPOpen"_s, report.orderId, report.product));
     }
 }
 
@@ -204,15 +214,15 @@ namespace {
 
 bool postpone(const ErpL &entry, int seconds) {
     return record::sendUpdate<ErpL>(
-        entry.Id, ChangeRecord::update(u"ErpL"_s)
-                      .set(u"Modified"_s, VarnekUtiCommon::StampAfter(GetNowStamp(), seconds)));
+        entry.Id, ChangeRecord::update(u"ErpL"_s).set(u"Modified"_s,
+                                                      VarnekUtiCommon::StampAfter(GetNowStamp(), seconds)));
 }
 
 // Nobody else sends it meanwhile.
 bool take(const ErpL &entry) {
     return runInTransaction([&] {
-        const QList<ErpL> now = record::loadFrom<ErpL>(
-            u"SELECT * FROM z9erpl WHERE Id=%1 FOR UPDATE"_s.arg(sqlText(entry.Id)));
+        const QList<ErpL> now =
+            record::loadFrom<ErpL>(u"SELECT * FROM z9erpl WHERE Id=%1 FOR UPDATE"_s.arg(sqlText(entry.Id)));
         constexpr int longestAnswer = 120;
         return !now.isEmpty() && now.first().State == entry.State && now.first().Modified == entry.Modified &&
                postpone(entry, longestAnswer);
@@ -257,17 +267,16 @@ void sendOpen(int atMost) {
     const auto end = qScopeGuard([] { isSending = false; });
     const QList<ErpL> open = record::load<ErpL>(
         {.table = u"ErpL"_s,
-         .where = u"State IN (%1,%2) AND Modified<=%3"_s.arg(QString::number(ErpL::ToSend),
-                                                             QString::number(ErpL::ToTakeBack),
-                                                             sqlText(GetNowStamp())),
+         .where = u"State IN (%1,%2) AND Modified<=%3"_s.arg(
+             QString::number(ErpL::ToSend), QString::number(ErpL::ToTakeBack), sqlText(GetNowStamp())),
          .orderBy = u"Modified,Created,Id"_s,
          .limit = atMost});
     for (const ErpL &entry : open) {
         if (!take(entry))
             continue;
-        const Result result = entry.State == ErpL::ToTakeBack   ? takeBack(entry)
-                              : entry.Link.startsWith(orders)   ? sendStatus(entry)
-                                                                : sendReport(entry);
+        const Result result = entry.State == ErpL::ToTakeBack ? takeBack(entry)
+                              : entry.Link.startsWith(orders) ? sendStatus(entry)
+                                                              : sendReport(entry);
         if (result != Accepted)
             postpone(entry, result == NotSent ? 0 : untilNextTry);
         if (result == NotSent)

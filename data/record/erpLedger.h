@@ -1,6 +1,6 @@
-// What the ERP system holds of the plant's records (table ErpL), in one place: each report that it has confirmed,
-// and what is still to be sent or taken back, because it was away or refused. After a change, settle() compares
-// both sides. Nothing here waits for the ERP system but sendOpen().
+// What the ERP system holds of the plant's records (table ErpL), in one place: each report that it has
+// confirmed, and what is still to be sent or taken back, because it was away or refused. After a change,
+// settle() compares both sides. Nothing here waits for the ERP system but sendOpen().
 #pragma once
 #include "core/db/Record.h"
 #include "data/record/erpPerformance.h"
@@ -45,7 +45,8 @@ void noteTakenBack(const Told &told);
 
 // --- After a change
 // The plant has this of the record now; a quantity of 0 is nothing. What the ERP system holds otherwise stays
-// open and stands in the register. answer: the last one about it; what was refused is not sent again by itself.
+// open and stands in the register. answer: the last one about it; what was refused is not sent again by
+// itself.
 void settle(const Performance &plant, Result answer = modInterfaceClient::NotSent);
 // The record is gone. May be part of a transaction.
 void settleGone(const QString &table, const QString &record);

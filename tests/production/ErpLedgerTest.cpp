@@ -1,6 +1,6 @@
 // The plant and an ERP system that keeps accounts, refuses at times and is away at others.
-#include "data/order/productTypes.h"
 #include "data/record/erpLedger.h"
+#include "data/order/productTypes.h"
 #include "data/record/productionRegistration.h"
 #include "production/productionChange.h"
 #include "tests/production/ProductionTest.h"
@@ -75,9 +75,7 @@ protected:
         all.sort();
         return all;
     }
-    static int open() {
-        return rows(u"SELECT COUNT(*) FROM z9erpl WHERE State IN (1,2,4)"_s).toInt();
-    }
+    static int open() { return rows(u"SELECT COUNT(*) FROM z9erpl WHERE State IN (1,2,4)"_s).toInt(); }
     void add(const QString &orderId, double quantity) {
         clockwork::step(1000);
         modScheOperations::ProductionEntry entry;

@@ -243,8 +243,9 @@ TEST_F(RecordingTest, ATimeThatNobodyTypedIsNow) {
         clockwork::step(90'000);
         enter(u"txtQ"_s, quantity, 0);
         press(u"cmdInsert"_s);
-        EXPECT_EQ(rows(u"SELECT RIGHT(MachDate,14) FROM z9tspr WHERE Id_Author='SHORVAT' AND QT="_s + quantity),
-                  VarnekUtiCommon::GetNowStamp());
+        EXPECT_EQ(
+            rows(u"SELECT RIGHT(MachDate,14) FROM z9tspr WHERE Id_Author='SHORVAT' AND QT="_s + quantity),
+            VarnekUtiCommon::GetNowStamp());
     }
 }
 

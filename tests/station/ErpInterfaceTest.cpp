@@ -73,7 +73,8 @@ TEST_F(ErpInterfaceTest, KeepsOneReportForEachRecord) {
     EXPECT_EQ(SyncStockConsumption(used, usedId, error), Accepted);
     EXPECT_EQ(stock(u"P1"_s), 1008);
     EXPECT_EQ(database().run(u"SELECT QT+QTPrev FROM z9tsio"_s), u"0\n"_s);
-    EXPECT_EQ(SyncStockConsumption(used, usedId, error), Accepted) << "what was taken back is not asked for again";
+    EXPECT_EQ(SyncStockConsumption(used, usedId, error), Accepted)
+        << "what was taken back is not asked for again";
     usedId = u"E3"_s; // of an earlier run
     EXPECT_EQ(SyncStockConsumption(used, usedId, error), Accepted);
 }

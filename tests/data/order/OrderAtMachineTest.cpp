@@ -18,7 +18,8 @@ TEST_F(OrderAtMachineTest, TheFasterTerminalCounts) {
     EXPECT_FALSE(SetScheduleStatus(u"O1"_s, Scst::Paused, u"M1"_s, stamp, {}, &error, Scst::Working));
     EXPECT_EQ(error, VarnekLan::GetMessageText(u"UpdateTableRequired"_s));
     EXPECT_FALSE(SetScheduleStatus(u"GONE"_s, Scst::Ended, u"M1"_s, stamp, {}, &error, Scst::Working));
-    EXPECT_EQ(UpdateWorkingOrderStatus({.machine = u"M1"_s, .order = u"O1"_s, .start = stamp, .seen = Scst::Paused}),
+    EXPECT_EQ(UpdateWorkingOrderStatus(
+                  {.machine = u"M1"_s, .order = u"O1"_s, .start = stamp, .seen = Scst::Paused}),
               StartResult::NotSent);
     EXPECT_EQ(ApplyStatusToOrder(u"O1"_s, Scst::Paused, {.stamp = stamp}, error), ApplyResult::Done);
     EXPECT_EQ(read(u"O1"_s).Status, Scst::Ended);
@@ -45,8 +46,9 @@ TEST_F(OrderAtMachineTest, RecordsFollowAnotherNumber) {
     // Another part of A has its own time at the machine.
     add(u"O1"_s, u"M120240105080000"_s, u"A"_s, Scst::Ended, u"20240105080000"_s);
     add(u"O2"_s, u"M120240106080000"_s, u"A"_s, Scst::Working, u"20240106080000"_s);
-    database().run(u"UPDATE z9scst SET Status=2;INSERT INTO z9tspr (Id,MachDate,PN,QT) VALUES "
-                   "('1','M120240105090000','A',5),('2','M120240106090000','A',7),('3','M1020240106090000','A',9)"_s);
+    database().run(
+        u"UPDATE z9scst SET Status=2;INSERT INTO z9tspr (Id,MachDate,PN,QT) VALUES "
+        "('1','M120240105090000','A',5),('2','M120240106090000','A',7),('3','M1020240106090000','A',9)"_s);
     EXPECT_TRUE(sche::MoveRecords(u"O2"_s, u"A"_s, u"B"_s));
     EXPECT_EQ(database().run(u"SELECT PN FROM z9tspr ORDER BY Id"_s), u"A\nB\nA\n"_s);
 }
