@@ -204,7 +204,7 @@ bool isUpdaterRunning() {
 
 // The updater skips what these files name. Empty when all are gone, else why not.
 std::optional<QString> removeUpdateMarks() {
-    QDir folder(paths::programFolder());
+    QDir folder(paths::recordFolder());
     QString failure;
     for (const QString &name : folder.entryList({u"Z9UPD_TARSKZ9_*.txt"_s}, QDir::Files)) {
         QFile mark(folder.filePath(name));

@@ -3,6 +3,7 @@
 #include <QSaveFile>
 #include <QStandardPaths>
 #include <sys/stat.h>
+#include <unistd.h>
 
 using namespace Qt::StringLiterals;
 
@@ -48,6 +49,18 @@ QString clientFolder() {
 
 QString programFolder() {
     return chosenProgramFolder.isEmpty() ? QCoreApplication::applicationDirPath() : chosenProgramFolder;
+}
+
+QString recordFolder() {
+    const QString folder = programFolder();
+    return QFileInfo(folder).isWritable() ? folder : clientFolder();
+}
+
+void shareWithOwner(const QString &file) {
+    struct stat folder {};
+    if (::geteuid() == 0 && ::stat(QFile::encodeName(QFileInfo(file).path()).constData(), &folder) == 0 &&
+        ::chown(QFile::encodeName(file).constData(), folder.st_uid, folder.st_gid) != 0)
+        qWarning("%s keeps its owner", qPrintable(file));
 }
 
 void setClientFolder(const QString &folder) {

@@ -1,4 +1,5 @@
 #include "platform/process.h"
+#include "platform/paths.h"
 
 #include <QCoreApplication>
 #include <QDeadlineTimer>
@@ -20,8 +21,8 @@ QByteArray fileOf(qint64 id, const char *name) {
     return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
 }
 
-// The executable's own name. Programs of other users hide it; their command line tells it then.
-QString nameOf(qint64 id) {
+// The executable itself. Programs of other users hide it; their command line tells it then.
+QString executableOf(qint64 id) {
     QString path = QFile::symLinkTarget(u"/proc/%1/exe"_s.arg(id));
     if (path.endsWith(u" (deleted)")) // replaced by an update while it runs
         path.chop(10);
@@ -29,7 +30,7 @@ QString nameOf(qint64 id) {
         path = QString::fromUtf8(fileOf(id, "cmdline").split('\0').first());
     if (path.isEmpty())
         path = QString::fromUtf8(fileOf(id, "comm").trimmed());
-    return path.section(u'/', -1);
+    return path;
 }
 
 QList<qint64> allIds() {
@@ -43,10 +44,6 @@ QList<qint64> allIds() {
     }
     std::sort(ids.begin(), ids.end());
     return ids;
-}
-
-QString withoutExe(const QString &name) {
-    return name.endsWith(u".exe", Qt::CaseInsensitive) ? name.chopped(4) : name;
 }
 
 qint64 parentOf(qint64 id) {
@@ -84,20 +81,22 @@ QList<Entry> list() {
     QList<Entry> entries;
     const QList<qint64> ids = allIds();
     for (const qint64 id : ids) {
-        if (const QString name = nameOf(id); !name.isEmpty())
-            entries.append({id, name});
+        if (const QFileInfo file(executableOf(id)); !file.fileName().isEmpty())
+            entries.append({id, file.fileName(), file.isAbsolute() ? file.path() : QString()});
     }
     return entries;
 }
 
 bool nameBegins(const QString &name, const QString &beginning) {
-    return name.startsWith(withoutExe(beginning), Qt::CaseInsensitive);
+    const QString whole = name.endsWith(u".exe", Qt::CaseInsensitive) ? name : name + u".exe"_s;
+    return whole.startsWith(beginning, Qt::CaseInsensitive);
 }
 
 qint64 findOther(qint64 excludedId, const QString &nameBeginning) {
+    const QString ours = QDir(paths::programFolder()).canonicalPath();
     const QList<Entry> entries = list();
     for (const Entry &entry : entries) {
-        if (entry.id != excludedId && nameBegins(entry.name, nameBeginning))
+        if (entry.id != excludedId && entry.folder == ours && nameBegins(entry.name, nameBeginning))
             return entry.id;
     }
     return 0;
@@ -108,7 +107,7 @@ bool isRunning(qint64 id, const QString &nameBeginning) {
         return false;
     const QByteArray stat = fileOf(id, "stat");
     const bool ended = stat.isEmpty() || stat.mid(stat.lastIndexOf(')') + 2).startsWith('Z');
-    return !ended && (nameBeginning.isEmpty() || nameBegins(nameOf(id), nameBeginning));
+    return !ended && (nameBeginning.isEmpty() || nameBegins(QFileInfo(executableOf(id)).fileName(), nameBeginning));
 }
 
 bool start(const QString &program, const QStringList &arguments, const QString &folder) {

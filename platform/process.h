@@ -9,14 +9,16 @@ namespace process {
 
 struct Entry {
     qint64 id = 0;
-    QString name; // of the executable file
+    QString name;   // of the executable file
+    QString folder; // in which that stands; empty when the system hides it
 };
 
 // All processes by id. Empty when the system does not tell.
 QList<Entry> list();
-// Letter case and ".exe" do not count: "Z9UPDATER.EXE" is the beginning of "Z9Updater".
+// Letter case does not count, and every name ends with ".exe": "TARSKZ9.EXE" means tarskZ9 alone, "TARSKZ9" also
+// tarskZ9_Console.
 bool nameBegins(const QString &name, const QString &beginning);
-// 0 when there is none.
+// A program of this installation; 0 when none runs.
 qint64 findOther(qint64 excludedId, const QString &nameBeginning);
 bool isRunning(qint64 id, const QString &nameBeginning = {});
 

@@ -2,11 +2,15 @@
 
 #include "platform/paths.h"
 
+#include <QDateTime>
 #include <QFile>
+#include <QFileInfo>
 
 #include <utility>
 
 using namespace Qt::StringLiterals;
+
+static constexpr int kindsOfAlerts = 6;
 
 static AliveMarker::Command commandIn(QByteArray line) {
     while (line.endsWith('\n') || line.endsWith('\r'))
@@ -21,7 +25,6 @@ QString AliveMarker::path() const {
 
 // The readers expect this very form: a command is one digit alone, and a blank on both sides of it is none.
 bool AliveMarker::renew(const QList<int> &alertColours) const {
-    constexpr int kindsOfAlerts = 6;
     QByteArrayList colours;
     for (int kind = 0; kind < kindsOfAlerts; ++kind)
         colours << QByteArray::number(alertColours.value(kind));
@@ -53,5 +56,27 @@ AliveMarker::Command AliveMarker::poll(bool isDue, const QList<int> &alertColour
 void AliveMarker::order(Command command) const {
     QFile marker(path());
     if (marker.open(QIODevice::WriteOnly))
-        marker.write(QByteArray::number(int(command)) + "\r\n");
+        marker.write(command == NoCommand ? QByteArray() : QByteArray::number(int(command)) + "\r\n");
+    paths::shareWithOwner(path());
+}
+
+void AliveMarker::refresh() const {
+    if (QFile::exists(path()))
+        order(NoCommand);
+}
+
+std::optional<qint64> AliveMarker::age() const {
+    const QFileInfo marker(path());
+    return marker.exists() ? std::optional(marker.lastModified().secsTo(QDateTime::currentDateTime())) : std::nullopt;
+}
+
+QList<int> AliveMarker::alertColours() const {
+    QFile marker(path());
+    const QByteArrayList lines = marker.open(QIODevice::ReadOnly) ? marker.readAll().split('\n') : QByteArrayList();
+    const QByteArrayList colours = lines.value(1).trimmed().split(';');
+    QList<int> numbers(kindsOfAlerts, 0);
+    if (colours.size() == kindsOfAlerts)
+        std::transform(colours.begin(), colours.end(), numbers.begin(),
+                       [](const QByteArray &colour) { return colour.trimmed().toInt(); });
+    return numbers;
 }

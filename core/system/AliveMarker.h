@@ -3,6 +3,7 @@
 #pragma once
 #include <QList>
 #include <QString>
+#include <optional>
 
 class AliveMarker {
 public:
@@ -17,6 +18,12 @@ public:
     Command poll(bool isDue, const QList<int> &alertColours = {});
     // For the others.
     void order(Command command) const;
+    // An update keeps it young meanwhile; where there is none, none is made.
+    void refresh() const;
+    // In seconds; none when it is missing.
+    std::optional<qint64> age() const;
+    // Of the six kinds of alerts, in their order; 0 where there is none.
+    QList<int> alertColours() const;
 
 private:
     QString path() const;

@@ -4,9 +4,12 @@
 #include "platform/paths.h"
 #include "platform/process.h"
 
+#include <QDeadlineTimer>
 #include <QProcess>
 #include <QStandardPaths>
+#include <QThread>
 #include <QUrl>
+#include <csignal>
 
 using namespace Qt::StringLiterals;
 
@@ -132,6 +135,42 @@ bool FindOtherProcess(qint64 excludedId, const QString &nameBeginning, qint64 &f
     if (id != 0)
         foundId = id;
     return id != 0;
+}
+
+// Our own programs are those of this folder: other installations run programs of the same names.
+qint64 FindProcessId(const QString &nameBeginning) {
+    if (nameBeginning.isEmpty())
+        return 0;
+    if (nameBeginning.startsWith(u"tarskZ9", Qt::CaseInsensitive) || nameBeginning.startsWith(u"Z9", Qt::CaseInsensitive))
+        return process::findOther(0, nameBeginning);
+    const QList<process::Entry> entries = process::list();
+    const auto found = std::find_if(entries.begin(), entries.end(), [&](const process::Entry &entry) {
+        return process::nameBegins(entry.name, nameBeginning) && process::isRunning(entry.id);
+    });
+    return found == entries.end() ? 0 : found->id;
+}
+
+bool IsProcessRunning(qint64 id, const QString &nameBeginning) {
+    return process::isRunning(id, nameBeginning);
+}
+
+bool IsOtherInstanceRunning(qint64 id, const QString &nameBeginning) {
+    return process::findOther(id, nameBeginning) != 0;
+}
+
+bool KillProcess(qint64 id) {
+    const auto hasEnded = [id](int milliseconds) {
+        const QDeadlineTimer limit(milliseconds);
+        while (process::isRunning(id) && !limit.hasExpired())
+            QThread::msleep(20);
+        return !process::isRunning(id);
+    };
+    return process::end(id) && (hasEnded(1000) || (::kill(pid_t(id), SIGKILL) == 0 && hasEnded(1000)));
+}
+
+bool KillProcessByName(const QString &nameBeginning) {
+    const qint64 id = FindProcessId(nameBeginning);
+    return id != 0 && KillProcess(id);
 }
 
 } // namespace VarnekProcWin

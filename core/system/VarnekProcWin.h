@@ -20,6 +20,14 @@ bool isInstalled(const QString &program);
 int ListProcesses();
 QString ProcessExeName(int entry);
 qint64 ProcessId(int entry);
+// The first program of this installation whose name begins so; 0 when there is none.
+qint64 FindProcessId(const QString &nameBeginning);
+bool IsProcessRunning(qint64 id, const QString &nameBeginning);
+bool IsOtherInstanceRunning(qint64 id, const QString &nameBeginning);
+// Asks it to end, and a second later ends it. False when it is still there then.
+bool KillProcess(qint64 id);
+// The same for the first one of that name; false when none runs.
+bool KillProcessByName(const QString &nameBeginning);
 // Neither letter case nor ".exe" counts. Without a match foundId stays as it was.
 bool FindOtherProcess(qint64 excludedId, const QString &nameBeginning, qint64 &foundId);
 

@@ -1,0 +1,180 @@
+// Updates from a real server into a folder of the test's own.
+#include "platform/process.h"
+#include "tests/support/LocalFolder.h"
+#include "tests/support/TestServer.h"
+#include "tests/support/UpdateServer.h"
+#include "tests/support/waitUntil.h"
+#include "updater/ActionsFile.h"
+#include "updater/UpdateRun.h"
+#include "updater/executer.h"
+
+#include <gtest/gtest.h>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr auto first = "Z9UPD_TARSKZ9_202701010000";
+constexpr auto second = "Z9UPD_TARSKZ9_202702010000";
+
+class UpdateRunTest : public testing::Test {
+protected:
+    UpdateRunTest() {
+        paths::setProgramFolder(m_programs.path());
+        process::setDocumentOpener([this](const QString &address) {
+            m_opened = address;
+            return true;
+        });
+        put(u"Z9Updater"_s, "old updater");
+    }
+    ~UpdateRunTest() override { paths::setProgramFolder({}); }
+
+    void put(const QString &name, const QByteArray &content) const {
+        QFile file(m_programs.filePath(name));
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(content) == content.size());
+        if (content.startsWith("#!"))
+            file.setPermissions(file.permissions() | QFile::ExeOwner);
+    }
+    QByteArray local(const QString &name) const {
+        QFile file(m_programs.filePath(name));
+        return file.open(QIODevice::ReadOnly) ? file.readAll() : "none";
+    }
+    QStringList records() const {
+        return QDir(m_programs.path()).entryList({u"Z9UPD_*"_s}, QDir::Files | QDir::Hidden);
+    }
+    // Gives the log.
+    QString update(const UpdateServer &server) {
+        updater::Settings settings;
+        settings.port = QString::number(server.port());
+        settings.certificates = server.certificate();
+        settings.accounts[0] = {u"nobody"_s, u"secret"_s};
+        settings.accounts[1] = {u"second"_s, {}};
+        updater::Run run(m_programs.path());
+        updater::UpdateRun(run, settings, {u"127.0.0.1"_s, u"tarskZ9"_s, u"http://plant.example/"_s}).Main();
+        return QString::fromUtf8(local(u"Z9Updaterlog.txt"_s));
+    }
+
+    LocalFolder m_client;
+    QTemporaryDir m_programs{LocalFolder::place()};
+    QString m_opened;
+};
+
+TEST_F(UpdateRunTest, AppliesNewReleasesAndKeepsTheLastOne) {
+    const UpdateServer server;
+    put(u"tarskZ9Help"_s, "#!/bin/sh\n");
+    put(u"old.log"_s, "x");
+    server.put(QLatin1String(first), "REM the first one;UPDATE tarskZ9Help.exe .;UPDATE Missing.exe .\r\n"
+                                     "MKDIR Client\\sub .;CREATE readme.txt Client\\sub\r\n"
+                                     "DELETE *.log .; UPDATE tarskZ9Help.exe .;RMDIR  .\r\n");
+    server.put(u"tarskZ9Help.exe"_s, "#!/bin/sh\nnew");
+    server.put(u"readme.txt"_s, "read");
+    server.put(QLatin1String(second), "CD lists .;CREATEREPLACE server.ini .;OVERWRITEDIR lists .\r\n");
+    server.put(u"lists/server.ini"_s, "a=C:\\\\Program Files (x86)\\\\tarsk\\\\tarskZ9\\\\Client\\\\x.txt\r\nb=1");
+    server.put(u"lists/deep/1.csv"_s, "1");
+
+    const QString log = update(server);
+    EXPECT_EQ(local(u"tarskZ9Help"_s), "#!/bin/sh\nnew");
+    EXPECT_TRUE(QFileInfo(m_programs.filePath(u"tarskZ9Help"_s)).isExecutable());
+    EXPECT_EQ(local(u"Client/sub/readme.txt"_s), "read");
+    EXPECT_EQ(local(u"old.log"_s), "none");
+    EXPECT_TRUE(log.contains(u"FILE NOT UPDATED BECAUSE NOT FOUND: "_s)) << log.toStdString();
+    EXPECT_TRUE(log.contains(u"InternetConnect error code: 67")) << "the first account is refused";
+    EXPECT_EQ(records(), QStringList{QLatin1String(second)});
+    EXPECT_EQ(local(u"server.ini"_s), "a=" + m_programs.path().toUtf8() + "/x.txt\r\nb=1\r\n");
+    EXPECT_EQ(local(u"lists/deep/1.csv"_s), "1");
+    EXPECT_EQ(m_opened, QString()) << "all went well with the second account";
+
+    EXPECT_TRUE(update(server).contains(u"System already updated"));
+}
+
+// Whatever ends it half-way: no half files, and the next run does it again from the start.
+TEST_F(UpdateRunTest, RepeatsAReleaseThatFailed) {
+    const UpdateServer server;
+    put(u"broken"_s, "old");
+    put(QLatin1String(first), "");
+    put(QLatin1String("Z9UPD_TARSKZ9_202701150000_tmp"), "");
+    server.put(QLatin1String(first), "");
+    server.put(QLatin1String(second), "CREATE note.txt .\r\nUPDATE broken .;CREATE after.txt .\r\nCREATE never.txt .\r\n");
+    for (const char *name : {"note.txt", "after.txt", "never.txt"})
+        server.put(QLatin1String(name), name);
+    server.put(u"broken"_s, QByteArray(300'000, 'x'));
+
+    const QString log = update(server);
+    EXPECT_TRUE(log.contains(u"A previous update failed. Deleting all _tmp action files and continuing."));
+    EXPECT_EQ(local(u"broken"_s), "old");
+    EXPECT_EQ(local(u"after.txt"_s), "after.txt") << "its line is done to the end";
+    EXPECT_EQ(local(u"never.txt"_s), "none");
+    EXPECT_EQ(records(), QStringList{QLatin1String(first)});
+    EXPECT_EQ(m_opened, u"http://plant.example/tarskZ9/help/en/Updates_Manual_Terminal.html"_s);
+
+    server.put(QLatin1String(second), "CREATE never.txt .\r\nLCD C:\\Windows .\r\n");
+    EXPECT_TRUE(update(server).contains(u"Path not found"));
+    EXPECT_EQ(records(), QStringList{QLatin1String(first)});
+    server.put(QLatin1String(second), "CREATE never.txt .\r\n");
+    update(server);
+    EXPECT_EQ(records(), QStringList{QLatin1String(second)});
+}
+
+TEST_F(UpdateRunTest, UnpacksArchivesInsideTheirFolder) {
+    const UpdateServer server;
+    const QTemporaryDir outside;
+    runProgram(u"/usr/bin/python3"_s,
+               {u"-c"_s,
+                u"import sys, zipfile\nz = zipfile.ZipFile(sys.argv[1], 'w')\nz.writestr('../escaped', 'x')\n"
+                "z.writestr('data/a.txt', 'new')"_s,
+                server.filePath(u"data.zip"_s)});
+    ASSERT_TRUE(QDir(m_programs.path()).mkdir(u"data"_s));
+    put(u"data/a.txt"_s, "old");
+    server.put(u"half.zip"_s, "PK no archive");
+    server.put(QLatin1String(first), "CREATE data.zip .;EXTRACT data.zip .\r\n");
+    server.put(QLatin1String(second), "CREATE half.zip .;EXTRACT half.zip .\r\n");
+    update(server);
+    EXPECT_EQ(local(u"data/a.txt"_s), "new");
+    EXPECT_FALSE(QFile::exists(m_programs.path() + u"/../escaped"_s));
+    EXPECT_EQ(records(), QStringList{QLatin1String(first)});
+    EXPECT_EQ(QDir(m_programs.path()).entryList({u".unpacked*"_s}, QDir::AllEntries | QDir::Hidden), QStringList());
+}
+
+// Ends the main program, brings a new one and a new updater, and starts what has to run.
+TEST_F(UpdateRunTest, HandsOverToANewUpdater) {
+    const UpdateServer server;
+    ASSERT_TRUE(QFile::copy(u"/bin/sleep"_s, m_programs.filePath(u"tarskZ9"_s)));
+    QProcess running;
+    running.start(m_programs.filePath(u"tarskZ9"_s), {u"1000"_s});
+    ASSERT_TRUE(running.waitForStarted());
+    const QByteArray telling = "#!/bin/sh\ncd \"$(dirname \"$0\")\"\necho \"$@\" > $(basename $0).tmp\n"
+                               "mv $(basename $0).tmp $(basename $0).started\n";
+    put(u"Z9UpdExec"_s, telling);
+    server.put(u"tarskZ9.exe"_s, telling);
+    server.put(u"Z9Updater.exe"_s, telling);
+    server.put(QLatin1String(first), "TERMINATE tarskZ9.exe .;UPDATE tarskZ9.exe .;UPDUPDATER Z9Updater.exe .\r\n");
+    update(server);
+    EXPECT_TRUE(waitUntil([&] { return running.state() == QProcess::NotRunning; }));
+    const QStringList words{u"127.0.0.1"_s, u"tarskZ9"_s, u"http://plant.example/"_s,
+                            QString::number(QCoreApplication::applicationPid())};
+    ASSERT_TRUE(waitUntil([&] { return local(u"Z9UpdExec.started"_s) != "none"; }));
+    EXPECT_EQ(local(u"Z9UpdExec.started"_s).trimmed(), words.join(u' ').toUtf8());
+    EXPECT_EQ(records(), QStringList{first + u"_tmp"_s}) << "until the updater is in its place";
+    EXPECT_EQ(local(u"Z9Updater"_s), "old updater");
+
+    updater::replaceUpdater(m_programs.path(), words);
+    EXPECT_EQ(local(u"Z9Updater"_s), telling);
+    EXPECT_EQ(records(), QStringList{QLatin1String(first)});
+    ASSERT_TRUE(waitUntil([&] { return local(u"Z9Updater.started"_s) != "none"; }));
+    update(server); // the new updater's turn: nothing is new, but the main program was ended
+    EXPECT_TRUE(waitUntil([&] { return local(u"tarskZ9.started"_s) == "U\n"; }));
+}
+
+TEST_F(UpdateRunTest, KeepsAccountsOutOfPlainView) {
+    put(u"Z9Updater.ini"_s, "account1=update\npassword1=se=cr et\naccount2=second\nport=2121\ntls=0\n");
+    for (int time = 0; time < 2; ++time) {
+        const updater::Settings settings = updater::Settings::read(m_programs.path());
+        EXPECT_EQ(settings.accounts[0].password, u"se=cr et"_s);
+        EXPECT_EQ(settings.accounts[1].user, u"second"_s);
+        EXPECT_EQ(settings.port, u"2121"_s);
+        EXPECT_FALSE(settings.tls);
+        EXPECT_FALSE(local(u"Z9Updater.ini"_s).contains("cr et"));
+    }
+}
+
+} // namespace
