@@ -75,6 +75,11 @@ std::function<bool(const QString &)> &documentOpener() {
     return opener;
 }
 
+Starter &starter() {
+    static Starter starter;
+    return starter;
+}
+
 } // namespace
 
 QList<Entry> list() {
@@ -111,6 +116,8 @@ bool isRunning(qint64 id, const QString &nameBeginning) {
 }
 
 bool start(const QString &program, const QStringList &arguments, const QString &folder) {
+    if (const Starter &other = starter())
+        return other(program, arguments);
     return isWhole(program, arguments) && QProcess::startDetached(program, arguments, folder);
 }
 
@@ -157,6 +164,10 @@ bool endWithChildren(qint64 id) {
 
 bool openDocument(const QString &addressOrFile) {
     return documentOpener()(addressOrFile);
+}
+
+void setStarter(Starter other) {
+    starter() = std::move(other);
 }
 
 void setDocumentOpener(std::function<bool(const QString &)> opener) {

@@ -13,6 +13,7 @@
 #include "data/machine/Devi.h"
 #include "data/people/Pers.h"
 #include "platform/clock.h"
+#include "platform/process.h"
 #include "tests/support/ScratchDatabase.h"
 #include "tests/support/Texts.h"
 #include "tests/support/ui/Hand.h"
@@ -22,6 +23,7 @@
 class ProgramTest : public DatabaseTest {
 protected:
     ProgramTest() {
+        process::setStarter([](const QString &, const QStringList &) { return true; }); // the restarter, for one
         modMain::connectParts();
         useTexts();
         modDatabases::CheckOptions(false);
@@ -35,6 +37,7 @@ protected:
         SetCurrentPerson({});
         SetCurrentDevice({});
         edb().setBolOnlyOffline(false);
+        process::setStarter({});
     }
 
     static bool openCompany() {
