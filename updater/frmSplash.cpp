@@ -19,7 +19,7 @@ void SplashWindow::build(const QString &version, const QString &status, const la
                                                   row({label(Label1, "Label1", 76), label(lblVersion, "lblVersion")})
                                                       .height(24)})
                                               .spacing(0)}),
-                          space(16), label(lblStatus, "lblStatus", 44), foot, space()}),
+                          space(10), label(lblStatus, "lblStatus", 44), foot}),
                   {480, 240}, 40);
     lblStatus->setCaption(status);
     lblName->setFontSize(24);
