@@ -59,8 +59,12 @@ TEST(Process, FindsAndEndsPrograms) {
     ASSERT_TRUE(updater.waitForStarted());
     const qint64 id = updater.processId();
 
-    EXPECT_EQ(process::findOther(0, u"Z9UPDATER_LONGER_THAN_1.EXE"_s), id);
-    EXPECT_EQ(process::findOther(id, u"Z9UPDATER_LONGER_THAN_1.EXE"_s), 0);
+    EXPECT_EQ(process::findOther(0, u"Z9UPDATER"_s), 0); // that of another installation
+    paths::setProgramFolder(folder.path());
+    EXPECT_EQ(process::findOther(0, u"Z9UPDATER_LONGER_THAN_15.EXE"_s), id);
+    EXPECT_EQ(process::findOther(id, u"Z9UPDATER_LONGER_THAN_15.EXE"_s), 0);
+    EXPECT_EQ(process::findOther(0, u"Z9UPDATER.EXE"_s), 0);
+    paths::setProgramFolder({});
     EXPECT_TRUE(process::isRunning(id, u"z9updater"_s));
     EXPECT_FALSE(process::isRunning(id, u"TARSKZ9"_s));
     QFile::remove(program); // as an update does
