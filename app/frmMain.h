@@ -476,11 +476,6 @@ private:
     ScreenReader m_machineReader;
     QString m_askedFor; // machine that the operator was asked about last
     qint64 m_askedAt = 0;
-    struct TakenQuantity {
-        std::pair<QString, QString> period; // order, and since when it had the status
-        QString end;
-    };
-    TakenQuantity m_quantityTaken; // the central station does not know it yet
 
     // --- Its view
     QList<int> m_views;      // that may be chosen, in the order of the list

@@ -330,7 +330,7 @@ void frmMain::CheckSpcDataRequired(const QString &machine, const QString &produc
         record::tellRefused(u"SPCa"_s);
 }
 
-// The quantity is taken once. When the central station could not be told, only that is done again.
+// The first answer takes the mark away before anything is recorded: it is never asked for twice.
 void frmMain::CheckGoodQuantityOrder() {
     constexpr int recordsScrap = 17;
     if (!CurrentPerson().HasRole(recordsScrap))
@@ -340,26 +340,21 @@ void frmMain::CheckGoodQuantityOrder() {
     sche order;
     if (id.isEmpty() || !order.GetRecordById(id))
         return;
-    const std::pair period(id, created);
-    if (m_quantityTaken.period != period) {
-        const ScopedValue asking(m_skipActivation, true);
-        QString periodEnd;
-        bool cancelled = false;
-        if (!modMain::RequireGoodFromOrderAndInsertBadProduction({.returnTo = this,
-                                                                  .stamp = created,
-                                                                  .order = id,
-                                                                  .machine = m_machine,
-                                                                  .product = order.Id_Prod,
-                                                                  .orderId = order.OrderId,
-                                                                  .atShiftEnd = true},
-                                                                 periodEnd, cancelled))
-            return;
-        m_quantityTaken = {period, periodEnd};
-    }
+    const ScopedValue asking(m_skipActivation, true);
+    QString periodEnd;
+    bool cancelled = false;
+    if (!modMain::RequireGoodFromOrderAndInsertBadProduction({.returnTo = this,
+                                                              .stamp = created,
+                                                              .order = id,
+                                                              .machine = m_machine,
+                                                              .product = order.Id_Prod,
+                                                              .orderId = order.OrderId,
+                                                              .atShiftEnd = true},
+                                                             periodEnd, cancelled))
+        return;
     const QString now = VarnekUtiCommon::GetNowStamp();
-    const QStringList fields{
-        u"[SU]"_s,           order.Id_Mach(), order.Id,           QString::number(order.Status),
-        program().person.Id, u"0"_s,          m_quantityTaken.end};
+    const QStringList fields{u"[SU]"_s,           order.Id_Mach(), order.Id, QString::number(order.Status),
+                             program().person.Id, u"0"_s,          periodEnd};
     if (!VarnekCom::SendToCentral(now, fields.join(u'|')))
         return;
     const ChangeRecord change = ChangeRecord::update(u"Scst"_s)
@@ -368,8 +363,6 @@ void frmMain::CheckGoodQuantityOrder() {
                                     .set(u"Modified"_s, now)
                                     .where(u"Id2"_s, id)
                                     .where(u"Created"_s, created);
-    if (VarnekCom::SendChange(u"Upd Scst "_s + id, change))
-        m_quantityTaken = {};
-    else
+    if (!VarnekCom::SendChange(u"Upd Scst "_s + id, change))
         record::tellRefused(u"Scst"_s);
 }

@@ -66,7 +66,10 @@ void frmViewSchedule::connectEntries() {
             modGUI_Uti::ClearGanttSelection(m_selection, true);
         ApplySelection();
     });
-    connect(cmdSearch, &ui::Widget::clicked, this, &frmViewSchedule::Search);
+    connect(cmdSearch, &ui::Widget::clicked, this, [this] {
+        m_linked.clear();
+        Search();
+    });
     connect(lblRefresh, &ui::Widget::clicked, this, &frmViewSchedule::ViewRefresh);
 
     // The type may change while the window is open.

@@ -453,7 +453,8 @@ TEST_F(MainWindowTest, APressOnAChartLeadsToItsSamples) {
     Regi::windows.openViewer = viewer;
 }
 
-// What is missing becomes scrap, which must not be recorded again because a later step has failed.
+// What is missing becomes scrap, which must not be recorded twice: an answer that can't be taken books
+// nothing.
 TEST_F(MainWindowTest, TakesTheGoodQuantityOnce) {
     database().run(
         u"UPDATE z9macs SET GQT_Col=7 WHERE Id='IM01';"
@@ -468,16 +469,16 @@ TEST_F(MainWindowTest, TakesTheGoodQuantityOnce) {
     const auto told = [] { return messagesToCentral().filter(u"[SU]|IM01|"_s).size(); };
     open(u"IM01"_s);
     EXPECT_TRUE(hand::waitUntil([&] { return messages.texts.size() == 1; })) << "the mark is refused";
-    EXPECT_EQ(told(), 1);
+    EXPECT_EQ(told(), 0);
     database().run(u"DROP TRIGGER closed"_s);
     tick(61);
     EXPECT_TRUE(hand::waitUntil([] {
         return database().run(u"SELECT COUNT(*) FROM z9scst WHERE NeedGoodQt<>0"_s).trimmed() == u"0"_s;
     }));
-    EXPECT_EQ(told(), 2) << VarnekCom::ListPackets().join(u' ').toStdString() << '\n'
+    EXPECT_EQ(told(), 1) << VarnekCom::ListPackets().join(u' ').toStdString() << '\n'
                          << messagesToCentral().join(u'\n').toStdString() << '\n'
                          << database().run(u"SELECT * FROM z9scst WHERE Id_Mach='IM01'"_s).toStdString();
-    EXPECT_EQ(questions, 1);
+    EXPECT_EQ(questions, 2);
     modFieldsGen::keypad = keypad;
 }
 

@@ -36,8 +36,8 @@
 #include "data/order/Prpr.h"
 #include "data/order/ScheSet.h"
 #include "data/order/Scst.h"
+#include "data/order/orderOfPieces.h"
 #include "data/order/productTypes.h"
-#include "data/order/sche.h"
 #include "data/people/Pers.h"
 #include "data/people/PersonnelFields.h"
 #include "data/people/Shif.h"
@@ -236,6 +236,10 @@ constexpr Question questions[] = {
          order.ProcessHasOrderInStatus(machine, Scst::Working);
          QString before;
          Scst::ProcessHadOrderInStatus(machine, now(), Scst::Working, before);
+         const auto working = orderOfPieces::find({machine, false, order.Id_Prod, now()});
+         const auto worked = orderOfPieces::ofNumber(machine, order.OrderId, now(), orderOfPieces::Lock);
+         sche present;
+         present.GetRecordByProcessAndOrder(machine, order.OrderId);
          sche locked;
          locked.LockRecordById(order.Id);
          QStringList pending{Scst::MachNeedGoodQtSche(machine)};
@@ -245,7 +249,8 @@ constexpr Question questions[] = {
          QStringList texts;
          for (const sche::Row &row : std::as_const(list.rows))
              texts << row.text(sche::All);
-         return shown(order) + before + shown(locked) + shown(pending) + shown(texts) +
+         return shown(order) + before + working.Id + working.since + shown(*worked) + shown(present) +
+                shown(locked) + shown(pending) + shown(texts) +
                 shown(Scst::LoadById(order.Id, order.Id_Prod));
      }},
     {"inspections and failures",
