@@ -55,18 +55,19 @@ bool askTasks(const StopQuestion &question, const QList<StoppingOrder> &orders, 
 } // namespace
 
 bool ConfirmOrderStart(ui::Form *returnTo, const QString &machine, bool checkNotify, bool askStart,
-                       const QStringList &stopping) {
+                       const QString &order, const QStringList &stopping) {
     const QList<sche> working = sche::ProcessHasOrdersInStatus(machine, Scst::Working);
     const bool owesResult = std::any_of(working.begin(), working.end(), [&](const sche &order) {
         return order.Qt == 0 && order.Target > 0 && (!checkNotify || Scsc::CanNotify(order.Id));
     });
     const auto isStopConfirmed = [&] {
         return stopping.isEmpty() ||
-               VarnekLan::ShowMessage(u"StartOrderStops"_s, stopping.join(u", "_s)) == VarnekLan::Yes;
+               VarnekLan::ShowMessage(u"StartOrderStops"_s, stopping.join(u", "_s), order) == VarnekLan::Yes;
     };
     if (!owesResult)
-        return !stopping.isEmpty() ? isStopConfirmed()
-                                   : !askStart || VarnekLan::ShowMessage(u"StartOrder"_s) == VarnekLan::Yes;
+        return !stopping.isEmpty()
+                   ? isStopConfirmed()
+                   : !askStart || VarnekLan::ShowMessage(u"StartOrder"_s, order) == VarnekLan::Yes;
     const int answer = VarnekLan::ShowMessage(u"AddOrderResult"_s);
     if (answer == VarnekLan::Yes)
         screens().showProduction({.machine = machine, .refresh = true, .returnTo = returnTo}, {});

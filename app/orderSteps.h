@@ -8,9 +8,9 @@
 namespace modGUI_Uti {
 
 // Orders that work without any result: the operator may record it first, and the start is over then. The
-// question names the orders that stop for this one (modScheOperations::StoppedByStart).
+// question names the order, and those that stop for it (modScheOperations::StoppedByStart).
 bool ConfirmOrderStart(ui::Form *returnTo, const QString &machine, bool checkNotify, bool askStart,
-                       const QStringList &stopping = {});
+                       const QString &order = {}, const QStringList &stopping = {});
 
 // Stops since the order started have causes? Else the time sheet opens, for whoever may still enter them.
 bool CheckFaiJustified(ui::Form *returnTo, const QString &since, const QString &machine);

@@ -309,6 +309,7 @@ void frmTimeProduct::showOrders(bool ofSelectedRow) {
          .status = ofSelectedRow && hasRow ? frmViewSchedule::EveryStatus : frmViewSchedule::SameStatus,
          .filter = hasRow ? txtPN->text() : QString(),
          .search = true,
+         .upcoming = ofSelectedRow,
          .returnTo = this});
 }
 

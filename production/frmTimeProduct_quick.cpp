@@ -1,6 +1,7 @@
 // Recording with one press: good pieces, scrap and rework, and what is asked for on the way.
 #include "app/frmSelect.h"
 #include "comm/VarnekCom.h"
+#include "core/common/Descriptions.h"
 #include "core/common/Regional.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
@@ -195,6 +196,11 @@ bool frmTimeProduct::checkOrder(const QString &orderId, const QString &stamp, Or
 
 bool frmTimeProduct::askQuantities(bool automatic, const OrderInfo &order) {
     const double ready = m_ready ? m_ready->quantity : 0;
+    const QString &product = txtProductId->text();
+    QStringList subject{m_machine.Desc.isEmpty() ? StrId_Process : m_machine.Desc, order.text,
+                        product + u' ' + VarnecPDB::LookupFieldValue(u"Prod"_s, u"Id="_s + product,
+                                                                     descColumn(program().person.Lang))};
+    subject.removeAll(QString());
     for (ui::TextBox *box : txtQ) {
         const int index = box->index();
         if (!isInUse(index))
@@ -204,12 +210,12 @@ bool frmTimeProduct::askQuantities(bool automatic, const OrderInfo &order) {
             box->setText(FieldToText(BolInPct ? ready * 100 : ready));
             continue;
         }
-        EntryQuestion question{.title = title, .mandatory = true};
+        EntryQuestion question{
+            .title = title, .mandatory = true, .promptBeginning = subject.join(u", "_s)};
         if (BolInPct) {
             question.type = PercentValue;
             question.prompt = order.label + title + u" (%):"_s;
             question.proposal = m_notStored.value(index, u"0"_s);
-            question.promptBeginning = order.text;
         } else {
             QString label = m_ready ? m_ready->explanation : QString();
             if (label.isEmpty()) {
@@ -266,6 +272,8 @@ frmTimeProduct::Inserted frmTimeProduct::insertQuantity(bool asksForFields, bool
         if (m_machine.LimProdToSche != 0 && !checkOrder(request.orderId, stamp, order))
             return {};
         request.link = order.id;
+        if (order.text.isEmpty() && !request.orderId.isEmpty())
+            order.text = VarnekLan::TranslateText(u"lblPN"_s) + u' ' + request.orderId;
     }
     if (!askQuantities(automatic, order))
         return {};

@@ -9,6 +9,7 @@
 #include "core/system/ScopeGuard.h"
 #include "data/machine/Macs.h"
 #include "data/people/Pers.h"
+#include "data/people/rights.h"
 #include "production/CheckIn.h"
 #include "production/frmTimeSheet.h"
 #include "scheduling/scheduleFields.h"
@@ -81,7 +82,7 @@ bool frmTimeSheet::isRefused(const Tstu &period, const Tstu::Edit &edit) const {
     const PersonState &person = program().person;
     if (!period.CheckIfOwner(edit, m_machine.LockRec, m_machine.Id_StTU, person.Id, person.Roles))
         return false;
-    VarnekLan::ShowMessage(u"NotOwner"_s);
+    modMain::TellNotOwner(period.Id_Author);
     return true;
 }
 

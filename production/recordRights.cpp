@@ -3,6 +3,7 @@
 #include "core/lang/VarnekLan.h"
 #include "data/order/sche.h"
 #include "data/people/Pers.h"
+#include "data/people/rights.h"
 #include "data/record/Tspr.h"
 
 using namespace Qt::StringLiterals;
@@ -39,6 +40,6 @@ bool RecordRights::CheckRecordOwnership(const ListedProduction &record, const Ch
                                                     .prodType = record.prodType,
                                                     .lockMinutes = m_place.machine.LockRec});
     if (isRefused)
-        VarnekLan::ShowMessage(u"NotOwner"_s);
+        modMain::TellNotOwner(record.author);
     return isRefused;
 }

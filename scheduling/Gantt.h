@@ -95,10 +95,11 @@ public:
     void CalendarUpdate(ui::GanttChart *chart);
     // When the machines are not available, as text for the automatic planning.
     static QString CreateCalendarJson(const QStringList &machines);
-    // The machines that can make the product at this step of its route.
+    // The machines that can make the product at this step of its route. Without a step, which names the area,
+    // those of the order's own one, as long as it has any.
     static QStringList PossibleMachines(const QString &order, const QString &product,
                                         const QString &orderAndStep, bool keepInSameProcess,
-                                        const QString &machine);
+                                        const QString &machine, const QString &line = {});
     // The same as text.
     static QString WorkingOrderPossibleProcesses(const QString &order, const QString &product,
                                                  const QString &orderAndStep, bool keepInSameProcess,

@@ -99,18 +99,24 @@ static QString areaOfStep(const QString &order, const QString &step) {
 }
 
 QStringList Gantt::PossibleMachines(const QString &order, const QString &product, const QString &orderAndStep,
-                                    bool keepInSameProcess, const QString &machine) {
+                                    bool keepInSameProcess, const QString &machine, const QString &line) {
     const QStringList machines = machinesOfProduct(product, keepInSameProcess ? machine : QString());
     const QString step = modCommon::SplitLastDashPart(orderAndStep).tail;
     const QString area = step.isEmpty() || machines.isEmpty() ? QString() : areaOfStep(order, step);
-    const QStringList ofArea = area.isEmpty() ? machines : LiMa::LoadByLine(area);
     const QSet<QString> others = notProductive(machines);
-    QStringList possible;
-    for (const QString &one : machines) {
-        if (!one.isEmpty() && !others.contains(one.toUpper()) && ofArea.contains(one, Qt::CaseInsensitive))
-            possible << one;
-    }
-    return possible;
+    const auto possibleIn = [&](const QString &place) {
+        const QStringList ofPlace = place.isEmpty() ? machines : LiMa::LoadByLine(place);
+        QStringList possible = machines;
+        possible.removeIf([&](const QString &one) {
+            return one.isEmpty() || others.contains(one.toUpper()) ||
+                   !ofPlace.contains(one, Qt::CaseInsensitive);
+        });
+        return possible;
+    };
+    if (!area.isEmpty() || line.isEmpty() || machines.isEmpty())
+        return possibleIn(area);
+    const QStringList near = possibleIn(line);
+    return near.isEmpty() ? possibleIn({}) : near;
 }
 
 QString Gantt::WorkingOrderPossibleProcesses(const QString &order, const QString &product,

@@ -130,13 +130,19 @@ void OrderImport::checkPlace(Row &row) {
         return;
     // Behind the operation nothing counts.
     row.order.OrderId = number.section(u'-', 0, 1);
-    const QString line = row[LineId];
-    if (!m_lines.contains(line))
-        m_lines.insert(line, Line::GetDescById(line));
+    const QString line = row[LineId].trimmed();
+    if (!m_lines.contains(line)) {
+        Line area;
+        m_lines.insert(line, area.LoadRecord(line) && !area.Desc.isEmpty() ? area.Id : QString());
+    }
     row.refuseIf(m_lines.value(line).isEmpty(), u"Area id does not exist or does not have description: "_s);
+    // The database finds "m1 " as well; from here on everybody calls it as it is called.
+    row[LineId] = m_lines.value(line);
+    row[MachineId] = row[MachineId].trimmed();
     if (!row[MachineId].isEmpty()) {
         row.machine = known(m_machines, row[MachineId]);
         row.refuseIf(!row.machine, u"Process id does not exist: "_s);
+        row[MachineId] = row.machine.value_or(Mach()).Id;
     }
 }
 
@@ -146,8 +152,15 @@ void OrderImport::checkProduct(Row &row) {
     const std::optional<Prod> found = product.isEmpty() ? std::nullopt : known(m_products, product);
     row.refuseIf(!found, u"Result id does not exist: "_s);
     row.product = found.value_or(Prod());
-    row.refuseIf(!row[TimeUsage].isEmpty() && Tius::GetDescription(row[TimeUsage]).isEmpty(),
-                 u"Status id by default does not exist: "_s);
+    product = row.product.Id;
+    if (Tius usage; !row[TimeUsage].trimmed().isEmpty()) {
+        const bool isKnown = usage.GetRecord(row[TimeUsage].trimmed()) &&
+                             !Tius::GetDescription(usage.Id).isEmpty();
+        row.refuseIf(!isKnown, u"Status id by default does not exist: "_s);
+        row[TimeUsage] = usage.Id;
+    } else {
+        row[TimeUsage].clear();
+    }
     row.refuseIf(row.isOn(IsRecurring) && row.product.Recurring == 0,
                  VarnekLan::GetMessageText(u"SelectRecurringResult"_s));
 }

@@ -29,7 +29,7 @@ private:
     void checkTexts(Row &row);
     void estimate(Row &row);
 
-    QHash<QString, QString> m_lines; // descriptions
+    QHash<QString, QString> m_lines; // as they are called; empty: there is none with a description
     QHash<QString, std::optional<Mach>> m_machines;
     QHash<QString, std::optional<Prod>> m_products;
 };

@@ -3,12 +3,14 @@
 #pragma once
 #include "data/fields/newFieldValues.h"
 #include "data/order/sche.h"
+#include "scheduling/PendingChanges.h"
 
 struct PlannedOrder {
     sche order;
     sche::RowTexts texts;
     bool withQuantity = false;                              // typed: it replaces what production has recorded
     std::optional<modFieldsGen::EnteredValues> fields = {}; // nothing: a new order asks for them
+    OrderBelongings belongings = {};                        // of a changed one
 };
 
 class OrderPlanner {

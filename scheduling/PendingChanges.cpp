@@ -1,11 +1,8 @@
 #include "scheduling/PendingChanges.h"
 
-#include "core/db/requireAnswer.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/RunTimeError.h"
-#include "data/order/Scst.h"
 #include "data/order/linkedRecords.h"
-#include "data/recordsById.h"
 #include "scheduling/orderChanges.h"
 
 using namespace Qt::StringLiterals;
@@ -30,14 +27,16 @@ bool PendingChanges::isEmpty() const {
 }
 
 void PendingChanges::discard() {
-    QStringList added = m_droppedOrders;
+    QStringList stored = m_leftovers;
     for (const Waiting &waiting : std::as_const(m_orders)) {
         if (!waiting.shown)
-            added << waiting.order.Id;
+            stored << waiting.order.Id;
+        if (!waiting.belongings.materials.isEmpty())
+            stored << waiting.belongings.materials;
     }
     *this = {};
-    if (!added.isEmpty())
-        modMain::DeleteLinkedRecords(added.join(u','));
+    if (!stored.isEmpty())
+        modMain::DeleteLinkedRecords(stored.join(u','));
 }
 
 // --- Orders
@@ -59,6 +58,18 @@ const sche *PendingChanges::order(const QString &id) const {
     return place < 0 ? nullptr : &m_orders[place].order;
 }
 
+OrderBelongings PendingChanges::belongingsOf(const QString &id) const {
+    const qsizetype place = placeOf(id);
+    return place < 0 ? OrderBelongings() : m_orders[place].belongings;
+}
+
+QList<sche> PendingChanges::orders() const {
+    QList<sche> orders;
+    for (const Waiting &waiting : m_orders)
+        orders << waiting.order;
+    return orders;
+}
+
 void PendingChanges::addOrder(const sche &order, bool withQuantity) {
     Waiting waiting{.order = order, .shown = {}, .withQuantity = withQuantity};
     if (!withQuantity)
@@ -66,7 +77,8 @@ void PendingChanges::addOrder(const sche &order, bool withQuantity) {
     m_orders << waiting;
 }
 
-void PendingChanges::changeOrder(const sche &shown, const sche &order, bool withQuantity) {
+void PendingChanges::changeOrder(const sche &shown, const sche &order, bool withQuantity,
+                                 const OrderBelongings &belongings) {
     qsizetype place = placeOf(order.Id);
     if (place < 0) {
         place = m_orders.size();
@@ -78,14 +90,25 @@ void PendingChanges::changeOrder(const sche &shown, const sche &order, bool with
     waiting.order = order;
     waiting.order.Qt = quantity;
     waiting.withQuantity |= withQuantity;
-    if (waiting.shown && orderChanges::columns(*waiting.shown, waiting.order, waiting.withQuantity).isEmpty())
+    for (auto typed = belongings.fields.cbegin(); typed != belongings.fields.cend(); ++typed)
+        waiting.belongings.fields.insert(typed.key(), typed.value());
+    if (QString &former = waiting.belongings.materials;
+        !belongings.materials.isEmpty() && former != belongings.materials) {
+        if (!former.isEmpty())
+            m_leftovers << former;
+        former = belongings.materials;
+    }
+    if (waiting.shown && waiting.belongings.isEmpty() &&
+        orderChanges::columns(*waiting.shown, waiting.order, waiting.withQuantity).isEmpty())
         m_orders.removeAt(place);
 }
 
 void PendingChanges::deleteOrder(const QString &id, bool hasBegun) {
     if (const qsizetype place = placeOf(id); place >= 0) {
         if (!m_orders[place].shown)
-            m_droppedOrders << id;
+            m_leftovers << id;
+        if (!m_orders[place].belongings.materials.isEmpty())
+            m_leftovers << m_orders[place].belongings.materials;
         m_orders.removeAt(place);
     }
     const auto isLinked = [&](const Scsc &link) { return link.Id_Sche == id || link.Id_Pred == id; };
@@ -208,29 +231,11 @@ bool PendingChanges::forgetLine(const QString &id) {
 
 // --- Writing
 
-void PendingChanges::confirmDeletions() {
-    if (m_deletedWaiting.isEmpty())
-        return;
-    const QHash<QString, sche> orders = record::loadByIds<sche>(m_deletedWaiting);
-    requireAnswer();
-    m_deletedWaiting.clear();
-    for (const sche &order : orders) {
-        if (order.Status >= Scst::Working &&
-            VarnekLan::ShowMessage(u"OrderChangedMeanwhile"_s, order.OrderId) != VarnekLan::Yes)
-            m_deletedOrders.removeAll(order.Id);
-    }
-}
-
 bool PendingChanges::apply(const std::function<void(double done)> &showProgress) {
     bool isDone = false;
     QString error;
     try {
-        confirmDeletions();
-        if (m_deletedOrders.isEmpty() || modMain::DeleteLinkedRecords(m_deletedOrders.join(u','))) {
-            m_deletedOrders.clear();
-            m_droppedOrders.clear();
-            isDone = applyOrders(showProgress) && applyLinks();
-        }
+        isDone = applyDeletions() && applyOrders(showProgress) && applyLinks();
     } catch (const RunTimeError &failure) {
         error = QString::fromUtf8(failure.what());
     }

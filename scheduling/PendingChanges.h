@@ -7,6 +7,13 @@
 
 #include <functional>
 
+// What belongs to a changed order and is written with it.
+struct OrderBelongings {
+    QHash<QString, QStringList> fields; // values that the planner has typed, by variable
+    QString materials;                  // who owns the new inputs and outputs until then; empty: they stay
+    bool isEmpty() const { return fields.isEmpty() && materials.isEmpty(); }
+};
+
 class PendingChanges {
 public:
     bool isEmpty() const;
@@ -17,13 +24,16 @@ public:
     void addOrder(const sche &order, bool withQuantity = false);
     // shown: as the list had it before. Only columns in which both differ are written, so what others changed
     // meanwhile stays. An order that is as it was again has no change.
-    void changeOrder(const sche &shown, const sche &order, bool withQuantity = false);
-    // One that begins after the planner saw it waiting goes only if that is confirmed.
+    void changeOrder(const sche &shown, const sche &order, bool withQuantity = false,
+                     const OrderBelongings &belongings = {});
+    // One that begins after the planner saw it waiting goes only if that is confirmed, one that runs never.
     void deleteOrder(const QString &id, bool hasBegun = false);
     bool isNew(const QString &id) const;
     bool isDeleted(const QString &id) const { return m_deletedOrders.contains(id); }
     // As it will be; nullptr when it is as it was.
     const sche *order(const QString &id) const;
+    OrderBelongings belongingsOf(const QString &id) const;
+    QList<sche> orders() const;
 
     // --- Links
     // False: the orders would wait for each other. Both throw when the present links could not be read.
@@ -56,12 +66,15 @@ public:
     // --- Writing
     // Each order is written whole or not at all. False when something is left; the user has been told why.
     bool apply(const std::function<void(double done)> &showProgress = {});
+    // Something stayed as others have it: the plan that the planner sees is old. Once.
+    bool takeOverruled() { return std::exchange(m_isOverruled, false); }
 
 private:
     struct Waiting {
         sche order;
         std::optional<sche> shown; // nothing: it is new
         bool withQuantity = false;
+        OrderBelongings belongings = {};
     };
     enum class Outcome { Written, Refused, Failed };
 
@@ -72,7 +85,8 @@ private:
     Outcome write(Waiting &waiting);
     Outcome insert(const Waiting &waiting);
     Outcome update(Waiting &waiting);
-    void confirmDeletions();
+    bool applyDeletions();
+    bool mayDelete(const sche &order, bool wasWaiting);
     void tellStation();
     // PendingChanges_plant.cpp
     bool applyLinks();
@@ -81,7 +95,7 @@ private:
     QList<Waiting> m_orders;
     QStringList m_deletedOrders;
     QStringList m_deletedWaiting; // those that had not begun
-    QStringList m_droppedOrders;  // those that were new: what is stored for them goes in any case
+    QStringList m_leftovers;      // owners of what was stored for orders that nobody wants any more
     QList<Scsc> m_newLinks;
     QList<Scsc> m_deletedLinks;
     QList<NewMachine> m_newMachines;
@@ -91,4 +105,5 @@ private:
     // What the station must look at again.
     QStringList m_machines;
     QStringList m_moments; // MachDate
+    bool m_isOverruled = false;
 };

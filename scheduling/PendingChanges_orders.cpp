@@ -5,13 +5,20 @@
 #include "core/lang/VarnekLan.h"
 #include "core/system/PlantChanges.h"
 #include "core/system/ProgramState.h"
+#include "data/fields/fieldChanges.h"
+#include "data/machine/Mtp2.h"
 #include "data/machine/productStandards.h"
 #include "data/order/Scst.h"
+#include "data/order/linkedRecords.h"
 #include "data/people/Pers.h"
 #include "data/people/Tspe.h"
 #include "data/record/erpLedger.h"
+#include "data/record/tsio.h"
+#include "data/recordTexts.h"
+#include "data/recordsById.h"
 #include "scheduling/PendingChanges.h"
 #include "scheduling/orderChanges.h"
+#include "scheduling/scheduleFields.h"
 
 using namespace Qt::StringLiterals;
 
@@ -156,6 +163,52 @@ void tellStatus(const sche &order) {
         erpLedger::tellStatus(order.Id, order.Status, order.Status != Scst::Cancelled);
 }
 
+// --- What others have done
+
+// The order, who has changed it last, when, and what it is now.
+QStringList lastChangeOf(const sche &order, bool ofStatus) {
+    const auto last = edb().query(
+        u"SELECT Id_Author,Created,Status FROM z9scst WHERE Id2=? ORDER BY Created DESC,Id DESC LIMIT 1"_s,
+        {order.Id});
+    const bool isOfStatus = last && last->rowCount() > 0 && last->text(0, 2).toInt() == order.Status &&
+                            (ofStatus || last->text(0, 1) >= order.Modified);
+    QStringList person{isOfStatus ? last->text(0, 0) : order.Id_Mod};
+    CurrentPerson().AddNameAndLastNameToList(person);
+    return {order.OrderId, person.first(),
+            modMain::DateWithMidnight(isOfStatus ? last->text(0, 1) : order.Modified),
+            Scst::StatusText(order.Status)};
+}
+
+bool mayOverwrite(const sche &order) {
+    return VarnekLan::showFilledMessage(u"OrderChangedMeanwhile"_s, lastChangeOf(order, false)) ==
+           VarnekLan::Yes;
+}
+
+// --- What belongs to the order
+
+bool writeBelongings(const sche &order, const OrderBelongings &belongings, QString &error) {
+    if (!belongings.fields.isEmpty()) {
+        const modFields::KeepFieldSet others;
+        modFields::PrepareOwnerFields(
+            {.owner = order.Id_Prod,
+             .owner2 = Mtp2::GetId(order.Id_Mach(), order.Id_TU, order.Id_Prod, order.PlannedDate()),
+             .record = order.Id,
+             .machine = order.Id_Mach()});
+        modGUI_Uti::TakeTypedFields(belongings.fields);
+        if (!modFields::SaveFieldValues(u"PrFi"_s, order.Id_Mach(), {}, order.Id)) {
+            error = VarnekLan::TranslateText(u"cmdFields"_s);
+            return false;
+        }
+    }
+    return belongings.materials.isEmpty() ||
+           (tsio::Delete(order.Id) && VarnekCom::SendChange(u"Upd TSIO"_s,
+                                                            ChangeRecord::update(u"TSIO"_s)
+                                                                .setKey(u"Id2"_s, order.Id)
+                                                                .setKey(u"MachDate"_s, order.MachDate)
+                                                                .where(u"Id2"_s, belongings.materials),
+                                                            &error));
+}
+
 void ensureStandard(const sche &order) {
     if (program().options.GenAutoMTP == 0 || order.Id_Mach().isEmpty() || order.Id_Prod.isEmpty())
         return;
@@ -170,6 +223,62 @@ void addOnce(QStringList &list, const QString &text) {
 }
 
 } // namespace
+
+// --- Deleting
+
+// False: it stays.
+bool PendingChanges::mayDelete(const sche &order, bool wasWaiting) {
+    if (order.Status == Scst::Working) {
+        VarnekLan::showFilledMessage(u"OrderRunsMeanwhile"_s, lastChangeOf(order, true));
+        return false;
+    }
+    return !wasWaiting || order.Status < Scst::Working || mayOverwrite(order);
+}
+
+// What the planner has confirmed is compared again under the lock: somebody may start an order meanwhile.
+bool PendingChanges::applyDeletions() {
+    for (;;) {
+        const QHash<QString, sche> orders = record::loadByIds<sche>(m_deletedOrders);
+        requireAnswer();
+        for (const sche &order : orders) {
+            if (mayDelete(order, m_deletedWaiting.contains(order.Id)))
+                continue;
+            m_deletedOrders.removeAll(order.Id);
+            m_isOverruled = true;
+        }
+        const QStringList ids = m_deletedOrders + m_leftovers;
+        if (ids.isEmpty())
+            return true;
+        bool hasOther = false;
+        const auto areStillSo = [&] {
+            const QList<sche> now = record::loadFrom<sche>(
+                u"SELECT * FROM z9sche WHERE Id IN (%1) FOR UPDATE"_s.arg(sqlTextList(ids)));
+            requireAnswer();
+            hasOther = std::any_of(now.begin(), now.end(), [&](const sche &order) {
+                const auto seen = orders.constFind(order.Id.toUpper());
+                return seen != orders.constEnd() && seen->Status != order.Status;
+            });
+            return !hasOther;
+        };
+        if (modMain::DeleteLinkedRecords(ids.join(u','), areStillSo)) {
+            for (const QString &id : std::as_const(m_deletedOrders)) {
+                const auto order = orders.constFind(id.toUpper());
+                if (order == orders.constEnd())
+                    continue;
+                addOnce(m_machines, order->Id_Mach());
+                addOnce(m_moments, order->MachDate);
+            }
+            m_deletedOrders.clear();
+            m_deletedWaiting.clear();
+            m_leftovers.clear();
+            return true;
+        }
+        if (!hasOther)
+            return false;
+    }
+}
+
+// --- Writing
 
 bool PendingChanges::applyOrders(const std::function<void(double done)> &showProgress) {
     const qsizetype count = m_orders.size();
@@ -251,17 +360,33 @@ PendingChanges::Outcome PendingChanges::update(Waiting &waiting) {
                (order.Status == before.Status || enterStatus(order, error)) &&
                (order.MachDate == before.MachDate || moveMaterials(order, error)) &&
                ((order.MachDate == before.MachDate && order.EstiDateTime == before.EstiDateTime) ||
-                movePersons(before, order));
+                movePersons(before, order)) &&
+               writeBelongings(order, waiting.belongings, error);
     };
     if (!runInTransaction(writeAll, &error)) {
-        if (isGone) // somebody has deleted it
+        if (isGone) {
+            VarnekLan::ShowMessage(u"OrderGone"_s, waiting.order.OrderId);
+            m_isOverruled = true;
+            modMain::DeleteLinkedRecords(waiting.belongings.materials);
             return Outcome::Written;
+        }
         if (!isContradicted) {
             VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Update"_s),
                                    VarnekLan::TranslateText(u"Schedule"_s).toLower() + u". "_s + error);
             return Outcome::Failed;
         }
-        if (VarnekLan::ShowMessage(u"OrderChangedMeanwhile"_s, before.OrderId) != VarnekLan::Yes)
+        if (before.Status == Scst::Working && waiting.shown->Status != Scst::Working) {
+            // What runs stays where and as it is; the rest of the change counts.
+            VarnekLan::showFilledMessage(u"OrderRunsMeanwhile"_s, lastChangeOf(before, true));
+            m_isOverruled = true;
+            orderChanges::leaveToTheMachine(before, *waiting.shown);
+            orderChanges::leaveToTheMachine(before, waiting.order);
+            const bool hasMore =
+                !waiting.belongings.isEmpty() ||
+                !orderChanges::columns(*waiting.shown, waiting.order, waiting.withQuantity).isEmpty();
+            return hasMore ? update(waiting) : Outcome::Written;
+        }
+        if (!mayOverwrite(before))
             return Outcome::Refused;
         // Now the planner knows, and overwrites no more than that.
         order = before;

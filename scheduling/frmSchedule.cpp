@@ -51,6 +51,7 @@ frmSchedule::frmSchedule() : Window(u"frmSchedule"_s) {
         column({top, row({left, commands()}).spacing(16), foot().height(72)}).spacing(12),
         at(560, 376, 304, 264, fieldsList(m_fields)),
     }));
+    modGUI_Uti::UseRoomAsRows(this);
     cmdApply->setDefault(true); // outlined as soon as something waits to be written
     iml1 = new ui::ImageList(this);
     treMain->setImageList(iml1);
@@ -72,6 +73,7 @@ frmSchedule::frmSchedule() : Window(u"frmSchedule"_s) {
     m_selection.driver = &m_driver;
     m_selection.orderOf = [this](int row) -> const sche & { return m_orders.order(row); };
     m_selection.order = &m_order;
+    m_selection.typedFields = [this](const QString &order) { return m_pending.belongingsOf(order).fields; };
     m_selection.links = cmdURL;
     m_selection.issues = mshScheIssues;
     m_selection.fields = &m_fields;

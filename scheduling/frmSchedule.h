@@ -76,6 +76,7 @@ private:
     bool IsRowLockedForUser(int row) const;
     void insertRow(const PlannedOrder &planned, int replaced = -1);
     void showRow(int row, const sche &order);
+    int chartAreaOf(const sche &order, const QString &description);
     // False after telling the planner why not.
     bool changeRow(const QString &order, const std::function<void(sche &order)> &change);
     static void promiseEnd(sche &order);
@@ -142,6 +143,8 @@ private:
     void PlanAutomatically();
     void ArrangeByLinks(const QStringList &orders);
     QList<AutoPlanner::Task> tasksToPlan(bool keepMachines) const;
+    QHash<QString, AutoPlanner::MachineTimes> busyTimes(const QStringList &machines,
+                                                        const QList<AutoPlanner::Task> &tasks) const;
     void search(AutoPlanner &planner, int most);
     bool improve(AutoPlanner &planner, qint64 usedMilliseconds); // false: the planner left
     void ApplyPlanPossibility(const QList<AutoPlanner::Task> &tasks, const AutoPlanner::Possibility &plan);
@@ -149,6 +152,7 @@ private:
     // --- Priorities (frmSchedule_priorities.cpp)
     void PrioritizeByWbs();
     void UpdateOrderByPriority(int step);
+    void offerNumbers();
     void RenumberPriorities();
 
     ui::Label *lblLine = nullptr;

@@ -239,6 +239,8 @@ void frmScheduleEdit::cancel() {
         // Materials, route and fields may be stored already.
         const ui::WaitCursor wait(this);
         modMain::DeleteLinkedRecords(m_id + u',');
+    } else if (m_materials != m_id && m_materials != m_belongings.materials) {
+        modMain::DeleteLinkedRecords(m_materials);
     }
     CloseDialog();
 }
@@ -261,8 +263,9 @@ void frmScheduleEdit::showMaterials() {
     }
     if (m_needsMaterials && !RegenerateInputsOutputs())
         return;
+    m_hasSeenMaterials = true;
     screens().showMaterials({.product = txtProduct->text(),
-                             .owner = m_id,
+                             .owner = m_materials,
                              .orderId = txtOrderId->text(),
                              .machDate = m_machine + plannedStart(),
                              .edit = m_mode != View,
@@ -295,6 +298,9 @@ void frmScheduleEdit::ShowIt(const Opening &opening) {
         forgetWork(m_order);
     m_id = isNewOrder() ? modCommon::MakeUniqueName(program().device.CurrentDeviceId) : opening.order.Id;
     m_needsMaterials = m_mode == Copy; // those of the other order stay with it
+    m_hasSeenMaterials = false;
+    m_belongings = opening.belongings;
+    m_materials = m_belongings.materials.isEmpty() ? m_id : m_belongings.materials;
     m_hasOtherRoute = false;
     m_inPercent = false;
     m_loadedFields.clear();
@@ -314,6 +320,9 @@ void frmScheduleEdit::ShowIt(const Opening &opening) {
     RefreshEstimate(true);
     if (m_mode != New)
         MyFieldsRefresh();
+    m_shownEstimateBasis = estimateBasis();
+    if (isNewOrder()) // the first thing that nobody can propose
+        txtOrderId->setFocus();
 }
 
 // After everything is filled: what this person may do with an order of that kind.

@@ -26,6 +26,7 @@ public:
         QString machine;
         ui::Form *returnTo = nullptr;
         OrderPlanner *planner = nullptr; // nobody needs one to read
+        OrderBelongings belongings = {}; // what the planner has changed already and not applied
     };
     void ShowIt(const Opening &opening);
 
@@ -123,6 +124,8 @@ private:
     bool confirmStartAndEnd();
     bool confirmOrderId();
     PlannedOrder enteredOrder() const;
+    QStringList estimateBasis() const;
+    QHash<QString, QStringList> typedFields() const;
     static void forgetWork(sche &order); // of the one that a new order is made from
     bool SaveOrderChanges();
     bool ConfirmRoute(bool &explode);
@@ -246,4 +249,8 @@ private:
     bool m_isLoading = false;
     bool m_hasOtherRoute = false;  // somebody has chosen one
     bool m_needsMaterials = false; // product, quantity, target or reference are others now
+    bool m_hasSeenMaterials = false;  // and may have edited them
+    OrderBelongings m_belongings;     // as they were handed over
+    QString m_materials;              // who owns the inputs and outputs; the order itself as long as they stay
+    QStringList m_shownEstimateBasis; // right after opening
 };

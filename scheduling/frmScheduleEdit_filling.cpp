@@ -6,6 +6,7 @@
 #include "core/system/ScopeGuard.h"
 #include "core/ui/colors.h"
 #include "core/ui/lists.h"
+#include "data/area/LiMa.h"
 #include "data/machine/Mach.h"
 #include "data/machine/Tius.h"
 #include "data/order/Scst.h"
@@ -75,11 +76,13 @@ void frmScheduleEdit::fillChoices(const Opening &opening) {
     cmbEstiMethod->addItems(textsFrom(u"Esti_Method_"_s, 2));
     cmbEstiMethod->setListIndex(std::clamp(program().options.SchedulingEstimationMethod, 0, 1));
 
-    const QString line = opening.line.isEmpty() ? m_order.Id_Line : opening.line;
+    const QString machine = m_mode == New ? opening.machine : m_order.Id_Mach();
+    QString line = opening.line.isEmpty() ? m_order.Id_Line : opening.line;
+    if (line.isEmpty() && !machine.isEmpty()) // a machine was chosen among all of the plant
+        line = LiMa::MachineGetLines(machine).value(0);
     if (!line.isEmpty())
         select(cmbLine, m_lines, line, u"Line"_s);
     chooseLine();
-    const QString machine = m_mode == New ? opening.machine : m_order.Id_Mach();
     if (!machine.isEmpty())
         selectMachine(machine);
     FillStatusCombo();

@@ -12,6 +12,7 @@
 #include "data/order/orderEstimates.h"
 #include "platform/regional.h"
 #include "scheduling/frmScheduleEdit.h"
+#include "scheduling/scheduleFields.h"
 
 using namespace Qt::StringLiterals;
 using namespace VarnekUtiCommon;
@@ -328,16 +329,25 @@ void frmScheduleEdit::timeUsageChosen() {
         MyFieldsRefresh();
 }
 
-// What was typed and not stored yet stays in the fields that the new choice has, too.
-void frmScheduleEdit::MyFieldsRefresh() {
+// What was typed and not stored yet, by variable.
+QHash<QString, QStringList> frmScheduleEdit::typedFields() const {
     QHash<QString, QStringList> typed;
-    if (!m_loadedFields.isEmpty() && m_fields.IsFieldsPanelVisible()) {
+    if (!m_fields.IsFieldsPanelVisible())
+        return typed;
+    for (qsizetype i = 0; i < std::min(m_loadedFields.size(), modFields::fields().size()); ++i) {
+        const Field &field = modFields::fields()[i];
+        if (field.ValueTexts != m_loadedFields[i].ValueTexts)
+            typed.insert(field.Var, field.ValueTexts);
+    }
+    return typed;
+}
+
+// It stays in the fields that the new choice has, too.
+void frmScheduleEdit::MyFieldsRefresh() {
+    QHash<QString, QStringList> typed = m_belongings.fields;
+    if (!m_loadedFields.isEmpty()) {
         m_fields.ValidateFieldValue();
-        for (qsizetype i = 0; i < std::min(m_loadedFields.size(), modFields::fields().size()); ++i) {
-            const Field &field = modFields::fields()[i];
-            if (field.ValueTexts != m_loadedFields[i].ValueTexts)
-                typed.insert(field.Var, field.ValueTexts);
-        }
+        typed = typedFields();
     }
     m_fields.BindFieldsPanel();
     const QString product = txtProduct->text();
@@ -347,10 +357,7 @@ void frmScheduleEdit::MyFieldsRefresh() {
          .record = m_id,
          .machine = m_machine});
     m_loadedFields = modFields::fields();
-    for (int i = 0; i < modFields::fields().size(); ++i) {
-        if (const auto kept = typed.constFind(modFields::fields()[i].Var); kept != typed.constEnd())
-            modFields::SetFieldValues(i, *kept);
-    }
+    modGUI_Uti::TakeTypedFields(typed);
     const ScopedValue loading(m_isLoading, true);
     m_fields.RefreshFieldsPanel(m_machine);
     m_fields.SetFieldsPanelEnabled(m_mode == Change, true); // those of a new one are asked for

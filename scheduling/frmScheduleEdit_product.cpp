@@ -4,6 +4,7 @@
 #include "core/db/runInTransaction.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
+#include "core/system/ProgramState.h"
 #include "data/people/Pers.h"
 #include "data/record/materialFields.h"
 #include "scheduling/frmScheduleEdit.h"
@@ -70,12 +71,18 @@ void frmScheduleEdit::showUnit() {
     lblCycleQUnit->setCaption(m_inPercent ? unit + u" (%)"_s : unit);
 }
 
+// Those of a changed order belong to somebody else until it is written: whoever drops the change drops them,
+// too. A new order gets them without a question, unless somebody has seen to them already.
 bool frmScheduleEdit::RegenerateInputsOutputs() {
     m_needsMaterials = false;
-    const int answer = VarnekLan::ShowMessage(u"IOUpdateConfirm"_s);
+    const int answer =
+        isNewOrder() && !m_hasSeenMaterials ? VarnekLan::Yes : VarnekLan::ShowMessage(u"IOUpdateConfirm"_s);
     if (answer != VarnekLan::Yes)
         return answer != VarnekLan::Cancel;
     const QString machDate = m_machine + plannedStart();
+    const bool isOwn = isNewOrder() || (m_materials != m_id && m_materials != m_belongings.materials);
+    const QString owner =
+        isOwn ? m_materials : modCommon::MakeUniqueName(program().device.CurrentDeviceId);
     modGUI_Uti::Materials materials;
     // What belongs to the order stays until the new list is complete.
     if (!modGUI_Uti::AskMaterialFields({.product = txtProduct->text(),
@@ -90,8 +97,8 @@ bool frmScheduleEdit::RegenerateInputsOutputs() {
     QString error;
     const bool isCreated = runInTransaction(
         [&] {
-            isDeleted = tsio::Delete(m_id);
-            return isDeleted && modIO::CreateIORecords({.owner = m_id,
+            isDeleted = tsio::Delete(owner);
+            return isDeleted && modIO::CreateIORecords({.owner = owner,
                                                         .machDate = machDate,
                                                         .sourceTarget = 1,
                                                         .quantity = m_quantity.in(share()),
@@ -101,7 +108,9 @@ bool frmScheduleEdit::RegenerateInputsOutputs() {
                                                        materials.inputs, materials.outputs, &error);
         },
         &error);
-    if (!isCreated)
+    if (isCreated)
+        m_materials = owner;
+    else
         VarnekLan::ShowMessage(u"79"_s, isDeleted ? u"Could not create inputs and outputs (1)"_s
                                                   : u"Could not delete inputs and outputs"_s);
     return true;

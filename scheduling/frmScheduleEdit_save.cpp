@@ -6,7 +6,6 @@
 #include "core/system/ProgramState.h"
 #include "core/system/ScopeGuard.h"
 #include "data/area/LiMa.h"
-#include "data/fields/fieldChanges.h"
 #include "data/machine/Macs.h"
 #include "data/machine/Tius.h"
 #include "data/machine/productStandards.h"
@@ -135,6 +134,12 @@ PlannedOrder frmScheduleEdit::enteredOrder() const {
     order.DueDateCalc = chkDueDateCalc->isTicked();
     order.Recurring = chkRecurring->isTicked();
     order.EstiMethod = quint8(std::max(cmbEstiMethod->listIndex(), 0));
+    // Whoever only comments on an order leaves its end, and the persons who are planned until then.
+    if (m_mode == Change && estimateBasis() == m_shownEstimateBasis) {
+        order.Esti = m_order.Esti;
+        order.EstiDateTime = m_order.EstiDateTime;
+        order.DueDate = m_order.DueDate;
+    }
     if (isNewOrder()) {
         order.Id_Author = program().person.Id;
         order.Created = VarnekUtiCommon::GetNowStamp();
@@ -149,6 +154,24 @@ PlannedOrder frmScheduleEdit::enteredOrder() const {
     return planned;
 }
 
+// What the estimated end follows from.
+QStringList frmScheduleEdit::estimateBasis() const {
+    QStringList basis{m_machine + plannedStart(), txtProduct->text(), GetTimeUsageId(false)};
+    basis << startAndEnd();
+    for (const ui::CheckBox *box : {chkDueDateCalc, chkRecurring, chkUpdQT})
+        basis << QString::number(box->isTicked());
+    if (!chkDueDateCalc->isTicked())
+        basis << txtDueDateDate->text() << txtDueDateTime->text();
+    for (const ui::ComboBox *combo : {cmbStatus, cmbEstiMethod})
+        basis << QString::number(combo->listIndex());
+    for (const auto &[measure, unit] : {std::pair(&m_quantity, share()), std::pair(&m_target, share()),
+                                        std::pair(&m_cycleQuantity, share()), std::pair(&m_cycleTime, unitSeconds()),
+                                        std::pair(&m_setupTime, unitSeconds()),
+                                        std::pair(&m_teardownTime, unitSeconds())})
+        basis << QString::number(measure->in(unit));
+    return basis;
+}
+
 void frmScheduleEdit::forgetWork(sche &order) {
     order.Started.clear();
     order.Ended.clear();
@@ -157,7 +180,7 @@ void frmScheduleEdit::forgetWork(sche &order) {
 }
 
 bool frmScheduleEdit::SaveOrderChanges() {
-    const PlannedOrder planned = enteredOrder();
+    PlannedOrder planned = enteredOrder();
     const sche &order = planned.order;
     if (QString other; !order.Started.isEmpty() && order.Started != m_order.Started &&
                        Scst::ProcessHadOrderInStatus(m_machine, order.Started, Scst::Working, other) &&
@@ -167,14 +190,11 @@ bool frmScheduleEdit::SaveOrderChanges() {
         VarnekLan::ShowMessage(u"StartTimeHadOtherOrder"_s, busy.OrderId);
         return false;
     }
-    if (m_fields.IsFieldsPanelVisible()) {
-        if (m_fields.ValidateFieldValue())
-            return false;
-        if (!modFields::SaveFieldValues(u"PrFi"_s, m_machine, {}, m_id)) {
-            tellNotUpdated(u"Fields"_s);
-            return false;
-        }
-    }
+    if (m_fields.IsFieldsPanelVisible() && m_fields.ValidateFieldValue())
+        return false;
+    planned.belongings.fields = typedFields();
+    if (m_materials != m_id)
+        planned.belongings.materials = m_materials;
     m_planner->replaceOrder(planned);
     return true;
 }

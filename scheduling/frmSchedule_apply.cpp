@@ -35,11 +35,13 @@ bool frmSchedule::ApplyPendingChanges(Force force) {
         isComplete = m_pending.apply([&](double done) { progress.show(done); });
     }
     showPending();
-    if (isComplete && changesPlant) { // new machines have orders of their own
+    if (isComplete && changesPlant) {
         m_newIds.clear();
         readPlantAgain();
-        ViewRefresh();
     }
+    // New machines have orders of their own, and others may have had another opinion.
+    if ((m_pending.takeOverruled() || changesPlant) && isComplete)
+        ViewRefresh();
     return isComplete;
 }
 

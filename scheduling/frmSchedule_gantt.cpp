@@ -43,8 +43,15 @@ void frmSchedule::connectChart() {
             [this](int from, int to, bool &cancel) { cancel = cancel || !mayLink(from, to); });
     connect(g2aGantt1, &GanttChart::linkAdded, this, &frmSchedule::linkDrawn);
     connect(g2aGantt1, &ui::Widget::keyPressed, this, [this](int &code) {
-        if ((code == ui::KeyDelete || code == ui::KeyBackspace) && !g2aGantt1->isEditing())
+        if ((code == ui::KeyDelete || code == ui::KeyBackspace) && !g2aGantt1->isEditing()) {
             deleteLink();
+            g2aGantt1->forgetSteps();
+        }
+    });
+    connect(g2aGantt1, &GanttChart::linkTakenBack, this, &frmSchedule::deleteLink);
+    connect(g2aGantt1, &GanttChart::nothingToUndo, this, [this] {
+        if (!m_pending.isEmpty())
+            VarnekLan::ShowMessage(u"CannotUndo"_s);
     });
     connect(g2aGantt2, &ui::Widget::clicked, this,
             [this] { m_driver.ShowNeed(g2aGantt1, g2aGantt2->text().section(u'-', 0, 0)); });

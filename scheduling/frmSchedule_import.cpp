@@ -7,7 +7,7 @@
 #include "core/system/RunTimeError.h"
 #include "core/ui/gridBars.h"
 #include "data/machine/Mach.h"
-#include "data/machine/Mtp2.h"
+#include "data/machine/productStandards.h"
 #include "data/order/Scst.h"
 #include "data/people/Pers.h"
 #include "data/people/rights.h"
@@ -29,6 +29,12 @@ void tellFaults(const QStringList &faults) {
     constexpr qsizetype together = 8;
     for (qsizetype first = 0; first < faults.size(); first += together)
         VarnekLan::ShowMessage(u"IncorrectImportData"_s, faults.mid(first, together).join(u"\r\n"_s));
+}
+
+// Whoever leaves a question or stops may not know what is missing.
+void tellRest(qsizetype done, qsizetype all) {
+    if (done < all)
+        VarnekLan::ShowMessage(u"ImportEndedEarly"_s, QString::number(all - done), QString::number(all));
 }
 
 QString ask(const QString &title, int type, const QString &proposal, const QStringList &choices = {}) {
@@ -59,7 +65,7 @@ std::optional<CommonValues> commonValues(const QString &line, const Pers &person
     CommonValues common{.due = VarnekUtiCommon::DateToStamp(now.addDays(1)), .priority = u"0"_s};
     if (asks) {
         const QString typed =
-            ask(u"ColGanttDueDate"_s, VarnekUtiCommon::DateValue, localform::shortDate(now));
+            ask(u"ColGanttDueDate"_s, VarnekUtiCommon::DateValue, localform::shortDate(now.addDays(1)));
         if (typed.isEmpty())
             return {};
         common.due = VarnekUtiCommon::DateToStamp(localform::toDate(typed).value_or(now));
@@ -86,12 +92,9 @@ std::optional<CommonValues> commonValues(const QString &line, const Pers &person
 
 // How long the machine takes for a piece, and the state in which it makes them.
 void setMachineValues(sche &order, const QString &machine, const Pers &person) {
-    Mach::GetNPC(machine, order.CycleT, order.CycleQ);
-    Mtp2 standard;
-    if (standard.GetRecord(machine, u"0"_s, order.Id_Prod)) {
-        order.CycleT = standard.CycleT;
-        order.CycleQ = standard.CycleQ;
-    }
+    const modMain::Cycle cycle = modMain::CycleOf(machine, order.Id_Prod, {});
+    order.CycleT = cycle.time;
+    order.CycleQ = cycle.quantity;
     order.Id_TU = person.Id_TU_Default_Based_On_Pers_Id_Proc(machine, person.Id_Proc);
 }
 
@@ -192,10 +195,11 @@ bool frmSchedule::ImportFromClipboard(bool asks) {
                      .inPercent = common->product.InPct != 0};
 
     QStringList faults;
+    qsizetype i = 0;
     {
         const Importing importing(*this);
         Progress progress(VarnekLan::GetMessageText(u"Importing"_s, lines.first()));
-        for (qsizetype i = 0; i < lines.size() && goesOn(i, lines.size(), progress); ++i) {
+        for (; i < lines.size() && goesOn(i, lines.size(), progress); ++i) {
             constexpr qsizetype longest = 341; // of the column
             if (CommPort::ForbiddenChars(lines[i], true)) {
                 faults << VarnekLan::TranslateText(u"IncorrectCharacter"_s) +
@@ -211,6 +215,7 @@ bool frmSchedule::ImportFromClipboard(bool asks) {
                 break;
         }
     }
+    tellRest(i, lines.size());
     tellFaults(faults);
     return !m_pending.isEmpty();
 }
@@ -232,6 +237,7 @@ void frmSchedule::ImportCsvFile(const QString &path) {
     if (answer == VarnekLan::Cancel || rows.isEmpty())
         return;
     QStringList faults;
+    qsizetype i = 0;
     try {
         const Importing importing(*this);
         Progress progress(VarnekLan::GetMessageText(u"Importing"_s, QFileInfo(path).fileName()));
@@ -241,7 +247,7 @@ void frmSchedule::ImportCsvFile(const QString &path) {
         for (const sche::Row &row : m_orders.rows())
             shown << row.order.OrderId.toUpper();
         QList<ImportedOrder> linked;
-        for (qsizetype i = 0; i < rows.size() && goesOn(i, rows.size(), progress); ++i) {
+        for (; i < rows.size() && goesOn(i, rows.size(), progress); ++i) {
             const QString place = QString::number(i + 2) + u": "_s; // the titles are the first row
             QString fault;
             const auto imported = import.read(rows[i], fault);
@@ -275,6 +281,7 @@ void frmSchedule::ImportCsvFile(const QString &path) {
     } catch (const RunTimeError &failure) {
         faults << QString::fromUtf8(failure.what());
     }
+    tellRest(i, rows.size());
     tellFaults(faults);
 }
 
@@ -309,7 +316,9 @@ void frmSchedule::AddImportedLinks(const QString &successor, const QStringList &
     if (m_orders.rowOf(successor) < 0) // a later row has replaced it
         return;
     for (qsizetype i = 0; i < predecessors.size(); ++i) {
-        if (m_orders.rowOf(predecessors[i]) < 0)
+        const int row = m_orders.rowOf(predecessors[i]);
+        // An exported list names the order itself there: that is the one from which this is a copy.
+        if (row < 0 || m_orders.order(row).OrderId == m_orders.order(m_orders.rowOf(successor)).OrderId)
             continue;
         if (!m_pending.addLink(
                 {.Id_Sche = successor, .Id_Pred = predecessors[i], .Type = quint8(types[i])})) {

@@ -29,6 +29,7 @@ bool frmSchedule::IsRowLockedForUser(int row) const {
 // change.
 void frmSchedule::insertRow(const PlannedOrder &planned, int replaced) {
     const ScopedValue changing(m_isChanging, true);
+    g2aGantt1->forgetSteps();
     const sche &order = planned.order;
     sche::Row row{.order = order, .texts = planned.texts};
     row.texts.mark = u"Y"_s;
@@ -45,10 +46,7 @@ void frmSchedule::insertRow(const PlannedOrder &planned, int replaced) {
     m_orders.insert(row, place);
 
     int task = g2aGantt1->findRow(order.Id);
-    QHash<QString, int> known;
-    int area = g2aGantt1->findRow(order.Id_Line);
-    if (area == 0)
-        area = Gantt::InsertArea(g2aGantt1, 0, order.Id_Line, planned.texts.lineDescription, true, known);
+    const int area = chartAreaOf(order, planned.texts.lineDescription);
     if (task == 0) {
         task = g2aGantt1->addRow(order.Id_Mach(), area);
         g2aGantt1->setRowData(task, order.Id);
@@ -67,6 +65,12 @@ void frmSchedule::insertRow(const PlannedOrder &planned, int replaced) {
     selectOrder(place);
 }
 
+int frmSchedule::chartAreaOf(const sche &order, const QString &description) {
+    QHash<QString, int> known;
+    const int area = g2aGantt1->findRow(order.Id_Line);
+    return area ? area : Gantt::InsertArea(g2aGantt1, 0, order.Id_Line, description, true, known);
+}
+
 // What list, chart and issues show of an order that keeps its place.
 void frmSchedule::showRow(int row, const sche &order) {
     const ScopedValue changing(m_isChanging, true);
@@ -75,9 +79,16 @@ void frmSchedule::showRow(int row, const sche &order) {
     if (order.Id_Mach() != m_orders.order(row).Id_Mach())
         shown.texts.machineDescription =
             VarnecPDB::LookupFieldValue(u"Mach"_s, u"Id="_s + order.Id_Mach(), u"Desc"_s);
+    const bool hasOtherLine = order.Id_Line != m_orders.order(row).Id_Line;
+    if (hasOtherLine)
+        shown.texts.lineDescription =
+            VarnecPDB::LookupFieldValue(u"Line"_s, u"Id="_s + order.Id_Line, u"Desc"_s);
     m_orders.replace(row, shown);
-    if (const int task = g2aGantt1->findRow(order.Id))
+    if (const int task = g2aGantt1->findRow(order.Id)) {
+        if (hasOtherLine)
+            g2aGantt1->setParentRow(task, chartAreaOf(order, shown.texts.lineDescription));
         Gantt::ShowOrder(g2aGantt1, task, order);
+    }
     showIssue(order.Id, order.OrderId, Gantt::GanttIssueRefresh(order));
 }
 
@@ -95,13 +106,15 @@ bool frmSchedule::changeRow(const QString &id, const std::function<void(sche &or
         return false;
     }
     if (IsRowLockedForUser(row)) {
-        VarnekLan::ShowMessage(u"NotOwner"_s);
+        modMain::TellNotOwner(m_orders.order(row).Id_Author);
         return false;
     }
     const sche shown = m_orders.order(row);
     sche order = shown;
     change(order);
     m_pending.changeOrder(shown, order);
+    if (!m_isChanging) // else somebody moves its bar
+        g2aGantt1->forgetSteps();
     showRow(row, order);
     showPending();
     return true;
@@ -138,7 +151,8 @@ void frmSchedule::openOrder(bool isNew) {
                                    .line = hasRow ? order.Id_Line : m_line,
                                    .machine = hasRow ? order.Id_Mach() : m_machine,
                                    .returnTo = this,
-                                   .planner = this});
+                                   .planner = this,
+                                   .belongings = m_pending.belongingsOf(order.Id)});
 }
 
 bool frmSchedule::CheckIfOrderIdExistsInTable(const QString &orderId) const {
@@ -193,7 +207,8 @@ void frmSchedule::replaceOrder(const PlannedOrder &planned) {
     const int row = m_orders.rowOf(planned.order.Id);
     if (row < 0)
         return;
-    m_pending.changeOrder(m_orders.order(row), planned.order, planned.withQuantity);
+    m_pending.changeOrder(m_orders.order(row), planned.order, planned.withQuantity,
+                          planned.belongings);
     PlannedOrder shown = planned;
     shown.texts.predecessors = m_orders.at(row).texts.predecessors;
     shown.texts.linkTypes = m_orders.at(row).texts.linkTypes;
@@ -209,6 +224,7 @@ void frmSchedule::ordersEntered() {
 // It may also be one that the list does not show.
 void frmSchedule::removeOrder(const QString &order) {
     const ScopedValue changing(m_isChanging, true);
+    g2aGantt1->forgetSteps();
     const int row = m_orders.rowOf(order);
     const bool hasBegun = m_orders.order(row).Status >= Scst::Working;
     if (row >= 0)
@@ -231,7 +247,7 @@ void frmSchedule::deleteSelected() {
     const ScopedValue changing(m_isChanging, true);
     for (auto row = rows.rbegin(); row != rows.rend(); ++row) {
         if (IsRowLockedForUser(*row)) {
-            VarnekLan::ShowMessage(u"NotOwner"_s);
+            modMain::TellNotOwner(m_orders.order(*row).Id_Author);
             continue;
         }
         removeOrder(QString(m_orders.order(*row).Id));

@@ -1,10 +1,12 @@
 // Lets the program find times and machines for the selected orders that are drafts still.
 #include "app/frmEnterNumber.h"
 #include "core/common/Regional.h"
+#include "core/db/requireAnswer.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/RunTimeError.h"
 #include "core/system/ScopeGuard.h"
-#include "data/machine/Mtp2.h"
+#include "data/area/LiMa.h"
+#include "data/machine/productStandards.h"
 #include "data/order/Scst.h"
 #include "data/order/orderEstimates.h"
 #include "data/people/Pers.h"
@@ -51,6 +53,18 @@ qint64 secondsOn(const QString &machine, const sche &order) {
                                                        .cycleQuantity = isOwn ? order.CycleQ : 0});
 }
 
+// It is made as fast as that one makes it, in the area where that one stands.
+void moveToMachine(sche &order, const QString &machine, const QString &start) {
+    const modMain::Cycle cycle = modMain::CycleOf(machine, order.Id_Prod, start);
+    order.MachDate = machine + start;
+    order.CycleT = cycle.time;
+    order.CycleQ = cycle.quantity;
+    order.Esti = int(secondsOn(machine, order));
+    if (const QStringList lines = LiMa::MachineGetLines(machine);
+        !lines.isEmpty() && !lines.contains(order.Id_Line, Qt::CaseInsensitive))
+        order.Id_Line = lines.first();
+}
+
 } // namespace
 
 QList<AutoPlanner::Task> frmSchedule::tasksToPlan(bool keepMachines) const {
@@ -63,7 +77,8 @@ QList<AutoPlanner::Task> frmSchedule::tasksToPlan(bool keepMachines) const {
             continue;
         AutoPlanner::Task task{.order = order.Id, .machine = order.Id_Mach(), .due = secondOf(order.DueDate)};
         QStringList machines =
-            Gantt::PossibleMachines(order.Id, order.Id_Prod, order.OrderId, keepMachines, order.Id_Mach());
+            Gantt::PossibleMachines(order.Id, order.Id_Prod, order.OrderId, keepMachines, order.Id_Mach(),
+                                    order.Id_Line);
         if (machines.isEmpty() && !order.Id_Mach().isEmpty())
             machines << order.Id_Mach();
         for (const QString &machine : std::as_const(machines))
@@ -83,6 +98,32 @@ QList<AutoPlanner::Task> frmSchedule::tasksToPlan(bool keepMachines) const {
         }
     }
     return tasks;
+}
+
+// When the machines are closed, and what they make else: drafts too, and as the planner has changed it.
+QHash<QString, AutoPlanner::MachineTimes> frmSchedule::busyTimes(const QStringList &machines,
+                                                                 const QList<AutoPlanner::Task> &tasks) const {
+    auto times = AutoPlanner::timesFrom(Tstu::MachGetNotProductiveIntervals(machines));
+    QList<sche> orders = record::load<sche>(
+        {.table = u"Sche"_s,
+         .where = u"Status<4 AND LEFT(MachDate,CHAR_LENGTH(MachDate)-14) IN (%1)"_s.arg(sqlTextList(machines))});
+    requireAnswer();
+    orders.removeIf([this](const sche &order) { return m_pending.order(order.Id) || m_pending.isDeleted(order.Id); });
+    orders += m_pending.orders();
+    const qint64 now = Regional::SafeNow().toSecsSinceEpoch();
+    for (const sche &order : std::as_const(orders)) {
+        const auto isOrder = [&](const AutoPlanner::Task &task) { return task.order == order.Id; };
+        const qint64 start = secondOf(order.PlannedDate());
+        qint64 end = secondOf(order.EstiDateTime.isEmpty() ? order.DueDate : order.EstiDateTime);
+        if (order.Status == Scst::Working) // it isn't over, whatever was planned
+            end = std::max(end, now);
+        if (order.Status <= Scst::Paused && !order.Id_Mach().isEmpty() && start < end &&
+            std::none_of(tasks.begin(), tasks.end(), isOrder))
+            times[order.Id_Mach().toUpper()].taken.append({start, end});
+    }
+    for (AutoPlanner::MachineTimes &machine : times)
+        std::ranges::sort(machine.taken, {}, &AutoPlanner::Period::start);
+    return times;
 }
 
 // What waits for one of these orders goes behind it, as far as it has not begun and may be changed.
@@ -120,6 +161,7 @@ void frmSchedule::ArrangeByLinks(const QStringList &orders) {
             promiseEnd(order);
         });
     }
+    g2aGantt1->forgetSteps();
     if (!isPossible)
         VarnekLan::ShowMessage(u"79"_s, u"Error: Cycles or impossible layout. Correct the problem and try "
                                         "again. Do a CTRL + Z to undo"_s);
@@ -168,9 +210,7 @@ void frmSchedule::PlanAutomatically() {
                 machines << way.machine;
         }
         machines.removeDuplicates();
-        QStringList times = Tstu::MachGetNotProductiveIntervals(machines);
-        sche::GetPendingOders(machines, times);
-        AutoPlanner planner(from->toSecsSinceEpoch(), AutoPlanner::timesFrom(times), tasks);
+        AutoPlanner planner(from->toSecsSinceEpoch(), busyTimes(machines, tasks), tasks);
         QElapsedTimer used;
         used.start();
         search(planner, m_mostPossibilities);
@@ -239,7 +279,9 @@ void frmSchedule::ApplyPlanPossibility(const QList<AutoPlanner::Task> &tasks,
     for (qsizetype i = 0; i < tasks.size(); ++i) {
         const AutoPlanner::Placed &placed = plan.tasks[i];
         changeRow(tasks[i].order, [&](sche &order) {
-            order.MachDate = placed.machine + stampOf(placed.start);
+            if (order.Id_Mach().compare(placed.machine, Qt::CaseInsensitive) != 0)
+                moveToMachine(order, placed.machine, stampOf(placed.start));
+            order.setPlannedDate(stampOf(placed.start));
             order.EstiDateTime = stampOf(placed.end);
             promiseEnd(order);
         });

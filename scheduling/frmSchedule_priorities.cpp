@@ -38,12 +38,11 @@ void frmSchedule::PrioritizeByWbs() {
     }
 }
 
-// The order changes places with its neighbour above (-1) or below (1).
+// The order changes places with its neighbour above (-1) or below (1). Both need a priority for that, and the
+// list must show them in their order.
 void frmSchedule::UpdateOrderByPriority(int step) {
     if (m_orders.sortColumn() != sche::ColWBS) {
-        const QString column = m_orders.titles()->cellText(0, sche::ColWBS);
-        if (VarnekLan::ShowMessage(u"OrderByPriorityColumn"_s, column) == VarnekLan::Yes)
-            RenumberPriorities();
+        offerNumbers();
         return;
     }
     const QList<int> rows = m_orders.markedRows();
@@ -61,6 +60,17 @@ void frmSchedule::UpdateOrderByPriority(int step) {
     }
     const QString own = m_orders.order(row).WBS;
     const QString other = m_orders.order(neighbour).WBS;
+    const bool isInOrder = step < 0 ? other < own : own < other;
+    if (own.isEmpty() || other.isEmpty() || !isInOrder) {
+        const QString order = m_orders.order(row).Id;
+        offerNumbers();
+        {
+            const ScopedValue changing(m_isChanging, true);
+            m_orders.sortIn(0);
+        }
+        selectOrder(m_orders.rowOf(order));
+        return;
+    }
     const auto give = [this](int changed, const QString &priority) {
         changeRow(m_orders.order(changed).Id, [&](sche &order) { order.WBS = priority; });
     };
@@ -73,21 +83,28 @@ void frmSchedule::UpdateOrderByPriority(int step) {
     selectOrder(neighbour);
 }
 
+void frmSchedule::offerNumbers() {
+    const QString column = m_orders.titles()->cellText(0, sche::ColWBS);
+    if (VarnekLan::ShowMessage(u"OrderByPriorityColumn"_s, column) == VarnekLan::Yes)
+        RenumberPriorities();
+}
+
+// What is released already keeps its priority, as long as it has one.
 void frmSchedule::RenumberPriorities() {
     const int rows = m_orders.grid()->rows();
     const int digits = int(QString::number(rows).size());
-    const auto isDraft = [this](int row) {
-        return m_orders.order(row).Status == Scst::Draft;
+    const auto isNumbered = [this](int row) {
+        return m_orders.order(row).Status == Scst::Draft || m_orders.order(row).WBS.isEmpty();
     };
     for (int row = 0; row < rows; ++row) {
-        if (isDraft(row) && IsRowLockedForUser(row)) {
+        if (isNumbered(row) && IsRowLockedForUser(row)) {
             VarnekLan::ShowMessage(u"NotOwner"_s);
             return;
         }
     }
     int number = 0;
     for (int row = 0; row < rows; ++row) {
-        if (!isDraft(row))
+        if (!isNumbered(row))
             continue;
         const QString priority = QString::number(++number).rightJustified(digits, u'0');
         changeRow(m_orders.order(row).Id, [&](sche &order) { order.WBS = priority; });

@@ -116,7 +116,8 @@ void frmSchedule::EnableTreeMenu(const ui::TreeNode *node) {
     const QList<ui::MenuEntry *> entries = mnuRoot->entries();
     for (const TreeAction action : {DeleteNode, AuthorizePersons, CreateBaseline})
         entries[action - 1]->setEnabled(node != nullptr);
-    entries[Synchronize - 1]->setEnabled(node && !node->parent());
+    const bool hasErp = modInterfaceClient::isSwitchedOn(modInterfaceClient::Schedules);
+    entries[Synchronize - 1]->setEnabled(hasErp && node && !node->parent());
 }
 
 // An area becomes the filter, a machine shows its orders.

@@ -15,6 +15,7 @@
 #include "core/ui/gridBars.h"
 #include "core/ui/modTooltips.h"
 #include "data/people/responsible.h"
+#include "data/realTime.h"
 #include "data/recordTexts.h"
 #include "scheduling/frmSchedule.h"
 #include "scheduling/orderStates.h"
@@ -263,6 +264,8 @@ void frmViewSchedule::ShowIt(const Request &request) {
         Request wanted = request;
         modMain::GetShiftPeriod(request.machine, wanted.from, wanted.to);
         m_shiftEnd = wanted.to;
+        if (request.upcoming)
+            wanted.to = realTime::after(wanted.to);
         step = 210;
         bindFields();
         step = 220;
@@ -274,6 +277,7 @@ void frmViewSchedule::ShowIt(const Request &request) {
         if (!request.returnTo)
             return;
         step = 390;
+        m_orders.grid()->setLeftCol(0); // whoever was here before may have looked at other columns
         openFrom(request.returnTo);
         txtFilter->setText(request.filter);
         step = 430;

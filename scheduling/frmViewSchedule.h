@@ -32,6 +32,7 @@ public:
         QString filter;
         bool search = false;          // read the list again
         QString linked = {};          // this order is shown, whatever its state and time
+        bool upcoming = false;        // also what is planned after the shift
         ui::Form *returnTo = nullptr; // without one the window only gets ready
     };
     void ShowIt(const Request &request);

@@ -292,9 +292,10 @@ bool frmViewSchedule::StatusChange::isConfirmed(Changing &one) const {
     const bool startsWithOthers = m_started.value(one.machine) > 0;
     const QStringList stopping =
         m_orders.size() > 1 ? QStringList() : StoppedByStart(one.machine, one.order.Id, one.order.OrderId);
-    const bool confirmed = startsWithOthers || modGUI_Uti::ConfirmOrderStart(
-                                                   &m_window, one.machine, Mach::IsLinkedWithErp(one.machine),
-                                                   one.isOwn, stopping);
+    const bool confirmed =
+        startsWithOthers ||
+        modGUI_Uti::ConfirmOrderStart(&m_window, one.machine, Mach::IsLinkedWithErp(one.machine), one.isOwn,
+                                      one.order.OrderId + u" ("_s + one.order.Id_Prod + u')', stopping);
     trace(one, 20, word(confirmed));
     return confirmed;
 }

@@ -38,6 +38,10 @@ void orderChanges::copy(const QByteArrayList &columns, const sche &from, sche &t
     });
 }
 
+void orderChanges::leaveToTheMachine(const sche &theirs, sche &mine) {
+    copy(onTheMachine + estimated, theirs, mine);
+}
+
 bool orderChanges::contradict(const sche &shown, const sche &mine, const sche &theirs, bool withQuantity) {
     const QByteArrayList wanted = columns(shown, mine, withQuantity);
     const QByteArrayList made = columns(shown, theirs, withQuantity);

@@ -4,6 +4,7 @@
 #include "app/screens.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
+#include "data/fields/FieldSet.h"
 #include "data/machine/Mach.h"
 #include "data/order/Scst.h"
 #include "data/record/activeProduction.h"
@@ -97,6 +98,13 @@ int ScheduleGridInsertRow(bool changed, const QList<sche::Row> &rows, sche::Row 
         return end;
     const auto isBehind = [&](const sche::Row &other) { return other.keyIn(sortColumn) >= key; };
     return int(std::find_if(rows.begin(), rows.end(), isBehind) - rows.begin());
+}
+
+void TakeTypedFields(const QHash<QString, QStringList> &typed) {
+    for (int i = 0; i < modFields::fields().size(); ++i) {
+        if (const auto texts = typed.constFind(modFields::fields()[i].Var); texts != typed.constEnd())
+            modFields::SetFieldValues(i, *texts);
+    }
 }
 
 bool ScheduleNeedsResults(ui::Form *returnTo, const QString &machine) {

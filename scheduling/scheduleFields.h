@@ -15,6 +15,9 @@ QString ScheduleColumnsForFields(qint64 mask); // as SetupOwnerDrawGridColumns t
 int ScheduleGridInsertRow(bool changed, const QList<sche::Row> &rows, sche::Row row, int sortColumn,
                           bool atEnd);
 
+// Puts values that were typed, by variable, into the current set of user-defined fields.
+void TakeTypedFields(const QHash<QString, QStringList> &typed);
+
 // True: the machine has worked too long without a result, and production recording is open.
 bool ScheduleNeedsResults(ui::Form *returnTo, const QString &machine);
 

@@ -4,6 +4,7 @@
 #include "data/machine/Mtp2.h"
 #include "data/people/Pers.h"
 #include "data/people/rights.h"
+#include "scheduling/scheduleFields.h"
 
 using namespace Qt::StringLiterals;
 
@@ -44,6 +45,8 @@ void follow(ScheduleSelection &selection, const ScheduleClick &click, int row, b
             Mtp2::GetId(order.Id_Mach(), order.Id_TU, order.Id_Prod, order.PlannedDate());
         modFields::PrepareOwnerFields(
             {.owner = order.Id_Prod, .owner2 = standard, .record = order.Id, .machine = order.Id_Mach()});
+        if (selection.typedFields)
+            TakeTypedFields(selection.typedFields(order.Id));
         selection.fields->RefreshFieldsPanel(order.Id_Mach());
     }
     if (!click.keepLinks)

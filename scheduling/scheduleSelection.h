@@ -18,6 +18,7 @@ struct ScheduleSelection {
     Gantt *driver = nullptr;
     std::function<const sche &(int row)> orderOf; // what a row of the grid shows
     sche *order = nullptr;                        // the window's
+    std::function<QHash<QString, QStringList>(const QString &order)> typedFields; // not stored yet; may lack
     ui::Widget *links = nullptr;    // seen while the order has some
     ui::FlexGrid *issues = nullptr; // may be nullptr
     FieldsPanel *fields = nullptr;

@@ -34,6 +34,7 @@ bool keepsDesignedSize() {
     return sizeSetting() == AsDesigned || sizeSetting() == AsDesignedWithoutBorder;
 }
 
+constexpr char roomAsRows[] = "roomAsRows";
 constexpr double smallestFont = 8.25; // points; below that nobody can read it
 
 // Without panels of the desktop.
@@ -229,7 +230,7 @@ private:
             scaleGrid(control, prefix, place);
         } else if (prefix == "g2a"_L1) { // rows and bars of the chart are as high as its font asks for
             constexpr double smallest = 0.8;
-            control->setFontSize(place.fontSize * std::max(smallest, growth()));
+            control->setFontSize(place.fontSize * (usesRoomAsRows() ? 1 : std::max(smallest, growth())));
         } else if (withFont.contains(prefix)) {
             if (!place.fontName.startsWith("AFP"_L1))
                 control->setFontSize(
@@ -244,7 +245,8 @@ private:
     }
 
     // The sizes of the grid fonts are those of the designed size or less.
-    double gridGrowth() const { return std::max(1.0, growth()); }
+    double gridGrowth() const { return usesRoomAsRows() ? 1 : std::max(1.0, growth()); }
+    bool usesRoomAsRows() const { return m_form->property(roomAsRows).toBool(); }
 
     void scaleGrid(ui::Widget *grid, const QString &prefix, const Design::Place &place) {
         // Windows that keep their size keep their rows, too.
@@ -352,6 +354,10 @@ QSize GetTargetSize(const ui::Form *form) {
 
 // Scaling does not nest.
 static bool isScaling = false;
+
+void UseRoomAsRows(ui::Form *form) {
+    form->setProperty(roomAsRows, true);
+}
 
 void ScaleFormControls(ui::Form *form) {
     if (isScaling)

@@ -11,6 +11,8 @@ namespace modGUI_Uti {
 // would stay as designed.
 void ScaleFormControls(ui::Form *form);
 void PlaceForm(ui::Form *form);
+// Before the form is loaded: lists and charts get more rows on a larger screen, not larger ones.
+void UseRoomAsRows(ui::Form *form);
 // After somebody else than the program has changed the window's size.
 void FollowWindowSize(ui::Form *form);
 // A title bar is known only when the window stands on the screen; the window gives up what it takes.

@@ -72,6 +72,15 @@ bool copyStandard(const modMain::StandardRequest &request, const QString &dateTi
 
 } // namespace
 
+modMain::Cycle modMain::CycleOf(const QString &machine, const QString &product, const QString &moment) {
+    Mtp2::Rate standard;
+    if (Mtp2::GetNPC(machine, everyProduction, product, moment, standard))
+        return {standard.CycleT, standard.CycleQ};
+    Mach maker;
+    record::loadById(machine, maker);
+    return {maker.CycleT, maker.CycleQ};
+}
+
 QString modMain::EnsureStandard(const QString &machine, const QString &timeUsage, const QString &product,
                                 const QString &moment, QString &error) {
     const QString now = VarnekUtiCommon::GetNowStamp();

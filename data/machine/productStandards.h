@@ -18,6 +18,13 @@ float GetProductOpers(const QString &machine, const QString &timeUsage, const QS
 bool GetProductWeightAndEquiv(const QString &machine, const QString &product, const QString &fieldOwner,
                               double &weight, double &equivalence);
 
+// How a product is made on a machine from a moment on: as its standard says, else as the machine works.
+struct Cycle {
+    float time = 0;
+    float quantity = 0;
+};
+Cycle CycleOf(const QString &machine, const QString &product, const QString &moment);
+
 struct StandardRequest {
     QString machine;
     QString product;

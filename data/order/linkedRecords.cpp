@@ -17,14 +17,16 @@ static bool deleteOwned(const QString &order) {
     return Regi::DeleteByLink(u"Sche"_s + order);
 }
 
-bool modMain::DeleteLinkedRecords(const QString &orders) {
+bool modMain::DeleteLinkedRecords(const QString &orders, const std::function<bool()> &isAllowed) {
+    bool isRefused = false;
     const QStringList ids = orders.split(u',', Qt::SkipEmptyParts);
     const bool deleted = runInTransaction([&] {
-        return std::all_of(ids.begin(), ids.end(), deleteOwned) &&
+        isRefused = isAllowed && !isAllowed();
+        return !isRefused && std::all_of(ids.begin(), ids.end(), deleteOwned) &&
                VarnecPDB::QueueRecordChanges(orders, u"Sche"_s, u"Sche"_s, {}) &&
                VarnecPDB::QueueRecordChanges(orders, u"Scst"_s, u"Scst"_s, u"Id2"_s);
     });
-    if (!deleted)
+    if (!deleted && !isRefused)
         record::tellRefused(VarnekLan::TranslateText(u"Schedule"_s));
     return deleted;
 }

@@ -64,11 +64,10 @@ QString GetProductiveEndTime(const QString &now, const QString &machine, const Q
     };
     if (plannedOnly || start >= now)
         return planned(start);
-    const QString end =
-        Tstu::MachGetProductiveDateTime(QLatin1String(Tstu::Recorded), now, machine, start, left);
-    if (end <= now)
-        return end;
-    left = std::max(0, total - producedSeconds(now, machine, start));
+    const int produced = producedSeconds(now, machine, start);
+    if (produced >= total)
+        return Tstu::MachGetProductiveDateTime(QLatin1String(Tstu::Recorded), now, machine, start, left);
+    left = total - produced;
     return planned(now);
 }
 
@@ -99,7 +98,8 @@ QString EstimateEndTime(const QString &now, const Work &work, const QString &sta
     const int duration = EstimateDurationSeconds(work);
     if (seconds)
         *seconds = duration;
-    return GetProductiveEndTime(now, work.machine, start, duration);
+    // What isn't finished ends now at the earliest.
+    return std::max(now, GetProductiveEndTime(now, work.machine, start, duration));
 }
 
 bool GetCycleValues(const CycleRequest &request, float &cycleTime, float &cycleQuantity) {

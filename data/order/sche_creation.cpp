@@ -4,7 +4,7 @@
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
 #include "data/machine/Mach.h"
-#include "data/machine/Mtp2.h"
+#include "data/machine/productStandards.h"
 #include "data/order/Prod.h"
 #include "data/order/Scsc.h"
 #include "data/order/Scst.h"
@@ -15,23 +15,13 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-struct Cycle {
-    float time = 0;
-    float quantity = 0;
-};
+using modMain::Cycle;
 
 // The planned duration tells the cycle; a machine with a longest one makes the order in several.
 Cycle plannedCycle(float seconds, float target, float longest) {
     if (longest > 0 && longest < seconds)
         return {longest, target / seconds * longest};
     return {seconds, target};
-}
-
-Cycle standardCycle(const Mach &machine, const QString &product, const QString &start) {
-    Mtp2::Rate standard;
-    if (Mtp2::GetNPC(machine.Id, u"0"_s, product, start, standard))
-        return {standard.CycleT, standard.CycleQ};
-    return {machine.CycleT, machine.CycleQ};
 }
 
 int findCycle(const sche::NewOrder &order, Cycle &cycle) {
@@ -47,7 +37,7 @@ int findCycle(const sche::NewOrder &order, Cycle &cycle) {
         return sche::NoMachine;
     const float seconds = order.duration > 0 ? order.duration - order.setupTime : 0;
     cycle = seconds > 0 ? plannedCycle(seconds, float(order.target), machine.MaxCycleT)
-                        : standardCycle(machine, order.product, order.start);
+                        : modMain::CycleOf(machine.Id, order.product, order.start);
     return sche::NoError;
 }
 

@@ -1,6 +1,7 @@
 #include "data/people/rights.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/db/EDB.h"
+#include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
 #include "data/area/peli.h"
 #include "data/people/Pers.h"
@@ -33,6 +34,10 @@ bool modMain::UserCanEdit(const QString &author) {
     const PersonState &person = program().person;
     return VarnekUtiCommon::IsBitSet(person.Roles, Pers::Supervisor) ||
            (!author.isEmpty() && author == person.Id);
+}
+
+void modMain::TellNotOwner(const QString &author) {
+    VarnekLan::ShowMessage(author == program().person.Id ? u"OwnRecordLocked"_s : u"NotOwner"_s);
 }
 
 bool modMain::UserCanEditRecord(const QString &table, const QString &id) {

@@ -8,6 +8,8 @@ namespace modMain {
 bool UserHasLineRole(int role, const QString &line);
 // May the current person change a record of that author? Only their own, or all as a supervisor.
 bool UserCanEdit(const QString &author);
+// Tells that a record can't be changed: it belongs to somebody else, or is one's own and locked.
+void TellNotOwner(const QString &author);
 bool UserCanEditRecord(const QString &table, const QString &id); // false for a record that is not there
 // Limits a selection of persons, joined with PeMa, to those whose machine is one of that person's.
 QString GetPersonMachineFilter(bool seesAll, const QString &person);

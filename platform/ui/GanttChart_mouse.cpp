@@ -403,10 +403,19 @@ bool GanttChart::undo() {
         return false;
     const Step step = m_undo.back();
     m_undo.pop_back();
+    if (!step.link.isEmpty()) {
+        m_selectedLink = step.link;
+        emit linkTakenBack();
+        return true;
+    }
     moveByUser(step.row, step.start, step.end);
     if (!m_undo.empty()) // taking back is no step of its own
         m_undo.pop_back();
     return true;
+}
+
+void GanttChart::forgetSteps() {
+    m_undo.clear();
 }
 
 void GanttChart::drawLink(int from, QPointF point) {
@@ -424,6 +433,7 @@ void GanttChart::drawLink(int from, QPointF point) {
         ++number;
     const QString key = u"new%1"_s.arg(number);
     addLink(key, from, to);
+    m_undo.push_back({.row = to, .start = 0, .end = 0, .link = key});
     emit linkAdded(key);
 }
 
@@ -570,7 +580,8 @@ void GanttChart::keyPressEvent(QKeyEvent *event) {
     if (key == Qt::Key_Escape && m_drag) {
         endDrag(false);
     } else if (event->matches(QKeySequence::Undo)) {
-        undo();
+        if (!undo())
+            emit nothingToUndo();
     } else if (const auto next = m_shown.empty()
                                      ? std::nullopt
                                      : rowForKey(*event, position, page, 0, int(m_shown.size()) - 1)) {

@@ -262,6 +262,11 @@ TEST_F(GanttTest, NamesTheMachinesForTheAutomaticPlanning) {
     EXPECT_EQ(processes(u"P1"_s, u"4711"_s, true), u"{'Routes':[{'Route':[{'Step':'','Process':'M1'}]}]}"_s);
     EXPECT_EQ(processes(u"P1"_s, u"47-20"_s, true), u"{'Routes':[{'Route':[]}]}"_s);
     EXPECT_EQ(processes(u"P2"_s, u"4711"_s), QString());
+    const auto near = [](const QString &line) {
+        return Gantt::PossibleMachines(u"order"_s, u"P1"_s, u"4711"_s, false, u"M1"_s, line);
+    };
+    EXPECT_THAT(near(u"A"_s), ElementsAre(u"M3"_s)) << "without a step it stays in its area";
+    EXPECT_THAT(near(u"B"_s), ElementsAre(u"M1"_s, u"M3"_s)) << "where nobody makes it";
 }
 
 TEST_F(GanttTest, TellsWhenMachinesAreNotAvailable) {

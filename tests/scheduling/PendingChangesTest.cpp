@@ -55,12 +55,13 @@ TEST_F(PendingChangesTest, WritesAllAndTellsTheStationInOrder) {
     EXPECT_EQ(history(u"O3"_s), QString());
     EXPECT_FALSE(sche::ExistsById(u"O3"_s));
     const QStringList sent = messagesToCentral();
-    ASSERT_EQ(sent.size(), 4) << sent.join(u'|').toStdString();
+    ASSERT_EQ(sent.size(), 5) << sent.join(u'|').toStdString();
     EXPECT_TRUE(sent[0].startsWith(u"[SU]|M1|O1|3|ANA|1|2"_s)) << sent[0].toStdString();
-    EXPECT_EQ(sent.mid(1), QStringList({u"[SR]|2|M1|20240502080000"_s, u"[SR]|2|M10|20240502080000"_s,
-                                        u"[AC]||M1,M10"_s}));
+    EXPECT_EQ(sent.mid(1),
+              QStringList({u"[SR]|2|M1|20240503080000"_s, u"[SR]|2|M1|20240502080000"_s,
+                           u"[SR]|2|M10|20240502080000"_s, u"[AC]||M1,M10"_s}));
     ASSERT_TRUE(pending.apply()); // nothing is written twice
-    EXPECT_EQ(messagesToCentral().size(), 4);
+    EXPECT_EQ(messagesToCentral().size(), 5);
 }
 
 TEST_F(PendingChangesTest, ForgetsWhatWasTakenBack) {
@@ -98,20 +99,27 @@ TEST_F(PendingChangesTest, LeavesWhatOthersHaveChanged) {
     EXPECT_EQ(read(u"O1"_s).Comment, u"again mine"_s);
     EXPECT_EQ(read(u"O1"_s).Ref, u"R"_s);
 
-    // An order that runs meanwhile is not moved in silence, one that is gone does not come back.
+    // An order that runs meanwhile is neither moved nor deleted, one that is gone does not come back.
     sche moved = first = read(u"O1"_s);
     moved.MachDate = u"M1020240505080000"_s;
     pending.changeOrder(first, moved);
+    moved.Comment = u"soon"_s;
+    pending.changeOrder(first, moved);
     database().run(u"UPDATE z9sche SET Status=2 WHERE Id='O1'"_s);
-    messages.answers = {VarnekLan::No};
-    EXPECT_FALSE(pending.apply());
+    enter(u"O1"_s, u"M1"_s, Scst::Working, u"20240504093000"_s);
+    messages.texts.clear();
+    EXPECT_TRUE(pending.apply());
+    EXPECT_TRUE(pending.takeOverruled());
+    EXPECT_EQ(read(u"O1"_s).MachDate + read(u"O1"_s).Comment, first.MachDate + u"soon"_s);
     pending.deleteOrder(u"O1"_s);
-    messages.answers = {VarnekLan::No};
     EXPECT_TRUE(pending.apply());
     EXPECT_EQ(count(u"z9sche"_s), u"1"_s);
+    ASSERT_EQ(messages.texts.size(), 2) << messages.texts.join(u'|').toStdString();
+    EXPECT_TRUE(messages.texts[1].contains(u"04/05/2024 09:30"_s)) << messages.texts[1].toStdString();
     pending.changeOrder(first, moved);
     database().run(u"DELETE FROM z9sche"_s);
     EXPECT_TRUE(pending.apply());
+    EXPECT_TRUE(messages.texts.last().contains(u"no longer exists"_s));
     EXPECT_EQ(count(u"z9sche"_s), u"0"_s);
 }
 
@@ -166,6 +174,26 @@ TEST_F(PendingChangesTest, TakesThePlannedPersonsAlong) {
     pending.changeOrder(first, moved);
     ASSERT_TRUE(pending.apply()) << messages.texts.join(u'|').toStdString();
     EXPECT_EQ(times(), u"M1020240503080000 M1020240503120000"_s);
+}
+
+TEST_F(PendingChangesTest, BringsInputsAndFieldsWithTheChange) {
+    database().run(u"INSERT INTO z9prof (Id,Id2,`Desc`,Var) VALUES ('F1','P1','Mould','MOULD');"
+                   "INSERT INTO z9tsio (Id,Id2,IO,Id_Prod) VALUES ('old','O1',1,'P1')"_s);
+    const auto stored = [] {
+        return database().run(u"SELECT GROUP_CONCAT(Id,Id2) FROM z9tsio UNION ALL SELECT Val FROM z9prfi"_s)
+            .simplified();
+    };
+    const auto change = [&](const QString &materials) {
+        database().run(u"INSERT INTO z9tsio (Id,Id2,IO,Id_Prod) VALUES ('new','%1',1,'P2')"_s.arg(materials));
+        pending.changeOrder(first, first, false, {{{u"MOULD"_s, {u"F-204"_s}}}, materials});
+        EXPECT_FALSE(pending.isEmpty());
+    };
+    change(u"later"_s);
+    pending.discard();
+    EXPECT_EQ(stored(), u"oldO1"_s);
+    change(u"later"_s);
+    ASSERT_TRUE(pending.apply()) << messages.texts.join(u'|').toStdString();
+    EXPECT_EQ(stored(), u"newO1 F-204"_s);
 }
 
 TEST_F(PendingChangesTest, KeepsWhatCouldNotBeWritten) {

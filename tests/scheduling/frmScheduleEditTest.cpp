@@ -78,6 +78,8 @@ TEST_F(OrderDialogTest, IsFilledAndAcceptedByKeys) {
     hand::type(date, u"03"_s);
     EXPECT_EQ(date.text(), u"03/"_s);
     hand::key(date, Qt::Key_Backspace);
+    EXPECT_EQ(date.text(), u"03"_s) << "the separator alone";
+    hand::key(date, Qt::Key_Backspace);
     EXPECT_EQ(date.text(), u"0"_s);
     hand::type(date, u"4052024"_s);
     hand::key(date, Qt::Key_Return);

@@ -170,6 +170,25 @@ TEST_F(PlanTest, TakesOrdersFromTheDialogAndDeletesThem) {
     EXPECT_EQ(database().run(u"SELECT OrderId FROM z9sche ORDER BY OrderId"_s), u"A-10\nC-10\nNEW\n"_s);
 }
 
+// The list shows three decimals; nobody may calculate with those.
+TEST_F(PlanTest, SmallAmountsStayWhole) {
+    database().run(u"UPDATE z9sche SET Target=0.0004,CycleQ=0.0004,CycleT=1.2345,"
+                   "DueDate='20300101000000' WHERE Id='O1'"_s);
+    form.ShowIt({.line = u"L1"_s});
+    search();
+    EXPECT_EQ(grid().cellText(0, sche::ColTarget), u"0"_s);
+    grid().setRow(0);
+    press(u"cmdInsert"_s); // a copy
+    auto &dialog = the<frmScheduleEdit>();
+    hand::control<ui::TextBox>(dialog, u"txtOrderId"_s).setText(u"COPY"_s);
+    emit hand::control<TarskButton>(dialog, u"cmdAccept"_s).clicked();
+    moveBar(u"O1"_s, {{2024, 5, 6}, {9, 0}});
+    press(u"cmdApply"_s);
+    EXPECT_EQ(database().run(u"SELECT Target,CycleQ,CycleT FROM z9sche WHERE Id='O1' OR OrderId LIKE 'COPY%'"_s),
+              u"0.0004\t0.0004\t1.2345\n0.0004\t0.0004\t1.2345\n"_s)
+        << messages.texts.join(u'|').toStdString();
+}
+
 TEST_F(PlanTest, AChangedOrderKeepsItsPlace) {
     database().run(
         u"UPDATE z9sche SET WBS='';"
@@ -198,6 +217,16 @@ TEST_F(PlanTest, ChangesPriorities) {
     EXPECT_EQ(column(sche::ColId), u"O2 O1"_s);
     press(u"cmdApply"_s);
     EXPECT_EQ(stored(u"WBS"_s), u"2 1 3"_s);
+
+    database().run(u"UPDATE z9sche SET WBS=''"_s); // nothing to change places with
+    search();
+    select(1);
+    messages.texts.clear();
+    press(u"cmdUpdateOrder"_s, 0);
+    EXPECT_EQ(messages.texts.size(), 1);
+    EXPECT_EQ(column(sche::ColWBS), u"1 2"_s);
+    press(u"cmdUpdateOrder"_s, 0);
+    EXPECT_EQ(column(sche::ColId), u"O2 O1"_s);
 }
 
 TEST_F(PlanTest, ReleasesOrdersOrAsksWhoMay) {
@@ -275,6 +304,19 @@ TEST_F(PlanTest, PlansDraftsByItself) {
     EXPECT_EQ(column(sche::ColMachDate), u"M1020240506080000 M120240506080000"_s)
         << messages.texts.join(u'|').toStdString();
     EXPECT_TRUE(canApply());
+}
+
+// What is planned already takes its time, even as a draft that nobody has applied.
+TEST_F(PlanTest, PlansBesideOtherDrafts) {
+    database().run(u"INSERT INTO z9mtp2 (Id,CycleT,CycleQ) VALUES ('M1-0-P1-20240101000000',10,1)"_s);
+    form.ShowIt({.line = u"L1"_s});
+    search();
+    moveBar(u"O2"_s, {{2024, 5, 6}, {8, 0}}); // for four hours
+    select(0);
+    willType({u"06/05/2024 08:00:00"_s, u"50"_s, u"0"_s});
+    press(u"cmdReschedule"_s);
+    EXPECT_EQ(column(sche::ColMachDate), u"M120240506120000 M120240506080000"_s)
+        << messages.texts.join(u'|').toStdString();
 }
 
 TEST_F(PlanTest, PutsOrdersBehindThoseThatTheyWaitForBeforeItPlans) {

@@ -62,7 +62,8 @@ TEST(Texts, ColumnTitlesAreAsManyInEveryLanguage) {
 
 TEST(Texts, MessageBoxesHaveKnownStyles) {
     for (const TextRow &row : source().rows)
-        EXPECT_TRUE(QList<int>({0, 16, 35, 36, 48, 49, 64, 292}).contains(row.style)) << qPrintable(row.key);
+        EXPECT_TRUE(QList<int>({0, 16, 35, 36, 48, 49, 64, 291, 292, 305}).contains(row.style))
+            << qPrintable(row.key);
 }
 
 // Code cuts the colon of these labels in some places, and shows all others as they are.

@@ -210,6 +210,10 @@ TEST_F(OrderListTest, CountsOnlyProductiveTime) {
     EXPECT_EQ(GetProductiveEndTime(now, u"M1"_s, u"20240105080000"_s, 3 * 3600), u"20240105130000"_s);
     EXPECT_EQ(GetProductiveEndTime(now, u"M1"_s, u"20240105080000"_s, 1800), u"20240105083000"_s);
     EXPECT_EQ(GetProductiveEndTime(now, u"M1"_s, u"20240105093000"_s, 3600), u"20240105123000"_s);
+    // Closed since half past eight, with half of the order to make.
+    database().run(u"INSERT INTO z9tstu (Id,MachDate,Id_TU,EndTime,Secs) VALUES "
+                   "('2','M1020240105080000','RUN','20240105083000',1800)"_s);
+    EXPECT_GE(GetProductiveEndTime(now, u"M10"_s, u"20240105080000"_s, 3600), now);
 }
 
 } // namespace

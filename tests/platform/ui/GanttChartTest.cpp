@@ -267,6 +267,10 @@ TEST_F(Chart, DrawsAndDeletesLinks) {
     EXPECT_EQ(chart.linkTo(added), orders[1]);
     EXPECT_EQ(chart.barValue(orders[1], GanttChart::BarPredecessors), u"M0"_s);
     EXPECT_EQ(bar(orders[0]), u"12. 00:00 to 13. 00:00"_s);
+    QString takenBack;
+    QObject::connect(&chart, &GanttChart::linkTakenBack, [&] { takenBack = chart.selectedLink(); });
+    QTest::keyClick(&chart, Qt::Key_Z, Qt::ControlModifier);
+    EXPECT_EQ(takenBack, added) << "the last step, not a bar that was moved before";
 
     QTest::mouseClick(&chart, Qt::LeftButton, {},
                       (chart.barBox(orders[1]).center() - QPointF(57, 0)).toPoint());
