@@ -7,6 +7,7 @@
 #include <QApplication>
 #include <QKeyEvent>
 #include <QScreen>
+#include <QWindow>
 
 using namespace Qt::StringLiterals;
 
@@ -167,7 +168,6 @@ void frmCalendar::typeIntoBox(int code) {
     giveBack();
     if (!m_dateBox)
         return;
-    m_dateBox->window()->activateWindow();
     m_dateBox->setFocus();
     QWidget *typed = m_dateBox->focusProxy() ? m_dateBox->focusProxy() : m_dateBox.data();
     const auto type = [typed, code] {
@@ -176,14 +176,15 @@ void frmCalendar::typeIntoBox(int code) {
         QCoreApplication::sendEvent(typed, &key);
     };
     disconnect(m_waitingKey);
-    if (typed->hasFocus())
+    const QWindow *window = typed->window()->windowHandle();
+    if (QGuiApplication::focusWindow() == window)
         return type();
     m_waitingKey =
-        connect(qApp, &QApplication::focusChanged, typed, [this, typed, type](QWidget *, const QWidget *now) {
+        connect(qApp, &QGuiApplication::focusWindowChanged, typed, [this, typed, type, window](QWindow *now) {
             if (!now)
                 return;
             disconnect(m_waitingKey);
-            if (now == typed)
+            if (now == window && typed->hasFocus())
                 type();
         });
 }

@@ -29,6 +29,7 @@ Qt::Alignment qtAlignment(int alignment) {
 }
 
 constexpr int CursorWidth = 2;
+constexpr char leftWhileTyping[] = "leftWhileTyping";
 
 // Passwords show as small dots: the usual ones are as large as letters.
 class EntryStyle : public QProxyStyle {
@@ -71,11 +72,15 @@ void TextBox::makeLine() {
     connect(m_line, &QLineEdit::textChanged, this, &TextBox::onTextChanged);
 }
 
-// The line drops its selection when it loses the focus. A window that comes back finds it again.
+// The line drops its selection when it loses the focus. A window that comes back finds it again, and the
+// caret where somebody was typing: what selects the text of an entered box would give it up to the next key.
 bool TextBox::eventFilter(QObject *watched, QEvent *event) {
+    const bool isWithWindow = (event->type() == QEvent::FocusOut || event->type() == QEvent::FocusIn) &&
+                              static_cast<QFocusEvent *>(event)->reason() == Qt::ActiveWindowFocusReason;
     if (watched == m_line && event->type() == QEvent::FocusOut) {
         m_keptStart = selStart();
         m_keptLength = selLength();
+        m_line->setProperty(leftWhileTyping, isWithWindow && m_line->isModified() && m_keptLength == 0);
     } else if (watched == m_line && event->type() == QEvent::FocusIn && m_keptLength > 0 &&
                static_cast<QFocusEvent *>(event)->reason() == Qt::ActiveWindowFocusReason) {
         m_line->setSelection(m_keptStart, m_keptLength);
@@ -84,8 +89,13 @@ bool TextBox::eventFilter(QObject *watched, QEvent *event) {
     const bool isRelease = watched == m_line && event->type() == QEvent::MouseButtonRelease;
     if (isRelease && std::exchange(m_selectsAll, false) && !m_line->hasSelectedText())
         m_line->selectAll();
+    const bool goesOn = watched == m_line && event->type() == QEvent::FocusIn && isWithWindow &&
+                        m_line->isModified() && m_line->property(leftWhileTyping).toBool();
+    const int caret = goesOn ? m_line->cursorPosition() : 0;
     const QPointer<TextBox> alive(this);
     const bool isHandled = Widget::eventFilter(watched, event);
+    if (alive && goesOn)
+        m_line->setCursorPosition(caret);
     if (alive && watched == m_line && event->type() == QEvent::FocusIn)
         m_selectsAll = static_cast<QFocusEvent *>(event)->reason() == Qt::MouseFocusReason &&
                        m_line->hasSelectedText() && m_line->selectedText().size() == m_line->text().size();

@@ -89,18 +89,18 @@ TEST_F(CalendarTest, LeavesTheBoxAloneWhenItIsCancelled) {
 }
 
 TEST_F(CalendarTest, MakesWayForPeopleWhoGoOnWithoutIt) {
+    // Boxes select their text whenever their window comes back.
+    QObject::connect(&box, &ui::Widget::gotFocus, &box, [this] {
+        box.setSelStart(0);
+        box.setSelLength(10);
+    });
     open(u"31/12/2024"_s);
     box.setSelLength(10);
     modGUI_Uti::PickDateForControl(&box);
-    hand::key(month(), Qt::Key_5);
-    EXPECT_FALSE(calendar().visible());
-    // In place of the selected text, as soon as the box has the keyboard.
-    EXPECT_TRUE(hand::waitUntil([this] { return box.value() == u"5"_s; }));
-    // Boxes select their text when their window comes back.
-    QObject::connect(&box, &ui::Widget::gotFocus, &box, [this] { box.setSelLength(10); });
-    open(u"31/12/2024"_s);
+    EXPECT_TRUE(hand::waitUntil([] { return calendar().isActiveWindow(); }));
     hand::key(month(), Qt::Key_1);
-    EXPECT_TRUE(hand::waitUntil([this] { return box.value() == u"1"_s; }));
+    EXPECT_FALSE(calendar().visible());
+    EXPECT_TRUE(hand::waitUntil([this] { return box.value() == u"1"_s; })); // in place of the selected text
     hand::key(box, Qt::Key_9);
     EXPECT_EQ(box.value(), u"19"_s);
     open(u"31/12/2024"_s);

@@ -52,7 +52,10 @@ TEST_F(RecordingTest, FivePiecesCountOnce) {
     const int rowsBefore = grid().rows();
     willType({u"5"_s});
     press(u"cmdIns1Prod"_s);
-    EXPECT_EQ(asked, QStringList(u"Pieces (pcs):"_s));
+    ASSERT_EQ(asked.size(), 1);
+    EXPECT_TRUE(asked[0].endsWith(u"Pieces (pcs):"_s));
+    for (const QString &subject : {u"Packing line 1"_s, orderId, u"BOX100"_s})
+        EXPECT_TRUE(asked[0].contains(subject)) << asked[0].toStdString();
     EXPECT_EQ(told, QStringList());
     EXPECT_EQ(ownRecords(), orderId + u"\tBOX100\t5\t5"_s);
     EXPECT_EQ(made(orderId), before + 5);
