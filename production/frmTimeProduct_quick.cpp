@@ -197,9 +197,10 @@ bool frmTimeProduct::checkOrder(const QString &orderId, const QString &stamp, Or
 bool frmTimeProduct::askQuantities(bool automatic, const OrderInfo &order) {
     const double ready = m_ready ? m_ready->quantity : 0;
     const QString &product = txtProductId->text();
-    QStringList subject{m_machine.Desc.isEmpty() ? StrId_Process : m_machine.Desc, order.text,
-                        product + u' ' + VarnecPDB::LookupFieldValue(u"Prod"_s, u"Id="_s + product,
-                                                                     descColumn(program().person.Lang))};
+    QStringList subject{
+        m_machine.Desc.isEmpty() ? StrId_Process : m_machine.Desc, order.text,
+        product + u' ' +
+            VarnecPDB::LookupFieldValue(u"Prod"_s, u"Id="_s + product, descColumn(program().person.Lang))};
     subject.removeAll(QString());
     for (ui::TextBox *box : txtQ) {
         const int index = box->index();
@@ -210,8 +211,7 @@ bool frmTimeProduct::askQuantities(bool automatic, const OrderInfo &order) {
             box->setText(FieldToText(BolInPct ? ready * 100 : ready));
             continue;
         }
-        EntryQuestion question{
-            .title = title, .mandatory = true, .promptBeginning = subject.join(u", "_s)};
+        EntryQuestion question{.title = title, .mandatory = true, .promptBeginning = subject.join(u", "_s)};
         if (BolInPct) {
             question.type = PercentValue;
             question.prompt = order.label + title + u" (%):"_s;

@@ -154,8 +154,8 @@ void OrderImport::checkProduct(Row &row) {
     row.product = found.value_or(Prod());
     product = row.product.Id;
     if (Tius usage; !row[TimeUsage].trimmed().isEmpty()) {
-        const bool isKnown = usage.GetRecord(row[TimeUsage].trimmed()) &&
-                             !Tius::GetDescription(usage.Id).isEmpty();
+        const bool isKnown =
+            usage.GetRecord(row[TimeUsage].trimmed()) && !Tius::GetDescription(usage.Id).isEmpty();
         row.refuseIf(!isKnown, u"Status id by default does not exist: "_s);
         row[TimeUsage] = usage.Id;
     } else {

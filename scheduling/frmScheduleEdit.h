@@ -247,10 +247,10 @@ private:
     int m_plannedSeconds = 0;
     QStringList m_shownStartAndEnd; // right after opening
     bool m_isLoading = false;
-    bool m_hasOtherRoute = false;  // somebody has chosen one
-    bool m_needsMaterials = false; // product, quantity, target or reference are others now
-    bool m_hasSeenMaterials = false;  // and may have edited them
-    OrderBelongings m_belongings;     // as they were handed over
-    QString m_materials;              // who owns the inputs and outputs; the order itself as long as they stay
+    bool m_hasOtherRoute = false;    // somebody has chosen one
+    bool m_needsMaterials = false;   // product, quantity, target or reference are others now
+    bool m_hasSeenMaterials = false; // and may have edited them
+    OrderBelongings m_belongings;    // as they were handed over
+    QString m_materials;             // who owns the inputs and outputs; the order itself as long as they stay
     QStringList m_shownEstimateBasis; // right after opening
 };

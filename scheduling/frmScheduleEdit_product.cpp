@@ -81,8 +81,7 @@ bool frmScheduleEdit::RegenerateInputsOutputs() {
         return answer != VarnekLan::Cancel;
     const QString machDate = m_machine + plannedStart();
     const bool isOwn = isNewOrder() || (m_materials != m_id && m_materials != m_belongings.materials);
-    const QString owner =
-        isOwn ? m_materials : modCommon::MakeUniqueName(program().device.CurrentDeviceId);
+    const QString owner = isOwn ? m_materials : modCommon::MakeUniqueName(program().device.CurrentDeviceId);
     modGUI_Uti::Materials materials;
     // What belongs to the order stays until the new list is complete.
     if (!modGUI_Uti::AskMaterialFields({.product = txtProduct->text(),

@@ -164,10 +164,10 @@ QStringList frmScheduleEdit::estimateBasis() const {
         basis << txtDueDateDate->text() << txtDueDateTime->text();
     for (const ui::ComboBox *combo : {cmbStatus, cmbEstiMethod})
         basis << QString::number(combo->listIndex());
-    for (const auto &[measure, unit] : {std::pair(&m_quantity, share()), std::pair(&m_target, share()),
-                                        std::pair(&m_cycleQuantity, share()), std::pair(&m_cycleTime, unitSeconds()),
-                                        std::pair(&m_setupTime, unitSeconds()),
-                                        std::pair(&m_teardownTime, unitSeconds())})
+    for (const auto &[measure, unit] :
+         {std::pair(&m_quantity, share()), std::pair(&m_target, share()),
+          std::pair(&m_cycleQuantity, share()), std::pair(&m_cycleTime, unitSeconds()),
+          std::pair(&m_setupTime, unitSeconds()), std::pair(&m_teardownTime, unitSeconds())})
         basis << QString::number(measure->in(unit));
     return basis;
 }

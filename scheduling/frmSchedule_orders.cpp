@@ -207,8 +207,7 @@ void frmSchedule::replaceOrder(const PlannedOrder &planned) {
     const int row = m_orders.rowOf(planned.order.Id);
     if (row < 0)
         return;
-    m_pending.changeOrder(m_orders.order(row), planned.order, planned.withQuantity,
-                          planned.belongings);
+    m_pending.changeOrder(m_orders.order(row), planned.order, planned.withQuantity, planned.belongings);
     PlannedOrder shown = planned;
     shown.texts.predecessors = m_orders.at(row).texts.predecessors;
     shown.texts.linkTypes = m_orders.at(row).texts.linkTypes;

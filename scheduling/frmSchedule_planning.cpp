@@ -76,9 +76,8 @@ QList<AutoPlanner::Task> frmSchedule::tasksToPlan(bool keepMachines) const {
         if (order.Status != Scst::Draft || IsRowLockedForUser(row))
             continue;
         AutoPlanner::Task task{.order = order.Id, .machine = order.Id_Mach(), .due = secondOf(order.DueDate)};
-        QStringList machines =
-            Gantt::PossibleMachines(order.Id, order.Id_Prod, order.OrderId, keepMachines, order.Id_Mach(),
-                                    order.Id_Line);
+        QStringList machines = Gantt::PossibleMachines(order.Id, order.Id_Prod, order.OrderId, keepMachines,
+                                                       order.Id_Mach(), order.Id_Line);
         if (machines.isEmpty() && !order.Id_Mach().isEmpty())
             machines << order.Id_Mach();
         for (const QString &machine : std::as_const(machines))
@@ -101,14 +100,16 @@ QList<AutoPlanner::Task> frmSchedule::tasksToPlan(bool keepMachines) const {
 }
 
 // When the machines are closed, and what they make else: drafts too, and as the planner has changed it.
-QHash<QString, AutoPlanner::MachineTimes> frmSchedule::busyTimes(const QStringList &machines,
-                                                                 const QList<AutoPlanner::Task> &tasks) const {
+QHash<QString, AutoPlanner::MachineTimes>
+frmSchedule::busyTimes(const QStringList &machines, const QList<AutoPlanner::Task> &tasks) const {
     auto times = AutoPlanner::timesFrom(Tstu::MachGetNotProductiveIntervals(machines));
-    QList<sche> orders = record::load<sche>(
-        {.table = u"Sche"_s,
-         .where = u"Status<4 AND LEFT(MachDate,CHAR_LENGTH(MachDate)-14) IN (%1)"_s.arg(sqlTextList(machines))});
+    QList<sche> orders =
+        record::load<sche>({.table = u"Sche"_s,
+                            .where = u"Status<4 AND LEFT(MachDate,CHAR_LENGTH(MachDate)-14) IN (%1)"_s.arg(
+                                sqlTextList(machines))});
     requireAnswer();
-    orders.removeIf([this](const sche &order) { return m_pending.order(order.Id) || m_pending.isDeleted(order.Id); });
+    orders.removeIf(
+        [this](const sche &order) { return m_pending.order(order.Id) || m_pending.isDeleted(order.Id); });
     orders += m_pending.orders();
     const qint64 now = Regional::SafeNow().toSecsSinceEpoch();
     for (const sche &order : std::as_const(orders)) {

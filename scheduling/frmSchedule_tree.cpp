@@ -194,10 +194,9 @@ bool frmSchedule::runOn(const ui::TreeNode *node, TreeAction action, int baselin
     const Progress progress(VarnekLan::GetMessageText(numbered("AreaActionProgress", action)));
     if (action == CreateBaseline)
         return plantActions::copyToBaseline(scope, baseline, error);
-    const bool isDone =
-        action == DeleteNode
-            ? plantActions::remove(scope, error)
-            : plantActions::authorize(isMachine ? QString() : id, scope, *persons, error);
+    const bool isDone = action == DeleteNode
+                            ? plantActions::remove(scope, error)
+                            : plantActions::authorize(isMachine ? QString() : id, scope, *persons, error);
     if (action == DeleteNode) {
         VarnekCom::SendMessage(VarnekUtiCommon::GetNowStamp(), u"CENTRAL"_s, u"[PC]"_s, {});
         if (frmMain *main = frmMain::ifLoaded(); main && isDone)

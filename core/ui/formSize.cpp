@@ -71,7 +71,7 @@ public:
         QRectF rect; // of a line: its two ends
         QString fontName;
         double fontSize = 0;
-        double rowHeight = 0;      // of grids
+        double rowHeight = 0;       // of grids
         bool isRowDesigned = false; // else rows are as high as in all grids
     };
 
@@ -251,7 +251,8 @@ private:
     void scaleGrid(ui::Widget *grid, const QString &prefix, const Design::Place &place) {
         // Windows that keep their size keep their rows, too.
         const bool asDesigned = keepsDesignedSize();
-        const double designedRow = asDesigned || place.isRowDesigned ? place.rowHeight : VarnekUti::GetDefaultRowHeight();
+        const double designedRow =
+            asDesigned || place.isRowDesigned ? place.rowHeight : VarnekUti::GetDefaultRowHeight();
         const double rowHeight = std::nearbyint(designedRow * gridGrowth());
         grid->setFontTo(asDesigned ? place.fontName : VarnekUti::GetScreenFontName(),
                         (asDesigned ? place.fontSize : VarnekUti::GetScreenFontSize()) * gridGrowth());

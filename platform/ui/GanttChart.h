@@ -215,8 +215,8 @@ public:
     bool isEditing() const { return m_editor != nullptr; }
     // Takes over what was typed; what can't be understood goes.
     void endEdit();
-    // Takes back the last step: a move, by mouse or typed, or a drawn link, which the window removes. False when
-    // there is none.
+    // Takes back the last step: a move, by mouse or typed, or a drawn link, which the window removes. False
+    // when there is none.
     bool undo();
     void forgetSteps(); // after a change that can't be taken back here
 
@@ -229,8 +229,8 @@ signals:
     void barMoved(int row);
     void beforeLink(int from, int to, bool &cancel);
     void linkAdded(const QString &key);
-    void linkTakenBack(); // it is selected
-    void nothingToUndo(); // the user has tried
+    void linkTakenBack();     // it is selected
+    void nothingToUndo();     // the user has tried
     void rowRemoved(int row); // its data can still be read
     // Where something may stand beside the load.
     void histogramRect(double left, double top, double width, double height);

@@ -33,7 +33,8 @@ struct Row {
             return when.isValid() ? VarnekUtiCommon::DateToStamp(when) : QString();
         };
         sche::Row row;
-        row.texts = {.lineDescription = u"Area "_s + line, .predecessors = predecessors, .linkTypes = linkTypes};
+        row.texts = {
+            .lineDescription = u"Area "_s + line, .predecessors = predecessors, .linkTypes = linkTypes};
         row.order.Id = id;
         row.order.Id_Line = line;
         row.order.MachDate = machine + stamp(planned);
@@ -155,7 +156,9 @@ TEST_F(GanttTest, ShowsTheAreasBelowTheChosenOne) {
         "('D','Deep');"
         "INSERT INTO z9lili (Id_Line1,Id_Line2) VALUES ('TOP','A'),('TOP','B'),('B','C'),('C','D'),('D','B');"
         "INSERT INTO z9peli (Id_Pers,Id_Line) SELECT 'P',Id FROM z9line"_s);
-    refresh({{.line = u"A"_s, .id = u"1"_s}, {.line = u"C"_s, .id = u"2"_s}, {.line = u"X"_s, .id = u"3"_s},
+    refresh({{.line = u"A"_s, .id = u"1"_s},
+             {.line = u"C"_s, .id = u"2"_s},
+             {.line = u"X"_s, .id = u"3"_s},
              {.line = u"D"_s, .id = u"4"_s}},
             {.line = u"TOP"_s, .lineDescription = u"All"_s});
     EXPECT_EQ(parentOf(u"A"_s), u"TOP"_s);
@@ -235,11 +238,10 @@ TEST_F(GanttTest, ReadsThePlantsCalendarWhenItHasChanged) {
     program().person.Id = u"P"_s;
     driver.CalendarUpdate(&chart);
     EXPECT_EQ(chart.freeDates(), QSet<QDate>()) << "no plan, no free day";
-    database().changeUnheard(
-        u"INSERT INTO z9mach (Id) VALUES ('M1');INSERT INTO z9pema VALUES ('P','M1');"
-                   "INSERT INTO z9tius (Id,TUClass) VALUES ('FES',15);"
-                   "INSERT INTO z9tstf (Id,MachDate,Id_TU,EndTime) VALUES "
-                   "('1','M120270120000000','FES','20270121000000')"_s);
+    database().changeUnheard(u"INSERT INTO z9mach (Id) VALUES ('M1');INSERT INTO z9pema VALUES ('P','M1');"
+                             "INSERT INTO z9tius (Id,TUClass) VALUES ('FES',15);"
+                             "INSERT INTO z9tstf (Id,MachDate,Id_TU,EndTime) VALUES "
+                             "('1','M120270120000000','FES','20270121000000')"_s);
     driver.CalendarUpdate(&chart);
     EXPECT_EQ(chart.freeDates(), QSet<QDate>());
     database().run(u"UPDATE z9tstf SET Secs=86400"_s);

@@ -57,9 +57,8 @@ TEST_F(PendingChangesTest, WritesAllAndTellsTheStationInOrder) {
     const QStringList sent = messagesToCentral();
     ASSERT_EQ(sent.size(), 5) << sent.join(u'|').toStdString();
     EXPECT_TRUE(sent[0].startsWith(u"[SU]|M1|O1|3|ANA|1|2"_s)) << sent[0].toStdString();
-    EXPECT_EQ(sent.mid(1),
-              QStringList({u"[SR]|2|M1|20240503080000"_s, u"[SR]|2|M1|20240502080000"_s,
-                           u"[SR]|2|M10|20240502080000"_s, u"[AC]||M1,M10"_s}));
+    EXPECT_EQ(sent.mid(1), QStringList({u"[SR]|2|M1|20240503080000"_s, u"[SR]|2|M1|20240502080000"_s,
+                                        u"[SR]|2|M10|20240502080000"_s, u"[AC]||M1,M10"_s}));
     ASSERT_TRUE(pending.apply()); // nothing is written twice
     EXPECT_EQ(messagesToCentral().size(), 5);
 }
@@ -180,7 +179,8 @@ TEST_F(PendingChangesTest, BringsInputsAndFieldsWithTheChange) {
     database().run(u"INSERT INTO z9prof (Id,Id2,`Desc`,Var) VALUES ('F1','P1','Mould','MOULD');"
                    "INSERT INTO z9tsio (Id,Id2,IO,Id_Prod) VALUES ('old','O1',1,'P1')"_s);
     const auto stored = [] {
-        return database().run(u"SELECT GROUP_CONCAT(Id,Id2) FROM z9tsio UNION ALL SELECT Val FROM z9prfi"_s)
+        return database()
+            .run(u"SELECT GROUP_CONCAT(Id,Id2) FROM z9tsio UNION ALL SELECT Val FROM z9prfi"_s)
             .simplified();
     };
     const auto change = [&](const QString &materials) {

@@ -184,8 +184,9 @@ TEST_F(PlanTest, SmallAmountsStayWhole) {
     emit hand::control<TarskButton>(dialog, u"cmdAccept"_s).clicked();
     moveBar(u"O1"_s, {{2024, 5, 6}, {9, 0}});
     press(u"cmdApply"_s);
-    EXPECT_EQ(database().run(u"SELECT Target,CycleQ,CycleT FROM z9sche WHERE Id='O1' OR OrderId LIKE 'COPY%'"_s),
-              u"0.0004\t0.0004\t1.2345\n0.0004\t0.0004\t1.2345\n"_s)
+    EXPECT_EQ(
+        database().run(u"SELECT Target,CycleQ,CycleT FROM z9sche WHERE Id='O1' OR OrderId LIKE 'COPY%'"_s),
+        u"0.0004\t0.0004\t1.2345\n0.0004\t0.0004\t1.2345\n"_s)
         << messages.texts.join(u'|').toStdString();
 }
 

@@ -179,7 +179,7 @@ TEST(Dialogs, AnswerWithTheNumberOfTheButton) {
     answer([](QWidget &dialog) { pressButton(dialog, u"Cancel"_s); });
     EXPECT_EQ(ui::messageBox(u"Replace?"_s, ui::OkCancelButtons), ui::AnswerCancel);
     answer([](QWidget &dialog) { QTest::keyClick(&dialog, Qt::Key_Return); });
-    EXPECT_EQ(ui::messageBox(u"Delete?"_s, ui::YesNoButtons + ui::SecondPreselected), ui::AnswerNo);
+    EXPECT_EQ(ui::messageBox(u"Delete?"_s, ui::YesNoButtons + ui::SecondIsDefault), ui::AnswerNo);
     answer([](QWidget &dialog) { pressButton(dialog, u"Cancel"_s); });
     EXPECT_EQ(ui::inputBox(u"Name"_s, {}, u"ana"_s), QString());
     EXPECT_TRUE(QApplication::overrideCursor());
