@@ -228,7 +228,7 @@ TEST_F(ViewScheduleTest, StartsAnOrderOnAnIdleMachine) {
     open();
     mark(u"A"_s);
     press(u"cmdStartWO"_s);
-    EXPECT_EQ(messages.texts.join(u'|'), u"Do you want to start the order?"_s);
+    EXPECT_EQ(messages.texts.join(u'|'), u"Do you want to start order NA-10 (HOUS150)?"_s);
     EXPECT_EQ(steps(), u"10;True 20;True 40 45 50;True 60;True 70 80;0 90;0"_s);
     EXPECT_EQ(field(u"A"_s, u"Status,Started<>''"_s), u"2\t1"_s);
     EXPECT_EQ(field(u"A"_s, u"Status"_s, u"z9scst"_s), u"1\n2"_s);
