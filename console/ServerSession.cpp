@@ -22,6 +22,10 @@ static ServerAnswer answerIn(const QString &reply) {
     }
 }
 
+ServerSession::ServerSession(int patience) {
+    database.setPatience(patience, [] {}); // whoever asked finds no answer, and tells
+}
+
 QString ServerSession::title() const {
     return u"%1:%2_%3"_s.arg(account.host, QString::number(account.port), companyId());
 }

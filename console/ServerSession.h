@@ -20,6 +20,10 @@ using ServerValues = QList<std::pair<QString, QString>>;
 
 class ServerSession : public Session {
 public:
+    // A server that keeps silent for 15 seconds counts as lost. Who gives it a longer task takes a session of
+    // his own, with more patience.
+    explicit ServerSession(int patience = 15);
+
     // For the captions of its windows: server, port and company.
     QString title() const;
     QString companyId() const { return company.CurrentCompanyId; }

@@ -17,6 +17,12 @@ protected:
             window->hide();
     }
 
+    // For accounts, and to be stopped.
+    static TestServer &ownServer() {
+        static TestServer server;
+        return server;
+    }
+
     // As after a log-in that needs no server API.
     static std::shared_ptr<console::ServerSession>
     sessionOf(const ScratchDatabase &company, const TestServer &server = TestServer::shared()) {

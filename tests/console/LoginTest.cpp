@@ -38,10 +38,6 @@ protected:
         return lines;
     }
 
-    static TestServer &ownServer() {
-        static TestServer server;
-        return server;
-    }
     TestServer &server = ownServer();
     ScratchDatabase company{server};
     QByteArray answer = R"({"status":0,"data":"S1","message":""})";
@@ -114,10 +110,11 @@ TEST_F(LoginTest, ExitAsksForEachDocument) {
     ASSERT_EQ(documents.size(), 2);
     EXPECT_TRUE(documents[0]->caption().startsWith(u"LOCALHOST:%1_0000000001 ["_s.arg(server.port())));
     qobject_cast<frmDocument *>(documents[0])->MarkChanged();
+    qobject_cast<frmDocument *>(documents[1])->ViewLog(); // closes with its document
     const qsizetype before = requests().size();
     willPress(u"No"_s);
     EXPECT_FALSE(window.unload());
-    EXPECT_EQ(window.frame().forms().size(), 2);
+    EXPECT_EQ(window.frame().forms().size(), 3);
     EXPECT_EQ(requests().size(), before);
     willPress(u"Yes"_s);
     EXPECT_TRUE(window.unload());

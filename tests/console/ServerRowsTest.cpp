@@ -44,7 +44,7 @@ TEST_F(ServerRowsTest, RequestsThatAreNotStoredAreToldAndLogged) {
 }
 
 TEST_F(ServerRowsTest, MakesTheAccountOfTheClientPrograms) {
-    const TestServer server;
+    const TestServer &server = ownServer();
     const ServerLogin administrator{u"127.0.0.1"_s, server.port(), server.user(), server.password()};
     QString message;
     EXPECT_FALSE(ReportClientUserResult(administrator, false, message));

@@ -41,7 +41,7 @@ TEST_F(SessionTest, EachCompanyHasItsOwn) {
 }
 
 TEST_F(SessionTest, ComesBackWithItsServerAndLogsWhatWaited) {
-    TestServer server;
+    TestServer &server = ownServer();
     const ScratchDatabase company(server);
     const auto session = sessionOf(company, server), other = sessionOf(database());
     const auto log = [](Session &of, int level, const QString &text) {
