@@ -1,10 +1,10 @@
 #include "data/quality/Caut.h"
 
-#include "core/db/keyRange.h"
 #include "core/db/requireAnswer.h"
 #include "core/lang/VarnekLan.h"
-#include "data/recordTexts.h"
-#include "platform/regional.h"
+#include "data/quality/Caue.h"
+#include "data/quality/Cauf.h"
+#include "data/quality/Caup.h"
 
 using namespace Qt::StringLiterals;
 
@@ -40,53 +40,34 @@ void readLinks(QList<Caut> &tasks) {
     }
 }
 
-QString dateCell(const QString &day) {
-    return day.isEmpty() ? QString() : localform::shortDate(VarnekUtiCommon::StampToDate(day));
+// All that people configure, and the number; a list of texts, since each of them may hold any separator.
+QStringList comparisonKey(const Caut &task, const QStringList &fields, const QStringList &rules,
+                          const QStringList &persons) {
+    Caut shared = task;
+    for (QString Caut::*own :
+         {&Caut::Id, &Caut::Id_Author, &Caut::Id_Device, &Caut::LastUpdate, &Caut::Operation})
+        (shared.*own).clear();
+    QStringList key = record::texts(shared, record::Numbers::Plain);
+    key << task.taskCode() << task.Ids_Prod << task.Ids_TU_St;
+    for (const QStringList &parts : {fields, rules, persons})
+        key << QString::number(parts.size()) << taskParts::comparable(parts);
+    return key;
 }
 
-QString timeCell(const QString &time) {
-    return time.isEmpty() ? QString() : time.left(2) + u':' + time.right(2);
+QString ofMachines(const QStringList &machines) {
+    return u"SUBSTRING_INDEX(Id,'-',1) IN ("_s + sqlTextList(machines) + u')';
 }
 
-QString row(const Caut &task) {
-    const auto text = [](auto number) { return VarnekUtiCommon::FieldToText(number); };
-    const QStringList cells{task.Id.section(u'-', 0, 0),
-                            task.Id.section(u'-', 1, 1),
-                            text(task.Active),
-                            VarnekLan::TranslateText(u"TType%1"_s.arg(int(task.TType), 3, 10, QChar(u'0'))),
-                            modMain::OneToX(text(task.Prior)),
-                            task.Ids_Prod,
-                            task.Id_Team,
-                            task.Desc_de,
-                            task.Desc_en,
-                            task.Desc_es,
-                            task.Desc_it,
-                            task.Desc_pt,
-                            task.Desc_sk,
-                            task.Desc_zh,
-                            task.Comment,
-                            text(task.EvQ),
-                            text(task.EvM),
-                            text(task.EvMinProdM),
-                            text(task.EvProdM),
-                            task.Ids_TU_St,
-                            task.Id_TU_TS0,
-                            task.Id_TU_TS1,
-                            text(task.Events),
-                            task.FieldVar,
-                            text(task.Proc),
-                            text(task.WDays),
-                            text(task.BToler),
-                            text(task.AToler),
-                            dateCell(task.ScheDate),
-                            timeCell(task.ScheTime),
-                            task.Url,
-                            text(task.URLPopUp),
-                            task.Img,
-                            text(task.ImgWidth),
-                            text(task.ImgHeight),
-                            task.Id};
-    return cells.join(u'\t') + u'\t';
+QList<Caut> loadWithLinks(const QString &condition) {
+    QList<Caut> tasks = record::load<Caut>({.table = u"CAut"_s, .where = condition});
+    requireAnswer();
+    tasks.removeIf([](const Caut &task) { return task.Id.count(u'-') != 1; });
+    readLinks(tasks);
+    for (Caut &task : tasks) {
+        task.ProcsId = {task.Id.section(u'-', 0, 0)};
+        task.RealId = {task.Id};
+    }
+    return tasks;
 }
 
 } // namespace
@@ -107,18 +88,45 @@ bool Caut::GetRecord(const QString &id) {
     return true;
 }
 
-QStringList Caut::Load(const QString &machines) {
-    QStringList conditions;
-    for (const QString &machine : machines.split(u',', Qt::SkipEmptyParts))
-        conditions << keyBegins(machine + u'-');
-    if (conditions.isEmpty())
-        return {};
-    QList<Caut> tasks =
-        record::load<Caut>({.table = QLatin1String(table), .where = conditions.join(u" OR "_s)});
-    tasks.removeIf([](const Caut &task) { return task.Id.count(u'-') != 1; });
-    readLinks(tasks);
-    QStringList rows;
+QString Caut::typeText() const {
+    return TType > Quality ? QString()
+                           : VarnekLan::TranslateText(u"TType%1"_s.arg(int(TType), 3, 10, QChar(u'0')));
+}
+
+QList<Caut> Caut::Load(const QStringList &machines) {
+    return machines.isEmpty() ? QList<Caut>() : loadWithLinks(ofMachines(machines));
+}
+
+QList<Caut> Caut::LoadEquals(const QStringList &machines) {
+    QList<Caut> tasks = Load(machines);
+    if (tasks.isEmpty())
+        return tasks;
+    const qsizetype asked = tasks.size();
+    QStringList codes;
     for (const Caut &task : std::as_const(tasks))
-        rows << row(task);
-    return rows;
+        codes << task.taskCode();
+    tasks << loadWithLinks(u"SUBSTRING_INDEX(Id,'-',-1) IN ("_s + sqlTextList(codes) + u") AND NOT "_s +
+                           ofMachines(machines));
+
+    QStringList ids;
+    for (const Caut &task : std::as_const(tasks))
+        ids << task.Id;
+    const taskParts::ByTask fields = Cauf::partsOf(ids);
+    const taskParts::ByTask rules = Caue::partsOf(Caue::Load(ids));
+    const taskParts::ByTask persons = Caup::partsOf(ids);
+    QList<Caut> groups;
+    QHash<QStringList, qsizetype> known;
+    for (qsizetype i = 0; i < tasks.size(); ++i) {
+        const Caut &task = tasks[i];
+        const QStringList key =
+            comparisonKey(task, fields.value(task.Id), rules.value(task.Id), persons.value(task.Id));
+        if (const auto group = known.constFind(key); group != known.constEnd()) {
+            groups[*group].ProcsId << task.ProcsId;
+            groups[*group].RealId << task.RealId;
+        } else if (i < asked) {
+            known.insert(key, groups.size());
+            groups << task;
+        }
+    }
+    return groups;
 }

@@ -22,7 +22,7 @@ struct Caut {
     quint8 Events = 0;     // bits of Event
     QString FieldVar;      // variables of FieldChange, joined by ";"
     quint8 Proc = 0;       // bits 0 piece, 1 asks identity, 2 records a unit, 3 team only
-    quint8 TType = 0;      // 0 to 4
+    quint8 TType = 0;      // 0 to Quality
     quint8 Prior = 0;      // 1 critical
     quint8 WDays = 0;      // week days, bit 0 Sunday
     float BToler = 0;      // before and after the due time, percent of the interval
@@ -43,9 +43,9 @@ struct Caut {
     QString Operation; // I insert, U update, D delete
 
     // No columns.
-    QString Ids_Prod;    // comma list of the products it is for; empty: all
-    QString Ids_TU_St;   // comma list of the time usages that launch it when they begin
-    QStringList ProcsId; // machines and task ids that the configuration screen saves it for
+    QString Ids_Prod;    // comma list of the products it is for; empty: all (CAPr)
+    QString Ids_TU_St;   // comma list of the time usages that launch it when they begin (Catu)
+    QStringList ProcsId; // the machines that have it, and its id on each of them
     QStringList RealId;
 
     static constexpr const char *table = "CAut";
@@ -88,13 +88,22 @@ struct Caut {
                                       {"Operation", &Caut::Operation}});
     }
 
+    static constexpr quint8 Quality = 4; // the last type
+    enum ProcBit { WithPiece = 0, AsksIdentity = 1, RecordsUnit = 2, OnlyForTeam = 3 };
+    bool hasProc(ProcBit bit) const { return VarnekUtiCommon::IsBitSet(Proc, bit); }
+
     bool isPeriodic() const { return EvQ != 0 || EvM != 0 || EvProdM != 0; }
     QString DescByLang(const QString &language) const; // English where there is no such language
+    QString taskCode() const { return Id.section(u'-', 1); }
+    QString typeText() const;
 
     // False, and the object stays as it was, when there is no such task or it can't be read.
     bool GetRecord(const QString &id);
-    // Rows of 36 cells, each followed by a tab, for the machines of a comma list.
-    static QStringList Load(const QString &machines);
+    // The tasks of machines.
+    static QList<Caut> Load(const QStringList &machines);
+    // The same with equal tasks as one: definition, result fields, date rules and persons are alike. Machines
+    // that were not asked for join where they have the same task.
+    static QList<Caut> LoadEquals(const QStringList &machines);
 
     // --- What begins when something happens on a machine (Caut_launch.cpp)
     enum Event { ProductChange = 0, OrderChange = 1, ByHand = 2, OrderStop = 3, FieldChange = 4 };

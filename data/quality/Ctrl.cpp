@@ -1,7 +1,9 @@
 #include "data/quality/Ctrl.h"
 
+#include "core/db/keyRange.h"
 #include "core/db/runInTransaction.h"
 #include "core/system/ProgramState.h"
+#include "data/fields/fieldTexts.h"
 #include "data/recordChanges.h"
 
 using namespace Qt::StringLiterals;
@@ -40,4 +42,35 @@ bool Ctrl::TaskGen(const NewTask &task, const modFieldsGen::EnteredValues &field
                    lapse(task.task, lapsed().where(u"Status"_s, int(Attention)), error);
         },
         error);
+}
+
+QString Ctrl::LoadMachDate(const QString &id) {
+    Ctrl found;
+    return record::loadById(id, found) ? found.MachDate : QString();
+}
+
+QString Ctrl::LoadLastDateTime(const QString &machine, const QString &from, const QString &to,
+                               const QString &task) {
+    const QList<Ctrl> last =
+        record::load<Ctrl>({.table = u"Ctrl"_s,
+                            .where = machineRange(machine, from, to) + u" AND Id_Task="_s + sqlText(task),
+                            .orderBy = u"MachDate DESC,Id DESC"_s,
+                            .limit = 1});
+    if (last.isEmpty())
+        return {};
+    return last[0].Ended.isEmpty() ? VarnekUtiCommon::StampOf(last[0].MachDate) : last[0].Ended;
+}
+
+QSet<QString> Ctrl::TextIsInFields(const QString &task, const QStringList &ids, const QString &searched,
+                                   const QString &label) {
+    const modFields::KeepFieldSet others;
+    modFields::LoadOwnerFieldDefs(u"CAuF"_s, task, {}, modFields::AllKinds);
+    const auto values = modFields::ReadFieldValuesOf(ids, modFields::fields(), u"CAuF"_s, u"CtFi"_s);
+    QSet<QString> found;
+    for (auto record = values.begin(); record != values.end(); ++record) {
+        modFields::fields() = record.value();
+        if (modFields::MatchFieldValues(searched, label))
+            found << record.key();
+    }
+    return found;
 }

@@ -41,6 +41,15 @@ struct Ctrl {
 
     enum State : quint8 { Pending = 0, Done = 1, Marked2 = 2, Marked3 = 3, Attention = 4, Lapsed = 5 };
 
+    static QString LoadMachDate(const QString &id); // empty: there is none
+    // When the task was last done on a machine between two stamps, or was due if nobody has done it; empty:
+    // never.
+    static QString LoadLastDateTime(const QString &machine, const QString &from, const QString &to,
+                                    const QString &task);
+    // Those inspections of a task in whose result fields a text is found; with a label only in that field.
+    static QSet<QString> TextIsInFields(const QString &task, const QStringList &ids, const QString &searched,
+                                        const QString &label = {});
+
     struct NewTask {
         QString id;
         QString machine;

@@ -1,8 +1,8 @@
 // Which self-inspections begin when something happens on a machine, and what is written then.
 #include "core/system/ProgramState.h"
 #include "data/fields/FieldSet.h"
-#include "data/quality/Caut.h"
-#include "data/quality/Ctrl.h"
+#include "data/quality/Caue.h"
+#include "data/quality/ListedTask.h"
 #include "platform/clock.h"
 #include "tests/support/ScratchDatabase.h"
 #include "tests/support/Texts.h"
@@ -132,17 +132,148 @@ TEST_F(InspectionsTest, ListsTheTasksOfMachines) {
         "ScheDate='20240507',ScheTime='0830' WHERE Id='K1-7';"
         "INSERT INTO z9capr VALUES ('K1-7','P1'),('K1-7','GONE');"
         "INSERT INTO z9catu VALUES ('K1-7','SET');INSERT INTO z9caut (Id) VALUES ('K1'),('K1-2-3')"_s);
-    const QStringList rows = Caut::Load(u"K1"_s);
-    ASSERT_EQ(rows.size(), 3);
-    const QStringList cells = rows[0].split(u'\t');
-    ASSERT_EQ(cells.size(), 37);
-    EXPECT_EQ((QStringList{cells[0], cells[1], cells[4], cells[5], cells[16], cells[19], cells[28], cells[29],
-                           cells[35]})
+    const QList<Caut> tasks = Caut::Load({u"K1"_s});
+    ASSERT_EQ(tasks.size(), 3);
+    EXPECT_EQ((QStringList{tasks[0].ProcsId.join(u','), tasks[0].taskCode(), tasks[0].Ids_Prod,
+                           tasks[0].Ids_TU_St, tasks[0].RealId.join(u',')})
                   .join(u' '),
-              u"K1 7 X P1,P2 60 SET 07/05/2024 08:30 K1-7"_s);
+              u"K1 7 P1,P2 SET K1-7"_s);
     Caut task;
     EXPECT_TRUE(task.GetRecord(u"K1-7"_s));
     EXPECT_EQ(task.DescByLang(u"de"_s) + task.DescByLang(u"fr"_s), u"BreiteWidth"_s);
     EXPECT_FALSE(task.GetRecord(u"K1-99"_s));
     EXPECT_EQ(task.Ids_Prod, u"P1,P2"_s);
+}
+
+// One task on several machines, as long as nothing of it differs.
+TEST_F(InspectionsTest, EqualTasksOfMachinesAreOne) {
+    const auto groups = [](const QStringList &machines) {
+        QStringList texts;
+        for (const Caut &task : Caut::LoadEquals(machines))
+            texts << task.ProcsId.join(u'+') + u'=' + task.RealId.join(u'+');
+        return texts.join(u' ');
+    };
+    database().run(u"DELETE FROM z9capr;DELETE FROM z9caut;INSERT INTO z9caut (Id,Comment) VALUES "
+                   "('K1-7','a\tb'),('K10-7','a\tb'),('K2-7','a\tb'),('K2-8','a\tb'),('K2-7-1','')"_s);
+    EXPECT_EQ(groups({u"K1"_s}), u"K1+K10+K2=K1-7+K10-7+K2-7"_s);
+    EXPECT_EQ(groups({u"K1"_s, u"K10"_s, u"K2"_s}), u"K1+K10+K2=K1-7+K10-7+K2-7 K2=K2-8"_s);
+
+    const struct {
+        QString table, columns, one, same, other;
+    } parts[] = {
+        {u"z9caup"_s, u"Id_Task,Id_Pers"_s, u"'K1-7','ANN'"_s, u"'K10-7','ann'"_s, u"'K10-7','BOB'"_s},
+        {u"z9caue"_s, u"Id_Task,DateMach,Id_TU"_s, u"'K1-7','00000506K1','RUN'"_s,
+         u"'K10-7','00000506K10','RUN'"_s, u"'K10-7','00000507K10','RUN'"_s},
+        {u"z9cauf"_s, u"Id,Id2,`Order`,Var"_s, u"'F1','K1-7',1,'BORE'"_s, u"'F2','K10-7',2,'BORE'"_s,
+         u"'F2','K10-7',2,'WIDTH'"_s},
+        {u"z9capr"_s, u"Id_Caut,Id_Prod"_s, u"'K1-7','P1'"_s, u"'K10-7','P1'"_s, u"'K10-7','P2'"_s},
+    };
+    for (const auto &part : parts) {
+        SCOPED_TRACE(part.table.toStdString());
+        const auto add = [&](const QString &values) {
+            database().run(u"INSERT INTO %1 (%2) VALUES (%3)"_s.arg(part.table, part.columns, values));
+        };
+        add(part.one); // a task without any is another one
+        EXPECT_EQ(groups({u"K1"_s, u"K10"_s}), u"K1=K1-7 K10+K2=K10-7+K2-7"_s);
+        add(part.same);
+        EXPECT_EQ(groups({u"K1"_s, u"K10"_s}), u"K1+K10=K1-7+K10-7"_s);
+        database().run(u"DELETE FROM "_s + part.table);
+        add(part.one);
+        add(part.other);
+        EXPECT_EQ(groups({u"K1"_s, u"K10"_s}), u"K1=K1-7 K10=K10-7"_s);
+        database().run(u"DELETE FROM "_s + part.table);
+    }
+
+    database().run(u"INSERT INTO z9caue (Id_Task,DateMach) VALUES ('K1-7','00000506K1'),"
+                   "('K10-7','00000506K10'),('K10-7','20240507K10')"_s);
+    QList<Caue> rules;
+    EXPECT_FALSE(Caue::CheckEqualExcep({u"K1-7"_s, u"K10-7"_s}, rules));
+    ASSERT_EQ(rules.size(), 2);
+    EXPECT_EQ(rules[1].key(), u"20240507"_s);
+}
+
+class InspectionListTest : public InspectionsTest {
+protected:
+    // K1-7 is due each hour, K1-8 with events; it is 12:00.
+    InspectionListTest() {
+        database().run(
+            u"UPDATE z9caut SET Events=0,EvM=60,AToler=50,Id_Team='A',Desc_en='Bore' WHERE Id='K1-7';"
+            "UPDATE z9caut SET TType=4,Comment='Look at it' WHERE Id='K1-8';"
+            "INSERT INTO z9ctrl (Id,MachDate,Status,Id_Task,Approvs) VALUES "
+            "('1','K120240506100000',0,'K1-7',''),('2','K120240506114000',0,'K1-7','ANN'),"
+            "('3','K120240506115500',1,'K1-7','ANN,BOB'),('4','K120240506130000',0,'K1-8',''),"
+            "('5','K120240506090000',5,'K1-8',''),('6','K1020240506110000',0,'K10-7',''),"
+            "('7','K120240506120000',0,'GONE','');"
+            "INSERT INTO z9caup VALUES ('K1-7','ANN'),('K1-7','BOB');"
+            "INSERT INTO z9cauf (Id,Id2,Var,`Desc`,FType) VALUES ('F1','K1-7','BORE','Bore',4);"
+            "INSERT INTO z9ctfi (Id,Id2,Id_Field,Val) VALUES ('V1','2','F1','25.01'),('V2','1','F1','')"_s);
+    }
+    static TasksRequest request() {
+        return {
+            .machine = u"K1"_s, .from = u"20240501000000"_s, .to = u"20240507000000"_s, .language = u"en"_s};
+    }
+    static QString listed(const TasksRequest &request) {
+        QStringList ids;
+        for (const ListedTask &row : LoadTasks(request))
+            ids << row.control.Id;
+        return ids.join(u' ');
+    }
+};
+
+TEST_F(InspectionListTest, EachFilterLeavesItsOwn) {
+    const struct {
+        const char *name;
+        std::function<void(TasksRequest &)> filter;
+        QString ids;
+    } cases[] = {
+        {"none", [](TasksRequest &) {}, u"5 1 2 3 4"_s},
+        {"all machines", [](TasksRequest &r) { r.machine.clear(); }, u"5 1 6 2 3 4"_s},
+        {"end", [](TasksRequest &r) { r.to = u"20240506115500"_s; }, u"5 1 2"_s},
+        {"no end", [](TasksRequest &r) { r.to.clear(); }, {}},
+        {"status", [](TasksRequest &r) { r.status = 0; }, u"1 2 4"_s},
+        {"type", [](TasksRequest &r) { r.type = 4; }, u"5 4"_s},
+        {"without quality", [](TasksRequest &r) { r.withQuality = false; }, u"1 2 3"_s},
+        {"team", [](TasksRequest &r) { r.team = u"A"_s; }, u"1 2 3"_s},
+        {"daily", [](TasksRequest &r) { r.period = 2; }, u"1 2 3"_s},
+        {"responsible", [](TasksRequest &r) { r.responsible = u"BOB"_s; }, u"1 2 3"_s},
+        {"left to Bob",
+         [](TasksRequest &r) {
+             r.responsible = u"BOB"_s;
+             r.notApproved = true;
+         },
+         u"1 2"_s},
+        {"left to anybody", [](TasksRequest &r) { r.notApproved = true; }, u"5 1 2 4"_s},
+        {"text", [](TasksRequest &r) { r.search = u"LOOK"_s; }, u"5 4"_s},
+        {"value", [](TasksRequest &r) { r.search = u"25.01"_s; }, u"2"_s},
+        {"with a value", [](TasksRequest &r) { r.search = u"BORE NN"_s; }, u"2"_s},
+    };
+    for (const auto &one : cases) {
+        SCOPED_TRACE(one.name);
+        TasksRequest asked = request();
+        one.filter(asked);
+        EXPECT_EQ(listed(asked), one.ids);
+    }
+}
+
+TEST_F(InspectionListTest, TellsHowUrgentTheyAre) {
+    database().run(u"INSERT INTO z9shif (Id,TimeStart,TimeEnd) VALUES ('M','06:00','14:00')"_s);
+    const auto roles = [](const QString &teams) {
+        TasksRequest asked = request();
+        asked.userTeams = teams;
+        QStringList texts;
+        for (const ListedTask &row : LoadTasks(asked))
+            texts << row.control.Id + u':' + QString::number(row.colorRole);
+        return texts.join(u' ');
+    };
+    EXPECT_EQ(roles({}), u"5:1 1:1 2:7 3:6 4:6"_s); // lapsed, too late, soon too late, due, to come
+    EXPECT_EQ(roles(u"B,A"_s), u"5:1 1:1 2:7 3:4 4:6"_s);
+
+    EXPECT_EQ(Ctrl::LoadMachDate(u"4"_s) + Ctrl::LoadMachDate(u"9"_s), u"K120240506130000"_s);
+    const auto last = [](const QString &to) {
+        return Ctrl::LoadLastDateTime(u"K1"_s, u"20240501000000"_s, to, u"K1-7"_s);
+    };
+    EXPECT_EQ(last(u"20240506115500"_s), u"20240506114000"_s);
+    database().run(u"UPDATE z9ctrl SET Ended='20240506115800' WHERE Id='3'"_s);
+    EXPECT_EQ(last(u"20240506120000"_s), u"20240506115800"_s);
+    EXPECT_EQ(last(u"20240506100000"_s), QString());
 }

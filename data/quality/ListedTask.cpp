@@ -1,0 +1,195 @@
+#include "data/quality/ListedTask.h"
+
+#include "core/common/Regional.h"
+#include "core/common/modCommon.h"
+#include "core/db/keyRange.h"
+#include "data/machine/Mach.h"
+#include "data/people/Shif.h"
+#include "data/quality/Caup.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+using Tasks = QHash<QString, std::shared_ptr<const Caut>>; // by upper-case id
+constexpr int mostRows = 32768;
+
+QList<Ctrl> controlsOf(const TasksRequest &request) {
+    QString condition =
+        request.machine.isEmpty()
+            ? u"RIGHT(c.MachDate,%1)>=%2 AND RIGHT(c.MachDate,%1)<%3"_s.arg(
+                  QString::number(VarnekUtiCommon::stampLength), sqlText(request.from), sqlText(request.to))
+            : machineRange(request.machine, request.from, request.to, u"c.MachDate"_s);
+    if (request.status >= 0)
+        condition += u" AND c.Status=%1"_s.arg(request.status);
+    return record::loadFrom<Ctrl>(
+        u"SELECT c.* FROM %1 c JOIN %2 t ON t.Id=c.Id_Task WHERE %3 ORDER BY c.MachDate,c.Id"_s.arg(
+            sqlTable(u"Ctrl"_s), sqlTable(u"CAut"_s), condition));
+}
+
+Tasks tasksOf(const QList<Ctrl> &controls) {
+    QSet<QString> ids;
+    for (const Ctrl &control : controls)
+        ids << control.Id_Task.toUpper();
+    Tasks tasks;
+    if (ids.isEmpty())
+        return tasks;
+    for (Caut &task :
+         record::load<Caut>({.table = u"CAut"_s, .where = u"Id IN ("_s + sqlTextList(ids.values()) + u')'}))
+        tasks.insert(task.Id.toUpper(), std::make_shared<const Caut>(std::move(task)));
+    return tasks;
+}
+
+bool isFor(const Caut &task, const TasksRequest &request, TaskUrgency &urgency) {
+    if ((request.type >= 0 && task.TType != request.type) ||
+        (task.TType == Caut::Quality && !request.withQuality) ||
+        (!request.team.isEmpty() && task.Id_Team != request.team))
+        return false;
+    if (request.period <= 0 || task.Id.count(u'-') != 1)
+        return true;
+    const float rate = task.EvQ == 0 ? 0 : urgency.rateOf(task.Id.section(u'-', 0, 0));
+    return modCommon::IntervalClass(rate, {task.EvQ, task.EvM, task.EvProdM},
+                                    VarnekUtiCommon::IsBitSet(task.Events, Caut::ProductChange)) ==
+           request.period;
+}
+
+// Is somebody responsible still to approve it, or to look after it?
+bool isLeftTo(const TasksRequest &request, const Ctrl &control, const QStringList &responsible) {
+    const QStringList approved = control.Approvs.split(u',', Qt::SkipEmptyParts);
+    if (!request.responsible.isEmpty())
+        return responsible.contains(request.responsible) &&
+               !(request.notApproved && approved.contains(request.responsible));
+    return !request.notApproved || approved.isEmpty() ||
+           std::any_of(responsible.begin(), responsible.end(),
+                       [&](const QString &person) { return !approved.contains(person); });
+}
+
+void keepResponsible(QList<ListedTask> &rows, const TasksRequest &request) {
+    if (request.responsible.isEmpty() && !request.notApproved)
+        return;
+    QSet<QString> tasks;
+    for (const ListedTask &row : std::as_const(rows))
+        tasks << row.task->Id;
+    const taskParts::ByTask persons = Caup::partsOf(tasks.values());
+    rows.removeIf(
+        [&](const ListedTask &row) { return !isLeftTo(request, row.control, persons.value(row.task->Id)); });
+}
+
+// In the texts of a task or in its result fields; with the word NN in the texts, and a field has a value.
+void keepFound(QList<ListedTask> &rows, const TasksRequest &request) {
+    if (request.search.isEmpty())
+        return;
+    const QString withValue = u"NN"_s; // some write it in angle brackets
+    QStringList words = QString(request.search).replace(u"<NN>"_s, u" NN "_s).split(u' ', Qt::SkipEmptyParts);
+    const bool needsValue = words.removeAll(withValue) > 0;
+    const QString text = words.join(u' ');
+    QSet<QString> found;
+    QHash<QString, QStringList> inFields; // by task
+    for (const ListedTask &row : std::as_const(rows)) {
+        const QStringList texts{row.control.Id_Task,   row.task->DescByLang(request.language),
+                                row.control.Id_Author, row.control.Id_Mod,
+                                row.task->Comment,     row.control.PN};
+        const bool isInTexts = texts.join(u'|').toUpper().contains(text);
+        if (isInTexts && !needsValue)
+            found << row.control.Id;
+        else if (isInTexts == needsValue)
+            inFields[row.task->Id] << row.control.Id;
+    }
+    for (auto task = inFields.cbegin(); task != inFields.cend(); ++task)
+        found |= Ctrl::TextIsInFields(task.key(), task.value(), needsValue ? withValue : text, request.field);
+    rows.removeIf([&](const ListedTask &row) { return !found.contains(row.control.Id); });
+}
+
+// What asks for attention comes before what is late, and that before the rest.
+int rankOf(int colorRole) {
+    static const QList<int> order{modCommon::LIGHT_ORANGE, modCommon::RED, modCommon::GREEN,
+                                  modCommon::YELLOW, modCommon::ORANGE};
+    return std::max(0, int(order.indexOf(colorRole)));
+}
+
+struct Place {
+    qint64 due;
+    int rank;
+    bool isPrior;
+    qsizetype row;
+};
+
+// By time; of two tasks the more urgent one may pass others. That is no order between any two rows, so each
+// one goes to its place from below.
+QList<ListedTask> inOrder(const QList<ListedTask> &rows) {
+    std::vector<Place> places;
+    places.reserve(rows.size());
+    for (qsizetype i = 0; i < rows.size(); ++i) {
+        const Place next{rows[i].due().toLongLong(), rankOf(rows[i].colorRole), rows[i].task->Prior == 1, i};
+        const auto passes = [&](const Place &other) {
+            return next.due < other.due || (next.rank < other.rank && next.isPrior < other.isPrior &&
+                                            rows[i].control.Id_Task < rows[other.row].control.Id_Task);
+        };
+        auto at = places.end();
+        while (at != places.begin() && passes(*(at - 1)))
+            --at;
+        places.insert(at, next);
+    }
+    QList<ListedTask> sorted;
+    sorted.reserve(rows.size());
+    for (const Place &place : places)
+        sorted << rows[place.row];
+    return sorted;
+}
+
+} // namespace
+
+QList<ListedTask> LoadTasks(const TasksRequest &request) {
+    if (request.to.isEmpty())
+        return {};
+    TaskUrgency urgency(request.userTeams);
+    const QList<Ctrl> controls = controlsOf(request);
+    const Tasks tasks = tasksOf(controls);
+    QList<ListedTask> rows;
+    for (const Ctrl &control : controls) {
+        if (const auto task = tasks.value(control.Id_Task.toUpper()); task && isFor(*task, request, urgency))
+            rows << ListedTask{control, task};
+    }
+    keepResponsible(rows, request);
+    keepFound(rows, request);
+    rows.resize(std::min<qsizetype>(rows.size(), mostRows));
+    for (ListedTask &row : rows)
+        row.colorRole = urgency.roleOf(row.control, *row.task);
+    return inOrder(rows);
+}
+
+TaskUrgency::TaskUrgency(const QString &userTeams) : m_userTeams(userTeams), m_now(Regional::SafeNow()) {}
+
+float TaskUrgency::rateOf(const QString &machine) {
+    if (const auto known = m_rates.constFind(machine); known != m_rates.constEnd())
+        return *known;
+    float cycleT = 0, cycleQ = 0;
+    return *m_rates.insert(machine, Mach::GetNPC(machine, cycleT, cycleQ));
+}
+
+int TaskUrgency::roleOf(const Ctrl &control, const Caut &task) {
+    if (control.Status == Ctrl::Lapsed)
+        return modCommon::ORANGE;
+    if (control.Status == Ctrl::Attention)
+        return modCommon::LIGHT_ORANGE;
+    const QString machine = VarnekUtiCommon::WithoutStamp(control.MachDate);
+    modCommon::DueTask due{
+        .due = VarnekUtiCommon::StampToDate(VarnekUtiCommon::StampOf(control.MachDate)),
+        .interval = {task.EvQ, task.EvM, task.EvProdM},
+        .toleranceAfter = task.AToler,
+        .team = task.Id_Team,
+        .userTeams = m_userTeams,
+    };
+    // Only what a team has to do in this shift depends on the shift.
+    if (task.isPeriodic() && m_userTeams.split(u',').contains(task.Id_Team) && !task.Id_Team.isEmpty()) {
+        if (machine != m_shiftMachine || due.due < m_shiftStart || due.due >= m_shiftEnd) {
+            QString shift;
+            Shif::GetTime(machine, due.due, false, m_shiftStart, m_shiftEnd, shift);
+            m_shiftMachine = machine;
+        }
+        due.shiftStart = m_shiftStart;
+        due.shiftEnd = m_shiftEnd;
+    }
+    const int role = modCommon::TaskDueState(m_now, task.EvQ == 0 ? 0 : rateOf(machine), due).colorRole;
+    return role == modCommon::WHITE ? modCommon::ORANGE : role;
+}

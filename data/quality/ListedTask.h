@@ -1,0 +1,52 @@
+// Inspections as lists show them: with their task, and how urgent they are.
+#pragma once
+#include "data/quality/Caut.h"
+#include "data/quality/Ctrl.h"
+
+#include <memory>
+
+struct ListedTask {
+    Ctrl control;
+    std::shared_ptr<const Caut> task;
+    int colorRole = 0; // see TaskUrgency
+
+    QString machine() const { return VarnekUtiCommon::WithoutStamp(control.MachDate); }
+    QString due() const { return VarnekUtiCommon::StampOf(control.MachDate); }
+};
+
+struct TasksRequest {
+    QString machine;   // empty: all
+    QString from;      // due from this stamp on
+    QString to;        // and before this one
+    QString userTeams; // comma list, see TaskUrgency
+    QString team;
+    QString search;  // upper case; with the word NN a field must have a value, too
+    QString field;   // label of the only field in which it is searched
+    int status = -1; // -1: all, as with the next ones
+    int type = -1;
+    int period = 0; // modCommon::IntervalClass; 0: all
+    QString responsible;
+    bool notApproved = false; // by that person, or by anybody who is responsible
+    QString language;         // of the descriptions
+    bool withQuality = true;  // tasks of the type for quality
+};
+// What is due first comes first.
+QList<ListedTask> LoadTasks(const TasksRequest &request);
+
+// Tells the colour role of inspections: ORANGE those that lapsed or are past their tolerance, LIGHT_ORANGE
+// those that ask for attention, the others as modCommon::TaskDueState says. One for a whole list: it
+// remembers machines and shifts.
+class TaskUrgency {
+public:
+    explicit TaskUrgency(const QString &userTeams);
+    int roleOf(const Ctrl &control, const Caut &task);
+    float rateOf(const QString &machine); // pieces a second
+
+private:
+    QString m_userTeams;
+    QDateTime m_now;
+    QHash<QString, float> m_rates;
+    QString m_shiftMachine;
+    QDateTime m_shiftStart;
+    QDateTime m_shiftEnd;
+};
