@@ -20,7 +20,6 @@
 #include "data/machine/Mach.h"
 #include "data/machine/productStandards.h"
 #include "data/order/Prod.h"
-#include "data/order/Prpr.h"
 #include "data/people/Pers.h"
 #include "data/record/tssv.h"
 #include "data/recordChanges.h"
@@ -221,7 +220,8 @@ void frmIO::ShowIt(const Screens::MaterialsRequest &request) {
 
 void frmIO::RefreshWindow() {
     SelectedRow = -1;
-    m_removedRelations.clear(); // they are listed again
+    m_hasRead = true;
+    m_materials.clear();
     for (const Page page : pages)
         grid(page)->clear();
     ArrangeForCaller();
@@ -285,7 +285,7 @@ void frmIO::ShowPage(Page page) {
 }
 
 bool frmIO::CanEditActivePage(bool needsRow) const {
-    return (!needsRow || selectedRow() >= 0) &&
+    return m_hasRead && (!needsRow || selectedRow() >= 0) &&
            CurrentPerson().HasRole(ActivePage == Inputs ? Pers::ChangesInputs : Pers::ChangesOutputs);
 }
 
@@ -306,6 +306,7 @@ void frmIO::CloseWindow() {
     goBack();
     for (const Page page : pages)
         grid(page)->clear();
+    m_materials.clear();
     SelectedRow = -1;
     modFields::ClearFieldSetStack();
 }
@@ -327,21 +328,20 @@ void frmIO::cancel() {
 
 // False: they could not be stored. Who answers No keeps what was there.
 bool frmIO::storeRelations() {
-    if (VarnekLan::ShowMessage(u"7"_s) != VarnekLan::Yes)
+    if (!m_hasRead || VarnekLan::ShowMessage(u"7"_s) != VarnekLan::Yes)
         return true;
-    QStringList rows[2];
-    for (const Page page : pages) {
-        if (!maySee(page)) // its list is empty, the relations stay
-            rows[page - Inputs] = Prpr::Load(txtProductId->text(), page, program().person.Lang);
-        for (int row = 0; row < grid(page)->rows(); ++row)
-            rows[page - Inputs] << grid(page)->rowText(row);
-    }
-    if (!Prpr::SavePrPr(txtProductId->text(), rows[0], rows[1])) {
+    const QList<Prpr> relations = listedRelations();
+    if (!Prpr::SavePrPr(m_relations, relations)) {
         record::tellRefused(VarnekLan::TranslateText(u"TheRelations"_s).toLower());
         return false;
     }
-    for (const QString &relation : std::as_const(m_removedRelations)) {
-        if (!VarnekCom::SendChange(u"Del ProF"_s, ChangeRecord::remove(u"ProF"_s).where(u"Id2"_s, relation)))
+    for (const Prpr &former : std::as_const(m_relations)) {
+        if (std::any_of(relations.begin(), relations.end(),
+                        [&](const Prpr &relation) { return relation.isOfSame(former); }))
+            continue;
+        const QString owner =
+            QStringList{former.Id_Prod1, QString::number(former.IO), former.Id_Prod2}.join(u'-');
+        if (!VarnekCom::SendChange(u"Del ProF"_s, ChangeRecord::remove(u"ProF"_s).where(u"Id2"_s, owner)))
             record::tellRefused(VarnekLan::TranslateText(u"Fields"_s).toLower());
     }
     return true;
@@ -400,7 +400,7 @@ void frmIO::showStock() {
     Screens::StockRequest stock{.movement = row->Id,
                                 .product = row->Id_Prod,
                                 .orderId = txtPN->text(),
-                                .target = row->Target,
+                                .target = row->counted(row->Target),
                                 .owner = ParentId,
                                 .machine = MachineId,
                                 .inKilograms = chkKg->isTicked(),
@@ -433,8 +433,9 @@ void frmIO::showStock() {
         return;
     if (!modMain::GetProductWeightAndEquiv(MachineId, stock.product, stock.movement, stock.weight,
                                            stock.equivalence))
-        stock.weight = stock.equivalence = 1;
-    screens().showStock(stock);
+        VarnekLan::ShowMessage(u"DatabaseAway"_s);
+    else
+        screens().showStock(stock);
 }
 
 // Asks the ERP system. While that is closed our own figures count.
@@ -468,9 +469,9 @@ void frmIO::changeUnit() {
     if (BusyFlag || (!row && txtProductId2->text().isEmpty()))
         return;
     double weight = 0, equivalence = 1;
-    modMain::GetProductWeightAndEquiv(MachineId, txtProductId2->text(), row ? row->Id : QString(), weight,
-                                      equivalence);
-    if (weight == 0) {
+    if (!modMain::GetProductWeightAndEquiv(MachineId, txtProductId2->text(), row ? row->Id : QString(),
+                                           weight, equivalence) ||
+        weight == 0) {
         const ScopedValue busy(BusyFlag, true);
         chkKg->setValue(ui::CheckClear);
         return;

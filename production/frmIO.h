@@ -3,6 +3,7 @@
 #pragma once
 #include "app/frmEnterNumber.h"
 #include "app/screens.h"
+#include "data/order/Prpr.h"
 #include "data/record/modIO.h"
 #include "data/record/movementChange.h"
 #include "fields/FieldsPanel.h"
@@ -55,14 +56,22 @@ private:
     bool maySee(Page page) const;
     void setUpColumns(const QString &columns, const QString &captions);
     void fitColumns(Page page);
-    void fill(Page page, const QStringList &rows);
+    struct Row {
+        modIO::Material material;
+        QStringList userFields = {}; // as the viewer shows them
+    };
+    void fill(Page page, const QList<modIO::Material> &materials);
+    void showRows(Page page, const QList<Row> &rows);
+    void tellUnread(); // nothing can be changed until they are read again
     void LoadProductRelations();
     void LoadParentIO();
     void LoadViewerIO();
-    void loadOrderRecords(QStringList &inputs, QStringList &outputs);
-    void appendUserFields(QStringList &rows, Page page) const;
+    bool loadOrderRecords(QList<modIO::Material> &inputs, QList<modIO::Material> &outputs);
+    static QList<Row> grouped(const QList<Row> &rows);
+    QList<Row> withUserFields(const QList<modIO::Material> &materials, Page page) const;
+    QString rowText(const modIO::Material &material) const;
     void paint(Page page, ui::Surface &surface, int row, int col, const QRect &place, bool selected);
-    std::optional<modIO::ParsedRow> listed(int row) const; // of the active page
+    std::optional<modIO::Material> listed(int row) const; // of the active page
     int selectedRow() const { return grid(ActivePage)->row(); }
 
     // --- The entries (frmIO_entry.cpp)
@@ -70,7 +79,7 @@ private:
     void SelectPage(Page page);
     void rowPressed();
     void showSelected();
-    void loadRow(const modIO::ParsedRow &row);
+    void loadRow(const modIO::Material &row);
     bool RefChangeRule() const;
     void SetDateTimeFields(const QString &stamp);
     void ClearProductLbl();
@@ -85,15 +94,19 @@ private:
 
     // --- Records (frmIO_records.cpp)
     tsio entered() const; // with the quantities as they were typed
-    // How quantities of the product count; the record may have a factor of its own.
-    modIO::MovementChange changeOf(const QString &product, const QString &record) const;
+    // How quantities of the product count: with the factor of the record, without one with that of the current
+    // fields. Nothing, and the person knows, when it could not be read.
+    std::optional<modIO::MovementChange> changeOf(const QString &product, const QString &record = {}) const;
     static void toStoredUnit(tsio &movement, const modIO::MovementChange &how);
     QString templateRecord(const QString &product) const;
     std::optional<modIO::NewFields> askFields(const tsio &movement, const QString &source) const;
-    QString rowText(const tsio &movement, const modIO::MovementChange &how) const;
-    QString relationText() const;
-    void addRow(const QString &text, int row);
+    static modIO::Material shownIn(modIO::Material material);
+    modIO::Material enteredRelation() const;
+    QList<Prpr> listedRelations() const; // of both pages
+    void addRow(const modIO::Material &material, int row);
+    void removeRow(int row);
     void endSelection();
+    void offerToFinish(bool targetReached);
     bool AddRecord();
     bool MyMod();
     void deleteSelected();
@@ -154,6 +167,8 @@ private:
     QString m_checkedProduct; // the product that the label shows
     bool m_isProductValid = false;
     QList<int> ColumnAlignments;
-    QStringList UserFieldIds;       // columns of the viewer
-    QStringList m_removedRelations; // whose fields go when the others are stored
+    QStringList UserFieldIds; // columns of the viewer
+    QHash<int, QList<modIO::Material>> m_materials; // of each page, one a row
+    QList<Prpr> m_relations;                        // as they were read
+    bool m_hasRead = true;
 };

@@ -78,22 +78,21 @@ void frmIO::rowPressed() {
     showSelected();
 }
 
-void frmIO::loadRow(const modIO::ParsedRow &row) {
+void frmIO::loadRow(const modIO::Material &row) {
     const ScopedValue busy(BusyFlag, true);
     chkKg->setValue(ui::CheckClear); // the list is in the product's unit
     if (showsRecords()) {
-        modMain::SetDateControlValue(row.dateText, txtDate, txtTime, true);
-        const auto factors = modIO::unitOf(row.Id_Prod, {}, false);
-        chkKg->setEnabled(EditMode && factors.weight != 0);
+        SetDateTimeFields(row.DateTime());
+        chkKg->setEnabled(EditMode && row.unit.weight != 0);
         cmdStock->setEnabled(EditMode && ActivePage == Inputs && CanEditActivePage(true));
     }
     txtProductId2->setText(row.Id_Prod);
     m_checkedProduct = row.Id_Prod;
     m_isProductValid = true;
-    lblProduct2->setCaption(row.description);
+    lblProduct2->setCaption(row.unit.description);
     modMain::SetControlColors(modMain::GetProdType(row.Id_Prod), txtProductId2, lblProduct2);
-    txtQT->setText(FieldToText(row.Qt));
-    txtTarget->setText(FieldToText(row.Target));
+    txtQT->setText(FieldToText(row.counted(row.Qt)));
+    txtTarget->setText(FieldToText(row.counted(row.Target)));
     txtRef->setText(row.Ref);
     chkConfirm->setValue(int(row.Confirm == 1));
     chkProduce->setValue(int(row.Produce == 1));
@@ -141,7 +140,7 @@ void frmIO::txtProductId2_LostFocus() {
     const int type = modMain::ValidateProductInput({txtProductId2, lblProduct2}, {});
     m_isProductValid = type != modMain::NoProduct;
     m_checkedProduct = txtProductId2->text();
-    const auto factors = modIO::unitOf(m_checkedProduct, {}, false);
+    const auto factors = modIO::unitOf(m_checkedProduct, {});
     chkKg->setEnabled(EditMode && factors.weight != 0);
     chkKg->setValue(ui::CheckClear);
     txtQT->setText(u"1"_s);

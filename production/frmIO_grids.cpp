@@ -2,6 +2,7 @@
 #include "app/gridCells.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
+#include "core/db/requireAnswer.h"
 #include "core/ui/grids.h"
 #include "data/order/modPr.h"
 #include "data/people/Pers.h"
@@ -13,7 +14,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-enum Column { ProductColumn = 5, DescriptionColumn = 6, OwnerColumn = 8, SyncColumn = 11 };
+enum Column { DescriptionColumn = 6, OwnerColumn = 8, SyncColumn = 11 };
 
 } // namespace
 
@@ -50,19 +51,59 @@ void frmIO::fitColumns(Page page) {
 
 // --- Rows
 
-void frmIO::fill(Page page, const QStringList &rows) {
-    if (!maySee(page))
-        return;
-    VarnekUti::FillGridFromRows(rows, grid(page));
+QString frmIO::rowText(const modIO::Material &material) const {
+    return m_caller == ProductRelations ? modPr::BuildRelationRow(material) : modIO::BuildIORow(material);
+}
+
+void frmIO::showRows(Page page, const QList<Row> &rows) {
+    QStringList texts;
+    for (const Row &row : rows) {
+        m_materials[page] << row.material;
+        texts << (QStringList(rowText(row.material)) + row.userFields).join(u'\t');
+    }
+    VarnekUti::FillGridFromRows(texts, grid(page));
     grid(page)->setRow(-1);
     fitColumns(page);
+}
+
+void frmIO::fill(Page page, const QList<modIO::Material> &materials) {
+    if (!maySee(page))
+        return;
+    QList<Row> rows;
+    for (const modIO::Material &material : materials)
+        rows.append({shownIn(material)});
+    showRows(page, rows);
+}
+
+void frmIO::tellUnread() {
+    m_hasRead = false;
+    VarnekLan::ShowMessage(u"DatabaseAway"_s);
 }
 
 void frmIO::LoadProductRelations() {
     setUpColumns(u"5NL,0NL,0NL,0NL,15AL,35AL,0AL,0AL,0AL,0AL,0AL,1AL,1AL"_s,
                  VarnekLan::TranslateText(u"grtPr"_s));
-    for (const Page page : pages)
-        fill(page, Prpr::Load(txtProductId->text(), page, program().person.Lang));
+    for (const Page page : pages) {
+        const auto relations = Prpr::Load(txtProductId->text(), page);
+        if (!relations)
+            return tellUnread();
+        fill(page, *relations);
+    }
+    m_relations = listedRelations();
+}
+
+QList<Prpr> frmIO::listedRelations() const {
+    QList<Prpr> relations;
+    for (const Page page : pages) {
+        for (const modIO::Material &material : m_materials.value(page))
+            relations.append({.Id_Prod1 = txtProductId->text(),
+                              .IO = quint8(page),
+                              .Id_Prod2 = material.Id_Prod,
+                              .Qt = material.Qt,
+                              .Confirm = material.Confirm,
+                              .Produce = material.Produce});
+    }
+    return relations;
 }
 
 void frmIO::LoadParentIO() {
@@ -70,8 +111,9 @@ void frmIO::LoadParentIO() {
                      ? u"12AL,5NR,5NR,5NR,5NR,15AL,35AL,0AL,0AL,0AL,0AL,0AL,1AL,1AL,8AL,12AL,8AL,12AL"_s
                      : u"12AL,5NR,5NR,5NR,5NR,15AL,35AL,0AL,0AL,0AL,0AL,0AL,0AL,0AL,8AL,12AL,8AL,12AL"_s,
                  VarnekLan::TranslateText(u"grtIO"_s));
-    QStringList inputs, outputs;
-    tsio::Load(ParentId, inputs, outputs, {.inPercent = true, .language = program().person.Lang});
+    QList<modIO::Material> inputs, outputs;
+    if (!tsio::Load(ParentId, inputs, outputs, {}))
+        return tellUnread();
     fill(Inputs, inputs);
     fill(Outputs, outputs);
 }
@@ -82,56 +124,39 @@ void frmIO::LoadViewerIO() {
                           ? u"0AL,5NL,5NL,5NL,5NL,15AL,35AL,0AL,0AL,0AL,0AL,0AL,0AL,0AL,0AL,0AL,0AL,0AL"_s
                           : u"12AL,5NL,5NL,5NL,5NL,15AL,35AL,0AL,0AL,0AL,0AL,0AL,0AL,0AL,8AL,12AL,8AL,12AL"_s;
     UserFieldIds = CurrentPerson().Fields_Production.split(u'|', Qt::SkipEmptyParts);
-    QList<int> keys{ProductColumn};
-    for (qsizetype i = 0; i < UserFieldIds.size(); ++i) {
-        columns += u",10AL"_s;
-        keys << modIO::rowCells + int(i);
-    }
+    columns += QString(u",10AL"_s).repeated(UserFieldIds.size());
     setUpColumns(columns, (QStringList(VarnekLan::TranslateText(u"grtIO"_s)) + UserFieldIds).join(u','));
 
-    QStringList rows[2];
-    if (chkResults->isTicked())
-        loadOrderRecords(rows[0], rows[1]);
-    else
-        tsio::Load(ParentId, rows[0], rows[1], {.inPercent = true, .language = program().person.Lang});
+    QList<modIO::Material> materials[2];
+    if (!(chkResults->isTicked() ? loadOrderRecords(materials[0], materials[1])
+                                 : tsio::Load(ParentId, materials[0], materials[1], {})))
+        return tellUnread();
     for (const Page page : pages) {
-        QStringList &shown = rows[page - Inputs];
         if (!maySee(page))
             continue;
-        appendUserFields(shown, page);
-        if (!groups) {
-            fill(page, shown);
-            continue;
-        }
-        constexpr int quantity = 1, behindWeight = 3;
-        VarnekUti::GroupAndSumRows(keys, quantity, behindWeight, shown, grid(page));
-        grid(page)->setRow(-1);
-        fitColumns(page);
+        const QList<Row> rows = withUserFields(materials[page - Inputs], page);
+        showRows(page, groups ? grouped(rows) : rows);
     }
 }
 
 // Of everything that was made for the order; who works in the present shift alone sees only that.
-void frmIO::loadOrderRecords(QStringList &inputs, QStringList &outputs) {
+bool frmIO::loadOrderRecords(QList<modIO::Material> &inputs, QList<modIO::Material> &outputs) {
     QString since;
     if (!CurrentPerson().HasRole(Pers::WorksOutsideShift))
         since = Shif::PresentPeriod(MachineId).from();
     QStringList records;
     for (const Tspr &record : Tspr::LoadByOrderId(MachineId, since, txtPN->text(), true))
         records << record.Id;
-    tsio::Load(records, inputs, outputs, {.inPercent = true, .language = program().person.Lang});
+    return wasAnswered() && tsio::Load(records, inputs, outputs, {});
 }
 
 // The definitions of each product are read once, and the values of its rows in one question.
-void frmIO::appendUserFields(QStringList &rows, Page page) const {
-    if (UserFieldIds.isEmpty())
-        return;
+QList<frmIO::Row> frmIO::withUserFields(const QList<modIO::Material> &materials, Page page) const {
     const modFields::KeepFieldSet panel;
     QHash<QString, QStringList> recordsOf;
-    QList<std::optional<modIO::ParsedRow>> parsed;
-    for (const QString &row : std::as_const(rows)) {
-        parsed << modIO::ParseIORow(row);
-        if (parsed.last())
-            recordsOf[parsed.last()->Id_Prod] << parsed.last()->Id;
+    if (!UserFieldIds.isEmpty()) {
+        for (const modIO::Material &material : materials)
+            recordsOf[material.Id_Prod] << material.Id;
     }
     QHash<QString, FieldSet> values;
     for (auto product = recordsOf.cbegin(); product != recordsOf.cend(); ++product) {
@@ -139,21 +164,43 @@ void frmIO::appendUserFields(QStringList &rows, Page page) const {
         values.insert(
             modFields::ReadFieldValuesOf(product.value(), modFields::fields(), u"ProF"_s, u"PrFi"_s));
     }
-    for (qsizetype i = 0; i < rows.size(); ++i) {
-        const FieldSet fields = parsed[i] ? values.value(parsed[i]->Id) : FieldSet();
+    QList<Row> rows;
+    for (const modIO::Material &material : materials) {
+        Row row{shownIn(material)};
+        const FieldSet fields = values.value(material.Id);
         for (const QString &variable : UserFieldIds) {
             const auto field = std::find_if(fields.begin(), fields.end(),
                                             [&](const Field &one) { return one.Var == variable; });
-            rows[i] += u'\t' + (field == fields.end() ? QString() : field->firstValue());
+            row.userFields << (field == fields.end() ? QString() : field->firstValue());
         }
+        rows << row;
     }
+    return rows;
 }
 
-std::optional<modIO::ParsedRow> frmIO::listed(int row) const {
-    if (row < 0 || row >= grid(ActivePage)->rows())
-        return {};
-    const QString text = grid(ActivePage)->rowText(row);
-    return m_caller == ProductRelations ? modPr::ParseRelationRow(text) : modIO::ParseIORow(text);
+// Rows that agree in product and fields become one.
+QList<frmIO::Row> frmIO::grouped(const QList<Row> &rows) {
+    QList<Row> groups;
+    for (const Row &row : rows) {
+        const auto group = std::find_if(groups.begin(), groups.end(), [&](const Row &other) {
+            return other.material.Id_Prod == row.material.Id_Prod && other.userFields == row.userFields;
+        });
+        if (group == groups.end()) {
+            groups << row;
+            continue;
+        }
+        modIO::Material &sum = group->material;
+        const double counted = sum.counted(sum.Qt) + row.material.counted(row.material.Qt);
+        sum.Qt += row.material.Qt;
+        if (counted != 0) // each may have been counted in its own way
+            sum.unit.equivalence = sum.Qt / counted;
+    }
+    return groups;
+}
+
+std::optional<modIO::Material> frmIO::listed(int row) const {
+    const QList<modIO::Material> materials = m_materials.value(ActivePage);
+    return row < 0 || row >= materials.size() ? std::nullopt : std::optional(materials[row]);
 }
 
 // --- Cells

@@ -6,6 +6,7 @@
 #include "core/system/ProgramState.h"
 #include "core/ui/gridBars.h"
 #include "core/ui/grids.h"
+#include "data/fields/fieldCalculations.h"
 #include "data/machine/Mtp2.h"
 #include "data/machine/productStandards.h"
 #include "data/order/Prod.h"
@@ -39,12 +40,18 @@ tsio frmIO::entered() const {
     return movement;
 }
 
-modIO::MovementChange frmIO::changeOf(const QString &product, const QString &record) const {
+std::optional<modIO::MovementChange> frmIO::changeOf(const QString &product, const QString &record) const {
     modIO::MovementChange how{
         .orderId = txtPN->text(), .isReported = !InterfaceIgnored, .isWeighed = chkKg->isTicked()};
-    modMain::GetProductWeightAndEquiv(MachineId, product, record, how.weight, how.equivalence);
+    if (!modMain::GetProductWeightAndEquiv(MachineId, product, record, how.weight, how.equivalence)) {
+        VarnekLan::ShowMessage(u"DatabaseAway"_s);
+        return {};
+    }
+    if (record.isEmpty())
+        how.equivalence *= modFields::EnteredFactor();
     const QString grouper = Prod::GetGrouper(MachineId, u"0"_s, StampOf(MachDate));
-    how.countsForOrder = ActivePage == Outputs && !grouper.isEmpty() && grouper == txtProductId->text();
+    how.countsForOrder = ActivePage == Outputs && m_caller == ProductionRecord && !grouper.isEmpty() &&
+                         grouper == txtProductId->text();
     // What is 0 can't be counted with: the quantity stays as it was typed.
     const auto mend = [&](double &factor, const QString &name, bool isUsed) {
         if (factor != 0)
@@ -66,28 +73,33 @@ void frmIO::toStoredUnit(tsio &movement, const modIO::MovementChange &how) {
 
 // --- Rows
 
-QString frmIO::rowText(const tsio &movement, const modIO::MovementChange &how) const {
-    return modIO::BuildIORow(movement,
-                             modIO::unitOf(movement.Id_Prod, program().person.Lang, true, how.equivalence));
+// With what the list shows beside the record.
+modIO::Material frmIO::shownIn(modIO::Material material) {
+    material.unit = modIO::unitOf(material.Id_Prod, program().person.Lang, material.unit.equivalence);
+    return material;
 }
 
-QString frmIO::relationText() const {
-    const Prpr relation{.Id_Prod1 = txtProductId->text(),
-                        .IO = quint8(ActivePage),
-                        .Id_Prod2 = txtProductId2->text(),
-                        .Qt = float(Regional::CSafeDbl(txtQT->text())),
-                        .Confirm = quint8(chkConfirm->isTicked()),
-                        .Produce = quint8(chkProduce->isTicked())};
-    return modPr::BuildRelationRow(relation, modIO::unitOf(relation.Id_Prod2, program().person.Lang, true));
+modIO::Material frmIO::enteredRelation() const {
+    return shownIn(modPr::materialOf({.IO = quint8(ActivePage),
+                                      .Id_Prod2 = txtProductId2->text(),
+                                      .Qt = Regional::CSafeDbl(txtQT->text()),
+                                      .Confirm = quint8(chkConfirm->isTicked()),
+                                      .Produce = quint8(chkProduce->isTicked())}));
 }
 
-void frmIO::addRow(const QString &text, int row) {
+void frmIO::addRow(const modIO::Material &material, int row) {
     ui::DrawGrid *list = grid(ActivePage);
-    list->addItem(text, row);
+    m_materials[ActivePage].insert(row, material);
+    list->addItem(rowText(material), row);
     list->setRow(row);
     list->ensureRowVisible(row);
     SelectedRow = row;
     fitColumns(ActivePage);
+}
+
+void frmIO::removeRow(int row) {
+    m_materials[ActivePage].removeAt(row);
+    grid(ActivePage)->removeItem(row);
 }
 
 // --- Adding
@@ -130,25 +142,36 @@ std::optional<modIO::NewFields> frmIO::askFields(const tsio &movement, const QSt
 bool frmIO::AddRecord() {
     const int last = grid(ActivePage)->rows();
     if (m_caller == ProductRelations) {
-        addRow(relationText(), last);
+        addRow(enteredRelation(), last);
         return true;
     }
     if (!showsRecords())
         return false;
     tsio movement = entered();
-    const QString source = templateRecord(movement.Id_Prod);
-    const modIO::MovementChange change = changeOf(movement.Id_Prod, source);
-    modIO::MovementChange how = change;
-    how.isReported &= m_caller == ProductionRecord;
-    toStoredUnit(movement, how);
     movement.FillRecord();
-
     const modFields::KeepFieldSet panel;
-    const auto fields = askFields(movement, source);
-    if (!fields || !modIO::AddMovement(movement, how, *fields))
+    const auto fields = askFields(movement, templateRecord(movement.Id_Prod));
+    auto how = fields ? changeOf(movement.Id_Prod) : std::nullopt;
+    if (!how)
         return false;
-    addRow(rowText(movement, how), last);
+    how->isReported &= m_caller == ProductionRecord;
+    toStoredUnit(movement, *how);
+    bool targetReached = false;
+    if (!modIO::AddMovement(movement, *how, *fields, targetReached))
+        return false;
+    addRow(shownIn({movement, {.equivalence = how->equivalence}}), last);
+    offerToFinish(targetReached);
     return true;
+}
+
+void frmIO::offerToFinish(bool targetReached) {
+    if (targetReached && VarnekLan::ShowMessage(u"OrderShouldFinish"_s) == VarnekLan::Yes)
+        the<frmViewSchedule>().ShowIt({.from = StampOf(MachDate),
+                                       .machine = MachineId,
+                                       .refresh = true,
+                                       .filter = txtPN->text(),
+                                       .search = true,
+                                       .returnTo = this});
 }
 
 // --- Changing
@@ -162,14 +185,18 @@ bool frmIO::MyMod() {
     if (place < 0)
         return false;
     place -= int(selected < place); // the old row goes first
-    QString text;
+    modIO::Material changed;
+    bool targetReached = false;
     if (m_caller == ProductRelations) {
-        text = relationText();
+        changed = enteredRelation();
     } else {
         if (!CanEditActivePage(true) || row->Id2 != ParentId)
             return false;
         tsio before;
-        if (!before.GetRecord(row->Id) || modMain::DateWithMidnight(before.Modified) != row->Modified) {
+        const bool isThere = before.GetRecord(row->Id);
+        if (!isThere && VarnekUti::TellUnanswered({}))
+            return false;
+        if (!isThere || before.Modified != row->Modified) {
             RefreshWindow();
             VarnekLan::ShowMessage(u"ChangedElsewhere"_s);
             return false;
@@ -178,28 +205,31 @@ bool frmIO::MyMod() {
         const bool isOther = after.Id_Prod != before.Id_Prod; // the panel shows what the old product has
         if (!isOther && (m_fields.ValidateFieldValue() || m_fields.HasEmptyMandatoryField()))
             return false;
-        const modIO::MovementChange how = changeOf(after.Id_Prod, row->Id);
-        toStoredUnit(after, how);
         after.Id = before.Id;
         after.Id_Author = before.Id_Author;
         after.Created = before.Created;
         const modFields::KeepFieldSet panel;
         const auto newFields = isOther ? askFields(after, {}) : std::nullopt;
-        bool targetReached = false;
-        if ((isOther && !newFields) || !modIO::ChangeMovement(before, after, how, targetReached, newFields))
+        const auto how = isOther && !newFields ? std::nullopt : changeOf(after.Id_Prod);
+        if (!how)
             return false;
-        text = rowText(after, how);
-        if (targetReached && VarnekLan::ShowMessage(u"OrderShouldFinish"_s) == VarnekLan::Yes)
-            the<frmViewSchedule>().ShowIt({.from = StampOf(MachDate),
-                                           .machine = MachineId,
-                                           .refresh = true,
-                                           .filter = txtPN->text(),
-                                           .search = true,
-                                           .returnTo = this});
+        toStoredUnit(after, *how);
+        // What was only looked at stays to the last digit.
+        const auto keep = [&](const ui::TextBox *entry, double tsio::*quantity) {
+            if (!how->isWeighed && how->equivalence == row->unit.equivalence &&
+                entry->text() == FieldToText(row->counted(before.*quantity)))
+                after.*quantity = before.*quantity;
+        };
+        keep(txtQT, &tsio::Qt);
+        keep(txtTarget, &tsio::Target);
+        if (!modIO::ChangeMovement(before, after, *how, targetReached, newFields))
+            return false;
+        changed = shownIn({after, {.equivalence = how->equivalence}});
     }
-    grid(ActivePage)->removeItem(selected);
-    addRow(text, place);
+    removeRow(selected);
+    addRow(changed, place);
     endSelection();
+    offerToFinish(targetReached);
     return true;
 }
 
@@ -219,21 +249,23 @@ void frmIO::deleteSelected() {
     const auto row = listed(selected);
     if (!row || (m_caller == ProductionRecord && !CheckOperatorIn()))
         return;
-    if (m_caller == ProductRelations) {
-        // Its fields go when the others are stored: until then somebody may still leave.
-        m_removedRelations << txtProductId->text() + u'-' + QString::number(ActivePage) + u'-' + row->Id_Prod;
-    } else if (showsRecords()) {
+    if (showsRecords()) {
         tsio movement;
-        modIO::MovementChange how = changeOf(row->Id_Prod, row->Id);
-        how.isReported &= m_caller == ProductionRecord;
-        const auto result = movement.GetRecord(row->Id) ? modIO::DeleteMovement(movement, how)
-                                                        : modIO::DeletedMovement::Deleted;
+        auto how = changeOf(row->Id_Prod, row->Id);
+        if (!how)
+            return;
+        how->isReported &= m_caller == ProductionRecord;
+        const bool isThere = movement.GetRecord(row->Id);
+        if (!isThere && VarnekUti::TellUnanswered({}))
+            return;
+        const auto result =
+            isThere ? modIO::DeleteMovement(movement, *how) : modIO::DeletedMovement::Deleted;
         if (result == modIO::DeletedMovement::Failed)
             return;
         if (result == modIO::DeletedMovement::Kept)
             return endSelection();
     }
-    grid(ActivePage)->removeItem(selected);
+    removeRow(selected);
     fitColumns(ActivePage);
     endSelection();
 }
@@ -284,16 +316,11 @@ bool frmIO::ReplaceInputProduct(bool &cancelled) {
         {.owner = txtProductId->text(), .owner2 = standard, .record = ParentId, .machine = MachineId});
     modFieldsGen::LoadGenericFields();
 
-    tsio replaced = *row;
-    replaced.MachDate = MachineId + modMain::FormatDateText(row->dateText);
-    replaced.Id.clear();
-    replaced.Qt = replaced.Target = replaced.QTPrev = 0;
-    tsio replacement;
-    replacement.MachDate = replaced.MachDate;
+    modIO::Material replacement;
     replacement.Id_Prod = *product;
     recording.IOFree();
-    recording.IOInputAdd(modIO::BuildIORow(replaced, {}));
-    recording.IOInputToReplaceAdd(modIO::BuildIORow(replacement, {}));
+    recording.IOInputAdd(*row);
+    recording.IOInputToReplaceAdd(replacement);
     return recording
         .ProdChange({.product = txtProductId->text(),
                      .orderId = txtPN->text(),

@@ -33,6 +33,7 @@ public:
     // --- Recording for other windows
     struct Inserted {
         bool isStored = false;
+        bool hasFailed = false; // it could not be stored, and is to be entered again
         double quantity = 0;
         QString stamp;
         bool hasLaunched = false; // there are self-inspections to do now
@@ -62,11 +63,11 @@ public:
         bool quantityWasReset = false;
     };
     Inserted ProdChange(const ProductChange &change);
-    // Materials for the next change of product, as rows of modIO.
+    // Materials for the next change of product.
     void IOFree();
-    void IOInputAdd(const QString &row) { m_inputs.append({.IORecord = row}); }
-    void IOOutputAdd(const QString &row) { m_outputs.append({.IORecord = row}); }
-    void IOInputToReplaceAdd(const QString &row) { m_replaced.append({.IORecord = row}); }
+    void IOInputAdd(const modIO::Material &input) { m_inputs.append({.IORecord = input}); }
+    void IOOutputAdd(const modIO::Material &output) { m_outputs.append({.IORecord = output}); }
+    void IOInputToReplaceAdd(const modIO::Material &input) { m_replaced.append({.IORecord = input}); }
 
     void entryTaken(int operation, const QString &text) override;
 
@@ -261,7 +262,7 @@ private:
     bool m_showsPaused = false; // the machine's paused productions; nothing can be recorded meanwhile
     mutable std::optional<QString> m_grouper; // product that stands for others; read again with the list
     std::optional<ReadyQuantity> m_ready;
-    QHash<int, QString> m_notStored; // what was typed for each quantity, until a record has it
+    QHash<int, QHash<int, QString>> m_notStored; // by type of product, what could not be saved of each quantity
 
     int LngFlashColor = -1; // -1: the button keeps its own
     int BytFlashTicks = 0;

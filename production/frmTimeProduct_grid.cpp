@@ -34,7 +34,6 @@ ListedProduction frmTimeProduct::listed(int row) const {
             .product = cell(ProductColumn),
             .prodType = cell(TypeColumn).toInt(),
             .author = cell(AuthorColumn),
-            .quantity = cell(QuantityColumn),
             .rawQuantities = {cell(FirstRawColumn), cell(FirstRawColumn + 1), cell(FirstRawColumn + 2)}};
 }
 

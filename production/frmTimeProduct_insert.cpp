@@ -27,14 +27,18 @@ frmTimeProduct::Inserted frmTimeProduct::record(const ProductionRequest &request
     const bool isReady = PrepareProduction(place(), entries(quantities), request, prepared);
     BolCancelled = prepared.cancelled;
     if (!isReady || !complete(prepared))
-        return {};
+        return {.hasFailed = prepared.isUnanswered};
     prepared.entry.isReported &= isReportedToErp();
     const StoredProduction stored = StoreProduction(prepared.entry, automatic);
     if (!stored.isStored)
-        return {};
+        return {.hasFailed = true};
     showNewRows(prepared.entry);
     tellChanged(stored.stamp);
-    return {true, prepared.entry.quantity, stored.stamp, stored.hasLaunched, stored.orderShouldFinish};
+    return {.isStored = true,
+            .quantity = prepared.entry.quantity,
+            .stamp = stored.stamp,
+            .hasLaunched = stored.hasLaunched,
+            .orderShouldFinish = stored.orderShouldFinish};
 }
 
 void frmTimeProduct::tellChanged(const QString &stamp) {
@@ -55,10 +59,7 @@ void frmTimeProduct::insertFromEntries() {
         !AskOrNotify(CurrentPerson().HasRole(Pers::Supervisor), u"NeedCurrentOrderSure"_s,
                      u"NeedCurrentOrder"_s))
         return;
-    const auto complete = [&](PreparedProduction &prepared) {
-        prepared.entry.hasOrderMaterials = !order.Id.isEmpty();
-        return checkIn.apply();
-    };
+    const auto complete = [&](PreparedProduction &) { return checkIn.apply(); };
     const Inserted inserted = record({.stamp = isNow ? QString() : stamp,
                                       .orderId = txtPN->text(),
                                       .link = order.Id,

@@ -128,6 +128,15 @@ bool frmTimeProduct::isWithinLimits(const Tspr &before, double total, const QStr
     return CheckProdLimits(made - former + total, [target] { return target; });
 }
 
+// Does the record still have what the person sees of it?
+static bool isAsListed(const ListedProduction &listed, const Tspr &stored) {
+    QStringList raw;
+    for (const double quantity : {stored.Qa, stored.Qb, stored.Qc})
+        raw << VarnekUtiCommon::FieldToText(quantity);
+    return listed.stamp == stored.DateTime() && listed.orderId == stored.PN &&
+           listed.product == stored.Id_Prod && listed.rawQuantities == raw;
+}
+
 void frmTimeProduct::modifyOne(const ListedProduction &record, const QString &stamp, RecordRights &rights) {
     constexpr quint8 changed = 2; // Tspr.Paused
     ChangedProduction change;
@@ -137,6 +146,10 @@ void frmTimeProduct::modifyOne(const ListedProduction &record, const QString &st
         const bool isGone = wasAnswered(); // somebody has deleted it
         tellNotSaved(u"ImputProduct"_s);
         return isGone ? reload() : void();
+    }
+    if (!isAsListed(record, change.before)) { // the entries would overwrite what others have corrected
+        VarnekLan::ShowMessage(u"ChangedElsewhere"_s);
+        return reload();
     }
     if (modMain::ValidatePeriod({.start = stamp, .windowStart = StrDateTime, .windowEnd = StrDateTimeLimit},
                                 shaSelect))
@@ -152,7 +165,7 @@ void frmTimeProduct::modifyOne(const ListedProduction &record, const QString &st
     if (hasLeft)
         return;
     const QString standard = Mtp2::GetId(StrId_Process, timeUsage, txtProductId->text(), stamp);
-    bool fieldsChanged = false;
+    bool fieldsChanged = change.fields.has_value();
     if (!change.fields && !modFields::fields().isEmpty()) {
         fieldsChanged = modFields::HaveStoredValuesChanged(u"PrFi"_s, record.id);
         change.fields = shownFields(StrId_Process, standard, record.id);
@@ -166,7 +179,8 @@ void frmTimeProduct::modifyOne(const ListedProduction &record, const QString &st
     };
     if (!CalculateWith(change.fields, calculate))
         return;
-    const bool isOther = modCommon::FormatNumberText(total, BolInPct) != record.quantity;
+    const auto shown = [](double quantity) { return modCommon::FormatNumberText(quantity); };
+    const bool isOther = shown(total) != shown(change.before.Qt);
     if (rights.CheckRecordOwnership(
             record,
             {.changesQuantity = isOther, .stamp = stamp, .prodType = BytProdType, .asksAboutOrder = false}))
@@ -189,7 +203,8 @@ void frmTimeProduct::modifyOne(const ListedProduction &record, const QString &st
 
     const bool wasNewest = record.row == mshProducts->rows() - 1;
     showChange(record, change);
-    if (change.prodType == modMain::GoodProduct)
+    const bool isOtherProduct = after.Id_Prod != change.before.Id_Prod;
+    if (change.prodType == modMain::GoodProduct && (isOtherProduct || fieldsChanged))
         propagate(after, standard, u"(2)"_s);
     const QString first = std::min(stamp, record.stamp); // figures from there on are others
     modScheOperations::tellResult(StrId_Process, first);

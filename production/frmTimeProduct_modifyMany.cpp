@@ -77,7 +77,6 @@ void frmTimeProduct::modifyMany(const QList<ListedProduction> &records) {
 
     QString firstChanged;
     bool isGone = false;
-    double total = 0;
     for (const ListedProduction &record : records) {
         ChangedProduction change{.prodTypeBefore = record.prodType,
                                  .prodType = wanted->product ? BytProdType : record.prodType,
@@ -108,17 +107,19 @@ void frmTimeProduct::modifyMany(const QList<ListedProduction> &records) {
         const QString standard = Mtp2::GetId(StrId_Process, timeUsage, after.Id_Prod, record.stamp);
         if (wanted->fields && !change.fields && fieldsDiffer(record)) {
             modFieldsGen::LoadGenericFields(); // an order's may have taken their place
-            change.fields = enterFields(StrId_Process, after, standard, total == 0);
+            change.fields = enterFields(StrId_Process, after, standard, after.Qt == 0);
             if (!change.fields) // the person has left
                 break;
         }
+        QStringList counted; // the list may be older than the record
+        for (const double quantity : {after.Qa, after.Qb, after.Qc})
+            counted << VarnekUtiCommon::FieldToText(quantity);
         const auto calculate = [&] {
             return Tspr::CalcProduction(StrId_Process, after.Id_Prod, standard, record.id,
-                                        {m_calculation.Alg, m_calculation.Vars, record.rawQuantities}, total);
+                                        {m_calculation.Alg, m_calculation.Vars, counted}, after.Qt);
         };
         if (!CalculateWith(change.fields, calculate))
             continue;
-        after.Qt = total;
         const ChangeResult result = RewriteProduction(change);
         if (result == ChangeResult::RefusedByErp)
             break;
@@ -126,7 +127,8 @@ void frmTimeProduct::modifyMany(const QList<ListedProduction> &records) {
             continue;
         if (firstChanged.isEmpty() || record.stamp < firstChanged)
             firstChanged = record.stamp;
-        if (change.prodType == modMain::GoodProduct)
+        if (change.prodType == modMain::GoodProduct &&
+            (change.fields || after.Id_Prod != change.before.Id_Prod))
             propagate(after, standard, u"(3)"_s);
     }
     if (!firstChanged.isEmpty()) {

@@ -102,7 +102,6 @@ frmTimeProduct::Inserted frmTimeProduct::ProdChange(const ProductChange &change)
     }
     const Inserted inserted = record(request, CollectBoxQuantities(false), [&](PreparedProduction &prepared) {
         prepared.entry.quantity = 0;
-        prepared.entry.hasOrderMaterials = !change.order.isEmpty();
         return true;
     });
     BolEntered = inserted.isStored;

@@ -15,6 +15,8 @@
 #include "production/CheckIn.h"
 #include "production/frmTimeProduct.h"
 
+#include <QScopeGuard>
+
 using namespace Qt::StringLiterals;
 using namespace VarnekUtiCommon;
 
@@ -53,6 +55,7 @@ void frmTimeProduct::chooseProduct(int prodType, const QString &text, bool takeO
     };
     const auto leave = [this](int) {
         BolCancelled = true;
+        m_ready.reset();
         return true;
     };
     the<frmSelect>().ChoicesBuildProd({.window = this, .accept = take, .leave = leave},
@@ -76,6 +79,7 @@ void frmTimeProduct::followShift() {
 // --- One press
 
 void frmTimeProduct::quickInsert(int prodType, bool automatic) {
+    auto forgetReady = qScopeGuard([this] { m_ready.reset(); }); // else the next pieces would take it
     followShift();
     BolEntered = false;
     BolCancelled = true;                                    // unless it goes on
@@ -96,6 +100,7 @@ void frmTimeProduct::quickInsert(int prodType, bool automatic) {
         m_ready && !isGood && !Prpr::ProdBadRel(txtProductId->text(), prodType).isEmpty();
     const bool takeOnlyOne = !isGood && !IsBitSet(m_machine.AllowConf, 0);
     BolCancelled = false;
+    forgetReady.dismiss();
     chooseProduct(prodType, txtProductId->text(), takeOnlyOne, onlyRelated, [this, isGood, automatic] {
         const Inserted inserted = ManualInsert2(!isGood, automatic && !isGood);
         if (inserted.hasLaunched)
@@ -202,6 +207,7 @@ bool frmTimeProduct::askQuantities(bool automatic, const OrderInfo &order) {
         product + u' ' +
             VarnecPDB::LookupFieldValue(u"Prod"_s, u"Id="_s + product, descColumn(program().person.Lang))};
     subject.removeAll(QString());
+    const QHash<int, QString> notStored = m_notStored.take(BytProdType);
     for (ui::TextBox *box : txtQ) {
         const int index = box->index();
         if (!isInUse(index))
@@ -215,7 +221,7 @@ bool frmTimeProduct::askQuantities(bool automatic, const OrderInfo &order) {
         if (BolInPct) {
             question.type = PercentValue;
             question.prompt = order.label + title + u" (%):"_s;
-            question.proposal = m_notStored.value(index, u"0"_s);
+            question.proposal = notStored.value(index, u"0"_s);
         } else {
             QString label = m_ready ? m_ready->explanation : QString();
             if (label.isEmpty()) {
@@ -227,14 +233,13 @@ bool frmTimeProduct::askQuantities(bool automatic, const OrderInfo &order) {
             }
             question.type = NumberValue;
             question.prompt = label + u':';
-            question.proposal = m_ready ? FieldToText(ready) : m_notStored.value(index, u"1"_s);
+            question.proposal = m_ready ? FieldToText(ready) : notStored.value(index, u"1"_s);
             question.maxNumber = ready;
         }
         const EntryAnswer answer = the<frmEnterNumber>().InputForm(question);
         if (answer.cancelled)
             return false;
-        m_notStored[index] = QString(answer.text).remove(u'%'); // the entry of percentages has none
-        box->setText(m_notStored[index]);
+        box->setText(QString(answer.text).remove(u'%')); // the entry of percentages has none
     }
     return true;
 }
@@ -247,8 +252,10 @@ frmTimeProduct::Inserted frmTimeProduct::ManualInsert2(bool asksForFields, bool 
         tellNoAnswer(failure);
     }
     m_ready.reset(); // counts once
-    if (inserted.isStored)
-        m_notStored.clear();
+    if (inserted.hasFailed && !automatic) {
+        for (ui::TextBox *box : txtQ)
+            m_notStored[BytProdType][box->index()] = box->text();
+    }
     BolEntered |= inserted.isStored;
     BolCancelled = !inserted.isStored;
     if (inserted.orderShouldFinish) // behind a selection dialog that is still to close

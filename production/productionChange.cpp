@@ -12,7 +12,7 @@
 #include "data/people/Pers.h"
 #include "data/record/erpLedger.h"
 #include "data/record/productionRegistration_steps.h"
-#include "data/record/tsio.h"
+#include "data/record/usedMaterials.h"
 #include "data/recordChanges.h"
 #include "production/productionEntry.h"
 
@@ -47,28 +47,6 @@ bool addToOrder(const Tspr &record, double quantity, int prodType) {
 
 // --- Changing
 
-bool moveMaterials(const ChangedProduction &change) {
-    const Tspr &before = change.before;
-    const Tspr &after = change.after;
-    if (!VarnekCom::SendChange(u"Upd TSIO"_s, ChangeRecord::update(u"TSIO"_s)
-                                                  .setKey(u"MachDate"_s, after.MachDate)
-                                                  .where(u"Id2"_s, after.Id)) ||
-        !VarnekCom::SendChange(u"Upd TSIO"_s, ChangeRecord::update(u"TSIO"_s)
-                                                  .set(u"QT"_s, after.Qt)
-                                                  .where(u"Id2"_s, after.Id)
-                                                  .where(u"IO"_s, int(tsio::Output))
-                                                  .where(u"Id_Prod"_s, before.Id_Prod)))
-        return false;
-    const QString output = tsio::GetOutputID(after.Id, before.Id_Prod);
-    if (output.isEmpty())
-        return true;
-    const modFields::KeepFieldSet callers;
-    modFields::LoadOwnerFieldDefs(u"ProF"_s, before.Id_Prod, {}, modFields::OrderAndOutputFields,
-                                  after.Machine());
-    return !modFields::CopyFieldValuesFromOwner(after.Id, output) ||
-           modFields::SaveFieldValues(u"PrFi"_s, after.Machine(), {}, output);
-}
-
 bool rewriteRow(const ChangedProduction &change) {
     const Tspr &after = change.after;
     ChangeRecord columns = ChangeRecord::update(u"TSPR"_s)
@@ -101,11 +79,16 @@ int failingStep(const ChangedProduction &change, int leftOut) {
         return Record;
     if (change.fields && !change.fields->store())
         return OwnFields;
-    if (change.changesMovements && !moveMaterials(change))
+    if (!modIO::CorrectMaterials(before, after))
         return Materials;
-    if (!(leftOut & OfConsumption) && change.changesMovements && seesConsumption() &&
-        !Consumption::UpdateByLink(
-            {.table = u"TSPR"_s, .record = after.Id, .product = after.Id_Prod, .quantity = after.Qt}))
+    const bool usesOther = before.Qt != after.Qt || before.Id_Prod != after.Id_Prod;
+    if (!(leftOut & OfConsumption) && usesOther && seesConsumption() &&
+        !Consumption::UpdateByLink({.table = u"TSPR"_s,
+                                    .record = after.Id,
+                                    .product = after.Id_Prod,
+                                    .quantity = after.Qt,
+                                    .machDate = after.MachDate},
+                                   before.Id_Prod))
         return OfConsumption;
     if (!rewriteRow(change))
         return Record;

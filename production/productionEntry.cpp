@@ -106,13 +106,17 @@ static bool askOnLinkedMachine(const QString &machine, const modMain::ActiveProd
     request.isConfirmed = true;
     bool isComplete = modFieldsGen::AskFields(request, entered.fields);
 
+    const auto used = modIO::MaterialsOf({.machine = machine,
+                                          .product = product,
+                                          .stamp = stamp,
+                                          .isNewProduct = active.Id_Prod != product});
     modGUI_Uti::Materials materials;
-    isComplete &= modGUI_Uti::AskMaterialFields({.record = active.Id,
-                                                 .product = product,
-                                                 .machDate = machine + stamp,
-                                                 .language = program().person.Lang,
-                                                 .fields = {.inherits = true, .isConfirmed = startsOrder}},
-                                                materials);
+    isComplete &=
+        used && modGUI_Uti::AskMaterialFields({.stored = *used,
+                                               .machDate = machine + stamp,
+                                               .language = program().person.Lang,
+                                               .fields = {.inherits = true, .isConfirmed = startsOrder}},
+                                              materials);
     entered.inputs = materials.inputs;
     entered.outputs = materials.outputs;
     return isComplete;

@@ -49,13 +49,13 @@ struct ProductionRequest {
     QList<IORecordWithFieldValues> inputs;
     QList<IORecordWithFieldValues> outputs;
     QList<IORecordWithFieldValues> replaced;
-    double givenFor = 0; // for how many pieces given materials of orders are
 };
 
 struct PreparedProduction {
     modScheOperations::ProductionEntry entry;
     QString orderId; // after the questions about it
     bool cancelled = false;
+    bool isUnanswered = false; // the database did not say what is needed
 };
 // False: it may not be recorded, and the person knows why, or left a question.
 bool PrepareProduction(const ProductionPlace &place, const ProductionEntries &entries,

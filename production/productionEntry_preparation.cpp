@@ -6,6 +6,7 @@
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
 #include "core/system/RunTimeError.h"
+#include "data/fields/fieldCalculations.h"
 #include "data/fields/fieldChanges.h"
 #include "data/machine/Mtp2.h"
 #include "data/machine/productStandards.h"
@@ -111,7 +112,6 @@ private:
     bool m_orderChanged = false;
     int m_orderStatus = 0;
     double m_total = 0; // of the order, with this quantity
-    double m_linkTarget = 0;
     modMain::ActiveProduction m_before; // what this one follows
     QString m_timeUsage;                // at the moment of the record, and before
     QString m_timeUsageBefore;
@@ -341,6 +341,7 @@ bool Preparation::askFields() {
     const bool isComplete = modFieldsGen::AskFields(request, m_entry.fields);
     m_prepared.cancelled = !isComplete;
     m_fields = modFields::fields();
+    m_entry.quantity *= modFields::EnteredFactor();
     return isComplete;
 }
 
@@ -365,46 +366,50 @@ bool Preparation::isWithinLimits() {
     } else if (m_entry.quantity == 0 && m_request.isNewProduct && !m_entry.orderId.isEmpty() &&
                m_place.needsOrder()) {
         sche order;
-        if (order.GetRecordById(m_request.link)) {
-            target = order.Target;
+        if (order.GetRecordById(m_request.link))
             m_orderStatus = order.Status;
-        }
     }
-    m_linkTarget = m_isLinked ? target : 0;
-    if (!m_inherits)
-        modFieldsGen::ResetGenericFields();
     return true;
 }
 
 bool Preparation::askMaterials() {
-    const QString source = m_isLinked ? m_request.link : m_request.isNewProduct ? QString() : m_before.Id;
+    const bool isPaused = !m_request.previousRecord.isEmpty() && m_before.Id_Prod == m_entries.product;
+    const bool areGiven = m_request.materialSource == modGUI_Uti::MaterialQuestion::Given;
+    const auto used = areGiven ? modIO::MaterialLists()
+                               : modIO::MaterialsOf({.machine = machine(),
+                                                     .product = m_entries.product,
+                                                     .stamp = m_entry.stamp,
+                                                     .orderId = m_entry.orderId,
+                                                     .source = m_isLinked ? m_request.link
+                                                               : isPaused ? m_before.Id
+                                                                          : QString(),
+                                                     .isNewProduct = m_request.isNewProduct,
+                                                     .reference = m_request.reference});
+    if (!used) {
+        VarnekLan::ShowMessage(u"DatabaseAway"_s);
+        m_prepared.isUnanswered = true;
+        return false;
+    }
+    modFieldsGen::NewValuesRequest fields = fieldsOf({}, {}, {});
+    fields.isConfirmed |= m_inherits || !isGood(); // scrap is of pieces that have said it
+    // Materials that inherit take what was entered for the product.
+    modFields::fields() = m_fields;
+    modFieldsGen::LoadGenericFields();
     modGUI_Uti::Materials materials;
-    const bool isComplete = modGUI_Uti::AskMaterialFields({.record = source,
-                                                           .product = m_entries.product,
+    const bool isComplete = modGUI_Uti::AskMaterialFields({.stored = *used,
                                                            .machDate = machDate(),
                                                            .source = m_request.materialSource,
                                                            .inputs = m_request.inputs,
                                                            .outputs = m_request.outputs,
                                                            .confirmed = m_request.replaced,
-                                                           .reference = m_request.reference,
                                                            .language = program().person.Lang,
-                                                           .fields = fieldsOf({}, {}, {})},
+                                                           .fields = fields},
                                                           materials);
+    if (!m_inherits)
+        modFieldsGen::ResetGenericFields();
     m_prepared.cancelled = !isComplete;
     m_entry.inputs = materials.inputs;
     m_entry.outputs = materials.outputs;
-    m_entry.orderTarget = m_linkTarget;
-    if (m_request.givenFor > 0) {
-        m_entry.orderTarget = m_request.givenFor;
-        m_entry.hasOrderMaterials = true;
-    } else if (sche order; m_isLinked && order.GetRecordById(m_request.link)) {
-        m_entry.orderTarget = order.Target;
-        m_entry.hasOrderMaterials = true;
-    }
-    if (materials.pieces)
-        m_entry.recordQuantity = *materials.pieces;
-    else if (!m_isLinked && !source.isEmpty() && !(m_entry.inputs.isEmpty() && m_entry.outputs.isEmpty()))
-        Tspr::GetProd(source, m_entry.recordQuantity); // for how many pieces the materials are
     return isComplete;
 }
 
@@ -432,9 +437,12 @@ bool Preparation::addRelated(int prodType) {
     Mtp2 standard;
     standard.GetRecordById(setUp.recordId);
 
+    const auto used = modIO::MaterialsOf(
+        {.machine = machine(), .product = related.product, .goodProduct = m_entries.product});
     modGUI_Uti::Materials materials;
     const bool hasMaterials =
-        modGUI_Uti::AskMaterialFields({.product = related.product,
+        used &&
+        modGUI_Uti::AskMaterialFields({.stored = *used,
                                        .machDate = machDate(),
                                        .source = confirm.value(0) * m_request.materialSource,
                                        .language = program().person.Lang,
@@ -529,6 +537,7 @@ bool PrepareProduction(const ProductionPlace &place, const ProductionEntries &en
         if (!preparation.run())
             return false;
     } catch (const RunTimeError &failure) { // what decides about the record could not be asked
+        prepared.isUnanswered = true;
         tellNoAnswer(failure);
         return false;
     }

@@ -12,7 +12,6 @@ struct ListedProduction {
     QString product;
     int prodType = modMain::GoodProduct;
     QString author;
-    QString quantity;          // as it is shown
     QStringList rawQuantities; // three
 };
 

@@ -82,13 +82,12 @@ bool frmScheduleEdit::RegenerateInputsOutputs() {
     const QString machDate = m_machine + plannedStart();
     const bool isOwn = isNewOrder() || (m_materials != m_id && m_materials != m_belongings.materials);
     const QString owner = isOwn ? m_materials : modCommon::MakeUniqueName(program().device.CurrentDeviceId);
+    const auto relations = modIO::MaterialsOfProduct(txtProduct->text());
     modGUI_Uti::Materials materials;
     // What belongs to the order stays until the new list is complete.
-    if (!modGUI_Uti::AskMaterialFields({.product = txtProduct->text(),
-                                        .machDate = machDate,
-                                        .reference = txtRef->text(),
-                                        .language = CurrentPerson().Lang},
-                                       materials)) {
+    if (!relations ||
+        !modGUI_Uti::AskMaterialFields(
+            {.stored = *relations, .machDate = machDate, .language = CurrentPerson().Lang}, materials)) {
         VarnekLan::ShowMessage(u"79"_s, u"Could not create inputs and outputs (1)"_s);
         return true;
     }
@@ -99,11 +98,8 @@ bool frmScheduleEdit::RegenerateInputsOutputs() {
             isDeleted = tsio::Delete(owner);
             return isDeleted && modIO::CreateIORecords({.owner = owner,
                                                         .machDate = machDate,
-                                                        .sourceTarget = 1,
-                                                        .quantity = m_quantity.in(share()),
-                                                        .target = m_target.in(share()),
-                                                        .scale = true,
-                                                        .byTarget = true},
+                                                        .pieces = m_target.in(share()),
+                                                        .arePlanned = true},
                                                        materials.inputs, materials.outputs, &error);
         },
         &error);

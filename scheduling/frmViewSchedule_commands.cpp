@@ -323,13 +323,13 @@ Moved moveOrder(const sche &order, const Move &move) {
     const std::optional<double> quantity = askQuantity(order);
     if (!quantity)
         return Moved::OperatorLeft;
+    const auto planned = modIO::MaterialsOfRecord(order.Id, order.Ref);
     modGUI_Uti::Materials materials;
-    if (!modGUI_Uti::AskMaterialFields({.record = order.Id,
-                                        .product = order.Id_Prod,
-                                        .machDate = order.MachDate,
-                                        .reference = order.Ref,
-                                        .language = program().person.Lang},
-                                       materials)) {
+    if (!planned || !modGUI_Uti::AskMaterialFields({.stored = *planned,
+                                                    .machDate = order.MachDate,
+                                                    .language = program().person.Lang,
+                                                    .fields = {.force = true}}, // it stays the same order
+                                                   materials)) {
         VarnekLan::ShowMessage(u"3"_s, text(u"Update"_s), order.OrderId);
         return Moved::No;
     }
@@ -424,15 +424,9 @@ void frmViewSchedule::reassignTo(const QString &line, const QString &machine) {
 std::optional<StoredProduction> frmViewSchedule::ChangeProductForOrder(
     const sche &order, bool resetQuantity, bool tellsErp,
     const std::function<bool(const QString &stamp, QString &error)> &start) {
-    constexpr int confirmCell = 12; // of a row of materials
     Mach machine;
     if (!machine.GetRecord(order.Id_Mach()))
         return {};
-    QStringList inputs, outputs;
-    tsio::Load(order.Id, inputs, outputs, {.language = program().person.Lang});
-    const bool mustConfirm = std::any_of(inputs.begin(), inputs.end(), [](const QString &row) {
-        return row.section(u'\t', confirmCell, confirmCell) == u"1";
-    });
     std::optional<StoredProduction> made =
         recordNewProduct(machine, order.Id_Prod,
                          {.orderId = order.OrderId,
@@ -446,8 +440,7 @@ std::optional<StoredProduction> frmViewSchedule::ChangeProductForOrder(
                           .keepsOrder = true,
                           .waitsForCounts = true,
                           .quantityWasReset = resetQuantity,
-                          .materialSource = mustConfirm ? modGUI_Uti::MaterialQuestion::ConfirmedAgain
-                                                        : modGUI_Uti::MaterialQuestion::Stored});
+                          .materialSource = modGUI_Uti::MaterialQuestion::ConfirmedAgain});
     if (made)
         InsertTimeUsageStatus(machine.Id, made->stamp, order.Id_TU, tellsErp, made->hasLaunched);
     return made;

@@ -91,8 +91,8 @@ private:
     QStringList m_machines;
     QStringList m_changed;
     QHash<QString, int> m_started; // orders by machine
-    QStringList m_inputs;          // of all that started together
-    QStringList m_outputs;
+    QList<modIO::Material> m_inputs; // of all that started together
+    QList<modIO::Material> m_outputs;
     double m_target = 0;
     bool m_isStopped = false; // no further orders
     bool m_hasLaunched = false;
@@ -626,8 +626,8 @@ void frmViewSchedule::StatusChange::notify(const Changing &one,
 // Orders that started together are one product from now on.
 void frmViewSchedule::StatusChange::changeToGroup(const Changing &one) {
     const QString &language = program().person.Lang;
-    tsio::Load(one.order.Id, m_inputs, m_outputs,
-               {.append = true, .reference = one.order.Ref, .language = language});
+    if (!tsio::Load(one.order.Id, m_inputs, m_outputs, {.append = true, .reference = one.order.Ref}))
+        return VarnekLan::ShowMessage(u"DatabaseAway"_s), void();
     m_target += one.order.Target;
     if (m_started.value(one.machine) < 2)
         return;
@@ -635,10 +635,12 @@ void frmViewSchedule::StatusChange::changeToGroup(const Changing &one) {
     if (!grouper.GetRecord(Prod::GetGrouper(one.machine, u"0"_s, one.stamp)))
         return;
     trace(one, 200, grouper.Id);
-    const auto wrapped = [](const QStringList &rows) {
+    const auto wrapped = [this](const QList<modIO::Material> &planned) {
         QList<IORecordWithFieldValues> materials;
-        for (const QString &row : rows)
-            materials.append({.IORecord = row, .FieldValues = {}});
+        for (modIO::Material material : planned) {
+            material.pieces = m_target; // a piece of the group is one of any of its orders
+            materials.append({.IORecord = material, .FieldValues = {}});
+        }
         return materials;
     };
     const std::optional<StoredProduction> made =
@@ -652,8 +654,7 @@ void frmViewSchedule::StatusChange::changeToGroup(const Changing &one) {
                           .quantityWasReset = one.beginsAnew,
                           .materialSource = modGUI_Uti::MaterialQuestion::Given,
                           .inputs = wrapped(m_inputs),
-                          .outputs = wrapped(m_outputs),
-                          .givenFor = m_target});
+                          .outputs = wrapped(m_outputs)});
     if (made)
         m_hasLaunched |= made->hasLaunched;
     trace(one, 210, word(made.has_value()));

@@ -252,37 +252,6 @@ bool TellUnanswered(const QStringList &rows) {
     return failed;
 }
 
-static QString sumOf(const QString &a, const QString &b) {
-    const bool isPercentage = a.endsWith(u'%') && b.endsWith(u'%');
-    return modCommon::FormatNumberText(modCommon::ParseNumberText(a) + modCommon::ParseNumberText(b),
-                                       isPercentage);
-}
-
-void GroupAndSumRows(const QList<int> &keyColumns, int firstSum, int endSum, const QStringList &rows,
-                     ui::GridBase *grid) {
-    QList<QStringList> groups;
-    QHash<QStringList, qsizetype> groupOfKey;
-    for (const QString &row : rows) {
-        const QStringList cells = row.split(u'\t');
-        QStringList key;
-        for (const int column : keyColumns)
-            key.append(cells.value(column));
-        const auto known = groupOfKey.constFind(key);
-        if (known == groupOfKey.cend()) {
-            groupOfKey.insert(key, groups.size());
-            groups.append(cells);
-            continue;
-        }
-        QStringList &sums = groups[*known];
-        for (int column = firstSum; column < endSum && column < sums.size(); ++column)
-            sums[column] = sumOf(sums[column], cells.value(column));
-    }
-    QStringList texts;
-    for (const QStringList &cells : std::as_const(groups))
-        texts.append(cells.join(u'\t'));
-    grid->addItems(texts);
-}
-
 int FindGridInsertRow(const ui::GridBase *grid, const NewRow &row) {
     int position = grid->rows();
     if (row.atEnd)
@@ -296,12 +265,6 @@ int FindGridInsertRow(const ui::GridBase *grid, const NewRow &row) {
             position = i;
         if (position < grid->rows() && row.repeatsAllowed)
             break;
-    }
-    if (row.secondSortColumn < 0)
-        return position;
-    for (int i = position; i < grid->rows() && grid->cellText(i, row.sortColumn) == row.sortValue; ++i) {
-        if (row.secondSortValue >= modCommon::ParseNumberText(grid->cellText(i, row.secondSortColumn)))
-            position = i + 1;
     }
     return position;
 }

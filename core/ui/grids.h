@@ -37,9 +37,6 @@ inline constexpr auto &FillListFromArray = FillGridFromRows; // the established 
 void FillGridFromRowsWithProgress(ui::Form *form, QStringList rows, ui::FlexGrid *grid);
 // No rows may also mean that the database did not answer: true, and the user was told. Right after reading.
 bool TellUnanswered(const QStringList &rows);
-// Rows with equal key columns become one; columns firstSum to endSum - 1 are added up.
-void GroupAndSumRows(const QList<int> &keyColumns, int firstSum, int endSum, const QStringList &rows,
-                     ui::GridBase *grid);
 bool RowsMatchOnColumns(const QStringList &cellsA, const QStringList &cellsB, const QList<int> &columns);
 
 enum SortKind { SortNumbers = 1, SortTexts = 4 };
@@ -50,8 +47,6 @@ struct NewRow {
     int sortColumn = 0;
     QString sortValue;
     int sortKind = SortTexts; // other kinds: at the end
-    int secondSortColumn = -1;
-    double secondSortValue = 0;
     bool repeatsAllowed = false;
     bool atEnd = false;
 };

@@ -18,10 +18,12 @@ struct Caused {
 };
 
 bool isOfKind(int relation, int kind) {
-    return kind == 255 || relation == 255 || relation == kind || (relation == 3 && kind != 0);
+    constexpr int any = 255;
+    constexpr int kinds[] = {0b001, 0b010, 0b100, 0b110, 0b111, 0b011, 0b101}; // by the values of IO
+    return kind == any || relation >= int(std::size(kinds)) || VarnekUtiCommon::IsBitSet(kinds[relation], kind);
 }
 
-// The first relation of each type counts.
+// Of each type the relation counts that was in force then.
 QList<Caused> causedBy(const QList<Consumption::Cause> &causes) {
     QStringList products;
     for (const Consumption::Cause &cause : causes)
@@ -34,16 +36,17 @@ QList<Caused> causedBy(const QList<Consumption::Cause> &causes) {
             relations << relation;
     }
     QList<Caused> caused;
+    std::sort(relations.begin(), relations.end(), [](const Core &a, const Core &b) { return a.Id < b.Id; });
     for (const Consumption::Cause &cause : causes) {
-        QSet<QString> used;
+        const QString moment = VarnekUtiCommon::StampOf(cause.machDate);
+        QMap<QString, const Core *> inForce;
         for (const Core &relation : std::as_const(relations)) {
-            const QString type = relation.Id.section(u'-', 1, 1);
-            if (relation.Id.section(u'-', 0, 0) != cause.product || !isOfKind(relation.IO, cause.kind) ||
-                used.contains(type))
-                continue;
-            caused.append({cause, type, float(relation.ConsMin * cause.quantity)});
-            used.insert(type);
+            const bool holds = moment.isEmpty() || VarnekUtiCommon::StampOf(relation.Id) <= moment;
+            if (relation.Id.section(u'-', 0, 0) == cause.product && isOfKind(relation.IO, cause.kind) && holds)
+                inForce.insert(relation.Id.section(u'-', 1, 1), &relation);
         }
+        for (auto relation = inForce.cbegin(); relation != inForce.cend(); ++relation)
+            caused.append({cause, relation.key(), float((*relation)->ConsMin * cause.quantity)});
     }
     return caused;
 }
@@ -81,7 +84,9 @@ bool Consumption::CreateByLink(const QList<Cause> &causes, QString *error) {
     return allSent;
 }
 
-bool Consumption::UpdateByLink(const Cause &cause) {
+bool Consumption::UpdateByLink(const Cause &cause, const QString &formerProduct) {
+    if (!formerProduct.isEmpty() && formerProduct != cause.product)
+        return DeleteByLink(cause.record, cause.table) && CreateByLink(cause);
     for (const auto &[ignored, type, quantity] : causedBy({cause})) {
         if (!VarnekCom::SendChange(u"Upd TsCo "_s + cause.record,
                                    ChangeRecord::update(u"TsCo"_s)

@@ -48,7 +48,8 @@ struct Consumption {
         return CreateByLink(QList{cause}, error);
     }
     static bool CreateByLink(const QList<Cause> &causes, QString *error = nullptr);
-    static bool UpdateByLink(const Cause &cause); // the quantity has changed
+    // The quantity has changed, or the product.
+    static bool UpdateByLink(const Cause &cause, const QString &formerProduct = {});
     static bool DeleteByLink(const QString &record,
                              const QString &causeTable); // the user is told when it fails
 };

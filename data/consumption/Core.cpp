@@ -5,7 +5,7 @@
 using namespace Qt::StringLiterals;
 
 bool Core::ReadRecord(int db) {
-    return record::read(db, *this) && !Id.isEmpty() && !Id_Unit.isEmpty();
+    return record::read(db, *this) && !Id.isEmpty();
 }
 
 void Core::Load(const QString &id, const QString &table) {

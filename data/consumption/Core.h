@@ -9,7 +9,7 @@ struct Core {
     float ConsMax = 0;
     float CostMin = 0;
     float Co2 = 0;
-    QString Id_Unit; // empty: the row does not count
+    QString Id_Unit; // empty: that of the consumption type
     float Seconds = 0;
     quint8 Daily = 0;
     quint8 IO = 0;
@@ -26,7 +26,7 @@ struct Core {
                                       {"IO", &Core::IO}});
     }
 
-    // The current row of a selection; false when it does not count.
+    // The current row of a selection.
     bool ReadRecord(int db);
     // The version in force at the stamp with which the id ends; without one everything stays as it was.
     void Load(const QString &id, const QString &table);

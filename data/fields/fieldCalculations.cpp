@@ -2,8 +2,8 @@
 
 #include "core/common/Evaluator.h"
 #include "core/common/Regional.h"
+#include "core/db/requireAnswer.h"
 #include "core/common/modCommon.h"
-#include "core/localstore/VarnecPDB.h"
 #include "data/fields/Calcs.h"
 #include "data/fields/fieldTexts.h"
 #include "data/people/Tspe.h"
@@ -125,17 +125,35 @@ double GetEquivalenceFactor(const QString &machine, const QString &product, cons
                             const QString &record, bool useEquivalence) {
     double factor = 1;
     if (useEquivalence) {
-        QString text =
-            VarnecPDB::LookupFieldValue(u"MaPr"_s, u"Id="_s + machine + u'-' + product, u"Equiv"_s);
-        if (text.isEmpty())
-            text = VarnecPDB::LookupFieldValue(u"Prod"_s, u"Id="_s + product, u"Equiv"_s);
-        factor = Regional::CSafeDbl(text);
+        const auto rows = edb().query(u"SELECT m.Id,m.Equiv,p.Equiv FROM (SELECT 1) one LEFT JOIN z9mapr m ON "
+                                      "m.Id=? LEFT JOIN z9prod p ON p.Id=?"_s,
+                                      {machine + u'-' + product, product});
+        requireAnswer();
+        enum Column { PairId, OfPair, OfProduct };
+        factor = rows && rows->rowCount() > 0
+                     ? rows->utf8(0, rows->isNull(0, PairId) ? OfProduct : OfPair).toDouble()
+                     : 0;
     }
     return record.isEmpty() ? factor : ReadFactorFieldValue(product, standard, record, factor);
 }
 
+static double factorOf(const QString &text) {
+    const double factor = Regional::CSafeDbl(text);
+    return factor == 0 ? 1 : factor;
+}
+
 double withFactor(double equivalence, const QString &factor) {
-    return Regional::CSafeDbl(factor) * (equivalence == 0 ? 1 : equivalence);
+    return Regional::CSafeDbl(factor) == 0 ? equivalence
+                                           : factorOf(factor) * (equivalence == 0 ? 1 : equivalence);
+}
+
+double EnteredFactor() {
+    const Field *chosen = nullptr;
+    for (const Field &field : std::as_const(fields())) {
+        if (field.FClass == EquivalenceFactor && (!chosen || field.belongsToStandard()))
+            chosen = &field;
+    }
+    return chosen ? factorOf(chosen->firstValue()) : 1;
 }
 
 double ReadFactorFieldValue(const QString &product, const QString &standard, const QString &record,
@@ -144,15 +162,14 @@ double ReadFactorFieldValue(const QString &product, const QString &standard, con
         edb().query(u"SELECT d.Id2,v.Val FROM z9prof d LEFT JOIN z9prfi v ON v.Id_Field=d.Id AND v.Id2=? "
                     "WHERE d.Id2 IN (?,?) AND d.FClass=%1"_s.arg(int(EquivalenceFactor)),
                     {record, product, standard});
+    requireAnswer();
     int chosen = -1;
     for (int row = 0; rows && row < rows->rowCount(); ++row) {
         const bool isStandards = !standard.isEmpty() && rows->text(row, 0) == standard;
         if (chosen < 0 || (isStandards && rows->text(chosen, 0) != standard))
             chosen = row;
     }
-    if (chosen < 0)
-        return factor;
-    return withFactor(factor, rows->text(chosen, 1));
+    return chosen < 0 ? factor : withFactor(factor, rows->text(chosen, 1));
 }
 
 } // namespace modFields

@@ -22,12 +22,15 @@ struct FoundCycle {
 // use DATEASREF, CREATED, NUMOPERS, CYCLET and CYCLEQ.
 float CalculateFieldValues(const Calculation &calculation, FoundCycle &cycle);
 
-// How much one piece counts: 1 unless equivalence is used. The record's own factor multiplies the product's.
+// How much one piece counts: 1 unless equivalence is used. A factor that was entered for the record multiplies
+// the product's, and one that wasn't changes nothing. What can't be asked is no factor: they throw.
 double GetEquivalenceFactor(const QString &machine, const QString &product, const QString &standard,
                             const QString &record, bool useEquivalence);
-// factor: the text of its field. An equivalence of 0 counts as 1.
-double withFactor(double equivalence, const QString &factor);
 double ReadFactorFieldValue(const QString &product, const QString &standard, const QString &record,
                             double factor);
+// factor: the text of its field. An equivalence of 0 counts as 1.
+double withFactor(double equivalence, const QString &factor);
+// As it stands in the current set, before it is stored: 1 without one.
+double EnteredFactor();
 
 } // namespace modFields

@@ -154,5 +154,5 @@ bool modMain::GetProductWeightAndEquiv(const QString &machine, const QString &pr
     if (product.isEmpty())
         return false;
     weight = Mapr::GetWeightAndEquiv(machine, product, equivalence, fieldOwner);
-    return true;
+    return wasAnswered();
 }

@@ -14,7 +14,7 @@ QString EnsureStandard(const QString &machine, const QString &timeUsage, const Q
 float GetProductOpers(const QString &machine, const QString &timeUsage, const QString &product,
                       const QString &dateTime);
 
-// As entered for the fields of the owner, a record or an order. False without a product.
+// As entered for the fields of the owner, a record or an order. False without a product or an answer.
 bool GetProductWeightAndEquiv(const QString &machine, const QString &product, const QString &fieldOwner,
                               double &weight, double &equivalence);
 

@@ -1,6 +1,6 @@
 #include "data/order/Prpr.h"
 
-#include "core/common/modCommon.h"
+#include "core/db/requireAnswer.h"
 #include "core/db/runInTransaction.h"
 #include "data/order/modPr.h"
 #include "data/recordChanges.h"
@@ -57,10 +57,16 @@ QString Prpr::ProdFather(const QString &product) {
 
 // --- Relations of a product
 
-QStringList Prpr::Load(const QString &product, int direction, const QString &language) {
-    QList<Prpr> relations = relationsOf(product);
-    relations.removeIf([&](const Prpr &relation) { return relation.IO != direction; });
-    return modPr::BuildSortedRelationRows(relations, language, true);
+std::optional<QList<modIO::Material>> Prpr::Load(const QString &product, int direction) {
+    const QList<Prpr> relations = relationsOf(product);
+    if (!wasAnswered())
+        return {};
+    QList<modIO::Material> materials;
+    for (const Prpr &relation : relations) {
+        if (relation.IO == direction)
+            materials << modPr::materialOf(relation);
+    }
+    return materials;
 }
 
 QString Prpr::GetIdProd_1(const QString &related) {
@@ -84,13 +90,6 @@ bool Prpr::CheckIfRelationExists(const QString &product, const QString &related,
     return bool(rows);
 }
 
-bool Prpr::PrPrRecordExists(const QString &product, int direction, const QString &text, int cell,
-                            const QString &language) {
-    const QStringList rows = Load(product, direction, language);
-    return std::any_of(rows.begin(), rows.end(),
-                       [&](const QString &row) { return row.split(u'\t').value(cell) == text; });
-}
-
 // --- Changes
 
 bool Prpr::Create(QString *error) const {
@@ -98,28 +97,31 @@ bool Prpr::Create(QString *error) const {
                                  error);
 }
 
-bool Prpr::InsertPrPr(const QString &product, const QStringList &inputs, const QStringList &outputs,
-                      QString *error) {
-    for (const auto &[rows, direction] : {std::pair(&inputs, Input), std::pair(&outputs, Output)}) {
-        for (const QString &row : *rows) {
-            const QStringList cells = row.split(u'\t');
-            const Prpr relation = {.Id_Prod1 = product,
-                                   .IO = quint8(direction),
-                                   .Id_Prod2 = cells.value(4),
-                                   .Qt = float(modCommon::ParseNumberText(cells.value(0))),
-                                   .Confirm = quint8(cells.value(11).toUShort()),
-                                   .Produce = quint8(cells.value(12).toUShort())};
-            if (!relation.Create(error))
-                return false;
-        }
-    }
-    return true;
-}
-
-bool Prpr::SavePrPr(const QString &product, const QStringList &inputs, const QStringList &outputs,
-                    QString *error) {
+bool Prpr::SavePrPr(const QList<Prpr> &former, const QList<Prpr> &now, QString *error) {
+    const auto findIn = [](const QList<Prpr> &relations, const Prpr &searched) {
+        return std::find_if(relations.begin(), relations.end(),
+                            [&](const Prpr &other) { return other.isOfSame(searched); });
+    };
+    const auto remove = [&](const Prpr &relation) {
+        return findIn(now, relation) != now.end() ||
+               VarnekCom::SendChange(u"Del PrPr"_s,
+                                     ChangeRecord::remove(u"PrPr"_s)
+                                         .where(u"Id_Prod1"_s, relation.Id_Prod1)
+                                         .where(u"IO"_s, relation.IO)
+                                         .where(u"Id_Prod2"_s, relation.Id_Prod2),
+                                     error);
+    };
+    const auto write = [&](const Prpr &relation) {
+        const auto before = findIn(former, relation);
+        const auto values = [](const Prpr &one) { return std::tie(one.Qt, one.Confirm, one.Produce); };
+        return (before != former.end() && values(*before) == values(relation)) || relation.Create(error);
+    };
     return runInTransaction(
-        [&] { return DeletePrPr(product, error) && InsertPrPr(product, inputs, outputs, error); }, error);
+        [&] {
+            return std::all_of(former.begin(), former.end(), remove) &&
+                   std::all_of(now.begin(), now.end(), write);
+        },
+        error);
 }
 
 bool Prpr::DeletePrPr(const QString &product, QString *error) {

@@ -2,11 +2,17 @@
 #pragma once
 #include "core/db/Record.h"
 
+#include <optional>
+
+namespace modIO {
+struct Material;
+}
+
 struct Prpr {
     QString Id_Prod1;   // product the relation belongs to
     quint8 IO = 0;      // Id_Prod2 is 1 its input,2 its output
     QString Id_Prod2;   // related product
-    float Qt = 0;       // quantity of the related product
+    double Qt = 0;      // quantity of the related product
     quint8 Confirm = 0; // 1 to be confirmed
     quint8 Produce = 0; // 1 produced with it
 
@@ -27,22 +33,19 @@ struct Prpr {
     static QString ProdFather(const QString &product); // the good product; empty without one
 
     // --- Relations of a product
-    // Rows as modPr::BuildRelationRow makes them.
-    static QStringList Load(const QString &product, int direction, const QString &language);
+    // For one piece. Nothing when there was no answer.
+    static std::optional<QList<modIO::Material>> Load(const QString &product, int direction);
     static QString GetIdProd_1(const QString &related);     // the last product that has it; empty without one
     static QString CheckIfId_Prod2(const QString &related); // all that have it, each followed by a comma
     static bool CheckIfRelationExists(const QString &product, const QString &related, int direction);
-    // Does a cell of one of the rows of Load hold the text?
-    static bool PrPrRecordExists(const QString &product, int direction, const QString &text, int cell,
-                                 const QString &language);
 
-    // --- Changes; Create and InsertPrPr replace relations that exist
-    bool Create(QString *error = nullptr) const;
-    static bool InsertPrPr(const QString &product, const QStringList &inputs, const QStringList &outputs,
-                           QString *error = nullptr);
-    // In place of all that the product has; nothing changes when one can't be stored.
-    static bool SavePrPr(const QString &product, const QStringList &inputs, const QStringList &outputs,
-                         QString *error = nullptr);
+    // --- Changes
+    bool Create(QString *error = nullptr) const; // replaces the same relation
+    // Writes what differs, all or nothing: somebody else may have changed others.
+    static bool SavePrPr(const QList<Prpr> &former, const QList<Prpr> &now, QString *error = nullptr);
+    bool isOfSame(const Prpr &other) const {
+        return std::tie(Id_Prod1, IO, Id_Prod2) == std::tie(other.Id_Prod1, other.IO, other.Id_Prod2);
+    }
     static bool DeletePrPr(const QString &product, QString *error = nullptr);
     enum Place { OfProduct = 1, WithRelated = 2 };
     static bool Delete(const QString &product, int place, QString *error = nullptr);

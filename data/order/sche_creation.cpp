@@ -94,11 +94,8 @@ bool sche::NewRecord(QString &id, const Part &part, QString *error) {
         const double left = quantities::difference(source.Target, part.quantity);
         const modIO::NewMovements movements{.owner = newId,
                                             .machDate = MachDate,
-                                            .sourceTarget = source.Target,
-                                            .target = Target,
-                                            .scale = true,
-                                            .byTarget = true,
-                                            .asIs = true,
+                                            .pieces = Target,
+                                            .arePlanned = true,
                                             .clearFields = true};
         Scst period{.Id2 = id,
                     .Id_Mach = source.Id_Mach(),

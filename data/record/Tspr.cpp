@@ -6,6 +6,8 @@
 #include "data/fields/fieldCalculations.h"
 #include "data/record/stockFields.h"
 
+#include <cmath>
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -129,7 +131,8 @@ bool Tspr::CalcProduction(const QString &machine, const QString &product, const 
         return false;
     // A product that nobody gave a factor counts as it is.
     const double factor = modFields::GetEquivalenceFactor(machine, product, standard, fieldOwner, true);
+    constexpr double precision = 1e9; // what was divided by the factor becomes the same again
     if (factor != 0)
-        quantity *= factor;
+        quantity = std::nearbyint(quantity * factor * precision) / precision;
     return true;
 }

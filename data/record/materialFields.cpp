@@ -3,7 +3,7 @@
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
-#include "data/order/modPr.h"
+#include "data/order/Prpr.h"
 
 using namespace Qt::StringLiterals;
 
@@ -12,76 +12,39 @@ namespace {
 
 using Rows = QList<IORecordWithFieldValues>;
 
-constexpr int productCell = 5; // of rows of modIO
-constexpr int descriptionCell = 6;
-
-Rows wrapped(const QStringList &rows) {
-    Rows records;
-    for (const QString &row : rows)
-        records.append({row, {}});
-    return records;
-}
-
 QString describe(const QString &product, const QString &language) {
     return VarnecPDB::LookupFieldValue(u"Prod"_s, u"Id="_s + product, u"Desc_"_s + language);
 }
 
-// Asks for the fields of one question, in the order of its rows.
+// Asks for the fields of one question, in the order of its materials.
 class MaterialAsking {
 public:
     explicit MaterialAsking(const MaterialQuestion &question) : m_question(question) {}
 
     bool ask(Materials &materials) {
-        loadRows(materials);
-        const bool confirms = !m_areRelations && m_question.source >= MaterialQuestion::Confirmed;
+        materials = m_question.source == MaterialQuestion::Given
+                        ? Materials{m_question.inputs, m_question.outputs}
+                        : m_question.stored;
         resetGenerics();
-        const bool hasInputs =
-            confirms ? confirmInputs(materials.inputs) : askAll(materials.inputs, Prpr::Input);
-        if (!hasInputs)
+        if (!confirmInputs(materials.inputs) || !askAll(materials.inputs, Prpr::Input))
             return false;
         resetGenerics();
         return askAll(materials.outputs, Prpr::Output);
     }
 
 private:
-    void loadRows(Materials &materials) {
-        materials = {m_question.inputs, m_question.outputs, {}};
-        if (m_question.source == MaterialQuestion::Given)
-            return;
-        m_areRelations = m_question.record.isEmpty();
-        if (m_areRelations) {
-            materials = {wrapped(Prpr::Load(m_question.product, Prpr::Input, m_question.language)),
-                         wrapped(Prpr::Load(m_question.product, Prpr::Output, m_question.language)),
-                         {}};
-            return;
-        }
-        QStringList inputs, outputs;
-        tsio::Load(m_question.record, inputs, outputs,
-                   {.reference = m_question.reference, .language = m_question.language}, &materials.pieces);
-        if (!inputs.isEmpty())
-            materials.inputs = wrapped(inputs);
-        if (!outputs.isEmpty())
-            materials.outputs = wrapped(outputs);
-    }
-
     void resetGenerics() const {
         if (m_question.resetGenerics)
             modFieldsGen::ResetGenericFields();
     }
 
-    std::optional<modIO::ParsedRow> parsed(const IORecordWithFieldValues &record) const {
-        return m_areRelations ? modPr::ParseRelationRow(record.IORecord) : modIO::ParseIORow(record.IORecord);
-    }
-
-    bool askFor(IORecordWithFieldValues &record, const modIO::ParsedRow &row, int direction) const {
-        modFieldsGen::NewValuesRequest how = m_question.fields;
-        how.record = row.Id;
-        return AskProductFields(row.Id_Prod, direction, m_question.machDate, how, record.FieldValues);
-    }
-
     bool askAll(Rows &records, int direction) const {
         for (IORecordWithFieldValues &record : records) {
-            if (const auto row = parsed(record); row && !askFor(record, *row, direction))
+            modFieldsGen::NewValuesRequest how = m_question.fields;
+            how.record = record.IORecord.Id;
+            how.reload = false; // what the material had is proposed
+            if (!AskProductFields(record.IORecord.Id_Prod, direction, m_question.machDate, how,
+                                  record.FieldValues))
                 return false;
         }
         return true;
@@ -89,48 +52,32 @@ private:
 
     // Another product may have been used than the stored one.
     bool confirmInputs(Rows &records) const {
+        if (m_question.source < MaterialQuestion::Confirmed)
+            return true;
         for (IORecordWithFieldValues &record : records) {
-            const auto stored = parsed(record);
-            const qsizetype place = stored ? placeOfGiven(stored->Id_Prod) : -1;
-            if (place < 0)
-                continue;
-            std::optional<QString> product = stored->Id_Prod;
-            if (m_question.source == MaterialQuestion::Confirmed && place < m_question.confirmed.size()) {
-                const auto confirmed = parsed(m_question.confirmed[place]);
-                if (!confirmed)
-                    return true;
-                product = confirmed->Id_Prod;
-            } else if (stored->Confirm == 1) {
-                product = FindProductByCode(stored->Id_Prod, m_question.language);
-            }
+            modIO::Material &material = record.IORecord;
+            const std::optional<QString> product = m_question.source == MaterialQuestion::Confirmed
+                                                       ? confirmedFor(material.Id_Prod)
+                                                   : material.Confirm == 1
+                                                       ? FindProductByCode(material.Id_Prod, m_question.language)
+                                                       : material.Id_Prod;
             if (!product)
                 return false;
-            useProduct(record, *product);
-            if (const auto row = parsed(record); row && !askFor(record, *row, Prpr::Input))
-                return false;
+            if (std::exchange(material.Id_Prod, *product) != *product)
+                material.Id.clear(); // what was said about the old one is not true of it
         }
         return true;
     }
 
-    qsizetype placeOfGiven(const QString &product) const {
-        for (qsizetype i = 0; i < m_question.inputs.size(); ++i) {
-            if (const auto row = parsed(m_question.inputs[i]); row && row->Id_Prod == product)
-                return i;
+    QString confirmedFor(const QString &product) const {
+        for (qsizetype i = 0; i < std::min(m_question.inputs.size(), m_question.confirmed.size()); ++i) {
+            if (m_question.inputs[i].IORecord.Id_Prod == product)
+                return m_question.confirmed[i].IORecord.Id_Prod;
         }
-        return -1;
-    }
-
-    void useProduct(IORecordWithFieldValues &record, const QString &product) const {
-        QStringList cells = record.IORecord.split(u'\t');
-        if (cells[productCell] == product)
-            return;
-        cells[productCell] = product;
-        cells[descriptionCell] = describe(product, m_question.language);
-        record.IORecord = cells.join(u'\t');
+        return product;
     }
 
     const MaterialQuestion &m_question;
-    bool m_areRelations = false;
 };
 
 } // namespace
@@ -171,7 +118,7 @@ std::optional<QString> FindProductByCode(const QString &expected, const QString 
         if (!answer)
             return std::nullopt;
         const QString code = answer->value(0).toUpper();
-        if (modMain::UserCanSeeProduct(code, {.useMachineRelation = true, .prodType = type}).isFound)
+        if (modMain::UserCanSeeProduct(code, {.prodType = type}).isFound)
             return code;
         VarnekLan::ShowMessage(u"ProdNotFound2"_s, code);
     }

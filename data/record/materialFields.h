@@ -3,41 +3,36 @@
 #pragma once
 #include "data/fields/newFieldValues.h"
 #include "data/order/productTypes.h"
-#include "data/record/modIO.h"
+#include "data/record/usedMaterials.h"
 
 namespace modGUI_Uti {
 
+using Materials = modIO::MaterialLists;
+
 struct MaterialQuestion {
     enum Source {
-        Stored = 0,         // those of the record, else the relations of the product
+        Stored = 0,         // `stored`
         Given = 1,          // `inputs` and `outputs`
-        Confirmed = 2,      // as stored, but products as confirmed
-        ConfirmedAgain = 3, // the same, asking for each again
+        Confirmed = 2,      // as stored, but each of `inputs` is the one of `confirmed` at its place
+        ConfirmedAgain = 3, // as stored, asking for the products that must be confirmed
     };
-    QString record;
-    QString product;
+    Materials stored; // what the pieces use
     QString machDate; // machine and stamp of the new record
     int source = Stored;
     QList<IORecordWithFieldValues> inputs;
     QList<IORecordWithFieldValues> outputs;
     QList<IORecordWithFieldValues> confirmed;
-    QString reference;          // see tsio::LoadOptions
     bool resetGenerics = false; // forget the values that fields inherit
     QString language;
     modFieldsGen::NewValuesRequest fields; // how they are asked for; owner, kind and title are set here
 };
-struct Materials {
-    QList<IORecordWithFieldValues> inputs;
-    QList<IORecordWithFieldValues> outputs;
-    std::optional<double> pieces; // made by the record that they were read from
-};
 // False: the operator cancelled; nothing comes back then.
 bool AskMaterialFields(const MaterialQuestion &question, Materials &materials);
 
-// Of one material. direction: Prpr::Input or Output.
+// Of one material. direction: Prpr::Input or Output. With a record its values are proposed.
 bool AskProductFields(const QString &product, int direction, const QString &machDate,
                       const modFieldsGen::NewValuesRequest &how, modFieldsGen::EnteredValues &values);
-// The operator types or scans the product. Nothing when the operator leaves.
+// The operator types or scans the product, which may be a bought one. Nothing when the operator leaves.
 std::optional<QString> FindProductByCode(const QString &expected, const QString &language,
                                          int type = modMain::NoProduct);
 

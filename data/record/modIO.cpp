@@ -22,92 +22,55 @@ double usedEquivalence(double equivalence) {
     return rounded(equivalence) == 0 ? 1 : equivalence;
 }
 
-QStringList make(const tsio &movement, const modIO::RowUnit &unit) {
-    const double equivalence = usedEquivalence(unit.equivalence);
-    const auto quantity = [&](double value) {
-        return modCommon::FormatNumberText(value / equivalence, unit.inPercent);
-    };
+// Three decimals, but a little is not nothing.
+static QString shown(double value, bool inPercent) {
+    const double seen = inPercent ? value * 100 : value;
+    return value != 0 && rounded(seen) == 0
+               ? VarnekUtiCommon::FieldToText(seen) + (inPercent ? u"%"_s : QString())
+               : modCommon::FormatNumberText(value, inPercent);
+}
+
+QStringList make(const modIO::Material &material) {
+    const modIO::RowUnit &unit = material.unit;
+    const auto quantity = [&](double value) { return shown(material.counted(value), unit.inPercent); };
     const auto weight = [&](double value) { return localform::numberText(rounded(value * unit.weight)); };
-    return {quantity(movement.Qt),
-            weight(movement.Qt),
-            quantity(movement.Target),
-            weight(movement.Target),
-            movement.Id_Prod,
+    return {quantity(material.Qt),
+            weight(material.Qt),
+            quantity(material.Target),
+            weight(material.Target),
+            material.Id_Prod,
             unit.description,
-            movement.Id,
-            movement.Id2,
-            movement.Ref,
-            localform::numberText(movement.QTPrev / equivalence),
-            movement.Id_Sync,
-            QString::number(movement.Confirm),
-            QString::number(movement.Produce)};
-}
-
-std::optional<modIO::ParsedRow> parse(const QStringList &cells) {
-    const std::optional<double> previous = localform::toNumber(cells[9]);
-    bool hasConfirm = false;
-    bool hasProduce = false;
-    modIO::ParsedRow parsed;
-    parsed.Confirm = quint8(cells[11].toUShort(&hasConfirm));
-    parsed.Produce = quint8(cells[12].toUShort(&hasProduce));
-    if (!previous || !hasConfirm || !hasProduce)
-        return {};
-    parsed.Qt = modCommon::ParseNumberText(cells[0]);
-    parsed.Target = modCommon::ParseNumberText(cells[2]);
-    parsed.Id_Prod = cells[4];
-    parsed.description = cells[5];
-    parsed.Id = cells[6];
-    parsed.Id2 = cells[7];
-    parsed.Ref = cells[8];
-    parsed.QTPrev = *previous;
-    parsed.Id_Sync = cells[10];
-    return parsed;
-}
-
-void insertRow(const QString &row, const QString &product, QStringList &rows) {
-    const auto place =
-        std::find_if(rows.begin(), rows.end(), [&](const QString &other) { return other >= product; });
-    rows.insert(place, row);
+            material.Id,
+            material.Id2,
+            material.Ref,
+            localform::numberText(material.counted(material.QTPrev)),
+            material.Id_Sync,
+            QString::number(material.Confirm),
+            QString::number(material.Produce)};
 }
 
 } // namespace movementCells
 
-QString modIO::BuildIORow(const tsio &movement, const RowUnit &unit) {
-    const QStringList changes{movement.Id_Author, modMain::DateWithMidnight(movement.Created),
-                              movement.Id_Mod, modMain::DateWithMidnight(movement.Modified)};
-    const QString date = localform::dateText(VarnekUtiCommon::StampToDate(movement.DateTime()));
-    return (QStringList(date) + movementCells::make(movement, unit) + changes).join(u'\t');
+double modIO::Material::counted(double baseUnits) const {
+    return baseUnits / movementCells::usedEquivalence(unit.equivalence);
 }
 
-std::optional<modIO::ParsedRow> modIO::ParseIORow(const QString &row) {
-    const QStringList cells = row.split(u'\t');
-    if (cells.size() < rowCells)
-        return {};
-    std::optional<ParsedRow> parsed = movementCells::parse(cells.sliced(1));
-    if (parsed) {
-        parsed->dateText = cells[0];
-        parsed->Id_Author = cells[14];
-        parsed->Created = cells[15];
-        parsed->Id_Mod = cells[16];
-        parsed->Modified = cells[17];
-    }
-    return parsed;
+double modIO::Material::ofOnePiece() const {
+    return counted(Target) / (pieces == 0 ? 1 : pieces);
 }
 
-modIO::RowUnit modIO::unitOf(const QString &product, const QString &language, bool inPercent,
-                             double equivalence) {
+QString modIO::BuildIORow(const Material &material) {
+    const QStringList changes{material.Id_Author, modMain::DateWithMidnight(material.Created),
+                              material.Id_Mod, modMain::DateWithMidnight(material.Modified)};
+    const QString date = localform::dateText(VarnekUtiCommon::StampToDate(material.DateTime()));
+    return (QStringList(date) + movementCells::make(material) + changes).join(u'\t');
+}
+
+modIO::RowUnit modIO::unitOf(const QString &product, const QString &language, double equivalence) {
     const auto column = [&](const QString &name) {
         return VarnecPDB::LookupFieldValue(u"Prod"_s, u"Id="_s + product, name);
     };
-    const QString percent = inPercent ? column(u"InPct"_s) : QString();
+    const QString percent = column(u"InPct"_s);
     return {column(descColumn(language)), Regional::CSafeDbl(column(u"Weight"_s)), equivalence,
             !percent.isEmpty() && percent != u"0"};
-}
-
-void modIO::BuildSortedIORows(const QList<tsio> &movements, const QList<double> &equivalences,
-                              const QString &language, bool inPercent, QStringList &rows) {
-    for (qsizetype i = 0; i < movements.size(); ++i) {
-        const RowUnit unit = unitOf(movements[i].Id_Prod, language, inPercent, equivalences.value(i, 1));
-        movementCells::insertRow(BuildIORow(movements[i], unit), movements[i].Id_Prod, rows);
-    }
 }

@@ -1,72 +1,64 @@
-// Inputs and outputs as the rows of grids, and back into records.
+// Inputs and outputs: how machines count them, the rows that show them, and new ones made after others.
 #pragma once
 #include "data/consumption/Consumption.h"
 #include "data/record/tsio.h"
 
-#include <optional>
+namespace modIO {
 
-// A row of an input or output, or of a product relation, with the values that were entered for its fields.
+// What rows show beside the record; all but the equivalence is for people alone.
+struct RowUnit {
+    QString description;
+    double weight = 0;      // kilograms of one base unit
+    double equivalence = 1; // base units in one of the machine's
+    bool inPercent = false;
+};
+RowUnit unitOf(const QString &product, const QString &language, double equivalence = 1);
+
+// What went into a product or came out with it, is planned to, or belongs to each piece of it (a relation).
+struct Material : tsio {
+    RowUnit unit;
+    double pieces = 1; // that the target is for; 0: it doesn't tell what one piece takes
+
+    double counted(double baseUnits) const; // as the machine counts
+    double ofOnePiece() const;              // as the machine counts
+};
+using Materials = QList<Material>;
+
+// The cells of a row: date and time, quantity, its weight, target, its weight, product, description, Id, Id2,
+// Ref, QTPrev and the other columns from Id_Sync on. Quantities are shown as the machine counts.
+constexpr int rowCells = 18;
+QString BuildIORow(const Material &material);
+
+// --- New records
+
+// Stores one movement under a new id. Its quantities come in as the machine counts, and leave as they are
+// stored. Fields without an entered value take that of the source record, unless the defaults are forced. The
+// user is told when the movement can't be sent.
+bool InsertIORecord(tsio &movement, const QString &source, bool forceDefaults,
+                    const QList<QStringList> &fieldValues, QString *error = nullptr);
+
+// What an owner needs, after what one piece takes. A production that has made nothing yet tells the next ones
+// what one piece takes.
+struct NewMovements {
+    QString owner; // work order or production record
+    QString machDate;
+    double pieces = 0;          // made or planned
+    bool arePlanned = false;    // nothing is used up yet
+    bool forceDefaults = false; // see InsertIORecord
+    bool clearFields = false;   // forget the generic fields before each list
+    QList<Consumption::Cause> alsoConsumes = {}; // what else is looked up with the movements' consumption
+};
+
+} // namespace modIO
+
+// A material with the values that were entered for its fields.
 struct IORecordWithFieldValues {
-    QString IORecord;
+    modIO::Material IORecord;
     QList<QStringList> FieldValues; // as modFieldsGen::AskFields hands them out
 };
 
 namespace modIO {
 
-// One row: date and time, quantity, its weight, target, its weight, product, description, Id, Id2, Ref,
-// QTPrev and the other columns from Id_Sync on. Quantities are in the product's unit on the machine.
-constexpr int rowCells = 18;
-struct RowUnit {
-    QString description;
-    double weight = 0;
-    double equivalence = 1;
-    bool inPercent = false;
-};
-QString BuildIORow(const tsio &movement, const RowUnit &unit);
-struct ParsedRow : tsio { // quantities and dates as the row has them
-    QString dateText;
-    QString description;
-};
-std::optional<ParsedRow> ParseIORow(const QString &row); // nothing for a row that is none
-
-// Puts the rows of movements into a list of rows. equivalences: how many base units one unit is, for each.
-void BuildSortedIORows(const QList<tsio> &movements, const QList<double> &equivalences,
-                       const QString &language, bool inPercent, QStringList &rows);
-RowUnit unitOf(const QString &product, const QString &language, bool inPercent, double equivalence = 1);
-
-// --- New records
-
-// Stores one movement, whose quantities are in the product's unit on the machine, under a new id. Fields
-// without an entered value take that of the source record, unless the defaults are forced. The user is told
-// when the movement can't be sent.
-bool InsertIORecord(tsio &movement, const QString &source, bool forceDefaults,
-                    const QList<QStringList> &fieldValues, QString *error = nullptr);
-
-// Gives an owner the movements of the rows.
-//
-//  scale  byTarget  asIs    quantity         target
-//  yes    yes       -       0                row's target * target / sourceTarget
-//  yes    no        yes     0                row's target / target
-//  yes    no        no      as the target    row's target * quantity / target
-//  no     -         yes     the row's own    the row's own
-//  no     -         no      as the target    row's target * quantity / sourceTarget
-//
-// Relations are for one piece: the first line doesn't divide them, and their own quantity is 0. A divisor of
-// 0 counts as 1.
-struct NewMovements {
-    QString owner; // work order or production record
-    QString machDate;
-    double sourceTarget = 0; // for how many pieces the rows are
-    double quantity = 0;     // pieces made
-    double target = 0;       // pieces to be made
-    bool scale = false;
-    bool byTarget = false;
-    bool asIs = false;
-    bool blockQuantities = false; // 0 in place of what was made, where the option SetQtToZero says so
-    bool forceDefaults = false;   // see InsertIORecord
-    bool clearFields = false;     // forget the generic fields before each list
-    QList<Consumption::Cause> alsoConsumes = {}; // what else is looked up with the movements' consumption
-};
 // Stops at the first that can't be created.
 bool CreateIORecords(const NewMovements &request, const QList<IORecordWithFieldValues> &inputs,
                      const QList<IORecordWithFieldValues> &outputs, QString *error = nullptr);

@@ -1,9 +1,8 @@
-// Makes the movements of a new order or production from rows.
+// Makes the movements of a new order or production.
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
 #include "data/fields/newFieldValues.h"
 #include "data/machine/productStandards.h"
-#include "data/order/modPr.h"
 #include "data/record/modIO.h"
 #include "data/record/movementCells.h"
 #include "data/recordChanges.h"
@@ -31,26 +30,11 @@ bool createFieldValues(const tsio &movement, const QString &source, bool forceDe
     return modFieldsGen::InsertFieldValues(request, values);
 }
 
-double divisor(double value) {
-    return value == 0 ? 1 : value;
-}
-
-// What a row becomes: see the table in the header.
-void setQuantities(const modIO::NewMovements &request, bool isRelation, const modIO::ParsedRow &row,
-                   tsio &made) {
-    const double perRow = row.Target;
-    if (request.scale && request.byTarget) {
-        made.Target = perRow * request.target / (isRelation ? 1 : divisor(request.sourceTarget));
-    } else if (request.asIs && request.scale) {
-        made.Target = perRow / divisor(request.target);
-    } else if (request.asIs) {
-        made.Target = perRow;
-        made.Qt = isRelation ? 0 : row.Qt;
-    } else {
-        made.Target =
-            perRow * request.quantity / divisor(request.scale ? request.target : request.sourceTarget);
-        made.Qt = request.blockQuantities && program().options.SetQtToZero ? 0 : made.Target;
-    }
+void setQuantities(const modIO::NewMovements &request, const modIO::Material &material, tsio &made) {
+    const double ofOne = material.ofOnePiece();
+    const bool areMade = !request.arePlanned && request.pieces != 0;
+    made.Target = request.arePlanned || areMade ? ofOne * request.pieces : ofOne;
+    made.Qt = areMade && !program().options.SetQtToZero ? made.Target : 0;
 }
 
 } // namespace
@@ -60,16 +44,17 @@ bool modIO::InsertIORecord(tsio &movement, const QString &source, bool forceDefa
     movement.FillRecord();
     double weight = 0;
     double equivalence = 1;
+    // A factor among the new values counts for this quantity.
     if (!createFieldValues(movement, source, forceDefaults, fieldValues) ||
-        !modMain::GetProductWeightAndEquiv(movement.Machine(), movement.Id_Prod, source, weight, equivalence))
+        !modMain::GetProductWeightAndEquiv(movement.Machine(), movement.Id_Prod, movement.Id, weight,
+                                           equivalence))
         return false;
-    tsio stored = movement;
-    for (double *quantity : {&stored.Qt, &stored.Target, &stored.QTPrev})
+    for (double *quantity : {&movement.Qt, &movement.Target, &movement.QTPrev})
         *quantity *= movementCells::usedEquivalence(equivalence);
-    stored.Id_Sync.clear();
-    stored.Id_Author = program().person.Id;
-    stored.Created = VarnekUtiCommon::GetNowStamp();
-    if (record::sendNew(stored, error))
+    movement.Id_Sync.clear();
+    movement.Id_Author = program().person.Id;
+    movement.Created = VarnekUtiCommon::GetNowStamp();
+    if (record::sendNew(movement, error))
         return true;
     record::tellRefused(VarnekLan::TranslateText(u"TheIO"_s).toLower());
     return false;
@@ -77,26 +62,19 @@ bool modIO::InsertIORecord(tsio &movement, const QString &source, bool forceDefa
 
 bool modIO::CreateIORecords(const NewMovements &request, const QList<IORecordWithFieldValues> &inputs,
                             const QList<IORecordWithFieldValues> &outputs, QString *error) {
-    bool areRelations = false; // from the first row on that is no movement
     QList<Consumption::Cause> consumption = request.alsoConsumes;
     const auto create = [&](const IORecordWithFieldValues &source, tsio::Side side) {
-        std::optional<ParsedRow> row = areRelations ? std::nullopt : ParseIORow(source.IORecord);
-        if (!row) {
-            areRelations = true;
-            row = modPr::ParseRelationRow(source.IORecord);
-        }
-        if (!row)
-            return true;
+        const Material &material = source.IORecord;
         tsio made;
         made.MachDate = request.machDate;
         made.Id2 = request.owner;
         made.IO = side;
-        made.Id_Prod = row->Id_Prod;
-        made.Ref = row->Ref;
-        made.Confirm = row->Confirm;
-        made.Produce = row->Produce;
-        setQuantities(request, areRelations, *row, made);
-        if (!InsertIORecord(made, row->Id, request.forceDefaults, source.FieldValues, error))
+        made.Id_Prod = material.Id_Prod;
+        made.Ref = material.Ref;
+        made.Confirm = material.Confirm;
+        made.Produce = material.Produce;
+        setQuantities(request, material, made);
+        if (!InsertIORecord(made, material.Id, request.forceDefaults, source.FieldValues, error))
             return false;
         consumption.append({.table = u"TSIO"_s,
                             .record = made.Id,
@@ -106,11 +84,12 @@ bool modIO::CreateIORecords(const NewMovements &request, const QList<IORecordWit
                             .kind = side});
         return true;
     };
-    for (const auto &[rows, side] : {std::pair(&inputs, tsio::Input), std::pair(&outputs, tsio::Output)}) {
+    for (const auto &[materials, side] :
+         {std::pair(&inputs, tsio::Input), std::pair(&outputs, tsio::Output)}) {
         if (request.clearFields)
             modFieldsGen::ResetGenericFields();
-        for (const IORecordWithFieldValues &row : *rows) {
-            if (!create(row, side))
+        for (const IORecordWithFieldValues &material : *materials) {
+            if (!create(material, side))
                 return false;
         }
     }

@@ -4,14 +4,9 @@
 
 namespace movementCells {
 
-constexpr int count = 13;
-QStringList make(const tsio &movement, const modIO::RowUnit &unit);
-std::optional<modIO::ParsedRow> parse(const QStringList &cells);
+QStringList make(const modIO::Material &material);
 
 // Products without a usable equivalence count as they are.
 double usedEquivalence(double equivalence);
-
-// Puts a row before the first one that isn't smaller than its product.
-void insertRow(const QString &row, const QString &product, QStringList &rows);
 
 } // namespace movementCells

@@ -102,7 +102,7 @@ void takeBack(const modInterfaceClient::Performance &performance, const QString 
 
 // --- Adding
 
-bool AddMovement(tsio &movement, const MovementChange &how, const NewFields &fields) {
+bool AddMovement(tsio &movement, const MovementChange &how, const NewFields &fields, bool &targetReached) {
     movement.Id_Sync.clear();
     movement.QTPrev = 0;
     modInterfaceClient::Performance performance;
@@ -124,6 +124,7 @@ bool AddMovement(tsio &movement, const MovementChange &how, const NewFields &fie
             return false;
         failed = u"TheRelations"_s;
         return record::sendNew(movement) &&
+               (!how.countsForOrder || addToOrder(movement, how, movement.Qt, targetReached)) &&
                (!followsConsumption() || Consumption::CreateByLink(causeOf(movement)));
     });
     if (isStored)
@@ -199,7 +200,7 @@ bool ChangeMovement(const tsio &before, tsio &after, const MovementChange &how, 
         failed = u"TheRelations"_s;
         return record::sendUpdate<tsio>(after.Id, columns) &&
                (!how.countsForOrder || addToOrder(after, how, after.Qt - before.Qt, targetReached)) &&
-               (!followsConsumption() || Consumption::UpdateByLink(causeOf(after)));
+               (!followsConsumption() || Consumption::UpdateByLink(causeOf(after), before.Id_Prod));
     });
     if (isStored)
         return true;

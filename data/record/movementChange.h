@@ -21,11 +21,10 @@ struct NewFields {
     modFieldsGen::NewValuesRequest request;
     modFieldsGen::EnteredValues answers;
 };
-// A new record; gives it its ERP id.
-bool AddMovement(tsio &movement, const MovementChange &how, const NewFields &fields);
+// A new record; gives it its ERP id. targetReached: the order has all that it is to make.
+bool AddMovement(tsio &movement, const MovementChange &how, const NewFields &fields, bool &targetReached);
 
-// The fields are those of the current set; another product has new ones. targetReached: the order has all
-// that it is to make.
+// The fields are those of the current set; another product has new ones.
 bool ChangeMovement(const tsio &before, tsio &after, const MovementChange &how, bool &targetReached,
                     const std::optional<NewFields> &newFields = {});
 

@@ -54,24 +54,6 @@ ErpAnswer reportToErp(const ProductionEntry &entry) {
     return SendProductionPerformance(reported(entry));
 }
 
-modIO::NewMovements movementsOf(const ProductionEntry &entry) {
-    const bool areOfOrder = entry.hasOrderMaterials && entry.orderTarget > 0;
-    modIO::NewMovements request = {.owner = entry.record,
-                                   .machDate = machDate(entry),
-                                   .sourceTarget = entry.recordQuantity,
-                                   .quantity = entry.quantity,
-                                   .target = entry.orderTarget,
-                                   .scale = areOfOrder,
-                                   .blockQuantities = true};
-    if (entry.quantity == 0) {
-        // Nothing was used up yet; the next quantities need to know what one piece takes.
-        request.asIs = true;
-        request.scale = true;
-        request.target = areOfOrder ? entry.orderTarget : entry.recordQuantity;
-    }
-    return request;
-}
-
 Tspr productionOf(const ProductionEntry &entry, const Registration &result) {
     Tspr made;
     made.Id = entry.record;
@@ -95,7 +77,8 @@ int storeSteps(const ProductionEntry &entry, bool withOrder, Registration &resul
     constexpr int consumptionRole = 3;
     if (!storeFieldValues(entry.product, entry.standard, entry.record, machDate(entry), entry.fields))
         return Registration::FieldsNotStored;
-    modIO::NewMovements movements = movementsOf(entry);
+    modIO::NewMovements movements{
+        .owner = entry.record, .machDate = machDate(entry), .pieces = entry.quantity};
     if (entry.usesConsumption && VarnekUtiCommon::IsBitSet(program().person.Roles, consumptionRole))
         movements.alsoConsumes.append({.table = u"TSPR"_s,
                                        .record = entry.record,
@@ -154,9 +137,8 @@ void propagate(const ProductionEntry &entry, const QString &standard, const QStr
 
 int storeRelated(const ProductionEntry &entry, const RelatedProduction &related, const QString &standard,
                  QString &error) {
-    const modIO::NewMovements movements = {
-        .owner = related.record, .machDate = machDate(entry), .scale = true, .asIs = true};
-    if (!modIO::CreateIORecords(movements, related.inputs, related.outputs, &error))
+    if (!modIO::CreateIORecords({.owner = related.record, .machDate = machDate(entry)}, related.inputs,
+                                related.outputs, &error))
         return Registration::RelatedNotInserted;
     if (!storeFieldValues(related.product, standard, related.record, machDate(entry), related.fields))
         return Registration::RelatedFieldsNotStored;

@@ -3,7 +3,7 @@
 #pragma once
 #include "data/fields/newFieldValues.h"
 #include "data/order/orderFollowUps.h"
-#include "data/record/modIO.h"
+#include "data/record/usedMaterials.h"
 
 #include <array>
 
@@ -40,11 +40,6 @@ struct ProductionEntry : EnteredProduction {
     QString standard; // Mtp2.Id
     quint8 kind = 0;  // as Tspr.Paused
     QString pausedRecord;
-
-    // The rows of materials are those of the order, for its whole target, or of a record, for its quantity.
-    bool hasOrderMaterials = false;
-    double orderTarget = 0;
-    double recordQuantity = 0;
 
     bool isNewProduct = false;       // its scrap, rework and linked machines follow
     bool isReported = true;          // to the ERP system; not at the start of an order

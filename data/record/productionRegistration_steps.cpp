@@ -81,11 +81,8 @@ static PropagateResult startOnMachine(const QString &machine, const PropagatedPr
     started.Id_Paused = active.Id_Paused;
     if (!storeFieldValues(source.product, standard, started.Id, started.MachDate, entered.fields))
         return LinkedFieldsNotStored;
-    double quantity = 0;
-    Tspr::GetProd(active.Id, quantity);
-    const modIO::NewMovements movements = {
-        .owner = started.Id, .machDate = started.MachDate, .target = quantity, .scale = true, .asIs = true};
-    if (!active.Id.isEmpty() && !modIO::CreateIORecords(movements, entered.inputs, entered.outputs))
+    if (!modIO::CreateIORecords({.owner = started.Id, .machDate = started.MachDate}, entered.inputs,
+                                entered.outputs))
         return LinkedMaterialsNotStored;
     return started.InsertRecord(modMain::GoodProduct, false) ? Propagated : LinkedNotSent;
 }

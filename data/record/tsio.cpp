@@ -18,40 +18,41 @@ EdbQuery ofOwner(const QString &owner, const QString &fields = u"*"_s) {
     return {.table = u"TSIO"_s, .fields = fields, .where = u"Id2="_s + sqlText(owner)};
 }
 
-struct Counted {
-    tsio movement;
-    double equivalence = 1; // as its field, the machine or the product has it
-    double pieces = 0;      // of the production that it belongs to
-};
-
-// The movements of some owners, with how their machines count the products: as
-// modMain::GetProductWeightAndEquiv does, for all in one question.
-QList<Counted> countedMovements(const QStringList &owners) {
+// Of some owners, with how their machines count the products, as modMain::GetProductWeightAndEquiv does, for all
+// in one question. Nothing when there was no answer.
+std::optional<modIO::Materials> countedMovements(const QStringList &owners) {
     QStringList ids;
     for (const QString &owner : owners)
         ids << sqlText(owner);
     const auto rows = edb().query(
-        u"SELECT t.*,COALESCE(m.Equiv,p.Equiv,1),f.Id,v.Val,r.QT FROM z9tsio t LEFT JOIN z9tspr r ON "
-        u"r.Id=t.Id2 "
+        u"SELECT t.*,COALESCE(m.Equiv,p.Equiv,1),f.Id,v.Val,r.QT,s.Target FROM z9tsio t "
+        "LEFT JOIN z9tspr r ON r.Id=t.Id2 LEFT JOIN z9sche s ON s.Id=t.Id2 "
         "LEFT JOIN z9mapr m ON m.Id=CONCAT(SUBSTRING(t.MachDate,1,CHAR_LENGTH(t.MachDate)-14),'-',t.Id_Prod) "
         "LEFT JOIN z9prod p ON p.Id=t.Id_Prod LEFT JOIN z9prof f ON f.Id2=t.Id_Prod AND f.FClass=%1 "
         "LEFT JOIN z9prfi v ON v.Id2=t.Id AND v.Id_Field=f.Id WHERE t.Id2 IN (%2) AND t.Id_Prod<>'' "
         "ORDER BY t.MachDate,t.Id,v.Id"_s.arg(QString::number(modFields::EquivalenceFactor), ids.join(u',')));
+    if (!rows)
+        return {};
     const QSet<QString> known(owners.begin(), owners.end());
     constexpr int equivalence = int(record::columnCount<tsio>);
     constexpr int field = equivalence + 1;
     constexpr int value = equivalence + 2;
-    constexpr int pieces = equivalence + 3;
-    QList<Counted> movements;
-    for (int row = 0; rows && row < rows->rowCount(); ++row) {
-        Counted next;
-        if (!record::readJoined(*rows, row, 0, next.movement) || !known.contains(next.movement.Id2) ||
-            (!movements.isEmpty() && movements.last().movement.Id == next.movement.Id))
+    constexpr int made = equivalence + 3;
+    constexpr int planned = equivalence + 4;
+    modIO::Materials movements;
+    for (int row = 0; row < rows->rowCount(); ++row) {
+        modIO::Material next;
+        if (!record::readJoined(*rows, row, 0, static_cast<tsio &>(next)) || !known.contains(next.Id2) ||
+            (!movements.isEmpty() && movements.last().Id == next.Id))
             continue;
-        next.equivalence = rows->utf8(row, equivalence).toDouble();
-        next.pieces = rows->utf8(row, pieces).toDouble();
+        next.unit.equivalence = rows->utf8(row, equivalence).toDouble();
         if (!rows->text(row, field).isEmpty())
-            next.equivalence = modFields::withFactor(next.equivalence, rows->text(row, value));
+            next.unit.equivalence = modFields::withFactor(next.unit.equivalence, rows->text(row, value));
+        const double pieces = rows->utf8(row, made).toDouble();
+        if (pieces != 0)
+            next.pieces = pieces;
+        else if (!rows->isNull(row, planned))
+            next.pieces = rows->utf8(row, planned).toDouble();
         movements << next;
     }
     return movements;
@@ -67,31 +68,25 @@ bool tsio::GetRecord(const QString &id) {
     return record::loadById(id, *this);
 }
 
-void tsio::Load(const QStringList &owners, QStringList &inputs, QStringList &outputs,
-                const LoadOptions &options, std::optional<double> *pieces) {
+bool tsio::Load(const QStringList &owners, Materials &inputs, Materials &outputs,
+                const LoadOptions &options) {
     if (!options.append) {
         inputs.clear();
         outputs.clear();
     }
-    struct Part {
-        QList<tsio> movements;
-        QList<double> equivalences;
-    };
-    Part in, out;
-    for (auto &[movement, equivalence, made] :
-         owners.isEmpty() ? QList<Counted>() : countedMovements(owners)) {
-        if (pieces)
-            *pieces = made;
+    if (owners.isEmpty())
+        return true;
+    const auto movements = countedMovements(owners);
+    if (!movements)
+        return false;
+    for (modIO::Material movement : *movements) {
         if (options.withoutTargets)
             movement.Target = 0;
         if (!options.reference.isEmpty())
             movement.Ref = options.reference;
-        Part &part = movement.IO == Input ? in : out;
-        part.movements << movement;
-        part.equivalences << equivalence;
+        (movement.IO == Input ? inputs : outputs) << movement;
     }
-    modIO::BuildSortedIORows(in.movements, in.equivalences, options.language, options.inPercent, inputs);
-    modIO::BuildSortedIORows(out.movements, out.equivalences, options.language, options.inPercent, outputs);
+    return true;
 }
 
 bool tsio::CheckQT_IO(const QString &owner, bool &noneFound) {

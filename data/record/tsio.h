@@ -4,6 +4,10 @@
 #include "core/db/Record.h"
 #include "data/record/stockTotals.h"
 
+namespace modIO {
+struct Material;
+}
+
 struct tsio {
     QString Id;         // material movement: stamp, three letters, device
     QString MachDate;   // machine and stamp
@@ -49,21 +53,19 @@ struct tsio {
     bool GetRecord(const QString &id);
 
     // --- Of an owner (tsio.cpp)
-    // Rows as modIO::BuildIORow makes them, by time.
+    // As their machines count them, by time. False: there was no answer.
     struct LoadOptions {
         bool append = false; // behind those that the lists have
         bool withoutTargets = false;
-        QString reference;      // in place of their own
-        bool inPercent = false; // products that are shown so
-        QString language;
+        QString reference; // in place of their own
     };
-    // pieces: made by the production that they belong to; nothing is set without movements.
-    static void Load(const QString &owner, QStringList &inputs, QStringList &outputs,
-                     const LoadOptions &options, std::optional<double> *pieces = nullptr) {
-        Load(QStringList(owner), inputs, outputs, options, pieces);
+    using Materials = QList<modIO::Material>;
+    static bool Load(const QString &owner, Materials &inputs, Materials &outputs,
+                     const LoadOptions &options) {
+        return Load(QStringList(owner), inputs, outputs, options);
     }
-    static void Load(const QStringList &owners, QStringList &inputs, QStringList &outputs,
-                     const LoadOptions &options, std::optional<double> *pieces = nullptr);
+    static bool Load(const QStringList &owners, Materials &inputs, Materials &outputs,
+                     const LoadOptions &options);
     // False as soon as one has no quantity; true also for an owner without any, which the flag tells.
     static bool CheckQT_IO(const QString &owner, bool &noneFound);
     static QString GetOutputID(const QString &owner, const QString &product); // the earliest

@@ -55,7 +55,7 @@
 #include "data/record/activeProduction.h"
 #include "data/record/periodRows.h"
 #include "data/record/timeUsageAt.h"
-#include "data/record/tsio.h"
+#include "data/record/usedMaterials.h"
 #include "platform/clock.h"
 #include "tests/support/ScratchDatabase.h"
 #include "tests/support/Texts.h"
@@ -221,12 +221,23 @@ constexpr Question questions[] = {
          sche working;
          working.ProcessHasOrderInStatus(machine, Scst::Working);
          QStringList rows{Prod::GetGrouper(machine, u"0"_s, now())};
-         QStringList outputs;
          for (const Tspr &made : Tspr::LoadByOrderId(machine, {}, working.OrderId, true))
              rows << made.Id;
+         QList<modIO::Material> inputs, outputs;
          for (const sche &order : record::load<sche>({.table = u"Sche"_s}))
-             tsio::Load(order.Id, rows, outputs, {.append = true, .language = u"en"_s});
-         return shown(rows) + shown(outputs) + Tspr::GetQuantityLot(now()).lot +
+             EXPECT_TRUE(tsio::Load(order.Id, inputs, outputs, {.append = true}));
+         for (const bool isNew : {false, true}) {
+             const auto used = modIO::MaterialsOf({.machine = machine,
+                                                   .product = working.Id_Prod,
+                                                   .stamp = now(),
+                                                   .orderId = working.OrderId,
+                                                   .isNewProduct = isNew});
+             EXPECT_TRUE(used && !used->isEmpty());
+             inputs << used.value_or(modIO::MaterialLists()).inputs.value(0).IORecord;
+         }
+         for (const modIO::Material &material : inputs + outputs)
+             rows << modIO::BuildIORow(material) + QString::number(material.pieces);
+         return shown(rows) + Tspr::GetQuantityLot(now()).lot +
                 shown(Tspr::LoadByPeriod(
                     machine, VarnekUtiCommon::DateToStamp(clockwork::localNow().addDays(-1)), {}, true));
      }},

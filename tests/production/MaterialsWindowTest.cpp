@@ -181,12 +181,23 @@ TEST_F(MaterialsWindowTest, AnEmptiedResultForgetsItsReport) {
     database().run(u"UPDATE z9prod SET `Group`=IF(Id='%1',1,0)"_s.arg(request.product));
     database().run(u"INSERT INTO z9tsio (Id,MachDate,Id2,IO,Id_Prod,QT,QTPrev,Id_Sync) VALUES "
                    "('OUT1','%1','%2',2,'PA66',1,1,'S9')"_s.arg(request.machDate, owner));
+    const auto made = [this] {
+        return rows(u"SELECT QT FROM z9sche WHERE OrderId='%1'"_s.arg(request.orderId)).toDouble();
+    };
     form.ShowIt(request);
     emit control<ui::Label>(u"lblOutputs"_s).clicked();
     hand::key(form, Qt::Key_Up);
     press(u"cmdDel"_s);
     EXPECT_EQ(told, QStringList());
     EXPECT_EQ(server.requests().size(), 1);
+    // What is added and deleted again leaves the order as it was.
+    const double before = made();
+    insert(u"PA66"_s, u"4"_s);
+    EXPECT_EQ(made(), before + 4);
+    control<ui::DrawGrid>(u"grdOutputs"_s).setRow(-1);
+    hand::key(form, Qt::Key_Up);
+    press(u"cmdDel"_s);
+    EXPECT_EQ(made(), before);
     EXPECT_EQ(rows(u"SELECT CONCAT(QT,'/',QTPrev,'/',Id_Sync) FROM z9tsio WHERE Id='OUT1'"_s), u"0/0/"_s);
 }
 
@@ -197,6 +208,7 @@ TEST_F(MaterialsWindowTest, RelationsAreStoredTogether) {
     };
     caller.setObjectName(u"frmConfProducts"_s);
     database().run(u"INSERT INTO z9prof (Id,Id2) VALUES ('F1','PUMP100-1-ROTOR60')"_s);
+    database().run(u"UPDATE z9prpr SET Qt=0.0004 WHERE Id_Prod1='PUMP100' AND Id_Prod2='HOUS100'"_s);
     request = {.product = u"PUMP100"_s, .edit = true, .returnTo = &caller};
     form.ShowIt(request);
     insert(u"HOUS100"_s, u"1"_s);
@@ -213,8 +225,22 @@ TEST_F(MaterialsWindowTest, RelationsAreStoredTogether) {
     EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9prof WHERE Id='F1'"_s), u"1"_s);
     press(u"cmdAccept"_s);
     EXPECT_EQ(relations(), u"HOUS100,PA66"_s);
+    EXPECT_EQ(rows(u"SELECT Qt FROM z9prpr WHERE Id_Prod1='PUMP100' AND Id_Prod2='HOUS100'"_s), u"0.0004"_s);
     EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9prof WHERE Id='F1'"_s), u"0"_s);
     EXPECT_FALSE(form.visible());
+}
+
+// A list that could not be read is never written back.
+TEST_F(MaterialsWindowTest, UnreadRelationsStay) {
+    caller.setObjectName(u"frmConfProducts"_s);
+    request = {.product = u"PUMP100"_s, .edit = true, .returnTo = &caller};
+    database().run(u"RENAME TABLE z9prpr TO away"_s);
+    form.ShowIt(request);
+    database().run(u"RENAME TABLE away TO z9prpr"_s);
+    EXPECT_EQ(std::exchange(told, {}), QStringList(texts(u"DatabaseAway"_s)));
+    EXPECT_FALSE(control(u"cmdIns"_s).enabled());
+    press(u"cmdAccept"_s);
+    EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9prpr WHERE Id_Prod1='PUMP100'"_s), u"2"_s);
 }
 
 // Who sees only one of the pages changes nothing of the other.

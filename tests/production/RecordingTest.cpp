@@ -167,6 +167,43 @@ TEST_F(RecordingTest, WhatIsRefusedLeavesNothingBehind) {
     EXPECT_EQ(ownRecords(), orderId + u"\tBOX100\t5\t5"_s);
 }
 
+// What was given up at a question is no proposal, and no other kind gets what could not be saved.
+TEST_F(RecordingTest, AQuantityThatWasGivenUpIsForgotten) {
+    ASSERT_TRUE(window.ShowIt({.machine = u"IM01"_s}));
+    willType({u"500"_s}); // and leaves at the question for the lot
+    press(u"cmdIns1Prod"_s);
+    EXPECT_EQ(ownRecords(), u""_s);
+    willType({u""_s});
+    press(u"cmdIns1Scra"_s);
+    choose(u"Nepodarky"_s);
+    EXPECT_EQ(rows(u"SELECT QT FROM z9tspr WHERE Id_Author='SHORVAT'"_s), u"1"_s);
+
+    // Scrap that another window knew, and nobody chose, is not in the next pieces.
+    const QString stamp = VarnekUtiCommon::StampAfter(VarnekUtiCommon::GetNowStamp(), -120);
+    EXPECT_TRUE(window.ShowIt({.machine = u"PK01"_s},
+                              frmTimeProduct::ReadyQuantity{
+                                  .kind = Screens::ReadyQuantity::Scrap, .quantity = 3, .stamp = stamp}));
+    emit hand::control<TarskButton>(the<frmSelect>(), u"cmdCancel"_s).clicked();
+    willType({u""_s});
+    press(u"cmdIns1Prod"_s);
+    EXPECT_EQ(rows(u"SELECT QT FROM z9tspr WHERE Id_Author='SHORVAT' AND MachDate LIKE 'PK01%'"_s), u"1"_s);
+    EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9tspr WHERE MachDate='PK01%1'"_s.arg(stamp)), u"0"_s);
+}
+
+// A roll of 250 metres: its factor counts when it is entered as when it is corrected.
+TEST_F(RecordingTest, AFactorCountsForItsQuantity) {
+    rows(u"UPDATE z9prod SET Equiv=12 WHERE Id='BOX100';INSERT INTO z9prof "
+         "(Id,Id2,Var,`Desc`,FType,FClass,Mandat) VALUES ('F1','BOX100','LAYERS','Layers',0,19,1)"_s);
+    ASSERT_TRUE(window.ShowIt({.machine = u"PK01"_s, .refresh = true}));
+    willType({u"5"_s, u"2"_s});
+    press(u"cmdIns1Prod"_s);
+    EXPECT_EQ(ownRecords(), orderId + u"\tBOX100\t5\t120"_s) << told.join(u'|').toStdString();
+    press(u"cmdEditProd"_s);
+    enter(u"txtQ"_s, u"4"_s, 0);
+    press(u"cmdModify"_s);
+    EXPECT_EQ(ownRecords(), orderId + u"\tBOX100\t4\t96"_s) << told.join(u'|').toStdString();
+}
+
 TEST_F(RecordingTest, AsksForWhatTheProductNeeds) {
     ASSERT_TRUE(window.ShowIt({.machine = u"IM01"_s}));
     willType({u"5"_s, u"LOT-7"_s});

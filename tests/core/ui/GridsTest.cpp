@@ -100,12 +100,6 @@ TEST_F(GridsTest, NewRowsKeepTheOrder) {
     const auto insertRow = [&](const NewRow &row) { return FindGridInsertRow(&grid, row); };
     EXPECT_EQ(insertRow({.key = u"9"_s, .sortColumn = 1, .sortValue = u"E"_s}), 4);
     EXPECT_EQ(insertRow({.key = u"9"_s, .sortColumn = 1, .sortValue = u"Z"_s}), 5);
-    EXPECT_EQ(insertRow({.key = u"9"_s,
-                         .sortColumn = 1,
-                         .sortValue = u"D"_s,
-                         .secondSortColumn = 2,
-                         .secondSortValue = 3}),
-              3);
     EXPECT_EQ(insertRow({.key = u"9"_s, .sortColumn = 2, .sortValue = u"10"_s, .sortKind = SortNumbers}), 5);
     EXPECT_EQ(insertRow({.key = u"9"_s, .sortColumn = 2, .sortValue = u"4"_s, .sortKind = SortNumbers}), 3);
     // A key that is there already counts wherever it stands.
@@ -114,12 +108,10 @@ TEST_F(GridsTest, NewRowsKeepTheOrder) {
     EXPECT_EQ(insertRow({.key = u"4"_s, .sortColumn = 1, .sortValue = u"A"_s, .repeatsAllowed = true}), 1);
 }
 
-TEST_F(GridsTest, GroupsAndNumbersRows) {
+TEST_F(GridsTest, NumbersRows) {
     ui::DrawGrid grid(&m_form);
     grid.setCols(3);
-    GroupAndSumRows({0}, 1, 3, {u"P\t1\t10%"_s, u"Q\t1\t1%"_s, u"P\t2.5\t5%"_s}, &grid);
-    EXPECT_EQ(grid.rowText(0), u"P\t3.5\t15%"_s);
-    EXPECT_EQ(grid.rows(), 2);
+    grid.addItems({u"P"_s, u"Q"_s});
     RenumberGridRows(&grid, 0, 1);
     EXPECT_EQ(column(grid, 0), QStringList({u"00000"_s, u"00001"_s}));
     EXPECT_EQ(grid.cellText(0, 1), u"Y"_s);

@@ -90,7 +90,7 @@ TEST_F(CalculationsTest, FindsTheFactorOfAProduct) {
     store(u"V1"_s, u"O1"_s, u"P1.FACTOR"_s, u"2"_s);
     EXPECT_EQ(GetEquivalenceFactor(u"M1"_s, u"P1"_s, standard, u"O1"_s, true), 8);
     EXPECT_EQ(ReadFactorFieldValue(u"P1"_s, {}, u"O1"_s, 0), 2);
-    EXPECT_EQ(ReadFactorFieldValue(u"P1"_s, {}, u"O2"_s, 3), 0); // the order has none
+    EXPECT_EQ(ReadFactorFieldValue(u"P1"_s, {}, u"O2"_s, 3), 3); // the order has none
     define({.Id2 = standard, .Var = u"FACTOR"_s, .FClass = 19});
     store(u"V2"_s, u"O1"_s, standard + u".FACTOR"_s, u"5"_s);
     EXPECT_EQ(ReadFactorFieldValue(u"P1"_s, standard, u"O1"_s, 1), 5);

@@ -12,7 +12,7 @@
 #include "data/record/lastValue.h"
 #include "data/record/periodRows.h"
 #include "data/record/timeUsageAt.h"
-#include "data/record/tsio.h"
+#include "data/record/modIO.h"
 #include "tests/support/ScratchDatabase.h"
 
 using namespace Qt::StringLiterals;
@@ -126,7 +126,7 @@ TEST_F(QueryPlanTest, ProductionsOfAShift) {
     expectIndexed(statementsOf(shift), 2);
     const auto order = [] { EXPECT_FALSE(Tspr::LoadByOrderId(u"M1"_s, {}, u"A3"_s, true).isEmpty()); };
     expectIndexed(statementsOf(order), 91);
-    QStringList inputs, outputs;
+    QList<modIO::Material> inputs, outputs;
     expectIndexed(statementsOf([&] { tsio::Load(u"1-5"_s, inputs, outputs, {}); }).first(1), 1);
     EXPECT_EQ(inputs.size(), 1);
 }

@@ -109,24 +109,29 @@ TEST_F(RelationsOfProductsTest, FindsScrapAndItsProduct) {
     EXPECT_EQ(Prpr::CheckIfId_Prod2(u"A1"_s), u"R1,S1,"_s);
 }
 
-// Rows come back as they went out, and a row that can't be stored leaves everything as it was.
-TEST_F(RelationsOfProductsTest, SavesAllOrNothing) {
-    const QStringList inputs = Prpr::Load(u"A1"_s, Prpr::Input, u"en"_s);
-    const QStringList outputs = Prpr::Load(u"A1"_s, Prpr::Output, u"en"_s);
-    ASSERT_EQ(inputs.size(), 1);
-    EXPECT_EQ(inputs[0].section(u'\t', 0, 5), u"25%\t0,25\t25%\t0,25\tb2\tNut"_s);
-    const auto relation = modPr::ParseRelationRow(inputs[0]);
-    ASSERT_TRUE(relation);
-    EXPECT_EQ(relation->Qt, 0.25);
-    EXPECT_FALSE(modPr::ParseRelationRow(inputs[0].section(u'\t', 1)));
-
+// Only what differs is written, all or nothing: others may have changed the rest.
+TEST_F(RelationsOfProductsTest, SavesWhatDiffers) {
+    const auto stored = [] {
+        return database().run(u"SELECT GROUP_CONCAT(IO,Id_Prod2,' ',Qt ORDER BY IO,Id_Prod2) FROM z9prpr "
+                              "WHERE Id_Prod1='A1'"_s)
+            .trimmed();
+    };
+    const auto inputs = Prpr::Load(u"A1"_s, Prpr::Input);
+    ASSERT_TRUE(inputs && inputs->size() == 1);
+    EXPECT_EQ(inputs->first().Qt, 0.25);
+    const Prpr nut{.Id_Prod1 = u"A1"_s, .IO = 1, .Id_Prod2 = u"b2"_s, .Qt = 0.25, .Confirm = 1};
+    Prpr bad = nut, ink = nut;
+    bad.Id_Prod2 = u"b|2"_s;
+    ink.Id_Prod2 = u"INK"_s;
+    ink.Qt = 0.0004;
     QString error;
-    EXPECT_FALSE(
-        Prpr::SavePrPr(u"A1"_s, {inputs[0], QString(inputs[0]).replace(u"b2"_s, u"b|2"_s)}, {}, &error));
+    EXPECT_FALSE(Prpr::SavePrPr({nut}, {ink, bad}, &error));
     EXPECT_FALSE(error.isEmpty());
-    EXPECT_EQ(Prpr::Load(u"A1"_s, Prpr::Output, u"en"_s), outputs);
-    EXPECT_TRUE(Prpr::SavePrPr(u"A1"_s, inputs, {}));
-    EXPECT_EQ(Prpr::Load(u"A1"_s, Prpr::Input, u"en"_s), inputs);
+    EXPECT_EQ(stored(), u"1b2 0.25,2G 3"_s);
+    database().run(u"UPDATE z9prpr SET Qt=7 WHERE Id_Prod2='b2'"_s);
+    EXPECT_TRUE(Prpr::SavePrPr({nut}, {nut, ink}));
+    EXPECT_EQ(stored(), u"1b2 7,1INK 0.0004,2G 3"_s);
+    EXPECT_TRUE(Prpr::SavePrPr({nut, {.Id_Prod1 = u"A1"_s, .IO = 2, .Id_Prod2 = u"G"_s}}, {nut}));
     EXPECT_FALSE(Prpr::CheckIfRelationExists(u"A1"_s, u"G"_s, Prpr::Output));
     EXPECT_FALSE(Prpr::Delete(u"A1"_s, 3));
     EXPECT_TRUE(Prpr::Delete(u"A1"_s, Prpr::WithRelated));

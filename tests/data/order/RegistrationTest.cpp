@@ -54,12 +54,8 @@ protected:
         entry.stamp = u"20240105113000"_s;
         entry.advancesOrder = true;
         entry.isReported = false;
-        entry.hasOrderMaterials = true;
-        entry.orderTarget = 100;
         entry.fields = {{u"L1"_s}};
-        QStringList inputs, outputs;
-        tsio::Load(u"O"_s, inputs, outputs, {});
-        entry.inputs = {{inputs.value(0), {}}};
+        entry.inputs = modIO::MaterialsOfRecord(u"O"_s)->inputs;
         return entry;
     }
     static double orderQuantity() {

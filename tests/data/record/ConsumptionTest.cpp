@@ -41,8 +41,9 @@ TEST_F(ConsumptionTest, FindsTheVersionInForce) {
 }
 
 TEST_F(ConsumptionTest, FollowsTheQuantityThatCausesIt) {
-    database().run(u"INSERT INTO z9comd (Id,ConsMin,Id_Unit,IO) VALUES ('P1-E-20240101000000',0.5,'h',0),"
-                   "('P1-W-20240101000000',1,'h',2),('P1-X-20240101000000',1,'',255),"
+    database().run(u"INSERT INTO z9comd (Id,ConsMin,Id_Unit,IO) VALUES ('P1-E-20230101000000',9,'',0),"
+                   "('P1-E-20240101000000',0.5,'',0),('P1-E-20240201000000',9,'',0),"
+                   "('P1-W-20240101000000',1,'h',2),('P1-X-20240101000000',1,'h',255),"
                    "('P10-E-20240101000000',7,'h',0)"_s);
     const auto booked = [] {
         QStringList all;
@@ -56,10 +57,13 @@ TEST_F(ConsumptionTest, FollowsTheQuantityThatCausesIt) {
                                 .quantity = 3,
                                 .machDate = u"M120240105080000"_s};
     EXPECT_TRUE(Consumption::CreateByLink(cause));
-    EXPECT_EQ(booked(), u"E 1.5 TSPRR1"_s);
+    EXPECT_EQ(booked(), u"E 1.5 TSPRR1,X 3 TSPRR1"_s);
     cause.quantity = 4;
     EXPECT_TRUE(Consumption::UpdateByLink(cause));
-    EXPECT_EQ(booked(), u"E 2 TSPRR1"_s);
+    EXPECT_EQ(booked(), u"E 2 TSPRR1,X 4 TSPRR1"_s);
+    cause.product = u"P10"_s;
+    EXPECT_TRUE(Consumption::UpdateByLink(cause, u"P1"_s));
+    EXPECT_EQ(booked(), u"E 28 TSPRR1"_s);
     EXPECT_TRUE(Consumption::DeleteByLink(u"R1"_s, u"TSPR"_s));
     EXPECT_EQ(booked(), QString());
 }

@@ -1,7 +1,6 @@
 // What operators enter for the materials of a production.
 #include "data/record/materialFields.h"
 #include "core/system/ProgramState.h"
-#include "data/order/Prpr.h"
 #include "tests/support/ScratchDatabase.h"
 #include "tests/support/Texts.h"
 
@@ -17,17 +16,18 @@ protected:
         database().run(
             u"INSERT INTO z9prod (Id,Desc_en) VALUES ('P1','Pump'),('STEEL','Steel'),('BRASS','Brass');"
             "INSERT INTO z9mach (Id) VALUES ('M1');INSERT INTO z9pema VALUES ('ANN','M1');"
-            "INSERT INTO z9mtp2 (Id) VALUES ('M1-0-BRASS-20240101000000');"
             "INSERT INTO z9prpr (Id_Prod1,IO,Id_Prod2,Qt) VALUES ('P1',1,'STEEL',2),('P1',2,'BRASS',1);"
-            "INSERT INTO z9prof (Id,Id2,Var,`Desc`,FType,Mandat,IO) VALUES ('F1','STEEL','LOT','Lot',4,1,1),"
-            "('F2','BRASS','LOT','Lot',4,1,1),('F3','BRASS','BOX','Box',4,1,2);"
+            "INSERT INTO z9prof (Id,Id2,Var,`Desc`,FType,Mandat,IO,Inherits) VALUES "
+            "('F1','STEEL','LOT','Lot',4,1,1,1),"
+            "('F2','BRASS','LOT','Lot',4,1,1,1),('F3','BRASS','BOX','Box',4,1,2,0);"
             "INSERT INTO z9tsio (Id,MachDate,Id2,IO,Id_Prod,QT,Confirm) VALUES "
-            "('I1','M120240105080000','O1',1,'STEEL',5,1)"_s);
+            "('I1','M120240105080000','O1',1,'STEEL',5,1);"
+            "INSERT INTO z9prfi (Id,Id2,Id_Field,Val) VALUES ('V1','I1','F1','L6')"_s);
         modFieldsGen::keypad = [this](const modFieldsGen::FieldQuestion &question) {
-            asked << question.title + u'/' + question.variable;
+            asked << question.title + u'/' + question.variable + question.proposal;
             return answers.isEmpty() ? std::nullopt : std::optional(QStringList(answers.takeFirst()));
         };
-        question.product = u"P1"_s;
+        question.stored = *modIO::MaterialsOfProduct(u"P1"_s);
         question.machDate = u"M120240105120000"_s;
         question.language = u"en"_s;
     }
@@ -54,28 +54,29 @@ TEST_F(MaterialFieldsTest, AsksForEachMaterialOfTheProduct) {
     EXPECT_TRUE(AskMaterialFields(question, materials));
 }
 
+// Bought materials are made on no machine.
 TEST_F(MaterialFieldsTest, TheOperatorTellsWhatWasReallyUsed) {
-    question.record = u"O1"_s;
-    question.source = MaterialQuestion::Stored;
+    question.stored = *modIO::MaterialsOfRecord(u"O1"_s);
     answers = {u"L7"_s};
     EXPECT_TRUE(AskMaterialFields(question, materials));
+    EXPECT_EQ(asked, QStringList(u"Inputs/LOTL6"_s)) << "the lot that it had is proposed";
     ASSERT_EQ(materials.inputs.size(), 1);
 
-    question.inputs = materials.inputs;
     question.source = MaterialQuestion::ConfirmedAgain;
     answers = {u"gold"_s, u"brass"_s, u"L8"_s};
+    asked.clear();
     EXPECT_TRUE(AskMaterialFields(question, materials));
     EXPECT_EQ(messages.texts, QStringList(u"Product GOLD does not exist."_s));
-    const auto used = modIO::ParseIORow(materials.inputs[0].IORecord);
-    ASSERT_TRUE(used);
-    EXPECT_EQ(used->Id_Prod + u' ' + used->description, u"BRASS Brass"_s);
+    EXPECT_EQ(materials.inputs[0].IORecord.Id_Prod, u"BRASS"_s);
     EXPECT_EQ(materials.inputs[0].FieldValues, QList<QStringList>{{u"L8"_s}});
+    EXPECT_EQ(asked.last(), u"Inputs/LOT"_s) << "not that of the other material";
 
     question.source = MaterialQuestion::Confirmed;
+    question.inputs = question.stored.inputs;
     question.confirmed = materials.inputs;
     answers = {u"L9"_s};
     EXPECT_TRUE(AskMaterialFields(question, materials)); // not asked for the code again
-    EXPECT_EQ(modIO::ParseIORow(materials.inputs[0].IORecord)->Id_Prod, u"BRASS"_s);
+    EXPECT_EQ(materials.inputs[0].IORecord.Id_Prod, u"BRASS"_s);
     question.source = MaterialQuestion::ConfirmedAgain;
     answers.clear();
     EXPECT_FALSE(AskMaterialFields(question, materials));

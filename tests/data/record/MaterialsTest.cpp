@@ -1,10 +1,9 @@
 // Materials that go in and products that come out, and the stock.
 #include "core/system/ProgramState.h"
 #include "data/fields/fieldChoices.h"
-#include "data/order/Prpr.h"
 #include "data/record/Tsst.h"
-#include "data/record/modIO.h"
 #include "data/record/tssv.h"
+#include "data/record/usedMaterials.h"
 #include "platform/clock.h"
 #include "platform/regional.h"
 #include "tests/support/ScratchDatabase.h"
@@ -51,12 +50,6 @@ protected:
         EXPECT_EQ(found.size(), 1);
         return found.value(0);
     }
-    static QList<IORecordWithFieldValues> withoutValues(const QStringList &rows) {
-        QList<IORecordWithFieldValues> records;
-        for (const QString &row : rows)
-            records.append({row, {}});
-        return records;
-    }
 };
 
 TEST_F(MaterialsTest, ShowsQuantitiesAsTheMachineCounts) {
@@ -66,25 +59,26 @@ TEST_F(MaterialsTest, ShowsQuantitiesAsTheMachineCounts) {
     addMovement(u"4"_s, u"M1"_s, 3, u"OUT"_s, 7, 8); // whatever is no input is an output
     addMovement(u"5"_s, u"M1"_s, 1, {}, 1, 1);
     addMovement(u"6"_s, u"M1"_s, 1, u"W"_s, 1, 1, u"a"_s);
-    QStringList inputs{u"old"_s};
-    QStringList outputs;
-    tsio::Load(u"A"_s, inputs, outputs, {.inPercent = true, .language = u"en"_s});
+    QList<modIO::Material> inputs(1);
+    QList<modIO::Material> outputs;
+    EXPECT_TRUE(tsio::Load(u"A"_s, inputs, outputs, {}));
     QStringList seen;
-    for (const QString &row : inputs)
-        seen << row.section(u'\t', 1, 7);
+    for (modIO::Material material : inputs) {
+        material.unit = modIO::unitOf(material.Id_Prod, u"en"_s, material.unit.equivalence);
+        seen << modIO::BuildIORow(material).section(u'\t', 1, 7);
+    }
     EXPECT_EQ(seen, QStringList({u"2.5\t2.5\t10\t10\tW\tWire\t1"_s, u"12.5%\t0.125\t100%\t1\tK\tCore\t3"_s,
                                  u"1.25\t2.5\t5\t10\tW\tWire\t2"_s}));
     ASSERT_EQ(outputs.size(), 1);
-    const auto row = modIO::ParseIORow(outputs[0]);
-    ASSERT_TRUE(row);
-    EXPECT_EQ(row->Qt, 7); // no equivalence: as it is
-    EXPECT_EQ(row->Id + row->Id2 + row->Ref + row->dateText, u"4Ar05/01/2024 08:00:00"_s);
-    EXPECT_EQ(modIO::ParseIORow(inputs[1])->Qt, 0.125);
-    EXPECT_FALSE(modIO::ParseIORow(outputs[0].section(u'\t', 1)));
+    EXPECT_EQ(outputs[0].counted(outputs[0].Qt), 7); // no equivalence: as it is
+    EXPECT_EQ(modIO::BuildIORow(outputs[0]).section(u'\t', 0, 0), u"05/01/2024 08:00:00"_s);
+    outputs[0].Qt = 0.0004;
+    EXPECT_EQ(modIO::BuildIORow(outputs[0]).section(u'\t', 1, 1), u"0.0004"_s) << "a little is not nothing";
 
     tsio::Load(u"a"_s, inputs, outputs, {.append = true, .withoutTargets = true, .reference = u"set"_s});
-    EXPECT_EQ(inputs.size(), 4);
-    EXPECT_EQ(inputs.last().section(u'\t', 3, 3) + inputs.last().section(u'\t', 9, 9), u"0set"_s);
+    ASSERT_EQ(inputs.size(), 4);
+    EXPECT_EQ(inputs.last().Target, 0);
+    EXPECT_EQ(inputs.last().Ref, u"set"_s);
 }
 
 TEST_F(MaterialsTest, FindsMovementsWithoutQuantity) {
@@ -116,42 +110,36 @@ TEST_F(MaterialsTest, MovesWithItsOrder) {
     EXPECT_EQ(onlyMovement(u"A"_s).Target, 15);
 }
 
-// What one row becomes for a new order, for a product change and for made quantities.
+// What is planned for 20 pieces, and what belongs to each piece, for a new order and for made quantities.
 TEST_F(MaterialsTest, ScalesNewMovements) {
-    addMovement(u"1"_s, u"M1"_s, 1, u"W"_s, 6, 20); // 3 and 10 as the machine counts
+    addMovement(u"1"_s, u"M1"_s, 1, u"W"_s, 0, 20); // 10 as the machine counts
     addValues(u"1"_s, u"L1"_s, {});
-    QStringList movements, outputs;
-    tsio::Load(u"A"_s, movements, outputs, {.language = u"en"_s});
-    database().run(u"INSERT INTO z9prpr (Id_Prod1,IO,Id_Prod2,Qt) VALUES ('OUT',1,'W',10)"_s);
-    const QStringList relations = Prpr::Load(u"OUT"_s, Prpr::Input, u"en"_s);
+    database().run(u"INSERT INTO z9sche (Id,Target) VALUES ('A',20);"
+                   "INSERT INTO z9prpr (Id_Prod1,IO,Id_Prod2,Qt) VALUES ('OUT',1,'W',10)"_s);
+    const auto planned = modIO::MaterialsOfRecord(u"A"_s);
+    const auto relations = modIO::MaterialsOfProduct(u"OUT"_s);
+    ASSERT_TRUE(planned && relations);
 
     const struct {
-        bool scale, byTarget, asIs, block;
-        double quantity, target;             // of a movement
-        double ofRelation, ofRelationTarget; // in the unit of the machine
+        double pieces;
+        bool arePlanned, setQtToZero;
+        double quantity, target; // of the order's, in the unit of the machine: half a unit a piece
     } cases[] = {
-        {true, true, true, false, 0, 25, 0, 500},  {true, false, true, false, 0, 0.2, 0, 0.2},
-        {true, false, false, false, 1, 1, 1, 1},   {true, false, false, true, 0, 1, 0, 1},
-        {false, false, true, false, 3, 10, 0, 10}, {false, false, false, false, 2.5, 2.5, 2.5, 2.5},
+        {50, true, false, 0, 25}, {0, false, false, 0, 0.5}, {5, false, false, 2.5, 2.5}, {5, false, true, 0, 2.5},
     };
-    program().options.SetQtToZero = true;
     int number = 0;
     for (const auto &c : cases) {
+        program().options.SetQtToZero = c.setQtToZero;
         for (const bool isRelation : {false, true}) {
             const modIO::NewMovements request = {.owner = u"N"_s + QString::number(++number),
                                                  .machDate = u"M120240105090000"_s,
-                                                 .sourceTarget = 20,
-                                                 .quantity = 5,
-                                                 .target = 50,
-                                                 .scale = c.scale,
-                                                 .byTarget = c.byTarget,
-                                                 .asIs = c.asIs,
-                                                 .blockQuantities = c.block};
-            ASSERT_TRUE(
-                modIO::CreateIORecords(request, withoutValues(isRelation ? relations : movements), {}));
+                                                 .pieces = c.pieces,
+                                                 .arePlanned = c.arePlanned};
+            ASSERT_TRUE(modIO::CreateIORecords(request, (isRelation ? relations : planned)->inputs, {}));
             const tsio made = onlyMovement(request.owner);
-            EXPECT_DOUBLE_EQ(made.Qt, 2 * (isRelation ? c.ofRelation : c.quantity)) << number;
-            EXPECT_DOUBLE_EQ(made.Target, 2 * (isRelation ? c.ofRelationTarget : c.target)) << number;
+            const double scale = 2 * (isRelation ? 20 : 1); // ten units a piece
+            EXPECT_DOUBLE_EQ(made.Qt, scale * c.quantity) << number;
+            EXPECT_DOUBLE_EQ(made.Target, scale * c.target) << number;
             // The lot goes along; a relation has the default.
             EXPECT_EQ(
                 columnTexts({.table = u"PrFi"_s, .where = u"Id_Field='F1' AND Id2="_s + sqlText(made.Id)},

@@ -1,0 +1,127 @@
+#include "data/record/usedMaterials.h"
+
+#include "core/db/requireAnswer.h"
+#include "data/order/Prpr.h"
+#include "data/order/productTypes.h"
+#include "data/realTime.h"
+#include "data/record/Tspr.h"
+
+using namespace Qt::StringLiterals;
+
+namespace modIO {
+namespace {
+
+QList<IORecordWithFieldValues> withoutAnswers(const Materials &materials) {
+    QList<IORecordWithFieldValues> records;
+    for (const Material &material : materials)
+        records.append({material, {}});
+    return records;
+}
+
+QString madeBefore(const Pieces &made) {
+    const QString other = made.except.isEmpty() ? QString() : u" AND Id<>"_s + sqlText(made.except);
+    return realTime::until(made.machine, made.stamp) + other;
+}
+
+const QString latestFirst = u"MachDate DESC,Id DESC"_s;
+
+// The latest record of the product that tells what it used; machines that count by themselves tell nothing.
+std::optional<QString> lastRecordOf(const Pieces &made) {
+    constexpr int farEnough = 200;
+    const auto rows = edb().query(
+        u"SELECT r.Id FROM (SELECT Id,MachDate FROM z9tspr WHERE %1 AND Id_Prod=%2 ORDER BY %3 LIMIT %4) r "
+        "JOIN z9tsio t ON t.Id2=r.Id ORDER BY r.MachDate DESC,r.Id DESC LIMIT 1"_s.arg(
+            madeBefore(made), sqlText(made.product), latestFirst, QString::number(farEnough)));
+    if (!rows)
+        return {};
+    return rows->rowCount() == 0 ? QString() : rows->text(0, 0);
+}
+
+// An order may have parts on several machines.
+std::optional<QString> plannedOrderOf(const Pieces &made) {
+    if (made.orderId.isEmpty())
+        return QString();
+    QString planned;
+    EdbRows rows({.table = u"Sche"_s,
+                  .fields = u"Id,MachDate"_s,
+                  .where = u"OrderId=%1 AND Id_Prod=%2 AND Target<>0"_s.arg(sqlText(made.orderId),
+                                                                           sqlText(made.product))});
+    if (rows.failed())
+        return {};
+    for (; rows; rows.next()) {
+        const bool isHere = VarnekUtiCommon::WithoutStamp(rows.text("MachDate")) == made.machine;
+        if (planned.isEmpty() || isHere)
+            planned = rows.text("Id");
+        if (isHere)
+            break;
+    }
+    return planned;
+}
+
+// Several products may have the same scrap: it is of the one that the machine made.
+std::optional<MaterialLists> materialsOfBadPieces(const Pieces &made) {
+    auto materials = MaterialsOfProduct(made.product);
+    if (!materials || materials->inputs.isEmpty())
+        return materials;
+    Tspr good{.Id_Prod = made.goodProduct};
+    if (made.goodProduct.isEmpty()) {
+        const QList<Tspr> last = record::load<Tspr>(
+            {.table = u"TSPR"_s,
+             .where = madeBefore(made) + u" AND "_s + modMain::IsOfProdType(u"TSPR"_s, modMain::GoodProduct),
+             .orderBy = latestFirst,
+             .limit = 1});
+        if (!wasAnswered())
+            return {};
+        good = last.value(0);
+    }
+    const auto isOther = [&](const IORecordWithFieldValues &input) {
+        return input.IORecord.Id_Prod.compare(good.Id_Prod, Qt::CaseInsensitive) != 0;
+    };
+    if (materials->inputs.size() > 1)
+        materials->inputs.removeIf(isOther);
+    for (IORecordWithFieldValues &input : materials->inputs) {
+        if (!isOther(input))
+            input.IORecord.Id = good.Id; // the lot is that of the pieces
+    }
+    return materials;
+}
+
+} // namespace
+
+std::optional<MaterialLists> MaterialsOfRecord(const QString &record, const QString &reference) {
+    Materials inputs, outputs;
+    if (!tsio::Load(record, inputs, outputs, {.reference = reference}))
+        return {};
+    return MaterialLists{withoutAnswers(inputs), withoutAnswers(outputs)};
+}
+
+std::optional<MaterialLists> MaterialsOfProduct(const QString &product) {
+    const auto inputs = Prpr::Load(product, Prpr::Input);
+    const auto outputs = inputs ? Prpr::Load(product, Prpr::Output) : std::nullopt;
+    if (!outputs)
+        return {};
+    return MaterialLists{withoutAnswers(*inputs), withoutAnswers(*outputs)};
+}
+
+std::optional<MaterialLists> MaterialsOf(const Pieces &made) {
+    const int type = modMain::GetProdType(made.product);
+    if (made.source.isEmpty() && (type == modMain::Scrap || type == modMain::Rework))
+        return materialsOfBadPieces(made);
+
+    std::optional<MaterialLists> found;
+    const auto isSettled = [&](const std::optional<QString> &owner) {
+        found = !owner || owner->isEmpty() ? std::nullopt : MaterialsOfRecord(*owner, made.reference);
+        if (!found)
+            return !owner || !owner->isEmpty(); // no answer
+        for (auto *materials : {&found->inputs, &found->outputs})
+            materials->removeIf(
+                [](const IORecordWithFieldValues &material) { return material.IORecord.pieces == 0; });
+        return !found->isEmpty();
+    };
+    if (isSettled(made.source) || (!made.isNewProduct && isSettled(lastRecordOf(made))) ||
+        isSettled(plannedOrderOf(made)))
+        return found;
+    return MaterialsOfProduct(made.product);
+}
+
+} // namespace modIO

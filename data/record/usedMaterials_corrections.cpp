@@ -1,0 +1,145 @@
+// What a corrected production used.
+#include "core/db/requireAnswer.h"
+#include "core/system/ProgramState.h"
+#include "data/fields/fieldChanges.h"
+#include "data/machine/productStandards.h"
+#include "data/people/Pers.h"
+#include "data/record/Tspr.h"
+#include "data/record/movementCells.h"
+#include "data/record/usedMaterials.h"
+#include "data/recordChanges.h"
+
+#include <cmath>
+
+using namespace Qt::StringLiterals;
+
+namespace modIO {
+namespace {
+
+bool isSame(double a, double b) {
+    return std::abs(a - b) <= 1e-9 * std::max(std::abs(a), std::abs(b));
+}
+
+// Did nobody say how much it really was?
+bool followsItsTarget(const tsio &movement, const Tspr &owner) {
+    return movement.Id_Sync.isEmpty() && isSame(movement.Qt, owner.Qt == 0 ? 0 : movement.Target);
+}
+
+bool isOwnOutput(const tsio &movement, const Tspr &owner) {
+    return movement.IO != tsio::Input && movement.Id_Prod == owner.Id_Prod;
+}
+
+bool seesConsumption() {
+    return CurrentPerson().HasRole(Pers::SeesConsumption);
+}
+
+bool setTarget(const tsio &movement, const Tspr &before, const Tspr &after, double target) {
+    ChangeRecord change = ChangeRecord::update(u"TSIO"_s).set(u"Target"_s, target);
+    const bool isOutput = isOwnOutput(movement, before);
+    double quantity = movement.Qt;
+    if (isOutput)
+        quantity = after.Qt;
+    else if (followsItsTarget(movement, before))
+        quantity = after.Qt == 0 || (before.Qt == 0 && program().options.SetQtToZero) ? 0 : target;
+    if (quantity != movement.Qt)
+        change.set(u"QT"_s, quantity);
+    else if (target == movement.Target)
+        return true;
+    return record::sendUpdate<tsio>(movement.Id, change) &&
+           (quantity == movement.Qt || !seesConsumption() ||
+            Consumption::UpdateByLink({.table = u"TSIO"_s,
+                                       .record = movement.Id,
+                                       .product = movement.Id_Prod,
+                                       .quantity = quantity,
+                                       .machDate = after.MachDate,
+                                       .kind = movement.IO}));
+}
+
+bool remove(const tsio &movement) {
+    return modFields::DeleteOwnerFieldValues(u"PrFi"_s, movement.Id) &&
+           record::sendRemoval(u"TSIO"_s, movement.Id) &&
+           (!seesConsumption() || Consumption::DeleteByLink(movement.Id, u"TSIO"_s));
+}
+
+// Another product uses other materials; those of both stay as records, with their lots.
+bool replaceMaterials(const Tspr &before, const Tspr &after, QList<tsio> movements) {
+    const auto used = MaterialsOf({.machine = after.Machine(),
+                                   .product = after.Id_Prod,
+                                   .stamp = after.DateTime(),
+                                   .orderId = after.PN,
+                                   .except = after.Id});
+    if (!used)
+        return false;
+    MaterialLists missing;
+    for (const auto &[needed, added, side] :
+         {std::tuple(&used->inputs, &missing.inputs, tsio::Input),
+          std::tuple(&used->outputs, &missing.outputs, tsio::Output)}) {
+        for (const IORecordWithFieldValues &material : *needed) {
+            const auto present =
+                std::find_if(movements.begin(), movements.end(), [&, side = side](const tsio &movement) {
+                    return movement.IO == side && movement.Id_Prod == material.IORecord.Id_Prod;
+                });
+            if (present == movements.end()) {
+                *added << material;
+                continue;
+            }
+            double weight = 0, equivalence = 1;
+            if (!modMain::GetProductWeightAndEquiv(after.Machine(), present->Id_Prod, present->Id, weight,
+                                                   equivalence))
+                return false;
+            const double target = material.IORecord.ofOnePiece() *
+                                  movementCells::usedEquivalence(equivalence) *
+                                  (after.Qt == 0 ? 1 : after.Qt);
+            if (!setTarget(*present, before, after, target))
+                return false;
+            movements.erase(present);
+        }
+    }
+    for (const tsio &movement : std::as_const(movements)) {
+        if ((followsItsTarget(movement, before) || isOwnOutput(movement, before)) && !remove(movement))
+            return false;
+    }
+    return CreateIORecords({.owner = after.Id, .machDate = after.MachDate, .pieces = after.Qt},
+                           missing.inputs, missing.outputs);
+}
+
+// What was made comes out with the fields of the production.
+bool copyFieldsToOutput(const Tspr &after) {
+    const QString output = tsio::GetOutputID(after.Id, after.Id_Prod);
+    if (output.isEmpty())
+        return true;
+    const modFields::KeepFieldSet callers;
+    modFields::LoadOwnerFieldDefs(u"ProF"_s, after.Id_Prod, {}, modFields::OrderAndOutputFields,
+                                  after.Machine());
+    return !modFields::CopyFieldValuesFromOwner(after.Id, output) ||
+           modFields::SaveFieldValues(u"PrFi"_s, after.Machine(), {}, output);
+}
+
+} // namespace
+
+bool CorrectMaterials(const Tspr &before, const Tspr &after) {
+    if (before.MachDate != after.MachDate &&
+        !VarnekCom::SendChange(u"Upd TSIO"_s, ChangeRecord::update(u"TSIO"_s)
+                                                  .setKey(u"MachDate"_s, after.MachDate)
+                                                  .where(u"Id2"_s, after.Id)))
+        return false;
+    if (before.Qt != after.Qt || before.Id_Prod != after.Id_Prod) {
+        const EdbQuery ofRecord{.table = u"TSIO"_s, .where = u"Id2="_s + sqlText(after.Id)};
+        const QList<tsio> movements = record::load<tsio>(ofRecord);
+        if (!wasAnswered())
+            return false;
+        const double factor =
+            (after.Qt == 0 ? 1 : after.Qt) / (before.Qt == 0 ? 1 : before.Qt); // of none: of one piece
+        const auto follow = [&](const tsio &movement) {
+            return setTarget(movement, before, after, movement.Target * factor);
+        };
+        const bool isDone = before.Id_Prod != after.Id_Prod
+                                ? replaceMaterials(before, after, movements)
+                                : std::all_of(movements.begin(), movements.end(), follow);
+        if (!isDone)
+            return false;
+    }
+    return copyFieldsToOutput(after);
+}
+
+} // namespace modIO

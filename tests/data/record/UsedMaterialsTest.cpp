@@ -1,0 +1,115 @@
+// What pieces used, whoever asks and whatever was corrected before.
+#include "data/record/usedMaterials.h"
+#include "core/db/runInTransaction.h"
+#include "core/system/ProgramState.h"
+#include "data/record/Tspr.h"
+#include "data/recordChanges.h"
+#include "platform/clock.h"
+#include "tests/support/ScratchDatabase.h"
+#include "tests/support/Texts.h"
+
+using namespace Qt::StringLiterals;
+
+class UsedMaterialsTest : public DatabaseTest {
+protected:
+    UsedMaterialsTest() {
+        clockwork::freezeAt(QDateTime(QDate(2024, 1, 5), QTime(12, 0), Qt::UTC));
+        program().device.CurrentDeviceId = u"T1"_s;
+        program().person.Id = u"P"_s;
+        useTexts();
+        database().run(
+            u"INSERT INTO z9prod (Id,ProdType) VALUES ('PEN',0),('CAP',0),('INK',0),('GLUE',0),('BAD',1);"
+            "INSERT INTO z9prof (Id,Id2,Var,FClass,IO,Mandat,Inherits) VALUES ('F1','INK','LOT',4,4,2,1);"
+            "INSERT INTO z9prpr (Id_Prod1,IO,Id_Prod2,Qt) VALUES ('PEN',1,'INK',0.0004),('PEN',1,'GLUE',0.0125),"
+            "('CAP',1,'GLUE',3),('BAD',1,'PEN',1),('BAD',1,'CAP',1)"_s);
+    }
+    ~UsedMaterialsTest() override { clockwork::unfreeze(); }
+
+    // As somebody records them on M1, one second after the other.
+    Tspr record(const QString &product, double quantity, const QString &orderId = {}) {
+        clockwork::step(1000);
+        const Tspr made{.Id = u"R"_s + QString::number(++m_records),
+                        .MachDate = u"M1"_s + VarnekUtiCommon::GetNowStamp(),
+                        .PN = orderId,
+                        .Id_Prod = product,
+                        .Qt = quantity};
+        const auto used = modIO::MaterialsOf(
+            {.machine = u"M1"_s, .product = product, .stamp = made.DateTime(), .orderId = orderId});
+        EXPECT_TRUE(used && record::sendNew(made) &&
+                    modIO::CreateIORecords({.owner = made.Id, .machDate = made.MachDate, .pieces = quantity},
+                                           used->inputs, used->outputs));
+        return made;
+    }
+    static Tspr correct(const Tspr &before, const QString &product, double quantity) {
+        Tspr after = before;
+        after.Id_Prod = product;
+        after.Qt = quantity;
+        EXPECT_TRUE(runInTransaction([&] {
+            return modIO::CorrectMaterials(before, after) &&
+                   record::sendUpdate<Tspr>(after.Id, record::assignments(after));
+        }));
+        return after;
+    }
+    // Products and quantities, and the lots of ink.
+    static QString used(const Tspr &made) {
+        return database()
+            .run(u"SELECT GROUP_CONCAT(t.Id_Prod,' ',ROUND(t.QT,9)+0e0,IFNULL(CONCAT(' ',NULLIF(v.Val,'')),'') "
+                 "ORDER BY t.Id_Prod) FROM z9tsio t LEFT JOIN z9prfi v ON v.Id2=t.Id WHERE t.Id2='%1'"_s.arg(
+                     made.Id))
+            .trimmed();
+    }
+    int m_records = 0;
+};
+
+TEST_F(UsedMaterialsTest, SmallAmountsCountInFull) {
+    EXPECT_EQ(used(record(u"PEN"_s, 10'000)), u"GLUE 125,INK 4"_s);
+    EXPECT_EQ(used(record(u"PEN"_s, 1)), u"GLUE 0.0125,INK 0.0004"_s) << "after the record before it";
+}
+
+TEST_F(UsedMaterialsTest, AnErrorDoesNotGoOn) {
+    Tspr first = record(u"PEN"_s, 5000);
+    database().run(u"UPDATE z9prfi SET Val='L1'"_s);
+    EXPECT_EQ(used(first), u"GLUE 62.5,INK 2 L1"_s);
+    first = correct(first, u"PEN"_s, 500);
+    EXPECT_EQ(used(first), u"GLUE 6.25,INK 0.2 L1"_s);
+    EXPECT_EQ(used(record(u"PEN"_s, 1000)), u"GLUE 12.5,INK 0.4 L1"_s);
+
+    // Another product in between, one that somebody chose by mistake, and a record that somebody deletes.
+    Tspr other = record(u"CAP"_s, 2);
+    EXPECT_EQ(used(other), u"GLUE 6"_s);
+    other = correct(other, u"PEN"_s, 2000);
+    EXPECT_EQ(used(other), u"GLUE 25,INK 0.8 L1"_s);
+    EXPECT_TRUE(tsio::Delete(other.Id) && record::sendRemoval<Tspr>(other.Id));
+    EXPECT_EQ(used(record(u"PEN"_s, 1000)), u"GLUE 12.5,INK 0.4 L1"_s);
+
+    // What was said by hand stays, and tells nothing about the next pieces.
+    const Tspr last = record(u"PEN"_s, 1000);
+    database().run(u"UPDATE z9tsio SET QT=9 WHERE Id_Prod='GLUE' AND Id2='%1'"_s.arg(last.Id));
+    EXPECT_EQ(used(correct(last, u"PEN"_s, 0)), u"GLUE 9,INK 0 L1"_s);
+    EXPECT_EQ(used(record(u"PEN"_s, 1000)), u"GLUE 12.5,INK 0.4 L1"_s);
+}
+
+TEST_F(UsedMaterialsTest, ASourceWithoutMaterialsLeadsToTheNext) {
+    database().run(u"INSERT INTO z9sche (Id,MachDate,OrderId,Id_Prod,Target) VALUES "
+                   "('O1','M120240105080000','A-10','PEN',100),('O2','M120240105080000','B-10','PEN',100);"
+                   "INSERT INTO z9tsio (Id,MachDate,Id2,IO,Id_Prod,Target) VALUES "
+                   "('I1','M120240105080000','O1',1,'INK',200)"_s);
+    EXPECT_EQ(used(record(u"PEN"_s, 1000, u"B-10"_s)), u"GLUE 12.5,INK 0.4"_s) << "an imported order";
+    database().run(u"DELETE FROM z9tsio WHERE Id2='R1'"_s);
+    EXPECT_EQ(used(record(u"PEN"_s, 10, u"A-10"_s)), u"INK 20"_s);
+    const modIO::Pieces pieces{.machine = u"M1"_s, .product = u"PEN"_s, .stamp = u"20240105130000"_s};
+    EXPECT_EQ(modIO::MaterialsOf(pieces)->inputs.size(), 1);
+    database().run(u"RENAME TABLE z9tsio TO away"_s);
+    const auto unanswered = modIO::MaterialsOf(pieces);
+    database().run(u"RENAME TABLE away TO z9tsio"_s);
+    EXPECT_FALSE(unanswered);
+}
+
+// Scrap was counted as good before, and several products have the same.
+TEST_F(UsedMaterialsTest, ScrapTakesGoodPieces) {
+    record(u"CAP"_s, 10);
+    EXPECT_EQ(used(record(u"BAD"_s, 2)), u"CAP 2"_s);
+    record(u"PEN"_s, 10);
+    EXPECT_EQ(used(record(u"BAD"_s, 3)), u"PEN 3"_s);
+    EXPECT_EQ(used(record(u"PEN"_s, 1000)), u"GLUE 12.5,INK 0.4"_s);
+}
