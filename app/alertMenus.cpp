@@ -33,8 +33,7 @@ private:
 
 // Empty for kinds that are dealt with elsewhere.
 QString caption(const Spca &alert, MeasureNames &names) {
-    static const QHash<int, QString> trends{
-        {3, u"SPCAlert11Asc"_s}, {4, u"SPCAlert11Des"_s}, {5, u"SPCAlert12Des"_s}, {6, u"SPCAlert12Asc"_s}};
+    const QString tendency = Spca::tendencyText(alert.Type);
     switch (alert.Type) {
     case 1:
     case 2:
@@ -42,13 +41,11 @@ QString caption(const Spca &alert, MeasureNames &names) {
     case Spca::LotRejected:
         return VarnekLan::TranslateText(u"SPCAlert1Reject"_s);
     case Spca::SamplesMissing:
-        return VarnekLan::GetMessageText(u"SPCAlert1InsufSamp"_s, alert.Params.section(u',', 0, 0),
-                                         alert.Params.section(u',', 1, 1));
+        return VarnekLan::GetMessageText(u"SPCAlert1InsufSamp"_s, alert.missingSamples(),
+                                         alert.lotWithMissing());
     default:
-        return trends.contains(alert.Type)
-                   ? VarnekLan::GetMessageText(u"SPCAlert1"_s, VarnekLan::TranslateText(trends[alert.Type]),
-                                               names.at(alert))
-                   : QString();
+        return tendency.isEmpty() ? QString()
+                                  : VarnekLan::GetMessageText(u"SPCAlert1"_s, tendency, names.at(alert));
     }
 }
 

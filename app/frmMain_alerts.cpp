@@ -76,22 +76,18 @@ namespace {
 
 // Empty for kinds that are dealt with elsewhere.
 QString noticeOf(const Spca &alert) {
-    static const QHash<int, QString> trends{
-        {3, u"SPCAlert11Asc"_s}, {4, u"SPCAlert11Des"_s}, {5, u"SPCAlert12Des"_s}, {6, u"SPCAlert12Asc"_s}};
-    const QStringList params = alert.Params.split(u',');
+    const QString tendency = Spca::tendencyText(alert.Type);
     switch (alert.Type) {
     case 1:
     case 2:
         return VarnekLan::TranslateText(u"AvgOutOfCtrlShort"_s);
     case Spca::LotRejected:
-        return VarnekLan::GetMessageText(u"SPCAlert1Reject"_s, params.value(0));
+        return VarnekLan::GetMessageText(u"SPCAlert1Reject"_s, alert.Params);
     case Spca::SamplesMissing:
-        return VarnekLan::GetMessageText(u"SPCAlert1InsufSamp"_s, params.value(0), params.value(1));
+        return VarnekLan::GetMessageText(u"SPCAlert1InsufSamp"_s, alert.missingSamples(),
+                                         alert.lotWithMissing());
     default:
-        return trends.contains(alert.Type)
-                   ? VarnekLan::GetMessageText(u"SPCAlert1Short"_s,
-                                               VarnekLan::TranslateText(trends[alert.Type]))
-                   : QString();
+        return tendency.isEmpty() ? QString() : VarnekLan::GetMessageText(u"SPCAlert1Short"_s, tendency);
     }
 }
 

@@ -9,6 +9,7 @@
 #include "app/frmSplash.h"
 #include "app/frmSync.h"
 #include "app/loginWays.h"
+#include "app/opinions.h"
 #include "app/programLife.h"
 #include "app/recordLinks.h"
 #include "app/screens.h"
@@ -34,6 +35,8 @@
 #include "data/people/logOn.h"
 #include "data/people/session.h"
 #include "data/quality/Caut.h"
+#include "data/quality/Meas.h"
+#include "data/quality/Spcd.h"
 #include "platform/paths.h"
 #include "platform/process.h"
 #include "platform/ui/Dialogs.h"
@@ -324,6 +327,8 @@ void connectParts() {
     connectTerminal();
     plugInScreens();
     Caut::plugIn();
+    Meas::plugIn();
+    Spcd::askWhy = &modGUI_Uti::RegisterAlertComment;
 }
 
 } // namespace modMain

@@ -212,4 +212,8 @@ QString calculation(const QString &id) {
                   {{u"eField"_s}, u"CAuF"_s, same, u"Var"_s}});
 }
 
+QString measureSource(const QString &id) {
+    return named({{{u"Measures"_s}, u"Meas"_s, u"Id_Sour="_s + sqlText(id), u"Id"_s}});
+}
+
 } // namespace usersOf

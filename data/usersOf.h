@@ -20,6 +20,7 @@ bool isProduced(const QString &product); // quantities are recorded: it stays go
 QString person(const QString &id);
 QString timeUsage(const QString &id);
 QString calculation(const QString &id);
+QString measureSource(const QString &id);
 
 // The reason for a refusal. The kind is a text key ("AMachine").
 QString refusal(const QString &kind, const QString &id, const QString &users);

@@ -3,7 +3,11 @@
 #pragma once
 #include "core/db/Record.h"
 
+#include <optional>
+
 struct Meas {
+    enum Validation { LotCheck = 0 }; // bits of Validations
+
     QString Id; // product-program-measure-stamp
     QString Desc;
     qint16 SizeSb = 0; // values of one sample
@@ -50,4 +54,46 @@ struct Meas {
                                       {"IgnCheck", &Meas::IgnCheck},
                                       {"Events", &Meas::Events}});
     }
+    // Parts of the id; empty when it has fewer than four.
+    QString Id_Prog() const { return part(1); }
+    QString Id_Meas() const { return part(2); }
+    QString Unit() const; // of its source
+
+    // --- Lots: the value of a production field tells them apart, and samples of each must be good
+    // (Meas_lots.cpp)
+
+    // The measure that checks the lots of a field, as it holds at that moment.
+    static std::optional<Meas> GetValidation_RD(const QString &product, const QString &machine,
+                                                const QString &variable, const QString &stamp);
+    // Which values the field took on the machine, the latest first, and the newest production with each.
+    struct FieldValue {
+        QString value;
+        QString stamp;
+    };
+    static QList<FieldValue> GetFieldValues(const QString &variable, const QString &product,
+                                            const QString &machine);
+
+    // Judges the samples of the lot that was made at that moment. Alerts are raised for one that must be
+    // rejected and for one that lacks samples; the operator is told, of missing samples only when the lot is
+    // finished. Never within a transaction.
+    struct LotToCheck {
+        QString machine;
+        QString product;
+        QString program;
+        QString measure;
+        QString currentLot; // another one is finished; empty: nobody knows
+        QString stamp;
+        bool withTendency = false; // asks also why values drift away
+    };
+    struct MissingSamples {
+        int count = 0;
+        QString lot;
+    };
+    static MissingSamples SPCCheckAlerts_RD(const LotToCheck &check);
+
+    // Fields that are saved have their lots checked.
+    static void plugIn();
+
+private:
+    QString part(int place) const { return Id.count(u'-') < 3 ? QString() : Id.section(u'-', place, place); }
 };

@@ -1,6 +1,5 @@
 #include "data/quality/MeasureSeries.h"
 
-#include "core/localstore/VarnecPDB.h"
 #include "data/quality/MeasSet.h"
 #include "data/record/Regi.h"
 
@@ -27,7 +26,7 @@ bool MeasureSeries::isOutside(const Spcd::Sample &sample) const {
 void MeasureSeries::load(const QString &from, const QString &to, int most) {
     if (!MeasSet::LoadById(product, program, code, to, measure))
         return;
-    unit = VarnecPDB::LookupFieldValue(u"Sour"_s, u"Id="_s + measure.Id_Sour, u"Id_Unit"_s);
+    unit = measure.Unit();
     samples = Spcd::LoadDataCount({.key = key(), .from = from, .to = to, .size = measure.SizeSb}, most);
     gapReasons.resize(samples.size());
     if (samples.isEmpty() || measure.Every < 1)

@@ -2,8 +2,18 @@
 #pragma once
 #include "core/db/Record.h"
 
+#include <optional>
+
 struct Spca {
-    enum Kind : quint8 { LotRejected = 7, SamplesMissing = 8, ToJustify = 9 };
+    enum Kind : quint8 {
+        ValuesRise = 3, // in time
+        ValuesFall,
+        AboveCentre,
+        BelowCentre,
+        LotRejected,
+        SamplesMissing,
+        ToJustify
+    };
 
     QString Id;
     QString DateTime; // the moment it speaks about
@@ -33,9 +43,29 @@ struct Spca {
     }
 
     QString GetId2() const; // with all that it belongs to
+    // How values drift away; empty for other kinds.
+    static QString tendencyText(int kind);
+    // Of an alert about missing samples. The lot may hold commas.
+    QString missingSamples() const { return Params.section(u',', 0, 0); }
+    QString lotWithMissing() const { return Params.section(u',', 1); }
+
     // The earliest one that nobody has viewed, on a machine whose measures are followed.
     bool GetFirst();
     // The latest one of that kind and measure in the period, without its end.
     bool SearchJust(const Spca &wanted, const QString &from, const QString &to);
-    static bool JustifyAlert(const QString &id, const QString &text);
+    static bool JustifyAlert(const QString &id, const QString &text) { return UpdateAlert(id, text); }
+
+    // --- Lots. The alerts tell of which kind and measure, and for missing samples of which lot.
+    static std::optional<Spca> AlertExists(const Spca &wanted);
+    // False also when there is one already that nobody has viewed.
+    static bool CreateAlert(Spca alert);
+    static bool UpdateAlert(const QString &id, const QString &params);
+    // The earliest one about the lot that speaks of another moment.
+    static bool DeleteAlertByLot(const Spca &present);
+    static bool DeleteRecord(const QString &id); // it stays, as viewed
+
+    // --- Measures that somebody still has to take
+    // The first one on the machine, since a moment if one is given; without an id there is none.
+    static Spca MeasuresNotDone(const QString &machine, const QString &since, const QString &product);
+    static bool MeasureDone(const QString &id);
 };

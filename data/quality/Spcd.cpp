@@ -1,5 +1,12 @@
 #include "data/quality/Spcd.h"
 
+#include "core/common/Descriptions.h"
+#include "core/lang/VarnekLan.h"
+#include "core/localstore/VarnecPDB.h"
+#include "core/system/ProgramState.h"
+#include "data/quality/MeasSet.h"
+#include "data/quality/Spca.h"
+#include "data/quality/modSPCCommon.h"
 #include "data/realTime.h"
 
 using namespace Qt::StringLiterals;
@@ -8,8 +15,7 @@ namespace {
 
 struct Group {
     Spcd::Sample sample;
-    double sum = 0;
-    int values = 0;
+    QList<float> values;
     float lowest = 0;
     float highest = 0;
 
@@ -17,11 +23,10 @@ struct Group {
         sample.id2 = latest.Id2;
     }
     void add(const Spcd &value) {
-        sum += value.Value;
-        ++values;
+        values << value.Value;
         lowest = std::min(lowest, value.Value);
         highest = std::max(highest, value.Value);
-        sample.average = float(sum / values);
+        sample.average = modSPCCommon::averageOf(values.constData(), int(values.size()));
         sample.range = highest - lowest;
         sample.stamp = VarnekUtiCommon::StampOf(value.Id2);
         sample.hasIssue |= !value.Id_Issue.isEmpty();
@@ -62,11 +67,79 @@ QList<Spcd::Sample> Spcd::LoadDataCount(const Samples &wanted, int most) {
     if (size == 1) {
         for (qsizetype i = 0; i + 1 < groups.size(); ++i)
             groups[i].sample.range = std::abs(groups[i].sample.average - groups[i + 1].sample.average);
-    } else if (!groups.isEmpty() && (isCut || groups.last().values < size)) {
+    } else if (!groups.isEmpty() && (isCut || groups.last().values.size() < size)) {
         groups.removeLast();
     }
     QList<Sample> samples;
     for (const Group &group : groups.first(std::min<qsizetype>(most, groups.size())))
         samples.append(group.sample);
     return samples;
+}
+
+QString Spcd::GetId2(const QString &id) {
+    return VarnecPDB::LookupFieldValue(u"SPCD"_s, u"Id="_s + id, u"Id2"_s, true);
+}
+
+QList<Spcd> Spcd::LoadDataById2s(const QString &links) {
+    const QString link = links.section(u';', 0, 0);
+    if (link.count(u'-') != 5)
+        return {};
+    return record::load<Spcd>({.table = u"SPCD"_s,
+                               .where = u"Id2="_s + sqlText(link.section(u'-', 1)),
+                               .orderBy = u"Id2,SubGroup,Id"_s});
+}
+
+QList<Spcd::Row> Spcd::GetData(const QString &beginning, const QString &from, const QString &to) {
+    constexpr int partsBeforeStamp = 4;
+    const QString key = beginning + u'-';
+    const QString where =
+        key.count(u'-') == partsBeforeStamp
+            ? machineRange(key, from, to, u"v.Id2"_s)
+            : keyBegins(key, u"v.Id2"_s) +
+                  u" AND RIGHT(v.Id2,14)>=%1 AND RIGHT(v.Id2,14)<%2"_s.arg(sqlText(from), sqlText(to));
+    const auto found = edb().query(
+        u"SELECT v.*,i.%1 FROM z9spcd v LEFT JOIN z9spci i ON i.Id=v.Id_Issue "
+        "WHERE %2 ORDER BY v.Id2,v.SubGroup,v.Id"_s.arg(descColumn(program().person.Lang), where));
+    QList<Row> rows;
+    for (int row = 0; found && row < found->rowCount(); ++row) {
+        Row next;
+        if (!record::readJoined<Spcd>(*found, row, 0, next))
+            continue;
+        if (!next.Id_Issue.isEmpty())
+            next.issue = next.Id_Issue + u'-' + found->text(row, int(record::columnCount<Spcd>));
+        rows.append(next);
+    }
+    return rows;
+}
+
+// --- Tendencies
+
+Spcd::Question Spcd::askWhy;
+
+namespace {
+
+// 0: none. The averages run back in time.
+int tendencyOf(const QList<float> &averages, const Meas &measure) {
+    if (const auto run = modSPCCommon::SPCRunTest(averages))
+        return run == modSPCCommon::UpOrAbove ? Spca::ValuesFall : Spca::ValuesRise;
+    if (measure.IgnCheck != 0 || measure.LCL >= measure.UCL) // limits that are equal were never set
+        return 0;
+    const auto run = modSPCCommon::SPCRunTest(averages, (measure.UCL + measure.LCL) / 2);
+    return run == modSPCCommon::NoRun       ? 0
+           : run == modSPCCommon::UpOrAbove ? Spca::AboveCentre
+                                            : Spca::BelowCentre;
+}
+
+} // namespace
+
+void Spcd::CheckTendency(const QString &key, const QString &stamp, Meas measure,
+                         const QList<float> &averages) {
+    MeasSet::LoadOnMachine(key, stamp, measure);
+    const QString tendency = Spca::tendencyText(tendencyOf(averages, measure));
+    if (tendency.isEmpty() || !askWhy)
+        return;
+    constexpr int alertLevel = 10;
+    const QString name = key.section(u'-', 3) + u'-' + measure.Desc;
+    askWhy(key.section(u'-', 0, 0), key, VarnekLan::GetMessageText(u"SPCAlert1"_s, tendency, name),
+           alertLevel);
 }

@@ -2,6 +2,10 @@
 #pragma once
 #include "core/db/Record.h"
 
+#include <functional>
+
+struct Meas;
+
 struct Spcd {
     QString Id;
     QString Id2;      // machine-product-program-measure-stamp
@@ -40,4 +44,26 @@ struct Spcd {
     };
     // The latest ones, newest first, at most so many. The oldest must be complete.
     static QList<Sample> LoadDataCount(const Samples &wanted, int most);
+
+    QString part(int place) const { return Id2.section(u'-', place, place); } // 0 machine to 4 stamp
+    static QString GetId2(const QString &id); // empty when there is no such value
+    // The values that belong to the first of some links, which are joined by ";": table code and Id2.
+    static QList<Spcd> LoadDataById2s(const QString &links);
+    // Those from a stamp up to, not including, another, whose Id2 begins with these whole parts.
+    struct Row;
+    static QList<Row> GetData(const QString &beginning, const QString &from, const QString &to);
+
+    // The latest averages, newest first, drift away: asks the operator why. The version that holds on the
+    // machine at that moment judges them; the given one where there is none. The key is
+    // machine-product-program-measure.
+    static void CheckTendency(const QString &key, const QString &stamp, Meas measure,
+                              const QList<float> &averages);
+    // Asks until there is a word, and sends it to who answers for it; the windows put it in.
+    using Question =
+        std::function<void(const QString &machine, const QString &subject, const QString &prompt, int level)>;
+    static Question askWhy;
+};
+
+struct Spcd::Row : Spcd {
+    QString issue; // code and description
 };

@@ -77,13 +77,13 @@ QStringList Tspr::LoadByPeriod(const QString &machine, const QString &from, cons
     return rows;
 }
 
-Tspr::LotQuantity Tspr::GetQuantityLot(const QString &limit) {
-    // One row a value of each record; the lot's own field comes first.
+Tspr::LotQuantity Tspr::GetQuantityLot(const QString &limit, const QString &machine,
+                                       const QString &variable) {
+    // One row a value of each record.
     const auto rows = edb().query(
-        u"SELECT t.Id,t.Id_Prod,RIGHT(t.MachDate,14) AS Moment,t.QT,v.Val FROM z9tspr t JOIN z9prfi v ON "
-        "v.Id2=t.Id JOIN z9prof f ON f.Id=v.Id_Field WHERE RIGHT(t.MachDate,14)<=? ORDER BY Moment DESC,"
-        "t.Id DESC,f.FClass<>4,v.Id"_s,
-        {limit});
+        u"SELECT t.Id,t.Id_Prod,RIGHT(t.MachDate,14),t.QT,v.Val FROM z9tspr t JOIN z9prfi v ON v.Id2=t.Id "
+        "JOIN z9prof f ON f.Id=v.Id_Field WHERE %1 AND f.Var=%2 ORDER BY t.MachDate DESC,t.Id DESC,v.Id"_s
+            .arg(machineUntil(machine, limit, u"t.MachDate"_s), sqlText(variable)));
     LotQuantity found;
     bool isOutside = true;
     QString moment;
@@ -107,7 +107,8 @@ Tspr::LotQuantity Tspr::GetQuantityLot(const QString &limit) {
             isOutside = !belongs;
         }
     }
-    if (found.starts.size() != found.finishes.size())
+    found.beginsWithOwn = found.starts.size() != found.finishes.size();
+    if (found.beginsWithOwn)
         found.finishes << moment;
     return found;
 }

@@ -58,16 +58,17 @@ struct Tspr {
     static QStringList LoadByPeriod(const QString &machine, const QString &from, const QString &limit,
                                     bool includesStart);
 
-    // The latest lot that was made until the limit, on whatever machine, and when: each run has a newest
-    // stamp and that of the next older record of something else.
+    // The latest lot that a machine made until the limit, and when. The value of a field tells lots apart.
+    // Each run has a newest stamp and that of the next older record of something else.
     struct LotQuantity {
         double quantity = 0;
         QString lot;
         QString product;
         QStringList starts;
         QStringList finishes;
+        bool beginsWithOwn = false; // nothing else was made before: the last finish is its own oldest record
     };
-    static LotQuantity GetQuantityLot(const QString &limit);
+    static LotQuantity GetQuantityLot(const QString &limit, const QString &machine, const QString &variable);
     // Adds what was made of the product after the stamp, by the fields that tell stock apart.
     static void LoadStockByProd(const QString &product, const QString &from, StockTotals &totals);
 

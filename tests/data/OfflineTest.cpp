@@ -237,7 +237,7 @@ constexpr Question questions[] = {
          }
          for (const modIO::Material &material : inputs + outputs)
              rows << modIO::BuildIORow(material) + QString::number(material.pieces);
-         return shown(rows) + Tspr::GetQuantityLot(now()).lot +
+         return shown(rows) + Tspr::GetQuantityLot(now(), machine, u"LOT"_s).lot +
                 shown(Tspr::LoadByPeriod(
                     machine, VarnekUtiCommon::DateToStamp(clockwork::localNow().addDays(-1)), {}, true));
      }},

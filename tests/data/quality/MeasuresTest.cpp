@@ -113,10 +113,12 @@ TEST_F(MeasuresTest, LateSamplesHaveTheReasonThatSomebodyGave) {
 TEST(ControlChartFactorsTest, FollowTheSizeOfTheSample) {
     constexpr struct {
         int size;
-        float d3, d4;
-    } cases[] = {{0, 0.459F, 1.541F}, {1, 0, 3.267F},       {2, 0, 3.267F},       {6, 0, 2.004F},
-                 {7, 0.076F, 1.924F}, {24, 0.452F, 1.548F}, {25, 0.459F, 1.541F}, {99, 0.459F, 1.541F}};
+        float a2, d3, d4;
+    } cases[] = {{0, 0.153F, 0.459F, 1.541F},  {1, 1.88F, 0, 3.267F},       {2, 1.88F, 0, 3.267F},
+                 {6, 0.483F, 0, 2.004F},       {7, 0.419F, 0.076F, 1.924F}, {24, 0.157F, 0.452F, 1.548F},
+                 {25, 0.153F, 0.459F, 1.541F}, {99, 0.153F, 0.459F, 1.541F}};
     for (const auto &entry : cases) {
+        EXPECT_EQ(modSPCCommon::FactorA2(entry.size), entry.a2) << entry.size;
         EXPECT_EQ(modSPCCommon::FactorD3(entry.size), entry.d3) << entry.size;
         EXPECT_EQ(modSPCCommon::FactorD4(entry.size), entry.d4) << entry.size;
     }

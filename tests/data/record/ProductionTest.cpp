@@ -95,12 +95,12 @@ TEST_F(ProductionTest, SumsUpTheLatestLot) {
     addWithLot(u"b"_s, u"090000"_s, 2, u"X"_s);
     addWithLot(u"c"_s, u"100000"_s, 4, u"Y"_s);
     addWithLot(u"d"_s, u"110000"_s, 8, u"X"_s);
-    const Tspr::LotQuantity found = Tspr::GetQuantityLot(u"20240105115959"_s);
+    const Tspr::LotQuantity found = Tspr::GetQuantityLot(u"20240105115959"_s, u"M1"_s, u"LOT"_s);
     EXPECT_EQ(found.quantity, 11);
     EXPECT_EQ(found.lot + found.product, u"XP1"_s);
     EXPECT_EQ(found.starts, QStringList({u"20240105110000"_s, u"20240105090000"_s}));
     EXPECT_EQ(found.finishes, QStringList({u"20240105100000"_s, u"20240105080000"_s}));
-    EXPECT_EQ(Tspr::GetQuantityLot(u"20240105075959"_s).quantity, 0);
+    EXPECT_EQ(Tspr::GetQuantityLot(u"20240105075959"_s, u"M1"_s, u"LOT"_s).quantity, 0);
 
     StockTotals totals;
     totals.add(u"Y"_s, 100);
