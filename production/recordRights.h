@@ -34,7 +34,7 @@ public:
 private:
     bool CheckOrderStart(const ListedProduction &record, const QString &stamp);
 
-    const ProductionPlace &m_place;
+    const ProductionPlace m_place; // callers hand over what they have just made
     QString m_orderId;
     QString m_product;
     bool m_orderIsSettled = false; // the person was asked, and goes on
