@@ -43,6 +43,7 @@ class History:
             self.finish_orders(machine, orders, records)
             self.write_live_state(machine, periods, orders, records)
             self.write_figures(machine, periods, records)
+        self.write_consumption()
         self.write_stock()
         self.write_area_figures()
         self.write_people()
@@ -261,6 +262,37 @@ class History:
                  NextPiece=stamp(moment + timedelta(seconds=record_seconds(machine))) if running else "",
                  LastResultId=record["Id"], LastResultWhen=stamp(moment), Ti0_Col=7 if state == "FAI" else 0)
 
+    def write_consumption(self):
+        """Moulders count electricity each half hour, and people read the water meter at the end of a shift. Two took
+        too much for an hour: why is known of one, the other one still does."""
+        hour, half = timedelta(hours=1), timedelta(minutes=30)
+        peaks = {"IM01": (self.now - 5 * hour, self.now - 4 * hour), "IM03": (max(self.now - 2 * hour, self.shifts[-1][0]), None)}
+        for state in self.rows["Macs"]:
+            machine = state["Id"]
+            if not any(row["Id"].startswith(machine + "-") for row in self.rows["CoMp"]):
+                continue
+            chance = random.Random(machine + "-POWER")
+            since, until = peaks.get(machine, (self.now, self.now))
+            moment = self.begin.replace(minute=0, second=1)
+            while moment + half < self.now:
+                moment += half
+                is_peak = since + half / 2 < moment <= (until or self.now) + half / 2
+                rate = chance.uniform(25, 27.5) if is_peak else chance.uniform(15, 17.6)
+                self.add_consumption(machine, moment, "POWER", round(rate / 2, 1), CENTRAL)
+            for _, end, _ in self.shifts[:-1]:
+                if end > self.begin:
+                    self.add_consumption(machine, end - half / 3, "WATER", chance.randint(1500, 1740),
+                                         self.operators[end.hour // 8])
+            if since < self.now:
+                self.add("TsTc", Id=self.record_id(since), MachDate=machine + stamp(since), Id_CoTy="POWER",
+                         Id_ComI="HEATER" if until else "FAI", EndTime=stamp(until), Id_Author=CENTRAL,
+                         Secs=int((until - since).total_seconds()) if until else 0, Created=stamp(since))
+                state["Co0_Col"] = 0 if until else 7
+
+    def add_consumption(self, machine, moment, kind, quantity, author):
+        self.add("TsCo", Id=self.record_id(moment), MachDate=machine + stamp(moment), Cons=quantity, Id_CoTy=kind,
+                 Id_Author=author, Created=stamp(moment))
+
     def slots(self):
         """Begin of the current shift and of each configured period, shortest first."""
         shift = self.shifts[-1][0]
@@ -316,8 +348,9 @@ class History:
                     total[column] = (weight if column == base else
                                      round(sum(row[column] * row[base] for row in figures) / (weight or 1), 4))
             self.add("OEEL", **total)
-            alarm = any(row["Ti0_Col"] for row in self.rows["Macs"] if row["Id"] in members)
-            self.add("LinS", Id_Line=area["Id"], Ti0_Col=7 if alarm else 0)
+            states = [row for row in self.rows["Macs"] if row["Id"] in members]
+            self.add("LinS", Id_Line=area["Id"], **{sign: max(row.get(sign, 0) for row in states)
+                                                    for sign in ("Ti0_Col", "Co0_Col")})
 
     def machines_of(self, area):
         inner = [row["Id_Line2"] for row in self.masters["LiLi"] if row["Id_Line1"] == area]

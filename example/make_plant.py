@@ -23,6 +23,9 @@ ALL_ROLES = 2 ** 42 - 1 - 2 ** 30  # nobody has a central account
 MACHINE = dict(
     Id_Calc="PIECES", Id_Unit="pcs", AllowConf=3, StShort=180, PrShort=3600, LockRec=240, Id_StTU="MICR",
     Y0=75, G0=85, Y1=85, G1=95, Y2=95, G2=98, Y3=75, G3=85, Y4=6, G4=3, Y5=120, G5=240, Y6=30, G6=15, Y7=80, G7=90)
+# What a moulder may take in an hour, and the targets between the most (0 %) and the least.
+LIMITS = dict(POWER=dict(ConsMin=12, ConsMax=24, CostMin=0.21, CO2=0.38),
+              WATER=dict(ConsMin=180, ConsMax=260, CostMin=0.004, CO2=0))
 PICTURE = "svg"  # the last part of its stored name; example/pictures/ holds them
 AREA = {key: value for key, value in MACHINE.items() if key[0] in "YG" and key[1:].isdigit()}
 
@@ -74,6 +77,10 @@ def write_machines(masters, rows):
         for product, values in standards + [(bad, cycle) for bad in bad_products]:
             rows["MTP2"].append(dict(Id=f"{name}-0-{product}-{STANDARDS_SINCE}", CycleOT=values["CycleT"], **values,
                                      ActPct=100, Opers=machine["Opers"]))
+        if name.startswith("IM"):
+            rows["CoMp"].extend(dict(Id=f"{name}-{kind}-{STANDARDS_SINCE}", Id_Unit="h", Seconds=3600, **limits)
+                                for kind, limits in LIMITS.items())
+            rows["CoPc"].extend(dict(Id=f"{name}-{kind}", Target1=50, Target2=0) for kind in LIMITS)
         if machine["Man"] == "0":
             continue  # people record what it makes
         # A counter and an on/off signal, which people may also enter by hand.
@@ -109,7 +116,8 @@ def write_dashboards(masters, rows):
 
 def make_rows(passwords, now, days):
     masters = read_masters()
-    rows = {table: [] for table in ("Mach", "MTP1", "MTP2", "Moni", "Pers", "Line", "Devi", "ReFa", "PeFV", "TaDe")}
+    rows = {table: [] for table in ("Mach", "MTP1", "MTP2", "CoMp", "CoPc", "Moni", "Pers", "Line", "Devi", "ReFa", "PeFV",
+                                    "TaDe")}
     same = set(masters) - set(rows) - {"Standards"}
     rows.update({table: list(masters[table]) for table in sorted(same)})
     write_machines(masters, rows)
@@ -124,6 +132,8 @@ def make_rows(passwords, now, days):
         rows["Devi"].append({key: value for key, value in terminal.items() if key != "Halls"})
         write_links(masters, rows, "De", "Id_Devi", terminal["Id"], terminal["Halls"])
     write_dashboards(masters, rows)
+    machines = ",".join(row["Id"] for row in masters["Mach"])
+    rows["CoPi"] = [dict(Id=code["Id"], Id_Process=machines) for code in masters["CoMi"]]
     rows["TiUs"] = [dict(row, ActPct=100) for row in masters["TiUs"]]
     rows["CAut"] = [dict(row, Active=1, WDays=127) for row in masters["CAut"]]
     History(masters, rows, now, days).write()

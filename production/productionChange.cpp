@@ -81,14 +81,15 @@ int failingStep(const ChangedProduction &change, int leftOut) {
         return OwnFields;
     if (!modIO::CorrectMaterials(before, after))
         return Materials;
-    const bool usesOther = before.Qt != after.Qt || before.Id_Prod != after.Id_Prod;
+    const bool usesOther =
+        before.Qt != after.Qt || before.Id_Prod != after.Id_Prod || before.MachDate != after.MachDate;
     if (!(leftOut & OfConsumption) && usesOther && seesConsumption() &&
         !Consumption::UpdateByLink({.table = u"TSPR"_s,
                                     .record = after.Id,
                                     .product = after.Id_Prod,
                                     .quantity = after.Qt,
                                     .machDate = after.MachDate},
-                                   before.Id_Prod))
+                                   {before.Id_Prod, before.MachDate}))
         return OfConsumption;
     if (!rewriteRow(change))
         return Record;

@@ -165,6 +165,11 @@ public:
                              machine.StShort) +
                          machineRange(machine.Id, begin, stampBefore(now, machine.StShort), key);
               }),
+          m_issues(machines,
+                   [&, begin = Shif::PeriodAt({}, now).from()](const Mach &machine) {
+                       return u"t.Id FROM z9tstc t WHERE t.Id_ComI='FAI' AND "_s +
+                              machineRange(machine.Id, begin, stampBefore(now, 0), key);
+                   }),
           m_quantities(machines, [](const Mach &machine) {
               return u"t.Id FROM z9scst t WHERE t.NeedGoodQt<>0 AND t.Id_Mach="_s + sqlText(machine.Id);
           }) {}
@@ -174,6 +179,7 @@ public:
         if (withTasks)
             row.Aut_Col = overdueRole(m_tasks.text(machine, 1), m_now);
         row.Ti0_Col = m_stops.has(machine) ? modCommon::RED : 0;
+        row.Co0_Col = m_issues.has(machine) ? modCommon::RED : 0;
         row.GQT_Col = m_quantities.has(machine) ? modCommon::YELLOW : 0;
     }
 
@@ -182,6 +188,7 @@ private:
     RowsByMachine m_orders;
     RowsByMachine m_tasks;
     RowsByMachine m_stops;
+    RowsByMachine m_issues; // of consumption
     RowsByMachine m_quantities;
 };
 

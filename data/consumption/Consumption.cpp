@@ -20,10 +20,11 @@ struct Caused {
 bool isOfKind(int relation, int kind) {
     constexpr int any = 255;
     constexpr int kinds[] = {0b001, 0b010, 0b100, 0b110, 0b111, 0b011, 0b101}; // by the values of IO
-    return kind == any || relation >= int(std::size(kinds)) || VarnekUtiCommon::IsBitSet(kinds[relation], kind);
+    return kind == any || relation >= int(std::size(kinds)) ||
+           VarnekUtiCommon::IsBitSet(kinds[relation], kind);
 }
 
-// Of each type the relation counts that was in force then.
+// Of each type the relation counts that was in force then, or the first one where none was yet.
 QList<Caused> causedBy(const QList<Consumption::Cause> &causes) {
     QStringList products;
     for (const Consumption::Cause &cause : causes)
@@ -41,9 +42,12 @@ QList<Caused> causedBy(const QList<Consumption::Cause> &causes) {
         const QString moment = VarnekUtiCommon::StampOf(cause.machDate);
         QMap<QString, const Core *> inForce;
         for (const Core &relation : std::as_const(relations)) {
+            if (relation.Id.section(u'-', 0, 0) != cause.product || !isOfKind(relation.IO, cause.kind))
+                continue;
+            const QString type = relation.Id.section(u'-', 1, 1);
             const bool holds = moment.isEmpty() || VarnekUtiCommon::StampOf(relation.Id) <= moment;
-            if (relation.Id.section(u'-', 0, 0) == cause.product && isOfKind(relation.IO, cause.kind) && holds)
-                inForce.insert(relation.Id.section(u'-', 1, 1), &relation);
+            if (holds || !inForce.contains(type))
+                inForce.insert(type, &relation);
         }
         for (auto relation = inForce.cbegin(); relation != inForce.cend(); ++relation)
             caused.append({cause, relation.key(), float((*relation)->ConsMin * cause.quantity)});
@@ -84,8 +88,11 @@ bool Consumption::CreateByLink(const QList<Cause> &causes, QString *error) {
     return allSent;
 }
 
-bool Consumption::UpdateByLink(const Cause &cause, const QString &formerProduct) {
-    if (!formerProduct.isEmpty() && formerProduct != cause.product)
+bool Consumption::UpdateByLink(const Cause &cause, const Former &former) {
+    const auto isOther = [](const QString &before, const QString &now) {
+        return !before.isEmpty() && before != now;
+    };
+    if (isOther(former.product, cause.product) || isOther(former.machDate, cause.machDate))
         return DeleteByLink(cause.record, cause.table) && CreateByLink(cause);
     for (const auto &[ignored, type, quantity] : causedBy({cause})) {
         if (!VarnekCom::SendChange(u"Upd TsCo "_s + cause.record,
@@ -96,6 +103,12 @@ bool Consumption::UpdateByLink(const Cause &cause, const QString &formerProduct)
             return false;
     }
     return true;
+}
+
+bool Consumption::MoveByLink(const QString &record, const QString &causeTable, const QString &machDate) {
+    return VarnekCom::SendChange(u"Upd TsCo "_s + record, ChangeRecord::update(u"TsCo"_s)
+                                                              .setKey(u"MachDate"_s, machDate)
+                                                              .where(u"Link"_s, causeTable + record));
 }
 
 bool Consumption::DeleteByLink(const QString &record, const QString &causeTable) {

@@ -48,8 +48,15 @@ struct Consumption {
         return CreateByLink(QList{cause}, error);
     }
     static bool CreateByLink(const QList<Cause> &causes, QString *error = nullptr);
-    // The quantity has changed, or the product.
-    static bool UpdateByLink(const Cause &cause, const QString &formerProduct = {});
+    // The quantity has changed; with another product or moment than the former ones everything is booked
+    // anew.
+    struct Former {
+        QString product;
+        QString machDate;
+    };
+    static bool UpdateByLink(const Cause &cause, const Former &former = {});
+    // Only the moment has changed.
+    static bool MoveByLink(const QString &record, const QString &causeTable, const QString &machDate);
     static bool DeleteByLink(const QString &record,
                              const QString &causeTable); // the user is told when it fails
 };

@@ -200,7 +200,8 @@ bool ChangeMovement(const tsio &before, tsio &after, const MovementChange &how, 
         failed = u"TheRelations"_s;
         return record::sendUpdate<tsio>(after.Id, columns) &&
                (!how.countsForOrder || addToOrder(after, how, after.Qt - before.Qt, targetReached)) &&
-               (!followsConsumption() || Consumption::UpdateByLink(causeOf(after), before.Id_Prod));
+               (!followsConsumption() ||
+                Consumption::UpdateByLink(causeOf(after), {before.Id_Prod, before.MachDate}));
     });
     if (isStored)
         return true;

@@ -71,9 +71,8 @@ bool replaceMaterials(const Tspr &before, const Tspr &after, QList<tsio> movemen
     if (!used)
         return false;
     MaterialLists missing;
-    for (const auto &[needed, added, side] :
-         {std::tuple(&used->inputs, &missing.inputs, tsio::Input),
-          std::tuple(&used->outputs, &missing.outputs, tsio::Output)}) {
+    for (const auto &[needed, added, side] : {std::tuple(&used->inputs, &missing.inputs, tsio::Input),
+                                              std::tuple(&used->outputs, &missing.outputs, tsio::Output)}) {
         for (const IORecordWithFieldValues &material : *needed) {
             const auto present =
                 std::find_if(movements.begin(), movements.end(), [&, side = side](const tsio &movement) {
@@ -103,6 +102,19 @@ bool replaceMaterials(const Tspr &before, const Tspr &after, QList<tsio> movemen
                            missing.inputs, missing.outputs);
 }
 
+// To the moment of the production, with what they consumed.
+bool moveMaterials(const Tspr &after) {
+    if (!VarnekCom::SendChange(
+            u"Upd TSIO"_s,
+            ChangeRecord::update(u"TSIO"_s).setKey(u"MachDate"_s, after.MachDate).where(u"Id2"_s, after.Id)))
+        return false;
+    const QStringList moved =
+        columnTexts({.table = u"TSIO"_s, .fields = u"Id"_s, .where = u"Id2="_s + sqlText(after.Id)});
+    return wasAnswered() && (!seesConsumption() || std::ranges::all_of(moved, [&](const QString &movement) {
+               return Consumption::MoveByLink(movement, u"TSIO"_s, after.MachDate);
+           }));
+}
+
 // What was made comes out with the fields of the production.
 bool copyFieldsToOutput(const Tspr &after) {
     const QString output = tsio::GetOutputID(after.Id, after.Id_Prod);
@@ -118,10 +130,7 @@ bool copyFieldsToOutput(const Tspr &after) {
 } // namespace
 
 bool CorrectMaterials(const Tspr &before, const Tspr &after) {
-    if (before.MachDate != after.MachDate &&
-        !VarnekCom::SendChange(u"Upd TSIO"_s, ChangeRecord::update(u"TSIO"_s)
-                                                  .setKey(u"MachDate"_s, after.MachDate)
-                                                  .where(u"Id2"_s, after.Id)))
+    if (before.MachDate != after.MachDate && !moveMaterials(after))
         return false;
     if (before.Qt != after.Qt || before.Id_Prod != after.Id_Prod) {
         const EdbQuery ofRecord{.table = u"TSIO"_s, .where = u"Id2="_s + sqlText(after.Id)};

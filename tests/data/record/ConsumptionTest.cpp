@@ -62,8 +62,20 @@ TEST_F(ConsumptionTest, FollowsTheQuantityThatCausesIt) {
     EXPECT_TRUE(Consumption::UpdateByLink(cause));
     EXPECT_EQ(booked(), u"E 2 TSPRR1,X 4 TSPRR1"_s);
     cause.product = u"P10"_s;
-    EXPECT_TRUE(Consumption::UpdateByLink(cause, u"P1"_s));
+    EXPECT_TRUE(Consumption::UpdateByLink(cause, {u"P1"_s, cause.machDate}));
     EXPECT_EQ(booked(), u"E 28 TSPRR1"_s);
+    // At another moment another version holds; before the first one that one does.
+    Consumption::Former former{u"P10"_s, cause.machDate};
+    cause.product = u"P1"_s;
+    for (const auto &[moment, expected] : {std::pair(u"M120240105080000"_s, u"E 2 TSPRR1,X 4 TSPRR1"_s),
+                                           {u"M120240205080000"_s, u"E 36 TSPRR1,X 4 TSPRR1"_s},
+                                           {u"M120220105080000"_s, u"E 36 TSPRR1,X 4 TSPRR1"_s}}) {
+        cause.machDate = moment;
+        EXPECT_TRUE(Consumption::UpdateByLink(cause, former));
+        EXPECT_EQ(booked(), expected) << moment.toStdString();
+        EXPECT_EQ(database().run(u"SELECT DISTINCT MachDate FROM z9tsco"_s).trimmed(), moment);
+        former = {cause.product, moment};
+    }
     EXPECT_TRUE(Consumption::DeleteByLink(u"R1"_s, u"TSPR"_s));
     EXPECT_EQ(booked(), QString());
 }

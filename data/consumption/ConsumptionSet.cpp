@@ -1,0 +1,83 @@
+#include "data/consumption/ConsumptionSet.h"
+
+#include "core/db/requireAnswer.h"
+#include "data/realTime.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+using Records = QList<RecordedConsumption>;
+
+Records load(const EdbQuery &query) {
+    const Records records = record::load<RecordedConsumption>(query);
+    requireAnswer();
+    return records;
+}
+
+// Since the person's former record.
+void measureTime(Records &records) {
+    QHash<QString, QString> latest; // stamps by person
+    for (RecordedConsumption &record : records) {
+        QString &former = latest[record.Id_Pers];
+        if (!former.isEmpty())
+            record.LngTimeElapse = VarnekUtiCommon::SecondsBetween(former, record.GetDate());
+        former = record.GetDate();
+    }
+}
+
+// The product and pieces of what caused them, from that table.
+void takeCauses(Records &records, const QString &table) {
+    QStringList ids;
+    for (const RecordedConsumption &record : std::as_const(records)) {
+        if (record.Link.startsWith(table))
+            ids << record.Link.sliced(table.size());
+    }
+    if (ids.isEmpty())
+        return;
+    QHash<QString, std::pair<QString, double>> causes;
+    for (EdbRows rows(
+             {.table = table, .fields = u"Id,Id_Prod,QT"_s, .where = u"Id IN ("_s + sqlTextList(ids) + u')'});
+         rows; rows.next())
+        causes.insert(table + rows.text("Id"), {rows.text("Id_Prod"), rows.real("QT")});
+    requireAnswer();
+    for (RecordedConsumption &record : records) {
+        const auto cause = causes.constFind(record.Link);
+        if (cause == causes.cend())
+            continue;
+        record.Id_Prod = cause->first;
+        if (cause->second != 0)
+            record.ConsRate = float(record.Cons / cause->second);
+    }
+}
+
+} // namespace
+
+QList<RecordedConsumption> ConsumptionSet::LoadByPeriod(const ConsumptionPeriod &period) {
+    QString condition = u" AND Id_CoTy="_s + sqlText(period.type);
+    if (!period.person.isEmpty())
+        condition += u" AND Id_Pers="_s + sqlText(period.person);
+    const QString oldest = VarnekUtiCommon::StampAfter(realTime::before(period.from), 1);
+    Records records = load({.table = u"TsCo"_s,
+                            .where = machineRange(period.machine, oldest, period.from) + condition,
+                            .orderBy = u"MachDate DESC,Id DESC"_s,
+                            .limit = 1});
+    for (RecordedConsumption &previous : records)
+        previous.IsPrevious = true;
+    records +=
+        load({.table = u"TsCo"_s, .where = machineRange(period.machine, period.from, period.to) + condition});
+    for (RecordedConsumption &record : records)
+        record.ConsRate = record.Cons;
+    measureTime(records);
+    for (const QString &table : {u"TSPR"_s, u"TSIO"_s})
+        takeCauses(records, table);
+    return records;
+}
+
+QStringList ConsumptionSet::LoadTypes(const QString &machine, const QString &from, const QString &to) {
+    QStringList types = columnTexts(
+        {.table = u"TsCo"_s, .fields = u"Id_CoTy"_s, .where = machineRange(machine, from, to)}, u"Id_CoTy"_s);
+    requireAnswer();
+    types.removeDuplicates();
+    return types;
+}

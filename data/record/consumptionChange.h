@@ -1,0 +1,31 @@
+// Changes of what a machine consumed (table TsCo) and of why it was too much (TsTc), with all that follows.
+// Each is stored as a whole or not at all; whoever calls tells the person how it ended.
+#pragma once
+#include "data/consumption/Consumption.h"
+#include "data/record/tstc.h"
+
+namespace consumptionChange {
+
+struct Outcome {
+    bool isStored = false;
+    bool isChangedElsewhere = false; // so nothing was stored
+    QString reason = {};             // of a failure, if there is one to tell
+    // Of a new issue: a neighbour stays as it was, since it is somebody else's or leaves no other way.
+    bool hasForeignNeighbour = false;
+    bool hasUnmatched = false;
+};
+
+// --- Entries. `since` is the start of the period that the central station counts anew.
+Outcome insert(const Consumption &entry, const QString &since);
+Outcome change(const Consumption &former, const Consumption &now, const QString &since);
+Outcome remove(const Consumption &entry, const QString &since);
+
+// --- Issues. Those of a machine follow each other without a gap, of whatever type they are, and the last one
+// is open. A new one ends those that are open before it, and its neighbours make room.
+Outcome insert(tstc issue);
+Outcome change(const tstc &former, tstc now); // neighbours stay as they are
+Outcome remove(const tstc &issue, const QString &since);
+// From then on nobody knows the reason yet.
+Outcome divide(const tstc &issue, const QString &at);
+
+} // namespace consumptionChange

@@ -1,0 +1,86 @@
+// The issues of a machine follow each other without a gap, whatever becomes of one of them.
+#include "core/system/ProgramState.h"
+#include "data/people/Pers.h"
+#include "data/record/consumptionChange.h"
+#include "tests/support/ScratchDatabase.h"
+#include "tests/support/WaitingMessages.h"
+
+using namespace Qt::StringLiterals;
+
+class ConsumptionIssuesTest : public DatabaseTest {
+protected:
+    ConsumptionIssuesTest() { program().person.Id = u"ME"_s; }
+    static QString stamp(const QString &time) {
+        return time == u"-" ? QString() : u"20240305"_s + time + u"00"_s;
+    }
+    // "0800 0900 ME, 1000 -": from, to and author, of the machine M1 and another type.
+    void have(const QString &issues) {
+        database().run(u"DELETE FROM z9tstc"_s);
+        int number = 0;
+        for (const QString &issue : issues.split(u", "_s, Qt::SkipEmptyParts)) {
+            const QStringList part = issue.split(u' ');
+            const QString start = stamp(part[0]), end = stamp(part[1]);
+            database().run(
+                u"INSERT INTO z9tstc (Id,MachDate,Id_CoTy,Id_ComI,EndTime,Id_Author,Secs) VALUES ('I%1','M1%2','W','LEAK','%3','%4',%5)"_s
+                    .arg(++number)
+                    .arg(start, end, part.value(2))
+                    .arg(end.isEmpty() ? 0 : VarnekUtiCommon::SecondsBetween(start, end)));
+        }
+    }
+    static QList<tstc> stored() { return record::load<tstc>({.table = u"TsTc"_s}); }
+    static QString issues() {
+        QStringList texts;
+        for (const tstc &issue : stored()) {
+            const QString start = issue.MachDate.right(14);
+            const QString &end = issue.EndTime;
+            EXPECT_EQ(issue.Secs, end.isEmpty() ? 0 : VarnekUtiCommon::SecondsBetween(start, end));
+            texts << start.mid(8, 4) + u' ' + (issue.EndTime.isEmpty() ? u"-"_s : issue.EndTime.mid(8, 4));
+        }
+        return texts.join(u", "_s);
+    }
+};
+
+TEST_F(ConsumptionIssuesTest, NeighboursMakeRoomForANewOne) {
+    enum { Fine, Unmatched, Foreign };
+    const struct {
+        const char *before, *start, *end, *after;
+        int told = Fine;
+    } cases[] = {
+        {"", "1000", "1100", "1000 -"}, // nothing follows: it goes on
+        {"1030 1200 ME", "1000", "1100", "1000 1100, 1100 1200"},
+        {"1130 - ME", "1000", "1100", "1000 1100, 1100 -"},
+        {"1030 1045 ME", "1000", "1100", "1000 1100, 1030 1045", Unmatched},
+        {"1030 1200 YOU", "1000", "1100", "1000 1100, 1030 1200", Foreign},
+        {"1100 1200 YOU", "1000", "-", "1000 1100, 1100 1200"},
+        {"0800 0900 ME", "1000", "-", "0800 1000, 1000 -"},
+        {"0800 1030 ME", "1000", "-", "0800 1000, 1000 -"},
+        {"0700 - YOU, 0800 - YOU", "1000", "-", "0700 0800, 0800 1000, 1000 -"}, // who is open always ends
+        {"1000 1200 ME", "1000", "-", "1000 -, 1000 1200", Unmatched},
+    };
+    for (const auto &one : cases) {
+        have(QString::fromLatin1(one.before));
+        const auto outcome =
+            consumptionChange::insert({.MachDate = u"M1"_s + stamp(QString::fromLatin1(one.start)),
+                                       .Id_CoTy = u"E"_s,
+                                       .Id_ComI = u"LEAK"_s,
+                                       .EndTime = stamp(QString::fromLatin1(one.end))});
+        EXPECT_TRUE(outcome.isStored) << outcome.reason.toStdString();
+        EXPECT_EQ(issues(), QString::fromLatin1(one.after)) << one.before;
+        EXPECT_EQ(outcome.hasUnmatched, one.told != Fine) << one.before;
+        EXPECT_EQ(outcome.hasForeignNeighbour, one.told == Foreign) << one.before;
+    }
+}
+
+TEST_F(ConsumptionIssuesTest, ADividedOneKeepsItsTimeAndAuthor) {
+    have(u"0800 1200 YOU"_s);
+    const tstc issue = stored().first();
+    EXPECT_TRUE(consumptionChange::divide(issue, stamp(u"1000"_s)).isStored);
+    EXPECT_EQ(issues(), u"0800 1000, 1000 1200"_s);
+    EXPECT_EQ(stored().last().Id_ComI + stored().last().Id_Author, u"FAIYOU"_s);
+    EXPECT_EQ(messagesToCentral().count(u"[SR]|4|M1|"_s + stamp(u"0800"_s)), 1);
+
+    // Somebody else was faster.
+    const auto late = consumptionChange::divide(issue, stamp(u"0900"_s));
+    EXPECT_TRUE(!late.isStored && late.isChangedElsewhere);
+    EXPECT_EQ(issues(), u"0800 1000, 1000 1200"_s);
+}

@@ -1,0 +1,134 @@
+// What a machine consumed is judged by what it may.
+#include "data/consumption/consumptionLimits.h"
+#include "core/common/modCommon.h"
+#include "core/system/ProgramState.h"
+#include "data/consumption/ConsGraph.h"
+#include "tests/support/ScratchDatabase.h"
+
+using namespace Qt::StringLiterals;
+
+class ConsumptionLimitsTest : public DatabaseTest {
+protected:
+    ConsumptionLimitsTest() {
+        program().options.RealTimeDays = 90;
+        database().run(u"INSERT INTO z9coty (Id,Id_Unit,Id_Curr) VALUES ('E','kWh','EUR'),('W','l','USD')"_s);
+    }
+    static QString stamp(const QString &time) { return u"20240305"_s + time + u"00"_s; }
+    // "0630 5, 0730 12"
+    void record(const QString &entries, const QString &type = u"E"_s, const QString &more = u"'',''"_s) {
+        for (const QString &entry : entries.split(u", "_s))
+            database().run(
+                u"INSERT INTO z9tsco (Id,MachDate,Cons,Id_CoTy,Id_Pers,Link) VALUES ('C%1','M1%2',%3,'%4',%5)"_s
+                    .arg(++m_entries)
+                    .arg(stamp(entry.section(u' ', 0, 0)), entry.section(u' ', 1), type, more));
+    }
+    void relate(const QString &table, const QString &id, double least, double most,
+                const QString &more = u"'h',3600,0"_s) {
+        database().run(
+            u"INSERT INTO z9%1 (Id,ConsMin,ConsMax,CO2,CostMin,Id_Unit,Seconds,Daily) VALUES ('%2',%3,%4,0.5,0.25,%5)"_s
+                .arg(table, id)
+                .arg(least)
+                .arg(most)
+                .arg(more));
+    }
+    static modCons::ConsAndLimits judged() {
+        return modCons::LoadConsAndLimits({u"M1"_s, u"E"_s, stamp(u"0600"_s), stamp(u"1400"_s)});
+    }
+    // "rate/maximum" of each record.
+    static QString rates() {
+        QStringList texts;
+        for (const auto &record : judged().records)
+            texts << QString::number(record.ConsRate) + u'/' + QString::number(record.limits.Max);
+        return texts.join(u' ');
+    }
+
+private:
+    int m_entries = 0;
+};
+
+TEST_F(ConsumptionLimitsTest, RatesAreThoseOfTheLimitsTime) {
+    relate(u"comp"_s, u"M1-E-20230101000000"_s, 10, 20);
+    relate(u"comp"_s, u"M10-E-20230101000000"_s, 1, 2);
+    database().run(u"INSERT INTO z9copc (Id,Target1,Target2) VALUES ('M1-E',50,0)"_s);
+    record(u"0630 5, 0730 12, 0830 17, 0900 12"_s);
+    const auto found = judged();
+    EXPECT_EQ(rates(), u"5/20 12/20 17/20 24/20"_s);
+    QList<int> roles;
+    for (const auto &record : found.records) {
+        EXPECT_EQ(std::pair(record.limits.Targ1, record.limits.Targ2), std::pair(15.F, 20.F));
+        roles << modCons::ConsColorRole(record);
+    }
+    EXPECT_EQ(roles, QList<int>({modCommon::GREEN, modCommon::GREEN, modCommon::YELLOW, modCommon::RED}));
+    EXPECT_EQ(found.unit + found.perUnit(), u"kWh/h"_s);
+    EXPECT_EQ(found.limits.size(), 1);
+
+    // What was entered at the very beginning is of the time before, and so is the record before it.
+    record(u"0600 1, 0530 3"_s);
+    EXPECT_EQ(rates(), u"3/0 1/0 10/20 12/20 17/20 24/20"_s);
+    EXPECT_TRUE(judged().records.first().IsPrevious);
+}
+
+TEST_F(ConsumptionLimitsTest, TheClosestLimitsHold) {
+    relate(u"comp"_s, u"M1-E-20230101000000"_s, 0, 10);
+    relate(u"comp"_s, u"M1-E-%1"_s.arg(stamp(u"1300"_s)), 0, 11);
+    relate(u"com1"_s, u"M1-SET-E-20230101000000"_s, 0, 20);
+    relate(u"com2"_s, u"M1-0-P1-20230101000000-E-20230101000000"_s, 0, 30);
+    relate(u"com2"_s, u"M1-TRY-P1-20230101000000-E-20230101000000"_s, 0, 40);
+    database().run(u"INSERT INTO z9tius (Id,TUType) VALUES ('PRO',0),('TRY',0),('SET',1);"
+                   "INSERT INTO z9prod (Id,ProdType) VALUES ('P1',0),('P2',0),('BAD',1)"_s);
+    for (const auto &[time, state] :
+         {std::pair("0500", "PRO"), {"0800", "SET"}, {"0900", "TRY"}, {"1000", "PRO"}})
+        database().run(u"INSERT INTO z9tstu (Id,MachDate,Id_TU) VALUES ('T%1','M1%2','%3')"_s.arg(
+            QString::fromLatin1(time), stamp(QString::fromLatin1(time)), QString::fromLatin1(state)));
+    for (const auto &[time, product] : {std::pair("0500", "P1"), {"0630", "BAD"}, {"1130", "P2"}})
+        database().run(u"INSERT INTO z9tspr (Id,MachDate,Id_Prod,QT) VALUES ('R%1','M1%2','%3',1)"_s.arg(
+            QString::fromLatin1(time), stamp(QString::fromLatin1(time)), QString::fromLatin1(product)));
+    record(u"0700 1, 0800 1, 0830 1, 0930 1, 1100 1, 1200 1, 1330 1"_s);
+    EXPECT_EQ(rates(), u"1/30 1/30 2/20 1/40 0.666667/30 1/10 0.666667/11"_s);
+}
+
+// Two shifts with limits of their own, the morning one renewed last.
+TEST_F(ConsumptionLimitsTest, LimitsMayDependOnTheTimeOfDay) {
+    relate(u"comp"_s, u"M1-E-20230101120000"_s, 0, 12, u"'h',3600,1"_s);
+    relate(u"comp"_s, u"M1-E-20230201080000"_s, 0, 8, u"'h',3600,1"_s);
+    record(u"0700 1, 0900 1, 1200 1, 1300 1"_s);
+    EXPECT_EQ(rates(), u"1/12 0.5/8 0.333333/8 1/12"_s);
+}
+
+TEST_F(ConsumptionLimitsTest, PersonsAddTheirsAndProductsHaveTheirOwn) {
+    relate(u"comp"_s, u"M1-E-20230101000000"_s, 0, 10);
+    relate(u"come"_s, u"ANA-E-20230101000000"_s, 0, 1);
+    record(u"0700 1, 0800 2"_s, u"E"_s, u"'ANA',''"_s);
+    record(u"0730 1"_s, u"E"_s, u"'BEA',''"_s);
+    EXPECT_EQ(rates(), u"1/11 1/10 2/11"_s);
+
+    relate(u"comd"_s, u"P1-E-20230101000000"_s, 0.5, 0.6, u"'',0,0"_s);
+    database().run(
+        u"INSERT INTO z9tspr (Id,MachDate,Id_Prod,QT) VALUES ('R1','M1%1','P1',50)"_s.arg(stamp(u"0900"_s)));
+    record(u"0900 25"_s, u"E"_s, u"'','TSPRR1'"_s);
+    const auto found = judged();
+    EXPECT_TRUE(found.isPerPiece);
+    EXPECT_EQ(found.records.last().ConsRate, 0.5F);
+    EXPECT_EQ(found.records.last().limits.Max, 0.6F);
+}
+
+TEST_F(ConsumptionLimitsTest, WhatAllTypesCauseIsAddedUp) {
+    const ConsumptionPeriod period{u"M1"_s, u"E"_s, stamp(u"0600"_s), stamp(u"1400"_s)};
+    const auto drawn = [](const modCons::ConsGraph &graph) {
+        QStringList values;
+        for (const auto &value : graph.values)
+            values << value.stamp.mid(8, 4) + u' ' + QString::number(value.value);
+        return values.join(u", "_s) + u' ' + graph.unit;
+    };
+    relate(u"comp"_s, u"M1-E-20230101000000"_s, 10, 20);
+    record(u"0500 99, 0700 10, 0800 10, 0900 20"_s);
+    EXPECT_EQ(drawn(modCons::LoadGrowth(modCons::Growth::CO2, period)), u"0700 5, 0800 10, 0900 20 kg"_s);
+
+    relate(u"comp"_s, u"M1-W-20230101000000"_s, 10, 20);
+    record(u"0800 8, 1000 4"_s, u"W"_s);
+    database().run(u"INSERT INTO z9curr (Id,Equiv) VALUES ('EUR',1),('USD',0.5)"_s);
+    ConsumptionPeriod all = period;
+    all.type.clear();
+    EXPECT_EQ(drawn(modCons::LoadGrowth(modCons::Growth::Cost, all)),
+              u"0700 3, 0800 6, 0900 11.25, 1000 11.5 EUR"_s);
+}
