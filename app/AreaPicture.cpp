@@ -7,7 +7,6 @@
 #include "core/system/upload.h"
 #include "data/machine/Mach.h"
 #include "data/people/Pers.h"
-#include "platform/http.h"
 #include "platform/paths.h"
 
 #include <QHostAddress>
@@ -151,7 +150,7 @@ const GraphObject *AreaPicture::objectAt(double x, double y) const {
 
 void AreaPicture::stopVideo() {
     m_timer->setEnabled(false);
-    m_cameraReader.cancel();
+    m_camera.abort();
     m_player.reset();
     m_playing.clear();
 }
@@ -185,17 +184,21 @@ void AreaPicture::tick() {
         m_player = std::make_unique<ui::VideoPlayer>(m_video);
         m_player->showCamera(m_area.DriverIP.toInt());
     }
-    if (m_kind != NetworkCamera || m_cameraReader.isAsking())
+    if (m_kind == NetworkCamera)
+        showNetworkCamera();
+}
+
+// Each time the answer to the last question comes on the screen, and the next one is asked: a slow camera shows
+// fewer pictures.
+void AreaPicture::showNetworkCamera() {
+    constexpr int patience = 15;
+    if (m_camera.state() == http::BackgroundGet::UnderWay)
         return;
-    const QString address = u"http://%1/axis-cgi/jpg/image.cgi?resolution=%2x%3"_s.arg(
-        m_area.DriverIP, QString::number(m_video->width()), QString::number(m_video->height()));
-    m_cameraReader.ask(
-        [address] {
-            const http::Reply reply = http::Client().send({.address = address});
-            return reply.ok() ? QImage::fromData(reply.body) : QImage();
-        },
-        [this](const QImage &image) {
-            if (!image.isNull())
-                m_video->drawPicture(QPixmap::fromImage(image), {}, QRectF(m_video->rect()));
-        });
+    const QImage image =
+        m_camera.status() == 200 ? QImage::fromData(m_camera.body()) : QImage();
+    if (!image.isNull())
+        m_video->drawPicture(QPixmap::fromImage(image), {}, QRectF(m_video->rect()));
+    m_camera.send(u"http://%1/axis-cgi/jpg/image.cgi?resolution=%2x%3"_s.arg(
+                      m_area.DriverIP, QString::number(m_video->width()), QString::number(m_video->height())),
+                  patience);
 }

@@ -3,6 +3,7 @@
 #pragma once
 #include "core/db/ScreenReader.h"
 #include "graphics/Graph.h"
+#include "platform/http.h"
 #include "platform/ui/Timer.h"
 #include "platform/ui/VideoPlayer.h"
 
@@ -35,6 +36,7 @@ private:
     void draw();
     void playStateVideo();
     void tick();
+    void showNetworkCamera();
 
     const ui::ControlArray<ui::PictureBox> &m_pictures;
     ui::PictureBox *m_video;
@@ -46,7 +48,7 @@ private:
     QHash<QString, QPixmap> m_plans; // by stored name; empty: it could not be fetched
     QString m_company;               // whose plans they are
     ScreenReader m_planReader;
-    ScreenReader m_cameraReader;
+    http::BackgroundGet m_camera;
     std::unique_ptr<ui::VideoPlayer> m_player;
     QString m_playing; // camera or video
 };

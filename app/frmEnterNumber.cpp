@@ -148,6 +148,7 @@ void frmEnterNumber::ShowIt(ui::Widget *box, const BoxEntry &entry) {
            .replaceERPChars = replacesERPChars(entry.replaceERPChars),
            .maxNumber = entry.maxNumber,
            .minNumber = entry.minNumber,
+           .variable = entry.variable,
            .target = box},
           box->form());
     lblDescription->setCaption(entry.fieldName.endsWith(u':') ? entry.fieldName : entry.fieldName + u':');
@@ -235,7 +236,9 @@ void frmEnterNumber::plugIn() {
                                                                     .proposal = question.proposal,
                                                                     .valueList = question.valueList,
                                                                     .values = question.choices,
-                                                                    .chosen = {question.proposal},
+                                                                    .chosen = question.chosen.isEmpty()
+                                                                                  ? QStringList(question.proposal)
+                                                                                  : question.chosen,
                                                                     .variable = question.variable});
         return answer.cancelled ? std::nullopt : std::optional(answer.values);
     };

@@ -47,6 +47,7 @@ struct BoxEntry {
     double minNumber = 0;
     QString passwordChar;
     bool replaceERPChars = false;
+    QString variable = {}; // of a user-defined field
 };
 
 // What InputForm asks for.

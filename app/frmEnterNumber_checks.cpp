@@ -83,7 +83,10 @@ bool frmEnterNumber::isWellFormed() {
                         : m_use.type == TimeWithSecondsFromNowValue ? TimeWithSecondsValue
                                                                     : m_use.type;
     const QString text = txtText->text();
-    if (IsValidValue(text, checked)) {
+    const bool isValid = m_use.type == AutoNumberValue
+                             ? text == m_use.number.text || modFields::IsCounterText(m_use.variable, text)
+                             : IsValidValue(text, checked);
+    if (isValid) {
         writeEntry(stored(text));
         return true;
     }

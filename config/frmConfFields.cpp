@@ -3,6 +3,7 @@
 #include "config/frmConfFiFi.h"
 #include "data/fields/Calcs.h"
 #include "data/fields/Comb.h"
+#include "data/fields/fieldChanges.h"
 
 using namespace Qt::StringLiterals;
 
@@ -239,6 +240,45 @@ void frmConfFields::applyType() {
     }
     if (type == AutoNumberValue)
         chkLocked->setValue(ui::CheckTicked);
+}
+
+// --- Recorded values belong to their definition
+
+// Without it nobody could read them any more.
+void frmConfFields::deleteRecord() {
+    const OwnedField field = *chosen();
+    int values = 0;
+    try {
+        if (isStored(field))
+            values = modFields::CountRecordedValues(m_table, field.ids());
+    } catch (const RunTimeError &) { // nobody knows
+        VarnekLan::ShowMessage(u"DatabaseAway"_s);
+        return;
+    }
+    if (values == 0 || VarnekLan::ShowMessage(u"FieldHasValues"_s, field.Desc, QString::number(values)) ==
+                           VarnekLan::Yes)
+        ConfigurationOf::deleteRecord();
+}
+
+// A field that was deleted here and is entered again is the same one.
+void frmConfFields::takeFormerIds(OwnedField &added) const {
+    QStringList ids, owners;
+    for (const OwnedField &removed : changes().removed) {
+        if (removed.Var != added.Var)
+            continue;
+        ids += removed.ids();
+        owners += removed.Owners;
+    }
+    if (ids.isEmpty())
+        return;
+    for (const QString &owner : std::as_const(added.Owners)) {
+        if (owners.contains(owner))
+            continue;
+        ids << ConfigurationOf::newId();
+        owners << owner;
+    }
+    added.Id = ids.join(u',');
+    added.Owners = owners;
 }
 
 // --- One definition for each owner

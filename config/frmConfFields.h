@@ -25,12 +25,14 @@ protected:
     void entriesShown() override { applyType(); }
     int placeOf(const OwnedField &typed, int former) const override;
     void choose(int row, Step step) override;
+    void deleteRecord() override;
     bool isRight(OwnedField &typed, const OwnedField *former) const override;
     bool remove(const OwnedField &gone, QString *reason) override;
     bool insert(const OwnedField &added, QString *reason) override;
     bool update(const Change &change, QString *reason) override;
 
 private:
+    void takeFormerIds(OwnedField &added) const;
     void describe();
     void bindEntries();
     void fillLists();

@@ -17,8 +17,12 @@ enum Use { OrderUse = 0, InputUse = 1, OutputUse = 2, OrderAndOutputUse = 6 };
 } // namespace
 
 bool frmConfFields::isRight(OwnedField &typed, const OwnedField *former) const {
-    return checkTexts(typed) && checkMandatory(typed) && checkValues(typed) &&
-           isVariableFree(typed.Var, former);
+    if (!checkTexts(typed) || !checkMandatory(typed) || !checkValues(typed) ||
+        !isVariableFree(typed.Var, former))
+        return false;
+    if (!former)
+        takeFormerIds(typed);
+    return true;
 }
 
 bool frmConfFields::checkTexts(const OwnedField &typed) const {

@@ -12,21 +12,6 @@ using namespace VarnekUtiCommon;
 
 namespace {
 
-// Counters and buttons keep something else in their definition.
-bool hasDefault(const Field &field) {
-    return field.FType != AutoNumberValue && field.FType != ButtonValue;
-}
-
-void offerDefault(Field &field, const QStringList &choices) {
-    const bool isUnset = field.ValueTexts.isEmpty() ||
-                         (field.ValueTexts.size() == 1 && !field.hasValue() && !choices.isEmpty());
-    if (!isUnset || !hasDefault(field))
-        return;
-    const QString value = choices.isEmpty() ? field.Values : choices.first();
-    const QString stored = modFields::storedText(value, field.FType);
-    field.ValueTexts = {stored.isEmpty() ? value : stored};
-}
-
 // Decimals of a number and the length of a date are no limits for what is typed.
 int longestEntry(const Field &field) {
     return field.FType == NumberValue || modFields::isDateType(field.FType) ? 0 : field.MaxLength;
@@ -223,8 +208,6 @@ void FieldsPanel::draw() {
     if (field.isChoice()) {
         drawChoices(field, choices);
     } else if (!isButton) {
-        if (m_offersDefaults)
-            offerDefault(field, choices.texts);
         txtF->setText(modFields::shownText(field, field.firstValue()));
     }
     lblV->setCaption(u"(%1/%2)"_s.arg(m_current + 1).arg(last + 1));

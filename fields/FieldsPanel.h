@@ -28,6 +28,8 @@ public:
 
     // First thing when the window opens, before its fields are prepared: everything may be used again.
     void BindFieldsPanel();
+    // The same for a window that prepares fields while another one is active.
+    void takeTurn();
     // Shows the current set; without fields the panel hides. ignoresLocks: for values to search for.
     void RefreshFieldsPanel(const QString &machine, bool ignoresLocks = false, bool firstEmpty = false);
     // For a search: no field offers a default value.
@@ -47,8 +49,6 @@ public:
 
     // Takes what was typed over into the set. True: it was refused and stays in the box.
     bool ValidateFieldValue(bool *wasModified = nullptr);
-    // Not where records are corrected: a value that nobody gave them stays unknown.
-    void OfferDefaults(bool offers) { m_offersDefaults = offers; }
     void ClearFieldsModified() { m_isModified = false; } // what was typed is forgotten
     // True: one is empty; it is shown, and the user told.
     bool HasEmptyMandatoryField() { return HasEmptyMandatoryFieldForStage({}); }
@@ -68,8 +68,6 @@ private:
     friend layout::Item fieldsPanel(FieldsPanel &panel, int arrows);
     friend layout::Item fieldsList(FieldsPanel &panel);
 
-    void takeTurn();
-
     // Drawing (FieldsPanel.cpp)
     Field *currentField() const;
     bool canEdit() const;
@@ -83,12 +81,14 @@ private:
     void connectBox();
     void connectList();
     void boxPressed();
+    void offerDefault();
     void modify();
     void toggleList();
     void listPicked();
     void takeChoice();
     QStringList enteredTexts(const Field &field, const QString &text) const;
     bool isRefused(const Field &field, QString &text);
+    bool hasRuledOutValue();
 
     ui::TextBox *txtF = nullptr;
     ui::ListBox *lstF = nullptr;
@@ -104,7 +104,6 @@ private:
     int m_current = 0;
     int m_edited = -1;    // the field that the box holds
     quint64 m_serial = 0; // of the set that it belongs to
-    bool m_offersDefaults = true;
     bool m_isModified = false;
     bool m_isFilling = false;
     bool m_mayEdit = true;

@@ -34,11 +34,32 @@ void FieldsPanel::modify() {
     emit changed();
 }
 
+// A default becomes a value when somebody begins to enter one, not when the field is looked at. A search has none.
+void FieldsPanel::offerDefault() {
+    Field *field = currentField();
+    const bool keepsSomethingElse =
+        field && (field->FType == AutoNumberValue || field->FType == ButtonValue || field->isChoice());
+    if (!field || keepsSomethingElse || m_ignoresLocks || !txtF->text().isEmpty())
+        return;
+    const QString value =
+        modFields::FilterFieldChoices(m_current, m_machine).texts.value(0, field->Values);
+    if (value.isEmpty())
+        return;
+    const QString stored = modFields::storedText(value, field->FType);
+    field->ValueTexts = {stored.isEmpty() ? value : stored};
+    {
+        const ScopedValue filling(m_isFilling, true);
+        txtF->setText(modFields::shownText(*field, field->firstValue()));
+    }
+    emit changed();
+}
+
 // Dates open the calendar, choices their list, everything else the keypad.
 void FieldsPanel::boxPressed() {
-    const Field *field = currentField();
     if (!canEdit())
         return;
+    offerDefault();
+    const Field *field = currentField();
     const int type = field->FType;
     if (modFields::isDateType(type)) {
         const bool withMinutes = type == DateTimeValue || type == DateTimeFromNowValue;
@@ -49,7 +70,8 @@ void FieldsPanel::boxPressed() {
     } else if (txtF->locked()) {
         toggleList();
     } else {
-        modGUI_Uti::ShowInputKeyboard(txtF, {.type = type, .fieldName = field->Desc}, true);
+        modGUI_Uti::ShowInputKeyboard(
+            txtF, {.type = type, .fieldName = field->Desc, .variable = field->Var}, true);
     }
 }
 
@@ -123,7 +145,21 @@ bool FieldsPanel::ValidateFieldValue(bool *wasModified) {
     }
     modFields::SetFieldValues(m_edited, enteredTexts(field, text));
     m_isModified = false;
-    return false;
+    return hasRuledOutValue();
+}
+
+// The first one that the new value doesn't allow any more must be entered again: it is shown, and the user told.
+bool FieldsPanel::hasRuledOutValue() {
+    const int child = modFields::FirstRuledOut(m_edited);
+    if (child < 0)
+        return false;
+    Field &field = modFields::fields()[child];
+    const QString former = field.ValueTexts.join(u';'), description = field.Desc;
+    field.ValueTexts = {QString()};
+    m_current = child;
+    draw();
+    VarnekLan::ShowMessage(u"FieldValueNotAllowed"_s, description, former);
+    return true;
 }
 
 bool FieldsPanel::isRefused(const Field &field, QString &text) {
@@ -131,7 +167,9 @@ bool FieldsPanel::isRefused(const Field &field, QString &text) {
         return false;
     QStringList conditions;
     const bool isNumber = field.FType == NumberValue || field.FType == DigitsValue;
-    if (!IsValidValue(text, field.FType)) {
+    const bool isValid = field.FType == AutoNumberValue ? modFields::IsCounterText(field.Var, text)
+                                                        : IsValidValue(text, field.FType);
+    if (!isValid) {
         modMain::GetValueTypeText(field.FType);
         return true;
     }
@@ -153,6 +191,7 @@ bool FieldsPanel::HasEmptyMandatoryFieldForStage(const modFields::Stage &stage) 
         if (!modFields::isMandatoryAt(set[i], stage) || !modFields::isLeftEmpty(set[i]))
             continue;
         ShowField(i);
+        offerDefault(); // who accepts again takes it
         txtF->setFocus();
         VarnekLan::ShowMessage(u"NOTEMPTY"_s);
         return true;

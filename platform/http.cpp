@@ -4,6 +4,7 @@
 #include <QNetworkAccessManager>
 #include <QNetworkReply>
 #include <QSaveFile>
+#include <QTimer>
 #include <QUrl>
 #include <curl/curl.h>
 
@@ -160,16 +161,16 @@ BackgroundGet::~BackgroundGet() {
     abort();
 }
 
-void BackgroundGet::send(const QString &address) {
+void BackgroundGet::send(const QString &address, int seconds) {
     abort();
     if (!m_network)
         m_network = std::make_unique<QNetworkAccessManager>();
     QNetworkRequest request(QUrl::fromEncoded(onTheWire(address)));
     request.setAttribute(QNetworkRequest::RedirectPolicyAttribute, QNetworkRequest::NoLessSafeRedirectPolicy);
-    request.setTransferTimeout(60000);
     m_state = UnderWay;
     m_reply = m_network->get(request);
     QObject::connect(m_reply, &QNetworkReply::finished, m_reply, [this] { finish(); });
+    QTimer::singleShot(seconds * 1000, m_reply, [reply = m_reply.get()] { reply->abort(); });
     QObject::connect(m_reply, &QNetworkReply::downloadProgress, m_reply, [this](qint64 received) {
         if (received > LongestReply)
             m_reply->abort();
@@ -179,13 +180,13 @@ void BackgroundGet::send(const QString &address) {
 void BackgroundGet::finish() {
     m_state = Complete;
     m_status = m_reply->attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
-    // An expired transfer time is reported as a cancelled operation; abort() never comes here.
+    // abort() of this class never comes here.
     if (m_reply->error() == QNetworkReply::OperationCanceledError ||
         m_reply->error() == QNetworkReply::TimeoutError)
         m_status = TimedOut;
     else if (m_status == 0)
         m_status = CannotConnect;
-    m_text = QString::fromUtf8(m_reply->readAll());
+    m_body = m_reply->readAll();
     m_reply->deleteLater();
 }
 
@@ -205,7 +206,7 @@ void BackgroundGet::abort() {
     m_reply.clear();
     m_state = Idle;
     m_status = 0;
-    m_text.clear();
+    m_body.clear();
 }
 
 } // namespace http

@@ -70,10 +70,11 @@ public:
     BackgroundGet();
     ~BackgroundGet();
 
-    void send(const QString &address); // drops the request before
+    void send(const QString &address, int seconds = 60); // drops the request before
     State state() const;
     int status() const; // the HTTP status or a FailureStatus
-    QString text() const { return m_text; }
+    const QByteArray &body() const { return m_body; }
+    QString text() const { return QString::fromUtf8(m_body); }
     void abort();
 
 private:
@@ -83,7 +84,7 @@ private:
     QPointer<QNetworkReply> m_reply;
     State m_state = Idle;
     int m_status = 0;
-    QString m_text;
+    QByteArray m_body;
 };
 
 } // namespace http

@@ -274,10 +274,14 @@ void ResultSet::insertCells(const std::vector<LongCell> &cells) {
 namespace {
 
 // The driver manager notes where its files are when it first needs them. Threads that begin at the same
-// moment could find no driver there, and it remembers such an answer for twenty seconds.
-void readDriverList(SQLHENV environment) {
-    static std::once_flag read;
-    std::call_once(read, [&] {
+// moment could find no driver there, and it remembers such an answer for twenty seconds: the first environment
+// is made alone, and stays.
+void prepareDriverManager() {
+    static std::once_flag prepared;
+    std::call_once(prepared, [] {
+        static SQLHENV environment = SQL_NULL_HENV;
+        SQLAllocHandle(SQL_HANDLE_ENV, SQL_NULL_HANDLE, &environment);
+        SQLSetEnvAttr(environment, SQL_ATTR_ODBC_VERSION, SQLPOINTER(SQL_OV_ODBC3), 0);
         SQLCHAR name[256], attributes[1024];
         SQLSMALLINT nameLength, attributesLength;
         for (SQLUSMALLINT next = SQL_FETCH_FIRST;
@@ -295,9 +299,9 @@ struct Connection::Handles {
     bool open = false;
 
     Handles() {
+        prepareDriverManager();
         SQLAllocHandle(SQL_HANDLE_ENV, SQL_NULL_HANDLE, &environment);
         SQLSetEnvAttr(environment, SQL_ATTR_ODBC_VERSION, SQLPOINTER(SQL_OV_ODBC3), 0);
-        readDriverList(environment);
         SQLAllocHandle(SQL_HANDLE_DBC, environment, &connection);
     }
     ~Handles() {

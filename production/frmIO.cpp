@@ -16,6 +16,7 @@
 #include "core/ui/formSize.h"
 #include "core/ui/gridBars.h"
 #include "core/ui/lists.h"
+#include "data/fields/fieldChanges.h"
 #include "data/fields/fieldTexts.h"
 #include "data/machine/Mach.h"
 #include "data/machine/productStandards.h"
@@ -341,7 +342,7 @@ bool frmIO::storeRelations() {
             continue;
         const QString owner =
             QStringList{former.Id_Prod1, QString::number(former.IO), former.Id_Prod2}.join(u'-');
-        if (!VarnekCom::SendChange(u"Del ProF"_s, ChangeRecord::remove(u"ProF"_s).where(u"Id2"_s, owner)))
+        if (!modFields::DeleteUnusedFieldDefs(owner))
             record::tellRefused(VarnekLan::TranslateText(u"Fields"_s).toLower());
     }
     return true;

@@ -2,6 +2,7 @@
 
 #include "app/opinions.h"
 #include "app/recordLinks.h"
+#include "core/db/requireAnswer.h"
 #include "core/lang/MessageWindow.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
@@ -32,7 +33,6 @@ bool mayEdit() {
 
 frmTimeProduct::frmTimeProduct() : RecordingWindow(u"frmTimeProduct"_s, ProductionPage) {
     describe();
-    m_fields.OfferDefaults(false);
     finishLook(mshProducts);
     connectControls();
     connectEntries();
@@ -230,9 +230,8 @@ bool frmTimeProduct::ShowIt(const ShowRequest &request, const std::optional<Read
     return true;
 }
 
-void frmTimeProduct::showNews(bool otherMachine, bool wasCurrent) {
-    const ScopedValue filling(BolFilling, true);
-    m_notStored.clear();
+// What the machine makes now, for which order.
+void frmTimeProduct::readRunningProduct(bool wasCurrent) {
     if (Macs state; state.GetRecordById(StrId_Process)) {
         txtProductId->setText(state.Id_Prod);
     } else if (wasCurrent) {
@@ -240,16 +239,23 @@ void frmTimeProduct::showNews(bool otherMachine, bool wasCurrent) {
             modMain::GetMachineActiveProduction(StrId_Process, VarnekUtiCommon::GetNowStamp());
         txtProductId->setText(active.Id_Prod);
     }
-    const QString team = Tste::MachineActTeam(StrId_Process, StrDateTimeLimit);
-    lblTeam->setCaption(
-        team.isEmpty() ? QString()
-                       : team + u'-' + VarnecPDB::LookupFieldValue(u"Team"_s, u"Id="_s + team, u"Desc"_s));
+    m_isProductUnread = !wasAnswered();
+    txtPN->setText(CurrentOrderAt(VarnekUtiCommon::GetNowStamp()));
+    StrLastOrder = txtPN->text();
+}
+
+void frmTimeProduct::showNews(bool otherMachine, bool wasCurrent) {
+    const ScopedValue filling(BolFilling, true);
+    m_notStored.clear();
     if (otherMachine) {
         readSettings();
         chkMultiselect->setValue(ui::CheckClear);
     }
-    txtPN->setText(CurrentOrderAt(VarnekUtiCommon::GetNowStamp()));
-    StrLastOrder = txtPN->text();
+    readRunningProduct(wasCurrent);
+    const QString team = Tste::MachineActTeam(StrId_Process, StrDateTimeLimit);
+    lblTeam->setCaption(
+        team.isEmpty() ? QString()
+                       : team + u'-' + VarnecPDB::LookupFieldValue(u"Team"_s, u"Id="_s + team, u"Desc"_s));
     StrLastProductId.clear();
     txtProductId_LostFocus();
 }

@@ -109,6 +109,7 @@ private:
     void describe();
     void connectControls();
     void showNews(bool otherMachine, bool wasCurrent);
+    void readRunningProduct(bool wasCurrent);
     void readSettings();
     void setUpColumns();
     void showBalloons();
@@ -158,6 +159,7 @@ private:
     bool isInUse(int box) const { return !txtQ(box)->tag().isEmpty(); }
     bool hasSeveralQuantities() const { return isInUse(1); }
     QString quantityTitle(int box) const;
+    bool canAskForProduct();
     bool CheckEntryFields(bool skipProduct, bool timeMayBeEmpty = false); // true: one is wrong
 
     // --- Editor, commands and pause (frmTimeProduct_editor.cpp)
@@ -252,6 +254,7 @@ private:
     QString StrLastOrder;
     int BytProdType = modMain::GoodProduct;
     bool m_isProductValid = false;
+    bool m_isProductUnread = false; // the database was away
     bool BolInPct = false;
     bool BolCurrentPeriod = false;
     bool BolCancelled = false;

@@ -3,6 +3,7 @@
 #include "app/productEntries.h"
 #include "app/recordLinks.h"
 #include "core/common/Regional.h"
+#include "core/db/requireAnswer.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/ScopeGuard.h"
@@ -192,12 +193,32 @@ void frmTimeProduct::ShowTarget() {
 
 // --- The check before records are written
 
+// What could not be asked when the window was opened is asked again. False, and the person knows, when there is still
+// no answer.
+bool frmTimeProduct::canAskForProduct() {
+    if (m_isProductUnread) {
+        const ScopedValue filling(BolFilling, true);
+        readRunningProduct(BolCurrentPeriod);
+    }
+    bool isAnswered = !m_isProductUnread;
+    if (isAnswered && !m_isProductValid && !txtProductId->text().isEmpty()) {
+        txtProductId_LostFocus();
+        isAnswered = m_isProductValid || wasAnswered();
+    }
+    if (isAnswered)
+        return true;
+    VarnekLan::ShowMessage(u"DatabaseAway"_s);
+    return false;
+}
+
 bool frmTimeProduct::CheckEntryFields(bool skipProduct, bool timeMayBeEmpty) {
     const auto refuse = [this](ui::TextBox *box, bool showEditor) {
         if (showEditor)
             SetEditorMode(Editor);
         modGUI_Uti::SafeSetFocus(box);
     };
+    if (!skipProduct && !canAskForProduct())
+        return true;
     if (!skipProduct && txtProductId->text().isEmpty()) {
         refuse(txtProductId, true);
         VarnekLan::ShowMessage(u"NOTEMPTYInsRes"_s);

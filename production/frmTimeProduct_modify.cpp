@@ -167,7 +167,7 @@ void frmTimeProduct::modifyOne(const ListedProduction &record, const QString &st
     const QString standard = Mtp2::GetId(StrId_Process, timeUsage, txtProductId->text(), stamp);
     bool fieldsChanged = change.fields.has_value();
     if (!change.fields && !modFields::fields().isEmpty()) {
-        fieldsChanged = modFields::HaveStoredValuesChanged(u"PrFi"_s, record.id);
+        fieldsChanged = !modFields::enteredAnswers().isEmpty();
         change.fields = shownFields(StrId_Process, standard, record.id);
     }
 

@@ -33,35 +33,37 @@ std::optional<Wanted> confirmed(Wanted wanted) {
     return answer == VarnekLan::No ? std::nullopt : std::optional(wanted);
 }
 
-bool fieldsDiffer(const ListedProduction &record) {
-    return !modFields::fields().isEmpty() && modFields::HaveStoredValuesChanged(u"PrFi"_s, record.id);
+bool fieldsDiffer(const ListedProduction &record, const FieldAnswers &typed) {
+    return !typed.isEmpty() && modFields::HaveWatchedValuesChanged(u"PrFi"_s, record.id, typed, {});
 }
 
 // Where some record differs from the entries, and the person wants it changed.
 std::optional<Wanted> wantedChanges(const QList<ListedProduction> &records, const QString &product,
-                                    const QString &orderId) {
+                                    const QString &orderId, const FieldAnswers &typed) {
     Wanted wanted;
     for (const ListedProduction &record : records) {
         wanted.product |= !product.isEmpty() && record.product != product;
         wanted.order |= record.orderId != orderId;
-        wanted.fields = wanted.fields || fieldsDiffer(record);
+        wanted.fields = wanted.fields || fieldsDiffer(record, typed);
     }
     return confirmed(wanted);
 }
 
-std::optional<ChangedFields> enterFields(const QString &machine, const Tspr &record, const QString &standard,
-                                         bool isEmpty) {
-    modFieldsGen::NewValuesRequest request;
-    request.owner = record.Id_Prod;
-    request.owner2 = standard;
-    request.record = record.Id;
-    request.machine = machine;
-    request.machDate = record.MachDate;
-    request.inherits = true;
-    request.force = true;
-    request.isConfirmed = true;
-    request.skipsOrderFields = isEmpty;
-    return EnterFieldsAnew(request);
+// What was typed, over the record's own values: those of other fields stay as they are.
+ChangedFields withTyped(const FieldAnswers &typed, const Tspr &record, const QString &standard) {
+    const modFields::KeepFieldSet panel;
+    const QString machine = record.Machine();
+    modFields::PrepareOwnerFields(
+        {.owner = record.Id_Prod, .owner2 = standard, .record = record.Id, .machine = machine});
+    modFields::ClearFieldSetStack(); // it has the panel's record
+    for (Field &field : modFields::fields())
+        field.ValueTexts = modFields::answerFor(field, typed).value_or(field.ValueTexts);
+    const auto save = [state = modFields::fieldsState(), machine, id = record.Id] {
+        const modFields::KeepFieldSet callers;
+        modFields::fieldsState() = state;
+        return modFields::SaveFieldValues(u"PrFi"_s, machine, {}, id);
+    };
+    return {save, modFields::SplitFieldsByClass()};
 }
 
 } // namespace
@@ -71,7 +73,8 @@ void frmTimeProduct::modifyMany(const QList<ListedProduction> &records) {
         return;
     const QString product = txtProductId->text();
     const QString orderId = txtPN->text();
-    const auto wanted = wantedChanges(records, product, orderId);
+    const FieldAnswers typed = modFields::enteredAnswers();
+    const auto wanted = wantedChanges(records, product, orderId, typed);
     if (!wanted)
         return;
 
@@ -105,12 +108,8 @@ void frmTimeProduct::modifyMany(const QList<ListedProduction> &records) {
             }
         }
         const QString standard = Mtp2::GetId(StrId_Process, timeUsage, after.Id_Prod, record.stamp);
-        if (wanted->fields && !change.fields && fieldsDiffer(record)) {
-            modFieldsGen::LoadGenericFields(); // an order's may have taken their place
-            change.fields = enterFields(StrId_Process, after, standard, after.Qt == 0);
-            if (!change.fields) // the person has left
-                break;
-        }
+        if (wanted->fields && !change.fields && fieldsDiffer(record, typed))
+            change.fields = withTyped(typed, after, standard);
         QStringList counted; // the list may be older than the record
         for (const double quantity : {after.Qa, after.Qb, after.Qc})
             counted << VarnekUtiCommon::FieldToText(quantity);

@@ -43,6 +43,7 @@ void follow(ScheduleSelection &selection, const ScheduleClick &click, int row, b
     if (showFields) {
         const QString standard =
             Mtp2::GetId(order.Id_Mach(), order.Id_TU, order.Id_Prod, order.PlannedDate());
+        selection.fields->takeTurn(); // the order's dialog may still be open
         modFields::PrepareOwnerFields(
             {.owner = order.Id_Prod, .owner2 = standard, .record = order.Id, .machine = order.Id_Mach()});
         if (selection.typedFields)

@@ -9,6 +9,7 @@
 #include "station/Settings.h"
 #include "station/TableFeed.h"
 #include "station/database.h"
+#include "station/invitations.h"
 #include "station/machineStates.h"
 #include "station/workOrders.h"
 
@@ -41,6 +42,7 @@ const QHash<QString, MessageHandler::Handler> &MessageHandler::handlers() {
         {u"[PD]"_s, &MessageHandler::deleteMachine},
         {u"[A2]"_s, &MessageHandler::renameAreas},
         {u"[SC]"_s, &MessageHandler::dropSubscriptions},
+        {u"[PI]"_s, &MessageHandler::invitePerson},
         {u"[TL]"_s, &MessageHandler::alertPerson},
         {u"[SW]"_s, &MessageHandler::sendTables},
         {u"[UM]"_s, &MessageHandler::updateCopies},
@@ -88,6 +90,23 @@ void MessageHandler::trace(const Call &call) {
 
 void MessageHandler::dropSubscriptions(const Call &call) {
     database::execute(u"DELETE FROM z9subs WHERE Id_Pers=? AND Occurred=''"_s, {call[0]});
+}
+
+// Mail address, name, template machine, subject, text. A transaction that the server ends begins again, and nobody
+// wants two mails.
+void MessageHandler::invitePerson(const Call &call) {
+    constexpr qsizetype text = 4;
+    const QString terminal = call.message.sender, address = call[0], id = terminal + call.message.id;
+    if (m_invitations.contains(id))
+        return;
+    m_invitations.insert(id);
+    const auto tell = [this, terminal, address](const QString &reason) {
+        VarnekLogWin::WriteLogRecord(VarnekLogWin::Error, u"Central"_s, u"Invitation: "_s + reason);
+        m_central.tellTerminals(QStringList{terminal},
+                                QStringList{u"[ME]"_s, u"InvitationNotSent"_s, u"0"_s, u"0"_s, address, reason}
+                                    .join(u'|'));
+    };
+    sendInvitation({address, call[1], call[3], call.arguments.mid(text).join(u'|')}, tell);
 }
 
 // "Regi" and the id of a message, machine

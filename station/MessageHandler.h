@@ -35,6 +35,7 @@ private:
     void renameAreas(const Call &call);
     void createDashboard(const Call &call);
     void dropSubscriptions(const Call &call);
+    void invitePerson(const Call &call);
     void alertPerson(const Call &call);
     void sendTables(const Call &call);
     void updateCopies(const Call &call);
@@ -48,4 +49,5 @@ private:
     Monitor &m_monitor;
     StationStatus &m_status;
     PlannedCalendar &m_calendar;
+    QSet<QString> m_invitations; // ids of the messages that were carried out
 };

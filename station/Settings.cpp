@@ -14,6 +14,7 @@ constexpr std::pair<const char *, const char *> ownSettings[] = {
     {"CalcMTBFEvery", "60"}, {"CalcMTBFLimit", "10080"},
     {"CalcOEEEvery", "5"},   {"EnviPredictionsAreValidFor", "240"},
     {"LogDays", "7"},        {"MaxPorts", "255"},
+    {"NotEmailSMTPPort", "25"},
     {"PortBase", "1001"},
 };
 

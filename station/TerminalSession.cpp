@@ -1,5 +1,6 @@
 #include "station/TerminalSession.h"
 
+#include "core/common/VarnekUtiCommon.h"
 #include "platform/codepage.h"
 #include "station/Settings.h"
 
@@ -8,6 +9,7 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr int greetingMs = 15'000;
+constexpr int signOfLifeMs = 2'000;
 
 } // namespace
 
@@ -18,6 +20,16 @@ TerminalSession::TerminalSession(QString terminal, Taker taker, QObject *parent)
     m_protocol.StrDeviceName = u"CENTRAL"_s;
     connect(&m_protocol, &CommPort::RecDirect, this, &TerminalSession::take);
     connect(&m_protocol, &CommPort::messagesRefused, this, [this] { m_isRefused = true; });
+    const auto takeReceipt = [this](qint64 receipt) {
+        if (receipt == m_question)
+            refuseNewcomer();
+    };
+    connect(&m_protocol, &CommPort::AckAnswReq, this, takeReceipt, Qt::QueuedConnection); // after its frame
+    m_patience.setSingleShot(true);
+    connect(&m_patience, &QTimer::timeout, this, [this] {
+        if (m_newcomer)
+            begin(m_newcomer);
+    });
     m_restTimer.setSingleShot(true);
     connect(&m_restTimer, &QTimer::timeout, this, [this] { process(m_cutter.flush()); });
     connect(&m_server, &QTcpServer::newConnection, this, [this] {
@@ -32,14 +44,16 @@ void TerminalSession::greet(QTcpSocket *socket) {
     connect(socket, &QTcpSocket::readyRead, this, [this, socket] {
         if (socket == m_socket)
             return receive();
+        if (socket == m_newcomer)
+            return;
         const QByteArray greeting = // a time may follow
             codepage::toWire(u"#U"_s + CommPort::StrCompanyIdentifier() + m_terminal.rightJustified(8));
         if (socket->bytesAvailable() < greeting.size())
             return;
-        if (socket->peek(greeting.size()) == greeting)
-            begin(socket);
-        else
+        if (socket->peek(greeting.size()) != greeting)
             socket->abort();
+        else
+            m_socket ? compare(socket) : begin(socket);
     });
     QTimer::singleShot(greetingMs, socket, [this, socket] {
         if (socket != m_socket)
@@ -47,7 +61,32 @@ void TerminalSession::greet(QTcpSocket *socket) {
     });
 }
 
+// A terminal that comes anew has often lost its connection without a word. Or a second one has got the same name:
+// then the first one still answers, and keeps its session.
+void TerminalSession::compare(QTcpSocket *newcomer) {
+    if (m_newcomer)
+        m_newcomer->abort();
+    m_newcomer = newcomer;
+    m_question = m_protocol.SendReqAck();
+    send(m_protocol.StrOut());
+    m_patience.start(signOfLifeMs);
+}
+
+void TerminalSession::refuseNewcomer() {
+    QTcpSocket *newcomer = std::exchange(m_newcomer, nullptr);
+    m_patience.stop();
+    if (!newcomer)
+        return;
+    m_protocol.SendDirect(QStringList{VarnekUtiCommon::GetNowStamp(), m_protocol.StrDeviceName, m_terminal,
+                                      u"[ME]|DeviceNameInUse|30|0|"_s + m_terminal, QString()}
+                              .join(u'~'));
+    newcomer->write(codepage::toWire(m_protocol.StrOut()));
+    newcomer->disconnectFromHost();
+}
+
 void TerminalSession::begin(QTcpSocket *socket) {
+    m_newcomer = nullptr;
+    m_patience.stop();
     end();
     m_socket = socket;
     socket->setSocketOption(QAbstractSocket::LowDelayOption, 1);
@@ -73,6 +112,8 @@ void TerminalSession::end() {
     m_received.clear();
     m_protocol.Reset();
     emit connectionChanged();
+    if (m_newcomer)
+        begin(m_newcomer);
 }
 
 void TerminalSession::receive() {

@@ -41,6 +41,8 @@ signals:
 
 private:
     void greet(QTcpSocket *socket);
+    void compare(QTcpSocket *newcomer);
+    void refuseNewcomer();
     void begin(QTcpSocket *socket);
     void receive();
     void process(const QStringList &frames);
@@ -55,6 +57,9 @@ private:
     Taker m_taker;
     QTcpServer m_server;
     QPointer<QTcpSocket> m_socket;
+    QPointer<QTcpSocket> m_newcomer; // of the same name, while it is open whether the other one is still there
+    qint64 m_question = 0;
+    QTimer m_patience; // for its answer
     CommPort m_protocol;
     QByteArray m_arrived;
     FrameCutter m_cutter{m_protocol};

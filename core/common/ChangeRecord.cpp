@@ -19,7 +19,7 @@ QString shortest(Number number) {
 } // namespace
 
 bool ChangeRecord::hasSeparator(const QString &text) {
-    return std::any_of(text.begin(), text.end(), [](QChar c) { return separators.contains(c); });
+    return std::any_of(text.begin(), text.end(), [](QChar c) { return separators.contains(c) || c.isNull(); });
 }
 
 QString ChangeRecord::withBlanks(QString text) {
@@ -44,7 +44,7 @@ QString ChangeRecord::percentEncoded(const QString &text) {
     for (const QChar c : text) {
         if (separators.contains(c) || c == u'\r' || c == u'\n')
             encoded += u'%' + QString::number(c.unicode(), 16).toUpper().rightJustified(2, u'0');
-        else
+        else if (!c.isNull()) // would end the record for whoever reads it
             encoded += c;
     }
     return encoded;

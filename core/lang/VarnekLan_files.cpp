@@ -1,7 +1,6 @@
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
-#include "core/system/ProgramVersion.h"
 #include "platform/paths.h"
 
 #include <QLibraryInfo>
@@ -62,12 +61,6 @@ void requestUpdate() {
     VarnecPDB::PdbSetValue(u"Opt0"_s, u"LanguagesUpdate"_s, u"1"_s);
 }
 
-// Until then a new program would lack the texts of what is new in it.
-bool isUpdateDue() {
-    return VarnecPDB::PdbGetValue(u"Opt0"_s, u"LanguagesUpdate"_s) == u"1" ||
-           VarnecPDB::PdbGetValue(u"Opt0"_s, u"AppBuildPrevious"_s) != QString::number(programversion::build);
-}
-
 // Those that are known already stay.
 void addTexts(RecordFile &records, QHash<QString, LanguageText> &texts) {
     texts.reserve(records.count());
@@ -94,7 +87,8 @@ bool LoadLanguageFile(const QString &file) {
     addTexts(records, texts);
     if (texts.isEmpty())
         return false;
-    if (RecordFile shipped; isUpdateDue() && shipped.open(shippedPathOf(file), RecordFile::Read))
+    // The company's texts may be older than the program, and lack those of what is new in it.
+    if (RecordFile shipped; shipped.open(shippedPathOf(file), RecordFile::Read))
         addTexts(shipped, texts);
     program().language.texts = texts;
     program().language.CurrentLanguage = file.right(2).toLower();

@@ -2,7 +2,6 @@
 #include "core/lang/LanguageFiles.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
-#include "platform/paths.h"
 
 using namespace Qt::StringLiterals;
 
@@ -37,9 +36,7 @@ bool UpdateLanguageFiles(const std::function<void(double)> &progress) {
     const QString folder = VarnecPDB::PdbFolder();
     if (!languagefiles::write(readLanguageTable(), folder, progress))
         return false;
-    // The next company that is opened here, and the next user, begin with the same texts.
-    CopyLanguageFiles(folder, folder + u"/.."_s);
-    CopyLanguageFiles(folder, paths::programFolder() + u"/PDBS"_s);
+    CopyLanguageFiles(folder, folder + u"/.."_s); // the next company that is opened here begins with them
     return true;
 }
 

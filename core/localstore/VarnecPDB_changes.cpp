@@ -58,7 +58,8 @@ ApplyResult writeDatabase(const Change &change, const TransactionMark *mark, QSt
         return NoDatabase;
     };
     const ApplyResult result = attempt(change.operation, false);
-    if (result != Failed || !edb().writeError().duplicateKey() || mark)
+    const bool isInsertion = change.operation.startsWith(u'I');
+    if (result != Failed || !isInsertion || !edb().writeError().duplicateKey() || mark)
         return result;
     // Who inserts what is there already has what they want.
     return change.operation == u"IU" ? attempt(u"UO"_s, true) : Applied;

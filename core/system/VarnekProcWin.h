@@ -28,7 +28,7 @@ bool IsOtherInstanceRunning(qint64 id, const QString &nameBeginning);
 bool KillProcess(qint64 id);
 // The same for the first one of that name; false when none runs.
 bool KillProcessByName(const QString &nameBeginning);
-// Neither letter case nor ".exe" counts. Without a match foundId stays as it was.
+// A program of this installation, as process::findOther has it. Without a match foundId stays as it was.
 bool FindOtherProcess(qint64 excludedId, const QString &nameBeginning, qint64 &foundId);
 
 } // namespace VarnekProcWin

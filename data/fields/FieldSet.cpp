@@ -9,6 +9,10 @@
 
 using namespace Qt::StringLiterals;
 
+bool Field::isChanged() const {
+    return modFields::comparable(ValueTexts) != modFields::comparable(LoadedTexts);
+}
+
 namespace modFields {
 
 FieldsState &fieldsState() {
@@ -42,6 +46,37 @@ void ClearFieldSet() {
     static std::atomic<quint64> latest = 0; // for both sides
     fields().clear();
     fieldsState().serial = ++latest;
+}
+
+std::optional<QStringList> answerFor(const Field &field, const FieldAnswers &answers) {
+    for (const FieldAnswer &answer : answers) {
+        if (answer.field == field.Id)
+            return answer.values;
+    }
+    const auto isDefined = [](const FieldAnswer &answer) {
+        return std::any_of(fields().begin(), fields().end(),
+                           [&](const Field &other) { return other.Id == answer.field; });
+    };
+    for (const FieldAnswer &answer : answers) {
+        if (answer.variable == field.Var && !isDefined(answer))
+            return answer.values;
+    }
+    return std::nullopt;
+}
+
+FieldAnswers enteredAnswers() {
+    FieldAnswers answers;
+    for (const Field &field : std::as_const(fields())) {
+        if (field.isChanged())
+            answers.append({field.Id, field.Var, field.ValueTexts});
+    }
+    return answers;
+}
+
+QStringList comparable(QStringList texts) {
+    texts.removeAll(QString());
+    texts.sort();
+    return texts;
 }
 
 void PushFieldSet(const void *holder) {
@@ -220,6 +255,8 @@ bool addValue(const StoredValue &value, FieldSet &set, const ValueLoad &load) {
     field->ValueIds << value.id;
     field->ValueMachDates << value.machDate;
     field->ValueTexts << (value.text.isEmpty() && load.fillDefaults ? field->Values : value.text);
+    field->LoadedTexts << value.text;
+    field->ValueRecord = value.record;
     field->Created = value.created;
     return value.type == VarnekUtiCommon::PairListValue;
 }
@@ -229,7 +266,9 @@ void clearValues(FieldSet &set) {
         field.ValueIds.clear();
         field.ValueMachDates.clear();
         field.ValueTexts.clear();
+        field.LoadedTexts.clear();
         field.Created.clear();
+        field.ValueRecord.clear();
     }
 }
 

@@ -7,19 +7,23 @@
 //
 // Windows show them with FieldsPanel.
 #pragma once
+#include "data/fields/FieldAnswer.h"
 #include "data/fields/ProF.h"
 
-#include <QStringList>
+#include <optional>
 
 struct Field : ProF {
     // One entry a stored value; ValueTexts is what people see and edit, and may have more or fewer.
     QStringList ValueIds;
     QStringList ValueMachDates;
     QStringList ValueTexts;
-    QString Created; // of the last stored one
+    QString Created;         // of the last stored one
+    QString ValueRecord;     // whose stored values they are
+    QStringList LoadedTexts; // as they are stored: only what differs is written
 
     QString firstValue() const { return ValueTexts.value(0); }
     bool hasValue() const { return !firstValue().isEmpty(); }
+    bool isChanged() const; // since the values were read; an empty one is none
     bool belongsToStandard() const { return Id2.contains(u'-'); }
     bool isChoice() const {
         return FType == VarnekUtiCommon::ChoiceValue || FType == VarnekUtiCommon::MultipleChoiceValue;
@@ -94,6 +98,13 @@ int FindField(int fieldClass, const QString &variable = {});
 // replaceAll: the next save deletes first what is stored.
 void SetFieldValues(int index, const QStringList &texts, bool replaceAll = false);
 void ClearFieldSet();
+// What was answered for a field of the current set, or for the one whose place it has taken. Nothing: nobody was
+// asked for it.
+std::optional<QStringList> answerFor(const Field &field, const FieldAnswers &answers);
+// What somebody has entered in the current set since its values were read.
+FieldAnswers enteredAnswers();
+// Texts of one field as they can be compared: without empty ones, in any order.
+QStringList comparable(QStringList texts);
 
 // Copies for later: PopFieldSet makes the latest the current set again, and a save finds there the
 // definitions that a standard's fields are moved to. A holder, such as a window that stays open, has one copy

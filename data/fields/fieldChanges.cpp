@@ -74,9 +74,12 @@ private:
     // Keys of other records, and of values that somebody has deleted, can't be updated. A value whose
     // definition is gone would never be seen again.
     bool findStoredKeys() {
-        m_stored = idsOf(m_values, u"Id2="_s + sqlText(m_record));
+        const QList<PrFi> stored =
+            record::load<PrFi>({.table = m_values, .where = u"Id2="_s + sqlText(m_record)});
         if (!wasAnswered())
             return stop();
+        for (const PrFi &value : stored)
+            m_stored.insert(value.Id, {value.Id_Field, value.MachDate});
         QStringList definitions;
         for (const FieldSet &set : {fields(), pushedFieldSet() ? *pushedFieldSet() : FieldSet()}) {
             for (const Field &field : set)
@@ -132,6 +135,9 @@ private:
         const QString definition = definitionFor(field);
         if (m_stopped)
             return;
+        const bool isOfRecord = field.ValueRecord.isEmpty() || field.ValueRecord == m_record;
+        if (isOfRecord && !field.isChanged() && !fieldsState().ReplaceAllValues)
+            return moveValues(field, definition);
         if (!field.ValueTexts.isEmpty() && !m_definitions.contains(definition))
             return refuse(fieldsText());
         const bool isRewritten =
@@ -147,6 +153,25 @@ private:
             saveValues(index, definition);
             return !m_stopped;
         });
+    }
+
+    // Nobody has touched them: another person may have corrected them meanwhile. Only the machine or the
+    // definition may be others now.
+    void moveValues(const Field &field, const QString &definition) {
+        for (qsizetype i = 0; i < field.ValueIds.size(); ++i) {
+            const QString &id = field.ValueIds[i];
+            const auto stored = m_stored.constFind(id);
+            if (stored == m_stored.constEnd() || !m_definitions.contains(definition))
+                continue;
+            const StoredKeys moved{definition, machDateOf(field, i)};
+            if (*stored != moved)
+                send("Upd", id,
+                     ChangeRecord::update(m_values)
+                         .setKey(u"Id_Field"_s, moved.definition)
+                         .setKey(u"MachDate"_s, moved.machDate)
+                         .where(u"Id"_s, id),
+                     fieldsText());
+        }
     }
 
     // The definition that the values refer to from now on.
@@ -170,13 +195,17 @@ private:
     }
 
     void saveValues(int index, const QString &definition) {
+        bool areSaved = true;
         for (qsizetype i = 0; i < fields()[index].ValueTexts.size() && !m_stopped; ++i) {
             const QString id = fields()[index].ValueIds.value(i);
-            if (m_stored.contains(id))
-                updateValue(fields()[index], i, definition);
-            else
-                insertValue(index, i, definition);
+            areSaved &= m_stored.contains(id) ? updateValue(fields()[index], i, definition)
+                                              : insertValue(index, i, definition);
         }
+        Field &field = fields()[index];
+        if (!areSaved)
+            return;
+        field.ValueRecord = m_record;
+        field.LoadedTexts = field.ValueTexts;
     }
 
     QString machDateOf(const Field &field, qsizetype value) const {
@@ -193,7 +222,7 @@ private:
         return field.isChoice() ? StripBracketSuffix(text) : text;
     }
 
-    void updateValue(const Field &field, qsizetype value, const QString &definition) {
+    bool updateValue(const Field &field, qsizetype value, const QString &definition) {
         const QString &id = field.ValueIds[value];
         const bool sent = send("Upd", id,
                                ChangeRecord::update(m_values)
@@ -206,9 +235,10 @@ private:
                                fieldsText());
         if (!sent && stopsAtRefusal)
             stop();
+        return sent;
     }
 
-    void insertValue(int index, qsizetype value, const QString &definition) {
+    bool insertValue(int index, qsizetype value, const QString &definition) {
         Field &field = fields()[index];
         PrFi added;
         added.Id = newId();
@@ -220,15 +250,14 @@ private:
         added.Created = VarnekUtiCommon::GetNowStamp();
         ChangeRecord insertion = ChangeRecord::insert(m_values);
         record::addValues(insertion, added);
-        if (!send("New", added.Id, insertion, fieldsText())) {
-            stop();
-            return;
-        }
-        m_stored.insert(added.Id);
+        if (!send("New", added.Id, insertion, fieldsText()))
+            return stop();
+        m_stored.insert(added.Id, {added.Id_Field, added.MachDate});
         keepKeys(field, value, added);
         FieldSet *loaded = pushedFieldSet();
         if (loaded && index < loaded->size() && loaded->at(index).Var == field.Var)
             keepKeys((*loaded)[index], value, added);
+        return true;
     }
 
     static void keepKeys(Field &field, qsizetype value, const PrFi &stored) {
@@ -260,7 +289,12 @@ private:
 
     QString m_values;
     QString m_record;
-    QSet<QString> m_stored;      // values of the record
+    struct StoredKeys {
+        QString definition;
+        QString machDate;
+        bool operator==(const StoredKeys &) const = default;
+    };
+    QHash<QString, StoredKeys> m_stored; // values of the record
     QSet<QString> m_definitions; // that there are
     QStringList m_refused;
     bool m_stopped = false;
@@ -343,9 +377,28 @@ bool HasOwnFieldDefs(const QString &owner, const QString &table) {
 }
 
 bool DeleteOwnerFieldDefs(const QString &owner, const QString &table, QString *error) {
-    return !HasOwnFieldDefs(owner, table) ||
-           VarnekCom::SendChange(u"Del ProF "_s + owner,
-                                 ChangeRecord::remove(u"ProF"_s).where(u"Id2"_s, owner), error);
+    return !HasOwnFieldDefs(owner, table) || DeleteUnusedFieldDefs(owner, error);
+}
+
+int CountRecordedValues(const QString &definitions, const QStringList &ids) {
+    const QString values = definitions == u"CAuF" ? u"CtFi"_s : u"PrFi"_s;
+    int count = 0;
+    for (const QString &table : {values, values + u"_h"_s}) {
+        const auto rows = edb().query(u"SELECT COUNT(*) FROM %1 WHERE Id_Field IN (%2)"_s.arg(
+            sqlTable(table), sqlTextList(ids)));
+        requireAnswer();
+        count += rows ? rows->text(0, 0).toInt() : 0;
+    }
+    return count;
+}
+
+bool DeleteUnusedFieldDefs(const QString &owner, QString *error) {
+    const QStringList ids =
+        columnTexts({.table = u"ProF"_s, .fields = u"Id"_s, .where = u"Id2="_s + sqlText(owner)});
+    requireAnswer();
+    return std::all_of(ids.begin(), ids.end(), [&](const QString &id) {
+        return CountRecordedValues(u"ProF"_s, {id}) > 0 || record::sendRemoval<ProF>(id, error);
+    });
 }
 
 bool CopyFieldValuesFromOwner(const QString &source, const QString &target) {
@@ -368,69 +421,39 @@ bool CopyFieldValuesFromOwner(const QString &source, const QString &target) {
     return true;
 }
 
-// --- What others have changed
+// --- Comparing with what is stored
 
 namespace {
 
-struct StoredText {
-    QString variable;
-    QString text;
-};
-
-// By id, in the order in which they were loaded; without a record those that the set has loaded. Nothing when
-// the question could not be asked.
-std::optional<QList<std::pair<QString, StoredText>>> storedTexts(const QString &values,
-                                                                 const QString &record) {
-    QStringList loaded;
-    for (const Field &field : std::as_const(fields()))
-        loaded << field.ValueIds;
+// By variable. Nothing when the question could not be asked.
+std::optional<QHash<QString, QStringList>> storedTexts(const QString &values, const QString &record) {
     const auto rows = edb().query(
-        u"SELECT v.Id,d.Var,v.Val FROM %1 v JOIN %2 d ON d.Id=v.Id_Field WHERE %3 ORDER BY v.MachDate,v.Id"_s
-            .arg(sqlTable(values), sqlTable(values == u"CtFi" ? u"CAuF"_s : u"ProF"_s),
-                 record.isEmpty() ? u"v.Id IN ("_s + sqlTextList(loaded) + u')'
-                                  : u"v.Id2="_s + sqlText(record)));
+        u"SELECT d.Var,v.Val FROM %1 v JOIN %2 d ON d.Id=v.Id_Field WHERE v.Id2=%3"_s
+            .arg(sqlTable(values), sqlTable(values == u"CtFi" ? u"CAuF"_s : u"ProF"_s), sqlText(record)));
     if (!rows)
         return std::nullopt;
-    QList<std::pair<QString, StoredText>> texts;
+    QHash<QString, QStringList> texts;
     for (int row = 0; row < rows->rowCount(); ++row)
-        texts.append({rows->text(row, 0), {rows->text(row, 1), rows->text(row, 2)}});
+        texts[rows->text(row, 0)] << rows->text(row, 1);
     return texts;
 }
 
 } // namespace
 
-bool HaveStoredValuesChanged(const QString &values, const QString &record) {
-    const auto stored = storedTexts(values, record);
-    if (!stored)
-        return false;
-    const QHash<QString, StoredText> byId(stored->begin(), stored->end());
-    for (const Field &field : std::as_const(fields())) {
-        for (qsizetype i = 0; i < field.ValueIds.size(); ++i) {
-            if (field.ValueIds[i].isEmpty())
-                continue;
-            const auto found = byId.find(field.ValueIds[i]);
-            if (found == byId.end() ||
-                (found->variable == field.Var && found->text != field.ValueTexts.value(i)))
-                return true;
-        }
-    }
-    return false;
-}
-
-bool HaveWatchedValuesChanged(const QString &values, const QString &record, const QList<QStringList> &kept,
+bool HaveWatchedValuesChanged(const QString &values, const QString &record, const FieldAnswers &answers,
                               const QString &watched) {
     const auto stored = storedTexts(values, record);
+    requireAnswer();
     if (!stored)
         return false;
-    QHash<QString, QStringList> byVariable;
-    for (const auto &[id, value] : *stored)
-        byVariable[value.variable] << value.text;
     const QStringList variables = watched.split(u';', Qt::SkipEmptyParts);
-    for (qsizetype i = 0; i < fields().size(); ++i) {
-        const QString &variable = fields()[i].Var;
-        const bool isWatched = variables.isEmpty() || variables.contains(variable);
-        // A second field of the variable has no values of its own.
-        if (isWatched && byVariable.take(variable) != kept.value(i))
+    QHash<QString, QStringList> answered; // a product and its standard may have a field of the same variable
+    for (const FieldAnswer &answer : answers) {
+        if (variables.isEmpty() || variables.contains(answer.variable))
+            answered[answer.variable] += answer.values;
+    }
+    for (auto answer = answered.cbegin(); answer != answered.cend(); ++answer) {
+        if (comparable(*answer) != comparable(stored->value(answer.key())))
             return true;
     }
     return false;

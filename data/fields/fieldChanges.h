@@ -1,6 +1,6 @@
-// Saves the current user-defined fields, copies their definitions, and tells what others have changed
-// meanwhile. A refused change is told to the user here; the texts stay in the set, so that a further save can
-// send them.
+// Saves what has changed in the current user-defined fields, copies their definitions, and compares answers with
+// what is stored. A refused change is told to the user here; the texts stay in the set, so that a further save
+// can send them.
 #pragma once
 #include "data/fields/FieldSet.h"
 
@@ -25,14 +25,17 @@ QString CopyFieldDef(const ProF &definition, const QString &owner, int order);
 bool HasOwnFieldDefs(const QString &owner, const QString &table);
 // With the owner; those that are not only its own stay.
 bool DeleteOwnerFieldDefs(const QString &owner, const QString &table, QString *error = nullptr);
+// Those of one owner. Where values were recorded the definition stays, or nobody could read them any more.
+bool DeleteUnusedFieldDefs(const QString &owner, QString *error = nullptr);
+// How many values were recorded for these definitions of a table, also long ago. Throws when the database doesn't
+// answer.
+int CountRecordedValues(const QString &definitions, const QStringList &ids);
 // Loads the values of the target, and over them those that the source has otherwise. False: it has none.
 bool CopyFieldValuesFromOwner(const QString &source, const QString &target);
 
-// Is a value that was loaded gone, or another one now?
-bool HaveStoredValuesChanged(const QString &values, const QString &record);
-// The same against texts that were kept, a list for each field of the current set; only for some variables
-// (joined by ";") if any.
-bool HaveWatchedValuesChanged(const QString &values, const QString &record, const QList<QStringList> &kept,
+// Do the answers for some variables (joined by ";"; empty: all) differ from what the record has? Throws when the
+// database doesn't answer.
+bool HaveWatchedValuesChanged(const QString &values, const QString &record, const FieldAnswers &answers,
                               const QString &watched);
 
 // Raises the alerts of the measure that watches a field; quality control puts it in.

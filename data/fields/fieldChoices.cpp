@@ -74,6 +74,8 @@ FieldChoices choicesInStock(int index, const QString &machine) {
     if (!isNarrowed && set[index - 1].ValueTexts.size() != 1)
         return all;
     const FieldChoices offered = stockFor(index, machine);
+    if (offered.texts.isEmpty()) // what the stock doesn't know can still be used
+        return all;
     if (isNarrowed) {
         if (chosen.FType == VarnekUtiCommon::TextValue)
             chosen.FType = VarnekUtiCommon::ChoiceValue;
@@ -84,7 +86,20 @@ FieldChoices choicesInStock(int index, const QString &machine) {
         chosen.ValueTexts.resize(std::max<qsizetype>(1, chosen.ValueTexts.size()));
         chosen.ValueTexts[0] = offered.texts[0];
     }
-    return offered.texts.isEmpty() ? all : offered;
+    return offered;
+}
+
+// What the first of the other fields that says anything about this one allows.
+QStringList allowedByParents(int index) {
+    for (const Field &parent : std::as_const(fields())) {
+        if (parent.ValueTexts.isEmpty())
+            continue;
+        const QStringList allowed = FiFi::FilterUponHierarchy(fieldOwner().definitions, parent.Var,
+                                                              parent.firstValue(), field(index).Var);
+        if (!allowed.isEmpty())
+            return allowed;
+    }
+    return {};
 }
 
 } // namespace
@@ -95,21 +110,32 @@ FieldChoices FilterFieldChoices(int index, const QString &machine) {
         return choices;
     if (usesStock())
         return choicesInStock(index, machine);
-    const FieldSet &set = fields();
-    const qsizetype before = set[index - 1].ValueTexts.size();
+    const qsizetype before = fields()[index - 1].ValueTexts.size();
     if (before == 0 || (before > 1 && !fieldOwner().StockMode))
         return choices;
-    for (const Field &parent : set) {
-        if (parent.ValueTexts.isEmpty())
-            continue;
-        choices.texts = FiFi::FilterUponHierarchy(fieldOwner().definitions, parent.Var, parent.firstValue(),
-                                                  set[index].Var);
-        if (!choices.texts.isEmpty()) {
-            choices.valueList.clear();
-            break;
-        }
-    }
+    choices.texts = allowedByParents(index);
+    if (!choices.texts.isEmpty())
+        choices.valueList.clear();
     return choices;
+}
+
+int FirstRuledOut(int parent) {
+    const FieldSet &set = fields();
+    for (int i = 0; i < set.size(); ++i) {
+        const bool isChild = i != parent && !FiFi::FilterUponHierarchy(fieldOwner().definitions, set[parent].Var,
+                                                                       std::nullopt, set[i].Var)
+                                                 .isEmpty();
+        if (isChild && !AreAllowed(i, set[i].ValueTexts))
+            return i;
+    }
+    return -1;
+}
+
+bool AreAllowed(int index, const QStringList &texts) {
+    const QStringList allowed = index == 0 || usesStock() ? QStringList() : allowedByParents(index);
+    return allowed.isEmpty() || std::all_of(texts.begin(), texts.end(), [&](const QString &text) {
+               return text.isEmpty() || allowed.contains(text);
+           });
 }
 
 } // namespace modFields

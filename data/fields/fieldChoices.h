@@ -13,5 +13,9 @@ struct FieldChoices {
 };
 // For a field of the current set.
 FieldChoices FilterFieldChoices(int index, const QString &machine);
+// Do the values of the other fields allow these ones?
+bool AreAllowed(int index, const QStringList &texts);
+// The first field whose value the present one of a parent doesn't allow; -1: none.
+int FirstRuledOut(int parent);
 
 } // namespace modFields

@@ -200,6 +200,19 @@ ReservedNumber GetNextAutoIncrementValue(const QString &variable) {
     return {};
 }
 
+bool IsCounterText(const QString &variable, const QString &text) {
+    if (isDigits(text))
+        return true;
+    const FieldSet &set = fields();
+    const auto counter = std::find_if(set.begin(), set.end(), [&](const Field &field) {
+        return field.FType == VarnekUtiCommon::AutoNumberValue && field.Var == variable;
+    });
+    if (counter == set.end())
+        return false;
+    const Template form(counter->Values);
+    return isDigits(form.numberOf(text)) && form.withNumber(form.numberOf(text)) == text;
+}
+
 void ReturnAutoIncrementValue(const ReservedNumber &number) {
     if (number.recordId.isEmpty())
         return;

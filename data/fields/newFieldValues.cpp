@@ -28,11 +28,6 @@ namespace modFieldsGen {
 
 FieldKeypad keypad;
 
-static void store(EnteredValues &entered, int row, const QStringList &texts) {
-    entered.resize(std::max<qsizetype>(entered.size(), row + 1));
-    entered[row] = texts;
-}
-
 QString FieldTypeName(int type) {
     static const QHash<int, QString> keys = {{NumberValue, u"RealNumber"_s},
                                              {DigitsValue, u"IntNumber"_s},
@@ -121,18 +116,26 @@ public:
     bool prepare(int index, QStringList &texts) const {
         const Field field = modFields::fields()[index];
         texts = found(field);
-        bool ask = isAsked(field, texts);
+        const bool isRuledOut = !isPossible(index, texts);
+        if (isRuledOut)
+            texts.clear();
+        bool ask = isRuledOut || isAsked(field, texts);
         if (!ask)
             modFields::SetFieldValues(index, texts, true);
         else if (const Field *previous = previousOf(field);
                  previous && (!field.Values.isEmpty() || field.Mandat == IfEmpty))
             ask = takePrevious(index, *previous, texts);
-        if (texts.isEmpty() && !field.Values.isEmpty())
+        if (texts.isEmpty() && !field.Values.isEmpty() && isPossible(index, {field.Values}))
             texts << field.Values;
         return ask;
     }
 
 private:
+    // An answer before may have ruled out a choice. Texts are free.
+    static bool isPossible(int index, const QStringList &texts) {
+        return !modFields::fields()[index].isChoice() || modFields::AreAllowed(index, texts);
+    }
+
     QStringList found(const Field &field) const {
         if (field.Inherits != 0 || m_request.force) {
             const QStringList inherited = m_request.inherits ? GetGenericValues(field.Var) : QStringList();
@@ -170,8 +173,10 @@ private:
     bool takePrevious(int index, const Field &previous, QStringList &texts) const {
         const Field &field = modFields::fields()[index];
         texts.clear();
+        if (!isPossible(index, previous.ValueTexts))
+            return true;
         if (previous.hasValue()) {
-            texts << previous.firstValue();
+            texts = previous.ValueTexts;
             modFields::SetFieldValues(index, texts, true);
         }
         if (field.FType == AutoNumberValue)
@@ -233,13 +238,16 @@ QStringList storedTexts(QStringList texts, const Field &field) {
 } // namespace
 
 // Nothing when the operator cancelled.
-static std::optional<QStringList> askFor(int index, const QString &text, const NewValuesRequest &request) {
-    Field field = modFields::fields()[index];
+static std::optional<QStringList> askFor(int index, const QStringList &texts,
+                                         const NewValuesRequest &request) {
     const modFields::FieldChoices choices =
         modFields::FilterFieldChoices(index, WithoutStamp(request.machDate));
+    Field field = modFields::fields()[index];
     field.Id_Comb = choices.valueList;
     modFields::ReservedNumber number;
-    const QString proposal = proposalFor(field, text, request, number);
+    const QStringList proposal = field.FType == MultipleChoiceValue
+                                     ? texts
+                                     : QStringList(proposalFor(field, texts.value(0), request, number));
     const auto answer = modGUI_Uti::AskFieldValue(request.owner, field, proposal, choices.shownTexts(),
                                                   request.title, request.subject);
     if (!answer || answer->value(0) != number.text)
@@ -248,8 +256,7 @@ static std::optional<QStringList> askFor(int index, const QString &text, const N
 }
 
 bool AskFields(const NewValuesRequest &request, EnteredValues &entered) {
-    if (!request.append)
-        entered.clear();
+    entered.clear();
     modFields::SetFieldOwner(request);
     if (request.reload)
         modFields::LoadOwnerFieldDefs(request.definitions, request.owner, request.owner2, request.kind,
@@ -264,7 +271,7 @@ bool AskFields(const NewValuesRequest &request, EnteredValues &entered) {
         const bool mustAsk = proposals.prepare(i, texts);
         const int type = modFields::fields()[i].FType;
         if (mustAsk && request.interactive && !FieldTypeName(type).isEmpty()) {
-            const auto answer = askFor(i, texts.value(0), request);
+            const auto answer = askFor(i, texts, request);
             if (!answer)
                 return false;
             texts = *answer;
@@ -272,9 +279,10 @@ bool AskFields(const NewValuesRequest &request, EnteredValues &entered) {
                 CheckMeasureValue(request.owner, WithoutStamp(request.machDate), modFields::fields()[i].Var,
                                   text);
         }
-        texts = storedTexts(texts, modFields::fields()[i]);
-        modFields::fields()[i].ValueTexts = texts; // the choices of the next fields depend on it
-        store(entered, i, texts.isEmpty() ? QStringList(QString()) : texts);
+        Field &field = modFields::fields()[i];
+        field.ValueTexts = storedTexts(texts, field); // the choices of the next fields depend on it
+        entered.append(
+            {field.Id, field.Var, field.ValueTexts.isEmpty() ? QStringList(QString()) : field.ValueTexts});
     }
     return true;
 }
@@ -285,7 +293,7 @@ bool InsertFieldValues(const NewValuesRequest &request, const EnteredValues &ent
                                       WithoutStamp(request.machDate));
     for (int i = 0; i < modFields::fields().size(); ++i) {
         const Field &field = modFields::fields()[i];
-        const QStringList texts = i < entered.size() ? entered[i] : QStringList(field.Values);
+        const QStringList texts = modFields::answerFor(field, entered).value_or(QStringList(field.Values));
         for (const QString &text : texts) {
             PrFi value;
             value.Id = modCommon::MakeUniqueName(program().device.CurrentDeviceId);
@@ -323,10 +331,11 @@ static bool askAtEnd(const tsio &movement, QList<FinishAnswer> &answers) {
     for (const Field &field : std::as_const(modFields::fields())) {
         if (field.Mandat != AtEnd)
             continue;
-        const QString known = field.ValueTexts.isEmpty() ? field.Values : field.firstValue();
-        const auto answer =
-            modGUI_Uti::AskFieldValue(movement.Id_Prod, field, modFields::shownText(field, known), {},
-                                      VarnekLan::TranslateText(u"cmdProdChange"_s));
+        QStringList known = field.ValueTexts.isEmpty() ? QStringList(field.Values) : field.ValueTexts;
+        for (QString &text : known)
+            text = modFields::shownText(field, text);
+        const auto answer = modGUI_Uti::AskFieldValue(movement.Id_Prod, field, known, {},
+                                                      VarnekLan::TranslateText(u"cmdProdChange"_s));
         if (!answer)
             return false;
         answers.append({movement.Id, field.Id, field.Var, storedTexts(*answer, field)});
@@ -397,17 +406,19 @@ static QString promptFor(const QString &product, const Field &field, const QStri
                                  : beginning + product + u" - "_s + description + u"\r\n"_s + question;
 }
 
-std::optional<QStringList> AskFieldValue(const QString &product, const Field &field, const QString &proposal,
+std::optional<QStringList> AskFieldValue(const QString &product, const Field &field,
+                                         const QStringList &proposal,
                                          const QStringList &choices, const QString &title,
                                          const QString &subject) {
     if ((field.Locked != 0 && field.FType != AutoNumberValue) || !modFieldsGen::keypad)
-        return QStringList(proposal);
+        return proposal;
     const modFields::KeepFieldSet asked; // windows go on reading while the keypad waits
     return modFieldsGen::keypad({.prompt = promptFor(product, field, subject),
                                  .title = title,
                                  .type = field.FType,
                                  .variable = field.Var,
-                                 .proposal = proposal,
+                                 .proposal = proposal.value(0),
+                                 .chosen = proposal,
                                  .valueList = field.Id_Comb,
                                  .choices = choices,
                                  .maxLength = field.MaxLength,

@@ -8,13 +8,11 @@
 
 namespace modFieldsGen {
 
-// Row i holds the values of field i. A field beyond the last row was not asked for.
-using EnteredValues = QList<QStringList>;
+using EnteredValues = FieldAnswers;
 
 struct NewValuesRequest : modFields::FieldsRequest {
     QString previousRecord;        // lends its values
     QString machDate;              // machine and stamp of the new record
-    bool append = false;           // keep the answers that are there
     bool reload = true;            // read the definitions; else those of the current set count
     bool interactive = true;       // somebody can be asked
     bool inherits = false;         // fields that say so take the value of the generic field
@@ -28,7 +26,7 @@ struct NewValuesRequest : modFields::FieldsRequest {
 // Works on the current set: keep it with KeepFieldSet where it is needed afterwards. False: the operator
 // cancelled; the answers before stay.
 bool AskFields(const NewValuesRequest &request, EnteredValues &entered);
-// Stores the answers as values of request.record. A field without a row gets its default value.
+// Stores the answers as values of request.record. A field that was not asked for gets its default value.
 bool InsertFieldValues(const NewValuesRequest &request, const EnteredValues &entered);
 // The same in place of the values that the record has, which stay when one is refused.
 bool ReplaceFieldValues(const NewValuesRequest &request, const EnteredValues &entered);
@@ -76,6 +74,7 @@ struct FieldQuestion {
     int type = 0;
     QString variable;
     QString proposal;
+    QStringList chosen = {}; // of several choices
     QString valueList;
     QStringList choices;
     int maxLength = 0;
@@ -90,7 +89,7 @@ extern FieldKeypad keypad;
 namespace modGUI_Uti {
 
 // Asks for the values of one field of a product. Locked fields keep the proposal.
-std::optional<QStringList> AskFieldValue(const QString &product, const Field &field, const QString &proposal,
+std::optional<QStringList> AskFieldValue(const QString &product, const Field &field, const QStringList &proposal,
                                          const QStringList &choices = {}, const QString &title = {},
                                          const QString &subject = {});
 

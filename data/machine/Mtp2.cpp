@@ -5,6 +5,7 @@
 #include "core/db/runInTransaction.h"
 #include "core/localstore/VarnecPDB.h"
 #include "data/belongings.h"
+#include "data/fields/fieldChanges.h"
 #include "data/machine/Mach.h"
 #include "data/machine/Tius.h"
 #include "data/recordChanges.h"
@@ -211,7 +212,7 @@ Mtp2::DeleteResult Mtp2::Delete(const QString &machine, const QString &timeUsage
     DeleteResult result = FieldsNotDeleted;
     const bool done = runInTransaction([&] {
         // Its user-defined fields go with it.
-        if (!VarnekCom::SendChange(u"Del ProF"_s, ChangeRecord::remove(u"ProF"_s).where(u"Id2"_s, id)))
+        if (!modFields::DeleteUnusedFieldDefs(id))
             return false;
         result = NotDeleted;
         return belongings::remove(belongings::Of::Standard, id) && record::sendRemoval<Mtp2>(id);

@@ -129,10 +129,15 @@ bool Prpr::DeletePrPr(const QString &product, QString *error) {
 }
 
 bool Prpr::Delete(const QString &product, int place, QString *error) {
-    if (place != OfProduct && place != WithRelated)
-        return false;
-    return VarnekCom::SendChange(
-        u"Del PrPr"_s,
-        ChangeRecord::remove(u"PrPr"_s).where(place == OfProduct ? u"Id_Prod1"_s : u"Id_Prod2"_s, product),
-        error);
+    const auto remove = [](const QString &owner) {
+        return ChangeRecord::remove(u"PrPr"_s).where(u"Id_Prod1"_s, owner);
+    };
+    if (place == OfProduct)
+        return VarnekCom::SendChange(u"Del PrPr"_s, remove(product), error);
+    const QStringList bad = ProdBadRel(product, 1) + ProdBadRel(product, 2);
+    return place == WithRelated && std::all_of(bad.begin(), bad.end(), [&](const QString &related) {
+               return VarnekCom::SendChange(
+                   u"Del PrPr"_s,
+                   remove(related).where(u"Id_Prod2"_s, product).where(u"IO"_s, int(Input)), error);
+           });
 }

@@ -1,6 +1,7 @@
 // Inputs and outputs: how machines count them, the rows that show them, and new ones made after others.
 #pragma once
 #include "data/consumption/Consumption.h"
+#include "data/fields/FieldAnswer.h"
 #include "data/record/tsio.h"
 
 namespace modIO {
@@ -35,7 +36,7 @@ QString BuildIORow(const Material &material);
 // stored. Fields without an entered value take that of the source record, unless the defaults are forced. The
 // user is told when the movement can't be sent.
 bool InsertIORecord(tsio &movement, const QString &source, bool forceDefaults,
-                    const QList<QStringList> &fieldValues, QString *error = nullptr);
+                    const FieldAnswers &fieldValues, QString *error = nullptr);
 
 // What an owner needs, after what one piece takes. A production that has made nothing yet tells the next ones
 // what one piece takes.
@@ -54,7 +55,7 @@ struct NewMovements {
 // A material with the values that were entered for its fields.
 struct IORecordWithFieldValues {
     modIO::Material IORecord;
-    QList<QStringList> FieldValues; // as modFieldsGen::AskFields hands them out
+    FieldAnswers FieldValues;
 };
 
 namespace modIO {

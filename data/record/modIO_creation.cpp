@@ -23,9 +23,10 @@ bool createFieldValues(const tsio &movement, const QString &source, bool forceDe
     modFields::LoadOwnerFieldDefs(u"ProF"_s, movement.Id_Prod, {}, movement.IO, movement.Machine());
     if (!source.isEmpty() && !forceDefaults) {
         modFields::LoadFieldValues(u"ProF"_s, u"PrFi"_s, source, {.matching = true});
-        const FieldSet &fields = modFields::fields();
-        for (qsizetype i = values.size(); i < fields.size(); ++i)
-            values << (fields[i].ValueTexts.isEmpty() ? QStringList(fields[i].Values) : fields[i].ValueTexts);
+        for (const Field &field : std::as_const(modFields::fields())) {
+            if (!field.ValueTexts.isEmpty() && !modFields::answerFor(field, values))
+                values.append({field.Id, field.Var, field.ValueTexts});
+        }
     }
     return modFieldsGen::InsertFieldValues(request, values);
 }
@@ -40,7 +41,7 @@ void setQuantities(const modIO::NewMovements &request, const modIO::Material &ma
 } // namespace
 
 bool modIO::InsertIORecord(tsio &movement, const QString &source, bool forceDefaults,
-                           const QList<QStringList> &fieldValues, QString *error) {
+                           const FieldAnswers &fieldValues, QString *error) {
     movement.FillRecord();
     double weight = 0;
     double equivalence = 1;

@@ -47,10 +47,8 @@ ReportedProduction reported(const ProductionEntry &entry) {
 ErpAnswer reportToErp(const ProductionEntry &entry) {
     modFields::LoadOwnerFieldDefs(u"ProF"_s, entry.product, entry.standard, modFields::OrderFields,
                                   entry.machine);
-    for (int i = 0; i < modFields::fields().size(); ++i) {
-        Field &field = modFields::fields()[i];
-        field.ValueTexts = i < entry.fields.size() ? entry.fields[i] : QStringList(field.Values);
-    }
+    for (Field &field : modFields::fields())
+        field.ValueTexts = modFields::answerFor(field, entry.fields).value_or(QStringList(field.Values));
     return SendProductionPerformance(reported(entry));
 }
 

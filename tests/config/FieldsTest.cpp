@@ -67,6 +67,23 @@ TEST_F(FieldsTest, KeepTheirOrderAndTellWhatIsWrong) {
     EXPECT_EQ(rows(u"SELECT Locked FROM z9prof WHERE Var='T1'"_s), u"1"_s);
 }
 
+TEST_F(FieldsTest, KeepTheirRecordedValues) {
+    const QString id = rows(u"SELECT Id FROM z9prof WHERE Id2='HOUS100' AND Var='LOT'"_s);
+    database().run(u"DELETE FROM z9prfi; INSERT INTO z9prfi (Id,Id2,Id_Field,Val) VALUES ('V1','R1','%1','L1')"_s.arg(id));
+    open(frmConfFields::Product, {u"HOUS100"_s});
+    for (const int answer : {VarnekLan::No, VarnekLan::Yes}) {
+        chooseId(fields, u"mshFields"_s, u"LOT"_s);
+        answers = {answer};
+        press(u"cmdDelete"_s);
+        EXPECT_TRUE(told.takeLast().startsWith(u"1 values"_s));
+        EXPECT_EQ(listed().contains(u"LOT"_s), answer == VarnekLan::No);
+    }
+    enter(u"LOT"_s); // it is the same one
+    press(u"cmdInsert"_s);
+    press(u"cmdAccept"_s);
+    EXPECT_EQ(rows(u"SELECT Id,`Desc` FROM z9prof WHERE Id2='HOUS100' AND Var='LOT'"_s), id + u"\tLOT text"_s);
+}
+
 TEST_F(FieldsTest, OfSeveralTasksAreOneForEach) {
     open(frmConfFields::Tasks, {u"M-1"_s, u"M-2"_s});
     enter(u"WIDTH"_s, 0);
@@ -121,4 +138,24 @@ TEST_F(FieldsTest, RelationsAreATreeThatIsWrittenAsAWhole) {
     const QString changed = rows(u"SELECT CONCAT(Var_Parent,Val_Parent) FROM z9fifp WHERE Var='B'"_s);
     EXPECT_TRUE(changed.endsWith(u'2')) << changed.toStdString();
     EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9fifp"_s), u"6"_s);
+}
+
+// Both A and C allow B to be x: what that allows stays when one of them goes.
+TEST_F(FieldsTest, RelationsStayForOtherBranches) {
+    database().run(u"INSERT INTO z9fifp VALUES ('*','*','A','1'),('*','*','C','5'),('A','1','B','x'),"
+                   "('C','5','B','x'),('B','x','D','z')"_s);
+    auto &relations = the<frmConfFiFi>();
+    relations.ShowIt(nullptr, u"ProF"_s);
+    const auto &tree = hand::control<ui::Tree>(relations, u"treRelations"_s);
+    ui::TreeNode *deep = nullptr;
+    for (int i = 1; i <= tree.count(); ++i) {
+        if (tree.item(i)->tag().startsWith(u'D'))
+            deep = tree.item(i);
+    }
+    ASSERT_TRUE(deep);
+    deep->parent()->parent()->setSelected(true);
+    ConfigurationTest::press(relations, u"cmdDelete"_s);
+    ConfigurationTest::press(relations, u"cmdAccept"_s);
+    EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9fifp"_s), u"3"_s);
+    EXPECT_EQ(rows(u"SELECT Val FROM z9fifp WHERE Var_Parent='B' AND Var='D'"_s), u"z"_s);
 }

@@ -1,6 +1,7 @@
 // One field at a time, as the operator sees and fills it.
 #include "fields/FieldsPanel.h"
 #include "app/frmEnterNumber.h"
+#include "core/localstore/VarnecPDB.h"
 #include "core/ui/Window.h"
 #include "data/fields/fieldChanges.h"
 #include "tests/data/fields/FieldsTest.h"
@@ -70,6 +71,9 @@ TEST_F(FieldsPanelTest, PagesThroughTheFieldsAndKeepsWhatWasTyped) {
     EXPECT_FALSE(control(u"cmdLeft"_s).visible());
     hand::type(box(), u"A1"_s);
     press(u"cmdRight"_s);
+    EXPECT_EQ(box().text(), QString()); // nobody has weighed anything yet
+    hand::click(box());
+    the<frmEnterNumber>().close();
     EXPECT_EQ(box().text(), u"1.23"_s);
     press(u"cmdRight"_s);
     EXPECT_FALSE(control(u"cmdRight"_s).visible());
@@ -145,6 +149,38 @@ TEST_F(FieldsPanelTest, ObeysLocks) {
     window.panel.RefreshFieldsPanel(u"M1"_s, true); // a search
     press(u"cmdLeft"_s);
     EXPECT_FALSE(box().locked());
+}
+
+// Looking at a default records nothing, and 0 is a value.
+TEST_F(FieldsPanelTest, TakesWhatSomebodyEnters) {
+    show({{.Var = u"DUE"_s, .Values = u"A"_s, .FType = 4},
+          {.Var = u"REST"_s, .FType = 0, .Mandat = 1},
+          {.Var = u"OVEN"_s, .Values = u"O1"_s, .FType = 4, .Mandat = 1},
+          {.Var = u"SERIAL"_s, .Values = u"(OVEN)000"_s, .FType = 15}});
+    press(u"cmdRight"_s);
+    hand::type(box(), u"0"_s);
+    EXPECT_FALSE(window.panel.ValidateFieldValue());
+    EXPECT_TRUE(window.panel.HasEmptyMandatoryField()); // who accepts again takes the default
+    EXPECT_EQ(label(u"lblV"_s) + box().text(), u"(3/4)O1"_s);
+    EXPECT_FALSE(window.panel.HasEmptyMandatoryField());
+    press(u"cmdRight"_s);
+    press(u"cmdAutoincrement"_s);
+    EXPECT_FALSE(window.panel.ValidateFieldValue()); // its own number, with letters before it
+    EXPECT_TRUE(SaveFieldValues(u"PrFi"_s, u"M1"_s, {}, u"O1"_s));
+    EXPECT_THAT(stored(u"O1"_s), ElementsAre(u"P1.OVEN=O1"_s, u"P1.REST=0"_s, u"P1.SERIAL=O1001"_s));
+}
+
+TEST_F(FieldsPanelTest, AsksAgainForWhatIsNoLongerAllowed) {
+    database().run(u"INSERT INTO z9fifp (Var_Parent,Val_Parent,Var,Val) VALUES ('COLOR','red','SHADE','dark')"_s);
+    VarnecPDB::ForgetAllLookups();
+    store(u"V1"_s, u"O1"_s, u"P1.COLOR"_s, u"blue"_s);
+    store(u"V2"_s, u"O1"_s, u"P1.SHADE"_s, u"light"_s);
+    show({{.Var = u"COLOR"_s, .Desc = u"Colour"_s, .FType = 4}, {.Var = u"SHADE"_s, .Desc = u"Shade"_s, .FType = 4}});
+    hand::type(box(), u"red"_s);
+    EXPECT_TRUE(window.panel.ValidateFieldValue());
+    EXPECT_EQ(label(u"lblFDesc"_s) + box().text(), u"Shade:"_s);
+    EXPECT_THAT(messages.texts, ElementsAre(u"\"light\" is no longer possible for the field \"Shade\". Please enter it again."_s));
+    EXPECT_FALSE(window.panel.ValidateFieldValue());
 }
 
 // What was typed for one record never reaches another.

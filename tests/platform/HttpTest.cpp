@@ -3,6 +3,7 @@
 
 #include <QDeadlineTimer>
 #include <QEventLoop>
+#include <QTcpServer>
 #include <QTemporaryDir>
 #include <QTimer>
 #include <gtest/gtest.h>
@@ -102,4 +103,10 @@ TEST(Http, GetsInTheBackground) {
     get.send(u"http://127.0.0.1:1/"_s);
     ASSERT_TRUE(waitFor(http::BackgroundGet::Complete));
     EXPECT_EQ(get.status(), http::BackgroundGet::CannotConnect);
+
+    QTcpServer silent; // takes connections and never answers
+    ASSERT_TRUE(silent.listen(QHostAddress::LocalHost));
+    get.send(u"http://127.0.0.1:%1/"_s.arg(silent.serverPort()), 1);
+    ASSERT_TRUE(waitFor(http::BackgroundGet::Complete));
+    EXPECT_EQ(get.status(), http::BackgroundGet::TimedOut);
 }

@@ -5,8 +5,10 @@
 #include "core/system/ProgramState.h"
 #include "tests/station/TerminalWire.h"
 #include "tests/support/LocalFolder.h"
+#include "tests/support/MailServer.h"
 #include "tests/support/ScratchDatabase.h"
 #include "tests/support/StationProgram.h"
+#include "tests/support/waitUntil.h"
 
 using namespace Qt::StringLiterals;
 
@@ -56,6 +58,37 @@ TEST_F(CentralStationTest, MakesAMachinesDashboardOnce) {
     EXPECT_EQ(database().run(u"SELECT r.Id_Mach,COUNT(*) FROM z9tade t JOIN z9pefv p ON p.Id_Reta=t.Id_Reta "
                              "JOIN z9refa r ON r.Id=p.Id_Refa"_s),
               u"M1\t2\n"_s);
+}
+
+TEST_F(CentralStationTest, InvitesPersonsByMail) {
+    const MailServer mails("gone@example.com");
+    station.reset();
+    database().run(u"INSERT INTO z9conf VALUES ('CENTRAL','NotEmailServer','127.0.0.1'),"
+                   "('CENTRAL','NotEmailSMTPPort','%1'),('CENTRAL','NotEmailFrom','plant@example.com')"_s.arg(
+                       mails.port()));
+    station = std::make_unique<StationProgram>();
+    TerminalWire terminal(station->port(), u"T01"_s);
+    terminal.direct(u"20240105080000"_s, u"CENTRAL"_s, u"[PI]|ana@example.com|Ana||Welcome|Join us."_s);
+    EXPECT_TRUE(waitUntil([&] { return mails.mails().size() == 1; }));
+    terminal.send(u"#D0000000001"_s + u"20240105080001~T01~CENTRAL~[PI]|gone@example.com|Li||Welcome|Join us.~]"_s);
+    EXPECT_TRUE(terminal.readUntil(u"gone@example.com"_s).contains(u"[ME]|InvitationNotSent"_s));
+}
+
+// Two have got one name.
+TEST_F(CentralStationTest, ATerminalKeepsItsSessionAsLongAsItAnswers) {
+    const QString greeting = u"#U"_s + TerminalWire::field(u"T01"_s);
+    TerminalWire first(station->port(), u"T01"_s);
+    const int port = TerminalWire::requestPort(station->port(), u"T01"_s);
+    const auto second = TerminalWire::call(port, greeting);
+    const QString question = first.readUntil(u"]"_s);
+    ASSERT_TRUE(question.startsWith(u"#C"_s)) << question.toStdString();
+    first.send(u"#K"_s + question.sliced(2));
+    EXPECT_TRUE(second->state() == QAbstractSocket::UnconnectedState || second->waitForDisconnected(10'000));
+    EXPECT_TRUE(second->readAll().contains("[ME]|DeviceNameInUse|30|0|T01"));
+    EXPECT_EQ(first.synchronize(), QString());
+
+    const auto third = TerminalWire::call(port, greeting); // the first one is silent now
+    EXPECT_TRUE(third->waitForReadyRead(10'000));
 }
 
 TEST_F(CentralStationTest, RefusesStrangersAndEndlessFrames) {

@@ -94,8 +94,8 @@ TEST_F(LanguageFiles, AlwaysStartsWithTexts) {
     EXPECT_EQ(VarnekLan::TranslateText(u"Stop"_s), u"Stop"_s);
 }
 
-// The company's database brings them with the next connection only.
-TEST_F(LanguageFiles, KnowsTheTextsOfANewProgramAtOnce) {
+// The company's database may never bring them.
+TEST_F(LanguageFiles, KnowsTheTextsOfANewProgram) {
     modDatabases::CheckOptions(false);
     const QString program = paths::programFolder() + u"/PDBS"_s;
     ASSERT_TRUE(QDir().mkpath(program));
@@ -104,7 +104,6 @@ TEST_F(LanguageFiles, KnowsTheTextsOfANewProgramAtOnce) {
     shipped.rows.append({u"Later"_s, 0, {u"Luego"_s, u"Later"_s}});
     ASSERT_TRUE(languagefiles::write(shipped, program));
     VarnecPDB::PdbSetValue(u"Opt0"_s, u"LanguagesUpdate"_s, u"0"_s);
-    VarnecPDB::PdbSetValue(u"Opt0"_s, u"AppBuildPrevious"_s, u"1"_s);
     ASSERT_TRUE(VarnekLan::LoadLanguageFile(u"Z9Lang_es"_s));
     EXPECT_EQ(VarnekLan::TranslateText(u"Later"_s), u"Luego"_s);
     EXPECT_EQ(VarnekLan::TranslateText(u"Stop"_s), u"Parar"_s);

@@ -37,7 +37,7 @@ TEST_F(UpdateLanguages, MakesTheFilesOfAllLanguages) {
     EXPECT_EQ(VarnekLan::TranslateText(u"lblname"_s), u"Nombre:"_s);
     EXPECT_EQ(VarnekLan::GetMessageText(u"CharactersForCertainIds"_s).count(u'\\'), 1);
     EXPECT_EQ(VarnekLan::TranslateText(u"Console"_s), QString());
-    EXPECT_EQ(QDir(m_folder.filePath(u"program/PDBS"_s)).entryList(QDir::Files).size(), 7);
+    EXPECT_TRUE(QDir(m_folder.filePath(u"program/PDBS"_s)).isEmpty()); // the program's own texts stay
 
     // Without texts, or without the server, the old files stay.
     database().run(u"DELETE FROM z9lang"_s);

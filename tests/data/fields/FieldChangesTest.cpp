@@ -112,14 +112,35 @@ TEST_F(FieldChangesTest, MovesValuesToTheDefinitionsOfAnotherStandard) {
     EXPECT_EQ(value(u"V4"_s).Id_Field, after + u".TOOL"_s);
 }
 
-TEST_F(FieldChangesTest, NoticesWhatOthersHaveChanged) {
-    const QList<QStringList> kept{{u"A1"_s}, {}, {u"hard"_s, u"soft"_s}};
-    EXPECT_FALSE(HaveStoredValuesChanged(u"PrFi"_s, u"O1"_s));
-    EXPECT_FALSE(HaveWatchedValuesChanged(u"PrFi"_s, u"O1"_s, kept, {}));
-    database().run(u"DELETE FROM z9prfi WHERE Id='V3'"_s);
-    EXPECT_TRUE(HaveStoredValuesChanged(u"PrFi"_s, u"O1"_s));
-    EXPECT_TRUE(HaveWatchedValuesChanged(u"PrFi"_s, u"O1"_s, kept, {}));
-    EXPECT_FALSE(HaveWatchedValuesChanged(u"PrFi"_s, u"O1"_s, kept, u"LOT;COLOR"_s));
+// Two persons have the same record open: each writes only what he has entered.
+TEST_F(FieldChangesTest, LeavesWhatOthersHaveCorrected) {
+    database().run(u"UPDATE z9prfi SET Val='A2' WHERE Id='V1';DELETE FROM z9prfi WHERE Id='V3'"_s);
+    SetFieldValues(1, {u"blue"_s});
+    EXPECT_THAT(texts(enteredAnswers()), ElementsAre(u"COLOR=blue"_s));
+    EXPECT_TRUE(SaveFieldValues(u"PrFi"_s, u"M2"_s, {}, u"O1"_s));
+    EXPECT_THAT(stored(u"O1"_s), ElementsAre(u"P1.COLOR=blue"_s, u"P1.LOT=A2"_s, u"P1.TESTS=hard"_s));
+    EXPECT_EQ(value(u"V1"_s).MachDate, u"M220240301080000"_s); // all go along to the new machine
+    EXPECT_TRUE(enteredAnswers().isEmpty());
+}
+
+// Whatever fields are current: those of an inspection may be.
+TEST_F(FieldChangesTest, ComparesAnswersWithWhatIsStored) {
+    ClearFieldSet();
+    const FieldAnswers same{{{}, u"LOT"_s, {u"A1"_s}}, {{}, u"COLOR"_s, {{}}}, {{}, u"TESTS"_s, {u"soft"_s, u"hard"_s}}};
+    EXPECT_FALSE(HaveWatchedValuesChanged(u"PrFi"_s, u"O1"_s, same, {}));
+    FieldAnswers others = same;
+    others[2].values = {u"hard"_s};
+    EXPECT_TRUE(HaveWatchedValuesChanged(u"PrFi"_s, u"O1"_s, others, {}));
+    EXPECT_FALSE(HaveWatchedValuesChanged(u"PrFi"_s, u"O1"_s, others, u"LOT;COLOR"_s));
+}
+
+TEST_F(FieldChangesTest, KeepsDefinitionsWithRecordedValues) {
+    database().run(u"INSERT INTO z9prfi_h (Id,Id2,Id_Field,Val) VALUES ('H1','O0','P1.COLOR','red')"_s);
+    define({.Id2 = u"P1"_s, .Order = 4, .Var = u"NEVER"_s});
+    EXPECT_EQ(CountRecordedValues(u"ProF"_s, {u"P1.TESTS"_s, u"P1.COLOR"_s}), 3);
+    EXPECT_TRUE(DeleteOwnerFieldDefs(u"P1"_s, u"Prod"_s));
+    open();
+    EXPECT_THAT(variables(), ElementsAre(u"LOT"_s, u"COLOR"_s, u"TESTS"_s));
 }
 
 TEST_F(FieldChangesTest, CarriesValuesFromOneRecordToAnother) {

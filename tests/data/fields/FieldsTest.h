@@ -37,6 +37,13 @@ protected:
             texts << value.Id_Field + u'=' + value.Val;
         return texts;
     }
+    // "LOT=L7", with several values "LOT=L7;L8".
+    static QStringList texts(const FieldAnswers &answers) {
+        QStringList all;
+        for (const FieldAnswer &answer : answers)
+            all << answer.variable + u'=' + answer.values.join(u';');
+        return all;
+    }
     static QStringList variables() {
         QStringList names;
         for (const Field &field : modFields::fields())

@@ -1,4 +1,5 @@
 #include "data/fields/newFieldValues.h"
+#include "core/localstore/VarnecPDB.h"
 #include "platform/clock.h"
 #include "tests/data/fields/FieldsTest.h"
 
@@ -53,9 +54,8 @@ TEST_F(NewFieldValuesTest, AsksWhereTheRuleOfTheFieldSaysSo) {
     EXPECT_TRUE(AskFields(request, entered));
     EXPECT_THAT(asked, ElementsAre(u"EMPTY:"_s, u"MUST:m"_s, u"ORDER:"_s));
     EXPECT_EQ(prompts[0], u"Product: P1 - Housing\r\nNote: "_s);
-    EXPECT_THAT(entered,
-                ElementsAre(QStringList{u"!"_s}, QStringList{u"Steel [S235]"_s}, QStringList{u"m!"_s},
-                            QStringList{{}}, QStringList{u"!"_s}, QStringList{{}}, QStringList{u"l"_s}));
+    EXPECT_THAT(texts(entered), ElementsAre(u"EMPTY=!"_s, u"KNOWN=Steel [S235]"_s, u"MUST=m!"_s, u"NO="_s,
+                                            u"ORDER=!"_s, u"IP="_s, u"LOCKED=l"_s));
     EXPECT_TRUE(InsertFieldValues(request, entered.first(3)));
     EXPECT_EQ(stored(u"NEW"_s).size(), 7);
     EXPECT_TRUE(stored(u"NEW"_s).contains(u"P1.LOCKED=l"_s)); // the default of a field without an answer
@@ -70,13 +70,28 @@ TEST_F(NewFieldValuesTest, AsksWhereTheRuleOfTheFieldSaysSo) {
     EXPECT_EQ(entered.size(), 2); // what was answered before
 }
 
+// The administrator adds a field and makes another one anew while the operator answers.
+TEST_F(NewFieldValuesTest, AnAnswerKnowsItsField) {
+    define({.Id2 = u"P1"_s, .Order = 1, .Var = u"LOT"_s, .FType = 4});
+    define({.Id2 = u"P1"_s, .Order = 2, .Var = u"NOTE"_s, .FType = 4});
+    EXPECT_TRUE(AskFields(request, entered));
+    entered[0].values = {u"L7"_s};
+    entered[1].values = {u"wet"_s};
+    define({.Id2 = u"P1"_s, .Order = 0, .Var = u"DRYER"_s, .Values = u"D1"_s, .FType = 4});
+    database().run(u"UPDATE z9prof SET Id='P1.NOTE2' WHERE Id='P1.NOTE'"_s);
+    VarnecPDB::ForgetAllLookups();
+    EXPECT_TRUE(InsertFieldValues(request, entered));
+    EXPECT_THAT(stored(u"NEW"_s), ElementsAre(u"P1.DRYER=D1"_s, u"P1.LOT=L7"_s, u"P1.NOTE2=wet"_s));
+}
+
 TEST_F(NewFieldValuesTest, FormerValuesStayWhenANewOneIsRefused) {
     define({.Id2 = u"P1"_s, .Order = 1, .Var = u"LOT"_s, .FType = 4});
     define({.Id2 = u"P1"_s, .Order = 2, .Var = u"NOTE"_s, .FType = 4});
     store(u"V1"_s, u"NEW"_s, u"P1.LOT"_s, u"L7"_s);
-    EXPECT_FALSE(ReplaceFieldValues(request, {{u"L8"_s}, {QString(1100, u'x')}}));
+    const FieldAnswer lot{u"P1.LOT"_s, u"LOT"_s, {u"L8"_s}};
+    EXPECT_FALSE(ReplaceFieldValues(request, {lot, {u"P1.NOTE"_s, u"NOTE"_s, {QString(1100, u'x')}}}));
     EXPECT_THAT(stored(u"NEW"_s), ElementsAre(u"P1.LOT=L7"_s));
-    EXPECT_TRUE(ReplaceFieldValues(request, {{u"L8"_s}, {u"wet"_s}}));
+    EXPECT_TRUE(ReplaceFieldValues(request, {lot, {u"P1.NOTE"_s, u"NOTE"_s, {u"wet"_s}}}));
     EXPECT_THAT(stored(u"NEW"_s), ElementsAre(u"P1.LOT=L8"_s, u"P1.NOTE=wet"_s));
 }
 
@@ -89,12 +104,30 @@ TEST_F(NewFieldValuesTest, InheritsFromTheRecordBefore) {
     request.inherits = true;
     EXPECT_TRUE(AskFields(request, entered));
     EXPECT_THAT(asked, ElementsAre(u"LOT:L7"_s));
-    EXPECT_THAT(entered, ElementsAre(QStringList{u"L7!"_s}, QStringList{u"late"_s}));
+    EXPECT_THAT(texts(entered), ElementsAre(u"LOT=L7!"_s, u"SHIFT=late"_s));
     asked.clear();
     request.isConfirmed = true;
     EXPECT_TRUE(AskFields(request, entered));
     EXPECT_TRUE(asked.isEmpty());
-    EXPECT_EQ(entered[0], QStringList{u"L7"_s});
+    EXPECT_EQ(entered[0].values, QStringList{u"L7"_s});
+}
+
+// All choices go on to the next record, and what an answer rules out is asked for again.
+TEST_F(NewFieldValuesTest, InheritsChoicesAsFarAsTheyAreAllowed) {
+    define({.Id2 = u"P1"_s, .Order = 1, .Var = u"COLOR"_s, .FType = 4, .Mandat = 1});
+    define({.Id2 = u"P1"_s, .Order = 2, .Var = u"TESTS"_s, .FType = 12});
+    define({.Id2 = u"P1"_s, .Order = 3, .Var = u"SHADE"_s, .FType = 7});
+    database().run(u"INSERT INTO z9fifp (Var_Parent,Val_Parent,Var,Val) VALUES ('COLOR','red!','SHADE','dark')"_s);
+    VarnecPDB::ForgetAllLookups();
+    store(u"V1"_s, u"OLD"_s, u"P1.COLOR"_s, u"red"_s);
+    store(u"V2"_s, u"OLD"_s, u"P1.TESTS"_s, u"hard"_s);
+    store(u"V3"_s, u"OLD"_s, u"P1.TESTS"_s, u"wet"_s);
+    store(u"V4"_s, u"OLD"_s, u"P1.SHADE"_s, u"light"_s);
+    request.previousRecord = u"OLD"_s;
+    request.inherits = true;
+    EXPECT_TRUE(AskFields(request, entered));
+    EXPECT_THAT(asked, ElementsAre(u"COLOR:red"_s, u"SHADE:"_s));
+    EXPECT_THAT(texts(entered), ElementsAre(u"COLOR=red!"_s, u"TESTS=hard;wet"_s, u"SHADE=!"_s));
 }
 
 TEST_F(NewFieldValuesTest, ProposesDatesAndNumbers) {
@@ -114,10 +147,9 @@ TEST_F(NewFieldValuesTest, ProposesDatesAndNumbers) {
 
     keypad = [](const FieldQuestion &question) { return std::optional(QStringList(question.proposal)); };
     EXPECT_TRUE(AskFields(request, entered));
-    EXPECT_THAT(entered.first(5), ElementsAre(QStringList{u"20240501000000"_s}, QStringList{u"08:30"_s},
-                                              QStringList{u"08:30:15"_s}, QStringList{u"20240501083000"_s},
-                                              QStringList{u"20240501083015"_s}));
-    EXPECT_EQ(entered.last(), QStringList{u"1"_s}); // the answer "1!" was not its number: it went back
+    EXPECT_THAT(texts(entered), ElementsAre(u"18=20240501000000"_s, u"19=08:30"_s, u"20=08:30:15"_s,
+                                            u"21=20240501083000"_s, u"22=20240501083015"_s,
+                                            u"SERIAL=1"_s)); // the answer "1!" was not its number: it went back
 }
 
 TEST_F(NewFieldValuesTest, AsksAtTheEndOfAProduction) {

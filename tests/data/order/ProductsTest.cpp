@@ -134,6 +134,10 @@ TEST_F(RelationsOfProductsTest, SavesWhatDiffers) {
     EXPECT_TRUE(Prpr::SavePrPr({nut, {.Id_Prod1 = u"A1"_s, .IO = 2, .Id_Prod2 = u"G"_s}}, {nut}));
     EXPECT_FALSE(Prpr::CheckIfRelationExists(u"A1"_s, u"G"_s, Prpr::Output));
     EXPECT_FALSE(Prpr::Delete(u"A1"_s, 3));
+    // As a material it stays in the recipes of others.
+    const Prpr recipe{.Id_Prod1 = u"b2"_s, .IO = Prpr::Input, .Id_Prod2 = u"A1"_s, .Qt = 2};
+    EXPECT_TRUE(recipe.Create());
     EXPECT_TRUE(Prpr::Delete(u"A1"_s, Prpr::WithRelated));
     EXPECT_TRUE(Prpr::ProdBadRel(u"A1"_s, 1).isEmpty());
+    EXPECT_TRUE(Prpr::CheckIfRelationExists(u"b2"_s, u"A1"_s, Prpr::Input));
 }

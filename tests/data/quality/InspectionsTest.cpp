@@ -76,9 +76,11 @@ TEST_F(InspectionsTest, BeginByHandWithStopsStatesAndFields) {
                    "INSERT INTO z9prof (Id,Id2,Var,FType,`Order`) VALUES ('F1','P1','LOT',4,1),"
                    "('F2','P1','COLOR',4,2);INSERT INTO z9prfi (Id,Id2,Id_Field,Val) VALUES "
                    "('V1','R1','F1','L1'),('V2','R1','F2','red')"_s);
-    modFields::PrepareOwnerFields({.owner = u"P1"_s, .record = u"R1"_s});
+    // Whatever fields somebody was asked for last: another inspection begins with the order.
+    modFields::LoadOwnerFieldDefs(u"CAuF"_s, u"K1-1"_s, {}, modFields::AllKinds);
     const auto launched = [&](const QString &lot, const QString &color) {
-        return Caut::LaunchWhenFieldChange_Check(situation(u"P1"_s), u"R1"_s, {{lot}, {color}}).join(u' ');
+        const FieldAnswers answers{{u"F1"_s, u"LOT"_s, {lot}}, {u"F2"_s, u"COLOR"_s, {color}}};
+        return Caut::LaunchWhenFieldChange_Check(situation(u"P1"_s), u"R1"_s, answers).join(u' ');
     };
     EXPECT_EQ(launched(u"L1"_s, u"red"_s), QString());
     EXPECT_EQ(launched(u"L2"_s, u"red"_s), u"K1-4"_s);
@@ -91,7 +93,8 @@ TEST_F(InspectionsTest, ANewOneEndsThoseThatNobodyHasBegun) {
                    "('1','K1-7',0,'20240506110000'),('2','K1-7',4,'20240506110000'),"
                    "('3','K1-7',1,'20240506110000'),('4','K1-8',0,'20240506110000')"_s);
     const QString now = u"20240506120000"_s;
-    EXPECT_TRUE(Caut::LaunchWhenEvent_Do(u"5"_s, u"K1-7"_s, now, u"K1"_s, u"A-10"_s, {{u"12.5"_s}}));
+    EXPECT_TRUE(Caut::LaunchWhenEvent_Do(u"5"_s, u"K1-7"_s, now, u"K1"_s, u"A-10"_s,
+                                         {{u"F1"_s, u"WIDTH"_s, {u"12.5"_s}}}));
     EXPECT_EQ(ask(u"SELECT GROUP_CONCAT(Status ORDER BY Id) FROM z9ctrl"_s), u"5,5,1,0,0"_s);
     EXPECT_EQ(ask(u"SELECT MachDate,Id_Author,PN FROM z9ctrl WHERE Id='5'"_s),
               u"K120240506120000 ANN A-10"_s);
@@ -105,7 +108,7 @@ TEST_F(InspectionsTest, ANewOneEndsThoseThatNobodyHasBegun) {
 
     // All or nothing: its fields can't be stored.
     database().run(u"ALTER TABLE z9ctfi ADD CONSTRAINT none CHECK (Id2<>'8')"_s);
-    EXPECT_FALSE(Caut::LaunchWhenEvent_Do(u"8"_s, u"K1-7"_s, now, u"K1"_s, {}, {{u"1"_s}}));
+    EXPECT_FALSE(Caut::LaunchWhenEvent_Do(u"8"_s, u"K1-7"_s, now, u"K1"_s, {}, {}));
     database().run(u"ALTER TABLE z9ctfi DROP CONSTRAINT none"_s);
     EXPECT_EQ(ask(u"SELECT COUNT(*) FROM z9ctrl"_s), u"6"_s);
 }

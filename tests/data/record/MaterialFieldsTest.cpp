@@ -44,8 +44,8 @@ TEST_F(MaterialFieldsTest, AsksForEachMaterialOfTheProduct) {
     EXPECT_TRUE(AskMaterialFields(question, materials));
     EXPECT_EQ(asked, QStringList({u"Inputs/LOT"_s, u"Outputs/BOX"_s}));
     ASSERT_EQ(materials.inputs.size() + materials.outputs.size(), 2);
-    EXPECT_EQ(materials.inputs[0].FieldValues, QList<QStringList>{{u"L7"_s}});
-    EXPECT_EQ(materials.outputs[0].FieldValues, QList<QStringList>{{u"B9"_s}});
+    EXPECT_EQ(materials.inputs[0].FieldValues[0].values, QStringList(u"L7"_s));
+    EXPECT_EQ(materials.outputs[0].FieldValues[0].values, QStringList(u"B9"_s));
 
     answers = {u"L7"_s}; // leaves at the second question
     EXPECT_FALSE(AskMaterialFields(question, materials));
@@ -68,7 +68,7 @@ TEST_F(MaterialFieldsTest, TheOperatorTellsWhatWasReallyUsed) {
     EXPECT_TRUE(AskMaterialFields(question, materials));
     EXPECT_EQ(messages.texts, QStringList(u"Product GOLD does not exist."_s));
     EXPECT_EQ(materials.inputs[0].IORecord.Id_Prod, u"BRASS"_s);
-    EXPECT_EQ(materials.inputs[0].FieldValues, QList<QStringList>{{u"L8"_s}});
+    EXPECT_EQ(materials.inputs[0].FieldValues[0].values, QStringList(u"L8"_s));
     EXPECT_EQ(asked.last(), u"Inputs/LOT"_s) << "not that of the other material";
 
     question.source = MaterialQuestion::Confirmed;
