@@ -186,7 +186,7 @@ void BackgroundGet::finish() {
         m_status = TimedOut;
     else if (m_status == 0)
         m_status = CannotConnect;
-    m_body = m_reply->readAll();
+    m_body = m_reply->isOpen() ? m_reply->readAll() : QByteArray();
     m_reply->deleteLater();
 }
 

@@ -21,8 +21,7 @@ protected:
 TEST_F(MailTest, ArrivesWholeAndReadable) {
     EXPECT_EQ(mail::send(account, message), QString());
     const QByteArrayList commands = server.commands();
-    EXPECT_TRUE(commands.contains("AUTH PLAIN " + QByteArray("\0plant\0s3cret", 13).toBase64()) ||
-                commands.contains(QByteArray("\0plant\0s3cret", 13).toBase64()));
+    EXPECT_TRUE(commands.contains(QByteArray("\0plant\0s3cret", 13).toBase64()));
     EXPECT_TRUE(commands.contains("RCPT TO:<ana@example.com>") && commands.contains("RCPT TO:<office@example.com>"));
     ASSERT_EQ(server.mails().size(), 1);
     const QByteArray mail = server.mails().first();

@@ -355,6 +355,35 @@ TEST_F(RecordingTest, SeveralRecordsGetAnotherOrder) {
               u"2"_s);
 }
 
+// What is typed for several records is theirs; everything else each one has for itself.
+TEST_F(RecordingTest, SeveralRecordsKeepTheirLots) {
+    rows(u"INSERT INTO z9prof (Id,Id2,`Order`,Var,`Desc`,FType,Mandat,MaxLength) VALUES "
+         "('NOTE','HOUS100',0,'NOTE','Note',4,2,100)"_s);
+    ASSERT_TRUE(window.ShowIt({.machine = u"IM01"_s}));
+    for (const QString &lot : {u"LOT-1"_s, u"LOT-2"_s}) {
+        willType({u"5"_s, lot});
+        press(u"cmdIns1Prod"_s);
+    }
+    const auto stored = [] {
+        return rows(u"SELECT GROUP_CONCAT(v.Val ORDER BY v.Val) FROM z9prfi v JOIN z9tspr r ON r.Id=v.Id2 WHERE "
+                    "r.Id_Author='SHORVAT' AND v.Id_Field IN ('HOUS100-LOT','NOTE') AND v.Val<>''"_s);
+    };
+    press(u"cmdEditProd"_s);
+    control<ui::CheckBox>(u"chkMultiselect"_s).setValue(ui::CheckTicked);
+    hand::key(window, Qt::Key_Up);
+    enter(u"txtPN"_s, u"A-77"_s);
+    press(u"cmdModify"_s);
+    EXPECT_EQ(told.size(), 1) << told.join(u'|').toStdString(); // nobody has touched the fields
+    EXPECT_EQ(stored(), u"LOT-1,LOT-2"_s);
+
+    hand::click(grid(), grid().cellRect(lastRow(), 1).center());
+    hand::click(grid(), grid().cellRect(lastRow() - 1, 1).center());
+    ASSERT_TRUE(control<ui::Label>(u"lblFDesc"_s).caption().startsWith(u"Note"_s));
+    enter(u"txtF"_s, u"dry"_s);
+    press(u"cmdModify"_s);
+    EXPECT_EQ(stored(), u"dry,dry,LOT-1,LOT-2"_s) << told.join(u'|').toStdString();
+}
+
 // The machine may only make what is ordered, and the order was at work then.
 TEST_F(RecordingTest, SeveralBadRecordsStayBadInAnotherOrder) {
     for (const QString &quantity : {u"2"_s, u"3"_s}) {

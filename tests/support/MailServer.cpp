@@ -56,8 +56,10 @@ private:
         commands.append(line.trimmed());
         if (line.startsWith("EHLO"))
             return "250-here\r\n250 AUTH PLAIN\r\n";
-        if (line.startsWith("AUTH"))
+        if (std::exchange(m_isLogin, line.startsWith("AUTH")))
             return "235 welcome\r\n";
+        if (m_isLogin)
+            return "334 \r\n";
         if (line.startsWith("RCPT") && !m_refused.isEmpty() && line.contains(m_refused))
             return "550 nobody\r\n";
         m_isMail = line.startsWith("DATA");
@@ -66,6 +68,7 @@ private:
 
     QByteArray m_refused;
     QByteArray m_mail;
+    bool m_isLogin = false;
     bool m_isMail = false;
     QThread m_thread;
     QTcpServer m_server;

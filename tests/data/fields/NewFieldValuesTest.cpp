@@ -114,7 +114,7 @@ TEST_F(NewFieldValuesTest, InheritsFromTheRecordBefore) {
 
 // All choices go on to the next record, and what an answer rules out is asked for again.
 TEST_F(NewFieldValuesTest, InheritsChoicesAsFarAsTheyAreAllowed) {
-    define({.Id2 = u"P1"_s, .Order = 1, .Var = u"COLOR"_s, .FType = 4, .Mandat = 1});
+    define({.Id2 = u"P1"_s, .Order = 1, .Var = u"COLOR"_s, .FType = 4, .Mandat = 1, .Inherits = 1});
     define({.Id2 = u"P1"_s, .Order = 2, .Var = u"TESTS"_s, .FType = 12});
     define({.Id2 = u"P1"_s, .Order = 3, .Var = u"SHADE"_s, .FType = 7});
     database().run(u"INSERT INTO z9fifp (Var_Parent,Val_Parent,Var,Val) VALUES ('COLOR','red!','SHADE','dark')"_s);
