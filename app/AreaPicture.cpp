@@ -188,14 +188,13 @@ void AreaPicture::tick() {
         showNetworkCamera();
 }
 
-// Each time the answer to the last question comes on the screen, and the next one is asked: a slow camera shows
-// fewer pictures.
+// Each time the answer to the last question comes on the screen, and the next one is asked: a slow camera
+// shows fewer pictures.
 void AreaPicture::showNetworkCamera() {
     constexpr int patience = 15;
     if (m_camera.state() == http::BackgroundGet::UnderWay)
         return;
-    const QImage image =
-        m_camera.status() == 200 ? QImage::fromData(m_camera.body()) : QImage();
+    const QImage image = m_camera.status() == 200 ? QImage::fromData(m_camera.body()) : QImage();
     if (!image.isNull())
         m_video->drawPicture(QPixmap::fromImage(image), {}, QRectF(m_video->rect()));
     m_camera.send(u"http://%1/axis-cgi/jpg/image.cgi?resolution=%2x%3"_s.arg(

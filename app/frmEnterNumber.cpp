@@ -228,18 +228,17 @@ EntryAnswer frmEnterNumber::InputForm(const EntryQuestion &question) {
 
 void frmEnterNumber::plugIn() {
     modFieldsGen::keypad = [](const modFieldsGen::FieldQuestion &question) -> std::optional<QStringList> {
-        const EntryAnswer answer = the<frmEnterNumber>().InputForm({.prompt = question.prompt,
-                                                                    .title = question.title,
-                                                                    .type = question.type,
-                                                                    .mandatory = question.mandatory,
-                                                                    .maxLength = question.maxLength,
-                                                                    .proposal = question.proposal,
-                                                                    .valueList = question.valueList,
-                                                                    .values = question.choices,
-                                                                    .chosen = question.chosen.isEmpty()
-                                                                                  ? QStringList(question.proposal)
-                                                                                  : question.chosen,
-                                                                    .variable = question.variable});
+        const EntryAnswer answer = the<frmEnterNumber>().InputForm(
+            {.prompt = question.prompt,
+             .title = question.title,
+             .type = question.type,
+             .mandatory = question.mandatory,
+             .maxLength = question.maxLength,
+             .proposal = question.proposal,
+             .valueList = question.valueList,
+             .values = question.choices,
+             .chosen = question.chosen.isEmpty() ? QStringList(question.proposal) : question.chosen,
+             .variable = question.variable});
         return answer.cancelled ? std::nullopt : std::optional(answer.values);
     };
 }

@@ -255,8 +255,8 @@ void frmConfFields::deleteRecord() {
         VarnekLan::ShowMessage(u"DatabaseAway"_s);
         return;
     }
-    if (values == 0 || VarnekLan::ShowMessage(u"FieldHasValues"_s, field.Desc, QString::number(values)) ==
-                           VarnekLan::Yes)
+    if (values == 0 ||
+        VarnekLan::ShowMessage(u"FieldHasValues"_s, field.Desc, QString::number(values)) == VarnekLan::Yes)
         ConfigurationOf::deleteRecord();
 }
 

@@ -34,15 +34,15 @@ void FieldsPanel::modify() {
     emit changed();
 }
 
-// A default becomes a value when somebody begins to enter one, not when the field is looked at. A search has none.
+// A default becomes a value when somebody begins to enter one, not when the field is looked at. A search has
+// none.
 void FieldsPanel::offerDefault() {
     Field *field = currentField();
     const bool keepsSomethingElse =
         field && (field->FType == AutoNumberValue || field->FType == ButtonValue || field->isChoice());
     if (!field || keepsSomethingElse || m_ignoresLocks || !txtF->text().isEmpty())
         return;
-    const QString value =
-        modFields::FilterFieldChoices(m_current, m_machine).texts.value(0, field->Values);
+    const QString value = modFields::FilterFieldChoices(m_current, m_machine).texts.value(0, field->Values);
     if (value.isEmpty())
         return;
     const QString stored = modFields::storedText(value, field->FType);
@@ -70,8 +70,8 @@ void FieldsPanel::boxPressed() {
     } else if (txtF->locked()) {
         toggleList();
     } else {
-        modGUI_Uti::ShowInputKeyboard(
-            txtF, {.type = type, .fieldName = field->Desc, .variable = field->Var}, true);
+        modGUI_Uti::ShowInputKeyboard(txtF, {.type = type, .fieldName = field->Desc, .variable = field->Var},
+                                      true);
     }
 }
 
@@ -148,7 +148,8 @@ bool FieldsPanel::ValidateFieldValue(bool *wasModified) {
     return hasRuledOutValue();
 }
 
-// The first one that the new value doesn't allow any more must be entered again: it is shown, and the user told.
+// The first one that the new value doesn't allow any more must be entered again: it is shown, and the user
+// told.
 bool FieldsPanel::hasRuledOutValue() {
     const int child = modFields::FirstRuledOut(m_edited);
     if (child < 0)

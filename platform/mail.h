@@ -28,8 +28,8 @@ struct Message {
     QString text;
 };
 
-// Blocks, for half a minute at most. Empty when the server has taken the message, else why not; no password is in
-// that text.
+// Blocks, for half a minute at most. Empty when the server has taken the message, else why not; no password
+// is in that text.
 QString send(const Account &account, const Message &message);
 
 } // namespace mail

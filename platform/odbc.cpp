@@ -274,8 +274,8 @@ void ResultSet::insertCells(const std::vector<LongCell> &cells) {
 namespace {
 
 // The driver manager notes where its files are when it first needs them. Threads that begin at the same
-// moment could find no driver there, and it remembers such an answer for twenty seconds: the first environment
-// is made alone, and stays.
+// moment could find no driver there, and it remembers such an answer for twenty seconds: the first
+// environment is made alone, and stays.
 void prepareDriverManager() {
     static std::once_flag prepared;
     std::call_once(prepared, [] {

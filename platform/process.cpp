@@ -112,7 +112,8 @@ bool isRunning(qint64 id, const QString &nameBeginning) {
         return false;
     const QByteArray stat = fileOf(id, "stat");
     const bool ended = stat.isEmpty() || stat.mid(stat.lastIndexOf(')') + 2).startsWith('Z');
-    return !ended && (nameBeginning.isEmpty() || nameBegins(QFileInfo(executableOf(id)).fileName(), nameBeginning));
+    return !ended &&
+           (nameBeginning.isEmpty() || nameBegins(QFileInfo(executableOf(id)).fileName(), nameBeginning));
 }
 
 bool start(const QString &program, const QStringList &arguments, const QString &folder) {

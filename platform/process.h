@@ -15,8 +15,8 @@ struct Entry {
 
 // All processes by id. Empty when the system does not tell.
 QList<Entry> list();
-// Letter case does not count, and every name ends with ".exe": "TARSKZ9.EXE" means tarskZ9 alone, "TARSKZ9" also
-// tarskZ9_Console.
+// Letter case does not count, and every name ends with ".exe": "TARSKZ9.EXE" means tarskZ9 alone, "TARSKZ9"
+// also tarskZ9_Console.
 bool nameBegins(const QString &name, const QString &beginning);
 // A program of this installation; 0 when none runs.
 qint64 findOther(qint64 excludedId, const QString &nameBeginning);

@@ -193,8 +193,8 @@ void frmTimeProduct::ShowTarget() {
 
 // --- The check before records are written
 
-// What could not be asked when the window was opened is asked again. False, and the person knows, when there is still
-// no answer.
+// What could not be asked when the window was opened is asked again. False, and the person knows, when there
+// is still no answer.
 bool frmTimeProduct::canAskForProduct() {
     if (m_isProductUnread) {
         const ScopedValue filling(BolFilling, true);

@@ -92,8 +92,8 @@ void MessageHandler::dropSubscriptions(const Call &call) {
     database::execute(u"DELETE FROM z9subs WHERE Id_Pers=? AND Occurred=''"_s, {call[0]});
 }
 
-// Mail address, name, template machine, subject, text. A transaction that the server ends begins again, and nobody
-// wants two mails.
+// Mail address, name, template machine, subject, text. A transaction that the server ends begins again, and
+// nobody wants two mails.
 void MessageHandler::invitePerson(const Call &call) {
     constexpr qsizetype text = 4;
     const QString terminal = call.message.sender, address = call[0], id = terminal + call.message.id;
@@ -102,9 +102,9 @@ void MessageHandler::invitePerson(const Call &call) {
     m_invitations.insert(id);
     const auto tell = [this, terminal, address](const QString &reason) {
         VarnekLogWin::WriteLogRecord(VarnekLogWin::Error, u"Central"_s, u"Invitation: "_s + reason);
-        m_central.tellTerminals(QStringList{terminal},
-                                QStringList{u"[ME]"_s, u"InvitationNotSent"_s, u"0"_s, u"0"_s, address, reason}
-                                    .join(u'|'));
+        m_central.tellTerminals(
+            QStringList{terminal},
+            QStringList{u"[ME]"_s, u"InvitationNotSent"_s, u"0"_s, u"0"_s, address, reason}.join(u'|'));
     };
     sendInvitation({address, call[1], call[3], call.arguments.mid(text).join(u'|')}, tell);
 }

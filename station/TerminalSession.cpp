@@ -61,8 +61,8 @@ void TerminalSession::greet(QTcpSocket *socket) {
     });
 }
 
-// A terminal that comes anew has often lost its connection without a word. Or a second one has got the same name:
-// then the first one still answers, and keeps its session.
+// A terminal that comes anew has often lost its connection without a word. Or a second one has got the same
+// name: then the first one still answers, and keeps its session.
 void TerminalSession::compare(QTcpSocket *newcomer) {
     if (m_newcomer)
         m_newcomer->abort();

@@ -57,7 +57,8 @@ private:
     Taker m_taker;
     QTcpServer m_server;
     QPointer<QTcpSocket> m_socket;
-    QPointer<QTcpSocket> m_newcomer; // of the same name, while it is open whether the other one is still there
+    QPointer<QTcpSocket>
+        m_newcomer; // of the same name, while it is open whether the other one is still there
     qint64 m_question = 0;
     QTimer m_patience; // for its answer
     CommPort m_protocol;

@@ -27,6 +27,7 @@ void sendInvitation(const Invitation &invitation, const std::function<void(const
     QThreadPool::globalInstance()->start([server = account(), message, failed] {
         const QString reason = mail::send(server, message);
         if (!reason.isEmpty())
-            QMetaObject::invokeMethod(qApp, [failed, reason] { failed(reason); }, Qt::QueuedConnection);
+            QMetaObject::invokeMethod(
+                qApp, [failed, reason] { failed(reason); }, Qt::QueuedConnection);
     });
 }

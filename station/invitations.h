@@ -11,5 +11,6 @@ struct Invitation {
     QString text;
 };
 
-// The mail server may be slow: nobody waits for it. Who asked is told why it has failed, unless all went well.
+// The mail server may be slow: nobody waits for it. Who asked is told why it has failed, unless all went
+// well.
 void sendInvitation(const Invitation &invitation, const std::function<void(const QString &reason)> &failed);

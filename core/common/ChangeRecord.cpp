@@ -19,7 +19,8 @@ QString shortest(Number number) {
 } // namespace
 
 bool ChangeRecord::hasSeparator(const QString &text) {
-    return std::any_of(text.begin(), text.end(), [](QChar c) { return separators.contains(c) || c.isNull(); });
+    return std::any_of(text.begin(), text.end(),
+                       [](QChar c) { return separators.contains(c) || c.isNull(); });
 }
 
 QString ChangeRecord::withBlanks(QString text) {

@@ -98,8 +98,8 @@ int FindField(int fieldClass, const QString &variable = {});
 // replaceAll: the next save deletes first what is stored.
 void SetFieldValues(int index, const QStringList &texts, bool replaceAll = false);
 void ClearFieldSet();
-// What was answered for a field of the current set, or for the one whose place it has taken. Nothing: nobody was
-// asked for it.
+// What was answered for a field of the current set, or for the one whose place it has taken. Nothing: nobody
+// was asked for it.
 std::optional<QStringList> answerFor(const Field &field, const FieldAnswers &answers);
 // What somebody has entered in the current set since its values were read.
 FieldAnswers enteredAnswers();

@@ -295,7 +295,7 @@ private:
         bool operator==(const StoredKeys &) const = default;
     };
     QHash<QString, StoredKeys> m_stored; // values of the record
-    QSet<QString> m_definitions; // that there are
+    QSet<QString> m_definitions;         // that there are
     QStringList m_refused;
     bool m_stopped = false;
     int m_copies = 0;
@@ -384,8 +384,8 @@ int CountRecordedValues(const QString &definitions, const QStringList &ids) {
     const QString values = definitions == u"CAuF" ? u"CtFi"_s : u"PrFi"_s;
     int count = 0;
     for (const QString &table : {values, values + u"_h"_s}) {
-        const auto rows = edb().query(u"SELECT COUNT(*) FROM %1 WHERE Id_Field IN (%2)"_s.arg(
-            sqlTable(table), sqlTextList(ids)));
+        const auto rows = edb().query(
+            u"SELECT COUNT(*) FROM %1 WHERE Id_Field IN (%2)"_s.arg(sqlTable(table), sqlTextList(ids)));
         requireAnswer();
         count += rows ? rows->text(0, 0).toInt() : 0;
     }
@@ -427,9 +427,9 @@ namespace {
 
 // By variable. Nothing when the question could not be asked.
 std::optional<QHash<QString, QStringList>> storedTexts(const QString &values, const QString &record) {
-    const auto rows = edb().query(
-        u"SELECT d.Var,v.Val FROM %1 v JOIN %2 d ON d.Id=v.Id_Field WHERE v.Id2=%3"_s
-            .arg(sqlTable(values), sqlTable(values == u"CtFi" ? u"CAuF"_s : u"ProF"_s), sqlText(record)));
+    const auto rows =
+        edb().query(u"SELECT d.Var,v.Val FROM %1 v JOIN %2 d ON d.Id=v.Id_Field WHERE v.Id2=%3"_s.arg(
+            sqlTable(values), sqlTable(values == u"CtFi" ? u"CAuF"_s : u"ProF"_s), sqlText(record)));
     if (!rows)
         return std::nullopt;
     QHash<QString, QStringList> texts;

@@ -1,6 +1,6 @@
-// Saves what has changed in the current user-defined fields, copies their definitions, and compares answers with
-// what is stored. A refused change is told to the user here; the texts stay in the set, so that a further save
-// can send them.
+// Saves what has changed in the current user-defined fields, copies their definitions, and compares answers
+// with what is stored. A refused change is told to the user here; the texts stay in the set, so that a
+// further save can send them.
 #pragma once
 #include "data/fields/FieldSet.h"
 
@@ -27,14 +27,14 @@ bool HasOwnFieldDefs(const QString &owner, const QString &table);
 bool DeleteOwnerFieldDefs(const QString &owner, const QString &table, QString *error = nullptr);
 // Those of one owner. Where values were recorded the definition stays, or nobody could read them any more.
 bool DeleteUnusedFieldDefs(const QString &owner, QString *error = nullptr);
-// How many values were recorded for these definitions of a table, also long ago. Throws when the database doesn't
-// answer.
+// How many values were recorded for these definitions of a table, also long ago. Throws when the database
+// doesn't answer.
 int CountRecordedValues(const QString &definitions, const QStringList &ids);
 // Loads the values of the target, and over them those that the source has otherwise. False: it has none.
 bool CopyFieldValuesFromOwner(const QString &source, const QString &target);
 
-// Do the answers for some variables (joined by ";"; empty: all) differ from what the record has? Throws when the
-// database doesn't answer.
+// Do the answers for some variables (joined by ";"; empty: all) differ from what the record has? Throws when
+// the database doesn't answer.
 bool HaveWatchedValuesChanged(const QString &values, const QString &record, const FieldAnswers &answers,
                               const QString &watched);
 

@@ -57,7 +57,7 @@ static QString dateText(const QDateTime &date, int type) {
 }
 
 QString shownText(const Field &field, const QString &stored) {
-    constexpr int digits = 15; // that a number keeps
+    constexpr int digits = 15;                           // that a number keeps
     if (field.FType == NumberValue && !stored.isEmpty()) // nothing isn't 0
         return modCommon::TrimDecimals(Regional::CSafeDbl(stored),
                                        std::clamp<int>(field.MaxLength, 0, digits));

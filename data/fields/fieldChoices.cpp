@@ -122,9 +122,10 @@ FieldChoices FilterFieldChoices(int index, const QString &machine) {
 int FirstRuledOut(int parent) {
     const FieldSet &set = fields();
     for (int i = 0; i < set.size(); ++i) {
-        const bool isChild = i != parent && !FiFi::FilterUponHierarchy(fieldOwner().definitions, set[parent].Var,
-                                                                       std::nullopt, set[i].Var)
-                                                 .isEmpty();
+        const bool isChild =
+            i != parent &&
+            !FiFi::FilterUponHierarchy(fieldOwner().definitions, set[parent].Var, std::nullopt, set[i].Var)
+                 .isEmpty();
         if (isChild && !AreAllowed(i, set[i].ValueTexts))
             return i;
     }

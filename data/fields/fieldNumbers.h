@@ -13,7 +13,8 @@ struct ReservedNumber {
 // The largest number of the variable and one more, in the form that its definition gives: "(LOT)000" puts the
 // value of the field LOT before a number of three digits, "000(LOT)" behind it.
 ReservedNumber GetNextAutoIncrementValue(const QString &variable);
-// May this text stand in the counter's field of the current set? Digits, or what its definition makes of them.
+// May this text stand in the counter's field of the current set? Digits, or what its definition makes of
+// them.
 bool IsCounterText(const QString &variable, const QString &text);
 // A number that nobody took goes back, unless a later one has been given out.
 void ReturnAutoIncrementValue(const ReservedNumber &number);

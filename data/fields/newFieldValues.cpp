@@ -407,9 +407,8 @@ static QString promptFor(const QString &product, const Field &field, const QStri
 }
 
 std::optional<QStringList> AskFieldValue(const QString &product, const Field &field,
-                                         const QStringList &proposal,
-                                         const QStringList &choices, const QString &title,
-                                         const QString &subject) {
+                                         const QStringList &proposal, const QStringList &choices,
+                                         const QString &title, const QString &subject) {
     if ((field.Locked != 0 && field.FType != AutoNumberValue) || !modFieldsGen::keypad)
         return proposal;
     const modFields::KeepFieldSet asked; // windows go on reading while the keypad waits

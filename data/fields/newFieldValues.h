@@ -89,8 +89,8 @@ extern FieldKeypad keypad;
 namespace modGUI_Uti {
 
 // Asks for the values of one field of a product. Locked fields keep the proposal.
-std::optional<QStringList> AskFieldValue(const QString &product, const Field &field, const QStringList &proposal,
-                                         const QStringList &choices = {}, const QString &title = {},
-                                         const QString &subject = {});
+std::optional<QStringList> AskFieldValue(const QString &product, const Field &field,
+                                         const QStringList &proposal, const QStringList &choices = {},
+                                         const QString &title = {}, const QString &subject = {});
 
 } // namespace modGUI_Uti

@@ -137,7 +137,7 @@ bool Prpr::Delete(const QString &product, int place, QString *error) {
     const QStringList bad = ProdBadRel(product, 1) + ProdBadRel(product, 2);
     return place == WithRelated && std::all_of(bad.begin(), bad.end(), [&](const QString &related) {
                return VarnekCom::SendChange(
-                   u"Del PrPr"_s,
-                   remove(related).where(u"Id_Prod2"_s, product).where(u"IO"_s, int(Input)), error);
+                   u"Del PrPr"_s, remove(related).where(u"Id_Prod2"_s, product).where(u"IO"_s, int(Input)),
+                   error);
            });
 }

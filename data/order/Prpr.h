@@ -47,8 +47,8 @@ struct Prpr {
         return std::tie(Id_Prod1, IO, Id_Prod2) == std::tie(other.Id_Prod1, other.IO, other.Id_Prod2);
     }
     static bool DeletePrPr(const QString &product, QString *error = nullptr);
-    // What the product is made of; or what ties its scrap and rework to it. As a material it stays in the recipes of
-    // others.
+    // What the product is made of; or what ties its scrap and rework to it. As a material it stays in the
+    // recipes of others.
     enum Place { OfProduct = 1, WithRelated = 2 };
     static bool Delete(const QString &product, int place, QString *error = nullptr);
 };

@@ -69,7 +69,9 @@ TEST_F(FieldsTest, KeepTheirOrderAndTellWhatIsWrong) {
 
 TEST_F(FieldsTest, KeepTheirRecordedValues) {
     const QString id = rows(u"SELECT Id FROM z9prof WHERE Id2='HOUS100' AND Var='LOT'"_s);
-    database().run(u"DELETE FROM z9prfi; INSERT INTO z9prfi (Id,Id2,Id_Field,Val) VALUES ('V1','R1','%1','L1')"_s.arg(id));
+    database().run(
+        u"DELETE FROM z9prfi; INSERT INTO z9prfi (Id,Id2,Id_Field,Val) VALUES ('V1','R1','%1','L1')"_s.arg(
+            id));
     open(frmConfFields::Product, {u"HOUS100"_s});
     for (const int answer : {VarnekLan::No, VarnekLan::Yes}) {
         chooseId(fields, u"mshFields"_s, u"LOT"_s);
@@ -81,7 +83,8 @@ TEST_F(FieldsTest, KeepTheirRecordedValues) {
     enter(u"LOT"_s); // it is the same one
     press(u"cmdInsert"_s);
     press(u"cmdAccept"_s);
-    EXPECT_EQ(rows(u"SELECT Id,`Desc` FROM z9prof WHERE Id2='HOUS100' AND Var='LOT'"_s), id + u"\tLOT text"_s);
+    EXPECT_EQ(rows(u"SELECT Id,`Desc` FROM z9prof WHERE Id2='HOUS100' AND Var='LOT'"_s),
+              id + u"\tLOT text"_s);
 }
 
 TEST_F(FieldsTest, OfSeveralTasksAreOneForEach) {
@@ -146,7 +149,7 @@ TEST_F(FieldsTest, RelationsStayForOtherBranches) {
                    "('C','5','B','x'),('B','x','D','z')"_s);
     auto &relations = the<frmConfFiFi>();
     relations.ShowIt(nullptr, u"ProF"_s);
-    const auto &tree = hand::control<ui::Tree>(relations, u"treRelations"_s);
+    auto &tree = hand::control<ui::Tree>(relations, u"treRelations"_s);
     ui::TreeNode *deep = nullptr;
     for (int i = 1; i <= tree.count(); ++i) {
         if (tree.item(i)->tag().startsWith(u'D'))
@@ -154,6 +157,7 @@ TEST_F(FieldsTest, RelationsStayForOtherBranches) {
     }
     ASSERT_TRUE(deep);
     deep->parent()->parent()->setSelected(true);
+    emit tree.nodeClicked(tree.selectedItem());
     ConfigurationTest::press(relations, u"cmdDelete"_s);
     ConfigurationTest::press(relations, u"cmdAccept"_s);
     EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9fifp"_s), u"3"_s);

@@ -171,15 +171,19 @@ TEST_F(FieldsPanelTest, TakesWhatSomebodyEnters) {
 }
 
 TEST_F(FieldsPanelTest, AsksAgainForWhatIsNoLongerAllowed) {
-    database().run(u"INSERT INTO z9fifp (Var_Parent,Val_Parent,Var,Val) VALUES ('COLOR','red','SHADE','dark')"_s);
+    database().run(
+        u"INSERT INTO z9fifp (Var_Parent,Val_Parent,Var,Val) VALUES ('COLOR','red','SHADE','dark')"_s);
     VarnecPDB::ForgetAllLookups();
     store(u"V1"_s, u"O1"_s, u"P1.COLOR"_s, u"blue"_s);
     store(u"V2"_s, u"O1"_s, u"P1.SHADE"_s, u"light"_s);
-    show({{.Var = u"COLOR"_s, .Desc = u"Colour"_s, .FType = 4}, {.Var = u"SHADE"_s, .Desc = u"Shade"_s, .FType = 4}});
-    hand::type(box(), u"red"_s);
+    show({{.Var = u"COLOR"_s, .Desc = u"Colour"_s, .FType = 4},
+          {.Var = u"SHADE"_s, .Desc = u"Shade"_s, .FType = 4}});
+    box().setText(u"red"_s);
     EXPECT_TRUE(window.panel.ValidateFieldValue());
     EXPECT_EQ(label(u"lblFDesc"_s) + box().text(), u"Shade:"_s);
-    EXPECT_THAT(messages.texts, ElementsAre(u"\"light\" is no longer possible for the field \"Shade\". Please enter it again."_s));
+    EXPECT_THAT(
+        messages.texts,
+        ElementsAre(u"\"light\" is no longer possible for the field \"Shade\". Please enter it again."_s));
     EXPECT_FALSE(window.panel.ValidateFieldValue());
 }
 

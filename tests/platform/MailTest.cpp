@@ -22,10 +22,12 @@ TEST_F(MailTest, ArrivesWholeAndReadable) {
     EXPECT_EQ(mail::send(account, message), QString());
     const QByteArrayList commands = server.commands();
     EXPECT_TRUE(commands.contains(QByteArray("\0plant\0s3cret", 13).toBase64()));
-    EXPECT_TRUE(commands.contains("RCPT TO:<ana@example.com>") && commands.contains("RCPT TO:<office@example.com>"));
+    EXPECT_TRUE(commands.contains("RCPT TO:<ana@example.com>") &&
+                commands.contains("RCPT TO:<office@example.com>"));
     ASSERT_EQ(server.mails().size(), 1);
     const QByteArray mail = server.mails().first();
-    EXPECT_TRUE(mail.contains("From: =?UTF-8?B?" + QByteArray("Werk Süd").toBase64() + "?= <plant@example.com>"));
+    EXPECT_TRUE(
+        mail.contains("From: =?UTF-8?B?" + QByteArray("Werk Süd").toBase64() + "?= <plant@example.com>"));
     EXPECT_TRUE(mail.contains("To: \"Ana \\\"Nan\\\" Li\" <ana@example.com>"));
     EXPECT_FALSE(mail.contains("\r\nBcc:")); // no text becomes a header
     EXPECT_TRUE(mail.endsWith("\r\n\r\n" + QByteArray("Hallo!\r\nGrüße").toBase64() + "\r\n"));
@@ -37,7 +39,8 @@ TEST_F(MailTest, TellsWhyItDidNotArrive) {
     message.to.address = u"ana@example.com>\r\nRCPT TO:<all@example.com"_s;
     EXPECT_TRUE(mail::send(account, message).startsWith(u"No valid e-mail address"_s));
     message.to.address = u"ana@example.com"_s;
-    const QString reason = mail::send({.server = u"127.0.0.1"_s, .port = 1, .password = u"s3cret"_s}, message);
+    const QString reason =
+        mail::send({.server = u"127.0.0.1"_s, .port = 1, .password = u"s3cret"_s}, message);
     EXPECT_TRUE(reason.contains(u"127.0.0.1"_s) && !reason.contains(u"s3cret"_s));
     EXPECT_TRUE(server.mails().isEmpty());
 }

@@ -365,8 +365,9 @@ TEST_F(RecordingTest, SeveralRecordsKeepTheirLots) {
         press(u"cmdIns1Prod"_s);
     }
     const auto stored = [] {
-        return rows(u"SELECT GROUP_CONCAT(v.Val ORDER BY v.Val) FROM z9prfi v JOIN z9tspr r ON r.Id=v.Id2 WHERE "
-                    "r.Id_Author='SHORVAT' AND v.Id_Field IN ('HOUS100-LOT','NOTE') AND v.Val<>''"_s);
+        return rows(
+            u"SELECT GROUP_CONCAT(v.Val ORDER BY v.Val) FROM z9prfi v JOIN z9tspr r ON r.Id=v.Id2 WHERE "
+            "r.Id_Author='SHORVAT' AND v.Id_Field IN ('HOUS100-LOT','NOTE') AND v.Val<>''"_s);
     };
     press(u"cmdEditProd"_s);
     control<ui::CheckBox>(u"chkMultiselect"_s).setValue(ui::CheckTicked);

@@ -70,7 +70,8 @@ TEST_F(CentralStationTest, InvitesPersonsByMail) {
     TerminalWire terminal(station->port(), u"T01"_s);
     terminal.direct(u"20240105080000"_s, u"CENTRAL"_s, u"[PI]|ana@example.com|Ana||Welcome|Join us."_s);
     EXPECT_TRUE(waitUntil([&] { return mails.mails().size() == 1; }));
-    terminal.send(u"#D0000000001"_s + u"20240105080001~T01~CENTRAL~[PI]|gone@example.com|Li||Welcome|Join us.~]"_s);
+    terminal.send(u"#D0000000001"_s +
+                  u"20240105080001~T01~CENTRAL~[PI]|gone@example.com|Li||Welcome|Join us.~]"_s);
     EXPECT_TRUE(terminal.readUntil(u"gone@example.com"_s).contains(u"[ME]|InvitationNotSent"_s));
 }
 

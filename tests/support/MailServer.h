@@ -1,4 +1,5 @@
-// A small mail server on 127.0.0.1 with a thread of its own. It knows only what a client needs to deliver a mail.
+// A small mail server on 127.0.0.1 with a thread of its own. It knows only what a client needs to deliver a
+// mail.
 #pragma once
 #include <QByteArray>
 #include <QByteArrayList>

@@ -126,7 +126,8 @@ TEST_F(FieldChangesTest, LeavesWhatOthersHaveCorrected) {
 // Whatever fields are current: those of an inspection may be.
 TEST_F(FieldChangesTest, ComparesAnswersWithWhatIsStored) {
     ClearFieldSet();
-    const FieldAnswers same{{{}, u"LOT"_s, {u"A1"_s}}, {{}, u"COLOR"_s, {{}}}, {{}, u"TESTS"_s, {u"soft"_s, u"hard"_s}}};
+    const FieldAnswers same{
+        {{}, u"LOT"_s, {u"A1"_s}}, {{}, u"COLOR"_s, {{}}}, {{}, u"TESTS"_s, {u"soft"_s, u"hard"_s}}};
     EXPECT_FALSE(HaveWatchedValuesChanged(u"PrFi"_s, u"O1"_s, same, {}));
     FieldAnswers others = same;
     others[2].values = {u"hard"_s};

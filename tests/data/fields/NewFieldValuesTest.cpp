@@ -117,7 +117,8 @@ TEST_F(NewFieldValuesTest, InheritsChoicesAsFarAsTheyAreAllowed) {
     define({.Id2 = u"P1"_s, .Order = 1, .Var = u"COLOR"_s, .FType = 4, .Mandat = 1, .Inherits = 1});
     define({.Id2 = u"P1"_s, .Order = 2, .Var = u"TESTS"_s, .FType = 12});
     define({.Id2 = u"P1"_s, .Order = 3, .Var = u"SHADE"_s, .FType = 7});
-    database().run(u"INSERT INTO z9fifp (Var_Parent,Val_Parent,Var,Val) VALUES ('COLOR','red!','SHADE','dark')"_s);
+    database().run(
+        u"INSERT INTO z9fifp (Var_Parent,Val_Parent,Var,Val) VALUES ('COLOR','red!','SHADE','dark')"_s);
     VarnecPDB::ForgetAllLookups();
     store(u"V1"_s, u"OLD"_s, u"P1.COLOR"_s, u"red"_s);
     store(u"V2"_s, u"OLD"_s, u"P1.TESTS"_s, u"hard"_s);
@@ -147,9 +148,10 @@ TEST_F(NewFieldValuesTest, ProposesDatesAndNumbers) {
 
     keypad = [](const FieldQuestion &question) { return std::optional(QStringList(question.proposal)); };
     EXPECT_TRUE(AskFields(request, entered));
-    EXPECT_THAT(texts(entered), ElementsAre(u"18=20240501000000"_s, u"19=08:30"_s, u"20=08:30:15"_s,
-                                            u"21=20240501083000"_s, u"22=20240501083015"_s,
-                                            u"SERIAL=1"_s)); // the answer "1!" was not its number: it went back
+    EXPECT_THAT(texts(entered),
+                ElementsAre(u"18=20240501000000"_s, u"19=08:30"_s, u"20=08:30:15"_s, u"21=20240501083000"_s,
+                            u"22=20240501083015"_s,
+                            u"SERIAL=1"_s)); // the answer "1!" was not its number: it went back
 }
 
 TEST_F(NewFieldValuesTest, AsksAtTheEndOfAProduction) {
