@@ -198,6 +198,8 @@ void frmTimeProduct::ShowTarget() {
 bool frmTimeProduct::canAskForProduct() {
     if (m_isProductUnread) {
         const ScopedValue filling(BolFilling, true);
+        if (m_machine.Id != StrId_Process)
+            readSettings();
         readRunningProduct(BolCurrentPeriod);
     }
     bool isAnswered = !m_isProductUnread;

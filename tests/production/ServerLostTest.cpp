@@ -68,6 +68,27 @@ TEST_F(ServerLostTest, AQuantityCountsOnce) {
     EXPECT_EQ(plant.run(u"SELECT COUNT(*),SUM(QT) FROM z9tspr WHERE Id_Author='SHORVAT'"_s), u"1\t5\n"_s);
 }
 
+// The window was opened while nobody could tell it what the machine makes.
+TEST_F(ServerLostTest, FindsTheProductAsSoonAsTheServerIsBack) {
+    frmTimeProduct window;
+    window.load();
+    ASSERT_TRUE(window.ShowIt({.machine = u"PK01"_s}));
+    server.kill();
+    window.ShowIt({.machine = u"PK01"_s, .refresh = true});
+    emit hand::control<TarskButton>(window, u"cmdEditProd"_s).clicked();
+    auto &quantity = hand::control<ui::TextBox>(window, u"txtQ"_s, 0);
+    auto &insert = hand::control<TarskButton>(window, u"cmdInsert"_s);
+    quantity.setText(u"5"_s);
+    told.clear();
+    emit insert.clicked();
+    EXPECT_EQ(told, QStringList(away()));
+
+    startAgain();
+    emit insert.clicked();
+    EXPECT_EQ(plant.run(u"SELECT Id_Prod,QT FROM z9tspr WHERE Id_Author='SHORVAT'"_s), u"BOX100\t5\n"_s)
+        << told.join(u'|').toStdString();
+}
+
 TEST_F(ServerLostTest, AStateCountsOnce) {
     frmTimeSheet window;
     window.load();

@@ -54,7 +54,7 @@ protected:
         entry.stamp = u"20240105113000"_s;
         entry.advancesOrder = true;
         entry.isReported = false;
-        entry.fields = {{u"L1"_s}};
+        entry.fields = {{{}, u"LOT"_s, {u"L1"_s}}};
         entry.inputs = modIO::MaterialsOfRecord(u"O"_s)->inputs;
         return entry;
     }
