@@ -240,7 +240,7 @@ void frmTimeProduct::readRunningProduct(bool wasCurrent) {
         txtProductId->setText(active.Id_Prod);
     }
     m_isProductUnread = !wasAnswered();
-    txtPN->setText(CurrentOrderAt(VarnekUtiCommon::GetNowStamp()));
+    txtPN->setText(m_isProductUnread ? QString() : CurrentOrderAt(VarnekUtiCommon::GetNowStamp()));
     StrLastOrder = txtPN->text();
 }
 
