@@ -262,7 +262,10 @@ TEST_F(LoginTest, ChangesTheServers) {
     EXPECT_EQ(change({u" plant.example "_s, u"3307"_s, u"127.0.0.1"_s}), 1);
     EXPECT_EQ(status(), u"Connected to plant.example:3307"_s);
     EXPECT_EQ(option(u"SrvToUpdateApp"_s), modGUI_Uti::defaultUpdateServer());
+    const QTemporaryDir empty;
+    paths::setProgramFolder(empty.path());
     EXPECT_EQ(change({QString(), u"update.example"_s}, VarnekLan::Yes), 2) << "there is no updater";
+    paths::setProgramFolder({});
     EXPECT_TRUE(window().visible());
     EXPECT_EQ(status(), u"Connected to 127.0.0.1:%1"_s.arg(port)) << "the default server has its own port";
     EXPECT_EQ(option(u"SrvToUpdateApp"_s), u"update.example"_s);

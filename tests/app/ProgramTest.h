@@ -18,12 +18,15 @@
 #include "tests/support/Texts.h"
 #include "tests/support/ui/Hand.h"
 
+#include <QProcess>
 #include <QTimer>
 
 class ProgramTest : public DatabaseTest {
 protected:
     ProgramTest() {
-        process::setStarter([](const QString &, const QStringList &) { return true; }); // the restarter, for one
+        process::setStarter([](const QString &program, const QStringList &arguments) {
+            return program.endsWith(u"/Z9Restart") || QProcess::startDetached(program, arguments);
+        });
         modMain::connectParts();
         useTexts();
         modDatabases::CheckOptions(false);
