@@ -31,6 +31,10 @@ def read_tables(path):
     return tables
 
 
+# What databases of earlier versions lack.
+ADDED = ["SyIn", "ErpL"]
+
+
 def real_name(code):
     if code.startswith(DIRECTORY):
         return code[len(DIRECTORY):].lower()
@@ -89,6 +93,10 @@ def main():
     for code, rows in read_tables(source / "tables.tsv").items():
         statements["directory" if code.startswith(DIRECTORY) else "company"].append(table_sql(code, rows))
     statements["company"].append(AUDIT_TRIGGERS)
+    tables = read_tables(source / "tables.tsv")
+    (folder / "additions.sql").write_text("\n".join(
+        table_sql(code, tables[code]).replace("CREATE TABLE", "CREATE TABLE IF NOT EXISTS", 1) for code in ADDED),
+        encoding="utf-8")
     for name, texts in statements.items():
         texts.append((source / f"{name}_rows.sql").read_text(encoding="utf-8"))
         (folder / f"{name}.sql").write_text("\n".join(texts), encoding="utf-8")

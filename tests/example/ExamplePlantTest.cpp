@@ -69,8 +69,9 @@ TEST(InstallTest, LeadsTheProgramsToTheServer) {
     modDatabases::CheckOptions(false);
     modGUI_Uti::InitServerOptions();
     const TestServer server;
-    server.run(u"CREATE DATABASE tarskz9; CREATE TABLE tarskz9.comp SELECT '0000000001' Id, 5 DBPort"_s);
+    server.run(u"CREATE DATABASE tarskz9_0000000001; CREATE DATABASE tarskz9; CREATE TABLE tarskz9.comp SELECT '0000000001' Id, 5 DBPort"_s);
     runProgram(QStringLiteral(TARSK_SOURCE_DIR "/example/install"), {server.folder(), client.path()});
     EXPECT_EQ(server.run(u"SELECT DBPort FROM tarskz9.comp"_s).toInt(), server.port());
+    EXPECT_EQ(server.run(u"SHOW TABLES FROM tarskz9_0000000001"_s), u"z9erpl\nz9syin\n"_s) << "later versions' own";
     EXPECT_EQ(VarnecPDB::PdbGetValue(u"Opt0"_s, u"MainDBIP"_s), QString()) << "the settings count again";
 }
