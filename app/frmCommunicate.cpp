@@ -198,9 +198,8 @@ void frmCommunicate::store(bool popUp) {
 
 // The record leads to the message from now on. A consumption keeps the record that caused it.
 bool frmCommunicate::markRecord(const QString &link) {
-    static const QStringList marked{u"TSCO"_s, u"TSTU"_s, u"TSPR"_s, u"CTRL"_s, u"SPCD"_s, u"SCHE"_s};
     const QString &table = m_message.table;
-    if (m_message.record.isEmpty() || !marked.contains(table.toUpper()))
+    if (m_message.record.isEmpty() || !Regi::IsLedToFrom(table))
         return true;
     if (table.compare(u"TsCo"_s, Qt::CaseInsensitive) == 0 &&
         !VarnecPDB::LookupFieldValue(table, u"Id="_s + m_message.record, u"Link"_s).isEmpty())

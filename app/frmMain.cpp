@@ -119,6 +119,7 @@ void frmMain::ShowInit(ui::Form *, bool goToConfiguration, bool show) {
     setFocus();
     m_openedAt = clockwork::tickCount();
     showModeless();
+    modPr::ShowPopUpWindow(true);
     if (goToConfiguration && screens().showConfigurationWizard) {
         screens().showConfigurationWizard();
         hide();

@@ -157,11 +157,12 @@ void ShowHelp(const QString &page) {
 }
 
 void ShowSharingOptions(const QString &message, const QDateTime &written, const QString &author,
-                        const QString &subject) {
+                        const QString &subject, const std::function<void(const QString &link)> &stored) {
     const QString origin = localform::dateText(written) + u' ' + author;
     the<frmCommunicate>().ShowNew({.table = u"Regi"_s,
                                    .record = message,
-                                   .text = VarnekLan::GetMessageText(u"ForwardMsg"_s, origin, subject)});
+                                   .text = VarnekLan::GetMessageText(u"ForwardMsg"_s, origin, subject),
+                                   .stored = stored});
 }
 
 } // namespace modMain

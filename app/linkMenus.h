@@ -17,8 +17,8 @@ void ShowURLs(const QString &links, const LinkIds &ids, ui::Widget *anchor = nul
 // The help of a window: its page, the support, tips, colours, and the installation's own links.
 void ShowHelp(const QString &page);
 
-// A new message that passes one of the register on.
+// A new message that passes one of the register on; `stored` hears of it.
 void ShowSharingOptions(const QString &message, const QDateTime &written, const QString &author,
-                        const QString &subject);
+                        const QString &subject, const std::function<void(const QString &link)> &stored = {});
 
 } // namespace modMain

@@ -3,6 +3,7 @@
 #include "core/common/VarnekUtiCommon.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
+#include "core/ui/forms.h"
 #include "data/people/Pers.h"
 #include "data/record/Regi.h"
 
@@ -31,12 +32,10 @@ void askForComment(Regi entry, const QString &prompt) {
 } // namespace
 
 void ShowLevelBadge(TarskButton *badge, const QString &link) {
-    static const QHash<int, IC_Icon> icons{
-        {20, IC_Recommendation}, {21, IC_Congratulation}, {22, IC_Improve}};
     Regi entry;
-    const bool hasBadge = entry.GetRecordByLink(link) && icons.contains(entry.Level);
+    const bool hasBadge = !link.isEmpty() && entry.GetRecommendation(link);
     if (hasBadge)
-        badge->setIcon(icons.value(entry.Level));
+        badge->setIcon(LevelIconNumber(entry.Level));
     badge->setVisible(hasBadge);
 }
 

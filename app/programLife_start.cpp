@@ -37,6 +37,9 @@
 #include "data/quality/Caut.h"
 #include "data/quality/Meas.h"
 #include "data/quality/Spcd.h"
+#include "messages/Recommendations.h"
+#include "messages/frmLog.h"
+#include "messages/frmPopUp.h"
 #include "platform/paths.h"
 #include "platform/process.h"
 #include "platform/ui/Dialogs.h"
@@ -261,6 +264,7 @@ static void connectTerminal() {
             },
         .closeMessage = [] { the<frmMessage>().MessageClose(); },
         .waitCursor = [](bool on) { ui::setWaitCursor(nullptr, on); },
+        .activateAlert = [] { the<frmMain>().AlertActivate(); },
         .exitSoon = [](bool launchUpdater) { the<frmMain>().exitSoon(launchUpdater); },
         .reopenPort = [] { the<frmMain>().link().PortCommOpen(); },
         .renamePort =
@@ -285,6 +289,9 @@ static void plugInScreens() {
     frmSchedule::plugIn();
     frmViewSchedule::plugIn();
     frmIO::plugIn();
+    frmLog::plugIn();
+    frmPopUp::plugIn();
+    Recommendations::plugIn();
     screens().showLocate = [](const ShowRequest &request, const QString &order) {
         the<frmLocate>().ShowIt(request, order);
     };

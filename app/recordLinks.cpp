@@ -2,7 +2,6 @@
 #include "app/frmCommunicate.h"
 #include "app/frmMessage.h"
 #include "app/screens.h"
-#include "comm/VarnekCom.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/common/modCommon.h"
 #include "core/lang/VarnekLan.h"
@@ -26,27 +25,8 @@ QString shownDate(const QString &stamp) {
     return localform::shortDate(date) + u' ' + localform::longTime(date);
 }
 
-// For programs without a window for the register.
-bool readMessage(const QString &id) {
-    Regi message;
-    if (!message.GetRecord(id))
-        return false;
-    const QStringList lines{
-        QStringList{shownDate(message.DateTime), message.Id_Mach, message.Id_Author}.join(u"   "_s),
-        message.Subject, QString(), VarnekLan::GetMessageText(u"MarkAsViewed"_s)};
-    const bool isSeen =
-        VarnekLan::messageBox(lines.join(u"\r\n"_s), ui::YesNoButtons | ui::QuestionIcon) == VarnekLan::Yes;
-    return !isSeen ||
-           VarnekCom::SendChange(u"Checked "_s + id, ChangeRecord::update(u"Regi"_s)
-                                                         .set(u"Viewed"_s, VarnekUtiCommon::GetNowStamp())
-                                                         .setKey(u"Id_Pers_Viewed"_s, program().person.Id)
-                                                         .where(u"Id"_s, id));
-}
-
 bool openRecord(const QString &table, const QString &id, ui::Form *owner, int callerKind) {
     const auto open = screens().openRecord.constFind(table);
-    if (open == screens().openRecord.cend() && table == "REGI"_L1)
-        return readMessage(id);
     if (open == screens().openRecord.cend()) {
         VarnekLan::ShowMessage(u"ReducedLink"_s);
         return false;
@@ -98,7 +78,7 @@ void ShowPendingLog(ui::Form *owner) {
 
 void ShowLogForLink(ui::Form *owner, const QString &link) {
     Regi message;
-    if (message.GetRecordByLink(link))
+    if (message.GetRecommendation(link))
         openMessage(message.Id, owner);
 }
 

@@ -10,6 +10,24 @@ STANDING_NOW = {"IM04": ("FAI", 12), "DB02": ("MAT", 25), "AS03": ("SET", 9), "P
 STOPS = [("MICR", 40, 1, 3), ("SET", 12, 12, 35), ("MAT", 12, 4, 20), ("UPST", 8, 4, 15), ("OPER", 6, 5, 15),
          ("CLEA", 6, 8, 15), ("MECH", 6, 10, 50), ("TOOL", 5, 10, 40), ("ELEC", 3, 10, 40), ("FAI", 2, 5, 25)]
 
+# Hours ago, event, author, addressee, machine, text. What is longer ago than the last ones was seen.
+MESSAGES = [
+    (44, 1, "TWEBER", "JKELLER", "DB01", "Brush of the second station is worn, please order."),
+    (35, 100, "PNOVAK", "JKELLER", "IM02", "Oil under the clamping unit. Cleaned up, comes back after two hours."),
+    (33, 101, "LMORENO", "JKELLER", "AS02", "Boxes for rotors could stand left of the press, saves ten steps."),
+    (26, 1, "MRUIZ", "SHORVAT", "IM04", "Mould W-204 goes to the workshop after this order. They know."),
+    (22, 1, "ERICCI", "PNOVAK", "PK01", "Labels were printed twice, the second roll is in the office."),
+    (20, 26, "CENTRAL", "MRUIZ", "PK02", "The order is finished: 480 of 480 pieces."),
+    (9, 1, "SHORVAT", "LMORENO", "AS01", "Please call me when the rotors are counted."),
+    (8, 100, "TWEBER", "SHORVAT", "IM03",
+     "Tool sticks when it opens. I greased the guides, but it needs a look before the night shift: the left pillar is "
+     "scored about ten centimetres long. Until then I run it with 48 s a cycle."),
+    (6, 102, "GCONTI", "JKELLER", "DB02", "Guard door closes only at the second try."),
+    (5, 1, "SHORVAT", "JKELLER", "IM03", "Heater zone 3 was stuck on. Relay changed."),
+    (3, 1, "ERICCI", "MRUIZ", "AS01", "The new rotors are within their limits, the order can go on."),
+]
+WAITING = 4  # of these
+
 
 def record_seconds(machine):
     """Counters record each quarter of an hour, people each hour."""
@@ -379,10 +397,10 @@ class History:
                         self.add("TsTe", Id=self.record_id(moment), Id_Team=team, **common, InOut=int(inside))
 
     def write_messages(self):
-        """Comments on the longer failures of the last two days."""
+        """Comments on the longer failures of the last two days, and what people tell each other."""
         texts = {"MECH": "Ejector was stuck, freed and greased.", "TOOL": "Mould insert changed.",
                  "ELEC": "Sensor cable replaced."}
-        recent, yesterday = (stamp(self.now - timedelta(days=days)) for days in (2, 1))
+        recent = stamp(self.now - timedelta(days=2))
         for stop in self.rows["TSTU"]:
             if stop["Id_TU"] not in texts or stop["Created"] < recent or stop["Secs"] < 900:
                 continue
@@ -392,8 +410,44 @@ class History:
             self.add("Regi", Id=message, DestinationType=0, Destination=responsible, DateTime=stop["Created"],
                      Created=stop["EndTime"], Level=1, Id_Devi="TERM1", Id_Author="ERICCI", Id_Mach=machine,
                      Subject=texts[stop["Id_TU"]], Link="TSTU" + stop["Id"],
-                     Viewed=stop["EndTime"] if stop["EndTime"] < yesterday else "")
+                     Viewed=stop["EndTime"], Id_Pers_Viewed=responsible)
             stop["Link"] = "Regi" + message
+
+        for number, (hours, event, author, receiver, machine, text) in enumerate(MESSAGES):
+            waits = number >= len(MESSAGES) - WAITING
+            written = self.write_message(self.now - timedelta(hours=hours), event, author, receiver, machine, text,
+                                         seen=not waits, PopUp=int(waits and event >= 100))
+            if receiver == "LMORENO":
+                self.write_message(self.now - timedelta(hours=hours - 1), 1, receiver, author, machine,
+                                   "They are: 212, two boxes and twelve pieces.", Link="Regi" + written["Id"])
+        self.write_recommendations()
+
+    def write_message(self, moment, event, author, receiver, machine, text, seen=True, **more):
+        seen_at = stamp(moment + timedelta(minutes=12)) if seen else ""
+        return self.add("Regi", Id=self.record_id(moment), DestinationType=0, Destination=receiver, DateTime=stamp(moment),
+                        Created=stamp(moment), Level=event, Id_Devi="CENTRAL" if author == CENTRAL else "TERM1",
+                        Id_Author=author, Id_Mach=machine, Subject=text, Viewed=seen_at,
+                        Id_Pers_Viewed=receiver if seen else "", **more)
+
+    def write_recommendations(self):
+        """One of each kind: on a stop that goes on, on one that was shorter than the last of its kind, and longer."""
+        found = {}
+        last = {}
+        for stop in self.rows["TSTU"]:
+            machine = stop["MachDate"][:-14]
+            before = last.get((machine, stop["Id_TU"]))
+            last[machine, stop["Id_TU"]] = stop["Secs"] or before
+            if self.types[stop["Id_TU"]] not in (1, 3) or not before or before == stop["Secs"]:
+                continue
+            found[20 if not stop["Secs"] else 21 if stop["Secs"] < before else 22] = (stop, before)
+        for kind, (stop, before) in sorted(found.items()):
+            was, took = (f"{seconds // 60}'{seconds % 60:02}''" for seconds in (before, stop["Secs"]))
+            part = abs(stop["Secs"] / before - 1) * 100
+            text = {20: f"The last stop of this kind took {before // 60} min {before % 60} s.",
+                    21: f"Well done: this stop took {took} instead of {was} last time, {part:.1f} % less.",
+                    22: f"This stop took {took} instead of {was} last time, {part:.1f} % more."}[kind]
+            moment = datetime.strptime(stop["EndTime"] or stop["MachDate"][-14:], "%Y%m%d%H%M%S")
+            self.write_message(moment, kind, CENTRAL, "SHORVAT", stop["MachDate"][:-14], text, Link="TSTU" + stop["Id"])
 
     def write_inspections(self):
         """Each task was done through the last day and is due again now."""

@@ -34,23 +34,36 @@ void Mtbf::GetMTBFAndMTTR(const QString &machine, Totals &totals) {
     }
 }
 
+std::optional<Mtbf::Times> Mtbf::Minutes() const {
+    if (MTBFCount < 2)
+        return std::nullopt;
+    return Times{std::nearbyint(double(MTBFSecs) / (MTBFCount - 1) / 60), double(MTTRSecs) / MTBFCount / 60};
+}
+
+std::optional<Mtbf::Times> Mtbf::TimesOf(const QString &machine, const QString &timeUsage) {
+    for (const Mtbf &row : rowsOf(machine, {})) {
+        if (row.Id.section(u'-', 1, 1) == timeUsage)
+            return row.Minutes();
+    }
+    return std::nullopt;
+}
+
 QStringList Mtbf::GetRecord(const QString &machine, const QString &product, bool ofProduct,
                             QString &updated) {
     QMultiMap<QDateTime, QString> causes; // by the next failure
     QList<Mtbf> rows = rowsOf(machine, ofProduct ? product : QString());
     for (const Mtbf &row : std::as_const(rows)) {
-        if (row.MTBFCount < 2)
+        const auto times = row.Minutes();
+        if (!times)
             continue;
-        const double between = std::nearbyint(double(row.MTBFSecs) / (row.MTBFCount - 1) / 60);
         const QDateTime last = VarnekUtiCommon::StampToDate(row.Last);
-        const QDateTime next = last.addSecs(qint64(between) * 60);
+        const QDateTime next = last.addSecs(qint64(times->between) * 60);
         const QString timeUsage = row.Id.section(u'-', 1, 1);
         const QString description =
             VarnecPDB::LookupFieldValue(u"TiUs"_s, u"Id="_s + timeUsage, u"Desc_"_s + program().person.Lang);
-        const QStringList cells{
-            timeUsage + u'-' + description, QString::number(row.MTBFCount),
-            minutesText(between),           minutesText(double(row.MTTRSecs) / row.MTBFCount / 60),
-            localform::dateText(next),      localform::dateText(last)};
+        const QStringList cells{timeUsage + u'-' + description, QString::number(row.MTBFCount),
+                                minutesText(times->between),    minutesText(times->repair),
+                                localform::dateText(next),      localform::dateText(last)};
         causes.insert(causes.upperBound(next), next, cells.join(u'\t'));
         updated = std::max(updated, row.Upd);
     }

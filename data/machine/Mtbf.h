@@ -32,5 +32,12 @@ struct Mtbf {
     // this product.
     static QStringList GetRecord(const QString &machine, const QString &product, bool ofProduct,
                                  QString &updated);
+    // Minutes; none before the second failure.
+    struct Times {
+        double between = 0;
+        double repair = 0;
+    };
+    std::optional<Times> Minutes() const;
+    static std::optional<Times> TimesOf(const QString &machine, const QString &timeUsage); // of any product
     static bool EmptyTable(const QString &machine); // is nothing known of it?
 };

@@ -5,11 +5,10 @@
 #include "core/common/VarnekUtiCommon.h"
 #include "core/common/modCommon.h"
 #include "core/lang/VarnekLan.h"
+#include "core/system/PlantChanges.h"
 #include "core/system/ProgramState.h"
 #include "data/people/Pers.h"
-#include "data/record/Even.h"
-#include "data/recordTexts.h"
-#include "platform/regional.h"
+#include "data/recordChanges.h"
 
 using namespace Qt::StringLiterals;
 
@@ -17,23 +16,8 @@ Regi::Windows Regi::windows;
 
 namespace {
 
-constexpr int mostRows = 32767; // that a grid shows
 constexpr int longestDestination = 750;
 const QString latestFirst = u"DateTime DESC,Id DESC"_s;
-
-QString dateText(const QString &stamp) {
-    return localform::dateText(VarnekUtiCommon::StampToDate(stamp));
-}
-
-// Messages about the machines that the current person may see; empty for all.
-QString readable() {
-    const PersonState &person = program().person;
-    if (VarnekUtiCommon::IsBitSet(person.Roles, Pers::SuperAdministrator))
-        return {};
-    const QStringList machines = person.Processes.split(u',', Qt::SkipEmptyParts);
-    // Messages without a machine would match an empty list.
-    return machines.isEmpty() ? u"1=0"_s : u"Id_Mach IN ("_s + sqlTextList(machines) + u')';
-}
 
 QString both(const QStringList &conditions) {
     QStringList given = conditions;
@@ -41,13 +25,28 @@ QString both(const QStringList &conditions) {
     return given.join(u" AND "_s);
 }
 
-QString addressedHere(bool alsoForUsers) {
-    QString receivers =
+QString receivers(bool alsoForUsers) {
+    const QString terminal =
         u"(DestinationType=1 AND Destination="_s + sqlText(program().device.CurrentDeviceId) + u')';
-    if (alsoForUsers)
-        receivers = u"((DestinationType=0 AND Destination="_s + sqlText(program().person.Id) + u") OR "_s +
-                    receivers + u')';
-    return both({receivers, readable()});
+    return alsoForUsers ? u"((DestinationType=0 AND Destination="_s + sqlText(program().person.Id) +
+                              u") OR "_s + terminal + u')'
+                        : terminal;
+}
+
+// Messages about the machines that the current person may see, and those to this person or terminal that are
+// about none; empty for all.
+QString readable() {
+    const PersonState &person = program().person;
+    if (VarnekUtiCommon::IsBitSet(person.Roles, Pers::SuperAdministrator))
+        return {};
+    const QString general = u"Id_Mach='' AND "_s + receivers(true);
+    // Messages without a machine would match an empty list.
+    const QStringList machines = person.Processes.split(u',', Qt::SkipEmptyParts);
+    return machines.isEmpty() ? general : u"(Id_Mach IN (%1) OR %2)"_s.arg(sqlTextList(machines), general);
+}
+
+QString addressedHere(bool alsoForUsers) {
+    return both({receivers(alsoForUsers), readable()});
 }
 
 QString comparison(const char *column, const char *operation, const QString &value) {
@@ -71,37 +70,14 @@ QString onlyLast(const QString &condition) {
            (condition.isEmpty() ? QString() : u" WHERE "_s + condition) + u" GROUP BY Level)"_s;
 }
 
-// What the rows name: events by number, machines by id.
-struct Names {
-    QHash<int, QString> events;
-    QHash<QString, QString> machines;
-    Names() {
-        for (const QString &event : Even::Load(true, false))
-            events.insert(event.section(u'\t', 0, 0).toInt(), event.section(u'\t', 1, 1));
-        for (EdbRows rows({.table = u"Mach"_s, .fields = u"Id,`Desc`"_s}); rows; rows.next())
-            machines.insert(rows.text("Id"), rows.text("Desc"));
-    }
-};
+QString isRecommendation(const QString &link) {
+    return u"Link=%1 AND Level BETWEEN %2 AND %3"_s.arg(sqlText(link), QString::number(Regi::StillRunning),
+                                                        QString::number(Regi::Longer));
+}
 
-QString gridRow(const Regi &message, const Names &names) {
-    return QStringList{message.Link.isEmpty() ? QString() : u'*' + message.Link,
-                       dateText(message.DateTime),
-                       QString::number(message.Level),
-                       names.events.value(message.Level),
-                       QString::number(message.DestinationType),
-                       message.Destination,
-                       message.Id_Mach,
-                       names.machines.value(message.Id_Mach),
-                       message.Subject,
-                       message.SubjectExternal,
-                       QString::number(message.PopUp),
-                       modMain::DateWithMidnight(message.Viewed),
-                       message.Id_Pers_Viewed,
-                       message.Id_Author,
-                       dateText(message.Created),
-                       message.Id_Devi,
-                       message.Id}
-        .join(u'\t');
+bool readLatest(const QString &condition, Regi &message) {
+    const EdbRows rows({.table = u"Regi"_s, .where = condition, .orderBy = latestFirst, .limit = 1});
+    return rows && record::read(rows.number(), message);
 }
 
 bool isForCentral(quint8 level) {
@@ -112,55 +88,51 @@ bool isForCentral(quint8 level) {
 
 // --- What the current person may read
 
-QString Regi::PendingLogRec(bool alsoForUsers) {
+bool Regi::WaitsForPerson() const {
+    return DestinationType == Person && Destination == program().person.Id && Viewed.isEmpty();
+}
+
+bool Regi::IsForSomebodyElse() const {
+    return DestinationType == Person && !Destination.isEmpty() && Destination != program().person.Id;
+}
+
+QString Regi::PendingLogRec(bool alsoForUsers, const QStringList &except) {
+    const QString others = except.isEmpty() ? QString() : u"Id NOT IN ("_s + sqlTextList(except) + u')';
     const EdbRows rows({.table = u"Regi"_s,
                         .fields = u"Id"_s,
-                        .where = u"Viewed='' AND "_s + addressedHere(alsoForUsers),
+                        .where = both({u"Viewed=''"_s, addressedHere(alsoForUsers), others}),
                         .limit = 1});
     return rows ? rows.text("Id") : QString();
 }
 
-bool Regi::GetRecords(const Filter &filter, QStringList &rows) {
-    EdbQuery query{.table = u"Regi"_s, .where = conditionOf(filter)};
-    if (filter.onlyLastOfEachLevel) {
+QList<Regi> Regi::GetRecords(const Filter &filter) {
+    EdbQuery query{
+        .table = u"Regi"_s, .where = conditionOf(filter), .orderBy = latestFirst, .limit = filter.most + 1};
+    if (filter.onlyLastOfEachLevel)
         query.where = onlyLast(query.where);
-        query.orderBy = latestFirst;
-    }
-    const qsizetype room = mostRows - filter.rowsInGrid - rows.size() + 1;
-    query.limit = int(std::max<qsizetype>(room, 1));
-    const QList<Regi> messages = record::load<Regi>(query);
-    if (messages.isEmpty())
-        return false;
-    const Names names;
-    for (const Regi &message : messages)
-        rows << gridRow(message, names);
-    if (messages.size() >= room)
-        VarnekLan::ShowMessage(u"Max_Rec"_s, QString::number(mostRows));
-    return true;
+    QList<Regi> messages = record::load<Regi>(query);
+    const bool areTooMany = messages.size() > filter.most;
+    if (areTooMany)
+        messages.removeLast();
+    if (!filter.onlyLastOfEachLevel)
+        std::reverse(messages.begin(), messages.end());
+    if (areTooMany)
+        VarnekLan::ShowMessage(u"Max_Rec"_s, QString::number(filter.most));
+    return messages;
 }
 
-QStringList Regi::GetPopUpRecords(bool alsoForUsers) {
+QList<Regi> Regi::GetPopUpRecords(bool alsoForUsers) {
     const QDateTime oldest = Regional::SafeNow().addDays(-program().options.RealTimeDays);
     const QString now = VarnekUtiCommon::GetNowStamp();
-    QStringList rows;
-    for (const Regi &message :
-         record::load<Regi>({.table = u"Regi"_s,
-         .fields = u"Id,Subject,SubjectExternal,Created,Level,Id_Author,Link"_s,
-         .where = u"PopUp<>0 AND Viewed='' AND "_s + addressedHere(alsoForUsers) + u" AND DateTime>="_s +
-                             sqlText(VarnekUtiCommon::DateToStamp(oldest)),
-         .orderBy = u"Created DESC"_s})) {
-        if (windows.snoozedUntil && windows.snoozedUntil(message.Id) > now)
-            continue;
-        rows << QStringList{message.Id,
-                            message.Subject,
-                            message.SubjectExternal,
-                            QString::number(message.Level),
-                            message.Id_Author,
-                            dateText(message.Created),
-                            message.Link}
-                    .join(u'\t');
-    }
-    return rows;
+    QList<Regi> messages =
+        record::load<Regi>({.table = u"Regi"_s,
+                            .fields = u"Id,Subject,SubjectExternal,Created,Level,Id_Author,Link"_s,
+                            .where = u"PopUp<>0 AND Viewed='' AND "_s + addressedHere(alsoForUsers) +
+                                     u" AND DateTime>="_s + sqlText(VarnekUtiCommon::DateToStamp(oldest)),
+                            .orderBy = u"Created DESC"_s});
+    messages.removeIf(
+        [&](const Regi &message) { return windows.snoozedUntil && windows.snoozedUntil(message.Id) > now; });
+    return messages;
 }
 
 // --- Single messages
@@ -170,9 +142,11 @@ bool Regi::GetRecord(const QString &id) {
 }
 
 bool Regi::GetRecordByLink(const QString &link) {
-    const EdbRows rows(
-        {.table = u"Regi"_s, .where = u"Link="_s + sqlText(link), .orderBy = latestFirst, .limit = 1});
-    return rows && record::read(rows.number(), *this);
+    return readLatest(u"Link="_s + sqlText(link), *this);
+}
+
+bool Regi::GetRecommendation(const QString &link) {
+    return readLatest(isRecommendation(link), *this);
 }
 
 bool Regi::LoadIdsByLink(const QString &link, QStringList &ids, QStringList &subjects) {
@@ -237,4 +211,44 @@ bool Regi::Insert(QString *link, QString *error) {
 bool Regi::DeleteByLink(const QString &link) {
     return VarnekCom::SendChange(u"DEL WHERE LINK IS "_s + link,
                                  ChangeRecord::remove(u"Regi"_s).where(u"Link"_s, link));
+}
+
+bool Regi::DeleteRecommendations(const QString &link) {
+    const QList<Regi> former =
+        record::load<Regi>({.table = u"Regi"_s, .fields = u"Id"_s, .where = isRecommendation(link)});
+    return std::all_of(former.begin(), former.end(),
+                       [](const Regi &message) { return record::sendRemoval<Regi>(message.Id); });
+}
+
+bool Regi::SetViewed(const QString &id, const QString &stamp, QString *error) {
+    return VarnekCom::SendChange(u"Checked "_s + id,
+                                 ChangeRecord::update(u"Regi"_s)
+                                     .set(u"Viewed"_s, stamp)
+                                     .setKey(u"Id_Pers_Viewed"_s, program().person.Id)
+                                     .where(u"Id"_s, id)
+                                     .where(u"Viewed"_s, QString()),
+                                 error);
+}
+
+bool Regi::IsLedToFrom(const QString &table) {
+    static const QStringList tables{u"TSCO"_s, u"TSTU"_s, u"TSPR"_s, u"CTRL"_s, u"SPCD"_s, u"SCHE"_s};
+    return tables.contains(table.toUpper());
+}
+
+bool Regi::Delete(QString *error) const {
+    static const QHash<QString, PlantChanges::Kind> kinds{{u"TSPR"_s, PlantChanges::Production},
+                                                          {u"TSTU"_s, PlantChanges::TimeUsage},
+                                                          {u"TSCO"_s, PlantChanges::Consumption},
+                                                          {u"SCHE"_s, PlantChanges::Orders}};
+    const QString table = Link.left(4);
+    if (IsLedToFrom(table))
+        VarnekCom::SendChange(u"DEL LINK "_s + table, ChangeRecord::update(table)
+                                                          .set(u"Link"_s, QString())
+                                                          .where(u"Id"_s, Link.mid(4))
+                                                          .where(u"Link"_s, u"Regi"_s + Id));
+    if (!VarnekCom::SendChange(u"DEL "_s + Id, ChangeRecord::remove(u"Regi"_s).where(u"Id"_s, Id), error))
+        return false;
+    if (const auto kind = kinds.constFind(table.toUpper()); kind != kinds.cend())
+        emit plantChanges().changed(*kind, Id_Mach, DateTime);
+    return true;
 }

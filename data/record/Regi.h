@@ -11,6 +11,9 @@ struct Regi {
         LogOn = 2,
         SpcMissingData = 9,
         SpcContext = 11,
+        StillRunning = 20, // recommendations: how long it took before,
+        Shorter = 21,      // and this time
+        Longer = 22,
         FirstOrderEvent = 23, // these and comments are also told to the central station
         LastOrderEvent = 27,
     };
@@ -51,10 +54,16 @@ struct Regi {
                                       {"Id_Pers_Viewed", &Regi::Id_Pers_Viewed}});
     }
 
+    bool operator==(const Regi &) const = default;
+
+    // Is it for the current person, who has not seen it yet?
+    bool WaitsForPerson() const;
+    bool IsForSomebodyElse() const; // by name: only that person marks it as viewed
+
     // --- What the current person may read
     // The oldest unattended message for this terminal, and if wanted for the person; empty when there is
-    // none.
-    static QString PendingLogRec(bool alsoForUsers);
+    // none but those to leave out.
+    static QString PendingLogRec(bool alsoForUsers, const QStringList &except = {});
     struct Filter { // what is empty or 0 doesn't narrow
         QString start;
         QString end;
@@ -63,16 +72,18 @@ struct Regi {
         QString destination;
         bool onlyUnattended = false;
         QString text;
-        bool onlyLastOfEachLevel = false;
-        int rowsInGrid = 0; // those that the caller shows already
+        bool onlyLastOfEachLevel = false; // latest first
+        int most = 32767;                 // that a grid shows
     };
-    // Adds rows for the viewer's grid; tells the user when there are too many. False when there is none.
-    static bool GetRecords(const Filter &filter, QStringList &rows);
-    static QStringList GetPopUpRecords(bool alsoForUsers);
+    // By their moment. Of too many the latest, and the user is told.
+    static QList<Regi> GetRecords(const Filter &filter);
+    // Latest first; not those that somebody wants to see later.
+    static QList<Regi> GetPopUpRecords(bool alsoForUsers);
 
     // --- Single messages
     bool GetRecord(const QString &id);
     bool GetRecordByLink(const QString &link); // the latest
+    bool GetRecommendation(const QString &link);
     static bool LoadIdsByLink(const QString &link, QStringList &ids, QStringList &subjects);
     // Opens the latest SPC context message of the machine up to that moment. False when there is none.
     static bool SPCContextJump(const QString &stamp, const QString &machine);
@@ -88,6 +99,13 @@ struct Regi {
     // already. The link leads to the new message.
     bool Insert(QString *link = nullptr, QString *error = nullptr);
     static bool DeleteByLink(const QString &link);
+    static bool DeleteRecommendations(const QString &link); // what people wrote about the record stays
+    // Who has seen it first stays the one who did.
+    static bool SetViewed(const QString &id, const QString &stamp, QString *error = nullptr);
+    // A record that leads to this message leads nowhere then.
+    bool Delete(QString *error = nullptr) const;
+    // Do the records of this table lead to a message about them (column Link)?
+    static bool IsLedToFrom(const QString &table);
 
     // The windows of the register plug themselves in here.
     struct Windows {

@@ -173,6 +173,8 @@ struct Tstu {
                                              const QString &machine, const QString &since, qint32 &secs);
     // The next start of production; empty when there is none.
     static QString DateTimeToProduction(const QString &machine, const QString &dateTime);
+    // All of them in a time, in order.
+    static QStringList ProductionStarts(const QString &machine, const QString &from, const QString &to);
     // Without unscheduled time and stops that others cause; only holidays and time outside the shifts; all.
     enum IntervalFilter { OwnStates = 0, ClosedTimes = 2, AllStates = 255 };
     static QList<Interval> MachGetStatusIntervals(const QString &dbTable, const QString &machine,

@@ -81,13 +81,24 @@ QString Tstu::MachGetProductiveDateTime(const QString &dbTable, const QString &n
     return StampAfter(reached ? start : since, secs);
 }
 
+static EdbQuery productionStarts(const QString &machine, const QString &from, const QString &to) {
+    return {.table = u"TSTU"_s,
+            .fields = u"MachDate"_s,
+            .where = machineRange(machine, from, to) + kindIs(u"TSTU"_s, "TUType", u"=0"_s)};
+}
+
 QString Tstu::DateTimeToProduction(const QString &machine, const QString &dateTime) {
-    const EdbRows rows({.table = u"TSTU"_s,
-                        .fields = u"MachDate"_s,
-                        .where = machineRange(machine, dateTime, realTime::after(dateTime)) +
-                                 kindIs(u"TSTU"_s, "TUType", u"=0"_s),
-                        .limit = 1});
+    EdbQuery query = productionStarts(machine, dateTime, realTime::after(dateTime));
+    query.limit = 1;
+    const EdbRows rows(query);
     return rows ? VarnekUtiCommon::StampOf(rows.text("MachDate")) : QString();
+}
+
+QStringList Tstu::ProductionStarts(const QString &machine, const QString &from, const QString &to) {
+    QStringList starts;
+    for (EdbRows rows(productionStarts(machine, from, to)); rows; rows.next())
+        starts << VarnekUtiCommon::StampOf(rows.text("MachDate"));
+    return starts;
 }
 
 QList<Tstu::Interval> Tstu::MachGetStatusIntervals(const QString &dbTable, const QString &machine,

@@ -1,20 +1,17 @@
 #include "data/record/popUpWindow.h"
 
-#include "core/common/Pieces.h"
 #include "core/db/requireAnswer.h"
-#include "data/record/Regi.h"
 
 namespace modPr {
 
 PopUpWindow popUpWindow;
 
 void ShowPopUpWindow(bool alsoForUsers) {
-    static QStringList shownLast;
-    const QStringList messages = Regi::GetPopUpRecords(alsoForUsers);
+    static QList<Regi> shownLast;
+    const QList<Regi> messages = Regi::GetPopUpRecords(alsoForUsers);
     if (!popUpWindow.isVisible || (messages.isEmpty() && !wasAnswered()))
         return;
-    const bool haveChanged = Pieces::JustCompareStrLists(shownLast, messages);
-    shownLast = messages;
+    const bool haveChanged = std::exchange(shownLast, messages) != messages;
     const bool isVisible = popUpWindow.isVisible();
     if (messages.isEmpty() && isVisible)
         popUpWindow.close();

@@ -1,14 +1,13 @@
 // The window that lays unattended messages over the others.
 #pragma once
-#include <QStringList>
-#include <functional>
+#include "data/record/Regi.h"
 
 namespace modPr {
 
 // The window plugs itself in here.
 struct PopUpWindow {
     std::function<bool()> isVisible;
-    std::function<void(const QStringList &messages)> show; // rows of Regi::GetPopUpRecords
+    std::function<void(const QList<Regi> &messages)> show;
     std::function<void()> close;
 };
 extern PopUpWindow popUpWindow;

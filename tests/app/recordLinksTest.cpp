@@ -70,20 +70,6 @@ TEST_F(RecordLinksTest, OffersTheMessagesAboutARecordAndANewOne) {
     EXPECT_EQ(lastOpened(), QString());
 }
 
-TEST_F(RecordLinksTest, ReadsAMessageWhereTheRegisterHasNoWindow) {
-    screens().openRecord.remove(u"REGI"_s);
-    database().run(
-        u"INSERT INTO z9regi (Id,DateTime,Subject) VALUES ('20260101','20260101080000','Worn tool')"_s);
-    const auto seen = [] { return database().run(u"SELECT Viewed<>'' FROM z9regi"_s).trimmed(); };
-    for (const int answer : {VarnekLan::Cancel, VarnekLan::Yes}) {
-        messages.answers = {answer};
-        EXPECT_EQ(seen(), u"0"_s);
-        EXPECT_TRUE(modMain::OpenLink(u"*20260101"_s, &owner));
-        EXPECT_TRUE(messages.texts.takeLast().contains(u"Worn tool"_s));
-    }
-    EXPECT_EQ(seen(), u"1"_s);
-}
-
 TEST_F(RecordLinksTest, TakesADocumentIntoTheList) {
     const QTemporaryDir folder;
     ui::TextBox list(&owner);

@@ -276,10 +276,8 @@ constexpr Question questions[] = {
      }},
     {"register",
      [] {
-         QStringList all, last;
-         Regi::GetRecords({}, all);
-         Regi::GetRecords({.text = u"É"_s, .onlyLastOfEachLevel = true}, last);
-         return shown(all) + u'\n' + shown(last);
+         return shown(Regi::GetRecords({})) + u'\n' +
+                shown(Regi::GetRecords({.text = u"É"_s, .onlyLastOfEachLevel = true}));
      }},
     {"measured values",
      [] {

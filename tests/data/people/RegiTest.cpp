@@ -40,14 +40,11 @@ protected:
         EXPECT_TRUE(message.Insert());
         return message.Id;
     }
-    static QString subjects(const Regi::Filter &filter = {}) {
-        QStringList rows, texts;
-        const bool any = Regi::GetRecords(filter, rows);
-        EXPECT_EQ(any, !rows.isEmpty());
-        for (const QString &row : rows) {
-            EXPECT_EQ(row.count(u'\t'), 16);
-            texts << row.section(u'\t', 8, 8);
-        }
+    static QString subjects(const Regi::Filter &filter = {}) { return subjectsOf(Regi::GetRecords(filter)); }
+    static QString subjectsOf(const QList<Regi> &messages) {
+        QStringList texts;
+        for (const Regi &message : messages)
+            texts << message.Subject;
         return texts.join(u' ');
     }
 };
@@ -57,7 +54,7 @@ TEST_F(RegiTest, ShowsWhatIsAboutThePersonsMachines) {
     add(9, 1, u"M3"_s, u"b"_s);
     add(10, 22, u"M2"_s, u"c"_s, u"P1"_s);
     add(11, 1, u"M2"_s, u"50%"_s);
-    add(12, 2, {}, u"e"_s);
+    add(12, 2, {}, u"e"_s, u"P4"_s);
     EXPECT_EQ(subjects(), u"a c 50%"_s);
     EXPECT_EQ(subjects({.start = u"20240505090000"_s, .end = u"20240505100000"_s}), u"c"_s);
     EXPECT_EQ(subjects({.level = 1, .machine = u"M2"_s, .destination = u"T1"_s}), u"50%"_s);
@@ -69,16 +66,19 @@ TEST_F(RegiTest, ShowsWhatIsAboutThePersonsMachines) {
     EXPECT_TRUE(Regi::GetPopUpRecords(true).isEmpty());
     logOn(u"P3"_s, {}, qint64(1) << 32);
     EXPECT_EQ(subjects(), u"a b c 50% e"_s);
+    logOn(u"P4"_s, {}); // a message about no machine is for its addressee
+    EXPECT_EQ(subjects(), u"e"_s);
+    EXPECT_EQ(subjectsOf(Regi::GetPopUpRecords(true)), u"e"_s);
 }
 
-TEST_F(RegiTest, StopsAtWhatAGridCanHold) {
+TEST_F(RegiTest, LeavesOutTheOldestOfTooMany) {
     ShownMessages messages;
     for (int hour = 0; hour < 9; ++hour)
         add(hour, 2, u"M1"_s, QString::number(hour));
-    EXPECT_EQ(subjects({.rowsInGrid = 32759}), u"0 1 2 3 4 5 6 7 8"_s);
-    EXPECT_EQ(messages.texts.size(), 1);
-    EXPECT_EQ(subjects({.rowsInGrid = 32760}), u"0 1 2 3 4 5 6 7"_s);
-    EXPECT_EQ(messages.texts.size(), 2);
+    EXPECT_EQ(subjects({.most = 9}), u"0 1 2 3 4 5 6 7 8"_s);
+    EXPECT_TRUE(messages.texts.isEmpty());
+    EXPECT_EQ(subjects({.most = 8}), u"1 2 3 4 5 6 7 8"_s);
+    EXPECT_EQ(messages.texts, QStringList(u"There are too many rows. Only 8 of them are shown."_s));
 }
 
 TEST_F(RegiTest, PopsUpUntilItIsSeen) {
@@ -89,8 +89,7 @@ TEST_F(RegiTest, PopsUpUntilItIsSeen) {
     EXPECT_EQ(Regi::GetPopUpRecords(true).size(), 2);
     QString until = u"20240506130000"_s;
     Regi::windows.snoozedUntil = [&](const QString &id) { return id == own ? until : QString(); };
-    EXPECT_EQ(Regi::GetPopUpRecords(true),
-              QStringList(other + u"\tb\t\t2\tP1\t06/05/2024 12:00:00\tTSTUb"_s));
+    EXPECT_EQ(subjectsOf(Regi::GetPopUpRecords(true)), u"b"_s);
     until = u"20240506110000"_s;
     EXPECT_EQ(Regi::GetPopUpRecords(true).size(), 2);
 
@@ -150,7 +149,7 @@ TEST_F(RegiTest, KeepsThePopUpWindowUpToDate) {
     QStringList done;
     bool isVisible = false;
     modPr::popUpWindow = {[&] { return isVisible; },
-                          [&](const QStringList &messages) {
+                          [&](const QList<Regi> &messages) {
                               isVisible = true;
                               done << QString::number(messages.size());
                           },
