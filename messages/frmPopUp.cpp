@@ -109,8 +109,10 @@ void frmPopUp::plugIn() {
                               },
                           .close =
                               [] {
-                                  if (frmPopUp *window = ifLoaded())
+                                  if (frmPopUp *window = ifLoaded()) {
+                                      window->m_messages.clear(); // the next person has others
                                       window->hide();
+                                  }
                               }};
     Regi::windows.snoozedUntil = [](const QString &id) { return snoozed().value(id); };
 }
