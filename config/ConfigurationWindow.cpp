@@ -285,6 +285,28 @@ QList<int> ConfigurationWindow::chosenFirst(const ui::ComboBox *languages) {
     return places;
 }
 
+bool ConfigurationWindow::checkDescriptions(ui::TextBox *box, ui::ComboBox *languages,
+                                            const Descriptions &typed, const Descriptions *former) const {
+    if (box->text().trimmed().isEmpty())
+        return refuse(box, u"NOTEMPTY"_s);
+    for (const int language : chosenFirst(languages)) {
+        const QString name = languages->list(language);
+        const QString &text = typed.DescByLang(name);
+        if (former && name != languages->text() && text == former->DescByLang(name))
+            continue;
+        const bool hasHyphen = text.contains(u'-'); // lists join code and description with it
+        if (!hasHyphen && !CommPort::ForbiddenChars(text))
+            continue;
+        languages->setListIndex(language);
+        box->setText(text);
+        return refuse(box, u"CodOrDescrition"_s,
+                      hasHyphen ? VarnekLan::TranslateText(u"CharacterNotAllowed"_s) + u" '-'."_s
+                                : VarnekLan::TranslateText(u"IncorrectCharacter"_s) +
+                                      CommPort::ForbiddenChars_String());
+    }
+    return true;
+}
+
 bool ConfigurationWindow::checkCharacters(ui::TextBox *entry, const QString &name) {
     return !CommPort::ForbiddenChars(entry->text()) ||
            refuse(entry, name,

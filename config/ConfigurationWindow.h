@@ -18,6 +18,9 @@ public:
     // The first-configuration wizard has opened it and comes back afterwards.
     bool BolConfWizard = false;
 
+    // False after telling that the entry holds characters that messages are made of.
+    static bool checkCharacters(ui::TextBox *entry, const QString &name);
+
 protected:
     using Window::Window;
     using Item = layout::Item;
@@ -85,8 +88,6 @@ protected:
     // Tells what is wrong with an entry, by the text key of its name, and puts the focus there. Always false.
     static bool refuse(ui::Widget *entry, const QString &name, const QString &reason);
     static bool refuse(ui::Widget *entry, const QString &message);
-    // False after telling that the entry holds characters that messages are made of.
-    static bool checkCharacters(ui::TextBox *entry, const QString &name);
     // The same for what no entry at all may hold.
     static bool checkSeparators(const EntryList &entries);
 
@@ -96,6 +97,9 @@ protected:
     // The places of the list, the chosen one first: people correct the description they see, and a new record
     // has it in all languages.
     static QList<int> chosenFirst(const ui::ComboBox *languages);
+    // Tells what is wrong with one of them, and shows it. What nobody has changed or looks at is not checked.
+    bool checkDescriptions(ui::TextBox *box, ui::ComboBox *languages, const Descriptions &typed,
+                           const Descriptions *former) const;
 
     // Something still uses a record: it stays as it is, or may only get another id. The ids come as a comma
     // list.

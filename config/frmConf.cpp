@@ -14,6 +14,9 @@
 #include "config/frmConfPersonnel.h"
 #include "config/frmConfProducts.h"
 #include "config/frmConfRoutes.h"
+#include "config/frmConfSPC.h"
+#include "config/frmConfSPCDataSource.h"
+#include "config/frmConfSPCIssues.h"
 #include "config/frmConfShifts.h"
 #include "config/frmConfTeams.h"
 #include "config/frmConfTimeUsages.h"
@@ -71,9 +74,9 @@ constexpr Screen screenList[] = {
     {"cmdAutocontrol", IC_Autocontrol, Pers::Administrator, &openFieldsOfTask},
     {"Events", IC_Registry, Pers::Administrator},
     {"Routes", IC_Routes, Pers::Administrator, &show<frmConfRoutes>},
-    {"MeasDisp", IC_Database, Pers::ConfiguresSpc},
-    {"PPMRelation", IC_Quality, Pers::ConfiguresSpc},
-    {"SPCi", IC_Sche_Issues, Pers::ConfiguresSpc},
+    {"MeasDisp", IC_Database, Pers::ConfiguresSpc, &show<frmConfSPCDataSource>},
+    {"PPMRelation", IC_Quality, Pers::ConfiguresSpc, &show<frmConfSPC>},
+    {"SPCi", IC_Sche_Issues, Pers::ConfiguresSpc, &show<frmConfSPCIssues>},
 };
 
 bool mayOpen(const Screen &screen) {

@@ -38,7 +38,6 @@ private:
 
     // --- What is wrong with an entry (frmConfTimeUsages_checks.cpp)
     bool checkCode(const Tius &typed, const Tius *former) const;
-    bool checkDescriptions(const Tius &typed, const Tius *former) const;
     bool checkSchedule(const Tius &typed) const;
     bool checkDefault(const Tius &typed, const Tius *former) const;
     void warnOfSharedSchedule(const Tius &typed, const Tius *former) const;

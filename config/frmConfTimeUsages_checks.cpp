@@ -1,6 +1,5 @@
 // What is wrong with an entry, and what a time usage can't be deleted for.
 #include "app/choices.h"
-#include "comm/CommPort.h"
 #include "config/frmConfTimeUsages.h"
 #include "core/ui/gridBars.h"
 
@@ -14,8 +13,12 @@ bool frmConfTimeUsages::isRight(State &typed, const State *former) const {
     static_cast<Descriptions &>(typed) = m_descriptions;
     if (!former)
         typed.fillOthers(cmbLang->text(), m_shownRow < 0 ? Descriptions() : Descriptions(list()[m_shownRow]));
-    if (!checkCode(typed, former) || !checkDescriptions(typed, former))
+    if (!checkCode(typed, former))
         return false;
+    if (!checkDescriptions(txtDescription, cmbLang, typed, former)) {
+        showPage(FirstPage);
+        return false;
+    }
     if (typed.Id_TUNext == typed.Id && typed.Id != modCommon::StateCodeToText(Tius::Failure)) {
         showPage(FirstPage);
         return refuse(cmbTUNext, u"NextStatusEqual"_s);
@@ -39,30 +42,6 @@ bool frmConfTimeUsages::isRight(State &typed, const State *former) const {
 
 bool frmConfTimeUsages::checkCode(const Tius &typed, const Tius *former) const {
     return former || !Tius::isReserved(typed.Id) || refuse(txtId, u"CodReserved"_s);
-}
-
-bool frmConfTimeUsages::checkDescriptions(const Tius &typed, const Tius *former) const {
-    if (txtDescription->text().trimmed().isEmpty()) {
-        showPage(FirstPage);
-        return refuse(txtDescription, u"NOTEMPTY"_s);
-    }
-    for (const int language : chosenFirst(cmbLang)) {
-        const QString name = cmbLang->list(language);
-        const QString &text = typed.DescByLang(name);
-        if (former && name != cmbLang->text() && text == former->DescByLang(name))
-            continue;                               // nobody looks at it now
-        const bool hasHyphen = text.contains(u'-'); // lists join code and description with it
-        if (!hasHyphen && !CommPort::ForbiddenChars(text))
-            continue;
-        showPage(FirstPage);
-        cmbLang->setListIndex(language);
-        txtDescription->setText(text);
-        return refuse(txtDescription, u"CodOrDescrition"_s,
-                      hasHyphen ? VarnekLan::TranslateText(u"CharacterNotAllowed"_s) + u" '-'."_s
-                                : VarnekLan::TranslateText(u"IncorrectCharacter"_s) +
-                                      CommPort::ForbiddenChars_String());
-    }
-    return true;
 }
 
 // Days and time belong together.

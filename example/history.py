@@ -482,10 +482,11 @@ class History:
         chance = random.Random(key)
         middle, spread = (float(measure["UCL"]) + float(measure["LCL"])) / 2, float(measure["UCL"]) - float(measure["LCL"])
         drift = 0 if measure["Id"].split("-")[2] == "BACK" else -0.2
+        decimals = len(measure["Res"].partition(".")[2])
         for number, production in enumerate(productions):
             outside = {3: 0.9, 13: -0.65}.get(number, 0) if drift == 0 else 0
             first = self.record_id(self.now)
             for value in range(int(measure["SizeSb"])):
                 self.add("SPCD", Id=self.record_id(self.now) if value else first, Id2=f"{key}-{production['Created']}",
                          SubGroup=first, Id_Author="SHORVAT", PN=production["PN"], Id_Issue="WEAR" if number == 13 and outside else "",
-                         Value=round(middle + spread * (drift + outside + chance.gauss(0, 0.3)), 1))
+                         Value=round(middle + spread * (drift + outside + chance.gauss(0, 0.3)), decimals))

@@ -7,34 +7,34 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-QString codeOf(const QString &id) {
-    return id.section(u'-', 1, 1);
-}
-
 QSet<QString> programsWithMeasures(const QString &product, const QString &machine) {
     QSet<QString> codes;
     for (EdbRows measures({.table = u"Meas"_s,
                  .fields = u"Id"_s,
                  .where = keyBegins(product + u'-') + u" AND Id_Mach="_s + sqlText(machine)});
          measures; measures.next())
-        codes.insert(codeOf(measures.text("Id")));
+        codes.insert(measures.text("Id").section(u'-', 1, 1));
     return codes;
 }
 
 } // namespace
 
-QStringList Prpg::Load(const QString &product, const QString &machine) {
+QList<Prpg> Prpg::OfProduct(const QString &product) {
     QList<Prpg> programs = record::load<Prpg>({.table = u"PrPg"_s, .where = keyBegins(product + u'-')});
-    for (Prpg &program : programs)
-        program.Id = codeOf(program.Id);
+    std::ranges::stable_sort(programs, {}, &Prpg::Id_Prog);
+    return programs;
+}
+
+QStringList Prpg::Load(const QString &product, const QString &machine) {
+    QList<Prpg> programs = OfProduct(product);
     if (!machine.isEmpty()) {
         const QSet<QString> measuring = programsWithMeasures(product, machine);
-        programs.removeIf([&](const Prpg &program) { return !measuring.contains(program.Id); });
+        programs.removeIf([&](const Prpg &program) { return !measuring.contains(program.Id_Prog()); });
     }
-    std::stable_sort(programs.begin(), programs.end(),
-                     [](const Prpg &a, const Prpg &b) { return a.Id < b.Id; });
     QStringList rows;
-    for (const Prpg &program : programs)
+    for (Prpg &program : programs) {
+        program.Id = program.Id_Prog();
         rows << record::texts(program, record::Numbers::Plain).join(u'\t');
+    }
     return rows;
 }

@@ -18,6 +18,8 @@ struct Prpg {
                                       {"Status", &Prpg::Status}});
     }
 
+    QString Id_Prog() const { return Id.section(u'-', 1, 1); }
+    static QList<Prpg> OfProduct(const QString &product); // by code
     // Rows of all columns with the code in place of the id, by code. With a machine only the programs that
     // measure something there.
     static QStringList Load(const QString &product, const QString &machine = {});

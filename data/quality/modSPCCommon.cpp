@@ -57,6 +57,12 @@ float averageOf(const float *values, int count) {
     return float(std::accumulate(values, values + count, 0.0) / count);
 }
 
+ControlLimits controlLimits(const QList<float> &averages, const QList<float> &ranges, int sampleSize) {
+    const float mean = averageOf(averages.constData(), int(averages.size()));
+    const float distance = averageOf(ranges.constData(), int(ranges.size())) * FactorA2(sampleSize);
+    return {mean + distance, mean - distance};
+}
+
 Run SPCRunTest(const QList<float> &averages, std::optional<float> centreLine) {
     constexpr int examined = 7;
     constexpr int steps = 6;

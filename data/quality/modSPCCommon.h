@@ -15,6 +15,13 @@ float FactorD4(int sampleSize);
 // The average of some values; equal ones have exactly their own value as average.
 float averageOf(const float *values, int count);
 
+// The control limits of the averages, from samples that were taken.
+struct ControlLimits {
+    float upper = 0;
+    float lower = 0;
+};
+ControlLimits controlLimits(const QList<float> &averages, const QList<float> &ranges, int sampleSize);
+
 // Do the first seven averages show a run of six steps? Without a centre line they rise or fall with their
 // index, else they lie above or below it. The one that ends a run begins no other.
 enum Run : quint8 { NoRun, UpOrAbove, DownOrBelow };

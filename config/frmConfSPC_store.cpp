@@ -1,0 +1,254 @@
+// Inserting, changing, deleting and copying programs and measures.
+#include "comm/typedNames.h"
+#include "config/ConfigurationWindow.h"
+#include "config/frmConfSPC.h"
+#include "core/db/keyRange.h"
+#include "core/db/requireAnswer.h"
+#include "core/db/runInTransaction.h"
+#include "core/lang/VarnekLan.h"
+#include "core/ui/gridBars.h"
+#include "data/quality/MeasSet.h"
+#include "data/recordChanges.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+bool refuse(ui::Widget *entry, const QString &message, const QString &argument = {}) {
+    modGUI_Uti::SafeSetFocus(entry);
+    VarnekLan::ShowMessage(message, argument);
+    return false;
+}
+
+// Codes are parts of keys that "-" joins.
+bool isGoodCode(ui::TextBox *box) {
+    if (!VarnekUti::CheckNameCharacters(box->text(), true))
+        return true;
+    modGUI_Uti::SafeSetFocus(box);
+    return false;
+}
+
+QString measuresKeepIt() {
+    return VarnekLan::GetMessageText(u"DELREFERENCE"_s, VarnekLan::TranslateText(u"EProgram"_s),
+                                     VarnekLan::TranslateText(u"Measures"_s));
+}
+
+// Within the transaction: somebody may just have added one.
+bool removeProgram(const Prpg &program, QString &reason) {
+    const bool hasMeasures =
+        !columnTexts(
+             {.table = u"Meas"_s, .fields = u"Id"_s, .where = keyBegins(program.Id + u'-'), .limit = 1})
+             .isEmpty();
+    requireAnswer();
+    if (hasMeasures)
+        reason = measuresKeepIt();
+    return !hasMeasures && record::sendRemoval<Prpg>(program.Id, &reason);
+}
+
+// Alerts about it say nothing any more.
+bool removeMeasure(const Meas &measure, QString &reason) {
+    const ChangeRecord alerts = ChangeRecord::remove(u"SPCa"_s)
+                                    .where(u"Id_Prod"_s, measure.Id.section(u'-', 0, 0))
+                                    .where(u"Id_Prog"_s, measure.Id_Prog())
+                                    .where(u"Id_Meas"_s, measure.Id_Meas());
+    return VarnekCom::SendChange(u"Del SPCa"_s, alerts, &reason) &&
+           record::sendRemoval<Meas>(measure.Id, &reason);
+}
+
+} // namespace
+
+bool frmConfSPC::store(const std::function<bool(QString &reason)> &steps) {
+    const ui::WaitCursor wait(this);
+    QString reason, failure;
+    const bool isStored = runInTransaction(
+        [&] {
+            reason.clear();
+            return steps(reason);
+        },
+        &failure);
+    if (!isStored)
+        VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"PPMRelation"_s),
+                               reason.isEmpty() ? failure : reason);
+    return isStored;
+}
+
+// --- Programs
+
+bool frmConfSPC::takeProgram(Prpg &typed, const Prpg *former) const {
+    EditedProgram edited = m_shownProgram;
+    if (!m_programEntries.take(edited) || !isGoodCode(txtProgramId) ||
+        !ConfigurationWindow::checkCharacters(txtDescProgram, u"CodOrDescrition"_s))
+        return false;
+    VarnekUtiCommon::IsValidValue(edited.Url, VarnekUtiCommon::PairListValue); // as it is stored
+    edited.Id = m_product + u'-' + edited.typedCode;
+    const bool isOther = !former || former->Id != edited.Id;
+    if (isOther && edb().ExistsRecordById(u"PrPg"_s, edited.Id))
+        return refuse(txtProgramId, u"REPE"_s, VarnekLan::TranslateText(u"EProgram"_s));
+    typed = edited;
+    return true;
+}
+
+void frmConfSPC::insertProgram() {
+    Prpg typed;
+    if (takeProgram(typed, nullptr) &&
+        store([&](QString &reason) { return record::sendNew(typed, &reason); }))
+        showPrograms(typed.Id);
+}
+
+void frmConfSPC::modifyProgram() {
+    const Prpg former = *chosenProgram();
+    Prpg typed;
+    if (!takeProgram(typed, &former) || record::isSame(former, typed))
+        return;
+    const bool isOther = typed.Id != former.Id;
+    if (isOther && !m_measures.isEmpty())
+        return void(VarnekLan::ShowMessage(u"DELREFERENCE"_s, VarnekLan::TranslateText(u"EProgram"_s),
+                                           VarnekLan::TranslateText(u"Measures"_s)));
+    const bool isStored = store([&](QString &reason) {
+        return isOther
+                   ? record::sendNew(typed, &reason) && removeProgram(former, reason)
+                   : record::sendUpdate<Prpg>(typed.Id, record::changedAssignments(former, typed), &reason);
+    });
+    if (isStored)
+        showPrograms(typed.Id);
+}
+
+void frmConfSPC::deleteProgram() {
+    const Prpg program = *chosenProgram();
+    if (!m_measures.isEmpty())
+        return void(VarnekLan::ShowMessage(u"DELREFERENCE"_s, VarnekLan::TranslateText(u"EProgram"_s),
+                                           VarnekLan::TranslateText(u"Measures"_s)));
+    if (VarnekLan::ShowMessage(u"AskConfirmDel"_s) == VarnekLan::Yes &&
+        store([&](QString &reason) { return removeProgram(program, reason); }))
+        showPrograms();
+}
+
+// --- Measures
+
+bool frmConfSPC::takeMeasure(Meas &typed, const Meas *former) const {
+    EditedMeasure edited = m_shownMeasure;
+    static_cast<Meas &>(edited) = m_beside;
+    if (!m_measureEntries.take(edited) || !isGoodCode(txtMeasureId) ||
+        !ConfigurationWindow::checkCharacters(txtDescMeasure, u"CodOrDescrition"_s))
+        return false;
+    constexpr int largestSample = 99;
+    if (edited.SizeSb > largestSample)
+        return refuse(txtSizeSb, u"MaxSizeSb"_s);
+    for (ui::ComboBox *box : {cmbDataSource, cmbMachine}) {
+        if (box->listIndex() < 0)
+            return refuse(box, u"NOTEMPTY"_s);
+    }
+    const QString time = edited.sinceTime.rightJustified(8, u'0').remove(u':');
+    edited.Id =
+        QStringList{m_product, chosenProgram()->Id_Prog(), edited.typedCode, edited.sinceDay.left(8) + time}
+            .join(u'-');
+    const bool isOther = !former || former->Id != edited.Id;
+    if (isOther && edb().ExistsRecordById(u"Meas"_s, edited.Id))
+        return refuse(txtMeasureId, u"REPE"_s, VarnekLan::TranslateText(u"AMeasure"_s));
+    typed = edited;
+    return true;
+}
+
+void frmConfSPC::insertMeasure() {
+    Meas typed;
+    if (!takeMeasure(typed, nullptr))
+        return;
+    typed.Link.clear();
+    if (store([&](QString &reason) { return record::sendNew(typed, &reason); }))
+        showMeasures(typed.Id);
+}
+
+void frmConfSPC::modifyMeasure() {
+    const Meas former = *chosenMeasure();
+    Meas typed;
+    if (!takeMeasure(typed, &former) || record::isSame(former, typed))
+        return;
+    const bool isStored = store([&](QString &reason) {
+        return typed.Id == former.Id
+                   ? record::sendUpdate<Meas>(typed.Id, record::changedAssignments(former, typed), &reason)
+                   : removeMeasure(former, reason) && record::sendNew(typed, &reason);
+    });
+    if (isStored)
+        showMeasures(typed.Id);
+}
+
+void frmConfSPC::deleteMeasure() {
+    const Meas measure = *chosenMeasure();
+    if (VarnekLan::ShowMessage(u"AskConfirmDel"_s) == VarnekLan::Yes &&
+        store([&](QString &reason) { return removeMeasure(measure, reason); }))
+        showMeasures();
+}
+
+// --- Copies: of all programs to another product, or of the chosen one's measures to another program
+
+void frmConfSPC::copy() {
+    const ui::WaitCursor wait(this);
+    Copy copy{.product = m_product,
+              .program = chosenProgram() ? chosenProgram()->Id : QString(),
+              .programs = Prpg::OfProduct(m_product)};
+    const bool hasPrograms = wasAnswered();
+    copy.measures = MeasSet::LoadByProdProgProc(m_product, {}, {});
+    if (!hasPrograms || !wasAnswered()) {
+        VarnekLan::ShowMessage(u"DatabaseAway"_s);
+        return;
+    }
+    m_copy = std::move(copy);
+    enableCommands();
+}
+
+void frmConfSPC::paste() {
+    constexpr int mostMeasures = 998; // of a program
+    const bool isSameProduct = m_copy->product == m_product;
+    const Prpg target = chosenProgram() ? *chosenProgram() : Prpg();
+    if (isSameProduct && (target.Id.isEmpty() || m_copy->program.isEmpty())) {
+        VarnekLan::ShowMessage(u"SelectInGrid"_s);
+        return;
+    }
+    QStringList known; // what is there already stays
+    QList<Prpg> programs;
+    QList<Meas> measures;
+    const auto takeMeasures = [&](const QString &from, const QString &to, const QStringList &present) {
+        int taken = 0;
+        for (Meas measure : std::as_const(m_copy->measures)) {
+            if (!measure.Id.startsWith(from + u'-') || taken == mostMeasures)
+                continue;
+            ++taken;
+            measure.Id = to + measure.Id.mid(from.size());
+            measure.Link.clear();
+            if (present.contains(measure.Id, Qt::CaseInsensitive))
+                known << VarnekLan::TranslateText(u"AMeasure"_s) + u' ' + measure.Id_Meas();
+            else
+                measures << measure;
+        }
+    };
+    const auto idsIn = [](const QString &table, const QString &beginning) {
+        return columnTexts({.table = table, .fields = u"Id"_s, .where = keyBegins(beginning + u'-')});
+    };
+    const bool isStored = store([&](QString &reason) {
+        known.clear();
+        programs.clear();
+        measures.clear();
+        const QStringList presentMeasures = idsIn(u"Meas"_s, m_product);
+        requireAnswer();
+        const QStringList presentPrograms = idsIn(u"PrPg"_s, m_product);
+        requireAnswer();
+        if (isSameProduct)
+            takeMeasures(m_copy->program, target.Id, presentMeasures);
+        for (Prpg program : isSameProduct ? QList<Prpg>() : m_copy->programs) {
+            const QString source = std::exchange(program.Id, m_product + u'-' + program.Id_Prog());
+            if (presentPrograms.contains(program.Id, Qt::CaseInsensitive)) {
+                known << VarnekLan::TranslateText(u"EProgram"_s) + u' ' + program.Id_Prog();
+                continue;
+            }
+            programs << program;
+            takeMeasures(source, program.Id, presentMeasures);
+        }
+        const auto add = [&](const auto &added) { return record::sendNew(added, &reason); };
+        return std::ranges::all_of(programs, add) && std::ranges::all_of(measures, add);
+    });
+    if (!isStored)
+        return;
+    showPrograms(isSameProduct ? target.Id : programs.value(0).Id);
+    if (!known.isEmpty())
+        VarnekLan::ShowMessage(u"REPE"_s, known.join(u", "_s));
+}
