@@ -123,7 +123,7 @@ void frmConfSPC::describe() {
         line(row({field(label(lblURL, "lblURL"),
                         row({text(txtURL, "txtURL"),
                              button(cmdSel, "cmdSel", IC_Search_Doc, 44).key({}).tip(u"cmdSel"_s),
-                             button(cmdURL, "cmdURL", IC_Link, 44).key({}).tip(u"cmdURL"_s)})),
+                             button(cmdURL, "cmdURL", IC_Link, 44).key({}).tip(u"cmdURL"_s).disabled()})),
                   beside(check(chkActive, "chkActive")).width(112)})),
         line(row({tall(cmdProgIns, "cmdProgIns", IC_Insert), tall(cmdProgMod, "cmdProgMod", IC_Modify),
                   tall(cmdProgDel, "cmdProgDel", IC_Delete)})),
@@ -304,14 +304,13 @@ void frmConfSPC::entryTaken(int operation, const QString &) {
 
 void frmConfSPC::pickProduct() {
     const ui::WaitCursor wait(this);
-    the<frmSelect>().ChoicesBuildProd(
-        {.window = this,
-         .take =
-             [this](const QString &product, int) {
-                 txtProductId->setText(product);
-                 txtProductId_LostFocus();
-             }},
-        {.text = txtProductId->text(), .showAll = true, .filter = true, .onlyWithStandards = false});
+    the<frmSelect>().ChoicesBuildProd({.window = this,
+                                       .take =
+                                           [this](const QString &product, int) {
+                                               txtProductId->setText(product);
+                                               txtProductId_LostFocus();
+                                           }},
+                                      {.text = txtProductId->text(), .showAll = true, .filter = true});
 }
 
 void frmConfSPC::showPrograms(const QString &chosen) {

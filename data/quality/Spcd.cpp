@@ -80,12 +80,12 @@ QString Spcd::GetId2(const QString &id) {
     return VarnecPDB::LookupFieldValue(u"SPCD"_s, u"Id="_s + id, u"Id2"_s, true);
 }
 
-QList<Spcd> Spcd::LoadDataById2s(const QString &links) {
-    const QString link = links.section(u';', 0, 0);
-    if (link.count(u'-') != 5)
+QList<Spcd> Spcd::LoadDataById2s(const QString &alerts) {
+    const QString alert = alerts.section(u';', 0, 0);
+    if (alert.count(u'-') != 5)
         return {};
     return record::load<Spcd>({.table = u"SPCD"_s,
-                               .where = u"Id2="_s + sqlText(link.section(u'-', 1)),
+                               .where = u"Id2="_s + sqlText(alert.section(u'-', 1)),
                                .orderBy = u"Id2,SubGroup,Id"_s});
 }
 

@@ -47,8 +47,8 @@ struct Spcd {
 
     QString part(int place) const { return Id2.section(u'-', place, place); } // 0 machine to 4 stamp
     static QString GetId2(const QString &id); // empty when there is no such value
-    // The values that belong to the first of some links, which are joined by ";": table code and Id2.
-    static QList<Spcd> LoadDataById2s(const QString &links);
+    // The values of the first of some alerts, whose Id2s are joined by ";".
+    static QList<Spcd> LoadDataById2s(const QString &alerts);
     // Those from a stamp up to, not including, another, whose Id2 begins with these whole parts.
     struct Row;
     static QList<Row> GetData(const QString &beginning, const QString &from, const QString &to);
