@@ -1,6 +1,7 @@
 #include "production/productionChange.h"
 
 #include "comm/trace.h"
+#include "core/db/requireAnswer.h"
 #include "core/db/runInTransaction.h"
 #include "core/lang/MessageWindow.h"
 #include "core/lang/VarnekLan.h"
@@ -293,6 +294,10 @@ DeleteResult DeleteProduction(const Tspr &record, int prodType, bool isReported)
     const bool isKept = modGUI_Uti::isERPBlocked() && !record.Id_Sync.isEmpty();
     const QList<tsio> movements =
         record::load<tsio>({.table = u"TSIO"_s, .where = u"Id2="_s + sqlText(record.Id)});
+    if (!wasAnswered()) { // they would stay without their production
+        VarnekLan::ShowMessage(u"DatabaseAway"_s);
+        return DeleteResult::Failed;
+    }
     QList<modInterfaceClient::Performance> cancelled; // the ERP system gets them again when they stay
     const auto keepAll = [&] {
         for (const modInterfaceClient::Performance &report : std::as_const(cancelled))
