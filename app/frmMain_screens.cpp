@@ -138,7 +138,8 @@ void frmMain::openScreen(Screen screen, const QString &machine, const SignalRole
         openIfThere(screens().showConsumption, request);
         break;
     case InspectionScreen:
-        openIfThere(screens().showInspections, request);
+        openIfThere(screens().showInspections,
+                    Screens::InspectionsRequest{.machine = machine, .ofOwnTeam = true, .returnTo = this});
         break;
     case SpcScreen:
         SetGraphPeriod();

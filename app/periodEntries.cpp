@@ -12,7 +12,7 @@ void setBound(const ui::TextBox *date, const ui::TextBox *time, const QString &u
               const QString &seconds, QString &stamp) {
     if (date->text().isEmpty())
         return;
-    const QString timeText = (time->text().isEmpty() ? usualTime : time->text()) + seconds;
+    const QString timeText = (!time || time->text().isEmpty() ? usualTime : time->text()) + seconds;
     stamp =
         VarnekUtiCommon::DateToStamp(VarnekUtiCommon::ParseDateText(date->text() + u' ' + timeText, true));
 }

@@ -8,11 +8,11 @@ namespace modMain {
 struct PeriodEntries {
     const ui::TextBox *fromDate;
     const ui::TextBox *toDate;
-    const ui::TextBox *fromTime;
-    const ui::TextBox *toTime;
+    const ui::TextBox *fromTime = nullptr;
+    const ui::TextBox *toTime = nullptr;
 };
-// Empty times are the beginning and the end of the day; without a date the stamp stays. withSeconds: the
-// times have seconds.
+// Missing and empty times are the beginning and the end of the day; without a date the stamp stays.
+// withSeconds: the times have seconds.
 void SetPeriodDayBounds(bool withSeconds, const PeriodEntries &entries, QString &from, QString &to);
 
 // The end without its day, with or without seconds.

@@ -37,6 +37,7 @@
 #include "data/quality/Caut.h"
 #include "data/quality/Meas.h"
 #include "data/quality/Spcd.h"
+#include "inspections/frmAutoCont.h"
 #include "messages/Recommendations.h"
 #include "messages/frmLog.h"
 #include "messages/frmPopUp.h"
@@ -292,6 +293,7 @@ static void plugInScreens() {
     frmLog::plugIn();
     frmPopUp::plugIn();
     Recommendations::plugIn();
+    frmAutoCont::plugIn();
     screens().showLocate = [](const ShowRequest &request, const QString &order) {
         the<frmLocate>().ShowIt(request, order);
     };

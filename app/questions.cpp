@@ -1,5 +1,6 @@
 #include "app/questions.h"
 #include "app/frmEnterNumber.h"
+#include "core/common/Regional.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
 #include "data/people/WrongLogins.h"
@@ -32,6 +33,19 @@ std::optional<QString> askNumber(const QString &key, const QString &proposal, in
                                  const QString &titleKey) {
     return ask(key, {.type = VarnekUtiCommon::DigitsValue, .maxLength = longest, .proposal = proposal},
                titleKey);
+}
+
+std::optional<QDateTime> askDateTime(const QString &key, const QDateTime &proposal, const QString &titleKey) {
+    constexpr int toMinutes = 16;
+    const auto answer =
+        ask(key,
+            {.type = VarnekUtiCommon::DateTimeValue,
+             .mandatory = true,
+             .proposal = Regional::ToDateStd(VarnekUtiCommon::DateToStamp(proposal)).left(toMinutes)},
+            titleKey);
+    if (!answer || answer->isEmpty())
+        return std::nullopt;
+    return VarnekUtiCommon::StampToDate(Regional::StdDateToYYYYMMDDhhmmss(*answer));
 }
 
 std::optional<QString> askPassword(const QString &key) {

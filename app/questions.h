@@ -1,6 +1,7 @@
 // Questions of one line that the user answers with the keypad. The key gives the description, and the caption
 // unless there is another key for it. Nothing comes back when the user leaves.
 #pragma once
+#include <QDateTime>
 #include <QStringList>
 #include <functional>
 #include <optional>
@@ -11,6 +12,8 @@ std::optional<QString> askText(const QString &key, const QString &proposal, int 
                                const QString &extraText = {});
 std::optional<QString> askNumber(const QString &key, const QString &proposal, int longest,
                                  const QString &titleKey = {});
+std::optional<QDateTime> askDateTime(const QString &key, const QDateTime &proposal,
+                                     const QString &titleKey = {});
 std::optional<QString> askPassword(const QString &key);
 // Asks for a password that somebody must know to go on. Whoever guesses is told, and waits ever longer, as at
 // the log-in. isRight answers nothing when that can't be told now.

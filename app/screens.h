@@ -37,7 +37,13 @@ struct Screens {
     std::function<EntryState()> readyQuantity = [] { return EntryState::Cancelled; };
     std::function<bool(const ShowRequest &request)> showTimeSheet = [](const ShowRequest &) { return false; };
     // The self-inspections to do; none: this program can't.
-    std::function<bool(const ShowRequest &request)> showInspections;
+    struct InspectionsRequest {
+        QString machine;
+        QString orderId;        // only those that began with it
+        bool ofOwnTeam = false; // for persons in one team, where the terminal wants that
+        ui::Form *returnTo = nullptr;
+    };
+    std::function<bool(const InspectionsRequest &request)> showInspections;
 
     // --- Screens about work orders. Whoever offers one hides the button where it isn't there.
     std::function<void(const QString &order, ui::Form *returnTo)> viewOrder; // all of it, to read

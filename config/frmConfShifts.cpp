@@ -1,6 +1,6 @@
 #include "config/frmConfShifts.h"
-#include "app/frmEnterNumber.h"
 #include "app/frmMessage.h"
+#include "app/questions.h"
 #include "core/ui/gridBars.h"
 #include "data/machine/Mach.h"
 #include "data/people/Pers.h"
@@ -36,19 +36,6 @@ bool fillDay(QList<Renamable<Shif>> shifts) {
 QDateTime shiftEnd(const QString &machine, const QDateTime &moment) {
     const Shif::Period period = Shif::PeriodAt(machine, moment);
     return wasAnswered() && !period.shift.isEmpty() ? period.end : QDateTime();
-}
-
-std::optional<QDateTime> askTime(const QString &key, const QDateTime &proposal) {
-    constexpr int toMinutes = 16;
-    const EntryAnswer answer = the<frmEnterNumber>().InputForm(
-        {.prompt = VarnekLan::TranslateText(key),
-         .title = VarnekLan::TranslateText(u"FromDate"_s),
-         .type = VarnekUtiCommon::DateTimeValue,
-         .mandatory = true,
-         .proposal = Regional::ToDateStd(VarnekUtiCommon::DateToStamp(proposal)).left(toMinutes)});
-    if (answer.cancelled || answer.text.isEmpty())
-        return std::nullopt;
-    return VarnekUtiCommon::StampToDate(Regional::StdDateToYYYYMMDDhhmmss(answer.text));
 }
 
 } // namespace
@@ -156,8 +143,8 @@ void frmConfShifts::checkTime() {
     if (hasChanges() && !save())
         return;
     const QDateTime now = Regional::SafeNow();
-    const auto from = askTime(u"FromDate"_s, now);
-    const auto to = from ? askTime(u"ToDate"_s, now.addDays(1)) : std::nullopt;
+    const auto from = questions::askDateTime(u"FromDate"_s, now);
+    const auto to = from ? questions::askDateTime(u"ToDate"_s, now.addDays(1), u"FromDate"_s) : std::nullopt;
     if (!to)
         return;
     if (from->secsTo(*to) / 60 >= std::numeric_limits<int>::max() - 1) {

@@ -450,15 +450,19 @@ class History:
             self.write_message(moment, kind, CENTRAL, "SHORVAT", stop["MachDate"][:-14], text, Link="TSTU" + stop["Id"])
 
     def write_inspections(self):
-        """Each task was done through the last day and is due again now."""
+        """Each task was done through the last day and is due again now; a few went another way."""
+        done, remarks, not_ok, lapsed = 1, 2, 3, 5
+        others = {("IM01-WEIGH", 14): remarks, ("IM01-WEIGH", 8): not_ok, ("IM01-FIRST", 6): lapsed,
+                  ("IM01-WEIGH", 2): 0}  # late
         for task in self.masters["CAut"]:
             machine = task["Id"].split("-")[0]
             for hours in range(24, -1, -2):
                 due = self.now - timedelta(hours=hours, minutes=5)
-                done = stamp(due + timedelta(minutes=4)) if hours else ""
-                self.add("Ctrl", Id=self.record_id(due), MachDate=machine + stamp(due), Status=1 if hours else 0,
-                         Id_Task=task["Id"], Started=done, Ended=done, Id_Perf="ERICCI" if hours else "",
-                         Id_Author=CENTRAL, Created=stamp(due))
+                status = others.get((task["Id"], hours), done if hours else 0)
+                worked = stamp(due + timedelta(minutes=4)) if status in (done, remarks, not_ok) else ""
+                self.add("Ctrl", Id=self.record_id(due), MachDate=machine + stamp(due), Status=status,
+                         Id_Task=task["Id"], Started=worked, Ended=worked if status == done else "",
+                         Id_Perf="ERICCI" if worked else "", Id_Author=CENTRAL, Created=stamp(due))
 
     def write_measures(self):
         """Samples of what a machine makes now: two lie outside the limits, and once nobody measured for a while."""

@@ -664,8 +664,10 @@ void frmViewSchedule::StatusChange::showInspections(const Changing &one) {
     constexpr int noticeSeconds = 5;
     if (!m_hasLaunched && !m_ordersLaunched)
         return;
+    QString orderId, product;
+    one.settings.GetActiveOrder(one.stamp, orderId, product);
     if (screens().showInspections)
-        screens().showInspections({.machine = one.machine, .refresh = true, .returnTo = &m_window});
+        screens().showInspections({.machine = one.machine, .orderId = orderId, .returnTo = &m_window});
     the<frmMessage>().ShowMessage(u"NewAutoctrl"_s, {}, {.seconds = noticeSeconds, .holdsCaller = false});
 }
 

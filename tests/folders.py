@@ -14,7 +14,7 @@ LAYERS = [
     "core/ui",
     "comm",
     "data",
-    "app production scheduling fields consumption quality graphics config messages",
+    "app production scheduling fields consumption quality graphics inspections config messages",
 ]
 # The console stands on the same ground as the main program, and neither knows the other.
 CONSOLE = "console"

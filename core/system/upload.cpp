@@ -72,6 +72,12 @@ bool DeleteFile(const QString &storedName, QString &reply) {
     return answer.ok();
 }
 
+QString ImageAddress(const QString &storedName) {
+    const CompanyState &company = program().company;
+    return company.WebServerUrl + u"/tarskz9/img/"_s + company.CurrentCompanyId + u'/' +
+           http::encoded(storedName);
+}
+
 QString DownloadImage(const QString &storedName) {
     const QString &company = program().company.CurrentCompanyId;
     if (!paths::isSafeName(storedName) || !paths::isSafeName(company))
@@ -83,9 +89,7 @@ QString DownloadImage(const QString &storedName) {
     // Windows and the reader beside them may fetch the same one.
     const QString coming = file + u".%1"_s.arg(quintptr(QThread::currentThreadId()), 0, 16);
     http::Client client;
-    if (!client.download(program().company.WebServerUrl + u"/tarskz9/img/"_s + company + u'/' +
-                             http::encoded(storedName),
-                         coming, http::WindowLimits))
+    if (!client.download(ImageAddress(storedName), coming, http::WindowLimits))
         return {};
     QFile::remove(file);
     return QFile::rename(coming, file) ? file : QString();

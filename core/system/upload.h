@@ -10,6 +10,8 @@ namespace modMain {
 bool UploadFile(const QString &localPath, const QString &storedName, QString &reply);
 // True when the server has deleted the file.
 bool DeleteFile(const QString &storedName, QString &reply);
+// Where the web server has a picture.
+QString ImageAddress(const QString &storedName);
 // Fetches a picture (JoinKeyParts: table code, record and extension) into this terminal's files, where it
 // replaces the one of before. The file; empty when there is none.
 QString DownloadImage(const QString &storedName);

@@ -3,6 +3,8 @@
 #include "core/db/Record.h"
 #include "data/fields/newFieldValues.h"
 
+#include <functional>
+
 struct Ctrl {
     QString Id;
     QString MachDate; // machine and due stamp
@@ -49,6 +51,19 @@ struct Ctrl {
     // Those inspections of a task in whose result fields a text is found; with a label only in that field.
     static QSet<QString> TextIsInFields(const QString &task, const QStringList &ids, const QString &searched,
                                         const QString &label = {});
+
+    // --- What people do with one (Ctrl_changes.cpp)
+    void Answer(quint8 status, const QString &when, const QString &person); // Pending takes the answer back
+    void Begin(const QString &when, const QString &person);
+    void MoveTo(const QString &due); // stamp; it is pending again
+    void Approve(const QString &person);
+    bool IsApprovedBy(const QString &person) const { return Approvs.split(u',').contains(person); }
+
+    enum class Stored { Yes, Refused, ChangedElsewhere };
+    // Writes one of these changes, and only what it changes. The record becomes the one that is stored now,
+    // also when somebody else has answered, moved or deleted (then it has no id) it since it was read.
+    Stored Store(const std::function<void(Ctrl &present)> &change, QString *error = nullptr);
+    static bool Delete(const QString &id, QString *error = nullptr); // with its values
 
     struct NewTask {
         QString id;

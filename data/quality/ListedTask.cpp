@@ -3,6 +3,7 @@
 #include "core/common/Regional.h"
 #include "core/common/modCommon.h"
 #include "core/db/keyRange.h"
+#include "core/db/requireAnswer.h"
 #include "data/machine/Mach.h"
 #include "data/people/Shif.h"
 #include "data/quality/Caup.h"
@@ -22,9 +23,11 @@ QList<Ctrl> controlsOf(const TasksRequest &request) {
             : machineRange(request.machine, request.from, request.to, u"c.MachDate"_s);
     if (request.status >= 0)
         condition += u" AND c.Status=%1"_s.arg(request.status);
-    return record::loadFrom<Ctrl>(
+    const QList<Ctrl> controls = record::loadFrom<Ctrl>(
         u"SELECT c.* FROM %1 c JOIN %2 t ON t.Id=c.Id_Task WHERE %3 ORDER BY c.MachDate,c.Id"_s.arg(
             sqlTable(u"Ctrl"_s), sqlTable(u"CAut"_s), condition));
+    requireAnswer();
+    return controls;
 }
 
 Tasks tasksOf(const QList<Ctrl> &controls) {

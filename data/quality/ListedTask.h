@@ -30,7 +30,7 @@ struct TasksRequest {
     QString language;         // of the descriptions
     bool withQuality = true;  // tasks of the type for quality
 };
-// What is due first comes first.
+// What is due first comes first. Throws when the database does not answer.
 QList<ListedTask> LoadTasks(const TasksRequest &request);
 
 // Tells the colour role of inspections: ORANGE those that lapsed or are past their tolerance, LIGHT_ORANGE

@@ -93,7 +93,7 @@ TEST_F(FieldsTest, OfSeveralTasksAreOneForEach) {
     hand::control<ui::ComboBox>(fields, u"cmbMandat"_s).setListIndex(4);
     press(u"cmdInsert"_s);
     press(u"cmdAccept"_s);
-    EXPECT_EQ(rows(u"SELECT GROUP_CONCAT(Id2,Var,Mandat ORDER BY Id2) FROM z9cauf"_s),
+    EXPECT_EQ(rows(u"SELECT GROUP_CONCAT(Id2,Var,Mandat ORDER BY Id2) FROM z9cauf WHERE Id2 LIKE 'M-%'"_s),
               u"M-1WIDTH4,M-2WIDTH4"_s);
 
     database().run(u"INSERT INTO z9cauf (Id,Id2,Var,`Desc`) VALUES ('other','M-2','DEPTH','x')"_s);

@@ -44,7 +44,7 @@
 #include "data/people/Team.h"
 #include "data/people/Tspe.h"
 #include "data/people/Tste.h"
-#include "data/quality/Caut.h"
+#include "data/quality/ListedTask.h"
 #include "data/quality/MeasSet.h"
 #include "data/quality/MeasureSeries.h"
 #include "data/record/Even.h"
@@ -270,7 +270,14 @@ constexpr Question questions[] = {
          QString updated;
          Caut task;
          task.GetRecord(machine + u"-1"_s);
-         return shown(task) + shown(Caut::LaunchWhenProdOrScheChange_Check(now, true, u"1"_s, true)) +
+         QStringList listed;
+         for (const QString &place : {QString(), machine})
+             for (const ListedTask &row : LoadTasks({.machine = place, .to = u"9"_s, .search = u"2"_s}))
+                 listed << row.control.Id + row.task->Id + QString::number(row.colorRole);
+         for (const Caut &equal : Caut::LoadEquals({machine}))
+             listed << equal.RealId;
+         return shown(listed) + shown(task) +
+                shown(Caut::LaunchWhenProdOrScheChange_Check(now, true, u"1"_s, true)) +
                 shown(Caut::LaunchWhenManual_Check(now)) + shown(Caut::LaunchWhenStatus_Check(now)) +
                 shown(Mtbf::GetRecord(machine, {}, false, updated));
      }},

@@ -1,0 +1,384 @@
+// What people do with the marked tasks: answer, start, move, approve and delete them.
+#include "app/frmMessage.h"
+#include "app/loginWays.h"
+#include "app/openLink.h"
+#include "app/questions.h"
+#include "app/recordLinks.h"
+#include "comm/trace.h"
+#include "core/common/Regional.h"
+#include "core/common/modCommon.h"
+#include "core/lang/MessageWindow.h"
+#include "core/lang/VarnekLan.h"
+#include "core/localstore/VarnecPDB.h"
+#include "core/system/ScopeGuard.h"
+#include "core/ui/grids.h"
+#include "data/machine/Mach.h"
+#include "data/people/Pers.h"
+#include "data/record/Tstu.h"
+#include "data/recordChanges.h"
+#include "inspections/frmAutoCont.h"
+#include "platform/ui/secondPress.h"
+#include "production/frmTimeSheet.h"
+#include "production/onePiece.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr int approves = 9; // role
+
+void trace(const char *procedure, const ListedTask &row, const QString &what) {
+    VarnekCom::SendTrace(QString::fromLatin1(procedure), u"Task "_s + row.task->Id + u' ' + what);
+}
+
+// Goes by itself, and nobody waits for it.
+void tell(const QString &key) {
+    the<frmMessage>().ShowMessageText(VarnekLan::TranslateText(key), {.seconds = 2, .holdsCaller = false});
+}
+
+bool answers(const ListedTask &row, int status) {
+    return row.control.Status != status;
+}
+
+} // namespace
+
+// --- All marked tasks
+
+void frmAutoCont::changeMarked(Change change) {
+    const QList<int> rows = markedRows();
+    if (rows.isEmpty()) {
+        VarnekLan::ShowMessage(u"SelectInGrid"_s);
+        return;
+    }
+    if (m_isChanging || !takeTypedValue())
+        return;
+    m_waiting.clear();
+    Changed changed;
+    {
+        const ScopedValue changing(m_isChanging, true);
+        std::optional<Progress> progress;
+        if (rows.size() > 1)
+            progress.emplace(VarnekLan::TranslateText(u"Updating"_s));
+        for (const int row : rows) {
+            trace("RowsModifyMultiple", listed(row), u"line 10"_s);
+            if (!mayChange(listed(row), change) || !isComplete(row, change)) {
+                changed.isRefused = true;
+                break;
+            }
+            if (change.setsStatus() && answers(listed(row), change.status) &&
+                listed(row).task->hasProc(Caut::AsksIdentity)) {
+                m_waiting << listed(row).control.Id;
+                continue;
+            }
+            if (!RowChange(row, program().person.Id, change, changed)) {
+                changed.isRefused = true;
+                break;
+            }
+            if (progress)
+                progress->show(double(rows.indexOf(row) + 1) / double(rows.size()));
+        }
+    }
+    settle(change, changed);
+    if (changed.isRefused)
+        m_waiting.clear();
+    if (m_waiting.isEmpty())
+        return;
+    m_waitingChange = change;
+    modGUI_Uti::AuthenticateTaskResponsible(change.closed, change.newDue, change.status);
+}
+
+void frmAutoCont::RowsChange(const QString &person, bool, const QString &, const QString &, int) {
+    Changed changed;
+    {
+        const ScopedValue changing(m_isChanging, true);
+        for (const QString &id : std::exchange(m_waiting, {})) {
+            if (const int row = rowOf(id); row > 0 && !RowChange(row, person, m_waitingChange, changed)) {
+                changed.isRefused = true;
+                break;
+            }
+        }
+    }
+    settle(m_waitingChange, changed);
+}
+
+// May the person do this to the task? What is still to be known of the change is asked once for all.
+bool frmAutoCont::mayChange(const ListedTask &row, Change &change) {
+    const QString &team = row.task->Id_Team;
+    if (!team.isEmpty() && row.task->hasProc(Caut::OnlyForTeam) && !m_userTeams.split(u',').contains(team)) {
+        VarnekLan::ShowMessage(u"TaskRestricted"_s,
+                               team + u'-' +
+                                   VarnecPDB::LookupFieldValue(u"Team"_s, u"Id="_s + team, u"Desc"_s));
+        return false;
+    }
+    if (!change.setsStatus() || !answers(row, change.status))
+        return true;
+    // What has lapsed or is too late is answered by who approves.
+    const bool isClosed = row.colorRole == modCommon::ORANGE || row.colorRole == modCommon::LIGHT_ORANGE;
+    if (!isClosed)
+        return true;
+    if (!CurrentPerson().HasRole(approves)) {
+        VarnekLan::ShowMessage(u"AutoCtrlNotSt"_s);
+        return false;
+    }
+    if (change.status == Ctrl::Pending || !change.closed.isEmpty())
+        return true;
+    const auto closed = questions::askDateTime(u"ClosedDate"_s, Regional::SafeNow());
+    if (closed)
+        change.closed = VarnekUtiCommon::DateToStamp(*closed);
+    return closed.has_value();
+}
+
+// Are the values there that the answer needs? A missing one is shown.
+bool frmAutoCont::isComplete(int row, const Change &change) {
+    const int status = change.kind == Change::Approve ? listed(row).control.Status : change.status;
+    const bool starts = change.kind == Change::Start;
+    if (change.kind == Change::Move || (status == Ctrl::Pending && !starts))
+        return true;
+    if (m_fieldsOf != listed(row).control.Id)
+        showFields(row);
+    if (!m_fields.HasEmptyMandatoryFieldForStage({.status = status, .isFinalCheck = starts}))
+        return true;
+    mshAuto->setRow(row);
+    return false;
+}
+
+// --- One task
+
+bool frmAutoCont::RowChange(int row, const QString &person, const Change &change, Changed &changed) {
+    ListedTask &task = listed(row);
+    trace("RowChange", task, u"line 10"_s);
+    if (m_fieldsOf != task.control.Id)
+        showFields(row);
+    if (!saveValues())
+        return false;
+    const QString now = VarnekUtiCommon::GetNowStamp();
+    const bool isAnswered = change.setsStatus() && answers(task, change.status);
+    const bool wasApproved = task.control.IsApprovedBy(person);
+    const auto apply = [&](Ctrl &control) {
+        if (isAnswered)
+            control.Answer(quint8(change.status), change.closed.isEmpty() ? now : change.closed, person);
+        if (change.kind == Change::Start)
+            control.Begin(now, person);
+        if (change.kind == Change::Move)
+            control.MoveTo(change.newDue);
+        if (change.kind == Change::Approve)
+            control.Approve(person);
+    };
+    const Ctrl::Stored stored = task.control.Store(apply);
+    if (stored == Ctrl::Stored::Refused) {
+        record::tellRefused(VarnekLan::TranslateText(u"Control"_s));
+        return change.kind == Change::Approve; // the others may be approved all the same
+    }
+    if (stored == Ctrl::Stored::ChangedElsewhere) {
+        VarnekLan::ShowMessage(u"ChangedElsewhere"_s);
+        changed.mustReload = true;
+        return false;
+    }
+    ++changed.rows;
+    if (change.kind == Change::Move)
+        task.colorRole = TaskUrgency(m_userTeams).roleOf(task.control, *task.task);
+    showRow(row);
+    if (change.kind == Change::Start)
+        tell(u"Started"_s);
+    if (change.kind == Change::Approve && !wasApproved)
+        tell(u"Approved"_s);
+    const bool isDone = !isAnswered || follow(task, changed);
+    trace("RowChange", task, u"line 50"_s);
+    return isDone;
+}
+
+// What an answer sets off: a piece, the machine's state, the links of the task.
+bool frmAutoCont::follow(const ListedTask &row, Changed &changed) {
+    const Caut &task = *row.task;
+    const int status = row.control.Status;
+    bool isDone = true;
+    if (status == Ctrl::Done && task.hasProc(Caut::RecordsUnit)) {
+        const StoredProduction piece = recordOnePiece(row.machine());
+        changed.mustReload |= piece.hasLaunched;
+        isDone = piece.isStored;
+    }
+    constexpr int atRemarks = 2, atNotOk = 1; // bits
+    if ((status == Ctrl::Marked2 && (task.URLPopUp & atRemarks)) ||
+        (status == Ctrl::Marked3 && (task.URLPopUp & atNotOk)))
+        OpenTaskLinks(row);
+    if (status == Ctrl::Done || status == Ctrl::Marked3)
+        setState(row.machine(), status == Ctrl::Done ? task.Id_TU_TS0 : task.Id_TU_TS1, changed);
+    return isDone;
+}
+
+// The time sheet knows who may enter the state and what must be said about it; it stays hidden.
+void frmAutoCont::setState(const QString &machine, const QString &timeUsage, Changed &changed) {
+    Tstu present;
+    if (timeUsage.isEmpty() ||
+        (present.GetStatusByTime(machine, VarnekUtiCommon::GetNowStamp()) && present.Id_TU == timeUsage))
+        return;
+    auto &sheet = the<frmTimeSheet>();
+    if (sheet.ShowIt(
+            {.machine = machine, .refresh = true, .returnTo = this, .show = false, .ignoreHistory = true}))
+        sheet.SelectTUAndProceed(timeUsage, frmTimeSheet::InsertPeriod, {.showInspections = false},
+                                 changed.mustReload);
+}
+
+void frmAutoCont::settle(const Change &change, const Changed &changed) {
+    if (changed.mustReload)
+        return search();
+    const bool stepsOn = change.kind == Change::Answer && m_view != ListView && changed.rows > 0;
+    if (stepsOn && !changed.isRefused && currentRow() < m_tasks.size())
+        return stepTo(currentRow() + 1);
+    if (changed.rows > 0)
+        ui::tellContentReplaced();
+    if (changed.rows > 1 && !changed.isRefused)
+        ResetListMarks();
+    if (currentRow() > 0 && !changed.isRefused) {
+        if (m_fieldsOf != listed(currentRow()).control.Id)
+            showFields(currentRow());
+        ShowTaskDetails(true);
+    }
+    FillTaskCards();
+    PaintGrids();
+    fitRows();
+}
+
+// --- Answers
+
+// The answer that a task has already is taken back.
+void frmAutoCont::answerRow(int status) {
+    const int row = currentRow();
+    if (row < 1) {
+        VarnekLan::ShowMessage(u"SelectInGrid"_s);
+    } else {
+        mshAuto->setCellText(row, MarkColumn, u"1"_s);
+        const int now = listed(row).control.Status == status ? int(Ctrl::Pending) : status;
+        trace("RowModify", listed(row), u"marked as "_s + QString::number(now));
+        changeMarked({.kind = Change::Answer, .status = now});
+    }
+    ShowCardStatus(); // also after a refused answer
+}
+
+void frmAutoCont::answerPressed(int status) {
+    if (m_isShowing)
+        return;
+    const ui::WaitCursor wait(this);
+    answerRow(status);
+}
+
+void frmAutoCont::tickPressed(int row, int column) {
+    if (row < 1 || row > m_tasks.size() || column < 1)
+        return;
+    const ListedTask &task = listed(row);
+    const bool isLocked = task.colorRole == modCommon::ORANGE && task.control.Status != Ctrl::Pending;
+    if (isLocked && !CurrentPerson().HasRole(approves) && !CurrentPerson().HasRole(Pers::Administrator))
+        return;
+    const ui::WaitCursor wait(this);
+    if (currentRow() != row && !SelectTaskRow(row, chkMultiselect->isTicked() ? int(ui::CtrlKey) : 0))
+        return;
+    trace("mshChkAuto_Click", listed(row), u"clicked on "_s + QString::number(column));
+    answerRow(4 - column);
+}
+
+// --- Commands
+
+void frmAutoCont::start() {
+    const int position = cmbStatus->listIndex();
+    constexpr int overdue = 5;
+    if (isStatusChosen())
+        changeMarked(
+            {.kind = Change::Start, .status = position == overdue ? int(Ctrl::Pending) : position - 1});
+}
+
+bool frmAutoCont::isStatusChosen() {
+    if (cmbStatus->listIndex() > 0)
+        return true;
+    VarnekLan::ShowMessage(u"CtrlStatusNotValid"_s);
+    return false;
+}
+
+void frmAutoCont::reschedule() {
+    if (markedRows().isEmpty()) {
+        VarnekLan::ShowMessage(u"SelectInGrid"_s);
+        return;
+    }
+    const QDateTime due = VarnekUtiCommon::StampToDate(listed(std::max(1, currentRow())).due());
+    const auto newDue = questions::askDateTime(u"RepDueDate"_s, due, u"NewDateTime"_s);
+    if (newDue && isStatusChosen())
+        changeMarked({.kind = Change::Move, .newDue = VarnekUtiCommon::DateToStamp(*newDue)});
+}
+
+void frmAutoCont::deleteMarked() {
+    QList<int> rows = markedRows();
+    if (rows.isEmpty()) {
+        VarnekLan::ShowMessage(u"SelectInGrid"_s);
+        return;
+    }
+    if (VarnekLan::ShowMessage(u"AskConfirmDelPlural"_s) != VarnekLan::Yes)
+        return;
+    m_fields.ClearFieldsModified();
+    std::reverse(rows.begin(), rows.end());
+    for (const int row : rows) {
+        if (!Ctrl::Delete(listed(row).control.Id)) {
+            record::tellRefused(u"Ctrl"_s);
+            return FillTaskCards();
+        }
+        m_tasks.removeAt(row - 1);
+        mshAuto->removeItem(row);
+        mshChkAuto->removeItem(row);
+    }
+    for (TarskButton *button : {cmdStart, cmdDelete, cmdRep})
+        button->setEnabled(false);
+    mshAuto->setRow(0);
+    m_fieldsOf.clear();
+    m_fields.ResetFieldSet();
+    m_fields.ClearFieldsPanel();
+    m_fields.ShowFieldsPanel(false);
+    ShowTaskDetails(false);
+    ClearAllCards();
+}
+
+void frmAutoCont::showMessages() {
+    const int row = currentRow();
+    if (row < 1) {
+        VarnekLan::ShowMessage(u"SelectInGrid"_s);
+        return;
+    }
+    const Ctrl &control = listed(row).control;
+    const auto linked = [this, id = control.Id](const QString &link) {
+        if (const int now = rowOf(id); now > 0) {
+            listed(now).control.Link = link;
+            showRow(now);
+            PaintGrids();
+        }
+    };
+    modMain::ShowLinkedRegisters(
+        control.Link.isEmpty() ? QString() : u'*' + control.Link,
+        {u"Ctrl"_s, control.Id, control.Created, control.Id_Perf, listed(row).machine(), linked}, this,
+        cmdNewLink);
+}
+
+void frmAutoCont::showLinks() {
+    if (currentRow() < 1)
+        return;
+    const ListedTask &row = listed(currentRow());
+    constexpr bool withFields = true;
+    modMain::ShowRecordLinks(u"CAut"_s, row.task->Id, cmdURL, withFields,
+                             {.record = row.control.Id, .machine = row.machine(), .product = {}});
+}
+
+// Those of the task, and of its results.
+void frmAutoCont::OpenTaskLinks(const ListedTask &row) {
+    constexpr bool withFields = true;
+    for (const QString &entry : modMain::GetRecordLinks(u"CAut"_s, row.task->Id, withFields)) {
+        const auto link = modCommon::SplitKeyValue(entry);
+        const QString error = modGUI_Uti::OpenLink(link ? link->first : entry.trimmed());
+        if (!error.isEmpty())
+            VarnekLan::ShowMessage(u"ERROR"_s, error);
+    }
+}
+
+// For the order that works at the machine of the filter.
+void frmAutoCont::runFieldButton() {
+    Mach machine;
+    QString order, product;
+    machine.Id = chosenMachine();
+    if (!machine.Id.isEmpty() && machine.GetActiveOrder(VarnekUtiCommon::GetNowStamp(), order, product))
+        m_fields.RunFieldButton(machine.Id, {}, order.section(u'-', 0, 0));
+}

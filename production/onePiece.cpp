@@ -1,0 +1,53 @@
+#include "production/onePiece.h"
+
+#include "core/system/PlantChanges.h"
+#include "data/order/orderOfPieces.h"
+#include "data/people/responsible.h"
+#include "data/record/activeProduction.h"
+
+using namespace Qt::StringLiterals;
+
+// As quick entries do: one of whatever is counted.
+static QStringList ofOne(const Calcs &calculation) {
+    constexpr int most = 3;
+    QStringList quantities(most, u"0"_s);
+    for (qsizetype i = 0; i < std::clamp<qsizetype>(calculation.Vars.split(u',').size(), 1, most); ++i)
+        quantities[i] = u"1"_s;
+    return quantities;
+}
+
+StoredProduction recordOnePiece(const QString &machine) {
+    ProductionPlace place;
+    if (!place.machine.GetRecord(machine))
+        return {};
+    place.calculation.GetRecord(place.machine.Id_Calc);
+    modMain::GetShiftPeriod(machine, place.from, place.to);
+    const QString now = VarnekUtiCommon::GetNowStamp();
+    try {
+        QString product = modMain::GetMachineActiveProduction(machine, now).Id_Prod;
+        const orderOfPieces::Found order = orderOfPieces::find({machine, place.needsOrder(), product, now});
+        if (place.needsOrder() && !order.Id_Prod.isEmpty())
+            product = order.Id_Prod;
+        const ProductionEntries entries{.product = product,
+                                        .prodType = modMain::GetProdType(product),
+                                        .orderId = order.OrderId,
+                                        .quantities = ofOne(place.calculation)};
+        PreparedProduction prepared;
+        if (!PrepareProduction(place, entries,
+                               {.orderId = order.OrderId,
+                                .link = place.needsOrder() ? order.Id : QString(),
+                                .ignoresLink = true,
+                                .asksForFields = false},
+                               prepared))
+            return {};
+        prepared.entry.isReported &= Mach::IsLinkedWithErp(machine);
+        constexpr bool isAutomatic = true;
+        const StoredProduction stored = StoreProduction(prepared.entry, isAutomatic);
+        if (stored.isStored)
+            emit plantChanges().changed(PlantChanges::Production, machine, stored.stamp);
+        return stored;
+    } catch (const RunTimeError &failure) {
+        tellNoAnswer(failure);
+        return {};
+    }
+}

@@ -1,0 +1,178 @@
+// Operators answer the control tasks of a machine; others approve, move and delete them.
+#include "inspections/frmAutoCont.h"
+#include "tests/production/ProductionTest.h"
+
+using namespace Qt::StringLiterals;
+
+// IM03 has two inspections of the first piece to do, with a bore and a surface to enter.
+class ControlTasksTest : public ProductionTest {
+protected:
+    ControlTasksTest() {
+        database().run(u"DELETE FROM z9ctrl;DELETE FROM z9regi;UPDATE z9caut SET Img=''"_s);
+        add(u"1"_s, u"IM03-FIRST"_s, 5);
+        add(u"2"_s, u"IM03-FIRST"_s, 10);
+        window.load();
+    }
+    static void add(const QString &id, const QString &task, int minutes, int status = 0) {
+        const QString due = VarnekUtiCommon::DateToStamp(Regional::SafeNow().addSecs(60 * minutes));
+        database().run(u"INSERT INTO z9ctrl (Id,MachDate,Id_Task,Status) VALUES ('%1','%2','%3',%4)"_s.arg(
+            id, task.section(u'-', 0, 0) + due, task, QString::number(status)));
+    }
+    static void addTask(const QString &code, const QString &columns, const QString &values) {
+        database().run(u"INSERT INTO z9caut (Id,Active,Desc_en,%2) VALUES ('IM03-%1',1,'%1',%3)"_s.arg(
+            code, columns, values));
+    }
+    template <typename T = TarskButton>
+    T &control(const QString &name, int index = -1) const {
+        return hand::control<T>(window, name, index);
+    }
+    void press(const QString &name) const { emit control(name).clicked(); }
+    void answer(int state) const {
+        auto &box = control<AnswerBox>(u"chkStatus"_s, state);
+        box.setValue(box.isTicked() ? ui::CheckClear : ui::CheckTicked);
+    }
+    void enter(const QString &text) const {
+        control<ui::TextBox>(u"txtF"_s).setText(text);
+        emit control<ui::TextBox>(u"txtF"_s).lostFocus();
+    }
+    ui::FlexGrid &grid() const { return control<ui::FlexGrid>(u"mshAuto"_s); }
+    void open(int presses) {
+        VarnecPDB::PdbSetValue(u"Opti"_s, u"AutocontrolInForm"_s, u"0"_s);
+        ASSERT_TRUE(window.ShowIt({.machine = u"IM03"_s}));
+        for (int i = 0; i < presses; ++i)
+            press(u"cmdViewType"_s);
+    }
+    void markAll() {
+        for (int row = 1; row < grid().rows(); ++row)
+            grid().setCellText(row, 19, u"1"_s);
+    }
+    static QString states() { return rows(u"SELECT GROUP_CONCAT(Status ORDER BY Id) FROM z9ctrl"_s); }
+    static QString texts(const QString &key) { return VarnekLan::GetMessageText(key); }
+
+    frmAutoCont window;
+};
+
+TEST_F(ControlTasksTest, ACardIsAnsweredOnceItsValuesAreThere) {
+    open(1);
+    EXPECT_EQ(control<TaskCard>(u"txtDescAndComment"_s, 2).text().left(6), u"(1/2) "_s);
+    answer(1);
+    EXPECT_EQ(told, QStringList(texts(u"NOTEMPTY"_s)));
+    EXPECT_FALSE(control<AnswerBox>(u"chkStatus"_s, 1).isTicked());
+    told.clear();
+    enter(u"24"_s);
+    EXPECT_EQ(told.size(), 1);
+    EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9ctfi"_s), u"0"_s);
+    enter(u"25.01"_s);
+    EXPECT_EQ(rows(u"SELECT CONCAT(Id2,Val) FROM z9ctfi"_s), u"125.01"_s);
+
+    press(u"cmdRight"_s);
+    auto &choices = control<ui::ListBox>(u"lstF"_s);
+    choices.setListIndex(1);
+    emit choices.picked();
+    answer(1);
+    EXPECT_EQ(states(), u"1,0"_s);
+    EXPECT_EQ(rows(u"SELECT CONCAT(Id_Perf,' ',Id_Mod,' ',Ended=Modified) FROM z9ctrl WHERE Id='1'"_s),
+              u"SHORVAT SHORVAT 1"_s);
+    EXPECT_EQ(rows(u"SELECT GROUP_CONCAT(Val ORDER BY Id_Field) FROM z9ctfi WHERE Id2='1'"_s),
+              u"25.01,"_s + choices.list(1));
+    // The next one stands there, without an answer and with no values of the one before.
+    EXPECT_EQ(control<TaskCard>(u"txtDescAndComment"_s, 2).text().left(6), u"(2/2) "_s);
+    EXPECT_FALSE(control<AnswerBox>(u"chkStatus"_s, 1).isTicked());
+    EXPECT_EQ(control<ui::TextBox>(u"txtF"_s).text(), QString());
+    press(u"cmdUp"_s);
+    EXPECT_TRUE(control<AnswerBox>(u"chkStatus"_s, 1).isTicked());
+    answer(1); // taken back
+    EXPECT_EQ(rows(u"SELECT CONCAT(Status,Ended,Id_Perf) FROM z9ctrl WHERE Id='1'"_s), u"0"_s);
+}
+
+TEST_F(ControlTasksTest, WhoAnswersIsAskedWhereTheTaskWantsIt) {
+    database().run(u"DELETE FROM z9ctrl"_s);
+    addTask(u"PIECE"_s, u"Proc"_s, u"4"_s);
+    addTask(u"WHO"_s, u"Proc"_s, u"2"_s);
+    add(u"1"_s, u"IM03-PIECE"_s, 5);
+    add(u"2"_s, u"IM03-WHO"_s, 10);
+    const QString pieces = u"SELECT COUNT(*) FROM z9tspr WHERE Id_Author='SHORVAT'"_s;
+    const int before = rows(pieces).toInt();
+    open(0);
+    markAll();
+    emit control<AnswerBox>(u"chkStatus"_s, 1).clicked();
+    EXPECT_EQ(told, QStringList());
+    EXPECT_EQ(states(), u"1,0"_s);
+    EXPECT_EQ(rows(pieces).toInt(), before + 1);
+    window.RowsChange(u"JKELLER"_s, true, {}, {}, 1);
+    EXPECT_EQ(states(), u"1,1"_s);
+    EXPECT_EQ(rows(u"SELECT GROUP_CONCAT(Id_Perf ORDER BY Id) FROM z9ctrl"_s), u"SHORVAT,JKELLER"_s);
+    EXPECT_EQ(rows(pieces).toInt(), before + 1);
+}
+
+TEST_F(ControlTasksTest, SomeTasksAreNotForEverybody) {
+    addTask(u"TEAM"_s, u"Id_Team,Proc"_s, u"'A',8"_s);
+    addTask(u"LATE"_s, u"EvM"_s, u"1"_s);
+    const struct {
+        QString task;
+        qint64 withoutRoles;
+        int minutes;
+        QString refusal;
+    } cases[] = {
+        {u"IM03-TEAM"_s, 0, 5, VarnekLan::GetMessageText(u"TaskRestricted"_s, u"A-Team A"_s)},
+        {u"IM03-LATE"_s, 1 << 9, -30, texts(u"AutoCtrlNotSt"_s)},
+        {u"IM03-LATE"_s, 1 << 9, 30, {}},
+    };
+    for (const auto &one : cases) {
+        SCOPED_TRACE(one.task.toStdString() + std::to_string(one.minutes));
+        database().run(u"DELETE FROM z9ctrl"_s);
+        add(u"3"_s, one.task, one.minutes);
+        logOn(u"SHORVAT"_s, one.withoutRoles);
+        told.clear();
+        open(1);
+        answer(2);
+        EXPECT_EQ(told.join(u' '), one.refusal);
+        EXPECT_EQ(states(), one.refusal.isEmpty() ? u"2"_s : u"0"_s);
+    }
+    logOn(u"SHORVAT"_s, 1 << Pers::Inspects);
+    told.clear();
+    EXPECT_FALSE(window.ShowIt({.machine = u"IM03"_s}));
+    EXPECT_EQ(told, QStringList(texts(u"NeedRole"_s)));
+}
+
+TEST_F(ControlTasksTest, NobodyIsOverruledUnseen) {
+    addTask(u"EASY"_s, u"Proc"_s, u"0"_s);
+    add(u"3"_s, u"IM03-EASY"_s, 1);
+    open(1);
+    database().run(u"UPDATE z9ctrl SET Status=3,Id_Perf='JKELLER' WHERE Id='3'"_s);
+    answer(1);
+    EXPECT_EQ(told, QStringList(texts(u"ChangedElsewhere"_s)));
+    EXPECT_EQ(rows(u"SELECT CONCAT(Status,Id_Perf) FROM z9ctrl WHERE Id='3'"_s), u"3JKELLER"_s);
+    // An approval that was given meanwhile stays.
+    told.clear();
+    database().run(u"UPDATE z9ctrl SET Status=0 WHERE Id='3'"_s);
+    press(u"cmdSearch"_s);
+    database().run(u"UPDATE z9ctrl SET Approvs='JKELLER' WHERE Id='3'"_s);
+    press(u"cmdApprove"_s);
+    EXPECT_EQ(rows(u"SELECT Approvs FROM z9ctrl WHERE Id='3'"_s), u"JKELLER,SHORVAT"_s);
+}
+
+TEST_F(ControlTasksTest, MarkedTasksMoveAndGoTogether) {
+    logOn(u"ADMIN"_s);
+    open(0);
+    markAll();
+    willType({u"05/05/2030 08:30"_s});
+    press(u"cmdRep"_s);
+    EXPECT_EQ(told, QStringList());
+    EXPECT_EQ(rows(u"SELECT DISTINCT MachDate FROM z9ctrl"_s), u"IM0320300505083000"_s);
+    enter(u"25"_s);
+    markAll();
+    press(u"cmdDelete"_s);
+    EXPECT_EQ(rows(u"SELECT (SELECT COUNT(*) FROM z9ctrl)+(SELECT COUNT(*) FROM z9ctfi)"_s), u"0"_s);
+    EXPECT_EQ(grid().rows(), 1);
+    EXPECT_FALSE(control(u"cmdDelete"_s).enabled());
+}
+
+TEST_F(ControlTasksTest, ALinkLeadsToItsTask) {
+    add(u"9"_s, u"IM02-FIRST"_s, -3000, 1);
+    EXPECT_TRUE(window.ShowIn(u"9"_s, nullptr));
+    EXPECT_EQ(grid().rows(), 2);
+    EXPECT_EQ(grid().cellText(1, 5), u"IM02-FIRST"_s);
+    EXPECT_FALSE(window.ShowIn(u"GONE"_s, nullptr));
+    EXPECT_EQ(told, QStringList(texts(u"LINKNOTFOUND"_s)));
+}
