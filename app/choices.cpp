@@ -203,29 +203,19 @@ void FillConsumptionTypesCombo(bool withAll, ui::ComboBox *combo, const QString 
     const QString now = VarnekUtiCommon::GetNowStamp();
     const QString timeUsage = Macs::GetRecordTimeUsageAct(machine),
                   product = Macs::GetRecordProductAct(machine);
-    QStringList types;
-    const auto collect = [&](const char *table, const QString &beginning) {
-        for (EdbRows rows(
-                 {.table = QString::fromLatin1(table), .fields = u"Id"_s, .where = keyBegins(beginning)});
-             rows; rows.next())
-            types << rows.text("Id").section(u'-', -2, -2);
-    };
-    collect("CoM2", u"%1-%2-%3-"_s.arg(machine, timeUsage, product));
-    collect("CoM1", u"%1-%2-"_s.arg(machine, timeUsage));
-    collect("CoMp", machine + u'-');
+    QList<std::pair<QString, QString>> owners{{u"CoM2"_s, u"%1-%2-%3-"_s.arg(machine, timeUsage, product)},
+                                              {u"CoM1"_s, u"%1-%2-"_s.arg(machine, timeUsage)},
+                                              {u"CoMp"_s, machine + u'-'}};
     const QStringList persons = Tspe().ProcessActPersons(machine, now).split(u',', Qt::SkipEmptyParts);
     for (const QString &person : persons)
-        collect("CoMe", person + u'-');
-    types.removeDuplicates();
-    types.sort();
-    const bool seesCosts = CurrentPerson().HasRole(Pers::SeesAllConsumptionCost);
-    types.removeIf([&](const QString &type) { return !seesCosts && ConsTypeSet::IsACostType(type); });
+        owners.append({u"CoMe"_s, person + u'-'});
+    const QStringList types = ConsTypeSet::RelatedTo(owners);
 
     const int former = combo->listIndex(), formerCount = combo->listCount();
     combo->clear();
     if (withAll)
         combo->addItem(VarnekLan::TranslateText(u"All"_s));
-    for (const QString &type : std::as_const(types))
+    for (const QString &type : types)
         combo->addItem(type + u'-' + VarnecPDB::LookupFieldValue(u"CoTy"_s, u"Id="_s + type, u"Desc"_s));
     if (combo->listCount() > 0)
         combo->setListIndex(combo->listCount() == formerCount && former >= 0 ? former : 0);

@@ -16,6 +16,7 @@
 #include "core/ui/MachineTile.h"
 #include "core/ui/Window.h"
 #include "core/ui/formSize.h"
+#include "data/consumption/ConsGraph.h"
 #include "data/machine/notifications.h"
 #include "graphics/Path.h"
 #include "graphics/spcDraw.h"
@@ -114,6 +115,7 @@ protected:
     void SelectProcess(const QString &machine);
     void showStatus(const MachineStatus &status);
     void takeMeasures(const MeasureView &measures);
+    void takeConsumption(const modCons::ConsGraph &graph);
 
 private:
     static constexpr int signKinds = modGUI_Uti::notificationKinds;
@@ -255,6 +257,11 @@ private:
     void showOeeAge();
     void ShowMtbfTable(bool ofProduct);
     void ShowInOutGrid(bool ofTeams);
+
+    // --- What the machine consumed (frmMain_consumption.cpp)
+    static bool showsConsumption(int view) { return view >= Consumption && view <= AllConsumptionCost; }
+    void ShowConsumption();
+    void fitDrawing(); // into the place that the window has now
 
     // --- Measured values (frmMain_measures.cpp)
     void ShowMeasures();
@@ -486,6 +493,7 @@ private:
     modMain::CellColorTable m_cellColors;
     modMain::DataGridPainter m_cellPainter;
     QString m_consumptionType;
+    modCons::ConsGraph m_consumption;
     MeasureView m_measures;
     QStringList m_measuresChosen; // since when each one of the list is chosen
     spcDraw m_measureChart;

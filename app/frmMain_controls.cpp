@@ -284,8 +284,7 @@ void frmMain::connectControls() {
     connect(this, &ui::Form::activated, this, &frmMain::ActivateWindow);
     connect(this, &ui::Form::resized, this, [this] {
         ShowBreadcrumbs();
-        if (lstMeasure->visible())
-            fitMeasures();
+        fitDrawing();
         if (m_isDashboardSet)
             ShowDashboard(); // its letters follow the size of the window
     });

@@ -38,8 +38,7 @@ void frmMain::ToggleChoicesExpanded(bool change) {
     modGUI_Uti::ChangeDesignedPlaces(this, places);
     cmdGraphExpand->setIcon(m_isEnlarged ? IC_Minimize : IC_Maximize);
     m_isMeasureListOpen = false;
-    if (lstMeasure->visible())
-        fitMeasures();
+    fitDrawing();
     ShowBreadcrumbs();
     ShowProcessLabels(m_showsMachine && !m_isEnlarged);
     if (m_showsMachine)

@@ -169,7 +169,7 @@ void frmMain::followConfiguration() {
     modGUI_Uti::ReadAreasAgain({});
     m_plantTables.haveChanged(); // that was this terminal
     m_persons.haveChanged();
-    m_pictures.clear();          // machines may have others now
+    m_pictures.clear(); // machines may have others now
     m_isOutOfDate = true;
 }
 

@@ -121,8 +121,7 @@ void frmMain::consumptionTypeChosen() {
     if (m_isFilling || cmbConsType->listIndex() < 0 || cmbConsType->text().isEmpty())
         return;
     m_consumptionType = cmbConsType->text();
-    resetPath();
-    askForPath();
+    ShowConsumption();
 }
 
 // --- Which view it is
@@ -148,10 +147,12 @@ int frmMain::FindGridTypeIndex(int view) const {
 
 frmMain::ShownView frmMain::ApplyGridType() {
     const ShownView shown = GetGridType();
-    const bool isSpc = shown.view == SpcChart || shown.view == SpcHistogram;
+    const bool isDrawnHere =
+        shown.view == SpcChart || shown.view == SpcHistogram || showsConsumption(shown.view);
     cmdDataToGraph->setVisible(m_showsMachine && shown.view == OeeFigures);
     cmdDataToGraph->setIcon(m_showsOeeTable ? IC_Graphic : IC_Table);
-    picPath->setVisible(m_showsMachine && shown.mode == AsPicture && !isSpc && shown.view < FirstWebTab);
+    picPath->setVisible(m_showsMachine && shown.mode == AsPicture && !isDrawnHere &&
+                        shown.view < FirstWebTab);
     if (shown.mode != AsDashboard)
         hideDashboard();
     return shown;
@@ -166,6 +167,7 @@ void frmMain::ShowMainView() {
     grdData->setVisible(false);
     grdData->setRows(0);
     m_cellColors.clear();
+    m_consumption = {};
     lblInfo->setCaption({});
     if (m_from.isEmpty() || m_to.isEmpty())
         SetGraphPeriod();
@@ -174,11 +176,12 @@ void frmMain::ShowMainView() {
     showViewSelectors(shown.view);
     wbrMain->setVisible(shown.view >= FirstWebTab);
     AFWidget->setVisible(isSpc);
-    if (isSpc)
+    const bool isDrawnHere = isSpc || showsConsumption(shown.view);
+    if (isDrawnHere)
         ResetGridForPicture();
     if (shown.view >= FirstWebTab)
         showWebTab(m_status.dashboards.value(shown.view - FirstWebTab).id);
-    grdData->setVisible(shown.mode == AsGrid || isSpc);
+    grdData->setVisible(shown.mode == AsGrid || isDrawnHere);
     refreshFigures();
 }
 
@@ -186,6 +189,8 @@ void frmMain::refreshFigures() {
     const ShownView shown = GetGridType();
     if (shown.view == SpcChart || shown.view == SpcHistogram)
         ShowMeasures();
+    else if (showsConsumption(shown.view))
+        ShowConsumption();
     else if (shown.view == OeeFigures && m_showsOeeTable)
         ShowOEETable();
     else if (shown.view == Failures || shown.view == FailuresOfProduct)
@@ -203,7 +208,7 @@ void frmMain::refreshFigures() {
 }
 
 void frmMain::showViewSelectors(int view) {
-    const bool hasTypes = view >= Consumption && view <= AllConsumptionCost;
+    const bool hasTypes = showsConsumption(view);
     const bool hasMeasures = view == SpcChart || view == SpcHistogram;
     cmbConsType->setVisible(hasTypes);
     lstMeasure->setVisible(hasMeasures);
@@ -250,4 +255,6 @@ void frmMain::drawDataCell(ui::Surface &surface, int row, int col, int left, int
         m_cellPainter.PaintDataGridCell(cell, view, m_cellColors, true);
     else if (shown.view == SpcChart || shown.view == SpcHistogram)
         modMain::GridMainPaintGraph(cell, shown.view, m_measures, m_measureChart);
+    else if (showsConsumption(shown.view))
+        modMain::GridMainPaintGraph(cell, m_consumption);
 }

@@ -5,6 +5,7 @@
 #include "core/common/modCommon.h"
 #include "data/order/Scst.h"
 #include "data/order/sche.h"
+#include "graphics/consumptionGraph.h"
 #include "graphics/spcDraw.h"
 #include "platform/regional.h"
 #include "platform/ui/colors.h"
@@ -189,17 +190,27 @@ void DataGridPainter::PaintDataGridCell(const Cell &cell, const DataView &view, 
     paintText(cell, colors, alignment);
 }
 
-void GridMainPaintGraph(const Cell &cell, int graph, const MeasureView &measures, spcDraw &chart) {
+// The paper for a chart, and its letters: charts have many numbers.
+static QFont preparePaper(const Cell &cell) {
     const CellColors colors = plain(cell);
     cell.surface.reset();
     cell.surface.setBrushColor(colors.back);
     cell.surface.setTextColor(colors.fore);
     cell.surface.fillCell();
-    if (measures.machine.isEmpty())
-        return;                    // they are on their way
-    constexpr double share = 0.85; // charts have many numbers
+    constexpr double share = 0.85;
     QFont font = cell.grid->font();
     font.setPixelSize(int(share * QFontInfo(font).pixelSize()));
+    return font;
+}
+
+void GridMainPaintGraph(const Cell &cell, const modCons::ConsGraph &consumption) {
+    modCons::PaintConsGraph(cell.surface, preparePaper(cell), consumption);
+}
+
+void GridMainPaintGraph(const Cell &cell, int graph, const MeasureView &measures, spcDraw &chart) {
+    const QFont font = preparePaper(cell);
+    if (measures.machine.isEmpty())
+        return; // they are on their way
     if (graph == DataView::Histogram)
         chart.DrawHistogram(cell.surface, font, measures.series.value(0));
     else

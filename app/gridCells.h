@@ -4,6 +4,9 @@
 
 class spcDraw;
 struct MeasureView;
+namespace modCons {
+struct ConsGraph;
+}
 
 namespace modMain {
 
@@ -83,5 +86,7 @@ private:
 };
 // A chart of measured values in place of a table: the control chart, else the histogram of the first measure.
 void GridMainPaintGraph(const Cell &cell, int graph, const MeasureView &measures, spcDraw &chart);
+// What the machine consumed.
+void GridMainPaintGraph(const Cell &cell, const modCons::ConsGraph &consumption);
 
 } // namespace modMain

@@ -99,6 +99,14 @@ void ColourAutocontrolGrid(ui::FlexGrid *grid, const InspectionColumns &columns)
     });
 }
 
+void ColourJudgedRows(ui::FlexGrid *grid, int name, int link, const QList<int> &colors) {
+    colourRows(grid, [&](int row) {
+        setRowColors(grid, row, false);
+        showLink(grid, row, link);
+        grid->setCellMark(row, name, colors.value(row - 1));
+    });
+}
+
 CellColors AutocontrolStateColours(int state, int urgency) {
     static constexpr int roles[] = {modCommon::GREY_LIGHT, modCommon::GREEN,        modCommon::YELLOW,
                                     modCommon::RED,        modCommon::LIGHT_ORANGE, modCommon::ORANGE,

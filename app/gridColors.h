@@ -45,6 +45,9 @@ void ColourAutocontrolGrid(ui::FlexGrid *grid, const InspectionColumns &columns)
 // The colours of a state; urgency is the colour of a task to do.
 CellColors AutocontrolStateColours(int state, int urgency);
 
+// A square in each row's own colour.
+void ColourJudgedRows(ui::FlexGrid *grid, int name, int link, const QList<int> &colors);
+
 void ColourListedRows(ui::FlexGrid *grid, const QList<int> &rows);
 void ColourCheckedRows(ui::FlexGrid *grid, int column); // "1": chosen
 

@@ -18,6 +18,7 @@
 #include "config/frmConf.h"
 #include "config/frmConfOptions.h"
 #include "config/frmConfRouteSteps.h"
+#include "consumption/frmTimeCons.h"
 #include "core/db/VarnekLogWin.h"
 #include "core/lang/MessageWindow.h"
 #include "core/lang/VarnekLan.h"
@@ -281,6 +282,7 @@ static void plugInScreens() {
     frmSync::plugIn();
     frmTimeProduct::plugIn();
     frmTimeSheet::plugIn();
+    frmTimeCons::plugIn();
     frmConf::plugIn();
     frmAssignAreas::plugIn();
     frmConfOptions::plugIn();

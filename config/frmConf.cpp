@@ -21,6 +21,9 @@
 #include "config/frmConfTeams.h"
 #include "config/frmConfTimeUsages.h"
 #include "config/frmConfUnitsM.h"
+#include "consumption/frmConfConsIssues.h"
+#include "consumption/frmConfConsTypes.h"
+#include "consumption/frmConfCurrency.h"
 #include "controls/button/Balloon.h"
 #include "core/db/EDB.h"
 #include "core/ui/formSize.h"
@@ -57,15 +60,15 @@ void openFieldsOfTask(ui::Form *returnTo) {
 constexpr Screen screenList[] = {
     {"MachTrace2", IC_Devices, Pers::Administrator},
     {"UnitMeas", IC_Ruler, Pers::Administrator, &show<frmConfUnitsM>},
-    {"ConfCurrencyTypes", IC_Money, Pers::ConfiguresConsumption},
-    {"ConsConfTypes", IC_Consumption, Pers::ConfiguresConsumption},
+    {"ConfCurrencyTypes", IC_Money, Pers::ConfiguresConsumption, &show<frmConfCurrency>},
+    {"ConsConfTypes", IC_Consumption, Pers::ConfiguresConsumption, &show<frmConfConsTypes>},
     {"Personnel", IC_Person, Pers::Administrator, &show<frmConfPersonnel>},
     {"Shifts", IC_Shifts, Pers::Administrator, &show<frmConfShifts>},
     {"Teams", IC_Users, Pers::Administrator, &show<frmConfTeams>},
     {"CalcsTypes", IC_Calculator, Pers::Administrator, &show<frmConfCalc>},
     {"Processes", IC_Process, Pers::Administrator, &show<frmConfMachines>},
     {"Areas", IC_Tree, Pers::Administrator, &show<frmConfLines>},
-    {"ConfConsIssues", IC_Sche_Issues, Pers::ConfiguresConsumption},
+    {"ConfConsIssues", IC_Sche_Issues, Pers::ConfiguresConsumption, &show<frmConfConsIssues>},
     {"cmdProducts", IC_Stock, Pers::Administrator, &show<frmConfProducts>},
     {"TIUS", IC_Status, Pers::Administrator, &show<frmConfTimeUsages>},
     {"MPRelations", IC_Relations, Pers::Administrator},

@@ -3,6 +3,7 @@
 #include "app/productEntries.h"
 #include "app/screens.h"
 #include "config/frmConfFields.h"
+#include "consumption/frmConfCons.h"
 #include "core/db/requireAnswer.h"
 #include "core/system/ScopeGuard.h"
 #include "core/ui/RecordColumns.h"
@@ -232,10 +233,19 @@ void frmConfMTP::connectCommands() {
         else
             VarnekLan::ShowMessage(u"SelectInGrid"_s);
     });
-    pressed(cmdConsTimeUsage,
-            [this] { VarnekLan::ShowMessage(chosenUsage() ? u"ScreenComesLater"_s : u"SelectInGrid"_s); });
-    pressed(cmdConsProd,
-            [this] { VarnekLan::ShowMessage(chosenStandard() ? u"ScreenComesLater"_s : u"SelectInGrid"_s); });
+    pressed(cmdConsTimeUsage, [this] {
+        if (const UsedTimeUsage *usage = chosenUsage())
+            the<frmConfCons>().ShowIt(this,
+                                      {ConsumptionOwner::TimeUsage, m_machine.Id + u'-' + usage->timeUsage});
+        else
+            VarnekLan::ShowMessage(u"SelectInGrid"_s);
+    });
+    pressed(cmdConsProd, [this] {
+        if (const ProductStandard *standard = chosenStandard())
+            the<frmConfCons>().ShowIt(this, {ConsumptionOwner::Standard, standard->Id});
+        else
+            VarnekLan::ShowMessage(u"SelectInGrid"_s);
+    });
     pressed(cmdClose, &frmConfMTP::leave);
 }
 

@@ -5,6 +5,7 @@
 #include "config/machineStandards.h"
 #include "core/ui/RecordForm.h"
 #include "core/ui/Window.h"
+#include "data/consumption/Core.h"
 #include "data/fields/ProF.h"
 #include "data/machine/Mach.h"
 #include "data/machine/Tius.h"
@@ -73,7 +74,7 @@ private:
     // --- Copies (frmConfMTP_copy.cpp)
     void copy();
     void paste();
-    bool pasteFields(const QList<ProductStandard> &targets);
+    bool pasteFields(const QList<ProductStandard> &targets, QString &reason);
     bool pasteMachine(QString &reason);
     bool pasteProducts(const QString &fromTimeUsage, const QString &toTimeUsage, QString &reason);
 
@@ -148,9 +149,10 @@ private:
     bool m_isFilling = false;
 
     struct Copy {
-        QString machine;    // empty: only the fields
-        QString timeUsage;  // empty: all
-        QList<ProF> fields; // of one product's standard
+        QString machine;       // empty: only what belongs to one product's standard:
+        QString timeUsage;     // empty: all
+        QList<ProF> fields;    // its fields
+        QList<Core> relations; // and what it may consume
     };
     std::optional<Copy> m_copy;
 };

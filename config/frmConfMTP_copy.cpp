@@ -1,9 +1,11 @@
 // Copying standards: those of a machine or a time usage to others, and the fields of one product to others.
 #include "config/frmConfMTP.h"
+#include "consumption/ConsumptionOwner.h"
 #include "core/db/keyRange.h"
 #include "core/db/requireAnswer.h"
 #include "core/lang/VarnekLan.h"
 #include "data/fields/fieldChanges.h"
+#include "data/recordChanges.h"
 
 using namespace Qt::StringLiterals;
 
@@ -35,6 +37,21 @@ bool addFields(const QList<ProF> &fields, const QList<ProF> &known, const QStrin
     });
 }
 
+// What a standard may consume, for another one that doesn't know it yet.
+bool addRelations(const QList<Core> &relations, const QString &standard, QString &reason) {
+    const QStringList known =
+        columnTexts({.table = u"CoM2"_s, .fields = u"Id"_s, .where = keyBegins(standard + u'-')});
+    requireAnswer();
+    return std::ranges::all_of(relations, [&](const Core &relation) {
+        InTableOf<Core> copy{relation, u"CoM2"_s};
+        copy.Id = standard + u'-' + relation.Id.section(u'-', -2);
+        return known.contains(copy.Id, Qt::CaseInsensitive) || record::sendNew(copy, &reason);
+    });
+}
+QList<Core> relationsOf(const QString &standard) {
+    return record::load<Core>({.table = u"CoM2"_s, .where = keyBegins(standard + u'-')});
+}
+
 } // namespace
 
 void frmConfMTP::copy() {
@@ -42,6 +59,8 @@ void frmConfMTP::copy() {
     Copy copy;
     if (const ProductStandard *standard = chosenStandard()) {
         copy.fields = record::load<ProF>({.table = u"ProF"_s, .where = u"Id2="_s + sqlText(standard->Id)});
+        if (wasAnswered())
+            copy.relations = relationsOf(standard->Id);
         if (!wasAnswered()) {
             VarnekLan::ShowMessage(u"DatabaseAway"_s);
             return;
@@ -68,7 +87,7 @@ void frmConfMTP::paste() {
     const QString shown = chosenUsage() ? chosenUsage()->timeUsage : QString();
     const bool isStored = store([&](QString &reason) {
         if (!products.isEmpty())
-            return pasteFields(products);
+            return pasteFields(products, reason);
         if (usages.isEmpty())
             return pasteMachine(reason);
         return std::ranges::all_of(usages, [&](const UsedTimeUsage &usage) {
@@ -80,13 +99,14 @@ void frmConfMTP::paste() {
         showTimeUsages(shown);
 }
 
-bool frmConfMTP::pasteFields(const QList<ProductStandard> &targets) {
+bool frmConfMTP::pasteFields(const QList<ProductStandard> &targets, QString &reason) {
     QStringList ids;
     for (const ProductStandard &target : targets)
         ids << target.Id;
     const QHash<QString, QList<ProF>> known = fieldsByOwner(u"Id2 IN ("_s + sqlTextList(ids) + u')');
-    return std::ranges::all_of(
-        ids, [&](const QString &id) { return addFields(m_copy->fields, known.value(id), id); });
+    return std::ranges::all_of(ids, [&](const QString &id) {
+        return addFields(m_copy->fields, known.value(id), id) && addRelations(m_copy->relations, id, reason);
+    });
 }
 
 // The time usages that the machine lacks, with their products.
@@ -129,7 +149,11 @@ bool frmConfMTP::pasteProducts(const QString &fromTimeUsage, const QString &toTi
     return std::ranges::all_of(wanted, [&](Mtp2 standard) {
         const QString source = standard.Id;
         standard.Id = to + source.mid(from.size());
-        return known.contains(standard.Product().toUpper()) ||
-               (standard.Create(&reason) && addFields(fields.value(source), {}, standard.Id));
+        if (known.contains(standard.Product().toUpper()))
+            return true;
+        const QList<Core> relations = relationsOf(source);
+        requireAnswer();
+        return standard.Create(&reason) && addFields(fields.value(source), {}, standard.Id) &&
+               addRelations(relations, standard.Id, reason);
     });
 }

@@ -7,6 +7,8 @@
 #include "app/screens.h"
 #include "config/frmConfFields.h"
 #include "config/frmConfMachines.h"
+#include "consumption/frmConfCons.h"
+#include "consumption/frmConfConsAssign.h"
 #include "core/localstore/VarnecPDB.h"
 #include "data/area/DeMa.h"
 #include "data/area/LiMa.h"
@@ -48,9 +50,14 @@ void frmConfMachines::connectLinks() {
     pressed(cmdDashboardCreate, &frmConfMachines::createDashboard);
     pressed(cmdSel, &frmConfMachines::selectLinkOrPicture);
     pressed(cmdURL, [this] { modMain::ShowURLs(txtURL->text(), {.record = txtId->text()}, cmdURL); });
-    for (TarskButton *consumption : {cmdCons, cmdCons2})
-        pressed(consumption,
-                [this] { VarnekLan::ShowMessage(chosen() ? u"ScreenComesLater"_s : u"SelectInGrid"_s); });
+    pressed(cmdCons, [this] {
+        if (machineToLink())
+            the<frmConfConsAssign>().ShowIt(this, {ConsumptionOwner::Machine, chosen()->Id});
+    });
+    pressed(cmdCons2, [this] {
+        if (machineToLink())
+            the<frmConfCons>().ShowIt(this, {ConsumptionOwner::Machine, chosen()->Id});
+    });
 }
 
 const ConfiguredMachine *frmConfMachines::machineToLink() {

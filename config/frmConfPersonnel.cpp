@@ -2,6 +2,8 @@
 #include "app/frmCalendar.h"
 #include "app/frmEnterNumber.h"
 #include "comm/user.h"
+#include "consumption/frmConfCons.h"
+#include "consumption/frmConfConsAssign.h"
 #include "core/common/Regional.h"
 #include "core/localstore/ServerOptions.h"
 #include "core/system/ScopeGuard.h"
@@ -233,8 +235,17 @@ void frmConfPersonnel::connectEntries() {
     connect(cmdMore1, &TarskButton::clicked, this,
             [this] { ShowPage(cmdMore1->caption().left(1).toInt() % 3 + 1); });
     for (TarskButton *consumption : {cmdConsTarget, cmdConsTheoric})
-        connect(consumption, &TarskButton::clicked, this,
-                [this] { VarnekLan::ShowMessage(chosen() ? u"ScreenComesLater"_s : u"SelectInGrid"_s); });
+        connect(consumption, &TarskButton::clicked, this, [this, consumption] {
+            if (!chosen()) {
+                VarnekLan::ShowMessage(u"SelectInGrid"_s);
+                return;
+            }
+            if (hasChanges() && !save())
+                return;
+            const ConsumptionOwner owner{ConsumptionOwner::Person, chosen()->Id};
+            consumption == cmdConsTarget ? the<frmConfConsAssign>().ShowIt(this, owner)
+                                         : the<frmConfCons>().ShowIt(this, owner);
+        });
 }
 
 void frmConfPersonnel::ShowPage(int page) const {

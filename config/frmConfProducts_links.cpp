@@ -4,6 +4,8 @@
 #include "app/screens.h"
 #include "config/frmConfFields.h"
 #include "config/frmConfProducts.h"
+#include "consumption/frmConfCons.h"
+#include "consumption/frmConfConsAssign.h"
 #include "core/ui/pictures.h"
 #include "data/fields/fieldChanges.h"
 #include "data/order/productTypes.h"
@@ -64,9 +66,14 @@ void frmConfProducts::connectLinks() {
         if (isReadyToLink())
             the<frmConfFields>().ShowIt(this, frmConfFields::Product, {chosen()->Id});
     });
-    for (TarskButton *consumption : {cmdConsTarget, cmdConsTheoric})
-        pressed(consumption,
-                [this] { VarnekLan::ShowMessage(chosen() ? u"ScreenComesLater"_s : u"SelectInGrid"_s); });
+    pressed(cmdConsTarget, [this] {
+        if (isReadyToLink())
+            the<frmConfConsAssign>().ShowIt(this, {ConsumptionOwner::Product, chosen()->Id});
+    });
+    pressed(cmdConsTheoric, [this] {
+        if (isReadyToLink())
+            the<frmConfCons>().ShowIt(this, {ConsumptionOwner::Product, chosen()->Id});
+    });
     cmdPaste->setEnabled(false); // until something is copied
 }
 

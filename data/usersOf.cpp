@@ -216,4 +216,25 @@ QString measureSource(const QString &id) {
     return named({{{u"Measures"_s}, u"Meas"_s, u"Id_Sour="_s + sqlText(id), u"Id"_s}});
 }
 
+QString consumptionType(const QString &id) {
+    const QString same = u'=' + sqlText(id);
+    const QString relations = u"TheRelations"_s, type = u"ConsType"_s;
+    QList<Reference> references{
+        {{relations, u"Machine"_s, u"TimeUsage"_s, type}, u"CoM1"_s, part(3) + same, u"Id"_s},
+        {{relations, u"Machine"_s, u"TimeUsage"_s, u"Product"_s, type}, u"CoM2"_s, part(5) + same, u"Id"_s}};
+    for (const auto &[owner, tables] : {std::pair(u"Product"_s, QStringList{u"CoMd"_s, u"CoPd"_s}),
+                                        {u"Personnel"_s, {u"CoMe"_s, u"CoPe"_s}},
+                                        {u"Machine"_s, {u"CoMp"_s, u"CoPc"_s}}}) {
+        for (const QString &table : tables)
+            references.append({{relations, owner, type}, table, part(2) + same, u"Id"_s});
+    }
+    for (const QString &table : {u"TsCo"_s, u"TsCo_h"_s})
+        references.append({{u"ImputCons"_s}, table, u"Id_CoTy"_s + same});
+    return named(references);
+}
+
+QString currency(const QString &id) {
+    return named({{{u"TheRelations"_s, u"ConsType"_s}, u"CoTy"_s, u"Id_Curr="_s + sqlText(id), u"Id"_s}});
+}
+
 } // namespace usersOf

@@ -21,6 +21,8 @@ QString person(const QString &id);
 QString timeUsage(const QString &id);
 QString calculation(const QString &id);
 QString measureSource(const QString &id);
+QString consumptionType(const QString &id);
+QString currency(const QString &id);
 
 // The reason for a refusal. The kind is a text key ("AMachine").
 QString refusal(const QString &kind, const QString &id, const QString &users);

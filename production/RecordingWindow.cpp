@@ -1,6 +1,8 @@
 #include "production/RecordingWindow.h"
 
+#include "app/frmEnterNumber.h"
 #include "app/periodEntries.h"
+#include "app/recordLinks.h"
 #include "controls/button/Balloon.h"
 #include "core/common/Regional.h"
 #include "core/common/VarnekUtiCommon.h"
@@ -64,6 +66,8 @@ RecordingWindow::RecordingWindow(const QString &name, Page page) : Window(name),
                                            PlantChanges::Consumption};
                 if (kind == kinds[m_page])
                     RefreshMng(machine, stamp);
+                else if (m_reasons && kind == PlantChanges::ConsumptionIssues)
+                    markOld(m_reasons, machine, stamp);
             });
 }
 
@@ -140,8 +144,9 @@ layout::Item RecordingWindow::tools(layout::Item edit, std::vector<layout::Item>
     return row(std::move(items));
 }
 
-void RecordingWindow::finishLook(ui::FlexGrid *records) {
-    m_records = records;
+void RecordingWindow::finishLook(ui::FlexGrid *records, ui::FlexGrid *reasons) {
+    m_records = m_used = records;
+    m_reasons = reasons;
     cmdPage->setDefault(true);
     cmdPage->setFocusPolicy(Qt::NoFocus);
     ui::addBalloon(this);
@@ -159,14 +164,23 @@ void RecordingWindow::finishLook(ui::FlexGrid *records) {
         const ui::WaitCursor wait(this);
         goBack();
     });
-    connect(records, &ui::Widget::mousePressed, this, [this](int, int shift) { m_shift = shift; });
-    connect(records, &ui::Widget::clicked, this, [this] {
-        if (m_records->mouseRow() == 0 && BolRefreshPending)
-            reload();
-        else if (m_records->mouseRow() > 0)
-            rowPressed(m_records->mouseRow(), m_records->mouseCol(), m_shift);
-    });
-    connect(records, &ui::FlexGrid::selChanged, this, [this] { m_records->setRowSel(m_records->row()); });
+    for (ui::FlexGrid *list : {m_records, m_reasons}) {
+        if (!list)
+            continue;
+        connect(list, &ui::Widget::mousePressed, this, [this](int, int shift) { m_shift = shift; });
+        connect(list, &ui::Widget::clicked, this, [this, list] {
+            m_used = list;
+            if (list->mouseRow() == 0 && BolRefreshPending)
+                reload();
+            else if (list->mouseRow() > 0)
+                pressRow(list->mouseRow(), list->mouseCol(), m_shift);
+        });
+        connect(list, &ui::FlexGrid::selChanged, this, [list] { list->setRowSel(list->row()); });
+    }
+}
+
+void RecordingWindow::pressRow(int row, int col, int shift) {
+    m_used == m_reasons ? reasonPressed(row) : rowPressed(row, col, shift);
 }
 
 // --- Opening
@@ -238,6 +252,43 @@ QString RecordingWindow::stampOfTime(const QString &time, const QString &record)
     return stamp;
 }
 
+QString RecordingWindow::endOfTime(const QString &time, const QString &start, const QString &record) const {
+    if (time.trimmed().isEmpty())
+        return {};
+    const QString stamp = stampOfTime(time, record.isEmpty() ? start : record);
+    return hasSeveralDays() && stamp < start ? VarnekUtiCommon::StampAfter(stamp, secondsOfDay) : stamp;
+}
+
+std::optional<QString> RecordingWindow::askDivision(const QString &start, const QString &end,
+                                                    ui::Shape *shape) const {
+    using namespace VarnekUtiCommon;
+    constexpr int timeLength = 8;
+    const QString title = VarnekLan::TranslateText(u"ToHour"_s);
+    const QString last = std::min(end.isEmpty() ? GetNowStamp() : end, StrDateTimeLimit);
+    const QString prompt = u"%1 (%2 - %3)"_s.arg(title, StampToTimeText(start), StampToTimeText(last));
+    while (true) {
+        const EntryAnswer answer = the<frmEnterNumber>().InputForm(
+            {.prompt = prompt, .title = title, .type = TimeWithSecondsValue, .maxLength = timeLength});
+        if (answer.cancelled)
+            return {};
+        const QString stamp = endOfTime(answer.text, start);
+        const bool isWrong =
+            stamp.isEmpty() ||
+            modMain::ValidatePeriod({.start = start,
+                                     .end = stamp,
+                                     .windowStart = StrDateTime,
+                                     .windowEnd = last,
+                                     .skipStart = true},
+                                    shape) ||
+            // both parts last
+            modMain::ValidatePeriod(
+                {.start = stamp, .windowStart = StampAfter(start, 1), .windowEnd = StampAfter(last, -1)},
+                shape);
+        if (!isWrong)
+            return stamp;
+    }
+}
+
 bool RecordingWindow::clockIsTrusted() {
     constexpr qint64 week = 10'080; // minutes
     const auto minutes = [](const QDateTime &when) { return when.toSecsSinceEpoch() / 60; };
@@ -284,7 +335,10 @@ bool RecordingWindow::ShowIn(const QString &id, ui::Form *returnTo) {
             request.to = shift.to();
         }
         modMain::GetShiftPeriod(machine, request.from, request.to); // not everybody may look at others
-        return !isOutside(request) && ShowIt(request) && selectRecord(id);
+        if (isOutside(request))
+            return false;
+        prepareFor(id);
+        return ShowIt(request) && selectRecord(id);
     };
     if (!isShown()) {
         VarnekLan::ShowMessage(u"LINKNOTFOUND"_s);
@@ -295,12 +349,16 @@ bool RecordingWindow::ShowIn(const QString &id, ui::Form *returnTo) {
 }
 
 void RecordingWindow::RefreshMng(const QString &machine, const QString &stamp) {
-    if (machine != StrId_Process || stamp < StrDateTime || stamp >= StrDateTimeLimit || BolRefreshPending)
+    markOld(m_records, machine, stamp);
+}
+
+void RecordingWindow::markOld(ui::FlexGrid *list, const QString &machine, const QString &stamp) {
+    if (machine != StrId_Process || stamp < StrDateTime || stamp >= StrDateTimeLimit)
         return;
     BolRefreshPending = true;
     const int signal = modCommon::PresentColor(modCommon::YELLOW);
-    for (int col = 0; col < m_records->cols(); ++col)
-        m_records->setCellColors(0, col, signal, modCommon::PresentColor(modCommon::BLACK));
+    for (int col = 0; col < list->cols(); ++col)
+        list->setCellColors(0, col, signal, modCommon::PresentColor(modCommon::BLACK));
 }
 
 bool RecordingWindow::hasRead(const QStringList &rows) {
@@ -313,6 +371,8 @@ bool RecordingWindow::hasRead(const QStringList &rows) {
 
 void RecordingWindow::emptyList() {
     m_records->clear();
+    if (m_reasons)
+        m_reasons->clear();
     graRecommendation->hide();
 }
 
@@ -350,11 +410,11 @@ void RecordingWindow::keyDown(int &code) {
 }
 
 void RecordingWindow::moveSelection(int step) {
-    const int last = m_records->rows() - 1;
-    const int row = m_records->row() < 1 && step < 0 ? last : m_records->row() + step;
+    const int last = m_used->rows() - 1;
+    const int row = m_used->row() < 1 && step < 0 ? last : m_used->row() + step;
     if (row < 1 || row > last)
         return;
-    m_records->setRow(row);
-    m_records->ensureRowVisible(row);
-    rowPressed(row, 0, 0); // only a press on a cell means that cell
+    m_used->setRow(row);
+    m_used->ensureRowVisible(row);
+    pressRow(row, 0, 0); // only a press on a cell means that cell
 }

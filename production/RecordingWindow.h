@@ -19,6 +19,7 @@
 #include "platform/ui/FlexGrid.h"
 #include "platform/ui/Label.h"
 #include "platform/ui/ScrollBar.h"
+#include "platform/ui/Shape.h"
 
 // The four strips; also for windows that are no page.
 layout::Item strips(layout::Item head, layout::Item pages, layout::Item list, layout::Item panel,
@@ -54,8 +55,8 @@ protected:
     // edit: swaps the panel. atEnd: 304 wide.
     layout::Item tools(layout::Item edit, std::vector<layout::Item> others = {},
                        layout::Item atEnd = layout::space(304));
-    // After the controls were made: fonts, keys and what all pages answer to.
-    void finishLook(ui::FlexGrid *records);
+    // After the controls were made: fonts, keys and what all pages answer to. A second list may tell why.
+    void finishLook(ui::FlexGrid *records, ui::FlexGrid *reasons = nullptr);
 
     // --- Opening
     struct Opened {
@@ -72,6 +73,12 @@ protected:
     // else to the latest one that has been.
     QString stampOfTime(const QString &time, const QString &record) const;
     bool hasSeveralDays() const; // the period
+    // The end of what begins at `start`: empty for an empty time. A day behind its record, which it must
+    // follow, counts in a period of several.
+    QString endOfTime(const QString &time, const QString &start, const QString &record = {}) const;
+    // When the first part of a record ends that is to be divided. Asks until the time fits; nothing: the
+    // person left. An open record has no end.
+    std::optional<QString> askDivision(const QString &start, const QString &end, ui::Shape *shape) const;
     // A terminal that has long been on its own may have a wrong clock: the person decides.
     static bool clockIsTrusted();
     void chooseMachine(bool returnToMain);
@@ -81,9 +88,11 @@ protected:
     virtual QString tableCode() const = 0; // of its records
     virtual void reload() = 0;             // reads the list again; clears BolRefreshPending
     virtual void rowPressed(int row, int col, int shift) = 0;
+    virtual void reasonPressed(int) {} // a row of the second list
     virtual bool selectRecord(const QString &id) = 0;
-    virtual void commandKey(int) {} // one of VarnekUti::Command that is not common to all
-    virtual void emptyList();       // when the window closes
+    virtual void prepareFor(const QString &) {} // before the list is read that has to show this record
+    virtual void commandKey(int) {}             // one of VarnekUti::Command that is not common to all
+    virtual void emptyList();                   // when the window closes
 
     // After reading. False: the database did not answer; the list stays as it is, marked as old.
     bool hasRead(const QStringList &rows);
@@ -114,10 +123,14 @@ private:
     TarskButton *&pageButton(Page page);
     void keyDown(int &code);
     void moveSelection(int step);
+    void pressRow(int row, int col, int shift);
+    void markOld(ui::FlexGrid *list, const QString &machine, const QString &stamp);
 
     const Page m_page;
     ui::Label *m_thirdText = nullptr;
     ui::FlexGrid *m_records = nullptr;
-    QString m_viewer; // who saw it last, and in which language: other rights, other titles
-    int m_shift = 0;  // keys held at the last press on the list
+    ui::FlexGrid *m_reasons = nullptr;
+    ui::FlexGrid *m_used = nullptr; // the list that was pressed last: keys move there
+    QString m_viewer;               // who saw it last, and in which language: other rights, other titles
+    int m_shift = 0;                // keys held at the last press on the list
 };

@@ -114,8 +114,6 @@ private:
     QString ProposeStartTime() const;
     bool ValidateEntryFields(); // true: one is wrong
     QString EntryStartStamp() const;
-    // Empty for an empty time. A day behind its record, which it must follow, counts in a period of several.
-    QString EntryTimeToStamp(const QString &time, const QString &start, const QString &record = {}) const;
 
     // --- Choosing a state (frmTimeSheet_choice.cpp)
     int filterFor(const QString &timeUsage, const QString &stamp) const;
@@ -154,7 +152,6 @@ private:
     bool insertNext(); // what follows the present state
     bool deleteSelected();
     bool divide();
-    std::optional<QString> askDivision(const Tstu &period);
 
     ui::Label *lblId_TUnext = nullptr;
     ui::FlexGrid *mshTimeUsages = nullptr;

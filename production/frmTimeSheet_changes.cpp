@@ -118,7 +118,7 @@ bool frmTimeSheet::takeEntries(const Tstu &period, modMain::TimeUsageChange &cha
                                                                                         : EntryStartStamp();
     change.end = isKept(txtEndTime, period.EndTime)
                      ? period.EndTime
-                     : EntryTimeToStamp(txtEndTime->text(), change.start, period.EndTime);
+                     : endOfTime(txtEndTime->text(), change.start, period.EndTime);
     const bool startStays = change.start == period.StartTime();
     const bool endStays = change.end == period.EndTime;
     if ((startStays && endStays && change.timeUsage == period.Id_TU) ||
@@ -175,7 +175,7 @@ bool frmTimeSheet::ModifyTimeUsage(const Modification &options, bool &hasLaunche
 // Without a start the state follows the present one.
 bool frmTimeSheet::insertNext() {
     if (!Macs::TimeUsageNextUpdate(StrId_Process, txtTimeUsageId->text(),
-                                   EntryTimeToStamp(txtEndTime->text(), GetNowStamp()))) {
+                                   endOfTime(txtEndTime->text(), GetNowStamp()))) {
         VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Update"_s),
                                VarnekLan::TranslateText(u"ImputTIUS"_s).toLower() + u" 5"_s);
         return false;
@@ -233,7 +233,7 @@ bool frmTimeSheet::insert(const Insertion &options, bool &hasLaunched) {
         change.start = options.startsNow         ? GetNowStamp()
                        : options.start.isEmpty() ? EntryStartStamp()
                                                  : options.start;
-        change.end = EntryTimeToStamp(txtEndTime->text(), change.start);
+        change.end = endOfTime(txtEndTime->text(), change.start);
         const bool isTyped = !options.startsNow && options.start.isEmpty();
         change.refusesOverlap = isTyped; // other windows go on with what they have begun
         if ((isTyped && !mayBegin(change.start, change.end)) || !mayInsert(change) ||
@@ -276,29 +276,6 @@ bool frmTimeSheet::deleteSelected() {
     });
 }
 
-// When the first part ends. Asks until the time fits.
-std::optional<QString> frmTimeSheet::askDivision(const Tstu &period) {
-    constexpr int timeLength = 8;
-    const QString title = VarnekLan::TranslateText(u"ToHour"_s);
-    const QString end = period.EndTime.isEmpty() ? GetNowStamp() : period.EndTime;
-    const QString prompt =
-        u"%1 (%2 - %3)"_s.arg(title, StampToTimeText(period.StartTime()), StampToTimeText(end));
-    while (true) {
-        const EntryAnswer answer = the<frmEnterNumber>().InputForm(
-            {.prompt = prompt, .title = title, .type = TimeWithSecondsValue, .maxLength = timeLength});
-        if (answer.cancelled)
-            return {};
-        const QString stamp = EntryTimeToStamp(answer.text, period.StartTime());
-        if (!stamp.isEmpty() && !modMain::ValidatePeriod({.start = period.StartTime(),
-                                                          .end = stamp,
-                                                          .windowStart = StrDateTime,
-                                                          .windowEnd = std::min(end, StrDateTimeLimit),
-                                                          .skipStart = true},
-                                                         shaSelect))
-            return stamp;
-    }
-}
-
 bool frmTimeSheet::divide() {
     const int row = mshTimeUsages->row();
     if (row < 1) {
@@ -313,7 +290,7 @@ bool frmTimeSheet::divide() {
         CheckIn checkIn;
         if (!checkIn.ask(StrId_Process))
             return false;
-        const std::optional<QString> at = askDivision(period);
+        const std::optional<QString> at = askDivision(period.StartTime(), period.EndTime, shaSelect);
         if (!at)
             return false;
         const ui::WaitCursor wait(this);

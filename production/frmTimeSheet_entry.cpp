@@ -94,15 +94,6 @@ QString frmTimeSheet::EntryStartStamp() const {
                : stampOfTime(txtStartTime->text(), row > 0 ? listed(row).StartTime() : QString());
 }
 
-QString frmTimeSheet::EntryTimeToStamp(const QString &time, const QString &start,
-                                       const QString &record) const {
-    if (time.trimmed().isEmpty())
-        return {};
-    constexpr int day = 24 * 3600;
-    const QString stamp = stampOfTime(time, record.isEmpty() ? start : record);
-    return hasSeveralDays() && stamp < start ? StampAfter(stamp, day) : stamp;
-}
-
 void frmTimeSheet::ResetEntryFields() {
     ClearTimeUsageEntry(true);
     ResetEntryTimes();

@@ -1,5 +1,8 @@
 #include "data/consumption/ConsTypeSet.h"
 
+#include "core/db/keyRange.h"
+#include "data/people/Pers.h"
+
 using namespace Qt::StringLiterals;
 
 QStringList ConsTypeSet::LoadConsTypes(bool onlyIds) {
@@ -35,4 +38,24 @@ bool ConsTypeSet::IsAuthomatic(const QString &id) {
 bool ConsTypeSet::IsACostType(const QString &id) {
     const ConsType type = LoadById(id);
     return type.Id == id && type.Cost != 0;
+}
+
+QStringList ConsTypeSet::RelatedTo(const QList<std::pair<QString, QString>> &owners) {
+    QStringList types;
+    for (const auto &[table, beginning] : owners) {
+        for (EdbRows rows({.table = table, .fields = u"Id"_s, .where = keyBegins(beginning)}); rows;
+             rows.next())
+            types << rows.text("Id").section(u'-', -2, -2);
+    }
+    types.removeDuplicates();
+    types.sort();
+    LeaveOutCosts(types);
+    return types;
+}
+
+void ConsTypeSet::LeaveOutCosts(QStringList &types) {
+    if (types.isEmpty() || CurrentPerson().HasRole(Pers::SeesAllConsumptionCost))
+        return;
+    for (const QString &cost : columnTexts({.table = u"CoTy"_s, .fields = u"Id"_s, .where = u"Cost<>0"_s}))
+        types.removeAll(cost);
 }

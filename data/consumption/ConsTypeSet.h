@@ -14,6 +14,11 @@ public:
     static bool IsAuthomatic(const QString &id);
     static bool IsACostType(const QString &id);
 
+    // Those that owners have limits for: the table and the beginning of its keys for each ("CoMp", "IM03-").
+    // In order; cost types only for who may see them.
+    static QStringList RelatedTo(const QList<std::pair<QString, QString>> &owners);
+    static void LeaveOutCosts(QStringList &types); // unless the person may see them
+
 private:
     QList<ConsType> m_types;
 };

@@ -44,13 +44,15 @@ void addRelations(Relations &relations, const QString &table, int ownerParts, co
         // A standard has a start of its own.
         const QString since =
             parts.size() > ownerParts + 2 ? std::max(parts[ownerParts], parts.last()) : parts.last();
-        if (since < period.to)
-            relations[parts.first(ownerParts).join(u'-')].append({since, relation});
+        if (since >= period.to)
+            continue;
+        Versions &versions = relations[parts.first(ownerParts).join(u'-')];
+        const auto later = std::upper_bound(
+            versions.begin(), versions.end(), since,
+            [](const QString &stamp, const Version &version) { return stamp < version.since; });
+        versions.insert(later, {since, relation});
     }
     requireAnswer();
-    for (Versions &versions : relations)
-        std::stable_sort(versions.begin(), versions.end(),
-                         [](const Version &a, const Version &b) { return a.since < b.since; });
 }
 
 QString timeOf(const QString &key) {

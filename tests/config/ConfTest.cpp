@@ -3,6 +3,7 @@
 #include "config/frmConf.h"
 #include "config/frmConfOptions.h"
 #include "config/frmConfUnitsM.h"
+#include "consumption/frmConfCurrency.h"
 #include "core/system/CSHA256.h"
 #include "data/people/session.h"
 #include "platform/clock.h"
@@ -83,7 +84,8 @@ TEST_F(ConfTest, LeadsToAScreenAndBackToTheMainWindow) {
     EXPECT_TRUE(the<frmConfUnitsM>().visible());
     press(the<frmConfUnitsM>(), u"cmdCancel"_s);
     press(window, u"cmdScreen"_s, 3);
-    EXPECT_EQ(told, QStringList(VarnekLan::TranslateText(u"ScreenComesLater"_s)));
+    press(the<frmConfCurrency>(), u"cmdCancel"_s);
+    EXPECT_EQ(told, QStringList());
     press(window, u"cmdClose"_s);
     EXPECT_TRUE(main.visible());
     EXPECT_FALSE(window.visible());

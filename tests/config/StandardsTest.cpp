@@ -195,7 +195,10 @@ TEST_F(StandardsTest, AllMachinesThatMakeAProductGetItsNewCycle) {
 TEST_F(StandardsTest, AMachineTakesOverWhatAnotherHas) {
     database().run(
         u"INSERT INTO z9prof (Id,Id2,Var) SELECT 'F1',Id,'COLOR' FROM z9mtp2 WHERE Id LIKE "
-        "'IM02-0-HOUS100-%';DELETE FROM z9mtp1 WHERE Id LIKE 'DB01-%';DELETE FROM z9mtp2 WHERE Id LIKE "
+        "'IM02-0-HOUS100-%';INSERT INTO z9com2 (Id) SELECT CONCAT(Id,'-POWER-20240101000000') FROM z9mtp2 "
+        "WHERE "
+        "Id LIKE 'IM02-0-HOUS100-%';DELETE FROM z9mtp1 WHERE Id LIKE 'DB01-%';DELETE FROM z9mtp2 WHERE Id "
+        "LIKE "
         "'DB01-%';INSERT INTO z9mtp2 (Id) VALUES ('IM02-0-HOUS100-20990101000000')"_s); // holds later
     press(u"cmdCopy"_s);
     chooseMachine(u"DB01"_s);
@@ -206,7 +209,9 @@ TEST_F(StandardsTest, AMachineTakesOverWhatAnotherHas) {
     EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9prof WHERE Id2 LIKE 'DB01-0-HOUS100-%' AND Var='COLOR'"_s),
               u"1"_s);
 
-    // Products of one time usage go to another, fields of a product to another product.
+    EXPECT_EQ(count(u"z9com2"_s, u"DB01-0-HOUS100-%-POWER-20240101000000"_s), u"1"_s);
+
+    // Products of one time usage go to another, fields and limits of a product to another product.
     chooseUsage(u"0"_s);
     press(u"cmdCopy"_s);
     chooseUsage(u"TRIA"_s);
@@ -218,6 +223,7 @@ TEST_F(StandardsTest, AMachineTakesOverWhatAnotherHas) {
     press(u"cmdPaste"_s);
     EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9prof WHERE Id2 LIKE 'DB01-TRIA-IMP060-%' AND Var='COLOR'"_s),
               u"1"_s);
+    EXPECT_EQ(count(u"z9com2"_s, u"DB01-TRIA-IMP060-%-POWER-20240101000000"_s), u"1"_s);
     // Copied fields are for products, not for another machine.
     chooseMachine(u"IM02"_s);
     told.clear();

@@ -62,6 +62,20 @@ TEST_F(MonitorTest, SwitchesAMachineOffOnce) {
     EXPECT_EQ(value(u"SELECT Id_TU FROM z9macs WHERE Id='IM01'"_s), u"PRO"_s);
 }
 
+TEST_F(MonitorTest, AConsumptionWithoutACauseLightsItsSign) {
+    const StationProgram station;
+    TerminalWire terminal(station.port(), u"TERM1"_s);
+    const QString since = VarnekUtiCommon::StampAfter(VarnekUtiCommon::GetNowStamp(), -1);
+    const auto tell = [&](const QString &change) {
+        database().run(change);
+        terminal.direct(stamp(0), u"CENTRAL"_s, u"[SR]|4|IM02|"_s + since);
+        return value(u"SELECT Co0_Col FROM z9macs WHERE Id='IM02'"_s);
+    };
+    EXPECT_EQ(tell(u"INSERT INTO z9tstc (Id,MachDate,Id_ComI) VALUES ('I1','IM02%1','FAI')"_s.arg(since)),
+              u"7"_s);
+    EXPECT_EQ(tell(u"UPDATE z9tstc SET Id_ComI='LEAK' WHERE Id='I1'"_s), u"0"_s);
+}
+
 TEST_F(MonitorTest, TakesNoTimeThatIsNone) {
     const StationProgram station;
     TerminalWire terminal(station.port(), u"TERM1"_s);

@@ -112,6 +112,23 @@ MeasureSeries measured(const char *code, const char *name, int color, double mid
     return series;
 }
 
+// Half-hourly rates between their limits, or how they add up.
+modCons::ConsGraph consumed(bool isRate) {
+    constexpr double rates[] = {15.2, 15.8, 16.4, 16,   17.2, 26.2, 27.2,
+                                19.2, 16.6, 16.2, 16.8, 21.6, 25.2, 25.4};
+    modCons::ConsGraph graph{
+        .from = u"20241231140000"_s, .to = u"20241231220000"_s, .unit = isRate ? u"kWh/h"_s : u"kg"_s};
+    double sum = 0;
+    for (const double rate : rates) {
+        sum += 0.19 * rate;
+        const QString stamp = VarnekUtiCommon::StampAfter(graph.from, 1800 * graph.values.size());
+        graph.values.append({stamp, isRate ? rate : sum});
+    }
+    if (isRate)
+        graph.limits = {{.Min = 12, .Max = 24, .Targ1 = 18, .Targ2 = 21.6F, .DateTime = graph.from}};
+    return graph;
+}
+
 class MainWindow : public frmMain {
 public:
     MainWindow() {
@@ -157,11 +174,19 @@ public:
         status.standardOperationTime = 60;
         showStatus(status);
     }
-    void openMeasures(const QString &view, int count) {
-        openMachine(10);
+    void openView(const QString &view) {
         auto *views = find<ui::ComboBox>(u"cmbGrdType"_s);
         views->setText(VarnekLan::TranslateText(view));
         emit views->clicked();
+    }
+    void openConsumption(const QString &view, bool isRate) {
+        openMachine(2);
+        openView(view);
+        takeConsumption(consumed(isRate));
+    }
+    void openMeasures(const QString &view, int count) {
+        openMachine(10);
+        openView(view);
         MeasureView measures{.machine = u"PK01"_s, .product = u"BOX100"_s};
         measures.series = {measured("FRONT", "Tape overlap at the front", 0xA02878, 50.2),
                            measured("BACK", "Tape overlap at the back", 0x0073B9, 49.2)};
@@ -180,6 +205,9 @@ static const Windows windows{
     window<MainWindow>("frmMain.areas", [](MainWindow &form) { form.open(true); }),
     window<MainWindow>("frmMain.tree", [](MainWindow &form) { form.openTree(); }),
     window<MainWindow>("frmMain.machine", [](MainWindow &form) { form.openMachine(2); }),
+    window<MainWindow>("frmMain.consumption",
+                       [](MainWindow &form) { form.openConsumption(u"VisType2"_s, true); }),
+    window<MainWindow>("frmMain.CO2", [](MainWindow &form) { form.openConsumption(u"VisType4"_s, false); }),
     window<MainWindow>("frmMain.measure", [](MainWindow &form) { form.openMeasures(u"VisType7"_s, 1); }),
     window<MainWindow>("frmMain.measures", [](MainWindow &form) { form.openMeasures(u"VisType7"_s, 2); }),
     window<MainWindow>("frmMain.histogram", [](MainWindow &form) { form.openMeasures(u"VisType8"_s, 1); }),

@@ -1,0 +1,33 @@
+// Whose limits and targets of consumption are kept: each kind of owner has tables of its own.
+#pragma once
+#include "core/lang/VarnekLan.h"
+
+struct ConsumptionOwner {
+    enum Kind { Product, Person, Machine, TimeUsage, Standard };
+    Kind kind = Machine;
+    QString id; // as the keys of its relations begin
+
+    QString relations() const { return QString::fromLatin1(tables[kind].relations); }
+    QString targets() const { return QString::fromLatin1(tables[kind].targets); } // not all kinds have them
+    QString kindName() const { return VarnekLan::TranslateText(QLatin1StringView(tables[kind].name)); }
+
+private:
+    struct Tables {
+        const char *relations;
+        const char *targets;
+        const char *name; // text key
+    };
+    static constexpr Tables tables[] = {{"CoMd", "CoPd", "Product"},
+                                        {"CoMe", "CoPe", "Personnel"},
+                                        {"CoMp", "CoPc", "Machine"},
+                                        {"CoM1", nullptr, "TimeUsage"},
+                                        {"CoM2", nullptr, "MEPRelation"}};
+};
+
+// A record of one of several tables that have the same columns.
+template <typename Record>
+struct InTableOf : Record {
+    QString tableCode;
+    QString type; // of consumption: a part of the key
+    QString code() const { return tableCode; }
+};

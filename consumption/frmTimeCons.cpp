@@ -1,0 +1,279 @@
+#include "consumption/frmTimeCons.h"
+
+#include "app/frmEnterNumber.h"
+#include "app/recordLinks.h"
+#include "app/screens.h"
+#include "core/common/Regional.h"
+#include "core/common/modCommon.h"
+#include "core/lang/VarnekLan.h"
+#include "core/system/ScopeGuard.h"
+#include "core/ui/FieldFormat.h"
+#include "core/ui/gridBars.h"
+#include "core/ui/lists.h"
+#include "core/ui/modTooltips.h"
+#include "data/consumption/ConsTypeSet.h"
+#include "data/people/Pers.h"
+#include "data/people/responsible.h"
+#include "data/recordTexts.h"
+#include "data/recordValues.h"
+
+using namespace Qt::StringLiterals;
+
+frmTimeCons::frmTimeCons() : RecordingWindow(u"frmTimeCons"_s, ConsumptionPage) {
+    describe();
+    finishLook(mshCons, mshCIssues);
+    connectControls();
+}
+
+void frmTimeCons::plugIn() {
+    window(ConsumptionPage) = []() -> RecordingWindow & { return the<frmTimeCons>(); };
+    screens().showConsumption = [](const ShowRequest &request) { return the<frmTimeCons>().ShowIt(request); };
+    screens().openRecord[u"TSCO"_s] = [](const QString &id, ui::Form *owner, int) -> ui::Form * {
+        auto &window = the<frmTimeCons>();
+        return window.ShowIn(id, owner) ? &window : nullptr;
+    };
+}
+
+void frmTimeCons::describe() {
+    using namespace layout;
+    const Item filter = row({
+        combo(cmbConsumptions, "cmbConsumptions", 176),
+        combo(cmbId_Pers, "cmbId_Pers", 176),
+        button(cmdSearch, "cmdSearch", IC_Refresh, 48).height(44).key({}).tip(u"cmdRefresh"_s),
+    });
+    const Item lists = row({
+        withBars(grid(mshCIssues, "mshCIssues"), scrVertI, scrHorizI).width(476),
+        list(mshCons, "mshCons"),
+    });
+
+    const Item often = row({
+        button(cmdJustIssue, "cmdJustIssue", IC_Edit_Doc, 320).height(stretch).letters(24),
+        button(cmdNewIssue, "cmdNewIssue", IC_Add_Doc, 160).height(stretch).letters(15),
+        button(cmdDivide, "cmdDivide", IC_Routes, 160).height(stretch).letters(15),
+        space(0),
+        button(cmdIns1Cons, "cmdIns1Cons", IC_Consumption, stretch).height(stretch).letters(18),
+    });
+    const Item code = row({
+        text(txtCIssuesId, "txtCIssuesId", 160),
+        button(cmdCIssues, "cmdCIssues", IC_None, stretch).key({}),
+    });
+    const Item issue = column({
+        field(label(lblCIssues, "lblCIssues"), code),
+        row({
+            field(label(lblTimeFrom, "lblTimeFrom").key(u"FromHour"_s), text(txtTimeFrom, "txtTimeFrom")),
+            field(label(lblTimeTo, "lblTimeTo").key(u"ToHour"_s), text(txtTimeTo, "txtTimeTo")),
+        }),
+    });
+    const Item entry = row({
+        // a reading, as large as on the meter
+        field(label(lblStartTime, "lblStartTime").key(u"FromHour"_s),
+              text(txtStartTime, "txtStartTime").height(stretch).letters(18))
+            .width(200),
+        field(label(lblQt, "lblQt"),
+              text(txtQtCons, "txtQtCons").height(stretch).letters(28, QFont::DemiBold))
+            .width(328),
+        column({space(62), label(lblUnit, "lblUnit", 44).key({}).letters(18), space()}).spacing(0),
+    });
+    const Item entries = layers({at(-4, 20, 664, 128, shape(shaSelect, "shaSelect").hidden()), issue, entry});
+
+    build(strips(
+        head(lblPeriod, "lblPeriod", u"ConsWindow.html"_s), pages(filter), lists,
+        layers({often, panel(entries)}),
+        tools(button(cmdEditI, "cmdEditI", IC_Move_Last, 144), {},
+              row({button(cmdEditC, "cmdEditC", IC_Move_Last, 144).height(stretch), space()}).width(304))));
+}
+
+void frmTimeCons::connectControls() {
+    const auto command = [this](TarskButton *button, auto action) {
+        connect(button, &TarskButton::clicked, this, [this, action] {
+            const ui::WaitCursor wait(this);
+            (this->*action)();
+        });
+    };
+    command(cmdSearch, &frmTimeCons::reload);
+    command(cmdJustIssue, &frmTimeCons::justify);
+    command(cmdDivide, &frmTimeCons::divideIssue);
+    command(cmdIns1Cons, &frmTimeCons::insertNow);
+    command(cmdNewLink, &frmTimeCons::showMessages);
+    command(cmdNewIssue, &frmTimeCons::startIssue);
+    connect(cmdCIssues, &TarskButton::clicked, this, [this] { chooseCode(FillEntry); });
+
+    // One set of commands serves whichever entries are open.
+    const auto edit = [this](TarskButton *button, auto issue, auto entry) {
+        connect(button, &TarskButton::clicked, this, [this, issue, entry] {
+            const ui::WaitCursor wait(this);
+            m_panel == IssueEntries ? (this->*issue)() : (this->*entry)();
+        });
+    };
+    edit(cmdInsert, &frmTimeCons::insertTypedIssue, &frmTimeCons::insertEntry);
+    edit(cmdModify, &frmTimeCons::modifyIssue, &frmTimeCons::modifyEntry);
+    edit(cmdDelete, &frmTimeCons::deleteIssue, &frmTimeCons::deleteEntry);
+    for (const auto &[button, panel] : {std::pair(cmdEditI, IssueEntries), {cmdEditC, ConsumptionEntries}})
+        connect(button, &TarskButton::clicked, this, [this, panel] {
+            modTooltips::HideTooltip(); // it may point to a button that goes
+            showPanel(m_panel == panel ? Often : panel);
+        });
+
+    connect(cmbConsumptions, &ui::Widget::clicked, this, [this] {
+        if (BolFilling || cmbConsumptions->text() == m_type.Id)
+            return;
+        takeType();
+        reload();
+    });
+    connect(cmbId_Pers, &ui::Widget::clicked, this, [this] {
+        if (!BolFilling)
+            reload();
+    });
+
+    using modGUI_Uti::ConnectEntry;
+    ConnectEntry(txtCIssuesId, u"Code"_s, {});
+    connect(txtCIssuesId, &ui::TextBox::changed, this, &frmTimeCons::showCode);
+    ConnectEntry(txtQtCons, u"Qt"_s, {.type = VarnekUtiCommon::NumberValue});
+    for (ui::TextBox *time : {txtStartTime, txtTimeFrom, txtTimeTo}) {
+        ConnectEntry(time, time == txtTimeTo ? u"ToHour"_s : u"FromHour"_s,
+                     {.type = VarnekUtiCommon::TimeWithSecondsValue});
+        connect(time, &ui::TextBox::changed, this,
+                [time] { FieldFormat::OnChange(*time, VarnekUtiCommon::TimeWithSecondsValue); });
+    }
+    connect(this, &ui::Form::activated, this, &frmTimeCons::showBalloons);
+    connect(this, &ui::Form::loaded, this, [this] {
+        clearIssue();
+        showPanel(Often);
+    });
+}
+
+void frmTimeCons::showBalloons() {
+    if (modTooltips::TooltipsOff())
+        return;
+    modTooltips::BindTooltipControls(this);
+    for (const char *control :
+         {"cmbConsumptions", "cmbId_Pers", "cmdSearch", "cmdEditC", "cmdIns1Cons", "cmdRefresh",
+          "txtCIssuesId", "cmdCIssues", "cmdEditI", "cmdNewIssue", "cmdJustIssue", "cmdDivide"})
+        modTooltips::FindFormTooltip(this, u"tINI"_s + QLatin1StringView(control), u"ConsWindow.html"_s);
+    modTooltips::ResumeTooltips(this);
+}
+
+// --- Opening
+
+bool frmTimeCons::ShowIt(const ShowRequest &request) {
+    const ui::WaitCursor wait(this);
+    const auto opened = open(request);
+    if (!opened)
+        return false;
+    if (opened->isOutOfDate) {
+        readMachine();
+        emptyList();
+        setUpLists();
+    }
+    fillPersons();
+    const QString former = m_type.Id;
+    fillTypes();
+    clearEntry();
+    clearIssue();
+    txtStartTime->setText(VarnekUtiCommon::DateToTimeText(Regional::SafeNow()));
+    showPanel(Often);
+    enableCommands();
+    if (request.show)
+        openFrom(request.returnTo, request.ignoreHistory);
+    if (opened->isOutOfDate || m_type.Id != former) {
+        reload();
+        selectFirstOpenIssue();
+    }
+    return true;
+}
+
+// A link leads to its record whatever was shown before.
+void frmTimeCons::prepareFor(const QString &id) {
+    m_wantedType = modMain::GetFieldValueById(id, tableCode(), u"Id"_s, u"Id_CoTy"_s);
+    const ScopedValue filling(BolFilling, true);
+    cmbId_Pers->setListIndex(0);
+}
+
+void frmTimeCons::fillPersons() {
+    const ScopedValue filling(BolFilling, true);
+    const QString former = chosenPerson();
+    cmbId_Pers->clear();
+    cmbId_Pers->addItem(VarnekLan::TranslateText(u"All"_s));
+    cmbId_Pers->addItems(CurrentPerson().LoadId());
+    cmbId_Pers->setListIndex(0);
+    VarnekUti::SelectListItem(former, cmbId_Pers, true);
+}
+
+// Of the machine, whatever it makes now, and what was booked there.
+void frmTimeCons::fillTypes() {
+    const ScopedValue filling(BolFilling, true);
+    const QString former = cmbConsumptions->text();
+    const QString owner = StrId_Process + u'-';
+    QStringList types = ConsTypeSet::RelatedTo({{u"CoMp"_s, owner}, {u"CoM1"_s, owner}, {u"CoM2"_s, owner}});
+    QStringList booked;
+    try {
+        booked = ConsumptionSet::LoadTypes(StrId_Process, StrDateTime, StrDateTimeLimit);
+    } catch (const RunTimeError &) {
+        booked.clear(); // reading the entries tells it
+    }
+    ConsTypeSet::LeaveOutCosts(booked);
+    for (const QString &type : std::as_const(booked)) {
+        if (!types.contains(type))
+            types << type;
+    }
+    cmbConsumptions->clear();
+    cmbConsumptions->addItems(types);
+    if (!types.isEmpty())
+        cmbConsumptions->setListIndex(0);
+    const QString wanted = std::exchange(m_wantedType, {});
+    VarnekUti::SelectListItem(wanted.isEmpty() ? former : wanted, cmbConsumptions, true);
+    takeType();
+}
+
+void frmTimeCons::takeType() {
+    m_type = ConsTypeSet::LoadById(cmbConsumptions->text());
+    m_type.Id = cmbConsumptions->text();
+    lblUnit->setCaption(m_type.Id_Unit);
+}
+
+QString frmTimeCons::chosenPerson() const {
+    return cmbId_Pers->listIndex() > 0 ? cmbId_Pers->text() : QString();
+}
+
+void frmTimeCons::showPanel(Panel panel) {
+    m_panel = panel;
+    cmdEditI->setIcon(panel == IssueEntries ? IC_Move_First : IC_Move_Last);
+    cmdEditC->setIcon(panel == ConsumptionEntries ? IC_Move_First : IC_Move_Last);
+    const auto show = [](std::initializer_list<ui::Widget *> controls, bool isShown) {
+        for (ui::Widget *control : controls)
+            control->setVisible(isShown);
+    };
+    show({cmdJustIssue, cmdNewIssue, cmdDivide, cmdIns1Cons}, panel == Often);
+    show({lblCIssues, txtCIssuesId, cmdCIssues, lblTimeFrom, txtTimeFrom, lblTimeTo, txtTimeTo},
+         panel == IssueEntries);
+    show({lblStartTime, txtStartTime, lblQt, txtQtCons, lblUnit}, panel == ConsumptionEntries);
+    show({cmdInsert, cmdModify, cmdDelete}, panel != Often);
+}
+
+// Without the right they would do nothing and say nothing.
+void frmTimeCons::enableCommands() {
+    const bool mayChange = CurrentPerson().HasRole(Pers::Supervisor);
+    for (TarskButton *button : {cmdJustIssue, cmdDivide, cmdModify, cmdDelete})
+        button->setEnabled(mayChange);
+    for (TarskButton *button : {cmdNewIssue, cmdIns1Cons})
+        button->setEnabled(isCurrentPeriod());
+}
+
+// The shift may have ended since the window was opened.
+void frmTimeCons::showPresent() {
+    if (!isCurrentPeriod())
+        ShowIt({.machine = StrId_Process, .refresh = true, .ignoreHistory = true});
+}
+
+void frmTimeCons::showMessages() {
+    const modCons::JudgedConsumption *entry = chosenEntry();
+    if (!entry) {
+        VarnekLan::ShowMessage(u"SelectInGrid"_s);
+        return;
+    }
+    modMain::ShowLinkedRegisters(modMain::LikePattern(entry->Link),
+                                 {u"TsCo"_s, entry->Id, entry->GetDate(),
+                                  modMain::GetMachineResponsible(StrId_Process, entry->GetDate()),
+                                  StrId_Process, [this](const QString &) { reload(); }},
+                                 this, cmdNewLink);
+}

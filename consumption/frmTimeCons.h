@@ -1,0 +1,113 @@
+// What a machine consumed in a shift: whether it was too much, since when and why. Left stand the issues,
+// which get their cause with one press and a choice, right the entries.
+#pragma once
+#include "data/consumption/ConsType.h"
+#include "data/consumption/consumptionLimits.h"
+#include "data/record/consumptionChange.h"
+#include "platform/ui/ComboBox.h"
+#include "platform/ui/TextBox.h"
+#include "production/RecordingWindow.h"
+
+class frmTimeCons : public RecordingWindow {
+    Q_OBJECT
+public:
+    frmTimeCons();
+    static void plugIn(); // once at the start of the program
+
+    bool ShowIt(const ShowRequest &request) override;
+
+protected:
+    QString tableCode() const override { return QStringLiteral("TsCo"); }
+    void reload() override;
+    void rowPressed(int row, int col, int shift) override;
+    void reasonPressed(int row) override;
+    bool selectRecord(const QString &id) override;
+    void prepareFor(const QString &id) override;
+    void emptyList() override;
+
+private:
+    // --- Opening (frmTimeCons.cpp)
+    void describe();
+    void connectControls();
+    void showBalloons();
+    void fillPersons();
+    void fillTypes();
+    void takeType();
+    enum Panel { Often, IssueEntries, ConsumptionEntries };
+    void showPanel(Panel panel);
+    void enableCommands();
+    void showPresent();
+    QString chosenPerson() const; // empty: everybody
+    void showMessages();
+
+    // --- The lists (frmTimeCons_lists.cpp)
+    void setUpLists();
+    void showEntries(const modCons::ConsAndLimits &found);
+    void showIssues(const QList<tstc> &issues);
+    void selectFirstOpenIssue();
+    const modCons::JudgedConsumption *chosenEntry() const;
+    const tstc *chosenIssue() const;
+
+    // --- Entries (frmTimeCons_entry.cpp)
+    void clearEntry();
+    bool validateEntry(); // false after telling what is wrong
+    // What was typed, or the stored moment while it looks the same.
+    QString stampIn(const ui::TextBox *box, const QString &stored) const;
+    bool isPossible(const QString &stamp); // false after telling
+    void insertEntry();
+    void insertNow();
+    void modifyEntry();
+    void deleteEntry();
+    bool tell(const consumptionChange::Outcome &outcome, const QString &what);
+
+    // --- Issues (frmTimeCons_issues.cpp)
+    enum Use { FillEntry, InsertNow, ChangeSelected };
+    void clearIssue();
+    void showCode();
+    QString acceptedCode() const; // empty: what stands there is none
+    void chooseCode(Use use);
+    bool offerCodes(const QString &group, int level);
+    void justify();
+    void startIssue();
+    void insertIssue(const QString &code, const QString &start, const QString &end);
+    void changeIssue(const tstc &issue, tstc now);
+    bool takeIssueEntries(tstc &issue); // false after telling what is wrong
+    void insertTypedIssue();
+    void modifyIssue();
+    void deleteIssue();
+    void divideIssue();
+
+    ui::ComboBox *cmbConsumptions = nullptr;
+    ui::ComboBox *cmbId_Pers = nullptr;
+    TarskButton *cmdSearch = nullptr;
+    ui::FlexGrid *mshCIssues = nullptr;
+    ui::FlexGrid *mshCons = nullptr;
+    ui::ScrollBar *scrVertI = nullptr; // of the issues
+    ui::ScrollBar *scrHorizI = nullptr;
+    TarskButton *cmdJustIssue = nullptr;
+    TarskButton *cmdNewIssue = nullptr;
+    TarskButton *cmdDivide = nullptr;
+    TarskButton *cmdIns1Cons = nullptr;
+    TarskButton *cmdEditI = nullptr;
+    TarskButton *cmdEditC = nullptr;
+    ui::Label *lblPeriod = nullptr;
+    ui::Label *lblCIssues = nullptr;
+    ui::TextBox *txtCIssuesId = nullptr;
+    TarskButton *cmdCIssues = nullptr;
+    ui::Label *lblTimeFrom = nullptr;
+    ui::TextBox *txtTimeFrom = nullptr;
+    ui::Label *lblTimeTo = nullptr;
+    ui::TextBox *txtTimeTo = nullptr;
+    ui::Label *lblStartTime = nullptr;
+    ui::TextBox *txtStartTime = nullptr;
+    ui::Label *lblQt = nullptr;
+    ui::TextBox *txtQtCons = nullptr;
+    ui::Label *lblUnit = nullptr;
+    ui::Shape *shaSelect = nullptr;
+
+    Panel m_panel = Often;
+    ConsType m_type;
+    QString m_wantedType;                        // of the record that is opened next
+    QList<modCons::JudgedConsumption> m_entries; // as the rows show them
+    QList<tstc> m_issues;
+};

@@ -1,0 +1,112 @@
+// What may be consumed, by whom, at which price, and why it was more.
+#include "consumption/frmConfCons.h"
+#include "consumption/frmConfConsAssign.h"
+#include "consumption/frmConfConsIssues.h"
+#include "consumption/frmConfConsTypes.h"
+#include "consumption/frmConfCurrency.h"
+#include "tests/config/ConfigurationTest.h"
+
+using namespace Qt::StringLiterals;
+
+using ConsumptionConfigurationTest = ConfigurationTest;
+
+static QString text(const QString &key) {
+    return VarnekLan::GetMessageText(key);
+}
+
+TEST_F(ConsumptionConfigurationTest, ARelationIsKnownByItsOwnerTypeAndStart) {
+    database().run(u"DELETE FROM z9comp; INSERT INTO z9comp (Id,ConsMin,ConsMax,Id_Unit,Seconds) VALUES "
+                   "('IM03-POWER-20240101000030',12,24,'h',3600),('IM030-POWER-20240101000000',1,1,'h',1)"_s);
+    const auto stored = [] {
+        return rows(
+            u"SELECT CONCAT_WS(' ',Id,ConsMin,ConsMax) FROM z9comp WHERE Id LIKE 'IM03-%' ORDER BY Id"_s);
+    };
+    frmConfCons window;
+    window.load();
+    window.ShowIt(nullptr, {ConsumptionOwner::Machine, u"IM03"_s});
+    EXPECT_EQ(column(window, u"grdCons"_s, 0), u"POWER"_s);
+
+    // Its values change, its start keeps the seconds that nobody sees.
+    chooseRow(window, u"grdCons"_s, 0);
+    write(window, u"txtConsMax"_s, u"26"_s);
+    press(window, u"cmdModify"_s);
+    // A second version; the same start is refused, and so is a maximum below the minimum.
+    chooseRow(window, u"grdCons"_s, 0);
+    write(window, u"txtDateFrom"_s, u"01/02/2025"_s);
+    write(window, u"txtTimeFrom"_s, u"06:00"_s);
+    press(window, u"cmdInsert"_s);
+    EXPECT_EQ(told, QStringList());
+    chooseRow(window, u"grdCons"_s, 1);
+    write(window, u"txtDateFrom"_s, u"01/02/2025"_s);
+    write(window, u"txtTimeFrom"_s, u"06:00"_s);
+    press(window, u"cmdModify"_s);
+    EXPECT_EQ(std::exchange(told, {}).size(), 1);
+    chooseRow(window, u"grdCons"_s, 0);
+    write(window, u"txtConsMax"_s, u"1"_s);
+    press(window, u"cmdModify"_s);
+    EXPECT_EQ(std::exchange(told, {}).size(), 1);
+    chooseRow(window, u"grdCons"_s, 0);
+    press(window, u"cmdAccept"_s);
+    EXPECT_EQ(stored(), u"IM03-POWER-20240101000030 12 26\nIM03-POWER-20250201060000 12 26"_s);
+}
+
+TEST_F(ConsumptionConfigurationTest, EachOwnerHasTargets) {
+    database().run(u"DELETE FROM z9cope"_s);
+    frmConfConsAssign window;
+    window.load();
+    window.ShowIt(nullptr, {ConsumptionOwner::Person, u"TWEBER"_s});
+    write(window, u"cmbConsumptions"_s, u"1"_s);
+    write(window, u"txtTarget1"_s, u"60"_s);
+    write(window, u"txtTarget2"_s, u"-5"_s);
+    press(window, u"cmdInsert"_s);
+    press(window, u"cmdAccept"_s);
+    EXPECT_EQ(rows(u"SELECT * FROM z9cope"_s), u"TWEBER-WATER\t60\t-5"_s);
+}
+
+TEST_F(ConsumptionConfigurationTest, TypesAndCurrenciesInUseStay) {
+    frmConfCurrency currencies;
+    currencies.load();
+    currencies.ShowIt();
+    chooseId(currencies, u"grdCurrency"_s, u"EUR"_s, 1);
+    press(currencies, u"cmdDelete"_s); // types cost something in it
+    EXPECT_EQ(std::exchange(told, {}).size(), 1);
+    write(currencies, u"txtEquiv"_s, u"2"_s);
+    press(currencies, u"cmdModify"_s);
+    press(currencies, u"cmdAccept"_s);
+    EXPECT_EQ(std::exchange(told, {}), QStringList(text(u"Equiv"_s)));
+
+    frmConfConsTypes types;
+    types.load();
+    types.ShowIt();
+    chooseId(types, u"grdConsTypes"_s, u"POWER"_s);
+    press(types, u"cmdDelete"_s);
+    EXPECT_EQ(std::exchange(told, {}).size(), 1);
+    EXPECT_EQ(column(types, u"grdConsTypes"_s, 0), u"POWER WATER"_s);
+    chooseRow(types, u"grdConsTypes"_s, -1);
+}
+
+TEST_F(ConsumptionConfigurationTest, CodesKeepMachinesThatNobodySees) {
+    database().run(u"UPDATE z9copi SET Id_Process='IM03,HIDDEN' WHERE Id='LEAK'"_s);
+    frmConfConsIssues window;
+    window.load();
+    window.ShowIt();
+    chooseId(window, u"mshConsIssues"_s, u"LEAK"_s, 2);
+    auto &machines = hand::control<ui::ListBox>(window, u"lstProcess"_s);
+    EXPECT_TRUE(machines.isSelected(machines.indexOf(u"IM03"_s)));
+    machines.setSelected(machines.indexOf(u"IM03"_s), false);
+    machines.setSelected(machines.indexOf(u"IM04"_s), true);
+    press(window, u"cmdModify"_s);
+    press(window, u"cmdAccept"_s);
+    EXPECT_EQ(rows(u"SELECT Id_Process FROM z9copi WHERE Id='LEAK'"_s).split(u',').size(), 2);
+    EXPECT_TRUE(rows(u"SELECT Id_Process FROM z9copi WHERE Id='LEAK'"_s).contains(u"HIDDEN"_s));
+
+    // A title without codes leads nowhere.
+    window.ShowIt();
+    told.clear();
+    chooseId(window, u"mshConsIssues"_s, u"LEAK"_s, 2);
+    press(window, u"cmdDelete"_s);
+    chooseId(window, u"mshConsIssues"_s, u"VALVE"_s, 2);
+    press(window, u"cmdDelete"_s);
+    press(window, u"cmdAccept"_s);
+    EXPECT_EQ(told, QStringList(VarnekLan::GetMessageText(u"CI0NotEmptyFolders"_s, u": AIR"_s)));
+}

@@ -1,0 +1,177 @@
+// Whether a machine consumed too much, since when and why.
+#include "app/screens.h"
+#include "consumption/frmTimeCons.h"
+#include "platform/regional.h"
+#include "tests/production/ProductionTest.h"
+#include "tests/support/WaitingMessages.h"
+
+using namespace Qt::StringLiterals;
+
+// A machine on 6 May 2024 at noon; its shift began at six.
+class ConsumptionWindowTest : public ProductionTest {
+protected:
+    ConsumptionWindowTest() {
+        setTime({2024, 5, 6}, {12, 0});
+        database().run(u"DELETE FROM z9tsco; DELETE FROM z9tstc"_s);
+        logOn(u"JKELLER"_s);
+        window.load();
+    }
+    static void setTime(QDate day, QTime time) {
+        const QDateTime now(day, time, Qt::UTC);
+        clockwork::freezeAt(now);
+        Regional::SetNow(now);
+        program().link.lastOpened = now;
+    }
+    static QString stamp(const QString &time) { return u"20240506"_s + time; }
+    void add(const QString &stamp, double quantity, const QString &type = u"POWER"_s) {
+        database().run(u"INSERT INTO z9tsco (Id,MachDate,Cons,Id_CoTy,Id_Pers,Id_Author) VALUES "
+                       "('C%1','IM03%2',%3,'%4','TWEBER','CENTRAL')"_s.arg(++m_entries)
+                           .arg(stamp)
+                           .arg(quantity)
+                           .arg(type));
+    }
+    template <typename T = TarskButton>
+    T &control(const QString &name) const {
+        return hand::control<T>(window, name);
+    }
+    void press(const QString &name) const { emit control(name).clicked(); }
+    void write(const QString &name, const QString &text) const { control<ui::TextBox>(name).setText(text); }
+    void choose(const QString &list, int row) {
+        auto &grid = control<ui::FlexGrid>(list);
+        hand::click(grid, {grid.width() / 2, int((row - grid.topRow() + 1.5) * grid.rowHeight(0))});
+    }
+    static QString entries() {
+        return rows(u"SELECT CONCAT_WS(' ',RIGHT(MachDate,14),Cons,Id_Pers) FROM z9tsco ORDER BY MachDate"_s);
+    }
+    static QString issues() {
+        return rows(u"SELECT CONCAT_WS(' ',RIGHT(MachDate,6),Id_ComI,RIGHT(EndTime,6),Secs) FROM z9tstc "
+                    "ORDER BY MachDate,Id"_s)
+            .replace(u'\n', u',');
+    }
+    static QString text(const QString &key) { return VarnekLan::GetMessageText(key); }
+
+    frmTimeCons window;
+
+private:
+    int m_entries = 0;
+};
+
+TEST_F(ConsumptionWindowTest, AQuantityIsBookedWithinTheShift) {
+    setTime({2024, 5, 7}, {2, 0}); // the night began at ten
+    ASSERT_TRUE(window.ShowIt({.machine = u"IM03"_s}));
+    press(u"cmdEditC"_s);
+    write(u"txtStartTime"_s, u"01:00:00"_s);
+    write(u"txtQtCons"_s, localform::numberText(12.5));
+    press(u"cmdInsert"_s);
+    EXPECT_EQ(told, QStringList());
+    EXPECT_EQ(entries(), u"20240507010000 12.5"_s);
+    EXPECT_EQ(messagesToCentral().count(u"[SR]|3|IM03|20240506220000"_s), 1);
+    EXPECT_EQ(control<ui::TextBox>(u"txtStartTime"_s).text() + control<ui::TextBox>(u"txtQtCons"_s).text(),
+              QString());
+
+    const struct {
+        const char16_t *time, *quantity, *message;
+    } wrong[] = {{u"07:00:00", u"1", u"OutOfWindow"},
+                 {u"03:00:00", u"1", u"FuturDateTimeNotAllowed"},
+                 {u"01:30:00", u"", u"NOTEMPTY"},
+                 {u"01:30:00", u"-1", u"NumberGreatherThan0"},
+                 {u"1", u"1", u"VALTYPE"}};
+    for (const auto &one : wrong) {
+        told.clear();
+        write(u"txtStartTime"_s, QString::fromUtf16(one.time));
+        write(u"txtQtCons"_s, QString::fromUtf16(one.quantity));
+        press(u"cmdInsert"_s);
+        ASSERT_EQ(told.size(), 1) << QString::fromUtf16(one.message).toStdString();
+        EXPECT_EQ(told[0].left(12), text(QString::fromUtf16(one.message)).left(12));
+    }
+    EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9tsco"_s), u"1"_s);
+}
+
+// Only what somebody has changed: neither the day, nor digits that aren't shown, nor the person.
+TEST_F(ConsumptionWindowTest, ACorrectionLeavesTheRest) {
+    add(u"20240505233010"_s, 3);
+    add(stamp(u"093015"_s), 0.00047);
+    ASSERT_TRUE(window.ShowIt({.machine = u"IM03"_s}));
+    press(u"cmdEditC"_s);
+    choose(u"mshCons"_s, 2);
+    write(u"txtStartTime"_s, u"09:31:00"_s);
+    press(u"cmdModify"_s);
+    EXPECT_EQ(told, QStringList());
+    EXPECT_EQ(entries(), u"20240505233010 3 TWEBER\n20240506093100 0.00047 TWEBER"_s);
+
+    choose(u"mshCons"_s, 1); // from before the shift
+    write(u"txtQtCons"_s, u"4"_s);
+    press(u"cmdModify"_s);
+    ASSERT_EQ(told.size(), 1);
+    EXPECT_EQ(told.takeFirst().left(12), text(u"OutOfWindow"_s).left(12));
+
+    choose(u"mshCons"_s, 2);
+    database().run(u"UPDATE z9tsco SET Cons=7 WHERE Id='C2'"_s);
+    write(u"txtQtCons"_s, u"4"_s);
+    press(u"cmdModify"_s);
+    EXPECT_EQ(told, QStringList(text(u"ChangedElsewhere"_s)));
+    choose(u"mshCons"_s, 2);
+    press(u"cmdDelete"_s);
+    EXPECT_EQ(entries(), u"20240505233010 3 TWEBER"_s);
+}
+
+TEST_F(ConsumptionWindowTest, ThreeTouchesJustifyAnIssue) {
+    database().run(
+        u"INSERT INTO z9tstc (Id,MachDate,Id_CoTy,Id_ComI) VALUES ('I1','IM03%1','POWER','FAI')"_s.arg(
+            stamp(u"110000"_s)));
+    ASSERT_TRUE(window.ShowIt({.machine = u"IM03"_s}));
+    EXPECT_EQ(control<ui::FlexGrid>(u"mshCIssues"_s).row(), 1);
+    EXPECT_EQ(control(u"cmdJustIssue"_s).backColor(), modCommon::PresentColor(modCommon::RED));
+    press(u"cmdJustIssue"_s);
+    ProductionTest::choose(u"Heating"_s);
+    ProductionTest::choose(u"Heater stays on"_s);
+    EXPECT_EQ(told, QStringList());
+    EXPECT_EQ(issues(), u"110000 HEATER  0"_s);
+    EXPECT_NE(control(u"cmdJustIssue"_s).backColor(), modCommon::PresentColor(modCommon::RED));
+
+    press(u"cmdNewIssue"_s);
+    ProductionTest::choose(u"Compressed air"_s);
+    ProductionTest::choose(u"Leak"_s);
+    EXPECT_EQ(issues(), u"110000 HEATER 120000 3600,120000 LEAK  0"_s);
+
+    // Typed codes must be some, and times possible.
+    press(u"cmdEditI"_s);
+    choose(u"mshCIssues"_s, 1);
+    for (const auto &[code, end, message] : {std::tuple(u"HEAT"_s, u"12:00:00"_s, u"NOTEMPTY"_s),
+                                             {u"X|Y"_s, u"12:00:00"_s, u"NOTEMPTY"_s},
+                                             {u"leak"_s, u"10:00:00"_s, u"GreaterEnd"_s}}) {
+        told.clear();
+        write(u"txtCIssuesId"_s, code);
+        write(u"txtTimeTo"_s, end);
+        press(u"cmdModify"_s);
+        EXPECT_EQ(told, QStringList(text(message)));
+    }
+    write(u"txtTimeTo"_s, u"11:30:00"_s);
+    press(u"cmdModify"_s);
+    EXPECT_EQ(issues(), u"110000 LEAK 113000 1800,120000 LEAK  0"_s);
+
+    willType({u"11:10:00"_s});
+    choose(u"mshCIssues"_s, 1);
+    press(u"cmdDivide"_s);
+    EXPECT_EQ(issues(), u"110000 LEAK 111000 600,111000 FAI 113000 1200,120000 LEAK  0"_s);
+}
+
+TEST_F(ConsumptionWindowTest, ALinkLeadsToItsRecordWhateverIsShown) {
+    add(u"20240505231000"_s, 3);
+    add(stamp(u"080000"_s), 900, u"WATER"_s);
+    ASSERT_TRUE(window.ShowIt({.machine = u"IM04"_s}));
+    control<ui::ComboBox>(u"cmbConsumptions"_s).setText(u"WATER"_s);
+    control<ui::ComboBox>(u"cmbId_Pers"_s).setText(u"JKELLER"_s);
+    EXPECT_TRUE(window.ShowIn(u"C1"_s, nullptr));
+    EXPECT_EQ(told, QStringList());
+    EXPECT_EQ(window.StrId_Process + window.StrDateTime, u"IM0320240505220000"_s);
+    EXPECT_EQ(control<ui::ComboBox>(u"cmbConsumptions"_s).text(), u"POWER"_s);
+    EXPECT_EQ(control<ui::FlexGrid>(u"mshCons"_s).row(), 1);
+    EXPECT_FALSE(window.ShowIn(u"C9"_s, nullptr));
+
+    // Others have changed an issue: that list tells it.
+    emit plantChanges().changed(PlantChanges::ConsumptionIssues, u"IM03"_s, u"20240505230000"_s);
+    auto &titles = control<ui::FlexGrid>(u"mshCIssues"_s);
+    titles.setRow(0);
+    EXPECT_EQ(titles.cellBackColor(), modCommon::PresentColor(modCommon::YELLOW));
+}
