@@ -116,12 +116,11 @@ void frmTimeCons::modifyEntry() {
     if (!validateEntry())
         return;
     const Consumption former = *chosen; // questions let events run
-    Consumption now = former;
-    const QString stamp = stampIn(txtStartTime, former.GetDate());
-    // The one from before the period is refused in any case.
-    if ((chosen->IsPrevious || stamp != former.GetDate()) &&
-        !isPossible(chosen->IsPrevious ? former.GetDate() : stamp))
+    const QString before = former.GetDate();
+    const QString stamp = chosen->IsPrevious ? before : stampIn(txtStartTime, before);
+    if ((chosen->IsPrevious || stamp != before) && !isPossible(stamp))
         return;
+    Consumption now = former;
     now.MachDate = StrId_Process + stamp;
     if (txtQtCons->text() != modCommon::FormatNumberText(former.Cons)) // else it is only rounded
         now.Cons = float(Regional::CSafeDbl(txtQtCons->text()));
@@ -142,6 +141,8 @@ void frmTimeCons::deleteEntry() {
         VarnekLan::ShowMessage(u"SelectInGrid"_s);
         return;
     }
+    if (chosen->IsPrevious && !isPossible(chosen->GetDate()))
+        return;
     if (tell(consumptionChange::remove(*chosen, StrDateTime), u"ImputCons"_s))
         clearEntry();
     reload();
