@@ -228,10 +228,7 @@ void frmConfSPC::connectCommands() {
     pressed(cmdFields, &frmConfSPC::chooseField);
     pressed(cmdCopy, &frmConfSPC::copy);
     pressed(cmdPaste, &frmConfSPC::paste);
-    pressed(cmdClose, [this] {
-        m_copy.reset();
-        goBack();
-    });
+    pressed(cmdClose, [this] { goBack(); });
     for (ui::TextBox *box : {txtProgramId, txtDescProgram, txtURL, txtMeasureId, txtDescMeasure, txtSizeSb,
                              txtResolution, txtCPK, txtEvery, txtSinceDate, txtSinceTime})
         connect(box, &ui::TextBox::changed, this, &frmConfSPC::showNextStep);
@@ -249,6 +246,7 @@ void frmConfSPC::ShowIt(ui::Form *returnTo) {
         VarnekLan::ShowMessage(u"DatabaseAway"_s);
         return;
     }
+    m_copy.reset();
     m_product.clear();
     showPrograms();
     txtProductId_LostFocus();

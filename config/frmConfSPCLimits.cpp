@@ -10,12 +10,13 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-// Three decimals, or as many as the limit has.
+// Three decimals; small limits have more of them, as long as they say something.
 QString limitText(float limit) {
     constexpr int fewest = 3;
     const QString digits = VarnekUtiCommon::FieldToText(limit);
     const int decimals = int(digits.section(Regional::LocalDecimalSymbol(), 1).size());
-    return Regional::SafeFormatNumber(limit, std::max(fewest, decimals));
+    const int useful = limit == 0 ? fewest : 2 - int(std::floor(std::log10(std::abs(limit))));
+    return Regional::SafeFormatNumber(limit, std::max(fewest, std::min(decimals, useful)));
 }
 
 } // namespace
@@ -77,6 +78,7 @@ void frmConfSPCLimits::ShowIt(ui::Form *returnTo, const QString &name, const Mea
     for (const Limit &limit : std::as_const(m_limits))
         limit.box->setText(limitText(measure.*limit.member));
     openFrom(returnTo);
+    modGUI_Uti::SafeSetFocus(txtUAL);
 }
 
 // What is only shown rounded keeps its digits.

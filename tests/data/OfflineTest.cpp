@@ -300,6 +300,21 @@ constexpr Question questions[] = {
                                   : shown(samples + measured.gapReasons) + measured.unit +
                                         shown(MeasSet::LoadByProductAndProcess(measured.product, {}));
      }},
+    {"lots and their samples",
+     [] {
+         QStringList texts;
+         for (const Meas::FieldValue &lot :
+              Meas::GetFieldValues(u"LOT"_s, Macs::GetRecordProductAct(machine), machine))
+             texts << lot.value + lot.stamp;
+         EXPECT_FALSE(texts.isEmpty());
+         const QString packed = u"PK01-"_s + Macs::GetRecordProductAct(u"PK01"_s);
+         const QString yesterday = VarnekUtiCommon::DateToStamp(clockwork::localNow().addDays(-1));
+         for (const QString &beginning : {packed, packed + u"-TAPE-BACK"_s}) {
+             for (const Spcd::Row &row : Spcd::GetData(beginning, yesterday, now()))
+                 texts << row.Id + row.issue;
+         }
+         return shown(texts);
+     }},
     {"units and events", [] { return shown(Units::Load()) + shown(Even::Load(true, false)); }},
     {"what the main window shows",
      [] {
