@@ -324,6 +324,14 @@ void frmAutoCont::closeBoxPressed() {
     goBack();
 }
 
+// Callipers and scales type into the value.
+void frmAutoCont::focusFirstEntry() {
+    if (m_view != ListView && m_fields.IsFieldsPanelVisible())
+        m_fields.ShowFirstField();
+    else
+        Window::focusFirstEntry();
+}
+
 // --- Views
 
 static constexpr auto viewOption = "AutocontrolInForm"_L1;

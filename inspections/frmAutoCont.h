@@ -30,6 +30,7 @@ public:
 
 protected:
     void closeBoxPressed() override;
+    void focusFirstEntry() override;
 
 private:
     enum View { ListView, CardView, SingleView };

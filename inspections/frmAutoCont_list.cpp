@@ -389,9 +389,8 @@ void frmAutoCont::showFields(int row) {
                                    .kind = modFields::AllKinds,
                                    .machine = task.machine()});
     m_fields.RefreshFieldsPanel(task.machine(), CurrentPerson().HasRole(Pers::Administrator));
-    // Callipers and scales type there.
-    if (m_view != ListView && m_fields.IsFieldsPanelVisible() && isVisible())
-        m_fields.ShowFirstField();
+    if (m_view != ListView && isVisible())
+        focusFirstEntry();
 }
 
 bool frmAutoCont::takeTypedValue() {

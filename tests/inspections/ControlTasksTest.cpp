@@ -135,6 +135,16 @@ TEST_F(ControlTasksTest, SomeTasksAreNotForEverybody) {
     EXPECT_EQ(told, QStringList(texts(u"NeedRole"_s)));
 }
 
+TEST_F(ControlTasksTest, AStartIsForTheStateInTheFilter) {
+    open(0);
+    press(u"cmdStart"_s);
+    EXPECT_EQ(rows(u"SELECT CONCAT(Status,Id_Perf,Started=Modified) FROM z9ctrl WHERE Id='1'"_s),
+              u"0SHORVAT1"_s);
+    control<ui::ComboBox>(u"cmbStatus"_s).setListIndex(0);
+    press(u"cmdStart"_s);
+    EXPECT_EQ(told, QStringList(texts(u"CtrlStatusNotValid"_s)));
+}
+
 TEST_F(ControlTasksTest, NobodyIsOverruledUnseen) {
     addTask(u"EASY"_s, u"Proc"_s, u"0"_s);
     add(u"3"_s, u"IM03-EASY"_s, 1);
