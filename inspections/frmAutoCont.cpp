@@ -123,7 +123,7 @@ void frmAutoCont::describe() {
             {place, filters, Item(list).height(stretch), Item(results).height(68), Item(commands).height(68)})
             .spacing(12),
         column({space(68), Item(cards).height(stretch), Item(arrows).height(68), space(68)}).spacing(12),
-        at(76, 328, 384, 264, fieldsList(m_fields)),
+        at(52, 304, 384, 264, fieldsList(m_fields)),
     }));
     modGUI_Uti::ConnectGridBars(mshAuto, nullptr, scrHoriz, nullptr);
     modGUI_Uti::ConnectGridBars(mshChkAuto, nullptr, nullptr, scrVert);
@@ -230,8 +230,10 @@ void frmAutoCont::connectControls() {
                                       true);
     });
 
-    for (AnswerBox *answer : chkStatus)
+    for (AnswerBox *answer : chkStatus) {
+        answer->setFocusPolicy(Qt::TabFocus); // a press leaves the caret where values are typed
         connect(answer, &ui::Widget::clicked, this, [this, answer] { answerPressed(answer->index()); });
+    }
     for (TaskCard *card : txtDescAndComment) {
         const int step = card->index() == 1 ? -1 : card->index() == 3 ? 1 : 0;
         if (step != 0)
@@ -348,8 +350,7 @@ void frmAutoCont::changeView(View view) {
     ui::tellContentReplaced();
     // On a card stands one task: an answer there is for no other.
     if (currentRow() > 0)
-        view == ListView ? PaintGrids() : void(SelectTaskRow(currentRow()));
-    FillTaskCards();
+        SelectTaskRow(currentRow());
 }
 
 // --- Keys

@@ -43,7 +43,8 @@ void frmAutoCont::fillCard(int slot, int row) {
     TaskCard *card = txtDescAndComment(slot);
     card->setText(u"(%1/%2) "_s.arg(row).arg(m_tasks.size()) + name +
                   (name.isEmpty() || comment.isEmpty() ? QString() : u"\r\n"_s) + comment);
-    card->setState(VarnekLan::TranslateText(u"AutoContSt_%1"_s.arg(task.control.Status)));
+    card->setState(VarnekLan::TranslateText(u"AutoContSt_%1"_s.arg(task.control.Status)) +
+                   (chosenMachine().isEmpty() ? u"   "_s + task.machine() : QString()));
     card->setSign(slot == 1 ? IC_Up : slot == 3 ? IC_Down : IC_None);
     card->setTime(slot == 1 || slot == 3 ? due : QString());
     card->setBackColor(cardColor(task));

@@ -35,6 +35,13 @@ protected:
         control<ui::TextBox>(u"txtF"_s).setText(text);
         emit control<ui::TextBox>(u"txtF"_s).lostFocus();
     }
+    QString chooseFirst() const {
+        auto &choices = control<ui::ListBox>(u"lstF"_s);
+        const int first = choices.list(0).isEmpty() ? 1 : 0;
+        choices.setListIndex(first);
+        emit choices.picked();
+        return choices.list(first);
+    }
     ui::FlexGrid &grid() const { return control<ui::FlexGrid>(u"mshAuto"_s); }
     void open(int presses) {
         VarnecPDB::PdbSetValue(u"Opti"_s, u"AutocontrolInForm"_s, u"0"_s);
@@ -66,15 +73,13 @@ TEST_F(ControlTasksTest, ACardIsAnsweredOnceItsValuesAreThere) {
     EXPECT_EQ(rows(u"SELECT CONCAT(Id2,Val) FROM z9ctfi"_s), u"125.01"_s);
 
     press(u"cmdRight"_s);
-    auto &choices = control<ui::ListBox>(u"lstF"_s);
-    choices.setListIndex(1);
-    emit choices.picked();
+    const QString surface = chooseFirst();
     answer(1);
     EXPECT_EQ(states(), u"1,0"_s);
     EXPECT_EQ(rows(u"SELECT CONCAT(Id_Perf,' ',Id_Mod,' ',Ended=Modified) FROM z9ctrl WHERE Id='1'"_s),
               u"SHORVAT SHORVAT 1"_s);
     EXPECT_EQ(rows(u"SELECT GROUP_CONCAT(Val ORDER BY Id_Field) FROM z9ctfi WHERE Id2='1'"_s),
-              u"25.01,"_s + choices.list(1));
+              u"25.01,"_s + surface);
     // The next one stands there, without an answer and with no values of the one before.
     EXPECT_EQ(control<TaskCard>(u"txtDescAndComment"_s, 2).text().left(6), u"(2/2) "_s);
     EXPECT_FALSE(control<AnswerBox>(u"chkStatus"_s, 1).isTicked());
@@ -83,6 +88,29 @@ TEST_F(ControlTasksTest, ACardIsAnsweredOnceItsValuesAreThere) {
     EXPECT_TRUE(control<AnswerBox>(u"chkStatus"_s, 1).isTicked());
     answer(1); // taken back
     EXPECT_EQ(rows(u"SELECT CONCAT(Status,Ended,Id_Perf) FROM z9ctrl WHERE Id='1'"_s), u"0"_s);
+}
+
+TEST_F(ControlTasksTest, AStartedOrderBringsATaskThatSomebodyElseApproves) {
+    database().run(u"DELETE FROM z9ctrl"_s);
+    const QString now = VarnekUtiCommon::GetNowStamp();
+    const Caut::Situation started{now, u"IM03"_s, u"HOUS100"_s, u"PRO"_s};
+    ASSERT_EQ(Caut::LaunchWhenProdOrScheChange_Check(started, true, u"A-10"_s, true),
+              QStringList(u"IM03-FIRST"_s));
+    modFieldsGen::EnteredValues values;
+    EXPECT_TRUE(Caut::AskValues(u"IM03-FIRST"_s, u"7"_s, u"IM03"_s + now, values));
+    EXPECT_EQ(asked, QStringList()); // the results come with the answer
+    EXPECT_TRUE(Caut::LaunchWhenEvent_Do(u"7"_s, u"IM03-FIRST"_s, now, u"IM03"_s, u"A-10"_s, values));
+    open(2);
+    enter(u"25"_s);
+    press(u"cmdRight"_s);
+    chooseFirst();
+    answer(1);
+    logOn(u"JKELLER"_s);
+    ASSERT_TRUE(window.ShowIn(u"7"_s, nullptr));
+    press(u"cmdApprove"_s);
+    EXPECT_EQ(told, QStringList());
+    EXPECT_EQ(rows(u"SELECT CONCAT_WS(' ',Status,Id_Perf,Approvs,PN) FROM z9ctrl"_s),
+              u"1 SHORVAT JKELLER A-10"_s);
 }
 
 TEST_F(ControlTasksTest, WhoAnswersIsAskedWhereTheTaskWantsIt) {
