@@ -97,15 +97,21 @@ bool frmTimeCons::offerCodes(const QString &group, int level) {
     for (; code != codes.end() && code->Level >= level; ++code) {
         if (code->Level != level || !applicable.contains(code->Id))
             continue;
-        const bool isTitle = code->iType == ConsIssueCodeRow::Title;
-        const auto next = std::next(code);
-        // One with nothing behind it leads nowhere.
-        if (isTitle && (next == codes.end() || next->Level <= level))
-            continue;
-        the<frmSelect>().AddToChoices(
-            {.id = code->Id,
-             .description = isTitle ? code->Desc : code->Desc + u" ("_s + code->Id + u')',
-             .colorRole = ModConsData::ConsIssueColorRole(code->iType)});
+        frmSelect::Choice choice{.id = code->Id,
+                                 .description = code->Desc,
+                                 .colorRole = ModConsData::ConsIssueColorRole(code->iType)};
+        if (code->iType == ConsIssueCodeRow::Title) {
+            QStringList behind;
+            for (auto next = std::next(code); next != codes.end() && next->Level > level; ++next) {
+                if (next->Level == level + 1 && applicable.contains(next->Id))
+                    behind << next->Desc;
+            }
+            if (behind.isEmpty()) // it would lead nowhere
+                continue;
+            choice.colorRole = modCommon::WHITE;
+            choice.detail = behind.join(u" · "_s);
+        }
+        the<frmSelect>().AddToChoices(choice);
         isAny = true;
     }
     if (isAny)

@@ -3,6 +3,7 @@ import random
 from datetime import datetime, timedelta
 
 CENTRAL = "CENTRAL"
+SIGNS = [f"{kind}{level}_Col" for kind in ("Ti", "Co") for level in range(3)]  # by level of responsibility
 
 # What stands still at this moment, and for how many minutes; all other machines produce.
 STANDING_NOW = {"IM04": ("FAI", 12), "DB02": ("MAT", 25), "AS03": ("SET", 9), "PK02": ("NORD", 190)}
@@ -278,7 +279,8 @@ class History:
                  Id_Prod=order["Id_Prod"], Id_ProdSince=order_since, CycleT=order["CycleT"],
                  CycleQ=order["CycleQ"], AvgCycleT=order["CycleT"], AvgCycleQ=order["CycleQ"],
                  NextPiece=stamp(moment + timedelta(seconds=record_seconds(machine))) if running else "",
-                 LastResultId=record["Id"], LastResultWhen=stamp(moment), Ti0_Col=7 if state == "FAI" else 0)
+                 LastResultId=record["Id"], LastResultWhen=stamp(moment),
+                 **{f"Ti{level}_Col": 7 if state == "FAI" else 0 for level in range(3)})
 
     def write_consumption(self):
         """Moulders count electricity each half hour, and people read the water meter at the end of a shift. Two took
@@ -305,7 +307,7 @@ class History:
                 self.add("TsTc", Id=self.record_id(since), MachDate=machine + stamp(since), Id_CoTy="POWER",
                          Id_ComI="HEATER" if until else "FAI", EndTime=stamp(until), Id_Author=CENTRAL,
                          Secs=int((until - since).total_seconds()) if until else 0, Created=stamp(since))
-                state["Co0_Col"] = 0 if until else 7
+                state.update({f"Co{level}_Col": 0 if until else 7 for level in range(3)})
 
     def add_consumption(self, machine, moment, kind, quantity, author):
         self.add("TsCo", Id=self.record_id(moment), MachDate=machine + stamp(moment), Cons=quantity, Id_CoTy=kind,
@@ -368,7 +370,7 @@ class History:
             self.add("OEEL", **total)
             states = [row for row in self.rows["Macs"] if row["Id"] in members]
             self.add("LinS", Id_Line=area["Id"], **{sign: max(row.get(sign, 0) for row in states)
-                                                    for sign in ("Ti0_Col", "Co0_Col")})
+                                                    for sign in SIGNS})
 
     def machines_of(self, area):
         inner = [row["Id_Line2"] for row in self.masters["LiLi"] if row["Id_Line1"] == area]

@@ -178,8 +178,9 @@ public:
         row.Sch_Col = overdueRole(m_orders.text(machine, 1), m_now);
         if (withTasks)
             row.Aut_Col = overdueRole(m_tasks.text(machine, 1), m_now);
-        row.Ti0_Col = m_stops.has(machine) ? modCommon::RED : 0;
-        row.Co0_Col = m_issues.has(machine) ? modCommon::RED : 0;
+        // Whoever answers for more has signs of their own.
+        row.Ti0_Col = row.Ti1_Col = row.Ti2_Col = m_stops.has(machine) ? modCommon::RED : 0;
+        row.Co0_Col = row.Co1_Col = row.Co2_Col = m_issues.has(machine) ? modCommon::RED : 0;
         row.GQT_Col = m_quantities.has(machine) ? modCommon::YELLOW : 0;
     }
 

@@ -69,11 +69,11 @@ TEST_F(MonitorTest, AConsumptionWithoutACauseLightsItsSign) {
     const auto tell = [&](const QString &change) {
         database().run(change);
         terminal.direct(stamp(0), u"CENTRAL"_s, u"[SR]|4|IM02|"_s + since);
-        return value(u"SELECT Co0_Col FROM z9macs WHERE Id='IM02'"_s);
+        return value(u"SELECT CONCAT(Co0_Col,Co1_Col,Co2_Col) FROM z9macs WHERE Id='IM02'"_s);
     };
     EXPECT_EQ(tell(u"INSERT INTO z9tstc (Id,MachDate,Id_ComI) VALUES ('I1','IM02%1','FAI')"_s.arg(since)),
-              u"7"_s);
-    EXPECT_EQ(tell(u"UPDATE z9tstc SET Id_ComI='LEAK' WHERE Id='I1'"_s), u"0"_s);
+              u"777"_s);
+    EXPECT_EQ(tell(u"UPDATE z9tstc SET Id_ComI='LEAK' WHERE Id='I1'"_s), u"000"_s);
 }
 
 TEST_F(MonitorTest, TakesNoTimeThatIsNone) {
