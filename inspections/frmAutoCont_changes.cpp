@@ -21,6 +21,8 @@
 #include "production/frmTimeSheet.h"
 #include "production/onePiece.h"
 
+#include <QScopeGuard>
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -220,13 +222,13 @@ void frmAutoCont::setState(const QString &machine, const QString &timeUsage, Cha
 }
 
 void frmAutoCont::settle(const Change &change, const Changed &changed) {
+    // A second press would take the answer back.
+    const auto tell = qScopeGuard([&] { changed.rows > 0 ? ui::tellContentReplaced() : void(); });
     if (changed.mustReload)
         return search();
     const bool stepsOn = change.kind == Change::Answer && m_view != ListView && changed.rows > 0;
     if (stepsOn && !changed.isRefused && currentRow() < m_tasks.size())
         return stepTo(currentRow() + 1);
-    if (changed.rows > 0)
-        ui::tellContentReplaced();
     if (changed.rows > 1 && !changed.isRefused)
         ResetListMarks();
     if (currentRow() > 0 && !changed.isRefused) {
