@@ -143,6 +143,8 @@ void frmTimeCons::reload() {
     const ui::WaitCursor wait(this);
     const QString entry = chosenEntry() ? chosenEntry()->Id : QString();
     const QString issue = chosenIssue() ? chosenIssue()->Id : QString();
+    if (m_type.Id.isEmpty()) // the server may have been away
+        fillTypes();
     try {
         const modCons::ConsAndLimits found = modCons::LoadConsAndLimits(
             {StrId_Process, m_type.Id, StrDateTime, StrDateTimeLimit, chosenPerson()});

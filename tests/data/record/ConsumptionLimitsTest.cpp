@@ -112,6 +112,26 @@ TEST_F(ConsumptionLimitsTest, PersonsAddTheirsAndProductsHaveTheirOwn) {
     EXPECT_EQ(found.records.last().limits.Max, 0.6F);
 }
 
+// However long the period is.
+TEST_F(ConsumptionLimitsTest, AListTakesAFixedNumberOfQuestions) {
+    relate(u"comp"_s, u"M1-E-20230101000000"_s, 0, 10);
+    relate(u"com1"_s, u"M1-SET-E-20230101000000"_s, 0, 20);
+    const auto questions = [] {
+        const auto count = [] {
+            return edb().query(u"SHOW SESSION STATUS LIKE 'Questions'"_s)->text(0, 1).toInt();
+        };
+        const int before = count();
+        judged();
+        return count() - before;
+    };
+    record(u"0630 5, 0700 5"_s, u"E"_s, u"'ANA','TSPRR1'"_s);
+    const int few = questions();
+    for (int minute = 701; minute < 760; ++minute)
+        record(u"0%1 5"_s.arg(minute), u"E"_s, u"'P%1','TSPRR%1'"_s.arg(minute));
+    EXPECT_EQ(questions(), few);
+    EXPECT_LT(few, 20);
+}
+
 TEST_F(ConsumptionLimitsTest, WhatAllTypesCauseIsAddedUp) {
     const ConsumptionPeriod period{u"M1"_s, u"E"_s, stamp(u"0600"_s), stamp(u"1400"_s)};
     const auto drawn = [](const modCons::ConsGraph &graph) {
