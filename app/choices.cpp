@@ -90,18 +90,16 @@ int NumberedTextCode(const QString &text, const NumberedTexts &texts) {
     return 0;
 }
 
-void FillMachineSelector(ui::ComboBox *descriptions, ui::ComboBox *ids) {
-    descriptions->clear();
-    ids->clear();
-    descriptions->addItem(VarnekLan::TranslateText(u"CLICTOSELECT"_s));
-    ids->addItem({});
+QStringList FillMachineSelector(ui::ComboBox *combo) {
+    combo->clear();
+    combo->addItem(VarnekLan::TranslateText(u"CLICTOSELECT"_s));
     const QStringList machines = Mach::LoadFiltered({}, {.inDepth = true, .ignoreLineAndLoadAll = true});
     QStringList known, knownTexts, texts;
     Mach::GetIdDesc(known, knownTexts);
     for (const QString &machine : machines)
         texts << machine + u'-' + knownTexts.value(known.indexOf(machine));
-    descriptions->addItems(texts);
-    ids->addItems(machines);
+    combo->addItems(texts);
+    return QStringList(QString()) + machines;
 }
 
 void LoadGridTypes(ui::ComboBox *list, bool withMtbf) {

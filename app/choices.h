@@ -21,8 +21,9 @@ void FillNumberedTextList(ui::ComboBox *list, const NumberedTexts &texts);
 int NumberedTextPosition(int code, const NumberedTexts &texts); // 0 when it is not there
 int NumberedTextCode(const QString &text, const NumberedTexts &texts);
 
-// All machines of the person behind an entry that asks for a choice; items of both lists belong together.
-void FillMachineSelector(ui::ComboBox *descriptions, ui::ComboBox *ids);
+// All machines of the person behind an entry that asks for a choice. The ids of all entries are returned; that
+// of the first one is empty.
+QStringList FillMachineSelector(ui::ComboBox *combo);
 // The indicators that the person may see; the first one is selected.
 void LoadGridTypes(ui::ComboBox *list, bool withMtbf);
 // By the classes of modCommon::IntervalClass; the first entry stands for all of them, or for none.

@@ -48,6 +48,7 @@
 #include "production/frmIO.h"
 #include "production/frmTimeProduct.h"
 #include "production/frmTimeSheet.h"
+#include "quality/frmSPCData.h"
 #include "scheduling/frmCalendarTS.h"
 #include "scheduling/frmSchedule.h"
 #include "scheduling/frmScheduleEdit.h"
@@ -294,6 +295,7 @@ static void plugInScreens() {
     frmIO::plugIn();
     frmLog::plugIn();
     frmPopUp::plugIn();
+    frmSPCData::plugIn();
     Recommendations::plugIn();
     frmAutoCont::plugIn();
     screens().showLocate = [](const ShowRequest &request, const QString &order) {

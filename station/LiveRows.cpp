@@ -170,6 +170,10 @@ public:
                        return u"t.Id FROM z9tstc t WHERE t.Id_ComI='FAI' AND "_s +
                               machineRange(machine.Id, begin, stampBefore(now, 0), key);
                    }),
+          m_measures(machines,
+                     [](const Mach &machine) {
+                         return u"t.Id FROM z9spca t WHERE t.Done=0 AND t.Id_Proc="_s + sqlText(machine.Id);
+                     }),
           m_quantities(machines, [](const Mach &machine) {
               return u"t.Id FROM z9scst t WHERE t.NeedGoodQt<>0 AND t.Id_Mach="_s + sqlText(machine.Id);
           }) {}
@@ -181,6 +185,7 @@ public:
         // Whoever answers for more has signs of their own.
         row.Ti0_Col = row.Ti1_Col = row.Ti2_Col = m_stops.has(machine) ? modCommon::RED : 0;
         row.Co0_Col = row.Co1_Col = row.Co2_Col = m_issues.has(machine) ? modCommon::RED : 0;
+        row.SPC0_Col = row.SPC1_Col = m_measures.has(machine) ? modCommon::RED : 0;
         row.GQT_Col = m_quantities.has(machine) ? modCommon::YELLOW : 0;
     }
 
@@ -190,6 +195,7 @@ private:
     RowsByMachine m_tasks;
     RowsByMachine m_stops;
     RowsByMachine m_issues; // of consumption
+    RowsByMachine m_measures; // to be taken
     RowsByMachine m_quantities;
 };
 

@@ -59,6 +59,11 @@ struct Meas {
     QString Id_Meas() const { return part(2); }
     QString Unit() const; // of its source
 
+    // Limits that are equal were never set.
+    bool isOutOfControl(float value) const { return isOutside(value, LCL, UCL); }
+    bool hasAlarmLimits() const { return LAL < UAL; }
+    bool isImpossible(float value) const { return isOutside(value, LAL, UAL); }
+
     // --- Lots: the value of a production field tells them apart, and samples of each must be good
     // (Meas_lots.cpp)
 
@@ -95,5 +100,8 @@ struct Meas {
     static void plugIn();
 
 private:
+    static bool isOutside(float value, float lower, float upper) {
+        return lower < upper && (value < lower || value > upper);
+    }
     QString part(int place) const { return Id.count(u'-') < 3 ? QString() : Id.section(u'-', place, place); }
 };

@@ -18,9 +18,8 @@ bool isLate(const QString &from, const QString &to, int every) {
 
 } // namespace
 
-// Limits that are equal were never set.
 bool MeasureSeries::isOutside(const Spcd::Sample &sample) const {
-    return measure.LCL < measure.UCL && (sample.average < measure.LCL || sample.average > measure.UCL);
+    return measure.isOutOfControl(sample.average);
 }
 
 void MeasureSeries::load(const QString &from, const QString &to, int most) {

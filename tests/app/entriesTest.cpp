@@ -85,10 +85,10 @@ TEST_F(EntriesTest, Choices) {
                    "INSERT INTO z9pema (Id_Pers,Id_Mach) VALUES ('A','M-1')"_s);
     program().person.Id = u"A"_s;
     program().person.Roles = qint64(1) << Pers::SuperAdministrator;
-    ui::ComboBox list(&form), ids(&form);
-    modGUI_Uti::FillMachineSelector(&list, &ids);
+    ui::ComboBox list(&form);
+    const QStringList ids = modGUI_Uti::FillMachineSelector(&list);
     ASSERT_EQ(list.listCount(), 2);
-    EXPECT_EQ(list.list(1) + u' ' + ids.list(1), u"M-1-Mill M-1"_s);
+    EXPECT_EQ(list.list(1) + u' ' + ids.value(1), u"M-1-Mill M-1"_s);
     modGUI_Uti::LoadGridTypes(&list, true);
     EXPECT_EQ(list.listCount(), 3);
     modGUI_Uti::FillAutoCtrlPeriodList(&list, false);

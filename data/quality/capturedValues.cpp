@@ -1,0 +1,100 @@
+#include "data/quality/capturedValues.h"
+
+#include "core/db/runInTransaction.h"
+#include "core/lang/VarnekLan.h"
+#include "core/system/ProgramState.h"
+#include "data/quality/Spca.h"
+#include "data/record/Regi.h"
+#include "data/recordChanges.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr quint8 commentLevel = 8;
+constexpr int tableCodeLength = 4;
+
+QString messageOf(const QString &link) {
+    return link.mid(tableCodeLength);
+}
+
+QHash<QString, QString> commentsOf(const QList<Spcd> &values) {
+    QStringList ids;
+    for (const Spcd &value : values) {
+        if (!value.Link.isEmpty())
+            ids << sqlText(messageOf(value.Link));
+    }
+    QHash<QString, QString> comments;
+    if (ids.isEmpty())
+        return comments;
+    for (EdbRows rows(
+             {.table = u"Regi"_s, .fields = u"Id,Subject"_s, .where = u"Id IN ("_s + ids.join(u',') + u')'});
+         rows; rows.next())
+        comments.insert(rows.text("Id"), rows.text("Subject"));
+    return comments;
+}
+
+bool storeComment(CapturedValue &captured, QString *error) {
+    if (captured.comment == captured.formerComment)
+        return true;
+    Spcd &value = captured.value;
+    if (value.Link.isEmpty()) {
+        Regi message;
+        message.Level = commentLevel;
+        message.DateTime = VarnekUtiCommon::GetNowStamp();
+        message.Subject = captured.comment;
+        message.Link = QLatin1StringView(Spcd::table) + value.Id;
+        message.Id_Pers_Viewed = program().person.Id;
+        return message.Insert(&value.Link, error);
+    }
+    const QString message = messageOf(value.Link);
+    if (!captured.comment.isEmpty())
+        return record::sendUpdate<Regi>(
+            message, ChangeRecord::update(u"Regi"_s).set(u"Subject"_s, captured.comment), error);
+    value.Link.clear();
+    return record::sendRemoval<Regi>(message, error);
+}
+
+bool storeValue(CapturedValue &captured, QString *error) {
+    Spcd &value = captured.value;
+    if (captured.former.Id.isEmpty())
+        return VarnekCom::SendChange(record::subject("New", QLatin1StringView(Spcd::table), value.Id),
+                                     record::insertion(value), error);
+    if (record::isSame(captured.former, value))
+        return true;
+    if (!EdbRows({.table = u"SPCD"_s, .fields = u"Id"_s, .where = u"Id="_s + sqlText(value.Id)})) {
+        if (error)
+            *error = VarnekLan::TranslateText(u"ChangedElsewhere"_s); // somebody has deleted it
+        return false;
+    }
+    value.Id_Author = program().person.Id;
+    return record::sendUpdate<Spcd>(value.Id, record::changedAssignments(captured.former, value), error);
+}
+
+} // namespace
+
+QList<CapturedValue> capturedValues::load(const QString &alerts) {
+    const QList<Spcd> stored = Spcd::LoadDataById2s(alerts);
+    const QHash<QString, QString> comments = commentsOf(stored);
+    QList<CapturedValue> values;
+    for (const Spcd &value : stored) {
+        const QString comment = comments.value(messageOf(value.Link));
+        values.append({value, comment, value, comment});
+        if (!comments.contains(messageOf(value.Link))) // its message is gone
+            values.last().value.Link.clear();
+    }
+    return values;
+}
+
+bool capturedValues::store(const QList<CapturedValue> &values, const AnsweredAlert &alert, QString *error) {
+    return runInTransaction(
+        [&] {
+            const bool areStored = std::ranges::all_of(values, [&](CapturedValue value) {
+                return storeComment(value, error) && storeValue(value, error);
+            });
+            if (!areStored || alert.id.isEmpty())
+                return areStored;
+            return Spca::MeasureDone(alert.id) && (!alert.isSeen || Spca::DeleteRecord(alert.id));
+        },
+        error);
+}

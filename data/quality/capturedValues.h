@@ -1,0 +1,25 @@
+// What somebody measures, on its way into the database: values (table SPCD), their comments in the register,
+// and the alert that asked for them. All of it is stored together, or nothing.
+#pragma once
+#include "data/quality/Spcd.h"
+
+struct CapturedValue {
+    Spcd value;
+    QString comment;
+    // As they are stored; without an id the value is new.
+    Spcd former = {};
+    QString formerComment = {};
+};
+
+namespace capturedValues {
+
+// Those that the first of some alerts speaks about, in the order in which they were taken.
+QList<CapturedValue> load(const QString &alerts);
+
+struct AnsweredAlert {
+    QString id; // empty: none
+    bool isSeen = false;
+};
+bool store(const QList<CapturedValue> &values, const AnsweredAlert &alert, QString *error = nullptr);
+
+} // namespace capturedValues

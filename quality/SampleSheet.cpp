@@ -1,0 +1,121 @@
+#include "quality/SampleSheet.h"
+
+#include "core/common/modCommon.h"
+#include "core/system/ProgramState.h"
+#include "data/quality/Spci.h"
+#include "data/quality/modSPCCommon.h"
+#include "platform/regional.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr int singlePrecision = 7; // digits
+
+int decimalsOf(float number) {
+    const QString text = localform::numberText(number, singlePrecision);
+    const qsizetype symbol = text.indexOf(localform::decimalSymbol());
+    return symbol < 0 ? 0 : int(text.size() - symbol - 1);
+}
+
+QString newId() {
+    return modCommon::MakeUniqueName(program().device.CurrentDeviceId);
+}
+
+} // namespace
+
+QString measuredText(const Meas &measure, float value) {
+    const QString shortest = localform::numberText(value, singlePrecision);
+    return localform::fixedText(shortest.contains(u'E') ? value : *localform::toNumber(shortest),
+                                std::max(decimalsOf(measure.Res), decimalsOf(value)));
+}
+
+SampleSheet::SampleSheet(const QList<Column> &columns, int sampleSize, int samples)
+    : m_columns(columns), m_cells(columns.size() * sampleSize * samples), m_rows(sampleSize * samples),
+      m_sampleSize(sampleSize) {}
+
+void SampleSheet::show(const QList<CapturedValue> &stored) {
+    for (int row = 0; row < std::min<qsizetype>(m_rows, stored.size()); ++row) {
+        const CapturedValue &value = stored[row];
+        at({row, 0}) = {.value = value.value.Value,
+                        .isMarked = !value.value.Id_Issue.isEmpty(),
+                        .issue = value.value.Id_Issue,
+                        .comment = value.comment,
+                        .stored = value};
+    }
+}
+
+QString SampleSheet::textAt(Place place) const {
+    const Cell &cell = at(place);
+    if (!cell.value)
+        return {};
+    return measuredText(measure(place.col), *cell.value) + (cell.isMarked ? u"*"_s : QString());
+}
+
+void SampleSheet::insert(Place place, float value) {
+    Cell &cell = at(place);
+    const bool isSame = cell.value == value; // a mark for the average stays
+    cell.isMarked = measure(place.col).isOutOfControl(value) || (isSame && cell.isMarked);
+    cell.value = value;
+    if (!cell.isMarked)
+        cell.issue.clear();
+}
+
+SampleSheet::Place SampleSheet::nextEmpty(bool columnByColumn) const {
+    for (int i = 0; i < m_rows * cols(); ++i) {
+        const Place place = columnByColumn ? Place{i % m_rows, i / m_rows} : Place{i / cols(), i % cols()};
+        if (!at(place).value)
+            return place;
+    }
+    return {};
+}
+
+float SampleSheet::averageOf(int col) const {
+    QList<float> values;
+    for (int row = 0; row < m_rows; ++row)
+        values << at({row, col}).value.value_or(0);
+    return modSPCCommon::averageOf(values.constData(), m_rows);
+}
+
+SampleSheet::Question SampleSheet::nextQuestion() {
+    for (int col = 0; col < cols(); ++col) {
+        for (int row = 0; row < m_rows; ++row) {
+            const Cell &cell = at({row, col});
+            if (cell.isMarked && Spci::GetType(cell.issue) != Spci::Normal)
+                return {Question::Value, {row, col}};
+        }
+        // An issue of the first value explains the average, too.
+        Cell &first = at({0, col});
+        if (first.issue.isEmpty() && measure(col).isOutOfControl(averageOf(col))) {
+            first.isMarked = true;
+            return {Question::Average, {0, col}};
+        }
+    }
+    return {};
+}
+
+QList<CapturedValue> SampleSheet::records(const Spcd &capture, const QString &stamp) const {
+    QList<CapturedValue> all;
+    for (int col = 0; col < cols(); ++col) {
+        QString subGroup;
+        for (int row = 0; row < m_rows; ++row) {
+            const Cell &cell = at({row, col});
+            CapturedValue next = cell.stored;
+            if (!next.former.Id.isEmpty()) {
+                subGroup = next.former.SubGroup; // for those that are added to it
+            } else {
+                if (subGroup.isEmpty() || row % m_sampleSize == 0)
+                    subGroup = newId();
+                next.value = capture;
+                next.value.Id = newId();
+                next.value.Id2 = QStringList{capture.Id2, measure(col).Id_Meas(), stamp}.join(u'-');
+                next.value.SubGroup = subGroup;
+            }
+            next.value.Value = *cell.value;
+            next.value.Id_Issue = cell.issue;
+            next.comment = cell.comment;
+            all.append(next);
+        }
+    }
+    return all;
+}

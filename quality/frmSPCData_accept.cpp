@@ -1,0 +1,100 @@
+// The sample is complete: what is out of control is explained, all is stored at once, and only then come the
+// checks that may ask the person something.
+#include "core/common/modCommon.h"
+#include "core/lang/VarnekLan.h"
+#include "core/system/ProgramState.h"
+#include "data/quality/MeasSet.h"
+#include "data/quality/modSPCCommon.h"
+#include "data/recordChanges.h"
+#include "quality/frmSPCData.h"
+
+using namespace Qt::StringLiterals;
+
+void frmSPCData::accept() {
+    if (!m_sheet.isComplete() || !isExplained())
+        return;
+    const ui::WaitCursor wait(this);
+    const QString lot = m_fieldStamps.value(cmbFieldValues->listIndex());
+    const QString alert = VarnekUtiCommon::StampOf(m_alerts.section(u';', 0, 0));
+    const QString now = VarnekUtiCommon::GetNowStamp();
+    // One moment for all of them: it is part of their key.
+    const QString moment = !lot.isEmpty() ? lot : !alert.isEmpty() ? alert : m_isNow ? now : stamp();
+    if (!store(moment))
+        return;
+    const QList<SampleSheet::Column> columns = m_sheet.columns();
+    clearSheet(); // nobody stores it twice
+    for (const SampleSheet::Column &column : columns)
+        judge(column.measure, moment, !lot.isEmpty() ? lot : !alert.isEmpty() ? alert : now);
+    goOn();
+}
+
+bool frmSPCData::isExplained() {
+    const SampleSheet::Question question = m_sheet.nextQuestion();
+    if (question.kind == SampleSheet::Question::None)
+        return true;
+    if (question.kind == SampleSheet::Question::Value) {
+        VarnekLan::ShowMessage(u"CommentReq"_s);
+    } else {
+        const Meas &measure = m_sheet.measure(question.place.col);
+        VarnekLan::ShowMessage(u"AvgOutOfCtrl"_s, measure.Id_Meas() + u'-' + measure.Desc);
+    }
+    goTo(question.place);
+    txtIssueId->setFocus();
+    return false;
+}
+
+bool frmSPCData::store(const QString &moment) {
+    const Spcd common{.Id2 = QStringList{machine(), m_product, programId()}.join(u'-'),
+                      .Id_Author = program().person.Id,
+                      .PN = txtPN->text()};
+    capturedValues::AnsweredAlert answered{m_alerts.section(u'-', 0, 0), !m_lacksSamples};
+    const bool isPending =
+        m_alerts.isEmpty() && m_pending.Id_Proc == machine() && m_pending.Id_Prod == m_product &&
+        m_pending.Id_Prog == programId() &&
+        std::ranges::any_of(m_sheet.columns(), [&](const SampleSheet::Column &column) {
+            return column.measure.Id_Meas() == m_pending.Id_Meas;
+        });
+    if (m_alerts.isEmpty())
+        answered = {isPending ? m_pending.Id : QString()};
+    if (capturedValues::store(m_sheet.records(common, moment), answered))
+        return true;
+    record::tellRefused(VarnekLan::TranslateText(u"SPCDatas"_s));
+    return false;
+}
+
+// By its lot, or by how the latest samples run.
+void frmSPCData::judge(const Meas &captured, const QString &moment, const QString &until) {
+    const QString key = QStringList{machine(), m_product, programId(), captured.Id_Meas()}.join(u'-');
+    Meas measure = captured;
+    MeasSet::LoadOnMachine(key, moment, measure);
+    if (VarnekUtiCommon::IsBitSet(measure.Validations, Meas::LotCheck)) {
+        showMissing(Meas::SPCCheckAlerts_RD({.machine = machine(),
+                                             .product = m_product,
+                                             .program = programId(),
+                                             .measure = measure.Id_Meas(),
+                                             .stamp = until,
+                                             .withTendency = true}));
+        return;
+    }
+    constexpr int longestRun = 7;
+    QList<float> averages;
+    for (const Spcd::Sample &sample :
+         Spcd::LoadDataCount({.key = key, .to = until, .size = measure.SizeSb}, longestRun))
+        averages << sample.average;
+    Spcd::CheckTendency(key, moment, measure, averages);
+}
+
+// To the next measure that waits, or back.
+void frmSPCData::goOn() {
+    const QString product = m_product, told = lblAlerts->caption();
+    m_alerts.clear();
+    m_lacksSamples = false;
+    findPending(product);
+    lockChoices(false);
+    if (m_pending.Id.isEmpty())
+        return close();
+    machineChosen({m_pending.Id_Prod, m_pending.Id_Prog, m_pending.Id_Meas});
+    if (!told.isEmpty())
+        lblAlerts->setCaption(told);
+    showState();
+}

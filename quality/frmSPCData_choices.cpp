@@ -1,0 +1,288 @@
+// What is measured: each choice fills the lists below it, down to the sheet for the values.
+#include "app/choices.h"
+#include "app/frmSelect.h"
+#include "app/productEntries.h"
+#include "core/lang/VarnekLan.h"
+#include "core/system/ScopeGuard.h"
+#include "core/ui/typedValues.h"
+#include "data/fields/FieldSet.h"
+#include "data/machine/Mtp2.h"
+#include "data/order/Prpg.h"
+#include "data/people/Pers.h"
+#include "data/quality/MeasSet.h"
+#include "data/record/activeProduction.h"
+#include "platform/regional.h"
+#include "quality/frmSPCData.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+enum ProgramType : quint8 { AllMeasures, OneMeasure };
+
+void askForChoice(ui::ComboBox *combo) {
+    combo->clear();
+    combo->addItem(VarnekLan::TranslateText(u"CLICTOSELECT"_s));
+    combo->setListIndex(0);
+}
+
+// The field whose values tell the lots apart, in the person's words; empty when the product has none.
+QString fieldName(const Meas &measure, const QString &product, const QString &stamp) {
+    if (measure.FieldVar.isEmpty())
+        return {};
+    const modFields::KeepFieldSet kept;
+    modFields::LoadOwnerFieldDefs(u"ProF"_s, product, Mtp2::GetId(measure.Id_Mach, u"0"_s, product, stamp),
+                                  modFields::OrderFields, measure.Id_Mach);
+    const FieldSet &fields = modFields::fields();
+    const auto found = std::ranges::find(fields, measure.FieldVar, &Field::Var);
+    return found == fields.end() ? QString() : found->Desc;
+}
+
+} // namespace
+
+const Meas *frmSPCData::chosenMeasure() const {
+    const int index = cmbMeasure->listIndex() - 1;
+    return index >= 0 && index < m_measures.size() ? &m_measures[index] : nullptr;
+}
+
+void frmSPCData::select(ui::ComboBox *combo, int index) {
+    const ScopedValue loading(m_isLoading, true);
+    combo->setListIndex(index);
+}
+
+// --- The moment
+
+bool frmSPCData::hasValidMoment() {
+    const auto isValid = [](ui::TextBox *box, int type, int named) {
+        if (VarnekUtiCommon::IsValidValue(box->text(), type))
+            return true;
+        box->setFocus();
+        modMain::GetValueTypeText(named);
+        return false;
+    };
+    return isValid(txtDate, VarnekUtiCommon::DateValue, VarnekUtiCommon::DateValue) &&
+           isValid(txtTime, VarnekUtiCommon::TimeWithSecondsValue, VarnekUtiCommon::TimeValue);
+}
+
+QString frmSPCData::stamp() const {
+    const auto typed = localform::toDate(txtDate->text() + u' ' + txtTime->text());
+    return typed ? VarnekUtiCommon::DateToStamp(*typed) : VarnekUtiCommon::GetNowStamp();
+}
+
+void frmSPCData::showMoment(const QString &stamp) {
+    const ScopedValue loading(m_isLoading, true);
+    const QDateTime moment = VarnekUtiCommon::StampToDate(stamp);
+    txtDate->setText(localform::shortDate(moment));
+    txtTime->setText(localform::longTime(moment));
+    m_isNow = true;
+    m_hasNewMoment = false;
+}
+
+// Another product may have been made then.
+void frmSPCData::momentChanged() {
+    if (!m_isLoading && std::exchange(m_hasNewMoment, false))
+        machineChosen();
+}
+
+// --- Machine and product
+
+void frmSPCData::machineChosen(const Choice &choice) {
+    const ui::WaitCursor wait(this);
+    if (cmbMachine->listIndex() <= 0) {
+        clearFrom(ProductLevel);
+        return showState();
+    }
+    if (!hasValidMoment())
+        return;
+    const modMain::ActiveProduction made = modMain::GetMachineActiveProduction(machine(), stamp());
+    txtProduct->setText(choice.product.isEmpty() ? made.Id_Prod : choice.product);
+    txtPN->setText(txtProduct->text() == made.Id_Prod ? made.PN : QString());
+    fillPrograms(choice);
+}
+
+void frmSPCData::productEntered() {
+    if (m_isLoading || txtProduct->text() == m_product)
+        return;
+    const ui::WaitCursor wait(this);
+    fillPrograms({});
+}
+
+void frmSPCData::chooseProduct() {
+    const ui::WaitCursor wait(this);
+    the<frmSelect>().ChoicesBuildProd({.window = this,
+                                       .take =
+                                           [this](const QString &product, int) {
+                                               txtProduct->setText(product);
+                                               productEntered();
+                                           }},
+                                      {.machine = machine(),
+                                       .dateTime = VarnekUtiCommon::GetNowStamp(),
+                                       .text = txtProduct->text(),
+                                       .showAll = true,
+                                       .option = 1});
+}
+
+// --- Program and measure
+
+void frmSPCData::fillPrograms(const Choice &choice) {
+    clearFrom(ProgramLevel);
+    const int type = modMain::ValidateProductInput({txtProduct, lblProduct}, {});
+    m_product = txtProduct->text();
+    if (type != modMain::NoProduct && !machine().isEmpty()) {
+        const ScopedValue loading(m_isLoading, true);
+        m_programs = modGUI_Uti::FillProgramCombo(m_product, machine(), cmbProgram);
+    }
+    const int wanted = choice.program.isEmpty() ? 0 : int(m_programs.indexOf(choice.program));
+    select(cmbProgram, wanted > 0 ? wanted : m_programs.size() == 2 && choice.program.isEmpty() ? 1 : 0);
+    programChosen(choice.measure);
+}
+
+void frmSPCData::programChosen(const QString &measure) {
+    const ui::WaitCursor wait(this);
+    clearFrom(MeasureLevel);
+    Prpg program;
+    const bool isChosen = cmbProgram->listIndex() > 0;
+    if (isChosen)
+        record::loadById(m_product + u'-' + programId(), program);
+    cmdURL->setVisible(!program.Url.isEmpty());
+    m_programType = m_alerts.isEmpty() ? program.PrPgType : quint8(AllMeasures);
+    if (!isChosen || !fillMeasures())
+        return showState();
+    const auto wanted = std::ranges::find(m_measures, measure, &Meas::Id_Meas);
+    int index = m_programType != OneMeasure || m_measures.size() == 1 ? 1 : 0;
+    if (!measure.isEmpty())
+        index = wanted == m_measures.end() ? 0 : int(wanted - m_measures.begin()) + 1;
+    select(cmbMeasure, index);
+    cmbMeasure->setEnabled(m_programType == OneMeasure || index == 0);
+    measureChosen();
+}
+
+// Measures move between machines: those that another one takes now are not for this one. False when there is
+// nothing to measure.
+bool frmSPCData::fillMeasures() {
+    const QList<Meas> versions = MeasSet::LoadByProdProgProc(m_product, programId(), {});
+    const QString moment = stamp();
+    QList<Meas> own = versions;
+    own.removeIf([&](const Meas &version) { return version.Id_Mach != machine(); });
+    m_measures = MeasSet::InForce(own, moment);
+    QSet<QString> inForce;
+    for (const Meas &measure : MeasSet::InForce(versions, moment))
+        inForce.insert(measure.Id);
+    m_elsewhere.clear();
+    QStringList items;
+    for (const Meas &measure : std::as_const(m_measures)) {
+        items << measure.Id_Meas() + u'-' + measure.Desc;
+        if (!inForce.contains(measure.Id))
+            m_elsewhere.insert(measure.Id);
+    }
+    if (m_programType != OneMeasure && !m_elsewhere.isEmpty()) {
+        VarnekLan::ShowMessage(u"ProgDontMach"_s);
+        select(cmbProgram, 0);
+        clearFrom(MeasureLevel);
+        return false;
+    }
+    cmbMeasure->addItems(items);
+    return !m_measures.isEmpty();
+}
+
+void frmSPCData::measureChosen() {
+    const Meas *measure = chosenMeasure();
+    const bool isElsewhere = measure && m_elsewhere.contains(measure->Id);
+    clearSheet();
+    if (isElsewhere)
+        VarnekLan::ShowMessage(u"MeasDontMach"_s);
+    showField(measure);
+    if (measure && !isElsewhere)
+        prepareSheet();
+    showState();
+}
+
+void frmSPCData::clearFrom(Level level) {
+    const ScopedValue loading(m_isLoading, true);
+    m_measures.clear();
+    askForChoice(cmbMeasure);
+    showField(nullptr);
+    clearSheet();
+    if (level == MeasureLevel)
+        return;
+    m_programs = QStringList(QString());
+    askForChoice(cmbProgram);
+    cmdURL->hide();
+    if (level == ProgramLevel)
+        return;
+    txtPN->setText({});
+    txtProduct->setText({});
+    modMain::SetSelectPrompt({txtProduct, lblProduct});
+    m_product.clear();
+}
+
+// While values are entered they belong to what was chosen.
+void frmSPCData::lockChoices(bool lock) {
+    for (ui::Widget *choice : std::initializer_list<ui::Widget *>{cmbMachine, txtPN, txtProduct, lblProduct,
+                                                                  cmbProgram, cmbFieldValues})
+        choice->setEnabled(!lock);
+    cmbMeasure->setEnabled(!lock && (m_programType == OneMeasure || !chosenMeasure()));
+    const bool maySetMoment = !lock && cmbFieldValues->listIndex() <= 0 &&
+                              CurrentPerson().HasRole(Pers::QualitySupervisor);
+    txtDate->setEnabled(maySetMoment);
+    txtTime->setEnabled(maySetMoment);
+}
+
+// --- The field that tells lots apart: a sample belongs to the moment of its lot
+
+void frmSPCData::showField(const Meas *measure) {
+    const QString name = measure ? fieldName(*measure, m_product, stamp()) : QString();
+    int present = 0;
+    {
+        const ScopedValue loading(m_isLoading, true);
+        m_fieldStamps = QStringList(QString());
+        cmbFieldValues->clear();
+        cmbFieldValues->addItem({});
+        lblAlerts->setCaption({});
+        lblFieldVar->setCaption(name + u':');
+        lblFieldVar->setVisible(!name.isEmpty());
+        cmbFieldValues->setVisible(!name.isEmpty());
+        if (name.isEmpty())
+            return;
+        const QString moment = m_lacksSamples ? VarnekUtiCommon::StampOf(m_alerts.section(u';', 0, 0)) : stamp();
+        for (const Meas::FieldValue &value : Meas::GetFieldValues(measure->FieldVar, m_product, machine())) {
+            cmbFieldValues->addItem(value.value);
+            m_fieldStamps << value.stamp;
+            if (present == 0 && value.stamp <= moment)
+                present = cmbFieldValues->listCount() - 1;
+        }
+        cmbFieldValues->setListIndex(present);
+    }
+    if (present > 0)
+        fieldChosen();
+}
+
+void frmSPCData::fieldChosen() {
+    const QString lotStamp = m_fieldStamps.value(cmbFieldValues->listIndex());
+    const QString moment = lotStamp.isEmpty() ? VarnekUtiCommon::GetNowStamp() : lotStamp;
+    showMoment(moment);
+    m_isNow = lotStamp.isEmpty();
+    lockChoices(false);
+    if (const auto made = modMain::GetMachineActiveProduction(machine(), moment); made.Id_Prod == m_product)
+        txtPN->setText(made.PN);
+    const Meas *measure = chosenMeasure();
+    if (lotStamp.isEmpty() || !measure)
+        return;
+    Meas::MissingSamples missing;
+    if (VarnekUtiCommon::IsBitSet(measure->Validations, Meas::LotCheck))
+        missing = Meas::SPCCheckAlerts_RD({.machine = machine(),
+                                           .product = m_product,
+                                           .program = programId(),
+                                           .measure = measure->Id_Meas(),
+                                           .currentLot = cmbFieldValues->text(),
+                                           .stamp = lotStamp,
+                                           .withTendency = true});
+    showMissing(missing);
+}
+
+void frmSPCData::showMissing(const Meas::MissingSamples &missing) {
+    lblAlerts->setCaption(missing.count > 0 ? VarnekLan::GetMessageText(u"SPCAlert1InsufSamp"_s,
+                                                                        QString::number(missing.count),
+                                                                        missing.lot)
+                                            : QString());
+}

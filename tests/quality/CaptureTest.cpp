@@ -1,0 +1,204 @@
+// An inspector enters measured values.
+#include "core/common/VarnekUtiCommon.h"
+#include "quality/frmSPCData.h"
+#include "tests/app/ProgramTest.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+class CaptureTest : public ProgramTest {
+protected:
+    CaptureTest() {
+        database().fillWithExamplePlant();
+        // A program with one measure, and one with two that are filled column by column.
+        database().run(
+            u"DELETE FROM z9spcd; DELETE FROM z9spca; DELETE FROM z9regi; DELETE FROM z9meas; DELETE FROM z9prpg;"
+            "INSERT INTO z9prpg (Id,PrPgType,Status) VALUES ('HOUS150-ONE',1,1),('HOUS150-TWO',2,1);"
+            "INSERT INTO z9meas (Id,`Desc`,SizeSb,Res,LAL,LCL,UCL,UAL,Id_Mach) VALUES "
+            "('HOUS150-ONE-D1-20240101000000','Bore',3,0.1,5,9,11,15,'IM03'),"
+            "('HOUS150-TWO-A-20240101000000','Width',2,1,0,0,0,0,'IM03'),"
+            "('HOUS150-TWO-B-20240101000000','Height',2,1,0,0,0,0,'IM03');"
+            "INSERT INTO z9spci (Id,`Order`,Level,iType,Desc_en) VALUES ('T',8,1,1,'Title'),('TOOL',9,2,0,'Tool')"_s);
+        EXPECT_TRUE(openCompany());
+        logOn(0);
+        caller.showModeless();
+        window.load();
+    }
+    static void logOn(qint64 withoutRoles) {
+        Pers person;
+        person.LoadById(u"SHORVAT"_s);
+        person.Roles &= ~withoutRoles;
+        SetCurrentPerson(person);
+    }
+    static void addPending(const char *id, const char *measure, const char *program) {
+        database().run(u"INSERT INTO z9spca (Id,DateTime,Type,Id_Proc,Id_Prod,Id_Prog,Id_Meas,Viewed,Done) "
+                       "VALUES ('%1','%2',9,'IM03','HOUS150','%4','%3',1,0)"_s.arg(
+                           QLatin1StringView(id), VarnekUtiCommon::GetNowStamp(), QLatin1StringView(measure),
+                           QLatin1StringView(program)));
+    }
+    template <typename T = ui::TextBox>
+    T &control(const char *name) {
+        return hand::control<T>(window, QString::fromLatin1(name));
+    }
+    bool isOffered(const char *button) { return control<TarskButton>(button).enabled(); }
+    void press(const char *name) { emit control<ui::Widget>(name).clicked(); }
+    void enter(const QStringList &values) {
+        for (const QString &value : values) {
+            control("txtValue").setText(value);
+            hand::key(control("txtValue"), Qt::Key_Return);
+        }
+    }
+    bool openProgram(const QString &program) {
+        const bool isOpen = window.ShowIt({.machine = u"IM03"_s, .returnTo = &caller});
+        auto &programs = control<ui::ComboBox>("cmbProgram");
+        programs.setListIndex(VarnekUti::FindCodeItem(program, &programs, false));
+        return isOpen;
+    }
+    static QString stored(const QString &columns = u"Value,Id_Issue"_s) {
+        return database()
+            .run(u"SELECT GROUP_CONCAT(CONCAT_WS(':',%1) ORDER BY Id SEPARATOR ' ') FROM z9spcd"_s.arg(columns))
+            .trimmed();
+    }
+
+    ui::Form caller{u"frmCaller"_s};
+    frmSPCData window;
+    ShownMessages messages;
+};
+
+} // namespace
+
+TEST_F(CaptureTest, PendingMeasuresAreProposedOneAfterTheOther) {
+    addPending("a", "D1", "ONE");
+    addPending("b", "A", "TWO");
+    ASSERT_TRUE(window.ShowIt({.machine = u"IM03"_s, .returnTo = &caller}));
+    EXPECT_FALSE(caller.visible());
+    EXPECT_EQ(control<ui::ComboBox>("cmbMeasure").text(), u"D1-Bore"_s);
+    EXPECT_FALSE(isOffered("cmdInsert") || isOffered("cmdAccept"));
+    enter({u"10"_s, u"10,5"_s, u""_s, u"15.1"_s, u"9.5"_s}); // one is empty, one can't be
+    EXPECT_TRUE(isOffered("cmdAccept"));
+    press("cmdAccept");
+    EXPECT_EQ(stored(), u"10: 10.5: 9.5:"_s);
+    EXPECT_EQ(database().run(u"SELECT COUNT(DISTINCT Id2,SubGroup) FROM z9spcd"_s).trimmed(), u"1"_s);
+    const QString done = u"SELECT GROUP_CONCAT(Done ORDER BY Id) FROM z9spca"_s;
+    EXPECT_EQ(database().run(done).trimmed(), u"1,0"_s);
+    EXPECT_TRUE(window.visible());
+    EXPECT_EQ(control<ui::ComboBox>("cmbProgram").text().section(u'-', 0, 0), u"TWO"_s);
+    enter({u"1"_s, u"2"_s, u"3"_s, u"4"_s});
+    press("cmdAccept");
+    EXPECT_EQ(database().run(done).trimmed(), u"1,1"_s);
+    EXPECT_TRUE(caller.visible() && !window.visible());
+    EXPECT_EQ(database()
+                  .run(u"SELECT GROUP_CONCAT(Value ORDER BY Id) FROM z9spcd WHERE Id2 LIKE '%-TWO-B-%'"_s)
+                  .trimmed(),
+              u"3,4"_s);
+    EXPECT_TRUE(messages.texts.isEmpty());
+}
+
+TEST_F(CaptureTest, ValuesOutOfControlNeedAnIssue) {
+    ASSERT_TRUE(openProgram(u"ONE"_s));
+    enter({u"10"_s, u"12"_s, u"10"_s});
+    press("cmdAccept");
+    ASSERT_EQ(messages.texts.size(), 1);
+    EXPECT_EQ(stored(), u"NULL"_s);
+    EXPECT_EQ(control("txtValue").text(), u"12.0"_s) << "the cell is chosen";
+    window.entryTaken(SelectSPCIssue, u"t"_s);
+    press("cmdAccept");
+    EXPECT_EQ(messages.texts.size(), 2) << "a title explains nothing";
+    window.entryTaken(SelectSPCIssue, u"tool"_s);
+    control("txtLog").setText(u"worn\tout"_s);
+    press("cmdAccept");
+    EXPECT_EQ(stored(), u"10: 12:TOOL 10:"_s);
+    EXPECT_EQ(registerEntries(8), u"worn out"_s);
+    EXPECT_EQ(database()
+                  .run(u"SELECT COUNT(*) FROM z9spcd v JOIN z9regi r ON v.Link=CONCAT('Regi',r.Id) AND "
+                       "r.Link=CONCAT('SPCD',v.Id)"_s)
+                  .trimmed(),
+              u"1"_s);
+    EXPECT_EQ(messages.texts.size(), 2);
+}
+
+TEST_F(CaptureTest, AnAverageOutOfControlIsExplainedByItsFirstValue) {
+    database().run(u"UPDATE z9meas SET LCL=9.9,UCL=10.1 WHERE Id LIKE '%-D1-%'"_s);
+    ASSERT_TRUE(openProgram(u"ONE"_s));
+    enter({u"10.1"_s, u"10.1"_s, u"10.5"_s});
+    window.entryTaken(SelectSPCIssue, {}); // no cell is chosen: it goes nowhere
+    press("cmdAccept");
+    window.entryTaken(SelectSPCIssue, u"TOOL"_s);
+    press("cmdAccept");
+    ASSERT_EQ(messages.texts.size(), 2);
+    EXPECT_TRUE(messages.texts[1].contains(u"D1-Bore"_s));
+    EXPECT_EQ(control("txtValue").text(), u"10.1"_s);
+    window.entryTaken(SelectSPCIssue, u"TOOL"_s);
+    press("cmdAccept");
+    EXPECT_EQ(stored(), u"10.1:TOOL 10.1: 10.5:TOOL"_s);
+}
+
+TEST_F(CaptureTest, ARefusedSampleStaysAndIsStoredOnce) {
+    ASSERT_TRUE(openProgram(u"ONE"_s));
+    enter({u"10"_s, u"10"_s, u"10"_s});
+    database().run(u"CREATE TRIGGER refuse BEFORE INSERT ON z9spcd FOR EACH ROW BEGIN IF (SELECT COUNT(*) FROM "
+                   "z9spcd)=2 THEN SIGNAL SQLSTATE '45000' SET MESSAGE_TEXT='full'; END IF; END"_s);
+    press("cmdAccept");
+    database().run(u"DROP TRIGGER refuse"_s);
+    EXPECT_EQ(messages.texts.size(), 1);
+    EXPECT_EQ(stored(), u"NULL"_s);
+    press("cmdAccept");
+    press("cmdAccept");
+    EXPECT_EQ(stored(), u"10: 10: 10:"_s);
+}
+
+TEST_F(CaptureTest, AStoredSampleIsExplainedLater) {
+    const QString sample = u"IM03-HOUS150-ONE-D1-20240506080000"_s;
+    for (const char *value : {"1", "2", "3"})
+        database().run(u"INSERT INTO z9spcd (Id,Id2,SubGroup,Id_Author,Value) VALUES ('%1','%2','s','TWEBER',1%1)"_s.arg(
+            QLatin1StringView(value), sample));
+    ASSERT_TRUE(window.ShowIt({.alerts = u'-' + sample, .returnTo = &caller}));
+    EXPECT_EQ(control("txtValue").text(), u"11.0"_s);
+    ASSERT_TRUE(control("txtIssueId").visible());
+    window.entryTaken(SelectSPCIssue, u"TOOL"_s);
+    press("cmdAccept");
+    EXPECT_EQ(stored(u"Id,Value,Id_Issue,Id_Author"_s), u"1:11:TOOL:SHORVAT 2:12::TWEBER 3:13::TWEBER"_s);
+    EXPECT_TRUE(caller.visible());
+}
+
+TEST_F(CaptureTest, TheSeventhRisingAverageAsksForAComment) {
+    database().run(u"UPDATE z9meas SET SizeSb=1 WHERE Id LIKE '%-D1-%'"_s);
+    for (int i = 0; i < 6; ++i)
+        database().run(u"INSERT INTO z9spcd (Id,Id2,SubGroup,Value) VALUES ('%1','IM03-HOUS150-ONE-D1-%2','%1',9.%1)"_s
+                           .arg(i + 1)
+                           .arg(VarnekUtiCommon::StampAfter(VarnekUtiCommon::GetNowStamp(), -3600 + 60 * i)));
+    ASSERT_TRUE(openProgram(u"ONE"_s));
+    enter({u"10"_s});
+    willAnswer({u"warm oil"_s});
+    press("cmdAccept");
+    EXPECT_EQ(registerEntries(10), u"IM03-HOUS150-ONE-D1: warm oil"_s);
+    EXPECT_TRUE(caller.visible() && !window.visible());
+}
+
+TEST_F(CaptureTest, LeavingAsksOnlyAboutValuesThatWait) {
+    logOn(qint64(1) << Pers::SeesMeasures);
+    EXPECT_FALSE(window.ShowIt({.machine = u"IM03"_s, .returnTo = &caller}));
+    EXPECT_EQ(messages.texts.size(), 1);
+    logOn(0);
+    ASSERT_TRUE(openProgram(u"ONE"_s));
+    enter({u"10"_s});
+    EXPECT_FALSE(control<ui::ComboBox>("cmbMachine").enabled());
+    messages.answers = {VarnekLan::No, VarnekLan::Yes};
+    press("cmdCancel");
+    EXPECT_TRUE(window.visible());
+    press("cmdCancel");
+    EXPECT_FALSE(window.visible());
+    ASSERT_TRUE(openProgram(u"ONE"_s));
+    auto &minutes = *window.find<ui::Timer>(u"tmrMeasures"_s);
+    press("cmdCancel");
+    EXPECT_EQ(messages.texts.size(), 3);
+
+    ASSERT_TRUE(openProgram(u"ONE"_s));
+    enter({u"10"_s});
+    for (int minute = 1; minute <= 6; ++minute) {
+        EXPECT_TRUE(window.visible());
+        emit minutes.ticked();
+    }
+    EXPECT_FALSE(window.visible());
+}
