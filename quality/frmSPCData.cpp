@@ -45,7 +45,8 @@ void frmSPCData::describe() {
     const auto tall = [](Item button) { return button.height(stretch); };
 
     // What is measured: known from the machine, and locked with the first value.
-    const Item product = row({text(txtProduct, "txtProduct", 112), label(lblProduct, "lblProduct").height(44)});
+    const Item product =
+        row({text(txtProduct, "txtProduct", 112), label(lblProduct, "lblProduct").height(44)});
     const Item what = row({
         field(label(lblMach, "lblMach"), combo(cmbMachine, "cmbMachine")).width(288),
         field(label(lblProd, "lblProd"), product),
@@ -167,8 +168,9 @@ void frmSPCData::connectControls() {
         const QString program = txtProduct->text() + u'-' + programId();
         modMain::ShowRecordLinks(u"PrPg"_s, program, cmdURL, false, {program, machine(), txtProduct->text()});
     });
-    command(grdCaptureMeasure,
-            [this] { goTo({grdCaptureMeasure->mouseRow(), grdCaptureMeasure->mouseCol()}); });
+    command(grdCaptureMeasure, [this] {
+        goTo({grdCaptureMeasure->mouseRow(), grdCaptureMeasure->mouseCol()});
+    });
     connect(grdCaptureMeasure, &ui::DrawGrid::drawCell, this,
             [this](ui::Surface &surface, int row, int col) { paintCell(surface, row, col); });
     connect(this, &ui::Form::resized, this, [this] {

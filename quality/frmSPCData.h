@@ -173,12 +173,12 @@ private:
     // Of the items in the lists; the first one of each asks for a choice.
     QStringList m_machines;
     QStringList m_programs;
-    QList<Meas> m_measures;     // without that first one
-    QSet<QString> m_elsewhere;  // those of them that another machine measures now
-    QStringList m_fieldStamps;  // likewise
+    QList<Meas> m_measures;    // without that first one
+    QSet<QString> m_elsewhere; // those of them that another machine measures now
+    QStringList m_fieldStamps; // likewise
     quint8 m_programType = 0;
-    QString m_product; // that was looked up last
-    bool m_isNow = false;       // the moment is the clock's, not a person's
+    QString m_product;    // that was looked up last
+    bool m_isNow = false; // the moment is the clock's, not a person's
     bool m_hasNewMoment = false;
 
     SampleSheet m_sheet;

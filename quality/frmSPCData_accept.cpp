@@ -48,12 +48,11 @@ bool frmSPCData::store(const QString &moment) {
                       .Id_Author = program().person.Id,
                       .PN = txtPN->text()};
     capturedValues::AnsweredAlert answered{m_alerts.section(u'-', 0, 0), !m_lacksSamples};
-    const bool isPending =
-        m_alerts.isEmpty() && m_pending.Id_Proc == machine() && m_pending.Id_Prod == m_product &&
-        m_pending.Id_Prog == programId() &&
-        std::ranges::any_of(m_sheet.columns(), [&](const SampleSheet::Column &column) {
-            return column.measure.Id_Meas() == m_pending.Id_Meas;
-        });
+    const bool isPending = m_alerts.isEmpty() && m_pending.Id_Proc == machine() &&
+                           m_pending.Id_Prod == m_product && m_pending.Id_Prog == programId() &&
+                           std::ranges::any_of(m_sheet.columns(), [&](const SampleSheet::Column &column) {
+                               return column.measure.Id_Meas() == m_pending.Id_Meas;
+                           });
     if (m_alerts.isEmpty())
         answered = {isPending ? m_pending.Id : QString()};
     if (capturedValues::store(m_sheet.records(common, moment), answered))

@@ -222,8 +222,8 @@ void frmSPCData::lockChoices(bool lock) {
                                                                   cmbProgram, cmbFieldValues})
         choice->setEnabled(!lock);
     cmbMeasure->setEnabled(!lock && (m_programType == OneMeasure || !chosenMeasure()));
-    const bool maySetMoment = !lock && cmbFieldValues->listIndex() <= 0 &&
-                              CurrentPerson().HasRole(Pers::QualitySupervisor);
+    const bool maySetMoment =
+        !lock && cmbFieldValues->listIndex() <= 0 && CurrentPerson().HasRole(Pers::QualitySupervisor);
     txtDate->setEnabled(maySetMoment);
     txtTime->setEnabled(maySetMoment);
 }
@@ -244,7 +244,8 @@ void frmSPCData::showField(const Meas *measure) {
         cmbFieldValues->setVisible(!name.isEmpty());
         if (name.isEmpty())
             return;
-        const QString moment = m_lacksSamples ? VarnekUtiCommon::StampOf(m_alerts.section(u';', 0, 0)) : stamp();
+        const QString moment =
+            m_lacksSamples ? VarnekUtiCommon::StampOf(m_alerts.section(u';', 0, 0)) : stamp();
         for (const Meas::FieldValue &value : Meas::GetFieldValues(measure->FieldVar, m_product, machine())) {
             cmbFieldValues->addItem(value.value);
             m_fieldStamps << value.stamp;
@@ -281,8 +282,8 @@ void frmSPCData::fieldChosen() {
 }
 
 void frmSPCData::showMissing(const Meas::MissingSamples &missing) {
-    lblAlerts->setCaption(missing.count > 0 ? VarnekLan::GetMessageText(u"SPCAlert1InsufSamp"_s,
-                                                                        QString::number(missing.count),
-                                                                        missing.lot)
-                                            : QString());
+    lblAlerts->setCaption(
+        missing.count > 0
+            ? VarnekLan::GetMessageText(u"SPCAlert1InsufSamp"_s, QString::number(missing.count), missing.lot)
+            : QString());
 }

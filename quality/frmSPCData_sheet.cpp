@@ -42,7 +42,8 @@ void frmSPCData::prepareSheet() {
     if (m_sheet.isComplete())
         beginSample();
     // Whoever comes to explain a value finds it chosen.
-    const SampleSheet::Question question = m_sheet.isComplete() ? m_sheet.nextQuestion() : SampleSheet::Question();
+    const SampleSheet::Question question =
+        m_sheet.isComplete() ? m_sheet.nextQuestion() : SampleSheet::Question();
     question.kind == SampleSheet::Question::None ? goToNext() : goTo(question.place);
 }
 
@@ -225,8 +226,8 @@ void frmSPCData::showGauge() {
     const Meas measure = hasCell() ? m_sheet.measure(m_place.col) : Meas();
     const bool hasScale = measure.hasAlarmLimits();
     const ValueGauge gauge{measure, double(shaShowData->top()), double(shaShowData->height())};
-    const ValueGauge::Bar bar = hasScale ? gauge.barOf(typedValue())
-                                         : ValueGauge::Bar{gauge.top, gauge.height, ValueGauge::Nothing};
+    const ValueGauge::Bar bar =
+        hasScale ? gauge.barOf(typedValue()) : ValueGauge::Bar{gauge.top, gauge.height, ValueGauge::Nothing};
     constexpr int roles[]{22, modCommon::TARSK, modCommon::RED};
     shaShowDataBlue->setBackColor(PresentColor(roles[bar.kind]));
     shaShowDataBlue->setTop(bar.top);
@@ -297,13 +298,12 @@ bool frmSPCData::offerIssues(const QString &parent, int level) {
     dialog.SaveState(level);
     if (level > 1)
         return true;
-    dialog.ShowIt({.window = this,
-                   .take = [this](const QString &code, int) { takeIssue(code); },
-                   .openGroup =
-                       [this](const QString &code, int below, int) {
-                           return Spci::GetType(code) == Spci::Title && offerIssues(code, below);
-                       }},
-                  {.machine = machine(), .takeOnlyOne = true});
+    dialog.ShowIt(
+        {.window = this,
+         .take = [this](const QString &code, int) { takeIssue(code); },
+         .openGroup = [this](const QString &code, int below,
+                             int) { return Spci::GetType(code) == Spci::Title && offerIssues(code, below); }},
+        {.machine = machine(), .takeOnlyOne = true});
     return true;
 }
 

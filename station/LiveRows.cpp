@@ -71,11 +71,13 @@ public:
                             return state(machine, stamp) +
                                    u" AND (SELECT TUType FROM z9tius WHERE Id=t.Id_TU)=0"_s + latestFirst;
                         }),
-          m_results(machines, [&](const Mach &machine) {
-              return u"t.Id,RIGHT(t.MachDate,14),t.Paused,t.Id_Paused,t.Modified,t.Id_Prod,t.PN FROM z9tspr t WHERE "_s +
-                     machineUntil(machine.Id, stamp, key) +
-                     u" AND (SELECT ProdType FROM z9prod WHERE Id=t.Id_Prod)=0"_s + latestFirst;
-          }),
+          m_results(
+              machines,
+              [&](const Mach &machine) {
+                  return u"t.Id,RIGHT(t.MachDate,14),t.Paused,t.Id_Paused,t.Modified,t.Id_Prod,t.PN FROM z9tspr t WHERE "_s +
+                         machineUntil(machine.Id, stamp, key) +
+                         u" AND (SELECT ProdType FROM z9prod WHERE Id=t.Id_Prod)=0"_s + latestFirst;
+              }),
           m_machines(machines), m_stamp(stamp), m_depth(depth) {}
 
     void takeState(const Mach &machine, Macs &row) const {
@@ -194,7 +196,7 @@ private:
     RowsByMachine m_orders;
     RowsByMachine m_tasks;
     RowsByMachine m_stops;
-    RowsByMachine m_issues; // of consumption
+    RowsByMachine m_issues;   // of consumption
     RowsByMachine m_measures; // to be taken
     RowsByMachine m_quantities;
 };

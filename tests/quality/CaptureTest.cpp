@@ -13,7 +13,8 @@ protected:
         database().fillWithExamplePlant();
         // A program with one measure, and one with two that are filled column by column.
         database().run(
-            u"DELETE FROM z9spcd; DELETE FROM z9spca; DELETE FROM z9regi; DELETE FROM z9meas; DELETE FROM z9prpg;"
+            u"DELETE FROM z9spcd; DELETE FROM z9spca; DELETE FROM z9regi; DELETE FROM z9meas; DELETE FROM "
+            u"z9prpg;"
             "INSERT INTO z9prpg (Id,PrPgType,Status) VALUES ('HOUS150-ONE',1,1),('HOUS150-TWO',2,1);"
             "INSERT INTO z9meas (Id,`Desc`,SizeSb,Res,LAL,LCL,UCL,UAL,Id_Mach) VALUES "
             "('HOUS150-ONE-D1-20240101000000','Bore',3,0.1,5,9,11,15,'IM03'),"
@@ -57,7 +58,8 @@ protected:
     }
     static QString stored(const QString &columns = u"Value,Id_Issue"_s) {
         return database()
-            .run(u"SELECT GROUP_CONCAT(CONCAT_WS(':',%1) ORDER BY Id SEPARATOR ' ') FROM z9spcd"_s.arg(columns))
+            .run(u"SELECT GROUP_CONCAT(CONCAT_WS(':',%1) ORDER BY Id SEPARATOR ' ') FROM z9spcd"_s.arg(
+                columns))
             .trimmed();
     }
 
@@ -137,8 +139,9 @@ TEST_F(CaptureTest, AnAverageOutOfControlIsExplainedByItsFirstValue) {
 TEST_F(CaptureTest, ARefusedSampleStaysAndIsStoredOnce) {
     ASSERT_TRUE(openProgram(u"ONE"_s));
     enter({u"10"_s, u"10"_s, u"10"_s});
-    database().run(u"CREATE TRIGGER refuse BEFORE INSERT ON z9spcd FOR EACH ROW BEGIN IF (SELECT COUNT(*) FROM "
-                   "z9spcd)=2 THEN SIGNAL SQLSTATE '45000' SET MESSAGE_TEXT='full'; END IF; END"_s);
+    database().run(
+        u"CREATE TRIGGER refuse BEFORE INSERT ON z9spcd FOR EACH ROW BEGIN IF (SELECT COUNT(*) FROM "
+        "z9spcd)=2 THEN SIGNAL SQLSTATE '45000' SET MESSAGE_TEXT='full'; END IF; END"_s);
     press("cmdAccept");
     database().run(u"DROP TRIGGER refuse"_s);
     EXPECT_EQ(messages.texts.size(), 1);
@@ -151,8 +154,9 @@ TEST_F(CaptureTest, ARefusedSampleStaysAndIsStoredOnce) {
 TEST_F(CaptureTest, AStoredSampleIsExplainedLater) {
     const QString sample = u"IM03-HOUS150-ONE-D1-20240506080000"_s;
     for (const char *value : {"1", "2", "3"})
-        database().run(u"INSERT INTO z9spcd (Id,Id2,SubGroup,Id_Author,Value) VALUES ('%1','%2','s','TWEBER',1%1)"_s.arg(
-            QLatin1StringView(value), sample));
+        database().run(
+            u"INSERT INTO z9spcd (Id,Id2,SubGroup,Id_Author,Value) VALUES ('%1','%2','s','TWEBER',1%1)"_s.arg(
+                QLatin1StringView(value), sample));
     ASSERT_TRUE(window.ShowIt({.alerts = u'-' + sample, .returnTo = &caller}));
     EXPECT_EQ(control("txtValue").text(), u"11.0"_s);
     ASSERT_TRUE(control("txtIssueId").visible());
@@ -165,9 +169,10 @@ TEST_F(CaptureTest, AStoredSampleIsExplainedLater) {
 TEST_F(CaptureTest, TheSeventhRisingAverageAsksForAComment) {
     database().run(u"UPDATE z9meas SET SizeSb=1 WHERE Id LIKE '%-D1-%'"_s);
     for (int i = 0; i < 6; ++i)
-        database().run(u"INSERT INTO z9spcd (Id,Id2,SubGroup,Value) VALUES ('%1','IM03-HOUS150-ONE-D1-%2','%1',9.%1)"_s
-                           .arg(i + 1)
-                           .arg(VarnekUtiCommon::StampAfter(VarnekUtiCommon::GetNowStamp(), -3600 + 60 * i)));
+        database().run(
+            u"INSERT INTO z9spcd (Id,Id2,SubGroup,Value) VALUES ('%1','IM03-HOUS150-ONE-D1-%2','%1',9.%1)"_s
+                .arg(i + 1)
+                .arg(VarnekUtiCommon::StampAfter(VarnekUtiCommon::GetNowStamp(), -3600 + 60 * i)));
     ASSERT_TRUE(openProgram(u"ONE"_s));
     enter({u"10"_s});
     willAnswer({u"warm oil"_s});

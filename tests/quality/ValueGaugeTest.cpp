@@ -12,7 +12,7 @@ TEST(ValueGaugeTest, ReachesFromOneAlarmLimitToTheOther) {
         std::optional<float> value;
         double top, height;
         ValueGauge::Kind kind;
-    } cases[]{{10, 200, 100, ValueGauge::InControl},   {11, 180, 120, ValueGauge::InControl},
+    } cases[]{{10, 200, 100, ValueGauge::InControl},    {11, 180, 120, ValueGauge::InControl},
               {12, 160, 140, ValueGauge::OutOfControl}, {5, 300, 0, ValueGauge::OutOfControl},
               {15, 100, 200, ValueGauge::Nothing},      {4, 100, 200, ValueGauge::Nothing},
               {{}, 100, 200, ValueGauge::Nothing}};

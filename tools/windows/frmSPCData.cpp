@@ -18,9 +18,9 @@ void enter(frmSPCData &form, const QStringList &values) {
     }
 }
 
-const QStringList good{u"24.01"_s,  u"80.02"_s, u"4.02"_s, u"150.1"_s, u"24.02"_s, u"79.97"_s, u"3.98"_s,
-                       u"150"_s,    u"24"_s,    u"80.01"_s, u"4.05"_s, u"149.9"_s, u"24.03"_s, u"80.05"_s,
-                       u"4.01"_s};
+const QStringList good{u"24.01"_s, u"80.02"_s, u"4.02"_s,  u"150.1"_s, u"24.02"_s,
+                       u"79.97"_s, u"3.98"_s,  u"150"_s,   u"24"_s,    u"80.01"_s,
+                       u"4.05"_s,  u"149.9"_s, u"24.03"_s, u"80.05"_s, u"4.01"_s};
 
 } // namespace
 
