@@ -146,6 +146,7 @@ void frmSPCData::describe() {
     lblAlerts->setFilled(true);
     constexpr int longestNumber = 12, longestComment = 1000;
     txtValue->setMaxLength(longestNumber);
+    txtValue->setPlaceholder(u"0"_s);
     txtLog->setMaxLength(longestComment);
 }
 

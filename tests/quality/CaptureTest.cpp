@@ -13,8 +13,8 @@ protected:
         database().fillWithExamplePlant();
         // A program with one measure, and one with two that are filled column by column.
         database().run(
-            u"DELETE FROM z9spcd; DELETE FROM z9spca; DELETE FROM z9regi; DELETE FROM z9meas; DELETE FROM "
-            u"z9prpg;"
+            u"DELETE FROM z9spcd; DELETE FROM z9spca; DELETE FROM z9regi; DELETE FROM z9meas;"
+            "DELETE FROM z9prpg; DELETE FROM z9spci;"
             "INSERT INTO z9prpg (Id,PrPgType,Status) VALUES ('HOUS150-ONE',1,1),('HOUS150-TWO',2,1);"
             "INSERT INTO z9meas (Id,`Desc`,SizeSb,Res,LAL,LCL,UCL,UAL,Id_Mach) VALUES "
             "('HOUS150-ONE-D1-20240101000000','Bore',3,0.1,5,9,11,15,'IM03'),"
