@@ -46,6 +46,7 @@ void MonitorPage::connectControls() {
 }
 
 void MonitorPage::showPage(int number) {
+    sstMonitor->setTab(number);
     for (const int page : picMonitorPage.indexes())
         picMonitorPage(page)->setVisible(page == number);
 }

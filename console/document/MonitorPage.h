@@ -15,10 +15,9 @@ public:
     explicit MonitorPage(frmDocument &document) : m_document(document) {}
     layout::Item content();
     void connectControls();
-
-private:
     void showPage(int number);
 
+private:
     frmDocument &m_document;
     ui::Frame *Frame14 = nullptr;
     ui::ListView *lstTopics = nullptr;

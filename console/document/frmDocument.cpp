@@ -2,6 +2,7 @@
 
 #include "console/document/ActivityPage.h"
 #include "console/document/MonitorPage.h"
+#include "console/document/SettingsPages.h"
 #include "console/document/settings.h"
 #include "console/frmViewLog.h"
 #include "core/db/VarnekLogWin.h"
@@ -12,13 +13,16 @@
 #include "platform/ui/Dialogs.h"
 #include "platform/ui/MdiFrame.h"
 
+#include <QShortcut>
+
 using namespace Qt::StringLiterals;
 
 namespace console {
 
 frmDocument::frmDocument(std::shared_ptr<ServerSession> session)
     : ConsoleWindow(u"frmDocument"_s), m_session(std::move(session)),
-      m_activity(std::make_unique<ActivityPage>(*this)), m_monitor(std::make_unique<MonitorPage>(*this)) {
+      m_activity(std::make_unique<ActivityPage>(*this)), m_monitor(std::make_unique<MonitorPage>(*this)),
+      m_settings(std::make_unique<SettingsPages>(*this)) {
     using namespace layout;
     Items pages;
     QList<ui::TabStrip::Tab> tabs;
@@ -56,15 +60,24 @@ void frmDocument::connectControls() {
     connect(cmdCancel, &TarskButton::clicked, this, [this] { unload(); });
     connect(cmdViewLogs(0), &TarskButton::clicked, this, &frmDocument::ViewLog);
     connect(cmdViewLogs(1), &TarskButton::clicked, this, &frmDocument::ClearLog);
+    m_settings->connectControls();
+    connect(cmdApply, &TarskButton::clicked, m_settings.get(), &SettingsPages::SaveSettings);
+    // Several documents share a window.
+    auto *reload = new QShortcut(QKeySequence(Qt::Key_F5), this);
+    reload->setContext(Qt::WidgetWithChildrenShortcut);
+    if (m_session) {
+        connect(this, &ui::Form::loaded, m_settings.get(), &SettingsPages::LoadCentralSettings);
+        connect(reload, &QShortcut::activated, m_settings.get(), &SettingsPages::reload);
+    }
     connect(this, &ui::Form::queryUnload, this, &frmDocument::askBeforeClosing);
     connect(this, &ui::Form::unloading, this, &frmDocument::end);
 }
 
-// Nobody may take standards for settings that have not been read.
+// Nobody may take standards for settings that have not been read. Loading them makes their controls answer.
 void frmDocument::greyOptions() {
     for (const ui::Frame *page : picPage) {
         for (ui::Widget *control : page->findChildren<ui::Widget *>()) {
-            if (!qobject_cast<ui::TabStrip *>(control))
+            if (!qobject_cast<ui::TabStrip *>(control) && !qobject_cast<ui::Frame *>(control))
                 control->setEnabled(false);
         }
     }
@@ -98,10 +111,29 @@ void frmDocument::showPage(int number) {
     SetStatusText(QString::fromLatin1(settings::pages()[size_t(number)].status));
 }
 
+void frmDocument::reveal(const settings::Place &entry) {
+    auto *control = find<ui::Widget>(entry.name, entry.index);
+    for (QWidget *around = control->parentWidget(); around && around != this;
+         around = around->parentWidget()) {
+        const auto *frame = qobject_cast<ui::Frame *>(around);
+        if (frame && frame->name() == "picPage"_L1)
+            showPage(frame->index());
+        else if (frame && frame->name() == "picMonitorPage"_L1)
+            m_monitor->showPage(frame->index());
+    }
+    control->setFocus();
+}
+
 void frmDocument::MarkChanged() {
     m_isChanged = true;
     cmdApply->setEnabled(true);
     cmdApply->setDefault(true);
+}
+
+void frmDocument::MarkUnchanged() {
+    m_isChanged = false;
+    cmdApply->setDefault(false);
+    cmdApply->setEnabled(false);
 }
 
 // Logs

@@ -1,6 +1,7 @@
 // The settings and services of one company on one server: a window for each login.
 #pragma once
 #include "console/ConsoleWindow.h"
+#include "console/Option.h"
 #include "console/ServerSession.h"
 #include "platform/ui/Frame.h"
 #include "platform/ui/Label.h"
@@ -12,6 +13,7 @@ namespace console {
 class ActivityPage;
 class frmViewLog;
 class MonitorPage;
+class SettingsPages;
 
 class frmDocument : public ConsoleWindow {
     Q_OBJECT
@@ -31,11 +33,15 @@ public:
     void SetStatusText(const QString &text);
 
     void showPage(int number);
+    // With the keys in it, whatever pages it stands on.
+    void reveal(const settings::Place &entry);
     int page() const { return sstMain->tab(); }
 
     // A field was changed by the user: closing asks, and "Apply" waits to be pressed.
     void MarkChanged();
+    void MarkUnchanged();
     bool isChanged() const { return m_isChanged; }
+    SettingsPages &settingsPages() const { return *m_settings; }
 
     void ViewLog(); // one more viewer
     void ClearLog();
@@ -49,6 +55,7 @@ private:
     std::shared_ptr<ServerSession> m_session; // its log viewers have it too
     std::unique_ptr<ActivityPage> m_activity;
     std::unique_ptr<MonitorPage> m_monitor;
+    std::unique_ptr<SettingsPages> m_settings;
     QList<QPointer<frmViewLog>> m_logViewers; // anybody may have closed one
     bool m_isChanged = false;
     bool m_isBusy = false;

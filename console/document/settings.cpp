@@ -379,7 +379,7 @@ const std::vector<Page> &pages() {
                   .items("SEC|MIN|HUR|DAY|WEE|MON|ANN")
                   .wide(74),
               text("txtERPInterface(16)", "Maximum CycleT:", "InterfaceMaxCycleT", "0")},
-             {text("txtERPInterface(14)", "Time conversion:", "", "1").wide(40),
+             {text("txtERPInterface(14)", "Time conversion:", "", "1").as(Special).wide(40),
               list("cmbERPInterfaceCmb(1)", "", "ERPInterfaceTimeId_Calc")},
              list("cmbERPInterfaceCmb(2)", "Fields PSR calc:", "ERPInterfacePTPId_Calc")},
             "chkERPInterface(0)"}}}},
@@ -484,7 +484,7 @@ const std::vector<Page> &pages() {
                       "(x86)\\tarsk\\tarskZ9\\Server\\websrv\\Apache\\htdocs"),
              list("cmbGeneric(0)", "&Time zone:").as(Special),
              text("txtServer(8)", "&Session lifetime:", "", "1440").as(Special).unit("secs."),
-             note("lblGeneric(68)", "* Accessing php.ini..."),
+             note("lblGeneric(68)", "* Accessing php.ini...").over(2),
              text("txtServer(12)", "Decimals for quant.:", "VisualPrecForQuantities", "2")
                  .wide(60)
                  .tip("Number of decimals when showing quantities"),
@@ -607,8 +607,8 @@ const std::vector<Page> &pages() {
                   .needs("chkGeneric(5)")
                   .wide(54)},
              days("chkDbOptimize(28)", "EnviRetrainWeekDays", "1").needs("chkGeneric(5)"),
-             {text("txtEnviVeriStart(0)", "From:").label("lblGeneric(91)").needs("chkGeneric(5)"),
-              text("txtEnviVeriEnd", "to").label("lblGeneric(92)").needs("chkGeneric(5)")},
+             text("txtEnviVeriStart(0)", "From:").label("lblGeneric(91)").needs("chkGeneric(5)"),
+             text("txtEnviVeriEnd", "to").label("lblGeneric(92)").needs("chkGeneric(5)"),
              {button("cmdEnvisionVerify(0)", "Verify predictions"), button("cmdEnvisionVerify(1)", "Prepare"),
               button("cmdEnvisionVerify(2)", "Test")}}}},
           {{"Subcription",

@@ -1,8 +1,14 @@
 // The options of the settings document, page by page, and what follows from their description.
 #pragma once
 #include "console/Option.h"
+#include "platform/ui/Form.h"
 
+#include <QDateTime>
 #include <QHash>
+
+namespace ui {
+class ComboBox;
+}
 
 namespace console::settings {
 
@@ -31,11 +37,34 @@ const Row &monitorSwitches();
 // The frames of a page, in their columns.
 layout::Item columnsOf(const Page &page);
 
-// After a box was ticked: who needs it answers, who doesn't is grey.
-void followBoxes(ui::Form *form);
-// Shows the stored values, or the standard where there is none; and what the controls hold, to be stored.
+// The control that a description names.
+template <typename T = ui::Widget>
+T &at(const ui::Form &form, const char *control) {
+    const Place place = placeOf(QLatin1StringView(control));
+    return *form.find<T>(place.name, place.index);
+}
+
+// In the order of the pages.
+void forEach(const std::function<void(const Option &option, const Group &group)> &visit);
+
+int boxesOf(const Option &option); // seven for the days of a week
+
+// After a box was ticked: who needs it answers, who doesn't is grey, as is what is not ready.
+void followBoxes(ui::Form *form, const std::function<bool(const Option &option)> &isReady);
+
+// Where options are kept: in the table Conf, or where the supervisor service has its own.
+enum class Store { Table, Supervisor };
 using Values = QList<std::pair<QString, QString>>;
-void showValues(ui::Form *form, const QHash<QString, QString> &stored);
-Values enteredValues(ui::Form *form);
+// Shows the stored values, or the standard where there is none. Throws at one that can't be shown.
+void showValues(ui::Form *form, const QHash<QString, QString> &stored, Store store = Store::Table);
+// What the controls hold, as it is stored. Throws at a text that has no stored form.
+Values enteredValues(ui::Form *form, Store store = Store::Table);
+
+// The entry of that text; a value that the list doesn't know joins it, so that it stays until another one is
+// chosen.
+void showEntry(ui::ComboBox &list, const QString &text);
+// The whole text as a number, halves to the even neighbour. Throws.
+int wholeNumber(const QString &text);
+QString withSeconds(const QDateTime &date); // also at midnight
 
 } // namespace console::settings

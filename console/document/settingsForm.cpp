@@ -1,9 +1,16 @@
 #include "console/document/settings.h"
+#include "core/common/VarnekUtiCommon.h"
+#include "core/common/modCommon.h"
+#include "core/system/RunTimeError.h"
+#include "platform/clock.h"
+#include "platform/regional.h"
 #include "platform/ui/CheckBox.h"
 #include "platform/ui/ComboBox.h"
 #include "platform/ui/Form.h"
 #include "platform/ui/Frame.h"
 #include "platform/ui/TextBox.h"
+
+#include <cmath>
 
 using namespace Qt::StringLiterals;
 
@@ -28,13 +35,6 @@ layout::Item columnsOf(const Page &page) {
     return layout::row(std::move(columns)).spacing(8);
 }
 
-namespace {
-
-template <typename T = ui::Widget>
-T *find(ui::Form *form, const Place &place) {
-    return form->find<T>(place.name, place.index);
-}
-
 void forEach(const std::function<void(const Option &option, const Group &group)> &visit) {
     for (const Page &page : pages()) {
         for (const auto &groups : page.columns) {
@@ -48,8 +48,23 @@ void forEach(const std::function<void(const Option &option, const Group &group)>
     }
 }
 
+int boxesOf(const Option &option) {
+    return option.form == Form::Days ? 7 : 1;
+}
+
+namespace {
+
+template <typename T = ui::Widget>
+T *find(ui::Form *form, const Place &place) {
+    return form->find<T>(place.name, place.index);
+}
+
+Store storeOf(const Option &option) {
+    return option.form == Form::Registry ? Store::Supervisor : Store::Table;
+}
+
 bool isKept(const Option &option) {
-    return *option.key && option.form != Form::Registry && option.form != Form::Special;
+    return *option.key && option.form != Form::Special;
 }
 
 bool isTicked(Form form, const QString &value) {
@@ -58,66 +73,165 @@ bool isTicked(Form form, const QString &value) {
                                                           : value == "1"_L1;
 }
 
+void select(ui::ComboBox &list, int index) {
+    if (index < 0 || index >= list.listCount())
+        throw RunTimeError(RunTimeError::InvalidPropertyValue, u"Not in the list"_s);
+    list.setListIndex(index);
+}
+
+void showInList(const Option &option, ui::ComboBox &list, const QString &value) {
+    const QString shown = value.isEmpty() ? QString::fromUtf8(option.standard) : value;
+    if (option.form == Form::Position)
+        select(list, wholeNumber(shown));
+    else if (option.form == Form::FromOne)
+        select(list, wholeNumber(shown) - 1);
+    else if (option.form == Form::FromLast)
+        select(list, list.listCount() - 1 - wholeNumber(shown));
+    else
+        showEntry(list, shown);
+}
+
+QString readable(const Option &option, const QString &stored) {
+    if (option.form == Form::Encoded)
+        return modCommon::DecryptText(stored, {});
+    if (option.form != Form::Stamp || stored.trimmed().isEmpty())
+        return stored;
+    const QDateTime date = VarnekUtiCommon::StampToDate(stored.trimmed());
+    if (date == clockwork::emptyDate())
+        throw RunTimeError(RunTimeError::TypeMismatch, u"Type mismatch"_s);
+    return withSeconds(date);
+}
+
+QString storable(const Option &option, const QString &typed) {
+    switch (option.form) {
+    case Form::Trimmed:
+        return typed.trimmed();
+    case Form::Encoded:
+        return modCommon::EncryptText(typed, {});
+    case Form::Stamp:
+        return typed.trimmed().isEmpty()
+                   ? QString()
+                   : VarnekUtiCommon::DateToStamp(VarnekUtiCommon::ParseDateText(typed, true));
+    default:
+        return typed;
+    }
+}
+
+QString entryOf(const Option &option, const ui::ComboBox &list) {
+    const int position = list.listIndex();
+    return option.form == Form::Position   ? QString::number(position)
+           : option.form == Form::FromOne  ? QString::number(position + 1)
+           : option.form == Form::FromLast ? QString::number(list.listCount() - 1 - position)
+                                           : list.text();
+}
+
+// What each box adds to the number that several of them share. The first one in the description has the
+// lowest number in its array.
+class Weights {
+public:
+    int of(const Option &option, const Place &place) {
+        const QString key = QString::fromLatin1(option.key);
+        if (!m_first.contains(key))
+            m_first.insert(key, place.index);
+        return 1 << (place.index - m_first[key] + (option.form == Form::Days ? 1 : 0));
+    }
+
+private:
+    QHash<QString, int> m_first;
+};
+
+void show(ui::Form *form, const Option &option, const QString &value, bool isStored, Weights &weights) {
+    Place place = placeOf(QLatin1StringView(option.control));
+    if (option.form == Form::Days || option.form == Form::Bits) {
+        const int mask = wholeNumber(value);
+        for (int box = 0; box < boxesOf(option); ++box, ++place.index) {
+            const bool isOn = mask & weights.of(option, place);
+            find<ui::CheckBox>(form, place)->setValue(isOn ? ui::CheckTicked : ui::CheckClear);
+        }
+    } else if (auto *text = find<ui::TextBox>(form, place)) {
+        text->setText(isStored ? readable(option, value) : value);
+    } else if (auto *check = find<ui::CheckBox>(form, place)) {
+        check->setValue(option.form == Form::Registry ? std::clamp(atoi(value.toLatin1()), 0, 2)
+                                                      : int(isTicked(option.form, value)));
+    } else if (auto *choice = find<ui::OptionButton>(form, place)) {
+        if ((atof(value.toLatin1()) == 1) == (place.index == 1))
+            choice->setValue(true);
+    } else if (auto *list = find<ui::ComboBox>(form, place)) {
+        showInList(option, *list, value);
+    }
+}
+
 } // namespace
 
-void showValues(ui::Form *form, const QHash<QString, QString> &stored) {
-    QHash<QString, int> bits; // of each key that several boxes share
+int wholeNumber(const QString &text) {
+    const auto number = localform::toNumber(text.trimmed());
+    if (!number)
+        throw RunTimeError(RunTimeError::TypeMismatch, u"Type mismatch"_s);
+    const double whole = std::nearbyint(*number);
+    if (std::abs(whole) > std::numeric_limits<int>::max())
+        throw RunTimeError(RunTimeError::Overflow, u"Overflow"_s);
+    return int(whole);
+}
+
+QString withSeconds(const QDateTime &date) {
+    return localform::shortDate(date) + u' ' + localform::longTime(date);
+}
+
+void showEntry(ui::ComboBox &list, const QString &text) {
+    for (int index = 0; index < list.listCount(); ++index) {
+        if (list.list(index) == text)
+            return list.setListIndex(index);
+    }
+    list.addItem(text);
+    list.setListIndex(list.listCount() - 1);
+}
+
+void showValues(ui::Form *form, const QHash<QString, QString> &stored, Store store) {
+    Weights weights;
     forEach([&](const Option &option, const Group &) {
+        if (store != storeOf(option) || !isKept(option))
+            return;
         const QString key = QString::fromLatin1(option.key);
-        const QString value = stored.value(key, QString::fromUtf8(option.standard));
-        Place place = placeOf(QLatin1StringView(option.control));
-        if (option.form == Form::Days || option.form == Form::Bits) {
-            int &bit = bits[key];
-            for (int box = 0; box < (option.form == Form::Days ? 7 : 1); ++box, ++place.index) {
-                const int weight = 1 << (option.form == Form::Days ? box + 1 : bit++);
-                find<ui::CheckBox>(form, place)->setValue(value.toInt() & weight ? 1 : 0);
-            }
-        } else if (auto *text = find<ui::TextBox>(form, place)) {
-            text->setText(value);
-        } else if (auto *check = find<ui::CheckBox>(form, place)) {
-            check->setValue(isTicked(option.form, value));
-        } else if (auto *choice = find<ui::OptionButton>(form, place)) {
-            choice->setValue(value.toInt() == place.index);
-        } else if (auto *list = find<ui::ComboBox>(form, place)) {
-            option.form == Form::Position   ? list->setListIndex(value.toInt())
-            : option.form == Form::FromOne  ? list->setListIndex(value.toInt() - 1)
-            : option.form == Form::FromLast ? list->setListIndex(list->listCount() - 1 - value.toInt())
-                                            : list->setText(value);
+        const auto found = stored.constFind(key);
+        const bool isStored = found != stored.cend();
+        const QString value = isStored ? *found : QString::fromUtf8(option.standard);
+        try {
+            show(form, option, value, isStored, weights);
+        } catch (const RunTimeError &error) {
+            throw RunTimeError(error.number(), u"%1: %2 \"%3\""_s.arg(error.description(), key, value));
         }
     });
 }
 
-Values enteredValues(ui::Form *form) {
+Values enteredValues(ui::Form *form, Store store) {
     Values values;
-    QHash<QString, int> bits;
+    Weights weights;
     forEach([&](const Option &option, const Group &) {
-        if (!isKept(option))
+        if (store != storeOf(option) || !isKept(option))
             return;
         const QString key = QString::fromLatin1(option.key);
         Place place = placeOf(QLatin1StringView(option.control));
         QString value;
         if (option.form == Form::Days || option.form == Form::Bits) {
-            int &bit = bits[key];
-            int sum = bit > 0 ? values.last().second.toInt() : 0;
-            for (int box = 0; box < (option.form == Form::Days ? 7 : 1); ++box, ++place.index) {
-                const int weight = 1 << (option.form == Form::Days ? box + 1 : bit++);
+            int sum = !values.isEmpty() && values.last().first == key ? values.last().second.toInt() : 0;
+            for (int box = 0; box < boxesOf(option); ++box, ++place.index) {
+                const int weight = weights.of(option, place);
                 sum += find<ui::CheckBox>(form, place)->isTicked() ? weight : 0;
             }
             value = QString::number(sum);
         } else if (const auto *text = find<ui::TextBox>(form, place)) {
-            value = option.form == Form::Trimmed ? text->text().trimmed() : text->text();
+            value = storable(option, text->text());
         } else if (const auto *check = find<ui::CheckBox>(form, place)) {
-            value = !check->isTicked() ? u"0"_s : option.form == Form::Ratio ? u"4"_s : u"1"_s;
+            value = option.form == Form::Registry ? QString::number(check->value())
+                    : !check->isTicked()          ? u"0"_s
+                    : option.form == Form::Ratio  ? u"4"_s
+                                                  : u"1"_s;
         } else if (const auto *choice = find<ui::OptionButton>(form, place)) {
             if (!choice->value())
                 return;
             value = QString::number(place.index);
         } else if (const auto *list = find<ui::ComboBox>(form, place)) {
-            const int position = list->listIndex();
-            value = option.form == Form::Position   ? QString::number(position)
-                    : option.form == Form::FromOne  ? QString::number(position + 1)
-                    : option.form == Form::FromLast ? QString::number(list->listCount() - 1 - position)
-                                                    : list->text();
+            value = entryOf(option, *list);
         }
         if (!values.isEmpty() && values.last().first == key)
             values.last().second = value;
@@ -127,25 +241,24 @@ Values enteredValues(ui::Form *form) {
     return values;
 }
 
-// A caption and a unit go with their control.
-void followBoxes(ui::Form *form) {
+// A caption and a unit go with their control. What nobody governs answers as soon as it is ready.
+void followBoxes(ui::Form *form, const std::function<bool(const Option &option)> &isReady) {
     const auto isOn = [form](const char *name) {
         const auto *box = *name ? find<ui::CheckBox>(form, placeOf(QLatin1StringView(name))) : nullptr;
         return !box || (box->isTicked() && box->enabled());
     };
-    const auto enable = [form](Place place, bool on) {
+    const auto enable = [form](const Place &place, bool on) {
         if (ui::Widget *control = find(form, place))
             control->setEnabled(on);
     };
     forEach([&](const Option &option, const Group &group) {
         const bool isGovernor = QLatin1StringView(option.control) == QLatin1StringView(group.governor);
-        if (isGovernor || (!*option.governor && !*group.governor))
-            return;
-        const bool on =
+        const bool isGoverned =
             option.isAlone ? find<ui::CheckBox>(form, placeOf(QLatin1StringView(option.governor)))->isTicked()
-                           : isOn(option.governor) && isOn(group.governor);
+                           : isOn(option.governor) && (isGovernor || isOn(group.governor));
+        const bool on = isReady(option) && isGoverned;
         Place place = placeOf(QLatin1StringView(option.control));
-        for (int box = 0; box < (option.form == Form::Days ? 7 : 1); ++box, ++place.index)
+        for (int box = 0; box < boxesOf(option); ++box, ++place.index)
             enable(place, on);
         for (const Place &companion : companionsOf(option))
             enable(companion, on);

@@ -1,0 +1,307 @@
+#include "console/document/SettingsPages.h"
+
+#include "console/document/frmDocument.h"
+#include "console/document/timeZones.h"
+#include "console/serverFiles.h"
+#include "core/common/modCommon.h"
+#include "core/system/RunTimeError.h"
+#include "core/system/ScopeGuard.h"
+#include "platform/clock.h"
+#include "platform/paths.h"
+#include "platform/regional.h"
+#include "platform/ui/CheckBox.h"
+#include "platform/ui/ComboBox.h"
+#include "platform/ui/Dialogs.h"
+
+using namespace Qt::StringLiterals;
+
+namespace console {
+
+using settings::Form;
+using settings::Option;
+
+static bool isOn(const frmDocument &document, const char *box) {
+    return settings::at<ui::CheckBox>(document, box).isTicked();
+}
+
+SettingsPages::SettingsPages(frmDocument &document) : m_document(document) {}
+
+// Loading
+
+void SettingsPages::LoadCentralSettings() {
+    const ScopedValue loading(m_isLoading, true);
+    m_isLoaded = false;
+    m_document.perform([this] {
+        try {
+            edb().takeUnanswered();
+            const auto rows = edb().query(u"SELECT Var,Val FROM z9conf WHERE Id_Devi='CENTRAL'"_s);
+            if (!rows)
+                throw RunTimeError(edb().GetLastError(0), u"The settings could not be read"_s);
+            m_stored.clear();
+            for (int row = 0; row < rows->rowCount(); ++row)
+                m_stored.insert(rows->text(row, 0), rows->text(row, 1));
+            fillLists();
+            settings::showValues(&m_document, m_stored);
+            showIssueCode(m_stored.value(u"Cons_Id_StCI"_s));
+            showSession();
+            m_shown.clear();
+            for (const auto &[key, value] : entered())
+                m_shown.insert(key, value);
+            m_isLoaded = true;
+            m_document.showPage(m_document.page()); // without the error of a load before
+            readServerFiles();
+        } catch (const RunTimeError &error) {
+            m_document.SetStatusText(u"Error: "_s + QString::fromUtf8(error.what()));
+        }
+    });
+    enableOptions();
+    if (m_isLoaded) {
+        m_notifyScheduleChanged = false;
+        m_document.MarkUnchanged();
+    }
+}
+
+void SettingsPages::fillLists() {
+    const auto refill = [this](const char *name, const QStringList &entries) {
+        auto &list = settings::at<ui::ComboBox>(m_document, name);
+        list.clear();
+        list.addItems(entries);
+    };
+    QStringList intervals, seconds;
+    for (int interval = 0; interval <= 10'000; interval += 100)
+        intervals << QString::number(interval);
+    for (int second = 1; second <= 60; ++second)
+        seconds << QString::number(second);
+    refill("cmbCheckMessagesEvery", intervals);
+    refill("cmbPortCheckTimeOut", seconds);
+    refill("cmbGeneric(0)", QStringList{{}} + timeZoneNames());
+    const QStringList calculations = QStringList{{}} + columnTexts({.table = u"Calc"_s, .orderBy = u"Id"_s});
+    refill("cmbERPInterfaceCmb(1)", calculations);
+    refill("cmbERPInterfaceCmb(2)", calculations);
+    m_issueCodes = {{}};
+    QStringList issues{{}};
+    for (EdbRows rows({.table = u"ComI"_s, .orderBy = u"Order"_s}); rows; rows.next()) {
+        m_issueCodes << rows.text("Id");
+        issues << rows.text("Id") + u'-' + rows.text("Desc");
+    }
+    refill("cmbId_StCI", issues);
+    if (edb().takeUnanswered())
+        throw RunTimeError(edb().GetLastError(0), u"The lists could not be read"_s);
+}
+
+// An issue code that was deleted stays until another one is chosen.
+void SettingsPages::showIssueCode(const QString &id) {
+    auto &list = settings::at<ui::ComboBox>(m_document, "cmbId_StCI");
+    if (!m_issueCodes.contains(id)) {
+        m_issueCodes << id;
+        list.addItem(id);
+    }
+    list.setListIndex(int(m_issueCodes.indexOf(id)));
+}
+
+// What the log-in knows, and what belongs to no option.
+void SettingsPages::showSession() {
+    const ServerSession &session = m_document.session();
+    settings::at<ui::TextBox>(m_document, "txtCompanyIdentifier").setText(session.companyId());
+    settings::at<ui::TextBox>(m_document, "txtDBPort").setText(QString::number(session.account.port));
+    settings::at<ui::TextBox>(m_document, "txtERPInterface(14)").setText(u"1"_s);
+    settings::at<ui::TextBox>(m_document, "txtEnviVeriStart(0)")
+        .setText(localform::shortDate(clockwork::localNow().addDays(-30)));
+    settings::at<ui::TextBox>(m_document, "txtEnviVeriEnd")
+        .setText(localform::shortDate(clockwork::localNow()));
+    settings::at<ui::Label>(m_document, "lblGeneric(27)")
+        .setCaption(u"* Export path: %1\\exp"_s.arg(paths::programFolder()));
+}
+
+// Neither keeps the other settings from being changed.
+void SettingsPages::readServerFiles() {
+    ServerSession &session = m_document.session();
+    m_hasSupervisor = false;
+    try {
+        QHash<QString, QString> stored;
+        const bool isThere = RegistryKeyExists(session, session.supervisorKey());
+        settings::forEach([&](const Option &option, const settings::Group &) {
+            if (option.form != Form::Registry || !isThere)
+                return;
+            const QString name = QString::fromLatin1(option.key);
+            const QString value = ReadRegistryValue(session, name);
+            if (!value.isEmpty())
+                stored.insert(name, value);
+        });
+        settings::showValues(&m_document, stored, settings::Store::Supervisor);
+        m_supervisor =
+            isThere ? settings::enteredValues(&m_document, settings::Store::Supervisor) : settings::Values();
+        m_hasSupervisor = true;
+    } catch (const RunTimeError &error) {
+        m_document.SetStatusText(u"The settings of the supervisor could not be read: "_s +
+                                 QString::fromUtf8(error.what()));
+    }
+    PhpSettings php;
+    const PhpOutcome outcome =
+        ReadWebServerSettings(session, settings::at<ui::TextBox>(m_document, "txtServer(11)").text(), php);
+    m_hasWebServer = outcome.isDone;
+    showWebServer(outcome);
+    if (!outcome.isDone)
+        return;
+    m_timeZone = php.timeZone;
+    m_sessionLifetime = QString::number(php.sessionLifetime);
+    settings::showEntry(settings::at<ui::ComboBox>(m_document, "cmbGeneric(0)"), m_timeZone);
+    settings::at<ui::TextBox>(m_document, "txtServer(8)").setText(m_sessionLifetime);
+}
+
+void SettingsPages::showWebServer(const PhpOutcome &outcome) {
+    auto &label = settings::at<ui::Label>(m_document, "lblGeneric(68)");
+    label.setCaption(outcome.message);
+    label.setToolTipText(outcome.message);
+    label.setForeColor(modCommon::GetThemeColor(0, outcome.isDone ? modCommon::BLACK : modCommon::RED));
+}
+
+void SettingsPages::reload() {
+    if (m_isLoaded && !SaveSettings())
+        return;
+    LoadCentralSettings();
+}
+
+// Changes, and what follows from them
+
+void SettingsPages::connectControls() {
+    settings::forEach([this](const Option &option, const settings::Group &) { watch(option); });
+    watchSince();
+    watchReference(17, u"Prod"_s, u"Result"_s);
+    watchReference(18, u"MTP2"_s, u"PSR relation"_s);
+}
+
+void SettingsPages::watch(const Option &option) {
+    if (!*option.key && option.form != Form::Special)
+        return;
+    settings::Place place = settings::placeOf(QLatin1StringView(option.control));
+    for (int box = 0; box < settings::boxesOf(option); ++box, ++place.index) {
+        ui::Widget *control = m_document.find<ui::Widget>(place.name, place.index);
+        const QString name = place.index < 0 ? place.name : u"%1(%2)"_s.arg(place.name).arg(place.index);
+        const auto changed = [this, name] { react(name); };
+        if (auto *text = qobject_cast<ui::TextBox *>(control)) {
+            connect(text, &ui::TextBox::changed, this, changed);
+            SelectTextOnFocus(text);
+        } else if (auto *list = qobject_cast<ui::ComboBox *>(control)) {
+            connect(list, &ui::ComboBox::changed, this, changed);
+        } else {
+            connect(control, &ui::Widget::clicked, this, changed);
+        }
+    }
+}
+
+// By the user, and by a load.
+void SettingsPages::react(const QString &control) {
+    if (control.startsWith("chkNotifyWeekDay"_L1) || control == "txtNotifyAt"_L1)
+        m_notifyScheduleChanged = true;
+    else if (control == "cmbLogDetail"_L1)
+        m_logDetailChanged = true;
+    else if (control == "chkGeneric(15)"_L1)
+        m_bigDataAutoCalcSwitchedOn = isOn(m_document, "chkGeneric(15)");
+    if (m_isLoading || !m_isLoaded)
+        return;
+    if (control.startsWith("chk"_L1)) {
+        enableOptions();
+        fillDependent(control);
+    }
+    m_document.MarkChanged();
+    remind(control);
+}
+
+// What has to be entered with a box that was just ticked.
+void SettingsPages::fillDependent(const QString &control) {
+    const auto fill = [this](const char *name, const QString &text) {
+        auto &box = settings::at<ui::TextBox>(m_document, name);
+        if (box.text().isEmpty())
+            box.setText(text);
+    };
+    const QDateTime today(clockwork::localNow().date(), QTime(0, 0), Qt::UTC);
+    if (control == "chkGeneric(15)"_L1 && isOn(m_document, "chkGeneric(15)"))
+        fill("txtEnviVeriStart(1)", localform::shortDate(today));
+    if (!control.startsWith("chkERPInterface"_L1) || !isOn(m_document, "chkERPInterface(0)"))
+        return;
+    if (isOn(m_document, "chkERPInterface(1)")) {
+        if (control == "chkERPInterface(1)"_L1)
+            settings::at<ui::TextBox>(m_document, "txtERPInterface(7)").setText(settings::withSeconds(today));
+        fill("txtERPInterface(7)", settings::withSeconds(today));
+    }
+    if (isOn(m_document, "chkERPInterface(2)"))
+        fill("txtERPInterface(12)", u"S"_s);
+    if (isOn(m_document, "chkERPInterface(3)"))
+        fill("txtERPInterface(13)", u"R"_s);
+}
+
+void SettingsPages::remind(const QString &control) {
+    if (control == "chkDbOptimize(15)"_L1 && isOn(m_document, "chkDbOptimize(15)"))
+        ui::messageBox(u"Warning: automatic update is still experimental. Use it at your own risk. It will "
+                       "occur on server executing services, whereas manual update will occur on this "
+                       "computer."_s,
+                       ui::ExclamationIcon);
+    const bool isCache = control == "chkBehav(13)"_L1;
+    const bool hasPictures = isOn(m_document, "chkBehav(34)");
+    if (!isOn(m_document, "chkBehav(13)") || (!isCache && (control != "chkBehav(34)"_L1 || !hasPictures)))
+        return;
+    ui::messageBox(hasPictures
+                       ? u"Please remember to schedule the task in this computer and make it to be executed "
+                         "by the Administrator user and mark it to execute only with an open session."_s
+                       : u"Please remember to schedule the task in this computer."_s,
+                   ui::InformationIcon);
+}
+
+// Commands answer when they have something to do.
+bool SettingsPages::isReady(const Option &option) const {
+    const QLatin1StringView control(option.control);
+    const bool isWebServer = control == "cmbGeneric(0)"_L1 || control == "txtServer(8)"_L1;
+    const bool isNote = control.startsWith("lbl"_L1) || control.startsWith("Label"_L1);
+    return m_isLoaded && (*option.key || option.form == Form::Special || isNote) &&
+           (option.form != Form::Registry || m_hasSupervisor) && (!isWebServer || m_hasWebServer);
+}
+
+void SettingsPages::enableOptions() {
+    settings::followBoxes(&m_document, [this](const Option &option) { return isReady(option); });
+    const bool exports = isOn(m_document, "chkBehav(28)") || isOn(m_document, "chkBehav(34)");
+    settings::at(m_document, "lblGeneric(27)")
+        .setEnabled(m_isLoaded && exports && isOn(m_document, "chkBehav(13)"));
+}
+
+// A window that opens over the document only borrows the keys.
+static bool hasKeys(const ui::Widget &box) {
+    const QWidget *current = box.window()->focusWidget();
+    return current && (current == &box || box.isAncestorOf(current));
+}
+
+void SettingsPages::watchSince() {
+    auto *since = &settings::at<ui::TextBox>(m_document, "txtEnviVeriStart(1)");
+    connect(since, &ui::Widget::gotFocus, this, [this] {
+        if (m_isLoading || std::exchange(m_hasWarned, true))
+            return;
+        ui::messageBox(u"Please be aware that if you change this date and time and Big Data has not been "
+                       "prepared correctly, some functions of the system could fail."_s,
+                       ui::ExclamationIcon);
+    });
+    connect(since, &ui::Widget::lostFocus, this, [this, since] { m_hasWarned = hasKeys(*since); });
+}
+
+// An id of the ERP system's defaults must exist.
+void SettingsPages::watchReference(int number, const QString &table, const QString &what) {
+    auto *box = m_document.find<ui::TextBox>(u"txtERPInterface"_s, number);
+    connect(box, &ui::Widget::lostFocus, this, [this, box, table, what] {
+        const QString id = box->text();
+        if (!m_isLoaded || id.isEmpty() || hasKeys(*box))
+            return;
+        m_document.perform([&] {
+            const auto found =
+                edb().query(u"SELECT COUNT(*) FROM %1 WHERE Id=?"_s.arg(sqlTable(table)), {id});
+            if (!found)
+                throw RunTimeError(edb().GetLastError(0), u"%1 %2 could not be looked up"_s.arg(what, id));
+            if (found->text(0, 0).toInt() > 0)
+                return;
+            m_document.SetStatusText(u"%1 %2 does not exist."_s.arg(what, id));
+            box->setText({});
+            QMetaObject::invokeMethod(
+                box, [box] { box->setFocus(); }, Qt::QueuedConnection);
+        });
+    });
+}
+
+} // namespace console

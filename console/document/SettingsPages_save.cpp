@@ -1,0 +1,234 @@
+// Saving: only what this person changed is written, and what has no row yet.
+#include "console/document/SettingsPages.h"
+#include "console/document/frmDocument.h"
+#include "console/document/settingsRules.h"
+#include "console/installation.h"
+#include "console/serverFiles.h"
+#include "core/common/VarnekUtiCommon.h"
+#include "core/db/VarnekLogWin.h"
+#include "core/system/RunTimeError.h"
+#include "core/system/SystemInfo.h"
+#include "platform/ui/ComboBox.h"
+#include "platform/ui/Dialogs.h"
+#include "platform/ui/TextBox.h"
+
+using namespace Qt::StringLiterals;
+
+namespace console {
+
+static QString RestartNotice() {
+    const QString notice = u"Restart services for changes to take effect."_s;
+    return IsHostedServer(systemInfo().ComputerName())
+               ? notice + u" Request tarsk support to restart Reports service."_s
+               : notice;
+}
+
+bool SettingsPages::SaveSettings() {
+    if (!m_document.isChanged())
+        return true;
+    if (!m_isLoaded) {
+        m_document.SetStatusText(
+            u"Nothing was saved: the settings have not been read completely. F5 reads them again."_s);
+        return false;
+    }
+    if (ui::messageBox(u"Save changes?"_s, ui::YesNoButtons + ui::QuestionIcon, u"Confirm"_s) !=
+            ui::AnswerYes ||
+        !ValidateSettings())
+        return false;
+    return m_document.perform([this] { save(); }) && !m_document.isChanged();
+}
+
+bool SettingsPages::ValidateSettings() {
+    m_document.SetStatusText(u"Validating values."_s);
+    QSet<QString> ready;
+    settings::forEach([&](const settings::Option &option, const settings::Group &) {
+        if (isReady(option))
+            ready.insert(QString::fromLatin1(option.control));
+    });
+    const auto fault =
+        settings::firstFault(&m_document, [&](const QString &control) { return ready.contains(control); });
+    if (!fault) {
+        m_document.SetStatusText(u"Values validated."_s);
+        return true;
+    }
+    using settings::Telling;
+    const int icon = fault->telling == Telling::Stop ? ui::StopIcon : ui::ExclamationIcon;
+    if (fault->telling == Telling::BeforePage)
+        ui::messageBox(fault->message, icon);
+    m_document.reveal(fault->entry);
+    if (fault->telling == Telling::Status)
+        m_document.SetStatusText(fault->message);
+    else if (fault->telling != Telling::BeforePage)
+        ui::messageBox(fault->message, icon);
+    return false;
+}
+
+settings::Values SettingsPages::entered() const {
+    settings::Values values = settings::enteredValues(&m_document);
+    const int issue = settings::at<ui::ComboBox>(m_document, "cmbId_StCI").listIndex();
+    values.append({u"Cons_Id_StCI"_s, m_issueCodes.value(issue)});
+    return values;
+}
+
+bool SettingsPages::isChangedHere(const std::pair<QString, QString> &value) const {
+    return m_shown.value(value.first) != value.second;
+}
+
+// Somebody may have stored another value since this document was read.
+QStringList SettingsPages::changedByOthers(const settings::Values &values, const Rows &stored) const {
+    QStringList keys;
+    for (const auto &value : values) {
+        const QString now = stored.value(value.first);
+        if (isChangedHere(value) && now != m_stored.value(value.first) && now != value.second)
+            keys << value.first;
+    }
+    return keys;
+}
+
+settings::Values SettingsPages::changes(const settings::Values &values, const Rows &stored) const {
+    settings::Values rows;
+    for (const auto &value : values) {
+        const auto &[key, entry] = value;
+        // Without a row, the server's programs have a password of their own.
+        const bool isUnknownPassword =
+            entry.isEmpty() && (key == "ReportsCachePassword"_L1 || key == "BackupsCompressionPassword"_L1);
+        const bool isMissing = !stored.contains(key) && !isUnknownPassword;
+        // Any number ticks this box; its readers know one bit.
+        const bool isUnusual =
+            key == "AllowRatiosHigherThan100"_L1 && stored.value(key) == m_stored.value(key);
+        if (isMissing || ((isChangedHere(value) || isUnusual) && stored.value(key) != entry))
+            rows.append(value);
+    }
+    if (m_notifyScheduleChanged)
+        rows.append({u"NotifyAlertsLast"_s, {}});
+    if (m_logDetailChanged) {
+        const auto detail = std::ranges::find(values, u"LogDetail"_s, &std::pair<QString, QString>::first);
+        rows.append({u"LogDetailHighSetLastDate"_s,
+                     detail->second.toInt() < 2 ? VarnekUtiCommon::GetNowStamp() : QString()});
+    }
+    return rows;
+}
+
+static qint64 writeRows(const settings::Values &rows) {
+    QStringList places;
+    QVariantList values;
+    for (const auto &[key, value] : rows) {
+        places << u"('CENTRAL',?,?)"_s;
+        values << key << (value.isNull() ? u""_s : value);
+    }
+    return edb().execute(u"INSERT INTO z9conf (Id_Devi,Var,Val) VALUES %1 "
+                         "ON DUPLICATE KEY UPDATE Val=VALUES(Val)"_s.arg(places.join(u',')),
+                         values);
+}
+
+// Row by row after a refusal, which is the fault of one of them. The keys of those that the server doesn't
+// take.
+QStringList SettingsPages::write(const settings::Values &rows) {
+    QStringList refused;
+    for (const auto &row : rows) {
+        if (writeRows({row}) >= 0)
+            continue;
+        if (!edb().canWrite())
+            throw RunTimeError(edb().writeError().number, edb().writeError().text);
+        refused << row.first;
+    }
+    return refused;
+}
+
+void SettingsPages::save() {
+    const settings::Values values = entered(); // all of them, before the first is written
+    m_document.SetStatusText(u"Saving values..."_s);
+    settings::Values rows;
+    bool isWritten = false;
+    {
+        DbTransaction change;
+        const auto found = edb().query(u"SELECT Var,Val FROM z9conf WHERE Id_Devi='CENTRAL' FOR UPDATE"_s);
+        if (!found)
+            throw RunTimeError(edb().GetLastError(0), u"Nothing was saved: the server does not answer"_s);
+        Rows stored;
+        for (int row = 0; row < found->rowCount(); ++row)
+            stored.insert(found->text(row, 0), found->text(row, 1));
+        const QStringList others = changedByOthers(values, stored);
+        if (!others.isEmpty()) {
+            for (const QString &key : others)
+                m_stored[key] = stored.value(key);
+            m_document.SetStatusText(u"Nothing was saved: somebody else has changed %1 meanwhile. \"Apply\" "
+                                     "again stores your values."_s.arg(others.join(u", "_s)));
+            return;
+        }
+        rows = changes(values, stored);
+        isWritten = rows.isEmpty() || writeRows(rows) >= 0;
+        if (isWritten)
+            change.commit();
+    }
+    const QStringList refused = isWritten ? QStringList() : write(rows);
+    for (const auto &[key, value] : rows) {
+        if (!refused.contains(key))
+            m_stored[key] = m_shown[key] = value;
+    }
+    if (rows.size() > refused.size())
+        VarnekLogWin::WriteLogRecord(VarnekLogWin::Normal, u"SaveChanges"_s,
+                                     u"Configuration was changed by user "_s +
+                                         m_document.session().account.user);
+    m_notifyScheduleChanged = m_notifyScheduleChanged && refused.contains("NotifyAlertsLast"_L1);
+    m_logDetailChanged = m_logDetailChanged && refused.contains("LogDetailHighSetLastDate"_L1);
+    if (m_bigDataAutoCalcSwitchedOn)
+        markChangesForBigData();
+    QStringList problems = saveServerFiles();
+    if (!refused.isEmpty())
+        problems.prepend(u"Not saved: "_s + refused.join(u", "_s));
+    if (!problems.isEmpty())
+        return m_document.SetStatusText(problems.join(u". "_s));
+    m_document.MarkUnchanged();
+    QString status = u"Values saved. "_s + RestartNotice();
+    if (!m_hasSupervisor)
+        status += u" The supervisor's settings were not read and stay as they are."_s;
+    if (!m_hasWebServer)
+        status += u" php.ini was not read and stays as it is."_s;
+    m_document.SetStatusText(status);
+}
+
+// What changed before that date is taken as prepared.
+void SettingsPages::markChangesForBigData() {
+    const QString since = settings::at<ui::TextBox>(m_document, "txtEnviVeriStart(1)").text();
+    const QString stamp = VarnekUtiCommon::DateToStamp(VarnekUtiCommon::ParseDateText(since, true));
+    if (!since.isEmpty() &&
+        edb().execute(u"UPDATE z9chan SET BIGDATA=1 WHERE DateTimeStart<?"_s, {stamp}) < 0)
+        throw RunTimeError(edb().writeError().number, edb().writeError().text);
+    m_bigDataAutoCalcSwitchedOn = false;
+}
+
+// What went wrong. Only what was read is written.
+QStringList SettingsPages::saveServerFiles() {
+    QStringList problems;
+    ServerSession &session = m_document.session();
+    if (m_hasSupervisor) {
+        const settings::Values values = settings::enteredValues(&m_document, settings::Store::Supervisor);
+        try {
+            for (qsizetype i = 0; i < values.size(); ++i) {
+                if (m_supervisor.isEmpty() || m_supervisor[i] != values[i])
+                    WriteRegistryValue(session, values[i].first, values[i].second);
+            }
+            m_supervisor = values;
+        } catch (const RunTimeError &error) {
+            problems << u"The supervisor's settings could not be saved: "_s + QString::fromUtf8(error.what());
+        }
+    }
+    const QString timeZone = settings::at<ui::ComboBox>(m_document, "cmbGeneric(0)").text();
+    const QString lifetime = settings::at<ui::TextBox>(m_document, "txtServer(8)").text();
+    if (!m_hasWebServer || (timeZone == m_timeZone && lifetime == m_sessionLifetime))
+        return problems;
+    const PhpOutcome outcome =
+        WriteWebServerSettings(session, settings::at<ui::TextBox>(m_document, "txtServer(11)").text(),
+                               {timeZone, settings::wholeNumber(lifetime)});
+    showWebServer(outcome);
+    if (outcome.isDone) {
+        m_timeZone = timeZone;
+        m_sessionLifetime = lifetime;
+    } else {
+        problems << outcome.message;
+    }
+    return problems;
+}
+
+} // namespace console
