@@ -29,6 +29,13 @@ QString dateText(const QString &stamp) {
     return stamp.isEmpty() ? QString() : localform::dateText(StampToDate(stamp));
 }
 
+// The end of a period until now is as old as what the calling window shows.
+bool wasPresent(const QString &end) {
+    constexpr int age = 120; // seconds
+    const QString now = VarnekUtiCommon::GetNowStamp();
+    return end <= now && end >= VarnekUtiCommon::StampAfter(now, -age);
+}
+
 } // namespace
 
 frmLog::frmLog() : Window(u"frmLog"_s) {
@@ -189,6 +196,8 @@ bool frmLog::ShowIt(const ShowRequest &request) {
     prepare();
     if (request.from.isEmpty())
         showUsualPeriod();
+    else if (wasPresent(request.to))
+        showUntilNow(request.from);
     else
         showPeriod(request.from, request.to);
     cmbId_Mach->setListIndex(int(m_machines.indexOf(request.machine)) + 1);
@@ -208,7 +217,7 @@ bool frmLog::ShowIn(const QString &id, const QString &waitingFor, ui::Form *retu
     if (id.isEmpty()) {
         resetFilters();
         const QString now = VarnekUtiCommon::GetNowStamp();
-        showPeriod(realTime::before(now).left(8) + u"000000"_s, now);
+        showUntilNow(realTime::before(now).left(8) + u"000000"_s);
         chkUnattended->setValue(ui::CheckTicked);
         cmbPersonnel->setListIndex(int(m_persons.indexOf(waitingFor)) + 1);
         RefreshGrid();
@@ -282,8 +291,19 @@ void frmLog::prepare() {
 }
 
 void frmLog::showUsualPeriod() {
-    const QString now = VarnekUtiCommon::GetNowStamp();
-    showPeriod(realTime::before(now), now);
+    showUntilNow(realTime::before(VarnekUtiCommon::GetNowStamp()));
+}
+
+void frmLog::showUntilNow(const QString &from) {
+    m_present = VarnekUtiCommon::GetNowStamp();
+    showPeriod(from, m_present);
+}
+
+// Who leaves the end as it was also wants what has been written since.
+void frmLog::followTime() {
+    const Regi::Filter shown = filter();
+    if (shown.end == m_present)
+        showUntilNow(shown.start);
 }
 
 void frmLog::showPeriod(const QString &from, const QString &to) {
@@ -307,9 +327,9 @@ void frmLog::resetFilters() {
 void frmLog::widenTo(const Regi &message) {
     const Regi::Filter former = filter();
     resetFilters();
-    const QString now = VarnekUtiCommon::GetNowStamp();
+    m_present = VarnekUtiCommon::GetNowStamp();
     showPeriod(former.start.isEmpty() ? former.start : std::min(former.start, message.DateTime),
-               std::max({former.end, message.DateTime, now}));
+               std::max({former.end, message.DateTime, m_present}));
     cmbId_Mach->setListIndex(int(m_machines.indexOf(message.Id_Mach)) + 1);
     if (!message.Viewed.isEmpty())
         chkUnattended->setValue(ui::CheckClear);
@@ -384,6 +404,7 @@ void frmLog::showCount() {
 void frmLog::RefreshGrid() {
     const ui::WaitCursor wait(this);
     const QString former = current() ? current()->Id : QString();
+    followTime();
     m_messages = Regi::GetRecords(filter());
     if (m_messages.isEmpty() && !wasAnswered())
         VarnekLan::ShowMessage(u"DatabaseAway"_s);

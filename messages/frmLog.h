@@ -44,6 +44,8 @@ private:
     static bool mayRead();
     void prepare();
     void showUsualPeriod(); // all that is live
+    void showUntilNow(const QString &from);
+    void followTime();
     void showPeriod(const QString &from, const QString &to);
     void resetFilters();
     void widenTo(const Regi &message);
@@ -93,6 +95,7 @@ private:
     QHash<int, QString> m_events; // texts of the levels
     QHash<QString, QString> m_machineNames;
 
+    QString m_present; // as the end of a period: it goes on
     QList<Regi> m_messages;
     int m_viewedCount = 0; // marked by this person
     bool m_hasOfferedAll = false;

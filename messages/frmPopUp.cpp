@@ -159,8 +159,10 @@ void frmPopUp::ShowIt(const QList<Regi> &messages) {
     for (qsizetype place = 0; visible() && place < m_messages.size(); ++place)
         places.insert(m_messages[place].Id, place);
     const auto placeOf = [&](const Regi &message) { return places.value(message.Id, places.size()); };
-    if (!visible())
+    if (!visible()) {
         m_current.clear();
+        m_ticked.clear();
+    }
     m_messages = messages;
     std::stable_sort(m_messages.begin(), m_messages.end(),
                      [&](const Regi &a, const Regi &b) { return placeOf(a) < placeOf(b); });
@@ -241,10 +243,11 @@ void frmPopUp::fill() {
     for (const Regi &message : std::as_const(m_messages))
         ids << message.Id;
     m_ticked.intersect(ids);
-    if (ids.contains(m_current))
-        showTicks();
-    else
-        chooseOnly(std::min(1, int(m_messages.size())));
+    if (!ids.contains(m_current) && m_ticked.isEmpty())
+        return chooseOnly(std::min(1, int(m_messages.size())));
+    if (!ids.contains(m_current)) // the others that are ticked are still meant
+        m_current = ticked().constFirst().Id;
+    showTicks();
 }
 
 // What follows from the ticks: boxes, rows, buttons. The message that was pressed last can be read.

@@ -58,16 +58,19 @@ public:
     }
 
 private:
-    // Samples as they were put together when the lot began, newest first; one that isn't complete is left
-    // out.
+    // Samples as they were put together when the first one was taken, newest first; one that isn't complete
+    // is left out.
     QList<float> latestAverages(int most) const {
-        Meas former;
-        const QString since =
-            VarnekUtiCommon::DateToStamp(VarnekUtiCommon::StampToDate(m_made.finishes.value(0)).addSecs(-1));
-        const bool isKnown =
-            MeasSet::LoadById(m_made.product, m_check.program, m_check.measure, since, former);
+        const QList<Spcd> first =
+            record::load<Spcd>({.table = u"SPCD"_s, .where = whileMade(), .orderBy = u"Id2"_s, .limit = 1});
         requireAnswer();
-        const int size = isKnown ? std::max<int>(1, former.SizeSb) : 1;
+        if (first.isEmpty() || most < 1) // less than half a piece needs none
+            return {};
+        Meas former = m_measure;
+        MeasSet::LoadById(m_made.product, m_check.program, m_check.measure,
+                          VarnekUtiCommon::StampOf(first[0].Id2), former);
+        requireAnswer();
+        const int size = std::max<int>(1, former.SizeSb);
         const QList<Spcd> samples = record::load<Spcd>({.table = u"SPCD"_s,
                                                         .where = whileMade(),
                                                         .orderBy = u"Id2 DESC,SubGroup DESC,Id DESC"_s,
@@ -110,14 +113,15 @@ private:
         const bool isFinished = m_made.product != m_check.product ||
                                 (!m_check.currentLot.isEmpty() && m_check.currentLot != m_made.lot);
         const std::optional<Spca> present = Spca::AlertExists(wanted);
+        const bool isOpen = present && present->Viewed == 0;
         if (missing <= 0) {
-            if (present && present->Viewed == 0)
+            if (isOpen)
                 Spca::DeleteRecord(present->Id);
             return {};
         }
         if (isFinished)
             VarnekLan::ShowMessage(u"SPCAlertInsufSamp"_s, QString::number(missing), m_made.lot);
-        if (isFinished || !present)
+        if (!present || (isFinished && !isOpen))
             Spca::CreateAlert(wanted);
         else if (present->Params != wanted.Params)
             Spca::UpdateAlert(present->Id, wanted.Params);

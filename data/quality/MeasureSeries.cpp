@@ -31,7 +31,10 @@ void MeasureSeries::load(const QString &from, const QString &to, int most) {
     if (samples.isEmpty() || measure.Every < 1)
         return;
     const QString now = VarnekUtiCommon::GetNowStamp();
-    const QList<Regi> reasons = Regi::SPCNoDataJusts(machine, key(), samples.last().stamp, now);
+    QList<Regi> reasons = Regi::SPCNoDataJusts(machine, key(), samples.last().stamp, now);
+    reasons.removeIf([length = key().size()](const Regi &message) { // D10 is not D1
+        return message.Subject.size() > length && message.Subject[length].isLetterOrNumber();
+    });
     for (qsizetype i = 0; i < samples.size(); ++i) {
         const QString begin = samples[i].stamp, end = endOfGap(samples, i, now);
         const auto reason = std::find_if(reasons.begin(), reasons.end(), [&](const Regi &message) {

@@ -63,12 +63,15 @@ QString Spca::tendencyText(int kind) {
 }
 
 std::optional<Spca> Spca::AlertExists(const Spca &wanted) {
+    std::optional<Spca> found;
     for (const Spca &alert : alertsWith(sameMeasure(wanted))) {
-        if (wanted.Type != SamplesMissing || alert.lotWithMissing() == wanted.lotWithMissing())
-            return alert;
+        if (wanted.Type == SamplesMissing && alert.lotWithMissing() != wanted.lotWithMissing())
+            continue;
+        if (!found || (found->Viewed != 0 && alert.Viewed == 0))
+            found = alert;
     }
     requireAnswer();
-    return {};
+    return found;
 }
 
 bool Spca::CreateAlert(Spca alert) {

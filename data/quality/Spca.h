@@ -56,6 +56,7 @@ struct Spca {
     static bool JustifyAlert(const QString &id, const QString &text) { return UpdateAlert(id, text); }
 
     // --- Lots. The alerts tell of which kind and measure, and for missing samples of which lot.
+    // One that nobody has viewed comes first.
     static std::optional<Spca> AlertExists(const Spca &wanted);
     // False also when there is one already that nobody has viewed.
     static bool CreateAlert(Spca alert);

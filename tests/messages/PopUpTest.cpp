@@ -91,6 +91,12 @@ TEST_F(PopUpTest, MarksOnlyWhatIsTickedAlsoWhileNewOnesArrive) {
     EXPECT_EQ(text(), u"a"_s);
 
     // Seen at another terminal.
+    click(3, 7);
+    EXPECT_EQ(listed(), u"cAD some"_s);
+    database().run(u"UPDATE z9regi SET Viewed='x' WHERE Id='d'"_s);
+    modPr::ShowPopUpWindow(true);
+    EXPECT_EQ(listed(), u"cA some"_s) << "who marks now has read it";
+    EXPECT_EQ(text(), u"a"_s);
     database().run(u"UPDATE z9regi SET Viewed='x' WHERE Id<>'c'"_s);
     modPr::ShowPopUpWindow(true);
     EXPECT_EQ(listed(), u"C all"_s);

@@ -1,5 +1,6 @@
 #include "app/frmCommunicate.h"
 #include "app/screens.h"
+#include "core/common/Regional.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/system/PlantChanges.h"
 #include "messages/frmLog.h"
@@ -219,11 +220,13 @@ TEST_F(RegisterTest, DeletesOnlyWhatWasMeant) {
 
 TEST_F(RegisterTest, AnswersTheAuthor) {
     add({{"a", 9}, {"b", 8, "SHORVAT", "IM03", false, "Regia"}});
-    open();
+    const QString shownLast = VarnekUtiCommon::StampAfter(hoursAgo(0), -30);
+    ASSERT_TRUE(window.ShowIt({.from = hoursAgo(10), .to = shownLast, .returnTo = &caller}));
     choose(2);
     press("cmdNavigateToLink");
     EXPECT_EQ(text(), u"a"_s);
-    press("cmdNavigateToLink"); // about nothing: an answer is what remains
+    clockwork::freezeAt(Regional::SafeNow().addSecs(90)); // the period goes on
+    press("cmdNavigateToLink");                           // about nothing: an answer is what remains
     auto &writing = the<frmCommunicate>();
     ASSERT_TRUE(writing.visible());
     EXPECT_TRUE(hand::control<ui::ComboBox>(writing, u"cmbDestination"_s).text().startsWith(u"TWEBER"_s));

@@ -104,6 +104,7 @@ TEST_F(MeasuresTest, LateSamplesHaveTheReasonThatSomebodyGave) {
                    "('1','M1',9,'20240506073000','M1-P1-G1-D1: not late'),"
                    "('2','M1',9,'20240506090000','M1-P1-G1-D1: no gauge'),"
                    "('3','M1',9,'20240506103000','M1-P1-G1-D2: other measure'),"
+                   "('5','M1',9,'20240506083000','M1-P1-G1-D10: other measure'),"
                    "('4','M1',9,'20240506114000','M1-P1-G1-D1: not late yet')"_s);
     EXPECT_EQ(series().gapReasons.join(u'|'), u"||2|"_s);
     clockwork::freezeAt(QDateTime(QDate(2024, 5, 6), QTime(12, 31), Qt::UTC));

@@ -164,7 +164,36 @@ TEST_F(LotsTest, AFinishedLotIsToldOnceForEachMeasure) {
     EXPECT_EQ(check(u"090000"_s, u"B"_s).count, 2) << "no sample of lot A counts for B";
 }
 
+// What it lacks stands in one alert, and none remains when it lacks nothing any more.
+TEST_F(LotsTest, AFinishedLotHasOneOpenAlert) {
+    const QString time = u"080000"_s;
+    produce(time, 5, u"A"_s);
+    measure(time, {5, 5});
+    check(time, u"A"_s);
+    measure(time, {5});
+    check(time, u"B"_s);
+    EXPECT_EQ(alerts(), u"8 D1 2,A 0"_s);
+    database().run(u"UPDATE z9spca SET Viewed=1"_s);
+    check(time, u"B"_s);
+    EXPECT_EQ(alerts(), u"8 D1 2,A 1|8 D1 2,A 0"_s);
+    measure(time, {5, 5});
+    check(time, u"B"_s);
+    EXPECT_EQ(alerts(), u"8 D1 2,A 1|8 D1 2,A 1"_s);
+}
+
+TEST_F(LotsTest, SamplesHaveTheSizeThatTheyWereTakenWith) {
+    produce(u"070000"_s, 1, u"before"_s);
+    addVersion(stampOf(u"073000"_s), 2);
+    produce(u"080000"_s, 3, u"A"_s);
+    measure(u"080000"_s, {5, 5, 5, 5});
+    EXPECT_EQ(check(u"080000"_s, u"A"_s).count, 1);
+}
+
 TEST_F(LotsTest, BadLotsAreRejectedAfterASecondSample) {
+    produce(u"070000"_s, 0.4, u"tiny"_s); // needs no sample
+    measure(u"070000"_s, QList<double>(4, 11));
+    check(u"070000"_s, u"tiny"_s);
+    EXPECT_TRUE(m_shown.texts.isEmpty());
     produce(u"080000"_s, 1000, u"A"_s);
     measure(u"080000"_s, QList<double>(47, 5) + QList<double>(3, 10.5));
     EXPECT_EQ(check(u"080000"_s, u"A"_s).count, 50) << "undecided";
