@@ -125,7 +125,11 @@ void ColourListedRows(ui::FlexGrid *grid, const QList<int> &rows) {
 }
 
 void ColourCheckedRows(ui::FlexGrid *grid, int column) {
-    colourRows(grid, [&](int row) { setRowColors(grid, row, grid->cellText(row, column) == u"1"); });
+    colourRows(grid, [&](int row) { ColourCheckedRow(grid, row, column); });
+}
+
+void ColourCheckedRow(ui::FlexGrid *grid, int row, int column) {
+    setRowColors(grid, row, grid->cellText(row, column) == u"1");
 }
 
 int MeasureTextHeight(const QString &text, const QString &fontName, double fontSize) {

@@ -50,6 +50,7 @@ void ColourJudgedRows(ui::FlexGrid *grid, int name, int link, const QList<int> &
 
 void ColourListedRows(ui::FlexGrid *grid, const QList<int> &rows);
 void ColourCheckedRows(ui::FlexGrid *grid, int column); // "1": chosen
+void ColourCheckedRow(ui::FlexGrid *grid, int row, int column);
 
 int MeasureTextHeight(const QString &text, const QString &fontName, double fontSize);
 

@@ -48,6 +48,7 @@
 #include "production/frmIO.h"
 #include "production/frmTimeProduct.h"
 #include "production/frmTimeSheet.h"
+#include "quality/frmLocateSPC.h"
 #include "quality/frmSPCData.h"
 #include "scheduling/frmCalendarTS.h"
 #include "scheduling/frmSchedule.h"
@@ -296,6 +297,7 @@ static void plugInScreens() {
     frmLog::plugIn();
     frmPopUp::plugIn();
     frmSPCData::plugIn();
+    frmLocateSPC::plugIn();
     Recommendations::plugIn();
     frmAutoCont::plugIn();
     screens().showLocate = [](const ShowRequest &request, const QString &order) {

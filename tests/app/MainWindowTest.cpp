@@ -422,6 +422,8 @@ TEST_F(MainWindowTest, APressOnAChartLeadsToItsSamples) {
     };
     {
         const ShownMessages messages;
+        screens().justifyMeasure = {};
+        screens().locateMeasures = {};
         pressEverywhere();
         EXPECT_TRUE(messages.texts.contains(VarnekLan::GetMessageText(u"ScreenComesLater"_s)));
     }
