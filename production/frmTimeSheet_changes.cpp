@@ -39,8 +39,7 @@ modMain::TimeUsageChange frmTimeSheet::changeOf(bool showInspections) {
     if (showInspections)
         change.showInspections = [this] {
             if (screens().showInspections)
-                if (screens().showInspections)
-                    screens().showInspections({.machine = StrId_Process, .returnTo = this});
+                screens().showInspections({.machine = StrId_Process, .returnTo = this});
         };
     return change;
 }

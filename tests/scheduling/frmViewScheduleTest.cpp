@@ -6,6 +6,7 @@
 #include "core/ui/modTooltips.h"
 #include "data/people/logOn.h"
 #include "data/people/rights.h"
+#include "inspections/frmAutoCont.h"
 #include "platform/regional.h"
 #include "scheduling/QueryPage.h"
 #include "scheduling/orderStates.h"
@@ -288,7 +289,7 @@ TEST_F(ViewScheduleTest, AsksForTheTimeUsageThatAnOrderLeavesOpen) {
     press(u"cmdStartWO"_s);
     EXPECT_EQ(path, QStringList());
     EXPECT_EQ(timeUsage(), u"MICR"_s);
-    EXPECT_TRUE(window.visible());
+    EXPECT_TRUE(the<frmAutoCont>().visible()) << "the first piece is to be checked";
     EXPECT_EQ(field(u"A"_s, u"Status"_s), u"2"_s);
 }
 
