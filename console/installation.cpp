@@ -12,11 +12,17 @@ using namespace Qt::StringLiterals;
 
 namespace console {
 
+static QString machineSetting(const QString &name) {
+    return registry::read(registry::Root::Machine, u"SOFTWARE\\tarsk\\tarskZ9\\Console"_s, name);
+}
+
 bool IsHostedServer(const QString &computer) {
-    const QStringList names =
-        registry::read(registry::Root::Machine, u"SOFTWARE\\tarsk\\tarskZ9\\Console"_s, u"HostedServers"_s)
-            .split(u',', Qt::SkipEmptyParts);
+    const QStringList names = machineSetting(u"HostedServers"_s).split(u',', Qt::SkipEmptyParts);
     return std::ranges::any_of(names, [&](const QString &name) { return name.trimmed() == computer; });
+}
+
+QString InstallationPassword(const QString &key) {
+    return machineSetting(key);
 }
 
 void runDatabaseScript() {

@@ -24,6 +24,10 @@ inline constexpr std::array<ManagedService, 4> managedServices{{
 // ("HostedServers", parted by commas); letter case counts.
 bool IsHostedServer(const QString &computer);
 
+// The password that a new company begins with: "ReportsCachePassword", "BackupsCompressionPassword". They
+// stand in the machine's settings, in the form of the table Conf.
+QString InstallationPassword(const QString &key);
+
 // A script that the installation has left behind prepares the database, once. It stays when it can't be
 // started: the user is told.
 void runDatabaseScript();

@@ -13,6 +13,7 @@
 #include "station/database.h"
 #include "station/machineFigures.h"
 #include "station/machineStates.h"
+#include "station/serverSettings.h"
 
 #include <QRandomGenerator>
 
@@ -88,6 +89,13 @@ QString personOf(const QString &session) {
     return person;
 }
 
+void checkAdministrator(const HttpRequest &request) {
+    const QString session = request[u"session"_s];
+    personOf(session);
+    if (!session.startsWith(accountSession))
+        throw ApiError{1, u"only for the console"_s};
+}
+
 HttpReply reply(int status, const JsonValue &data, const QString &message) {
     JsonBag document;
     document.setItem("status", status);
@@ -114,6 +122,10 @@ HttpReply ServerApi::answer(const HttpRequest &request) {
         {"DELETE", "/sessions/", &ServerApi::closeSession},
         {"GET", "/tree", &ServerApi::tree},
         {"GET", "/production", &ServerApi::production},
+        {"GET", "/console/RegistryHandler", &ServerApi::readRegistry},
+        {"POST", "/console/RegistryHandler", &ServerApi::writeRegistry},
+        {"GET", "/console/WebServerHandler", &ServerApi::readWebServer},
+        {"POST", "/console/WebServerHandler", &ServerApi::writeWebServer},
     };
     for (const Route &route : routes) {
         const QString path = QLatin1String(route.path);
@@ -224,6 +236,26 @@ JsonValue ServerApi::production(const HttpRequest &request) {
         begin = next;
     }
     return hours;
+}
+
+JsonValue ServerApi::readRegistry(const HttpRequest &request) {
+    checkAdministrator(request);
+    return serverSettings::readRegistry(request);
+}
+
+JsonValue ServerApi::writeRegistry(const HttpRequest &request) {
+    checkAdministrator(request);
+    return serverSettings::writeRegistry(request);
+}
+
+JsonValue ServerApi::readWebServer(const HttpRequest &request) {
+    checkAdministrator(request);
+    return serverSettings::readWebServer();
+}
+
+JsonValue ServerApi::writeWebServer(const HttpRequest &request) {
+    checkAdministrator(request);
+    return serverSettings::writeWebServer(request);
 }
 
 // The login travels in the address: terminals can't do otherwise.

@@ -16,6 +16,11 @@ private:
     JsonValue closeSession(const HttpRequest &request);
     JsonValue tree(const HttpRequest &request);
     JsonValue production(const HttpRequest &request);
+    // Only for accounts of the database.
+    JsonValue readRegistry(const HttpRequest &request);
+    JsonValue writeRegistry(const HttpRequest &request);
+    JsonValue readWebServer(const HttpRequest &request);
+    JsonValue writeWebServer(const HttpRequest &request);
     HttpReply dashboard(const HttpRequest &request);
     // Refuses by an ApiError.
     using LoginCheck = std::function<void(const QString &user, const QString &password)>;

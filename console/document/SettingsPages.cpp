@@ -2,6 +2,7 @@
 
 #include "console/document/frmDocument.h"
 #include "console/document/timeZones.h"
+#include "console/installation.h"
 #include "console/serverFiles.h"
 #include "core/common/modCommon.h"
 #include "core/system/RunTimeError.h"
@@ -41,7 +42,12 @@ void SettingsPages::LoadCentralSettings() {
             for (int row = 0; row < rows->rowCount(); ++row)
                 m_stored.insert(rows->text(row, 0), rows->text(row, 1));
             fillLists();
-            settings::showValues(&m_document, m_stored);
+            Rows shown = m_stored;
+            for (const QString &key : {u"ReportsCachePassword"_s, u"BackupsCompressionPassword"_s}) {
+                if (!shown.contains(key))
+                    shown.insert(key, InstallationPassword(key));
+            }
+            settings::showValues(&m_document, shown);
             showIssueCode(m_stored.value(u"Cons_Id_StCI"_s));
             showSession();
             m_shown.clear();

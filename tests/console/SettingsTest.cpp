@@ -10,6 +10,8 @@
 #include "platform/ui/CheckBox.h"
 #include "platform/ui/Label.h"
 #include "tests/console/ConsoleTest.h"
+#include "tests/support/StationProgram.h"
+#include "tests/support/ui/Hand.h"
 
 #include <QTemporaryDir>
 
@@ -71,12 +73,16 @@ protected:
             .trimmed();
     }
     QString status(const frmDocument &document) { return at<ui::Label>(document, "staBar").caption(); }
+    void takeKeys(frmDocument &document) {
+        document.activateWindow();
+        EXPECT_TRUE(hand::waitUntil([&] { return document.isActiveWindow(); }));
+    }
     bool save(frmDocument &document) {
         willPress(u"Yes"_s);
         return document.settingsPages().SaveSettings();
     }
 
-    ScratchDatabase company;
+    ScratchDatabase company{ownServer()};
     QTemporaryDir server;
 };
 
@@ -90,7 +96,9 @@ TEST_F(SettingsPagesTest, WritesWhatWasChangedAndWhatHadNoRow) {
            {"PortCheckTimeOut", "90"},
            {"Cons_Id_StCI", "A-1"}});
     company.run(u"INSERT INTO z9comi (Id,`Desc`) VALUES ('A-1','Peak')"_s);
-    frmDocument document(sessionOf(company));
+    registry::writePath(u"HKLM\\SOFTWARE\\tarsk\\tarskZ9\\Console\\ReportsCachePassword"_s,
+                        u"of the installation"_s);
+    frmDocument document(sessionOf(company, ownServer()));
     document.showModeless();
     EXPECT_FALSE(document.isChanged());
     EXPECT_TRUE(document.settingsPages().SaveSettings());
@@ -104,6 +112,7 @@ TEST_F(SettingsPagesTest, WritesWhatWasChangedAndWhatHadNoRow) {
     EXPECT_TRUE(at<ui::CheckBox>(document, "chkERPMessages(3)").isTicked());
     EXPECT_FALSE(at<ui::CheckBox>(document, "chkERPMessages(1)").isTicked());
     at<ui::CheckBox>(document, "chkDbOptimize(34)").setValue(ui::CheckClear);
+    EXPECT_EQ(at<ui::TextBox>(document, "txtServer(4)").text(), u"of the installation"_s);
     at<ui::TextBox>(document, "txtUpdateUserInfo(1)").setText(u"secret"_s);
     EXPECT_TRUE(document.isChanged());
     EXPECT_TRUE(save(document));
@@ -123,7 +132,7 @@ TEST_F(SettingsPagesTest, WritesWhatWasChangedAndWhatHadNoRow) {
 
 TEST_F(SettingsPagesTest, TellsWhatCouldNotBeWritten) {
     store({{"MaxWait", "2"}, {"MaxPorts", "9"}, {"UpdMax", "1"}});
-    frmDocument document(sessionOf(company));
+    frmDocument document(sessionOf(company, ownServer()));
     document.showModeless();
     // A key that the server refuses.
     company.run(u"CREATE TRIGGER refuse BEFORE INSERT ON z9conf FOR EACH ROW "
@@ -147,7 +156,7 @@ TEST_F(SettingsPagesTest, TellsWhatCouldNotBeWritten) {
 
 TEST_F(SettingsPagesTest, ALoadThatStoppedSavesNothing) {
     store({{"LogDetail", "3"}, {"UpdMax", "8"}});
-    frmDocument document(sessionOf(company));
+    frmDocument document(sessionOf(company, ownServer()));
     document.showModeless();
     EXPECT_EQ(status(document), u"Error: 380-Not in the list: LogDetail \"3\""_s);
     EXPECT_FALSE(at<ui::TextBox>(document, "txtUpdMax").enabled());
@@ -167,7 +176,7 @@ TEST_F(SettingsPagesTest, WritesSettingsOutsideTheDatabase) {
     ASSERT_TRUE(
         paths::write(ini, "; see date.timezone\n;date.timezone =\r\nsession.gc_maxlifetime = 1440\nx=1"));
     store({{"ReportsServerRoot", server.path().toUtf8()}});
-    const auto session = sessionOf(company);
+    const auto session = sessionOf(company, ownServer());
     const auto supervisor = [key = session->supervisorKey()](const QString &name) {
         return registry::read(registry::Root::Machine, key, name);
     };
@@ -192,10 +201,50 @@ TEST_F(SettingsPagesTest, WritesSettingsOutsideTheDatabase) {
     EXPECT_FALSE(at<ui::TextBox>(document, "txtServer(8)").enabled());
 }
 
+// With a session of the server API the same settings are the server's.
+TEST_F(SettingsPagesTest, ReachesTheServersSettingsThroughItsApi) {
+    company.open();
+    const StationProgram station({u"--only=http"_s});
+    company.run(u"UPDATE %1.comp SET APIHost='http://127.0.0.1:%2'"_s.arg(company.directorySchema())
+                    .arg(station.httpPort()));
+    edb().TerminateWin();
+    const auto logIn = [&] {
+        const auto session = sessionOf(company, ownServer());
+        const ServerAnswer answer = session->openApi();
+        EXPECT_TRUE(session->usesApi()) << answer.reason().toStdString();
+        return session;
+    };
+    {
+        frmDocument document(logIn());
+        document.showModeless();
+        at<ui::TextBox>(document, "txtServer(16)").setText(u"Maria & Jose"_s);
+        at<ui::TextBox>(document, "txtServer(8)").setText(u"900"_s);
+        at<ui::ComboBox>(document, "cmbGeneric(0)").setText(u"Europe/Madrid"_s);
+        EXPECT_TRUE(save(document)) << status(document).toStdString();
+        EXPECT_EQ(status(document), u"Values saved. Restart services for changes to take effect."_s);
+    }
+    const auto session = logIn();
+    frmDocument document(session);
+    document.showModeless();
+    EXPECT_EQ(at<ui::TextBox>(document, "txtServer(16)").text(), u"Maria & Jose"_s);
+    EXPECT_EQ(at<ui::TextBox>(document, "txtServer(8)").text(), u"900"_s);
+    EXPECT_EQ(at<ui::ComboBox>(document, "cmbGeneric(0)").text(), u"Europe/Madrid"_s);
+    EXPECT_FALSE(registry::keyExists(registry::Root::Machine, session->supervisorKey()))
+        << "of this computer";
+    // No other key of the server can be read.
+    EXPECT_EQ(
+        session
+            ->get(u"console/RegistryHandler"_s, {{u"operation"_s, u"0"_s},
+                                                 {u"subKey"_s, u"TimeZone"_s},
+                                                 {u"keyPath"_s, u"SOFTWARE\\tarsk\\tarskZ9\\WebServer"_s}})
+            .message,
+        u"key unknown"_s);
+}
+
 TEST_F(SettingsPagesTest, OptionsFollowTheirBoxes) {
     clockwork::freezeAt(QDateTime(QDate(2024, 3, 1), QTime(9, 30), Qt::UTC));
     store({{"ERPInterfaceActive", "1"}, {"ERPBlock", "1"}, {"ERPBlockDateTime", "20240131235959"}});
-    frmDocument document(sessionOf(company));
+    frmDocument document(sessionOf(company, ownServer()));
     document.showModeless();
     const auto tick = [&](const char *box, bool on = true) { at<ui::CheckBox>(document, box).setValue(on); };
     const auto isEnabled = [&](const char *control) { return at<ui::Widget>(document, control).enabled(); };
@@ -218,6 +267,47 @@ TEST_F(SettingsPagesTest, OptionsFollowTheirBoxes) {
     EXPECT_TRUE(isEnabled("lblGeneric(27)"));
     EXPECT_FALSE(isEnabled("txtServer(24)"));
     clockwork::unfreeze();
+}
+
+TEST_F(SettingsPagesTest, AReferenceOfTheErpSystemMustExist) {
+    store({{"ERPInterfaceActive", "1"}});
+    company.run(u"INSERT INTO z9prod (Id) VALUES ('P1')"_s);
+    frmDocument document(sessionOf(company, ownServer()));
+    document.showModeless();
+    document.showPage(6);
+    takeKeys(document);
+    auto &reference = at<ui::TextBox>(document, "txtERPInterface(17)");
+    const auto enter = [&](const QString &id) {
+        reference.setFocus();
+        reference.setText(id);
+        at<ui::TextBox>(document, "txtERPInterface(2)").setFocus();
+    };
+    enter(u"P1"_s);
+    EXPECT_EQ(reference.text(), u"P1"_s);
+    enter(u"P2"_s);
+    EXPECT_EQ(status(document), u"Result P2 does not exist."_s);
+    EXPECT_EQ(reference.text(), QString());
+    EXPECT_TRUE(hand::waitUntil([&] { return reference.isAncestorOf(document.focusWidget()); }));
+    ownServer().stop(); // no answer is no "no"
+    enter(u"P1"_s);
+    EXPECT_EQ(reference.text(), u"P1"_s);
+    EXPECT_TRUE(status(document).contains("Result P1 could not be looked up"_L1))
+        << status(document).toStdString();
+    ownServer().start();
+}
+
+TEST_F(SettingsPagesTest, WarnsEachTimeTheDateOfBigDataGetsTheKeys) {
+    frmDocument document(sessionOf(company, ownServer()));
+    document.showModeless();
+    document.showPage(3);
+    for (int time = 1; time <= 2; ++time) {
+        takeKeys(document);
+        willPress(u"OK"_s);
+        at<ui::TextBox>(document, "txtEnviVeriStart(1)").setFocus();
+        takeKeys(document); // the message had them, which is no new reason to warn
+        EXPECT_EQ(messages.size(), time);
+        at<ui::TextBox>(document, "txtServer(27)").setFocus();
+    }
 }
 
 // What is entered, and the message; none: it can be saved, perhaps in a corrected form.

@@ -24,6 +24,7 @@ StationProgram::StationProgram(QStringList arguments) : m_arguments(std::move(ar
     file.close();
     QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
     environment.insert(u"XDG_DATA_HOME"_s, m_settings.path());
+    environment.insert(u"XDG_CONFIG_HOME"_s, m_settings.path());
     m_process.setProcessEnvironment(environment);
     m_process.setStandardErrorFile(m_settings.filePath(u"errors"_s));
     m_process.setChildProcessModifier([] { prctl(PR_SET_PDEATHSIG, SIGKILL); }); // a test may crash
@@ -42,9 +43,7 @@ void StationProgram::start() {
                                     ? u"it has ended with "_s + QString::number(m_process.exitCode())
                                     : u"it says nothing more"_s;
             throw std::runtime_error(
-                u"The station does not start: %1. %2 %3"_s
-                    .arg(end, output, errors())
-                    .toStdString());
+                u"The station does not start: %1. %2 %3"_s.arg(end, output, errors()).toStdString());
         }
         output += QString::fromUtf8(m_process.readAllStandardOutput());
     }
