@@ -9,8 +9,6 @@
 #include "data/people/Pers.h"
 #include "platform/paths.h"
 
-#include <QHostAddress>
-
 using namespace Qt::StringLiterals;
 
 AreaPicture::AreaPicture(const ui::ControlArray<ui::PictureBox> &pictures, ui::PictureBox *video,
@@ -18,21 +16,13 @@ AreaPicture::AreaPicture(const ui::ControlArray<ui::PictureBox> &pictures, ui::P
     : m_pictures(pictures), m_video(video), m_timer(timer) {
     connect(timer, &ui::Timer::ticked, this, &AreaPicture::tick);
     for (ui::PictureBox *picture : pictures)
-        connect(picture, &ui::PictureBox::painted, this, &AreaPicture::draw);
+        connect(picture, &ui::PictureBox::painted, this, [this] {
+            m_isPlanOld = true;
+            draw();
+        });
 }
 
 // --- What is drawn
-
-AreaPicture::Kind AreaPicture::kindOf(const Line &area) {
-    const QString &source = area.DriverIP;
-    if (source == "<VIDEO_DEMO>"_L1)
-        return Video;
-    if (source.count(u'.') == 3 && QHostAddress(source).protocol() == QAbstractSocket::IPv4Protocol)
-        return NetworkCamera;
-    const bool isNumber =
-        !source.isEmpty() && std::all_of(source.begin(), source.end(), [](QChar c) { return c.isDigit(); });
-    return isNumber ? LocalCamera : Still;
-}
 
 void AreaPicture::load(const Line &area, const QList<Line> &inside, const QList<Mach> &machines) {
     const Pers &person = CurrentPerson();
@@ -47,16 +37,17 @@ void AreaPicture::load(const Line &area, const QList<Line> &inside, const QList<
     const QString &company = program().company.CurrentCompanyId;
     if (std::exchange(m_company, company) != company)
         m_plans.clear();
+    const bool isOther = m_area.Id != area.Id;
     m_area = area;
-    m_kind = kindOf(area);
-    if (m_kind != Still || area.Img.isEmpty()) {
+    m_kind = pictureKind(area.DriverIP);
+    if (m_kind != Kind::Still || area.Img.isEmpty()) {
         show();
         return;
     }
     const QString plan = planName();
     if (m_plans.contains(plan))
         show();
-    if (m_plans.value(plan).isNull())
+    if (std::exchange(m_isPlanOld, false) || isOther || m_plans.value(plan).isNull())
         askForPlan(plan);
 }
 
@@ -95,16 +86,16 @@ void AreaPicture::askForPlan(const QString &storedName) {
 void AreaPicture::show() {
     const bool wasShown = std::exchange(m_isShown, true);
     for (ui::PictureBox *picture : m_pictures)
-        picture->setVisible(picture->index() == m_kind);
-    m_video->setVisible(m_kind != Still);
+        picture->setVisible(picture == canvas());
+    m_video->setVisible(m_kind != Kind::Still);
     m_video->bringToFront();
-    m_pictures(m_kind)->bringToFront();
+    canvas()->bringToFront();
     draw();
-    if (m_kind == Still)
+    if (m_kind == Kind::Still)
         stopVideo();
     else
         m_timer->setEnabled(true);
-    if (m_kind == Video)
+    if (m_kind == Kind::StateVideo)
         playStateVideo();
     if (!wasShown)
         emit appeared();
@@ -113,18 +104,14 @@ void AreaPicture::show() {
 void AreaPicture::draw() {
     if (!m_isShown)
         return;
-    ui::PictureBox *canvas = m_pictures(m_kind);
-    m_graph.Canvas = canvas;
-    constexpr double pointsPerPixel = 0.75, lettersPerLine = 8;
-    m_graph.SngFontSize = canvas->em() * pointsPerPixel;
-    canvas->setDrawWidth(std::max(1, int(canvas->em() / lettersPerLine)));
-    m_graph.GraphClear();
-    if (const QPixmap plan = m_plans.value(planName()); m_kind == Still && !plan.isNull())
+    m_graph.Canvas = canvas();
+    m_graph.startDrawing();
+    if (const QPixmap plan = m_plans.value(planName()); m_kind == Kind::Still && !plan.isNull())
         m_graph.drawImage(plan, m_area.ImgWidth, m_area.ImgHeight);
     m_graph.GraphDrawCollection(true);
     // The video is seen between the machines.
-    if (m_kind != Still)
-        canvas->clipToDrawing();
+    if (m_kind != Kind::Still)
+        canvas()->clipToDrawing();
 }
 
 void AreaPicture::clear() {
@@ -179,12 +166,12 @@ void AreaPicture::tick() {
         stopVideo();
         return;
     }
-    if (m_kind == LocalCamera && m_playing.isEmpty()) {
+    if (m_kind == Kind::LocalCamera && m_playing.isEmpty()) {
         m_playing = m_area.DriverIP;
         m_player = std::make_unique<ui::VideoPlayer>(m_video);
         m_player->showCamera(m_area.DriverIP.toInt());
     }
-    if (m_kind == NetworkCamera)
+    if (m_kind == Kind::NetworkCamera)
         showNetworkCamera();
 }
 

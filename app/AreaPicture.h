@@ -2,6 +2,7 @@
 // above what a camera sees or a video that tells how the area does.
 #pragma once
 #include "core/db/ScreenReader.h"
+#include "data/area/pictureKind.h"
 #include "graphics/Graph.h"
 #include "platform/http.h"
 #include "platform/ui/Timer.h"
@@ -10,7 +11,7 @@
 class AreaPicture : public QObject {
     Q_OBJECT
 public:
-    enum Kind { Still, LocalCamera, Video, NetworkCamera };
+    using Kind = PictureKind;
 
     // One picture box for each kind; they share a place with that of the videos.
     AreaPicture(const ui::ControlArray<ui::PictureBox> &pictures, ui::PictureBox *video, ui::Timer *timer);
@@ -28,12 +29,12 @@ signals:
     void videoFailed(const QString &reason);
 
 private:
-    static Kind kindOf(const Line &area);
     void labelAreas(const QList<Line> &inside);
     QString planName() const;
     void askForPlan(const QString &storedName);
     void show();
     void draw();
+    ui::PictureBox *canvas() const { return m_pictures(int(m_kind)); }
     void playStateVideo();
     void tick();
     void showNetworkCamera();
@@ -43,8 +44,9 @@ private:
     ui::Timer *m_timer;
     Graph m_graph;
     Line m_area;
-    Kind m_kind = Still;
+    Kind m_kind = Kind::Still;
     bool m_isShown = false;
+    bool m_isPlanOld = false;        // the window was away: somebody may have given the area another one
     QHash<QString, QPixmap> m_plans; // by stored name; empty: it could not be fetched
     QString m_company;               // whose plans they are
     ScreenReader m_planReader;

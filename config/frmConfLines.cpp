@@ -1,4 +1,5 @@
 #include "config/frmConfLines.h"
+#include "config/frmConfGraphLines.h"
 #include "config/targetBoxes.h"
 #include "core/common/Pieces.h"
 #include "core/db/valuesByKey.h"
@@ -211,8 +212,22 @@ void frmConfLines::fillRepresentatives(const QString &chosen) const {
 }
 
 void frmConfLines::openLayout() {
-    if (!chosen() || chosen()->holdsAreas())
+    if (!chosen() || chosen()->holdsAreas()) {
         VarnekLan::ShowMessage(u"SelectInGrid"_s);
-    else if (!hasChanges() || save())
-        VarnekLan::ShowMessage(u"ScreenComesLater"_s);
+        return;
+    }
+    const QString id = chosen()->Id;
+    if (mayDropEntries() && (!hasChanges() || save()))
+        the<frmConfGraphLines>().ShowIt(this, {.ids = {id}, .stored = [this, id] { readAgain(id); }});
+}
+
+// Its picture has been changed.
+void frmConfLines::readAgain(const QString &area) {
+    if (!readRecords())
+        VarnekLan::ShowMessage(u"DatabaseAway"_s);
+    const auto shown = std::ranges::find_if(list(), [&](const Area &one) { return one.Id == area; });
+    if (shown == list().end())
+        return;
+    chooseRow(int(shown - list().begin()));
+    showChosen();
 }

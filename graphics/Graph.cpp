@@ -69,8 +69,7 @@ void Graph::GraphLoadCollection(Line &line, bool forConfiguration, int alertLeve
             });
             if (found != machines.end()) {
                 machine = &*found;
-                object.TextTop =
-                    forConfiguration ? id[1] + u'-' + descriptionOf(u"Mach"_s, id[1]) : machine->VisLabel;
+                object.TextTop = forConfiguration ? machine->Id + u'-' + machine->Desc : machine->VisLabel;
                 object.Colour = machine->VisColor;
             }
         } else if (record.ObjType == GraphObject::ProductionLine) {
@@ -163,6 +162,13 @@ void Graph::GraphClear() {
     m_hasImage = false;
 }
 
+void Graph::startDrawing() {
+    constexpr double pointsPerPixel = 0.75, lettersPerLine = 8;
+    SngFontSize = Canvas->em() * pointsPerPixel;
+    Canvas->setDrawWidth(std::max(1, int(Canvas->em() / lettersPerLine)));
+    GraphClear();
+}
+
 void Graph::GraphDrawImage(int width, int height) {
     if (GraphImage.isEmpty() || !Canvas)
         return;
@@ -188,8 +194,11 @@ void Graph::drawImage(const QPixmap &image, int width, int height) {
 void Graph::GraphDrawCollection(bool outline) {
     if (!m_hasImage && Canvas)
         m_area = {float(Canvas->innerWidth()), float(Canvas->innerHeight()), 0, 0};
+    // Black can't be seen on an empty canvas at night.
+    const bool isDark = !m_hasImage && Canvas && ui::contrastTo(Canvas->backPaint()) == QColor(Qt::white);
     for (GraphObject &object : m_objects) {
         object.Canvas = Canvas;
+        object.Ink = modCommon::PresentColor(isDark ? modCommon::WHITE : modCommon::BLACK);
         object.FontSize = SngFontSize;
         object.Area = m_area;
         object.Outline = outline;

@@ -35,6 +35,8 @@ public:
 
     // --- Drawing
     void GraphClear();
+    // The same, and letters and lines follow the size of the canvas.
+    void startDrawing();
     // Fetches an image that is stored on the web server. When that fails the former one stays.
     bool DownloadFile(const QString &storedName);
     // The size is the one that is stored with the picture.

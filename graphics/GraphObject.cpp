@@ -90,6 +90,11 @@ const GraphPoint *GraphObject::Coord(int index) const {
     return index < m_points.size() ? &m_points[index] : nullptr;
 }
 
+void GraphObject::setCoord(int index, const GraphPoint &point) {
+    m_points.resize(std::max<qsizetype>(index + 1, m_points.size()));
+    m_points[index] = point;
+}
+
 void GraphObject::ScalePoints(double xScale, double yScale) {
     for (GraphPoint &point : m_points)
         point.ScalePoint(xScale, yScale);
@@ -163,7 +168,7 @@ void GraphObject::draw() {
 }
 
 int GraphObject::drawingColor() const {
-    return Selected ? modCommon::PresentColor(modCommon::BLUE) : Colour;
+    return Selected ? modCommon::PresentColor(modCommon::BLUE) : ownColor();
 }
 
 void GraphObject::DrawLine() {
@@ -246,8 +251,9 @@ int GraphObject::textColor(bool outline, bool inverted, QPointF at) const {
     if (outline)
         return PresentColor(GREY_DARK);
     if (inverted) {
-        const bool isBright = !Selected && (Colour == PresentColor(WHITE) || Colour == PresentColor(GREEN) ||
-                                            Colour == PresentColor(YELLOW));
+        const int color = ownColor();
+        const bool isBright = !Selected && (color == PresentColor(WHITE) || color == PresentColor(GREEN) ||
+                                            color == PresentColor(YELLOW));
         return PresentColor(isBright ? BLACK : WHITE);
     }
     if (Selected)

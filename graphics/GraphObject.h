@@ -30,7 +30,7 @@ private:
 
 class GraphObject {
 public:
-    enum Kind { Machine, ProductionLine, FreeText };
+    enum Kind { Machine, ProductionLine, FreeText, DrawnLine };
     enum Form { TextsOnly = 0, Straight = 1, Rectangle = 2, Tile = 4 };
     enum TextPlace { Top, Middle, Bottom, BottomUp };
     static constexpr int alertCells = 6;
@@ -47,6 +47,7 @@ public:
     bool Outline = false; // with a shadow
     bool Filled = false;
     int Colour = 0;
+    int Ink = 0; // in place of no colour
     double FontSize = 14;
     GraphArea Area;
     ui::PictureBox *Canvas = nullptr;
@@ -55,6 +56,7 @@ public:
     // "x,y;x,y"; an empty text changes nothing.
     void setCoords(const QString &text);
     const GraphPoint *Coord(int index) const; // nullptr behind the last one
+    void setCoord(int index, const GraphPoint &point);
     void ScalePoints(double xScale, double yScale);
     void OffSetPoints(double width, double height);
 
@@ -78,6 +80,7 @@ private:
     QRectF bounds() const;  // on the canvas
     QLineF corners() const; // of its first two points, on the canvas
     const QString &text(TextPlace place) const;
+    int ownColor() const { return Colour == 0 ? Ink : Colour; }
     int drawingColor() const;
     int textColor(bool outline, bool inverted, QPointF at) const;
     void drawTexts(bool outline);

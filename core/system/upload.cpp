@@ -80,12 +80,13 @@ QString ImageAddress(const QString &storedName) {
 
 QString DownloadImage(const QString &storedName) {
     const QString &company = program().company.CurrentCompanyId;
-    if (!paths::isSafeName(storedName) || !paths::isSafeName(company))
+    const QString localName = QString(storedName).replace(u'/', "%2F"_L1).replace(u'\\', "%5C"_L1);
+    if (!paths::isSafeName(localName) || !paths::isSafeName(company))
         return {};
     const QString folder = paths::clientFolder() + u"/pictures/"_s + company;
     if (!paths::makePrivateFolder(folder))
         return {};
-    const QString file = folder + u'/' + storedName;
+    const QString file = folder + u'/' + localName;
     // Windows and the reader beside them may fetch the same one.
     const QString coming = file + u".%1"_s.arg(quintptr(QThread::currentThreadId()), 0, 16);
     http::Client client;

@@ -2,6 +2,7 @@
 #include "platform/parts/part.h"
 
 #include <QCamera>
+#include <QCameraDevice>
 #include <QMediaCaptureSession>
 #include <QMediaDevices>
 #include <QMediaPlayer>
@@ -19,7 +20,8 @@ public:
     }
 
     void play(const QString &file, qint64 fromSecond) override;
-    bool showCamera(int number) override;
+    QStringList cameras() override;
+    bool showCamera(int number, QSize wanted) override;
     void stop() override {
         m_player.reset();
         m_session.reset();
@@ -57,12 +59,39 @@ void QtVideo::play(const QString &file, qint64 fromSecond) {
     m_player->setSource(QUrl::fromLocalFile(file));
 }
 
-bool QtVideo::showCamera(int number) {
+QStringList QtVideo::cameras() {
+    QStringList names;
+    for (const QCameraDevice &camera : QMediaDevices::videoInputs())
+        names << camera.description() + u' ' + QString::fromUtf8(camera.id());
+    return names;
+}
+
+// Anything is nearer than what is smaller than wanted.
+QCameraFormat formatFor(const QCameraDevice &camera, QSize wanted) {
+    const auto distance = [&](const QCameraFormat &format) {
+        const QSize size = format.resolution();
+        const bool isSmaller = size.width() < wanted.width() || size.height() < wanted.height();
+        const int difference = std::abs(size.width() * size.height() - wanted.width() * wanted.height());
+        return std::pair(isSmaller, difference);
+    };
+    const auto formats = camera.videoFormats();
+    const auto nearest = std::min_element(formats.begin(), formats.end(), [&](const auto &a, const auto &b) {
+        return distance(a) < distance(b);
+    });
+    return nearest == formats.end() ? QCameraFormat() : *nearest;
+}
+
+bool QtVideo::showCamera(int number, QSize wanted) {
     stop();
     const auto cameras = QMediaDevices::videoInputs();
     if (number < 0 || number >= cameras.size())
         return false;
     m_camera = std::make_unique<QCamera>(cameras[number]);
+    if (const QCameraFormat format = formatFor(cameras[number], wanted);
+        !wanted.isEmpty() && !format.isNull())
+        m_camera->setCameraFormat(format);
+    QObject::connect(m_camera.get(), &QCamera::errorOccurred,
+                     [this](QCamera::Error, const QString &reason) { failed(reason); });
     m_session = std::make_unique<QMediaCaptureSession>();
     m_session->setCamera(m_camera.get());
     m_session->setVideoSink(&m_sink);
