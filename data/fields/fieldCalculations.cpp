@@ -4,6 +4,7 @@
 #include "core/common/Regional.h"
 #include "core/db/requireAnswer.h"
 #include "core/common/modCommon.h"
+#include "core/localstore/VarnecPDB.h"
 #include "data/fields/Calcs.h"
 #include "data/fields/fieldTexts.h"
 #include "data/people/Tspe.h"
@@ -121,19 +122,26 @@ float CalculateFieldValues(const Calculation &calculation, FoundCycle &cycle) {
 
 // --- Factors
 
+// Of a product on a machine, as long as neither is changed.
+static double keptEquivalence(const QString &machine, const QString &product) {
+    static VarnecPDB::Kept<QHash<QString, double>> factors({u"MaPr"_s, u"Prod"_s});
+    QHash<QString, double> &known = factors.now();
+    const QString pair = machine + u'-' + product;
+    if (const auto kept = known.constFind(pair); kept != known.constEnd())
+        return *kept;
+    const auto rows = edb().query(u"SELECT m.Id,m.Equiv,p.Equiv FROM (SELECT 1) one LEFT JOIN z9mapr m ON "
+                                  "m.Id=? LEFT JOIN z9prod p ON p.Id=?"_s,
+                                  {pair, product});
+    requireAnswer();
+    enum Column { PairId, OfPair, OfProduct };
+    const double factor = rows->utf8(0, rows->isNull(0, PairId) ? OfProduct : OfPair).toDouble();
+    known.insert(pair, factor);
+    return factor;
+}
+
 double GetEquivalenceFactor(const QString &machine, const QString &product, const QString &standard,
                             const QString &record, bool useEquivalence) {
-    double factor = 1;
-    if (useEquivalence) {
-        const auto rows = edb().query(u"SELECT m.Id,m.Equiv,p.Equiv FROM (SELECT 1) one LEFT JOIN z9mapr m ON "
-                                      "m.Id=? LEFT JOIN z9prod p ON p.Id=?"_s,
-                                      {machine + u'-' + product, product});
-        requireAnswer();
-        enum Column { PairId, OfPair, OfProduct };
-        factor = rows && rows->rowCount() > 0
-                     ? rows->utf8(0, rows->isNull(0, PairId) ? OfProduct : OfPair).toDouble()
-                     : 0;
-    }
+    const double factor = useEquivalence ? keptEquivalence(machine, product) : 1;
     return record.isEmpty() ? factor : ReadFactorFieldValue(product, standard, record, factor);
 }
 

@@ -20,20 +20,16 @@ EdbQuery ofOwner(const QString &owner, const QString &fields = u"*"_s) {
 
 // Of some owners, with how their machines count the products, as modMain::GetProductWeightAndEquiv does, for all
 // in one question. Nothing when there was no answer.
-std::optional<modIO::Materials> countedMovements(const QStringList &owners) {
-    QStringList ids;
-    for (const QString &owner : owners)
-        ids << sqlText(owner);
+std::optional<modIO::Materials> countedMovements(const QString &owners) {
     const auto rows = edb().query(
         u"SELECT t.*,COALESCE(m.Equiv,p.Equiv,1),f.Id,v.Val,r.QT,s.Target FROM z9tsio t "
         "LEFT JOIN z9tspr r ON r.Id=t.Id2 LEFT JOIN z9sche s ON s.Id=t.Id2 "
         "LEFT JOIN z9mapr m ON m.Id=CONCAT(SUBSTRING(t.MachDate,1,CHAR_LENGTH(t.MachDate)-14),'-',t.Id_Prod) "
         "LEFT JOIN z9prod p ON p.Id=t.Id_Prod LEFT JOIN z9prof f ON f.Id2=t.Id_Prod AND f.FClass=%1 "
-        "LEFT JOIN z9prfi v ON v.Id2=t.Id AND v.Id_Field=f.Id WHERE t.Id2 IN (%2) AND t.Id_Prod<>'' "
-        "ORDER BY t.MachDate,t.Id,v.Id"_s.arg(QString::number(modFields::EquivalenceFactor), ids.join(u',')));
+        "LEFT JOIN z9prfi v ON v.Id2=t.Id AND v.Id_Field=f.Id WHERE t.Id2 %2 AND t.Id_Prod<>'' "
+        "ORDER BY t.MachDate,t.Id,v.Id"_s.arg(QString::number(modFields::EquivalenceFactor), owners));
     if (!rows)
         return {};
-    const QSet<QString> known(owners.begin(), owners.end());
     constexpr int equivalence = int(record::columnCount<tsio>);
     constexpr int field = equivalence + 1;
     constexpr int value = equivalence + 2;
@@ -42,7 +38,7 @@ std::optional<modIO::Materials> countedMovements(const QStringList &owners) {
     modIO::Materials movements;
     for (int row = 0; row < rows->rowCount(); ++row) {
         modIO::Material next;
-        if (!record::readJoined(*rows, row, 0, static_cast<tsio &>(next)) || !known.contains(next.Id2) ||
+        if (!record::readJoined(*rows, row, 0, static_cast<tsio &>(next)) ||
             (!movements.isEmpty() && movements.last().Id == next.Id))
             continue;
         next.unit.equivalence = rows->utf8(row, equivalence).toDouble();
@@ -68,25 +64,34 @@ bool tsio::GetRecord(const QString &id) {
     return record::loadById(id, *this);
 }
 
-bool tsio::Load(const QStringList &owners, Materials &inputs, Materials &outputs,
-                const LoadOptions &options) {
+static bool sortMovements(const std::optional<modIO::Materials> &movements, tsio::Materials &inputs,
+                          tsio::Materials &outputs, const tsio::LoadOptions &options) {
     if (!options.append) {
         inputs.clear();
         outputs.clear();
     }
-    if (owners.isEmpty())
-        return true;
-    const auto movements = countedMovements(owners);
-    if (!movements)
-        return false;
-    for (modIO::Material movement : *movements) {
+    for (modIO::Material movement : movements.value_or(modIO::Materials())) {
         if (options.withoutTargets)
             movement.Target = 0;
         if (!options.reference.isEmpty())
             movement.Ref = options.reference;
-        (movement.IO == Input ? inputs : outputs) << movement;
+        (movement.IO == tsio::Input ? inputs : outputs) << movement;
     }
-    return true;
+    return movements.has_value();
+}
+
+bool tsio::Load(const QStringList &owners, Materials &inputs, Materials &outputs,
+                const LoadOptions &options) {
+    auto movements =
+        owners.isEmpty() ? modIO::Materials() : countedMovements(u"IN ("_s + sqlTextList(owners) + u')');
+    if (movements) // the database doesn't tell letter cases apart
+        movements->removeIf([&](const modIO::Material &movement) { return !owners.contains(movement.Id2); });
+    return sortMovements(movements, inputs, outputs, options);
+}
+
+bool tsio::LoadOfFound(const QString &selection, Materials &inputs, Materials &outputs,
+                       const LoadOptions &options) {
+    return sortMovements(countedMovements(u"=("_s + selection + u')'), inputs, outputs, options);
 }
 
 bool tsio::CheckQT_IO(const QString &owner, bool &noneFound) {

@@ -66,6 +66,9 @@ struct tsio {
     }
     static bool Load(const QStringList &owners, Materials &inputs, Materials &outputs,
                      const LoadOptions &options);
+    // Of the one that a selection of ids finds.
+    static bool LoadOfFound(const QString &selection, Materials &inputs, Materials &outputs,
+                            const LoadOptions &options);
     // False as soon as one has no quantity; true also for an owner without any, which the flag tells.
     static bool CheckQT_IO(const QString &owner, bool &noneFound);
     static QString GetOutputID(const QString &owner, const QString &product); // the earliest

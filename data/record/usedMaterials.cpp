@@ -25,16 +25,25 @@ QString madeBefore(const Pieces &made) {
 
 const QString latestFirst = u"MachDate DESC,Id DESC"_s;
 
-// The latest record of the product that tells what it used; machines that count by themselves tell nothing.
-std::optional<QString> lastRecordOf(const Pieces &made) {
+QString recordsOf(const Pieces &made, const QString &columns, int count) {
+    return u"SELECT %1 FROM z9tspr WHERE %2 AND Id_Prod=%3 ORDER BY %4 LIMIT %5"_s.arg(
+        columns, madeBefore(made), sqlText(made.product), latestFirst, QString::number(count));
+}
+
+// Of the latest record of the product that tells what it used. Nearly always that is the last one; machines that
+// count by themselves tell nothing.
+std::optional<MaterialLists> materialsOfLastRecord(const Pieces &made) {
     constexpr int farEnough = 200;
-    const auto rows = edb().query(
-        u"SELECT r.Id FROM (SELECT Id,MachDate FROM z9tspr WHERE %1 AND Id_Prod=%2 ORDER BY %3 LIMIT %4) r "
-        "JOIN z9tsio t ON t.Id2=r.Id ORDER BY r.MachDate DESC,r.Id DESC LIMIT 1"_s.arg(
-            madeBefore(made), sqlText(made.product), latestFirst, QString::number(farEnough)));
-    if (!rows)
-        return {};
-    return rows->rowCount() == 0 ? QString() : rows->text(0, 0);
+    const QString telling = u"SELECT r.Id FROM (%1) r JOIN z9tsio t ON t.Id2=r.Id ORDER BY r.MachDate DESC,"
+                            "r.Id DESC LIMIT 1"_s.arg(recordsOf(made, u"Id,MachDate"_s, farEnough));
+    for (const QString &selection : {recordsOf(made, u"Id"_s, 1), telling}) {
+        Materials inputs, outputs;
+        if (!tsio::LoadOfFound(selection, inputs, outputs, {.reference = made.reference}))
+            return {};
+        if (!inputs.isEmpty() || !outputs.isEmpty())
+            return MaterialLists{withoutAnswers(inputs), withoutAnswers(outputs)};
+    }
+    return MaterialLists();
 }
 
 // An order may have parts on several machines.
@@ -108,19 +117,23 @@ std::optional<MaterialLists> MaterialsOf(const Pieces &made) {
     if (made.source.isEmpty() && (type == modMain::Scrap || type == modMain::Rework))
         return materialsOfBadPieces(made);
 
+    // True: that is the answer, or there is none.
     std::optional<MaterialLists> found;
-    const auto isSettled = [&](const std::optional<QString> &owner) {
-        found = !owner || owner->isEmpty() ? std::nullopt : MaterialsOfRecord(*owner, made.reference);
+    const auto isSettled = [&](std::optional<MaterialLists> materials) {
+        found = std::move(materials);
         if (!found)
-            return !owner || !owner->isEmpty(); // no answer
-        for (auto *materials : {&found->inputs, &found->outputs})
-            materials->removeIf(
+            return true;
+        for (auto *side : {&found->inputs, &found->outputs})
+            side->removeIf(
                 [](const IORecordWithFieldValues &material) { return material.IORecord.pieces == 0; });
         return !found->isEmpty();
     };
-    if (isSettled(made.source) || (!made.isNewProduct && isSettled(lastRecordOf(made))) ||
-        isSettled(plannedOrderOf(made)))
+    if ((!made.source.isEmpty() && isSettled(MaterialsOfRecord(made.source, made.reference))) ||
+        (!made.isNewProduct && isSettled(materialsOfLastRecord(made))))
         return found;
+    const std::optional<QString> order = plannedOrderOf(made);
+    if (!order || (!order->isEmpty() && isSettled(MaterialsOfRecord(*order, made.reference))))
+        return order ? found : std::nullopt;
     return MaterialsOfProduct(made.product);
 }
 
