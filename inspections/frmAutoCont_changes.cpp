@@ -55,6 +55,7 @@ void frmAutoCont::changeMarked(Change change) {
     if (m_isChanging || !takeTypedValue())
         return;
     m_waiting.clear();
+    QStringList waiting;
     Changed changed;
     {
         const ScopedValue changing(m_isChanging, true);
@@ -69,7 +70,7 @@ void frmAutoCont::changeMarked(Change change) {
             }
             if (change.setsStatus() && answers(listed(row), change.status) &&
                 listed(row).task->hasProc(Caut::AsksIdentity)) {
-                m_waiting << listed(row).control.Id;
+                waiting << listed(row).control.Id;
                 continue;
             }
             if (!RowChange(row, program().person.Id, change, changed)) {
@@ -81,10 +82,9 @@ void frmAutoCont::changeMarked(Change change) {
         }
     }
     settle(change, changed);
-    if (changed.isRefused)
-        m_waiting.clear();
-    if (m_waiting.isEmpty())
+    if (changed.isRefused || waiting.isEmpty())
         return;
+    m_waiting = waiting; // only now: a list that is read anew forgets them
     m_waitingChange = change;
     modGUI_Uti::AuthenticateTaskResponsible(change.closed, change.newDue, change.status);
 }
@@ -224,6 +224,8 @@ void frmAutoCont::setState(const QString &machine, const QString &timeUsage, Cha
 void frmAutoCont::settle(const Change &change, const Changed &changed) {
     // A second press would take the answer back.
     const auto tell = qScopeGuard([&] { changed.rows > 0 ? ui::tellContentReplaced() : void(); });
+    if (change.kind == Change::Start && changed.rows > 0)
+        cmdStart->setEnabled(false); // until a task is chosen: the first moment counts
     if (changed.mustReload)
         return search();
     const bool stepsOn = change.kind == Change::Answer && m_view != ListView && changed.rows > 0;
@@ -319,6 +321,9 @@ void frmAutoCont::deleteMarked() {
     for (const int row : rows) {
         if (!Ctrl::Delete(listed(row).control.Id)) {
             record::tellRefused(u"Ctrl"_s);
+            mshAuto->setRow(row); // the one before may be gone
+            showFields(row);
+            ShowTaskDetails(true);
             return FillTaskCards();
         }
         m_tasks.removeAt(row - 1);

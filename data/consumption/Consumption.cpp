@@ -2,6 +2,7 @@
 
 #include "core/common/modCommon.h"
 #include "core/db/keyRange.h"
+#include "core/db/requireAnswer.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
 #include "data/consumption/Core.h"
@@ -24,8 +25,9 @@ bool isOfKind(int relation, int kind) {
            VarnekUtiCommon::IsBitSet(kinds[relation], kind);
 }
 
-// Of each type the relation counts that was in force then, or the first one where none was yet.
-QList<Caused> causedBy(const QList<Consumption::Cause> &causes) {
+// Of each type the relation counts that was in force then, or the first one where none was yet. Nothing when
+// the database doesn't answer.
+std::optional<QList<Caused>> causedBy(const QList<Consumption::Cause> &causes) {
     QStringList products;
     for (const Consumption::Cause &cause : causes)
         products << keyBegins(cause.product + u'-');
@@ -36,6 +38,8 @@ QList<Caused> causedBy(const QList<Consumption::Cause> &causes) {
         if (relation.ReadRecord(rows.number()))
             relations << relation;
     }
+    if (!wasAnswered())
+        return {};
     QList<Caused> caused;
     std::sort(relations.begin(), relations.end(), [](const Core &a, const Core &b) { return a.Id < b.Id; });
     for (const Consumption::Cause &cause : causes) {
@@ -73,9 +77,12 @@ bool Consumption::UpdateDB() const {
 bool Consumption::CreateByLink(const QList<Cause> &causes, QString *error) {
     if (causes.isEmpty())
         return true;
+    const auto caused = causedBy(causes);
+    if (!caused)
+        return false;
     const PersonState &person = program().person;
     bool allSent = true;
-    for (const auto &[cause, type, quantity] : causedBy(causes)) {
+    for (const auto &[cause, type, quantity] : *caused) {
         const Consumption record = {.Id = modCommon::MakeUniqueName(program().device.CurrentDeviceId),
                                     .MachDate = cause.machDate,
                                     .Cons = quantity,
@@ -94,7 +101,10 @@ bool Consumption::UpdateByLink(const Cause &cause, const Former &former) {
     };
     if (isOther(former.product, cause.product) || isOther(former.machDate, cause.machDate))
         return DeleteByLink(cause.record, cause.table) && CreateByLink(cause);
-    for (const auto &[ignored, type, quantity] : causedBy({cause})) {
+    const auto caused = causedBy({cause});
+    if (!caused)
+        return false;
+    for (const auto &[ignored, type, quantity] : *caused) {
         if (!VarnekCom::SendChange(u"Upd TsCo "_s + cause.record,
                                    ChangeRecord::update(u"TsCo"_s)
                                        .set(u"Cons"_s, quantity)

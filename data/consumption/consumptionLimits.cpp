@@ -279,7 +279,8 @@ QString ConsAndLimits::perUnit() const {
 }
 
 ConsAndLimits LoadConsAndLimits(ConsumptionPeriod period) {
-    period.to = std::min(period.to, VarnekUtiCommon::GetNowStamp());
+    // With what was entered this very second.
+    period.to = std::min(period.to, VarnekUtiCommon::StampAfter(VarnekUtiCommon::GetNowStamp(), 1));
     ConsAndLimits found;
     found.unit = ConsTypeSet::UnitFromCoTy(period.type);
     const QList<RecordedConsumption> recorded = ConsumptionSet::LoadByPeriod(period);

@@ -133,6 +133,24 @@ TEST_F(ControlTasksTest, WhoAnswersIsAskedWhereTheTaskWantsIt) {
     EXPECT_EQ(rows(pieces).toInt(), before + 1);
 }
 
+// One answer brings new tasks, so the list is read anew; the other one still waits for its person.
+TEST_F(ControlTasksTest, NewTasksLeaveAnswersWaiting) {
+    database().run(u"DELETE FROM z9ctrl"_s);
+    addTask(u"CLEAN"_s, u"Id_TU_TS0"_s, u"'CLEA'"_s);
+    addTask(u"WHO"_s, u"Proc"_s, u"2"_s);
+    addTask(u"LEAK"_s, u"Proc"_s, u"0"_s);
+    database().run(u"INSERT INTO z9catu (Id_Caut,Id_Tius) VALUES ('IM03-LEAK','CLEA')"_s);
+    add(u"1"_s, u"IM03-CLEAN"_s, 5);
+    add(u"2"_s, u"IM03-WHO"_s, 10);
+    open(0);
+    markAll();
+    emit control<AnswerBox>(u"chkStatus"_s, 1).clicked();
+    EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9ctrl WHERE Id_Task='IM03-LEAK'"_s), u"1"_s);
+    window.RowsChange(u"JKELLER"_s, true, {}, {}, 1);
+    EXPECT_EQ(told, QStringList());
+    EXPECT_EQ(rows(u"SELECT CONCAT(Status,Id_Perf) FROM z9ctrl WHERE Id='2'"_s), u"1JKELLER"_s);
+}
+
 TEST_F(ControlTasksTest, SomeTasksAreNotForEverybody) {
     addTask(u"TEAM"_s, u"Id_Team,Proc"_s, u"'A',8"_s);
     addTask(u"LATE"_s, u"EvM"_s, u"1"_s);
@@ -168,6 +186,7 @@ TEST_F(ControlTasksTest, AStartIsForTheStateInTheFilter) {
     press(u"cmdStart"_s);
     EXPECT_EQ(rows(u"SELECT CONCAT(Status,Id_Perf,Started=Modified) FROM z9ctrl WHERE Id='1'"_s),
               u"0SHORVAT1"_s);
+    EXPECT_FALSE(control(u"cmdStart"_s).enabled()); // a later press would move its start
     control<ui::ComboBox>(u"cmbStatus"_s).setListIndex(0);
     press(u"cmdStart"_s);
     EXPECT_EQ(told, QStringList(texts(u"CtrlStatusNotValid"_s)));
@@ -204,6 +223,21 @@ TEST_F(ControlTasksTest, MarkedTasksMoveAndGoTogether) {
     EXPECT_EQ(rows(u"SELECT (SELECT COUNT(*) FROM z9ctrl)+(SELECT COUNT(*) FROM z9ctfi)"_s), u"0"_s);
     EXPECT_EQ(grid().rows(), 1);
     EXPECT_FALSE(control(u"cmdDelete"_s).enabled());
+}
+
+// The results on screen are those of a task that is still there.
+TEST_F(ControlTasksTest, ATaskThatCannotGoIsShown) {
+    logOn(u"ADMIN"_s);
+    open(0);
+    press(u"cmdDown"_s);
+    markAll();
+    database().run(u"CREATE TRIGGER keep BEFORE DELETE ON z9ctrl FOR EACH ROW BEGIN IF OLD.Id='1' "
+                   "THEN SIGNAL SQLSTATE '45000'; END IF; END"_s);
+    press(u"cmdDelete"_s);
+    database().run(u"DROP TRIGGER keep"_s);
+    EXPECT_EQ(rows(u"SELECT Id FROM z9ctrl"_s), u"1"_s);
+    enter(u"25"_s);
+    EXPECT_EQ(rows(u"SELECT Id2 FROM z9ctfi"_s), u"1"_s);
 }
 
 TEST_F(ControlTasksTest, ALinkLeadsToItsTask) {

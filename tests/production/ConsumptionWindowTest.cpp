@@ -87,6 +87,14 @@ TEST_F(ConsumptionWindowTest, AQuantityIsBookedWithinTheShift) {
     EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9tsco"_s), u"1"_s);
 }
 
+TEST_F(ConsumptionWindowTest, WhatIsEnteredNowStandsInTheList) {
+    ASSERT_TRUE(window.ShowIt({.machine = u"IM03"_s}));
+    willType({u"5"_s});
+    press(u"cmdIns1Cons"_s);
+    EXPECT_EQ(entries(), u"20240506120000 5"_s);
+    EXPECT_EQ(control<ui::FlexGrid>(u"mshCons"_s).rows(), 2);
+}
+
 // Only what somebody has changed: neither the day, nor digits that aren't shown, nor the person.
 TEST_F(ConsumptionWindowTest, ACorrectionLeavesTheRest) {
     add(u"20240505233010"_s, 3);

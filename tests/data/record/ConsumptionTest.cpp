@@ -76,6 +76,11 @@ TEST_F(ConsumptionTest, FollowsTheQuantityThatCausesIt) {
         EXPECT_EQ(database().run(u"SELECT DISTINCT MachDate FROM z9tsco"_s).trimmed(), moment);
         former = {cause.product, moment};
     }
+    // Without an answer nobody knows what to book.
+    database().run(u"RENAME TABLE z9comd TO z9away"_s);
+    EXPECT_FALSE(Consumption::CreateByLink(cause));
+    EXPECT_FALSE(Consumption::UpdateByLink(cause));
+    database().run(u"RENAME TABLE z9away TO z9comd"_s);
     EXPECT_TRUE(Consumption::DeleteByLink(u"R1"_s, u"TSPR"_s));
     EXPECT_EQ(booked(), QString());
 }
