@@ -40,6 +40,7 @@ Tasks tasksOf(const QList<Ctrl> &controls) {
     for (Caut &task :
          record::load<Caut>({.table = u"CAut"_s, .where = u"Id IN ("_s + sqlTextList(ids.values()) + u')'}))
         tasks.insert(task.Id.toUpper(), std::make_shared<const Caut>(std::move(task)));
+    requireAnswer(); // without its task no inspection would be listed
     return tasks;
 }
 
