@@ -483,7 +483,7 @@ class History:
                                  Created=missed[0]["Created"], Level=9, Id_Devi="TERM2", Id_Author="SHORVAT",
                                  Id_Mach=machine, Subject=f"{key}: The ruler was being calibrated.",
                                  Viewed=missed[0]["Created"], Id_Pers_Viewed="SHORVAT")
-        due = self.now - timedelta(minutes=4)
+        due = max(self.now - timedelta(minutes=4), self.shifts[-1][0])
         self.add("SPCa", Id=self.record_id(due), DateTime=stamp(due), Type=9, Id_Proc="IM03", Id_Prod="HOUS150",
                  Id_Prog="DIM", Id_Meas="D1", Viewed=1, Done=0)
 

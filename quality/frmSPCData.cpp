@@ -146,7 +146,6 @@ void frmSPCData::describe() {
     lblAlerts->setFilled(true);
     constexpr int longestNumber = 12, longestComment = 1000;
     txtValue->setMaxLength(longestNumber);
-    txtValue->setPlaceholder(u"0"_s);
     txtLog->setMaxLength(longestComment);
 }
 
@@ -321,7 +320,7 @@ void frmSPCData::prepare() {
 // The first measure of the product that is still to be taken.
 void frmSPCData::findPending(const QString &product) {
     const bool mayWait = !CurrentPerson().HasRole(Pers::QualitySupervisor);
-    m_pending = Spca::MeasuresNotDone(machine(), mayWait ? m_since : QString(), product);
+    m_pending = Spca::MeasuresNotDone(machine(), mayWait ? m_since : QString(), product).value(0);
     showMoment(VarnekUtiCommon::GetNowStamp());
 }
 

@@ -102,6 +102,7 @@ private:
     // --- Storing (frmSPCData_accept.cpp)
     void accept();
     bool isExplained();
+    QList<capturedValues::AnsweredAlert> answeredAlerts() const;
     bool store(const QString &moment);
     void judge(const Meas &captured, const QString &moment, const QString &until);
     void goOn();

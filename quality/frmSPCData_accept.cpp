@@ -43,19 +43,32 @@ bool frmSPCData::isExplained() {
     return false;
 }
 
+// The one that the window was opened for; else, of each measure that was taken, the proposed one or the one
+// that waits longest.
+QList<capturedValues::AnsweredAlert> frmSPCData::answeredAlerts() const {
+    if (const QString served = m_alerts.section(u'-', 0, 0); !served.isEmpty())
+        return {{served, !m_lacksSamples}};
+    QList<capturedValues::AnsweredAlert> answered;
+    if (!m_alerts.isEmpty())
+        return answered;
+    QList<Spca> waiting = Spca::MeasuresNotDone(machine(), {}, m_product);
+    waiting.prepend(m_pending);
+    for (const SampleSheet::Column &column : m_sheet.columns()) {
+        const auto first = std::ranges::find_if(waiting, [&](const Spca &alert) {
+            return alert.Id_Proc == machine() && alert.Id_Prod == m_product && alert.Id_Prog == programId() &&
+                   alert.Id_Meas == column.measure.Id_Meas();
+        });
+        if (first != waiting.end())
+            answered.append({first->Id});
+    }
+    return answered;
+}
+
 bool frmSPCData::store(const QString &moment) {
     const Spcd common{.Id2 = QStringList{machine(), m_product, programId()}.join(u'-'),
                       .Id_Author = program().person.Id,
                       .PN = txtPN->text()};
-    capturedValues::AnsweredAlert answered{m_alerts.section(u'-', 0, 0), !m_lacksSamples};
-    const bool isPending = m_alerts.isEmpty() && m_pending.Id_Proc == machine() &&
-                           m_pending.Id_Prod == m_product && m_pending.Id_Prog == programId() &&
-                           std::ranges::any_of(m_sheet.columns(), [&](const SampleSheet::Column &column) {
-                               return column.measure.Id_Meas() == m_pending.Id_Meas;
-                           });
-    if (m_alerts.isEmpty())
-        answered = {isPending ? m_pending.Id : QString()};
-    if (capturedValues::store(m_sheet.records(common, moment), answered))
+    if (capturedValues::store(m_sheet.records(common, moment), answeredAlerts()))
         return true;
     record::tellRefused(VarnekLan::TranslateText(u"SPCDatas"_s));
     return false;

@@ -293,8 +293,18 @@ bool frmSPCData::offerIssues(const QString &parent, int level) {
         return false;
     if (level == 1)
         dialog.ClearHistory();
-    for (const Spci &code : codes)
-        dialog.AddToChoices({.id = code.Id, .description = code.choiceText(program().person.Lang)});
+    const QString language = program().person.Lang;
+    for (const Spci &code : codes) {
+        frmSelect::Choice choice{.id = code.Id, .description = code.choiceText(language)};
+        if (code.iType == Spci::Title) {
+            QStringList behind;
+            for (const Spci &next : Spci::nueva(code.Id, level + 1))
+                behind << next.DescByLang(language);
+            choice.colorRole = modCommon::WHITE;
+            choice.detail = behind.join(u" · "_s);
+        }
+        dialog.AddToChoices(choice);
+    }
     dialog.SaveState(level);
     if (level > 1)
         return true;

@@ -148,11 +148,12 @@ private:
 class Signals {
 public:
     Signals(const QList<Mach> &machines, const QDateTime &now)
-        : m_now(now), m_orders(machines,
-                               [&](const Mach &machine) {
-                                   return dueStamp + u"z9sche t WHERE t.Status=1 AND "_s +
-                                          machineUntil(machine.Id, stampBefore(now, 0), key) + earliestFirst;
-                               }),
+        : m_now(now), m_shiftBegin(Shif::PeriodAt({}, now).from()),
+          m_orders(machines,
+                   [&](const Mach &machine) {
+                       return dueStamp + u"z9sche t WHERE t.Status=1 AND "_s +
+                              machineUntil(machine.Id, stampBefore(now, 0), key) + earliestFirst;
+                   }),
           m_tasks(machines,
                   [&](const Mach &machine) {
                       constexpr int aDay = 86400;
@@ -174,7 +175,9 @@ public:
                    }),
           m_measures(machines,
                      [](const Mach &machine) {
-                         return u"t.Id FROM z9spca t WHERE t.Done=0 AND t.Id_Proc="_s + sqlText(machine.Id);
+                         return u"t.DateTime FROM z9spca t WHERE t.Done=0 AND t.Id_Proc=%1 AND "
+                                "t.Id_Prod=%2 ORDER BY t.DateTime DESC"_s.arg(sqlText(machine.Id),
+                                                                              sqlText(machine.State.Id_Prod));
                      }),
           m_quantities(machines, [](const Mach &machine) {
               return u"t.Id FROM z9scst t WHERE t.NeedGoodQt<>0 AND t.Id_Mach="_s + sqlText(machine.Id);
@@ -187,12 +190,15 @@ public:
         // Whoever answers for more has signs of their own.
         row.Ti0_Col = row.Ti1_Col = row.Ti2_Col = m_stops.has(machine) ? modCommon::RED : 0;
         row.Co0_Col = row.Co1_Col = row.Co2_Col = m_issues.has(machine) ? modCommon::RED : 0;
-        row.SPC0_Col = row.SPC1_Col = m_measures.has(machine) ? modCommon::RED : 0;
+        // Operators take those of their own shift.
+        row.SPC0_Col = m_measures.text(machine, 1) >= m_shiftBegin ? modCommon::RED : 0;
+        row.SPC1_Col = m_measures.has(machine) ? modCommon::RED : 0;
         row.GQT_Col = m_quantities.has(machine) ? modCommon::YELLOW : 0;
     }
 
 private:
     QDateTime m_now;
+    QString m_shiftBegin;
     RowsByMachine m_orders;
     RowsByMachine m_tasks;
     RowsByMachine m_stops;

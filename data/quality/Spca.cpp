@@ -100,10 +100,9 @@ bool Spca::DeleteRecord(const QString &id) {
     return set(id, u"Viewed"_s, 1);
 }
 
-Spca Spca::MeasuresNotDone(const QString &machine, const QString &since, const QString &product) {
+QList<Spca> Spca::MeasuresNotDone(const QString &machine, const QString &since, const QString &product) {
     return alertsWith(u"Done=0 AND Id_Proc=%1 AND Id_Prod=%2 AND DateTime>=%3"_s.arg(
-                          sqlText(machine), sqlText(product), sqlText(since)))
-        .value(0);
+        sqlText(machine), sqlText(product), sqlText(since)));
 }
 
 bool Spca::MeasureDone(const QString &id) {

@@ -66,7 +66,7 @@ struct Spca {
     static bool DeleteRecord(const QString &id); // it stays, as viewed
 
     // --- Measures that somebody still has to take
-    // The first one on the machine, since a moment if one is given; without an id there is none.
-    static Spca MeasuresNotDone(const QString &machine, const QString &since, const QString &product);
+    // Those on the machine, since a moment if one is given, earliest first.
+    static QList<Spca> MeasuresNotDone(const QString &machine, const QString &since, const QString &product);
     static bool MeasureDone(const QString &id);
 };

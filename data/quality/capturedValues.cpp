@@ -86,15 +86,17 @@ QList<CapturedValue> capturedValues::load(const QString &alerts) {
     return values;
 }
 
-bool capturedValues::store(const QList<CapturedValue> &values, const AnsweredAlert &alert, QString *error) {
+bool capturedValues::store(const QList<CapturedValue> &values, const QList<AnsweredAlert> &alerts,
+                           QString *error) {
     return runInTransaction(
         [&] {
-            const bool areStored = std::ranges::all_of(values, [&](CapturedValue value) {
-                return storeComment(value, error) && storeValue(value, error);
-            });
-            if (!areStored || alert.id.isEmpty())
-                return areStored;
-            return Spca::MeasureDone(alert.id) && (!alert.isSeen || Spca::DeleteRecord(alert.id));
+            return std::ranges::all_of(values,
+                                       [&](CapturedValue value) {
+                                           return storeComment(value, error) && storeValue(value, error);
+                                       }) &&
+                   std::ranges::all_of(alerts, [](const AnsweredAlert &alert) {
+                       return Spca::MeasureDone(alert.id) && (!alert.isSeen || Spca::DeleteRecord(alert.id));
+                   });
         },
         error);
 }

@@ -1,5 +1,5 @@
 // What somebody measures, on its way into the database: values (table SPCD), their comments in the register,
-// and the alert that asked for them. All of it is stored together, or nothing.
+// and the alerts that asked for them. All of it is stored together, or nothing.
 #pragma once
 #include "data/quality/Spcd.h"
 
@@ -17,9 +17,9 @@ namespace capturedValues {
 QList<CapturedValue> load(const QString &alerts);
 
 struct AnsweredAlert {
-    QString id; // empty: none
-    bool isSeen = false;
+    QString id;
+    bool isSeen = false; // it needs no more looking at
 };
-bool store(const QList<CapturedValue> &values, const AnsweredAlert &alert, QString *error = nullptr);
+bool store(const QList<CapturedValue> &values, const QList<AnsweredAlert> &alerts, QString *error = nullptr);
 
 } // namespace capturedValues

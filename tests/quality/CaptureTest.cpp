@@ -73,6 +73,7 @@ protected:
 TEST_F(CaptureTest, PendingMeasuresAreProposedOneAfterTheOther) {
     addPending("a", "D1", "ONE");
     addPending("b", "A", "TWO");
+    addPending("c", "B", "TWO"); // taken together with it
     ASSERT_TRUE(window.ShowIt({.machine = u"IM03"_s, .returnTo = &caller}));
     EXPECT_FALSE(caller.visible());
     EXPECT_EQ(control<ui::ComboBox>("cmbMeasure").text(), u"D1-Bore"_s);
@@ -83,12 +84,12 @@ TEST_F(CaptureTest, PendingMeasuresAreProposedOneAfterTheOther) {
     EXPECT_EQ(stored(), u"10: 10.5: 9.5:"_s);
     EXPECT_EQ(database().run(u"SELECT COUNT(DISTINCT Id2,SubGroup) FROM z9spcd"_s).trimmed(), u"1"_s);
     const QString done = u"SELECT GROUP_CONCAT(Done ORDER BY Id) FROM z9spca"_s;
-    EXPECT_EQ(database().run(done).trimmed(), u"1,0"_s);
+    EXPECT_EQ(database().run(done).trimmed(), u"1,0,0"_s);
     EXPECT_TRUE(window.visible());
     EXPECT_EQ(control<ui::ComboBox>("cmbProgram").text().section(u'-', 0, 0), u"TWO"_s);
     enter({u"1"_s, u"2"_s, u"3"_s, u"4"_s});
     press("cmdAccept");
-    EXPECT_EQ(database().run(done).trimmed(), u"1,1"_s);
+    EXPECT_EQ(database().run(done).trimmed(), u"1,1,1"_s);
     EXPECT_TRUE(caller.visible() && !window.visible());
     EXPECT_EQ(database()
                   .run(u"SELECT GROUP_CONCAT(Value ORDER BY Id) FROM z9spcd WHERE Id2 LIKE '%-TWO-B-%'"_s)

@@ -76,6 +76,25 @@ TEST_F(MonitorTest, AConsumptionWithoutACauseLightsItsSign) {
     EXPECT_EQ(tell(u"UPDATE z9tstc SET Id_ComI='LEAK' WHERE Id='I1'"_s), u"000"_s);
 }
 
+TEST_F(MonitorTest, AMeasureToBeTakenLightsItsSign) {
+    database().run(u"DELETE FROM z9spca"_s);
+    const StationProgram station;
+    TerminalWire terminal(station.port(), u"TERM1"_s);
+    const auto tell = [&](const QString &change) {
+        database().run(change);
+        terminal.direct(stamp(0), u"CENTRAL"_s, u"[SR]|4|IM03|"_s + stamp(0));
+        return value(u"SELECT CONCAT(SPC0_Col,SPC1_Col) FROM z9macs WHERE Id='IM03'"_s);
+    };
+    EXPECT_EQ(
+        tell(u"INSERT INTO z9spca (Id,DateTime,Id_Proc,Id_Prod) VALUES ('A','%1','IM03','HOUS150')"_s.arg(
+            stamp(0))),
+        u"77"_s);
+    constexpr int twoDays = 2 * 24 * 60;
+    EXPECT_EQ(tell(u"UPDATE z9spca SET DateTime='%1'"_s.arg(stamp(twoDays))), u"07"_s)
+        << "of another shift: only for who answers for it";
+    EXPECT_EQ(tell(u"UPDATE z9spca SET Done=1"_s), u"00"_s);
+}
+
 TEST_F(MonitorTest, TakesNoTimeThatIsNone) {
     const StationProgram station;
     TerminalWire terminal(station.port(), u"TERM1"_s);

@@ -289,9 +289,9 @@ TEST_F(LotsTest, PendingMeasuresAreTakenOneAfterTheOther) {
                            .Id_Prod = u"P1"_s,
                            .Id_Meas = measure});
     EXPECT_FALSE(Spca::CreateAlert({.Type = 1, .Id_Proc = u"M1"_s, .Id_Prod = u"P1"_s, .Id_Meas = u"D1"_s}));
-    EXPECT_EQ(Spca::MeasuresNotDone(u"M1"_s, stampOf(u"073000"_s), u"P1"_s).Id_Meas, u"D2"_s);
-    const Spca first = Spca::MeasuresNotDone(u"M1"_s, {}, u"P1"_s);
+    EXPECT_EQ(Spca::MeasuresNotDone(u"M1"_s, stampOf(u"073000"_s), u"P1"_s).value(0).Id_Meas, u"D2"_s);
+    const Spca first = Spca::MeasuresNotDone(u"M1"_s, {}, u"P1"_s).value(0);
     EXPECT_EQ(first.Id_Meas, u"D1"_s);
     EXPECT_TRUE(Spca::MeasureDone(first.Id));
-    EXPECT_EQ(Spca::MeasuresNotDone(u"M1"_s, {}, u"P1"_s).Id_Meas, u"D2"_s);
+    EXPECT_EQ(Spca::MeasuresNotDone(u"M1"_s, {}, u"P1"_s).value(0).Id_Meas, u"D2"_s);
 }
