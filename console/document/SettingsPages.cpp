@@ -190,6 +190,8 @@ void SettingsPages::watch(const Option &option) {
             SelectTextOnFocus(text);
         } else if (auto *list = qobject_cast<ui::ComboBox *>(control)) {
             connect(list, &ui::ComboBox::changed, this, changed);
+            if (place.name == "cmbGeneric"_L1) // its texts are longer than the box
+                connect(list, &ui::ComboBox::changed, list, [list] { list->setToolTipText(list->text()); });
         } else {
             connect(control, &ui::Widget::clicked, this, changed);
         }

@@ -188,13 +188,21 @@ void SettingsPages::save() {
     m_document.SetStatusText(status);
 }
 
-// What changed before that date is taken as prepared.
+// What changed before that date is taken as prepared. A server with the changes of many years has to answer
+// in time: it gets them in portions.
 void SettingsPages::markChangesForBigData() {
+    constexpr qint64 portion = 50'000;
     const QString since = settings::at<ui::TextBox>(m_document, "txtEnviVeriStart(1)").text();
     const QString stamp = VarnekUtiCommon::DateToStamp(VarnekUtiCommon::ParseDateText(since, true));
-    if (!since.isEmpty() &&
-        edb().execute(u"UPDATE z9chan SET BIGDATA=1 WHERE DateTimeStart<?"_s, {stamp}) < 0)
-        throw RunTimeError(edb().writeError().number, edb().writeError().text);
+    const auto ids = edb().query(u"SELECT MIN(ID),MAX(ID) FROM z9chan WHERE DateTimeStart<?"_s, {stamp});
+    if (!ids)
+        throw RunTimeError(edb().GetLastError(0), u"Big Data could not be prepared"_s);
+    const qint64 last = ids->text(0, 1).toLongLong();
+    for (qint64 id = ids->text(0, 0).toLongLong(); id <= last; id += portion) {
+        if (edb().execute(u"UPDATE z9chan SET BIGDATA=1 WHERE ID>=? AND ID<? AND DateTimeStart<?"_s,
+                          {id, id + portion, stamp}) < 0)
+            throw RunTimeError(edb().writeError().number, edb().writeError().text);
+    }
     m_bigDataAutoCalcSwitchedOn = false;
 }
 

@@ -133,6 +133,8 @@ void frmDocument::MarkChanged() {
 void frmDocument::MarkUnchanged() {
     m_isChanged = false;
     cmdApply->setDefault(false);
+    if (focusWidget() == cmdApply) // a grey button would lose the keys, and F5 with them
+        sstMain->setFocus();
     cmdApply->setEnabled(false);
 }
 

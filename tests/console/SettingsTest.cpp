@@ -95,6 +95,7 @@ TEST_F(SettingsPagesTest, WritesWhatWasChangedAndWhatHadNoRow) {
            {"ERPBlockDateTime", "20240131000000"},
            {"PortCheckTimeOut", "90"},
            {"Cons_Id_StCI", "A-1"}});
+    company.run(u"INSERT INTO z9chan (DateTimeStart) VALUES ('20240131000000'),('20240301000000')"_s);
     company.run(u"INSERT INTO z9comi (Id,`Desc`) VALUES ('A-1','Peak')"_s);
     registry::writePath(u"HKLM\\SOFTWARE\\tarsk\\tarskZ9\\Console\\ReportsCachePassword"_s,
                         u"of the installation"_s);
@@ -115,7 +116,11 @@ TEST_F(SettingsPagesTest, WritesWhatWasChangedAndWhatHadNoRow) {
     EXPECT_EQ(at<ui::TextBox>(document, "txtServer(4)").text(), u"of the installation"_s);
     at<ui::TextBox>(document, "txtUpdateUserInfo(1)").setText(u"secret"_s);
     EXPECT_TRUE(document.isChanged());
+    auto &apply = at<TarskButton>(document, "cmdApply");
+    apply.setFocus();
     EXPECT_TRUE(save(document));
+    EXPECT_FALSE(apply.enabled());
+    EXPECT_TRUE(document.focusWidget()) << "F5 needs the keys";
     EXPECT_TRUE(status(document).startsWith("Values saved. Restart services for changes to take effect."_L1))
         << status(document).toStdString();
     EXPECT_FALSE(document.isChanged());
@@ -124,6 +129,9 @@ TEST_F(SettingsPagesTest, WritesWhatWasChangedAndWhatHadNoRow) {
                "'SenderType','ERPMessages','ERPBlockDateTime','PortCheckTimeOut','Cons_Id_StCI'"_s),
         u"AllowRatiosHigherThan100=4 Cons_Id_StCI=A-1 EnviRetrainWeekDays=2 ERPBlockDateTime=20240131000000 "
         "ERPMessages=9 LogDetail=0 NotEmailSMTPPort=25 PortCheckTimeOut=90 SenderType=2"_s);
+    EXPECT_EQ(company.run(u"SELECT DateTimeStart FROM z9chan WHERE BIGDATA=1"_s).trimmed(),
+              u"20240131000000"_s)
+        << "prepared since 1 February";
     const QString password = stored(u"'AutoUpdateDBUserPassword'"_s).section(u'=', 1);
     EXPECT_EQ(modCommon::DecryptText(password, {}), u"secret"_s);
     EXPECT_EQ(company.run(u"SELECT Type,Text FROM z9logs"_s).trimmed(),
