@@ -138,6 +138,24 @@ TEST_F(SettingsPagesTest, WritesWhatWasChangedAndWhatHadNoRow) {
               u"2\tConfiguration was changed by user "_s + document.session().account.user);
 }
 
+// High detail ends by itself after some days, and a new schedule begins anew.
+TEST_F(SettingsPagesTest, NotesWhenDetailAndScheduleWereChanged) {
+    clockwork::freezeAt(QDateTime(QDate(2024, 3, 1), QTime(9, 30), Qt::UTC));
+    store({{"NotifyAlertsLast", "20240229090000"}});
+    frmDocument document(sessionOf(company, ownServer()));
+    document.showModeless();
+    const QString notes = u"'LogDetail','LogDetailHighSetLastDate','NotifyAlertsLast'"_s;
+    at<ui::ComboBox>(document, "cmbLogDetail").setText(u"High detail"_s);
+    EXPECT_TRUE(save(document));
+    EXPECT_EQ(stored(notes),
+              u"LogDetail=1 LogDetailHighSetLastDate=20240301093000 NotifyAlertsLast=20240229090000"_s);
+    clockwork::step(60'000);
+    at<ui::CheckBox>(document, "chkNotifyWeekDay(1)").setValue(ui::CheckTicked);
+    EXPECT_TRUE(save(document));
+    EXPECT_EQ(stored(notes), u"LogDetail=1 LogDetailHighSetLastDate=20240301093000 NotifyAlertsLast="_s);
+    clockwork::unfreeze();
+}
+
 TEST_F(SettingsPagesTest, TellsWhatCouldNotBeWritten) {
     store({{"MaxWait", "2"}, {"MaxPorts", "9"}, {"UpdMax", "1"}});
     frmDocument document(sessionOf(company, ownServer()));
