@@ -9,6 +9,7 @@
 #include "core/ui/pictures.h"
 #include "data/recordChanges.h"
 #include "platform/paths.h"
+#include "platform/ui/VideoPlayer.h"
 
 using namespace Qt::StringLiterals;
 
@@ -201,7 +202,7 @@ void frmConfGraphLines::drawBackground() {
     const Background &shown = m_background;
     if (pictureKind(shown.DriverIP) != PictureKind::Still) {
         if (!m_frame.isNull())
-            picMain->drawPicture(m_frame, {}, QRectF(picMain->rect()));
+            picMain->drawPicture(m_frame, {}, ui::VideoPlayer::fitted(m_frame.size(), picMain->size()));
         return;
     }
     if (shown.Img.isEmpty() || shown.ImgWidth == 0 || shown.ImgHeight == 0)

@@ -10,6 +10,19 @@ namespace {
 
 const QString lineEnd = u"\r\n"_s;
 
+// Of the beginning of a text that is narrower than the room.
+qsizetype fittingLength(const ui::PictureBox &canvas, const QString &text, double room) {
+    const auto fits = [&](qsizetype length) { return canvas.textWidth(text.first(length)) < room; };
+    if (fits(text.size()))
+        return text.size();
+    qsizetype fitting = 0;
+    for (qsizetype tooLong = text.size(); tooLong - fitting > 1;) {
+        const qsizetype middle = (fitting + tooLong) / 2;
+        (fits(middle) ? fitting : tooLong) = middle;
+    }
+    return fitting;
+}
+
 [[noreturn]] void noSuchElement() {
     throw RunTimeError(RunTimeError::SubscriptOutOfRange, u"Subscript out of range"_s);
 }
@@ -273,10 +286,8 @@ void GraphObject::DrawText(TextPlace place, bool outline, bool inverted) {
     Canvas->setFontSize(FontSize);
     if (second && Area.ScaleWidth != 0) {
         const double room = 0.9 * (second->X - first.X) * Area.ScaleWidth;
-        for (QString &line : lines) {
-            while (!line.isEmpty() && Canvas->textWidth(line) >= room)
-                line.chop(1);
-        }
+        for (QString &line : lines)
+            line.truncate(fittingLength(*Canvas, line, room));
     }
     const double height = Canvas->textHeight(u"0"_s);
     constexpr int linesDown[] = {1, 1, 3, 2};

@@ -2,6 +2,7 @@
 
 #include "platform/parts/VideoSource.h"
 #include "platform/parts/part.h"
+#include "platform/ui/Camera.h"
 
 namespace ui {
 
@@ -23,7 +24,12 @@ void VideoPlayer::play(const QString &file, qint64 fromSecond) {
 }
 
 bool VideoPlayer::showCamera(int number) {
-    return m_source && m_source->showCamera(number);
+    if (m_source && m_source->showCamera(number))
+        return true;
+    Camera file; // a picture that stands in for one
+    const bool isThere = file.connectTo(number);
+    draw(file.picture());
+    return isThere;
 }
 
 void VideoPlayer::stop() {
@@ -31,13 +37,15 @@ void VideoPlayer::stop() {
         m_source->stop();
 }
 
-// As large as it fits, in the middle.
 void VideoPlayer::draw(const QImage &frame) {
-    if (frame.isNull())
-        return;
-    const QSize size = frame.size().scaled(m_place->size(), Qt::KeepAspectRatio);
-    const QPointF corner((m_place->width() - size.width()) / 2.0, (m_place->height() - size.height()) / 2.0);
-    m_place->drawPicture(QPixmap::fromImage(frame), {}, QRectF(corner, size));
+    if (!frame.isNull())
+        m_place->drawPicture(QPixmap::fromImage(frame), {}, fitted(frame.size(), m_place->size()));
+}
+
+QRectF VideoPlayer::fitted(QSize picture, QSize place) {
+    const QSize size = picture.scaled(place, Qt::KeepAspectRatio);
+    return {(place.width() - size.width()) / 2.0, (place.height() - size.height()) / 2.0,
+            double(size.width()), double(size.height())};
 }
 
 } // namespace ui

@@ -19,6 +19,9 @@ public:
     bool showCamera(int number);
     void stop();
 
+    // Where a picture of that size stands: as large as it fits, in the middle.
+    static QRectF fitted(QSize picture, QSize place);
+
 signals:
     void failed(const QString &reason);
 

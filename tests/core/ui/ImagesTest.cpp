@@ -1,7 +1,9 @@
 #include "core/lang/MessageWindow.h"
 #include "core/system/ProgramState.h"
+#include "core/system/upload.h"
 #include "core/ui/pictures.h"
 #include "tests/support/HttpServer.h"
+#include "tests/support/LocalFolder.h"
 #include "tests/support/Texts.h"
 #include "tests/support/ui/Hand.h"
 
@@ -84,4 +86,14 @@ TEST_F(ImagesTest, KeepsTheOldPictureWhenTheNewOneIsNotTaken) {
     EXPECT_FALSE(upload(makePicture(u"press.bmp"_s), u"M1"_s, image));
     EXPECT_EQ(image.extension, u"jpg"_s);
     EXPECT_EQ(requestsWith("action=delete"), 0);
+}
+
+TEST_F(ImagesTest, IdsOfAreasMayHoldSlashes) {
+    const LocalFolder folder;
+    program().company.WebServerUrl = m_server.address().chopped(1);
+    program().company.CurrentCompanyId = u"0000000001"_s;
+    const QString file = modMain::DownloadImage(u"Line_A/B\\C_jpg"_s);
+    EXPECT_EQ(QFileInfo(file).fileName(), u"Line_A%2FB%5CC_jpg");
+    EXPECT_EQ(modMain::FileToString(file), m_answer);
+    EXPECT_EQ(requestsWith("Line_A%2FB%5CC_jpg"), 1);
 }
