@@ -370,6 +370,8 @@ void frmSPCData::keyDown(int &code) {
     case VarnekUti::CommandEnter:
         if (dynamic_cast<TarskButton *>(active) || dynamic_cast<ui::ComboBox *>(active))
             return;
+        if (active == txtIssueId)
+            takeIssue(txtIssueId->text());
         if (active == txtProduct)
             productEntered();
         else if (active == txtNumMeasures)

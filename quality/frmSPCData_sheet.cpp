@@ -310,7 +310,11 @@ bool frmSPCData::offerIssues(const QString &parent, int level) {
         return true;
     dialog.ShowIt(
         {.window = this,
-         .take = [this](const QString &code, int) { takeIssue(code); },
+         .take =
+             [this](const QString &code, int) {
+                 takeIssue(code);
+                 (cmdAccept->enabled() ? static_cast<ui::Widget *>(cmdAccept) : txtValue)->setFocus();
+             },
          .openGroup = [this](const QString &code, int below,
                              int) { return Spci::GetType(code) == Spci::Title && offerIssues(code, below); }},
         {.machine = machine(), .takeOnlyOne = true});

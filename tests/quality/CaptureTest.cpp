@@ -108,8 +108,10 @@ TEST_F(CaptureTest, ValuesOutOfControlNeedAnIssue) {
     window.entryTaken(SelectSPCIssue, u"t"_s);
     press("cmdAccept");
     EXPECT_EQ(messages.texts.size(), 2) << "a title explains nothing";
-    window.entryTaken(SelectSPCIssue, u"tool"_s);
     control("txtLog").setText(u"worn\tout"_s);
+    control("txtIssueId").setFocus();
+    control("txtIssueId").setText(u"tool"_s);
+    hand::key(control("txtIssueId"), Qt::Key_Return);
     press("cmdAccept");
     EXPECT_EQ(stored(), u"10: 12:TOOL 10:"_s);
     EXPECT_EQ(registerEntries(8), u"worn out"_s);
