@@ -233,7 +233,8 @@ void frmLocateSPC::prepare() {
     m_entries.show({today, {}, today, {}});
     columns().setUp(mshSPCData);
     showResult(true);
-    showCount();
+    m_values.clear();
+    showValues();
 }
 
 void frmLocateSPC::showPeriod(const QString &from, const QString &to) {

@@ -160,11 +160,13 @@ void frmSPCData::connectControls() {
     command(lblIssueDesc, [this] { offerIssues({}, 1); });
     command(lblProduct, [this] { chooseProduct(); });
     command(cmdLocate, [this] {
+        txtValue->setFocus(); // for whoever comes back
         openIfThere(screens().locateMeasures, ShowRequest{.machine = machine(), .returnTo = this},
                     txtProduct->text(),
                     chosenMeasure() ? programId() + u'-' + chosenMeasure()->Id_Meas() : QString());
     });
     command(cmdURL, [this] {
+        txtValue->setFocus();
         const QString program = txtProduct->text() + u'-' + programId();
         modMain::ShowRecordLinks(u"PrPg"_s, program, cmdURL, false, {program, machine(), txtProduct->text()});
     });
@@ -212,7 +214,9 @@ void frmSPCData::connectEntries() {
     using modGUI_Uti::ConnectEntry;
     ConnectEntry(txtValue, u"Value"_s, {.type = VarnekUtiCommon::NumberValue});
     ConnectEntry(txtIssueId, u"lblIssue"_s, {.operation = SelectSPCIssue});
-    ConnectEntry(txtLog, u"lblComment"_s, {});
+    connect(txtLog, &ui::Widget::clicked, this, [this] {
+        modGUI_Uti::ShowInputKeyboard(txtLog, {.fieldName = VarnekLan::TranslateText(u"lblComment"_s)}, true);
+    });
     ConnectEntry(txtNumMeasures, u"lblNumMeasures"_s, {.type = VarnekUtiCommon::DigitsValue});
     ConnectEntry(txtPN, u"ProductionOrder"_s, {});
     ConnectEntry(txtProduct, u"Product"_s, {.operation = ProductOfSPC, .replaceERPChars = true});
