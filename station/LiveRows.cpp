@@ -187,8 +187,11 @@ public:
         row.Sch_Col = overdueRole(m_orders.text(machine, 1), m_now);
         if (withTasks)
             row.Aut_Col = overdueRole(m_tasks.text(machine, 1), m_now);
+        // A stop goes on when the shift changes.
+        const bool isStopped = row.Id_TU == machineStates::unjustified &&
+                               !machine.isShortStop(VarnekUtiCommon::StampToDate(row.Id_TUSince).secsTo(m_now));
         // Whoever answers for more has signs of their own.
-        row.Ti0_Col = row.Ti1_Col = row.Ti2_Col = m_stops.has(machine) ? modCommon::RED : 0;
+        row.Ti0_Col = row.Ti1_Col = row.Ti2_Col = isStopped || m_stops.has(machine) ? modCommon::RED : 0;
         row.Co0_Col = row.Co1_Col = row.Co2_Col = m_issues.has(machine) ? modCommon::RED : 0;
         // Operators take those of their own shift.
         row.SPC0_Col = m_measures.text(machine, 1) >= m_shiftBegin ? modCommon::RED : 0;

@@ -95,6 +95,22 @@ TEST_F(MonitorTest, AMeasureToBeTakenLightsItsSign) {
     EXPECT_EQ(tell(u"UPDATE z9spca SET Done=1"_s), u"00"_s);
 }
 
+TEST_F(MonitorTest, AStopWithoutACauseKeepsItsSignWhenTheShiftChanges) {
+    database().run(u"DELETE FROM z9conf WHERE Var='Simulation'"_s); // it would start the machine again
+    const StationProgram station;
+    TerminalWire terminal(station.port(), u"TERM1"_s);
+    const QString since = stamp(24 * 60);
+    const auto tell = [&](const QString &change) {
+        database().run(change);
+        terminal.direct(stamp(0), u"CENTRAL"_s, u"[SR]|4|IM02|"_s + since);
+        return value(u"SELECT CONCAT(Ti0_Col,Ti1_Col,Ti2_Col) FROM z9macs WHERE Id='IM02'"_s);
+    };
+    EXPECT_EQ(tell(u"DELETE FROM z9tstu WHERE MachDate>='IM02%1' AND MachDate<'IM03';"
+                   "INSERT INTO z9tstu (Id,MachDate,Id_TU) VALUES ('S1','IM02%1','FAI')"_s.arg(since)),
+              u"777"_s);
+    EXPECT_EQ(tell(u"UPDATE z9tstu SET Id_TU='MECH' WHERE Id='S1'"_s), u"000"_s);
+}
+
 TEST_F(MonitorTest, TakesNoTimeThatIsNone) {
     const StationProgram station;
     TerminalWire terminal(station.port(), u"TERM1"_s);
