@@ -217,6 +217,7 @@ void frmSPCData::connectEntries() {
     connect(txtLog, &ui::Widget::clicked, this, [this] {
         modGUI_Uti::ShowInputKeyboard(txtLog, {.fieldName = VarnekLan::TranslateText(u"lblComment"_s)}, true);
     });
+    connect(txtLog, &ui::Widget::gotFocus, this, [this] { VarnekUti::SelectAllText(txtLog); });
     ConnectEntry(txtNumMeasures, u"lblNumMeasures"_s, {.type = VarnekUtiCommon::DigitsValue});
     ConnectEntry(txtPN, u"ProductionOrder"_s, {});
     ConnectEntry(txtProduct, u"Product"_s, {.operation = ProductOfSPC, .replaceERPChars = true});

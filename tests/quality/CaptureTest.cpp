@@ -184,6 +184,42 @@ TEST_F(CaptureTest, TheSeventhRisingAverageAsksForAComment) {
     EXPECT_TRUE(caller.visible() && !window.visible());
 }
 
+TEST_F(CaptureTest, SeveralSamplesShareTheirMoment) {
+    ASSERT_TRUE(openProgram(u"ONE"_s));
+    const auto take = [this](const QString &samples) {
+        control("txtNumMeasures").setText(samples);
+        emit control("txtNumMeasures").lostFocus();
+    };
+    take(u"100"_s);
+    take(u"1.5"_s);
+    EXPECT_EQ(messages.texts.size(), 2);
+    take(u"2"_s);
+    enter({u"10"_s, u"10"_s, u"10"_s, u"10"_s, u"10"_s, u"10"_s});
+    press("cmdAccept");
+    EXPECT_EQ(database()
+                  .run(u"SELECT COUNT(*),COUNT(DISTINCT Id2),COUNT(DISTINCT SubGroup) FROM z9spcd"_s)
+                  .trimmed(),
+              u"6\t1\t2"_s);
+}
+
+TEST_F(CaptureTest, ASampleOfALotBelongsToItsMoment) {
+    database().run(u"UPDATE z9meas SET FieldVar='LOT' WHERE Id LIKE '%-D1-%'"_s);
+    ASSERT_TRUE(openProgram(u"ONE"_s));
+    auto &lots = control<ui::ComboBox>("cmbFieldValues");
+    ASSERT_TRUE(lots.visible());
+    ASSERT_GT(lots.listCount(), 1);
+    EXPECT_EQ(lots.listIndex(), 1) << "the present one";
+    const QString lot =
+        database()
+            .run(u"SELECT MAX(RIGHT(t.MachDate,14)) FROM z9tspr t JOIN z9prfi v ON v.Id2=t.Id "
+                 "WHERE t.MachDate LIKE 'IM03%' AND v.Id_Field='HOUS150-LOT' AND v.Val='%1'"_s.arg(
+                     lots.text()))
+            .trimmed();
+    enter({u"10"_s, u"10"_s, u"10"_s});
+    press("cmdAccept");
+    EXPECT_EQ(database().run(u"SELECT DISTINCT RIGHT(Id2,14) FROM z9spcd"_s).trimmed(), lot);
+}
+
 TEST_F(CaptureTest, LeavingAsksOnlyAboutValuesThatWait) {
     logOn(qint64(1) << Pers::SeesMeasures);
     EXPECT_FALSE(window.ShowIt({.machine = u"IM03"_s, .returnTo = &caller}));
