@@ -91,7 +91,7 @@ void frmLocate::assignPersons(const ui::FlexGrid *grid) {
     if (!moment.isValid() || !screens().assignPersons)
         return;
     screens().assignPersons(
-        {.machine = m_machine, .from = VarnekUtiCommon::DateToStamp(moment), .returnTo = this}, {});
+        {.machine = m_machine, .from = VarnekUtiCommon::DateToStamp(moment), .returnTo = this}, {}, false);
 }
 
 // --- Messages and measures of the same time

@@ -312,7 +312,7 @@ void frmMain::checkInOrOut() {
     const ScopedValue asking(m_skipActivation, true);
     const bool assigns = person.HasRole(Pers::ExceedsOperatorLimit) || program().options.AllowInOutByArea;
     if (assigns && screens().assignPersons) {
-        screens().assignPersons({.machine = m_machine, .returnTo = this}, m_walk.areaToAsk());
+        screens().assignPersons({.machine = m_machine, .returnTo = this}, m_walk.areaToAsk(), false);
         return;
     }
     // The button tells nothing until the figures are there.

@@ -15,6 +15,7 @@
 #include "app/screens.h"
 #include "comm/VarnekCom.h"
 #include "comm/comp.h"
+#include "config/frmAssignPers.h"
 #include "config/frmConf.h"
 #include "config/frmConfOptions.h"
 #include "config/frmConfRouteSteps.h"
@@ -287,6 +288,7 @@ static void plugInScreens() {
     frmTimeCons::plugIn();
     frmConf::plugIn();
     frmAssignAreas::plugIn();
+    frmAssignPers::plugIn();
     frmConfOptions::plugIn();
     frmConfRouteSteps::plugIn();
     frmCalendarTS::plugIn();

@@ -104,8 +104,8 @@ struct Screens {
     std::function<bool(const ShowRequest &request, const QString &area)> showOrders;
     std::function<bool(const ShowRequest &request)> showConsumption;
     std::function<bool(const ShowRequest &request)> showMeasures; // entering those of quality
-    // Who works on a machine of the area.
-    std::function<bool(const ShowRequest &request, const QString &area)> assignPersons;
+    // Who works on a machine of the area, now or in the plan.
+    std::function<bool(const ShowRequest &request, const QString &area, bool plan)> assignPersons;
     // To areas: a machine, else an area or what stands in it.
     struct AreaChoice {
         QString machine;
@@ -123,10 +123,6 @@ struct Screens {
     // Where the measures are entered that an alert (Spca::GetId2) is about; with its text.
     std::function<void(const QString &alert, const QString &text)> showAlert;
     std::function<bool(ui::Form *returnTo)> showConfiguration;
-    // A list of values that user-defined fields offer; empty: a new one. `edited` hears its id.
-    std::function<void(ui::Form *returnTo, const QString &list,
-                       const std::function<void(const QString &list)> &edited)>
-        editValueList;
     std::function<void()> showConfigurationWizard;
 
     // The screen saver with its reports.

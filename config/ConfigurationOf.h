@@ -75,6 +75,8 @@ protected:
     virtual void entriesShown() {}
     // After the rows have been written into the grid.
     virtual void rowsShown() {}
+    // Is a new id known beyond this list? Records whose id only tells them apart here say no.
+    virtual bool isInTable(const QString &id) const { return edb().ExistsRecordById(tableName(), id); }
     // For records whose id nobody types.
     virtual QString newId() const { return modCommon::MakeUniqueName(program().device.CurrentDeviceId); }
     virtual QString tableName() const { return record::tableOf(Record()); }
@@ -481,7 +483,7 @@ private:
         const int known = positionOf(id, m_records);
         const bool isListed = known >= 0 && !(former && m_records[known].Id == former->Id);
         const bool isFree =
-            positionOf(id, m_stored) >= 0 ? !isHeld(id, former) : !edb().ExistsRecordById(tableName(), id);
+            positionOf(id, m_stored) >= 0 ? !isHeld(id, former) : !isInTable(id);
         if (!isListed && isFree)
             return true;
         VarnekLan::ShowMessage(QStringLiteral("REPE"),

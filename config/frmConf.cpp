@@ -7,10 +7,14 @@
 #include "app/screens.h"
 #include "config/changePassword.h"
 #include "config/frmConfCalc.h"
+#include "config/frmConfDevices.h"
+#include "config/frmConfEvents.h"
 #include "config/frmConfFields.h"
 #include "config/frmConfLines.h"
 #include "config/frmConfMTP.h"
+#include "config/frmConfMaPr.h"
 #include "config/frmConfMachines.h"
+#include "config/frmConfPeri.h"
 #include "config/frmConfPersonnel.h"
 #include "config/frmConfProducts.h"
 #include "config/frmConfRoutes.h"
@@ -58,7 +62,7 @@ void openFieldsOfTask(ui::Form *returnTo) {
 
 // By their numbers, which begin with 1.
 constexpr Screen screenList[] = {
-    {"MachTrace2", IC_Devices, Pers::Administrator},
+    {"MachTrace2", IC_Devices, Pers::Administrator, &show<frmConfDevices>},
     {"UnitMeas", IC_Ruler, Pers::Administrator, &show<frmConfUnitsM>},
     {"ConfCurrencyTypes", IC_Money, Pers::ConfiguresConsumption, &show<frmConfCurrency>},
     {"ConsConfTypes", IC_Consumption, Pers::ConfiguresConsumption, &show<frmConfConsTypes>},
@@ -71,11 +75,11 @@ constexpr Screen screenList[] = {
     {"ConfConsIssues", IC_Sche_Issues, Pers::ConfiguresConsumption, &show<frmConfConsIssues>},
     {"cmdProducts", IC_Stock, Pers::Administrator, &show<frmConfProducts>},
     {"TIUS", IC_Status, Pers::Administrator, &show<frmConfTimeUsages>},
-    {"MPRelations", IC_Relations, Pers::Administrator},
+    {"MPRelations", IC_Relations, Pers::Administrator, &show<frmConfMaPr>},
     {"MEPRelations", IC_Objectives, Pers::Administrator, &show<frmConfMTP>},
-    {"Intervals", IC_Clock, Pers::Administrator},
+    {"Intervals", IC_Clock, Pers::Administrator, &show<frmConfPeri>},
     {"cmdAutocontrol", IC_Autocontrol, Pers::Administrator, &openFieldsOfTask},
-    {"Events", IC_Registry, Pers::Administrator},
+    {"Events", IC_Registry, Pers::Administrator, &show<frmConfEvents>},
     {"Routes", IC_Routes, Pers::Administrator, &show<frmConfRoutes>},
     {"MeasDisp", IC_Database, Pers::ConfiguresSpc, &show<frmConfSPCDataSource>},
     {"PPMRelation", IC_Quality, Pers::ConfiguresSpc, &show<frmConfSPC>},

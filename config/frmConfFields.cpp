@@ -1,5 +1,5 @@
 #include "config/frmConfFields.h"
-#include "app/screens.h"
+#include "config/frmConfComb.h"
 #include "config/frmConfFiFi.h"
 #include "data/fields/Calcs.h"
 #include "data/fields/Comb.h"
@@ -11,10 +11,11 @@ namespace {
 
 constexpr int longestValue = 341;
 enum Column { UseColumn = 6, ClassColumn = 8, FirstFlag = 10, LastFlag = 12 };
+enum ValueList { NoList, NewList, FirstValueList }; // in cmbId_Comb
 
-// In cmbId_Comb: behind "none" and, where lists can be edited, "new".
-int firstValueList() {
-    return screens().editValueList ? 2 : 1;
+bool isNumber(int type) {
+    using enum VarnekUtiCommon::ValueType;
+    return type == NumberValue || type == DigitsValue || type == PercentValue;
 }
 
 QStringList numberedTexts(const QString &key, int width) {
@@ -49,9 +50,9 @@ frmConfFields::frmConfFields()
     connect(chkLocked, &ui::Widget::clicked, this, &frmConfFields::applyType);
     connect(cmbId_Comb, &ui::Widget::clicked, this, [this] {
         const int choice = cmbId_Comb->listIndex();
-        cmdEdit->setEnabled(choice >= firstValueList());
-        if (!m_isFilling && choice > 0 && choice < firstValueList()) {
-            cmbId_Comb->setListIndex(0);
+        cmdEdit->setEnabled(choice >= FirstValueList);
+        if (!m_isFilling && choice == NewList) {
+            cmbId_Comb->setListIndex(NoList);
             editValueList({});
         }
     });
@@ -173,15 +174,17 @@ void frmConfFields::Id_Comb_Update(const QString &list) {
     const ui::WaitCursor wait(this);
     cmbId_Comb->clear();
     cmbId_Comb->addItem({});
-    if (screens().editValueList)
-        cmbId_Comb->addItem(VarnekLan::TranslateText(u"NewItem"_s));
+    cmbId_Comb->addItem(VarnekLan::TranslateText(u"NewItem"_s));
     cmbId_Comb->addItems(Comb::Load());
     cmbId_Comb->setListIndex(std::max(0, VarnekUti::FindListItem(list, cmbId_Comb, true)));
-    cmdEdit->setVisible(bool(screens().editValueList));
 }
 
+// Of a number the values are conditions on its variable.
 void frmConfFields::editValueList(const QString &list) {
-    screens().editValueList(this, list, [this](const QString &edited) { Id_Comb_Update(edited); });
+    the<frmConfComb>().ShowIt(
+        this, {.list = list,
+               .variable = isNumber(cmbFType->listIndex()) ? txtVar->text().trimmed() : QString(),
+               .edited = [this](const QString &edited) { Id_Comb_Update(edited); }});
 }
 
 void frmConfFields::showRelations() {
@@ -223,7 +226,7 @@ void frmConfFields::choose(int row, Step) {
 void frmConfFields::applyType() {
     using enum VarnekUtiCommon::ValueType;
     const int type = cmbFType->listIndex();
-    const bool isCalculable = type == NumberValue || type == DigitsValue || type == PercentValue;
+    const bool isCalculable = isNumber(type);
     const bool hasList =
         isCalculable || type == ChoiceValue || type == MultipleChoiceValue || type == AutoNumberValue;
     cmbId_Calc->setEnabled(isCalculable);
@@ -233,7 +236,7 @@ void frmConfFields::applyType() {
         cmbId_Calc->setListIndex(0);
     if (!hasList)
         cmbId_Comb->setListIndex(0);
-    cmdEdit->setEnabled(hasList && cmbId_Comb->listIndex() >= firstValueList());
+    cmdEdit->setEnabled(hasList && cmbId_Comb->listIndex() >= FirstValueList);
     if (type == ButtonValue) {
         chkCalculated->setValue(ui::CheckTicked);
         cmbMandat->setListIndex(0);

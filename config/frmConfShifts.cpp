@@ -1,6 +1,7 @@
 #include "config/frmConfShifts.h"
 #include "app/frmMessage.h"
 #include "app/questions.h"
+#include "config/frmConfExcep.h"
 #include "core/ui/gridBars.h"
 #include "data/machine/Mach.h"
 #include "data/people/Pers.h"
@@ -136,7 +137,9 @@ void frmConfShifts::openExceptions() {
     if (!chosen())
         VarnekLan::ShowMessage(u"SelectInGrid"_s);
     else if (!hasChanges() || save())
-        VarnekLan::ShowMessage(u"ScreenComesLater"_s);
+        the<frmConfExcep>().ShowIt(this, {.kind = frmConfExcep::Opening::Shift,
+                                          .owners = {chosen()->Id},
+                                          .name = chosen()->Id + u'-' + chosen()->Desc});
 }
 
 void frmConfShifts::checkTime() {

@@ -4,11 +4,11 @@
 #include "app/linkMenus.h"
 #include "app/recordLinks.h"
 #include "app/screens.h"
-#include "comm/VarnekCom.h"
+#include "config/frmConfExcep.h"
 #include "config/machineStandards.h"
+#include "config/plannedCalendar.h"
 #include "core/ui/colors.h"
 #include "core/ui/gridBars.h"
-#include "data/VarnekDev_messages.h"
 #include "data/belongings.h"
 
 using namespace Qt::StringLiterals;
@@ -203,8 +203,7 @@ void frmConfTimeUsages::connectEntries() {
     connect(cmdSel, &TarskButton::clicked, this, [this] { modMain::SelectDocumentURL(txtURL, cdi1); });
     connect(cmdURL, &TarskButton::clicked, this,
             [this] { modMain::ShowURLs(txtURL->text(), {.record = txtId->text()}, cmdURL); });
-    connect(cmdExceptions, &TarskButton::clicked, this,
-            [this] { VarnekLan::ShowMessage(chosen() ? u"ScreenComesLater"_s : u"SelectInGrid"_s); });
+    connect(cmdExceptions, &TarskButton::clicked, this, &frmConfTimeUsages::openExceptions);
     connect(cmdCalendarTSShow, &TarskButton::clicked, this, &frmConfTimeUsages::openCalendar);
 }
 
@@ -367,15 +366,16 @@ bool frmConfTimeUsages::remove(const State &gone, QString *reason) {
 
 // The central station plans the fixed times anew.
 bool frmConfTimeUsages::store(const Changes &changes, QString &reason) {
-    if (!ConfigurationOf::store(changes, reason) ||
-        !VarnekCom::SendMessage(VarnekUtiCommon::GetNowStamp(), u"CENTRAL"_s, u"[AC]"_s, {}, &reason))
-        return false;
-    VarnekCom::AfterTransaction([] {
-        if (VarnekDev::windows.showCalendarProgress)
-            VarnekDev::windows.showCalendarProgress(VarnekLan::GetMessageText(u"AutoCalendarProgress"_s) +
-                                                    u": 0%"_s);
-    });
-    return true;
+    return ConfigurationOf::store(changes, reason) && plannedCalendar::renew(&reason);
+}
+
+void frmConfTimeUsages::openExceptions() {
+    if (!chosen())
+        VarnekLan::ShowMessage(u"SelectInGrid"_s);
+    else if (!hasChanges() || save())
+        the<frmConfExcep>().ShowIt(this, {.kind = frmConfExcep::Opening::TimeUsage,
+                                          .owners = {chosen()->Id},
+                                          .name = chosen()->Id + u'-' + described(*chosen())});
 }
 
 void frmConfTimeUsages::openCalendar() {

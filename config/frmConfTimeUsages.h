@@ -34,6 +34,7 @@ private:
     void showPage(Page page) const;
     void applyType();
     void search();
+    void openExceptions();
     void openCalendar();
 
     // --- What is wrong with an entry (frmConfTimeUsages_checks.cpp)

@@ -66,6 +66,7 @@ class History:
         self.write_stock()
         self.write_area_figures()
         self.write_people()
+        self.write_planned_people()
         self.write_messages()
         self.write_inspections()
         self.write_plan()
@@ -397,6 +398,16 @@ class History:
                                  InOut=round(1 / len(machines), 2) if inside else 0,
                                  OperNames=person if inside else "")
                         self.add("TsTe", Id=self.record_id(moment), Id_Team=team, **common, InOut=int(inside))
+
+    def write_planned_people(self):
+        """Who is to work on which machine in the next shift."""
+        begin = self.shifts[-1][1]
+        shift = next(row["Id"] for row in self.masters["Shif"] if row["TimeStart"] == begin.strftime("%H:%M"))
+        team = next(row["Id"] for row in self.masters["Team"] if row["Id_Shift"] == shift)
+        members = [row["Id_Pers"] for row in self.masters["TePe"] if row["Id_Team"] == team]
+        for person, machine in zip(members, self.masters["Mach"]):
+            self.add("TsPF", Id=self.record_id(self.now), MachDate=machine["Id"] + stamp(begin), Id_Pers=person,
+                     InOut=1, OperNames=person, Id_Author=members[0], Created=stamp(self.now))
 
     def write_messages(self):
         """Comments on the longer failures of the last two days, and what people tell each other."""

@@ -134,6 +134,7 @@ def make_rows(passwords, now, days):
     write_dashboards(masters, rows)
     machines = ",".join(row["Id"] for row in masters["Mach"])
     rows["CoPi"] = [dict(Id=code["Id"], Id_Process=machines) for code in masters["CoMi"]]
+    rows["MaPr"] = [{**pair, **AREA} for pair in masters["MaPr"]]
     rows["TiUs"] = [dict(row, ActPct=100) for row in masters["TiUs"]]
     rows["CAut"] = [dict(row, Active=1, WDays=127) for row in masters["CAut"]]
     History(masters, rows, now, days).write()

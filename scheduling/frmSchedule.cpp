@@ -234,7 +234,7 @@ void frmSchedule::connectCommands() {
         const sche &order = m_orders.order(row);
         screens().assignPersons(
             {.machine = order.Id_Mach(), .from = order.PlannedDate(), .to = order.DueDate, .returnTo = this},
-            order.Id_Line);
+            order.Id_Line, true);
     });
     connect(cmdImport, &ui::Widget::clicked, this, &frmSchedule::importOrders);
     setKeyPreview(true);

@@ -121,6 +121,20 @@ bool update(const Table &table, const QString &first, const QStringList &seconds
         [&] { return add(table, {first}, seconds, error) && remove(table, {first}, present, error); }, error);
 }
 
+bool change(const Table &table, const QString &first, const QStringList &former, const QStringList &now,
+            QString *error) {
+    const auto without = [](QStringList list, const QStringList &others) {
+        list.removeIf([&](const QString &id) { return others.contains(id, Qt::CaseInsensitive); });
+        return list;
+    };
+    return runInTransaction(
+        [&] {
+            return addMissing(table, {first}, without(now, former), error) &&
+                   remove(table, {first}, without(former, now), error);
+        },
+        error);
+}
+
 bool takeOver(const Table &table, const QString &first, const QStringList &seconds, QString *error) {
     return runInTransaction(
         [&] {

@@ -47,6 +47,9 @@ bool replace(const Table &table, const QString &first, const QStringList &second
 // The same, but links that stay are never missing in between. Of the present ones only those listed may go.
 bool update(const Table &table, const QString &first, const QStringList &seconds, QStringList present,
             QString *error = nullptr);
+// The same for a list that a person has changed: what others have added or removed meanwhile stays so.
+bool change(const Table &table, const QString &first, const QStringList &former, const QStringList &now,
+            QString *error = nullptr);
 // Takes the second records over: nothing but the first one stays linked to them.
 bool takeOver(const Table &table, const QString &first, const QStringList &seconds, QString *error = nullptr);
 

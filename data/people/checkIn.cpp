@@ -28,6 +28,16 @@ void trace(const QString &text) {
     VarnekCom::SendTrace(u"MngOperNames_GUI"_s, text);
 }
 
+Tspe sheetOf(const InOutQuestion &question) {
+    Tspe sheet;
+    sheet.Plan = question.plan;
+    return sheet;
+}
+
+QString momentOf(const InOutQuestion &question) {
+    return question.stamp.isEmpty() ? VarnekUtiCommon::GetNowStamp() : question.stamp;
+}
+
 // --- Too many persons
 
 struct OperatorLimit {
@@ -65,7 +75,7 @@ bool fitsLimit(const InOutQuestion &question, const QString &now, Roster &wanted
         return true;
     // Who leaves may always do so, even if too many stay.
     Roster present;
-    Tspe().ProcessActPersonsWithInOutPct(question.machine, now, present.persons, present.shares);
+    sheetOf(question).ProcessActPersonsWithInOutPct(question.machine, now, present.persons, present.shares);
     if (std::all_of(wanted.persons.begin(), wanted.persons.end(),
                     [&](const QString &id) { return present.persons.contains(id); }))
         return true;
@@ -99,7 +109,7 @@ QHash<QString, QStringList> othersOf(const InOutQuestion &question, const QStrin
         machines << linked.value(person);
     machines.sort();
     machines.removeDuplicates();
-    const auto present = Tspe().PersonsOfMachines(now, machines);
+    const auto present = sheetOf(question).PersonsOfMachines(now, machines);
     if (!question.line.isEmpty())
         RemoveLineMachines(question.line, machines);
     QHash<QString, QStringList> others;
@@ -155,7 +165,7 @@ void showProgress(const InOutQuestion &question, qsizetype done, qsizetype chang
 
 bool decide(const InOutQuestion &question, const Roster &active, InOutDecision &decision,
             bool &limitConfirmed) {
-    const QString now = VarnekUtiCommon::GetNowStamp();
+    const QString now = momentOf(question);
     Roster wanted = question.wanted;
     trace(u"Persons: "_s + wanted.persons.join(u','));
     if (!fitsLimit(question, now, wanted, limitConfirmed) ||
@@ -163,7 +173,7 @@ bool decide(const InOutQuestion &question, const Roster &active, InOutDecision &
         return false;
 
     Roster present;
-    Tspe().ProcessActPersonsWithInOutPct(question.machine, now, present.persons, present.shares);
+    sheetOf(question).ProcessActPersonsWithInOutPct(question.machine, now, present.persons, present.shares);
     decision.base = active.persons.isEmpty() || !question.keep ? present : active;
     decision.wanted = wanted;
     Pieces::CompareStrListsWithPct(decision.base->persons, decision.base->shares, wanted.persons,
@@ -186,6 +196,7 @@ bool MngOperNames_GUI(const InOutQuestion &question, const Roster &active, InOut
     decision = {};
     decision.machine = question.machine;
     decision.person = program().person.Id;
+    decision.plan = question.plan;
     if (messageWindow().showNoticeWithBar)
         messageWindow().showNoticeWithBar(VarnekLan::GetMessageText(u"SavingChanges"_s));
     bool isDecided = false;

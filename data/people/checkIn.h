@@ -30,6 +30,8 @@ struct InOutQuestion {
     int stages = 1;
     QString line; // its machines count as one
     modMain::Roster wanted;
+    QString stamp;     // when it is; empty: now
+    bool plan = false; // compares with who is planned then
 };
 struct InOutDecision : modMain::PersonsInOut {
     bool anyAdded = false;

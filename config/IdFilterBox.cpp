@@ -1,0 +1,64 @@
+#include "config/IdFilterBox.h"
+#include "app/frmEnterNumber.h"
+#include "app/typedIds.h"
+#include "core/lang/VarnekLan.h"
+
+using namespace Qt::StringLiterals;
+
+void IdFilterBox::connectTo(ui::TextBox *box, int kind, const QString &name, std::function<QString()> areas) {
+    m_box = box;
+    m_kind = kind;
+    m_areas = std::move(areas);
+    QObject::connect(box, &ui::Widget::gotFocus, box, [this] {
+        const bool wasEdited = isEdited();
+        const QString list = expanded(m_box->text());
+        if (!wasEdited)
+            m_expanded = list;
+        m_box->setText(list);
+    });
+    QObject::connect(box, &ui::Widget::lostFocus, box, [this] {
+        m_box->setText(isEdited()
+                           ? modGUI_Uti::IdFilterCaption(m_kind, this->areas(), m_box->text().toUpper(), true)
+                           : m_caption);
+    });
+    modGUI_Uti::ConnectEntry(box, name, {});
+}
+
+void IdFilterBox::show(const QString &ids, bool isNew) {
+    m_ids = ids;
+    m_isNew = isNew;
+    m_shownAreas = areas();
+    m_caption = m_expanded = modGUI_Uti::IdFilterCaption(m_kind, m_shownAreas, ids, isNew);
+    m_box->setText(m_caption);
+}
+
+bool IdFilterBox::isAll(const QString &text) const {
+    return text.trimmed().isEmpty() ||
+           text.trimmed().compare(VarnekLan::TranslateText(u"All"_s), Qt::CaseInsensitive) == 0;
+}
+
+QString IdFilterBox::expanded(const QString &text) const {
+    const QString list = modGUI_Uti::ResolveIdFilter(m_kind, areas(), text.trimmed()).toUpper();
+    if (!isAll(text) || m_isNew)
+        return list;
+    const QStringList offered = modGUI_Uti::ResolveIdFilter(m_kind, {}, {}).toUpper().split(u',');
+    QStringList all = list.split(u',', Qt::SkipEmptyParts);
+    for (const QString &id : m_ids.split(u',', Qt::SkipEmptyParts)) {
+        if (!offered.contains(id, Qt::CaseInsensitive))
+            all << id;
+    }
+    return all.join(u',');
+}
+
+QString IdFilterBox::ids() const {
+    // "All" machines follow when the areas change.
+    const bool isSettled = !m_isNew && !isEdited() && (!isAll(m_caption) || areas() == m_shownAreas);
+    return isSettled ? m_ids : expanded(m_box->text());
+}
+
+bool IdFilterBox::check() const {
+    if (!isEdited() || isAll(m_box->text()))
+        return true;
+    return !(m_kind == modGUI_Uti::FilterLines ? modMain::ValidateLineList(m_box)
+                                               : modMain::ValidateMachineList(m_box));
+}

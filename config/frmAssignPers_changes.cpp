@@ -1,0 +1,285 @@
+// Choosing, putting in, taking out, and saving.
+#include "config/frmAssignPers.h"
+#include "core/common/Regional.h"
+#include "core/common/VarnekUtiCommon.h"
+#include "core/db/requireAnswer.h"
+#include "core/db/runInTransaction.h"
+#include "core/system/ProgramState.h"
+#include "core/system/ScopeGuard.h"
+#include "core/ui/gridBars.h"
+#include "core/ui/lists.h"
+#include "core/ui/typedValues.h"
+#include "data/area/LiMa.h"
+#include "data/area/links.h"
+#include "data/people/Pers.h"
+#include "data/people/crewChange.h"
+#include "platform/ui/secondPress.h"
+
+using namespace Qt::StringLiterals;
+
+// --- Another place, person or moment
+
+void frmAssignPers::chosen(CardBox *box, QString &known) {
+    if (BolUpdating)
+        return;
+    const ScopedValue updating(BolUpdating, true);
+    const QString wanted = box->text().section(u'-', 0, 0);
+    if (AskSavePending()) {
+        const ui::WaitCursor wait(this);
+        known = wanted;
+        UpdateForm();
+    }
+    VarnekUti::SelectCodeItem(known, box, false);
+}
+
+// What is unsaved belongs to the former state.
+void frmAssignPers::planTicked() {
+    const ScopedValue updating(BolUpdating, true);
+    if (!AskSavePending())
+        chkPlan->setValue(m_subject.plan ? ui::CheckTicked : ui::CheckClear);
+    else
+        UpdateForm();
+    EnableDisableOperation();
+}
+
+void frmAssignPers::setMoment() {
+    const ScopedValue updating(BolUpdating, true);
+    txtDate->setText(Regional::ToDateStd(m_stamp, true));
+    txtTime->setText(VarnekUtiCommon::StampToTimeText(m_stamp));
+}
+
+QString frmAssignPers::typedMoment() const {
+    const QString typed = txtDate->text() + u' ' + txtTime->text();
+    return VarnekUtiCommon::IsValidValue(typed, VarnekUtiCommon::DateTimeWithSecondsValue)
+               ? Regional::StdDateToYYYYMMDDhhmmss(typed)
+               : QString();
+}
+
+void frmAssignPers::momentTyped() {
+    const ScopedValue updating(BolUpdating, true);
+    if (txtDate->text().isEmpty()) {
+        VarnekLan::ShowMessage(u"NOTEMPTY"_s);
+        setMoment();
+        return;
+    }
+    const QString typed = typedMoment();
+    if (typed.isEmpty() || typed == m_stamp)
+        return;
+    if (!chkPlan->isTicked() && typed > VarnekUtiCommon::GetNowStamp()) {
+        setMoment();
+        VarnekLan::ShowMessage(u"TimeNotGreaterNow"_s);
+        return;
+    }
+    if (!AskSavePending()) {
+        setMoment();
+        return;
+    }
+    if (!datesAgree())
+        return;
+    const ui::WaitCursor wait(this);
+    m_stamp = typed;
+    UpdateForm();
+}
+
+bool frmAssignPers::datesAgree() {
+    const auto day = [](const ui::TextBox *box) {
+        return VarnekUtiCommon::IsValidValue(box->text(), VarnekUtiCommon::DateValue)
+                   ? Regional::StdDateToYYYYMMDDhhmmss(box->text()).left(8)
+                   : QString();
+    };
+    if (!txtDueDate->visible() || day(txtDueDate).isEmpty() || day(txtDate) <= day(txtDueDate))
+        return true;
+    modGUI_Uti::SafeSetFocus(txtDate);
+    VarnekLan::ShowMessage(u"DatesGreater"_s);
+    return false;
+}
+
+// --- Putting in and taking out
+
+bool frmAssignPers::CheckInputs(bool needShare) {
+    if (isOfTask())
+        return true;
+    const auto isValid = [](ui::TextBox *box, int type) {
+        if (!box->enabled() || VarnekUtiCommon::IsValidValue(box->text(), type))
+            return true;
+        modGUI_Uti::SafeSetFocus(box);
+        modMain::GetValueTypeText(type);
+        return false;
+    };
+    if (!isValid(txtDate, VarnekUtiCommon::DateValue) ||
+        !isValid(txtTime, VarnekUtiCommon::TimeWithSecondsValue) || !datesAgree() ||
+        !isValid(txtInOutPct, VarnekUtiCommon::NumberValue))
+        return false;
+    if (!needShare || Regional::CSafeSng(txtInOutPct->text()) > 0)
+        return true;
+    modGUI_Uti::SafeSetFocus(txtInOutPct);
+    VarnekLan::ShowMessage(u"NumberMustBeGreaterThan"_s, u"0"_s);
+    return false;
+}
+
+// Whoever works in an area works on all of its machines.
+bool frmAssignPers::CheckAreaAssignable(const QString &person, const QString &area) const {
+    const qsizetype machines = LiMa::LoadByLine(area).size();
+    if (machines == 0) {
+        VarnekLan::ShowMessage(wasAnswered() ? u"NeedProcess"_s : u"DatabaseAway"_s);
+        return false;
+    }
+    Pers record;
+    if (machines == 1 || (record.LoadById(person) && record.HasRole(Pers::WorksOnSeveralMachines)))
+        return true;
+    if (!record.Id.isEmpty())
+        VarnekLan::ShowMessage(
+            u"NeedRoleUser"_s, person,
+            VarnekLan::TranslateText(u"ROLE"_s + QString::number(Pers::WorksOnSeveralMachines)));
+    return false;
+}
+
+// Who is there already gets the present share.
+void frmAssignPers::insert() {
+    if (!CheckInputs(true))
+        return;
+    Entry entry{.text = available()->text()};
+    if (entry.text.isEmpty()) {
+        VarnekLan::ShowMessage(u"SelectInGrid"_s);
+        return;
+    }
+    entry.id = entry.text.section(u'-', 0, 0);
+    entry.share = isOfTask() ? 1 : Regional::CSafeSng(txtInOutPct->text()) / 100;
+    if (m_management == Areas && !CheckAreaAssignable(m_view == ByPerson ? m_subject.id : entry.id,
+                                                      m_view == ByPerson ? entry.id : m_subject.id))
+        return;
+    const auto known = std::ranges::find(m_assigned, entry.id, &Entry::id);
+    if (known != m_assigned.end())
+        *known = entry;
+    else if (m_view == ByPerson && m_management == Processes)
+        m_assigned << entry;
+    else
+        m_assigned.insert(std::ranges::upper_bound(m_assigned, entry.text, {}, &Entry::text), entry);
+    setPending(true);
+    showAssigned();
+}
+
+void frmAssignPers::remove() {
+    const int at = assigned()->listIndex();
+    if (at < 0) {
+        if (m_view == ByProcess)
+            VarnekLan::ShowMessage(u"SelectInGrid"_s);
+        return;
+    }
+    if (!CheckInputs(false))
+        return;
+    m_assigned.removeAt(at);
+    setPending(true);
+    showAssigned();
+    ui::tellContentReplaced(); // the next one stands under the finger
+}
+
+// --- Saving
+
+void frmAssignPers::setPending(bool on) {
+    for (TarskButton *button : {cmdApply, cmdAccept})
+        button->setEnabled(on);
+    cmdApply->setDefault(on);
+}
+
+bool frmAssignPers::isPending() const {
+    return cmdApply->enabled();
+}
+
+// True: nothing is unsaved any more.
+bool frmAssignPers::AskSavePending() {
+    if (isPending() && VarnekLan::ShowMessage(u"7"_s) == VarnekLan::Yes)
+        return SaveChanges();
+    setPending(false);
+    return true;
+}
+
+bool frmAssignPers::SaveChanges() {
+    const ui::WaitCursor wait(this);
+    const ScopedValue updating(BolUpdating, true);
+    if (!isOfTask() && m_subject.view == ByProcess && m_subject.management == Processes &&
+        m_subject.machines.size() != 1) {
+        modGUI_Uti::SafeSetFocus(cmbProcess);
+        VarnekLan::ShowMessage(u"NOTEMPTY"_s);
+        return false;
+    }
+    QString error;
+    const bool isSaved = isOfTask() ? SaveTaskResponsibles(error) : saveCrews(error);
+    if (isSaved)
+        setPending(false);
+    else if (!error.isEmpty())
+        VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"AssignPers"_s), error);
+    return isSaved;
+}
+
+// For what the lists were read for, and only what was changed in them.
+bool frmAssignPers::saveCrews(QString &error) {
+    QList<Entry> placed = m_assigned;
+    placed.removeIf([this](const Entry &entry) { return m_stored.contains(entry); });
+    QStringList gone;
+    for (const Entry &entry : std::as_const(m_stored)) {
+        if (!has(m_assigned, entry.id))
+            gone << entry.id;
+    }
+    modMain::CrewChanges changes{.stamp = m_subject.stamp, .plan = m_subject.plan};
+    const auto add = [&](const QString &machine) -> modMain::CrewChange & {
+        const auto known = std::ranges::find(changes.machines, machine, &modMain::CrewChange::machine);
+        return known != changes.machines.end() ? *known
+                                               : changes.machines.emplaceBack(modMain::CrewChange{machine});
+    };
+    const auto place = [](modMain::CrewChange &change, const QString &person, float share) {
+        change.gone.removeAll(person);
+        change.placed.persons << person;
+        change.placed.shares << share;
+    };
+    if (m_subject.view == ByProcess) {
+        for (const QString &machine : std::as_const(m_subject.machines)) {
+            modMain::CrewChange &change = add(machine);
+            change.gone = gone;
+            for (const Entry &entry : std::as_const(placed))
+                place(change, entry.id, entry.share);
+        }
+        changes.person = program().person.Id;
+        changes.line = m_subject.management == Areas ? m_subject.id : QString();
+        const QString team = cmbId_TeamAssigned->text().section(u'-', 0, 0);
+        if (!team.isEmpty() || (placed.isEmpty() && cmbId_TeamAssigned->listIndex() == 0))
+            changes.team = team;
+    } else {
+        // A machine that is in another area, too, stays with that one.
+        const auto machinesOf = [this](const QString &id) {
+            return m_subject.management == Areas ? m_machinesOfAreas.value(id) : QStringList(id);
+        };
+        QStringList kept;
+        for (const Entry &entry : std::as_const(m_assigned))
+            kept += machinesOf(entry.id);
+        for (const QString &id : std::as_const(gone)) {
+            for (const QString &machine : machinesOf(id)) {
+                if (!kept.contains(machine))
+                    add(machine).gone = QStringList(m_subject.id);
+            }
+        }
+        for (const Entry &entry : std::as_const(placed)) {
+            for (const QString &machine : machinesOf(entry.id))
+                place(add(machine), m_subject.id, entry.share);
+        }
+        changes.person = m_subject.id;
+        if (m_subject.management == Areas && placed.size() == 1)
+            changes.line = placed.first().id;
+    }
+    return modMain::ChangeCrews(changes, error);
+}
+
+// All tasks get the same persons.
+bool frmAssignPers::SaveTaskResponsibles(QString &error) {
+    const links::Table responsible{u"CAuP"_s, u"Id_Task"_s, u"Id_Pers"_s};
+    QStringList gone;
+    for (const Entry &entry : std::as_const(m_stored))
+        gone << entry.id;
+    QStringList wanted;
+    for (const Entry &entry : std::as_const(m_assigned)) {
+        gone.removeAll(entry.id);
+        wanted << entry.id;
+    }
+    return links::addMissing(responsible, m_opening.tasks, wanted, &error) &&
+           links::remove(responsible, m_opening.tasks, gone, &error);
+}

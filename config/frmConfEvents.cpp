@@ -1,0 +1,66 @@
+#include "config/frmConfEvents.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr int firstOwnType = 100; // those before are the system's
+constexpr int lastType = std::numeric_limits<quint8>::max();
+
+} // namespace
+
+frmConfEvents::frmConfEvents()
+    : ConfigurationOf(
+          u"frmConfEvents"_s,
+          {.record = "Eevent",
+           .columns = {"grtEvents",
+                       {{"4NR", &EventType::Id}, {"25AL", &Even::Desc}, {"3NL", &Even::AvailableForUsers}}},
+           .isBefore = [](const EventType &a, const EventType &b) { return a.Even::Id < b.Even::Id; }}) {
+    using namespace layout;
+    buildFrame({
+        .title = u"Events"_s,
+        .helpPage = u"confevents.html"_s,
+        .records = records("mshEvents"),
+        .entries = {row({field(label(lblCod, "lblCod"), combo(cmbId, "cmbId")).width(112),
+                         field(label(lblDesc, "lblDesc"), text(txtDesc, "txtDesc"))}),
+                    unlabelled(check(chkAvailableForUsers, "chkAvailableForUsers"))},
+    });
+    for (int type = firstOwnType; type <= lastType; ++type)
+        cmbId->addItem(QString::number(type));
+    cmbId->setListIndex(0);
+    txtDesc->setMaxLength(30);
+    m_entries.item(cmbId, &EventType::Id)
+        .text(txtDesc, &Even::Desc, "lblDescKeyb", {.mandatory = true})
+        .check(chkAvailableForUsers, &Even::AvailableForUsers);
+}
+
+QList<EventType> frmConfEvents::readAll() {
+    QList<EventType> types = ConfigurationOf::readAll();
+    for (EventType &type : types)
+        type.Id = QString::number(type.Even::Id);
+    return types;
+}
+
+void frmConfEvents::columnsLaidOut() {
+    constexpr int available = 2;
+    m_flex->setColWords(available, {{}, u"✓"_s});
+}
+
+EventType frmConfEvents::newRecord() const {
+    EventType type;
+    type.Id = cmbId->text();
+    type.AvailableForUsers = chkAvailableForUsers->isTicked() ? 1 : 0;
+    return type;
+}
+
+bool frmConfEvents::isEdited() const {
+    return ConfigurationOf::isEdited() && !(m_shownRow < 0 && txtDesc->text().isEmpty());
+}
+
+// One of the system's can't be chosen: it waits for another number.
+bool frmConfEvents::isRight(EventType &typed, const EventType *) const {
+    if (cmbId->listIndex() < 0)
+        return refuse(cmbId, u"NOTEMPTY"_s);
+    typed.Even::Id = quint8(typed.Id.toInt());
+    return checkCharacters(txtDesc, u"lblDescKeyb"_s);
+}

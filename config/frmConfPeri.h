@@ -1,0 +1,31 @@
+// Periods: the lengths of time over which the main window shows figures.
+#pragma once
+#include "config/ConfigurationOf.h"
+#include "data/record/Peri.h"
+
+class frmConfPeri : public ConfigurationOf<Peri> {
+    Q_OBJECT
+public:
+    frmConfPeri();
+    // Only a plant with shifts has periods.
+    void ShowIt(ui::Form *returnTo = nullptr);
+
+protected:
+    void columnsLaidOut() override;
+    Peri newRecord() const override;
+    void entriesShown() override;
+    bool isEdited() const override;
+    bool isRight(Peri &typed, const Peri *former) const override;
+    void insertRecord() override;
+
+private:
+    void applyNature();
+
+    ui::Label *lblCod = nullptr;
+    ui::TextBox *txtId = nullptr;
+    ui::Label *lblMin = nullptr;
+    ui::TextBox *txtMin = nullptr;
+    ui::CheckBox *chkNat = nullptr;
+    ui::Label *lblShift = nullptr;
+    ui::ComboBox *cmbShift = nullptr;
+};

@@ -1,0 +1,18 @@
+#include "config/plannedCalendar.h"
+#include "comm/VarnekCom.h"
+#include "core/common/VarnekUtiCommon.h"
+#include "core/lang/VarnekLan.h"
+#include "data/VarnekDev_messages.h"
+
+using namespace Qt::StringLiterals;
+
+bool plannedCalendar::renew(QString *error) {
+    if (!VarnekCom::SendMessage(VarnekUtiCommon::GetNowStamp(), u"CENTRAL"_s, u"[AC]"_s, {}, error))
+        return false;
+    VarnekCom::AfterTransaction([] {
+        if (VarnekDev::windows.showCalendarProgress)
+            VarnekDev::windows.showCalendarProgress(VarnekLan::GetMessageText(u"AutoCalendarProgress"_s) +
+                                                    u": 0%"_s);
+    });
+    return true;
+}

@@ -1,0 +1,96 @@
+#include "data/people/crewChange.h"
+
+#include "core/db/NamedLock.h"
+#include "core/db/requireAnswer.h"
+#include "core/db/runInTransaction.h"
+#include "core/system/ProgramState.h"
+#include "data/people/Tspe.h"
+#include "data/people/Tste.h"
+#include "data/people/checkIn.h"
+#include "data/people/rights.h"
+
+using namespace Qt::StringLiterals;
+
+namespace modMain {
+namespace {
+
+Roster presentAt(const QString &machine, const CrewChanges &changes) {
+    Tspe sheet;
+    sheet.Plan = changes.plan;
+    Roster present;
+    sheet.ProcessActPersonsWithInOutPct(machine, changes.stamp, present.persons, present.shares);
+    requireAnswer();
+    return present;
+}
+
+Roster changed(const Roster &present, const CrewChange &change) {
+    Roster crew = change.placed;
+    for (qsizetype i = 0; i < present.persons.size(); ++i) {
+        const QString &person = present.persons[i];
+        if (change.gone.contains(person) || change.placed.persons.contains(person))
+            continue;
+        crew.persons << person;
+        crew.shares << present.shares[i];
+    }
+    return crew;
+}
+
+// Everything is asked before anything is written.
+bool decideAll(const CrewChanges &changes, QList<PersonsInOut> &decisions, bool &comesAnybody) {
+    bool limitConfirmed = false;
+    for (const CrewChange &change : changes.machines) {
+        const Roster present = presentAt(change.machine, changes);
+        modGUI_Uti::InOutDecision decision;
+        const bool isDecided =
+            modGUI_Uti::MngOperNames_GUI({.machine = change.machine,
+                                          .add = false,
+                                          .person = changes.person,
+                                          .silent = !changes.line.isEmpty() && !decisions.isEmpty(),
+                                          .stage = int(decisions.size()) + 1,
+                                          .stages = int(changes.machines.size()),
+                                          .line = changes.line,
+                                          .wanted = changed(present, change),
+                                          .stamp = changes.stamp,
+                                          .plan = changes.plan},
+                                         present, decision, limitConfirmed);
+        if (!isDecided)
+            return false;
+        decision.base = present;
+        comesAnybody |= decision.anyAdded;
+        decisions << decision;
+    }
+    return true;
+}
+
+} // namespace
+
+bool ChangeCrews(const CrewChanges &changes, QString &error) {
+    QList<PersonsInOut> decisions;
+    std::optional<QString> team = changes.team;
+    try {
+        bool comesAnybody = false;
+        if (!decideAll(changes, decisions, comesAnybody))
+            return false;
+        if (!team && comesAnybody && !changes.plan) {
+            QString own;
+            if (!modGUI_Uti::ChooseTeam(GetTeamIdsOf(program().person.Id), own))
+                return false;
+            if (!own.isEmpty())
+                team = own;
+        }
+    } catch (const RunTimeError &failure) {
+        error = QString::fromUtf8(failure.what());
+        return false;
+    }
+    const NamedLock oneAtATime(u"clocking in"_s);
+    return runInTransaction(
+        [&] {
+            return std::ranges::all_of(decisions, [&](PersonsInOut decision) {
+                return ApplyPersonsInOut(decision, changes.stamp, error) &&
+                       (!team || changes.plan || Tste::MngTeams(decision.machine, changes.stamp, *team));
+            });
+        },
+        &error);
+}
+
+} // namespace modMain
