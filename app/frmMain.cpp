@@ -120,10 +120,8 @@ void frmMain::ShowInit(ui::Form *, bool goToConfiguration, bool show) {
     m_openedAt = clockwork::tickCount();
     showModeless();
     modPr::ShowPopUpWindow(true);
-    if (goToConfiguration && screens().showConfigurationWizard) {
-        screens().showConfigurationWizard();
-        hide();
-    }
+    if (goToConfiguration && screens().showConfigurationWizard)
+        screens().showConfigurationWizard(this);
 }
 
 // As this terminal showed them last.

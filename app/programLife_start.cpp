@@ -19,6 +19,7 @@
 #include "config/frmConf.h"
 #include "config/frmConfOptions.h"
 #include "config/frmConfRouteSteps.h"
+#include "config/frmConfWizard.h"
 #include "consumption/frmTimeCons.h"
 #include "core/db/VarnekLogWin.h"
 #include "core/lang/MessageWindow.h"
@@ -47,6 +48,7 @@
 #include "platform/process.h"
 #include "platform/ui/Dialogs.h"
 #include "production/frmIO.h"
+#include "production/frmStock.h"
 #include "production/frmTimeProduct.h"
 #include "production/frmTimeSheet.h"
 #include "quality/frmLocateSPC.h"
@@ -287,6 +289,7 @@ static void plugInScreens() {
     frmTimeSheet::plugIn();
     frmTimeCons::plugIn();
     frmConf::plugIn();
+    frmConfWizard::plugIn();
     frmAssignAreas::plugIn();
     frmAssignPers::plugIn();
     frmConfOptions::plugIn();
@@ -302,6 +305,7 @@ static void plugInScreens() {
     frmLocateSPC::plugIn();
     Recommendations::plugIn();
     frmAutoCont::plugIn();
+    frmStock::plugIn();
     screens().showLocate = [](const ShowRequest &request, const QString &order) {
         the<frmLocate>().ShowIt(request, order);
     };

@@ -123,7 +123,7 @@ struct Screens {
     // Where the measures are entered that an alert (Spca::GetId2) is about; with its text.
     std::function<void(const QString &alert, const QString &text)> showAlert;
     std::function<bool(ui::Form *returnTo)> showConfiguration;
-    std::function<void()> showConfigurationWizard;
+    std::function<void(ui::Form *returnTo)> showConfigurationWizard;
 
     // The screen saver with its reports.
     std::function<bool()> isScreenSaverShown = [] { return false; };

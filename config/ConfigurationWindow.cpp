@@ -1,6 +1,5 @@
 #include "config/ConfigurationWindow.h"
 #include "app/frmEnterNumber.h"
-#include "app/screens.h"
 #include "comm/CommPort.h"
 #include "core/db/requireAnswer.h"
 #include "core/lang/VarnekLan.h"
@@ -201,8 +200,6 @@ void ConfigurationWindow::cancel() {
 
 void ConfigurationWindow::leave() {
     goBack();
-    if (std::exchange(BolConfWizard, false) && screens().showConfigurationWizard)
-        screens().showConfigurationWizard();
 }
 
 // --- The list

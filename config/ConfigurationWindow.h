@@ -15,8 +15,6 @@ class ConfigurationWindow : public Window {
 public:
     // Reads the records and shows them in place of the window that opens it.
     void ShowIt(ui::Form *returnTo = nullptr);
-    // The first-configuration wizard has opened it and comes back afterwards.
-    bool BolConfWizard = false;
 
     // False after telling that the entry holds characters that messages are made of.
     static bool checkCharacters(ui::TextBox *entry, const QString &name);

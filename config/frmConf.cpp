@@ -25,6 +25,7 @@
 #include "config/frmConfTeams.h"
 #include "config/frmConfTimeUsages.h"
 #include "config/frmConfUnitsM.h"
+#include "config/frmConfWizard.h"
 #include "consumption/frmConfConsIssues.h"
 #include "consumption/frmConfConsTypes.h"
 #include "consumption/frmConfCurrency.h"
@@ -40,12 +41,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-struct Screen {
-    const char *name; // a text key; the screen's title shows the same
-    int icon;
-    Pers::Role role;
-    void (*open)(ui::Form *returnTo) = nullptr; // without one it comes with a later version
-};
+using Screen = frmConf::Screen;
 
 template <typename Configuration>
 void show(ui::Form *returnTo) {
@@ -60,7 +56,6 @@ void openFieldsOfTask(ui::Form *returnTo) {
         the<frmConfFields>().ShowIt(returnTo, frmConfFields::Tasks, {*chosen});
 }
 
-// By their numbers, which begin with 1.
 constexpr Screen screenList[] = {
     {"MachTrace2", IC_Devices, Pers::Administrator, &show<frmConfDevices>},
     {"UnitMeas", IC_Ruler, Pers::Administrator, &show<frmConfUnitsM>},
@@ -178,15 +173,12 @@ void frmConf::describe() {
 
 void frmConf::connectCommands() {
     for (TarskButton *each : cmdScreen)
-        connect(each, &TarskButton::clicked, this, [this, number = each->index()] { openScreen(number); });
+        connect(each, &TarskButton::clicked, this, [this, number = each->index()] { open(number, this); });
     const auto pressed = [this](TarskButton *button, auto action) {
         connect(button, &TarskButton::clicked, this, action);
     };
     pressed(cmdConfigure, &frmConf::findByName);
-    pressed(cmdConfWizard, [] {
-        screens().showConfigurationWizard ? screens().showConfigurationWizard()
-                                          : void(VarnekLan::ShowMessage(u"ScreenComesLater"_s));
-    });
+    pressed(cmdConfWizard, [this] { the<frmConfWizard>().ShowIt(this); });
     pressed(cmdClose, [this] {
         modTooltips::HideTooltip();
         goBack();
@@ -257,15 +249,19 @@ void frmConf::activate() {
 
 // --- The screens
 
-void frmConf::openScreen(int number) {
-    const Screen &screen = screenList[number - 1];
-    if (!screen.open) {
+const Screen &frmConf::screen(int number) {
+    return screenList[number - 1];
+}
+
+void frmConf::open(int number, ui::Form *returnTo) {
+    const Screen &wanted = screen(number);
+    if (!wanted.open) {
         VarnekLan::ShowMessage(u"ScreenComesLater"_s);
         return;
     }
-    const ui::WaitCursor wait(this);
+    const ui::WaitCursor wait(returnTo);
     modTooltips::HideTooltip();
-    screen.open(this);
+    wanted.open(returnTo);
 }
 
 // For who knows the name but not the theme.
@@ -279,7 +275,7 @@ void frmConf::findByName() {
         numbers << int(&screen - screenList) + 1;
     }
     if (const auto chosen = questions::choose(u"Select"_s, names); chosen && names.contains(*chosen))
-        openScreen(numbers[names.indexOf(*chosen)]);
+        open(numbers[names.indexOf(*chosen)], this);
 }
 
 void frmConf::openSync() {

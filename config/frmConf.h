@@ -16,13 +16,22 @@ public:
     // Offers what the person who is logged on may configure.
     void ShowIt(ui::Form *returnTo);
 
+    // --- The screens, by their numbers, which begin with 1
+    struct Screen {
+        const char *name; // a text key; the screen's title shows the same
+        int icon;
+        int role;                                   // who may open it
+        void (*open)(ui::Form *returnTo) = nullptr; // without one it comes with a later version
+    };
+    static const Screen &screen(int number);
+    static void open(int number, ui::Form *returnTo);
+
 private:
     void describe();
     void connectCommands();
     void applyRights();
     void activate();
 
-    void openScreen(int number);
     void findByName();
     void openSync();
     void switchSingleSignOn();

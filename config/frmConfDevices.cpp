@@ -8,6 +8,7 @@
 #include "core/ui/gridBars.h"
 #include "data/area/DeLi.h"
 #include "data/area/DeMa.h"
+#include "data/area/assignments.h"
 #include "data/area/links.h"
 #include "data/machine/TaDe.h"
 #include "data/record/Peri.h"
@@ -320,7 +321,9 @@ bool frmConfDevices::checkLinks(Terminal &typed) const {
         modGUI_Uti::SafeSetFocus(box);
         return false;
     }
-    typed.Lines = m_lines.ids();
+    // Whoever has an area gets there.
+    const bool isSettled = m_shownRow >= 0 && !m_lines.isEdited();
+    typed.Lines = isSettled ? shown().Lines : modMain::WithWays(links::ids(m_lines.ids())).join(u',');
     typed.Processes = m_machines.ids();
     if (!wasAnswered())
         VarnekLan::ShowMessage(u"DatabaseAway"_s);

@@ -1,7 +1,6 @@
 #include "config/frmConfMTP.h"
 #include "app/frmSelect.h"
 #include "app/productEntries.h"
-#include "app/screens.h"
 #include "config/frmConfFields.h"
 #include "consumption/frmConfCons.h"
 #include "core/db/requireAnswer.h"
@@ -263,8 +262,6 @@ void frmConfMTP::ShowIt(ui::Form *returnTo) {
 void frmConfMTP::leave() {
     m_copy.reset();
     goBack();
-    if (std::exchange(BolConfWizard, false) && screens().showConfigurationWizard)
-        screens().showConfigurationWizard();
 }
 
 bool frmConfMTP::fillLists() {

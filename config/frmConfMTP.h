@@ -18,8 +18,6 @@ class frmConfMTP : public Window, public TakesEntries {
 public:
     frmConfMTP();
     void ShowIt(ui::Form *returnTo = nullptr);
-    // The first-configuration wizard has opened it and comes back afterwards.
-    bool BolConfWizard = false;
 
     // Shows the product that was typed or chosen.
     void txtProductId_LostFocus();

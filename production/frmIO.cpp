@@ -1,12 +1,9 @@
 #include "production/frmIO.h"
 
 #include "app/productEntries.h"
-#include "comm/modInterfaceClient.h"
 #include "core/common/Regional.h"
 #include "core/common/modCommon.h"
-#include "core/lang/MessageWindow.h"
 #include "core/lang/VarnekLan.h"
-#include "core/localstore/ServerOptions.h"
 #include "core/system/ProgramState.h"
 #include "core/system/RunTimeError.h"
 #include "core/system/ScopeGuard.h"
@@ -22,8 +19,8 @@
 #include "data/machine/productStandards.h"
 #include "data/order/Prod.h"
 #include "data/people/Pers.h"
-#include "data/record/tssv.h"
 #include "data/recordChanges.h"
+#include "production/frmStock.h"
 
 using namespace Qt::StringLiterals;
 
@@ -430,37 +427,13 @@ void frmIO::showStock() {
         }
     }
     stock.location = places.join(u'\t');
-    if (!InterfaceIgnored && !hasStock(stock))
+    if (!InterfaceIgnored && !frmStock::askErp(stock))
         return;
     if (!modMain::GetProductWeightAndEquiv(MachineId, stock.product, stock.movement, stock.weight,
                                            stock.equivalence))
         VarnekLan::ShowMessage(u"DatabaseAway"_s);
     else
         screens().showStock(stock);
-}
-
-// Asks the ERP system. While that is closed our own figures count.
-bool frmIO::hasStock(const Screens::StockRequest &stock) {
-    constexpr int noticeSeconds = 5;
-    showNotice(VarnekLan::GetMessageText(u"UpdatingStock"_s, stock.product));
-    QString error;
-    const bool isThere = modInterfaceClient::GetMaterialInformation(
-        {.id = stock.product, .lot = stock.lot, .location = stock.location, .unit = stock.unit}, 0, true,
-        error);
-    if (messageWindow().hide)
-        messageWindow().hide();
-    if (isThere)
-        return true;
-    if (!error.isEmpty()) {
-        showNotice(VarnekLan::GetMessageText(u"StockQueryError"_s, error), noticeSeconds);
-        return true;
-    }
-    if (modGUI_Uti::isERPBlocked() && tssv::LoadQtByProduct(stock.product) > 0)
-        return true;
-    showNotice(stock.lot.isEmpty() ? VarnekLan::GetMessageText(u"StockEmpty"_s, stock.product)
-                                   : VarnekLan::GetMessageText(u"StockEmptyLot"_s, stock.product, stock.lot),
-               noticeSeconds);
-    return false;
 }
 
 // --- Pieces and kilograms

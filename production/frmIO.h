@@ -47,7 +47,6 @@ private:
 
     // --- Stock and weight (frmIO.cpp)
     void showStock();
-    bool hasStock(const Screens::StockRequest &stock);
     void changeUnit();
 
     // --- The lists (frmIO_grids.cpp)

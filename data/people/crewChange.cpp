@@ -1,8 +1,6 @@
 #include "data/people/crewChange.h"
 
-#include "core/db/NamedLock.h"
 #include "core/db/requireAnswer.h"
-#include "core/db/runInTransaction.h"
 #include "core/system/ProgramState.h"
 #include "data/people/Tspe.h"
 #include "data/people/Tste.h"
@@ -82,15 +80,12 @@ bool ChangeCrews(const CrewChanges &changes, QString &error) {
         error = QString::fromUtf8(failure.what());
         return false;
     }
-    const NamedLock oneAtATime(u"clocking in"_s);
-    return runInTransaction(
-        [&] {
-            return std::ranges::all_of(decisions, [&](PersonsInOut decision) {
-                return ApplyPersonsInOut(decision, changes.stamp, error) &&
-                       (!team || changes.plan || Tste::MngTeams(decision.machine, changes.stamp, *team));
-            });
-        },
-        &error);
+    const auto setTeams = [&] {
+        return !team || changes.plan || std::ranges::all_of(changes.machines, [&](const CrewChange &change) {
+            return Tste::MngTeams(change.machine, changes.stamp, *team);
+        });
+    };
+    return ApplyPersonsInOut(decisions, changes.stamp, setTeams, error);
 }
 
 } // namespace modMain

@@ -146,39 +146,55 @@ void ProcessActivePersons(const QString &machine, bool update, const QString &st
     }
 }
 
+static bool apply(PersonsInOut &change, const QString &stamp, QString &error) {
+    Records records(change, stamp);
+    for (const QString &person : std::as_const(change.added.persons))
+        leaveMachines(person, change.machinesToLeave.value(person), change.machine, records);
+    const Roster present = records.presentWithShares();
+    compare(change, present);
+    for (const QString &person : std::as_const(change.removed)) {
+        // Who gets another share stays.
+        if (change.added.persons.contains(person) || !present.persons.contains(person))
+            continue;
+        if (!change.keepOnOthers)
+            leaveMachines(person, change.relatedMachines, change.machine, records);
+        records.goesOut(change.machine, person);
+    }
+    for (qsizetype i = 0; i < change.added.persons.size(); ++i) {
+        const qsizetype at = present.persons.indexOf(change.added.persons[i]);
+        if (at < 0 || present.shares[at] != change.added.shares[i])
+            records.goesIn(change.added.persons[i], change.added.shares[i]);
+    }
+    const bool bringsTeam = !change.added.persons.isEmpty() && !change.team.isEmpty() && !change.plan;
+    return records.write(error) && (!bringsTeam || Tste::AutoInsertTeamUponUser(change.machine, change.team));
+}
+
 bool ApplyPersonsInOut(PersonsInOut &change, const QString &stamp, QString &error) {
+    QList<PersonsInOut> changes{change};
+    const bool isApplied = ApplyPersonsInOut(
+        changes, stamp, [] { return true; }, error);
+    change = changes.first();
+    return isApplied;
+}
+
+bool ApplyPersonsInOut(QList<PersonsInOut> &changes, const QString &stamp, const std::function<bool()> &also,
+                       QString &error) {
     error.clear();
-    keepIds(change.wanted.persons);
-    keepIds(change.added.persons);
-    if (change.base)
-        keepIds(change.base->persons);
+    for (PersonsInOut &change : changes) {
+        keepIds(change.wanted.persons);
+        keepIds(change.added.persons);
+        if (change.base)
+            keepIds(change.base->persons);
+    }
     // Each record lists everybody who is there: two at a time would leave somebody out.
     const NamedLock oneAtATime(u"clocking in"_s);
-    const PersonsInOut asked = change;
+    const QList<PersonsInOut> asked = changes;
     return runInTransaction(
         [&] {
-            change = asked;
-            Records records(change, stamp);
-            for (const QString &person : std::as_const(change.added.persons))
-                leaveMachines(person, change.machinesToLeave.value(person), change.machine, records);
-            const Roster present = records.presentWithShares();
-            compare(change, present);
-            for (const QString &person : std::as_const(change.removed)) {
-                // Who gets another share stays.
-                if (change.added.persons.contains(person) || !present.persons.contains(person))
-                    continue;
-                if (!change.keepOnOthers)
-                    leaveMachines(person, change.relatedMachines, change.machine, records);
-                records.goesOut(change.machine, person);
-            }
-            for (qsizetype i = 0; i < change.added.persons.size(); ++i) {
-                const qsizetype at = present.persons.indexOf(change.added.persons[i]);
-                if (at < 0 || present.shares[at] != change.added.shares[i])
-                    records.goesIn(change.added.persons[i], change.added.shares[i]);
-            }
-            const bool bringsTeam = !change.added.persons.isEmpty() && !change.team.isEmpty() && !change.plan;
-            return records.write(error) &&
-                   (!bringsTeam || Tste::AutoInsertTeamUponUser(change.machine, change.team));
+            changes = asked;
+            return std::ranges::all_of(changes,
+                                       [&](PersonsInOut &change) { return apply(change, stamp, error); }) &&
+                   also();
         },
         &error);
 }

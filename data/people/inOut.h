@@ -2,6 +2,7 @@
 #pragma once
 #include <QHash>
 #include <QStringList>
+#include <functional>
 #include <optional>
 
 namespace modMain {
@@ -35,6 +36,9 @@ struct PersonsInOut {
 // All or nothing. Lists may hold "id-name" in place of ids. Removed and added are then those who went and
 // came.
 bool ApplyPersonsInOut(PersonsInOut &change, const QString &stamp, QString &error);
+// Several machines together, with what else belongs to it.
+bool ApplyPersonsInOut(QList<PersonsInOut> &changes, const QString &stamp, const std::function<bool()> &also,
+                       QString &error);
 
 // May the current person record on the machine? Outside the present shift only who works outside it.
 bool CanEditMachineNow(const QString &machine, const QString &stamp);

@@ -50,6 +50,10 @@ double tssv::LoadQtByProduct(const QString &product) {
     return quantity;
 }
 
+QList<StockRecord::Lot> tssv::LotsOfProd(const QString &product) {
+    return lots(table, product, modFields::AllKinds);
+}
+
 QStringList tssv::LoadByProd(const QString &product) {
     QStringList rows;
     for (const Lot &lot : lots(table, product, modFields::InputFields)) {

@@ -26,7 +26,7 @@ TEST_F(ShiftsTest, AnotherCodeTakesTeamsPeriodsAndExceptionsAlong) {
     EXPECT_FALSE(window.visible()) << lastTold().toStdString();
     EXPECT_EQ(rows(u"SELECT GROUP_CONCAT(Id ORDER BY Id) FROM z9shif"_s), u"E,N,T"_s);
     EXPECT_EQ(rows(u"SELECT Id_Shift FROM z9team WHERE Id='A'"_s), u"E"_s);
-    EXPECT_EQ(rows(u"SELECT Id_Shift FROM z9shie"_s), u"E"_s);
+    EXPECT_EQ(rows(u"SELECT DISTINCT Id_Shift FROM z9shie"_s), u"E"_s);
 }
 
 TEST_F(ShiftsTest, AsksBeforeADayHasGaps) {

@@ -1,0 +1,201 @@
+// Who works where: what the lists show, and what a save changes.
+#include "config/frmAssignPers.h"
+#include "core/db/ScreenReader.h"
+#include "data/area/LineSet.h"
+#include "tests/config/ConfigurationTest.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// In mid-shift TWEBER works on the machines of hall 1, LMORENO on those of hall 2.
+class AssignPersTest : public ConfigurationTest {
+protected:
+    ~AssignPersTest() override { ScreenReader::finish(); }
+
+    void open(const frmAssignPers::Opening &opening) { window.ShowIt(nullptr, opening); }
+    void press(const QString &button) { ConfigurationTest::press(window, button); }
+    CardBox &list(const QString &name) const { return hand::control<CardBox>(window, name); }
+    void choose(const QString &box, const QString &id) const {
+        ASSERT_TRUE(VarnekUti::SelectCodeItem(id, &list(box), false)) << id.toStdString();
+    }
+    void putIn(const QString &person, const QString &share = u"100"_s) {
+        write(window, u"txtInOutPct"_s, share);
+        choose(u"lstPersonnel"_s, person);
+        press(u"cmdInsert"_s);
+    }
+    void takeOut(const QString &id) {
+        choose(u"lstAssigned"_s, id);
+        press(u"cmdDelete"_s);
+    }
+    QString assigned() const {
+        QStringList ids;
+        for (int i = 0; i < list(u"lstAssigned"_s).listCount(); ++i)
+            ids << list(u"lstAssigned"_s).list(i).section(u'-', 0, 0);
+        return ids.join(u' ');
+    }
+    static QString on(const QString &machine, bool plan = false) {
+        const QStringList last = rows(u"SELECT OperNames FROM %1 WHERE MachDate LIKE '%2%' ORDER BY MachDate "
+                                      "DESC,Id DESC LIMIT 1"_s.arg(plan ? u"z9tspf"_s : u"z9tspe"_s, machine))
+                                     .split(u',', Qt::SkipEmptyParts);
+        return last.join(u' ');
+    }
+    static QString shareOf(const QString &person, const QString &machine) {
+        return rows(
+            u"SELECT ROUND(100*`InOut`) FROM z9tspe WHERE Id_Pers='%1' AND MachDate LIKE '%2%' ORDER BY "
+            "MachDate DESC,Id DESC LIMIT 1"_s.arg(person, machine));
+    }
+    static void allowAreas() {
+        program().options.AllowInOutByArea = true;
+        Pers person = CurrentPerson();
+        person.LineSet = LineSet::Load({}, true, false); // as who logs on
+        SetCurrentPerson(person);
+    }
+
+    static QString aMinuteAgo() { return VarnekUtiCommon::StampAfter(VarnekUtiCommon::GetNowStamp(), -60); }
+
+    frmAssignPers &window = the<frmAssignPers>();
+};
+
+} // namespace
+
+TEST_F(AssignPersTest, PlacesPersonsOnAMachineAndTakesThemAway) {
+    open({.machine = u"IM01"_s});
+    ASSERT_EQ(assigned(), u"TWEBER"_s);
+    putIn(u"GCONTI"_s, u"50"_s);
+    press(u"cmdApply"_s);
+    EXPECT_EQ(on(u"IM01"_s), u"GCONTI TWEBER"_s);
+    EXPECT_EQ(shareOf(u"GCONTI"_s, u"IM01"_s), u"50"_s);
+    EXPECT_EQ(on(u"IM02"_s), u"TWEBER"_s);
+    open({.machine = u"IM01"_s});
+    EXPECT_EQ(assigned(), u"GCONTI TWEBER"_s);
+
+    takeOut(u"TWEBER"_s);
+    press(u"cmdAccept"_s);
+    EXPECT_FALSE(window.visible());
+    EXPECT_EQ(on(u"IM01"_s), u"GCONTI"_s);
+    EXPECT_EQ(on(u"IM02"_s), u"TWEBER"_s) << "only from that machine";
+}
+
+TEST_F(AssignPersTest, LeavesAloneWhomOthersHavePlacedMeanwhile) {
+    open({.machine = u"IM01"_s});
+    putIn(u"GCONTI"_s);
+    database().run(
+        u"INSERT INTO z9tspe (Id,MachDate,Id_Pers,`InOut`,OperNames) VALUES "
+        "('0A','IM01%1','MLIU',1,'MLIU,TWEBER'),('0B','IM01%1','TWEBER',0,'MLIU')"_s.arg(aMinuteAgo()));
+    press(u"cmdApply"_s);
+    EXPECT_EQ(on(u"IM01"_s), u"GCONTI MLIU"_s);
+}
+
+TEST_F(AssignPersTest, WhatIsUnsavedGoesToTheMachineThatItWasFor) {
+    open({.machine = u"IM01"_s});
+    putIn(u"GCONTI"_s);
+    answers = {VarnekLan::Yes};
+    choose(u"cmbProcess"_s, u"IM02"_s);
+    EXPECT_EQ(told.value(0), VarnekLan::GetMessageText(u"7"_s));
+    EXPECT_EQ(on(u"IM01"_s), u"GCONTI TWEBER"_s);
+    EXPECT_EQ(on(u"IM02"_s), u"TWEBER"_s);
+
+    putIn(u"GCONTI"_s);
+    answers = {VarnekLan::No};
+    choose(u"cmbProcess"_s, u"IM03"_s);
+    EXPECT_EQ(on(u"IM02"_s), u"TWEBER"_s) << "dropped";
+    EXPECT_EQ(assigned(), u"TWEBER"_s);
+    press(u"cmdApply"_s);
+    EXPECT_EQ(on(u"IM03"_s), u"TWEBER"_s);
+}
+
+TEST_F(AssignPersTest, ThePlanStandsInThePlanOnly) {
+    const QString tomorrow = VarnekUtiCommon::StampAfter(VarnekUtiCommon::GetNowStamp(), 24 * 3600);
+    const QString before = rows(u"SELECT COUNT(*) FROM z9tspe"_s);
+    open({.purpose = frmAssignPers::Opening::Planning, .machine = u"IM05"_s, .from = tomorrow});
+    putIn(u"GCONTI"_s);
+    press(u"cmdApply"_s);
+    EXPECT_EQ(on(u"IM05"_s, true), u"GCONTI"_s);
+    EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9tspe"_s), before);
+    EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9tste WHERE RIGHT(MachDate,14)>="_s + sqlText(tomorrow)), u"0"_s);
+
+    // Who only looks at it changes nothing.
+    open({.machine = u"IM05"_s});
+    EXPECT_FALSE(hand::control<TarskButton>(window, u"cmdInsert"_s).enabled());
+    hand::control<ui::CheckBox>(window, u"chkPlan"_s).setValue(ui::CheckClear);
+    EXPECT_TRUE(hand::control<TarskButton>(window, u"cmdInsert"_s).enabled());
+    EXPECT_EQ(assigned(), u"TWEBER"_s);
+}
+
+// MOULD has five machines.
+TEST_F(AssignPersTest, AnAreaGetsPersonsAsAWholeOrNotAtAll) {
+    allowAreas();
+    database().run(u"UPDATE z9pers SET Roles=Roles|(1<<21) WHERE Id='GCONTI';"
+                   "UPDATE z9pers SET Roles=Roles&~(1<<21) WHERE Id='MLIU'"_s);
+    database().run(u"INSERT INTO z9tspe (Id,MachDate,Id_Pers,`InOut`,OperNames) VALUES "
+                   "('0A','IM03%1','MLIU',1,'MLIU,TWEBER')"_s.arg(aMinuteAgo()));
+    open({.area = u"MOULD"_s});
+    press(u"lblAreaMng"_s);
+    EXPECT_EQ(assigned(), u"TWEBER"_s);
+    putIn(u"MLIU"_s);
+    EXPECT_EQ(assigned(), u"TWEBER"_s) << "may work on one machine only";
+    putIn(u"GCONTI"_s);
+    told.clear();
+    answers = {VarnekLan::No}; // more than the machine needs
+    press(u"cmdApply"_s);
+    EXPECT_EQ(on(u"IM01"_s), u"TWEBER"_s) << told.join(u'|').toStdString();
+    press(u"cmdApply"_s);
+    EXPECT_EQ(on(u"IM01"_s), u"GCONTI TWEBER"_s);
+    EXPECT_EQ(on(u"IM03"_s), u"GCONTI MLIU TWEBER"_s);
+    EXPECT_EQ(on(u"IM05"_s), u"GCONTI TWEBER"_s);
+}
+
+TEST_F(AssignPersTest, APersonGetsMachines) {
+    open({});
+    press(u"lblByPerson"_s);
+    choose(u"cmbPerson"_s, u"TWEBER"_s);
+    ASSERT_EQ(assigned(), u"IM01 IM02 IM03 IM04 IM05 DB01 DB02"_s);
+    takeOut(u"IM02"_s);
+    press(u"cmdApply"_s);
+    EXPECT_EQ(on(u"IM02"_s), QString());
+    EXPECT_EQ(on(u"IM01"_s), u"TWEBER"_s);
+    choose(u"lstProcesses"_s, u"IM02"_s);
+    write(window, u"txtInOutPct"_s, u"30"_s);
+    press(u"cmdInsert"_s);
+    press(u"cmdApply"_s);
+    EXPECT_EQ(on(u"IM02"_s), u"TWEBER"_s);
+    EXPECT_EQ(shareOf(u"TWEBER"_s, u"IM02"_s), u"30"_s);
+}
+
+TEST_F(AssignPersTest, WhoMayNotAssignOthersSeesOnlyTheirOwnPlaces) {
+    logOn(u"TWEBER"_s);
+    open({.machine = u"IM01"_s});
+    EXPECT_TRUE(list(u"cmbPerson"_s).visible());
+    EXPECT_EQ(list(u"cmbPerson"_s).listCount(), 1);
+    EXPECT_FALSE(hand::control<TarskButton>(window, u"lblByProcess"_s).enabled());
+    EXPECT_FALSE(hand::control<ui::TextBox>(window, u"txtDate"_s).enabled());
+    logOn(u"ADMIN"_s);
+    open({.machine = u"IM01"_s});
+    press(u"lblByProcess"_s);
+}
+
+TEST_F(AssignPersTest, AMomentIsCheckedWhenItIsComplete) {
+    open({.machine = u"IM01"_s});
+    write(window, u"txtTime"_s, u"0"_s);
+    EXPECT_TRUE(told.isEmpty());
+    write(window, u"txtDate"_s, u"01/01/2099"_s);
+    EXPECT_TRUE(told.isEmpty()) << "the time is not complete";
+    write(window, u"txtTime"_s, u"06:00:00"_s);
+    EXPECT_EQ(lastTold(), VarnekLan::GetMessageText(u"TimeNotGreaterNow"_s));
+    write(window, u"txtDate"_s, u"01/01/2020"_s);
+    EXPECT_EQ(assigned(), QString()) << "nobody was there then";
+}
+
+TEST_F(AssignPersTest, ATaskHasTheSamePersonsOnAllItsMachines) {
+    database().run(u"INSERT INTO z9caup (Id_Task,Id_Pers) VALUES ('IM01-T','GCONTI'),('IM02-T','MLIU')"_s);
+    open({.purpose = frmAssignPers::Opening::Responsibles,
+          .machine = u"IM01,IM02"_s,
+          .tasks = {u"IM01-T"_s, u"IM02-T"_s}});
+    EXPECT_EQ(assigned(), u"GCONTI MLIU"_s);
+    takeOut(u"GCONTI"_s);
+    putIn(u"TWEBER"_s, u"x"_s); // shares don't matter here
+    press(u"cmdAccept"_s);
+    EXPECT_EQ(rows(u"SELECT GROUP_CONCAT(Id_Task,Id_Pers ORDER BY Id_Task,Id_Pers) FROM z9caup"_s),
+              u"IM01-TMLIU,IM01-TTWEBER,IM02-TMLIU,IM02-TTWEBER"_s);
+}

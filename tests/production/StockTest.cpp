@@ -1,0 +1,92 @@
+// From which lots of a material an input was taken.
+#include "data/record/tsio.h"
+#include "production/frmStock.h"
+#include "tests/production/ProductionTest.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+class StockTest : public ProductionTest {
+protected:
+    StockTest() {
+        const QStringList found = rows(u"SELECT i.Id,i.Id2,i.MachDate FROM z9tsio i JOIN z9tspr p ON "
+                                       u"p.Id=i.Id2 WHERE i.Id_Prod='PA66' AND "
+                                       "i.IO=1 LIMIT 1"_s)
+                                      .split(u'\t');
+        input = found.value(0);
+        owner = found.value(1);
+        machine = found.value(2).chopped(14);
+    }
+    void open(double weight = 0, double equivalence = 1) {
+        window.ShowIt({.movement = input,
+                       .product = u"PA66"_s,
+                       .target = 50,
+                       .owner = owner,
+                       .machine = machine,
+                       .weight = weight,
+                       .equivalence = equivalence,
+                       .closed = [this] { ++closed; }});
+    }
+    void take(int row, const QString &quantity) {
+        auto &list = hand::control<ui::DrawGrid>(window, u"grdStock"_s);
+        list.setRow(row);
+        emit list.clicked();
+        hand::control<ui::TextBox>(window, u"txtCell"_s).setText(quantity);
+    }
+    QString cell(int row, int fromEnd) const {
+        const auto &list = hand::control<ui::DrawGrid>(window, u"grdStock"_s);
+        return list.cellText(row, list.cols() - fromEnd);
+    }
+    void press(const QString &button) {
+        if (auto &command = hand::control<TarskButton>(window, button); command.enabled())
+            emit command.clicked();
+    }
+
+    frmStock &window = the<frmStock>();
+    QString input;
+    QString owner;
+    QString machine;
+    int closed = 0;
+};
+
+} // namespace
+
+TEST_F(StockTest, EachLotBecomesAnInputOfItsOwn) {
+    ASSERT_FALSE(input.isEmpty());
+    open();
+    const double available = cell(0, 2).toDouble();
+    ASSERT_GT(available, 40);
+    const QStringList lots{cell(0, 3), cell(1, 3)};
+    take(0, QString::number(available + 1));
+    EXPECT_EQ(cell(0, 1), u"0"_s) << "more than there is";
+    take(0, u"-5"_s);
+    EXPECT_EQ(cell(0, 1), u"0"_s) << "nothing can be added";
+    take(0, u"40"_s);
+    take(1, u"0.0004"_s);
+    take(2, u"7"_s);
+    take(2, u"0"_s);
+    EXPECT_EQ(cell(0, 2).toDouble(), available - 40);
+    press(u"cmdAccept"_s);
+    EXPECT_EQ(closed, 1) << told.join(u'|').toStdString();
+    const QString inputs =
+        u"SELECT GROUP_CONCAT(ROUND(i.QT,4),v.Val ORDER BY i.QT DESC) FROM z9tsio i JOIN z9prfi v "
+        "ON v.Id2=i.Id JOIN z9prof d ON d.Id=v.Id_Field AND d.Var='LOT' WHERE i.Id2='%1' AND "
+        "i.Id_Prod='PA66'"_s.arg(owner);
+    EXPECT_EQ(rows(inputs), u"40.0000%1,0.0004%2"_s.arg(lots[0], lots[1]));
+    EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9tsio WHERE Id='%1'"_s.arg(input)), u"0"_s);
+}
+
+TEST_F(StockTest, KilogramsAreOnlyAnotherLook) {
+    open(0);
+    EXPECT_FALSE(hand::control<ui::CheckBox>(window, u"chkKg"_s).enabled()) << "without a weight";
+    open(0.5, 10);
+    take(0, u"4"_s); // 40 base units
+    auto &kilograms = hand::control<ui::CheckBox>(window, u"chkKg"_s);
+    kilograms.setValue(ui::CheckTicked);
+    EXPECT_EQ(cell(0, 1), u"20"_s);
+    press(u"cmdCancel"_s);
+    EXPECT_EQ(told, QStringList(VarnekLan::GetMessageText(u"6"_s)));
+    EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9tsio WHERE Id='%1'"_s.arg(input)), u"1"_s)
+        << "nothing was entered";
+}
