@@ -106,7 +106,7 @@ void frmConfComb::accept() {
         VarnekLan::ShowMessage(u"REPE"_s, VarnekLan::TranslateText(u"lblComb"_s));
         return;
     }
-    if (!save())
+    if (!mayDropEntries() || !save())
         return;
     m_stored = m_typed;
     leave();

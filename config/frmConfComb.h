@@ -27,6 +27,7 @@ protected:
     QList<ListValue> readAll() override;
     bool isRight(ListValue &typed, const ListValue *former) const override;
     bool isInTable(const QString &) const override { return false; } // all values are here
+    bool isOneRow() const override { return false; }
     bool hasChanges() const override;
     bool store(const Changes &changes, QString &reason) override;
     void accept() override;

@@ -10,12 +10,14 @@ constexpr int lastType = std::numeric_limits<quint8>::max();
 } // namespace
 
 frmConfEvents::frmConfEvents()
-    : ConfigurationOf(
-          u"frmConfEvents"_s,
-          {.record = "Eevent",
-           .columns = {"grtEvents",
-                       {{"4NR", &EventType::Id}, {"25AL", &Even::Desc}, {"3NL", &Even::AvailableForUsers}}},
-           .isBefore = [](const EventType &a, const EventType &b) { return a.Even::Id < b.Even::Id; }}) {
+    : ConfigurationOf(u"frmConfEvents"_s, {.record = "Eevent",
+                                           .columns = {"grtEvents",
+                                                       {{"4NR", &EventType::Id},
+                                                        {"25AL", &EventType::Desc},
+                                                        {"3NL", &EventType::AvailableForUsers}}},
+                                           .isBefore = [](const EventType &a, const EventType &b) {
+                                               return a.Id.toInt() < b.Id.toInt();
+                                           }}) {
     using namespace layout;
     buildFrame({
         .title = u"Events"_s,
@@ -30,15 +32,8 @@ frmConfEvents::frmConfEvents()
     cmbId->setListIndex(0);
     txtDesc->setMaxLength(30);
     m_entries.item(cmbId, &EventType::Id)
-        .text(txtDesc, &Even::Desc, "lblDescKeyb", {.mandatory = true})
-        .check(chkAvailableForUsers, &Even::AvailableForUsers);
-}
-
-QList<EventType> frmConfEvents::readAll() {
-    QList<EventType> types = ConfigurationOf::readAll();
-    for (EventType &type : types)
-        type.Id = QString::number(type.Even::Id);
-    return types;
+        .text(txtDesc, &EventType::Desc, "lblDescKeyb", {.mandatory = true})
+        .check(chkAvailableForUsers, &EventType::AvailableForUsers);
 }
 
 void frmConfEvents::columnsLaidOut() {
@@ -58,9 +53,8 @@ bool frmConfEvents::isEdited() const {
 }
 
 // One of the system's can't be chosen: it waits for another number.
-bool frmConfEvents::isRight(EventType &typed, const EventType *) const {
+bool frmConfEvents::isRight(EventType &, const EventType *) const {
     if (cmbId->listIndex() < 0)
         return refuse(cmbId, u"NOTEMPTY"_s);
-    typed.Even::Id = quint8(typed.Id.toInt());
     return checkCharacters(txtDesc, u"lblDescKeyb"_s);
 }

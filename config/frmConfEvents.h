@@ -1,11 +1,19 @@
 // The plant's own kinds of events: what entries of the message register are about.
 #pragma once
 #include "config/ConfigurationOf.h"
-#include "data/record/Even.h"
 
-// The list knows its records by texts.
-struct EventType : Even {
-    QString Id; // the number
+// A row of the table, whose number is a text as all ids of lists.
+struct EventType {
+    QString Id;
+    QString Desc;
+    quint8 AvailableForUsers = 0;
+
+    static constexpr const char *table = "Even";
+    static constexpr auto columns() {
+        return record::columns<EventType>({{"Id", &EventType::Id},
+                                           {"Desc", &EventType::Desc},
+                                           {"AvailableForUsers", &EventType::AvailableForUsers}});
+    }
 };
 
 class frmConfEvents : public ConfigurationOf<EventType> {
@@ -14,11 +22,10 @@ public:
     frmConfEvents();
 
 protected:
-    QList<EventType> readAll() override;
     void columnsLaidOut() override;
     EventType newRecord() const override;
     bool isEdited() const override;
-    bool isRight(EventType &typed, const EventType *former) const override;
+    bool isRight(EventType &, const EventType *) const override;
 
 private:
     ui::Label *lblCod = nullptr;

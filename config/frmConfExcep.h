@@ -36,6 +36,7 @@ protected:
     DateException newRecord() const override;
     bool isRight(DateException &typed, const DateException *former) const override;
     bool isInTable(const QString &) const override { return false; } // the list has all of the owner's
+    bool isOneRow() const override { return false; }
 
     bool store(const Changes &changes, QString &reason) override;
     bool remove(const DateException &gone, QString *reason) override;
