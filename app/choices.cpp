@@ -13,6 +13,7 @@
 #include "data/consumption/ConsTypeSet.h"
 #include "data/machine/Devi.h"
 #include "data/machine/Mach.h"
+#include "data/machine/ReTa.h"
 #include "data/machine/Tius.h"
 #include "data/order/Prpg.h"
 #include "data/people/Pers.h"
@@ -168,19 +169,10 @@ void FillScheduleStatusCombo(ui::ComboBox *combo, bool withStatus0) {
 }
 
 QList<DashboardTab> DashboardTabs(const QList<int> &ids) {
-    QStringList wanted;
-    for (const int id : ids)
-        wanted << QString::number(id);
     QList<DashboardTab> tabs;
-    if (wanted.isEmpty())
-        return tabs;
-    for (EdbRows rows(
-             {.table = u"ReTa"_s, .where = u"Id IN ("_s + wanted.join(u',') + u')', .orderBy = u"Id"_s});
-         rows; rows.next()) {
-        const QString description = rows.text("Desc");
-        tabs.append({int(rows.integer("Id")), rows.text("Name") +
-                                                  (description.isEmpty() ? QString() : u'-' + description) +
-                                                  u" ("_s + rows.text("Id_Pers") + u')'});
+    for (const ReTa &dashboard : ReTa::LoadByIds(ids)) {
+        const QString description = dashboard.Desc.isEmpty() ? QString() : u'-' + dashboard.Desc;
+        tabs.append({dashboard.Id, dashboard.Name + description + u" ("_s + dashboard.Id_Pers + u')'});
     }
     return tabs;
 }

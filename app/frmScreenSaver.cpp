@@ -3,6 +3,8 @@
 #include "app/screens.h"
 #include "core/system/ProgramState.h"
 #include "data/machine/Devi.h"
+#include "data/machine/ReTa.h"
+#include "data/machine/TaDe.h"
 
 #include <QScreen>
 
@@ -45,18 +47,8 @@ void frmScreenSaver::plugIn() {
 }
 
 int frmScreenSaver::dashboardOf(const QString &machine) const {
-    Devi device = CurrentDevice();
-    if (!device.LoadReta(program().device.CurrentDeviceId, machine, program().person.Id))
-        return 0;
-    QStringList ids;
-    for (const int id : std::as_const(device.RetaSet))
-        ids << QString::number(id);
-    const EdbRows filled({.table = u"PeFV"_s,
-                          .fields = u"Id_Reta"_s,
-                          .where = u"Id_Reta<>0 AND Id_Reta IN ("_s + ids.join(u',') + u')',
-                          .orderBy = u"Id_Reta"_s,
-                          .limit = 1});
-    return filled ? int(filled.integer("Id_Reta")) : 0;
+    return ReTa::FirstFilled(
+        TaDe::LoadByDeviAndMach(program().device.CurrentDeviceId, machine, program().person.Id));
 }
 
 void frmScreenSaver::ShowScreenSaverReports() {

@@ -75,6 +75,8 @@ protected:
     virtual void entriesShown() {}
     // After the rows have been written into the grid.
     virtual void rowsShown() {}
+    // What the list of a new plant begins with, to be stored with Accept.
+    virtual QList<Record> firstRecords() const { return {}; }
     // Is a new id known beyond this list? Records whose id only tells them apart here say no.
     virtual bool isInTable(const QString &id) const { return edb().ExistsRecordById(tableName(), id); }
     // For records whose id nobody types.
@@ -145,6 +147,11 @@ protected:
         m_records.resize(std::min<qsizetype>(m_records.size(), grid()->rows() - firstRow()));
         noteStored();
         m_hasChanges = false;
+        if (isKnown && m_records.isEmpty()) {
+            m_records = firstRecords();
+            m_hasChanges = !m_records.isEmpty();
+            showList(-1);
+        }
         showEntries(-1);
         return isKnown;
     }
@@ -482,8 +489,7 @@ private:
     bool isFree(const QString &id, const Record *former) const {
         const int known = positionOf(id, m_records);
         const bool isListed = known >= 0 && !(former && m_records[known].Id == former->Id);
-        const bool isFree =
-            positionOf(id, m_stored) >= 0 ? !isHeld(id, former) : !isInTable(id);
+        const bool isFree = positionOf(id, m_stored) >= 0 ? !isHeld(id, former) : !isInTable(id);
         if (!isListed && isFree)
             return true;
         VarnekLan::ShowMessage(QStringLiteral("REPE"),

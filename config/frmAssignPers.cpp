@@ -82,7 +82,7 @@ void frmAssignPers::describe() {
     const Item moment = row({
         field(label(lblDateTime, 0, "lblDateTime").key(u"lblSince"_s), text(txtDate, "txtDate")).width(116),
         unlabelled(text(txtTime, "txtTime")).width(96),
-        unlabelled(check(chkPlan, "chkPlan")).width(120),
+        unlabelled(check(chkPlan, "chkPlan")).width(176),
         field(label(lblDateTime, 1, "lblDateTime").key(u"lblTo"_s).hidden(),
               text(txtDueDate, "txtDueDate").hidden())
             .width(116),

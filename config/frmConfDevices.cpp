@@ -61,7 +61,7 @@ frmConfDevices::frmConfDevices()
 void frmConfDevices::describe() {
     using namespace layout;
     const auto timed = [](Item name, Item box, Item unit) {
-        return field(std::move(name), row({std::move(box), unit.width(76)}));
+        return field(std::move(name), row({std::move(box), unit.width(96)}));
     };
     const auto pages = [](Items first, Items second) {
         return layers({row(std::move(first)), row(std::move(second))});
@@ -71,21 +71,21 @@ void frmConfDevices::describe() {
         .helpPage = u"confdevices.html"_s,
         .records = records("mshDevices"),
         .entries =
-            {row({field(label(lblCod, "lblCod"), text(txtId, "txtId")).width(144),
-                  unlabelled(check(chkKI, "chkKI")).width(132),
-                  unlabelled(check(chkDemo, "chkDemo")).width(88),
-                  pages({unlabelled(check(chkSuperv, "chkSuperv")).width(120),
-                         unlabelled(check(chkHideHelp, "chkHideHelp")).width(116),
-                         unlabelled(check(chkAdminExits, "chkAdminExits"))},
+            {row({field(label(lblCod, "lblCod"), text(txtId, "txtId")).width(112),
+                  unlabelled(check(chkKI, "chkKI")).width(184),
+                  unlabelled(check(chkDemo, "chkDemo")).width(112),
+                  pages({unlabelled(check(chkSuperv, "chkSuperv")),
+                         unlabelled(check(chkHideHelp, "chkHideHelp"))},
                         {unlabelled(check(chkAllowMin, "chkAllowMin")),
                          unlabelled(check(chkPreselectTeam, "chkPreselectTeam"))})}),
              pages({field(label(lblLine, "lblLine").key(u"Areas"_s), text(txtLines, "txtLines")),
                     field(label(lblMachs, "lblMachs"), text(txtProcesses, "txtProcesses")),
-                    field(label(lblKeyboard, "lblKeyboard"), combo(cmbKeyboard, "cmbKeyboard")).width(200),
-                    field(label(lblLogin, "lblLogin"), combo(cmbLogin, "cmbLogin")).width(200)},
+                    field(label(lblKeyboard, "lblKeyboard"), combo(cmbKeyboard, "cmbKeyboard")).width(176),
+                    field(label(lblLogin, "lblLogin"), combo(cmbLogin, "cmbLogin")).width(176),
+                    unlabelled(check(chkAdminExits, "chkAdminExits")).width(232)},
                    {field(label(lblURL, "lblURL"), text(txtURL, "txtURL")),
-                    unlabelled(button(cmdURL, "cmdURL", IC_Link)).width(112),
-                    unlabelled(button(cmdSel, "cmdSel", IC_Search)).width(136),
+                    unlabelled(button(cmdURL, "cmdURL", IC_Link)).width(136),
+                    unlabelled(button(cmdSel, "cmdSel", IC_Search)).width(168),
                     field(label(lblMAC, "lblMAC"), text(txtMAC, "txtMAC")).width(200)}),
              pages(
                  {timed(label(lblAutoLogOut, "lblAutoLogOut"), text(txtAutoLogOut, "txtAutoLogOut"),

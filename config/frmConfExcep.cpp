@@ -53,7 +53,7 @@ frmConfExcep::frmConfExcep()
                       label(lblDateFormat, "lblDateFormat"),
                       row({text(txtDD, "txtDD", 64), text(txtMM, "txtMM", 64), text(txtYYYY, "txtYYYY", 88)}))
                       .width(232),
-                  unlabelled(check(chkInclude, "chkInclude")).width(136),
+                  unlabelled(check(chkInclude, "chkInclude")).width(168),
                   field(label(lblOrderActive, "lblOrderActive"), combo(cmbOrderActive, "cmbOrderActive"))}),
              row({field(label(lblTimeUsage, "lblTimeUsage"), combo(cmbId_TU, "cmbId_TU")),
                   field(label(lblMach, "lblMach"), layers({combo(cmbId_Mach, "cmbId_Mach"),

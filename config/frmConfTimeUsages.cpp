@@ -227,6 +227,25 @@ QList<Renamable<Tius>> frmConfTimeUsages::readAll() {
     return states;
 }
 
+// Those that stand for all of their type: the program itself uses them.
+QList<Renamable<Tius>> frmConfTimeUsages::firstRecords() const {
+    QList<State> states;
+    for (int type = Tius::Production; type < Tius::Title; ++type) {
+        State state;
+        state.Id = modCommon::StateCodeToText(type);
+        state.Order = qint16(type + 1);
+        state.Level = 1;
+        state.TUType = quint8(type);
+        state.TypeDef = 1;
+        state.pStart = type == Tius::Production ? 1 : 0;
+        state.ActPct = 100;
+        state.setDescription(program().person.Lang, Tius::TimeUsageDecodeType(type));
+        state.fillOthers(program().person.Lang);
+        states << state;
+    }
+    return states;
+}
+
 void frmConfTimeUsages::columnsLaidOut() {
     for (const int flag : {DefaultColumn, CommentColumn, ProductionColumn})
         m_flex->setColWords(flag, {{}, u"✓"_s});

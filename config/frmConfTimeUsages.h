@@ -13,6 +13,7 @@ protected:
     using State = Renamable<Tius>;
     QList<State> readAll() override;
     State newRecord() const override;
+    QList<State> firstRecords() const override;
     void columnsLaidOut() override;
     void rowsShown() override;
     void entriesShown() override;

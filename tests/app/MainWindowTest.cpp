@@ -287,6 +287,7 @@ TEST_F(MainWindowTest, SwitchesAMachineForWhoIsThere) {
         return int(VarnekLan::Yes);
     });
     program().options.AllowInOutByArea = false;
+    const auto forOthers = std::exchange(screens().assignPersons, {}); // an administrator gets that window
     open(u"IM01"_s);
     auto &onOff = control("cmdOnOff");
     ASSERT_TRUE(hand::waitUntil([&] { return onOff.isVisible(); }));
@@ -304,6 +305,7 @@ TEST_F(MainWindowTest, SwitchesAMachineForWhoIsThere) {
     press(onOff);
     EXPECT_EQ(switches(), 1);
     EXPECT_EQ(onOff.backColor(), modCommon::PresentColor(modCommon::TimeUseTypeColorRole(0)));
+    screens().assignPersons = forOthers;
     VarnekLan::messageBox = shown;
 }
 

@@ -1,8 +1,18 @@
 // The first hour of a plant: what is still missing, and the ways to it and back.
+#include "config/frmConfCalc.h"
+#include "config/frmConfLines.h"
+#include "config/frmConfMTP.h"
+#include "config/frmConfMachines.h"
 #include "config/frmConfPeri.h"
+#include "config/frmConfProducts.h"
+#include "config/frmConfShifts.h"
+#include "config/frmConfTeams.h"
+#include "config/frmConfTimeUsages.h"
+#include "config/frmConfUnitsM.h"
 #include "config/frmConfWizard.h"
 #include "config/modConfWizard.h"
 #include "core/localstore/VarnecPDB.h"
+#include "production/frmTimeProduct.h"
 #include "tests/config/ConfigurationTest.h"
 
 using namespace Qt::StringLiterals;
@@ -62,4 +72,78 @@ TEST_F(WizardTest, ComesBackWithFreshStates) {
     press(wizard, u"cmdExit"_s);
     EXPECT_FALSE(wizard.visible());
     EXPECT_EQ(skip(), u"1"_s);
+}
+
+// One administrator, one terminal, and nothing else.
+TEST_F(WizardTest, LeadsAnEmptyPlantToItsFirstQuantity) {
+    const QStringList tables =
+        rows(u"SELECT table_name FROM information_schema.tables WHERE table_schema=DATABASE() AND "
+             u"table_type='BASE "
+             "TABLE' AND table_name LIKE 'z9%' AND table_name NOT IN ('z9lang','z9conf','z9pers','z9devi')"_s)
+            .split(u'\n');
+    for (const QString &table : tables)
+        database().run(u"DELETE FROM "_s + table);
+    database().run(u"DELETE FROM z9pers WHERE Id<>'ADMIN';DELETE FROM z9devi WHERE Id<>'INIT'"_s);
+    logOn(u"ADMIN"_s);
+    auto &wizard = the<frmConfWizard>();
+    wizard.ShowIt(nullptr);
+    const auto open = [&](int step) {
+        told.clear();
+        press(wizard, u"lblCheckConf"_s, step);
+        EXPECT_FALSE(wizard.visible()) << step;
+    };
+    const auto fill = [&](int step, const ui::Form &window,
+                          const QList<std::pair<QString, QString>> &entries) {
+        open(step);
+        for (const auto &[entry, text] : entries)
+            write(window, entry, text);
+        press(window, u"cmdInsert"_s);
+        EXPECT_EQ(told, QStringList()) << window.name().toStdString();
+        press(window, u"cmdAccept"_s);
+        EXPECT_TRUE(wizard.visible()) << window.name().toStdString() << lastTold().toStdString();
+    };
+    const QString id = u"txtId"_s, description = u"txtDescription"_s;
+    fill(1, the<frmConfUnitsM>(), {{id, u"pcs"_s}});
+    fill(5, the<frmConfShifts>(),
+         {{id, u"D"_s},
+          {description, u"Day"_s},
+          {u"txtTimeEnd"_s, u"00:00"_s},
+          {u"cmbResponsible"_s, u"0"_s}});
+    fill(6, the<frmConfTeams>(),
+         {{id, u"A"_s}, {description, u"All"_s}, {u"cmbResponsible"_s, u"0"_s}, {u"cmbShift"_s, u"0"_s}});
+    fill(7, the<frmConfCalc>(),
+         {{id, u"PIECES"_s}, {u"txtVars"_s, u"n"_s}, {u"txtUnits"_s, u"pcs"_s}, {u"txtAlg"_s, u"\"n\""_s}});
+    fill(8, the<frmConfMachines>(), {{id, u"M1"_s}, {description, u"First machine"_s}});
+    fill(9, the<frmConfLines>(), {{id, u"HALL"_s}, {description, u"Hall"_s}, {u"txtMachines"_s, u"M1"_s}});
+    fill(11, the<frmConfProducts>(), {{id, u"P1"_s}, {description, u"First product"_s}});
+
+    // A plant begins with the states that the program itself uses.
+    open(12);
+    press(the<frmConfTimeUsages>(), u"cmdAccept"_s);
+    EXPECT_TRUE(wizard.visible()) << lastTold().toStdString();
+
+    open(13);
+    auto &standards = the<frmConfMTP>();
+    const auto choose = [&](const QString &list, const QString &code) {
+        auto &box = hand::control<ui::ComboBox>(standards, list);
+        EXPECT_TRUE(VarnekUti::SelectCodeItem(code, &box, false)) << code.toStdString();
+    };
+    choose(u"cmbMachine"_s, u"M1"_s);
+    choose(u"cmbTimeUsage"_s, u"PRO"_s);
+    press(standards, u"cmdTimeIns"_s);
+    write(standards, u"txtProductId"_s, u"P1"_s);
+    standards.txtProductId_LostFocus();
+    press(standards, u"cmdProdIns"_s);
+    press(standards, u"cmdClose"_s);
+    fill(14, the<frmConfPeri>(), {{id, u"DAY"_s}, {u"txtMin"_s, u"1440"_s}});
+    EXPECT_FALSE(modConfWizard::ConfigurationIncomplete());
+    press(wizard, u"cmdExit"_s);
+
+    told.clear();
+    logOn(u"ADMIN"_s);
+    auto &recording = the<frmTimeProduct>();
+    ASSERT_TRUE(recording.ShowIt({.machine = u"M1"_s})) << lastTold().toStdString();
+    willType({u"5"_s});
+    press(recording, u"cmdIns1Prod"_s);
+    EXPECT_EQ(rows(u"SELECT Id_Prod,QT FROM z9tspr"_s), u"P1\t5"_s) << told.join(u'|').toStdString();
 }

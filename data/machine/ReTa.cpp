@@ -1,0 +1,40 @@
+#include "data/machine/ReTa.h"
+
+using namespace Qt::StringLiterals;
+
+static QString listOf(const QList<int> &ids) {
+    QStringList texts;
+    for (const int id : ids)
+        texts << QString::number(id);
+    return texts.join(u',');
+}
+
+bool ReTa::GetRecord(const QString &id, const QString &person) {
+    QString where = u"Id="_s + sqlText(id);
+    if (!person.isEmpty())
+        where += u" AND Id_Pers="_s + sqlText(person);
+    const EdbRows rows({.table = u"ReTa"_s, .where = where, .limit = 1});
+    return rows && record::read(rows.number(), *this);
+}
+
+QList<ReTa> ReTa::LoadByIds(const QList<int> &ids) {
+    if (ids.isEmpty())
+        return {};
+    return record::load<ReTa>(
+        {.table = u"ReTa"_s, .where = u"Id IN ("_s + listOf(ids) + u')', .orderBy = u"Id"_s});
+}
+
+bool ReTa::IsEmpty(int id) {
+    return FirstFilled({id}) == 0;
+}
+
+int ReTa::FirstFilled(const QList<int> &ids) {
+    if (ids.isEmpty())
+        return 0;
+    const EdbRows filled({.table = u"PeFV"_s,
+                          .fields = u"Id_Reta"_s,
+                          .where = u"Id_Reta<>0 AND Id_Reta IN ("_s + listOf(ids) + u')',
+                          .orderBy = u"Id_Reta"_s,
+                          .limit = 1});
+    return filled ? int(filled.integer("Id_Reta")) : 0;
+}
