@@ -71,9 +71,9 @@ void frmConfDevices::describe() {
         .helpPage = u"confdevices.html"_s,
         .records = records("mshDevices"),
         .entries =
-            {row({field(label(lblCod, "lblCod"), text(txtId, "txtId")).width(112),
-                  unlabelled(check(chkKI, "chkKI")).width(184),
-                  unlabelled(check(chkDemo, "chkDemo")).width(112),
+            {row({field(label(lblCod, "lblCod"), text(txtId, "txtId")).width(104),
+                  unlabelled(check(chkKI, "chkKI")).width(172),
+                  unlabelled(check(chkDemo, "chkDemo")).width(92),
                   pages({unlabelled(check(chkSuperv, "chkSuperv")),
                          unlabelled(check(chkHideHelp, "chkHideHelp"))},
                         {unlabelled(check(chkAllowMin, "chkAllowMin")),
@@ -82,7 +82,7 @@ void frmConfDevices::describe() {
                     field(label(lblMachs, "lblMachs"), text(txtProcesses, "txtProcesses")),
                     field(label(lblKeyboard, "lblKeyboard"), combo(cmbKeyboard, "cmbKeyboard")).width(176),
                     field(label(lblLogin, "lblLogin"), combo(cmbLogin, "cmbLogin")).width(176),
-                    unlabelled(check(chkAdminExits, "chkAdminExits")).width(232)},
+                    unlabelled(check(chkAdminExits, "chkAdminExits")).width(256)},
                    {field(label(lblURL, "lblURL"), text(txtURL, "txtURL")),
                     unlabelled(button(cmdURL, "cmdURL", IC_Link)).width(136),
                     unlabelled(button(cmdSel, "cmdSel", IC_Search)).width(168),
@@ -99,9 +99,11 @@ void frmConfDevices::describe() {
                     field(label(lblDataType, "lblDataType"), combo(cmbDataType, "cmbDataType")),
                     unlabelled(text(txtDataCust, "txtDataCust"))},
                    {timed(label(lblScrWait, "lblScrWait"), text(txtScrWait, "txtScrWait"),
-                          label(lblSecsLong, 0, "lblSecsLong")),
+                          label(lblSecsLong, 0, "lblSecsLong"))
+                        .width(212),
                     timed(label(lblScrPresent, "lblScrPresent"), text(txtScrPresent, "txtScrPresent"),
-                          label(lblSecsLong, 1, "lblSecsLong")),
+                          label(lblSecsLong, 1, "lblSecsLong"))
+                        .width(276),
                     field(label(lblResize, "lblResize"), combo(cmbResize, "cmbResize"))})},
         .pageButton = {button(cmdMoreTU, "cmdMoreTU", IC_Move_Last).width(104)},
     });

@@ -115,7 +115,8 @@ TEST_F(WizardTest, LeadsAnEmptyPlantToItsFirstQuantity) {
          {{id, u"PIECES"_s}, {u"txtVars"_s, u"n"_s}, {u"txtUnits"_s, u"pcs"_s}, {u"txtAlg"_s, u"\"n\""_s}});
     fill(8, the<frmConfMachines>(), {{id, u"M1"_s}, {description, u"First machine"_s}});
     fill(9, the<frmConfLines>(), {{id, u"HALL"_s}, {description, u"Hall"_s}, {u"txtMachines"_s, u"M1"_s}});
-    fill(11, the<frmConfProducts>(), {{id, u"P1"_s}, {description, u"First product"_s}});
+    fill(11, the<frmConfProducts>(),
+         {{id, u"P1"_s}, {description, u"First product"_s}, {u"cmbProdType"_s, u"0"_s}});
 
     // A plant begins with the states that the program itself uses.
     open(12);
@@ -139,10 +140,16 @@ TEST_F(WizardTest, LeadsAnEmptyPlantToItsFirstQuantity) {
     EXPECT_FALSE(modConfWizard::ConfigurationIncomplete());
     press(wizard, u"cmdExit"_s);
 
+    // The operator switches the machine on; the central station notes it.
     told.clear();
     logOn(u"ADMIN"_s);
+    const QString since = VarnekUtiCommon::StampAfter(VarnekUtiCommon::GetNowStamp(), -600);
+    database().run(u"INSERT INTO z9tstu (Id,MachDate,Id_TU,Created) VALUES ('S','M1%1','PRO','%1');"
+                   "UPDATE z9macs SET Id_TU='PRO',Id_TUSince='%1' WHERE Id='M1'"_s.arg(since));
     auto &recording = the<frmTimeProduct>();
     ASSERT_TRUE(recording.ShowIt({.machine = u"M1"_s})) << lastTold().toStdString();
+    write(recording, u"txtProductId"_s, u"P1"_s);
+    emit hand::control<ui::TextBox>(recording, u"txtProductId"_s).lostFocus();
     willType({u"5"_s});
     press(recording, u"cmdIns1Prod"_s);
     EXPECT_EQ(rows(u"SELECT Id_Prod,QT FROM z9tspr"_s), u"P1\t5"_s) << told.join(u'|').toStdString();
