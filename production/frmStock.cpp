@@ -413,15 +413,18 @@ bool frmStock::consume(Lot &lot, const modIO::MovementChange &how, const QString
     request.machDate = machDate;
     request.reload = false;
     modFields::SetFieldOwner(request);
-    for (const Field &field : std::as_const(modFields::fields()))
-        fields.answers << (field.FClass == modFields::UnitOfMeasure && !m_request.unit.isEmpty()
-                               ? QStringList(m_request.unit)
-                           : field.FClass == modFields::EquivalenceFactor
-                               ? QStringList(VarnekUtiCommon::FieldToText(m_request.equivalence))
-                               : field.ValueTexts);
+    for (const Field &field : std::as_const(modFields::fields())) {
+        QStringList values = field.ValueTexts;
+        if (field.FClass == modFields::UnitOfMeasure && !m_request.unit.isEmpty())
+            values = {m_request.unit};
+        else if (field.FClass == modFields::EquivalenceFactor)
+            values = {VarnekUtiCommon::FieldToText(m_request.equivalence)};
+        fields.answers << FieldAnswer{field.Id, field.Var, values};
+    }
     for (int i = 0; i < fields.answers.size(); ++i)
-        modFields::SetFieldValues(i, fields.answers[i]); // the ERP system is told of them, too
-    if (!modIO::AddMovement(movement, how, fields))
+        modFields::SetFieldValues(i, fields.answers[i].values); // the ERP system is told of them, too
+    bool targetReached = false; // asked for inputs by who opened the stock
+    if (!modIO::AddMovement(movement, how, fields, targetReached))
         return false;
     lot.quantity -= lot.consumed;
     lot.consumed = 0;
