@@ -254,6 +254,20 @@ protected:
                (!isRenamable || removeAll()) &&
                all(changes.changed, [&](const Change &change) { return update(change, &reason); });
     }
+    // Both have changed it, and not to the same.
+    template <typename Column>
+    bool isContradicted(const Column &column, const Change &change, const Record &present) const {
+        const auto member = column.member;
+        return isOverwritten(column.name) && change.now.*member != change.former.*member &&
+               present.*member != change.former.*member && present.*member != change.now.*member;
+    }
+    bool isContradicted(const Change &change, const Record &present) const {
+        bool isAny = false;
+        record::forEachColumn<Record>(
+            [&](const auto &column) { isAny |= isContradicted(column, change, present); });
+        return isAny;
+    }
+
     // As a renamed record was read or written last.
     const Record *formerOf(const Record &renamed) const {
         const int known = positionOf(renamed.storedId, m_stored);
@@ -396,19 +410,6 @@ private:
         return present;
     }
 
-    // Both have changed it, and not to the same.
-    template <typename Column>
-    bool isContradicted(const Column &column, const Change &change, const Record &present) const {
-        const auto member = column.member;
-        return isOverwritten(column.name) && change.now.*member != change.former.*member &&
-               present.*member != change.former.*member && present.*member != change.now.*member;
-    }
-    bool isContradicted(const Change &change, const Record &present) const {
-        bool isAny = false;
-        record::forEachColumn<Record>(
-            [&](const auto &column) { isAny |= isContradicted(column, change, present); });
-        return isAny;
-    }
     bool hasNewContradiction(const QList<Change> &changed) const {
         if (changed.isEmpty())
             return false;

@@ -163,8 +163,10 @@ void ConfigurationWindow::ShowIt(ui::Form *returnTo) {
 }
 
 bool ConfigurationWindow::save() {
-    if (VarnekLan::ShowMessage(saveQuestion()) != VarnekLan::Yes)
-        return false;
+    return VarnekLan::ShowMessage(saveQuestion()) == VarnekLan::Yes && saveWithoutQuestion();
+}
+
+bool ConfigurationWindow::saveWithoutQuestion() {
     if (!settleWithOthers()) {
         VarnekLan::ShowMessage(u"DatabaseAway"_s);
         return false;

@@ -61,6 +61,7 @@ protected:
 
     // After the question whether to save. False: the user said no, or was told what is wrong.
     bool save();
+    bool saveWithoutQuestion();
     // Others may have changed the same meanwhile: the user says what counts. False: nobody knows.
     virtual bool settleWithOthers() { return true; }
     // What was typed but not taken over would be lost: the user says whether it may.
@@ -73,7 +74,7 @@ protected:
     void closeBoxPressed() override { cancel(); }
 
     // The outline leads on: to Modify or Insert while the entries hold something new, then to Accept.
-    void showNextStep();
+    virtual void showNextStep();
 
     // The record in the entries; -1: a new one.
     int m_shownRow = -1;

@@ -9,7 +9,6 @@
 #include "config/frmConfCalc.h"
 #include "config/frmConfDevices.h"
 #include "config/frmConfEvents.h"
-#include "config/frmConfFields.h"
 #include "config/frmConfLines.h"
 #include "config/frmConfMTP.h"
 #include "config/frmConfMaPr.h"
@@ -36,6 +35,7 @@
 #include "data/machine/Devi.h"
 #include "data/people/Pers.h"
 #include "data/people/session.h"
+#include "inspections/frmConfAutoCont.h"
 
 using namespace Qt::StringLiterals;
 
@@ -46,14 +46,6 @@ using Screen = frmConf::Screen;
 template <typename Configuration>
 void show(ui::Form *returnTo) {
     the<Configuration>().ShowIt(returnTo);
-}
-
-// Until tasks have their window, their user-defined fields are reached from here.
-void openFieldsOfTask(ui::Form *returnTo) {
-    const QStringList tasks = columnTexts({.table = u"CAut"_s, .fields = u"Id"_s});
-    const auto chosen = questions::choose(u"Fields"_s, tasks);
-    if (chosen && tasks.contains(*chosen))
-        the<frmConfFields>().ShowIt(returnTo, frmConfFields::Tasks, {*chosen});
 }
 
 constexpr Screen screenList[] = {
@@ -73,7 +65,7 @@ constexpr Screen screenList[] = {
     {"MPRelations", IC_Relations, Pers::Administrator, &show<frmConfMaPr>},
     {"MEPRelations", IC_Objectives, Pers::Administrator, &show<frmConfMTP>},
     {"Intervals", IC_Clock, Pers::Administrator, &show<frmConfPeri>},
-    {"cmdAutocontrol", IC_Autocontrol, Pers::Administrator, &openFieldsOfTask},
+    {"cmdAutocontrol", IC_Autocontrol, Pers::Administrator, &show<frmConfAutoCont>},
     {"Events", IC_Registry, Pers::Administrator, &show<frmConfEvents>},
     {"Routes", IC_Routes, Pers::Administrator, &show<frmConfRoutes>},
     {"MeasDisp", IC_Database, Pers::ConfiguresSpc, &show<frmConfSPCDataSource>},

@@ -6,7 +6,6 @@
 #include "core/db/requireAnswer.h"
 #include "core/system/ScopeGuard.h"
 #include "core/ui/RecordColumns.h"
-#include "core/ui/colors.h"
 #include "core/ui/formSize.h"
 #include "data/fields/Calcs.h"
 #include "data/people/Pers.h"
@@ -16,21 +15,8 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr int daysOfWeek = 7;
 constexpr int mostProducts = 1000; // in the list; a word narrows it
 
-QString dayName(int day) {
-    return QLocale(program().language.CurrentLanguage)
-        .standaloneDayName(day == 0 ? daysOfWeek : day, QLocale::ShortFormat);
-}
-QString daysText(const UsedTimeUsage &usage) {
-    QStringList days;
-    for (int day = 0; day < daysOfWeek; ++day) {
-        if (VarnekUtiCommon::IsBitSet(usage.WDays, day))
-            days << dayName(day);
-    }
-    return days.join(u' ');
-}
 QString propagationText(int code) {
     return VarnekLan::TranslateText(u"cmbPropagate%1"_s.arg(code, 3, 10, QChar(u'0')));
 }
@@ -52,7 +38,7 @@ const RecordColumns<UsedTimeUsage> &usageColumns() {
              return usage.next.isEmpty() ? usage.Id_TUNext : usage.Id_TUNext + u'-' + usage.next;
          }},
         {"lblActPct", "4NR", [](const UsedTimeUsage &usage) { return unless0(usage.ActPct); }},
-        {"lblSchedule", "4AL", &daysText},
+        {"lblSchedule", "4AL", [](const UsedTimeUsage &usage) { return standards::daysText(usage.WDays); }},
         {"lblTime", "4AL",
          [](const UsedTimeUsage &usage) {
              return usage.ScheTime.isEmpty() ? QString()
@@ -176,7 +162,7 @@ void frmConfMTP::bindEntries() {
         .choice(cmbPropagateTU, &Mtp1::Propagate)
         .time(txtScheTime, &Mtp1::ScheTime, "FromHour")
         .number(txtActPct(0), &Mtp1::ActPct, "ActPctDesc", percentage);
-    for (int day = 0; day < daysOfWeek; ++day)
+    for (int day = 0; day < standards::daysOfWeek; ++day)
         m_usageEntries.bit(chkWdays(day), &Mtp1::WDays, day);
     m_usageEntries.reveal = [this](ui::Widget *entry) {
         for (const Page page : {FirstPage, SecondPage}) {
@@ -294,7 +280,7 @@ bool frmConfMTP::fillLists() {
         cmbId_Calc->addItem({});
         cmbId_Calc->addItems(calculations);
         for (ui::CheckBox *day : chkWdays)
-            day->setCaption(dayName(day->index()));
+            day->setCaption(standards::dayName(day->index()));
         cmbMachine->setListIndex(int(m_machines.indexOf(m_machine.Id)));
     }
     selectMachine();
@@ -357,12 +343,7 @@ void frmConfMTP::colorTimeUsages() {
     for (ui::ComboBox *box : {cmbTimeUsage, cmbTUNext}) {
         const auto state = std::ranges::find(m_allTimeUsages, box->text().section(u'-', 0, 0), &Tius::Id);
         const bool isState = state != m_allTimeUsages.end() && !box->text().isEmpty();
-        box->setBackColor(isState ? modCommon::PresentColor(modCommon::TimeUseTypeColorRole(state->TUType))
-                                  : cmbPropagateTU->backColor());
-        if (isState)
-            modGUI_Uti::SetContrastForeColor(box);
-        else
-            box->setForeColor(cmbPropagateTU->foreColor());
+        standards::colorByType(box, isState ? state->TUType : -1, cmbPropagateTU);
     }
 }
 

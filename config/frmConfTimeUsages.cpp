@@ -7,7 +7,6 @@
 #include "config/frmConfExcep.h"
 #include "config/machineStandards.h"
 #include "config/plannedCalendar.h"
-#include "core/ui/colors.h"
 #include "core/ui/gridBars.h"
 #include "data/belongings.h"
 
@@ -15,21 +14,8 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr int daysOfWeek = 7;
 const modGUI_Uti::NumberedTexts classes{u"TUClass_"_s, 0, 19};
 
-QString dayName(int day) {
-    return QLocale(program().language.CurrentLanguage)
-        .standaloneDayName(day == 0 ? daysOfWeek : day, QLocale::ShortFormat);
-}
-QString daysText(const Tius &state) {
-    QStringList days;
-    for (int day = 0; day < daysOfWeek; ++day) {
-        if (VarnekUtiCommon::IsBitSet(state.WDays, day))
-            days << dayName(day);
-    }
-    return days.join(u' ');
-}
 QString blocksText(int code) {
     return VarnekLan::TranslateText(u"cmbBlocks%1"_s.arg(code, 3, 10, QChar(u'0')));
 }
@@ -82,7 +68,7 @@ frmConfTimeUsages::frmConfTimeUsages()
                          }},
                         {"15AL", &Tius::Url},
                         {"8AL", [](const Tius &state) { return unless0(state.pStart, &startText); }},
-                        {"8AL", &daysText},
+                        {"8AL", [](const Tius &state) { return standards::daysText(state.WDays); }},
                         {"5AL", &timeText},
                         {"8AL", [](const Tius &state) { return unless0(state.Blocks, &blocksText); }},
                         {"2AL", &Tius::TypeDef},
@@ -128,8 +114,8 @@ void frmConfTimeUsages::describe() {
         field(label(lblTUClass, "lblTUClass"), combo(cmbTUClass, "cmbTUClass")).width(304),
         unlabelled(check(chkTypeDef, "chkTypeDef")),
     });
-    const Item days =
-        row({array(0, daysOfWeek - 1, [&](int day) { return check(chkWdays, day, "chkWdays").key({}); })});
+    const Item days = row({array(0, standards::daysOfWeek - 1,
+                                 [&](int day) { return check(chkWdays, day, "chkWdays").key({}); })});
     const Item schedule = row({field(label(lblSchedule, "lblSchedule"), days),
                                field(label(lblTime, "lblTime"), text(txtScheTime, "txtScheTime")).width(96)});
     const Item work = field(label(lblPStart, "lblPStart"), combo(cmbPStart, "cmbPStart")).width(304);
@@ -179,7 +165,7 @@ void frmConfTimeUsages::bindEntries() {
         .check(chkTypeDef, &Tius::TypeDef)
         .time(txtScheTime, &Tius::ScheTime, "FromHour")
         .choice(cmbPStart, &Tius::pStart);
-    for (int day = 0; day < daysOfWeek; ++day)
+    for (int day = 0; day < standards::daysOfWeek; ++day)
         m_entries.bit(chkWdays(day), &Tius::WDays, day);
     m_entries.reveal = [this](ui::Widget *entry) {
         for (const Page page : {FirstPage, SecondPage}) {
@@ -221,7 +207,7 @@ QList<Renamable<Tius>> frmConfTimeUsages::readAll() {
     fill(cmbPStart, VarnekUti::textsOfCodes(&startText));
     modGUI_Uti::FillNumberedTextList(cmbTUClass, classes);
     for (ui::CheckBox *day : chkWdays)
-        day->setCaption(dayName(day->index()));
+        day->setCaption(standards::dayName(day->index()));
     const QList<State> states = ConfigurationOf::readAll();
     standards::fillNextTimeUsages(cmbTUNext, {states.begin(), states.end()});
     return states;
@@ -306,19 +292,10 @@ void frmConfTimeUsages::applyType() {
         if (isTitle)
             box->setValue(ui::CheckClear);
     }
-    const auto paint = [this](ui::ComboBox *box, int type) {
-        const bool isState = type >= 0 && type < Tius::Title;
-        box->setBackColor(isState ? modCommon::PresentColor(modCommon::TimeUseTypeColorRole(type))
-                                  : cmbBlocks->backColor());
-        if (isState)
-            modGUI_Uti::SetContrastForeColor(box);
-        else
-            box->setForeColor(cmbBlocks->foreColor());
-    };
-    paint(cmbTUType, cmbTUType->listIndex());
+    standards::colorByType(cmbTUType, cmbTUType->listIndex(), cmbBlocks);
     const QString next = cmbTUNext->text().section(u'-', 0, 0);
     const auto state = std::ranges::find(list(), next, &Tius::Id);
-    paint(cmbTUNext, state == list().end() ? -1 : state->TUType);
+    standards::colorByType(cmbTUNext, state == list().end() ? -1 : state->TUType, cmbBlocks);
 }
 
 void frmConfTimeUsages::showPage(Page page) const {

@@ -3,6 +3,7 @@
 #include "core/db/keyRange.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
+#include "core/ui/colors.h"
 #include "data/machine/Tius.h"
 
 using namespace Qt::StringLiterals;
@@ -127,4 +128,28 @@ void standards::fillNextTimeUsages(ui::ComboBox *list, const QList<Tius> &timeUs
         if (state.TUType < Tius::Title && !Tius::isReserved(state.Id))
             list->addItem(state.Id + u'-' + state.DescByLang(program().person.Lang));
     }
+}
+
+void standards::colorByType(ui::ComboBox *entry, int type, const ui::ComboBox *neighbour) {
+    const bool isState = type >= Tius::Production && type < Tius::Title;
+    entry->setBackColor(isState ? modCommon::PresentColor(modCommon::TimeUseTypeColorRole(type))
+                                : neighbour->backColor());
+    if (isState)
+        modGUI_Uti::SetContrastForeColor(entry);
+    else
+        entry->setForeColor(neighbour->foreColor());
+}
+
+QString standards::dayName(int day) {
+    return QLocale(program().language.CurrentLanguage)
+        .standaloneDayName(day == 0 ? daysOfWeek : day, QLocale::ShortFormat);
+}
+
+QString standards::daysText(int days) {
+    QStringList names;
+    for (int day = 0; day < daysOfWeek; ++day) {
+        if (VarnekUtiCommon::IsBitSet(days, day))
+            names << dayName(day);
+    }
+    return names.join(u' ');
 }

@@ -52,5 +52,11 @@ QHash<QString, Mtp2> ofMachines(const QString &timeUsage, const QString &product
 // What a machine can go on with after a time usage: none, any state of a kind, the one before, or one of
 // those.
 void fillNextTimeUsages(ui::ComboBox *list, const QList<Tius> &timeUsages);
+// The entry has the colour of the type that was chosen; without one it looks like its neighbour.
+void colorByType(ui::ComboBox *entry, int type, const ui::ComboBox *neighbour);
+
+constexpr int daysOfWeek = 7;
+QString dayName(int day);   // short; 0 is Sunday
+QString daysText(int days); // bits
 
 } // namespace standards

@@ -68,7 +68,13 @@ const QList<Owned> &owned(Of kind) {
                                                   {u"Shie"_s, u"Id_TU"_s},
                                                   {u"CAuE"_s, u"Id_TU"_s}}},
                                                 {Of::Standard, {{u"CoM2"_s, u"Id"_s, Beginning}}},
-                                                {Of::MachineTimeUsage, {{u"CoM1"_s, u"Id"_s, Beginning}}}};
+                                                {Of::MachineTimeUsage, {{u"CoM1"_s, u"Id"_s, Beginning}}},
+                                                {Of::InspectionTask,
+                                                 {{u"CAuF"_s, u"Id2"_s},
+                                                  {u"CAuP"_s, u"Id_Task"_s},
+                                                  {u"CAuE"_s, u"Id_Task"_s},
+                                                  {u"CAPr"_s, u"Id_Caut"_s},
+                                                  {u"Catu"_s, u"Id_Caut"_s}}}};
     return *tables.constFind(kind);
 }
 

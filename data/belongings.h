@@ -12,6 +12,7 @@ enum class Of {
     // By their whole keys, what they consume. Their fields have rules of their own.
     Standard,
     MachineTimeUsage,
+    InspectionTask, // its result fields, persons, date rules, products and time usages
 };
 
 // Nobody inherits it by getting the same identifier later.

@@ -72,13 +72,6 @@ QList<Caut> loadWithLinks(const QString &condition) {
 
 } // namespace
 
-QString Caut::DescByLang(const QString &language) const {
-    static const QHash<QString, QString Caut::*> descriptions = {
-        {u"de"_s, &Caut::Desc_de}, {u"es"_s, &Caut::Desc_es}, {u"it"_s, &Caut::Desc_it},
-        {u"pt"_s, &Caut::Desc_pt}, {u"sk"_s, &Caut::Desc_sk}, {u"zh"_s, &Caut::Desc_zh}};
-    return this->*descriptions.value(language, &Caut::Desc_en);
-}
-
 bool Caut::GetRecord(const QString &id) {
     QList<Caut> found(1);
     if (!record::loadById(id, found[0]))

@@ -1,19 +1,12 @@
 // Self-inspections that the operators of a machine do (table CAut), and which of them begin when something
 // happens there. The id is the machine, "-" and the number that its users know.
 #pragma once
-#include "core/db/Record.h"
+#include "core/common/Descriptions.h"
 #include "data/fields/newFieldValues.h"
 
-struct Caut {
+struct Caut : Descriptions {
     QString Id;      // machine-task code
     QString Id_Team; // empty: none
-    QString Desc_de;
-    QString Desc_en;
-    QString Desc_es;
-    QString Desc_it;
-    QString Desc_pt;
-    QString Desc_sk;
-    QString Desc_zh;
     QString Comment;
     double EvQ = 0;        // every so many pieces; 0 none, as with the next ones
     double EvM = 0;        // minutes
@@ -93,7 +86,6 @@ struct Caut {
     bool hasProc(ProcBit bit) const { return VarnekUtiCommon::IsBitSet(Proc, bit); }
 
     bool isPeriodic() const { return EvQ != 0 || EvM != 0 || EvProdM != 0; }
-    QString DescByLang(const QString &language) const; // English where there is no such language
     QString taskCode() const { return Id.section(u'-', 1); }
     QString typeText() const;
 

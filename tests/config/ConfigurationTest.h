@@ -41,5 +41,21 @@ protected:
             cells << records.cellText(row, column);
         return cells.join(u' ');
     }
+    // Presses the button and ticks just these ("id-description") in the list that opens.
+    static void tick(const ui::Form &window, const QString &button, const QStringList &ids) {
+        QTimer person;
+        person.callOnTimeout([&] {
+            auto &keypad = the<frmEnterNumber>();
+            if (!keypad.visible())
+                return;
+            person.stop();
+            auto &list = hand::control<ui::ListBox>(keypad, QStringLiteral("lstSelect"));
+            for (int i = 0; i < list.listCount(); ++i)
+                list.setSelected(i, ids.contains(list.list(i).section(u'-', 0, 0)));
+            emit hand::control<TarskButton>(keypad, QStringLiteral("cmdEnter")).clicked();
+        });
+        person.start(0);
+        press(window, button);
+    }
     QString lastTold() { return told.isEmpty() ? QString() : told.takeLast(); }
 };

@@ -38,22 +38,7 @@ protected:
         hand::control<ui::TextBox>(window, box, index).setText(text);
     }
     void press(const QString &button) { ConfigurationTest::press(window, button); }
-    // Presses the button and ticks just these machines in the list that opens.
-    void assignTo(const QStringList &machines) {
-        QTimer person;
-        person.callOnTimeout([&] {
-            auto &keypad = the<frmEnterNumber>();
-            if (!keypad.visible())
-                return;
-            person.stop();
-            auto &list = hand::control<ui::ListBox>(keypad, u"lstSelect"_s);
-            for (int i = 0; i < list.listCount(); ++i)
-                list.setSelected(i, machines.contains(list.list(i).section(u'-', 0, 0)));
-            emit hand::control<TarskButton>(keypad, u"cmdEnter"_s).clicked();
-        });
-        person.start(0);
-        press(u"cmdPSRelation"_s);
-    }
+    void assignTo(const QStringList &machines) { tick(window, u"cmdPSRelation"_s, machines); }
     static QString count(const QString &table, const QString &ids) {
         return rows(u"SELECT COUNT(*) FROM %1 WHERE Id LIKE '%2'"_s.arg(table, ids));
     }

@@ -1,0 +1,119 @@
+// What is wrong with the definition of a task.
+#include "comm/CommPort.h"
+#include "config/machineStandards.h"
+#include "core/ui/gridBars.h"
+#include "core/ui/typedValues.h"
+#include "inspections/frmConfAutoCont.h"
+
+#include <cmath>
+
+using namespace Qt::StringLiterals;
+
+bool frmConfAutoCont::isRight(TaskDefinition &typed, const TaskDefinition *former) const {
+    const bool hasOtherCode = former && typed.Code.compare(former->Code, Qt::CaseInsensitive) != 0;
+    if (hasOtherCode && !former->Img.isEmpty())
+        return refuse(txtId, u"AutoCtrlDeleteImg"_s);
+    if (!complete(typed))
+        return false;
+    if (!former) { // it resembles the one in the entries
+        typed.fillOthers(cmbLang->text(), m_shownRow < 0 ? Descriptions() : Descriptions(shown()));
+        typed.Img = shown().Img;
+        typed.ImgWidth = shown().ImgWidth;
+        typed.ImgHeight = shown().ImgHeight;
+        typed.pictureOf = shown().storedIds().value(0);
+    }
+    return isCodeFree(typed, former);
+}
+
+bool frmConfAutoCont::refuseOn(Page page, ui::Widget *entry, const QString &message) const {
+    showPage(page);
+    return refuse(entry, message);
+}
+
+bool frmConfAutoCont::complete(TaskDefinition &typed) const {
+    constexpr int dayLength = 8;
+    const bool isSameCode = typed.Code.compare(shown().Code, Qt::CaseInsensitive) == 0;
+    typed.Code = isSameCode ? shown().Code : typed.Code.toUpper();
+    static_cast<Descriptions &>(typed) = m_descriptions;
+    typed.setMachines(m_machines);
+    typed.Ids_Prod = m_products.join(u',');
+    typed.Ids_TU_St = m_launchStates.join(u',');
+    typed.ScheDate.truncate(dayLength);
+    VarnekUtiCommon::IsValidValue(typed.Url, VarnekUtiCommon::PairListValue); // as it is stored
+    if (m_machines.isEmpty())
+        return refuse(cmdMach, u"NOTEMPTY"_s);
+    if (!checkDescriptions(typed) || !checkLaunchRules(typed))
+        return false;
+    if (typed.ScheTime.isEmpty())
+        typed.ScheTime = Regional::SafeNow().toString(u"HHmm"_s);
+    if (CommPort::ForbiddenChars(txtComment->text()))
+        showPage(SecondPage);
+    return checkCharacters(txtComment, u"CodTaskOrResults"_s);
+}
+
+bool frmConfAutoCont::checkDescriptions(const TaskDefinition &typed) const {
+    if (txtDesc->text().trimmed().isEmpty())
+        return refuseOn(FirstPage, txtDesc, u"NOTEMPTY"_s);
+    for (const int language : chosenFirst(cmbLang)) {
+        const QString text = typed.DescByLang(cmbLang->list(language));
+        if (!CommPort::ForbiddenChars(text))
+            continue;
+        showPage(FirstPage);
+        cmbLang->setListIndex(language);
+        txtDesc->setText(text);
+        return checkCharacters(txtDesc, u"CodTaskOrResults"_s);
+    }
+    return true;
+}
+
+bool frmConfAutoCont::checkLaunchRules(const TaskDefinition &typed) const {
+    const std::pair<ui::TextBox *, double> minutes[] = {
+        {txtEvM, typed.EvM}, {txtEvMinProdM, typed.EvMinProdM}, {txtEvProdM, typed.EvProdM}};
+    for (const auto &[box, number] : minutes) {
+        if (number == std::floor(number))
+            continue;
+        showPage(SecondPage);
+        modGUI_Uti::SafeSetFocus(box);
+        modMain::GetValueTypeText(VarnekUtiCommon::DigitsValue);
+        return false;
+    }
+    const auto isAny = [](std::initializer_list<double> numbers) {
+        return std::ranges::any_of(numbers, [](double number) { return std::nearbyint(number) != 0; });
+    };
+    const bool hasEvent = cmbEvent0->listIndex() > 0;
+    if ((hasEvent || isAny({typed.EvQ, typed.EvM, typed.EvMinProdM})) && typed.ScheDate.isEmpty())
+        return refuseOn(FirstPage, txtScheDate, u"NOTEMPTY"_s);
+    return hasEvent || isAny({typed.EvQ, typed.EvM, typed.EvProdM}) || !m_launchStates.isEmpty() ||
+           refuseOn(SecondPage, txtEvQ, u"NeedLaunchFreq"_s);
+}
+
+// On each of its machines. What was deleted here gives its code free.
+bool frmConfAutoCont::isCodeFree(const TaskDefinition &typed, const TaskDefinition *former) const {
+    const auto refuseTaken = [this](const QString &id) {
+        modGUI_Uti::SafeSetFocus(txtId);
+        VarnekLan::ShowMessage(u"REPE"_s, VarnekLan::TranslateText(u"Autocontrol"_s) + u" ("_s + id + u')');
+        return false;
+    };
+    QStringList listed;
+    for (const TaskDefinition &task : list()) {
+        if (!former || task.Id != former->Id)
+            listed += task.RealId;
+    }
+    QStringList deleted;
+    for (const TaskDefinition &gone : changes().removed)
+        deleted += gone.RealId;
+    QStringList asked;
+    for (const QString &id : typed.RealId) {
+        if (listed.contains(id, Qt::CaseInsensitive))
+            return refuseTaken(id);
+        const bool isOwn = former && former->RealId.contains(id);
+        if (!isOwn && !deleted.contains(id, Qt::CaseInsensitive))
+            asked << id;
+    }
+    const QStringList taken = standards::existing(u"CAut"_s, asked);
+    if (!asked.isEmpty() && !wasAnswered()) {
+        VarnekLan::ShowMessage(u"DatabaseAway"_s);
+        return false;
+    }
+    return taken.isEmpty() || refuseTaken(taken.first());
+}
