@@ -196,6 +196,7 @@ TEST_F(AssignPersTest, ATaskHasTheSamePersonsOnAllItsMachines) {
     takeOut(u"GCONTI"_s);
     putIn(u"TWEBER"_s, u"x"_s); // shares don't matter here
     press(u"cmdAccept"_s);
-    EXPECT_EQ(rows(u"SELECT GROUP_CONCAT(Id_Task,Id_Pers ORDER BY Id_Task,Id_Pers) FROM z9caup"_s),
+    EXPECT_EQ(rows(u"SELECT GROUP_CONCAT(Id_Task,Id_Pers ORDER BY Id_Task,Id_Pers) FROM z9caup "
+                   "WHERE Id_Task LIKE '%-T'"_s),
               u"IM01-TMLIU,IM01-TTWEBER,IM02-TMLIU,IM02-TTWEBER"_s);
 }

@@ -192,7 +192,7 @@ TEST_F(RecordingTest, AQuantityThatWasGivenUpIsForgotten) {
 
 // A roll of 250 metres: its factor counts when it is entered as when it is corrected.
 TEST_F(RecordingTest, AFactorCountsForItsQuantity) {
-    rows(u"UPDATE z9prod SET Equiv=12 WHERE Id='BOX100';INSERT INTO z9prof "
+    rows(u"UPDATE z9mapr SET Equiv=12 WHERE Id='PK01-BOX100';INSERT INTO z9prof "
          "(Id,Id2,Var,`Desc`,FType,FClass,Mandat) VALUES ('F1','BOX100','LAYERS','Layers',0,19,1)"_s);
     ASSERT_TRUE(window.ShowIt({.machine = u"PK01"_s, .refresh = true}));
     willType({u"5"_s, u"2"_s});
