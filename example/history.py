@@ -305,9 +305,12 @@ class History:
                     self.add_consumption(machine, end - half / 3, "WATER", chance.randint(1500, 1740),
                                          self.operators[end.hour // 8])
             if since < self.now:
-                self.add("TsTc", Id=self.record_id(since), MachDate=machine + stamp(since), Id_CoTy="POWER",
-                         Id_ComI="HEATER" if until else "FAI", EndTime=stamp(until), Id_Author=CENTRAL,
-                         Secs=int((until - since).total_seconds()) if until else 0, Created=stamp(since))
+                # Issues follow one another without a gap.
+                issues = [(since, until, "HEATER"), (until, None, "0")] if until else [(since, None, "FAI")]
+                for begin, end, issue in issues:
+                    self.add("TsTc", Id=self.record_id(begin), MachDate=machine + stamp(begin), Id_CoTy="POWER",
+                             Id_ComI=issue, EndTime=stamp(end), Id_Author=CENTRAL,
+                             Secs=int((end - begin).total_seconds()) if end else 0, Created=stamp(begin))
                 state.update({f"Co{level}_Col": 0 if until else 7 for level in range(3)})
 
     def add_consumption(self, machine, moment, kind, quantity, author):
