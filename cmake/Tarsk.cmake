@@ -19,7 +19,9 @@ if(LLD)
 endif()
 # Precompiled headers then are the same in every work tree, and the compiler's cache serves them all.
 if(CMAKE_CXX_COMPILER_ID STREQUAL Clang)
-  target_compile_options(tarsk_options INTERFACE "SHELL:-Xclang -fno-pch-timestamp")
+  target_compile_options(tarsk_options INTERFACE "SHELL:-Xclang -fno-pch-timestamp"
+    -Wno-overloaded-virtual
+    -Wno-deprecated-declarations) # the standard library's own sorting
 endif()
 target_link_libraries(tarsk_options INTERFACE Qt6::Core Qt6::Network)
 
