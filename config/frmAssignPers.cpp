@@ -21,8 +21,6 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr int cardColumns = 2;
-
 QStringList idsOf(const QStringList &entries) {
     QStringList ids;
     for (const QString &entry : entries)
