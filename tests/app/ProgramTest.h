@@ -18,15 +18,11 @@
 #include "tests/support/Texts.h"
 #include "tests/support/ui/Hand.h"
 
-#include <QProcess>
 #include <QTimer>
 
 class ProgramTest : public DatabaseTest {
 protected:
     ProgramTest() {
-        process::setStarter([](const QString &program, const QStringList &arguments) {
-            return program.endsWith(u"/Z9Restart") || QProcess::startDetached(program, arguments);
-        });
         modMain::connectParts();
         useTexts();
         modDatabases::CheckOptions(false);
@@ -40,7 +36,6 @@ protected:
         SetCurrentPerson({});
         SetCurrentDevice({});
         edb().setBolOnlyOffline(false);
-        process::setStarter({});
     }
 
     static bool openCompany() {

@@ -11,7 +11,6 @@ namespace {
 class LinkMenusTest : public ProgramTest {
 protected:
     LinkMenusTest() {
-        process::setStarter({}); // programs really start here
         process::setDocumentOpener([this](const QString &address) {
             opened = address;
             return true;

@@ -1,8 +1,10 @@
 // The main function of every test program with windows.
+#include "platform/process.h"
 #include "platform/ui/Application.h"
 #include "platform/ui/Form.h"
 #include "tests/support/midShift.h"
 
+#include <QProcess>
 #include <gtest/gtest.h>
 
 // The offscreen platform has no window manager and says so at every turn; presses on disabled controls are
@@ -13,8 +15,14 @@ static void printMessage(QtMsgType, const QMessageLogContext &, const QString &t
         fprintf(stderr, "%s\n", qPrintable(text));
 }
 
+// A restarter would outlive the test, and hold its output open.
+static bool startProgram(const QString &program, const QStringList &arguments) {
+    return program.endsWith(QLatin1String("/Z9Restart")) || QProcess::startDetached(program, arguments);
+}
+
 int main(int argc, char **argv) {
     beginInMidShift();
+    process::setStarter(startProgram);
     qInstallMessageHandler(printMessage);
     ui::Application app(argc, argv);
     ui::startUp();
