@@ -167,8 +167,13 @@ namespace ModConsData {
 using namespace modInterfaceClient;
 
 bool SendScheduleStatusChange(const QString &order, int status, bool onlyTimes, bool quiet, QString *error) {
+    const Result result = TellScheduleStatus(order, status, onlyTimes, quiet, error);
+    return result == Accepted || result == SwitchedOff;
+}
+
+Result TellScheduleStatus(const QString &order, int status, bool onlyTimes, bool quiet, QString *error) {
     if (!isSwitchedOn(ProductionPerformance) && !isSwitchedOn(Schedules))
-        return true;
+        return SwitchedOff;
     const Reply reply = send(u"ScheStatusChange"_s,
                              {{u"id"_s, order}, {u"status"_s, status}, {u"onlytimes"_s, int(onlyTimes)}},
                              u"ScheStatusChangeSendToInterface"_s);
@@ -176,7 +181,7 @@ bool SendScheduleStatusChange(const QString &order, int status, bool onlyTimes, 
         tell(quiet, reply.error);
     if (error)
         *error = reply.error;
-    return reply.result == Accepted;
+    return reply.result;
 }
 
 bool SendScheduleStatusChanges(const QStringList &orders, const QList<int> &statuses, bool onlyTimes,

@@ -61,6 +61,9 @@ namespace ModConsData {
 // True when it was accepted or such requests are switched off.
 bool SendScheduleStatusChange(const QString &order, int status, bool onlyTimes, bool quiet,
                               QString *error = nullptr);
+// The same, telling a refusal from a system that is away.
+modInterfaceClient::Result TellScheduleStatus(const QString &order, int status, bool onlyTimes, bool quiet,
+                                              QString *error = nullptr);
 // Stops at the first that is not accepted.
 bool SendScheduleStatusChanges(const QStringList &orders, const QList<int> &statuses, bool onlyTimes,
                                bool quiet, QString *error = nullptr);

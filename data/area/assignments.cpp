@@ -189,6 +189,7 @@ bool saveLines(AssignedTo kind, const Choice &holders, const QString &line, QStr
     if (added.isEmpty() && removed.isEmpty())
         return true;
     const QStringList branch = withAreasBelow(line);
+    requireAnswer();
     const auto machinesOf = related("LiMa", "Id_Line", "Id_Mach");
     requireAnswer();
     const QStringList machines = machinesIn(branch, machinesOf);

@@ -1,6 +1,7 @@
 #include "data/record/erpLedger.h"
 
 #include "core/common/modCommon.h"
+#include "core/db/requireAnswer.h"
 #include "core/db/runInTransaction.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
@@ -22,6 +23,7 @@ namespace {
 
 constexpr quint8 erpLevel = 15; // of messages
 const QString orders = u"Sche"_s;
+const QString timesOnly = u"onlytimes"_s; // an order's status: others of that number go on
 
 // --- Reports as text
 
@@ -62,6 +64,19 @@ QString linkOf(const Performance &report) {
     return !report.movement.isEmpty()     ? u"TSIO"_s + report.movement
            : !report.production.isEmpty() ? u"TSPR"_s + report.production
                                           : u"TSTU"_s + report.timeUsage;
+}
+
+// Productions are told when they are recorded, whatever is switched on; only corrections may leave them out.
+bool isLeftOut(const Performance &report, Result answer) {
+    const MessageKind kind = report.timeUsage.isEmpty() ? ProductionPerformance : TimeUsagePerformance;
+    const bool wasTried =
+        answer == NotSent || answer == modInterfaceClient::Refused || answer == RefusedWithId;
+    return answer == SwitchedOff || (!isSwitchedOn(kind) && !(kind == ProductionPerformance && wasTried));
+}
+
+bool isConnected() {
+    const LinkState &link = program().link;
+    return VarnekUtiCommon::IsBitSet(link.Integration, 0) && !link.IntegrationURL.isEmpty();
 }
 
 // Quantities travel with three decimals.
@@ -154,18 +169,21 @@ void noteTakenBack(const Told &told) {
 
 void settle(const Performance &plant, Result answer) {
     const QString link = linkOf(plant);
-    const MessageKind kind = plant.timeUsage.isEmpty() ? ProductionPerformance : TimeUsagePerformance;
-    bool isMissing = plant.quantity != 0 && isSwitchedOn(kind) && answer != SwitchedOff;
+    QList<ErpL> entries = entriesOf(link);
+    if (!wasAnswered() && (answer == Accepted || answer == SwitchedOff))
+        return; // nothing is known to be missing there
+    entries.removeIf([](const ErpL &entry) { return entry.State == ErpL::TakenBack; });
+    // What takes the place of a report follows it, also when such messages are switched off for now.
+    bool isMissing = plant.quantity != 0 && (!entries.isEmpty() || !isLeftOut(plant, answer));
     bool hasOther = false, wasOpen = false;
-    for (const ErpL &entry : entriesOf(link)) {
-        if (entry.State == ErpL::TakenBack)
-            continue;
+    for (const ErpL &entry : std::as_const(entries)) {
         wasOpen |= isOpen(entry);
         if (entry.State == ErpL::ToSend || entry.State == ErpL::Refused) {
             record::sendRemoval<ErpL>(entry.Id); // what the plant had meanwhile
             continue;
         }
-        const bool isRight = isMissing && isSame(unpacked(entry.Report), plant);
+        // A very small quantity is told as 0.
+        const bool isRight = (isMissing || plant.quantity == 0) && isSame(unpacked(entry.Report), plant);
         isMissing &= !isRight;
         hasOther |= !isRight;
         change(entry, isRight ? ErpL::Held : ErpL::ToTakeBack);
@@ -200,8 +218,11 @@ bool tellStatus(const QString &id, int status, bool onlyTimes, QString *error) {
     }
     const QString link = orders + id;
     const QList<ErpL> entries = entriesOf(link);
-    if (std::none_of(entries.begin(), entries.end(), isOpen))
-        add(link, ErpL::ToSend, {}, {});
+    const auto open = std::find_if(entries.begin(), entries.end(), isOpen);
+    if (open == entries.end())
+        add(link, ErpL::ToSend, {}, onlyTimes ? timesOnly : QString());
+    else if (!onlyTimes && !open->Report.isEmpty())
+        record::sendUpdate<ErpL>(open->Id, ChangeRecord::update(u"ErpL"_s).set(u"Report"_s, QString()));
     sche order;
     if (order.GetRecordById(id))
         tell(link, order.Id_Mach(), VarnekLan::GetMessageText(u"ERPOpen"_s, order.OrderId, order.Id_Prod));
@@ -231,17 +252,23 @@ bool take(const ErpL &entry) {
 
 Result sendStatus(const ErpL &entry) {
     sche order;
-    QString error;
     const QString id = entry.Link.mid(orders.size());
-    const bool isTold = !order.GetRecordById(id) ||
-                        ModConsData::SendScheduleStatusChange(id, order.Status, false, true, &error);
-    if (isTold)
-        record::sendRemoval<ErpL>(entry.Id);
-    return isTold ? Accepted : NotSent;
+    const bool isThere = order.GetRecordById(id);
+    if (!isThere && !wasAnswered())
+        return NotSent;
+    const Result result =
+        isThere ? ModConsData::TellScheduleStatus(id, order.Status, entry.Report == timesOnly, true)
+                : Accepted;
+    if (result != Accepted && result != SwitchedOff)
+        return result;
+    record::sendRemoval<ErpL>(entry.Id); // nobody wants to know it, or it is known
+    return Accepted;
 }
 
 Result sendReport(const ErpL &entry) {
     const Performance report = unpacked(entry.Report);
+    if (isLeftOut(report, NotSent))
+        return SwitchedOff;
     QString syncId, error;
     const Result result = ModConsData::SendSyncProductionPerformance(report, true, syncId, error);
     if (result == Accepted)
@@ -257,43 +284,56 @@ Result takeBack(const ErpL &entry) {
     return SendCancelProductionPerformance(unpacked(entry.Report), true, entry.Id_Sync, error);
 }
 
+// While nothing can be taken back, what takes its place would count beside it.
+QString waiting() {
+    const QString toTakeBack = u"State="_s + QString::number(ErpL::ToTakeBack);
+    const QString toSend = u"State="_s + QString::number(ErpL::ToSend);
+    return isSwitchedOn(StockPerformance)
+               ? u"(%1 OR %2)"_s.arg(toSend, toTakeBack)
+               : u"%1 AND Link NOT IN (SELECT Link FROM z9erpl WHERE %2)"_s.arg(toSend, toTakeBack);
+}
+
 } // namespace
 
-void sendOpen(int atMost) {
+bool sendOpen(int atMost) {
     constexpr int untilNextTry = 600; // of what was refused
     static bool isSending = false;
-    if (std::exchange(isSending, true))
-        return;
+    if (!isConnected() || std::exchange(isSending, true))
+        return false;
     const auto end = qScopeGuard([] { isSending = false; });
-    const QList<ErpL> open = record::load<ErpL>(
-        {.table = u"ErpL"_s,
-         .where = u"State IN (%1,%2) AND Modified<=%3"_s.arg(
-             QString::number(ErpL::ToSend), QString::number(ErpL::ToTakeBack), sqlText(GetNowStamp())),
-         .orderBy = u"Modified,Created,Id"_s,
-         .limit = atMost});
+    const QList<ErpL> open =
+        record::load<ErpL>({.table = u"ErpL"_s,
+                            .where = waiting() + u" AND Modified<="_s + sqlText(GetNowStamp()),
+                            .orderBy = u"Modified,Created,Id"_s,
+                            .limit = atMost});
+    bool wasSent = false;
     for (const ErpL &entry : open) {
         if (!take(entry))
             continue;
+        wasSent = true;
         const Result result = entry.State == ErpL::ToTakeBack ? takeBack(entry)
                               : entry.Link.startsWith(orders) ? sendStatus(entry)
                                                               : sendReport(entry);
         if (result != Accepted)
             postpone(entry, result == NotSent ? 0 : untilNextTry);
         if (result == NotSent)
-            return;
+            return false;
         const QList<ErpL> left = entriesOf(entry.Link);
         if (std::none_of(left.begin(), left.end(), isOpen))
             tellSettled(entry.Link);
     }
+    return wasSent;
 }
 
 void sendOpenSoon() {
+    constexpr int pause = 100; // milliseconds
     static bool isComing = false;
     if (std::exchange(isComing, true))
         return;
-    QTimer::singleShot(0, qApp, [] {
+    QTimer::singleShot(pause, qApp, [] {
         isComing = false;
-        sendOpen();
+        if (sendOpen(1))
+            sendOpenSoon();
     });
 }
 

@@ -10,7 +10,7 @@ struct ErpL {
     QString Link;     // record it is about: table code and id
     quint8 State = 0; // 0 held,1 to send,2 to take back,3 taken back,4 refused
     QString Id_Sync;  // ERP id, empty not there
-    QString Report;   // values that were told
+    QString Report;   // values that were told; of an order's status: were it only its times?
     QString Created;  // creation stamp
     QString Modified; // last change or attempt
 
@@ -53,9 +53,10 @@ void settleGone(const QString &table, const QString &record);
 // Tells an order's status; what could not be told is told later. As ModConsData::SendScheduleStatusChange.
 bool tellStatus(const QString &order, int status, bool onlyTimes, QString *error = nullptr);
 
-// Sends and takes back what is open, as long as the ERP system answers. Never within a transaction.
-void sendOpen(int atMost = 20);
-// The same when the program has time: the ERP system has just answered.
+// Sends and takes back what is open, as long as the ERP system answers. Never within a transaction. True: it
+// answered, and there may be more.
+bool sendOpen(int atMost = 20);
+// The ERP system has just answered: the same one by one, so that people can go on working in between.
 void sendOpenSoon();
 
 } // namespace erpLedger

@@ -13,6 +13,7 @@
 #include "data/fields/fieldTexts.h"
 #include "data/machine/Mtp2.h"
 #include "data/record/erpLedger.h"
+#include "platform/clock.h"
 
 using namespace Qt::StringLiterals;
 
@@ -95,8 +96,26 @@ Values closingValues(const Performance &performance, const QString &syncId) {
             {u"devi"_s, program().device.CurrentDeviceId}};
 }
 
-Reply report(const QString &operation, const Values &values, bool quiet, QString &error) {
+// A system that doesn't even refuse holds everybody up for as long as a request may take. Whoever has waited
+// in vain leaves the next reports to the ledger for a while; what somebody asks for himself is tried.
+Reply sendUnlessSilent(const QString &operation, const Values &values, bool quiet) {
+    constexpr int longWait = 5, pause = 60; // seconds
+    static std::optional<qint64> silentSince;
+    static Reply silence;
+    if (quiet && silentSince && clockwork::secondsSince(*silentSince) < pause)
+        return silence;
+    const qint64 start = clockwork::tickCount();
     const Reply reply = send(operation, values);
+    silentSince.reset();
+    if (!reply.answered && clockwork::secondsSince(start) >= longWait) {
+        silentSince = clockwork::tickCount();
+        silence = reply;
+    }
+    return reply;
+}
+
+Reply report(const QString &operation, const Values &values, bool quiet, QString &error) {
+    const Reply reply = sendUnlessSilent(operation, values, quiet);
     error = reply.error;
     if (!reply.answered)
         VarnekLogWin::WriteLogRecord(VarnekLogWin::Error, operation, reply.error);

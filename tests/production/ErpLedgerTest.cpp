@@ -5,8 +5,10 @@
 #include "production/productionChange.h"
 #include "tests/production/ProductionTest.h"
 #include "tests/support/HttpServer.h"
+#include "tests/support/waitUntil.h"
 
 #include <QRandomGenerator>
+#include <QScopeGuard>
 #include <QUrlQuery>
 
 using namespace Qt::StringLiterals;
@@ -17,6 +19,9 @@ class Accounts {
 public:
     enum Mood { Fine, Refuses, Away };
     std::atomic<Mood> mood = Fine;
+    std::atomic<int> secondsToWait = 0; // in vain, while it is away
+    qsizetype asked() const { return m_server.requests().size(); }
+    QByteArray lastRequest() const { return m_server.requests().last(); }
 
     QString address() const { return m_server.address(); }
     // Order, product and quantity of each record.
@@ -29,8 +34,10 @@ public:
 
 private:
     QByteArray answer(const QByteArray &request) {
-        if (mood == Away)
+        if (mood == Away) {
+            clockwork::step(secondsToWait * 1000);
             return {};
+        }
         const QUrlQuery query(QUrl(QString::fromLatin1(request.split(' ').value(1))));
         const auto value = [&](const QString &name) {
             return query.queryItemValue(name, QUrl::FullyDecoded);
@@ -93,6 +100,7 @@ protected:
         change.after.Qt = quantity;
         RewriteProduction(change);
     }
+    static QString unread() { return rows(u"SELECT COUNT(*) FROM z9regi WHERE Level=15 AND Viewed=''"_s); }
     Accounts erp;
 };
 
@@ -145,4 +153,104 @@ TEST_F(ErpLedgerTest, BothSidesAgreeAfterAnyChanges) {
     }
     EXPECT_EQ(erp.held(), plant());
     EXPECT_EQ(open(), 0);
+}
+
+// A day's reports wait: whoever brings the next one neither waits for them nor loses one.
+TEST_F(ErpLedgerTest, WhatIsOpenFollowsOneByOne) {
+    clockwork::freezeAt(clockwork::localNow());
+    erp.mood = Accounts::Away;
+    for (int i = 0; i < 6; ++i)
+        add(u"X1"_s, 10 + i);
+    erp.mood = Accounts::Fine;
+    add(u"X1"_s, 30);
+    qsizetype before = erp.asked(), mostAtOnce = 0;
+    EXPECT_TRUE(waitUntil([&] {
+        const qsizetype now = erp.asked();
+        mostAtOnce = std::max(mostAtOnce, now - std::exchange(before, now));
+        return open() == 0;
+    }));
+    EXPECT_EQ(erp.held(), plant());
+    EXPECT_LE(mostAtOnce, 2);
+}
+
+TEST_F(ErpLedgerTest, NobodyWaitsAgainForASilentSystem) {
+    clockwork::freezeAt(clockwork::localNow());
+    erp.mood = Accounts::Away;
+    erp.secondsToWait = 20;
+    add(u"X1"_s, 10);
+    const qsizetype asked = erp.asked();
+    add(u"X1"_s, 20);
+    add(u"X1"_s, 30);
+    EXPECT_EQ(erp.asked(), asked);
+    EXPECT_EQ(open(), 3);
+    erp.mood = Accounts::Fine;
+    clockwork::step(60'000);
+    erpLedger::sendOpen();
+    EXPECT_EQ(erp.held(), plant());
+}
+
+TEST_F(ErpLedgerTest, CorrectionsWaitUntilTheirMessagesAreSwitchedOn) {
+    clockwork::freezeAt(clockwork::localNow());
+    add(u"X1"_s, 100);
+    const int all =
+        std::exchange(program().options.ERPMessages, 1 << modInterfaceClient::ProductionPerformance);
+    correct(records().first(), u"X1"_s, 130);
+    clockwork::step(1000);
+    erpLedger::sendOpen();
+    EXPECT_EQ(erp.held().size(), 1) << "130 would count beside the 100";
+    program().options.ERPMessages = all;
+    erpLedger::sendOpen();
+    EXPECT_EQ(erp.held(), plant());
+    EXPECT_EQ(open(), 0);
+}
+
+TEST_F(ErpLedgerTest, WhatIsToldInAnyCaseIsToldLater) {
+    clockwork::freezeAt(clockwork::localNow());
+    program().options.ERPMessages = 0;
+    erp.mood = Accounts::Away;
+    add(u"X1"_s, 100);
+    EXPECT_EQ(open(), 1);
+    erp.mood = Accounts::Fine;
+    clockwork::step(1000);
+    erpLedger::sendOpen();
+    EXPECT_EQ(erp.held(), plant());
+}
+
+TEST_F(ErpLedgerTest, VerySmallQuantitiesLeaveNothingOpen) {
+    clockwork::freezeAt(clockwork::localNow());
+    add(u"X1"_s, 0.0004);
+    correct(records().first(), u"X2"_s, 0.0004);
+    EXPECT_EQ(open(), 0);
+    EXPECT_EQ(unread(), u"0"_s);
+}
+
+TEST_F(ErpLedgerTest, ARefusedStatusKeepsNobodyWaitingAndEndsNoOtherPart) {
+    clockwork::freezeAt(clockwork::localNow());
+    const QString order = rows(u"SELECT MIN(Id) FROM z9sche"_s);
+    erp.mood = Accounts::Away;
+    EXPECT_FALSE(erpLedger::tellStatus(order, 5, true));
+    clockwork::step(1000);
+    add(u"X1"_s, 10);
+    erp.mood = Accounts::Refuses;
+    clockwork::step(1000);
+    const qsizetype asked = erp.asked();
+    erpLedger::sendOpen();
+    EXPECT_EQ(erp.asked(), asked + 2) << "the report behind it, too";
+    erp.mood = Accounts::Fine;
+    clockwork::step(3'600'000);
+    erpLedger::sendOpen();
+    EXPECT_TRUE(erp.lastRequest().contains("&onlytimes=1")) << erp.lastRequest().data();
+}
+
+// A database of an earlier version has no ledger yet.
+TEST_F(ErpLedgerTest, APlantWithoutErpSystemNeedsNoLedger) {
+    database().run(u"RENAME TABLE z9erpl TO gone"_s);
+    const auto end = qScopeGuard([] { database().run(u"RENAME TABLE gone TO z9erpl"_s); });
+    program().link.Integration = 0;
+    program().options.ERPMessages = 0;
+    add(u"X1"_s, 10);
+    correct(records().first(), u"X1"_s, 20);
+    EXPECT_EQ(records().first().Qt, 20);
+    EXPECT_EQ(DeleteProduction(records().first(), modMain::GoodProduct, false), DeleteResult::Deleted);
+    EXPECT_TRUE(records().isEmpty());
 }
