@@ -2,6 +2,9 @@
 #include "config/frmConfLines.h"
 #include "data/area/Line.h"
 #include "tests/config/ConfigurationTest.h"
+#include "tests/support/HttpServer.h"
+
+#include <QBuffer>
 
 using namespace Qt::StringLiterals;
 
@@ -137,4 +140,39 @@ TEST_F(LayoutTest, TheBackgroundIsThatOfTheArea) {
     sources.setListIndex(0);
     save();
     EXPECT_EQ(rows(u"SELECT DriverIP FROM z9line WHERE Id='ASSY'"_s), QString());
+}
+
+// Elements are fractions of the image, wherever it stands on the screen.
+TEST_F(LayoutTest, TheImageCarriesTheElements) {
+    QByteArray plan;
+    QBuffer buffer(&plan);
+    QImage image(100, 50, QImage::Format_RGB32);
+    image.fill(Qt::red);
+    ASSERT_TRUE(buffer.open(QIODevice::WriteOnly) && image.save(&buffer, "PNG"));
+    const HttpServer server([&](const QByteArray &) { return HttpServer::answer(200, "OK", plan); });
+    program().company.WebServerUrl = server.address().chopped(1);
+    database().run(u"UPDATE z9line SET Img='png',ImgWidth=100,ImgHeight=50 WHERE Id='ASSY'"_s);
+    open();
+    EXPECT_EQ(ui::toQColor(canvas->pixel(canvas->width() / 2, canvas->height() / 2)), QColor(Qt::red));
+    const double height = canvas->width() / 2.0 / canvas->height();
+    draw(0, {0, 0.5 - height / 2}, {0.5, 0.5});
+    const auto deletions = [&] {
+        const QByteArrayList requests = server.requests();
+        return std::ranges::count_if(requests,
+                                     [](const auto &one) { return one.contains("delete&filename"); });
+    };
+    auto &name = hand::control<ui::TextBox>(window, u"txtBackImg"_s);
+    name.setText(u"other"_s);
+    EXPECT_EQ(name.text(), u"png");
+    name.setText({});
+    emit name.lostFocus();
+    EXPECT_EQ(deletions(), 0) << "who cancels has lost it";
+    save();
+    EXPECT_EQ(deletions(), 1);
+    EXPECT_EQ(rows(u"SELECT CONCAT(Img,ImgWidth,ImgHeight) FROM z9line WHERE Id='ASSY'"_s), u"00"_s);
+    GraphObject machine;
+    machine.setCoords(drawn().value(0).Coords);
+    constexpr double pixel = 0.005;
+    EXPECT_NEAR(machine.Coord(0)->Y, 0, pixel);
+    EXPECT_NEAR(machine.Coord(1)->Y, 0.5, pixel);
 }
