@@ -160,6 +160,7 @@ bool Graph::DownloadFile(const QString &storedName) {
 void Graph::GraphClear() {
     Canvas->clear();
     m_hasImage = false;
+    m_isSeen = false;
 }
 
 void Graph::startDrawing() {
@@ -186,6 +187,7 @@ void Graph::GraphDrawImageFromPictureBox(const ui::PictureBox &source, int width
 
 void Graph::drawImage(const QPixmap &image, int width, int height) {
     m_hasImage = true;
+    m_isSeen = !image.isNull();
     CalcScaleAndOffSet(width, height, Canvas->innerWidth(), Canvas->innerHeight(), m_area);
     Canvas->drawPicture(image, {},
                         {m_area.OffSetWidth, m_area.OffSetHeight, m_area.ScaleWidth, m_area.ScaleHeight});
@@ -195,7 +197,7 @@ void Graph::GraphDrawCollection(bool outline) {
     if (!m_hasImage && Canvas)
         m_area = {float(Canvas->innerWidth()), float(Canvas->innerHeight()), 0, 0};
     // Black can't be seen on an empty canvas at night.
-    const bool isDark = !m_hasImage && Canvas && ui::contrastTo(Canvas->backPaint()) == QColor(Qt::white);
+    const bool isDark = !m_isSeen && Canvas && ui::contrastTo(Canvas->backPaint()) == QColor(Qt::white);
     for (GraphObject &object : m_objects) {
         object.Canvas = Canvas;
         object.Ink = modCommon::PresentColor(isDark ? modCommon::WHITE : modCommon::BLACK);

@@ -58,4 +58,5 @@ private:
     QHash<QString, bool> m_faulty; // elements that can't be drawn
     GraphArea m_area;
     bool m_hasImage = false; // since the canvas was cleared
+    bool m_isSeen = false;   // the image is more than a place
 };
