@@ -156,6 +156,17 @@ protected:
         return isKnown;
     }
 
+    // Another window has changed something of the chosen record, which stays chosen.
+    void readAgain(const std::function<bool(const Record &)> &isChosen) {
+        if (!readRecords())
+            VarnekLan::ShowMessage(QStringLiteral("DatabaseAway"));
+        const auto shown = std::find_if(m_records.begin(), m_records.end(), isChosen);
+        if (shown == m_records.end())
+            return;
+        chooseRow(int(shown - m_records.begin()));
+        showChosen();
+    }
+
     void showChosen() override { showEntries(chosenRow()); }
 
     void insertRecord() override {

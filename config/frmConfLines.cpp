@@ -218,16 +218,5 @@ void frmConfLines::openLayout() {
     }
     const QString id = chosen()->Id;
     if (mayDropEntries() && (!hasChanges() || save()))
-        the<frmConfGraphLines>().ShowIt(this, {.ids = {id}, .stored = [this, id] { readAgain(id); }});
-}
-
-// Its picture has been changed.
-void frmConfLines::readAgain(const QString &area) {
-    if (!readRecords())
-        VarnekLan::ShowMessage(u"DatabaseAway"_s);
-    const auto shown = std::ranges::find_if(list(), [&](const Area &one) { return one.Id == area; });
-    if (shown == list().end())
-        return;
-    chooseRow(int(shown - list().begin()));
-    showChosen();
+        the<frmConfGraphLines>().ShowIt(this, {.ids = {id}, .stored = [this, id] { readAgain([&](const Area &one) { return one.Id == id; }); }});
 }

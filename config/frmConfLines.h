@@ -47,7 +47,6 @@ private:
     void showKind() const; // the entries of an area, or those of a line
     void fillRepresentatives(const QString &chosen) const;
     void openLayout();
-    void readAgain(const QString &area);
     bool takeOver(Area renamed, QString *reason);
 
     // --- What is wrong with an entry, and what still needs an area (frmConfLines_checks.cpp)

@@ -5,6 +5,7 @@
 #include "config/frmAssignPers.h"
 #include "config/frmConfExcep.h"
 #include "config/frmConfFields.h"
+#include "config/frmConfGraphLines.h"
 #include "config/machineStandards.h"
 #include "core/localstore/VarnecPDB.h"
 #include "data/machine/Mach.h"
@@ -77,8 +78,15 @@ void frmConfAutoCont::connectLinks() {
         else
             VarnekLan::ShowMessage(u"SelectInGrid"_s);
     });
-    pressed(cmdGraphic,
-            [this] { VarnekLan::ShowMessage(chosen() ? u"ScreenComesLater"_s : u"SelectInGrid"_s); });
+    pressed(cmdGraphic, [this] {
+        if (const TaskDefinition *task = taskToOpen())
+            the<frmConfGraphLines>().ShowIt(
+                this, {.owner = frmConfGraphLines::Opening::Tasks,
+                       .ids = task->RealId,
+                       .stored = [this, ids = task->RealId] {
+                           readAgain([&](const TaskDefinition &one) { return one.RealId == ids; });
+                       }});
+    });
     pressed(cmdExcep, [this] {
         if (const TaskDefinition *task = taskToOpen())
             the<frmConfExcep>().ShowIt(this,

@@ -1,4 +1,5 @@
 // A quality engineer defines what operators check.
+#include "config/frmConfGraphLines.h"
 #include "inspections/frmConfAutoCont.h"
 #include "tests/config/ConfigurationTest.h"
 
@@ -172,6 +173,26 @@ TEST_F(TaskDefinitionsTest, WhatOthersHaveWrittenMeanwhileIsNotLost) {
     database().run(u"ALTER TABLE z9caut DROP CONSTRAINT none"_s);
     press(u"cmdAccept"_s);
     EXPECT_EQ(stored(u"Comment"_s), u"New Refused"_s);
+}
+
+TEST_F(TaskDefinitionsTest, ItsMachinesShareThePicture) {
+    database().run(u"UPDATE z9caut SET Img='plan.png',ImgWidth=80,ImgHeight=60"_s);
+    search({u"IM01"_s, u"IM03"_s});
+    press(u"cmdGraphic"_s);
+    EXPECT_FALSE(the<frmConfGraphLines>().visible()) << "nothing is chosen";
+    choose(u"IM01,IM02"_s);
+    press(u"cmdGraphic"_s);
+    auto &pictures = the<frmConfGraphLines>();
+    ASSERT_TRUE(pictures.visible());
+    auto &name = hand::control<ui::TextBox>(pictures, u"txtBackImg"_s);
+    EXPECT_EQ(name.text(), u"plan.png"_s);
+    name.setText({});
+    emit name.lostFocus();
+    ConfigurationTest::press(pictures, u"cmdAccept"_s);
+    EXPECT_EQ(stored(u"Id,Img,ImgWidth"_s), u"IM01-WEIGH||0 IM02-WEIGH||0 IM03-WEIGH|plan.png|80"_s);
+    EXPECT_EQ(hand::control<ui::TextBox>(window, u"txtDesc"_s).text(), u"Weigh"_s) << "it stays chosen";
+    press(u"cmdAccept"_s);
+    EXPECT_EQ(stored(u"Id,Img"_s), u"IM01-WEIGH| IM02-WEIGH| IM03-WEIGH|plan.png"_s) << "the list has not brought it back";
 }
 
 TEST_F(TaskDefinitionsTest, IsLaunchedByHandWhenItsEntriesSay) {
