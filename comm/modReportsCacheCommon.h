@@ -1,0 +1,13 @@
+// The cache of a company's reports: the system of this computer starts a program every minute that renews it.
+#pragma once
+#include <QString>
+
+namespace modReportsCacheCommon {
+
+// Replaces the company's former task. False, and a message that tells why, when the system refuses.
+bool ReportsCacheSchedule(const QString &company, int port, QString &message);
+// A missing task is no error. Installations from before there were several companies have one task for all
+// of them, which goes, too, unless it is to be kept.
+bool ReportsCacheUnschedule(const QString &company, bool keepOld, QString &message);
+
+} // namespace modReportsCacheCommon
