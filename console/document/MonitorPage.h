@@ -1,5 +1,6 @@
 // The signals of the machines: a list of monitors, the entries of one, and what holds for all of them.
 #pragma once
+#include "console/document/DocumentPart.h"
 #include "console/words.h"
 #include "platform/ui/Frame.h"
 #include "platform/ui/ScrollBar.h"
@@ -7,18 +8,15 @@
 
 namespace console {
 
-class frmDocument;
-
-class MonitorPage : public QObject {
+class MonitorPage : public DocumentPart {
     Q_OBJECT
 public:
-    explicit MonitorPage(frmDocument &document) : m_document(document) {}
+    using DocumentPart::DocumentPart;
     layout::Item content();
-    void connectControls();
+    void connectControls() override;
     void showPage(int number);
 
 private:
-    frmDocument &m_document;
     ui::Frame *Frame14 = nullptr;
     ui::ListView *lstTopics = nullptr;
     ui::ControlArray<ui::ScrollBar> scrVert, scrHoriz;

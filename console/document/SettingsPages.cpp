@@ -56,6 +56,7 @@ void SettingsPages::LoadCentralSettings() {
             m_isLoaded = true;
             m_document.showPage(m_document.page()); // without the error of a load before
             readServerFiles();
+            m_document.settingsRead();
         } catch (const RunTimeError &error) {
             m_document.SetStatusText(u"Error: "_s + QString::fromUtf8(error.what()));
         }
@@ -175,6 +176,7 @@ void SettingsPages::connectControls() {
     watchSince();
     watchReference(17, u"Prod"_s, u"Result"_s);
     watchReference(18, u"MTP2"_s, u"PSR relation"_s);
+    enableOptions(); // nobody may take standards for settings that have not been read
 }
 
 void SettingsPages::watch(const Option &option) {
@@ -256,12 +258,11 @@ void SettingsPages::remind(const QString &control) {
                    ui::InformationIcon);
 }
 
-// Commands answer when they have something to do.
+// Buttons answer when they have something to do.
 bool SettingsPages::isReady(const Option &option) const {
     const QLatin1StringView control(option.control);
     const bool isWebServer = control == "cmbGeneric(0)"_L1 || control == "txtServer(8)"_L1;
-    const bool isNote = control.startsWith("lbl"_L1) || control.startsWith("Label"_L1);
-    return m_isLoaded && (*option.key || option.form == Form::Special || isNote) &&
+    return m_isLoaded && (!control.startsWith("cmd"_L1) || m_document.hasCommand(option.control)) &&
            (option.form != Form::Registry || m_hasSupervisor) && (!isWebServer || m_hasWebServer);
 }
 

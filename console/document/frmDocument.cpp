@@ -9,6 +9,7 @@
 #include "core/system/RunTimeError.h"
 #include "core/system/ScopeGuard.h"
 #include "platform/paths.h"
+#include "platform/ui/CheckBox.h"
 #include "platform/ui/ComboBox.h"
 #include "platform/ui/Dialogs.h"
 #include "platform/ui/MdiFrame.h"
@@ -20,8 +21,7 @@ using namespace Qt::StringLiterals;
 namespace console {
 
 frmDocument::frmDocument(std::shared_ptr<ServerSession> session)
-    : ConsoleWindow(u"frmDocument"_s), m_session(std::move(session)),
-      m_activity(std::make_unique<ActivityPage>(*this)), m_monitor(std::make_unique<MonitorPage>(*this)),
+    : ConsoleWindow(u"frmDocument"_s), m_session(std::move(session)), m_parts(partsOf(*this)),
       m_settings(std::make_unique<SettingsPages>(*this)) {
     using namespace layout;
     Items pages;
@@ -29,10 +29,10 @@ frmDocument::frmDocument(std::shared_ptr<ServerSession> session)
     for (const settings::Page &page : settings::pages()) {
         const int number = int(pages.size());
         tabs.append(ui::TabStrip::Tab{QString::fromLatin1(page.caption), QString::fromLatin1(page.content)});
-        pages.push_back(
-            inside(widget(picPage, number, "picPage"), number == settings::activity  ? m_activity->content()
-                                                       : number == settings::monitor ? m_monitor->content()
-                                                                                     : columnsOf(page)));
+        pages.push_back(inside(widget(picPage, number, "picPage"),
+                               number == settings::activity  ? part<ActivityPage>().content()
+                               : number == settings::monitor ? part<MonitorPage>().content()
+                                                             : columnsOf(page)));
     }
     const auto lead = [tabs](ui::Widget &strip) { static_cast<ui::TabStrip &>(strip).setTabs(tabs); };
     build(column({row({widget(sstMain, "sstMain", 204).letters(letters).with(lead), layers(std::move(pages))})
@@ -47,36 +47,50 @@ frmDocument::frmDocument(std::shared_ptr<ServerSession> session)
           {984, 664}, 12);
     if (m_session)
         setCaption(u"%1 [%2]"_s.arg(m_session->title(), paths::programFolder()));
-    connectControls();
     greyOptions();
-    showPage(settings::activity);
+    connectControls();
+    bringToFront(settings::activity);
 }
 
 frmDocument::~frmDocument() = default;
 
 void frmDocument::connectControls() {
-    m_monitor->connectControls();
     connect(sstMain, &ui::TabStrip::clicked, this, [this] { showPage(sstMain->tab()); });
     connect(cmdCancel, &TarskButton::clicked, this, [this] { unload(); });
     connect(cmdViewLogs(0), &TarskButton::clicked, this, &frmDocument::ViewLog);
     connect(cmdViewLogs(1), &TarskButton::clicked, this, &frmDocument::ClearLog);
     m_settings->connectControls();
     connect(cmdApply, &TarskButton::clicked, m_settings.get(), &SettingsPages::SaveSettings);
+    for (const auto &part : m_parts)
+        part->connectControls();
     // Several documents share a window.
     auto *reload = new QShortcut(QKeySequence(Qt::Key_F5), this);
     reload->setContext(Qt::WidgetWithChildrenShortcut);
     if (m_session) {
         connect(this, &ui::Form::loaded, m_settings.get(), &SettingsPages::LoadCentralSettings);
+        connect(&tmrCheck, &ui::Timer::ticked, this, [this] {
+            if (!m_isBusy)
+                RefreshActivity();
+        });
+        tmrCheck.setEnabled(true);
         connect(reload, &QShortcut::activated, m_settings.get(), &SettingsPages::reload);
     }
     connect(this, &ui::Form::queryUnload, this, &frmDocument::askBeforeClosing);
     connect(this, &ui::Form::unloading, this, &frmDocument::end);
 }
 
-// Nobody may take standards for settings that have not been read. Loading them makes their controls answer.
+void frmDocument::addCommand(const char *button, const std::function<void()> &work) {
+    m_commands.insert(QString::fromLatin1(button));
+    connect(&settings::at<TarskButton>(*this, button), &TarskButton::clicked, this, [this, work] {
+        if (!m_isBusy)
+            perform(work);
+    });
+}
+
+// What nobody has taken in hand yet. The rest answers as soon as the settings have been read.
 void frmDocument::greyOptions() {
-    for (const ui::Frame *page : picPage) {
-        for (ui::Widget *control : page->findChildren<ui::Widget *>()) {
+    for (const char *name : {"Frame5", "Frame14"}) {
+        for (ui::Widget *control : settings::at<ui::Frame>(*this, name).findChildren<ui::Widget *>()) {
             if (!qobject_cast<ui::TabStrip *>(control) && !qobject_cast<ui::Frame *>(control))
                 control->setEnabled(false);
         }
@@ -104,11 +118,39 @@ void frmDocument::SetStatusText(const QString &text) {
     staBar->repaintNow();
 }
 
-void frmDocument::showPage(int number) {
+void frmDocument::bringToFront(int number) {
     sstMain->setTab(number);
     for (const int page : picPage.indexes())
         picPage(page)->setVisible(page == number);
     SetStatusText(QString::fromLatin1(settings::pages()[size_t(number)].status));
+}
+
+void frmDocument::showPage(int number) {
+    bringToFront(number);
+    const QString status = staBar->caption();
+    const QString loading = status + u". Loading..."_s;
+    SetStatusText(loading);
+    tellParts([number](DocumentPart &part) { part.pageShown(number); });
+    RefreshActivity();
+    if (staBar->caption() == loading) // else something went wrong
+        SetStatusText(status);
+}
+
+// Each in a command of its own: what goes wrong in one doesn't concern the others.
+void frmDocument::tellParts(const std::function<void(DocumentPart &part)> &tell) {
+    if (!m_session)
+        return;
+    for (const auto &part : m_parts)
+        perform([&] { tell(*part); });
+}
+
+void frmDocument::settingsRead() {
+    tellParts([](DocumentPart &part) { part.settingsRead(); });
+}
+
+void frmDocument::RefreshActivity() {
+    if (page() == settings::activity)
+        tellParts([](DocumentPart &part) { part.refreshActivity(); });
 }
 
 void frmDocument::reveal(const settings::Place &entry) {
@@ -119,7 +161,7 @@ void frmDocument::reveal(const settings::Place &entry) {
         if (frame && frame->name() == "picPage"_L1)
             showPage(frame->index());
         else if (frame && frame->name() == "picMonitorPage"_L1)
-            m_monitor->showPage(frame->index());
+            part<MonitorPage>().showPage(frame->index());
     }
     control->setFocus();
 }
@@ -169,8 +211,17 @@ void frmDocument::ClearLog() {
 // The end
 
 void frmDocument::askBeforeClosing(bool &cancel) {
-    cancel = m_isChanged && ui::messageBox(u"Changes will be lost. Are you sure?"_s,
-                                           ui::YesNoButtons + ui::QuestionIcon, u"Cancel"_s) != ui::AnswerYes;
+    const auto isSure = [](const QString &question, const QString &title) {
+        return ui::messageBox(question, ui::YesNoButtons + ui::QuestionIcon, title) == ui::AnswerYes;
+    };
+    const auto isOn = [this](const char *box) { return settings::at<ui::CheckBox>(*this, box).isTicked(); };
+    cancel =
+        m_isBusy || (m_isChanged && !isSure(u"Changes will be lost. Are you sure?"_s, u"Cancel"_s)) ||
+        (isOn("chkBehav(13)") && isOn("chkBehav(34)") &&
+         !isSure(u"If you close this window, reports will not be automatically cached and sent by email. "
+                 "Are you sure?"_s,
+                 {})) ||
+        !std::ranges::all_of(m_parts, [](const auto &part) { return part->mayClose(); });
 }
 
 void frmDocument::end() {

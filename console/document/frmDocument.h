@@ -3,16 +3,16 @@
 #include "console/ConsoleWindow.h"
 #include "console/Option.h"
 #include "console/ServerSession.h"
+#include "console/document/DocumentPart.h"
 #include "platform/ui/Frame.h"
 #include "platform/ui/Label.h"
 #include "platform/ui/Menu.h"
 #include "platform/ui/TabStrip.h"
+#include "platform/ui/Timer.h"
 
 namespace console {
 
-class ActivityPage;
 class frmViewLog;
-class MonitorPage;
 class SettingsPages;
 
 class frmDocument : public ConsoleWindow {
@@ -31,11 +31,24 @@ public:
     bool isBusy() const { return m_isBusy; }
     // Stays until the next page is shown.
     void SetStatusText(const QString &text);
+    // What a button of the pages does. Without a command it stays grey.
+    void addCommand(const char *button, const std::function<void()> &work);
+    bool hasCommand(const char *button) const { return m_commands.contains(QLatin1StringView(button)); }
+    template <typename T>
+    T &part() const {
+        const auto found = std::ranges::find_if(
+            m_parts, [](const auto &part) { return dynamic_cast<T *>(part.get()) != nullptr; });
+        return static_cast<T &>(**found);
+    }
 
     void showPage(int number);
     // With the keys in it, whatever pages it stands on.
     void reveal(const settings::Place &entry);
     int page() const { return sstMain->tab(); }
+    // Nothing while another page is shown.
+    void RefreshActivity();
+    // To be called when the settings have been read.
+    void settingsRead();
 
     // A field was changed by the user: closing asks, and "Apply" waits to be pressed.
     void MarkChanged();
@@ -49,17 +62,20 @@ public:
 private:
     void connectControls();
     void greyOptions();
+    void tellParts(const std::function<void(DocumentPart &part)> &tell);
+    void bringToFront(int page);
     void askBeforeClosing(bool &cancel);
     void end();
 
     std::shared_ptr<ServerSession> m_session; // its log viewers have it too
-    std::unique_ptr<ActivityPage> m_activity;
-    std::unique_ptr<MonitorPage> m_monitor;
+    DocumentParts m_parts;
     std::unique_ptr<SettingsPages> m_settings;
     QList<QPointer<frmViewLog>> m_logViewers; // anybody may have closed one
     bool m_isChanged = false;
     bool m_isBusy = false;
+    QSet<QString> m_commands;
 
+    ui::Timer tmrCheck{this, QStringLiteral("tmrCheck"), 5000, false};
     ui::TabStrip *sstMain = nullptr;
     ui::ControlArray<ui::Frame> picPage; // what the entries of sstMain lead to
     TarskButton *cmdCancel = nullptr;
