@@ -1,15 +1,12 @@
 // Writing as the station does it: whatever is refused ends the work that it belongs to.
 #pragma once
 #include "core/db/Record.h"
+#include "core/db/statements.h"
 
 #include <functional>
 
 namespace database {
 
-// Rows changed. Throws when the server refuses.
-qint64 execute(const QString &statement, const QVariantList &values = {});
-// Throws when there is no answer.
-std::shared_ptr<const odbc::ResultSet> query(const QString &statement, const QVariantList &values = {});
 // Writes a change record. Terminals that work on copies of the tables get it too.
 void write(const ChangeRecord &change);
 
