@@ -1,5 +1,7 @@
 #include "console/installation.h"
 
+#include "core/common/modCommon.h"
+#include "core/system/RunTimeError.h"
 #include "platform/clock.h"
 #include "platform/paths.h"
 #include "platform/process.h"
@@ -23,6 +25,16 @@ bool IsHostedServer(const QString &computer) {
 
 QString InstallationPassword(const QString &key) {
     return machineSetting(key);
+}
+
+DatabaseLogin InstallationAccount(const QString &role) {
+    const DatabaseLogin login{machineSetting(role + u"User"_s),
+                              modCommon::DecryptText(machineSetting(role + u"Password"_s), {})};
+    if (login.user.isEmpty() || login.password.isEmpty())
+        throw RunTimeError(
+            RunTimeError::InvalidArgument,
+            u"The settings of this computer have no account \"%1User\" with a \"%1Password\"."_s.arg(role));
+    return login;
 }
 
 void runDatabaseScript() {

@@ -28,6 +28,15 @@ bool IsHostedServer(const QString &computer);
 // stand in the machine's settings, in the form of the table Conf.
 QString InstallationPassword(const QString &key);
 
+// An account of the database servers that the programs of an installation share. The machine's settings have
+// the name ("ReportsUser") and the password ("ReportsPassword"), this in the form of the table Conf,
+// scrambled. Throws when there is none.
+struct DatabaseLogin {
+    QString user;
+    QString password;
+};
+DatabaseLogin InstallationAccount(const QString &role);
+
 // A script that the installation has left behind prepares the database, once. It stays when it can't be
 // started: the user is told.
 void runDatabaseScript();

@@ -1,50 +1,12 @@
 #include "console/shellHelpers.h"
 
-#include "core/system/DatabaseSettings.h"
+#include "console/company/VarnecDbWin.h"
+#include "core/db/EDB.h"
 #include "core/system/RunTimeError.h"
 #include "platform/paths.h"
 #include "platform/ui/Dialogs.h"
 
 using namespace Qt::StringLiterals;
-
-namespace {
-
-DatabaseAccount clientAccount() {
-    DatabaseAccount account;
-    readDatabaseSettings(paths::clientFolder() + u"/database.ini"_s, account);
-    return account;
-}
-
-// Errors quote what the server didn't understand: the password may stand there.
-void execute(odbc::Connection &server, const QString &statement, const QString &secret) {
-    if (server.execute(statement) >= 0)
-        return;
-    QString text = server.lastError().text;
-    if (!secret.isEmpty())
-        text.replace(secret, u"*"_s);
-    throw RunTimeError(server.lastError().number, text);
-}
-
-} // namespace
-
-void VarnecDbWin::CreateClientDbUser(odbc::Connection &server, const QString &otherHost) {
-    const DatabaseAccount account = clientAccount();
-    if (account.user.isEmpty() || account.password.isEmpty())
-        throw RunTimeError(RunTimeError::InvalidArgument,
-                           u"This computer has no account of its own in database.ini."_s);
-    QStringList hosts{u"localhost"_s, u"127.0.0.1"_s};
-    if (!otherHost.isEmpty())
-        hosts << otherHost;
-    for (const QString &host : std::as_const(hosts)) {
-        const QString user = sqlText(account.user) + u'@' + sqlText(host);
-        const QString identified = user + u" IDENTIFIED BY "_s + sqlText(account.password);
-        execute(server, u"CREATE USER IF NOT EXISTS "_s + identified, account.password);
-        execute(server, u"ALTER USER "_s + identified,
-                account.password); // it may be that of a former installation
-        execute(server,
-                u"GRANT CREATE,DROP,SELECT,LOCK TABLES,INSERT,UPDATE,DELETE,EXECUTE ON *.* TO "_s + user, {});
-    }
-}
 
 namespace console {
 
@@ -77,10 +39,11 @@ bool ReportClientUserResult(const ServerLogin &administrator, bool reset, QStrin
                           .user = administrator.user,
                           .password = administrator.password}))
             throw RunTimeError(server.lastError().number, server.lastError().text);
-        const QString user = sqlText(clientAccount().user);
+        const QString user = sqlText(VarnecDbWin::ClientAccount().user);
         for (const auto host : {"localhost"_L1, "127.0.0.1"_L1, everywhere}) {
             if (reset)
-                execute(server, u"DROP USER IF EXISTS "_s + user + u'@' + sqlText(QString(host)), {});
+                VarnecDbWin::Execute(server,
+                                     u"DROP USER IF EXISTS "_s + user + u'@' + sqlText(QString(host)));
         }
         VarnecDbWin::CreateClientDbUser(server, everywhere);
         message = u"Client user was created or updated correctly."_s;

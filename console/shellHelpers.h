@@ -23,11 +23,3 @@ struct ServerLogin {
 bool ReportClientUserResult(const ServerLogin &administrator, bool reset, QString &message);
 
 } // namespace console
-
-namespace VarnecDbWin {
-
-// The same from here, from this computer by its address, and from the other host; "%" is every one. Throws
-// when the server refuses.
-void CreateClientDbUser(odbc::Connection &server, const QString &otherHost);
-
-} // namespace VarnecDbWin

@@ -1,0 +1,108 @@
+#include "console/company/VarnecDbWin.h"
+
+#include "console/installation.h"
+#include "core/common/VarnekUtiCommon.h"
+#include "core/db/EDB.h"
+#include "core/system/DatabaseSettings.h"
+#include "core/system/RunTimeError.h"
+#include "platform/paths.h"
+
+#include <QFileInfo>
+
+using namespace Qt::StringLiterals;
+
+namespace VarnecDbWin {
+
+DatabaseAccount ClientAccount() {
+    DatabaseAccount account;
+    readDatabaseSettings(paths::clientFolder() + u"/database.ini"_s, account);
+    return account;
+}
+
+// An error quotes what the server didn't understand, also a part of a password.
+static QString withoutPasswords(QString text, const QStringList &passwords) {
+    for (const QString &password : passwords) {
+        if (password.isEmpty())
+            continue;
+        text = text.section(u" near '"_s, 0, 0);
+        text.replace(password, u"*"_s);
+        text.replace(sqlText(password), u"'*'"_s);
+    }
+    return text;
+}
+
+void Execute(odbc::Connection &server, const QString &statement, const QStringList &passwords) {
+    if (server.execute(statement) < 0)
+        throw RunTimeError(server.lastError().number, withoutPasswords(server.lastError().text, passwords));
+}
+
+static QStringList hostsWith(const QString &otherHost) {
+    QStringList hosts{u"localhost"_s, u"127.0.0.1"_s};
+    if (!otherHost.isEmpty())
+        hosts << otherHost;
+    return hosts;
+}
+
+void CreateClientDbUser(odbc::Connection &server, const QString &otherHost) {
+    const DatabaseAccount account = ClientAccount();
+    if (account.user.isEmpty() || account.password.isEmpty())
+        throw RunTimeError(RunTimeError::InvalidArgument,
+                           u"This computer has no account of its own in database.ini."_s);
+    for (const QString &host : hostsWith(otherHost)) {
+        const QString user = sqlText(account.user) + u'@' + sqlText(host);
+        const QString identified = user + u" IDENTIFIED BY "_s + sqlText(account.password);
+        Execute(server, u"CREATE USER IF NOT EXISTS "_s + identified, {account.password});
+        // It may be that of a former installation.
+        Execute(server, u"ALTER USER "_s + identified, {account.password});
+        Execute(server,
+                u"GRANT CREATE,DROP,SELECT,LOCK TABLES,INSERT,UPDATE,DELETE,EXECUTE ON *.* TO "_s + user);
+    }
+}
+
+void CreateReportsDbUser(odbc::Connection &server, const QString &otherHost) {
+    const console::DatabaseLogin reports = console::InstallationAccount(u"Reports"_s);
+    const QString directory = sqlColumn(program().account.directorySchema.toLower());
+    const std::pair<const char *, const char *> rights[] = {{"SELECT", "*"},
+                                                            {"SELECT,INSERT,UPDATE", "`comp`"},
+                                                            {"SELECT,INSERT,UPDATE,DELETE", "`quot`"},
+                                                            {"SELECT,INSERT,UPDATE,DELETE", "`quta`"}};
+    for (const QString &host : hostsWith(otherHost)) {
+        const QString user = sqlText(reports.user) + u'@' + sqlText(host);
+        Execute(server,
+                u"CREATE USER IF NOT EXISTS "_s + user + u" IDENTIFIED BY "_s + sqlText(reports.password),
+                {reports.password});
+        for (const auto &[right, table] : rights)
+            Execute(server, u"GRANT %1 ON %2.%3 TO "_s.arg(QLatin1StringView(right), directory,
+                                                           QLatin1StringView(table)) +
+                                user);
+    }
+}
+
+bool SavePortToFile(const QString &folder, const QString &port, QString &error) {
+    const QString place = paths::toOpen(folder);
+    if (!QFileInfo(place).isDir()) {
+        error = u"Directory %1 does not exist."_s.arg(folder);
+        return false;
+    }
+    // The web server runs what stands there.
+    const bool isPort = VarnekUtiCommon::IsValidValue(port, VarnekUtiCommon::DigitsValue);
+    const QString content = u"<?php\r\ndefine(\"PORT_MULTI\",\"%1\");\r\n?>\r\n"_s.arg(port);
+    if (isPort && paths::write(paths::toOpen(folder + u"\\port.php"_s), content.toUtf8()))
+        return true;
+    error = u"Error in SavePortToFile: "_s +
+            (isPort ? u"75-The file can't be written"_s : u"13-The port must be a number"_s);
+    return false;
+}
+
+QString BuildTableSummary(const QStringList &counts, int base) {
+    static constexpr const char *labels[] = {
+        "Ver",        "Buss", "Devices", "Processes", "Lines", "Personal", "Teams",    "Shifts", "Products",
+        "TimeUsages", "MP",   "MTP",     "Units",     "Calcs", "Periods",  "C. AutoC", "Events", "C. SPC",
+        "TSTU",       "TSPR", "Regi",    "Sche",      "AutoC", "SPCD",     "TOTAL"};
+    QStringList lines;
+    for (const char *label : labels)
+        lines << QLatin1StringView(label) + u": "_s + counts.value(base + 1 + lines.size());
+    return lines.join(u"\r\n"_s);
+}
+
+} // namespace VarnecDbWin

@@ -1,0 +1,27 @@
+// What an administrator does with a database server besides a company's rows: accounts, and what others must
+// know to reach it.
+#pragma once
+#include "core/system/ProgramState.h"
+#include "platform/odbc.h"
+
+namespace VarnecDbWin {
+
+// The account with which the client programs open databases; it stands in this computer's database.ini.
+DatabaseAccount ClientAccount();
+
+// Runs a statement that holds these passwords. What is thrown when the server refuses holds none of them.
+void Execute(odbc::Connection &server, const QString &statement, const QStringList &passwords = {});
+
+// Both make an account with its rights on the whole server: for this computer, by its name and by its
+// address, and for the other host, unless that is empty; "%" is every one. They throw when the server
+// refuses.
+void CreateClientDbUser(odbc::Connection &server, const QString &otherHost);
+void CreateReportsDbUser(odbc::Connection &server, const QString &otherHost);
+
+// Tells the web server the port of the directory of companies, in a file "port.php" of that folder.
+bool SavePortToFile(const QString &folder, const QString &port, QString &error);
+
+// The counts of a terminal's local copies, a line each. The first one stands behind `base`.
+QString BuildTableSummary(const QStringList &counts, int base = 0);
+
+} // namespace VarnecDbWin
