@@ -46,10 +46,15 @@ QList<qint64> allIds() {
     return ids;
 }
 
-qint64 parentOf(qint64 id) {
+// What the system tells of a process, from its state on.
+QList<QByteArray> statOf(qint64 id) {
     // "17 (a name) S 1 ...": the name may hold blanks and brackets.
     const QByteArray stat = fileOf(id, "stat");
-    return stat.mid(stat.lastIndexOf(')') + 2).split(' ').value(1).toLongLong();
+    return stat.mid(stat.lastIndexOf(')') + 2).split(' ');
+}
+
+qint64 parentOf(qint64 id) {
+    return statOf(id).value(1).toLongLong();
 }
 
 // What a program with windows needs of our surroundings; the elevation tool hands over nothing by itself.
@@ -114,6 +119,10 @@ bool isRunning(qint64 id, const QString &nameBeginning) {
     const bool ended = stat.isEmpty() || stat.mid(stat.lastIndexOf(')') + 2).startsWith('Z');
     return !ended &&
            (nameBeginning.isEmpty() || nameBegins(QFileInfo(executableOf(id)).fileName(), nameBeginning));
+}
+
+qint64 startTime(qint64 id) {
+    return statOf(id).value(19).toLongLong();
 }
 
 bool start(const QString &program, const QStringList &arguments, const QString &folder) {

@@ -21,6 +21,8 @@ bool nameBegins(const QString &name, const QString &beginning);
 // A program of this installation; 0 when none runs.
 qint64 findOther(qint64 excludedId, const QString &nameBeginning);
 bool isRunning(qint64 id, const QString &nameBeginning = {});
+// As the system counts. With it an id means one process for ever; 0: there is none.
+qint64 startTime(qint64 id);
 
 // Starts a program that outlives this one. False: it cannot be started.
 bool start(const QString &program, const QStringList &arguments = {}, const QString &folder = {});
