@@ -1,5 +1,6 @@
 #include "console/document/ActivityPage.h"
 #include "console/document/MonitorPage.h"
+#include "console/document/ProcessTools.h"
 #include "console/document/ServiceCards.h"
 
 namespace console {
@@ -15,7 +16,8 @@ static DocumentParts made(frmDocument &document) {
 DocumentParts partsOf(frmDocument &document) {
     return made<ServiceCards, //
                 ActivityPage, //
-                MonitorPage>(document);
+                MonitorPage,  //
+                ProcessTools>(document);
 }
 
 } // namespace console

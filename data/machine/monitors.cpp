@@ -114,6 +114,6 @@ void modCentralWin::ProcProcessesChanged() {
         renewLifeSignals(host);
     } catch (const RunTimeError &error) {
         VarnekLogWin::WriteLogRecord(VarnekLogWin::Error, u"ProcProcessesChanged"_s,
-                                     u"%1-%2"_s.arg(error.number()).arg(QString::fromUtf8(error.what())));
+                                     QString::fromUtf8(error.what()));
     }
 }

@@ -40,12 +40,14 @@ protected:
         return session;
     }
 
-    // Presses this button of the next message box, whose text is kept.
-    void willPress(const QString &button) {
-        QTimer::singleShot(0, qApp, [this, button] {
+    // Presses this button of the next message box, whose text is kept, and the others of those that follow.
+    void willPress(const QString &button, const QStringList &next = {}) {
+        QTimer::singleShot(0, qApp, [=, this] {
             auto *box = qobject_cast<QMessageBox *>(QApplication::activeModalWidget());
             if (!box)
-                return willPress(button);
+                return willPress(button, next);
+            if (!next.isEmpty())
+                willPress(next.first(), next.sliced(1));
             messages << box->text();
             for (QAbstractButton *one : box->buttons()) {
                 if (one->text() == button)

@@ -1,0 +1,106 @@
+#include "console/company/processChanges.h"
+
+#include "console/company/processIds.h"
+#include "core/db/runInTransaction.h"
+#include "core/db/statements.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+using modCommon::Mention;
+using Changes = QList<modCommon::ProcessIdChange>;
+
+qint64 update(const modCommon::ProcessIdChange &change) {
+    QStringList assignments;
+    for (const auto &[column, expression] : change.values)
+        assignments << sqlColumn(column) + u'=' + expression;
+    return database::execute(u"UPDATE "_s + sqlTable(change.table) + u" SET "_s + assignments.join(u',') +
+                             u" WHERE "_s + change.condition);
+}
+
+qint64 remove(const modCommon::ProcessIdChange &change) {
+    return database::execute(u"DELETE FROM "_s + sqlTable(change.table) + u" WHERE "_s + change.condition);
+}
+
+QString unknown(const QString &id) {
+    return u"Process id %1 was not found."_s.arg(id);
+}
+
+// Rows that only their monitors and favourites lead to.
+void removeWhatHangsOnRows(const QString &process) {
+    for (const QString &table : {u"z9viar"_s, u"z9visi"_s})
+        database::execute(
+            u"DELETE FROM %1 WHERE Id_Moni IN (SELECT Id FROM z9moni WHERE Id_Mach=?)"_s.arg(table),
+            {process});
+    database::execute(u"DELETE FROM z9pefv WHERE Id_Refa IN (SELECT Id FROM z9refa WHERE Id_Mach=?)"_s,
+                      {process});
+}
+
+} // namespace
+
+QString modCommon::storedId(const QString &table, const QString &id) {
+    return database::query(u"SELECT Id FROM %1 WHERE Id=?"_s.arg(sqlTable(table)), {id})->texts(0).value(0);
+}
+
+QString modCommon::refusalOfProcessId(const QString &id) {
+    constexpr int longest = 20;
+    static const QString separators = u"-|,\""_s; // of keys, lists and formulas
+    if (id.toUcs4().size() > longest)
+        return u"Process id %1 is longer than %2 characters."_s.arg(id).arg(longest);
+    for (const QChar separator : separators) {
+        if (id.contains(separator))
+            return u"Process id %1 must not contain %2"_s.arg(id, QString(separator));
+    }
+    return {};
+}
+
+bool modCommon::RenameProcess(const QString &former, const QString &now, const Progress &progress,
+                              QString &error) {
+    error = refusalOfProcessId(now);
+    if (!error.isEmpty())
+        return false;
+    return runInTransaction(
+        [&] {
+            // What people type counts without regard to letter case, names within texts do not.
+            const QString stored = storedId(u"Mach"_s, former);
+            const QString current = stored.isEmpty() ? former : stored;
+            Changes changes = BuildProcessIdChanges(current, now, false);
+            for (const Mention kind : {Mention::OfItsOwn, Mention::InPassing, Mention::ForEver})
+                changes << processMentions(current, now, kind);
+            const int steps = int(changes.size()) + 1;
+            int step = 0;
+            progress(step, steps);
+            qint64 changed = 0;
+            for (const ProcessIdChange &change : std::as_const(changes)) {
+                progress(++step, steps);
+                changed += update(change);
+            }
+            if (changed == 0 && stored.isEmpty())
+                error = unknown(former);
+            else
+                progress(++step, steps);
+            return error.isEmpty();
+        },
+        &error);
+}
+
+bool modCentralWin::DeleteRows(const QString &process, QString &error) {
+    error.clear();
+    return runInTransaction(
+        [&] {
+            const QString stored = modCommon::storedId(u"Mach"_s, process);
+            const QString id = stored.isEmpty() ? process : stored;
+            removeWhatHangsOnRows(id);
+            qint64 changed = 0;
+            for (const auto &change : modCommon::BuildProcessIdChanges(id, {}, false) +
+                                          modCommon::processMentions(id, {}, Mention::OfItsOwn))
+                changed += remove(change);
+            for (const auto &change : modCommon::processMentions(id, {}, Mention::InPassing))
+                changed += update(change);
+            if (changed == 0)
+                error = unknown(process);
+            return error.isEmpty();
+        },
+        &error);
+}
