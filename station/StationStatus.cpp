@@ -38,7 +38,7 @@ void setColumn(const QString &column, const QString &terminal, const QString &va
 
 void StationStatus::begin() {
     edb().execute(u"DELETE FROM z9stat WHERE Name IN ('CENTRAL','CENTRALMPORT') AND Host=?"_s, {host()});
-    addRow(u"Central"_s, u"CENTRAL"_s, 0, {}, true);
+    addRow(u"Central"_s, u"CENTRAL"_s, 0, u"CENTRAL"_s, true);
 }
 
 bool StationStatus::isWanted() const {

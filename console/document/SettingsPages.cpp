@@ -169,6 +169,10 @@ void SettingsPages::reload() {
     LoadCentralSettings();
 }
 
+bool SettingsPages::syncsWithNimbra() const {
+    return m_supervisor.contains({u"NimbraSyncActivated"_s, u"1"_s});
+}
+
 // Changes, and what follows from them
 
 void SettingsPages::connectControls() {

@@ -26,6 +26,8 @@ public:
     bool ValidateSettings();
     // F5.
     void reload();
+    // As the supervisor service was last told.
+    bool syncsWithNimbra() const;
 
 private:
     void fillLists();

@@ -1,23 +1,27 @@
 #include "console/document/ActivityPage.h"
 #include "console/document/MonitorPage.h"
+#include "console/document/NimbraStatus.h"
+#include "console/document/ProcessCommands.h"
 #include "console/document/ProcessTools.h"
 #include "console/document/ServiceCards.h"
 
 namespace console {
 
-template <typename... Parts>
-static DocumentParts made(frmDocument &document) {
-    DocumentParts parts;
-    (parts.push_back(std::make_unique<Parts>(document)), ...);
-    return parts;
+template <typename Part>
+static void add(DocumentParts &parts, frmDocument &document) {
+    parts.push_back(std::make_unique<Part>(document));
 }
 
 // They are told in this order.
 DocumentParts partsOf(frmDocument &document) {
-    return made<ServiceCards, //
-                ActivityPage, //
-                MonitorPage,  //
-                ProcessTools>(document);
+    DocumentParts parts;
+    add<ServiceCards>(parts, document);
+    add<NimbraStatus>(parts, document);
+    add<ActivityPage>(parts, document);
+    add<ProcessCommands>(parts, document);
+    add<ProcessTools>(parts, document);
+    add<MonitorPage>(parts, document);
+    return parts;
 }
 
 } // namespace console

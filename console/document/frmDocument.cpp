@@ -12,7 +12,6 @@
 #include "platform/ui/CheckBox.h"
 #include "platform/ui/ComboBox.h"
 #include "platform/ui/Dialogs.h"
-#include "platform/ui/MdiFrame.h"
 
 #include <QShortcut>
 
@@ -98,6 +97,8 @@ void frmDocument::greyOptions() {
 }
 
 bool frmDocument::perform(const std::function<void()> &work) {
+    if (!m_session)
+        return false;
     const Session::Turn turn(*m_session);
     std::optional<ui::WaitCursor> waiting;
     if (!m_isBusy)
@@ -137,20 +138,24 @@ void frmDocument::showPage(int number) {
 }
 
 // Each in a command of its own: what goes wrong in one doesn't concern the others.
-void frmDocument::tellParts(const std::function<void(DocumentPart &part)> &tell) {
-    if (!m_session)
-        return;
-    for (const auto &part : m_parts)
-        perform([&] { tell(*part); });
+bool frmDocument::tellParts(const std::function<void(DocumentPart &part)> &tell) {
+    return std::ranges::count_if(m_parts, [&](const auto &part) { return !perform([&] { tell(*part); }); }) ==
+           0;
 }
 
 void frmDocument::settingsRead() {
     tellParts([](DocumentPart &part) { part.settingsRead(); });
 }
 
+// An error of the last time goes once all is well again.
 void frmDocument::RefreshActivity() {
-    if (page() == settings::activity)
-        tellParts([](DocumentPart &part) { part.refreshActivity(); });
+    if (page() != settings::activity)
+        return;
+    const QString before = staBar->caption();
+    if (!tellParts([](DocumentPart &part) { part.refreshActivity(); }))
+        m_refreshError = staBar->caption();
+    else if (const QString error = std::exchange(m_refreshError, {}); !error.isEmpty() && error == before)
+        SetStatusText(QString::fromLatin1(settings::pages()[settings::activity].status));
 }
 
 void frmDocument::reveal(const settings::Place &entry) {
@@ -182,15 +187,19 @@ void frmDocument::MarkUnchanged() {
 
 // Logs
 
+void frmDocument::openBeside(ConsoleWindow *window, ui::MdiFrame::Kind kind) {
+    if (ui::MdiFrame *frame = ui::MdiFrame::around(this))
+        frame->add(window, kind);
+    else
+        window->showModeless();
+}
+
 void frmDocument::ViewLog() {
     perform([this] {
         auto *viewer = new frmViewLog(m_session);
         m_logViewers << viewer;
         viewer->ShowIt(find<ui::ComboBox>(u"cmbLogDetail"_s)->listIndex(), m_session->title());
-        if (ui::MdiFrame *frame = ui::MdiFrame::around(this))
-            frame->add(viewer, ui::MdiFrame::Sizable);
-        else
-            viewer->showModeless();
+        openBeside(viewer, ui::MdiFrame::Sizable);
     });
 }
 

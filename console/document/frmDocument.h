@@ -6,7 +6,7 @@
 #include "console/document/DocumentPart.h"
 #include "platform/ui/Frame.h"
 #include "platform/ui/Label.h"
-#include "platform/ui/Menu.h"
+#include "platform/ui/MdiFrame.h"
 #include "platform/ui/TabStrip.h"
 #include "platform/ui/Timer.h"
 
@@ -56,13 +56,15 @@ public:
     bool isChanged() const { return m_isChanged; }
     SettingsPages &settingsPages() const { return *m_settings; }
 
+    // In the main window, where it stays when the document is closed.
+    void openBeside(ConsoleWindow *window, ui::MdiFrame::Kind kind);
     void ViewLog(); // one more viewer
     void ClearLog();
 
 private:
     void connectControls();
     void greyOptions();
-    void tellParts(const std::function<void(DocumentPart &part)> &tell);
+    bool tellParts(const std::function<void(DocumentPart &part)> &tell);
     void bringToFront(int page);
     void askBeforeClosing(bool &cancel);
     void end();
@@ -74,6 +76,7 @@ private:
     bool m_isChanged = false;
     bool m_isBusy = false;
     QSet<QString> m_commands;
+    QString m_refreshError;
 
     ui::Timer tmrCheck{this, QStringLiteral("tmrCheck"), 5000, false};
     ui::TabStrip *sstMain = nullptr;

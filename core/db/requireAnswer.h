@@ -13,3 +13,12 @@ inline void requireAnswer() {
     if (const int error = edb().GetLastError(0); error != EDB::Success)
         throw RunTimeError(error, QStringLiteral("No answer from the database"));
 }
+
+// The rows of a complete statement; throws when there was no answer.
+inline std::shared_ptr<const odbc::ResultSet> answerTo(const QString &statement,
+                                                       const QVariantList &values = {}) {
+    auto rows = edb().query(statement, values);
+    if (!rows)
+        throw RunTimeError(edb().GetLastError(0), QStringLiteral("No answer from the database"));
+    return rows;
+}

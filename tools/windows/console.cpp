@@ -1,9 +1,12 @@
 // The windows of the console.
+#include "console/company/VarnecDbWin.h"
+#include "console/document/ActivityPage.h"
 #include "console/document/frmDocument.h"
 #include "console/frmAbout.h"
 #include "console/frmLogin.h"
 #include "console/frmMain.h"
 #include "console/frmSplash.h"
+#include "console/frmTooltip.h"
 #include "console/frmViewLog.h"
 #include "tools/windows/AllWindows.h"
 
@@ -12,6 +15,30 @@ using namespace console;
 
 static WindowEntry document(const char *name, int page) {
     return window<frmDocument>(name, [page](frmDocument &form) { form.showPage(page); });
+}
+
+static void fillActivity(frmDocument &form) {
+    const QString host = u"SRV01"_s, port = u"Port"_s, name = u"CENTRALMPORT"_s, version = u"202407 684"_s;
+    const QString today = u"20240301081500"_s;
+    auto &activity = form.part<ActivityPage>();
+    activity.showProcesses(
+        {{u"Srv"_s, u"CENTRAL"_s, {}, host, 2210, u"CENTRAL"_s, 1001, u"1"_s, {}, 0, u"Running"_s, today},
+         {port, name, u"11002"_s, host, 2210, u"TERM1"_s, 11002, u"1"_s, u"ERICCI"_s, 0, version, today},
+         {port, name, u"11003"_s, host, 2210, u"TERM2"_s, 11003, u"1"_s, u"ANOVAK"_s, 0, version, today},
+         {port, name, u"11004"_s, host, 2210, u"OFFICE"_s, 11004, u"0"_s, {}, 0, u"Not connected"_s, today},
+         {u"Srv"_s, u"MONITOR"_s, {}, host, 2231, {}, 0, u"1"_s, {}, 0, u"12 signals"_s, today},
+         {u"Task"_s, u"CALCOEE"_s, {}, host, 2244, {}, 0, u"1"_s, {}, 62.5, u"IM04"_s, today},
+         {u"Task"_s, u"AUTOCALENDAR"_s, {}, host, 2260, {}, 0, u"1"_s, {}, 18, u"AS02"_s, today}});
+    form.find<ui::ListView>(u"lstProcs"_s)->selectRecord(2);
+    activity.showWorkload(12, {});
+    activity.showWorkload(8, u"20240301081300"_s);
+}
+
+static QString copiesText() {
+    QStringList counts(26, u"128"_s);
+    counts[25] = u"2944"_s;
+    return u"Updated: 01/03/2024 08:15:00\r\nSince: 01/02/2024\r\nTo: Not updated.\r\n"_s +
+           VarnecDbWin::BuildTableSummary(counts);
 }
 
 static void fillLog(frmViewLog &form) {
@@ -39,7 +66,13 @@ static const Windows windows{
     window<frmAbout>("console.frmAbout", [](frmAbout &) {}),
     window<frmLogin>("frmLogin", [](frmLogin &form) { form.ShowStatus(u"Connecting to server..."_s); }),
     window<frmViewLog>("frmViewLog", &fillLog),
-    document("frmDocument", 0),
+    {u"frmTooltip"_s,
+     [] {
+         auto form = std::make_unique<frmTooltip>(u"TERM1"_s, copiesText());
+         form->load();
+         return form;
+     }},
+    window<frmDocument>("frmDocument", &fillActivity),
     document("frmDocument.general", 1),
     document("frmDocument.notifications", 2),
     document("frmDocument.calculations", 3),
