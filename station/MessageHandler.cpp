@@ -210,11 +210,10 @@ void MessageHandler::renameAreas(const Call &call) {
 
 // Template, language, person, area, machine, terminals
 void MessageHandler::createDashboard(const Call &call) {
-    const QString &machine = call[4];
-    const bool isCreated = dashboards::create(call[2], call[3], machine,
-                                              call[5].split(u',', Qt::SkipEmptyParts), database::write);
-    m_central.tellTerminals(QStringList{call.message.sender},
-                            (isCreated ? u"[D5]|"_s : u"[D6]|"_s) + machine);
+    const QString &machine = call[4], &sender = call.message.sender;
+    const bool isCreated = dashboards::create(
+        {call[1], call[2], call[3], machine, sender, call[5].split(u',', Qt::SkipEmptyParts)});
+    m_central.tellTerminals(QStringList{sender}, (isCreated ? u"[D5]|"_s : u"[D6]|"_s) + machine);
 }
 
 // --- Work orders
