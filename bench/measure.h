@@ -46,4 +46,20 @@ bool compare(const char *name, double goal, int rounds, Measured &&measured, Bar
     return reached;
 }
 
+// The same for what has to be done in a certain time, whatever the library below it takes.
+template <typename Measured>
+bool within(const char *name, double limit, int rounds, Measured &&measured) {
+    std::vector<double> times;
+    for (int round = 0; round <= rounds || (round <= longerForMisses * rounds && median(times) > limit);
+         ++round) {
+        const double time = milliseconds(measured);
+        if (round > 0)
+            times.push_back(time);
+    }
+    const double ratio = median(times) / limit;
+    std::printf("%-32s %5.2f  goal %.2f  %s  (%.1f ms of %.1f ms)\n", name, ratio, 1.0,
+                ratio <= 1 ? "reached" : "MISSED", median(times), limit);
+    return ratio <= 1;
+}
+
 } // namespace bench

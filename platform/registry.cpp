@@ -73,6 +73,12 @@ void makeKey(Root root, const QString &key) {
         .setValue(group(key) + u'/' + QLatin1String(KeyMark), QString());
 }
 
+QStringList keysBelow(Root root, const QString &key) {
+    QSettings settings(fileOf(root), QSettings::IniFormat);
+    settings.beginGroup(group(key));
+    return settings.childGroups();
+}
+
 QString read(Root root, const QString &key, const QString &name) {
     return QSettings(fileOf(root), QSettings::IniFormat).value(group(key) + u'/' + name.toLower()).toString();
 }

@@ -1,6 +1,6 @@
 // Two stores of settings, one of the user and one of the machine. Keys are paths with "\" between the parts.
 #pragma once
-#include <QString>
+#include <QStringList>
 #include <optional>
 
 namespace registry {
@@ -9,6 +9,8 @@ enum class Root { User, Machine };
 
 bool keyExists(Root root, const QString &key);
 void makeKey(Root root, const QString &key);
+// Names of the keys right below it.
+QStringList keysBelow(Root root, const QString &key);
 // "" when the key or the value is missing.
 QString read(Root root, const QString &key, const QString &name);
 // Makes the key. A number becomes a whole one of 32 bits, except an IPv4 address; a text is trimmed.

@@ -52,6 +52,8 @@ void paste(const ImageBits &part, ImageBits &picture, QPoint at) {
 } // namespace
 
 cPictureEx::cPictureEx() {
+    forward(m_filter);
+    forward(m_histogram);
     forward(m_imgProcess);
 }
 
@@ -112,6 +114,24 @@ int cPictureEx::SaveToFile(QString &path) {
     return 0;
 }
 
+// No filter runs here that could read it.
+int cPictureEx::LoadFromFileMSF(const QString &path) {
+    return path.isEmpty() ? -1 : int(InvalidPicture);
+}
+
+int cPictureEx::SaveToFileMSF(QString &path) {
+    if (path.isEmpty())
+        path = m_lastFile;
+    if (path.isEmpty())
+        return -1;
+    if (!m_box)
+        return ObjectNotSet;
+    if (!m_formats.MsoSavePicture(localPath(path), box()))
+        return RunTimeError::PathAccess;
+    remember(path, fileTypeOf(path));
+    return 0;
+}
+
 void cPictureEx::SetSelectedArea(int left, int top, int width, int height) {
     m_selection = width == 0 ? QRect() : QRect(left, top, width, height);
 }
@@ -135,6 +155,39 @@ void cPictureEx::UpdateChanges(bool update) {
 
 void cPictureEx::keepDrawing() {
     box().setPicture(box().image());
+}
+
+void cPictureEx::ApplyFilter(int filter, int kernelSize, int power, int spread) {
+    if (power != 0)
+        m_filter.setFilterPower(power);
+    if (kernelSize != 0)
+        m_filter.setKernelSize(kernelSize);
+    if (spread != 0)
+        m_filter.setGaussian_SD(float(spread));
+    switch (filter) {
+    case 0:
+    case 1:
+        m_filter.Convolve(SharedImageBits, filter + 1);
+        break;
+    case 2:
+        m_filter.DeConvolve(SharedImageBits, cFilter::Gaussian);
+        break;
+    case 3:
+        m_filter.EdgeDetection(SharedImageBits, cFilter::FirstEdge, 0, true);
+        break;
+    case 4:
+    case 5:
+    case 6:
+        m_filter.RankFilter(SharedImageBits, filter - 3);
+        break;
+    case 7:
+    case 8:
+    case 9:
+        m_filter.DeConvolve(SharedImageBits, cFilter::Exponential);
+        break;
+    }
+    mGDI::SetImageBits(box(), SharedImageBits);
+    keepDrawing();
 }
 
 void cPictureEx::Crop(int x, int y, int width, int height) {
@@ -186,6 +239,8 @@ void cPictureEx::process(ImageBits &picture, int operation, int amount, int flip
     switch (operation) {
     case AddNoise:
         return m_imgProcess.AddNoise(picture, amount);
+    case Equalize:
+        return m_histogram.EqualizeHisto(picture, cHistogram::Average);
     case BathRoom:
         return m_imgProcess.BathRoom(picture);
     case Caricature:

@@ -1,6 +1,9 @@
 // The picture of a picture box and what can be done with it. Its pixels are in SharedImageBits from loading
 // until the next one loads.
 #pragma once
+#include "console/vision/imaging/MSGrphFilter.h"
+#include "console/vision/imaging/cFilter.h"
+#include "console/vision/imaging/cHistogram.h"
 #include "console/vision/imaging/cImgProcess.h"
 #include "console/vision/imaging/mGDI.h"
 
@@ -21,6 +24,11 @@ public:
     // These answer with the number of the error, 0 for none. An empty path becomes the name of the last file.
     int LoadFromFile(QString &path);
     int SaveToFile(QString &path);
+    // Through the filters of other programs; -1 without a path.
+    int LoadFromFileMSF(const QString &path);
+    int SaveToFileMSF(QString &path);
+    bool MSF_ImportSupported() const { return m_formats.IsImportSupported(); }
+    bool MSF_ExportSupported() const { return m_formats.IsExportSupported(); }
     // 1 bitmap or other, 2 JPEG, 3 GIF.
     int fileType() const { return m_fileType; }
 
@@ -33,6 +41,9 @@ public:
     // Keeps what the box shows, or goes back to its picture.
     void UpdateChanges(bool update);
 
+    // 0 and 1 even out, 2 and 7 to 9 sharpen, 3 finds edges, 4 to 6 rank. Settings of 0 stay as they are.
+    void ApplyFilter(int filter, int kernelSize, int power, int spread);
+
     // The box keeps its size.
     void Crop(int x, int y, int width, int height);
     // Box and picture. Pixels are chosen, never mixed, unless resampling is on.
@@ -42,6 +53,7 @@ public:
 
     enum Operations {
         AddNoise = 0,
+        Equalize = 1,
         BathRoom = 2,
         Caricature = 3,
         Fade = 5,
@@ -73,6 +85,9 @@ private:
     QString m_lastFile;
     int m_fileType = 1;
     QRect m_selection;
+    MSGrphFilter m_formats;
+    cFilter m_filter;
+    cHistogram m_histogram;
     cImgProcess m_imgProcess;
 };
 

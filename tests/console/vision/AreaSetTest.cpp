@@ -1,6 +1,6 @@
 // Detection areas: the list, the mouse, and what they find in a picture.
 #include "console/vision/imaging/mGDI.h"
-#include "platform/RunTimeError.h"
+#include "tests/console/vision/testPictures.h"
 
 #include <gtest/gtest.h>
 
@@ -27,15 +27,6 @@ ImageBits picture(int width, int height, const QList<QPoint> &dark) {
     mGDI::CopyFirstChannel(reference, width, height);
     SharedImageBits = {};
     return reference;
-}
-
-int errorOf(const std::function<void()> &action) {
-    try {
-        action();
-    } catch (const RunTimeError &error) {
-        return error.number();
-    }
-    return 0;
 }
 
 } // namespace

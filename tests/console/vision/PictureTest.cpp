@@ -1,6 +1,6 @@
 // Pictures between files, picture boxes and their pixels.
 #include "console/vision/imaging/cPictureEx.h"
-#include "console/vision/imaging/mPalette.h"
+#include "tests/console/vision/testPictures.h"
 
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
@@ -146,4 +146,30 @@ TEST_F(PictureTest, TurnsResizesAndCutsItsBox) {
     EXPECT_EQ(box.pixel(1, 3), 1 | 3 << 8 | 200 << 16);
     cPictureEx().setBoundPictureBox(&box);
     EXPECT_TRUE(SharedImageBits.isEmpty());
+}
+
+TEST_F(PictureTest, TheBoxShowsWhatAnyOperationLeaves) {
+    const QPixmap unordered = QPixmap::fromImage(mixed(40, 13).toImage());
+    QList<int> ended;
+    QObject::connect(&picture, &PictureWork::ProgressEnd, [&](int time) { ended << time; });
+    for (int operation = 0; operation <= 18; ++operation) {
+        box.resize(40, 13);
+        picture.setPicture(unordered);
+        const ImageBits before = SharedImageBits;
+        ended.clear();
+        picture.ProcessImage(operation, 2, 1, 1);
+        EXPECT_EQ(box.picture().toImage().convertToFormat(QImage::Format_BGR888), SharedImageBits.toImage())
+            << operation;
+        const bool isNone = operation == 4 || operation == 18;
+        EXPECT_EQ(SharedImageBits == before, isNone) << operation;
+        EXPECT_EQ(ended.isEmpty(), isNone || operation == cPictureEx::Flip);
+    }
+    for (int filter = 0; filter <= 10; ++filter) {
+        box.resize(40, 13);
+        picture.setPicture(unordered);
+        const ImageBits before = SharedImageBits;
+        picture.ApplyFilter(filter, 3, 1, 1);
+        EXPECT_EQ(SharedImageBits == before, filter == 10) << filter;
+        EXPECT_EQ(box.pixel(10, 5) & 0xFF, SharedImageBits.pixel(10, 7)[2]);
+    }
 }

@@ -1,0 +1,17 @@
+// Seconds since midnight, as estimates of times in a picture use them.
+#pragma once
+#include "platform/clock.h"
+
+namespace console {
+
+inline float clockReading() {
+    return float(clockwork::millisecondsToday() / 1000.0);
+}
+
+// Across midnight longer than any limit: what was measured begins anew.
+inline float elapsed(float later, float earlier) {
+    constexpr float wrap = 4294967296;
+    return later >= earlier ? later - earlier : wrap - earlier + later;
+}
+
+} // namespace console
