@@ -27,8 +27,8 @@ void addTo(uchar &byte, int amount) {
 
 } // namespace
 
-// Works through columns of its own: going down the lines of a large picture costs three times as much. The
-// errors that go back to the column before reach nothing that is still to be judged.
+// What a pixel is lighter or darker than its new colour goes on to its neighbours to the right and above.
+// Those to the left have been judged already and get nothing.
 void cImgProcess::BlackWhite(ImageBits &picture) {
     if (picture.isEmpty())
         return;

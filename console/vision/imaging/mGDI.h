@@ -28,8 +28,8 @@ void CopyFirstChannel(ImageBits &reference, int width, int height);
 
 // Sums up the places of all pixels in the area that are not white. Another pattern, another value.
 double AreaValue(const AreaSet &areas, int index, const ImageBits &reference, int width, int height);
-// True when all required areas up to the first other one that holds do, or when one that is no required one
-// holds.
+// Asks one area after the other: a required one that fails gives false at once, another one that holds gives
+// true. When nothing has decided, true if there was a required one.
 bool EvaluateAreas(const AreaSet &areas, const ImageBits &reference, int width, int height);
 
 } // namespace mGDI

@@ -89,7 +89,7 @@ TEST(AreaSetTest, TheValueIsTheSumOfTheDarkPlaces) {
     EXPECT_EQ(valueIn(whole, 320, 240, {{10, 20}, {0, 3}, {319, 239}}), 2420 + 3 + 319 * 240 + 239);
     for (const int narrow : {1, 2, 3, 5, 7}) // lines with and without bytes that fill them up
         EXPECT_EQ(valueIn(whole, narrow, 10, {{narrow - 1, 4}}), (narrow - 1) * 10 + 4) << narrow;
-    // 12.5 is 12 and 37.5 is 38, both edges belong to it: columns 12 to 36 (37.5 - 1).
+    // From column 12.5, which is 12, to 36.5, which is 36.
     const AreaSet part{{.x1 = 0.125, .x2 = 0.375, .y2 = 0.5}};
     EXPECT_EQ(valueIn(part, 100, 10, {{11, 1}, {12, 4}, {36, 0}, {37, 0}, {12, 5}}), 12 * 10 + 4 + 360);
     EXPECT_EQ(valueIn({{.x1 = 0.5, .x2 = 0.5, .y2 = 1}}, 100, 10, {{49, 5}, {50, 5}}), 0);
