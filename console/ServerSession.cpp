@@ -4,6 +4,9 @@
 #include "comm/RestClient.h"
 #include "comm/comp.h"
 #include "core/system/RunTimeError.h"
+#include "platform/identity.h"
+
+#include <QUrl>
 
 using namespace Qt::StringLiterals;
 
@@ -70,6 +73,10 @@ void ServerSession::closeApi() {
     if (usesApi())
         send(Verb::Delete, u"sessions/"_s + m_apiSession, {{u"company"_s, companyId()}});
     m_apiSession.clear();
+}
+
+bool ServerSession::apiIsHere() const {
+    return identity::isThisComputer(QUrl(m_apiHost).host());
 }
 
 ServerAnswer ServerSession::get(const QString &resource, const ServerValues &values, int seconds) {

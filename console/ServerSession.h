@@ -40,6 +40,7 @@ public:
     ServerAnswer get(const QString &resource, const ServerValues &values, int seconds = 0);
     ServerAnswer post(const QString &resource, const ServerValues &values, int seconds = 0);
     void closeApi();
+    bool apiIsHere() const; // on this computer
 
 private:
     enum class Verb { Get, Post, Delete };

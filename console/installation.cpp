@@ -18,6 +18,11 @@ static QString machineSetting(const QString &name) {
     return registry::read(registry::Root::Machine, u"SOFTWARE\\tarsk\\tarskZ9\\Console"_s, name);
 }
 
+QString ServiceNameForCompany(const QString &name, int service, const QString &separator,
+                              const QString &company) {
+    return service == WebServer ? name : name + separator + company;
+}
+
 bool IsHostedServer(const QString &computer) {
     const QStringList names = machineSetting(u"HostedServers"_s).split(u',', Qt::SkipEmptyParts);
     return std::ranges::any_of(names, [&](const QString &name) { return name.trimmed() == computer; });

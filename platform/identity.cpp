@@ -96,4 +96,9 @@ bool isLocalAddress(const QString &address) {
            std::ranges::any_of(own, [&](const Adapter &adapter) { return adapter.address == address; });
 }
 
+bool isThisComputer(const QString &nameOrAddress) {
+    return nameOrAddress == "."_L1 || nameOrAddress.compare("localhost"_L1, Qt::CaseInsensitive) == 0 ||
+           nameOrAddress.compare(computerName(), Qt::CaseInsensitive) == 0 || isLocalAddress(nameOrAddress);
+}
+
 } // namespace identity

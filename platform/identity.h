@@ -28,5 +28,7 @@ struct Adapter {
 QList<Adapter> adapters();
 // Does the address, not a name, lead to this computer?
 bool isLocalAddress(const QString &address);
+// The same for names, too: its own, "localhost" and ".".
+bool isThisComputer(const QString &nameOrAddress);
 
 } // namespace identity

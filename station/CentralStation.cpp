@@ -81,6 +81,11 @@ CentralStation::CentralStation(QObject *parent) : QObject(parent) {
 bool CentralStation::listen(const QHostAddress &address, int port) {
     connect(&m_requests, &QTcpServer::newConnection, this, [this] {
         while (QTcpSocket *socket = m_requests.nextPendingConnection()) {
+            if (!m_isOn) {
+                socket->abort();
+                socket->deleteLater();
+                continue;
+            }
             auto *silence = new QTimer(socket);
             silence->setSingleShot(true);
             connect(socket, &QTcpSocket::disconnected, socket, &QObject::deleteLater);
@@ -98,6 +103,14 @@ bool CentralStation::listen(const QHostAddress &address, int port) {
     readTerminals();
     m_lastOptions = settings().deviceOptions();
     return m_requests.listen(address, port);
+}
+
+void CentralStation::setOn(bool on) {
+    if (std::exchange(m_isOn, on) == on)
+        return;
+    log(VarnekLogWin::Normal, on ? u"The service was started"_s : u"The service is stopped"_s);
+    for (const auto &[terminal, session] : m_sessions)
+        session->setOpen(on);
 }
 
 void CentralStation::answerRequest(QTcpSocket *socket, const QString &request) {
@@ -363,6 +376,11 @@ void CentralStation::sendPresentStates() {
 // --- Each second
 
 void CentralStation::tick() {
+    if (!m_isOn) {
+        for (const auto &[terminal, session] : m_sessions)
+            session->supervise(false); // has messages that wait for the database
+        return;
+    }
     readTerminals();
     processDatabaseMessages();
     const QSet<QString> waiting = TerminalQueue::terminalsWithMessages();

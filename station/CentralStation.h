@@ -18,6 +18,8 @@ public:
     // Port 0: a free one, and free ones for the terminals too. Else theirs are above it.
     bool listen(const QHostAddress &address, int port);
     int port() const { return m_requests.serverPort(); }
+    // While it is off nobody gets a connection, and terminals keep their messages.
+    void setOn(bool on);
 
     // Every row of the tables, for a terminal that works on copies.
     void sendRows(const QString &terminal, const QStringList &tables);
@@ -73,6 +75,7 @@ private:
     bool hasCopies(const QString &terminal) const;
     QStringList m_newcomers; // with copies; they know nothing of the time that they were away
 
+    bool m_isOn = true;
     QTcpServer m_requests;
     std::map<QString, TerminalSession *> m_sessions; // by terminal
     QString m_lastOptions;

@@ -122,6 +122,8 @@ HttpReply ServerApi::answer(const HttpRequest &request) {
         {"DELETE", "/sessions/", &ServerApi::closeSession},
         {"GET", "/tree", &ServerApi::tree},
         {"GET", "/production", &ServerApi::production},
+        {"GET", "/console/ServiceHandler", &ServerApi::readService},
+        {"POST", "/console/ServiceHandler", &ServerApi::commandService},
         {"GET", "/console/RegistryHandler", &ServerApi::readRegistry},
         {"POST", "/console/RegistryHandler", &ServerApi::writeRegistry},
         {"GET", "/console/WebServerHandler", &ServerApi::readWebServer},
@@ -236,6 +238,16 @@ JsonValue ServerApi::production(const HttpRequest &request) {
         begin = next;
     }
     return hours;
+}
+
+JsonValue ServerApi::readService(const HttpRequest &request) {
+    checkAdministrator(request);
+    return m_services.read(request);
+}
+
+JsonValue ServerApi::commandService(const HttpRequest &request) {
+    checkAdministrator(request);
+    return m_services.command(request);
 }
 
 JsonValue ServerApi::readRegistry(const HttpRequest &request) {

@@ -2,10 +2,11 @@
 #pragma once
 #include "comm/JsonBag.h"
 #include "data/people/WrongLogins.h"
-#include "station/HttpServer.h"
+#include "station/StationServices.h"
 
 class ServerApi {
 public:
+    explicit ServerApi(StationServices &services) : m_services(services) {}
     HttpReply answer(const HttpRequest &request);
 
 private:
@@ -17,6 +18,8 @@ private:
     JsonValue tree(const HttpRequest &request);
     JsonValue production(const HttpRequest &request);
     // Only for accounts of the database.
+    JsonValue readService(const HttpRequest &request);
+    JsonValue commandService(const HttpRequest &request);
     JsonValue readRegistry(const HttpRequest &request);
     JsonValue writeRegistry(const HttpRequest &request);
     JsonValue readWebServer(const HttpRequest &request);
@@ -26,5 +29,6 @@ private:
     using LoginCheck = std::function<void(const QString &user, const QString &password)>;
     void checkLogin(const HttpRequest &request, const LoginCheck &check);
 
+    StationServices &m_services;
     QHash<QString, WrongLogins> m_wrongLogins; // by the name that was typed
 };

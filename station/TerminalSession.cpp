@@ -41,6 +41,8 @@ TerminalSession::TerminalSession(QString terminal, Taker taker, QObject *parent)
 // Only the terminal itself takes the session over: its first frame names it.
 void TerminalSession::greet(QTcpSocket *socket) {
     connect(socket, &QTcpSocket::disconnected, socket, &QObject::deleteLater);
+    if (!m_isOpen)
+        return socket->abort();
     connect(socket, &QTcpSocket::readyRead, this, [this, socket] {
         if (socket == m_socket)
             return receive();
@@ -114,6 +116,15 @@ void TerminalSession::end() {
     emit connectionChanged();
     if (m_newcomer)
         begin(m_newcomer);
+}
+
+void TerminalSession::setOpen(bool isOpen) {
+    m_isOpen = isOpen;
+    if (isOpen)
+        return;
+    if (QTcpSocket *newcomer = std::exchange(m_newcomer, nullptr))
+        newcomer->abort();
+    end();
 }
 
 void TerminalSession::receive() {

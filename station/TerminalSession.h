@@ -35,6 +35,7 @@ public:
     // To be called each second.
     void supervise(bool hasWaiting);
     void end();
+    void setOpen(bool isOpen); // for the terminal
 
 signals:
     void connectionChanged();
@@ -56,6 +57,7 @@ private:
     QString m_terminal;
     Taker m_taker;
     QTcpServer m_server;
+    bool m_isOpen = true;
     QPointer<QTcpSocket> m_socket;
     QPointer<QTcpSocket>
         m_newcomer; // of the same name, while it is open whether the other one is still there

@@ -37,6 +37,14 @@ public:
     QString text(const QString &name) const { return m_parser.value(name); }
     int number(const QString &name) const { return text(name).toInt(); }
     bool runs(const QString &part) const { return text(u"only"_s).split(u',').contains(part); }
+    QList<StationServices::Half> halves() const {
+        QList<StationServices::Half> result;
+        if (runs(u"central"_s))
+            result << StationServices::Central;
+        if (runs(u"monitor"_s))
+            result << StationServices::Monitor;
+        return result;
+    }
 
 private:
     QCommandLineParser m_parser;
@@ -73,9 +81,15 @@ bool openCompany(const Arguments &arguments) {
 class Station : public QObject {
 public:
     explicit Station(const Arguments &arguments)
-        : m_runsMonitor(arguments.runs(u"monitor"_s)), m_monitor(arguments.number(u"speed"_s)) {
+        : m_services(arguments.halves()), m_monitor(arguments.number(u"speed"_s)) {
         m_central.handle = [this](const VarnekCom::Message &message) { m_handler.handle(message); };
-        m_central.taken = [this] { guarded([this] { m_monitor.renew(); }); };
+        m_central.taken = [this] {
+            if (m_services.isOn(Half::Monitor) || !m_services.has(Half::Monitor))
+                guarded([this] { m_monitor.renew(); });
+        };
+        m_services.switched = [this] {
+            m_central.setOn(m_services.isOn(Half::Central) || !m_services.has(Half::Central));
+        };
         m_monitor.tellTerminals = [this](const QString &content, const QString &except) {
             m_central.tellTerminals(content, except);
         };
@@ -94,6 +108,7 @@ public:
             return fail(u"terminals"_s, terminals);
         if (arguments.runs(u"http"_s) && !soon([&] { return m_http.listen(address, quint16(http)); }))
             return fail(u"the server API"_s, http);
+        m_services.switched();
         m_status.begin();
         m_timer.start(1000);
         std::cout << "Ready on " << address.toString().toStdString() << ", terminals " << m_central.port()
@@ -132,7 +147,7 @@ private:
         if (!settings().read() || edb().execute(u"DO 1+1"_s) < 0)
             return m_central.endSessions();
         guarded([this] { m_central.tick(); });
-        if (m_runsMonitor) {
+        if (m_services.isOn(Half::Monitor)) {
             guarded([this] { m_monitor.tick(); });
             guarded([this] { m_failureCauses.tick(); });
             guarded([this] { m_history.tick(); });
@@ -143,7 +158,8 @@ private:
             QCoreApplication::quit();
     }
 
-    bool m_runsMonitor;
+    using Half = StationServices::Half;
+    StationServices m_services;
     StationStatus m_status;
     CentralStation m_central;
     Monitor m_monitor;
@@ -151,7 +167,7 @@ private:
     History m_history;
     PlannedCalendar m_calendar;
     MessageHandler m_handler{m_central, m_monitor, m_status, m_calendar};
-    ServerApi m_api;
+    ServerApi m_api{m_services};
     ErpInterface m_erp;
     HttpServer m_http{[this](const HttpRequest &request) {
         return ErpInterface::isFor(request) ? m_erp.answer(request) : m_api.answer(request);

@@ -16,10 +16,7 @@ namespace {
 constexpr auto SystemAccount = "LocalSystem"_L1;
 
 bool isThisComputer(const QString &computer) {
-    return computer.isEmpty() || computer == "."_L1 ||
-           computer.compare("localhost"_L1, Qt::CaseInsensitive) == 0 ||
-           computer.compare(identity::computerName(), Qt::CaseInsensitive) == 0 ||
-           identity::isLocalAddress(computer);
+    return computer.isEmpty() || identity::isThisComputer(computer);
 }
 
 void qualify(QString &account) {

@@ -29,8 +29,10 @@ layout::Item ServiceCards::serviceCard(int number, const char *name) {
     std::vector<Item> commands{worded(label(lblNimbraStatus, "lblNimbraStatus"), {}).height(56)};
     if (isService)
         commands = {
-            command(button(cmdSrvStart, number, "cmdSrvStart"), QStringLiteral("Start"), stretch, 26),
-            command(button(cmdSrvInstall, number, "cmdSrvInstall"), QStringLiteral("Install"), stretch, 26)};
+            command(button(cmdSrvStart, number, "cmdSrvStart"), QStringLiteral("Start"), stretch, 26)
+                .tip(QStringLiteral("Start or stops service now.")),
+            command(button(cmdSrvInstall, number, "cmdSrvInstall"), QStringLiteral("Install"), stretch, 26)
+                .tip(QStringLiteral("Installs or Uninstalls service now on this computer."))};
     const Item title = worded(label(lblServiceName, number, "lblServiceName"), QString::fromLatin1(name))
                            .letters(letters, QFont::DemiBold);
     return layers({shape(shaService, number, "shaService"),

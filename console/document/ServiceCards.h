@@ -1,10 +1,15 @@
-// The services of the company as cards, and the state of the Nimbra synchronisation.
+// The services of the company as cards, from which they are installed, started and stopped, and the state of
+// the Nimbra synchronisation.
 #pragma once
+#include "console/company/NTServiceControl.h"
+#include "console/company/ServerServices.h"
 #include "console/document/DocumentPart.h"
 #include "console/words.h"
 #include "platform/ui/Frame.h"
 #include "platform/ui/Label.h"
 #include "platform/ui/Shape.h"
+
+#include <QDeadlineTimer>
 
 namespace console {
 
@@ -13,12 +18,48 @@ class ServiceCards : public DocumentPart {
 public:
     using DocumentPart::DocumentPart;
     layout::Item content();
+    void connectControls() override;
+    void refreshActivity() override;
 
     enum State { Off, Stopped, Waiting, Started };
     void show(int row, State state);
 
+    // Asks for the state of all services. Without the pictures only the buttons follow.
+    void CheckServices(bool withPictures);
+    // False on the standby of two servers: only its supervisor may be started.
+    bool ServicesRunHere() const { return m_runHere; }
+    void setServicesRunHere(bool runHere);
+    // What the administrator has entered for them.
+    ServiceAccess access() const;
+
 private:
+    struct Service {
+        ServiceAnswer installed = {.refusal = QStringLiteral("?")}; // not asked yet
+        ServiceAnswer state = {};
+        QString refusal() const { return installed.refusal + state.refusal; } // why it isn't known
+        bool isInstalled() const { return refusal().isEmpty() && installed.code == 0; }
+        bool isStopped() const { return isInstalled() && state.code == NTServiceControl::Stopped; }
+        bool isRunning() const { return isInstalled() && state.code == NTServiceControl::Running; }
+    };
+
     layout::Item serviceCard(int number, const char *name);
+
+    ServerServices services() const;
+    Service check(ServiceNumber number) const;
+    void EnableServiceControls(bool enable);
+    void showCommands(int number);
+    void showPictures();
+
+    void installOrUninstall(ServiceNumber number);
+    void startOrStop(ServiceNumber number);
+    bool tellPort();
+    void finish(const ServiceAnswer &answer);
+    void tellWhyNot(ServiceNumber number);
+
+    std::array<Service, managedServices.size()> m_services;
+    bool m_runHere = true;
+    bool m_isBarred = false;      // the server lets nobody ask
+    QDeadlineTimer m_nextLook{0}; // nobody waits every five seconds for a server that keeps silent
 
     ui::Frame *Frame5 = nullptr;
     ui::ControlArray<ui::Shape> shaService;

@@ -88,7 +88,7 @@ void frmDocument::addCommand(const char *button, const std::function<void()> &wo
 
 // What nobody has taken in hand yet. The rest answers as soon as the settings have been read.
 void frmDocument::greyOptions() {
-    for (const char *name : {"Frame5", "Frame14"}) {
+    for (const char *name : {"Frame14"}) {
         for (ui::Widget *control : settings::at<ui::Frame>(*this, name).findChildren<ui::Widget *>()) {
             if (!qobject_cast<ui::TabStrip *>(control) && !qobject_cast<ui::Frame *>(control))
                 control->setEnabled(false);

@@ -1,0 +1,196 @@
+// What the cards of the services ask and do.
+#include "console/company/VarnecDbWin.h"
+#include "console/document/ServiceCards.h"
+#include "console/document/frmDocument.h"
+#include "console/document/settings.h"
+#include "platform/identity.h"
+#include "platform/paths.h"
+#include "platform/ui/Dialogs.h"
+
+#include <QDir>
+#include <QElapsedTimer>
+
+using namespace Qt::StringLiterals;
+
+namespace console {
+
+using NTServiceControl::ServiceErrorText;
+
+constexpr int serviceCount = int(managedServices.size());
+
+static QByteArray commandOf(const char *buttons, int number) {
+    return buttons + ("(" + QByteArray::number(number) + ")");
+}
+
+void ServiceCards::connectControls() {
+    for (int number = 0; number < serviceCount; ++number) {
+        const auto service = ServiceNumber(number);
+        m_document.addCommand(commandOf("cmdSrvStart", number), [this, service] { startOrStop(service); });
+        m_document.addCommand(commandOf("cmdSrvInstall", number),
+                              [this, service] { installOrUninstall(service); });
+        showCommands(number);
+    }
+    for (const char *entry : {"txtHost", "txtUserName", "txtPassword"})
+        SelectTextOnFocus(&settings::at<ui::TextBox>(m_document, entry));
+}
+
+ServiceAccess ServiceCards::access() const {
+    const auto entered = [this](const char *entry) {
+        return settings::at<ui::TextBox>(m_document, entry).text();
+    };
+    return {entered("txtHost").trimmed(), entered("txtUserName").trimmed(), entered("txtPassword")};
+}
+
+ServerServices ServiceCards::services() const {
+    return {m_document.session(), access()};
+}
+
+void ServiceCards::setServicesRunHere(bool runHere) {
+    m_runHere = runHere;
+    for (int number = 0; number < serviceCount && !m_isBarred; ++number)
+        showCommands(number);
+}
+
+// Looking
+
+void ServiceCards::refreshActivity() {
+    if (m_nextLook.hasExpired())
+        CheckServices(true);
+}
+
+ServiceCards::Service ServiceCards::check(ServiceNumber number) const {
+    Service service{.installed = services().configuration(number)};
+    if (service.isInstalled())
+        service.state = services().state(number);
+    return service;
+}
+
+void ServiceCards::CheckServices(bool withPictures) {
+    constexpr int barriers[] = {5, 1069, NTServiceControl::NoRemoteService}; // for all services alike
+    QElapsedTimer duration;
+    duration.start();
+    ServiceAnswer missing;
+    for (int number = 0; number < serviceCount; ++number) {
+        Service &service = m_services[size_t(number)];
+        service = missing.isMissing ? Service{.installed = missing} : check(ServiceNumber(number));
+        for (const ServiceAnswer &answer : {service.installed, service.state}) {
+            if (answer.isMissing)
+                missing = answer;
+        }
+        const int code = service.installed.code;
+        if (number == CentralService && std::ranges::count(barriers, code) > 0) {
+            EnableServiceControls(false);
+            return m_document.SetStatusText(u"Services: "_s + ServiceErrorText(code));
+        }
+    }
+    m_nextLook.setRemainingTime(missing.isMissing ? duration.elapsed() * 4 : 0);
+    if (m_isBarred) {
+        EnableServiceControls(true);
+        m_document.SetStatusText({});
+    }
+    for (int number = 0; number < serviceCount; ++number)
+        showCommands(number);
+    if (withPictures)
+        showPictures();
+}
+
+void ServiceCards::EnableServiceControls(bool enable) {
+    m_isBarred = !enable;
+    for (int number = 0; number < serviceCount; ++number) {
+        lblServiceName(number)->setEnabled(enable);
+        if (enable)
+            continue;
+        m_services[size_t(number)] = {};
+        showCommands(number);
+        show(number, Off);
+    }
+}
+
+void ServiceCards::showCommands(int number) {
+    const Service &service = m_services[size_t(number)];
+    const bool isWebServer = number == WebServer;
+    const bool isOurs = !isWebServer || !IsHostedServer(identity::computerName());
+    const bool mayInstall = service.refusal().isEmpty() && (!service.isInstalled() || service.isStopped());
+    const bool mayStart = service.isStopped() && (m_runHere || number == SupervisorService);
+    const bool mayStop = service.isRunning() && !(isWebServer && m_document.session().usesApi());
+    const auto enable = [this](TarskButton *button, bool on) {
+        if (!on && button->hasFocus()) // a grey button would lose the keys, and F5 with them
+            settings::at(m_document, "sstMain").setFocus();
+        button->setEnabled(on);
+    };
+    enable(cmdSrvInstall(number), isOurs && mayInstall);
+    enable(cmdSrvStart(number), isOurs && (mayStart || mayStop));
+    if (service.refusal().isEmpty())
+        cmdSrvInstall(number)->setCaption(service.isInstalled() ? u"Uninstall"_s : u"Install"_s);
+    if (service.isStopped() || service.isRunning())
+        cmdSrvStart(number)->setCaption(service.isStopped() ? u"Start Service"_s : u"Stop Service"_s);
+}
+
+void ServiceCards::showPictures() {
+    for (int number = 0; number < serviceCount; ++number) {
+        const Service &service = m_services[size_t(number)];
+        const bool isOff = service.refusal().isEmpty() && !service.isInstalled();
+        show(number, isOff ? Off : service.isStopped() ? Stopped : service.isRunning() ? Started : Waiting);
+        imgWait(number)->setToolTipText(service.refusal());
+    }
+}
+
+// Commands
+
+void ServiceCards::installOrUninstall(ServiceNumber number) {
+    CheckServices(false);
+    if (!cmdSrvInstall(number)->enabled())
+        return tellWhyNot(number);
+    finish(m_services[number].isInstalled() ? services().uninstall(number)
+                                            : services().install(number, m_runHere));
+}
+
+void ServiceCards::startOrStop(ServiceNumber number) {
+    show(number, Waiting);
+    Frame5->repaintNow();
+    CheckServices(false);
+    if (!cmdSrvStart(number)->enabled())
+        return tellWhyNot(number);
+    const bool isStart = m_services[number].isStopped();
+    m_document.SetStatusText(isStart ? u"Starting service..."_s : u"Stopping service..."_s);
+    if (isStart && number == WebServer && !tellPort())
+        return showPictures();
+    finish(isStart ? services().start(number) : services().stop(number));
+}
+
+// The web server's pages look the directory of companies up there. Where only the server has that folder, it
+// knows the port itself.
+bool ServiceCards::tellPort() {
+    const QString folder = settings::at<ui::TextBox>(m_document, "txtServer(5)").text() + u"\\tarskZ9\\mod"_s;
+    const ServerSession &session = m_document.session();
+    if (session.usesApi() && !QDir(paths::toOpen(folder)).exists())
+        return true;
+    QString error;
+    if (VarnecDbWin::SavePortToFile(folder, QString::number(session.account.port), error))
+        return true;
+    m_document.reveal({u"txtServer"_s, 5});
+    ui::messageBox(error, ui::StopIcon);
+    return false;
+}
+
+void ServiceCards::finish(const ServiceAnswer &answer) {
+    if (!answer.isKnown())
+        m_document.SetStatusText(u"Error handling service remotely (API): "_s + answer.refusal);
+    else if (answer.code != 0)
+        m_document.SetStatusText(u"Error: %1-%2"_s.arg(answer.code).arg(ServiceErrorText(answer.code)));
+    else
+        m_document.SetStatusText({});
+    if (!answer.isMissing)
+        CheckServices(true);
+}
+
+void ServiceCards::tellWhyNot(ServiceNumber number) {
+    if (m_isBarred)
+        return;
+    showPictures();
+    const QString refusal = m_services[number].refusal();
+    m_document.SetStatusText(refusal.isEmpty() ? QString()
+                                               : u"Error handling service remotely (API): "_s + refusal);
+}
+
+} // namespace console
