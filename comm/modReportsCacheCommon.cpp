@@ -10,7 +10,7 @@ namespace modReportsCacheCommon {
 static const QString formerTask = u"tarskZ9_Reports_Cache"_s;
 
 static bool isDone(int code, const QString &procedure, const QString &text, QString &message) {
-    if (code == 0)
+    if (code == services::Done)
         return true;
     message = u"Error in %1: %2-%3"_s.arg(procedure, QString::number(code), text);
     return false;
@@ -27,7 +27,7 @@ bool ReportsCacheSchedule(const QString &company, int port, QString &message) {
 
 bool ReportsCacheUnschedule(const QString &company, bool keepOld, QString &message) {
     int code = services::manager().unschedule(formerTask + u'_' + company);
-    if (code == 0 && !keepOld)
+    if (code == services::Done && !keepOld)
         code = services::manager().unschedule(formerTask);
     return isDone(code, u"ReportsCacheUnschedule"_s, u"The task could not be removed"_s, message);
 }

@@ -133,6 +133,12 @@ void forecast(const QString &machine, const Causes &causes, const QDateTime &now
 
 } // namespace
 
+void FailureCauses::foresee(const QString &machine, const QDateTime &moment) {
+    const std::map<QString, Causes> causes = causesOf(machine, machineStates::types(), moment);
+    if (const auto all = causes.find({}); all != causes.end())
+        forecast(machine, all->second, moment);
+}
+
 void FailureCauses::tick() {
     constexpr int minuteMs = 60'000;
     constexpr qsizetype atOnce = 3;

@@ -3,12 +3,14 @@
 #pragma once
 #include "station/Interval.h"
 
-#include <QStringList>
+#include <QDateTime>
 
 class FailureCauses {
 public:
     // To be called each second.
     void tick();
+    // What is to be expected of a machine at that moment, without waiting for its turn.
+    static void foresee(const QString &machine, const QDateTime &moment);
 
 private:
     Interval m_round;

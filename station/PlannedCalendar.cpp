@@ -91,26 +91,26 @@ void putFixedTimes(QList<Period> &plan, const QString &machine, const QDate &tod
 }
 
 // Also one that has begun.
-QList<Tstu> plannedBy(const QString &machine, const QString &authors, const QString &now) {
-    return record::load<Tstu>(
-        {.table = u"TSTF"_s,
-         .where = machineRange(machine) + u" AND Id_Author"_s + authors + u" AND EndTime>"_s + sqlText(now)});
+QList<Tstu> plannedBy(const QString &machine, const QString &authors, const QString &from) {
+    return record::load<Tstu>({.table = u"TSTF"_s,
+                               .where = machineRange(machine) + u" AND Id_Author"_s + authors +
+                                        u" AND EndTime>"_s + sqlText(from)});
 }
 
-void putPersonsPlans(QList<Period> &plan, const QString &machine, const QString &now) {
-    for (const Tstu &planned : plannedBy(machine, u"<>'CENTRAL'"_s, now))
+void putPersonsPlans(QList<Period> &plan, const QString &machine, const QString &from) {
+    for (const Tstu &planned : plannedBy(machine, u"<>'CENTRAL'"_s, from))
         put(plan, {VarnekUtiCommon::StampToDate(planned.StartTime()),
                    VarnekUtiCommon::StampToDate(planned.EndTime), byPersons});
 }
 
-// The former plan goes. Its present period ends now, unless the machine stays in that state.
-void removeFormer(QList<Period> &plan, const QString &machine, const QString &now) {
-    for (const Tstu &former : plannedBy(machine, u"='CENTRAL'"_s, now)) {
+// The former plan goes. A period that has begun before ends there, unless the machine stays in that state.
+void removeFormer(QList<Period> &plan, const QString &machine, const QString &from) {
+    for (const Tstu &former : plannedBy(machine, u"='CENTRAL'"_s, from)) {
         const QDateTime start = VarnekUtiCommon::StampToDate(former.StartTime());
-        if (former.StartTime() < now && former.Id_TU != plan.first().state) {
+        if (former.StartTime() < from && former.Id_TU != plan.first().state) {
             database::write(ChangeRecord::update(u"TSTF"_s)
-                                .set(u"EndTime"_s, now)
-                                .set(u"Secs"_s, VarnekUtiCommon::SecondsBetween(former.StartTime(), now))
+                                .set(u"EndTime"_s, from)
+                                .set(u"Secs"_s, VarnekUtiCommon::SecondsBetween(former.StartTime(), from))
                                 .where(u"Id"_s, former.Id));
             continue;
         }
@@ -119,15 +119,16 @@ void removeFormer(QList<Period> &plan, const QString &machine, const QString &no
     }
 }
 
-void build(const QString &machine) {
-    const QDateTime now = VarnekUtiCommon::StampToDate(VarnekUtiCommon::GetNowStamp());
-    const QString from = DateToStamp(now);
-    QList<Period> plan{{now, now.addDays(days), closed}};
-    putShifts(plan, machine, now.date());
-    putFixedTimes(plan, machine, now.date());
+void build(const QString &machine, const QString &from) {
+    const QString now = VarnekUtiCommon::GetNowStamp();
+    const QDateTime start = VarnekUtiCommon::StampToDate(from);
+    QList<Period> plan{{start, start.addDays(days), closed}};
+    putShifts(plan, machine, start.date());
+    putFixedTimes(plan, machine, start.date());
     putPersonsPlans(plan, machine, from);
 
     DbTransaction transaction;
+    Tstu::HoldTimeLine(machine); // another program may be planning, too
     removeFormer(plan, machine, from);
     for (qsizetype i = 0; i < plan.size(); ++i) {
         Period period = plan[i];
@@ -142,7 +143,7 @@ void build(const QString &machine) {
         row.EndTime = DateToStamp(period.end);
         row.Secs = qint32(period.start.secsTo(period.end));
         row.Id_Author = u"CENTRAL"_s;
-        row.Created = from;
+        row.Created = now;
         ChangeRecord change = ChangeRecord::insert(u"TSTF"_s);
         record::addValues(change, row);
         database::write(change);
@@ -173,6 +174,14 @@ void PlannedCalendar::tick() {
     constexpr int moment = 200; // milliseconds
     QElapsedTimer used;
     used.start();
-    while (!m_waiting.isEmpty() && used.elapsed() < moment)
-        build(m_waiting.takeFirst()); // one that is refused is not tried for ever
+    while (!m_waiting.isEmpty() && used.elapsed() < moment) {
+        try {
+            build(m_waiting.first(), std::max(m_from, VarnekUtiCommon::GetNowStamp()));
+        } catch (const RunTimeError &failure) {
+            if (database::isHopeless(failure))
+                m_waiting.removeFirst();
+            throw;
+        }
+        m_waiting.removeFirst();
+    }
 }

@@ -5,12 +5,16 @@
 
 class PlannedCalendar {
 public:
+    // The plan stays as it is until that stamp, when it is to come.
+    explicit PlannedCalendar(QString from = {}) : m_from(std::move(from)) {}
+
     void ask(const QStringList &machines); // none: all
     int percentDone() const;
     // To be called each second. Works for a moment, so that nothing waits for it.
     void tick();
 
 private:
+    QString m_from;
     QStringList m_waiting;
     qsizetype m_asked = 0; // since nothing waited
 };

@@ -14,6 +14,7 @@
 #include "station/machineFigures.h"
 #include "station/machineStates.h"
 #include "station/serverSettings.h"
+#include "station/serverTasks.h"
 
 #include <QRandomGenerator>
 
@@ -124,6 +125,7 @@ HttpReply ServerApi::answer(const HttpRequest &request) {
         {"GET", "/production", &ServerApi::production},
         {"GET", "/console/ServiceHandler", &ServerApi::readService},
         {"POST", "/console/ServiceHandler", &ServerApi::commandService},
+        {"POST", "/console/TaskHandler", &ServerApi::startTask},
         {"GET", "/console/RegistryHandler", &ServerApi::readRegistry},
         {"POST", "/console/RegistryHandler", &ServerApi::writeRegistry},
         {"GET", "/console/WebServerHandler", &ServerApi::readWebServer},
@@ -248,6 +250,11 @@ JsonValue ServerApi::readService(const HttpRequest &request) {
 JsonValue ServerApi::commandService(const HttpRequest &request) {
     checkAdministrator(request);
     return m_services.command(request);
+}
+
+JsonValue ServerApi::startTask(const HttpRequest &request) {
+    checkAdministrator(request);
+    return serverTasks::start(request);
 }
 
 JsonValue ServerApi::readRegistry(const HttpRequest &request) {

@@ -20,6 +20,7 @@ private:
     // Only for accounts of the database.
     JsonValue readService(const HttpRequest &request);
     JsonValue commandService(const HttpRequest &request);
+    JsonValue startTask(const HttpRequest &request);
     JsonValue readRegistry(const HttpRequest &request);
     JsonValue writeRegistry(const HttpRequest &request);
     JsonValue readWebServer(const HttpRequest &request);

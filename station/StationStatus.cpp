@@ -1,7 +1,6 @@
 #include "station/StationStatus.h"
 
 #include "core/common/VarnekUtiCommon.h"
-#include "platform/identity.h"
 #include "station/database.h"
 
 #include <QCoreApplication>
@@ -12,23 +11,6 @@ namespace {
 
 constexpr auto portName = "CENTRALMPORT"_L1;
 
-qint64 processId() {
-    return QCoreApplication::applicationPid();
-}
-
-QString host() {
-    static const QString name = identity::computerName();
-    return name;
-}
-
-// The list is only for looking at: nothing depends on its rows.
-void addRow(const QString &type, const QString &name, int port, const QString &terminal, bool isConnected) {
-    edb().execute(u"REPLACE INTO z9stat (Type,Name,ParamsUni,Host,PID,Id_Devi,Port,Conn,Alive) VALUES "
-                  "(?,?,?,?,?,?,?,?,?)"_s,
-                  {type, name, port == 0 ? QString() : QString::number(port), host(), processId(), terminal,
-                   port, int(isConnected), VarnekUtiCommon::GetNowStamp()});
-}
-
 void setColumn(const QString &column, const QString &terminal, const QString &value) {
     edb().execute(u"UPDATE z9stat SET %1=? WHERE Name=? AND Id_Devi=?"_s.arg(column),
                   {value, QString(portName), terminal});
@@ -37,25 +19,17 @@ void setColumn(const QString &column, const QString &terminal, const QString &va
 } // namespace
 
 void StationStatus::begin() {
-    edb().execute(u"DELETE FROM z9stat WHERE Name IN ('CENTRAL','CENTRALMPORT') AND Host=?"_s, {host()});
-    addRow(u"Central"_s, u"CENTRAL"_s, 0, u"CENTRAL"_s, true);
-}
-
-bool StationStatus::isWanted() const {
-    const auto ends =
-        edb().query(u"SELECT 1 FROM z9stat WHERE Name='CENTRAL' AND PID=? AND ReqEnd=1"_s, {processId()});
-    return !ends || ends->rowCount() == 0;
-}
-
-void StationStatus::renew() {
-    constexpr int everyMs = 60'000;
-    if (m_sign.hasPassed(everyMs))
-        edb().execute(u"UPDATE z9stat SET Alive=? WHERE Host=? AND PID=?"_s,
-                      {VarnekUtiCommon::GetNowStamp(), host(), processId()});
+    edb().execute(u"DELETE FROM z9stat WHERE Name IN ('CENTRAL','CENTRALMPORT') AND Host=?"_s,
+                  {ProgramRow::host()});
+    m_program.begin();
 }
 
 void StationStatus::connectionChanged(const QString &terminal, int port, bool isConnected) {
-    addRow(u"Port"_s, portName, port, terminal, isConnected);
+    edb().execute(u"REPLACE INTO z9stat (Type,Name,ParamsUni,Host,PID,Id_Devi,Port,Conn,Alive) VALUES "
+                  "('Port',?,?,?,?,?,?,?,?)"_s,
+                  {QString(portName), QString::number(port), ProgramRow::host(),
+                   QCoreApplication::applicationPid(), terminal, port, int(isConnected),
+                   VarnekUtiCommon::GetNowStamp()});
 }
 
 void StationStatus::noteProgram(const QString &terminal, const QString &text) {

@@ -1,6 +1,6 @@
 // The station and its terminals in the list of running programs (table Stat), which the console shows.
 #pragma once
-#include "station/Interval.h"
+#include "station/ProgramRow.h"
 
 #include <QStringList>
 
@@ -9,8 +9,8 @@ public:
     // Replaces what an earlier run on this computer left.
     void begin();
     // False when somebody has asked the station to end.
-    bool isWanted() const;
-    void renew();
+    bool isWanted() const { return m_program.isWanted(); }
+    void renew() { m_program.renew(); }
 
     void connectionChanged(const QString &terminal, int port, bool isConnected);
     void noteProgram(const QString &terminal, const QString &text);
@@ -19,5 +19,5 @@ public:
     void noteCopies(const QString &terminal, const QString &from, const QString &to, const QStringList &sums);
 
 private:
-    Interval m_sign; // of life
+    ProgramRow m_program{QStringLiteral("Central"), QStringLiteral("CENTRAL")};
 };

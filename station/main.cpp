@@ -1,14 +1,14 @@
 // The services beside the programs, for one company: central station, machine monitor and server API.
 #include "comm/warnings.h"
-#include "core/system/DatabaseSettings.h"
+#include "core/system/ProgramState.h"
 #include "data/machine/Mach.h"
-#include "platform/paths.h"
 #include "station/ErpInterface.h"
 #include "station/FailureCauses.h"
 #include "station/History.h"
 #include "station/MessageHandler.h"
 #include "station/ServerApi.h"
 #include "station/Settings.h"
+#include "station/company.h"
 
 #include <QCommandLineParser>
 #include <QCoreApplication>
@@ -50,27 +50,11 @@ private:
     QCommandLineParser m_parser;
 };
 
-// Why the database doesn't open; empty when it does.
-QString openDatabase() {
-    const CompanyState &company = program().company;
-    QString version, error;
-    int build = 0;
-    bool forceUpdate = false;
-    edb().InitializeWin(company.CurrentDBIP, company.CurrentDBPort, company.CurrentCompanyId, version, build,
-                        forceUpdate, error);
-    return error;
-}
-
-// The user and password come from the machine's settings. False with a message when nothing opens.
+// False with a message when nothing opens.
 bool openCompany(const Arguments &arguments) {
-    DatabaseAccount &account = program().account;
-    readDatabaseSettings(paths::clientFolder() + u"/database.ini"_s, account);
-    CompanyState &company = program().company;
     const QString server = arguments.text(u"db"_s);
-    company.CurrentCompanyId = arguments.text(u"company"_s);
-    company.CurrentDBIP = server.isEmpty() ? account.host : server.section(u':', 0, 0);
-    company.CurrentDBPort = server.contains(u':') ? server.section(u':', 1).toInt() : account.port;
-    const QString error = openDatabase();
+    const QString error = company::open(server.section(u':', 0, 0), server.section(u':', 1).toInt(),
+                                        arguments.text(u"company"_s));
     if (error.isEmpty() && settings().read())
         return true;
     std::cerr << "The company's database can't be opened. " << error.toStdString() << std::endl;
@@ -142,7 +126,7 @@ private:
     }
     void tick() {
         if (!edb().ConRead())
-            openDatabase();
+            company::reopen();
         // While the database is away terminals keep their messages.
         if (!settings().read() || edb().execute(u"DO 1+1"_s) < 0)
             return m_central.endSessions();

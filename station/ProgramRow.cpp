@@ -1,0 +1,44 @@
+#include "station/ProgramRow.h"
+
+#include "core/common/VarnekUtiCommon.h"
+#include "core/db/EDB.h"
+#include "platform/identity.h"
+
+#include <QCoreApplication>
+
+using namespace Qt::StringLiterals;
+
+static const QString ownRows = u" WHERE Host=? AND PID=?"_s;
+
+static QVariantList own() {
+    return {ProgramRow::host(), QCoreApplication::applicationPid()};
+}
+
+QString ProgramRow::host() {
+    static const QString name = identity::computerName();
+    return name;
+}
+
+void ProgramRow::begin() {
+    edb().execute(u"REPLACE INTO z9stat (Host,PID,Type,Name,ParamsUni,Id_Devi,Conn,Alive) VALUES "
+                  "(?,?,?,?,?,'CENTRAL',1,?)"_s,
+                  own() << m_type << m_name << m_parameters << VarnekUtiCommon::GetNowStamp());
+}
+
+bool ProgramRow::isWanted() const {
+    const auto ends =
+        edb().query(u"SELECT 1 FROM z9stat"_s + ownRows + u" AND Name=? AND ReqEnd=1"_s, own() << m_name);
+    return !ends || ends->rowCount() == 0;
+}
+
+void ProgramRow::renew(int percentDone) {
+    constexpr int everyMs = 60'000;
+    const bool hasMoved = std::exchange(m_percentDone, percentDone) != percentDone;
+    if (m_sign.hasPassed(everyMs) || hasMoved)
+        edb().execute(u"UPDATE z9stat SET Alive=?,Pct=?"_s + ownRows,
+                      QVariantList{VarnekUtiCommon::GetNowStamp(), percentDone} + own());
+}
+
+void ProgramRow::end() {
+    edb().execute(u"DELETE FROM z9stat"_s + ownRows, own());
+}
