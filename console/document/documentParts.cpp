@@ -1,8 +1,10 @@
 #include "console/document/ActivityPage.h"
+#include "console/document/BigDataCommands.h"
 #include "console/document/MonitorPage.h"
 #include "console/document/NimbraStatus.h"
 #include "console/document/ProcessCommands.h"
 #include "console/document/ProcessTools.h"
+#include "console/document/ServerTasks.h"
 #include "console/document/ServiceCards.h"
 
 namespace console {
@@ -21,6 +23,8 @@ DocumentParts partsOf(frmDocument &document) {
     add<ProcessCommands>(parts, document);
     add<ProcessTools>(parts, document);
     add<MonitorPage>(parts, document);
+    add<ServerTasks>(parts, document);
+    add<BigDataCommands>(parts, document);
     return parts;
 }
 

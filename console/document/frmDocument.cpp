@@ -119,6 +119,10 @@ void frmDocument::SetStatusText(const QString &text) {
     staBar->repaintNow();
 }
 
+void frmDocument::SetStatusProgress(const QString &text, int done, int total) {
+    SetStatusText(u"%1 (%2/%3)"_s.arg(text, QString::number(done), QString::number(total)));
+}
+
 void frmDocument::bringToFront(int number) {
     sstMain->setTab(number);
     for (const int page : picPage.indexes())

@@ -31,6 +31,7 @@ public:
     bool isBusy() const { return m_isBusy; }
     // Stays until the next page is shown.
     void SetStatusText(const QString &text);
+    void SetStatusProgress(const QString &text, int done, int total);
     // What a button of the pages does. Without a command it stays grey.
     void addCommand(const char *button, const std::function<void()> &work);
     bool hasCommand(const char *button) const { return m_commands.contains(QLatin1StringView(button)); }

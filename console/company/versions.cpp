@@ -1,0 +1,28 @@
+#include "console/company/versions.h"
+
+#include "core/common/VarnekUtiCommon.h"
+#include "core/db/VarnekLogWin.h"
+#include "platform/paths.h"
+
+#include <QDir>
+
+using namespace Qt::StringLiterals;
+
+bool modCentralWin::SearchAllNewerVersions(const QString &folder, const QString &version,
+                                           QStringList &newer) {
+    const QDir place(paths::toOpen(folder));
+    if (!place.exists() && !QDir().mkpath(place.path()))
+        VarnekLogWin::WriteLogRecord(VarnekLogWin::Error, u"SearchAllNewerVersions"_s,
+                                     u"Directory %1 does not exist and could not be created."_s.arg(folder));
+    bool isFound = false;
+    for (const QString &name : place.entryList(QDir::AllEntries | QDir::NoDotAndDotDot)) {
+        const QString own = GetVersionFromName(name);
+        if (!name.startsWith(u'v') || name.contains(u'_') ||
+            !VarnekUtiCommon::IsValidValue(own, VarnekUtiCommon::DigitsValue))
+            continue;
+        isFound = true;
+        if (own >= version)
+            newer << name.sliced(1);
+    }
+    return isFound;
+}
