@@ -78,7 +78,7 @@ void ProcessTools::renameProcess() {
         return;
     const QString stored = modCommon::storedId(u"Mach"_s, former);
     const auto show = [this](int step, int of) {
-        m_document.SetStatusText(u"Updating process id (%1/%2)"_s.arg(step).arg(of));
+        m_document.SetStatusProgress(u"Updating process id"_s, step, of);
     };
     if (!run(u"Operation was aborted. Error: "_s,
              [&](QString &error) { return modCommon::RenameProcess(former, now, show, error); }))
