@@ -23,6 +23,7 @@ protected:
         document->showModeless();
     }
     void enter(const QString &former, const QString &now, const QString &area = {}) {
+        EXPECT_TRUE(at<ui::TextBox>(*document, "txtServer(9)").enabled());
         at<ui::TextBox>(*document, "txtServer(9)").setText(former);
         at<ui::TextBox>(*document, "txtServer(10)").setText(now);
         at<ui::TextBox>(*document, "txtServer(23)").setText(area);
@@ -31,7 +32,9 @@ protected:
     void press(const char *button, const QStringList &answers) {
         messages.clear();
         willPress(answers.first(), answers.sliced(1));
-        emit at<TarskButton>(*document, button).clicked();
+        auto &pressed = at<TarskButton>(*document, button);
+        EXPECT_TRUE(pressed.enabled());
+        emit pressed.clicked();
         EXPECT_EQ(messages.size(), answers.size());
     }
     QString machines() const {
