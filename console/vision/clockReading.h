@@ -1,5 +1,6 @@
 // Seconds since midnight, as estimates of times in a picture use them.
 #pragma once
+#include "console/counterDifference.h"
 #include "platform/clock.h"
 
 namespace console {
@@ -10,8 +11,9 @@ inline float clockReading() {
 
 // Across midnight longer than any limit: what was measured begins anew.
 inline float elapsed(float later, float earlier) {
-    constexpr float wrap = 4294967296;
-    return later >= earlier ? later - earlier : wrap - earlier + later;
+    constexpr double wrap = 4294967296;
+    return later >= earlier ? later - earlier
+                            : float(modCentralWin::CounterDifference(later, earlier, wrap, false));
 }
 
 } // namespace console
