@@ -1,10 +1,15 @@
 #include "console/frmLogin.h"
 
+#include "console/company/NTServiceControl.h"
+#include "console/company/newServer.h"
+#include "console/company/serverLogins.h"
 #include "console/installation.h"
 #include "core/common/modCommon.h"
+#include "core/system/RunTimeError.h"
 #include "core/ui/formSize.h"
 #include "platform/identity.h"
 #include "platform/paths.h"
+#include "platform/process.h"
 #include "platform/ui/Dialogs.h"
 
 #include <QRegularExpression>
@@ -69,7 +74,7 @@ frmLogin::frmLogin() : ConsoleWindow(u"frmLogin"_s) {
                                     settings::text("txtPassword", "&Password").secret()}),
                   worded(label(lblStatus, "lblStatus"), {}).height(38),
                   row({command(button(cmdCancel, "cmdCancel"), u"Cancel"_s, 90), space(),
-                       command(button(cmdCreate, "cmdCreate"), u"Create"_s, 90).disabled(),
+                       command(button(cmdCreate, "cmdCreate"), u"Create"_s, 90),
                        command(button(cmdOK, "cmdOK"), u"Connect"_s, 120)})}),
           {420, 280}, 20);
     cmdOK->setDefault(true);
@@ -82,6 +87,7 @@ frmLogin::frmLogin() : ConsoleWindow(u"frmLogin"_s) {
     for (ui::TextBox *box : {txtHost, txtCompanyIdentifier, txtUserName, txtPassword})
         SelectTextOnFocus(box);
     connect(cmdOK, &TarskButton::clicked, this, &frmLogin::logIn);
+    connect(cmdCreate, &TarskButton::clicked, this, &frmLogin::prepareServer);
     connect(cmdCancel, &TarskButton::clicked, this, [this] { unload(); });
     connect(this, &ui::Widget::keyPressed, this, [this](int &code) {
         const bool isOnButton = qobject_cast<TarskButton *>(focusWidget()) && focusWidget() != cmdOK;
@@ -201,6 +207,46 @@ void frmLogin::tellFailure(const QString &reason) {
     m_failures = std::min(m_failures + 1, mostFailures);
     cmdOK->setEnabled(false);
     QTimer::singleShot(m_failures * pause, cmdOK, [this] { cmdOK->setEnabled(true); });
+}
+
+// A server for its first company
+
+// The administrator registers the company itself on a page of the web server.
+void frmLogin::prepareServer() {
+    const ui::WaitCursor waiting(this);
+    ShowStatus(u"Preparing creation of a new company..."_s);
+    const Server typed = SplitHostPort(txtHost->text());
+    const ServerLogin login{typed.host.toLower() == "localhost"_L1 ? u"127.0.0.1"_s : typed.host,
+                            typed.port.toInt(), txtUserName->text(), txtPassword->text()};
+    if (login.user.isEmpty() || login.host.isEmpty() || login.port == 0 || login.password.isEmpty())
+        return ShowStatus(u"The following data is required: host, port, user and password"_s);
+    QString failing = u"Error: "_s;
+    try {
+        ServerConnection server(login);
+        ShowStatus(u"Connected to server"_s);
+        failing = u"Unable to create multi-company database. "_s;
+        CreateMultiCompanyDatabase(server, {login.host, login.port});
+        failing = u"Unable to grant permissions. "_s;
+        GrantPermissions(server);
+        failing = u"Error: "_s;
+        if (!modCentralWin::WriteWizardServerLogin(login))
+            throw RunTimeError(RunTimeError::PathAccess, u"tarskZ9Wizard.ini can't be written"_s);
+        ShowStatus(u"Company creation web page launched"_s);
+        openRegistration(login.host);
+    } catch (const RunTimeError &error) {
+        ShowStatus(failing + QString::fromUtf8(error.what()));
+    }
+}
+
+void frmLogin::openRegistration(const QString &host) {
+    const QString service = QLatin1StringView(managedServices[WebServer].name);
+    if (NTServiceControl::ServiceState(host, service) == NTServiceControl::Stopped) {
+        if (const int code = NTServiceControl::ServiceStart(host, service))
+            throw RunTimeError(code, NTServiceControl::ServiceErrorText(code));
+    }
+    const QString page = u"http://%1/tarskZ9/wiz/register.php?lang=en"_s.arg(host);
+    if (!process::openDocument(page))
+        throw RunTimeError(RunTimeError::PathAccess, u"%1 can't be opened"_s.arg(page));
 }
 
 } // namespace console

@@ -9,13 +9,23 @@
 #include "platform/ui/Dialogs.h"
 
 #include <QDir>
+#include <QRandomGenerator>
 
 using namespace Qt::StringLiterals;
 
 namespace console {
 
-static QString machineSetting(const QString &name) {
-    return registry::read(registry::Root::Machine, u"SOFTWARE\\tarsk\\tarskZ9\\Console"_s, name);
+static const QString settingsKey = u"SOFTWARE\\tarsk\\tarskZ9\\Console"_s;
+
+QString InstallationSetting(const QString &key) {
+    return registry::read(registry::Root::Machine, settingsKey, key);
+}
+
+QStringList InstallationList(const QString &key) {
+    QStringList entries;
+    for (const QString &entry : InstallationSetting(key).split(u',', Qt::SkipEmptyParts))
+        entries << entry.trimmed();
+    return entries;
 }
 
 QString ServiceNameForCompany(const QString &name, int service, const QString &separator,
@@ -24,22 +34,49 @@ QString ServiceNameForCompany(const QString &name, int service, const QString &s
 }
 
 bool IsHostedServer(const QString &computer) {
-    const QStringList names = machineSetting(u"HostedServers"_s).split(u',', Qt::SkipEmptyParts);
-    return std::ranges::any_of(names, [&](const QString &name) { return name.trimmed() == computer; });
+    return InstallationList(u"HostedServers"_s).contains(computer);
 }
 
 QString InstallationPassword(const QString &key) {
-    return machineSetting(key);
+    return InstallationSetting(key);
 }
 
 DatabaseLogin InstallationAccount(const QString &role) {
-    const DatabaseLogin login{machineSetting(role + u"User"_s),
-                              modCommon::DecryptText(machineSetting(role + u"Password"_s), {})};
+    const DatabaseLogin login{InstallationSetting(role + u"User"_s),
+                              modCommon::DecryptText(InstallationSetting(role + u"Password"_s), {})};
     if (login.user.isEmpty() || login.password.isEmpty())
         throw RunTimeError(
             RunTimeError::InvalidArgument,
             u"The settings of this computer have no account \"%1User\" with a \"%1Password\"."_s.arg(role));
     return login;
+}
+
+static void keep(const QString &key, const QString &value) {
+    if (!registry::write(registry::Root::Machine, settingsKey, key, value))
+        throw RunTimeError(RunTimeError::PathAccess, u"The settings of this computer can't be written."_s);
+}
+
+void MakeMissingAccounts() {
+    constexpr int passwordLength = 20;
+    // The last one has the password of the first.
+    const QString reports = u"Reports"_s, readLock = u"ReadLock"_s;
+    for (const QString &role :
+         {reports, u"Interface"_s, u"ReadWrite"_s, u"Replication"_s, u"Recovery"_s, readLock}) {
+        if (InstallationSetting(role + u"User"_s).isEmpty())
+            keep(role + u"User"_s, u"Z9"_s + role);
+        if (InstallationSetting(role + u"Password"_s).isEmpty())
+            keep(role + u"Password"_s, role == readLock
+                                           ? InstallationSetting(reports + u"Password"_s)
+                                           : modCommon::EncryptText(RandomPassword(passwordLength), {}));
+    }
+}
+
+QString RandomPassword(int length) {
+    static constexpr auto characters = "ABCDEFGHJKLMNPQRSTUVWXYZabcdefghijkmnopqrstuvwxyz23456789"_L1;
+    QString password;
+    while (password.size() < length)
+        password += characters[QRandomGenerator::system()->bounded(int(characters.size()))];
+    return password;
 }
 
 void runDatabaseScript() {

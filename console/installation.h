@@ -1,6 +1,6 @@
 // What the console knows of the installation that it belongs to.
 #pragma once
-#include <QString>
+#include <QStringList>
 
 #include <array>
 
@@ -28,6 +28,10 @@ QString ServiceNameForCompany(const QString &name, int service, const QString &s
 // ("HostedServers", parted by commas); letter case counts.
 bool IsHostedServer(const QString &computer);
 
+// Another of the machine's settings of the console; "" when there is none. Lists are parted by commas.
+QString InstallationSetting(const QString &key);
+QStringList InstallationList(const QString &key);
+
 // The password that a new company begins with: "ReportsCachePassword", "BackupsCompressionPassword". They
 // stand in the machine's settings, in the form of the table Conf.
 QString InstallationPassword(const QString &key);
@@ -40,6 +44,11 @@ struct DatabaseLogin {
     QString password;
 };
 DatabaseLogin InstallationAccount(const QString &role);
+// Before the first company: accounts that nobody has chosen get a name and a password. Throws when they can't
+// be kept.
+void MakeMissingAccounts();
+// Letters and digits that nobody can guess.
+QString RandomPassword(int length);
 
 // A script that the installation has left behind prepares the database, once. It stays when it can't be
 // started: the user is told.

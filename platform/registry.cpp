@@ -17,14 +17,15 @@ namespace {
 constexpr auto KeyMark = "@";
 
 QString testFolder;
+// An installation with several users makes this folder and lets them write there.
+const QString sharedFolder = u"/etc/tarsk"_s;
 
 QString fileOf(Root root) {
     const QString name = root == Root::User ? u"/user.ini"_s : u"/machine.ini"_s;
     if (!testFolder.isEmpty())
         return testFolder + name;
-    // An installation with several users makes this folder and lets them write there.
-    if (const QString shared = u"/etc/tarsk"_s; root == Root::Machine && QFileInfo(shared).isWritable())
-        return shared + name;
+    if (root == Root::Machine && QFileInfo(sharedFolder).isWritable())
+        return sharedFolder + name;
     return QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation) + u"/tarsk"_s + name;
 }
 
@@ -80,13 +81,18 @@ QStringList keysBelow(Root root, const QString &key) {
 }
 
 QString read(Root root, const QString &key, const QString &name) {
-    return QSettings(fileOf(root), QSettings::IniFormat).value(group(key) + u'/' + name.toLower()).toString();
+    const QSettings settings(fileOf(root), QSettings::IniFormat);
+    // What people write into the file without quotes is a list as soon as it holds a comma.
+    return settings.value(group(key) + u'/' + name.toLower()).toStringList().join(u',');
 }
 
 bool write(Root root, const QString &key, const QString &name, const QString &value) {
     QSettings settings(fileOf(root), QSettings::IniFormat);
     settings.setValue(group(key) + u'/' + name.toLower(), stored(value));
     settings.sync();
+    // Passwords stand there, too.
+    if (!settings.fileName().startsWith(sharedFolder))
+        QFile::setPermissions(settings.fileName(), QFile::ReadOwner | QFile::WriteOwner);
     return settings.status() == QSettings::NoError;
 }
 

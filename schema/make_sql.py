@@ -66,40 +66,46 @@ def keys_sql(rows):
         yield f"{kind} ({', '.join(f'`{column}`' for _, column in sorted(columns))})"
 
 
-def copy_sql(code, rule):
-    """A table that is like another one, perhaps with other keys: "no PK,IX1(Id+LastUpdate)"."""
-    for name in map(real_name, numbered(code)):
-        yield f"CREATE TABLE `{name}` LIKE `{real_name(rule['type'].removeprefix('like '))}`;"
-        for change in filter(None, rule["key"].split(",")):
-            if change == "no PK":
-                yield f"ALTER TABLE `{name}` DROP PRIMARY KEY;"
-            else:
-                key, columns = re.fullmatch(r"(\w+)\((.*)\)", change).groups()
-                yield f"ALTER TABLE `{name}` ADD KEY `{key}` (`{'`, `'.join(columns.split('+'))}`);"
+def copied(tables, rule):
+    """The lines of a table that is like another one, perhaps with other keys: "no PK,IX1(Id+LastUpdate)"."""
+    rows = tables[rule["type"].removeprefix("like ")]
+    keys = list(keys_sql(rows))
+    for change in filter(None, rule["key"].split(",")):
+        if change == "no PK":
+            keys = [key for key in keys if not key.startswith("PRIMARY")]
+        else:
+            name, columns = re.fullmatch(r"(\w+)\((.*)\)", change).groups()
+            keys.append(f"KEY `{name}` (`{'`, `'.join(columns.split('+'))}`)")
+    return [column_sql(row) for row in rows] + keys
 
 
-def table_sql(code, rows):
-    if rows[0]["column"] == "*":
-        return "\n".join(copy_sql(code, rows[0]))
-    lines = [column_sql(row) for row in rows] + list(keys_sql(rows))
-    return (f"CREATE TABLE `{real_name(code)}` (\n  " + ",\n  ".join(lines) +
-            "\n) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;")
+def table_sql(tables, code, create="CREATE TABLE"):
+    rows = tables[code]
+    lines = copied(tables, rows[0]) if rows[0]["column"] == "*" else [column_sql(row) for row in rows] + list(keys_sql(rows))
+    return "\n".join(f"{create} `{real_name(name)}` (\n  " + ",\n  ".join(lines) +
+                     "\n) ENGINE=InnoDB DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_general_ci;" for name in numbered(code))
+
+
+def databases():
+    """The SQL of the central directory and of a company's database."""
+    source = pathlib.Path(__file__).parent
+    tables = read_tables(source / "tables.tsv")
+    statements = {"directory": [], "company": []}
+    for code in tables:
+        statements["directory" if code.startswith(DIRECTORY) else "company"].append(table_sql(tables, code))
+    statements["company"].append(AUDIT_TRIGGERS)
+    return {name: "\n".join(texts + [(source / f"{name}_rows.sql").read_text(encoding="utf-8")])
+            for name, texts in statements.items()}
 
 
 def main():
-    source, folder = pathlib.Path(__file__).parent, pathlib.Path(sys.argv[1])
+    folder = pathlib.Path(sys.argv[1])
     folder.mkdir(parents=True, exist_ok=True)
-    statements = {"directory": [], "company": []}
-    for code, rows in read_tables(source / "tables.tsv").items():
-        statements["directory" if code.startswith(DIRECTORY) else "company"].append(table_sql(code, rows))
-    statements["company"].append(AUDIT_TRIGGERS)
-    tables = read_tables(source / "tables.tsv")
-    (folder / "additions.sql").write_text("\n".join(
-        table_sql(code, tables[code]).replace("CREATE TABLE", "CREATE TABLE IF NOT EXISTS", 1) for code in ADDED),
-        encoding="utf-8")
-    for name, texts in statements.items():
-        texts.append((source / f"{name}_rows.sql").read_text(encoding="utf-8"))
-        (folder / f"{name}.sql").write_text("\n".join(texts), encoding="utf-8")
+    tables = read_tables(pathlib.Path(__file__).parent / "tables.tsv")
+    (folder / "additions.sql").write_text(
+        "\n".join(table_sql(tables, code, "CREATE TABLE IF NOT EXISTS") for code in ADDED), encoding="utf-8")
+    for name, text in databases().items():
+        (folder / f"{name}.sql").write_text(text, encoding="utf-8")
 
 
 if __name__ == "__main__":

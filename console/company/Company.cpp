@@ -1,0 +1,122 @@
+#include "console/company/Company.h"
+
+#include "console/company/VarnecDbWin.h"
+#include "console/installation.h"
+#include "core/system/RunTimeError.h"
+#include "platform/clock.h"
+#include "platform/identity.h"
+#include "platform/paths.h"
+
+#include <QCoreApplication>
+#include <QDir>
+
+using namespace Qt::StringLiterals;
+
+namespace console {
+
+void pause(int milliseconds) {
+    constexpr int step = 50;
+    for (int rest = milliseconds; rest > 0; rest -= step) {
+        QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
+        clockwork::sleep(std::min(rest, step));
+    }
+}
+
+bool Company::fail(const QString &member, const RunTimeError &error, const QString &where) {
+    m_result = u"Error in Company.%1%2: "_s.arg(member, where) + QString::fromUtf8(error.what());
+    return false;
+}
+
+bool Company::getNameByIdentifier(const ServerAddress &server, const QString &identifier) {
+    m_result.clear();
+    try {
+        ServerConnection company(server, companySchema(identifier));
+        const auto rows =
+            company.query(u"SELECT Val FROM z9conf WHERE Var='ClientInfo_Name' AND Id_Devi='CENTRAL'"_s);
+        if (rows->rowCount() == 0)
+            return false;
+        m_name = rows->text(0, 0);
+        return true;
+    } catch (const RunTimeError &error) {
+        return fail(u"getNameByIdentifier"_s, error);
+    }
+}
+
+// Two lists in the machine's settings: "name=address" for every computer, "COMPUTER=address" for what that
+// computer calls 127.0.0.1.
+QString Company::HostResolve(const QString &host) {
+    const QString name = host.startsWith(u"www.", Qt::CaseInsensitive) ? host.sliced(4) : host;
+    const auto substitute = [](const QString &list, const QString &key) -> QString {
+        for (const QString &entry : InstallationList(list))
+            if (entry.section(u'=', 0, 0) == key)
+                return entry.section(u'=', 1);
+        return {};
+    };
+    QString other = substitute(u"HostSubstitutes"_s, name);
+    if (other.isEmpty() && name == "127.0.0.1"_L1)
+        other = substitute(u"LocalHostSubstitutes"_s, identity::computerName().toUpper());
+    return other.isEmpty() ? name : other;
+}
+
+QString Company::IPto127(const QString &address) {
+    const bool isHere =
+        identity::isLocalAddress(address) || InstallationList(u"LocalAddresses"_s).contains(address);
+    return isHere ? u"127.0.0.1"_s : address;
+}
+
+QString Company::StrTemplatePath() {
+    const QString path = paths::programFolder().replace(u'\\', u'/') + u"/_template"_s;
+    return path.startsWith(u'/') ? path : u'/' + path;
+}
+
+bool Company::DBUserClientRevoke(const ServerLogin &administrator) {
+    try {
+        ServerConnection server(administrator);
+        const QString user = VarnecDbWin::ClientAccount().user;
+        for (const QString &host :
+             server.query(u"SELECT Host FROM mysql.user WHERE User=?"_s, {user})->texts(0))
+            server.execute(u"REVOKE ALL PRIVILEGES, GRANT OPTION FROM "_s + sqlText(user) + u'@' +
+                           sqlText(host));
+        return true;
+    } catch (const RunTimeError &error) {
+        m_result = u"Error in DBUserClientRevoke: "_s + QString::fromUtf8(error.what());
+        return false;
+    }
+}
+
+// The company's folder. Somebody may still be reading there, so each folder gets a minute to become free.
+bool Company::DirDelete(const QString &path) {
+    m_result.clear();
+    constexpr int mostAttempts = 255;
+    constexpr int untilNext = 250; // milliseconds
+    const QDir folder(path);
+    if (!folder.exists())
+        return true;
+    const auto all = QDir::NoDotAndDotDot | QDir::Hidden | QDir::System;
+    for (const QFileInfo &entry : folder.entryInfoList(QDir::AllEntries | all)) {
+        if (entry.isDir() && !entry.isSymLink()) { // what a link leads to is somebody else's
+            if (DirDelete(entry.filePath()))
+                continue;
+            m_result = u"Company.DirDelete: Could not delete directory %1, error: %2"_s.arg(entry.filePath(),
+                                                                                            m_result);
+            return false;
+        }
+        QFile file(entry.filePath());
+        if (!file.remove()) {
+            m_result = u"Company.DirDelete: Error deleting directory %1 (%2-%3)"_s.arg(path)
+                           .arg(file.error())
+                           .arg(file.errorString());
+            return false;
+        }
+    }
+    for (int attempt = 1; !QDir().rmdir(path); ++attempt) {
+        if (attempt == mostAttempts) {
+            m_result = u"Company.DirDelete: could not delete directory "_s + path;
+            return false;
+        }
+        pause(untilNext);
+    }
+    return true;
+}
+
+} // namespace console

@@ -1,0 +1,111 @@
+// The programs that work for one company all day, and the folder where they keep what they need.
+#include "console/company/Company.h"
+
+#include "console/company/NTServiceControl.h"
+#include "console/installation.h"
+#include "core/system/RunTimeError.h"
+
+using namespace Qt::StringLiterals;
+
+namespace console {
+namespace {
+
+struct CompanyService {
+    ServiceNumber service;
+    int untilItServes; // milliseconds
+};
+constexpr CompanyService companyServices[] = {
+    {CentralService, 5000}, {MonitorService, 0}, {SupervisorService, 0}};
+
+// It goes to the program as one word.
+QString startArgument(const ServerAddress &server, const QString &identifier, const QString &folder) {
+    const QString argument =
+        QStringList{server.host, QString::number(server.port), identifier, folder}.join(u'*');
+    return argument.contains(u' ') ? u'"' + argument + u'"' : argument;
+}
+
+class ServiceWork {
+public:
+    ServiceWork(const CompanyService &what, const QString &identifier, bool &hasChanged)
+        : m_what(what), m_service(managedServices[what.service]), m_identifier(identifier),
+          m_name(QLatin1StringView(m_service.name) + u'_' + identifier), m_hasChanged(hasChanged) {
+        QString message;
+        require(NTServiceControl::ServiceCheck(m_name, m_isInstalled, m_isRunning, message), "checked");
+    }
+
+    void install(const ServerAddress &server, const QString &folder) {
+        if (m_isInstalled)
+            return;
+        QString account = u"LocalSystem"_s;
+        const QString commandLine = u"\"%1\\%2\" %3"_s.arg(folder, QLatin1StringView(m_service.executable),
+                                                           startArgument(server, m_identifier, folder));
+        const int code = NTServiceControl::ServiceInstall(
+            {}, account, {}, m_name, QLatin1StringView(m_service.displayName) + u' ' + m_identifier,
+            commandLine, NTServiceControl::AutomaticStart);
+        require(code == 0, "installed");
+    }
+    void start() {
+        if (m_isRunning)
+            return;
+        require(NTServiceControl::ServiceStart({}, m_name) == 0, "started");
+        pause(m_what.untilItServes);
+        m_hasChanged = true;
+    }
+    void stop() {
+        if (!m_isRunning)
+            return;
+        require(NTServiceControl::ServiceStop({}, m_name) == 0, "stopped");
+        m_hasChanged = true;
+    }
+    void uninstall() {
+        if (!m_isInstalled)
+            return;
+        constexpr int untilItHasStopped = 1000;
+        stop();
+        pause(untilItHasStopped);
+        require(NTServiceControl::ServiceUninstall({}, m_name) == 0, "uninstalled");
+    }
+
+private:
+    void require(bool isDone, const char *what) const {
+        if (!isDone)
+            throw Refusal{u"Error in Company.Services: service %1 could not be %2"_s.arg(
+                m_name, QLatin1StringView(what))};
+    }
+
+    const CompanyService &m_what;
+    const ManagedService &m_service;
+    QString m_identifier;
+    QString m_name;
+    bool &m_hasChanged;
+    bool m_isInstalled = false;
+    bool m_isRunning = false;
+};
+
+} // namespace
+
+bool Company::Services(const QString &identifier, int services, bool install, bool start,
+                       const ServerAddress &server, const QString &folder, bool &hasChanged) {
+    m_result.clear();
+    try {
+        for (int bit = 0; bit < int(std::size(companyServices)); ++bit) {
+            if (!(services & 1 << bit))
+                continue;
+            ServiceWork service(companyServices[bit], identifier, hasChanged);
+            if (!install) {
+                service.uninstall();
+                continue;
+            }
+            service.install(server, folder);
+            start ? service.start() : service.stop();
+        }
+        return true;
+    } catch (const Refusal &refusal) {
+        m_result = refusal.reason;
+        return false;
+    } catch (const RunTimeError &error) {
+        return fail(u"Services"_s, error);
+    }
+}
+
+} // namespace console
