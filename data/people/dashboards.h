@@ -1,8 +1,6 @@
 // Ready-made dashboards of machines.
 #pragma once
-#include "core/common/ChangeRecord.h"
-
-#include <functional>
+#include <QStringList>
 
 namespace dashboards {
 
@@ -18,12 +16,6 @@ struct Request {
 // Four reports of what the machine does and did. It takes the place of the person's former one for the
 // machine. False: there is no such machine. Throws when the server refuses, and belongs into a transaction.
 bool create(const Request &request);
-
-using Write = std::function<void(const ChangeRecord &change)>;
-inline bool create(const QString &person, const QString &area, const QString &machine,
-                   const QStringList &terminals, const Write &) {
-    return create({QStringLiteral("en"), person, area, machine, terminals.value(0), terminals});
-}
 
 } // namespace dashboards
 
