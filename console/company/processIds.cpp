@@ -175,9 +175,11 @@ private:
             return to(keyBegins(m_former, column) + u" AND CHAR_LENGTH(%1)=%2"_s.arg(column).arg(
                                                         length() + VarnekUtiCommon::stampLength),
                       u"CONCAT(%1,RIGHT(%2,%3))"_s.arg(now, column).arg(VarnekUtiCommon::stampLength));
-        case InList:
-            return to(u"INSTR(CONCAT(',',%1,','),%2)>0"_s.arg(column, sqlText(u',' + m_former + u',')),
-                      exchanged(column, u',', m_former, m_now));
+        case InList: {
+            const QString list = u"REPLACE(%1,', ',',')"_s.arg(column); // as people type it
+            return to(u"INSTR(CONCAT(',',%1,','),%2)>0"_s.arg(list, sqlText(u',' + m_former + u',')),
+                      exchanged(list, u',', m_former, m_now));
+        }
         case InFormula:
             return to(contains(column, quoted(m_former)), formula(column));
         case BehindArea:

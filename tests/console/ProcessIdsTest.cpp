@@ -171,6 +171,8 @@ TEST_F(ProcessIdsTest, RenamesInEveryTableThatNamesAProcess) {
 
 TEST_F(ProcessIdsTest, NothingOfTheExamplePlantKeepsTheFormerId) {
     database().fillWithExamplePlant();
+    database().run(u"REPLACE INTO z9conf VALUES ('CENTRAL','NotifyTUProcesse','IM02, IM01, PK01'),"
+                   "('CENTRAL','ERPInterfaceDefPSR','IM01-0-P-20260101000000')"_s);
     const QString counts =
         u"SELECT (SELECT COUNT(*) FROM z9tspr WHERE MachDate LIKE '%1%'),(SELECT COUNT(*) FROM "
         "z9mtp2 WHERE Id LIKE '%1-%')"_s;
@@ -187,6 +189,9 @@ TEST_F(ProcessIdsTest, NothingOfTheExamplePlantKeepsTheFormerId) {
         error))
         << error.toStdString();
     EXPECT_EQ(last, all);
+    EXPECT_EQ(
+        rows(u"SELECT Val FROM z9conf WHERE Var IN ('NotifyTUProcesse','ERPInterfaceDefPSR') ORDER BY Var"_s),
+        u"PRESS-0-P-20260101000000 IM02,PRESS,PK01"_s);
     EXPECT_EQ(rows(counts.arg(u"PRESS"_s)), before);
     EXPECT_EQ(columnsWith(u"IM01"_s), QStringList{u"z9cauf.Id"_s}); // made of it once
     EXPECT_FALSE(rename(u"IM01"_s, u"OTHER"_s, error));
