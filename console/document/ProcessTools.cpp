@@ -21,16 +21,18 @@ namespace {
 
 const char current[] = "txtServer(9)", next[] = "txtServer(10)", area[] = "txtServer(23)";
 
-bool isAgreed(const QString &warning) {
-    return ui::messageBox(warning, ui::YesNoButtons + ui::ExclamationIcon) == ui::AnswerYes;
+bool mayLoseData(const QString &warning) {
+    return ui::messageBox(warning, ui::YesNoButtons + ui::ExclamationIcon + ui::SecondIsDefault) ==
+           ui::AnswerYes;
 }
 
 // Both leave what has the new id already.
 bool isAgreed(const QString &former, const QString &now, const QString &what) {
-    return isAgreed(
+    const QString warning =
         u"WARNING: Process id %1 will be %2 %3. Please be sure that process id %3 has not been used "
         "yet.\n\nPlease perform a full backup of the database before proceeding. Proceed?"_s.arg(former, what,
-                                                                                                 now));
+                                                                                                 now);
+    return ui::messageBox(warning, ui::YesNoButtons + ui::ExclamationIcon) == ui::AnswerYes;
 }
 
 } // namespace
@@ -97,13 +99,13 @@ void ProcessTools::copyProcess() {
 
 void ProcessTools::deleteProcess() {
     const QString process = entry(current);
+    const QString warning =
+        u"WARNING: Process id %1 configuration and all its data will be permanently deleted.\n\nPlease "
+        "stop all services and perform a full backup of the database before proceeding. Proceed?"_s.arg(
+            process);
     if (process.isEmpty())
         ui::messageBox(u"Actual process id must not be empty."_s, ui::ExclamationIcon);
-    else if (
-        isAgreed(
-            u"WARNING: Process id %1 configuration and all its data will be permanently deleted.\n\nPlease "
-            "stop all services and perform a full backup of the database before proceeding. Proceed?"_s.arg(
-                process)))
+    else if (mayLoseData(warning))
         run(u"Deletion of process was aborted. Error: "_s,
             [&](QString &error) { return modCentralWin::DeleteRows(process, error); });
 }
@@ -137,7 +139,7 @@ void ProcessTools::PurgeMonitorQueue() {
     const QString oldest = settings::at<ui::Label>(m_document, "lblGeneric(30)").caption();
     const QString since = oldest.isEmpty() ? QString() : u" since "_s + oldest;
     const auto isSure = [&](int warning) {
-        return isAgreed(
+        return mayLoseData(
             u"WARNING (%1/2): All messages from Monitor to Central will be deleted permanently. This "
             "will cause that all monitorization data%2 will be lost permanently. Are you sure?"_s.arg(warning)
                 .arg(since));
