@@ -59,6 +59,7 @@ private:
     std::array<Service, managedServices.size()> m_services;
     bool m_runHere = true;
     bool m_isBarred = false;      // the server lets nobody ask
+    bool m_hasComplained = false; // of a server that doesn't answer
     QDeadlineTimer m_nextLook{0}; // nobody waits every five seconds for a server that keeps silent
 
     ui::Frame *Frame5 = nullptr;

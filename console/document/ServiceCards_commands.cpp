@@ -80,14 +80,15 @@ void ServiceCards::CheckServices(bool withPictures) {
         const int code = service.installed.code;
         if (number == CentralService && std::ranges::count(barriers, code) > 0) {
             EnableServiceControls(false);
+            m_hasComplained = true;
             return m_document.SetStatusText(u"Services: "_s + ServiceErrorText(code));
         }
     }
     m_nextLook.setRemainingTime(missing.isMissing ? duration.elapsed() * 4 : 0);
-    if (m_isBarred) {
+    if (m_isBarred)
         EnableServiceControls(true);
+    if (!missing.isMissing && std::exchange(m_hasComplained, false))
         m_document.SetStatusText({});
-    }
     for (int number = 0; number < serviceCount; ++number)
         showCommands(number);
     if (withPictures)
@@ -180,6 +181,7 @@ void ServiceCards::finish(const ServiceAnswer &answer) {
         m_document.SetStatusText(u"Error: %1-%2"_s.arg(answer.code).arg(ServiceErrorText(answer.code)));
     else
         m_document.SetStatusText({});
+    m_hasComplained = answer.isMissing;
     if (!answer.isMissing)
         CheckServices(true);
 }
@@ -189,6 +191,7 @@ void ServiceCards::tellWhyNot(ServiceNumber number) {
         return;
     showPictures();
     const QString refusal = m_services[number].refusal();
+    m_hasComplained = !refusal.isEmpty();
     m_document.SetStatusText(refusal.isEmpty() ? QString()
                                                : u"Error handling service remotely (API): "_s + refusal);
 }
