@@ -1,5 +1,6 @@
 #include "console/frmLogin.h"
 
+#include "console/company/GetAdaptsInfo.h"
 #include "console/company/NTServiceControl.h"
 #include "console/company/newServer.h"
 #include "console/company/serverLogins.h"
@@ -182,9 +183,13 @@ void frmLogin::logIn() {
     session->company.CurrentDBPort = session->account.port;
     if (session->companyId().isEmpty())
         return tellFailure(u"Please type the company's identifier."_s);
-    const bool isElsewhere = server.host != "localhost"_L1 && !identity::isLocalAddress(server.host);
-    if (isElsewhere || IsHostedServer(identity::computerName()))
-        connectToApi(*session);
+    try {
+        const bool isElsewhere = server.host != "localhost"_L1 && !GetAdaptsInfo::IsLocalAddress(server.host);
+        if (isElsewhere || IsHostedServer(identity::computerName()))
+            connectToApi(*session);
+    } catch (const RunTimeError &error) {
+        return tellFailure(QString::fromUtf8(error.what()));
+    }
     if (const odbc::Error error = session->open()) {
         session->closeApi();
         return tellFailure(reasonOf(error, *session));

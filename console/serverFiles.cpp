@@ -100,41 +100,60 @@ using console::PhpSettings;
 
 static constexpr QLatin1StringView timeZoneName{"date.timezone"}, lifetimeName{"session.gc_maxlifetime"};
 
-// Also one that is switched off by a ";", but no remark that only mentions it.
-static bool isSetting(const QString &line, QLatin1StringView name) {
-    const qsizetype end = line.indexOf(u'=');
-    return end > 0 && line.left(end).remove(u';').trimmed().compare(name, Qt::CaseInsensitive) == 0;
+// The lines that have the setting: those that PHP reads, else those that are switched off by a ";", else
+// remarks that only mention it.
+static QList<qsizetype> linesWith(QLatin1StringView name, const QStringList &lines) {
+    QList<qsizetype> active, switchedOff, remarks;
+    for (qsizetype number = 0; number < lines.size(); ++number) {
+        const QString &line = lines[number];
+        const QString key = line.section(u'=', 0, 0).trimmed();
+        const bool isSet = line.contains(u'=');
+        if (isSet && key.compare(name, Qt::CaseInsensitive) == 0)
+            active << number;
+        else if (isSet && QString(key).remove(u';').trimmed().compare(name, Qt::CaseInsensitive) == 0)
+            switchedOff << number;
+        else if (line.contains(name, Qt::CaseInsensitive))
+            remarks << number;
+    }
+    return !active.isEmpty() ? active : !switchedOff.isEmpty() ? switchedOff : remarks;
 }
 
-static QString valueIn(const QString &line) {
-    return line.section(u'=', 1).remove(u'"').trimmed();
+// Why there is nothing to read; empty when there is.
+static QString readLines(const QString &path, QStringList &lines) {
+    QFile file(paths::toOpen(path));
+    if (!file.exists())
+        return u"'File not found'"_s;
+    if (!file.open(QIODevice::ReadOnly))
+        return u"75-"_s + file.errorString();
+    lines = QString::fromLatin1(file.readAll()).split(u'\n'); // remarks keep their bytes
+    return {};
+}
+
+static QString notFound(QLatin1StringView name) {
+    return u"'%1 parameter not found'"_s.arg(name);
 }
 
 PhpOutcome ReadPhpIni(const QString &path, PhpSettings &settings) {
     const auto failed = [&](const QString &reason) {
         return PhpOutcome{u"* Could not read (%1) from php.ini at %2"_s.arg(reason, path)};
     };
-    QFile file(paths::toOpen(path));
-    if (!file.exists())
-        return failed(u"'File not found'"_s);
-    if (!file.open(QIODevice::ReadOnly))
-        return failed(u"75-"_s + file.errorString());
-    bool hasZone = false, hasLifetime = false;
-    PhpSettings found = settings;
-    while (!file.atEnd() && !(hasZone && hasLifetime)) {
-        const QString line = QString::fromUtf8(file.readLine());
-        if (isSetting(line, timeZoneName)) {
-            hasZone = true;
-            found.timeZone = valueIn(line);
-        } else if (isSetting(line, lifetimeName)) {
-            found.sessionLifetime = valueIn(line).toInt(&hasLifetime);
-            if (!hasLifetime)
-                return failed(u"13-Type mismatch"_s);
-        }
-    }
-    if (!hasZone || !hasLifetime)
-        return failed(u"'%1 parameter not found'"_s.arg(hasZone ? lifetimeName : timeZoneName));
-    settings = found;
+    QStringList lines;
+    if (const QString reason = readLines(path, lines); !reason.isEmpty())
+        return failed(reason);
+    const QList<qsizetype> zones = linesWith(timeZoneName, lines);
+    const QList<qsizetype> lifetimes = linesWith(lifetimeName, lines);
+    if (zones.isEmpty() || lifetimes.isEmpty())
+        return failed(notFound(zones.isEmpty() ? timeZoneName : lifetimeName));
+    // The last one counts, as for PHP.
+    const auto valueIn = [](const QString &line, const QString &standard) {
+        return line.contains(u'=') ? line.section(u'=', 1).remove(u'"').trimmed() : standard;
+    };
+    bool isNumber = false;
+    const int lifetime =
+        valueIn(lines[lifetimes.last()], QString::number(settings.sessionLifetime)).toInt(&isNumber);
+    if (!isNumber)
+        return failed(u"13-Type mismatch"_s);
+    settings = {valueIn(lines[zones.last()], settings.timeZone), lifetime};
     return {u"* Read from "_s + path, true};
 }
 
@@ -142,32 +161,23 @@ PhpOutcome WritePhpIni(const QString &path, const PhpSettings &settings) {
     const auto failed = [&](const QString &reason) {
         return PhpOutcome{u"* Could not write (%1) to php.ini at %2"_s.arg(reason, path)};
     };
-    QFile file(paths::toOpen(path));
-    if (!file.exists())
-        return failed(u"'File not found'"_s);
-    if (!file.open(QIODevice::ReadOnly))
-        return failed(u"75-"_s + file.errorString());
-    const QString zone = settings.timeZone.isEmpty() ? u";date.timezone = "_s
-                                                     : u"date.timezone = \"%1\""_s.arg(settings.timeZone);
-    const QString lifetime = u"session.gc_maxlifetime = %1"_s.arg(settings.sessionLifetime);
-    bool hasZone = false, hasLifetime = false;
-    QByteArrayList lines = file.readAll().split('\n');
-    for (QByteArray &line : lines) {
-        const QString text = QString::fromLatin1(line);
-        const QByteArray end = line.endsWith('\r') ? "\r" : "";
-        if (isSetting(text, timeZoneName)) {
-            hasZone = true;
-            line = zone.toUtf8() + end;
-        } else if (isSetting(text, lifetimeName)) {
-            hasLifetime = true;
-            line = lifetime.toUtf8() + end;
-        }
+    QStringList lines;
+    if (const QString reason = readLines(path, lines); !reason.isEmpty())
+        return failed(reason);
+    QString zone = settings.timeZone;
+    zone.removeIf([](QChar c) { return c == u'"' || c < u' '; }); // they would begin another setting
+    const std::pair<QLatin1StringView, QString> wanted[] = {
+        {lifetimeName, u"session.gc_maxlifetime = %1"_s.arg(settings.sessionLifetime)},
+        {timeZoneName, zone.isEmpty() ? u";date.timezone = "_s : u"date.timezone = \"%1\""_s.arg(zone)}};
+    for (const auto &[name, line] : wanted) {
+        const QList<qsizetype> places = linesWith(name, lines);
+        if (places.isEmpty())
+            return failed(notFound(name));
+        for (const qsizetype place : places)
+            lines[place] = line + (lines[place].endsWith(u'\r') ? u"\r"_s : QString());
     }
-    file.close();
-    if (!hasZone || !hasLifetime)
-        return failed(u"'%1 parameter not found'"_s.arg(hasZone ? lifetimeName : timeZoneName));
-    if (!paths::write(path, lines.join('\n')))
-        return failed(u"75-The file can't be written"_s);
+    if (!paths::write(path, lines.join(u'\n').toLatin1()))
+        return failed(u"75-The file can't be written file "_s + path);
     return {u"* Written to "_s + path, true};
 }
 

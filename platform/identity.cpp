@@ -93,7 +93,9 @@ QList<Adapter> adapters() {
 bool isLocalAddress(const QString &address) {
     const QList<Adapter> own = adapters();
     return address == "127.0.0.1"_L1 ||
-           std::ranges::any_of(own, [&](const Adapter &adapter) { return adapter.address == address; });
+           std::ranges::any_of(own, [&](const Adapter &adapter) { // some have none
+               return !address.isEmpty() && adapter.address == address;
+           });
 }
 
 bool isThisComputer(const QString &nameOrAddress) {

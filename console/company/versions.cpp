@@ -1,5 +1,6 @@
 #include "console/company/versions.h"
 
+#include "console/folders.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/db/VarnekLogWin.h"
 #include "platform/paths.h"
@@ -10,10 +11,12 @@ using namespace Qt::StringLiterals;
 
 bool modCentralWin::SearchAllNewerVersions(const QString &folder, const QString &version,
                                            QStringList &newer) {
+    QString error;
+    if (!DirectoryExist(folder, true, error))
+        VarnekLogWin::WriteLogRecord(
+            VarnekLogWin::Error, u"SearchAllNewerVersions"_s,
+            u"Directory %1 does not exist and could not be created. Error: %2"_s.arg(folder, error));
     const QDir place(paths::toOpen(folder));
-    if (!place.exists() && !QDir().mkpath(place.path()))
-        VarnekLogWin::WriteLogRecord(VarnekLogWin::Error, u"SearchAllNewerVersions"_s,
-                                     u"Directory %1 does not exist and could not be created."_s.arg(folder));
     bool isFound = false;
     for (const QString &name : place.entryList(QDir::AllEntries | QDir::NoDotAndDotDot)) {
         const QString own = GetVersionFromName(name);

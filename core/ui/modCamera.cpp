@@ -55,6 +55,16 @@ void StopCapture(ui::Camera &camera, ui::Timer *timer) {
         timer->setEnabled(false);
 }
 
+bool DisconnectCaptureDriver(ui::Camera &camera) {
+    const bool wasConnected = camera.isConnected();
+    camera.close();
+    return wasConnected;
+}
+
+bool ShowVideoSourceDialog(const ui::Camera & /*camera*/) {
+    return false;
+}
+
 QPixmap TakeSnapshot(ui::Camera &camera, const QString &file, const ui::Timer *timer) {
     waitForPicture(camera);
     const QImage seen = camera.picture();

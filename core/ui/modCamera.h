@@ -20,6 +20,10 @@ bool StartWebcamCapture(ui::Camera &camera, int driver, const ui::PictureBox *pl
 // Shows what it sees now.
 void GrabFrame(const ui::Camera &camera, ui::PictureBox *place);
 void StopCapture(ui::Camera &camera, ui::Timer *timer = nullptr);
+// False when none was connected.
+bool DisconnectCaptureDriver(ui::Camera &camera);
+// Drivers have no window of their own for their settings here: False, as for one that refuses.
+bool ShowVideoSourceDialog(const ui::Camera &camera);
 
 // What it sees now, stored in the file. A camera that has just been connected gets some seconds for its first
 // picture. With a timer it is disconnected afterwards. An empty picture when there is none or it can't be
