@@ -5,6 +5,7 @@
 #include "data/people/Pers.h"
 #include "station/ValueLane.h"
 #include "station/WebImages.h"
+#include "station/WebReports.h"
 #include "station/database.h"
 
 using namespace Qt::StringLiterals;
@@ -26,15 +27,38 @@ HttpReply plainPage(const HttpRequest &, const QString &rest) {
 constexpr char help[] = "Help", welcome[] = "Welcome", registration[] = "Registration",
                confirmation[] = "Confirmation", academy[] = "Academy", support[] = "Support";
 
-QString cell(const QString &text, int color = -1) {
-    const QString style = color < 0 ? QString()
-                                    : u" style='background:rgb(%1,%2,%3)'"_s.arg(color & 255)
-                                          .arg(color >> 8 & 255)
-                                          .arg(color >> 16 & 255);
-    return u"<td%1>%2</td>"_s.arg(style, text.toHtmlEscaped());
+// What they do now, as far as the person sees them: all, or one.
+std::shared_ptr<const odbc::ResultSet> machinesFor(const QString &person, const QString &machine,
+                                                   const QString &language) {
+    return database::query(
+        u"SELECT m.Id,m.`Desc`,t.%1,s.TUTypeCurrent,s.Id_Prod,s.PN FROM z9mach m JOIN z9macs s ON s.Id=m.Id "
+        "LEFT JOIN z9tius t ON t.Id=s.Id_TU WHERE (?='' OR m.Id=?) AND (?='' OR EXISTS "
+        "(SELECT 1 FROM z9pema p WHERE p.Id_Pers=? AND p.Id_Mach=m.Id)) ORDER BY m.`Order`"_s.arg(
+            descColumn(language)),
+        {machine, machine, person, person});
+}
+
+QString presentStates(const odbc::ResultSet &machines) {
+    QString rows;
+    for (int row = 0; row < machines.rowCount(); ++row) {
+        const int role = modCommon::TimeUseTypeColorRole(machines.text(row, 3).toInt());
+        rows += u"<tr>"_s + cell(machines.text(row, 0) + u' ' + machines.text(row, 1)) +
+                cell(machines.text(row, 2), modCommon::GetThemeColor(0, role)) + cell(machines.text(row, 4)) +
+                cell(machines.text(row, 5)) + u"</tr>"_s;
+    }
+    return rows;
 }
 
 } // namespace
+
+QString color(int color) {
+    return u"rgb(%1,%2,%3)"_s.arg(color & 255).arg(color >> 8 & 255).arg(color >> 16 & 255);
+}
+
+QString cell(const QString &text, int background) {
+    const QString style = background < 0 ? QString() : u" style='background:%1'"_s.arg(color(background));
+    return u"<td%1>%2</td>"_s.arg(style, text.toHtmlEscaped());
+}
 
 HttpReply page(const QString &title, const QString &body) {
     const QString text =
@@ -76,7 +100,7 @@ HttpReply dashboard(int id, const QString &person) {
     if (found->rowCount() == 0)
         return {404, "Not found"};
     const auto panels =
-        database::query(u"SELECT r.`Desc`,r.Id_Mach FROM z9pefv p JOIN z9refa r ON r.Id=p.Id_Refa "
+        database::query(u"SELECT r.`Desc`,r.Id_Mach,r.URL FROM z9pefv p JOIN z9refa r ON r.Id=p.Id_Refa "
                         "WHERE p.Id_Reta=? ORDER BY p.`Order`"_s,
                         {id});
     Pers viewer;
@@ -86,19 +110,11 @@ HttpReply dashboard(int id, const QString &person) {
     for (int panel = 0; panel < panels->rowCount(); ++panel) {
         body += u"<h2>"_s + panels->text(panel, 0).toHtmlEscaped() + u"</h2><table>"_s;
         const QString machine = panels->text(panel, 1);
-        const auto machines = database::query(
-            u"SELECT m.Id,m.`Desc`,t.%1,s.TUTypeCurrent,s.Id_Prod,s.PN FROM z9mach m JOIN z9macs s ON "
-            u"s.Id=m.Id "
-            "LEFT JOIN z9tius t ON t.Id=s.Id_TU WHERE (?='' OR m.Id=?) AND (?='' OR EXISTS "
-            "(SELECT 1 FROM z9pema p WHERE p.Id_Pers=? AND p.Id_Mach=m.Id)) ORDER BY m.`Order`"_s.arg(
-                descColumn(language)),
-            {machine, machine, person, person});
-        for (int row = 0; row < machines->rowCount(); ++row) {
-            const int role = modCommon::TimeUseTypeColorRole(machines->text(row, 3).toInt());
-            body += u"<tr>"_s + cell(machines->text(row, 0) + u' ' + machines->text(row, 1)) +
-                    cell(machines->text(row, 2), modCommon::GetThemeColor(0, role)) +
-                    cell(machines->text(row, 4)) + cell(machines->text(row, 5)) + u"</tr>"_s;
-        }
+        const auto machines = machinesFor(person, machine, language);
+        const QString report = machine.isEmpty() || machines->rowCount() == 0
+                                   ? QString()
+                                   : WebReports::table(panels->text(panel, 2), machine, language);
+        body += report.isEmpty() ? presentStates(*machines) : report;
         body += u"</table>"_s;
     }
     return page(found->text(0, 0), body);

@@ -2,10 +2,12 @@
 #include "core/common/modCommon.h"
 #include "core/system/ProgramState.h"
 #include "core/system/upload.h"
+#include "data/people/dashboards.h"
 #include "platform/http.h"
 #include "tests/support/ScratchDatabase.h"
 #include "tests/support/StationProgram.h"
 
+#include <QRegularExpression>
 #include <QTemporaryDir>
 
 using namespace Qt::StringLiterals;
@@ -101,6 +103,26 @@ TEST_F(WebPagesTest, ShowsDashboardsToWhoMayLogIn) {
     EXPECT_FALSE(refused.text().contains(u"IM01"));
     EXPECT_TRUE(refused.text().contains(modCommon::LookupLangText(u"8"_s, u"en"_s)));
     EXPECT_FALSE(dashboard(u"ZREPORTS_CACHE"_s, u""_s).text().contains(u"IM01"));
+}
+
+// Four reports, each of its own.
+TEST_F(WebPagesTest, ShowsTheReadyMadeDashboardOfAMachine) {
+    QString error;
+    ASSERT_TRUE(modCentralWin::Dashboard_Create_For_Process(
+        {u"en"_s, u"ADMIN"_s, u"ALL"_s, u"IM01"_s, u"TERM1"_s, {u"TERM1"_s}}, error))
+        << error.toStdString();
+    const int dashboardId = modCentralWin::MaxColumnValue(u"Id"_s, u"ReTa"_s);
+    const QString text = dashboard(u"ADMIN"_s, u"test"_s, dashboardId).text();
+    const QStringList panels = text.split(u"<h2>"_s);
+    ASSERT_EQ(panels.size(), 5) << text.toStdString();
+    static const QRegularExpression percent(u"<td>\\d+[.,]\\d %</td>"_s);
+    EXPECT_EQ(panels[1].count(percent), 4) << panels[1].toStdString();
+    EXPECT_TRUE(panels[2].contains(u"<td>IM01 Injection moulder 160 t</td>"_s));
+    static const QRegularExpression duration(u"<td>\\d+:\\d\\d</td>"_s);
+    EXPECT_TRUE(panels[3].contains(duration)) << panels[3].toStdString();
+    EXPECT_EQ(panels[4].count(percent), 7);
+    EXPECT_FALSE(dashboard(u"RSILVA"_s, u"test"_s, dashboardId).text().contains(u" %</td>"_s))
+        << "another hall";
 }
 
 TEST_F(WebPagesTest, OutlivesWhatTheDatabaseRefuses) {
