@@ -71,12 +71,7 @@ QString Company::StrTemplatePath() {
 
 bool Company::DBUserClientRevoke(const ServerLogin &administrator) {
     try {
-        ServerConnection server(administrator);
-        const QString user = VarnecDbWin::ClientAccount().user;
-        for (const QString &host :
-             server.query(u"SELECT Host FROM mysql.user WHERE User=?"_s, {user})->texts(0))
-            server.execute(u"REVOKE ALL PRIVILEGES, GRANT OPTION FROM "_s + sqlText(user) + u'@' +
-                           sqlText(host));
+        VarnecDbWin::RevokeClientDbUser(ServerConnection(administrator).plain());
         return true;
     } catch (const RunTimeError &error) {
         m_result = u"Error in DBUserClientRevoke: "_s + QString::fromUtf8(error.what());

@@ -55,6 +55,11 @@ std::shared_ptr<const odbc::ResultSet> ServerConnection::query(const QString &st
     return rows;
 }
 
+QString ServerConnection::value(const QString &statement, const QVariantList &values) {
+    const auto rows = query(statement, values);
+    return rows->rowCount() > 0 ? rows->text(0, 0) : QString();
+}
+
 bool ServerConnection::hasSchema(const QString &name) {
     return query(u"SELECT 1 FROM INFORMATION_SCHEMA.SCHEMATA WHERE SCHEMA_NAME=?"_s, {name})->rowCount() > 0;
 }

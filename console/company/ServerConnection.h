@@ -31,6 +31,7 @@ public:
 
     qint64 execute(const QString &statement, const QVariantList &values = {});
     std::shared_ptr<const odbc::ResultSet> query(const QString &statement, const QVariantList &values = {});
+    QString value(const QString &statement, const QVariantList &values = {}); // of the first row; "" without
     bool hasSchema(const QString &name);
     odbc::Connection &plain() { return m_connection; }
 

@@ -78,6 +78,27 @@ void CreateReportsDbUser(odbc::Connection &server, const QString &otherHost) {
     }
 }
 
+QStringList RevokeClientDbUser(odbc::Connection &server) {
+    const QString user = ClientAccount().user;
+    if (user.isEmpty())
+        throw RunTimeError(RunTimeError::InvalidArgument,
+                           u"This computer has no account of its own in database.ini."_s);
+    const auto hosts = server.query(
+        u"SELECT Host,SUBSTRING_INDEX(CURRENT_USER(),'@',1)=User FROM mysql.user WHERE User=?"_s, {user});
+    if (!hosts)
+        throw RunTimeError(server.lastError().number, server.lastError().text);
+    if (hosts->rowCount() > 0 && hosts->text(0, 1) == "1"_L1)
+        throw RunTimeError(RunTimeError::InvalidArgument,
+                           u"All programs work as %1. Please log in as somebody else."_s.arg(user));
+    QStringList accounts;
+    for (const QString &host : hosts->texts(0)) {
+        accounts << sqlText(user) + u'@' + sqlText(host);
+        Execute(server, u"REVOKE ALL PRIVILEGES, GRANT OPTION FROM "_s + accounts.last());
+        Execute(server, u"KILL USER "_s + accounts.last());
+    }
+    return accounts;
+}
+
 bool SavePortToFile(const QString &folder, const QString &port, QString &error) {
     const QString place = paths::toOpen(folder);
     if (!QFileInfo(place).isDir()) {

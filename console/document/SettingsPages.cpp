@@ -1,5 +1,6 @@
 #include "console/document/SettingsPages.h"
 
+#include "console/confValues.h"
 #include "console/document/frmDocument.h"
 #include "console/document/timeZones.h"
 #include "console/installation.h"
@@ -66,6 +67,23 @@ void SettingsPages::LoadCentralSettings() {
         m_notifyScheduleChanged = false;
         m_document.MarkUnchanged();
     }
+}
+
+void SettingsPages::readAgain(const QStringList &keys) {
+    if (!m_isLoaded)
+        return;
+    const ScopedValue loading(m_isLoading, true);
+    edb().takeUnanswered();
+    for (const QString &key : keys) {
+        const QString value = VarnecConfWin::ReadConfValue(u"CENTRAL"_s, key, u"0"_s);
+        if (edb().takeUnanswered())
+            throw RunTimeError(edb().GetLastError(0), key + u" could not be read"_s);
+        settings::showValue(&m_document, key, value);
+        m_shown[key] = value;
+        if (m_stored.contains(key))
+            m_stored[key] = value;
+    }
+    enableOptions();
 }
 
 void SettingsPages::fillLists() {

@@ -23,7 +23,10 @@ public:
     // commands that make a program of the server read the settings.
     bool SaveSettings();
     // The first entry that can't be stored comes to the front, with a message. Some entries are corrected.
-    bool ValidateSettings();
+    // With a name only entries that begin so are looked at.
+    bool ValidateSettings(const QString &name = {});
+    // Shows what is stored now for these keys, "0" without a row.
+    void readAgain(const QStringList &keys);
     // F5.
     void reload();
     // As the supervisor service was last told.
@@ -53,6 +56,7 @@ private:
     settings::Values changes(const settings::Values &values, const Rows &stored) const;
     bool isChangedHere(const std::pair<QString, QString> &value) const;
     QStringList write(const settings::Values &rows);
+    QStringList writeOfServer(const settings::Values &rows);
     QStringList saveServerFiles();
     void markChangesForBigData();
 

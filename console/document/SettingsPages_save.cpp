@@ -1,4 +1,5 @@
 // Saving: only what this person changed is written, and what has no row yet.
+#include "console/document/RecoverySettings.h"
 #include "console/document/SettingsPages.h"
 #include "console/document/frmDocument.h"
 #include "console/document/settingsRules.h"
@@ -38,11 +39,11 @@ bool SettingsPages::SaveSettings() {
     return m_document.perform([this] { save(); }) && !m_document.isChanged();
 }
 
-bool SettingsPages::ValidateSettings() {
+bool SettingsPages::ValidateSettings(const QString &name) {
     m_document.SetStatusText(u"Validating values."_s);
     QSet<QString> ready;
     settings::forEach([&](const settings::Option &option, const settings::Group &) {
-        if (isReady(option))
+        if (isReady(option) && QLatin1StringView(option.control).startsWith(name))
             ready.insert(QString::fromLatin1(option.control));
     });
     const auto fault =
@@ -135,10 +136,21 @@ QStringList SettingsPages::write(const settings::Values &rows) {
     return refused;
 }
 
+// Of two servers that follow each other, each has its own place and role: these don't travel with its log.
+// Who may not say so stores them as all others.
+QStringList SettingsPages::writeOfServer(const settings::Values &rows) {
+    if (rows.isEmpty())
+        return {};
+    edb().execute(u"SET SESSION sql_log_bin=0"_s);
+    const QStringList refused = write(rows);
+    edb().execute(u"SET SESSION sql_log_bin=1"_s);
+    return refused;
+}
+
 void SettingsPages::save() {
     const settings::Values values = entered(); // all of them, before the first is written
     m_document.SetStatusText(u"Saving values..."_s);
-    settings::Values rows;
+    settings::Values rows, shared, ofServer;
     bool isWritten = false;
     {
         DbTransaction change;
@@ -157,11 +169,15 @@ void SettingsPages::save() {
             return;
         }
         rows = changes(values, stored);
-        isWritten = rows.isEmpty() || writeRows(rows) >= 0;
+        const auto ofAll = [](const auto &row) { return !row.first.startsWith("Recovery"_L1); };
+        const auto first = std::stable_partition(rows.begin(), rows.end(), ofAll);
+        ofServer = settings::Values(first, rows.end());
+        shared = settings::Values(rows.begin(), first);
+        isWritten = shared.isEmpty() || writeRows(shared) >= 0;
         if (isWritten)
             change.commit();
     }
-    const QStringList refused = isWritten ? QStringList() : write(rows);
+    const QStringList refused = (isWritten ? QStringList() : write(shared)) + writeOfServer(ofServer);
     for (const auto &[key, value] : rows) {
         if (!refused.contains(key))
             m_stored[key] = m_shown[key] = value;
@@ -172,6 +188,7 @@ void SettingsPages::save() {
                                          m_document.session().account.user);
     m_notifyScheduleChanged = m_notifyScheduleChanged && refused.contains("NotifyAlertsLast"_L1);
     m_logDetailChanged = m_logDetailChanged && refused.contains("LogDetailHighSetLastDate"_L1);
+    m_document.part<RecoverySettings>().ApplyRecoveryStartTypes(false);
     if (m_bigDataAutoCalcSwitchedOn)
         markChangesForBigData();
     QStringList problems = saveServerFiles();

@@ -1,11 +1,14 @@
 #include "console/document/ActivityPage.h"
 #include "console/document/BigDataCommands.h"
+#include "console/document/MailTests.h"
 #include "console/document/MonitorPage.h"
 #include "console/document/NimbraStatus.h"
 #include "console/document/ProcessCommands.h"
 #include "console/document/ProcessTools.h"
 #include "console/document/ServerTasks.h"
+#include "console/document/RecoverySettings.h"
 #include "console/document/ServiceCards.h"
+#include "console/document/SettingsCommands.h"
 
 namespace console {
 
@@ -25,6 +28,9 @@ DocumentParts partsOf(frmDocument &document) {
     add<MonitorPage>(parts, document);
     add<ServerTasks>(parts, document);
     add<BigDataCommands>(parts, document);
+    add<RecoverySettings>(parts, document);
+    add<MailTests>(parts, document);
+    add<SettingsCommands>(parts, document);
     return parts;
 }
 

@@ -30,6 +30,7 @@ struct Page {
 const std::vector<Page> &pages();
 constexpr int activity = 0;
 constexpr int monitor = 4;
+constexpr int supervisor = 5;
 // The entries of one monitor; they belong to its record, not to the settings.
 const std::vector<Row> &monitorFields();
 const Row &monitorSwitches();
@@ -57,6 +58,8 @@ enum class Store { Table, Supervisor };
 using Values = QList<std::pair<QString, QString>>;
 // Shows the stored values, or the standard where there is none. Throws at one that can't be shown.
 void showValues(ui::Form *form, const QHash<QString, QString> &stored, Store store = Store::Table);
+// One of them anew.
+void showValue(ui::Form *form, const QString &key, const QString &value);
 // What the controls hold, as it is stored. Throws at a text that has no stored form.
 Values enteredValues(ui::Form *form, Store store = Store::Table);
 

@@ -203,6 +203,14 @@ void showValues(ui::Form *form, const QHash<QString, QString> &stored, Store sto
     });
 }
 
+void showValue(ui::Form *form, const QString &key, const QString &value) {
+    Weights weights;
+    forEach([&](const Option &option, const Group &) {
+        if (QLatin1StringView(option.key) == key)
+            show(form, option, value, true, weights);
+    });
+}
+
 Values enteredValues(ui::Form *form, Store store) {
     Values values;
     Weights weights;

@@ -57,5 +57,18 @@ protected:
             box->reject();
         });
     }
+    // In turn, one message box each.
+    void willPressAll(QStringList buttons) {
+        const qsizetype before = messages.size();
+        willPress(buttons.takeFirst());
+        if (!buttons.isEmpty())
+            QTimer::singleShot(0, qApp, [this, before, buttons] { pressLater(before, buttons); });
+    }
+    void pressLater(qsizetype before, const QStringList &buttons) {
+        if (messages.size() > before)
+            willPressAll(buttons);
+        else
+            QTimer::singleShot(0, qApp, [this, before, buttons] { pressLater(before, buttons); });
+    }
     QStringList messages;
 };

@@ -69,8 +69,12 @@ TestServer::~TestServer() {
 }
 
 void TestServer::start() {
-    serverTool(m_kind == Fast ? QStringList{u"start"_s, m_folder, u"--ram"_s}
-                              : QStringList{u"start"_s, m_folder});
+    QStringList task{u"start"_s, m_folder};
+    if (m_kind != Durable)
+        task << u"--ram"_s;
+    if (m_kind == Followed)
+        task << u"--log"_s;
+    serverTool(task);
     m_password = QString::fromUtf8(readFile(m_folder + u"/account"_s));
     m_port = readFile(m_folder + u"/port"_s).toInt();
 }

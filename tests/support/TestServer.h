@@ -15,7 +15,8 @@ public:
 
     // A server of the test's own, with the user and password of the shared one: a recovery server, or a main
     // server that the test can end. Takes about a second. Durable: with the settings of a real installation.
-    enum Kind { Fast, Durable };
+    // Followed: another server can copy what it records.
+    enum Kind { Fast, Durable, Followed };
     explicit TestServer(Kind kind = Fast);
     ~TestServer();
     TestServer(const TestServer &) = delete;

@@ -1,0 +1,337 @@
+// Main and recovery server change places.
+#include "console/company/Company.h"
+#include "console/company/Recovery.h"
+#include "console/company/VarnecDbWin.h"
+#include "core/db/EDB.h"
+#include "core/system/RunTimeError.h"
+
+using namespace Qt::StringLiterals;
+
+namespace console {
+
+constexpr int longestWait = 30;                          // seconds
+static const QString startOfLog = u"RecoveryPosition"_s; // setting of a master: its slave begins there
+
+static void explained(const QString &what, const std::function<void()> &work) {
+    try {
+        work();
+    } catch (const RunTimeError &error) {
+        throw RunTimeError(
+            0, what + (error.number() == 0 ? error.description() : QString::fromUtf8(error.what())));
+    }
+}
+
+static QString userAt(const QString &user, const QString &host) {
+    return sqlText(user) + u'@' + sqlText(host);
+}
+
+namespace {
+
+// The programs of a plant can't record anything on a server that only reads. Unless that is to stay, it takes
+// changes again afterwards.
+class ReadOnly {
+public:
+    explicit ReadOnly(ServerConnection &server) : m_server(server) {
+        if (server.value(u"SELECT @@GLOBAL.read_only"_s) == "1"_L1)
+            return;
+        server.execute(u"SET SESSION lock_wait_timeout=10"_s); // for changes that are on their way
+        server.execute(u"SET GLOBAL read_only=1"_s);
+        m_ends = true;
+    }
+    ~ReadOnly() {
+        if (m_ends)
+            m_server.plain().execute(u"SET GLOBAL read_only=0"_s);
+    }
+    ReadOnly(const ReadOnly &) = delete;
+    ReadOnly &operator=(const ReadOnly &) = delete;
+    void stay() { m_ends = false; }
+
+private:
+    ServerConnection &m_server;
+    bool m_ends = false;
+};
+
+// What has to be done at the end of a block, unless that comes to be forgotten.
+class Otherwise {
+public:
+    explicit Otherwise(std::function<void()> work) : m_work(std::move(work)) {}
+    ~Otherwise() {
+        if (!m_work)
+            return;
+        try {
+            m_work();
+        } catch (const RunTimeError &) { // the first reason is the one that counts
+        }
+    }
+    Otherwise(const Otherwise &) = delete;
+    Otherwise &operator=(const Otherwise &) = delete;
+    void forget() { m_work = {}; }
+
+private:
+    std::function<void()> m_work;
+};
+
+// The programs look for the other server then. Terminals that don't find it may still ask for it here.
+void revokeClients(ServerConnection &server, const QString &schema) {
+    for (const QString &account : VarnecDbWin::RevokeClientDbUser(server.plain()))
+        server.execute(u"GRANT INSERT ON %1.z9recr TO "_s.arg(sqlColumn(schema)) + account);
+}
+
+// Accounts and the settings of the recovery differ between the servers: they don't travel with the log.
+void keepFromLog(ServerConnection &server) {
+    server.execute(u"SET SESSION sql_log_bin=0"_s);
+}
+
+// Begins the log anew. Its positions go on, so that a slave is told when it has missed something.
+QString resetLog(ServerConnection &server) {
+    server.execute(u"SET SESSION lock_wait_timeout=10"_s);
+    server.execute(u"FLUSH TABLES WITH READ LOCK"_s);
+    const Otherwise unlock([&] { server.execute(u"UNLOCK TABLES"_s); });
+    server.execute(u"SET @state=@@GLOBAL.gtid_binlog_state"_s);
+    const QString position = server.value(u"SELECT @@GLOBAL.gtid_binlog_pos"_s);
+    server.execute(u"RESET MASTER"_s);
+    server.execute(u"SET GLOBAL gtid_binlog_state=@state"_s);
+    return position;
+}
+
+} // namespace
+
+// The other server, which may have recorded everything so far. Empty while it doesn't answer.
+struct Recovery::FormerMaster {
+    std::optional<ServerConnection> server;
+    std::optional<ReadOnly> readOnly;
+};
+
+// Accounts
+
+void Recovery::grantPermissions(ServerConnection &server, const CompanyRights &rights) const {
+    QString error;
+    if (!Company().DatabaseGrantPermissions(server.plain(), rights, error))
+        throw RunTimeError(0, u"Could not grant permissions. Error: "_s + error);
+}
+
+// The other server reads the log with it, looks at the role, and stops the recording when it takes over.
+void Recovery::usersCreate(ServerConnection &server) const {
+    const ServerLogin login = follower();
+    const QString user = userAt(login.user, m_recoveryIP);
+    VarnecDbWin::Execute(server.plain(),
+                         u"CREATE USER IF NOT EXISTS %1 IDENTIFIED BY "_s.arg(user) + sqlText(login.password),
+                         {login.password});
+    server.execute(u"GRANT REPLICATION CLIENT,REPLICATION SLAVE,READ_ONLY ADMIN ON *.* TO "_s + user);
+    server.execute(u"GRANT SELECT ON %1.`z9conf` TO "_s.arg(sqlColumn(schema())) + user);
+    server.execute(u"FLUSH PRIVILEGES"_s);
+}
+
+bool Recovery::UsersDrop(const ServerLogin &administrator, const QString &slaveHost) {
+    return attempt(m_subject, [&] {
+        ServerConnection server(administrator, schema());
+        keepFromLog(server);
+        const QString user = follower().user;
+        server.execute(u"DROP USER IF EXISTS "_s + userAt(user, u"%"_s));
+        server.execute(u"DROP USER IF EXISTS "_s + userAt(user, slaveHost));
+        server.execute(u"FLUSH PRIVILEGES"_s);
+    });
+}
+
+bool Recovery::UsersRevoke(const ServerLogin &administrator) {
+    return attempt(m_subject, [&] {
+        ServerConnection server(administrator, schema());
+        keepFromLog(server);
+        revokeClients(server, schema());
+        server.execute(u"SET GLOBAL read_only=0"_s); // for the requests of terminals
+    });
+}
+
+// The master
+
+// What the other server has recorded comes along, and it records nothing more: that would be lost.
+void Recovery::takeOver(ServerConnection &server, FormerMaster &former) const {
+    const SlaveState slave(server);
+    try {
+        former.server.emplace(follower(), schema());
+    } catch (const RunTimeError &error) {
+        if (slave.isSlave() && error.number() != odbc::Error::ConnectionLost)
+            throw; // it is there, and goes on recording
+        return;
+    }
+    if (!slave.isSlave()) {
+        // A mere copy of this server would name itself as the other one.
+        const Settings settings = settingsOf(*former.server);
+        const bool isCopy = settings.value(u"RecoveryIP"_s) == m_recoveryIP &&
+                            settings.value(u"RecoveryPort"_s).toInt() == m_recoveryPort;
+        if (settings.value(u"RecoveryActive"_s) == "1"_L1 && settings.value(u"RecoveryRole"_s) == "0"_L1 &&
+            !isCopy)
+            throw RunTimeError(
+                0, u"%1 is the master now. Make this server its slave first: it may lack what was "
+                   "recorded there."_s.arg(partner()));
+        return;
+    }
+    if (former.server->value(u"SELECT @@server_id"_s) != slave.text("Master_Server_Id"))
+        throw RunTimeError(0, u"This server does not follow %1, but another one."_s.arg(partner()));
+    explained(u"%1 goes on recording. "_s.arg(partner()), [&] { former.readOnly.emplace(*former.server); });
+    const auto end = former.server->query(u"SHOW MASTER STATUS"_s);
+    if (end->rowCount() == 0)
+        throw RunTimeError(0, u"WARNING: Could not read master status."_s);
+    if (!slave.runs()) { // it may only wait for its next attempt
+        server.execute(u"STOP SLAVE"_s);
+        server.execute(u"START SLAVE"_s);
+    }
+    const QString wait = u"SELECT MASTER_POS_WAIT(%1,%2,1)"_s.arg(sqlText(end->text(0, 0)), end->text(0, 1));
+    QString events;
+    const bool isSettled = waitFor(longestWait, [&] {
+        events = server.value(wait); // negative as long as there are more
+        return (!events.isEmpty() && events != "-1"_L1) || !SlaveState(server).failure().isEmpty();
+    });
+    if (!isSettled || events.isEmpty() || events == "-1"_L1)
+        throw RunTimeError(
+            0, u"This server still lacks something that %1 has recorded, which therefore stays the "
+               "master. %2"_s.arg(partner(), SlaveState(server).failure()));
+}
+
+// Why something that it has received is missing now; usually "".
+static QString stopFollowing(ServerConnection &server) {
+    server.execute(u"STOP SLAVE IO_THREAD"_s);
+    const bool isDone = waitFor(longestWait, [&] {
+        const SlaveState slave(server);
+        return slave.applies() != "YES"_L1 || slave.hasAppliedAll();
+    });
+    if (!isDone)
+        throw RunTimeError(
+            0, u"This server is still busy with what it has received from the other one. Please try "
+               "again in some minutes."_s);
+    const SlaveState slave(server);
+    server.execute(u"STOP SLAVE"_s);
+    return slave.hasAppliedAll() ? QString() : slave.failure();
+}
+
+bool Recovery::BecomeMaster(const ServerLogin &administrator) {
+    return attempt(u"Becoming master"_s, [&] {
+        ServerConnection server(administrator, schema());
+        keepFromLog(server);
+        std::optional<ReadOnly> readOnly;
+        std::optional<Otherwise> otherwise;
+        const bool wasSlave = SlaveState(server).isSlave();
+        if (wasSlave) {
+            readOnly.emplace(server);
+            otherwise.emplace([&] {
+                revokeClients(server, schema());
+                server.execute(u"START SLAVE"_s);
+            });
+        }
+        grantPermissions(server, {.company = m_company, .host = m_server, .otherHost = m_recoveryIP});
+        explained(u"Could not create users. Error: "_s, [&] { usersCreate(server); });
+        FormerMaster former;
+        takeOver(server, former);
+        const QString missing = stopFollowing(server);
+        // The slave begins with this log. One that follows already may still need it.
+        const QString followers = server.value(u"SELECT VARIABLE_VALUE FROM information_schema.GLOBAL_STATUS "
+                                               "WHERE VARIABLE_NAME='SLAVES_CONNECTED'"_s);
+        Settings settings;
+        if (wasSlave || followers.toInt() == 0)
+            settings.insert(startOfLog, resetLog(server));
+        server.execute(
+            u"SET GLOBAL binlog_format='ROW'"_s); // the same rows there, whatever statements depend on
+        m_subject = u"Writting configuration"_s;
+        server.execute(u"SET SESSION sql_log_bin=1"_s);
+        server.execute(
+            u"UPDATE z9moni SET Host=%1 WHERE Host=%2"_s.arg(sqlText(m_host), sqlText(m_recoveryHost)));
+        server.execute(u"DELETE FROM z9stat"_s);
+        keepFromLog(server);
+        writeConfiguration(server, Master, settings);
+        // Else it would go on following when it starts next time.
+        server.execute(u"RESET SLAVE ALL"_s);
+        if (otherwise)
+            otherwise->forget();
+        if (former.readOnly)
+            former.readOnly->stay();
+        server.execute(u"SET GLOBAL read_only=0"_s);
+        m_message = u"Server started as master successfully."_s;
+        if (!missing.isEmpty())
+            m_message += u" It lacks the last changes that it had received: "_s + missing;
+    });
+}
+
+// The slave
+
+bool Recovery::BecomeSlave(const ServerLogin &administrator) {
+    return attempt(u"Becoming Slave"_s, [&] {
+        ServerConnection server(administrator, schema());
+        keepFromLog(server);
+        grantPermissions(server, {.company = m_company, .onlyFlush = true});
+        Settings master;
+        explained(u"Could not connect with master. "_s, [&] {
+            readMasterStatus(true);
+            ServerConnection other(follower(), schema());
+            master = settingsOf(other);
+        });
+        const bool isSlave =
+            master.value(u"RecoveryActive"_s) == "1"_L1 && master.value(u"RecoveryRole"_s) == "1"_L1;
+        if (isSlave || !master.contains(startOfLog))
+            throw RunTimeError(0, u"%1 is no master. Start it as master first."_s.arg(partner()));
+        std::optional<ServerConnection> own;
+        try {
+            own.emplace(supervisor(), schema());
+        } catch (const RunTimeError &) {
+            throw RunTimeError(0, u"Could not connect local database (%1:%2)"_s.arg(m_server).arg(m_port));
+        }
+        ReadOnly readOnly(server);
+        usersCreate(server); // the master looks at its slave, too
+        if (!SlaveState(server).isSlave())
+            server.execute(u"SET GLOBAL gtid_slave_pos="_s + sqlText(master.value(startOfLog)));
+        follow(*own);
+        writeConfiguration(server, Slave, {});
+        readOnly.stay(); // until the programs have left it
+    });
+}
+
+// It goes on from where it was. A former master begins with the log that the new one has begun when it took
+// over.
+void Recovery::follow(ServerConnection &server) {
+    const SlaveState former(server);
+    stopFollowing(server);
+    Otherwise otherwise([&] { server.execute(former.isSlave() ? u"START SLAVE"_s : u"RESET SLAVE ALL"_s); });
+    const ServerLogin login = follower();
+    VarnecDbWin::Execute(server.plain(),
+                         u"CHANGE MASTER TO MASTER_HOST=%1,MASTER_PORT=%2,MASTER_USER=%3,MASTER_PASSWORD=%4,"
+                         "MASTER_USE_GTID=slave_pos"_s.arg(sqlText(login.host), QString::number(login.port),
+                                                           sqlText(login.user), sqlText(login.password)),
+                         {login.password});
+    // Programs that are busy with the slave itself write into its log: the master's rows take their place.
+    server.execute(u"SET GLOBAL slave_exec_mode='IDEMPOTENT'"_s);
+    server.execute(u"START SLAVE"_s);
+    std::optional<SlaveState> slave;
+    const bool isSettled = waitFor(longestWait, [&] {
+        slave.emplace(server);
+        // Until the master names its log, it may still refuse.
+        return (slave->runs() && !slave->text("Master_Log_File").isEmpty()) || !slave->failure().isEmpty();
+    });
+    if (slave->text("Last_IO_Errno") == "1236"_L1) {
+        otherwise.forget();
+        server.execute(u"STOP SLAVE"_s);
+        server.execute(u"RESET SLAVE ALL"_s);
+        throw RunTimeError(
+            0, u"The log of %1 lacks what this server needs next. Start that one as master again, "
+               "copy its databases to this server, then start this one as slave."_s.arg(partner()));
+    }
+    if (!isSettled || !slave->runs())
+        throw RunTimeError(0, u"This server does not follow %1: %2"_s.arg(partner(), slave->failure()));
+    otherwise.forget();
+    m_message = u"Server started as slave successfully at log: %1 position: %2"_s.arg(
+        slave->text("Master_Log_File"), slave->text("Read_Master_Log_Pos"));
+}
+
+void Recovery::writeConfiguration(ServerConnection &server, RoleNumber role, Settings settings) const {
+    settings.insert({{u"RecoveryActive"_s, u"1"_s},
+                     {u"RecoveryRole"_s, QString::number(role)},
+                     {u"RecoveryHost"_s, m_recoveryHost},
+                     {u"RecoveryIP"_s, m_recoveryIP},
+                     {u"RecoveryPort"_s, QString::number(m_recoveryPort)}});
+    QStringList rows;
+    for (const auto &[key, value] : settings.asKeyValueRange())
+        rows << u"('CENTRAL',%1,%2)"_s.arg(sqlText(key), sqlText(value));
+    server.execute(
+        u"INSERT INTO z9conf (Id_Devi,Var,Val) VALUES %1 ON DUPLICATE KEY UPDATE Val=VALUES(Val)"_s.arg(
+            rows.join(u',')));
+}
+
+} // namespace console

@@ -1,0 +1,39 @@
+#include "console/company/replication.h"
+
+#include "platform/clock.h"
+
+using namespace Qt::StringLiterals;
+
+namespace console {
+
+SlaveState::SlaveState(ServerConnection &server) : m_row(server.query(u"SHOW SLAVE STATUS"_s)) {}
+
+QString SlaveState::text(const char *column) const {
+    const int index = m_row->columnIndex(QLatin1StringView(column));
+    return isSlave() && index >= 0 ? m_row->text(0, index) : QString();
+}
+
+bool SlaveState::hasAppliedAll() const {
+    return text("Master_Log_File") == text("Relay_Master_Log_File") &&
+           text("Read_Master_Log_Pos") == text("Exec_Master_Log_Pos");
+}
+
+QString SlaveState::failure() const {
+    for (const auto &[number, reason] :
+         {std::pair{"Last_SQL_Errno", "Last_SQL_Error"}, std::pair{"Last_IO_Errno", "Last_IO_Error"}}) {
+        if (text(number).toInt() != 0)
+            return text(number) + u'-' + text(reason);
+    }
+    return {};
+}
+
+bool waitFor(int seconds, const std::function<bool()> &isSo) {
+    constexpr int pause = 100; // milliseconds
+    for (const qint64 start = clockwork::tickCount(); !isSo(); clockwork::sleep(pause)) {
+        if (clockwork::secondsSince(start) >= seconds)
+            return false;
+    }
+    return true;
+}
+
+} // namespace console

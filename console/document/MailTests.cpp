@@ -1,0 +1,114 @@
+#include "console/document/MailTests.h"
+
+#include "console/document/SettingsPages.h"
+#include "console/document/frmDocument.h"
+#include "console/document/settings.h"
+#include "console/serverFiles.h"
+#include "console/shellHelpers.h"
+#include "core/system/RunTimeError.h"
+#include "platform/mail.h"
+#include "platform/ui/Dialogs.h"
+#include "platform/ui/TextBox.h"
+
+using namespace Qt::StringLiterals;
+
+namespace console {
+
+// What is stored, by its name.
+using Values = std::function<QString(const char *name)>;
+
+static mail::Address addressOf(const QString &address, const QString &name = {}) {
+    return {address.trimmed(), name.trimmed()};
+}
+
+static int portOf(const QString &stored) {
+    return stored.trimmed().isEmpty() ? 25 : settings::wholeNumber(stored);
+}
+
+static void send(const mail::Account &account, mail::Message message, const QString &text) {
+    message.replyTo = message.from.address;
+    message.subject = message.text = text;
+    const QString failure = mail::send(account, message);
+    if (failure.isEmpty())
+        ReportEmailSent();
+    else
+        ReportEmailFailure(failure);
+}
+
+static void reportingErrors(const std::function<void()> &work) {
+    try {
+        work();
+    } catch (const RunTimeError &error) {
+        ReportEmailFailure(QString::fromUtf8(error.what()));
+    }
+}
+
+void MailTests::connectControls() {
+    m_document.addCommand("cmdNotEmailTest", [this] { testNotifications(); });
+    m_document.addCommand("cmdTest", [this] { testSupervisor(); });
+}
+
+// What is tested are the stored settings.
+bool MailTests::isAgreed(const QString &recipient) const {
+    return ui::messageBox(u"A test email will be sent to %1 and the cc specified. Proceed?"_s.arg(recipient),
+                          ui::YesNoButtons + ui::QuestionIcon) == ui::AnswerYes &&
+           m_document.settingsPages().SaveSettings();
+}
+
+void MailTests::testNotifications() {
+    const QString recipient =
+        ui::inputBox(u"Please type the recipient email for this test: "_s, u"Recipient email"_s);
+    if (!recipient.isEmpty() && isAgreed(recipient))
+        reportingErrors([&] {
+            SendNotificationTestEmail(u"Testing tarsk Z9 Notifications ' eMail capabilities."_s, recipient);
+        });
+}
+
+void MailTests::testSupervisor() {
+    if (isAgreed(settings::at<ui::TextBox>(m_document, "txtServer(17)").text()))
+        reportingErrors([&] { SendSupervisorTestEmail(u"Testing Supervisor eMail capabilities."_s); });
+}
+
+void MailTests::SendNotificationTestEmail(const QString &text, const QString &recipient) {
+    const auto rows = edb().query(u"SELECT Var,Val FROM z9conf WHERE Id_Devi='CENTRAL' AND "
+                                  "(Var LIKE 'NotEmail%' OR Var='SenderType')"_s);
+    if (!rows)
+        throw RunTimeError(edb().GetLastError(0), u"The settings could not be read"_s);
+    QHash<QString, QString> stored;
+    for (int row = 0; row < rows->rowCount(); ++row)
+        stored.insert(rows->text(row, 0), rows->text(row, 1));
+    const Values value = [&](const char *name) { return stored.value(QLatin1StringView(name)); };
+    send({.server = value("NotEmailServer"),
+          .port = portOf(value("NotEmailSMTPPort")),
+          .user = value("NotEmailUsername"),
+          .password = value("NotEmailPassword"),
+          .popServer = value("NotEmailPopServer"),
+          .popLoginFirst = value("NotEmailPopLogin").toInt() != 0,
+          .senderType = value("SenderType").toInt()},
+         {.from = addressOf(value("NotEmailFrom"), value("NotEmailFromName")),
+          .to = addressOf(recipient),
+          .copy = addressOf(value("NotEmailCc"), value("NotEmailCcName"))},
+         text);
+}
+
+void MailTests::SendSupervisorTestEmail(const QString &text) {
+    ServerSession &session = m_document.session();
+    const Values value = [&](const char *name) {
+        return ReadRegistryValue(session, QString::fromLatin1(name));
+    };
+    if (!RegistryKeyExists(session, session.supervisorKey()) || value("Notify").toInt() == 0)
+        return m_document.SetStatusText(u"Nothing was sent: the supervisor does not notify anybody."_s);
+    send({.server = value("Server"),
+          .port = portOf(value("SMTPPort")),
+          .user = value("SuperUsername"),
+          .password = value("SuperPassword"),
+          .popServer = value("PopServer"),
+          .popLoginFirst = value("PopLogi").toInt() != 0,
+          .senderType = value("SenderType").toInt()},
+         {.from = addressOf(value("From"), value("FromName")),
+          .to = addressOf(value("To"), value("ToName")),
+          .copy = addressOf(value("Cc"), value("CcName"))},
+         text);
+}
+
+} // namespace console

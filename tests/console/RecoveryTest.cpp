@@ -1,0 +1,226 @@
+// Main and recovery server change places while a terminal records.
+#include "console/company/Recovery.h"
+#include "console/document/frmDocument.h"
+#include "console/document/settings.h"
+#include "console/installation.h"
+#include "core/common/modCommon.h"
+#include "platform/registry.h"
+#include "platform/services.h"
+#include "platform/ui/CheckBox.h"
+#include "tests/console/ConsoleTest.h"
+#include "tests/support/waitUntil.h"
+
+#include <thread>
+
+using namespace Qt::StringLiterals;
+using namespace console;
+
+namespace {
+
+// Records piece after piece. Without success it goes to the other server, as terminals do.
+class Terminal {
+public:
+    explicit Terminal(std::array<odbc::Target, 2> servers) : m_thread([this, servers] { run(servers); }) {}
+    ~Terminal() { stop(); }
+    void stop() {
+        m_ends = true;
+        if (m_thread.joinable())
+            m_thread.join();
+    }
+    bool recordsMore() const {
+        const int before = m_number;
+        return waitUntil([&] { return m_number > before + 20; });
+    }
+    const QStringList &recorded() const { return m_recorded; }
+
+private:
+    void run(const std::array<odbc::Target, 2> &servers) {
+        for (size_t turn = 0; !m_ends; ++turn) {
+            odbc::Connection server;
+            if (!server.open(servers[turn % 2]))
+                continue;
+            while (!m_ends && record(server, u"P%1_%2"_s.arg(turn).arg(int(m_number))))
+                ++m_number;
+        }
+    }
+    bool record(odbc::Connection &server, const QString &id) {
+        if (!server.begin() || server.execute(u"INSERT INTO z9tspr (Id) VALUES (?)"_s, {id}) < 0 ||
+            server.execute(u"UPDATE z9sche SET Qt=Qt+1 WHERE Id='ORDER'"_s) < 0 || !server.commit())
+            return false;
+        m_recorded << id;
+        return true;
+    }
+
+    std::atomic<bool> m_ends = false;
+    std::atomic<int> m_number = 0;
+    QStringList m_recorded;
+    std::thread m_thread;
+};
+
+} // namespace
+
+class RecoveryTest : public ConsoleTest {
+protected:
+    struct Side {
+        TestServer server{TestServer::Followed};
+        std::unique_ptr<ScratchDatabase> plant;
+        Recovery recovery;
+        ServerLogin administrator;
+    };
+
+    RecoveryTest() {
+        services::use(services::inMemory());
+        registry::useFolder(folder.path());
+        for (const char *role : {"Recovery", "Replication"}) {
+            const QString key = u"HKLM\\SOFTWARE\\tarsk\\tarskZ9\\Console\\"_s + QLatin1StringView(role);
+            registry::writePath(key + u"User"_s, QString::fromLatin1(role).toLower());
+            registry::writePath(key + u"Password"_s, modCommon::EncryptText(password, {}));
+        }
+        MakeMissingAccounts();
+        QFile client(paths::clientFolder() + u"/database.ini"_s);
+        EXPECT_TRUE(client.open(QIODevice::WriteOnly));
+        client.write("user=terminal\npassword=" + password.toUtf8() + "\n");
+        client.close();
+        first.plant = std::make_unique<ScratchDatabase>(first.server);
+        second.plant = std::make_unique<ScratchDatabase>(second.server, first.plant->directorySchema());
+        program().account.directorySchema = first.plant->directorySchema();
+        connect(first, second, u"FIRST"_s, u"SECOND"_s);
+        connect(second, first, u"SECOND"_s, u"FIRST"_s);
+    }
+    ~RecoveryTest() override {
+        registry::useFolder({});
+        services::use({});
+    }
+
+    void connect(Side &side, const Side &other, const QString &name, const QString &otherName) {
+        const TestServer &server = side.server;
+        server.run(u"CREATE USER recovery@'127.0.0.1' IDENTIFIED BY 'it''s\\\\secret'; GRANT SELECT,INSERT,"
+                   "UPDATE,DELETE,EXECUTE,RELOAD,SUPER ON *.* TO recovery@'127.0.0.1'"_s);
+        side.plant->run(u"INSERT INTO z9sche (Id) VALUES ('ORDER')"_s);
+        side.administrator = {u"127.0.0.1"_s, server.port(), server.user(), server.password()};
+        side.recovery.Init(name, u"127.0.0.1"_s, server.port(), u"0000000001"_s, otherName, u"127.0.0.1"_s,
+                           other.server.port());
+    }
+    odbc::Target terminalAt(const Side &side) const {
+        return {.driver = program().account.driver,
+                .server = u"127.0.0.1"_s,
+                .port = side.server.port(),
+                .database = side.plant->companySchema(),
+                .user = u"terminal"_s,
+                .password = password};
+    }
+    void startAsMaster(Side &side) {
+        EXPECT_TRUE(side.recovery.BecomeMaster(side.administrator)) << side.recovery.Msg().toStdString();
+        EXPECT_EQ(side.recovery.Msg(), u"Server started as master successfully."_s);
+    }
+    void startAsSlave(Side &side) {
+        EXPECT_TRUE(side.recovery.BecomeSlave(side.administrator)) << side.recovery.Msg().toStdString();
+        EXPECT_TRUE(side.recovery.Msg().startsWith(u"Server started as slave successfully at log: "_s));
+        EXPECT_TRUE(side.recovery.UsersDrop(side.administrator, u"localhost"_s));
+        EXPECT_TRUE(side.recovery.UsersRevoke(side.administrator)) << side.recovery.Msg().toStdString();
+    }
+    static QString contents(const Side &side) {
+        return side.plant->run(u"SELECT Id FROM z9tspr ORDER BY Id; SELECT Qt FROM z9sche; "
+                               "SELECT Host FROM z9moni"_s);
+    }
+
+    const QString password = u"it's\\secret"_s;
+    QTemporaryDir folder;
+    Side first, second;
+};
+
+TEST_F(RecoveryTest, NothingRecordedIsLostThereAndBack) {
+    first.plant->run(u"INSERT INTO z9moni (Host) VALUES ('FIRST')"_s);
+    second.plant->run(u"INSERT INTO z9moni (Host) VALUES ('FIRST')"_s);
+    startAsMaster(first);
+    startAsSlave(second);
+    Terminal terminal({terminalAt(first), terminalAt(second)});
+    Side *master = &first, *slave = &second;
+    for (int change = 0; change < 3; ++change) {
+        EXPECT_TRUE(terminal.recordsMore());
+        EXPECT_FALSE(master->recovery.BecomeSlave(master->administrator)) << "there would be no master";
+        EXPECT_TRUE(terminal.recordsMore());
+        startAsMaster(*slave);
+        startAsSlave(*master);
+        std::swap(master, slave);
+        for (const Side *side : {slave, master}) // both have the same next number
+            side->plant->run(u"INSERT INTO z9logs (Text) VALUES ('%1')"_s.arg(change));
+        EXPECT_FALSE(slave->recovery.SlaveStatusFromSlave() != Recovery::SlaveRuns)
+            << slave->recovery.Msg().toStdString();
+        EXPECT_EQ(master->recovery.SlaveStatusFromMaster(), Recovery::PartnerIsSlave);
+    }
+    // Once more the same, by mistake.
+    startAsMaster(*master);
+    startAsSlave(*slave);
+    EXPECT_TRUE(terminal.recordsMore());
+    terminal.stop();
+    const QString recorded = contents(*master);
+    EXPECT_TRUE(waitUntil([&] { return contents(*slave) == recorded; }));
+    const QStringList rows = recorded.split(u'\n', Qt::SkipEmptyParts);
+    const QSet<QString> stored(rows.begin(), rows.end());
+    const auto isLost = [&](const QString &piece) { return !stored.contains(piece); };
+    EXPECT_EQ(std::ranges::count_if(terminal.recorded(), isLost), 0);
+    EXPECT_EQ(rows[rows.size() - 2].toDouble(), double(rows.size() - 2)) << "each piece counts once";
+    EXPECT_EQ(rows.last(), u"SECOND"_s);
+
+    // A slave that was away when the log began anew is told whether it has missed something.
+    slave->plant->run(u"STOP SLAVE"_s);
+    startAsMaster(*master);
+    startAsSlave(*slave);
+    slave->plant->run(u"STOP SLAVE"_s);
+    EXPECT_TRUE(waitUntil([&] {
+        master->plant->run(u"INSERT INTO z9logs (Text) VALUES ('missed')"_s);
+        return master->server.run(u"SHOW STATUS LIKE 'Slaves_connected'"_s) == "Slaves_connected\t0\n"_L1;
+    }));
+    startAsMaster(*master);
+    EXPECT_FALSE(slave->recovery.BecomeSlave(slave->administrator));
+    EXPECT_TRUE(slave->recovery.Msg().contains(u"lacks what this server needs next"_s))
+        << slave->recovery.Msg().toStdString();
+    startAsSlave(*slave);
+}
+
+// What the administrator of the recovery server does when the main one has died, and later at that one.
+TEST_F(RecoveryTest, TheSlaveTakesThePlaceOfADeadMaster) {
+    for (const Side *side : {&first, &second})
+        side->plant->run(
+            u"INSERT INTO z9conf (Id_Devi,Var,Val) VALUES ('CENTRAL','ClientInfo_Name','ACME'),"
+            "('CENTRAL','MoniRemotePass','x'),('CENTRAL','BigDataReadySince','01/02/2024'),"
+            "('CENTRAL','AutoUpdateDBUserPassword','%1')"_s.arg(modCommon::EncryptText(password, {})));
+    startAsMaster(first);
+    startAsSlave(second);
+    Terminal terminal({terminalAt(first), terminalAt(second)});
+    EXPECT_TRUE(terminal.recordsMore());
+
+    // It can't follow any more: the other one stays the master.
+    second.plant->run(u"RENAME TABLE z9tspr TO away"_s);
+    EXPECT_TRUE(terminal.recordsMore());
+    EXPECT_FALSE(second.recovery.BecomeMaster(second.administrator));
+    EXPECT_TRUE(second.recovery.Msg().contains(u"still lacks something"_s))
+        << second.recovery.Msg().toStdString();
+    EXPECT_FALSE(second.recovery.Msg().contains(u"secret"_s));
+    EXPECT_TRUE(terminal.recordsMore());
+    second.plant->run(u"RENAME TABLE away TO z9tspr; START SLAVE"_s);
+    EXPECT_TRUE(waitUntil([&] { return second.recovery.SlaveStatusFromSlave() == Recovery::SlaveRuns; }));
+
+    const auto apply = [&](const Side &side, const char *role) {
+        frmDocument document(sessionOf(*side.plant, side.server));
+        document.showModeless();
+        document.showPage(settings::supervisor);
+        settings::at<ui::OptionButton>(document, role).setValue(true);
+        willPress(u"Yes"_s);
+        emit settings::at<TarskButton>(document, "cmdRecovery(1)").clicked();
+        EXPECT_EQ(messages.last(), u"Save changes?"_s);
+        EXPECT_FALSE(document.isChanged());
+    };
+    first.server.kill();
+    apply(second, "optRecovery(0)");
+    EXPECT_TRUE(terminal.recordsMore());
+    first.server.start();
+    apply(first, "optRecovery(1)");
+    EXPECT_EQ(first.recovery.SlaveStatusFromSlave(), Recovery::SlaveRuns)
+        << first.recovery.Msg().toStdString();
+    EXPECT_TRUE(terminal.recordsMore());
+    for (const auto &[side, role] : {std::pair{&first, "1\n"}, std::pair{&second, "0\n"}})
+        EXPECT_EQ(side->plant->run(u"SELECT Val FROM z9conf WHERE Var='RecoveryRole'"_s),
+                  QLatin1StringView(role));
+}
