@@ -28,7 +28,13 @@ QString ServiceNameForCompany(const QString &name, int service, const QString &s
 // ("HostedServers", parted by commas); letter case counts.
 bool IsHostedServer(const QString &computer);
 
-// Another of the machine's settings of the console; "" when there is none. Lists are parted by commas.
+// Another of the machine's settings of the console; "" when there is none. Lists are parted by commas. New
+// companies ask for these:
+//     HostSubstitutes, LocalHostSubstitutes    how servers are called elsewhere (Company::HostResolve)
+//     LocalAddresses                           further ones of this computer
+//     CommunityMailbox                         gets a copy of what is notified
+//     CloudDatabaseAddress, CloudInternalHosts the supplier's data centre
+//     RemoteAppsDomain, AdministratorsContainer the domain of the hosted servers
 QString InstallationSetting(const QString &key);
 QStringList InstallationList(const QString &key);
 

@@ -14,9 +14,9 @@ using namespace Qt::StringLiterals;
 
 namespace console {
 
-void pause(int milliseconds) {
+void pause(int milliseconds, const std::function<bool()> &isOver) {
     constexpr int step = 50;
-    for (int rest = milliseconds; rest > 0; rest -= step) {
+    for (int rest = milliseconds; rest > 0 && !(isOver && isOver()); rest -= step) {
         QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
         clockwork::sleep(std::min(rest, step));
     }

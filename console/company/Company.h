@@ -3,6 +3,8 @@
 #pragma once
 #include "console/company/ServerConnection.h"
 
+#include <functional>
+
 namespace console {
 
 // What a new company is made of.
@@ -98,7 +100,7 @@ private:
     bool m_hasServices = false;
 };
 
-// Lets the windows be drawn meanwhile; what is typed and pressed waits.
-void pause(int milliseconds);
+// Lets the windows be drawn meanwhile; what is typed and pressed waits. May be over before.
+void pause(int milliseconds, const std::function<bool()> &isOver = {});
 
 } // namespace console

@@ -38,7 +38,7 @@ private:
 
 // Empty: nothing is missing. Identifiers become names of databases, services and folders.
 QString faultOf(const NewCompany &wanted) {
-    static const QRegularExpression identifier(u"^[0-9A-Za-z]{0,10}$"_s);
+    static const QRegularExpression identifier(u"^[0-9A-Za-z]{0,10}\\z"_s);
     if (!identifier.match(wanted.identifier).hasMatch())
         return u"Invalid company identifier"_s;
     if (wanted.administrator.id.isEmpty() || wanted.administrator.password.isEmpty())
@@ -142,7 +142,7 @@ void Company::takeBack(const ServerAddress &directory, const NewCompany &wanted)
 }
 
 bool Company::Destroy(const ServerAddress &server, const QString &identifier, const QString &folder) {
-    static const QRegularExpression tenDigits(u"^[0-9]{10}$"_s);
+    static const QRegularExpression tenDigits(u"^[0-9]{10}\\z"_s);
     const OnlyOne turn;
     if (!turn || !tenDigits.match(identifier).hasMatch()) {
         m_result = turn ? u"Invalid company identifier"_s : QString(OnlyOne::reason);
@@ -158,9 +158,10 @@ bool Company::remove(const ServerAddress &server, const QString &identifier, con
         const ServerLogin administrator = administratorOf(server);
         QString message;
         modReportsCacheCommon::ReportsCacheUnschedule(identifier, true, message);
-        if (hasServices)
+        if (hasServices) { // only they write into the company's folder
             removeServices(server, identifier, folder);
-        DirDelete(paths::toOpen(folder + u"\\auto\\"_s + identifier));
+            DirDelete(paths::toOpen(folder + u"\\auto\\"_s + identifier));
+        }
         ServerConnection connection(administrator, {}, ServerConnection::patienceToDrop);
         const QString schema = companySchema(identifier);
         if (connection.hasSchema(schema)) {
@@ -178,17 +179,6 @@ bool Company::remove(const ServerAddress &server, const QString &identifier, con
     } catch (const RunTimeError &error) {
         return fail(u"Destroy"_s, error);
     }
-}
-
-// What fails here doesn't keep the rest from being removed.
-void Company::removeServices(const ServerAddress &server, const QString &identifier, const QString &folder) {
-    constexpr int untilAllHaveStopped = 20'000;
-    constexpr int untilAllAreGone = 2000;
-    bool hasStopped = false;
-    if (Services(identifier, AllServices, true, false, server, folder, hasStopped) && hasStopped)
-        pause(untilAllHaveStopped);
-    if (Services(identifier, AllServices, false, false, server, folder, hasStopped))
-        pause(untilAllAreGone);
 }
 
 } // namespace console

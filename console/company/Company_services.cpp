@@ -5,6 +5,8 @@
 #include "console/installation.h"
 #include "core/system/RunTimeError.h"
 
+#include <algorithm>
+
 using namespace Qt::StringLiterals;
 
 namespace console {
@@ -17,6 +19,10 @@ struct CompanyService {
 constexpr CompanyService companyServices[] = {
     {CentralService, 5000}, {MonitorService, 0}, {SupervisorService, 0}};
 
+QString nameOf(const CompanyService &each, const QString &identifier) {
+    return QLatin1StringView(managedServices[each.service].name) + u'_' + identifier;
+}
+
 // It goes to the program as one word.
 QString startArgument(const ServerAddress &server, const QString &identifier, const QString &folder) {
     const QString argument =
@@ -28,7 +34,7 @@ class ServiceWork {
 public:
     ServiceWork(const CompanyService &what, const QString &identifier, bool &hasChanged)
         : m_what(what), m_service(managedServices[what.service]), m_identifier(identifier),
-          m_name(QLatin1StringView(m_service.name) + u'_' + identifier), m_hasChanged(hasChanged) {
+          m_name(nameOf(what, identifier)), m_hasChanged(hasChanged) {
         QString message;
         require(NTServiceControl::ServiceCheck(m_name, m_isInstalled, m_isRunning, message), "checked");
     }
@@ -83,6 +89,23 @@ private:
 };
 
 } // namespace
+
+// What fails here doesn't keep the rest of the company from being removed.
+void Company::removeServices(const ServerAddress &server, const QString &identifier, const QString &folder) {
+    constexpr int untilAllHaveStopped = 20'000;
+    constexpr int untilAllAreGone = 2000;
+    const auto haveStopped = [&] {
+        return std::ranges::all_of(companyServices, [&](const CompanyService &each) {
+            const int state = NTServiceControl::ServiceState({}, nameOf(each, identifier));
+            return state == NTServiceControl::Stopped || state == NTServiceControl::StateUnknown;
+        });
+    };
+    bool hasStopped = false;
+    if (Services(identifier, AllServices, true, false, server, folder, hasStopped) && hasStopped)
+        pause(untilAllHaveStopped, haveStopped);
+    if (Services(identifier, AllServices, false, false, server, folder, hasStopped))
+        pause(untilAllAreGone);
+}
 
 bool Company::Services(const QString &identifier, int services, bool install, bool start,
                        const ServerAddress &server, const QString &folder, bool &hasChanged) {

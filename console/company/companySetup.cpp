@@ -1,6 +1,7 @@
 #include "console/company/companySetup.h"
 
 #include "console/company/modAdminUser.h"
+#include "console/company/processChanges.h"
 #include "console/confValues.h"
 #include "console/installation.h"
 #include "core/common/modCommon.h"
@@ -142,30 +143,12 @@ private:
         };
         const auto &person = m_company.administrator;
         m_ownProcess = initial(person.firstName) + initial(person.lastName) + u"0000"_s;
-        for (const auto &[table, column] : {std::pair{"dema", "Id_Mach"},
-                                            {"gamm", "Id"},
-                                            {"lima", "Id_Mach"},
-                                            {"macs", "Id"},
-                                            {"moni", "Topic"},
-                                            {"moni", "Id_Mach"},
-                                            {"mtb2", "Id"},
-                                            {"oces", "Id"},
-                                            {"oees", "Id"},
-                                            {"pema", "Id_Mach"},
-                                            {"refa", "Id_Mach"},
-                                            {"reta", "Name"},
-                                            {"tade", "Id_Mach"}})
-            database::execute(
-                u"UPDATE z9%1 SET %2=? WHERE %2=?"_s.arg(QLatin1StringView(table), QLatin1StringView(column)),
-                {m_ownProcess, firstProcess});
-        for (const char *table : {"mtp1", "mtp2"})
-            database::execute(u"UPDATE z9%1 SET Id=CONCAT(?,SUBSTRING(Id,5)) WHERE Id LIKE '0001-%'"_s.arg(
-                                  QLatin1StringView(table)),
-                              {m_ownProcess});
-        database::execute(u"UPDATE z9mach SET Id=?,`Desc`=?,Resps=? WHERE Id=?"_s,
-                          {m_ownProcess, m_ownProcess, person.id, firstProcess});
-        database::execute(u"UPDATE z9line SET Alg=REPLACE(Alg,'\"0001\"',?)"_s, {u'"' + m_ownProcess + u'"'});
-        database::execute(u"UPDATE z9refa SET URL=REPLACE(URL,'{0001}',?)"_s, {u'{' + m_ownProcess + u'}'});
+        QString error;
+        if (!modCommon::RenameProcess(
+                firstProcess, m_ownProcess, [](int, int) {}, error))
+            throw Refusal{error};
+        database::execute(u"UPDATE z9mach SET `Desc`=?,Resps=? WHERE Id=?"_s,
+                          {m_ownProcess, person.id, m_ownProcess});
         run({u"REPLACE INTO z9gamp (Id) VALUES ('ADMIN')"_s});
     }
 

@@ -28,8 +28,14 @@ QStringList allLines() {
     return own == delivered ? linesOf(own) : linesOf(own) + linesOf(delivered);
 }
 
+// "localhost" is stored by its address.
+QString storedHost(const QString &host) {
+    const QString name = host.trimmed().toLower();
+    return name == "localhost"_L1 ? u"127.0.0.1"_s : name;
+}
+
 bool isOf(const QStringList &fields, const QString &host, int port) {
-    return fields.size() == 4 && fields[0].trimmed().compare(host, Qt::CaseInsensitive) == 0 &&
+    return fields.size() == 4 && storedHost(fields[0]) == storedHost(host) &&
            fields[1].trimmed().toInt() == port;
 }
 

@@ -165,3 +165,30 @@ TEST_F(AdministratorTest, ReachesItsCompanyAlone) {
     EXPECT_TRUE(modAdminUser::AdminUser_Delete(server.plain(), u"10.0.0.7"_s, ann.company, ann.user, error));
     EXPECT_EQ(m_server.run(accounts), QString());
 }
+
+// On the supplier's servers.
+TEST_F(AdministratorTest, ComesAndGoesWithTheCompany) {
+    set(u"HostedServers"_s, identity::computerName());
+    set(u"RemoteAppsDomain"_s, u"apps.example.com"_s);
+    const auto create = [&](const QString &name) {
+        NewCompany order = wanted();
+        order.name = name;
+        order.database.host = u"LOCALHOST"_s;
+        Company company;
+        EXPECT_TRUE(company.Create(order)) << company.Result().toStdString();
+        return company.Identifier();
+    };
+    const QString poor = create(u"Poor"_s);
+    EXPECT_EQ(m_server.run(u"SELECT Text FROM tz9_%1.z9logs WHERE Type=3"_s.arg(poor)),
+              u"Error in AdminWindowsUser_New: ExecCmd returned 0\n"_s);
+    makeTool(u"dsadd"_s, 0);
+    const QString company = create(u"Rich"_s);
+    EXPECT_EQ(m_server.run(u"SELECT Val FROM tz9_%1.z9conf WHERE Var='RemoteAppsURL'"_s.arg(company)),
+              u"https://%1.apps.example.com/RDWeb\n"_s.arg(identity::computerName().toLower()));
+    const QString accounts = u"SELECT COUNT(*) FROM mysql.user WHERE User='%1_ANN'"_s.arg(company);
+    EXPECT_EQ(m_server.run(accounts), u"3\n"_s);
+    for (const QString &identifier : {poor, company})
+        EXPECT_TRUE(Company().Destroy(addressOf(m_server), identifier, m_installation.path()));
+    EXPECT_EQ(m_server.run(accounts), u"0\n"_s);
+    EXPECT_EQ(traces(), QString());
+}

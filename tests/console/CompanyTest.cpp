@@ -40,9 +40,15 @@ TEST_F(CompanyTest, SomebodyCanLogInAndRecord) {
         NewCompany order = wanted();
         order.name = name;
         order.templateName = name;
+        order.opc = {u"10.0.0.3"_s, 4840};
         Company company;
         ASSERT_TRUE(company.Create(order)) << company.Result().toStdString();
         openCompany(order.database, company.Identifier());
+        if (name == "OPC"_L1)
+            EXPECT_EQ(columnTexts({.table = u"Moni"_s}, "OpcServer"), QStringList(2, u"10.0.0.3:4840"_s));
+        if (name == "1TBOX"_L1)
+            EXPECT_EQ(columnTexts({.table = u"Moni"_s}, "DCOM"),
+                      QStringList(2, order.folder + u"\\auto\\%1\\1TBOX.fcs"_s.arg(company.Identifier())));
         const QString pass = columnTexts({.table = u"Pers"_s, .where = u"Id='ANN'"_s}, "Pass").value(0);
         EXPECT_EQ(pass, CSHA256::SHA256(u"Sesam0pen"_s));
         ASSERT_TRUE(VarnekUti::ChangeSessionPerson(u"ANN"_s, u"Sesam0pen"_s));
@@ -148,7 +154,7 @@ TEST_F(FailingCompanyTest, WhatWasThereBeforeStays) {
     order.name = u"Another"_s;
     order.identifier = company.Identifier();
     expectNothing(order, u"Error in Company.CreateInCompDirectory trying to create company (main server "_s);
-    for (const QString &identifier : {u"../../etc"_s, u"a`;DROP"_s, u"01234567890"_s}) {
+    for (const QString &identifier : {u"../../etc"_s, u"a`;DROP"_s, u"01234567890"_s, u"ACME\n"_s}) {
         order.identifier = identifier;
         expectNothing(order, u"Invalid company identifier"_s);
     }
@@ -161,6 +167,7 @@ TEST_F(CompanyTest, IsRemovedAsAWhole) {
     Company company;
     ASSERT_TRUE(company.Create(wanted())) << company.Result().toStdString();
     const QString id = company.Identifier(), folder = m_installation.path();
+    bool told = false;
     EXPECT_EQ(id.size(), 10);
     const services::Service central = m_services->installed.value(u"tarskZ9_Central_"_s + id);
     EXPECT_EQ(central.program, folder + u"/tarskZ9_Central"_s);
@@ -177,12 +184,20 @@ TEST_F(CompanyTest, IsRemovedAsAWhole) {
     QFile::link(elsewhere.path(), folder + u"/auto/%1/link"_s.arg(id));
     m_server.run(u"INSERT INTO tz9.user (Id_Comp,Id) VALUES ('%1','ANN'),('0','BOB')"_s.arg(id));
 
+    // Windows live on during the pauses.
+    QTimer::singleShot(0, qApp, [&] {
+        Company other;
+        EXPECT_FALSE(other.Create(wanted()));
+        EXPECT_EQ(other.Result(), u"Another company is being made or removed."_s);
+        told = true;
+    });
     EXPECT_FALSE(company.Destroy(addressOf(m_server), u"12345"_s, folder));
     EXPECT_EQ(company.Result(), u"Invalid company identifier"_s);
     EXPECT_FALSE(company.Destroy({u"10.0.0.1"_s, 3306}, id, folder));
     EXPECT_EQ(company.Result(),
               u"Could not read from tarskZ9Wizard.ini root user and password for 10.0.0.1:3306"_s);
     EXPECT_TRUE(company.Destroy(addressOf(m_server), id, folder)) << company.Result().toStdString();
+    EXPECT_TRUE(told);
     EXPECT_EQ(traces(), u"BOB\n"_s);
     EXPECT_TRUE(m_services->installed.isEmpty());
     EXPECT_TRUE(m_services->tasks.isEmpty());
