@@ -60,8 +60,11 @@ static QString askForMoment(const QString &prompt, const QString &title, const Q
     const QString typed = ui::inputBox(prompt, title, proposal).trimmed();
     if (typed.isEmpty())
         return {};
-    if (VarnekUtiCommon::IsValidValue(typed, VarnekUtiCommon::DateTimeWithSecondsValue))
-        return DateToStamp(ParseDateText(typed, true));
+    if (VarnekUtiCommon::IsValidValue(typed, VarnekUtiCommon::DateTimeWithSecondsValue)) {
+        const QDateTime moment = ParseDateText(typed, true);
+        if (moment.date() != clockwork::emptyDate().date()) // else it is a time alone
+            return DateToStamp(moment);
+    }
     ui::messageBox(u"Date time entered is not valid."_s, ui::ExclamationIcon);
     return {};
 }

@@ -156,6 +156,8 @@ QString inputBox(const QString &prompt, const QString &title, const QString &pro
     dialog.setWindowTitle(titleOr(title));
     dialog.setLabelText(prompt);
     dialog.setTextValue(proposal);
+    constexpr int wholeTitle = 380; // and paths are longer than their prompts
+    dialog.setMinimumWidth(wholeTitle);
     dialog.setOkButtonText(buttonTexts().ok);
     dialog.setCancelButtonText(buttonTexts().cancel);
     const auto buttons = dialog.findChildren<QPushButton *>();

@@ -2,6 +2,8 @@
 // that nobody at a machine waits for it, and ends when it is done or asked to.
 #include "core/common/VarnekUtiCommon.h"
 #include "core/db/VarnekLogWin.h"
+#include "data/record/Envi.h"
+#include "platform/regional.h"
 #include "station/FailureCauses.h"
 #include "station/PlannedCalendar.h"
 #include "station/ProgramRow.h"
@@ -85,11 +87,23 @@ bool isRetraining(const QStringList &arguments) {
     return arguments.value(ForecastOfOne) == "0"_L1;
 }
 
+void foreseeOne(const QString &machine, const QString &moment) {
+    FailureCauses::foresee(machine, VarnekUtiCommon::StampToDate(moment));
+    Envi failure;
+    const QString expected =
+        failure.GetTU(machine, moment)
+            ? u"%1 at %2, probability %3 %"_s.arg(failure.Id_TU,
+                                                  localform::dateText(VarnekUtiCommon::StampToDate(
+                                                      VarnekUtiCommon::StampOf(failure.MachDate))),
+                                                  localform::fixedText(100 * failure.Prob, 0))
+            : u"no failure"_s;
+    log(VarnekLogWin::VeryHighDetail, u"Machine %1: %2 expected"_s.arg(machine, expected));
+}
+
 Work foresee(const QStringList &arguments) {
     return [=] {
         if (!isRetraining(arguments))
-            FailureCauses::foresee(arguments.value(ForecastMachine),
-                                   VarnekUtiCommon::StampToDate(arguments.value(ForecastMoment)));
+            foreseeOne(arguments.value(ForecastMachine), arguments.value(ForecastMoment));
         return done;
     };
 }

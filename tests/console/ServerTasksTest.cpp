@@ -274,42 +274,63 @@ TEST_F(ServerTasksTest, HasTheCacheOfReportsRenewedEveryMinute) {
 }
 
 // With a server API the server starts them: its own programs, at work on its own database.
-TEST_F(ServerTasksTest, TheServerPlansTheCalendar) {
-    company.clear();
-    company.fillWithExamplePlant();
-    company.run(u"DELETE FROM z9tstf;"
-                "REPLACE INTO z9conf (Id_Devi,Var,Val) VALUES ('CENTRAL','ClientInfo_Name','ACME'),"
-                "('CENTRAL','MoniRemotePass','x'),('CENTRAL','BigDataReadySince','01/02/2024')"_s);
-    company.open();
-    const StationProgram station({u"--only=http"_s});
-    company.run(u"UPDATE %1.comp SET APIHost='http://127.0.0.1:%2'"_s.arg(company.directorySchema())
-                    .arg(station.httpPort()));
-    edb().TerminateWin();
-    const auto session = sessionOf(company, ownServer());
-    session->openApi();
-    ASSERT_TRUE(session->usesApi());
+class TasksOfAServerTest : public ServerTasksTest {
+protected:
+    TasksOfAServerTest() {
+        company.clear();
+        company.fillWithExamplePlant();
+        company.run(u"DELETE FROM z9tstf;REPLACE INTO z9conf (Id_Devi,Var,Val) VALUES "
+                    "('CENTRAL','ClientInfo_Name','ACME'),('CENTRAL','MoniRemotePass','x')"_s);
+        company.open();
+        station = std::make_unique<StationProgram>(QStringList(u"--only=http"_s));
+        company.run(u"UPDATE %1.comp SET APIHost='http://127.0.0.1:%2'"_s.arg(company.directorySchema())
+                        .arg(station->httpPort()));
+        edb().TerminateWin();
+        session = sessionOf(company, ownServer());
+        session->openApi();
+        EXPECT_TRUE(session->usesApi());
+    }
+    bool comes(const QString &query) {
+        return hand::waitUntil([&] { return company.run(query).trimmed() == "1"_L1; });
+    }
+    std::unique_ptr<StationProgram> station;
+    std::shared_ptr<ServerSession> session;
+};
+
+TEST_F(TasksOfAServerTest, PlansTheCalendarAndEndsWhenAskedTo) {
     frmDocument document(session);
     document.showModeless();
     press(document, "cmdAutoCalendarNow", {u"="_s, u"OK"_s});
     EXPECT_EQ(messages.last(), u"Auto Calendar launched correctly."_s);
-    const auto has = [&](const QString &query) {
-        return hand::waitUntil([&] { return company.run(query).trimmed() == "1"_L1; });
-    };
-    EXPECT_TRUE(has(u"SELECT Type='Task' AND ParamsUni='' FROM z9stat WHERE Name='AUTOCALENDAR'"_s));
-    press(document, "cmdAutoCalendarNow", {u"OK"_s});
-    EXPECT_TRUE(messages.last().startsWith("Another Auto Calendar is in process."_L1));
-    EXPECT_TRUE(has(u"SELECT COUNT(DISTINCT LEFT(MachDate,CHAR_LENGTH(MachDate)-14))=(SELECT COUNT(*) FROM "
-                    "z9mach) FROM z9tstf"_s));
-    EXPECT_TRUE(has(u"SELECT COUNT(*)=0 FROM z9stat WHERE Name='AUTOCALENDAR'"_s));
+    EXPECT_TRUE(comes(u"SELECT Type='Task' AND ParamsUni='' FROM z9stat WHERE Name='AUTOCALENDAR'"_s));
+    EXPECT_TRUE(comes(u"SELECT COUNT(DISTINCT LEFT(MachDate,CHAR_LENGTH(MachDate)-14))=(SELECT COUNT(*) FROM "
+                      "z9mach) FROM z9tstf"_s));
+    EXPECT_TRUE(comes(u"SELECT COUNT(*)=0 FROM z9stat WHERE Name='AUTOCALENDAR'"_s));
     EXPECT_EQ(started, QStringList()) << "nothing here";
 
     // Half a plant later somebody asks it to end.
     company.run(u"DELETE FROM z9tstf;INSERT INTO z9mach (Id) SELECT CONCAT('X',seq) FROM seq_1_to_1000"_s);
     press(document, "cmdAutoCalendarNow", {u"="_s, u"OK"_s});
-    EXPECT_TRUE(has(u"SELECT Pct>0 FROM z9stat WHERE Name='AUTOCALENDAR'"_s));
+    EXPECT_TRUE(comes(u"SELECT Pct>0 FROM z9stat WHERE Name='AUTOCALENDAR'"_s));
+    press(document, "cmdAutoCalendarNow", {u"OK"_s});
+    EXPECT_TRUE(messages.last().startsWith("Another Auto Calendar is in process."_L1));
     company.run(u"UPDATE z9stat SET ReqEnd=1 WHERE Name='AUTOCALENDAR'"_s);
-    EXPECT_TRUE(has(u"SELECT COUNT(*)=0 FROM z9stat WHERE Name='AUTOCALENDAR'"_s));
-    EXPECT_TRUE(has(u"SELECT COUNT(*) FROM z9logs WHERE Text LIKE 'Ended as requested,%'"_s));
+    EXPECT_TRUE(comes(u"SELECT COUNT(*)=0 FROM z9stat WHERE Name='AUTOCALENDAR'"_s));
+    EXPECT_TRUE(comes(u"SELECT COUNT(*) FROM z9logs WHERE Text LIKE 'Ended as requested,%'"_s));
 
     EXPECT_FALSE(session->post(u"console/TaskHandler"_s, {{u"taskName"_s, u"../../bin/sh"_s}}).isDone());
+}
+
+TEST_F(TasksOfAServerTest, PreparesTheHistoryOfAMachine) {
+    company.run(
+        u"INSERT INTO z9tspr_h (Id,MachDate) VALUES ('A','IM0120240101080000'),('B','IM0120240301080000'),"
+        "('C','IM0220240101080000');INSERT INTO z9chan (Id_Mach,DateTimeStart) VALUES "
+        "('IM01','20240201000000'),('IM01','20240401000000'),('IM02','20240201000000')"_s);
+    frmDocument document(session);
+    document.showModeless();
+    press(document, "cmdEnvisionVerify(1)", {u"IM01"_s, u"="_s, u"="_s, u"OK"_s});
+    EXPECT_EQ(messages.last(), u"Big Data preparation task was launched correctly."_s);
+    EXPECT_TRUE(comes(u"SELECT GROUP_CONCAT(Mach_Id,DateTime ORDER BY DateTime)="
+                      "'IM0120240101080000,IM0120240301080000' FROM z9bigd"_s));
+    EXPECT_TRUE(comes(u"SELECT COUNT(*)=1 AND MAX(Id_Mach)='IM01' FROM z9chan WHERE BIGDATA=1"_s));
 }
