@@ -39,16 +39,15 @@ TEMPLATES = {
 }
 
 
-def process_rows(masters, name, order, reader):
+def process_rows(states, products, name, order, reader):
     """A process with its standards for each state and product, and its signals: a counter and on/off."""
     man = 0 if reader is None else 73 if reader == BY_HAND else 137
-    bad = [row for row in masters["Prod"] if row["Id"] in ("SCRAP", "REWORK")]
     rows = {table: [dict(Id=name)] for table in ("Macs", "OEEs", "OCEs", "MTB2", "Gamm")}
     rows["Mach"] = [{**make_plant.MACHINE, **CYCLE, "Id": name, "Desc": f"Process {order}", "Order": order,
                      "CycleOT": CYCLE["CycleT"], "Man": man}]
-    rows["MTP1"] = [dict(Id=f"{name}-{state['Id']}", ActPct=100) for state in masters["TiUs"] if state["TUType"] != "5"]
+    rows["MTP1"] = [dict(Id=f"{name}-{state['Id']}", ActPct=100) for state in states if state["TUType"] != "5"]
     rows["MTP2"] = [dict(Id=f"{name}-0-{product['Id']}-{make_plant.STANDARDS_SINCE}", CycleOT=CYCLE["CycleT"], ActPct=100,
-                         **CYCLE) for product in [PRODUCT, *bad]]
+                         **CYCLE) for product in products]
     rows["Moni"] = [] if reader is None else [
         dict(Id_Devi="INIT", Id_Vendor=reader, Topic=name, Item=item, SType=kind, Id_Mach=name, Desc=text, Qn=1, PType=signal,
              Trace=1, StoreDB=1) for item, kind, text, signal in (("C00", 1, "Pieces", 0), ("X02", 2, "On", 10))]
@@ -59,6 +58,7 @@ def company_rows(processes, reader, settings):
     masters = make_plant.read_masters()
     names = [f"{number:04}" for number in range(1, processes + 1)]
     bad = [row for row in masters["Prod"] if row["Id"] in ("SCRAP", "REWORK")]
+    products = [PRODUCT, *bad]
     rows = {
         "TiUs": [dict(row, ActPct=100) for row in masters["TiUs"]],
         "Unit": masters["Unit"],
@@ -67,7 +67,7 @@ def company_rows(processes, reader, settings):
         "Team": [dict(row, Id_Resp="") for row in masters["Team"]],
         "Peri": masters["Peri"],
         "Even": masters["Even"],
-        "Prod": [PRODUCT] + bad,
+        "Prod": products,
         "PrPr": [dict(Id_Prod1=row["Id"], IO=1, Id_Prod2=PRODUCT["Id"], Qt=1) for row in bad],
         "Devi": [dict(Id="INIT", NoKeyb=1, AllowMin=1, FDOW=1)],
         "Line": [{**make_plant.AREA, "Id": AREA, "Desc": "Plant", "Alg": "+".join(f'"{name}"' for name in names)}],
@@ -76,7 +76,7 @@ def company_rows(processes, reader, settings):
         "Conf": [dict(Id_Devi="CENTRAL", Var=key, Val=str(value)) for key, value in settings.items()],
     }
     for order, name in enumerate(names, 1):
-        for table, added in process_rows(masters, name, order, reader).items():
+        for table, added in process_rows(masters["TiUs"], products, name, order, reader).items():
             rows.setdefault(table, []).extend(added)
     return "".join(make_plant.insert_sql(*entry) for entry in rows.items() if entry[1])
 

@@ -108,6 +108,7 @@ bool Company::make(const ServerAddress &directory, const NewCompany &wanted) {
     };
     constexpr int untilAllServe = 5000;
     bool hasChanged = false;
+    MakeMissingAccounts();
     if (!DatabaseCreate(m_identifier, wanted))
         return failBecause(u"Company database could not be created due to: %1"_s);
     m_hasServices = true;
