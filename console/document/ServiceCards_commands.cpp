@@ -32,6 +32,7 @@ void ServiceCards::connectControls() {
     }
     for (const char *entry : {"txtHost", "txtUserName", "txtPassword"})
         SelectTextOnFocus(&settings::at<ui::TextBox>(m_document, entry));
+    settings::at(m_document, "cmbServers").setEnabled(false); // nothing is saved yet that it could offer
 }
 
 ServiceAccess ServiceCards::access() const {

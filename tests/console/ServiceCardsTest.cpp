@@ -190,7 +190,7 @@ TEST_F(ServiceCardsTest, TheServersAnswersAreTold) {
 TEST_F(ServiceCardsTest, TheHalvesOfTheStationAreSwitched) {
     company.run(u"INSERT INTO z9devi (Id) VALUES ('T01')"_s);
     company.open();
-    const StationProgram station;
+    StationProgram station;
     edb().TerminateWin();
     const QString api = u"http://127.0.0.1:%1"_s.arg(station.httpPort());
     const auto session = sessionWith(api);
@@ -222,4 +222,17 @@ TEST_F(ServiceCardsTest, TheHalvesOfTheStationAreSwitched) {
     EXPECT_EQ(command(u"tarskZ9_Monitor_0000000001"_s, u"1"_s).data, u"1056"_s);
     EXPECT_EQ(command(u"tarskZ9_Monitor_0000000002"_s, u"2"_s).data, u"1060"_s);
     EXPECT_EQ(command(u"another"_s, u"0"_s).message, u"service unknown"_s);
+
+    // What starts with the system does so again, and what is gone stays away.
+    press(document, "cmdSrvStart", MonitorService);
+    press(document, "cmdSrvInstall", MonitorService);
+    press(document, "cmdSrvStart", CentralService);
+    station.kill();
+    company.open();
+    station.start();
+    edb().TerminateWin();
+    document.RefreshActivity();
+    EXPECT_EQ(card(document, CentralService), u"Started, Stop Service, (Uninstall)"_s);
+    EXPECT_EQ(card(document, MonitorService), u"Not installed, (Start Service), Install"_s);
+    EXPECT_EQ(card(document, SupervisorService), u"Started, Stop Service, (Uninstall)"_s);
 }
