@@ -2,7 +2,9 @@
 // that nobody at a machine waits for it, and ends when it is done or asked to.
 #include "core/common/VarnekUtiCommon.h"
 #include "core/db/VarnekLogWin.h"
+#include "core/db/keyRange.h"
 #include "data/record/Envi.h"
+#include "platform/clock.h"
 #include "platform/regional.h"
 #include "station/FailureCauses.h"
 #include "station/PlannedCalendar.h"
@@ -13,6 +15,7 @@
 #include "station/database.h"
 
 #include <QCoreApplication>
+#include <QElapsedTimer>
 #include <QFileInfo>
 #include <QTimer>
 #include <iostream>
@@ -24,6 +27,7 @@ namespace {
 // Works for a moment and tells how many percent are done.
 using Work = std::function<int()>;
 constexpr int done = 100;
+constexpr int moment = 200; // milliseconds
 
 // All of them begin with server, port and company.
 struct Task {
@@ -56,21 +60,30 @@ Work planCalendar(const QStringList &arguments) {
 // Of one machine or all, from one stamp to another
 enum BigDataArgument { BigDataMachine = 5, BigDataFrom, BigDataTo, BigDataKind = 11 };
 
+// Changes may belong to no machine.
+void prepareMachine(const QString &machine, const QString &from, const QString &to) {
+    DbTransaction transaction;
+    if (!machine.isEmpty())
+        database::execute(u"INSERT IGNORE INTO z9bigd (DateTime,Mach_Id) SELECT RIGHT(MachDate,14),? FROM "
+                          "z9tspr_h WHERE "_s +
+                              machineRange(machine, from, VarnekUtiCommon::StampAfter(to, 1)),
+                          {machine});
+    database::execute(
+        u"UPDATE z9chan SET BIGDATA=1 WHERE Id_Mach=? AND DateTimeStart>=? AND DateTimeStart<=?"_s,
+        {machine, from, to});
+    transaction.commit();
+}
+
 Work prepareBigData(const QStringList &arguments) {
-    return [=] {
-        const QString machine = arguments.value(BigDataMachine);
-        const QVariantList range{arguments.value(BigDataFrom), arguments.value(BigDataTo), machine, machine};
-        DbTransaction transaction;
-        database::execute(
-            u"INSERT IGNORE INTO z9bigd (DateTime,Mach_Id) SELECT Stamp,Machine FROM (SELECT "
-            "RIGHT(MachDate,14) AS Stamp,LEFT(MachDate,CHAR_LENGTH(MachDate)-14) AS Machine FROM "
-            "z9tspr_h) AS history WHERE Stamp>=? AND Stamp<=? AND (?='' OR Machine=?)"_s,
-            range);
-        database::execute(u"UPDATE z9chan SET BIGDATA=1 WHERE DateTimeStart>=? AND DateTimeStart<=? AND "
-                          "(?='' OR Id_Mach=?)"_s,
-                          range);
-        transaction.commit();
-        return done;
+    QStringList machines{arguments.value(BigDataMachine)};
+    if (machines.first().isEmpty())
+        machines << database::query(u"SELECT Id FROM z9mach"_s)->texts(0);
+    return [=, ready = qsizetype(0)]() mutable {
+        QElapsedTimer used;
+        used.start();
+        for (; ready < machines.size() && used.elapsed() < moment; ++ready)
+            prepareMachine(machines[ready], arguments.value(BigDataFrom), arguments.value(BigDataTo));
+        return int(done * ready / machines.size());
     };
 }
 
@@ -143,8 +156,9 @@ public:
     }
 
 private:
-    // What the database refuses now is done again in a second.
+    // What the database refuses now is done again in a second. One that stays away has been ended.
     void tick() {
+        constexpr int patience = 300; // seconds
         int percent = 0;
         try {
             if (!edb().ConRead())
@@ -154,8 +168,9 @@ private:
                 m_work = m_task.begin(m_arguments);
             }
             percent = m_work();
+            m_lastAnswer = clockwork::tickCount();
         } catch (const RunTimeError &failure) {
-            if (!database::isHopeless(failure))
+            if (!database::isHopeless(failure) && clockwork::secondsSince(m_lastAnswer) < patience)
                 return;
             log(VarnekLogWin::Error, QString::fromUtf8(failure.what()));
             return end(1);
@@ -178,6 +193,7 @@ private:
     QStringList m_arguments;
     ProgramRow m_row;
     Work m_work;
+    qint64 m_lastAnswer = clockwork::tickCount();
     QTimer m_timer;
 };
 
