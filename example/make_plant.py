@@ -26,6 +26,9 @@ MACHINE = dict(
 # What a moulder may take in an hour, and the targets between the most (0 %) and the least.
 LIMITS = dict(POWER=dict(ConsMin=12, ConsMax=24, CostMin=0.21, CO2=0.38),
               WATER=dict(ConsMin=180, ConsMax=260, CostMin=0.004, CO2=0))
+# Signals of the machines are read here.
+MONITOR = dict(Host=platform.node(), Id_Devi="CENTRAL", Id_Vendor=4, OpcServer="localhost", Qn=1, MinCycle=1, Trace=1,
+               StoreDB=1)
 PICTURE = "svg"  # the last part of its stored name; example/pictures/ holds them
 AREA = {key: value for key, value in MACHINE.items() if key[0] in "YG" and key[1:].isdigit()}
 
@@ -84,8 +87,13 @@ def write_machines(masters, rows):
         if machine["Man"] == "0":
             continue  # people record what it makes
         # A counter and an on/off signal, which people may also enter by hand.
-        rows["Moni"].extend(dict(Host=platform.node(), Id_Devi="CENTRAL", Id_Vendor=4, Topic=name, Id_Mach=name,
-                                 Desc=text, Qn=1, Trace=1, PType=kind) for kind, text in ((0, "Pieces"), (10, "On")))
+        for kind, item, counts, text in ((0, "C00", True, "Pieces"), (10, "X02", False, "On")):
+            rows["Moni"].append(dict(MONITOR, Topic=name, Id_Mach=name, PType=kind, Item=item, SType=1 if counts else 2,
+                                     Desc=text))
+    rows["Moni"].append(dict(MONITOR, Id_Vendor=15, OpcServer="broker.example:1883", Topic="IM02", Item="press/2/temperature",
+                             DCOM='{"value":"%1"}', Id_Mach="IM02", PType=4, SType=2, Desc="Oil temperature", Deadband=0.5))
+    rows["Moni"].append(dict(MONITOR, Id_Vendor=12, OpcServer="press3.example", URL="opc.tcp://press3.example:4840",
+                             Topic="IM03", Item="ns=2;s=Rejects", Id_Mach="IM03", PType=1, SType=1, Desc="Rejects", Trace=0))
 
 
 def write_bad_products(masters, rows):

@@ -3,6 +3,7 @@
 #include "core/common/Regional.h"
 #include "core/db/VarnekLogWin.h"
 #include "core/db/valuesByKey.h"
+#include "data/machine/monitors.h"
 #include "data/order/Scst.h"
 #include "data/people/dashboards.h"
 #include "platform/identity.h"
@@ -54,7 +55,7 @@ const QHash<QString, MessageHandler::Handler> &MessageHandler::handlers() {
         {u"[UE]"_s, &MessageHandler::sendFigures},
         {u"[MB]"_s, &MessageHandler::sendFigures},
         {u"[D4]"_s, &MessageHandler::createDashboard},
-        {u"[PC]"_s, &MessageHandler::nothing}, // the monitor reads the machines every second
+        {u"[PC]"_s, &MessageHandler::prepareMachines},
     };
     return all;
 }
@@ -187,6 +188,22 @@ void MessageHandler::countProduction(const Call &call) {
 // Machine, product or state, 1 while the tasks are launched
 void MessageHandler::holdControlTasks(const Call &call) {
     m_monitor.holdControlTasks(call[0], call[2] == u"1"_s);
+}
+
+// Some are new, or are no more.
+void MessageHandler::prepareMachines(const Call &) {
+    const auto flags = [] { return database::query(u"SELECT Id,Man FROM z9mach ORDER BY Id"_s); };
+    modCentralWin::ProcProcessesChanged();
+    const auto before = flags();
+    modCentralWin::RecalcMachineMan();
+    const auto after = flags();
+    for (int row = 0; row < after->rowCount() && database::copyHolders().keep; ++row) {
+        if (after->text(row, 1) != before->text(row, 1))
+            database::copyHolders().keep(ChangeRecord::update(u"Mach"_s)
+                                             .set(u"Man"_s, after->text(row, 1).toInt())
+                                             .where(u"Id"_s, after->text(row, 0))
+                                             .text());
+    }
 }
 
 // What the machine has recorded stays.

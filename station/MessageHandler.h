@@ -31,6 +31,7 @@ private:
     void countProduction(const Call &call);
     void updateOrder(const Call &call);
     void holdControlTasks(const Call &call);
+    void prepareMachines(const Call &call);
     void deleteMachine(const Call &call);
     void renameAreas(const Call &call);
     void createDashboard(const Call &call);

@@ -3,6 +3,7 @@
 #include "core/common/Regional.h"
 #include "core/common/modCommon.h"
 #include "data/machine/Tius.h"
+#include "data/machine/monitors.h"
 #include "data/order/Prpr.h"
 #include "data/order/orderOfPieces.h"
 #include "data/people/Shif.h"
@@ -180,7 +181,9 @@ void Simulation::endStop(const Mach &machine, const Plan &plan, const QDateTime 
 // Counted while the machine produced: each slot has a counter of its own.
 int Simulation::countedPieces(const Mach &machine, int slot, const QDateTime &now) {
     const Macs &state = machine.State;
-    const bool hasCounter = machine.Man != 0; // else people record what it makes
+    constexpr int countsByItself = 0b111; // else people record what it makes
+    const bool hasCounter =
+        (machine.Man & countsByItself) != 0 && (machine.Man & modCentralWin::SendsGood) != 0;
     if (!hasCounter || !isRunning(machine) || state.CycleT <= 0)
         return 0;
     QDateTime &countedTo = m_countedTo[slot][machine.Id];

@@ -1,9 +1,19 @@
 #include "console/document/MonitorPage.h"
 
 #include "console/document/frmDocument.h"
+#include "console/document/monitorColumns.h"
+#include "console/document/monitorRules.h"
 #include "console/document/settings.h"
+#include "core/db/requireAnswer.h"
+#include "core/db/runInTransaction.h"
+#include "data/machine/monitors.h"
+#include "platform/ui/Dialogs.h"
+
+using namespace Qt::StringLiterals;
 
 namespace console {
+
+using settings::at;
 
 layout::Item MonitorPage::content() {
     using namespace layout;
@@ -41,14 +51,201 @@ layout::Item MonitorPage::content() {
 }
 
 void MonitorPage::connectControls() {
+    m_entries = std::make_unique<MonitorEntries>(m_document);
     connect(sstMonitor, &ui::TabStrip::clicked, this, [this] { showPage(sstMonitor->tab()); });
     showPage(0);
+    lstTopics->setColumns(monitorColumns(m_monitors));
+    lstTopics->setLook([this](int record, int) {
+        constexpr int pale = 0x9A9A9A;
+        return ui::ListView::Look{.ink = m_monitors[record].Trace ? -1 : pale};
+    });
+    connect(lstTopics, &ui::FlexGrid::selChanged, this, &MonitorPage::showSelected);
+    connect(m_entries.get(), &MonitorEntries::changed, this, &MonitorPage::enableCommands);
+    connect(m_entries.get(), &MonitorEntries::machineChosen, this,
+            [this] { m_entries->offerSubjects(subjectsOf(m_entries->machine())); });
+    const auto command = [this](const char *button, const std::function<void()> &work) {
+        connect(&at<TarskButton>(m_document, button), &TarskButton::clicked, this, work);
+    };
+    command("cmdIns", [this] { insert(); });
+    command("cmdMod", [this] { modify(); });
+    command("cmdDel", [this] { remove(); });
+    command("cmdMonShowVal", [this] { perform([this] { pageShown(settings::monitor); }); });
+    at(m_document, "cmdMonShowVal").setEnabled(true);
 }
+
+// Of what holds for all monitors
 
 void MonitorPage::showPage(int number) {
     sstMonitor->setTab(number);
     for (const int page : picMonitorPage.indexes())
         picMonitorPage(page)->setVisible(page == number);
+}
+
+// The list
+
+void MonitorPage::pageShown(int page) {
+    if (page != settings::monitor)
+        return;
+    LoadMachineList();
+    LoadMonitorList();
+}
+
+void MonitorPage::LoadMachineList() {
+    const QStringList devices = columnTexts({.table = u"Devi"_s, .orderBy = u"Id"_s});
+    requireAnswer();
+    const QStringList machines = columnTexts({.table = u"Mach"_s, .orderBy = u"Order"_s});
+    requireAnswer();
+    m_entries->offerPlaces(devices, machines);
+}
+
+void MonitorPage::LoadMonitorList() {
+    show(loadMonitors());
+}
+
+void MonitorPage::show(const QList<Moni> &monitors) {
+    const Moni *former = selected();
+    const int id = former ? former->Id : 0;
+    m_monitors = monitors;
+    lstTopics->showRecords(int(m_monitors.size()));
+    choose(id);
+    for (ui::Widget *control : Frame14->findChildren<ui::Widget *>()) {
+        const bool isOption = std::ranges::any_of(picMonitorPage, [&](const ui::Frame *page) {
+            return page == control || page->isAncestorOf(control);
+        });
+        if (!isOption)
+            control->setEnabled(true);
+    }
+    m_entries->follow();
+}
+
+void MonitorPage::choose(int id) {
+    const auto found = std::ranges::find(m_monitors, id, &Moni::Id);
+    if (found != m_monitors.end())
+        lstTopics->selectRecord(int(found - m_monitors.begin()));
+}
+
+const Moni *MonitorPage::selected() const {
+    const int record = lstTopics->record();
+    return record < 0 ? nullptr : &m_monitors[record];
+}
+
+// Nobody may take the entries for those of another monitor, whatever the database answers.
+void MonitorPage::showSelected() {
+    if (const Moni *monitor = selected())
+        m_entries->show(*monitor, subjectsOf(monitor->Id_Mach));
+}
+
+MonitorSubjects MonitorPage::subjectsOf(const QString &machine) {
+    MonitorSubjects subjects;
+    perform([&] { subjects = LoadMachineSignalLists(machine); });
+    return subjects;
+}
+
+// What went wrong before is history then.
+bool MonitorPage::perform(const std::function<void()> &work) {
+    m_document.SetStatusText(QString::fromLatin1(settings::pages()[settings::monitor].status));
+    return m_document.perform(work);
+}
+
+void MonitorPage::enableCommands() {
+    for (const char *button : {"cmdMod", "cmdDel"})
+        at(m_document, button).setEnabled(selected());
+    at(m_document, "cmdSigConf")
+        .setEnabled(m_document.hasCommand("cmdSigConf") && selected() && m_entries->hasCamera());
+}
+
+// Changes
+
+bool MonitorPage::isValid() {
+    const auto fault = ValidateMonitor(m_document);
+    if (!fault)
+        return true;
+    ui::messageBox(fault->message,
+                   fault->telling == settings::Telling::Stop ? ui::StopIcon : ui::ExclamationIcon);
+    auto *entry = m_document.find<ui::Widget>(fault->entry.name, fault->entry.index);
+    for (const int page : picMonitorPage.indexes()) {
+        if (picMonitorPage(page)->isAncestorOf(entry))
+            showPage(page);
+    }
+    entry->setFocus();
+    return false;
+}
+
+// All steps or none of them, and what follows for the machines. False, too, when a step answers false.
+bool MonitorPage::store(const std::function<bool()> &steps) {
+    QString error;
+    bool isStored = false;
+    perform([&] {
+        isStored = runInTransaction(
+            [&] {
+                if (!steps())
+                    return false;
+                modCentralWin::RecalcMachineMan();
+                return true;
+            },
+            &error);
+        if (isStored)
+            LoadMonitorList();
+    });
+    if (!error.isEmpty())
+        ui::messageBox(error, ui::StopIcon);
+    return isStored;
+}
+
+// One without a number is new. The number of what was written, else 0.
+int MonitorPage::write(const Moni &former) {
+    if (!isValid())
+        return 0;
+    const Moni monitor = m_entries->entered(former);
+    int id = monitor.Id;
+    bool isDuplicate = false;
+    const bool isStored = store([&] {
+        isDuplicate = IsDuplicateMonitor(monitor);
+        if (isDuplicate)
+            return false;
+        if (monitor.Id == 0)
+            id = insertMonitor(monitor);
+        else
+            updateMonitor(monitor);
+        return true;
+    });
+    if (isDuplicate)
+        ui::messageBox(
+            u"Record can not be duplicated in Host, Vendor, OPC Server, Topic, Type, Process and Item."_s,
+            ui::ExclamationIcon);
+    return isStored ? id : 0;
+}
+
+void MonitorPage::insert() {
+    const int id = write({});
+    if (id == 0)
+        return;
+    choose(id);
+    const int row = lstTopics->row();
+    lstTopics->setRow(0);
+    // In sight once the bars know of it.
+    QMetaObject::invokeMethod(
+        lstTopics, [this, row] { lstTopics->ensureRowVisible(row); }, Qt::QueuedConnection);
+    m_entries->ClearMonitorFields();
+    enableCommands();
+}
+
+void MonitorPage::modify() {
+    const Moni *monitor = selected();
+    if (monitor && write(*monitor) && !selected())
+        m_document.SetStatusText(u"Nothing was changed: somebody else has deleted this monitor."_s);
+}
+
+void MonitorPage::remove() {
+    if (!selected() || ui::messageBox(u"Delete record?"_s, ui::YesNoButtons + ui::QuestionIcon,
+                                      u"Confirm deletion"_s) != ui::AnswerYes)
+        return;
+    const bool isDeleted = store([id = selected()->Id] {
+        deleteMonitor(id);
+        return true;
+    });
+    if (isDeleted)
+        m_entries->ClearMonitorFields();
 }
 
 } // namespace console

@@ -638,29 +638,56 @@ const std::vector<Page> &pages() {
 
 const std::vector<Row> &monitorFields() {
     static const std::vector<Row> fields{
-        {text("txtMonHost", "Host:"), list("cmbId_Devi", "Device:"), list("cmbId_Vendor", "Method:"),
-         list("cmbSType", "Type:")},
-        {text("txtOpcServer", "Server:"), text("txtMonProd(10)", "URL:"),
-         text("txtMonProd(7)", "User:").label("Label73(4)"),
-         text("txtMonProd(8)", "Pass.:").label("Label73(5)").secret()},
-        {text("txtDCOM", "EndPoint:"), text("txtTopic", "Topic:"), text("txtItem", "Item:"),
-         text("txtDesc", "Descr.:")},
+        {text("txtMonHost", "Host:")
+             .tip("Name of the computer monitoring this signal, as shown in the Activity tab"),
+         list("cmbId_Devi", "Device:").tip("Device Id for traceability of signals"),
+         list("cmbId_Vendor", "Method:").tip("Method for monitoring (Vendor)"), list("cmbSType", "Type:")},
+        {text("txtOpcServer", "Server:")
+             .tip("IP address of the OPC Server (OPC DA) or Name of the computer providing data (in case of "
+                  "tarskHIP or tarskBOX_1)"),
+         text("txtMonProd(10)", "URL:").tip("URL to monitor for OPCUA or IP Address:Port for tarsk_BOX_1 "),
+         text("txtMonProd(7)", "User:").label("Label73(4)").tip("User to access data (OPC UA)"),
+         text("txtMonProd(8)", "Pass.:")
+             .label("Label73(5)")
+             .secret()
+             .tip("Password to access data (OPC UA)")},
+        {text("txtDCOM", "EndPoint:")
+             .tip("Endpoint (OPC UA), DCOM (Distributed COM for OPC DA) or JSON Template (MQTT)"),
+         text("txtTopic", "Topic:").tip("Topic to group related items"),
+         text("txtItem", "Item:").tip("Item or Tag (OPC) or Topic (MQTT)"),
+         text("txtDesc", "Descr.:").tip("Description of the item or tag")},
         {list("cmbId_Mach", "Proc.:"), list("cmbPType", "PType:"), list("cmbQn", "Qn:"),
          list("cmbConsType", "Cons.:")},
         {list("cmbGeneric(2)", "Prog.:").label("Label73(10)"),
-         list("cmbGeneric(3)", "Measure:").label("Label73(11)"), text("txtResSuff", "Indic.:"),
-         list("cmbId_Even", "Event:")},
-        {text("txtMinSpeed", "Threshold:").unit("%"), text("txtMinCycle", "Min. Cycle:").unit("%"),
-         text("txtMonProd(6)", "Dead.(%):").label("Label73(3)"),
-         text("txtMonProd(9)", "Delay:").label("Label73(6)").unit("sec.", "Label73(7)")},
+         list("cmbGeneric(3)", "Measure:").label("Label73(11)"),
+         text("txtResSuff", "Indic.:").tip("Suffix of result or Id of status"),
+         list("cmbId_Even", "Event:").tip("Event number")},
+        {text("txtMonProd(6)", "Dead.(%):")
+             .label("Label73(3)")
+             .tip("Ignore changes in signals which value stays close to the previous value in equal or less "
+                  "than this %."),
+         text("txtMonProd(9)", "Delay:")
+             .label("Label73(6)")
+             .unit("sec.", "Label73(7)")
+             .tip("Delay when considering signals"),
+         text("txtMinSpeed", "Threshold:")
+             .unit("%")
+             .tip("Threshold (in %) of the nominal speed to consider that the process is working"),
+         text("txtMinCycle", "Min. Cycle:")
+             .unit("%")
+             .tip("Minimum cycle time (in %) to consider the cycle as valid")},
     };
     return fields;
 }
 
 const Row &monitorSwitches() {
-    static const Row switches{flag("chkTrace", "Active"),   flag("chkStoreDb", "DB"),
-                              flag("chkUDL", "To UDL"),     flag("chkSendDesc", "Send desc."),
-                              flag("chkReset", "Reset on"), text("txtResetEv", "Every:").wide(60)};
+    static const Row switches{
+        flag("chkTrace", "Active").tip("Signal is active or ignore it"),
+        flag("chkStoreDb", "DB").tip("Update database on changes"),
+        flag("chkUDL", "To UDL").tip("Signal is sent to UDL"),
+        flag("chkSendDesc", "Send desc.").tip("Description is sent to users"),
+        flag("chkReset", "Reset on").tip("Write on signal and reset it on"),
+        text("txtResetEv", "Every:", "", "0").wide(60).tip("Counter resets on this count")};
     return switches;
 }
 

@@ -185,6 +185,15 @@ TEST_F(MonitorTest, AnswersQuickUpdates) {
               u"730"_s);
 }
 
+// Someone has saved it in the configuration.
+TEST_F(MonitorTest, GivesANewMachineItsMonitors) {
+    const StationProgram station;
+    TerminalWire terminal(station.port(), u"TERM1"_s);
+    database().run(u"INSERT INTO z9mach (Id,Man) VALUES ('NEW1',1)"_s);
+    terminal.direct(stamp(0), u"CENTRAL"_s, u"[PC]"_s);
+    EXPECT_EQ(waitFor(u"SELECT Man FROM z9mach WHERE Id='NEW1'"_s, u"9"_s), u"9"_s);
+}
+
 TEST_F(MonitorTest, TellsWhoWantsToKnowAboutAStop) {
     // IM04 has been standing for twelve minutes, DB02 for 25; who asked after that means the next stop.
     database().run(u"INSERT INTO z9subs (Id,Id_Pers,Id_Mach,SubsType,`Condition`,Created) VALUES "

@@ -1,7 +1,9 @@
 // The windows of the console.
 #include "console/company/VarnecDbWin.h"
 #include "console/document/ActivityPage.h"
+#include "console/document/MonitorPage.h"
 #include "console/document/frmDocument.h"
+#include "console/document/settings.h"
 #include "console/frmAbout.h"
 #include "console/frmLogin.h"
 #include "console/frmMain.h"
@@ -41,6 +43,38 @@ static QString copiesText() {
            VarnecDbWin::BuildTableSummary(counts);
 }
 
+static void fillMonitors(frmDocument &form) {
+    form.showPage(settings::monitor);
+    const Moni shots{.Host = u"SRV01"_s,
+                     .Id_Devi = u"TERM1"_s,
+                     .OpcServer = u"10.0.0.21"_s,
+                     .Id_Vendor = Moni::OPCUA,
+                     .URL = u"opc.tcp://10.0.0.21:4840"_s,
+                     .Topic = u"IM01"_s,
+                     .Item = u"ns=2;s=Shots"_s,
+                     .SType = Moni::Counter,
+                     .Desc = u"Shots"_s,
+                     .Id_Mach = u"IM01"_s,
+                     .MinSpeed = 20,
+                     .Trace = 1,
+                     .StoreDB = 1,
+                     .Val = u"18240"_s,
+                     .Upd = u"20240301081502"_s,
+                     .User = u"reader"_s,
+                     .Password = u"secret"_s};
+    QList<Moni> monitors(12, shots);
+    for (int i = 0; i < monitors.size(); ++i) {
+        monitors[i].Id = i + 1;
+        monitors[i].PType = quint8(i);
+        monitors[i].Trace = i != 3;
+    }
+    auto &page = form.part<MonitorPage>();
+    page.entries().offerPlaces({u"TERM1"_s}, {u"IM01"_s});
+    page.show(monitors);
+    form.find<ui::ListView>(u"lstTopics"_s)->selectRecord(0);
+    page.entries().show(shots, {});
+}
+
 static void fillLog(frmViewLog &form) {
     form.find<ui::ListView>(u"lstLog"_s)->setFocus();
     const QString central = u"CENTRAL"_s, host = u"SRV01"_s;
@@ -76,7 +110,7 @@ static const Windows windows{
     document("frmDocument.general", 1),
     document("frmDocument.notifications", 2),
     document("frmDocument.calculations", 3),
-    document("frmDocument.monitor", 4),
+    window<frmDocument>("frmDocument.monitor", &fillMonitors),
     document("frmDocument.supervisor", 5),
     document("frmDocument.interfaces", 6),
     document("frmDocument.behavior", 7),
