@@ -202,8 +202,6 @@ Recovery::Status Recovery::SlaveStatusFromSlave() {
                     : slave->receives() == "NO"_L1 ? SlaveFailed
                                                    : SlaveConnects,
                     slaveFailure(*slave));
-    m_masterLogFile = slave->text("Master_Log_File");
-    m_masterLogPos = slave->text("Read_Master_Log_Pos");
     return tell(SlaveRuns, slaveProgress(*slave, master.file, master.position));
 }
 
@@ -259,8 +257,9 @@ void Recovery::Purge(int days) {
 
 bool Recovery::WriteConfigurationDisable() {
     return attempt(u"Writting configuration"_s, [this] {
-        ServerConnection(supervisor(), schema())
-            .execute(u"UPDATE z9conf SET Val='0' WHERE Var='RecoveryActive'"_s);
+        ServerConnection own(supervisor(), schema());
+        keepFromLog(own);
+        own.execute(u"UPDATE z9conf SET Val='0' WHERE Var='RecoveryActive'"_s);
     });
 }
 

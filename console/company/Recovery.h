@@ -37,6 +37,7 @@ public:
     quint8 Role() const { return m_role; }
     QString Subject() const { return m_subject; } // what is being done
     QString Msg() const { return m_message; }
+    QString Hint() const { return m_hint; } // what to know or to do after a success; usually ""
     Status LastStatus() const { return m_status; }
     void setLastStatus(Status status) { m_status = status; }
 
@@ -76,6 +77,8 @@ private:
     ServerLogin follower() const;   // of the other one
     MasterStatus readMasterStatus(bool ofPartner) const;
     static Settings settingsOf(ServerConnection &server);
+    bool isMaster(const Settings &ofPartner) const;
+    QStringList schemas(ServerConnection &server) const;
     void grantPermissions(ServerConnection &server, const CompanyRights &rights) const;
     void usersCreate(ServerConnection &server) const;
     void takeOver(ServerConnection &server, FormerMaster &former) const;
@@ -91,10 +94,9 @@ private:
     QString m_recoveryHost;
     QString m_recoveryIP;
     int m_recoveryPort = 0;
-    QString m_masterLogFile; // how far the slave was when it was looked at last
-    QString m_masterLogPos;
     QString m_subject;
     QString m_message;
+    QString m_hint;
     Status m_status = NotKnown;
 };
 

@@ -9,8 +9,11 @@ using namespace Qt::StringLiterals;
 
 namespace console {
 
-constexpr int longestWait = 30;                          // seconds
-static const QString startOfLog = u"RecoveryPosition"_s; // setting of a master: its slave begins there
+constexpr int longestWait = 30; // seconds
+
+// Settings besides those of the window: how many masters there have been, so that of two the later one is
+// right; and where the log of a master begins for its slave.
+static const QString termKey = u"RecoveryTerm"_s, positionKey = u"RecoveryPosition"_s;
 
 static void explained(const QString &what, const std::function<void()> &work) {
     try {
@@ -77,11 +80,6 @@ void revokeClients(ServerConnection &server, const QString &schema) {
         server.execute(u"GRANT INSERT ON %1.z9recr TO "_s.arg(sqlColumn(schema)) + account);
 }
 
-// Accounts and the settings of the recovery differ between the servers: they don't travel with the log.
-void keepFromLog(ServerConnection &server) {
-    server.execute(u"SET SESSION sql_log_bin=0"_s);
-}
-
 // Begins the log anew. Its positions go on, so that a slave is told when it has missed something.
 QString resetLog(ServerConnection &server) {
     server.execute(u"SET SESSION lock_wait_timeout=10"_s);
@@ -100,7 +98,35 @@ QString resetLog(ServerConnection &server) {
 struct Recovery::FormerMaster {
     std::optional<ServerConnection> server;
     std::optional<ReadOnly> readOnly;
+    Settings settings = {};
 };
+
+static int termOf(const QHash<QString, QString> &settings) {
+    return settings.value(termKey).toInt();
+}
+
+// A mere copy of this server would name itself as the other one.
+bool Recovery::isMaster(const Settings &ofPartner) const {
+    const bool isCopy = ofPartner.value(u"RecoveryIP"_s) == m_recoveryIP &&
+                        ofPartner.value(u"RecoveryPort"_s).toInt() == m_recoveryPort;
+    return ofPartner.value(u"RecoveryActive"_s) == "1"_L1 && ofPartner.value(u"RecoveryRole"_s) == "0"_L1 &&
+           !isCopy;
+}
+
+// Of this company, and of the others for which the recovery is active: servers change places for all of them.
+QStringList Recovery::schemas(ServerConnection &server) const {
+    QStringList found{schema()};
+    const auto others =
+        server.query(u"SELECT TABLE_SCHEMA FROM information_schema.TABLES WHERE TABLE_NAME='z9conf' "
+                     "AND ENGINE='InnoDB' AND TABLE_SCHEMA<>? AND LEFT(TABLE_SCHEMA,?)=?"_s,
+                     {schema(), directorySchema().size() + 1, directorySchema() + u'_'});
+    for (const QString &other : others->texts(0)) {
+        if (server.value(u"SELECT Val FROM %1.z9conf WHERE Id_Devi='CENTRAL' AND Var='RecoveryActive'"_s.arg(
+                sqlColumn(other))) == "1"_L1)
+            found << other;
+    }
+    return found;
+}
 
 // Accounts
 
@@ -110,15 +136,19 @@ void Recovery::grantPermissions(ServerConnection &server, const CompanyRights &r
         throw RunTimeError(0, u"Could not grant permissions. Error: "_s + error);
 }
 
-// The other server reads the log with it, looks at the role, and stops the recording when it takes over.
+// For the other server: it looks at this one, reads its log, and stops the recording when it takes over.
 void Recovery::usersCreate(ServerConnection &server) const {
-    const ServerLogin login = follower();
-    const QString user = userAt(login.user, m_recoveryIP);
-    VarnecDbWin::Execute(server.plain(),
-                         u"CREATE USER IF NOT EXISTS %1 IDENTIFIED BY "_s.arg(user) + sqlText(login.password),
-                         {login.password});
-    server.execute(u"GRANT REPLICATION CLIENT,REPLICATION SLAVE,READ_ONLY ADMIN ON *.* TO "_s + user);
-    server.execute(u"GRANT SELECT ON %1.`z9conf` TO "_s.arg(sqlColumn(schema())) + user);
+    for (const ServerLogin &login : {supervisor(), follower()}) {
+        const QString user = userAt(login.user, m_recoveryIP);
+        VarnecDbWin::Execute(server.plain(),
+                             u"CREATE USER IF NOT EXISTS %1 IDENTIFIED BY "_s.arg(user) +
+                                 sqlText(login.password),
+                             {login.password});
+        for (const QString &company : schemas(server))
+            server.execute(u"GRANT SELECT ON %1.`z9conf` TO "_s.arg(sqlColumn(company)) + user);
+    }
+    server.execute(u"GRANT REPLICATION CLIENT,REPLICATION SLAVE,READ_ONLY ADMIN ON *.* TO "_s +
+                   userAt(follower().user, m_recoveryIP));
     server.execute(u"FLUSH PRIVILEGES"_s);
 }
 
@@ -149,18 +179,15 @@ void Recovery::takeOver(ServerConnection &server, FormerMaster &former) const {
     const SlaveState slave(server);
     try {
         former.server.emplace(follower(), schema());
+        former.settings = settingsOf(*former.server);
     } catch (const RunTimeError &error) {
         if (slave.isSlave() && error.number() != odbc::Error::ConnectionLost)
             throw; // it is there, and goes on recording
+        former.server.reset();
         return;
     }
     if (!slave.isSlave()) {
-        // A mere copy of this server would name itself as the other one.
-        const Settings settings = settingsOf(*former.server);
-        const bool isCopy = settings.value(u"RecoveryIP"_s) == m_recoveryIP &&
-                            settings.value(u"RecoveryPort"_s).toInt() == m_recoveryPort;
-        if (settings.value(u"RecoveryActive"_s) == "1"_L1 && settings.value(u"RecoveryRole"_s) == "0"_L1 &&
-            !isCopy)
+        if (isMaster(former.settings) && termOf(former.settings) > termOf(settingsOf(server)))
             throw RunTimeError(
                 0, u"%1 is the master now. Make this server its slave first: it may lack what was "
                    "recorded there."_s.arg(partner()));
@@ -223,19 +250,27 @@ bool Recovery::BecomeMaster(const ServerLogin &administrator) {
         FormerMaster former;
         takeOver(server, former);
         const QString missing = stopFollowing(server);
-        // The slave begins with this log. One that follows already may still need it.
+        Settings settings = settingsOf(server);
+        const bool wasMaster =
+            settings.value(u"RecoveryActive"_s) == "1"_L1 && settings.value(u"RecoveryRole"_s) == "0"_L1;
+        if (!wasMaster)
+            settings[termKey] = QString::number(std::max(termOf(settings), termOf(former.settings)) + 1);
+        // The slave begins with this log, unless there is one that may still need the present log: it
+        // follows, or was the master before and hasn't come back yet.
         const QString followers = server.value(u"SELECT VARIABLE_VALUE FROM information_schema.GLOBAL_STATUS "
                                                "WHERE VARIABLE_NAME='SLAVES_CONNECTED'"_s);
-        Settings settings;
-        if (wasSlave || followers.toInt() == 0)
-            settings.insert(startOfLog, resetLog(server));
+        const bool isAwaited = former.server ? isMaster(former.settings) : wasMaster;
+        if (wasSlave || (followers.toInt() == 0 && !isAwaited))
+            settings[positionKey] = resetLog(server);
         server.execute(
             u"SET GLOBAL binlog_format='ROW'"_s); // the same rows there, whatever statements depend on
         m_subject = u"Writting configuration"_s;
         server.execute(u"SET SESSION sql_log_bin=1"_s);
-        server.execute(
-            u"UPDATE z9moni SET Host=%1 WHERE Host=%2"_s.arg(sqlText(m_host), sqlText(m_recoveryHost)));
-        server.execute(u"DELETE FROM z9stat"_s);
+        for (const QString &company : schemas(server)) {
+            server.execute(u"UPDATE %1.z9moni SET Host=%2 WHERE Host=%3"_s.arg(
+                sqlColumn(company), sqlText(m_host), sqlText(m_recoveryHost)));
+            server.execute(u"DELETE FROM %1.z9stat"_s.arg(sqlColumn(company)));
+        }
         keepFromLog(server);
         writeConfiguration(server, Master, settings);
         // Else it would go on following when it starts next time.
@@ -246,8 +281,11 @@ bool Recovery::BecomeMaster(const ServerLogin &administrator) {
             former.readOnly->stay();
         server.execute(u"SET GLOBAL read_only=0"_s);
         m_message = u"Server started as master successfully."_s;
-        if (!missing.isEmpty())
-            m_message += u" It lacks the last changes that it had received: "_s + missing;
+        if (former.readOnly)
+            m_hint = u"Now start %1 as slave: until then, programs that work with it can't record."_s.arg(
+                partner());
+        else if (!missing.isEmpty())
+            m_hint = u"This server lacks the last changes that it had received: "_s + missing;
     });
 }
 
@@ -264,9 +302,8 @@ bool Recovery::BecomeSlave(const ServerLogin &administrator) {
             ServerConnection other(follower(), schema());
             master = settingsOf(other);
         });
-        const bool isSlave =
-            master.value(u"RecoveryActive"_s) == "1"_L1 && master.value(u"RecoveryRole"_s) == "1"_L1;
-        if (isSlave || !master.contains(startOfLog))
+        const bool wasSlave = SlaveState(server).isSlave();
+        if (!isMaster(master) || termOf(master) < termOf(settingsOf(server)))
             throw RunTimeError(0, u"%1 is no master. Start it as master first."_s.arg(partner()));
         std::optional<ServerConnection> own;
         try {
@@ -276,10 +313,10 @@ bool Recovery::BecomeSlave(const ServerLogin &administrator) {
         }
         ReadOnly readOnly(server);
         usersCreate(server); // the master looks at its slave, too
-        if (!SlaveState(server).isSlave())
-            server.execute(u"SET GLOBAL gtid_slave_pos="_s + sqlText(master.value(startOfLog)));
+        if (!wasSlave)
+            server.execute(u"SET GLOBAL gtid_slave_pos="_s + sqlText(master.value(positionKey)));
         follow(*own);
-        writeConfiguration(server, Slave, {});
+        writeConfiguration(server, Slave, {{termKey, master.value(termKey)}});
         readOnly.stay(); // until the programs have left it
     });
 }
@@ -289,7 +326,10 @@ bool Recovery::BecomeSlave(const ServerLogin &administrator) {
 void Recovery::follow(ServerConnection &server) {
     const SlaveState former(server);
     stopFollowing(server);
-    Otherwise otherwise([&] { server.execute(former.isSlave() ? u"START SLAVE"_s : u"RESET SLAVE ALL"_s); });
+    Otherwise otherwise([&] {
+        server.execute(u"STOP SLAVE"_s);
+        server.execute(former.isSlave() ? u"START SLAVE"_s : u"RESET SLAVE ALL"_s);
+    });
     const ServerLogin login = follower();
     VarnecDbWin::Execute(server.plain(),
                          u"CHANGE MASTER TO MASTER_HOST=%1,MASTER_PORT=%2,MASTER_USER=%3,MASTER_PASSWORD=%4,"
@@ -329,9 +369,10 @@ void Recovery::writeConfiguration(ServerConnection &server, RoleNumber role, Set
     QStringList rows;
     for (const auto &[key, value] : settings.asKeyValueRange())
         rows << u"('CENTRAL',%1,%2)"_s.arg(sqlText(key), sqlText(value));
-    server.execute(
-        u"INSERT INTO z9conf (Id_Devi,Var,Val) VALUES %1 ON DUPLICATE KEY UPDATE Val=VALUES(Val)"_s.arg(
-            rows.join(u',')));
+    for (const QString &company : schemas(server))
+        server.execute(
+            u"INSERT INTO %1.z9conf (Id_Devi,Var,Val) VALUES %2 ON DUPLICATE KEY UPDATE Val=VALUES(Val)"_s
+                .arg(sqlColumn(company), rows.join(u',')));
 }
 
 } // namespace console

@@ -6,6 +6,10 @@ using namespace Qt::StringLiterals;
 
 namespace console {
 
+void keepFromLog(ServerConnection &server) {
+    server.execute(u"SET SESSION sql_log_bin=0"_s);
+}
+
 SlaveState::SlaveState(ServerConnection &server) : m_row(server.query(u"SHOW SLAVE STATUS"_s)) {}
 
 QString SlaveState::text(const char *column) const {

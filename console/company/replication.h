@@ -4,6 +4,10 @@
 
 namespace console {
 
+// Accounts and the settings of the recovery differ between the servers: what follows doesn't travel with the
+// log.
+void keepFromLog(ServerConnection &server);
+
 // How far a server has come with the changes of the one that it follows.
 class SlaveState {
 public:

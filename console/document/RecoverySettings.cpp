@@ -89,14 +89,14 @@ void RecoverySettings::ApplyRecoveryRole() {
     recovery.Init(nameOfServer(), session.account.host, session.account.port, session.companyId(),
                   entryOf(m_document, "txtRecovery(0)"), entryOf(m_document, "txtRecovery(1)"),
                   entryOf(m_document, "txtRecovery(2)").toInt());
-    if (changeRole(recovery, {session.account.host, session.account.port, session.account.user,
-                              session.account.password})) {
-        m_document.SetStatusText(recovery.Msg());
+    const bool isDone = changeRole(recovery, {session.account.host, session.account.port,
+                                              session.account.user, session.account.password});
+    if (isDone)
         ApplyRecoveryStartTypes(false);
-    } else {
+    else
         ShowRecoverySettings(); // the former role holds
-    }
-    m_document.settingsPages().SaveSettings();
+    if (m_document.settingsPages().SaveSettings() && isDone)
+        m_document.SetStatusText(recovery.Msg());
 }
 
 bool RecoverySettings::changeRole(Recovery &recovery, const ServerLogin &administrator) {
@@ -105,6 +105,8 @@ bool RecoverySettings::changeRole(Recovery &recovery, const ServerLogin &adminis
         const bool isDone = recovery.BecomeMaster(administrator);
         if (!isDone)
             tell(u"Start server as master"_s);
+        else if (!recovery.Hint().isEmpty())
+            ui::messageBox(recovery.Hint(), ui::ExclamationIcon, u"Start server as master"_s);
         return isDone;
     }
     if (!recovery.BecomeSlave(administrator)) {

@@ -3,7 +3,9 @@
 #include "console/document/frmDocument.h"
 #include "console/document/settings.h"
 #include "console/installation.h"
+#include "core/common/VarnekUtiCommon.h"
 #include "core/common/modCommon.h"
+#include "platform/clock.h"
 #include "platform/registry.h"
 #include "platform/services.h"
 #include "platform/ui/CheckBox.h"
@@ -94,8 +96,9 @@ protected:
 
     void connect(Side &side, const Side &other, const QString &name, const QString &otherName) {
         const TestServer &server = side.server;
-        server.run(u"CREATE USER recovery@'127.0.0.1' IDENTIFIED BY 'it''s\\\\secret'; GRANT SELECT,INSERT,"
-                   "UPDATE,DELETE,EXECUTE,RELOAD,SUPER ON *.* TO recovery@'127.0.0.1'"_s);
+        for (const char *user : {"recovery@'127.0.0.1'", "terminal@'%'"})
+            server.run(u"CREATE USER %1 IDENTIFIED BY 'it''s\\\\secret'; GRANT SELECT,INSERT,UPDATE,DELETE,"
+                       "EXECUTE,RELOAD,SUPER ON *.* TO %1"_s.arg(QLatin1StringView(user)));
         side.plant->run(u"INSERT INTO z9sche (Id) VALUES ('ORDER')"_s);
         side.administrator = {u"127.0.0.1"_s, server.port(), server.user(), server.password()};
         side.recovery.Init(name, u"127.0.0.1"_s, server.port(), u"0000000001"_s, otherName, u"127.0.0.1"_s,
@@ -136,11 +139,13 @@ TEST_F(RecoveryTest, NothingRecordedIsLostThereAndBack) {
     startAsSlave(second);
     Terminal terminal({terminalAt(first), terminalAt(second)});
     Side *master = &first, *slave = &second;
-    for (int change = 0; change < 3; ++change) {
+    for (int change = 0; change < 2; ++change) {
         EXPECT_TRUE(terminal.recordsMore());
         EXPECT_FALSE(master->recovery.BecomeSlave(master->administrator)) << "there would be no master";
         EXPECT_TRUE(terminal.recordsMore());
         startAsMaster(*slave);
+        EXPECT_FALSE(master->recovery.BecomeMaster(master->administrator)) << "it lacks something already";
+        startAsMaster(*slave); // once more, by mistake
         startAsSlave(*master);
         std::swap(master, slave);
         for (const Side *side : {slave, master}) // both have the same next number
@@ -149,7 +154,6 @@ TEST_F(RecoveryTest, NothingRecordedIsLostThereAndBack) {
             << slave->recovery.Msg().toStdString();
         EXPECT_EQ(master->recovery.SlaveStatusFromMaster(), Recovery::PartnerIsSlave);
     }
-    // Once more the same, by mistake.
     startAsMaster(*master);
     startAsSlave(*slave);
     EXPECT_TRUE(terminal.recordsMore());
@@ -161,7 +165,7 @@ TEST_F(RecoveryTest, NothingRecordedIsLostThereAndBack) {
     const auto isLost = [&](const QString &piece) { return !stored.contains(piece); };
     EXPECT_EQ(std::ranges::count_if(terminal.recorded(), isLost), 0);
     EXPECT_EQ(rows[rows.size() - 2].toDouble(), double(rows.size() - 2)) << "each piece counts once";
-    EXPECT_EQ(rows.last(), u"SECOND"_s);
+    EXPECT_EQ(rows.last(), u"FIRST"_s) << "the monitors work for the master";
 
     // A slave that was away when the log began anew is told whether it has missed something.
     slave->plant->run(u"STOP SLAVE"_s);
@@ -186,6 +190,15 @@ TEST_F(RecoveryTest, TheSlaveTakesThePlaceOfADeadMaster) {
             u"INSERT INTO z9conf (Id_Devi,Var,Val) VALUES ('CENTRAL','ClientInfo_Name','ACME'),"
             "('CENTRAL','MoniRemotePass','x'),('CENTRAL','BigDataReadySince','01/02/2024'),"
             "('CENTRAL','AutoUpdateDBUserPassword','%1')"_s.arg(modCommon::EncryptText(password, {})));
+    // Another company of both servers.
+    const QString other = first.plant->directorySchema() + u"_0000000002"_s;
+    for (const Side *side : {&first, &second}) {
+        side->server.run(u"CREATE DATABASE "_s + other);
+        for (const char *table : {"z9conf", "z9moni", "z9stat"})
+            side->server.run(u"CREATE TABLE %1.%2 LIKE %3.%2"_s.arg(other, QLatin1StringView(table),
+                                                                    side->plant->companySchema()));
+        side->server.run(u"INSERT INTO %1.z9conf VALUES ('CENTRAL','RecoveryActive','1')"_s.arg(other));
+    }
     startAsMaster(first);
     startAsSlave(second);
     Terminal terminal({terminalAt(first), terminalAt(second)});
@@ -221,6 +234,47 @@ TEST_F(RecoveryTest, TheSlaveTakesThePlaceOfADeadMaster) {
         << first.recovery.Msg().toStdString();
     EXPECT_TRUE(terminal.recordsMore());
     for (const auto &[side, role] : {std::pair{&first, "1\n"}, std::pair{&second, "0\n"}})
-        EXPECT_EQ(side->plant->run(u"SELECT Val FROM z9conf WHERE Var='RecoveryRole'"_s),
-                  QLatin1StringView(role));
+        for (const QString &schema : {side->plant->companySchema(), other})
+            EXPECT_EQ(side->server.run(u"SELECT Val FROM z9conf WHERE Var='RecoveryRole'"_s, schema),
+                      QLatin1StringView(role));
+}
+
+// Terminals that look for their server find no plant on the slave, but can ask for it there.
+TEST_F(RecoveryTest, TerminalsAskTheSlaveToTakeOver) {
+    startAsMaster(first);
+    startAsSlave(second);
+    Recovery known;
+    EXPECT_TRUE(known.ReadConfiguration({}, u"127.0.0.1"_s, second.server.port(), u"0000000001"_s));
+    EXPECT_TRUE(known.Active());
+    EXPECT_EQ(known.Role(), Recovery::Slave);
+    QString since;
+    EXPECT_FALSE(known.TerminalsRequestsExist(since));
+    odbc::Connection terminal;
+    ASSERT_TRUE(terminal.open(terminalAt(second))) << terminal.lastError().text.toStdString();
+    EXPECT_LT(terminal.execute(u"INSERT INTO z9tspr (Id) VALUES ('X')"_s), 0);
+    for (const int age : {0, 400}) { // seconds
+        const QString stamp = VarnekUtiCommon::DateToStamp(clockwork::localNow().addSecs(-age));
+        EXPECT_EQ(terminal.execute(u"INSERT INTO z9recr (Id,DateTime) VALUES (?,?)"_s, {stamp, stamp}), 1);
+    }
+    EXPECT_TRUE(known.TerminalsRequestsExist(since));
+    EXPECT_TRUE(known.TerminalsRequestsMarkAsProcessed(since));
+    EXPECT_FALSE(known.TerminalsRequestsExist(since));
+    EXPECT_EQ(second.plant->run(u"SELECT COUNT(*) FROM z9recr WHERE Processed=0"_s), u"1\n"_s) << "too old";
+    known.Purge(0);
+    EXPECT_EQ(second.plant->run(u"SELECT COUNT(*) FROM z9recr WHERE Processed=0"_s), u"0\n"_s);
+
+    Recovery other;
+    other.Init({}, u"127.0.0.1"_s, first.server.port(), u"0000000001"_s, {}, u"127.0.0.1"_s,
+               first.server.port());
+    EXPECT_TRUE(other.TestConnection(true)) << other.Msg().toStdString();
+    first.server.run(u"DROP USER replication@'127.0.0.1'"_s);
+    EXPECT_FALSE(other.TestConnection(true));
+    EXPECT_TRUE(other.Msg().startsWith(u"Could not check Replication user in master."_s));
+    EXPECT_FALSE(other.Msg().contains(u"secret"_s));
+    // The slave that has lost its account tells so.
+    second.plant->run(u"STOP SLAVE; START SLAVE"_s);
+    EXPECT_EQ(second.recovery.SlaveStatusFromSlave(), Recovery::NoConnection);
+    EXPECT_TRUE(second.recovery.WriteConfigurationDisable());
+    EXPECT_TRUE(known.ReadConfiguration({}, u"127.0.0.1"_s, second.server.port(), u"0000000001"_s));
+    EXPECT_FALSE(known.Active());
 }
