@@ -298,6 +298,7 @@ protected:
 };
 
 TEST_F(TasksOfAServerTest, PlansTheCalendarAndEndsWhenAskedTo) {
+    const QString hasEnded = u"SELECT COUNT(*)=0 FROM z9stat WHERE Name='AUTOCALENDAR'"_s;
     frmDocument document(session);
     document.showModeless();
     press(document, "cmdAutoCalendarNow", {u"="_s, u"OK"_s});
@@ -305,8 +306,16 @@ TEST_F(TasksOfAServerTest, PlansTheCalendarAndEndsWhenAskedTo) {
     EXPECT_TRUE(comes(u"SELECT Type='Task' AND ParamsUni='' FROM z9stat WHERE Name='AUTOCALENDAR'"_s));
     EXPECT_TRUE(comes(u"SELECT COUNT(DISTINCT LEFT(MachDate,CHAR_LENGTH(MachDate)-14))=(SELECT COUNT(*) FROM "
                       "z9mach) FROM z9tstf"_s));
-    EXPECT_TRUE(comes(u"SELECT COUNT(*)=0 FROM z9stat WHERE Name='AUTOCALENDAR'"_s));
+    EXPECT_TRUE(comes(hasEnded));
     EXPECT_EQ(started, QStringList()) << "nothing here";
+
+    // From a day to come on: until then the plan stays.
+    const QString start = company.run(u"SELECT MIN(MachDate) FROM z9tstf"_s).trimmed();
+    const QDateTime later = QDateTime(clockwork::localNow().date().addDays(5), QTime(6, 0), Qt::UTC);
+    press(document, "cmdAutoCalendarNow", {settings::withSeconds(later), u"OK"_s});
+    EXPECT_TRUE(comes(u"SELECT MIN(EndTime)='%1' AND MIN(MachDate)='%2' FROM z9tstf"_s.arg(
+        later.addDays(14).toString(u"yyyyMMddHHmmss"_s), start)));
+    EXPECT_TRUE(comes(hasEnded));
 
     // Half a plant later somebody asks it to end.
     company.run(u"DELETE FROM z9tstf;INSERT INTO z9mach (Id) SELECT CONCAT('X',seq) FROM seq_1_to_1000"_s);
@@ -315,7 +324,7 @@ TEST_F(TasksOfAServerTest, PlansTheCalendarAndEndsWhenAskedTo) {
     press(document, "cmdAutoCalendarNow", {u"OK"_s});
     EXPECT_TRUE(messages.last().startsWith("Another Auto Calendar is in process."_L1));
     company.run(u"UPDATE z9stat SET ReqEnd=1 WHERE Name='AUTOCALENDAR'"_s);
-    EXPECT_TRUE(comes(u"SELECT COUNT(*)=0 FROM z9stat WHERE Name='AUTOCALENDAR'"_s));
+    EXPECT_TRUE(comes(hasEnded));
     EXPECT_TRUE(comes(u"SELECT COUNT(*) FROM z9logs WHERE Text LIKE 'Ended as requested,%'"_s));
 
     EXPECT_FALSE(session->post(u"console/TaskHandler"_s, {{u"taskName"_s, u"../../bin/sh"_s}}).isDone());
