@@ -1,12 +1,12 @@
 #include "console/document/BigDataCommands.h"
 
+#include "console/company/machineLists.h"
 #include "console/company/taskLaunch.h"
 #include "console/document/SettingsPages.h"
 #include "console/document/frmDocument.h"
 #include "console/document/predictions.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/common/modCommon.h"
-#include "core/db/statements.h"
 #include "core/system/RunTimeError.h"
 #include "platform/clock.h"
 #include "platform/regional.h"
@@ -49,7 +49,8 @@ QString BigDataCommands::text(const char *entry) const {
 
 // As it is stored; letter case doesn't count here. Empty: there is none.
 static QString machineNamed(const QString &typed) {
-    const auto ids = database::query(u"SELECT Id FROM z9mach WHERE ProcessType&1=0"_s)->texts(0);
+    QStringList ids;
+    modCentralWin::BuildMachinesQuery({}, ids, true);
     const auto found = std::ranges::find_if(
         ids, [&](const QString &id) { return id.compare(typed, Qt::CaseInsensitive) == 0; });
     return found == ids.end() ? QString() : *found;
