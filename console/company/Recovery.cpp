@@ -139,8 +139,11 @@ Recovery::MasterStatus Recovery::readMasterStatus(bool ofPartner) const {
     const auto status = server->query(u"SHOW MASTER STATUS"_s);
     if (status->rowCount() == 0)
         throw RunTimeError(0, u"WARNING: Could not read master status."_s);
-    return {status->text(0, status->columnIndex("File"_L1)),
-            status->text(0, status->columnIndex("Position"_L1)).toLongLong()};
+    const MasterStatus found{status->text(0, status->columnIndex("File"_L1)),
+                             status->text(0, status->columnIndex("Position"_L1)).toLongLong()};
+    if (found.file.isEmpty() || found.position < 1)
+        throw RunTimeError(0, {});
+    return found;
 }
 
 static QString quoted(const QString &text) {

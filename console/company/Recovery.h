@@ -83,6 +83,7 @@ private:
     void usersCreate(ServerConnection &server) const;
     void takeOver(ServerConnection &server, FormerMaster &former) const;
     void follow(ServerConnection &server);
+    void moveCompanies(ServerConnection &server, const Settings &settings) const;
     void writeConfiguration(ServerConnection &server, RoleNumber role, Settings settings) const;
 
     QString m_host;

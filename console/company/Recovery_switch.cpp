@@ -12,8 +12,9 @@ namespace console {
 constexpr int longestWait = 30; // seconds
 
 // Settings besides those of the window: how many masters there have been, so that of two the later one is
-// right; and where the log of a master begins for its slave.
-static const QString termKey = u"RecoveryTerm"_s, positionKey = u"RecoveryPosition"_s;
+// right; where the log of a master begins for its slave; and how the master knows its slave.
+static const QString termKey = u"RecoveryTerm"_s, positionKey = u"RecoveryPosition"_s,
+                     ownIpKey = u"RecoveryOwnIP"_s, ownPortKey = u"RecoveryOwnPort"_s;
 
 static void explained(const QString &what, const std::function<void()> &work) {
     try {
@@ -73,12 +74,6 @@ public:
 private:
     std::function<void()> m_work;
 };
-
-// The programs look for the other server then. Terminals that don't find it may still ask for it here.
-void revokeClients(ServerConnection &server, const QString &schema) {
-    for (const QString &account : VarnecDbWin::RevokeClientDbUser(server.plain()))
-        server.execute(u"GRANT INSERT ON %1.z9recr TO "_s.arg(sqlColumn(schema)) + account);
-}
 
 // Begins the log anew. Its positions go on, so that a slave is told when it has missed something.
 QString resetLog(ServerConnection &server) {
@@ -167,8 +162,8 @@ bool Recovery::UsersRevoke(const ServerLogin &administrator) {
     return attempt(m_subject, [&] {
         ServerConnection server(administrator, schema());
         keepFromLog(server);
-        revokeClients(server, schema());
-        server.execute(u"SET GLOBAL read_only=0"_s); // for the requests of terminals
+        VarnecDbWin::RevokeClientDbUser(server.plain());
+        server.execute(u"SET GLOBAL read_only=0"_s); // who looks after the slave has to write there
     });
 }
 
@@ -241,7 +236,7 @@ bool Recovery::BecomeMaster(const ServerLogin &administrator) {
         if (wasSlave) {
             readOnly.emplace(server);
             otherwise.emplace([&] {
-                revokeClients(server, schema());
+                VarnecDbWin::RevokeClientDbUser(server.plain());
                 server.execute(u"START SLAVE"_s);
             });
         }
@@ -273,6 +268,8 @@ bool Recovery::BecomeMaster(const ServerLogin &administrator) {
         }
         keepFromLog(server);
         writeConfiguration(server, Master, settings);
+        if (wasSlave)
+            moveCompanies(server, settings);
         // Else it would go on following when it starts next time.
         server.execute(u"RESET SLAVE ALL"_s);
         if (otherwise)
@@ -316,7 +313,10 @@ bool Recovery::BecomeSlave(const ServerLogin &administrator) {
         if (!wasSlave)
             server.execute(u"SET GLOBAL gtid_slave_pos="_s + sqlText(master.value(positionKey)));
         follow(*own);
-        writeConfiguration(server, Slave, {{termKey, master.value(termKey)}});
+        writeConfiguration(server, Slave,
+                           {{termKey, master.value(termKey)},
+                            {ownIpKey, master.value(u"RecoveryIP"_s)},
+                            {ownPortKey, master.value(u"RecoveryPort"_s)}});
         readOnly.stay(); // until the programs have left it
     });
 }
@@ -358,6 +358,17 @@ void Recovery::follow(ServerConnection &server) {
     otherwise.forget();
     m_message = u"Server started as slave successfully at log: %1 position: %2"_s.arg(
         slave->text("Master_Log_File"), slave->text("Read_Master_Log_Pos"));
+}
+
+// The directory may have come from the other server, and lead the programs back there.
+void Recovery::moveCompanies(ServerConnection &server, const Settings &settings) const {
+    const QString address = settings.value(ownIpKey);
+    if (address.isEmpty() || !server.hasSchema(directorySchema()))
+        return;
+    const QString directory = sqlColumn(directorySchema());
+    server.execute(u"UPDATE %1.comp SET DBIP=?,DBPort=? WHERE DBIP=? AND DBPort=?"_s.arg(directory),
+                   {address, settings.value(ownPortKey).toInt(), m_recoveryIP, m_recoveryPort});
+    server.execute(u"UPDATE %1.comp SET SrvIP=? WHERE SrvIP=?"_s.arg(directory), {address, m_recoveryIP});
 }
 
 void Recovery::writeConfiguration(ServerConnection &server, RoleNumber role, Settings settings) const {

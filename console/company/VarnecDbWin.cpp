@@ -78,7 +78,7 @@ void CreateReportsDbUser(odbc::Connection &server, const QString &otherHost) {
     }
 }
 
-QStringList RevokeClientDbUser(odbc::Connection &server) {
+void RevokeClientDbUser(odbc::Connection &server) {
     const QString user = ClientAccount().user;
     if (user.isEmpty())
         throw RunTimeError(RunTimeError::InvalidArgument,
@@ -90,13 +90,11 @@ QStringList RevokeClientDbUser(odbc::Connection &server) {
     if (hosts->rowCount() > 0 && hosts->text(0, 1) == "1"_L1)
         throw RunTimeError(RunTimeError::InvalidArgument,
                            u"All programs work as %1. Please log in as somebody else."_s.arg(user));
-    QStringList accounts;
     for (const QString &host : hosts->texts(0)) {
-        accounts << sqlText(user) + u'@' + sqlText(host);
-        Execute(server, u"REVOKE ALL PRIVILEGES, GRANT OPTION FROM "_s + accounts.last());
-        Execute(server, u"KILL USER "_s + accounts.last());
+        const QString account = sqlText(user) + u'@' + sqlText(host);
+        Execute(server, u"REVOKE ALL PRIVILEGES, GRANT OPTION FROM "_s + account);
+        Execute(server, u"KILL USER "_s + account);
     }
-    return accounts;
 }
 
 bool SavePortToFile(const QString &folder, const QString &port, QString &error) {

@@ -17,9 +17,8 @@ void Execute(odbc::Connection &server, const QString &statement, const QStringLi
 // refuses.
 void CreateClientDbUser(odbc::Connection &server, const QString &otherHost);
 void CreateReportsDbUser(odbc::Connection &server, const QString &otherHost);
-// The client programs can't open anything there any more, and lose what they have open. Names their accounts,
-// with quotes and hosts.
-QStringList RevokeClientDbUser(odbc::Connection &server);
+// The client programs can't open anything there any more, and lose what they have open.
+void RevokeClientDbUser(odbc::Connection &server);
 
 // Tells the web server the port of the directory of companies, in a file "port.php" of that folder.
 bool SavePortToFile(const QString &folder, const QString &port, QString &error);

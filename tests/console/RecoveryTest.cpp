@@ -1,5 +1,6 @@
 // Main and recovery server change places while a terminal records.
 #include "console/company/Recovery.h"
+#include "comm/comp.h"
 #include "console/document/frmDocument.h"
 #include "console/document/settings.h"
 #include "console/installation.h"
@@ -10,6 +11,7 @@
 #include "platform/services.h"
 #include "platform/ui/CheckBox.h"
 #include "tests/console/ConsoleTest.h"
+#include "tests/support/Texts.h"
 #include "tests/support/waitUntil.h"
 
 #include <thread>
@@ -239,30 +241,46 @@ TEST_F(RecoveryTest, TheSlaveTakesThePlaceOfADeadMaster) {
                       QLatin1StringView(role));
 }
 
-// Terminals that look for their server find no plant on the slave, but can ask for it there.
-TEST_F(RecoveryTest, TerminalsAskTheSlaveToTakeOver) {
+// Once the former master is a slave, terminals leave it.
+TEST_F(RecoveryTest, TerminalsFindTheNewMaster) {
     startAsMaster(first);
     startAsSlave(second);
-    Recovery known;
-    EXPECT_TRUE(known.ReadConfiguration({}, u"127.0.0.1"_s, second.server.port(), u"0000000001"_s));
-    EXPECT_TRUE(known.Active());
-    EXPECT_EQ(known.Role(), Recovery::Slave);
-    QString since;
-    EXPECT_FALSE(known.TerminalsRequestsExist(since));
-    odbc::Connection terminal;
-    ASSERT_TRUE(terminal.open(terminalAt(second))) << terminal.lastError().text.toStdString();
-    EXPECT_LT(terminal.execute(u"INSERT INTO z9tspr (Id) VALUES ('X')"_s), 0);
-    for (const int age : {0, 400}) { // seconds
-        const QString stamp = VarnekUtiCommon::DateToStamp(clockwork::localNow().addSecs(-age));
-        EXPECT_EQ(terminal.execute(u"INSERT INTO z9recr (Id,DateTime) VALUES (?,?)"_s, {stamp, stamp}), 1);
-    }
-    EXPECT_TRUE(known.TerminalsRequestsExist(since));
-    EXPECT_TRUE(known.TerminalsRequestsMarkAsProcessed(since));
-    EXPECT_FALSE(known.TerminalsRequestsExist(since));
-    EXPECT_EQ(second.plant->run(u"SELECT COUNT(*) FROM z9recr WHERE Processed=0"_s), u"1\n"_s) << "too old";
-    known.Purge(0);
-    EXPECT_EQ(second.plant->run(u"SELECT COUNT(*) FROM z9recr WHERE Processed=0"_s), u"0\n"_s);
+    // As it is after the whole server was copied.
+    second.plant->run(u"UPDATE `%1`.comp SET DBPort=%2,SrvIP='station'"_s.arg(second.plant->directorySchema())
+                          .arg(first.server.port()));
+    program().account.user = u"terminal"_s;
+    program().account.password = password;
+    CompanyState &company = program().company;
+    company.CurrentCompanyId = company.LocalFolder = u"0000000001"_s;
+    company.CurrentDBIP = company.RecoveryServerIP = u"127.0.0.1"_s;
+    company.CurrentDBPort = first.server.port();
+    company.RecoveryServerPort = second.server.port();
+    useTexts();
+    EDB &terminal = edb();
+    terminal.setRecoveryServices(comp::recoveryServices());
+    QString version, error;
+    int build = 0;
+    bool forceUpdate = false;
+    terminal.InitializeWin(company.CurrentDBIP, company.CurrentDBPort, company.CurrentCompanyId, version,
+                           build, forceUpdate, error);
+    EXPECT_EQ(terminal.execute(u"INSERT INTO z9tspr (Id) VALUES ('BEFORE')"_s), 1);
+    startAsMaster(second);
+    EXPECT_EQ(terminal.execute(u"INSERT INTO z9tspr (Id) VALUES ('MEANWHILE')"_s), -1);
+    startAsSlave(first);
+    clockwork::freezeAt(clockwork::localNow()); // nobody waits for the former one
+    terminal.CheckOne(u"CONTROL"_s);
+    EXPECT_EQ(terminal.execute(u"INSERT INTO z9tspr (Id) VALUES ('AFTER')"_s), 1)
+        << terminal.writeError().text.toStdString();
+    clockwork::unfreeze();
+    EXPECT_EQ(company.CurrentDBPort, second.server.port());
+    EXPECT_EQ(second.plant->run(u"SELECT Id FROM z9tspr"_s), u"AFTER\nBEFORE\n"_s);
+    terminal.setRecoveryServices({});
+    terminal.TerminateWin();
+}
 
+TEST_F(RecoveryTest, ShowsWhetherTheOtherServerCanBeUsed) {
+    startAsMaster(first);
+    startAsSlave(second);
     Recovery other;
     other.Init({}, u"127.0.0.1"_s, first.server.port(), u"0000000001"_s, {}, u"127.0.0.1"_s,
                first.server.port());
@@ -271,10 +289,29 @@ TEST_F(RecoveryTest, TerminalsAskTheSlaveToTakeOver) {
     EXPECT_FALSE(other.TestConnection(true));
     EXPECT_TRUE(other.Msg().startsWith(u"Could not check Replication user in master."_s));
     EXPECT_FALSE(other.Msg().contains(u"secret"_s));
-    // The slave that has lost its account tells so.
-    second.plant->run(u"STOP SLAVE; START SLAVE"_s);
     EXPECT_EQ(second.recovery.SlaveStatusFromSlave(), Recovery::NoConnection);
-    EXPECT_TRUE(second.recovery.WriteConfigurationDisable());
-    EXPECT_TRUE(known.ReadConfiguration({}, u"127.0.0.1"_s, second.server.port(), u"0000000001"_s));
+
+    Recovery known;
+    const auto read = [&] {
+        return known.ReadConfiguration({}, u"127.0.0.1"_s, second.server.port(), u"0000000001"_s);
+    };
+    EXPECT_TRUE(read());
+    EXPECT_TRUE(known.Active());
+    EXPECT_EQ(known.Role(), Recovery::Slave);
+    EXPECT_TRUE(known.WriteConfigurationDisable());
+    EXPECT_TRUE(read());
     EXPECT_FALSE(known.Active());
+
+    QString since;
+    EXPECT_FALSE(known.TerminalsRequestsExist(since));
+    for (const int age : {0, 400}) // seconds
+        second.plant->run(u"INSERT INTO z9recr (Id,DateTime) VALUES ('%1','%1')"_s.arg(
+            VarnekUtiCommon::DateToStamp(clockwork::localNow().addSecs(-age))));
+    EXPECT_TRUE(known.TerminalsRequestsExist(since));
+    EXPECT_TRUE(known.TerminalsRequestsMarkAsProcessed(since));
+    EXPECT_FALSE(known.TerminalsRequestsExist(since));
+    const QString open = u"SELECT COUNT(*) FROM z9recr WHERE Processed=0"_s;
+    EXPECT_EQ(second.plant->run(open), u"1\n"_s) << "too old";
+    known.Purge(0);
+    EXPECT_EQ(second.plant->run(open), u"0\n"_s);
 }
