@@ -69,8 +69,9 @@ struct Screens {
     };
     std::function<void(const MaterialsRequest &request)> showMaterials;
     struct RouteRequest {
-        QString order;
-        QString route;         // of its product, which is chosen; empty: none
+        QString order;         // who owns the steps
+        QString keeper = {};   // who gets them when they are others; empty: the same
+        QString route = {};    // of its product, which is chosen; empty: none
         bool isCustom = false; // the order has steps of its own
         ui::Form *returnTo = nullptr;
         std::function<void()> stored = {}; // the order has steps of its own now

@@ -78,6 +78,7 @@ frmConfRouteSteps::frmConfRouteSteps()
 void frmConfRouteSteps::plugIn() {
     screens().editRoute = [](const Screens::RouteRequest &request) {
         the<frmConfRouteSteps>().ShowIt({.order = request.order,
+                                         .keeper = request.keeper,
                                          .route = request.route,
                                          .isCustom = request.isCustom,
                                          .returnTo = request.returnTo,
@@ -220,17 +221,18 @@ bool frmConfRouteSteps::CheckSteps() const {
     return isShared();
 }
 
-// An order's steps are written anew. What comes from the route gets ids of its own: the route keeps its
-// steps.
+// An order's steps are written anew. Those of the route, or of an order that keeps its own until the plan is
+// applied, stay where they are: the new ones get ids of their own.
 bool frmConfRouteSteps::store(const Changes &changes, QString &reason) {
     if (!isOfOrder())
         return ConfigurationOf::store(changes, reason);
-    if (!Rost::DeleteRoute(m_opening.order))
+    const QString &keeper = m_opening.keeper.isEmpty() ? m_opening.order : m_opening.keeper;
+    if (!Rost::DeleteRoute(keeper))
         return false;
     return std::all_of(list().begin(), list().end(), [&](const Rous &step) {
         Rost own = Rost::from(step);
-        own.Id2 = m_opening.order;
-        if (m_isFromRoute)
+        own.Id2 = keeper;
+        if (m_isFromRoute || keeper != m_opening.order)
             own.Id = newId();
         return own.RecordInsert(&reason);
     });

@@ -10,6 +10,7 @@ public:
 
     struct Opening {
         QString order = {};    // empty: the steps of the route itself
+        QString keeper = {};   // who gets its steps; empty: the order
         QString route = {};    // of the product; empty: none
         bool isCustom = false; // the order has steps of its own
         ui::Form *returnTo = nullptr;

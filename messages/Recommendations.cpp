@@ -105,16 +105,38 @@ void tell(const Recommendation &recommendation, const QString &link, const QStri
         {.seconds = 20, .holdsCaller = false, .icon = modGUI_Uti::LevelIconNumber(recommendation.kind)});
 }
 
-Earlier stopsLike(const Tstu &period) {
-    Earlier earlier;
+// What starts or ends during a stop may part it, as an order does: it goes on in the next period.
+bool goesOn(const Tstu &period) {
+    return bool(EdbRows({.table = u"TSTU"_s,
+                         .fields = u"Id"_s,
+                         .where = u"MachDate=%1 AND Id_TU=%2"_s.arg(
+                             sqlText(period.Id_Process() + period.EndTime), sqlText(period.Id_TU)),
+                         .limit = 1}));
+}
+
+// start: of the whole stop that the period belongs to.
+Earlier stopsLike(const Tstu &period, QString &start) {
     const QString machine = period.Id_Process();
+    QList<std::pair<QString, qint64>> stops; // start and seconds
+    const auto endsAt = [&](const QString &moment) {
+        return !stops.isEmpty() &&
+               VarnekUtiCommon::StampAfter(stops.last().first, stops.last().second) == moment;
+    };
     for (const Tstu &stop :
          record::load<Tstu>({.table = u"TSTU"_s,
          .fields = u"MachDate,Secs"_s,
          .where = machineRange(machine, realTime::before(period.StartTime()), period.StartTime()) +
                              u" AND Id_TU="_s + sqlText(period.Id_TU),
-         .orderBy = u"MachDate"_s}))
-        earlier.add(stop.StartTime(), stop.Secs);
+         .orderBy = u"MachDate"_s})) {
+        if (endsAt(stop.StartTime()))
+            stops.last().second += stop.Secs;
+        else
+            stops.append({stop.StartTime(), stop.Secs});
+    }
+    start = endsAt(period.StartTime()) ? stops.takeLast().first : period.StartTime();
+    Earlier earlier;
+    for (const auto &[begun, seconds] : std::as_const(stops))
+        earlier.add(begun, double(seconds));
     return earlier;
 }
 
@@ -124,12 +146,14 @@ void adviseOnStop(const QString &id, QList<quint8> &shown) {
     if (!period.GetRecord(id) || !timeUsage.GetRecord(period.Id_TU) ||
         (timeUsage.TUType != Tius::Waiting && timeUsage.TUType != Tius::Failure))
         return;
-    Earlier earlier = stopsLike(period);
-    if (earlier.last == 0)
+    const bool isOpen = period.EndTime.isEmpty();
+    QString start;
+    Earlier earlier = stopsLike(period, start);
+    if (earlier.last == 0 || (isOpen ? start != period.StartTime() : goesOn(period)))
         return;
     std::optional<Recommendation> found;
-    if (!period.EndTime.isEmpty())
-        found = compared("RecTUClosed", earlier.last, SecondsBetween(period.StartTime(), period.EndTime));
+    if (!isOpen)
+        found = compared("RecTUClosed", earlier.last, SecondsBetween(start, period.EndTime));
     else if (isWanted(Regi::StillRunning))
         found = {Regi::StillRunning,
                  VarnekLan::GetMessageText(u"RecTUOpen"_s, QString::number(int(earlier.last) / 60),
@@ -171,7 +195,7 @@ void adviseOnProduct(const QString &id, const QString &machDate, const QString &
     std::optional<Recommendation> found;
     if (!produced.isEmpty() && earlier.last != 0)
         found = compared("RecPRChanged", earlier.last, SecondsBetween(start, produced));
-    else if (produced.isEmpty() && isWanted(Regi::StillRunning))
+    else if (produced.isEmpty() && earlier.last != 0 && isWanted(Regi::StillRunning))
         found = {Regi::StillRunning,
                  VarnekLan::GetMessageText(u"RecPRChanged"_s, SecondsToMinSecText(int(earlier.last)))};
     if (!found)

@@ -132,11 +132,11 @@ void frmTimeProduct::connectControls() {
     command(cmdIO, [this] { showMaterials(); });
     command(cmdURL, [this] {
         if (singleRow() > 0)
-            modMain::ShowRecordLinks(u"Prod"_s, listed(singleRow()).product, cmdURL, true);
+            modMain::ShowRecordLinks(u"Prod"_s, listed(singleRow()).Id_Prod, cmdURL, true);
     });
     command(graRecommendation, [this] {
         const int row = mshProducts->row();
-        modMain::ShowLogForLink(this, row < 1 ? QString() : u"TSPR"_s + listed(row).id);
+        modMain::ShowLogForLink(this, row < 1 ? QString() : u"TSPR"_s + listed(row).Id);
     });
 
     connect(chkMultiselect, &ui::Widget::clicked, this, [this] {
@@ -326,16 +326,18 @@ void frmTimeProduct::showMessages() {
         return;
     }
     const ListedProduction record = listed(row);
-    modMain::ShowLinkedRegisters(mshProducts->cellText(row, LinkColumn),
-                                 {u"TSPR"_s, record.id, record.stamp,
-                                  modMain::GetMachineResponsible(StrId_Process, record.stamp), StrId_Process,
-                                  [this, id = record.id](const QString &link) {
-                                      if (const int marked = rowOf(id); marked > 0)
-                                          mshProducts->setCellText(marked, LinkColumn,
-                                                                   modMain::LikePattern(link));
-                                      repaintRows();
-                                  }},
-                                 this, cmdNewLink);
+    modMain::ShowLinkedRegisters(
+        modMain::LikePattern(record.Link),
+        {u"TSPR"_s, record.Id, record.DateTime(),
+         modMain::GetMachineResponsible(StrId_Process, record.DateTime()), StrId_Process,
+         [this, id = record.Id](const QString &link) {
+             if (const int marked = rowOf(id); marked > 0) {
+                 m_rows[marked - 1].Link = link;
+                 mshProducts->setCellText(marked, LinkColumn, modMain::LikePattern(link));
+             }
+             repaintRows();
+         }},
+        this, cmdNewLink);
 }
 
 void frmTimeProduct::showMaterials() {
@@ -347,10 +349,10 @@ void frmTimeProduct::showMaterials() {
     m_fields.ShowFieldsPanel(false);
     m_fields.ResetFieldSet();
     const ListedProduction record = listed(row);
-    screens().showMaterials({.product = record.product,
-                             .owner = record.id,
-                             .orderId = record.orderId,
-                             .machDate = StrId_Process + record.stamp,
+    screens().showMaterials({.product = record.Id_Prod,
+                             .owner = record.Id,
+                             .orderId = record.PN,
+                             .machDate = StrId_Process + record.DateTime(),
                              .edit = true,
                              .changeReference = BolCurrentPeriod && row == mshProducts->rows() - 1,
                              .returnTo = this});

@@ -4,7 +4,6 @@
 #include "app/frmEnterNumber.h"
 #include "app/screens.h"
 #include "core/db/ScreenReader.h"
-#include "data/record/Tspr.h"
 #include "fields/FieldsPanel.h"
 #include "platform/ui/CheckBox.h"
 #include "platform/ui/Shape.h"
@@ -74,6 +73,7 @@ public:
 protected:
     QString tableCode() const override { return QStringLiteral("TSPR"); }
     void reload() override;
+    void emptyList() override;
     void rowPressed(int row, int col, int shift) override;
     bool selectRecord(const QString &id) override;
     void commandKey(int command) override;
@@ -101,7 +101,6 @@ private:
         PausedRecordColumn = 20,
         SyncColumn = 21,
         MarkColumn = 22,
-        ColumnCount = 24
     };
     static constexpr int quantityBoxes = 3;
 
@@ -123,25 +122,14 @@ private:
     void markRows(int row, int shift);
     void repaintRows();
     bool fitsColumns(int row) const;
-    ListedProduction listed(int row) const;
+    ListedProduction listed(int row) const { return m_rows.value(row - 1); }
     QList<ListedProduction> selectedRecords() const;
     int singleRow() const;              // -1: none or several are selected
     int rowOf(const QString &id) const; // 0: it is not there
     void unselectRows();
     void LoadRowIntoEntry(int row, QString standard = {}); // empty: the one of that moment
     void OfferRunningOrder(const ListedProduction &record);
-    struct NewRow {
-        QString id;
-        QString stamp;
-        QString orderId;
-        QString product;
-        QString description;
-        int prodType = 0;
-        double quantity = 0;
-        QStringList rawQuantities;
-        QString standard;
-    };
-    void AddResultRow(const NewRow &added, bool select);
+    void addRow(const ListedProduction &added);
 
     // --- The entries (frmTimeProduct_entry.cpp)
     void connectEntries();
@@ -249,7 +237,8 @@ private:
     ui::Timer *tmrFlash = nullptr;
     FieldsPanel m_fields{this};
 
-    Calcs m_calculation; // of the machine's quantities
+    QList<ListedProduction> m_rows; // the records of the list
+    Calcs m_calculation;            // of the machine's quantities
     QString StrLastProductId;
     QString StrLastOrder;
     int BytProdType = modMain::GoodProduct;
@@ -265,7 +254,8 @@ private:
     bool m_showsPaused = false; // the machine's paused productions; nothing can be recorded meanwhile
     mutable std::optional<QString> m_grouper; // product that stands for others; read again with the list
     std::optional<ReadyQuantity> m_ready;
-    QHash<int, QHash<int, QString>> m_notStored; // by type of product, what could not be saved of each quantity
+    QHash<int, QHash<int, QString>>
+        m_notStored; // by type of product, what could not be saved of each quantity
 
     int LngFlashColor = -1; // -1: the button keeps its own
     int BytFlashTicks = 0;

@@ -17,18 +17,17 @@ void frmTimeProduct::deleteSelected() {
     if (VarnekLan::ShowMessage(u"AskConfirmDelPlural"_s) != VarnekLan::Yes)
         return;
 
-    const QString newest = mshProducts->cellText(mshProducts->rows() - 1, IdColumn);
+    const QString newest = listed(mshProducts->rows() - 1).Id;
     RecordRights rights(place(), txtPN->text(), txtProductId->text());
     QString firstChanged;
     bool newestIsGone = false;
     bool isGone = false;
-    // From below, so that the rows above keep their places.
     for (auto record = records.crbegin(); record != records.crend(); ++record) {
         if (rights.CheckRecordOwnership(
-                *record, {.isDeletion = true, .stamp = record->stamp, .prodType = record->prodType}))
+                *record, {.isDeletion = true, .stamp = record->DateTime(), .prodType = record->prodType}))
             break;
         Tspr stored;
-        if (!stored.GetRecord(record->id)) {
+        if (!stored.GetRecord(record->Id)) {
             isGone = wasAnswered(); // somebody else was quicker
             tellNotSaved(u"ImputProduct"_s);
             break;
@@ -38,9 +37,12 @@ void frmTimeProduct::deleteSelected() {
             break;
         if (result == DeleteResult::Kept)
             continue;
-        firstChanged = record->stamp;
-        newestIsGone |= record->id == newest;
-        mshProducts->removeItem(record->row);
+        firstChanged = record->DateTime();
+        newestIsGone |= record->Id == newest;
+        if (const int row = rowOf(record->Id); row > 0) {
+            mshProducts->removeItem(row);
+            m_rows.removeAt(row - 1);
+        }
     }
     modFields::ClearFieldSetStack();
     if (firstChanged.isEmpty())

@@ -114,9 +114,7 @@ void frmTimeProduct::timeChanged() {
 
 QString frmTimeProduct::GetRecordDateTime() const {
     const int row = singleRow();
-    return txtTime->text().isEmpty()
-               ? GetNowStamp()
-               : stampOfTime(txtTime->text(), row > 0 ? mshProducts->cellText(row, StampColumn) : QString());
+    return txtTime->text().isEmpty() ? GetNowStamp() : stampOfTime(txtTime->text(), listed(row).DateTime());
 }
 
 // --- Quantities and target
@@ -183,7 +181,7 @@ void frmTimeProduct::ShowTarget() {
     const int row = mshProducts->row();
     double target = 0;
     if (BytProdType == modMain::GoodProduct && row > 0)
-        target = targetAt(mshProducts->cellText(row, StampColumn), mshProducts->cellText(row, IdColumn));
+        target = targetAt(listed(row).DateTime(), listed(row).Id);
     else if (BytProdType == modMain::GoodProduct && IsValidTimeText(txtTime->text(), true))
         target = targetAt(GetRecordDateTime());
     lblTarget->setCaption(

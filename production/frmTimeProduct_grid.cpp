@@ -1,10 +1,8 @@
 // The list of productions: reading, selecting and marking its rows.
 #include "app/gridColors.h"
 #include "app/opinions.h"
-#include "core/common/Regional.h"
 #include "core/db/keyRange.h"
 #include "core/lang/VarnekLan.h"
-#include "core/localstore/VarnecPDB.h"
 #include "core/system/ScopeGuard.h"
 #include "core/ui/checkedRows.h"
 #include "core/ui/gridBars.h"
@@ -14,9 +12,6 @@
 #include "data/order/Scst.h"
 #include "data/order/sche.h"
 #include "data/people/Pers.h"
-#include "data/people/crew.h"
-#include "data/record/Tspr.h"
-#include "data/record/periodRows.h"
 #include "data/recordTexts.h"
 #include "data/recordValues.h"
 #include "production/frmTimeProduct.h"
@@ -24,18 +19,6 @@
 using namespace Qt::StringLiterals;
 
 // --- Rows as records
-
-ListedProduction frmTimeProduct::listed(int row) const {
-    const auto cell = [&](int column) { return mshProducts->cellText(row, column); };
-    return {.row = row,
-            .id = cell(IdColumn),
-            .stamp = cell(StampColumn),
-            .orderId = cell(OrderColumn),
-            .product = cell(ProductColumn),
-            .prodType = cell(TypeColumn).toInt(),
-            .author = cell(AuthorColumn),
-            .rawQuantities = {cell(FirstRawColumn), cell(FirstRawColumn + 1), cell(FirstRawColumn + 2)}};
-}
 
 QList<ListedProduction> frmTimeProduct::selectedRecords() const {
     QList<ListedProduction> records;
@@ -52,7 +35,7 @@ int frmTimeProduct::singleRow() const {
 
 int frmTimeProduct::rowOf(const QString &id) const {
     int row = mshProducts->rows() - 1;
-    while (row > 0 && mshProducts->cellText(row, IdColumn) != id)
+    while (row > 0 && listed(row).Id != id)
         --row;
     return std::max(row, 0);
 }
@@ -65,16 +48,24 @@ void frmTimeProduct::unselectRows() {
 
 // --- Reading
 
+void frmTimeProduct::emptyList() {
+    RecordingWindow::emptyList();
+    m_rows.clear();
+}
+
 void frmTimeProduct::reload() {
     // A machine that produces for orders begins each of them anew.
     const bool looksBack =
         m_machine.LimProdToSche == 0 || sche().ProcessHasOrderInStatus(StrId_Process, Scst::Working);
+    const QList<ListedProduction> found =
+        modMain::LoadProductions({.machine = StrId_Process,
+                                  .from = m_showsPaused ? u"00000000000000"_s : StrDateTime,
+                                  .to = StrDateTimeLimit,
+                                  .lookBack = looksBack && !m_showsPaused},
+                                 {.onlyPaused = m_showsPaused});
     QStringList rows;
-    modMain::LoadProductionRows({.machine = StrId_Process,
-                                 .from = m_showsPaused ? u"00000000000000"_s : StrDateTime,
-                                 .to = StrDateTimeLimit,
-                                 .lookBack = looksBack && !m_showsPaused},
-                                {.onlyPaused = m_showsPaused}, rows);
+    for (const ListedProduction &record : found)
+        rows << record.cells;
     if (!hasRead(rows))
         return;
     m_grouper.reset();
@@ -89,6 +80,7 @@ void frmTimeProduct::reload() {
         for (int col = 0; col < mshProducts->cols(); ++col)
             mshProducts->setCellColors(0, col, -1, -1);
         VarnekUti::FillGridFromRows(rows, mshProducts);
+        m_rows = found.first(std::min<qsizetype>(found.size(), mshProducts->rows() - 1));
         repaintRows(); // the squares before the names take room, too
         VarnekUti::AutoFitGridColumns(mshProducts, {LinkColumn}, 0);
         mshProducts->setRow(0);
@@ -145,7 +137,7 @@ void frmTimeProduct::rowPressed(int row, int col, int shift) {
         const QList<ListedProduction> selected = selectedRecords();
         repaintRows();
         if (selected.size() == 1) {
-            LoadRowIntoEntry(selected.first().row);
+            LoadRowIntoEntry(rowOf(selected.first().Id));
             EnableEntryBoxes(true);
             m_fields.SetFieldsPanelEnabled(true, true);
         } else if (selected.isEmpty()) {
@@ -155,7 +147,7 @@ void frmTimeProduct::rowPressed(int row, int col, int shift) {
             EnableEntryBoxes(true);
             mshProducts->setRow(0);
         } else {
-            if (mshProducts->cellText(row, ProductColumn) != txtProductId->text()) {
+            if (listed(row).Id_Prod != txtProductId->text()) {
                 txtProductId->setText({});
                 txtProductId_LostFocus();
             }
@@ -165,13 +157,13 @@ void frmTimeProduct::rowPressed(int row, int col, int shift) {
             EnableEntryBoxes(false);
             const bool mayChange =
                 !m_showsPaused && std::all_of(selected.begin(), selected.end(), [this](const auto &record) {
-                    return record.stamp >= StrDateTime;
+                    return record.DateTime() >= StrDateTime;
                 });
             cmdModify->setEnabled(mayChange);
             cmdDelete->setEnabled(mayChange);
         }
     }
-    const QString id = mshProducts->cellText(mshProducts->row(), IdColumn);
+    const QString id = listed(mshProducts->row()).Id;
     modGUI_Uti::ShowLevelBadge(graRecommendation, id.isEmpty() ? id : u"TSPR"_s + id);
 
     const Pers &person = CurrentPerson();
@@ -179,7 +171,7 @@ void frmTimeProduct::rowPressed(int row, int col, int shift) {
     const bool mayAssign = person.HasRole(editsRecords) || person.HasRole(Pers::Supervisor);
     const int only = singleRow();
     if (mayAssign && m_machine.LimProdToSche != 0 && only > 0 && col == OrderColumn &&
-        listed(only).orderId.isEmpty())
+        listed(only).PN.isEmpty())
         OfferRunningOrder(listed(only));
 }
 
@@ -187,13 +179,13 @@ void frmTimeProduct::rowPressed(int row, int col, int shift) {
 void frmTimeProduct::OfferRunningOrder(const ListedProduction &record) {
     QString id;
     sche order;
-    if (!Scst::ProcessHadOrderInStatus(StrId_Process, record.stamp, Scst::Working, id) ||
+    if (!Scst::ProcessHadOrderInStatus(StrId_Process, record.DateTime(), Scst::Working, id) ||
         !order.GetRecordById(id))
         return;
     const bool isOfOrder =
         record.prodType == modMain::GoodProduct
-            ? record.product == order.Id_Prod
-            : Prpr::ProdBadRel(order.Id_Prod, record.prodType).contains(record.product, Qt::CaseInsensitive);
+            ? record.Id_Prod == order.Id_Prod
+            : Prpr::ProdBadRel(order.Id_Prod, record.prodType).contains(record.Id_Prod, Qt::CaseInsensitive);
     if (!isOfOrder || VarnekLan::ShowMessage(u"scst_integrity_05"_s,
                                              order.OrderId + u": "_s + order.Comment) != VarnekLan::Yes)
         return;
@@ -213,33 +205,33 @@ bool frmTimeProduct::selectRecord(const QString &id) {
 
 void frmTimeProduct::LoadRowIntoEntry(int row, QString standard) {
     const ListedProduction record = listed(row);
-    txtPN->setText(record.orderId);
-    if (record.product != txtProductId->text()) {
-        txtProductId->setText(record.product);
+    txtPN->setText(record.PN);
+    if (record.Id_Prod != txtProductId->text()) {
+        txtProductId->setText(record.Id_Prod);
         txtProductId_LostFocus();
     }
     StrLastOrder = txtPN->text();
-    SetTimeBox(record.stamp);
-    const auto shown = [this](const QString &text) {
-        return BolInPct ? VarnekUtiCommon::FieldToText(Regional::CSafeDbl(text) * 100) : text;
-    };
+    SetTimeBox(record.DateTime());
+    const std::array quantities{record.Qa, record.Qb, record.Qc};
     for (int box = 0; box < quantityBoxes; ++box)
-        txtQ(box)->setText(isInUse(box) ? shown(record.rawQuantities[box]) : QString());
+        txtQ(box)->setText(isInUse(box)
+                               ? VarnekUtiCommon::FieldToText(quantities[size_t(box)] * (BolInPct ? 100 : 1))
+                               : QString());
     lblQa->setCaption(hasSeveralQuantities() ? QString() : quantityTitle(0));
     if (lblTarget->visible())
         ShowTarget();
 
     if (standard.isEmpty())
-        standard = Mtp2::GetId(StrId_Process, TimeUsageForStandards(StrId_Process, record.stamp),
-                               record.product, record.stamp);
+        standard = Mtp2::GetId(StrId_Process, TimeUsageForStandards(StrId_Process, record.DateTime()),
+                               record.Id_Prod, record.DateTime());
     const bool hasLinks = modFields::PrepareOwnerFields(
-        {.owner = record.product, .owner2 = standard, .record = record.id, .machine = StrId_Process});
+        {.owner = record.Id_Prod, .owner2 = standard, .record = record.Id, .machine = StrId_Process});
     m_fields.RefreshFieldsPanel(StrId_Process);
     modFields::PushFieldSet(this);
     cmdURL->setVisible(hasLinks ||
-                       !modMain::GetFieldValueById(record.product, u"Prod"_s, u"Id"_s, u"URL"_s).isEmpty());
+                       !modMain::GetFieldValueById(record.Id_Prod, u"Prod"_s, u"Id"_s, u"URL"_s).isEmpty());
 
-    const bool mayChange = record.stamp >= StrDateTime && !m_showsPaused;
+    const bool mayChange = record.DateTime() >= StrDateTime && !m_showsPaused;
     cmdModify->setEnabled(mayChange);
     cmdDelete->setEnabled(mayChange);
 }
@@ -256,74 +248,51 @@ bool frmTimeProduct::fitsColumns(int row) const {
     return true;
 }
 
-void frmTimeProduct::AddResultRow(const NewRow &added, bool select) {
+void frmTimeProduct::addRow(const ListedProduction &added) {
     int row = mshProducts->rows();
-    while (row > 1 && mshProducts->cellText(row - 1, StampColumn) > added.stamp)
+    while (row > 1 && listed(row - 1).DateTime() > added.DateTime())
         --row;
-    if (select)
-        modGUI_Uti::UncheckAllRows(mshProducts, MarkColumn);
-
-    QStringList cells(ColumnCount);
-    cells[TimeColumn] = modMain::DateWithMidnight(added.stamp);
-    cells[OrderColumn] = added.orderId;
-    cells[QuantityColumn] = modCommon::FormatNumberText(added.quantity, BolInPct);
-    cells[ProductColumn] = added.product;
-    cells[DescriptionColumn] = added.description;
-    cells[TypeTextColumn] = modMain::GetProdTypeText(added.prodType).left(1);
-    for (int i = 0; i < quantityBoxes; ++i)
-        cells[FirstRawColumn + i] = added.rawQuantities.value(i, u"0"_s);
-    const Crew crew = crewAt(StrId_Process, added.stamp);
-    cells[TeamColumn] = crew.team;
-    cells[PersonsColumn] = crew.persons;
-    cells[AuthorColumn] = CurrentPerson().Id;
-    cells[CreatedColumn] = modMain::DateWithMidnight(VarnekUtiCommon::GetNowStamp());
-    cells[IdColumn] = added.id;
-    cells[StampColumn] = added.stamp;
-    cells[TypeColumn] = QString::number(added.prodType);
-    cells[PausedColumn] = u"0"_s;
-    cells[MarkColumn] = select ? u"1"_s : u"0"_s;
-    {
-        const ui::RedrawOff quiet(*mshProducts);
-        mshProducts->addItem(cells.join(u'\t'), row);
-        if (select) {
-            mshProducts->setRow(row);
-            mshProducts->ensureRowVisible(row);
-        }
-        repaintRows();
-        if (!fitsColumns(row))
-            VarnekUti::AutoFitGridColumns(mshProducts, {LinkColumn}, 0);
-    }
-    if (select) {
-        LoadRowIntoEntry(row, added.standard);
-        EnableEntryBoxes(true); // several rows were selected before
-        m_hasChosen = false;
-    }
+    const ui::RedrawOff quiet(*mshProducts);
+    m_rows.insert(row - 1, added);
+    mshProducts->addItem(added.cells, row);
+    repaintRows();
+    if (!fitsColumns(row))
+        VarnekUti::AutoFitGridColumns(mshProducts, {LinkColumn}, 0);
 }
 
+// The entries show the new record, also when several were selected before.
 void frmTimeProduct::showNewRows(const modScheOperations::ProductionEntry &entry) {
-    QStringList raw;
-    for (const double quantity : entry.rawQuantities)
-        raw << VarnekUtiCommon::FieldToText(quantity);
-    AddResultRow({.id = entry.record,
-                  .stamp = entry.stamp,
-                  .orderId = entry.orderId,
-                  .product = entry.product,
-                  .description = cmdProduct->caption(),
-                  .prodType = entry.prodType,
-                  .quantity = entry.quantity,
-                  .rawQuantities = raw,
-                  .standard = entry.standard},
-                 true);
+    const QString now = VarnekUtiCommon::GetNowStamp();
+    QList<Tspr> records{{.Id = entry.record,
+                         .MachDate = StrId_Process + entry.stamp,
+                         .PN = entry.orderId,
+                         .Id_Prod = entry.product,
+                         .Qa = entry.rawQuantities[0],
+                         .Qb = entry.rawQuantities[1],
+                         .Qc = entry.rawQuantities[2],
+                         .Qt = entry.quantity,
+                         .Id_Author = CurrentPerson().Id,
+                         .Created = now,
+                         .Paused = entry.kind,
+                         .Id_Paused = entry.pausedRecord}};
     for (const modScheOperations::RelatedProduction &related : entry.related) {
-        if (!related.isStored)
-            continue;
-        AddResultRow({.id = related.record,
-                      .stamp = entry.stamp,
-                      .orderId = entry.orderId,
-                      .product = related.product,
-                      .description = VarnecPDB::LookupFieldValue(u"Prod"_s, u"Id="_s + related.product,
-                                                                 u"Desc_"_s + CurrentPerson().Lang),
-                      .prodType = related.prodType},
-                     false);
+        if (related.isStored)
+            records << Tspr{.Id = related.record,
+                            .MachDate = StrId_Process + entry.stamp,
+                            .PN = entry.orderId,
+                            .Id_Prod = related.product,
+                            .Id_Author = CurrentPerson().Id,
+                            .Created = now};
     }
+    modGUI_Uti::UncheckAllRows(mshProducts, MarkColumn);
+    for (const ListedProduction &added : modMain::listedProductions(records))
+        addRow(added);
+    const int row = rowOf(entry.record);
+    mshProducts->setCellText(row, MarkColumn, u"1"_s);
+    mshProducts->setRow(row);
+    mshProducts->ensureRowVisible(row);
+    repaintRows();
+    LoadRowIntoEntry(row, entry.standard);
+    EnableEntryBoxes(true);
+    m_hasChosen = false;
 }

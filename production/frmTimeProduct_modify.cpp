@@ -14,7 +14,6 @@
 #include "data/order/Scst.h"
 #include "data/order/sche.h"
 #include "data/people/Pers.h"
-#include "data/people/crew.h"
 #include "data/record/productionRegistration_steps.h"
 #include "data/recordTexts.h"
 #include "production/frmTimeProduct.h"
@@ -45,7 +44,7 @@ bool frmTimeProduct::mayModify(const QList<ListedProduction> &records, const QSt
         return false;
     }
     return std::none_of(records.begin(), records.end(), [&](const ListedProduction &record) {
-        return rights.CheckRecordOwnership(record, {.stamp = isOne ? stamp : record.stamp,
+        return rights.CheckRecordOwnership(record, {.stamp = isOne ? stamp : record.DateTime(),
                                                     .prodType = hasProduct ? BytProdType : record.prodType});
     });
 }
@@ -76,7 +75,7 @@ std::optional<ChangedFields> frmTimeProduct::ChangeOrderFields(const ListedProdu
     hasLeft = false;
     QString id;
     sche order;
-    if (!Scst::ProcessHadOrderInStatus(StrId_Process, record.stamp, Scst::Working, id) ||
+    if (!Scst::ProcessHadOrderInStatus(StrId_Process, record.DateTime(), Scst::Working, id) ||
         !order.GetRecordById(id) || order.OrderId != txtPN->text())
         return {};
     txtProductId->setText(order.Id_Prod);
@@ -92,8 +91,8 @@ std::optional<ChangedFields> frmTimeProduct::ChangeOrderFields(const ListedProdu
         modFields::PrepareOwnerFields(request);
         modFieldsGen::LoadGenericFields();
     }
-    request.record = record.id;
-    request.machDate = StrId_Process + record.stamp;
+    request.record = record.Id;
+    request.machDate = StrId_Process + record.DateTime();
     request.title = VarnekLan::TranslateText(u"ProductionOrder"_s);
     request.inherits = true;
     request.force = true;
@@ -130,11 +129,10 @@ bool frmTimeProduct::isWithinLimits(const Tspr &before, double total, const QStr
 
 // Does the record still have what the person sees of it?
 static bool isAsListed(const ListedProduction &listed, const Tspr &stored) {
-    QStringList raw;
-    for (const double quantity : {stored.Qa, stored.Qb, stored.Qc})
-        raw << VarnekUtiCommon::FieldToText(quantity);
-    return listed.stamp == stored.DateTime() && listed.orderId == stored.PN &&
-           listed.product == stored.Id_Prod && listed.rawQuantities == raw;
+    const auto essence = [](const Tspr &record) {
+        return std::tie(record.MachDate, record.PN, record.Id_Prod, record.Qa, record.Qb, record.Qc);
+    };
+    return essence(listed) == essence(stored);
 }
 
 void frmTimeProduct::modifyOne(const ListedProduction &record, const QString &stamp, RecordRights &rights) {
@@ -142,7 +140,7 @@ void frmTimeProduct::modifyOne(const ListedProduction &record, const QString &st
     ChangedProduction change;
     change.prodTypeBefore = record.prodType;
     change.isReported = isReportedToErp();
-    if (!change.before.GetRecord(record.id)) {
+    if (!change.before.GetRecord(record.Id)) {
         const bool isGone = wasAnswered(); // somebody has deleted it
         tellNotSaved(u"ImputProduct"_s);
         return isGone ? reload() : void();
@@ -159,8 +157,7 @@ void frmTimeProduct::modifyOne(const ListedProduction &record, const QString &st
 
     const QString timeUsage = TimeUsageForStandards(StrId_Process, stamp);
     bool hasLeft = false;
-    if (BytProdType == modMain::GoodProduct && m_machine.LimProdToSche != 0 &&
-        record.orderId != txtPN->text())
+    if (BytProdType == modMain::GoodProduct && m_machine.LimProdToSche != 0 && record.PN != txtPN->text())
         change.fields = ChangeOrderFields(record, timeUsage, stamp, true, hasLeft);
     if (hasLeft)
         return;
@@ -168,13 +165,13 @@ void frmTimeProduct::modifyOne(const ListedProduction &record, const QString &st
     bool fieldsChanged = change.fields.has_value();
     if (!change.fields && !modFields::fields().isEmpty()) {
         fieldsChanged = !modFields::enteredAnswers().isEmpty();
-        change.fields = shownFields(StrId_Process, standard, record.id);
+        change.fields = shownFields(StrId_Process, standard, record.Id);
     }
 
     const QStringList quantities = CollectBoxQuantities(true);
     double total = 0;
     const auto calculate = [&] {
-        return Tspr::CalcProduction(StrId_Process, txtProductId->text(), standard, record.id,
+        return Tspr::CalcProduction(StrId_Process, txtProductId->text(), standard, record.Id,
                                     {m_calculation.Alg, m_calculation.Vars, quantities}, total);
     };
     if (!CalculateWith(change.fields, calculate))
@@ -196,17 +193,17 @@ void frmTimeProduct::modifyOne(const ListedProduction &record, const QString &st
     after.Qb = Regional::CSafeDbl(quantities[1]);
     after.Qc = Regional::CSafeDbl(quantities[2]);
     after.Qt = total;
-    after.Paused = after.Id_Prod != record.product || fieldsChanged ? changed : 0;
+    after.Paused = after.Id_Prod != record.Id_Prod || fieldsChanged ? changed : 0;
     change.prodType = BytProdType;
     if (RewriteProduction(change) != ChangeResult::Changed)
         return;
 
-    const bool wasNewest = record.row == mshProducts->rows() - 1;
+    const bool wasNewest = record.Id == listed(mshProducts->rows() - 1).Id;
     showChange(record, change);
     const bool isOtherProduct = after.Id_Prod != change.before.Id_Prod;
     if (change.prodType == modMain::GoodProduct && (isOtherProduct || fieldsChanged))
         propagate(after, standard, u"(2)"_s);
-    const QString first = std::min(stamp, record.stamp); // figures from there on are others
+    const QString first = std::min(stamp, record.DateTime()); // figures from there on are others
     modScheOperations::tellResult(StrId_Process, first);
     tellChanged(first);
     if (wasNewest && BolCurrentPeriod && !VarnekUtiCommon::IsBitSet(m_machine.Man, 0))
@@ -232,33 +229,17 @@ void frmTimeProduct::propagate(const Tspr &record, const QString &standardId, co
 
 void frmTimeProduct::showChange(const ListedProduction &record, const ChangedProduction &change) {
     const Tspr &after = change.after;
-    if (after.DateTime() != record.stamp) { // it may stand elsewhere
+    const int row = rowOf(record.Id);
+    if (row < 1 || after.DateTime() != record.DateTime()) { // it may stand elsewhere
         reload();
-        selectRecord(record.id);
+        selectRecord(record.Id);
         return;
     }
-    const Crew crew = crewAt(StrId_Process, after.DateTime());
-    const QHash<int, QString> cells = {
-        {LinkColumn, modMain::LikePattern(after.Link)},
-        {OrderColumn, after.PN},
-        {QuantityColumn, modCommon::FormatNumberText(after.Qt, BolInPct)},
-        {ProductColumn, after.Id_Prod},
-        {DescriptionColumn, cmdProduct->caption()},
-        {TypeTextColumn, modMain::GetProdTypeText(change.prodType).left(1)},
-        {FirstRawColumn, VarnekUtiCommon::FieldToText(after.Qa)},
-        {FirstRawColumn + 1, VarnekUtiCommon::FieldToText(after.Qb)},
-        {FirstRawColumn + 2, VarnekUtiCommon::FieldToText(after.Qc)},
-        {TeamColumn, crew.team},
-        {PersonsColumn, crew.persons},
-        {ModifierColumn, after.Id_Mod},
-        {ModifiedColumn, modMain::DateWithMidnight(after.Modified)},
-        {TypeColumn, QString::number(change.prodType)},
-        {PausedColumn, QString::number(after.Paused)},
-        {SyncColumn, after.Id_Sync},
-    };
+    m_rows[row - 1] = modMain::listedProductions({after}).first();
+    const QStringList cells = m_rows[row - 1].cells.split(u'\t');
     const ui::RedrawOff quiet(*mshProducts);
-    for (auto cell = cells.begin(); cell != cells.end(); ++cell)
-        mshProducts->setCellText(record.row, cell.key(), cell.value());
+    for (int col = 0; col < MarkColumn; ++col)
+        mshProducts->setCellText(row, col, cells.value(col));
     repaintRows();
     VarnekUti::AutoFitGridColumns(mshProducts, {LinkColumn}, 0);
 }

@@ -34,7 +34,7 @@ std::optional<Wanted> confirmed(Wanted wanted) {
 }
 
 bool fieldsDiffer(const ListedProduction &record, const FieldAnswers &typed) {
-    return !typed.isEmpty() && modFields::HaveWatchedValuesChanged(u"PrFi"_s, record.id, typed, {});
+    return !typed.isEmpty() && modFields::HaveWatchedValuesChanged(u"PrFi"_s, record.Id, typed, {});
 }
 
 // Where some record differs from the entries, and the person wants it changed.
@@ -42,8 +42,8 @@ std::optional<Wanted> wantedChanges(const QList<ListedProduction> &records, cons
                                     const QString &orderId, const FieldAnswers &typed) {
     Wanted wanted;
     for (const ListedProduction &record : records) {
-        wanted.product |= !product.isEmpty() && record.product != product;
-        wanted.order |= record.orderId != orderId;
+        wanted.product |= !product.isEmpty() && record.Id_Prod != product;
+        wanted.order |= record.PN != orderId;
         wanted.fields = wanted.fields || fieldsDiffer(record, typed);
     }
     return confirmed(wanted);
@@ -85,7 +85,7 @@ void frmTimeProduct::modifyMany(const QList<ListedProduction> &records) {
                                  .prodType = wanted->product ? BytProdType : record.prodType,
                                  .isReported = isReportedToErp(),
                                  .changesMovements = false};
-        if (!change.before.GetRecord(record.id)) {
+        if (!change.before.GetRecord(record.Id)) {
             isGone = wasAnswered(); // somebody has deleted it
             tellNotSaved(u"ImputProduct"_s);
             break;
@@ -93,13 +93,13 @@ void frmTimeProduct::modifyMany(const QList<ListedProduction> &records) {
         Tspr &after = change.after = change.before;
         if (wanted->product)
             after.Id_Prod = product;
-        const QString timeUsage = TimeUsageForStandards(StrId_Process, record.stamp);
+        const QString timeUsage = TimeUsageForStandards(StrId_Process, record.DateTime());
         if (wanted->order) {
             after.PN = orderId;
             bool hasLeft = false;
             if (m_machine.LimProdToSche != 0 && change.prodType == modMain::GoodProduct)
                 change.fields =
-                    ChangeOrderFields(record, timeUsage, record.stamp, change.before.Qt == 0, hasLeft);
+                    ChangeOrderFields(record, timeUsage, record.DateTime(), change.before.Qt == 0, hasLeft);
             if (hasLeft)
                 break;
             if (change.fields) {
@@ -107,14 +107,14 @@ void frmTimeProduct::modifyMany(const QList<ListedProduction> &records) {
                 change.prodType = BytProdType;
             }
         }
-        const QString standard = Mtp2::GetId(StrId_Process, timeUsage, after.Id_Prod, record.stamp);
+        const QString standard = Mtp2::GetId(StrId_Process, timeUsage, after.Id_Prod, record.DateTime());
         if (wanted->fields && !change.fields && fieldsDiffer(record, typed))
             change.fields = withTyped(typed, after, standard);
         QStringList counted; // the list may be older than the record
         for (const double quantity : {after.Qa, after.Qb, after.Qc})
             counted << VarnekUtiCommon::FieldToText(quantity);
         const auto calculate = [&] {
-            return Tspr::CalcProduction(StrId_Process, after.Id_Prod, standard, record.id,
+            return Tspr::CalcProduction(StrId_Process, after.Id_Prod, standard, record.Id,
                                         {m_calculation.Alg, m_calculation.Vars, counted}, after.Qt);
         };
         if (!CalculateWith(change.fields, calculate))
@@ -124,8 +124,8 @@ void frmTimeProduct::modifyMany(const QList<ListedProduction> &records) {
             break;
         if (result == ChangeResult::NotChanged)
             continue;
-        if (firstChanged.isEmpty() || record.stamp < firstChanged)
-            firstChanged = record.stamp;
+        if (firstChanged.isEmpty() || record.DateTime() < firstChanged)
+            firstChanged = record.DateTime();
         if (change.prodType == modMain::GoodProduct &&
             (change.fields || after.Id_Prod != change.before.Id_Prod))
             propagate(after, standard, u"(3)"_s);

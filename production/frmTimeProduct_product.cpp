@@ -29,7 +29,7 @@ void frmTimeProduct::StartProductChange() {
 // In the view of paused productions the selected one goes on.
 bool frmTimeProduct::InsertProductChange() {
     const bool goesOn = m_showsPaused;
-    const QString paused = goesOn && singleRow() > 0 ? listed(singleRow()).id : QString();
+    const QString paused = goesOn && singleRow() > 0 ? listed(singleRow()).Id : QString();
     if (goesOn && paused.isEmpty()) {
         VarnekLan::ShowMessage(u"SelPaused"_s);
         return false;

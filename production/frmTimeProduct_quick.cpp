@@ -37,7 +37,7 @@ void frmTimeProduct::takeGoodProduct() {
         --row;
     QString good;
     if (row > 0)
-        good = listed(row).product;
+        good = listed(row).Id_Prod;
     else if (BytProdType != modMain::GoodProduct) // what good products are made of is no such thing
         good = Prpr::ProdFather(txtProductId->text());
     if (good.isEmpty() || good == txtProductId->text())
@@ -133,8 +133,8 @@ QString frmTimeProduct::CurrentOrderAt(const QString &stamp) const {
 bool frmTimeProduct::askTime(bool automatic) {
     const int row = m_hasChosen ? singleRow() : -1;
     // Now, in a former shift its last second: its end belongs to the next one.
-    const QString proposal = row > 0 ? mshProducts->cellText(row, StampColumn)
-                                     : std::min(StampAfter(StrDateTimeLimit, -1), GetNowStamp());
+    const QString proposal =
+        row > 0 ? listed(row).DateTime() : std::min(StampAfter(StrDateTimeLimit, -1), GetNowStamp());
     const bool asksAlways = program().options.RequestTimeForBadResults;
     if (!asksAlways && row > 0)
         return true; // the entry has the time of the record
@@ -225,10 +225,8 @@ bool frmTimeProduct::askQuantities(bool automatic, const OrderInfo &order) {
         } else {
             QString label = m_ready ? m_ready->explanation : QString();
             if (label.isEmpty()) {
-                const QString orderOfLast = mshProducts->rows() > 1
-                                                ? mshProducts->cellText(mshProducts->rows() - 1, OrderColumn)
-                                                : QString();
-                const QString unit = sche::ProdGetUnit(index, m_calculation.Units, orderOfLast);
+                const QString unit =
+                    sche::ProdGetUnit(index, m_calculation.Units, listed(mshProducts->rows() - 1).PN);
                 label = title + (unit.isEmpty() || unit == title ? QString() : u" ("_s + unit + u')');
             }
             question.type = NumberValue;

@@ -61,6 +61,7 @@ private:
         StateColumn = 1,
         StartColumn = 4,
         EndColumn = 5,
+        DurationColumn = 6,
         AuthorColumn = 7,
         ModifierColumn = 9,
         IdColumn = 11,
@@ -100,6 +101,7 @@ private:
     // --- Stops without a cause (frmTimeSheet_grid.cpp)
     void CheckPendingFailures(bool noStateFlash);
     void flash();
+    void showRunningTime();
     void showNextFailure();
     QString firstFailure() const; // its start; empty when there is none
 

@@ -206,6 +206,7 @@ void frmTimeSheet::flash() {
     constexpr int ticksOfReading = 4;
     if (!visible())
         return;
+    showRunningTime();
     if (++BytFlashTick > ticksOfReading) {
         BytFlashTick = 0;
         CheckPendingFailures(false);
@@ -219,6 +220,18 @@ void frmTimeSheet::flash() {
     };
     toggle(cmdTUJust, LngFailureFlashColour);
     toggle(cmdNextFAI, LngFailureFlashColour < 0 ? LngStateFlashColour : -1);
+}
+
+// The present state becomes longer while somebody looks at it.
+void frmTimeSheet::showRunningTime() {
+    const int last = mshTimeUsages->rows() - 1;
+    if (last < 1 || !listed(last).EndTime.isEmpty())
+        return;
+    const QString duration = modCommon::SecondsToMinSecText(modMain::secondsSoFar(listed(last)));
+    const bool isLonger = duration.size() > mshTimeUsages->cellText(last, DurationColumn).size();
+    mshTimeUsages->setCellText(last, DurationColumn, duration);
+    if (isLonger)
+        VarnekUti::AutoFitGridColumns(mshTimeUsages, {LinkColumn}, 0);
 }
 
 void frmTimeSheet::showNextFailure() {

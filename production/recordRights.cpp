@@ -19,8 +19,8 @@ bool RecordRights::CheckOrderStart(const ListedProduction &record, const QString
         return true;
     const bool mayDecide = CurrentPerson().HasRole(Pers::Supervisor);
     const QString &machine = m_place.machine.Id;
-    const QString &product = m_product.isEmpty() ? record.product : m_product; // several keep theirs
-    if (sche::checkIfStartingProduction(machine, record.orderId, record.stamp))
+    const QString &product = m_product.isEmpty() ? record.Id_Prod : m_product; // several keep theirs
+    if (sche::checkIfStartingProduction(machine, record.PN, record.DateTime()))
         return m_orderIsSettled = AskOrNotify(mayDecide, u"OrderStartRecordSure"_s, u"OrderStartRecord"_s);
     sche order;
     if (order.OrderWasWorkingOnMach(machine, m_orderId, stamp) && order.Id_Prod == product)
@@ -35,11 +35,11 @@ bool RecordRights::CheckRecordOwnership(const ListedProduction &record, const Ch
     const bool isRefused = Tspr::CheckIfRestricted({.isDeletion = change.isDeletion,
                                                     .changesQuantity = change.changesQuantity,
                                                     .newDateTime = change.stamp,
-                                                    .dateTime = record.stamp,
-                                                    .author = record.author,
+                                                    .dateTime = record.DateTime(),
+                                                    .author = record.Id_Author,
                                                     .prodType = record.prodType,
                                                     .lockMinutes = m_place.machine.LockRec});
     if (isRefused)
-        modMain::TellNotOwner(record.author);
+        modMain::TellNotOwner(record.Id_Author);
     return isRefused;
 }

@@ -1,19 +1,8 @@
 // May the person change or delete a production? One object for each command, so that the questions about the
 // order come once for all its records.
 #pragma once
+#include "data/record/periodRows.h"
 #include "production/productionEntry.h"
-
-// A record as the list shows it.
-struct ListedProduction {
-    int row = 0;
-    QString id;
-    QString stamp;
-    QString orderId;
-    QString product;
-    int prodType = modMain::GoodProduct;
-    QString author;
-    QStringList rawQuantities; // three
-};
 
 class RecordRights {
 public:

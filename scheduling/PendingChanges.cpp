@@ -21,6 +21,12 @@ void move(QList<QPair<QString, QString>> &moves, const QString &id, const QStrin
 
 } // namespace
 
+QStringList OrderBelongings::owners() const {
+    QStringList ids{materials, route};
+    ids.removeAll(QString());
+    return ids;
+}
+
 bool PendingChanges::isEmpty() const {
     return m_orders.isEmpty() && m_deletedOrders.isEmpty() && m_newLinks.isEmpty() &&
            m_deletedLinks.isEmpty() && !changesPlant();
@@ -31,8 +37,7 @@ void PendingChanges::discard() {
     for (const Waiting &waiting : std::as_const(m_orders)) {
         if (!waiting.shown)
             stored << waiting.order.Id;
-        if (!waiting.belongings.materials.isEmpty())
-            stored << waiting.belongings.materials;
+        stored << waiting.belongings.owners();
     }
     *this = {};
     if (!stored.isEmpty())
@@ -92,11 +97,14 @@ void PendingChanges::changeOrder(const sche &shown, const sche &order, bool with
     waiting.withQuantity |= withQuantity;
     for (auto typed = belongings.fields.cbegin(); typed != belongings.fields.cend(); ++typed)
         waiting.belongings.fields.insert(typed.key(), typed.value());
-    if (QString &former = waiting.belongings.materials;
-        !belongings.materials.isEmpty() && former != belongings.materials) {
+    for (const auto owner : {&OrderBelongings::materials, &OrderBelongings::route}) {
+        QString &former = waiting.belongings.*owner;
+        const QString &latest = belongings.*owner;
+        if (latest.isEmpty() || former == latest)
+            continue;
         if (!former.isEmpty())
             m_leftovers << former;
-        former = belongings.materials;
+        former = latest;
     }
     if (waiting.shown && waiting.belongings.isEmpty() &&
         orderChanges::columns(*waiting.shown, waiting.order, waiting.withQuantity).isEmpty())
@@ -107,8 +115,7 @@ void PendingChanges::deleteOrder(const QString &id, bool hasBegun) {
     if (const qsizetype place = placeOf(id); place >= 0) {
         if (!m_orders[place].shown)
             m_leftovers << id;
-        if (!m_orders[place].belongings.materials.isEmpty())
-            m_leftovers << m_orders[place].belongings.materials;
+        m_leftovers << m_orders[place].belongings.owners();
         m_orders.removeAt(place);
     }
     const auto isLinked = [&](const Scsc &link) { return link.Id_Sche == id || link.Id_Pred == id; };

@@ -10,8 +10,11 @@
 // What belongs to a changed order and is written with it.
 struct OrderBelongings {
     QHash<QString, QStringList> fields; // values that the planner has typed, by variable
-    QString materials;                  // who owns the new inputs and outputs until then; empty: they stay
-    bool isEmpty() const { return fields.isEmpty() && materials.isEmpty(); }
+    // Who owns the new inputs and outputs, and the steps of another route, until then; empty: they stay.
+    QString materials = {};
+    QString route = {};
+    QStringList owners() const;
+    bool isEmpty() const { return fields.isEmpty() && owners().isEmpty(); }
 };
 
 class PendingChanges {

@@ -8,6 +8,7 @@
 #include "data/fields/fieldChanges.h"
 #include "data/machine/Mtp2.h"
 #include "data/machine/productStandards.h"
+#include "data/order/RouteStep.h"
 #include "data/order/Scst.h"
 #include "data/order/linkedRecords.h"
 #include "data/people/Pers.h"
@@ -200,13 +201,17 @@ bool writeBelongings(const sche &order, const OrderBelongings &belongings, QStri
             return false;
         }
     }
-    return belongings.materials.isEmpty() ||
-           (tsio::Delete(order.Id) && VarnekCom::SendChange(u"Upd TSIO"_s,
-                                                            ChangeRecord::update(u"TSIO"_s)
-                                                                .setKey(u"Id2"_s, order.Id)
-                                                                .setKey(u"MachDate"_s, order.MachDate)
-                                                                .where(u"Id2"_s, belongings.materials),
-                                                            &error));
+    const auto takeOver = [&](const QString &table, ChangeRecord change, const QString &owner) {
+        return VarnekCom::SendChange(u"Upd "_s + table,
+                                     change.setKey(u"Id2"_s, order.Id).where(u"Id2"_s, owner), &error);
+    };
+    return (belongings.materials.isEmpty() ||
+            (tsio::Delete(order.Id) &&
+             takeOver(u"TSIO"_s, ChangeRecord::update(u"TSIO"_s).setKey(u"MachDate"_s, order.MachDate),
+                      belongings.materials))) &&
+           (belongings.route.isEmpty() ||
+            (Rost::DeleteRoute(order.Id) &&
+             takeOver(u"Rost"_s, ChangeRecord::update(u"Rost"_s), belongings.route)));
 }
 
 void ensureStandard(const sche &order) {
@@ -367,7 +372,7 @@ PendingChanges::Outcome PendingChanges::update(Waiting &waiting) {
         if (isGone) {
             VarnekLan::ShowMessage(u"OrderGone"_s, waiting.order.OrderId);
             m_isOverruled = true;
-            modMain::DeleteLinkedRecords(waiting.belongings.materials);
+            modMain::DeleteLinkedRecords(waiting.belongings.owners().join(u','));
             return Outcome::Written;
         }
         if (!isContradicted) {

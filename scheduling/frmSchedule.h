@@ -152,6 +152,7 @@ private:
     // --- Priorities (frmSchedule_priorities.cpp)
     void PrioritizeByWbs();
     void UpdateOrderByPriority(int step);
+    bool postpone(int row);
     void offerNumbers();
     void RenumberPriorities();
 

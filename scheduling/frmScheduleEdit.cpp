@@ -14,8 +14,6 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {} // namespace
-
 frmScheduleEdit::frmScheduleEdit() : Window(u"frmScheduleEdit"_s) {
     using namespace layout;
     constexpr double groups = 48; // room between them
@@ -232,15 +230,24 @@ void frmScheduleEdit::markChanged() {
         cmdAccept->setEnabled(m_mode != View);
 }
 
+QString frmScheduleEdit::ownerOfNew(const QString &present, const QString &handedOver) const {
+    const bool isOwn = isNewOrder() || (present != m_id && present != handedOver);
+    return isOwn ? present : modCommon::MakeUniqueName(program().device.CurrentDeviceId);
+}
+
 void frmScheduleEdit::cancel() {
     if (cmdAccept->enabled() && VarnekLan::ShowMessage(u"6"_s) != VarnekLan::Yes)
         return;
-    if (isNewOrder()) {
-        // Materials, route and fields may be stored already.
+    // Materials, route and fields may be stored already.
+    QStringList stored{m_materials, m_route};
+    if (isNewOrder())
+        stored = {m_id};
+    else
+        stored.removeIf(
+            [&](const QString &owner) { return owner == m_id || m_belongings.owners().contains(owner); });
+    if (!stored.isEmpty()) {
         const ui::WaitCursor wait(this);
-        modMain::DeleteLinkedRecords(m_id + u',');
-    } else if (m_materials != m_id && m_materials != m_belongings.materials) {
-        modMain::DeleteLinkedRecords(m_materials);
+        modMain::DeleteLinkedRecords(stored.join(u','));
     }
     CloseDialog();
 }
@@ -275,11 +282,14 @@ void frmScheduleEdit::showMaterials() {
 void frmScheduleEdit::showRoute() {
     constexpr int custom = 1;
     const int index = cmbRoute->listIndex();
-    screens().editRoute({.order = m_id,
+    const QString keeper = ownerOfNew(m_route, m_belongings.route);
+    screens().editRoute({.order = m_route,
+                         .keeper = keeper,
                          .route = m_routes.value(index - custom - 1),
                          .isCustom = index == custom,
                          .returnTo = this,
-                         .stored = [this] {
+                         .stored = [this, keeper] {
+                             m_route = keeper;
                              m_hasOtherRoute = true;
                              cmbRoute->setListIndex(custom);
                              cmdAccept->setEnabled(true);
@@ -297,10 +307,13 @@ void frmScheduleEdit::ShowIt(const Opening &opening) {
     if (m_mode == Copy)
         forgetWork(m_order);
     m_id = isNewOrder() ? modCommon::MakeUniqueName(program().device.CurrentDeviceId) : opening.order.Id;
-    m_needsMaterials = m_mode == Copy; // those of the other order stay with it
+    m_needsMaterials = m_mode == Copy;
     m_hasSeenMaterials = false;
     m_belongings = opening.belongings;
+    if (isNewOrder()) // those of the other order stay with it
+        m_belongings.materials = m_belongings.route = {};
     m_materials = m_belongings.materials.isEmpty() ? m_id : m_belongings.materials;
+    m_route = m_belongings.route.isEmpty() ? m_id : m_belongings.route;
     m_hasOtherRoute = false;
     m_inPercent = false;
     m_loadedFields.clear();

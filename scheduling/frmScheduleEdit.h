@@ -59,6 +59,8 @@ private:
     void connectCommands();
     void ShowPage(int page);
     void markChanged();
+    // Who may get others now: a changed order keeps its own until the plan is applied.
+    QString ownerOfNew(const QString &present, const QString &handedOver) const;
     bool isNewOrder() const { return m_mode == New || m_mode == Copy; }
     void cancel();
     void CloseDialog();
@@ -127,7 +129,7 @@ private:
     QStringList estimateBasis() const;
     QHash<QString, QStringList> typedFields() const;
     static void forgetWork(sche &order); // of the one that a new order is made from
-    bool SaveOrderChanges();
+    bool SaveOrderChanges(const QString &route);
     bool ConfirmRoute(bool &explode);
     bool CopyRouteToOrder(bool &copied);
     bool ApplyFirstRouteStep();
@@ -251,6 +253,8 @@ private:
     bool m_needsMaterials = false;   // product, quantity, target or reference are others now
     bool m_hasSeenMaterials = false; // and may have edited them
     OrderBelongings m_belongings;    // as they were handed over
-    QString m_materials;             // who owns the inputs and outputs; the order itself as long as they stay
+    // Who owns the inputs and outputs, and the steps of the route; the order itself as long as they stay.
+    QString m_materials;
+    QString m_route;
     QStringList m_shownEstimateBasis; // right after opening
 };

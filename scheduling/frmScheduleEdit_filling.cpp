@@ -263,7 +263,7 @@ void frmScheduleEdit::selectRoute() {
             texts << step.checkText();
         return texts;
     };
-    const QStringList own = textsOf(Rost::LoadRouteSteps(m_id));
+    const QStringList own = textsOf(Rost::LoadRouteSteps(m_route));
     if (own.isEmpty())
         return;
     QHash<QString, QList<Rous>> routes;

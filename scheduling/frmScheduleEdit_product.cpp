@@ -80,8 +80,7 @@ bool frmScheduleEdit::RegenerateInputsOutputs() {
     if (answer != VarnekLan::Yes)
         return answer != VarnekLan::Cancel;
     const QString machDate = m_machine + plannedStart();
-    const bool isOwn = isNewOrder() || (m_materials != m_id && m_materials != m_belongings.materials);
-    const QString owner = isOwn ? m_materials : modCommon::MakeUniqueName(program().device.CurrentDeviceId);
+    const QString owner = ownerOfNew(m_materials, m_belongings.materials);
     const auto relations = modIO::MaterialsOfProduct(txtProduct->text());
     modGUI_Uti::Materials materials;
     // What belongs to the order stays until the new list is complete.

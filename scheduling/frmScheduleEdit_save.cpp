@@ -64,16 +64,18 @@ void frmScheduleEdit::accept() {
         return;
     if (m_needsMaterials && !RegenerateInputsOutputs())
         return;
+    const bool dropsRoute =
+        m_hasOtherRoute && cmbRoute->listIndex() == AnyRoute && !Rost::LoadRouteSteps(m_route).isEmpty();
+    const QString route = dropsRoute ? ownerOfNew(m_route, m_belongings.route) : m_route;
     if (m_mode == Change) {
-        if (!SaveOrderChanges())
+        if (!SaveOrderChanges(route))
             return;
     } else if (!m_planner->InsertNew(enteredOrder())) {
         VarnekLan::ShowMessage(u"79"_s, u"Could not create the task or work order"_s);
         return;
     }
-    // Only now: whoever was stopped before may still leave the order as it was.
-    if (m_hasOtherRoute && cmbRoute->listIndex() == AnyRoute && !Rost::LoadRouteSteps(m_id).isEmpty())
-        Rost::DeleteRoute(m_id);
+    if (dropsRoute) // only now: whoever was stopped before may still choose it again
+        Rost::DeleteRoute(route);
     if (explode)
         ExplodeRoute();
     m_planner->ordersEntered();
@@ -179,7 +181,7 @@ void frmScheduleEdit::forgetWork(sche &order) {
     order.Status = std::min<quint8>(order.Status, Scst::Scheduled);
 }
 
-bool frmScheduleEdit::SaveOrderChanges() {
+bool frmScheduleEdit::SaveOrderChanges(const QString &route) {
     PlannedOrder planned = enteredOrder();
     const sche &order = planned.order;
     if (QString other; !order.Started.isEmpty() && order.Started != m_order.Started &&
@@ -195,6 +197,8 @@ bool frmScheduleEdit::SaveOrderChanges() {
     planned.belongings.fields = typedFields();
     if (m_materials != m_id)
         planned.belongings.materials = m_materials;
+    if (route != m_id)
+        planned.belongings.route = route;
     m_planner->replaceOrder(planned);
     return true;
 }
@@ -208,7 +212,7 @@ bool frmScheduleEdit::ConfirmRoute(bool &explode) {
         return true;
     bool hasMore = false;
     if (choice == CustomRoute) {
-        const qsizetype steps = Rost::LoadRouteSteps(m_id).size();
+        const qsizetype steps = Rost::LoadRouteSteps(m_route).size();
         if (steps == 0) {
             VarnekLan::ShowMessage(u"OrderHasNoRoute"_s);
             return true;
@@ -224,29 +228,30 @@ bool frmScheduleEdit::ConfirmRoute(bool &explode) {
 
 bool frmScheduleEdit::CopyRouteToOrder(bool &copied) {
     const QString route = m_routes.value(cmbRoute->listIndex() - FirstRoute);
-    const bool hasOwn = !Rost::LoadRouteSteps(m_id).isEmpty();
+    const QString owner = ownerOfNew(m_route, m_belongings.route);
+    const bool hasOwn = !Rost::LoadRouteSteps(m_route).isEmpty();
     if (hasOwn && VarnekLan::ShowMessage(u"AlreadyRoute"_s) != VarnekLan::Yes)
         return false;
     const QList<Rous> steps = Rous::LoadRouteSteps(route);
     const auto copy = [&](const Rous &source) {
         Rost step = Rost::from(source);
         step.Id = modCommon::MakeUniqueName(program().device.CurrentDeviceId);
-        step.Id2 = m_id;
+        step.Id2 = owner;
         return step.RecordInsert();
     };
-    const bool isStored = runInTransaction([&] {
-        return (!hasOwn || Rost::DeleteRoute(m_id)) && std::all_of(steps.begin(), steps.end(), copy);
-    });
+    const bool isStored = runInTransaction(
+        [&] { return Rost::DeleteRoute(owner) && std::all_of(steps.begin(), steps.end(), copy); });
     if (!isStored) {
         tellNotUpdated(u"TheRoutes"_s);
         return true;
     }
+    m_route = owner;
     copied = !steps.isEmpty() && ApplyFirstRouteStep();
     return true;
 }
 
 bool frmScheduleEdit::ApplyFirstRouteStep() {
-    const QList<Rost> steps = Rost::LoadRouteSteps(m_id);
+    const QList<Rost> steps = Rost::LoadRouteSteps(m_route);
     if (steps.isEmpty()) {
         VarnekLan::ShowMessage(u"OrderHasNoRoute"_s);
         return false;
@@ -292,7 +297,7 @@ void frmScheduleEdit::applyStep(const Rost &step, const QString &machine) {
 // Each further step becomes an order of its own.
 void frmScheduleEdit::ExplodeRoute() {
     const QString first = m_id;
-    const QList<Rost> steps = Rost::LoadRouteSteps(first);
+    const QList<Rost> steps = Rost::LoadRouteSteps(m_route);
     const ScopedValue newOrders(m_mode, Copy);
     for (const Rost &step : steps.mid(1)) {
         const QString machine = machineOf(step);

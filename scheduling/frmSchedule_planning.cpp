@@ -76,8 +76,10 @@ QList<AutoPlanner::Task> frmSchedule::tasksToPlan(bool keepMachines) const {
         if (order.Status != Scst::Draft || IsRowLockedForUser(row))
             continue;
         AutoPlanner::Task task{.order = order.Id, .machine = order.Id_Mach(), .due = secondOf(order.DueDate)};
-        QStringList machines = Gantt::PossibleMachines(order.Id, order.Id_Prod, order.OrderId, keepMachines,
-                                                       order.Id_Mach(), order.Id_Line);
+        const QString otherRoute = m_pending.belongingsOf(order.Id).route;
+        QStringList machines =
+            Gantt::PossibleMachines(otherRoute.isEmpty() ? order.Id : otherRoute, order.Id_Prod,
+                                    order.OrderId, keepMachines, order.Id_Mach(), order.Id_Line);
         if (machines.isEmpty() && !order.Id_Mach().isEmpty())
             machines << order.Id_Mach();
         for (const QString &machine : std::as_const(machines))

@@ -8,13 +8,29 @@
 
 using namespace Qt::StringLiterals;
 
+namespace {
+
+constexpr int longest = 14;
+
+// A priority between two others, as texts are sorted; empty: there is no room.
+QString between(const QString &low, const QString &high) {
+    QString found;
+    for (QString zeros; found.isEmpty() && low.size() + zeros.size() + 2 <= longest; zeros += u'0') {
+        const QString next = low + u'.' + zeros + u'5';
+        if (high.isEmpty() || next < high)
+            found = next;
+    }
+    return found;
+}
+
+} // namespace
+
 void frmSchedule::PrioritizeByWbs() {
     const QList<int> rows = m_orders.markedRows();
     if (rows.isEmpty()) {
         VarnekLan::ShowMessage(u"PleaseSelectItem"_s);
         return;
     }
-    constexpr int longest = 14;
     const QString title = VarnekLan::TranslateText(u"PrioritizeWBS"_s);
     const EntryAnswer answer = the<frmEnterNumber>().InputForm(
         {.prompt = title,
@@ -60,8 +76,14 @@ void frmSchedule::UpdateOrderByPriority(int step) {
     }
     const QString own = m_orders.order(row).WBS;
     const QString other = m_orders.order(neighbour).WBS;
+    const auto give = [this](int changed, const QString &priority) {
+        changeRow(m_orders.order(changed).Id, [&](sche &order) { order.WBS = priority; });
+    };
     const bool isInOrder = step < 0 ? other < own : own < other;
-    if (own.isEmpty() || other.isEmpty() || !isInOrder) {
+    if (isInOrder) {
+        give(row, other);
+        give(neighbour, own);
+    } else if (own != other || own.isEmpty() || !postpone(std::min(row, neighbour))) {
         const QString order = m_orders.order(row).Id;
         offerNumbers();
         {
@@ -71,16 +93,30 @@ void frmSchedule::UpdateOrderByPriority(int step) {
         selectOrder(m_orders.rowOf(order));
         return;
     }
-    const auto give = [this](int changed, const QString &priority) {
-        changeRow(m_orders.order(changed).Id, [&](sche &order) { order.WBS = priority; });
-    };
-    give(row, other);
-    give(neighbour, own);
     const ScopedValue changing(m_isChanging, true);
     const sche::Row moved = m_orders.at(row);
     m_orders.remove(row);
     m_orders.insert(moved, neighbour);
     selectOrder(neighbour);
+}
+
+// Of orders with one priority, this one comes behind the next. So do those that follow: they get a priority
+// in between. False: there is none, or one of them may not be changed.
+bool frmSchedule::postpone(int row) {
+    const QString priority = m_orders.order(row).WBS;
+    QStringList later{m_orders.order(row).Id};
+    int next = row + 2;
+    for (; next < m_orders.grid()->rows() && m_orders.order(next).WBS == priority; ++next) {
+        if (IsRowLockedForUser(next))
+            return false;
+        later << m_orders.order(next).Id;
+    }
+    const QString lower = between(priority, m_orders.order(next).WBS);
+    for (const QString &order : std::as_const(later)) {
+        if (!lower.isEmpty())
+            changeRow(order, [&](sche &changed) { changed.WBS = lower; });
+    }
+    return !lower.isEmpty();
 }
 
 void frmSchedule::offerNumbers() {

@@ -256,10 +256,9 @@ void MessageHandler::updateOrder(const Call &call) {
     if (status == Scst::Ended) {
         const auto terminals = valuesByKey({.table = u"DeMa"_s, .where = u"Id_Mach="_s + sqlText(machine)},
                                            "Id_Mach", "Id_Devi");
+        // They show the sum of three quantities: what the order has in every list.
         m_central.tellTerminals(
             terminals.value(machine),
-            QStringList{u"[XE]"_s, found->text(0, 1), QString::number(qRound64(sum.stillGood())),
-                        QString::number(qRound64(sum.scrap)), QString::number(qRound64(sum.rework))}
-                .join(u'|'));
+            u"[XE]|%1|%2|0|0"_s.arg(found->text(0, 1), QString::number(qRound64(sum.stillGood()))));
     }
 }

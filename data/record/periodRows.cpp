@@ -4,12 +4,10 @@
 #include "core/db/keyRange.h"
 #include "data/machine/Tius.h"
 #include "data/order/Prod.h"
-#include "data/order/productTypes.h"
 #include "data/people/Tspe.h"
 #include "data/people/Tste.h"
 #include "data/people/clockRecords.h"
 #include "data/realTime.h"
-#include "data/record/Tspr.h"
 #include "data/record/Tstu.h"
 #include "data/recordTexts.h"
 #include "data/recordsById.h"
@@ -50,9 +48,10 @@ QString timeUsageRow(const Tstu &period, bool withMachine) {
           << (isKnown ? Tius::TimeUsageDecodeType(shownType).left(1) : QString())
           << VarnekUtiCommon::StampToTimeText(period.StartTime())
           << (isOpen ? QString() : VarnekUtiCommon::StampToTimeText(period.EndTime))
-          << modCommon::SecondsToMinSecText(isOpen ? 0 : period.Secs) << period.Id_Author
-          << modMain::NormaliseDateText(period.Created) << changeCells(period, &modMain::NormaliseDateText)
-          << period.Id << period.StartTime() << QString::number(type) << period.EndTime << period.Id_Sync;
+          << modCommon::SecondsToMinSecText(isOpen ? modMain::secondsSoFar(period) : period.Secs)
+          << period.Id_Author << modMain::NormaliseDateText(period.Created)
+          << changeCells(period, &modMain::NormaliseDateText) << period.Id << period.StartTime()
+          << QString::number(type) << period.EndTime << period.Id_Sync;
     return cells.join(u'\t');
 }
 
@@ -103,7 +102,7 @@ struct Surroundings {
     ClockIns<Tspe> persons;
 };
 
-QString productionRow(const Tspr &record, bool withMachine, const Surroundings &around) {
+ListedProduction listed(const Tspr &record, bool withMachine, const Surroundings &around) {
     constexpr quint8 goesOn = 3;
     const QString stamp = record.DateTime();
     const auto product = around.products.constFind(record.Id_Prod.toUpper());
@@ -126,10 +125,14 @@ QString productionRow(const Tspr &record, bool withMachine, const Surroundings &
           << modMain::DateWithMidnight(record.Created) << changeCells(record, &modMain::DateWithMidnight)
           << record.Id << stamp << QString::number(type) << QString::number(record.Paused) << record.Id_Paused
           << record.Id_Sync << u"0"_s;
-    return cells.join(u'\t');
+    return {record, type, cells.join(u'\t')};
 }
 
 } // namespace
+
+int modMain::secondsSoFar(const Tstu &running) {
+    return std::max(0, VarnekUtiCommon::SecondsBetween(running.StartTime(), VarnekUtiCommon::GetNowStamp()));
+}
 
 void modMain::LoadTimeUsageRows(const QString &table, const PeriodRows &period, bool onlyOpen,
                                 QStringList &rows) {
@@ -157,8 +160,15 @@ void modMain::LoadTimeUsageRows(const QString &table, const PeriodRows &period, 
     }
 }
 
-void modMain::LoadProductionRows(const PeriodRows &period, const ProductionFilter &filter,
-                                 QStringList &rows) {
+QList<ListedProduction> modMain::listedProductions(const QList<Tspr> &records, bool withMachine) {
+    const Surroundings around(records);
+    QList<ListedProduction> rows;
+    for (const Tspr &one : records)
+        rows << listed(one, withMachine, around);
+    return rows;
+}
+
+QList<ListedProduction> modMain::LoadProductions(const PeriodRows &period, const ProductionFilter &filter) {
     QString condition = filter.condition;
     if (condition.isEmpty()) {
         condition = machineRanges(period.machine.split(u','), period.from, period.to);
@@ -183,10 +193,14 @@ void modMain::LoadProductionRows(const PeriodRows &period, const ProductionFilte
                    !last.PN.contains(filter.orderNumber, Qt::CaseInsensitive);
         });
     }
-    const Surroundings around(records);
-    for (const Tspr &one : std::as_const(records)) {
+    return listedProductions(records, period.withMachine);
+}
+
+void modMain::LoadProductionRows(const PeriodRows &period, const ProductionFilter &filter,
+                                 QStringList &rows) {
+    for (const ListedProduction &one : LoadProductions(period, filter)) {
         if (rows.size() >= mostRows)
             return;
-        rows << productionRow(one, period.withMachine, around);
+        rows << one.cells;
     }
 }

@@ -1,7 +1,16 @@
-// What a machine did and produced in a period, as rows for the screens' grids (cells parted by tabs). There may
-// be one more than a grid shows, so that it tells.
+// What a machine did and produced in a period, as rows for the screens' grids (cells parted by tabs). There
+// may be one more than a grid shows, so that it tells.
 #pragma once
-#include <QStringList>
+#include "data/order/productTypes.h"
+#include "data/record/Tspr.h"
+
+struct Tstu;
+
+// A production record, and how lists show it.
+struct ListedProduction : Tspr {
+    int prodType = modMain::NoProduct;
+    QString cells;
+};
 
 namespace modMain {
 
@@ -17,6 +26,9 @@ struct PeriodRows {
 // last five are id, start stamp, type, end stamp and ERP id.
 void LoadTimeUsageRows(const QString &table, const PeriodRows &period, bool onlyOpen, QStringList &rows);
 
+// For the duration of a running one.
+int secondsSoFar(const Tstu &running);
+
 struct ProductionFilter {
     QString orderNumber = {}; // contained in PN, letter for letter
     bool onlyPaused = false;
@@ -24,7 +36,9 @@ struct ProductionFilter {
     QList<std::pair<QString, QString>> fields = {};
     QString condition = {}; // instead of the period's start and the filters above; made with sqlText
 };
-// Production records. When the period holds none, looking back finds the last good product before it.
+QList<ListedProduction> listedProductions(const QList<Tspr> &records, bool withMachine = false);
+// When the period holds none, looking back finds the last good product before it.
+QList<ListedProduction> LoadProductions(const PeriodRows &period, const ProductionFilter &filter);
 void LoadProductionRows(const PeriodRows &period, const ProductionFilter &filter, QStringList &rows);
 
 } // namespace modMain

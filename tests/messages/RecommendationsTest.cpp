@@ -77,6 +77,18 @@ TEST_F(RecommendationsTest, ComparesAStopWithTheLastOfItsKind) {
     EXPECT_TRUE(messages.texts.isEmpty());
 }
 
+// The start of an order parts a stop that goes on: it ends, and is compared, as a whole.
+TEST_F(RecommendationsTest, AStopThatWasPartedIsOne) {
+    stops(u"IDL"_s, {600}, 300);
+    add(u"rest"_s, u"20240506110500"_s, u"IDL"_s, 0);
+    for (const QString &part : {u"now"_s, u"rest"_s})
+        Recommendations::StatusManual(part, shown);
+    EXPECT_EQ(stored(), QString());
+    database().run(u"UPDATE z9tstu SET EndTime='20240506111230',Secs=450 WHERE Id='rest'"_s);
+    Recommendations::StatusManual(u"rest"_s, shown);
+    EXPECT_EQ(stored(), u"22\tThis stop took 12'30'' instead of 10'00'' last time, 25.0 % more."_s);
+}
+
 // What people have written about the stop stays, and the badge is that of the recommendation.
 TEST_F(RecommendationsTest, ReplacesOnlyWhatItSaidBefore) {
     database().run(u"INSERT INTO z9mtbf (Id,MTBFSecs,MTBFCount,MTTRSecs) VALUES ('M1-FAI-',74070000,2,600),"
@@ -112,7 +124,7 @@ TEST_F(RecommendationsTest, ComparesChangesOfProduct) {
         Recommendations::ResultManual(u"now"_s, u"M120240506110000"_s, u"P"_s, shown);
         return stored();
     };
-    EXPECT_EQ(say(), u"20\tThe last change to this product took 0'00''."_s);
+    EXPECT_EQ(say(), QString()); // none was measured
     change(u"a"_s, u"20240501080000"_s);
     add(u"1"_s, u"20240501081000"_s, u"RUN"_s, 3600);
     EXPECT_EQ(say(), u"20\tThe last change to this product took 10'00''."_s);

@@ -180,9 +180,9 @@ TEST_F(RecordingTest, AQuantityThatWasGivenUpIsForgotten) {
 
     // Scrap that another window knew, and nobody chose, is not in the next pieces.
     const QString stamp = VarnekUtiCommon::StampAfter(VarnekUtiCommon::GetNowStamp(), -120);
-    EXPECT_TRUE(window.ShowIt({.machine = u"PK01"_s},
-                              frmTimeProduct::ReadyQuantity{
-                                  .kind = Screens::ReadyQuantity::Scrap, .quantity = 3, .stamp = stamp}));
+    EXPECT_TRUE(window.ShowIt(
+        {.machine = u"PK01"_s},
+        frmTimeProduct::ReadyQuantity{.kind = Screens::ReadyQuantity::Scrap, .quantity = 3, .stamp = stamp}));
     emit hand::control<TarskButton>(the<frmSelect>(), u"cmdCancel"_s).clicked();
     willType({u""_s});
     press(u"cmdIns1Prod"_s);
@@ -329,6 +329,21 @@ TEST_F(RecordingTest, PausesAProductAndGoesOnWithIt) {
         rows(
             u"SELECT Id_Prod,Paused,Id_Paused FROM z9tspr WHERE Id_Author='SHORVAT' ORDER BY Created DESC,Id DESC LIMIT 1"_s),
         u"BOX100\t3\t"_s + active);
+}
+
+// The list shows three decimals; the record has them all.
+TEST_F(RecordingTest, SmallQuantitiesStayWhole) {
+    willType({u"0.0004"_s});
+    press(u"cmdIns1Prod"_s);
+    EXPECT_EQ(cells(lastRow(), {3}), u"0"_s);
+    press(u"cmdEditProd"_s);
+    rows(u"UPDATE z9tspr SET QA=0.123456789 WHERE Id_Author='SHORVAT'"_s);
+    window.RefreshMng(u"PK01"_s, window.StrDateTime);
+    ASSERT_TRUE(window.ShowIt({.machine = u"PK01"_s}));
+    ASSERT_TRUE(window.ShowIn(rows(u"SELECT Id FROM z9tspr WHERE Id_Author='SHORVAT'"_s), nullptr));
+    press(u"cmdModify"_s);
+    EXPECT_EQ(rows(u"SELECT QA,QT FROM z9tspr WHERE Id_Author='SHORVAT'"_s), u"0.123456789\t0.123456789"_s)
+        << told.join(u'|').toStdString();
 }
 
 TEST_F(RecordingTest, SeveralRecordsGetAnotherOrder) {

@@ -67,7 +67,7 @@ TEST_F(TimeSheetTest, OpensAtTheFirstStopWithoutACause) {
     QStringList durations;
     for (int row = 1; row < 4; ++row)
         durations << grid().cellText(row, 6);
-    EXPECT_EQ(durations, QStringList({u"90'00''"_s, u"20'00''"_s, u"0'00''"_s}));
+    EXPECT_EQ(durations, QStringList({u"90'00''"_s, u"20'00''"_s, u"280'00''"_s}));
     EXPECT_EQ(grid().row(), 2);
     EXPECT_EQ(text(u"txtTimeUsageId"_s), QString());
     EXPECT_EQ(text(u"txtStartTime"_s) + text(u"txtEndTime"_s), u"07:00:0007:20:00"_s);

@@ -236,12 +236,65 @@ TEST_F(OrderDialogTest, MakesAnOrderOfEachStepOfARoute) {
     EXPECT_EQ(Rost::LoadRouteSteps(screen.added[1].order.Id).size(), 1);
     EXPECT_EQ(database().run(u"SELECT COUNT(*) FROM z9mtp2"_s), u"1\n"_s); // the product had a standard
 
-    // It is recognised again, and goes when nobody wants it any more.
+    // It is recognised again.
     open(frmScheduleEdit::Change, screen.added[0].order);
     EXPECT_EQ(combo(u"cmbRoute"_s).text(), u"Standard"_s);
-    combo(u"cmbRoute"_s).setListIndex(0);
+}
+
+// A stored order keeps its route until the plan is applied.
+TEST_F(OrderDialogTest, AnotherRouteComesWithTheChange) {
+    sche order = add(u"O1"_s, u"M120240502080000"_s, u"A-10"_s, Scst::Draft);
+    order.DueDate = u"20240503080000"_s;
+    order.CycleT = order.CycleQ = 1;
+    database().run(u"INSERT INTO z9rout (Id,`Desc`,Id_Prod) VALUES ('R1','Standard','P1');"
+                   "INSERT INTO z9rous (Id,Id2,Step,Id_Mach) VALUES ('S1','R1',10,'M1');"
+                   "INSERT INTO z9rost (Id,Id2,Step,Id_Mach) VALUES ('own','O1',7,'M1')"_s);
+    const auto steps = [] {
+        return database().run(u"SELECT GROUP_CONCAT(Step ORDER BY Step) FROM z9rost"_s).trimmed();
+    };
+    const auto choose = [&](int route) {
+        combo(u"cmbRoute"_s).setListIndex(route);
+        emit combo(u"cmbRoute"_s).clicked();
+    };
+    PendingChanges pending;
+    const auto take = [&] {
+        const PlannedOrder &changed = screen.replaced.last();
+        pending.changeOrder(order, changed.order, false, changed.belongings);
+    };
+    open(frmScheduleEdit::Change, order);
+    choose(2);
+    type(u"txtRef"_s, u"R]"_s); // refused after the steps were copied
     accept();
-    EXPECT_TRUE(Rost::LoadRouteSteps(screen.added[0].order.Id).isEmpty());
+    ASSERT_TRUE(form.visible());
+    EXPECT_EQ(steps(), u"7,10"_s);
+    emit hand::control<TarskButton>(form, u"cmdCancel"_s).clicked();
+    EXPECT_EQ(steps(), u"7"_s);
+
+    open(frmScheduleEdit::Change, order);
+    choose(2);
+    accept();
+    ASSERT_EQ(screen.replaced.size(), 1) << messages.texts.join(u'|').toStdString();
+    take();
+    EXPECT_EQ(Rost::LoadRouteSteps(u"O1"_s).value(0).Step, 7);
+    pending.discard();
+    EXPECT_EQ(steps(), u"7"_s);
+
+    open(frmScheduleEdit::Change, order);
+    choose(2);
+    accept();
+    take();
+    ASSERT_TRUE(pending.apply()) << messages.texts.join(u'|').toStdString();
+    EXPECT_EQ(Rost::LoadRouteSteps(u"O1"_s).value(0).Step, 10);
+    EXPECT_EQ(steps(), u"10"_s);
+
+    order.GetRecordById(u"O1"_s);
+    open(frmScheduleEdit::Change, order); // it goes when nobody wants it any more
+    choose(0);
+    accept();
+    EXPECT_EQ(steps(), u"10"_s);
+    take();
+    ASSERT_TRUE(pending.apply()) << messages.texts.join(u'|').toStdString();
+    EXPECT_EQ(steps(), u"NULL"_s);
 }
 
 } // namespace

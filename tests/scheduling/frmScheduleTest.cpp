@@ -230,6 +230,33 @@ TEST_F(PlanTest, ChangesPriorities) {
     EXPECT_EQ(column(sche::ColId), u"O2 O1"_s);
 }
 
+// Also what is released, and as often as somebody likes.
+TEST_F(PlanTest, OrdersOfOnePriorityChangePlaces) {
+    plan(u"O4"_s, u"M120240504080000"_s, u"D-10"_s, Scst::Scheduled, u"1"_s);
+    database().run(u"UPDATE z9sche SET Status=1,WBS='10' WHERE Id<>'O3'"_s);
+    form.ShowIt({.line = u"L1"_s});
+    search();
+    messages.texts.clear();
+    const QStringList before = column(sche::ColId).split(u' ');
+    const auto expect = [&](const QList<int> &places) {
+        QStringList order;
+        for (const int place : places)
+            order << before[place];
+        EXPECT_EQ(column(sche::ColId), order.join(u' '));
+    };
+    select(1);
+    press(u"cmdUpdateOrder"_s, 0); // up
+    expect({1, 0, 2});
+    press(u"cmdUpdateOrder"_s, 1);
+    expect({0, 1, 2});
+    press(u"cmdUpdateOrder"_s, 1);
+    expect({0, 2, 1});
+    EXPECT_EQ(messages.texts, QStringList());
+    press(u"cmdApply"_s);
+    search();
+    expect({0, 2, 1});
+}
+
 TEST_F(PlanTest, ReleasesOrdersOrAsksWhoMay) {
     form.ShowIt({.line = u"L1"_s});
     search();

@@ -140,6 +140,12 @@ TEST_F(MonitorTest, ShowsTheProductOfTheLastResultAndAddsItToTheOrder) {
     terminal.direct(now, u"CENTRAL"_s, u"[SU]|AS01|%1||ANA|0|%2"_s.arg(id, now));
     EXPECT_EQ(value(u"SELECT QT FROM z9sche WHERE Id='%1'"_s.arg(id)).toDouble(),
               order.section(u'\t', 2).toDouble() + 900);
+    // People are told the quantity that every list shows, without the scrap.
+    database().run(u"INSERT INTO z9dema (Id_Devi,Id_Mach) VALUES ('TERM1','AS01')"_s);
+    const QString sent = terminal.direct(now, u"CENTRAL"_s, u"[SU]|AS01|%1|5|ANA|0|%2"_s.arg(id, now));
+    EXPECT_TRUE(sent.contains(
+        u"[XE]|%1|%2|0|0"_s.arg(number, value(u"SELECT ROUND(QT) FROM z9sche WHERE Id='%1'"_s.arg(id)))))
+        << sent.toStdString();
 }
 
 TEST_F(MonitorTest, PlansWhenMachinesProduce) {
