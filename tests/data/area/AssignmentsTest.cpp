@@ -79,7 +79,8 @@ TEST_F(AssignmentsTest, NobodyLosesSightOfWhatMoves) {
     SetCurrentPerson({});
     const auto seen = [] {
         QStringList ids;
-        for (const VisiblePlant::Entry &entry : VisiblePlant({}, true, u"Q"_s, u"D2"_s).entries())
+        const VisiblePlant plant({}, true, u"Q"_s, u"D2"_s);
+        for (const VisiblePlant::Entry &entry : plant.entries())
             ids << entry.id;
         return ids.join(u' ');
     };

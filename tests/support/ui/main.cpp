@@ -20,6 +20,11 @@ static bool startProgram(const QString &program, const QStringList &arguments) {
     return program.endsWith(QLatin1String("/Z9Restart")) || QProcess::startDetached(program, arguments);
 }
 
+// For builds with memory checks: the browser part of Qt frees some of its own objects by another type.
+extern "C" const char *__asan_default_options() {
+    return "new_delete_type_mismatch=0:detect_leaks=0";
+}
+
 int main(int argc, char **argv) {
     beginInMidShift();
     process::setStarter(startProgram);
