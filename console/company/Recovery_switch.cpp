@@ -2,6 +2,7 @@
 #include "console/company/Company.h"
 #include "console/company/Recovery.h"
 #include "console/company/VarnecDbWin.h"
+#include "console/installation.h"
 #include "core/db/EDB.h"
 #include "core/system/RunTimeError.h"
 
@@ -228,6 +229,7 @@ static QString stopFollowing(ServerConnection &server) {
 
 bool Recovery::BecomeMaster(const ServerLogin &administrator) {
     return attempt(u"Becoming master"_s, [&] {
+        MakeMissingAccounts();
         ServerConnection server(administrator, schema());
         keepFromLog(server);
         std::optional<ReadOnly> readOnly;
