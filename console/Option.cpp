@@ -6,6 +6,7 @@
 #include "platform/ui/Frame.h"
 #include "platform/ui/Label.h"
 #include "platform/ui/TextBox.h"
+#include "platform/ui/accessKey.h"
 #include "platform/ui/fonts.h"
 
 #include <QShortcut>
@@ -22,8 +23,19 @@ constexpr double letters = 9.75; // points
 constexpr double mark = 28;      // a box to tick and the room behind it
 constexpr double inset = 20;     // what belongs to the box above
 
-QString plain(const char *caption) { // without the mark of its access key
-    return QString::fromUtf8(caption).replace(u"&&"_s, u"\a"_s).remove(u'&').replace(u'\a', u'&');
+struct Caption {
+    QString text;
+    qsizetype accessKey; // place of its letter; -1: none
+};
+
+Caption captionOf(const char *described) {
+    QString text = QString::fromUtf8(described).replace(u"&&"_s, u"\a"_s);
+    const qsizetype key = text.indexOf(u'&');
+    return {text.remove(u'&').replace(u'\a', u'&'), key};
+}
+
+QString plain(const char *caption) {
+    return captionOf(caption).text;
 }
 
 double widthOf(const char *caption) {
@@ -50,16 +62,18 @@ void addAccessKey(ui::Widget &control, const char *caption) {
 }
 
 template <typename T>
-layout::Item captioned(QLatin1StringView name, const QString &caption) {
-    return named(name, [caption](QWidget *parent) {
+layout::Item captioned(QLatin1StringView name, const char *described) {
+    return named(name, [caption = captionOf(described)](QWidget *parent) {
         auto *made = new T(parent);
-        made->setCaption(caption);
+        made->setCaption(caption.text);
+        if (caption.accessKey >= 0)
+            ui::setAccessKey(*made, int(caption.accessKey));
         return made;
     });
 }
 
 layout::Item labelOf(const QString &name, const char *caption, double width) {
-    return captioned<ui::Label>(QLatin1StringView(name.toLatin1()), plain(caption)).width(width);
+    return captioned<ui::Label>(QLatin1StringView(name.toLatin1()), caption).width(width);
 }
 
 bool hasCaptionBefore(const Option &option) {
@@ -73,8 +87,7 @@ layout::Item daysOf(const Option &option) {
     const Place first = placeOf(QLatin1StringView(option.control));
     const auto day = [&](int number) {
         const QByteArray name = u"%1(%2)"_s.arg(first.name).arg(first.index + number).toLatin1();
-        return captioned<ui::CheckBox>(QLatin1StringView(name), QString::fromLatin1(names[number]))
-            .width(widths[number % 4]);
+        return captioned<ui::CheckBox>(QLatin1StringView(name), names[number]).width(widths[number % 4]);
     };
     return layout::column({layout::row({day(0), day(1), day(2), day(3)}).spacing(0),
                            layout::row({day(4), day(5), day(6)}).spacing(0)})
@@ -102,7 +115,7 @@ layout::Item listOf(const Option &option) {
 
 layout::Item flagOf(const Option &option) {
     const bool isOn = !*option.key && option.standard == "1"_L1;
-    return captioned<ui::CheckBox>(QLatin1StringView(option.control), plain(option.caption))
+    return captioned<ui::CheckBox>(QLatin1StringView(option.control), option.caption)
         .width(option.width > 0    ? option.width
                : option.height > 1 ? double(layout::stretch)
                                    : widthOf(option.caption) + mark)
@@ -121,9 +134,9 @@ layout::Item bareControlOf(const Option &option) {
     if (kind == "chk"_L1)
         return flagOf(option);
     if (kind == "opt"_L1)
-        return captioned<ui::OptionButton>(name, plain(option.caption)).width(widthOf(option.caption) + mark);
+        return captioned<ui::OptionButton>(name, option.caption).width(widthOf(option.caption) + mark);
     if (kind == "cmd"_L1)
-        return captioned<TarskButton>(name, plain(option.caption))
+        return captioned<TarskButton>(name, option.caption)
             .width(option.width > 0 ? option.width : widthOf(option.caption) + 28)
             .with([](ui::Widget &made) { made.setEnabled(true); });
     return labelOf(QString::fromLatin1(option.control), option.caption,

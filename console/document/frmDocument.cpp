@@ -56,6 +56,10 @@ frmDocument::~frmDocument() = default;
 void frmDocument::connectControls() {
     connect(sstMain, &ui::TabStrip::clicked, this, [this] { showPage(sstMain->tab()); });
     connect(cmdCancel, &TarskButton::clicked, this, [this] { unload(); });
+    connect(staBar, &ui::Widget::doubleClicked, this, [this] {
+        if (!staBar->caption().isEmpty())
+            ui::messageBox(staBar->caption(), ui::InformationIcon);
+    });
     connect(cmdViewLogs(0), &TarskButton::clicked, this, &frmDocument::ViewLog);
     connect(cmdViewLogs(1), &TarskButton::clicked, this, &frmDocument::ClearLog);
     m_settings->connectControls();

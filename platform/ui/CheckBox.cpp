@@ -1,4 +1,5 @@
 #include "platform/ui/CheckBox.h"
+#include "platform/ui/accessKey.h"
 #include "platform/ui/fonts.h"
 
 #include <QFontMetrics>
@@ -40,7 +41,8 @@ void MarkedCaption::paintEvent(QPaintEvent *) {
     paintMark(painter, box);
     painter.setFont(font());
     painter.setPen(ink());
-    painter.drawText(captionBox(), Qt::AlignVCenter | Qt::AlignLeft | Qt::TextWordWrap, m_caption);
+    paintCaption(painter, *this, captionBox(), Qt::AlignVCenter | Qt::AlignLeft | Qt::TextWordWrap,
+                 m_caption);
 }
 
 void CheckBox::setValue(int value) {

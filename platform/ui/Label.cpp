@@ -1,4 +1,5 @@
 #include "platform/ui/Label.h"
+#include "platform/ui/accessKey.h"
 
 #include <QFontMetrics>
 #include <QPainter>
@@ -64,7 +65,7 @@ void Label::paintEvent(QPaintEvent *) {
                                          : Qt::AlignLeft;
     if (m_wordWrap)
         flags |= Qt::TextWordWrap;
-    painter.drawText(room, flags, m_caption);
+    paintCaption(painter, *this, room, flags, m_caption);
 }
 
 } // namespace ui
