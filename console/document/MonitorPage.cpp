@@ -70,6 +70,7 @@ void MonitorPage::connectControls() {
     command("cmdMod", [this] { modify(); });
     command("cmdDel", [this] { remove(); });
     command("cmdMonShowVal", [this] { perform([this] { pageShown(settings::monitor); }); });
+    enableEntries(false);
     at(m_document, "cmdMonShowVal").setEnabled(true);
 }
 
@@ -108,14 +109,19 @@ void MonitorPage::show(const QList<Moni> &monitors) {
     m_monitors = monitors;
     lstTopics->showRecords(int(m_monitors.size()));
     choose(id);
+    enableEntries(true);
+    m_entries->follow();
+}
+
+// All but the options below. Nobody enters a monitor before those that there are have been read.
+void MonitorPage::enableEntries(bool on) {
     for (ui::Widget *control : Frame14->findChildren<ui::Widget *>()) {
         const bool isOption = std::ranges::any_of(picMonitorPage, [&](const ui::Frame *page) {
             return page == control || page->isAncestorOf(control);
         });
-        if (!isOption)
-            control->setEnabled(true);
+        if (!isOption && control != sstMonitor)
+            control->setEnabled(on);
     }
-    m_entries->follow();
 }
 
 void MonitorPage::choose(int id) {

@@ -27,6 +27,7 @@ private:
     void LoadMachineList();
     void LoadMonitorList();
     const Moni *selected() const;
+    void enableEntries(bool on);
     void choose(int id);
     void showSelected();
     MonitorSubjects subjectsOf(const QString &machine);

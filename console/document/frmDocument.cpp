@@ -46,7 +46,6 @@ frmDocument::frmDocument(std::shared_ptr<ServerSession> session)
           {984, 664}, 12);
     if (m_session)
         setCaption(u"%1 [%2]"_s.arg(m_session->title(), paths::programFolder()));
-    greyOptions();
     connectControls();
     bringToFront(settings::activity);
 }
@@ -88,16 +87,6 @@ void frmDocument::addCommand(const char *button, const std::function<void()> &wo
         if (!m_isBusy)
             perform(work);
     });
-}
-
-// What nobody has taken in hand yet. The rest answers as soon as the settings have been read.
-void frmDocument::greyOptions() {
-    for (const char *name : {"Frame14"}) {
-        for (ui::Widget *control : settings::at<ui::Frame>(*this, name).findChildren<ui::Widget *>()) {
-            if (!qobject_cast<ui::TabStrip *>(control) && !qobject_cast<ui::Frame *>(control))
-                control->setEnabled(false);
-        }
-    }
 }
 
 bool frmDocument::perform(const std::function<void()> &work) {

@@ -64,7 +64,6 @@ public:
 
 private:
     void connectControls();
-    void greyOptions();
     bool tellParts(const std::function<void(DocumentPart &part)> &tell);
     void bringToFront(int page);
     void askBeforeClosing(bool &cancel);
