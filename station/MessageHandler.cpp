@@ -190,10 +190,10 @@ void MessageHandler::holdControlTasks(const Call &call) {
     m_monitor.holdControlTasks(call[0], call[2] == u"1"_s);
 }
 
-// Some are new, or are no more.
+// Some may be new.
 void MessageHandler::prepareMachines(const Call &) {
     const auto flags = [] { return database::query(u"SELECT Id,Man FROM z9mach ORDER BY Id"_s); };
-    modCentralWin::ProcProcessesChanged();
+    modCentralWin::AddUsualMonitors(identity::computerName());
     const auto before = flags();
     modCentralWin::RecalcMachineMan();
     const auto after = flags();

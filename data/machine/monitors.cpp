@@ -47,17 +47,6 @@ QString usualMonitors() {
     return rows.join(u" UNION ALL "_s);
 }
 
-void addUsualMonitors(const QString &host) {
-    database::execute(
-        u"INSERT INTO z9moni (Host,Id_Devi,OpcServer,Topic,Id_Mach,Item,Id_Vendor,SType,Qn,PType,"
-        "MinSpeed,Trace,StoreDB) SELECT ?,'INIT','localhost',m.Id,m.Id,u.Item,u.Id_Vendor,u.SType,"
-        "u.Qn,u.PType,u.MinSpeed,1,1 FROM z9mach m JOIN (%1) u WHERE m.Id<>'' AND NOT EXISTS "
-        "(SELECT 1 FROM z9moni o WHERE o.Id_Mach=m.Id AND FIND_IN_SET(o.PType,u.TakenBy)>0 AND "
-        "(u.SType=%2 OR o.Qn=u.Qn)) ORDER BY m.Id,u.Place"_s.arg(usualMonitors())
-            .arg(Moni::Signal),
-        {host});
-}
-
 void switchOffWithoutMachine() {
     database::execute(
         u"UPDATE z9moni SET Trace=0 WHERE Id_Mach NOT IN (SELECT Id FROM z9mach WHERE Id<>'') AND "
@@ -85,6 +74,17 @@ void renewLifeSignals(const QString &host) {
 
 } // namespace
 
+void modCentralWin::AddUsualMonitors(const QString &host) {
+    database::execute(
+        u"INSERT INTO z9moni (Host,Id_Devi,OpcServer,Topic,Id_Mach,Item,Id_Vendor,SType,Qn,PType,"
+        "MinSpeed,Trace,StoreDB) SELECT ?,'INIT','localhost',m.Id,m.Id,u.Item,u.Id_Vendor,u.SType,"
+        "u.Qn,u.PType,u.MinSpeed,1,1 FROM z9mach m JOIN (%1) u WHERE m.Id<>'' AND NOT EXISTS "
+        "(SELECT 1 FROM z9moni o WHERE o.Id_Mach=m.Id AND FIND_IN_SET(o.PType,u.TakenBy)>0 AND "
+        "(u.SType=%2 OR o.Qn=u.Qn)) ORDER BY m.Id,u.Place"_s.arg(usualMonitors())
+            .arg(Moni::Signal),
+        {host});
+}
+
 void modCentralWin::RecalcMachineMan() {
     const QString flags = u"CASE WHEN PType=%1 THEN IF(Id_Vendor=%2,%3,%4) WHEN Qn<>1 THEN 0 WHEN PType IN "
                           u"(%5) THEN %6 WHEN PType "
@@ -109,7 +109,7 @@ void modCentralWin::RecalcMachineMan() {
 void modCentralWin::ProcProcessesChanged() {
     try {
         const QString host = identity::computerName();
-        addUsualMonitors(host);
+        AddUsualMonitors(host);
         switchOffWithoutMachine();
         renewLifeSignals(host);
     } catch (const RunTimeError &error) {

@@ -16,8 +16,11 @@ enum MonitorFlag {
 // Belongs behind every change of monitors. The flags that people choose stay. Throws when the server refuses.
 void RecalcMachineMan();
 
-// Gives each machine the usual monitors that it lacks, switches those of machines off that are no more, and
-// renews the life signals of the OPC DA devices that this computer reads. What fails goes into the log.
+// Gives each machine the usual monitors that it lacks; the host reads them. Throws when the server refuses.
+void AddUsualMonitors(const QString &host);
+
+// The same for this computer. Switches those of machines off that are no more, and renews the life signals of
+// the OPC DA devices that this computer reads. What fails goes into the log.
 void ProcProcessesChanged();
 
 } // namespace modCentralWin

@@ -193,11 +193,16 @@ TEST_F(MonitorTest, AnswersQuickUpdates) {
 
 // Someone has saved it in the configuration.
 TEST_F(MonitorTest, GivesANewMachineItsMonitors) {
+    database().run(u"UPDATE z9devi SET KI=1 WHERE Id='TERM2';"
+                   "INSERT INTO z9moni (Item,Id_Vendor,Trace) VALUES ('of no machine',15,1)"_s);
     const StationProgram station;
     TerminalWire terminal(station.port(), u"TERM1"_s);
+    TerminalWire copies(station.port(), u"TERM2"_s);
     database().run(u"INSERT INTO z9mach (Id,Man) VALUES ('NEW1',1)"_s);
     terminal.direct(stamp(0), u"CENTRAL"_s, u"[PC]"_s);
     EXPECT_EQ(waitFor(u"SELECT Man FROM z9mach WHERE Id='NEW1'"_s, u"9"_s), u"9"_s);
+    EXPECT_EQ(value(u"SELECT Trace FROM z9moni WHERE Item='of no machine'"_s), u"1"_s);
+    EXPECT_EQ(waitFor(u"SELECT COUNT(*) FROM z9sybu WHERE DbOper LIKE 'Mach%Man=9%NEW1'"_s, u"1"_s), u"1"_s);
 }
 
 TEST_F(MonitorTest, TellsWhoWantsToKnowAboutAStop) {
