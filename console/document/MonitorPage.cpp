@@ -137,8 +137,10 @@ const Moni *MonitorPage::selected() const {
 
 // Nobody may take the entries for those of another monitor, whatever the database answers.
 void MonitorPage::showSelected() {
-    if (const Moni *monitor = selected())
-        m_entries->show(*monitor, subjectsOf(monitor->Id_Mach));
+    if (const Moni *monitor = selected()) {
+        m_shown = *monitor;
+        m_entries->show(m_shown, subjectsOf(m_shown.Id_Mach));
+    }
 }
 
 MonitorSubjects MonitorPage::subjectsOf(const QString &machine) {
@@ -212,13 +214,15 @@ int MonitorPage::write(const Moni &former) {
         if (monitor.Id == 0)
             id = insertMonitor(monitor);
         else
-            updateMonitor(monitor);
+            updateMonitor(former, monitor);
         return true;
     });
     if (isDuplicate)
         ui::messageBox(
             u"Record can not be duplicated in Host, Vendor, OPC Server, Topic, Type, Process and Item."_s,
             ui::ExclamationIcon);
+    if (isStored)
+        m_shown = monitor;
     return isStored ? id : 0;
 }
 
@@ -237,14 +241,14 @@ void MonitorPage::insert() {
 }
 
 void MonitorPage::modify() {
-    const Moni *monitor = selected();
-    if (monitor && write(*monitor) && !selected())
+    if (selected() && write(m_shown) && !selected())
         m_document.SetStatusText(u"Nothing was changed: somebody else has deleted this monitor."_s);
 }
 
 void MonitorPage::remove() {
-    if (!selected() || ui::messageBox(u"Delete record?"_s, ui::YesNoButtons + ui::QuestionIcon,
-                                      u"Confirm deletion"_s) != ui::AnswerYes)
+    if (!selected() ||
+        ui::messageBox(u"Delete record?"_s, ui::YesNoButtons + ui::QuestionIcon + ui::SecondIsDefault,
+                       u"Confirm deletion"_s) != ui::AnswerYes)
         return;
     const bool isDeleted = store([id = selected()->Id] {
         deleteMonitor(id);

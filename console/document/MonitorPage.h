@@ -48,6 +48,7 @@ private:
     ui::ControlArray<ui::Frame> picMonitorPage;
     std::unique_ptr<MonitorEntries> m_entries;
     QList<Moni> m_monitors;
+    Moni m_shown; // the row that the entries began with
 };
 
 } // namespace console

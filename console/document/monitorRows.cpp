@@ -77,14 +77,19 @@ int insertMonitor(const Moni &monitor) {
     return database::query(u"SELECT LAST_INSERT_ID()"_s)->text(0, 0).toInt();
 }
 
-void updateMonitor(const Moni &monitor) {
+void updateMonitor(const Moni &former, const Moni &monitor) {
+    const auto before = enteredValues(former), now = enteredValues(monitor);
     QStringList assignments;
     QVariantList values;
-    for (const auto &[name, value] : enteredValues(monitor)) {
-        assignments << name + u"=?"_s;
-        values << value;
+    for (qsizetype i = 0; i < now.size(); ++i) {
+        if (now[i] == before[i])
+            continue;
+        assignments << now[i].first + u"=?"_s;
+        values << now[i].second;
     }
-    database::execute(u"UPDATE z9moni SET %1 WHERE Id=?"_s.arg(assignments.join(u',')), values << monitor.Id);
+    if (!assignments.isEmpty())
+        database::execute(u"UPDATE z9moni SET %1 WHERE Id=?"_s.arg(assignments.join(u',')),
+                          values << monitor.Id);
 }
 
 void deleteMonitor(int id) {

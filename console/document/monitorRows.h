@@ -16,7 +16,8 @@ MonitorSubjects LoadMachineSignalLists(const QString &machine);
 QList<Moni> loadMonitors();
 // Without what the monitor service keeps in the row. In a transaction: the number of the new row.
 int insertMonitor(const Moni &monitor);
-void updateMonitor(const Moni &monitor);
+// Only what differs: somebody else may have changed the rest.
+void updateMonitor(const Moni &former, const Moni &monitor);
 // With its camera and the areas that this one watches.
 void deleteMonitor(int id);
 // Would it read what another one reads already? A new one has no number yet.

@@ -197,12 +197,14 @@ TEST_F(MonitorPageTest, AMonitorComesChangesAndGoes) {
     press(document, "cmdMod");
     EXPECT_EQ(messages.size(), 2);
 
-    // The service writes while somebody changes the monitor.
-    company.run(u"UPDATE z9moni SET Val='5',Upd='20240131235959',UpdSent='0' WHERE Item='2'"_s);
+    // The service and somebody else write while the monitor is changed.
     select(document, 1);
+    company.run(
+        u"UPDATE z9moni SET Val='5',Upd='20240131235959',UpdSent='0',Topic='theirs' WHERE Item='2'"_s);
+    press(document, "cmdMonShowVal");
     at<ui::CheckBox>(document, "chkTrace").setValue(ui::CheckClear);
     press(document, "cmdMod");
-    EXPECT_EQ(value(u"SELECT Trace,Val FROM z9moni WHERE Item='2'"_s), u"0\t5"_s);
+    EXPECT_EQ(value(u"SELECT Trace,Val,Topic FROM z9moni WHERE Item='2'"_s), u"0\t5\ttheirs"_s);
     EXPECT_EQ(list(document).record(), 1);
     const auto shown = [&](const QString &caption) {
         for (int column = 0; column < list(document).cols(); ++column) {
