@@ -27,9 +27,23 @@ bool good(SQLRETURN result) {
     return SQL_SUCCEEDED(result);
 }
 
-SQLWCHAR *wide(const QString &text) {
-    return reinterpret_cast<SQLWCHAR *>(const_cast<ushort *>(text.utf16()));
-}
+// A text for the driver. It believes of each letter whose code ends with D8 to DB (Ø, Ú, 付) that another one
+// belongs to it, and therefore reads on behind the end: only nulls may stand there.
+class WideText {
+public:
+    explicit WideText(const QString &text) : m_text(text), m_length(text.size()) {
+        const auto mistaken =
+            std::count_if(text.begin(), text.end(), [](QChar c) { return (c.unicode() & 0xFC) == 0xD8; });
+        if (mistaken > 0)
+            m_text += QString(mistaken, QChar(0));
+    }
+    SQLWCHAR *data() const { return reinterpret_cast<SQLWCHAR *>(const_cast<ushort *>(m_text.utf16())); }
+    SQLINTEGER length() const { return SQLINTEGER(m_length); }
+
+private:
+    QString m_text;
+    qsizetype m_length;
+};
 
 // In braces where the text would end the value or begin a quoted one.
 QString connectionValue(const QString &value) {
@@ -338,12 +352,13 @@ public:
     bool run(const QString &text, const QVariantList &values) {
         if (!m_handle)
             return false;
+        const WideText wide(text);
         // With its values bound before, a statement takes one question, not two. The driver counts on as many
         // as there are places for them.
         if (values.isEmpty() || text.count(u'?') == values.size())
             return accept(m_parameters.bind(m_handle, values)) &&
-                   accept(SQLExecDirectW(m_handle, wide(text), SQLINTEGER(text.size())));
-        return accept(SQLPrepareW(m_handle, wide(text), SQLINTEGER(text.size()))) &&
+                   accept(SQLExecDirectW(m_handle, wide.data(), wide.length()));
+        return accept(SQLPrepareW(m_handle, wide.data(), wide.length())) &&
                accept(m_parameters.bind(m_handle, values)) && accept(SQLExecute(m_handle));
     }
 
@@ -558,9 +573,9 @@ bool Connection::tryToConnect(const Target &target) {
     auto handles = std::make_unique<Handles>();
     SQLSetConnectAttr(handles->connection, SQL_ATTR_LOGIN_TIMEOUT, SQLPOINTER(intptr_t(target.loginTimeout)),
                       0);
-    const QString text = connectionText(target);
-    if (!good(SQLDriverConnectW(handles->connection, nullptr, wide(text), SQLSMALLINT(text.size()), nullptr,
-                                0, nullptr, SQL_DRIVER_NOPROMPT))) {
+    const WideText text(connectionText(target));
+    if (!good(SQLDriverConnectW(handles->connection, nullptr, text.data(), SQLSMALLINT(text.length()),
+                                nullptr, 0, nullptr, SQL_DRIVER_NOPROMPT))) {
         m_error = diagnosis(SQL_HANDLE_DBC, handles->connection);
         return false;
     }

@@ -22,6 +22,19 @@ TEST_F(OdbcTest, KeepsEveryCharacterInStatementsAndInValues) {
     EXPECT_EQ(rows->text(1, rows->columnIndex("ID")), hard + u'2');
 }
 
+// The driver takes some letters for halves of a pair: what stands in memory behind them is no part of the text.
+TEST_F(OdbcTest, EndsStatementsWhereTheyEnd) {
+    for (const QString &letters : {u"Øre Ú 付 Û"_s, u"Ø"_s.repeated(1000)}) {
+        QString statement = u"SELECT '%1'"_s.arg(letters);
+        const qsizetype end = statement.size();
+        statement += QString(2000, QChar(0xD800));
+        statement.truncate(end);
+        const auto rows = connection().query(statement);
+        ASSERT_TRUE(rows) << connection().lastError().text.toStdString();
+        EXPECT_EQ(rows->text(0, 0), letters);
+    }
+}
+
 // Long cells are fetched apart from the others: they must not end up in a neighbour's place.
 TEST_F(OdbcTest, ReadsLongCellsWholeAndInPlace) {
     const auto textOf = [](int row) {
