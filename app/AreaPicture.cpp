@@ -8,6 +8,7 @@
 #include "data/machine/Mach.h"
 #include "data/people/Pers.h"
 #include "platform/paths.h"
+#include "platform/ui/Camera.h"
 
 using namespace Qt::StringLiterals;
 
@@ -181,7 +182,7 @@ void AreaPicture::showNetworkCamera() {
     constexpr int patience = 15;
     if (m_camera.state() == http::BackgroundGet::UnderWay)
         return;
-    const QImage image = m_camera.status() == 200 ? QImage::fromData(m_camera.body()) : QImage();
+    const QImage image = m_camera.status() == 200 ? ui::wholePicture(m_camera.body()) : QImage();
     if (!image.isNull())
         m_video->drawPicture(QPixmap::fromImage(image), {}, QRectF(m_video->rect()));
     m_camera.send(u"http://%1/axis-cgi/jpg/image.cgi?resolution=%2x%3"_s.arg(

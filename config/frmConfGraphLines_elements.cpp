@@ -2,6 +2,7 @@
 #include "app/frmEnterNumber.h"
 #include "comm/CommPort.h"
 #include "config/frmConfGraphLines.h"
+#include "core/common/leadingNumber.h"
 #include "core/common/modCommon.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"

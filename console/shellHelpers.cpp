@@ -6,6 +6,8 @@
 #include "platform/paths.h"
 #include "platform/ui/Dialogs.h"
 
+#include <QDir>
+
 using namespace Qt::StringLiterals;
 
 namespace console {
@@ -18,15 +20,23 @@ void ReportEmailSent() {
     ui::messageBox(u"eMail sent OK"_s, ui::InformationIcon);
 }
 
-bool CheckImagesPath(const ServerSession &session) {
-    const QString folder = paths::programFolder() + u"/img/"_s + session.companyId();
+static bool canWriteTo(const QString &folder) {
     QFile probe(paths::toOpen(folder) + u"/_tmp.txt"_s);
-    if (paths::isSafeName(session.companyId()) && probe.open(QIODevice::WriteOnly) &&
-        probe.write("A\r\n") == 3 && probe.remove())
+    return probe.open(QIODevice::WriteOnly) && probe.write("A\r\n") == 3 && probe.remove();
+}
+
+bool CheckImagesPath(const ServerSession &session) {
+    const QString company = session.companyId(), all = ImagesPath(), own = all + u'/' + company;
+    const bool isSafe = paths::isSafeName(company) && QDir().mkpath(own);
+    if (isSafe && canWriteTo(own) && canWriteTo(all))
         return false;
-    ui::messageBox(u"Path for images '%1' not present or not available to write files."_s.arg(folder),
+    ui::messageBox(u"Path for images '%1' not present or not available to write files."_s.arg(own),
                    ui::StopIcon);
     return true;
+}
+
+QString ImagesPath() {
+    return paths::programFolder() + u"/img"_s;
 }
 
 bool ReportClientUserResult(const ServerLogin &administrator, bool reset, QString &message) {

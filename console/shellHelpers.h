@@ -8,7 +8,9 @@ namespace console {
 void ReportEmailFailure(const QString &reason);
 void ReportEmailSent();
 
-// True when the company's pictures can't be stored; the user is told.
+// Of all companies; each has a folder of its own there.
+QString ImagesPath();
+// Makes the folders that are missing. True when pictures can't be stored there; the user is told.
 bool CheckImagesPath(const ServerSession &session);
 
 // Makes the account with which the client programs open databases, as an administrator of the server, and

@@ -94,6 +94,19 @@ def write_machines(masters, rows):
                              DCOM='{"value":"%1"}', Id_Mach="IM02", PType=4, SType=2, Desc="Oil temperature", Deadband=0.5))
     rows["Moni"].append(dict(MONITOR, Id_Vendor=12, OpcServer="press3.example", URL="opc.tcp://press3.example:4840",
                              Topic="IM03", Item="ns=2;s=Rejects", Id_Mach="IM03", PType=1, SType=1, Desc="Rejects", Trace=0))
+    write_camera(rows)
+
+
+def write_camera(rows):
+    """The signal lamp of a press, as example-camera shows it: green has to be lit, and red dark."""
+    number = len(rows["Moni"]) + 1
+    rows["Moni"].append(dict(MONITOR, Id=number, Id_Vendor=5, Topic="IM02", Id_Mach="IM02", PType=4, SType=2,
+                             Desc="Press 2, lamp"))
+    rows["Visi"] = [dict(Id_Moni=number, DriverIP="0", CapWidth=640, CapHeight=480, CapRate=500, ProWidth=160,
+                         ProHeight=120)]
+    lamp = dict(Id_Moni=number, x1=0.735, x2=0.83, AndOr=1)
+    rows["Viar"] = [dict(lamp, Id="20240101080000AAB", y1=0.335, y2=0.435, LowGreat=1, Threshold=1400000),
+                    dict(lamp, Id="20240101080000AAC", y1=0.1, y2=0.2, LowGreat=0, Threshold=2100000)]
 
 
 def write_bad_products(masters, rows):

@@ -1,16 +1,9 @@
 #include "graphics/GraphPoint.h"
 
+#include "core/common/leadingNumber.h"
 #include "platform/RunTimeError.h"
 
-#include <QRegularExpression>
-
 using namespace Qt::StringLiterals;
-
-double leadingNumber(const QString &text) {
-    static const QRegularExpression blanks(u"[ \\t\\n\\r]"_s);
-    static const QRegularExpression number(u"^[+-]?(\\d+\\.?\\d*|\\.\\d+)([eE][+-]?\\d+)?"_s);
-    return number.match(QString(text).remove(blanks)).captured().toDouble();
-}
 
 QString GraphPoint::ToString() const {
     // Fifteen digits are what a user sees; where they don't tell the number, all of them are written.

@@ -15,6 +15,3 @@ struct GraphPoint {
 
     bool operator==(const GraphPoint &) const = default;
 };
-
-// The longest beginning that is a number with a point; blanks don't count. 0 when there is none.
-double leadingNumber(const QString &text);

@@ -184,8 +184,8 @@ void BackgroundGet::finish() {
     if (m_reply->error() == QNetworkReply::OperationCanceledError ||
         m_reply->error() == QNetworkReply::TimeoutError)
         m_status = TimedOut;
-    else if (m_status == 0)
-        m_status = CannotConnect;
+    else if (m_status == 0 || (m_status == 200 && m_reply->error() != QNetworkReply::NoError))
+        m_status = CannotConnect; // or the answer broke off
     m_body = m_reply->isOpen() ? m_reply->readAll() : QByteArray();
     m_reply->deleteLater();
 }

@@ -21,12 +21,12 @@ public:
 
     // What was selected stays selected.
     void show(const QList<Moni> &monitors);
+    const Moni *selected() const;
     MonitorEntries &entries() const { return *m_entries; }
 
 private:
     void LoadMachineList();
     void LoadMonitorList();
-    const Moni *selected() const;
     void enableEntries(bool on);
     void choose(int id);
     void showSelected();

@@ -1,12 +1,13 @@
 #include "console/document/ActivityPage.h"
 #include "console/document/BigDataCommands.h"
+#include "console/document/CameraWindows.h"
 #include "console/document/MailTests.h"
 #include "console/document/MonitorPage.h"
 #include "console/document/NimbraStatus.h"
 #include "console/document/ProcessCommands.h"
 #include "console/document/ProcessTools.h"
-#include "console/document/ServerTasks.h"
 #include "console/document/RecoverySettings.h"
+#include "console/document/ServerTasks.h"
 #include "console/document/ServiceCards.h"
 #include "console/document/SettingsCommands.h"
 
@@ -26,6 +27,7 @@ DocumentParts partsOf(frmDocument &document) {
     add<ProcessCommands>(parts, document);
     add<ProcessTools>(parts, document);
     add<MonitorPage>(parts, document);
+    add<CameraWindows>(parts, document);
     add<ServerTasks>(parts, document);
     add<BigDataCommands>(parts, document);
     add<RecoverySettings>(parts, document);

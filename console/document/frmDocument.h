@@ -23,6 +23,8 @@ public:
     ~frmDocument() override;
 
     ServerSession &session() const { return *m_session; }
+    // For windows of their own.
+    const std::shared_ptr<ServerSession> &keptSession() const { return m_session; }
 
     // Every command, timer and page of the document works inside of this: its company has the turn, the
     // pointer tells to wait, and an error ends in the status bar. False after one. Who only looks now and

@@ -1,6 +1,7 @@
 #include "console/document/settingsRules.h"
 
 #include "core/common/VarnekUtiCommon.h"
+#include "core/common/leadingNumber.h"
 #include "core/common/modCommon.h"
 #include "core/system/RunTimeError.h"
 #include "platform/regional.h"
@@ -49,10 +50,6 @@ struct Rule {
 
 bool isDigits(const QString &text) {
     return VarnekUtiCommon::IsValidValue(text, VarnekUtiCommon::DigitsValue);
-}
-
-double leadingNumber(const QString &text) {
-    return atof(text.trimmed().toLatin1());
 }
 
 // Whoever reads the setting has no room for more.

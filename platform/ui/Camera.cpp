@@ -5,6 +5,8 @@
 
 #include <QDir>
 #include <QImageReader>
+#include <QtEndian>
+#include <filesystem>
 
 namespace ui {
 
@@ -67,7 +69,43 @@ void Camera::close() {
 }
 
 QImage Camera::picture() const {
-    return m_file.isEmpty() ? m_latest : QImage(m_file);
+    QFile file(m_file);
+    return m_file.isEmpty()                 ? m_latest
+           : file.open(QIODevice::ReadOnly) ? wholePicture(file.readAll())
+                                            : QImage();
+}
+
+// What follows the picture itself doesn't count.
+static bool isWholeJpeg(const QByteArray &content) {
+    static const QByteArray beginOfPixels("\xFF\xDA"), end("\xFF\xD9");
+    return content.lastIndexOf(end) > content.lastIndexOf(beginOfPixels);
+}
+
+static bool isWholeBitmap(const QByteArray &content) {
+    constexpr int sizePlace = 2, header = 14;
+    return content.size() > header &&
+           content.size() >= qFromLittleEndian<quint32>(content.constData() + sizePlace);
+}
+
+QImage wholePicture(const QByteArray &content) {
+    if ((content.startsWith("\xFF\xD8") && !isWholeJpeg(content)) ||
+        (content.startsWith("BM") && !isWholeBitmap(content)))
+        return {};
+    return QImage::fromData(content);
+}
+
+bool replacePicture(const QString &file, const QByteArray &content) {
+    const QString fresh = file + QStringLiteral(".new");
+    QFile written(fresh);
+    std::error_code refused;
+    if (written.open(QIODevice::WriteOnly) && written.write(content) == content.size() && written.flush()) {
+        written.close();
+        std::filesystem::rename(fresh.toStdString(), file.toStdString(), refused);
+        if (!refused)
+            return true;
+    }
+    written.remove();
+    return false;
 }
 
 } // namespace ui

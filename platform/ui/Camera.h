@@ -38,4 +38,10 @@ private:
     bool m_isConnected = false;
 };
 
+// A picture as a camera sends it; null when a part of it is missing, which decoders would fill with grey.
+QImage wholePicture(const QByteArray &content);
+// Puts it in the place of the former one, which others may just be reading. For pictures that are renewed all
+// the time: unlike paths::write it doesn't wait for the disk.
+bool replacePicture(const QString &file, const QByteArray &content);
+
 } // namespace ui

@@ -141,7 +141,7 @@ class MonitorPageTest : public ConsoleTest {
 protected:
     MonitorPageTest() {
         company.fillWithExamplePlant();
-        company.run(u"DELETE FROM z9moni"_s);
+        company.run(u"DELETE FROM z9moni;DELETE FROM z9visi;DELETE FROM z9viar"_s);
     }
     void open(frmDocument &document) {
         document.showModeless();
@@ -270,6 +270,35 @@ TEST_F(MonitorPageTest, OffersWhatTheMachineHas) {
     EXPECT_EQ(subjects.consumptionTypes, QStringList({u"POWER"_s, u"WATER"_s}));
     EXPECT_TRUE(subjects.programs.contains("12-Final"_L1));
     EXPECT_TRUE(subjects.measures.contains("W-Weight"_L1));
+}
+
+TEST_F(MonitorPageTest, ACameraHasOneWindowWhichClosesWithTheDocument) {
+    company.run(u"INSERT INTO z9moni (Id,Id_Vendor,Qn) VALUES (6,9,0),(7,9,1),(8,4,1)"_s);
+    frmDocument document(sessionOf(company, ownServer()));
+    open(document);
+    for (const int record : {0, 2}) {
+        select(document, record);
+        EXPECT_FALSE(at(document, "cmdSigConf").enabled()) << record;
+    }
+    select(document, 1);
+    ASSERT_TRUE(at(document, "cmdSigConf").enabled());
+    press(document, "cmdSigConf");
+    press(document, "cmdSigConf");
+    const auto cameras = [] {
+        QStringList captions;
+        for (const ui::Form *form : ui::forms()) {
+            if (form->name() == "frmConfVisionIP"_L1)
+                captions << form->caption();
+        }
+        return captions;
+    };
+    ASSERT_EQ(cameras(), QStringList(u"7 - Configure Vision IP"_s));
+    ui::findForm(u"frmConfVisionIP"_s)->find<ui::TextBox>(u"txtIP"_s)->setText(u"10.0.0.40"_s);
+    willPress(u"No"_s);
+    EXPECT_FALSE(document.unload());
+    willPress(u"Yes"_s);
+    EXPECT_TRUE(document.unload());
+    EXPECT_EQ(cameras(), QStringList());
 }
 
 // A machine that counts by itself needs somebody who listens.

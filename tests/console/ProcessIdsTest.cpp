@@ -275,7 +275,7 @@ TEST_F(ProcessIdsTest, DeletesAProcessAndLeavesNoTraceInOthers) {
     EXPECT_EQ(rows(u"SELECT Alg FROM z9line WHERE Id IN ('MOULD','ASSY') ORDER BY Id"_s),
               u"(0*2+\"IM02\")/3 \"IM02\"+\"IM03\""_s);
     EXPECT_EQ(rows(u"SELECT MachNext FROM z9mach WHERE Id='DB01'"_s), u"IM02"_s);
-    EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9viar"_s), u"0"_s);
+    EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9viar WHERE Id='V'"_s), u"0"_s);
     EXPECT_FALSE(modCentralWin::DeleteRows(u"IM01"_s, error));
     EXPECT_EQ(error, u"Process id IM01 was not found."_s);
 }

@@ -4,6 +4,7 @@
 #include <QDeadlineTimer>
 #include <QEventLoop>
 #include <QTcpServer>
+#include <QTcpSocket>
 #include <QTemporaryDir>
 #include <QTimer>
 #include <gtest/gtest.h>
@@ -109,4 +110,17 @@ TEST(Http, GetsInTheBackground) {
     get.send(u"http://127.0.0.1:%1/"_s.arg(silent.serverPort()), 1);
     ASSERT_TRUE(waitFor(http::BackgroundGet::Complete));
     EXPECT_EQ(get.status(), http::BackgroundGet::TimedOut);
+
+    QTcpServer hasty; // breaks off in the middle
+    ASSERT_TRUE(hasty.listen(QHostAddress::LocalHost));
+    QObject::connect(&hasty, &QTcpServer::newConnection, &hasty, [&hasty] {
+        QTcpSocket *socket = hasty.nextPendingConnection();
+        QObject::connect(socket, &QTcpSocket::readyRead, socket, [socket] {
+            socket->write("HTTP/1.1 200 OK\r\nContent-Length: 9\r\n\r\nhalf");
+            socket->disconnectFromHost();
+        });
+    });
+    get.send(u"http://127.0.0.1:%1/"_s.arg(hasty.serverPort()));
+    ASSERT_TRUE(waitFor(http::BackgroundGet::Complete));
+    EXPECT_EQ(get.status(), http::BackgroundGet::CannotConnect);
 }

@@ -1,0 +1,41 @@
+#include "console/document/CameraWindows.h"
+
+#include "console/document/MonitorPage.h"
+#include "console/document/frmDocument.h"
+#include "console/vision/frmConfVision.h"
+#include "console/vision/frmConfVisionIP.h"
+
+#include <QScreen>
+
+namespace console {
+
+void CameraWindows::connectControls() {
+    m_document.addCommand("cmdSigConf", [this] { open(); });
+}
+
+void CameraWindows::open() {
+    const auto &page = m_document.part<MonitorPage>();
+    const Moni *monitor = page.selected();
+    if (!monitor)
+        return;
+    m_windows.removeAll(nullptr);
+    for (VisionSource *window : std::as_const(m_windows)) {
+        if (window->monitor() == monitor->Id)
+            return window->showModeless();
+    }
+    VisionSource *window = nullptr;
+    if (page.entries().vendor() == Moni::Vision)
+        window = new frmConfVision(m_document.keptSession(), monitor->Id);
+    else
+        window = new frmConfVisionIP(m_document.keptSession(), monitor->Id);
+    m_windows << window;
+    showBeside(window, m_document.window(), m_document.screen()->availableGeometry().topLeft());
+}
+
+bool CameraWindows::mayClose() {
+    return std::ranges::all_of(m_windows, [](const QPointer<VisionSource> &window) {
+        return !window || window->unload(ui::ClosedByProgramEnd);
+    });
+}
+
+} // namespace console
