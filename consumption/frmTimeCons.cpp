@@ -207,7 +207,11 @@ void frmTimeCons::fillTypes() {
     QStringList types = ConsTypeSet::RelatedTo({{u"CoMp"_s, owner}, {u"CoM1"_s, owner}, {u"CoM2"_s, owner}});
     QStringList booked;
     try {
-        booked = ConsumptionSet::LoadTypes(StrId_Process, StrDateTime, StrDateTimeLimit);
+        booked = ConsumptionSet::LoadTypes(StrId_Process, StrDateTime, StrDateTimeLimit) +
+                 columnTexts({.table = u"TsTc"_s,
+                              .fields = u"Id_CoTy"_s,
+                              .where = tstc::reachesInto(StrId_Process, StrDateTime, StrDateTimeLimit)},
+                             u"Id_CoTy"_s);
     } catch (const RunTimeError &) {
         booked.clear(); // reading the entries tells it
     }

@@ -223,7 +223,8 @@ void frmTimeCons::deleteIssue() {
         VarnekLan::ShowMessage(u"SelectInGrid"_s);
         return;
     }
-    if (tell(consumptionChange::remove(*issue, StrDateTime), u"ImputTSTC"_s))
+    if (tell(consumptionChange::remove(*issue, std::min(StrDateTime, StampOf(issue->MachDate))),
+             u"ImputTSTC"_s))
         clearIssue();
     reload();
 }

@@ -2,7 +2,6 @@
 #include "app/gridColors.h"
 #include "consumption/frmTimeCons.h"
 #include "core/common/modCommon.h"
-#include "core/db/keyRange.h"
 #include "core/db/requireAnswer.h"
 #include "core/lang/VarnekLan.h"
 #include "core/ui/RecordColumns.h"
@@ -150,7 +149,7 @@ void frmTimeCons::reload() {
             {StrId_Process, m_type.Id, StrDateTime, StrDateTimeLimit, chosenPerson()});
         const QList<tstc> issues =
             record::load<tstc>({.table = u"TsTc"_s,
-                                .where = machineRange(StrId_Process, StrDateTime, StrDateTimeLimit) +
+                                .where = tstc::reachesInto(StrId_Process, StrDateTime, StrDateTimeLimit) +
                                          u" AND Id_CoTy="_s + sqlText(m_type.Id)});
         requireAnswer();
         BolRefreshPending = false;

@@ -8,7 +8,9 @@
 #include "data/machine/Tius.h"
 #include "data/order/orderOfPieces.h"
 #include "data/people/Shif.h"
+#include "data/quality/ListedTask.h"
 #include "data/record/Tspr.h"
+#include "data/record/tstc.h"
 #include "platform/clock.h"
 #include "station/Settings.h"
 #include "station/areaMachines.h"
@@ -46,6 +48,14 @@ const QString dueStamp = u"RIGHT(t.MachDate,14) FROM "_s;
 const QString earliestFirst = u" ORDER BY t.MachDate"_s;
 const QString latestFirst = u" ORDER BY t.MachDate DESC,t.Id DESC"_s;
 
+QStringList idsOf(const QList<Mach> &machines) {
+    QStringList ids;
+    for (const Mach &machine : machines)
+        ids << machine.Id;
+    return ids;
+}
+
+constexpr int aDay = 86400; // seconds
 QString stampBefore(const QDateTime &moment, int seconds) {
     return VarnekUtiCommon::DateToStamp(moment.addSecs(-seconds));
 }
@@ -123,10 +133,7 @@ private:
                         .PN = m_results.text(machine, 7),
                         .Id_Prod = row.Id_Prod};
         if (!m_orders) {
-            QStringList ids;
-            for (const Mach &one : m_machines)
-                ids << one.Id;
-            m_orders = orderOfPieces::workingAt(ids);
+            m_orders = orderOfPieces::workingAt(idsOf(m_machines));
         }
         return orderOfPieces::find({machine.Id, machine.LimProdToSche != 0, row.Id_Prod, m_stamp},
                                    m_orders->value(machine.Id.toUpper()), last);
@@ -154,13 +161,7 @@ public:
                        return dueStamp + u"z9sche t WHERE t.Status=1 AND "_s +
                               machineUntil(machine.Id, stampBefore(now, 0), key) + earliestFirst;
                    }),
-          m_tasks(machines,
-                  [&](const Mach &machine) {
-                      constexpr int aDay = 86400;
-                      return dueStamp + u"z9ctrl t WHERE t.Status=0 AND "_s +
-                             machineRange(machine.Id, stampBefore(now, aDay), stampBefore(now, 0), key) +
-                             earliestFirst;
-                  }),
+          m_tasks(FirstDueTasks(idsOf(machines), stampBefore(now, aDay), stampBefore(now, 0))),
           m_stops(
               machines,
               [&, begin = Shif::PeriodAt({}, now).from()](const Mach &machine) {
@@ -171,7 +172,7 @@ public:
           m_issues(machines,
                    [&, begin = Shif::PeriodAt({}, now).from()](const Mach &machine) {
                        return u"t.Id FROM z9tstc t WHERE t.Id_ComI='FAI' AND "_s +
-                              machineRange(machine.Id, begin, stampBefore(now, 0), key);
+                              tstc::reachesInto(machine.Id, begin, stampBefore(now, 0));
                    }),
           m_measures(machines,
                      [](const Mach &machine) {
@@ -186,7 +187,7 @@ public:
     void take(const Mach &machine, bool withTasks, Macs &row) const {
         row.Sch_Col = overdueRole(m_orders.text(machine, 1), m_now);
         if (withTasks)
-            row.Aut_Col = overdueRole(m_tasks.text(machine, 1), m_now);
+            row.Aut_Col = overdueRole(m_tasks.value(machine.Id), m_now);
         // A stop goes on when the shift changes.
         const bool isStopped = row.Id_TU == machineStates::unjustified &&
                                !machine.isShortStop(VarnekUtiCommon::StampToDate(row.Id_TUSince).secsTo(m_now));
@@ -203,7 +204,7 @@ private:
     QDateTime m_now;
     QString m_shiftBegin;
     RowsByMachine m_orders;
-    RowsByMachine m_tasks;
+    QHash<QString, QString> m_tasks;
     RowsByMachine m_stops;
     RowsByMachine m_issues;   // of consumption
     RowsByMachine m_measures; // to be taken

@@ -1,7 +1,6 @@
 #include "data/quality/ListedTask.h"
 
 #include "core/common/Regional.h"
-#include "core/common/modCommon.h"
 #include "core/db/keyRange.h"
 #include "core/db/requireAnswer.h"
 #include "data/machine/Mach.h"
@@ -160,6 +159,26 @@ QList<ListedTask> LoadTasks(const TasksRequest &request) {
     for (ListedTask &row : rows)
         row.colorRole = urgency.roleOf(row.control, *row.task);
     return inOrder(rows);
+}
+
+QHash<QString, QString> FirstDueTasks(const QStringList &machines, const QString &from, const QString &to) {
+    QHash<QString, QString> first;
+    if (machines.isEmpty())
+        return first;
+    const QList<Ctrl> controls = record::load<Ctrl>(
+        {.table = u"Ctrl"_s, .where = machineRanges(machines, from, to) + u" AND Status=0"_s});
+    const Tasks tasks = tasksOf(controls);
+    TaskUrgency urgency({});
+    for (const Ctrl &control : controls) {
+        ListedTask row{control, tasks.value(control.Id_Task.toUpper())};
+        QString &due = first[row.machine()];
+        if (!row.task || (!due.isEmpty() && due <= row.due()))
+            continue;
+        row.colorRole = urgency.roleOf(control, *row.task);
+        if (!row.isClosed())
+            due = row.due();
+    }
+    return first;
 }
 
 TaskUrgency::TaskUrgency(const QString &userTeams) : m_userTeams(userTeams), m_now(Regional::SafeNow()) {}

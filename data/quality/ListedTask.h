@@ -1,5 +1,6 @@
 // Inspections as lists show them: with their task, and how urgent they are.
 #pragma once
+#include "core/common/modCommon.h"
 #include "data/quality/Caut.h"
 #include "data/quality/Ctrl.h"
 
@@ -12,6 +13,8 @@ struct ListedTask {
 
     QString machine() const { return VarnekUtiCommon::WithoutStamp(control.MachDate); }
     QString due() const { return VarnekUtiCommon::StampOf(control.MachDate); }
+    // It has lapsed or is too late: only who approves may still answer.
+    bool isClosed() const { return colorRole == modCommon::ORANGE || colorRole == modCommon::LIGHT_ORANGE; }
 };
 
 struct TasksRequest {
@@ -32,6 +35,9 @@ struct TasksRequest {
 };
 // What is due first comes first. Throws when the database does not answer.
 QList<ListedTask> LoadTasks(const TasksRequest &request);
+
+// When the first inspection was due that is still to be answered by anybody, by machine.
+QHash<QString, QString> FirstDueTasks(const QStringList &machines, const QString &from, const QString &to);
 
 // Tells the colour role of inspections: ORANGE those that lapsed or are past their tolerance, LIGHT_ORANGE
 // those that ask for attention, the others as modCommon::TaskDueState says. One for a whole list: it

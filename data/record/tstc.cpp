@@ -1,8 +1,14 @@
 #include "data/record/tstc.h"
 
 #include "core/db/keyRange.h"
+#include "data/realTime.h"
 
 using namespace Qt::StringLiterals;
+
+QString tstc::reachesInto(const QString &machine, const QString &from, const QString &to) {
+    return machineRange(machine, realTime::before(from), to) +
+           u" AND (MachDate>=%1 OR EndTime='' OR EndTime>%2)"_s.arg(sqlText(machine + from), sqlText(from));
+}
 
 QString tstc::MachFindFirstFAI(const QString &machine, const QString &dateTime) {
     const EdbRows rows({.table = u"TsTc"_s,

@@ -32,6 +32,8 @@ struct tstc {
                                       {"Notified", &tstc::Notified}});
     }
 
+    // Selects those of a time, also what began before and reaches into it.
+    static QString reachesInto(const QString &machine, const QString &from, const QString &to);
     // When the machine's first unjustified issue after the stamp began; empty when there is none until now.
     static QString MachFindFirstFAI(const QString &machine, const QString &dateTime);
 };

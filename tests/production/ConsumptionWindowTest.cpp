@@ -164,6 +164,19 @@ TEST_F(ConsumptionWindowTest, ThreeTouchesJustifyAnIssue) {
     EXPECT_EQ(issues(), u"110000 LEAK 111000 600,111000 FAI 113000 1200,120000 LEAK  0"_s);
 }
 
+TEST_F(ConsumptionWindowTest, AnIssueFromTheShiftBeforeStaysInSightUntilItEnds) {
+    database().run(u"INSERT INTO z9tstc (Id,MachDate,Id_CoTy,Id_ComI,EndTime) VALUES "
+                   "('I1','IM0320240505210000','POWER','FAI','%1'),"
+                   "('I2','IM0320240505230000','POWER','FAI','')"_s.arg(stamp(u"060000"_s)));
+    ASSERT_TRUE(window.ShowIt({.machine = u"IM03"_s}));
+    ASSERT_EQ(control<ui::FlexGrid>(u"mshCIssues"_s).rows(), 2);
+    press(u"cmdJustIssue"_s);
+    ProductionTest::choose(u"Heating"_s);
+    ProductionTest::choose(u"Heater stays on"_s);
+    EXPECT_EQ(told, QStringList());
+    EXPECT_EQ(issues(), u"210000 FAI 060000 0,230000 HEATER  0"_s);
+}
+
 TEST_F(ConsumptionWindowTest, ALinkLeadsToItsRecordWhateverIsShown) {
     add(u"20240505231000"_s, 3);
     add(stamp(u"080000"_s), 900, u"WATER"_s);
