@@ -3,6 +3,7 @@
 #include "core/common/Regional.h"
 #include "station/Settings.h"
 #include "station/database.h"
+#include "station/dueMeasures.h"
 #include "station/machineStates.h"
 #include "station/subscriptions.h"
 
@@ -55,6 +56,9 @@ void Monitor::tick() {
     renew();
     const bool withSignals = m_ticks++ % signalsEvery == 0;
     const QList<Mach> present = Mach::LoadWithStates();
+    constexpr int measuresEveryMs = 60'000;
+    if (areKnown && m_measures.hasPassed(measuresEveryMs))
+        dueMeasures::renew(present);
     m_liveRows.derive(present, withSignals ? LiveRows::WithSignals : LiveRows::StateAndProduct);
     if (withSignals) {
         m_liveRows.deriveAreas(present);

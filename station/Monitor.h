@@ -39,5 +39,6 @@ private:
     LiveRows m_liveRows;
     Indicators m_indicators;
     Simulation m_simulation;
+    Interval m_measures;
     int m_ticks = 0;
 };

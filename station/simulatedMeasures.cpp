@@ -47,8 +47,11 @@ void simulatedMeasures::take(const Mach &machine, const QDateTime &now) {
             continue;
         const QString key = QStringList{machine.Id, machine.State.Id_Prod, program, code, {}}.join(u'-');
         const QString due = VarnekUtiCommon::DateToStamp(now.addSecs(-60 * measure.Every));
-        const auto recent = database::query(u"SELECT 1 FROM z9spcd WHERE Id2>? AND Id2<=? LIMIT 1"_s,
-                                            {key + due, key + stamp});
+        // What somebody is asked to take is left to them.
+        const auto recent = database::query(
+            u"SELECT 1 FROM z9spcd WHERE Id2>? AND Id2<=? UNION ALL SELECT 1 FROM z9spca WHERE Done=0 AND "
+            "CONCAT_WS('-',Id_Proc,Id_Prod,Id_Prog,Id_Meas,'')=? LIMIT 1"_s,
+            {key + due, key + stamp, key});
         if (recent->rowCount() == 0)
             takeSample(measure, key, machine.State.PN, stamp);
     }

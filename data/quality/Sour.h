@@ -15,4 +15,5 @@ struct Sour {
     }
 
     static QString GetIdUnit(const QString &id); // empty when there is no such source
+    static float GetResolution(const QString &id);
 };

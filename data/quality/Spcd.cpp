@@ -8,6 +8,9 @@
 #include "data/quality/Spca.h"
 #include "data/quality/modSPCCommon.h"
 #include "data/realTime.h"
+#include "data/record/timeUsageAt.h"
+
+#include <cmath>
 
 using namespace Qt::StringLiterals;
 
@@ -110,6 +113,38 @@ QList<Spcd::Row> Spcd::GetData(const QString &beginning, const QString &from, co
         rows.append(next);
     }
     return rows;
+}
+
+bool Spcd::MachineActPrgMea(const QString &machine, const QString &stamp, const QString &product,
+                            QString &program, QString &measure) {
+    const EdbRows latest({.table = u"SPCD"_s,
+                          .fields = u"Id2"_s,
+                          .where = keyBegins(machine + u'-' + product + u'-', u"Id2"_s) +
+                                   u" AND RIGHT(Id2,%1)<="_s.arg(VarnekUtiCommon::stampLength) +
+                                   sqlText(stamp),
+                          .orderBy = u"Id2 DESC"_s,
+                          .limit = 1});
+    if (!latest)
+        return false;
+    program = latest.text("Id2").section(u'-', 2, 2);
+    measure = latest.text("Id2").section(u'-', 3, 3);
+    return true;
+}
+
+int Spcd::GetProduction(const QString &beginning, const QString &now, const QString &machine, int every) {
+    constexpr double slack = 1.2;
+    const EdbRows latest({.table = u"SPCD"_s,
+                          .fields = u"Id2"_s,
+                          .where = machineUntil(beginning, now, u"Id2"_s),
+                          .orderBy = u"Id2 DESC"_s,
+                          .limit = 1});
+    modMain::TypeSeconds seconds{};
+    if (latest)
+        modMain::SumTimeUsageSecs(machine, now,
+                                  {.from = VarnekUtiCommon::StampOf(latest.text("Id2")),
+                                   .limitMinutes = int(std::ceil(slack * every))},
+                                  seconds);
+    return int(std::lround(seconds[0] / 60));
 }
 
 // --- Tendencies

@@ -53,6 +53,15 @@ struct Spcd {
     struct Row;
     static QList<Row> GetData(const QString &beginning, const QString &from, const QString &to);
 
+    // What of the product was measured on the machine until a moment; of several programs the last one by
+    // name. False: nothing, and both stay as they are.
+    static bool MachineActPrgMea(const QString &machine, const QString &stamp, const QString &product,
+                                 QString &program, QString &measure);
+    // Minutes that the machine has produced since the last sample, whose key begins with the beginning
+    // ("machine-product-program-measure-"); 0 without one. Nobody needs to know more than a fifth above
+    // `every`.
+    static int GetProduction(const QString &beginning, const QString &now, const QString &machine, int every);
+
     // The latest averages, newest first, drift away: asks the operator why. The version that holds on the
     // machine at that moment judges them; the given one where there is none. The key is
     // machine-product-program-measure.

@@ -73,7 +73,26 @@ TEST_F(MonitorTest, AConsumptionWithoutACauseLightsItsSign) {
     };
     EXPECT_EQ(tell(u"INSERT INTO z9tstc (Id,MachDate,Id_ComI) VALUES ('I1','IM02%1','FAI')"_s.arg(since)),
               u"777"_s);
-    EXPECT_EQ(tell(u"UPDATE z9tstc SET Id_ComI='LEAK' WHERE Id='I1'"_s), u"000"_s);
+    EXPECT_EQ(tell(u"UPDATE z9tstc SET MachDate='IM02%1'"_s.arg(stamp(24 * 60))), u"777"_s)
+        << "it goes on when the shift changes";
+    EXPECT_EQ(tell(u"UPDATE z9tstc SET EndTime='%1'"_s.arg(stamp(23 * 60))), u"000"_s);
+    EXPECT_EQ(tell(u"UPDATE z9tstc SET EndTime='',Id_ComI='LEAK'"_s), u"000"_s);
+}
+
+TEST_F(MonitorTest, OnlyTasksThatOperatorsMayStillAnswerLightTheSign) {
+    database().run(u"DELETE FROM z9ctrl; INSERT INTO z9caut (Id,Active,EvM,AToler) VALUES "
+                   "('IM03-HOURLY',1,60,50),('IM03-ONCE',1,0,0)"_s);
+    const StationProgram station;
+    TerminalWire terminal(station.port(), u"TERM1"_s);
+    const auto sign = [&](const QString &task, int minutes) {
+        database().run(u"REPLACE INTO z9ctrl (Id,MachDate,Id_Task) VALUES ('C','IM03%1','IM03-%2')"_s.arg(
+            stamp(minutes), task));
+        terminal.direct(stamp(0), u"CENTRAL"_s, u"[SR]|4|IM03|"_s + stamp(0));
+        return value(u"SELECT Aut_Col<>0 FROM z9macs WHERE Id='IM03'"_s);
+    };
+    EXPECT_EQ(sign(u"HOURLY"_s, 20), u"1"_s);
+    EXPECT_EQ(sign(u"HOURLY"_s, 40), u"0"_s) << "too late";
+    EXPECT_EQ(sign(u"ONCE"_s, 40), u"1"_s);
 }
 
 TEST_F(MonitorTest, AMeasureToBeTakenLightsItsSign) {
@@ -93,6 +112,34 @@ TEST_F(MonitorTest, AMeasureToBeTakenLightsItsSign) {
     EXPECT_EQ(tell(u"UPDATE z9spca SET DateTime='%1'"_s.arg(stamp(twoDays))), u"07"_s)
         << "of another shift: only for who answers for it";
     EXPECT_EQ(tell(u"UPDATE z9spca SET Done=1"_s), u"00"_s);
+}
+
+// D1 was taken long ago, D2 just now, and nobody has taken the others yet.
+TEST_F(MonitorTest, WhatFallsDueIsAskedForUntilItIsTaken) {
+    const QString known = u"INSERT INTO z9spcd (Id,Id2) VALUES ('%1','IM03-HOUS150-DIM-%1-%2')"_s;
+    database().run(
+        u"DELETE FROM z9spca;DELETE FROM z9spcd;UPDATE z9meas SET Every=30;"
+        "DELETE FROM z9tstu WHERE MachDate LIKE 'IM03%';"
+        "INSERT INTO z9tstu (Id,MachDate,Id_TU) VALUES ('S','IM03%1','PRO');"_s.arg(stamp(60)) +
+        known.arg(u"D1"_s, stamp(50)) + u';' + known.arg(u"D2"_s, stamp(1)));
+    const StationProgram station;
+    const QString open = u"SELECT GROUP_CONCAT(Id_Meas ORDER BY Id_Meas) FROM z9spca WHERE Done=0 AND Type=9 "
+                         "AND Id_Proc='IM03'"_s;
+    EXPECT_EQ(waitFor(open, u"D1,H1,L1"_s), u"D1,H1,L1"_s);
+    EXPECT_EQ(waitFor(u"SELECT SPC0_Col FROM z9macs WHERE Id='IM03'"_s, u"7"_s), u"7"_s);
+    EXPECT_EQ(value(u"SELECT SPCReq FROM z9macs WHERE Id='IM03'"_s), QString()) << "there is time to take it";
+}
+
+// Each start of the station looks at once.
+TEST_F(MonitorTest, WhatIsNotTakenInTimeMustBeJustified) {
+    database().run(u"DELETE FROM z9spca;DELETE FROM z9tstu WHERE MachDate LIKE 'IM03%';"
+                   "INSERT INTO z9tstu (Id,MachDate,Id_TU) VALUES ('S','IM03%1','PRO');"
+                   "INSERT INTO z9spca (Id,DateTime,Type,Id_Proc,Id_Prod,Id_Prog,Id_Meas) VALUES "
+                   "('1','%2',9,'IM03','HOUS150','DIM','D1');UPDATE z9meas SET Every=2;"
+                   "DELETE FROM z9spcd WHERE Id2>='IM03-HOUS150-DIM-D1-%2'"_s.arg(stamp(60), stamp(1)));
+    const StationProgram station;
+    const QString required = u"SELECT SPCReq FROM z9macs WHERE Id='IM03'"_s;
+    EXPECT_EQ(waitFor(required, u"HOUS150-DIM-D1"_s), u"HOUS150-DIM-D1"_s);
 }
 
 TEST_F(MonitorTest, AStopWithoutACauseKeepsItsSignWhenTheShiftChanges) {

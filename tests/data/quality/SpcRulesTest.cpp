@@ -2,6 +2,7 @@
 #include "core/system/ProgramState.h"
 #include "data/quality/Meas.h"
 #include "data/quality/MeasSet.h"
+#include "data/quality/Sour.h"
 #include "data/quality/Spca.h"
 #include "data/quality/Spcd.h"
 #include "data/quality/Spci.h"
@@ -279,6 +280,35 @@ TEST_F(LotsTest, ValuesOfAPeriodAreListedWithTheirIssues) {
     EXPECT_EQ(texts(u"gone"_s, 2), QString());
     EXPECT_EQ(Spci::GetType(u"TOOL"_s), Spci::Title);
     EXPECT_EQ(Spci::GetType(u"gone"_s), Spci::NoType);
+}
+
+TEST_F(LotsTest, OnlyProductionBringsTheNextSampleNearer) {
+    database().run(u"INSERT INTO z9tius (Id,TUType) VALUES ('PRO',0);"
+                   "INSERT INTO z9tstu (Id,MachDate,Id_TU,EndTime,Secs) VALUES "
+                   "('1','M120240506060000','PRO','20240506090000',10800),"
+                   "('2','M120240506090000','IDL','20240506100000',3600),('3','M120240506100000','PRO','',0)"_s);
+    const auto produced = [](int every) {
+        return Spcd::GetProduction(u"M1-P1-G1-D1-"_s, stampOf(u"120000"_s), u"M1"_s, every);
+    };
+    EXPECT_EQ(produced(300), 0) << "no sample yet";
+    measure(u"080000"_s, {1});
+    measure(u"110000"_s, {2}, u"D2"_s);
+    EXPECT_EQ(produced(300), 180);
+    EXPECT_GT(produced(60), 72) << "and more isn't looked at";
+
+    QString program, code;
+    const auto present = [&](const QString &time, const QString &product) {
+        return Spcd::MachineActPrgMea(u"M1"_s, stampOf(time), product, program, code);
+    };
+    EXPECT_TRUE(present(u"100000"_s, u"P1"_s));
+    EXPECT_EQ(program + code, u"G1D1"_s);
+    EXPECT_TRUE(present(u"110000"_s, u"P1"_s));
+    EXPECT_EQ(program + code, u"G1D2"_s);
+    EXPECT_FALSE(present(u"070000"_s, u"P1"_s) || present(u"110000"_s, u"P"_s));
+
+    database().run(u"INSERT INTO z9sour (Id,Res) VALUES ('CALIP',0.0004)"_s);
+    EXPECT_EQ(Sour::GetResolution(u"CALIP"_s), 0.0004F);
+    EXPECT_EQ(Sour::GetResolution(u"gone"_s), 0);
 }
 
 TEST_F(LotsTest, PendingMeasuresAreTakenOneAfterTheOther) {
