@@ -101,6 +101,7 @@ protected:
 
     Mach m_machine;
     bool BolRefreshPending = false; // records were changed elsewhere
+    bool m_tellsItself = false;     // of changes that its list has already
     bool BolFilling = false;        // controls are being filled by the program
 
     ui::Label *lblMachine = nullptr;

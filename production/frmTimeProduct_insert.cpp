@@ -32,7 +32,13 @@ frmTimeProduct::Inserted frmTimeProduct::record(const ProductionRequest &request
     const StoredProduction stored = StoreProduction(prepared.entry, automatic);
     if (!stored.isStored)
         return {.hasFailed = true};
-    showNewRows(prepared.entry);
+    if (BolRefreshPending) { // the machine has recorded something, too
+        reload();
+        selectRecord(prepared.entry.record);
+        m_hasChosen = false;
+    } else {
+        showNewRows(prepared.entry);
+    }
     tellChanged(stored.stamp);
     return {.isStored = true,
             .quantity = prepared.entry.quantity,
@@ -42,7 +48,7 @@ frmTimeProduct::Inserted frmTimeProduct::record(const ProductionRequest &request
 }
 
 void frmTimeProduct::tellChanged(const QString &stamp) {
-    const ScopedValue own(BolRefreshPending, true); // this list has it already
+    const ScopedValue own(m_tellsItself, true);
     emit plantChanges().changed(PlantChanges::Production, StrId_Process, stamp);
 }
 

@@ -112,6 +112,8 @@ static ChangedFields shownFields(const QString &machine, const QString &standard
 // With an order its whole quantity counts: without what this record had, when it stays there. Scrap has no
 // limit; that there is none of it may be a mistake.
 bool frmTimeProduct::isWithinLimits(const Tspr &before, double total, const QString &stamp) {
+    if (total != before.Qt && !IsLikelyQuantity(place(), txtProductId->text(), total, before))
+        return false;
     if (BytProdType != modMain::GoodProduct)
         return total != 0 || VarnekLan::ShowMessage(u"TSPRQtZero"_s) != VarnekLan::No;
     if (total == 0)

@@ -3,15 +3,19 @@
 #include "app/recordLinks.h"
 #include "comm/CommPort.h"
 #include "comm/trace.h"
+#include "core/common/modCommon.h"
+#include "core/db/keyRange.h"
 #include "core/lang/MessageWindow.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
 #include "data/machine/Mtp2.h"
+#include "data/machine/modTargetCommon.h"
 #include "data/people/Pers.h"
 #include "data/record/activeProduction.h"
 #include "data/record/materialFields.h"
 #include "data/record/runTarget.h"
 #include "data/record/timeUsageAt.h"
+#include "data/recordValues.h"
 #include "platform/regional.h"
 
 #include <QCoreApplication>
@@ -88,6 +92,32 @@ bool CheckProdLimits(double total, const std::function<double()> &target) {
         return false;
     return options.LimitProdBelow == 0 || total > goal * (1 - part(options.LimitProdBelow)) ||
            !isRefused(u"LimitProdBelow"_s, options.LimitProdBelow);
+}
+
+bool IsLikelyQuantity(const ProductionPlace &place, const QString &product, double quantity,
+                      const Tspr &record) {
+    constexpr double anyMachine = 1e6;
+    constexpr int tenDays = 10 * 24 * 3600;
+    const auto isMeant = [&](const QString &key, double first, double second) {
+        const bool inPercent =
+            modMain::GetFieldValueById(product, u"Prod"_s, u"Id"_s, u"InPct"_s).toInt() != 0;
+        return VarnekLan::ShowMessage(key, modCommon::FormatNumberText(first, inPercent),
+                                      modCommon::FormatNumberText(second, inPercent)) == VarnekLan::Yes;
+    };
+    if (quantity > anyMachine) {
+        const QString now = VarnekUtiCommon::GetNowStamp();
+        const double possible = modTargetCommon::GetTargetQuantity(
+            {place.machine.Id, TimeUsageForStandards(place.machine.Id, now), product, now}, tenDays);
+        return quantity <= possible || isMeant(u"ProdMoreThanPossible"_s, quantity, 0);
+    }
+    if (quantity >= 0)
+        return true;
+    const QString ofProduct =
+        machineRange(place.machine.Id, place.from, place.to) + u" AND Id_Prod="_s + sqlText(product);
+    double made = 0;
+    for (const Tspr &one : record::load<Tspr>({.table = u"TSPR"_s, .where = ofProduct}))
+        made += one.Id == record.Id ? 0 : one.Qt;
+    return made + quantity >= 0 || isMeant(u"ProdLessThanNothing"_s, made, -quantity);
 }
 
 // --- Linked machines

@@ -8,6 +8,7 @@
 #include "data/fields/Calcs.h"
 #include "data/machine/Mach.h"
 #include "data/order/productTypes.h"
+#include "data/record/Tspr.h"
 #include "data/record/productionRegistration.h"
 
 // The machine and the period that are looked at.
@@ -72,6 +73,10 @@ StoredProduction StoreProduction(modScheOperations::ProductionEntry &entry, bool
 
 // May a total be recorded for a target? The target is worked out only when it counts.
 bool CheckProdLimits(double total, const std::function<double()> &target);
+// A scanned code or a slip of the finger is no quantity: the person is asked about more than a machine can
+// make, and about less than was recorded in the period. record: the one that is changed, as it was.
+bool IsLikelyQuantity(const ProductionPlace &place, const QString &product, double quantity,
+                      const Tspr &record = {});
 // What the run of a product should have made until a moment of the period; 0 outside it.
 double TargetUntil(const ProductionPlace &place, const QString &product, const QString &stamp,
                    const QString &record = {});

@@ -348,6 +348,8 @@ bool Preparation::askFields() {
 // --- Quantity and materials
 
 bool Preparation::isWithinLimits() {
+    if (!IsLikelyQuantity(m_place, m_entries.product, m_entry.quantity))
+        return false;
     double target = 0;
     m_total = m_entry.quantity;
     if (m_entry.quantity != 0 && isGood()) {

@@ -107,6 +107,49 @@ TEST_F(RecordingTest, MistakesAreMended) {
     EXPECT_EQ(made(other), beforeOther);
 }
 
+// A code scanned into the keypad, and more taken off than there is.
+TEST_F(RecordingTest, UnlikelyQuantitiesAreAskedAbout) {
+    const double before = made(orderId);
+    for (const auto &[typed, key] : {std::pair(u"4006381333931"_s, u"ProdMoreThanPossible"_s),
+                                     {u"-99999"_s, u"ProdLessThanNothing"_s}}) {
+        for (const bool isScrap : {false, true}) {
+            told.clear();
+            answers = {VarnekLan::No};
+            willType({typed});
+            press(isScrap ? u"cmdIns1Scra"_s : u"cmdIns1Prod"_s);
+            if (isScrap)
+                choose(u"Nepodarky"_s);
+            ASSERT_EQ(told.size(), 1) << typed.toStdString();
+            EXPECT_EQ(told[0].left(4), VarnekLan::GetMessageText(key).left(4));
+            EXPECT_EQ(ownRecords(), u""_s);
+        }
+    }
+    told.clear();
+    willType({u"5"_s});
+    press(u"cmdIns1Prod"_s);
+    willType({u"-3"_s}); // a correction
+    press(u"cmdIns1Prod"_s);
+    EXPECT_EQ(told, QStringList());
+    EXPECT_EQ(made(orderId), before + 2);
+}
+
+TEST_F(RecordingTest, AnEntryBringsWhatTheMachineRecordedMeanwhile) {
+    const int before = grid().rows();
+    const QString now = VarnekUtiCommon::GetNowStamp();
+    rows(u"INSERT INTO z9tspr (Id,MachDate,Id_Prod,QT) VALUES ('X1','PK01%1','BOX100',7)"_s.arg(now));
+    emit plantChanges().changed(PlantChanges::Production, u"PK01"_s, now);
+    for (const int added : {2, 3}) {
+        willType({u"5"_s});
+        press(u"cmdIns1Prod"_s);
+        EXPECT_EQ(grid().rows(), before + added);
+        EXPECT_EQ(cells(grid().row(), {3, 22}), u"5 1"_s);
+        const int row = grid().row();
+        grid().setRow(0);
+        EXPECT_NE(grid().cellBackColor(), modCommon::PresentColor(modCommon::YELLOW)) << "all is there";
+        grid().setRow(row);
+    }
+}
+
 TEST_F(RecordingTest, ScrapIsChosenAndTakenOffTheOrder) {
     const double before = made(orderId);
     willType({u"2"_s});
