@@ -20,6 +20,16 @@ void FieldsPanel::connectBox() {
     connect(txtF, &ui::Widget::mouseReleased, this, &FieldsPanel::boxPressed);
     connect(txtF, &ui::Widget::gotFocus, this, [this] { VarnekUti::SelectAllText(txtF); });
     connect(txtF, &ui::Widget::lostFocus, this, &FieldsPanel::left);
+    connect(txtF, &ui::Widget::keyPressed, this, [this](int &code, int) {
+        if (VarnekUti::KeyCodeToCommand(code) != VarnekUti::CommandEnter)
+            return;
+        code = 0;
+        if (ValidateFieldValue())
+            return;
+        if (cmdRight->visible() && cmdRight->enabled())
+            ScrollFieldsRight();
+        emit left();
+    });
 }
 
 void FieldsPanel::connectList() {

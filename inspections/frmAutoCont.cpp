@@ -247,6 +247,7 @@ void frmAutoCont::connectControls() {
             ShowTaskImage(slot, currentRow() + slot - 2);
     });
 
+    connect(&m_fields, &FieldsPanel::changed, this, [this] { m_hasTyped = true; });
     connect(&m_fields, &FieldsPanel::left, this, [this] {
         if (currentRow() > 0 && !m_isChanging)
             takeTypedValue();

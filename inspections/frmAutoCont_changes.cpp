@@ -27,8 +27,6 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr int approves = 9; // role
-
 void trace(const char *procedure, const ListedTask &row, const QString &what) {
     VarnekCom::SendTrace(QString::fromLatin1(procedure), u"Task "_s + row.task->Id + u' ' + what);
 }
@@ -114,11 +112,9 @@ bool frmAutoCont::mayChange(const ListedTask &row, Change &change) {
     }
     if (!change.setsStatus() || !answers(row, change.status))
         return true;
-    // What has lapsed or is too late is answered by who approves.
-    const bool isClosed = row.colorRole == modCommon::ORANGE || row.colorRole == modCommon::LIGHT_ORANGE;
-    if (!isClosed)
+    if (!row.isClosed())
         return true;
-    if (!CurrentPerson().HasRole(approves)) {
+    if (!CurrentPerson().HasRole(Pers::ApprovesInspections)) {
         VarnekLan::ShowMessage(u"AutoCtrlNotSt"_s);
         return false;
     }
@@ -271,7 +267,8 @@ void frmAutoCont::tickPressed(int row, int column) {
         return;
     const ListedTask &task = listed(row);
     const bool isLocked = task.colorRole == modCommon::ORANGE && task.control.Status != Ctrl::Pending;
-    if (isLocked && !CurrentPerson().HasRole(approves) && !CurrentPerson().HasRole(Pers::Administrator))
+    if (isLocked && !CurrentPerson().HasRole(Pers::ApprovesInspections) &&
+        !CurrentPerson().HasRole(Pers::Administrator))
         return;
     const ui::WaitCursor wait(this);
     if (currentRow() != row && !SelectTaskRow(row, chkMultiselect->isTicked() ? int(ui::CtrlKey) : 0))

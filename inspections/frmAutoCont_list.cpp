@@ -368,10 +368,12 @@ void frmAutoCont::stepTo(int row) {
 }
 
 void frmAutoCont::ShowTaskDetails(bool show) {
-    constexpr int approves = 9; // role
     const Caut *task = show ? listed(currentRow()).task.get() : nullptr;
     cmdURL->setVisible(task && !task->Url.isEmpty());
-    cmdApprove->setEnabled(task && CurrentPerson().HasRole(approves));
+    const bool mayEnter =
+        CurrentPerson().HasRole(Pers::ApprovesInspections) || !task || !listed(currentRow()).isClosed();
+    m_fields.SetFieldsPanelEnabled(mayEnter, true);
+    cmdApprove->setEnabled(task && CurrentPerson().HasRole(Pers::ApprovesInspections));
     chkPrior->setValue(task && task->Prior == 1 ? ui::CheckTicked : ui::CheckClear);
     chkProc0->setValue(task && task->hasProc(Caut::WithPiece) ? ui::CheckTicked : ui::CheckClear);
 }
@@ -394,11 +396,7 @@ void frmAutoCont::showFields(int row) {
 }
 
 bool frmAutoCont::takeTypedValue() {
-    bool wasModified = false;
-    if (m_fields.ValidateFieldValue(&wasModified))
-        return false;
-    m_hasTyped |= wasModified;
-    return !m_hasTyped || saveValues();
+    return !m_fields.ValidateFieldValue() && (!m_hasTyped || saveValues());
 }
 
 bool frmAutoCont::saveValues() {

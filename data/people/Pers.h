@@ -14,6 +14,7 @@ struct Pers {
         ReadsRegister = 6,
         WorksOutsideShift = 7,
         ExceedsOperatorLimit = 8, // after a question; and assigns persons to machines
+        ApprovesInspections = 9,  // and answers those that nobody else may answer any more
         Supervisor = 11,
         Administrator = 12,
         QualitySupervisor = 13,

@@ -161,8 +161,8 @@ TEST_F(ControlTasksTest, SomeTasksAreNotForEverybody) {
         QString refusal;
     } cases[] = {
         {u"IM03-TEAM"_s, 0, 5, VarnekLan::GetMessageText(u"TaskRestricted"_s, u"A-Team A"_s)},
-        {u"IM03-LATE"_s, 1 << 9, -30, texts(u"AutoCtrlNotSt"_s)},
-        {u"IM03-LATE"_s, 1 << 9, 30, {}},
+        {u"IM03-LATE"_s, 1 << Pers::ApprovesInspections, -30, texts(u"AutoCtrlNotSt"_s)},
+        {u"IM03-LATE"_s, 1 << Pers::ApprovesInspections, 30, {}},
     };
     for (const auto &one : cases) {
         SCOPED_TRACE(one.task.toStdString() + std::to_string(one.minutes));
@@ -179,6 +179,32 @@ TEST_F(ControlTasksTest, SomeTasksAreNotForEverybody) {
     told.clear();
     EXPECT_FALSE(window.ShowIt({.machine = u"IM03"_s}));
     EXPECT_EQ(told, QStringList(texts(u"NeedRole"_s)));
+}
+
+TEST_F(ControlTasksTest, EnterGoesOnToTheNextValue) {
+    open(1);
+    auto &box = control<ui::TextBox>(u"txtF"_s);
+    const auto type = [&](const QString &value) {
+        box.setText(value);
+        int code = ui::KeyEnter;
+        emit box.keyPressed(code, 0);
+        return control<ui::Label>(u"lblV"_s).caption();
+    };
+    EXPECT_EQ(type(u"24"_s), u"(1/2)"_s) << "it is refused";
+    EXPECT_EQ(told.size(), 1);
+    EXPECT_EQ(type(u"25"_s), u"(2/2)"_s);
+    EXPECT_EQ(rows(u"SELECT CONCAT(Id2,Val) FROM z9ctfi"_s), u"125"_s);
+}
+
+TEST_F(ControlTasksTest, WhatHasLapsedTakesValuesOnlyFromWhoApproves) {
+    add(u"3"_s, u"IM03-FIRST"_s, 1, Ctrl::Lapsed);
+    for (const bool approves : {false, true}) {
+        logOn(u"SHORVAT"_s, approves ? 0 : 1 << Pers::ApprovesInspections);
+        ASSERT_TRUE(window.ShowIn(u"3"_s, nullptr));
+        EXPECT_EQ(control<ui::TextBox>(u"txtF"_s).locked(), !approves);
+        ASSERT_TRUE(window.ShowIn(u"1"_s, nullptr));
+        EXPECT_FALSE(control<ui::TextBox>(u"txtF"_s).locked());
+    }
 }
 
 TEST_F(ControlTasksTest, AStartIsForTheStateInTheFilter) {
