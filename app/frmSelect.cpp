@@ -251,6 +251,18 @@ bool frmSelect::mayConfigure() const {
            (m_kind == StateList && m_states.allowConf & 2);
 }
 
+// The setting may have changed since the list was opened. False: the person was told.
+bool frmSelect::mayStillConfigure() {
+    const QString &machine = m_kind == ProductList ? m_products.machine : m_states.machine;
+    int &allowed = m_kind == ProductList ? m_products.allowConf : m_states.allowConf;
+    allowed &= VarnecPDB::LookupFieldValue(u"Mach"_s, u"Id="_s + machine, u"AllowConf"_s, true).toInt();
+    if (mayConfigure())
+        return true;
+    VarnekLan::ShowMessage(u"NeedRole"_s);
+    drawPage();
+    return false;
+}
+
 void frmSelect::turnPage(int tilesOn) {
     level().pageStart += tilesOn;
     drawPage();
@@ -425,12 +437,14 @@ void frmSelect::cancel() {
 }
 
 void frmSelect::createChoice() {
+    if (!mayStillConfigure())
+        return;
     m_kind == ProductList ? createProduct() : createState();
 }
 
 void frmSelect::removeChoice(int slot) {
     const Choice *choice = choiceAt(slot);
-    if (!choice || !mayConfigure())
+    if (!choice || !choice->mayBeRemoved || !mayStillConfigure())
         return;
     const QString id = choice->id;
     if (VarnekLan::ShowMessage(u"DelRelProc"_s) != VarnekLan::Yes)

@@ -123,6 +123,7 @@ private:
     void drawTile(int slot, const Choice *choice);
     void turnPage(int tilesOn);
     bool mayConfigure() const;
+    bool mayStillConfigure();
     bool pressIfVisible(TarskButton *button);
     void keyDown(int &code);
     void goLeft();

@@ -214,6 +214,11 @@ TEST_F(SelectTest, CreatesAndRemovesProductsOfTheMachine) {
     EXPECT_EQ(messages.texts.takeLast(), u"The product already exists."_s);
     EXPECT_EQ(messages.texts.size(), 1)
         << messages.texts.join(u'|').toStdString(); // the question before removing
+
+    database().run(u"UPDATE z9mach SET AllowConf=2"_s); // while the dialog is open
+    press(u"cmdDel"_s, 0);
+    EXPECT_EQ(messages.texts.takeLast(), VarnekLan::GetMessageText(u"NeedRole"_s));
+    EXPECT_FALSE(control(u"cmdDel"_s, 0).visible());
 }
 
 TEST_F(SelectTest, CreatesMovesAndRemovesStates) {
