@@ -88,6 +88,7 @@ QString machine(const QString &id, const MachinesLeaving &leaving) {
                       {{u"TheRelations"_s, u"Machine"_s, u"Product"_s}, u"MaPr"_s, beginning, u"Id"_s}};
     references +=
         {{{u"AutocontrolTask"_s}, u"CAut"_s, beginning, u"Id"_s},
+         {{u"Measures"_s}, u"Meas"_s, u"Id_Mach"_s + same, u"SUBSTRING_INDEX(Id,'-',3)"_s},
          {{u"ThePersons"_s}, u"Pers"_s, isIn(u"Id_Proc"_s, id), u"Id"_s},
          {{u"TheRoutes"_s}, u"Rous"_s, isIn(u"Id_Mach"_s, id), u"`Desc`"_s},
          {{u"TheMachines"_s},

@@ -44,23 +44,23 @@ class LinkTable {
 public:
     explicit LinkTable(links::Table table, const QString &condition = {}) : m_table(std::move(table)) {
         for (EdbRows rows({.table = m_table.code, .where = condition}); rows; rows.next())
-            m_seconds[rows.text(m_table.first)] << rows.text(m_table.second);
+            linked(rows.text(m_table.first)) << rows.text(m_table.second);
         requireAnswer();
     }
 
-    QStringList secondsOf(const QString &first) const { return m_seconds.value(first); }
+    QStringList secondsOf(const QString &first) const { return m_links.value(first.toUpper()).seconds; }
     QStringList firstsOf(const QString &second) const {
         QStringList firsts;
-        for (const auto &[first, seconds] : m_seconds.asKeyValueRange()) {
-            if (seconds.contains(second, Qt::CaseInsensitive))
-                firsts << first;
+        for (const Links &links : m_links) {
+            if (links.seconds.contains(second, Qt::CaseInsensitive))
+                firsts << links.first;
         }
         return firsts;
     }
 
     // False: it was there already.
     bool add(const QString &first, const QString &second) {
-        QStringList &seconds = m_seconds[first];
+        QStringList &seconds = linked(first);
         if (seconds.contains(second, Qt::CaseInsensitive))
             return false;
         seconds << second;
@@ -68,9 +68,10 @@ public:
         return true;
     }
     void remove(const QString &first, const QStringList &seconds) {
-        const QStringList kept = without(m_seconds.value(first), seconds);
-        m_removed[first] << without(m_seconds.value(first), kept);
-        m_seconds[first] = kept;
+        QStringList &present = linked(first);
+        const QStringList kept = without(present, seconds);
+        m_removed[first] << without(present, kept);
+        present = kept;
     }
 
     bool write(QString *error) const {
@@ -87,8 +88,19 @@ public:
     }
 
 private:
+    struct Links {
+        QString first;
+        QStringList seconds;
+    };
+    QStringList &linked(const QString &first) {
+        Links &links = m_links[first.toUpper()];
+        if (links.first.isEmpty())
+            links.first = first;
+        return links.seconds;
+    }
+
     links::Table m_table;
-    QHash<QString, QStringList> m_seconds; // by the first
+    QHash<QString, Links> m_links; // by the first in capitals
     QHash<QString, QStringList> m_added;
     QHash<QString, QStringList> m_removed;
 };
@@ -162,6 +174,14 @@ QStringList machinesIn(const QStringList &lines, const QHash<QString, QStringLis
     return machines;
 }
 
+void giveBranch(Assignment &assignment, const QString &id, const QStringList &branch,
+                const QStringList &machines) {
+    for (const QString &area : branch)
+        assignment.giveLine(id, area);
+    for (const QString &machine : machines)
+        assignment.giveMachine(id, machine, {});
+}
+
 // Of an area and those below it, the ones that go with it.
 QStringList lostWith(const QStringList &branch, const QString &id, const Assignment &assignment) {
     QStringList lost = branch;
@@ -202,10 +222,7 @@ bool saveLines(AssignedTo kind, const Choice &holders, const QString &line, QStr
         return assignment.write(error);
     };
     for (const QString &id : added) {
-        for (const QString &area : branch)
-            assignment.giveLine(id, area);
-        for (const QString &machine : machines)
-            assignment.giveMachine(id, machine, {});
+        giveBranch(assignment, id, branch, machines);
         if (!written())
             return false;
     }
@@ -269,15 +286,22 @@ bool ShareMachines(const QString &line, const QStringList &machines, QString *er
     return machines.isEmpty() || shareWithBoth(share, error);
 }
 
+// Whoever has chosen among what is in the moved area keeps that choice.
 bool ShareAreas(const QString &line, const QStringList &areas, QString *error) {
     const auto share = [&](AssignedTo kind) {
-        Assignment assignment(kind, {});
+        const auto machinesOf = related("LiMa", "Id_Line", "Id_Mach");
+        QStringList contents;
+        for (const QString &area : areas)
+            contents << withAreasBelow(area);
+        Assignment assignment(kind, machinesIn(contents, machinesOf));
         const QStringList ofLine = assignment.lines().firstsOf(line);
         for (const QString &area : areas) {
-            for (const QString &id : assignment.lines().firstsOf(area))
+            const QStringList holders = assignment.lines().firstsOf(area);
+            for (const QString &id : holders)
                 assignment.giveLine(id, line);
-            for (const QString &id : ofLine)
-                assignment.giveLine(id, area);
+            const QStringList branch = withAreasBelow(area);
+            for (const QString &id : without(ofLine, holders))
+                giveBranch(assignment, id, branch, machinesIn(branch, machinesOf));
         }
         return assignment.write(error);
     };

@@ -23,8 +23,8 @@ bool SaveDeviceLines(AssignedTo kind, const Choice &holders, const QString &line
 bool SaveMachineAssignments(AssignedTo kind, const Choice &holders, const QString &machine,
                             QString *error = nullptr);
 
-// Machines or areas that stand in an area from now on. Whoever has the area gets them; whoever has one of them
-// gets the area, and nothing else in it.
+// Machines or areas that stand in an area from now on. Whoever has the area gets them with all that is in them;
+// whoever has one of them gets the area, and nothing else in it.
 bool ShareMachines(const QString &line, const QStringList &machines, QString *error = nullptr);
 bool ShareAreas(const QString &line, const QStringList &areas, QString *error = nullptr);
 // Whoever has one of these areas gets a way to it: after several areas have moved at once.

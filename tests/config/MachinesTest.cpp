@@ -92,8 +92,13 @@ TEST_F(MachinesTest, AMachineThatIsNeededStays) {
     EXPECT_TRUE(lastTold().contains(u"MOULD"_s)) << lastTold().toStdString();
     EXPECT_EQ(count(u"z9macs"_s, u"Id"_s, u"NEW"_s), 1);
 
+    database().run(u"DELETE FROM z9lima WHERE Id_Mach='NEW';"
+                   "INSERT INTO z9meas (Id,Id_Mach) VALUES ('P-G-WIDTH-20240101000000','NEW')"_s);
+    press(window, u"cmdAccept"_s);
+    EXPECT_TRUE(lastTold().contains(u"P-G-WIDTH"_s)) << lastTold().toStdString();
+
     // Its fields go with it, but not those of a product of that code.
-    database().run(u"DELETE FROM z9lima WHERE Id_Mach='NEW'; INSERT INTO z9prof (Id,Id2) VALUES ('F1','NEW');"
+    database().run(u"DELETE FROM z9meas WHERE Id_Mach='NEW'; INSERT INTO z9prof (Id,Id2) VALUES ('F1','NEW');"
                    "INSERT INTO z9prod (Id) VALUES ('NEW')"_s);
     save();
     EXPECT_EQ(count(u"z9prof"_s, u"Id2"_s, u"NEW"_s), 1);

@@ -106,6 +106,19 @@ TEST_F(AssignmentsTest, NobodyLosesSightOfWhatMoves) {
     EXPECT_EQ(linked(u"z9deli"_s, u"D3"_s) + linked(u"z9dema"_s, u"D3"_s), u"AM1"_s);
 }
 
+TEST_F(AssignmentsTest, AnAreaMovesWithAllThatIsInIt) {
+    database().run(u"DELETE FROM z9lili;INSERT INTO z9lili VALUES ('*','A'),('A','B'),('B','C');"
+                   "INSERT INTO z9peli (Id_Pers,Id_Line) VALUES ('P','B'),('Q','A'),('R','A'),('r','B')"_s);
+    QString error;
+    ASSERT_TRUE(ShareAreas(u"A"_s, {u"B"_s}, &error)) << error.toStdString();
+    const auto all = [](const QString &id) {
+        return linked(u"z9peli"_s, id) + u'|' + linked(u"z9pema"_s, id);
+    };
+    EXPECT_EQ(all(u"P"_s), u"A B|"_s);
+    EXPECT_EQ(all(u"Q"_s), u"A B C|M2 M3"_s);
+    EXPECT_EQ(all(u"R"_s).toUpper(), u"A R B|"_s) << "somebody has chosen what the person has there";
+}
+
 TEST_F(AssignmentsTest, FiltersNameIdsOrAll) {
     using namespace modGUI_Uti;
     EXPECT_EQ(ResolveIdFilter(FilterLines, {}, {}), u"A,B,C"_s);
