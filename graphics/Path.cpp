@@ -30,6 +30,10 @@ int Path::background() const {
     return modCommon::PresentColor(program().device.Theme < 2 ? modCommon::WHITE : modCommon::GREY_DARK);
 }
 
+QString Path::noServerText() const {
+    return VarnekLan::TranslateText(u"WebServerAway"_s);
+}
+
 QString Path::waitingText() const {
     const QString text = VarnekLan::TranslateText(u"Updating"_s);
     return text.isEmpty() ? ChartClient::waitingText() : text + u"..."_s;

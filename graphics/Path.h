@@ -24,4 +24,5 @@ public:
 protected:
     int background() const override;
     QString waitingText() const override;
+    QString noServerText() const override;
 };

@@ -150,7 +150,9 @@ QString ChartClient::failure() const {
                                              {http::BackgroundGet::TimedOut, u"Time out"_s}};
     const int status = m_http.status();
     return status == statusOk ? QString()
-                              : QString::number(status) + u": "_s + reasons.value(status, u"Unknown error"_s);
+           : status == http::BackgroundGet::CannotConnect
+               ? noServerText()
+               : QString::number(status) + u": "_s + reasons.value(status, u"Unknown error"_s);
 }
 
 // --- Drawing

@@ -47,6 +47,7 @@ protected:
     virtual int background() const { return m_picture->backColor(); }
     // Stands there until it comes.
     virtual QString waitingText() const { return QStringLiteral("Updating..."); }
+    virtual QString noServerText() const { return QStringLiteral("No connection"); }
 
 private:
     struct Asked {
