@@ -38,4 +38,10 @@ bool CameraWindows::mayClose() {
     });
 }
 
+bool CameraWindows::close(int monitor) {
+    return std::ranges::all_of(m_windows, [monitor](const QPointer<VisionSource> &window) {
+        return !window || window->monitor() != monitor || window->unload();
+    });
+}
+
 } // namespace console

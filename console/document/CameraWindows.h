@@ -14,6 +14,8 @@ public:
     using DocumentPart::DocumentPart;
     void connectControls() override;
     bool mayClose() override;
+    // Before the monitor goes. False: the person wants to keep what was changed there.
+    bool close(int monitor);
 
 private:
     void open();

@@ -1,5 +1,6 @@
 #include "console/document/MonitorPage.h"
 
+#include "console/document/CameraWindows.h"
 #include "console/document/frmDocument.h"
 #include "console/document/monitorColumns.h"
 #include "console/document/monitorRules.h"
@@ -158,8 +159,7 @@ bool MonitorPage::perform(const std::function<void()> &work) {
 void MonitorPage::enableCommands() {
     for (const char *button : {"cmdMod", "cmdDel"})
         at(m_document, button).setEnabled(selected());
-    at(m_document, "cmdSigConf")
-        .setEnabled(m_document.hasCommand("cmdSigConf") && selected() && m_entries->hasCamera());
+    at(m_document, "cmdSigConf").setEnabled(selected() && m_entries->hasCamera());
 }
 
 // Changes
@@ -250,7 +250,10 @@ void MonitorPage::remove() {
         ui::messageBox(u"Delete record?"_s, ui::YesNoButtons + ui::QuestionIcon + ui::SecondIsDefault,
                        u"Confirm deletion"_s) != ui::AnswerYes)
         return;
-    const bool isDeleted = store([id = selected()->Id] {
+    const int id = selected()->Id;
+    if (!m_document.part<CameraWindows>().close(id))
+        return;
+    const bool isDeleted = store([id] {
         deleteMonitor(id);
         return true;
     });

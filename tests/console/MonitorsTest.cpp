@@ -296,7 +296,15 @@ TEST_F(MonitorPageTest, ACameraHasOneWindowWhichClosesWithTheDocument) {
     ui::findForm(u"frmConfVisionIP"_s)->find<ui::TextBox>(u"txtIP"_s)->setText(u"10.0.0.40"_s);
     willPress(u"No"_s);
     EXPECT_FALSE(document.unload());
-    willPress(u"Yes"_s);
+    willPress(u"Yes"_s, {u"Yes"_s});
+    press(document, "cmdDel");
+    EXPECT_EQ(cameras(), QStringList()) << "it could store nothing any more";
+    EXPECT_EQ(value(u"SELECT GROUP_CONCAT(Id) FROM z9moni"_s), u"6,8"_s);
+    company.run(u"INSERT INTO z9moni (Id,Id_Vendor,Qn) VALUES (7,9,1)"_s);
+    press(document, "cmdMonShowVal");
+    select(document, 1);
+    press(document, "cmdSigConf");
+    EXPECT_EQ(cameras().size(), 1);
     EXPECT_TRUE(document.unload());
     EXPECT_EQ(cameras(), QStringList());
 }
