@@ -18,13 +18,18 @@ void CameraWindows::open() {
     const Moni *monitor = page.selected();
     if (!monitor)
         return;
+    const bool isOfComputer = page.entries().vendor() == Moni::Vision;
     m_windows.removeAll(nullptr);
     for (VisionSource *window : std::as_const(m_windows)) {
-        if (window->monitor() == monitor->Id)
+        if (window->monitor() != monitor->Id || !window->visible())
+            continue;
+        if (isOfComputer == (qobject_cast<frmConfVision *>(window) != nullptr))
             return window->showModeless();
+        if (!window->unload()) // the monitor has got a camera of the other kind
+            return;
     }
     VisionSource *window = nullptr;
-    if (page.entries().vendor() == Moni::Vision)
+    if (isOfComputer)
         window = new frmConfVision(m_document.keptSession(), monitor->Id);
     else
         window = new frmConfVisionIP(m_document.keptSession(), monitor->Id);

@@ -43,8 +43,15 @@ void SnapShot::start(int rate) {
 
 void SnapShot::tick() {
     const QByteArray picture = takePicture();
-    if (!picture.isEmpty() && ui::replacePicture(m_source.snapshotFile(), picture))
+    if (picture.isEmpty())
+        return;
+    m_last = picture;
+    if (store())
         showPicture();
+}
+
+bool SnapShot::store() const {
+    return ui::replacePicture(m_source.snapshotFile(), m_last);
 }
 
 void SnapShot::showPicture() {
@@ -67,6 +74,8 @@ void SnapShot::showPulse(bool on) {
 
 void SnapShot::openEditor() {
     const ui::WaitCursor waiting(this);
+    if (!m_last.isEmpty())
+        store(); // another company's monitor may have the same number
     auto *editor = new frmProcVision(m_source, m_picture.size());
     m_editors << editor;
     showBeside(editor, this, frameGeometry().bottomLeft() + QPoint(0, 1));

@@ -32,10 +32,12 @@ protected:
 
 private:
     void tick();
+    bool store() const;
     void showPulse(bool on);
     void openEditor();
 
     VisionSource &m_source;
+    QByteArray m_last; // as the camera sent it
     ProcessedPicture m_picture;
     QRect m_placeOfSeen, m_placeOfProcessed;
     QList<QPointer<frmProcVision>> m_editors;

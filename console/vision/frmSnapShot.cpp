@@ -6,7 +6,7 @@ namespace console {
 
 QByteArray frmSnapShot::takePicture() {
     const QImage seen = m_camera.picture();
-    if (seen.isNull() || std::exchange(m_last, seen.cacheKey()) == seen.cacheKey())
+    if (seen.isNull() || std::exchange(m_shown, seen.cacheKey()) == seen.cacheKey())
         return {};
     QByteArray content;
     QBuffer buffer(&content);

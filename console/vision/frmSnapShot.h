@@ -15,7 +15,7 @@ private:
     QByteArray takePicture() override;
 
     const ui::Camera &m_camera;
-    qint64 m_last = 0; // a camera that hangs shows the same picture for ever
+    qint64 m_shown = 0; // a camera that hangs shows the same picture for ever
 };
 
 } // namespace console
