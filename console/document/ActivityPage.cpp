@@ -65,12 +65,12 @@ void ActivityPage::setColumns() {
     lstProcs->setColumns(
         {text("Type", 38, &RunningProcess::type), text("Name", 106, &RunningProcess::name),
          text("Params.", 56, &RunningProcess::parameters), text("Host", 46, &RunningProcess::host),
-         value("PID", 44, &RunningProcess::pid, number), text("Device", 64, &RunningProcess::device),
+         value("PID", 54, &RunningProcess::pid, number), text("Device", 64, &RunningProcess::device),
          value("Port", 48, &RunningProcess::port, number), text("C", 18, &RunningProcess::connection),
          text("Pers", 60, &RunningProcess::person),
          value("%", 44, &RunningProcess::percent,
                [](double percent) { return localform::fixedText(percent, 2); }),
-         text("Status", 86, &RunningProcess::status), value("Alive", 112, &RunningProcess::alive, minute)});
+         text("Status", 76, &RunningProcess::status), value("Alive", 112, &RunningProcess::alive, minute)});
 }
 
 void ActivityPage::LoadProcessTable() {

@@ -26,6 +26,7 @@ void NimbraStatus::RefreshNimbraStatus() {
     if (!m_document.settingsPages().syncsWithNimbra()) {
         m_document.part<ServiceCards>().show(card, ServiceCards::Stopped);
         label.setCaption(u"Disabled"_s);
+        label.setToolTipText({});
         return;
     }
     label.setCaption(u"Checking\r\nstatus..."_s);

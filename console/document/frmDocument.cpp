@@ -134,10 +134,14 @@ void frmDocument::showPage(int number) {
         SetStatusText(status);
 }
 
-// Each in a command of its own: what goes wrong in one doesn't concern the others.
+// What goes wrong in one of them doesn't concern the others.
 bool frmDocument::tellParts(const std::function<void(DocumentPart &part)> &tell) {
-    return std::ranges::count_if(m_parts, [&](const auto &part) { return !perform([&] { tell(*part); }); }) ==
-           0;
+    bool isWell = true;
+    return perform([&] {
+               for (const auto &part : m_parts)
+                   isWell = perform([&] { tell(*part); }) && isWell;
+           }) &&
+           isWell;
 }
 
 void frmDocument::settingsRead() {
@@ -202,7 +206,8 @@ void frmDocument::ViewLog() {
 
 void frmDocument::ClearLog() {
     if (ui::messageBox(u"Logs will be completely and permanently deleted. Are you sure?"_s,
-                       ui::YesNoButtons + ui::QuestionIcon, u"Clear logs confirmation"_s) != ui::AnswerYes)
+                       ui::YesNoButtons + ui::QuestionIcon + ui::SecondIsDefault,
+                       u"Clear logs confirmation"_s) != ui::AnswerYes)
         return;
     perform([this] {
         QString error;
@@ -218,7 +223,8 @@ void frmDocument::ClearLog() {
 
 void frmDocument::askBeforeClosing(bool &cancel) {
     const auto isSure = [](const QString &question, const QString &title) {
-        return ui::messageBox(question, ui::YesNoButtons + ui::QuestionIcon, title) == ui::AnswerYes;
+        return ui::messageBox(question, ui::YesNoButtons + ui::QuestionIcon + ui::SecondIsDefault, title) ==
+               ui::AnswerYes;
     };
     const auto isOn = [this](const char *box) { return settings::at<ui::CheckBox>(*this, box).isTicked(); };
     cancel =

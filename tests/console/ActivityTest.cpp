@@ -1,17 +1,19 @@
 // The list of programs and what is asked of them.
 #include "console/document/ActivityPage.h"
-#include "console/document/ProcessCommands.h"
+#include "console/document/SettingsPages.h"
 #include "console/document/frmDocument.h"
 #include "console/document/settings.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/common/modCommon.h"
 #include "platform/clock.h"
+#include "platform/registry.h"
 #include "platform/ui/CheckBox.h"
 #include "platform/ui/TextBox.h"
 #include "tests/console/ConsoleTest.h"
 
 #include <QInputDialog>
 #include <QMenu>
+#include <QTemporaryDir>
 
 using namespace Qt::StringLiterals;
 using namespace console;
@@ -105,9 +107,13 @@ TEST_F(ActivityTest, FollowsTheProgramsWithoutLosingTheSelectedOne) {
     at<ui::CheckBox>(*document, "chkGeneric(13)").setValue(ui::CheckClear);
     database().run(u"DELETE FROM z9stat"_s);
     document->RefreshActivity();
-    EXPECT_EQ(list->rows(), 4) << "only when somebody asks";
+    EXPECT_EQ(list->rows(), 4) << "only when somebody comes back or asks";
     hand::key(*document, Qt::Key_F5);
     EXPECT_EQ(list->rows(), 1);
+    database().run(u"INSERT INTO z9stat (Name) VALUES ('BIGDATA')"_s);
+    QEvent comesBack(QEvent::WindowActivate);
+    QCoreApplication::sendEvent(document.get(), &comesBack);
+    EXPECT_EQ(list->rows(), 2);
 }
 
 TEST_F(ActivityTest, TellsHowFarTheStationIsBehind) {
@@ -210,4 +216,33 @@ TEST_F(ActivityTest, ShowsWhatADeviceHasTold) {
                                 "Ver: 5\r\nBuss: 10\r\nDevices: \r\nProcesses: 20\r\n"_L1))
         << text.toStdString();
     EXPECT_TRUE(text.endsWith("TOTAL: 30"_L1)) << text.toStdString();
+}
+
+TEST_F(ActivityTest, ShowsHowTheNimbraSynchronisationIs) {
+    const QTemporaryDir folder;
+    registry::useFolder(folder.path());
+    const auto card = [&] {
+        QString shown;
+        for (const char *sign : {"imgOff(4)", "imgStopped(4)", "imgWait(4)", "imgStarted(4)"})
+            shown +=
+                at(*document, sign).visible() ? at<ui::Label>(*document, sign).caption() + u' ' : QString();
+        return shown + at<ui::Label>(*document, "lblNimbraStatus").caption();
+    };
+    EXPECT_EQ(card(), u"Stopped Disabled"_s);
+    registry::write(registry::Root::Machine, document->session().supervisorKey(), u"NimbraSyncActivated"_s,
+                    u"1"_s);
+    document->settingsPages().reload();
+    const std::pair<int, const char *> cases[] = {
+        {3, "Started now"}, {1, "Wait now"}, {9, "Wait now"}, {2, "Stopped now"}};
+    for (const auto &[state, expected] : cases) {
+        database().run(u"DELETE FROM control; INSERT INTO control (Nimbra_Status,Nimbra_Msg) "
+                       "VALUES (%1,'now')"_s.arg(state));
+        document->RefreshActivity();
+        EXPECT_EQ(card(), QLatin1StringView(expected)) << state;
+    }
+    database().run(u"RENAME TABLE control TO away"_s);
+    hand::click(at(*document, "lblNimbraStatus"));
+    EXPECT_TRUE(card().startsWith("Stopped 1146-"_L1)) << card().toStdString();
+    database().run(u"RENAME TABLE away TO control"_s);
+    registry::useFolder({});
 }
