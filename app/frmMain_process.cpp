@@ -333,8 +333,7 @@ void frmMain::CheckSpcDataRequired(const QString &machine, const QString &produc
 
 // The first answer takes the mark away before anything is recorded: it is never asked for twice.
 void frmMain::CheckGoodQuantityOrder() {
-    constexpr int recordsScrap = 17;
-    if (!CurrentPerson().HasRole(recordsScrap))
+    if (!CurrentPerson().HasRole(Pers::RecordsScrap))
         return;
     QString created;
     const QString id = Scst::MachNeedGoodQtSche(m_machine, &created);

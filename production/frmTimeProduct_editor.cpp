@@ -36,8 +36,7 @@ void frmTimeProduct::ShowCommandButtons(bool show) {
 
 // Those that the machine does not count itself share the room.
 void frmTimeProduct::SetQuickButtons() {
-    constexpr int recordsScrap = 17;
-    const bool mayRecordScrap = CurrentPerson().HasRole(recordsScrap);
+    const bool mayRecordScrap = CurrentPerson().HasRole(Pers::RecordsScrap);
     const auto isByHand = [this](int prodType) {
         return !VarnekUtiCommon::IsBitSet(m_machine.Man, prodType);
     };
@@ -85,20 +84,18 @@ void frmTimeProduct::applyPauseState() {
     cmdProdChange->setCaption(VarnekLan::TranslateText(u"cmdProdChange"_s + suffix));
     EnableProdChangeButton(true);
 
-    constexpr int choosesOrders = 34;
     const Pers &person = CurrentPerson();
     txtProductId->setEnabled(enabled);
     cmdProduct->setEnabled(enabled && (person.HasRole(Pers::Supervisor) || m_machine.LimProdToSche == 0));
     for (TarskButton *command : {cmdIns1Prod, cmdIns1Scra, cmdIns1Rewo, cmdInsert})
         command->setEnabled(enabled);
-    cmdNextProduct->setEnabled(enabled && person.HasRole(choosesOrders));
+    cmdNextProduct->setEnabled(enabled && person.HasRole(Pers::SeesOrders));
 }
 
 void frmTimeProduct::EnableProdChangeButton(bool enabled) {
-    constexpr int changesProduct = 26;
     const Pers &person = CurrentPerson();
     cmdProdChange->setEnabled(enabled && BolCurrentPeriod && // it changes now
-                              (person.HasRole(changesProduct) || person.HasRole(Pers::Supervisor)));
+                              (person.HasRole(Pers::ChangesProduct) || person.HasRole(Pers::Supervisor)));
 }
 
 // --- The good button asks for a quantity that is due

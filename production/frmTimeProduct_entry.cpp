@@ -120,12 +120,11 @@ QString frmTimeProduct::GetRecordDateTime() const {
 // --- Quantities and target
 
 void frmTimeProduct::EnableQuantityBoxes() {
-    constexpr int aboveTarget = 10;
     if (BytProdType > modMain::Rework)
         return;
     const Pers &person = CurrentPerson();
     const bool isByHand = !IsBitSet(m_machine.Man, BytProdType);
-    const bool enabled = isByHand || person.HasRole(aboveTarget) || person.HasRole(Pers::Supervisor);
+    const bool enabled = isByHand || person.HasRole(Pers::ExceedsTarget) || person.HasRole(Pers::Supervisor);
     for (ui::TextBox *quantity : txtQ)
         quantity->setEnabled(enabled);
 }

@@ -167,8 +167,7 @@ void frmTimeProduct::rowPressed(int row, int col, int shift) {
     modGUI_Uti::ShowLevelBadge(graRecommendation, id.isEmpty() ? id : u"TSPR"_s + id);
 
     const Pers &person = CurrentPerson();
-    constexpr int editsRecords = 27;
-    const bool mayAssign = person.HasRole(editsRecords) || person.HasRole(Pers::Supervisor);
+    const bool mayAssign = person.HasRole(Pers::EditsProduction) || person.HasRole(Pers::Supervisor);
     const int only = singleRow();
     if (mayAssign && m_machine.LimProdToSche != 0 && only > 0 && col == OrderColumn &&
         listed(only).PN.isEmpty())

@@ -25,13 +25,12 @@ using namespace Qt::StringLiterals;
 
 bool frmTimeProduct::mayModify(const QList<ListedProduction> &records, const QString &stamp,
                                RecordRights &rights) {
-    constexpr int recordsScrap = 17;
     const bool isOne = records.size() == 1;
     const bool hasProduct = !txtProductId->text().isEmpty();
     const auto isBad = [](const ListedProduction &record) { return record.prodType != modMain::GoodProduct; };
     const bool touchesScrap =
         hasProduct ? BytProdType != modMain::GoodProduct : std::any_of(records.begin(), records.end(), isBad);
-    if (touchesScrap && !CurrentPerson().HasRole(recordsScrap)) {
+    if (touchesScrap && !CurrentPerson().HasRole(Pers::RecordsScrap)) {
         VarnekLan::ShowMessage(u"NeedRole"_s);
         return false;
     }

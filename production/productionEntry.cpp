@@ -62,11 +62,10 @@ double TargetUntil(const ProductionPlace &place, const QString &product, const Q
 }
 
 bool CheckProdLimits(double total, const std::function<double()> &target) {
-    constexpr int aboveTarget = 10;
     const OptionState &options = program().options;
     const Pers &person = CurrentPerson();
     const bool isSupervisor = person.HasRole(Pers::Supervisor);
-    const bool mayExceed = isSupervisor || person.HasRole(aboveTarget);
+    const bool mayExceed = isSupervisor || person.HasRole(Pers::ExceedsTarget);
     if (mayExceed && options.LimitProd == 0)
         return true;
 
@@ -136,10 +135,8 @@ static bool askOnLinkedMachine(const QString &machine, const modMain::ActiveProd
     request.isConfirmed = true;
     bool isComplete = modFieldsGen::AskFields(request, entered.fields);
 
-    const auto used = modIO::MaterialsOf({.machine = machine,
-                                          .product = product,
-                                          .stamp = stamp,
-                                          .isNewProduct = active.Id_Prod != product});
+    const auto used = modIO::MaterialsOf(
+        {.machine = machine, .product = product, .stamp = stamp, .isNewProduct = active.Id_Prod != product});
     modGUI_Uti::Materials materials;
     isComplete &=
         used && modGUI_Uti::AskMaterialFields({.stored = *used,
@@ -176,7 +173,7 @@ void tellOutcome(const Registration &result, const QString &product) {
     const QString details = u"%1 (%2: %3)"_s.arg(result.text, u"RegisterProduction"_s).arg(result.code);
     switch (result.code) {
     case Registration::Stored:
-    case Registration::ErpRefused: // told already
+    case Registration::ErpRefused:      // told already
     case Registration::OrderNotStarted: // who starts it knows the reason
         return;
     case Registration::RelatedNotInserted:

@@ -111,7 +111,7 @@ private:
     bool m_hasOwnFields = false; // the current set has the definitions of the new record
     bool m_orderChanged = false;
     int m_orderStatus = 0;
-    double m_total = 0; // of the order, with this quantity
+    double m_total = 0;                 // of the order, with this quantity
     modMain::ActiveProduction m_before; // what this one follows
     QString m_timeUsage;                // at the moment of the record, and before
     QString m_timeUsageBefore;
@@ -119,8 +119,7 @@ private:
 };
 
 bool Preparation::isAllowed() {
-    constexpr int recordsScrap = 17;
-    if (!isGood() && !CurrentPerson().HasRole(recordsScrap)) {
+    if (!isGood() && !CurrentPerson().HasRole(Pers::RecordsScrap)) {
         VarnekLan::ShowMessage(u"NeedRole"_s);
         return false;
     }
@@ -443,13 +442,12 @@ bool Preparation::addRelated(int prodType) {
         {.machine = machine(), .product = related.product, .goodProduct = m_entries.product});
     modGUI_Uti::Materials materials;
     const bool hasMaterials =
-        used &&
-        modGUI_Uti::AskMaterialFields({.stored = *used,
-                                       .machDate = machDate(),
-                                       .source = confirm.value(0) * m_request.materialSource,
-                                       .language = program().person.Lang,
-                                       .fields = fieldsOf({}, {}, {})},
-                                      materials);
+        used && modGUI_Uti::AskMaterialFields({.stored = *used,
+                                               .machDate = machDate(),
+                                               .source = confirm.value(0) * m_request.materialSource,
+                                               .language = program().person.Lang,
+                                               .fields = fieldsOf({}, {}, {})},
+                                              materials);
     if (!hasMaterials) {
         tellNotSaved(u"ImputProduct"_s, u"(1)"_s);
         return false;

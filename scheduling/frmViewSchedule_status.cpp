@@ -90,7 +90,7 @@ private:
     std::vector<Changing> m_orders;
     QStringList m_machines;
     QStringList m_changed;
-    QHash<QString, int> m_started; // orders by machine
+    QHash<QString, int> m_started;   // orders by machine
     QList<modIO::Material> m_inputs; // of all that started together
     QList<modIO::Material> m_outputs;
     double m_target = 0;
@@ -572,10 +572,9 @@ void frmViewSchedule::StatusChange::recordStop(const Changing &one) {
 }
 
 void frmViewSchedule::StatusChange::tellResponsibles(const Changing &one) const {
-    constexpr int schedulesAreas = 16;
     const QString &person = program().person.Id;
     QStringList receivers;
-    if (!Pers::ResponsiblesActive(one.machine, one.order.Id_Line, person, schedulesAreas, receivers))
+    if (!Pers::ResponsiblesActive(one.machine, one.order.Id_Line, person, Pers::SchedulesAreas, receivers))
         return;
     sche::SendMessageOnScheduledChange(
         {.sender = person,

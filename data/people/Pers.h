@@ -15,12 +15,14 @@ struct Pers {
         WorksOutsideShift = 7,
         ExceedsOperatorLimit = 8, // after a question; and assigns persons to machines
         ApprovesInspections = 9,  // and answers those that nobody else may answer any more
+        ExceedsTarget = 10,       // also corrects what machines count
         Supervisor = 11,
         Administrator = 12,
         QualitySupervisor = 13,
         SpcResponsible = 14,
         ConfiguresSpc = 15,
         SchedulesAreas = 16, // beside their own: also given for single areas
+        RecordsScrap = 17,   // and rework
         OpensReports = 19,
         MovesOrders = 20, // to another machine
         WorksOnSeveralMachines = 21,
@@ -28,6 +30,7 @@ struct Pers {
         EndsOrders = 23,
         CancelsOrders = 24,
         PausesOrders = 25,
+        ChangesProduct = 26,
         EditsProduction = 27,
         ConfiguresConsumption = 28,
         SeesAllConsumptionCost = 29,
