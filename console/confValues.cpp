@@ -30,6 +30,17 @@ bool WriteConfValue(const QString &device, const QString &variable, const QStrin
     return isWritten;
 }
 
+std::optional<QHash<QString, QString>> CentralValues(bool hold) {
+    const auto rows = edb().query(u"SELECT Var,Val FROM z9conf WHERE Id_Devi='CENTRAL'"_s +
+                                  (hold ? u" FOR UPDATE"_s : QString()));
+    if (!rows)
+        return {};
+    QHash<QString, QString> values;
+    for (int row = 0; row < rows->rowCount(); ++row)
+        values.insert(rows->text(row, 0), rows->text(row, 1));
+    return values;
+}
+
 void EnsureMoniLogVar() {
     const auto written =
         edb().execute(u"INSERT IGNORE INTO z9conf (Id_Devi,Var,Val) VALUES ('CENTRAL','MoniLog','0')"_s);

@@ -28,9 +28,18 @@ QStringList InstallationList(const QString &key) {
     return entries;
 }
 
-QString ServiceNameForCompany(const QString &name, int service, const QString &separator,
+static QString nameForCompany(ServiceNumber service, const char *name, QChar separator,
                               const QString &company) {
-    return service == WebServer ? name : name + separator + company;
+    const QString common = QString::fromLatin1(name);
+    return service == WebServer ? common : common + separator + company;
+}
+
+QString ServiceNameForCompany(ServiceNumber service, const QString &company) {
+    return nameForCompany(service, managedServices[service].name, u'_', company);
+}
+
+QString ServiceDisplayNameForCompany(ServiceNumber service, const QString &company) {
+    return nameForCompany(service, managedServices[service].displayName, u' ', company);
 }
 
 bool IsHostedServer(const QString &computer) {

@@ -20,9 +20,9 @@ inline constexpr std::array<ManagedService, 4> managedServices{{
     {"tarskZ9_Supervisor", "tarskZ9 Supervisor Service", "tarskZ9_Supervisor.exe"},
 }};
 
-// Its name or display name for one company; the web server serves all of them.
-QString ServiceNameForCompany(const QString &name, int service, const QString &separator,
-                              const QString &company);
+// Its names for one company; the web server serves all of them.
+QString ServiceNameForCompany(ServiceNumber service, const QString &company);
+QString ServiceDisplayNameForCompany(ServiceNumber service, const QString &company);
 
 // Is it one of the supplier's servers, which hold many companies? Their names stand in the machine's settings
 // ("HostedServers", parted by commas); letter case counts.

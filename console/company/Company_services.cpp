@@ -19,10 +19,6 @@ struct CompanyService {
 constexpr CompanyService companyServices[] = {
     {CentralService, 5000}, {MonitorService, 0}, {SupervisorService, 0}};
 
-QString nameOf(const CompanyService &each, const QString &identifier) {
-    return QLatin1StringView(managedServices[each.service].name) + u'_' + identifier;
-}
-
 // It goes to the program as one word.
 QString startArgument(const ServerAddress &server, const QString &identifier, const QString &folder) {
     const QString argument =
@@ -34,7 +30,7 @@ class ServiceWork {
 public:
     ServiceWork(const CompanyService &what, const QString &identifier, bool &hasChanged)
         : m_what(what), m_service(managedServices[what.service]), m_identifier(identifier),
-          m_name(nameOf(what, identifier)), m_hasChanged(hasChanged) {
+          m_name(ServiceNameForCompany(what.service, identifier)), m_hasChanged(hasChanged) {
         QString message;
         require(NTServiceControl::ServiceCheck(m_name, m_isInstalled, m_isRunning, message), "checked");
     }
@@ -46,8 +42,8 @@ public:
         const QString commandLine = u"\"%1\\%2\" %3"_s.arg(folder, QLatin1StringView(m_service.executable),
                                                            startArgument(server, m_identifier, folder));
         const int code = NTServiceControl::ServiceInstall(
-            {}, account, {}, m_name, QLatin1StringView(m_service.displayName) + u' ' + m_identifier,
-            commandLine, NTServiceControl::AutomaticStart);
+            {}, account, {}, m_name, ServiceDisplayNameForCompany(m_what.service, m_identifier), commandLine,
+            NTServiceControl::AutomaticStart);
         require(code == 0, "installed");
     }
     void start() {
@@ -96,7 +92,8 @@ void Company::removeServices(const ServerAddress &server, const QString &identif
     constexpr int untilAllAreGone = 2000;
     const auto haveStopped = [&] {
         return std::ranges::all_of(companyServices, [&](const CompanyService &each) {
-            const int state = NTServiceControl::ServiceState({}, nameOf(each, identifier));
+            const int state =
+                NTServiceControl::ServiceState({}, ServiceNameForCompany(each.service, identifier));
             return state == NTServiceControl::Stopped || state == NTServiceControl::StateUnknown;
         });
     };

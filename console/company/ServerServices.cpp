@@ -46,13 +46,11 @@ QString commandLineHere(ServiceNumber service, const ServerSession &session) {
 } // namespace
 
 QString ServerServices::nameOf(ServiceNumber service) const {
-    return ServiceNameForCompany(QString::fromLatin1(managedServices[service].name), service, u"_"_s,
-                                 m_session.companyId());
+    return ServiceNameForCompany(service, m_session.companyId());
 }
 
 QString ServerServices::displayNameOf(ServiceNumber service) const {
-    return ServiceNameForCompany(QString::fromLatin1(managedServices[service].displayName), service, u" "_s,
-                                 m_session.companyId());
+    return ServiceDisplayNameForCompany(service, m_session.companyId());
 }
 
 ServiceAnswer ServerServices::check(ServiceNumber service, const QString &action) const {

@@ -21,6 +21,9 @@ using VarnekUtiCommon::StampToDate;
 
 namespace console {
 
+using settings::isTicked;
+using settings::textIn;
+
 void BigDataCommands::connectControls() {
     addCommand("cmdEnvisionVerify(0)", &BigDataCommands::VerifyPredictions);
     addCommand("cmdEnvisionVerify(1)", &BigDataCommands::PrepareBigData);
@@ -35,14 +38,6 @@ void BigDataCommands::addCommand(const char *button, void (BigDataCommands::*com
             ui::messageBox(QString::fromUtf8(error.what()), ui::StopIcon);
         }
     });
-}
-
-bool BigDataCommands::isOn(const char *box) const {
-    return settings::at<ui::CheckBox>(m_document, box).isTicked();
-}
-
-QString BigDataCommands::text(const char *entry) const {
-    return settings::at<ui::TextBox>(m_document, entry).text();
 }
 
 // Preparing
@@ -81,7 +76,7 @@ void BigDataCommands::PrepareBigData() {
         return;
     }
     const BigDataBounds bounds = GetBigDataBounds(machine);
-    const QString since = text("txtEnviVeriStart(1)");
+    const QString since = textIn(m_document, "txtEnviVeriStart(1)");
     const QString start = !bounds.start.isEmpty() ? settings::withSeconds(StampToDate(bounds.start))
                           : since.isEmpty()       ? QString()
                                                   : settings::withSeconds(ParseDateText(since, true));
@@ -95,16 +90,16 @@ void BigDataCommands::PrepareBigData() {
         return;
     bool isRunning = false;
     QString error;
-    const bool isLaunched =
-        modLaunchBigData::LaunchBigData(m_document.session(),
-                                        {.realTimeDays = settings::wholeNumber(text("txtRealTimeDays")),
-                                         .machine = machine,
-                                         .from = from,
-                                         .to = to,
-                                         .breaksOnNewShift = isOn("chkBehav(1)"),
-                                         .generatesStates = isOn("chkBehav(0)"),
-                                         .checksStates = isOn("chkBehav(3)")},
-                                        isRunning, error);
+    const bool isLaunched = modLaunchBigData::LaunchBigData(
+        m_document.session(),
+        {.realTimeDays = settings::wholeNumber(textIn(m_document, "txtRealTimeDays")),
+         .machine = machine,
+         .from = from,
+         .to = to,
+         .breaksOnNewShift = isTicked(m_document, "chkBehav(1)"),
+         .generatesStates = isTicked(m_document, "chkBehav(0)"),
+         .checksStates = isTicked(m_document, "chkBehav(3)")},
+        isRunning, error);
     if (isLaunched)
         ui::messageBox(u"Big Data preparation task was launched correctly."_s, ui::InformationIcon);
     else if (isRunning)
@@ -131,12 +126,12 @@ void BigDataCommands::RunEnvision() {
     if (machine.isEmpty())
         return;
     if (modLaunch::LaunchEnvision(m_document.session(),
-                                  {.includeIdle = isOn("chkGeneric(16)"),
-                                   .includeResults = isOn("chkGeneric(17)"),
-                                   .excludedFailures = text("txtServer(26)"),
+                                  {.includeIdle = isTicked(m_document, "chkGeneric(16)"),
+                                   .includeResults = isTicked(m_document, "chkGeneric(17)"),
+                                   .excludedFailures = textIn(m_document, "txtServer(26)"),
                                    .moment = DateToStamp(*moment),
                                    .machine = machine,
-                                   .limit = settings::wholeNumber(text("txtEnvisionLimit"))}))
+                                   .limit = settings::wholeNumber(textIn(m_document, "txtEnvisionLimit"))}))
         ui::messageBox(u"Envision was launched successfully. Progress is being shown in logs in very high "
                        "detail."_s,
                        ui::InformationIcon);
@@ -151,7 +146,7 @@ void BigDataCommands::VerifyPredictions() {
         return;
     QStringList stamps;
     for (const char *entry : {"txtEnviVeriStart(0)", "txtEnviVeriEnd"}) {
-        const auto date = localform::toDate(text(entry));
+        const auto date = localform::toDate(textIn(m_document, entry));
         if (!date) {
             ui::messageBox(u"Date format is not valid."_s, ui::StopIcon);
             settings::at<ui::TextBox>(m_document, entry).setFocus();
@@ -160,7 +155,7 @@ void BigDataCommands::VerifyPredictions() {
         stamps << DateToStamp(*date);
     }
     const PredictionReport report =
-        verifyPredictions(stamps[0], stamps[1], settings::wholeNumber(text("txtServer(37)")));
+        verifyPredictions(stamps[0], stamps[1], settings::wholeNumber(textIn(m_document, "txtServer(37)")));
     if (report.predicted == 0) {
         ui::messageBox(u"No 'Not Notified' predictions found."_s, ui::InformationIcon);
         return;

@@ -17,8 +17,6 @@ private:
     void RunEnvision();
 
     void addCommand(const char *button, void (BigDataCommands::*command)());
-    bool isOn(const char *box) const;
-    QString text(const char *entry) const;
 };
 
 } // namespace console

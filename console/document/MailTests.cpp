@@ -1,5 +1,6 @@
 #include "console/document/MailTests.h"
 
+#include "console/confValues.h"
 #include "console/document/SettingsPages.h"
 #include "console/document/frmDocument.h"
 #include "console/document/settings.h"
@@ -8,7 +9,6 @@
 #include "core/system/RunTimeError.h"
 #include "platform/mail.h"
 #include "platform/ui/Dialogs.h"
-#include "platform/ui/TextBox.h"
 
 using namespace Qt::StringLiterals;
 
@@ -65,19 +65,15 @@ void MailTests::testNotifications() {
 }
 
 void MailTests::testSupervisor() {
-    if (isAgreed(settings::at<ui::TextBox>(m_document, "txtServer(17)").text()))
+    if (isAgreed(settings::textIn(m_document, "txtServer(17)")))
         reportingErrors([&] { SendSupervisorTestEmail(u"Testing Supervisor eMail capabilities."_s); });
 }
 
 void MailTests::SendNotificationTestEmail(const QString &text, const QString &recipient) {
-    const auto rows = edb().query(u"SELECT Var,Val FROM z9conf WHERE Id_Devi='CENTRAL' AND "
-                                  "(Var LIKE 'NotEmail%' OR Var='SenderType')"_s);
-    if (!rows)
+    const auto stored = VarnecConfWin::CentralValues();
+    if (!stored)
         throw RunTimeError(edb().GetLastError(0), u"The settings could not be read"_s);
-    QHash<QString, QString> stored;
-    for (int row = 0; row < rows->rowCount(); ++row)
-        stored.insert(rows->text(row, 0), rows->text(row, 1));
-    const Values value = [&](const char *name) { return stored.value(QLatin1StringView(name)); };
+    const Values value = [&](const char *name) { return stored->value(QLatin1StringView(name)); };
     send({.server = value("NotEmailServer"),
           .port = portOf(value("NotEmailSMTPPort")),
           .user = value("NotEmailUsername"),

@@ -72,7 +72,8 @@ void MonitorEntries::connectControls() {
     react(cmbPType, &MonitorEntries::takeSignalType);
     for (ui::ComboBox *list : {cmbId_Vendor, cmbSType, cmbQn})
         react(list, &MonitorEntries::follow);
-    for (ui::ComboBox *list : {cmbId_Mach, cmbQn}) // their texts are longer than the box
+    for (ui::ComboBox *list :
+         {cmbId_Mach, cmbQn, cmbProgram, cmbMeasure}) // their texts are longer than the box
         connect(list, &ui::ComboBox::changed, list, [list] { list->setToolTipText(list->text()); });
     connect(chkStoreDb, &ui::Widget::clicked, this, [this] {
         if (!m_isShowing && isPulse(cmbPType->listIndex()))

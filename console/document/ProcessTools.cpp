@@ -45,7 +45,7 @@ void ProcessTools::connectControls() {
 }
 
 QString ProcessTools::entry(const char *box) const {
-    return settings::at<ui::TextBox>(m_document, box).text();
+    return settings::textIn(m_document, box);
 }
 
 bool ProcessTools::hasBothIds() const {

@@ -8,14 +8,13 @@
 #include "console/document/settings.h"
 #include "platform/ui/CheckBox.h"
 #include "platform/ui/Dialogs.h"
-#include "platform/ui/TextBox.h"
 
 using namespace Qt::StringLiterals;
 
 namespace console {
 
 static QString entryOf(const frmDocument &document, const char *box) {
-    return settings::at<ui::TextBox>(document, box).text().trimmed();
+    return settings::textIn(document, box).trimmed();
 }
 
 void RecoverySettings::connectControls() {
@@ -121,8 +120,7 @@ bool RecoverySettings::changeRole(Recovery &recovery, const ServerLogin &adminis
 }
 
 void RecoverySettings::ApplyRecoveryStartTypes(bool checkFirst) {
-    const bool runHere =
-        !settings::at<ui::CheckBox>(m_document, "chkRecoveryActive").isTicked() || !isSlave();
+    const bool runHere = !settings::isTicked(m_document, "chkRecoveryActive") || !isSlave();
     auto &cards = m_document.part<ServiceCards>();
     cards.setServicesRunHere(runHere);
     if (isElsewhere())
@@ -131,9 +129,7 @@ void RecoverySettings::ApplyRecoveryStartTypes(bool checkFirst) {
     for (const ServiceNumber service : {CentralService, MonitorService, WebServer}) {
         QString account = access.user;
         NTServiceControl::ServiceSetStartType(
-            access.computer, account,
-            ServiceNameForCompany(QString::fromLatin1(managedServices[service].name), service, u"_"_s,
-                                  m_document.session().companyId()),
+            access.computer, account, ServiceNameForCompany(service, m_document.session().companyId()),
             runHere ? NTServiceControl::AutomaticStart : NTServiceControl::StartOnDemand, checkFirst);
     }
 }

@@ -7,10 +7,8 @@
 #include "core/common/VarnekUtiCommon.h"
 #include "core/system/RunTimeError.h"
 #include "platform/clock.h"
-#include "platform/ui/CheckBox.h"
 #include "platform/ui/ComboBox.h"
 #include "platform/ui/Dialogs.h"
-#include "platform/ui/TextBox.h"
 
 using namespace Qt::StringLiterals;
 
@@ -29,6 +27,10 @@ bool ServerTasks::mayStart(const QString &task, const QString &whileRunning) {
         return false;
     }
     return m_document.settingsPages().SaveSettings();
+}
+
+QString ServerTasks::flagOf(const char *box) const {
+    return settings::isTicked(m_document, box) ? u"1"_s : u"0"_s;
 }
 
 bool ServerTasks::tellRefusal(const ServerAnswer &answer) {
@@ -50,15 +52,12 @@ void ServerTasks::updateCalendar() {
         if (typed.isEmpty())
             return;
         const QString stamp = VarnekUtiCommon::DateToStamp(VarnekUtiCommon::ParseDateText(typed, true));
-        const auto textOf = [this](const char *box) {
-            return settings::at<ui::TextBox>(m_document, box).text();
-        };
-        QStringList values{textOf("txtRealTimeDays")};
+        QStringList values{settings::textIn(m_document, "txtRealTimeDays")};
         for (const char *box : {"chkBehav(1)", "chkBehav(3)", "chkBehav(0)"})
-            values << (settings::at<ui::CheckBox>(m_document, box).isTicked() ? u"1"_s : u"0"_s);
+            values << flagOf(box);
         values << stamp;
         ServerSession &session = m_document.session();
-        const QString &host = session.account.host, port = textOf("txtDBPort");
+        const QString &host = session.account.host, port = settings::textIn(m_document, "txtDBPort");
         const int detail = settings::at<ui::ComboBox>(m_document, "cmbLogDetail").listIndex();
         if (!session.usesApi()) {
             constexpr int most = 2; // the program counts from there
@@ -97,8 +96,8 @@ void ServerTasks::scheduleReportsCache() {
         return;
     QString message;
     const bool isDone = modReportsCacheCommon::ReportsCacheSchedule(
-        m_document.session(), settings::at<ui::TextBox>(m_document, "txtServer(2)").text(),
-        settings::wholeNumber(settings::at<ui::TextBox>(m_document, "txtPort(0)").text()), message);
+        m_document.session(), settings::textIn(m_document, "txtServer(2)"),
+        settings::wholeNumber(settings::textIn(m_document, "txtPort(0)")), message);
     if (isDone)
         ui::messageBox(u"Task tarskZ9_Reports_Cache was scheduled correctly."_s, ui::InformationIcon);
     else

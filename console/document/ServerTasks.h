@@ -24,6 +24,7 @@ private:
 
     // No other run is at work, and the task will read the settings as they stand here. The person is told.
     bool mayStart(const QString &task, const QString &whileRunning);
+    QString flagOf(const char *box) const; // as tasks are told
     bool tellRefusal(const ServerAnswer &answer);
 };
 

@@ -8,9 +8,7 @@
 #include "core/system/RunTimeError.h"
 #include "platform/paths.h"
 #include "platform/recordstore.h"
-#include "platform/ui/CheckBox.h"
 #include "platform/ui/Dialogs.h"
-#include "platform/ui/TextBox.h"
 
 #include <QFile>
 
@@ -73,10 +71,7 @@ void ServerTasks::updateServer(int &line) {
             u"Another update is in process. Please wait for it to finish before starting another one."_s))
         return;
     line = 40;
-    const auto box = [this](const char *name) {
-        return settings::at<ui::CheckBox>(m_document, name).isTicked() ? u"1"_s : u"0"_s;
-    };
-    const QString onlyDatabase = box("chkDbOptimize(16)"), endsPrograms = box("chkDbOptimize(17)");
+    const QString onlyDatabase = flagOf("chkDbOptimize(16)"), endsPrograms = flagOf("chkDbOptimize(17)");
     line = 50;
     const QString folder = paths::programFolder();
     const QString backup = ui::inputBox(u"Path to store the backup of the files of the current version?"_s,
@@ -102,7 +97,7 @@ void ServerTasks::updateServer(int &line) {
         return;
     m_document.SetStatusText(u"Launching server updater"_s);
     const QString &host = session.account.host;
-    const QString port = settings::at<ui::TextBox>(m_document, "txtDBPort").text();
+    const QString port = settings::textIn(m_document, "txtDBPort");
     line = isHere ? 130 : 160;
     if (isHere)
         modLaunch::StartTask(task, {QStringList{host,

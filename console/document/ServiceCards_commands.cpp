@@ -36,10 +36,9 @@ void ServiceCards::connectControls() {
 }
 
 ServiceAccess ServiceCards::access() const {
-    const auto entered = [this](const char *entry) {
-        return settings::at<ui::TextBox>(m_document, entry).text();
-    };
-    return {entered("txtHost").trimmed(), entered("txtUserName").trimmed(), entered("txtPassword")};
+    return {settings::textIn(m_document, "txtHost").trimmed(),
+            settings::textIn(m_document, "txtUserName").trimmed(),
+            settings::textIn(m_document, "txtPassword")};
 }
 
 ServerServices ServiceCards::services() const {
@@ -163,7 +162,7 @@ void ServiceCards::startOrStop(ServiceNumber number) {
 // The web server's pages look the directory of companies up there. Where only the server has that folder, it
 // knows the port itself.
 bool ServiceCards::tellPort() {
-    const QString folder = settings::at<ui::TextBox>(m_document, "txtServer(5)").text() + u"\\tarskZ9\\mod"_s;
+    const QString folder = settings::textIn(m_document, "txtServer(5)") + u"\\tarskZ9\\mod"_s;
     const ServerSession &session = m_document.session();
     if (session.usesApi() && !QDir(paths::toOpen(folder)).exists())
         return true;

@@ -20,11 +20,8 @@ using namespace Qt::StringLiterals;
 namespace console {
 
 using settings::Form;
+using settings::isTicked;
 using settings::Option;
-
-static bool isOn(const frmDocument &document, const char *box) {
-    return settings::at<ui::CheckBox>(document, box).isTicked();
-}
 
 SettingsPages::SettingsPages(frmDocument &document) : m_document(document) {}
 
@@ -36,12 +33,10 @@ void SettingsPages::LoadCentralSettings() {
     m_document.perform([this] {
         try {
             edb().takeUnanswered();
-            const auto rows = edb().query(u"SELECT Var,Val FROM z9conf WHERE Id_Devi='CENTRAL'"_s);
-            if (!rows)
+            const auto stored = VarnecConfWin::CentralValues();
+            if (!stored)
                 throw RunTimeError(edb().GetLastError(0), u"The settings could not be read"_s);
-            m_stored.clear();
-            for (int row = 0; row < rows->rowCount(); ++row)
-                m_stored.insert(rows->text(row, 0), rows->text(row, 1));
+            m_stored = *stored;
             fillLists();
             Rows shown = m_stored;
             for (const QString &key : {u"ReportsCachePassword"_s, u"BackupsCompressionPassword"_s}) {
@@ -163,7 +158,7 @@ void SettingsPages::readServerFiles() {
     }
     PhpSettings php;
     const PhpOutcome outcome =
-        ReadWebServerSettings(session, settings::at<ui::TextBox>(m_document, "txtServer(11)").text(), php);
+        ReadWebServerSettings(session, settings::textIn(m_document, "txtServer(11)"), php);
     m_hasWebServer = outcome.isDone;
     showWebServer(outcome);
     if (!outcome.isDone)
@@ -202,16 +197,19 @@ void SettingsPages::connectControls() {
 }
 
 void SettingsPages::watch(const Option &option) {
-    if (!*option.key && option.form != Form::Special)
-        return;
+    const bool isSetting = *option.key || option.form == Form::Special;
     settings::Place place = settings::placeOf(QLatin1StringView(option.control));
     for (int box = 0; box < settings::boxesOf(option); ++box, ++place.index) {
         ui::Widget *control = m_document.find<ui::Widget>(place.name, place.index);
+        auto *text = qobject_cast<ui::TextBox *>(control);
+        if (text)
+            SelectTextOnFocus(text);
+        if (!isSetting)
+            continue;
         const QString name = place.index < 0 ? place.name : u"%1(%2)"_s.arg(place.name).arg(place.index);
         const auto changed = [this, name] { react(name); };
-        if (auto *text = qobject_cast<ui::TextBox *>(control)) {
+        if (text) {
             connect(text, &ui::TextBox::changed, this, changed);
-            SelectTextOnFocus(text);
         } else if (auto *list = qobject_cast<ui::ComboBox *>(control)) {
             connect(list, &ui::ComboBox::changed, this, changed);
             if (place.name == "cmbGeneric"_L1) // its texts are longer than the box
@@ -229,7 +227,7 @@ void SettingsPages::react(const QString &control) {
     else if (control == "cmbLogDetail"_L1)
         m_logDetailChanged = true;
     else if (control == "chkGeneric(15)"_L1)
-        m_bigDataAutoCalcSwitchedOn = isOn(m_document, "chkGeneric(15)");
+        m_bigDataAutoCalcSwitchedOn = isTicked(m_document, "chkGeneric(15)");
     if (m_isLoading || !m_isLoaded)
         return;
     if (control.startsWith("chk"_L1)) {
@@ -248,30 +246,30 @@ void SettingsPages::fillDependent(const QString &control) {
             box.setText(text);
     };
     const QDateTime today(clockwork::localNow().date(), QTime(0, 0), Qt::UTC);
-    if (control == "chkGeneric(15)"_L1 && isOn(m_document, "chkGeneric(15)"))
+    if (control == "chkGeneric(15)"_L1 && isTicked(m_document, "chkGeneric(15)"))
         fill("txtEnviVeriStart(1)", localform::shortDate(today));
-    if (!control.startsWith("chkERPInterface"_L1) || !isOn(m_document, "chkERPInterface(0)"))
+    if (!control.startsWith("chkERPInterface"_L1) || !isTicked(m_document, "chkERPInterface(0)"))
         return;
-    if (isOn(m_document, "chkERPInterface(1)")) {
+    if (isTicked(m_document, "chkERPInterface(1)")) {
         if (control == "chkERPInterface(1)"_L1)
             settings::at<ui::TextBox>(m_document, "txtERPInterface(7)").setText(settings::withSeconds(today));
         fill("txtERPInterface(7)", settings::withSeconds(today));
     }
-    if (isOn(m_document, "chkERPInterface(2)"))
+    if (isTicked(m_document, "chkERPInterface(2)"))
         fill("txtERPInterface(12)", u"S"_s);
-    if (isOn(m_document, "chkERPInterface(3)"))
+    if (isTicked(m_document, "chkERPInterface(3)"))
         fill("txtERPInterface(13)", u"R"_s);
 }
 
 void SettingsPages::remind(const QString &control) {
-    if (control == "chkDbOptimize(15)"_L1 && isOn(m_document, "chkDbOptimize(15)"))
+    if (control == "chkDbOptimize(15)"_L1 && isTicked(m_document, "chkDbOptimize(15)"))
         ui::messageBox(u"Warning: automatic update is still experimental. Use it at your own risk. It will "
                        "occur on server executing services, whereas manual update will occur on this "
                        "computer."_s,
                        ui::ExclamationIcon);
     const bool isCache = control == "chkBehav(13)"_L1;
-    const bool hasPictures = isOn(m_document, "chkBehav(34)");
-    if (!isOn(m_document, "chkBehav(13)") || (!isCache && (control != "chkBehav(34)"_L1 || !hasPictures)))
+    const bool hasPictures = isTicked(m_document, "chkBehav(34)");
+    if (!isTicked(m_document, "chkBehav(13)") || (!isCache && (control != "chkBehav(34)"_L1 || !hasPictures)))
         return;
     ui::messageBox(hasPictures
                        ? u"Please remember to schedule the task in this computer and make it to be executed "
@@ -290,9 +288,9 @@ bool SettingsPages::isReady(const Option &option) const {
 
 void SettingsPages::enableOptions() {
     settings::followBoxes(&m_document, [this](const Option &option) { return isReady(option); });
-    const bool exports = isOn(m_document, "chkBehav(28)") || isOn(m_document, "chkBehav(34)");
+    const bool exports = isTicked(m_document, "chkBehav(28)") || isTicked(m_document, "chkBehav(34)");
     settings::at(m_document, "lblGeneric(27)")
-        .setEnabled(m_isLoaded && exports && isOn(m_document, "chkBehav(13)"));
+        .setEnabled(m_isLoaded && exports && isTicked(m_document, "chkBehav(13)"));
 }
 
 // A window that opens over the document only borrows the keys.

@@ -1,4 +1,5 @@
 // Saving: only what this person changed is written, and what has no row yet.
+#include "console/confValues.h"
 #include "console/document/RecoverySettings.h"
 #include "console/document/SettingsPages.h"
 #include "console/document/frmDocument.h"
@@ -11,7 +12,6 @@
 #include "core/system/SystemInfo.h"
 #include "platform/ui/ComboBox.h"
 #include "platform/ui/Dialogs.h"
-#include "platform/ui/TextBox.h"
 
 using namespace Qt::StringLiterals;
 
@@ -154,21 +154,18 @@ void SettingsPages::save() {
     bool isWritten = false;
     {
         DbTransaction change;
-        const auto found = edb().query(u"SELECT Var,Val FROM z9conf WHERE Id_Devi='CENTRAL' FOR UPDATE"_s);
-        if (!found)
+        const auto stored = VarnecConfWin::CentralValues(true);
+        if (!stored)
             throw RunTimeError(edb().GetLastError(0), u"Nothing was saved: the server does not answer"_s);
-        Rows stored;
-        for (int row = 0; row < found->rowCount(); ++row)
-            stored.insert(found->text(row, 0), found->text(row, 1));
-        const QStringList others = changedByOthers(values, stored);
+        const QStringList others = changedByOthers(values, *stored);
         if (!others.isEmpty()) {
             for (const QString &key : others)
-                m_stored[key] = stored.value(key);
+                m_stored[key] = stored->value(key);
             m_document.SetStatusText(u"Nothing was saved: somebody else has changed %1 meanwhile. \"Apply\" "
                                      "again stores your values."_s.arg(others.join(u", "_s)));
             return;
         }
-        rows = changes(values, stored);
+        rows = changes(values, *stored);
         const auto ofAll = [](const auto &row) { return !row.first.startsWith("Recovery"_L1); };
         const auto first = std::stable_partition(rows.begin(), rows.end(), ofAll);
         ofServer = settings::Values(first, rows.end());
@@ -182,7 +179,7 @@ void SettingsPages::save() {
         if (!refused.contains(key))
             m_stored[key] = m_shown[key] = value;
     }
-    if (rows.size() > refused.size())
+    if (refused.isEmpty() || rows.size() > refused.size())
         VarnekLogWin::WriteLogRecord(VarnekLogWin::Normal, u"SaveChanges"_s,
                                      u"Configuration was changed by user "_s +
                                          m_document.session().account.user);
@@ -209,7 +206,7 @@ void SettingsPages::save() {
 // in time: it gets them in portions.
 void SettingsPages::markChangesForBigData() {
     constexpr qint64 portion = 50'000;
-    const QString since = settings::at<ui::TextBox>(m_document, "txtEnviVeriStart(1)").text();
+    const QString since = settings::textIn(m_document, "txtEnviVeriStart(1)");
     const QString stamp = VarnekUtiCommon::DateToStamp(VarnekUtiCommon::ParseDateText(since, true));
     const auto ids = edb().query(u"SELECT MIN(ID),MAX(ID) FROM z9chan WHERE DateTimeStart<?"_s, {stamp});
     if (!ids)
@@ -240,12 +237,11 @@ QStringList SettingsPages::saveServerFiles() {
         }
     }
     const QString timeZone = settings::at<ui::ComboBox>(m_document, "cmbGeneric(0)").text();
-    const QString lifetime = settings::at<ui::TextBox>(m_document, "txtServer(8)").text();
+    const QString lifetime = settings::textIn(m_document, "txtServer(8)");
     if (!m_hasWebServer || (timeZone == m_timeZone && lifetime == m_sessionLifetime))
         return problems;
-    const PhpOutcome outcome =
-        WriteWebServerSettings(session, settings::at<ui::TextBox>(m_document, "txtServer(11)").text(),
-                               {timeZone, settings::wholeNumber(lifetime)});
+    const PhpOutcome outcome = WriteWebServerSettings(session, settings::textIn(m_document, "txtServer(11)"),
+                                                      {timeZone, settings::wholeNumber(lifetime)});
     showWebServer(outcome);
     if (outcome.isDone) {
         m_timeZone = timeZone;

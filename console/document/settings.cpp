@@ -26,7 +26,10 @@ const std::vector<Page> &pages() {
                  .wide(90),
              text("txtMsgBunch", "Initial message size:", "MsgBunch", "2048").unit("b.").wide(90),
              text("txtMaxWait", "# of retries:", "MaxWait", "2").as(Trimmed).wide(90),
-             text("txtPortBase", "Base port number:", "PortBase", "1001").as(Trimmed).wide(90),
+             text("txtPortBase", "Base port number:", "PortBase", "1001")
+                 .as(Trimmed)
+                 .wide(90)
+                 .tip("Generated. It can only be changed in the column SrvPort of the table comp."),
              text("txtDivMin", "Divide data in periods of", "DivMin", "480").unit("min.").wide(90),
              {note("lblUpdWhen", "Update when more than").wide(152),
               text("txtUpdWhen", "", "UpdWhen", "1").unit("days disconnected.").wide(36)},
@@ -180,23 +183,46 @@ const std::vector<Page> &pages() {
          "Configures Monitors to sensors",
          {{{"sstMonitor(0)",
             "Common",
-            {{text("txtMonCheckStatusEv", "Check counters every:", "MonCheckStatusEv", "10000").unit("mls."),
-              text("txtMonCheckSignalsEv", "And signals:", "MonCheckSignalsEv", "0").unit("times."),
-              text("txtDriverTimeOut", "Timeout:", "DriverTimeOut", "30").unit("secs.")},
-             {text("txtMonProd(4)", "Update signals rate:", "MonSignalsUpdateRate", "0").unit("mls."),
-              text("txtMonProd(5)", "Deadband:", "MonSignalsDeadband", "0").unit("%"),
-              text("txtMoniRemotePass", "Password:", "MoniRemotePass").secret()},
-             {flag("chkTHIPAutomaticUpdate", "Update on process change", "MoniAutomaticUpdate", "1"),
+            {{text("txtMonCheckStatusEv", "Check counters every:", "MonCheckStatusEv", "10000")
+                  .unit("mls.")
+                  .tip("Request to read counters every this quantity of milliseconds."),
+              text("txtMonCheckSignalsEv", "And signals:", "MonCheckSignalsEv", "0")
+                  .unit("times.")
+                  .tip("Request to read signals every this number of reads of counters. Set 0 to ignore."),
+              text("txtDriverTimeOut", "Timeout:", "DriverTimeOut", "30")
+                  .unit("secs.")
+                  .tip("Consider that the driver is dead if there is no activity for more than this number "
+                       "of seconds.")},
+             {text("txtMonProd(4)", "Update signals rate:", "MonSignalsUpdateRate", "0")
+                  .unit("mls.")
+                  .tip("Take changes of signals with this maximum frequency and ignore the intermediate "
+                       "changes. Set 0 to ignore this parameter."),
+              text("txtMonProd(5)", "Deadband:", "MonSignalsDeadband", "0")
+                  .unit("%")
+                  .tip("Ignore changes in signals which value stays close to the previous value in equal or "
+                       "less than this %."),
+              text("txtMoniRemotePass", "Password:", "MoniRemotePass")
+                  .secret()
+                  .tip("Password required to accept monitorization data from web services.")},
+             {flag("chkTHIPAutomaticUpdate", "Update on process change", "MoniAutomaticUpdate", "1")
+                  .tip("Create automatic default signals when processes are configured."),
               flag("chkRestartDeadCounters", "Restart \"dead\" counters", "RestartDeadCounters", "0")}}},
            {"sstMonitor(1)",
             "Results",
-            {{text("txtMonProd(0)", "Results every:", "MonProd", "900").unit("secs."),
-              flag("chkDumpProdOnStop", "Dump on stop", "DumpProdOnStop", "1"),
-              flag("chkAddCycleTime", "Add cycle time", "AddCycleTime", "1")},
+            {{text("txtMonProd(0)", "Results every:", "MonProd", "900")
+                  .unit("secs.")
+                  .tip("Results records are generated every this number of seconds."),
+              flag("chkDumpProdOnStop", "Dump on stop", "DumpProdOnStop", "1")
+                  .tip("Dumps results every time a stop occurs."),
+              flag("chkAddCycleTime", "Add cycle time", "AddCycleTime", "1")
+                  .tip("Add the cycle time to consider productive time every time a result is found.")},
              {text("txtMonProd(11)", "Increase ignore:", "ResultsIgnoreWhenIncreasedIn", "0").unit("%"),
               flag("chkBehav(27)", "Dump at o clock", "DumpAtOClock", "1"),
-              flag("chkBehav(30)", "Add threshold", "AddThresholdToCycleTime", "1").needs("chkAddCycleTime")},
-             {flag("chkConsNotSched", "Consider unscheduled", "ConsNotSched", "0"),
+              flag("chkBehav(30)", "Add threshold", "AddThresholdToCycleTime", "1")
+                  .needs("chkAddCycleTime")
+                  .tip("Adds the cycle time but multiplied by the effect of the threshold")},
+             {flag("chkConsNotSched", "Consider unscheduled", "ConsNotSched", "0")
+                  .tip("Consider unscheduled time in between 2 consecutive results."),
               flag("chkBehav(25)", "Dump more totals-goods", "DumpGoodsAndTotals", "0"),
               flag("chkBehav(24)", "Interpolate", "InterpolateAfterReconnecting", "0")}}},
            {"sstMonitor(2)",
@@ -207,9 +233,12 @@ const std::vector<Page> &pages() {
                   .tip(
                       "Automatic justification for short excesses. Equivalent to microstops in production.")},
              {text("txtMonProd(2)", "Minimum time to require justification:", "Cons_StShort", "30")
-                  .unit("secs."),
+                  .unit("secs.")
+                  .tip("Minimum time that consumption must be above limit to require justification."),
               text("txtMonProd(3)", "Minimum time to consider normal:", "Cons_PrShort", "1")
-                  .unit("secs.")}}}}}},
+                  .unit("secs.")
+                  .tip("Minimum time that consumption must be inside limits to be consider normal "
+                       "consumption.")}}}}}},
 
         {"Supervisor",
          "Restart, e-mail, recovery",
@@ -220,8 +249,12 @@ const std::vector<Page> &pages() {
                  .unit("secs.")
                  .as(Registry)
                  .tip("Seconds of inactivity"),
-             text("txtRstProc(1)", "OPC to restart (name.exe):", "RstProcOPCServer").as(Registry),
-             text("txtRstProc(2)", "Full path to exes to restart:", "RstProcServer").as(Registry),
+             text("txtRstProc(1)", "OPC to restart (name.exe):", "RstProcOPCServer")
+                 .as(Registry)
+                 .tip("Several are separated with ;"),
+             text("txtRstProc(2)", "Full path to exes to restart:", "RstProcServer")
+                 .as(Registry)
+                 .tip("Several are separated with ;"),
              flag("chkTurnOnWOL",
                   "Turn on supervised terminals (WOL* required, with additional configuration in BIOS and in "
                   "OS).",
@@ -240,14 +273,17 @@ const std::vector<Page> &pages() {
               choice("optRecovery(1)", "Slave", "RecoveryRole", "0").needs("chkRecoveryActive")},
              text("txtRecovery(0)", "Host name:", "RecoveryHost")
                  .label("lblRecovery(1)")
-                 .needs("chkRecoveryActive"),
+                 .needs("chkRecoveryActive")
+                 .tip("Remote host name"),
              {text("txtRecovery(1)", "Host IP:", "RecoveryIP")
                   .label("lblRecovery(2)")
-                  .needs("chkRecoveryActive"),
+                  .needs("chkRecoveryActive")
+                  .tip("Remote host database IP address"),
               text("txtRecovery(2)", "Port:", "RecoveryPort")
                   .label("lblRecovery(3)")
                   .needs("chkRecoveryActive")
-                  .wide(54)},
+                  .wide(54)
+                  .tip("Remote host database port")},
              {button("cmdRecovery(0)", "Test").needs("chkRecoveryActive"),
               button("cmdRecovery(1)", "Apply").needs("chkRecoveryActive")}}},
            {"Frame25",
@@ -434,12 +470,15 @@ const std::vector<Page> &pages() {
                   .label("lblSuper(19)")
                   .unit("days.", "lblGeneric(26)")
                   .needs("chkDbOptimize(0)")
-                  .wide(36),
+                  .wide(36)
+                  .tip("Backup files which names finish with YYYYMMDDhhmm will be purged when older than "
+                       "these days."),
               text("txtServer(33)", "Password:", "BackupsCompressionPassword")
                   .label("lblSuper(21)")
                   .needs("chkDbOptimize(0)")
                   .as(Encoded)
-                  .secret()}}},
+                  .secret()
+                  .tip("Password that will be used to compress.")}}},
            {"Frame24",
             "Updates",
             {{flag("chkDbOptimize(15)", "Automatic", "AutoUpdate", "1").as(UnlessZero),
@@ -518,8 +557,12 @@ const std::vector<Page> &pages() {
                  .unit("days.", "lblGeneric(61)")
                  .needs("chkBehav(13)"),
              note("lblGeneric(85)", "Export reports and optionally send by email:").needs("chkBehav(13)"),
-             {flag("chkBehav(28)", "In CSV format", "ReportsCacheSendTo", "0").needs("chkBehav(13)"),
-              flag("chkBehav(34)", "In PNG format", "ReportsCacheExportToPNG", "0").needs("chkBehav(13)")},
+             {flag("chkBehav(28)", "In CSV format", "ReportsCacheSendTo", "0")
+                  .needs("chkBehav(13)")
+                  .tip("Allows users to receive data in CSV format of certain reports by email"),
+              flag("chkBehav(34)", "In PNG format", "ReportsCacheExportToPNG", "0")
+                  .needs("chkBehav(13)")
+                  .tip("Allows users to receive images in PNG format of certain reports by email")},
              text("txtServer(24)", "Folder path:", "ReportsCacheSendToDownloadFolder")
                  .label("lblGeneric(80)")
                  .needs("chkBehav(34)")

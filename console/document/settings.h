@@ -45,6 +45,9 @@ T &at(const ui::Form &form, const char *control) {
     return *form.find<T>(place.name, place.index);
 }
 
+QString textIn(const ui::Form &form, const char *entry);
+bool isTicked(const ui::Form &form, const char *box);
+
 // In the order of the pages.
 void forEach(const std::function<void(const Option &option, const Group &group)> &visit);
 

@@ -35,6 +35,14 @@ layout::Item columnsOf(const Page &page) {
     return layout::row(std::move(columns)).spacing(8);
 }
 
+QString textIn(const ui::Form &form, const char *entry) {
+    return at<ui::TextBox>(form, entry).text();
+}
+
+bool isTicked(const ui::Form &form, const char *box) {
+    return at<ui::CheckBox>(form, box).isTicked();
+}
+
 void forEach(const std::function<void(const Option &option, const Group &group)> &visit) {
     for (const Page &page : pages()) {
         for (const auto &groups : page.columns) {
@@ -67,7 +75,7 @@ bool isKept(const Option &option) {
     return *option.key && option.form != Form::Special;
 }
 
-bool isTicked(Form form, const QString &value) {
+bool ticks(Form form, const QString &value) {
     return form == Form::UnlessZero                       ? value != "0"_L1
            : form == Form::NonZero || form == Form::Ratio ? atof(value.toLatin1()) != 0
                                                           : value == "1"_L1;
@@ -152,7 +160,7 @@ void show(ui::Form *form, const Option &option, const QString &value, bool isSto
         text->setText(isStored ? readable(option, value) : value);
     } else if (auto *check = find<ui::CheckBox>(form, place)) {
         check->setValue(option.form == Form::Registry ? std::clamp(atoi(value.toLatin1()), 0, 2)
-                                                      : int(isTicked(option.form, value)));
+                                                      : int(ticks(option.form, value)));
     } else if (auto *choice = find<ui::OptionButton>(form, place)) {
         if ((atof(value.toLatin1()) == 1) == (place.index == 1))
             choice->setValue(true);
@@ -261,9 +269,9 @@ void followBoxes(ui::Form *form, const std::function<bool(const Option &option)>
     };
     forEach([&](const Option &option, const Group &group) {
         const bool isGovernor = QLatin1StringView(option.control) == QLatin1StringView(group.governor);
-        const bool isGoverned =
-            option.isAlone ? find<ui::CheckBox>(form, placeOf(QLatin1StringView(option.governor)))->isTicked()
-                           : isOn(option.governor) && (isGovernor || isOn(group.governor));
+        const bool isGoverned = option.isAlone
+                                    ? isTicked(*form, option.governor)
+                                    : isOn(option.governor) && (isGovernor || isOn(group.governor));
         const bool on = isReady(option) && isGoverned;
         Place place = placeOf(QLatin1StringView(option.control));
         for (int box = 0; box < boxesOf(option); ++box, ++place.index)

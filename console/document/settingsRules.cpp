@@ -28,7 +28,7 @@ public:
         if (m_box.text() != text)
             m_box.setText(text);
     }
-    QString textOf(const char *control) const { return at<ui::TextBox>(m_form, control).text(); }
+    QString textOf(const char *control) const { return textIn(m_form, control); }
     bool isTicked(const char *control) const {
         return at<ui::CheckBox>(m_form, control).value() != ui::CheckClear;
     }
@@ -231,7 +231,9 @@ const std::vector<Rule> &rules() {
              return wholeNumber(entry.text()) < 30 ? u"Values lower than 30 are not allowed."_s : QString();
          }},
         {"txtDBPort", aNumber},
-        {"txtDBPort", must(isPort, "Value must be between 1 and 65535.")},
+        {"txtDBPort", must([](const QString &text) { return leadingNumber(text) >= 1; },
+                           "Values lower than 1 are not allowed.")},
+        {"txtDBPort", must(isPort, "Values higher than 65535 are not allowed.")},
         {"txtNotifyTUMin", aNumber},
         {"txtLimitProdBelow", aPercentage},
         {"txtLimitProdAbove", aPercentage},

@@ -221,6 +221,12 @@ TEST_F(SettingsPagesTest, WritesSettingsOutsideTheDatabase) {
     ASSERT_TRUE(file.open(QIODevice::ReadOnly));
     EXPECT_EQ(file.readAll(), "; see date.timezone\ndate.timezone = \"Europe/Madrid\"\r\n"
                               "session.gc_maxlifetime = 1440\nx=1");
+    at<ui::TextBox>(document, "txtServer(16)").setText(u"Jose"_s);
+    EXPECT_TRUE(save(document));
+    EXPECT_EQ(
+        company.run(u"SELECT COUNT(*) FROM z9logs WHERE Text LIKE 'Configuration was changed%'"_s).trimmed(),
+        u"2"_s)
+        << "whatever was changed, the log tells who";
     // While it can't be read, nobody enters anything there.
     file.remove();
     document.settingsPages().reload();
@@ -362,7 +368,8 @@ TEST(SettingsRules, EachIsKept) {
          "Value must be higher than the OEE update every, which is 3660 (in seconds, "
          "Calculations tab)."},
         {"txtDBPort", "33060", ""},
-        {"txtDBPort", "0", "Value must be between 1 and 65535."},
+        {"txtDBPort", "0", "Values lower than 1 are not allowed."},
+        {"txtDBPort", "65536", "Values higher than 65535 are not allowed."},
         {"txtLimitProdBelow", "100,5", "Number must be between 0 and 100."},
         {"txtDbOptimizationAt(0)", "7:05", "", "07:05"},
         {"txtDbOptimizationAt(0)", "23:31", "Time can not be later than 23:30."},
