@@ -1,6 +1,7 @@
 // Two companies on a server, and sessions of the console in them.
 #pragma once
 #include "console/ServerSession.h"
+#include "platform/clock.h"
 #include "platform/ui/Dialogs.h"
 #include "tests/support/ScratchDatabase.h"
 #include "tests/support/ui/Hand.h"
@@ -13,6 +14,7 @@ class ConsoleTest : public DatabaseTest {
 protected:
     ConsoleTest() { edb().TerminateWin(); }
     ~ConsoleTest() override {
+        clockwork::unfreeze();
         for (QWidget *window : QApplication::topLevelWidgets())
             window->hide();
     }

@@ -153,7 +153,6 @@ TEST_F(SettingsPagesTest, NotesWhenDetailAndScheduleWereChanged) {
     at<ui::CheckBox>(document, "chkNotifyWeekDay(1)").setValue(ui::CheckTicked);
     EXPECT_TRUE(save(document));
     EXPECT_EQ(stored(notes), u"LogDetail=1 LogDetailHighSetLastDate=20240301093000 NotifyAlertsLast="_s);
-    clockwork::unfreeze();
 }
 
 TEST_F(SettingsPagesTest, TellsWhatCouldNotBeWritten) {
@@ -298,7 +297,6 @@ TEST_F(SettingsPagesTest, OptionsFollowTheirBoxes) {
     tick("chkBehav(28)");
     EXPECT_TRUE(isEnabled("lblGeneric(27)"));
     EXPECT_FALSE(isEnabled("txtServer(24)"));
-    clockwork::unfreeze();
 }
 
 TEST_F(SettingsPagesTest, AReferenceOfTheErpSystemMustExist) {
