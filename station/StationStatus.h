@@ -19,5 +19,5 @@ public:
     void noteCopies(const QString &terminal, const QString &from, const QString &to, const QStringList &sums);
 
 private:
-    ProgramRow m_program{QStringLiteral("Central"), QStringLiteral("CENTRAL")};
+    ProgramRow m_program{QStringLiteral("Srv"), QStringLiteral("CENTRAL")};
 };
