@@ -89,11 +89,8 @@ void FieldsPanel::boxPressed() {
 
 // A press on the box ends a choice of several.
 void FieldsPanel::toggleList() {
-    if (lstF->visible()) {
-        lstF->hide();
-        takeChoice();
-        return;
-    }
+    if (lstF->visible())
+        return takeChoice();
     lstF->show();
     lstF->bringToFront();
 }
@@ -105,20 +102,20 @@ void FieldsPanel::listPicked() {
         return;
     }
     modify();
-    if (field->FType == MultipleChoiceValue)
-        return;
-    lstF->hide();
-    takeChoice();
+    if (field->FType != MultipleChoiceValue)
+        takeChoice();
 }
 
+// Who hears that the list was left finds the value there.
 void FieldsPanel::takeChoice() {
-    const Field *field = currentField();
-    if (!field)
-        return;
-    const QStringList texts = enteredTexts(*field, lstF->text());
-    const ScopedValue filling(m_isFilling, true);
-    txtF->setText(texts.join(u';'));
-    modFields::SetFieldValues(m_current, texts);
+    if (const Field *field = currentField()) {
+        const QStringList texts = enteredTexts(*field, lstF->text());
+        const ScopedValue filling(m_isFilling, true);
+        txtF->setText(texts.join(u';'));
+        modFields::SetFieldValues(m_current, texts);
+    }
+    txtF->setFocus(); // else it would wander to whatever comes next in the window
+    lstF->hide();
 }
 
 // --- Checks

@@ -7,6 +7,7 @@
 #include "tests/data/fields/FieldsTest.h"
 #include "tests/support/ui/Hand.h"
 
+#include <QTest>
 #include <QTimer>
 
 using namespace Qt::StringLiterals;
@@ -92,12 +93,22 @@ TEST_F(FieldsPanelTest, PagesThroughTheFieldsAndKeepsWhatWasTyped) {
 TEST_F(FieldsPanelTest, TakesChoicesFromTheList) {
     show({{.Var = u"COLOR"_s, .FType = 7, .Mandat = 2, .Id_Comb = u"COLORS"_s},
           {.Var = u"SEVERAL"_s, .FType = 12, .Id_Comb = u"COLORS"_s}});
+    QStringList taken; // as windows do that store each value at once
+    const auto leaving = QObject::connect(&window.panel, &FieldsPanel::left, &window, [&] {
+        bool wasModified = false;
+        if (!window.panel.ValidateFieldValue(&wasModified) && wasModified)
+            taken << fields()[0].ValueTexts;
+    });
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window)); // else nothing is left
     hand::click(box());
     ASSERT_TRUE(list().visible());
     EXPECT_EQ(list().listCount(), 4); // one is empty
     pick(2);
     EXPECT_FALSE(list().visible());
     EXPECT_EQ(box().text(), u"green"_s);
+    EXPECT_THAT(taken, ElementsAre(u"green"_s));
+    EXPECT_EQ(window.activeControl(), &box());
+    QObject::disconnect(leaving);
     press(u"cmdRight"_s);
     hand::click(box());
     pick(2);
