@@ -11,7 +11,7 @@ import csv
 import hashlib
 import pathlib
 import platform
-from datetime import datetime
+from datetime import datetime, timedelta
 
 from history import History
 
@@ -157,7 +157,8 @@ def make_rows(passwords, now, days):
     rows["CoPi"] = [dict(Id=code["Id"], Id_Process=machines) for code in masters["CoMi"]]
     rows["MaPr"] = [{**pair, **AREA} for pair in masters["MaPr"]]
     rows["TiUs"] = [dict(row, ActPct=100) for row in masters["TiUs"]]
-    rows["CAut"] = [dict(row, Active=1, WDays=127) for row in masters["CAut"]]
+    since = f"{now - timedelta(days=days):%Y%m%d}"
+    rows["CAut"] = [dict(row, Active=1, WDays=127, ScheDate=since, ScheTime="0600") for row in masters["CAut"]]
     History(masters, rows, now, days).write()
     return rows
 

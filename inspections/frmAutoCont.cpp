@@ -349,9 +349,9 @@ void frmAutoCont::changeView(View view) {
     m_view = view;
     showView(view);
     ui::tellContentReplaced();
-    // On a card stands one task: an answer there is for no other.
+    // On a card stands one task: an answer there is for no other. Of several, people begin with the first.
     if (currentRow() > 0)
-        SelectTaskRow(currentRow());
+        SelectTaskRow(view == CardView && markedRows().size() > 1 ? 1 : currentRow());
 }
 
 // --- Keys

@@ -88,6 +88,7 @@ void frmAutoCont::changeMarked(Change change) {
 }
 
 void frmAutoCont::RowsChange(const QString &person, bool, const QString &, const QString &, int) {
+    const ui::WaitCursor wait(this);
     Changed changed;
     {
         const ScopedValue changing(m_isChanging, true);

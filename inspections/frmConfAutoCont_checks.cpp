@@ -46,17 +46,20 @@ bool frmConfAutoCont::complete(TaskDefinition &typed) const {
         return false;
     if (typed.ScheTime.isEmpty())
         typed.ScheTime = Regional::SafeNow().toString(u"HHmm"_s);
-    if (CommPort::ForbiddenChars(txtComment->text()))
-        showPage(SecondPage);
+    if (typed.Comment == shown().Comment || !CommPort::ForbiddenChars(txtComment->text()))
+        return true;
+    showPage(SecondPage);
     return checkCharacters(txtComment, u"CodTaskOrResults"_s);
 }
 
+// What was stored elsewhere and nobody has changed here is no reason to refuse the rest.
 bool frmConfAutoCont::checkDescriptions(const TaskDefinition &typed) const {
     if (txtDesc->text().trimmed().isEmpty())
         return refuseOn(FirstPage, txtDesc, u"NOTEMPTY"_s);
     for (const int language : chosenFirst(cmbLang)) {
-        const QString text = typed.DescByLang(cmbLang->list(language));
-        if (!CommPort::ForbiddenChars(text))
+        const QString name = cmbLang->list(language);
+        const QString text = typed.DescByLang(name);
+        if (text == shown().DescByLang(name) || !CommPort::ForbiddenChars(text))
             continue;
         showPage(FirstPage);
         cmbLang->setListIndex(language);

@@ -12,7 +12,8 @@ protected:
             u"DELETE FROM z9caut;DELETE FROM z9cauf;DELETE FROM z9caup;DELETE FROM z9caue;"
             "INSERT INTO z9caut (Id,Desc_en,EvM,ScheDate,ScheTime,Active) VALUES "
             "('IM01-WEIGH','Weigh',120,'20260901','0600',1),('IM02-WEIGH','Weigh',120,'20260901','0600',1),"
-            "('IM03-WEIGH','Weigh six',120,'20260901','0600',1)"_s);
+            "('IM03-WEIGH','Weigh six',120,'20260901','0600',1);"
+            "UPDATE z9caut SET Desc_it='Pesa l''anello' WHERE Id='IM03-WEIGH'"_s);
         window.load();
         window.ShowIt();
     }
@@ -192,7 +193,8 @@ TEST_F(TaskDefinitionsTest, ItsMachinesShareThePicture) {
     EXPECT_EQ(stored(u"Id,Img,ImgWidth"_s), u"IM01-WEIGH||0 IM02-WEIGH||0 IM03-WEIGH|plan.png|80"_s);
     EXPECT_EQ(hand::control<ui::TextBox>(window, u"txtDesc"_s).text(), u"Weigh"_s) << "it stays chosen";
     press(u"cmdAccept"_s);
-    EXPECT_EQ(stored(u"Id,Img"_s), u"IM01-WEIGH| IM02-WEIGH| IM03-WEIGH|plan.png"_s) << "the list has not brought it back";
+    EXPECT_EQ(stored(u"Id,Img"_s), u"IM01-WEIGH| IM02-WEIGH| IM03-WEIGH|plan.png"_s)
+        << "the list has not brought it back";
 }
 
 TEST_F(TaskDefinitionsTest, IsLaunchedByHandWhenItsEntriesSay) {
