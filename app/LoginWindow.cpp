@@ -313,10 +313,12 @@ void LoginWindow::tryToLogIn(const Badge &badge) {
     isApproval() ? approve(person) : enter(person);
 }
 
+// The screen comes back first: what follows from an answer may have something to ask or to show.
 void LoginWindow::approve(const QString &person) {
-    if (auto *screen = dynamic_cast<TaskScreen *>(m_returnTo.data()))
-        screen->RowsChange(person, true, m_approval.when, m_approval.newDueDate, m_approval.status);
+    auto *screen = dynamic_cast<TaskScreen *>(m_returnTo.data());
     CloseOrQuit(false);
+    if (screen)
+        screen->RowsChange(person, true, m_approval.when, m_approval.newDueDate, m_approval.status);
 }
 
 void LoginWindow::enter(const QString &person) {

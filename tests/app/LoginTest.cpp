@@ -434,6 +434,7 @@ public:
     FakeTaskScreen() : ui::Form(u"frmAutoCont"_s) {}
     void RowsChange(const QString &person, bool, const QString &when, const QString &due,
                     int status) override {
+        EXPECT_TRUE(visible()) << "what follows may ask something";
         approved = person + u' ' + when + u' ' + due + u' ' + QString::number(status);
     }
     QString approved;
