@@ -111,6 +111,8 @@ void frmConfGraphLines::sourceChosen() {
     m_frame = {};
     showSource();
     markChanged();
+    if (m_plan.isNull())
+        loadPlan();
     showElements();
 }
 
@@ -151,7 +153,7 @@ void frmConfGraphLines::takeFrame() {
 
 void frmConfGraphLines::loadPlan() {
     m_plan = m_fittedPlan = {};
-    if (m_background.Img.isEmpty())
+    if (m_background.Img.isEmpty() || pictureKind(m_background.DriverIP) != PictureKind::Still)
         return;
     const ui::WaitCursor wait(this);
     if (m_graph.DownloadFile(modCommon::JoinKeyParts(table(), m_opening.ids.first(), m_background.Img)))

@@ -45,11 +45,20 @@ void frmConfGraphLines::connectElements() {
 
 // --- On the screen
 
+// A machine takes as much room as in the main window, where it tells its order, times and state, too.
 void frmConfGraphLines::draw() {
     m_graph.startDrawing();
     drawBackground();
     if (!isOfArea())
         return;
+    constexpr int linesOfMachine = 4;
+    for (int i = 0; i < int(m_graph.GraphCollection().size()); ++i) {
+        GraphObject &element = m_graph.GraphObj(i);
+        if (element.ObjType != GraphObject::Machine)
+            continue;
+        element.BandLines = linesOfMachine;
+        element.Colour = modCommon::PresentColor(modCommon::GREY_DARK);
+    }
     m_graph.GraphDrawCollection(true);
     if (m_first)
         drawCross(*m_first);

@@ -213,7 +213,10 @@ void GraphObject::DrawTile() {
     const QLineF tile = corners();
     Canvas->setFontSize(FontSize);
     const double cellHeight = Canvas->textHeight(TextTop.isEmpty() ? u"0"_s : TextTop.left(1));
-    const double bandHeight = TextTop.isEmpty() ? 0 : Canvas->textHeight(QString(TextTop).remove(u'\r'));
+    const double bandHeight =
+        TextTop.isEmpty()
+            ? 0
+            : std::max(BandLines * cellHeight, double(Canvas->textHeight(QString(TextTop).remove(u'\r'))));
     const double top = tile.y1() + cellHeight;
     Canvas->drawBox(tile.x1(), top, tile.x2(), tile.y2() - cellHeight, drawingColor(), Filled);
     Canvas->drawBox(tile.x1(), top, tile.x2(), top + bandHeight, drawingColor(), true);

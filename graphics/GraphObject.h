@@ -43,6 +43,7 @@ public:
     QString TextBottom;
     QString TextBottomUp;
     quint8 TextMiddleShow = 0;
+    int BandLines = 1; // of a tile: so many have room, also without text
     bool Selected = false;
     bool Outline = false; // with a shadow
     bool Filled = false;

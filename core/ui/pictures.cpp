@@ -22,8 +22,11 @@ bool upload(const QString &path, const QString &storedName) {
         tell(u"Could not upload file"_s);
         return false;
     }
-    showNotice(VarnekLan::GetMessageText(u"Result"_s, reply.mid(taken.size())));
-    return reply.startsWith(taken);
+    const bool isTaken = reply.startsWith(taken);
+    const QString text = reply.mid(taken.size());
+    if (!isTaken || !text.isEmpty()) // else the picture shows it
+        showNotice(VarnekLan::GetMessageText(u"Result"_s, text));
+    return isTaken;
 }
 
 } // namespace
