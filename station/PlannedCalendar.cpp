@@ -46,14 +46,24 @@ void put(QList<Period> &plan, Period period) {
     plan = changed;
 }
 
+bool contains(const Period &period, const QDateTime &moment) {
+    return period.start <= moment && moment < period.end;
+}
+
+// Those with date rules: only they need a look at these.
+QStringList withDateRules(const QString &table, const QString &column) {
+    return database::query(u"SELECT DISTINCT %1 FROM %2"_s.arg(column, sqlTable(table)))->texts(0);
+}
+
 QDateTime at(const QDate &day, const QTime &time) {
     return {day, time, Qt::UTC}; // as all stamps
 }
 
-// Only shifts with date rules need a look at them.
-void putShifts(QList<Period> &plan, const QString &machine, const QDate &today) {
+// Returns the shifts that don't count on their dates.
+QList<Period> putShifts(QList<Period> &plan, const QString &machine, const QDate &today) {
     const QString production = machineStates::production(machine);
-    const QStringList withRules = database::query(u"SELECT DISTINCT Id_Shift FROM z9shie"_s)->texts(0);
+    const QStringList withRules = withDateRules(u"Shie"_s, u"Id_Shift"_s);
+    QList<Period> free;
     for (const Shif &shift : record::load<Shif>({.table = u"Shif"_s})) {
         const QTime from = QTime::fromString(shift.TimeStart, u"HH:mm"_s);
         const QTime to = QTime::fromString(shift.TimeEnd, u"HH:mm"_s);
@@ -66,12 +76,29 @@ void putShifts(QList<Period> &plan, const QString &machine, const QDate &today) 
                 modCommon::CheckActionExceptions(u"Shie"_s, u"Id_Shift"_s, shift.Id,
                                                  {machine, start, production}))
                 put(plan, {start, end, production});
+            else
+                free << Period{start, end, closed};
         }
     }
+    return free;
 }
 
-// Breaks, cleaning and the like; the machine's own time goes before that of the state.
-void putFixedTimes(QList<Period> &plan, const QString &machine, const QDate &today) {
+// Breaks, cleaning and the like; the machine's own time goes before that of the state. A free shift has none.
+void putFixedTimes(QList<Period> &plan, const QList<Period> &free, const QString &machine,
+                   const QDate &today) {
+    const QStringList withRules = withDateRules(u"TiEx"_s, u"Id_TU"_s);
+    const QList<Period> shifts = plan;
+    const auto counts = [&](const QString &id, const QDateTime &start) {
+        const auto during =
+            std::ranges::find_if(shifts, [&](const Period &one) { return contains(one, start); });
+        const QString state = during == shifts.end() ? QString() : during->state;
+        const bool isFree = state == closed && std::ranges::any_of(free, [&](const Period &shift) {
+                                return contains(shift, start);
+                            });
+        return !isFree &&
+               (!withRules.contains(id) ||
+                modCommon::CheckActionExceptions(u"TiEx"_s, u"Id_TU"_s, id, {machine, start, state}));
+    };
     for (const QString &id : Mtp1::LoadIds(machine)) {
         Mtp1 own;
         Tius state;
@@ -84,7 +111,7 @@ void putFixedTimes(QList<Period> &plan, const QString &machine, const QDate &tod
         for (int day = 0; time.isValid() && minutes > 0 && day <= days; ++day) {
             const QDate date = today.addDays(day);
             constexpr int week = 7; // Sunday is the first day
-            if (VarnekUtiCommon::IsBitSet(weekDays, date.dayOfWeek() % week))
+            if (VarnekUtiCommon::IsBitSet(weekDays, date.dayOfWeek() % week) && counts(id, at(date, time)))
                 put(plan, {at(date, time), at(date, time).addSecs(60 * minutes), id});
         }
     }
@@ -123,8 +150,8 @@ void build(const QString &machine, const QString &from) {
     const QString now = VarnekUtiCommon::GetNowStamp();
     const QDateTime start = VarnekUtiCommon::StampToDate(from);
     QList<Period> plan{{start, start.addDays(days), closed}};
-    putShifts(plan, machine, start.date());
-    putFixedTimes(plan, machine, start.date());
+    const QList<Period> free = putShifts(plan, machine, start.date());
+    putFixedTimes(plan, free, machine, start.date());
     putPersonsPlans(plan, machine, from);
 
     DbTransaction transaction;

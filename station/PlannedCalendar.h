@@ -1,5 +1,6 @@
 // Plans in which state each machine will be in the next days (table TSTF): it produces in the shifts, without
-// the states that come at a fixed time. What persons have planned stays.
+// the states that come at a fixed time. On a date on which a shift doesn't count the machine is closed. What
+// persons have planned stays.
 #pragma once
 #include <QStringList>
 

@@ -43,10 +43,11 @@ std::optional<QHash<QString, QList<DateRule>>> LoadRules(const QString &table, c
     EdbRows rows({.table = table, .where = keyColumn + u" IN ("_s + sqlTextList(keys) + u')'});
     if (rows.failed())
         return std::nullopt;
+    const QString condition = keyColumn == u"Id_TU" ? u"Id_TU2"_s : u"Id_TU"_s;
     QHash<QString, QList<DateRule>> rules;
     for (; rows; rows.next())
         rules[rows.text(keyColumn).toUpper()].append({rows.text("DateMach"), rows.integer("Include") == 1,
-                                                      rows.text("Id_TU"), rows.integer("OrderActive")});
+                                                      rows.text(condition), rows.integer("OrderActive")});
     return rules;
 }
 

@@ -1,4 +1,5 @@
-// The date rules of shifts (table Shie) and self-inspection tasks (CAuE): on which dates they count.
+// The date rules of shifts (table Shie), time usages (TiEx) and self-inspection tasks (CAuE): on which dates
+// they count.
 #pragma once
 #include <QDateTime>
 #include <QStringList>
@@ -34,7 +35,7 @@ bool BuildDateExceptionFilter(const QList<DateRule> &rules, const Moment &moment
 
 namespace modCommon {
 
-// Whether a shift or task counts at a moment. It doesn't when the database can't tell.
+// Whether a shift, time usage or task counts at a moment. It doesn't when the database can't tell.
 bool CheckActionExceptions(const QString &table, const QString &keyColumn, const QString &key,
                            const modExceptions::Moment &moment);
 // Those of them that count.

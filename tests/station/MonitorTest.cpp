@@ -230,6 +230,32 @@ TEST_F(MonitorTest, PlansWhenMachinesProduce) {
     EXPECT_EQ(value(first), before);
 }
 
+// Entered as a date on which the shift doesn't count. States with a fixed time have such dates, too.
+TEST_F(MonitorTest, AHolidayClosesTheMachines) {
+    const StationProgram station;
+    const QDateTime now = VarnekUtiCommon::StampToDate(VarnekUtiCommon::GetNowStamp());
+    const auto day = [&](int days) { return VarnekUtiCommon::DateToStamp(now.addDays(days)).left(8); };
+    database().run(u"DELETE FROM z9shie;UPDATE z9shif SET TimeStart='06:00',TimeEnd='14:00';"
+                   "UPDATE z9tius SET ScheTime='',WDays=0;UPDATE z9mtp1 SET ScheTime='';"
+                   "UPDATE z9tius SET ScheTime='0900',WDays=127,MaxTime=60 WHERE Id='BRK';"
+                   "INSERT INTO z9shie (Id_Shift,DateMach) SELECT Id,'%1' FROM z9shif;"
+                   "INSERT INTO z9tiex (Id_TU,DateMach) VALUES ('BRK','%2')"_s.arg(day(4), day(6)));
+    TerminalWire terminal(station.port(), u"TERM1"_s);
+    terminal.direct(VarnekUtiCommon::GetNowStamp(), u"CENTRAL"_s, u"[AC]||IM01"_s);
+    const QString plan =
+        u"SELECT GROUP_CONCAT(CONCAT(MID(MachDate,11,4),Id_TU) ORDER BY MachDate SEPARATOR ' ') "
+        "FROM z9tstf WHERE MachDate BETWEEN 'IM01%1' AND 'IM01%2'"_s.arg(day(3), day(7));
+    const auto on = [&](int days, const QString &periods) {
+        QStringList starts;
+        for (const QString &period : periods.split(u' '))
+            starts << day(days).right(2) + period;
+        return starts.join(u' ');
+    };
+    const QString expected = on(3, u"06PRO 09BRK 10PRO 14UNS"_s) + u' ' +
+                             on(5, u"06PRO 09BRK 10PRO 14UNS"_s) + u' ' + on(6, u"06PRO 14UNS"_s);
+    EXPECT_EQ(waitFor(plan, expected), expected);
+}
+
 TEST_F(MonitorTest, AnswersQuickUpdates) {
     const StationProgram station;
     database().run(u"UPDATE z9macs SET QuickUpd=1+2+8 WHERE Id='IM01'"_s);
