@@ -128,10 +128,9 @@ void frmAssignPers::describe() {
                 Item(foot).height(68)})
             .spacing(12));
     lblInOutPercent->setCaption(u"%"_s);
-    txtInOutPct->setText(u"100"_s);
     txtId_Mach->setEnabled(false);
     for (CardBox *list : {lstPersonnel, lstProcesses, lstAreas, lstAssigned, lstAssignedAreas})
-        list->setCardHeight(40, 48);
+        list->setCardHeight(38, 48); // two dozen persons without scrolling
     lstPersonnel->setFadesPlaced(true);
 }
 
@@ -152,8 +151,13 @@ void frmAssignPers::connectControls() {
             UpdateForm();
         });
     };
-    page(lblByProcess, [this] { SetView(ByProcess); });
-    page(lblByPerson, [this] { SetView(ByPerson); });
+    const auto choose = [this](View view) {
+        if (cmbPerson->enabled())
+            m_chosenView = view;
+        SetView(view);
+    };
+    page(lblByProcess, [choose] { choose(ByProcess); });
+    page(lblByPerson, [choose] { choose(ByPerson); });
     page(lblProcMng, [this] { SetManagement(Processes); });
     page(lblAreaMng, [this] { SetManagement(Areas); });
     pressed(cmbProcess, [this] { chosen(cmbProcess, m_machine); });
@@ -178,6 +182,10 @@ void frmAssignPers::connectControls() {
     });
 
     modGUI_Uti::ConnectEntry(txtInOutPct, u"AssignmentPercentage"_s, {.type = VarnekUtiCommon::NumberValue});
+    connect(txtInOutPct, &ui::TextBox::changed, this, [this] {
+        if (!BolUpdating)
+            m_typedShare = txtInOutPct->text();
+    });
     pressed(cmdInsert, [this] { insert(); });
     pressed(cmdDelete, [this] { remove(); });
     for (CardBox *list : {lstPersonnel, lstProcesses, lstAreas})
@@ -189,8 +197,10 @@ void frmAssignPers::connectControls() {
         // Whoever puts the same one in again keeps the share.
         pressed(list, [this, list] {
             const Entry entry = m_assigned.value(list->listIndex());
-            if (!BolUpdating && !isOfTask() && !entry.id.isEmpty() && !entry.isMixed)
-                txtInOutPct->setText(VarnekUtiCommon::FieldToText(entry.share * 100));
+            if (BolUpdating || isOfTask() || entry.id.isEmpty() || entry.isMixed)
+                return;
+            const ScopedValue updating(BolUpdating, true);
+            txtInOutPct->setText(VarnekUtiCommon::FieldToText(entry.share * 100));
         });
         connect(list, &ui::Widget::doubleClicked, this, [this] {
             if (cmdDelete->enabled())
@@ -198,8 +208,10 @@ void frmAssignPers::connectControls() {
         });
     }
     pressed(cmdApply, [this] {
-        if (SaveChanges())
-            UpdateForm();
+        if (!SaveChanges())
+            return;
+        UpdateForm();
+        board()->setFocus(); // the next place
     });
     pressed(cmdAccept, [this] {
         if (SaveChanges())
@@ -227,7 +239,9 @@ void frmAssignPers::connectMoment() {
                 return;
             FieldFormat::OnChange(*box, isDate ? VarnekUtiCommon::DateValue
                                                : VarnekUtiCommon::TimeWithSecondsValue);
-            box == txtDate || box == txtTime ? momentTyped() : void(datesAgree());
+            // A later end may make a beginning right that was refused before.
+            if (box == txtDate || box == txtTime || datesAgree())
+                momentTyped();
         });
     }
     connect(chkPlan, &ui::Widget::clicked, this, [this] {
@@ -251,6 +265,7 @@ void frmAssignPers::ShowIt(ui::Form *returnTo, const Opening &opening) {
         txtDueDate->setText(opening.to.isEmpty() ? QString() : Regional::ToDateStd(opening.to, true));
         txtDueTime->setText(opening.to.isEmpty() ? QString() : VarnekUtiCommon::StampToTimeText(opening.to));
         txtFilter->setText({});
+        m_typedShare = u"100"_s;
         txtId_Mach->setText(opening.tasks.join(u','));
         if (opening.purpose == Opening::Planning)
             chkPlan->setValue(ui::CheckTicked);
@@ -331,10 +346,7 @@ void frmAssignPers::choosePersons() {
     cmbPerson->setKind(CardBox::People, 3);
     VarnekUti::SelectCodeItem(person.Id, cmbPerson, false);
     m_person = person.Id;
-    if (!assignsOthers)
-        m_view = ByPerson;
-    if (isOfTask())
-        m_view = ByProcess;
+    m_view = isOfTask() ? ByProcess : assignsOthers ? m_chosenView : ByPerson;
 }
 
 void frmAssignPers::enableByRoles() {
@@ -348,7 +360,7 @@ void frmAssignPers::enableByRoles() {
     lblByPerson->setEnabled(person.HasRole(Pers::WorksOnSeveralMachines));
     lblAreaMng->setEnabled(hasAreas);
     const bool choosesMoment = person.HasRole(Pers::WorksOutsideShift) && !isOfTask();
-    for (ui::Widget *entry : std::initializer_list<ui::Widget *>{txtDate, txtTime, cmbId_TeamAssigned})
+    for (ui::TextBox *entry : {txtDate, txtTime})
         entry->setEnabled(choosesMoment);
     chkPlan->setEnabled(m_opening.purpose == Opening::ClockIn);
 }

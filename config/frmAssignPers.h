@@ -129,6 +129,7 @@ private:
 
     Opening m_opening;
     View m_view = ByProcess;
+    View m_chosenView = ByProcess; // by who may choose; others see their own places
     Management m_management = Processes;
     bool BolUpdating = false; // the program writes into the entries
 
@@ -166,6 +167,8 @@ private:
     QList<Entry> m_stored;   // as they were read
     QList<Entry> m_assigned; // as they are to be
     QString m_storedTeam;
+
+    QString m_typedShare; // counts again when the entry that gave another one has gone
 
     // As they were accepted last.
     QString m_machine;

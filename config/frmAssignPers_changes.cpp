@@ -9,7 +9,6 @@
 #include "core/ui/gridBars.h"
 #include "core/ui/lists.h"
 #include "core/ui/typedValues.h"
-#include "data/area/LiMa.h"
 #include "data/area/links.h"
 #include "data/people/Pers.h"
 #include "data/people/crewChange.h"
@@ -32,13 +31,18 @@ void frmAssignPers::chosen(CardBox *box, QString &known) {
     VarnekUti::SelectCodeItem(known, box, false);
 }
 
-// What is unsaved belongs to the former state.
+// What is unsaved belongs to the former state. Only a plan can be about what is to come.
 void frmAssignPers::planTicked() {
     const ScopedValue updating(BolUpdating, true);
-    if (!AskSavePending())
+    if (!AskSavePending()) {
         chkPlan->setValue(m_subject.plan ? ui::CheckTicked : ui::CheckClear);
-    else
-        UpdateForm();
+        return EnableDisableOperation();
+    }
+    if (!chkPlan->isTicked() && m_stamp > VarnekUtiCommon::GetNowStamp()) {
+        m_stamp = VarnekUtiCommon::GetNowStamp();
+        setMoment();
+    }
+    UpdateForm();
     EnableDisableOperation();
 }
 
@@ -70,12 +74,12 @@ void frmAssignPers::momentTyped() {
         VarnekLan::ShowMessage(u"TimeNotGreaterNow"_s);
         return;
     }
+    if (!datesAgree())
+        return;
     if (!AskSavePending()) {
         setMoment();
         return;
     }
-    if (!datesAgree())
-        return;
     const ui::WaitCursor wait(this);
     m_stamp = typed;
     UpdateForm();
@@ -119,15 +123,17 @@ bool frmAssignPers::CheckInputs(bool needShare) {
 
 // Whoever works in an area works on all of its machines.
 bool frmAssignPers::CheckAreaAssignable(const QString &person, const QString &area) const {
-    const qsizetype machines = LiMa::LoadByLine(area).size();
+    const qsizetype machines = m_machinesOfAreas.value(area).size();
     if (machines == 0) {
-        VarnekLan::ShowMessage(wasAnswered() ? u"NeedProcess"_s : u"DatabaseAway"_s);
+        VarnekLan::ShowMessage(u"NeedProcess"_s);
         return false;
     }
     Pers record;
     if (machines == 1 || (record.LoadById(person) && record.HasRole(Pers::WorksOnSeveralMachines)))
         return true;
-    if (!record.Id.isEmpty())
+    if (!wasAnswered())
+        VarnekLan::ShowMessage(u"DatabaseAway"_s);
+    else if (!record.Id.isEmpty())
         VarnekLan::ShowMessage(
             u"NeedRoleUser"_s, person,
             VarnekLan::TranslateText(u"ROLE"_s + QString::number(Pers::WorksOnSeveralMachines)));
@@ -280,6 +286,10 @@ bool frmAssignPers::SaveTaskResponsibles(QString &error) {
         gone.removeAll(entry.id);
         wanted << entry.id;
     }
-    return links::addMissing(responsible, m_opening.tasks, wanted, &error) &&
-           links::remove(responsible, m_opening.tasks, gone, &error);
+    return runInTransaction(
+        [&] {
+            return links::addMissing(responsible, m_opening.tasks, wanted, &error) &&
+                   links::remove(responsible, m_opening.tasks, gone, &error);
+        },
+        &error);
 }

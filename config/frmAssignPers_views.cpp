@@ -3,6 +3,7 @@
 #include "config/frmAssignPers.h"
 #include "core/common/Regional.h"
 #include "core/common/VarnekUtiCommon.h"
+#include "core/db/requireAnswer.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/ScopeGuard.h"
 #include "core/ui/colors.h"
@@ -107,6 +108,7 @@ void frmAssignPers::EnableDisableOperation() {
     const bool isPlan = chkPlan->isTicked() && !isOfTask();
     for (ui::Widget *control : std::initializer_list<ui::Widget *>{lblDateTime(1), txtDueDate, txtDueTime})
         control->setVisible(isPlan);
+    cmbId_TeamAssigned->setEnabled(txtDate->enabled() && !isPlan); // teams have no plan
     for (CardBox *list : {cmbProcess, cmbArea, cmbPerson, lstAssigned, lstAssignedAreas})
         list->setPlanned(isPlan);
     const int in = mayMove ? IC_Insert : 0;
@@ -131,13 +133,17 @@ void frmAssignPers::UpdateForm() {
         m_subject.machines = m_machine.split(u',');
     m_stored = isOfTask() ? responsibles() : m_view == ByPerson ? placesOfPerson() : personsThere();
     m_assigned = m_stored;
-    m_storedTeam = m_view == ByProcess && !isOfTask() && m_subject.machines.size() > 0
-                       ? Tste::MachineActTeam(m_subject.machines.first(), m_stamp)
+    assigned()->setListIndex(-1);
+    m_storedTeam = m_view == ByProcess && !isOfTask() && !m_subject.plan
+                       ? Tste::TeamOfMachines(m_subject.machines, m_stamp)
                        : QString();
+    const bool isKnown = wasAnswered();
     m_view == ByPerson ? LoadProcesses() : MyLoadPersons();
     showAssigned();
     if (!isOfTask())
         readBoard();
+    if (!isKnown)
+        VarnekLan::ShowMessage(u"DatabaseAway"_s);
 }
 
 QList<frmAssignPers::Entry> frmAssignPers::responsibles() const {
@@ -235,6 +241,8 @@ void frmAssignPers::showAssigned() {
         list->setDetail(entry.id, isOfTask() ? QString() : shareText(entry));
     }
     list->setText(chosen);
+    if (list->listIndex() < 0)
+        txtInOutPct->setText(m_typedShare);
     const QString title = m_view == ByProcess     ? m_subject.id
                           : m_management == Areas ? VarnekLan::TranslateText(u"lblLines"_s)
                                                   : VarnekLan::TranslateText(u"lblProcesses"_s);

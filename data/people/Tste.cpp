@@ -27,6 +27,18 @@ QString Tste::MachineActTeam(const QString &machine, const QString &moment) {
     return rows && rows.integer("InOut") != 0 ? rows.text("Id_Team") : QString();
 }
 
+QString Tste::TeamOfMachines(const QStringList &machines, const QString &moment) {
+    const QString next = VarnekUtiCommon::StampAfter(moment, 1);
+    const auto records = clockRecords::ofMachines<Tste>(machines, next, next);
+    QStringList teams;
+    for (const QString &machine : machines) {
+        const Tste inForce = records.value(machine).value(0);
+        teams << (inForce.InOut != 0 ? inForce.Id_Team : QString());
+    }
+    teams.removeDuplicates();
+    return teams.size() == 1 ? teams.first() : QString();
+}
+
 bool Tste::MngTeams(const QString &machine, const QString &moment, const QString &team) {
     const QString active = MachineActTeam(machine, moment);
     if (active == team)

@@ -24,6 +24,8 @@ struct Tste {
     // and its description, author, created. False when there is none.
     static bool Load(const QString &machine, const QString &start, const QString &end, QStringList &rows);
     static QString MachineActTeam(const QString &machine, const QString &moment); // empty when there is none
+    // The same if it is on all of them.
+    static QString TeamOfMachines(const QStringList &machines, const QString &moment);
     // The team of a person who clocked in becomes the machine's.
     static bool AutoInsertTeamUponUser(const QString &machine, const QString &team);
     // Clocks the active team out and the other in; with an empty one the machine stays without.

@@ -83,8 +83,9 @@ bool fitsLimit(const InOutQuestion &question, const QString &now, Roster &wanted
     const bool mayReplace = CurrentPerson().HasRole(Pers::ReplacesOperators);
     const QString key = mayExceed ? u"NoMoreOperCont"_s : mayReplace ? u"NoMoreOperRem"_s : u"NoMoreOper"_s;
     if (!confirmed || !(mayExceed || mayReplace)) {
-        const int answer = VarnekLan::ShowMessage(
-            key, limit.name, VarnekUtiCommon::FieldToText(limit.persons), present.persons.join(u", "_s));
+        const int answer =
+            VarnekLan::ShowMessage(key, limit.name, VarnekUtiCommon::FieldToText(limit.persons),
+                                   present.persons.isEmpty() ? u"-"_s : present.persons.join(u", "_s));
         if (!(mayExceed || mayReplace) || answer != VarnekLan::Yes) {
             trace(key);
             return false;

@@ -2,6 +2,7 @@
 #include "config/frmAssignPers.h"
 #include "core/db/ScreenReader.h"
 #include "data/area/LineSet.h"
+#include "data/people/Tste.h"
 #include "tests/config/ConfigurationTest.h"
 
 using namespace Qt::StringLiterals;
@@ -71,6 +72,7 @@ TEST_F(AssignPersTest, PlacesPersonsOnAMachineAndTakesThemAway) {
     EXPECT_EQ(assigned(), u"GCONTI TWEBER"_s);
 
     takeOut(u"TWEBER"_s);
+    EXPECT_EQ(hand::control<ui::TextBox>(window, u"txtInOutPct"_s).text(), u"100"_s) << "not what he had";
     press(u"cmdAccept"_s);
     EXPECT_FALSE(window.visible());
     EXPECT_EQ(on(u"IM01"_s), u"GCONTI"_s);
@@ -123,6 +125,30 @@ TEST_F(AssignPersTest, ThePlanStandsInThePlanOnly) {
     EXPECT_EQ(assigned(), u"TWEBER"_s);
 }
 
+TEST_F(AssignPersTest, ThePlanIsForTheDateThatIsShown) {
+    const auto date = [](const QString &stamp) { return Regional::ToDateStd(stamp, true); };
+    const auto inDays = [](int days) {
+        return VarnekUtiCommon::StampAfter(VarnekUtiCommon::GetNowStamp(), days * 24 * 3600);
+    };
+    open({.purpose = frmAssignPers::Opening::Planning,
+          .machine = u"IM05"_s,
+          .from = inDays(1),
+          .to = inDays(2)});
+    write(window, u"txtDate"_s, date(inDays(5)));
+    EXPECT_EQ(lastTold(), VarnekLan::GetMessageText(u"DatesGreater"_s));
+    write(window, u"txtDueDate"_s, date(inDays(6)));
+    putIn(u"GCONTI"_s);
+    press(u"cmdApply"_s);
+    EXPECT_EQ(rows(u"SELECT MID(MachDate,5,8) FROM z9tspf WHERE Id_Pers='GCONTI' ORDER BY Id DESC LIMIT 1"_s),
+              inDays(5).left(8));
+
+    // Nobody is there already on a day to come.
+    open({.machine = u"IM05"_s});
+    write(window, u"txtDate"_s, date(inDays(5)));
+    hand::control<ui::CheckBox>(window, u"chkPlan"_s).setValue(ui::CheckClear);
+    EXPECT_EQ(hand::control<ui::TextBox>(window, u"txtDate"_s).text(), date(inDays(0)));
+}
+
 // MOULD has five machines.
 TEST_F(AssignPersTest, AnAreaGetsPersonsAsAWholeOrNotAtAll) {
     allowAreas();
@@ -144,6 +170,14 @@ TEST_F(AssignPersTest, AnAreaGetsPersonsAsAWholeOrNotAtAll) {
     EXPECT_EQ(on(u"IM01"_s), u"GCONTI TWEBER"_s);
     EXPECT_EQ(on(u"IM03"_s), u"GCONTI MLIU TWEBER"_s);
     EXPECT_EQ(on(u"IM05"_s), u"GCONTI TWEBER"_s);
+
+    // One of them has another team.
+    ASSERT_TRUE(Tste::MngTeams(u"IM02"_s, VarnekUtiCommon::GetNowStamp(), u"C"_s));
+    open({.area = u"MOULD"_s});
+    takeOut(u"TWEBER"_s);
+    press(u"cmdApply"_s);
+    EXPECT_EQ(on(u"IM02"_s), u"GCONTI"_s);
+    EXPECT_EQ(Tste::MachineActTeam(u"IM02"_s, VarnekUtiCommon::GetNowStamp()), u"C"_s);
 }
 
 TEST_F(AssignPersTest, APersonGetsMachines) {
@@ -161,6 +195,7 @@ TEST_F(AssignPersTest, APersonGetsMachines) {
     press(u"cmdApply"_s);
     EXPECT_EQ(on(u"IM02"_s), u"TWEBER"_s);
     EXPECT_EQ(shareOf(u"TWEBER"_s, u"IM02"_s), u"30"_s);
+    press(u"lblByProcess"_s);
 }
 
 TEST_F(AssignPersTest, WhoMayNotAssignOthersSeesOnlyTheirOwnPlaces) {
@@ -172,7 +207,7 @@ TEST_F(AssignPersTest, WhoMayNotAssignOthersSeesOnlyTheirOwnPlaces) {
     EXPECT_FALSE(hand::control<ui::TextBox>(window, u"txtDate"_s).enabled());
     logOn(u"ADMIN"_s);
     open({.machine = u"IM01"_s});
-    press(u"lblByProcess"_s);
+    EXPECT_TRUE(list(u"cmbProcess"_s).visible()) << "as before";
 }
 
 TEST_F(AssignPersTest, AMomentIsCheckedWhenItIsComplete) {
