@@ -57,7 +57,7 @@ QString IdFilterBox::ids() const {
 }
 
 bool IdFilterBox::check() const {
-    if (!isEdited() || isAll(m_box->text()))
+    if (!hasTypedIds())
         return true;
     return !(m_kind == modGUI_Uti::FilterLines ? modMain::ValidateLineList(m_box)
                                                : modMain::ValidateMachineList(m_box));

@@ -16,6 +16,8 @@ public:
     bool isEdited() const { return m_box->text() != m_caption && m_box->text() != m_expanded; }
     // Every id. All that the user may give: the record keeps what this user doesn't see.
     QString ids() const;
+    // In place of the former ones, and not the word for all.
+    bool hasTypedIds() const { return isEdited() && !isAll(m_box->text()); }
     // False after telling of an id that there isn't.
     bool check() const;
 

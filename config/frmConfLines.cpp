@@ -1,6 +1,5 @@
 #include "config/frmConfLines.h"
 #include "config/frmConfGraphLines.h"
-#include "config/targetBoxes.h"
 #include "core/common/Pieces.h"
 #include "core/db/valuesByKey.h"
 #include "core/ui/gridBars.h"
@@ -66,11 +65,6 @@ frmConfLines::frmConfLines()
 
 void frmConfLines::describe() {
     using namespace layout;
-    const auto figure = [&](int index, Item name) {
-        return field(std::move(name),
-                     row({text(txtY, index, "txtY").width(stretch), text(txtG, index, "txtG").width(stretch)})
-                         .spacing(4));
-    };
     buildFrame({
         .title = u"Areas"_s,
         .helpPage = u"conflines.html"_s,
@@ -86,9 +80,8 @@ void frmConfLines::describe() {
                          field(label(lblRepresent, "lblRepresent"), combo(cmbRepresent, "cmbRepresent"))
                              .width(208)}),
                     field(label(lblAlg, "lblAlg"), text(txtAlgorithm, "txtAlgorithm")),
-                    row({figure(0, label(lblOEE, "lblOEE")),
-                         figure(1, label(lblOEEOperative, "lblOEEOperative")),
-                         figure(2, label(lblOCE, "lblOCE"))})},
+                    row({m_targets.figure(TargetBoxes::OEE), m_targets.figure(TargetBoxes::OperativeOEE),
+                         m_targets.figure(TargetBoxes::OCE)})},
         .others = {more(cmdGraphLines, "cmdGraphLines", IC_Plant, 152)},
     });
 }
@@ -117,8 +110,7 @@ void frmConfLines::connectEntries() {
         fillRepresentatives(cmbRepresent->text());
     });
     connect(cmdGraphLines, &TarskButton::clicked, this, &frmConfLines::openLayout);
-    targetBoxes::connectTo(this, m_targets, txtY, txtG,
-                           [this](const Targets &targets) { OEEObjsUpdate(targets); });
+    m_targets.connectTo(this, [this] { showNextStep(); });
 }
 
 // --- Opening
@@ -128,7 +120,7 @@ QList<ConfiguredLine> frmConfLines::readAll() {
     const ScopedValue filling(m_isFilling, true);
     for (ui::CheckBox *kind : {chkeType, chkScheduled, chkArchived})
         kind->setValue(ui::CheckClear);
-    m_targets = {};
+    m_targets.set({});
     const auto areas = valuesByKey({.table = u"LiLi"_s}, "Id_Line1", "Id_Line2");
     if (!wasAnswered())
         return {};
@@ -177,21 +169,14 @@ bool frmConfLines::isSame(const Area &one, const Area &other) const {
 
 void frmConfLines::entriesShown() {
     if (m_shownRow >= 0)
-        m_targets = shown();
+        m_targets.set(shown());
     fillRepresentatives(shown().Represent);
-    targetBoxes::show(m_targets, txtY, txtG);
+    m_targets.show();
     showKind();
 }
 
 bool frmConfLines::isEdited() const {
-    return ConfigurationOf::isEdited() || (m_shownRow >= 0 && !record::isSame<Targets>(m_targets, shown()));
-}
-
-void frmConfLines::OEEObjsUpdate(const Targets &targets) {
-    m_targets = targets;
-    const ScopedValue filling(m_isFilling, true);
-    targetBoxes::show(m_targets, txtY, txtG);
-    showNextStep();
+    return ConfigurationOf::isEdited() || (m_shownRow >= 0 && m_targets.differFrom(shown()));
 }
 
 void frmConfLines::showKind() const {
@@ -218,5 +203,7 @@ void frmConfLines::openLayout() {
     }
     const QString id = chosen()->Id;
     if (mayDropEntries() && (!hasChanges() || save()))
-        the<frmConfGraphLines>().ShowIt(this, {.ids = {id}, .stored = [this, id] { readAgain([&](const Area &one) { return one.Id == id; }); }});
+        the<frmConfGraphLines>().ShowIt(this, {.ids = {id}, .stored = [this, id] {
+                                                   readAgain([&](const Area &one) { return one.Id == id; });
+                                               }});
 }

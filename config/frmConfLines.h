@@ -3,6 +3,7 @@
 // plant.
 #pragma once
 #include "config/ConfigurationOf.h"
+#include "config/TargetBoxes.h"
 #include "data/area/Line.h"
 
 struct ConfiguredLine : Renamable<Line> {
@@ -19,7 +20,6 @@ public:
     frmConfLines();
 
     // What the figures of the area in the entries are measured by.
-    void OEEObjsUpdate(const Targets &targets);
 
 protected:
     using Area = ConfiguredLine;
@@ -72,12 +72,7 @@ private:
     ui::ComboBox *cmbRepresent = nullptr;
     ui::Label *lblAlg = nullptr;
     ui::TextBox *txtAlgorithm = nullptr;
-    ui::Label *lblOEE = nullptr;
-    ui::Label *lblOEEOperative = nullptr;
-    ui::Label *lblOCE = nullptr;
-    ui::ControlArray<ui::TextBox> txtY; // OEE, operative OEE, OCE
-    ui::ControlArray<ui::TextBox> txtG;
     TarskButton *cmdGraphLines = nullptr;
 
-    Targets m_targets; // of the area in the entries
+    TargetBoxes m_targets;
 };

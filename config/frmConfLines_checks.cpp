@@ -34,7 +34,7 @@ bool isPlainSum(const QString &formula) {
 bool frmConfLines::isRight(Area &typed, const Area *former) const {
     takeInCapitals(typed);
     txtId->setText(typed.Id);
-    static_cast<Targets &>(typed) = m_targets;
+    static_cast<Targets &>(typed) = m_targets.targets();
     if (!former && m_shownRow >= 0) { // no entry shows them
         typed.WBS = shown().WBS;
         typed.DriverIP = shown().DriverIP;

@@ -1,7 +1,6 @@
 #include "config/frmConfMaPr.h"
 #include "app/frmSelect.h"
 #include "app/productEntries.h"
-#include "config/targetBoxes.h"
 #include "core/db/keyRange.h"
 #include "core/ui/gridBars.h"
 #include "data/machine/Mach.h"
@@ -46,8 +45,7 @@ frmConfMaPr::frmConfMaPr()
               {.mandatory = true, .operation = ProductOfMachine})
         .number(txtEquiv, &Mapr::Equiv, "EquivalentQ", factor)
         .number(txtWeight, &Mapr::Weight, "lblWeight", factor);
-    targetBoxes::connectTo(this, m_targets, txtY, txtG,
-                           [this](const Targets &targets) { OEEObjsUpdate(targets); });
+    m_targets.connectTo(this, [this] { showNextStep(); });
     connect(cmbMachine, &ui::Widget::clicked, this, &frmConfMaPr::selectMachine);
     connect(txtProductId, &ui::Widget::lostFocus, this, &frmConfMaPr::txtProductId_LostFocus);
     connect(lblProduct, &ui::Widget::clicked, this, &frmConfMaPr::pickProduct);
@@ -55,11 +53,6 @@ frmConfMaPr::frmConfMaPr()
 
 void frmConfMaPr::describe() {
     using namespace layout;
-    const auto figure = [&](int index, Item name) {
-        return field(std::move(name),
-                     row({text(txtY, index, "txtY").width(stretch), text(txtG, index, "txtG").width(stretch)})
-                         .spacing(4));
-    };
     buildFrame({
         .title = u"MPRelations"_s,
         .helpPage = u"confrelpr.html"_s,
@@ -72,9 +65,8 @@ void frmConfMaPr::describe() {
                          field(label(lblWeight, "lblWeight"),
                                row({text(txtWeight, "txtWeight"), label(lblUnit, "lblUnit", 28)}))
                              .width(152)}),
-                    row({figure(0, label(lblOEE, "lblOEE")),
-                         figure(1, label(lblOEEOperative, "lblOEEOperative")),
-                         figure(2, label(lblOCE, "lblOCE"))})},
+                    row({m_targets.figure(TargetBoxes::OEE), m_targets.figure(TargetBoxes::OperativeOEE),
+                         m_targets.figure(TargetBoxes::OCE)})},
     });
 }
 
@@ -122,10 +114,8 @@ void frmConfMaPr::enableEntries() {
     for (ui::Widget *control :
          std::initializer_list<ui::Widget *>{lblProduct, txtEquiv, txtWeight, cmdInsert})
         control->setEnabled(hasMachine);
-    for (const auto *boxes : {&txtY, &txtG}) {
-        for (ui::TextBox *box : *boxes)
-            box->setEnabled(hasMachine);
-    }
+    for (ui::Widget *box : m_targets.boxes())
+        box->setEnabled(hasMachine);
 }
 
 QList<Product> frmConfMaPr::readAll() {
@@ -158,23 +148,13 @@ Product frmConfMaPr::newRecord() const {
 }
 
 void frmConfMaPr::entriesShown() {
-    m_targets = shown();
-    showTargets();
+    m_targets.set(shown());
+    m_targets.show();
     showProduct();
 }
 
 bool frmConfMaPr::isEdited() const {
-    return ConfigurationOf::isEdited() || !record::isSame<Targets>(m_targets, shown());
-}
-
-void frmConfMaPr::OEEObjsUpdate(const Targets &targets) {
-    m_targets = targets;
-    showTargets();
-    showNextStep();
-}
-
-void frmConfMaPr::showTargets() {
-    targetBoxes::show(m_targets, txtY, txtG);
+    return ConfigurationOf::isEdited() || m_targets.differFrom(shown());
 }
 
 void frmConfMaPr::showProduct() {
@@ -220,7 +200,7 @@ bool frmConfMaPr::isRight(Product &typed, const Product *) const {
     if (typed.Equiv <= 0)
         return refuse(txtEquiv, u"EquivalentQ"_s,
                       VarnekLan::GetMessageText(u"NumberMustBeGreaterThan"_s, u"0"_s));
-    static_cast<Targets &>(typed) = m_targets;
+    static_cast<Targets &>(typed) = m_targets.targets();
     typed.Id = m_machine + u'-' + typed.Id_Prod;
     typed.description = lblProduct->caption();
     typed.type = m_productType;

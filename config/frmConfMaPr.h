@@ -2,6 +2,7 @@
 #pragma once
 #include "app/frmEnterNumber.h"
 #include "config/ConfigurationOf.h"
+#include "config/TargetBoxes.h"
 #include "data/machine/Mapr.h"
 
 struct ProductOnMachine : Mapr {
@@ -18,7 +19,6 @@ public:
 
     // Shows the product that was typed or chosen, and proposes its own factors.
     void txtProductId_LostFocus();
-    void OEEObjsUpdate(const Targets &targets);
     void entryTaken(int operation, const QString &text) override;
 
 protected:
@@ -35,7 +35,6 @@ private:
     void selectMachine();
     void enableEntries();
     void showProduct();
-    void showTargets();
     void pickProduct();
 
     ui::ComboBox *cmbMachine = nullptr;
@@ -47,16 +46,11 @@ private:
     ui::Label *lblWeight = nullptr;
     ui::TextBox *txtWeight = nullptr;
     ui::Label *lblUnit = nullptr;
-    ui::Label *lblOEE = nullptr;
-    ui::Label *lblOEEOperative = nullptr;
-    ui::Label *lblOCE = nullptr;
-    ui::ControlArray<ui::TextBox> txtY; // OEE, operative OEE, OCE
-    ui::ControlArray<ui::TextBox> txtG;
 
     QStringList m_machines; // all that the person may configure
     QString m_machine;      // empty: none is chosen
     QString m_beginning;    // of the products in the list
-    Targets m_targets;
+    TargetBoxes m_targets;
     QString m_product; // as it was shown last
     int m_productType = 0;
 };

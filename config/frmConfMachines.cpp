@@ -1,5 +1,4 @@
 #include "config/frmConfMachines.h"
-#include "config/targetBoxes.h"
 #include "core/ui/gridBars.h"
 #include "data/fields/Calcs.h"
 #include "data/machine/Tius.h"
@@ -138,12 +137,6 @@ void frmConfMachines::describe() {
     const auto icon = [](TarskButton *&made, const char *name, int icon) {
         return button(made, name, icon, 44).key({}).tip(QString::fromLatin1(name));
     };
-    const auto figure = [&](int index, Item name) {
-        return field(std::move(name),
-                     row({text(txtY, index, "txtY").width(stretch), text(txtG, index, "txtG").width(stretch)})
-                         .spacing(4))
-            .width(index == 1 ? 144 : 120);
-    };
     const Item name = row({
         field(label(lblCod, "lblCod"), text(txtId, "txtId")).width(104),
         field(label(lblDesc, "lblDesc"), text(txtDescription, "txtDescription")),
@@ -158,9 +151,9 @@ void frmConfMachines::describe() {
              unlabelled(icon(cmdSel, "cmdSel", IC_Search_Doc)).width(44),
              unlabelled(icon(cmdURL, "cmdURL", IC_Link).disabled()).width(44)});
     const Item targets = row({
-        figure(0, label(lblOEE, "lblOEE")),
-        figure(1, label(lblOEEOperative, "lblOEEOperative")),
-        figure(2, label(lblOCE, "lblOCE")),
+        m_targets.figure(TargetBoxes::OEE).width(120),
+        m_targets.figure(TargetBoxes::OperativeOEE).width(144),
+        m_targets.figure(TargetBoxes::OCE).width(120),
         field(label(lblNotifyRatios, "lblNotifyRatios"), combo(cmbNotifyRatios, "cmbNotifyRatios")),
         field(label(lblExOrDef, "lblExOrDef"),
               measured(text(txtExOrDef, "txtExOrDef"), label(lblPercent, "lblPercent").key(u"lblPct"_s), 16))
@@ -227,13 +220,12 @@ void frmConfMachines::describe() {
         .others = {Item(others).height(stretch).width(stretch)},
         .hasOrder = true,
     });
-    m_pages[FirstPage] = {lblOEE,       lblOEEOperative, lblOCE,     lblNotifyRatios, cmbNotifyRatios,
-                          lblExOrDef,   txtExOrDef,      lblPercent, lblMonitor,      cmbMan,
-                          lblAllowConf, cmbAllowConf,    lblLockRec, txtLockRec,      lblMinutes,
-                          lblMicro,     cmbStTU,         lblURL,     txtURL,          cmdFields};
-    for (const int figure : {0, 1, 2}) {
-        m_pages[FirstPage] << txtY(figure) << txtG(figure);
-        m_pages[SecondPage] << chkProcessType(figure);
+    m_pages[FirstPage] = {lblNotifyRatios, cmbNotifyRatios, lblExOrDef,   txtExOrDef, lblPercent, lblMonitor,
+                          cmbMan,          lblAllowConf,    cmbAllowConf, lblLockRec, txtLockRec, lblMinutes,
+                          lblMicro,        cmbStTU,         lblURL,       txtURL,     cmdFields};
+    m_pages[FirstPage] << m_targets.labels() << m_targets.boxes();
+    for (const int type : {0, 1, 2}) {
+        m_pages[SecondPage] << chkProcessType(type);
     }
     m_pages[SecondPage] << lblRequireNotify << cmbRequireNotify << chkGenPStart << chkInterIgn
                         << chkLimProdToSche << lblOperationTime << txtOperationTime << lblOperationTime_Unit
@@ -311,8 +303,7 @@ void frmConfMachines::bindEntries() {
 
 void frmConfMachines::connectEntries() {
     txtImg->setLocked(true); // the file extension of what was uploaded
-    targetBoxes::connectTo(this, m_targets, txtY, txtG,
-                           [this](const Targets &targets) { OEEObjsUpdate(targets); });
+    m_targets.connectTo(this, [this] { showNextStep(); });
     connect(cmdMore1, &TarskButton::clicked, this,
             [this] { showPage(isPageShown(FirstPage) ? SecondPage : FirstPage); });
     connect(cmbNotifyRatios, &ui::Widget::clicked, this, &frmConfMachines::applyTolerance);
@@ -414,31 +405,19 @@ ConfiguredMachine frmConfMachines::newRecord() const {
 void frmConfMachines::entriesShown() {
     if (m_shownRow >= 0) {
         const Machine &shown = list()[m_shownRow];
-        m_targets = shown;
+        m_targets.set(shown);
         m_wbs = shown.WBS;
         m_scheduleFields = shown.ScheduleFields;
     } else {
         m_scheduleFields = 0;
     }
-    showTargets();
+    m_targets.show();
     applyTolerance();
     cmdURL->setEnabled(isPageShown(FirstPage) && txtURL->text().contains(u'='));
 }
 
 bool frmConfMachines::isEdited() const {
-    return ConfigurationOf::isEdited() ||
-           (m_shownRow >= 0 && !record::isSame<Targets>(m_targets, list()[m_shownRow]));
-}
-
-void frmConfMachines::OEEObjsUpdate(const Targets &targets) {
-    m_targets = targets;
-    showTargets();
-    showNextStep();
-}
-
-void frmConfMachines::showTargets() {
-    const ScopedValue filling(m_isFilling, true);
-    targetBoxes::show(m_targets, txtY, txtG);
+    return ConfigurationOf::isEdited() || (m_shownRow >= 0 && m_targets.differFrom(list()[m_shownRow]));
 }
 
 void frmConfMachines::applyTolerance() {

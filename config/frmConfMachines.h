@@ -2,6 +2,7 @@
 // pages; the foot of each leads to what is linked with the chosen machine.
 #pragma once
 #include "config/ConfigurationOf.h"
+#include "config/TargetBoxes.h"
 #include "core/ui/pictures.h"
 #include "data/area/assignments.h"
 #include "data/machine/Mach.h"
@@ -16,7 +17,6 @@ public:
     frmConfMachines();
 
     // What the figures of the machine in the entries are measured by.
-    void OEEObjsUpdate(const Targets &targets);
 
 protected:
     using Machine = ConfiguredMachine;
@@ -44,7 +44,6 @@ private:
     void fillChoices();
     bool isPageShown(Page page) const { return (cmdMore1->icon() == IC_Move_Last) == (page == FirstPage); }
     void showPage(Page page) const;
-    void showTargets();
     void applyTolerance();
     void keepPlacesAmongOthers();
 
@@ -110,11 +109,6 @@ private:
     // --- First page
     ui::Label *lblURL = nullptr;
     ui::TextBox *txtURL = nullptr;
-    ui::Label *lblOEE = nullptr;
-    ui::Label *lblOEEOperative = nullptr;
-    ui::Label *lblOCE = nullptr;
-    ui::ControlArray<ui::TextBox> txtY; // OEE, operative OEE, OCE
-    ui::ControlArray<ui::TextBox> txtG;
     ui::Label *lblNotifyRatios = nullptr;
     ui::ComboBox *cmbNotifyRatios = nullptr;
     ui::Label *lblExOrDef = nullptr;
@@ -152,7 +146,7 @@ private:
     ui::FileDialog *cdi1 = nullptr;
     QList<ui::Widget *> m_pages[2];
     // Of the machine in the entries, without one of their own.
-    Targets m_targets;
+    TargetBoxes m_targets;
     QString m_wbs;
     qint64 m_scheduleFields = 0;
     QString m_pictureFolder;

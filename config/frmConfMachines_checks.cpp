@@ -10,7 +10,7 @@ using namespace Qt::StringLiterals;
 
 bool frmConfMachines::isRight(Machine &typed, const Machine *former) const {
     takeInCapitals(typed);
-    static_cast<Targets &>(typed) = m_targets;
+    static_cast<Targets &>(typed) = m_targets.targets();
     typed.WBS = m_wbs;
     typed.ScheduleFields = m_scheduleFields;
     typed.Man = quint8(((former ? former->Man : 0) & ~countingBits) | (typed.Man & countingBits));
@@ -64,13 +64,11 @@ bool frmConfMachines::checkCycle(const Machine &typed) const {
 }
 
 bool frmConfMachines::checkTargets() const {
-    for (const int figure : {0, 1}) {
-        if (Regional::CSafeSng(txtY(figure)->text()) > Regional::CSafeSng(txtG(figure)->text())) {
-            m_entries.reveal(txtG(figure));
-            return refuse(txtG(figure), u"GREENLOWER"_s);
-        }
-    }
-    return true;
+    ui::TextBox *wrong = m_targets.greenBelowYellow();
+    if (!wrong)
+        return true;
+    m_entries.reveal(wrong);
+    return refuse(wrong, u"GREENLOWER"_s);
 }
 
 // They may be new in this list, too.

@@ -9,7 +9,6 @@
 #include "core/system/ScopeGuard.h"
 #include "core/ui/colors.h"
 #include "data/area/PeMa.h"
-#include "data/area/idFilters.h"
 #include "data/area/peli.h"
 #include "data/machine/Devi.h"
 #include "data/machine/Mach.h"
@@ -217,10 +216,9 @@ void frmConfPersonnel::connectEntries() {
     txtPassword->setPasswordChar(u"*"_s);
     modGUI_Uti::ConnectEntry(txtPassword, u"lblPassword"_s, {.passwordChar = u"*"_s});
     connect(txtPassword, &ui::TextBox::changed, this, &frmConfPersonnel::enableReportLink);
-    m_lines = {.box = txtLines, .kind = modGUI_Uti::FilterLines};
-    m_processes = {.box = txtProcesses, .kind = modGUI_Uti::FilterMachines};
-    connectIds(m_lines, u"Areas"_s);
-    connectIds(m_processes, u"Processes"_s);
+    m_lines.connectTo(txtLines, modGUI_Uti::FilterLines, u"Areas"_s);
+    m_processes.connectTo(txtProcesses, modGUI_Uti::FilterMachines, u"Processes"_s,
+                          [this] { return linesToGive(); });
     // A touch terminal's keypad has a calendar of its own.
     connect(txtExpireDate, &ui::Widget::mouseReleased, this, [this] {
         if (CurrentDevice().NoKeyb != 1)
@@ -364,53 +362,4 @@ bool frmConfPersonnel::isSame(const Person &one, const Person &other) const {
 
 bool frmConfPersonnel::isOwn(const Person &person) const {
     return person.storedId.compare(program().person.Id, Qt::CaseInsensitive) == 0;
-}
-
-// --- Areas and machines
-
-QString frmConfPersonnel::idsIn(const IdBox &ids) const {
-    const QString text = ids.box->text().trimmed();
-    const QString list = modGUI_Uti::ResolveIdFilter(ids.kind, areasFor(ids), text).toUpper();
-    const bool areNamed = list == text.toUpper();
-    if (areNamed || m_shownRow < 0)
-        return list;
-    // All that the user may give: the person keeps what this user doesn't see.
-    const QStringList offered = modGUI_Uti::ResolveIdFilter(ids.kind, {}, {}).toUpper().split(u',');
-    QStringList all = list.split(u',', Qt::SkipEmptyParts);
-    for (const QString &id : (ids.kind == modGUI_Uti::FilterLines ? shown().Lines : shown().Processes)
-                                 .split(u',', Qt::SkipEmptyParts)) {
-        if (!offered.contains(id, Qt::CaseInsensitive))
-            all << id;
-    }
-    return all.join(u',');
-}
-
-// Machines are chosen among those of the areas.
-QString frmConfPersonnel::areasFor(const IdBox &ids) const {
-    return ids.kind == modGUI_Uti::FilterMachines ? linesToGive() : QString();
-}
-
-void frmConfPersonnel::showIds(IdBox &ids, const QString &list) {
-    ids.caption = modGUI_Uti::IdFilterCaption(ids.kind, areasFor(ids), list, m_shownRow < 0);
-    ids.expanded = ids.caption;
-    ids.box->setText(ids.caption);
-}
-
-// Whoever enters the box sees each id, and can take some away.
-void frmConfPersonnel::connectIds(IdBox &ids, const QString &name) {
-    connect(ids.box, &ui::Widget::gotFocus, this, [this, &ids] {
-        const ScopedValue filling(m_isFilling, true);
-        const bool isUnchanged = ids.isUnchanged();
-        const QString list = idsIn(ids);
-        if (isUnchanged)
-            ids.expanded = list;
-        ids.box->setText(list);
-    });
-    connect(ids.box, &ui::Widget::lostFocus, this, [this, &ids] {
-        const ScopedValue filling(m_isFilling, true);
-        ids.box->setText(ids.isUnchanged() ? ids.caption
-                                           : modGUI_Uti::IdFilterCaption(ids.kind, areasFor(ids),
-                                                                         ids.box->text().toUpper(), true));
-    });
-    modGUI_Uti::ConnectEntry(ids.box, name, {});
 }

@@ -2,6 +2,7 @@
 // them one of three lists is shown: roles, columns of the order list, fields of products.
 #pragma once
 #include "config/ConfigurationOf.h"
+#include "config/IdFilterBox.h"
 #include "data/people/Pers.h"
 
 struct ConfiguredPerson : Renamable<Pers> {
@@ -47,21 +48,6 @@ private:
     void showPageOf(ui::Widget *entry) const;
     bool isOwn(const Person &person) const;
 
-    // --- Areas and machines: a comma list, or the word for all that the user may give
-    struct IdBox {
-        ui::TextBox *box = nullptr;
-        int kind = 0;
-        QString caption;  // of the person's list
-        QString expanded; // the same with every id, for editing
-        bool isUnchanged() const { return box->text() == caption || box->text() == expanded; }
-    };
-    QString idsIn(const IdBox &ids) const;
-    QString areasFor(const IdBox &ids) const;
-    QString linesToGive() const;
-    QString machinesToGive() const;
-    void connectIds(IdBox &ids, const QString &name);
-    void showIds(IdBox &ids, const QString &list);
-
     // --- The lists (frmConfPersonnel_lists.cpp)
     void connectLists();
     void fillLists();
@@ -90,7 +76,8 @@ private:
     bool checkNames(const Person &typed) const;
     bool takePassword(Person &typed, const Person *former) const;
     bool takePlaces(Person &typed) const;
-    bool isHidden(const IdBox &ids) const; // and the user is told
+    QString linesToGive() const;
+    bool showsAll(const IdFilterBox &ids) const; // that was typed; if not the user is told
     bool checkLogin(const Person &typed, const Person *former) const;
     bool checkProtection(const Person &typed, const Person *former) const;
 
@@ -169,8 +156,8 @@ private:
 
     QList<ui::Widget *> m_pages[3];
     QList<ui::Widget *> m_lists[3]; // what is shown with each
-    IdBox m_lines;
-    IdBox m_processes;
+    IdFilterBox m_lines;
+    IdFilterBox m_processes;
     QStringList m_productFields; // variables, by their places in the list
     qint64 m_roles = 0;          // in the list, as they were accepted
     std::optional<qint64> m_copiedRoles;

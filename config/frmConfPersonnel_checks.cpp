@@ -1,6 +1,5 @@
 // What is wrong with an entry, and whom a person can't be deleted or renamed for.
 #include "app/forbiddenChars.h"
-#include "app/typedIds.h"
 #include "comm/CommPort.h"
 #include "comm/VarnekDev.h"
 #include "config/frmConfPersonnel.h"
@@ -8,9 +7,7 @@
 #include "core/system/CSHA256.h"
 #include "core/ui/gridBars.h"
 #include "data/area/assignments.h"
-#include "data/area/idFilters.h"
 #include "data/area/links.h"
-#include "data/machine/Mach.h"
 
 using namespace Qt::StringLiterals;
 
@@ -124,48 +121,39 @@ bool frmConfPersonnel::takePassword(Person &typed, const Person *former) const {
 
 // --- Areas and machines
 
+// Whoever has an area gets there.
 QString frmConfPersonnel::linesToGive() const {
-    return m_shownRow >= 0 && m_lines.isUnchanged()
-               ? shown().Lines
-               : modMain::WithWays(links::ids(idsIn(m_lines))).join(u',');
-}
-
-QString frmConfPersonnel::machinesToGive() const {
-    const bool hasAll = m_processes.caption == VarnekLan::TranslateText(u"All"_s);
-    const bool isSettled = m_shownRow >= 0 && m_processes.isUnchanged() && (m_lines.isUnchanged() || !hasAll);
-    return isSettled ? shown().Processes : idsIn(m_processes);
+    return m_shownRow >= 0 && !m_lines.isEdited() ? shown().Lines
+                                                  : modMain::WithWays(links::ids(m_lines.ids())).join(u',');
 }
 
 // Who doesn't see the whole plant gives nothing that he can't see, least of all to himself.
-bool frmConfPersonnel::isHidden(const IdBox &ids) const {
-    if (CurrentPerson().HasRole(Pers::SuperAdministrator))
-        return false;
-    const bool areLines = ids.kind == modGUI_Uti::FilterLines;
-    const QStringList known = links::ids(modGUI_Uti::ResolveIdFilter(ids.kind, {}, {})) +
+bool frmConfPersonnel::showsAll(const IdFilterBox &ids) const {
+    if (!ids.hasTypedIds() || CurrentPerson().HasRole(Pers::SuperAdministrator))
+        return true;
+    const bool areLines = &ids == &m_lines;
+    const int kind = areLines ? modGUI_Uti::FilterLines : modGUI_Uti::FilterMachines;
+    const QStringList known = links::ids(modGUI_Uti::ResolveIdFilter(kind, {}, {})) +
                               links::ids(areLines ? shown().Lines : shown().Processes);
-    const QStringList typed = links::ids(ids.box->text());
+    const QStringList typed = links::ids((areLines ? txtLines : txtProcesses)->text());
     const auto hidden = std::ranges::find_if_not(
         typed, [&](const QString &id) { return known.contains(id, Qt::CaseInsensitive); });
     if (hidden == typed.end())
-        return false;
+        return true;
     VarnekLan::ShowMessage(areLines ? u"NOTAREA"_s : u"NOTMACHINE"_s, *hidden);
-    return true;
+    return false;
 }
 
 bool frmConfPersonnel::takePlaces(Person &typed) const {
-    const auto isThere = [this](const IdBox &ids, bool (*hasUnknown)(ui::TextBox *)) {
-        const QString text = ids.box->text().trimmed();
-        const bool isWordForAll = isEqual(text, VarnekLan::TranslateText(u"All"_s));
-        if (ids.isUnchanged() || text.isEmpty() || isWordForAll || !(hasUnknown(ids.box) || isHidden(ids)))
-            return true;
-        showPageOf(ids.box);
-        modGUI_Uti::SafeSetFocus(ids.box);
+    for (const auto &[ids, box] : {std::pair{&m_lines, txtLines}, {&m_processes, txtProcesses}}) {
+        if (ids->check() && showsAll(*ids))
+            continue;
+        showPageOf(box);
+        modGUI_Uti::SafeSetFocus(box);
         return false;
-    };
-    if (!isThere(m_lines, &modMain::ValidateLineList) || !isThere(m_processes, &modMain::ValidateMachineList))
-        return false;
+    }
     typed.Lines = linesToGive();
-    typed.Processes = machinesToGive();
+    typed.Processes = m_processes.ids();
     if (!wasAnswered())
         VarnekLan::ShowMessage(u"DatabaseAway"_s);
     return wasAnswered();

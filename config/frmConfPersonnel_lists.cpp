@@ -87,15 +87,14 @@ void frmConfPersonnel::entriesShown() {
     for (int i = 0; i < lstFieldsProd->listCount(); ++i)
         lstFieldsProd->setSelected(i, fields.contains(m_productFields[i], Qt::CaseInsensitive));
     txtPassword->setText(shownPassword(person));
-    showIds(m_lines, person.Lines);
-    showIds(m_processes, person.Processes);
+    m_lines.show(person.Lines, m_shownRow < 0);
+    m_processes.show(person.Processes, m_shownRow < 0);
     enableReportLink();
 }
 
 bool frmConfPersonnel::isEdited() const {
-    return ConfigurationOf::isEdited() || typedPassword() || !m_lines.isUnchanged() ||
-           !m_processes.isUnchanged() || rolesInList() != shown().Roles ||
-           scheduleFieldsInList() != shown().ScheduleFields ||
+    return ConfigurationOf::isEdited() || typedPassword() || m_lines.isEdited() || m_processes.isEdited() ||
+           rolesInList() != shown().Roles || scheduleFieldsInList() != shown().ScheduleFields ||
            productFieldsInList() != shown().Fields_Production;
 }
 

@@ -22,15 +22,8 @@ namespace {
 template <typename Link>
 bool changeLinks(const QString &person, const QString &before, const QString &now, QString *reason,
                  QChar separator = u',') {
-    const QStringList former = before.split(separator, Qt::SkipEmptyParts);
-    const QStringList wanted = now.split(separator, Qt::SkipEmptyParts);
-    const auto without = [](QStringList list, const QStringList &others) {
-        list.removeIf([&](const QString &id) { return others.contains(id, Qt::CaseInsensitive); });
-        return list;
-    };
-    const links::Table table = links::tableOf<Link>();
-    return links::addMissing(table, {person}, without(wanted, former), reason) &&
-           links::remove(table, {person}, without(former, wanted), reason);
+    const auto ids = [&](const QString &list) { return list.split(separator, Qt::SkipEmptyParts); };
+    return links::change(links::tableOf<Link>(), person, ids(before), ids(now), reason);
 }
 
 // A badge logs its owner on.

@@ -1,7 +1,6 @@
 #include "config/frmConfProducts.h"
 #include "app/choices.h"
 #include "app/recordLinks.h"
-#include "config/targetBoxes.h"
 #include "core/ui/colors.h"
 #include "core/ui/gridBars.h"
 #include "data/order/productTypes.h"
@@ -86,11 +85,6 @@ void frmConfProducts::describe() {
     const auto days = [&](ui::TextBox *&made, const char *name, int index) {
         return measured(text(made, name), label(lblDays, index, "lblDays").key(u"days"_s));
     };
-    const auto figure = [&](int index, Item name) {
-        return field(std::move(name),
-                     row({text(txtY, index, "txtY").width(stretch), text(txtG, index, "txtG").width(stretch)})
-                         .spacing(4));
-    };
     const Item name = row({
         field(label(lblCod, "lblCod"), text(txtId, "txtId")).width(200),
         field(label(lblDesc, "lblDesc"),
@@ -106,9 +100,9 @@ void frmConfProducts::describe() {
               row({text(txtWeight, "txtWeight").width(stretch), label(lblUnit, "lblUnit").width(28)})
                   .spacing(4))
             .width(128),
-        figure(0, label(lblOEE, "lblOEE")).width(128),
-        figure(1, label(lblOEEOperative, "lblOEEOperative")).width(152),
-        figure(2, label(lblOCE, "lblOCE")).width(128),
+        m_targets.figure(TargetBoxes::OEE).width(128),
+        m_targets.figure(TargetBoxes::OperativeOEE).width(152),
+        m_targets.figure(TargetBoxes::OCE).width(128),
     });
     const Item measures = row({
         field(label(lblReplacement, "lblReplacement"), days(txtReplacement, "txtReplacement", 0)).width(172),
@@ -171,8 +165,7 @@ void frmConfProducts::connectEntries() {
     connect(cmbProdType, &ui::Widget::clicked, this, &frmConfProducts::colorType);
     connect(txtURL, &ui::TextBox::changed, this,
             [this] { cmdURL->setEnabled(txtURL->text().contains(u'=')); });
-    targetBoxes::connectTo(this, m_targets, txtY, txtG,
-                           [this](const Targets &targets) { OEEObjsUpdate(targets); });
+    m_targets.connectTo(this, [this] { showNextStep(); });
 
     const auto pressed = [this](TarskButton *button, auto action) {
         connect(button, &TarskButton::clicked, this, action);
@@ -289,8 +282,8 @@ void frmConfProducts::entryTaken(int operation, const QString &) {
 bool frmConfProducts::mayDropOthers() const {
     Product sought = shownRecord();
     sought.Id = txtId->text();
-    const bool isEdited = m_entries.differsFrom(sought) ||
-                          (m_shownRow >= 0 && !record::isSame<Targets>(m_targets, shownRecord()));
+    const bool isEdited =
+        m_entries.differsFrom(sought) || (m_shownRow >= 0 && m_targets.differFrom(shownRecord()));
     return !isEdited || mayDropEntries();
 }
 
@@ -344,9 +337,9 @@ void frmConfProducts::entriesShown() {
     const Product shown = shownRecord();
     m_descriptions = shown;
     if (m_shownRow >= 0)
-        m_targets = shown;
+        m_targets.set(shown);
     showDescription(txtDescription, cmbLang, m_descriptions);
-    showTargets();
+    m_targets.show();
     colorType();
     cmdURL->setEnabled(txtURL->text().contains(u'='));
 }
@@ -354,18 +347,7 @@ void frmConfProducts::entriesShown() {
 bool frmConfProducts::isEdited() const {
     const Product shown = shownRecord();
     return m_entries.differsFrom(shown) || !record::isSame<Descriptions>(m_descriptions, shown) ||
-           (m_shownRow >= 0 && !record::isSame<Targets>(m_targets, shown));
-}
-
-void frmConfProducts::OEEObjsUpdate(const Targets &targets) {
-    m_targets = targets;
-    showTargets();
-    showNextStep();
-}
-
-void frmConfProducts::showTargets() {
-    const ScopedValue filling(m_isFilling, true);
-    targetBoxes::show(m_targets, txtY, txtG);
+           (m_shownRow >= 0 && m_targets.differFrom(shown));
 }
 
 void frmConfProducts::colorType() {

@@ -3,6 +3,7 @@
 #pragma once
 #include "app/frmEnterNumber.h"
 #include "config/ConfigurationOf.h"
+#include "config/TargetBoxes.h"
 #include "data/fields/ProF.h"
 #include "data/order/ProdSet.h"
 #include "data/order/Prpr.h"
@@ -19,7 +20,6 @@ public:
     frmConfProducts();
 
     // What the figures of the product in the entries are measured by.
-    void OEEObjsUpdate(const Targets &targets);
     // Goes to the page that was typed.
     void UpdateQueryPageUponTextField();
     void entryTaken(int operation, const QString &text) override;
@@ -47,7 +47,6 @@ private:
     void bindEntries();
     void connectEntries();
     void fillChoices();
-    void showTargets();
     void colorType();
     Product shownRecord() const; // as the entries were filled
 
@@ -96,11 +95,6 @@ private:
     ui::TextBox *txtURL = nullptr;
     TarskButton *cmdSel = nullptr;
     TarskButton *cmdURL = nullptr;
-    ui::Label *lblOEE = nullptr;
-    ui::Label *lblOEEOperative = nullptr;
-    ui::Label *lblOCE = nullptr;
-    ui::ControlArray<ui::TextBox> txtY; // OEE, operative OEE, OCE
-    ui::ControlArray<ui::TextBox> txtG;
     ui::Label *lblReplacement = nullptr;
     ui::TextBox *txtReplacement = nullptr;
     ui::Label *lblExpiration = nullptr;
@@ -126,7 +120,7 @@ private:
     int m_pages = 0;
     // Of the product in the entries, without one of their own.
     Descriptions m_descriptions;
-    Targets m_targets;
+    TargetBoxes m_targets;
 
     struct Copy {
         QList<ProF> fields;

@@ -14,7 +14,7 @@ static bool isReserved(const QString &product) {
 
 bool frmConfProducts::isRight(Product &typed, const Product *former) const {
     takeInCapitals(typed);
-    static_cast<Targets &>(typed) = m_targets;
+    static_cast<Targets &>(typed) = m_targets.targets();
     static_cast<Descriptions &>(typed) = m_descriptions;
     if (!former)
         typed.fillOthers(cmbLang->text(), m_shownRow < 0 ? Descriptions() : Descriptions(list()[m_shownRow]));

@@ -166,7 +166,7 @@ void frmStock::LoadStockRows() {
     FiFi hierarchy;
     hierarchy.LoadToCache(u"FiFP"_s);
     const qsizetype keys = hierarchy.HierarchyVarArray().size();
-    for (const StockRecord::Lot &local : tssv::LotsOfProd(product)) {
+    for (const StockRecord::Lot &local : tssv::LoadByProd(product)) {
         const QStringList fields = local.fields.split(u'\t');
         const auto same = std::ranges::find_if(m_lots, [&](const Lot &lot) {
             return lot.fields.first(std::min(keys, lot.fields.size())) ==
@@ -423,7 +423,7 @@ bool frmStock::consume(Lot &lot, const modIO::MovementChange &how, const QString
     }
     for (int i = 0; i < fields.answers.size(); ++i)
         modFields::SetFieldValues(i, fields.answers[i].values); // the ERP system is told of them, too
-    bool targetReached = false; // asked for inputs by who opened the stock
+    bool targetReached = false;                                 // asked for inputs by who opened the stock
     if (!modIO::AddMovement(movement, how, fields, targetReached))
         return false;
     lot.quantity -= lot.consumed;

@@ -1,42 +1,10 @@
 #include "data/machine/Mapr.h"
 
-#include "core/common/Descriptions.h"
-#include "core/db/keyRange.h"
 #include "data/fields/fieldCalculations.h"
 #include "data/fields/fieldTexts.h"
-#include "data/order/productTypes.h"
 #include "data/recordChanges.h"
 
 using namespace Qt::StringLiterals;
-
-QString Mapr::Properties() {
-    QStringList names = record::properties<Mapr>().split(u'\t');
-    names.insert(1, u"description"_s);
-    names.insert(2, u"type"_s);
-    return names.join(u'\t');
-}
-
-QStringList Mapr::Load(const QString &machine, const QString &language, const QString &productPrefix) {
-    const QString prefix = machine + u'-' + productPrefix;
-    const auto found =
-        edb().query(u"SELECT r.*,p."_s + descColumn(language) +
-                    u",p.ProdType FROM z9mapr r JOIN z9prod p ON p.Id=SUBSTRING_INDEX(r.Id,'-',-1) "
-                    "WHERE "_s +
-                    keyBegins(prefix, u"r.Id"_s) + u" ORDER BY r.Id"_s);
-    constexpr int description = int(record::columnCount<Mapr>);
-    QStringList rows;
-    for (int row = 0; found && row < found->rowCount(); ++row) {
-        Mapr pair;
-        if (!record::readJoined(*found, row, 0, pair))
-            continue;
-        QStringList fields = record::texts(pair, record::Numbers::Regional);
-        fields[0] = pair.Id.section(u'-', 1, 1);
-        fields.insert(1, found->text(row, description));
-        fields.insert(2, modMain::GetProdTypeText(found->utf8(row, description + 1).toInt()).left(1));
-        rows << fields.join(u'\t');
-    }
-    return rows;
-}
 
 double Mapr::GetWeightAndEquiv(const QString &machine, const QString &product, double &equiv,
                                const QString &fieldOwner) {

@@ -14,11 +14,7 @@ struct Mapr : Targets {
             record::columns<Mapr>({{"Id", &Mapr::Id}}), Targets::columns(),
             record::columns<Mapr>({{"Equiv", &Mapr::Equiv, "equivalence"}, {"Weight", &Mapr::Weight}}));
     }
-    static QString Properties(); // header of the rows of Load
 
-    // Product, description, first letter of its type and the values, for the products that begin so.
-    static QStringList Load(const QString &machine, const QString &language,
-                            const QString &productPrefix = {});
     // The weight. Without a row the product's own values count; without those 0 and an equivalence of 1. The
     // factor that an owner of fields has multiplies the equivalence.
     static double GetWeightAndEquiv(const QString &machine, const QString &product, double &equiv,

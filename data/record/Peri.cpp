@@ -8,21 +8,6 @@
 
 using namespace Qt::StringLiterals;
 
-QStringList Peri::Load() {
-    constexpr int digits = 10;
-    QStringList rows;
-    for (const Peri &period : record::load<Peri>({.table = u"Peri"_s})) {
-        const QString minutes = QString::number(std::abs(qint64(period.Min))).rightJustified(digits, u'0');
-        rows << QStringList{
-            period.Id,
-            (period.Min < 0 ? u"-"_s : QString()) + minutes,
-            QString::number(period.Nat),
-            period.Id_Shift,
-            {}}.join(u'\t');
-    }
-    return rows;
-}
-
 QStringList Peri::LoadId() {
     return columnTexts({.table = u"Peri"_s, .fields = u"Id"_s});
 }

@@ -17,8 +17,6 @@ struct Peri {
             {{"Id", &Peri::Id}, {"Min", &Peri::Min}, {"Nat", &Peri::Nat}, {"Id_Shift", &Peri::Id_Shift}});
     }
 
-    // Rows of all columns, each followed by a tab; the minutes have ten digits.
-    static QStringList Load();
     static QStringList LoadId();
     // The latest start that has passed, for windows and figures alike; the empty date when nothing tells.
     // firstDay: of the week, 0 Sunday.

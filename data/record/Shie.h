@@ -1,4 +1,4 @@
-// On which dates a shift applies and on which not (table Shie), as the editor of date rules lists them;
+// On which dates a shift applies and on which not (table Shie),;
 // modExceptions tells what follows from them.
 #pragma once
 #include "core/db/Record.h"
@@ -18,8 +18,4 @@ struct Shie {
                                       {"Id_TU", &Shie::Id_TU},
                                       {"OrderActive", &Shie::OrderActive}});
     }
-
-    // Rows of day, month, year, time usage, machine, condition on orders, inclusion and the row's key, each
-    // followed by a tab.
-    static QStringList Load(const QString &shift);
 };

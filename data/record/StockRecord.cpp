@@ -30,9 +30,9 @@ StockTotals StockRecord::byNextField(const char *table, const StockQuestion &que
                             modFields::InputFields);
 }
 
-QList<StockRecord::Lot> StockRecord::lots(const char *table, const QString &product, int fieldKind) {
+QList<StockRecord::Lot> StockRecord::lots(const char *table, const QString &product) {
     const QList<StockRecord> stock = ofProduct(table, product);
-    const QStringList texts = stockFieldTexts(product, quantitiesOf(stock), fieldKind);
+    const QStringList texts = stockFieldTexts(product, quantitiesOf(stock), modFields::AllKinds);
     QList<Lot> lots;
     for (qsizetype i = 0; i < stock.size(); ++i)
         lots.append({stock[i].Id, texts[i], stock[i].QT, stock[i].DateTime});
@@ -40,7 +40,7 @@ QList<StockRecord::Lot> StockRecord::lots(const char *table, const QString &prod
 }
 
 QList<StockRecord::Lot> Tsst::LoadByProd(const QString &product) {
-    return lots(table, product, modFields::AllKinds);
+    return lots(table, product);
 }
 
 double tssv::LoadQtByProduct(const QString &product) {
@@ -50,15 +50,6 @@ double tssv::LoadQtByProduct(const QString &product) {
     return quantity;
 }
 
-QList<StockRecord::Lot> tssv::LotsOfProd(const QString &product) {
-    return lots(table, product, modFields::AllKinds);
-}
-
-QStringList tssv::LoadByProd(const QString &product) {
-    QStringList rows;
-    for (const Lot &lot : lots(table, product, modFields::InputFields)) {
-        const QString quantity = VarnekUtiCommon::FieldToText(lot.quantity);
-        rows << QStringList{lot.id, lot.fields, quantity, quantity, u"0"_s, u"0"_s}.join(u'\t');
-    }
-    return rows;
+QList<StockRecord::Lot> tssv::LoadByProd(const QString &product) {
+    return lots(table, product);
 }

@@ -32,5 +32,5 @@ protected:
     static QList<StockRecord> ofProduct(const char *table, const QString &product);
     static QString latestUpdate(const char *table, const QString &product);
     static StockTotals byNextField(const char *table, const StockQuestion &question);
-    static QList<Lot> lots(const char *table, const QString &product, int fieldKind);
+    static QList<Lot> lots(const char *table, const QString &product);
 };

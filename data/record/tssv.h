@@ -9,7 +9,5 @@ struct tssv : StockRecord {
     static QString LoadUpdateTimeByProd(const QString &product) { return latestUpdate(table, product); }
     // By the value of the field behind those of the question; nothing when it names none.
     static StockTotals FilterUponStock(const StockQuestion &question) { return byNextField(table, question); }
-    static QList<Lot> LotsOfProd(const QString &product);
-    // Rows: id, fields, quantity twice, and two zeros.
-    static QStringList LoadByProd(const QString &product);
+    static QList<Lot> LoadByProd(const QString &product);
 };

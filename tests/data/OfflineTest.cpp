@@ -28,7 +28,6 @@
 #include "data/machine/Mtp2.h"
 #include "data/machine/Oees.h"
 #include "data/machine/TaDe.h"
-#include "data/machine/Tiex.h"
 #include "data/machine/Tius.h"
 #include "data/machine/indicators.h"
 #include "data/machine/machineProducts.h"
@@ -215,7 +214,9 @@ constexpr Question questions[] = {
          return shown(standard) + shown(Mtp2::Load(machine, u"0"_s, u"en"_s, {.history = true}));
      }},
     {"products",
-     [] { return shown(Mapr::Load(machine, u"en"_s)) + shown(Prpr::ProdBadRel(u"HOUS100"_s, 1)); }},
+     [] {
+         return shown(record::load<Mapr>({.table = u"MaPr"_s})) + shown(Prpr::ProdBadRel(u"HOUS100"_s, 1));
+     }},
     {"productions and materials",
      [] {
          sche working;
@@ -361,7 +362,7 @@ constexpr Question questions[] = {
     {"fields and reports",
      [] {
          return shown(fieldsByPerson<PersonnelFieldsProducts>()) + shown(Comv::Load(u"COLOUR"_s)) +
-                shown(record::load<ProF>({.table = u"ProF"_s})) + shown(Tiex::Load(u"PRO"_s, false)) +
+                shown(record::load<ProF>({.table = u"ProF"_s})) +
                 shown(TaDe::LoadByDeviAndMach(u"TERM1"_s, machine, u"ADMIN"_s));
      }},
     {"fields of orders",

@@ -254,13 +254,6 @@ TEST_F(StandardsTest, ProductsChangeLimitsAndWeight) {
     EXPECT_EQ(targets.G7, 80);
     EXPECT_FALSE(Mapr::GetTargets(u"K1"_s, u"P1"_s, targets));
     EXPECT_EQ(targets.Y0, 0);
-
-    const QStringList rows = Mapr::Load(u"K1"_s, u"en"_s);
-    ASSERT_EQ(rows.size(), 1);
-    EXPECT_EQ(rows[0].split(u'\t').size(), Mapr::Properties().split(u'\t').size());
-    EXPECT_TRUE(rows[0].startsWith(u"P2\tTwo\t"));
-    EXPECT_EQ(Mapr::Load(u"K_1"_s, u"en"_s).size(), 1);
-    EXPECT_TRUE(Mapr::Load(u"K1"_s, u"en"_s, u"P1"_s).isEmpty());
 }
 
 TEST_F(StandardsTest, TellsWhyATimeUsageStays) {

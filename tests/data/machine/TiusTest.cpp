@@ -7,7 +7,6 @@
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
 #include "data/machine/Mtp1.h"
-#include "data/machine/Tiex.h"
 #include "data/record/Even.h"
 #include "tests/support/ScratchDatabase.h"
 #include "tests/support/Texts.h"
@@ -182,13 +181,8 @@ TEST_F(TiusTest, FiltersByRightsAndTime) {
     }
 }
 
-TEST_F(TiusTest, ListsExceptionsAndEvents) {
-    database().run(u"INSERT INTO z9tiex (Id_TU,DateMach,Include,Id_TU2,OrderActive) VALUES "
-                   "('IDL','20240315',1,'',0),('IDL','20240315M1',0,'PRO',2),('UNS','20240101',1,'',0);"
-                   "INSERT INTO z9even VALUES (101,'Own',0),(100,'Shared',1)"_s);
-    EXPECT_EQ(Tiex::Load(u"IDL"_s, true), QStringList({u"15\t03\t2024\t\t\t0\t1\t20240315  \t"_s,
-                                                       u"15\t03\t2024\tPRO\tM1\t2\t0\t20240315M1PRO\t"_s}));
-    EXPECT_EQ(Tiex::Load(u"IDL"_s, false).value(0).section(u'\t', 7, 7), u"20240315"_s);
+TEST_F(TiusTest, ListsEvents) {
+    database().run(u"INSERT INTO z9even VALUES (101,'Own',0),(100,'Shared',1)"_s);
     EXPECT_EQ(Even::Load(false, false), QStringList({u"100\tShared\t1\t"_s, u"101\tOwn\t0\t"_s}));
     useTexts();
     const QStringList offered = Even::Load(true, true);

@@ -125,7 +125,10 @@ TEST_F(MaterialsTest, ScalesNewMovements) {
         bool arePlanned, setQtToZero;
         double quantity, target; // of the order's, in the unit of the machine: half a unit a piece
     } cases[] = {
-        {50, true, false, 0, 25}, {0, false, false, 0, 0.5}, {5, false, false, 2.5, 2.5}, {5, false, true, 0, 2.5},
+        {50, true, false, 0, 25},
+        {0, false, false, 0, 0.5},
+        {5, false, false, 2.5, 2.5},
+        {5, false, true, 0, 2.5},
     };
     int number = 0;
     for (const auto &c : cases) {
@@ -177,7 +180,7 @@ TEST_F(StockTest, AddsUpWhatIsThere) {
                     .keys.isEmpty());
     EXPECT_TRUE(Tsst::FilterUponStock({.product = u"W"_s}).keys.isEmpty());
     EXPECT_EQ(Tsst::LoadByProd(u"W"_s).value(0).fields, u"A1\tZ1"_s);
-    EXPECT_EQ(tssv::LoadByProd(u"W"_s), QStringList(u"v1\tA1\tZ2\t1\t1\t0\t0"_s));
+    EXPECT_EQ(tssv::LoadByProd(u"W"_s).value(0).fields, u"A1\tZ2"_s);
 }
 
 TEST_F(StockTest, CountsMovements) {

@@ -5,7 +5,6 @@
 #include "data/people/rights.h"
 #include "data/record/Envi.h"
 #include "data/record/Peri.h"
-#include "data/record/Shie.h"
 #include "data/record/Xmls.h"
 #include "data/recordTexts.h"
 #include "data/recordValues.h"
@@ -43,7 +42,6 @@ TEST_F(SmallRecordsTest, PeriodsBeginWithShifts) {
     clockwork::freezeAt(QDateTime(QDate(2024, 5, 6), QTime(10, 0), Qt::UTC));
     EXPECT_EQ(VarnekUtiCommon::DateToStamp(Peri::GetDate(u"D"_s)), u"20240505220000"_s);
     EXPECT_EQ(VarnekUtiCommon::DateToStamp(Peri::GetDate(u"W"_s)), u"20240429220000"_s) << "not tonight";
-    EXPECT_EQ(Peri::Load().first(), u"H8\t0000000480\t1\tN\t"_s);
     int number = 0;
     EXPECT_TRUE(Peri::GetMaxPeriodIdx({6}, number));
     EXPECT_EQ(number, 5);
@@ -78,12 +76,6 @@ TEST_F(SmallRecordsTest, CalculationsAreListedByCharacterCodes) {
     EXPECT_EQ(Calcs::Load().join(u' '), u"C1\tX\tkg\t\"X\"*2\t a1\tX\tkg\t\"X\"*2\t b1\tX\tkg\t\"X\"*2\t"_s);
     EXPECT_TRUE(Calcs::Delete(u"a1"_s));
     EXPECT_FALSE(Calcs().GetRecord(u"a1"_s));
-}
-
-TEST_F(SmallRecordsTest, DateRulesOfAShift) {
-    database().run(
-        u"INSERT INTO z9shie (Id_Shift,DateMach,Include,Id_TU,OrderActive) VALUES ('S','00001225M1',1,'RUN',2)"_s);
-    EXPECT_EQ(Shie::Load(u"S"_s), QStringList(u"25\t12\t0000\tRUN\tM1\t2\t1\t00001225M1RUN\t"_s));
 }
 
 TEST_F(SmallRecordsTest, OnlyAuthorsAndSupervisorsEdit) {
