@@ -16,11 +16,10 @@ public:
 
     // Control tasks are being launched on the machine: its mark stays as it is meanwhile.
     void holdControlTasks(const QString &machine, bool hold);
+    bool isHeld(const QString &machine) const;
 
 private:
     void takeStandard(const Mach &machine, Macs &row);
-
-    bool isHeld(const QString &machine) const;
 
     QHash<QString, qint64> m_held; // by machine, tick counts
     QHash<QString, Interval> m_standards;

@@ -54,11 +54,9 @@ void Monitor::tick() {
     if (areKnown && settings().isOn(u"Simulation"_s))
         simulate(machines);
     renew();
-    const bool withSignals = m_ticks++ % signalsEvery == 0;
     const QList<Mach> present = Mach::LoadWithStates();
-    constexpr int measuresEveryMs = 60'000;
-    if (areKnown && m_measures.hasPassed(measuresEveryMs))
-        dueMeasures::renew(present);
+    const bool hasNewWork = areKnown && beginDueWork(present);
+    const bool withSignals = m_ticks++ % signalsEvery == 0 || hasNewWork;
     m_liveRows.derive(present, withSignals ? LiveRows::WithSignals : LiveRows::StateAndProduct);
     if (withSignals) {
         m_liveRows.deriveAreas(present);
@@ -66,6 +64,17 @@ void Monitor::tick() {
             tellTerminals(u"[AL]|"_s + person, {});
     }
     m_indicators.tick(present);
+}
+
+// False: it is not yet time to look.
+bool Monitor::beginDueWork(QList<Mach> machines) {
+    constexpr int everyMs = 60'000;
+    if (!m_dueWork.hasPassed(everyMs))
+        return false;
+    dueMeasures::renew(machines);
+    machines.removeIf([this](const Mach &machine) { return m_liveRows.isHeld(machine.Id); });
+    m_inspections.begin(machines);
+    return true;
 }
 
 // A state with a time limit is followed by another one.

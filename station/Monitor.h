@@ -1,5 +1,6 @@
 // The machine monitor: once a second it looks at every machine and keeps what the screens show true.
 #pragma once
+#include "station/DueInspections.h"
 #include "station/Indicators.h"
 #include "station/LiveRows.h"
 #include "station/Simulation.h"
@@ -27,6 +28,7 @@ public:
     std::function<void(const QString &content, const QString &except)> tellTerminals;
 
 private:
+    bool beginDueWork(QList<Mach> machines);
     void changePlannedStates(const QList<Mach> &machines);
     void simulate(const QList<Mach> &machines);
     void answerQuickUpdates(const QList<Mach> &machines);
@@ -39,6 +41,7 @@ private:
     LiveRows m_liveRows;
     Indicators m_indicators;
     Simulation m_simulation;
-    Interval m_measures;
+    DueInspections m_inspections;
+    Interval m_dueWork;
     int m_ticks = 0;
 };

@@ -98,6 +98,7 @@ struct Caut : Descriptions {
     static QList<Caut> LoadEquals(const QStringList &machines);
 
     // --- What begins when something happens on a machine (Caut_launch.cpp)
+    static constexpr int NotOnMachine = 2; // bit of a machine's ProcessType: it has no inspections
     enum Event { ProductChange = 0, OrderChange = 1, ByHand = 2, OrderStop = 3, FieldChange = 4 };
     struct Situation {
         QString stamp; // now
@@ -115,6 +116,8 @@ struct Caut : Descriptions {
     static QStringList LaunchWhenOrderStop_Check(const Situation &situation);
     static QStringList LaunchWhenStatus_Check(const Situation &situation);
     static QStringList LaunchWhenManual_Check(const Situation &situation);
+    // Those that come round, after so many pieces or minutes; the central station tells when they are due.
+    static QList<Caut> PeriodicTasks(const Situation &situation);
 
     // What the operator enters for an inspection when it begins; the key is its machine and due stamp. False:
     // the operator left.

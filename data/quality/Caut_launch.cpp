@@ -9,15 +9,15 @@
 #include "data/quality/Ctrl.h"
 #include "data/record/modExceptions.h"
 #include "data/record/timeUsageAt.h"
+#include "data/recordsById.h"
 
 using namespace Qt::StringLiterals;
 
 namespace {
 
 bool hasInspections(const QString &id) {
-    constexpr int withoutInspections = 2; // bit of ProcessType
     Mach machine;
-    return machine.GetRecord(id) && !VarnekUtiCommon::IsBitSet(machine.ProcessType, withoutInspections);
+    return machine.GetRecord(id) && !VarnekUtiCommon::IsBitSet(machine.ProcessType, Caut::NotOnMachine);
 }
 
 struct Task {
@@ -112,6 +112,11 @@ QStringList Caut::LaunchWhenStatus_Check(const Situation &situation) {
     const QString begins = u"EXISTS (SELECT 1 FROM %1 s WHERE s.Id_Caut=t.Id AND s.Id_Tius=%2)"_s.arg(
         sqlTable(u"Catu"_s), sqlText(situation.timeUsage));
     return allowed(tasksFor(situation, begins, u"t.Id"_s), situation);
+}
+
+QList<Caut> Caut::PeriodicTasks(const Situation &situation) {
+    const QString comesRound = u"(t.EvQ>0 OR t.EvM>0 OR t.EvProdM>0)"_s;
+    return record::loadByIds<Caut>(allowed(tasksFor(situation, comesRound, u"t.Id"_s), situation)).values();
 }
 
 bool Caut::AskValues(const QString &task, const QString &record, const QString &machDate,

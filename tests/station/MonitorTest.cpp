@@ -95,8 +95,37 @@ TEST_F(MonitorTest, OnlyTasksThatOperatorsMayStillAnswerLightTheSign) {
     EXPECT_EQ(sign(u"ONCE"_s, 40), u"1"_s);
 }
 
-TEST_F(MonitorTest, AMeasureToBeTakenLightsItsSign) {
+TEST_F(MonitorTest, InspectionsComeRound) {
+    const auto task = [&](const QString &code, const QString &columns, const QString &values) {
+        database().run(u"INSERT INTO z9caut (Id,Active,LastUpdate,%2) VALUES ('IM03-%1',1,'%3',%4)"_s.arg(
+            code, columns, stamp(24 * 60), values));
+    };
+    const QString at = stamp(10), today = at.left(8), time = at.mid(8, 4);
+    database().run(u"DELETE FROM z9ctrl;DELETE FROM z9caut;DELETE FROM z9tstu WHERE MachDate LIKE 'IM03%';"
+                   "INSERT INTO z9tstu (Id,MachDate,Id_TU) VALUES ('S','IM03%1','PRO');"
+                   "INSERT INTO z9tspr (Id,MachDate,Id_Prod,QT) VALUES ('P','IM03%2','HOUS150',20)"_s.arg(
+                       stamp(25 * 60), stamp(5)));
+    task(u"AGO"_s, u"EvM,ScheDate,ScheTime"_s, u"60,'%1','%2'"_s.arg(today, time));
+    task(u"AHEAD"_s, u"EvM,ScheDate,ScheTime"_s, u"60,'20990101','0800'"_s);
+    const int otherDays = 127 & ~(1 << VarnekUtiCommon::StampToDate(at).date().dayOfWeek() % 7);
+    task(u"NOTTODAY"_s, u"EvM,ScheDate,ScheTime,WDays"_s, u"60,'%1','%2',%3"_s.arg(today, time).arg(otherDays));
+    task(u"PIECES"_s, u"EvQ"_s, u"20"_s);
+    task(u"PIECES2"_s, u"EvQ"_s, u"1e6"_s);
+    task(u"PROD"_s, u"EvProdM"_s, u"60"_s);
+    StationProgram station;
+    const QString begun = u"SELECT GROUP_CONCAT(Id_Task ORDER BY Id_Task) FROM z9ctrl"_s;
+    const QString due = u"IM03-AGO,IM03-PIECES,IM03-PROD"_s;
+    EXPECT_EQ(waitFor(begun, due), due);
+    EXPECT_EQ(value(u"SELECT MachDate FROM z9ctrl WHERE Id_Task='IM03-AGO'"_s), u"IM03"_s + today + time + u"00"_s);
+    station.kill();
     database().run(u"DELETE FROM z9spca"_s);
+    station.start();
+    waitFor(u"SELECT COUNT(*)>0 FROM z9spca WHERE Id_Proc='IM03'"_s, u"1"_s); // it has looked again
+    EXPECT_EQ(value(begun), due) << "each once";
+}
+
+TEST_F(MonitorTest, AMeasureToBeTakenLightsItsSign) {
+    database().run(u"DELETE FROM z9spca;UPDATE z9meas SET Every=0"_s);
     const StationProgram station;
     TerminalWire terminal(station.port(), u"TERM1"_s);
     const auto tell = [&](const QString &change) {
