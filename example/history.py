@@ -481,7 +481,11 @@ class History:
                          Id_Perf="ERICCI" if worked else "", Id_Author=CENTRAL, Created=stamp(due))
 
     def write_measures(self):
-        """Samples of what a machine makes now: two lie outside the limits, and once nobody measured for a while."""
+        """Samples of what a machine makes now: two lie outside the limits, and once nobody measured for a while.
+        One measure is due again."""
+        due = max(self.now - timedelta(minutes=4), self.shifts[-1][0])
+        self.add("SPCa", Id=self.record_id(due), DateTime=stamp(due), Type=9, Id_Proc="IM03", Id_Prod="HOUS150",
+                 Id_Prog="DIM", Id_Meas="D1", Viewed=1, Done=0)
         for machine in sorted({row["Id_Mach"] for row in self.masters["Meas"]}):
             product = next(row["Id_Prod"] for row in self.rows["Macs"] if row["Id"] == machine)
             made = [row for row in self.rows["TSPR"] if row["MachDate"][:-14] == machine and row["Id_Prod"] == product]
@@ -491,15 +495,13 @@ class History:
             for measure in self.masters["Meas"]:
                 if measure["Id"].startswith(product + "-") and measure["Id_Mach"] == machine:
                     key = f"{machine}-{measure['Id'][:-15]}"
-                    self.write_samples(key, measure, taken)
+                    last = due - timedelta(minutes=int(measure["Every"])) if key == "IM03-HOUS150-DIM-D1" else self.now
+                    self.write_samples(key, measure, [row for row in taken if row["Created"] <= stamp(last)])
                     if missed:
                         self.add("Regi", Id=self.record_id(self.now), Destination="SHORVAT", DateTime=missed[-1]["Created"],
                                  Created=missed[0]["Created"], Level=9, Id_Devi="TERM2", Id_Author="SHORVAT",
                                  Id_Mach=machine, Subject=f"{key}: The ruler was being calibrated.",
                                  Viewed=missed[0]["Created"], Id_Pers_Viewed="SHORVAT")
-        due = max(self.now - timedelta(minutes=4), self.shifts[-1][0])
-        self.add("SPCa", Id=self.record_id(due), DateTime=stamp(due), Type=9, Id_Proc="IM03", Id_Prod="HOUS150",
-                 Id_Prog="DIM", Id_Meas="D1", Viewed=1, Done=0)
 
     def write_samples(self, key, measure, productions):
         chance = random.Random(key)
