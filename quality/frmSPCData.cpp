@@ -383,6 +383,8 @@ void frmSPCData::keyDown(int &code) {
             txtValue->setFocus();
         else if (cmdInsert->enabled())
             insertValue();
+        else if (active == txtValue && typedValue())
+            tellImpossible();
         else if (cmdAccept->enabled())
             accept();
         code = 0;

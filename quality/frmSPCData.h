@@ -89,6 +89,7 @@ private:
     std::optional<float> typedValue() const;
     void beginSample();
     void insertValue();
+    void tellImpossible();
     void showState();
     void showGauge();
     void showCalls();

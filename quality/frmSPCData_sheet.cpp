@@ -201,6 +201,13 @@ void frmSPCData::insertValue() {
     goToNext();
 }
 
+// The next value takes the place of the wrong one.
+void frmSPCData::tellImpossible() {
+    const Meas &measure = m_sheet.measure(m_place.col);
+    VarnekLan::ShowMessage(u"NumberOutOfRange"_s, limitText(measure.LAL) + u" - "_s + limitText(measure.UAL));
+    VarnekUti::SelectAllText(txtValue);
+}
+
 // --- What the window offers now
 
 void frmSPCData::showState() {

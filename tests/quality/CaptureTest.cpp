@@ -79,6 +79,8 @@ TEST_F(CaptureTest, PendingMeasuresAreProposedOneAfterTheOther) {
     EXPECT_EQ(control<ui::ComboBox>("cmbMeasure").text(), u"D1-Bore"_s);
     EXPECT_FALSE(isOffered("cmdInsert") || isOffered("cmdAccept"));
     enter({u"10"_s, u"10,5"_s, u""_s, u"15.1"_s, u"9.5"_s}); // one is empty, one can't be
+    ASSERT_EQ(messages.texts.size(), 1);
+    EXPECT_TRUE(messages.texts.takeFirst().startsWith(u"The number is outside"));
     EXPECT_TRUE(isOffered("cmdAccept"));
     press("cmdAccept");
     EXPECT_EQ(stored(), u"10: 10.5: 9.5:"_s);
