@@ -84,7 +84,14 @@ const RecordColumns<tstc> &issueColumns() {
           [](const tstc &issue) {
               return issue.EndTime.isEmpty() ? QString() : VarnekUtiCommon::StampToTimeText(issue.EndTime);
           }},
-         {"4AR", &tstc::Secs},
+         {"4AR",
+          [](const tstc &issue) {
+              const bool goesOn = issue.EndTime.isEmpty();
+              return QString::number(goesOn ? VarnekUtiCommon::SecondsBetween(
+                                                  VarnekUtiCommon::StampOf(issue.MachDate),
+                                                  VarnekUtiCommon::GetNowStamp())
+                                            : issue.Secs);
+          }},
          {"5AL", &tstc::Id_Author},
          {"8AL", &createdText<tstc>},
          {"5AL", &tstc::Id_Mod},

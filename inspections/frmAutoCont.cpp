@@ -252,6 +252,10 @@ void frmAutoCont::connectControls() {
         if (currentRow() > 0 && !m_isChanging)
             takeTypedValue();
     });
+    connect(find<ui::TextBox>(u"txtF"_s), &ui::Widget::mouseReleased, this, [this] {
+        if (currentRow() > 0 && !mayEnter(listed(currentRow())))
+            VarnekLan::ShowMessage(u"AutoCtrlNotSt"_s);
+    });
     connect(&m_fields, &FieldsPanel::buttonPressed, this, &frmAutoCont::runFieldButton);
     auto *description = find<ui::Label>(u"lblFDesc"_s);
     connect(description, &ui::Widget::clicked, this, [this, description] {

@@ -59,6 +59,7 @@ private:
     void paintStatusFilter();
 
     int currentRow() const { return mshAuto->row(); }
+    static bool mayEnter(const ListedTask &task);
     ListedTask &listed(int row) { return m_tasks[row - 1]; }
     QString chosenMachine() const;           // in the filter; empty: all
     int rowOf(const QString &control) const; // 0: it is not there

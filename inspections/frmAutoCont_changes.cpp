@@ -115,7 +115,7 @@ bool frmAutoCont::mayChange(const ListedTask &row, Change &change) {
         return true;
     if (!row.isClosed())
         return true;
-    if (!CurrentPerson().HasRole(Pers::ApprovesInspections)) {
+    if (!mayEnter(row)) {
         VarnekLan::ShowMessage(u"AutoCtrlNotSt"_s);
         return false;
     }

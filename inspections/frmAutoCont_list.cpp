@@ -210,8 +210,15 @@ void frmAutoCont::search() {
         return;
     emptyList();
     loadTasks();
-    if (!m_tasks.isEmpty())
-        SelectTaskRow(1);
+    if (m_tasks.isEmpty())
+        return;
+    const auto first = std::ranges::find_if(m_tasks, &mayEnter);
+    SelectTaskRow(first == m_tasks.end() ? 1 : int(first - m_tasks.begin()) + 1);
+}
+
+// The values and the answer.
+bool frmAutoCont::mayEnter(const ListedTask &task) {
+    return CurrentPerson().HasRole(Pers::ApprovesInspections) || !task.isClosed();
 }
 
 void frmAutoCont::emptyList() {
@@ -370,9 +377,7 @@ void frmAutoCont::stepTo(int row) {
 void frmAutoCont::ShowTaskDetails(bool show) {
     const Caut *task = show ? listed(currentRow()).task.get() : nullptr;
     cmdURL->setVisible(task && !task->Url.isEmpty());
-    const bool mayEnter =
-        CurrentPerson().HasRole(Pers::ApprovesInspections) || !task || !listed(currentRow()).isClosed();
-    m_fields.SetFieldsPanelEnabled(mayEnter, true);
+    m_fields.SetFieldsPanelEnabled(!task || mayEnter(listed(currentRow())), true);
     cmdApprove->setEnabled(task && CurrentPerson().HasRole(Pers::ApprovesInspections));
     chkPrior->setValue(task && task->Prior == 1 ? ui::CheckTicked : ui::CheckClear);
     chkProc0->setValue(task && task->hasProc(Caut::WithPiece) ? ui::CheckTicked : ui::CheckClear);
