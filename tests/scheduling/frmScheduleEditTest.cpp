@@ -297,4 +297,25 @@ TEST_F(OrderDialogTest, AnotherRouteComesWithTheChange) {
     EXPECT_EQ(steps(), u"NULL"_s);
 }
 
+// What a changed order waits for is its own, also when somebody copies it.
+TEST_F(OrderDialogTest, ACopyLeavesTheMaterialsOfTheOther) {
+    sche order = add(u"O1"_s, u"M120240502080000"_s, u"A-10"_s, Scst::Draft);
+    order.DueDate = u"20240503080000"_s;
+    order.CycleT = order.CycleQ = 1;
+    database().run(u"INSERT INTO z9prpr (Id_Prod1,IO,Id_Prod2,QT) VALUES ('P1',1,'P2',0.0004);"
+                   "INSERT INTO z9tsio (Id,Id2,IO,Id_Prod) VALUES ('waits','later',1,'PCT')"_s);
+    form.ShowIt({.mode = frmScheduleEdit::Copy,
+                 .order = order,
+                 .line = u"L1"_s,
+                 .machine = u"M1"_s,
+                 .planner = &screen,
+                 .belongings = {.materials = u"later"_s}});
+    type(u"txtOrderId"_s, u"B"_s);
+    accept();
+    ASSERT_EQ(screen.added.size(), 1) << messages.texts.join(u'|').toStdString();
+    EXPECT_EQ(database().run(u"SELECT Id_Prod FROM z9tsio WHERE Id2='later'"_s), u"PCT\n"_s);
+    EXPECT_EQ(database().run(u"SELECT Id_Prod FROM z9tsio WHERE Id2='%1'"_s.arg(screen.added[0].order.Id)),
+              u"P2\n"_s);
+}
+
 } // namespace
