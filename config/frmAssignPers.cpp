@@ -266,6 +266,7 @@ void frmAssignPers::ShowIt(ui::Form *returnTo, const Opening &opening) {
         txtDueTime->setText(opening.to.isEmpty() ? QString() : VarnekUtiCommon::StampToTimeText(opening.to));
         txtFilter->setText({});
         m_typedShare = u"100"_s;
+        m_ownTeam.clear();
         txtId_Mach->setText(opening.tasks.join(u','));
         if (opening.purpose == Opening::Planning)
             chkPlan->setValue(ui::CheckTicked);

@@ -4,7 +4,7 @@
 #include "core/db/ScreenReader.h"
 #include "core/ui/CardBox.h"
 #include "core/ui/Window.h"
-#include "data/people/inOut.h"
+#include "data/people/crewChange.h"
 #include "platform/ui/CheckBox.h"
 #include "platform/ui/ComboBox.h"
 #include "platform/ui/Label.h"
@@ -164,9 +164,14 @@ private:
     QList<Entry> placesOfPerson() const;
     static QString shareText(const Entry &entry);
     static bool has(const QList<Entry> &entries, const QString &id);
+    void changePlace(const QList<Entry> &placed, const QStringList &gone,
+                     modMain::CrewChanges &changes) const;
+    void changePerson(const QList<Entry> &placed, const QStringList &gone,
+                      modMain::CrewChanges &changes) const;
     QList<Entry> m_stored;   // as they were read
     QList<Entry> m_assigned; // as they are to be
     QString m_storedTeam;
+    QString m_ownTeam; // asked once while the window is open
 
     QString m_typedShare; // counts again when the entry that gave another one has gone
 

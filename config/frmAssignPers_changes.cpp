@@ -16,6 +16,22 @@
 
 using namespace Qt::StringLiterals;
 
+namespace {
+
+modMain::CrewChange &changeOf(const QString &machine, modMain::CrewChanges &changes) {
+    const auto known = std::ranges::find(changes.machines, machine, &modMain::CrewChange::machine);
+    return known != changes.machines.end() ? *known
+                                           : changes.machines.emplaceBack(modMain::CrewChange{machine});
+}
+
+void place(const QString &person, float share, modMain::CrewChange &change) {
+    change.gone.removeAll(person);
+    change.placed.persons << person;
+    change.placed.shares << share;
+}
+
+} // namespace
+
 // --- Another place, person or moment
 
 void frmAssignPers::chosen(CardBox *box, QString &known) {
@@ -227,52 +243,50 @@ bool frmAssignPers::saveCrews(QString &error) {
         if (!has(m_assigned, entry.id))
             gone << entry.id;
     }
-    modMain::CrewChanges changes{.stamp = m_subject.stamp, .plan = m_subject.plan};
-    const auto add = [&](const QString &machine) -> modMain::CrewChange & {
-        const auto known = std::ranges::find(changes.machines, machine, &modMain::CrewChange::machine);
-        return known != changes.machines.end() ? *known
-                                               : changes.machines.emplaceBack(modMain::CrewChange{machine});
-    };
-    const auto place = [](modMain::CrewChange &change, const QString &person, float share) {
-        change.gone.removeAll(person);
-        change.placed.persons << person;
-        change.placed.shares << share;
-    };
-    if (m_subject.view == ByProcess) {
-        for (const QString &machine : std::as_const(m_subject.machines)) {
-            modMain::CrewChange &change = add(machine);
-            change.gone = gone;
-            for (const Entry &entry : std::as_const(placed))
-                place(change, entry.id, entry.share);
-        }
-        changes.person = program().person.Id;
-        changes.line = m_subject.management == Areas ? m_subject.id : QString();
-        const QString team = cmbId_TeamAssigned->text().section(u'-', 0, 0);
-        if (!team.isEmpty() || (placed.isEmpty() && cmbId_TeamAssigned->listIndex() == 0))
-            changes.team = team;
-    } else {
-        // A machine that is in another area, too, stays with that one.
-        const auto machinesOf = [this](const QString &id) {
-            return m_subject.management == Areas ? m_machinesOfAreas.value(id) : QStringList(id);
-        };
-        QStringList kept;
-        for (const Entry &entry : std::as_const(m_assigned))
-            kept += machinesOf(entry.id);
-        for (const QString &id : std::as_const(gone)) {
-            for (const QString &machine : machinesOf(id)) {
-                if (!kept.contains(machine))
-                    add(machine).gone = QStringList(m_subject.id);
-            }
-        }
-        for (const Entry &entry : std::as_const(placed)) {
-            for (const QString &machine : machinesOf(entry.id))
-                place(add(machine), m_subject.id, entry.share);
-        }
-        changes.person = m_subject.id;
-        if (m_subject.management == Areas && placed.size() == 1)
-            changes.line = placed.first().id;
+    modMain::CrewChanges changes{
+        .stamp = m_subject.stamp, .plan = m_subject.plan, .ownTeam = std::move(m_ownTeam)};
+    m_subject.view == ByProcess ? changePlace(placed, gone, changes) : changePerson(placed, gone, changes);
+    const bool isSaved = modMain::ChangeCrews(changes, error);
+    m_ownTeam = changes.ownTeam;
+    return isSaved;
+}
+
+void frmAssignPers::changePlace(const QList<Entry> &placed, const QStringList &gone,
+                                modMain::CrewChanges &changes) const {
+    for (const QString &machine : m_subject.machines) {
+        changeOf(machine, changes).gone = gone;
+        for (const Entry &entry : placed)
+            place(entry.id, entry.share, changeOf(machine, changes));
     }
-    return modMain::ChangeCrews(changes, error);
+    changes.person = program().person.Id;
+    changes.line = m_subject.management == Areas ? m_subject.id : QString();
+    const QString team = cmbId_TeamAssigned->text().section(u'-', 0, 0);
+    if (!team.isEmpty() || (placed.isEmpty() && cmbId_TeamAssigned->listIndex() == 0))
+        changes.team = team;
+}
+
+// A machine that is in another area, too, stays with that one.
+void frmAssignPers::changePerson(const QList<Entry> &placed, const QStringList &gone,
+                                 modMain::CrewChanges &changes) const {
+    const auto machinesOf = [this](const QString &id) {
+        return m_subject.management == Areas ? m_machinesOfAreas.value(id) : QStringList(id);
+    };
+    QStringList kept;
+    for (const Entry &entry : m_assigned)
+        kept += machinesOf(entry.id);
+    for (const QString &id : gone) {
+        for (const QString &machine : machinesOf(id)) {
+            if (!kept.contains(machine))
+                changeOf(machine, changes).gone = QStringList(m_subject.id);
+        }
+    }
+    for (const Entry &entry : placed) {
+        for (const QString &machine : machinesOf(entry.id))
+            place(m_subject.id, entry.share, changeOf(machine, changes));
+    }
+    changes.person = m_subject.id;
+    if (m_subject.management == Areas && placed.size() == 1)
+        changes.line = placed.first().id;
 }
 
 // All tasks get the same persons.

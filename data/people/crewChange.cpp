@@ -62,7 +62,7 @@ bool decideAll(const CrewChanges &changes, QList<PersonsInOut> &decisions, bool 
 
 } // namespace
 
-bool ChangeCrews(const CrewChanges &changes, QString &error) {
+bool ChangeCrews(CrewChanges &changes, QString &error) {
     QList<PersonsInOut> decisions;
     std::optional<QString> team = changes.team;
     try {
@@ -70,11 +70,10 @@ bool ChangeCrews(const CrewChanges &changes, QString &error) {
         if (!decideAll(changes, decisions, comesAnybody))
             return false;
         if (!team && comesAnybody && !changes.plan) {
-            QString own;
-            if (!modGUI_Uti::ChooseTeam(GetTeamIdsOf(program().person.Id), own))
+            if (!modGUI_Uti::ChooseTeam(GetTeamIdsOf(program().person.Id), changes.ownTeam))
                 return false;
-            if (!own.isEmpty())
-                team = own;
+            if (!changes.ownTeam.isEmpty())
+                team = changes.ownTeam;
         }
     } catch (const RunTimeError &failure) {
         error = QString::fromUtf8(failure.what());

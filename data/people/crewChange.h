@@ -17,9 +17,10 @@ struct CrewChanges {
     QString line;   // these are its machines, which count as one
     QString person; // who may be asked to leave other machines; empty: everybody who comes
     std::optional<QString>
-        team; // becomes the machines' (empty: none); nothing: that of who does it, if people come
+        team;        // becomes the machines' (empty: none); nothing: that of who does it, if people come
+    QString ownTeam; // for which who does it works today, once it is known
 };
 // Asks what must be known before. False when somebody doesn't want to, who knows why, or with an error.
-bool ChangeCrews(const CrewChanges &changes, QString &error);
+bool ChangeCrews(CrewChanges &changes, QString &error);
 
 } // namespace modMain

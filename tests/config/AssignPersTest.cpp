@@ -1,7 +1,9 @@
 // Who works where: what the lists show, and what a save changes.
 #include "config/frmAssignPers.h"
 #include "core/db/ScreenReader.h"
+#include "core/system/ScopeGuard.h"
 #include "data/area/LineSet.h"
+#include "data/fields/newFieldValues.h"
 #include "data/people/Tste.h"
 #include "tests/config/ConfigurationTest.h"
 
@@ -87,6 +89,24 @@ TEST_F(AssignPersTest, LeavesAloneWhomOthersHavePlacedMeanwhile) {
         "('0A','IM01%1','MLIU',1,'MLIU,TWEBER'),('0B','IM01%1','TWEBER',0,'MLIU')"_s.arg(aMinuteAgo()));
     press(u"cmdApply"_s);
     EXPECT_EQ(on(u"IM01"_s), u"GCONTI MLIU"_s);
+}
+
+TEST_F(AssignPersTest, ALeaderOfSeveralTeamsIsAskedOnceForWhich) {
+    database().run(
+        u"INSERT INTO z9tepe (Id_Team,Id_Pers) VALUES ('A','ADMIN'),('B','ADMIN');DELETE FROM z9tste"_s);
+    int asked = 0;
+    const ScopedValue keypad(modFieldsGen::keypad, decltype(modFieldsGen::keypad)([&](const auto &question) {
+                                 ++asked;
+                                 return std::optional(QStringList(question.choices.last()));
+                             }));
+    open({.machine = u"IM01"_s});
+    for (const QString &machine : {u"IM01"_s, u"IM02"_s}) {
+        choose(u"cmbProcess"_s, machine);
+        putIn(u"MRUIZ"_s);
+        press(u"cmdApply"_s);
+        EXPECT_EQ(Tste::MachineActTeam(machine, VarnekUtiCommon::GetNowStamp()), u"B"_s);
+    }
+    EXPECT_EQ(asked, 1);
 }
 
 TEST_F(AssignPersTest, WhatIsUnsavedGoesToTheMachineThatItWasFor) {
