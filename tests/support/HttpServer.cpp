@@ -1,65 +1,40 @@
 #include "HttpServer.h"
 
+#include "SocketThread.h"
+
 #include <QMutex>
-#include <QTcpServer>
-#include <QTcpSocket>
-#include <QThread>
 
 class HttpServer::Impl {
 public:
-    explicit Impl(Handler handler) : m_handler(std::move(handler)) {
-        m_server.moveToThread(&m_thread);
-        m_thread.start();
-        QMetaObject::invokeMethod(
-            &m_server, [this] { listen(); }, Qt::BlockingQueuedConnection);
-    }
-    ~Impl() {
-        QMetaObject::invokeMethod(
-            &m_server,
-            [this] {
-                m_server.close();
-                qDeleteAll(m_server.findChildren<QTcpSocket *>());
-            },
-            Qt::BlockingQueuedConnection);
-        m_thread.quit();
-        m_thread.wait();
-    }
+    explicit Impl(Handler handler)
+        : m_handler(std::move(handler)),
+          m_sockets([](QTcpSocket &) {}, [this](QTcpSocket &socket) { serve(socket); }) {}
 
-    int port = 0;
+    int port() const { return m_sockets.port(); }
     QMutex mutex;
     QByteArrayList requests;
 
 private:
-    void listen() {
-        m_server.listen(QHostAddress::LocalHost);
-        port = m_server.serverPort();
-        QObject::connect(&m_server, &QTcpServer::newConnection, &m_server, [this] {
-            while (QTcpSocket *socket = m_server.nextPendingConnection())
-                QObject::connect(socket, &QTcpSocket::readyRead, socket, [this, socket] { serve(socket); });
-        });
-    }
-
-    void serve(QTcpSocket *socket) {
-        const QByteArray waiting = socket->peek(socket->bytesAvailable());
+    void serve(QTcpSocket &socket) {
+        const QByteArray waiting = socket.peek(socket.bytesAvailable());
         const qsizetype head = waiting.indexOf("\r\n\r\n");
         const qsizetype length = waiting.indexOf("Content-Length: ");
         const qsizetype body = length < 0 ? 0 : waiting.mid(length + 16, 10).split('\r').first().toLongLong();
         if (head < 0 || waiting.size() < head + 4 + body)
             return;
-        const QByteArray request = socket->read(head + 4 + body);
+        const QByteArray request = socket.read(head + 4 + body);
         {
             const QMutexLocker lock(&mutex);
             requests.append(request);
         }
         const QByteArray answer = m_handler(request);
-        socket->write(answer);
+        socket.write(answer);
         if (answer.isEmpty())
-            socket->disconnectFromHost();
+            socket.disconnectFromHost();
     }
 
     Handler m_handler;
-    QThread m_thread;
-    QTcpServer m_server;
+    SocketThread m_sockets;
 };
 
 HttpServer::HttpServer(Handler handler) : m_impl(std::make_unique<Impl>(std::move(handler))) {}
@@ -69,7 +44,7 @@ QString HttpServer::address() const {
     return QStringLiteral("http://127.0.0.1:%1/").arg(port());
 }
 int HttpServer::port() const {
-    return m_impl->port;
+    return m_impl->port();
 }
 
 QByteArrayList HttpServer::requests() const {

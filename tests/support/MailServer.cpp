@@ -1,50 +1,24 @@
 #include "MailServer.h"
 
+#include "SocketThread.h"
+
 #include <QMutex>
-#include <QTcpServer>
-#include <QTcpSocket>
-#include <QThread>
 
 class MailServer::Impl {
 public:
-    explicit Impl(QByteArray refused) : m_refused(std::move(refused)) {
-        m_server.moveToThread(&m_thread);
-        m_thread.start();
-        QMetaObject::invokeMethod(
-            &m_server, [this] { listen(); }, Qt::BlockingQueuedConnection);
-    }
-    ~Impl() {
-        QMetaObject::invokeMethod(
-            &m_server,
-            [this] {
-                m_server.close();
-                qDeleteAll(m_server.findChildren<QTcpSocket *>());
-            },
-            Qt::BlockingQueuedConnection);
-        m_thread.quit();
-        m_thread.wait();
-    }
+    explicit Impl(QByteArray refused)
+        : m_refused(std::move(refused)), m_sockets([](QTcpSocket &socket) { socket.write("220 ready\r\n"); },
+                                                   [this](QTcpSocket &socket) {
+                                                       while (socket.canReadLine())
+                                                           socket.write(answerTo(socket.readLine()));
+                                                   }) {}
 
-    int port = 0;
+    int port() const { return m_sockets.port(); }
     QMutex mutex;
     QByteArrayList commands;
     QByteArrayList mails;
 
 private:
-    void listen() {
-        m_server.listen(QHostAddress::LocalHost);
-        port = m_server.serverPort();
-        QObject::connect(&m_server, &QTcpServer::newConnection, &m_server, [this] {
-            while (QTcpSocket *socket = m_server.nextPendingConnection()) {
-                socket->write("220 ready\r\n");
-                QObject::connect(socket, &QTcpSocket::readyRead, socket, [this, socket] {
-                    while (socket->canReadLine())
-                        socket->write(answerTo(socket->readLine()));
-                });
-            }
-        });
-    }
-
     // One client at a time.
     QByteArray answerTo(const QByteArray &line) {
         const QMutexLocker lock(&mutex);
@@ -70,15 +44,14 @@ private:
     QByteArray m_mail;
     bool m_isLogin = false;
     bool m_isMail = false;
-    QThread m_thread;
-    QTcpServer m_server;
+    SocketThread m_sockets;
 };
 
 MailServer::MailServer(QByteArray refused) : m_impl(std::make_unique<Impl>(std::move(refused))) {}
 MailServer::~MailServer() = default;
 
 int MailServer::port() const {
-    return m_impl->port;
+    return m_impl->port();
 }
 QByteArrayList MailServer::commands() const {
     const QMutexLocker lock(&m_impl->mutex);
