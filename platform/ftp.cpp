@@ -32,7 +32,8 @@ size_t keepReply(char *data, size_t size, size_t count, void *handle) {
     return size * count;
 }
 
-int tellProgress(void *progress, curl_off_t total, curl_off_t done, curl_off_t uploadTotal, curl_off_t uploaded) {
+int tellProgress(void *progress, curl_off_t total, curl_off_t done, curl_off_t uploadTotal,
+                 curl_off_t uploaded) {
     if (const auto &tell = *static_cast<Connection::Progress *>(progress))
         tell(done + uploaded, total + uploadTotal);
     return 0;
@@ -58,7 +59,8 @@ QDateTime timeOf(const QString &text) {
         return time.date().year() < 1970 ? time.addYears(100) : time;
     }
     const QDateTime now = QDateTime::currentDateTime();
-    const QDateTime time = QLocale::c().toDateTime(u"%1 %2"_s.arg(now.date().year()).arg(line), u"yyyy MMM d hh:mm"_s);
+    const QDateTime time =
+        QLocale::c().toDateTime(u"%1 %2"_s.arg(now.date().year()).arg(line), u"yyyy MMM d hh:mm"_s);
     return time > now.addDays(1) ? time.addYears(-1) : time;
 }
 
@@ -119,9 +121,9 @@ bool Connection::perform(const QString &path) {
     const CURLcode code = curl_easy_perform(m_handle->curl);
     m_error = {};
     if (code != CURLE_OK)
-        m_error = {int(code),
-                   QString::fromUtf8(m_handle->text[0] ? m_handle->text : curl_easy_strerror(code)),
-                   m_handle->reply};
+        m_error = {
+            int(code), QString::fromUtf8(m_handle->text[0] ? m_handle->text : curl_easy_strerror(code)),
+            m_handle->reply, code == CURLE_REMOTE_FILE_NOT_FOUND || code == CURLE_REMOTE_ACCESS_DENIED};
     return code == CURLE_OK;
 }
 
@@ -156,7 +158,7 @@ bool Connection::list(const QString &folder, QList<Entry> &entries) {
 bool Connection::download(const QString &file, const QString &local, bool asText) {
     QFile target(local);
     if (!target.open(QIODevice::WriteOnly | QIODevice::Truncate)) {
-        m_error = {CURLE_WRITE_ERROR, target.errorString(), {}};
+        m_error = {CURLE_WRITE_ERROR, target.errorString(), {}, false};
         return false;
     }
     m_handle->prepare();
@@ -168,14 +170,14 @@ bool Connection::download(const QString &file, const QString &local, bool asText
         return false;
     if (target.flush())
         return true;
-    m_error = {CURLE_WRITE_ERROR, target.errorString(), {}};
+    m_error = {CURLE_WRITE_ERROR, target.errorString(), {}, false};
     return false;
 }
 
 bool Connection::upload(const QString &local, const QString &file, bool asText) {
     QFile source(local);
     if (!source.open(QIODevice::ReadOnly)) {
-        m_error = {CURLE_READ_ERROR, source.errorString(), {}};
+        m_error = {CURLE_READ_ERROR, source.errorString(), {}, false};
         return false;
     }
     m_handle->prepare();
@@ -191,7 +193,7 @@ bool Connection::upload(const QString &local, const QString &file, bool asText) 
 bool Connection::command(const QStringList &commands) {
     for (const QString &text : commands) {
         if (text.contains(u'\r') || text.contains(u'\n')) { // it would be a command of its own
-            m_error = {CURLE_QUOTE_ERROR, u"A name with a line break"_s, {}};
+            m_error = {CURLE_QUOTE_ERROR, u"A name with a line break"_s, {}, false};
             return false;
         }
     }

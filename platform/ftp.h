@@ -1,5 +1,5 @@
-// An FTP server, reached over one connection for a whole run. It speaks TLS, and its certificate is checked, unless
-// the account says otherwise.
+// An FTP server, reached over one connection for a whole run. It speaks TLS, and its certificate is checked,
+// unless the account says otherwise.
 #pragma once
 #include <QDateTime>
 #include <QList>
@@ -30,7 +30,8 @@ struct Entry {
 struct Error {
     int number = 0;
     QString text;
-    QString reply; // the server's last words
+    QString reply;          // the server's last words
+    bool isMissing = false; // the server has no such file or folder
 };
 
 class Connection {
@@ -48,7 +49,8 @@ public:
     bool open(const Account &account);
     void close();
 
-    // Folders and files are paths from the server's root, with "/" between their parts. An empty folder is no error.
+    // Folders and files are paths from the server's root, with "/" between their parts. An empty folder is no
+    // error.
     bool list(const QString &folder, QList<Entry> &entries);
     // Empties the local file first. True only when the server has confirmed the whole transfer.
     bool download(const QString &file, const QString &local, bool asText = false);

@@ -1,4 +1,5 @@
 #include "platform/paths.h"
+#include "platform/elevation.h"
 
 #include <QSaveFile>
 #include <QStandardPaths>
@@ -53,7 +54,7 @@ QString programFolder() {
 
 QString recordFolder() {
     const QString folder = programFolder();
-    return QFileInfo(folder).isWritable() ? folder : clientFolder();
+    return elevation::mayWrite(folder) ? folder : clientFolder();
 }
 
 void shareWithOwner(const QString &file) {

@@ -1,4 +1,5 @@
 #include "platform/process.h"
+#include "platform/elevation.h"
 #include "platform/paths.h"
 
 #include <QCoreApplication>
@@ -75,7 +76,7 @@ bool isWhole(const QString &program, const QStringList &arguments) {
 
 std::function<bool(const QString &)> &documentOpener() {
     static std::function<bool(const QString &)> opener = [](const QString &addressOrFile) {
-        return start(u"xdg-open"_s, {addressOrFile});
+        return startForPerson(u"xdg-open"_s, {addressOrFile});
     };
     return opener;
 }
@@ -129,6 +130,11 @@ bool start(const QString &program, const QStringList &arguments, const QString &
     if (const Starter &other = starter())
         return other(program, arguments);
     return isWhole(program, arguments) && QProcess::startDetached(program, arguments, folder);
+}
+
+bool startForPerson(const QString &program, const QStringList &arguments, const QString &folder) {
+    const QStringList command = elevation::asPerson(QStringList{program} + arguments);
+    return start(command.first(), command.mid(1), folder);
 }
 
 bool startElevated(const QString &program, const QStringList &arguments, const QString &folder,

@@ -26,6 +26,9 @@ qint64 startTime(qint64 id);
 
 // Starts a program that outlives this one. False: it cannot be started.
 bool start(const QString &program, const QStringList &arguments = {}, const QString &folder = {});
+// The same without the administrator's rights that this program may have got: what people work with is
+// theirs.
+bool startForPerson(const QString &program, const QStringList &arguments = {}, const QString &folder = {});
 // The same with an administrator's rights, which the system asks for; as the own user when it refuses them,
 // or when nobody answers for so many seconds.
 bool startElevated(const QString &program, const QStringList &arguments, const QString &folder,

@@ -20,7 +20,7 @@ static bool isRunning() {
 }
 
 bool Companion::begin(const QString &text) {
-    if (std::exchange(m_isBusy, true))
+    if (m_isEnding || std::exchange(m_isBusy, true))
         return false;
     emit says(text);
     return true;
@@ -48,27 +48,38 @@ void Companion::AppShow() {
         return;
     if (!runs)
         return start();
-    m_marker.order(AliveMarker::ShowWindow);
+    order(AliveMarker::ShowWindow, u"AppShow"_s);
     QTimer::singleShot(2000, this, &Companion::finish);
+}
+
+void Companion::order(AliveMarker::Command command, const QString &procedure) const {
+    if (!m_marker.order(command))
+        logError(procedure, paths::clientFolder());
 }
 
 // It may have come back by itself, or not have ended: there is never a second one.
 void Companion::start() {
     const QString program = paths::programFolder() + u"/tarskZ9"_s;
     if (!isRunning()) {
-        if (!QFileInfo(program).isExecutable())
+        if (!QFileInfo(program).isExecutable()) {
             emit missing();
-        else if (!process::start(program, {u"R"_s}, paths::programFolder()))
-            logError(u"Restart"_s, program);
+        } else if (!process::start(program, {u"R"_s}, paths::programFolder())) {
+            emit says(logError(u"Restart"_s, program));
+            QTimer::singleShot(3000, this, &Companion::finish);
+            return;
+        }
     }
     finish();
 }
 
 void Companion::SendTermination() {
-    if (!isRunning())
-        return finish();
-    m_marker.order(AliveMarker::Quit);
-    m_isBusy = true;
+    if (std::exchange(m_isEnding, true))
+        return;
+    if (!isRunning()) {
+        emit ended();
+        return;
+    }
+    order(AliveMarker::Quit, u"SendTermination"_s);
     waitForEnd(30);
 }
 
@@ -78,9 +89,9 @@ void Companion::waitForEnd(int seconds) {
         return;
     }
     if (VarnekProcWin::KillProcessByName(mainProgram))
-        m_marker.order(AliveMarker::NoCommand); // else the next one ends at once
+        order(AliveMarker::NoCommand, u"SendTermination"_s); // else the next one ends at once
     VarnekProcWin::KillProcessByName(updater);
-    finish();
+    emit ended();
 }
 
 } // namespace restarter

@@ -19,6 +19,8 @@ public:
 signals:
     void says(const QString &text);
     void finished();
+    // Of SendTermination.
+    void ended();
     // Nothing can be started.
     void missing();
 
@@ -26,10 +28,12 @@ private:
     bool begin(const QString &text);
     void finish();
     void start();
+    void order(AliveMarker::Command command, const QString &procedure) const;
     void waitForEnd(int seconds);
 
     AliveMarker m_marker;
     bool m_isBusy = false;
+    bool m_isEnding = false; // then nothing starts any more
 };
 
 } // namespace restarter

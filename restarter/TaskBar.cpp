@@ -14,9 +14,8 @@ namespace restarter {
 namespace {
 
 constexpr std::pair<const char *, const char *> areaEntries[Watch::areas] = {
-    {"mnuSupervise", "Application"},    {"mnuSuperviseSch", "Schedule"},
-    {"mnuSuperviseRes", "Results"},     {"mnuSuperviseSta", "Status"},
-    {"mnuSuperviseCon", "Consumption"}, {"mnuSuperviseAut", "Autocontrol"},
+    {"mnuSupervise", "Application"}, {"mnuSuperviseSch", "Schedule"},    {"mnuSuperviseRes", "Results"},
+    {"mnuSuperviseSta", "Status"},   {"mnuSuperviseCon", "Consumption"}, {"mnuSuperviseAut", "Autocontrol"},
     {"mnuSuperviseSPC", "Quality"}};
 
 QIcon sign() {
@@ -39,14 +38,16 @@ TaskBar::TaskBar() : Timer1(nullptr, u"Timer1"_s, 5000), m_menu(nullptr, u"mnuPo
     connect(&m_question, &frmToolTip::pressed, this, &TaskBar::answer);
     connect(&m_program, &Companion::says, &m_question, &frmToolTip::showText);
     connect(&m_program, &Companion::finished, &m_question, &frmToolTip::HideToolTip);
+    connect(&m_program, &Companion::ended, this, &TaskBar::closed);
     connect(&m_program, &Companion::missing, this, [] {
-        ui::messageBox(u"Could not find file tarskZ9.exe. Please reinstall or update application."_s, ui::StopIcon,
-                       u"tarsk Z9 Task Bar"_s);
+        ui::messageBox(u"Could not find file tarskZ9.exe. Please reinstall or update application."_s,
+                       ui::StopIcon, u"tarsk Z9 Task Bar"_s);
     });
 }
 
 void TaskBar::fillMenu() {
-    const auto add = [](ui::Menu &menu, const char *name, const char *caption, std::function<void()> action = {}) {
+    const auto add = [](ui::Menu &menu, const char *name, const char *caption,
+                        std::function<void()> action = {}) {
         ui::MenuEntry *entry = menu.addEntry(QLatin1String(name), QLatin1String(caption));
         if (action)
             connect(entry, &ui::MenuEntry::clicked, entry, std::move(action));
@@ -74,7 +75,6 @@ void TaskBar::fillMenu() {
     add(m_menu, "mnuCloseMenu", "Close this menu");
     add(m_menu, "mnuPop", "Close", [this] {
         Timer1.setEnabled(false);
-        connect(&m_program, &Companion::finished, this, &TaskBar::closed);
         m_program.SendTermination();
     });
 }
@@ -93,7 +93,7 @@ void TaskBar::showTicks() {
 
 void TaskBar::look() {
     using Notice = Watch::Notice;
-    const Notice shown = !m_question.isOut()            ? Notice::None
+    const Notice shown = !m_question.isOut()          ? Notice::None
                          : m_question.BolForRestart() ? Notice::Restart
                                                       : Notice::Alerts;
     const Notice wanted = m_watch.tick(shown);

@@ -2,6 +2,7 @@
 
 #include "core/system/RunTimeError.h"
 #include "platform/paths.h"
+#include "platform/ui/Dialogs.h"
 
 #include <QDateTime>
 #include <QFile>
@@ -14,16 +15,18 @@ static QString settingsFile() {
     return paths::clientFolder() + u"/Z9Restart.ini"_s;
 }
 
-void logError(const QString &procedure, const QString &text) {
+QString logError(const QString &procedure, const QString &file) {
+    const QString error = u"%1-Path/file access error"_s.arg(RunTimeError::PathAccess);
     const QString now = QLocale().toString(QDateTime::currentDateTime(), QLocale::ShortFormat);
-    const QString line = u"%1;%2;%3-%4\r\n"_s.arg(now, procedure, QString::number(RunTimeError::PathAccess), text);
+    const QString line = now + u';' + procedure + u';' + error + u": "_s + file + u"\r\n"_s;
     if (!paths::write(paths::recordFolder() + u"/Z9Restart.err"_s, line.toUtf8()))
-        qWarning().noquote() << procedure << text;
+        ui::messageBox(u"Error in DebugToFile: "_s + error, ui::StopIcon, u"tarsk Z9 Task Bar"_s);
+    return error;
 }
 
 Watch::Watch() {
-    if (!m_marker.age())
-        m_marker.order(AliveMarker::NoCommand);
+    if (!m_marker.age() && !m_marker.order(AliveMarker::NoCommand))
+        logError(u"CheckAndCreateRestartFile"_s, paths::clientFolder());
     if (!INI_Read())
         INI_Write();
 }
@@ -52,7 +55,8 @@ bool Watch::ignoresAll() const {
 }
 
 void Watch::toggle(Area area) {
-    const bool watchesAlerts = std::any_of(m_flags.begin() + 1, m_flags.end(), [](bool flag) { return flag; });
+    const bool watchesAlerts =
+        std::any_of(m_flags.begin() + 1, m_flags.end(), [](bool flag) { return flag; });
     if (area == Application && m_flags[Application] && watchesAlerts)
         return;
     m_flags[area] = !m_flags[area];

@@ -37,7 +37,8 @@ private:
     int m_staleTicks = 0;
 };
 
-// Keeps the last failure in a file beside the program.
-void logError(const QString &procedure, const QString &text);
+// Keeps the last failure in a file beside the program: that one can't be read, written or started. Gives the
+// words for people.
+QString logError(const QString &procedure, const QString &file);
 
 } // namespace restarter

@@ -15,10 +15,12 @@ frmAbout::frmAbout() : ui::Form(u"frmAbout"_s) {
     using namespace layout;
     setBorderStyle(ui::BorderDialog);
     setCaption(u"About tarsk Z9 Task Bar"_s);
-    layout::build(this,
-                  column({row({space(80), column({label(lblName, "lblName", 40), label(Label1, "Label1", 24)}).spacing(0)}),
-                          space(), label(lblLegal, "lblLegal", 24), label(lblVersion, "lblVersion", 24)}),
-                  {480, 240}, 40);
+    layout::build(
+        this,
+        column({row({space(80),
+                     column({label(lblName, "lblName", 40), label(Label1, "Label1", 24)}).spacing(0)}),
+                space(), label(lblLegal, "lblLegal", 24), label(lblVersion, "lblVersion", 24)}),
+        {480, 240}, 40);
     lblName->setFontSize(24);
     Label1->setFontSize(12);
     lblName->setCaption(u"tarsk Z9"_s);

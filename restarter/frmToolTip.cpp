@@ -38,7 +38,8 @@ Edge taskBarEdge(const QRect &screen, const QRect &available) {
 
 frmToolTip::frmToolTip() : ui::Form(u"frmToolTip"_s) {
     // On top of all windows, and never in the way of somebody who types.
-    setWindowFlags(Qt::Tool | Qt::FramelessWindowHint | Qt::WindowStaysOnTopHint | Qt::WindowDoesNotAcceptFocus);
+    setWindowFlags(Qt::Tool | Qt::FramelessWindowHint | Qt::WindowStaysOnTopHint |
+                   Qt::WindowDoesNotAcceptFocus);
     setAttribute(Qt::WA_ShowWithoutActivating);
     resize(fullSize);
     lblInfo = new ui::Label(this);

@@ -1,5 +1,5 @@
-// The small window that slides out of the task bar: "Restart tarsk Z9 ?", or "View alerts ?" with the letters of those
-// that there are. A press anywhere on it is the answer.
+// The small window that slides out of the task bar: "Restart tarsk Z9 ?", or "View alerts ?" with the letters
+// of those that there are. A press anywhere on it is the answer.
 #pragma once
 #include "platform/ui/Form.h"
 #include "platform/ui/Label.h"

@@ -18,15 +18,15 @@ using namespace Qt::StringLiterals;
 namespace updater {
 
 struct ActionsFile::Command {
-    QString name;   // as the server knows it
-    QString path;   // the same here
+    QString name; // as the server knows it
+    QString path; // the same here
     bool ignoreErrors = false;
 };
 
-const std::pair<QStringView, ActionsFile::Step> ActionsFile::verbs[] = {
-    {u"REM", &ActionsFile::comment},
-    {u"LCD", &ActionsFile::changeLocalFolder},
-    {u"CD", &ActionsFile::changeRemoteFolder},
+const ActionsFile::Verb ActionsFile::verbs[] = {
+    {u"REM", &ActionsFile::comment, false},
+    {u"LCD", &ActionsFile::changeLocalFolder, false},
+    {u"CD", &ActionsFile::changeRemoteFolder, false},
     {u"EXTRACT", &ActionsFile::extract},
     {u"OVERWRITEDIR", &ActionsFile::overwriteFolder},
     {u"OVERWRITEDIRIGNORE", &ActionsFile::overwriteFolder},
@@ -41,7 +41,7 @@ const std::pair<QStringView, ActionsFile::Step> ActionsFile::verbs[] = {
     {u"DELETE", &ActionsFile::deleteFiles},
     {u"EXECUTE", &ActionsFile::execute},
     {u"EXECUTESYNC", &ActionsFile::executeAndWait},
-    {u"TERMINATE", &ActionsFile::terminate},
+    {u"TERMINATE", &ActionsFile::terminate, false},
     {u"UPDUPDATER", &ActionsFile::updateUpdater},
 };
 
@@ -67,7 +67,8 @@ QStringList filesAt(const QString &path) {
     QStringList files;
     for (const QFileInfo &file : wanted.dir().entryInfoList(QDir::Files)) {
         if (matches.match(file.fileName()).hasMatch() ||
-            (file.isExecutable() && matches.match(file.fileName() + u".exe"_s).hasMatch()))
+            (file.suffix().isEmpty() && file.isExecutable() &&
+             matches.match(file.fileName() + u".exe"_s).hasMatch()))
             files.append(file.filePath());
     }
     return files;
@@ -76,7 +77,9 @@ QStringList filesAt(const QString &path) {
 bool isProgram(const QString &path) {
     QFile file(path);
     const QByteArray beginning = file.open(QIODevice::ReadOnly) ? file.read(4) : QByteArray();
-    return beginning == "\x7f" "ELF" || beginning.startsWith("#!");
+    return beginning == "\x7f"
+                        "ELF" ||
+           beginning.startsWith("#!");
 }
 
 [[noreturn]] void fail(const QString &text) {
@@ -176,13 +179,15 @@ void ActionsFile::carryOut(const QString &text) {
     if (words.size() < 3 || words[1].isEmpty()) // without a name it would mean the whole folder
         return;
     const QString verb = words[0].trimmed().toUpper();
-    const auto known = std::find_if(std::begin(verbs), std::end(verbs), [&](auto &entry) { return entry.first == verb; });
+    const auto known =
+        std::find_if(std::begin(verbs), std::end(verbs), [&](auto &entry) { return entry.name == verb; });
     if (known == std::end(verbs))
         return;
     Command command{.name = QString(words[1]).replace(u'\\', u'/'), .ignoreErrors = verb.endsWith(u"IGNORE")};
     try {
-        command.path = localPath(words.size() == 4 ? words[3] : words[2], command.name);
-        (this->*known->second)(command);
+        if (known->hasLocalFile)
+            command.path = localPath(words.size() == 4 ? words[3] : words[2], command.name);
+        (this->*known->step)(command);
     } catch (const RunTimeError &error) {
         m_run.WriteLog((command.ignoreErrors ? u"Ignoring error"_s : u"Error"_s) +
                            u" in ProcessFile processing command '"_s + text.trimmed() + u"':"_s +
@@ -195,7 +200,9 @@ void ActionsFile::carryOut(const QString &text) {
 
 // Letter case as the files have it. A drive leads nowhere.
 QString ActionsFile::localPath(const QString &folder, const QString &name) const {
-    const QString path = (QString(folder).replace(u'\\', u'/') + u'/') + withoutExe(name);
+    // "*.exe" without its ending would mean all files.
+    const QString path =
+        QString(folder).replace(u'\\', u'/') + u'/' + (hasWildcards(name) ? name : withoutExe(name));
     if (path.contains(u':'))
         fail(u"Path not found: "_s + path);
     return paths::toOpen(QDir::cleanPath(QDir(m_current).absoluteFilePath(path)));
@@ -268,7 +275,8 @@ bool ActionsFile::OverWriteDir(const QString &folder, const QString &remotePath,
         if (isFolder[i]) {
             if (!OverWriteDir(local, remotePath + u'/' + names[i], ignoreErrors))
                 return false;
-        } else if (server.FTPDownloadfile(names[i], local + QLatin1String(downloading), remotePath, ignoreErrors)) {
+        } else if (server.FTPDownloadfile(names[i], local + QLatin1String(downloading), remotePath,
+                                          ignoreErrors)) {
             putInPlace(local + QLatin1String(downloading), local);
         } else {
             QFile::remove(local + QLatin1String(downloading));
@@ -314,16 +322,25 @@ void ActionsFile::create(const Command &command) {
     if (download(command))
         takeNew(command);
     else if (!command.ignoreErrors)
-        m_run.WriteLog(u"FILE NOT CREATED BECAUSE COULD NOT BE DOWNLOADED: "_s + command.name);
+        tellNotCreated(command);
+}
+
+// A file that the server doesn't have may be missing here, too. What a broken link or a full disk has held up
+// has to come with the next run.
+void ActionsFile::tellNotCreated(const Command &command) {
+    const bool isMissing = m_run.FtpClient.IsMissing();
+    m_run.WriteLog(u"FILE NOT CREATED BECAUSE COULD NOT BE DOWNLOADED: "_s + command.name);
+    if (!isMissing)
+        m_result = false;
 }
 
 void ActionsFile::createAndReplace(const Command &command) {
     m_run.WriteLog(u"CREATE AND REPLACE file "_s + command.path);
     if (!download(command))
-        return m_run.WriteLog(u"FILE NOT CREATED BECAUSE COULD NOT BE DOWNLOADED: "_s + command.name);
+        return tellNotCreated(command);
     if (!ReplaceClientPath(command.path + QLatin1String(downloading), m_run.folder))
-        m_run.WriteLog(u"Could not replace string due to "_s + QString::number(RunTimeError::PathAccess) + u"-"_s +
-                       qt_error_string(errno));
+        m_run.WriteLog(u"Could not replace string due to "_s + QString::number(RunTimeError::PathAccess) +
+                       u"-"_s + qt_error_string(errno));
     takeNew(command);
 }
 

@@ -2,8 +2,8 @@
 //
 //     TERMINATE tarskZ9.exe .;UPDATE tarskZ9.exe .
 //
-// A file is put in place only when it has come whole, in one step: whatever ends the update, each file is the old or
-// the new one. Names of programs may end with ".exe", which they don't have here.
+// A file is put in place only when it has come whole, in one step: whatever ends the update, each file is the
+// old or the new one. Names of programs may end with ".exe", which they don't have here.
 #pragma once
 #include "updater/Run.h"
 
@@ -13,14 +13,19 @@ class ActionsFile {
 public:
     explicit ActionsFile(Run &run) : m_run(run), m_current(run.folder) {}
 
-    // False: the release doesn't count as applied. After the line of a failed command nothing more is done. A new
-    // updater lies beside the old one when updaterUpdate has become true.
+    // False: the release doesn't count as applied. After the line of a failed command nothing more is done. A
+    // new updater lies beside the old one when updaterUpdate has become true.
     bool ProcessFile(const QString &fileName, bool &updaterUpdate);
 
 private:
     struct Command;
     using Step = void (ActionsFile::*)(const Command &);
-    static const std::pair<QStringView, Step> verbs[];
+    struct Verb {
+        QStringView name;
+        Step step;
+        bool hasLocalFile = true; // else the words after its own may say anything
+    };
+    static const Verb verbs[];
 
     void carryOut(const QString &text);
     void changeLocalFolder(const Command &command);
@@ -30,6 +35,7 @@ private:
     void update(const Command &command);
     void create(const Command &command);
     void createAndReplace(const Command &command);
+    void tellNotCreated(const Command &command);
     void makeFolder(const Command &command);
     void removeFolder(const Command &command);
     void deleteFiles(const Command &command);

@@ -1,5 +1,5 @@
-// Settings of the browser that the main program's windows embed, one store for each user. Here they are only kept: the
-// browser that shows the pages now has none of them.
+// Settings of the browser that the main program's windows embed, one store for each user. Here they are only
+// kept: the browser that shows the pages now has none of them.
 #pragma once
 #include <QString>
 #include <optional>

@@ -24,9 +24,10 @@ void Run::appendLog(const QString &text) {
     const QDateTime now = QDateTime::currentDateTime();
     QFile log(recordFolder + logName);
     if (log.open(QIODevice::Append))
-        log.write(u"%1 %2 - %3\r\n"_s
-                      .arg(QLocale().toString(now.date(), QLocale::ShortFormat), now.toString(u"HH:mm:ss"_s), text)
-                      .toUtf8());
+        log.write(
+            u"%1 %2 - %3\r\n"_s
+                .arg(QLocale().toString(now.date(), QLocale::ShortFormat), now.toString(u"HH:mm:ss"_s), text)
+                .toUtf8());
 }
 
 void Run::startLog(const QString &program) {
@@ -36,7 +37,8 @@ void Run::startLog(const QString &program) {
 
 void Run::WriteLog(const QString &text, bool showError) {
     if (window && window->isVisible()) {
-        window->showStatus(showError ? text + u". Please check "_s + recordFolder + logName : text + u"..."_s);
+        window->showStatus(showError ? text + u". Please check "_s + recordFolder + logName
+                                     : text + u"..."_s);
         if (showError)
             Wait(5000);
     }
@@ -76,7 +78,8 @@ void Run::WriteUpdateInProcessCode() {
     m_marked.start(); // the main program has to read it first
 }
 
-bool Run::FTPConnect(const QString &server, const QString &port, const QString &user, const QString &password) {
+bool Run::FTPConnect(const QString &server, const QString &port, const QString &user,
+                     const QString &password) {
     return FtpClient.OpenConnection(server, port, user, password);
 }
 
@@ -86,8 +89,7 @@ bool Run::FTPDir(QStringList &names, QList<qint32> &sizes, const QString &remote
     if (!FtpClient.SetFTPDirectory(remoteFolder))
         return false;
     Yield();
-    const QString before = FtpClient.GetLastErrorMessage();
-    if (!FtpClient.GetDirectoryListing(u"*.*"_s) && FtpClient.GetLastErrorMessage() != before)
+    if (!FtpClient.GetDirectoryListing(u"*.*"_s) && !FtpClient.IsListed())
         return false;
     for (int i = 0; i < FtpClient.DirCount(); ++i) {
         names.append(FtpClient.DirFileName(i));
@@ -102,8 +104,9 @@ qint32 Run::FileGetSize(const QString &name, const QString &remoteFolder) {
     QList<qint32> sizes;
     if (!FTPDir(names, sizes, remoteFolder))
         return 0;
-    return sizes.value(names.indexOf(QRegularExpression(QRegularExpression::anchoredPattern(
-                           QRegularExpression::escape(name)), QRegularExpression::CaseInsensitiveOption)));
+    return sizes.value(names.indexOf(
+        QRegularExpression(QRegularExpression::anchoredPattern(QRegularExpression::escape(name)),
+                           QRegularExpression::CaseInsensitiveOption)));
 }
 
 } // namespace updater

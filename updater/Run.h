@@ -1,5 +1,5 @@
-// What all steps of an update share: where it works, its log and window, the link to the server, and whether somebody
-// has cancelled it.
+// What all steps of an update share: where it works, its log and window, the link to the server, and whether
+// somebody has cancelled it.
 #pragma once
 #include "core/system/AliveMarker.h"
 #include "updater/cFTP.h"
@@ -15,8 +15,8 @@ public:
     // Without a window nobody sees what it says, and it waits for nobody.
     explicit Run(const QString &programFolder, frmSplash *window = nullptr);
 
-    QString folder;        // of the programs
-    QString recordFolder;  // of the log and of what was applied
+    QString folder;       // of the programs
+    QString recordFolder; // of the log and of what was applied
     frmSplash *window;
     cFTP FtpClient;
     bool CancelRequested = false; // somebody has pressed one of the window's texts

@@ -1,4 +1,5 @@
-// How the updater signs in: "Z9Updater.ini" beside the program, where only those who install programs can write.
+// How the updater signs in: "Z9Updater.ini" beside the program, where only those who install programs can
+// write.
 #pragma once
 #include <QString>
 

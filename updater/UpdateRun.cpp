@@ -204,7 +204,7 @@ void UpdateRun::startApplication() {
     QStringList arguments{u"U"_s};
     if (!AppArgument.isEmpty())
         arguments.append(AppArgument);
-    if (!process::start(m_run.folder + u'/' + AppName, arguments, m_run.folder))
+    if (!process::startForPerson(m_run.folder + u'/' + AppName, arguments, m_run.folder))
         m_run.WriteLog(u"Could not start "_s + AppName);
 }
 

@@ -1,5 +1,5 @@
-// An update from its start to the hand-over: signs in, applies the releases that are new here, oldest first, and starts
-// what has to run afterwards.
+// An update from its start to the hand-over: signs in, applies the releases that are new here, oldest first,
+// and starts what has to run afterwards.
 #pragma once
 #include "updater/Run.h"
 #include "updater/Settings.h"
@@ -8,7 +8,8 @@ namespace updater {
 
 class UpdateRun {
 public:
-    // Words of the command line: server, application, web server for the help page, an argument for the application.
+    // Words of the command line: server, application, web server for the help page, an argument for the
+    // application.
     UpdateRun(Run &run, const Settings &settings, const QStringList &words);
     // False: nothing was done, since there are too few words.
     bool Main();

@@ -20,7 +20,8 @@ void cFTP::SetSecurity(bool tls, const QString &certificates) {
     m_account.certificates = certificates;
 }
 
-bool cFTP::OpenConnection(const QString &server, const QString &port, const QString &user, const QString &password) {
+bool cFTP::OpenConnection(const QString &server, const QString &port, const QString &user,
+                          const QString &password) {
     m_account.server = server;
     m_account.port = port.toUShort();
     m_account.user = user;
@@ -43,7 +44,8 @@ bool cFTP::done(bool ok, const char *operation, bool ignoreErrors) {
 
 // The server's own words follow: they tell what a number can't.
 void cFTP::ReportError(const ftp::Error &error, const QString &operation) {
-    m_lastError = u"%1 error code: %2 Message: %3"_s.arg(operation, QString::number(error.number), error.text);
+    m_lastError =
+        u"%1 error code: %2 Message: %3"_s.arg(operation, QString::number(error.number), error.text);
     if (m_writeLog)
         m_writeLog(m_lastError);
     if (error.reply.isEmpty())
@@ -99,7 +101,8 @@ bool cFTP::FTPUploadFile(QString &local, QString &remote) {
     return done(m_connection.upload(local, pathOf(remote), m_asText), "FtpOpenFile:PutFile");
 }
 
-bool cFTP::FTPDownloadfile(const QString &remote, const QString &local, const QString &folder, bool ignoreErrors) {
+bool cFTP::FTPDownloadfile(const QString &remote, const QString &local, const QString &folder,
+                           bool ignoreErrors) {
     emit StateChanged(TransferStarting);
     if (remote.isEmpty() || local.isEmpty())
         return false;
@@ -115,27 +118,28 @@ bool cFTP::FTPDownloadfile(const QString &remote, const QString &local, const QS
 bool cFTP::GetDirectoryListing(const QString &filter) {
     m_list.clear();
     QList<ftp::Entry> entries;
-    if (!done(m_connection.list(m_folder, entries), "FtpFindFirstFile"))
+    m_isListed = done(m_connection.list(m_folder, entries), "FtpFindFirstFile");
+    if (!m_isListed)
         return false;
-    const QRegularExpression wanted = QRegularExpression::fromWildcard(
-        filter == u"*.*" ? u"*"_s : filter, Qt::CaseInsensitive, QRegularExpression::UnanchoredWildcardConversion);
+    const QRegularExpression wanted =
+        QRegularExpression::fromWildcard(filter == u"*.*" ? u"*"_s : filter, Qt::CaseInsensitive,
+                                         QRegularExpression::UnanchoredWildcardConversion);
     for (const ftp::Entry &entry : std::as_const(entries)) {
         const QRegularExpressionMatch match = wanted.match(entry.name);
         if (match.capturedLength() != entry.name.size())
             continue;
-        const int attributes =
-            (entry.isFolder ? Folder : NormalFile) | (entry.isReadOnly ? ReadOnlyFile : 0);
+        const int attributes = (entry.isFolder ? Folder : NormalFile) | (entry.isReadOnly ? ReadOnlyFile : 0);
         AddItemToDir(attributes, entry.changed, entry.changed, entry.changed, qint32(entry.size), entry.name);
     }
     return !m_list.isEmpty();
 }
 
-void cFTP::AddItemToDir(int attributes, const QDateTime &created, const QDateTime &accessed, const QDateTime &written,
-                        qint32 size, const QString &name) {
+void cFTP::AddItemToDir(int attributes, const QDateTime &created, const QDateTime &accessed,
+                        const QDateTime &written, qint32 size, const QString &name) {
     const auto has = [attributes](FileAttribute bit) { return (attributes & bit) != 0; };
     m_list.append({has(ReadOnlyFile), has(HiddenFile), has(SystemFile), has(Folder), has(ArchiveFile),
-                   has(NormalFile), has(TemporaryFile), has(CompressedFile), has(OfflineFile), created, accessed,
-                   written, size, name});
+                   has(NormalFile), has(TemporaryFile), has(CompressedFile), has(OfflineFile), created,
+                   accessed, written, size, name});
 }
 
 const FtpDirEntry &cFTP::entry(int index) const {

@@ -1,5 +1,5 @@
-// The updater's FTP client: a current folder, a list of what is in it, and the text of the last failure, which goes
-// to the log by itself.
+// The updater's FTP client: a current folder, a list of what is in it, and the text of the last failure,
+// which goes to the log by itself.
 #pragma once
 #include "platform/ftp.h"
 
@@ -47,7 +47,8 @@ public:
 
     // Beside server, port and account the connection takes TLS and certificates from these.
     void SetSecurity(bool tls, const QString &certificates);
-    bool OpenConnection(const QString &server, const QString &port, const QString &user, const QString &password);
+    bool OpenConnection(const QString &server, const QString &port, const QString &user,
+                        const QString &password);
     void CloseConnection();
     QString GetLastErrorMessage() const { return m_lastError; }
 
@@ -70,12 +71,17 @@ public:
     // Blanks around the names are taken away, for the caller too.
     bool FTPUploadFile(QString &local, QString &remote);
     // The local file holds exactly the server's bytes when this is true.
-    bool FTPDownloadfile(const QString &remote, const QString &local, const QString &folder, bool ignoreErrors);
+    bool FTPDownloadfile(const QString &remote, const QString &local, const QString &folder,
+                         bool ignoreErrors);
+    // The last operation has failed since the server has no such file.
+    bool IsMissing() const { return m_connection.lastError().isMissing; }
 
     // False without a word when nothing matches. "*" and "*.*" mean everything.
     bool GetDirectoryListing(const QString &filter);
-    void AddItemToDir(int attributes, const QDateTime &created, const QDateTime &accessed, const QDateTime &written,
-                      qint32 size, const QString &name);
+    // The last list has come, even if nothing was in it.
+    bool IsListed() const { return m_isListed; }
+    void AddItemToDir(int attributes, const QDateTime &created, const QDateTime &accessed,
+                      const QDateTime &written, qint32 size, const QString &name);
     int DirCount() const { return int(m_list.size()); }
     // These three throw when there is no such entry; index 0 of an empty list is an empty one.
     QString DirFileName(int index) const { return entry(index).FileName; }
@@ -97,6 +103,7 @@ private:
     ftp::Account m_account;
     QString m_folder = QStringLiteral("/");
     QList<FtpDirEntry> m_list;
+    bool m_isListed = false;
     QString m_lastError;
     bool m_asText = false;
     bool m_isPassive = false;

@@ -8,8 +8,9 @@ namespace updater {
 
 // Ends that process, if it is still the updater.
 void endUpdater(qint64 processId);
-// Puts the downloaded updater in its place, which completes the release that brought it, and starts it. When that is
-// impossible the download stays and the old one starts. The words are the updater's, with its process id at the end.
+// Puts the downloaded updater in its place, which completes the release that brought it, and starts it. When
+// that is impossible the download stays and the old one starts. The words are the updater's, with its process
+// id at the end.
 void replaceUpdater(const QString &folder, const QStringList &words);
 
 } // namespace updater

@@ -1,5 +1,6 @@
 #include "updater/frmSplash.h"
 
+#include "core/system/ProgramVersion.h"
 #include "core/ui/Layout.h"
 #include "core/ui/formSize.h"
 #include "core/ui/splash.h"
@@ -14,13 +15,14 @@ void SplashWindow::build(const QString &version, const QString &status, const la
     using namespace layout;
     setBorderStyle(ui::BorderNone);
     setCaption(u"tarsk Z9 Updater"_s);
-    layout::build(this,
-                  column({row({space(80), column({label(lblName, "lblName", 40),
-                                                  row({label(Label1, "Label1", 76), label(lblVersion, "lblVersion")})
-                                                      .height(24)})
-                                              .spacing(0)}),
-                          space(10), label(lblStatus, "lblStatus", 44), foot}),
-                  {480, 240}, 40);
+    layout::build(
+        this,
+        column({row({space(80),
+                     column({label(lblName, "lblName", 40),
+                             row({label(Label1, "Label1", 76), label(lblVersion, "lblVersion")}).height(24)})
+                         .spacing(0)}),
+                space(10), label(lblStatus, "lblStatus", 44), foot}),
+        {480, 240}, 40);
     lblStatus->setCaption(status);
     lblName->setFontSize(24);
     Label1->setFontSize(12);
@@ -52,7 +54,7 @@ frmSplash::frmSplash() : SplashWindow(u"frmSplash"_s) {
             static_cast<ui::Shape &>(made).setCornerRadius(5);
         });
     };
-    build(u"Version 202101-1.0.0"_s, u"Loading..."_s,
+    build(u"Version 202101-1.0.%1"_s.arg(programversion::build), u"Loading..."_s,
           layers({bar(shape(shaProgressFrame, "shaProgressFrame"), QColor(232, 232, 232)),
                   bar(shape(shaProgress, "shaProgress"), splash::accent)})
               .height(10));
@@ -80,7 +82,8 @@ void frmSplash::creepOn() {
 }
 
 frmSplashExec::frmSplashExec() : SplashWindow(u"frmSplashExec"_s) {
-    build(u"Version 202101 Build 0"_s, u"Updating the Updater itself. Please wait..."_s, layout::space(10));
+    build(u"Version 202101 Build %1"_s.arg(programversion::build),
+          u"Updating the Updater itself. Please wait..."_s, layout::space(10));
     Timer1 = new ui::Timer(this, u"Timer1"_s, 1000);
     connect(Timer1, &ui::Timer::ticked, this, &frmSplashExec::countDown);
 }

@@ -1,5 +1,5 @@
-// The windows of the updater and of the program that replaces it: what is being done, and for the first one how far it
-// has come. A press on one of the small texts cancels.
+// The windows of the updater and of the program that replaces it: what is being done, and for the first one
+// how far it has come. A press on one of the small texts cancels.
 #pragma once
 #include "platform/ui/Form.h"
 #include "platform/ui/Label.h"

@@ -14,7 +14,8 @@ int main(int argc, char **argv) {
         return EXIT_SUCCESS;
     updater::frmSplash window;
     updater::Run run(paths::programFolder(), &window);
-    QObject::connect(&window, &updater::frmSplash::cancelled, &window, [&run] { run.CancelRequested = true; });
+    QObject::connect(&window, &updater::frmSplash::cancelled, &window,
+                     [&run] { run.CancelRequested = true; });
     const updater::Settings settings = updater::Settings::read(paths::programFolder());
     return updater::UpdateRun(run, settings, words).Main() ? EXIT_SUCCESS : EXIT_FAILURE;
 }

@@ -28,9 +28,11 @@ bool AliveMarker::renew(const QList<int> &alertColours) const {
     QByteArrayList colours;
     for (int kind = 0; kind < kindsOfAlerts; ++kind)
         colours << QByteArray::number(alertColours.value(kind));
-    const QByteArray text = " 0 \r\n" + colours.join(';') + "\r\n";
-    // In place and in one go: readers never find half a file, and nobody waits for the disk every few
-    // seconds.
+    return replace(" 0 \r\n" + colours.join(';') + "\r\n");
+}
+
+// In place and in one go: readers never find half a file, and nobody waits for the disk every few seconds.
+bool AliveMarker::replace(const QByteArray &text) const {
     QFile marker(path());
     return marker.open(QIODevice::ReadWrite | QIODevice::Unbuffered) && marker.write(text) == text.size() &&
            marker.resize(text.size());
@@ -53,11 +55,11 @@ AliveMarker::Command AliveMarker::poll(bool isDue, const QList<int> &alertColour
     return renew(alertColours) ? command : NoCommand;
 }
 
-void AliveMarker::order(Command command) const {
-    QFile marker(path());
-    if (marker.open(QIODevice::WriteOnly))
-        marker.write(command == NoCommand ? QByteArray() : QByteArray::number(int(command)) + "\r\n");
+bool AliveMarker::order(Command command) const {
+    const bool isWritten =
+        replace(command == NoCommand ? QByteArray() : QByteArray::number(int(command)) + "\r\n");
     paths::shareWithOwner(path());
+    return isWritten;
 }
 
 void AliveMarker::refresh() const {
@@ -67,12 +69,14 @@ void AliveMarker::refresh() const {
 
 std::optional<qint64> AliveMarker::age() const {
     const QFileInfo marker(path());
-    return marker.exists() ? std::optional(marker.lastModified().secsTo(QDateTime::currentDateTime())) : std::nullopt;
+    return marker.exists() ? std::optional(marker.lastModified().secsTo(QDateTime::currentDateTime()))
+                           : std::nullopt;
 }
 
 QList<int> AliveMarker::alertColours() const {
     QFile marker(path());
-    const QByteArrayList lines = marker.open(QIODevice::ReadOnly) ? marker.readAll().split('\n') : QByteArrayList();
+    const QByteArrayList lines =
+        marker.open(QIODevice::ReadOnly) ? marker.readAll().split('\n') : QByteArrayList();
     const QByteArrayList colours = lines.value(1).trimmed().split(';');
     QList<int> numbers(kindsOfAlerts, 0);
     if (colours.size() == kindsOfAlerts)

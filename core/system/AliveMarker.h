@@ -16,8 +16,8 @@ public:
     // alerts or were the last time, and after a command, which is the answer; one that could not be cleared
     // counts next time.
     Command poll(bool isDue, const QList<int> &alertColours = {});
-    // For the others.
-    void order(Command command) const;
+    // For the others. False when the mark can't be written.
+    bool order(Command command) const;
     // An update keeps it young meanwhile; where there is none, none is made.
     void refresh() const;
     // In seconds; none when it is missing.
@@ -28,6 +28,7 @@ public:
 private:
     QString path() const;
     bool renew(const QList<int> &alertColours) const;
+    bool replace(const QByteArray &text) const;
 
     QString m_folder;
     bool m_hadAlerts = false;

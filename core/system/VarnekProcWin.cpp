@@ -141,7 +141,8 @@ bool FindOtherProcess(qint64 excludedId, const QString &nameBeginning, qint64 &f
 qint64 FindProcessId(const QString &nameBeginning) {
     if (nameBeginning.isEmpty())
         return 0;
-    if (nameBeginning.startsWith(u"tarskZ9", Qt::CaseInsensitive) || nameBeginning.startsWith(u"Z9", Qt::CaseInsensitive))
+    if (nameBeginning.startsWith(u"tarskZ9", Qt::CaseInsensitive) ||
+        nameBeginning.startsWith(u"Z9", Qt::CaseInsensitive))
         return process::findOther(0, nameBeginning);
     const QList<process::Entry> entries = process::list();
     const auto found = std::find_if(entries.begin(), entries.end(), [&](const process::Entry &entry) {

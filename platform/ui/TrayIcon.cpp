@@ -7,7 +7,8 @@
 namespace ui {
 
 TrayIcon::TrayIcon(const QIcon &icon, const QString &tip, Menu *menu, QObject *parent)
-    : QObject(parent), m_menu(menu), m_shown(std::make_unique<QMenu>()), m_icon(new QSystemTrayIcon(icon, this)) {
+    : QObject(parent), m_menu(menu), m_shown(std::make_unique<QMenu>()),
+      m_icon(new QSystemTrayIcon(icon, this)) {
     m_icon->setToolTip(tip);
     m_icon->setContextMenu(m_shown.get());
     refill();

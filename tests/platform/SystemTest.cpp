@@ -1,3 +1,4 @@
+#include "platform/elevation.h"
 #include "platform/identity.h"
 #include "platform/paths.h"
 #include "platform/process.h"
@@ -8,6 +9,7 @@
 #include <QTemporaryDir>
 #include <QThread>
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 using namespace Qt::StringLiterals;
 using registry::Root;
@@ -93,6 +95,25 @@ TEST(Process, TellsWhetherAProgramCouldBeStarted) {
     EXPECT_EQ(process::runAndWait(u"/bin/sh"_s, {u"-c"_s, u"exit 3"_s}), 3);
     EXPECT_EQ(process::runAndWait(u"/no/such/program"_s, {}), std::nullopt);
     EXPECT_FALSE(process::start(u"/no/such/program"_s));
+}
+
+// As the updater is, when the system has asked somebody for an administrator's password.
+TEST(Elevation, WorksForWhoHasAskedForTheRights) {
+    const QTemporaryDir folder;
+    EXPECT_EQ(elevation::asPerson({u"id"_s}), QStringList{u"id"_s});
+    EXPECT_TRUE(elevation::mayWrite(folder.path()));
+    if (::geteuid() != 0)
+        GTEST_SKIP() << "only an administrator can give rights away";
+    constexpr auto nobody = "65534";
+    qputenv("PKEXEC_UID", nobody);
+    const QStringList command = elevation::asPerson({u"id"_s, u"-u"_s});
+    EXPECT_FALSE(elevation::mayWrite(folder.path()));
+    EXPECT_TRUE(elevation::mayWrite(u"/tmp"_s));
+    qunsetenv("PKEXEC_UID");
+    QProcess id;
+    id.start(command.first(), command.mid(1));
+    ASSERT_TRUE(id.waitForFinished());
+    EXPECT_EQ(id.readAll().trimmed(), nobody);
 }
 
 TEST(Process, StartsAsTheOwnUserWhenRightsAreRefused) {

@@ -16,7 +16,8 @@ protected:
     void mark(const QByteArray &text, int age) const {
         QFile file(m_folder.path() + u"/Z9Restart.txt"_s);
         ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(text) == text.size() && file.flush());
-        ASSERT_TRUE(file.setFileTime(QDateTime::currentDateTime().addSecs(-age), QFileDevice::FileModificationTime));
+        ASSERT_TRUE(
+            file.setFileTime(QDateTime::currentDateTime().addSecs(-age), QFileDevice::FileModificationTime));
     }
     QByteArray file(const QString &name) const {
         QFile file(m_folder.path() + name);

@@ -16,9 +16,9 @@ UpdateServer::UpdateServer(Kind kind) {
     if (kind == Tls) {
         const QString key = m_folder.filePath(u"key.pem"_s);
         runProgram(u"openssl"_s,
-                   {u"req"_s, u"-x509"_s, u"-newkey"_s, u"rsa:2048"_s, u"-nodes"_s, u"-days"_s, u"2"_s, u"-subj"_s,
-                    u"/CN=127.0.0.1"_s, u"-addext"_s, u"subjectAltName=IP:127.0.0.1"_s, u"-keyout"_s, key, u"-out"_s,
-                    certificate()});
+                   {u"req"_s, u"-x509"_s, u"-newkey"_s, u"rsa:2048"_s, u"-nodes"_s, u"-days"_s, u"2"_s,
+                    u"-subj"_s, u"/CN=127.0.0.1"_s, u"-addext"_s, u"subjectAltName=IP:127.0.0.1"_s,
+                    u"-keyout"_s, key, u"-out"_s, certificate()});
         QFile keyFile(key), file(certificate());
         if (keyFile.open(QIODevice::ReadOnly) && file.open(QIODevice::Append))
             file.write(keyFile.readAll());

@@ -50,7 +50,8 @@ TEST_F(FtpTest, BringsFilesWholeOrNotAtAll) {
     EXPECT_FALSE(m_ftp.FTPDownloadfile(u"broken"_s, m_folder.filePath(u"c"_s), u"/"_s, true));
     EXPECT_EQ(m_log, QStringList()) << "errors were to be ignored";
     EXPECT_FALSE(m_ftp.FTPDownloadfile(u"missing"_s, m_folder.filePath(u"c"_s), u"/"_s, false));
-    EXPECT_TRUE(m_log.value(0).startsWith(u"FtpOpenFile:GetFile error code: 78 Message: ")) << m_log.value(0).toStdString();
+    EXPECT_TRUE(m_log.value(0).startsWith(u"FtpOpenFile:GetFile error code: 78 Message: "))
+        << m_log.value(0).toStdString();
 
     QString from = u" "_s + m_folder.filePath(u"b"_s) + u"  "_s, to = u" sent "_s;
     EXPECT_TRUE(m_ftp.SetFTPDirectory(u"/"_s) && m_ftp.FTPUploadFile(from, to));
@@ -64,10 +65,12 @@ TEST_F(FtpTest, BringsFilesWholeOrNotAtAll) {
 TEST_F(FtpTest, TrustsOnlyACheckedServer) {
     const UpdateServer server, other, plain(UpdateServer::Plain);
     m_ftp.SetSecurity(true, other.certificate());
-    EXPECT_FALSE(m_ftp.OpenConnection(u"127.0.0.1"_s, QString::number(server.port()), u"update"_s, u"secret"_s));
+    EXPECT_FALSE(
+        m_ftp.OpenConnection(u"127.0.0.1"_s, QString::number(server.port()), u"update"_s, u"secret"_s));
     EXPECT_FALSE(connect(plain)) << "nothing is sent in plain view";
     EXPECT_TRUE(connect(plain, false)) << "unless a setting says so";
-    EXPECT_FALSE(m_ftp.OpenConnection(u"127.0.0.1"_s, QString::number(plain.port()), u"update"_s, u"wrong"_s));
+    EXPECT_FALSE(
+        m_ftp.OpenConnection(u"127.0.0.1"_s, QString::number(plain.port()), u"update"_s, u"wrong"_s));
     EXPECT_FALSE(m_log.join(u' ').contains(u"secret"));
 }
 

@@ -1,11 +1,11 @@
 // Updates from a real server into a folder of the test's own.
+#include "updater/UpdateRun.h"
 #include "platform/process.h"
 #include "tests/support/LocalFolder.h"
 #include "tests/support/TestServer.h"
 #include "tests/support/UpdateServer.h"
 #include "tests/support/waitUntil.h"
 #include "updater/ActionsFile.h"
-#include "updater/UpdateRun.h"
 #include "updater/executer.h"
 
 #include <gtest/gtest.h>
@@ -63,13 +63,18 @@ TEST_F(UpdateRunTest, AppliesNewReleasesAndKeepsTheLastOne) {
     const UpdateServer server;
     put(u"tarskZ9Help"_s, "#!/bin/sh\n");
     put(u"old.log"_s, "x");
-    server.put(QLatin1String(first), "REM the first one;UPDATE tarskZ9Help.exe .;UPDATE Missing.exe .\r\n"
-                                     "MKDIR Client\\sub .;CREATE readme.txt Client\\sub\r\n"
-                                     "DELETE *.log .; UPDATE tarskZ9Help.exe .;RMDIR  .\r\n");
+    put(u"Old1"_s, "#!/bin/sh\n");
+    put(u"Old1.txt"_s, "kept");
+    server.put(
+        QLatin1String(first),
+        "REM Release: the first one;DELETE Old*.exe .;UPDATE tarskZ9Help.exe .;UPDATE Missing.exe .\r\n"
+        "MKDIR Client\\sub .;CREATE readme.txt Client\\sub\r\n"
+        "DELETE *.log .; UPDATE tarskZ9Help.exe .;RMDIR  .\r\n");
     server.put(u"tarskZ9Help.exe"_s, "#!/bin/sh\nnew");
     server.put(u"readme.txt"_s, "read");
     server.put(QLatin1String(second), "CD lists .;CREATEREPLACE server.ini .;OVERWRITEDIR lists .\r\n");
-    server.put(u"lists/server.ini"_s, "a=C:\\\\Program Files (x86)\\\\tarsk\\\\tarskZ9\\\\Client\\\\x.txt\r\nb=1");
+    server.put(u"lists/server.ini"_s,
+               "a=C:\\\\Program Files (x86)\\\\tarsk\\\\tarskZ9\\\\Client\\\\x.txt\r\nb=1");
     server.put(u"lists/deep/1.csv"_s, "1");
 
     const QString log = update(server);
@@ -77,6 +82,8 @@ TEST_F(UpdateRunTest, AppliesNewReleasesAndKeepsTheLastOne) {
     EXPECT_TRUE(QFileInfo(m_programs.filePath(u"tarskZ9Help"_s)).isExecutable());
     EXPECT_EQ(local(u"Client/sub/readme.txt"_s), "read");
     EXPECT_EQ(local(u"old.log"_s), "none");
+    EXPECT_EQ(local(u"Old1"_s), "none");
+    EXPECT_EQ(local(u"Old1.txt"_s), "kept");
     EXPECT_TRUE(log.contains(u"FILE NOT UPDATED BECAUSE NOT FOUND: "_s)) << log.toStdString();
     EXPECT_TRUE(log.contains(u"InternetConnect error code: 67")) << "the first account is refused";
     EXPECT_EQ(records(), QStringList{QLatin1String(second)});
@@ -94,7 +101,8 @@ TEST_F(UpdateRunTest, RepeatsAReleaseThatFailed) {
     put(QLatin1String(first), "");
     put(QLatin1String("Z9UPD_TARSKZ9_202701150000_tmp"), "");
     server.put(QLatin1String(first), "");
-    server.put(QLatin1String(second), "CREATE note.txt .\r\nUPDATE broken .;CREATE after.txt .\r\nCREATE never.txt .\r\n");
+    server.put(QLatin1String(second),
+               "CREATE note.txt .\r\nUPDATE broken .;CREATE after.txt .\r\nCREATE never.txt .\r\n");
     for (const char *name : {"note.txt", "after.txt", "never.txt"})
         server.put(QLatin1String(name), name);
     server.put(u"broken"_s, QByteArray(300'000, 'x'));
@@ -110,7 +118,11 @@ TEST_F(UpdateRunTest, RepeatsAReleaseThatFailed) {
     server.put(QLatin1String(second), "CREATE never.txt .\r\nLCD C:\\Windows .\r\n");
     EXPECT_TRUE(update(server).contains(u"Path not found"));
     EXPECT_EQ(records(), QStringList{QLatin1String(first)});
-    server.put(QLatin1String(second), "CREATE never.txt .\r\n");
+    server.put(QLatin1String(second), "CREATE broken .\r\nCREATE never.txt .\r\n");
+    update(server);
+    EXPECT_EQ(records(), QStringList{QLatin1String(first)})
+        << "a file that comes only half is missing afterwards";
+    server.put(QLatin1String(second), "CREATE unknown.txt .\r\nCREATE never.txt .\r\n");
     update(server);
     EXPECT_EQ(records(), QStringList{QLatin1String(second)});
 }
@@ -132,7 +144,8 @@ TEST_F(UpdateRunTest, UnpacksArchivesInsideTheirFolder) {
     EXPECT_EQ(local(u"data/a.txt"_s), "new");
     EXPECT_FALSE(QFile::exists(m_programs.path() + u"/../escaped"_s));
     EXPECT_EQ(records(), QStringList{QLatin1String(first)});
-    EXPECT_EQ(QDir(m_programs.path()).entryList({u".unpacked*"_s}, QDir::AllEntries | QDir::Hidden), QStringList());
+    EXPECT_EQ(QDir(m_programs.path()).entryList({u".unpacked*"_s}, QDir::AllEntries | QDir::Hidden),
+              QStringList());
 }
 
 // Ends the main program, brings a new one and a new updater, and starts what has to run.
@@ -147,7 +160,8 @@ TEST_F(UpdateRunTest, HandsOverToANewUpdater) {
     put(u"Z9UpdExec"_s, telling);
     server.put(u"tarskZ9.exe"_s, telling);
     server.put(u"Z9Updater.exe"_s, telling);
-    server.put(QLatin1String(first), "TERMINATE tarskZ9.exe .;UPDATE tarskZ9.exe .;UPDUPDATER Z9Updater.exe .\r\n");
+    server.put(QLatin1String(first),
+               "TERMINATE tarskZ9.exe .;UPDATE tarskZ9.exe .;UPDUPDATER Z9Updater.exe .\r\n");
     update(server);
     EXPECT_TRUE(waitUntil([&] { return running.state() == QProcess::NotRunning; }));
     const QStringList words{u"127.0.0.1"_s, u"tarskZ9"_s, u"http://plant.example/"_s,
