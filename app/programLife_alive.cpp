@@ -13,7 +13,7 @@ namespace modMain {
 
 std::unique_ptr<QLockFile> TakeTerminal(bool waits) {
     constexpr int longestEnd = 20'000; // milliseconds
-    auto lock = std::make_unique<QLockFile>(paths::clientFolder() + u"/tarskZ9.lock"_s);
+    auto lock = std::make_unique<QLockFile>(terminalLock());
     lock->setStaleLockTime(0);
     if (lock->tryLock(waits ? longestEnd : 0) || lock->error() != QLockFile::LockFailedError)
         return lock;

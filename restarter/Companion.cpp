@@ -6,17 +6,21 @@
 #include "restarter/Watch.h"
 
 #include <QFileInfo>
+#include <QLockFile>
 #include <QTimer>
 
 using namespace Qt::StringLiterals;
 
 namespace restarter {
 
-static const QString mainProgram = u"TARSKZ9.EXE"_s;
 static const QString updater = u"Z9UPDATER.EXE"_s;
 
-static bool isRunning() {
-    return VarnekProcWin::FindProcessId(mainProgram) != 0;
+// 0 when it doesn't run. Others may work on this computer with the same program from the same folder.
+static qint64 mainProgram() {
+    qint64 id = 0;
+    QString host, name;
+    const bool isHeld = QLockFile(terminalLock()).getLockInfo(&id, &host, &name);
+    return isHeld && process::isRunning(id, u"TARSKZ9.EXE"_s) ? id : 0;
 }
 
 bool Companion::begin(const QString &text) {
@@ -32,18 +36,18 @@ void Companion::finish() {
 }
 
 void Companion::restart() {
-    const bool runs = isRunning();
-    if (!begin(runs ? u"Restarting..."_s : u"Starting..."_s))
+    const qint64 hanging = mainProgram();
+    if (!begin(hanging ? u"Restarting..."_s : u"Starting..."_s))
         return;
     VarnekProcWin::KillProcessByName(updater);
-    if (!runs)
+    if (!hanging)
         return start();
-    VarnekProcWin::KillProcessByName(mainProgram);
+    VarnekProcWin::KillProcess(hanging);
     QTimer::singleShot(5000, this, &Companion::start);
 }
 
 void Companion::AppShow() {
-    const bool runs = isRunning();
+    const bool runs = mainProgram() != 0;
     if (!begin(runs ? u"Showing..."_s : u"Starting..."_s))
         return;
     if (!runs)
@@ -60,7 +64,8 @@ void Companion::order(AliveMarker::Command command, const QString &procedure) co
 // It may have come back by itself, or not have ended: there is never a second one.
 void Companion::start() {
     const QString program = paths::programFolder() + u"/tarskZ9"_s;
-    if (!isRunning()) {
+    if (!mainProgram()) {
+        order(AliveMarker::NoCommand, u"Restart"_s); // what the last one was to do isn't meant for the next
         if (!QFileInfo(program).isExecutable()) {
             emit missing();
         } else if (!process::start(program, {u"R"_s}, paths::programFolder())) {
@@ -75,7 +80,7 @@ void Companion::start() {
 void Companion::SendTermination() {
     if (std::exchange(m_isEnding, true))
         return;
-    if (!isRunning()) {
+    if (!mainProgram()) {
         emit ended();
         return;
     }
@@ -84,12 +89,13 @@ void Companion::SendTermination() {
 }
 
 void Companion::waitForEnd(int seconds) {
-    if (isRunning() && seconds > 0) {
+    const qint64 left = mainProgram();
+    if (left && seconds > 0) {
         QTimer::singleShot(1000, this, [this, seconds] { waitForEnd(seconds - 1); });
         return;
     }
-    if (VarnekProcWin::KillProcessByName(mainProgram))
-        order(AliveMarker::NoCommand, u"SendTermination"_s); // else the next one ends at once
+    if (left && VarnekProcWin::KillProcess(left))
+        order(AliveMarker::NoCommand, u"SendTermination"_s);
     VarnekProcWin::KillProcessByName(updater);
     emit ended();
 }

@@ -19,6 +19,10 @@ static AliveMarker::Command commandIn(QByteArray line) {
                                                                 : AliveMarker::NoCommand;
 }
 
+QString terminalLock() {
+    return paths::clientFolder() + u"/tarskZ9.lock"_s;
+}
+
 QString AliveMarker::path() const {
     return (m_folder.isEmpty() ? paths::clientFolder() : m_folder) + u"/Z9Restart.txt"_s;
 }

@@ -5,6 +5,9 @@
 #include <QString>
 #include <optional>
 
+// The main program locks this file as long as it works with this client folder: there is one at a time.
+QString terminalLock();
+
 class AliveMarker {
 public:
     enum Command { NoCommand = 0, ShowWindow = 1, Quit = 2, UpdateInstalls = 3 };

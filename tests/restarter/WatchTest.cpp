@@ -61,7 +61,7 @@ TEST_F(WatchTest, ShowsAlertsOfSupervisedKinds) {
     EXPECT_EQ(watch.tick(Notice::None), Notice::None);
 }
 
-// With copies of a program that does nothing in the place of the main one.
+// With copies of a program that does nothing in the place of the main one. Another person's is none of ours.
 TEST_F(WatchTest, StartsNoSecondProgramAndEndsOneThatHangs) {
     const QTemporaryDir programs(LocalFolder::place());
     paths::setProgramFolder(programs.path());
@@ -72,15 +72,24 @@ TEST_F(WatchTest, StartsNoSecondProgramAndEndsOneThatHangs) {
     EXPECT_TRUE(isMissing);
 
     ASSERT_TRUE(QFile::copy(u"/bin/sleep"_s, programs.filePath(u"tarskZ9"_s)));
-    QProcess hanging;
-    hanging.start(programs.filePath(u"tarskZ9"_s), {u"1000"_s});
-    ASSERT_TRUE(hanging.waitForStarted());
+    QProcess others, hanging;
+    for (QProcess *running : {&others, &hanging}) {
+        running->start(programs.filePath(u"tarskZ9"_s), {u"1000"_s});
+        ASSERT_TRUE(running->waitForStarted());
+    }
+    QFile lock(terminalLock());
+    ASSERT_TRUE(lock.open(QIODevice::WriteOnly));
+    lock.write(QByteArray::number(hanging.processId()) + "\ntarskZ9\nhere\n");
+    lock.close();
     program.AppShow();
     EXPECT_EQ(file(u"/Z9Restart.txt"_s), "1\r\n");
     EXPECT_EQ(hanging.state(), QProcess::Running);
     restarter::Companion other;
     other.restart();
     EXPECT_TRUE(hanging.waitForFinished());
+    EXPECT_EQ(others.state(), QProcess::Running);
+    others.kill();
+    others.waitForFinished();
     paths::setProgramFolder({});
 }
 
