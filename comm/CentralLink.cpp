@@ -376,14 +376,17 @@ void CentralLink::SendWhoToPort(bool hasMessages) {
     SendToPort(Comm.StrOut());
 }
 
+// A link on demand waits for something to send.
 void CentralLink::reopen() {
     const OptionState &options = program().options;
     const LinkState &link = program().link;
     const qint64 seconds = secondsSince(m_requestStart);
-    if ((options.CommType != 2 && !link.syncing) || seconds <= Comm.LngPortCheckTimeOut || isOpening())
+    const bool isWanted = options.CommType == 2 || link.syncing || link.packetsWaiting;
+    if (!isWanted || seconds <= Comm.LngPortCheckTimeOut || isOpening())
         return;
     const bool hasNewPackets = link.packetsWaiting && !m_reopenedForPackets;
-    if (seconds / 60 < options.FreqConn && !hasNewPackets && !link.syncing)
+    const int pause = options.CommType == 2 ? options.FreqConn : 0;
+    if (seconds / 60 < pause && !hasNewPackets && !link.syncing)
         return;
     PortCommOpen();
     m_reopenedForPackets = link.packetsWaiting;

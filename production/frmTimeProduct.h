@@ -167,6 +167,7 @@ private:
     ProductionPlace place() const;
     ProductionEntries entries(const QStringList &quantities) const;
     void followShift();
+    void followShiftWithEntries();
     void quickInsert(int prodType, bool automatic);
     void recordGood(bool automatic);
     void chooseProduct(int prodType, const QString &text, bool takeOnlyOne, bool onlyRelated,

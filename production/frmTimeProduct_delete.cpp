@@ -18,7 +18,7 @@ void frmTimeProduct::deleteSelected() {
         return;
 
     const QString newest = listed(mshProducts->rows() - 1).Id;
-    RecordRights rights(place(), txtPN->text(), txtProductId->text());
+    RecordRights rights(place());
     QString firstChanged;
     bool newestIsGone = false;
     bool isGone = false;

@@ -56,6 +56,7 @@ void frmTimeProduct::insertFromEntries() {
     CheckIn checkIn;
     if (CheckEntryFields(false, true) || !checkIn.ask(StrId_Process))
         return;
+    followShiftWithEntries();
     cmdInsert->setEnabled(false);
     const auto enableAgain = qScopeGuard([this] { cmdInsert->setEnabled(true); });
     const bool isNow = BolCurrentPeriod && !m_isTimeTyped;

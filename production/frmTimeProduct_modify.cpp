@@ -16,6 +16,7 @@
 #include "data/people/Pers.h"
 #include "data/record/productionRegistration_steps.h"
 #include "data/recordTexts.h"
+#include "platform/regional.h"
 #include "production/frmTimeProduct.h"
 #include "production/productionChange.h"
 
@@ -150,8 +151,9 @@ void frmTimeProduct::modifyOne(const ListedProduction &record, const QString &st
         VarnekLan::ShowMessage(u"ChangedElsewhere"_s);
         return reload();
     }
-    if (modMain::ValidatePeriod({.start = stamp, .windowStart = StrDateTime, .windowEnd = StrDateTimeLimit},
-                                shaSelect))
+    const QString last =
+        std::max(record.DateTime(), std::min(StrDateTimeLimit, VarnekUtiCommon::GetNowStamp()));
+    if (modMain::ValidatePeriod({.start = stamp, .windowStart = StrDateTime, .windowEnd = last}, shaSelect))
         return;
     if (m_fields.ValidateFieldValue() || m_fields.HasEmptyMandatoryField())
         return;
@@ -177,8 +179,9 @@ void frmTimeProduct::modifyOne(const ListedProduction &record, const QString &st
     };
     if (!CalculateWith(change.fields, calculate))
         return;
-    const auto shown = [](double quantity) { return modCommon::FormatNumberText(quantity); };
-    const bool isOther = shown(total) != shown(change.before.Qt);
+    constexpr int digits = 9; // calculated anew, the same quantity may differ behind them
+    const auto essence = [](double quantity) { return localform::numberText(quantity, digits); };
+    const bool isOther = essence(total) != essence(change.before.Qt);
     if (rights.CheckRecordOwnership(
             record,
             {.changesQuantity = isOther, .stamp = stamp, .prodType = BytProdType, .asksAboutOrder = false}))

@@ -6,6 +6,7 @@
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
+#include "core/system/ScopeGuard.h"
 #include "core/ui/checkedRows.h"
 #include "data/order/Prod.h"
 #include "data/order/Prpr.h"
@@ -74,6 +75,28 @@ void frmTimeProduct::chooseProduct(int prodType, const QString &text, bool takeO
 void frmTimeProduct::followShift() {
     if (BolCurrentPeriod && !isCurrentPeriod())
         ShowIt({.machine = StrId_Process, .show = false});
+}
+
+// What somebody has typed goes along, unless it is still for the shift that has ended.
+void frmTimeProduct::followShiftWithEntries() {
+    const QString stamp = m_isTimeTyped ? GetRecordDateTime() : GetNowStamp();
+    if (!BolCurrentPeriod || isCurrentPeriod() || stamp < StrDateTimeLimit)
+        return;
+    QList<ui::TextBox *> boxes{txtProductId, txtPN, txtTime};
+    std::ranges::copy(txtQ, std::back_inserter(boxes));
+    QStringList typed;
+    for (const ui::TextBox *box : boxes)
+        typed << box->text();
+    const bool isTimeTyped = m_isTimeTyped;
+    followShift();
+    {
+        const ScopedValue filling(BolFilling, true);
+        for (qsizetype i = 0; i < boxes.size(); ++i)
+            boxes[i]->setText(typed[i]);
+        txtProductId_LostFocus();
+    }
+    m_isTimeTyped = isTimeTyped;
+    SetEditorMode(Editor);
 }
 
 // --- One press

@@ -185,11 +185,13 @@ bool Preparation::countsForOrder() {
     return !m_prepared.cancelled;
 }
 
+// Nothing is made in the future.
 bool Preparation::isInPeriod() const {
-    if (m_entry.stamp >= m_place.from && m_entry.stamp <= m_place.to)
+    const QString end = std::min(m_place.to, GetNowStamp());
+    if (m_entry.stamp >= m_place.from && m_entry.stamp <= end)
         return true;
     VarnekLan::ShowMessage(u"OutOfWindow"_s, modMain::DateWithMidnight(m_place.from),
-                           modMain::DateWithMidnight(m_place.to));
+                           modMain::DateWithMidnight(end));
     return false;
 }
 

@@ -14,23 +14,24 @@ bool AskOrNotify(bool mayDecide, const QString &question, const QString &notice)
 }
 
 // Only machines that produce for orders have such rules.
-bool RecordRights::CheckOrderStart(const ListedProduction &record, const QString &stamp) {
+bool RecordRights::CheckOrderStart(const ListedProduction &record, const Change &change) {
     if (!m_place.needsOrder())
         return true;
     const bool mayDecide = CurrentPerson().HasRole(Pers::Supervisor);
     const QString &machine = m_place.machine.Id;
     const QString &product = m_product.isEmpty() ? record.Id_Prod : m_product; // several keep theirs
+    const QString &orderId = change.isDeletion ? record.PN : m_orderId;
     if (sche::checkIfStartingProduction(machine, record.PN, record.DateTime()))
         return m_orderIsSettled = AskOrNotify(mayDecide, u"OrderStartRecordSure"_s, u"OrderStartRecord"_s);
     sche order;
-    if (order.OrderWasWorkingOnMach(machine, m_orderId, stamp) && order.Id_Prod == product)
+    if (order.OrderWasWorkingOnMach(machine, orderId, change.stamp) && order.Id_Prod == product)
         return true;
     return m_orderIsSettled = AskOrNotify(mayDecide, u"NeedCurrentOrderSure"_s, u"NeedCurrentOrder"_s);
 }
 
 bool RecordRights::CheckRecordOwnership(const ListedProduction &record, const Change &change) {
     if (change.prodType == modMain::GoodProduct && change.asksAboutOrder && !m_orderIsSettled &&
-        !CheckOrderStart(record, change.stamp))
+        !CheckOrderStart(record, change))
         return true;
     const bool isRefused = Tspr::CheckIfRestricted({.isDeletion = change.isDeletion,
                                                     .changesQuantity = change.changesQuantity,

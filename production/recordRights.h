@@ -6,8 +6,9 @@
 
 class RecordRights {
 public:
-    // orderId and product: what stands in the entries.
-    RecordRights(const ProductionPlace &place, const QString &orderId, const QString &product)
+    // orderId and product: what stands in the entries. Who deletes records needs neither.
+    explicit RecordRights(const ProductionPlace &place, const QString &orderId = {},
+                          const QString &product = {})
         : m_place(place), m_orderId(orderId), m_product(product) {}
 
     struct Change {
@@ -21,7 +22,7 @@ public:
     bool CheckRecordOwnership(const ListedProduction &record, const Change &change);
 
 private:
-    bool CheckOrderStart(const ListedProduction &record, const QString &stamp);
+    bool CheckOrderStart(const ListedProduction &record, const Change &change);
 
     const ProductionPlace m_place; // callers hand over what they have just made
     QString m_orderId;

@@ -60,10 +60,19 @@ QString GetBuildText() {
     return u"%1-%2 (Build %3)"_s.arg(version.left(4), version.mid(4)).arg(programversion::build);
 }
 
+// A negative value behind another sign stands in brackets: 5-(-2).
 QString FillQuotedNames(QString formula, const QString &commaListOfNames, const QStringList &values) {
     const QStringList names = commaListOfNames.split(u',');
-    for (qsizetype i = 0; i < names.size(); ++i)
-        formula.replace(u'"' + names[i] + u'"', values.value(i, u"0"_s));
+    for (qsizetype i = 0; i < names.size(); ++i) {
+        const QString name = u'"' + names[i] + u'"';
+        const QString value = values.value(i, u"0"_s);
+        for (qsizetype at = formula.indexOf(name); at >= 0; at = formula.indexOf(name, at + value.size())) {
+            const QStringView before = QStringView(formula).left(at).trimmed();
+            const bool isBehindSign = !before.isEmpty() && QStringView(u"+-*/^").contains(before.last());
+            formula.replace(at, name.size(),
+                            isBehindSign && value.startsWith(u'-') ? u'(' + value + u')' : value);
+        }
+    }
     return formula;
 }
 

@@ -1,6 +1,7 @@
 #include "comm/CentralLink.h"
 #include "comm/VarnekBuff.h"
 #include "core/common/Regional.h"
+#include "core/common/VarnekUtiCommon.h"
 #include "core/lang/MessageWindow.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
@@ -224,6 +225,11 @@ TEST_F(CentralLinkTest, ClosesALinkOnDemandWhenNothingHappens) {
     EXPECT_TRUE(program().link.connected);
     tickAfter(3);
     EXPECT_FALSE(program().link.connected);
+
+    // It comes back when there is something to send.
+    ASSERT_TRUE(VarnekCom::SendMessage(VarnekUtiCommon::GetNowStamp(), u"CENTRAL"_s, u"[SR]"_s, {}));
+    connectLink();
+    EXPECT_EQ(station.requests.size(), 2);
 }
 
 TEST_F(CentralLinkTest, AsksForWhatADamagedCopyHasLost) {

@@ -294,6 +294,8 @@ TEST_F(RecordingTest, EntriesBecomeARecord) {
     EXPECT_TRUE(rows(u"SELECT MachDate FROM z9tspr WHERE Id_Author='SHORVAT'"_s)
                     .endsWith(QString(time).remove(u':')));
 
+    const QString later =
+        VarnekUtiCommon::StampToTimeText(VarnekUtiCommon::StampAfter(VarnekUtiCommon::GetNowStamp(), 60));
     const struct {
         QString box;
         QString text;
@@ -303,6 +305,7 @@ TEST_F(RecordingTest, EntriesBecomeARecord) {
         {u"txtPN"_s, u"A|B"_s, -1, u"Order"_s},
         {u"txtQ"_s, u"4x"_s, 0, u"Number"_s},
         {u"txtTime"_s, u"12:3"_s, -1, u"Time"_s},
+        {u"txtTime"_s, later, -1, u"must be between"_s},
         {u"txtProductId"_s, u"NOTHING"_s, -1, u"NOTHING"_s},
     };
     for (const auto &c : cases) {
@@ -380,6 +383,11 @@ TEST_F(RecordingTest, SmallQuantitiesStayWhole) {
     press(u"cmdIns1Prod"_s);
     EXPECT_EQ(cells(lastRow(), {3}), u"0"_s);
     press(u"cmdEditProd"_s);
+    enter(u"txtQ"_s, u"0.0001"_s, 0);
+    logOn(u"SHORVAT"_s, exceeds | supervisor);
+    press(u"cmdModify"_s);
+    EXPECT_EQ(std::exchange(told, {}).size(), 1) << "who may not change quantities changes no small ones";
+    logOn(u"SHORVAT"_s);
     rows(u"UPDATE z9tspr SET QA=0.123456789 WHERE Id_Author='SHORVAT'"_s);
     window.RefreshMng(u"PK01"_s, window.StrDateTime);
     ASSERT_TRUE(window.ShowIt({.machine = u"PK01"_s}));
@@ -612,6 +620,35 @@ TEST_F(RecordingTest, AnOrderLendsItsFields) {
     EXPECT_EQ(asked, QStringList());
 }
 
+// Each record is looked at with its own order, not with the one in the entries.
+TEST_F(RecordingTest, RecordsOfSeveralOrdersAreDeletedTogether) {
+    willType({u"5"_s});
+    press(u"cmdIns1Prod"_s);
+    const QStringList other =
+        rows(u"SELECT Started,OrderId,Id_Prod FROM z9sche WHERE MachDate LIKE 'PK01%' AND Started<>'' AND "
+             "OrderId<>'%1' ORDER BY Started DESC LIMIT 1"_s.arg(orderId))
+            .split(u'\t');
+    ASSERT_EQ(other.size(), 3);
+    rows(u"UPDATE z9mach SET LimProdToSche=1,LockRec=0; INSERT INTO z9tspr "
+         u"(Id,MachDate,PN,Id_Prod,QT,Id_Author) "
+         "VALUES ('X1','PK01%1','%2','%3',7,'SHORVAT')"_s.arg(VarnekUtiCommon::StampAfter(other[0], 60),
+                                                              other[1], other[2]));
+    logOn(u"SHORVAT"_s, supervisor);
+    window.StrId_Process.clear();
+    ASSERT_TRUE(window.ShowIt({.machine = u"PK01"_s, .from = other[0], .to = window.StrDateTimeLimit}));
+    press(u"cmdEditProd"_s);
+    control<ui::CheckBox>(u"chkMultiselect"_s).setValue(ui::CheckTicked);
+    for (int row = 1; row <= lastRow(); ++row) {
+        if (cells(row, {12}) != u"SHORVAT"_s)
+            continue;
+        grid().ensureRowVisible(row);
+        hand::click(grid(), grid().cellRect(row, 1).center());
+    }
+    press(u"cmdDelete"_s);
+    EXPECT_EQ(told.size(), 1) << told.join(u'|').toStdString(); // the question
+    EXPECT_EQ(ownRecords(), u""_s);
+}
+
 // Two people change the same record: its order counts it once.
 TEST_F(RecordingTest, OnlyOneOfTwoDeletesARecord) {
     const double before = made(orderId);
@@ -805,6 +842,18 @@ TEST_F(RecordingTest, TheNextShiftGoesOn) {
     EXPECT_EQ(told, QStringList());
     EXPECT_EQ(window.StrDateTime, limit);
     EXPECT_EQ(cells(lastRow(), {3, 12}), u"5 SHORVAT"_s);
+
+    // What stands in the entries goes along, also with a time that somebody has typed.
+    press(u"cmdEditProd"_s);
+    const QString next = window.StrDateTimeLimit;
+    enter(u"txtQ"_s, u"6"_s, 0);
+    clockwork::freezeAt(VarnekUtiCommon::StampToDate(next).addSecs(300));
+    const QString time = VarnekUtiCommon::StampToTimeText(VarnekUtiCommon::StampAfter(next, 120));
+    enter(u"txtTime"_s, time);
+    press(u"cmdInsert"_s);
+    EXPECT_EQ(told, QStringList());
+    EXPECT_EQ(window.StrDateTime, next);
+    EXPECT_EQ(cells(lastRow(), {3, 17}), u"6 "_s + VarnekUtiCommon::StampAfter(next, 120));
 }
 
 // What counts in percent is stored as a fraction, and typed and shown as people say it.

@@ -117,6 +117,9 @@ TEST_F(ProductionTest, CalculatesAsTheMachineCounts) {
     EXPECT_TRUE(Tspr::CalcProduction(u"M1"_s, u"P2"_s, {}, {}, formula, quantity)); // without an equivalence
     EXPECT_EQ(quantity, 15);
     EXPECT_FALSE(Tspr::CalcProduction(u"M1"_s, u"P1"_s, {}, {}, {u"1+"_s, {}, {}}, quantity));
+    const Tspr::Formula corrected = {u"\"A\"-\"B\"*\"A\""_s, u"A,B"_s, {u"-3"_s, u"-2"_s}};
+    EXPECT_TRUE(Tspr::CalcProduction(u"M1"_s, u"P2"_s, {}, {}, corrected, quantity));
+    EXPECT_EQ(quantity, -9);
 }
 
 TEST_F(ProductionTest, ProtectsRecords) {
