@@ -192,7 +192,22 @@ TEST_F(ListsTest, ATerminalKeepsItsDashboardsUnderAnotherName) {
         insert(QString::fromLatin1(wrong));
         EXPECT_FALSE(lastTold().isEmpty()) << wrong;
     }
+    struct {
+        const char *entry, *wrong, *right;
+    } const entries[] = {
+        {"txtURL", "no address", ""},        {"txtURL", "Plan=a|b", ""},
+        {"txtURL", "Plan=a'b", "a=b=c"},     {"txtAutoLogOut", "", "0"},
+        {"txtAutoLogOut", "40000", "32767"}, {"txtScrWait", "2147483648", "100000"},
+        {"txtMAC", "00-11-22-33-44-55", ""}, {"txtMAC", "00:11:22:33:44", "00:11:22:33:44:5f"},
+        {"txtDataCust", "a#b", "a]b"}};
+    for (const auto &[entry, wrong, right] : entries) {
+        write(window, QLatin1StringView(entry), QLatin1StringView(wrong));
+        insert(u"new_1"_s);
+        EXPECT_FALSE(lastTold().isEmpty()) << wrong;
+        write(window, QLatin1StringView(entry), QLatin1StringView(right));
+    }
     insert(u"new_1"_s);
+    EXPECT_EQ(lastTold(), QString());
     const QString dashboards = rows(u"SELECT COUNT(*) FROM z9tade WHERE Id_Devi='TERM1'"_s);
     chooseId(window, u"mshDevices"_s, u"TERM1"_s);
     write(window, u"txtId"_s, u"HALL"_s);
@@ -207,4 +222,7 @@ TEST_F(ListsTest, ATerminalKeepsItsDashboardsUnderAnotherName) {
     EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9dema WHERE Id_Devi='HALL'"_s), u"7"_s);
     EXPECT_EQ(rows(u"SELECT GROUP_CONCAT(Id_Mach) FROM z9dema WHERE Id_Devi='TERM2'"_s), u"AS01"_s);
     EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9dema WHERE Id_Devi='NEW_1'"_s), u"12"_s);
+    EXPECT_EQ(
+        rows(u"SELECT CONCAT_WS(' ',URL,AutoLogOut,ScrWait,MAC,DataCust) FROM z9devi WHERE Id='NEW_1'"_s),
+        u"a%61b=c 32767 100000 00:11:22:33:44:5f a]b"_s);
 }
