@@ -12,6 +12,8 @@
 #include "core/ui/FieldFormat.h"
 #include "core/ui/formSize.h"
 #include "core/ui/lists.h"
+#include "data/area/LiLi.h"
+#include "data/area/LiMa.h"
 #include "data/area/PeMa.h"
 #include "data/machine/Mach.h"
 #include "data/people/Pers.h"
@@ -306,18 +308,38 @@ void frmAssignPers::fillLists() {
     VarnekUti::FillListFromRows(CurrentPerson().LineSet, cmbArea);
     fill(lstAreas, {});
     fill(cmbAreaFilter, {all});
-    m_machinesOfAreas.clear();
     for (int i = 0; i < cmbArea->listCount(); ++i) {
-        const QString area = cmbArea->list(i).section(u'-', 0, 0);
         lstAreas->addItem(cmbArea->list(i));
         cmbAreaFilter->addItem(cmbArea->list(i));
-        m_machinesOfAreas.insert(area, Mach::LoadFiltered(area, {.inDepth = true}));
     }
+    readAreas();
     cmbAreaFilter->setListIndex(0);
 
     const auto columnsFor = [](int places) { return places <= 4 ? 2 : 3; };
     cmbProcess->setKind(CardBox::Places, columnsFor(cmbProcess->listCount()));
     cmbArea->setKind(CardBox::Places, columnsFor(cmbArea->listCount()));
+}
+
+// With the machines of two levels below, as other lists.
+void frmAssignPers::readAreas() {
+    const auto machines = LiMa::Machines();
+    const auto below = LiLi::Children();
+    m_machinesOfAreas.clear();
+    for (int i = 0; i < cmbArea->listCount(); ++i) {
+        const QString area = cmbArea->list(i).section(u'-', 0, 0);
+        QStringList areas{area};
+        for (int level = 0; level < 2; ++level) {
+            for (const QString &parent : QStringList(areas))
+                areas << below.value(parent.toUpper());
+        }
+        QSet<QString> inside;
+        for (const QString &one : std::as_const(areas)) {
+            for (const LiMa &relation : machines.value(one.toUpper()))
+                inside << relation.Id_Mach;
+        }
+        std::ranges::copy_if(m_machines, std::back_inserter(m_machinesOfAreas[area]),
+                             [&](const QString &machine) { return inside.contains(machine); });
+    }
 }
 
 // The first one, when none is wanted.

@@ -40,6 +40,7 @@ private:
     void connectControls();
     void connectMoment();
     void fillLists();
+    void readAreas();
     void choosePlaces();
     void choosePersons();
     void enableByRoles();

@@ -229,6 +229,8 @@ bool frmAssignPers::SaveChanges() {
     const bool isSaved = isOfTask() ? SaveTaskResponsibles(error) : saveCrews(error);
     if (isSaved)
         setPending(false);
+    else if (!error.isEmpty() && !wasAnswered())
+        VarnekLan::ShowMessage(u"DatabaseAway"_s);
     else if (!error.isEmpty())
         VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"AssignPers"_s), error);
     return isSaved;

@@ -191,6 +191,9 @@ TEST_F(AssignPersTest, AnAreaGetsPersonsAsAWholeOrNotAtAll) {
     EXPECT_EQ(on(u"IM03"_s), u"GCONTI MLIU TWEBER"_s);
     EXPECT_EQ(on(u"IM05"_s), u"GCONTI TWEBER"_s);
 
+    choose(u"cmbArea"_s, u"HALL1"_s);
+    EXPECT_EQ(assigned(), u"TWEBER"_s) << "GCONTI is not in FINISH";
+
     // One of them has another team.
     ASSERT_TRUE(Tste::MngTeams(u"IM02"_s, VarnekUtiCommon::GetNowStamp(), u"C"_s));
     open({.area = u"MOULD"_s});
