@@ -312,7 +312,7 @@ void frmTimeProduct::showOrders(bool ofSelectedRow) {
          .to = StrDateTimeLimit,
          .machine = StrId_Process,
          .refresh = true,
-         .status = ofSelectedRow && hasRow ? frmViewSchedule::EveryStatus : frmViewSchedule::SameStatus,
+         .status = ofSelectedRow && hasRow ? frmViewSchedule::EveryStatus : Scst::Working, // all pending ones
          .filter = hasRow ? txtPN->text() : QString(),
          .search = true,
          .upcoming = ofSelectedRow,

@@ -254,8 +254,10 @@ void frmViewSchedule::ShowIt(const Request &request) {
         if (m_periods)
             closePeriods();
         setCaption(modGUI_Uti::WindowCaption(VarnekLan::TranslateText(u"ViewSchedule"_s)));
-        if (const QString former = std::exchange(m_person, program().person.Id); former != m_person)
+        if (const QString former = std::exchange(m_person, program().person.Id); former != m_person) {
             m_orders.fill({}); // others may see other areas
+            cmbStatus->clear();
+        }
         fillChoices();
         step = 110;
         m_orders.showColumns();

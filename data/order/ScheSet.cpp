@@ -43,10 +43,12 @@ QString machineCondition(const QString &machine) {
     return u"LEFT(MachDate,CHAR_LENGTH(MachDate)-14) IN (%1)"_s.arg(sqlTextList(seen));
 }
 
-// What is in work belongs to the present, whenever it was planned.
+// What is in work belongs to the present, and what was finished to that time, whenever it was planned.
 QString periodCondition(const ScheSet::Filter &filter) {
     const QString to = filter.to.isEmpty() ? u"99999999999999"_s : filter.to;
-    const QString planned = u"RIGHT(MachDate,14) BETWEEN %1 AND %2"_s.arg(sqlText(filter.from), sqlText(to));
+    const QString planned =
+        u"(RIGHT(MachDate,14) BETWEEN %1 AND %2 OR (Status IN (4,5) AND Ended BETWEEN %1 AND %2))"_s.arg(
+            sqlText(filter.from), sqlText(to));
     const QString now = VarnekUtiCommon::GetNowStamp();
     const bool isPresent = filter.activeOnly || (filter.from <= now && now <= to);
     return isPresent ? u"(%1 OR Status IN (2,3))"_s.arg(planned) : planned;

@@ -77,7 +77,8 @@ TEST_F(OrderListTest, ShowsWhatWasAskedFor) {
     add(u"WORKS"_s, u"M120240105090000"_s, u"A-20"_s, Scst::Working, u"20240105090000"_s);
     add(u"ENDED"_s, u"M1020240105100000"_s, u"A-30"_s, Scst::Ended, u"20240105100000"_s);
     add(u"FREE"_s, u"20240105110000"_s, u"B-10"_s, Scst::Scheduled);
-    database().run(u"UPDATE z9sche SET Id_Line='L1' WHERE Id='WORKS'"_s);
+    database().run(u"UPDATE z9sche SET Id_Line='L1' WHERE Id='WORKS';"
+                   "UPDATE z9sche SET Ended='20240106080000' WHERE Id='ENDED'"_s);
     Scsc::InsertNewLink(u"ENDED"_s, u"WORKS"_s, Scsc::FinishToStart);
     Scsc::InsertNewLink(u"ENDED"_s, u"DRAFT"_s, Scsc::FinishToStart);
     const std::pair<ScheSet::Filter, QString> cases[] = {
@@ -90,7 +91,8 @@ TEST_F(OrderListTest, ShowsWhatWasAskedFor) {
         {{.orderId = u"B-10"_s}, u"FREE"_s},
         {{.from = u"20240105093000"_s, .to = u"20240105103000"_s}, u"ENDED"_s},
         {{.from = u"20240105103000"_s, .to = u"20240105113000"_s, .activeOnly = true}, u"WORKS FREE"_s},
-        {{.from = u"20240105103000"_s}, u"WORKS FREE"_s}, // until now
+        {{.from = u"20240105103000"_s}, u"WORKS ENDED FREE"_s}, // until now
+        {{.from = u"20240106000000"_s, .to = u"20240107000000"_s}, u"ENDED"_s}, // then, not planned for it
         {{.search = u"a-3"_s}, u"ENDED"_s},
         {{.status = Scst::Ended, .withPredecessors = true}, u"WORKS ENDED"_s},
         {{.allLines = false}, u""_s},
