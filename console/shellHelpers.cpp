@@ -36,7 +36,7 @@ bool CheckImagesPath(const ServerSession &session) {
 }
 
 QString ImagesPath() {
-    return paths::programFolder() + u"/img"_s;
+    return paths::recordFolder() + u"/img"_s;
 }
 
 bool ReportClientUserResult(const ServerLogin &administrator, bool reset, QString &message) {

@@ -8,7 +8,7 @@ namespace console {
 void ReportEmailFailure(const QString &reason);
 void ReportEmailSent();
 
-// Of all companies; each has a folder of its own there.
+// Of all companies; each has a folder of its own there. Beside the programs, if this person may write there.
 QString ImagesPath();
 // Makes the folders that are missing. True when pictures can't be stored there; the user is told.
 bool CheckImagesPath(const ServerSession &session);
