@@ -1,10 +1,10 @@
 // What the elements stand on: a plan or photo, or what a camera sees.
+#include "app/frmEnterNumber.h"
 #include "config/frmConfGraphLines.h"
 #include "core/common/modCommon.h"
 #include "core/db/requireAnswer.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ScopeGuard.h"
-#include "core/ui/lists.h"
 #include "core/ui/modCamera.h"
 #include "core/ui/pictures.h"
 #include "data/recordChanges.h"
@@ -19,15 +19,21 @@ void frmConfGraphLines::connectBackground() {
     connect(cmbDrivers, &ui::ComboBox::changed, this, &frmConfGraphLines::driverChosen);
     connect(cmdConnect, &TarskButton::clicked, this, &frmConfGraphLines::driverChosen);
     connect(cmdUpload, &TarskButton::clicked, this, &frmConfGraphLines::upload);
-    // The name follows from the image. Who empties the box and leaves it takes the image away.
-    connect(txtBackImg, &ui::TextBox::changed, this, [this] {
-        if (!m_isFilling && !txtBackImg->text().isEmpty() && txtBackImg->text() != m_background.Img)
-            txtBackImg->setText(m_background.Img);
-    });
-    connect(txtBackImg, &ui::Widget::gotFocus, this, [this] { VarnekUti::SelectAllText(txtBackImg); });
-    connect(txtBackImg, &ui::Widget::lostFocus, this, [this] {
+    // The name follows from the image. Who empties the box and leaves it, or does so with the keypad, takes
+    // the image away.
+    modGUI_Uti::ConnectEntry(txtBackImg, u"lblBackImg"_s, {});
+    const auto take = [this] {
         if (txtBackImg->text().isEmpty() && !m_background.Img.isEmpty())
             removeImage();
+    };
+    connect(txtBackImg, &ui::Widget::lostFocus, this, take);
+    connect(txtBackImg, &ui::TextBox::changed, this, [this, take] {
+        if (m_isFilling)
+            return;
+        if (!txtBackImg->text().isEmpty())
+            txtBackImg->setText(m_background.Img);
+        else if (!txtBackImg->hasFocus())
+            take();
     });
 }
 
