@@ -1,24 +1,15 @@
 #include "updater/Settings.h"
 
-#include <QSettings>
+#include "platform/paths.h"
+
+#include <QFile>
+#include <QMap>
 
 using namespace Qt::StringLiterals;
 
 namespace updater {
-namespace {
 
-constexpr QChar scrambledMark = u'~';
-
-QString readScrambled(QSettings &file, const QString &key) {
-    const QString value = file.value(key).toString();
-    if (value.startsWith(scrambledMark))
-        return UnscrambleText(QString::fromUtf8(QByteArray::fromBase64(value.mid(1).toLatin1())));
-    if (!value.isEmpty())
-        file.setValue(key, scrambledMark + QString::fromLatin1(UnscrambleText(value).toUtf8().toBase64()));
-    return value;
-}
-
-} // namespace
+static constexpr QChar scrambledMark = u'~';
 
 QString UnscrambleText(const QString &text) {
     QString result = text;
@@ -27,14 +18,40 @@ QString UnscrambleText(const QString &text) {
     return result;
 }
 
+// Values are taken as they stand: passwords may hold any character.
 Settings Settings::read(const QString &folder) {
-    QSettings file(folder + u"/Z9Updater.ini"_s, QSettings::IniFormat);
+    const QString path = folder + u"/Z9Updater.ini"_s;
     Settings settings;
-    settings.port = file.value(u"port"_s, settings.port).toString();
-    settings.tls = file.value(u"tls"_s, u"1"_s).toString() != u"0";
-    settings.certificates = file.value(u"certificates"_s).toString();
-    settings.accounts[0] = {readScrambled(file, u"account1"_s), readScrambled(file, u"password1"_s)};
-    settings.accounts[1] = {readScrambled(file, u"account2"_s), {}};
+    const QMap<QString, QString *> texts{{u"port"_s, &settings.port},
+                                         {u"certificates"_s, &settings.certificates}};
+    const QMap<QString, QString *> secrets{{u"account1"_s, &settings.accounts[0].user},
+                                           {u"password1"_s, &settings.accounts[0].password},
+                                           {u"account2"_s, &settings.accounts[1].user}};
+    QFile file(path);
+    if (!file.open(QIODevice::ReadOnly))
+        return settings;
+    QStringList lines = QString::fromUtf8(file.readAll()).split(u'\n');
+    file.close();
+    bool isPlain = false;
+    for (QString &line : lines) {
+        const QString name = line.section(u'=', 0, 0).trimmed(), value = line.section(u'=', 1).trimmed();
+        if (name == u"tls")
+            settings.tls = value != u"0";
+        else if (QString *text = texts.value(name))
+            *text = value;
+        QString *secret = secrets.value(name);
+        if (!secret || value.isEmpty())
+            continue;
+        if (value.startsWith(scrambledMark)) {
+            *secret = UnscrambleText(QString::fromUtf8(QByteArray::fromBase64(value.mid(1).toLatin1())));
+            continue;
+        }
+        *secret = value;
+        line = name + u'=' + scrambledMark + QLatin1String(UnscrambleText(value).toUtf8().toBase64());
+        isPlain = true;
+    }
+    if (isPlain)
+        paths::write(path, lines.join(u'\n').toUtf8());
     return settings;
 }
 

@@ -180,14 +180,16 @@ TEST_F(UpdateRunTest, HandsOverToANewUpdater) {
 }
 
 TEST_F(UpdateRunTest, KeepsAccountsOutOfPlainView) {
-    put(u"Z9Updater.ini"_s, "account1=update\npassword1=se=cr et\naccount2=second\nport=2121\ntls=0\n");
+    put(u"Z9Updater.ini"_s,
+        "# the plant's\naccount1 = update\r\npassword1=s;e=\"c,r\\ et\naccount2=second\nport=2121\ntls=0\n");
     for (int time = 0; time < 2; ++time) {
         const updater::Settings settings = updater::Settings::read(m_programs.path());
-        EXPECT_EQ(settings.accounts[0].password, u"se=cr et"_s);
+        EXPECT_EQ(settings.accounts[0].password, u"s;e=\"c,r\\ et"_s);
         EXPECT_EQ(settings.accounts[1].user, u"second"_s);
         EXPECT_EQ(settings.port, u"2121"_s);
         EXPECT_FALSE(settings.tls);
-        EXPECT_FALSE(local(u"Z9Updater.ini"_s).contains("cr et"));
+        EXPECT_FALSE(local(u"Z9Updater.ini"_s).contains("c,r"));
+        EXPECT_TRUE(local(u"Z9Updater.ini"_s).startsWith("# the plant's\n"));
     }
 }
 
