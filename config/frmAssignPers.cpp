@@ -151,6 +151,7 @@ void frmAssignPers::connectControls() {
             txtFilter->setText({});
             show();
             UpdateForm();
+            board()->setFocus();
         });
     };
     const auto choose = [this](View view) {

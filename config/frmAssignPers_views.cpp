@@ -286,6 +286,7 @@ void frmAssignPers::MyLoadPersons() {
     showTicks();
 }
 
+// Where the window was opened from is chosen: people mostly come to work there.
 void frmAssignPers::LoadProcesses() {
     const ScopedValue updating(BolUpdating, true);
     const QString filter = txtFilter->text().toUpper();
@@ -300,6 +301,8 @@ void frmAssignPers::LoadProcesses() {
     fill(lstProcesses, cmbProcess,
          [&](const QString &machine) { return m_machinesOfAreas.value(area).contains(machine); });
     fill(lstAreas, cmbArea, [&](const QString &id) { return id == area; });
+    VarnekUti::SelectCodeItem(m_machine, lstProcesses, false);
+    VarnekUti::SelectCodeItem(m_area, lstAreas, false);
     showTicks();
 }
 

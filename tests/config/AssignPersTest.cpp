@@ -228,6 +228,7 @@ TEST_F(AssignPersTest, WhoMayNotAssignOthersSeesOnlyTheirOwnPlaces) {
     EXPECT_EQ(list(u"cmbPerson"_s).listCount(), 1);
     EXPECT_FALSE(hand::control<TarskButton>(window, u"lblByProcess"_s).enabled());
     EXPECT_FALSE(hand::control<ui::TextBox>(window, u"txtDate"_s).enabled());
+    EXPECT_TRUE(list(u"lstProcesses"_s).text().startsWith(u"IM01-"));
     logOn(u"ADMIN"_s);
     open({.machine = u"IM01"_s});
     EXPECT_TRUE(list(u"cmbProcess"_s).visible()) << "as before";
