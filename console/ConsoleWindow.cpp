@@ -33,6 +33,11 @@ void ConsoleWindow::paintEvent(QPaintEvent *event) {
         QPainter(this).drawPixmap(0, 0, m_picture);
 }
 
+bool hasKeys(const QWidget &control) {
+    const QWidget *current = control.window()->focusWidget();
+    return current && (current == &control || control.isAncestorOf(current));
+}
+
 void SelectTextOnFocus(ui::TextBox *box) {
     QObject::connect(box, &ui::Widget::gotFocus, box, [box] {
         box->setSelStart(0);

@@ -29,5 +29,7 @@ private:
 
 // The caret at the start, and all of the text selected: for boxes that are typed anew.
 void SelectTextOnFocus(ui::TextBox *box);
+// A window that opens over this one only borrows the keys.
+bool hasKeys(const QWidget &control);
 
 } // namespace console

@@ -100,7 +100,7 @@ ServerAnswer ServerSession::ask(Verb verb, const QString &resource, const Server
 }
 
 ServerAnswer ServerSession::send(Verb verb, const QString &resource, const ServerValues &values,
-                                 int seconds) const {
+                                 int seconds) {
     QStringList query;
     for (const auto &[name, value] : values)
         query << name + u'=' + http::encoded(value);
@@ -109,9 +109,11 @@ ServerAnswer ServerSession::send(Verb verb, const QString &resource, const Serve
     if (seconds > 0)
         client.setTimeLimit(seconds);
     const QString parameters = query.join(u'&');
-    return answerIn(verb == Verb::Get    ? client.GetRequest(resource, parameters)
-                    : verb == Verb::Post ? client.PostRequest(resource, parameters)
-                                         : client.DeleteRequest(resource, parameters));
+    const ServerAnswer answer = answerIn(verb == Verb::Get    ? client.GetRequest(resource, parameters)
+                                         : verb == Verb::Post ? client.PostRequest(resource, parameters)
+                                                              : client.DeleteRequest(resource, parameters));
+    m_isSilent = answer.isMissing();
+    return answer;
 }
 
 } // namespace console

@@ -43,16 +43,19 @@ public:
     ServerAnswer post(const QString &resource, const ServerValues &values, int seconds = 0);
     void closeApi();
     bool apiIsHere() const; // on this computer
+    // Nobody has answered the latest request: another one would take as long.
+    bool isSilent() const { return m_isSilent; }
 
 private:
     enum class Verb { Get, Post, Delete };
-    ServerAnswer send(Verb verb, const QString &resource, const ServerValues &values, int seconds = 0) const;
+    ServerAnswer send(Verb verb, const QString &resource, const ServerValues &values, int seconds = 0);
     ServerAnswer ask(Verb verb, const QString &resource, const ServerValues &values, int seconds);
     QString apiUser() const;
     ServerAnswer logInToApi();
 
     QString m_apiHost; // ends with "/"
     QString m_apiSession;
+    bool m_isSilent = false;
 };
 
 } // namespace console

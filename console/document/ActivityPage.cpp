@@ -107,7 +107,7 @@ std::optional<RunningProcess> ActivityPage::selectedProcess() const {
 // What the central station has to do
 
 void ActivityPage::refreshActivity() {
-    if (settings::at<ui::CheckBox>(m_document, "chkGeneric(13)").isTicked())
+    if (settings::isTicked(m_document, "chkGeneric(13)"))
         LoadProcessTable();
     RefreshQueueWorkload();
 }

@@ -158,8 +158,8 @@ bool MonitorPage::perform(const std::function<void()> &work) {
 
 void MonitorPage::enableCommands() {
     for (const char *button : {"cmdMod", "cmdDel"})
-        at(m_document, button).setEnabled(selected());
-    at(m_document, "cmdSigConf").setEnabled(selected() && m_entries->hasCamera());
+        m_document.enable(at(m_document, button), selected());
+    m_document.enable(at(m_document, "cmdSigConf"), selected() && m_entries->hasCamera());
 }
 
 // Changes

@@ -13,7 +13,6 @@
 #include "platform/clock.h"
 #include "platform/regional.h"
 #include "platform/ui/Dialogs.h"
-#include "platform/ui/TextBox.h"
 
 using namespace Qt::StringLiterals;
 
@@ -134,8 +133,8 @@ void ProcessCommands::UpdCache() {
     if (!process)
         return;
     if (const auto period = askPeriod(process->device))
-        send(u"[RU]"_s + *period + u'|' + settings::at<ui::TextBox>(m_document, "txtDivMin").text(),
-             process->device, u"Update status requests for %1 sent"_s.arg(process->device));
+        send(u"[RU]"_s + *period + u'|' + settings::textIn(m_document, "txtDivMin"), process->device,
+             u"Update status requests for %1 sent"_s.arg(process->device));
 }
 
 void ProcessCommands::AppExit() {

@@ -54,7 +54,7 @@ void ServiceCards::setServicesRunHere(bool runHere) {
 // Looking
 
 void ServiceCards::refreshActivity() {
-    if (m_nextLook.hasExpired())
+    if (m_nextLook.hasExpired() || !m_document.session().isSilent())
         CheckServices(true);
 }
 
@@ -114,13 +114,8 @@ void ServiceCards::showCommands(int number) {
     const bool mayInstall = service.refusal().isEmpty() && (!service.isInstalled() || service.isStopped());
     const bool mayStart = service.isStopped() && (m_runHere || number == SupervisorService);
     const bool mayStop = service.isRunning() && !(isWebServer && m_document.session().usesApi());
-    const auto enable = [this](TarskButton *button, bool on) {
-        if (!on && button->hasFocus()) // a grey button would lose the keys, and F5 with them
-            settings::at(m_document, "sstMain").setFocus();
-        button->setEnabled(on);
-    };
-    enable(cmdSrvInstall(number), isOurs && mayInstall);
-    enable(cmdSrvStart(number), isOurs && (mayStart || mayStop));
+    m_document.enable(*cmdSrvInstall(number), isOurs && mayInstall);
+    m_document.enable(*cmdSrvStart(number), isOurs && (mayStart || mayStop));
     if (service.refusal().isEmpty())
         cmdSrvInstall(number)->setCaption(service.isInstalled() ? u"Uninstall"_s : u"Install"_s);
     if (service.isStopped() || service.isRunning())

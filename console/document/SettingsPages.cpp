@@ -29,13 +29,14 @@ SettingsPages::SettingsPages(frmDocument &document) : m_document(document) {}
 
 void SettingsPages::LoadCentralSettings() {
     const ScopedValue loading(m_isLoading, true);
-    m_isLoaded = false;
-    m_document.perform([this] {
+    bool isRead = false;
+    m_document.perform([&] {
         try {
             edb().takeUnanswered();
             const auto stored = VarnecConfWin::CentralValues();
-            if (!stored)
+            if (!stored) // what was read before still holds
                 throw RunTimeError(edb().GetLastError(0), u"The settings could not be read"_s);
+            m_isLoaded = false;
             m_stored = *stored;
             fillLists();
             Rows shown = m_stored;
@@ -49,7 +50,7 @@ void SettingsPages::LoadCentralSettings() {
             m_shown.clear();
             for (const auto &[key, value] : entered())
                 m_shown.insert(key, value);
-            m_isLoaded = true;
+            m_isLoaded = isRead = true;
             m_document.showPage(m_document.page()); // without the error of a load before
             readServerFiles();
             m_document.settingsRead();
@@ -58,7 +59,7 @@ void SettingsPages::LoadCentralSettings() {
         }
     });
     enableOptions();
-    if (m_isLoaded) {
+    if (isRead) {
         m_notifyScheduleChanged = false;
         m_document.MarkUnchanged();
     }
@@ -158,7 +159,9 @@ void SettingsPages::readServerFiles() {
     }
     PhpSettings php;
     const PhpOutcome outcome =
-        ReadWebServerSettings(session, settings::textIn(m_document, "txtServer(11)"), php);
+        session.isSilent()
+            ? PhpOutcome{u"* Could not read php.ini: the server does not answer"_s}
+            : ReadWebServerSettings(session, settings::textIn(m_document, "txtServer(11)"), php);
     m_hasWebServer = outcome.isDone;
     showWebServer(outcome);
     if (!outcome.isDone)
@@ -291,12 +294,6 @@ void SettingsPages::enableOptions() {
     const bool exports = isTicked(m_document, "chkBehav(28)") || isTicked(m_document, "chkBehav(34)");
     settings::at(m_document, "lblGeneric(27)")
         .setEnabled(m_isLoaded && exports && isTicked(m_document, "chkBehav(13)"));
-}
-
-// A window that opens over the document only borrows the keys.
-static bool hasKeys(const ui::Widget &box) {
-    const QWidget *current = box.window()->focusWidget();
-    return current && (current == &box || box.isAncestorOf(current));
 }
 
 void SettingsPages::watchSince() {

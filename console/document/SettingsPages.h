@@ -58,6 +58,7 @@ private:
     QStringList write(const settings::Values &rows);
     QStringList writeOfServer(const settings::Values &rows);
     QStringList saveServerFiles();
+    void tellSaved();
     void markChangesForBigData();
 
     frmDocument &m_document;

@@ -36,7 +36,13 @@ bool SettingsPages::SaveSettings() {
             ui::AnswerYes ||
         !ValidateSettings())
         return false;
-    return m_document.perform([this] { save(); }) && !m_document.isChanged();
+    return m_document.perform([this] {
+        try {
+            save();
+        } catch (const RunTimeError &error) {
+            m_document.SetStatusText(u"Not everything is saved: "_s + QString::fromUtf8(error.what()));
+        }
+    }) && !m_document.isChanged();
 }
 
 bool SettingsPages::ValidateSettings(const QString &name) {
@@ -156,7 +162,7 @@ void SettingsPages::save() {
         DbTransaction change;
         const auto stored = VarnecConfWin::CentralValues(true);
         if (!stored)
-            throw RunTimeError(edb().GetLastError(0), u"Nothing was saved: the server does not answer"_s);
+            throw RunTimeError(edb().GetLastError(0), u"The server does not answer"_s);
         const QStringList others = changedByOthers(values, *stored);
         if (!others.isEmpty()) {
             for (const QString &key : others)
@@ -192,7 +198,12 @@ void SettingsPages::save() {
     if (!refused.isEmpty())
         problems.prepend(u"Not saved: "_s + refused.join(u", "_s));
     if (!problems.isEmpty())
-        return m_document.SetStatusText(problems.join(u". "_s));
+        m_document.SetStatusText(problems.join(u". "_s));
+    else
+        tellSaved();
+}
+
+void SettingsPages::tellSaved() {
     m_document.MarkUnchanged();
     QString status = u"Values saved. "_s + RestartNotice();
     if (!m_hasSupervisor)

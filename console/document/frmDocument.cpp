@@ -9,7 +9,6 @@
 #include "core/system/RunTimeError.h"
 #include "core/system/ScopeGuard.h"
 #include "platform/paths.h"
-#include "platform/ui/CheckBox.h"
 #include "platform/ui/ComboBox.h"
 #include "platform/ui/Dialogs.h"
 
@@ -33,16 +32,17 @@ frmDocument::frmDocument(std::shared_ptr<ServerSession> session)
                                : number == settings::monitor ? part<MonitorPage>().content()
                                                              : columnsOf(page)));
     }
+    constexpr double twoLines = 32;
     const auto lead = [tabs](ui::Widget &strip) { static_cast<ui::TabStrip &>(strip).setTabs(tabs); };
     build(column({row({widget(sstMain, "sstMain", 204).letters(letters).with(lead), layers(std::move(pages))})
                       .spacing(12),
                   row({command(button(cmdCancel, "cmdCancel"), u"Close"_s, 100), space(12),
                        command(button(cmdViewLogs, 0, "cmdViewLogs"), u"View Logs"_s, 100),
                        command(button(cmdViewLogs, 1, "cmdViewLogs"), u"Clear logs"_s, 100), space(12),
-                       worded(label(staBar, "staBar"), {}).height(28),
+                       worded(label(staBar, "staBar"), {}).height(twoLines),
                        command(button(cmdApply, "cmdApply"), u"Apply"_s, 120).disabled()})
-                      .height(28)})
-              .spacing(10),
+                      .height(twoLines)})
+              .spacing(8),
           {984, 664}, 12);
     if (m_session)
         setCaption(u"%1 [%2]"_s.arg(m_session->title(), paths::programFolder()));
@@ -87,6 +87,12 @@ void frmDocument::addCommand(const char *button, const std::function<void()> &wo
         if (!m_isBusy)
             perform(work);
     });
+}
+
+void frmDocument::enable(ui::Widget &button, bool on) {
+    if (!on && hasKeys(button))
+        sstMain->setFocus();
+    button.setEnabled(on);
 }
 
 bool frmDocument::perform(const std::function<void()> &work) {
@@ -181,9 +187,7 @@ void frmDocument::MarkChanged() {
 void frmDocument::MarkUnchanged() {
     m_isChanged = false;
     cmdApply->setDefault(false);
-    if (focusWidget() == cmdApply) // a grey button would lose the keys, and F5 with them
-        sstMain->setFocus();
-    cmdApply->setEnabled(false);
+    enable(*cmdApply, false);
 }
 
 // Logs
@@ -226,10 +230,9 @@ void frmDocument::askBeforeClosing(bool &cancel) {
         return ui::messageBox(question, ui::YesNoButtons + ui::QuestionIcon + ui::SecondIsDefault, title) ==
                ui::AnswerYes;
     };
-    const auto isOn = [this](const char *box) { return settings::at<ui::CheckBox>(*this, box).isTicked(); };
     cancel =
         m_isBusy || (m_isChanged && !isSure(u"Changes will be lost. Are you sure?"_s, u"Cancel"_s)) ||
-        (isOn("chkBehav(13)") && isOn("chkBehav(34)") &&
+        (settings::isTicked(*this, "chkBehav(13)") && settings::isTicked(*this, "chkBehav(34)") &&
          !isSure(u"If you close this window, reports will not be automatically cached and sent by email. "
                  "Are you sure?"_s,
                  {})) ||

@@ -36,6 +36,8 @@ public:
     void SetStatusProgress(const QString &text, int done, int total);
     // What a button of the pages does. Without a command it stays grey.
     void addCommand(const char *button, const std::function<void()> &work);
+    // A grey button doesn't keep the keys: F5 would be lost with them.
+    void enable(ui::Widget &button, bool on);
     bool hasCommand(const char *button) const { return m_commands.contains(QLatin1StringView(button)); }
     template <typename T>
     T &part() const {

@@ -323,7 +323,14 @@ TEST_F(SettingsPagesTest, AReferenceOfTheErpSystemMustExist) {
     EXPECT_EQ(reference.text(), u"P1"_s);
     EXPECT_TRUE(status(document).contains("Result P1 could not be looked up"_L1))
         << status(document).toStdString();
+    EXPECT_FALSE(save(document));
+    EXPECT_TRUE(status(document).startsWith("Not everything is saved: "_L1))
+        << status(document).toStdString();
+    document.settingsPages().LoadCentralSettings();
+    EXPECT_TRUE(reference.enabled()) << "what was read before still holds";
     ownServer().start();
+    EXPECT_TRUE(save(document)) << status(document).toStdString();
+    EXPECT_EQ(stored(u"'ERPInterfaceDefResult'"_s), u"ERPInterfaceDefResult=P1"_s);
 }
 
 TEST_F(SettingsPagesTest, WarnsEachTimeTheDateOfBigDataGetsTheKeys) {
