@@ -8,6 +8,7 @@
 #include <QGridLayout>
 #include <QInputDialog>
 #include <QLabel>
+#include <QLineEdit>
 #include <QMessageBox>
 #include <QPainter>
 #include <QPushButton>
@@ -156,12 +157,16 @@ QString inputBox(const QString &prompt, const QString &title, const QString &pro
     dialog.setWindowTitle(titleOr(title));
     dialog.setLabelText(prompt);
     dialog.setTextValue(proposal);
-    constexpr int wholeTitle = 380; // and paths are longer than their prompts
-    dialog.setMinimumWidth(wholeTitle);
     dialog.setOkButtonText(buttonTexts().ok);
     dialog.setCancelButtonText(buttonTexts().cancel);
-    const auto buttons = dialog.findChildren<QPushButton *>();
-    std::for_each(buttons.begin(), buttons.end(), makeTouchable);
+    for (QPushButton *button : dialog.findChildren<QPushButton *>()) {
+        makeTouchable(button);
+        button->setIcon({});
+    }
+    constexpr int wholeTitle = 380; // and paths are longer than their prompts
+    dialog.findChild<QLineEdit *>()->setMinimumWidth(wholeTitle);
+    dialog.layout()->setContentsMargins(24, 24, 24, 24);
+    dialog.layout()->setSpacing(12);
     const UsersTurn turn;
     return dialog.exec() == QDialog::Accepted ? dialog.textValue() : QString();
 }

@@ -180,7 +180,10 @@ TEST(Dialogs, AnswerWithTheNumberOfTheButton) {
     EXPECT_EQ(ui::messageBox(u"Replace?"_s, ui::OkCancelButtons), ui::AnswerCancel);
     answer([](QWidget &dialog) { QTest::keyClick(&dialog, Qt::Key_Return); });
     EXPECT_EQ(ui::messageBox(u"Delete?"_s, ui::YesNoButtons + ui::SecondIsDefault), ui::AnswerNo);
-    answer([](QWidget &dialog) { pressButton(dialog, u"Cancel"_s); });
+    answer([](QWidget &dialog) {
+        EXPECT_GE(dialog.width(), 380) << "titles and paths are long";
+        pressButton(dialog, u"Cancel"_s);
+    });
     EXPECT_EQ(ui::inputBox(u"Name"_s, {}, u"ana"_s), QString());
     EXPECT_TRUE(QApplication::overrideCursor());
     EXPECT_EQ(form.mousePointer(), ui::PointerHourglass);
