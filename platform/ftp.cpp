@@ -120,10 +120,13 @@ bool Connection::perform(const QString &path) {
     curl_easy_setopt(m_handle->curl, CURLOPT_URL, m_handle->address(path).constData());
     const CURLcode code = curl_easy_perform(m_handle->curl);
     m_error = {};
-    if (code != CURLE_OK)
-        m_error = {
-            int(code), QString::fromUtf8(m_handle->text[0] ? m_handle->text : curl_easy_strerror(code)),
-            m_handle->reply, code == CURLE_REMOTE_FILE_NOT_FOUND || code == CURLE_REMOTE_ACCESS_DENIED};
+    if (code != CURLE_OK) {
+        const bool isRefusal = m_handle->reply.startsWith(u'4') || m_handle->reply.startsWith(u'5');
+        m_error = {int(code),
+                   QString::fromUtf8(m_handle->text[0] ? m_handle->text : curl_easy_strerror(code)),
+                   isRefusal ? m_handle->reply : QString(),
+                   code == CURLE_REMOTE_FILE_NOT_FOUND || code == CURLE_REMOTE_ACCESS_DENIED};
+    }
     return code == CURLE_OK;
 }
 

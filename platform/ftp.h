@@ -30,7 +30,7 @@ struct Entry {
 struct Error {
     int number = 0;
     QString text;
-    QString reply;          // the server's last words
+    QString reply;          // the words with which the server has refused it
     bool isMissing = false; // the server has no such file or folder
 };
 

@@ -21,8 +21,8 @@ void SplashWindow::build(const QString &version, const QString &status, const la
                      column({label(lblName, "lblName", 40),
                              row({label(Label1, "Label1", 76), label(lblVersion, "lblVersion")}).height(24)})
                          .spacing(0)}),
-                space(10), label(lblStatus, "lblStatus", 44), foot}),
-        {480, 240}, 40);
+                space(10), label(lblStatus, "lblStatus", 76), foot}),
+        {480, 272}, 40);
     lblStatus->setCaption(status);
     lblName->setFontSize(24);
     Label1->setFontSize(12);
