@@ -22,7 +22,8 @@ using modInterfaceClient::Result;
 
 namespace {
 
-bool seesConsumption() {
+// Is it booked for what the person records? What is booked follows everybody's corrections.
+bool booksConsumption() {
     return CurrentPerson().HasRole(Pers::SeesConsumption);
 }
 
@@ -84,13 +85,13 @@ int failingStep(const ChangedProduction &change, int leftOut) {
         return Materials;
     const bool usesOther =
         before.Qt != after.Qt || before.Id_Prod != after.Id_Prod || before.MachDate != after.MachDate;
-    if (!(leftOut & OfConsumption) && usesOther && seesConsumption() &&
+    if (!(leftOut & OfConsumption) && usesOther &&
         !Consumption::UpdateByLink({.table = u"TSPR"_s,
                                     .record = after.Id,
                                     .product = after.Id_Prod,
                                     .quantity = after.Qt,
                                     .machDate = after.MachDate},
-                                   {before.Id_Prod, before.MachDate}))
+                                   {before.Id_Prod, before.MachDate}, !booksConsumption()))
         return OfConsumption;
     if (!rewriteRow(change))
         return Record;
@@ -268,14 +269,14 @@ bool removeAll(const Tspr &record, const QList<tsio> &movements, int prodType, Q
         if (!modFields::DeleteOwnerFieldValues(u"PrFi"_s, movement.Id))
             return false;
         failed = u"TheRelations"_s;
-        if (seesConsumption() && !Consumption::DeleteByLink(movement.Id, u"TSIO"_s))
+        if (!Consumption::DeleteByLink(movement.Id, u"TSIO"_s))
             return false;
     }
     failed = u"TheRelations"_s;
     if (!movements.isEmpty() &&
         !VarnekCom::SendChange(u"Del TSIO"_s, ChangeRecord::remove(u"TSIO"_s).where(u"Id2"_s, record.Id)))
         return false;
-    if (seesConsumption() && !Consumption::DeleteByLink(record.Id, u"TSPR"_s))
+    if (!Consumption::DeleteByLink(record.Id, u"TSPR"_s))
         return false;
     failed = u"Fields"_s;
     if (!modFields::DeleteOwnerFieldValues(u"PrFi"_s, record.Id))

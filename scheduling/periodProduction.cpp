@@ -1,7 +1,9 @@
 #include "scheduling/periodProduction.h"
 
 #include "core/common/Regional.h"
+#include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
+#include "data/consumption/Consumption.h"
 #include "data/fields/Calcs.h"
 #include "data/machine/Mach.h"
 #include "data/machine/Mtp2.h"
@@ -12,6 +14,7 @@
 #include "data/record/erpLedger.h"
 #include "data/record/erpPerformance.h"
 #include "data/record/tsio.h"
+#include "data/record/usedMaterials.h"
 #include "production/productionEntry.h"
 
 using namespace Qt::StringLiterals;
@@ -98,6 +101,25 @@ std::optional<double> countedAs(const OrderPeriod &period, const Made &made, con
     return quantity;
 }
 
+// Another product uses other materials.
+bool changeUse(const QString &production, const OrderPeriod &period, const QString &product,
+               double quantity) {
+    Tspr before;
+    if (!record::loadById(production, before))
+        return false;
+    Tspr after = before;
+    after.PN = period.orderId;
+    after.Id_Prod = product;
+    after.Qt = quantity;
+    return modIO::CorrectMaterials(before, after) &&
+           Consumption::UpdateByLink({.table = u"TSPR"_s,
+                                      .record = after.Id,
+                                      .product = after.Id_Prod,
+                                      .quantity = after.Qt,
+                                      .machDate = after.MachDate},
+                                     {before.Id_Prod, before.MachDate}, true);
+}
+
 bool isAccepted(modInterfaceClient::Result result) {
     return result == modInterfaceClient::Accepted || result == modInterfaceClient::SwitchedOff;
 }
@@ -153,6 +175,10 @@ bool bookToOrder(const OrderPeriod &period, QString &error) {
                 return false;
             }
             change.set(u"QT"_s, now = *quantity);
+            if (!changeUse(made.id, period, product, now)) {
+                error = VarnekLan::TranslateText(u"TheIO"_s);
+                return false;
+            }
         }
         if (!Tspr::Update(made.id, change.setKey(u"Id_Sync"_s, {}), &error)) // to be reported anew
             return false;

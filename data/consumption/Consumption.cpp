@@ -95,12 +95,19 @@ bool Consumption::CreateByLink(const QList<Cause> &causes, QString *error) {
     return allSent;
 }
 
-bool Consumption::UpdateByLink(const Cause &cause, const Former &former) {
+bool Consumption::UpdateByLink(const Cause &cause, const Former &former, bool onlyBooked) {
     const auto isOther = [](const QString &before, const QString &now) {
         return !before.isEmpty() && before != now;
     };
-    if (isOther(former.product, cause.product) || isOther(former.machDate, cause.machDate))
+    if (isOther(former.product, cause.product) || isOther(former.machDate, cause.machDate)) {
+        const EdbRows booked({.table = u"TsCo"_s,
+                              .fields = u"Id"_s,
+                              .where = u"Link="_s + sqlText(cause.table + cause.record),
+                              .limit = 1});
+        if (!booked && onlyBooked)
+            return !booked.failed();
         return DeleteByLink(cause.record, cause.table) && CreateByLink(cause);
+    }
     const auto caused = causedBy({cause});
     if (!caused)
         return false;

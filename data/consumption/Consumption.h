@@ -49,12 +49,12 @@ struct Consumption {
     }
     static bool CreateByLink(const QList<Cause> &causes, QString *error = nullptr);
     // The quantity has changed; with another product or moment than the former ones everything is booked
-    // anew.
+    // anew, or only where something was booked.
     struct Former {
         QString product;
         QString machDate;
     };
-    static bool UpdateByLink(const Cause &cause, const Former &former = {});
+    static bool UpdateByLink(const Cause &cause, const Former &former = {}, bool onlyBooked = false);
     // Only the moment has changed.
     static bool MoveByLink(const QString &record, const QString &causeTable, const QString &machDate);
     static bool DeleteByLink(const QString &record,

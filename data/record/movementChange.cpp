@@ -22,8 +22,8 @@ namespace {
 
 constexpr int noticeSeconds = 5;
 
-// Where consumption follows what is made.
-bool followsConsumption() {
+// Is it booked for materials that are entered by hand? What is booked follows them in any case.
+bool booksConsumption() {
     return CurrentPerson().HasRole(Pers::SeesConsumption) &&
            VarnecPDB::PdbGetValue(u"Opti"_s, u"ModEficCons"_s, u"0"_s) != "0"_L1;
 }
@@ -125,7 +125,7 @@ bool AddMovement(tsio &movement, const MovementChange &how, const NewFields &fie
         failed = u"TheRelations"_s;
         return record::sendNew(movement) &&
                (!how.countsForOrder || addToOrder(movement, how, movement.Qt, targetReached)) &&
-               (!followsConsumption() || Consumption::CreateByLink(causeOf(movement)));
+               (!booksConsumption() || Consumption::CreateByLink(causeOf(movement)));
     });
     if (isStored)
         return true;
@@ -200,8 +200,8 @@ bool ChangeMovement(const tsio &before, tsio &after, const MovementChange &how, 
         failed = u"TheRelations"_s;
         return record::sendUpdate<tsio>(after.Id, columns) &&
                (!how.countsForOrder || addToOrder(after, how, after.Qt - before.Qt, targetReached)) &&
-               (!followsConsumption() ||
-                Consumption::UpdateByLink(causeOf(after), {before.Id_Prod, before.MachDate}));
+               Consumption::UpdateByLink(causeOf(after), {before.Id_Prod, before.MachDate},
+                                         !booksConsumption());
     });
     if (isStored)
         return true;
@@ -254,7 +254,7 @@ DeletedMovement DeleteMovement(const tsio &movement, const MovementChange &how) 
         if (!modFields::DeleteOwnerFieldValues(u"PrFi"_s, movement.Id))
             return false;
         failed = u"TheRelations"_s;
-        return removeRecord() && (!followsConsumption() || Consumption::DeleteByLink(movement.Id, u"TSIO"_s));
+        return removeRecord() && Consumption::DeleteByLink(movement.Id, u"TSIO"_s);
     });
     if (isDeleted)
         return DeletedMovement::Deleted;

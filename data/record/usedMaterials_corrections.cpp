@@ -3,7 +3,6 @@
 #include "core/system/ProgramState.h"
 #include "data/fields/fieldChanges.h"
 #include "data/machine/productStandards.h"
-#include "data/people/Pers.h"
 #include "data/record/Tspr.h"
 #include "data/record/movementCells.h"
 #include "data/record/usedMaterials.h"
@@ -29,10 +28,6 @@ bool isOwnOutput(const tsio &movement, const Tspr &owner) {
     return movement.IO != tsio::Input && movement.Id_Prod == owner.Id_Prod;
 }
 
-bool seesConsumption() {
-    return CurrentPerson().HasRole(Pers::SeesConsumption);
-}
-
 bool setTarget(const tsio &movement, const Tspr &before, const Tspr &after, double target) {
     ChangeRecord change = ChangeRecord::update(u"TSIO"_s).set(u"Target"_s, target);
     const bool isOutput = isOwnOutput(movement, before);
@@ -46,19 +41,17 @@ bool setTarget(const tsio &movement, const Tspr &before, const Tspr &after, doub
     else if (target == movement.Target)
         return true;
     return record::sendUpdate<tsio>(movement.Id, change) &&
-           (quantity == movement.Qt || !seesConsumption() ||
-            Consumption::UpdateByLink({.table = u"TSIO"_s,
-                                       .record = movement.Id,
-                                       .product = movement.Id_Prod,
-                                       .quantity = quantity,
-                                       .machDate = after.MachDate,
-                                       .kind = movement.IO}));
+           (quantity == movement.Qt || Consumption::UpdateByLink({.table = u"TSIO"_s,
+                                                                  .record = movement.Id,
+                                                                  .product = movement.Id_Prod,
+                                                                  .quantity = quantity,
+                                                                  .machDate = after.MachDate,
+                                                                  .kind = movement.IO}));
 }
 
 bool remove(const tsio &movement) {
     return modFields::DeleteOwnerFieldValues(u"PrFi"_s, movement.Id) &&
-           record::sendRemoval(u"TSIO"_s, movement.Id) &&
-           (!seesConsumption() || Consumption::DeleteByLink(movement.Id, u"TSIO"_s));
+           record::sendRemoval(u"TSIO"_s, movement.Id) && Consumption::DeleteByLink(movement.Id, u"TSIO"_s);
 }
 
 // Another product uses other materials; those of both stay as records, with their lots.
@@ -110,9 +103,9 @@ bool moveMaterials(const Tspr &after) {
         return false;
     const QStringList moved =
         columnTexts({.table = u"TSIO"_s, .fields = u"Id"_s, .where = u"Id2="_s + sqlText(after.Id)});
-    return wasAnswered() && (!seesConsumption() || std::ranges::all_of(moved, [&](const QString &movement) {
+    return wasAnswered() && std::ranges::all_of(moved, [&](const QString &movement) {
                return Consumption::MoveByLink(movement, u"TSIO"_s, after.MachDate);
-           }));
+           });
 }
 
 // What was made comes out with the fields of the production.

@@ -32,6 +32,13 @@ protected:
 } // namespace
 
 TEST_F(PeriodProductionTest, BooksWhatWasRecordedForOtherOrders) {
+    database().run(u"INSERT INTO z9prod (Id) VALUES ('STEEL'),('WOOD');"
+                   "INSERT INTO z9prpr (Id_Prod1,IO,Id_Prod2,Qt) VALUES ('A',1,'STEEL',2);"
+                   "INSERT INTO z9tsio (Id,MachDate,Id2,IO,Id_Prod,QT,Target) VALUES "
+                   "('T','M20270113084000','3',1,'WOOD',9,9);"
+                   "INSERT INTO z9comd (Id,ConsMin,IO) VALUES ('A-E-20260101000000',0.5,0);"
+                   "INSERT INTO z9tsco (Id,MachDate,Cons,Id_CoTy,Link) VALUES "
+                   "('C','M20270113084000',90,'E','TSPR3')"_s);
     QString error;
     ASSERT_TRUE(runInTransaction([&] { return bookToOrder(period, error); }, &error)) << error.toStdString();
     EXPECT_EQ(database().run(u"SELECT Id,PN,Id_Prod,QT,Id_Sync FROM z9tspr ORDER BY Id"_s),
@@ -41,6 +48,9 @@ TEST_F(PeriodProductionTest, BooksWhatWasRecordedForOtherOrders) {
               "4\t1\tA-S\t5\t\n"   // scrap stays scrap
               "5\t2\tB-R\t9\t\n"   // there is no such rework
               "6\t2\tB\t9\t\n"_s); // belongs to what follows
+    // The other product has used other materials, and other energy.
+    EXPECT_EQ(database().run(u"SELECT Id_Prod,QT FROM z9tsio WHERE Id2='3'"_s), u"STEEL\t8\n"_s);
+    EXPECT_EQ(database().run(u"SELECT Id_CoTy,Cons FROM z9tsco WHERE Link='TSPR3'"_s), u"E\t2\n"_s);
 }
 
 TEST_F(PeriodProductionTest, LeavesWhatAnOrderMadeThatWorkedThen) {

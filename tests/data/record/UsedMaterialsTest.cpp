@@ -20,7 +20,8 @@ protected:
         database().run(
             u"INSERT INTO z9prod (Id,ProdType) VALUES ('PEN',0),('CAP',0),('INK',0),('GLUE',0),('BAD',1);"
             "INSERT INTO z9prof (Id,Id2,Var,FClass,IO,Mandat,Inherits) VALUES ('F1','INK','LOT',4,4,2,1);"
-            "INSERT INTO z9prpr (Id_Prod1,IO,Id_Prod2,Qt) VALUES ('PEN',1,'INK',0.0004),('PEN',1,'GLUE',0.0125),"
+            "INSERT INTO z9prpr (Id_Prod1,IO,Id_Prod2,Qt) VALUES "
+            "('PEN',1,'INK',0.0004),('PEN',1,'GLUE',0.0125),"
             "('CAP',1,'GLUE',3),('BAD',1,'PEN',1),('BAD',1,'CAP',1)"_s);
     }
     ~UsedMaterialsTest() override { clockwork::unfreeze(); }
@@ -53,7 +54,8 @@ protected:
     // Products and quantities, and the lots of ink.
     static QString used(const Tspr &made) {
         return database()
-            .run(u"SELECT GROUP_CONCAT(t.Id_Prod,' ',ROUND(t.QT,9)+0e0,IFNULL(CONCAT(' ',NULLIF(v.Val,'')),'') "
+            .run(u"SELECT GROUP_CONCAT(t.Id_Prod,' ',ROUND(t.QT,9)+0e0,IFNULL(CONCAT(' "
+                 u"',NULLIF(v.Val,'')),'') "
                  "ORDER BY t.Id_Prod) FROM z9tsio t LEFT JOIN z9prfi v ON v.Id2=t.Id WHERE t.Id2='%1'"_s.arg(
                      made.Id))
             .trimmed();
@@ -112,4 +114,18 @@ TEST_F(UsedMaterialsTest, ScrapTakesGoodPieces) {
     record(u"PEN"_s, 10);
     EXPECT_EQ(used(record(u"BAD"_s, 3)), u"PEN 3"_s);
     EXPECT_EQ(used(record(u"PEN"_s, 1000)), u"GLUE 12.5,INK 0.4"_s);
+}
+
+// Whoever corrects a record, also without a right to see consumption.
+TEST_F(UsedMaterialsTest, WhatIsBookedFollowsItsCause) {
+    database().run(u"INSERT INTO z9comd (Id,ConsMin,IO) VALUES ('GLUE-E-20230101000000',2,255)"_s);
+    const auto booked = [] {
+        return database().run(u"SELECT GROUP_CONCAT(ROUND(Cons,3)+0e0) FROM z9tsco"_s).trimmed();
+    };
+    Tspr made = record(u"PEN"_s, 100);
+    EXPECT_EQ(booked(), u"2.5"_s);
+    made = correct(made, u"PEN"_s, 10);
+    EXPECT_EQ(booked(), u"0.25"_s);
+    correct(made, u"INK"_s, 10);
+    EXPECT_EQ(booked(), u"NULL"_s);
 }
