@@ -158,22 +158,28 @@ bool StopOrdersWithAutocontrols(const StopQuestion &question, StopAnswers &answe
     return false;
 }
 
-bool AskStopTasks(const StopQuestion &question, const StoppingOrder &order, LaunchedTasks &tasks) {
+bool AskStopTasks(const StopQuestion &question, const StoppingOrder &order, LaunchedTasks &tasks,
+                  LeftTask left) {
     tasks = {.order = order.orderId};
     if (!stops(order.status))
         return true;
     const QStringList launched = Caut::LaunchWhenOrderStop_Check(
         {question.stamp, question.machine, order.product, question.timeUsage});
+    bool isComplete = true;
     for (const QString &task : launched) {
         const QString record = modCommon::MakeUniqueName(program().device.CurrentDeviceId);
         modFieldsGen::EnteredValues fields;
-        if (!Caut::AskValues(task, record, question.machine + question.stamp, fields))
-            return false;
+        if (!Caut::AskValues(task, record, question.machine + question.stamp, fields)) {
+            isComplete = false;
+            if (left == LeftTask::EndsAll)
+                break;
+            continue;
+        }
         tasks.tasks << task;
         tasks.records << record;
         tasks.fields << fields;
     }
-    return true;
+    return isComplete;
 }
 
 } // namespace modGUI_Uti

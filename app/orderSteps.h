@@ -48,8 +48,9 @@ bool ScheSetNotWorkingStatusForSingleOrder_GUI(const StopQuestion &question, con
                                                QString &stamp, bool &cancelled);
 
 // The self-inspections that begin when an order pauses, prefinishes or ends, with what the operator enters
-// for them. False: the operator left.
+// for them. False: the operator left one. When the order has stopped already, the others begin all the same.
+enum class LeftTask { EndsAll, IsSkipped };
 bool AskStopTasks(const StopQuestion &question, const StoppingOrder &order,
-                  modScheOperations::LaunchedTasks &tasks);
+                  modScheOperations::LaunchedTasks &tasks, LeftTask left = LeftTask::EndsAll);
 
 } // namespace modGUI_Uti

@@ -532,7 +532,7 @@ bool frmViewSchedule::StatusChange::finish(Changing &one, NextAction action) {
     tellDifference(one);
     trace(one, 190);
     LaunchedTasks tasks;
-    modGUI_Uti::AskStopTasks(question, stopping, tasks);
+    modGUI_Uti::AskStopTasks(question, stopping, tasks, modGUI_Uti::LeftTask::IsSkipped);
     notify(one, answers.fields, tasks);
     return true;
 }

@@ -44,9 +44,10 @@ bool storeAnswers(const tsio &movement, const QList<modFieldsGen::FinishAnswer> 
 
 enum RequiredReport { Inputs = 0, Outputs = 1, OrderQuantity = 2 }; // bits of Mach.RequireNotify
 
-// Quantities have three decimals, and corrections may leave a rest of rounding.
+// Grams of a tonne are something; corrections may leave a rest of rounding.
 bool isNothing(double quantity) {
-    return std::round(quantity * 1000) == 0;
+    constexpr double rest = 1e-8;
+    return std::abs(quantity) < rest;
 }
 
 // Products of one side whose movements add up to nothing, in the order of their first one.
@@ -94,8 +95,8 @@ bool AskFieldsOnFinish(const QString &machine, const QString &dateTime,
 }
 
 NotifyResult NotifyStatusChange(const StatusNotice &notice, bool &hasLaunched) {
-    if (!AskFieldsOnFinish(notice.machine, VarnekUtiCommon::GetNowStamp(), notice.answers))
-        return NotifyResult::FieldsNotStored;
+    // The order has its status: the others hear of it in any case.
+    const bool hasFields = AskFieldsOnFinish(notice.machine, VarnekUtiCommon::GetNowStamp(), notice.answers);
     Mach machine;
     if (!machine.GetRecord(notice.machine))
         return NotifyResult::NoMachine;
@@ -106,7 +107,7 @@ NotifyResult NotifyStatusChange(const StatusNotice &notice, bool &hasLaunched) {
     hasLaunched |= LaunchTasks(notice.tasks, notice.stamp, notice.machine);
     VarnekCom::SendMessage(notice.stamp, u"CENTRAL"_s,
                            QStringList{u"[SR]"_s, u"2"_s, notice.machine, notice.stamp}.join(u'|'), {});
-    return NotifyResult::Done;
+    return hasFields ? NotifyResult::Done : NotifyResult::FieldsNotStored;
 }
 
 // --- Several orders at once

@@ -19,7 +19,7 @@ static double rounded(double value) {
 }
 
 double usedEquivalence(double equivalence) {
-    return rounded(equivalence) == 0 ? 1 : equivalence;
+    return equivalence == 0 ? 1 : equivalence; // however small: a piece may be grams of a tonne
 }
 
 // Three decimals, but a little is not nothing.

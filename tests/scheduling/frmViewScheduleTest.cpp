@@ -407,6 +407,21 @@ TEST_F(ViewScheduleTest, EndsAnOrderAndTellsOfTooLargeQuantities) {
               u"Machine IM03: the quantity of order NQ111-10 is above its target."_s);
 }
 
+TEST_F(ViewScheduleTest, WhoLeavesOneInspectionStillGetsTheOthers) {
+    database().run(u"DELETE FROM z9caut;DELETE FROM z9cauf;DELETE FROM z9ctrl;"
+                   "INSERT INTO z9caut (Id,Active,Events) VALUES ('IM03-A',1,8),('IM03-B',1,8);"
+                   "INSERT INTO z9cauf (Id,Id2,Var,FType,Mandat,MaxLength,IO) VALUES "
+                   "('F','IM03-A','WHY',4,1,50,4)"_s);
+    addOrder(u"A"_s, u"IM03"_s, {Scst::Working});
+    open();
+    mark(u"A"_s);
+    willAnswer({QString()});
+    press(u"cmdEnd"_s);
+    EXPECT_EQ(titles.size(), 1);
+    EXPECT_EQ(field(u"A"_s, u"Status"_s), u"5"_s) << messages.texts.join(u'|').toStdString();
+    EXPECT_EQ(database().run(u"SELECT Id_Task FROM z9ctrl"_s).trimmed(), u"IM03-B"_s);
+}
+
 // The ERP system gets the machine's times by order.
 TEST_F(ViewScheduleTest, TheStateOfTheMachineIsPartedWhereAnOrderEnds) {
     program().link.Integration = 1;

@@ -158,7 +158,7 @@ TEST_F(OrderStatusTest, EndsAnOrderOnlyWhenItsProductionWasReported) {
         "INSERT INTO z9tspr (Id,MachDate,PN,Id_Prod,QT) VALUES ('R1','M120240105090000','A-10','P1',5);"
         "INSERT INTO z9tsio (Id,MachDate,Id2,IO,Id_Prod,QT) VALUES "
         "('I1','M120240105090000','R1',1,'STEEL',5),('I2','M120240105090100','R1',1,'STEEL',-5),"
-        "('I3','M120240105090000','R1',1,'PAINT',3),('I4','M120240105090000','O1',2,'P2',0)"_s);
+        "('I3','M120240105090000','R1',1,'PAINT',0.0004),('I4','M120240105090000','O1',2,'P2',0)"_s);
     const StatusOptions options{.stamp = stamp, .person = u"ANA"_s, .checkZero = true};
     QString error;
     EXPECT_EQ(ApplyStatusToOrder(u"O1"_s, Scst::Ended, options, error), ApplyResult::NothingReported);
@@ -224,6 +224,16 @@ TEST_F(OrderStatusTest, ChangesTheWorkingOrdersTogether) {
         NotifyResult::Done);
     EXPECT_EQ(messagesToCentral().last(), u"[SR]|2|M1|20240105100000"_s);
     EXPECT_EQ(NotifyStatusChange({.machine = u"M9"_s}, launched), NotifyResult::NoMachine);
+    // Fields of what is gone can't be stored: everything else follows.
+    const StatusNotice ended{.machine = u"M1"_s,
+                             .order = u"O2"_s,
+                             .status = Scst::Ended,
+                             .stamp = u"20240105110000"_s,
+                             .answers = {{.record = u"GONE"_s}},
+                             .tasks = {.tasks = {u"K2"_s}, .records = {u"C2"_s}}};
+    EXPECT_EQ(NotifyStatusChange(ended, launched), NotifyResult::FieldsNotStored);
+    EXPECT_EQ(tasks.last(), u"C2K2"_s);
+    EXPECT_EQ(messagesToCentral().last(), u"[SR]|2|M1|20240105110000"_s);
     launchTask = {};
 }
 

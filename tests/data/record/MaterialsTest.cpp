@@ -74,6 +74,8 @@ TEST_F(MaterialsTest, ShowsQuantitiesAsTheMachineCounts) {
     EXPECT_EQ(modIO::BuildIORow(outputs[0]).section(u'\t', 0, 0), u"05/01/2024 08:00:00"_s);
     outputs[0].Qt = 0.0004;
     EXPECT_EQ(modIO::BuildIORow(outputs[0]).section(u'\t', 1, 1), u"0.0004"_s) << "a little is not nothing";
+    outputs[0].unit.equivalence = 0.0004; // a piece of 400 g, in tonnes
+    EXPECT_EQ(modIO::BuildIORow(outputs[0]).section(u'\t', 1, 1), u"1"_s);
 
     tsio::Load(u"a"_s, inputs, outputs, {.append = true, .withoutTargets = true, .reference = u"set"_s});
     ASSERT_EQ(inputs.size(), 4);
