@@ -286,6 +286,8 @@ void frmAutoCont::connectGrids() {
     });
     connect(mshChkAuto, &ui::Widget::clicked, this,
             [this] { tickPressed(mshChkAuto->mouseRow(), mshChkAuto->mouseCol()); });
+    for (MarkedGrid *grid : {mshAuto, mshChkAuto})
+        grid->showMarks(mshAuto, MarkColumn);
     const auto follow = [this](ui::FlexGrid *moved, ui::FlexGrid *follower) {
         connect(moved, &ui::FlexGrid::selChanged, this, [moved] { moved->setRowSel(moved->row()); });
         connect(moved, &ui::GridBase::scrolled, this, [this, moved, follower] {

@@ -8,8 +8,8 @@
 #include "data/quality/ListedTask.h"
 #include "fields/FieldsPanel.h"
 #include "graphics/PictureLoader.h"
+#include "inspections/MarkedGrid.h"
 #include "platform/ui/ComboBox.h"
-#include "platform/ui/FlexGrid.h"
 #include "platform/ui/PictureBox.h"
 #include "platform/ui/ScrollBar.h"
 
@@ -131,7 +131,7 @@ private:
     ui::TextBox *txtSearch = nullptr;
     TarskButton *cmdSearch = nullptr, *cmdMore = nullptr;
     // --- The tasks
-    ui::FlexGrid *mshAuto = nullptr, *mshChkAuto = nullptr;
+    MarkedGrid *mshAuto = nullptr, *mshChkAuto = nullptr;
     ui::ScrollBar *scrVert = nullptr, *scrHoriz = nullptr;
     ui::ControlArray<TaskCard>
         txtDescAndComment;                   // 0 below the list; 1 the task before, 2 this one, 3 the next
