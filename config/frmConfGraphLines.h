@@ -60,8 +60,6 @@ private:
     void draw();
     void drawCross(QPointF at);
     void showElements(); // and what the controls say about the chosen one
-    QString idOf(const QString &machine) const;
-    QSet<QString> elementsOfAll() const;
     void chooseTool(Tool tool);
     void canvasPressed(QPointF at);
     void finishBox(QPointF at);

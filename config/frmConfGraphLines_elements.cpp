@@ -84,25 +84,11 @@ void frmConfGraphLines::showElements() {
         return;
     showPosition();
     showTextMiddle();
-    const QSet<QString> drawn = elementsOfAll();
-    for (const QString &machine : std::as_const(m_machines))
-        cmbMachine->setTicked(machine, drawn.contains(idOf(machine).toUpper()));
-}
-
-QString frmConfGraphLines::idOf(const QString &machine) const {
-    return m_opening.ids.first() + u'-' + machine;
-}
-
-// Also those that this person doesn't see; ids in capitals.
-QSet<QString> frmConfGraphLines::elementsOfAll() const {
-    QSet<QString> ids;
-    for (const GrLi &stored : m_storedRows)
-        ids.insert(stored.Id.toUpper());
-    for (const GrLi &shown : m_storedDrawing)
-        ids.remove(shown.Id.toUpper());
+    QSet<QString> drawn;
     for (const GraphObject &object : m_graph.GraphCollection())
-        ids.insert(object.Id.toUpper());
-    return ids;
+        drawn.insert(object.Id.toUpper());
+    for (const QString &machine : std::as_const(m_machines))
+        cmbMachine->setTicked(machine, drawn.contains((m_opening.ids.first() + u'-' + machine).toUpper()));
 }
 
 // A corner that is set already is completed with the new tool.
@@ -165,8 +151,11 @@ void frmConfGraphLines::addMachine(const QRectF &box) {
     if (chosen < 0 || chosen >= m_machines.size())
         return;
     GraphObject machine;
-    machine.Id = idOf(m_machines[chosen]);
-    if (elementsOfAll().contains(machine.Id.toUpper())) {
+    machine.Id = m_opening.ids.first() + u'-' + m_machines[chosen];
+    const bool isThere = std::ranges::any_of(m_graph.GraphCollection(), [&](const GraphObject &object) {
+        return object.Id.compare(machine.Id, Qt::CaseInsensitive) == 0;
+    });
+    if (isThere) {
         VarnekLan::ShowMessage(u"REPE"_s, VarnekLan::TranslateText(u"AMachineLine"_s));
         return;
     }

@@ -7,6 +7,7 @@
 #include "core/system/ProgramState.h"
 #include "core/system/upload.h"
 #include "data/machine/Mach.h"
+#include "data/people/Pers.h"
 #include "platform/RunTimeError.h"
 
 using namespace Qt::StringLiterals;
@@ -17,10 +18,12 @@ QString descriptionOf(const QString &table, const QString &id) {
     return VarnecPDB::LookupFieldValue(table, u"id="_s + id, u"Desc"_s);
 }
 
+// As in lists: who supervises sees the machines of other terminals, too.
 QStringList visibleMachines() {
-    const QString &ofPerson = program().person.Processes;
+    const PersonState &person = program().person;
     const QString &ofDevice = program().device.Processes;
-    return (ofDevice.isEmpty() ? ofPerson : Pieces::IntersectLists(ofPerson, ofDevice)).split(u',');
+    const bool everywhere = ofDevice.isEmpty() || VarnekUtiCommon::IsBitSet(person.Roles, Pers::Supervisor);
+    return (everywhere ? person.Processes : Pieces::IntersectLists(person.Processes, ofDevice)).split(u',');
 }
 
 // One group a sign, in the order of the tile's cells.

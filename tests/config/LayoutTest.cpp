@@ -106,11 +106,8 @@ TEST_F(LayoutTest, WhatThisPersonDoesNotSeeStays) {
     database().run(u"INSERT INTO z9grli (Id,Id_Line,ObjType,GraType,Coords) VALUES "
                    "('ASSY-AS01','ASSY',0,4,'0.1,0.1;0.3,0.3'),('ASSY-AS02','ASSY',0,4,'0.5,0.1;0.7,0.3'),"
                    "('ASSY-AS03','ASSY',0,4,'0.5,0.5;0.7,0.7')"_s);
-    program().device.Processes = u"AS01,AS03"_s; // who supervises may choose any machine all the same
+    program().person.Processes = u"AS01,AS03"_s;
     open();
-    hand::control<CardBox>(window, u"cmbMachine"_s).setListIndex(1);
-    draw(0, {0.1, 0.8}, {0.3, 0.9});
-    EXPECT_EQ(lastTold(), VarnekLan::GetMessageText(u"REPE"_s, VarnekLan::TranslateText(u"AMachineLine"_s)));
     draw(2, {0.05, 0.05}, {0.4, 0.4});
     press(window, u"cmdDelete"_s);
     // Somebody else draws meanwhile, and changes one that this person changes, too.

@@ -3,6 +3,7 @@
 #include "core/common/modCommon.h"
 #include "core/system/ProgramState.h"
 #include "data/machine/Mach.h"
+#include "data/people/Pers.h"
 #include "tests/support/print.h"
 #include "tests/support/ui/Hand.h"
 
@@ -76,6 +77,18 @@ TEST_F(GraphTest, ImageIsFittedIntoItsPlace) {
         EXPECT_EQ(QRectF(area.OffSetWidth, area.OffSetHeight, area.ScaleWidth, area.ScaleHeight), c.drawn)
             << c.width;
     }
+}
+
+TEST_F(GraphTest, WhoSupervisesSeesMachinesOfOtherTerminals) {
+    program().device.Processes = u"M3,M4"_s;
+    Line line;
+    line.Graphic.GrLi = {record(u"L1-M1"_s, 0, 4, u"0,0;1,1"_s), record(u"L1-M3"_s, 0, 4, u"0,0;1,1"_s),
+                         record(u"L1-M4"_s, 0, 4, u"0,0;1,1"_s)};
+    m_graph.GraphLoadCollection(line, true, 0, {});
+    EXPECT_EQ(m_graph.GraphCollection().size(), 1u);
+    program().person.Roles = 1 << Pers::Supervisor;
+    m_graph.GraphLoadCollection(line, true, 0, {});
+    EXPECT_EQ(m_graph.GraphCollection().size(), 2u);
 }
 
 TEST_F(GraphTest, TileOfMachineOnImage) {
