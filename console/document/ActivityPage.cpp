@@ -36,7 +36,7 @@ layout::Item ActivityPage::content() {
 void ActivityPage::connectControls() {
     setColumns();
     connect(&m_document, &ui::Form::activated, this, [this] {
-        if (!m_document.isBusy())
+        if (!m_document.isBusy() && m_document.page() == settings::activity)
             m_document.perform([this] { LoadProcessTable(); });
     });
 }
@@ -104,10 +104,19 @@ std::optional<RunningProcess> ActivityPage::selectedProcess() const {
     return record < 0 ? std::nullopt : std::optional(m_processes[size_t(record)]);
 }
 
+bool ActivityPage::refreshesItself() const {
+    return settings::isTicked(m_document, "chkGeneric(13)");
+}
+
+void ActivityPage::pageShown(int page) {
+    if (page == settings::activity && !refreshesItself())
+        LoadProcessTable();
+}
+
 // What the central station has to do
 
 void ActivityPage::refreshActivity() {
-    if (settings::isTicked(m_document, "chkGeneric(13)"))
+    if (refreshesItself())
         LoadProcessTable();
     RefreshQueueWorkload();
 }

@@ -35,6 +35,7 @@ public:
     layout::Item content();
     void connectControls() override;
     void settingsRead() override { LoadProcessTable(); }
+    void pageShown(int page) override;
     void refreshActivity() override;
 
     void LoadProcessTable();
@@ -44,6 +45,7 @@ public:
     void showWorkload(int messages, const QString &oldest);
 
 private:
+    bool refreshesItself() const;
     void setColumns();
     void RefreshQueueWorkload();
 

@@ -313,7 +313,10 @@ void SettingsPages::watchReference(int number, const QString &table, const QStri
     auto *box = m_document.find<ui::TextBox>(u"txtERPInterface"_s, number);
     connect(box, &ui::Widget::lostFocus, this, [this, box, table, what] {
         const QString id = box->text();
-        if (!m_isLoaded || id.isEmpty() || hasKeys(*box))
+        if (!m_isLoaded || hasKeys(*box))
+            return;
+        m_refusal.clear();
+        if (id.isEmpty())
             return;
         m_document.perform([&] {
             const auto found =
@@ -322,7 +325,8 @@ void SettingsPages::watchReference(int number, const QString &table, const QStri
                 throw RunTimeError(edb().GetLastError(0), u"%1 %2 could not be looked up"_s.arg(what, id));
             if (found->text(0, 0).toInt() > 0)
                 return;
-            m_document.SetStatusText(u"%1 %2 does not exist."_s.arg(what, id));
+            m_refusal = u"%1 %2 does not exist."_s.arg(what, id);
+            m_document.SetStatusText(m_refusal);
             box->setText({});
             QMetaObject::invokeMethod(
                 box, [box] { box->setFocus(); }, Qt::QueuedConnection);

@@ -72,6 +72,7 @@ private:
     QString m_timeZone;
     QString m_sessionLifetime;
     QStringList m_issueCodes; // of the entries of cmbId_StCI
+    QString m_refusal;        // of the entry that was just left: it is read before anything is saved
     bool m_hasWarned = false; // about the date that has the keys
     // What the next save has to do besides.
     bool m_notifyScheduleChanged = false;

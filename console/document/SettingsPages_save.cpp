@@ -32,6 +32,10 @@ bool SettingsPages::SaveSettings() {
             u"Nothing was saved: the settings have not been read completely. F5 reads them again."_s);
         return false;
     }
+    if (const QString refusal = std::exchange(m_refusal, {}); !refusal.isEmpty()) {
+        m_document.SetStatusText(refusal);
+        return false;
+    }
     if (ui::messageBox(u"Save changes?"_s, ui::YesNoButtons + ui::QuestionIcon, u"Confirm"_s) !=
             ui::AnswerYes ||
         !ValidateSettings())

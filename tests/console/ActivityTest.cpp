@@ -13,7 +13,6 @@
 
 #include <QInputDialog>
 #include <QMenu>
-#include <QTemporaryDir>
 
 using namespace Qt::StringLiterals;
 using namespace console;
@@ -219,8 +218,6 @@ TEST_F(ActivityTest, ShowsWhatADeviceHasTold) {
 }
 
 TEST_F(ActivityTest, ShowsHowTheNimbraSynchronisationIs) {
-    const QTemporaryDir folder;
-    registry::useFolder(folder.path());
     const auto card = [&] {
         QString shown;
         for (const char *sign : {"imgOff(4)", "imgStopped(4)", "imgWait(4)", "imgStarted(4)"})
@@ -244,5 +241,4 @@ TEST_F(ActivityTest, ShowsHowTheNimbraSynchronisationIs) {
     hand::click(at(*document, "lblNimbraStatus"));
     EXPECT_TRUE(card().startsWith("Stopped 1146-"_L1)) << card().toStdString();
     database().run(u"RENAME TABLE away TO control"_s);
-    registry::useFolder({});
 }

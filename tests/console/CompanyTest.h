@@ -5,7 +5,6 @@
 #include "console/company/serverLogins.h"
 #include "platform/clock.h"
 #include "platform/paths.h"
-#include "platform/registry.h"
 #include "platform/services.h"
 #include "tests/console/ConsoleTest.h"
 
@@ -36,7 +35,6 @@ protected:
     const QString schema = QStringLiteral("tz9");
 
     CompanyTest() {
-        registry::useFolder(m_settings.path());
         services::use(m_services);
         clockwork::freezeAt(clockwork::localNow()); // pauses take no time
         m_templates = paths::programFolder() + QStringLiteral("/_template");
@@ -54,7 +52,6 @@ protected:
         paths::setProgramFolder({});
         clockwork::unfreeze();
         services::use({});
-        registry::useFolder({});
     }
 
     static console::ServerLogin administratorOf(const TestServer &server) {
@@ -115,5 +112,4 @@ protected:
     QString m_templates;
 
 private:
-    QTemporaryDir m_settings;
 };

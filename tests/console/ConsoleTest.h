@@ -2,18 +2,24 @@
 #pragma once
 #include "console/ServerSession.h"
 #include "platform/clock.h"
+#include "platform/registry.h"
 #include "platform/ui/Dialogs.h"
 #include "tests/support/ScratchDatabase.h"
 #include "tests/support/ui/Hand.h"
 
 #include <QApplication>
 #include <QMessageBox>
+#include <QTemporaryDir>
 #include <QTimer>
 
 class ConsoleTest : public DatabaseTest {
 protected:
-    ConsoleTest() { edb().TerminateWin(); }
+    ConsoleTest() {
+        registry::useFolder(m_machineSettings.path());
+        edb().TerminateWin();
+    }
     ~ConsoleTest() override {
+        registry::useFolder({});
         clockwork::unfreeze();
         for (QWidget *window : QApplication::topLevelWidgets())
             window->hide();
@@ -73,4 +79,7 @@ protected:
             QTimer::singleShot(0, qApp, [this, before, buttons] { pressLater(before, buttons); });
     }
     QStringList messages;
+
+private:
+    QTemporaryDir m_machineSettings; // those of who runs the tests are none of theirs
 };

@@ -20,14 +20,10 @@ using settings::at;
 class DocumentCommandsTest : public ConsoleTest {
 protected:
     DocumentCommandsTest() {
-        registry::useFolder(folder.path());
         services::use(computer);
         store({{"ClientInfo_Name", "ACME"}, {"MoniRemotePass", "x"}, {"BigDataReadySince", "01/02/2024"}});
     }
-    ~DocumentCommandsTest() override {
-        services::use({});
-        registry::useFolder({});
-    }
+    ~DocumentCommandsTest() override { services::use({}); }
     void store(const std::vector<std::pair<QString, QString>> &rows) {
         for (const auto &[key, value] : rows)
             company.run(

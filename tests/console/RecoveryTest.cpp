@@ -74,7 +74,6 @@ protected:
 
     RecoveryTest() {
         services::use(services::inMemory());
-        registry::useFolder(folder.path());
         for (const char *role : {"Recovery", "Replication"}) {
             const QString key = u"HKLM\\SOFTWARE\\tarsk\\tarskZ9\\Console\\"_s + QLatin1StringView(role);
             registry::writePath(key + u"User"_s, QString::fromLatin1(role).toLower());
@@ -91,10 +90,7 @@ protected:
         connect(first, second, u"FIRST"_s, u"SECOND"_s);
         connect(second, first, u"SECOND"_s, u"FIRST"_s);
     }
-    ~RecoveryTest() override {
-        registry::useFolder({});
-        services::use({});
-    }
+    ~RecoveryTest() override { services::use({}); }
 
     void connect(Side &side, const Side &other, const QString &name, const QString &otherName) {
         const TestServer &server = side.server;
@@ -130,7 +126,6 @@ protected:
     }
 
     const QString password = u"it's\\secret"_s;
-    QTemporaryDir folder;
     Side first, second;
 };
 

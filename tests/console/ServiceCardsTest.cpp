@@ -3,7 +3,6 @@
 #include "console/document/frmDocument.h"
 #include "console/document/settings.h"
 #include "platform/identity.h"
-#include "platform/registry.h"
 #include "platform/services.h"
 #include "tests/console/ConsoleTest.h"
 #include "tests/station/TerminalWire.h"
@@ -19,14 +18,8 @@ using settings::at;
 
 class ServiceCardsTest : public ConsoleTest {
 protected:
-    ServiceCardsTest() {
-        registry::useFolder(folder.path());
-        services::use(memory);
-    }
-    ~ServiceCardsTest() override {
-        services::use({});
-        registry::useFolder({});
-    }
+    ServiceCardsTest() { services::use(memory); }
+    ~ServiceCardsTest() override { services::use({}); }
     // The word on the card and the captions of its buttons, in brackets when they are grey.
     static QString card(frmDocument &document, int number) {
         QStringList texts;

@@ -56,10 +56,8 @@ TEST(Settings, AnEmptyTableShowsTheStandardsAndGivesThemBack) {
 class SettingsPagesTest : public ConsoleTest {
 protected:
     SettingsPagesTest() {
-        registry::useFolder(server.path());
         store({{"ClientInfo_Name", "ACME"}, {"MoniRemotePass", "x"}, {"BigDataReadySince", "01/02/2024"}});
     }
-    ~SettingsPagesTest() override { registry::useFolder({}); }
     void store(const std::vector<std::pair<const char *, const char *>> &rows) {
         for (const auto &[key, value] : rows)
             company.run(u"REPLACE INTO z9conf (Id_Devi,Var,Val) VALUES ('CENTRAL','%1','%2')"_s.arg(
@@ -317,6 +315,7 @@ TEST_F(SettingsPagesTest, AReferenceOfTheErpSystemMustExist) {
     enter(u"P2"_s);
     EXPECT_EQ(status(document), u"Result P2 does not exist."_s);
     EXPECT_EQ(reference.text(), QString());
+    EXPECT_FALSE(document.settingsPages().SaveSettings()) << "a press on the button has left the entry";
     EXPECT_TRUE(hand::waitUntil([&] { return reference.isAncestorOf(document.focusWidget()); }));
     ownServer().stop(); // no answer is no "no"
     enter(u"P1"_s);

@@ -25,8 +25,6 @@ TEST(PortFile, HoldsNothingButAPort) {
 
 class DatabaseAccountsTest : public ConsoleTest {
 protected:
-    DatabaseAccountsTest() { registry::useFolder(settings.path()); }
-    ~DatabaseAccountsTest() override { registry::useFolder({}); }
     odbc::Target as(const QString &user, const QString &password, const QString &schema = {}) const {
         return {.driver = program().account.driver,
                 .server = u"127.0.0.1"_s,
@@ -37,7 +35,6 @@ protected:
     }
 
     const TestServer &server = ownServer();
-    QTemporaryDir settings;
 };
 
 TEST_F(DatabaseAccountsTest, ReportsReadTheDirectory) {
