@@ -1,9 +1,10 @@
 // The lists of inputs and outputs: columns and rows of each caller, and how cells look.
 #include "app/gridCells.h"
+#include "core/db/requireAnswer.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
-#include "core/db/requireAnswer.h"
 #include "core/ui/grids.h"
+#include "data/order/Scst.h"
 #include "data/order/modPr.h"
 #include "data/people/Pers.h"
 #include "data/people/Shif.h"
@@ -145,9 +146,13 @@ bool frmIO::loadOrderRecords(QList<modIO::Material> &inputs, QList<modIO::Materi
     if (!CurrentPerson().HasRole(Pers::WorksOutsideShift))
         since = Shif::PresentPeriod(MachineId).from();
     QStringList records;
-    for (const Tspr &record : Tspr::LoadByOrderId(MachineId, since, txtPN->text(), true))
-        records << record.Id;
-    return wasAnswered() && tsio::Load(records, inputs, outputs, {});
+    bool isRead = true;
+    for (const QString &machine : Scst::MachinesOf(ParentId, MachineId)) {
+        for (const Tspr &record : Tspr::LoadByOrderId(machine, since, txtPN->text(), true))
+            records << record.Id;
+        isRead &= wasAnswered();
+    }
+    return isRead && tsio::Load(records, inputs, outputs, {});
 }
 
 // The definitions of each product are read once, and the values of its rows in one question.

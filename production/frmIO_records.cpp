@@ -109,7 +109,9 @@ QString frmIO::templateRecord(const QString &product) const {
     if (const auto row = listed(selectedRow()))
         return row->Id;
     const QString order =
-        VarnecPDB::LookupFieldValue(u"Sche"_s, u"OrderId="_s + txtPN->text(), u"Id"_s, true);
+        txtPN->text().isEmpty()
+            ? QString()
+            : VarnecPDB::LookupFieldValue(u"Sche"_s, u"OrderId="_s + txtPN->text(), u"Id"_s, true);
     return order.isEmpty()
                ? QString()
                : columnTexts({.table = u"TSIO"_s,
@@ -258,8 +260,7 @@ void frmIO::deleteSelected() {
         const bool isThere = movement.GetRecord(row->Id);
         if (!isThere && VarnekUti::TellUnanswered({}))
             return;
-        const auto result =
-            isThere ? modIO::DeleteMovement(movement, *how) : modIO::DeletedMovement::Deleted;
+        const auto result = isThere ? modIO::DeleteMovement(movement, *how) : modIO::DeletedMovement::Deleted;
         if (result == modIO::DeletedMovement::Failed)
             return;
         if (result == modIO::DeletedMovement::Kept)

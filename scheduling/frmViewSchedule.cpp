@@ -14,6 +14,7 @@
 #include "core/ui/formSize.h"
 #include "core/ui/gridBars.h"
 #include "core/ui/modTooltips.h"
+#include "data/people/Shif.h"
 #include "data/people/responsible.h"
 #include "data/realTime.h"
 #include "data/recordTexts.h"
@@ -314,11 +315,30 @@ void frmViewSchedule::applyRequest(const Request &request) {
     else if (request.status == EveryStatus)
         orderStates::choose(cmbStatus, orderStates::All);
     orderStates::showColour(cmbStatus, cmbLine);
-    modMain::SetDateControlValue(modMain::DateWithMidnight(request.from), txtDateFrom, txtTimeFrom, false);
+    showPeriod(request.from, request.to);
+    m_shift = request.to == Shif::PresentPeriod(m_machine).to() ? shownPeriod() : QString();
+}
+
+void frmViewSchedule::showPeriod(const QString &from, const QString &to) {
+    modMain::SetDateControlValue(modMain::DateWithMidnight(from), txtDateFrom, txtTimeFrom, false);
     // The entries hold whole minutes: what is asked for must lie between them.
-    const int seconds = QStringView(request.to).last(2).toInt();
-    const QString end = seconds == 0 ? request.to : VarnekUtiCommon::StampAfter(request.to, 60 - seconds);
+    const int seconds = QStringView(to).last(2).toInt();
+    const QString end = seconds == 0 ? to : VarnekUtiCommon::StampAfter(to, 60 - seconds);
     modMain::SetDateControlValue(modMain::DateWithMidnight(end), txtDateTo, txtTimeTo, false);
+}
+
+QString frmViewSchedule::shownPeriod() const {
+    return WindowStartStamp() + WindowEndStamp();
+}
+
+// The list stays open when the next shift comes.
+void frmViewSchedule::followShift() {
+    if (m_shift.isEmpty() || VarnekUtiCommon::GetNowStamp() < m_shiftEnd || shownPeriod() != m_shift)
+        return;
+    const Shif::Period present = Shif::PresentPeriod(m_machine);
+    m_shiftEnd = present.to();
+    showPeriod(present.from(), m_shiftEnd);
+    m_shift = shownPeriod();
 }
 
 bool frmViewSchedule::ShowIn(const QString &id, ui::Form *returnTo) {

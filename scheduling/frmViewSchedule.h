@@ -66,6 +66,9 @@ private:
     void showFirstTips();
     void fillChoices();
     void applyRequest(const Request &request);
+    void showPeriod(const QString &from, const QString &to);
+    QString shownPeriod() const;
+    void followShift();
     void showInstead(bool chart);
     void viewOrder();
     void leave();
@@ -211,6 +214,7 @@ private:
     QString m_machine;
     QString m_person;    // whose orders these are
     QString m_shiftEnd;  // stamp
+    QString m_shift;     // the entries that show the present shift; empty: they show something else
     QString m_linked;    // order that a link has led to
     int m_unitScale = 0; // of the chart
     bool m_showsChart = false;

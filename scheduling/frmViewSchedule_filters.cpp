@@ -128,9 +128,11 @@ QString frmViewSchedule::WindowEndStamp() const {
     return DateToStamp(momentOf(txtDateTo, txtTimeTo).value_or(QDateTime({2999, 1, 1}, {}, Qt::UTC)));
 }
 
+// What is pending now is listed whenever it was planned.
 void frmViewSchedule::RefreshMng(const QString &machine, const QString &stamp) {
-    const bool isShown = (m_machine.isEmpty() || m_machine == machine) && WindowStartStamp() <= stamp &&
-                         stamp < WindowEndStamp();
+    const bool isShown = (m_machine.isEmpty() || m_machine == machine) &&
+                         (orderStates::chosen(cmbStatus) == orderStates::Pending ||
+                          (WindowStartStamp() <= stamp && stamp < WindowEndStamp()));
     if (!isShown || m_isRefreshing || m_isBusy)
         return;
     m_isOutOfDate = true;

@@ -41,6 +41,7 @@ void frmViewSchedule::ViewRefresh() {
     const QString current = m_orders.order(m_orders.grid()->row()).Id;
     int step = 30;
     try {
+        followShift();
         m_fields.ShowFieldsPanel(false);
         m_isOutOfDate = false;
         step = 130;

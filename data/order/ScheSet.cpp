@@ -83,6 +83,13 @@ public:
         : m_filter(filter), m_sortColumn(sortColumn), m_list(list), m_lines(descriptionsOf(u"Line"_s)),
           m_machines(descriptionsOf(u"Mach"_s)) {}
 
+    // They are listed all the same. One message, however many there are.
+    void tellLackingProducts() const {
+        if (!m_withoutProduct.isEmpty())
+            VarnekLan::ShowMessage(u"ResultNotExistLoadingOrder"_s, firstOf(m_withoutProduct),
+                                   firstOf(m_lackingProducts));
+    }
+
     // Gives the orders that are shown, with their links.
     QList<Scsc> add(const QList<sche> &orders, bool mayBeFiltered) {
         readProducts(orders);
@@ -137,12 +144,20 @@ private:
         requireAnswer();
     }
 
-    sche::RowTexts textsOf(const sche &order) const {
+    static QString firstOf(const QStringList &names) {
+        constexpr int most = 10;
+        return names.first(std::min<qsizetype>(names.size(), most)).join(u", "_s) +
+               (names.size() > most ? u" ..."_s : QString());
+    }
+
+    sche::RowTexts textsOf(const sche &order) {
         sche::RowTexts texts{.lineDescription = m_lines.value(order.Id_Line.toUpper()),
                              .machineDescription = m_machines.value(order.Id_Mach().toUpper())};
         const auto product = m_products.constFind(order.Id_Prod.toUpper());
         if (product == m_products.constEnd()) {
-            VarnekLan::ShowMessage(u"ResultNotExistLoadingOrder"_s, order.OrderId, order.Id_Prod);
+            m_withoutProduct << order.OrderId;
+            if (!m_lackingProducts.contains(order.Id_Prod, Qt::CaseInsensitive))
+                m_lackingProducts << order.Id_Prod;
             return texts;
         }
         texts.productDescription = product->DescByLang(program().person.Lang);
@@ -156,6 +171,7 @@ private:
     QHash<QString, QString> m_lines, m_machines;
     QHash<QString, Prod> m_products;
     QSet<QString> m_loaded;
+    QStringList m_withoutProduct, m_lackingProducts;
 };
 
 } // namespace
@@ -185,6 +201,7 @@ void ScheSet::Load(const Filter &filter, int sortColumn, sche::GridRows &list) {
         step = 490;
         if (filter.withPredecessors)
             rows.addPredecessors(links);
+        rows.tellLackingProducts();
     } catch (const RunTimeError &failure) {
         VarnekLan::ShowMessage(u"79"_s, u"%1 (procedure ScheSet.Load in line: %2)"_s.arg(
                                             QString::fromUtf8(failure.what()), QString::number(step)));

@@ -98,6 +98,19 @@ bool Scst::OrderWasStoppedAfter(const QString &order, const QString &dateTime) {
     return status > Working && status < Cancelled;
 }
 
+QStringList Scst::MachinesOf(const QString &order, const QString &present) {
+    QStringList machines{present};
+    for (const QString &machine :
+         columnTexts({.table = u"Scst"_s,
+         .fields = u"Id_Mach"_s,
+         .where = u"Id2=%1 AND Status=%2"_s.arg(sqlText(order), QString::number(Working))},
+                     "Id_Mach")) {
+        if (!machines.contains(machine, Qt::CaseInsensitive))
+            machines << machine;
+    }
+    return machines;
+}
+
 QString Scst::MachNeedGoodQtSche(const QString &machine, QString *created) {
     const auto last = edb().query(lastOf(u"Id2,Created"_s, u"Id_Mach=? AND NeedGoodQt<>0"_s), {machine});
     if (!last || last->rowCount() == 0)
@@ -110,8 +123,7 @@ QString Scst::MachNeedGoodQtSche(const QString &machine, QString *created) {
 QStringList Scst::LoadById(const QString &order, const QString &product, QList<Scst> *periods) {
     Prod made;
     const bool inPercent = made.GetRecord(product) && made.InPct != 0;
-    const QList<Scst> found =
-        record::load<Scst>({.table = u"Scst"_s, .where = u"Id2="_s + sqlText(order)});
+    const QList<Scst> found = record::load<Scst>({.table = u"Scst"_s, .where = u"Id2="_s + sqlText(order)});
     QStringList rows;
     for (const Scst &period : found)
         rows << rowText(period, inPercent);

@@ -51,11 +51,12 @@ struct Scst {
     static bool ProcessHadOrderInStatus(const QString &machine, const QString &dateTime, int status,
                                         QString &order);
     static bool OrderWasStoppedAfter(const QString &order, const QString &dateTime);
+    // Where the order has worked, the machine that it has now first: it may have been moved.
+    static QStringList MachinesOf(const QString &order, const QString &present);
     // The order whose good quantity is still to be reported; empty when there is none.
     static QString MachNeedGoodQtSche(const QString &machine, QString *created = nullptr);
     // Rows for the list of an order's periods: 16 fields, each with a tab. Beside them the records.
-    static QStringList LoadById(const QString &order, const QString &product,
-                                QList<Scst> *periods = nullptr);
+    static QStringList LoadById(const QString &order, const QString &product, QList<Scst> *periods = nullptr);
 
     // --- Changes
     // Gives the record a new Id.

@@ -207,15 +207,10 @@ QStringList CheckZeroNotified(const QString &id) {
     if (!order.GetRecordById(id) || !machine.GetRecord(order.Id_Mach()))
         return {};
     const auto isRequired = [&](int bit) { return VarnekUtiCommon::IsBitSet(machine.RequireNotify, bit); };
-    QStringList machines{machine.Id}; // it may have been moved here
-    for (const Scst &period : record::load<Scst>({.table = u"Scst"_s, .where = u"Id2="_s + sqlText(id)})) {
-        if (period.Status == Scst::Working && !machines.contains(period.Id_Mach, Qt::CaseInsensitive))
-            machines << period.Id_Mach;
-    }
-    QStringList owners =
-        columnTexts({.table = u"TSPR"_s,
-                     .fields = u"Id"_s,
-                     .where = machineRanges(machines, {}, {}) + u" AND PN="_s + sqlText(order.OrderId)});
+    QStringList owners = columnTexts({.table = u"TSPR"_s,
+                                      .fields = u"Id"_s,
+                                      .where = machineRanges(Scst::MachinesOf(id, machine.Id), {}, {}) +
+                                               u" AND PN="_s + sqlText(order.OrderId)});
     QStringList missing;
     if (isRequired(OrderQuantity) && (isNothing(order.Qt) || owners.isEmpty()))
         missing << order.Id_Prod;

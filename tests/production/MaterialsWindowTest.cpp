@@ -297,6 +297,9 @@ TEST_F(MaterialsWindowTest, AnOrderShowsWhatAllItsRecordsUsed) {
     control<ui::CheckBox>(u"chkResults"_s).setValue(ui::CheckTicked);
     const int records = list().rows();
     EXPECT_GT(records, 1);
+    request.machDate.replace(u"IM03"_s, u"IM04"_s); // it goes on there
+    form.ShowIt(request);
+    EXPECT_EQ(list().rows(), records);
     control<ui::CheckBox>(u"chkGroup"_s).setValue(ui::CheckTicked);
     ASSERT_EQ(list().rows(), 1);
     const double used =

@@ -165,6 +165,23 @@ TEST_F(ViewScheduleTest, OpensOnTheShiftOfWhoMayNotLookAtOthers) {
     EXPECT_EQ(messages.texts.join(u'|'), u""_s);
 }
 
+// Who leaves the list open finds what is planned for the next shift.
+TEST_F(ViewScheduleTest, GoesOnWithTheNextShift) {
+    clockwork::freezeAt(QDateTime(QDate(2027, 3, 3), QTime(13, 50), Qt::UTC));
+    window.ShowIt({.machine = u"IM03"_s, .refresh = true, .returnTo = &caller});
+    const auto &from = control<ui::TextBox>(u"txtTimeFrom"_s);
+    EXPECT_EQ(from.text(), u"06:00"_s);
+    clockwork::step(20 * 60 * 1000);
+    emit plantChanges().changed(PlantChanges::Orders, u"IM03"_s, VarnekUtiCommon::GetNowStamp());
+    hand::click(control(u"lblRefresh"_s));
+    EXPECT_EQ(from.text(), u"14:00"_s);
+    // What somebody has chosen stays.
+    control<ui::TextBox>(u"txtTimeFrom"_s).setText(u"10:00"_s);
+    clockwork::step(8 * 3600 * 1000);
+    press(u"cmdSearch"_s);
+    EXPECT_EQ(from.text(), u"10:00"_s);
+}
+
 TEST_F(ViewScheduleTest, KeepsTheChosenAreaUntilAnotherIsAskedFor) {
     const QString from = hoursFromNow(-10).left(12) + u"00"_s;
     window.ShowIt({.from = from, .to = hoursFromNow(10), .refresh = true, .returnTo = &caller});

@@ -106,10 +106,10 @@ TEST_F(OrderListTest, ShowsWhatWasAskedFor) {
     database().run(u"DELETE FROM z9prod"_s);
     ShownMessages messages;
     sche::GridRows list;
-    ScheSet::Load({.machine = u"M1"_s}, sche::ColPlanned, list);
-    EXPECT_EQ(messages.texts,
-              QStringList{VarnekLan::GetMessageText(u"ResultNotExistLoadingOrder"_s, u"A-20"_s, u"P1"_s)});
-    EXPECT_EQ(list.rows.size(), 1);
+    ScheSet::Load({}, sche::ColPlanned, list);
+    EXPECT_EQ(messages.texts, QStringList{VarnekLan::GetMessageText(u"ResultNotExistLoadingOrder"_s,
+                                                                    u"B-10, A-30, A-20"_s, u"P1"_s)});
+    EXPECT_EQ(list.rows.size(), 3);
 }
 
 TEST_F(OrderListTest, AsksNothingRowByRow) {
