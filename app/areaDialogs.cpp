@@ -7,6 +7,7 @@
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
 #include "core/ui/display.h"
+#include "core/ui/grids.h"
 #include "data/area/DeLi.h"
 #include "data/area/LiLi.h"
 #include "data/area/LiMa.h"
@@ -117,8 +118,7 @@ bool insertArea(const Line &area, const QString &parent, qint64 roles, QString &
         [&] {
             return LiLi::Create(parent, area.Id) && peli::Create(me, area.Id, &error) &&
                    peli::UpdateRoles(me, area.Id, 0, roles) && DeLi::AddHere(area.Id, &error) &&
-                   area.Insert(error) &&
-                   (parent == u"*" || Line::AlgAndeTypeUpdateByLines(parent, brothers));
+                   area.Insert(error) && (parent == u"*" || Line::AlgAndeTypeUpdateByLines(parent, brothers));
         },
         &error);
 }
@@ -152,10 +152,9 @@ bool assignMachines(const QString &area, const modMain::Choice &machines, QStrin
             added.removeIf([&](const QString &id) { return present.contains(id, Qt::CaseInsensitive); });
             constexpr bool isRepresentative = false;
             if (!links::remove(links::tableOf<LiMa>(), {area}, machines.removed(), &error) ||
-                !std::ranges::all_of(added,
-                                     [&](const QString &id) {
-                                         return LiMa::Create(area, id, isRepresentative, error);
-                                     }) ||
+                !std::ranges::all_of(
+                    added,
+                    [&](const QString &id) { return LiMa::Create(area, id, isRepresentative, error); }) ||
                 !Line::AccessGrantToProcesses(area, added.join(u','), &error))
                 return false;
             Line::AlgAndeTypeUpdateByProcesses(area, present); // false: there is nothing to compute
@@ -207,6 +206,11 @@ void ReadAreasAgain(const QString &line) {
         modMain::ClearAreaListCache(line);
 }
 
+void TellNoArea(const QString &area) {
+    if (!VarnekUti::TellUnanswered({}))
+        VarnekLan::ShowMessage(u"NOTAREA"_s, area);
+}
+
 bool CreateArea(QString parent) {
     if (parent.isEmpty() || parent == program().company.shownName())
         parent = u"*"_s;
@@ -217,7 +221,7 @@ bool CreateArea(QString parent) {
     if (!description || !hasOnlyAllowed(*description, u"lblDescKeyb"_s) || !isFreeId(id->toUpper()))
         return false;
     if (parent != u"*" && !Line().LoadRecord(parent)) {
-        VarnekLan::ShowMessage(u"79"_s, u"Could not load parent area "_s + parent + u'.');
+        TellNoArea(parent);
         return false;
     }
     peli own;

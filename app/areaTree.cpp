@@ -133,7 +133,7 @@ void forEachNode(const ui::Tree *tree, Action action) {
 void FillAreaTree(ui::Tree *tree, ui::ImageList *images, const TreeFilling &filling) {
     QString error;
     if (program().person.SessionHash.isEmpty() && !OpenUserApiSession(error)) {
-        VarnekLan::ShowMessage(u"3"_s, error);
+        VarnekLan::ShowMessage(u"79"_s, error);
         return;
     }
     AreaTree plant;

@@ -2,7 +2,6 @@
 #include "app/frmCalendar.h"
 #include "app/frmEnterNumber.h"
 #include "core/lang/VarnekLan.h"
-#include "core/system/RunTimeError.h"
 #include "core/system/VarnekProcWin.h"
 #include "core/ui/FieldFormat.h"
 #include "core/ui/lists.h"
@@ -243,11 +242,8 @@ void frmEnterNumber::openCalendar() {
 void frmEnterNumber::openScreenKeyboard() {
     if (!VarnekProcWin::isInstalled(systemKeyboard))
         return;
-    try {
-        VarnekProcWin::ShellExecuteFile(systemKeyboard);
-    } catch (const RunTimeError &error) {
-        VarnekLan::ShowMessage(u"79"_s, QString::fromUtf8(error.what()));
-    }
+    if (const QString error = VarnekProcWin::OpenAddress(systemKeyboard); !error.isEmpty())
+        VarnekLan::ShowMessage(u"79"_s, error);
 }
 
 // --- The entry

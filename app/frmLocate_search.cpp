@@ -114,6 +114,8 @@ void frmLocate::findInOut() {
     const Period asked = period();
     modMain::FillTeamInOutList(mshProducts, m_machine, asked.from, asked.to);
     modMain::FillPersonInOutList(mshTimeUsages, m_machine, asked.from, asked.to);
+    if (mshTimeUsages->rows() < 2)
+        VarnekUti::TellUnanswered({});
     for (ui::FlexGrid *grid : {mshProducts, mshTimeUsages})
         VarnekUti::AutoFitGridColumns(grid, {}, 0);
 }

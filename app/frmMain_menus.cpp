@@ -88,13 +88,13 @@ void frmMain::renameArea() {
                            .title = prompt.chopped(1),
                            .mandatory = true,
                            .maxLength = longestText,
-                           .proposal = targetName().section(u'-', 1)});
+                           .proposal = Line::GetDescById(m_menuTarget)});
     if (!name || name->isEmpty())
         return;
     const ui::WaitCursor wait(this);
     Line area;
     if (!area.LoadRecord(m_menuTarget))
-        return tell(u"Could not read record"_s);
+        return modGUI_Uti::TellNoArea(m_menuTarget);
     area.Desc = *name;
     QString error;
     if (!area.Update(&error))
@@ -352,5 +352,5 @@ void frmMain::sendInvitation(QStringList fields) {
     const QString now = VarnekUtiCommon::GetNowStamp();
     bool warned = false;
     if (!VarnekCom::SendToCentralOrWarn(now, u"[PI]|"_s + fields.join(u'|'), {}, warned) && !warned)
-        tell(u"Could not send request"_s);
+        VarnekLan::ShowMessage(u"NotSendMessage"_s);
 }

@@ -28,7 +28,7 @@ bool hasOneSource(const QString &bad) {
         {.table = u"PrPr"_s,
          .fields = u"Id_Prod2"_s,
          .where = u"Id_Prod1="_s + sqlText(bad) + u" AND IO="_s + QString::number(Prpr::Input)});
-    return rows.count() <= 1;
+    return !rows.failed() && rows.count() <= 1;
 }
 
 bool isMadeAnywhere(const QString &product) {
@@ -39,14 +39,14 @@ bool isMadeAnywhere(const QString &product) {
     return bool(rows) || rows.failed();
 }
 
-QString refused(const char *table) {
-    return u"Error updating "_s + QLatin1StringView(table);
+QString refused(const QString &what) {
+    return VarnekLan::GetMessageText(u"3"_s, VarnekLan::TranslateText(u"Update"_s), what);
 }
 
 // Tries a step of a transaction and says which table refused.
 bool stored(bool done, const char *table, QString &error) {
     if (!done)
-        error = refused(table) + (error.isEmpty() ? QString() : u": "_s + error);
+        error = refused(QLatin1StringView(table) + (error.isEmpty() ? QString() : u": "_s + error));
     return done;
 }
 
@@ -132,7 +132,7 @@ void frmSelect::createProduct() {
     Prod product;
     const bool isKnown = edb().ExistsRecordById(u"Prod"_s, *code);
     if (!isKnown && !wasAnswered())
-        return void(VarnekLan::ShowMessage(u"79"_s, refused("Prod")));
+        return void(VarnekLan::ShowMessage(u"79"_s, refused(u"Prod"_s)));
     // A second standard would take the place of the one that has its cycle time.
     if (isKnown &&
         !Mtp2::GetId(m_products.machine, m_products.timeUsage, *code, m_products.dateTime).isEmpty())
@@ -155,9 +155,10 @@ void frmSelect::createProduct() {
     const bool done = runInTransaction(
         [&] {
             return (isKnown || stored(product.Insert(false, &error), "Prod", error)) &&
-                   stored(!modMain::EnsureStandard(m_products.machine, u"0"_s, *code, m_products.dateTime, error)
-                               .isEmpty(),
-                          "MTP2", error) &&
+                   stored(
+                       !modMain::EnsureStandard(m_products.machine, u"0"_s, *code, m_products.dateTime, error)
+                            .isEmpty(),
+                       "MTP2", error) &&
                    (!isBad || present.isEmpty() || stored(relation.Create(&error), "PrPr", error));
         },
         &error);

@@ -23,5 +23,5 @@ QString modGUI_Uti::OpenLink(const QString &link) {
     // One argument, whatever blanks and quotes it holds.
     if (process::start(shell, {link}, paths::programFolder()))
         return {};
-    return u"Error in OpenLink: %1, accessing: %2"_s.arg(shell, link);
+    return VarnekLan::GetMessageText(u"CannotOpenAddress"_s, link);
 }

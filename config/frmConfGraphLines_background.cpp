@@ -165,7 +165,7 @@ void frmConfGraphLines::loadPlan() {
     if (m_graph.DownloadFile(modCommon::JoinKeyParts(table(), m_opening.ids.first(), m_background.Img)))
         m_plan = ui::loadPixmap(m_graph.GraphImage);
     if (m_plan.isNull())
-        VarnekLan::ShowMessage(u"79"_s, u"Could not download file"_s);
+        VarnekLan::ShowMessage(u"FileNotTransferred"_s);
     else if (m_background.ImgWidth == 0 || m_background.ImgHeight == 0)
         takeSizeOfPlan();
 }

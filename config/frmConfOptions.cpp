@@ -274,7 +274,7 @@ void frmConfOptions::startTest() {
         return;
     m_sent = 0;
     the<frmMain>().link().StartTrace();
-    the<frmMessage>().ShowMessageText(u"Sending packets and waiting for results..."_s);
+    the<frmMessage>().ShowMessage(u"CommTestRunning"_s);
     tmrTestComm->setInterval(interval);
     tmrTestComm->setEnabled(true);
 }

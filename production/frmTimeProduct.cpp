@@ -216,8 +216,7 @@ bool frmTimeProduct::ShowIt(const ShowRequest &request, const std::optional<Read
         lblQa->setCaption({});
         ClearQuantities();
     } catch (const RunTimeError &failure) {
-        VarnekLan::ShowMessage(u"79"_s, u"Error in frmTimeProduct.ShowIt: "_s +
-                                            QString::number(failure.number()) + u'-' + failure.description());
+        VarnekLan::ShowMessage(u"79"_s, QString::fromUtf8(failure.what()));
         return false;
     }
     BolCancelled = false;

@@ -62,6 +62,11 @@ QString forbidden() {
     return VarnekLan::TranslateText(u"IncorrectCharacter"_s) + CommPort::ForbiddenChars_String();
 }
 
+// As the file's heading calls it.
+QString titleOf(FileColumn field) {
+    return VarnekLan::TranslateText(u"pgrtSchedule"_s).section(u',', field + 1, field + 1);
+}
+
 } // namespace
 
 // Changes as it is checked; the first fault ends it.
@@ -78,6 +83,10 @@ struct OrderImport::Row {
     void refuseIf(bool isWrong, const QString &why) {
         if (isWrong && reason.isEmpty())
             reason = why;
+    }
+    void refuseIf(bool isWrong, FileColumn field, const QString &why = {}) {
+        if (isWrong && reason.isEmpty())
+            reason = VarnekLan::GetMessageText(u"22"_s, titleOf(field), why);
     }
     QString stamp(FileColumn field) const {
         return DateToStamp(localform::toDate(fields[field].trimmed()).value_or(QDateTime()));
@@ -123,9 +132,9 @@ void OrderImport::check(Row &row) {
 
 void OrderImport::checkPlace(Row &row) {
     const QString number = row[OrderAndOperation].trimmed().toUpper();
-    row.refuseIf(number.isEmpty(), u"Order id cannot be null: "_s);
-    row.refuseIf(CommPort::ForbiddenChars(number), forbidden() + u". There are forbidden characters in: "_s);
-    row.refuseIf(row[LineId].isEmpty(), u"Area id cannot be null: "_s);
+    row.refuseIf(number.isEmpty(), OrderAndOperation);
+    row.refuseIf(CommPort::ForbiddenChars(number), OrderAndOperation, forbidden());
+    row.refuseIf(row[LineId].isEmpty(), LineId);
     if (!row.isGood())
         return;
     // Behind the operation nothing counts.
@@ -135,13 +144,13 @@ void OrderImport::checkPlace(Row &row) {
         Line area;
         m_lines.insert(line, area.LoadRecord(line) && !area.Desc.isEmpty() ? area.Id : QString());
     }
-    row.refuseIf(m_lines.value(line).isEmpty(), u"Area id does not exist or does not have description: "_s);
+    row.refuseIf(m_lines.value(line).isEmpty(), LineId);
     // The database finds "m1 " as well; from here on everybody calls it as it is called.
     row[LineId] = m_lines.value(line);
     row[MachineId] = row[MachineId].trimmed();
     if (!row[MachineId].isEmpty()) {
         row.machine = known(m_machines, row[MachineId]);
-        row.refuseIf(!row.machine, u"Process id does not exist: "_s);
+        row.refuseIf(!row.machine, MachineId);
         row[MachineId] = row.machine.value_or(Mach()).Id;
     }
 }
@@ -150,13 +159,13 @@ void OrderImport::checkProduct(Row &row) {
     QString &product = row[ProductId];
     product = product.trimmed().toUpper().replace(u'-', u'/');
     const std::optional<Prod> found = product.isEmpty() ? std::nullopt : known(m_products, product);
-    row.refuseIf(!found, u"Result id does not exist: "_s);
+    row.refuseIf(!found, ProductId);
     row.product = found.value_or(Prod());
     product = row.product.Id;
     if (Tius usage; !row[TimeUsage].trimmed().isEmpty()) {
         const bool isKnown =
             usage.GetRecord(row[TimeUsage].trimmed()) && !Tius::GetDescription(usage.Id).isEmpty();
-        row.refuseIf(!isKnown, u"Status id by default does not exist: "_s);
+        row.refuseIf(!isKnown, TimeUsage);
         row[TimeUsage] = usage.Id;
     } else {
         row[TimeUsage].clear();
@@ -166,13 +175,11 @@ void OrderImport::checkProduct(Row &row) {
 }
 
 void OrderImport::checkDates(Row &row) {
-    row.refuseIf(!IsValidValue(row[Start].trimmed(), DateTimeWithSecondsValue),
-                 u"Scheduled date and time is not in the correct format: "_s);
+    row.refuseIf(!IsValidValue(row[Start].trimmed(), DateTimeWithSecondsValue), Start);
     if (row.isGood() && !row.isOn(DueDateIsCalculated)) {
-        row.refuseIf(!IsValidValue(row[DueDate].trimmed(), DateTimeWithSecondsValue),
-                     u"Due date and time is not in the correct format: "_s);
+        row.refuseIf(!IsValidValue(row[DueDate].trimmed(), DateTimeWithSecondsValue), DueDate);
         row.refuseIf(row.isGood() && row.stamp(DueDate) < row.stamp(Start),
-                     u"Scheduled date and time cannot be after due date and time: "_s);
+                     VarnekLan::GetMessageText(u"DateCompare"_s));
     }
     for (const FileColumn time : {SetupTime, TeardownTime}) {
         if (!IsValidValue(row[time].trimmed(), TimeWithSecondsValue))
@@ -183,18 +190,17 @@ void OrderImport::checkDates(Row &row) {
 void OrderImport::checkNumbers(Row &row) {
     const bool inPercent = row.product.InPct != 0;
     const int type = inPercent ? PercentValue : NumberValue;
-    row.refuseIf(!IsValidValue(row[Target], type), u"Target is not in the correct format: "_s);
+    row.refuseIf(!IsValidValue(row[Target], type), Target);
     if (inPercent) {
         for (const FileColumn field : {Quantity, Target, CycleQuantity}) {
-            row.refuseIf(!IsValidValue(row[field], PercentValue),
-                         u"Quantity, target or cycle quantity is not in the correct format (maybe result is "
-                         "configured to be a percentage): "_s);
+            row.refuseIf(!IsValidValue(row[field], PercentValue), field,
+                         modMain::valueTypeName(PercentValue));
             row[field] = localform::numberText(Regional::CSafeDbl(row[field]) / 100);
         }
     }
-    row.refuseIf(!IsValidValue(row[CycleTime], NumberValue), u"Cycle time is not in the correct format: "_s);
+    row.refuseIf(!IsValidValue(row[CycleTime], NumberValue), CycleTime);
     row.refuseIf(!row[CycleQuantity].isEmpty() && !IsValidValue(row[CycleQuantity], NumberValue),
-                 u"Cycle quantity is not in the correct format: "_s);
+                 CycleQuantity);
     if (!row.isGood())
         return;
     sche &order = row.order;
@@ -214,15 +220,14 @@ void OrderImport::checkNumbers(Row &row) {
 
 void OrderImport::checkTexts(Row &row) {
     if (!row[Url].isEmpty()) {
-        row.refuseIf(row[Url].contains(u'|') || !IsValidValue(row[Url], PairListValue),
-                     u"URL is not in the correct syntax: "_s);
+        row.refuseIf(row[Url].contains(u'|') || !IsValidValue(row[Url], PairListValue), Url);
     }
-    const auto check = [&](FileColumn field, bool allowSquareBrackets, const QString &why) {
-        row.refuseIf(CommPort::ForbiddenChars(row[field], allowSquareBrackets), forbidden() + u". "_s + why);
+    const auto check = [&](FileColumn field, bool allowSquareBrackets) {
+        row.refuseIf(CommPort::ForbiddenChars(row[field], allowSquareBrackets), field, forbidden());
     };
-    check(Comment, true, u"Description has forbidden characters: "_s);
-    check(Reference, false, u"Reference has forbidden characters: "_s);
-    check(Priority, true, u"WBS has forbidden characters: "_s);
+    check(Comment, true);
+    check(Reference, false);
+    check(Priority, true);
 }
 
 void OrderImport::estimate(Row &row) {

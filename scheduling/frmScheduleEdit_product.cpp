@@ -7,6 +7,7 @@
 #include "core/system/ProgramState.h"
 #include "data/people/Pers.h"
 #include "data/record/materialFields.h"
+#include "data/recordChanges.h"
 #include "scheduling/frmScheduleEdit.h"
 
 using namespace Qt::StringLiterals;
@@ -87,25 +88,22 @@ bool frmScheduleEdit::RegenerateInputsOutputs() {
     if (!relations ||
         !modGUI_Uti::AskMaterialFields(
             {.stored = *relations, .machDate = machDate, .language = CurrentPerson().Lang}, materials)) {
-        VarnekLan::ShowMessage(u"79"_s, u"Could not create inputs and outputs (1)"_s);
+        record::tellRefused(VarnekLan::TranslateText(u"TheIO"_s).toLower());
         return true;
     }
-    bool isDeleted = false;
     QString error;
     const bool isCreated = runInTransaction(
         [&] {
-            isDeleted = tsio::Delete(owner);
-            return isDeleted && modIO::CreateIORecords({.owner = owner,
-                                                        .machDate = machDate,
-                                                        .pieces = m_target.in(share()),
-                                                        .arePlanned = true},
-                                                       materials.inputs, materials.outputs, &error);
+            return tsio::Delete(owner) && modIO::CreateIORecords({.owner = owner,
+                                                                  .machDate = machDate,
+                                                                  .pieces = m_target.in(share()),
+                                                                  .arePlanned = true},
+                                                                 materials.inputs, materials.outputs, &error);
         },
         &error);
     if (isCreated)
         m_materials = owner;
     else
-        VarnekLan::ShowMessage(u"79"_s, isDeleted ? u"Could not create inputs and outputs (1)"_s
-                                                  : u"Could not delete inputs and outputs"_s);
+        record::tellRefused(VarnekLan::TranslateText(u"TheIO"_s).toLower());
     return true;
 }

@@ -71,7 +71,7 @@ void frmScheduleEdit::accept() {
         if (!SaveOrderChanges(route))
             return;
     } else if (!m_planner->InsertNew(enteredOrder())) {
-        VarnekLan::ShowMessage(u"79"_s, u"Could not create the task or work order"_s);
+        tellNotUpdated(u"Schedule"_s);
         return;
     }
     if (dropsRoute) // only now: whoever was stopped before may still choose it again

@@ -73,7 +73,7 @@ std::optional<CommonValues> commonValues(const QString &line, const Pers &person
     const QList<MachineProduct> products =
         Prod::LoadForSelectionFiltered({.line = line, .person = person.Id}, {.language = person.Lang});
     if (products.isEmpty()) {
-        VarnekLan::ShowMessage(u"79"_s, u"No results found for area %1 and user %2."_s.arg(line, person.Id));
+        VarnekLan::ShowMessage(u"NoProductInArea"_s, line);
         return {};
     }
     QString productId = products.first().Id;

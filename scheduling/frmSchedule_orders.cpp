@@ -102,7 +102,7 @@ void frmSchedule::promiseEnd(sche &order) {
 bool frmSchedule::changeRow(const QString &id, const std::function<void(sche &order)> &change) {
     const int row = m_orders.rowOf(id);
     if (row < 0) {
-        VarnekLan::ShowMessage(u"79"_s, u"Could not save change and it will be lost"_s);
+        VarnekLan::ShowMessage(u"UpdateTableRequired"_s);
         return false;
     }
     if (IsRowLockedForUser(row)) {

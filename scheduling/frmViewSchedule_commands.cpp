@@ -283,7 +283,7 @@ void tellResult(const sche &order, const Move &move, int result, const QString &
         return;
     case TimeUsageNotCreated:
     case NotCreated:
-        VarnekLan::ShowMessage(u"79"_s, u"Error creating relation (%1): %2"_s.arg(result / 1000).arg(error));
+        VarnekLan::ShowMessage(u"3"_s, text(u"MEPRelation"_s), error);
         return;
     default:
         break;

@@ -12,6 +12,7 @@
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
 #include "core/system/ScopeGuard.h"
+#include "core/ui/grids.h"
 #include "data/machine/Mach.h"
 #include "data/machine/Tius.h"
 #include "data/machine/productStandards.h"
@@ -313,14 +314,19 @@ void frmViewSchedule::StatusChange::cancel(const Changing &one) {
     trace(one, 30, word(true));
 }
 
+static void tellNoMachine(const QString &machine) {
+    if (!VarnekUti::TellUnanswered({}))
+        VarnekLan::ShowMessage(u"NOTMACHINE"_s, machine);
+}
+
 // The machine, and who works on it.
 bool frmViewSchedule::StatusChange::prepare(Changing &one) {
     if (!one.settings.GetRecord(one.machine)) {
-        VarnekLan::ShowMessage(u"79"_s, u"Could not find process(2): "_s + one.machine);
+        tellNoMachine(one.machine);
         return false;
     }
     if (!one.state.GetRecordById(one.machine)) {
-        VarnekLan::ShowMessage(u"79"_s, u"Could not find process(1): "_s + one.machine);
+        tellNoMachine(one.machine);
         return false;
     }
     one.tellsErp = Mach::IsLinkedWithErp(one.machine);
@@ -348,9 +354,11 @@ void frmViewSchedule::StatusChange::tellRefusal(const Changing &one, const Statu
         VarnekLan::ShowMessage(u"ScheCantFinish"_s, one.order.OrderId);
         break;
     case StatusCheck::NotWritten:
-        VarnekLan::ShowMessage(u"79"_s,
-                               answer.error.isEmpty() ? u"Error in ScheUpdateQuantity."_s : answer.error);
-        break;
+        if (!answer.error.isEmpty()) {
+            VarnekLan::ShowMessage(u"79"_s, answer.error);
+            break;
+        }
+        [[fallthrough]];
     case StatusCheck::NoMachine:
         VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Update"_s),
                                VarnekLan::TranslateText(u"Schedule"_s));

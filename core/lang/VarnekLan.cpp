@@ -51,18 +51,40 @@ QString helpAddress(const QString &page) {
     return program().company.WebServerUrl + u"/tarskZ9/help/"_s + language + u'/' + page;
 }
 
+// What the driver, the database classes and run-time errors say in English, each with the key that tells it
+// to people.
+static const QList<std::pair<QRegularExpression, QString>> &internalReasons() {
+    static const auto throughTheEnd = QRegularExpression::DotMatchesEverythingOption;
+    static const QList<std::pair<QRegularExpression, QString>> reasons{
+        {QRegularExpression(u"(-?\\d+-)?\\b(08S01 |08\\w{3} \\[(ma-|MySQL)|No answer from the database).*$"_s,
+                            throughTheEnd),
+         u"DatabaseAway"_s},
+        {QRegularExpression(u"(-?\\d+-)?\\b([0-9A-Z]{5} \\[(ma-|MySQL)|HY000 |The commit was refused).*$"_s,
+                            throughTheEnd),
+         u"DatabaseRefuses"_s},
+        {QRegularExpression(
+             u"(Interface: Could not send |Error trying to access: |Error in \\w+ToInterface:).*$"_s,
+             throughTheEnd),
+         u"ErpAway"_s},
+        {QRegularExpression(
+             u"\\b(5-Invalid procedure call or argument|6-Overflow|9-Subscript out of range|"
+             "11-Division by zero|13-Type mismatch|380-Invalid property value)( \\(procedure .*)?$"_s),
+         u"UnexpectedError"_s}};
+    return reasons;
+}
+
 QString plainReason(const QString &reason) {
     static const QRegularExpression procedure(u"Error \\(in \\w+\\) (-?\\d+-)?"_s);
-    static const QRegularExpression driver(u"(-?\\d+-)?\\b(08S01 |([0-9A-Z]{5}) \\[).*$"_s,
-                                           QRegularExpression::DotMatchesEverythingOption);
-    QString plain = QString(reason).remove(procedure);
-    const QRegularExpressionMatch found = driver.match(plain);
-    if (found.hasMatch()) {
-        const QString text =
-            TranslateText(found.captured(2).startsWith("08"_L1) ? u"DatabaseAway"_s : u"DatabaseRefuses"_s);
-        if (!text.isEmpty()) // the texts may not be there yet
+    QString plain = reason;
+    for (const auto &[pattern, key] : internalReasons()) {
+        const QRegularExpressionMatch found = pattern.match(plain);
+        if (!found.hasMatch())
+            continue;
+        if (const QString text = TranslateText(key); !text.isEmpty()) // the texts may not be there yet
             plain.replace(found.capturedStart(), found.capturedLength(), text);
+        break;
     }
+    plain.remove(procedure);
     if (plain != reason)
         qWarning().noquote() << reason;
     return plain;

@@ -11,15 +11,11 @@ namespace modGUI_Uti {
 
 namespace {
 
-void tell(const QString &text) {
-    VarnekLan::ShowMessage(u"79"_s, text);
-}
-
 bool upload(const QString &path, const QString &storedName) {
     constexpr auto taken = "[0]"_L1;
     QString reply;
     if (!modMain::UploadFile(path, storedName, reply)) {
-        tell(u"Could not upload file"_s);
+        VarnekLan::ShowMessage(u"FileNotTransferred"_s);
         return false;
     }
     const bool isTaken = reply.startsWith(taken);
@@ -43,7 +39,7 @@ bool UploadImageFile(ui::Form *form, ui::FileDialog *dialog, const QString &tabl
         return false;
     const QString name = modCommon::FileNameOfPath(path, true);
     if (name.contains(u'_') || name.contains(u' ')) {
-        tell(u"File name can not include the _ or the space symbol"_s);
+        VarnekLan::ShowMessage(u"FileNameNotAllowed"_s);
         return false;
     }
     const ui::WaitCursor wait(form);
@@ -72,7 +68,7 @@ bool UploadImageFile(ui::Form *form, ui::FileDialog *dialog, const QString &tabl
 bool LoadImageFile(const QString &path, QSize *size) {
     const QPixmap picture = ui::loadPixmap(path);
     if (picture.isNull()) {
-        tell(u"Invalid image file: 481-Invalid picture"_s);
+        VarnekLan::ShowMessage(u"NoPicture"_s);
         return false;
     }
     if (size)
@@ -83,7 +79,7 @@ bool LoadImageFile(const QString &path, QSize *size) {
 bool DeleteImage(const QString &table, const QString &recordId, const QString &extension, QString &error) {
     if (modMain::DeleteFile(modCommon::JoinKeyParts(table, recordId, extension), error))
         return true;
-    tell(u"ImageDelete: "_s + error);
+    VarnekLan::ShowMessage(u"79"_s, error);
     return false;
 }
 

@@ -48,6 +48,11 @@ bool copyFields(const OrderMove &move, const QString &newOrder, const modMain::S
     return modFields::SaveFieldValues(u"PrFi"_s, move.machine, standards.recordId, newOrder);
 }
 
+QString notSaved(const QString &key) {
+    return VarnekLan::GetMessageText(u"3"_s, VarnekLan::TranslateText(u"Update"_s),
+                                     VarnekLan::TranslateText(key));
+}
+
 bool splitOff(const OrderMove &move, const modMain::StandardResult &standards, QString &error) {
     QString newOrder = move.order;
     const sche::Part part{.line = move.line,
@@ -56,26 +61,26 @@ bool splitOff(const OrderMove &move, const modMain::StandardResult &standards, Q
                           .inputs = move.inputs,
                           .outputs = move.outputs};
     if (!sche().NewRecord(newOrder, part)) {
-        error = u"Could not create new working order"_s;
+        error = notSaved(u"Schedule"_s);
         return false;
     }
     if (copyFields(move, newOrder, standards))
         return true;
-    error = u"Could not save fields"_s;
+    error = notSaved(u"Fields"_s);
     return false;
 }
 
 bool moveWhole(const OrderMove &move, const sche &order, const modMain::StandardResult &standards,
                QString &error) {
     if (!copyFields(move, move.order, standards)) {
-        error = u"Could not save fields"_s;
+        error = notSaved(u"Fields"_s);
         return false;
     }
     const ChangeRecord change = ChangeRecord::update(u"Sche"_s)
                                     .setKey(u"MachDate"_s, move.machine + move.date)
                                     .setKey(u"Id_Line"_s, move.line);
     if (!sche::UpdateFields(move.order, change)) {
-        error = u"Could not SendMessage"_s;
+        error = notSaved(u"Schedule"_s);
         return false;
     }
     Scst period{.Id2 = move.order,
@@ -86,7 +91,7 @@ bool moveWhole(const OrderMove &move, const sche &order, const modMain::Standard
                 .DueDate = move.dueDate};
     if (period.Insert() && tsio::RSchedule(move.order, order.Target, move.machine, order.Target))
         return true;
-    error = u"Could not IO.RSchedule"_s;
+    error = notSaved(u"TheIO"_s);
     return false;
 }
 
@@ -118,7 +123,7 @@ int SaveWorkingOrder(const OrderMove &move, QString &error) {
     if (route != RouteCheck::Free)
         return int(route) * 10;
     if (!sche::ExistsById(move.order)) {
-        error = u"Working order with id %1 not found"_s.arg(move.order);
+        error = VarnekLan::GetMessageText(u"UpdateTableRequired"_s);
         return NotMoved;
     }
     if (const int refusal = checkQuantity(move); refusal != Moved)

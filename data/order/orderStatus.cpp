@@ -168,8 +168,7 @@ bool ScheUpdateQuantityAndStatus(const QString &machine, const QString &order, i
             if (VarnekCom::SendToCentral(stamp, message.join(u'|')))
                 return SetScheduleStatus(order, status, machine, stamp, dueDate, error, seen);
             if (error)
-                *error =
-                    u"Error in ScheUpdateQuantityAndStatus: [SU] not sent because of a connection error"_s;
+                *error = VarnekLan::GetMessageText(u"NotSendMessage"_s);
             return false;
         },
         error);

@@ -161,8 +161,7 @@ bool sche::InsGrdRec(RowTexts texts, int sortColumn, GridRows &list, const QList
     try {
         addLinks(predecessors ? *predecessors : Scsc::LoadPredecessors(Id), texts);
     } catch (const RunTimeError &failure) {
-        VarnekLan::ShowMessage(u"79"_s, QString::fromUtf8(failure.what()) +
-                                            u" (procedure Sche.InsGrdRec in line: 6)"_s);
+        VarnekLan::ShowMessage(u"79"_s, QString::fromUtf8(failure.what()));
         return false;
     }
     const SortKey key = KeyInColumn(sortColumn, texts);

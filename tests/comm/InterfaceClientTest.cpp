@@ -1,5 +1,6 @@
 // The interface of the ERP system, which a small server stands in for.
 #include "comm/modInterfaceClient.h"
+#include "core/lang/VarnekLan.h"
 #include "tests/support/HttpServer.h"
 #include "tests/support/ScratchDatabase.h"
 #include "tests/support/Texts.h"
@@ -77,7 +78,7 @@ TEST_F(InterfaceClientTest, TellsFailuresWithoutTheAddress) {
     EXPECT_FALSE(ModConsData::SendScheduleStatusChange(u"1"_s, 5, false, true));
     EXPECT_FALSE(ModConsData::SendScheduleStatusChange(u"1"_s, 5, false, false));
     ASSERT_EQ(messages.texts.size(), 1);
-    EXPECT_TRUE(messages.texts[0].contains(u"Interface: Could not send ScheStatusChangeSendToInterface"_s));
+    EXPECT_TRUE(messages.texts[0].contains(VarnekLan::TranslateText(u"ErpAway"_s)));
     QString schedule, error;
     EXPECT_FALSE(GetProductionSchedule(u"L1"_s, true, schedule, error));
     EXPECT_EQ(error, u"Interface: Could not send GetProductionSchedule"_s);

@@ -397,7 +397,7 @@ TEST_F(PlanTest, ImportsOrdersFromAFile) {
             row(u"C-10"_s, u"no"_s, {}), row(u"E|1"_s, u"no"_s, {}), row({}, u"no"_s, {})});
     EXPECT_EQ(column(sche::ColComment).simplified(), u"new next"_s);
     ASSERT_EQ(messages.texts.size(), 2) << messages.texts.join(u'|').toStdString();
-    for (const char *fault : {"4: ", "5: ", "6: Order id cannot be null"})
+    for (const char *fault : {"4: ", "5: ", "6: Please check this entry: Order"})
         EXPECT_TRUE(messages.texts[1].contains(QLatin1StringView(fault))) << fault;
     EXPECT_EQ(stored(u"OrderId"_s), u"A-10 B-10 C-10"_s);
     press(u"cmdApply"_s);

@@ -62,7 +62,11 @@ TEST_F(VarnekLanTest, KeepsToItselfWhatTheDatabaseSaysAboutItself) {
         {u"Error (in SendMessage) 40002-08S01 No connection to the database"_s, away},
         {u"No servers. 2013-08S01 [ma-3.1.15][10.11]Lost connection"_s, u"No servers. "_s + away},
         {u"Error (in SendMessage) 1406-22001 [ma-3.1.15][10.11]Data too long\nfor column"_s, refuses},
+        {u"40002-No answer from the database"_s, away},
+        {u"HY000 A part of the transaction was rolled back"_s, refuses},
+        {u"13-Type mismatch"_s, VarnekLan::TranslateText(u"UnexpectedError"_s)},
         {u"Machine M1 is in use."_s, u"Machine M1 is in use."_s},
+        {u"Machine 6-Overflow tank, order 08123 [4]"_s, u"Machine 6-Overflow tank, order 08123 [4]"_s},
     };
     for (const auto &c : cases)
         EXPECT_EQ(VarnekLan::plainReason(c.reason), c.plain) << c.reason.toStdString();
