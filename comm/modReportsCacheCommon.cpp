@@ -16,11 +16,11 @@ static bool isDone(int code, const QString &procedure, const QString &text, QStr
     return false;
 }
 
-bool ReportsCacheSchedule(const QString &company, int port, QString &message) {
+bool ReportsCacheSchedule(const QString &company, int port, const QString &folder, QString &message) {
     if (!ReportsCacheUnschedule(company, false, message))
         return false;
     const int code = services::manager().schedule(formerTask + u'_' + company,
-                                                  paths::programFolder() + u"/tarskZ9_ReportsCache"_s,
+                                                  paths::toOpen(folder + u"/tarskZ9_ReportsCache"_s),
                                                   {u"127.0.0.1"_s, QString::number(port), company});
     return isDone(code, u"ReportsCacheSchedule"_s, u"The task could not be scheduled"_s, message);
 }

@@ -1,7 +1,8 @@
 #include "console/confValues.h"
 
-#include "core/db/EDB.h"
 #include "core/db/VarnekLogWin.h"
+#include "core/db/statements.h"
+#include "core/system/RunTimeError.h"
 
 using namespace Qt::StringLiterals;
 
@@ -21,13 +22,20 @@ QString ReadConfValue(const QString &device, const QString &variable, const QStr
     return found && found->rowCount() > 0 ? found->text(0, 0) : standard;
 }
 
+void StoreConfValue(const QString &device, const QString &variable, const QString &value) {
+    database::execute(
+        u"INSERT INTO z9conf (Id_Devi,Var,Val) VALUES (?,?,?) ON DUPLICATE KEY UPDATE Val=VALUES(Val)"_s,
+        {device, variable, value});
+}
+
 bool WriteConfValue(const QString &device, const QString &variable, const QString &value) {
-    const bool isWritten = edb().execute(u"INSERT INTO z9conf (Id_Devi,Var,Val) VALUES (?,?,?) "
-                                         "ON DUPLICATE KEY UPDATE Val=VALUES(Val)"_s,
-                                         {device, variable, value}) >= 0;
-    if (!isWritten)
+    try {
+        StoreConfValue(device, variable, value);
+        return true;
+    } catch (const RunTimeError &) {
         logFailure(u"ConfWrite"_s, u"write"_s, device, variable);
-    return isWritten;
+        return false;
+    }
 }
 
 std::optional<QHash<QString, QString>> CentralValues(bool hold) {

@@ -10,6 +10,7 @@ namespace VarnecConfWin {
 // The standard without a row, and when nobody answers: edb().takeUnanswered() tells which it was.
 QString ReadConfValue(const QString &device, const QString &variable, const QString &standard);
 bool WriteConfValue(const QString &device, const QString &variable, const QString &value);
+void StoreConfValue(const QString &device, const QString &variable, const QString &value); // throws
 // Those of the whole installation by their names; none without an answer. Held: nobody else changes them
 // before the transaction ends.
 std::optional<QHash<QString, QString>> CentralValues(bool hold = false);

@@ -28,18 +28,25 @@ QStringList InstallationList(const QString &key) {
     return entries;
 }
 
-static QString nameForCompany(ServiceNumber service, const char *name, QChar separator,
-                              const QString &company) {
-    const QString common = QString::fromLatin1(name);
-    return service == WebServer ? common : common + separator + company;
+static QString forCompany(ServiceNumber service, const char *name, const QString &ending) {
+    return QLatin1StringView(name) + (service == WebServer ? QString() : ending);
 }
 
 QString ServiceNameForCompany(ServiceNumber service, const QString &company) {
-    return nameForCompany(service, managedServices[service].name, u'_', company);
+    return forCompany(service, managedServices[service].name, u'_' + company);
 }
 
 QString ServiceDisplayNameForCompany(ServiceNumber service, const QString &company) {
-    return nameForCompany(service, managedServices[service].displayName, u' ', company);
+    return forCompany(service, managedServices[service].displayName, u' ' + company);
+}
+
+QString ServiceArgument(const QString &host, int port, const QString &company, const QString &folder) {
+    return QStringList{host, QString::number(port), company, folder}.join(u'*');
+}
+
+QString ServiceCommandLine(ServiceNumber service, const QString &folder, const QString &argument) {
+    return u"\"%1\\%2\" \"%3\""_s.arg(folder, QLatin1StringView(managedServices[service].executable),
+                                      argument);
 }
 
 bool IsHostedServer(const QString &computer) {

@@ -20,9 +20,13 @@ inline constexpr std::array<ManagedService, 4> managedServices{{
     {"tarskZ9_Supervisor", "tarskZ9 Supervisor Service", "tarskZ9_Supervisor.exe"},
 }};
 
-// Its names for one company; the web server serves all of them.
+// For one company; the web server serves all of them.
 QString ServiceNameForCompany(ServiceNumber service, const QString &company);
 QString ServiceDisplayNameForCompany(ServiceNumber service, const QString &company);
+// What the others are told: their database server, company and the folder of the installation, as one word.
+QString ServiceArgument(const QString &host, int port, const QString &company, const QString &folder);
+// Starts it on this computer.
+QString ServiceCommandLine(ServiceNumber service, const QString &folder, const QString &argument);
 
 // Is it one of the supplier's servers, which hold many companies? Their names stand in the machine's settings
 // ("HostedServers", parted by commas); letter case counts.

@@ -1,7 +1,7 @@
 #include "console/shellHelpers.h"
 
+#include "console/company/ServerConnection.h"
 #include "console/company/VarnecDbWin.h"
-#include "core/db/EDB.h"
 #include "core/system/RunTimeError.h"
 #include "platform/paths.h"
 #include "platform/ui/Dialogs.h"
@@ -40,22 +40,23 @@ QString ImagesPath() {
 }
 
 bool ReportClientUserResult(const ServerLogin &administrator, bool reset, QString &message) {
-    constexpr auto everywhere = "%"_L1; // terminals have no fixed address
+    const QString everywhere = u"%"_s; // terminals have no fixed address
+    const DatabaseAccount client = VarnecDbWin::ClientAccount();
+    const QStringList hosts = VarnecDbWin::HostsWith({everywhere});
     try {
-        odbc::Connection server;
-        if (!server.open({.driver = program().account.driver,
-                          .server = administrator.host,
-                          .port = administrator.port,
-                          .user = administrator.user,
-                          .password = administrator.password}))
-            throw RunTimeError(server.lastError().number, server.lastError().text);
-        const QString user = sqlText(VarnecDbWin::ClientAccount().user);
-        for (const auto host : {"localhost"_L1, "127.0.0.1"_L1, everywhere}) {
-            if (reset)
-                VarnecDbWin::Execute(server,
-                                     u"DROP USER IF EXISTS "_s + user + u'@' + sqlText(QString(host)));
+        ServerConnection connection(administrator);
+        odbc::Connection &server = connection.plain();
+        if (reset) {
+            for (const QString &host : hosts)
+                VarnecDbWin::DropAccount(server, VarnecDbWin::AccountAt(client.user, host));
         }
         VarnecDbWin::CreateClientDbUser(server, everywhere);
+        for (const QString &host : hosts)
+            VarnecDbWin::Execute(
+                server,
+                u"ALTER USER %1 IDENTIFIED BY "_s.arg(VarnecDbWin::AccountAt(client.user, host)) +
+                    sqlText(client.password),
+                {client.password});
         message = u"Client user was created or updated correctly."_s;
         return true;
     } catch (const RunTimeError &error) {

@@ -4,6 +4,8 @@
 
 namespace console {
 
+struct ServerLogin;
+
 // Of the tests of e-mail settings.
 void ReportEmailFailure(const QString &reason);
 void ReportEmailSent();
@@ -16,12 +18,6 @@ bool CheckImagesPath(const ServerSession &session);
 // Makes the account with which the client programs open databases, as an administrator of the server, and
 // gives it the password that this installation has. With reset it is made anew. The message tells what came
 // of it.
-struct ServerLogin {
-    QString host;
-    int port = 0;
-    QString user;
-    QString password;
-};
 bool ReportClientUserResult(const ServerLogin &administrator, bool reset, QString &message);
 
 } // namespace console

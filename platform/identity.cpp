@@ -90,7 +90,7 @@ QList<Adapter> adapters() {
     return result;
 }
 
-bool isLocalAddress(const QString &address) {
+static bool isLocalAddress(const QString &address) {
     const QList<Adapter> own = adapters();
     return address == "127.0.0.1"_L1 ||
            std::ranges::any_of(own, [&](const Adapter &adapter) { // some have none

@@ -26,9 +26,7 @@ struct Adapter {
 };
 // Without the loopback.
 QList<Adapter> adapters();
-// Does the address, not a name, lead to this computer?
-bool isLocalAddress(const QString &address);
-// The same for names, too: its own, "localhost" and ".".
+// Its name, one of its addresses, "localhost" and "." all mean this computer.
 bool isThisComputer(const QString &nameOrAddress);
 
 } // namespace identity

@@ -203,7 +203,8 @@ public:
         unschedule(task);
         if (tasks::addLine(task, program, arguments))
             return Done;
-        const QString everyMinute = u"while :; do \"$@\"; sleep 60 || exit; done"_s;
+        const QString everyMinute = u"exec 3>&- 4>&- 5>&- 6>&- 7>&- 8>&- 9>&-; " // locks of who started us
+                                    "while :; do \"$@\"; sleep 60 || exit; done"_s;
         const QStringList loop = QStringList{u"-c"_s, everyMinute, u"sh"_s, program} + arguments;
         return QDir().mkpath(folder()) && begin(task, u"/bin/sh"_s, loop) ? Done : AccessDenied;
     }

@@ -9,6 +9,7 @@
 #include "station/ServerApi.h"
 #include "station/Settings.h"
 #include "station/company.h"
+#include "station/serverTasks.h"
 
 #include <QCommandLineParser>
 #include <QCoreApplication>
@@ -82,6 +83,7 @@ public:
                     m_status.connectionChanged(terminal, port, isConnected);
                 });
         connect(&m_timer, &QTimer::timeout, this, [this] { tick(); });
+        services::use(m_tasks);
         program().link.connected = true; // every change is heard of here: what was read may be kept
     }
 
@@ -137,6 +139,7 @@ private:
             guarded([this] { m_history.tick(); });
             guarded([this] { m_calendar.tick(); });
         }
+        m_tasks->tick();
         m_status.renew();
         if (!m_status.isWanted())
             QCoreApplication::quit();
@@ -144,6 +147,7 @@ private:
 
     using Half = StationServices::Half;
     StationServices m_services;
+    std::shared_ptr<serverTasks::EveryMinute> m_tasks = std::make_shared<serverTasks::EveryMinute>();
     StationStatus m_status;
     CentralStation m_central;
     Monitor m_monitor;

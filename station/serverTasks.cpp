@@ -10,6 +10,14 @@ using namespace Qt::StringLiterals;
 
 namespace serverTasks {
 
+void EveryMinute::tick() {
+    constexpr int minute = 60'000;
+    for (const auto &[name, task] : tasks.asKeyValueRange()) {
+        if (m_starts[name].hasPassed(minute) && !process::start(task.program, task.arguments))
+            qWarning().noquote() << task.program << "can't be started";
+    }
+}
+
 // As the task's program takes them; `values` are those that the console sends along.
 static QStringList argumentsOf(const QString &task, const QStringList &values) {
     const CompanyState &company = program().company;
@@ -38,7 +46,7 @@ QString start(const HttpRequest &request) {
         const CompanyState &company = program().company;
         QString message;
         if (!modReportsCacheCommon::ReportsCacheSchedule(company.CurrentCompanyId, company.CurrentDBPort,
-                                                         message))
+                                                         paths::programFolder(), message))
             throw RunTimeError(RunTimeError::PathAccess, message);
         return u"The cache of reports is renewed every minute"_s;
     }

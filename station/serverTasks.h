@@ -1,9 +1,21 @@
 // Programs that work on the server for a while and then end. They stand beside the station, one for each
 // task, and the console asks for them.
 #pragma once
+#include "platform/services.h"
 #include "station/HttpServer.h"
+#include "station/Interval.h"
 
 namespace serverTasks {
+
+// What is to run every minute, the station starts itself: it ends with it, whatever else the computer has for
+// that.
+class EveryMinute : public services::Memory {
+public:
+    void tick();
+
+private:
+    QHash<QString, Interval> m_starts;
+};
 
 // The data of the reply; throws when the task can't be started. Folder and server are this station's own,
 // whatever the request names.

@@ -1,5 +1,6 @@
 #include "console/company/Company.h"
 
+#include "console/company/GetAdaptsInfo.h"
 #include "console/company/VarnecDbWin.h"
 #include "console/installation.h"
 #include "core/system/RunTimeError.h"
@@ -59,9 +60,13 @@ QString Company::HostResolve(const QString &host) {
 }
 
 QString Company::IPto127(const QString &address) {
-    const bool isHere =
-        identity::isLocalAddress(address) || InstallationList(u"LocalAddresses"_s).contains(address);
-    return isHere ? u"127.0.0.1"_s : address;
+    try {
+        const bool isHere =
+            InstallationList(u"LocalAddresses"_s).contains(address) || GetAdaptsInfo::IsLocalAddress(address);
+        return isHere ? u"127.0.0.1"_s : address;
+    } catch (const RunTimeError &error) {
+        throw Refusal{u"Error in IPto127: "_s + QString::fromUtf8(error.what())};
+    }
 }
 
 QString Company::StrTemplatePath() {
@@ -80,29 +85,33 @@ bool Company::DBUserClientRevoke(const ServerLogin &administrator) {
 }
 
 // The company's folder. Somebody may still be reading there, so each folder gets a minute to become free.
+// What a link leads to is somebody else's.
 bool Company::DirDelete(const QString &path) {
     m_result.clear();
     constexpr int mostAttempts = 255;
     constexpr int untilNext = 250; // milliseconds
+    const auto removeFile = [&](const QString &name) {
+        QFile file(name);
+        if (file.remove())
+            return true;
+        m_result = u"Company.DirDelete: Error deleting directory %1 (%2-%3)"_s.arg(
+            path, QString::number(file.error()), file.errorString());
+        return false;
+    };
+    if (QFileInfo(path).isSymLink())
+        return removeFile(path);
     const QDir folder(path);
     if (!folder.exists())
         return true;
     const auto all = QDir::NoDotAndDotDot | QDir::Hidden | QDir::System;
     for (const QFileInfo &entry : folder.entryInfoList(QDir::AllEntries | all)) {
-        if (entry.isDir() && !entry.isSymLink()) { // what a link leads to is somebody else's
-            if (DirDelete(entry.filePath()))
-                continue;
+        const bool isFolder = entry.isDir() && !entry.isSymLink();
+        if (isFolder ? DirDelete(entry.filePath()) : removeFile(entry.filePath()))
+            continue;
+        if (isFolder)
             m_result = u"Company.DirDelete: Could not delete directory %1, error: %2"_s.arg(entry.filePath(),
                                                                                             m_result);
-            return false;
-        }
-        QFile file(entry.filePath());
-        if (!file.remove()) {
-            m_result = u"Company.DirDelete: Error deleting directory %1 (%2-%3)"_s.arg(path)
-                           .arg(file.error())
-                           .arg(file.errorString());
-            return false;
-        }
+        return false;
     }
     for (int attempt = 1; !QDir().rmdir(path); ++attempt) {
         if (attempt == mostAttempts) {

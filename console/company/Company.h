@@ -76,7 +76,7 @@ public:
 
     // Where the server is stored to be: its public address, for instance.
     static QString HostResolve(const QString &host);
-    // An address of this computer is 127.0.0.1.
+    // An address of this computer is 127.0.0.1. Throws a Refusal when the system can't tell its addresses.
     static QString IPto127(const QString &address);
     static QString StrTemplatePath();
 

@@ -82,7 +82,13 @@ bool Company::Create(const NewCompany &given) {
     m_result = turn ? faultOf(wanted) : QString(OnlyOne::reason);
     if (!m_result.isEmpty())
         return false;
-    const ServerAddress directory{IPto127(wanted.database.host), wanted.database.port};
+    ServerAddress directory = wanted.database;
+    try {
+        directory.host = IPto127(directory.host);
+    } catch (const Refusal &refusal) {
+        m_result = refusal.reason;
+        return false;
+    }
     NewCompany stored = wanted;
     stored.database.host = HostResolve(wanted.database.host);
     stored.central.host = HostResolve(wanted.central.host);
@@ -115,7 +121,7 @@ bool Company::make(const ServerAddress &directory, const NewCompany &wanted) {
     if (!Services(m_identifier, AllServices, true, false, directory, wanted.folder, hasChanged))
         return failBecause(
             u"Company database and files could be created but services could not be registered: %1"_s);
-    if (!modReportsCacheCommon::ReportsCacheSchedule(m_identifier, directory.port, m_result))
+    if (!modReportsCacheCommon::ReportsCacheSchedule(m_identifier, directory.port, wanted.folder, m_result))
         return failBecause(u"Company was created ok but Reports Cache task could not be scheduled: %1"_s);
     if (!Services(m_identifier, AllServices, true, true, wanted.database, wanted.folder, hasChanged))
         return failBecause(u"Error in Company.Create: services could not be started (%1)"_s);

@@ -33,11 +33,20 @@ public:
                 u"Could not execute query: %1 (%2)"_s.arg(statement.text.left(shown), error.description())};
         }
         if (statement.createsDatabase)
-            m_server.emplace(m_administrator, m_schema);
+            openDatabase();
     }
     ServerConnection &server() { return *m_server; }
 
 private:
+    void openDatabase() {
+        try {
+            m_server.emplace(m_administrator, m_schema);
+        } catch (const RunTimeError &error) {
+            throw Refusal{u"Could not connect to write through tarskZ9Connector.DB: "_s +
+                          error.description()};
+        }
+    }
+
     ServerLogin m_administrator;
     QString m_schema;
     std::optional<ServerConnection> m_server;
@@ -92,7 +101,11 @@ void Company::makeDatabase(const QString &identifier, const NewCompany &wanted, 
     if (tables) {
         grantOrRefuse(tables->server(), {.company = identifier, .host = host},
                       u"Could not grant permissions to database due to (1): "_s);
-        SetUpCompany(administrator, identifier, wanted);
+        try {
+            SetUpCompany(administrator, identifier, wanted);
+        } catch (const Refusal &refusal) {
+            throw Refusal{u"Could not grant permissions to database due to (2): "_s + refusal.reason};
+        }
     }
     if (copy)
         grantOrRefuse(copy->server(), {.company = identifier, .host = host, .onlyReports = true},

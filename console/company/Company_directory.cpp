@@ -24,8 +24,9 @@ QString withSlash(const QString &address) {
     return address.endsWith(u'/') ? address : address + u'/';
 }
 
-// False: the identifier is taken.
-bool insert(ServerConnection &directory, const QString &identifier, const NewCompany &wanted) {
+// False: the identifier is taken. Without an answer the server may have the row or not: `isSent`.
+bool insert(ServerConnection &directory, const QString &identifier, const NewCompany &wanted, bool &isSent) {
+    isSent = false;
     if (directory.query(u"SELECT Name FROM comp WHERE Id=?"_s, {identifier})->rowCount() > 0)
         return false;
     const std::pair<const char *, QVariant> values[] = {
@@ -55,6 +56,7 @@ bool insert(ServerConnection &directory, const QString &identifier, const NewCom
     const QString statement =
         u"INSERT INTO comp (%1) VALUES (%2)"_s.arg(columns.join(u','), places.join(u','));
     odbc::Connection &connection = directory.plain();
+    isSent = true;
     if (connection.execute(statement, bound) == 1)
         return true;
     if (wanted.identifier.isEmpty() && isIdentifierTaken(connection.lastError()))
@@ -71,12 +73,13 @@ QString Company::CreateInCompDirectory(const ServerAddress &directory, const New
     const int mostAttempts = wanted.identifier.isEmpty() ? 101 : 1; // a wanted one that is taken stays so
     QString doing = u" trying to connect "_s;
     QString identifier;
+    bool isSent = false;
     try {
         ServerConnection connection(directory, directorySchema());
         doing = u" trying to create company "_s;
         for (int attempt = 0; attempt < mostAttempts; ++attempt) {
             identifier = wanted.identifier.isEmpty() ? randomIdentifier() : wanted.identifier;
-            if (!insert(connection, identifier, wanted))
+            if (!insert(connection, identifier, wanted, isSent))
                 continue;
             const auto others = connection.plain().query(u"SELECT COUNT(*) FROM comp WHERE DBSlaveIP=?"_s,
                                                          {wanted.database.host});
@@ -86,8 +89,7 @@ QString Company::CreateInCompDirectory(const ServerAddress &directory, const New
         }
         m_result = u"Error in Company.%1%2%3: number of attempts"_s.arg(member, doing, where);
     } catch (const RunTimeError &error) {
-        // The server may have taken the row before it was lost.
-        if (error.number() == odbc::Error::ConnectionLost && !identifier.isEmpty())
+        if (error.number() == odbc::Error::ConnectionLost && isSent)
             DeleteFromCompDirectory(directory, identifier);
         fail(member, error, doing + where);
     }

@@ -19,18 +19,11 @@ struct CompanyService {
 constexpr CompanyService companyServices[] = {
     {CentralService, 5000}, {MonitorService, 0}, {SupervisorService, 0}};
 
-// It goes to the program as one word.
-QString startArgument(const ServerAddress &server, const QString &identifier, const QString &folder) {
-    const QString argument =
-        QStringList{server.host, QString::number(server.port), identifier, folder}.join(u'*');
-    return argument.contains(u' ') ? u'"' + argument + u'"' : argument;
-}
-
 class ServiceWork {
 public:
     ServiceWork(const CompanyService &what, const QString &identifier, bool &hasChanged)
-        : m_what(what), m_service(managedServices[what.service]), m_identifier(identifier),
-          m_name(ServiceNameForCompany(what.service, identifier)), m_hasChanged(hasChanged) {
+        : m_what(what), m_identifier(identifier), m_name(ServiceNameForCompany(what.service, identifier)),
+          m_hasChanged(hasChanged) {
         QString message;
         require(NTServiceControl::ServiceCheck(m_name, m_isInstalled, m_isRunning, message), "checked");
     }
@@ -39,11 +32,10 @@ public:
         if (m_isInstalled)
             return;
         QString account = u"LocalSystem"_s;
-        const QString commandLine = u"\"%1\\%2\" %3"_s.arg(folder, QLatin1StringView(m_service.executable),
-                                                           startArgument(server, m_identifier, folder));
+        const QString argument = ServiceArgument(server.host, server.port, m_identifier, folder);
         const int code = NTServiceControl::ServiceInstall(
-            {}, account, {}, m_name, ServiceDisplayNameForCompany(m_what.service, m_identifier), commandLine,
-            NTServiceControl::AutomaticStart);
+            {}, account, {}, m_name, ServiceDisplayNameForCompany(m_what.service, m_identifier),
+            ServiceCommandLine(m_what.service, folder, argument), NTServiceControl::AutomaticStart);
         require(code == 0, "installed");
     }
     void start() {
@@ -76,7 +68,6 @@ private:
     }
 
     const CompanyService &m_what;
-    const ManagedService &m_service;
     QString m_identifier;
     QString m_name;
     bool &m_hasChanged;

@@ -81,6 +81,7 @@ private:
     QStringList schemas(ServerConnection &server) const;
     void grantPermissions(ServerConnection &server, const CompanyRights &rights) const;
     void usersCreate(ServerConnection &server) const;
+    void reach(FormerMaster &former, bool isFollowed) const;
     void takeOver(ServerConnection &server, FormerMaster &former) const;
     void follow(ServerConnection &server);
     void moveCompanies(ServerConnection &server, const Settings &settings) const;

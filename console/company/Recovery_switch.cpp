@@ -10,6 +10,8 @@ using namespace Qt::StringLiterals;
 
 namespace console {
 
+using VarnecDbWin::AccountAt;
+
 constexpr int longestWait = 30; // seconds
 
 // Settings besides those of the window: how many masters there have been, so that of two the later one is
@@ -24,10 +26,6 @@ static void explained(const QString &what, const std::function<void()> &work) {
         throw RunTimeError(
             0, what + (error.number() == 0 ? error.description() : QString::fromUtf8(error.what())));
     }
-}
-
-static QString userAt(const QString &user, const QString &host) {
-    return sqlText(user) + u'@' + sqlText(host);
 }
 
 namespace {
@@ -88,6 +86,11 @@ QString resetLog(ServerConnection &server) {
     return position;
 }
 
+// The same rows at the other server, whatever statements depend on. Counts for who connects afterwards.
+void logRows(ServerConnection &server) {
+    server.execute(u"SET GLOBAL binlog_format='ROW'"_s);
+}
+
 } // namespace
 
 // The other server, which may have recorded everything so far. Empty while it doesn't answer.
@@ -135,16 +138,13 @@ void Recovery::grantPermissions(ServerConnection &server, const CompanyRights &r
 // For the other server: it looks at this one, reads its log, and stops the recording when it takes over.
 void Recovery::usersCreate(ServerConnection &server) const {
     for (const ServerLogin &login : {supervisor(), follower()}) {
-        const QString user = userAt(login.user, m_recoveryIP);
-        VarnecDbWin::Execute(server.plain(),
-                             u"CREATE USER IF NOT EXISTS %1 IDENTIFIED BY "_s.arg(user) +
-                                 sqlText(login.password),
-                             {login.password});
+        const QString user = AccountAt(login.user, m_recoveryIP);
+        VarnecDbWin::CreateAccount(server.plain(), user, login.password);
         for (const QString &company : schemas(server))
             server.execute(u"GRANT SELECT ON %1.`z9conf` TO "_s.arg(sqlColumn(company)) + user);
     }
     server.execute(u"GRANT REPLICATION CLIENT,REPLICATION SLAVE,READ_ONLY ADMIN ON *.* TO "_s +
-                   userAt(follower().user, m_recoveryIP));
+                   AccountAt(follower().user, m_recoveryIP));
     server.execute(u"FLUSH PRIVILEGES"_s);
 }
 
@@ -153,8 +153,8 @@ bool Recovery::UsersDrop(const ServerLogin &administrator, const QString &slaveH
         ServerConnection server(administrator, schema());
         keepFromLog(server);
         const QString user = follower().user;
-        server.execute(u"DROP USER IF EXISTS "_s + userAt(user, u"%"_s));
-        server.execute(u"DROP USER IF EXISTS "_s + userAt(user, slaveHost));
+        for (const QString &host : {u"%"_s, slaveHost})
+            VarnecDbWin::DropAccount(server.plain(), AccountAt(user, host));
         server.execute(u"FLUSH PRIVILEGES"_s);
     });
 }
@@ -170,18 +170,22 @@ bool Recovery::UsersRevoke(const ServerLogin &administrator) {
 
 // The master
 
-// What the other server has recorded comes along, and it records nothing more: that would be lost.
-void Recovery::takeOver(ServerConnection &server, FormerMaster &former) const {
-    const SlaveState slave(server);
+void Recovery::reach(FormerMaster &former, bool isFollowed) const {
     try {
         former.server.emplace(follower(), schema());
         former.settings = settingsOf(*former.server);
     } catch (const RunTimeError &error) {
-        if (slave.isSlave() && error.number() != odbc::Error::ConnectionLost)
+        if (isFollowed && error.number() != odbc::Error::ConnectionLost)
             throw; // it is there, and goes on recording
         former.server.reset();
-        return;
     }
+}
+
+// What the other server has recorded comes along, and it records nothing more: that would be lost.
+void Recovery::takeOver(ServerConnection &server, FormerMaster &former) const {
+    if (!former.server)
+        return;
+    const SlaveState slave(server);
     if (!slave.isSlave()) {
         if (isMaster(former.settings) && termOf(former.settings) > termOf(settingsOf(server)))
             throw RunTimeError(
@@ -216,7 +220,7 @@ static QString stopFollowing(ServerConnection &server) {
     server.execute(u"STOP SLAVE IO_THREAD"_s);
     const bool isDone = waitFor(longestWait, [&] {
         const SlaveState slave(server);
-        return slave.applies() != "YES"_L1 || slave.hasAppliedAll();
+        return slave.applies() != "YES"_L1 || slave.isIdle();
     });
     if (!isDone)
         throw RunTimeError(
@@ -235,16 +239,19 @@ bool Recovery::BecomeMaster(const ServerLogin &administrator) {
         std::optional<ReadOnly> readOnly;
         std::optional<Otherwise> otherwise;
         const bool wasSlave = SlaveState(server).isSlave();
+        FormerMaster former;
+        reach(former, wasSlave);
         if (wasSlave) {
-            readOnly.emplace(server);
             otherwise.emplace([&] {
                 VarnecDbWin::RevokeClientDbUser(server.plain());
                 server.execute(u"START SLAVE"_s);
             });
+            if (!former.server) // the part that it has sent of its last transaction holds tables
+                stopFollowing(server);
+            readOnly.emplace(server);
         }
         grantPermissions(server, {.company = m_company, .host = m_server, .otherHost = m_recoveryIP});
         explained(u"Could not create users. Error: "_s, [&] { usersCreate(server); });
-        FormerMaster former;
         takeOver(server, former);
         const QString missing = stopFollowing(server);
         Settings settings = settingsOf(server);
@@ -259,8 +266,7 @@ bool Recovery::BecomeMaster(const ServerLogin &administrator) {
         const bool isAwaited = former.server ? isMaster(former.settings) : wasMaster;
         if (wasSlave || (followers.toInt() == 0 && !isAwaited))
             settings[positionKey] = resetLog(server);
-        server.execute(
-            u"SET GLOBAL binlog_format='ROW'"_s); // the same rows there, whatever statements depend on
+        logRows(server);
         m_subject = u"Writting configuration"_s;
         server.execute(u"SET SESSION sql_log_bin=1"_s);
         for (const QString &company : schemas(server)) {
@@ -311,6 +317,7 @@ bool Recovery::BecomeSlave(const ServerLogin &administrator) {
             throw RunTimeError(0, u"Could not connect local database (%1:%2)"_s.arg(m_server).arg(m_port));
         }
         ReadOnly readOnly(server);
+        logRows(server);     // who connects now may stay when it becomes the master
         usersCreate(server); // the master looks at its slave, too
         if (!wasSlave)
             server.execute(u"SET GLOBAL gtid_slave_pos="_s + sqlText(master.value(positionKey)));

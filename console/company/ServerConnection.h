@@ -1,7 +1,7 @@
 // A connection for the work on companies. What the server refuses ends the work that it belongs to:
 // everything here throws a RunTimeError.
 #pragma once
-#include "console/shellHelpers.h"
+#include "core/db/EDB.h"
 
 namespace console {
 
@@ -9,6 +9,14 @@ struct ServerAddress {
     QString host;
     int port = 0;
     QString text() const { return host + u':' + QString::number(port); }
+};
+
+// An administrator of that server.
+struct ServerLogin {
+    QString host;
+    int port = 0;
+    QString user;
+    QString password;
 };
 
 // Why something isn't made, in words that need nothing in front.

@@ -22,11 +22,9 @@ ServiceAnswer codeIn(const ServerAnswer &answer) {
     return isNumber ? ServiceAnswer{code} : ServiceAnswer{.refusal = u"13-Type mismatch"_s};
 }
 
-// What the programs of a company are told.
-QString serverOf(const ServerSession &session) {
-    return QStringList{session.account.host, QString::number(session.account.port), session.companyId(),
-                       paths::programFolder()}
-        .join(u'*');
+QString argumentOf(const ServerSession &session) {
+    return ServiceArgument(session.account.host, session.account.port, session.companyId(),
+                           paths::programFolder());
 }
 
 // As servers have it on which the installation has its usual place.
@@ -34,13 +32,12 @@ QString commandLineThere(ServiceNumber service, const ServerSession &session) {
     const QString program = QString::fromLatin1(managedServices[service].executable);
     return service == WebServer
                ? u"\"C:\\Program Files\\tarsk\\tarskZ9\\Server\\%1\" -k runservice"_s.arg(program)
-               : u"\"%1\\%2\" %3"_s.arg(paths::programFolder(), program, serverOf(session));
+               : u"\"%1\\%2\" %3"_s.arg(paths::programFolder(), program, argumentOf(session));
 }
 
 QString commandLineHere(ServiceNumber service, const ServerSession &session) {
-    const QString program = QString::fromLatin1(managedServices[service].executable);
-    return u"\"%1\\%2\" \"%3\""_s.arg(paths::programFolder(), program,
-                                      service == WebServer ? u"-DFOREGROUND"_s : serverOf(session));
+    return ServiceCommandLine(service, paths::programFolder(),
+                              service == WebServer ? u"-DFOREGROUND"_s : argumentOf(session));
 }
 
 } // namespace

@@ -36,10 +36,25 @@ void Execute(odbc::Connection &server, const QString &statement, const QStringLi
         throw RunTimeError(server.lastError().number, withoutPasswords(server.lastError().text, passwords));
 }
 
-static QStringList hostsWith(const QString &otherHost) {
+QString AccountAt(const QString &user, const QString &host) {
+    return sqlText(user) + u'@' + sqlText(host);
+}
+
+void CreateAccount(odbc::Connection &server, const QString &account, const QString &password) {
+    Execute(server, u"CREATE USER IF NOT EXISTS %1 IDENTIFIED BY "_s.arg(account) + sqlText(password),
+            {password});
+}
+
+void DropAccount(odbc::Connection &server, const QString &account) {
+    Execute(server, u"DROP USER IF EXISTS "_s + account);
+}
+
+QStringList HostsWith(const QStringList &others) {
     QStringList hosts{u"localhost"_s, u"127.0.0.1"_s};
-    if (!otherHost.isEmpty())
-        hosts << otherHost;
+    for (const QString &other : others) {
+        if (!other.isEmpty() && !hosts.contains(other))
+            hosts << other;
+    }
     return hosts;
 }
 
@@ -48,12 +63,9 @@ void CreateClientDbUser(odbc::Connection &server, const QString &otherHost) {
     if (account.user.isEmpty() || account.password.isEmpty())
         throw RunTimeError(RunTimeError::InvalidArgument,
                            u"This computer has no account of its own in database.ini."_s);
-    for (const QString &host : hostsWith(otherHost)) {
-        const QString user = sqlText(account.user) + u'@' + sqlText(host);
-        const QString identified = user + u" IDENTIFIED BY "_s + sqlText(account.password);
-        Execute(server, u"CREATE USER IF NOT EXISTS "_s + identified, {account.password});
-        // It may be that of a former installation.
-        Execute(server, u"ALTER USER "_s + identified, {account.password});
+    for (const QString &host : HostsWith({otherHost})) {
+        const QString user = AccountAt(account.user, host);
+        CreateAccount(server, user, account.password);
         Execute(server,
                 u"GRANT CREATE,DROP,SELECT,LOCK TABLES,INSERT,UPDATE,DELETE,EXECUTE ON *.* TO "_s + user);
     }
@@ -66,11 +78,9 @@ void CreateReportsDbUser(odbc::Connection &server, const QString &otherHost) {
                                                             {"SELECT,INSERT,UPDATE", "`comp`"},
                                                             {"SELECT,INSERT,UPDATE,DELETE", "`quot`"},
                                                             {"SELECT,INSERT,UPDATE,DELETE", "`quta`"}};
-    for (const QString &host : hostsWith(otherHost)) {
-        const QString user = sqlText(reports.user) + u'@' + sqlText(host);
-        Execute(server,
-                u"CREATE USER IF NOT EXISTS "_s + user + u" IDENTIFIED BY "_s + sqlText(reports.password),
-                {reports.password});
+    for (const QString &host : HostsWith({otherHost})) {
+        const QString user = AccountAt(reports.user, host);
+        CreateAccount(server, user, reports.password);
         for (const auto &[right, table] : rights)
             Execute(server, u"GRANT %1 ON %2.%3 TO "_s.arg(QLatin1StringView(right), directory,
                                                            QLatin1StringView(table)) +
@@ -91,7 +101,7 @@ void RevokeClientDbUser(odbc::Connection &server) {
         throw RunTimeError(RunTimeError::InvalidArgument,
                            u"All programs work as %1. Please log in as somebody else."_s.arg(user));
     for (const QString &host : hosts->texts(0)) {
-        const QString account = sqlText(user) + u'@' + sqlText(host);
+        const QString account = AccountAt(user, host);
         Execute(server, u"REVOKE ALL PRIVILEGES, GRANT OPTION FROM "_s + account);
         Execute(server, u"KILL USER "_s + account);
     }

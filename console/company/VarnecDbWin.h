@@ -12,9 +12,15 @@ DatabaseAccount ClientAccount();
 // Runs a statement that holds these passwords. What is thrown when the server refuses holds none of them.
 void Execute(odbc::Connection &server, const QString &statement, const QStringList &passwords = {});
 
-// Both make an account with its rights on the whole server: for this computer, by its name and by its
-// address, and for the other host, unless that is empty; "%" is every one. They throw when the server
-// refuses.
+// An account, as statements name it. One that is there already keeps its password and its rights.
+QString AccountAt(const QString &user, const QString &host);
+void CreateAccount(odbc::Connection &server, const QString &account, const QString &password);
+void DropAccount(odbc::Connection &server, const QString &account);
+// This computer, by its name and by its address, and the others that are not empty; "%" is every one.
+QStringList HostsWith(const QStringList &others);
+
+// Both make an account with its rights on the whole server, for this computer and the other host. They throw
+// when the server refuses.
 void CreateClientDbUser(odbc::Connection &server, const QString &otherHost);
 void CreateReportsDbUser(odbc::Connection &server, const QString &otherHost);
 // The client programs can't open anything there any more, and lose what they have open.

@@ -57,9 +57,7 @@ private:
 
     static void store(const Settings &settings) {
         for (const auto &[key, value] : settings)
-            database::execute(u"INSERT INTO z9conf (Id_Devi,Var,Val) VALUES ('CENTRAL',?,?) ON DUPLICATE KEY "
-                              "UPDATE Val=VALUES(Val)"_s,
-                              {key, value});
+            VarnecConfWin::StoreConfValue(u"CENTRAL"_s, key, value);
     }
 
     void writeSettings() {
@@ -242,10 +240,7 @@ private:
                 failed = process;
         }
         if (!failed.isEmpty())
-            throw Refusal{
-                u"Could not grant permissions to database due to (2): Could not create dashboard for "
-                "process "_s +
-                failed};
+            throw Refusal{u"Could not create dashboard for process "_s + failed};
     }
 
     const ServerLogin &m_administrator;

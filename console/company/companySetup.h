@@ -4,7 +4,7 @@
 
 namespace console {
 
-// Throws when the server refuses something; what was done so far stays.
+// Throws when the server refuses something, or a Refusal; what was done so far stays.
 void SetUpCompany(const ServerLogin &administrator, const QString &identifier, const NewCompany &company);
 
 } // namespace console

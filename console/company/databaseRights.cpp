@@ -8,6 +8,10 @@
 using namespace Qt::StringLiterals;
 
 namespace console {
+
+using VarnecDbWin::AccountAt;
+using VarnecDbWin::HostsWith;
+
 namespace {
 
 // Besides those for reports and of the client programs.
@@ -45,35 +49,18 @@ constexpr TableRight reportTables[] = {
     {"z9outb", "SELECT,INSERT"},
 };
 
-QString accountAt(const QString &user, const QString &host) {
-    return sqlText(user) + u'@' + sqlText(host);
-}
-
 void grant(odbc::Connection &server, const char *privileges, const QString &object, const QString &account) {
     VarnecDbWin::Execute(server,
                          u"GRANT %1 ON %2 TO %3"_s.arg(QLatin1StringView(privileges), object, account));
 }
 
-void drop(odbc::Connection &server, const QString &account) {
-    VarnecDbWin::Execute(server, u"DROP USER IF EXISTS "_s + account);
-}
-
-QStringList hostsWith(const QString &other) {
-    QStringList hosts{u"localhost"_s, u"127.0.0.1"_s};
-    if (!other.isEmpty() && !hosts.contains(other))
-        hosts << other;
-    return hosts;
-}
-
 void admit(odbc::Connection &server, const Role &role, const QString &host, const QString &company,
            bool dropFirst) {
     const DatabaseLogin login = InstallationAccount(QLatin1StringView(role.name));
-    const QString account = accountAt(login.user, host);
+    const QString account = AccountAt(login.user, host);
     if (dropFirst)
-        drop(server, account);
-    VarnecDbWin::Execute(
-        server, u"CREATE USER IF NOT EXISTS "_s + account + u" IDENTIFIED BY "_s + sqlText(login.password),
-        {login.password});
+        VarnecDbWin::DropAccount(server, account);
+    VarnecDbWin::CreateAccount(server, account, login.password);
     grant(server, role.directory, sqlColumn(directorySchema()) + u".*"_s, account);
     grant(server, role.company, sqlColumn(companySchema(company)) + u".*"_s, account);
     if (role.server)
@@ -82,10 +69,10 @@ void admit(odbc::Connection &server, const Role &role, const QString &host, cons
 
 void admitReports(odbc::Connection &server, const CompanyRights &rights) {
     const QString user = InstallationAccount(u"Reports"_s).user;
-    const QStringList hosts = hostsWith(rights.host);
+    const QStringList hosts = HostsWith({rights.host});
     if (rights.dropFirst) {
         for (const QString &host : hosts)
-            drop(server, accountAt(user, host));
+            VarnecDbWin::DropAccount(server, AccountAt(user, host));
     }
     VarnecDbWin::CreateReportsDbUser(server, rights.host);
     for (const QString &host : hosts)
@@ -94,8 +81,8 @@ void admitReports(odbc::Connection &server, const CompanyRights &rights) {
 
 void admitClients(odbc::Connection &server, const CompanyRights &rights) {
     if (rights.dropFirst) {
-        for (const QString &host : hostsWith(rights.host))
-            drop(server, accountAt(VarnecDbWin::ClientAccount().user, host));
+        for (const QString &host : HostsWith({rights.host}))
+            VarnecDbWin::DropAccount(server, AccountAt(VarnecDbWin::ClientAccount().user, host));
     }
     VarnecDbWin::CreateClientDbUser(server, rights.host);
     if (!rights.keepClients)
@@ -104,7 +91,7 @@ void admitClients(odbc::Connection &server, const CompanyRights &rights) {
 
 void admitOthers(odbc::Connection &server, const CompanyRights &rights) {
     for (const Role &role : {importer, writer, replicator, supervisor, backup}) {
-        for (const QString &host : hostsWith(role.hasOtherHosts ? rights.host : QString()))
+        for (const QString &host : HostsWith({role.hasOtherHosts ? rights.host : QString()}))
             admit(server, role, host, rights.company, rights.dropFirst);
     }
     // In the supplier's data centre imports come from computers inside.
@@ -120,12 +107,12 @@ void admitOthers(odbc::Connection &server, const CompanyRights &rights) {
 
 void GrantReading(odbc::Connection &server, const QString &host, const QString &company) {
     grant(server, "SELECT,EXECUTE", sqlColumn(companySchema(company)) + u".*"_s,
-          accountAt(InstallationAccount(u"Reports"_s).user, host));
+          AccountAt(InstallationAccount(u"Reports"_s).user, host));
 }
 
 void GrantReports(odbc::Connection &server, const QString &host, const QString &company) {
     GrantReading(server, host, company);
-    const QString account = accountAt(InstallationAccount(u"Reports"_s).user, host);
+    const QString account = AccountAt(InstallationAccount(u"Reports"_s).user, host);
     for (const auto &[table, privileges] : reportTables)
         grant(server, privileges,
               sqlColumn(companySchema(company)) + u'.' + sqlColumn(QLatin1StringView(table)), account);

@@ -12,12 +12,7 @@ using namespace Qt::StringLiterals;
 namespace modAdminUser {
 namespace {
 
-QStringList hostsWith(const QString &other) {
-    QStringList hosts{u"localhost"_s, u"127.0.0.1"_s, u"%"_s};
-    if (!other.isEmpty() && !hosts.contains(other))
-        hosts << other;
-    return hosts;
-}
+const QString everywhere = u"%"_s;
 
 // Which rules the password breaks.
 QStringList weaknesses(const QString &password) {
@@ -136,12 +131,9 @@ bool AdminMySQLUser_New(odbc::Connection &server, const QString &host, const Adm
                         QString &error) {
     return tell(u"AdminMySQLUser_New"_s, error, [&] {
         const QString schema = sqlColumn(console::companySchema(person.company));
-        for (const QString &from : hostsWith(host)) {
-            const QString account = sqlText(person.account()) + u'@' + sqlText(from);
-            VarnecDbWin::Execute(server,
-                                 u"CREATE USER IF NOT EXISTS %1 IDENTIFIED BY "_s.arg(account) +
-                                     sqlText(person.password),
-                                 {person.password});
+        for (const QString &from : VarnecDbWin::HostsWith({everywhere, host})) {
+            const QString account = VarnecDbWin::AccountAt(person.account(), from);
+            VarnecDbWin::CreateAccount(server, account, person.password);
             VarnecDbWin::Execute(
                 server, u"GRANT SELECT,LOCK TABLES,INSERT,UPDATE,DELETE,EXECUTE,CREATE ON %1.* TO %2"_s.arg(
                             schema, account));
@@ -152,9 +144,8 @@ bool AdminMySQLUser_New(odbc::Connection &server, const QString &host, const Adm
 bool AdminMySQLUser_Delete(odbc::Connection &server, const QString &host, const QString &company,
                            const QString &user, QString &error) {
     return tell(u"AdminMySQLUser_Delete"_s, error, [&] {
-        for (const QString &from : hostsWith(host))
-            VarnecDbWin::Execute(server, u"DROP USER IF EXISTS "_s + sqlText(company + u'_' + user) + u'@' +
-                                             sqlText(from));
+        for (const QString &from : VarnecDbWin::HostsWith({everywhere, host}))
+            VarnecDbWin::DropAccount(server, VarnecDbWin::AccountAt(company + u'_' + user, from));
     });
 }
 

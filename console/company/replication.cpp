@@ -10,7 +10,11 @@ void keepFromLog(ServerConnection &server) {
     server.execute(u"SET SESSION sql_log_bin=0"_s);
 }
 
-SlaveState::SlaveState(ServerConnection &server) : m_row(server.query(u"SHOW SLAVE STATUS"_s)) {}
+SlaveState::SlaveState(ServerConnection &server)
+    : m_row(server.query(u"SHOW SLAVE STATUS"_s)),
+      m_hasBusyWorkers(server.value(u"SELECT COUNT(*) FROM information_schema.PROCESSLIST WHERE "
+                                    "COMMAND='Slave_worker' AND STATE NOT LIKE 'Waiting for work%'"_s) !=
+                       "0"_L1) {}
 
 QString SlaveState::text(const char *column) const {
     const int index = m_row->columnIndex(QLatin1StringView(column));
@@ -20,6 +24,11 @@ QString SlaveState::text(const char *column) const {
 bool SlaveState::hasAppliedAll() const {
     return text("Master_Log_File") == text("Relay_Master_Log_File") &&
            text("Read_Master_Log_Pos") == text("Exec_Master_Log_Pos");
+}
+
+bool SlaveState::isIdle() const {
+    return hasAppliedAll() || (!m_hasBusyWorkers &&
+                               text("Slave_SQL_Running_State").startsWith("Slave has read all relay log"_L1));
 }
 
 QString SlaveState::failure() const {

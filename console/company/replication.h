@@ -22,10 +22,13 @@ public:
         return receives() == QLatin1StringView("YES") && applies() == QLatin1StringView("YES");
     }
     bool hasAppliedAll() const; // of what it has received
-    QString failure() const;    // why it doesn't run; "" when it has said nothing
+    // It has nothing to do before it receives more: of a transaction there may be a part only.
+    bool isIdle() const;
+    QString failure() const; // why it doesn't run; "" when it has said nothing
 
 private:
     std::shared_ptr<const odbc::ResultSet> m_row;
+    bool m_hasBusyWorkers;
 };
 
 // Looks again and again until it is so, for so many seconds at most.

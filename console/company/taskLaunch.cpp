@@ -104,7 +104,7 @@ bool modLaunchBigData::LaunchBigData(ServerSession &session, const Preparation &
 bool modReportsCacheCommon::ReportsCacheSchedule(ServerSession &session, const QString &host, int port,
                                                  QString &message) {
     if (!session.hasApi())
-        return ReportsCacheSchedule(session.companyId(), port, message);
+        return ReportsCacheSchedule(session.companyId(), port, paths::programFolder(), message);
     const ServerAnswer answer =
         modLaunch::RequestTask(session, u"ReportsCache"_s, host, QString::number(port), QStringList());
     message = answer.isDone() ? answer.data : answer.reason();

@@ -9,6 +9,8 @@
 
 using namespace Qt::StringLiterals;
 
+static constexpr auto firstVersion = "201851"_L1; // who has it needs none of that name
+
 bool modCentralWin::SearchAllNewerVersions(const QString &folder, const QString &version,
                                            QStringList &newer) {
     QString error;
@@ -24,7 +26,7 @@ bool modCentralWin::SearchAllNewerVersions(const QString &folder, const QString 
             !VarnekUtiCommon::IsValidValue(own, VarnekUtiCommon::DigitsValue))
             continue;
         isFound = true;
-        if (own >= version)
+        if (own > version || (own == version && version != firstVersion))
             newer << name.sliced(1);
     }
     return isFound;

@@ -8,7 +8,8 @@ namespace modCentralWin {
 inline QString GetVersionFromName(const QString &name) {
     return name.mid(1, 6);
 }
-// The names without their "v" of all that are at least that version. False: there is none at all.
+// The names without their "v" of all that are at least that version, or newer than 201851. False: there is
+// none at all.
 bool SearchAllNewerVersions(const QString &folder, const QString &version, QStringList &newer);
 
 } // namespace modCentralWin

@@ -1,5 +1,6 @@
 #include "console/document/SettingsCommands.h"
 
+#include "console/company/ServerConnection.h"
 #include "console/document/frmDocument.h"
 #include "console/document/settings.h"
 #include "console/shellHelpers.h"

@@ -1,5 +1,6 @@
 // Making and removing companies.
 #include "tests/console/CompanyTest.h"
+#include "console/company/GetAdaptsInfo.h"
 #include "core/system/CSHA256.h"
 #include "core/system/RunTimeError.h"
 #include "data/machine/Mtp2.h"
@@ -161,6 +162,12 @@ TEST_F(FailingCompanyTest, WhatWasThereBeforeStays) {
     order = wanted();
     order.administrator.id = u"  "_s;
     expectNothing(order, u"Nobody could log in"_s);
+    order = wanted();
+    order.database.host = u"10.0.0.1"_s;
+    GetAdaptsInfo::use(
+        [](GetAdaptsInfo::Step) { return GetAdaptsInfo::Answer{GetAdaptsInfo::NotSupported}; });
+    expectNothing(order, u"Error in IPto127: "_s);
+    GetAdaptsInfo::use({});
 }
 
 TEST_F(CompanyTest, IsRemovedAsAWhole) {
@@ -203,7 +210,11 @@ TEST_F(CompanyTest, IsRemovedAsAWhole) {
     EXPECT_TRUE(m_services->tasks.isEmpty());
     EXPECT_FALSE(QFile::exists(folder + u"/auto/"_s + id));
     EXPECT_TRUE(QFile::exists(elsewhere.path() + u"/kept"_s));
-    EXPECT_TRUE(company.Destroy(addressOf(m_server), id, folder)) << "nothing is left to do";
+    // The folder may be a link to a larger disk.
+    QFile::link(elsewhere.path(), folder + u"/auto/"_s + id);
+    EXPECT_TRUE(company.Destroy(addressOf(m_server), id, folder)) << "little is left to do";
+    EXPECT_FALSE(QFileInfo(folder + u"/auto/"_s + id).isSymLink());
+    EXPECT_TRUE(QFile::exists(elsewhere.path() + u"/kept"_s));
 }
 
 // The main server of the installation sees the rows that stand on the company's.

@@ -43,6 +43,8 @@ protected:
 
 TEST_F(NewServerTest, CanBePreparedAgain) {
     modCentralWin::WriteWizardServerLogin({u"10.0.0.7"_s, 3306, u"root"_s, u"other"_s});
+    const QString account = u"SHOW CREATE USER clients@localhost"_s;
+    QString before;
     for (int time = 0; time < 2; ++time) {
         EXPECT_EQ(create(entries()), u"Company creation web page launched"_s);
         EXPECT_EQ(
@@ -50,6 +52,10 @@ TEST_F(NewServerTest, CanBePreparedAgain) {
                 u"SELECT COUNT(*) FROM dico;SELECT COUNT(*) FROM quot;SELECT DBIP,DBPort,Subdomain FROM "
                 "serv;SELECT COUNT(*) FROM tari"_s),
             u"1\n1\n127.0.0.1\t%1\thttp://%2\n0"_s.arg(m_server.port()).arg(identity::computerName()));
+        if (time == 1)
+            EXPECT_EQ(m_server.run(account), before) << "the terminals would be shut out";
+        m_server.run(u"ALTER USER clients@localhost IDENTIFIED BY 'of the plant'"_s);
+        before = m_server.run(account);
         m_server.run(u"INSERT INTO tari (REFERENCE) VALUES ('old');INSERT INTO comp (Id,Name) VALUES "
                      "('0000000001','A') ON DUPLICATE KEY UPDATE Id=Id"_s,
                      schema);

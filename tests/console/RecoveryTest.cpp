@@ -222,6 +222,13 @@ TEST_F(RecoveryTest, TheSlaveTakesThePlaceOfADeadMaster) {
         EXPECT_EQ(messages.last(), u"Save changes?"_s);
         EXPECT_FALSE(document.isChanged());
     };
+    // It dies while it sends a long transaction, and the slave has a part of that.
+    ServerConnection slave(second.administrator);
+    const auto received = [&] { return SlaveState(slave).text("Read_Master_Log_Pos").toLongLong(); };
+    slave.execute(u"SET GLOBAL read_binlog_speed_limit=100"_s); // KB a second
+    const qint64 before = received();
+    first.plant->run(u"INSERT INTO z9logs (Text) SELECT REPEAT('x',1000) FROM seq_1_to_3000"_s);
+    EXPECT_TRUE(waitUntil([&] { return received() > before + 200'000; }));
     first.server.kill();
     apply(second, "optRecovery(0)");
     EXPECT_TRUE(terminal.recordsMore());

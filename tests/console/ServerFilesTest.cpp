@@ -72,4 +72,9 @@ TEST(ServerFiles, NewVersionsAreFoldersNamedByThem) {
         QDir(place).mkdir(QString::fromLatin1(name));
     EXPECT_TRUE(modCentralWin::SearchAllNewerVersions(place, u"202407"_s, newer));
     EXPECT_EQ(newer, (QStringList{u"202407"_s, u"202501b"_s}));
+    newer.clear();
+    for (const char *name : {"v201851", "v201852"})
+        QDir(place).mkdir(QString::fromLatin1(name));
+    EXPECT_TRUE(modCentralWin::SearchAllNewerVersions(place, u"201851"_s, newer));
+    EXPECT_EQ(newer.first(), u"201852"_s);
 }

@@ -1,4 +1,5 @@
 // Settings, requests and accounts that the console writes.
+#include "console/company/ServerConnection.h"
 #include "console/confValues.h"
 #include "console/messageRows.h"
 #include "console/shellHelpers.h"

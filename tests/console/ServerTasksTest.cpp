@@ -330,6 +330,16 @@ TEST_F(TasksOfAServerTest, PlansTheCalendarAndEndsWhenAskedTo) {
     EXPECT_FALSE(session->post(u"console/TaskHandler"_s, {{u"taskName"_s, u"../../bin/sh"_s}}).isDone());
 }
 
+TEST_F(TasksOfAServerTest, RenewsItsCacheOfReports) {
+    company.run(u"REPLACE INTO z9conf (Id_Devi,Var,Val) VALUES ('CENTRAL','ReportsCacheFavorites','1'),"
+                "('CENTRAL','LogDetail','2')"_s);
+    frmDocument document(session);
+    document.showModeless();
+    press(document, "cmdTaskSchedule(0)", {u"OK"_s});
+    EXPECT_EQ(messages.last(), u"Task tarskZ9_Reports_Cache was scheduled correctly."_s);
+    EXPECT_TRUE(comes(u"SELECT COUNT(*) FROM z9logs WHERE Proc LIKE '%Task%' AND Text LIKE 'Started: %'"_s));
+}
+
 TEST_F(TasksOfAServerTest, PreparesTheHistoryOfAMachine) {
     company.run(
         u"INSERT INTO z9tspr_h (Id,MachDate) VALUES ('A','IM0120240101080000'),('B','IM0120240301080000'),"
