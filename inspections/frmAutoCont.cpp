@@ -358,6 +358,8 @@ void frmAutoCont::changeView(View view) {
     // On a card stands one task: an answer there is for no other. Of several, people begin with the first.
     if (currentRow() > 0)
         SelectTaskRow(view == CardView && markedRows().size() > 1 ? 1 : currentRow());
+    if (view == ListView)
+        fitRows();
 }
 
 // --- Keys

@@ -210,10 +210,10 @@ void frmAutoCont::search() {
         return;
     emptyList();
     loadTasks();
-    if (m_tasks.isEmpty())
-        return;
     const auto first = std::ranges::find_if(m_tasks, &mayEnter);
-    SelectTaskRow(first == m_tasks.end() ? 1 : int(first - m_tasks.begin()) + 1);
+    if (!m_tasks.isEmpty())
+        SelectTaskRow(first == m_tasks.end() ? 1 : int(first - m_tasks.begin()) + 1);
+    fitRows(); // signs stand before the names now
 }
 
 // The values and the answer.
@@ -260,7 +260,6 @@ void frmAutoCont::loadTasks() {
     columns().show(m_tasks, mshAuto);
     m_tasks.resize(std::max(0, mshAuto->rows() - 1)); // those that the grid takes
     mshChkAuto->setRows(mshAuto->rows());
-    fitRows();
 }
 
 void frmAutoCont::paintStatusFilter() {
