@@ -211,35 +211,34 @@ bool frmTimeProduct::canAskForProduct() {
 }
 
 bool frmTimeProduct::CheckEntryFields(bool skipProduct, bool timeMayBeEmpty) {
-    const auto refuse = [this](ui::TextBox *box, bool showEditor) {
-        if (showEditor)
-            SetEditorMode(Editor);
+    const auto refuse = [this](ui::TextBox *box) {
+        SetEditorMode(Editor); // who pressed a quick button doesn't see the entries
         modGUI_Uti::SafeSetFocus(box);
     };
     if (!skipProduct && !canAskForProduct())
         return true;
     if (!skipProduct && txtProductId->text().isEmpty()) {
-        refuse(txtProductId, true);
+        refuse(txtProductId);
         VarnekLan::ShowMessage(u"NOTEMPTYInsRes"_s);
         return true;
     }
     if (!skipProduct && !m_isProductValid) {
-        refuse(txtProductId, true);
+        refuse(txtProductId);
         VarnekLan::ShowMessage(u"ResultNotExist"_s, txtProductId->text());
         return true;
     }
     if (txtTime->text().isEmpty() && !timeMayBeEmpty) {
-        refuse(txtTime, true);
+        refuse(txtTime);
         VarnekLan::ShowMessage(u"NOTEMPTY"_s);
         return true;
     }
     if (!txtTime->text().isEmpty() && !IsValidValue(txtTime->text(), TimeWithSecondsValue)) {
-        refuse(txtTime, false);
+        refuse(txtTime);
         modMain::GetValueTypeText(TimeWithSecondsValue);
         return true;
     }
     if (RefusesOrderNumber(txtPN->text())) {
-        refuse(txtPN, false);
+        refuse(txtPN);
         return true;
     }
     for (ui::TextBox *quantity : txtQ) {
@@ -247,7 +246,7 @@ bool frmTimeProduct::CheckEntryFields(bool skipProduct, bool timeMayBeEmpty) {
             break;
         if (quantity->text().isEmpty() || IsValidValue(quantity->text(), NumberValue))
             continue;
-        refuse(quantity, true);
+        refuse(quantity);
         modMain::GetValueTypeText(NumberValue);
         return true;
     }

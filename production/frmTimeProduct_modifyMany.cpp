@@ -97,7 +97,8 @@ void frmTimeProduct::modifyMany(const QList<ListedProduction> &records) {
         if (wanted->order) {
             after.PN = orderId;
             bool hasLeft = false;
-            if (m_machine.LimProdToSche != 0 && change.prodType == modMain::GoodProduct)
+            if (m_machine.LimProdToSche != 0 && change.prodType == modMain::GoodProduct &&
+                record.PN != orderId)
                 change.fields =
                     ChangeOrderFields(record, timeUsage, record.DateTime(), change.before.Qt == 0, hasLeft);
             if (hasLeft)

@@ -223,7 +223,8 @@ bool frmTimeProduct::checkOrder(const QString &orderId, const QString &stamp, Or
 }
 
 bool frmTimeProduct::askQuantities(bool automatic, const OrderInfo &order) {
-    const double ready = m_ready ? m_ready->quantity : 0;
+    const auto readyValues =
+        m_ready ? VariablesFor(m_ready->quantity, m_calculation) : std::array<double, quantityBoxes>{};
     const QString &product = txtProductId->text();
     QStringList subject{
         m_machine.Desc.isEmpty() ? StrId_Process : m_machine.Desc, order.text,
@@ -236,6 +237,7 @@ bool frmTimeProduct::askQuantities(bool automatic, const OrderInfo &order) {
         if (!isInUse(index))
             continue;
         const QString title = mshProducts->cellText(0, FirstRawColumn + index);
+        const double ready = readyValues[size_t(index)];
         if (automatic) {
             box->setText(FieldToText(BolInPct ? ready * 100 : ready));
             continue;
@@ -255,7 +257,7 @@ bool frmTimeProduct::askQuantities(bool automatic, const OrderInfo &order) {
             question.type = NumberValue;
             question.prompt = label + u':';
             question.proposal = m_ready ? FieldToText(ready) : notStored.value(index, u"1"_s);
-            question.maxNumber = ready;
+            question.maxNumber = hasSeveralQuantities() ? 0 : ready;
         }
         const EntryAnswer answer = the<frmEnterNumber>().InputForm(question);
         if (answer.cancelled)

@@ -3,6 +3,7 @@
 #include "app/recordLinks.h"
 #include "comm/CommPort.h"
 #include "comm/trace.h"
+#include "core/common/Evaluator.h"
 #include "core/common/modCommon.h"
 #include "core/db/keyRange.h"
 #include "core/lang/MessageWindow.h"
@@ -27,6 +28,24 @@ using modScheOperations::Registration;
 QString TimeUsageForStandards(const QString &machine, const QString &stamp) {
     const QString timeUsage = modMain::GetMachineTimeUsageAt(machine, stamp, 0);
     return timeUsage.isEmpty() ? u"0"_s : timeUsage;
+}
+
+std::array<double, 3> VariablesFor(double quantity, const Calcs &calculation) {
+    const auto made = [&](double first, double others) {
+        const QStringList values{VarnekUtiCommon::FieldToText(first), VarnekUtiCommon::FieldToText(others),
+                                 VarnekUtiCommon::FieldToText(others)};
+        const QString formula = modCommon::FillQuotedNames(calculation.Alg, calculation.Vars, values);
+        double result = 0;
+        QString error;
+        return Evaluator().Evaluate(formula, result, error) == Evaluator::NoError ? result : 0;
+    };
+    for (const double others : {0.0, 1.0}) { // a sum, a product
+        const double one = made(1, others);
+        const double first = one == 0 ? 0 : quantity / one;
+        if (first != 0 && std::abs(made(first, others) - quantity) < std::abs(quantity) * 1e-9)
+            return {first, others, others};
+    }
+    return {quantity, quantity, quantity};
 }
 
 bool RefusesOrderNumber(const QString &orderId) {

@@ -81,6 +81,10 @@ bool IsLikelyQuantity(const ProductionPlace &place, const QString &product, doub
 double TargetUntil(const ProductionPlace &place, const QString &product, const QString &stamp,
                    const QString &record = {});
 
+// Values of the calculation's variables that make this quantity: the first one takes it, as far as the
+// formula lets it.
+std::array<double, 3> VariablesFor(double quantity, const Calcs &calculation);
+
 // What the machine does at a moment, as standards are kept: "0" when nothing is known.
 QString TimeUsageForStandards(const QString &machine, const QString &stamp);
 // An order number must not hold the characters that messages are made of. True: it does, and the person was

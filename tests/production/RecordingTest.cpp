@@ -618,6 +618,19 @@ TEST_F(RecordingTest, AnOrderLendsItsFields) {
     press(u"cmdModify"_s);
     EXPECT_EQ(lots(), u"OF-ORDER\nOF-ORDER"_s) << told.join(u'|').toStdString();
     EXPECT_EQ(asked, QStringList());
+
+    // What was there already keeps its own.
+    rows(u"UPDATE z9tspr SET PN='' WHERE Id='%1'; UPDATE z9prfi SET Val='OWN' WHERE Id2='%2' AND "
+         "Id_Field='HOUS100-LOT'"_s.arg(cells(lastRow(), {16}), cells(lastRow() - 1, {16})));
+    window.StrId_Process.clear();
+    ASSERT_TRUE(window.ShowIt({.machine = u"IM01"_s}));
+    press(u"cmdEditProd"_s);
+    control<ui::CheckBox>(u"chkMultiselect"_s).setValue(ui::CheckTicked);
+    hand::key(window, Qt::Key_Up);
+    hand::key(window, Qt::Key_Up);
+    enter(u"txtPN"_s, order[1]);
+    press(u"cmdModify"_s);
+    EXPECT_EQ(lots(), u"OF-ORDER\nOWN"_s) << told.join(u'|').toStdString();
 }
 
 // Each record is looked at with its own order, not with the one in the entries.
@@ -750,6 +763,22 @@ TEST_F(RecordingTest, AReadyQuantityIsTaken) {
     choose(u"Nepodarky"_s);
     EXPECT_EQ(rows(u"SELECT SUM(QT) FROM z9tspr WHERE Id_Author='SHORVAT'"_s), u"6"_s)
         << told.join(u'|').toStdString();
+}
+
+// Where a formula makes the quantity, its variables get what it needs.
+TEST_F(RecordingTest, AReadyQuantityIsDividedAmongVariables) {
+    for (const QString &formula : {u"2*\"A\"+\"B\""_s, u"\"A\"*\"B\""_s}) {
+        rows(u"UPDATE z9calc SET Vars='A,B',Alg='%1' WHERE Id='PIECES'; DELETE FROM z9tspr WHERE "
+             "Id_Author='SHORVAT'"_s.arg(formula));
+        window.StrId_Process.clear();
+        EXPECT_TRUE(window.ShowIt({.machine = u"PK01"_s},
+                                  frmTimeProduct::ReadyQuantity{.kind = Screens::ReadyQuantity::Scrap,
+                                                                .quantity = 3,
+                                                                .stamp = VarnekUtiCommon::GetNowStamp()}));
+        choose(u"Nepodarky"_s);
+        EXPECT_EQ(rows(u"SELECT QT FROM z9tspr WHERE Id_Author='SHORVAT'"_s), u"3"_s)
+            << formula.toStdString() << told.join(u'|').toStdString();
+    }
 }
 
 // Forgotten pieces of yesterday: the time is asked for, and stays in that shift.
