@@ -203,6 +203,7 @@ private:
     void modifyOne(const ListedProduction &record, const QString &stamp, RecordRights &rights);
     std::optional<ChangedFields> ChangeOrderFields(const ListedProduction &record, const QString &timeUsage,
                                                    const QString &stamp, bool isEmpty, bool &hasLeft);
+    bool countsForOrder(const QString &stamp); // or the person says that it needn't
     bool isWithinLimits(const Tspr &before, double total, const QString &stamp);
     void propagate(const Tspr &record, const QString &standard, const QString &detail);
     void showChange(const ListedProduction &record, const ChangedProduction &change);

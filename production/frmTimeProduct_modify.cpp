@@ -109,6 +109,15 @@ static ChangedFields shownFields(const QString &machine, const QString &standard
     return {save, modFields::SplitFieldsByClass()};
 }
 
+bool frmTimeProduct::countsForOrder(const QString &stamp) {
+    try {
+        return CountsForOrder(place(), txtPN->text(), stamp);
+    } catch (const RunTimeError &failure) {
+        tellNoAnswer(failure);
+        return false;
+    }
+}
+
 // With an order its whole quantity counts: without what this record had, when it stays there. Scrap has no
 // limit; that there is none of it may be a mistake.
 bool frmTimeProduct::isWithinLimits(const Tspr &before, double total, const QString &stamp) {
@@ -154,6 +163,9 @@ void frmTimeProduct::modifyOne(const ListedProduction &record, const QString &st
     const QString last =
         std::max(record.DateTime(), std::min(StrDateTimeLimit, VarnekUtiCommon::GetNowStamp()));
     if (modMain::ValidatePeriod({.start = stamp, .windowStart = StrDateTime, .windowEnd = last}, shaSelect))
+        return;
+    const bool isMoved = stamp != record.DateTime() || txtPN->text() != record.PN;
+    if (isMoved && !countsForOrder(stamp))
         return;
     if (m_fields.ValidateFieldValue() || m_fields.HasEmptyMandatoryField())
         return;

@@ -77,6 +77,9 @@ void frmTimeProduct::modifyMany(const QList<ListedProduction> &records) {
     const auto wanted = wantedChanges(records, product, orderId, typed);
     if (!wanted)
         return;
+    const auto first = std::ranges::min_element(records, {}, &Tspr::MachDate);
+    if (wanted->order && !countsForOrder(first->DateTime()))
+        return;
 
     QString firstChanged;
     bool isGone = false;

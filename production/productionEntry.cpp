@@ -11,11 +11,14 @@
 #include "core/system/ProgramState.h"
 #include "data/machine/Mtp2.h"
 #include "data/machine/modTargetCommon.h"
+#include "data/order/orderOfPieces.h"
+#include "data/order/sche.h"
 #include "data/people/Pers.h"
 #include "data/record/activeProduction.h"
 #include "data/record/materialFields.h"
 #include "data/record/runTarget.h"
 #include "data/record/timeUsageAt.h"
+#include "data/recordTexts.h"
 #include "data/recordValues.h"
 #include "platform/regional.h"
 
@@ -78,6 +81,17 @@ double TargetUntil(const ProductionPlace &place, const QString &product, const Q
                                                          .until = stamp,
                                                          .production = record,
                                                          .skipProduction = !record.isEmpty()}));
+}
+
+bool CountsForOrder(const ProductionPlace &place, const QString &orderId, const QString &stamp) {
+    const QString &machine = place.machine.Id;
+    if (orderId.isEmpty() || place.needsOrder() || // then it must have been at work
+        orderOfPieces::ofNumber(machine, orderId, stamp))
+        return true;
+    sche order;
+    return !order.GetRecordByProcessAndOrder(machine, orderId) || order.Started.isEmpty() ||
+           VarnekLan::ShowMessage(u"OrderBeganLater"_s, order.OrderId,
+                                  modMain::DateWithMidnight(order.Started)) == VarnekLan::Yes;
 }
 
 bool CheckProdLimits(double total, const std::function<double()> &target) {

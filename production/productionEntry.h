@@ -71,6 +71,9 @@ struct StoredProduction {
 // automatic: nobody is asked whether the order ends.
 StoredProduction StoreProduction(modScheOperations::ProductionEntry &entry, bool automatic = false);
 
+// What was made before its order began doesn't count for it: false when the person gives it up then. Throws a
+// RunTimeError when that can't be asked.
+bool CountsForOrder(const ProductionPlace &place, const QString &orderId, const QString &stamp);
 // May a total be recorded for a target? The target is worked out only when it counts.
 bool CheckProdLimits(double total, const std::function<double()> &target);
 // A scanned code or a slip of the finger is no quantity: the person is asked about more than a machine can

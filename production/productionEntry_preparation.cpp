@@ -82,7 +82,6 @@ private:
 
     bool isAllowed();
     bool settleOrder();
-    bool countsForOrder();
     bool isInPeriod() const;
     bool calculate();
     bool settlePredecessor();
@@ -169,19 +168,8 @@ bool Preparation::settleOrder() {
             orderId = answer->value(0);
     }
     m_entry.orderId = m_request.isGrouper ? QString() : orderId;
-    return !m_prepared.cancelled && (m_request.keepsOrder || countsForOrder());
-}
-
-// What was made before the order began doesn't count for it.
-bool Preparation::countsForOrder() {
-    if (m_entry.orderId.isEmpty() || m_place.needsOrder() || // then it must have been at work
-        orderOfPieces::ofNumber(machine(), m_entry.orderId, m_entry.stamp))
-        return true;
-    sche order;
-    if (!order.GetRecordByProcessAndOrder(machine(), m_entry.orderId) || order.Started.isEmpty())
-        return true;
-    m_prepared.cancelled = VarnekLan::ShowMessage(u"OrderBeganLater"_s, order.OrderId,
-                                                  modMain::DateWithMidnight(order.Started)) != VarnekLan::Yes;
+    if (!m_prepared.cancelled && !m_request.keepsOrder)
+        m_prepared.cancelled = !CountsForOrder(m_place, m_entry.orderId, m_entry.stamp);
     return !m_prepared.cancelled;
 }
 

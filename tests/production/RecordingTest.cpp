@@ -377,6 +377,32 @@ TEST_F(RecordingTest, PausesAProductAndGoesOnWithIt) {
         u"BOX100\t3\t"_s + active);
 }
 
+// Who moves a record to before its order began hears that it won't count there; so do those who give it one
+// that began later.
+TEST_F(RecordingTest, ACorrectionBeforeTheOrderIsAskedAbout) {
+    const QString start = rows(u"SELECT Started FROM z9sche WHERE OrderId='%1'"_s.arg(orderId));
+    const QString before = VarnekUtiCommon::StampAfter(start, -60);
+    ASSERT_TRUE(window.ShowIt({.machine = u"PK01"_s,
+                               .from = VarnekUtiCommon::StampAfter(start, -600),
+                               .to = window.StrDateTimeLimit}));
+    willType({u"5"_s});
+    press(u"cmdIns1Prod"_s);
+    press(u"cmdEditProd"_s);
+    for (const bool changesOrder : {false, true}) {
+        if (changesOrder)
+            rows(u"UPDATE z9tspr SET PN='',MachDate='PK01%1' WHERE Id_Author='SHORVAT'"_s.arg(before));
+        ASSERT_TRUE(window.ShowIn(rows(u"SELECT Id FROM z9tspr WHERE Id_Author='SHORVAT'"_s), nullptr));
+        press(u"cmdEditProd"_s);
+        enter(u"txtTime"_s, VarnekUtiCommon::StampToTimeText(before));
+        enter(u"txtPN"_s, orderId);
+        const QString stored = rows(u"SELECT MachDate,PN FROM z9tspr WHERE Id_Author='SHORVAT'"_s);
+        answers = {VarnekLan::No};
+        press(u"cmdModify"_s);
+        EXPECT_EQ(std::exchange(told, {}).size(), 1);
+        EXPECT_EQ(rows(u"SELECT MachDate,PN FROM z9tspr WHERE Id_Author='SHORVAT'"_s), stored);
+    }
+}
+
 // The list shows three decimals; the record has them all.
 TEST_F(RecordingTest, SmallQuantitiesStayWhole) {
     willType({u"0.0004"_s});
