@@ -113,7 +113,7 @@ float GetTargetQuantity(const RateQuestion &question, int seconds) {
     return std::max(GetTargetRate(question).rate * float(seconds), 0.F);
 }
 
-bool AddTimeUsageTarget(const TargetPeriod &period, const QString &timeUsage, const QString &start,
+void AddTimeUsageTarget(const TargetPeriod &period, const QString &timeUsage, const QString &start,
                         QString end, double &total) {
     if (end.isEmpty())
         end = modMain::GetFollowingRecord(u"TSTU"_s, period.machine, start);
@@ -128,7 +128,6 @@ bool AddTimeUsageTarget(const TargetPeriod &period, const QString &timeUsage, co
                                     .useSchedule = true},
                                    VarnekUtiCommon::SecondsBetween(from, until));
     }
-    return start >= period.start;
 }
 
 } // namespace modTargetCommon

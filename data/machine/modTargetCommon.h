@@ -47,9 +47,8 @@ struct TargetPeriod {
     QString end;
     QString production;
 };
-// Adds what should be made while a time usage and the period overlap. False when the time usage began before
-// the period: who walks back from the newest one has reached the end.
-bool AddTimeUsageTarget(const TargetPeriod &period, const QString &timeUsage, const QString &start,
+// Adds what should be made while a time usage and the period overlap.
+void AddTimeUsageTarget(const TargetPeriod &period, const QString &timeUsage, const QString &start,
                         QString end, double &total);
 
 } // namespace modTargetCommon

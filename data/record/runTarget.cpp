@@ -13,15 +13,13 @@ using VarnekUtiCommon::StampAfter;
 
 namespace {
 
-constexpr int day = 24 * 3600;
-const QString latestFirst = u"MachDate DESC,Id DESC"_s;
-
-template <typename Record>
-QList<Record> recordsUntil(const QString &machine, const QString &until, qint64 secondsBack) {
-    return record::load<Record>({.table = QLatin1StringView(Record::table),
-                                 .where = machineUntil(machine, until) + u" AND MachDate>"_s +
-                                          sqlText(machine + StampAfter(until, -secondsBack)),
-                                 .orderBy = latestFirst});
+// The latest first.
+QList<Tspr> productionsOfWeek(const QString &machine, const QString &until) {
+    constexpr int week = 7 * 24 * 3600;
+    return record::load<Tspr>({.table = u"TSPR"_s,
+                               .where = machineUntil(machine, until) + u" AND MachDate>"_s +
+                                        sqlText(machine + StampAfter(until, -week)),
+                               .orderBy = u"MachDate DESC,Id DESC"_s});
 }
 
 // The run without its pauses, the latest part first. A part may lack its end.
@@ -33,7 +31,7 @@ struct Parts {
 
 Parts partsOf(const modMain::ProductionRun &run) {
     enum Pause { Begins = 1, Changed = 2, GoesOn = 3 };
-    const QList<Tspr> records = recordsUntil<Tspr>(run.machine, run.until, 7 * day);
+    const QList<Tspr> records = productionsOfWeek(run.machine, run.until);
     Parts parts{.ends = {run.until}};
     auto record = records.begin();
     if (!run.production.isEmpty()) {
@@ -88,12 +86,10 @@ double modMain::SumProductionQuantity(const ProductionRun &run) {
 double modMain::SumUsageTargetQuantity(const QString &machine, const QString &product, const QString &start,
                                        const QString &end, const QString &production) {
     const modTargetCommon::TargetPeriod period{machine, product, start, end, production};
-    const qint64 secondsBack = VarnekUtiCommon::SecondsBetween(start, end) + qint64(day);
     double sum = 0;
-    for (const Tstu &usage : recordsUntil<Tstu>(machine, end, secondsBack)) {
-        if (usage.StartTime() < end && Tius::GetType(usage.Id_TU) == Tius::Production &&
-            !modTargetCommon::AddTimeUsageTarget(period, usage.Id_TU, usage.StartTime(), usage.EndTime, sum))
-            break;
+    for (const Tstu &usage : Tstu::LoadPeriod(machine, start, end)) {
+        if (Tius::GetType(usage.Id_TU) == Tius::Production)
+            modTargetCommon::AddTimeUsageTarget(period, usage.Id_TU, usage.StartTime(), usage.EndTime, sum);
     }
     return sum;
 }

@@ -86,8 +86,8 @@ modMain::TypeSeconds sumUp(const QString &machine, const QString &to, const modM
                                     : !next.isEmpty()         ? next
                                                               : openEnd;
                 seconds = SecondsBetween(from, end);
-            } else if (seconds == 0) {
-                seconds = SecondsBetween(start, openEnd);
+            } else if (period.EndTime.isEmpty()) {
+                seconds = SecondsBetween(start, next.isEmpty() ? openEnd : next);
             }
             const size_t type = typeOf(period.Id_TU);
             if (seconds > 0 && type < sums.size())

@@ -71,18 +71,14 @@ TEST_F(TargetRateTest, CountsWhatOverlapsThePeriod) {
         const char *start;
         const char *end;
         double pieces; // one in four seconds
-        bool goesOn;
     } cases[] = {
-        {"20240105080000", "20240105090000", 450, false}, {"20240105080000", "20240105110000", 1350, false},
-        {"20240105080000", "20240105081500", 0, false},   {"20240105090000", "", 900, true},
-        {"20240105090000", "20240105093000", 450, true},  {"20240105110000", "", 0, true},
+        {"20240105080000", "20240105090000", 450}, {"20240105080000", "20240105110000", 1350},
+        {"20240105080000", "20240105081500", 0},   {"20240105090000", "", 900},
+        {"20240105090000", "20240105093000", 450}, {"20240105110000", "", 0},
     };
     for (const auto &c : cases) {
         double total = 0;
-        EXPECT_EQ(
-            AddTimeUsageTarget(period, u"PRO"_s, QLatin1StringView(c.start), QLatin1StringView(c.end), total),
-            c.goesOn)
-            << c.start << c.end;
+        AddTimeUsageTarget(period, u"PRO"_s, QLatin1StringView(c.start), QLatin1StringView(c.end), total);
         EXPECT_EQ(total, c.pieces) << c.start << c.end;
     }
 }

@@ -69,8 +69,8 @@ TEST_F(PeriodQuestionsTest, WhatFollowsAMaximumTime) {
 }
 
 TEST_F(PeriodQuestionsTest, SecondsByType) {
-    add({u"M1 0600 RUN 0900"_s, u"M1 0900 FAI 0910"_s, u"M1 0910 IDL 1000"_s, u"M1 1000 RUN -"_s,
-         u"M2 0900 RUN -"_s});
+    add({u"M1 0600 RUN 0900"_s, u"M1 0900 RUN 0900"_s, u"M1 0900 FAI 0910"_s, u"M1 0910 IDL 1000"_s,
+         u"M1 1000 RUN -"_s, u"M2 0900 RUN -"_s});
     struct Case {
         QString machine;
         QString from;
@@ -205,6 +205,11 @@ TEST_F(PeriodQuestionsTest, WhatARunShouldHaveMade) {
     EXPECT_EQ(target({.periodStart = stamp(u"0945"_s)}), 15);
     program().options.AllowPause = true;
     EXPECT_EQ(target({}), 80);
+
+    // Machines work on for days without a stop.
+    database().run(u"DELETE FROM z9tstu"_s);
+    add({u"M1 030600 RUN -"_s});
+    EXPECT_EQ(target({}), 90);
 }
 
 TEST_F(PeriodQuestionsTest, AsksBeforeAnotherValueCounts) {
@@ -267,9 +272,8 @@ TEST_F(PeriodQuestionsTest, StandardsAreFoundOrMade) {
               u"M1-RUN-G-20240101000000\t7\nM1-SET-G-20240101000000\t7\n"_s);
     request.product = u"H"_s; // the other machine doesn't make it
     EXPECT_EQ(code(request), 0);
-    EXPECT_EQ(
-        database().run(u"SELECT CycleT,Opers,Id_Calc,ActPct FROM z9mtp2 WHERE Id LIKE 'M1-SET-H-%'"_s),
-        u"3\t2\tC\t100\n"_s); // as the machine is configured
+    EXPECT_EQ(database().run(u"SELECT CycleT,Opers,Id_Calc,ActPct FROM z9mtp2 WHERE Id LIKE 'M1-SET-H-%'"_s),
+              u"3\t2\tC\t100\n"_s); // as the machine is configured
 
     // Nothing is made in a stop: the standard is for the production before it.
     add({u"M3 0600 RUN 0700"_s, u"M3 0700 FAI -"_s});
