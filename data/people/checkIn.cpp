@@ -57,15 +57,16 @@ OperatorLimit limitOf(const QString &machine, const QString &now) {
     return {persons > 0 ? std::max(persons, 1.0F) : 0, machine + u'-' + timeUsage + u'-' + product};
 }
 
-// Takes others out of the list until it fits.
-void makeRoom(Roster &wanted, const QString &person, float limit) {
-    while (float(wanted.persons.size()) > limit) {
-        const auto other = std::find_if(wanted.persons.begin(), wanted.persons.end(),
-                                        [&](const QString &id) { return id != person; });
-        if (other == wanted.persons.end())
-            return;
-        wanted.shares.removeAt(other - wanted.persons.begin());
-        wanted.persons.erase(other);
+// Takes others out of the list until it fits: first those who are there already.
+void makeRoom(Roster &wanted, const QStringList &present, const QString &person, float limit) {
+    QStringList leaving = wanted.persons;
+    leaving.removeAll(person);
+    std::stable_partition(leaving.begin(), leaving.end(),
+                          [&](const QString &id) { return present.contains(id); });
+    while (float(wanted.persons.size()) > limit && !leaving.isEmpty()) {
+        const qsizetype at = wanted.persons.indexOf(leaving.takeFirst());
+        wanted.persons.removeAt(at);
+        wanted.shares.removeAt(at);
     }
 }
 
@@ -93,7 +94,7 @@ bool fitsLimit(const InOutQuestion &question, const QString &now, Roster &wanted
         confirmed = !question.line.isEmpty();
     }
     if (!mayExceed)
-        makeRoom(wanted, question.person, limit.persons);
+        makeRoom(wanted, present.persons, question.person, limit.persons);
     return true;
 }
 

@@ -4,6 +4,7 @@
 #include "core/system/ProgramState.h"
 #include "data/fields/newFieldValues.h"
 #include "data/people/Pers.h"
+#include "data/people/crewChange.h"
 #include "platform/clock.h"
 #include "tests/support/ScratchDatabase.h"
 #include "tests/support/Texts.h"
@@ -70,6 +71,16 @@ TEST_F(CheckInTest, TakesThePlaceOfAnotherAndLeavesTheOtherMachine) {
     QString error;
     EXPECT_TRUE(modMain::ApplyPersonsInOut(*change, now, error)) << error.toStdString();
     EXPECT_EQ(on(u"M1"_s) + u'|' + on(u"M2"_s), u"B,C|A"_s);
+}
+
+TEST_F(CheckInTest, WhoIsPlacedOnAFullMachineTakesTheFirstOnesPlace) {
+    modMain::CrewChanges changes{.machines = {{.machine = u"M1"_s, .gone = {}, .placed = {{u"D"_s}, {1}}}},
+                                 .stamp = now,
+                                 .person = u"C"_s};
+    QString error;
+    ASSERT_TRUE(modMain::ChangeCrews(changes, error)) << error.toStdString();
+    EXPECT_EQ(messages.texts.size(), 1);
+    EXPECT_EQ(on(u"M1"_s), u"B,D"_s);
 }
 
 // Two terminals in one second: the ids of their records say nothing about their order.
