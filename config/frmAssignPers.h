@@ -74,6 +74,8 @@ private:
     bool CheckInputs(bool needShare);
     bool datesAgree();
     bool CheckAreaAssignable(const QString &person, const QString &area) const;
+    bool mayHaveSeveral(const QString &person) const; // else the user is told
+    bool goesElsewhere(const QString &place) const;
     void insert();
     void remove();
     void setPending(bool on);

@@ -140,12 +140,14 @@ bool frmAssignPers::CheckInputs(bool needShare) {
 // Whoever works in an area works on all of its machines.
 bool frmAssignPers::CheckAreaAssignable(const QString &person, const QString &area) const {
     const qsizetype machines = m_machinesOfAreas.value(area).size();
-    if (machines == 0) {
+    if (machines == 0)
         VarnekLan::ShowMessage(u"NeedProcess"_s);
-        return false;
-    }
+    return machines == 1 || (machines > 1 && mayHaveSeveral(person));
+}
+
+bool frmAssignPers::mayHaveSeveral(const QString &person) const {
     Pers record;
-    if (machines == 1 || (record.LoadById(person) && record.HasRole(Pers::WorksOnSeveralMachines)))
+    if (record.LoadById(person) && record.HasRole(Pers::WorksOnSeveralMachines))
         return true;
     if (!wasAnswered())
         VarnekLan::ShowMessage(u"DatabaseAway"_s);
@@ -154,6 +156,13 @@ bool frmAssignPers::CheckAreaAssignable(const QString &person, const QString &ar
             u"NeedRoleUser"_s, person,
             VarnekLan::TranslateText(u"ROLE"_s + QString::number(Pers::WorksOnSeveralMachines)));
     return false;
+}
+
+// Whoever goes to one place may leave another for it, but not go to two at once.
+bool frmAssignPers::goesElsewhere(const QString &place) const {
+    return m_view == ByPerson && !has(m_stored, place) &&
+           std::ranges::any_of(
+               m_assigned, [&](const Entry &entry) { return entry.id != place && !has(m_stored, entry.id); });
 }
 
 // Who is there already gets the present share.
@@ -169,6 +178,8 @@ void frmAssignPers::insert() {
     entry.share = isOfTask() ? 1 : Regional::CSafeSng(txtInOutPct->text()) / 100;
     if (m_management == Areas && !CheckAreaAssignable(m_view == ByPerson ? m_subject.id : entry.id,
                                                       m_view == ByPerson ? entry.id : m_subject.id))
+        return;
+    if (goesElsewhere(entry.id) && !mayHaveSeveral(m_subject.id))
         return;
     const auto known = std::ranges::find(m_assigned, entry.id, &Entry::id);
     if (known != m_assigned.end())

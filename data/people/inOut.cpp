@@ -47,7 +47,7 @@ class Records {
 public:
     Records(const PersonsInOut &change, const QString &stamp) : m_change(change), m_stamp(stamp) {
         m_sheet.Plan = change.plan;
-        QStringList machines = change.relatedMachines + QStringList(change.machine);
+        QStringList machines{change.machine};
         for (const QStringList &ofPerson : change.machinesToLeave)
             machines << ofPerson;
         machines.removeDuplicates();
@@ -120,14 +120,6 @@ void compare(PersonsInOut &change, const Roster &present) {
     }
 }
 
-void leaveMachines(const QString &person, const QStringList &machines, const QString &except,
-                   Records &records) {
-    for (const QString &machine : machines) {
-        if (machine != except)
-            records.goesOut(machine, person);
-    }
-}
-
 } // namespace
 
 void ProcessActivePersons(const QString &machine, bool update, const QString &stamp, const QString &person,
@@ -148,16 +140,18 @@ void ProcessActivePersons(const QString &machine, bool update, const QString &st
 
 static bool apply(PersonsInOut &change, const QString &stamp, QString &error) {
     Records records(change, stamp);
-    for (const QString &person : std::as_const(change.added.persons))
-        leaveMachines(person, change.machinesToLeave.value(person), change.machine, records);
+    for (const QString &person : std::as_const(change.added.persons)) {
+        for (const QString &machine : change.machinesToLeave.value(person)) {
+            if (machine != change.machine)
+                records.goesOut(machine, person);
+        }
+    }
     const Roster present = records.presentWithShares();
     compare(change, present);
     for (const QString &person : std::as_const(change.removed)) {
         // Who gets another share stays.
         if (change.added.persons.contains(person) || !present.persons.contains(person))
             continue;
-        if (!change.keepOnOthers)
-            leaveMachines(person, change.relatedMachines, change.machine, records);
         records.goesOut(change.machine, person);
     }
     for (qsizetype i = 0; i < change.added.persons.size(); ++i) {

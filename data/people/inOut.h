@@ -25,11 +25,9 @@ struct PersonsInOut {
     QString team;               // becomes the machine's with whoever comes in; empty: stays
     bool plan = false;          // the planned records
     bool onlyPerson = false;    // nobody else comes or goes
-    bool keepOnOthers = false;  // who goes stays on the related machines
     std::optional<Roster> base; // who was there when it was decided; nothing: who is there now
     Roster wanted;              // who is to be there
     QHash<QString, QStringList> machinesToLeave; // by persons in `added`
-    QStringList relatedMachines;                 // who goes leaves these, too
     QStringList removed;
     Roster added;
 };

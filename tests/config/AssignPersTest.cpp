@@ -218,6 +218,15 @@ TEST_F(AssignPersTest, APersonGetsMachines) {
     press(u"cmdApply"_s);
     EXPECT_EQ(on(u"IM02"_s), u"TWEBER"_s);
     EXPECT_EQ(shareOf(u"TWEBER"_s, u"IM02"_s), u"30"_s);
+
+    database().run(u"UPDATE z9pers SET Roles=Roles&~(1<<21) WHERE Id='MLIU'"_s);
+    choose(u"cmbPerson"_s, u"MLIU"_s);
+    for (const QString &machine : {u"IM01"_s, u"IM02"_s}) {
+        choose(u"lstProcesses"_s, machine);
+        press(u"cmdInsert"_s);
+    }
+    EXPECT_EQ(assigned(), u"IM01"_s) << "may work on one machine only";
+    press(u"cmdApply"_s);
     press(u"lblByProcess"_s);
 }
 
