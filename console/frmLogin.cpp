@@ -1,10 +1,10 @@
 #include "console/frmLogin.h"
 
-#include "console/company/GetAdaptsInfo.h"
-#include "console/company/NTServiceControl.h"
 #include "console/company/newServer.h"
-#include "console/company/serverLogins.h"
 #include "console/installation.h"
+#include "console/server/GetAdaptsInfo.h"
+#include "console/server/NTServiceControl.h"
+#include "console/server/serverLogins.h"
 #include "core/common/modCommon.h"
 #include "core/system/RunTimeError.h"
 #include "core/ui/formSize.h"

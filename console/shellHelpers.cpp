@@ -1,7 +1,7 @@
 #include "console/shellHelpers.h"
 
-#include "console/company/ServerConnection.h"
-#include "console/company/VarnecDbWin.h"
+#include "console/server/ServerConnection.h"
+#include "console/server/VarnecDbWin.h"
 #include "core/system/RunTimeError.h"
 #include "platform/paths.h"
 #include "platform/ui/Dialogs.h"

@@ -1,8 +1,8 @@
 #include "console/company/Company.h"
 
-#include "console/company/GetAdaptsInfo.h"
-#include "console/company/VarnecDbWin.h"
 #include "console/installation.h"
+#include "console/server/GetAdaptsInfo.h"
+#include "console/server/VarnecDbWin.h"
 #include "core/system/RunTimeError.h"
 #include "platform/clock.h"
 #include "platform/identity.h"

@@ -1,7 +1,7 @@
 // A company of an installation: its row in the central directory, its database with the accounts that open
 // it, its services and its task. Each member opens its own connections, and tells in Result() why it failed.
 #pragma once
-#include "console/company/ServerConnection.h"
+#include "console/server/ServerConnection.h"
 
 #include <functional>
 

@@ -4,7 +4,7 @@
 #include "console/company/companySetup.h"
 #include "console/company/databaseTemplate.h"
 #include "console/company/linkedCopy.h"
-#include "console/company/serverLogins.h"
+#include "console/server/serverLogins.h"
 #include "core/system/RunTimeError.h"
 
 #include <optional>

@@ -1,8 +1,8 @@
 // The programs that work for one company all day, and the folder where they keep what they need.
 #include "console/company/Company.h"
 
-#include "console/company/NTServiceControl.h"
 #include "console/installation.h"
+#include "console/server/NTServiceControl.h"
 #include "core/system/RunTimeError.h"
 
 #include <algorithm>

@@ -1,8 +1,8 @@
 #include "console/company/databaseRights.h"
 
 #include "console/company/Company.h"
-#include "console/company/VarnecDbWin.h"
 #include "console/installation.h"
+#include "console/server/VarnecDbWin.h"
 #include "core/system/RunTimeError.h"
 
 using namespace Qt::StringLiterals;

@@ -1,10 +1,10 @@
 #include "console/company/linkedCopy.h"
 
 #include "console/company/Company.h"
-#include "console/company/VarnecDbWin.h"
 #include "console/company/databaseRights.h"
-#include "console/company/serverLogins.h"
 #include "console/installation.h"
+#include "console/server/VarnecDbWin.h"
+#include "console/server/serverLogins.h"
 #include "core/system/RunTimeError.h"
 
 using namespace Qt::StringLiterals;

@@ -1,8 +1,8 @@
 // An installation whose companies have their databases on several servers sees all of them on its main one:
 // there each has a copy without rows of its own, whose tables lead to the real ones.
 #pragma once
-#include "console/company/ServerConnection.h"
 #include "console/company/databaseTemplate.h"
+#include "console/server/ServerConnection.h"
 
 namespace console {
 

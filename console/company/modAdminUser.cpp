@@ -1,8 +1,8 @@
 #include "console/company/modAdminUser.h"
 
-#include "console/company/ServerConnection.h"
-#include "console/company/VarnecDbWin.h"
 #include "console/installation.h"
+#include "console/server/ServerConnection.h"
+#include "console/server/VarnecDbWin.h"
 #include "core/db/VarnekLogWin.h"
 #include "core/system/RunTimeError.h"
 #include "platform/process.h"

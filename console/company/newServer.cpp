@@ -1,8 +1,8 @@
 #include "console/company/newServer.h"
 
-#include "console/company/VarnecDbWin.h"
 #include "console/company/databaseTemplate.h"
 #include "console/installation.h"
+#include "console/server/VarnecDbWin.h"
 #include "core/system/RunTimeError.h"
 #include "platform/identity.h"
 

@@ -1,6 +1,6 @@
 // Makes a database server ready for its first company.
 #pragma once
-#include "console/company/ServerConnection.h"
+#include "console/server/ServerConnection.h"
 
 namespace console {
 

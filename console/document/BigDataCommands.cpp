@@ -1,10 +1,10 @@
 #include "console/document/BigDataCommands.h"
 
 #include "console/company/machineLists.h"
-#include "console/company/taskLaunch.h"
 #include "console/document/SettingsPages.h"
 #include "console/document/frmDocument.h"
 #include "console/document/predictions.h"
+#include "console/server/taskLaunch.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/common/modCommon.h"
 #include "core/system/RunTimeError.h"

@@ -4,7 +4,7 @@
 #include "console/document/SettingsPages.h"
 #include "console/document/frmDocument.h"
 #include "console/document/settings.h"
-#include "console/serverFiles.h"
+#include "console/server/serverFiles.h"
 #include "console/shellHelpers.h"
 #include "core/system/RunTimeError.h"
 #include "platform/mail.h"

@@ -1,11 +1,11 @@
 #include "console/document/RecoverySettings.h"
 
-#include "console/company/NTServiceControl.h"
-#include "console/company/Recovery.h"
 #include "console/document/ServiceCards.h"
 #include "console/document/SettingsPages.h"
 #include "console/document/frmDocument.h"
 #include "console/document/settings.h"
+#include "console/server/NTServiceControl.h"
+#include "console/server/Recovery.h"
 #include "platform/ui/CheckBox.h"
 #include "platform/ui/Dialogs.h"
 

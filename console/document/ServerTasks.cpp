@@ -1,9 +1,9 @@
 #include "console/document/ServerTasks.h"
 
-#include "console/company/VarnecStaWin.h"
-#include "console/company/taskLaunch.h"
 #include "console/document/SettingsPages.h"
 #include "console/document/frmDocument.h"
+#include "console/server/VarnecStaWin.h"
+#include "console/server/taskLaunch.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/system/RunTimeError.h"
 #include "platform/clock.h"

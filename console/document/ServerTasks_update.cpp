@@ -1,10 +1,10 @@
 // The newest version lies in a folder of versions; its own updater brings it into the installation.
-#include "console/company/taskLaunch.h"
-#include "console/company/versions.h"
 #include "console/confValues.h"
 #include "console/document/ServerTasks.h"
 #include "console/document/frmDocument.h"
 #include "console/document/settings.h"
+#include "console/server/taskLaunch.h"
+#include "console/server/versions.h"
 #include "core/system/RunTimeError.h"
 #include "platform/paths.h"
 #include "platform/recordstore.h"

@@ -1,9 +1,9 @@
 // The services of the company as cards, from which they are installed, started and stopped, and the state of
 // the Nimbra synchronisation.
 #pragma once
-#include "console/company/NTServiceControl.h"
-#include "console/company/ServerServices.h"
 #include "console/document/DocumentPart.h"
+#include "console/server/NTServiceControl.h"
+#include "console/server/ServerServices.h"
 #include "console/words.h"
 #include "platform/ui/Frame.h"
 #include "platform/ui/Label.h"

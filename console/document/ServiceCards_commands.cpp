@@ -1,8 +1,8 @@
 // What the cards of the services ask and do.
-#include "console/company/VarnecDbWin.h"
 #include "console/document/ServiceCards.h"
 #include "console/document/frmDocument.h"
 #include "console/document/settings.h"
+#include "console/server/VarnecDbWin.h"
 #include "platform/identity.h"
 #include "platform/paths.h"
 #include "platform/ui/Dialogs.h"

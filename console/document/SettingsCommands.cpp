@@ -1,8 +1,8 @@
 #include "console/document/SettingsCommands.h"
 
-#include "console/company/ServerConnection.h"
 #include "console/document/frmDocument.h"
 #include "console/document/settings.h"
+#include "console/server/ServerConnection.h"
 #include "console/shellHelpers.h"
 #include "platform/ui/Dialogs.h"
 #include "platform/ui/TextBox.h"

@@ -4,7 +4,7 @@
 #include "console/document/frmDocument.h"
 #include "console/document/timeZones.h"
 #include "console/installation.h"
-#include "console/serverFiles.h"
+#include "console/server/serverFiles.h"
 #include "core/common/modCommon.h"
 #include "core/system/RunTimeError.h"
 #include "core/system/ScopeGuard.h"

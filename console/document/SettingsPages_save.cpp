@@ -5,7 +5,7 @@
 #include "console/document/frmDocument.h"
 #include "console/document/settingsRules.h"
 #include "console/installation.h"
-#include "console/serverFiles.h"
+#include "console/server/serverFiles.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/db/VarnekLogWin.h"
 #include "core/system/RunTimeError.h"

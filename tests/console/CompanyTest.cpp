@@ -1,6 +1,6 @@
 // Making and removing companies.
 #include "tests/console/CompanyTest.h"
-#include "console/company/GetAdaptsInfo.h"
+#include "console/server/GetAdaptsInfo.h"
 #include "core/system/CSHA256.h"
 #include "core/system/RunTimeError.h"
 #include "data/machine/Mtp2.h"

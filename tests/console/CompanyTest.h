@@ -2,7 +2,7 @@
 #pragma once
 #include "console/company/Company.h"
 #include "console/company/newServer.h"
-#include "console/company/serverLogins.h"
+#include "console/server/serverLogins.h"
 #include "platform/clock.h"
 #include "platform/paths.h"
 #include "platform/services.h"

@@ -1,4 +1,4 @@
-#include "console/company/GetAdaptsInfo.h"
+#include "console/server/GetAdaptsInfo.h"
 #include "platform/RunTimeError.h"
 
 #include <gtest/gtest.h>

@@ -1,7 +1,7 @@
 // Lists of machines, recipients of mail, folders and counters.
 #include "console/company/machineLists.h"
 #include "console/counterDifference.h"
-#include "console/folders.h"
+#include "console/server/folders.h"
 #include "platform/clock.h"
 #include "tests/console/ConsoleTest.h"
 

@@ -1,4 +1,4 @@
-#include "console/company/NTServiceControl.h"
+#include "console/server/NTServiceControl.h"
 #include "platform/services.h"
 
 #include <gtest/gtest.h>

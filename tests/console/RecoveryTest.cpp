@@ -1,5 +1,5 @@
 // Main and recovery server change places while a terminal records.
-#include "console/company/Recovery.h"
+#include "console/server/Recovery.h"
 #include "comm/comp.h"
 #include "console/document/frmDocument.h"
 #include "console/document/settings.h"

@@ -1,6 +1,6 @@
 // Files of an installation that the console reads and changes.
-#include "console/serverFiles.h"
-#include "console/company/versions.h"
+#include "console/server/serverFiles.h"
+#include "console/server/versions.h"
 #include "platform/paths.h"
 
 #include <QDir>

@@ -1,7 +1,7 @@
 // Settings, requests and accounts that the console writes.
-#include "console/company/ServerConnection.h"
 #include "console/confValues.h"
 #include "console/messageRows.h"
+#include "console/server/ServerConnection.h"
 #include "console/shellHelpers.h"
 #include "tests/console/ConsoleTest.h"
 

@@ -1,8 +1,8 @@
 // The buttons that start tasks of the server, and what tells whether one is at work.
-#include "console/company/VarnecStaWin.h"
 #include "console/document/frmDocument.h"
 #include "console/document/predictions.h"
 #include "console/document/settings.h"
+#include "console/server/VarnecStaWin.h"
 #include "platform/clock.h"
 #include "platform/process.h"
 #include "platform/services.h"

@@ -1,5 +1,5 @@
 // Accounts of a database server, and what tells others about it.
-#include "console/company/VarnecDbWin.h"
+#include "console/server/VarnecDbWin.h"
 #include "core/common/modCommon.h"
 #include "core/system/RunTimeError.h"
 #include "platform/registry.h"

@@ -1,5 +1,4 @@
 // The windows of the console.
-#include "console/company/VarnecDbWin.h"
 #include "console/document/ActivityPage.h"
 #include "console/document/MonitorPage.h"
 #include "console/document/frmDocument.h"
@@ -10,6 +9,7 @@
 #include "console/frmSplash.h"
 #include "console/frmTooltip.h"
 #include "console/frmViewLog.h"
+#include "console/server/VarnecDbWin.h"
 #include "tools/windows/AllWindows.h"
 
 using namespace Qt::StringLiterals;

@@ -1,4 +1,4 @@
-#include "console/serverFiles.h"
+#include "console/server/serverFiles.h"
 
 #include "core/system/RunTimeError.h"
 #include "platform/paths.h"

@@ -1,4 +1,4 @@
-#include "console/company/serverLogins.h"
+#include "console/server/serverLogins.h"
 
 #include "core/common/modCommon.h"
 #include "platform/paths.h"

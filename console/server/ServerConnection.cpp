@@ -1,6 +1,6 @@
-#include "console/company/ServerConnection.h"
+#include "console/server/ServerConnection.h"
 
-#include "console/company/VarnecDbWin.h"
+#include "console/server/VarnecDbWin.h"
 #include "core/system/RunTimeError.h"
 
 using namespace Qt::StringLiterals;

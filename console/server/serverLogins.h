@@ -2,7 +2,7 @@
 // pages for registration read them, too: a line "host;port;user;password" in "tarskZ9Wizard.ini", the last
 // two scrambled.
 #pragma once
-#include "console/company/ServerConnection.h"
+#include "console/server/ServerConnection.h"
 
 #include <optional>
 

@@ -1,4 +1,4 @@
-#include "console/company/VarnecStaWin.h"
+#include "console/server/VarnecStaWin.h"
 
 #include "core/common/VarnekUtiCommon.h"
 #include "core/db/VarnekLogWin.h"

@@ -4,7 +4,7 @@
 // Two accounts of the installation work here: "Recovery" looks at servers and switches them, and with
 // "Replication" one server reads the other. Members that can fail tell why in Msg, without any password.
 #pragma once
-#include "console/company/replication.h"
+#include "console/server/replication.h"
 
 namespace console {
 

@@ -1,4 +1,4 @@
-#include "console/company/VarnecDbWin.h"
+#include "console/server/VarnecDbWin.h"
 
 #include "console/installation.h"
 #include "core/common/VarnekUtiCommon.h"

@@ -1,4 +1,4 @@
-#include "console/company/Recovery.h"
+#include "console/server/Recovery.h"
 
 #include "console/installation.h"
 #include "core/common/VarnekUtiCommon.h"

@@ -1,6 +1,6 @@
-#include "console/company/ServerServices.h"
+#include "console/server/ServerServices.h"
 
-#include "console/company/NTServiceControl.h"
+#include "console/server/NTServiceControl.h"
 #include "platform/paths.h"
 
 using namespace Qt::StringLiterals;

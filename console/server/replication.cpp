@@ -1,4 +1,4 @@
-#include "console/company/replication.h"
+#include "console/server/replication.h"
 
 #include "platform/clock.h"
 

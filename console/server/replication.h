@@ -1,6 +1,6 @@
 // Database servers that follow each other.
 #pragma once
-#include "console/company/ServerConnection.h"
+#include "console/server/ServerConnection.h"
 
 namespace console {
 

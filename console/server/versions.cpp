@@ -1,6 +1,6 @@
-#include "console/company/versions.h"
+#include "console/server/versions.h"
 
-#include "console/folders.h"
+#include "console/server/folders.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/db/VarnekLogWin.h"
 #include "platform/paths.h"

@@ -1,8 +1,8 @@
 // Main and recovery server change places.
 #include "console/company/Company.h"
-#include "console/company/Recovery.h"
-#include "console/company/VarnecDbWin.h"
 #include "console/installation.h"
+#include "console/server/Recovery.h"
+#include "console/server/VarnecDbWin.h"
 #include "core/db/EDB.h"
 #include "core/system/RunTimeError.h"
 

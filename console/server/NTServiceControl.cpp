@@ -1,4 +1,4 @@
-#include "console/company/NTServiceControl.h"
+#include "console/server/NTServiceControl.h"
 
 #include "platform/RunTimeError.h"
 #include "platform/identity.h"

@@ -1,4 +1,4 @@
-#include "console/folders.h"
+#include "console/server/folders.h"
 
 #include "core/system/RunTimeError.h"
 #include "platform/paths.h"

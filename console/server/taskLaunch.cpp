@@ -1,7 +1,7 @@
-#include "console/company/taskLaunch.h"
+#include "console/server/taskLaunch.h"
 
 #include "comm/modReportsCacheCommon.h"
-#include "console/company/VarnecStaWin.h"
+#include "console/server/VarnecStaWin.h"
 #include "core/db/VarnekLogWin.h"
 #include "core/system/RunTimeError.h"
 #include "platform/paths.h"
