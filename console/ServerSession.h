@@ -44,7 +44,7 @@ public:
     void closeApi();
     bool apiIsHere() const; // on this computer
     // Nobody has answered the latest request: another one would take as long.
-    bool isSilent() const { return m_isSilent; }
+    bool isSilent() const { return usesApi() && m_isSilent; }
 
 private:
     enum class Verb { Get, Post, Delete };

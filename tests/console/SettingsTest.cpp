@@ -204,6 +204,8 @@ TEST_F(SettingsPagesTest, WritesSettingsOutsideTheDatabase) {
         return registry::read(registry::Root::Machine, key, name);
     };
     registry::write(registry::Root::Machine, session->supervisorKey(), u"NotifyErrors"_s, u"2"_s);
+    company.run(u"UPDATE %1.comp SET APIHost='http://127.0.0.1:1'"_s.arg(company.directorySchema()));
+    EXPECT_TRUE(session->openApi().isMissing()) << "so the settings of this computer are meant";
     frmDocument document(session);
     document.showModeless();
     EXPECT_EQ(at<ui::CheckBox>(document, "chkNotOp(2)").value(), ui::CheckGrey);
