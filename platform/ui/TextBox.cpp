@@ -237,6 +237,11 @@ void TextBox::setSelLength(int length) {
     const int start = selStart();
     if (m_line) {
         m_line->setSelection(start, length);
+        if (!m_line->hasFocus()) { // a message may still stand before the window
+            m_keptStart = start;
+            m_keptLength = length;
+            m_line->setProperty(leftWhileTyping, false);
+        }
         return;
     }
     QTextCursor cursor = m_lines->textCursor();

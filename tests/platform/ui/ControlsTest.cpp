@@ -239,6 +239,17 @@ TEST(TextBox, KeepsItsSelectionWhileAnotherWindowHasTheKeyboard) {
     form.activateWindow();
     ASSERT_TRUE(hand::waitUntil([&] { return form.isActiveWindow(); }));
     EXPECT_EQ(box->selText(), u"25"_s);
+
+    // What was typed is refused: the message stands there, and the next value is to take its place.
+    box->setSelStart(4);
+    hand::type(*box, u"0"_s);
+    other.activateWindow();
+    ASSERT_TRUE(hand::waitUntil([&] { return other.isActiveWindow(); }));
+    box->setSelStart(0);
+    box->setSelLength(5);
+    form.activateWindow();
+    ASSERT_TRUE(hand::waitUntil([&] { return form.isActiveWindow(); }));
+    EXPECT_EQ(box->selText(), u"12500"_s);
 }
 
 TEST(TextBox, CountsALineEndAsOneCharacter) {
