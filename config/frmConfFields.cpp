@@ -24,6 +24,14 @@ QStringList numberedTexts(const QString &key, int width) {
     });
 }
 
+// One task on several machines.
+QString nameOfTasks(const QStringList &ids) {
+    QStringList machines;
+    for (const QString &id : ids)
+        machines << id.section(u'-', 0, 0);
+    return ids.first().section(u'-', 1) + u": "_s + machines.join(u", "_s);
+}
+
 } // namespace
 
 frmConfFields::frmConfFields()
@@ -127,7 +135,7 @@ void frmConfFields::ShowIt(ui::Form *returnTo, OwnerKind kind, const QStringList
     lblParentTable->setCaption(VarnekLan::TranslateText(kind == Tasks      ? u"AutoCTaskOne"_s
                                                         : kind == Standard ? u"MEPRelation"_s
                                                                            : u"Product"_s));
-    lblFieldParent->setCaption(owners.join(u','));
+    lblFieldParent->setCaption(owners.size() > 1 ? nameOfTasks(owners) : owners.value(0));
     cmbIO->setVisible(kind != Tasks);
     lblIO->setVisible(kind != Tasks);
     {

@@ -86,8 +86,10 @@ void frmConfGraphLines::connectControls() {
 
 void frmConfGraphLines::ShowIt(ui::Form *returnTo, const Opening &opening) {
     const ui::WaitCursor wait(this);
-    setCaption(modGUI_Uti::WindowCaption(VarnekLan::TranslateText(u"CapChartLine"_s)));
     m_opening = opening;
+    const QString title = VarnekLan::TranslateText(isOfArea() ? u"CapChartLine"_s : u"cmdGraphic"_s);
+    setCaption(modGUI_Uti::WindowCaption(title));
+    lblTitle->setCaption(title);
     try {
         m_stored = m_background = readBackground();
         if (isOfArea()) {
