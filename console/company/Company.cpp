@@ -23,24 +23,32 @@ void pause(int milliseconds, const std::function<bool()> &isOver) {
     }
 }
 
-bool Company::fail(const QString &member, const RunTimeError &error, const QString &where) {
+void Company::fail(const QString &member, const RunTimeError &error, const QString &where) {
     m_result = u"Error in Company.%1%2: "_s.arg(member, where) + QString::fromUtf8(error.what());
+}
+
+bool Company::attempt(const QString &member, const std::function<void()> &work, const QString &where) {
+    try {
+        work();
+        return true;
+    } catch (const Refusal &refusal) {
+        m_result = refusal.reason;
+    } catch (const RunTimeError &error) {
+        fail(member, error, where);
+    }
     return false;
 }
 
 bool Company::getNameByIdentifier(const ServerAddress &server, const QString &identifier) {
     m_result.clear();
-    try {
+    return attempt(u"getNameByIdentifier"_s, [&] {
         ServerConnection company(server, companySchema(identifier));
         const auto rows =
             company.query(u"SELECT Val FROM z9conf WHERE Var='ClientInfo_Name' AND Id_Devi='CENTRAL'"_s);
         if (rows->rowCount() == 0)
-            return false;
+            throw Refusal{};
         m_name = rows->text(0, 0);
-        return true;
-    } catch (const RunTimeError &error) {
-        return fail(u"getNameByIdentifier"_s, error);
-    }
+    });
 }
 
 // Two lists in the machine's settings: "name=address" for every computer, "COMPUTER=address" for what that

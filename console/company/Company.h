@@ -81,7 +81,9 @@ public:
     static QString StrTemplatePath();
 
 private:
-    bool make(const ServerAddress &directory, const NewCompany &wanted);
+    // False: Result() tells why.
+    bool attempt(const QString &member, const std::function<void()> &work, const QString &where = {});
+    void make(const ServerAddress &directory, const NewCompany &wanted);
     void takeBack(const ServerAddress &directory, const NewCompany &wanted);
     bool remove(const ServerAddress &server, const QString &identifier, const QString &folder,
                 bool hasServices);
@@ -89,7 +91,7 @@ private:
     void makeDatabase(const QString &identifier, const NewCompany &wanted, bool onlyCopy);
     void grantOrRefuse(ServerConnection &server, const CompanyRights &rights, const QString &text);
     bool DirDelete(const QString &path);
-    bool fail(const QString &member, const RunTimeError &error, const QString &where = {});
+    void fail(const QString &member, const RunTimeError &error, const QString &where = {});
 
     QString m_result;
     QString m_identifier;

@@ -83,50 +83,42 @@ bool Company::Create(const NewCompany &given) {
     if (!m_result.isEmpty())
         return false;
     ServerAddress directory = wanted.database;
-    try {
-        directory.host = IPto127(directory.host);
-    } catch (const Refusal &refusal) {
-        m_result = refusal.reason;
+    if (!attempt(u"Create"_s, [&] { directory.host = IPto127(directory.host); }))
         return false;
-    }
     NewCompany stored = wanted;
     stored.database.host = HostResolve(wanted.database.host);
     stored.central.host = HostResolve(wanted.central.host);
     m_identifier = CreateInCompDirectory(directory, stored);
     if (m_identifier.isEmpty())
         return false;
-    try {
-        if (make(directory, wanted))
-            return true;
-    } catch (const RunTimeError &error) {
-        fail(u"Create"_s, error, u" (main server %1)"_s.arg(wanted.mainDatabase.text()));
-    }
+    const QString where = u" (main server %1)"_s.arg(wanted.mainDatabase.text());
+    if (attempt(
+            u"Create"_s, [&] { make(directory, wanted); }, where))
+        return true;
     const QString reason = m_result;
     takeBack(directory, wanted);
     m_result = reason;
     return false;
 }
 
-bool Company::make(const ServerAddress &directory, const NewCompany &wanted) {
-    const auto failBecause = [this](const QString &text) {
-        m_result = text.arg(m_result);
-        return false;
+void Company::make(const ServerAddress &directory, const NewCompany &wanted) {
+    const auto require = [this](bool isDone, const QString &otherwise) {
+        if (!isDone)
+            throw Refusal{otherwise.arg(m_result)};
     };
     constexpr int untilAllServe = 5000;
     bool hasChanged = false;
     MakeMissingAccounts();
-    if (!DatabaseCreate(m_identifier, wanted))
-        return failBecause(u"Company database could not be created due to: %1"_s);
+    require(DatabaseCreate(m_identifier, wanted), u"Company database could not be created due to: %1"_s);
     m_hasServices = true;
-    if (!Services(m_identifier, AllServices, true, false, directory, wanted.folder, hasChanged))
-        return failBecause(
+    require(Services(m_identifier, AllServices, true, false, directory, wanted.folder, hasChanged),
             u"Company database and files could be created but services could not be registered: %1"_s);
-    if (!modReportsCacheCommon::ReportsCacheSchedule(m_identifier, directory.port, wanted.folder, m_result))
-        return failBecause(u"Company was created ok but Reports Cache task could not be scheduled: %1"_s);
-    if (!Services(m_identifier, AllServices, true, true, wanted.database, wanted.folder, hasChanged))
-        return failBecause(u"Error in Company.Create: services could not be started (%1)"_s);
+    require(
+        modReportsCacheCommon::ReportsCacheSchedule(m_identifier, directory.port, wanted.folder, m_result),
+        u"Company was created ok but Reports Cache task could not be scheduled: %1"_s);
+    require(Services(m_identifier, AllServices, true, true, wanted.database, wanted.folder, hasChanged),
+            u"Error in Company.Create: services could not be started (%1)"_s);
     pause(untilAllServe);
-    return true;
 }
 
 // A database that was there before stays. A server that is just away gets half a minute to come back.
@@ -161,7 +153,7 @@ bool Company::Destroy(const ServerAddress &server, const QString &identifier, co
 bool Company::remove(const ServerAddress &server, const QString &identifier, const QString &folder,
                      bool hasServices) {
     m_result.clear();
-    try {
+    return attempt(u"Destroy"_s, [&] {
         const ServerLogin administrator = administratorOf(server);
         QString message;
         modReportsCacheCommon::ReportsCacheUnschedule(identifier, true, message);
@@ -179,13 +171,7 @@ bool Company::remove(const ServerAddress &server, const QString &identifier, con
         const QString directory = sqlColumn(directorySchema());
         connection.execute(u"DELETE FROM %1.comp WHERE Id=?"_s.arg(directory), {identifier});
         connection.execute(u"DELETE FROM %1.user WHERE Id_Comp=?"_s.arg(directory), {identifier});
-        return true;
-    } catch (const Refusal &refusal) {
-        m_result = refusal.reason;
-        return false;
-    } catch (const RunTimeError &error) {
-        return fail(u"Destroy"_s, error);
-    }
+    });
 }
 
 } // namespace console

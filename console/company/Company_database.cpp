@@ -56,15 +56,7 @@ private:
 
 bool Company::DatabaseCreate(const QString &identifier, const NewCompany &wanted, bool onlyCopy) {
     m_result.clear();
-    try {
-        makeDatabase(identifier, wanted, onlyCopy);
-        return true;
-    } catch (const Refusal &refusal) {
-        m_result = refusal.reason;
-        return false;
-    } catch (const RunTimeError &error) {
-        return fail(u"DatabaseCreate"_s, error);
-    }
+    return attempt(u"DatabaseCreate"_s, [&] { makeDatabase(identifier, wanted, onlyCopy); });
 }
 
 void Company::makeDatabase(const QString &identifier, const NewCompany &wanted, bool onlyCopy) {

@@ -97,24 +97,22 @@ QString Company::CreateInCompDirectory(const ServerAddress &directory, const New
 }
 
 bool Company::DeleteFromCompDirectory(const ServerAddress &directory, const QString &identifier) {
-    try {
-        ServerConnection(directory, directorySchema())
-            .execute(u"DELETE FROM comp WHERE Id=?"_s, {identifier});
-        return true;
-    } catch (const RunTimeError &error) {
-        return fail(u"DeleteFromCompDirectory"_s, error, u" (main server %1)"_s.arg(directory.text()));
-    }
+    return attempt(
+        u"DeleteFromCompDirectory"_s,
+        [&] {
+            ServerConnection(directory, directorySchema())
+                .execute(u"DELETE FROM comp WHERE Id=?"_s, {identifier});
+        },
+        u" (main server %1)"_s.arg(directory.text()));
 }
 
 int Company::SrvPortMax(const ServerAddress &directory) {
-    constexpr int first = 1001;
-    try {
+    int highest = 1001;
+    attempt(u"SrvPortMax"_s, [&] {
         ServerConnection connection(directory, directorySchema());
-        return connection.query(u"SELECT MAX(SrvPort) FROM comp"_s)->text(0, 0).toInt();
-    } catch (const RunTimeError &error) {
-        fail(u"SrvPortMax"_s, error);
-        return first;
-    }
+        highest = connection.value(u"SELECT MAX(SrvPort) FROM comp"_s).toInt();
+    });
+    return highest;
 }
 
 } // namespace console

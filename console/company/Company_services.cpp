@@ -98,7 +98,7 @@ void Company::removeServices(const ServerAddress &server, const QString &identif
 bool Company::Services(const QString &identifier, int services, bool install, bool start,
                        const ServerAddress &server, const QString &folder, bool &hasChanged) {
     m_result.clear();
-    try {
+    return attempt(u"Services"_s, [&] {
         for (int bit = 0; bit < int(std::size(companyServices)); ++bit) {
             if (!(services & 1 << bit))
                 continue;
@@ -110,13 +110,7 @@ bool Company::Services(const QString &identifier, int services, bool install, bo
             service.install(server, folder);
             start ? service.start() : service.stop();
         }
-        return true;
-    } catch (const Refusal &refusal) {
-        m_result = refusal.reason;
-        return false;
-    } catch (const RunTimeError &error) {
-        return fail(u"Services"_s, error);
-    }
+    });
 }
 
 } // namespace console

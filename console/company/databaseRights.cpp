@@ -121,7 +121,7 @@ void GrantReports(odbc::Connection &server, const QString &host, const QString &
 bool Company::DatabaseGrantPermissions(odbc::Connection &server, const CompanyRights &rights,
                                        QString &error) {
     m_result.clear();
-    try {
+    const bool isDone = attempt(u"DatabaseGrantPermissions"_s, [&] {
         if (!rights.onlyFlush)
             admitReports(server, rights);
         if (!rights.onlyFlush && !rights.onlyReports) {
@@ -129,12 +129,10 @@ bool Company::DatabaseGrantPermissions(odbc::Connection &server, const CompanyRi
             admitOthers(server, rights);
         }
         VarnecDbWin::Execute(server, u"FLUSH PRIVILEGES"_s);
-        return true;
-    } catch (const RunTimeError &failure) {
-        fail(u"DatabaseGrantPermissions"_s, failure);
+    });
+    if (!isDone)
         error = m_result;
-        return false;
-    }
+    return isDone;
 }
 
 } // namespace console
