@@ -11,6 +11,7 @@
 #include <QStandardPaths>
 #include <QThread>
 #include <csignal>
+#include <sys/prctl.h>
 
 using namespace Qt::StringLiterals;
 
@@ -130,6 +131,10 @@ bool start(const QString &program, const QStringList &arguments, const QString &
     if (const Starter &other = starter())
         return other(program, arguments);
     return isWhole(program, arguments) && QProcess::startDetached(program, arguments, folder);
+}
+
+void endWithUs(QProcess &other) {
+    other.setChildProcessModifier([] { ::prctl(PR_SET_PDEATHSIG, SIGTERM); });
 }
 
 bool startForPerson(const QString &program, const QStringList &arguments, const QString &folder) {

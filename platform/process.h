@@ -5,6 +5,8 @@
 #include <functional>
 #include <optional>
 
+class QProcess;
+
 namespace process {
 
 struct Entry {
@@ -33,6 +35,8 @@ bool startForPerson(const QString &program, const QStringList &arguments = {}, c
 // or when nobody answers for so many seconds.
 bool startElevated(const QString &program, const QStringList &arguments, const QString &folder,
                    int patience = 60);
+// Before it is started: that program ends with this one, however this one ends.
+void endWithUs(QProcess &other);
 // Blocks without a time limit. No value: it could not be started.
 std::optional<int> runAndWait(const QString &program, const QStringList &arguments);
 

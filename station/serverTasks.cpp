@@ -13,7 +13,12 @@ namespace serverTasks {
 void EveryMinute::tick() {
     constexpr int minute = 60'000;
     for (const auto &[name, task] : tasks.asKeyValueRange()) {
-        if (m_starts[name].hasPassed(minute) && !process::start(task.program, task.arguments))
+        Run &run = m_runs[name];
+        if (run.program.state() != QProcess::NotRunning || !run.start.hasPassed(minute))
+            continue;
+        process::endWithUs(run.program);
+        run.program.start(task.program, task.arguments);
+        if (!run.program.waitForStarted())
             qWarning().noquote() << task.program << "can't be started";
     }
 }

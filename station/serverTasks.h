@@ -5,16 +5,23 @@
 #include "station/HttpServer.h"
 #include "station/Interval.h"
 
+#include <QProcess>
+#include <map>
+
 namespace serverTasks {
 
-// What is to run every minute, the station starts itself: it ends with it, whatever else the computer has for
-// that.
+// What is to run every minute, the station starts itself, and it ends with it: nothing of that stays on the
+// computer.
 class EveryMinute : public services::Memory {
 public:
     void tick();
 
 private:
-    QHash<QString, Interval> m_starts;
+    struct Run {
+        Interval start;
+        QProcess program;
+    };
+    std::map<QString, Run> m_runs;
 };
 
 // The data of the reply; throws when the task can't be started. Folder and server are this station's own,
