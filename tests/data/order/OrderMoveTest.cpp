@@ -45,7 +45,7 @@ TEST_F(OrderMoveTest, RefusesWhatCannotBe) {
     EXPECT_EQ(database().run(u"SELECT COUNT(*) FROM z9mtp2"_s), u"0\n"_s); // nothing is left behind
     database().run(u"DELETE FROM z9sche"_s);
     EXPECT_EQ(move(100), NotMoved);
-    EXPECT_EQ(error, u"Working order with id O1 not found"_s);
+    EXPECT_EQ(error, VarnekLan::GetMessageText(u"UpdateTableRequired"_s)); // somebody else has deleted it
 }
 
 TEST_F(OrderMoveTest, MovesTheWholeOrAPart) {
