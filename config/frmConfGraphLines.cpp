@@ -226,9 +226,9 @@ void frmConfGraphLines::accept() {
         return;
     }
     deleteFormerImages();
-    leave();
     if (m_opening.stored)
         m_opening.stored();
+    leave();
 }
 
 bool frmConfGraphLines::store(const QList<LayoutChange> &changes, bool overwrites, QString &reason) const {

@@ -31,11 +31,15 @@ void Window::build(layout::Item content, QSizeF designedSize, double margin) {
     layout::build(this, std::move(content), designedSize, margin);
 }
 
+static bool isHeaderIcon(const QWidget *control) {
+    return control->focusPolicy() == Qt::TabFocus && control->objectName().startsWith("gra"_L1);
+}
+
 // Who types begins with the entries, not with the help.
 void Window::focusFirstEntry() {
     for (QWidget *next = nextInFocusChain(); next != this; next = next->nextInFocusChain()) {
-        const bool isIcon = next->focusPolicy() == Qt::TabFocus && next->objectName().startsWith("gra"_L1);
-        if (next->focusPolicy() & Qt::TabFocus && !isIcon && next->isVisibleTo(this) && next->isEnabled())
+        if (next->focusPolicy() & Qt::TabFocus && !isHeaderIcon(next) && next->isVisibleTo(this) &&
+            next->isEnabled())
             return next->setFocus();
     }
 }
@@ -65,8 +69,8 @@ void Window::goBack() {
 bool Window::event(QEvent *event) {
     if (event->type() == QEvent::WindowActivate || event->type() == QEvent::Move)
         modGUI_Uti::KeepWithinScreen(this);
-    else if (event->type() == QEvent::Show && !focusWidget())
-        focusFirstEntry();
+    else if (event->type() == QEvent::Show && (!focusWidget() || isHeaderIcon(focusWidget())))
+        focusFirstEntry(); // also when the keys had to leave a control that was disabled meanwhile
     return ui::Form::event(event);
 }
 

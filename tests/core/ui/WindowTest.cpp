@@ -205,6 +205,13 @@ TEST_F(WindowTest, KeysReachTheIconsAfterTheEntries) {
     }
     EXPECT_EQ(reached, QStringList({u"txtSecond"_s, u"grdAll"_s, u"graHelp"_s, u"graTransmitt"_s,
                                     u"graAlert"_s, u"txtFirst"_s}));
+    // A window that comes back begins with the entries again, whatever was disabled behind it.
+    window.grdAll->setFocus();
+    window.hide();
+    window.grdAll->setEnabled(false);
+    EXPECT_EQ(window.focusWidget()->objectName(), u"graHelp"_s);
+    window.showModeless();
+    EXPECT_EQ(window.activeControl(), window.txtFirst);
 }
 
 TEST_F(WindowTest, TheSecondHalfOfADoublePressDoesNothingInANewWindow) {
