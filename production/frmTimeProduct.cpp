@@ -122,7 +122,8 @@ void frmTimeProduct::connectControls() {
     command(cmdIns1Scra, [this] { quickInsert(modMain::Scrap, false); });
     command(cmdIns1Rewo, [this] { quickInsert(modMain::Rework, false); });
     command(cmdProdChange, [this] { StartProductChange(); });
-    command(cmdNextProduct, [this] { showOrders(true); });
+    // The order of a record that somebody has chosen; what was just made leads to what comes next.
+    command(cmdNextProduct, [this] { showOrders(true, m_hasChosen); });
     command(cmdPaused, [this] { SetPauseState(false); });
     command(cmdEditProd, [this] { SetEditorMode(Toggle); });
     command(cmdInsert, [this] { insertFromEntries(); });
@@ -304,17 +305,17 @@ void frmTimeProduct::openInspections() {
     showNotice(VarnekLan::GetMessageText(u"NewAutoctrl"_s), 5);
 }
 
-void frmTimeProduct::showOrders(bool ofSelectedRow) {
-    const bool hasRow = mshProducts->row() > 0;
+void frmTimeProduct::showOrders(bool upcoming, bool ofRecord) {
+    const bool hasRow = ofRecord && mshProducts->row() > 0;
     the<frmViewSchedule>().ShowIt(
         {.from = StrDateTime,
          .to = StrDateTimeLimit,
          .machine = StrId_Process,
          .refresh = true,
-         .status = ofSelectedRow && hasRow ? frmViewSchedule::EveryStatus : Scst::Working, // all pending ones
+         .status = upcoming && hasRow ? frmViewSchedule::EveryStatus : Scst::Working, // all pending ones
          .filter = hasRow ? txtPN->text() : QString(),
          .search = true,
-         .upcoming = ofSelectedRow,
+         .upcoming = upcoming,
          .returnTo = this});
 }
 

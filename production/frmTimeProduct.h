@@ -114,7 +114,7 @@ private:
     void showBalloons();
     void paintQuickButtons();
     void openInspections();
-    void showOrders(bool ofSelectedRow);
+    void showOrders(bool upcoming, bool ofRecord = true);
     void showMessages();
     void showMaterials();
 

@@ -4,6 +4,7 @@
 #include "production/frmTSSelect.h"
 #include "production/frmTimeProduct.h"
 #include "production/productionChange.h"
+#include "scheduling/frmViewSchedule.h"
 #include "tests/production/ProductionTest.h"
 #include "tests/support/HttpServer.h"
 #include "tests/support/OtherTransaction.h"
@@ -76,6 +77,21 @@ TEST_F(RecordingTest, FivePiecesCountOnce) {
     press(u"cmdIns1Prod"_s);
     EXPECT_EQ(told, QStringList());
     EXPECT_EQ(made(orderId), before + 8);
+}
+
+TEST_F(RecordingTest, WhatWasMadeLeadsToTheNextOrder) {
+    auto &orders = the<frmViewSchedule>();
+    const auto &filter = hand::control<ui::TextBox>(orders, u"txtFilter"_s);
+    willType({u"5"_s});
+    press(u"cmdIns1Prod"_s);
+    press(u"cmdNextProduct"_s);
+    EXPECT_TRUE(orders.visible());
+    EXPECT_EQ(filter.text(), u""_s);
+    emit hand::control<TarskButton>(orders, u"cmdClose"_s).clicked();
+    hand::key(window, Qt::Key_Up);
+    press(u"cmdNextProduct"_s);
+    EXPECT_EQ(filter.text(), orderId);
+    emit hand::control<TarskButton>(orders, u"cmdClose"_s).clicked();
 }
 
 TEST_F(RecordingTest, MistakesAreMended) {
