@@ -185,13 +185,15 @@ void GanttChart::scrollToDate(const QDateTime &when) {
 // The first filling shows what runs now and what comes next, or the first bars when all are elsewhere.
 void GanttChart::placeFirstTime() {
     spanSummaries();
-    if (m_hasPlace || m_lastEnd == 0)
+    if (m_hasPlace)
         return;
+    const bool isEmpty = m_lastEnd == 0; // the first bars may come elsewhere
     const double here = double(now());
     const double seen = visibleSeconds();
-    const bool isPlanNear = double(m_firstStart)<here + seen &&double(m_lastEnd)> here - seen;
+    const bool isPlanNear =
+        isEmpty || (double(m_firstStart) < here + seen && double(m_lastEnd) > here - seen);
     m_left = isPlanNear ? here - seen / 5 : double(m_firstStart) - seen / 20;
-    m_hasPlace = true;
+    m_hasPlace = !isEmpty;
 }
 
 std::pair<double, double> GanttChart::timeRange() const {

@@ -193,6 +193,13 @@ TEST_F(Chart, AsksBeforeACellIsEdited) {
     EXPECT_FALSE(chart.editCell(orders[0], Machine));
 }
 
+TEST_F(Chart, ShowsThePresentAsLongAsItIsEmpty) {
+    GanttChart empty;
+    empty.beginUpdate();
+    empty.endUpdate();
+    EXPECT_LT(std::abs(empty.firstVisible().daysTo(at(12, 10))), 366);
+}
+
 TEST_F(Chart, EmptiesItselfWithItsColumns) {
     chart.addLink(u"AAA"_s, orders[0], orders[1]);
     chart.setSelected(orders[0], true);
