@@ -93,7 +93,7 @@ void frmIO::addRow(const modIO::Material &material, int row) {
     list->addItem(rowText(material), row);
     list->setRow(row);
     list->ensureRowVisible(row);
-    SelectedRow = row;
+    SelectedRow = -1; // a press on it shows its values
     fitColumns(ActivePage);
 }
 
@@ -284,7 +284,7 @@ void frmIO::putReference() {
     if (ReplaceInputProduct(cancelled))
         RefreshWindow();
     else if (!cancelled)
-        record::tellRefused(u"TSIO"_s);
+        record::tellRefused(VarnekLan::TranslateText(u"TheIO"_s).toLower());
 }
 
 bool frmIO::ReplaceInputProduct(bool &cancelled) {
@@ -322,15 +322,18 @@ bool frmIO::ReplaceInputProduct(bool &cancelled) {
     recording.IOFree();
     recording.IOInputAdd(*row);
     recording.IOInputToReplaceAdd(replacement);
-    return recording
-        .ProdChange({.product = txtProductId->text(),
-                     .orderId = txtPN->text(),
-                     .order = order.Id,
-                     .reference = order.Ref,
-                     .standard = standard,
-                     .title = order.Comment,
-                     .link = ParentId,
-                     .inheritsFields = true,
-                     .materialSource = modGUI_Uti::MaterialQuestion::Confirmed})
-        .isStored;
+    const auto change = recording.ProdChange({.product = txtProductId->text(),
+                                              .orderId = txtPN->text(),
+                                              .order = order.Id,
+                                              .reference = order.Ref,
+                                              .standard = standard,
+                                              .title = order.Comment,
+                                              .link = ParentId,
+                                              .inheritsFields = true,
+                                              .materialSource = modGUI_Uti::MaterialQuestion::Confirmed});
+    if (!change.isStored) {
+        cancelled = recording.EntryWasCancelled();
+        recording.goBack();
+    }
+    return change.isStored;
 }

@@ -1,5 +1,6 @@
 // What went into a production is recorded, corrected and deleted, and record and materials agree.
 #include "production/frmIO.h"
+#include "production/frmTimeProduct.h"
 #include "tests/production/ProductionTest.h"
 #include "tests/support/HttpServer.h"
 
@@ -70,6 +71,8 @@ TEST_F(MaterialsWindowTest, MaterialsAreAddedChangedAndDeleted) {
     EXPECT_EQ(stored(u"PA66"_s), first + u", 5 "_s + lot);
     EXPECT_EQ(list().rows(), 2);
     EXPECT_EQ(control<ui::TextBox>(u"txtProductId2"_s).text(), QString());
+    hand::click(list(), list().cellRect(1, 5).center());
+    EXPECT_EQ(control<ui::TextBox>(u"txtQT"_s).text(), u"5"_s);
 
     list().setRow(-1);
     hand::key(form, Qt::Key_Up);
@@ -318,11 +321,18 @@ TEST_F(MaterialsWindowTest, AnOrderShowsWhatAllItsRecordsUsed) {
 }
 
 TEST_F(MaterialsWindowTest, ARunningOrderGoesOnWithAnotherMaterial) {
+    database().run(u"DELETE FROM z9prfi"_s); // its lot is asked for
     request.changeReference = true;
     form.ShowIt(request);
     hand::key(form, Qt::Key_Up);
     ASSERT_TRUE(control(u"cmdRefPut"_s).enabled());
-    willType({u"HOUS100"_s, u"L-9"_s}); // and its lot
+    willType({u"HOUS100"_s});
+    press(u"cmdRefPut"_s);
+    EXPECT_EQ(told, QStringList());
+    EXPECT_TRUE(form.visible());
+    EXPECT_FALSE(the<frmTimeProduct>().visible());
+
+    willType({u"HOUS100"_s, u"L-9"_s, u"L-9"_s, u"L-9"_s});
     press(u"cmdRefPut"_s);
     EXPECT_EQ(told, QStringList());
     // The machine makes the same for the same order, from now on with the other material.
