@@ -229,6 +229,7 @@ void frmIO::RefreshWindow() {
         LoadViewerIO();
     else if (m_caller != OtherWindow)
         LoadParentIO();
+    EnableCommands(EditMode, false); // nothing is selected now
 }
 
 void frmIO::ArrangeForCaller() {
