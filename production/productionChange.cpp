@@ -259,8 +259,9 @@ bool cancelMovement(const Tspr &record, const tsio &movement,
     return cancelReport(performance, movement.Id_Sync, true, cancelled);
 }
 
-// The text names what could not be removed.
-bool removeAll(const Tspr &record, const QList<tsio> &movements, int prodType, QString &failed) {
+// The text names what could not be removed; empty: the order alone.
+bool removeAll(const Tspr &record, const QList<tsio> &movements, int prodType, bool withOrder,
+               QString &failed) {
     failed = u"ImputProduct"_s;
     if (!isAsRead(record))
         return false;
@@ -285,7 +286,12 @@ bool removeAll(const Tspr &record, const QList<tsio> &movements, int prodType, Q
     for (const tsio &movement : movements)
         erpLedger::settleGone(u"TSIO"_s, movement.Id);
     erpLedger::settleGone(u"TSPR"_s, record.Id);
-    return Tspr::Delete(record.Id) && addToOrder(record, -record.Qt, prodType);
+    if (!Tspr::Delete(record.Id))
+        return false;
+    if (!withOrder)
+        return sche::CountLater(record.PN);
+    failed.clear();
+    return addToOrder(record, -record.Qt, prodType);
 }
 
 } // namespace
@@ -321,7 +327,10 @@ DeleteResult DeleteProduction(const Tspr &record, int prodType, bool isReported)
         return DeleteResult::Failed;
     }
     QString failed;
-    if (runInTransaction([&] { return removeAll(record, movements, prodType, failed); }))
+    const auto remove = [&](bool withOrder) {
+        return runInTransaction([&] { return removeAll(record, movements, prodType, withOrder, failed); });
+    };
+    if (remove(true) || (failed.isEmpty() && remove(false)))
         return DeleteResult::Deleted;
     tellNotSaved(failed);
     return keepAll();

@@ -227,6 +227,9 @@ TEST_F(CentralLinkTest, ClosesALinkOnDemandWhenNothingHappens) {
     EXPECT_FALSE(program().link.connected);
 
     // It comes back when there is something to send.
+    tickAfter(100);
+    tickAfter(100);
+    EXPECT_EQ(station.requests.size(), 1);
     ASSERT_TRUE(VarnekCom::SendMessage(VarnekUtiCommon::GetNowStamp(), u"CENTRAL"_s, u"[SR]"_s, {}));
     connectLink();
     EXPECT_EQ(station.requests.size(), 2);

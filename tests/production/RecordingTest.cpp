@@ -732,6 +732,11 @@ TEST_F(RecordingTest, ACorrectionDoesNotNeedItsOrder) {
     whileOrdersAreHeld([&] { EXPECT_EQ(RewriteProduction(change), ChangeResult::Changed); });
     EXPECT_EQ(rows(u"SELECT QT FROM z9tspr WHERE Id='%1'"_s.arg(record.Id)), u"50"_s);
     EXPECT_EQ(messagesToCentral().filter(u"[SU]"_s).size(), 1);
+    whileOrdersAreHeld([&] {
+        EXPECT_EQ(DeleteProduction(change.after, modMain::GoodProduct, false), DeleteResult::Deleted);
+    });
+    EXPECT_EQ(ownRecords(), u""_s);
+    EXPECT_EQ(messagesToCentral().filter(u"[SU]"_s).size(), 2);
     EXPECT_EQ(told, QStringList());
 }
 
