@@ -46,8 +46,10 @@ modGUI_Uti::AreaTree frmMain::readPlant(const modGUI_Uti::AreaTreeQuestion &ques
             !program().person.SessionHash.isEmpty() || modGUI_Uti::OpenUserApiSession(error);
         if (hasSession && modGUI_Uti::RequestAreaTree(question, plant, error))
             return plant;
-        *silence = {server, clockwork::tickCount()};
-        qWarning().noquote() << "Web API:" << error;
+        if (!error.isEmpty()) { // else the session is still being made
+            *silence = {server, clockwork::tickCount()};
+            qWarning().noquote() << "Web API:" << error;
+        }
     }
     return modGUI_Uti::ReadAreaTree(question, program().person.Id, program().device.CurrentDeviceId);
 }

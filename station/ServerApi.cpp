@@ -6,6 +6,7 @@
 #include "core/system/CSHA256.h"
 #include "core/system/ProgramState.h"
 #include "data/people/Pers.h"
+#include "data/people/logOn.h"
 #include "platform/codepage.h"
 #include "station/PlantTree.h"
 #include "station/Settings.h"
@@ -16,14 +17,12 @@
 #include "station/serverSettings.h"
 #include "station/serverTasks.h"
 
-#include <QRandomGenerator>
-
 using namespace Qt::StringLiterals;
+using VarnekUti::accountSession;
 
 namespace {
 
-constexpr auto console = "CENTRAL"_L1;         // device of requests that the console sends
-constexpr auto accountSession = "account-"_L1; // begins the ids of the console's sessions
+constexpr auto console = "CENTRAL"_L1; // device of requests that the console sends
 
 // Of a reply; the text is for the user.
 struct ApiError {
@@ -66,13 +65,6 @@ void noteWrongLogins(const QString &user) {
     entry.Created = entry.DateTime;
     entry.Id_Author = console;
     database::write(record::insertion(entry));
-}
-
-QString newSessionId() {
-    quint32 words[8];
-    QRandomGenerator::system()->fillRange(words);
-    return QString::fromLatin1(
-        QByteArray::fromRawData(reinterpret_cast<const char *>(words), sizeof words).toHex());
 }
 
 // A session ends with the right to log in. Accounts of the database need not be persons.
@@ -187,7 +179,7 @@ JsonValue ServerApi::openSession(const HttpRequest &request) {
                                       {user, QString(accountSession), isAccount});
     if (open->rowCount() > 0)
         return open->text(0, 0);
-    const QString session = (isAccount ? QString(accountSession) : QString()) + newSessionId();
+    const QString session = (isAccount ? QString(accountSession) : QString()) + VarnekUti::NewSessionHash();
     database::execute(u"INSERT INTO z9sess (Hash,Id_Pers) VALUES (?,?)"_s, {session, user});
     return session;
 }

@@ -1,6 +1,7 @@
 #include "data/people/logOn.h"
 
 #include "core/common/VarnekUtiCommon.h"
+#include "core/db/keyRange.h"
 #include "core/db/requireAnswer.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
@@ -11,6 +12,8 @@
 #include "data/machine/machineProducts.h"
 #include "data/people/Pers.h"
 #include "data/record/Regi.h"
+
+#include <QRandomGenerator>
 
 using namespace Qt::StringLiterals;
 
@@ -108,8 +111,18 @@ bool ChangeSessionPerson(const QString &person, const QString &password, const S
 }
 
 QString GetSessionHash(const QString &person) {
-    const EdbRows rows({.table = u"Sess"_s, .fields = u"Hash"_s, .where = u"Id_Pers="_s + sqlText(person)});
+    const EdbRows rows(
+        {.table = u"Sess"_s,
+         .fields = u"Hash"_s,
+         .where = u"Id_Pers="_s + sqlText(person) + u" AND NOT "_s + keyBegins(accountSession, u"Hash"_s)});
     return rows ? rows.text("Hash") : QString();
+}
+
+QString NewSessionHash() {
+    quint32 words[8];
+    QRandomGenerator::system()->fillRange(words);
+    return QString::fromLatin1(
+        QByteArray::fromRawData(reinterpret_cast<const char *>(words), sizeof words).toHex());
 }
 
 } // namespace VarnekUti

@@ -16,6 +16,9 @@ bool ChangeSessionPerson(const QString &person, const QString &password, const S
 
 // The person's session of the web API; empty when there is none.
 QString GetSessionHash(const QString &person);
+QString NewSessionHash();
+// Begins the sessions of the console's users, who are accounts of the database.
+constexpr QLatin1StringView accountSession("account-");
 
 // The windows plug themselves in here.
 struct SessionWindows {

@@ -43,6 +43,18 @@ ChangeRecord withdrawal(const QString &digest) {
     return ChangeRecord::update(u"Pers"_s).set(u"SSO"_s, QString()).where(u"SSO"_s, digest);
 }
 
+// Who came with a badge has typed no password that the server could check; the terminal has checked the
+// badge.
+QString sessionWithoutPassword(const QString &person, QString &error) {
+    QString session = VarnekUti::GetSessionHash(person);
+    if (!session.isEmpty() || sides::isReader()) // which can't write one
+        return session;
+    session = VarnekUti::NewSessionHash();
+    const bool isStored =
+        edb().execute(u"INSERT INTO z9sess (Hash,Id_Pers) VALUES (?,?)"_s, {session, person}, &error) > 0;
+    return isStored ? session : QString();
+}
+
 bool sendChanges(const QList<ChangeRecord> &changes, bool quiet) {
     const bool sent = runInTransaction([&] {
         return std::all_of(changes.begin(), changes.end(), [](const ChangeRecord &change) {
@@ -68,13 +80,19 @@ QStringList UserLineIds() {
 bool OpenUserApiSession(QString &error) {
     const PersonState &person = program().person;
     const QString session =
-        VarnekDev::OpenApiSession(person.Id, person.SessionPassword, program().device.CurrentDeviceId,
-                                  program().company.CurrentCompanyId, error);
+        person.SessionPassword.isEmpty()
+            ? sessionWithoutPassword(person.Id, error)
+            : VarnekDev::OpenApiSession(person.Id, person.SessionPassword, program().device.CurrentDeviceId,
+                                        program().company.CurrentCompanyId, error);
     program().person.SessionHash = session.trimmed();
     if (sides::isReader())
         sides::tellWindows([before = person] {
-            if (program().person.Id == before.Id)
-                program().person.SessionHash = before.SessionHash;
+            if (program().person.Id != before.Id)
+                return;
+            program().person.SessionHash = before.SessionHash;
+            QString ignored;
+            if (before.SessionHash.isEmpty() && before.SessionPassword.isEmpty())
+                OpenUserApiSession(ignored);
         });
     return !person.SessionHash.isEmpty();
 }

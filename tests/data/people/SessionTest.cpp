@@ -88,9 +88,21 @@ TEST_F(SessionTest, AnAccountBelongsToWhoWasBoundLast) {
 }
 
 TEST_F(SessionTest, FindsTheWebSession) {
-    database().run(u"INSERT INTO z9sess VALUES ('h1','P''1')"_s);
+    // The other one is the console's, whose user has the same name.
+    database().run(u"INSERT INTO z9sess VALUES ('account-1','P''1'),('h1','P''1')"_s);
     EXPECT_EQ(VarnekUti::GetSessionHash(u"P'1"_s), u"h1"_s);
     EXPECT_EQ(VarnekUti::GetSessionHash(u"P1"_s), QString());
+}
+
+TEST_F(SessionTest, WhoCameWithABadgeGetsAWebSession) {
+    QString error;
+    for (int time = 0; time < 2; ++time) {
+        ASSERT_TRUE(VarnekUti::ChangeSessionPerson(u"P1"_s, {}));
+        EXPECT_TRUE(modGUI_Uti::OpenUserApiSession(error)) << error.toStdString();
+        EXPECT_EQ(database().run(u"SELECT Hash FROM z9sess WHERE Id_Pers='P1'"_s).trimmed(),
+                  program().person.SessionHash);
+        ASSERT_TRUE(VarnekUti::ChangeSessionPerson({}, {}));
+    }
 }
 
 TEST_F(SessionTest, NamesHaveNoCharactersOfTheProtocol) {
