@@ -119,11 +119,11 @@ void frmMain::hideDashboard() {
 
 // --- Pages
 
-// Who may open reports sees them as that person, others as the account that is kept for reports; so does who
-// came with a badge, for the page asks for a password.
+// Who may open reports sees them as that person if the page accepts the password, others as the account that
+// is kept for reports.
 void frmMain::showWebTab(int tab) {
     const PersonState &person = program().person;
-    const bool asPerson = CurrentPerson().HasRole(Pers::OpensReports) && !person.SessionPassword.isEmpty();
+    const bool asPerson = CurrentPerson().HasRole(Pers::OpensReports) && modGUI_Uti::IsPasswordKnown();
     modGUI_Uti::BuildDashboardUrl({.user = asPerson ? person.Id : QString(),
                                    .password = asPerson ? person.SessionPassword : QString(),
                                    .dashboard = tab,

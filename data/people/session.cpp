@@ -77,13 +77,18 @@ QStringList UserLineIds() {
     return ids;
 }
 
+bool IsPasswordKnown() {
+    const QString &password = program().person.SessionPassword;
+    return !password.isEmpty() && CSHA256::SHA256(password) == CurrentPerson().Pass;
+}
+
 bool OpenUserApiSession(QString &error) {
     const PersonState &person = program().person;
     const QString session =
-        person.SessionPassword.isEmpty()
-            ? sessionWithoutPassword(person.Id, error)
-            : VarnekDev::OpenApiSession(person.Id, person.SessionPassword, program().device.CurrentDeviceId,
-                                        program().company.CurrentCompanyId, error);
+        IsPasswordKnown()
+            ? VarnekDev::OpenApiSession(person.Id, person.SessionPassword, program().device.CurrentDeviceId,
+                                        program().company.CurrentCompanyId, error)
+            : sessionWithoutPassword(person.Id, error);
     program().person.SessionHash = session.trimmed();
     if (sides::isReader())
         sides::tellWindows([before = person] {
@@ -91,7 +96,7 @@ bool OpenUserApiSession(QString &error) {
                 return;
             program().person.SessionHash = before.SessionHash;
             QString ignored;
-            if (before.SessionHash.isEmpty() && before.SessionPassword.isEmpty())
+            if (before.SessionHash.isEmpty() && !IsPasswordKnown())
                 OpenUserApiSession(ignored);
         });
     return !person.SessionHash.isEmpty();

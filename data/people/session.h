@@ -8,6 +8,9 @@ namespace modGUI_Uti {
 QStringList UserLineIds(); // the areas that the person sees
 
 // --- Web API. The token stands in program().person.SessionHash.
+// Does the server let the person in with the password that is known here? Who came with a badge has typed
+// none, and somebody may have changed it since.
+bool IsPasswordKnown();
 bool OpenUserApiSession(QString &error);
 // Closes the old session first.
 bool RenewApiSession(QString &error);

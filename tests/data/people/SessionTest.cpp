@@ -94,10 +94,11 @@ TEST_F(SessionTest, FindsTheWebSession) {
     EXPECT_EQ(VarnekUti::GetSessionHash(u"P1"_s), QString());
 }
 
-TEST_F(SessionTest, WhoCameWithABadgeGetsAWebSession) {
+// With a badge, or a password that has changed since.
+TEST_F(SessionTest, WhoHasNoPasswordGetsAWebSession) {
     QString error;
-    for (int time = 0; time < 2; ++time) {
-        ASSERT_TRUE(VarnekUti::ChangeSessionPerson(u"P1"_s, {}));
+    for (const QString &password : {QString(), u"former"_s}) {
+        ASSERT_TRUE(VarnekUti::ChangeSessionPerson(u"P1"_s, password));
         EXPECT_TRUE(modGUI_Uti::OpenUserApiSession(error)) << error.toStdString();
         EXPECT_EQ(database().run(u"SELECT Hash FROM z9sess WHERE Id_Pers='P1'"_s).trimmed(),
                   program().person.SessionHash);
