@@ -156,7 +156,7 @@ bool PendingChanges::waitsFor(const QString &order, const QString &other) const 
         for (const QString &id : std::as_const(predecessors)) {
             if (id == other)
                 return true;
-            if (!seen.contains(id)) {
+            if (!m_deletedOrders.contains(id) && !seen.contains(id)) {
                 seen.insert(id);
                 next << id;
             }

@@ -403,23 +403,21 @@ PendingChanges::Outcome PendingChanges::update(Waiting &waiting) {
     }
     notifyOfChange(before, order);
     tellStatus(order);
-    addOnce(m_machines, order.Id_Mach());
-    addOnce(m_moments, order.MachDate);
+    for (const sche *plan : {&order, &before}) { // whoever had it hears that it is gone
+        addOnce(m_machines, plan->Id_Mach());
+        addOnce(m_moments, plan->MachDate);
+    }
     return Outcome::Written;
 }
 
 void PendingChanges::tellStation() {
-    const QString central = u"CENTRAL"_s;
-    for (const QString &moment : std::exchange(m_moments, {})) {
-        const QStringList fields{u"[SR]"_s, u"2"_s, VarnekUtiCommon::WithoutStamp(moment),
-                                 VarnekUtiCommon::StampOf(moment)};
-        VarnekCom::SendMessage(VarnekUtiCommon::GetNowStamp(), central, fields.join(u'|'), {});
-    }
+    for (const QString &moment : std::exchange(m_moments, {}))
+        orderChanges::tellStation(moment);
     const QStringList machines = std::exchange(m_machines, {});
     if (machines.isEmpty())
         return;
     const QString now = VarnekUtiCommon::GetNowStamp();
-    VarnekCom::SendMessage(now, central, u"[AC]||"_s + machines.join(u','), {});
+    VarnekCom::SendMessage(now, u"CENTRAL"_s, u"[AC]||"_s + machines.join(u','), {});
     for (const QString &machine : machines) // the station tells the other terminals
         emit plantChanges().changed(PlantChanges::Orders, machine, now);
 }

@@ -1,4 +1,5 @@
 // Writes links between orders, and the machines and areas that were made or moved on the chart.
+#include "core/db/keyRange.h"
 #include "core/db/requireAnswer.h"
 #include "core/db/runInTransaction.h"
 #include "core/lang/VarnekLan.h"
@@ -54,6 +55,18 @@ bool placeMachine(const QString &machine, const QString &line, QString &error) {
     for (auto [id, machines] : former.asKeyValueRange())
         Line::AlgAndeTypeUpdateByProcesses(id, machines); // false: there is nothing to compute
     return true;
+}
+
+// In the area that the machine stands in now; the top is none where anybody looks for orders.
+bool takeOrdersAlong(const QString &machine, const QString &line, QString &error) {
+    if (line.isEmpty())
+        return true;
+    const QList<sche> orders =
+        record::load<sche>({.table = u"Sche"_s, .where = machineRange(machine) + u" AND Status<=3"_s});
+    requireAnswer();
+    return std::all_of(orders.begin(), orders.end(), [&](const sche &order) {
+        return order.Id_Line == line || order.Update_Line(line, &error);
+    });
 }
 
 bool createMachine(const PendingChanges::NewMachine &machine, const QString &persons, QString &error) {
@@ -159,7 +172,8 @@ bool PendingChanges::applyPlant() {
                      }) &&
            writeEach(m_movedMachines, machines,
                      [](const auto &moved, QString &error) {
-                         return placeMachine(moved.first, moved.second, error);
+                         return placeMachine(moved.first, moved.second, error) &&
+                                takeOrdersAlong(moved.first, moved.second, error);
                      }) &&
            writeEach(m_movedLines, areas, [](const auto &moved, QString &error) {
                return moveLineBelow(moved.first, moved.second, error);

@@ -30,6 +30,7 @@
 #include "production/frmTimeSheet.h"
 #include "scheduling/frmViewSchedule.h"
 #include "scheduling/newProduct.h"
+#include "scheduling/orderChanges.h"
 
 #include <QDeadlineTimer>
 #include <QScopeGuard>
@@ -405,7 +406,11 @@ void frmViewSchedule::reassignTo(const QString &line, const QString &machine) {
             if (!order.GetRecordById(id) || order.Id_Mach() == machine)
                 continue;
             const Moved moved = moveOrder(order, move);
-            anyMoved |= moved == Moved::Yes;
+            if (moved == Moved::Yes) {
+                anyMoved = true;
+                orderChanges::tellStation(order.MachDate);
+                orderChanges::tellStation(machine + order.PlannedDate());
+            }
             if (moved == Moved::OperatorLeft)
                 break;
         }

@@ -1,5 +1,9 @@
 #include "scheduling/orderChanges.h"
 
+#include "comm/VarnekCom.h"
+
+using namespace Qt::StringLiterals;
+
 namespace {
 
 // Written with the order, by the station, or a result of the others.
@@ -55,4 +59,10 @@ bool orderChanges::contradict(const sche &shown, const sche &mine, const sche &t
     return std::any_of(wanted.begin(), wanted.end(), [&](const QByteArray &column) {
         return !estimated.contains(column) && made.contains(column) && different.contains(column);
     });
+}
+
+void orderChanges::tellStation(const QString &machDate) {
+    const QStringList fields{u"[SR]"_s, u"2"_s, VarnekUtiCommon::WithoutStamp(machDate),
+                             VarnekUtiCommon::StampOf(machDate)};
+    VarnekCom::SendMessage(VarnekUtiCommon::GetNowStamp(), u"CENTRAL"_s, fields.join(u'|'), {});
 }

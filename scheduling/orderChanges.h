@@ -14,4 +14,7 @@ void leaveToTheMachine(const sche &theirs, sche &mine);
 // together.
 bool contradict(const sche &shown, const sche &mine, const sche &theirs, bool withQuantity);
 
+// Terminals that show the machine at that moment hear that its orders are others.
+void tellStation(const QString &machDate);
+
 } // namespace orderChanges

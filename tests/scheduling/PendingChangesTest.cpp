@@ -173,6 +173,9 @@ TEST_F(PendingChangesTest, TakesThePlannedPersonsAlong) {
     pending.changeOrder(first, moved);
     ASSERT_TRUE(pending.apply()) << messages.texts.join(u'|').toStdString();
     EXPECT_EQ(times(), u"M1020240503080000 M1020240503120000"_s);
+    // Also the terminal at the former machine hears of it.
+    EXPECT_TRUE(messagesToCentral().contains(u"[SR]|2|M1|20240502080000"_s));
+    EXPECT_EQ(messagesToCentral().last(), u"[AC]||M10,M1"_s);
 }
 
 TEST_F(PendingChangesTest, BringsInputsAndFieldsWithTheChange) {
@@ -227,6 +230,19 @@ TEST_F(PendingChangesTest, RefusesOrdersThatWaitForEachOther) {
     EXPECT_EQ(database().run(u"SELECT Id_Sche,Id_Pred,Type FROM z9scsc"_s), u"O1\tO2\t3\n"_s);
 }
 
+TEST_F(PendingChangesTest, WhatIsDeletedHoldsNothingTogether) {
+    for (const char *id : {"O2", "O3"})
+        add(QString::fromLatin1(id), u"M120240503080000"_s, u"B-10"_s, Scst::Draft);
+    ASSERT_TRUE(Scsc::InsertNewLink(u"O2"_s, u"O1"_s, Scsc::FinishToStart));
+    ASSERT_TRUE(Scsc::InsertNewLink(u"O3"_s, u"O2"_s, Scsc::FinishToStart));
+    EXPECT_FALSE(pending.mayLink(u"O1"_s, u"O3"_s));
+    pending.deleteOrder(u"O2"_s);
+    EXPECT_TRUE(pending.mayLink(u"O1"_s, u"O3"_s));
+    ASSERT_TRUE(pending.apply());
+    pending = {};
+    EXPECT_TRUE(pending.mayLink(u"O1"_s, u"O3"_s));
+}
+
 TEST_F(PendingChangesTest, BuildsMachinesAndAreas) {
     pending.addLine({.id = u"L2"_s, .parent = {}});
     pending.addMachine({.id = u"M3"_s,
@@ -247,6 +263,9 @@ TEST_F(PendingChangesTest, BuildsMachinesAndAreas) {
     EXPECT_EQ(read(u"N1"_s).MachDate, u"M320240502080000"_s);
     EXPECT_EQ(database().run(u"SELECT * FROM z9lili"_s).trimmed(), u"*\tL2"_s);
     EXPECT_EQ(count(u"z9mach"_s), u"3"_s);
+    pending.moveMachine(u"M1"_s, u"L2"_s);
+    ASSERT_TRUE(pending.apply()) << messages.texts.join(u'|').toStdString();
+    EXPECT_EQ(read(u"O1"_s).Id_Line, u"L2"_s); // its orders are seen where it stands
 }
 
 } // namespace

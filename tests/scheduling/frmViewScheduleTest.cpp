@@ -11,6 +11,7 @@
 #include "scheduling/QueryPage.h"
 #include "scheduling/orderStates.h"
 #include "tests/app/ProgramTest.h"
+#include "tests/support/WaitingMessages.h"
 
 using namespace Qt::StringLiterals;
 using VarnekUtiCommon::DateToStamp;
@@ -471,6 +472,8 @@ TEST_F(ViewScheduleTest, MovesAnOrderToAnotherMachine) {
               u"IM03\t20\nIM03\t100\nIM04\t80"_s);
     EXPECT_TRUE(control<ui::ComboBox>(u"cmbMachine"_s).text().startsWith(u"IM04-"_s));
     EXPECT_EQ(list().rows(), 1);
+    const QString told = messagesToCentral().join(u' ');
+    EXPECT_TRUE(told.contains(u"[SR]|2|IM03|"_s) && told.contains(u"[SR]|2|IM04|"_s)) << told.toStdString();
 }
 
 TEST_F(ViewScheduleTest, OpensOnTheOrderOfALink) {
