@@ -38,6 +38,15 @@ bool isNumber(int type) {
     return type == NumberValue || type == DigitsValue || type == PercentValue;
 }
 
+// 0: any. Fractions are written as long as they need; whole numbers must not grow beyond what is stored.
+int lengthOf(const EntryQuestion &question) {
+    if (const int typed = typedLength(question.type))
+        return typed;
+    if (question.type != DigitsValue)
+        return isNumber(question.type) ? 0 : question.maxLength;
+    return question.maxLength > 0 ? std::max(question.maxLength, int(question.proposal.size())) : 0;
+}
+
 bool replacesERPChars(bool wanted) {
     return wanted && !program().options.ERPCharReplaceFrom.isEmpty();
 }
@@ -206,10 +215,7 @@ EntryAnswer frmEnterNumber::InputForm(const EntryQuestion &question) {
         setEntry({}, 0, false, {});
         fillChoices(question);
     } else {
-        // Numbers have no length: their limits are what counts.
-        const int length = isNumber(question.type)          ? 0
-                           : typedLength(question.type) > 0 ? typedLength(question.type)
-                                                            : question.maxLength;
+        const int length = lengthOf(question);
         setEntry(length > 0 ? question.proposal.left(length) : question.proposal, length, question.multiLine,
                  question.passwordChar);
     }

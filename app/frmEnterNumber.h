@@ -56,7 +56,7 @@ struct EntryQuestion {
     QString title;
     int type = VarnekUtiCommon::TextValue;
     bool mandatory = false;
-    int maxLength = 0; // of texts
+    int maxLength = 0; // of texts and whole numbers
     QString proposal;  // of texts and numbers
     QString passwordChar;
     QString valueList;    // choices, or the conditions of a number (Comv)

@@ -184,12 +184,19 @@ TEST_F(KeypadTest, AsksUntilTheAnswerIsGood) {
     EXPECT_EQ(code.text, u"AB1"_s);
     EXPECT_EQ(messages.texts.size(), 4);
 
+    // As many minutes would not fit into what is stored.
+    const EntryAnswer minutes = ask({.type = DigitsValue, .maxLength = 5, .proposal = u"2"_s}, [this] {
+        for (int digit = 0; digit < 12; ++digit)
+            emit button(u"cmdNumber"_s, 9).pressBegan();
+        press(u"cmdEnter"_s);
+    });
+    EXPECT_EQ(minutes.text, u"99999"_s);
+
     const EntryAnswer closed = ask({.proposal = u"unchecked"_s}, [this] { keypad.close(); });
     EXPECT_TRUE(closed.cancelled);
     EXPECT_TRUE(closed.text.isEmpty() && closed.values.isEmpty());
 }
 
-// A number that a box has already.
 // It asks before the system has told that the window is active.
 TEST_F(KeypadTest, TakesThePlaceOfAWindowThatHasJustOpened) {
     ASSERT_FALSE(activeScreen());
