@@ -128,7 +128,8 @@ bool insertArea(const Line &area, const QString &parent, qint64 roles, QString &
 // All of the plant for administrators; their own for those of the area.
 Choices machinesToAssign(const QString &area) {
     Choices machines;
-    if (area == QLatin1String(NoArea)) // it would hide them from everybody
+    // Neither is an area: it would hide them from everybody.
+    if (area == QLatin1String(NoArea) || area == program().company.CurrentCompanyId)
         return machines;
     peli link;
     if (CurrentPerson().HasRole(Pers::Administrator)) {
@@ -206,7 +207,7 @@ void ReadAreasAgain(const QString &line) {
         modMain::ClearAreaListCache(line);
 }
 
-void TellNoArea(const QString &area) {
+void TellAreaMissing(const QString &area) {
     if (!VarnekUti::TellUnanswered({}))
         VarnekLan::ShowMessage(u"NOTAREA"_s, area);
 }
@@ -221,7 +222,7 @@ bool CreateArea(QString parent) {
     if (!description || !hasOnlyAllowed(*description, u"lblDescKeyb"_s) || !isFreeId(id->toUpper()))
         return false;
     if (parent != u"*" && !Line().LoadRecord(parent)) {
-        TellNoArea(parent);
+        TellAreaMissing(parent);
         return false;
     }
     peli own;

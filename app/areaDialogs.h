@@ -7,7 +7,7 @@ namespace modGUI_Uti {
 
 // Below the parent; "*", the company's name and an empty text stand for the top.
 bool CreateArea(QString parent);
-void TellNoArea(const QString &area); // which could not be read
+void TellAreaMissing(const QString &area); // or unreadable
 bool ChooseProcessForArea(const QString &area);
 // After areas, their machines or the rights on them have changed: what is known of those below the area is
 // read again, and the person's own.

@@ -94,7 +94,7 @@ void frmMain::renameArea() {
     const ui::WaitCursor wait(this);
     Line area;
     if (!area.LoadRecord(m_menuTarget))
-        return modGUI_Uti::TellNoArea(m_menuTarget);
+        return modGUI_Uti::TellAreaMissing(m_menuTarget);
     area.Desc = *name;
     QString error;
     if (!area.Update(&error))

@@ -144,10 +144,10 @@ QSet<QString> frmMain::areaActions(const QString &id) const {
         isKnown && area.eType == Line::OfMachines && !(LiMa::LoadByLine(id).isEmpty() && wasAnswered());
     if (!holdsMachines)
         offered << u"mnuAreaCreate"_s;
-    if (!isKnown || area.eType != Line::OfAreas)
-        offered << u"mnuProcessAssign"_s;
     if (id.isEmpty() || id == program().company.CurrentCompanyId)
         return offered;
+    if (!isKnown || area.eType != Line::OfAreas)
+        offered << u"mnuProcessAssign"_s;
     offered += {u"mnuAreaRename"_s, u"mnuAreaMove"_s, u"mnuAreaArchive"_s, u"mnuAreaDelete"_s};
     if (modMain::UserHasLineRole(Pers::Administrator, id))
         offered << u"mnuAssignRoles"_s;

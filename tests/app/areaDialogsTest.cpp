@@ -109,6 +109,9 @@ TEST_F(AreaDialogsTest, MachinesComeWithTheirPersons) {
     answer({});
     EXPECT_FALSE(ChooseProcessForArea(u"1"_s));
     EXPECT_FALSE(ChooseProcessForArea(QString::fromLatin1(NoArea))); // would hide them
+    program().company.CurrentCompanyId = u"0000000001"_s;
+    answer({tick({u"M1-Press"_s})});
+    EXPECT_FALSE(ChooseProcessForArea(u"0000000001"_s)); // the top of the plant, where it would be lost, too
     EXPECT_EQ(ask(u"SELECT COUNT(*) FROM z9lima"_s), u"2"_s);
 }
 
