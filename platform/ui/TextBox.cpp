@@ -217,6 +217,7 @@ int TextBox::selStart() const {
 void TextBox::setSelStart(int position) {
     m_keptLength = 0;
     if (m_line) {
+        m_line->setProperty(leftWhileTyping, false); // what is selected from here on stays
         m_line->deselect();
         m_line->setCursorPosition(position);
         return;

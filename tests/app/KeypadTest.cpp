@@ -97,6 +97,18 @@ TEST_F(KeypadTest, WritesTheValueIntoTheBoxThatWasTouched) {
     EXPECT_TRUE(owner.visible());
 }
 
+// A wrong value is corrected at once: 5 must not become 57.
+TEST_F(KeypadTest, TypesOverTheValueThatWasTypedLast) {
+    for (const QString &digit : {u"5"_s, u"7"_s}) {
+        keypad.ShowIt(&box, {.type = NumberValue});
+        EXPECT_TRUE(hand::waitUntil([this] { return keypad.isActiveWindow(); }));
+        typeKeys(digit);
+        press(u"cmdEnter"_s);
+        EXPECT_TRUE(hand::waitUntil([this] { return owner.isActiveWindow(); }));
+    }
+    EXPECT_EQ(box.value(), u"7"_s);
+}
+
 TEST_F(KeypadTest, TellsTheWindowOfTheBox) {
     edit({}, {.operation = ProductOfOrder});
     entry().setText(u"P-100"_s);
