@@ -52,7 +52,8 @@ def numbered(code):
 def column_sql(row):
     if row["default"] == "auto":
         return f"`{row['column']}` {row['type']} NOT NULL AUTO_INCREMENT"
-    return f"`{row['column']}` {row['type']} NOT NULL DEFAULT {row['default']}"
+    filled = "" if row["type"].endswith(" null") else " NOT NULL"  # pages for registration leave some empty
+    return f"`{row['column']}` {row['type']}{filled} DEFAULT {row['default']}"
 
 
 def keys_sql(rows):
