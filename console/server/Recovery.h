@@ -83,6 +83,8 @@ private:
     void usersCreate(ServerConnection &server) const;
     void reach(FormerMaster &former, bool isFollowed) const;
     void takeOver(ServerConnection &server, FormerMaster &former) const;
+    Settings beginLog(ServerConnection &server, const FormerMaster &former, bool wasSlave) const;
+    void takeMonitors(ServerConnection &server) const;
     void follow(ServerConnection &server);
     void moveCompanies(ServerConnection &server, const Settings &settings) const;
     void writeConfiguration(ServerConnection &server, RoleNumber role, Settings settings) const;

@@ -231,6 +231,36 @@ static QString stopFollowing(ServerConnection &server) {
     return slave.hasAppliedAll() ? QString() : slave.failure();
 }
 
+// The settings of the new master, which tell its slave where the log begins for it.
+Recovery::Settings Recovery::beginLog(ServerConnection &server, const FormerMaster &former,
+                                      bool wasSlave) const {
+    Settings settings = settingsOf(server);
+    const bool wasMaster =
+        settings.value(u"RecoveryActive"_s) == "1"_L1 && settings.value(u"RecoveryRole"_s) == "0"_L1;
+    if (!wasMaster)
+        settings[termKey] = QString::number(std::max(termOf(settings), termOf(former.settings)) + 1);
+    // It begins anew, unless there is a slave that may still need the present one: it follows, or was the
+    // master before and hasn't come back yet.
+    const QString followers = server.value(u"SELECT VARIABLE_VALUE FROM information_schema.GLOBAL_STATUS "
+                                           "WHERE VARIABLE_NAME='SLAVES_CONNECTED'"_s);
+    const bool isAwaited = former.server ? isMaster(former.settings) : wasMaster;
+    if (wasSlave || (followers.toInt() == 0 && !isAwaited))
+        settings[positionKey] = resetLog(server);
+    logRows(server);
+    return settings;
+}
+
+// They work for this computer now; the slave hears of it.
+void Recovery::takeMonitors(ServerConnection &server) const {
+    server.execute(u"SET SESSION sql_log_bin=1"_s);
+    for (const QString &company : schemas(server)) {
+        server.execute(u"UPDATE %1.z9moni SET Host=%2 WHERE Host=%3"_s.arg(
+            sqlColumn(company), sqlText(m_host), sqlText(m_recoveryHost)));
+        server.execute(u"DELETE FROM %1.z9stat"_s.arg(sqlColumn(company)));
+    }
+    keepFromLog(server);
+}
+
 bool Recovery::BecomeMaster(const ServerLogin &administrator) {
     return attempt(u"Becoming master"_s, [&] {
         MakeMissingAccounts();
@@ -254,27 +284,9 @@ bool Recovery::BecomeMaster(const ServerLogin &administrator) {
         explained(u"Could not create users. Error: "_s, [&] { usersCreate(server); });
         takeOver(server, former);
         const QString missing = stopFollowing(server);
-        Settings settings = settingsOf(server);
-        const bool wasMaster =
-            settings.value(u"RecoveryActive"_s) == "1"_L1 && settings.value(u"RecoveryRole"_s) == "0"_L1;
-        if (!wasMaster)
-            settings[termKey] = QString::number(std::max(termOf(settings), termOf(former.settings)) + 1);
-        // The slave begins with this log, unless there is one that may still need the present log: it
-        // follows, or was the master before and hasn't come back yet.
-        const QString followers = server.value(u"SELECT VARIABLE_VALUE FROM information_schema.GLOBAL_STATUS "
-                                               "WHERE VARIABLE_NAME='SLAVES_CONNECTED'"_s);
-        const bool isAwaited = former.server ? isMaster(former.settings) : wasMaster;
-        if (wasSlave || (followers.toInt() == 0 && !isAwaited))
-            settings[positionKey] = resetLog(server);
-        logRows(server);
+        const Settings settings = beginLog(server, former, wasSlave);
         m_subject = u"Writting configuration"_s;
-        server.execute(u"SET SESSION sql_log_bin=1"_s);
-        for (const QString &company : schemas(server)) {
-            server.execute(u"UPDATE %1.z9moni SET Host=%2 WHERE Host=%3"_s.arg(
-                sqlColumn(company), sqlText(m_host), sqlText(m_recoveryHost)));
-            server.execute(u"DELETE FROM %1.z9stat"_s.arg(sqlColumn(company)));
-        }
-        keepFromLog(server);
+        takeMonitors(server);
         writeConfiguration(server, Master, settings);
         if (wasSlave)
             moveCompanies(server, settings);
