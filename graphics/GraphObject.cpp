@@ -145,7 +145,7 @@ bool GraphObject::SelectByPoint(double x, double y) const {
     if (m_points.isEmpty())
         return false;
     const QRectF box = bounds().adjusted(-inexactness, -inexactness, inexactness, inexactness);
-    return box.left() <= x && x <= box.right() && box.top() <= y && y <= box.bottom();
+    return box.left() <= x && x <= box.right() && box.top() <= y && y <= std::max(box.bottom(), m_bandEnd);
 }
 
 bool GraphObject::SelectByRect(double x1, double y1, double x2, double y2) const {
@@ -218,8 +218,9 @@ void GraphObject::DrawTile() {
             ? 0
             : std::max(BandLines * cellHeight, double(Canvas->textHeight(QString(TextTop).remove(u'\r'))));
     const double top = tile.y1() + cellHeight;
+    m_bandEnd = top + bandHeight;
     Canvas->drawBox(tile.x1(), top, tile.x2(), tile.y2() - cellHeight, drawingColor(), Filled);
-    Canvas->drawBox(tile.x1(), top, tile.x2(), top + bandHeight, drawingColor(), true);
+    Canvas->drawBox(tile.x1(), top, tile.x2(), m_bandEnd, drawingColor(), true);
     drawTexts(false);
     if (m_hasAlerts)
         drawAlerts(tile, cellHeight);

@@ -130,6 +130,12 @@ TEST_F(GraphTest, TileOfMachineOnImage) {
     m_graph.GraphClear();
     m_graph.GraphDrawCollection(true);
     EXPECT_EQ(m_graph.GraphGetObjectId(50, 31), u"L1-M1");
+
+    // Its texts need more room than a flat box has: what is seen can be pressed.
+    m_graph.GraphObj(0).setCoords(u"0.1,0.1;0.3,0.12"_s);
+    m_graph.GraphDrawCollection(true);
+    EXPECT_EQ(m_graph.GraphGetObjectId(50, 30 + 3 * m_canvas.textHeight(u"0"_s)), u"L1-M1");
+    EXPECT_EQ(m_graph.GraphGetObjectId(50, 30 + 5 * m_canvas.textHeight(u"0"_s)), u"");
 }
 
 TEST_F(GraphTest, ElementsOfTheEditor) {
