@@ -30,6 +30,10 @@ void PictureLoader::clear() {
     m_look.stop();
 }
 
+void PictureLoader::retryMissing() {
+    m_pictures.removeIf([](const auto &picture) { return picture.value().isNull(); });
+}
+
 void PictureLoader::fetchNext() {
     if (!m_coming.isEmpty() || m_waiting.isEmpty())
         return;

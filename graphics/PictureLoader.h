@@ -15,6 +15,7 @@ public:
     // By its stored name (JoinKeyParts); null: there is none. What is asked for last is fetched first.
     const QPixmap *find(const QString &name);
     void clear(); // they may be others now
+    void retryMissing();
 
 signals:
     void arrived(const QString &name);

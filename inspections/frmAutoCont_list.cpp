@@ -209,6 +209,7 @@ void frmAutoCont::search() {
     if (areFiltersWrong() || !takeTypedValue())
         return;
     emptyList();
+    m_pictures.retryMissing();
     loadTasks();
     const auto first = std::ranges::find_if(m_tasks, &mayEnter);
     if (!m_tasks.isEmpty())
