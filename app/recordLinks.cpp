@@ -4,6 +4,7 @@
 #include "app/screens.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/common/modCommon.h"
+#include "core/db/requireAnswer.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
@@ -57,6 +58,10 @@ void selectEntryAtCursor(ui::TextBox *list) {
 }
 
 } // namespace
+
+void TellLinkNotFound() {
+    VarnekLan::ShowMessage(wasAnswered() ? u"LINKNOTFOUND"_s : u"DatabaseAway"_s);
+}
 
 bool OpenLink(const QString &link, ui::Form *owner, int callerKind) {
     if (link.isEmpty())

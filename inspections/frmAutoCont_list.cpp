@@ -2,6 +2,7 @@
 #include "app/choices.h"
 #include "app/gridColors.h"
 #include "app/periodEntries.h"
+#include "app/recordLinks.h"
 #include "core/common/Regional.h"
 #include "core/common/modCommon.h"
 #include "core/lang/VarnekLan.h"
@@ -113,7 +114,7 @@ bool frmAutoCont::ShowIn(const QString &id, ui::Form *returnTo) {
             return true;
         }
     }
-    VarnekLan::ShowMessage(u"LINKNOTFOUND"_s);
+    modMain::TellLinkNotFound();
     return false;
 }
 

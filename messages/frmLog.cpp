@@ -1,5 +1,6 @@
 #include "messages/frmLog.h"
 #include "app/periodEntries.h"
+#include "app/recordLinks.h"
 #include "app/screens.h"
 #include "controls/button/Balloon.h"
 #include "core/common/modCommon.h"
@@ -230,7 +231,7 @@ bool frmLog::ShowIn(const QString &id, const QString &waitingFor, ui::Form *retu
         }
         // The person may not see its machine, or there are too many later ones.
         if (!isThere || !choose(id)) {
-            VarnekLan::ShowMessage(wasAnswered() ? u"LINKNOTFOUND"_s : u"DatabaseAway"_s);
+            modMain::TellLinkNotFound();
             return false;
         }
     }

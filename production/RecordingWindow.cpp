@@ -343,7 +343,7 @@ bool RecordingWindow::ShowIn(const QString &id, ui::Form *returnTo) {
         return ShowIt(request) && selectRecord(id);
     };
     if (!isShown()) {
-        VarnekLan::ShowMessage(u"LINKNOTFOUND"_s);
+        modMain::TellLinkNotFound();
         return false;
     }
     openFrom(returnTo);

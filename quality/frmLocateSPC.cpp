@@ -2,6 +2,7 @@
 #include "app/choices.h"
 #include "app/frmSelect.h"
 #include "app/productEntries.h"
+#include "app/recordLinks.h"
 #include "app/screens.h"
 #include "core/system/ProgramState.h"
 #include "core/ui/formSize.h"
@@ -200,7 +201,7 @@ bool frmLocateSPC::ShowIn(const QString &id, ui::Form *returnTo) {
         isThere = isThere && choose(id);
     }
     if (!isThere) {
-        VarnekLan::ShowMessage(u"LINKNOTFOUND"_s);
+        modMain::TellLinkNotFound();
         return false;
     }
     openFrom(returnTo);

@@ -3,6 +3,7 @@
 #include "app/choices.h"
 #include "app/frmEnterNumber.h"
 #include "app/linkMenus.h"
+#include "app/recordLinks.h"
 #include "controls/button/Balloon.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
@@ -350,7 +351,7 @@ bool frmSchedule::ShowIn(const QString &id, ui::Form *returnTo) {
                                                             .status = order.Status,
                                                             .returnTo = returnTo});
     if (!isShown)
-        VarnekLan::ShowMessage(u"LINKNOTFOUND"_s);
+        modMain::TellLinkNotFound();
     return isShown;
 }
 

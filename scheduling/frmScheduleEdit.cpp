@@ -58,7 +58,7 @@ void frmScheduleEdit::plugIn() {
                                            .machine = order.Id_Mach(),
                                            .returnTo = returnTo});
         else
-            VarnekLan::ShowMessage(u"LINKNOTFOUND"_s);
+            modMain::TellLinkNotFound();
     };
 }
 

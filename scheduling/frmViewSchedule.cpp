@@ -344,7 +344,7 @@ void frmViewSchedule::followShift() {
 bool frmViewSchedule::ShowIn(const QString &id, ui::Form *returnTo) {
     sche order;
     if (!order.GetRecordById(id)) {
-        VarnekLan::ShowMessage(u"LINKNOTFOUND"_s);
+        modMain::TellLinkNotFound();
         return false;
     }
     ShowIt({.from = order.PlannedDate(),
@@ -358,7 +358,7 @@ bool frmViewSchedule::ShowIn(const QString &id, ui::Form *returnTo) {
             .returnTo = returnTo});
     const int row = m_orders.rowOf(id);
     if (row < 0) {
-        VarnekLan::ShowMessage(u"LINKNOTFOUND"_s);
+        modMain::TellLinkNotFound();
         return false;
     }
     m_orders.grid()->setRow(row);

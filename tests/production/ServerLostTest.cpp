@@ -62,6 +62,8 @@ TEST_F(ServerLostTest, AQuantityCountsOnce) {
     EXPECT_EQ(told.last(), away());
     EXPECT_TRUE(rows > 1 && list.rows() == rows) << "an old list is better than none";
     EXPECT_EQ(quantity.text(), u"5"_s);
+    EXPECT_FALSE(window.ShowIn(u"X1"_s, nullptr));
+    EXPECT_EQ(told.last(), away()) << "nobody knows whether the record is there";
 
     startAgain();
     emit insert.clicked();
