@@ -274,8 +274,10 @@ void frmAutoCont::tickPressed(int row, int column) {
     const ui::WaitCursor wait(this);
     if (currentRow() != row && !SelectTaskRow(row, chkMultiselect->isTicked() ? int(ui::CtrlKey) : 0))
         return;
-    trace("mshChkAuto_Click", listed(row), u"clicked on "_s + QString::number(column));
+    const ListedTask pressed = listed(row); // the list may be read anew
+    trace("mshChkAuto_Click", pressed, u"clicked on "_s + QString::number(column));
     answerRow(4 - column);
+    trace("mshChkAuto_Click", pressed, u"LINE 30"_s);
 }
 
 // --- Commands
