@@ -23,7 +23,8 @@ QString shownValue(const QString &value) {
 }
 
 QString nameOf(const QString &column) {
-    const QString text = VarnekLan::TranslateText(column);
+    // "Operation" is a step of work everywhere else.
+    const QString text = VarnekLan::TranslateText(column == "Operation"_L1 ? u"KindOfChange"_s : column);
     return text.isEmpty() ? column : text;
 }
 

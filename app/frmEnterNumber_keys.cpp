@@ -304,7 +304,10 @@ void frmEnterNumber::keyDown(int &code) {
         pickKey(QChar(std::exchange(code, 0)));
     } else if (code == ui::KeyEnter && !m_use.picksKey && !isOnButton) {
         code = 0;
-        txtText->multiLine() && txtText->visible() ? beginLine() : enter();
+        if (m_isFiltering) // what is chosen behind the filter is out of sight
+            endFilter();
+        else
+            txtText->multiLine() && txtText->visible() ? beginLine() : enter();
     } else if (code == ui::KeyEscape) {
         code = 0;
         writeEntry({});

@@ -325,7 +325,7 @@ TEST_F(KeypadTest, KeepsTicksWhileTheListIsFiltered) {
         press(u"cmdFilter"_s);
         EXPECT_FALSE(list().visible() || button(u"cmdEnter"_s).visible());
         hand::type(entry(), u"1 mi"_s);
-        press(u"cmdFilter"_s);
+        hand::key(entry(), Qt::Key_Return); // applies the filter, and nothing more
         ASSERT_EQ(list().listCount(), 1);
         hand::click(list(), {40, 10});
         press(u"cmdFilter"_s);
