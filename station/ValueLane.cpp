@@ -187,7 +187,7 @@ void Chart::drawAxes() {
             continue;
         const double left = x(mark);
         m_text.line(m_colors.faint(), 1, {{left, m_plot.top()}, {left, m_plot.bottom()}});
-        const bool isDay = step >= 24 * hour;
+        const bool isDay = mark.time() == QTime(0, 0); // hours alone would be the same every day
         const double halfName = 1.5 * m_em; // the last one may stand at the edge
         m_text.text(m_colors.ink(), ChartText::Center,
                     {std::min(left, m_plot.right() + m_em - halfName), m_plot.bottom() + 5.6 * m_em},

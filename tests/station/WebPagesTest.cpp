@@ -55,6 +55,7 @@ TEST_F(WebPagesTest, StoresPictures) {
 
 TEST_F(WebPagesTest, DrawsChartsOfAMachine) {
     const QString day = database().run(u"SELECT DATE_FORMAT(NOW() - INTERVAL 1 DAY,'%Y%m%d')"_s).trimmed();
+    const QString date = QDate::fromString(day, u"yyyyMMdd"_s).toString(u"d.M."_s);
     database().run(u"UPDATE z9prod SET Desc_en='It''s a;pump'"_s);
     for (int view = 0; view <= 6; ++view) {
         const http::Reply reply =
@@ -68,7 +69,8 @@ TEST_F(WebPagesTest, DrawsChartsOfAMachine) {
                 EXPECT_TRUE(command.startsWith(u"ctx.") && command.count(u'\'') % 2 == 0)
                     << command.toStdString();
         }
-        EXPECT_TRUE(reply.text().contains(u"fillText('00:00',")) << view;
+        EXPECT_TRUE(reply.text().contains(u"fillText('"_s + date + u"',"_s)) << view;
+        EXPECT_TRUE(reply.text().contains(u"fillText('12:00',")) << view;
         EXPECT_GT(reply.text().count(u"fillRect("), 5) << view;
     }
     EXPECT_TRUE(get(u"/tarskZ9/rep/repproductionpath.php?company_id=0000000001&process=NONE"_s)
