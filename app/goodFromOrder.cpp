@@ -1,5 +1,6 @@
 #include "app/goodFromOrder.h"
 
+#include "app/programLife.h"
 #include "app/screens.h"
 #include "comm/trace.h"
 #include "core/common/Regional.h"
@@ -22,7 +23,6 @@
 #include "data/people/Shif.h"
 #include "data/record/timeUsageAt.h"
 #include "data/recordChanges.h"
-#include "platform/clock.h"
 #include "platform/regional.h"
 
 #include <QScopeGuard>
@@ -213,12 +213,17 @@ private:
                waitForEntry();
     }
 
-    static bool waitForEntry() {
+    // Scrap may need a reason and a lot: only who has left the terminal is not waited for.
+    bool waitForEntry() const {
         const QString setting = VarnecPDB::PdbGetValue(u"Opti"_s, u"MonCheckStatusEv"_s);
-        const double seconds = setting.isEmpty() ? 10 : std::nearbyint(setting.toDouble() / 1000);
-        const qint64 end = clockwork::tickCount() + qint64(2000 * seconds);
-        while (screens().readyQuantity() == Screens::EntryState::Open && clockwork::tickCount() < end)
+        const double patience = 2 * (setting.isEmpty() ? 10 : std::nearbyint(setting.toDouble() / 1000));
+        const auto isOpen = [] {
+            return screens().readyQuantity() == Screens::EntryState::Open && !program().isQuitting;
+        };
+        while (isOpen() && double(idleSeconds()) < patience)
             VarnekUti::WaitSeconds(1, true);
+        if (isOpen())
+            VarnekLan::ShowMessage(u"GoodNotRecorded"_s, m_question.orderId);
         return screens().readyQuantity() == Screens::EntryState::Entered;
     }
 

@@ -1,6 +1,7 @@
 // What operators are asked when orders start and stop.
 #include "app/orderSteps.h"
 #include "app/goodFromOrder.h"
+#include "app/programLife.h"
 #include "app/screens.h"
 #include "data/machine/machineProducts.h"
 #include "platform/clock.h"
@@ -91,6 +92,15 @@ TEST_F(OrderStepsTest, WhatIsMissingBecomesScrapOrRework) {
     EXPECT_TRUE(cancelled);
     state = Screens::EntryState::Cancelled;
     EXPECT_FALSE(settle({u"40"_s, u"Scrap"_s}));
+
+    // Who has left the terminal learns what has become of it.
+    modMain::watchActivity();
+    screens().readyQuantity = [] {
+        clockwork::step(15'000);
+        return Screens::EntryState::Open;
+    };
+    EXPECT_FALSE(settle({u"40"_s, u"Scrap"_s}));
+    EXPECT_EQ(messages.texts.last(), VarnekLan::GetMessageText(u"GoodNotRecorded"_s, u"A-10"_s));
 }
 
 // Two terminals ask the same: only the first answer is booked, at the end of the order's work.
