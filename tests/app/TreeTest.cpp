@@ -1,6 +1,8 @@
 #include "app/areaTree.h"
 #include "app/frmMessage.h"
+#include "core/system/CSHA256.h"
 #include "data/area/plantTree.h"
+#include "data/people/Pers.h"
 #include "tests/app/ProgramTest.h"
 #include "tests/support/HttpServer.h"
 
@@ -69,7 +71,14 @@ QStringList nodes(const ui::Tree &tree) {
 
 class TreeTest : public ProgramTest {
 protected:
-    TreeTest() { program().person.SessionHash = u"old"_s; }
+    TreeTest() {
+        Pers person;
+        person.Id = u"P"_s;
+        person.Pass = CSHA256::SHA256(u"secret"_s);
+        SetCurrentPerson(person);
+        program().person.SessionPassword = u"secret"_s;
+        program().person.SessionHash = u"old"_s;
+    }
     ui::Tree tree;
     ui::ImageList images;
 };
