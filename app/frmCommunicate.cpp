@@ -7,6 +7,7 @@
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
 #include "core/ui/FieldFormat.h"
+#include "core/ui/Visited.h"
 #include "core/ui/formSize.h"
 #include "core/ui/lists.h"
 #include "data/machine/Devi.h"
@@ -82,7 +83,10 @@ frmCommunicate::frmCommunicate() : Window(u"frmCommunicate"_s) {
 
 void frmCommunicate::ShowNew(const NewMessage &message) {
     const ui::WaitCursor wait(this);
+    if (isBegun(message))
+        m_waiting << draft();
     m_message = message;
+    m_isOpen = true;
     setCaption(modGUI_Uti::WindowCaption(VarnekLan::TranslateText(u"Comment"_s)));
     fillLevels();
     rbuDestinationType(0)->setValue(true);
@@ -208,7 +212,42 @@ bool frmCommunicate::markRecord(const QString &link) {
 }
 
 void frmCommunicate::leave() {
-    if (ui::Form *caller = std::exchange(m_message.returnTo, nullptr))
+    ui::Form *caller = std::exchange(m_message.returnTo, nullptr);
+    if (caller)
         caller->showModeless();
-    hide();
+    m_isOpen = !m_waiting.isEmpty();
+    if (m_isOpen)
+        goOnWith(m_waiting.takeLast());
+    if (caller || !m_isOpen)
+        hide();
+}
+
+// --- Another message in between
+
+bool frmCommunicate::isBegun(const NewMessage &next) const {
+    const bool isSame = next.returnTo == m_message.returnTo && next.record == m_message.record &&
+                        txtMessage->text() == m_message.text;
+    return m_isOpen && !isSame && (visible() || visited().leadsTo(this));
+}
+
+frmCommunicate::Draft frmCommunicate::draft() const {
+    return {.message = m_message,
+            .level = cmbLevel->listIndex(),
+            .destinationType = rbuDestinationType(0)->value() ? 0 : 1,
+            .destination = cmbDestination->listIndex(),
+            .date = txtDateRef->text(),
+            .time = txtTimeRef->text(),
+            .text = txtMessage->text()};
+}
+
+void frmCommunicate::goOnWith(const Draft &draft) {
+    m_message = draft.message;
+    cmbLevel->setListIndex(draft.level);
+    rbuDestinationType(draft.destinationType)->setValue(true);
+    fillDestinations();
+    cmbDestination->setListIndex(draft.destination);
+    txtDateRef->setText(draft.date);
+    txtTimeRef->setText(draft.time);
+    txtMessage->setText(draft.text);
+    showButtons();
 }

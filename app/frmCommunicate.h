@@ -38,6 +38,19 @@ private:
     bool markRecord(const QString &link);
     void leave();
 
+    // A message that waits while another one is written: messages from others stand above all windows, and
+    // can be answered and forwarded there.
+    struct Draft {
+        NewMessage message;
+        int level = 0;
+        int destinationType = 0;
+        int destination = 0;
+        QString date, time, text;
+    };
+    bool isBegun(const NewMessage &next) const;
+    Draft draft() const;
+    void goOnWith(const Draft &draft);
+
     ui::Label *lblMessage = nullptr;
     ui::Label *lblType = nullptr;
     ui::Label *lblDestination = nullptr;
@@ -53,6 +66,8 @@ private:
     TarskButton *cmdCancel = nullptr;
 
     NewMessage m_message;
+    bool m_isOpen = false; // also while a window stands in its place that leads back
+    QList<Draft> m_waiting;
     QList<quint8> m_levels;     // of the items in cmbLevel
     QStringList m_destinations; // of those in cmbDestination behind the first one
 };

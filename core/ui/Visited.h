@@ -14,6 +14,7 @@ public:
     void BackGo();
     ui::Form *BackFrm(); // nullptr when the history is empty
     QString BackName();
+    bool leadsTo(const ui::Form *form) const { return m_forms.contains(form); }
     void BackRemove(const ui::Form *form);
     void HistoryReplace(ui::Form *form);
     void HistoryClear(bool unload);

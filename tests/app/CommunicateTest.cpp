@@ -1,4 +1,5 @@
 #include "app/frmCommunicate.h"
+#include "core/ui/Visited.h"
 #include "platform/ui/TextBox.h"
 #include "tests/app/ProgramTest.h"
 
@@ -89,4 +90,25 @@ TEST_F(CommunicateTest, MarksTheRecordThatTheCommentIsAbout) {
     EXPECT_TRUE(caller.visible());
     EXPECT_FALSE(window.visible());
     database().run(u"ALTER TABLE z9sche DROP CONSTRAINT closed"_s);
+}
+
+TEST_F(CommunicateTest, GoesOnWithWhatWasBegunBeforeAnotherMessage) {
+    window.ShowNew({.returnTo = &caller, .machine = u"IM03"_s});
+    write(u"Mould leaks"_s);
+    window.ShowNew({.text = u"Forwarded from the messages above"_s});
+    press(u"cmdSave"_s);
+    EXPECT_EQ(hand::control<ui::TextBox>(window, u"txtMessage"_s).text(), u"Mould leaks"_s);
+    EXPECT_TRUE(window.visible());
+
+    ui::Form viewer{u"frmViewer"_s};
+    visited().HistoryAdd(&viewer, &window); // the register was opened from here
+    window.hide();
+    window.ShowNew({.returnTo = &viewer});
+    press(u"cmdCancel"_s);
+    EXPECT_TRUE(viewer.visible());
+    visited().BackGo();
+    press(u"cmdSave"_s);
+    EXPECT_TRUE(lastEntry().contains(u"\tIM03\t"_s));
+    EXPECT_TRUE(caller.visible());
+    EXPECT_FALSE(window.visible());
 }
