@@ -4,8 +4,10 @@
 #include "app/recordLinks.h"
 #include "comm/CommPort.h"
 #include "comm/typedNames.h"
+#include "core/localstore/VarnecPDB.h"
 #include "core/ui/forms.h"
 #include "core/ui/gridBars.h"
+#include "data/VarnekDev_messages.h"
 #include "data/area/DeLi.h"
 #include "data/area/DeMa.h"
 #include "data/area/assignments.h"
@@ -338,9 +340,15 @@ bool frmConfDevices::storeRecords(QString &reason) {
     const Changes changes = this->changes();
     if (!ConfigurationOf::storeRecords(reason))
         return false;
-    if (std::ranges::any_of(changes.changed, [](const Change &change) {
-            return change.now.Id == program().device.CurrentDeviceId;
-        }))
+    const QString own = program().device.CurrentDeviceId;
+    const auto renamed = std::ranges::find_if(
+        changes.added, [&](const Terminal &added) { return added.isRenamed() && added.storedId == own; });
+    if (renamed != changes.added.end()) {
+        VarnecPDB::PdbSetValue(u"Opti"_s, u"DeviceName"_s, renamed->Id);
+        VarnekDev::SetThisDeviceName(renamed->Id, false);
+    }
+    if (renamed != changes.added.end() ||
+        std::ranges::any_of(changes.changed, [&](const Change &change) { return change.now.Id == own; }))
         VarnekLan::ShowMessage(u"100"_s);
     return true;
 }
