@@ -42,12 +42,17 @@ QString shortDate(const QString &stamp) {
 }
 
 // Of a typed date; nothing for a text that is none.
-std::optional<QString> dayStamp(const QString &date, const QString &whenEmpty) {
+std::optional<QString> dayStamp(const QString &date, const QString &whenEmpty, int daysLater = 0) {
     if (date.isEmpty())
         return whenEmpty;
     if (!VarnekUtiCommon::IsValidValue(date, VarnekUtiCommon::DateValue))
         return {};
-    return VarnekUtiCommon::DateToDayStamp(*localform::toDate(date));
+    return VarnekUtiCommon::DateToDayStamp(localform::toDate(date)->addDays(daysLater));
+}
+
+// A transfer ends before its second stamp: people name the day before.
+QString lastDay(const QString &to) {
+    return to.isEmpty() ? QString() : localform::shortDate(VarnekUtiCommon::StampToDate(to).addSecs(-1));
 }
 
 frmSync *inFront() {
@@ -181,7 +186,7 @@ void frmSync::request() {
     const auto from = dayStamp(txtDate->text(), u"19000101"_s);
     if (!from)
         return txtDate->setFocus();
-    const auto to = dayStamp(txtDateEnd->text(), u"29990101"_s);
+    const auto to = dayStamp(txtDateEnd->text(), u"29990101"_s, 1);
     if (!to) {
         VarnekLan::ShowMessage(u"22"_s, TranslateText(u"ToDate2"_s), TranslateText(u"DateFormatNotValid"_s));
         return;
@@ -239,7 +244,7 @@ void frmSync::ShowForm(const VarnekDev::Transfer &transfer) {
     txtDestination->setText(isForAll ? TranslateText(u"Alls"_s).toUpper() : transfer.destinations);
     cmbWhatSync->setListIndex(transfer.group);
     txtDate->setText(shortDate(transfer.from));
-    txtDateEnd->setText(shortDate(transfer.to));
+    txtDateEnd->setText(lastDay(transfer.to));
     chkPrevDel->setValue(transfer.deleteFirst ? ui::CheckTicked : ui::CheckClear);
     lblStatus->setCaption(TranslateText(transfer.statusKey));
     lblSyncProgressFrame->setVisible(transfer.progressBar);

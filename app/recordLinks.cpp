@@ -76,7 +76,7 @@ bool OpenLink(const QString &link, ui::Form *owner, int callerKind) {
 
 void ShowPendingLog(ui::Form *owner) {
     const QString waiting = Regi::PendingLogRec(true);
-    if (waiting.isEmpty() && edb().BolOnline())
+    if (waiting.isEmpty() && wasAnswered())
         VarnekLan::ShowMessage(u"NoPendingMessages"_s);
     openMessage(waiting, owner);
 }

@@ -80,7 +80,8 @@ TEST_F(SyncTest, AsksTheOriginToSend) {
     control(u"txtDateEnd"_s).setText(u"05/01/2024"_s);
     control<ui::CheckBox>(u"chkPrevDel"_s).setValue(ui::CheckTicked);
     control<ui::ComboBox>(u"cmbWhatSync"_s).setListIndex(21);
-    EXPECT_EQ(request(u"B"_s, u"All"_s), u"B: [SW]|CENTRAL,A|21|20240103|20240105|0|0|1"_s);
+    EXPECT_EQ(request(u"B"_s, u"All"_s), u"B: [SW]|CENTRAL,A|21|20240103|20240106|0|0|1"_s)
+        << "with all of the last day";
     EXPECT_EQ(messages.texts.size(), 1) << "the central station is a destination";
 
     messages.answers = {VarnekLan::Cancel};
@@ -116,7 +117,7 @@ TEST_F(SyncTest, ShowsATransferUntilItsEnd) {
     ASSERT_TRUE(hand::waitUntil([&] { return owner.isActiveWindow(); }));
     receive(u"[SE]|4|21|20240103000000|20240105000000|1"_s);
     ASSERT_TRUE(hand::waitUntil([&] { return window.isActiveWindow(); }));
-    EXPECT_EQ(control(u"txtDate"_s).text(), u"03/01/2024"_s);
+    EXPECT_EQ(control(u"txtDate"_s).text() + control(u"txtDateEnd"_s).text(), u"03/01/202404/01/2024"_s);
     EXPECT_EQ(control(u"txtDestination"_s).text(), u"A"_s);
     EXPECT_FALSE(control<TarskButton>(u"cmdSync"_s).enabled());
     receive(u"[SM]"_s);

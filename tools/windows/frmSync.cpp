@@ -11,7 +11,7 @@ static const Windows windows{
                                        .destinations = u"T01"_s,
                                        .group = 21,
                                        .from = u"20240103000000"_s,
-                                       .to = u"20240105000000"_s,
+                                       .to = u"20240106000000"_s,
                                        .statusKey = u"ReceivingSync"_s,
                                        .total = 120,
                                        .received = 30,
