@@ -4,6 +4,7 @@
 #include "core/common/Regional.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/common/modCommon.h"
+#include "core/lang/MessageWindow.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
 #include "core/ui/VarnekLan_forms.h"
@@ -12,6 +13,7 @@
 #include "platform/regional.h"
 
 #include <QApplication>
+#include <QTimer>
 
 using namespace Qt::StringLiterals;
 using VarnekLan::TranslateText;
@@ -119,8 +121,12 @@ void frmSync::plugIn() {
             window.ShowProgress();
     };
     windows.transferReceived = [](int total) {
-        if (frmSync *window = inFront(); window && window->LngTotalRecords == total)
-            window->HideSyncForm();
+        frmSync *window = inFront();
+        if (!window || window->LngTotalRecords != total)
+            return;
+        window->HideSyncForm();
+        // What was shown before is closed first.
+        QTimer::singleShot(0, window, [] { showNotice(VarnekLan::GetMessageText(u"Updated"_s), 1); });
     };
     windows.transferSent = [] {
         if (frmSync *window = inFront()) {
