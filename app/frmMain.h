@@ -94,6 +94,9 @@ public:
     void AlertCheck(bool alsoForUsers);
     void AlertActivate();
 
+    // The latest figures, for a terminal with copies: "[UO]" OEE, "[MB]" failures, "[UE]" notifications.
+    void AskForIndicators(const QString &request);
+
     // What follows when the window is unloaded.
     bool BolNewSession = false;
     bool BolLaunchUpd = false;
@@ -187,7 +190,6 @@ private:
     bool tellDatabaseAway(); // only while it is away
     void reconnect();
     void askForIndicators();
-    void AskForIndicators(const QString &request);
 
     // --- The way through the plant, on tiles (frmMain_tiles.cpp)
     void tilePressed(int tile);

@@ -4,7 +4,6 @@
 #include "core/common/Regional.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/common/modCommon.h"
-#include "core/lang/MessageWindow.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
 #include "core/ui/VarnekLan_forms.h"
@@ -13,7 +12,6 @@
 #include "platform/regional.h"
 
 #include <QApplication>
-#include <QTimer>
 
 using namespace Qt::StringLiterals;
 using VarnekLan::TranslateText;
@@ -122,11 +120,10 @@ void frmSync::plugIn() {
     };
     windows.transferReceived = [](int total) {
         frmSync *window = inFront();
-        if (!window || window->LngTotalRecords != total)
-            return;
-        window->HideSyncForm();
-        // What was shown before is closed first.
-        QTimer::singleShot(0, window, [] { showNotice(VarnekLan::GetMessageText(u"Updated"_s), 1); });
+        const bool isOver = window && window->LngTotalRecords == total;
+        if (isOver)
+            window->HideSyncForm();
+        return isOver;
     };
     windows.transferSent = [] {
         if (frmSync *window = inFront()) {

@@ -272,6 +272,11 @@ static void connectTerminal() {
         .closeMessage = [] { the<frmMessage>().MessageClose(); },
         .waitCursor = [](bool on) { ui::setWaitCursor(nullptr, on); },
         .activateAlert = [] { the<frmMain>().AlertActivate(); },
+        .askForIndicators =
+            [] {
+                the<frmMain>().AskForIndicators(u"[UO]"_s);
+                the<frmMain>().AskForIndicators(u"[MB]"_s);
+            },
         .exitSoon = [](bool launchUpdater) { the<frmMain>().exitSoon(launchUpdater); },
         .reopenPort = [] { the<frmMain>().link().PortCommOpen(); },
         .renamePort =

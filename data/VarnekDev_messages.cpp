@@ -122,12 +122,13 @@ bool endReceiving(const Received &received) {
     LinkState &link = program().link;
     link.FullUpdateRequested = false;
     link.syncing = false;
-    tell(windows.transferReceived, received.number(1));
-    if (link.UpdateReported) {
+    const int total = received.number(1);
+    const bool isAwaited = windows.transferReceived && windows.transferReceived(total);
+    if (link.UpdateReported && !isAwaited) {
         tell(windows.closeMessage);
         return true;
     }
-    if (program().device.KI)
+    if (!link.UpdateReported && program().device.KI)
         tell(windows.askForIndicators);
     showMessage(u"Updated"_s, 1);
     link.UpdateReported = true;

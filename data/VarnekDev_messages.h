@@ -37,7 +37,7 @@ struct Windows {
     std::function<void(const Transfer &transfer)> showTransfer;
     std::function<void()> recordReceived;
     std::function<void()> transferSent;
-    std::function<void(int total)> transferReceived; // the configuration window tells of it too
+    std::function<bool(int total)> transferReceived; // true: somebody waits for it there
 
     // The main window
     std::function<void(bool on)> waitCursor;

@@ -27,7 +27,11 @@ protected:
             .closeMessage = [this] { shown << u"closed"_s; },
             .showTransfer = [this](const Transfer &transfer) { transfers << transfer; },
             .recordReceived = [this] { ++records; },
-            .transferReceived = [this](int total) { shown << u"received %1"_s.arg(total); },
+            .transferReceived =
+                [this](int total) {
+                    shown << u"received %1"_s.arg(total);
+                    return std::exchange(isAwaited, false);
+                },
             .waitCursor = [this](bool on) { waiting += on ? 1 : -1; },
             .askForIndicators = [this] { shown << u"indicators"_s; },
             .reopenPort = [this] { shown << u"port"_s; },
@@ -49,6 +53,7 @@ protected:
     QStringList sent;
     QList<Transfer> transfers;
     int records = 0;
+    bool isAwaited = false;
     int waiting = 0;
 };
 
@@ -99,6 +104,9 @@ TEST_F(ReceivedMessagesTest, FollowsATransferToTheEnd) {
     EXPECT_FALSE(program().link.syncing);
     EXPECT_TRUE(receive(u"[SN]|2|"_s));
     EXPECT_EQ(takeShown(), QStringList({u"received 2"_s, u"closed"_s})) << "told once";
+    isAwaited = true;
+    EXPECT_TRUE(receive(u"[SN]|2|"_s));
+    EXPECT_EQ(takeShown(), QStringList({u"received 2"_s, u"Updated 1 0 "_s}));
 }
 
 TEST_F(ReceivedMessagesTest, AsksForDataOnlyAfterItsOwnHasLeft) {
