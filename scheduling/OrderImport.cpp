@@ -175,9 +175,13 @@ void OrderImport::checkProduct(Row &row) {
 }
 
 void OrderImport::checkDates(Row &row) {
-    row.refuseIf(!IsValidValue(row[Start].trimmed(), DateTimeWithSecondsValue), Start);
+    // Spreadsheets leave the seconds out.
+    const auto isMoment = [](const QString &text) {
+        return IsValidValue(text, DateTimeWithSecondsValue) || IsValidValue(text, DateTimeValue);
+    };
+    row.refuseIf(!isMoment(row[Start].trimmed()), Start);
     if (row.isGood() && !row.isOn(DueDateIsCalculated)) {
-        row.refuseIf(!IsValidValue(row[DueDate].trimmed(), DateTimeWithSecondsValue), DueDate);
+        row.refuseIf(!isMoment(row[DueDate].trimmed()), DueDate);
         row.refuseIf(row.isGood() && row.stamp(DueDate) < row.stamp(Start),
                      VarnekLan::GetMessageText(u"DateCompare"_s));
     }

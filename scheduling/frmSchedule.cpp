@@ -355,6 +355,15 @@ bool frmSchedule::ShowIn(const QString &id, ui::Form *returnTo) {
     return isShown;
 }
 
+void frmSchedule::emptyPlan() {
+    m_orders.fill({});
+    g2aGantt1->removeAllColumns();
+    fillIssues({});
+    m_fields.ShowFieldsPanel(false);
+    cmdURL->hide();
+    showPending();
+}
+
 void frmSchedule::leave() {
     if (m_isImporting || cmdStopAutoSche->visible()) {
         m_stops = true;
@@ -369,14 +378,9 @@ void frmSchedule::leave() {
     modTooltips::HideTooltip();
     m_driver.LoadAbort = m_driver.Loading();
     // The next planner begins anew.
-    m_orders.fill({});
-    g2aGantt1->removeAllColumns();
-    fillIssues({});
-    m_fields.ShowFieldsPanel(false);
+    emptyPlan();
     treMain->clear();
     m_openNodes.clear();
     m_machine.clear();
-    cmdURL->hide();
-    showPending();
     goBack();
 }

@@ -55,6 +55,7 @@ private:
     void showFirstTips();
     void fillChoices();
     void chooseLine();
+    void emptyPlan();
     void leave();
 
     // --- List, issues and views (frmSchedule_grid.cpp)

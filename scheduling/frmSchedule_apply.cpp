@@ -48,6 +48,7 @@ bool frmSchedule::ApplyPendingChanges(Force force) {
 void frmSchedule::discardChanges() {
     m_pending.discard();
     m_newIds.clear();
+    emptyPlan(); // else it would look stored when the orders can't be read anew
     ViewRefresh();
 }
 

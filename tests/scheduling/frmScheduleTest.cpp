@@ -372,7 +372,7 @@ TEST_F(PlanTest, ImportsOrdersFromAFile) {
         fields[4] = orderId;
         fields[6] = u"50"_s;
         fields[7] = u"06/05/2024 08:00:00"_s;
-        fields[8] = u"07/05/2024 08:00:00"_s;
+        fields[8] = u"07/05/2024 8:00"_s; // as spreadsheets write it
         fields[10] = fields[11] = u"0"_s;
         fields[15] = u"P1"_s;
         fields[17] = comment;
