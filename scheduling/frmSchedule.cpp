@@ -125,7 +125,7 @@ Item frmSchedule::commands() {
     });
     const Item people = column({
         button(cmdCalendarTSShow, "cmdCalendarTSShow", IC_Calendar, 64),
-        button(cmdInOut, "cmdInOut", IC_Users, 64),
+        button(cmdInOut, "cmdInOut", IC_Users, 64).key(u"cmdPers"_s),
     });
     return column({views, planning, space(), people}).spacing(16).width(commandsWidth);
 }
