@@ -1,4 +1,5 @@
 // Writes links between orders, and the machines and areas that were made or moved on the chart.
+#include "comm/VarnekCom.h"
 #include "core/db/keyRange.h"
 #include "core/db/requireAnswer.h"
 #include "core/db/runInTransaction.h"
@@ -161,15 +162,19 @@ bool PendingChanges::applyPlant() {
     QSet<QString> parents;
     for (const NewLine &line : std::as_const(m_newLines))
         parents << line.parent;
+    const qsizetype newMachines = m_newMachines.size();
     // A new area first: who creates it takes all its machines out.
-    return writeEach(m_newLines, areas,
-                     [&](const NewLine &line, QString &error) {
-                         return createLine(line, parents.contains(line.id), persons, error);
-                     }) &&
-           writeEach(m_newMachines, machines,
-                     [&](const NewMachine &machine, QString &error) {
-                         return createMachine(machine, persons, error);
-                     }) &&
+    const bool areCreated =
+        writeEach(m_newLines, areas,
+                  [&](const NewLine &line, QString &error) {
+                      return createLine(line, parents.contains(line.id), persons, error);
+                  }) &&
+        writeEach(m_newMachines, machines, [&](const NewMachine &machine, QString &error) {
+            return createMachine(machine, persons, error);
+        });
+    if (m_newMachines.size() < newMachines) // the station prepares how their signals are read
+        VarnekCom::SendMessage(VarnekUtiCommon::GetNowStamp(), u"CENTRAL"_s, u"[PC]"_s, {});
+    return areCreated &&
            writeEach(m_movedMachines, machines,
                      [](const auto &moved, QString &error) {
                          return placeMachine(moved.first, moved.second, error) &&

@@ -141,6 +141,7 @@ private:
     void synchronize(const ui::TreeNode *node);
 
     // --- Automatic planning (frmSchedule_planning.cpp)
+    class Searching;
     void PlanAutomatically();
     void ArrangeByLinks(const QStringList &orders);
     QList<AutoPlanner::Task> tasksToPlan(bool keepMachines) const;

@@ -225,24 +225,40 @@ void frmSchedule::PlanAutomatically() {
     }
 }
 
+// In place of the button that starts it, there is one that stops it.
+class frmSchedule::Searching {
+public:
+    explicit Searching(frmSchedule &form) : f(form) {
+        f.cmdStopAutoSche->show();
+        f.cmdReschedule->hide();
+        m_only.emplace(&f, f.cmdStopAutoSche);
+    }
+    ~Searching() {
+        m_only.reset();
+        f.cmdStopAutoSche->hide();
+        f.cmdReschedule->show();
+        f.focusPlan(); // else a key would press the next button
+    }
+    Searching(const Searching &) = delete;
+    Searching &operator=(const Searching &) = delete;
+
+private:
+    frmSchedule &f;
+    std::optional<OnlyUsable> m_only;
+};
+
 // Every few plans the window hears of a press on Stop.
 void frmSchedule::search(AutoPlanner &planner, int most) {
     constexpr int together = 10;
     m_stops = false;
-    cmdStopAutoSche->show();
-    cmdReschedule->hide();
-    {
-        const OnlyUsable only(this, cmdStopAutoSche);
-        Progress progress(VarnekLan::TranslateText(u"PleaseWait"_s));
-        while (!m_stops && planner.possibilities().size() < most && planner.findNext()) {
-            if (planner.possibilities().size() % together != 0)
-                continue;
-            progress.show(double(planner.possibilities().size()) / most);
-            QCoreApplication::processEvents();
-        }
+    const Searching searching(*this);
+    Progress progress(VarnekLan::TranslateText(u"PleaseWait"_s));
+    while (!m_stops && planner.possibilities().size() < most && planner.findNext()) {
+        if (planner.possibilities().size() % together != 0)
+            continue;
+        progress.show(double(planner.possibilities().size()) / most);
+        QCoreApplication::processEvents();
     }
-    cmdStopAutoSche->hide();
-    cmdReschedule->show();
 }
 
 // What is found until somebody stops it counts.
@@ -258,21 +274,15 @@ bool frmSchedule::improve(AutoPlanner &planner, qint64 usedMilliseconds) {
         return true;
     QElapsedTimer used;
     used.start();
-    cmdStopAutoSche->show();
-    cmdReschedule->hide();
-    {
-        const OnlyUsable only(this, cmdStopAutoSche);
-        Progress progress(VarnekLan::TranslateText(u"PleaseWait"_s));
-        while (!m_stops && double(used.elapsed()) < *minutes * perMinute) {
-            constexpr int together = 10;
-            for (int i = 0; i < together; ++i)
-                planner.improve();
-            progress.show(double(used.elapsed()) / (*minutes * perMinute));
-            QCoreApplication::processEvents();
-        }
+    const Searching searching(*this);
+    Progress progress(VarnekLan::TranslateText(u"PleaseWait"_s));
+    while (!m_stops && double(used.elapsed()) < *minutes * perMinute) {
+        constexpr int together = 10;
+        for (int i = 0; i < together; ++i)
+            planner.improve();
+        progress.show(double(used.elapsed()) / (*minutes * perMinute));
+        QCoreApplication::processEvents();
     }
-    cmdStopAutoSche->hide();
-    cmdReschedule->show();
     return true;
 }
 

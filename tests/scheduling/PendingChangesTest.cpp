@@ -263,6 +263,7 @@ TEST_F(PendingChangesTest, BuildsMachinesAndAreas) {
     EXPECT_EQ(read(u"N1"_s).MachDate, u"M320240502080000"_s);
     EXPECT_EQ(database().run(u"SELECT * FROM z9lili"_s).trimmed(), u"*\tL2"_s);
     EXPECT_EQ(count(u"z9mach"_s), u"3"_s);
+    EXPECT_EQ(messagesToCentral().last(), u"[PC]"_s);
     pending.moveMachine(u"M1"_s, u"L2"_s);
     ASSERT_TRUE(pending.apply()) << messages.texts.join(u'|').toStdString();
     EXPECT_EQ(read(u"O1"_s).Id_Line, u"L2"_s); // its orders are seen where it stands
