@@ -9,6 +9,7 @@
 #include "core/ui/grids.h"
 #include "data/machine/Mach.h"
 #include "data/order/orderOfPieces.h"
+#include "data/order/orderStatus.h"
 #include "data/people/Pers.h"
 #include "data/people/rights.h"
 #include "data/record/erpLedger.h"
@@ -216,7 +217,7 @@ bool frmViewSchedule::holdPeriods(QString &error) const {
     sche order;
     const bool isHeld = order.LockRecordById(m_periods->order.Id) && arePeriodsAsShown();
     if (!isHeld)
-        error = VarnekLan::GetMessageText(u"UpdateTableRequired"_s);
+        error = VarnekLan::GetMessageText(modScheOperations::KeyOfChange());
     return isHeld;
 }
 

@@ -165,7 +165,7 @@ bool frmViewSchedule::StatusChange::check(int row) {
     Changing one;
     if (!one.order.GetRecordById(shown.Id) || one.order.Status != shown.Status ||
         one.order.Id_Mach() != shown.Id_Mach()) {
-        VarnekLan::ShowMessage(u"UpdateTableRequired"_s);
+        VarnekLan::ShowMessage(KeyOfChange());
         return false;
     }
     one.machine = one.order.Id_Mach();
@@ -234,7 +234,7 @@ bool frmViewSchedule::StatusChange::isStillSame(const Changing &one) const {
     sche now;
     if (now.GetRecordById(one.order.Id) && now.Status == one.order.Status && now.Id_Mach() == one.machine)
         return true;
-    VarnekLan::ShowMessage(u"UpdateTableRequired"_s);
+    VarnekLan::ShowMessage(KeyOfChange());
     return false;
 }
 

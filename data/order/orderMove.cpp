@@ -12,6 +12,7 @@
 #include "data/machine/productStandards.h"
 #include "data/order/RouteStep.h"
 #include "data/order/Scst.h"
+#include "data/order/orderStatus.h"
 #include "data/order/quantities.h"
 #include "data/order/sche.h"
 
@@ -103,7 +104,7 @@ bool writeMove(const OrderMove &move, const modMain::StandardResult &standards, 
             if (!order.LockRecordById(move.order) || order.Status == Scst::Working ||
                 !quantities::isSame(order.Target, move.orderQuantity) ||
                 order.Id_Mach().compare(move.currentMachine, Qt::CaseInsensitive) != 0) {
-                error = VarnekLan::GetMessageText(u"UpdateTableRequired"_s);
+                error = VarnekLan::GetMessageText(KeyOfChange());
                 return false;
             }
             return quantities::isSame(move.quantity, move.orderQuantity)

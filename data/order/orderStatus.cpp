@@ -124,6 +124,10 @@ bool insertPeriod(const QString &order, const QString &machine, int status, cons
 
 } // namespace
 
+QString KeyOfChange() {
+    return wasAnswered() ? u"UpdateTableRequired"_s : u"DatabaseAway"_s;
+}
+
 bool IsSameOrder(const QString &orderId, const QString &otherOrderId) {
     return modCommon::SplitLastDashPart(orderId).head == modCommon::SplitLastDashPart(otherOrderId).head;
 }
@@ -193,7 +197,7 @@ bool SetScheduleStatus(const QString &order, int status, const QString &machine,
                 return true;
             if (!isThere || (seen != AnyStatus && current.Status != seen)) {
                 if (error)
-                    *error = VarnekLan::GetMessageText(u"UpdateTableRequired"_s);
+                    *error = VarnekLan::GetMessageText(KeyOfChange());
                 return false;
             }
             return VarnekCom::SendChange(u"Upd Sche Status "_s + order, change, error) &&
@@ -246,7 +250,7 @@ StartResult UpdateWorkingOrderStatus(const OrderStart &start, QString *error) {
         sche order;
         if (!order.LockRecordById(start.order) || order.Status == Scst::Working ||
             (start.seen != AnyStatus && order.Status != start.seen))
-            return refuse(VarnekLan::GetMessageText(u"UpdateTableRequired"_s));
+            return refuse(VarnekLan::GetMessageText(KeyOfChange()));
         if (start.worksAlone) {
             if (const auto others = sche::ProcessHasOrdersInStatus(start.machine, Scst::Working);
                 !others.isEmpty())

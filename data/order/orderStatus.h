@@ -5,6 +5,10 @@
 
 namespace modScheOperations {
 
+// What to tell when an order was not found as it was seen: key of the message. Somebody has changed it, or
+// there was no answer.
+QString KeyOfChange();
+
 // Have both order numbers the same order, whatever the operation?
 bool IsSameOrder(const QString &orderId, const QString &otherOrderId);
 

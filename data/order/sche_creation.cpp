@@ -8,6 +8,7 @@
 #include "data/order/Prod.h"
 #include "data/order/Scsc.h"
 #include "data/order/Scst.h"
+#include "data/order/orderStatus.h"
 #include "data/order/quantities.h"
 #include "data/recordChanges.h"
 
@@ -81,7 +82,7 @@ bool sche::NewRecord(QString &id, const Part &part, QString *error) {
         sche source;
         if (!source.LockRecordById(id) ||
             quantities::difference(source.Target, part.quantity) <= 0) { // somebody was faster
-            reason = VarnekLan::GetMessageText(u"UpdateTableRequired"_s);
+            reason = VarnekLan::GetMessageText(modScheOperations::KeyOfChange());
             return false;
         }
         *this = source;
@@ -92,11 +93,8 @@ bool sche::NewRecord(QString &id, const Part &part, QString *error) {
         if (!part.line.isEmpty())
             Id_Line = part.line;
         const double left = quantities::difference(source.Target, part.quantity);
-        const modIO::NewMovements movements{.owner = newId,
-                                            .machDate = MachDate,
-                                            .pieces = Target,
-                                            .arePlanned = true,
-                                            .clearFields = true};
+        const modIO::NewMovements movements{
+            .owner = newId, .machDate = MachDate, .pieces = Target, .arePlanned = true, .clearFields = true};
         Scst period{.Id2 = id,
                     .Id_Mach = source.Id_Mach(),
                     .Status = source.Status,

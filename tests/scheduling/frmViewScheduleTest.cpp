@@ -338,6 +338,11 @@ TEST_F(ViewScheduleTest, ChangesNothingWhenAnotherTerminalWasFaster) {
         EXPECT_TRUE(messages.texts.join(u'|').startsWith(u"The order has changed in the meantime."_s));
         EXPECT_EQ(field(u"A"_s, u"Status"_s, u"z9scst"_s), u"1"_s);
     }
+    database().run(u"RENAME TABLE z9sche TO z9away"_s);
+    messages.texts.clear();
+    press(u"cmdCancel"_s);
+    EXPECT_EQ(messages.texts, QStringList(VarnekLan::GetMessageText(u"DatabaseAway"_s)));
+    database().run(u"RENAME TABLE z9away TO z9sche"_s);
 }
 
 TEST_F(ViewScheduleTest, StopsTheOrderThatWorksBeforeTheNextOneStarts) {
