@@ -33,7 +33,10 @@ void frmSchedule::ViewRefresh() {
                                .baseline = baseline};
         orderStates::limit(filter, orderStates::chosen(cmbStatus));
         sche::GridRows orders;
-        ScheSet::Load(filter, m_orders.sortColumn(), orders);
+        if (!ScheSet::Load(filter, m_orders.sortColumn(), orders)) { // the former ones stay
+            cmbBaseline->setListIndex(m_baseline);
+            return ShowView(m_view);
+        }
         m_baseline = baseline;
         m_orders.fill(orders);
         QStringList issues;

@@ -56,14 +56,17 @@ void frmViewSchedule::ViewRefresh() {
                                .lines = modGUI_Uti::UserLineIds()};
         orderStates::limit(filter, orderStates::chosen(cmbStatus));
         sche::GridRows orders;
-        ScheSet::Load(filter, m_orders.sortColumn(), orders);
-        step = 140;
-        m_orders.fill(orders);
-        m_isChartOld = true;
-        step = 380;
-        fillChart();
-        step = 260;
-        selectAgain(marked, current);
+        if (ScheSet::Load(filter, m_orders.sortColumn(), orders)) {
+            step = 140;
+            m_orders.fill(orders);
+            m_isChartOld = true;
+            step = 380;
+            fillChart();
+            step = 260;
+            selectAgain(marked, current);
+        } else { // who sees no order may think that there is none
+            m_isOutOfDate = true;
+        }
     } catch (const RunTimeError &failure) {
         m_isOutOfDate = true;
         tellFailure(failure, "ViewRefresh", step);

@@ -185,9 +185,9 @@ QString ScheSet::Properties() {
            "disable_notifications,planning,error_number,error_datetime,status"_s.replace(u',', u'\t');
 }
 
-void ScheSet::Load(const Filter &filter, int sortColumn, sche::GridRows &list) {
+bool ScheSet::Load(const Filter &filter, int sortColumn, sche::GridRows &list) {
     if (filter.line.isEmpty() && !filter.allLines && filter.lines.isEmpty())
-        return; // no area, no order; one without an area would match
+        return true; // no area, no order; one without an area would match
     int step = 140;
     try {
         const QString condition = conditionOf(filter);
@@ -202,8 +202,12 @@ void ScheSet::Load(const Filter &filter, int sortColumn, sche::GridRows &list) {
         if (filter.withPredecessors)
             rows.addPredecessors(links);
         rows.tellLackingProducts();
+        return true;
     } catch (const RunTimeError &failure) {
+        if (failure.number() == odbc::Error::ConnectionLost)
+            return VarnekLan::ShowMessage(u"DatabaseAway"_s), false;
         VarnekLan::ShowMessage(u"79"_s, u"%1 (procedure ScheSet.Load in line: %2)"_s.arg(
                                             QString::fromUtf8(failure.what()), QString::number(step)));
+        return false;
     }
 }

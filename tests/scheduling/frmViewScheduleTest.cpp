@@ -342,6 +342,9 @@ TEST_F(ViewScheduleTest, ChangesNothingWhenAnotherTerminalWasFaster) {
     messages.texts.clear();
     press(u"cmdCancel"_s);
     EXPECT_EQ(messages.texts, QStringList(VarnekLan::GetMessageText(u"DatabaseAway"_s)));
+    press(u"cmdSearch"_s); // what was read stays, with the hint that it is old
+    EXPECT_EQ(orders(), u"A*"_s);
+    EXPECT_TRUE(control(u"lblRefresh"_s).visible());
     database().run(u"RENAME TABLE z9away TO z9sche"_s);
 }
 
