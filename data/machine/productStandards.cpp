@@ -114,15 +114,25 @@ modMain::StandardResult modMain::CreateProductionRecord(const StandardRequest &r
         result.code = code;
         return result;
     };
+    // Without an answer nobody knows whether there is one: a new one might hide it.
+    const auto unanswered = [&] {
+        result.error = VarnekLan::GetMessageText(u"DatabaseAway"_s);
+        return failed(StandardResult::NotCreated);
+    };
     const QString now = VarnekUtiCommon::GetNowStamp();
     const QString moment = request.dateTime.isEmpty() ? now : request.dateTime;
+    edb().takeUnanswered(); // of others
     const InForce found = findStandard(request.machine, request.product, moment);
+    if (edb().takeUnanswered())
+        return unanswered();
     result.timeUsage = found.timeUsage;
     if (found.isThere) {
         result.recordId = found.standard.Id;
         if (request.otherMachine.isEmpty())
             return result;
         const InForce other = findStandard(request.otherMachine, request.product, moment);
+        if (edb().takeUnanswered())
+            return unanswered();
         if (!other.isThere)
             return failed(StandardResult::OtherHasNone);
         result.otherRecordId = other.standard.Id;

@@ -293,4 +293,12 @@ TEST_F(PeriodQuestionsTest, StandardsAreFoundOrMade) {
     // Nobody has chosen states for these machines: they still have each.
     EXPECT_EQ(database().run(u"SELECT COUNT(*) FROM z9mtp1"_s), u"0\n"_s);
     EXPECT_EQ(modMain::EnsureStandard(u"M9"_s, u"0"_s, u"I"_s, {}, error), QString()) << "no such machine";
+    // Without knowing what the machine does, none is made.
+    const QString standards = u"SELECT COUNT(*) FROM z9mtp2"_s;
+    const QString before = database().run(standards);
+    database().run(u"RENAME TABLE z9tstu TO z9away"_s);
+    request.product = u"G"_s;
+    EXPECT_EQ(code(request), modMain::StandardResult::NotCreated);
+    database().run(u"RENAME TABLE z9away TO z9tstu"_s);
+    EXPECT_EQ(database().run(standards), before);
 }
