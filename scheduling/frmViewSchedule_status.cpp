@@ -114,7 +114,7 @@ bool frmViewSchedule::ScheSetStatus(int status, const QString &caption) {
         try {
             change.run();
         } catch (const RunTimeError &failure) {
-            VarnekLan::ShowMessage(u"79"_s, QString::fromUtf8(failure.what()));
+            tellNoAnswer(failure);
         }
         for (const QString &order : change.changed())
             emit plantChanges().changed(PlantChanges::Orders, sche::GetMachById(order), GetNowStamp());

@@ -150,6 +150,7 @@ StatusAnswer CheckStatusChange(const StatusChange &change) {
     StatusAnswer answer{.start = change.start};
     Mach machine;
     try {
+        edb().takeUnanswered(); // of others
         if (!machine.GetRecord(change.machine))
             answer.result = StatusCheck::NoMachine;
         else
@@ -158,6 +159,11 @@ StatusAnswer CheckStatusChange(const StatusChange &change) {
     } catch (const RunTimeError &failure) { // what works there could not be asked
         answer.result = StatusCheck::NotWritten;
         answer.error = QString::fromUtf8(failure.what());
+    }
+    // What could not be asked forbids it, but is not what the refusal would tell.
+    if (answer.result != StatusCheck::Allowed && edb().takeUnanswered()) {
+        answer.result = StatusCheck::NotWritten;
+        answer.error = VarnekLan::GetMessageText(u"DatabaseAway"_s);
     }
     return answer;
 }

@@ -76,6 +76,9 @@ TEST_F(OrderStatusTest, SaysWhyNot) {
     EXPECT_EQ(with(link.arg(int(Scsc::FinishToFinish)), Scst::Cancelled), int(StatusCheck::Allowed));
     EXPECT_EQ(read(u"O2"_s).Status, Scst::Cancelled); // who does not work needs nothing else
     EXPECT_EQ(with(u"UPDATE z9mach SET MinOpers=2"_s, Scst::Working), int(StatusCheck::TooFewOperators));
+    database().run(u"RENAME TABLE z9tspe TO z9away"_s); // nobody knows who is there
+    EXPECT_EQ(check(Scst::Working).error, VarnekLan::GetMessageText(u"DatabaseAway"_s));
+    database().run(u"RENAME TABLE z9away TO z9tspe"_s);
     const QString now = VarnekUtiCommon::GetNowStamp();
     const QString recent =
         QString(stopped).replace(u"20240105083000"_s, VarnekUtiCommon::StampAfter(now, -3600));
