@@ -100,11 +100,10 @@ bool Scst::OrderWasStoppedAfter(const QString &order, const QString &dateTime) {
 
 QStringList Scst::MachinesOf(const QString &order, const QString &present) {
     QStringList machines{present};
-    for (const QString &machine :
-         columnTexts({.table = u"Scst"_s,
-         .fields = u"Id_Mach"_s,
-         .where = u"Id2=%1 AND Status=%2"_s.arg(sqlText(order), QString::number(Working))},
-                     "Id_Mach")) {
+    const EdbQuery worked{.table = u"Scst"_s,
+                          .fields = u"Id_Mach"_s,
+                          .where = u"Id2=%1 AND Status=%2"_s.arg(sqlText(order), QString::number(Working))};
+    for (const QString &machine : columnTexts(worked, "Id_Mach")) {
         if (!machines.contains(machine, Qt::CaseInsensitive))
             machines << machine;
     }

@@ -124,7 +124,7 @@ int SaveWorkingOrder(const OrderMove &move, QString &error) {
     if (route != RouteCheck::Free)
         return int(route) * 10;
     if (!sche::ExistsById(move.order)) {
-        error = VarnekLan::GetMessageText(u"UpdateTableRequired"_s);
+        error = VarnekLan::GetMessageText(KeyOfChange());
         return NotMoved;
     }
     if (const int refusal = checkQuantity(move); refusal != Moved)
