@@ -90,7 +90,7 @@ void frmMain::chartPressed(double x, double y) {
     const ShowRequest request{
         .machine = m_machine, .from = taken, .to = taken, .refresh = true, .returnTo = this};
     if (hit.kind == spcDraw::Hit::ToJustify)
-        openIfThere(screens().justifyMeasure, request, hit.reference);
+        openIfThere(screens().justifyMeasure, request, hit.reference, hit.subGroup);
     else
         openIfThere(screens().locateMeasures, request, measure.product,
                     measure.program + u'-' + measure.code);

@@ -119,8 +119,9 @@ struct Screens {
     // To read them; one measure of the product ("program-code"), or all.
     std::function<void(const ShowRequest &request, const QString &product, const QString &measure)>
         locateMeasures;
-    // To say why a sample (Spcd::Id2) lies outside its limits.
-    std::function<void(const ShowRequest &request, const QString &sample)> justifyMeasure;
+    // To say why a sample (Spcd::Id2 and SubGroup) lies outside its limits.
+    std::function<void(const ShowRequest &request, const QString &sample, const QString &subGroup)>
+        justifyMeasure;
     // Where the measures are entered that an alert (Spca::GetId2) is about; with its text.
     std::function<void(const QString &alert, const QString &text)> showAlert;
     std::function<bool(ui::Form *returnTo)> showConfiguration;

@@ -262,9 +262,10 @@ void spcDraw::DrawControl(ui::Surface &surface, const QFont &font, const QList<M
         for (qsizetype k = 0; k < places.size(); ++k) {
             const Spcd::Sample &sample = shown[i].samples[k];
             const bool mustJustify = shown[i].isOutside(sample) && !sample.hasIssue;
-            m_points.last().append({places[k],
-                                    {mustJustify ? Hit::ToJustify : Hit::Sample, i, sample.id2},
-                                    shown[i].gapReasons.value(k)});
+            m_points.last().append(
+                {places[k],
+                 {mustJustify ? Hit::ToJustify : Hit::Sample, i, sample.id2, sample.subGroup},
+                 shown[i].gapReasons.value(k)});
         }
     }
 }
@@ -286,7 +287,7 @@ spcDraw::Hit spcDraw::Navigate(double x, double y) const {
             }
         }
         if (!isOnColumn && !gapReason.isEmpty())
-            return {Hit::Gap, measure, gapReason};
+            return {Hit::Gap, measure, gapReason, {}};
     }
     return {};
 }

@@ -25,6 +25,7 @@ public:
         Kind kind = Nothing;
         int measure = 0;   // which of those that were drawn
         QString reference; // Spcd::Id2 of the sample, Regi::Id of the reason
+        QString subGroup;  // of the sample
     };
     // What stands there on the control chart that was drawn last.
     Hit Navigate(double x, double y) const;

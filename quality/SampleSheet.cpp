@@ -35,7 +35,7 @@ SampleSheet::SampleSheet(const QList<Column> &columns, int sampleSize, int sampl
       m_sampleSize(sampleSize) {}
 
 void SampleSheet::show(const QList<CapturedValue> &stored) {
-    for (int row = 0; row < std::min<qsizetype>(m_rows, stored.size()); ++row) {
+    for (int row = 0; row < stored.size(); ++row) {
         const CapturedValue &value = stored[row];
         at({row, 0}) = {.value = value.value.Value,
                         .isMarked = !value.value.Id_Issue.isEmpty(),

@@ -24,7 +24,7 @@ public:
 
     SampleSheet() = default;
     SampleSheet(const QList<Column> &columns, int sampleSize, int samples);
-    // With one column: the values that are stored already. Those beyond its rows are left out.
+    // With one column: the values that are stored already.
     void show(const QList<CapturedValue> &stored);
 
     int rows() const { return m_rows; }

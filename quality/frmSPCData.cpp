@@ -33,9 +33,12 @@ void frmSPCData::plugIn() {
         the<frmSPCData>().ShowIt({.alerts = alert, .text = text, .returnTo = present ? present : main});
     };
     // A sample is named as in an alert, which has its own id in front.
-    screens().justifyMeasure = [](const ShowRequest &request, const QString &sample) {
-        the<frmSPCData>().ShowIt(
-            {.since = request.from, .alerts = u'-' + sample, .returnTo = request.returnTo});
+    screens().justifyMeasure = [](const ShowRequest &request, const QString &sample,
+                                  const QString &subGroup) {
+        the<frmSPCData>().ShowIt({.since = request.from,
+                                  .alerts = u'-' + sample,
+                                  .sample = subGroup,
+                                  .returnTo = request.returnTo});
     };
 }
 
@@ -282,6 +285,7 @@ bool frmSPCData::ShowIt(const Opening &opening) {
     prepare();
     m_since = opening.since;
     m_alerts = opening.alerts;
+    m_sample = opening.sample;
     m_pending = {};
     m_lacksSamples = false;
     Choice choice;

@@ -21,6 +21,7 @@ public:
         QString since = {};  // measures that were due before it may wait
         QString alerts = {}; // their Spca::GetId2, joined by ";": the first one decides what is measured
         QString text = {};   // of the alert
+        QString sample = {}; // its subgroup, to explain what was stored
         ui::Form *returnTo = nullptr;
     };
     // False when the person may not, or when the alert can't be read.
@@ -77,7 +78,7 @@ private:
     // --- The sheet and the value (frmSPCData_sheet.cpp)
     void prepareSheet();
     void clearSheet();
-    void beginSheet(int samples);
+    void beginSheet(int samples, int stored = 0);
     void samplesChanged();
     void fitColumns();
     void paintCell(ui::Surface &surface, int row, int col);
@@ -87,8 +88,10 @@ private:
     void moveRow(int step);
     bool hasCell() const { return m_sheet.has(m_place); }
     std::optional<float> typedValue() const;
+    QString shownValue() const; // that the chosen cell has
     void beginSample();
     void insertValue();
+    bool takeTypedValue();
     void tellImpossible();
     void showState();
     void showGauge();
@@ -169,6 +172,7 @@ private:
     bool m_isLoading = false; // code fills the entries
     QString m_since;
     QString m_alerts;
+    QString m_sample;            // see Opening
     bool m_lacksSamples = false; // says the alert: others are taken
     Spca m_pending;              // the measure that the window has proposed; without an id there is none
 

@@ -11,7 +11,7 @@
 using namespace Qt::StringLiterals;
 
 void frmSPCData::accept() {
-    if (!m_sheet.isComplete() || !isExplained())
+    if (!m_sheet.isComplete() || !takeTypedValue() || !isExplained())
         return;
     const ui::WaitCursor wait(this);
     const QString lot = m_fieldStamps.value(cmbFieldValues->listIndex());

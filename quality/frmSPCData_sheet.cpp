@@ -34,11 +34,13 @@ QString limitText(float limit) {
 void frmSPCData::prepareSheet() {
     const ScopedValue loading(m_isLoading, true);
     txtNumMeasures->setText(u"1"_s);
-    txtNumMeasures->setEnabled(true);
-    beginSheet(1);
-    if (m_alerts.isEmpty() || m_lacksSamples)
-        return goToNext();
-    m_sheet.show(capturedValues::load(m_alerts));
+    QList<Spcd> stored;
+    if (!m_alerts.isEmpty() && !m_lacksSamples)
+        stored = m_sample.isEmpty() ? Spcd::LoadDataById2s(m_alerts)
+                                    : Spcd::LoadSample(m_alerts.section(u'-', 1), m_sample);
+    txtNumMeasures->setEnabled(stored.isEmpty());
+    beginSheet(1, int(stored.size()));
+    m_sheet.show(capturedValues::load(stored));
     if (m_sheet.isComplete())
         beginSample();
     // Whoever comes to explain a value finds it chosen.
@@ -47,13 +49,14 @@ void frmSPCData::prepareSheet() {
     question.kind == SampleSheet::Question::None ? goToNext() : goTo(question.place);
 }
 
-void frmSPCData::beginSheet(int samples) {
+// Stored samples may be larger than those that are taken now.
+void frmSPCData::beginSheet(int samples, int stored) {
     const Meas *chosen = chosenMeasure();
     const bool takesOne = m_programType == oneMeasure || (!m_alerts.isEmpty() && !m_lacksSamples);
     QList<SampleSheet::Column> columns;
     for (const Meas &measure : takesOne ? QList<Meas>{*chosen} : m_measures)
         columns.append({measure, measure.Unit()});
-    m_sheet = SampleSheet(columns, std::max<int>(0, chosen->SizeSb), samples);
+    m_sheet = SampleSheet(columns, std::max<int>(stored, chosen->SizeSb), samples);
     m_place = {};
     grtCaptureMeasure->setRows(1);
     for (ui::ListGrid *grid : std::initializer_list<ui::ListGrid *>{grtCaptureMeasure, grdCaptureMeasure})
@@ -158,7 +161,7 @@ void frmSPCData::showCell() {
     {
         const ScopedValue loading(m_isLoading, true);
         const SampleSheet::Cell cell = hasCell() ? m_sheet.at(m_place) : SampleSheet::Cell();
-        txtValue->setText(cell.value ? measuredText(m_sheet.measure(m_place.col), *cell.value) : QString());
+        txtValue->setText(shownValue());
         txtLog->setText(cell.comment);
         txtIssueId->setText(cell.issue);
         showIssue(cell.issue);
@@ -174,6 +177,11 @@ void frmSPCData::showCell() {
     }
     lblValue->setCaption(VarnekLan::TranslateText(u"Value"_s) + number + u':');
     showState();
+}
+
+QString frmSPCData::shownValue() const {
+    const std::optional<float> value = hasCell() ? m_sheet.at(m_place).value : std::nullopt;
+    return value ? measuredText(m_sheet.measure(m_place.col), *value) : QString();
 }
 
 std::optional<float> frmSPCData::typedValue() const {
@@ -199,6 +207,26 @@ void frmSPCData::insertValue() {
         beginSample();
     ui::tellContentReplaced();
     goToNext();
+}
+
+// What was typed over a value counts, also without a press on Insert.
+bool frmSPCData::takeTypedValue() {
+    if (!hasCell() || txtValue->text() == shownValue())
+        return true;
+    const std::optional<float> value = typedValue();
+    if (!value) {
+        txtValue->setFocus();
+        modMain::GetValueTypeText(VarnekUtiCommon::NumberValue);
+        return false;
+    }
+    if (m_sheet.measure(m_place.col).isImpossible(*value)) {
+        tellImpossible();
+        return false;
+    }
+    m_sheet.insert(m_place, *value);
+    m_isDirty = true;
+    grdCaptureMeasure->drawCells();
+    return true;
 }
 
 // The next value takes the place of the wrong one.

@@ -24,6 +24,7 @@ struct Group {
 
     explicit Group(const Spcd &latest) : lowest(latest.Value), highest(latest.Value) {
         sample.id2 = latest.Id2;
+        sample.subGroup = latest.SubGroup;
     }
     void add(const Spcd &value) {
         values << value.Value;
@@ -90,6 +91,16 @@ QList<Spcd> Spcd::LoadDataById2s(const QString &alerts) {
     return record::load<Spcd>({.table = u"SPCD"_s,
                                .where = u"Id2="_s + sqlText(alert.section(u'-', 1)),
                                .orderBy = u"Id2,SubGroup,Id"_s});
+}
+
+QList<Spcd> Spcd::LoadSample(const QString &id2, const QString &subGroup) {
+    constexpr int longest = -24 * 3600; // seconds
+    const QString key = VarnekUtiCommon::WithoutStamp(id2), last = VarnekUtiCommon::StampOf(id2);
+    return record::load<Spcd>({.table = u"SPCD"_s,
+                               .where = machineUntil(key, last, u"Id2"_s) + u" AND Id2>="_s +
+                                        sqlText(key + VarnekUtiCommon::StampAfter(last, longest)) +
+                                        u" AND SubGroup="_s + sqlText(subGroup),
+                               .orderBy = u"Id2,Id"_s});
 }
 
 QList<Spcd::Row> Spcd::GetData(const QString &beginning, const QString &from, const QString &to) {

@@ -33,6 +33,7 @@ struct Spcd {
         float range = 0; // of single values: how far the one before lies away
         QString stamp;   // of its first value
         QString id2;     // of its latest value
+        QString subGroup;
         bool hasIssue = false;
         bool hasLink = false;
     };
@@ -49,6 +50,8 @@ struct Spcd {
     static QString GetId2(const QString &id); // empty when there is no such value
     // The values of the first of some alerts, whose Id2s are joined by ";".
     static QList<Spcd> LoadDataById2s(const QString &alerts);
+    // Those of one sample, by the Id2 of its latest value.
+    static QList<Spcd> LoadSample(const QString &id2, const QString &subGroup);
     // Those from a stamp up to, not including, another, whose Id2 begins with these whole parts.
     struct Row;
     static QList<Row> GetData(const QString &beginning, const QString &from, const QString &to);

@@ -73,8 +73,7 @@ bool storeValue(CapturedValue &captured, QString *error) {
 
 } // namespace
 
-QList<CapturedValue> capturedValues::load(const QString &alerts) {
-    const QList<Spcd> stored = Spcd::LoadDataById2s(alerts);
+QList<CapturedValue> capturedValues::load(const QList<Spcd> &stored) {
     const QHash<QString, QString> comments = commentsOf(stored);
     QList<CapturedValue> values;
     for (const Spcd &value : stored) {

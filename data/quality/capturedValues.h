@@ -13,8 +13,8 @@ struct CapturedValue {
 
 namespace capturedValues {
 
-// Those that the first of some alerts speaks about, in the order in which they were taken.
-QList<CapturedValue> load(const QString &alerts);
+// As they were stored, in the order in which they were taken.
+QList<CapturedValue> load(const QList<Spcd> &stored);
 
 struct AnsweredAlert {
     QString id;

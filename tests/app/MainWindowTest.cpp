@@ -429,7 +429,7 @@ TEST_F(MainWindowTest, APressOnAChartLeadsToItsSamples) {
         pressEverywhere();
         EXPECT_TRUE(messages.texts.contains(VarnekLan::GetMessageText(u"ScreenComesLater"_s)));
     }
-    screens().justifyMeasure = [&](const ShowRequest &, const QString &sample) {
+    screens().justifyMeasure = [&](const ShowRequest &, const QString &sample, const QString &) {
         opened << u"justify "_s + sample;
     };
     screens().locateMeasures = [&](const ShowRequest &request, const QString &product,

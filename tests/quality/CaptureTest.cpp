@@ -171,6 +171,40 @@ TEST_F(CaptureTest, AStoredSampleIsExplainedLater) {
     EXPECT_TRUE(caller.visible());
 }
 
+// There are others of that moment, and its values took some seconds; samples have become smaller since.
+TEST_F(CaptureTest, ThePressedSampleIsTheOneToExplain) {
+    for (const char *value : {"a1 00 10", "a2 00 10", "b1 00 10", "b2 00 12", "b3 02 10", "b4 02 10"}) {
+        const QStringList parts = QString::fromLatin1(value).split(u' ');
+        database().run(u"INSERT INTO z9spcd (Id,Id2,SubGroup,Value) VALUES "
+                       "('%1','IM03-HOUS150-ONE-D1-202405060800%2','%3',%4)"_s.arg(
+                           parts[0], parts[1], parts[0].left(1), parts[2]));
+    }
+    ASSERT_TRUE(window.ShowIt(
+        {.alerts = u"-IM03-HOUS150-ONE-D1-20240506080002"_s, .sample = u"b"_s, .returnTo = &caller}));
+    EXPECT_EQ(control<ui::DrawGrid>("grdCaptureMeasure").rows(), 4);
+    hand::key(control<TarskButton>("cmdAccept"), Qt::Key_Down);
+    hand::key(control("txtValue"), Qt::Key_Down);
+    EXPECT_EQ(control("txtValue").text(), u"12.0"_s);
+    window.entryTaken(SelectSPCIssue, u"TOOL"_s);
+    press("cmdAccept");
+    EXPECT_EQ(stored(u"Id,Id_Issue"_s), u"a1: a2: b1: b2:TOOL b3: b4:"_s);
+}
+
+TEST_F(CaptureTest, AValueTypedOverAnotherCountsWithAccept) {
+    ASSERT_TRUE(openProgram(u"ONE"_s));
+    enter({u"10"_s, u"10"_s, u"10"_s});
+    hand::key(control<TarskButton>("cmdAccept"), Qt::Key_Up); // back to the last one
+    for (const char *wrong : {"1o.5", "15.1"}) {
+        control("txtValue").setText(QString::fromLatin1(wrong));
+        press("cmdAccept");
+    }
+    EXPECT_EQ(messages.texts.size(), 2);
+    EXPECT_EQ(stored(), u"NULL"_s);
+    control("txtValue").setText(u"10.5"_s);
+    press("cmdAccept");
+    EXPECT_EQ(stored(), u"10: 10: 10.5:"_s);
+}
+
 TEST_F(CaptureTest, TheSeventhRisingAverageAsksForAComment) {
     database().run(u"UPDATE z9meas SET SizeSb=1 WHERE Id LIKE '%-D1-%'"_s);
     for (int i = 0; i < 6; ++i)
