@@ -35,6 +35,14 @@ void Ctrl::Approve(const QString &person) {
     Approvs = persons.join(u',');
 }
 
+// They go into the history with their inspection.
+static bool moveValues(const Ctrl &control, QString *error) {
+    return VarnekCom::SendChange(
+        u"Upd CtFi "_s + control.Id,
+        ChangeRecord::update(u"CtFi"_s).setKey(u"MachDate"_s, control.MachDate).where(u"Id2"_s, control.Id),
+        error);
+}
+
 Ctrl::Stored Ctrl::Store(const std::function<void(Ctrl &present)> &change, QString *error) {
     Ctrl present;
     Stored result = Stored::Refused;
@@ -55,8 +63,9 @@ Ctrl::Stored Ctrl::Store(const std::function<void(Ctrl &present)> &change, QStri
             now.Id_Mod = program().person.Id;
             now.Modified = VarnekUtiCommon::GetNowStamp();
             const ChangeRecord changes = record::changedAssignments(present, now);
+            const bool hasMoved = now.MachDate != present.MachDate;
             present = now;
-            return record::sendUpdate<Ctrl>(Id, changes, error);
+            return record::sendUpdate<Ctrl>(Id, changes, error) && (!hasMoved || moveValues(now, error));
         },
         error);
     if (isStored)

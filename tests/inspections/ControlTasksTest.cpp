@@ -245,6 +245,10 @@ TEST_F(ControlTasksTest, MarkedTasksMoveAndGoTogether) {
     EXPECT_EQ(rows(u"SELECT DISTINCT MachDate FROM z9ctrl"_s), u"IM0320300505083000"_s);
     enter(u"25"_s);
     markAll();
+    willType({u"06/05/2030 08:30"_s});
+    press(u"cmdRep"_s);
+    EXPECT_EQ(rows(u"SELECT MachDate FROM z9ctfi"_s), u"IM0320300506083000"_s) << "with its inspection";
+    markAll();
     press(u"cmdDelete"_s);
     EXPECT_EQ(rows(u"SELECT (SELECT COUNT(*) FROM z9ctrl)+(SELECT COUNT(*) FROM z9ctfi)"_s), u"0"_s);
     EXPECT_EQ(grid().rows(), 1);
