@@ -28,6 +28,10 @@ bool sendRecord(Caut task, QString &reason) {
            links::add(links::tableOf<Catu>(), {task.Id}, links::ids(task.Ids_TU_St), &reason);
 }
 
+QString machineOf(const QString &id) {
+    return id.section(u'-', 0, 0);
+}
+
 bool removeRecord(const QString &id, QString &reason) {
     return belongings::remove(belongings::Of::InspectionTask, id, &reason) &&
            VarnecPDB::QueueRecordChanges(id, u"CAut"_s, VarnekLan::TranslateText(u"cmdAutocontrol"_s));
@@ -131,7 +135,13 @@ bool frmConfAutoCont::store(const Changes &changes, QString &reason) {
         requireAnswer();
     }
     const auto insertWithParts = [&](const TaskDefinition &task) {
-        return sendRecord(task, reason) && copies.value(task.originOf(task.Id)).giveTo(task.Id, &reason);
+        TaskDefinition moved = task;
+        moved.storedId = task.originOf(task.Id);
+        const bool hasOtherCode =
+            gone.contains(moved.storedId) && machineOf(moved.storedId) == machineOf(task.Id);
+        return sendRecord(task, reason) &&
+               copies.value(moved.storedId).giveTo(task.Id, hasOtherCode, &reason) &&
+               (!hasOtherCode || moveLinks(u"Ctrl"_s, u"Id_Task"_s, moved, &reason));
     };
     return std::ranges::all_of(gone, [&](const QString &id) { return removeRecord(id, reason); }) &&
            std::ranges::all_of(added, insertWithParts) &&

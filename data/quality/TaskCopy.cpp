@@ -24,7 +24,7 @@ TaskCopy TaskCopy::of(const QString &task) {
     return copy;
 }
 
-bool TaskCopy::giveTo(const QString &task, QString *error) const {
+bool TaskCopy::giveTo(const QString &task, bool keepsFields, QString *error) const {
     const QString machine = task.section(u'-', 0, 0);
     const auto givePerson = [&](const QString &person) {
         return send(Caup{.Id_Task = task, .Id_Pers = person}, u"CAuP"_s, task, error);
@@ -35,7 +35,8 @@ bool TaskCopy::giveTo(const QString &task, QString *error) const {
         return send(rule, u"CAuE"_s, task, error);
     };
     const auto giveField = [&](ProF field) {
-        field.Id = modCommon::MakeUniqueName(program().device.CurrentDeviceId);
+        if (!keepsFields)
+            field.Id = modCommon::MakeUniqueName(program().device.CurrentDeviceId);
         field.Id2 = task;
         return send(field, u"CAuF"_s, task, error);
     };

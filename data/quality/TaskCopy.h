@@ -10,5 +10,6 @@ struct TaskCopy {
     QList<ProF> fields;
 
     static TaskCopy of(const QString &task); // throws when the database doesn't answer
-    bool giveTo(const QString &task, QString *error = nullptr) const;
+    // A task that only gets another code keeps its fields, and the values that refer to them.
+    bool giveTo(const QString &task, bool keepsFields, QString *error = nullptr) const;
 };

@@ -117,8 +117,13 @@ TEST_F(TaskDefinitionsTest, AnotherMachineOrCodeTakesOverWhatBelongsToTheTask) {
     EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9caut WHERE Comment='Slowly'"_s), u"2"_s);
     EXPECT_EQ(parts(u"IM04-WEIGH"_s), u"SHORVAT|00001225IM04|MASS"_s);
 
+    // Inspections and their values stay with a task that gets another code.
+    database().run(u"INSERT INTO z9ctrl (Id,Id_Task) VALUES ('7','IM03-WEIGH')"_s);
     set(u"txtId"_s, u"mass"_s);
     press(u"cmdModify"_s);
+    EXPECT_EQ(rows(u"SELECT CONCAT_WS(' ',Id_Task,(SELECT Id FROM z9cauf WHERE Id2=Id_Task)) FROM z9ctrl "
+                   "WHERE Id='7'"_s),
+              u"IM03-MASS F1"_s);
     EXPECT_EQ(stored(u"Id"_s), u"IM01-WEIGH IM02-WEIGH IM03-MASS IM04-MASS"_s);
     EXPECT_EQ(parts(u"IM03-MASS"_s), u"SHORVAT|00001225IM03|MASS"_s);
     EXPECT_EQ(parts(u"IM03-WEIGH"_s), QString());
