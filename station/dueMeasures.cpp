@@ -33,7 +33,7 @@ struct DueMeasure {
     }
 };
 
-// What is measured again and again on the machines that produce.
+// What is measured again and again on the machines that produce, in programs that are active.
 QList<DueMeasure> measuresOf(const QList<Mach> &machines, const QString &now) {
     QStringList ids, products;
     for (const Mach &machine : machines) {
@@ -45,10 +45,11 @@ QList<DueMeasure> measuresOf(const QList<Mach> &machines, const QString &now) {
     QList<DueMeasure> measures;
     if (ids.isEmpty())
         return measures;
-    const QList<Meas> versions =
-        record::load<Meas>({.table = u"Meas"_s,
-                            .where = u"Id_Mach IN (%1) AND SUBSTRING_INDEX(Id,'-',1) IN (%2)"_s.arg(
-                                sqlTextList(ids), sqlTextList(products))});
+    const QList<Meas> versions = record::load<Meas>(
+        {.table = u"Meas"_s,
+         .where = u"Id_Mach IN (%1) AND SUBSTRING_INDEX(Id,'-',1) IN (%2) AND "
+                  "SUBSTRING_INDEX(Id,'-',2) NOT IN (SELECT Id FROM z9prpg WHERE Status=0)"_s.arg(
+                      sqlTextList(ids), sqlTextList(products))});
     requireAnswer();
     for (const Mach &machine : machines) {
         QList<Meas> own = versions;

@@ -108,7 +108,8 @@ TEST_F(MonitorTest, InspectionsComeRound) {
     task(u"AGO"_s, u"EvM,ScheDate,ScheTime"_s, u"60,'%1','%2'"_s.arg(today, time));
     task(u"AHEAD"_s, u"EvM,ScheDate,ScheTime"_s, u"60,'20990101','0800'"_s);
     const int otherDays = 127 & ~(1 << VarnekUtiCommon::StampToDate(at).date().dayOfWeek() % 7);
-    task(u"NOTTODAY"_s, u"EvM,ScheDate,ScheTime,WDays"_s, u"60,'%1','%2',%3"_s.arg(today, time).arg(otherDays));
+    task(u"NOTTODAY"_s, u"EvM,ScheDate,ScheTime,WDays"_s,
+         u"60,'%1','%2',%3"_s.arg(today, time).arg(otherDays));
     task(u"PIECES"_s, u"EvQ"_s, u"20"_s);
     task(u"PIECES2"_s, u"EvQ"_s, u"1e6"_s);
     task(u"PROD"_s, u"EvProdM"_s, u"60"_s);
@@ -116,7 +117,8 @@ TEST_F(MonitorTest, InspectionsComeRound) {
     const QString begun = u"SELECT GROUP_CONCAT(Id_Task ORDER BY Id_Task) FROM z9ctrl"_s;
     const QString due = u"IM03-AGO,IM03-PIECES,IM03-PROD"_s;
     EXPECT_EQ(waitFor(begun, due), due);
-    EXPECT_EQ(value(u"SELECT MachDate FROM z9ctrl WHERE Id_Task='IM03-AGO'"_s), u"IM03"_s + today + time + u"00"_s);
+    EXPECT_EQ(value(u"SELECT MachDate FROM z9ctrl WHERE Id_Task='IM03-AGO'"_s),
+              u"IM03"_s + today + time + u"00"_s);
     station.kill();
     database().run(u"DELETE FROM z9spca"_s);
     station.start();
@@ -143,14 +145,15 @@ TEST_F(MonitorTest, AMeasureToBeTakenLightsItsSign) {
     EXPECT_EQ(tell(u"UPDATE z9spca SET Done=1"_s), u"00"_s);
 }
 
-// D1 was taken long ago, D2 just now, and nobody has taken the others yet.
+// D1 was taken long ago, D2 just now, and nobody has taken the others yet. OFF is not active.
 TEST_F(MonitorTest, WhatFallsDueIsAskedForUntilItIsTaken) {
     const QString known = u"INSERT INTO z9spcd (Id,Id2) VALUES ('%1','IM03-HOUS150-DIM-%1-%2')"_s;
-    database().run(
-        u"DELETE FROM z9spca;DELETE FROM z9spcd;UPDATE z9meas SET Every=30;"
-        "DELETE FROM z9tstu WHERE MachDate LIKE 'IM03%';"
-        "INSERT INTO z9tstu (Id,MachDate,Id_TU) VALUES ('S','IM03%1','PRO');"_s.arg(stamp(60)) +
-        known.arg(u"D1"_s, stamp(50)) + u';' + known.arg(u"D2"_s, stamp(1)));
+    database().run(u"DELETE FROM z9spca;DELETE FROM z9spcd;INSERT INTO z9prpg (Id) VALUES ('HOUS150-OFF');"
+                   "INSERT INTO z9meas (Id,Id_Mach,SizeSb) VALUES ('HOUS150-OFF-X-20240101000000','IM03',1);"
+                   "UPDATE z9meas SET Every=30;"
+                   "DELETE FROM z9tstu WHERE MachDate LIKE 'IM03%';"
+                   "INSERT INTO z9tstu (Id,MachDate,Id_TU) VALUES ('S','IM03%1','PRO');"_s.arg(stamp(60)) +
+                   known.arg(u"D1"_s, stamp(50)) + u';' + known.arg(u"D2"_s, stamp(1)));
     const StationProgram station;
     const QString open = u"SELECT GROUP_CONCAT(Id_Meas ORDER BY Id_Meas) FROM z9spca WHERE Done=0 AND Type=9 "
                          "AND Id_Proc='IM03'"_s;
