@@ -320,9 +320,14 @@ void frmIO::accept() {
 }
 
 void frmIO::cancel() {
-    const bool hasChanges = m_caller == ProductRelations && cmdAccept->enabled();
-    if (!hasChanges || VarnekLan::ShowMessage(u"6"_s) != VarnekLan::No)
+    if (mayDropChanges())
         CloseWindow();
+}
+
+// Relations are stored when all is done.
+bool frmIO::mayDropChanges() const {
+    const bool hasChanges = m_caller == ProductRelations && cmdAccept->enabled();
+    return !hasChanges || VarnekLan::ShowMessage(u"6"_s) != VarnekLan::No;
 }
 
 // False: they could not be stored. Who answers No keeps what was there.
@@ -363,11 +368,12 @@ void frmIO::keyDown(int &code) {
         code = 0;
     };
     switch (command) {
-    case VarnekUti::CommandF5: {
-        const ui::WaitCursor wait(this);
-        RefreshWindow();
+    case VarnekUti::CommandF5:
+        if (mayDropChanges()) {
+            const ui::WaitCursor wait(this);
+            RefreshWindow();
+        }
         break;
-    }
     case VarnekUti::CommandLeft:
     case VarnekUti::CommandRight:
         if (!isTyping)

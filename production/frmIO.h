@@ -43,6 +43,7 @@ private:
     void accept();
     bool storeRelations();
     void cancel();
+    bool mayDropChanges() const;
     void keyDown(int &code);
 
     // --- Stock and weight (frmIO.cpp)

@@ -217,6 +217,8 @@ TEST_F(MaterialsWindowTest, RelationsAreStoredTogether) {
     insert(u"HOUS100"_s, u"1"_s);
     EXPECT_EQ(std::exchange(told, {}).size(), 1); // it is there already
     insert(u"PA66"_s, u"0.1"_s);
+    answers = {VarnekLan::No}; // what was changed is not dropped unasked
+    hand::key(form, Qt::Key_F5);
     EXPECT_EQ(list().rows(), 3);
     list().setRow(1);
     emit list().clicked();
