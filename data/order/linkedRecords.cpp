@@ -7,16 +7,17 @@
 #include "core/lang/VarnekLan.h"
 #include "data/order/Scsc.h"
 #include "data/record/Regi.h"
+#include "data/record/tsio.h"
 #include "data/recordChanges.h"
 
 using namespace Qt::StringLiterals;
 
 static bool deleteOwned(const QString &order) {
-    for (const QString &table : {u"PrFi"_s, u"TSIO"_s, u"Rost"_s}) {
+    for (const QString &table : {u"PrFi"_s, u"Rost"_s}) {
         if (!VarnekCom::SendChange(u"Del "_s + table, ChangeRecord::remove(table).where(u"Id2"_s, order)))
             return false;
     }
-    return Regi::DeleteByLink(u"Sche"_s + order);
+    return tsio::Delete(order) && Regi::DeleteByLink(u"Sche"_s + order);
 }
 
 // Else those before and behind them would wait for each other for ever.

@@ -77,6 +77,8 @@ bool modIO::CreateIORecords(const NewMovements &request, const QList<IORecordWit
         setQuantities(request, material, made);
         if (!InsertIORecord(made, material.Id, request.forceDefaults, source.FieldValues, error))
             return false;
+        if (request.arePlanned)
+            return true; // and uses up nothing
         consumption.append({.table = u"TSIO"_s,
                             .record = made.Id,
                             .product = made.Id_Prod,

@@ -1,6 +1,7 @@
 #include "data/record/tsio.h"
 
 #include "core/common/modCommon.h"
+#include "core/db/requireAnswer.h"
 #include "core/db/runInTransaction.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
@@ -154,5 +155,13 @@ bool tsio::RSchedule(const QString &order, double oldTarget, const QString &newM
 }
 
 bool tsio::Delete(const QString &owner) {
-    return VarnekCom::SendChange(u"Del TSIO"_s, ChangeRecord::remove(u"TSIO"_s).where(u"Id2"_s, owner));
+    return runInTransaction([&] {
+        const QStringList movements = columnTexts(ofOwner(owner, u"Id"_s));
+        return wasAnswered() &&
+               std::all_of(movements.begin(), movements.end(),
+                           [](const QString &movement) {
+                               return modFields::DeleteOwnerFieldValues(u"PrFi"_s, movement);
+                           }) &&
+               VarnekCom::SendChange(u"Del TSIO"_s, ChangeRecord::remove(u"TSIO"_s).where(u"Id2"_s, owner));
+    });
 }

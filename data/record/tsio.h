@@ -79,7 +79,7 @@ struct tsio {
     // as the order's does. All or none; the user is told when they can't.
     static bool RSchedule(const QString &order, double oldTarget, const QString &newMachine,
                           double newTarget);
-    static bool Delete(const QString &owner);
+    static bool Delete(const QString &owner); // with their fields
 
     // --- Stock (tsio_stock.cpp): outputs add, inputs take away
     // Adds what was moved after the stamp, by the fields that tell stock apart.

@@ -93,7 +93,9 @@ TEST_F(MaterialsTest, FindsMovementsWithoutQuantity) {
     addMovement(u"2"_s, u"M1"_s, 2, u"W"_s, 0, 20);
     EXPECT_FALSE(tsio::CheckQT_IO(u"A"_s, none));
     EXPECT_EQ(tsio::GetOutputID(u"A"_s, u"W"_s), u"2"_s);
+    addValues(u"2"_s, u"L1"_s, u"Z"_s);
     EXPECT_TRUE(tsio::Delete(u"A"_s));
+    EXPECT_EQ(database().run(u"SELECT COUNT(*) FROM z9prfi"_s), u"0\n"_s);
     EXPECT_EQ(tsio::GetOutputID(u"A"_s, u"W"_s), QString());
 }
 
