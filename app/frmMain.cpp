@@ -370,6 +370,7 @@ void frmMain::ResetMainWindow() {
     m_measures = {};
     m_chosenKey.clear();
     m_chosenView = -1;
+    m_viewBeforeAlert.reset();
     m_askedFor.clear();
     m_refreshedAt.reset();
     m_loadedAt.reset();

@@ -490,7 +490,8 @@ private:
     QList<int> m_views;      // that may be chosen, in the order of the list
     int m_lastFixedView = 0; // index in the list; behind it stand dashboards of the web server
     QStringList m_viewNames;
-    int m_chosenView = -1; // index to choose again when the list is filled
+    int m_chosenView = -1;                // index to choose again when the list is filled
+    std::optional<int> m_viewBeforeAlert; // the same, for other machines than that of the alert
     bool m_showsOeeTable = false;
     modMain::CellColorTable m_cellColors;
     modMain::DataGridPainter m_cellPainter;

@@ -140,6 +140,7 @@ void frmMain::showSpcAlert(const Spca &alert) {
         lstMeasure->clear();
     }
     const bool isOtherView = m_views.contains(int(SpcChart)) && GetGridType().view != SpcChart;
+    const int formerView = m_viewBeforeAlert.value_or(m_chosenView);
     if (isOtherView) {
         const ScopedValue filling(m_isFilling, true);
         m_chosenView = FindGridTypeIndex(SpcChart);
@@ -149,6 +150,8 @@ void frmMain::showSpcAlert(const Spca &alert) {
         SelectProcess(alert.Id_Proc);
     else if (isOtherView || (isOtherMeasure && lstMeasure->visible()))
         ShowMainView();
+    if (isOtherView)
+        m_viewBeforeAlert = formerView;
     ShowProcessLabels(true);
     ArmFlashTimer();
 }

@@ -121,6 +121,7 @@ void frmMain::SetSelectedProcess(const QString &machine) {
         cmdInOut->setBackColor(modCommon::PresentColor(buttonRole));
         setWaiting({});
         resetPath();
+        m_chosenView = std::exchange(m_viewBeforeAlert, {}).value_or(m_chosenView);
     }
     FillGridTypes();
 }

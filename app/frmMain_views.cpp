@@ -107,6 +107,7 @@ void frmMain::viewChosen() {
     if (m_isFilling)
         return;
     m_chosenView = cmbGrdType->listIndex();
+    m_viewBeforeAlert.reset();
     ShowMainView();
 }
 

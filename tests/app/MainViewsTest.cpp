@@ -200,6 +200,7 @@ TEST_F(MainViewsTest, LeadsToValuesOutOfControl) {
                    "('A2','20260101000001',9,'IM02','HOUS100','P1','M1'),"
                    "('A3','20260101000002',3,'IM02','HOUS100','P1','M1')"_s);
     logIn(u"ADMIN"_s);
+    const QString usualView = VarnekLan::TranslateText(u"VisType0"_s);
     auto &machine = control<ui::ComboBox>("cmbMachId");
     ASSERT_TRUE(hand::waitUntil([&] { return machine.isVisible() && machine.text().startsWith(u"IM02-"); }));
     EXPECT_EQ(control<ui::ComboBox>("cmbGrdType").text(), VarnekLan::TranslateText(u"VisType7"_s));
@@ -214,6 +215,7 @@ TEST_F(MainViewsTest, LeadsToValuesOutOfControl) {
     // Who goes on elsewhere stays there until the notice is pressed.
     machine.setListIndex(0);
     ASSERT_TRUE(machine.text().startsWith(u"IM01-"_s));
+    EXPECT_EQ(control<ui::ComboBox>("cmbGrdType").text(), usualView) << "few machines have measures";
     database().run(u"UPDATE z9spca SET Type=1 WHERE Id='A3'"_s);
     clockwork::step(5000);
     emit control("cmdRefresh").clicked();
