@@ -87,7 +87,7 @@ void frmTimeProduct::modifyMany(const QList<ListedProduction> &records) {
         ChangedProduction change{.prodTypeBefore = record.prodType,
                                  .prodType = wanted->product ? BytProdType : record.prodType,
                                  .isReported = isReportedToErp(),
-                                 .changesMovements = false};
+                                 .evenIfRefused = false};
         if (!change.before.GetRecord(record.Id)) {
             isGone = wasAnswered(); // somebody has deleted it
             tellNotSaved(u"ImputProduct"_s);

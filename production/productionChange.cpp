@@ -95,8 +95,8 @@ int failingStep(const ChangedProduction &change, int leftOut) {
         return OfConsumption;
     if (!rewriteRow(change))
         return Record;
-    const bool isMoved = before.PN != after.PN || change.prodTypeBefore != change.prodType ||
-                         (change.changesMovements && before.Qt != after.Qt);
+    const bool isMoved =
+        before.PN != after.PN || change.prodTypeBefore != change.prodType || before.Qt != after.Qt;
     if (!isMoved)
         return 0;
     if (leftOut & Orders) {
@@ -188,7 +188,7 @@ ChangeResult RewriteProduction(ChangedProduction &change) {
                                                          after.Id_Sync, error);
         if (answer != modInterfaceClient::Accepted && answer != modInterfaceClient::SwitchedOff)
             after.Link = modScheOperations::tellRefusal(after.Machine(), after.Id, error);
-        if (answer == modInterfaceClient::Refused && !change.changesMovements) {
+        if (answer == modInterfaceClient::Refused && !change.evenIfRefused) {
             after.Id_Sync = change.before.Id_Sync;
             return ChangeResult::RefusedByErp;
         }

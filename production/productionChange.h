@@ -27,7 +27,7 @@ struct ChangedProduction {
     int prodType = 0;
     std::optional<ChangedFields> fields; // else they stay
     bool isReported = false;             // the ERP system hears of it
-    bool changesMovements = true;        // its orders follow the quantity
+    bool evenIfRefused = true;           // by the ERP system: the person is told
 };
 // Who, when, the message about a refusal and the id of the ERP system are added to `after`.
 enum class ChangeResult { Changed, NotChanged, RefusedByErp };

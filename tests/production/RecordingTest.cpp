@@ -463,6 +463,23 @@ TEST_F(RecordingTest, SeveralRecordsGetAnotherOrder) {
               u"2"_s);
 }
 
+TEST_F(RecordingTest, SeveralRecordsOfAnotherProductCountWithItsFactor) {
+    const double before = made(orderId);
+    for (const QString &quantity : {u"5"_s, u"6"_s}) {
+        willType({quantity});
+        press(u"cmdIns1Prod"_s);
+    }
+    rows(u"INSERT INTO z9mapr (Id,Equiv) VALUES ('PK01-HOUS100',10)"_s);
+    press(u"cmdEditProd"_s);
+    control<ui::CheckBox>(u"chkMultiselect"_s).setValue(ui::CheckTicked);
+    hand::key(window, Qt::Key_Up);
+    enter(u"txtProductId"_s, u"HOUS100"_s);
+    press(u"cmdModify"_s);
+    EXPECT_EQ(rows(u"SELECT SUM(QT) FROM z9tspr WHERE Id_Author='SHORVAT' AND Id_Prod='HOUS100'"_s), u"110"_s)
+        << told.join(u'|').toStdString();
+    EXPECT_EQ(made(orderId), before + 110);
+}
+
 // What is typed for several records is theirs; everything else each one has for itself.
 TEST_F(RecordingTest, SeveralRecordsKeepTheirLots) {
     rows(u"INSERT INTO z9prof (Id,Id2,`Order`,Var,`Desc`,FType,Mandat,MaxLength) VALUES "
@@ -727,7 +744,6 @@ TEST_F(RecordingTest, ACorrectionDoesNotNeedItsOrder) {
     Tspr record;
     ASSERT_TRUE(record.GetRecord(cells(lastRow(), {16})));
     ChangedProduction change{.before = record, .after = record};
-    change.changesMovements = true;
     change.after.Qt = 50;
     whileOrdersAreHeld([&] { EXPECT_EQ(RewriteProduction(change), ChangeResult::Changed); });
     EXPECT_EQ(rows(u"SELECT QT FROM z9tspr WHERE Id='%1'"_s.arg(record.Id)), u"50"_s);
