@@ -11,6 +11,7 @@
 #include "data/machine/Macs.h"
 #include "data/people/Pers.h"
 #include "data/quality/Caut.h"
+#include "data/record/activeProduction.h"
 #include "data/record/erpLedger.h"
 #include "data/record/timeUsageChange_steps.h"
 #include "data/recordChanges.h"
@@ -120,12 +121,14 @@ void timeLine::settleWithErp(const QString &id, const QString &orderId) {
     Tstu period;
     if (!period.GetRecord(id))
         return wasAnswered() ? erpLedger::settleGone(u"TSTU"_s, id) : void();
-    const bool isOpen = period.EndTime.isEmpty(); // it is reported when it ends
+    // It is reported when it ends, and for an order only.
+    const bool isNothing = period.EndTime.isEmpty() || orderId.isEmpty();
     erpLedger::settle(
         {.machine = period.Id_Process(),
          .orderId = orderId,
          .timeUsage = id,
-         .quantity = isOpen ? 0 : double(VarnekUtiCommon::SecondsBetween(period.StartTime(), period.EndTime)),
+         .quantity =
+             isNothing ? 0 : double(VarnekUtiCommon::SecondsBetween(period.StartTime(), period.EndTime)),
          .unit = u"SEC"_s,
          .start = period.StartTime(),
          .end = period.EndTime,
@@ -168,7 +171,14 @@ ChangedTimeUsage ChangeMachineTimeUsage(const TimeUsageChange &change, bool &has
     if (!state.Id_TUnext.isEmpty())
         Macs::TimeUsageNextUpdate(change.machine, {}, {});
 
-    timeLine::tellNeighbours(change, neighbours, state.PN);
+    // What is entered afterwards belongs to what the machine made then.
+    ActiveProduction active{.Id_Prod = state.Id_Prod, .PN = state.PN};
+    QString orderNumber = state.PN;
+    if (change.start < std::max(state.PNSince, state.Id_ProdSince)) {
+        active = GetMachineActiveProduction(change.machine, change.start);
+        orderNumber = timeLine::orderAt(change.machine, change.start).number;
+    }
+    timeLine::tellNeighbours(change, neighbours, orderNumber);
     for (const Tstu::Adjustment &neighbour : neighbours.changes)
         changed.adjusted << neighbour.id;
     if (neighbours.statusIsActual)
@@ -177,7 +187,7 @@ ChangedTimeUsage ChangeMachineTimeUsage(const TimeUsageChange &change, bool &has
     timeLine::tellStation(change, change.start);
     period.FillRecord(changed.id, place);
     period.PropagateMTP2AndFields(before, change.limit, nullptr, false);
-    hasLaunched |= timeLine::launchInspections(change, state.Id_Prod, state.PN);
+    hasLaunched |= timeLine::launchInspections(change, active.Id_Prod, active.PN);
     return changed;
 }
 
@@ -193,13 +203,18 @@ void SyncTimeUsagesWithERP(const QString &machine, const QString &orderId,
     QSet<QString> kept; // the ERP system has them still as they were
     QString cancelled;  // the last period that was, and the id that it had there
     QString cancelledId;
+    QHash<QString, QString> orders; // a neighbour may belong to another one
     for (const Tstu::Adjustment &change : changes) {
         Tstu &period = periods[change.id.toUpper()];
         const bool cancels = change.operation == Tstu::Adjustment::Before;
-        if (cancels ? period.Id_Sync.isEmpty() : kept.contains(change.id))
+        if (!cancels) {
+            const QString own = timeLine::orderAt(machine, change.start).number;
+            orders[change.id] = own.isEmpty() ? orderId : own;
+        }
+        if (cancels ? period.Id_Sync.isEmpty() : kept.contains(change.id) || orders[change.id].isEmpty())
             continue;
         const Performance performance{.machine = machine,
-                                      .orderId = orderId,
+                                      .orderId = orders.value(change.id, orderId),
                                       .timeUsage = change.id,
                                       .quantity = double(change.secs),
                                       .unit = u"SEC"_s,
@@ -227,7 +242,7 @@ void SyncTimeUsagesWithERP(const QString &machine, const QString &orderId,
     }
     ids.removeDuplicates();
     for (const QString &id : std::as_const(ids))
-        timeLine::settleWithErp(id, orderId);
+        timeLine::settleWithErp(id, orders.value(id, orderId));
 }
 
 } // namespace modMain

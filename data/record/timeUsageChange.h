@@ -39,7 +39,8 @@ bool DeletePeriod(const Tstu &period, const TimeUsageChange &change);
 // It ends at that stamp; what remains is a stop that nobody has justified yet.
 bool DividePeriod(const Tstu &period, const QString &at, const TimeUsageChange &change);
 
-// Tells the ERP system of periods that were adjusted. What it refuses is shown to the user.
+// Tells the ERP system of periods that were adjusted, each for the order of its time, else for the given one.
+// What it refuses is shown to the user.
 void SyncTimeUsagesWithERP(const QString &machine, const QString &orderId,
                            const QList<Tstu::Adjustment> &changes);
 

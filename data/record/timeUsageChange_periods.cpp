@@ -21,15 +21,8 @@ using namespace Qt::StringLiterals;
 using VarnekUtiCommon::SecondsBetween;
 
 namespace modMain {
-namespace {
 
-// The order that the machine worked on at a moment.
-struct WorkOrder {
-    QString id;
-    QString number;        // as the ERP system calls it
-    bool isClosed = false; // only then the ERP system has heard of the machine's times
-};
-WorkOrder orderAt(const QString &machine, const QString &stamp) {
+timeLine::WorkOrder timeLine::orderAt(const QString &machine, const QString &stamp) {
     WorkOrder order;
     if (!Scst::ProcessHadOrderInStatus(machine, stamp, Scst::Working, order.id))
         return {};
@@ -37,6 +30,11 @@ WorkOrder orderAt(const QString &machine, const QString &stamp) {
     order.isClosed = Scst::OrderWasStoppedAfter(order.id, stamp);
     return order;
 }
+
+namespace {
+
+using timeLine::orderAt;
+using timeLine::WorkOrder;
 
 int secondsOf(const Tstu &period) {
     return period.EndTime.isEmpty() ? 0 : SecondsBetween(period.StartTime(), period.EndTime);

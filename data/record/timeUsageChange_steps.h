@@ -9,6 +9,14 @@ namespace modMain::timeLine {
 
 constexpr int noticeSeconds = 5;
 
+// The order that the machine worked on at a moment.
+struct WorkOrder {
+    QString id;
+    QString number;        // as the ERP system calls it
+    bool isClosed = false; // only then the ERP system has heard of the machine's times
+};
+WorkOrder orderAt(const QString &machine, const QString &stamp);
+
 // Tells the user when the period can't be written.
 bool modify(const ChangeRecord &assignments, const QString &id);
 

@@ -9,6 +9,8 @@
 #include "tests/support/Texts.h"
 #include "tests/support/WaitingMessages.h"
 
+#include <QRegularExpression>
+
 using namespace Qt::StringLiterals;
 
 class PeriodChangesTest : public StopsFixture {
@@ -175,6 +177,29 @@ TEST_F(PeriodChangesTest, TheErpSystemHearsEachTimeOnce) {
     EXPECT_EQ(period(u"P2"_s).Id_Sync, u"S8"_s);
     answer = "[0]";
     EXPECT_TRUE(DeletePeriod(period(u"P2"_s), change));
+}
+
+// The next order began with the period behind it.
+TEST_F(PeriodChangesTest, TheErpSystemHearsOfNeighboursForTheirOwnOrder) {
+    HttpServer server([](const QByteArray &) { return HttpServer::answer(200, "OK", "[0]S8"); });
+    connectErp(server.address());
+    database().run(
+        u"UPDATE z9scst SET Created='%1' WHERE Id='S2';"
+        "INSERT INTO z9sche (Id,OrderId,MachDate) VALUES ('O2','A-11','M1%1');"
+        "INSERT INTO z9scst (Id,Id2,Id_Mach,Status,Created) VALUES ('S3','O2','M1',2,'%1');"
+        "UPDATE z9tstu SET EndTime='%2',Secs=2400 WHERE Id='P3'"_s.arg(stamp(u"0850"_s), stamp(u"0930"_s)));
+    add({u"M1 0930 RUN -"_s});
+    modMain::TimeUsageChange change = to(u"FAI"_s, u"0800"_s, u"0900"_s);
+    change.syncWithErp = true;
+    EXPECT_TRUE(modify(u"P2"_s, change));
+    QStringList reports;
+    for (const QByteArray &request : server.requests())
+        reports << QRegularExpression(u"segment=(\\d+).*&tu=(\\w+)"_s)
+                       .match(QString::fromLatin1(request))
+                       .capturedTexts()
+                       .mid(1)
+                       .join(u' ');
+    EXPECT_EQ(reports, QStringList({u"10 P2"_s, u"10 P2"_s, u"11 P3"_s}));
 }
 
 TEST_F(PeriodChangesTest, WhatTheErpSystemKnowsOutlivesAFailedChange) {

@@ -65,6 +65,21 @@ TEST_F(TimeUsageChangeTest, LaunchesTheInspectionsOfTheState) {
     EXPECT_EQ(ask(u"SELECT Id_Task,MachDate FROM z9ctrl"_s), u"M1-1 M120240506090000"_s);
 }
 
+// The machine has another order now.
+TEST_F(TimeUsageChangeTest, AStateOfThePastBelongsToItsOrder) {
+    database().run(
+        u"INSERT INTO z9caut (Id,Active) VALUES ('M1-1',1);INSERT INTO z9catu VALUES ('M1-1','CLN');"
+        "INSERT INTO z9prod (Id) VALUES ('OLD'),('NEW');"
+        "INSERT INTO z9tspr (Id,MachDate,PN,Id_Prod,QT) VALUES ('R1','M1%1','A-1','OLD',5);"
+        "UPDATE z9macs SET PN='A-2',PNSince='%2',Id_Prod='NEW',Id_ProdSince='%2',LastResultId='R2',"
+        "LastResultWhen='%2'"_s.arg(stamp(u"0800"_s), stamp(u"1000"_s)));
+    ChangeMachineTimeUsage(change, launched);
+    change.start = stamp(u"1100"_s);
+    change.end.clear();
+    ChangeMachineTimeUsage(change, launched);
+    EXPECT_EQ(ask(u"SELECT GROUP_CONCAT(PN ORDER BY MachDate) FROM z9ctrl"_s), u"A-1,A-2"_s);
+}
+
 TEST_F(TimeUsageChangeTest, KeepsWhatTheErpSystemAnswers) {
     QByteArray answer = "[0]S8";
     HttpServer server([&](const QByteArray &) { return HttpServer::answer(200, "OK", answer); });
