@@ -355,7 +355,7 @@ void RecordingWindow::RefreshMng(const QString &machine, const QString &stamp) {
 }
 
 void RecordingWindow::markOld(ui::FlexGrid *list, const QString &machine, const QString &stamp) {
-    if (machine != StrId_Process || stamp < StrDateTime || stamp >= StrDateTimeLimit)
+    if (machine != StrId_Process || stamp < listedSince() || stamp >= StrDateTimeLimit)
         return;
     BolRefreshPending = true;
     const int signal = modCommon::PresentColor(modCommon::YELLOW);

@@ -93,6 +93,7 @@ protected:
     virtual void prepareFor(const QString &) {} // before the list is read that has to show this record
     virtual void commandKey(int) {}             // one of VarnekUti::Command that is not common to all
     virtual void emptyList();                   // when the window closes
+    virtual QString listedSince() const { return StrDateTime; } // start of the oldest record in the list
 
     // After reading. False: the database did not answer; the list stays as it is, marked as old.
     bool hasRead(const QStringList &rows);

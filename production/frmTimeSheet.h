@@ -54,6 +54,7 @@ protected:
     bool selectRecord(const QString &id) override;
     void commandKey(int command) override;
     void emptyList() override;
+    QString listedSince() const override;
 
 private:
     enum Column {

@@ -7,6 +7,7 @@
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
 #include "core/system/ScopeGuard.h"
+#include "core/ui/gridBars.h"
 #include "data/machine/Macs.h"
 #include "data/people/Pers.h"
 #include "data/people/rights.h"
@@ -171,10 +172,24 @@ bool frmTimeSheet::ModifyTimeUsage(const Modification &options, bool &hasLaunche
 
 // --- Inserting
 
-// Without a start the state follows the present one.
+// Without a start the state follows the present one, at the time that is given as its end.
 bool frmTimeSheet::insertNext() {
-    if (!Macs::TimeUsageNextUpdate(StrId_Process, txtTimeUsageId->text(),
-                                   endOfTime(txtEndTime->text(), GetNowStamp()))) {
+    if (!isCurrentPeriod()) {
+        modGUI_Uti::SafeSetFocus(txtStartTime);
+        VarnekLan::ShowMessage(u"NOTEMPTY"_s);
+        return false;
+    }
+    constexpr int secondsOfDay = 24 * 3600;
+    const QString now = GetNowStamp();
+    QString limit = endOfTime(txtEndTime->text(), now);
+    if (limit < StrDateTime) // behind the next midnight
+        limit = StampAfter(limit, secondsOfDay);
+    if (limit <= now) { // the past would change at once
+        modGUI_Uti::SafeSetFocus(txtEndTime);
+        VarnekLan::ShowMessage(u"GreaterEnd"_s);
+        return false;
+    }
+    if (!Macs::TimeUsageNextUpdate(StrId_Process, txtTimeUsageId->text(), limit)) {
         VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Update"_s),
                                VarnekLan::TranslateText(u"ImputTIUS"_s).toLower() + u" 5"_s);
         return false;

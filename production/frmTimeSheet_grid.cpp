@@ -78,6 +78,12 @@ void frmTimeSheet::emptyList() {
     m_colours.cancel();
 }
 
+// What the machine was in when the shift began is listed, too.
+QString frmTimeSheet::listedSince() const {
+    return mshTimeUsages->rows() > 1 ? std::min(StrDateTime, mshTimeUsages->cellText(1, StartStampColumn))
+                                     : StrDateTime;
+}
+
 void frmTimeSheet::LoadGrid(const Loading &options) {
     const ui::WaitCursor wait(this);
     const int top = mshTimeUsages->topRow();
@@ -242,7 +248,13 @@ void frmTimeSheet::showNextFailure() {
         if (mshTimeUsages->cellText(row, StateColumn) == unjustified)
             return selectRow(row);
     }
-    const QString first = CurrentPerson().HasRole(Pers::WorksOutsideShift) ? firstFailure() : QString();
+    const bool seesOtherShifts = CurrentPerson().HasRole(Pers::WorksOutsideShift);
+    if (!seesOtherShifts && !isCurrentPeriod()) { // the shift has ended since the window was opened
+        ShowIt({.machine = StrId_Process, .refresh = true, .ignoreHistory = true});
+        if (mshTimeUsages->row() > 0)
+            return;
+    }
+    const QString first = seesOtherShifts ? firstFailure() : QString();
     if (first.isEmpty()) {
         VarnekLan::ShowMessage(u"NoMoreFAIs"_s);
         return;

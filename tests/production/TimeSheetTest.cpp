@@ -73,6 +73,31 @@ TEST_F(TimeSheetTest, OpensAtTheFirstStopWithoutACause) {
     EXPECT_EQ(text(u"txtStartTime"_s) + text(u"txtEndTime"_s), u"07:00:0007:20:00"_s);
 }
 
+// The shift ends while its last stops are explained.
+TEST_F(TimeSheetTest, TheNextStopMayBeInTheNextShift) {
+    logOn(u"TWEBER"_s);
+    ASSERT_TRUE(sheet.ShowIt({.machine = u"IM03"_s}));
+    const QDateTime later(QDate(2024, 5, 6), QTime(14, 10), Qt::UTC);
+    clockwork::freezeAt(later);
+    Regional::SetNow(later);
+    database().run(u"UPDATE z9tstu SET EndTime='%1' WHERE Id='P3'"_s.arg(stamp(u"1405"_s)));
+    add({u"1405 FAI -"_s});
+    press(u"cmdNextFAI"_s);
+    EXPECT_EQ(sheet.StrDateTime, stamp(u"1400"_s));
+    EXPECT_EQ(grid().cellText(grid().row(), 12), stamp(u"1405"_s));
+    press(u"cmdNextFAI"_s);
+    EXPECT_EQ(told, QStringList(texts(u"NoMoreFAIs"_s)));
+}
+
+// What the shift began with may be explained elsewhere.
+TEST_F(TimeSheetTest, ChangesOfTheFirstRowAreHeardOf) {
+    ASSERT_TRUE(sheet.ShowIt({.machine = u"IM03"_s}));
+    database().run(u"UPDATE z9tstu SET Id_TU='SET' WHERE Id='P1'"_s);
+    emit plantChanges().changed(PlantChanges::TimeUsage, u"IM03"_s, stamp(u"0530"_s));
+    ASSERT_TRUE(sheet.ShowIt({.machine = u"IM03"_s}));
+    EXPECT_EQ(grid().cellText(1, 1), u"SET"_s);
+}
+
 // The older a stop, the more urgent: once its record is history, nobody can justify it.
 TEST_F(TimeSheetTest, StopsThatWillSoonBeOutOfReachAreUrgent) {
     logOn(u"ADMIN"_s);
@@ -283,6 +308,22 @@ TEST_F(TimeSheetTest, TheStateThatFollowsIsSetWithoutAStart) {
               u"SET\t"_s + stamp(u"1300"_s));
     EXPECT_TRUE(control<ui::Label>(u"lblId_TUnext"_s).caption().startsWith(u"-> SET-"_s));
     EXPECT_EQ(periods(), u"0530 PRO 0700, 0700 FAI 0720, 0720 PRO -"_s);
+
+    // The station would change the past.
+    const auto limit = [] { return rows(u"SELECT Id_TUlimit FROM z9macs WHERE Id='IM03'"_s); };
+    enter(u"txtEndTime"_s, u"11:00:00"_s);
+    press(u"cmdInsert"_s);
+    EXPECT_EQ(std::exchange(told, {}), QStringList(texts(u"GreaterEnd"_s)));
+    EXPECT_EQ(limit(), stamp(u"1300"_s));
+    enter(u"txtEndTime"_s, u"00:30:00"_s);
+    press(u"cmdInsert"_s);
+    EXPECT_EQ(limit(), u"20240507003000"_s);
+    sheet.ShowIt({.machine = u"IM03"_s, .from = u"20240505060000"_s, .to = u"20240505140000"_s});
+    enter(u"txtTimeUsageId"_s, u"SET"_s);
+    enter(u"txtEndTime"_s, u"13:00:00"_s);
+    press(u"cmdInsert"_s);
+    EXPECT_EQ(told, QStringList(texts(u"NOTEMPTY"_s)));
+    EXPECT_EQ(limit(), u"20240507003000"_s);
 }
 
 TEST_F(TimeSheetTest, OperatorsAreHeldToTheirRights) {
