@@ -26,6 +26,7 @@
 #include "data/record/tsio.h"
 #include "scheduling/frmViewSchedule.h"
 #include "scheduling/newProduct.h"
+#include "scheduling/orderChanges.h"
 #include "scheduling/orderStates.h"
 
 using namespace Qt::StringLiterals;
@@ -311,6 +312,8 @@ void frmViewSchedule::StatusChange::cancel(const Changing &one) {
     m_changed << one.order.Id;
     if (Mach::IsLinkedWithErp(one.machine))
         erpLedger::tellStatus(one.order.Id, m_status, false);
+    if (!one.machine.isEmpty())
+        orderChanges::tellStation(one.machine + one.stamp);
     trace(one, 30, word(true));
 }
 

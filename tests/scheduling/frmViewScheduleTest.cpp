@@ -413,6 +413,8 @@ TEST_F(ViewScheduleTest, CancelsAnOrder) {
     EXPECT_EQ(field(u"A"_s, u"Status,Esti,EstiDateTime,Ended=Modified"_s), u"6\t0\t\t1"_s);
     EXPECT_EQ(field(u"A"_s, u"Status,DueDate<>''"_s, u"z9scst"_s), u"1\t0\n6\t1"_s);
     EXPECT_EQ(orders(), u"B"_s);
+    const QString told = messagesToCentral().join(u' '); // other terminals show the machine, too
+    EXPECT_TRUE(told.contains(u"[SR]|2|IM03|"_s)) << told.toStdString();
 }
 
 TEST_F(ViewScheduleTest, EndsAnOrderAndTellsOfTooLargeQuantities) {
