@@ -179,6 +179,13 @@ int frmIO::CheckEntry(bool allowPresent) {
         return refuse(txtDate, DateValue);
     if (txtDate->visible() && !IsValidValue(txtTime->text(), TimeWithSecondsValue))
         return refuse(txtTime, TimeWithSecondsValue);
+    // Nothing is used up in the future; the record itself may come from a clock that is ahead.
+    if (m_caller == ProductionRecord &&
+        StampOf(entered().MachDate) > std::max(GetNowStamp(), StampOf(MachDate))) {
+        modGUI_Uti::SafeSetFocus(txtDate);
+        VarnekLan::ShowMessage(u"FuturDateTimeNotAllowed"_s);
+        return -1;
+    }
     const QString product = txtProductId2->text().trimmed();
     if (product.isEmpty() || !m_isProductValid) {
         modGUI_Uti::SafeSetFocus(txtProductId2);
