@@ -40,12 +40,15 @@ bool frmSchedule::mayBuild() const {
     return modMain::UserHasLineRole(Pers::SchedulesAreas, row ? g2aGantt1->rowData(row) : m_line);
 }
 
-// Above the selected row.
+// Above the selected row; a machine in the selected area, or in that of the list.
 void frmSchedule::CreateBar(bool isArea) {
     const ScopedValue changing(m_isChanging, true);
     const int selected = g2aGantt1->firstSelected();
-    const int parent = g2aGantt1->parentRow(selected);
     const GanttChart::BarType type = isArea ? GanttChart::SummaryBar : GanttChart::TaskBar;
+    const bool isAbove = isArea || g2aGantt1->barType(selected) == GanttChart::TaskBar;
+    const int parent = isAbove    ? g2aGantt1->parentRow(selected)
+                       : selected ? selected
+                                  : g2aGantt1->findRow(m_line);
     if (!holdsOnly(parent, type, 0))
         return;
     const QDateTime start = Regional::SafeNow();
@@ -60,10 +63,12 @@ void frmSchedule::CreateBar(bool isArea) {
     g2aGantt1->addBar(row, type, start, end);
     g2aGantt1->setCell(row, Gantt::ColName, VarnekLan::TranslateText(u"ColGanttTask"_s));
     g2aGantt1->setAreaRow(row, isArea);
-    if (selected)
+    if (selected && isAbove)
         g2aGantt1->setRowPosition(row, g2aGantt1->rowPosition(selected));
-    if (parent)
+    if (parent) {
         g2aGantt1->coverBar(parent, row);
+        g2aGantt1->expand(parent);
+    }
     g2aGantt1->endUpdate();
     if (isArea)
         m_pending.addLine({.id = id, .parent = above});
@@ -76,10 +81,10 @@ void frmSchedule::CreateBar(bool isArea) {
     showPending();
 }
 
-// Areas hold either areas or machines.
+// Areas hold either areas or machines. At the top nobody would find a machine.
 bool frmSchedule::holdsOnly(int parent, int type, int except) const {
-    if (parent == 0)
-        return true;
+    if (g2aGantt1->rowData(parent).isEmpty())
+        return type != GanttChart::TaskBar;
     int child = g2aGantt1->firstChild(parent);
     if (child == except && child != 0)
         child = g2aGantt1->nextSibling(child);

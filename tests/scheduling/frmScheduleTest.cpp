@@ -309,6 +309,21 @@ TEST_F(PlanTest, BuildsMachinesOnTheChart) {
     EXPECT_EQ(ids, QStringList({u"1"_s, u"2"_s}));
     EXPECT_EQ(chart().rowData(chart().parentRow(first)), u"L1"_s);
     chart().unselectAll();
+    chart().setSelected(first, true);
+    choose(1); // out of the area: nobody would find it there
+    EXPECT_EQ(chart().rowData(chart().parentRow(first)), u"L1"_s);
+    chart().unselectAll();
+    const int area = chart().parentRow(first);
+    chart().setSelected(area, true);
+    choose(2);
+    int last = first;
+    while (const int next = chart().nextSibling(last))
+        last = next;
+    EXPECT_EQ(chart().cellText(last, Gantt::ColId), u"3"_s); // in the area
+    chart().unselectAll();
+    chart().setSelected(last, true);
+    choose(4);
+    chart().unselectAll();
     chart().setSelected(second, true);
     choose(4);
     EXPECT_EQ(database().run(u"SELECT COUNT(*) FROM z9mach"_s), u"2\n"_s);
