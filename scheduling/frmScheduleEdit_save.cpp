@@ -275,7 +275,7 @@ bool frmScheduleEdit::ApplyFirstRouteStep() {
     return true;
 }
 
-// The machine first: it brings its own times.
+// The machine first: it brings its own times, which hold where the step has no cycle.
 void frmScheduleEdit::applyStep(const Rost &step, const QString &machine) {
     if (!machine.isEmpty() && machine != m_machine) {
         if (!m_machines.contains(machine)) {
@@ -287,8 +287,13 @@ void frmScheduleEdit::applyStep(const Rost &step, const QString &machine) {
         }
         selectMachine(machine);
     }
-    m_cycleQuantity.show(step.CycleQ, share(), Three);
-    ShowTimes(step.CycleT, step.SetupTime, step.TeardownTime, true);
+    const bool hasCycle = step.CycleT > 0 && step.CycleQ > 0;
+    if (hasCycle)
+        m_cycleQuantity.show(step.CycleQ, share(), Three);
+    else
+        ApplyTimeUsageStandard();
+    ShowTimes(hasCycle ? step.CycleT : m_cycleTime.in(unitSeconds()), step.SetupTime, step.TeardownTime,
+              true);
     txtOperation->setText(QString::number(step.Step));
     txtComment->setText(step.Desc);
     estimateAgain(true);

@@ -220,19 +220,22 @@ TEST_F(OrderDialogTest, AsksBeforeAStartOrTypedValuesAreLost) {
 TEST_F(OrderDialogTest, MakesAnOrderOfEachStepOfARoute) {
     database().run(u"INSERT INTO z9rout (Id,`Desc`,Id_Prod) VALUES ('R1','Standard','P1');"
                    "INSERT INTO z9rous (Id,Id2,Step,Id_Mach,`Desc`,CycleT,CycleQ) VALUES "
-                   "('S2','R1',20,'M10','Drill',7,1),('S1','R1',10,'M1','Press',3,2);"
+                   "('S2','R1',20,'M10','Drill',7,1),('S1','R1',10,'M1','Press',3,2),"
+                   "('S3','R1',30,'M10','Wash',0,0);"
                    "INSERT INTO z9mtp2 (Id,CycleT,CycleQ) VALUES ('M10-0-P1-20240101000000',5,1)"_s);
     fillNew();
     combo(u"cmbRoute"_s).setListIndex(2);
     accept();
-    ASSERT_EQ(screen.added.size(), 2) << messages.texts.join(u'|').toStdString();
+    ASSERT_EQ(screen.added.size(), 3) << messages.texts.join(u'|').toStdString();
     const auto text = [&](int i) {
         const sche &order = screen.added[i].order;
         return u"%1 %2 %3 %4"_s.arg(order.OrderId, order.Id_Mach(), order.Comment).arg(order.CycleT);
     };
     EXPECT_EQ(text(0), u"ORD7-10 M1 Press 3"_s);
     EXPECT_EQ(text(1), u"ORD7-20 M10 Drill 7"_s);
-    EXPECT_EQ(Rost::LoadRouteSteps(screen.added[0].order.Id).size(), 2);
+    EXPECT_EQ(text(2), u"ORD7-30 M10 Wash 5"_s); // as fast as the machine makes it
+    EXPECT_EQ(messages.texts.size(), 1) << messages.texts.join(u'|').toStdString();
+    EXPECT_EQ(Rost::LoadRouteSteps(screen.added[0].order.Id).size(), 3);
     EXPECT_EQ(Rost::LoadRouteSteps(screen.added[1].order.Id).size(), 1);
     EXPECT_EQ(database().run(u"SELECT COUNT(*) FROM z9mtp2"_s), u"1\n"_s); // the product had a standard
 
