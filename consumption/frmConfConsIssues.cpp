@@ -106,6 +106,8 @@ bool frmConfConsIssues::isEdited() const {
 // Machines that this person doesn't see keep the code.
 bool frmConfConsIssues::isRight(Code &typed, const Code *former) const {
     takeInCapitals(typed);
+    if (typed.Id == u"FAI") // what nobody has explained yet
+        return refuse(txtId, u"CodReserved"_s);
     if (typed.Desc.contains(u'-'))
         return refuse(txtDescription, u"CodOrDescrition"_s,
                       VarnekLan::TranslateText(u"CharacterNotAllowed"_s) + u" '-'."_s);

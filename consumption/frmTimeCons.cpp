@@ -167,7 +167,7 @@ bool frmTimeCons::ShowIt(const ShowRequest &request) {
     }
     fillPersons();
     const QString former = m_type.Id;
-    fillTypes();
+    fillTypes(!request.ignoreHistory); // pages go on with the same
     clearEntry();
     clearIssue();
     txtStartTime->setText(VarnekUtiCommon::DateToTimeText(Regional::SafeNow()));
@@ -200,18 +200,21 @@ void frmTimeCons::fillPersons() {
 }
 
 // Of the machine, whatever it makes now, and what was booked there.
-void frmTimeCons::fillTypes() {
+void frmTimeCons::fillTypes(bool showsUnexplained) {
     const ScopedValue filling(BolFilling, true);
     const QString former = cmbConsumptions->text();
     const QString owner = StrId_Process + u'-';
     QStringList types = ConsTypeSet::RelatedTo({{u"CoMp"_s, owner}, {u"CoM1"_s, owner}, {u"CoM2"_s, owner}});
     QStringList booked;
+    QStringList unexplained;
+    const QString ofPeriod = tstc::reachesInto(StrId_Process, StrDateTime, StrDateTimeLimit);
     try {
-        booked = ConsumptionSet::LoadTypes(StrId_Process, StrDateTime, StrDateTimeLimit) +
-                 columnTexts({.table = u"TsTc"_s,
-                              .fields = u"Id_CoTy"_s,
-                              .where = tstc::reachesInto(StrId_Process, StrDateTime, StrDateTimeLimit)},
-                             u"Id_CoTy"_s);
+        booked = ConsumptionSet::LoadTypes(StrId_Process, StrDateTime, StrDateTimeLimit);
+        for (const tstc &issue : record::load<tstc>({.table = u"TsTc"_s, .where = ofPeriod})) {
+            booked << issue.Id_CoTy;
+            if (issue.Id_ComI == u"FAI")
+                unexplained << issue.Id_CoTy;
+        }
     } catch (const RunTimeError &) {
         booked.clear(); // reading the entries tells it
     }
@@ -224,8 +227,11 @@ void frmTimeCons::fillTypes() {
     cmbConsumptions->addItems(types);
     if (!types.isEmpty())
         cmbConsumptions->setListIndex(0);
-    const QString wanted = std::exchange(m_wantedType, {});
-    VarnekUti::SelectListItem(wanted.isEmpty() ? former : wanted, cmbConsumptions, true);
+    unexplained.removeIf([&](const QString &type) { return !types.contains(type); });
+    QString wanted = std::exchange(m_wantedType, {});
+    if (wanted.isEmpty())
+        wanted = showsUnexplained && !unexplained.contains(former) ? unexplained.value(0, former) : former;
+    VarnekUti::SelectListItem(wanted, cmbConsumptions, true);
     takeType();
 }
 

@@ -31,7 +31,7 @@ private:
     void connectControls();
     void showBalloons();
     void fillPersons();
-    void fillTypes();
+    void fillTypes(bool showsUnexplained = false); // else the former one stays chosen
     void takeType();
     enum Panel { Often, IssueEntries, ConsumptionEntries };
     void showPanel(Panel panel);
@@ -50,6 +50,7 @@ private:
 
     // --- Entries (frmTimeCons_entry.cpp)
     void clearEntry();
+    bool hasType() const;
     bool validateEntry(); // false after telling what is wrong
     // What was typed, or the stored moment while it looks the same.
     QString stampIn(const ui::TextBox *box, const QString &stored) const;

@@ -3,11 +3,11 @@
 #include "app/recordLinks.h"
 #include "consumption/frmTimeCons.h"
 #include "core/common/Regional.h"
-#include "core/common/modCommon.h"
 #include "core/lang/MessageWindow.h"
 #include "core/lang/VarnekLan.h"
 #include "core/ui/gridBars.h"
 #include "core/ui/typedValues.h"
+#include "data/recordTexts.h"
 #include "production/CheckIn.h"
 
 using namespace Qt::StringLiterals;
@@ -33,6 +33,14 @@ bool frmTimeCons::tell(const consumptionChange::Outcome &outcome, const QString 
     return outcome.isStored;
 }
 
+bool frmTimeCons::hasType() const {
+    if (!m_type.Id.isEmpty())
+        return true;
+    modGUI_Uti::SafeSetFocus(cmbConsumptions);
+    VarnekLan::ShowMessage(u"NOTEMPTY"_s);
+    return false;
+}
+
 bool frmTimeCons::validateEntry() {
     const auto refuse = [](ui::Widget *entry, const QString &message) {
         modGUI_Uti::SafeSetFocus(entry);
@@ -44,8 +52,8 @@ bool frmTimeCons::validateEntry() {
         modMain::GetValueTypeText(type);
         return false;
     };
-    if (m_type.Id.isEmpty())
-        return refuse(cmbConsumptions, u"NOTEMPTY"_s);
+    if (!hasType())
+        return false;
     if (!IsValidValue(txtStartTime->text().trimmed(), TimeWithSecondsValue))
         return refuseValue(txtStartTime, TimeWithSecondsValue);
     if (txtQtCons->text().trimmed().isEmpty())
@@ -93,6 +101,8 @@ void frmTimeCons::insertEntry() {
 // Only the quantity is asked for.
 void frmTimeCons::insertNow() {
     showPresent();
+    if (!hasType())
+        return;
     cmdIns1Cons->setEnabled(false);
     txtStartTime->setText(DateToTimeText(Regional::SafeNow()));
     QString prompt = VarnekLan::TranslateText(u"Qt"_s);
@@ -122,7 +132,7 @@ void frmTimeCons::modifyEntry() {
         return;
     Consumption now = former;
     now.MachDate = StrId_Process + stamp;
-    if (txtQtCons->text() != modCommon::FormatNumberText(former.Cons)) // else it is only rounded
+    if (txtQtCons->text() != modMain::QuantityText(former.Cons)) // else it is only rounded
         now.Cons = float(Regional::CSafeDbl(txtQtCons->text()));
     if (!chosenPerson().isEmpty())
         now.Id_Pers = chosenPerson();

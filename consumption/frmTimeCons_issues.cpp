@@ -130,10 +130,8 @@ void frmTimeCons::justify() {
 
 void frmTimeCons::startIssue() {
     showPresent();
-    if (!m_type.Id.isEmpty())
-        return chooseCode(InsertNow);
-    modGUI_Uti::SafeSetFocus(cmbConsumptions);
-    VarnekLan::ShowMessage(u"NOTEMPTY"_s);
+    if (hasType())
+        chooseCode(InsertNow);
 }
 
 void frmTimeCons::insertIssue(const QString &code, const QString &start, const QString &end) {
@@ -197,12 +195,8 @@ bool frmTimeCons::takeIssueEntries(tstc &issue) {
 
 void frmTimeCons::insertTypedIssue() {
     tstc issue;
-    if (m_type.Id.isEmpty()) {
-        modGUI_Uti::SafeSetFocus(cmbConsumptions);
-        VarnekLan::ShowMessage(u"NOTEMPTY"_s);
-    } else if (takeIssueEntries(issue)) {
+    if (hasType() && takeIssueEntries(issue))
         insertIssue(issue.Id_ComI, StampOf(issue.MachDate), issue.EndTime);
-    }
 }
 
 void frmTimeCons::modifyIssue() {

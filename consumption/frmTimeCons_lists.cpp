@@ -35,9 +35,10 @@ QString modifiedText(const Record &record) {
 constexpr int linkColumn = 0;
 enum EntryColumn { DateColumn = 3, QuantityColumn = 5, RateColumn = 7 };
 const RecordColumns<JudgedConsumption> &entryColumns() {
+    // The one from before the period is not judged.
     const auto limit = [](float ConsLimits::*member) {
         return [member](const JudgedConsumption &entry) {
-            return VarnekUtiCommon::FieldToText(entry.limits.*member);
+            return entry.IsPrevious ? QString() : VarnekUtiCommon::FieldToText(entry.limits.*member);
         };
     };
     static const RecordColumns<JudgedConsumption> columns{
@@ -47,9 +48,12 @@ const RecordColumns<JudgedConsumption> &entryColumns() {
          {"0AL", &JudgedConsumption::MachDate},
          {"5AL", [](const JudgedConsumption &entry) { return modMain::DateWithMidnight(entry.GetDate()); }},
          {"0AL", &JudgedConsumption::Id_CoTy},
-         {"5AR", [](const JudgedConsumption &entry) { return modCommon::FormatNumberText(entry.Cons); }},
+         {"5AR", [](const JudgedConsumption &entry) { return modMain::QuantityText(entry.Cons); }},
          {"5AR", limit(&ConsLimits::Min)},
-         {"5AR", [](const JudgedConsumption &entry) { return modCommon::FormatNumberText(entry.ConsRate); }},
+         {"5AR",
+          [](const JudgedConsumption &entry) {
+              return entry.IsPrevious ? QString() : modMain::QuantityText(entry.ConsRate);
+          }},
          {"5AR", limit(&ConsLimits::Max)},
          {"5AR", limit(&ConsLimits::Targ1)},
          {"5AR", limit(&ConsLimits::Targ2)},
@@ -243,7 +247,7 @@ void frmTimeCons::rowPressed(int, int, int) {
     if (!entry)
         return;
     txtStartTime->setText(VarnekUtiCommon::StampToTimeText(entry->GetDate()));
-    txtQtCons->setText(modCommon::FormatNumberText(entry->Cons));
+    txtQtCons->setText(modMain::QuantityText(entry->Cons));
 }
 
 void frmTimeCons::reasonPressed(int) {

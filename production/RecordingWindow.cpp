@@ -355,7 +355,8 @@ void RecordingWindow::RefreshMng(const QString &machine, const QString &stamp) {
 }
 
 void RecordingWindow::markOld(ui::FlexGrid *list, const QString &machine, const QString &stamp) {
-    if (machine != StrId_Process || stamp < listedSince() || stamp >= StrDateTimeLimit)
+    const bool isBefore = list != m_reasons && stamp < listedSince(); // reasons may reach into the period
+    if (machine != StrId_Process || isBefore || stamp >= StrDateTimeLimit)
         return;
     BolRefreshPending = true;
     const int signal = modCommon::PresentColor(modCommon::YELLOW);

@@ -63,8 +63,8 @@ void writeOee(const QString &table, const QString &id, const Slots &figures, con
     writeRow(table, id, values, u"OEELastUpdate"_s, stamp);
 }
 
-void writeFailuresAndCosts(const QString &id, const Slots &figures, const QString &stamp) {
-    QList<std::pair<QString, double>> failures, costs;
+void writeFailures(const QString &id, const Slots &figures, const QString &stamp) {
+    QList<std::pair<QString, double>> failures;
     for (int slot = 0; slot < slotCount; ++slot) {
         const Figures &one = figures[slot];
         const QString number = QString::number(slot);
@@ -74,12 +74,20 @@ void writeFailuresAndCosts(const QString &id, const Slots &figures, const QStrin
         failures << std::pair{u"MTBF"_s + number, minutesEach(one.base - one.failureSeconds)}
                  << std::pair{u"MTTR"_s + number, minutesEach(one.failureSeconds)}
                  << std::pair{u"MTBFQ"_s + number, double(one.failures)};
-        // Without measured consumption everything is as planned.
-        costs << std::pair{u"OCE"_s + number, 100.0}
-              << std::pair{u"OPCE"_s + number, 100 * one.availability * one.performance * one.quality};
     }
     writeRow(u"MTB2"_s, id, failures, u"MTBFLastUpdate"_s, stamp);
-    writeRow(u"OCEs"_s, id, costs, u"OCELastUpdate"_s, stamp);
+}
+
+// Without limits everything is as planned.
+void writeConsumption(const QString &id, const Slots &figures, const QList<double> &efficiencies,
+                      const QString &stamp) {
+    QList<std::pair<QString, double>> values;
+    for (int slot = 0; slot < slotCount; ++slot) {
+        const double percent = efficiencies.value(slot, 100);
+        values << std::pair{u"OCE"_s + QString::number(slot), percent}
+               << std::pair{u"OPCE"_s + QString::number(slot), percent * figures[slot].oee()};
+    }
+    writeRow(u"OCEs"_s, id, values, u"OCELastUpdate"_s, stamp);
 }
 
 // Machines count by their time base.
@@ -114,6 +122,13 @@ void Indicators::tick(const QList<Mach> &machines) {
         m_figures.clear();
         for (const Mach &machine : machines)
             m_left << machine.Id;
+        m_countsConsumption = m_consumptionRound.hasPassed(settings().number(u"CalcOCEEvery"_s) * minuteMs);
+        if (m_countsConsumption) {
+            m_efficiencies.clear();
+            m_limitedTypes.clear();
+            if (settings().isOn(u"CalcOCE"_s))
+                m_limitedTypes = consumptionFigures::limitedTypes();
+        }
     }
     const QStringList now = m_left.mid(0, atOnce);
     m_left = m_left.mid(atOnce);
@@ -130,6 +145,9 @@ void Indicators::computeMachines(const QList<Mach> &machines) {
     const QList<QDateTime> starts = slotStarts(now);
     const QString earliest = VarnekUtiCommon::DateToStamp(*std::min_element(starts.begin(), starts.end()));
     const QHash<QString, int> types = machineStates::types();
+    QStringList startStamps;
+    for (const QDateTime &start : starts)
+        startStamps << VarnekUtiCommon::DateToStamp(start);
     for (const Mach &machine : machines) {
         const QList<Tstu> periods = Tstu::LoadPeriod(machine.Id, earliest, stamp);
         const auto records = machineFigures::records(machine, earliest);
@@ -137,7 +155,11 @@ void Indicators::computeMachines(const QList<Mach> &machines) {
         for (int slot = 0; slot < starts.size(); ++slot)
             figures[slot] = machineFigures::of(machine, periods, types, records, starts[slot], now);
         writeOee(u"OEEs"_s, machine.Id, figures, stamp);
-        writeFailuresAndCosts(machine.Id, figures, stamp);
+        writeFailures(machine.Id, figures, stamp);
+        if (m_countsConsumption && m_limitedTypes.contains(machine.Id))
+            m_efficiencies[machine.Id] =
+                consumptionFigures::efficiencies(machine.Id, m_limitedTypes[machine.Id], startStamps);
+        writeConsumption(machine.Id, figures, m_efficiencies.value(machine.Id), stamp);
     }
 }
 

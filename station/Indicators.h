@@ -2,6 +2,7 @@
 // consumption (tables OEEs, OEEL, MTB2 and OCEs).
 #pragma once
 #include "station/Interval.h"
+#include "station/consumptionFigures.h"
 #include "station/machineFigures.h"
 
 #include <QHash>
@@ -26,4 +27,10 @@ private:
     Interval m_round;
     QStringList m_left; // machines that this round has still to compute
     QHash<QString, Slots> m_figures;
+
+    // What machines consumed is counted less often.
+    Interval m_consumptionRound;
+    bool m_countsConsumption = false; // in this round
+    QHash<QString, consumptionFigures::Weights> m_limitedTypes;
+    QHash<QString, QList<double>> m_efficiencies; // by machine, for each slot
 };

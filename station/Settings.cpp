@@ -11,10 +11,10 @@ namespace {
 
 // Of the station alone.
 constexpr std::pair<const char *, const char *> ownSettings[] = {
-    {"CalcMTBFEvery", "60"},    {"CalcMTBFLimit", "10080"},
-    {"CalcOEEEvery", "5"},      {"EnviPredictionsAreValidFor", "240"},
-    {"LogDays", "7"},           {"MaxPorts", "255"},
-    {"NotEmailSMTPPort", "25"}, {"PortBase", "1001"},
+    {"CalcMTBFEvery", "60"}, {"CalcMTBFLimit", "10080"}, {"CalcOCE", "1"},
+    {"CalcOCEEvery", "5"},   {"CalcOEEEvery", "5"},      {"EnviPredictionsAreValidFor", "240"},
+    {"LogDays", "7"},        {"MaxPorts", "255"},        {"NotEmailSMTPPort", "25"},
+    {"PortBase", "1001"},
 };
 
 QString standardOf(const QString &name) {

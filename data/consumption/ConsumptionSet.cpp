@@ -45,9 +45,9 @@ void takeCauses(Records &records, const QString &table) {
         const auto cause = causes.constFind(record.Link);
         if (cause == causes.cend())
             continue;
-        record.Id_Prod = cause->first;
-        if (cause->second != 0)
-            record.ConsRate = float(record.Cons / cause->second);
+        std::tie(record.Id_Prod, record.pieces) = *cause;
+        if (record.pieces != 0)
+            record.ConsRate = float(record.Cons / record.pieces);
     }
 }
 

@@ -15,6 +15,7 @@ struct RecordedConsumption : Consumption {
     bool IsPrevious = false; // the last one before the period
     int LngTimeElapse = 0;   // seconds since the person's former one; 0: there is none
     QString Id_Prod;         // of the production or movement that caused it
+    double pieces = 0;       // of the same
 };
 
 // They throw when the database doesn't answer.

@@ -285,7 +285,11 @@ ConsAndLimits LoadConsAndLimits(ConsumptionPeriod period) {
     found.unit = ConsTypeSet::UnitFromCoTy(period.type);
     const QList<RecordedConsumption> recorded = ConsumptionSet::LoadByPeriod(period);
 
-    const MachineLimits machine(period);
+    // What was entered at the very beginning is of the time before.
+    ConsumptionPeriod judged = period;
+    if (std::ranges::any_of(recorded, [&](const auto &one) { return one.GetDate() == period.from; }))
+        judged.from = VarnekUtiCommon::StampAfter(period.from, -1);
+    const MachineLimits machine(judged);
     found.limits = machine.steps();
     found.relationUnit = machine.relationUnit();
     Relations products;
@@ -323,8 +327,12 @@ ConsAndLimits LoadConsAndLimits(ConsumptionPeriod period) {
         }
         setTargets(record.limits);
         const int seconds = found.isPerPiece || record.limits.IsDefault() ? 0 : record.limits.Seconds;
-        if (seconds != 0 && record.LngTimeElapse != 0)
+        if (seconds != 0 && record.LngTimeElapse != 0) {
             record.ConsRate = float(double(record.Cons) * seconds / record.LngTimeElapse);
+            record.target = double(record.limits.Targ1) * record.LngTimeElapse / seconds;
+        } else if (found.isPerPiece && record.pieces != 0) {
+            record.target = record.limits.Targ1 * record.pieces;
+        }
         found.records << record;
     }
     if (found.isPerPiece)

@@ -11,6 +11,8 @@ namespace modCons {
 
 struct JudgedConsumption : RecordedConsumption {
     ConsLimits limits;
+    // What it would have been with a rate at the first target; nothing while nobody knows the time or pieces.
+    std::optional<double> target;
 };
 struct ConsAndLimits {
     QList<JudgedConsumption> records;

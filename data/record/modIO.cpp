@@ -22,17 +22,11 @@ double usedEquivalence(double equivalence) {
     return equivalence == 0 ? 1 : equivalence; // however small: a piece may be grams of a tonne
 }
 
-// Three decimals, but a little is not nothing.
-static QString shown(double value, bool inPercent) {
-    const double seen = inPercent ? value * 100 : value;
-    return value != 0 && rounded(seen) == 0
-               ? VarnekUtiCommon::FieldToText(seen) + (inPercent ? u"%"_s : QString())
-               : modCommon::FormatNumberText(value, inPercent);
-}
-
 QStringList make(const modIO::Material &material) {
     const modIO::RowUnit &unit = material.unit;
-    const auto quantity = [&](double value) { return shown(material.counted(value), unit.inPercent); };
+    const auto quantity = [&](double value) {
+        return modMain::QuantityText(material.counted(value), unit.inPercent);
+    };
     const auto weight = [&](double value) { return localform::numberText(rounded(value * unit.weight)); };
     return {quantity(material.Qt),
             weight(material.Qt),

@@ -100,6 +100,15 @@ TEST_F(ConsumptionConfigurationTest, CodesKeepMachinesThatNobodySees) {
     EXPECT_EQ(rows(u"SELECT Id_Process FROM z9copi WHERE Id='LEAK'"_s).split(u',').size(), 2);
     EXPECT_TRUE(rows(u"SELECT Id_Process FROM z9copi WHERE Id='LEAK'"_s).contains(u"HIDDEN"_s));
 
+    // One code stands for what nobody has explained yet.
+    window.ShowIt();
+    told.clear();
+    write(window, u"txtId"_s, u"fai"_s);
+    write(window, u"txtDescription"_s, u"Unknown"_s);
+    write(window, u"txtLevel"_s, u"1"_s);
+    press(window, u"cmdInsert"_s);
+    EXPECT_EQ(told, QStringList(text(u"CodReserved"_s)));
+
     // A title without codes leads nowhere.
     window.ShowIt();
     told.clear();

@@ -102,6 +102,7 @@ TEST_F(ConsumptionWindowTest, ACorrectionLeavesTheRest) {
     ASSERT_TRUE(window.ShowIt({.machine = u"IM03"_s}));
     press(u"cmdEditC"_s);
     choose(u"mshCons"_s, 2);
+    EXPECT_EQ(control<ui::TextBox>(u"txtQtCons"_s).text(), localform::numberText(0.00047));
     write(u"txtStartTime"_s, u"09:31:00"_s);
     press(u"cmdModify"_s);
     EXPECT_EQ(told, QStringList());
@@ -175,6 +176,27 @@ TEST_F(ConsumptionWindowTest, AnIssueFromTheShiftBeforeStaysInSightUntilItEnds) 
     ProductionTest::choose(u"Heater stays on"_s);
     EXPECT_EQ(told, QStringList());
     EXPECT_EQ(issues(), u"210000 FAI 060000 0,230000 HEATER  0"_s);
+
+    // Somebody else has changed it.
+    emit plantChanges().changed(PlantChanges::ConsumptionIssues, u"IM03"_s, u"20240505230000"_s);
+    auto &titles = control<ui::FlexGrid>(u"mshCIssues"_s);
+    titles.setRow(0);
+    EXPECT_EQ(titles.cellBackColor(), modCommon::PresentColor(modCommon::YELLOW));
+}
+
+// A machine's sign leads here; a page of the same machine stays with the type that was chosen.
+TEST_F(ConsumptionWindowTest, WhatNobodyHasExplainedIsShownFirst) {
+    ASSERT_TRUE(window.ShowIt({.machine = u"IM03"_s}));
+    const auto &type = control<ui::ComboBox>(u"cmbConsumptions"_s);
+    ASSERT_EQ(type.text(), u"POWER"_s);
+    database().run(
+        u"INSERT INTO z9tstc (Id,MachDate,Id_CoTy,Id_ComI) VALUES ('I1','IM03%1','WATER','FAI')"_s.arg(
+            stamp(u"110000"_s)));
+    ASSERT_TRUE(window.ShowIt({.machine = u"IM03"_s, .refresh = true, .ignoreHistory = true}));
+    EXPECT_EQ(type.text(), u"POWER"_s);
+    ASSERT_TRUE(window.ShowIt({.machine = u"IM03"_s, .refresh = true}));
+    EXPECT_EQ(type.text(), u"WATER"_s);
+    EXPECT_EQ(control<ui::FlexGrid>(u"mshCIssues"_s).row(), 1);
 }
 
 TEST_F(ConsumptionWindowTest, ALinkLeadsToItsRecordWhateverIsShown) {

@@ -323,9 +323,15 @@ TEST_F(MonitorTest, TellsWhoWantsToKnowAboutAStop) {
 }
 
 TEST_F(MonitorTest, ComputesIndicatorsOfMachinesAndAreas) {
-    database().run(
-        u"UPDATE z9oees SET OEE1TT=0,OEE1A=0,OEE1P=0,OEE1Q=0,OEELastUpdate='';"
-        "UPDATE z9oeel SET OEE1TT=0,OEE1A=0,OEELastUpdate='';UPDATE z9mtb2 SET MTBFLastUpdate=''"_s);
+    database().run(u"UPDATE z9oees SET OEE1TT=0,OEE1A=0,OEE1P=0,OEE1Q=0,OEELastUpdate='';"
+                   "UPDATE z9oeel SET OEE1TT=0,OEE1A=0,OEELastUpdate='';UPDATE z9mtb2 SET MTBFLastUpdate='';"
+                   "DELETE FROM z9tsco"_s);
+    // 18 kWh in the hour would have been enough.
+    for (const auto &[minutes, quantity] : {std::pair(90, 1), {30, 36}})
+        database().run(
+            u"INSERT INTO z9tsco (Id,MachDate,Id_CoTy,Cons) VALUES ('C%1','IM02%2','POWER',%3)"_s.arg(minutes)
+                .arg(stamp(minutes))
+                .arg(quantity));
     const StationProgram station;
     EXPECT_EQ(waitFor(u"SELECT COUNT(*) FROM z9oeel WHERE OEELastUpdate<>''"_s,
                       value(u"SELECT COUNT(*) FROM z9line"_s)),
@@ -345,6 +351,11 @@ TEST_F(MonitorTest, ComputesIndicatorsOfMachinesAndAreas) {
             u"SELECT COUNT(*) FROM z9oees WHERE OEE2A NOT BETWEEN 0.3 AND 1 OR OEE2P NOT BETWEEN 0.5 AND 1.2 "
             "OR OEE2Q NOT BETWEEN 0.9 AND 1"_s),
         u"0"_s);
+    EXPECT_EQ(value(u"SELECT GROUP_CONCAT(OCE1 ORDER BY Id) FROM z9oces WHERE Id IN ('IM02','IM03')"_s),
+              u"50,100"_s);
+    EXPECT_EQ(value(u"SELECT ABS(OPCE1-50*OEE1A*OEE1P*OEE1Q)<0.01 FROM z9oces c JOIN z9oees o ON o.Id=c.Id "
+                    "WHERE c.Id='IM02'"_s),
+              u"1"_s);
     // Each failure counts once for all products and once for the one that was made.
     const QString isCountedTwice =
         u"SELECT COUNT(*)>5 AND SUM(IF(Id LIKE '%-',MTBFCount,-MTBFCount))=0 FROM z9mtbf"_s;

@@ -62,9 +62,9 @@ TEST_F(ConsumptionLimitsTest, RatesAreThoseOfTheLimitsTime) {
     EXPECT_EQ(found.unit + found.perUnit(), u"kWh/h"_s);
     EXPECT_EQ(found.limits.size(), 1);
 
-    // What was entered at the very beginning is of the time before, and so is the record before it.
+    // What was entered at the very beginning is of the time before, with its limits.
     record(u"0600 1, 0530 3"_s);
-    EXPECT_EQ(rates(), u"3/0 1/0 10/20 12/20 17/20 24/20"_s);
+    EXPECT_EQ(rates(), u"3/0 2/20 10/20 12/20 17/20 24/20"_s);
     EXPECT_TRUE(judged().records.first().IsPrevious);
 }
 
