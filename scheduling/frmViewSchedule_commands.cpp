@@ -22,6 +22,7 @@
 #include "data/order/ScstSet.h"
 #include "data/order/orderMove.h"
 #include "data/order/productionDump.h"
+#include "data/order/quantities.h"
 #include "data/people/Pers.h"
 #include "data/record/materialFields.h"
 #include "data/record/timeUsageChange.h"
@@ -324,15 +325,17 @@ Moved moveOrder(const sche &order, const Move &move) {
     const std::optional<double> quantity = askQuantity(order);
     if (!quantity)
         return Moved::OperatorLeft;
-    const auto planned = modIO::MaterialsOfRecord(order.Id, order.Ref);
     modGUI_Uti::Materials materials;
-    if (!planned || !modGUI_Uti::AskMaterialFields({.stored = *planned,
-                                                    .machDate = order.MachDate,
-                                                    .language = program().person.Lang,
-                                                    .fields = {.force = true}}, // it stays the same order
-                                                   materials)) {
-        VarnekLan::ShowMessage(u"3"_s, text(u"Update"_s), order.OrderId);
-        return Moved::No;
+    if (!quantities::isSame(*quantity, order.Target)) { // else it takes its own along
+        const auto planned = modIO::MaterialsOfRecord(order.Id, order.Ref);
+        if (!planned)
+            return VarnekLan::ShowMessage(u"DatabaseAway"_s), Moved::No;
+        if (!modGUI_Uti::AskMaterialFields({.stored = *planned,
+                                            .machDate = order.MachDate,
+                                            .language = program().person.Lang,
+                                            .fields = {.force = true}}, // it stays the same order
+                                           materials))
+            return Moved::No;
     }
     QString error;
     const int result = modScheOperations::SaveWorkingOrder({.order = order.Id,

@@ -484,6 +484,24 @@ TEST_F(ViewScheduleTest, MovesAnOrderToAnotherMachine) {
     EXPECT_EQ(list().rows(), 1);
     const QString told = messagesToCentral().join(u' ');
     EXPECT_TRUE(told.contains(u"[SR]|2|IM03|"_s) && told.contains(u"[SR]|2|IM04|"_s)) << told.toStdString();
+
+    // Only the materials of a part are new ones: who leaves the question for them leaves the order where it
+    // is.
+    database().run(
+        u"INSERT INTO z9prof (Id,Id2,Var,FType,Mandat,MaxLength,IO) VALUES "
+        "('L','PA66','LOT',4,1,50,1);INSERT INTO z9tsio (Id,MachDate,Id2,IO,Id_Prod,Target) VALUES "
+        "('T','IM0320260102030405','B',1,'PA66',5)"_s);
+    const QStringList target{u"MOULD-Injection moulding"_s, u"IM04-Injection moulder 250 t"_s};
+    for (const auto &[answers, machine] : {std::pair(QStringList{u"50"_s, QString()}, u"IM03"_s),
+                                           std::pair(QStringList{u"100"_s}, u"IM04"_s)}) {
+        open(u"IM03"_s);
+        mark(u"B"_s);
+        willAnswer(target + answers);
+        press(u"cmdAssign"_s);
+        EXPECT_EQ(messages.texts.join(u'|'), u""_s);
+        EXPECT_EQ(field(u"B"_s, u"LEFT(MachDate,4)"_s) + field(u"T"_s, u"LEFT(MachDate,4)"_s, u"z9tsio"_s),
+                  machine + machine);
+    }
 }
 
 TEST_F(ViewScheduleTest, OpensOnTheOrderOfALink) {
