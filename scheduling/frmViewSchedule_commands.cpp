@@ -232,6 +232,8 @@ void frmViewSchedule::launchQuantityUpdate() {
             u"[SU]"_s, order.Id_Mach(), order.Id, {}, program().person.Id, isWorking ? u"0"_s : u"1"_s, now};
         VarnekCom::SendToCentral(now, message.join(u'|'));
     }
+    m_isOutOfDate = true; // the station tells only the others
+    showControls();
 }
 
 // --- To another machine

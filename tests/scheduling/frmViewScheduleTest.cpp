@@ -417,6 +417,15 @@ TEST_F(ViewScheduleTest, CancelsAnOrder) {
     EXPECT_TRUE(told.contains(u"[SR]|2|IM03|"_s)) << told.toStdString();
 }
 
+TEST_F(ViewScheduleTest, HasQuantitiesCountedAnew) {
+    addOrder(u"A"_s, u"IM03"_s, {Scst::Scheduled});
+    open();
+    mark(u"A"_s);
+    press(u"cmdScheUpdQT"_s);
+    EXPECT_TRUE(messagesToCentral().last().startsWith(u"[SU]|IM03|A||ADMIN|1|"_s));
+    EXPECT_TRUE(control(u"lblRefresh"_s).visible());
+}
+
 TEST_F(ViewScheduleTest, EndsAnOrderAndTellsOfTooLargeQuantities) {
     database().run(u"UPDATE z9mach SET NotifyRatios=16,ExcessOrDefect=10"_s);
     for (const int quantity : {110, 111}) {
