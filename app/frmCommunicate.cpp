@@ -17,6 +17,7 @@
 #include "data/record/popUpWindow.h"
 #include "data/recordChanges.h"
 #include "platform/regional.h"
+#include "platform/ui/secondPress.h"
 
 using namespace Qt::StringLiterals;
 
@@ -250,4 +251,6 @@ void frmCommunicate::goOnWith(const Draft &draft) {
     txtTimeRef->setText(draft.time);
     txtMessage->setText(draft.text);
     showButtons();
+    txtMessage->setFocus();
+    ui::tellContentReplaced(); // a second press was meant for the other message
 }
