@@ -21,6 +21,23 @@
 
 using namespace Qt::StringLiterals;
 
+namespace {
+
+// Apostrophes can't travel, and many languages need them. This one can.
+QString withApostrophes(QString text) {
+    return text.replace(u'\'', u'’');
+}
+
+// What somebody else or the program itself wrote can be sent on as it reads.
+QString quotable(const QString &text) {
+    QString quoted = withApostrophes(ChangeRecord::withBlanks(text));
+    for (const auto &[forbidden, similar] : {std::pair{u'[', u'('}, {u']', u')'}, {u'>', u'›'}})
+        quoted.replace(forbidden, similar);
+    return quoted;
+}
+
+} // namespace
+
 frmCommunicate::frmCommunicate() : Window(u"frmCommunicate"_s) {
     using namespace layout;
     const Item kinds = row({
@@ -98,7 +115,8 @@ void frmCommunicate::ShowNew(const NewMessage &message) {
         message.dateTime.isEmpty() ? Regional::SafeNow() : VarnekUtiCommon::StampToDate(message.dateTime);
     txtDateRef->setText(localform::shortDate(moment));
     txtTimeRef->setText(localform::longTime(moment));
-    txtMessage->setText(message.text);
+    m_message.text = quotable(message.text);
+    txtMessage->setText(m_message.text);
     showButtons();
     showModeless();
     if (message.returnTo)
@@ -147,7 +165,7 @@ void frmCommunicate::keyDown(int &code) {
 }
 
 bool frmCommunicate::isRight() {
-    const QString text = txtMessage->text().trimmed();
+    const QString text = withApostrophes(txtMessage->text().trimmed());
     if (text.isEmpty())
         return false;
     const auto refuse = [](ui::TextBox *box, const QString &field, const QString &reason = {}) {
@@ -180,7 +198,7 @@ void frmCommunicate::store(bool popUp) {
     entry.DateTime = VarnekUtiCommon::DateToStamp(moment.value_or(Regional::SafeNow()));
     entry.Level = m_levels.value(cmbLevel->listIndex(), Regi::Comment);
     entry.Id_Mach = m_message.machine;
-    entry.Subject = txtMessage->text().trimmed();
+    entry.Subject = withApostrophes(txtMessage->text().trimmed());
     entry.DestinationType = rbuDestinationType(0)->value() ? Regi::Person : Regi::Terminal;
     entry.Destination = destination();
     const bool isForMe = entry.DestinationType == Regi::Person && entry.Destination == program().person.Id;

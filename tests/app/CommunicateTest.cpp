@@ -95,8 +95,10 @@ TEST_F(CommunicateTest, MarksTheRecordThatTheCommentIsAbout) {
 TEST_F(CommunicateTest, GoesOnWithWhatWasBegunBeforeAnotherMessage) {
     window.ShowNew({.returnTo = &caller, .machine = u"IM03"_s});
     write(u"Mould leaks"_s);
-    window.ShowNew({.text = u"Forwarded from the messages above"_s});
+    window.ShowNew({.text = u"This stop took 1'38'' [IM03 > IM04]"_s}); // forwarded from the messages above
     press(u"cmdSave"_s);
+    EXPECT_TRUE(lastEntry().startsWith(u"This stop took 1’38’’ (IM03 › IM04)\t"_s))
+        << lastEntry().toStdString();
     EXPECT_EQ(hand::control<ui::TextBox>(window, u"txtMessage"_s).text(), u"Mould leaks"_s);
     EXPECT_TRUE(window.visible());
 
