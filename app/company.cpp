@@ -67,12 +67,18 @@ bool chooseDevice(QString &error) {
     device.Resize = quint8(program().device.Resize);
     device.Theme = quint8(program().device.Theme);
     SetCurrentDevice(device);
-    program().device.CurrentDeviceId = VarnecPDB::PdbGetValue(u"Opti"_s, u"DeviceName"_s, u"INIT"_s);
-    if (SelectDevice(Devi::LoadId(), error))
-        return true;
-    if (error.isEmpty())
-        error = u"Unknown device"_s;
-    return false;
+    const QString former = VarnecPDB::PdbGetValue(u"Opti"_s, u"DeviceName"_s, u"INIT"_s);
+    program().device.CurrentDeviceId = former;
+    if (!SelectDevice(Devi::LoadId(), error)) {
+        if (error.isEmpty())
+            error = u"Unknown device"_s;
+        return false;
+    }
+    if (program().device.CurrentDeviceId != former) {
+        VarnecPDB::PdbSetValue(u"Opti"_s, u"DeviceName"_s, program().device.CurrentDeviceId);
+        modDatabases::DoubtCopies();
+    }
+    return true;
 }
 
 // The terminal's own settings, with size and colours as they were chosen here.
@@ -175,7 +181,6 @@ bool SelectDevice(const QStringList &devices, QString &error) {
         return false;
     }
     device = *chosen;
-    VarnecPDB::PdbSetValue(u"Opti"_s, u"DeviceName"_s, device);
     return true;
 }
 

@@ -4,6 +4,7 @@
 #include "core/common/VarnekUtiCommon.h"
 #include "core/db/EDB.h"
 #include "core/lang/VarnekLan.h"
+#include "core/localstore/modDatabases.h"
 #include "core/system/PlantChanges.h"
 #include "core/system/ProgramState.h"
 #include "core/system/RunTimeError.h"
@@ -294,9 +295,12 @@ bool HandleReceivedMessage(const VarnekCom::Message &message) {
 
 void SetThisDeviceName(const QString &name, bool force) {
     DeviceState &state = program().device;
-    if (name == state.CurrentDeviceId && !force)
+    const bool isOther = name != state.CurrentDeviceId;
+    if (!isOther && !force)
         return;
     state.CurrentDeviceId = name;
+    if (isOther)
+        modDatabases::DoubtCopies();
     Devi::DevicesUpdate();
     tell(windows.renamePort, name);
 }

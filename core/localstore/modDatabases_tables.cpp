@@ -190,9 +190,15 @@ QString CopiedRows(const QString &table) {
     return table == u"Conf" ? u"Var NOT LIKE '%Pass%'"_s : u"TRUE"_s;
 }
 
+void DoubtCopies() {
+    program().link.incompleteCopies = CopiedTables();
+}
+
 bool KeepCopies(bool keep) {
-    if (!keep)
+    if (!keep) {
+        program().link.incompleteCopies.clear();
         return removeCopies();
+    }
     bool good = true;
     for (const Table &table : allTables()) {
         if (isCopied(table.code) && !QFile::exists(VarnecPDB::PdbPath(table.code)))

@@ -124,3 +124,26 @@ TEST_F(OfflineStartTest, WorksWithoutNetworkAndDeliversAfterwards) {
             .split(u'\n', Qt::SkipEmptyParts),
         recorded);
 }
+
+// What waited at the station for the former name never comes.
+TEST_F(OfflineStartTest, HasFullCopiesUnderAnotherName) {
+    StationProgram station({u"--only=central"_s});
+    m_database.run(u"UPDATE z9conf SET Val=%1 WHERE Var='PortBase'"_s.arg(station.port()));
+    startProgram();
+    logIn(u"TWEBER"_s, u"test"_s);
+    ASSERT_TRUE(deliverAll());
+
+    m_database.run(u"UPDATE z9devi SET Id='HALL' WHERE Id='INIT';DELETE FROM z9devi WHERE Id<>'HALL';"
+                   "DELETE FROM z9sybu;INSERT INTO z9unit (Id,`Order`) VALUES ('NEW',1)"_s);
+    startProgram();
+    logIn(u"TWEBER"_s, u"test"_s);
+    EXPECT_EQ(program().device.CurrentDeviceId, u"HALL"_s);
+    auto *control = the<frmMain>().findChild<ui::Timer *>(u"tmrControl"_s);
+    EXPECT_TRUE(hand::waitUntil(
+        [&] {
+            clockwork::step(200);
+            emit control->ticked();
+            return VarnecPDB::LookupFieldValue(u"Unit"_s, u"Id=NEW"_s, u"Order"_s) == u"1";
+        },
+        20'000));
+}
