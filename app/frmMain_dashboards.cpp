@@ -53,7 +53,7 @@ bool frmMain::canShowDashboard() {
 void frmMain::ShowDashboard() {
     if (!canShowDashboard())
         return;
-    QString step; // tells in the message how far it came
+    QString step; // tells the log how far it came
     try {
         if (!m_dashboard) {
             m_dashboard = makeDashboard(ctlDashboard);
@@ -79,8 +79,8 @@ void frmMain::ShowDashboard() {
         m_dashboard->Refresh(false);
         m_isDashboardSet = true;
     } catch (const RunTimeError &error) {
-        VarnekLan::ShowMessage(u"79"_s,
-                               u"Error (in line "_s + step + u"): "_s + QString::fromUtf8(error.what()));
+        qWarning().noquote() << "Dashboard" << step;
+        VarnekLan::ShowMessage(u"79"_s, QString::fromUtf8(error.what()));
     }
 }
 

@@ -19,7 +19,12 @@ QString OpenApiSession(const QString &user, const QString &password, const QStri
     client.setAPIHost(program().company.CurrentAPIHostClient);
     const QString query = u"user="_s + http::encoded(user) + u"&password="_s + http::encoded(password) +
                           u"&device="_s + http::encoded(device) + u"&company="_s + http::encoded(company);
-    return RestClient::dataOf(client.PostRequest(u"sessions"_s, query), error).value_or(QString());
+    const QString answer = client.PostRequest(u"sessions"_s, query);
+    if (client.answered())
+        return RestClient::dataOf(answer, error).value_or(QString());
+    qWarning().noquote() << "Web API:" << answer;
+    error = VarnekLan::GetMessageText(u"APIConnTimeOut"_s);
+    return {};
 }
 
 bool CloseApiSession(const QString &sessionId, const QString &company, QString &error) {
