@@ -150,6 +150,10 @@ void frmMain::openScreen(Screen screen, const QString &machine, const SignalRole
 }
 
 void frmMain::openRegister() {
+    const ui::WaitCursor wait(this);
+    if (tellDatabaseAway())
+        return;
+    SetGraphPeriod(); // the shift may have changed since somebody was here
     openIfThere(screens().showRegister,
                 ShowRequest{.machine = m_machine, .from = m_from, .to = m_to, .returnTo = this});
 }

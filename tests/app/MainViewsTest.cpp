@@ -192,6 +192,20 @@ TEST_F(MainViewsTest, ShowsReportsWhileTheTerminalRests) {
     EXPECT_FALSE(screens().isScreenSaverShown());
 }
 
+TEST_F(MainViewsTest, OpensTheMessagesOfThePresentShift) {
+    logIn(u"ADMIN"_s);
+    QStringList opened;
+    screens().showRegister = [&](const ShowRequest &request) {
+        opened << request.from;
+        return true;
+    };
+    emit control("cmdRegistry").clicked();
+    clockwork::step(8 * 3600 * 1000); // nobody has touched the window meanwhile
+    emit control("cmdRegistry").clicked();
+    ASSERT_EQ(opened.size(), 2);
+    EXPECT_LT(opened[0], opened[1]);
+}
+
 // The first alert that this person can do something about leads to its machine.
 TEST_F(MainViewsTest, LeadsToValuesOutOfControl) {
     database().run(u"UPDATE z9mach SET Trace=IF(Id='IM02',2,1);"
