@@ -58,7 +58,7 @@ void frmLog::describe() {
     constexpr double third = 184;
     const auto moment = [](ui::TextBox *&date, const char *dateName, ui::TextBox *&time,
                            const char *timeName) {
-        return row({text(date, dateName, 103), text(time, timeName, 79)}).spacing(2);
+        return row({text(date, dateName, 102).letters(11), text(time, timeName, 80).letters(11)}).spacing(2);
     };
     const auto beside = [](Item control) { return column({space(), std::move(control)}); };
     const Item who = row({

@@ -188,6 +188,7 @@ void frmPopUp::standOver(ui::Form *screen) {
     windowHandle()->setTransientParent(screen ? screen->windowHandle() : nullptr);
     show();
     raise();
+    ui::tellUnasked(this);
 }
 
 void frmPopUp::followScreen() {
@@ -210,6 +211,7 @@ bool frmPopUp::event(QEvent *event) {
     } else if (event->type() == QEvent::WindowUnblocked && std::exchange(m_gaveWay, false) &&
                !m_messages.isEmpty()) {
         show();
+        ui::tellUnasked(this);
     }
     return PopUpWindow::event(event);
 }

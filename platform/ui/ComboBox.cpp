@@ -128,7 +128,7 @@ void ComboBox::showList() {
     m_popup = popup;
     auto *list = new ListBox(popup);
     list->setBackColor(backColor());
-    list->setForeColor(foreColor());
+    list->setForeColor(fromQColor(contrastTo(backPaint()))); // the box may be red while nothing is chosen
     list->setFontTo(fontName(), fontSize());
     list->setRowHeight(std::max(height(), list->rowHeight()));
     list->addItems(m_items);

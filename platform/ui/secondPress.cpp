@@ -1,4 +1,5 @@
 #include "platform/ui/secondPress.h"
+#include "platform/clock.h"
 
 #include <QApplication>
 #include <QMouseEvent>
@@ -34,11 +35,18 @@ public:
     }
 
     void replace() { m_replaced = true; }
+    void cover(QWidget *window) {
+        m_unasked = window;
+        m_unaskedSince = clockwork::tickCount();
+    }
 
 private:
     bool isIgnored(QWidget *target, const QMouseEvent &event) {
         constexpr quint64 doublePress = 400; // milliseconds
         constexpr double play = 20;          // no finger hits the same pixel twice
+        constexpr qint64 reaction = 600;
+        if (m_unasked == target->window() && clockwork::tickCount() - m_unaskedSince < reaction)
+            return m_ignoresRelease = true;
         const QPointF place = event.globalPosition();
         const bool isSecond =
             m_time && event.timestamp() - m_time < doublePress && (place - m_place).manhattanLength() < play;
@@ -61,6 +69,8 @@ private:
     quint64 m_time = 0;
     bool m_replaced = false; // since the last press
     bool m_ignoresRelease = false;
+    QPointer<QWidget> m_unasked;
+    qint64 m_unaskedSince = 0;
 };
 
 QPointer<PressWatch> watch;
@@ -77,6 +87,11 @@ void ignoreSecondPresses() {
 void tellContentReplaced() {
     if (watch)
         watch->replace();
+}
+
+void tellUnasked(QWidget *window) {
+    if (watch)
+        watch->cover(window);
 }
 
 } // namespace ui

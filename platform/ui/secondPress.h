@@ -2,6 +2,8 @@
 // appeared under the finger, or it would pick what nobody has read yet.
 #pragma once
 
+class QWidget;
+
 namespace ui {
 
 // For the whole program, once.
@@ -9,5 +11,7 @@ void ignoreSecondPresses();
 // To be called when controls stay where they are but mean something else now: a page was turned, a group
 // opened.
 void tellContentReplaced();
+// A window has come by itself: for a moment, presses on it were meant for what stood there before.
+void tellUnasked(QWidget *window);
 
 } // namespace ui

@@ -23,7 +23,9 @@ protected:
         screen.showModeless();
         box->setFocus();
         QApplication::processEvents();
+        clockwork::freezeAt(Regional::SafeNow());
     }
+    ~PopUpTest() override { clockwork::unfreeze(); }
     static void add(const QString &ids, const QString &link = {}) {
         for (const QChar id : ids)
             database().run(
@@ -31,6 +33,7 @@ protected:
                 "VALUES ('%1','%2','%2%1',1,'TWEBER','SHORVAT',1,'%3','%1 text')"_s.arg(
                     QString(id), VarnekUtiCommon::GetNowStamp().chopped(1), link));
         modPr::ShowPopUpWindow(true);
+        clockwork::step(1000); // who presses now has seen it
     }
     frmPopUp &window() { return the<frmPopUp>(); }
     ui::FlexGrid &list() { return hand::control<ui::FlexGrid>(window(), u"mshPopUp"_s); }
@@ -103,6 +106,18 @@ TEST_F(PopUpTest, MarksOnlyWhatIsTickedAlsoWhileNewOnesArrive) {
     press("cmdViewed");
     EXPECT_FALSE(window().visible());
     EXPECT_TRUE(messages.texts.isEmpty());
+}
+
+// It appears under the finger of somebody who wants something else.
+TEST_F(PopUpTest, TakesNoPressThatWasMeantForTheWindowBelow) {
+    add(u"ab"_s);
+    window().hide();
+    modPr::ShowPopUpWindow(true);
+    click(2, 1);
+    EXPECT_EQ(listed(), u"Ba some"_s);
+    clockwork::step(1000);
+    click(2, 1);
+    EXPECT_EQ(listed(), u"bA some"_s);
 }
 
 TEST_F(PopUpTest, ComesBackLater) {
