@@ -21,8 +21,10 @@ frmConfCurrency::frmConfCurrency()
         })},
         .hasOrder = true,
     });
+    constexpr double least = 1e-6; // with 0 everything would be free
+    constexpr double most = 1e6;
     m_entries.text(txtId, &CurrencyRow::Id, "lblDescKeyb", {.mandatory = true, .isId = true})
-        .number(txtEquiv, &CurrencyRow::Equiv, "lblEquiv", {.mandatory = true});
+        .number(txtEquiv, &CurrencyRow::Equiv, "lblEquiv", {.mandatory = true, .min = least, .max = most});
 }
 
 bool frmConfCurrency::isRight(CurrencyRow &typed, const CurrencyRow *) const {

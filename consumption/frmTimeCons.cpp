@@ -117,6 +117,7 @@ void frmTimeCons::connectControls() {
     connect(cmbConsumptions, &ui::Widget::clicked, this, [this] {
         if (BolFilling || cmbConsumptions->text() == m_type.Id)
             return;
+        m_chosenType = cmbConsumptions->text();
         takeType();
         reload();
     });
@@ -167,7 +168,8 @@ bool frmTimeCons::ShowIt(const ShowRequest &request) {
     }
     fillPersons();
     const QString former = m_type.Id;
-    fillTypes(!request.ignoreHistory); // pages go on with the same
+    const bool isPage = request.ignoreHistory; // it goes on with the same
+    fillTypes(opened->otherMachine && !isPage ? m_chosenType : former, !isPage);
     clearEntry();
     clearIssue();
     txtStartTime->setText(VarnekUtiCommon::DateToTimeText(Regional::SafeNow()));
@@ -200,9 +202,8 @@ void frmTimeCons::fillPersons() {
 }
 
 // Of the machine, whatever it makes now, and what was booked there.
-void frmTimeCons::fillTypes(bool showsUnexplained) {
+void frmTimeCons::fillTypes(const QString &former, bool showsUnexplained) {
     const ScopedValue filling(BolFilling, true);
-    const QString former = cmbConsumptions->text();
     const QString owner = StrId_Process + u'-';
     QStringList types = ConsTypeSet::RelatedTo({{u"CoMp"_s, owner}, {u"CoM1"_s, owner}, {u"CoM2"_s, owner}});
     QStringList booked;

@@ -31,7 +31,8 @@ private:
     void connectControls();
     void showBalloons();
     void fillPersons();
-    void fillTypes(bool showsUnexplained = false); // else the former one stays chosen
+    // The former one stays chosen, unless only another one has something to explain.
+    void fillTypes(const QString &former, bool showsUnexplained = false);
     void takeType();
     enum Panel { Often, IssueEntries, ConsumptionEntries };
     void showPanel(Panel panel);
@@ -108,6 +109,7 @@ private:
 
     Panel m_panel = Often;
     ConsType m_type;
+    QString m_chosenType;                        // by the person; an issue or a record may show another one
     QString m_wantedType;                        // of the record that is opened next
     QList<modCons::JudgedConsumption> m_entries; // as the rows show them
     QList<tstc> m_issues;

@@ -154,7 +154,7 @@ void frmTimeCons::reload() {
     const QString entry = chosenEntry() ? chosenEntry()->Id : QString();
     const QString issue = chosenIssue() ? chosenIssue()->Id : QString();
     if (m_type.Id.isEmpty()) // the server may have been away
-        fillTypes();
+        fillTypes(m_chosenType);
     try {
         const modCons::ConsAndLimits found = modCons::LoadConsAndLimits(
             {StrId_Process, m_type.Id, StrDateTime, StrDateTimeLimit, chosenPerson()});

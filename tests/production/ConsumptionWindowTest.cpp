@@ -197,6 +197,8 @@ TEST_F(ConsumptionWindowTest, WhatNobodyHasExplainedIsShownFirst) {
     ASSERT_TRUE(window.ShowIt({.machine = u"IM03"_s, .refresh = true}));
     EXPECT_EQ(type.text(), u"WATER"_s);
     EXPECT_EQ(control<ui::FlexGrid>(u"mshCIssues"_s).row(), 1);
+    ASSERT_TRUE(window.ShowIt({.machine = u"IM04"_s}));
+    EXPECT_EQ(type.text(), u"POWER"_s) << "nothing is open there";
 }
 
 TEST_F(ConsumptionWindowTest, ALinkLeadsToItsRecordWhateverIsShown) {
