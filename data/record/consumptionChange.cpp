@@ -137,9 +137,10 @@ bool meetNext(tstc &issue, const std::optional<tstc> &next, Outcome &outcome) {
     return update(*next, moved, outcome);
 }
 
+// One that has been open for longer than a week ends as well, whoever began it.
 bool meetFormer(const QString &start, const std::optional<tstc> &former, Outcome &outcome) {
     if (!former || former->EndTime == start ||
-        !mayAdjust(*former, StampOf(former->MachDate) < start, outcome))
+        (!former->EndTime.isEmpty() && !mayAdjust(*former, StampOf(former->MachDate) < start, outcome)))
         return true;
     tstc ended = *former;
     ended.EndTime = start;

@@ -71,6 +71,16 @@ TEST_F(ConsumptionIssuesTest, NeighboursMakeRoomForANewOne) {
     }
 }
 
+// Nothing had to be explained for weeks.
+TEST_F(ConsumptionIssuesTest, AnOldOneEndsToo) {
+    database().run(u"INSERT INTO z9tstc (Id,MachDate,Id_CoTy,Id_ComI,Id_Author) VALUES "
+                   "('I1','M120240201080000','E','0','YOU')"_s);
+    const auto outcome = consumptionChange::insert(
+        {.MachDate = u"M1"_s + stamp(u"1000"_s), .Id_CoTy = u"E"_s, .Id_ComI = u"LEAK"_s});
+    EXPECT_TRUE(outcome.isStored && !outcome.hasForeignNeighbour);
+    EXPECT_EQ(issues(), u"0800 1000, 1000 -"_s);
+}
+
 TEST_F(ConsumptionIssuesTest, ADividedOneKeepsItsTimeAndAuthor) {
     have(u"0800 1200 YOU"_s);
     const tstc issue = stored().first();
