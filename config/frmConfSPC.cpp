@@ -375,6 +375,7 @@ void frmConfSPC::ShowMeasure(const EditedMeasure &measure) {
     {
         const ScopedValue filling(m_isFilling, true);
         m_measureEntries.show(measure);
+        m_shownKey = typedKey();
     }
     enableCommands();
 }
@@ -411,7 +412,12 @@ void frmConfSPC::enableCommands() {
     showNextStep();
 }
 
-// The outline leads to what takes over what was typed.
+QStringList frmConfSPC::typedKey() const {
+    return {txtMeasureId->text(), txtSinceDate->text(), txtSinceTime->text()};
+}
+
+// The outline leads to what takes over what was typed. From another moment on there is one more version: the
+// former one still tells about the samples before.
 void frmConfSPC::showNextStep() {
     if (m_isFilling)
         return;
@@ -420,8 +426,9 @@ void frmConfSPC::showNextStep() {
         m_measureEntries.differsFrom(m_shownMeasure) || !record::isSame<Meas>(m_beside, m_shownMeasure);
     cmdProgIns->setDefault(isProgramEdited && !chosenProgram());
     cmdProgMod->setDefault(isProgramEdited && chosenProgram());
-    cmdMeasIns->setDefault(isMeasureEdited && !isProgramEdited && !chosenMeasure());
-    cmdMeasMod->setDefault(isMeasureEdited && !isProgramEdited && chosenMeasure());
+    const bool isNew = !chosenMeasure() || typedKey() != m_shownKey;
+    cmdMeasIns->setDefault(isMeasureEdited && !isProgramEdited && isNew);
+    cmdMeasMod->setDefault(isMeasureEdited && !isProgramEdited && !isNew);
 }
 
 // --- What belongs to a measure beside its entries

@@ -49,6 +49,7 @@ private:
     const Meas *chosenMeasure() const;
     void enableCommands();
     void showNextStep();
+    QStringList typedKey() const;
 
     // --- What belongs to a measure beside its entries
     void nextColour();
@@ -139,6 +140,7 @@ private:
     QList<Meas> m_measures;
     EditedProgram m_shownProgram;
     EditedMeasure m_shownMeasure; // as the entries were filled
+    QStringList m_shownKey;       // code and moment, as they were written into them
     Meas m_beside;                // its limits, colour and field as they are now
     bool m_isFilling = false;
 

@@ -304,7 +304,8 @@ void frmAutoCont::connectGrids() {
 // The same on both sides: a finger hits a row, and a row its ticks.
 void frmAutoCont::fitRows() {
     for (ui::FlexGrid *grid : {mshAuto, mshChkAuto}) {
-        const int title = grid->rows() > 0 ? cmdMore->height() / 2 : 0;
+        const int letters = QFontMetrics(grid->font()).height();
+        const int title = grid->rows() > 0 ? std::max(cmdMore->height() / 2, letters) : 0;
         grid->setRowHeightMin(cmdMore->height());
         if (title > 0)
             grid->setRowHeight(0, title);

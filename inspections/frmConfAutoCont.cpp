@@ -12,6 +12,7 @@ namespace {
 constexpr double mostOften = std::numeric_limits<int>::max();
 constexpr double mostTolerance = 200; // percent
 constexpr int everyDay = 127;
+constexpr float untilNextOne = 100; // percent of the interval
 enum Column { ActiveColumn = 2 };
 
 // In the order of cmbEvent0, which begins with none.
@@ -351,10 +352,12 @@ void frmConfAutoCont::showNextStep() {
 
 // --- One task
 
+// Without a tolerance nobody but who approves could answer it: it would be late as soon as it is due.
 TaskDefinition frmConfAutoCont::newRecord() const {
     TaskDefinition task;
     task.Active = 1;
     task.WDays = everyDay;
+    task.AToler = untilNextOne;
     return task;
 }
 

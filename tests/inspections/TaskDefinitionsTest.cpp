@@ -58,10 +58,11 @@ TEST_F(TaskDefinitionsTest, ANewTaskIsStoredForEachOfItsMachines) {
     EXPECT_FALSE(window.visible());
     EXPECT_EQ(
         rows(u"SELECT "
-             u"CONCAT_WS('|',Id,Desc_en,Desc_de,Events,FieldVar,ScheDate,ScheTime,Active,WDays,Id_Author,"
+             u"CONCAT_WS('|',Id,Desc_en,Desc_de,Events,FieldVar,ScheDate,ScheTime,Active,WDays,AToler,Id_"
+             u"Author,"
              "Operation,(SELECT COUNT(*) FROM z9catu WHERE Id_Caut=Id)) FROM z9caut WHERE Id LIKE '%AB.1'"_s),
-        u"IM04-AB.1|Clean|Clean|16|LOT|20260902|0730|1|127|ADMIN|I|2\n"
-        "IM05-AB.1|Clean|Clean|16|LOT|20260902|0730|1|127|ADMIN|I|2"_s);
+        u"IM04-AB.1|Clean|Clean|16|LOT|20260902|0730|1|127|100|ADMIN|I|2\n"
+        "IM05-AB.1|Clean|Clean|16|LOT|20260902|0730|1|127|100|ADMIN|I|2"_s);
 }
 
 TEST_F(TaskDefinitionsTest, RefusesWhatCannotBeLaunched) {
