@@ -128,11 +128,13 @@ QString frmViewSchedule::WindowEndStamp() const {
     return DateToStamp(momentOf(txtDateTo, txtTimeTo).value_or(QDateTime({2999, 1, 1}, {}, Qt::UTC)));
 }
 
-// What is pending now is listed whenever it was planned.
+// What works now is pending whatever period is shown, also when the shift has ended meanwhile.
 void frmViewSchedule::RefreshMng(const QString &machine, const QString &stamp) {
-    const bool isShown = (m_machine.isEmpty() || m_machine == machine) &&
-                         (orderStates::chosen(cmbStatus) == orderStates::Pending ||
-                          (WindowStartStamp() <= stamp && stamp < WindowEndStamp()));
+    constexpr int otherClocks = 60; // may be ahead
+    const bool isOfNow = orderStates::chosen(cmbStatus) == orderStates::Pending &&
+                         stamp <= StampAfter(GetNowStamp(), otherClocks);
+    const bool isShown = (m_machine.isEmpty() || m_machine == machine) && WindowStartStamp() <= stamp &&
+                         (stamp < WindowEndStamp() || isOfNow);
     if (!isShown || m_isRefreshing || m_isBusy)
         return;
     m_isOutOfDate = true;
