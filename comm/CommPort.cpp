@@ -242,6 +242,8 @@ int CommPort::CommManage(bool hasPackets) {
         return ConnectionDead;
     if (hasPackets && IntCommTried == 0) {
         IntCommTried = 1;
+        if (IntMaxWait <= 1) // there is no second one that gives the answer its time
+            m_lastQuestion = now;
         return AskToSend;
     }
     if (!mayAskAgain || (!hasPackets && secondsSince(m_lastReception) < LngPortCheckTimeOut))

@@ -259,6 +259,11 @@ TEST_F(CommPortTest, WatchesOverSilenceAndStandstill) {
     EXPECT_EQ(after(1, true), CommPort::ExchangeStalled);
     port.Reset();
     EXPECT_TRUE(watched.queue->packets[u"A"_s].isReleased);
+
+    port.IntMaxWait = 1;
+    EXPECT_EQ(after(0, true), CommPort::AskToSend);
+    EXPECT_EQ(after(1, true), 0) << "the answer is on its way";
+    EXPECT_EQ(after(14, true), CommPort::ConnectionDead);
 }
 
 TEST_F(CommPortTest, CutsAnExchangeAtEveryByte) {
