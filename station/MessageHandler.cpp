@@ -55,6 +55,7 @@ const QHash<QString, MessageHandler::Handler> &MessageHandler::handlers() {
         {u"[UE]"_s, &MessageHandler::sendFigures},
         {u"[MB]"_s, &MessageHandler::sendFigures},
         {u"[D4]"_s, &MessageHandler::createDashboard},
+        {u"[DC]"_s, &MessageHandler::copyDashboards},
         {u"[PC]"_s, &MessageHandler::prepareMachines},
     };
     return all;
@@ -231,6 +232,16 @@ void MessageHandler::createDashboard(const Call &call) {
     const bool isCreated = dashboards::create(
         {call[1], call[2], call[3], machine, sender, call[5].split(u',', Qt::SkipEmptyParts)});
     m_central.tellTerminals(QStringList{sender}, (isCreated ? u"[D5]|"_s : u"[D6]|"_s) + machine);
+}
+
+// From whom, to whom
+void MessageHandler::copyDashboards(const Call &call) {
+    const QString &from = call[0], &to = call[1];
+    const dashboards::Copied copied = dashboards::copy(from, to);
+    const QString code = copied == dashboards::Everything ? u"[D2]"_s : u"[D3]"_s;
+    m_central.tellTerminals(QStringList{call.message.sender}, copied == dashboards::Nothing
+                                                                  ? u"[D6]|"_s + from
+                                                                  : QStringList{code, from, to}.join(u'|'));
 }
 
 // --- Work orders

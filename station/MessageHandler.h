@@ -35,6 +35,7 @@ private:
     void deleteMachine(const Call &call);
     void renameAreas(const Call &call);
     void createDashboard(const Call &call);
+    void copyDashboards(const Call &call);
     void dropSubscriptions(const Call &call);
     void invitePerson(const Call &call);
     void alertPerson(const Call &call);

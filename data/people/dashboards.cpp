@@ -52,13 +52,13 @@ void note(int level, const QString &procedure, const QString &text) {
     VarnekLogWin::WriteLogRecord(level, procedure, text);
 }
 
-void removeFormer(const dashboards::Request &request) {
+// With what they show, and from the terminals.
+void remove(const QString &condition, const QVariantList &values) {
     for (const char *table : {"z9pefv", "z9tade"})
-        database::execute(
-            u"DELETE FROM %1 WHERE Id_Reta IN (SELECT Id FROM z9reta WHERE Name=? AND Id_Pers=?)"_s.arg(
-                QLatin1StringView(table)),
-            {request.machine, request.person});
-    database::execute(u"DELETE FROM z9reta WHERE Name=? AND Id_Pers=?"_s, {request.machine, request.person});
+        database::execute(u"DELETE FROM %1 WHERE Id_Reta IN (SELECT Id FROM z9reta WHERE %2)"_s.arg(
+                              QLatin1StringView(table), condition),
+                          values);
+    database::execute(u"DELETE FROM z9reta WHERE "_s + condition, values);
 }
 
 QString addressOf(const Widget &widget, const dashboards::Request &request) {
@@ -88,7 +88,7 @@ bool dashboards::create(const Request &request) {
     if (machine->rowCount() == 0)
         return false;
     const int id = modCentralWin::MaxColumnValue(u"Id"_s, u"ReTa"_s) + 1; // never that of the former one
-    removeFormer(request);
+    remove(u"Name=? AND Id_Pers=?"_s, {request.machine, request.person});
     const QString description =
         u"%1-%2. %3"_s.arg(request.machine, machine->text(0, 0),
                            modCommon::LookupLangText(u"DashboardRename"_s, request.language));
@@ -103,6 +103,32 @@ bool dashboards::create(const Request &request) {
         database::execute(u"REPLACE INTO z9tade (Id_Reta,Id_Devi,Id_Mach) VALUES (?,?,?)"_s,
                           {id, terminal, request.machine});
     return true;
+}
+
+dashboards::Copied dashboards::copy(const QString &from, const QString &to) {
+    const auto originals = database::query(u"SELECT a.Id FROM z9reta a JOIN z9pers p ON p.Id=? WHERE "
+                                           "a.Id_Pers=? AND a.Id_Pers<>p.Id ORDER BY a.Id"_s,
+                                           {to, from});
+    if (originals->rowCount() == 0)
+        return Nothing;
+    int id = modCentralWin::MaxColumnValue(u"Id"_s, u"ReTa"_s);
+    remove(u"Id_Pers=?"_s, {to});
+    qint64 left = 0;
+    for (const QString &original : originals->texts(0)) {
+        database::execute(u"INSERT INTO z9reta (Id,Name,`Desc`,Id_Pers,Width,Height,Blocked) SELECT "
+                          "?,Name,`Desc`,?,Width,Height,Blocked FROM z9reta WHERE Id=?"_s,
+                          {++id, to, original});
+        const qint64 copied = database::execute(
+            u"INSERT INTO z9pefv (Id_Refa,`Order`,Width,Height,MinWidth,MinHeight,Id_Reta) SELECT "
+            "v.Id_Refa,v.`Order`,v.Width,v.Height,v.MinWidth,v.MinHeight,? FROM z9pefv v JOIN z9refa r ON "
+            "r.Id=v.Id_Refa WHERE v.Id_Reta=? AND r.Id_Pers IN ('',?)"_s,
+            {id, original, to});
+        left += database::query(u"SELECT COUNT(*) FROM z9pefv WHERE Id_Reta=?"_s, {original})
+                    ->text(0, 0)
+                    .toLongLong() -
+                copied;
+    }
+    return left == 0 ? Everything : WithoutPrivateReports;
 }
 
 bool modCentralWin::Dashboard_Create_For_Process(const dashboards::Request &request, QString &error) {

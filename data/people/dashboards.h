@@ -1,4 +1,4 @@
-// Ready-made dashboards of machines.
+// Ready-made dashboards of machines, and those of persons.
 #pragma once
 #include <QStringList>
 
@@ -16,6 +16,11 @@ struct Request {
 // Four reports of what the machine does and did. It takes the place of the person's former one for the
 // machine. False: there is no such machine. Throws when the server refuses, and belongs into a transaction.
 bool create(const Request &request);
+
+enum Copied { Nothing, WithoutPrivateReports, Everything };
+// A person gets the dashboards of another one in place of the own ones. Reports that are the other one's alone
+// stay there. Throws as well.
+Copied copy(const QString &from, const QString &to);
 
 } // namespace dashboards
 

@@ -58,6 +58,24 @@ TEST_F(CentralStationTest, MakesAMachinesDashboardOnce) {
     EXPECT_EQ(database().run(u"SELECT r.Id_Mach,COUNT(*) FROM z9tade t JOIN z9pefv p ON p.Id_Reta=t.Id_Reta "
                              "JOIN z9refa r ON r.Id=p.Id_Refa"_s),
               u"M1\t8\n"_s);
+
+    // Another person gets all but what is hers alone.
+    database().run(u"INSERT INTO z9pers (Id) VALUES ('ANA'),('BOB');"
+                   "INSERT INTO z9reta (Id,Name,Id_Pers) VALUES (90,'old','BOB');"
+                   "INSERT INTO z9pefv (Id_Refa,Id_Reta) VALUES (1,90)"_s);
+    const auto copy = [&](const char *id, const QString &persons) {
+        return terminal.direct(QString::fromLatin1(id), u"CENTRAL"_s, u"[DC]|"_s + persons);
+    };
+    EXPECT_TRUE(copy("20240105080002", u"ANA|BOB"_s).contains(u"[D2]|ANA|BOB"_s));
+    database().run(u"UPDATE z9refa SET Id_Pers='ANA' WHERE Id=1"_s);
+    EXPECT_TRUE(copy("20240105080003", u"ANA|BOB"_s).contains(u"[D3]|ANA|BOB"_s));
+    EXPECT_TRUE(copy("20240105080004", u"BOB|BOB"_s).contains(u"[D6]|BOB"_s));
+    EXPECT_TRUE(copy("20240105080005", u"CIM|BOB"_s).contains(u"[D6]|CIM"_s));
+    EXPECT_EQ(
+        database().run(u"SELECT a.Id_Pers,a.Name,COUNT(*) FROM z9reta a JOIN z9pefv p ON p.Id_Reta=a.Id "
+                       "GROUP BY a.Id ORDER BY a.Id_Pers"_s),
+        u"ANA\tM1\t4\nBOB\tM1\t3\n"_s);
+    EXPECT_EQ(database().run(u"SELECT COUNT(*) FROM z9pefv"_s), u"7\n"_s);
 }
 
 TEST_F(CentralStationTest, InvitesPersonsByMail) {
