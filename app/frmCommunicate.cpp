@@ -71,6 +71,7 @@ frmCommunicate::frmCommunicate() : Window(u"frmCommunicate"_s) {
     }));
     txtMessage->setMultiLine(true);
     txtMessage->setWordWrap(true);
+    txtMessage->setMaxLength(Regi::longestMessage);
     txtMessage->setScrollBars(ui::VerticalBar);
     txtMessage->setFontSize(13.5);
 

@@ -22,7 +22,8 @@ void askForComment(Regi entry, const QString &prompt) {
     }
     QString comment;
     while (comment.isEmpty() && !program().isQuitting)
-        comment = keypad.InputForm({.prompt = prompt, .mandatory = true}).text;
+        comment =
+            keypad.InputForm({.prompt = prompt, .mandatory = true, .maxLength = Regi::longestMessage}).text;
     entry.Subject += comment;
     QString error;
     if (!entry.Insert(nullptr, &error))

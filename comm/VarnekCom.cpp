@@ -3,6 +3,7 @@
 #include "comm/CommPort.h"
 #include "comm/Outbox.h"
 #include "comm/VarnekBuff.h"
+#include "comm/longestText.h"
 #include "comm/waitingChanges.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/db/runInTransaction.h"
@@ -24,9 +25,8 @@ Link link;
 
 namespace {
 
-constexpr int tries = 3;          // to reach the server, or to be the one whom it serves
-constexpr int longestText = 2048; // that a packet takes
-constexpr int frameHead = 100;    // of a direct frame
+constexpr int tries = 3;       // to reach the server, or to be the one whom it serves
+constexpr int frameHead = 100; // of a direct frame
 constexpr auto central = "CENTRAL"_L1;
 
 // Where a message goes.

@@ -11,6 +11,7 @@
 #include "data/machine/Macs.h"
 #include "data/people/Pers.h"
 #include "data/people/rights.h"
+#include "data/record/Regi.h"
 #include "production/CheckIn.h"
 #include "production/frmTimeSheet.h"
 #include "scheduling/scheduleFields.h"
@@ -49,7 +50,8 @@ modMain::TimeUsageChange frmTimeSheet::changeOf(bool showInspections) {
 
 bool frmTimeSheet::AskComment(QString &comment) {
     const QString title = VarnekLan::TranslateText(u"Comment"_s);
-    const EntryAnswer answer = the<frmEnterNumber>().InputForm({.prompt = title, .title = title});
+    const EntryAnswer answer =
+        the<frmEnterNumber>().InputForm({.prompt = title, .title = title, .maxLength = Regi::longestMessage});
     comment = answer.text.trimmed();
     return !answer.cancelled && !comment.isEmpty();
 }

@@ -1,6 +1,7 @@
 #include "data/record/Regi.h"
 
 #include "comm/VarnekCom.h"
+#include "comm/longestText.h"
 #include "core/common/Regional.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/common/modCommon.h"
@@ -197,6 +198,10 @@ bool Regi::Insert(QString *link, QString *error) {
         Id_Author = program().person.Id;
     Viewed = Id_Pers_Viewed.isEmpty() ? QString() : Created;
     Destination.truncate(longestDestination);
+    for (QString *text : {&SubjectExternal, &Subject}) {
+        const qsizetype tooMany = record::insertion(*this).text().size() - longestText;
+        text->chop(std::max<qsizetype>(0, tooMany));
+    }
     if (!VarnekCom::SendChange({}, record::insertion(*this), error))
         return false;
     const QString ownLink = u"Regi"_s + Id;

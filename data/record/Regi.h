@@ -36,6 +36,7 @@ struct Regi {
     QString Id_Pers_Viewed;
 
     static constexpr const char *table = "Regi";
+    static constexpr int longestMessage = 1000; // that somebody may write: it travels with all receivers
     static constexpr auto columns() {
         return record::columns<Regi>({{"Id", &Regi::Id},
                                       {"DestinationType", &Regi::DestinationType},
@@ -96,7 +97,8 @@ struct Regi {
 
     // --- Changes
     // Fills Id, Created, Id_Devi and, when it is empty, Id_Author. Who is in Id_Pers_Viewed has seen it
-    // already. The link leads to the new message.
+    // already. Texts that are too long lose their end: an ERP system may answer with a whole page.
+    // The link leads to the new message.
     bool Insert(QString *link = nullptr, QString *error = nullptr);
     static bool DeleteByLink(const QString &link);
     static bool DeleteRecommendations(const QString &link); // what people wrote about the record stays

@@ -208,8 +208,11 @@ void SyncTimeUsagesWithERP(const QString &machine, const QString &orderId,
         Tstu &period = periods[change.id.toUpper()];
         const bool cancels = change.operation == Tstu::Adjustment::Before;
         if (!cancels) {
-            const QString own = timeLine::orderAt(machine, change.start).number;
-            orders[change.id] = own.isEmpty() ? orderId : own;
+            QString &order = orders[change.id] = timeLine::orderAt(machine, change.start).number;
+            if (order.isEmpty()) // it may begin before its order does
+                order = timeLine::orderAt(machine, VarnekUtiCommon::StampAfter(change.end, -1)).number;
+            if (order.isEmpty())
+                order = orderId;
         }
         if (cancels ? period.Id_Sync.isEmpty() : kept.contains(change.id) || orders[change.id].isEmpty())
             continue;

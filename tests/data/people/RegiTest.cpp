@@ -121,6 +121,15 @@ TEST_F(RegiTest, TellsTheCentralStationOfCommentsAndOrders) {
     EXPECT_FALSE(latest.GetRecord(last));
 }
 
+// The ERP system answers with a page of its web server.
+TEST_F(RegiTest, TextsOfAnyLengthAreKept) {
+    Regi message{.Level = 15, .Id_Mach = u"M1"_s, .Subject = QString(5000, u'x')};
+    ASSERT_TRUE(message.Insert());
+    Regi stored;
+    ASSERT_TRUE(stored.GetRecord(message.Id));
+    EXPECT_GT(stored.Subject.size(), 1500);
+}
+
 TEST_F(RegiTest, FindsSpcMessages) {
     add(8, Regi::SpcContext, u"M1"_s, u"old"_s);
     const QString latest = add(9, Regi::SpcContext, u"M1"_s, u"new"_s);
