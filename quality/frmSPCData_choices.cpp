@@ -145,7 +145,7 @@ void frmSPCData::programChosen(const QString &measure) {
     if (isChosen)
         record::loadById(m_product + u'-' + programId(), program);
     cmdURL->setVisible(!program.Url.isEmpty());
-    m_programType = m_alerts.isEmpty() ? program.PrPgType : quint8(AllMeasures);
+    m_programType = m_alerts.isEmpty() || m_lacksSamples ? program.PrPgType : quint8(AllMeasures);
     if (!isChosen || !fillMeasures())
         return showState();
     const auto wanted = std::ranges::find(m_measures, measure, &Meas::Id_Meas);

@@ -190,6 +190,18 @@ TEST_F(CaptureTest, ThePressedSampleIsTheOneToExplain) {
     EXPECT_EQ(stored(u"Id,Id_Issue"_s), u"a1: a2: b1: b2:TOOL b3: b4:"_s);
 }
 
+// Its program has another measure, which is taken on its own.
+TEST_F(CaptureTest, ALotThatLacksSamplesNeedsOnlyItsMeasure) {
+    database().run(
+        u"INSERT INTO z9meas (Id,SizeSb,Id_Mach) VALUES ('HOUS150-ONE-D2-20240101000000',1,'IM03');"
+        "INSERT INTO z9spca (Id,Type,Done) VALUES ('a',8,1)"_s);
+    const QString alert = u"a-IM03-HOUS150-ONE-D1-"_s + VarnekUtiCommon::GetNowStamp();
+    ASSERT_TRUE(window.ShowIt({.alerts = alert, .returnTo = &caller}));
+    enter({u"10"_s, u"10"_s, u"10"_s});
+    press("cmdAccept");
+    EXPECT_EQ(stored(), u"10: 10: 10:"_s);
+}
+
 TEST_F(CaptureTest, AValueTypedOverAnotherCountsWithAccept) {
     ASSERT_TRUE(openProgram(u"ONE"_s));
     enter({u"10"_s, u"10"_s, u"10"_s});
