@@ -41,6 +41,10 @@ void frmSPCData::prepareSheet() {
     txtNumMeasures->setEnabled(stored.isEmpty());
     beginSheet(1, int(stored.size()));
     m_sheet.show(capturedValues::load(stored));
+    if (!stored.isEmpty()) {
+        showMoment(VarnekUtiCommon::StampOf(stored.first().Id2));
+        txtPN->setText(stored.first().PN);
+    }
     if (m_sheet.isComplete())
         beginSample();
     // Whoever comes to explain a value finds it chosen.

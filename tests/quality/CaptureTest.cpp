@@ -164,6 +164,7 @@ TEST_F(CaptureTest, AStoredSampleIsExplainedLater) {
                 QLatin1StringView(value), sample));
     ASSERT_TRUE(window.ShowIt({.alerts = u'-' + sample, .returnTo = &caller}));
     EXPECT_EQ(control("txtValue").text(), u"11.0"_s);
+    EXPECT_EQ(control("txtTime").text(), u"08:00:00"_s) << "when it was taken";
     ASSERT_TRUE(control("txtIssueId").visible());
     window.entryTaken(SelectSPCIssue, u"TOOL"_s);
     press("cmdAccept");
