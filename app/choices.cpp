@@ -201,14 +201,17 @@ void FillConsumptionTypesCombo(bool withAll, ui::ComboBox *combo, const QString 
         owners.append({u"CoMe"_s, person + u'-'});
     const QStringList types = ConsTypeSet::RelatedTo(owners);
 
-    const int former = combo->listIndex(), formerCount = combo->listCount();
+    const QString former = combo->text();
+    const int formerCount = combo->listCount();
     combo->clear();
     if (withAll)
         combo->addItem(VarnekLan::TranslateText(u"All"_s));
     for (const QString &type : types)
         combo->addItem(type + u'-' + VarnecPDB::LookupFieldValue(u"CoTy"_s, u"Id="_s + type, u"Desc"_s));
     if (combo->listCount() > 0)
-        combo->setListIndex(combo->listCount() == formerCount && former >= 0 ? former : 0);
+        combo->setListIndex(0);
+    if (combo->listCount() == formerCount)
+        VarnekUti::SelectListItem(former, combo, true);
 }
 
 QStringList FillLinesCombo(ui::ComboBox *combo, bool onlyAreasOfProcesses, bool withAll) {

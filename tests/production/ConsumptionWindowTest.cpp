@@ -1,4 +1,5 @@
 // Whether a machine consumed too much, since when and why.
+#include "app/choices.h"
 #include "app/screens.h"
 #include "consumption/frmTimeCons.h"
 #include "platform/regional.h"
@@ -199,6 +200,17 @@ TEST_F(ConsumptionWindowTest, WhatNobodyHasExplainedIsShownFirst) {
     EXPECT_EQ(control<ui::FlexGrid>(u"mshCIssues"_s).row(), 1);
     ASSERT_TRUE(window.ShowIt({.machine = u"IM04"_s}));
     EXPECT_EQ(type.text(), u"POWER"_s) << "nothing is open there";
+}
+
+// In the main window, where people go from machine to machine.
+TEST_F(ConsumptionWindowTest, AnotherMachineShowsTheSameType) {
+    database().run(u"INSERT INTO z9comp (Id) VALUES ('DB01-WATER-20240101000000'),('DB01-XGAS-20240101000000')"_s);
+    ui::ComboBox types;
+    modGUI_Uti::FillConsumptionTypesCombo(false, &types, u"IM03"_s);
+    types.setListIndex(1);
+    EXPECT_EQ(types.text(), u"WATER-Cooling water"_s);
+    modGUI_Uti::FillConsumptionTypesCombo(false, &types, u"DB01"_s);
+    EXPECT_EQ(types.text(), u"WATER-Cooling water"_s);
 }
 
 TEST_F(ConsumptionWindowTest, ALinkLeadsToItsRecordWhateverIsShown) {
