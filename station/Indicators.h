@@ -31,6 +31,6 @@ private:
     // What machines consumed is counted less often.
     Interval m_consumptionRound;
     bool m_countsConsumption = false; // in this round
-    QHash<QString, consumptionFigures::Weights> m_limitedTypes;
+    QHash<QString, QStringList> m_limitedTypes;
     QHash<QString, QList<double>> m_efficiencies; // by machine, for each slot
 };

@@ -5,12 +5,10 @@
 
 namespace consumptionFigures {
 
-// What there are limits for, and what one of it counts among the others.
-using Weights = QHash<QString, double>;
-QHash<QString, Weights> limitedTypes(); // by machine
+QHash<QString, QStringList> limitedTypes(); // by machine: what it has limits for
 
 // For each start, what would have been enough since then, in percent of what was consumed; 100 without
-// either. Starts are stamps.
-QList<double> efficiencies(const QString &machine, const Weights &types, const QStringList &starts);
+// either. Kilowatt-hours and litres have no sum: each type counts by its own target. Starts are stamps.
+QList<double> efficiencies(const QString &machine, const QStringList &types, const QStringList &starts);
 
 } // namespace consumptionFigures
