@@ -106,6 +106,7 @@ private:
     quint64 m_serial = 0; // of the set that it belongs to
     bool m_isModified = false;
     bool m_isFilling = false;
+    bool m_isRefusing = false; // the message takes the focus from the box
     bool m_mayEdit = true;
     bool m_mayScroll = true;
     bool m_ignoresLocks = false;

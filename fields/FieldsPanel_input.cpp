@@ -143,8 +143,11 @@ bool FieldsPanel::ValidateFieldValue(bool *wasModified) {
         m_isModified = false;
         return false;
     }
+    if (m_isRefusing)
+        return true;
     const Field &field = set[m_edited];
     QString text = txtF->text();
+    const ScopedValue refusing(m_isRefusing, true);
     if (isRefused(field, text)) {
         txtF->setFocus();
         VarnekUti::SelectAllText(txtF);

@@ -2,6 +2,7 @@
 #include "fields/FieldsPanel.h"
 #include "app/frmEnterNumber.h"
 #include "core/localstore/VarnecPDB.h"
+#include "core/system/ScopeGuard.h"
 #include "core/ui/Window.h"
 #include "data/fields/fieldChanges.h"
 #include "tests/data/fields/FieldsTest.h"
@@ -139,6 +140,19 @@ TEST_F(FieldsPanelTest, RefusesNumbersOutOfRange) {
     box().setText(u"a|b"_s);
     EXPECT_TRUE(window.panel.ValidateFieldValue());
     EXPECT_EQ(messages.texts.last(), u"Please check this entry: . These characters are not allowed: ~ # |"_s);
+
+    // The message takes the focus from the box, whose window looks at the value then.
+    const ScopedValue messageBox(
+        VarnekLan::messageBox,
+        VarnekLan::MessageBox([this, tell = VarnekLan::messageBox](const QString &text, int style) {
+            const int answer = tell(text, style);
+            if (messages.texts.size() == 1)
+                window.panel.ValidateFieldValue();
+            return answer;
+        }));
+    messages.texts.clear();
+    EXPECT_TRUE(window.panel.ValidateFieldValue());
+    EXPECT_EQ(messages.texts.size(), 1);
 }
 
 TEST_F(FieldsPanelTest, ObeysLocks) {
