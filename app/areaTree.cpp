@@ -138,8 +138,7 @@ void FillAreaTree(ui::Tree *tree, ui::ImageList *images, const TreeFilling &fill
     }
     AreaTree plant;
     if (!RequestAreaTree({.period = filling.period, .type = filling.type}, plant, error)) {
-        the<frmMessage>().ShowMessage(u"79"_s, {u"TreeGet(2):"_s + error},
-                                      {.seconds = 5, .holdsCaller = false});
+        the<frmMessage>().ShowMessage(u"79"_s, {error}, {.seconds = 5, .holdsCaller = false});
         return;
     }
     FillAreaTree(tree, images, filling, plant);

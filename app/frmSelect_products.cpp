@@ -8,6 +8,7 @@
 #include "data/machine/Mtp2.h"
 #include "data/machine/productStandards.h"
 #include "data/order/Prpr.h"
+#include "data/recordChanges.h"
 
 using namespace Qt::StringLiterals;
 
@@ -46,7 +47,8 @@ QString refused(const QString &what) {
 // Tries a step of a transaction and says which table refused.
 bool stored(bool done, const char *table, QString &error) {
     if (!done)
-        error = refused(QLatin1StringView(table) + (error.isEmpty() ? QString() : u": "_s + error));
+        error = refused(record::inWords(QLatin1StringView(table)) +
+                        (error.isEmpty() ? QString() : u": "_s + error));
     return done;
 }
 
@@ -132,7 +134,7 @@ void frmSelect::createProduct() {
     Prod product;
     const bool isKnown = edb().ExistsRecordById(u"Prod"_s, *code);
     if (!isKnown && !wasAnswered())
-        return void(VarnekLan::ShowMessage(u"79"_s, refused(u"Prod"_s)));
+        return void(VarnekLan::ShowMessage(u"79"_s, refused(record::inWords(u"Prod"_s))));
     // A second standard would take the place of the one that has its cycle time.
     if (isKnown &&
         !Mtp2::GetId(m_products.machine, m_products.timeUsage, *code, m_products.dateTime).isEmpty())

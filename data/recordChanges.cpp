@@ -5,9 +5,20 @@
 
 using namespace Qt::StringLiterals;
 
+QString record::inWords(const QString &table) {
+    static const QHash<QString, QString> keys{
+        {u"CTRL"_s, u"Control"_s},      {u"MACH"_s, u"Processes"_s},        {u"MTP1"_s, u"TimeUsage"_s},
+        {u"MTP2"_s, u"MEPRelations"_s}, {u"PROD"_s, u"cmdProducts"_s},      {u"PROF"_s, u"Fields"_s},
+        {u"PRPR"_s, u"TheRelations"_s}, {u"REGI"_s, u"cmdRegistry"_s},      {u"ROST"_s, u"TheRoutes"_s},
+        {u"ROUS"_s, u"TheRoutes"_s},    {u"SCST"_s, u"ScheduleStatuses"_s}, {u"SPCA"_s, u"SPCDatas"_s},
+        {u"SPCD"_s, u"SPCDatas"_s},     {u"TIUS"_s, u"TimeUsage"_s},        {u"TSIO"_s, u"TheIO"_s}};
+    const QString words = VarnekLan::TranslateText(keys.value(table.toUpper()));
+    return words.isEmpty() ? table : words;
+}
+
 void record::tellRefused(const QString &what) {
     if (!edb().inTransaction())
-        VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Update"_s), what);
+        VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Update"_s), inWords(what));
 }
 
 bool record::sendCreation(const QString &subject, const ChangeRecord &insertion, const EdbQuery &existing,

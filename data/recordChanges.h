@@ -7,7 +7,9 @@ namespace record {
 
 // Tells the user that a change of something could not be stored. Not in a transaction: whoever began it
 // tells.
-void tellRefused(const QString &what);
+void tellRefused(const QString &what); // or a table's code
+// What people call the records of a table; other texts stay as they are.
+QString inWords(const QString &table);
 
 inline QString subject(const char *what, const QString &table, const QString &id) {
     return QLatin1StringView(what) + u' ' + table + u' ' + id;

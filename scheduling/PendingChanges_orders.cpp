@@ -15,6 +15,7 @@
 #include "data/people/Tspe.h"
 #include "data/record/erpLedger.h"
 #include "data/record/tsio.h"
+#include "data/recordChanges.h"
 #include "data/recordTexts.h"
 #include "data/recordsById.h"
 #include "scheduling/PendingChanges.h"
@@ -219,7 +220,7 @@ void ensureStandard(const sche &order) {
         return;
     QString error;
     if (modMain::EnsureStandard(order.Id_Mach(), u"0"_s, order.Id_Prod, order.PlannedDate(), error).isEmpty())
-        VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Update"_s), u"MTP2"_s);
+        record::tellRefused(u"MTP2"_s);
 }
 
 void addOnce(QStringList &list, const QString &text) {

@@ -208,7 +208,7 @@ void frmCalendarTS::refresh(bool isSilent) {
         scrVert->setMax(std::max(0, hoursOfDay - 1 - m_shiftHours));
         draw();
     } catch (const RunTimeError &error) {
-        VarnekLan::ShowMessage(u"79"_s, u"Error: %1-%2"_s.arg(error.number()).arg(error.description()));
+        VarnekLan::ShowMessage(u"79"_s, QString::fromUtf8(error.what()));
     }
 }
 

@@ -166,8 +166,7 @@ void frmSchedule::ArrangeByLinks(const QStringList &orders) {
     }
     g2aGantt1->forgetSteps();
     if (!isPossible)
-        VarnekLan::ShowMessage(u"79"_s, u"Error: Cycles or impossible layout. Correct the problem and try "
-                                        "again. Do a CTRL + Z to undo"_s);
+        VarnekLan::ShowMessage(u"PlanImpossible"_s);
 }
 
 void frmSchedule::PlanAutomatically() {
