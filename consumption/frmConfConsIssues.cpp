@@ -122,6 +122,10 @@ bool frmConfConsIssues::isRight(Code &typed, const Code *former) const {
     return true;
 }
 
+QString frmConfConsIssues::usersOf(const Code &code) const {
+    return usersOf::consumptionIssue(code.Id);
+}
+
 // --- Saving
 
 bool frmConfConsIssues::insert(const Code &added, QString *reason) {

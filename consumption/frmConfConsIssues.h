@@ -21,6 +21,7 @@ protected:
     void entriesShown() override;
     bool isEdited() const override;
     bool isRight(Code &typed, const Code *former) const override;
+    QString usersOf(const Code &code) const override;
     bool insert(const Code &added, QString *reason) override;
     bool update(const Change &change, QString *reason) override;
     bool remove(const Code &gone, QString *reason) override;

@@ -234,6 +234,12 @@ QString consumptionType(const QString &id) {
     return named(references);
 }
 
+// As with time usages: it is withdrawn by taking it from the machines.
+QString consumptionIssue(const QString &code) {
+    const QString same = u"Id_ComI="_s + sqlText(code);
+    return named({{{u"ImputTSTC"_s}, u"TsTc"_s, same}, {{u"ImputTSTC"_s}, u"TsTc_h"_s, same}});
+}
+
 QString currency(const QString &id) {
     return named({{{u"TheRelations"_s, u"ConsType"_s}, u"CoTy"_s, u"Id_Curr="_s + sqlText(id), u"Id"_s}});
 }

@@ -22,6 +22,7 @@ QString timeUsage(const QString &id);
 QString calculation(const QString &id);
 QString measureSource(const QString &id);
 QString consumptionType(const QString &id);
+QString consumptionIssue(const QString &code);
 QString currency(const QString &id);
 
 // The reason for a refusal. The kind is a text key ("AMachine").

@@ -113,7 +113,6 @@ Slots average(const QList<Slots> &members) {
 
 void Indicators::tick(const QList<Mach> &machines) {
     constexpr int minuteMs = 60'000;
-    constexpr qsizetype atOnce = 40;
     if (m_left.isEmpty()) {
         const int minutes = m_isOutdated ? 1 : settings().number(u"CalcOEEEvery"_s);
         if (machines.isEmpty() || !m_round.hasPassed(minutes * minuteMs))
@@ -130,6 +129,7 @@ void Indicators::tick(const QList<Mach> &machines) {
                 m_limitedTypes = consumptionFigures::limitedTypes();
         }
     }
+    const qsizetype atOnce = m_countsConsumption ? 10 : 40; // it takes longer
     const QStringList now = m_left.mid(0, atOnce);
     m_left = m_left.mid(atOnce);
     QList<Mach> part = machines;

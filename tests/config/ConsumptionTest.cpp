@@ -113,6 +113,15 @@ TEST_F(ConsumptionConfigurationTest, CodesKeepMachinesThatNobodySees) {
     press(window, u"cmdInsert"_s);
     EXPECT_EQ(told, QStringList(text(u"CodReserved"_s)));
 
+    // What was recorded with a code keeps its cause.
+    database().run(u"INSERT INTO z9tstc (Id,Id_ComI) VALUES ('I1','LEAK')"_s);
+    window.ShowIt();
+    told.clear();
+    chooseId(window, u"mshConsIssues"_s, u"LEAK"_s, 2);
+    press(window, u"cmdDelete"_s);
+    EXPECT_EQ(told.size(), 1);
+    database().run(u"DELETE FROM z9tstc WHERE Id='I1'"_s);
+
     // A title without codes leads nowhere.
     window.ShowIt();
     told.clear();
