@@ -33,33 +33,30 @@ struct DueMeasure {
     }
 };
 
-// What is measured again and again on the machines that produce, in programs that are active.
+// What is measured again and again on the machines that produce, in programs that are active. A measure may
+// have moved to another machine since.
 QList<DueMeasure> measuresOf(const QList<Mach> &machines, const QString &now) {
-    QStringList ids, products;
+    QHash<QString, const Mach *> producing; // by machine and product
+    QStringList products;
     for (const Mach &machine : machines) {
         if (machine.State.TUTypeCurrent != Tius::Production || machine.State.Id_Prod.isEmpty())
             continue;
-        ids << machine.Id;
+        producing.insert((machine.Id + u'-' + machine.State.Id_Prod).toUpper(), &machine);
         products << machine.State.Id_Prod;
     }
     QList<DueMeasure> measures;
-    if (ids.isEmpty())
+    if (products.isEmpty())
         return measures;
     const QList<Meas> versions = record::load<Meas>(
         {.table = u"Meas"_s,
-         .where = u"Id_Mach IN (%1) AND SUBSTRING_INDEX(Id,'-',1) IN (%2) AND "
-                  "SUBSTRING_INDEX(Id,'-',2) NOT IN (SELECT Id FROM z9prpg WHERE Status=0)"_s.arg(
-                      sqlTextList(ids), sqlTextList(products))});
+         .where = u"SUBSTRING_INDEX(Id,'-',1) IN (%1) AND SUBSTRING_INDEX(Id,'-',2) NOT IN "
+                  "(SELECT Id FROM z9prpg WHERE Status=0)"_s.arg(sqlTextList(products))});
     requireAnswer();
-    for (const Mach &machine : machines) {
-        QList<Meas> own = versions;
-        own.removeIf([&](const Meas &version) {
-            return version.Id_Mach != machine.Id || version.Id.section(u'-', 0, 0) != machine.State.Id_Prod;
-        });
-        for (const Meas &measure : MeasSet::InForce(own, now)) {
-            if (ids.contains(machine.Id) && (measure.Every > 0 || measure.Events != 0))
-                measures.append({&machine, measure});
-        }
+    for (const Meas &measure : MeasSet::InForce(versions, now)) {
+        const Mach *machine =
+            producing.value((measure.Id_Mach + u'-' + measure.Id.section(u'-', 0, 0)).toUpper());
+        if (machine && (measure.Every > 0 || measure.Events != 0))
+            measures.append({machine, measure});
     }
     return measures;
 }

@@ -145,11 +145,13 @@ TEST_F(MonitorTest, AMeasureToBeTakenLightsItsSign) {
     EXPECT_EQ(tell(u"UPDATE z9spca SET Done=1"_s), u"00"_s);
 }
 
-// D1 was taken long ago, D2 just now, and nobody has taken the others yet. OFF is not active.
+// D1 was taken long ago, D2 just now, and nobody has taken the others yet. OFF is not active, and Y
+// has moved to another machine.
 TEST_F(MonitorTest, WhatFallsDueIsAskedForUntilItIsTaken) {
     const QString known = u"INSERT INTO z9spcd (Id,Id2) VALUES ('%1','IM03-HOUS150-DIM-%1-%2')"_s;
     database().run(u"DELETE FROM z9spca;DELETE FROM z9spcd;INSERT INTO z9prpg (Id) VALUES ('HOUS150-OFF');"
-                   "INSERT INTO z9meas (Id,Id_Mach,SizeSb) VALUES ('HOUS150-OFF-X-20240101000000','IM03',1);"
+                   "INSERT INTO z9meas (Id,Id_Mach,SizeSb) VALUES ('HOUS150-OFF-X-20240101000000','IM03',1),"
+                   "('HOUS150-DIM-Y-20240101000000','IM03',1),('HOUS150-DIM-Y-20250101000000','IM01',1);"
                    "UPDATE z9meas SET Every=30;"
                    "DELETE FROM z9tstu WHERE MachDate LIKE 'IM03%';"
                    "INSERT INTO z9tstu (Id,MachDate,Id_TU) VALUES ('S','IM03%1','PRO');"_s.arg(stamp(60)) +
