@@ -227,9 +227,18 @@ bool setMinutes(const Received &received) {
     return true;
 }
 
+// Under a name that is gone the central station takes no new connection: the person has to choose another
+// one.
 bool reloadTerminals(const Received &) {
-    const WaitCursor wait;
-    Devi::DevicesUpdate();
+    const DeviceState &device = program().device;
+    const auto isListed = [&] { return device.DeviceIdList.contains(device.CurrentDeviceId); };
+    const bool wasListed = isListed();
+    {
+        const WaitCursor wait;
+        Devi::DevicesUpdate();
+    }
+    if (wasListed && !isListed() && !device.DeviceIdList.isEmpty())
+        showMessage(u"100"_s, 0);
     return true;
 }
 

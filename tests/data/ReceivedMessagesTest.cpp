@@ -139,4 +139,10 @@ TEST_F(ReceivedMessagesTest, TakesAnotherName) {
     EXPECT_EQ(CurrentDevice().AutoLogOut, 2);
     SetThisDeviceName(u"T2"_s, true);
     EXPECT_EQ(names.size(), 2);
+
+    EXPECT_TRUE(receive(u"[UD]"_s));
+    EXPECT_EQ(takeShown(), QStringList());
+    database().run(u"UPDATE z9devi SET Id='HALL' WHERE Id='T2'"_s);
+    EXPECT_TRUE(receive(u"[UD]"_s) && receive(u"[UD]"_s));
+    EXPECT_EQ(takeShown(), QStringList(u"100 0 0 "_s)) << "the station no longer knows it";
 }
