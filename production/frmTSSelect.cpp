@@ -94,6 +94,7 @@ void frmTSSelect::ShowIt(const ShowRequest &request, bool returnToMain) {
     m_returnToMain = returnToMain;
     fillSelection(request.machine, request.from);
     openFrom(request.returnTo);
+    modGUI_Uti::SafeSetFocus(cmbMachine); // else Enter does what the last person did
     validateSelection(true);
 }
 

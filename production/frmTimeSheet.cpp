@@ -148,10 +148,10 @@ bool frmTimeSheet::ShowIt(const ShowRequest &request, CreateStatus create, int f
         emptyList();
         ClearTimeUsageEntry(true);
     }
-    // Some plants always want the entries.
+    // Some plants always want the entries. Else each opening begins with what is needed often.
     const bool wantsEntries = VarnecPDB::PdbGetValue(u"Opti"_s, u"MacroTU"_s, u"1"_s) == u"0";
-    if (wantsEntries)
-        SetEditPanel(opened->isOutOfDate);
+    if (wantsEntries || opened->isOutOfDate)
+        SetEditPanel(wantsEntries && opened->isOutOfDate);
     enableCommands();
     if (request.show)
         openFrom(request.returnTo, request.ignoreHistory);

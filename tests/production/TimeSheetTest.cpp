@@ -71,6 +71,12 @@ TEST_F(TimeSheetTest, OpensAtTheFirstStopWithoutACause) {
     EXPECT_EQ(grid().row(), 2);
     EXPECT_EQ(text(u"txtTimeUsageId"_s), QString());
     EXPECT_EQ(text(u"txtStartTime"_s) + text(u"txtEndTime"_s), u"07:00:0007:20:00"_s);
+
+    press(u"cmdEditTU"_s);
+    EXPECT_FALSE(control(u"cmdTUJust"_s).visible());
+    logOn(u"TWEBER"_s);
+    ASSERT_TRUE(sheet.ShowIt({.machine = u"IM03"_s}));
+    EXPECT_TRUE(control(u"cmdTUJust"_s).visible()) << "the next person doesn't look for it";
 }
 
 // The shift ends while its last stops are explained.
