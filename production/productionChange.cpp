@@ -12,6 +12,7 @@
 #include "data/order/sche.h"
 #include "data/people/Pers.h"
 #include "data/record/erpLedger.h"
+#include "data/record/machineMessages.h"
 #include "data/record/productionRegistration_steps.h"
 #include "data/record/usedMaterials.h"
 #include "data/recordChanges.h"
@@ -187,7 +188,7 @@ ChangeResult RewriteProduction(ChangedProduction &change) {
         answer = modInterfaceClient::SyncStockProduction(reportOf(after, change.before, change.fields),
                                                          after.Id_Sync, error);
         if (answer != modInterfaceClient::Accepted && answer != modInterfaceClient::SwitchedOff)
-            after.Link = modScheOperations::tellRefusal(after.Machine(), after.Id, error);
+            after.Link = modMain::TellErpRefusal(after.Machine(), u"TSPR"_s + after.Id, error);
         if (answer == modInterfaceClient::Refused && !change.evenIfRefused) {
             after.Id_Sync = change.before.Id_Sync;
             return ChangeResult::RefusedByErp;

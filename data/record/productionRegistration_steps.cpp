@@ -12,12 +12,11 @@
 #include "data/machine/Mtp2.h"
 #include "data/machine/Tius.h"
 #include "data/order/orderOfPieces.h"
-#include "data/people/Tspe.h"
-#include "data/record/Regi.h"
 #include "data/record/Tspr.h"
 #include "data/record/Tstu.h"
 #include "data/record/activeProduction.h"
 #include "data/record/erpLedger.h"
+#include "data/record/machineMessages.h"
 #include "data/record/timeUsageAt.h"
 
 using namespace Qt::StringLiterals;
@@ -141,23 +140,6 @@ modInterfaceClient::Performance performanceOf(const ReportedProduction &producti
             .fields = fields.generic};
 }
 
-QString tellRefusal(const QString &machine, const QString &record, const QString &error) {
-    constexpr quint8 erpLevel = 15;
-    const QString now = VarnekUtiCommon::GetNowStamp();
-    Regi message;
-    message.Destination = Tspe().ProcessActPersons(machine, now);
-    if (message.Destination.isEmpty())
-        message.Destination = VarnecPDB::LookupFieldValue(u"Mach"_s, u"Id="_s + machine, u"Resps"_s);
-    message.DateTime = now;
-    message.Level = erpLevel;
-    message.Id_Mach = machine;
-    message.Subject = error;
-    message.Link = u"TSPR"_s + record;
-    QString link;
-    message.Insert(&link);
-    return link;
-}
-
 ErpAnswer SendProductionPerformance(const ReportedProduction &production) {
     ErpAnswer answer;
     if (!Mach::IsLinkedWithErp(production.machine))
@@ -169,7 +151,8 @@ ErpAnswer SendProductionPerformance(const ReportedProduction &production) {
         answer.isAccepted = result != modInterfaceClient::Refused;
         // What could not be sent is to be reported by hand.
         if (!answer.isAccepted || result == modInterfaceClient::NotSent)
-            answer.message = tellRefusal(production.machine, production.record, answer.error);
+            answer.message =
+                modMain::TellErpRefusal(production.machine, u"TSPR"_s + production.record, answer.error);
         else
             answer.error.clear();
     } catch (const RunTimeError &error) {

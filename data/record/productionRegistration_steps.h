@@ -11,9 +11,6 @@ bool storeFieldValues(const QString &product, const QString &standard, const QSt
 void tellResult(const QString &machine, const QString &stamp); // to the central station
 // With the current user-defined fields.
 modInterfaceClient::Performance performanceOf(const ReportedProduction &production);
-// The ERP system did not take a production: those who work there now hear of it, else those who are
-// responsible for the machine. The link of the message.
-QString tellRefusal(const QString &machine, const QString &record, const QString &error);
 // The quantity that was reported was not stored.
 void takeBackReport(const ReportedProduction &production, const QString &syncId);
 

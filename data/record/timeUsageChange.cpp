@@ -13,6 +13,7 @@
 #include "data/quality/Caut.h"
 #include "data/record/activeProduction.h"
 #include "data/record/erpLedger.h"
+#include "data/record/machineMessages.h"
 #include "data/record/timeUsageChange_steps.h"
 #include "data/recordChanges.h"
 #include "data/recordsById.h"
@@ -36,24 +37,12 @@ bool modify(const ChangeRecord &assignments, const QString &id) {
     return false;
 }
 
-QString tellPersons(QStringList persons, Regi message) {
-    if (persons.isEmpty())
-        persons = {QString()};
-    QString link;
-    for (const QString &person : std::as_const(persons)) {
-        message.Destination = person;
-        message.DateTime = VarnekUtiCommon::GetNowStamp();
-        Regi(message).Insert(&link);
-    }
-    return link;
-}
-
 QString tellResponsibles(const TimeUsageChange &change, const QString &period) {
     QStringList persons;
     if (!CurrentPerson().ResponsiblesActive(change.machine, {}, program().person.Id, Pers::SchedulesAreas,
                                             persons))
         persons.clear();
-    return tellPersons(persons, {.Level = Regi::Comment,
+    return TellPersons(persons, {.Level = Regi::Comment,
                                  .Id_Mach = change.machine,
                                  .Subject = change.comment,
                                  .Link = u"TSTU"_s + period});

@@ -9,9 +9,9 @@
 #include "core/system/PlantChanges.h"
 #include "core/system/ProgramState.h"
 #include "data/order/Scst.h"
-#include "data/people/Tspe.h"
 #include "data/record/activeProduction.h"
 #include "data/record/erpPerformance.h"
+#include "data/record/machineMessages.h"
 #include "data/record/maxTime.h"
 #include "data/record/timeUsageAt.h"
 #include "data/record/timeUsageChange_steps.h"
@@ -44,17 +44,6 @@ void tellWindows(const QString &machine, const QString &stamp) {
     emit plantChanges().changed(PlantChanges::TimeUsage, machine, stamp);
 }
 
-// What the ERP system refused stands in the register, for those who are on the machine.
-QString tellErpFailure(const TimeUsageChange &change, const QString &period, const QString &error) {
-    constexpr quint8 erpFailure = 15;
-    QString persons = Tspe().ProcessActPersons(change.machine, VarnekUtiCommon::GetNowStamp());
-    if (persons.isEmpty())
-        persons = VarnecPDB::LookupFieldValue(u"Mach"_s, u"Id="_s + change.machine, u"Resps"_s);
-    return timeLine::tellPersons(
-        persons.split(u',', Qt::SkipEmptyParts),
-        {.Level = erpFailure, .Id_Mach = change.machine, .Subject = error, .Link = u"TSTU"_s + period});
-}
-
 // Gives the ERP system the new time of a period. `syncId` becomes the one that counts there now; what went
 // wrong is behind the link.
 QString report(const TimeUsageChange &change, const modInterfaceClient::TimeUsageReport &times,
@@ -65,7 +54,7 @@ QString report(const TimeUsageChange &change, const modInterfaceClient::TimeUsag
         timeLine::isRefused(modInterfaceClient::ReportErpSyncResult(times, answered, error));
     if (!isRefused || answered.isEmpty()) // the old time was taken back
         syncId = answered;
-    return isRefused ? tellErpFailure(change, times.timeUsage, error) : QString();
+    return isRefused ? TellErpRefusal(change.machine, u"TSTU"_s + times.timeUsage, error) : QString();
 }
 
 // The period could not be changed, but the ERP system has its answer: without the id it refuses what follows.

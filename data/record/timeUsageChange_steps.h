@@ -2,7 +2,6 @@
 // timeUsageChange_periods.cpp.
 #pragma once
 #include "comm/modInterfaceClient.h"
-#include "data/record/Regi.h"
 #include "data/record/timeUsageChange.h"
 
 namespace modMain::timeLine {
@@ -20,9 +19,6 @@ WorkOrder orderAt(const QString &machine, const QString &stamp);
 // Tells the user when the period can't be written.
 bool modify(const ChangeRecord &assignments, const QString &id);
 
-// The message goes to each of the persons; without any it stands in the register alone. The link leads to
-// the last one; empty when none was stored.
-QString tellPersons(QStringList persons, Regi message);
 // The comment of a change, to those who answer for the machine.
 QString tellResponsibles(const TimeUsageChange &change, const QString &period);
 

@@ -800,6 +800,21 @@ TEST_F(RecordingTest, TheErpSystemHearsOfChanges) {
     EXPECT_EQ(stored(u"QT"_s), u""_s);
 }
 
+// Each of those who answer for the machine has a message of his own.
+TEST_F(RecordingTest, WhoWorksThereHearsOfARefusal) {
+    HttpServer erp(
+        [](const QByteArray &) { return HttpServer::answer(200, "OK", "[1]the month is closed"); });
+    program().options.ERPMessages = 0xFF;
+    program().link.Integration = 1;
+    program().link.IntegrationURL = erp.address();
+    rows(u"DELETE FROM z9tspe;UPDATE z9mach SET Resps='JKELLER,MRUIZ';DELETE FROM z9regi"_s);
+    willType({u"5"_s});
+    press(u"cmdIns1Prod"_s);
+    EXPECT_EQ(rows(u"SELECT GROUP_CONCAT(Destination ORDER BY Destination) FROM z9regi WHERE Level=15"_s),
+              u"JKELLER,MRUIZ"_s);
+    EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9regi WHERE Level=15"_s), u"2"_s);
+}
+
 // Another window knows the quantity; the operator only says what kind of scrap it is.
 TEST_F(RecordingTest, AReadyQuantityIsTaken) {
     const QString stamp = VarnekUtiCommon::StampAfter(VarnekUtiCommon::GetNowStamp(), -120);
