@@ -113,6 +113,14 @@ Spca askFor(const DueMeasure &due, const QString &now) {
     return alert;
 }
 
+// The machine makes the product, but the measure is no longer taken there.
+bool isObsolete(const Spca &alert, const QList<Mach> &machines, const QList<DueMeasure> &measures) {
+    const auto machine = std::ranges::find(machines, alert.Id_Proc, &Mach::Id);
+    return alert.Type == Spca::ToJustify && machine != machines.end() &&
+           machine->State.TUTypeCurrent == Tius::Production && machine->State.Id_Prod == alert.Id_Prod &&
+           std::ranges::none_of(measures, [&](const DueMeasure &due) { return due.isOf(alert); });
+}
+
 // A fifth of the interval is left to take it in.
 bool isLate(const DueMeasure &due, const Spca &alert, const QString &now) {
     constexpr int minuteFifth = 12;
@@ -128,11 +136,15 @@ void dueMeasures::renew(const QList<Mach> &machines) {
     const QString shift = Shif::PeriodAt({}, moment).from();
     QList<DueMeasure> measures = measuresOf(machines, now);
     QHash<QString, QString> late; // by machine
+    const QList<Spca> open =
+        record::load<Spca>({.table = u"SPCa"_s, .where = u"Done=0"_s, .orderBy = u"DateTime,Id"_s});
+    requireAnswer(); // or they would be asked for twice
+    for (const Spca &alert : open) {
+        if (isObsolete(alert, machines, measures))
+            close(alert);
+    }
     if (!measures.isEmpty()) {
         readLastSamples(measures, now);
-        const QList<Spca> open =
-            record::load<Spca>({.table = u"SPCa"_s, .where = u"Done=0"_s, .orderBy = u"DateTime,Id"_s});
-        requireAnswer(); // or they would be asked for twice
         for (const DueMeasure &due : std::as_const(measures)) {
             std::optional<Spca> asked;
             for (const Spca &alert : open) {

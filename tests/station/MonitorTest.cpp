@@ -152,7 +152,8 @@ TEST_F(MonitorTest, WhatFallsDueIsAskedForUntilItIsTaken) {
     database().run(u"DELETE FROM z9spca;DELETE FROM z9spcd;INSERT INTO z9prpg (Id) VALUES ('HOUS150-OFF');"
                    "INSERT INTO z9meas (Id,Id_Mach,SizeSb) VALUES ('HOUS150-OFF-X-20240101000000','IM03',1),"
                    "('HOUS150-DIM-Y-20240101000000','IM03',1),('HOUS150-DIM-Y-20250101000000','IM01',1);"
-                   "UPDATE z9meas SET Every=30;"
+                   "INSERT INTO z9spca (Id,DateTime,Type,Id_Proc,Id_Prod,Id_Prog,Id_Meas) VALUES "
+                   "('1','20260101000000',9,'IM03','HOUS150','DIM','Y');UPDATE z9meas SET Every=30;"
                    "DELETE FROM z9tstu WHERE MachDate LIKE 'IM03%';"
                    "INSERT INTO z9tstu (Id,MachDate,Id_TU) VALUES ('S','IM03%1','PRO');"_s.arg(stamp(60)) +
                    known.arg(u"D1"_s, stamp(50)) + u';' + known.arg(u"D2"_s, stamp(1)));
