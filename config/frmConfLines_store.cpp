@@ -161,10 +161,13 @@ bool frmConfLines::update(const Change &change, QString *reason) {
     if (former.Elements == now.Elements && former.Represent == now.Represent &&
         former.holdsAreas() == now.holdsAreas())
         return true;
-    if (former.holdsAreas() != now.holdsAreas() &&
-        !(now.holdsAreas() ? LiMa::DeleteByLine(now.Id, reason) : LiLi::Update(now.Id, {}, false, reason)))
+    if (former.holdsAreas() == now.holdsAreas())
+        return now.holdsAreas() ? updateAreas(former, now, reason) : updateMachines(former, now, reason);
+    if (!(now.holdsAreas() ? LiMa::DeleteByLine(now.Id, reason) : LiLi::Update(now.Id, {}, false, reason)))
         return false;
-    return now.holdsAreas() ? updateAreas(former, now, reason) : updateMachines(former, now, reason);
+    Area empty = former; // a machine in it may have the code of an area
+    empty.Elements.clear();
+    return now.holdsAreas() ? updateAreas(empty, now, reason) : updateMachines(empty, now, reason);
 }
 
 bool frmConfLines::remove(const Area &gone, QString *reason) {

@@ -23,7 +23,7 @@ bool frmConfMachines::isRight(Machine &typed, const Machine *former) const {
     if (!checkNextMachines(typed))
         return false;
     const bool isRenamed = former && typed.Id != former->Id;
-    return !isRenamed || !isStored(*former) || (!hasRecords(*former) && !CheckMachineInUse(*former));
+    return !isRenamed || !isStored(*former) || (!CheckMachineInUse(*former) && !hasRecords(*former));
 }
 
 // Keys join the code to others with "-", lists with ",".
@@ -134,17 +134,20 @@ QString frmConfMachines::referencesTo(const Machine &machine) const {
 
 // They are found by the machine's code. States that the central station has noted by itself don't count.
 bool frmConfMachines::hasRecords(const Machine &machine) const {
-    for (const auto &[table, condition] : {std::pair{u"TSPR"_s, QString()},
-                                           {u"TSTF"_s, u"Id_Author<>'CENTRAL' AND "_s},
-                                           {u"TSTU"_s, u"Id_Author<>'CENTRAL' AND "_s}}) {
-        const bool isFound = bool(EdbRows(
-            {.table = table, .fields = u"Id"_s, .where = condition + machineRange(machine.Id), .limit = 1}));
-        if (!isFound && wasAnswered())
-            continue;
-        modGUI_Uti::SafeSetFocus(txtId);
-        isFound ? VarnekLan::ShowMessage(u"MachineKeepsCode"_s, machine.Id)
-                : VarnekLan::ShowMessage(u"DatabaseAway"_s);
-        return true;
+    const QString ofMachine = machineRange(machine.Id);
+    QStringList questions;
+    for (const char *table :
+         {"TSPR", "TSIO", "TsCo", "TsTc", "TsPe", "TsPF", "TsTe", "Sche", "TSTF", "TSTU"}) {
+        const bool areStates = qstrcmp(table, "TSTF") == 0 || qstrcmp(table, "TSTU") == 0;
+        for (const QString &code : {QString::fromLatin1(table), QLatin1StringView(table) + u"_h"_s})
+            questions << u"(SELECT Id FROM %1 WHERE %2%3 LIMIT 1)"_s.arg(
+                sqlTable(code), areStates ? u"Id_Author<>'CENTRAL' AND "_s : QString(), ofMachine);
     }
-    return false;
+    const auto found = edb().query(questions.join(u" UNION ALL "_s));
+    if (found && found->rowCount() == 0)
+        return false;
+    modGUI_Uti::SafeSetFocus(txtId);
+    found ? VarnekLan::ShowMessage(u"MachineKeepsCode"_s, machine.Id)
+          : VarnekLan::ShowMessage(u"DatabaseAway"_s);
+    return true;
 }

@@ -22,6 +22,7 @@ enum Place {
     AfterDay,  // of an exception
     InList,    // a comma list: of it only the name goes
     Unread,    // of a message; those that were read stay
+    Signal,    // of a machine: without it, it stays switched off
 };
 struct Owned {
     QString table;
@@ -61,6 +62,7 @@ const QList<Owned> &owned(Of kind) {
                                                   {u"TiEx"_s, u"DateMach"_s, AfterDay},
                                                   {u"Shie"_s, u"DateMach"_s, AfterDay},
                                                   {u"CAuE"_s, u"DateMach"_s, AfterDay},
+                                                  {u"Moni"_s, u"Id_Mach"_s, Signal},
                                                   {u"Regi"_s, u"Id_Mach"_s, Unread}}},
                                                 {Of::TimeUsage,
                                                  {{u"TiEx"_s, u"Id_TU"_s},
@@ -83,7 +85,7 @@ constexpr int dayLength = 8;
 // What the column holds in the rows that name the record.
 QStringList valuesOf(const Owned &in, const QString &id) {
     QString condition;
-    if (in.place == Whole || in.place == Unread)
+    if (in.place == Whole || in.place == Unread || in.place == Signal)
         return {id};
     if (in.place == Beginning)
         condition = keyBegins(id + u'-', in.column);
@@ -119,6 +121,8 @@ QString renamed(const Owned &in, const QString &value, const QString &former, co
 ChangeRecord removal(const Owned &in, const QString &value, const QString &id) {
     if (in.place == InList)
         return ChangeRecord::update(in.table).set(in.column, renamed(in, value, id, {}));
+    if (in.place == Signal)
+        return ChangeRecord::update(in.table).set(u"Trace"_s, 0);
     if (in.place != Unread)
         return ChangeRecord::remove(in.table);
     return ChangeRecord::update(in.table)

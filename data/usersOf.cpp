@@ -5,6 +5,7 @@
 #include "core/lang/VarnekLan.h"
 #include "data/area/Line.h"
 #include "data/machine/Mach.h"
+#include "data/machine/Moni.h"
 #include "data/order/Scst.h"
 #include "data/people/Shif.h"
 #include "data/people/Team.h"
@@ -91,6 +92,11 @@ QString machine(const QString &id, const MachinesLeaving &leaving) {
          {{u"Measures"_s}, u"Meas"_s, u"Id_Mach"_s + same, u"SUBSTRING_INDEX(Id,'-',3)"_s},
          {{u"ThePersons"_s}, u"Pers"_s, isIn(u"Id_Proc"_s, id), u"Id"_s},
          {{u"TheRoutes"_s}, u"Rous"_s, isIn(u"Id_Mach"_s, id), u"`Desc`"_s},
+         {{u"ColGanttOrderId"_s},
+          u"Sche"_s,
+          open + u" AND Id IN (SELECT Id2 FROM "_s + sqlTable(u"Rost"_s) + u" WHERE "_s +
+              isIn(u"Id_Mach"_s, id) + u')',
+          u"OrderId"_s},
          {{u"TheMachines"_s},
           u"Mach"_s,
           isIn(u"MachNext"_s, id) + u" AND Id NOT IN ("_s + sqlTextList(leaving.ids + QStringList{id}) + u')',
@@ -195,12 +201,19 @@ QString timeUsage(const QString &id) {
     const QString same = u'=' + sqlText(id);
     const QStringList relation{u"TheRelations"_s, u"Machine"_s, u"TimeUsage"_s};
     const QString recorded = u"RecordedStates"_s;
+    // What the central station has planned, it plans anew.
+    const QString plannedByPersons = u"Id_Author<>'CENTRAL' AND Id_TU"_s + same;
+    const QString setBySignal = u"PType IN (%1,%2) AND ResSuff"_s.arg(Moni::Justify).arg(Moni::JustifyAlways);
     return named(
         {{relation, u"MTP1"_s, part(2) + same + u" OR Id_TUNext"_s + same, u"Id"_s},
          {relation + QStringList{u"Product"_s}, u"MTP2"_s, part(2) + same, u"Id"_s},
          {{u"TheMachines"_s}, u"Mach"_s, u"Id_StTU"_s + same, u"Id"_s},
          {{u"AutocontrolTask"_s}, u"CAut"_s, u"Id_TU_TS0"_s + same + u" OR Id_TU_TS1"_s + same, u"Id"_s},
          {{u"AutocontrolTask"_s}, u"Catu"_s, u"Id_Tius"_s + same, u"Id_Caut"_s},
+         {{u"ViewSchedule"_s}, u"Sche"_s, open + u" AND Id_TU"_s + same, u"OrderId"_s},
+         {{u"TheSignals"_s}, u"Moni"_s, setBySignal + same, u"Id_Mach"_s},
+         {{u"CalendarTS"_s}, u"TSTF"_s, plannedByPersons},
+         {{u"CalendarTS"_s}, u"TSTF_h"_s, plannedByPersons},
          {{recorded}, u"TSTU"_s, u"Id_TU"_s + same},
          {{recorded}, u"TSTU_h"_s, u"Id_TU"_s + same}});
 }

@@ -137,6 +137,18 @@ TEST_F(LinesTest, AnotherCodeTakesPeopleAndLayoutAlong) {
     EXPECT_EQ(top(), u"HALL1,HALL2"_s);
 }
 
+TEST_F(LinesTest, AnAreaOfMachinesCanBecomeOneOfAreas) {
+    add(u"IM01"_s, false, u"IM01"_s); // the line has the code of its only machine
+    add(u"NEW"_s, false, u"IM01"_s);
+    save();
+    chooseArea(u"NEW"_s);
+    fill(u"NEW"_s, true, u"IM01"_s);
+    press(window, u"cmdModify"_s);
+    save();
+    EXPECT_EQ(LiLi::AllChildren(u"NEW"_s), QStringList{u"IM01"_s});
+    EXPECT_EQ(LiMa::LoadByLine(u"NEW"_s), QStringList());
+}
+
 TEST_F(LinesTest, ChangesOfOthersStay) {
     // What this person doesn't see stays where it is.
     database().run(u"INSERT INTO z9line (Id,eType) VALUES ('HIDDEN',0)"_s);

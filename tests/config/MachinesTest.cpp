@@ -114,6 +114,7 @@ TEST_F(MachinesTest, AnotherCodeTakesPersonsTerminalsAndFieldsAlong) {
     save();
     database().run(u"INSERT INTO z9pema (Id_Pers,Id_Mach) VALUES ('JKELLER','OLD')"_s);
     database().run(u"INSERT INTO z9prof (Id,Id2) VALUES ('F1','OLD')"_s);
+    database().run(u"INSERT INTO z9moni (Id_Mach,Trace) VALUES ('OLD',1)"_s);
     database().run(u"UPDATE z9pers SET Expire='20200101000000' WHERE Id='JKELLER'"_s); // until he is back
     chooseMachine(u"OLD"_s);
     set(u"txtId"_s, u"NEW"_s);
@@ -127,14 +128,20 @@ TEST_F(MachinesTest, AnotherCodeTakesPersonsTerminalsAndFieldsAlong) {
     EXPECT_EQ(count(u"z9macs"_s, u"Id"_s, u"OLD"_s), 0);
     EXPECT_TRUE(PeMa::RelationExists(u"JKELLER"_s, u"NEW"_s));
     EXPECT_EQ(count(u"z9prof"_s, u"Id2"_s, u"NEW"_s), 1);
+    EXPECT_EQ(rows(u"SELECT Trace FROM z9moni WHERE Id_Mach='NEW'"_s), u"1"_s);
     EXPECT_EQ(messagesToCentral().filter(u"[PD]|OLD|"_s).size(), 1);
 
-    // With records there it keeps its code.
-    database().run(u"INSERT INTO z9tspr (Id,MachDate) VALUES ('P1','NEW20260101060000')"_s);
-    chooseMachine(u"NEW"_s);
-    set(u"txtId"_s, u"OTHER"_s);
-    press(window, u"cmdModify"_s);
-    EXPECT_EQ(lastTold(), VarnekLan::GetMessageText(u"MachineKeepsCode"_s, u"NEW"_s));
+    // With records there it keeps its code, also with those of some months ago.
+    for (const QString &table : {u"z9tspr"_s, u"z9tspr_h"_s, u"z9tsco"_s}) {
+        database().run(u"INSERT INTO %1 (Id,MachDate) VALUES ('P1','NEW20260101060000')"_s.arg(table));
+        chooseMachine(u"NEW"_s);
+        set(u"txtId"_s, u"OTHER"_s);
+        told.clear();
+        press(window, u"cmdModify"_s);
+        EXPECT_EQ(lastTold(), VarnekLan::GetMessageText(u"MachineKeepsCode"_s, u"NEW"_s))
+            << table.toStdString();
+        database().run(u"DELETE FROM %1 WHERE MachDate LIKE 'NEW%'"_s.arg(table));
+    }
 }
 
 TEST_F(MachinesTest, TargetsComeBackFromTheirWindow) {

@@ -122,6 +122,23 @@ TEST_F(TimeUsagesTest, ARecordedStateKeepsItsCodeAndStaysOne) {
     }
 }
 
+TEST_F(TimeUsagesTest, AStateThatIsStillToComeStays) {
+    database().run(u"INSERT INTO z9tius (Id,`Order`,Level,Desc_en,TUType) VALUES ('SUM',90,2,'Summer',4)"_s);
+    window.ShowIt();
+    for (const auto &[row, name] : std::initializer_list<std::pair<QString, QString>>{
+             {u"z9tstf SET Id='X',MachDate='IM0120990801060000',Id_Author='ADMIN',Id_TU='SUM'"_s,
+              u"CalendarTS"_s},
+             {u"z9sche SET Id='X',OrderId='X',Status=1,Id_TU='SUM'"_s, u"ViewSchedule"_s},
+             {u"z9moni SET Id_Mach='IM01',PType=35,ResSuff='SUM'"_s, u"TheSignals"_s}}) {
+        database().run(u"INSERT INTO "_s + row);
+        chooseState(u"SUM"_s);
+        told.clear();
+        press(window, u"cmdDelete"_s);
+        EXPECT_TRUE(lastTold().contains(VarnekLan::TranslateText(name))) << name.toStdString();
+        database().run(u"DELETE FROM %1 WHERE %2"_s.arg(row.section(u' ', 0, 0), row.section(u',', -1)));
+    }
+}
+
 TEST_F(TimeUsagesTest, AnotherStateCanStandForItsType) {
     database().run(u"UPDATE z9tius SET TypeDef=0; UPDATE z9tius SET TypeDef=1 WHERE Id='FAI'"_s);
     const QString type = stored(u"TUType"_s, u"FAI"_s);
