@@ -221,11 +221,28 @@ protected:
         } catch (const RunTimeError &) {
             return false;
         }
+        const QString chosenId = chosen() ? chosen()->Id : QString();
+        const QString shownId = m_shownRow < 0 ? QString() : m_records[m_shownRow].Id;
+        const bool wasEdited = isEdited();
         for (const Change &change : changed)
             settle(change, present);
         m_hasChanges = changes().any();
         showList(-1);
+        chooseRow(chosenId.isEmpty() ? -1 : positionOf(chosenId, m_records));
+        m_shownRow = shownId.isEmpty() ? -1 : positionOf(shownId, m_records);
+        if (!shownId.isEmpty() && (m_shownRow < 0 || !wasEdited))
+            showEntries(m_shownRow);
         return true;
+    }
+
+    // For a window that opens more about the chosen record: it must be stored before. Nothing when the user
+    // has chosen none or doesn't save, or when somebody else has deleted it.
+    const Record *chosenAndStored() {
+        if (!chosen())
+            VarnekLan::ShowMessage(QStringLiteral("SelectInGrid"));
+        else if (hasChanges() && !save())
+            return nullptr;
+        return chosen();
     }
 
     bool storeRecords(QString &reason) override {

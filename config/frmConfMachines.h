@@ -58,7 +58,6 @@ private:
     bool hasRecords(const Machine &machine) const;        // the same
 
     // --- What is linked with the chosen machine (frmConfMachines_links.cpp)
-    const Machine *machineToLink(); // saved; nullptr after telling why not
     void saveAssignment(modMain::AssignedTo kind, const modMain::Choice &holders);
     void choosePersons();
     void chooseDevices();

@@ -51,21 +51,13 @@ void frmConfMachines::connectLinks() {
     pressed(cmdSel, &frmConfMachines::selectLinkOrPicture);
     pressed(cmdURL, [this] { modMain::ShowURLs(txtURL->text(), {.record = txtId->text()}, cmdURL); });
     pressed(cmdCons, [this] {
-        if (machineToLink())
-            the<frmConfConsAssign>().ShowIt(this, {ConsumptionOwner::Machine, chosen()->Id});
+        if (const Machine *machine = chosenAndStored())
+            the<frmConfConsAssign>().ShowIt(this, {ConsumptionOwner::Machine, machine->Id});
     });
     pressed(cmdCons2, [this] {
-        if (machineToLink())
-            the<frmConfCons>().ShowIt(this, {ConsumptionOwner::Machine, chosen()->Id});
+        if (const Machine *machine = chosenAndStored())
+            the<frmConfCons>().ShowIt(this, {ConsumptionOwner::Machine, machine->Id});
     });
-}
-
-const ConfiguredMachine *frmConfMachines::machineToLink() {
-    if (!chosen()) {
-        VarnekLan::ShowMessage(u"SelectInGrid"_s);
-        return nullptr;
-    }
-    return hasChanges() && !save() ? nullptr : chosen();
 }
 
 void frmConfMachines::saveAssignment(modMain::AssignedTo kind, const modMain::Choice &holders) {
@@ -80,7 +72,7 @@ void frmConfMachines::saveAssignment(modMain::AssignedTo kind, const modMain::Ch
 
 // Without anybody nobody could use the machine: then they stay as they are.
 void frmConfMachines::choosePersons() {
-    const Machine *machine = machineToLink();
+    const Machine *machine = chosenAndStored();
     if (!machine)
         return;
     const QStringList ids = CurrentPerson().LoadId_ByRole(Pers::IdentifiesAtTerminals);
@@ -104,7 +96,7 @@ void frmConfMachines::choosePersons() {
 }
 
 void frmConfMachines::chooseDevices() {
-    const Machine *machine = machineToLink();
+    const Machine *machine = chosenAndStored();
     if (!machine)
         return;
     const QStringList &all = program().device.DeviceIdList;
@@ -119,7 +111,7 @@ void frmConfMachines::chooseDevices() {
 }
 
 void frmConfMachines::chooseAreas() {
-    if (const Machine *machine = machineToLink())
+    if (const Machine *machine = chosenAndStored())
         openIfThere(
             screens().assignToAreas, this,
             Screens::AreaChoice{.machine = machine->Id, .assigned = LiMa::MachineGetLines(machine->Id)});
@@ -140,13 +132,13 @@ void frmConfMachines::chooseScheduleFields() {
 }
 
 void frmConfMachines::openFields() {
-    if (chosen() && (isStored(*chosen()) || save()))
+    if (chosen() && (isStored(*chosen()) || (save() && chosen())))
         the<frmConfFields>().ShowIt(this, frmConfFields::Machine, {chosen()->Id});
 }
 
 // The central station makes it, and tells when it is there.
 void frmConfMachines::createDashboard() {
-    const Machine *machine = machineToLink();
+    const Machine *machine = chosenAndStored();
     if (!machine)
         return;
     const QString id = machine->Id;

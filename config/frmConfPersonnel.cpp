@@ -234,13 +234,10 @@ void frmConfPersonnel::connectEntries() {
             [this] { ShowPage(cmdMore1->caption().left(1).toInt() % 3 + 1); });
     for (TarskButton *consumption : {cmdConsTarget, cmdConsTheoric})
         connect(consumption, &TarskButton::clicked, this, [this, consumption] {
-            if (!chosen()) {
-                VarnekLan::ShowMessage(u"SelectInGrid"_s);
+            const Person *person = chosenAndStored();
+            if (!person)
                 return;
-            }
-            if (hasChanges() && !save())
-                return;
-            const ConsumptionOwner owner{ConsumptionOwner::Person, chosen()->Id};
+            const ConsumptionOwner owner{ConsumptionOwner::Person, person->Id};
             consumption == cmdConsTarget ? the<frmConfConsAssign>().ShowIt(this, owner)
                                          : the<frmConfCons>().ShowIt(this, owner);
         });

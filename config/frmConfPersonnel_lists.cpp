@@ -212,13 +212,10 @@ void frmConfPersonnel::copyDashboard() {
 
 // The central station copies it, for persons that it knows.
 void frmConfPersonnel::pasteDashboard() {
-    if (!chosen()) {
-        VarnekLan::ShowMessage(u"SelectInGrid"_s);
+    const Person *person = chosenAndStored();
+    if (!person || VarnekLan::ShowMessage(u"DashboardReplaceConfirm"_s) != VarnekLan::Yes)
         return;
-    }
-    const QString target = chosen()->Id;
-    if ((hasChanges() && !save()) || VarnekLan::ShowMessage(u"DashboardReplaceConfirm"_s) != VarnekLan::Yes)
-        return;
+    const QString target = person->Id;
     const ui::WaitCursor wait(this);
     VarnekCom::SendToCentral(VarnekUtiCommon::GetNowStamp(),
                              QStringList{u"[DC]"_s, m_copiedDashboard, target}.join(u'|'));

@@ -82,7 +82,7 @@ bool frmConfProducts::isReadyToLink() {
         VarnekLan::ShowMessage(u"SelectInGrid"_s);
         return false;
     }
-    return chosen()->storedId == chosen()->Id || save();
+    return chosen()->storedId == chosen()->Id || (save() && chosen());
 }
 
 void frmConfProducts::copyRelations() {

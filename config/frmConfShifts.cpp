@@ -134,12 +134,10 @@ bool frmConfShifts::remove(const Shift &gone, QString *reason) {
 // --- More about shifts
 
 void frmConfShifts::openExceptions() {
-    if (!chosen())
-        VarnekLan::ShowMessage(u"SelectInGrid"_s);
-    else if (!hasChanges() || save())
+    if (const Shift *shift = chosenAndStored())
         the<frmConfExcep>().ShowIt(this, {.kind = frmConfExcep::Opening::Shift,
-                                          .owners = {chosen()->Id},
-                                          .name = chosen()->Id + u'-' + chosen()->Desc});
+                                          .owners = {shift->Id},
+                                          .name = shift->Id + u'-' + shift->Desc});
 }
 
 void frmConfShifts::checkTime() {

@@ -366,12 +366,10 @@ bool frmConfTimeUsages::store(const Changes &changes, QString &reason) {
 }
 
 void frmConfTimeUsages::openExceptions() {
-    if (!chosen())
-        VarnekLan::ShowMessage(u"SelectInGrid"_s);
-    else if (!hasChanges() || save())
+    if (const State *state = chosenAndStored())
         the<frmConfExcep>().ShowIt(this, {.kind = frmConfExcep::Opening::TimeUsage,
-                                          .owners = {chosen()->Id},
-                                          .name = chosen()->Id + u'-' + described(*chosen())});
+                                          .owners = {state->Id},
+                                          .name = state->Id + u'-' + described(*state)});
 }
 
 void frmConfTimeUsages::openCalendar() {

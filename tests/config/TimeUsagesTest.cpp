@@ -1,4 +1,5 @@
 #include "app/choices.h"
+#include "config/frmConfExcep.h"
 #include "config/frmConfTimeUsages.h"
 #include "tests/config/ConfigurationTest.h"
 #include "tests/support/WaitingMessages.h"
@@ -120,6 +121,26 @@ TEST_F(TimeUsagesTest, ARecordedStateKeepsItsCodeAndStaysOne) {
         EXPECT_TRUE(isRefused(u"cmdModify"_s, u"txtId"_s, u"NEW"_s)) << table;
         EXPECT_TRUE(isRefused(u"cmdModify"_s, u"cmbTUType"_s, QString::number(Tius::Title))) << table;
     }
+}
+
+TEST_F(TimeUsagesTest, WhatWasChangedIsSavedBeforeItsExceptionsOpen) {
+    chooseState(u"BRK"_s);
+    set(u"txtDescription"_s, u"Coffee"_s);
+    press(window, u"cmdModify"_s);
+    press(window, u"cmdExceptions"_s);
+    EXPECT_EQ(stored(u"Desc_en"_s, u"BRK"_s), u"Coffee"_s);
+    EXPECT_TRUE(the<frmConfExcep>().visible());
+    the<frmConfExcep>().unload();
+
+    // Nor does anything open for what somebody else has deleted meanwhile.
+    chooseState(u"BRK"_s);
+    set(u"txtDescription"_s, u"Tea"_s);
+    press(window, u"cmdModify"_s);
+    database().run(u"DELETE FROM z9tius WHERE Id='BRK'"_s);
+    answers = {VarnekLan::Yes, VarnekLan::No};
+    press(window, u"cmdExceptions"_s);
+    EXPECT_FALSE(the<frmConfExcep>().visible());
+    EXPECT_FALSE(hand::control<>(window, u"cmdDelete"_s).enabled());
 }
 
 TEST_F(TimeUsagesTest, AStateThatIsStillToComeStays) {
