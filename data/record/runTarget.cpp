@@ -13,13 +13,16 @@ using VarnekUtiCommon::StampAfter;
 
 namespace {
 
+QString aWeekBefore(const QString &stamp) {
+    return StampAfter(stamp, -7 * 24 * 3600);
+}
+
 // The latest first.
 QList<Tspr> productionsOfWeek(const QString &machine, const QString &until) {
-    constexpr int week = 7 * 24 * 3600;
-    return record::load<Tspr>({.table = u"TSPR"_s,
-                               .where = machineUntil(machine, until) + u" AND MachDate>"_s +
-                                        sqlText(machine + StampAfter(until, -week)),
-                               .orderBy = u"MachDate DESC,Id DESC"_s});
+    return record::load<Tspr>(
+        {.table = u"TSPR"_s,
+         .where = machineUntil(machine, until) + u" AND MachDate>"_s + sqlText(machine + aWeekBefore(until)),
+         .orderBy = u"MachDate DESC,Id DESC"_s});
 }
 
 // The run without its pauses, the latest part first. A part may lack its end.
@@ -37,7 +40,9 @@ Parts partsOf(const modMain::ProductionRun &run) {
     if (!run.production.isEmpty()) {
         record =
             std::find_if(record, records.end(), [&](const Tspr &one) { return one.Id == run.production; });
-        if (record != records.end() && run.skipProduction)
+        if (record == records.end())
+            return {};
+        if (run.skipProduction)
             ++record;
     }
     QString later; // start of the record behind
@@ -66,6 +71,10 @@ Parts partsOf(const modMain::ProductionRun &run) {
             }
         }
         later = stamp;
+    }
+    if (parts.starts.isEmpty()) { // the first pieces after a holiday
+        parts.starts << std::max(aWeekBefore(run.until), run.periodStart);
+        parts.productions << QString();
     }
     if (parts.starts.size() > parts.ends.size())
         parts.ends << later;

@@ -210,6 +210,8 @@ TEST_F(PeriodQuestionsTest, WhatARunShouldHaveMade) {
     database().run(u"DELETE FROM z9tstu"_s);
     add({u"M1 030600 RUN -"_s});
     EXPECT_EQ(target({}), 90);
+    database().run(u"DELETE FROM z9tspr"_s); // and nobody has recorded anything for a week
+    EXPECT_EQ(target({}), (3 * 24 + 4) * 60);
 }
 
 TEST_F(PeriodQuestionsTest, AsksBeforeAnotherValueCounts) {
