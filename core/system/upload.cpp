@@ -59,17 +59,18 @@ bool UploadFile(const QString &localPath, const QString &storedName, QString &re
 }
 
 bool DeleteFile(const QString &storedName, QString &reply) {
-    constexpr int codeLength = 3; // "[0]"
+    constexpr auto done = "[0]"_L1;
     http::Client client;
     const http::Reply answer =
         client.send({.address = scriptAddress(u"delete&filename="_s + http::encoded(storedName))});
     if (answer.error)
         reply = errorText(u"DeleteFile"_s, answer.error, answer.errorText);
     else if (answer.status == 200)
-        reply = answer.text().mid(codeLength);
+        reply = answer.text().mid(done.size());
     else
         reply = u"Unspected status (%1)"_s.arg(answer.status);
-    return answer.ok();
+    const bool isRefused = answer.text().startsWith(u'[') && !answer.text().startsWith(done);
+    return answer.ok() && !isRefused;
 }
 
 QString ImageAddress(const QString &storedName) {

@@ -19,7 +19,8 @@ protected:
     ~UploadTest() override { resetProgram(); }
 
     int m_status = 200;
-    HttpServer m_server{[this](const QByteArray &) { return HttpServer::answer(m_status, "OK", "[0]Done"); }};
+    QByteArray m_answer = "[0]Done";
+    HttpServer m_server{[this](const QByteArray &) { return HttpServer::answer(m_status, "OK", m_answer); }};
     QTemporaryFile m_file;
 };
 
@@ -49,6 +50,9 @@ TEST_F(UploadTest, DeletesByOneEncodedName) {
     EXPECT_TRUE(modMain::DeleteFile(u"Mach_A & B_jpg"_s, reply));
     EXPECT_EQ(reply, u"Done"_s);
     EXPECT_TRUE(m_server.requests().value(0).contains("&action=delete&filename=Mach_A%20%26%20B_jpg HTTP"));
+    m_answer = "[1]In use";
+    EXPECT_FALSE(modMain::DeleteFile(u"x"_s, reply));
+    EXPECT_EQ(reply, u"In use"_s);
     m_status = 404;
     EXPECT_FALSE(modMain::DeleteFile(u"x"_s, reply));
     EXPECT_EQ(reply, u"Unspected status (404)"_s);
