@@ -61,14 +61,20 @@ QList<DueMeasure> measuresOf(const QList<Mach> &machines, const QString &now) {
     return measures;
 }
 
+// Values of a lot belong to its moment, whenever they are taken; that is what their ids begin with.
 void readLastSamples(QList<DueMeasure> &measures, const QString &now) {
     QStringList questions;
     for (qsizetype i = 0; i < measures.size(); ++i)
-        questions << u"(SELECT %1,RIGHT(Id2,14) FROM z9spcd WHERE "_s.arg(i) +
-                         machineUntil(measures[i].key(), now, u"Id2"_s) + u" ORDER BY Id2 DESC LIMIT 1)"_s;
+        questions << u"(SELECT %1,RIGHT(Id2,14),LEFT(Id,14) FROM z9spcd WHERE "_s.arg(i) +
+                         machineUntil(measures[i].key(), now, u"Id2"_s) +
+                         u" ORDER BY Id2 DESC,Id DESC LIMIT 1)"_s;
     const auto found = database::query(questions.join(u" UNION ALL "_s));
-    for (int row = 0; row < found->rowCount(); ++row)
-        measures[found->text(row, 0).toInt()].lastSample = found->text(row, 1);
+    for (int row = 0; row < found->rowCount(); ++row) {
+        const QString taken = found->text(row, 2);
+        const bool isStamp = std::ranges::all_of(taken, [](QChar letter) { return letter.isDigit(); });
+        measures[found->text(row, 0).toInt()].lastSample =
+            std::max(found->text(row, 1), isStamp ? taken : QString());
+    }
 }
 
 // Since when the machine makes what should be measured then.

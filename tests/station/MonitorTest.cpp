@@ -145,10 +145,10 @@ TEST_F(MonitorTest, AMeasureToBeTakenLightsItsSign) {
     EXPECT_EQ(tell(u"UPDATE z9spca SET Done=1"_s), u"00"_s);
 }
 
-// D1 was taken long ago, D2 just now, and nobody has taken the others yet. OFF is not active, and Y
-// has moved to another machine.
+// D1 was taken long ago, D2 just now for a lot that is older, and nobody has taken the others yet. OFF is not
+// active, and Y has moved to another machine.
 TEST_F(MonitorTest, WhatFallsDueIsAskedForUntilItIsTaken) {
-    const QString known = u"INSERT INTO z9spcd (Id,Id2) VALUES ('%1','IM03-HOUS150-DIM-%1-%2')"_s;
+    const QString known = u"INSERT INTO z9spcd (Id,Id2) VALUES ('%3%1','IM03-HOUS150-DIM-%1-%2')"_s;
     database().run(u"DELETE FROM z9spca;DELETE FROM z9spcd;INSERT INTO z9prpg (Id) VALUES ('HOUS150-OFF');"
                    "INSERT INTO z9meas (Id,Id_Mach,SizeSb) VALUES ('HOUS150-OFF-X-20240101000000','IM03',1),"
                    "('HOUS150-DIM-Y-20240101000000','IM03',1),('HOUS150-DIM-Y-20250101000000','IM01',1);"
@@ -156,7 +156,7 @@ TEST_F(MonitorTest, WhatFallsDueIsAskedForUntilItIsTaken) {
                    "('1','20260101000000',9,'IM03','HOUS150','DIM','Y');UPDATE z9meas SET Every=30;"
                    "DELETE FROM z9tstu WHERE MachDate LIKE 'IM03%';"
                    "INSERT INTO z9tstu (Id,MachDate,Id_TU) VALUES ('S','IM03%1','PRO');"_s.arg(stamp(60)) +
-                   known.arg(u"D1"_s, stamp(50)) + u';' + known.arg(u"D2"_s, stamp(1)));
+                   known.arg(u"D1"_s, stamp(50), stamp(50)) + u';' + known.arg(u"D2"_s, stamp(50), stamp(1)));
     const StationProgram station;
     const QString open = u"SELECT GROUP_CONCAT(Id_Meas ORDER BY Id_Meas) FROM z9spca WHERE Done=0 AND Type=9 "
                          "AND Id_Proc='IM03'"_s;
@@ -171,7 +171,7 @@ TEST_F(MonitorTest, WhatIsNotTakenInTimeMustBeJustified) {
                    "INSERT INTO z9tstu (Id,MachDate,Id_TU) VALUES ('S','IM03%1','PRO');"
                    "INSERT INTO z9spca (Id,DateTime,Type,Id_Proc,Id_Prod,Id_Prog,Id_Meas) VALUES "
                    "('1','%2',9,'IM03','HOUS150','DIM','D1');UPDATE z9meas SET Every=2;"
-                   "DELETE FROM z9spcd WHERE Id2>='IM03-HOUS150-DIM-D1-%2'"_s.arg(stamp(60), stamp(1)));
+                   "DELETE FROM z9spcd"_s.arg(stamp(60), stamp(1)));
     const StationProgram station;
     const QString required = u"SELECT SPCReq FROM z9macs WHERE Id='IM03'"_s;
     EXPECT_EQ(waitFor(required, u"HOUS150-DIM-D1"_s), u"HOUS150-DIM-D1"_s);
