@@ -1,5 +1,6 @@
 #include "comm/SyncRange.h"
 
+#include "comm/longestText.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/localstore/modDatabases.h"
 
@@ -53,7 +54,10 @@ ChangeRecord SyncRange::record(const QStringList &columns,
             change.value(textOf(column));
     }
     const qsizetype id = columns.indexOf(u"Id"_s);
-    if (id >= 0)
-        change.where(u"Id"_s, textOf(int(id)));
-    return change;
+    if (id < 0)
+        return change;
+    ChangeRecord named = change;
+    named.where(u"Id"_s, textOf(int(id)));
+    // The longest records leave no room for it, and say by their keys which they are.
+    return named.text().size() > longestText ? change : named;
 }

@@ -2,6 +2,7 @@
 
 #include "comm/SyncRange.h"
 #include "comm/VarnekCom.h"
+#include "comm/longestText.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/common/modCommon.h"
 #include "core/lang/VarnekLan.h"
@@ -15,7 +16,6 @@ std::function<void(int, int)> synchronisationProgress;
 
 namespace {
 
-constexpr qsizetype longestChange = 2048;
 constexpr qsizetype messagesAtOnce = 200;
 
 const QString companyConfiguration =
@@ -60,7 +60,7 @@ std::optional<QStringList> changesOf(RecordFile &file, const SyncRange &range, b
     QStringList changes;
     const auto add = [&](const ChangeRecord &change) {
         changes << change.text();
-        return change.isValid() && changes.last().size() <= longestChange;
+        return change.isValid() && changes.last().size() <= longestText;
     };
     QStringList columns;
     for (const RecordFile::Column &column : file.columns())

@@ -2,6 +2,7 @@
 #include "comm/VarnekBuff.h"
 #include "comm/VarnekCom.h"
 #include "comm/handOver.h"
+#include "comm/longestText.h"
 #include "comm/waitingChanges.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/localstore/modDatabases.h"
@@ -100,6 +101,19 @@ TEST_F(SynchronisationTest, SendsNothingForWhatCannotBeSentWhole) {
 }
 
 // A network or a power supply may fail at any moment in between.
+// Somebody has written as much as a new record may hold.
+TEST_F(SynchronisationTest, SendsTheLongestRecords) {
+    const QString text(longestText - 60, u'x');
+    QStringList row(modDatabases::LocalColumns(u"Regi"_s).size());
+    row[0] = u"20240104000000AABPC1"_s;
+    row[9] = text;
+    fill(u"Regi"_s, {row});
+    constexpr int messages = 23;
+    modMain::SynchronizeTables(u"PC2"_s, messages, {}, {}, false, false, false);
+    EXPECT_EQ(sent().size(), 4);
+    EXPECT_TRUE(m_messages.texts.isEmpty());
+}
+
 TEST_F(SynchronisationTest, TakesHandedOverTablesTogether) {
     const auto receive = [](const QString &content, const std::optional<ChangeRecord> &change = {}) {
         VarnekCom::ReceiveMessage(
