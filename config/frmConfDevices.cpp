@@ -12,6 +12,7 @@
 #include "data/area/DeMa.h"
 #include "data/area/assignments.h"
 #include "data/area/links.h"
+#include "data/belongings.h"
 #include "data/machine/TaDe.h"
 #include "data/record/Peri.h"
 
@@ -363,10 +364,10 @@ bool frmConfDevices::remove(const Terminal &gone, QString *) {
     return Devi::Delete(gone.Id);
 }
 
-// Dashboards follow a terminal that gets another name.
 bool frmConfDevices::insert(const Terminal &added, QString *reason) {
     return added.Insert(added.Lines, added.Processes, reason) &&
-           (!added.isRenamed() || moveLinks(u"TaDe"_s, u"Id_Devi"_s, added, reason));
+           (!added.isRenamed() ||
+            belongings::move(belongings::Of::Terminal, added.storedId, added.Id, reason));
 }
 
 bool frmConfDevices::update(const Change &change, QString *reason) {

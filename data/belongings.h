@@ -8,6 +8,7 @@ namespace belongings {
 enum class Of {
     Person,  // where they work, what they see and answer for, their dashboards
     Machine, // who works there, its standards, targets and exceptions
+    Terminal,
     TimeUsage,
     // By their whole keys, what they consume. Their fields have rules of their own.
     Standard,

@@ -8,6 +8,7 @@
 #include "core/system/sides.h"
 #include "data/area/DeLi.h"
 #include "data/area/DeMa.h"
+#include "data/belongings.h"
 #include "data/machine/TaDe.h"
 #include "data/recordChanges.h"
 
@@ -194,7 +195,7 @@ bool Devi::Insert(const QString &lines, const QString &machines, QString *error)
 
 bool Devi::Delete(const QString &id) {
     return runInTransaction([&] {
-        return DeLi::DeleteByDevi(id) && DeMa::DeleteByDevi(id) && TaDe::DeleteByDevi(id) &&
-               record::sendRemoval<Devi>(id);
+        return DeLi::DeleteByDevi(id) && DeMa::DeleteByDevi(id) &&
+               belongings::remove(belongings::Of::Terminal, id) && record::sendRemoval<Devi>(id);
     });
 }

@@ -1,7 +1,5 @@
 #include "data/machine/TaDe.h"
 
-#include "comm/VarnekCom.h"
-
 using namespace Qt::StringLiterals;
 
 QList<int> TaDe::LoadByDeviAndMach(const QString &device, const QString &machine, const QString &person) {
@@ -21,8 +19,4 @@ QList<int> TaDe::LoadByDeviAndMach(const QString &device, const QString &machine
          rows; rows.next())
         dashboards << rows.integer("Id_Reta");
     return dashboards;
-}
-
-bool TaDe::DeleteByDevi(const QString &device) {
-    return VarnekCom::SendChange(u"Del TaDe"_s, ChangeRecord::remove(u"TaDe"_s).where(u"Id_Devi"_s, device));
 }

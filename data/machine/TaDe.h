@@ -15,5 +15,4 @@ struct TaDe {
 
     // Each dashboard once. An empty machine or person: any.
     static QList<int> LoadByDeviAndMach(const QString &device, const QString &machine, const QString &person);
-    static bool DeleteByDevi(const QString &device);
 };

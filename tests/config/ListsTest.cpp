@@ -209,6 +209,7 @@ TEST_F(ListsTest, ATerminalKeepsItsDashboardsUnderAnotherName) {
     insert(u"new_1"_s);
     EXPECT_EQ(lastTold(), QString());
     const QString dashboards = rows(u"SELECT COUNT(*) FROM z9tade WHERE Id_Devi='TERM1'"_s);
+    database().run(u"INSERT INTO z9regi (Id,DestinationType,Destination) VALUES ('R',1,'TERM1')"_s);
     const ScopedValue own(program().device.CurrentDeviceId, u"TERM1"_s);
     chooseId(window, u"mshDevices"_s, u"TERM1"_s);
     write(window, u"txtId"_s, u"HALL"_s);
@@ -221,6 +222,7 @@ TEST_F(ListsTest, ATerminalKeepsItsDashboardsUnderAnotherName) {
     EXPECT_EQ(all(u"Id"_s, u"z9devi"_s), u"HALL,INIT,NEW_1,TERM2"_s);
     EXPECT_EQ(program().device.CurrentDeviceId, u"HALL"_s) << "it is this one";
     EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9tade WHERE Id_Devi='HALL'"_s), dashboards);
+    EXPECT_EQ(rows(u"SELECT Destination FROM z9regi WHERE Id='R'"_s), u"HALL"_s);
     EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9dema WHERE Id_Devi='HALL'"_s), u"7"_s);
     EXPECT_EQ(rows(u"SELECT GROUP_CONCAT(Id_Mach) FROM z9dema WHERE Id_Devi='TERM2'"_s), u"AS01"_s);
     EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9dema WHERE Id_Devi='NEW_1'"_s), u"12"_s);
