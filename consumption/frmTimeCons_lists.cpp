@@ -31,11 +31,20 @@ QString modifiedText(const Record &record) {
     return modMain::DateWithMidnight(record.Modified);
 }
 
+// The one from before the period is not judged.
+QString rateText(const JudgedConsumption &entry) {
+    constexpr int digits = 3; // of what is very little
+    const float rate = entry.ConsRate;
+    if (entry.IsPrevious)
+        return {};
+    return modMain::QuantityText(std::abs(rate) < 0.001F ? QString::number(rate, 'g', digits).toFloat()
+                                                         : rate);
+}
+
 // The whole window shows one type.
 constexpr int linkColumn = 0;
 enum EntryColumn { DateColumn = 3, QuantityColumn = 5, RateColumn = 7 };
 const RecordColumns<JudgedConsumption> &entryColumns() {
-    // The one from before the period is not judged.
     const auto limit = [](float ConsLimits::*member) {
         return [member](const JudgedConsumption &entry) {
             return entry.IsPrevious ? QString() : VarnekUtiCommon::FieldToText(entry.limits.*member);
@@ -50,10 +59,7 @@ const RecordColumns<JudgedConsumption> &entryColumns() {
          {"0AL", &JudgedConsumption::Id_CoTy},
          {"5AR", [](const JudgedConsumption &entry) { return modMain::QuantityText(entry.Cons); }},
          {"5AR", limit(&ConsLimits::Min)},
-         {"5AR",
-          [](const JudgedConsumption &entry) {
-              return entry.IsPrevious ? QString() : modMain::QuantityText(entry.ConsRate);
-          }},
+         {"5AR", &rateText},
          {"5AR", limit(&ConsLimits::Max)},
          {"5AR", limit(&ConsLimits::Targ1)},
          {"5AR", limit(&ConsLimits::Targ2)},

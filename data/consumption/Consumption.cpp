@@ -53,8 +53,11 @@ std::optional<QList<Caused>> causedBy(const QList<Consumption::Cause> &causes) {
             if (holds || !inForce.contains(type))
                 inForce.insert(type, &relation);
         }
-        for (auto relation = inForce.cbegin(); relation != inForce.cend(); ++relation)
-            caused.append({cause, relation.key(), float((*relation)->ConsMin * cause.quantity)});
+        for (auto relation = inForce.cbegin(); relation != inForce.cend(); ++relation) {
+            // Ten times 0.0004 is 0.004, as people write it.
+            const double ofOne = ChangeRecord::numberText((*relation)->ConsMin).toDouble();
+            caused.append({cause, relation.key(), float(ofOne * cause.quantity)});
+        }
     }
     return caused;
 }

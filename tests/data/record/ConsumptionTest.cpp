@@ -83,4 +83,9 @@ TEST_F(ConsumptionTest, FollowsTheQuantityThatCausesIt) {
     database().run(u"RENAME TABLE z9away TO z9comd"_s);
     EXPECT_TRUE(Consumption::DeleteByLink(u"R1"_s, u"TSPR"_s));
     EXPECT_EQ(booked(), QString());
+
+    database().run(u"UPDATE z9comd SET ConsMin=0.0004"_s);
+    cause.quantity = 10;
+    EXPECT_TRUE(Consumption::CreateByLink(cause));
+    EXPECT_EQ(database().run(u"SELECT DISTINCT Cons FROM z9tsco"_s).trimmed(), u"0.004"_s);
 }
