@@ -88,7 +88,8 @@ frmCommunicate::frmCommunicate() : Window(u"frmCommunicate"_s) {
     connect(txtTimeRef, &ui::TextBox::changed, this,
             [this] { FieldFormat::OnChange(*txtTimeRef, VarnekUtiCommon::TimeWithSecondsValue); });
     const auto offerKeypad = [this](ui::TextBox *box, int type, const char *name) {
-        connect(box, &ui::Widget::gotFocus, this, [box] { VarnekUti::SelectAllText(box); });
+        if (box != txtMessage) // the next letter would delete all that was written
+            connect(box, &ui::Widget::gotFocus, this, [box] { VarnekUti::SelectAllText(box); });
         connect(box, &ui::Widget::mouseReleased, this, [=] {
             modGUI_Uti::ShowInputKeyboard(
                 box, {.type = type, .fieldName = VarnekLan::TranslateText(QString::fromLatin1(name))});
@@ -125,6 +126,7 @@ void frmCommunicate::ShowNew(const NewMessage &message) {
     if (message.returnTo)
         message.returnTo->hide();
     txtMessage->setFocus();
+    txtMessage->setSelStart(int(message.text.size()));
 }
 
 void frmCommunicate::fillLevels() {

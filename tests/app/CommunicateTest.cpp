@@ -1,4 +1,6 @@
 #include "app/frmCommunicate.h"
+#include "app/linkMenus.h"
+#include "core/common/Regional.h"
 #include "core/ui/Visited.h"
 #include "platform/ui/TextBox.h"
 #include "tests/app/ProgramTest.h"
@@ -90,6 +92,16 @@ TEST_F(CommunicateTest, MarksTheRecordThatTheCommentIsAbout) {
     EXPECT_TRUE(caller.visible());
     EXPECT_FALSE(window.visible());
     database().run(u"ALTER TABLE z9sche DROP CONSTRAINT closed"_s);
+}
+
+// The system's messages have characters that people may not write.
+TEST_F(CommunicateTest, ForwardsWhatTheSystemWrote) {
+    auto &shown = the<frmCommunicate>();
+    modMain::ShowSharingOptions(u"1"_s, Regional::SafeNow(), u"CENTRAL"_s, u"It took 6'52'' -> [IM03]"_s);
+    hand::type(hand::control<ui::TextBox>(shown, u"txtMessage"_s), u" Why?"_s);
+    emit hand::control<TarskButton>(shown, u"cmdSave"_s).clicked();
+    EXPECT_EQ(messages.texts, QStringList());
+    EXPECT_TRUE(lastEntry().contains(u"It took 6’52’’ -› (IM03) Why?"_s)) << lastEntry().toStdString();
 }
 
 TEST_F(CommunicateTest, GoesOnWithWhatWasBegunBeforeAnotherMessage) {
