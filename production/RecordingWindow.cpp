@@ -267,7 +267,8 @@ std::optional<QString> RecordingWindow::askDivision(const QString &start, const 
     constexpr int timeLength = 8;
     const QString title = VarnekLan::TranslateText(u"ToHour"_s);
     const QString last = std::min(end.isEmpty() ? GetNowStamp() : end, StrDateTimeLimit);
-    const QString prompt = u"%1 (%2 - %3)"_s.arg(title, StampToTimeText(start), StampToTimeText(last));
+    const QString first = std::max(start, StrDateTime);
+    const QString prompt = u"%1 (%2 - %3)"_s.arg(title, StampToTimeText(first), StampToTimeText(last));
     while (true) {
         const EntryAnswer answer = the<frmEnterNumber>().InputForm(
             {.prompt = prompt, .title = title, .type = TimeWithSecondsValue, .maxLength = timeLength});
