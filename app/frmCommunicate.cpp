@@ -69,8 +69,6 @@ frmCommunicate::frmCommunicate() : Window(u"frmCommunicate"_s) {
             })
             .height(68),
     }));
-    constexpr int longestText = 1700; // with all else that belongs to a message it can be sent
-    txtMessage->setMaxLength(longestText);
     txtMessage->setMultiLine(true);
     txtMessage->setWordWrap(true);
     txtMessage->setMaxLength(Regi::longestMessage);

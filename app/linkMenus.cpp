@@ -156,23 +156,13 @@ void ShowHelp(const QString &page) {
     showHelpMenu(page, activeScreen());
 }
 
-// The system's own messages have characters that nobody may write: what looks like them takes their place.
-static QString writable(QString text) {
-    static constexpr std::pair<char16_t, char16_t> likenesses[] = {
-        {u'\'', u'\u2019'}, {u'[', u'('}, {u']', u')'}, {u'>', u'\u203A'}};
-    for (const auto &[forbidden, alike] : likenesses)
-        text.replace(QChar(forbidden), QChar(alike));
-    return text;
-}
-
 void ShowSharingOptions(const QString &message, const QDateTime &written, const QString &author,
                         const QString &subject, const std::function<void(const QString &link)> &stored) {
     const QString origin = localform::dateText(written) + u' ' + author;
-    the<frmCommunicate>().ShowNew(
-        {.table = u"Regi"_s,
-         .record = message,
-         .text = writable(VarnekLan::GetMessageText(u"ForwardMsg"_s, origin, subject)),
-         .stored = stored});
+    the<frmCommunicate>().ShowNew({.table = u"Regi"_s,
+                                   .record = message,
+                                   .text = VarnekLan::GetMessageText(u"ForwardMsg"_s, origin, subject),
+                                   .stored = stored});
 }
 
 } // namespace modMain

@@ -36,7 +36,7 @@ struct Regi {
     QString Id_Pers_Viewed;
 
     static constexpr const char *table = "Regi";
-    static constexpr int longestMessage = 1000; // that somebody may write: it travels with all receivers
+    static constexpr int longestMessage = 1700; // with all else that belongs to it it can be sent
     static constexpr auto columns() {
         return record::columns<Regi>({{"Id", &Regi::Id},
                                       {"DestinationType", &Regi::DestinationType},

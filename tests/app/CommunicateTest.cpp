@@ -1,6 +1,4 @@
 #include "app/frmCommunicate.h"
-#include "app/linkMenus.h"
-#include "core/common/Regional.h"
 #include "core/ui/Visited.h"
 #include "platform/ui/TextBox.h"
 #include "tests/app/ProgramTest.h"
@@ -94,14 +92,11 @@ TEST_F(CommunicateTest, MarksTheRecordThatTheCommentIsAbout) {
     database().run(u"ALTER TABLE z9sche DROP CONSTRAINT closed"_s);
 }
 
-// The system's messages have characters that people may not write.
-TEST_F(CommunicateTest, ForwardsWhatTheSystemWrote) {
-    auto &shown = the<frmCommunicate>();
-    modMain::ShowSharingOptions(u"1"_s, Regional::SafeNow(), u"CENTRAL"_s, u"It took 6'52'' -> [IM03]"_s);
-    hand::type(hand::control<ui::TextBox>(shown, u"txtMessage"_s), u" Why?"_s);
-    emit hand::control<TarskButton>(shown, u"cmdSave"_s).clicked();
-    EXPECT_EQ(messages.texts, QStringList());
-    EXPECT_TRUE(lastEntry().contains(u"It took 6’52’’ -› (IM03) Why?"_s)) << lastEntry().toStdString();
+TEST_F(CommunicateTest, WhoAddsToAMessageKeepsIt) {
+    window.ShowNew({.text = u"Mould leaks"_s});
+    hand::type(hand::control<ui::TextBox>(window, u"txtMessage"_s), u" again"_s);
+    press(u"cmdSave"_s);
+    EXPECT_TRUE(lastEntry().startsWith(u"Mould leaks again\t"_s)) << lastEntry().toStdString();
 }
 
 TEST_F(CommunicateTest, GoesOnWithWhatWasBegunBeforeAnotherMessage) {
