@@ -120,6 +120,7 @@ void frmTimeCons::connectControls() {
         m_chosenType = cmbConsumptions->text();
         takeType();
         reload();
+        selectFirstOpenIssue();
     });
     connect(cmbId_Pers, &ui::Widget::clicked, this, [this] {
         if (!BolFilling)

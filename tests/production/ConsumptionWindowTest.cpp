@@ -188,7 +188,7 @@ TEST_F(ConsumptionWindowTest, AnIssueFromTheShiftBeforeStaysInSightUntilItEnds) 
 // A machine's sign leads here; a page of the same machine stays with the type that was chosen.
 TEST_F(ConsumptionWindowTest, WhatNobodyHasExplainedIsShownFirst) {
     ASSERT_TRUE(window.ShowIt({.machine = u"IM03"_s}));
-    const auto &type = control<ui::ComboBox>(u"cmbConsumptions"_s);
+    auto &type = control<ui::ComboBox>(u"cmbConsumptions"_s);
     ASSERT_EQ(type.text(), u"POWER"_s);
     database().run(
         u"INSERT INTO z9tstc (Id,MachDate,Id_CoTy,Id_ComI) VALUES ('I1','IM03%1','WATER','FAI')"_s.arg(
@@ -200,6 +200,11 @@ TEST_F(ConsumptionWindowTest, WhatNobodyHasExplainedIsShownFirst) {
     EXPECT_EQ(control<ui::FlexGrid>(u"mshCIssues"_s).row(), 1);
     ASSERT_TRUE(window.ShowIt({.machine = u"IM04"_s}));
     EXPECT_EQ(type.text(), u"POWER"_s) << "nothing is open there";
+    ASSERT_TRUE(window.ShowIt({.machine = u"IM03"_s, .ignoreHistory = true}));
+    EXPECT_EQ(type.text(), u"POWER"_s);
+    type.setText(u"WATER"_s);
+    emit type.clicked();
+    EXPECT_EQ(control<ui::FlexGrid>(u"mshCIssues"_s).row(), 1);
 }
 
 // In the main window, where people go from machine to machine.
