@@ -201,7 +201,8 @@ Outcome change(const tstc &former, tstc now) {
         now.Secs = SecondsBetween(start, end);
     else if (now.MachDate != former.MachDate)
         now.Secs = now.EndTime.isEmpty() ? 0 : SecondsBetween(start, end);
-    return store(PlantChanges::ConsumptionIssues, WithoutStamp(now.MachDate), start,
+    return store(PlantChanges::ConsumptionIssues, WithoutStamp(now.MachDate),
+                 std::min(start, StampOf(former.MachDate)),
                  [&](Outcome &outcome) { return isAsRead(former, outcome) && update(former, now, outcome); });
 }
 

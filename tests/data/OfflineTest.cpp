@@ -13,6 +13,8 @@
 #include "data/area/OeeL.h"
 #include "data/area/PeMa.h"
 #include "data/area/peli.h"
+#include "data/consumption/ConsTypeSet.h"
+#include "data/consumption/consumptionLimits.h"
 #include "data/fields/Comv.h"
 #include "data/fields/ProF.h"
 #include "data/fields/fieldCalculations.h"
@@ -54,6 +56,7 @@
 #include "data/record/activeProduction.h"
 #include "data/record/periodRows.h"
 #include "data/record/timeUsageAt.h"
+#include "data/record/tstc.h"
 #include "data/record/usedMaterials.h"
 #include "platform/clock.h"
 #include "tests/support/ScratchDatabase.h"
@@ -106,6 +109,20 @@ const QString area = u"MOULD"_s;
 
 constexpr Question questions[] = {
     {"machines", [] { return shown(Mach::Load(false, true)); }},
+    {"consumption",
+     [] {
+         const QString yesterday = VarnekUtiCommon::DateToStamp(clockwork::localNow().addDays(-1));
+         QStringList rows =
+             ConsTypeSet::RelatedTo({{u"CoMp"_s, machine + u'-'}, {u"CoM1"_s, machine + u'-'}});
+         for (const QString &type : ConsumptionSet::LoadTypes(machine, yesterday, now())) {
+             for (const auto &one : modCons::LoadConsAndLimits({machine, type, yesterday, now()}).records)
+                 rows << shown<Consumption>(one) + u' ' + QString::number(one.ConsRate) + u'/' +
+                             QString::number(one.limits.Targ1);
+         }
+         return rows.join(u'\n') +
+                shown(record::load<tstc>(
+                    {.table = u"TsTc"_s, .where = tstc::reachesInto(machine, yesterday, now())}));
+     }},
     {"machines with states",
      [] {
          QStringList rows;

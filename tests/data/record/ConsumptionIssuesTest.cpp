@@ -89,8 +89,15 @@ TEST_F(ConsumptionIssuesTest, ADividedOneKeepsItsTimeAndAuthor) {
     EXPECT_EQ(stored().last().Id_ComI + stored().last().Id_Author, u"FAIYOU"_s);
     EXPECT_EQ(messagesToCentral().count(u"[SR]|4|M1|"_s + stamp(u"0800"_s)), 1);
 
+    // Whoever looks at the time before hears of it, too.
+    tstc later = stored().first();
+    later.MachDate = u"M1"_s + stamp(u"0830"_s);
+    EXPECT_TRUE(consumptionChange::change(stored().first(), later).isStored);
+    EXPECT_EQ(messagesToCentral().count(u"[SR]|4|M1|"_s + stamp(u"0800"_s)), 2);
+    EXPECT_EQ(issues(), u"0830 1000, 1000 1200"_s);
+
     // Somebody else was faster.
     const auto late = consumptionChange::divide(issue, stamp(u"0900"_s));
     EXPECT_TRUE(!late.isStored && late.isChangedElsewhere);
-    EXPECT_EQ(issues(), u"0800 1000, 1000 1200"_s);
+    EXPECT_EQ(issues(), u"0830 1000, 1000 1200"_s);
 }
