@@ -120,7 +120,7 @@ QHash<QString, QStringList> othersOf(const InOutQuestion &question, const QStrin
             continue;
         for (const QString &machine : std::as_const(machines)) {
             if (machine != question.machine && linked.value(person).contains(machine) &&
-                present.value(machine).contains(person))
+                present.value(machine).contains(person) && !question.left.contains(machine))
                 others[person] << machine;
         }
     }

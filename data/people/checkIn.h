@@ -32,6 +32,7 @@ struct InOutQuestion {
     modMain::Roster wanted;
     QString stamp;     // when it is; empty: now
     bool plan = false; // compares with who is planned then
+    QStringList left;  // machines that the person leaves in any case
 };
 struct InOutDecision : modMain::PersonsInOut {
     bool anyAdded = false;

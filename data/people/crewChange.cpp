@@ -36,6 +36,11 @@ Roster changed(const Roster &present, const CrewChange &change) {
 // Everything is asked before anything is written.
 bool decideAll(const CrewChanges &changes, QList<PersonsInOut> &decisions, bool &comesAnybody) {
     bool limitConfirmed = false;
+    QStringList left;
+    for (const CrewChange &change : changes.machines) {
+        if (change.gone.contains(changes.person))
+            left << change.machine;
+    }
     for (const CrewChange &change : changes.machines) {
         const Roster present = presentAt(change.machine, changes);
         modGUI_Uti::InOutDecision decision;
@@ -49,7 +54,8 @@ bool decideAll(const CrewChanges &changes, QList<PersonsInOut> &decisions, bool 
                                           .line = changes.line,
                                           .wanted = changed(present, change),
                                           .stamp = changes.stamp,
-                                          .plan = changes.plan},
+                                          .plan = changes.plan,
+                                          .left = left},
                                          present, decision, limitConfirmed);
         if (!isDecided)
             return false;

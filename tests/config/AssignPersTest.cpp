@@ -227,6 +227,13 @@ TEST_F(AssignPersTest, APersonGetsMachines) {
     }
     EXPECT_EQ(assigned(), u"IM01"_s) << "may work on one machine only";
     press(u"cmdApply"_s);
+    told.clear();
+    takeOut(u"IM01"_s);
+    choose(u"lstProcesses"_s, u"IM02"_s);
+    press(u"cmdInsert"_s);
+    press(u"cmdApply"_s);
+    EXPECT_EQ(on(u"IM02"_s), u"MLIU TWEBER"_s);
+    EXPECT_FALSE(told.join(u'|').contains(u"MLIU"_s)) << told.join(u'|').toStdString();
     press(u"lblByProcess"_s);
 }
 
