@@ -3,6 +3,8 @@
 #include "core/common/modCommon.h"
 #include "core/db/keyRange.h"
 #include "core/db/requireAnswer.h"
+#include "data/fields/PrFi.h"
+#include "data/fields/ProF.h"
 #include "data/quality/Ctrl.h"
 #include "data/realTime.h"
 #include "data/record/timeUsageAt.h"
@@ -50,14 +52,34 @@ bool isThere(const Mach &machine, const Caut &task, const QString &due) {
                ->rowCount() > 0;
 }
 
+// Its results begin with what their definitions propose, links among it.
+void createValues(const Ctrl &control) {
+    const QList<ProF> fields = record::load<ProF>(
+        {.table = u"CAuF"_s, .where = u"Id2="_s + sqlText(control.Id_Task), .orderBy = u"`Order`,Id"_s});
+    requireAnswer();
+    for (const ProF &field : fields) {
+        ChangeRecord insertion = ChangeRecord::insert(u"CtFi"_s);
+        record::addValues(insertion, PrFi{.Id = modCommon::MakeUniqueName(u"CENTRAL"_s),
+                                          .MachDate = control.MachDate,
+                                          .Id2 = control.Id,
+                                          .Id_Field = field.Id,
+                                          .Val = field.Values,
+                                          .Id_Author = control.Id_Author,
+                                          .Created = control.Created});
+        database::write(insertion);
+    }
+}
+
 void create(const Mach &machine, const Caut &task, const QString &due, const QString &now) {
+    const Ctrl control{.Id = modCommon::MakeUniqueName(u"CENTRAL"_s),
+                       .MachDate = machine.Id + due,
+                       .Id_Task = task.Id,
+                       .Id_Author = u"CENTRAL"_s,
+                       .Created = now,
+                       .PN = machine.State.PN};
     DbTransaction transaction;
-    database::write(record::insertion(Ctrl{.Id = modCommon::MakeUniqueName(u"CENTRAL"_s),
-                                           .MachDate = machine.Id + due,
-                                           .Id_Task = task.Id,
-                                           .Id_Author = u"CENTRAL"_s,
-                                           .Created = now,
-                                           .PN = machine.State.PN}));
+    database::write(record::insertion(control));
+    createValues(control);
     database::write(ChangeRecord::update(u"Ctrl"_s)
                         .set(u"Status"_s, int(Ctrl::Lapsed))
                         .where(u"Id_Task"_s, task.Id)

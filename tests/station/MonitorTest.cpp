@@ -106,6 +106,7 @@ TEST_F(MonitorTest, InspectionsComeRound) {
                    "INSERT INTO z9tspr (Id,MachDate,Id_Prod,QT) VALUES ('P','IM03%2','HOUS150',20)"_s.arg(
                        stamp(25 * 60), stamp(5)));
     task(u"AGO"_s, u"EvM,ScheDate,ScheTime"_s, u"60,'%1','%2'"_s.arg(today, time));
+    database().run(u"INSERT INTO z9cauf (Id,Id2,`Values`) VALUES ('F','IM03-AGO','plan.pdf')"_s);
     task(u"AHEAD"_s, u"EvM,ScheDate,ScheTime"_s, u"60,'20990101','0800'"_s);
     const int otherDays = 127 & ~(1 << VarnekUtiCommon::StampToDate(at).date().dayOfWeek() % 7);
     task(u"NOTTODAY"_s, u"EvM,ScheDate,ScheTime,WDays"_s,
@@ -119,6 +120,9 @@ TEST_F(MonitorTest, InspectionsComeRound) {
     EXPECT_EQ(waitFor(begun, due), due);
     EXPECT_EQ(value(u"SELECT MachDate FROM z9ctrl WHERE Id_Task='IM03-AGO'"_s),
               u"IM03"_s + today + time + u"00"_s);
+    EXPECT_EQ(value(u"SELECT v.Val FROM z9ctfi v JOIN z9ctrl c ON c.Id=v.Id2 AND c.MachDate=v.MachDate "
+                    "WHERE v.Id_Field='F'"_s),
+              u"plan.pdf"_s);
     station.kill();
     database().run(u"DELETE FROM z9spca"_s);
     station.start();
