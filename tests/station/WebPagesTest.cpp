@@ -48,7 +48,7 @@ TEST_F(WebPagesTest, StoresPictures) {
 
     EXPECT_TRUE(modMain::UploadFile(file.fileName(), u"../../database.ini"_s, reply));
     EXPECT_TRUE(reply.startsWith(u"[1]")) << reply.toStdString();
-    EXPECT_TRUE(modMain::DeleteFile(u"../../database.ini"_s, reply));
+    EXPECT_FALSE(modMain::DeleteFile(u"../../database.ini"_s, reply));
     EXPECT_NE(reply, u"");
     EXPECT_EQ(get(u"/tarskz9/img/0000000001/..%2F..%2Fdatabase.ini"_s).status, 404);
 }
