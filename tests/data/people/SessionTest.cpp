@@ -97,6 +97,10 @@ TEST_F(SessionTest, FindsTheWebSession) {
 // With a badge, or a password that has changed since.
 TEST_F(SessionTest, WhoHasNoPasswordGetsAWebSession) {
     QString error;
+    database().run(u"UPDATE z9pers SET Pass=SHA2('present',256)"_s);
+    ASSERT_TRUE(VarnekUti::ChangeSessionPerson(u"P1"_s, u"present"_s));
+    EXPECT_TRUE(modGUI_Uti::IsPasswordKnown());
+    ASSERT_TRUE(VarnekUti::ChangeSessionPerson({}, {}));
     for (const QString &password : {QString(), u"former"_s}) {
         ASSERT_TRUE(VarnekUti::ChangeSessionPerson(u"P1"_s, password));
         EXPECT_TRUE(modGUI_Uti::OpenUserApiSession(error)) << error.toStdString();
