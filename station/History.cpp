@@ -41,6 +41,18 @@ qsizetype moveOrders(const QString &oldest) {
     return moveRows(u"Sche"_s, u"Id"_s, orders);
 }
 
+// Fields and materials are needed as long as what they belong to: an order may be worked on for years.
+QString hasNoOwner(const QString &table) {
+    static const QHash<QString, QStringList> owners{
+        {u"TSIO"_s, {u"Sche"_s, u"TSPR"_s}},
+        {u"PrFi"_s, {u"Sche"_s, u"TSPR"_s, u"TSIO"_s, u"TSST"_s, u"TSSV"_s}}};
+    QString condition;
+    for (const QString &owner : owners.value(table))
+        condition +=
+            u" AND NOT EXISTS (SELECT 1 FROM %1 o WHERE o.Id=%2.Id2)"_s.arg(sqlTable(owner), sqlTable(table));
+    return condition;
+}
+
 // What a machine has recorded last tells how things are now, and stays however old it is.
 qsizetype moveRecords(const QString &table, const QString &machine, const QString &oldest) {
     const auto last = database::query(
@@ -50,9 +62,9 @@ qsizetype moveRecords(const QString &table, const QString &machine, const QStrin
         return 0;
     const bool hasEnd = modDatabases::LocalSchema(table).contains(u" EndTime "_s);
     const QString isOver = hasEnd ? u" AND EndTime<>'' AND EndTime<"_s + sqlText(oldest) : QString();
-    return moveRows(
-        table, u"Id"_s,
-        idsOf(u"SELECT Id FROM %1 WHERE %2"_s.arg(sqlTable(table), machineRange(machine, {}, end) + isOver)));
+    return moveRows(table, u"Id"_s,
+                    idsOf(u"SELECT Id FROM %1 WHERE %2"_s.arg(
+                        sqlTable(table), machineRange(machine, {}, end) + isOver + hasNoOwner(table))));
 }
 
 qsizetype deleteLog() {

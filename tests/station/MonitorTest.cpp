@@ -414,7 +414,14 @@ TEST_F(MonitorTest, MovesOldRecordsAway) {
         "INSERT INTO z9tspr (Id,MachDate) VALUES ('A','IM0120240101080000'),('B','IM0120240101090000');"
         "INSERT INTO z9sche (Id,MachDate,Status) VALUES ('A','IM0120240101080000',5),"
         "('B','IM0120240101080000',2);"
-        "INSERT INTO z9scst (Id,Id2,Created) VALUES ('A','A','20240101080000'),('B','B','20240101080000')"_s);
+        "INSERT INTO z9scst (Id,Id2,Created) VALUES ('A','A','20240101080000'),('B','B','20240101080000');"
+        // Of both orders and of something newer; the values of both orders and of their materials.
+        "DELETE FROM z9tsio;DELETE FROM z9prfi;"
+        "INSERT INTO z9tsio (Id,MachDate,Id2) VALUES ('MA','IM0120240101080000','A'),"
+        "('MB','IM0120240101080000','B'),('MC','IM0120250101080000','C');"
+        "INSERT INTO z9prfi (Id,MachDate,Id2) VALUES ('VA','IM0120240101080000','A'),"
+        "('VB','IM0120240101080000','B'),('VMA','IM0120240101080000','MA'),"
+        "('VMB','IM0120240101080000','MB'),('VC','IM0120250101080000','C')"_s);
     const StationProgram station;
     const auto idsIn = [&](const QString &table) {
         return value(u"SELECT GROUP_CONCAT(Id ORDER BY Id) FROM "_s + table);
@@ -424,4 +431,8 @@ TEST_F(MonitorTest, MovesOldRecordsAway) {
     EXPECT_EQ(idsIn(u"z9tspr_h"_s) + u' ' + idsIn(u"z9tspr"_s), u"A B"_s);
     EXPECT_EQ(idsIn(u"z9sche_h"_s) + u' ' + idsIn(u"z9sche"_s), u"A B"_s);
     EXPECT_EQ(idsIn(u"z9scst_h"_s) + u' ' + idsIn(u"z9scst"_s), u"A B"_s);
+    // What belongs to an order stays as long as it does.
+    EXPECT_EQ(waitFor(u"SELECT COUNT(*) FROM z9prfi_h"_s, u"2"_s), u"2"_s);
+    EXPECT_EQ(idsIn(u"z9prfi_h"_s) + u' ' + idsIn(u"z9prfi"_s), u"VA,VMA VB,VC,VMB"_s);
+    EXPECT_EQ(idsIn(u"z9tsio_h"_s) + u' ' + idsIn(u"z9tsio"_s), u"MA MB,MC"_s);
 }
