@@ -76,7 +76,8 @@ bool frmConfFiFi::BuildRelationTree() {
         if (const QString key = keyOf(variable, value); !nodes.contains(key))
             nodes.insert(key, node);
     };
-    QList<FieldRelation> waiting = stored.cache();
+    m_stored = stored.cache();
+    QList<FieldRelation> waiting = m_stored;
     while (!waiting.isEmpty()) {
         const qsizetype before = waiting.size();
         waiting.removeIf([&](const FieldRelation &relation) {
@@ -256,19 +257,47 @@ void frmConfFiFi::accept() {
         ConfigurationWindow::accept();
 }
 
+// What is in the tree, with what others have added meanwhile and without what they have deleted.
+QList<FieldRelation> frmConfFiFi::withChangesOfOthers() const {
+    FiFi present;
+    present.LoadToCache(m_table);
+    requireAnswer();
+    const auto keyOf = [](const FieldRelation &relation) {
+        return QStringList{relation.Var_Parent, relation.Val_Parent, relation.Var, relation.Val};
+    };
+    const auto keysOf = [&](const QList<FieldRelation> &relations) {
+        QSet<QStringList> keys;
+        for (const FieldRelation &relation : relations)
+            keys << keyOf(relation);
+        return keys;
+    };
+    const QSet<QStringList> read = keysOf(m_stored);
+    const QSet<QStringList> others = keysOf(present.cache());
+    QList<FieldRelation> all;
+    for (const Placed &placed : relations()) {
+        if (const QStringList key = keyOf(placed.relation); others.contains(key) || !read.contains(key))
+            all << placed.relation;
+    }
+    const QSet<QStringList> own = keysOf(all);
+    for (const FieldRelation &relation : present.cache()) {
+        if (const QStringList key = keyOf(relation); !read.contains(key) && !own.contains(key))
+            all << relation;
+    }
+    return all;
+}
+
 // The table is written anew as a whole.
 bool frmConfFiFi::storeRecords(QString &reason) {
     QString failure;
     const bool isStored = runInTransaction(
         [&] {
-            const QList<Placed> all = relations();
+            const QList<FieldRelation> all = withChangesOfOthers();
             return VarnekCom::SendChange(u"D "_s + m_table, ChangeRecord::remove(m_table).wholeTable(),
                                          &reason) &&
-                   std::all_of(all.begin(), all.end(), [&](const Placed &placed) {
+                   std::all_of(all.begin(), all.end(), [&](const FieldRelation &relation) {
                        ChangeRecord change = ChangeRecord::insert(m_table);
-                       record::addValues(change, placed.relation);
-                       return VarnekCom::SendChange(u"I %1 %2"_s.arg(m_table, placed.relation.Var), change,
-                                                    &reason);
+                       record::addValues(change, relation);
+                       return VarnekCom::SendChange(u"I %1 %2"_s.arg(m_table, relation.Var), change, &reason);
                    });
         },
         &failure);

@@ -39,6 +39,7 @@ private:
         FieldRelation relation;
     };
     QList<Placed> relations() const; // those above first
+    QList<FieldRelation> withChangesOfOthers() const;
 
     bool BuildRelationTree();
     ui::TreeNode *AddNodeSorted(ui::TreeNode *parent, const FieldValue &value);
@@ -57,7 +58,8 @@ private:
 
     QString m_definitions;
     QString m_table;
-    QStringList m_variables; // of the entries of cmbField
+    QList<FieldRelation> m_stored; // as they were read
+    QStringList m_variables;       // of the entries of cmbField
     QHash<QString, QString> m_descriptions;
     RecordForm<FieldRelation> m_entries;
     bool m_hasChanges = false;

@@ -143,6 +143,17 @@ TEST_F(FieldsTest, RelationsAreATreeThatIsWrittenAsAWhole) {
     EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9fifp"_s), u"6"_s);
 }
 
+TEST_F(FieldsTest, RelationsOfOthersStay) {
+    database().run(u"INSERT INTO z9fifp VALUES ('*','*','A','1'),('A','1','B','x'),('A','1','B','y')"_s);
+    auto &relations = the<frmConfFiFi>();
+    relations.ShowIt(nullptr, u"ProF"_s);
+    database().run(u"DELETE FROM z9fifp WHERE Val='y'; INSERT INTO z9fifp VALUES ('A','1','B','z')"_s);
+    write(relations, u"txtVal"_s, u"own"_s);
+    ConfigurationTest::press(relations, u"cmdInsert"_s);
+    ConfigurationTest::press(relations, u"cmdAccept"_s);
+    EXPECT_EQ(rows(u"SELECT GROUP_CONCAT(Val ORDER BY Val) FROM z9fifp"_s), u"1,own,x,z"_s);
+}
+
 // Both A and C allow B to be x: what that allows stays when one of them goes.
 TEST_F(FieldsTest, RelationsStayForOtherBranches) {
     database().run(u"INSERT INTO z9fifp VALUES ('*','*','A','1'),('*','*','C','5'),('A','1','B','x'),"
