@@ -2,10 +2,11 @@
 
 #include "core/common/Evaluator.h"
 #include "core/common/Regional.h"
-#include "core/db/requireAnswer.h"
 #include "core/common/modCommon.h"
+#include "core/db/requireAnswer.h"
 #include "core/localstore/VarnecPDB.h"
 #include "data/fields/Calcs.h"
+#include "data/fields/fieldChecks.h"
 #include "data/fields/fieldTexts.h"
 #include "data/people/Tspe.h"
 #include "data/recordsById.h"
@@ -56,8 +57,10 @@ private:
             const QString name = field.Var.toUpper();
             takeCycle(field, name, u"CYCLET"_s, m_cycle.cycleTime, m_isTimeFound);
             takeCycle(field, name, u"CYCLEQ"_s, m_cycle.cycleQuantity, m_isQuantityFound);
-            if (name == variable)
-                return field.ValueTexts.isEmpty() ? u"0"_s : textOf(field);
+            if (name != variable)
+                continue;
+            const QString text = field.ValueTexts.isEmpty() ? QString() : textOf(field);
+            return text.isEmpty() && !isDateType(field.FType) ? u"0"_s : text;
         }
         if (variable == u"DATEASREF")
             return m_calculation.referenceDate;
@@ -80,7 +83,10 @@ private:
                    bool &isFound) {
         if (isFound || name != wanted || field.ValueTexts.isEmpty())
             return;
-        value = Regional::CSafeSng(textOf(field));
+        const QString text = textOf(field);
+        if (text.isEmpty())
+            return;
+        value = Regional::CSafeSng(text);
         isFound = true;
     }
 

@@ -33,6 +33,7 @@ TEST_F(CalculationsTest, ComputesWithFields) {
         bool bothKnown;
     } const cases[] = {
         {{known(u"A"_s, {}), known(u"b"_s, u"5"_s)}, "A,B", "\"A\"+\"B\"", 5, 8, false},
+        {{known(u"A"_s, u""_s), known(u"CYCLET"_s, u""_s)}, "B,A", "5+2*\"A\"", 5, 8, false}, // emptied again
         {{known(u"A"_s, u"1,5"_s)}, "a", "\"a\"*2", 3, 8, false}, // the names of a list keep their letters
         {{known(u"A"_s, u"3"_s)}, "A,CYCLET", "\"A\"*\"CYCLET\"", 24, 8, false},
         {{known(u"CycleT"_s, u"4"_s), known(u"CYCLEQ"_s, u"2"_s)},
