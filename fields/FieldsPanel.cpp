@@ -136,6 +136,8 @@ void FieldsPanel::PrepareEmptyFieldValues(const QString &machine) {
     for (Field &field : set) {
         if (hasNoValues)
             field.Values.clear();
+        if (field.FType == AutoNumberValue) // a part of it may be another field's value
+            field.FType = TextValue;
     }
     RefreshFieldsPanel(machine, true, true);
 }
@@ -225,7 +227,7 @@ void FieldsPanel::drawChoices(const Field &field, const modFields::FieldChoices 
         choices.valueList.isEmpty() ? choices.shownTexts() : Comv::Load(choices.valueList);
     lstF->clear();
     lstF->setMultiSelect(choosesSeveral);
-    if (!choosesSeveral && field.Mandat > 1)
+    if (!choosesSeveral && (field.Mandat > 1 || m_ignoresLocks))
         lstF->addItem({});
     lstF->addItems(texts);
 

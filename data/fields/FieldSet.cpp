@@ -185,7 +185,8 @@ void LoadOwnerFieldDefs(const QString &definitions, const QString &owner, const 
 void LoadAllFieldDefs(const QString &definitions, int kind, bool withButtons) {
     ClearFieldSet();
     QSet<QString> variables;
-    for (const ProF &definition : record::load<ProF>({.table = definitions})) {
+    // Without an owner they only keep the last number of a counter.
+    for (const ProF &definition : record::load<ProF>({.table = definitions, .where = u"Id2<>''"_s})) {
         const bool isButton = definition.FType == VarnekUtiCommon::ButtonValue;
         if ((isButton && !withButtons) || !applies(definition.IO, kind) || variables.contains(definition.Var))
             continue;

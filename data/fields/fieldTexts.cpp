@@ -16,16 +16,6 @@ QString GetFieldClassName(int fieldClass) {
     return names.value(fieldClass);
 }
 
-QString GetFieldDescByVar(const QString &definitions, const QString &variable) {
-    for (EdbRows rows(
-             {.table = definitions, .fields = u"Var,Desc"_s, .where = u"Var="_s + sqlText(variable)});
-         rows; rows.next()) {
-        if (rows.text("Var") == variable)
-            return rows.text("Desc");
-    }
-    return {};
-}
-
 static constexpr auto bracket = " ["_L1;
 
 QString AppendBracketNumber(const QString &text, double number) {
