@@ -125,6 +125,15 @@ int OrderList::rowOf(const QString &order) const {
     return row;
 }
 
+QStringList OrderList::successorsOf(const QString &order) const {
+    QStringList successors;
+    for (const sche::Row &row : m_rows) {
+        if (row.texts.predecessors.contains(order) && row.texts.predecessors.split(u',').contains(order))
+            successors << row.order.Id;
+    }
+    return successors;
+}
+
 void OrderList::insert(const sche::Row &row, int place) {
     m_rows.insert(place, row);
     grdSchedule->addItem(row.text(), place);

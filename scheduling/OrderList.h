@@ -39,6 +39,7 @@ public:
     const sche::Row &at(int row) const; // an empty one outside
     const sche &order(int row) const { return at(row).order; }
     int rowOf(const QString &order) const; // by its id; -1 without one
+    QStringList successorsOf(const QString &order) const;
     void insert(const sche::Row &row, int place);
     void replace(int row, const sche::Row &changed); // it keeps its place and its mark
     void remove(int row);

@@ -76,7 +76,11 @@ QList<sche> PendingChanges::orders() const {
 }
 
 void PendingChanges::addOrder(const sche &order, bool withQuantity) {
-    Waiting waiting{.order = order, .shown = {}, .withQuantity = withQuantity};
+    Waiting waiting{.order = order,
+                    .shown = {},
+                    .withQuantity = withQuantity,
+                    .belongings = {},
+                    .storedAt = order.MachDate};
     if (!withQuantity)
         waiting.order.Qt = 0;
     m_orders << waiting;

@@ -78,6 +78,7 @@ private:
         std::optional<sche> shown; // nothing: it is new
         bool withQuantity = false;
         OrderBelongings belongings = {};
+        QString storedAt = {}; // MachDate of the inputs and outputs of a new one
     };
     enum class Outcome { Written, Refused, Failed };
 

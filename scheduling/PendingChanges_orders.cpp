@@ -321,7 +321,9 @@ PendingChanges::Outcome PendingChanges::insert(const Waiting &waiting) {
                         .Id_Author = order.Id_Author,
                         .Created = order.Created,
                         .DueDate = order.DueDate};
-            return order.Insert(&error) && period.Insert(&error);
+            return order.Insert(&error) && period.Insert(&error) &&
+                   (order.MachDate == waiting.storedAt || moveMaterials(order, error)) &&
+                   writeBelongings(order, waiting.belongings, error); // it may have been changed since
         },
         &error);
     if (!isStored) {

@@ -145,7 +145,11 @@ void frmSchedule::deleteLink() {
     const QString order = orderAt(successor);
     g2aGantt1->removeSelected();
     m_pending.removeLink(order, predecessor);
-    changeLinks(order, [&](QStringList &predecessors, QStringList &types) {
+    forgetLink(order, predecessor);
+}
+
+void frmSchedule::forgetLink(const QString &successor, const QString &predecessor) {
+    changeLinks(successor, [&](QStringList &predecessors, QStringList &types) {
         for (qsizetype i = predecessors.size() - 1; i >= 0; --i) {
             if (predecessors[i] != predecessor)
                 continue;

@@ -232,6 +232,8 @@ void frmSchedule::removeOrder(const QString &order) {
         g2aGantt1->removeRow(task);
     showIssue(order, {}, {});
     m_pending.deleteOrder(order, hasBegun);
+    for (const QString &successor : m_orders.successorsOf(order))
+        forgetLink(successor, order);
 }
 
 void frmSchedule::deleteSelected() {

@@ -199,6 +199,27 @@ TEST_F(PendingChangesTest, BringsInputsAndFieldsWithTheChange) {
     EXPECT_EQ(stored(), u"newO1 F-204"_s);
 }
 
+// Nothing of it is stored, but its inputs are.
+TEST_F(PendingChangesTest, ANewOrderMayChangeBeforeItIsWritten) {
+    database().run(u"INSERT INTO z9prof (Id,Id2,`Desc`,Var) VALUES ('F1','P1','Mould','MOULD');"
+                   "INSERT INTO z9tsio (Id,Id2,MachDate,IO,Id_Prod) VALUES "
+                   "('a','O2','M1020240502080000',1,'P1'),('b','O3','M1020240502080000',1,'P1'),"
+                   "('c','later','M1020240502080000',1,'P2')"_s);
+    for (const char *id : {"O2", "O3"}) {
+        const sche added = newOrder(QString::fromLatin1(id));
+        pending.addOrder(added);
+        sche moved = added;
+        moved.MachDate = u"M120240503080000"_s;
+        pending.changeOrder(added, moved);
+    }
+    const sche last = *pending.order(u"O3"_s);
+    pending.changeOrder(last, last, false, {{{u"MOULD"_s, {u"F-204"_s}}}, u"later"_s});
+    ASSERT_TRUE(pending.apply()) << messages.texts.join(u'|').toStdString();
+    EXPECT_EQ(database().run(u"SELECT Id,Id2,MachDate FROM z9tsio ORDER BY Id"_s),
+              u"a\tO2\tM120240503080000\nc\tO3\tM120240503080000\n"_s);
+    EXPECT_EQ(database().run(u"SELECT Id2,Val FROM z9prfi"_s), u"O3\tF-204\n"_s);
+}
+
 TEST_F(PendingChangesTest, KeepsWhatCouldNotBeWritten) {
     add(u"O2"_s, u"M120240503080000"_s, u"B-10"_s, Scst::Draft);
     pending.addOrder(newOrder(u"O2"_s)); // that id exists
