@@ -6,7 +6,6 @@
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
 #include "core/ui/typedValues.h"
-#include "data/area/Line.h"
 #include "data/machine/Mtp2.h"
 #include "data/machine/Tius.h"
 #include "data/order/Scsc.h"
@@ -142,16 +141,18 @@ void OrderImport::checkPlace(Row &row) {
     const QString line = row[LineId].trimmed();
     if (!m_lines.contains(line)) {
         Line area;
-        m_lines.insert(line, area.LoadRecord(line) && !area.Desc.isEmpty() ? area.Id : QString());
+        m_lines.insert(line, area.LoadRecord(line) && !area.Desc.isEmpty() ? area : Line());
     }
-    row.refuseIf(m_lines.value(line).isEmpty(), LineId);
+    row.refuseIf(m_lines.value(line).Id.isEmpty(), LineId);
     // The database finds "m1 " as well; from here on everybody calls it as it is called.
-    row[LineId] = m_lines.value(line);
+    row[LineId] = m_lines.value(line).Id;
+    row[LineDescription] = m_lines.value(line).Desc;
     row[MachineId] = row[MachineId].trimmed();
     if (!row[MachineId].isEmpty()) {
         row.machine = known(m_machines, row[MachineId]);
         row.refuseIf(!row.machine, MachineId);
         row[MachineId] = row.machine.value_or(Mach()).Id;
+        row[MachineDescription] = row.machine.value_or(Mach()).Desc;
     }
 }
 

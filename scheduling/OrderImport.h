@@ -1,5 +1,6 @@
 // Rows of a file as new orders: what they say is checked as if somebody had typed it.
 #pragma once
+#include "data/area/Line.h"
 #include "data/machine/Mach.h"
 #include "data/order/Prod.h"
 #include "scheduling/OrderPlanner.h"
@@ -29,7 +30,7 @@ private:
     void checkTexts(Row &row);
     void estimate(Row &row);
 
-    QHash<QString, QString> m_lines; // as they are called; empty: there is none with a description
+    QHash<QString, Line> m_lines; // an empty one: there is none with a description
     QHash<QString, std::optional<Mach>> m_machines;
     QHash<QString, std::optional<Prod>> m_products;
 };

@@ -105,7 +105,7 @@ private:
             return !hasStatusAbove(Scst::Scheduled) || refuse(f.txtStartedDate, u"OrderNeedStart"_s);
         }
         const bool isOther = f.startAndEnd().mid(0, 2) != f.m_shownStartAndEnd.mid(0, 2);
-        if (isOther && m_status == Scst::Scheduled)
+        if (isOther && m_status <= Scst::Scheduled) // its machine would have worked on it since then
             return refuse(f.cmbStatus, u"OrderNeedStart"_s);
         if (!isDate(f.txtStartedDate))
             return refuseType(f.txtStartedDate, DateValue);

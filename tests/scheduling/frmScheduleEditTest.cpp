@@ -136,6 +136,7 @@ TEST_F(OrderDialogTest, RefusesWithTheFirstReason) {
         {"txtOrderId", "A|B", "These characters are not allowed"},
         {"txtRef", "R]", "These characters are not allowed"},
         {"txtDueDateDate", "01/05/2024", "Please check the dates."},
+        {"txtStartedDate", "02/05/2024", "start date and the status"},
         {"txtEndedDate", "02/05/2024", "needs a status after"},
         {"txtURL", "nothing", "URL: nothing"},
         {"txtProduct", "P9", "This field must not be empty."},
