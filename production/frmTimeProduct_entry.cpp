@@ -90,7 +90,10 @@ void frmTimeProduct::leaveOrder() {
     if (BolFilling || m_machine.LimProdToSche == 0 || orderId.isEmpty() || orderId == StrLastOrder)
         return;
     StrLastOrder = orderId;
-    const QString product = sche::GetResultByOrderId(orderId);
+    sche order; // on another machine the same number may stand for another product
+    const QString product = order.GetRecordByProcessAndOrder(StrId_Process, orderId)
+                                ? order.Id_Prod
+                                : sche::GetResultByOrderId(orderId);
     if (product.isEmpty() || product == txtProductId->text())
         return;
     txtProductId->setText(product);

@@ -96,8 +96,9 @@ int failingStep(const ChangedProduction &change, int leftOut) {
         return OfConsumption;
     if (!rewriteRow(change))
         return Record;
-    const bool isMoved =
-        before.PN != after.PN || change.prodTypeBefore != change.prodType || before.Qt != after.Qt;
+    // At another time another part of the order was at work, or none.
+    const bool isMoved = before.PN != after.PN || before.MachDate != after.MachDate ||
+                         change.prodTypeBefore != change.prodType || before.Qt != after.Qt;
     if (!isMoved)
         return 0;
     if (leftOut & Orders) {

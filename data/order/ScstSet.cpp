@@ -4,13 +4,15 @@
 
 using namespace Qt::StringLiterals;
 
-bool ScstSet::checkIfStarting(const QString &order, const QString &machine, const QString &dateTime) {
-    return bool(
-        EdbRows({.table = u"Scst"_s,
-                 .fields = u"Id"_s,
-                 .where = u"Id2=%1 AND Id_Mach=%2 AND Status=%3 AND Created=%4"_s.arg(
-                     sqlText(order), sqlText(machine), QString::number(Scst::Working), sqlText(dateTime)),
-                 .limit = 1}));
+bool ScstSet::checkIfStarting(const QString &orderId, const QString &machine, const QString &dateTime) {
+    return bool(EdbRows(
+        {.table = u"Scst"_s,
+         .fields = u"z9scst.Id"_s,
+         .where = u"z9sche.OrderId=%1 AND z9scst.Id_Mach=%2 AND z9scst.Status=%3 AND z9scst.Created=%4"_s.arg(
+             sqlText(orderId), sqlText(machine), QString::number(Scst::Working), sqlText(dateTime)),
+         .join1 = u"Sche"_s,
+         .whereJoin1 = u"z9scst.Id2=z9sche.Id"_s,
+         .limit = 1}));
 }
 
 QStringList ScstSet::GetMachs(const QString &orderId) {

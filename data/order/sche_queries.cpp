@@ -274,8 +274,7 @@ bool sche::GetRecordByComment(const QString &beginning) {
 
 bool sche::checkIfStartingProduction(const QString &machine, const QString &orderId,
                                      const QString &dateTime) {
-    const auto order = firstOf(byNumber(orderId), u"Id"_s);
-    return order && ScstSet::checkIfStarting(order->Id, machine, dateTime);
+    return ScstSet::checkIfStarting(orderId, machine, dateTime);
 }
 
 QString sche::getLastWorkingDateTime(const QString &orderId) {

@@ -419,6 +419,23 @@ TEST_F(RecordingTest, ACorrectionBeforeTheOrderIsAskedAbout) {
     }
 }
 
+TEST_F(RecordingTest, ARecordCountsForTheOrderOfItsTime) {
+    const double before = made(orderId);
+    const QString start = rows(u"SELECT Started FROM z9sche WHERE OrderId='%1'"_s.arg(orderId));
+    ASSERT_TRUE(window.ShowIt({.machine = u"PK01"_s,
+                               .from = VarnekUtiCommon::StampAfter(start, -600),
+                               .to = window.StrDateTimeLimit}));
+    willType({u"5"_s});
+    press(u"cmdIns1Prod"_s);
+    press(u"cmdEditProd"_s);
+    enter(u"txtTime"_s, VarnekUtiCommon::StampToTimeText(VarnekUtiCommon::StampAfter(start, -60)));
+    press(u"cmdModify"_s);
+    EXPECT_EQ(made(orderId), before) << told.join(u'|').toStdString();
+    enter(u"txtTime"_s, VarnekUtiCommon::StampToTimeText(VarnekUtiCommon::StampAfter(start, 60)));
+    press(u"cmdModify"_s);
+    EXPECT_EQ(made(orderId), before + 5) << told.join(u'|').toStdString();
+}
+
 // The list shows three decimals; the record has them all.
 TEST_F(RecordingTest, SmallQuantitiesStayWhole) {
     willType({u"0.0004"_s});
@@ -595,6 +612,20 @@ TEST_F(RecordingTest, QuantitiesHaveLimits) {
                                          : QStringList(VarnekLan::GetMessageText(c.told, percent, u"100"_s)))
             << &c - cases;
     }
+}
+
+// On other machines the same number may stand for another product.
+TEST_F(RecordingTest, AnOrderNumberBringsWhatThisMachineMakes) {
+    rows(u"UPDATE z9mach SET LimProdToSche=1; INSERT INTO z9sche (Id,MachDate,OrderId,Id_Prod) VALUES "
+         "('X','A120240101000000','%1','BOX200')"_s.arg(orderId));
+    window.StrId_Process.clear();
+    ASSERT_TRUE(window.ShowIt({.machine = u"PK01"_s}));
+    press(u"cmdEditProd"_s);
+    for (const QString &number : {u"UNKNOWN"_s, orderId}) {
+        enter(u"txtPN"_s, number);
+        emit control<ui::TextBox>(u"txtPN"_s).lostFocus();
+    }
+    EXPECT_EQ(control<ui::TextBox>(u"txtProductId"_s).text(), u"BOX100"_s);
 }
 
 // A machine that produces for orders: their targets count, and their rules.

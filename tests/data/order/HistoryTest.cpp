@@ -38,8 +38,10 @@ TEST_F(HistoryTest, FindsTheOrderThatHasNotLeft) {
     EXPECT_EQ(period.Status, Scst::Paused); // loaded all the same
     EXPECT_TRUE(Scst::OrderWasStoppedAfter(u"O2"_s, u"20240105095959"_s));
     EXPECT_FALSE(Scst::OrderWasStoppedAfter(u"O2"_s, u"20240105100000"_s));
-    EXPECT_TRUE(ScstSet::checkIfStarting(u"O2"_s, u"M1"_s, u"20240105090000"_s));
-    EXPECT_FALSE(ScstSet::checkIfStarting(u"O2"_s, u"M1"_s, u"20240105100000"_s));
+    database().run(u"INSERT INTO z9sche (Id,MachDate,OrderId) VALUES ('O1','M120240105080000','A-10'),"
+                   "('O2','M120240105090000','A-10')"_s); // parts of one order
+    EXPECT_TRUE(sche::checkIfStartingProduction(u"M1"_s, u"A-10"_s, u"20240105090000"_s));
+    EXPECT_FALSE(sche::checkIfStartingProduction(u"M1"_s, u"A-10"_s, u"20240105100000"_s));
 }
 
 TEST_F(HistoryTest, MovesStartsWholeOrNotAtAll) {
