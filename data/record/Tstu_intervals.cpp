@@ -55,12 +55,15 @@ QString Tstu::MachGetProductiveDateTime(const QString &dbTable, const QString &n
     qint32 sum = 0;
     qint32 sumBefore = 0;
     bool stillProductive = false;
+    QString knownUntil = since; // behind it every hour counts, as on a machine without a plan
     if (const auto running = record::loadFrom<Tstu>(lastBefore(dbTable, machine, since, productive));
         !running.isEmpty()) {
         const QString &end = running.first().EndTime;
         stillProductive = end.isEmpty();
-        if (end > since)
+        if (end > since) {
             sum = SecondsBetween(since, end);
+            knownUntil = end;
+        }
     }
     QString start = since;
     if (sum < secs) {
@@ -72,13 +75,14 @@ QString Tstu::MachGetProductiveDateTime(const QString &dbTable, const QString &n
             if (std::exchange(stillProductive, false))
                 sum += SecondsBetween(since, start);
             sum += period.EndTime.isEmpty() ? std::max(0, SecondsBetween(start, now)) : period.Secs;
+            knownUntil = period.EndTime.isEmpty() ? std::max(start, now) : period.EndTime;
         }
     }
     if (stillProductive)
         return StampAfter(since, secs);
     const bool reached = sum >= secs;
     secs -= reached ? sumBefore : sum;
-    return StampAfter(reached ? start : since, secs);
+    return StampAfter(reached ? start : knownUntil, secs);
 }
 
 static EdbQuery productionStarts(const QString &machine, const QString &from, const QString &to) {

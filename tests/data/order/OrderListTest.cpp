@@ -91,7 +91,7 @@ TEST_F(OrderListTest, ShowsWhatWasAskedFor) {
         {{.orderId = u"B-10"_s}, u"FREE"_s},
         {{.from = u"20240105093000"_s, .to = u"20240105103000"_s}, u"ENDED"_s},
         {{.from = u"20240105103000"_s, .to = u"20240105113000"_s, .activeOnly = true}, u"WORKS FREE"_s},
-        {{.from = u"20240105103000"_s}, u"WORKS ENDED FREE"_s}, // until now
+        {{.from = u"20240105103000"_s}, u"WORKS ENDED FREE"_s},                 // until now
         {{.from = u"20240106000000"_s, .to = u"20240107000000"_s}, u"ENDED"_s}, // then, not planned for it
         {{.search = u"a-3"_s}, u"ENDED"_s},
         {{.status = Scst::Ended, .withPredecessors = true}, u"WORKS ENDED"_s},
@@ -212,6 +212,8 @@ TEST_F(OrderListTest, CountsOnlyProductiveTime) {
     EXPECT_EQ(GetProductiveEndTime(now, u"M1"_s, u"20240105080000"_s, 3 * 3600), u"20240105130000"_s);
     EXPECT_EQ(GetProductiveEndTime(now, u"M1"_s, u"20240105080000"_s, 1800), u"20240105083000"_s);
     EXPECT_EQ(GetProductiveEndTime(now, u"M1"_s, u"20240105093000"_s, 3600), u"20240105123000"_s);
+    // The plan ends before the order does.
+    EXPECT_EQ(GetProductiveEndTime(now, u"M1"_s, u"20240105080000"_s, 12 * 3600), u"20240105220000"_s);
     // Closed since half past eight, with half of the order to make.
     database().run(u"INSERT INTO z9tstu (Id,MachDate,Id_TU,EndTime,Secs) VALUES "
                    "('2','M1020240105080000','RUN','20240105083000',1800)"_s);

@@ -105,7 +105,7 @@ TEST_F(PeriodQuestionsTest, ProductiveTime) {
     };
     EXPECT_EQ(end(u"M1"_s, 3600), u"0930 1800"_s);
     EXPECT_EQ(end(u"M2"_s, 3600), u"0900 3600"_s);
-    EXPECT_EQ(end(u"M1"_s, 7200), u"0830 1800"_s); // so many are missing
+    EXPECT_EQ(end(u"M1"_s, 7200), u"1030 1800"_s); // so many are missing
     EXPECT_EQ(Tstu::DateTimeToProduction(u"M1"_s, stamp(u"0900"_s)), stamp(u"0900"_s));
     EXPECT_EQ(Tstu::DateTimeToProduction(u"M1"_s, stamp(u"0901"_s)), QString());
 }
