@@ -299,6 +299,15 @@ void frmAutoCont::connectGrids() {
     };
     follow(mshAuto, mshChkAuto);
     follow(mshChkAuto, mshAuto);
+    // Bars that come and go move one of them without a word.
+    for (ui::FlexGrid *grid : {mshAuto, mshChkAuto})
+        connect(
+            grid, &ui::GridBase::extentChanged, this,
+            [this] {
+                mshChkAuto->setTopRow(mshAuto->topRow());
+                mshAuto->setTopRow(mshChkAuto->topRow());
+            },
+            Qt::QueuedConnection);
 }
 
 // The same on both sides: a finger hits a row, and a row its ticks.

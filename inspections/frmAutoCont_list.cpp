@@ -349,11 +349,11 @@ bool frmAutoCont::SelectTaskRow(int row, int shift) {
     }
     {
         const ScopedValue showing(m_isShowing, true);
-        for (ui::FlexGrid *grid : {mshAuto, mshChkAuto}) {
+        for (ui::FlexGrid *grid : {mshAuto, mshChkAuto})
             grid->setRow(row);
-            grid->ensureRowVisible(row);
-        }
+        mshAuto->ensureRowVisible(row);
         mark(row, m_view == ListView ? shift : 0);
+        mshChkAuto->setTopRow(mshAuto->topRow()); // marking may scroll, and a tick stands beside its task
     }
     const bool mayManage = CurrentPerson().HasRole(Pers::Administrator);
     cmdStart->setEnabled(true);

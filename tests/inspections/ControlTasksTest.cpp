@@ -278,3 +278,25 @@ TEST_F(ControlTasksTest, ALinkLeadsToItsTask) {
     EXPECT_FALSE(window.ShowIn(u"GONE"_s, nullptr));
     EXPECT_EQ(told, QStringList(texts(u"LINKNOTFOUND"_s)));
 }
+
+// A press on a tick answers the task beside it.
+TEST_F(ControlTasksTest, TicksStandBesideTheirTasks) {
+    for (int i = 3; i <= 15; ++i)
+        add(QString::number(i), u"IM03-FIRST"_s, i);
+    open(0);
+    QApplication::processEvents();
+    auto &ticks = control<ui::FlexGrid>(u"mshChkAuto"_s);
+    auto &bar = control<ui::ScrollBar>(u"scrVert"_s);
+    bar.setValue(bar.max());
+    const int top = grid().topRow();
+    EXPECT_EQ(ticks.topRow(), top);
+    hand::click(grid(), grid().cellRect(top, 1).center()); // the one above comes into sight
+    EXPECT_EQ(grid().topRow(), top - 1);
+    EXPECT_EQ(ticks.topRow(), top - 1);
+    bar.setValue(bar.max());
+    for (const QSize size : {QSize(1733, 842), QSize(800, 600), QSize(1920, 1080)}) {
+        window.resize(size);
+        QApplication::processEvents();
+        EXPECT_EQ(ticks.topRow(), grid().topRow()) << size.width();
+    }
+}
