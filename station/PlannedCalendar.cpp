@@ -3,11 +3,13 @@
 #include "core/common/Regional.h"
 #include "core/common/modCommon.h"
 #include "core/db/keyRange.h"
+#include "core/db/requireAnswer.h"
 #include "data/machine/Mtp1.h"
 #include "data/machine/Tius.h"
 #include "data/people/Shif.h"
 #include "data/record/Tstu.h"
 #include "data/record/modExceptions.h"
+#include "station/Settings.h"
 #include "station/database.h"
 #include "station/machineStates.h"
 
@@ -18,7 +20,6 @@ using VarnekUtiCommon::DateToStamp;
 
 namespace {
 
-constexpr int days = 14;
 const QString closed = u"UNS"_s;
 const QString byPersons; // stays as it is
 
@@ -50,9 +51,18 @@ bool contains(const Period &period, const QDateTime &moment) {
     return period.start <= moment && moment < period.end;
 }
 
-// Those with date rules: only they need a look at these.
-QStringList withDateRules(const QString &table, const QString &column) {
-    return database::query(u"SELECT DISTINCT %1 FROM %2"_s.arg(column, sqlTable(table)))->texts(0);
+// Programs look ahead so far; what is not planned there counts as closed.
+int daysAhead() {
+    return std::max(1, settings().number(u"RealTimeDays"_s));
+}
+
+using DateRules = QHash<QString, QList<modExceptions::DateRule>>; // by upper-case id
+DateRules dateRules(const QString &table, const QString &column) {
+    const QStringList ids =
+        database::query(u"SELECT DISTINCT %1 FROM %2"_s.arg(column, sqlTable(table)))->texts(0);
+    const auto rules = modExceptions::LoadRules(table, column, ids);
+    requireAnswer();
+    return rules.value_or(DateRules());
 }
 
 QDateTime at(const QDate &day, const QTime &time) {
@@ -62,19 +72,17 @@ QDateTime at(const QDate &day, const QTime &time) {
 // Returns the shifts that don't count on their dates.
 QList<Period> putShifts(QList<Period> &plan, const QString &machine, const QDate &today) {
     const QString production = machineStates::production(machine);
-    const QStringList withRules = withDateRules(u"Shie"_s, u"Id_Shift"_s);
+    const DateRules rules = dateRules(u"Shie"_s, u"Id_Shift"_s);
     QList<Period> free;
     for (const Shif &shift : record::load<Shif>({.table = u"Shif"_s})) {
         const QTime from = QTime::fromString(shift.TimeStart, u"HH:mm"_s);
         const QTime to = QTime::fromString(shift.TimeEnd, u"HH:mm"_s);
         if (!from.isValid() || !to.isValid())
             continue;
-        for (int day = -1; day <= days; ++day) { // one may have begun yesterday
+        for (int day = -1; day <= daysAhead(); ++day) { // one may have begun yesterday
             const QDateTime start = at(today.addDays(day), from);
             const QDateTime end = at(today.addDays(to <= from ? day + 1 : day), to);
-            if (!withRules.contains(shift.Id) ||
-                modCommon::CheckActionExceptions(u"Shie"_s, u"Id_Shift"_s, shift.Id,
-                                                 {machine, start, production}))
+            if (modExceptions::AllowMoment(rules.value(shift.Id.toUpper()), {machine, start, production}))
                 put(plan, {start, end, production});
             else
                 free << Period{start, end, closed};
@@ -86,7 +94,7 @@ QList<Period> putShifts(QList<Period> &plan, const QString &machine, const QDate
 // Breaks, cleaning and the like; the machine's own time goes before that of the state. A free shift has none.
 void putFixedTimes(QList<Period> &plan, const QList<Period> &free, const QString &machine,
                    const QDate &today) {
-    const QStringList withRules = withDateRules(u"TiEx"_s, u"Id_TU"_s);
+    const DateRules rules = dateRules(u"TiEx"_s, u"Id_TU"_s);
     const QList<Period> shifts = plan;
     const auto counts = [&](const QString &id, const QDateTime &start) {
         const auto during =
@@ -95,9 +103,7 @@ void putFixedTimes(QList<Period> &plan, const QList<Period> &free, const QString
         const bool isFree = state == closed && std::ranges::any_of(free, [&](const Period &shift) {
                                 return contains(shift, start);
                             });
-        return !isFree &&
-               (!withRules.contains(id) ||
-                modCommon::CheckActionExceptions(u"TiEx"_s, u"Id_TU"_s, id, {machine, start, state}));
+        return !isFree && modExceptions::AllowMoment(rules.value(id.toUpper()), {machine, start, state});
     };
     for (const QString &id : Mtp1::LoadIds(machine)) {
         Mtp1 own;
@@ -108,7 +114,7 @@ void putFixedTimes(QList<Period> &plan, const QList<Period> &free, const QString
         const QTime time = QTime::fromString(isOwn ? own.ScheTime : state.ScheTime, u"HHmm"_s);
         const int weekDays = isOwn ? own.WDays : state.WDays;
         const int minutes = isOwn && own.MaxTime > 0 ? own.MaxTime : state.MaxTime;
-        for (int day = 0; time.isValid() && minutes > 0 && day <= days; ++day) {
+        for (int day = 0; time.isValid() && minutes > 0 && day <= daysAhead(); ++day) {
             const QDate date = today.addDays(day);
             constexpr int week = 7; // Sunday is the first day
             if (VarnekUtiCommon::IsBitSet(weekDays, date.dayOfWeek() % week) && counts(id, at(date, time)))
@@ -130,8 +136,10 @@ void putPersonsPlans(QList<Period> &plan, const QString &machine, const QString 
                    VarnekUtiCommon::StampToDate(planned.EndTime), byPersons});
 }
 
-// The former plan goes. A period that has begun before ends there, unless the machine stays in that state.
-void removeFormer(QList<Period> &plan, const QString &machine, const QString &from) {
+// The former plan, as far as it goes. A period that has begun before ends there, unless the machine stays in
+// that state.
+QList<Tstu> takeFormer(QList<Period> &plan, const QString &machine, const QString &from) {
+    QList<Tstu> replaced;
     for (const Tstu &former : plannedBy(machine, u"='CENTRAL'"_s, from)) {
         const QDateTime start = VarnekUtiCommon::StampToDate(former.StartTime());
         if (former.StartTime() < from && former.Id_TU != plan.first().state) {
@@ -142,21 +150,42 @@ void removeFormer(QList<Period> &plan, const QString &machine, const QString &fr
             continue;
         }
         plan.first().start = std::min(plan.first().start, start);
-        database::write(ChangeRecord::remove(u"TSTF"_s).where(u"Id"_s, former.Id));
+        replaced << former;
+    }
+    return replaced;
+}
+
+// What differs: most days were planned so before.
+void replace(QList<Tstu> former, QList<Tstu> rows) {
+    const auto essence = [](const Tstu &row) { return std::tie(row.MachDate, row.EndTime, row.Id_TU); };
+    rows.removeIf([&](const Tstu &row) {
+        const auto same = std::ranges::find(former, essence(row), essence);
+        if (same == former.end())
+            return false;
+        former.erase(same);
+        return true;
+    });
+    for (const Tstu &row : std::as_const(former))
+        database::write(ChangeRecord::remove(u"TSTF"_s).where(u"Id"_s, row.Id));
+    for (const Tstu &row : std::as_const(rows)) {
+        ChangeRecord change = ChangeRecord::insert(u"TSTF"_s);
+        record::addValues(change, row);
+        database::write(change);
     }
 }
 
 void build(const QString &machine, const QString &from) {
     const QString now = VarnekUtiCommon::GetNowStamp();
     const QDateTime start = VarnekUtiCommon::StampToDate(from);
-    QList<Period> plan{{start, start.addDays(days), closed}};
+    QList<Period> plan{{start, start.addDays(daysAhead()), closed}};
     const QList<Period> free = putShifts(plan, machine, start.date());
     putFixedTimes(plan, free, machine, start.date());
     putPersonsPlans(plan, machine, from);
 
     DbTransaction transaction;
     Tstu::HoldTimeLine(machine); // another program may be planning, too
-    removeFormer(plan, machine, from);
+    const QList<Tstu> former = takeFormer(plan, machine, from);
+    QList<Tstu> rows;
     for (qsizetype i = 0; i < plan.size(); ++i) {
         Period period = plan[i];
         while (i + 1 < plan.size() && plan[i + 1].state == period.state)
@@ -171,10 +200,9 @@ void build(const QString &machine, const QString &from) {
         row.Secs = qint32(period.start.secsTo(period.end));
         row.Id_Author = u"CENTRAL"_s;
         row.Created = now;
-        ChangeRecord change = ChangeRecord::insert(u"TSTF"_s);
-        record::addValues(change, row);
-        database::write(change);
+        rows << row;
     }
+    replace(former, rows);
     transaction.commit();
 }
 

@@ -69,6 +69,11 @@ bool BuildDateExceptionFilter(const QList<DateRule> &rules, const Moment &moment
     });
 }
 
+bool AllowMoment(const QList<DateRule> &rules, const Moment &moment) {
+    return (!BuildIncludeFilter(rules) || BuildDateExceptionFilter(rules, moment, true)) &&
+           !BuildDateExceptionFilter(rules, moment, false);
+}
+
 } // namespace modExceptions
 
 QStringList modCommon::AllowedByExceptions(const QString &table, const QString &keyColumn, QStringList keys,
@@ -79,11 +84,7 @@ QStringList modCommon::AllowedByExceptions(const QString &table, const QString &
     const auto rulesOf = LoadRules(table, keyColumn, keys);
     if (!rulesOf)
         return {};
-    keys.removeIf([&](const QString &key) {
-        const QList<DateRule> rules = rulesOf->value(key.toUpper());
-        return (BuildIncludeFilter(rules) && !BuildDateExceptionFilter(rules, moment, true)) ||
-               BuildDateExceptionFilter(rules, moment, false);
-    });
+    keys.removeIf([&](const QString &key) { return !AllowMoment(rulesOf->value(key.toUpper()), moment); });
     return keys;
 }
 

@@ -30,6 +30,8 @@ struct Moment {
 bool BuildIncludeFilter(const QList<DateRule> &rules);
 // Does any rule that includes, or excludes, apply at that moment?
 bool BuildDateExceptionFilter(const QList<DateRule> &rules, const Moment &moment, bool include);
+// Does a shift, time usage or task with these rules count then?
+bool AllowMoment(const QList<DateRule> &rules, const Moment &moment);
 
 } // namespace modExceptions
 

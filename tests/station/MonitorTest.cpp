@@ -257,6 +257,10 @@ TEST_F(MonitorTest, PlansWhenMachinesProduce) {
                     "a.MachDate<=b.MachDate AND a.EndTime>MID(b.MachDate,5)"_s),
               u"0"_s);
 
+    // As far as programs look ahead.
+    EXPECT_GT(value(u"SELECT MAX(EndTime) FROM z9tstf WHERE Id_Author='CENTRAL'"_s),
+              VarnekUtiCommon::StampAfter(now, 89 * 24 * 3600));
+
     // Again: the present state goes on, and no row is there twice.
     database().run(u"DELETE FROM z9tstf WHERE Id='F'"_s);
     const QString first = u"SELECT CONCAT(MIN(MachDate),' ',COUNT(*)) FROM z9tstf"_s;
