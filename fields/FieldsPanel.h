@@ -54,6 +54,11 @@ public:
     bool HasEmptyMandatoryField() { return HasEmptyMandatoryFieldForStage({}); }
     bool HasEmptyMandatoryFieldForStage(const modFields::Stage &stage);
 
+    // Enter leads from this control to the next field: windows leave the key alone then.
+    bool leadsOn(const ui::Control *active) const {
+        return active == txtF && cmdRight->visible() && cmdRight->enabled();
+    }
+
     void AutoIncrementFieldValue();
     // Lets the add-on answer the button field that is shown, and shows its answer. Without values those of
     // the field count.

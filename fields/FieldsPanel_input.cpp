@@ -26,7 +26,7 @@ void FieldsPanel::connectBox() {
         code = 0;
         if (ValidateFieldValue())
             return;
-        if (cmdRight->visible() && cmdRight->enabled())
+        if (leadsOn(txtF))
             ScrollFieldsRight();
         emit left();
     });

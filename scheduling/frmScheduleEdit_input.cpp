@@ -71,7 +71,8 @@ void frmScheduleEdit::connectEntries() {
 }
 
 void frmScheduleEdit::keyDown(int &code) {
-    if (dynamic_cast<ui::ListBox *>(activeControl())) // it knows these keys itself
+    const bool isFieldsKey = code == ui::KeyEnter && m_fields.leadsOn(activeControl());
+    if (isFieldsKey || dynamic_cast<ui::ListBox *>(activeControl())) // they know these keys themselves
         return;
     if (code == ui::KeyEscape)
         cancel();

@@ -218,6 +218,25 @@ TEST_F(OrderDialogTest, AsksBeforeAStartOrTypedValuesAreLost) {
     EXPECT_TRUE(sche::ExistsById(u"O1"_s));
 }
 
+// The last Enter accepts the order.
+TEST_F(OrderDialogTest, EnterLeadsFromFieldToField) {
+    database().run(u"INSERT INTO z9prof (Id,Id2,`Order`,Var,FType,MaxLength) VALUES ('F1','P1',1,'LOT',4,50),"
+                   "('F2','P1',2,'NOTE',4,50)"_s);
+    sche order = add(u"O1"_s, u"M120240502080000"_s, u"A-10"_s, Scst::Draft);
+    order.DueDate = u"20240503080000"_s;
+    open(frmScheduleEdit::Change, order);
+    ui::TextBox &field = box(u"txtF"_s);
+    field.setFocus();
+    for (const QString &text : {u"L7"_s, u"dry"_s}) {
+        EXPECT_TRUE(screen.replaced.isEmpty());
+        hand::type(field, text);
+        hand::key(field, Qt::Key_Return);
+    }
+    ASSERT_EQ(screen.replaced.size(), 1) << messages.texts.join(u'|').toStdString();
+    EXPECT_EQ(screen.replaced[0].belongings.fields.value(u"LOT"_s), QStringList(u"L7"_s));
+    EXPECT_EQ(screen.replaced[0].belongings.fields.value(u"NOTE"_s), QStringList(u"dry"_s));
+}
+
 TEST_F(OrderDialogTest, MakesAnOrderOfEachStepOfARoute) {
     database().run(u"INSERT INTO z9rout (Id,`Desc`,Id_Prod) VALUES ('R1','Standard','P1');"
                    "INSERT INTO z9rous (Id,Id2,Step,Id_Mach,`Desc`,CycleT,CycleQ) VALUES "
