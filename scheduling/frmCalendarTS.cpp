@@ -268,9 +268,9 @@ void frmCalendarTS::selectState(const Appointment *item) {
         m_selectedPeriod = {stamp(item->InitialHour), stamp(item->FinalHour)};
         lblStatusDetail->setBackColor(item->Color);
         modGUI_Uti::SetContrastForeColor(lblStatusDetail);
-        lblStatusDetail->setCaption(u"%1 (%2 %3)"_s.arg(item->Text)
-                                        .arg(item->Duration())
-                                        .arg(VarnekLan::TranslateText(u"lblMin"_s).toLower().remove(u':')));
+        lblStatusDetail->setCaption(
+            u"%1 (%2 %3)"_s.arg(item->Text, QString::number(item->Duration()),
+                                VarnekLan::TranslateText(u"lblMin"_s).toLower().remove(u':')));
     }
     lblStatusDetail->setVisible(item);
     enableCommands();

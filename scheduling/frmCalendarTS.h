@@ -48,7 +48,8 @@ private:
     void chooseState();
     void InsertFutureStatus(const QString &timeUsage);
     std::optional<Period> askPeriod(const QString &timeUsage) const;
-    bool plan(const QString &machine, const QString &timeUsage, const Period &period, const QString &comment);
+    bool plan(const QString &machine, const QString &timeUsage, const Period &period, const QString &comment,
+              QSet<qint64> &toldLimits);
     void tellComment(const QString &machine, const QString &comment, const QString &id) const;
     void deleteSelected();
 

@@ -82,20 +82,24 @@ void frmCalendarTS::InsertFutureStatus(const QString &timeUsage) {
     }
     const ui::WaitCursor wait(this);
     const QStringList machines = machine().isEmpty() ? m_machines.mid(1) : QStringList{machine()};
+    QSet<qint64> toldLimits;
     for (const QString &one : machines) {
-        if (!plan(one, timeUsage, *period, comment))
+        if (!plan(one, timeUsage, *period, comment, toldLimits))
             break;
     }
     refresh();
 }
 
-// False when it could not be stored: nobody wants to hear that once for each machine.
+// False when it could not be stored: nobody wants to hear that once for each machine, nor of a limit that
+// many of them have.
 bool frmCalendarTS::plan(const QString &machine, const QString &timeUsage, const Period &period,
-                         const QString &comment) {
+                         const QString &comment, QSet<qint64> &toldLimits) {
     const modMain::LimitedPeriod limited =
         modMain::GetMachineMaxTimeAndNext(machine, timeUsage, period.start, period.end);
     if (limited.isCut()) {
-        VarnekLan::ShowMessage(u"MaxTime"_s, timeUsage, QString::number(limited.secs / 60));
+        if (!toldLimits.contains(limited.secs))
+            VarnekLan::ShowMessage(u"MaxTime"_s, timeUsage, QString::number(limited.secs / 60));
+        toldLimits << limited.secs;
         return true;
     }
     const Tstu::Place place{.machine = machine,
