@@ -49,7 +49,7 @@ private:
     void InsertFutureStatus(const QString &timeUsage);
     std::optional<Period> askPeriod(const QString &timeUsage) const;
     bool plan(const QString &machine, const QString &timeUsage, const Period &period, const QString &comment,
-              QSet<qint64> &toldLimits);
+              QSet<QString> &told);
     void tellComment(const QString &machine, const QString &comment, const QString &id) const;
     void deleteSelected();
 

@@ -1,6 +1,8 @@
 // Entering and deleting planned states.
 #include "app/frmSelect.h"
+#include "comm/VarnekCom.h"
 #include "core/common/Regional.h"
+#include "core/db/keyRange.h"
 #include "core/db/runInTransaction.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
@@ -35,6 +37,29 @@ QString askMoment(const QString &key, const QString &proposal) {
 void tellNotStored(const QString &reason) {
     VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Update"_s),
                            VarnekLan::TranslateText(u"ImputTIUS"_s).toLower() + u": "_s + reason);
+}
+
+// What holds for many machines.
+void tellOnce(QSet<QString> &told, const QString &key, const QStringList &texts = {}) {
+    const QString message = key + texts.join(u' ');
+    if (!told.contains(message))
+        VarnekLan::ShowMessage(key, texts.value(0), texts.value(1));
+    told << message;
+}
+
+// The time becomes what the station plans for it, where it plans the machine.
+void planAgain(const QStringList &machines) {
+    QStringList byStation;
+    for (const QString &machine : machines) {
+        if (EdbRows({.table = planned,
+                     .fields = u"Id"_s,
+                     .where = machineRange(machine) + u" AND Id_Author='CENTRAL' AND EndTime>"_s +
+                              sqlText(VarnekUtiCommon::GetNowStamp()),
+                     .limit = 1}))
+            byStation << machine;
+    }
+    if (!byStation.isEmpty())
+        VarnekCom::SendToCentral(VarnekUtiCommon::GetNowStamp(), u"[AC]||"_s + byStation.join(u','));
 }
 
 } // namespace
@@ -82,24 +107,21 @@ void frmCalendarTS::InsertFutureStatus(const QString &timeUsage) {
     }
     const ui::WaitCursor wait(this);
     const QStringList machines = machine().isEmpty() ? m_machines.mid(1) : QStringList{machine()};
-    QSet<qint64> toldLimits;
+    QSet<QString> told;
     for (const QString &one : machines) {
-        if (!plan(one, timeUsage, *period, comment, toldLimits))
+        if (!plan(one, timeUsage, *period, comment, told))
             break;
     }
     refresh();
 }
 
-// False when it could not be stored: nobody wants to hear that once for each machine, nor of a limit that
-// many of them have.
+// False when it could not be stored: nobody wants to hear that once for each machine.
 bool frmCalendarTS::plan(const QString &machine, const QString &timeUsage, const Period &period,
-                         const QString &comment, QSet<qint64> &toldLimits) {
+                         const QString &comment, QSet<QString> &told) {
     const modMain::LimitedPeriod limited =
         modMain::GetMachineMaxTimeAndNext(machine, timeUsage, period.start, period.end);
     if (limited.isCut()) {
-        if (!toldLimits.contains(limited.secs))
-            VarnekLan::ShowMessage(u"MaxTime"_s, timeUsage, QString::number(limited.secs / 60));
-        toldLimits << limited.secs;
+        tellOnce(told, u"MaxTime"_s, {timeUsage, QString::number(limited.secs / 60)});
         return true;
     }
     const Tstu::Place place{.machine = machine,
@@ -109,6 +131,7 @@ bool frmCalendarTS::plan(const QString &machine, const QString &timeUsage, const
                             .author = program().person.Id};
     QString id;
     QString reason;
+    bool overlaps = false;
     const bool isStored = runInTransaction(
         [&] {
             id = Tstu::Insert(VarnekUtiCommon::GetNowStamp(), place,
@@ -117,15 +140,17 @@ bool frmCalendarTS::plan(const QString &machine, const QString &timeUsage, const
                 return false;
             Tstu state;
             state.FillRecord(id, place);
-            state.TimeUsagesAdjust({.dbTable = planned});
-            return true;
+            overlaps = state.TimeUsagesAdjust({.dbTable = planned}).overlaps;
+            return !overlaps;
         },
         &reason);
-    if (!isStored)
+    if (overlaps) // with what another person has planned
+        tellOnce(told, u"NotOwnerIns"_s);
+    else if (!isStored)
         tellNotStored(reason);
     else if (!comment.isEmpty())
         tellComment(machine, comment, id);
-    return isStored;
+    return isStored || overlaps;
 }
 
 void frmCalendarTS::tellComment(const QString &machine, const QString &comment, const QString &id) const {
@@ -159,15 +184,23 @@ void frmCalendarTS::deleteSelected() {
                                Regional::ToDateStd(first.EndTime)) != VarnekLan::Yes)
         return;
     QString reason;
+    QStringList byPersons;
     const bool isDeleted = runInTransaction(
         [&] {
+            byPersons.clear();
             return std::all_of(ids.begin(), ids.end(), [&](const QString &id) {
                 Tstu state;
-                return !state.GetRecord(id, planned) || state.Delete(planned, &reason);
+                if (!state.GetRecord(id, planned))
+                    return true;
+                if (state.Id_Author != u"CENTRAL")
+                    byPersons << state.Id_Process();
+                return state.Delete(planned, &reason);
             });
         },
         &reason);
-    if (!isDeleted)
+    if (isDeleted)
+        planAgain(byPersons);
+    else
         tellNotStored(reason);
     refresh();
 }

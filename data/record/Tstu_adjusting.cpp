@@ -125,6 +125,11 @@ private:
 
     // --- Changes
 
+    // What the station has planned by itself gives way to what people plan.
+    bool givesWay(const Tstu &other) const {
+        return modMain::UserCanEdit(other.Id_Author) || (m_mayLeaveGaps && other.Id_Author == u"CENTRAL");
+    }
+
     bool refuse(bool needsOwner = false) {
         result.needAdjustment = true;
         result.notOwner |= needsOwner;
@@ -240,7 +245,7 @@ private:
             return true;
         const QString &end = m_following->EndTime;
         const bool becomesLonger = newStart < start;
-        if (!becomesLonger && !modMain::UserCanEdit(m_following->Id_Author))
+        if (!becomesLonger && !givesWay(*m_following))
             return refuseOverlap();
         if (becomesLonger && !mayTakeMore(*m_following))
             return refuse(true) && fill(newStart, start, unjustified);
@@ -270,7 +275,7 @@ private:
             (m_mayLeaveGaps && !endsAfter(*m_previous, m_start)))
             return true;
         const bool becomesLonger = !endsAfter(*m_previous, m_start);
-        if (!becomesLonger && !modMain::UserCanEdit(m_previous->Id_Author))
+        if (!becomesLonger && !givesWay(*m_previous))
             return refuseOverlap();
         if (becomesLonger && !mayTakeMore(*m_previous))
             return refuse(true) && fill(m_previous->EndTime, m_start, unjustified);
@@ -283,7 +288,7 @@ private:
 
     bool deleteCovered() {
         for (const Tstu &covered : std::as_const(m_covered)) {
-            if (!modMain::UserCanEdit(covered.Id_Author)) {
+            if (!givesWay(covered)) {
                 if (holdsTime(covered))
                     refuseOverlap();
                 continue;

@@ -2,6 +2,7 @@
 #include "app/screens.h"
 #include "scheduling/frmCalendarTS.h"
 #include "tests/production/ProductionTest.h"
+#include "tests/support/WaitingMessages.h"
 
 using namespace Qt::StringLiterals;
 
@@ -91,6 +92,40 @@ TEST_F(CalendarTSTest, StatesAtTheSameTimeAreOneItemThatIsDeletedAsOne) {
     EXPECT_EQ(calendar().items().Count(), 0);
     press(u"cmdWeekNext"_s);
     EXPECT_EQ(shown().size(), 1);
+}
+
+// What the station has planned by itself makes room for a planner, another planner's states don't.
+TEST_F(CalendarTSTest, PlansWithinTheAutomaticCalendar) {
+    logOn(u"ADMIN"_s, qint64(1) << Pers::Supervisor);
+    plan(machine, u"20270303000000"_s, u"20270310000000"_s);
+    database().run(u"UPDATE z9tstf SET Id_Author='CENTRAL',Id_TU='PRO'"_s);
+    open(machine);
+    const auto enter = [&](const QString &from, const QString &to) {
+        willType({from, to});
+        press(u"cmdInsert"_s);
+        choose(u"Waiting"_s);
+        choose(u"Cleaning"_s);
+        return rows(
+            u"SELECT GROUP_CONCAT(Id_TU,' ',MID(MachDate,11,4),'-',MID(EndTime,7,4) ORDER BY MachDate) "
+            "FROM z9tstf"_s);
+    };
+    const QString planned = u"PRO 0300-0408,CLEA 0408-0409,PRO 0409-1000"_s;
+    EXPECT_EQ(enter(u"04/03/2027 08:00:00"_s, u"04/03/2027 09:00:00"_s), planned);
+    EXPECT_TRUE(told.isEmpty());
+    database().run(u"UPDATE z9tstf SET Id_Author='MRUIZ' WHERE Id_TU='CLEA'"_s);
+    EXPECT_EQ(enter(u"04/03/2027 08:30:00"_s, u"04/03/2027 10:00:00"_s), planned);
+    EXPECT_EQ(told.size(), 1);
+
+    // The station plans the time of a deleted state anew.
+    for (const Appointment &item : calendar().items()) {
+        if (item.Text.contains(state)) {
+            const Appointment chosen = item;
+            emit calendar().itemClicked(&chosen);
+            break;
+        }
+    }
+    press(u"cmdDelete"_s);
+    EXPECT_EQ(messagesToCentral(), QStringList(u"[AC]||"_s + machine));
 }
 
 TEST_F(CalendarTSTest, PlansAStateWithItsComment) {
