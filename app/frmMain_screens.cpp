@@ -2,6 +2,7 @@
 #include "app/frmMain.h"
 #include "app/frmMessage.h"
 #include "app/recordLinks.h"
+#include "app/reportPages.h"
 #include "app/screens.h"
 #include "comm/VarnekCom.h"
 #include "core/common/Regional.h"
@@ -21,6 +22,7 @@
 #include "data/people/Shif.h"
 #include "data/people/Tspe.h"
 #include "data/people/checkIn.h"
+#include "data/people/session.h"
 #include "data/record/Tstu.h"
 #include "data/record/tstc.h"
 #include "platform/clock.h"
@@ -166,13 +168,16 @@ void frmMain::openAreaChoice(const Screens::AreaChoice &choice) {
     openIfThere(screens().assignToAreas, this, choice);
 }
 
-// The address holds the password: it must reach neither a log nor a message.
+// The address holds the password: it must reach neither a log nor a message. After a log-in with a badge
+// nobody knows one; an empty one would count as a wrong one.
 void frmMain::openReports() {
-    const QString query = u"bdd=%1&username=%2&password=%3"_s.arg(
-        program().company.CurrentCompanyId, program().person.Id, program().person.SessionPassword);
+    const PersonState &person = program().person;
+    const QString login = modGUI_Uti::IsPasswordKnown()
+                              ? modGUI_Uti::ReportLogin(person.Id, person.SessionPassword)
+                              : modGUI_Uti::ReportLogin({}, {});
     const QString page = program().company.WebServerUrl + u"/tarskZ9/client/index.php"_s;
     const ui::WaitCursor wait(this);
-    if (!process::openDocument(page + u'?' + modCommon::TextToHexCodes(query)))
+    if (!process::openDocument(page + u'?' + login))
         VarnekLan::ShowMessage(u"CannotOpenAddress"_s, page);
 }
 

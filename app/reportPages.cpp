@@ -28,15 +28,19 @@ bool hasReportAccount() {
     return !account.user.isEmpty() && !account.password.isEmpty();
 }
 
+QString ReportLogin(const QString &user, const QString &password) {
+    const Account account = user.isEmpty() ? reportAccount() : Account{user, password};
+    return modCommon::TextToHexCodes(u"bdd="_s + program().company.CurrentCompanyId + u"&username="_s +
+                                     account.user + u"&password="_s + account.password);
+}
+
 bool BuildDashboardUrl(const ReportPage &page, ui::WebBrowser *browser) {
     // The server builds its pages anew for another login.
     static QString lastLogin;
     const CompanyState &company = program().company;
     if (company.CurrentSubdomain.isEmpty())
         return false;
-    const Account account = page.user.isEmpty() ? reportAccount() : Account{page.user, page.password};
-    const QString login = modCommon::TextToHexCodes(u"bdd="_s + company.CurrentCompanyId + u"&username="_s +
-                                                    account.user + u"&password="_s + account.password);
+    const QString login = ReportLogin(page.user, page.password);
     const bool isOther = std::exchange(lastLogin, login) != login;
     const std::pair<const char *, QString> arguments[] = {
         {"pres_tab", QString::number(page.dashboard)},

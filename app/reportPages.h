@@ -18,6 +18,8 @@ struct ReportPage {
 // False when there is no address to open. The address holds a password: it must reach no log and no message.
 bool BuildDashboardUrl(const ReportPage &page, ui::WebBrowser *browser);
 bool hasReportAccount();
+// The argument of an address that logs in; no user: the account that is kept for reports.
+QString ReportLogin(const QString &user, const QString &password);
 
 // Without the named arguments; only those behind "&" count.
 QString RemoveUrlArguments(QString address, const QString &names);

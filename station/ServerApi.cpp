@@ -163,7 +163,7 @@ void ServerApi::checkLogin(const HttpRequest &request, const LoginCheck &check) 
     try {
         check(user, password);
     } catch (const ApiError &) {
-        if (m_wrongLogins[name].add() > 0)
+        if (!name.isEmpty() && m_wrongLogins[name].add() > 0)
             noteWrongLogins(user);
         throw;
     }

@@ -8,6 +8,7 @@
 #include "data/VarnekDev_messages.h"
 #include "data/fields/newFieldValues.h"
 #include "data/record/Regi.h"
+#include "platform/process.h"
 #include "platform/regional.h"
 #include "platform/ui/DrawGrid.h"
 #include "platform/ui/Tree.h"
@@ -234,6 +235,22 @@ TEST_F(MainWindowTest, ForgetsWhoLeaves) {
     EXPECT_TRUE(control("cmdUser").caption().contains(u"Weber"_s));
     EXPECT_EQ(control<ui::ComboBox>("cmbPeriod").listIndex(), 2) << "belongs to the terminal";
     EXPECT_FALSE(control("cmdReports").enabled());
+}
+
+// The server counts an empty password as a wrong one.
+TEST_F(MainWindowTest, AfterABadgeReportsOpenWithTheAccountForThem) {
+    program().options.ReportsCachePassword = u"secret"_s;
+    QStringList opened;
+    process::setDocumentOpener([&](const QString &address) { return opened << address, true; });
+    for (const QString &password : {u"test"_s, QString()}) {
+        program().person.SessionPassword = password;
+        emit control("cmdReports").clicked();
+    }
+    process::setDocumentOpener({});
+    ASSERT_EQ(opened.size(), 2);
+    const auto login = [&](int i) { return QByteArray::fromHex(opened[i].section(u'=', 1).toLatin1()); };
+    EXPECT_TRUE(login(0).endsWith("&username=ADMIN&password=test")) << login(0).data();
+    EXPECT_TRUE(login(1).endsWith("&username=ZREPORTS_CACHE&password=secret")) << login(1).data();
 }
 
 // A screen opens from its button, from the sign on a tile, and not at all for who may not use it.
