@@ -132,10 +132,18 @@ bool frmConfComb::store(const Changes &changes, QString &reason) {
            });
 }
 
+// Without it nobody could fill in the fields that offer it.
 void frmConfComb::deleteList() {
+    const QString id = m_stored.Id;
+    try {
+        if (const QString users = usersOf::valueList(id); !users.isEmpty())
+            return tellUsed(u"lblComb"_s, users);
+    } catch (const RunTimeError &) {
+        VarnekLan::ShowMessage(u"DatabaseAway"_s);
+        return;
+    }
     if (VarnekLan::ShowMessage(u"7"_s) != VarnekLan::Yes)
         return;
-    const QString id = m_stored.Id;
     QString reason;
     if (!runInTransaction([&] { return Comv::Delete(id, &reason) && Comb::Delete(id, &reason); }, &reason)) {
         VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Update"_s),

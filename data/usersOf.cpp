@@ -226,6 +226,11 @@ QString calculation(const QString &id) {
                   {{u"eField"_s}, u"CAuF"_s, same, u"Var"_s}});
 }
 
+QString valueList(const QString &id) {
+    const QString same = u"Id_Comb="_s + sqlText(id);
+    return named({{{u"eField"_s}, u"ProF"_s, same, u"Var"_s}, {{u"eField"_s}, u"CAuF"_s, same, u"Var"_s}});
+}
+
 QString measureSource(const QString &id) {
     return named({{{u"Measures"_s}, u"Meas"_s, u"Id_Sour="_s + sqlText(id), u"Id"_s}});
 }

@@ -20,6 +20,7 @@ bool isProduced(const QString &product); // quantities are recorded: it stays go
 QString person(const QString &id);
 QString timeUsage(const QString &id);
 QString calculation(const QString &id);
+QString valueList(const QString &id); // fields that offer it
 QString measureSource(const QString &id);
 QString consumptionType(const QString &id);
 QString consumptionIssue(const QString &code);

@@ -148,6 +148,10 @@ TEST_F(ListsTest, ValuesOfNumbersAreConditions) {
               u"\"V\">3,B,b,theirs"_s);
 
     open(u"LIMITS"_s, {});
+    database().run(u"INSERT INTO z9prof (Id,Var,Id_Comb) VALUES ('F1','GRADE','LIMITS')"_s);
+    press(window, u"cmdDelItem"_s);
+    EXPECT_TRUE(told.join(u'|').contains(u"GRADE"_s)) << told.join(u'|').toStdString();
+    database().run(u"DELETE FROM z9prof WHERE Id='F1'"_s);
     press(window, u"cmdDelItem"_s);
     EXPECT_EQ(edited, QString());
     EXPECT_EQ(rows(u"SELECT (SELECT COUNT(*) FROM z9comb WHERE Id='LIMITS')+COUNT(*) FROM z9comv WHERE "
