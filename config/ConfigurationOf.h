@@ -273,7 +273,7 @@ protected:
         };
         const auto removeAll = [&] {
             return all(changes.removed, [&](const Record &gone) {
-                return (doUsersFollow() || !isNeededNow(gone, reason)) && remove(gone, &reason);
+                return !isNeededNow(gone, reason) && remove(gone, &reason);
             });
         };
         return (isRenamable || removeAll()) &&

@@ -1,5 +1,6 @@
 // Copying standards: those of a machine or a time usage to others, and the fields of one product to others.
 #include "config/frmConfMTP.h"
+#include "config/plannedCalendar.h"
 #include "consumption/ConsumptionOwner.h"
 #include "core/db/keyRange.h"
 #include "core/db/requireAnswer.h"
@@ -39,6 +40,8 @@ bool addFields(const QList<ProF> &fields, const QList<ProF> &known, const QStrin
 
 // What a standard may consume, for another one that doesn't know it yet.
 bool addRelations(const QList<Core> &relations, const QString &standard, QString &reason) {
+    if (relations.isEmpty())
+        return true;
     const QStringList known =
         columnTexts({.table = u"CoM2"_s, .fields = u"Id"_s, .where = keyBegins(standard + u'-')});
     requireAnswer();
@@ -113,14 +116,15 @@ bool frmConfMTP::pasteFields(const QList<ProductStandard> &targets, QString &rea
 bool frmConfMTP::pasteMachine(QString &reason) {
     const QList<UsedTimeUsage> source = standards::timeUsagesOf(m_copy->machine);
     requireAnswer();
-    return std::ranges::all_of(source, [&](UsedTimeUsage usage) {
+    const auto add = [&](UsedTimeUsage usage) {
         if (usage.Id.isEmpty())
             return pasteProducts(usage.timeUsage, usage.timeUsage, reason);
         if (std::ranges::find(m_usages, usage.timeUsage, &UsedTimeUsage::timeUsage) != m_usages.end())
             return true;
         usage.setKeyOn(m_machine.Id);
         return usage.Create(&reason) && pasteProducts(usage.timeUsage, usage.timeUsage, reason);
-    });
+    };
+    return std::ranges::all_of(source, add) && plannedCalendar::renew(&reason, {m_machine.Id});
 }
 
 // Of each product that has no standard there, the one that holds now and those that follow.

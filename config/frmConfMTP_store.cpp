@@ -1,5 +1,6 @@
 // Inserting, changing and deleting standards, of one machine or of all.
 #include "config/frmConfMTP.h"
+#include "config/plannedCalendar.h"
 #include "core/db/requireAnswer.h"
 #include "core/db/runInTransaction.h"
 #include "core/lang/VarnekLan.h"
@@ -109,12 +110,13 @@ void frmConfMTP::insertTimeUsage() {
     const bool isStored = change([&](const QStringList &machines, QString &reason) {
         const QStringList known = Mtp1::GetMachByTU(typed.timeUsage);
         requireAnswer();
-        return std::ranges::all_of(machines, [&](const QString &machine) {
+        const auto insert = [&](const QString &machine) {
             if (machine != m_machine.Id && known.contains(machine, Qt::CaseInsensitive))
                 return true;
             typed.setKeyOn(machine);
             return typed.Create(&reason);
-        });
+        };
+        return std::ranges::all_of(machines, insert) && plannedCalendar::renew(&reason, machines);
     });
     if (isStored)
         showTimeUsages(typed.timeUsage);
@@ -139,7 +141,7 @@ void frmConfMTP::modifyTimeUsage() {
             ids << machine + u'-' + former.timeUsage;
         const QHash<QString, Mtp1> present = record::loadByIds<Mtp1>(ids);
         requireAnswer();
-        return std::ranges::all_of(machines, [&](const QString &machine) {
+        const auto modify = [&](const QString &machine) {
             UsedTimeUsage now = typed;
             now.setKeyOn(machine);
             const auto there = present.constFind((machine + u'-' + former.timeUsage).toUpper());
@@ -155,7 +157,8 @@ void frmConfMTP::modifyTimeUsage() {
                         belongings::move(belongings::Of::MachineTimeUsage, key, now.Id, &reason)) &&
                        removeUsage(machine, former.timeUsage, reason) && (isTaken || now.Create(&reason));
             return sendChanges<Mtp1>(now.Id, former, now, &reason);
-        });
+        };
+        return std::ranges::all_of(machines, modify) && plannedCalendar::renew(&reason, machines);
     });
     if (isStored)
         showTimeUsages(typed.timeUsage);
@@ -170,9 +173,10 @@ void frmConfMTP::deleteTimeUsage() {
     const bool isStored = change([&](const QStringList &machines, QString &reason) {
         const QStringList known = Mtp1::GetMachByTU(timeUsage);
         requireAnswer();
-        return std::ranges::all_of(machines, [&](const QString &machine) {
+        const auto remove = [&](const QString &machine) {
             return !known.contains(machine, Qt::CaseInsensitive) || removeUsage(machine, timeUsage, reason);
-        });
+        };
+        return std::ranges::all_of(machines, remove) && plannedCalendar::renew(&reason, machines);
     });
     if (isStored)
         showTimeUsages();
@@ -205,6 +209,7 @@ void frmConfMTP::assignMachines() {
     if (answer.cancelled || answer.values == chosen)
         return;
     const bool isStored = store([&](QString &reason) {
+        QStringList changed;
         for (int i = 0; i < m_machines.size(); ++i) {
             const bool was = chosen.contains(names[i]);
             const bool is = answer.values.contains(names[i]);
@@ -214,8 +219,10 @@ void frmConfMTP::assignMachines() {
             if ((is && !was && !added.Create(&reason)) ||
                 (was && !is && !removeUsage(m_machines[i], timeUsage, reason)))
                 return false;
+            if (is != was)
+                changed << m_machines[i];
         }
-        return true;
+        return changed.isEmpty() || plannedCalendar::renew(&reason, changed);
     });
     if (isStored)
         showTimeUsages(timeUsage);
@@ -280,17 +287,11 @@ void frmConfMTP::insertProduct() {
         }
         const QStringList known = standards::existing(u"MTP2"_s, ids);
         requireAnswer();
-        for (const ProductStandard &next : std::as_const(added)) {
-            if (next.Id != id && known.contains(next.Id, Qt::CaseInsensitive))
-                continue;
-            if (!next.Create(&reason))
-                return false;
-            for (int i = 0; m_copy && i < m_copy->fields.size(); ++i) {
-                if (modFields::CopyFieldDef(m_copy->fields[i], next.Id, i).isEmpty())
-                    return false;
-            }
-        }
-        return true;
+        added.removeIf([&](const ProductStandard &next) {
+            return next.Id != id && known.contains(next.Id, Qt::CaseInsensitive);
+        });
+        return std::ranges::all_of(added, [&](const auto &next) { return next.Create(&reason); }) &&
+               (!m_copy || pasteFields(added, reason));
     });
     if (isStored)
         showProducts({}, id);

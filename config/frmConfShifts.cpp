@@ -2,6 +2,7 @@
 #include "app/frmMessage.h"
 #include "app/questions.h"
 #include "config/frmConfExcep.h"
+#include "config/plannedCalendar.h"
 #include "core/ui/gridBars.h"
 #include "data/machine/Mach.h"
 #include "data/people/Pers.h"
@@ -33,10 +34,10 @@ bool fillDay(QList<Renamable<Shif>> shifts) {
     return minutes == minutesOfDay;
 }
 
-// Until when the machine has the shift that it has at the moment; not valid without one.
+// Until when the machine has the shift that it has at the moment; not valid without one, and centuries away.
 QDateTime shiftEnd(const QString &machine, const QDateTime &moment) {
     const Shif::Period period = Shif::PeriodAt(machine, moment);
-    return wasAnswered() && !period.shift.isEmpty() ? period.end : QDateTime();
+    return wasAnswered() && !period.shift.isEmpty() && period.end > moment ? period.end : QDateTime();
 }
 
 } // namespace
@@ -114,6 +115,16 @@ QString frmConfShifts::usersOf(const Shift &shift) const {
 
 QString frmConfShifts::saveQuestion() const {
     return fillDay(list()) ? ConfigurationOf::saveQuestion() : u"IncorrectShifts"_s;
+}
+
+// Machines are planned to work in the shifts.
+bool frmConfShifts::store(const Changes &changes, QString &reason) {
+    const bool hasOtherTimes = !changes.added.isEmpty() || !changes.removed.isEmpty() ||
+                               std::ranges::any_of(changes.changed, [](const Change &change) {
+                                   return change.now.TimeStart != change.former.TimeStart ||
+                                          change.now.TimeEnd != change.former.TimeEnd;
+                               });
+    return ConfigurationOf::store(changes, reason) && (!hasOtherTimes || plannedCalendar::renew(&reason));
 }
 
 // What belongs to the former code goes on with the new one.

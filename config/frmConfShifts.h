@@ -17,6 +17,7 @@ protected:
     QString usersOf(const Shift &shift) const override;
     bool doUsersFollow() const override { return true; }
     QString saveQuestion() const override;
+    bool store(const Changes &changes, QString &reason) override;
     bool insert(const Shift &added, QString *reason) override;
     bool remove(const Shift &gone, QString *reason) override;
 

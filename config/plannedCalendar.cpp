@@ -6,8 +6,9 @@
 
 using namespace Qt::StringLiterals;
 
-bool plannedCalendar::renew(QString *error) {
-    if (!VarnekCom::SendMessage(VarnekUtiCommon::GetNowStamp(), u"CENTRAL"_s, u"[AC]"_s, {}, error))
+bool plannedCalendar::renew(QString *error, const QStringList &machines) {
+    const QString message = machines.isEmpty() ? u"[AC]"_s : u"[AC]||"_s + machines.join(u',');
+    if (!VarnekCom::SendMessage(VarnekUtiCommon::GetNowStamp(), u"CENTRAL"_s, message, {}, error))
         return false;
     VarnekCom::AfterTransaction([] {
         if (VarnekDev::windows.showCalendarProgress)

@@ -1,6 +1,7 @@
 #include "app/frmMessage.h"
 #include "config/frmConfShifts.h"
 #include "tests/config/ConfigurationTest.h"
+#include "tests/support/WaitingMessages.h"
 
 using namespace Qt::StringLiterals;
 
@@ -51,6 +52,26 @@ TEST_F(ShiftsTest, AShiftThatATeamWorksInStays) {
     chooseRow(window, u"mshShifts"_s, 1);
     press(window, u"cmdDelete"_s);
     EXPECT_EQ(lastTold(), isUsed) << "under another code, too";
+
+    window.ShowIt();
+    database().run(u"UPDATE z9team SET Id_Shift='M'"_s);
+    chooseRow(window, u"mshShifts"_s, 2);
+    press(window, u"cmdDelete"_s);
+    database().run(u"UPDATE z9team SET Id_Shift='N' WHERE Id='A'"_s); // by somebody else
+    press(window, u"cmdAccept"_s);
+    EXPECT_TRUE(window.visible());
+    EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9shif WHERE Id='N'"_s), u"1"_s);
+}
+
+TEST_F(ShiftsTest, MachinesArePlannedAnewForOtherTimes) {
+    const auto asked = [] { return messagesToCentral().count(u"[AC]"_s); };
+    change(1, u"txtDescription"_s, u"Early"_s);
+    press(window, u"cmdAccept"_s);
+    EXPECT_EQ(asked(), 0);
+    window.ShowIt();
+    change(1, u"txtTimeEnd"_s, u"13:30"_s);
+    press(window, u"cmdAccept"_s);
+    EXPECT_EQ(asked(), 1);
 }
 
 TEST_F(ShiftsTest, FindsTheFirstMomentWithoutAShift) {
@@ -58,6 +79,9 @@ TEST_F(ShiftsTest, FindsTheFirstMomentWithoutAShift) {
     willType({u"01/01/2027 07:00"_s, u"02/01/2027 07:00"_s});
     press(window, u"cmdShiftsCheck"_s);
     EXPECT_TRUE(lastTold().contains(u"01/01/2027 13:30"_s)) << told.join(u'\n').toStdString();
+    willType({u"01/01/2327 07:00"_s, u"02/01/2327 07:00"_s}); // a slip
+    press(window, u"cmdShiftsCheck"_s);
+    EXPECT_TRUE(lastTold().contains(u"01/01/2327 07:00"_s)) << told.join(u'\n').toStdString();
     // A single moment is a time, too: the notice tells how the search ended.
     told.clear();
     willType({u"01/01/2027 07:00"_s, u"01/01/2027 07:00"_s});

@@ -1,6 +1,7 @@
 #include "app/frmEnterNumber.h"
 #include "config/frmConfMTP.h"
 #include "tests/config/ConfigurationTest.h"
+#include "tests/support/WaitingMessages.h"
 
 using namespace Qt::StringLiterals;
 
@@ -61,6 +62,7 @@ TEST_F(StandardsTest, ATimeUsageIsChangedForOneMachineOrForAll) {
     answers = {VarnekLan::No};
     press(u"cmdTimeMod"_s);
     EXPECT_EQ(rows(u"SELECT GROUP_CONCAT(Id) FROM z9mtp1 WHERE MaxTime=25"_s), u"IM02-BRK"_s);
+    EXPECT_TRUE(messagesToCentral().contains(u"[AC]||IM02"_s)) << "its breaks are planned";
     set(u"txtMaxTime"_s, u"26"_s);
     press(u"cmdTimeMod"_s);
     EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9mtp1 WHERE MaxTime=26"_s), machines);
@@ -209,6 +211,13 @@ TEST_F(StandardsTest, AMachineTakesOverWhatAnotherHas) {
     EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9prof WHERE Id2 LIKE 'DB01-TRIA-IMP060-%' AND Var='COLOR'"_s),
               u"1"_s);
     EXPECT_EQ(count(u"z9com2"_s, u"DB01-TRIA-IMP060-%-POWER-20240101000000"_s), u"1"_s);
+    // Also to a new one.
+    chooseProduct(u"IMP060"_s);
+    set(u"txtSinceDate"_s, u"01/01/2098 00:00:00"_s);
+    answers = {VarnekLan::No, VarnekLan::No};
+    press(u"cmdProdIns"_s);
+    EXPECT_EQ(count(u"z9com2"_s, u"DB01-TRIA-IMP060-2098%-POWER-20240101000000"_s), u"1"_s)
+        << lastTold().toStdString();
     // Copied fields are for products, not for another machine.
     chooseMachine(u"IM02"_s);
     told.clear();
