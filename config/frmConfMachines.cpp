@@ -323,6 +323,8 @@ void frmConfMachines::connectEntries() {
 QList<ConfiguredMachine> frmConfMachines::readAll() {
     fillChoices();
     m_pictured.clear();
+    m_targets.set({});
+    m_wbs.clear();
     showPage(FirstPage);
     const bool seesAll = CurrentPerson().HasRole(Pers::SuperAdministrator);
     const EdbQuery all{.table = u"Mach"_s, .fields = u"z9mach.*"_s};

@@ -237,6 +237,7 @@ bool frmConfOptions::save() {
     the<frmMain>().link().useOptions();
     VarnekLan::ShowMessage(u"100"_s);
     const ScopedValue filling(m_isOpening, true);
+    cmdCancel->setFocus(); // that of a button that turns grey would go on to the help
     show(storedOptions());
     return true;
 }

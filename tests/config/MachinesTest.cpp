@@ -157,6 +157,8 @@ TEST_F(MachinesTest, TargetsComeBackFromTheirWindow) {
     press(window, u"cmdModify"_s);
     save();
     EXPECT_EQ(stored(u"Y0,G0,Y2,G2"_s, u"IM02"_s), u"70|90|70|90"_s);
+    EXPECT_EQ(Regional::CSafeDbl(hand::control<ui::TextBox>(window, u"txtG"_s, 0).text()),
+              0); // of a new machine
 }
 
 TEST_F(MachinesTest, OnlyWhatWasChangedIsWritten) {
