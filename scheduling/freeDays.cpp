@@ -2,6 +2,7 @@
 #include "core/common/VarnekUtiCommon.h"
 #include "core/db/requireAnswer.h"
 #include "core/system/ProgramState.h"
+#include "data/machine/timeUsageClass.h"
 #include "data/record/Tstu.h"
 
 #include <QMap>
@@ -32,7 +33,8 @@ QList<ClosedTimes> readClosedTimes(const QStringList &machines, const QDateTime 
                  .fields = u"MachDate,EndTime"_s,
                  .where = u"RIGHT(MachDate,14)>="_s + sqlText(earliest) + u" AND RIGHT(MachDate,14)<="_s +
                           sqlText(last) +
-                          u" AND (SELECT TUClass FROM z9tius WHERE z9tius.Id=z9tstf.Id_TU) IN (15,16)"_s,
+                          u" AND (SELECT %1 FROM z9tius WHERE z9tius.Id=z9tstf.Id_TU) IN (15,16)"_s.arg(
+                              QLatin1StringView(timeUsageClass)),
                  .orderBy = u"MachDate"_s});
          rows; rows.next()) {
         const QString machine = WithoutStamp(rows.text("MachDate")).toUpper(), end = rows.text("EndTime");

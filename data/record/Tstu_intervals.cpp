@@ -1,6 +1,7 @@
 #include "core/common/Regional.h"
 #include "core/db/keyRange.h"
 #include "data/machine/Mach.h"
+#include "data/machine/timeUsageClass.h"
 #include "data/realTime.h"
 #include "data/record/Tstu.h"
 #include "data/record/timeUsageAt.h"
@@ -20,7 +21,7 @@ QString kindIs(const QString &dbTable, const char *column, const QString &condit
 
 // Planned maintenance, breaks, holidays, time outside the shifts and without a schedule are not productive.
 QString isProductive(const QString &dbTable) {
-    return kindIs(dbTable, "TUClass", u"NOT IN (19,10,14,15,16)"_s);
+    return kindIs(dbTable, timeUsageClass, u"NOT IN (19,10,14,15,16)"_s);
 }
 
 QString passes(const QString &dbTable, int filter) {
@@ -28,7 +29,7 @@ QString passes(const QString &dbTable, int filter) {
     case Tstu::OwnStates:
         return kindIs(dbTable, "TUType", u"NOT IN (2,4)"_s) + u" AND Id_TU NOT IN ('DEP','UNS')"_s;
     case Tstu::ClosedTimes:
-        return kindIs(dbTable, "TUClass", u"IN (15,16)"_s);
+        return kindIs(dbTable, timeUsageClass, u"IN (15,16)"_s);
     default:
         return kindIs(dbTable, "TUType", u"IS NOT NULL"_s);
     }

@@ -201,7 +201,7 @@ TEST_F(OrderListTest, EstimatesTheDuration) {
 
 TEST_F(OrderListTest, CountsOnlyProductiveTime) {
     using modScheOperations::GetProductiveEndTime;
-    database().run(u"INSERT INTO z9tius (Id,TUType,TUClass) VALUES ('RUN',0,0),('OUT',4,16);"
+    database().run(u"INSERT INTO z9tius (Id,TUType,TUClass) VALUES ('RUN',0,0),('OUT',4,0);"
                    "INSERT INTO z9tstu (Id,MachDate,Id_TU) VALUES ('1','M120240105080000','RUN');"
                    "INSERT INTO z9tstf (Id,MachDate,Id_TU,EndTime,Secs) VALUES "
                    "('1','M120240105080000','RUN','20240105100000',7200),"
