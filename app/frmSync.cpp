@@ -194,6 +194,10 @@ void frmSync::request() {
         VarnekLan::ShowMessage(u"22"_s, TranslateText(u"ToDate2"_s), TranslateText(u"DateFormatNotValid"_s));
         return;
     }
+    if (*to <= *from) {
+        VarnekLan::ShowMessage(u"DatesGreater"_s);
+        return txtDate->setFocus();
+    }
     if (cmbOrigin->listIndex() < 0 || cmbDestination->listIndex() < 0) {
         VarnekLan::ShowMessage(u"22"_s, u"(A), (B)"_s, TranslateText(u"SelectSourceOrDest"_s));
         return;

@@ -191,7 +191,9 @@ QString CopiedRows(const QString &table) {
 }
 
 void DoubtCopies() {
-    program().link.incompleteCopies = CopiedTables();
+    QStringList copies = CopiedTables();
+    copies.removeIf([](const QString &table) { return !QFile::exists(VarnecPDB::PdbPath(table)); });
+    program().link.incompleteCopies = copies;
 }
 
 bool KeepCopies(bool keep) {

@@ -102,6 +102,10 @@ TEST_F(SyncTest, SendsNothingForIncompleteEntries) {
     EXPECT_EQ(press(), QString());
     EXPECT_EQ(window.activeControl(), &control(u"txtDate"_s));
     EXPECT_EQ(messages.texts.size(), 3);
+    control(u"txtDate"_s).setText(u"06/01/2024"_s);
+    control(u"txtDateEnd"_s).setText(u"05/01/2024"_s);
+    EXPECT_EQ(press(), QString());
+    EXPECT_EQ(messages.texts.size(), 4) << "it ends before it begins";
 }
 
 TEST_F(SyncTest, ShowsATransferUntilItsEnd) {
