@@ -2,10 +2,12 @@
 
 #include "core/common/VarnekUtiCommon.h"
 #include "core/system/ScopeGuard.h"
+#include "core/ui/gridBars.h"
 #include "data/fields/Comv.h"
 #include "data/fields/fieldTexts.h"
 
 #include <QEvent>
+#include <QFontMetricsF>
 
 using namespace Qt::StringLiterals;
 using namespace VarnekUtiCommon;
@@ -190,6 +192,29 @@ void FieldsPanel::ScrollFieldsRight() {
     txtF->setFocus();
 }
 
+// --- The title
+
+void FieldsPanel::letTitleOpen() {
+    connect(lblFDesc, &ui::Widget::clicked, this, [this] {
+        const double wide = QFontMetricsF(lblFDesc->font()).horizontalAdvance(lblFDesc->caption());
+        m_isTitleOpen ? closeTitle() : wide > lblFDesc->width() ? openTitle() : void();
+    });
+    connect(txtF, &ui::Widget::gotFocus, this, &FieldsPanel::closeTitle);
+}
+
+void FieldsPanel::openTitle() {
+    constexpr int rows = 3;
+    m_isTitleOpen = true;
+    modGUI_Uti::SetHeightByRows(lblFDesc, lblV->height(), rows);
+}
+
+void FieldsPanel::closeTitle() {
+    if (!std::exchange(m_isTitleOpen, false))
+        return;
+    lblFDesc->setHeight(lblV->height());
+    lblFDesc->setCovering(false);
+}
+
 // --- Drawing
 
 void FieldsPanel::draw() {
@@ -200,6 +225,7 @@ void FieldsPanel::draw() {
     const bool isButton = field.FType == ButtonValue;
 
     lstF->hide();
+    closeTitle();
     lblFDesc->setCaption(field.Desc + u':');
     lblFDesc->setVisible(!isButton);
     cmdF->setCaption(field.Desc);

@@ -41,6 +41,9 @@ public:
     // Until the next binding.
     void SetFieldsPanelEnabled(bool edit, bool arrows);
 
+    // A press on a title that is cut shows it whole, over the box, until somebody goes on there.
+    void letTitleOpen();
+
     // Nothing happens while the value in the box is refused.
     void ShowField(int index);
     void ShowFirstField();
@@ -77,6 +80,8 @@ private:
     Field *currentField() const;
     bool canEdit() const;
     void draw();
+    void openTitle();
+    void closeTitle();
     void drawChoices(const Field &field, const modFields::FieldChoices &choices);
     void applyEnabled();
     void placeBox();
@@ -111,7 +116,8 @@ private:
     quint64 m_serial = 0; // of the set that it belongs to
     bool m_isModified = false;
     bool m_isFilling = false;
-    bool m_isRefusing = false; // the message takes the focus from the box
+    bool m_isTitleOpen = false; // and lies over the box
+    bool m_isRefusing = false;  // the message takes the focus from the box
     bool m_mayEdit = true;
     bool m_mayScroll = true;
     bool m_ignoresLocks = false;

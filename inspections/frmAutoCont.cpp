@@ -257,12 +257,7 @@ void frmAutoCont::connectControls() {
             VarnekLan::ShowMessage(u"AutoCtrlNotSt"_s);
     });
     connect(&m_fields, &FieldsPanel::buttonPressed, this, &frmAutoCont::runFieldButton);
-    auto *description = find<ui::Label>(u"lblFDesc"_s);
-    connect(description, &ui::Widget::clicked, this, [this, description] {
-        constexpr int openRows = 3;
-        modGUI_Uti::SetHeightByRows(description, find<ui::Label>(u"lblV"_s)->height(), openRows);
-        description->bringToFront();
-    });
+    m_fields.letTitleOpen();
     setKeyPreview(true);
     connect(this, &ui::Widget::keyPressed, this, &frmAutoCont::keyDown);
     connect(this, &ui::Form::resized, this, &frmAutoCont::fitRows);

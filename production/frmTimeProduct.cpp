@@ -146,12 +146,7 @@ void frmTimeProduct::connectControls() {
     });
     connect(&m_fields, &FieldsPanel::buttonPressed, this,
             [this] { m_fields.RunFieldButton(StrId_Process, StrDateTime); });
-    auto *description = find<ui::Label>(u"lblFDesc"_s);
-    connect(description, &ui::Widget::clicked, this, [this, description] {
-        constexpr int openRows = 3;
-        modGUI_Uti::SetHeightByRows(description, find<ui::Label>(u"lblV"_s)->height(), openRows);
-        description->bringToFront();
-    });
+    m_fields.letTitleOpen();
     connect(tmrFlash, &ui::Timer::ticked, this, &frmTimeProduct::flash);
     connect(this, &ui::Form::activated, this, &frmTimeProduct::showBalloons);
     connect(this, &ui::Form::loaded, this, [this] {

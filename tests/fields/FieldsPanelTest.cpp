@@ -339,3 +339,22 @@ TEST_F(FieldsPanelTest, DrawsEachArrangement) {
         EXPECT_TRUE(hand::control(sample, u"cmdF"_s).visible());
     }
 }
+
+// It lies over the box then: whoever types must see what.
+TEST_F(FieldsPanelTest, OnlyACutTitleOpens) {
+    show({{.Var = u"A"_s, .Desc = u"Bore"_s, .FType = 0},
+          {.Var = u"B"_s, .Desc = u"Distance of the two bores, measured from their centres"_s, .FType = 0}});
+    window.panel.letTitleOpen();
+    auto &title = control<ui::Label>(u"lblFDesc"_s);
+    const int closed = title.height();
+    emit title.clicked();
+    EXPECT_EQ(title.height(), closed);
+    press(u"cmdRight"_s);
+    emit title.clicked();
+    EXPECT_GT(title.height(), closed);
+    emit box().gotFocus();
+    EXPECT_EQ(title.height(), closed);
+    emit title.clicked();
+    press(u"cmdLeft"_s);
+    EXPECT_EQ(title.height(), closed);
+}
