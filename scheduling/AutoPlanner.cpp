@@ -137,15 +137,13 @@ AutoPlanner::Placed AutoPlanner::firstFree(const Way &way, qint64 earliest, cons
     qint64 start = earliest;
     for (;;) {
         // Work begins when the machine is open, and stands still while it is closed.
-        for (const Period &closed : times.closed) {
-            if (closed.start <= start && start < closed.end)
-                start = closed.end;
-        }
+        auto closed = std::partition_point(times.closed.begin(), times.closed.end(),
+                                           [&](const Period &one) { return one.end <= start; });
+        for (; closed != times.closed.end() && closed->start <= start; ++closed)
+            start = closed->end;
         qint64 end = start + way.seconds;
-        for (const Period &closed : times.closed) {
-            if (closed.start >= start && closed.start < end)
-                end += closed.end - closed.start;
-        }
+        for (; closed != times.closed.end() && closed->start < end; ++closed)
+            end += closed->end - closed->start;
         const auto conflict = std::find_if(times.taken.begin(), times.taken.end(), [&](const Period &taken) {
             return taken.start < std::max(end, start + 1) && start < taken.end;
         });
