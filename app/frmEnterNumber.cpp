@@ -42,8 +42,8 @@ bool isNumber(int type) {
 int lengthOf(const EntryQuestion &question) {
     if (const int typed = typedLength(question.type))
         return typed;
-    if (question.type != DigitsValue)
-        return isNumber(question.type) ? 0 : question.maxLength;
+    if (question.type != DigitsValue) // a counter's number is never cut
+        return isNumber(question.type) || question.type == AutoNumberValue ? 0 : question.maxLength;
     return question.maxLength > 0 ? std::max(question.maxLength, int(question.proposal.size())) : 0;
 }
 

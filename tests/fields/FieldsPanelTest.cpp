@@ -307,6 +307,13 @@ TEST_F(FieldsPanelTest, AsksWithTheKeypad) {
     EXPECT_EQ(force.text, u"6"_s);
     EXPECT_EQ(messages.texts.size(), 1);
 
+    const auto whole = ask({.type = VarnekUtiCommon::AutoNumberValue,
+                            .maxLength = 3, // of the field that was defined before
+                            .proposal = u"12001"_s,
+                            .variable = u"SERIAL"_s},
+                           [&] { emit enter.clicked(); });
+    EXPECT_EQ(whole.text, u"12001"_s);
+
     const EntryQuestion counter{
         .type = VarnekUtiCommon::AutoNumberValue, .mandatory = true, .variable = u"SERIAL"_s};
     for (const bool isTaken : {false, true, true}) { // a number that nobody takes comes again
