@@ -35,16 +35,20 @@ void put(QList<Period> &plan, Period period) {
     period.end = std::min(period.end, plan.last().end);
     if (period.start >= period.end)
         return;
+    // The periods touch each other.
+    const auto first = std::partition_point(plan.cbegin(), plan.cend(),
+                                            [&](const Period &one) { return one.end <= period.start; });
+    const auto behind =
+        std::partition_point(first, plan.cend(), [&](const Period &one) { return one.start < period.end; });
     QList<Period> changed;
-    for (const Period &one : std::as_const(plan)) {
-        if (one.start < period.start)
-            changed << Period{one.start, std::min(one.end, period.start), one.state};
-        if (one.start <= period.start && period.start < one.end)
-            changed << period;
-        if (one.end > period.end)
-            changed << Period{std::max(one.start, period.end), one.end, one.state};
-    }
-    plan = changed;
+    if (first->start < period.start)
+        changed << Period{first->start, period.start, first->state};
+    changed << period;
+    if (const Period &last = *(behind - 1); last.end > period.end)
+        changed << Period{period.end, last.end, last.state};
+    auto place = plan.erase(first, behind);
+    for (const Period &one : std::as_const(changed))
+        place = plan.insert(place, one) + 1;
 }
 
 bool contains(const Period &period, const QDateTime &moment) {
@@ -156,18 +160,24 @@ QList<Tstu> takeFormer(QList<Period> &plan, const QString &machine, const QStrin
 }
 
 // What differs: most days were planned so before.
-void replace(QList<Tstu> former, QList<Tstu> rows) {
-    const auto essence = [](const Tstu &row) { return std::tie(row.MachDate, row.EndTime, row.Id_TU); };
+void replace(const QList<Tstu> &former, QList<Tstu> rows) {
+    const auto essence = [](const Tstu &row) { return row.MachDate + u'|' + row.EndTime + u'|' + row.Id_TU; };
+    QSet<QString> present;
+    for (const Tstu &row : former)
+        present.insert(essence(row));
+    QSet<QString> kept;
     rows.removeIf([&](const Tstu &row) {
-        const auto same = std::ranges::find(former, essence(row), essence);
-        if (same == former.end())
-            return false;
-        former.erase(same);
-        return true;
+        const bool isThere = present.contains(essence(row));
+        if (isThere)
+            kept.insert(essence(row));
+        return isThere;
     });
-    for (const Tstu &row : std::as_const(former))
-        database::write(ChangeRecord::remove(u"TSTF"_s).where(u"Id"_s, row.Id));
-    for (const Tstu &row : std::as_const(rows)) {
+    for (const Tstu &row : former) {
+        if (!kept.remove(essence(row))) // one of each is enough
+            database::write(ChangeRecord::remove(u"TSTF"_s).where(u"Id"_s, row.Id));
+    }
+    for (Tstu &row : rows) {
+        row.Id = modCommon::MakeUniqueName(u"CENTRAL"_s);
         ChangeRecord change = ChangeRecord::insert(u"TSTF"_s);
         record::addValues(change, row);
         database::write(change);
@@ -193,7 +203,6 @@ void build(const QString &machine, const QString &from) {
         if (period.state == byPersons)
             continue;
         Tstu row;
-        row.Id = modCommon::MakeUniqueName(u"CENTRAL"_s);
         row.MachDate = machine + DateToStamp(period.start);
         row.Id_TU = period.state;
         row.EndTime = DateToStamp(period.end);
