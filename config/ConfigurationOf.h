@@ -201,6 +201,8 @@ protected:
     // Both records stay whole: what was typed meanwhile must be right, but isn't taken.
     void moveRecord(int step) override {
         const int row = chosenRow();
+        if (row >= 0 && m_shownRow < 0 && !isEdited())
+            showChosen(); // modified just now: it is still chosen, but the entries are empty
         Record typed = row < 0 ? newRecord() : m_records[row];
         if (!m_entries.take(typed) || row < 0 || row + step < 0 || row + step >= m_records.size())
             return;

@@ -62,8 +62,9 @@ TEST_F(ConfigurationWindowTest, MovesRenamesAndDeletes) {
     type(u"D"_s);
     press(u"cmdModify"_s);
     EXPECT_EQ(listed(), u"D C"_s);
+    press(u"cmdUpdateOrder"_s, 1); // it is still chosen
     press(u"cmdAccept"_s);
-    EXPECT_EQ(stored(), u"D0 C1"_s);
+    EXPECT_EQ(stored(), u"C0 D1"_s);
 }
 
 TEST_F(ConfigurationWindowTest, AnIdThatComesBackIsTheSameRecord) {
