@@ -6,6 +6,7 @@
 #include "core/system/ProgramState.h"
 #include "core/ui/lists.h"
 #include "data/machine/Mtp1.h"
+#include "data/machine/plannedCalendar.h"
 #include "data/machine/standardDeletion.h"
 #include "data/people/Pers.h"
 #include "data/recordChanges.h"
@@ -142,14 +143,16 @@ void frmSelect::createState() {
             if (!Tius::OrderRecalculate(state.Order, 0, 1) || !state.Insert())
                 return false;
         }
-        return hasAll || use.Create();
+        return hasAll || (use.Create() && plannedCalendar::renew(nullptr, {m_states.machine}));
     });
     done ? refreshStates() : record::tellRefused(isKnown ? u"MTP1"_s : VarnekLan::TranslateText(u"ETIUS"_s));
 }
 
 void frmSelect::removeState(const QString &state) {
-    if (modGUI_Uti::DeleteProcessTimeUsage(m_states.machine, state))
-        refreshStates();
+    if (!modGUI_Uti::DeleteProcessTimeUsage(m_states.machine, state))
+        return;
+    plannedCalendar::renew(nullptr, {m_states.machine});
+    refreshStates();
 }
 
 // --- Order

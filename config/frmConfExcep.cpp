@@ -1,7 +1,7 @@
 #include "config/frmConfExcep.h"
-#include "config/plannedCalendar.h"
 #include "data/machine/Mach.h"
 #include "data/machine/Tius.h"
+#include "data/machine/plannedCalendar.h"
 #include "data/recordTexts.h"
 
 using namespace Qt::StringLiterals;

@@ -1,11 +1,11 @@
 // Copying standards: those of a machine or a time usage to others, and the fields of one product to others.
 #include "config/frmConfMTP.h"
-#include "config/plannedCalendar.h"
 #include "consumption/ConsumptionOwner.h"
 #include "core/db/keyRange.h"
 #include "core/db/requireAnswer.h"
 #include "core/lang/VarnekLan.h"
 #include "data/fields/fieldChanges.h"
+#include "data/machine/plannedCalendar.h"
 #include "data/recordChanges.h"
 
 using namespace Qt::StringLiterals;

@@ -1,12 +1,12 @@
 // Inserting, changing and deleting standards, of one machine or of all.
 #include "config/frmConfMTP.h"
-#include "config/plannedCalendar.h"
 #include "core/db/requireAnswer.h"
 #include "core/db/runInTransaction.h"
 #include "core/lang/VarnekLan.h"
 #include "core/ui/gridBars.h"
 #include "data/belongings.h"
 #include "data/fields/fieldChanges.h"
+#include "data/machine/plannedCalendar.h"
 #include "data/order/Prpr.h"
 #include "data/recordChanges.h"
 #include "data/recordsById.h"

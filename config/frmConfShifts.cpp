@@ -2,9 +2,9 @@
 #include "app/frmMessage.h"
 #include "app/questions.h"
 #include "config/frmConfExcep.h"
-#include "config/plannedCalendar.h"
 #include "core/ui/gridBars.h"
 #include "data/machine/Mach.h"
+#include "data/machine/plannedCalendar.h"
 #include "data/people/Pers.h"
 #include "platform/clock.h"
 

@@ -6,9 +6,9 @@
 #include "app/screens.h"
 #include "config/frmConfExcep.h"
 #include "config/machineStandards.h"
-#include "config/plannedCalendar.h"
 #include "core/ui/gridBars.h"
 #include "data/belongings.h"
+#include "data/machine/plannedCalendar.h"
 
 using namespace Qt::StringLiterals;
 

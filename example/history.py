@@ -321,7 +321,7 @@ class History:
         """Begin of the current shift and of each configured period, shortest first."""
         shift = self.shifts[-1][0]
         yield shift
-        for period in sorted(self.masters["Peri"], key=lambda row: int(row["Min"])):
+        for period in sorted(self.masters["Peri"], key=lambda row: (int(row["Min"]), row["Id"])):
             if period["Nat"] == "1":
                 yield self.now - timedelta(minutes=int(period["Min"]))
             else:

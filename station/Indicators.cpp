@@ -32,8 +32,7 @@ int firstDayOfWeek() {
 QList<QDateTime> slotStarts(const QDateTime &now) {
     const int firstDay = firstDayOfWeek();
     QList<QDateTime> starts{Shif::PeriodAt({}, now).start};
-    for (const Peri &period :
-         record::load<Peri>({.table = u"Peri"_s, .orderBy = u"Min"_s, .limit = slotCount - 1})) {
+    for (const Peri &period : record::load<Peri>({.table = u"Peri"_s, .limit = slotCount - 1})) {
         const QDateTime start = period.startAt(now, firstDay);
         starts << (start == clockwork::emptyDate() ? starts.first() : start);
     }

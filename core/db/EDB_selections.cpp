@@ -32,7 +32,7 @@ const QHash<QString, QString> &tableOrders() {
             {"PeMa", "Id_Pers,Id_Mach"},
             {"PeFP PeFA", "Id_Pers,Id_Var"},
             {"PeFV", "Id_Refa,Id_Reta"},
-            {"Peri", "Min"},
+            {"Peri", "Min,Id"},
             {"PrPr", "Id_Prod1"},
             {"TePe", "Id_Team,Id_Pers"},
             {"TiEx", "Id_TU,DateMach"},

@@ -59,7 +59,8 @@ bool updateFormula(const QString &id, const QStringList &former, const QStringLi
     Line line;
     if (members.isEmpty() || !line.LoadRecord(id))
         return false;
-    if (line.Alg.isEmpty() || isSumOf(line.Alg, former))
+    // Of an area that was empty it still names those that have left.
+    if (line.Alg.isEmpty() || former.isEmpty() || isSumOf(line.Alg, former))
         line.Alg = Line::FormulaOf(members);
     line.eType = quint8(type);
     return line.Update();

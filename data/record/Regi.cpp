@@ -81,6 +81,17 @@ bool readLatest(const QString &condition, Regi &message) {
     return rows && record::read(rows.number(), message);
 }
 
+// What a record leads to when this message is gone: the latest of the others that were written about it.
+QString nextLink(const Regi &gone) {
+    Regi other;
+    return readLatest(u"Link=%1 AND Id<>%2 AND Level NOT BETWEEN %3 AND %4"_s.arg(
+                          sqlText(gone.Link), sqlText(gone.Id), QString::number(Regi::StillRunning),
+                          QString::number(Regi::Longer)),
+                      other)
+               ? u"Regi"_s + other.Id
+               : QString();
+}
+
 bool isForCentral(quint8 level) {
     return level == Regi::Comment || (level >= Regi::FirstOrderEvent && level <= Regi::LastOrderEvent);
 }
@@ -248,7 +259,7 @@ bool Regi::Delete(QString *error) const {
     const QString table = Link.left(4);
     if (IsLedToFrom(table))
         VarnekCom::SendChange(u"DEL LINK "_s + table, ChangeRecord::update(table)
-                                                          .set(u"Link"_s, QString())
+                                                          .setKey(u"Link"_s, nextLink(*this))
                                                           .where(u"Id"_s, Link.mid(4))
                                                           .where(u"Link"_s, u"Regi"_s + Id));
     if (!VarnekCom::SendChange(u"DEL "_s + Id, ChangeRecord::remove(u"Regi"_s).where(u"Id"_s, Id), error))

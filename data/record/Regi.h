@@ -104,7 +104,7 @@ struct Regi {
     static bool DeleteRecommendations(const QString &link); // what people wrote about the record stays
     // Who has seen it first stays the one who did.
     static bool SetViewed(const QString &id, const QString &stamp, QString *error = nullptr);
-    // A record that leads to this message leads nowhere then.
+    // A record that leads to this message leads to another one about it then, if there is any.
     bool Delete(QString *error = nullptr) const;
     // Do the records of this table lead to a message about them (column Link)?
     static bool IsLedToFrom(const QString &table);

@@ -2,6 +2,7 @@
 #include "core/ui/forms.h"
 #include "data/machine/Mach.h"
 #include "tests/app/ProgramTest.h"
+#include "tests/support/WaitingMessages.h"
 
 using namespace Qt::StringLiterals;
 
@@ -262,6 +263,7 @@ TEST_F(SelectTest, CreatesMovesAndRemovesStates) {
     EXPECT_EQ(messages.texts.value(0), u"The time usage already exists."_s);
     press(u"cmdDel"_s, int(shown().size()) - 1);
     EXPECT_FALSE(shown().contains(u"Robot (ROBO)"_s));
+    EXPECT_EQ(messagesToCentral().count(u"[AC]||IM03"_s), 2) << "a state may have its fixed time in the plan";
     pressChoice(u"No parts from before (UPST)"_s);
     EXPECT_EQ(taken, QStringList(u"UPST 1 shown"_s));
 }

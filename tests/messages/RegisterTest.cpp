@@ -218,6 +218,25 @@ TEST_F(RegisterTest, DeletesOnlyWhatWasMeant) {
     EXPECT_EQ(text(), QString());
 }
 
+TEST_F(RegisterTest, DeletingTheLastMessageAboutARecordLeavesTheOthersWithinReach) {
+    const QString period = database().run(u"SELECT MIN(Id) FROM z9tstu"_s).trimmed();
+    const QByteArray link = "TSTU" + period.toUtf8();
+    add({{"a", 9, "SHORVAT", "IM03", true, link.constData()},
+         {"b", 8, "SHORVAT", "IM03", true, link.constData()},
+         {"c", 7, "SHORVAT", "IM03", true, link.constData()}});
+    database().run(
+        u"UPDATE z9regi SET Level=20 WHERE Id='c';UPDATE z9tstu SET Link='Regib' WHERE Id='%1'"_s.arg(
+            period));
+    const auto leadsTo = [&] {
+        return database().run(u"SELECT Link FROM z9tstu WHERE Id='%1'"_s.arg(period)).trimmed();
+    };
+    Regi message;
+    ASSERT_TRUE(message.GetRecord(u"b"_s) && message.Delete());
+    EXPECT_EQ(leadsTo(), u"Regia"_s);
+    ASSERT_TRUE(message.GetRecord(u"a"_s) && message.Delete());
+    EXPECT_EQ(leadsTo(), QString()) << "a recommendation has a way of its own";
+}
+
 TEST_F(RegisterTest, AnswersTheAuthor) {
     add({{"a", 9}, {"b", 8, "SHORVAT", "IM03", false, "Regia"}});
     const QString shownLast = VarnekUtiCommon::StampAfter(hoursAgo(0), -30);

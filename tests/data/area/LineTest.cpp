@@ -160,6 +160,9 @@ TEST_F(LineTest, KnowsItsMembers) {
     database().run(u"UPDATE z9mach SET ProcessType=1"_s);
     EXPECT_FALSE(Line::AlgAndeTypeUpdateByProcesses(u"A"_s, {u"M1"_s}));
     EXPECT_EQ(read(u"A"_s).Alg, u"\"M1\""_s);
+    database().run(u"UPDATE z9mach SET ProcessType=0;UPDATE z9line SET Alg='\"M9\"' WHERE Id='A'"_s);
+    EXPECT_TRUE(Line::AlgAndeTypeUpdateByProcesses(u"A"_s, {}));
+    EXPECT_EQ(read(u"A"_s).Alg, u"\"M1\"+\"M3\""_s) << "M9 was there before the area was empty";
 
     const QList<Mach> machines = read(u"A"_s).GetMachs();
     ASSERT_EQ(machines.size(), 2);

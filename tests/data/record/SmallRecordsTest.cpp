@@ -49,6 +49,16 @@ TEST_F(SmallRecordsTest, PeriodsBeginWithShifts) {
     EXPECT_EQ(number, 0);
 }
 
+TEST_F(SmallRecordsTest, PeriodsOfOneLengthHaveTheirPlacesInEveryList) {
+    database().run(u"INSERT INTO z9peri (Id,Min,Nat) VALUES ('DAY',1440,0),('24H',1440,1),('H8',480,1),"
+                   "('WEEK',10080,0),('7D',10080,1),('MONTH',43200,0),('30D',43200,1)"_s);
+    const QStringList ids = Peri::LoadId();
+    EXPECT_EQ(ids.join(u' '), u"H8 24H DAY 7D WEEK 30D MONTH"_s);
+    // The central station numbers its figures by the first ones.
+    EXPECT_EQ(columnTexts({.table = u"Peri"_s, .fields = u"Id,Min,Nat,Id_Shift"_s, .limit = 5}),
+              ids.first(5));
+}
+
 TEST_F(SmallRecordsTest, TheNextPredictedStopIsShownUntilItWasSeen) {
     const auto predict = [](const QString &id, const QString &machine, const QString &time,
                             double probability, int notify = 1) {

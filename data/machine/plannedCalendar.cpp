@@ -1,4 +1,4 @@
-#include "config/plannedCalendar.h"
+#include "data/machine/plannedCalendar.h"
 #include "comm/VarnekCom.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/lang/VarnekLan.h"
