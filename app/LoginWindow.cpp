@@ -288,10 +288,10 @@ void LoginWindow::tryToLogIn(const Badge &badge) {
         return refuse(u"CompanyType"_s);
     if (person.isEmpty())
         return m_isUnknownBadge ? WrongPassword({}) : refuse(u"8"_s);
-    ShowStatus(u"Connecting to "_s + modGUI_Uti::mainServer().text());
+    ShowStatus(VarnekLan::GetMessageText(u"ConnectingTo"_s, modGUI_Uti::mainServer().text()));
     if (!isApproval() && !locateCompany(txtCompany->text()))
         return;
-    ShowStatus(u"Connected to "_s + modGUI_Uti::mainServer().host + u". Validating user"_s);
+    ShowStatus(VarnekLan::GetMessageText(u"ValidatingUser"_s, modGUI_Uti::mainServer().host));
     std::optional<Access> access = readAccess(person);
     // The server went away since the company was opened: look for it again, or for the recovery server.
     if (!access && !isApproval()) {

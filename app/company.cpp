@@ -39,7 +39,7 @@ bool connectTo(const QString &host, int port, bool &forceToUpdate, QString &erro
     }
     if (!error.isEmpty()) {
         if (!forceToUpdate)
-            ui::messageBox(u"Error (1): "_s + VarnekLan::plainReason(error), ui::StopIcon);
+            ui::messageBox(VarnekLan::GetMessageText(u"ERROR"_s, error), ui::StopIcon);
         return false;
     }
     const QString ownVersion = programversion::version.toString();
@@ -71,7 +71,7 @@ bool chooseDevice(QString &error) {
     program().device.CurrentDeviceId = former;
     if (!SelectDevice(Devi::LoadId(), error)) {
         if (error.isEmpty())
-            error = u"Unknown device"_s;
+            error = VarnekLan::TranslateText(u"DeviceUnknown"_s);
         return false;
     }
     if (program().device.CurrentDeviceId != former) {
@@ -148,7 +148,7 @@ bool OpenCompany(const QString &companyId, const QString &host, int port, const 
         return true;
     } catch (const RunTimeError &failure) {
         error = QString::fromUtf8(failure.what());
-        ui::messageBox(u"Error (2): "_s + VarnekLan::plainReason(error), ui::StopIcon);
+        ui::messageBox(VarnekLan::GetMessageText(u"ERROR"_s, error), ui::StopIcon);
         return false;
     }
 }
@@ -165,7 +165,8 @@ void ResetCompany() {
 bool SelectDevice(const QStringList &devices, QString &error) {
     QString &device = program().device.CurrentDeviceId;
     if (devices.isEmpty()) {
-        error += u'-' + VarnekLan::GetMessageText(u"12"_s, u"Devi"_s, VarnekLan::TranslateText(u"open"_s));
+        error += u'-' + VarnekLan::GetMessageText(u"12"_s, VarnekLan::TranslateText(u"Devices"_s),
+                                                  VarnekLan::TranslateText(u"open"_s));
         return false;
     }
     if (devices.size() == 1) {
@@ -177,7 +178,7 @@ bool SelectDevice(const QStringList &devices, QString &error) {
     device.clear();
     const auto chosen = questions::choose(u"lblMyDevice"_s, devices);
     if (!chosen || chosen->isEmpty()) {
-        error = u"Device selection cancelled by user"_s;
+        error = VarnekLan::TranslateText(u"DeviceNotChosen"_s);
         return false;
     }
     device = *chosen;

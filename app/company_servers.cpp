@@ -66,7 +66,8 @@ public:
             return false;
         if (!modDatabases::CreateLocalDirectory(m_id, error))
             return false;
-        m_wanted.showStatus(u"Connecting to "_s + m_info.DBIP + u':' + QString::number(m_info.DBPort));
+        m_wanted.showStatus(VarnekLan::GetMessageText(
+            u"ConnectingTo"_s, QString(m_info.DBIP + u':' + QString::number(m_info.DBPort))));
         if (!OpenCompany(m_id, m_info.DBIP, m_info.DBPort, m_wanted.demoDateTime, forceToUpdate, error)) {
             company().CurrentCompanyId.clear();
             return false;
@@ -80,7 +81,7 @@ public:
 
 private:
     static QString searchText(const QString &name) {
-        return u"Searching for %1 on main server %2"_s.arg(name, mainServer().text());
+        return VarnekLan::GetMessageText(u"SearchingMain"_s, name, mainServer().text());
     }
 
     bool findId(QString &error) {
@@ -146,7 +147,7 @@ private:
         company().RecoveryServerIP = VarnecPDB::PdbGetValue(u"Opti"_s, u"RecoveryIP"_s);
         company().RecoveryServerPort = VarnecPDB::PdbGetValue(u"Opti"_s, u"RecoveryPort"_s).toInt();
         program().device.CurrentDeviceId = VarnecPDB::PdbGetValue(u"Opti"_s, u"DeviceName"_s);
-        error = u"Connection info could not be obtained. "_s + reason;
+        error = VarnekLan::GetMessageText(u"NoConnectionInfo"_s, reason);
         const QString recovery =
             company().RecoveryServerIP + u':' + QString::number(company().RecoveryServerPort);
         if (company().RecoveryServerIP.isEmpty() || company().RecoveryServerPort == 0)
@@ -158,7 +159,7 @@ private:
                 return true;
             }
         }
-        m_wanted.showStatus(u"Searching for %1 on recovery server %2"_s.arg(shownName(), recovery));
+        m_wanted.showStatus(VarnekLan::GetMessageText(u"SearchingRecovery"_s, shownName(), recovery));
         QString recoveryError;
         bool isSilent = false;
         if (comp::CompanyInfoById(company().RecoveryServerIP, company().RecoveryServerPort, m_id, m_info,
@@ -170,8 +171,9 @@ private:
         }
         // Nobody waits for it twice.
         const bool isRequested = !isSilent && requestRecovery(recoveryError);
-        error = u"Could not find company %1 on main server %2. "_s.arg(shownName(), mainServer().text()) +
-                (isRequested ? u"Recovery requested to "_s + recovery : recoveryError);
+        error = VarnekLan::GetMessageText(
+            u"CompanyNotOnMain"_s, shownName(), mainServer().text(),
+            isRequested ? VarnekLan::GetMessageText(u"RecoveryRequested"_s, recovery) : recoveryError);
         return false;
     }
 
@@ -209,7 +211,7 @@ std::optional<QString> removeUpdateMarks() {
     for (const QString &name : folder.entryList({u"Z9UPD_TARSKZ9_*.txt"_s}, QDir::Files)) {
         QFile mark(folder.filePath(name));
         if (!mark.remove())
-            failure = u". Error: %1 - %2"_s.arg(QString::number(mark.error()), mark.errorString());
+            failure = mark.errorString();
     }
     return failure.isEmpty() ? std::nullopt : std::optional(failure);
 }
@@ -225,10 +227,7 @@ void forceUpdate(const QString &updateServer) {
     }
     VarnecPDB::PdbSetValue(u"Opt0"_s, u"LanguagesUpdate"_s, u"1"_s);
     if (const auto failure = removeUpdateMarks()) {
-        ui::messageBox(
-            u"Could not force to update. Please run this app as Administrator and try again. Error: "_s +
-                *failure,
-            ui::StopIcon);
+        ui::messageBox(VarnekLan::GetMessageText(u"UpdateNotForced"_s, *failure), ui::StopIcon);
         VarnekProcWin::OpenAddress(updateManual());
     }
     if (!IsFormLoaded(u"frmMain"_s))

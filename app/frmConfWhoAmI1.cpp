@@ -37,13 +37,13 @@ frmConfWhoAmI1::frmConfWhoAmI1() : LoginWindow(u"frmConfWhoAmI1"_s) {
              button(graDatabase, "graDatabase", IC_Database),
              button(graTransmitt, "graTransmitt", IC_Connected),
              button(graHelp, "graHelp", IC_Help).key(u"login.html"_s)}),
-        row({column(
-                 {label(lblResult, "lblResult").key({}).height(twoLines), list(lstPersonnel, "lstPersonnel"),
-                  row({button(cmdMove, 0, "cmdMove", IC_Up, stretch).key({}),
-                       button(cmdMove, 1, "cmdMove", IC_Down, stretch).key({}),
-                       layers({button(cmdSel, "cmdSel", IC_Search).key({}), text(txtKey, "txtKey").hidden()})
-                           .width(stretch)})
-                      .height(44)}),
+        row({column({label(lblResult, "lblResult").key({}).height(twoLines),
+                     list(lstPersonnel, "lstPersonnel"),
+                     row({button(cmdMove, 0, "cmdMove", IC_Up, stretch).key({}),
+                          button(cmdMove, 1, "cmdMove", IC_Down, stretch).key({}),
+                          layers({button(cmdSel, "cmdSel", IC_Search), text(txtKey, "txtKey").hidden()})
+                              .width(stretch)})
+                         .height(44)}),
              column({field(label(lblCompany, "lblCompany"), text(txtCompany, "txtCompany")),
                      field(label(lblPassword, "lblPassword"), text(txtPassword, "txtPassword")), numberPad()})
                  .width(400)})
@@ -52,7 +52,6 @@ frmConfWhoAmI1::frmConfWhoAmI1() : LoginWindow(u"frmConfWhoAmI1"_s) {
     txtPassword->setPasswordChar(u"*"_s);
     lstPersonnel->setFontSize(15);
     lblWelcome->setFontSize(15);
-    cmdSel->setCaption(u"SEL."_s);
     cmdLogin->setEnabled(false);
     tmrNotiButtons = new ui::Timer(this, u"tmrNotiButtons"_s, 10'000, false);
     tmrFlash = new ui::Timer(this, u"tmrFlash"_s, 500, false);

@@ -279,7 +279,7 @@ void frmMain::invitePerson() {
     const ScopedValue asking(m_skipActivation, true);
     const Pers &person = CurrentPerson();
     const auto mail = ask({.prompt = text("PersonInviteEmail"),
-                           .title = u"Email"_s,
+                           .title = text("VAL_TYPE023"),
                            .type = VarnekUtiCommon::EMailValue,
                            .mandatory = true,
                            .maxLength = longestText});

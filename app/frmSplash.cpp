@@ -58,9 +58,9 @@ frmSplash::frmSplash() : ui::Form(u"frmSplash"_s) {
     lblName->setFontWeight(QFont::Medium);
     lblName->setCaption(u"tarsk Z9"_s);
     lblResult->setFontSize(11.25);
-    lblResult->setCaption(u"Initiating..."_s);
+    lblResult->setCaption(VarnekLan::TranslateText(u"StartInit"_s) + u"..."_s);
     lblSponsor->setAlignment(ui::TextRight);
-    lblSponsor->setCaption(u"Product cofinanced"_s);
+    lblSponsor->setCaption(VarnekLan::TranslateText(u"ProductCofinanced"_s));
     for (ui::Label *label : {lblVersion, lblRegInfo, lblSponsor})
         label->setForeColor(ui::fromQColor(paleText));
 
@@ -94,7 +94,8 @@ frmSplash::frmSplash() : ui::Form(u"frmSplash"_s) {
 void frmSplash::ShowSplash() {
     m_isSplash = true;
     if (!identity::isAdministrator())
-        lblResult->setCaption(u"Initiating...\r\nRemember to execute with administrator rights to update."_s);
+        lblResult->setCaption(lblResult->caption() + u"\r\n"_s +
+                              VarnekLan::TranslateText(u"UpdateNeedsRights"_s));
     ui::setWaitCursor(nullptr, true);
     showAtOnce();
 }

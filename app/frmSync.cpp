@@ -26,11 +26,11 @@ QStringList choices() {
     constexpr int firstData = 21;
     static const QStringList keys =
         u"All2 AllConfiguration ALLData TheBussiness MachTrace2 Processes Areas Personnel Teams Shifts "
-        "cmdProducts TIUS MP MEP Units Calcs Intervals cmdAutocontrol Events SPC Combos "
+        "cmdProducts TIUS MP MEP Units Calcs Intervals cmdAutocontrol Events SPC lblComb "
         "ImputTIUS ImputProduct cmdRegistry Schedule cmdAutocontrol SPCDatas"_s.split(u' ');
     QStringList texts;
     for (const QString &key : keys) {
-        const QString text = key == "SPC"_L1 || key == "Combos"_L1 ? key : TranslateText(key);
+        const QString text = key == "SPC"_L1 ? key : TranslateText(key);
         const bool isConfiguration = texts.size() >= firstConfiguration && texts.size() < firstData;
         texts += isConfiguration ? TranslateText(u"ConfigurationOf"_s) + u' ' + text : text;
     }

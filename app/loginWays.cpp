@@ -59,7 +59,7 @@ bool AutoLoginSSO() {
     const QString person = Pers::SSOLogin();
     if (person.isEmpty())
         return false;
-    the<frmSplash>().ShowStatus(u"Performing SSO automatic loging"_s);
+    the<frmSplash>().ShowStatus(VarnekLan::TranslateText(u"StartAutoLogin"_s));
     if (!StartUserSession(person, rememberedPassword(person), {}))
         return false;
     the<frmMain>().ShowInit(nullptr, screens().isConfigurationNeeded(), true);

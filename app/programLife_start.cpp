@@ -24,6 +24,7 @@
 #include "core/db/VarnekLogWin.h"
 #include "core/lang/MessageWindow.h"
 #include "core/lang/VarnekLan.h"
+#include "core/lang/earlyTexts.h"
 #include "core/localstore/ServerOptions.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/localstore/modDatabases.h"
@@ -68,8 +69,8 @@ namespace {
 
 const QString optionsFile = u"/PDBS/Z9Opt0.pdb"_s;
 
-void showStatus(const QString &text) {
-    the<frmSplash>().ShowStatus(text);
+void showStep(const QString &key) {
+    the<frmSplash>().ShowStatus(VarnekLan::TranslateText(key));
 }
 
 QString installationOption(const QString &key) {
@@ -114,10 +115,11 @@ void openLastCompany(const QString &demoDateTime, LoginOptions &login) {
         company.CurrentCompanyId.isEmpty() ? company.CurrentCompanyName : company.CurrentCompanyId;
     if (wanted.isEmpty())
         return;
-    showStatus(u"Searching for "_s + (demoDateTime.isEmpty() ? u""_s : u"(demo) "_s) +
-               company.CurrentCompanyName);
+    const QString demo = demoDateTime.isEmpty() ? QString() : u"(demo) "_s;
+    the<frmSplash>().ShowStatus(
+        VarnekLan::GetMessageText(u"SearchingFor"_s, QString(demo + company.CurrentCompanyName)));
     const auto tell = [&login](const QString &text) {
-        showStatus(text);
+        the<frmSplash>().ShowStatus(text);
         login.trouble = text;
     };
     if (modGUI_Uti::LocateCompanyServer({.company = wanted,
@@ -132,7 +134,7 @@ void openLastCompany(const QString &demoDateTime, LoginOptions &login) {
 
 void askWhoItIs(const LoginOptions &login, bool mayUseAccount) {
     if (program().options.AllowSSO != 0 && !login.forceToUpdateApp && mayUseAccount) {
-        showStatus(u"Determining SSO"_s);
+        showStep(u"StartAccount"_s);
         if (modGUI_Uti::AutoLoginSSO())
             return;
     }
@@ -153,32 +155,32 @@ void start(const QStringList &arguments, int &step) {
     step = 10;
     std::optional<odbc::ConnectionAhead> directory;
     callServer(directory);
+    prepareFolder(); // with the texts for the splash
+    VarnekLan::LoadKnownLanguage();
     the<frmSplash>().ShowSplash();
     step = 20;
     program().company.WebServerUrl = u"http://"_s + program().account.host;
     useDefaultSettings();
-    step = 30;
-    prepareFolder();
     step = 120;
-    showStatus(u"Launching toolbar"_s);
+    showStep(u"StartToolbar"_s);
     LoginOptions login;
     QString demoDateTime, ignored;
     step = 130;
     login.appWasJustUpdated = GetSwitch(arguments, u"U"_s, ignored);
     startRestarter();
     step = 140;
-    showStatus(u"Marking as alive"_s);
+    showStep(u"StartAlive"_s);
     CheckPendingUpdate(false);
     if (program().isQuitting)
         return;
     step = 240;
-    showStatus(u"Checking integrity of options database"_s);
+    showStep(u"StartOptions"_s);
     modDatabases::CheckOptions(false);
     step = 260;
-    showStatus(u"Seting default language"_s);
+    showStep(u"StartLanguage"_s);
     VarnekLan::SetDefaultLanguage();
     step = 270;
-    showStatus(u"Initializing defaults"_s);
+    showStep(u"StartDefaults"_s);
     VarnekCom::CleanPacketFiles();
     step = 320;
     checkBuild();
@@ -202,9 +204,10 @@ void start(const QStringList &arguments, int &step) {
 }
 
 void StartFailurePrompt() {
-    const QString question = u"Application could not start. Perhaps local data is corrupt. Do you want to "
-                             u"delete local cache now?\r\n"
-                             "Recommended: No"_s;
+    const QString question = VarnekLan::textOr(
+        u"StartFailed"_s,
+        u"Application could not start. Perhaps local data is corrupt. Do you want to delete "
+        "local cache now?\r\nRecommended: No"_s);
     if (ui::messageBox(question, ui::YesNoButtons + ui::QuestionIcon) == ui::AnswerYes)
         VarnecPDB::DeleteLocalDatabases();
     EndProgram();
@@ -222,7 +225,9 @@ bool Main(const QStringList &arguments) {
         failure = QString::fromUtf8(error.what());
     }
     ui::setWaitCursor(nullptr, false);
-    ui::messageBox(u"Error in line %1: %2"_s.arg(QString::number(step), failure), ui::ExclamationIcon);
+    ui::messageBox(VarnekLan::FillPlaceholders(VarnekLan::textOr(u"ERROR"_s, u"Error: @1"_s),
+                                               {u"%1 (%2)"_s.arg(failure, QString::number(step))}),
+                   ui::ExclamationIcon);
     VarnekLogWin::WriteLogRecord(VarnekLogWin::Error, u"Main"_s, failure);
     StartFailurePrompt();
     return false;
@@ -241,7 +246,8 @@ bool GetSwitch(const QStringList &arguments, const QString &letters, QString &va
 bool InitialPDBsCopy() {
     const QString target = paths::clientFolder() + u"/PDBS"_s;
     if (!paths::makePrivateFolder(target)) {
-        ui::messageBox(u"Error in InitialPDBsCopy: Could not create directory "_s + target);
+        ui::messageBox(VarnekLan::FillPlaceholders(
+            VarnekLan::textOr(u"FolderNotMade"_s, u"Could not create local directory @1"_s), {target}));
         return false;
     }
     const QString options = paths::clientFolder() + optionsFile;

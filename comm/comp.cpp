@@ -1,6 +1,7 @@
 #include "comm/comp.h"
 
 #include "core/common/modCommon.h"
+#include "core/lang/VarnekLan.h"
 #include "core/localstore/ServerOptions.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
@@ -64,8 +65,9 @@ QString CompanyNameToCompanyId(const QString &server, int port, const QString &n
     }
     if (isSilent)
         *isSilent = !error.isEmpty();
-    error = u"Company name not found in server %1:%2"_s.arg(server, QString::number(port)) +
-            (error.isEmpty() ? QString() : u", "_s + error);
+    const QString notFound =
+        VarnekLan::GetMessageText(u"CompanyNotInServer"_s, server + u':' + QString::number(port));
+    error = notFound + (error.isEmpty() ? QString() : u", "_s + error);
     return {};
 }
 
@@ -77,7 +79,7 @@ bool CompanyInfoById(const QString &server, int port, const QString &id, Company
         if (isSilent)
             *isSilent = !error.isEmpty();
         if (error.isEmpty())
-            error = u"Company not found"_s;
+            error = VarnekLan::TranslateText(u"CompanyNotFound"_s);
         return false;
     }
     return !info.DBIP.isEmpty() && info.DBPort != 0 && !info.SrvIP.isEmpty();

@@ -184,7 +184,7 @@ bool frmConfPersonnel::createTicketingUsers(const QList<Person> &added, QString 
         }
         const QString error = reply.error != 0 ? QString::number(reply.error) + u'-' + reply.errorText
                               : reply.ok()     ? reply.text()
-                                               : u"Error inserting ticketing user"_s;
+                                               : u"HTTP %1"_s.arg(reply.status);
         if (VarnekLan::ShowMessage(u"Ticket"_s, error) == VarnekLan::No) {
             reason = error;
             return false;

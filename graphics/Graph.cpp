@@ -178,7 +178,7 @@ void Graph::GraphDrawImage(int width, int height) {
         return;
     const QPixmap image = ui::loadPixmap(GraphImage);
     if (image.isNull())
-        VarnekLan::ShowMessage(u"79"_s, u"481-Invalid picture"_s);
+        VarnekLan::ShowMessage(u"NoPicture"_s);
     else
         drawImage(image, width, height);
 }

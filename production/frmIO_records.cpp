@@ -53,15 +53,15 @@ std::optional<modIO::MovementChange> frmIO::changeOf(const QString &product, con
     how.countsForOrder = ActivePage == Outputs && m_caller == ProductionRecord && !grouper.isEmpty() &&
                          grouper == txtProductId->text();
     // What is 0 can't be counted with: the quantity stays as it was typed.
-    const auto mend = [&](double &factor, const QString &name, bool isUsed) {
+    const auto mend = [&](double &factor, const QString &nameKey, bool isUsed) {
         if (factor != 0)
             return;
         factor = 1;
         if (isUsed)
-            VarnekLan::ShowMessage(u"79"_s, name + u" of result "_s + product + u" is zero."_s);
+            VarnekLan::ShowMessage(u"FactorIsZero"_s, VarnekLan::TranslateText(nameKey), product);
     };
-    mend(how.weight, u"Weight"_s, how.isWeighed);
-    mend(how.equivalence, u"Equivalence"_s, !how.isWeighed);
+    mend(how.weight, u"lblWeight"_s, how.isWeighed);
+    mend(how.equivalence, u"EquivalentQ"_s, !how.isWeighed);
     return how;
 }
 

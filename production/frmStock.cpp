@@ -96,7 +96,7 @@ void frmStock::connectControls() {
 
 void frmStock::ShowIt(const Screens::StockRequest &request) {
     const ui::WaitCursor wait(this);
-    setCaption(modGUI_Uti::WindowCaption(u"Stock"_s));
+    setCaption(modGUI_Uti::WindowCaption(VarnekLan::TranslateText(u"cmdStock"_s)));
     m_request = request;
     lblProdId->setCaption(request.product);
     lblOrderId->setCaption(request.orderId);

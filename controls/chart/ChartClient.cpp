@@ -127,32 +127,24 @@ void ChartClient::look() {
     m_poll.setEnabled(false);
     if (!m_asked || !m_picture)
         return;
-    const QString message = isLate ? u"Time out (%1 secs.)"_s.arg(patience) : failure();
+    const bool hasChart = !isLate && m_http.status() == statusOk;
+    const QString reason = isLate ? noServerText() : failure();
     const QString commands = m_http.text();
     m_http.abort();
     m_asked.reset();
-    if (message.isEmpty())
+    if (hasChart)
         Paint(commands);
     else
-        showMessage(message);
+        showMessage(reason);
     m_answered = Answered{clockwork::tickCount(), m_picture->size(), m_picture->backColor()};
     emit finished();
 }
 
-// Empty when a chart has come.
 QString ChartClient::failure() const {
-    static const QHash<int, QString> reasons{{206, u"Partial content"_s},
-                                             {301, u"Moved permanently"_s},
-                                             {302, u"Found"_s},
-                                             {304, u"Not modified"_s},
-                                             {404, u"Not Found"_s},
-                                             {500, u"Server Error"_s},
-                                             {http::BackgroundGet::TimedOut, u"Time out"_s}};
     const int status = m_http.status();
-    return status == statusOk ? QString()
-           : status == http::BackgroundGet::CannotConnect
-               ? noServerText()
-               : QString::number(status) + u": "_s + reasons.value(status, u"Unknown error"_s);
+    const bool isSilent =
+        status == http::BackgroundGet::CannotConnect || status == http::BackgroundGet::TimedOut;
+    return isSilent ? noServerText() : u"%1 (%2)"_s.arg(noServerText(), QString::number(status));
 }
 
 // --- Drawing

@@ -1,6 +1,7 @@
 // The company's add-on library, and what the central directory says about its server.
 #include "core/common/modCommon.h"
 #include "core/db/VarnekLogWin.h"
+#include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
 #include "platform/addons.h"
 
@@ -19,12 +20,15 @@ void logFailure(const QString &text) {
 } // namespace
 
 QString ServerAvailabilityText(int status) {
-    static const QStringList texts = {{}, u"updating version"_s, u"in maintenance"_s};
-    return texts.value(status);
+    return status == 1   ? VarnekLan::TranslateText(u"ServerUpdating"_s)
+           : status == 2 ? VarnekLan::TranslateText(u"ServerInMaintenance"_s)
+                         : QString();
 }
 
 bool CheckServerAvailable(int status, QString &message) {
-    message = status == 0 ? QString() : u"Server not available: "_s + ServerAvailabilityText(status);
+    message = status == 0
+                  ? QString()
+                  : VarnekLan::GetMessageText(u"ServerNotAvailable"_s, ServerAvailabilityText(status));
     return status == 0;
 }
 

@@ -66,6 +66,8 @@ static const QList<std::pair<QRegularExpression, QString>> &internalReasons() {
              u"(Interface: Could not send |Error trying to access: |Error in \\w+ToInterface:).*$"_s,
              throughTheEnd),
          u"ErpAway"_s},
+        {QRegularExpression(u"(Error in DeleteFile:|Unspected status ).*$"_s, throughTheEnd),
+         u"WebServerAway"_s},
         {QRegularExpression(
              u"\\b(5-Invalid procedure call or argument|6-Overflow|9-Subscript out of range|"
              "11-Division by zero|13-Type mismatch|380-Invalid property value)( \\(procedure .*)?$"_s),
@@ -74,7 +76,8 @@ static const QList<std::pair<QRegularExpression, QString>> &internalReasons() {
 }
 
 QString plainReason(const QString &reason) {
-    static const QRegularExpression procedure(u"Error \\(in \\w+\\) (-?\\d+-)?"_s);
+    static const QRegularExpression procedure(
+        u"Error \\(in \\w+\\) (-?\\d+-)?| \\(procedure [\\w.]+ in line: \\d+\\)$"_s);
     QString plain = reason;
     for (const auto &[pattern, key] : internalReasons()) {
         const QRegularExpressionMatch found = pattern.match(plain);

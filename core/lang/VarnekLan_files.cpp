@@ -1,4 +1,5 @@
 #include "core/lang/VarnekLan.h"
+#include "core/lang/earlyTexts.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
 #include "platform/paths.h"
@@ -115,6 +116,19 @@ int CountLanguages() {
 QString ReadLanguageDefinitionFile() {
     QFile file(paths::toOpen(VarnecPDB::PdbFolder() + u"/lang_def.ini"_s));
     return file.open(QIODevice::ReadOnly) ? QString::fromUtf8(file.readLine()).trimmed() : QString();
+}
+
+void LoadKnownLanguage() {
+    QString language = ReadLanguageDefinitionFile();
+    if (language.isEmpty())
+        language = VarnecPDB::PdbGetValue(u"Opt0"_s, u"LanguageDefault"_s);
+    if (language.isEmpty() || !LoadLanguageFile(filePrefix + language))
+        LoadLanguageFile(filePrefix + u"en"_s);
+}
+
+QString textOr(const QString &key, const QString &english) {
+    const QString text = TranslateText(key);
+    return text.isEmpty() ? english : text;
 }
 
 void SetDefaultLanguage() {

@@ -1,6 +1,7 @@
 #include "core/localstore/ServerOptions.h"
 
 #include "core/common/VarnekUtiCommon.h"
+#include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
 
@@ -16,7 +17,7 @@ MainServer mainServer() {
 }
 
 QString ConnectionCaption() {
-    return u"Connected to "_s + mainServer().text();
+    return VarnekLan::GetMessageText(u"ConnectedTo"_s, mainServer().text());
 }
 
 bool isERPBlocked() {

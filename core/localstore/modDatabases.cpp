@@ -122,7 +122,7 @@ bool CreateLocalDirectory(const QString &companyId, QString &error) {
     const QString source = VarnecPDB::PdbFolder();
     const QString folder = source + u'/' + companyId;
     if (!paths::isSafeName(companyId) || !paths::makePrivateFolder(folder)) {
-        error = u"Could not create local directory "_s + folder;
+        error = VarnekLan::GetMessageText(u"FolderNotMade"_s, folder);
         return false;
     }
     VarnekLan::CopyLanguageFiles(source, folder);

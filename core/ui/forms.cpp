@@ -5,6 +5,7 @@
 #include "core/common/modCommon.h"
 #include "core/db/EDB.h"
 #include "core/lang/VarnekLan.h"
+#include "core/lang/earlyTexts.h"
 #include "core/localstore/ServerOptions.h"
 #include "core/system/ProgramState.h"
 #include "core/ui/formSize.h"
@@ -58,11 +59,6 @@ void startFlashing() {
 bool isOffScreen(const ui::Form *form) {
     constexpr int farOut = -32767;
     return form->left() < farOut && form->top() < farOut;
-}
-
-QString textOr(const QString &key, const QString &otherwise) {
-    const QString text = VarnekLan::TranslateText(key);
-    return text.isEmpty() ? otherwise : text;
 }
 
 } // namespace
@@ -165,6 +161,7 @@ QStringList FillResizeList() {
 }
 
 UpdateTexts UpdateNeededTexts() {
+    using VarnekLan::textOr;
     return {textOr(u"UpdateAppIsNeeded"_s, u"This application needs to be updated."_s),
             textOr(u"ClickHereToProceed"_s, u"Please click here to proceed."_s)};
 }

@@ -39,7 +39,7 @@ Oees::Shown Oees::GetData(const QString &machine, int period, int figure, const 
     float value = MachineGetOEE(machine, period, figure, timeBase, lastUpdate);
     if (period == 0 && VarnekUtiCommon::StampToDate(lastUpdate) < VarnekUtiCommon::StampToDate(dateTime))
         value = 0;
-    const QString when = lastUpdate.isEmpty() ? u" No OEE data"_s
+    const QString when = lastUpdate.isEmpty() ? VarnekLan::TranslateText(u"NoData"_s)
                                               : localform::dateText(VarnekUtiCommon::StampToDate(lastUpdate));
     return {VarnekLan::TranslateText(u"Upd"_s) + u": "_s + when, Regional::SafeFormatNumber(value, 1)};
 }

@@ -49,8 +49,8 @@ TEST_F(ServerDownTest, SaysWhyThereIsNoCompany) {
     EXPECT_FALSE(open(u"0000000001"_s));
     const QString server = u"127.0.0.1:%1"_s.arg(mainPort());
     EXPECT_EQ(steps.value(0), u"Searching for 0000000001 on main server "_s + server);
-    EXPECT_TRUE(steps.last().startsWith(u"Connection info could not be obtained. 08S01 "_s))
-        << steps.last().toStdString();
+    EXPECT_EQ(steps.last(),
+              VarnekLan::GetMessageText(u"NoConnectionInfo"_s, VarnekLan::TranslateText(u"DatabaseAway"_s)));
     EXPECT_EQ(program().company.CurrentCompanyId + program().company.CurrentDBIP, QString());
 }
 

@@ -12,6 +12,7 @@ using namespace Qt::StringLiterals;
 
 class DirectoryTest : public DatabaseTest {
 protected:
+    DirectoryTest() { useTexts(); }
     static QString directory(const QString &statement) {
         return database().run(u"USE `%1`;"_s.arg(database().directorySchema()) + statement);
     }

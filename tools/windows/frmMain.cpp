@@ -135,6 +135,7 @@ public:
         Pers person;
         person.Name = u"Jonas"_s;
         person.LastName = u"Keller"_s;
+        person.Lang = program().person.Lang;
         person.Roles = (qint64(1) << 42) - 1;
         SetCurrentPerson(person);
         modTooltips::setTooltipsOff(true);

@@ -2,6 +2,7 @@
 #include "core/system/ProgramState.h"
 #include "platform/paths.h"
 #include "tests/support/ScratchDatabase.h"
+#include "tests/support/Texts.h"
 
 using namespace Qt::StringLiterals;
 
@@ -38,6 +39,7 @@ TEST_F(AddOnsTest, ThatAreMissingAreNoFailure) {
 }
 
 TEST(ServerState, IsToldInWords) {
+    useTexts();
     QString message = u"old"_s;
     EXPECT_TRUE(modCommon::CheckServerAvailable(0, message));
     EXPECT_EQ(message, u"");

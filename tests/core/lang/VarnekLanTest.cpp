@@ -65,7 +65,8 @@ TEST_F(VarnekLanTest, KeepsToItselfWhatTheDatabaseSaysAboutItself) {
         {u"40002-No answer from the database"_s, away},
         {u"HY000 A part of the transaction was rolled back"_s, refuses},
         {u"13-Type mismatch"_s, VarnekLan::TranslateText(u"UnexpectedError"_s)},
-        {u"Machine M1 is in use."_s, u"Machine M1 is in use."_s},
+        {u"Error in DeleteFile:12029-Connection refused"_s, VarnekLan::TranslateText(u"WebServerAway"_s)},
+        {u"Machine M1 is in use. (procedure ScheSet.Load in line: 385)"_s, u"Machine M1 is in use."_s},
         {u"Machine 6-Overflow tank, order 08123 [4]"_s, u"Machine 6-Overflow tank, order 08123 [4]"_s},
     };
     for (const auto &c : cases)

@@ -42,6 +42,7 @@ TEST_F(OptionsTest, EachCompanyHasItsOwnButTheInstallationHasOne) {
         ASSERT_TRUE(VarnecPDB::CreatePdbTable(texts, u"Lang_en"_s, u"Id String, Msg String, Type Integer"_s));
     }
     EXPECT_TRUE(modDatabases::CreateLocalDirectory(u"0000000001"_s, error));
+    useTexts();
     EXPECT_FALSE(modDatabases::CreateLocalDirectory(u"../outside"_s, error));
     EXPECT_TRUE(error.startsWith(u"Could not create local directory "));
     program().company.LocalFolder = u"0000000001"_s;

@@ -367,7 +367,7 @@ TEST_F(LineTest, ComputesTheOeeOfAnArea) {
     EXPECT_EQ(Oees::GetData(u"M1"_s, 0, 0, u"20240101060000"_s).value, u"92,6"_s);
     EXPECT_EQ(Oees::GetData(u"M1"_s, 0, 0, u"20240101110000"_s).value, u"0,0"_s);
     EXPECT_TRUE(Oees::GetData(u"M1"_s, 0, 0, {}).info.endsWith(u": 01/01/2024 10:00:00"_s));
-    EXPECT_TRUE(Oees::GetData(u"none"_s, 1, 0, {}).info.endsWith(u":  No OEE data"_s));
+    EXPECT_TRUE(Oees::GetData(u"none"_s, 1, 0, {}).info.endsWith(u": No data"_s));
     localform::setDecimalSymbol({});
 }
 
