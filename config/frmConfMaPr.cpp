@@ -161,9 +161,10 @@ void frmConfMaPr::showProduct() {
     const modMain::ProductEntry entry{txtProductId, lblProduct};
     m_productType = txtProductId->text().trimmed().isEmpty() ? int(modMain::NoProduct)
                                                              : modMain::ValidateProductInput(entry, {});
-    if (m_productType == modMain::NoProduct)
+    const bool isKnown = m_productType != modMain::NoProduct;
+    m_product = isKnown || wasAnswered() ? txtProductId->text() : QString();
+    if (!isKnown)
         modMain::SetSelectPrompt(entry);
-    m_product = txtProductId->text();
 }
 
 void frmConfMaPr::txtProductId_LostFocus() {

@@ -4,6 +4,7 @@
 #include "app/periodEntries.h"
 #include "app/productEntries.h"
 #include "core/common/Regional.h"
+#include "core/db/requireAnswer.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ScopeGuard.h"
 #include "core/ui/FieldFormat.h"
@@ -139,7 +140,7 @@ void frmIO::txtProductId2_LostFocus() {
     const ScopedValue busy(BusyFlag, true);
     const int type = modMain::ValidateProductInput({txtProductId2, lblProduct2}, {});
     m_isProductValid = type != modMain::NoProduct;
-    m_checkedProduct = txtProductId2->text();
+    m_checkedProduct = m_isProductValid || wasAnswered() ? txtProductId2->text() : QString();
     const auto factors = modIO::unitOf(m_checkedProduct, {});
     chkKg->setEnabled(EditMode && factors.weight != 0);
     chkKg->setValue(ui::CheckClear);

@@ -2,6 +2,7 @@
 #include "app/choices.h"
 #include "app/frmSelect.h"
 #include "app/productEntries.h"
+#include "core/db/requireAnswer.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ScopeGuard.h"
 #include "core/ui/typedValues.h"
@@ -127,7 +128,7 @@ void frmSPCData::chooseProduct() {
 void frmSPCData::fillPrograms(const Choice &choice) {
     clearFrom(ProgramLevel);
     const int type = modMain::ValidateProductInput({txtProduct, lblProduct}, {});
-    m_product = txtProduct->text();
+    m_product = type != modMain::NoProduct || wasAnswered() ? txtProduct->text() : QString();
     if (type != modMain::NoProduct && !machine().isEmpty()) {
         const ScopedValue loading(m_isLoading, true);
         m_programs = modGUI_Uti::FillProgramCombo(m_product, machine(), cmbProgram);

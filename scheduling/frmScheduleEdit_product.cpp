@@ -1,6 +1,7 @@
 // The product of the order dialog, and what goes into it and comes out.
 #include "app/frmSelect.h"
 #include "app/productEntries.h"
+#include "core/db/requireAnswer.h"
 #include "core/db/runInTransaction.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
@@ -40,7 +41,8 @@ bool frmScheduleEdit::lookUpProduct() {
     m_isProductKnown =
         modMain::ValidateProductInput({txtProduct, lblProduct}, {.prodType = modMain::GoodProduct},
                                       &inPercent) != modMain::NoProduct;
-    m_product = txtProduct->text();
+    // Without an answer it is looked for again.
+    m_product = m_isProductKnown || wasAnswered() ? txtProduct->text() : QString();
     if (m_product.isEmpty())
         return false;
     if (std::exchange(m_inPercent, inPercent != 0) != m_inPercent) {

@@ -186,12 +186,12 @@ ReservedNumber GetNextAutoIncrementValue(const QString &variable) {
     const auto definition = edb().query(
         u"SELECT `Values`,Id_Comb FROM z9prof WHERE Var=? AND Id2<>'' ORDER BY Id2,`Order` LIMIT 1"_s,
         {variable});
-    if (!definition || definition->rowCount() == 0)
+    if (definition && definition->rowCount() == 0)
         return {};
     const NamedLock lock(u"counter "_s + variable);
     ReservedNumber number;
     const bool isStored =
-        lock && runInTransaction([&] {
+        definition && lock && runInTransaction([&] {
             return Counter(variable, definition->text(0, 0), definition->text(0, 1)).reserve(number);
         });
     if (isStored)

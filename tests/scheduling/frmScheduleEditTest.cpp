@@ -218,6 +218,16 @@ TEST_F(OrderDialogTest, AsksBeforeAStartOrTypedValuesAreLost) {
     EXPECT_TRUE(sche::ExistsById(u"O1"_s));
 }
 
+TEST_F(OrderDialogTest, LooksForAProductAgainWhenTheServerIsBack) {
+    fillNew();
+    database().run(u"RENAME TABLE z9prod TO z9away"_s);
+    type(u"txtProduct"_s, u"P2"_s);
+    database().run(u"RENAME TABLE z9away TO z9prod"_s);
+    accept();
+    ASSERT_EQ(screen.added.size(), 1) << messages.texts.join(u'|').toStdString();
+    EXPECT_EQ(screen.added[0].order.Id_Prod, u"P2"_s);
+}
+
 // The last Enter accepts the order.
 TEST_F(OrderDialogTest, EnterLeadsFromFieldToField) {
     database().run(u"INSERT INTO z9prof (Id,Id2,`Order`,Var,FType,MaxLength) VALUES ('F1','P1',1,'LOT',4,50),"
