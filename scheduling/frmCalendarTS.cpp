@@ -98,6 +98,7 @@ void frmCalendarTS::describe() {
                          .height(68),
                  })
               .spacing(12));
+    lblStatusDetail->setFilled(true);
     scrVert->setVisible(true);
     scrVert->setLargeChange(8);
     tmrAutoCalendarProgressUpdate.setEnabled(false);
