@@ -110,8 +110,7 @@ FieldChoices FilterFieldChoices(int index, const QString &machine) {
         return choices;
     if (usesStock())
         return choicesInStock(index, machine);
-    const qsizetype before = fields()[index - 1].ValueTexts.size();
-    if (before == 0 || (before > 1 && !fieldOwner().StockMode))
+    if (fields()[index - 1].ValueTexts.size() > 1 && !fieldOwner().StockMode)
         return choices;
     choices.texts = allowedByParents(index);
     if (!choices.texts.isEmpty())

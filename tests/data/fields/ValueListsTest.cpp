@@ -64,4 +64,6 @@ TEST_F(FieldsTest, KnowsWhichValuesAllowWhich) {
     const modFields::FieldChoices choices = modFields::FilterFieldChoices(1, u"M1"_s);
     EXPECT_THAT(choices.texts, ElementsAre(u"any"_s, u"w"_s));
     EXPECT_TRUE(choices.valueList.isEmpty());
+    modFields::fields().insert(1, Field{{.Var = u"NOTE"_s}}); // left empty
+    EXPECT_EQ(modFields::FilterFieldChoices(2, u"M1"_s).texts, choices.texts);
 }
