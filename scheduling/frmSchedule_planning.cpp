@@ -50,7 +50,8 @@ qint64 secondsOn(const QString &machine, const sche &order) {
                                                        .setupTime = int(order.SetupTime),
                                                        .teardownTime = int(order.TeardownTime),
                                                        .cycleTime = isOwn ? order.CycleT : 0,
-                                                       .cycleQuantity = isOwn ? order.CycleQ : 0});
+                                                       .cycleQuantity = isOwn ? order.CycleQ : 0,
+                                                       .useOEE = order.EstiMethod != 0});
 }
 
 // It is made as fast as that one makes it, in the area where that one stands.

@@ -71,15 +71,17 @@ std::optional<ScheduleEstimate> ComputeScheduleTimes(ScheduleInputs inputs) {
     if (ValidateScheduleInputs(inputs) || number(inputs.target) == 0 || number(inputs.cycleQuantity) == 0)
         return ScheduleEstimate{now, 0};
     const auto started = momentOf(inputs.startedDate, inputs.startedTime);
+    const bool byOee = inputs.estimationMethod != 0;
     const modScheOperations::Work work{
         .machine = inputs.machine,
         .product = inputs.product,
-        .done = inputs.estimationMethod == 0 ? 0 : number(inputs.quantity) * share,
+        .done = byOee ? number(inputs.quantity) * share : 0,
         .target = number(inputs.target) * share,
         .setupTime = Regional::CSafeLng(number(inputs.setupTime) * inputs.unitSeconds),
         .teardownTime = Regional::CSafeLng(number(inputs.teardownTime) * inputs.unitSeconds),
         .cycleTime = float(number(inputs.cycleTime) * inputs.unitSeconds),
         .cycleQuantity = float(number(inputs.cycleQuantity) * share),
+        .useOEE = byOee,
         .recount = inputs.isRecurring,
     };
     ScheduleEstimate estimate;

@@ -27,7 +27,7 @@ struct ScheduleInputs {
     QString machine;
     QString product;
     int status = 0;
-    int estimationMethod = 0; // 0: what was made already does not count
+    int estimationMethod = 0; // 0: nominal, as if nothing was made yet; 1: the rest, as the machine's OEE is
     int unitSeconds = 1;
     bool inPercent = false;
     bool isRecurring = false;

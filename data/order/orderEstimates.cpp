@@ -2,6 +2,8 @@
 
 #include "core/common/VarnekUtiCommon.h"
 #include "core/common/modCommon.h"
+#include "core/db/requireAnswer.h"
+#include "core/localstore/VarnecPDB.h"
 #include "data/machine/Mach.h"
 #include "data/machine/Mtp2.h"
 #include "data/machine/Oees.h"
@@ -42,17 +44,6 @@ double speedOf(const Work &work) {
     return factor < leastCredible ? 1 : factor;
 }
 
-// How long the machine produced from the start until now. More seconds than there can be come back without
-// those that there were; a machine that has not stopped since gives them all back.
-int producedSeconds(const QString &now, const QString &machine, const QString &start) {
-    constexpr int endless = std::numeric_limits<int>::max();
-    int left = endless;
-    Tstu::MachGetProductiveDateTime(QLatin1String(Tstu::Recorded), now, machine, start, left);
-    return left == endless
-               ? int(VarnekUtiCommon::StampToDate(start).secsTo(VarnekUtiCommon::StampToDate(now)))
-               : endless - left;
-}
-
 } // namespace
 
 QString GetProductiveEndTime(const QString &now, const QString &machine, const QString &start, double seconds,
@@ -64,7 +55,7 @@ QString GetProductiveEndTime(const QString &now, const QString &machine, const Q
     };
     if (plannedOnly || start >= now)
         return planned(start);
-    const int produced = producedSeconds(now, machine, start);
+    const int produced = Tstu::ProductiveSeconds(machine, start, now);
     if (produced >= total)
         return Tstu::MachGetProductiveDateTime(QLatin1String(Tstu::Recorded), now, machine, start, left);
     left = total - produced;
@@ -72,16 +63,25 @@ QString GetProductiveEndTime(const QString &now, const QString &machine, const Q
 }
 
 float GetMachineOEEFactor(const QString &machine) {
+    // The planner asks for each order and machine.
+    static VarnecPDB::Kept<QHash<QString, float>> known({u"OEEs"_s, u"Peri"_s});
+    QHash<QString, float> &factors = known.now();
+    if (const auto kept = factors.constFind(machine); kept != factors.constEnd())
+        return *kept;
+    Oees figures;
+    if (!figures.GetRecord(machine))
+        return 0;
     QList<int> tried;
     int period = 0;
-    while (Peri::GetMaxPeriodIdx(tried, period)) {
+    float factor = 0;
+    while (factor == 0 && Peri::GetMaxPeriodIdx(tried, period)) {
         float timeBase = 0;
-        QString lastUpdate;
-        if (const float percent = Oees::MachineGetOEE(machine, period, 0, timeBase, lastUpdate); percent != 0)
-            return percent / 100;
+        factor = figures.GetOEE(period, Oees::OEE, timeBase);
         tried << period;
     }
-    return 0;
+    if (wasAnswered())
+        factors.insert(machine, factor);
+    return factor;
 }
 
 int EstimateDurationSeconds(const Work &work) {
@@ -98,8 +98,11 @@ QString EstimateEndTime(const QString &now, const Work &work, const QString &sta
     const int duration = EstimateDurationSeconds(work);
     if (seconds)
         *seconds = duration;
+    // The rest of what was begun is still to come.
+    const bool isRest = work.done > 0 && work.done < work.target;
     // What isn't finished ends now at the earliest.
-    return std::max(now, GetProductiveEndTime(now, work.machine, start, duration));
+    return std::max(now,
+                    GetProductiveEndTime(now, work.machine, isRest ? std::max(now, start) : start, duration));
 }
 
 bool GetCycleValues(const CycleRequest &request, float &cycleTime, float &cycleQuantity) {

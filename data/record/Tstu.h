@@ -171,6 +171,8 @@ struct Tstu {
     // days that the program looks ahead are too few, the missing ones.
     static QString MachGetProductiveDateTime(const QString &dbTable, const QString &now,
                                              const QString &machine, const QString &since, qint32 &secs);
+    // How long the machine was open and at work, as far as it was recorded.
+    static qint32 ProductiveSeconds(const QString &machine, const QString &from, const QString &to);
     // The next start of production; empty when there is none.
     static QString DateTimeToProduction(const QString &machine, const QString &dateTime);
     // All of them in a time, in order.

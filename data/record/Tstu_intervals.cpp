@@ -86,6 +86,18 @@ QString Tstu::MachGetProductiveDateTime(const QString &dbTable, const QString &n
     return StampAfter(reached ? start : knownUntil, secs);
 }
 
+qint32 Tstu::ProductiveSeconds(const QString &machine, const QString &from, const QString &to) {
+    const QString table = QLatin1String(Recorded);
+    const QString productive = isProductive(table);
+    qint32 seconds = 0;
+    for (const Tstu &period : record::loadFrom<Tstu>(lastBefore(table, machine, from, productive)) +
+                                  begunIn(table, machine, from, to, productive)) {
+        const QString end = period.EndTime.isEmpty() ? to : std::min(period.EndTime, to);
+        seconds += std::max(0, SecondsBetween(std::max(period.StartTime(), from), end));
+    }
+    return seconds;
+}
+
 static EdbQuery productionStarts(const QString &machine, const QString &from, const QString &to) {
     return {.table = u"TSTU"_s,
             .fields = u"MachDate"_s,

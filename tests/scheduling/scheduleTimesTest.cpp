@@ -81,6 +81,15 @@ TEST_F(ScheduleTimesTest, EstimatesFromWhatIsTyped) {
     EXPECT_EQ(endOf(started), u"15/01/2027 01:00:00 3600"_s) << "half of it is made";
     started.estimationMethod = 0;
     EXPECT_EQ(endOf(started), u"15/01/2027 01:50:00 6600"_s);
+    // It runs since two hours: half of it is left, and the machine reaches half of what it could.
+    database().run(u"INSERT INTO z9peri (Id,Min) VALUES ('DAY',1440);"
+                   "INSERT INTO z9oees (Id,OEE1TT,OEE1A,OEE1P,OEE1Q) VALUES ('M2',1,1,1,0.5)"_s);
+    ScheduleInputs running = started;
+    running.machine = u"M2"_s;
+    running.startedDate = u"13/01/2027"_s;
+    running.startedTime = u"08:00:00"_s;
+    running.estimationMethod = 1;
+    EXPECT_EQ(endOf(running), u"13/01/2027 11:50:00 6600"_s);
     ScheduleInputs none = order();
     none.target = u"0"_s;
     EXPECT_EQ(endOf(none), u"13/01/2027 10:00:00 0"_s) << "now";

@@ -218,6 +218,9 @@ TEST_F(OrderListTest, CountsOnlyProductiveTime) {
     database().run(u"INSERT INTO z9tstu (Id,MachDate,Id_TU,EndTime,Secs) VALUES "
                    "('2','M1020240105080000','RUN','20240105083000',1800)"_s);
     EXPECT_GE(GetProductiveEndTime(now, u"M10"_s, u"20240105080000"_s, 3600), now);
+    // Closed since before the order was started: nothing of it is made.
+    database().run(u"INSERT INTO z9tstu (Id,MachDate,Id_TU) VALUES ('3','M320240105070000','OUT')"_s);
+    EXPECT_EQ(GetProductiveEndTime(now, u"M3"_s, u"20240105080000"_s, 7200), u"20240105110000"_s);
 }
 
 } // namespace
