@@ -314,7 +314,7 @@ TEST_F(TasksOfAServerTest, PlansTheCalendarAndEndsWhenAskedTo) {
     const QDateTime later = QDateTime(clockwork::localNow().date().addDays(5), QTime(6, 0), Qt::UTC);
     press(document, "cmdAutoCalendarNow", {settings::withSeconds(later), u"OK"_s});
     EXPECT_TRUE(comes(u"SELECT MIN(EndTime)='%1' AND MIN(MachDate)='%2' FROM z9tstf"_s.arg(
-        later.addDays(14).toString(u"yyyyMMddHHmmss"_s), start)));
+        later.addDays(90).toString(u"yyyyMMddHHmmss"_s), start)));
     EXPECT_TRUE(comes(hasEnded));
 
     // Half a plant later somebody asks it to end.
