@@ -117,7 +117,7 @@ void frmConfPersonnel::describe() {
     const Item limits = row({
         field(label(lblCode, "lblCode"), text(txtCode, "txtCode")).width(118),
         field(label(lblExpire, "lblExpire"), expiry).width(168),
-        field(label(lblActPct, "lblActPct"), objectives).width(76),
+        field(label(lblActPct, "lblActPct"), objectives).width(84),
         field(label(lblMaxUnits, "lblMaxUnits"), units).width(130),
         field(label(lblDecimalSymbol, "lblDecimalSymbol"), text(txtDecimalSymbol, "txtDecimalSymbol")),
     });
