@@ -115,10 +115,10 @@ void frmConfPersonnel::describe() {
         row({text(txtMaxUnits, "txtMaxUnits"), label(lblPctSign, "lblPctSign").key(u"lblPct"_s).width(20)})
             .spacing(4);
     const Item limits = row({
-        field(label(lblCode, "lblCode"), text(txtCode, "txtCode")).width(118),
-        field(label(lblExpire, "lblExpire"), expiry).width(168),
+        field(label(lblCode, "lblCode"), text(txtCode, "txtCode")).width(116),
+        field(label(lblExpire, "lblExpire"), expiry).width(164),
         field(label(lblActPct, "lblActPct"), objectives).width(84),
-        field(label(lblMaxUnits, "lblMaxUnits"), units).width(130),
+        field(label(lblMaxUnits, "lblMaxUnits"), units).width(128),
         field(label(lblDecimalSymbol, "lblDecimalSymbol"), text(txtDecimalSymbol, "txtDecimalSymbol")),
     });
     const Item marks = row({unlabelled(check(chkTooltips, "chkTooltips")).width(176),
