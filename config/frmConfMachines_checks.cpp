@@ -2,7 +2,6 @@
 #include "app/typedIds.h"
 #include "comm/CommPort.h"
 #include "config/frmConfMachines.h"
-#include "core/db/keyRange.h"
 #include "core/db/requireAnswer.h"
 #include "core/ui/gridBars.h"
 
@@ -132,22 +131,15 @@ QString frmConfMachines::referencesTo(const Machine &machine) const {
     return users.join(u"; "_s);
 }
 
-// They are found by the machine's code. States that the central station has noted by itself don't count.
+// They are found by the machine's code.
 bool frmConfMachines::hasRecords(const Machine &machine) const {
-    const QString ofMachine = machineRange(machine.Id);
-    QStringList questions;
-    for (const char *table :
-         {"TSPR", "TSIO", "TsCo", "TsTc", "TsPe", "TsPF", "TsTe", "Sche", "TSTF", "TSTU"}) {
-        const bool areStates = qstrcmp(table, "TSTF") == 0 || qstrcmp(table, "TSTU") == 0;
-        for (const QString &code : {QString::fromLatin1(table), QLatin1StringView(table) + u"_h"_s})
-            questions << u"(SELECT Id FROM %1 WHERE %2%3 LIMIT 1)"_s.arg(
-                sqlTable(code), areStates ? u"Id_Author<>'CENTRAL' AND "_s : QString(), ofMachine);
+    try {
+        if (!usersOf::isRecorded(machine.Id))
+            return false;
+        modGUI_Uti::SafeSetFocus(txtId);
+        VarnekLan::ShowMessage(u"MachineKeepsCode"_s, machine.Id);
+    } catch (const RunTimeError &) { // nobody knows
+        VarnekLan::ShowMessage(u"DatabaseAway"_s);
     }
-    const auto found = edb().query(questions.join(u" UNION ALL "_s));
-    if (found && found->rowCount() == 0)
-        return false;
-    modGUI_Uti::SafeSetFocus(txtId);
-    found ? VarnekLan::ShowMessage(u"MachineKeepsCode"_s, machine.Id)
-          : VarnekLan::ShowMessage(u"DatabaseAway"_s);
     return true;
 }

@@ -59,6 +59,10 @@ bool frmConfMachines::remove(const Machine &gone, QString *reason) {
 }
 
 bool frmConfMachines::insert(const Machine &added, QString *reason) {
+    if (added.isRenamed() && usersOf::isRecorded(added.storedId)) { // it has begun to work meanwhile
+        *reason = VarnekLan::GetMessageText(u"MachineKeepsCode"_s, added.storedId);
+        return false;
+    }
     const auto takeOver = [&] {
         return belongings::move(belongings::Of::Machine, added.storedId, added.Id, reason) &&
                moveFields(added, reason);

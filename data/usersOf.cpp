@@ -28,20 +28,32 @@ struct Reference {
     QString shown = u"''"_s;
 };
 
-// One question for all of them.
+constexpr int mostShown = 8;
+
+// What is shown of those that are found, by their reference.
+QList<std::pair<const Reference *, QString>> found(const QList<Reference> &references) {
+    constexpr qsizetype atOnce = 5; // local copies answer for ten tables, and a condition may ask another one
+    QList<std::pair<const Reference *, QString>> all;
+    for (qsizetype first = 0; first < references.size(); first += atOnce) {
+        QStringList questions;
+        for (qsizetype i = first; i < std::min(first + atOnce, references.size()); ++i)
+            questions << u"SELECT * FROM (SELECT %1 AS Place,%2 AS Shown FROM %3 WHERE %4 LIMIT %5) AS r%1"_s
+                             .arg(i)
+                             .arg(references[i].shown, sqlTable(references[i].table), references[i].condition,
+                                  QString::number(mostShown + 1));
+        const auto rows = edb().query(questions.join(u" UNION ALL "_s));
+        requireAnswer();
+        for (int row = 0; rows && row < rows->rowCount(); ++row)
+            all.append({&references[rows->text(row, 0).toInt()], rows->text(row, 1)});
+    }
+    return all;
+}
+
 QString named(const QList<Reference> &references) {
-    constexpr int mostShown = 8;
-    QStringList questions;
-    for (qsizetype i = 0; i < references.size(); ++i)
-        questions << u"(SELECT %1,%2 FROM %3 WHERE %4 LIMIT %5)"_s.arg(i).arg(
-            references[i].shown, sqlTable(references[i].table), references[i].condition,
-            QString::number(mostShown + 1));
-    const auto found = edb().query(questions.join(u" UNION ALL "_s));
-    requireAnswer();
     QList<std::pair<QString, QStringList>> users;
-    for (int row = 0; found && row < found->rowCount(); ++row) {
+    for (const auto &[reference, id] : found(references)) {
         QStringList name;
-        for (const QString &word : references[found->text(row, 0).toInt()].name)
+        for (const QString &word : reference->name)
             name << text(word);
         QString title = name.takeFirst();
         if (!name.isEmpty())
@@ -49,7 +61,7 @@ QString named(const QList<Reference> &references) {
         if (users.isEmpty() || users.last().first != title)
             users.append({title, {}});
         QStringList &ids = users.last().second;
-        if (const QString id = found->text(row, 1); !id.isEmpty() && !ids.contains(id))
+        if (!id.isEmpty() && !ids.contains(id))
             ids << id;
     }
     QStringList texts;
@@ -104,6 +116,18 @@ QString machine(const QString &id, const MachinesLeaving &leaving) {
          // Nobody would see them in the plan any more.
          {{u"ViewSchedule"_s}, u"Sche"_s, open + u" AND "_s + machineRange(id), u"OrderId"_s}};
     return named(references);
+}
+
+bool isRecorded(const QString &machine) {
+    QList<Reference> records;
+    for (const QString &table : {u"TSPR"_s, u"TSTU"_s, u"TSTF"_s, u"TSIO"_s, u"TsCo"_s, u"TsTc"_s, u"TsPe"_s,
+                                 u"TsPF"_s, u"TsTe"_s, u"Sche"_s}) {
+        const bool areStates = table == u"TSTU" || table == u"TSTF";
+        const QString condition =
+            (areStates ? u"Id_Author<>'CENTRAL' AND "_s : QString()) + machineRange(machine);
+        records << Reference{{}, table, condition} << Reference{{}, table + u"_h"_s, condition};
+    }
+    return !found(records).isEmpty();
 }
 
 QString area(const QString &id) {

@@ -1,6 +1,6 @@
 // What still needs a record: it can't be deleted or get another id. Whoever deletes one asks here first, and
 // again when the deletion is stored. The answers are what the message "DELREFERENCE" names; empty: nothing.
-// They throw when the database doesn't answer.
+// They throw when the database doesn't answer, and off-line where former months count: copies don't hold them.
 #pragma once
 #include <QStringList>
 
@@ -12,6 +12,8 @@ struct MachinesLeaving {
     bool withPlacesAndStandards = false; // the machine's own ones go, too
 };
 QString machine(const QString &id, const MachinesLeaving &leaving = {});
+// It keeps its code then. States that the central station has noted by itself don't count.
+bool isRecorded(const QString &machine);
 QString area(const QString &id);
 // The part of it that stays when what stands in the area has gone elsewhere, with its orders.
 QString routesThrough(const QString &area);

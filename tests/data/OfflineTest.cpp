@@ -58,6 +58,7 @@
 #include "data/record/timeUsageAt.h"
 #include "data/record/tstc.h"
 #include "data/record/usedMaterials.h"
+#include "data/usersOf.h"
 #include "platform/clock.h"
 #include "tests/support/ScratchDatabase.h"
 #include "tests/support/Texts.h"
@@ -332,6 +333,11 @@ constexpr Question questions[] = {
                  texts << row.Id + row.issue;
          }
          return shown(texts);
+     }},
+    {"what still needs a record",
+     [] {
+         return usersOf::machine(machine) + usersOf::area(area) + usersOf::person(u"JKELLER"_s) +
+                usersOf::calculation(u"PIECES"_s);
      }},
     {"units and events", [] { return shown(Units::Load()) + shown(Even::Load(true, false)); }},
     {"what the main window shows",
