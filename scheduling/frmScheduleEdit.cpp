@@ -345,6 +345,7 @@ void frmScheduleEdit::showRights() {
     setCaption(modGUI_Uti::WindowCaption(title) +
                (m_mode == View ? u" - "_s + VarnekLan::TranslateText(u"ReadOnly"_s) : QString()));
     const bool isRead = m_mode == View;
+    cmdCancel->setCaption(VarnekLan::TranslateText(isRead ? u"cmdClose"_s : u"cmdCancel"_s));
     for (ui::Control *control : controls()) {
         // Who reads an order still looks at it in other units of time, and by the other method.
         const bool stays = control == cmbTimeUnit || control == cmbEstiMethod;
