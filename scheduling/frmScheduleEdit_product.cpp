@@ -87,11 +87,15 @@ bool frmScheduleEdit::RegenerateInputsOutputs() {
     const auto relations = modIO::MaterialsOfProduct(txtProduct->text());
     modGUI_Uti::Materials materials;
     // What belongs to the order stays until the new list is complete.
-    if (!relations ||
-        !modGUI_Uti::AskMaterialFields(
-            {.stored = *relations, .machDate = machDate, .language = CurrentPerson().Lang}, materials)) {
+    if (!relations) {
         record::tellRefused(VarnekLan::TranslateText(u"TheIO"_s).toLower());
         return true;
+    }
+    // Whoever leaves the questions decides anew. A new order may go without: its product says what it needs.
+    if (!modGUI_Uti::AskMaterialFields(
+            {.stored = *relations, .machDate = machDate, .language = CurrentPerson().Lang}, materials)) {
+        m_needsMaterials = true;
+        return isNewOrder();
     }
     QString error;
     const bool isCreated = runInTransaction(

@@ -1,5 +1,7 @@
 // A planner opens orders, types into them and accepts; a stand-in takes what the planning screen would get.
 #include "scheduling/frmScheduleEdit.h"
+#include "core/system/ScopeGuard.h"
+#include "data/fields/newFieldValues.h"
 #include "data/people/Pers.h"
 #include "tests/scheduling/PlannerTest.h"
 #include "tests/support/ui/Hand.h"
@@ -349,6 +351,30 @@ TEST_F(OrderDialogTest, ACopyLeavesTheMaterialsOfTheOther) {
     EXPECT_EQ(database().run(u"SELECT Id_Prod FROM z9tsio WHERE Id2='later'"_s), u"PCT\n"_s);
     EXPECT_EQ(database().run(u"SELECT Id_Prod FROM z9tsio WHERE Id2='%1'"_s.arg(screen.added[0].order.Id)),
               u"P2\n"_s);
+}
+
+// Nobody is told then that something could not be saved.
+TEST_F(OrderDialogTest, TheQuestionsForMaterialsCanBeLeft) {
+    database().run(u"INSERT INTO z9prpr (Id_Prod1,IO,Id_Prod2,QT) VALUES ('P1',1,'P2',1);"
+                   "INSERT INTO z9prof (Id,Id2,Var,FType,Mandat,IO) VALUES ('F1','P2','LOT',4,1,4)"_s);
+    const ScopedValue keypad(modFieldsGen::keypad,
+                             modFieldsGen::FieldKeypad([](const auto &) { return std::nullopt; }));
+    sche order = add(u"O1"_s, u"M120240502080000"_s, u"A-10"_s, Scst::Draft);
+    order.DueDate = u"20240503080000"_s;
+    order.CycleT = order.CycleQ = 1;
+    open(frmScheduleEdit::Change, order);
+    type(u"txtTarget"_s, u"7"_s);
+    messages.answers = {VarnekLan::Yes};
+    accept();
+    EXPECT_TRUE(form.visible() && screen.replaced.isEmpty());
+    messages.answers = {VarnekLan::No}; // the old ones stay
+    accept();
+    EXPECT_EQ(screen.replaced.size(), 1);
+    open(frmScheduleEdit::Copy, order);
+    type(u"txtOrderId"_s, u"B"_s);
+    accept();
+    EXPECT_EQ(screen.added.size(), 1);
+    EXPECT_EQ(messages.texts.size(), 2) << messages.texts.join(u'|').toStdString();
 }
 
 } // namespace
