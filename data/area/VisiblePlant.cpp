@@ -26,6 +26,7 @@ VisiblePlant::VisiblePlant(const QString &area, bool isRecursive, const QString 
                                 .whereJoin1 = u"z9lima.Id_Mach=z9mach.Id"_s,
                                 .orderBy = u"z9mach.Order,z9mach.Id"_s},
                                "Id_Line", "Id_Mach")) {
+    m_hasAreas = !m_areas.isEmpty();
     if (!CurrentPerson().HasRole(Pers::Supervisor)) {
         m_areas.intersect(values("DeLi", "Id_Devi", device, "Id_Line"));
         m_machines.intersect(values("DeMa", "Id_Devi", device, "Id_Mach"));
@@ -72,8 +73,10 @@ void VisiblePlant::addMachines(const QStringList &machines, const QString &path)
 
 QStringList VisiblePlant::machinesWithoutArea() const {
     QSet<QString> inAreas;
-    for (const QStringList &machines : m_machinesOf)
-        inAreas.unite({machines.begin(), machines.end()});
+    for (const QStringList &machines : m_machinesOf) {
+        if (m_hasAreas) // who was given machines alone finds them at the top
+            inAreas.unite({machines.begin(), machines.end()});
+    }
     QStringList machines = columnTexts({.table = u"Mach"_s, .orderBy = u"`Order`,Id"_s}, "Id");
     machines.removeIf(
         [&](const QString &machine) { return !m_machines.contains(machine) || inAreas.contains(machine); });

@@ -85,6 +85,9 @@ TEST_F(AssignmentsTest, NobodyLosesSightOfWhatMoves) {
         return ids.join(u' ');
     };
     EXPECT_EQ(seen(), u"A M1"_s);
+    database().run(u"DELETE FROM z9peli WHERE Id_Pers='Q'"_s);
+    EXPECT_EQ(seen(), u"M1"_s) << "who was given the machine alone finds it at the top";
+    database().run(u"INSERT INTO z9peli (Id_Pers,Id_Line) VALUES ('Q','A')"_s);
     QString error;
     // A level above.
     Line level;
