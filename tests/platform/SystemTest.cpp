@@ -61,7 +61,9 @@ TEST(Process, FindsAndEndsPrograms) {
     ASSERT_TRUE(updater.waitForStarted());
     const qint64 id = updater.processId();
 
-    EXPECT_EQ(process::findOther(0, u"Z9UPDATER"_s), 0); // that of another installation
+    const QTemporaryDir elsewhere; // another installation's program isn't ours
+    paths::setProgramFolder(elsewhere.path());
+    EXPECT_EQ(process::findOther(0, u"Z9UPDATER"_s), 0);
     paths::setProgramFolder(folder.path());
     EXPECT_EQ(process::findOther(0, u"Z9UPDATER_LONGER_THAN_15.EXE"_s), id);
     EXPECT_EQ(process::findOther(id, u"Z9UPDATER_LONGER_THAN_15.EXE"_s), 0);
