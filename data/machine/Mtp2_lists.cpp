@@ -130,17 +130,17 @@ QList<MachineProduct> Mtp2::ProductsToChoose(const QString &machine, const QStri
                                              bool refresh) {
     MachineProducts own, general;
     LFP(machine, timeUsage, {}, date, type, language, refresh, own);
-    if (timeUsage == u"0")
-        return own.products;
-    LFP(machine, u"0"_s, {}, date, type, language, refresh, general);
+    if (timeUsage != u"0")
+        LFP(machine, u"0"_s, {}, date, type, language, refresh, general);
+    // Several time usages may have standards for one product.
+    QList<MachineProduct> products;
     QSet<QString> known;
-    for (const MachineProduct &product : std::as_const(own.products))
-        known.insert(product.Id);
-    for (const MachineProduct &product : std::as_const(general.products)) {
+    for (const MachineProduct &product : own.products + general.products) {
         if (!known.contains(product.Id))
-            own.products.append(product);
+            products.append(product);
+        known.insert(product.Id);
     }
-    return own.products;
+    return products;
 }
 
 bool Mtp2::UserCanSee(const QString &product, const QString &timeUsage, int type, QString &description,

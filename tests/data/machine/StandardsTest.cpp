@@ -150,6 +150,12 @@ TEST_F(StandardsTest, KeepsTheProductsOfAMachine) {
     EXPECT_EQ(ask("20240315120000", {}, true), u"P1<202406"_s);
     EXPECT_EQ(ask("20240315120000"), u"P1<202406"_s);
     EXPECT_EQ(modGUI_Uti::MachineProductsCacheCount(), 5);
+    addStandard(u"K1-SET-P1-20240101000000"_s);
+    QStringList choices;
+    for (const MachineProduct &one :
+         Mtp2::ProductsToChoose(u"K1"_s, {}, u"20240315120000"_s, 255, u"en"_s, true))
+        choices << one.Id;
+    EXPECT_EQ(choices.join(u' '), u"P1 R1"_s) << "each is offered once";
 
     QString description;
     quint8 type = 9;
