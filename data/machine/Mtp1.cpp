@@ -2,6 +2,7 @@
 
 #include "core/common/modCommon.h"
 #include "core/db/keyRange.h"
+#include "core/db/requireAnswer.h"
 #include "core/db/runInTransaction.h"
 #include "core/lang/VarnekLan.h"
 #include "data/machine/Mtp2.h"
@@ -102,8 +103,12 @@ QStringList Mtp1::LoadIds(const QString &machine, int type) {
 }
 
 QStringList Mtp1::OfferedIds(const QString &machine, int type) {
+    const QStringList rows = Load(machine, AllTypes, {});
+    if (rows.isEmpty() && wasAnswered()) // a new machine may have each
+        return columnTexts(
+            {.table = u"TiUs"_s, .fields = u"Id"_s, .where = u"TUType="_s + QString::number(type)});
     QStringList ids;
-    for (const QString &row : Load(machine, AllTypes, {})) {
+    for (const QString &row : rows) {
         if (row.section(u'\t', 1, 1).toInt() == type)
             ids << row.section(u'-', 0, 0);
     }

@@ -156,6 +156,9 @@ TEST_F(StandardsTest, KeepsTheProductsOfAMachine) {
          Mtp2::ProductsToChoose(u"K1"_s, {}, u"20240315120000"_s, 255, u"en"_s, true))
         choices << one.Id;
     EXPECT_EQ(choices.join(u' '), u"P1 R1"_s) << "each is offered once";
+    addStandard(u"K2-PRO-P1-20240101000000"_s);
+    EXPECT_EQ(Mtp2::ProductsToChoose(u"K2"_s, {}, u"20240315120000"_s, 255, u"en"_s).size(), 1)
+        << "nobody has chosen the states of a new machine yet";
 
     QString description;
     quint8 type = 9;
