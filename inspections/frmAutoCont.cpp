@@ -318,7 +318,7 @@ void frmAutoCont::fitRows() {
     const int ticks = mshChkAuto->width() - (scrVert->visible() ? 0 : scrVert->width());
     for (int answer = 1; answer < mshChkAuto->cols(); ++answer)
         mshChkAuto->setColWidth(answer, ticks / 3);
-    VarnekUti::AutoFitGridColumns(mshAuto, {0, 2, 4}, 0);
+    VarnekUti::AutoFitGridColumns(mshAuto, {0, 2}, 0);
 }
 
 void frmAutoCont::showBalloons() {

@@ -283,8 +283,9 @@ void frmConfAutoCont::fillLists() {
     modGUI_Uti::FillTaskTypeList(cmbTType, true);
     modGUI_Uti::FillAutoCtrlPeriodList(cmbPeriod, false);
     modGUI_Uti::FillURLCombo(cmbURL);
+    const QStringList dayNames = VarnekLan::TranslateText(u"DayWeekDays"_s).split(u' ');
     for (ui::CheckBox *day : chkWdays)
-        day->setCaption(standards::dayName(day->index()).left(2));
+        day->setCaption(dayNames.value(day->index()));
     cmbEvent0->clear();
     cmbEvent0->addItem(VarnekLan::TranslateText(u"lang_none"_s));
     for (int event = 1; event <= fieldChange; ++event)
