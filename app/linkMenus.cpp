@@ -9,7 +9,6 @@
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
-#include "core/system/RunTimeError.h"
 #include "core/ui/colors.h"
 #include "core/ui/modTooltips.h"
 #include "platform/process.h"
@@ -65,22 +64,26 @@ QString asFileName(const QString &id) {
 }
 
 // The program gets each argument whole, whatever an id holds.
-void startCommand(const QString &command, const LinkIds &ids) {
+bool startCommand(const QString &command, const LinkIds &ids) {
     QStringList arguments = QProcess::splitCommand(command);
     const QString program = arguments.isEmpty() ? QString() : arguments.takeFirst();
     for (QString &argument : arguments)
         argument = filled(argument, ids, &asIs);
-    if (!process::start(program, arguments))
-        throw RunTimeError(RunTimeError::PathAccess, u"Not started: "_s + program);
+    const bool isStarted = process::start(program, arguments);
+    if (!isStarted)
+        VarnekLan::ShowMessage(u"CannotOpenAddress"_s, program);
+    return isStarted;
 }
 
-void openLink(const QString &link, const LinkIds &ids) {
+// False: the menu stays, for another choice.
+bool openLink(const QString &link, const LinkIds &ids) {
     if (link.startsWith(u'!'))
         return startCommand(link.mid(1), ids);
     const bool isAddress = link.startsWith("http"_L1, Qt::CaseInsensitive) || link.startsWith("mailto:"_L1);
     const QString error = modGUI_Uti::OpenLink(filled(link, ids, isAddress ? &encoded : &asFileName));
     if (!error.isEmpty())
         VarnekLan::ShowMessage(u"79"_s, error);
+    return true;
 }
 
 bool isNight() {
@@ -132,8 +135,7 @@ void showHelpMenu(const QString &page, const QPointer<ui::Form> &screen) {
                                           modGUI_Uti::AddSubscription();
                                           return false;
                                       default:
-                                          openLink(option.action, {});
-                                          return true;
+                                          return openLink(option.action, {});
                                       }
                                       showHelpMenu(page, screen); // the switch shows its other side
                                       return false;
@@ -145,11 +147,9 @@ void showHelpMenu(const QString &page, const QPointer<ui::Form> &screen) {
 void ShowURLs(const QString &links, const LinkIds &ids, ui::Widget *anchor) {
     if (ui::Form *screen = activeScreen(); screen && !anchor)
         anchor = screen->find<ui::Widget>(u"cmdURL"_s);
-    the<frmMessage>().ShowOptions(linkOptions(links, IC_None), anchor,
-                                  [ids](const frmMessage::Option &option) {
-                                      openLink(option.action, ids);
-                                      return true;
-                                  });
+    the<frmMessage>().ShowOptions(
+        linkOptions(links, IC_None), anchor,
+        [ids](const frmMessage::Option &option) { return openLink(option.action, ids); });
 }
 
 void ShowHelp(const QString &page) {

@@ -68,6 +68,7 @@ static const QList<std::pair<QRegularExpression, QString>> &internalReasons() {
          u"ErpAway"_s},
         {QRegularExpression(u"(Error in DeleteFile:|Unspected status ).*$"_s, throughTheEnd),
          u"WebServerAway"_s},
+        {QRegularExpression(u"(429-)?tarskZ9Fields is not installed$"_s), u"FieldAddOnMissing"_s},
         {QRegularExpression(
              u"\\b(5-Invalid procedure call or argument|6-Overflow|9-Subscript out of range|"
              "11-Division by zero|13-Type mismatch|380-Invalid property value)( \\(procedure .*)?$"_s),
@@ -77,7 +78,8 @@ static const QList<std::pair<QRegularExpression, QString>> &internalReasons() {
 
 QString plainReason(const QString &reason) {
     static const QRegularExpression procedure(
-        u"Error \\(in \\w+\\) (-?\\d+-)?| \\(procedure [\\w.]+ in line: \\d+\\)$"_s);
+        u"Error \\(in \\w+\\) (-?\\d+-)?|^Error in Field\\w+ in line \\d+:|"
+        " \\(procedure [\\w.]+ in line: \\d+\\)$"_s);
     QString plain = reason;
     for (const auto &[pattern, key] : internalReasons()) {
         const QRegularExpressionMatch found = pattern.match(plain);

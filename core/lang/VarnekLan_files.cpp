@@ -114,8 +114,14 @@ int CountLanguages() {
 }
 
 QString ReadLanguageDefinitionFile() {
-    QFile file(paths::toOpen(VarnecPDB::PdbFolder() + u"/lang_def.ini"_s));
-    return file.open(QIODevice::ReadOnly) ? QString::fromUtf8(file.readLine()).trimmed() : QString();
+    // It counts for all companies, unless one has its own.
+    const QString installation = QFileInfo(VarnecPDB::PdbPath(u"Opt0"_s)).path();
+    for (const QString &folder : {VarnecPDB::PdbFolder(), installation}) {
+        QFile file(paths::toOpen(folder + u"/lang_def.ini"_s));
+        if (file.open(QIODevice::ReadOnly))
+            return QString::fromUtf8(file.readLine()).trimmed();
+    }
+    return {};
 }
 
 void LoadKnownLanguage() {

@@ -283,8 +283,7 @@ TEST_F(FieldsPanelTest, TellsWhenTheAddOnOfAButtonIsMissing) {
     EXPECT_EQ(control<TarskButton>(u"cmdF"_s).caption(), u"Recipe"_s);
     EXPECT_FALSE(box().visible() || control(u"lblFDesc"_s).visible());
     EXPECT_FALSE(window.panel.RunFieldButton(u"M1"_s, {}));
-    EXPECT_THAT(messages.texts,
-                ElementsAre(u"Error in FieldButtonClick in line 50:429-tarskZ9Fields is not installed"_s));
+    EXPECT_THAT(messages.texts, ElementsAre(VarnekLan::TranslateText(u"FieldAddOnMissing"_s)));
 }
 
 // The keypad checks the conditions of a field and counts.

@@ -78,6 +78,9 @@ TEST_F(LanguageFiles, StartsWithTheDefinedElseTheStoredElseTheChosenLanguage) {
     writeFile(u"lang_def.ini"_s, "en\r\nes\r\n");
     VarnekLan::SetDefaultLanguage();
     EXPECT_EQ(program().language.CurrentLanguage, u"en"_s);
+    program().company.LocalFolder = u"0000000001"_s;
+    EXPECT_EQ(VarnekLan::ReadLanguageDefinitionFile(), u"en"_s) << "also behind a company";
+    program().company.LocalFolder.clear();
 }
 
 TEST_F(LanguageFiles, AlwaysStartsWithTexts) {

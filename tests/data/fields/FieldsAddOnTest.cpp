@@ -1,4 +1,5 @@
 #include "data/fields/fieldsAddOn.h"
+#include "core/lang/VarnekLan.h"
 #include "platform/paths.h"
 #include "tests/data/fields/FieldsTest.h"
 
@@ -10,9 +11,9 @@ TEST_F(FieldsTest, AsksTheAddOn) {
     QString text = u"before"_s;
     EXPECT_FALSE(FieldButtonClick(u"M1"_s, {}, u" "_s, text)); // the field names no action
     EXPECT_EQ(text, u"before"_s);
+    useTexts();
     EXPECT_EQ(FieldCalculate(u"M1"_s, u"WEIGHT"_s, u"5"_s), std::nullopt);
-    EXPECT_THAT(messages.texts,
-                ElementsAre(u"Error in FieldCalculate in line 10:429-tarskZ9Fields is not installed"_s));
+    EXPECT_THAT(messages.texts, ElementsAre(VarnekLan::TranslateText(u"FieldAddOnMissing"_s)));
 
     paths::setProgramFolder(QStringLiteral(TARSK_ADDONS));
     EXPECT_TRUE(FieldButtonClick(u"M1"_s, u"20240501060000"_s, u"start 5"_s, text));
