@@ -103,7 +103,14 @@ bool movePersons(const sche &before, const sche &order) {
             return plan.UpdateMachDate(id, order.Id_Mach(), stamp);
         });
     };
-    return moveAll(ids, order.PlannedDate()) && moveAll(leaving, order.EstiDateTime);
+    if (ids.isEmpty())
+        return true;
+    // Others are planned there, too: each record lists everybody.
+    const bool stays = order.Id_Mach() == before.Id_Mach();
+    const QString first = stays ? std::min(before.PlannedDate(), order.PlannedDate()) : before.PlannedDate();
+    return moveAll(ids, order.PlannedDate()) && moveAll(leaving, order.EstiDateTime) &&
+           plan.CorrectLists(before.Id_Mach(), first) &&
+           (stays || plan.CorrectLists(order.Id_Mach(), order.PlannedDate()));
 }
 
 // Its inputs and outputs go with it.

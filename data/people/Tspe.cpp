@@ -41,10 +41,11 @@ bool Tspe::Load(const QString &machine, const QString &start, const QString &end
 
 bool Tspe::OperNamesUpdate(const QString &machine, const QString &stamp, const QString &persons,
                            QString *error) const {
+    // What is planned lies ahead.
+    const QString last = Plan ? QString(14, u'9') : VarnekUtiCommon::GetNowStamp();
     EdbRows rows({.table = code(),
                   .fields = u"Id,MachDate,Id_Pers,`InOut`,OperNames"_s,
-                  .where = machineUntil(machine, VarnekUtiCommon::GetNowStamp()) + u" AND MachDate>"_s +
-                           sqlText(machine + stamp)});
+                  .where = machineUntil(machine, last) + u" AND MachDate>"_s + sqlText(machine + stamp)});
     bool done = !rows.failed();
     QString reason = done ? QString() : QString::number(edb().GetLastError(0)) + u'-' + code();
     QStringList present = personsIn(persons);

@@ -40,9 +40,6 @@ QString Tste::TeamOfMachines(const QStringList &machines, const QString &moment)
 }
 
 bool Tste::MngTeams(const QString &machine, const QString &moment, const QString &team) {
-    const QString active = MachineActTeam(machine, moment);
-    if (active == team)
-        return true;
     // Both records have the same stamp: the one with the later id is in force. The letters in an id may begin
     // anew between two calls.
     const QString &device = program().device.CurrentDeviceId;
@@ -53,7 +50,11 @@ bool Tste::MngTeams(const QString &machine, const QString &moment, const QString
                           inOut, program().person.Id, VarnekUtiCommon::GetNowStamp()};
         return which.isEmpty() || record::sendNew(record);
     };
-    return runInTransaction([&] { return send(outId, active, 0) && send(inId, team, 1); });
+    return runInTransaction([&] {
+        const QString active = MachineActTeam(machine, moment);
+        requireAnswer();
+        return active == team || (send(outId, active, 0) && send(inId, team, 1));
+    });
 }
 
 bool Tste::AutoInsertTeamUponUser(const QString &machine, const QString &team) {

@@ -157,10 +157,12 @@ TEST_F(PendingChangesTest, CorrectsTheHistoryOfMovedTimes) {
 }
 
 TEST_F(PendingChangesTest, TakesThePlannedPersonsAlong) {
-    database().run(u"INSERT INTO z9tspf (Id,MachDate,Id_Pers,`InOut`) VALUES "
-                   "('1','M120240502080000','ANA',1),('2','M120240502100000','ANA',0)"_s);
+    // Ben is at M1 from 9, Cho at M10 from the morning on.
+    database().run(u"INSERT INTO z9tspf (Id,MachDate,Id_Pers,`InOut`,OperNames) VALUES "
+                   "('1','M120240502080000','ANA',1,'ANA'),('2','M120240502100000','ANA',0,'BEN'),"
+                   "('3','M120240502090000','BEN',1,'ANA,BEN'),('4','M1020240503060000','CHO',1,'CHO')"_s);
     const auto times = [] {
-        return database().run(u"SELECT MachDate FROM z9tspf ORDER BY Id"_s).simplified();
+        return database().run(u"SELECT MachDate FROM z9tspf WHERE Id_Pers='ANA' ORDER BY Id"_s).simplified();
     };
     sche longer = first;
     longer.EstiDateTime = u"20240502120000"_s;
@@ -173,6 +175,8 @@ TEST_F(PendingChangesTest, TakesThePlannedPersonsAlong) {
     pending.changeOrder(first, moved);
     ASSERT_TRUE(pending.apply()) << messages.texts.join(u'|').toStdString();
     EXPECT_EQ(times(), u"M1020240503080000 M1020240503120000"_s);
+    EXPECT_EQ(database().run(u"SELECT OperNames FROM z9tspf ORDER BY Id"_s).simplified(),
+              u"ANA,CHO CHO BEN CHO"_s);
     // Also the terminal at the former machine hears of it.
     EXPECT_TRUE(messagesToCentral().contains(u"[SR]|2|M1|20240502080000"_s));
     EXPECT_EQ(messagesToCentral().last(), u"[AC]||M10,M1"_s);

@@ -107,6 +107,14 @@ TEST_F(ClockInTest, AChangeInThePastCorrectsTheLaterLists) {
     EXPECT_FALSE(error.isEmpty());
 }
 
+TEST_F(ClockInTest, APlanIsCorrectedToItsEnd) {
+    addRecords({u"M1 0708 A 1 A"_s, u"M1 0710 B 1 A,B"_s, u"M1 0712 A 0 B"_s}, u"z9tspf"_s);
+    m_clock.Plan = true;
+    EXPECT_TRUE(m_clock.InsertResource(u"N1"_s, u"C"_s, u"M1"_s, stamp(u"0709"_s), 1));
+    EXPECT_EQ(m_clock.ProcessActPersons(u"M1"_s, stamp(u"0711"_s)), u"A,B,C"_s);
+    EXPECT_EQ(m_clock.ProcessActPersons(u"M1"_s, stamp(u"0713"_s)), u"B,C"_s);
+}
+
 TEST_F(ClockInTest, ListsAPeriodWithWhatWasInForceBefore) {
     addRecords({u"M1 0507 A 1 A"_s, u"M1 0508 B 1 A,B"_s, u"M1 0510 A 0 B"_s, u"M1 0512 B 0 "_s});
     QStringList rows;
