@@ -159,6 +159,7 @@ void frmMain::LoadLangDep() {
         cmbPeriod->addItems(Peri::LoadId());
         chooseShownPeriod();
         modGUI_Uti::LoadGridTypes(cmbType, true);
+        chooseUsualIndicator();
         m_views = {ProductionPath, Speed};
         if (person.HasRole(Pers::SeesConsumption))
             m_views += {Consumption, ConsumptionCost, AllConsumption};
@@ -178,6 +179,15 @@ void frmMain::chooseShownPeriod() {
     const int period = chosen.isEmpty() ? CurrentDevice().PeriodToShow : chosen.toInt();
     cmbPeriod->setListIndex(period >= 0 && period < cmbPeriod->listCount() ? period : ShownPeriod::Shift);
     cmbType->setVisible(cmbPeriod->listIndex() > ShownPeriod::Present);
+}
+
+// Who doesn't see costs has a shorter list, where the later numbers stand for others.
+void frmMain::chooseUsualIndicator() const {
+    constexpr int forEverybody = 2;
+    const int usual = CurrentDevice().DefRatio;
+    const int count = CurrentPerson().HasRole(Pers::SeesConsumption) ? cmbType->listCount() : forEverybody;
+    if (usual < count)
+        cmbType->setListIndex(usual);
 }
 
 void frmMain::FillGridTypes() {

@@ -169,6 +169,7 @@ private:
     void ActivateWindow();
     void FillGridTypes();
     void chooseShownPeriod();
+    void chooseUsualIndicator() const;
     void showPerson();
     void paintStates();
     void useStoredChoices();

@@ -43,7 +43,8 @@ void Line::ColorLines(QList<Line> &lines, int period, int kind) {
 }
 
 void Line::showFigure(int period, int kind, const OeeL &oee) {
-    if (period < 0 || kind < 0) {
+    // Costs and failures are told of machines only.
+    if (period < 0 || kind < 0 || kind > OeeL::OperativeOEE) {
         show(modCommon::WHITE);
         return;
     }

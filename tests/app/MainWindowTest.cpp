@@ -331,12 +331,13 @@ TEST_F(MainWindowTest, OffersWhatThePersonMaySee) {
     const auto &views = control<ui::ComboBox>("cmbGrdType");
     EXPECT_EQ(views.listCount(), 14);
     database().run(
-        u"UPDATE z9devi SET PeriodToShow=1,VisType=6;UPDATE z9pers SET Roles=1 WHERE Id='TWEBER'"_s);
+        u"UPDATE z9devi SET PeriodToShow=1,VisType=6,DefRatio=1;UPDATE z9pers SET Roles=1 WHERE Id='TWEBER'"_s);
     Devi::DevicesUpdate();
     modGUI_Uti::StartUserSession(u"TWEBER"_s, u"test"_s, {});
     VarnecPDB::PdbSetValue(u"Opti"_s, u"PeriodShownInMain"_s, {});
     window().ShowInit(nullptr, false, true);
     EXPECT_EQ(control<ui::ComboBox>("cmbPeriod").listIndex(), 1);
+    EXPECT_EQ(control<ui::ComboBox>("cmbType").listIndex(), 1);
     EXPECT_EQ(views.listCount(), 8);
     EXPECT_EQ(views.text(), VarnekLan::TranslateText(u"Vistype6"_s));
 }

@@ -257,10 +257,15 @@ TEST_F(LineTest, ColoursItsFigures) {
         int role;
         QString label;
     } const cases[] = {
-        {1, 0, modCommon::GREEN, u":\r\n90%>=90%"_s},     {2, 0, modCommon::YELLOW, u":\r\n60%<90%"_s},
-        {1, 1, modCommon::YELLOW, u":\r\n15%<20%"_s},     {2, 1, modCommon::RED, u":\r\n0%<20%"_s},
-        {3, 0, modCommon::GREY_MID, u":\r\nN/A<90%"_s},   {7, 0, modCommon::GREY_MID, u":\r\nN/A<90%"_s},
-        {4, 0, modCommon::YELLOW, u":\r\n89.9%<90.0%"_s}, {-1, 0, modCommon::WHITE, QString()},
+        {1, 0, modCommon::GREEN, u":\r\n90%>=90%"_s},
+        {2, 0, modCommon::YELLOW, u":\r\n60%<90%"_s},
+        {1, 1, modCommon::YELLOW, u":\r\n15%<20%"_s},
+        {2, 1, modCommon::RED, u":\r\n0%<20%"_s},
+        {3, 0, modCommon::GREY_MID, u":\r\nN/A<90%"_s},
+        {7, 0, modCommon::GREY_MID, u":\r\nN/A<90%"_s},
+        {4, 0, modCommon::YELLOW, u":\r\n89.9%<90.0%"_s},
+        {-1, 0, modCommon::WHITE, QString()},
+        {1, 2, modCommon::WHITE, QString()}, // costs
     };
     for (const auto &c : cases) {
         Line line = read(u"A"_s);
