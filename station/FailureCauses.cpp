@@ -23,11 +23,15 @@ struct Cause {
     QDateTime last;
     QDateTime lastEnd;
 
+    // An order that starts meanwhile, or a person, may have parted the failure.
+    bool goesOnAt(const QDateTime &start) const { return count > 0 && lastEnd == start; }
     void add(const QDateTime &start, const QDateTime &end, qint64 sinceLast) {
-        if (count++ > 0)
-            secondsBetween += sinceLast;
+        if (!goesOnAt(start)) {
+            if (count++ > 0)
+                secondsBetween += sinceLast;
+            last = start;
+        }
         secondsStanding += start.secsTo(end);
-        last = start;
         lastEnd = end;
     }
     double meanBetween() const { return modCommon::SafeDivide(double(secondsBetween), count - 1); }
@@ -81,7 +85,7 @@ std::map<QString, Causes> causesOf(const QString &machine, const QHash<QString, 
         const QDateTime end = period.EndTime.isEmpty() ? now : VarnekUtiCommon::StampToDate(period.EndTime);
         Cause &cause = causes[{}][period.Id_TU];
         cause.add(start, end, cause.lastEnd.secsTo(start));
-        if (const QString product = products.at(start); !product.isEmpty()) {
+        if (const QString product = products.at(cause.last); !product.isEmpty()) {
             Cause &own = causes[product][period.Id_TU];
             own.add(start, end, own.count > 0 ? products.seconds(product, own.lastEnd, start) : 0);
         }

@@ -85,6 +85,7 @@ Figures of(const Mach &machine, const QList<Tstu> &periods, const QHash<QString,
            const QList<Record> &records, const QDateTime &begin, const QDateTime &end) {
     double seconds[5] = {};
     Figures figures;
+    const Tstu *failure = nullptr; // the last one; an order may have parted it
     for (const Tstu &period : periods) {
         const QDateTime until = period.EndTime.isEmpty() ? end : VarnekUtiCommon::StampToDate(period.EndTime);
         const qint64 part =
@@ -97,7 +98,11 @@ Figures of(const Mach &machine, const QList<Tstu> &periods, const QHash<QString,
             const QDateTime since = std::max(VarnekUtiCommon::StampToDate(period.StartTime()), begin);
             figures.possiblePieces += possibleIn(machine, records, since, since.addSecs(part));
         }
-        figures.failures += type == Tius::Failure;
+        if (type != Tius::Failure)
+            continue;
+        figures.failures +=
+            !failure || failure->Id_TU != period.Id_TU || failure->EndTime != period.StartTime();
+        failure = &period;
     }
     // The first record of a shift may stand for time before it.
     double made = 0, secondsNeeded = 0;

@@ -343,6 +343,11 @@ TEST_F(MonitorTest, ComputesIndicatorsOfMachinesAndAreas) {
             u"INSERT INTO z9tsco (Id,MachDate,Id_CoTy,Cons) VALUES ('C%1','IM02%2','POWER',%3)"_s.arg(minutes)
                 .arg(stamp(minutes))
                 .arg(quantity));
+    // An order that started meanwhile has parted a failure.
+    database().run(
+        u"INSERT INTO z9mach (Id) VALUES ('NEW1');INSERT INTO z9mtb2 (Id) VALUES ('NEW1');"
+        "INSERT INTO z9tstu (Id,MachDate,Id_TU,EndTime,Secs) VALUES ('N1','NEW1%1','MECH','%2',600),"
+        "('N2','NEW1%2','MECH','%3',600),('N3','NEW1%3','PRO','',0)"_s.arg(stamp(60), stamp(50), stamp(40)));
     const StationProgram station;
     EXPECT_EQ(waitFor(u"SELECT COUNT(*) FROM z9oeel WHERE OEELastUpdate<>''"_s,
                       value(u"SELECT COUNT(*) FROM z9line"_s)),
@@ -369,8 +374,11 @@ TEST_F(MonitorTest, ComputesIndicatorsOfMachinesAndAreas) {
               u"1"_s);
     // Each failure counts once for all products and once for the one that was made.
     const QString isCountedTwice =
-        u"SELECT COUNT(*)>5 AND SUM(IF(Id LIKE '%-',MTBFCount,-MTBFCount))=0 FROM z9mtbf"_s;
+        u"SELECT COUNT(*)>5 AND SUM(IF(Id LIKE '%-',MTBFCount,-MTBFCount))=0 FROM z9mtbf WHERE Id NOT LIKE 'NEW1%'"_s;
     EXPECT_EQ(waitFor(isCountedTwice, u"1"_s), u"1"_s);
+    EXPECT_EQ(value(u"SELECT MTBFQ1,MTTR1 FROM z9mtb2 WHERE Id='NEW1'"_s), u"1\t20"_s);
+    EXPECT_EQ(waitFor(u"SELECT MTBFCount,MTTRSecs FROM z9mtbf WHERE Id='NEW1-MECH-'"_s, u"1\t1200"_s),
+              u"1\t1200"_s);
 }
 
 // Nobody has looked after IM01 for five hours.
