@@ -79,18 +79,22 @@ int main(int argc, char **argv) {
     const QTemporaryDir folder;
     paths::setClientFolder(folder.path());
     VarnekLan::CopyLanguageFiles(paths::programFolder() + u"/PDBS"_s, VarnecPDB::PdbFolder());
-    const auto useLanguage = [&] { VarnekLan::LoadLanguageFile(u"Z9Lang_"_s + options.value(u"lang"_s)); };
+    // Persons have their own, and a window may read one again.
+    const auto useLanguage = [&] {
+        program().person.Lang = options.value(u"lang"_s);
+        if (program().language.CurrentLanguage != program().person.Lang)
+            VarnekLan::LoadLanguageFile(u"Z9Lang_"_s + program().person.Lang);
+    };
     useLanguage();
     if (hasPlant)
         openExamplePlant();
-    useLanguage(); // the person has another one
-    program().person.Lang = options.value(u"lang"_s);
     connectWindows();
     program().device.Resize = sizeSetting(options.value(u"size"_s));
     program().device.Theme = options.value(u"theme"_s).toInt();
     const QStringList wanted = options.positionalArguments();
     int drawn = 0;
     for (const WindowEntry &entry : allWindows()) {
+        useLanguage();
         if ((wanted.isEmpty() || wanted.contains(entry.name)) && draw(entry, options.value(u"out"_s)))
             ++drawn;
     }
