@@ -126,7 +126,7 @@ void forecast(const QString &machine, const Causes &causes, const QDateTime &now
         return;
     const double probability = 1 - std::exp(-60.0 * minutes / causes.at(expected).meanBetween());
     database::write(ChangeRecord::insert(u"Envi"_s)
-                        .key(modCommon::MakeUniqueName(u"CENTRAL"_s))
+                        .key(database::newId())
                         .key(machine + VarnekUtiCommon::DateToStamp(when))
                         .key(expected)
                         .value(stamp)

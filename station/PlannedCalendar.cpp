@@ -1,7 +1,6 @@
 #include "station/PlannedCalendar.h"
 
 #include "core/common/Regional.h"
-#include "core/common/modCommon.h"
 #include "core/db/keyRange.h"
 #include "core/db/requireAnswer.h"
 #include "data/machine/Mtp1.h"
@@ -177,7 +176,7 @@ void replace(const QList<Tstu> &former, QList<Tstu> rows) {
             database::write(ChangeRecord::remove(u"TSTF"_s).where(u"Id"_s, row.Id));
     }
     for (Tstu &row : rows) {
-        row.Id = modCommon::MakeUniqueName(u"CENTRAL"_s);
+        row.Id = database::newId();
         ChangeRecord change = ChangeRecord::insert(u"TSTF"_s);
         record::addValues(change, row);
         database::write(change);

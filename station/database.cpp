@@ -1,6 +1,12 @@
 #include "station/database.h"
 
+#include "core/common/VarnekUtiCommon.h"
+#include "core/common/modCommon.h"
 #include "core/localstore/VarnecPDB.h"
+
+#include <QCoreApplication>
+
+using namespace Qt::StringLiterals;
 
 namespace database {
 
@@ -10,6 +16,11 @@ void write(const ChangeRecord &change) {
         throw RunTimeError(edb().writeError().number, error);
     if (copyHolders().keep)
         copyHolders().keep(change.text());
+}
+
+QString newId() {
+    return modCommon::MakeUniqueName(u"CENTRAL"_s +
+                                     VarnekUtiCommon::ToBase36(QCoreApplication::applicationPid()));
 }
 
 CopyHolders &copyHolders() {

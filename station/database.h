@@ -10,6 +10,9 @@ namespace database {
 // Writes a change record. Terminals that work on copies of the tables get it too.
 void write(const ChangeRecord &change);
 
+// For a new row of a table that tasks of the server write as well, perhaps in the same second.
+QString newId();
+
 // How those terminals hear what the station writes; the central station plugs itself in.
 struct CopyHolders {
     std::function<void(const QString &change)> keep; // until every one has it
