@@ -3,6 +3,7 @@
 #include "app/recordLinks.h"
 #include "consumption/frmTimeCons.h"
 #include "core/common/Regional.h"
+#include "core/common/modCommon.h"
 #include "core/lang/MessageWindow.h"
 #include "core/lang/VarnekLan.h"
 #include "core/ui/gridBars.h"
@@ -132,7 +133,7 @@ void frmTimeCons::modifyEntry() {
         return;
     Consumption now = former;
     now.MachDate = StrId_Process + stamp;
-    if (txtQtCons->text() != modMain::QuantityText(former.Cons)) // else it is only rounded
+    if (txtQtCons->text() != modCommon::FormatNumberText(former.Cons)) // else it is only rounded
         now.Cons = float(Regional::CSafeDbl(txtQtCons->text()));
     if (!chosenPerson().isEmpty())
         now.Id_Pers = chosenPerson();

@@ -37,8 +37,8 @@ QString rateText(const JudgedConsumption &entry) {
     const float rate = entry.ConsRate;
     if (entry.IsPrevious)
         return {};
-    return modMain::QuantityText(std::abs(rate) < 0.001F ? QString::number(rate, 'g', digits).toFloat()
-                                                         : rate);
+    return modCommon::FormatNumberText(std::abs(rate) < 0.001F ? QString::number(rate, 'g', digits).toFloat()
+                                                               : rate);
 }
 
 // The whole window shows one type.
@@ -57,7 +57,7 @@ const RecordColumns<JudgedConsumption> &entryColumns() {
          {"0AL", &JudgedConsumption::MachDate},
          {"5AL", [](const JudgedConsumption &entry) { return modMain::DateWithMidnight(entry.GetDate()); }},
          {"0AL", &JudgedConsumption::Id_CoTy},
-         {"5AR", [](const JudgedConsumption &entry) { return modMain::QuantityText(entry.Cons); }},
+         {"5AR", [](const JudgedConsumption &entry) { return modCommon::FormatNumberText(entry.Cons); }},
          {"5AR", limit(&ConsLimits::Min)},
          {"5AR", &rateText},
          {"5AR", limit(&ConsLimits::Max)},
@@ -253,7 +253,7 @@ void frmTimeCons::rowPressed(int, int, int) {
     if (!entry)
         return;
     txtStartTime->setText(VarnekUtiCommon::StampToTimeText(entry->GetDate()));
-    txtQtCons->setText(modMain::QuantityText(entry->Cons));
+    txtQtCons->setText(modCommon::FormatNumberText(entry->Cons));
 }
 
 void frmTimeCons::reasonPressed(int) {

@@ -1,31 +1,13 @@
 #include "data/recordTexts.h"
 #include "core/common/VarnekUtiCommon.h"
-#include "core/common/modCommon.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/RunTimeError.h"
 #include "platform/regional.h"
-
-#include <cmath>
 
 using namespace Qt::StringLiterals;
 
 QString modMain::InOutText(double inOut) {
     return inOut != 0 ? u"IN"_s : u"OUT"_s;
-}
-
-static bool needsMoreDecimals(double value) {
-    return value != 0 && std::nearbyint(value * 1000) == 0;
-}
-
-QString modMain::QuantityText(double quantity, bool inPercent) {
-    const double seen = inPercent ? quantity * 100 : quantity;
-    return needsMoreDecimals(seen) ? VarnekUtiCommon::FieldToText(seen) + (inPercent ? u"%"_s : QString())
-                                   : modCommon::FormatNumberText(quantity, inPercent);
-}
-
-QString modMain::QuantityText(float quantity) {
-    return needsMoreDecimals(quantity) ? VarnekUtiCommon::FieldToText(quantity)
-                                       : modCommon::FormatNumberText(quantity);
 }
 
 QString modMain::DateWithMidnight(const QString &stamp) {

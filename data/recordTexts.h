@@ -5,9 +5,6 @@
 namespace modMain {
 
 QString InOutText(double inOut); // IN or OUT
-// Three decimals, but a little is not nothing.
-QString QuantityText(double quantity, bool inPercent = false);
-QString QuantityText(float quantity);
 // A stamp as people read it, always with its time; empty for an empty one.
 QString DateWithMidnight(const QString &stamp);
 QString NormaliseDateText(const QString &stamp); // the same without a time at midnight

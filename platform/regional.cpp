@@ -74,6 +74,8 @@ QString numberText(double value, int significantDigits) {
             std::count_if(text.cbegin(), text.cbegin() + exponentAt, [](QChar c) { return c.isDigit(); });
         if (exponent < 0 && digits - 1 - exponent <= significantDigits)
             text = QString::number(value, 'f', int(digits) - 1 - exponent);
+        else if (exponent > 0 && exponent < 15) // 12000000 pieces are read as such
+            text = QString::number(value, 'f', 0);
     }
     return text.toUpper().replace(u'.', decimalSymbol());
 }

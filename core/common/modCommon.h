@@ -62,7 +62,7 @@ inline double SafeDivide(double a, double b) {
 
 // Numbers, versions and formulas (modCommon_numbers.cpp)
 
-// At most three decimals, no trailing zeros, in the regional form.
+// At most three decimals, no trailing zeros, in the regional form. What would be 0 then has more.
 QString FormatNumberText(double value, bool asPercentage = false);
 double ParseNumberText(const QString &text); // 0 for a text that is no number
 QString TrimDecimals(double value, int decimals);

@@ -2,6 +2,7 @@
 #include "core/common/Regional.h"
 #include "core/common/modCommon.h"
 #include "core/system/ProgramVersion.h"
+#include "platform/plainDigits.h"
 #include "platform/regional.h"
 #include <cmath>
 
@@ -21,10 +22,21 @@ QString withoutTrailingZeros(QString number) {
     return number;
 }
 
+// Formulas read an exponent with six decimals only.
+QString withoutExponent(const QString &value) {
+    const auto number = value.contains("E-"_L1) ? localform::toNumber(value) : std::nullopt;
+    return number ? QString::fromLatin1(plainDigits(*number)) : value;
+}
+
 } // namespace
 
 QString FormatNumberText(double value, bool asPercentage) {
-    const QString text = withoutTrailingZeros(localform::fixedText(asPercentage ? value * 100 : value, 3));
+    const double seen = asPercentage ? value * 100 : value;
+    // A little is not nothing; less than that is what sums leave over.
+    constexpr double leastCounted = 1e-9;
+    const bool isLittle = std::nearbyint(seen * 1000) == 0 && std::abs(seen) >= leastCounted;
+    const QString text = isLittle ? localform::numberText(QString::number(seen, 'g', 7).toDouble())
+                                  : withoutTrailingZeros(localform::fixedText(seen, 3));
     return asPercentage ? text + u'%' : text;
 }
 
@@ -60,17 +72,18 @@ QString GetBuildText() {
     return u"%1-%2 (Build %3)"_s.arg(version.left(4), version.mid(4)).arg(programversion::build);
 }
 
-// A negative value behind another sign stands in brackets: 5-(-2).
+// A negative value stands in brackets behind another sign, 5-(-2), and where it is raised: (-3)^2.
 QString FillQuotedNames(QString formula, const QString &commaListOfNames, const QStringList &values) {
     const QStringList names = commaListOfNames.split(u',');
     for (qsizetype i = 0; i < names.size(); ++i) {
         const QString name = u'"' + names[i] + u'"';
-        const QString value = values.value(i, u"0"_s);
+        const QString value = withoutExponent(values.value(i, u"0"_s));
         for (qsizetype at = formula.indexOf(name); at >= 0; at = formula.indexOf(name, at + value.size())) {
             const QStringView before = QStringView(formula).left(at).trimmed();
             const bool isBehindSign = !before.isEmpty() && QStringView(u"+-*/^").contains(before.last());
-            formula.replace(at, name.size(),
-                            isBehindSign && value.startsWith(u'-') ? u'(' + value + u')' : value);
+            const bool isRaised = QStringView(formula).mid(at + name.size()).trimmed().startsWith(u'^');
+            const bool isApart = value.startsWith(u'-') && (isBehindSign || isRaised);
+            formula.replace(at, name.size(), isApart ? u'(' + value + u')' : value);
         }
     }
     return formula;

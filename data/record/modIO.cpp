@@ -25,7 +25,7 @@ double usedEquivalence(double equivalence) {
 QStringList make(const modIO::Material &material) {
     const modIO::RowUnit &unit = material.unit;
     const auto quantity = [&](double value) {
-        return modMain::QuantityText(material.counted(value), unit.inPercent);
+        return modCommon::FormatNumberText(material.counted(value), unit.inPercent);
     };
     const auto weight = [&](double value) { return localform::numberText(rounded(value * unit.weight)); };
     return {quantity(material.Qt),

@@ -47,6 +47,7 @@ TEST_P(LocalForm, WritesTheShortestNumber) {
     for (const auto &[value, text] : cases)
         EXPECT_EQ(localform::numberText(value), local(text));
     EXPECT_EQ(localform::numberText(0.1f, 7), local(u"0.1"_s));
+    EXPECT_EQ(localform::numberText(12345678.0f, 7), u"12345678"_s);
 }
 
 TEST_P(LocalForm, RoundsFixedDecimalsAsPeopleDo) {

@@ -436,11 +436,11 @@ TEST_F(RecordingTest, ARecordCountsForTheOrderOfItsTime) {
     EXPECT_EQ(made(orderId), before + 5) << told.join(u'|').toStdString();
 }
 
-// The list shows three decimals; the record has them all.
+// The list shows three decimals, or more where there would be none; the record has them all.
 TEST_F(RecordingTest, SmallQuantitiesStayWhole) {
     willType({u"0.0004"_s});
     press(u"cmdIns1Prod"_s);
-    EXPECT_EQ(cells(lastRow(), {3}), u"0"_s);
+    EXPECT_EQ(cells(lastRow(), {3}), u"0.0004"_s);
     press(u"cmdEditProd"_s);
     enter(u"txtQ"_s, u"0.0001"_s, 0);
     logOn(u"SHORVAT"_s, exceeds | supervisor);

@@ -28,6 +28,9 @@ TEST_P(NumberTexts, AreShortAndReadBack) {
     EXPECT_EQ(FormatNumberText(10), u"10");
     EXPECT_EQ(FormatNumberText(1234.5678), local(u"1234.568"_s));
     EXPECT_EQ(FormatNumberText(0.125, true), local(u"12.5%"_s));
+    EXPECT_EQ(FormatNumberText(0.0004F), local(u"0.0004"_s));
+    EXPECT_EQ(FormatNumberText(1.5e-7), local(u"0.00000015"_s));
+    EXPECT_EQ(FormatNumberText(0.1 + 0.2 - 0.3), u"0");
     EXPECT_EQ(ParseNumberText(local(u" 12.5 % "_s)), 0.125);
     EXPECT_EQ(ParseNumberText(u"abc"_s), 0);
 }
@@ -45,6 +48,8 @@ TEST_P(NumberTexts, AreTrimmedCutAndWrittenOut) {
 
 TEST(Formulas, TakeValuesForQuotedNames) {
     EXPECT_EQ(FillQuotedNames(uR"("a"+"b"*a)"_s, u"a,b"_s, {u"7"_s}), u"7+0*a");
+    EXPECT_EQ(FillQuotedNames(uR"("a" ^2-"a"/"b")"_s, u"a,b"_s, {u"-3"_s, u"4.71234E-04"_s}),
+              u"(-3) ^2-(-3)/0.000471234");
 }
 
 TEST(Codes, SplitAtTheirLastDash) {

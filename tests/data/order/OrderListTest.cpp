@@ -34,7 +34,7 @@ TEST_F(OrderListTest, MakesTextsToBeSeen) {
     order.Target = 1;
     order.SetupTime = 4'000'000;
     order.CycleT = 2.5;
-    order.CycleQ = 0.0004F;
+    order.CycleQ = 1.0004F;
     order.DueDate = u"20240106103015"_s;
     order.Started = u"20240105080001"_s;
     order.Comment = u"two\twords"_s;
@@ -44,9 +44,9 @@ TEST_F(OrderListTest, MakesTextsToBeSeen) {
     EXPECT_EQ(cells[sche::ColOrderId] + cells[sche::ColQt] + cells[sche::ColProgress], u"A-2050%0.5"_s);
     EXPECT_EQ(cells[sche::ColFlag] + cells[sche::ColEnded], u""_s);
     EXPECT_EQ(cells[sche::ColSetup] + cells[sche::ColComment], u"1,111:06:40two words"_s);
-    EXPECT_EQ(cells[sche::ColCycleQ], u"0.04%"_s);
-    EXPECT_EQ(order.RecordForGrid({}).split(u'\t')[sche::ColCycleQ], u"0"_s);
-    EXPECT_EQ(order.RecordForGrid({}, sche::All).split(u'\t')[sche::ColCycleQ], u"0.0004"_s);
+    EXPECT_EQ(cells[sche::ColCycleQ], u"100.04%"_s);
+    EXPECT_EQ(order.RecordForGrid({}).split(u'\t')[sche::ColCycleQ], u"1"_s);
+    EXPECT_EQ(order.RecordForGrid({}, sche::All).split(u'\t')[sche::ColCycleQ], u"1.0004"_s);
 }
 
 TEST_F(OrderListTest, KeepsRowsInOrder) {
