@@ -170,13 +170,13 @@ TEST_F(PlanTest, TakesOrdersFromTheDialogAndDeletesThem) {
     EXPECT_EQ(database().run(u"SELECT OrderId FROM z9sche ORDER BY OrderId"_s), u"A-10\nC-10\nNEW\n"_s);
 }
 
-// The list shows three decimals; nobody may calculate with those.
+// The list shows few decimals; nobody may calculate with those.
 TEST_F(PlanTest, SmallAmountsStayWhole) {
     database().run(u"UPDATE z9sche SET Target=0.0004,CycleQ=0.0004,CycleT=1.2345,"
                    "DueDate='20300101000000' WHERE Id='O1'"_s);
     form.ShowIt({.line = u"L1"_s});
     search();
-    EXPECT_EQ(grid().cellText(0, sche::ColTarget), u"0"_s);
+    EXPECT_EQ(grid().cellText(0, sche::ColTarget), u"0.0004"_s);
     grid().setRow(0);
     press(u"cmdInsert"_s); // a copy
     auto &dialog = the<frmScheduleEdit>();
