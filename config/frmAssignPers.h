@@ -71,6 +71,7 @@ private:
     void momentTyped();
     void setMoment();
     QString typedMoment() const; // stamp; empty while it is not complete
+    QString typedEnd() const;    // of what is planned
     bool CheckInputs(bool needShare);
     bool datesAgree();
     bool CheckAreaAssignable(const QString &person, const QString &area) const;

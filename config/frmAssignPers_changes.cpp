@@ -75,6 +75,14 @@ QString frmAssignPers::typedMoment() const {
                : QString();
 }
 
+QString frmAssignPers::typedEnd() const {
+    const QString time = txtDueTime->text().trimmed().isEmpty() ? u"23:59:59"_s : txtDueTime->text();
+    const QString typed = txtDueDate->text() + u' ' + time;
+    return VarnekUtiCommon::IsValidValue(typed, VarnekUtiCommon::DateTimeWithSecondsValue)
+               ? Regional::StdDateToYYYYMMDDhhmmss(typed)
+               : QString();
+}
+
 void frmAssignPers::momentTyped() {
     const ScopedValue updating(BolUpdating, true);
     if (txtDate->text().isEmpty()) {
@@ -256,8 +264,10 @@ bool frmAssignPers::saveCrews(QString &error) {
         if (!has(m_assigned, entry.id))
             gone << entry.id;
     }
-    modMain::CrewChanges changes{
-        .stamp = m_subject.stamp, .plan = m_subject.plan, .ownTeam = std::move(m_ownTeam)};
+    modMain::CrewChanges changes{.stamp = m_subject.stamp,
+                                 .plan = m_subject.plan,
+                                 .until = typedEnd(),
+                                 .ownTeam = std::move(m_ownTeam)};
     m_subject.view == ByProcess ? changePlace(placed, gone, changes) : changePerson(placed, gone, changes);
     const bool isSaved = modMain::ChangeCrews(changes, error);
     m_ownTeam = changes.ownTeam;

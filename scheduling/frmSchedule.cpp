@@ -233,8 +233,10 @@ void frmSchedule::connectCommands() {
             return;
         }
         const sche &order = m_orders.order(row);
+        // A late order is due before it begins.
+        const QString &end = order.EstiDateTime.isEmpty() ? order.DueDate : order.EstiDateTime;
         screens().assignPersons(
-            {.machine = order.Id_Mach(), .from = order.PlannedDate(), .to = order.DueDate, .returnTo = this},
+            {.machine = order.Id_Mach(), .from = order.PlannedDate(), .to = end, .returnTo = this},
             order.Id_Line, true);
     });
     connect(cmdImport, &ui::Widget::clicked, this, &frmSchedule::importOrders);

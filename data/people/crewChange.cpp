@@ -1,5 +1,7 @@
 #include "data/people/crewChange.h"
 
+#include "core/common/modCommon.h"
+#include "core/db/keyRange.h"
 #include "core/db/requireAnswer.h"
 #include "core/system/ProgramState.h"
 #include "data/people/Tspe.h"
@@ -66,6 +68,31 @@ bool decideAll(const CrewChanges &changes, QList<PersonsInOut> &decisions, bool 
     return true;
 }
 
+// Who has come goes at the end, or with a stay that is planned already and begins before. What an earlier
+// plan has left of a stay doesn't end this one.
+bool planEnd(const PersonsInOut &came, const QString &from, const QString &until) {
+    Tspe plan;
+    plan.Plan = true;
+    for (const QString &person : came.added.persons) {
+        if (came.base->persons.contains(person)) // with another share
+            continue;
+        const QList<Tspe> following =
+            record::load<Tspe>({.table = u"TsPF"_s,
+                                .where = machineRange(came.machine, VarnekUtiCommon::StampAfter(from, 1)) +
+                                         u" AND Id_Pers="_s + sqlText(person)});
+        requireAnswer();
+        const auto next = std::ranges::find_if(following, [](const Tspe &one) { return one.InOut != 0; });
+        if (!std::all_of(following.begin(), next,
+                         [&](const Tspe &leftOver) { return plan.DeleteResources(leftOver.Id); }))
+            return false;
+        const bool staysOn = next != following.end() && VarnekUtiCommon::StampOf(next->MachDate) <= until;
+        if (!staysOn && !plan.InsertResource(modCommon::MakeUniqueName(program().device.CurrentDeviceId),
+                                             person, came.machine, until, 0))
+            return false;
+    }
+    return plan.CorrectLists(came.machine, from);
+}
+
 } // namespace
 
 bool ChangeCrews(CrewChanges &changes, QString &error) {
@@ -90,7 +117,14 @@ bool ChangeCrews(CrewChanges &changes, QString &error) {
             return Tste::MngTeams(change.machine, changes.stamp, *team);
         });
     };
-    return ApplyPersonsInOut(decisions, changes.stamp, setTeams, error);
+    const auto planEnds = [&] {
+        return !changes.plan || changes.until <= changes.stamp ||
+               std::ranges::all_of(decisions, [&](const PersonsInOut &came) {
+                   return planEnd(came, changes.stamp, changes.until);
+               });
+    };
+    return ApplyPersonsInOut(
+        decisions, changes.stamp, [&] { return setTeams() && planEnds(); }, error);
 }
 
 } // namespace modMain

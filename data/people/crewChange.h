@@ -14,6 +14,7 @@ struct CrewChanges {
     QList<CrewChange> machines;
     QString stamp;
     bool plan = false;
+    QString until;  // who is planned to come goes then; empty: stays
     QString line;   // these are its machines, which count as one
     QString person; // who may be asked to leave other machines; empty: everybody who comes
     std::optional<QString>

@@ -159,8 +159,11 @@ TEST_F(AssignPersTest, ThePlanIsForTheDateThatIsShown) {
     write(window, u"txtDueDate"_s, date(inDays(6)));
     putIn(u"GCONTI"_s);
     press(u"cmdApply"_s);
-    EXPECT_EQ(rows(u"SELECT MID(MachDate,5,8) FROM z9tspf WHERE Id_Pers='GCONTI' ORDER BY Id DESC LIMIT 1"_s),
-              inDays(5).left(8));
+    EXPECT_EQ(
+        rows(
+            u"SELECT MID(MachDate,5,8),`InOut` FROM z9tspf WHERE Id_Pers='GCONTI' AND RIGHT(MachDate,14)>"_s +
+            sqlText(inDays(1)) + u" ORDER BY MachDate"_s),
+        inDays(5).left(8) + u"\t1\n"_s + inDays(6).left(8) + u"\t0"_s);
 
     // Nobody is there already on a day to come.
     open({.machine = u"IM05"_s});

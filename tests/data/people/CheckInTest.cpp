@@ -4,6 +4,7 @@
 #include "core/system/ProgramState.h"
 #include "data/fields/newFieldValues.h"
 #include "data/people/Pers.h"
+#include "data/people/Tspe.h"
 #include "data/people/crewChange.h"
 #include "platform/clock.h"
 #include "tests/support/ScratchDatabase.h"
@@ -81,6 +82,31 @@ TEST_F(CheckInTest, WhoIsPlacedOnAFullMachineTakesTheFirstOnesPlace) {
     ASSERT_TRUE(modMain::ChangeCrews(changes, error)) << error.toStdString();
     EXPECT_EQ(messages.texts.size(), 1);
     EXPECT_EQ(on(u"M1"_s), u"B,D"_s);
+}
+
+TEST_F(CheckInTest, WhoIsPlannedGoesAtTheEnd) {
+    const auto plan = [](const QStringList &gone, const QStringList &placed, const QString &until) {
+        const QList<float> shares(placed.size(), 1.0F);
+        modMain::CrewChanges changes{
+            .machines = {{.machine = u"M2"_s, .gone = gone, .placed = {placed, shares}}},
+            .stamp = u"20240507080000"_s,
+            .plan = true,
+            .until = until};
+        QString error;
+        EXPECT_TRUE(modMain::ChangeCrews(changes, error)) << error.toStdString();
+    };
+    const auto there = [](const QString &hour) {
+        Tspe planned;
+        planned.Plan = true;
+        return planned.ProcessActPersons(u"M2"_s, u"20240507"_s + hour + u"0000"_s);
+    };
+    plan({}, {u"A"_s, u"B"_s}, u"20240507120000"_s);
+    EXPECT_EQ(there(u"11"_s) + u'|' + there(u"12"_s), u"A,B|"_s);
+    plan({u"A"_s}, {}, u"20240507120000"_s);
+    plan({}, {u"A"_s}, u"20240507140000"_s);
+    EXPECT_EQ(there(u"08"_s) + u'|' + there(u"13"_s) + u'|' + there(u"14"_s), u"A,B|A|"_s);
+    plan({u"A"_s}, {u"C"_s}, {});
+    EXPECT_EQ(there(u"23"_s), u"C"_s) << "without an end";
 }
 
 // Two terminals in one second: the ids of their records say nothing about their order.
