@@ -138,8 +138,10 @@ void FieldsPanel::PrepareEmptyFieldValues(const QString &machine) {
     for (Field &field : set) {
         if (hasNoValues)
             field.Values.clear();
-        if (field.FType == AutoNumberValue) // a part of it may be another field's value
+        if (field.FType == AutoNumberValue) { // a part of it may be another field's value
             field.FType = TextValue;
+            field.MaxLength = 0;
+        }
     }
     RefreshFieldsPanel(machine, true, true);
 }

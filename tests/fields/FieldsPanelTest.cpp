@@ -254,13 +254,18 @@ TEST_F(FieldsPanelTest, OffersNoDefaultsForASearch) {
 
 // Its last number stands beside the definitions of the counter.
 TEST_F(FieldsPanelTest, SearchesForTheWholeNumberOfACounter) {
-    define({.Id2 = u"P1"_s, .Var = u"SERIAL"_s, .Desc = u"Serial"_s, .Values = u"(LOT)000"_s, .FType = 15});
+    define({.Id2 = u"P1"_s,
+            .Var = u"SERIAL"_s,
+            .Desc = u"Serial"_s,
+            .Values = u"(LOT)000"_s,
+            .FType = 15,
+            .MaxLength = 3});
     EXPECT_EQ(GetNextAutoIncrementValue(u"SERIAL"_s).text, u"1"_s);
     LoadAllFieldDefs(u"ProF"_s, OrderFields, false);
     window.panel.PrepareEmptyFieldValues(u"M1"_s);
     EXPECT_EQ(control<ui::Label>(u"lblFDesc"_s).caption(), u"Serial:"_s);
     EXPECT_FALSE(control(u"cmdAutoincrement"_s).visible());
-    box().setText(u"A12001"_s);
+    hand::type(box(), u"A12001"_s);
     EXPECT_FALSE(window.panel.ValidateFieldValue());
     EXPECT_EQ(fields()[0].firstValue(), u"A12001"_s);
 }
