@@ -239,7 +239,8 @@ private:
     Measure m_target;
     int m_unit = 0; // of time, that is shown
     QString m_shownDuration;
-    QString m_shownComment; // without the line ends that it may have
+    bool m_isDurationTyped = false; // the cycle follows from it
+    QString m_shownComment;         // without the line ends that it may have
 
     QString m_product; // that was looked up last
     bool m_isProductKnown = false;

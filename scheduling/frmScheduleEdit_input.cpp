@@ -188,6 +188,7 @@ modGUI_Uti::ScheduleInputs frmScheduleEdit::typedInputs() const {
             .product = txtProduct->text(),
             .status = std::max(cmbStatus->listIndex(), 0),
             .estimationMethod = cmbEstiMethod->listIndex(),
+            .isDurationTyped = m_isDurationTyped && chkDuration->isTicked(),
             .isRecurring = chkRecurring->isTicked()};
 }
 
@@ -247,6 +248,7 @@ void frmScheduleEdit::estimateAgain(bool check) {
 // --- Times
 
 void frmScheduleEdit::ShowTimes(double cycle, double setup, double teardown, bool recalculate) {
+    m_isDurationTyped = false;
     m_cycleTime.show(cycle, unitSeconds(), Three);
     m_setupTime.show(setup, unitSeconds(), Three);
     m_teardownTime.show(teardown, unitSeconds(), Three);
@@ -282,6 +284,7 @@ void frmScheduleEdit::ApplyTypedDuration() {
         const double cycle = isLimited ? std::min<double>(work, machine.MaxCycleT) : work;
         m_cycleTime.show(cycle, unitSeconds(), Three);
         m_cycleQuantity.show(m_target.in(share()) * cycle / work, share(), Three);
+        m_isDurationTyped = true;
         RefreshEstimate(true);
     }
     if (chkDueDateCalc->isTicked())

@@ -81,7 +81,7 @@ std::optional<ScheduleEstimate> ComputeScheduleTimes(ScheduleInputs inputs) {
         .teardownTime = Regional::CSafeLng(number(inputs.teardownTime) * inputs.unitSeconds),
         .cycleTime = float(number(inputs.cycleTime) * inputs.unitSeconds),
         .cycleQuantity = float(number(inputs.cycleQuantity) * share),
-        .useOEE = byOee,
+        .useOEE = byOee && !inputs.isDurationTyped,
         .recount = inputs.isRecurring,
     };
     ScheduleEstimate estimate;

@@ -28,6 +28,7 @@ struct ScheduleInputs {
     QString product;
     int status = 0;
     int estimationMethod = 0; // 0: nominal, as if nothing was made yet; 1: the rest, as the machine's OEE is
+    bool isDurationTyped = false; // whoever types it knows how the machine works
     int unitSeconds = 1;
     bool inPercent = false;
     bool isRecurring = false;

@@ -128,6 +128,17 @@ TEST_F(OrderDialogTest, FitsTheCycleToATypedDuration) {
     type(u"txtDuration"_s, u"70"_s);
     EXPECT_EQ(box(u"txtCycleT"_s).text(), u"30.000"_s);
     EXPECT_EQ(box(u"txtCycleQ"_s).text(), u"54.545"_s);
+    // It is meant as it was typed, however the machine has worked lately.
+    database().run(u"INSERT INTO z9peri (Id,Min) VALUES ('DAY',1440);REPLACE INTO z9oees "
+                   "(Id,OEE1TT,OEE1A,OEE1P,OEE1Q) VALUES ('M1',1,1,1,0.5)"_s);
+    combo(u"cmbEstiMethod"_s).setListIndex(1);
+    type(u"txtDate"_s, u"02/05/2040"_s);
+    const auto end = [this] { return hand::control<ui::Label>(form, u"lblEstimatedFinishDate"_s).caption(); };
+    type(u"txtDuration"_s, u"75"_s);
+    EXPECT_EQ(end(), u"02/05/2040 09:15:00"_s);
+    hand::control<ui::CheckBox>(form, u"chkDuration"_s).setValue(ui::CheckClear);
+    type(u"txtTarget"_s, u"100"_s);
+    EXPECT_EQ(end(), u"02/05/2040 10:15:00"_s) << "60 of the 75 minutes take twice as long";
 }
 
 TEST_F(OrderDialogTest, RefusesWithTheFirstReason) {
