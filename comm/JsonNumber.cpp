@@ -52,8 +52,11 @@ std::optional<double> jsonDouble(const QByteArray &text) {
 }
 
 std::optional<QString> jsonDecimal(const QByteArray &text) {
-    if (!jsonDouble(text))
+    const std::optional<double> value = jsonDouble(text);
+    if (!value)
         return {};
+    if (*value == 0) // its exponent may be too long for a number
+        return QStringLiteral("0");
     const qsizetype exponentAt = text.indexOf('e');
     const QByteArray mantissa = exponentAt < 0 ? text : text.first(exponentAt);
     qint64 places = exponentAt < 0 ? 0 : -text.mid(exponentAt + 1).toLongLong();
@@ -72,8 +75,6 @@ std::optional<QString> jsonDecimal(const QByteArray &text) {
             places += (afterPoint ? 1 : 0) - (taken ? 0 : 1);
         }
     }
-    if (number == 0)
-        return QStringLiteral("0");
     for (; places < 0; ++places) {
         if (number > MaxDecimal / 10)
             return {};

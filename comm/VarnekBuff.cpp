@@ -74,7 +74,7 @@ bool BufferMessage(const VarnekCom::Message &message) {
     RecordFile file;
     const bool isOpen = openBuffer(file);
     if (isOpen && file.count() > mostMessages && !isCutOff() && file.first()) {
-        qWarning().noquote() << "Incoming buffer full, dropped" << file.text(2);
+        qWarning().noquote() << "Incoming buffer full, dropped" << file.text(2).left(4);
         copyMayDiffer(file.text(3));
         file.remove();
     }
@@ -106,7 +106,9 @@ bool ProcessBuffer() {
                 stampAnew(record);
             if (isCutOff() || !isOld(record[4]))
                 return true;
-            qWarning().noquote() << "Dropped a message that could not be applied:" << record[2] << error;
+            // Without the arguments: some hold passwords.
+            qWarning().noquote() << "Dropped a message that could not be applied:" << record[2].left(4)
+                                 << error;
         }
         copyMayDiffer(record[3]);
         removeRecord(record);

@@ -48,31 +48,36 @@ HttpServer::HttpServer(Handler handler, QObject *parent) : QTcpServer(parent), m
     connect(this, &QTcpServer::newConnection, this, [this] {
         while (QTcpSocket *socket = nextPendingConnection()) {
             connect(socket, &QTcpSocket::disconnected, socket, &QObject::deleteLater);
-            connect(socket, &QTcpSocket::readyRead, this, [this, socket] { read(socket); });
+            socket->setReadBufferSize(longestHead + longestBody); // whoever sends without end waits
+            connect(socket, &QTcpSocket::readyRead, this,
+                    [this, socket, request = Arriving()]() mutable { read(socket, request); });
             QTimer::singleShot(connectionMs, socket, [socket] { socket->abort(); });
         }
     });
 }
 
-void HttpServer::read(QTcpSocket *socket) {
-    const QByteArray received = socket->peek(longestHead + longestBody);
-    const qsizetype headEnd = received.indexOf(endOfHead);
-    if (headEnd < 0) {
-        if (received.size() > longestHead)
-            socket->abort();
-        return;
+// A picture comes in thousands of pieces: only the head is looked at more than once.
+void HttpServer::read(QTcpSocket *socket, Arriving &request) {
+    if (request.head.isEmpty()) {
+        const QByteArray received = socket->peek(longestHead);
+        const qsizetype headEnd = received.indexOf(endOfHead);
+        if (headEnd < 0) {
+            if (received.size() == longestHead)
+                socket->abort();
+            return;
+        }
+        request.head = socket->read(headEnd + endOfHead.size());
+        request.bodyLength = bodyLength(request.head);
+        if (request.bodyLength < 0 || request.bodyLength > longestBody)
+            return socket->abort();
+        if (request.head.toLower().contains("\r\nexpect: 100-continue") && socket->bytesAvailable() == 0 &&
+            request.bodyLength > 0)
+            socket->write("HTTP/1.1 100 Continue\r\n\r\n");
     }
-    const QByteArray head = received.left(headEnd);
-    const qsizetype length = bodyLength(head);
-    if (length < 0 || length > longestBody)
-        return socket->abort();
-    const qsizetype bodyStart = headEnd + endOfHead.size();
-    if (head.toLower().contains("\r\nexpect: 100-continue") && received.size() == bodyStart && length > 0)
-        socket->write("HTTP/1.1 100 Continue\r\n\r\n");
-    if (received.size() < bodyStart + length)
+    if (socket->bytesAvailable() < request.bodyLength)
         return;
     socket->disconnect(this); // what else comes is not read
-    answer(socket, head, received.mid(bodyStart, length));
+    answer(socket, request.head, socket->read(request.bodyLength));
 }
 
 void HttpServer::answer(QTcpSocket *socket, const QByteArray &head, const QByteArray &body) {

@@ -27,7 +27,11 @@ public:
     explicit HttpServer(Handler handler, QObject *parent = nullptr);
 
 private:
-    void read(class QTcpSocket *socket);
+    struct Arriving {
+        QByteArray head; // empty until it is whole
+        qint64 bodyLength = 0;
+    };
+    void read(class QTcpSocket *socket, Arriving &request);
     void answer(QTcpSocket *socket, const QByteArray &head, const QByteArray &body);
 
     Handler m_handler;

@@ -206,17 +206,18 @@ JsonValue ServerApi::production(const HttpRequest &request) {
     if (!record::loadById(request[u"process"_s], machine))
         throw ApiError{1, u"process unknown"_s};
     machine.State.GetRecordById(machine.Id);
-    const QString from = request[u"from"_s];
+    constexpr int longest = 40 * 24; // more can't be read
     const QString to = std::min(request[u"to"_s], VarnekUtiCommon::GetNowStamp());
+    const QDateTime end = VarnekUtiCommon::StampToDate(to);
+    QDateTime begin =
+        std::max(VarnekUtiCommon::StampToDate(request[u"from"_s]), end.addSecs(-3600 * longest));
+    const QString from = VarnekUtiCommon::DateToStamp(begin);
     const QList<Tstu> periods = Tstu::LoadPeriod(machine.Id, from, to);
     const auto records = machineFigures::records(machine, from, to);
     const QHash<QString, int> types = machineStates::types();
     const double expected = machine.G0 * machine.G1 * machine.G2 / 1'000'000;
-    constexpr int longest = 40 * 24; // more can't be read
-    const QDateTime end = VarnekUtiCommon::StampToDate(to);
     const auto hours = std::make_shared<JsonBag>();
     hours->setIsArray(true);
-    QDateTime begin = std::max(VarnekUtiCommon::StampToDate(from), end.addSecs(-3600 * longest));
     while (begin < end) {
         // The first one may begin within an hour.
         const QDateTime next = begin.addSecs(3600 - begin.time().minute() * 60 - begin.time().second());

@@ -27,7 +27,7 @@ void TerminalQueue::add(const QStringList &terminals, const QList<VarnekCom::Mes
     };
     for (const VarnekCom::Message &message : messages) {
         if (message.content.size() + message.change.size() > longestMessage) {
-            qWarning().noquote() << "Too long for a terminal:" << message.change.left(40);
+            qWarning().noquote() << "Too long for a terminal:" << message.change.section(u'\t', 0, 1);
             continue;
         }
         for (const QString &terminal : terminals) {

@@ -10,6 +10,7 @@ namespace {
 
 constexpr int greetingMs = 15'000;
 constexpr int signOfLifeMs = 2'000;
+constexpr qint64 longestUnread = 1 << 20; // whoever sends without end waits
 
 } // namespace
 
@@ -43,6 +44,7 @@ void TerminalSession::greet(QTcpSocket *socket) {
     connect(socket, &QTcpSocket::disconnected, socket, &QObject::deleteLater);
     if (!m_isOpen)
         return socket->abort();
+    socket->setReadBufferSize(longestUnread);
     connect(socket, &QTcpSocket::readyRead, this, [this, socket] {
         if (socket == m_socket)
             return receive();

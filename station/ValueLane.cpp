@@ -100,6 +100,13 @@ int themeOf(const HttpRequest &request) {
     return dark.isEmpty() ? theme : theme % night + (dark == "1"_L1 ? night : 0);
 }
 
+// No screen has more points, and no chart marks for them.
+double pointsIn(const HttpRequest &request, const QString &side) {
+    constexpr double most = 16'384;
+    const double points = request[side].toDouble();
+    return points > 0 ? std::min(points, most) : 0;
+}
+
 Chart::Chart(const HttpRequest &request) : m_request(request), m_colors(themeOf(request)) {
     Pers person;
     m_language = person.LoadById(request[u"user_id"_s]) ? person.Lang : u"en"_s;
@@ -108,7 +115,7 @@ Chart::Chart(const HttpRequest &request) : m_request(request), m_colors(themeOf(
     m_from = VarnekUtiCommon::StampToDate(from);
     m_to = to.isEmpty() ? now : VarnekUtiCommon::StampToDate(to);
     m_known = std::min(now, m_to);
-    const double width = request[u"width"_s].toDouble(), height = request[u"height"_s].toDouble();
+    const double width = pointsIn(request, u"width"_s), height = pointsIn(request, u"height"_s);
     m_em = std::clamp(height / 24, 10.0, 24.0);
     m_plot = {4.5 * m_em, 2 * m_em, width - 5.5 * m_em, height - 8.5 * m_em};
     if (!record::loadById(request[u"process"_s], m_machine) || m_from >= m_to || !m_plot.isValid())
@@ -124,7 +131,7 @@ Chart::Chart(const HttpRequest &request) : m_request(request), m_colors(themeOf(
 
 QByteArray Chart::draw() {
     m_text.box(m_colors.background(),
-               {0, 0, m_request[u"width"_s].toDouble(), m_request[u"height"_s].toDouble()});
+               {0, 0, pointsIn(m_request, u"width"_s), pointsIn(m_request, u"height"_s)});
     if (m_periods.isEmpty() && m_records.isEmpty()) {
         m_text.text(m_colors.ink(), ChartText::Center, {m_plot.center().x(), m_plot.center().y()},
                     word("NoData"));
@@ -176,9 +183,15 @@ void Chart::drawAxes() {
     }
     // As many times as there is room for.
     constexpr int hour = 3600;
-    int step = 7 * 24 * hour;
+    const qint64 length = m_from.secsTo(m_to);
+    const auto hasRoom = [&](qint64 step) {
+        return double(length) / double(step) * 4 * m_em < m_plot.width();
+    };
+    qint64 step = 7 * 24 * hour;
+    while (step < length && !hasRoom(step))
+        step *= 2;
     for (const int finer : {48 * hour, 24 * hour, 12 * hour, 6 * hour, 4 * hour, 2 * hour, hour}) {
-        if (double(m_from.secsTo(m_to)) / finer * 4 * m_em < m_plot.width())
+        if (hasRoom(finer))
             step = finer;
     }
     QDateTime mark(m_from.date(), QTime(0, 0), Qt::UTC);
@@ -188,7 +201,7 @@ void Chart::drawAxes() {
         const double left = x(mark);
         m_text.line(m_colors.faint(), 1, {{left, m_plot.top()}, {left, m_plot.bottom()}});
         const bool isDay = mark.time() == QTime(0, 0); // hours alone would be the same every day
-        const double halfName = 1.5 * m_em; // the last one may stand at the edge
+        const double halfName = 1.5 * m_em;            // the last one may stand at the edge
         m_text.text(m_colors.ink(), ChartText::Center,
                     {std::min(left, m_plot.right() + m_em - halfName), m_plot.bottom() + 5.6 * m_em},
                     mark.toString(isDay ? u"d.M."_s : u"HH:mm"_s));
@@ -318,9 +331,12 @@ void Chart::drawPath() {
 
 QList<Chart::Column> Chart::columns() const {
     constexpr int mostColumns = 48;
-    int seconds = 7 * 86400;
+    const qint64 length = m_from.secsTo(m_to);
+    qint64 seconds = 7 * 86400;
+    while (length > seconds * 4 * mostColumns) // some years
+        seconds *= 2;
     for (const int finer : {86400, 14400, 3600}) {
-        if (m_from.secsTo(m_to) <= qint64(finer) * mostColumns)
+        if (length <= qint64(finer) * mostColumns)
             seconds = finer;
     }
     QList<Column> parts;

@@ -27,7 +27,7 @@ Upload uploadIn(const QByteArray &body) {
     const qsizetype headEnd = body.indexOf("\r\n\r\n");
     const QByteArray field = "filename=\"";
     const qsizetype name = body.indexOf(field);
-    const qsizetype end = body.indexOf(boundary, headEnd + 2);
+    const qsizetype end = body.indexOf(boundary, headEnd + 4);
     if (boundary.size() <= 2 || headEnd < 0 || name < 0 || name > headEnd || end < 0)
         return {};
     const qsizetype begin = name + field.size();

@@ -211,10 +211,10 @@ TEST(JsonBag, WritesEveryKindOfNumberShortest) {
 TEST(JsonBag, KeepsDecimalsExactly) {
     JsonBag bag;
     bag.setDecimalMode(true);
-    bag.setJSON(
-        u"[0.1,-12.50,[1234567890123456789012345678],1.5e3,25e-1,0.12345678901234567890123456789,0]"_s);
+    bag.setJSON(u"[0.1,-12.50,[1234567890123456789012345678],1.5e3,25e-1,0.12345678901234567890123456789,0,"
+                "1e-99999999999999999999]"_s);
     EXPECT_EQ(bag.JSON(),
-              u"[0.1,-12.5,[1234567890123456789012345678],1500,2.5,0.1234567890123456789012345679,0]"_s);
+              u"[0.1,-12.5,[1234567890123456789012345678],1500,2.5,0.1234567890123456789012345679,0,0]"_s);
     EXPECT_EQ(errorOf([&] { bag.setJSON(u"[79228162514264337593543950336]"_s); }),
               "9934-Number overflow or parse error at character 2");
 }
