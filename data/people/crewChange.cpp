@@ -68,8 +68,8 @@ bool decideAll(const CrewChanges &changes, QList<PersonsInOut> &decisions, bool 
     return true;
 }
 
-// Who has come goes at the end, or with a stay that is planned already and begins before. What an earlier
-// plan has left of a stay doesn't end this one.
+// Who has come goes at the end, or just before another stay that is planned already: each stay moves with its
+// order. What an earlier plan has left of a stay doesn't end this one.
 bool planEnd(const PersonsInOut &came, const QString &from, const QString &until) {
     Tspe plan;
     plan.Plan = true;
@@ -85,9 +85,12 @@ bool planEnd(const PersonsInOut &came, const QString &from, const QString &until
         if (!std::all_of(following.begin(), next,
                          [&](const Tspe &leftOver) { return plan.DeleteResources(leftOver.Id); }))
             return false;
-        const bool staysOn = next != following.end() && VarnekUtiCommon::StampOf(next->MachDate) <= until;
-        if (!staysOn && !plan.InsertResource(modCommon::MakeUniqueName(program().device.CurrentDeviceId),
-                                             person, came.machine, until, 0))
+        const QString end =
+            next == following.end()
+                ? until
+                : std::min(until, VarnekUtiCommon::StampAfter(VarnekUtiCommon::StampOf(next->MachDate), -1));
+        if (!plan.InsertResource(modCommon::MakeUniqueName(program().device.CurrentDeviceId), person,
+                                 came.machine, end, 0))
             return false;
     }
     return plan.CorrectLists(came.machine, from);

@@ -85,7 +85,8 @@ TEST_F(CheckInTest, WhoIsPlacedOnAFullMachineTakesTheFirstOnesPlace) {
 }
 
 TEST_F(CheckInTest, WhoIsPlannedGoesAtTheEnd) {
-    const auto plan = [](const QStringList &gone, const QStringList &placed, const QString &until) {
+    const auto plan = [](const QStringList &gone, const QStringList &placed, const QString &until,
+                         const QString &from = u"20240507080000"_s) {
         const QList<float> shares(placed.size(), 1.0F);
         modMain::CrewChanges changes{
             .machines = {{.machine = u"M2"_s, .gone = gone, .placed = {placed, shares}}},
@@ -107,6 +108,16 @@ TEST_F(CheckInTest, WhoIsPlannedGoesAtTheEnd) {
     EXPECT_EQ(there(u"08"_s) + u'|' + there(u"13"_s) + u'|' + there(u"14"_s), u"A,B|A|"_s);
     plan({u"A"_s}, {u"C"_s}, {});
     EXPECT_EQ(there(u"23"_s), u"C"_s) << "without an end";
+
+    // The stay for the next order was planned first; each has an end of its own.
+    plan({u"B"_s, u"C"_s}, {}, {});
+    plan({}, {u"B"_s}, u"20240507200000"_s, u"20240507160000"_s);
+    plan({}, {u"B"_s}, u"20240507160000"_s);
+    EXPECT_EQ(there(u"15"_s) + u'|' + there(u"16"_s) + u'|' + there(u"20"_s), u"B|B|"_s);
+    Tspe planned;
+    planned.Plan = true;
+    EXPECT_NE(planned.FindNextOut(u"M2"_s, u"20240507080000"_s, u"B"_s),
+              planned.FindNextOut(u"M2"_s, u"20240507160000"_s, u"B"_s));
 }
 
 // Two terminals in one second: the ids of their records say nothing about their order.
