@@ -94,7 +94,7 @@ EDB::~EDB() = default;
 void EDB::InitializeWin(const QString &server, int port, const QString &companyId, QString &version,
                         int &build, bool &forceUpdate, QString &error) {
     checkAndConnect(server, port, companyId, version, build, forceUpdate, error);
-    if (error.isEmpty())
+    if (error.isEmpty() || m_read) // who can read only is not away, and writes when there is room again
         return;
     CompanyState &company = program().company;
     if (company.RecoveryServerIP.isEmpty() && m_recovery.readAddress)
@@ -103,12 +103,12 @@ void EDB::InitializeWin(const QString &server, int port, const QString &companyI
         return;
     while (waitsForMainServer(server)) {
         checkAndConnect(server, port, companyId, version, build, forceUpdate, error);
-        if (error.isEmpty())
+        if (error.isEmpty() || m_read)
             return;
     }
     checkAndConnect(company.RecoveryServerIP, company.RecoveryServerPort, companyId, version, build,
                     forceUpdate, error);
-    if (error.isEmpty() && m_recovery.makeMainServer)
+    if (m_read && m_recovery.makeMainServer)
         m_recovery.makeMainServer(companyId);
 }
 

@@ -71,6 +71,23 @@ TEST_F(ServersTest, ChangesToTheRecoveryServer) {
     EXPECT_EQ(EdbRows({.table = u"Unit"_s}).text("Id"), u"second"_s);
 }
 
+// A server that answers questions is not away, though it takes no further connection.
+TEST_F(ServersTest, StaysWithAServerThatCanBeRead) {
+    TestServer main;
+    const ScratchDatabase first(main);
+    first.open();
+    first.run(
+        u"CREATE USER few@'%' IDENTIFIED BY 'test' WITH MAX_USER_CONNECTIONS 1; GRANT ALL ON *.* TO few@'%'"_s);
+    program().account.user = u"few"_s;
+    program().account.password = u"test"_s;
+    program().company.RecoveryServerIP = u"127.0.0.1"_s;
+    program().company.RecoveryServerPort = TestServer::shared().port();
+    clockwork::freezeAt(clockwork::localNow());
+    EXPECT_TRUE(initialize().contains(u" to write "_s));
+    EXPECT_TRUE(edb().BolOnline());
+    EXPECT_FALSE(EdbRows({.table = u"Unit"_s}).failed());
+}
+
 TEST_F(ServersTest, TellsTheFailureWhenNoServerAnswers) {
     TestServer main;
     const ScratchDatabase first(main);
