@@ -154,7 +154,8 @@ std::optional<StdDateParts> StdDateToParts(const QString &stdDate) {
 }
 
 QString StdDateToYYYYMMDDhhmmss(const QString &stdDate) {
-    const QStringList parts = stdDate.section(u' ', 0, 0).split(u'/');
+    // A date that was pasted may have other separators than the boxes write.
+    const QStringList parts = CSafeStdDate(stdDate.section(u' ', 0, 0)).replace(u'-', u'/').split(u'/');
     if (parts.size() < 3)
         return stdDate;
     int yearAt = 2;

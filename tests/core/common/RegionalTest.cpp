@@ -61,6 +61,9 @@ TEST(StandardDates, BecomeStamps) {
                                                  {u"5/3/24"_s, u"20240305000000"_s},
                                                  {u"20240305"_s, u"20240305"_s},
                                                  {u"a/b/c"_s, u"a/b/c"_s},
+                                                 {u"05.03.2024 10:20"_s, u"20240305102000"_s},
+                                                 {u"2024-03-05"_s, u"20240305"_s},
+                                                 {u"05-03-24"_s, u"20240305000000"_s},
                                                  {u"31/02/2024"_s, u"31/02/2024"_s},
                                                  {u"in/out/both"_s, u"in/out/both"_s}};
     for (const auto &[text, stamp] : cases)
