@@ -69,7 +69,7 @@ QString modMain::GetSPCItemTypeText(int type) {
 }
 
 QString modMain::TimeOfDayToStamp(const QString &start, const QString &end, const QString &time) {
-    const QString digits = QString(time).remove(u':');
+    const QString digits = DateToTimeKey(time);
     const bool crossesMidnight = end.right(6) <= start.right(6);
     return (crossesMidnight && digits < start.right(6) ? end : start).left(8) + digits;
 }

@@ -244,7 +244,7 @@ QString RecordingWindow::stampOfTime(const QString &time, const QString &record)
     if (!hasSeveralDays())
         return modMain::TimeOfDayToStamp(StrDateTime, StrDateTimeLimit, time);
     constexpr int dateLength = 8;
-    const QString digits = QString(time).remove(u':');
+    const QString digits = modMain::DateToTimeKey(time);
     if (!record.isEmpty())
         return record.left(dateLength) + digits;
     const QString now = VarnekUtiCommon::GetNowStamp();

@@ -12,6 +12,7 @@ TEST(TimeOfDayToStamp, PutsATimeOnItsDayOfTheShift) {
     const QString start = u"20260105220000"_s, end = u"20260106060000"_s;
     EXPECT_EQ(modMain::TimeOfDayToStamp(start, end, u"23:00:00"_s), u"20260105230000"_s);
     EXPECT_EQ(modMain::TimeOfDayToStamp(start, end, u"02:00:00"_s), u"20260106020000"_s);
+    EXPECT_EQ(modMain::TimeOfDayToStamp(start, end, u"2:00:00"_s), u"20260106020000"_s); // as people type it
     // In the hour of the start, but before it.
     EXPECT_EQ(modMain::TimeOfDayToStamp(u"20260105063000"_s, u"20260106063000"_s, u"06:15:00"_s),
               u"20260106061500"_s);
