@@ -73,6 +73,7 @@ private:
     void copy();
     void paste();
     bool pasteFields(const QList<ProductStandard> &targets, QString &reason);
+    static bool keepFields(const QList<ProductStandard> &versions, const QHash<QString, QString> &before);
     bool pasteMachine(QString &reason);
     bool pasteProducts(const QString &fromTimeUsage, const QString &toTimeUsage, QString &reason);
 

@@ -112,6 +112,17 @@ bool frmConfMTP::pasteFields(const QList<ProductStandard> &targets, QString &rea
     });
 }
 
+// Operators are asked for the same as with the version before.
+bool frmConfMTP::keepFields(const QList<ProductStandard> &versions, const QHash<QString, QString> &before) {
+    if (before.isEmpty()) // fields without an owner number records
+        return true;
+    const QHash<QString, QList<ProF>> fields =
+        fieldsByOwner(u"Id2 IN ("_s + sqlTextList(before.values()) + u')');
+    return std::ranges::all_of(versions, [&](const ProductStandard &version) {
+        return addFields(fields.value(before.value(version.Id)), {}, version.Id);
+    });
+}
+
 // The time usages that the machine lacks, with their products.
 bool frmConfMTP::pasteMachine(QString &reason) {
     const QList<UsedTimeUsage> source = standards::timeUsagesOf(m_copy->machine);

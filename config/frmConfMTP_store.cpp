@@ -266,6 +266,7 @@ void frmConfMTP::insertProduct() {
         requireAnswer();
         QList<ProductStandard> added;
         QStringList ids;
+        QHash<QString, QString> versionsBefore; // by the new one
         for (const QString &product : std::as_const(products)) {
             const QHash<QString, Mtp2> present = standards::ofMachines(timeUsage, product, typed.Start());
             requireAnswer();
@@ -281,6 +282,8 @@ void frmConfMTP::insertProduct() {
                         continue;
                     record::keepChangesOfOthers(static_cast<Mtp2 &>(next), former, *there);
                 }
+                if (there != present.constEnd() && there->Start() < next.Start())
+                    versionsBefore.insert(next.Id, there->Id);
                 added << next;
                 ids << next.Id;
             }
@@ -291,7 +294,7 @@ void frmConfMTP::insertProduct() {
             return next.Id != id && known.contains(next.Id, Qt::CaseInsensitive);
         });
         return std::ranges::all_of(added, [&](const auto &next) { return next.Create(&reason); }) &&
-               (!m_copy || pasteFields(added, reason));
+               (m_copy ? pasteFields(added, reason) : keepFields(added, versionsBefore));
     });
     if (isStored)
         showProducts({}, id);

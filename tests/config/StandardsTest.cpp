@@ -158,9 +158,12 @@ TEST_F(StandardsTest, AllMachinesThatMakeAProductGetItsNewCycle) {
     press(u"cmdProdMod"_s);
     EXPECT_EQ(standard(u"CycleT,Opers,OperationTime"_s, u"IM01-0-HOUS100-%"_s), u"16|3|7"_s);
     chooseProduct(u"HOUS100"_s);
+    database().run(u"INSERT INTO z9prof (Id,Id2,Var) SELECT 'MOULD',Id,'MOULD' FROM z9mtp2 WHERE Id LIKE "
+                   "'IM01-0-HOUS100-%'"_s);
     set(u"txtSinceDate"_s, u"01/01/2099 00:00:00"_s);
     set(u"txtOperationTime"_s, u"8"_s);
     press(u"cmdProdIns"_s);
+    EXPECT_EQ(rows(u"SELECT Var FROM z9prof WHERE Id2 LIKE 'IM01-0-HOUS100-2099%'"_s), u"MOULD"_s);
     EXPECT_EQ(standard(u"CycleT,Opers,OperationTime"_s, u"IM01-0-HOUS100-2099%"_s), u"16|3|8"_s)
         << lastTold().toStdString();
     database().run(u"DELETE FROM z9mtp2 WHERE Id LIKE '%-2099%'"_s);
