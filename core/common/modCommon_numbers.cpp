@@ -4,6 +4,8 @@
 #include "core/system/ProgramVersion.h"
 #include "platform/plainDigits.h"
 #include "platform/regional.h"
+
+#include <QRegularExpression>
 #include <cmath>
 
 using namespace Qt::StringLiterals;
@@ -22,9 +24,12 @@ QString withoutTrailingZeros(QString number) {
     return number;
 }
 
-// Formulas read an exponent with six decimals only.
-QString withoutExponent(const QString &value) {
-    const auto number = value.contains("E-"_L1) ? localform::toNumber(value) : std::nullopt;
+// As formulas read it: they know no grouped digits, and six decimals of a number with an exponent.
+QString plainValue(const QString &value) {
+    static const QRegularExpression grouped(uR"(^[+-]?\d{1,3}([.,]\d{3})+[.,]\d+$)"_s);
+    if (!value.contains("E-"_L1) && !grouped.match(value).hasMatch())
+        return value;
+    const auto number = localform::toNumber(Regional::ConvertDecimalSymbol(value, u"."_s));
     return number ? QString::fromLatin1(plainDigits(*number)) : value;
 }
 
@@ -77,7 +82,7 @@ QString FillQuotedNames(QString formula, const QString &commaListOfNames, const 
     const QStringList names = commaListOfNames.split(u',');
     for (qsizetype i = 0; i < names.size(); ++i) {
         const QString name = u'"' + names[i] + u'"';
-        const QString value = withoutExponent(values.value(i, u"0"_s));
+        const QString value = plainValue(values.value(i, u"0"_s));
         for (qsizetype at = formula.indexOf(name); at >= 0; at = formula.indexOf(name, at + value.size())) {
             const QStringView before = QStringView(formula).left(at).trimmed();
             const bool isBehindSign = !before.isEmpty() && QStringView(u"+-*/^").contains(before.last());

@@ -50,6 +50,9 @@ TEST(Formulas, TakeValuesForQuotedNames) {
     EXPECT_EQ(FillQuotedNames(uR"("a"+"b"*a)"_s, u"a,b"_s, {u"7"_s}), u"7+0*a");
     EXPECT_EQ(FillQuotedNames(uR"("a" ^2-"a"/"b")"_s, u"a,b"_s, {u"-3"_s, u"4.71234E-04"_s}),
               u"(-3) ^2-(-3)/0.000471234");
+    EXPECT_EQ(FillQuotedNames(uR"("a"+"b"+"c"+"d")"_s, u"a,b,c,d"_s,
+                              {u"1.234,5"_s, u"1,234,567"_s, u"1.234"_s, u"31.12.2027"_s}),
+              u"1234.5+1234567+1.234+31.12.2027");
 }
 
 TEST(Codes, SplitAtTheirLastDash) {
