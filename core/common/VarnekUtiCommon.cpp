@@ -112,14 +112,15 @@ QDateTime ParseDateText(QStringView text, bool dayFirst) {
     const QStringView typed = text.trimmed();
     if (typed.isEmpty())
         return clockwork::emptyDate();
+    if (const auto date = localform::toDate(typed))
+        return *date;
+    // What is out of range rolls over.
     const qsizetype blank = typed.indexOf(u' ');
     const bool isTimeAlone = typed.contains(u':') && blank < 0;
     if (dayFirst && !isTimeAlone) {
         if (const auto date = dayFirstDate(blank < 0 ? typed : typed.left(blank)))
             return blank < 0 ? *date : DateWithTimeText(*date, typed.mid(blank));
     }
-    if (const auto date = localform::toDate(typed))
-        return *date;
     throw RunTimeError(RunTimeError::TypeMismatch, u"Type mismatch"_s);
 }
 

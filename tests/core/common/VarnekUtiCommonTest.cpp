@@ -47,6 +47,7 @@ TEST(DateTexts, AreReadDayFirstWithTheirTime) {
                                                    {u"05/03/2024 12:30 PM"_s, at(2024, 3, 5, 12, 30)},
                                                    {u"05/03/2024 12:30 am"_s, at(2024, 3, 5, 0, 30)},
                                                    {u"2024-03-05 10:20"_s, at(2024, 3, 5, 10, 20)},
+                                                   {u"2024/03/05 08:15"_s, at(2024, 3, 5, 8, 15)},
                                                    {u"08:15"_s, at(1899, 12, 30, 8, 15)},
                                                    {u""_s, clockwork::emptyDate()}};
     for (const auto &[text, expected] : cases)
