@@ -13,6 +13,8 @@
 #include "platform/regional.h"
 #include "scheduling/scheduleTimes.h"
 
+#include <QRegularExpression>
+
 using namespace Qt::StringLiterals;
 using namespace VarnekUtiCommon;
 
@@ -186,8 +188,9 @@ void OrderImport::checkDates(Row &row) {
         row.refuseIf(row.isGood() && row.stamp(DueDate) < row.stamp(Start),
                      VarnekLan::GetMessageText(u"DateCompare"_s));
     }
+    static const QRegularExpression duration(uR"(^\d[\d.,]*:[0-5]?\d:[0-5]?\d$)"_s); // also of some days
     for (const FileColumn time : {SetupTime, TeardownTime}) {
-        if (!IsValidValue(row[time].trimmed(), TimeWithSecondsValue))
+        if (!duration.match(row[time].trimmed()).hasMatch())
             row[time] = u"00:00:00"_s;
     }
 }

@@ -388,6 +388,7 @@ TEST_F(PlanTest, ImportsOrdersFromAFile) {
         fields[6] = u"50"_s;
         fields[7] = u"06/05/2024 08:00:00"_s;
         fields[8] = u"07/05/2024 8:00"_s; // as spreadsheets write it
+        fields[9] = u"30:00:00"_s;
         fields[10] = fields[11] = u"0"_s;
         fields[15] = u"P1"_s;
         fields[17] = comment;
@@ -417,8 +418,9 @@ TEST_F(PlanTest, ImportsOrdersFromAFile) {
     EXPECT_EQ(stored(u"OrderId"_s), u"A-10 B-10 C-10"_s);
     press(u"cmdApply"_s);
     EXPECT_EQ(
-        database().run(u"SELECT OrderId,Comment,CycleT FROM z9sche WHERE Comment<>'' ORDER BY OrderId"_s),
-        u"A-10\tnew\t10\nD-10\tnext\t10\n"_s);
+        database().run(
+            u"SELECT OrderId,Comment,CycleT,SetupTime FROM z9sche WHERE Comment<>'' ORDER BY OrderId"_s),
+        u"A-10\tnew\t10\t108000\nD-10\tnext\t10\t108000\n"_s);
     EXPECT_EQ(database().run(u"SELECT Type FROM z9scsc"_s), u"1\n"_s);
     EXPECT_FALSE(sche::ExistsById(u"O1"_s));
 
