@@ -27,7 +27,7 @@ QString withoutTrailingZeros(QString number) {
 // As formulas read it: they know no grouped digits, and six decimals of a number with an exponent.
 QString plainValue(const QString &value) {
     static const QRegularExpression grouped(uR"(^[+-]?\d{1,3}([.,]\d{3})+[.,]\d+$)"_s);
-    if (!value.contains("E-"_L1) && !grouped.match(value).hasMatch())
+    if (!value.contains(u'e', Qt::CaseInsensitive) && !grouped.match(value).hasMatch())
         return value;
     const auto number = localform::toNumber(Regional::ConvertDecimalSymbol(value, u"."_s));
     return number ? QString::fromLatin1(plainDigits(*number)) : value;
