@@ -208,6 +208,8 @@ private:
     void propagate(const Tspr &record, const QString &standard, const QString &detail);
     void showChange(const ListedProduction &record, const ChangedProduction &change);
     void modifyMany(const QList<ListedProduction> &records);
+    bool takeOverFromOrder(const ListedProduction &record, const QString &timeUsage,
+                           ChangedProduction &change);
     void tellChanged(const QString &stamp); // to the station and the other windows
 
     void deleteSelected(); // frmTimeProduct_delete.cpp

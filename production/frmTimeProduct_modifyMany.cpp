@@ -68,6 +68,21 @@ ChangedFields withTyped(const FieldAnswers &typed, const Tspr &record, const QSt
 
 } // namespace
 
+// Product and fields of its new order. False: the person has left.
+bool frmTimeProduct::takeOverFromOrder(const ListedProduction &record, const QString &timeUsage,
+                                       ChangedProduction &change) {
+    bool hasLeft = false;
+    if (m_machine.LimProdToSche != 0 && change.prodType == modMain::GoodProduct &&
+        record.PN != change.after.PN)
+        change.fields =
+            ChangeOrderFields(record, timeUsage, record.DateTime(), change.before.Qt == 0, hasLeft);
+    if (change.fields) {
+        change.after.Id_Prod = txtProductId->text(); // the order's
+        change.prodType = BytProdType;
+    }
+    return !hasLeft;
+}
+
 void frmTimeProduct::modifyMany(const QList<ListedProduction> &records) {
     if (m_fields.ValidateFieldValue() || m_fields.HasEmptyMandatoryField())
         return;
@@ -97,20 +112,10 @@ void frmTimeProduct::modifyMany(const QList<ListedProduction> &records) {
         if (wanted->product)
             after.Id_Prod = product;
         const QString timeUsage = TimeUsageForStandards(StrId_Process, record.DateTime());
-        if (wanted->order) {
+        if (wanted->order)
             after.PN = orderId;
-            bool hasLeft = false;
-            if (m_machine.LimProdToSche != 0 && change.prodType == modMain::GoodProduct &&
-                record.PN != orderId)
-                change.fields =
-                    ChangeOrderFields(record, timeUsage, record.DateTime(), change.before.Qt == 0, hasLeft);
-            if (hasLeft)
-                break;
-            if (change.fields) {
-                after.Id_Prod = txtProductId->text(); // the order's
-                change.prodType = BytProdType;
-            }
-        }
+        if (wanted->order && !takeOverFromOrder(record, timeUsage, change))
+            break;
         const QString standard = Mtp2::GetId(StrId_Process, timeUsage, after.Id_Prod, record.DateTime());
         if (wanted->fields && !change.fields && fieldsDiffer(record, typed))
             change.fields = withTyped(typed, after, standard);

@@ -89,6 +89,7 @@ private:
     Outcome write(Waiting &waiting);
     Outcome insert(const Waiting &waiting);
     Outcome update(Waiting &waiting);
+    Outcome updateOverOthers(Waiting &waiting, const sche &stored);
     bool applyDeletions();
     bool mayDelete(const sche &order, bool wasWaiting);
     void tellStation();

@@ -344,6 +344,30 @@ PendingChanges::Outcome PendingChanges::insert(const Waiting &waiting) {
     return Outcome::Written;
 }
 
+// Somebody else has changed the same meanwhile.
+PendingChanges::Outcome PendingChanges::updateOverOthers(Waiting &waiting, const sche &stored) {
+    const auto columns = [&] {
+        return orderChanges::columns(*waiting.shown, waiting.order, waiting.withQuantity);
+    };
+    if (stored.Status == Scst::Working && waiting.shown->Status != Scst::Working) {
+        // What runs stays where and as it is; the rest of the change counts.
+        VarnekLan::showFilledMessage(u"OrderRunsMeanwhile"_s, lastChangeOf(stored, true));
+        m_isOverruled = true;
+        orderChanges::leaveToTheMachine(stored, *waiting.shown);
+        orderChanges::leaveToTheMachine(stored, waiting.order);
+        const bool hasMore = !waiting.belongings.isEmpty() || !columns().isEmpty();
+        return hasMore ? update(waiting) : Outcome::Written;
+    }
+    if (!mayOverwrite(stored))
+        return Outcome::Refused;
+    // Now the planner knows, and overwrites no more than that.
+    sche order = stored;
+    orderChanges::copy(columns(), waiting.order, order);
+    waiting.order = order;
+    waiting.shown = stored;
+    return update(waiting);
+}
+
 PendingChanges::Outcome PendingChanges::update(Waiting &waiting) {
     sche before, order;
     bool isGone = false, isContradicted = false;
@@ -390,26 +414,7 @@ PendingChanges::Outcome PendingChanges::update(Waiting &waiting) {
                                    VarnekLan::TranslateText(u"Schedule"_s).toLower() + u". "_s + error);
             return Outcome::Failed;
         }
-        if (before.Status == Scst::Working && waiting.shown->Status != Scst::Working) {
-            // What runs stays where and as it is; the rest of the change counts.
-            VarnekLan::showFilledMessage(u"OrderRunsMeanwhile"_s, lastChangeOf(before, true));
-            m_isOverruled = true;
-            orderChanges::leaveToTheMachine(before, *waiting.shown);
-            orderChanges::leaveToTheMachine(before, waiting.order);
-            const bool hasMore =
-                !waiting.belongings.isEmpty() ||
-                !orderChanges::columns(*waiting.shown, waiting.order, waiting.withQuantity).isEmpty();
-            return hasMore ? update(waiting) : Outcome::Written;
-        }
-        if (!mayOverwrite(before))
-            return Outcome::Refused;
-        // Now the planner knows, and overwrites no more than that.
-        order = before;
-        orderChanges::copy(orderChanges::columns(*waiting.shown, waiting.order, waiting.withQuantity),
-                           waiting.order, order);
-        waiting.order = order;
-        waiting.shown = before;
-        return update(waiting);
+        return updateOverOthers(waiting, before);
     }
     notifyOfChange(before, order);
     tellStatus(order);

@@ -1,0 +1,312 @@
+// Records are corrected, moved to other orders and deleted, and all sums follow.
+#include "app/frmCommunicate.h"
+#include "production/productionChange.h"
+#include "tests/production/RecordingTest.h"
+#include "tests/support/HttpServer.h"
+#include "tests/support/OtherTransaction.h"
+#include "tests/support/WaitingMessages.h"
+
+TEST_F(RecordingTest, MistakesAreMended) {
+    const QString other =
+        rows(u"SELECT OrderId FROM z9sche WHERE MachDate LIKE 'PK01%' AND Started<>'' AND OrderId<>'%1' "
+             "ORDER BY Started DESC LIMIT 1"_s.arg(orderId));
+    const double before = made(orderId);
+    const double beforeOther = made(other);
+    willType({u"50"_s});
+    press(u"cmdIns1Prod"_s);
+    press(u"cmdEditProd"_s);
+
+    enter(u"txtQ"_s, u"5"_s, 0);
+    press(u"cmdModify"_s);
+    EXPECT_EQ(told, QStringList());
+    EXPECT_EQ(ownRecords(), orderId + u"\tBOX100\t5\t5"_s);
+    EXPECT_EQ(made(orderId), before + 5);
+    EXPECT_EQ(cells(lastRow(), {3, 7, 14}), u"5 5 SHORVAT"_s);
+
+    enter(u"txtPN"_s, other);
+    press(u"cmdModify"_s);
+    EXPECT_EQ(told, QStringList());
+    EXPECT_EQ(made(orderId), before);
+    EXPECT_EQ(made(other), beforeOther + 5);
+
+    press(u"cmdDelete"_s);
+    EXPECT_EQ(told.size(), 1); // the question
+    EXPECT_EQ(ownRecords(), u""_s);
+    EXPECT_EQ(made(other), beforeOther);
+}
+
+TEST_F(RecordingTest, ARefusedChangeLeavesTheFieldsAsTheyAre) {
+    ASSERT_TRUE(window.ShowIt({.machine = u"IM01"_s}));
+    willType({u"5"_s, u"LOT-7"_s});
+    press(u"cmdIns1Prod"_s);
+    const auto stored = [] {
+        return rows(u"SELECT r.QT,v.Val FROM z9prfi v JOIN z9tspr r ON r.Id=v.Id2 WHERE "
+                    "r.Id_Author='SHORVAT' AND v.Id_Field='HOUS100-LOT'"_s);
+    };
+    press(u"cmdEditProd"_s);
+    enter(u"txtQ"_s, u"6"_s, 0);
+    enter(u"txtF"_s, u"LOT-8"_s);
+    logOn(u"SHORVAT"_s, exceeds | supervisor);
+    press(u"cmdModify"_s);
+    EXPECT_EQ(told.size(), 1);
+    EXPECT_EQ(stored(), u"5\tLOT-7"_s);
+    logOn(u"SHORVAT"_s);
+    press(u"cmdModify"_s);
+    EXPECT_EQ(told.size(), 1);
+    EXPECT_EQ(stored(), u"6\tLOT-8"_s);
+}
+
+// Who moves a record to before its order began hears that it won't count there; so do those who give it one
+// that began later.
+TEST_F(RecordingTest, ACorrectionBeforeTheOrderIsAskedAbout) {
+    const QString start = rows(u"SELECT Started FROM z9sche WHERE OrderId='%1'"_s.arg(orderId));
+    const QString before = VarnekUtiCommon::StampAfter(start, -60);
+    ASSERT_TRUE(window.ShowIt({.machine = u"PK01"_s,
+                               .from = VarnekUtiCommon::StampAfter(start, -600),
+                               .to = window.StrDateTimeLimit}));
+    willType({u"5"_s});
+    press(u"cmdIns1Prod"_s);
+    press(u"cmdEditProd"_s);
+    for (const bool changesOrder : {false, true}) {
+        if (changesOrder)
+            rows(u"UPDATE z9tspr SET PN='',MachDate='PK01%1' WHERE Id_Author='SHORVAT'"_s.arg(before));
+        ASSERT_TRUE(window.ShowIn(rows(u"SELECT Id FROM z9tspr WHERE Id_Author='SHORVAT'"_s), nullptr));
+        press(u"cmdEditProd"_s);
+        enter(u"txtTime"_s, VarnekUtiCommon::StampToTimeText(before));
+        enter(u"txtPN"_s, orderId);
+        const QString stored = rows(u"SELECT MachDate,PN FROM z9tspr WHERE Id_Author='SHORVAT'"_s);
+        answers = {VarnekLan::No};
+        press(u"cmdModify"_s);
+        EXPECT_EQ(std::exchange(told, {}).size(), 1);
+        EXPECT_EQ(rows(u"SELECT MachDate,PN FROM z9tspr WHERE Id_Author='SHORVAT'"_s), stored);
+    }
+}
+
+TEST_F(RecordingTest, ARecordCountsForTheOrderOfItsTime) {
+    const double before = made(orderId);
+    const QString start = rows(u"SELECT Started FROM z9sche WHERE OrderId='%1'"_s.arg(orderId));
+    ASSERT_TRUE(window.ShowIt({.machine = u"PK01"_s,
+                               .from = VarnekUtiCommon::StampAfter(start, -600),
+                               .to = window.StrDateTimeLimit}));
+    willType({u"5"_s});
+    press(u"cmdIns1Prod"_s);
+    press(u"cmdEditProd"_s);
+    enter(u"txtTime"_s, VarnekUtiCommon::StampToTimeText(VarnekUtiCommon::StampAfter(start, -60)));
+    press(u"cmdModify"_s);
+    EXPECT_EQ(made(orderId), before) << told.join(u'|').toStdString();
+    enter(u"txtTime"_s, VarnekUtiCommon::StampToTimeText(VarnekUtiCommon::StampAfter(start, 60)));
+    press(u"cmdModify"_s);
+    EXPECT_EQ(made(orderId), before + 5) << told.join(u'|').toStdString();
+}
+
+TEST_F(RecordingTest, SeveralRecordsGetAnotherOrder) {
+    const QString other = rows(
+        u"SELECT OrderId FROM z9sche WHERE MachDate LIKE 'PK01%' AND Started<>'' AND OrderId<>'%1' ORDER BY Started DESC LIMIT 1"_s
+            .arg(orderId));
+    for (const QString &quantity : {u"5"_s, u"6"_s}) {
+        willType({quantity});
+        press(u"cmdIns1Prod"_s);
+    }
+    const double before = made(orderId);
+    const double beforeOther = made(other);
+    press(u"cmdEditProd"_s);
+    control<ui::CheckBox>(u"chkMultiselect"_s).setValue(ui::CheckTicked);
+    hand::key(window, Qt::Key_Up);
+    EXPECT_EQ(cells(lastRow(), {22}) + cells(lastRow() - 1, {22}), u"11"_s);
+    EXPECT_FALSE(control<ui::TextBox>(u"txtTime"_s).enabled());
+    enter(u"txtPN"_s, other);
+    press(u"cmdModify"_s);
+    EXPECT_EQ(told.size(), 1) << told.join(u'|').toStdString();
+    EXPECT_EQ(made(orderId), before - 11);
+    EXPECT_EQ(made(other), beforeOther + 11);
+    EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9tspr WHERE Id_Author='SHORVAT' AND PN='%1'"_s.arg(other)),
+              u"2"_s);
+}
+
+TEST_F(RecordingTest, SeveralRecordsOfAnotherProductCountWithItsFactor) {
+    const double before = made(orderId);
+    for (const QString &quantity : {u"5"_s, u"6"_s}) {
+        willType({quantity});
+        press(u"cmdIns1Prod"_s);
+    }
+    rows(u"INSERT INTO z9mapr (Id,Equiv) VALUES ('PK01-HOUS100',10)"_s);
+    press(u"cmdEditProd"_s);
+    control<ui::CheckBox>(u"chkMultiselect"_s).setValue(ui::CheckTicked);
+    hand::key(window, Qt::Key_Up);
+    enter(u"txtProductId"_s, u"HOUS100"_s);
+    press(u"cmdModify"_s);
+    EXPECT_EQ(rows(u"SELECT SUM(QT) FROM z9tspr WHERE Id_Author='SHORVAT' AND Id_Prod='HOUS100'"_s), u"110"_s)
+        << told.join(u'|').toStdString();
+    EXPECT_EQ(made(orderId), before + 110);
+}
+
+// What is typed for several records is theirs; everything else each one has for itself.
+TEST_F(RecordingTest, SeveralRecordsKeepTheirLots) {
+    rows(u"INSERT INTO z9prof (Id,Id2,`Order`,Var,`Desc`,FType,Mandat,MaxLength) VALUES "
+         "('NOTE','HOUS100',0,'NOTE','Note',4,2,100)"_s);
+    ASSERT_TRUE(window.ShowIt({.machine = u"IM01"_s}));
+    for (const QString &lot : {u"LOT-1"_s, u"LOT-2"_s}) {
+        willType({u"5"_s, lot});
+        press(u"cmdIns1Prod"_s);
+    }
+    const auto stored = [] {
+        return rows(
+            u"SELECT GROUP_CONCAT(v.Val ORDER BY v.Val) FROM z9prfi v JOIN z9tspr r ON r.Id=v.Id2 WHERE "
+            "r.Id_Author='SHORVAT' AND v.Id_Field IN ('HOUS100-LOT','NOTE') AND v.Val<>''"_s);
+    };
+    press(u"cmdEditProd"_s);
+    control<ui::CheckBox>(u"chkMultiselect"_s).setValue(ui::CheckTicked);
+    hand::key(window, Qt::Key_Up);
+    enter(u"txtPN"_s, u"A-77"_s);
+    press(u"cmdModify"_s);
+    EXPECT_EQ(told.size(), 1) << told.join(u'|').toStdString(); // nobody has touched the fields
+    EXPECT_EQ(stored(), u"LOT-1,LOT-2"_s);
+
+    hand::click(grid(), grid().cellRect(lastRow(), 1).center());
+    hand::click(grid(), grid().cellRect(lastRow() - 1, 1).center());
+    ASSERT_TRUE(control<ui::Label>(u"lblFDesc"_s).caption().startsWith(u"Note"_s));
+    enter(u"txtF"_s, u"dry"_s);
+    press(u"cmdModify"_s);
+    EXPECT_EQ(stored(), u"dry,dry,LOT-1,LOT-2"_s) << told.join(u'|').toStdString();
+}
+
+// The machine may only make what is ordered, and the order was at work then.
+TEST_F(RecordingTest, SeveralBadRecordsStayBadInAnotherOrder) {
+    for (const QString &quantity : {u"2"_s, u"3"_s}) {
+        willType({quantity});
+        press(u"cmdIns1Scra"_s);
+        choose(u"Nepodarky"_s);
+    }
+    rows(u"UPDATE z9mach SET LimProdToSche=1; UPDATE z9tspr SET PN='' WHERE Id_Author='SHORVAT'"_s);
+    ASSERT_TRUE(window.ShowIt({.machine = u"PK01"_s, .refresh = true}));
+    press(u"cmdEditProd"_s);
+    hand::click(grid(), grid().cellRect(lastRow(), 1).center());
+    control<ui::CheckBox>(u"chkMultiselect"_s).setValue(ui::CheckTicked);
+    hand::key(window, Qt::Key_Up);
+    enter(u"txtPN"_s, orderId);
+    press(u"cmdModify"_s);
+    EXPECT_EQ(rows(u"SELECT GROUP_CONCAT(PN,Id_Prod) FROM z9tspr WHERE Id_Author='SHORVAT'"_s),
+              orderId + u"SCRAP,"_s + orderId + u"SCRAP"_s)
+        << told.join(u'|').toStdString();
+}
+
+// Each record is looked at with its own order, not with the one in the entries.
+TEST_F(RecordingTest, RecordsOfSeveralOrdersAreDeletedTogether) {
+    willType({u"5"_s});
+    press(u"cmdIns1Prod"_s);
+    const QStringList other =
+        rows(u"SELECT Started,OrderId,Id_Prod FROM z9sche WHERE MachDate LIKE 'PK01%' AND Started<>'' AND "
+             "OrderId<>'%1' ORDER BY Started DESC LIMIT 1"_s.arg(orderId))
+            .split(u'\t');
+    ASSERT_EQ(other.size(), 3);
+    rows(u"UPDATE z9mach SET LimProdToSche=1,LockRec=0; INSERT INTO z9tspr "
+         u"(Id,MachDate,PN,Id_Prod,QT,Id_Author) "
+         "VALUES ('X1','PK01%1','%2','%3',7,'SHORVAT')"_s.arg(VarnekUtiCommon::StampAfter(other[0], 60),
+                                                              other[1], other[2]));
+    logOn(u"SHORVAT"_s, supervisor);
+    window.StrId_Process.clear();
+    ASSERT_TRUE(window.ShowIt({.machine = u"PK01"_s, .from = other[0], .to = window.StrDateTimeLimit}));
+    press(u"cmdEditProd"_s);
+    control<ui::CheckBox>(u"chkMultiselect"_s).setValue(ui::CheckTicked);
+    for (int row = 1; row <= lastRow(); ++row) {
+        if (cells(row, {12}) != u"SHORVAT"_s)
+            continue;
+        grid().ensureRowVisible(row);
+        hand::click(grid(), grid().cellRect(row, 1).center());
+    }
+    press(u"cmdDelete"_s);
+    EXPECT_EQ(told.size(), 1) << told.join(u'|').toStdString(); // the question
+    EXPECT_EQ(ownRecords(), u""_s);
+}
+
+// Two people change the same record: its order counts it once.
+TEST_F(RecordingTest, OnlyOneOfTwoDeletesARecord) {
+    const double before = made(orderId);
+    willType({u"5"_s});
+    press(u"cmdIns1Prod"_s);
+    Tspr record;
+    ASSERT_TRUE(record.GetRecord(cells(lastRow(), {16})));
+    EXPECT_EQ(DeleteProduction(record, modMain::GoodProduct, false), DeleteResult::Deleted);
+    EXPECT_EQ(DeleteProduction(record, modMain::GoodProduct, false), DeleteResult::Failed);
+    ChangedProduction change{.before = record, .after = record};
+    change.after.Qt = 50;
+    EXPECT_EQ(RewriteProduction(change), ChangeResult::NotChanged);
+    EXPECT_EQ(made(orderId), before);
+    EXPECT_EQ(told.size(), 2);
+}
+
+// Somebody else holds the order for too long: the central station counts it later.
+TEST_F(RecordingTest, ACorrectionDoesNotNeedItsOrder) {
+    willType({u"5"_s});
+    press(u"cmdIns1Prod"_s);
+    Tspr record;
+    ASSERT_TRUE(record.GetRecord(cells(lastRow(), {16})));
+    ChangedProduction change{.before = record, .after = record};
+    change.after.Qt = 50;
+    whileOrdersAreHeld([&] { EXPECT_EQ(RewriteProduction(change), ChangeResult::Changed); });
+    EXPECT_EQ(rows(u"SELECT QT FROM z9tspr WHERE Id='%1'"_s.arg(record.Id)), u"50"_s);
+    EXPECT_EQ(messagesToCentral().filter(u"[SU]"_s).size(), 1);
+    whileOrdersAreHeld([&] {
+        EXPECT_EQ(DeleteProduction(change.after, modMain::GoodProduct, false), DeleteResult::Deleted);
+    });
+    EXPECT_EQ(ownRecords(), u""_s);
+    EXPECT_EQ(messagesToCentral().filter(u"[SU]"_s).size(), 2);
+    EXPECT_EQ(told, QStringList());
+}
+
+// What the ERP system knows is taken back there before it goes here.
+TEST_F(RecordingTest, TheErpSystemHearsOfChanges) {
+    QByteArray answer = "[0]S1";
+    HttpServer erp([&](const QByteArray &) { return HttpServer::answer(200, "OK", answer); });
+    program().options.ERPMessages = 0xFF;
+    program().link.Integration = 1;
+    program().link.IntegrationURL = erp.address();
+    const auto stored = [](const QString &column) {
+        return rows(u"SELECT %1 FROM z9tspr WHERE Id_Author='SHORVAT'"_s.arg(column));
+    };
+    willType({u"5"_s});
+    press(u"cmdIns1Prod"_s);
+    EXPECT_EQ(erp.requests().size(), 1);
+    EXPECT_EQ(stored(u"Id_Sync"_s), u"S1"_s);
+
+    answer = "[0]S2";
+    press(u"cmdEditProd"_s);
+    enter(u"txtQ"_s, u"6"_s, 0);
+    press(u"cmdModify"_s);
+    EXPECT_EQ(erp.requests().size(), 3); // the new quantity, and the old one taken back
+    EXPECT_EQ(stored(u"QT"_s) + stored(u"Id_Sync"_s), u"6S2"_s);
+
+    // What was reported for the former order is taken back there.
+    enter(u"txtPN"_s, rows(u"SELECT OrderId FROM z9sche WHERE MachDate LIKE 'PK01%' AND Started<>'' AND "
+                           "OrderId<>'%1' ORDER BY Started DESC LIMIT 1"_s.arg(orderId)));
+    press(u"cmdModify"_s);
+    ASSERT_EQ(erp.requests().size(), 5) << told.join(u'|').toStdString();
+    const QByteArray former = "&order=" + orderId.section(u'-', 0, 0).toUtf8() + '&';
+    EXPECT_FALSE(erp.requests()[3].contains(former));
+    EXPECT_TRUE(erp.requests()[4].contains(former)) << erp.requests()[4].toStdString();
+
+    answer = "[1]the month is closed";
+    press(u"cmdDelete"_s);
+    EXPECT_EQ(stored(u"QT"_s), u"6"_s);
+    answer = "[0]";
+    program().link.ERPBlock = true;
+    program().link.ERPBlockDateTime = u"20200101000000"_s;
+    press(u"cmdDelete"_s);
+    EXPECT_EQ(stored(u"QT"_s), u"6"_s) << "it stays as long as the ERP system says so";
+    program().link.ERPBlock = false;
+    press(u"cmdDelete"_s);
+    EXPECT_EQ(stored(u"QT"_s), u""_s);
+}
+
+TEST_F(RecordingTest, ACommentLeavesItsMark) {
+    hand::key(window, Qt::Key_Up);
+    press(u"cmdNewLink"_s);
+    auto &comment = the<frmCommunicate>();
+    ASSERT_TRUE(comment.visible());
+    hand::control<ui::TextBox>(comment, u"txtMessage"_s).setText(u"Two boxes were wet"_s);
+    emit hand::control<TarskButton>(comment, u"cmdSave"_s).clicked();
+    EXPECT_EQ(cells(lastRow(), {0}),
+              u'*' + rows(u"SELECT Link FROM z9tspr WHERE Id='%1'"_s.arg(cells(lastRow(), {16}))));
+    press(u"cmdNewLink"_s); // leads to it now
+    EXPECT_FALSE(comment.visible());
+}
