@@ -80,8 +80,7 @@ void modMain::ShowAlertsManage(const QString &machine) {
             options.append({alert.GetId2(), text});
     }
     the<frmMessage>().ShowOptions(options, nullptr, [](const frmMessage::Option &option) {
-        if (screens().showAlert)
-            screens().showAlert(option.action, option.caption);
+        screens().showAlert(option.action, option.caption);
         return true;
     });
 }

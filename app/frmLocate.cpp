@@ -146,8 +146,6 @@ void frmLocate::connectEntries() {
 void frmLocate::ShowIt(const ShowRequest &request, const QString &order) {
     const ui::WaitCursor wait(this);
     setCaption(modGUI_Uti::WindowCaption(VarnekLan::TranslateText(u"cmdLocate"_s)));
-    cmdRegistry->setVisible(bool(screens().showRegister));
-    cmdLocateSPC->setVisible(bool(screens().locateMeasures));
     m_fields.BindFieldsPanel();
 
     const QStringList machines = request.machine.split(u',', Qt::SkipEmptyParts);

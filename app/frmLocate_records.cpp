@@ -88,7 +88,7 @@ void frmLocate::editChosen() {
 
 void frmLocate::assignPersons(const ui::FlexGrid *grid) {
     const QDateTime moment = VarnekUtiCommon::ParseDateText(cell(grid, Moment), true);
-    if (!moment.isValid() || !screens().assignPersons)
+    if (!moment.isValid())
         return;
     screens().assignPersons(
         {.machine = m_machine, .from = VarnekUtiCommon::DateToStamp(moment), .returnTo = this}, {}, false);

@@ -120,7 +120,7 @@ void frmMain::ShowInit(ui::Form *, bool goToConfiguration, bool show) {
     m_openedAt = clockwork::tickCount();
     showModeless();
     modPr::ShowPopUpWindow(true);
-    if (goToConfiguration && screens().showConfigurationWizard)
+    if (goToConfiguration)
         screens().showConfigurationWizard(this);
 }
 

@@ -83,15 +83,14 @@ void frmMain::chartPressed(double x, double y) {
     if (!mayOpen)
         return;
     if (hit.kind == spcDraw::Hit::Gap) {
-        openIfThere(Regi::windows.openViewer, hit.reference);
+        Regi::windows.openViewer(hit.reference);
         return;
     }
     const QString taken = VarnekUtiCommon::StampOf(hit.reference);
     const ShowRequest request{
         .machine = m_machine, .from = taken, .to = taken, .refresh = true, .returnTo = this};
     if (hit.kind == spcDraw::Hit::ToJustify)
-        openIfThere(screens().justifyMeasure, request, hit.reference, hit.subGroup);
+        screens().justifyMeasure(request, hit.reference, hit.subGroup);
     else
-        openIfThere(screens().locateMeasures, request, measure.product,
-                    measure.program + u'-' + measure.code);
+        screens().locateMeasures(request, measure.product, measure.program + u'-' + measure.code);
 }

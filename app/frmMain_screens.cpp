@@ -112,7 +112,7 @@ void frmMain::openScreen(Screen screen, const QString &machine, const SignalRole
         SetGraphPeriod();
         request.from = m_from;
         request.to = m_to;
-        openIfThere(screens().showOrders, request, area);
+        screens().showOrders(request, area);
         break;
     case ProductionScreen:
         shiftAt(now);
@@ -137,16 +137,15 @@ void frmMain::openScreen(Screen screen, const QString &machine, const SignalRole
             issue.isEmpty() ? (request.from = request.to = QString(), void())
                             : shiftAt(VarnekUtiCommon::StampOf(issue));
         }
-        openIfThere(screens().showConsumption, request);
+        screens().showConsumption(request);
         break;
     case InspectionScreen:
-        openIfThere(screens().showInspections,
-                    Screens::InspectionsRequest{.machine = machine, .ofOwnTeam = true, .returnTo = this});
+        screens().showInspections({.machine = machine, .ofOwnTeam = true, .returnTo = this});
         break;
     case SpcScreen:
         SetGraphPeriod();
         request.from = m_from;
-        openIfThere(screens().showMeasures, request);
+        screens().showMeasures(request);
         break;
     }
 }
@@ -156,16 +155,15 @@ void frmMain::openRegister() {
     if (tellDatabaseAway())
         return;
     SetGraphPeriod(); // the shift may have changed since somebody was here
-    openIfThere(screens().showRegister,
-                ShowRequest{.machine = m_machine, .from = m_from, .to = m_to, .returnTo = this});
+    screens().showRegister({.machine = m_machine, .from = m_from, .to = m_to, .returnTo = this});
 }
 
 void frmMain::openConfiguration() {
-    openIfThere(screens().showConfiguration, this);
+    screens().showConfiguration(this);
 }
 
 void frmMain::openAreaChoice(const Screens::AreaChoice &choice) {
-    openIfThere(screens().assignToAreas, this, choice);
+    screens().assignToAreas(this, choice);
 }
 
 // The address holds the password: it must reach neither a log nor a message. After a log-in with a badge
@@ -229,7 +227,7 @@ void frmMain::openTimeSheet(std::optional<int> newState) {
     const ShowRequest request{
         .machine = m_machine, .from = present.from(), .to = present.to(), .refresh = true, .returnTo = this};
     if (newState)
-        openIfThere(screens().enterTimeUsage, request, *newState);
+        screens().enterTimeUsage(request, *newState);
     else
         screens().showTimeSheet(request);
 }
@@ -319,8 +317,7 @@ void frmMain::checkInOrOut() {
         return;
     const Pers &person = CurrentPerson();
     const ScopedValue asking(m_skipActivation, true);
-    const bool assigns = person.HasRole(Pers::ExceedsOperatorLimit) || program().options.AllowInOutByArea;
-    if (assigns && screens().assignPersons) {
+    if (person.HasRole(Pers::ExceedsOperatorLimit) || program().options.AllowInOutByArea) {
         screens().assignPersons({.machine = m_machine, .returnTo = this}, m_walk.areaToAsk(), false);
         return;
     }

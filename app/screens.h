@@ -1,20 +1,22 @@
 // Screens that the log-in and the main window open, and that stand in other folders: each folder plugs its
 // own in at the start of the program.
 #pragma once
-#include "core/lang/VarnekLan.h"
 #include "core/ui/Window.h"
 
 #include <functional>
 
+// What a screen does until it is plugged in.
+template <typename Result = void>
+constexpr auto doNothing = [](const auto &...) { return Result(); };
+
 struct Screens {
-    std::function<void(ui::Form *returnTo)> showTerminalOptions = [](ui::Form *) {};
+    std::function<void(ui::Form *returnTo)> showTerminalOptions = doNothing<>;
     // The configuration is not complete, and the person who is logged on may complete it.
-    std::function<bool()> isConfigurationNeeded = [] { return false; };
+    std::function<bool()> isConfigurationNeeded = doNothing<bool>;
 
     // Finds records of a time: those of a machine (a comma list for several) and an order; both may be empty.
     // With an order, or refresh, production is there at once.
-    // None: this program can't.
-    std::function<void(const ShowRequest &request, const QString &orderId)> showLocate;
+    std::function<void(const ShowRequest &request, const QString &orderId)> showLocate = doNothing<>;
 
     // Opens a record on its screen, by table code ("TSPR"). The screen, or nullptr when there is no such
     // record.
@@ -33,20 +35,21 @@ struct Screens {
     };
     enum class EntryState { Open, Entered, Cancelled };
     std::function<bool(const ShowRequest &request, const std::optional<ReadyQuantity> &quantity)>
-        showProduction = [](const ShowRequest &, const std::optional<ReadyQuantity> &) { return false; };
+        showProduction = doNothing<bool>;
     std::function<EntryState()> readyQuantity = [] { return EntryState::Cancelled; };
-    std::function<bool(const ShowRequest &request)> showTimeSheet = [](const ShowRequest &) { return false; };
-    // The self-inspections to do; none: this program can't.
+    std::function<bool(const ShowRequest &request)> showTimeSheet = doNothing<bool>;
+    // The self-inspections to do.
     struct InspectionsRequest {
         QString machine;
         QString orderId;        // only those that began with it
         bool ofOwnTeam = false; // for persons in one team, where the terminal wants that
         ui::Form *returnTo = nullptr;
     };
-    std::function<bool(const InspectionsRequest &request)> showInspections;
+    std::function<bool(const InspectionsRequest &request)> showInspections = doNothing<bool>;
 
-    // --- Screens about work orders. Whoever offers one hides the button where it isn't there.
-    std::function<void(const QString &order, ui::Form *returnTo)> viewOrder; // all of it, to read
+    // --- Screens about work orders
+    // All of it, to read.
+    std::function<void(const QString &order, ui::Form *returnTo)> viewOrder = doNothing<>;
     struct PlanRequest {
         QString line; // the same with the machine: empty for all
         QString machine;
@@ -57,7 +60,7 @@ struct Screens {
         bool asChart = false;
         ui::Form *returnTo = nullptr;
     };
-    std::function<void(const PlanRequest &request)> showPlan;
+    std::function<void(const PlanRequest &request)> showPlan = doNothing<>;
     struct MaterialsRequest {
         QString product;
         QString owner; // order or production record
@@ -67,7 +70,7 @@ struct Screens {
         bool changeReference = false;
         ui::Form *returnTo = nullptr;
     };
-    std::function<void(const MaterialsRequest &request)> showMaterials;
+    std::function<void(const MaterialsRequest &request)> showMaterials = doNothing<>;
     struct RouteRequest {
         QString order;         // who owns the steps
         QString keeper = {};   // who gets them when they are others; empty: the same
@@ -76,7 +79,7 @@ struct Screens {
         ui::Form *returnTo = nullptr;
         std::function<void()> stored = {}; // the order has steps of its own now
     };
-    std::function<void(const RouteRequest &request)> editRoute; // the steps of an order
+    std::function<void(const RouteRequest &request)> editRoute = doNothing<>; // the steps of an order
     // The plant's stock of a material, to record from which of it an input was taken.
     struct StockRequest {
         QString movement; // the input
@@ -94,19 +97,21 @@ struct Screens {
         ui::Form *returnTo = nullptr;
         std::function<void()> closed = {}; // the input may be another one now
     };
-    std::function<void(const StockRequest &request)> showStock;
+    std::function<void(const StockRequest &request)> showStock = doNothing<>;
     // The planned states of a machine, or of an area's.
-    std::function<void(const ShowRequest &request, const QString &line)> showShiftPlan;
+    std::function<void(const ShowRequest &request, const QString &line)> showShiftPlan = doNothing<>;
 
     // Straight into choosing a new time usage of one kind. Whoever leaves without one when the machine is to
     // stop lets it stop without a cause; one that is to start stays as it is.
-    std::function<bool(const ShowRequest &request, int timeUsageFilter)> enterTimeUsage;
+    std::function<bool(const ShowRequest &request, int timeUsageFilter)> enterTimeUsage = doNothing<bool>;
     // Work orders of a machine, else of an area.
-    std::function<bool(const ShowRequest &request, const QString &area)> showOrders;
-    std::function<bool(const ShowRequest &request)> showConsumption;
-    std::function<bool(const ShowRequest &request)> showMeasures; // entering those of quality
+    std::function<bool(const ShowRequest &request, const QString &area)> showOrders = doNothing<bool>;
+    std::function<bool(const ShowRequest &request)> showConsumption = doNothing<bool>;
+    // Entering those of quality.
+    std::function<bool(const ShowRequest &request)> showMeasures = doNothing<bool>;
     // Who works on a machine of the area, now or in the plan.
-    std::function<bool(const ShowRequest &request, const QString &area, bool plan)> assignPersons;
+    std::function<bool(const ShowRequest &request, const QString &area, bool plan)> assignPersons =
+        doNothing<bool>;
     // To areas: a machine, else an area or what stands in it.
     struct AreaChoice {
         QString machine;
@@ -114,31 +119,22 @@ struct Screens {
         bool onlyContents = false;
         QStringList assigned; // to which it belongs now
     };
-    std::function<bool(ui::Form *returnTo, const AreaChoice &choice)> assignToAreas;
-    std::function<bool(const ShowRequest &request)> showRegister;
+    std::function<bool(ui::Form *returnTo, const AreaChoice &choice)> assignToAreas = doNothing<bool>;
+    std::function<bool(const ShowRequest &request)> showRegister = doNothing<bool>;
     // To read them; one measure of the product ("program-code"), or all.
     std::function<void(const ShowRequest &request, const QString &product, const QString &measure)>
-        locateMeasures;
+        locateMeasures = doNothing<>;
     // To say why a sample (Spcd::Id2 and SubGroup) lies outside its limits.
     std::function<void(const ShowRequest &request, const QString &sample, const QString &subGroup)>
-        justifyMeasure;
+        justifyMeasure = doNothing<>;
     // Where the measures are entered that an alert (Spca::GetId2) is about; with its text.
-    std::function<void(const QString &alert, const QString &text)> showAlert;
-    std::function<bool(ui::Form *returnTo)> showConfiguration;
-    std::function<void(ui::Form *returnTo)> showConfigurationWizard;
+    std::function<void(const QString &alert, const QString &text)> showAlert = doNothing<>;
+    std::function<bool(ui::Form *returnTo)> showConfiguration = doNothing<bool>;
+    std::function<void(ui::Form *returnTo)> showConfigurationWizard = doNothing<>;
 
     // The screen saver with its reports.
-    std::function<bool()> isScreenSaverShown = [] { return false; };
-    std::function<void()> showScreenSaver = [] {};
-    std::function<void()> closeScreenSaver = [] {};
+    std::function<bool()> isScreenSaverShown = doNothing<bool>;
+    std::function<void()> showScreenSaver = doNothing<>;
+    std::function<void()> closeScreenSaver = doNothing<>;
 };
 Screens &screens();
-
-// What later versions bring answers with a word.
-template <typename Slot, typename... Arguments>
-void openIfThere(const Slot &slot, const Arguments &...arguments) {
-    if (slot)
-        slot(arguments...);
-    else
-        VarnekLan::ShowMessage(QStringLiteral("ScreenComesLater"));
-}

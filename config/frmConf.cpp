@@ -246,14 +246,9 @@ const Screen &frmConf::screen(int number) {
 }
 
 void frmConf::open(int number, ui::Form *returnTo) {
-    const Screen &wanted = screen(number);
-    if (!wanted.open) {
-        VarnekLan::ShowMessage(u"ScreenComesLater"_s);
-        return;
-    }
     const ui::WaitCursor wait(returnTo);
     modTooltips::HideTooltip();
-    wanted.open(returnTo);
+    screen(number).open(returnTo);
 }
 
 // For who knows the name but not the theme.

@@ -20,8 +20,8 @@ public:
     struct Screen {
         const char *name; // a text key; the screen's title shows the same
         int icon;
-        int role;                                   // who may open it
-        void (*open)(ui::Form *returnTo) = nullptr; // without one it comes with a later version
+        int role; // who may open it
+        void (*open)(ui::Form *returnTo);
     };
     static const Screen &screen(int number);
     static void open(int number, ui::Form *returnTo);

@@ -112,9 +112,8 @@ void frmConfMachines::chooseDevices() {
 
 void frmConfMachines::chooseAreas() {
     if (const Machine *machine = chosenAndStored())
-        openIfThere(
-            screens().assignToAreas, this,
-            Screens::AreaChoice{.machine = machine->Id, .assigned = LiMa::MachineGetLines(machine->Id)});
+        screens().assignToAreas(this,
+                                {.machine = machine->Id, .assigned = LiMa::MachineGetLines(machine->Id)});
 }
 
 void frmConfMachines::chooseScheduleFields() {

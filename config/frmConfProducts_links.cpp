@@ -59,8 +59,7 @@ void frmConfProducts::connectLinks() {
     pressed(cmdPaste, &frmConfProducts::pasteRelations);
     pressed(cmdIO, [this] {
         if (isReadyToLink())
-            openIfThere(screens().showMaterials,
-                        Screens::MaterialsRequest{.product = chosen()->Id, .edit = true, .returnTo = this});
+            screens().showMaterials({.product = chosen()->Id, .edit = true, .returnTo = this});
     });
     pressed(cmdFields, [this] {
         if (isReadyToLink())

@@ -86,7 +86,6 @@ frmTSSelect::frmTSSelect() : Window(u"frmTSSelect"_s) {
     connect(cmdClose, &TarskButton::clicked, this, &frmTSSelect::accept);
     connect(cmdCancel, &TarskButton::clicked, this, &frmTSSelect::cancel);
     connect(cmdLocate, &TarskButton::clicked, this, &frmTSSelect::locate);
-    connect(this, &ui::Form::loaded, this, [this] { cmdLocate->setVisible(bool(screens().showLocate)); });
 }
 
 void frmTSSelect::ShowIt(const ShowRequest &request, bool returnToMain) {

@@ -150,7 +150,6 @@ void frmTimeProduct::connectControls() {
     connect(tmrFlash, &ui::Timer::ticked, this, &frmTimeProduct::flash);
     connect(this, &ui::Form::activated, this, &frmTimeProduct::showBalloons);
     connect(this, &ui::Form::loaded, this, [this] {
-        cmdIO->setVisible(bool(screens().showMaterials));
         paintQuickButtons();
         SetEditorMode(Commands);
     });
@@ -295,23 +294,22 @@ void frmTimeProduct::commandKey(int command) {
 // --- Other windows
 
 void frmTimeProduct::openInspections() {
-    if (screens().showInspections)
-        screens().showInspections({.machine = StrId_Process, .returnTo = this});
+    screens().showInspections({.machine = StrId_Process, .returnTo = this});
     showNotice(VarnekLan::GetMessageText(u"NewAutoctrl"_s), 5);
 }
 
 void frmTimeProduct::showOrders(bool upcoming, bool ofRecord) {
     const bool hasRow = ofRecord && mshProducts->row() > 0;
-    the<frmViewSchedule>().ShowIt(
-        {.from = StrDateTime,
-         .to = StrDateTimeLimit,
-         .machine = StrId_Process,
-         .refresh = true,
-         .status = upcoming && hasRow ? frmViewSchedule::EveryStatus : Scst::Working, // all pending ones
-         .filter = hasRow ? txtPN->text() : QString(),
-         .search = true,
-         .upcoming = upcoming,
-         .returnTo = this});
+    the<frmViewSchedule>().ShowIt({.from = StrDateTime,
+                                   .to = StrDateTimeLimit,
+                                   .machine = StrId_Process,
+                                   .refresh = true,
+                                   .status = upcoming && hasRow ? int(frmViewSchedule::EveryStatus)
+                                                                : int(Scst::Working), // all pending ones
+                                   .filter = hasRow ? txtPN->text() : QString(),
+                                   .search = true,
+                                   .upcoming = upcoming,
+                                   .returnTo = this});
 }
 
 void frmTimeProduct::showMessages() {

@@ -200,7 +200,7 @@ void frmTimeSheet::SetEditPanel(bool edits) {
     for (ui::Widget *control :
          std::initializer_list<ui::Widget *>{cmdTUJust, cmdTUNew, cmdNextFAI, cmdDivide})
         control->setVisible(!edits);
-    cmdCalendarTSShow->setVisible(!edits && screens().showShiftPlan);
+    cmdCalendarTSShow->setVisible(!edits);
 }
 
 void frmTimeSheet::enableCommands() {

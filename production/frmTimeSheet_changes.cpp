@@ -40,8 +40,7 @@ modMain::TimeUsageChange frmTimeSheet::changeOf(bool showInspections) {
                                     .limit = StrDateTimeLimit};
     if (showInspections)
         change.showInspections = [this] {
-            if (screens().showInspections)
-                screens().showInspections({.machine = StrId_Process, .returnTo = this});
+            screens().showInspections({.machine = StrId_Process, .returnTo = this});
         };
     return change;
 }

@@ -164,9 +164,9 @@ void frmSPCData::connectControls() {
     command(lblProduct, [this] { chooseProduct(); });
     command(cmdLocate, [this] {
         txtValue->setFocus(); // for whoever comes back
-        openIfThere(screens().locateMeasures, ShowRequest{.machine = machine(), .returnTo = this},
-                    txtProduct->text(),
-                    chosenMeasure() ? programId() + u'-' + chosenMeasure()->Id_Meas() : QString());
+        screens().locateMeasures({.machine = machine(), .returnTo = this}, txtProduct->text(),
+                                 chosenMeasure() ? programId() + u'-' + chosenMeasure()->Id_Meas()
+                                                 : QString());
     });
     command(cmdURL, [this] {
         txtValue->setFocus();
@@ -322,7 +322,6 @@ void frmSPCData::prepare() {
     clearFrom(ProductLevel);
     m_isDirty = false;
     lblAlerts->setBackColor(modCommon::PresentColor(modCommon::YELLOW));
-    cmdLocate->setVisible(bool(screens().locateMeasures));
     lockChoices(false);
 }
 

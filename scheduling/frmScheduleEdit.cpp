@@ -220,8 +220,6 @@ void frmScheduleEdit::ShowPage(int page) {
         control->setVisible(page == 0);
     for (ui::Widget *control : std::as_const(m_secondPage))
         control->setVisible(page != 0);
-    if (!screens().editRoute)
-        cmdRoute->setVisible(false);
 }
 
 // An enabled cmdAccept tells that something has changed.
@@ -366,6 +364,5 @@ void frmScheduleEdit::showRights() {
     for (ui::TextBox *box : {txtStartedDate, txtStartedTime, txtEndedDate, txtEndedTime})
         box->setEnabled(mayCorrect);
     cmdURL->setEnabled(txtURL->text().contains(u'='));
-    cmdIO->setVisible(bool(screens().showMaterials));
     cmdIO->setEnabled(person.HasRole(Pers::SeesInputs) || person.HasRole(Pers::SeesOutputs));
 }

@@ -189,8 +189,6 @@ void frmSchedule::showCommands() {
     cmdInsert->setEnabled(mayPlan());
     cmdImport->setEnabled(mayPlan());
     cmdInOut->setEnabled(hasOrders && showsOrders);
-    cmdInOut->setVisible(bool(screens().assignPersons));
-    cmdCalendarTSShow->setVisible(bool(screens().showShiftPlan));
     for (ui::Widget *control : std::initializer_list<ui::Widget *>{txtLocate, cmdLocate, chkMultiselect,
                                                                    cmdInsert, cmdModify, cmdDelete})
         control->setVisible(!m_isEnlarged);

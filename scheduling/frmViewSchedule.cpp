@@ -391,7 +391,7 @@ void frmViewSchedule::showInstead(bool chart) {
 
 void frmViewSchedule::viewOrder() {
     const int row = singleRowOrTell();
-    if (row >= 0 && screens().viewOrder)
+    if (row >= 0)
         screens().viewOrder(m_orders.order(row).Id, this);
 }
 

@@ -31,11 +31,6 @@ void frmViewSchedule::showControls() {
 
     const int row = m_orders.singleMarkedRow();
     cmdURL->setVisible(!m_periods && row >= 0 && !m_orders.order(row).Url.isEmpty());
-    cmdViewOrder->setVisible(bool(screens().viewOrder));
-    cmdEdit->setVisible(bool(screens().showPlan));
-    cmdIO->setVisible(bool(screens().showMaterials));
-    cmdEditResults->setVisible(bool(screens().showLocate));
-    cmdCalendarTSShow->setVisible(bool(screens().showShiftPlan));
 }
 
 // The filters give their room to the list, whose lower edge stays.

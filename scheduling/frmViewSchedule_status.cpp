@@ -572,9 +572,7 @@ void frmViewSchedule::StatusChange::recordStop(const Changing &one) {
     if (VarnekLan::ShowMessage(u"MachineSwithOff"_s, machine) != VarnekLan::Yes)
         return;
     if (!program().options.AllowOnWithFAIs) {
-        if (screens().enterTimeUsage)
-            screens().enterTimeUsage({.machine = one.machine, .refresh = true, .returnTo = &m_window},
-                                     Tius::All);
+        screens().enterTimeUsage({.machine = one.machine, .refresh = true, .returnTo = &m_window}, Tius::All);
         return;
     }
     bool wasWarned = false;
@@ -676,8 +674,7 @@ void frmViewSchedule::StatusChange::showInspections(const Changing &one) {
         return;
     QString orderId, product;
     one.settings.GetActiveOrder(one.stamp, orderId, product);
-    if (screens().showInspections)
-        screens().showInspections({.machine = one.machine, .orderId = orderId, .returnTo = &m_window});
+    screens().showInspections({.machine = one.machine, .orderId = orderId, .returnTo = &m_window});
     the<frmMessage>().ShowMessage(u"NewAutoctrl"_s, {}, {.seconds = noticeSeconds, .holdsCaller = false});
 }
 

@@ -304,7 +304,9 @@ TEST_F(MainWindowTest, SwitchesAMachineForWhoIsThere) {
         return int(VarnekLan::Yes);
     });
     program().options.AllowInOutByArea = false;
-    const auto forOthers = std::exchange(screens().assignPersons, {}); // an administrator gets that window
+    Pers operating = CurrentPerson(); // others get a window to assign persons
+    operating.Roles &= ~(qint64(1) << Pers::ExceedsOperatorLimit);
+    SetCurrentPerson(operating);
     open(u"IM01"_s);
     auto &onOff = control("cmdOnOff");
     ASSERT_TRUE(hand::waitUntil([&] { return onOff.isVisible(); }));
@@ -322,7 +324,6 @@ TEST_F(MainWindowTest, SwitchesAMachineForWhoIsThere) {
     press(onOff);
     EXPECT_EQ(switches(), 1);
     EXPECT_EQ(onOff.backColor(), modCommon::PresentColor(modCommon::TimeUseTypeColorRole(0)));
-    screens().assignPersons = forOthers;
     VarnekLan::messageBox = shown;
 }
 
@@ -440,13 +441,6 @@ TEST_F(MainWindowTest, APressOnAChartLeadsToItsSamples) {
         }
         return QStringList(opened.begin(), opened.end());
     };
-    {
-        const ShownMessages messages;
-        screens().justifyMeasure = {};
-        screens().locateMeasures = {};
-        pressEverywhere();
-        EXPECT_TRUE(messages.texts.contains(VarnekLan::GetMessageText(u"ScreenComesLater"_s)));
-    }
     screens().justifyMeasure = [&](const ShowRequest &, const QString &sample, const QString &) {
         opened << u"justify "_s + sample;
     };
