@@ -2,7 +2,6 @@
 
 #include "core/common/Regional.h"
 #include "core/common/VarnekUtiCommon.h"
-#include "core/common/modCommon.h"
 #include "core/db/EDB.h"
 #include "core/db/VarnekLogWin.h"
 #include "core/localstore/VarnecPDB.h"
@@ -10,6 +9,7 @@
 #include "platform/codepage.h"
 #include "station/Settings.h"
 #include "station/TableFeed.h"
+#include "station/presentRow.h"
 #include "station/workOrders.h"
 
 #include <QCryptographicHash>
@@ -278,20 +278,15 @@ void CentralStation::carryOut(const TerminalMessage &message, bool writes) {
         handle(message);
 }
 
-// A terminal that was killed may have stored a message whose row was never committed.
-bool CentralStation::hasHappened(const TerminalMessage &message) const {
-    const QStringList fields = message.change.split(u'\t');
-    if (fields.value(1) != u"I" || hasCopies(message.sender))
-        return true;
-    const QString table = sqlTable(fields[0]);
-    const QString key = modCommon::KeyCondition(*edb().ConWrite(), table, fields.value(2));
-    const auto row = edb().query(u"SELECT 1 FROM %1 WHERE %2"_s.arg(table, key));
-    return !row || row->rowCount() > 0;
-}
-
 // Who works on copies must get every change, and whoever is named must get the message: it waits for them.
-void CentralStation::keepForTerminals(const TerminalMessage &message) {
-    const bool forCopies = haveCopies() && isForEverybody(message.destinations) && hasHappened(message);
+void CentralStation::keepForTerminals(TerminalMessage message) {
+    bool forCopies = haveCopies() && isForEverybody(message.destinations);
+    if (forCopies && !hasCopies(message.sender)) {
+        // A terminal that was killed may have stored a message whose row was never committed.
+        const std::optional<QString> present = presentRow::instead(message.change);
+        forCopies = present.has_value();
+        message.change = present.value_or(message.change);
+    }
     QStringList receivers;
     for (const Terminal &terminal : m_terminals) {
         const bool isNamed = names(message.destinations, terminal.id);

@@ -55,8 +55,7 @@ private:
     void carryOut(const TerminalMessage &message, bool writes);
     bool writes(const TerminalMessage &message) const;
     bool haveCopies() const; // any terminal
-    bool hasHappened(const TerminalMessage &message) const;
-    void keepForTerminals(const TerminalMessage &message);
+    void keepForTerminals(TerminalMessage message);
     void passOn(const TerminalMessage &message);
     void sendToTerminal(TerminalSession &session, const QString &content);
     void keepForCopies(const QString &change) const;

@@ -144,8 +144,12 @@ TEST_F(CentralStationTest, PassesChangesOnWithoutDoingThemAgain) {
     EXPECT_EQ(database().run(u"SELECT `Order` FROM z9unit"_s), u"9\n"_s);
     // A terminal that lost its power while it wrote this one has a message without a row.
     first.direct(u"20240105080001"_s, u"1"_s, u"New Unit BOX"_s, u"Unit\tI\tBOX|1\t"_s);
-    EXPECT_EQ(database().run(u"SELECT `To`,Id_Msg,Content FROM z9sybu"_s),
-              u"T03\t20240105080000\tUpd Unit PCS\n"_s);
+    // What T02 has written to this one since came before its row: copies end as the database.
+    database().run(u"INSERT INTO z9unit (Id,`Order`) VALUES ('KG',7)"_s);
+    first.direct(u"20240105080002"_s, u"1"_s, u"New Unit KG"_s, u"Unit\tI\tKG|2\t"_s);
+    EXPECT_EQ(database().run(u"SELECT `To`,Id_Msg,REPLACE(DbOper,'\t','/') FROM z9sybu ORDER BY Id"_s),
+              u"T03\t20240105080000\tUnit/UO/Order=9/Id=PCS\n"
+              "T03\t20240105080002\tUnit/IU/KG|7/Id=KG\n"_s);
 }
 
 TEST_F(CentralStationTest, TellsTerminalsThatWereAwayHowTheyWorkNow) {

@@ -1,0 +1,59 @@
+#include "station/presentRow.h"
+
+#include "comm/SyncRange.h"
+#include "core/common/modCommon.h"
+#include "core/db/EDB.h"
+#include "core/localstore/modDatabases.h"
+
+using namespace Qt::StringLiterals;
+
+namespace presentRow {
+namespace {
+
+std::optional<QString> insertion(const QString &table, const QString &values, const QString &change) {
+    const QString key = modCommon::KeyCondition(*edb().ConWrite(), sqlTable(table), values);
+    const auto row = edb().query(u"SELECT * FROM %1 WHERE %2"_s.arg(sqlTable(table), key));
+    if (!row)
+        return change;
+    if (row->rowCount() == 0)
+        return {};
+    QStringList columns;
+    for (int column = 0; column < row->columnCount(); ++column)
+        columns << row->columnName(column);
+    const QString present =
+        SyncRange(table, {}, {}).record(columns, [&](int column) { return row->text(0, column); }).text();
+    return present.isEmpty() ? change : present;
+}
+
+QString update(const QString &table, const QString &assignments, const QString &id, const QString &change) {
+    const auto row = edb().query(u"SELECT * FROM %1 WHERE Id=?"_s.arg(sqlTable(table)), {id});
+    if (!row || row->rowCount() != 1)
+        return change;
+    ChangeRecord present = ChangeRecord::update(table);
+    for (const QString &assignment : assignments.split(u'|')) {
+        const QString name = assignment.section(u'=', 0, 0);
+        const int column = row->columnIndex(name);
+        if (column < 0)
+            return change;
+        present.set(name, row->text(0, column));
+    }
+    present.where(u"Id"_s, id);
+    return present.isValid() ? present.text() : change;
+}
+
+} // namespace
+
+std::optional<QString> instead(const QString &change) {
+    const QStringList fields = change.split(u'\t'); // table, operation, values, condition
+    if (fields.size() != 4 || !modDatabases::CopiedTables().contains(fields[0]))
+        return change;
+    if (fields[1].startsWith(u'I'))
+        return insertion(fields[0], fields[2], change);
+    const QString beforeId = u"Id="_s;
+    const bool isOneRow = fields[3].startsWith(beforeId, Qt::CaseInsensitive) && !fields[3].contains(u'|');
+    return fields[1].startsWith(u'U') && isOneRow
+               ? update(fields[0], fields[2], fields[3].sliced(beforeId.size()), change)
+               : change;
+}
+
+} // namespace presentRow
