@@ -120,8 +120,8 @@ Item frmMain::machinePanel() {
 Item frmMain::selectors() {
     return row({
         combo(cmbPeriod, "cmbPeriod", 256),
-        combo(cmbType, "cmbType", 256).hidden(),
-        label(lblAge, "lblAge").key({}),
+        combo(cmbType, "cmbType", 160).hidden(),
+        label(lblAge, "lblAge").key({}).letters(8.25),
         tool(cmdAddProcArea, "cmdAddProcArea", IC_Insert).hidden(),
         tool(cmdRefresh, "cmdRefresh", IC_Refresh).key(u"cmdRefreshMain"_s),
         tool(cmdTreeView, "cmdTreeView", IC_Tree),

@@ -71,6 +71,7 @@ void frmMain::startTimers() {
             [this] { modGUI_Uti::QuitApplication(false, BolLaunchUpd); });
     connect(&plantChanges(), &PlantChanges::changed, this,
             [this](PlantChanges::Kind, const QString &machine) { m_isOutOfDate |= shows(machine); });
+    connect(&plantChanges(), &PlantChanges::missed, this, [this] { m_isOutOfDate = true; });
     connect(&m_link, &CentralLink::optionsChanged, this, [this] {
         tmrControl->setInterval(program().options.CheckMessagesEvery);
         FrmMainButtonsStatus();

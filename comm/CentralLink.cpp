@@ -10,6 +10,7 @@
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/localstore/copyTransaction.h"
+#include "core/system/PlantChanges.h"
 #include "core/system/ProgramState.h"
 #include "core/system/ScopeGuard.h"
 #include "platform/clock.h"
@@ -265,8 +266,11 @@ int CentralLink::processTogether(const QString &frame) {
 
 void CentralLink::processFrame(const QString &frame) {
     // The station tells of changes from its first word on; of those before nobody has told.
-    if (std::exchange(m_mayHaveMissedChanges, false))
+    if (std::exchange(m_mayHaveMissedChanges, false)) {
         VarnecPDB::ForgetAllLookups();
+        if (std::exchange(m_hadSession, true) && !isOnDemand())
+            emit plantChanges().missed();
+    }
     CollectTrace(frame);
     const int result = processTogether(frame);
     if (result > 0)
@@ -358,11 +362,14 @@ void CentralLink::SuperviseLink() {
     }
 }
 
-void CentralLink::closeWhenIdle() {
+bool CentralLink::isOnDemand() {
     const OptionState &options = program().options;
-    const bool isOnDemand = options.CommType == 1 || (options.CommType == 2 && options.FreqConn > 0);
+    return options.CommType == 1 || (options.CommType == 2 && options.FreqConn > 0);
+}
+
+void CentralLink::closeWhenIdle() {
     const bool isNeeded = program().link.syncing || program().link.packetsWaiting;
-    if (!isOnDemand || isNeeded || Comm.IntCommState() == CommPort::Sending)
+    if (!isOnDemand() || isNeeded || Comm.IntCommState() == CommPort::Sending)
         return;
     m_idleTicks = Comm.IntCommState() < CommPort::Sending ? m_idleTicks + 1 : 0;
     if (m_idleTicks > IdleTicks) {

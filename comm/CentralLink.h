@@ -88,6 +88,7 @@ private:
     void manageMessages();
     void SuperviseLink();
     void completeCopies();
+    static bool isOnDemand(); // its pauses are meant
     void closeWhenIdle();
     void reopen();
 
@@ -103,6 +104,7 @@ private:
     int m_idleTicks = 0;
     bool m_reopenedForPackets = false;
     bool m_mayHaveMissedChanges = false;
+    bool m_hadSession = false;
     bool m_isRefused = false; // what this terminal has recorded, until the next session
     bool m_isTicking = false;
     QList<std::pair<qint64, std::function<void()>>>

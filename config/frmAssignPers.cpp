@@ -221,10 +221,12 @@ void frmAssignPers::connectControls() {
             goBack();
     });
     pressed(cmdClose, [this] { close(); });
-    connect(&plantChanges(), &PlantChanges::changed, this, [this] {
+    const auto follow = [this] {
         if (visible() && !isOfTask())
             readBoard();
-    });
+    };
+    connect(&plantChanges(), &PlantChanges::changed, this, follow);
+    connect(&plantChanges(), &PlantChanges::missed, this, follow);
 }
 
 void frmAssignPers::connectMoment() {

@@ -71,6 +71,7 @@ RecordingWindow::RecordingWindow(const QString &name, Page page) : Window(name),
                 else if (m_reasons && kind == PlantChanges::ConsumptionIssues)
                     markOld(m_reasons, machine, stamp);
             });
+    connect(&plantChanges(), &PlantChanges::missed, this, [this] { RefreshMng(StrId_Process, StrDateTime); });
 }
 
 // --- The strips

@@ -28,8 +28,7 @@ void frmTimeProduct::deleteSelected() {
             break;
         Tspr stored;
         if (!stored.GetRecord(record->Id)) {
-            isGone = wasAnswered(); // somebody else was quicker
-            tellNotSaved(u"ImputProduct"_s);
+            isGone = tellGone();
             break;
         }
         const DeleteResult result = DeleteProduction(stored, record->prodType, isReportedToErp());

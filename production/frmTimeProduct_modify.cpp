@@ -151,11 +151,8 @@ void frmTimeProduct::modifyOne(const ListedProduction &record, const QString &st
     ChangedProduction change;
     change.prodTypeBefore = record.prodType;
     change.isReported = isReportedToErp();
-    if (!change.before.GetRecord(record.Id)) {
-        const bool isGone = wasAnswered(); // somebody has deleted it
-        tellNotSaved(u"ImputProduct"_s);
-        return isGone ? reload() : void();
-    }
+    if (!change.before.GetRecord(record.Id))
+        return tellGone() ? reload() : void();
     if (!isAsListed(record, change.before)) { // the entries would overwrite what others have corrected
         VarnekLan::ShowMessage(u"ChangedElsewhere"_s);
         return reload();

@@ -104,8 +104,7 @@ void frmTimeProduct::modifyMany(const QList<ListedProduction> &records) {
                                  .isReported = isReportedToErp(),
                                  .evenIfRefused = false};
         if (!change.before.GetRecord(record.Id)) {
-            isGone = wasAnswered(); // somebody has deleted it
-            tellNotSaved(u"ImputProduct"_s);
+            isGone = tellGone();
             break;
         }
         Tspr &after = change.after = change.before;

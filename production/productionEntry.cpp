@@ -9,6 +9,7 @@
 #include "core/lang/MessageWindow.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/ProgramState.h"
+#include "core/ui/grids.h"
 #include "data/machine/Mtp2.h"
 #include "data/machine/modTargetCommon.h"
 #include "data/order/orderOfPieces.h"
@@ -63,6 +64,13 @@ bool RefusesOrderNumber(const QString &orderId) {
 void tellNotSaved(const QString &what, const QString &detail) {
     VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"Update"_s) + detail,
                            VarnekLan::TranslateText(what).toLower());
+}
+
+bool tellGone() {
+    if (VarnekUti::TellUnanswered({}))
+        return false;
+    VarnekLan::ShowMessage(u"ChangedElsewhere"_s);
+    return true;
 }
 
 void tellNoAnswer(const RunTimeError &failure) {

@@ -97,6 +97,8 @@ bool RefusesOrderNumber(const QString &orderId);
 void tellNoAnswer(const RunTimeError &failure);
 // "3": what could not be saved. detail: which of several.
 void tellNotSaved(const QString &what, const QString &detail = {});
+// Of a record that could not be read. True: somebody else has deleted it.
+bool tellGone();
 
 // A new product is carried to the machines before and behind this one that are making something: asks for its
 // fields and materials there. The fields are those of the current set. False: an entry was left.

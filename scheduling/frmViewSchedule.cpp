@@ -161,6 +161,10 @@ void frmViewSchedule::connectControls() {
                 if (kind == PlantChanges::Orders && showsOrders)
                     RefreshMng(machine, stamp);
             });
+    connect(&plantChanges(), &PlantChanges::missed, this, [this] {
+        if (m_orders.grid()->rows() > 0)
+            RefreshMng(m_machine, WindowStartStamp());
+    });
 
     connect(&m_orders, &OrderList::titlePressed, this, &frmViewSchedule::sortBy);
     connect(m_orders.grid(), &ui::Widget::mousePressed, this, [this](int, int shift) {

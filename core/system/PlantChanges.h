@@ -14,5 +14,7 @@ public:
 
 signals:
     void changed(PlantChanges::Kind kind, const QString &machine, const QString &stamp);
+    // The central station was away for a while: what is shown may have changed without a word.
+    void missed();
 };
 PlantChanges &plantChanges();

@@ -6,6 +6,7 @@
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/localstore/modDatabases.h"
+#include "core/system/PlantChanges.h"
 #include "platform/clock.h"
 #include "tests/comm/StationSide.h"
 #include "tests/support/LocalFolder.h"
@@ -153,10 +154,14 @@ TEST_F(CentralLinkTest, NoticesASilentStationAndComesBack) {
 
     VarnecPDB::Watch machines({u"Mach"_s});
     machines.haveChanged();
+    int missed = 0;
+    const QObject listener;
+    QObject::connect(&plantChanges(), &PlantChanges::missed, &listener, [&missed] { ++missed; });
     connectLink();
     tickAfter(3);
     EXPECT_TRUE(until([&] { return station.received().size() == 4; }));
     EXPECT_TRUE(machines.haveChanged()) << "meanwhile nobody told of changes";
+    EXPECT_EQ(missed, 1);
     const QString received = station.received().join(u' ');
     EXPECT_LT(received.indexOf(u"[OS]|M1|0"_s), received.indexOf(u"[OS]|M1|1"_s))
         << "a link that is closed or dead stores what was meant to go at once";

@@ -82,6 +82,25 @@ TEST_F(RecordingTest, ACorrectionBeforeTheOrderIsAskedAbout) {
     }
 }
 
+TEST_F(RecordingTest, WhoComesTooLateReadsWhy) {
+    for (const QString &button : {u"cmdModify"_s, u"cmdDelete"_s}) {
+        willType({u"5"_s});
+        press(u"cmdIns1Prod"_s);
+        press(u"cmdEditProd"_s);
+        enter(u"txtQ"_s, u"7"_s, 0);
+        rows(u"DELETE FROM z9tspr WHERE Id_Author='SHORVAT'"_s); // somebody else's terminal
+        told.clear();
+        press(button);
+        EXPECT_TRUE(told.contains(VarnekLan::GetMessageText(u"ChangedElsewhere"_s)))
+            << told.join(u'|').toStdString();
+        press(u"cmdEditProd"_s);
+    }
+    // Nor did anybody tell while the central station was away.
+    EXPECT_NE(grid().cellBackColor(), modCommon::PresentColor(modCommon::YELLOW));
+    emit plantChanges().missed();
+    EXPECT_EQ(grid().cellBackColor(), modCommon::PresentColor(modCommon::YELLOW));
+}
+
 TEST_F(RecordingTest, ARecordCountsForTheOrderOfItsTime) {
     const double before = made(orderId);
     const QString start = rows(u"SELECT Started FROM z9sche WHERE OrderId='%1'"_s.arg(orderId));
