@@ -18,7 +18,10 @@ void personMessages::write(const QString &person, const QString &key, const QStr
     message.Created = VarnekUtiCommon::GetNowStamp();
     message.Id_Author = u"CENTRAL"_s;
     message.Id_Mach = about.machine;
-    message.Subject = modCommon::LookupLangText(key, receiver.Lang) + u": "_s + details;
+    QString text = modCommon::LookupLangText(key, receiver.Lang);
+    if (text.endsWith(u'.') || text.endsWith(u'。'))
+        text.chop(1);
+    message.Subject = text + u": "_s + details;
     message.Link = about.link;
     message.PopUp = 1;
     database::write(record::insertion(message));

@@ -5,6 +5,8 @@
 #include "core/db/EDB.h"
 #include "core/localstore/modDatabases.h"
 
+#include <QRegularExpression>
+
 using namespace Qt::StringLiterals;
 
 namespace presentRow {
@@ -49,11 +51,10 @@ std::optional<QString> instead(const QString &change) {
         return change;
     if (fields[1].startsWith(u'I'))
         return insertion(fields[0], fields[2], change);
-    const QString beforeId = u"Id="_s;
-    const bool isOneRow = fields[3].startsWith(beforeId, Qt::CaseInsensitive) && !fields[3].contains(u'|');
-    return fields[1].startsWith(u'U') && isOneRow
-               ? update(fields[0], fields[2], fields[3].sliced(beforeId.size()), change)
-               : change;
+    static const QRegularExpression byId(u"(?:^|\\|)Id=([^|]+)"_s);
+    const QRegularExpressionMatch id = byId.match(fields[3]);
+    return fields[1].startsWith(u'U') && id.hasMatch() ? update(fields[0], fields[2], id.captured(1), change)
+                                                       : change;
 }
 
 } // namespace presentRow
