@@ -138,6 +138,7 @@ TEST_F(OfflineStartTest, HasFullCopiesUnderAnotherName) {
     startProgram();
     logIn(u"TWEBER"_s, u"test"_s);
     EXPECT_EQ(program().device.CurrentDeviceId, u"HALL"_s);
+    program().options.UpdMax = 0; // no records of former days
     auto *control = the<frmMain>().findChild<ui::Timer *>(u"tmrControl"_s);
     EXPECT_TRUE(hand::waitUntil(
         [&] {
