@@ -113,7 +113,7 @@ std::optional<QDateTime> toDate(QStringView text) {
 int fullYear(int typedYear) {
     if (typedYear >= 100)
         return typedYear;
-    return typedYear + (typedYear < 30 ? 2000 : 1900);
+    return typedYear + (typedYear < 50 ? 2000 : 1900);
 }
 
 int hourOfDay(int typedHour, QStringView marker) {

@@ -24,7 +24,7 @@ QString fixedText(double value, int decimals, Grouping grouping = Grouping::None
 
 // A typed date, a date with time, or a time alone (on the day of clockwork::emptyDate()).
 std::optional<QDateTime> toDate(QStringView text);
-// Two typed digits mean a year from 1930 to 2029.
+// Two typed digits mean a year from 1950 to 2049.
 int fullYear(int typedYear);
 // The hour of a 24-hour day; the marker is "AM", "PM" in any case, or another text without meaning.
 int hourOfDay(int typedHour, QStringView marker);

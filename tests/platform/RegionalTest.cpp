@@ -66,7 +66,8 @@ TEST(LocalDate, ReadsWhatPeopleTypeAndWritesOneForm) {
                                                  {u"2024-03-05 9:07"_s, u"05/03/2024 09:07:00"_s},
                                                  {u"05/03/2024 12:30 AM"_s, u"05/03/2024 00:30:00"_s},
                                                  {u"05/03/2024 2:30:15 pm"_s, u"05/03/2024 14:30:15"_s},
-                                                 {u"14:30"_s, u"30/12/1899 14:30:00"_s}};
+                                                 {u"14:30"_s, u"30/12/1899 14:30:00"_s},
+                                                 {u"31/12/35"_s, u"31/12/2035"_s}};
     for (const auto &[typed, written] : cases) {
         const auto date = localform::toDate(typed);
         ASSERT_TRUE(date) << typed.toStdString();
