@@ -96,13 +96,19 @@ std::map<QString, Causes> causesOf(const QString &machine, const QHash<QString, 
 void writeCauses(const QString &machine, const std::map<QString, Causes> &causes, const QString &stamp) {
     const QString own = keyBegins(machine + u'-');
     database::execute(u"DELETE FROM z9mtbf WHERE "_s + own);
+    QStringList rows;
+    QVariantList values;
     for (const auto &[product, ofProduct] : causes) {
-        for (const auto &[timeUsage, cause] : ofProduct)
-            database::execute(
-                u"INSERT INTO z9mtbf (Id,MTBFSecs,MTBFCount,MTTRSecs,Last,Upd) VALUES (?,?,?,?,?,?)"_s,
-                {machine + u'-' + timeUsage + u'-' + product, cause.secondsBetween, cause.count,
-                 cause.secondsStanding, VarnekUtiCommon::DateToStamp(cause.last), stamp});
+        for (const auto &[timeUsage, cause] : ofProduct) {
+            rows << u"(?,?,?,?,?,?)"_s;
+            values << machine + u'-' + timeUsage + u'-' + product << cause.secondsBetween << cause.count
+                   << cause.secondsStanding << VarnekUtiCommon::DateToStamp(cause.last) << stamp;
+        }
     }
+    if (!rows.isEmpty())
+        database::execute(u"INSERT INTO z9mtbf (Id,MTBFSecs,MTBFCount,MTTRSecs,Last,Upd) VALUES "_s +
+                              rows.join(u','),
+                          values);
 }
 
 // One forecast at a time, of the failure that is due first.

@@ -44,8 +44,6 @@ struct RowsByMachine {
 };
 
 const QString key = u"t.MachDate"_s;
-const QString dueStamp = u"RIGHT(t.MachDate,14) FROM "_s;
-const QString earliestFirst = u" ORDER BY t.MachDate"_s;
 const QString latestFirst = u" ORDER BY t.MachDate DESC,t.Id DESC"_s;
 
 QStringList idsOf(const QList<Mach> &machines) {
@@ -151,16 +149,24 @@ private:
     mutable std::optional<QHash<QString, QList<orderOfPieces::Found>>> m_orders; // that work now
 };
 
+// By upper-case machine. All in one: a machine has many orders, and few of them still wait.
+QHash<QString, QString> firstPlannedOrders(const QString &now) {
+    const auto rows = database::query(
+        u"SELECT LEFT(MachDate,CHAR_LENGTH(MachDate)-14),MIN(RIGHT(MachDate,14)) FROM z9sche WHERE Status=1 "
+        "AND RIGHT(MachDate,14)<=? GROUP BY 1"_s,
+        {now});
+    QHash<QString, QString> first;
+    for (int row = 0; row < rows->rowCount(); ++row)
+        first.insert(rows->text(row, 0).toUpper(), rows->text(row, 1));
+    return first;
+}
+
 // What somebody should look after.
 class Signals {
 public:
     Signals(const QList<Mach> &machines, const QDateTime &now)
         : m_now(now), m_shiftBegin(Shif::PeriodAt({}, now).from()),
-          m_orders(machines,
-                   [&](const Mach &machine) {
-                       return dueStamp + u"z9sche t WHERE t.Status=1 AND "_s +
-                              machineUntil(machine.Id, stampBefore(now, 0), key) + earliestFirst;
-                   }),
+          m_orders(firstPlannedOrders(stampBefore(now, 0))),
           m_tasks(FirstDueTasks(idsOf(machines), stampBefore(now, aDay), stampBefore(now, 0))),
           m_stops(
               machines,
@@ -181,16 +187,18 @@ public:
                                                                               sqlText(machine.State.Id_Prod));
                      }),
           m_quantities(machines, [](const Mach &machine) {
-              return u"t.Id FROM z9scst t WHERE t.NeedGoodQt<>0 AND t.Id_Mach="_s + sqlText(machine.Id);
+              return u"t.Id FROM z9scst t WHERE t.NeedGoodQt<>0 AND t.Status=2 AND t.Id_Mach="_s +
+                     sqlText(machine.Id);
           }) {}
 
     void take(const Mach &machine, bool withTasks, Macs &row) const {
-        row.Sch_Col = overdueRole(m_orders.text(machine, 1), m_now);
+        row.Sch_Col = overdueRole(m_orders.value(machine.Id.toUpper()), m_now);
         if (withTasks)
             row.Aut_Col = overdueRole(m_tasks.value(machine.Id), m_now);
         // A stop goes on when the shift changes.
-        const bool isStopped = row.Id_TU == machineStates::unjustified &&
-                               !machine.isShortStop(VarnekUtiCommon::StampToDate(row.Id_TUSince).secsTo(m_now));
+        const bool isStopped =
+            row.Id_TU == machineStates::unjustified &&
+            !machine.isShortStop(VarnekUtiCommon::StampToDate(row.Id_TUSince).secsTo(m_now));
         // Whoever answers for more has signs of their own.
         row.Ti0_Col = row.Ti1_Col = row.Ti2_Col = isStopped || m_stops.has(machine) ? modCommon::RED : 0;
         row.Co0_Col = row.Co1_Col = row.Co2_Col = m_issues.has(machine) ? modCommon::RED : 0;
@@ -203,7 +211,7 @@ public:
 private:
     QDateTime m_now;
     QString m_shiftBegin;
-    RowsByMachine m_orders;
+    QHash<QString, QString> m_orders; // since when one should have begun
     QHash<QString, QString> m_tasks;
     RowsByMachine m_stops;
     RowsByMachine m_issues;   // of consumption

@@ -98,9 +98,7 @@ void Monitor::changePlannedStates(const QList<Mach> &machines) {
 void Monitor::simulate(const QList<Mach> &machines) {
     const QDateTime now = Regional::SafeNow();
     for (const Mach &machine : machines) {
-        DbTransaction transaction;
         const Simulation::Change change = m_simulation.step(machine, now);
-        transaction.commit();
         const QString stamp = VarnekUtiCommon::DateToStamp(now);
         if (change != Simulation::Nothing) {
             changed(Production, machine.Id, stamp);

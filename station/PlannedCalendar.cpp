@@ -8,6 +8,7 @@
 #include "data/people/Shif.h"
 #include "data/record/Tstu.h"
 #include "data/record/modExceptions.h"
+#include "data/recordsById.h"
 #include "station/Settings.h"
 #include "station/database.h"
 #include "station/machineStates.h"
@@ -108,11 +109,16 @@ void putFixedTimes(QList<Period> &plan, const QList<Period> &free, const QString
                             });
         return !isFree && modExceptions::AllowMoment(rules.value(id.toUpper()), {machine, start, state});
     };
-    for (const QString &id : Mtp1::LoadIds(machine)) {
-        Mtp1 own;
-        Tius state;
-        if (!own.GetRecordById(machine + u'-' + id) || !state.GetRecord(id))
-            continue;
+    const QStringList ids = Mtp1::LoadIds(machine);
+    QStringList keys;
+    for (const QString &id : ids)
+        keys << machine + u'-' + id;
+    const auto owns = record::loadByIds<Mtp1>(keys);
+    const auto states = record::loadByIds<Tius>(ids);
+    requireAnswer();
+    for (const QString &id : ids) {
+        const Mtp1 own = owns.value((machine + u'-' + id).toUpper());
+        const Tius state = states.value(id.toUpper());
         const bool isOwn = !own.ScheTime.isEmpty();
         const QTime time = QTime::fromString(isOwn ? own.ScheTime : state.ScheTime, u"HHmm"_s);
         const int weekDays = isOwn ? own.WDays : state.WDays;

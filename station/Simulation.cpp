@@ -51,6 +51,20 @@ bool isSetByPerson(const Mach &machine) {
     return !period.GetStatusByTime(machine.Id, machine.State.Id_TUSince) || period.Id_Author != central;
 }
 
+// People record what the others make.
+bool countsPieces(const Mach &machine) {
+    constexpr int countsByItself = 0b111;
+    return (machine.Man & countsByItself) != 0 && (machine.Man & modCentralWin::SendsGood) != 0 &&
+           machine.State.CycleT > 0 && !machine.State.Id_Prod.isEmpty();
+}
+
+// Only what writes: most machines go on as they are, second after second.
+void beginState(const Mach &machine, const QString &stamp, const QString &state) {
+    DbTransaction transaction;
+    machineStates::begin(machine.Id, stamp, state, central);
+    transaction.commit();
+}
+
 QString badProduct(const QString &product, int slot) {
     return Prpr::ProdBadRel(product, slot).value(0, slot == 1 ? u"SCRAP"_s : u"REWORK"_s);
 }
@@ -99,8 +113,8 @@ Simulation::Change Simulation::step(const Mach &machine, const QDateTime &now) {
     if (!isProductive)
         return Nothing;
     if (machine.State.Id_TUSince.isEmpty()) { // a new one
-        machineStates::begin(machine.Id, VarnekUtiCommon::DateToStamp(now),
-                             isShift(now) ? machineStates::unjustified : closed, central);
+        beginState(machine, VarnekUtiCommon::DateToStamp(now),
+                   isShift(now) ? machineStates::unjustified : closed);
         return State;
     }
     if (closeGap(machine, now))
@@ -110,22 +124,29 @@ Simulation::Change Simulation::step(const Mach &machine, const QDateTime &now) {
     if (!isRunning(machine)) {
         if (!plan.end.isValid() || now < plan.end || !isShift(now))
             return Nothing;
+        DbTransaction transaction;
         endStop(machine, plan, now);
+        transaction.commit();
         return State;
     }
     const bool ends = !isShift(now) || (plan.end.isValid() && now >= plan.end);
     if (ends) {
+        DbTransaction transaction;
         if (settings().isOn(u"DumpProdOnStop"_s))
             recordAll(machine, now);
         machineStates::begin(machine.Id, stamp, isShift(now) ? machineStates::unjustified : closed, central);
+        transaction.commit();
         return State;
     }
     measure(machine, now);
     const QDateTime last = std::max(VarnekUtiCommon::StampToDate(machine.State.Id_TUSince),
                                     m_countedTo[0].value(machine.Id, m_start));
-    if (last.secsTo(now) < settings().number(u"MonProd"_s))
+    if (last.secsTo(now) < settings().number(u"MonProd"_s) || !countsPieces(machine))
         return Nothing;
-    return recordAll(machine, now) ? Production : Nothing;
+    DbTransaction transaction;
+    const bool hasMade = recordAll(machine, now);
+    transaction.commit();
+    return hasMade ? Production : Nothing;
 }
 
 // Also what people record for.
@@ -149,7 +170,7 @@ bool Simulation::closeGap(const Mach &machine, const QDateTime &now) {
     const bool isOpen = state.TUTypeCurrent != Tius::Unscheduled;
     if (!isOpen || VarnekUtiCommon::StampToDate(last).secsTo(now) < shortestGap || isSetByPerson(machine))
         return false;
-    machineStates::begin(machine.Id, last, closed, central);
+    beginState(machine, last, closed);
     return true;
 }
 
@@ -181,10 +202,7 @@ void Simulation::endStop(const Mach &machine, const Plan &plan, const QDateTime 
 // Counted while the machine produced: each slot has a counter of its own.
 int Simulation::countedPieces(const Mach &machine, int slot, const QDateTime &now) {
     const Macs &state = machine.State;
-    constexpr int countsByItself = 0b111; // else people record what it makes
-    const bool hasCounter =
-        (machine.Man & countsByItself) != 0 && (machine.Man & modCentralWin::SendsGood) != 0;
-    if (!hasCounter || !isRunning(machine) || state.CycleT <= 0)
+    if (!countsPieces(machine) || !isRunning(machine))
         return 0;
     QDateTime &countedTo = m_countedTo[slot][machine.Id];
     const QDateTime from =

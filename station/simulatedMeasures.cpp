@@ -21,6 +21,7 @@ void takeSample(const Meas &measure, const QString &key, const QString &order, c
     const bool isOutside = std::uniform_real_distribution(0.0, 1.0)(chance) < mostOutside;
     std::normal_distribution value(isOutside ? middle + 0.6 * room : middle, 0.3 * room);
     QString sample;
+    DbTransaction transaction;
     for (int i = 0; i < std::max<int>(1, measure.SizeSb); ++i) {
         Spcd next;
         next.Id = modCommon::MakeUniqueName(u"CENTRAL"_s);
@@ -33,6 +34,7 @@ void takeSample(const Meas &measure, const QString &key, const QString &order, c
         next.Value = float(value(chance));
         database::write(record::insertion(next));
     }
+    transaction.commit();
 }
 
 } // namespace

@@ -110,8 +110,10 @@ QStringList Scst::MachinesOf(const QString &order, const QString &present) {
     return machines;
 }
 
+// Only periods of work have the mark: with their status the index answers.
 QString Scst::MachNeedGoodQtSche(const QString &machine, QString *created) {
-    const auto last = edb().query(lastOf(u"Id2,Created"_s, u"Id_Mach=? AND NeedGoodQt<>0"_s), {machine});
+    const auto last = edb().query(lastOf(u"Id2,Created"_s, u"Id_Mach=? AND Status=? AND NeedGoodQt<>0"_s),
+                                  {machine, int(Working)});
     if (!last || last->rowCount() == 0)
         return {};
     if (created)

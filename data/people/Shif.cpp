@@ -35,9 +35,15 @@ Turn turnAt(const Shif &shift, const QDateTime &moment) {
 bool shiftApplies(const QString &shift, const QString &machine, const QDateTime &start) {
     if (machine.isEmpty())
         return true;
+    const auto all = modExceptions::LoadRules(u"Shie"_s, u"Id_Shift"_s, {shift});
+    if (!all)
+        return false;
+    const auto rules = all->value(shift.toUpper());
+    if (rules.isEmpty()) // as a rule: what the machine did then matters to nobody
+        return true;
     const QString timeUsage =
         modMain::GetMachineTimeUsageAt(machine, VarnekUtiCommon::DateToStamp(start), modMain::AnyTimeUsage);
-    return modCommon::CheckActionExceptions(u"Shie"_s, u"Id_Shift"_s, shift, {machine, start, timeUsage});
+    return modExceptions::AllowMoment(rules, {machine, start, timeUsage});
 }
 
 // Does a date say nothing about this plant's time?
