@@ -183,8 +183,13 @@ TEST_F(ErpLedgerTest, NobodyWaitsAgainForASilentSystem) {
     add(u"X1"_s, 30);
     EXPECT_EQ(erp.asked(), asked);
     EXPECT_EQ(open(), 3);
+    for (const int more : {1, 1, 2}) { // minute by minute: they ask less and less
+        clockwork::step(60'000);
+        add(u"X1"_s, 40);
+        EXPECT_EQ(erp.asked(), asked + more);
+    }
     erp.mood = Accounts::Fine;
-    clockwork::step(60'000);
+    clockwork::step(240'000);
     erpLedger::sendOpen();
     EXPECT_EQ(erp.held(), plant());
 }
