@@ -90,7 +90,7 @@ TEST_F(CheckInTest, WhoIsPlannedGoesAtTheEnd) {
         const QList<float> shares(placed.size(), 1.0F);
         modMain::CrewChanges changes{
             .machines = {{.machine = u"M2"_s, .gone = gone, .placed = {placed, shares}}},
-            .stamp = u"20240507080000"_s,
+            .stamp = from,
             .plan = true,
             .until = until};
         QString error;
