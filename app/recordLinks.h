@@ -13,8 +13,8 @@ namespace modMain {
 // Opens what a link names: "*", a table code and an id, or the number of a message in the register. False
 // when there is nothing to open.
 bool OpenLink(const QString &link, ui::Form *owner, int callerKind = 0);
-void TellLinkNotFound(); // for who opens a record: it isn't there, or nobody could ask for it
-void ShowPendingLog(ui::Form *owner);                      // the oldest message that waits for the person
+void TellLinkNotFound();              // for who opens a record: it isn't there, or nobody could ask for it
+void ShowPendingLog(ui::Form *owner); // the oldest message that waits for the person
 void ShowLogForLink(ui::Form *owner, const QString &link); // what was recommended about the record
 
 struct LinkedRecord {

@@ -97,10 +97,10 @@ const RecordColumns<tstc> &issueColumns() {
          {"4AR",
           [](const tstc &issue) {
               const bool goesOn = issue.EndTime.isEmpty();
-              return QString::number(goesOn ? VarnekUtiCommon::SecondsBetween(
-                                                  VarnekUtiCommon::StampOf(issue.MachDate),
-                                                  VarnekUtiCommon::GetNowStamp())
-                                            : issue.Secs);
+              return QString::number(
+                  goesOn ? VarnekUtiCommon::SecondsBetween(VarnekUtiCommon::StampOf(issue.MachDate),
+                                                           VarnekUtiCommon::GetNowStamp())
+                         : issue.Secs);
           }},
          {"5AL", &tstc::Id_Author},
          {"8AL", &createdText<tstc>},

@@ -1,6 +1,7 @@
 // What still needs a record: it can't be deleted or get another id. Whoever deletes one asks here first, and
 // again when the deletion is stored. The answers are what the message "DELREFERENCE" names; empty: nothing.
-// They throw when the database doesn't answer, and off-line where former months count: copies don't hold them.
+// They throw when the database doesn't answer, and off-line where former months count: copies don't hold
+// them.
 #pragma once
 #include <QStringList>
 

@@ -94,8 +94,8 @@ private:
 
     // --- Records (frmIO_records.cpp)
     tsio entered() const; // with the quantities as they were typed
-    // How quantities of the product count: with the factor of the record, without one with that of the current
-    // fields. Nothing, and the person knows, when it could not be read.
+    // How quantities of the product count: with the factor of the record, without one with that of the
+    // current fields. Nothing, and the person knows, when it could not be read.
     std::optional<modIO::MovementChange> changeOf(const QString &product, const QString &record = {}) const;
     static void toStoredUnit(tsio &movement, const modIO::MovementChange &how);
     QString templateRecord(const QString &product) const;
@@ -167,7 +167,7 @@ private:
     QString m_checkedProduct; // the product that the label shows
     bool m_isProductValid = false;
     QList<int> ColumnAlignments;
-    QStringList UserFieldIds; // columns of the viewer
+    QStringList UserFieldIds;                       // columns of the viewer
     QHash<int, QList<modIO::Material>> m_materials; // of each page, one a row
     QList<Prpr> m_relations;                        // as they were read
     bool m_hasRead = true;

@@ -105,8 +105,8 @@ private:
     void linkDrawn(const QString &link);
     void deleteLink();
     void forgetLink(const QString &successor, const QString &predecessor); // in the list
-    QString orderAt(int task) const; // empty for an area
-    int rowOfTask(int task) const;   // -1 for an area, or when it may not be changed
+    QString orderAt(int task) const;                                       // empty for an area
+    int rowOfTask(int task) const; // -1 for an area, or when it may not be changed
     void changeLinks(const QString &successor,
                      const std::function<void(QStringList &, QStringList &)> &change);
 

@@ -30,7 +30,7 @@ private:
 
     bool m_isRecursive;
     bool m_hasAreas = false; // has the person any?
-    QSet<QString> m_areas; // that may be seen
+    QSet<QString> m_areas;   // that may be seen
     QSet<QString> m_machines;
     QHash<QString, QStringList> m_below; // areas by the one above
     QHash<QString, QStringList> m_machinesOf;

@@ -24,7 +24,8 @@ QStringList without(QStringList list, const QStringList &others) {
 }
 
 bool hasAny(const QStringList &list, const QStringList &wanted) {
-    return std::ranges::any_of(wanted, [&](const QString &id) { return list.contains(id, Qt::CaseInsensitive); });
+    return std::ranges::any_of(wanted,
+                               [&](const QString &id) { return list.contains(id, Qt::CaseInsensitive); });
 }
 
 // The second ids by the first one in capitals.
@@ -199,8 +200,7 @@ QStringList lostWith(const QStringList &branch, const QString &id, const Assignm
 // Throws when the database doesn't answer.
 template <typename Share>
 bool shareWithBoth(const Share &share, QString *error) {
-    return runInTransaction(
-        [&] { return share(AssignedTo::Persons) && share(AssignedTo::Devices); }, error);
+    return runInTransaction([&] { return share(AssignedTo::Persons) && share(AssignedTo::Devices); }, error);
 }
 
 bool saveLines(AssignedTo kind, const Choice &holders, const QString &line, QString *error) {

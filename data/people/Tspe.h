@@ -57,8 +57,9 @@ struct Tspe {
                                                             const QList<Presence> &snapshot);
 
     // --- Changes (Tspe.cpp)
-    // Corrects who is on the machine in the records after the stamp, up to now or in the whole plan, when these
-    // persons were there at the stamp. To be called in the transaction of each change before other records.
+    // Corrects who is on the machine in the records after the stamp, up to now or in the whole plan, when
+    // these persons were there at the stamp. To be called in the transaction of each change before other
+    // records.
     bool OperNamesUpdate(const QString &machine, const QString &stamp, const QString &persons,
                          QString *error = nullptr) const;
     // The same from the stamp's second on. Records of other terminals may have that stamp, too, and a later

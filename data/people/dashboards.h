@@ -18,8 +18,8 @@ struct Request {
 bool create(const Request &request);
 
 enum Copied { Nothing, WithoutPrivateReports, Everything };
-// A person gets the dashboards of another one in place of the own ones. Reports that are the other one's alone
-// stay there. Throws as well.
+// A person gets the dashboards of another one in place of the own ones. Reports that are the other one's
+// alone stay there. Throws as well.
 Copied copy(const QString &from, const QString &to);
 
 } // namespace dashboards

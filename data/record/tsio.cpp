@@ -19,8 +19,8 @@ EdbQuery ofOwner(const QString &owner, const QString &fields = u"*"_s) {
     return {.table = u"TSIO"_s, .fields = fields, .where = u"Id2="_s + sqlText(owner)};
 }
 
-// Of some owners, with how their machines count the products, as modMain::GetProductWeightAndEquiv does, for all
-// in one question. Nothing when there was no answer.
+// Of some owners, with how their machines count the products, as modMain::GetProductWeightAndEquiv does, for
+// all in one question. Nothing when there was no answer.
 std::optional<modIO::Materials> countedMovements(const QString &owners) {
     const auto rows = edb().query(
         u"SELECT t.*,COALESCE(m.Equiv,p.Equiv,1),f.Id,v.Val,r.QT,s.Target FROM z9tsio t "

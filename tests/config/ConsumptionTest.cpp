@@ -77,7 +77,8 @@ TEST_F(ConsumptionConfigurationTest, TypesAndCurrenciesInUseStay) {
     chooseRow(currencies, u"grdCurrency"_s, -1);
     write(currencies, u"txtId"_s, u"USD"_s);
     press(currencies, u"cmdInsert"_s);
-    EXPECT_TRUE(std::exchange(told, {}).value(0).contains(u"0.000001"_s)) << "nobody has said what it is worth";
+    EXPECT_TRUE(std::exchange(told, {}).value(0).contains(u"0.000001"_s))
+        << "nobody has said what it is worth";
 
     frmConfConsTypes types;
     types.load();

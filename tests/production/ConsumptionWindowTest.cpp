@@ -209,7 +209,8 @@ TEST_F(ConsumptionWindowTest, WhatNobodyHasExplainedIsShownFirst) {
 
 // In the main window, where people go from machine to machine.
 TEST_F(ConsumptionWindowTest, AnotherMachineShowsTheSameType) {
-    database().run(u"INSERT INTO z9comp (Id) VALUES ('DB01-WATER-20240101000000'),('DB01-XGAS-20240101000000')"_s);
+    database().run(
+        u"INSERT INTO z9comp (Id) VALUES ('DB01-WATER-20240101000000'),('DB01-XGAS-20240101000000')"_s);
     ui::ComboBox types;
     modGUI_Uti::FillConsumptionTypesCombo(false, &types, u"IM03"_s);
     types.setListIndex(1);

@@ -49,5 +49,6 @@ private:
     QString m_folder;
     QString m_password;
     int m_port = 0;
-    mutable std::unique_ptr<Client> m_client; // starting a program for each statement takes half of a test's time
+    mutable std::unique_ptr<Client>
+        m_client; // starting a program for each statement takes half of a test's time
 };

@@ -22,7 +22,8 @@ TEST_F(OdbcTest, KeepsEveryCharacterInStatementsAndInValues) {
     EXPECT_EQ(rows->text(1, rows->columnIndex("ID")), hard + u'2');
 }
 
-// The driver takes some letters for halves of a pair: what stands in memory behind them is no part of the text.
+// The driver takes some letters for halves of a pair: what stands in memory behind them is no part of the
+// text.
 TEST_F(OdbcTest, EndsStatementsWhereTheyEnd) {
     for (const QString &letters : {u"Øre Ú 付 Û"_s, u"Ø"_s.repeated(1000)}) {
         QString statement = u"SELECT '%1'"_s.arg(letters);

@@ -58,13 +58,15 @@ TEST_F(AssignmentsTest, BringTheAreasBelowAndTheirMachines) {
 }
 
 TEST_F(AssignmentsTest, OnlyWhatWasChosenChanges) {
-    database().run(u"INSERT INTO z9peli (Id_Pers,Id_Line,Roles) VALUES ('Q','A',1),('Q','B',6);"
-                   "INSERT INTO z9pema VALUES ('Q','M2'),('HIDDEN','M2');INSERT INTO z9dema VALUES ('D1','M2')"_s);
+    database().run(
+        u"INSERT INTO z9peli (Id_Pers,Id_Line,Roles) VALUES ('Q','A',1),('Q','B',6);"
+        "INSERT INTO z9pema VALUES ('Q','M2'),('HIDDEN','M2');INSERT INTO z9dema VALUES ('D1','M2')"_s);
     const QString links = u"SELECT (SELECT COUNT(*) FROM z9peli),(SELECT COUNT(*) FROM z9pema)"_s;
     // Confirmed as it was: who has only some of it, or isn't offered, keeps exactly that.
     EXPECT_TRUE(SaveDeviceLines(AssignedTo::Persons, {{u"P"_s, u"Q"_s}, {u"Q"_s}, {u"Q"_s}}, u"A"_s));
     EXPECT_TRUE(SaveDeviceLines(AssignedTo::Persons, {{u"P"_s, u"Q"_s}, {}, {}}, u"C"_s));
-    EXPECT_TRUE(SaveMachineAssignments(AssignedTo::Persons, {{u"Q"_s}, {u"Q"_s, u"HIDDEN"_s}, {u"Q"_s}}, u"M2"_s));
+    EXPECT_TRUE(
+        SaveMachineAssignments(AssignedTo::Persons, {{u"Q"_s}, {u"Q"_s, u"HIDDEN"_s}, {u"Q"_s}}, u"M2"_s));
     EXPECT_EQ(database().run(links), u"2\t2\n"_s);
     // One role is given in the area and below, beside those that the person has there.
     EXPECT_TRUE(peli::UpdateRoles(u"Q"_s, u"A"_s, 1, 9));
@@ -74,7 +76,8 @@ TEST_F(AssignmentsTest, OnlyWhatWasChosenChanges) {
 // What an operator sees at another terminal than the one where the plant is built.
 TEST_F(AssignmentsTest, NobodyLosesSightOfWhatMoves) {
     database().run(u"DELETE FROM z9lili;INSERT INTO z9lili VALUES ('*','A');"
-                   "INSERT INTO z9peli (Id_Pers,Id_Line) VALUES ('Q','A'),('P','C');INSERT INTO z9pema VALUES ('Q','M1');"
+                   "INSERT INTO z9peli (Id_Pers,Id_Line) VALUES ('Q','A'),('P','C');INSERT INTO z9pema "
+                   "VALUES ('Q','M1');"
                    "INSERT INTO z9deli VALUES ('D2','A');INSERT INTO z9dema VALUES ('D2','M1')"_s);
     SetCurrentPerson({});
     const auto seen = [] {

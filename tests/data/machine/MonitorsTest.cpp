@@ -33,7 +33,8 @@ TEST_F(MonitorsTest, TellWhatAMachineSends) {
         edb().execute(u"DELETE FROM z9moni"_s);
         insertMonitor(machine, monitor);
         modCentralWin::RecalcMachineMan();
-        EXPECT_EQ(rows(u"SELECT Man FROM z9mach ORDER BY Id"_s), u"%1 7"_s.arg(7 + flags)) << monitor.toStdString();
+        EXPECT_EQ(rows(u"SELECT Man FROM z9mach ORDER BY Id"_s), u"%1 7"_s.arg(7 + flags))
+            << monitor.toStdString();
     }
     insertMonitor(machine, u"PType=10,Qn=1,Id_Vendor=4,Trace=1"_s);
     insertMonitor(machine, u"PType=0,Qn=1,Id_Vendor=4,Trace=1"_s);

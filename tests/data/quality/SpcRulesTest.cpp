@@ -283,10 +283,11 @@ TEST_F(LotsTest, ValuesOfAPeriodAreListedWithTheirIssues) {
 }
 
 TEST_F(LotsTest, OnlyProductionBringsTheNextSampleNearer) {
-    database().run(u"INSERT INTO z9tius (Id,TUType) VALUES ('PRO',0);"
-                   "INSERT INTO z9tstu (Id,MachDate,Id_TU,EndTime,Secs) VALUES "
-                   "('1','M120240506060000','PRO','20240506090000',10800),"
-                   "('2','M120240506090000','IDL','20240506100000',3600),('3','M120240506100000','PRO','',0)"_s);
+    database().run(
+        u"INSERT INTO z9tius (Id,TUType) VALUES ('PRO',0);"
+        "INSERT INTO z9tstu (Id,MachDate,Id_TU,EndTime,Secs) VALUES "
+        "('1','M120240506060000','PRO','20240506090000',10800),"
+        "('2','M120240506090000','IDL','20240506100000',3600),('3','M120240506100000','PRO','',0)"_s);
     const auto produced = [](int every) {
         return Spcd::GetProduction(u"M1-P1-G1-D1-"_s, stampOf(u"120000"_s), u"M1"_s, every);
     };
