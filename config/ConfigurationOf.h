@@ -67,6 +67,10 @@ protected:
     virtual QString usersOf(const Record &) const { return {}; }
     // They are told of another id: only deleting is refused.
     virtual bool doUsersFollow() const { return false; }
+    // Those that are not.
+    virtual QString usersOfId(const Record &record) const {
+        return doUsersFollow() ? QString() : usersOf(record);
+    }
     // Can a new record take the id that another one gives up in the same save?
     virtual bool isFormerIdFree() const { return false; }
     // After the grid's columns have been laid out, and after the entries have been filled; -1 is a new
@@ -182,7 +186,7 @@ protected:
         const int row = chosenRow();
         const Record former = m_records[row];
         Record typed = former;
-        if (!take(typed, &former) || (typed.Id != former.Id && !doUsersFollow() && isInUse(former)))
+        if (!take(typed, &former) || (typed.Id != former.Id && isInUse(former, true)))
             return;
         m_records.removeAt(row);
         const int place = placeOf(typed, row);
@@ -354,16 +358,19 @@ protected:
         showNextStep();
     }
 
-    bool isInUse(const Record &wanted) const {
+    bool isInUse(const Record &wanted, bool isToBeRenamed = false) const {
         try {
             Record known = wanted; // its users know it by the id that is stored
             if constexpr (isRenamable) {
                 if (!wanted.storedId.isEmpty())
                     known.Id = wanted.storedId;
             }
-            const QString ids = isStored(known) ? usersOf(known) : QString();
+            const QString ids = !isStored(known) ? QString()
+                                : isToBeRenamed  ? usersOfId(known)
+                                                 : usersOf(known);
             if (!ids.isEmpty())
-                tellUsed(QLatin1StringView(m_kind.used ? m_kind.used : m_kind.record), ids, doUsersFollow());
+                tellUsed(QLatin1StringView(m_kind.used ? m_kind.used : m_kind.record), ids,
+                         !isToBeRenamed && usersOfId(known).isEmpty());
             return !ids.isEmpty();
         } catch (const RunTimeError &) { // nobody knows
             VarnekLan::ShowMessage(QStringLiteral("DatabaseAway"));

@@ -30,6 +30,7 @@ protected:
     bool isRight(Person &typed, const Person *former) const override;
     void deleteRecord() override;
     QString usersOf(const Person &person) const override;
+    QString usersOfId(const Person &person) const override;
     bool isOverwritten(const char *column) const override { // roles are given and taken one by one
         return qstrcmp(column, "Roles") != 0 && ConfigurationOf::isOverwritten(column);
     }

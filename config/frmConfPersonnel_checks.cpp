@@ -212,5 +212,11 @@ void frmConfPersonnel::deleteRecord() {
 }
 
 QString frmConfPersonnel::usersOf(const Person &person) const {
+    QStringList users{usersOf::person(person.Id), usersOf::planOf(person.Id)};
+    users.removeAll(QString());
+    return users.join(u", "_s);
+}
+
+QString frmConfPersonnel::usersOfId(const Person &person) const {
     return usersOf::person(person.Id);
 }

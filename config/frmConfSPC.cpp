@@ -228,7 +228,7 @@ void frmConfSPC::connectCommands() {
     pressed(cmdFields, &frmConfSPC::chooseField);
     pressed(cmdCopy, &frmConfSPC::copy);
     pressed(cmdPaste, &frmConfSPC::paste);
-    pressed(cmdClose, [this] { goBack(); });
+    pressed(cmdClose, &frmConfSPC::closeBoxPressed);
     for (ui::TextBox *box : {txtProgramId, txtDescProgram, txtURL, txtMeasureId, txtDescMeasure, txtSizeSb,
                              txtResolution, txtCPK, txtEvery, txtSinceDate, txtSinceTime})
         connect(box, &ui::TextBox::changed, this, &frmConfSPC::showNextStep);
@@ -251,6 +251,12 @@ void frmConfSPC::ShowIt(ui::Form *returnTo) {
     showPrograms();
     txtProductId_LostFocus();
     openFrom(returnTo);
+}
+
+// Every command has stored what it took; the rest would be lost.
+void frmConfSPC::closeBoxPressed() {
+    if ((!isProgramEdited() && !isMeasureEdited()) || VarnekLan::ShowMessage(u"6"_s) == VarnekLan::Yes)
+        goBack();
 }
 
 bool frmConfSPC::fillLists() {
@@ -416,19 +422,26 @@ QStringList frmConfSPC::typedKey() const {
     return {txtMeasureId->text(), txtSinceDate->text(), txtSinceTime->text()};
 }
 
+bool frmConfSPC::isProgramEdited() const {
+    return m_programEntries.differsFrom(m_shownProgram);
+}
+
+bool frmConfSPC::isMeasureEdited() const {
+    return m_measureEntries.differsFrom(m_shownMeasure) || !record::isSame<Meas>(m_beside, m_shownMeasure);
+}
+
 // The outline leads to what takes over what was typed. From another moment on there is one more version: the
 // former one still tells about the samples before.
 void frmConfSPC::showNextStep() {
     if (m_isFilling)
         return;
-    const bool isProgramEdited = m_programEntries.differsFrom(m_shownProgram);
-    const bool isMeasureEdited =
-        m_measureEntries.differsFrom(m_shownMeasure) || !record::isSame<Meas>(m_beside, m_shownMeasure);
-    cmdProgIns->setDefault(isProgramEdited && !chosenProgram());
-    cmdProgMod->setDefault(isProgramEdited && chosenProgram());
+    const bool hasNewProgram = isProgramEdited();
+    const bool hasNewMeasure = !hasNewProgram && isMeasureEdited();
+    cmdProgIns->setDefault(hasNewProgram && !chosenProgram());
+    cmdProgMod->setDefault(hasNewProgram && chosenProgram());
     const bool isNew = !chosenMeasure() || typedKey() != m_shownKey;
-    cmdMeasIns->setDefault(isMeasureEdited && !isProgramEdited && isNew);
-    cmdMeasMod->setDefault(isMeasureEdited && !isProgramEdited && !isNew);
+    cmdMeasIns->setDefault(hasNewMeasure && isNew);
+    cmdMeasMod->setDefault(hasNewMeasure && !isNew);
 }
 
 // --- What belongs to a measure beside its entries

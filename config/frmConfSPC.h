@@ -21,6 +21,9 @@ public:
     void txtProductId_LostFocus();
     void entryTaken(int operation, const QString &text) override;
 
+protected:
+    void closeBoxPressed() override;
+
 private:
     // As the entries hold them, with their keys in parts.
     struct EditedProgram : Prpg {
@@ -49,6 +52,8 @@ private:
     const Meas *chosenMeasure() const;
     void enableCommands();
     void showNextStep();
+    bool isProgramEdited() const;
+    bool isMeasureEdited() const;
     QStringList typedKey() const;
 
     // --- What belongs to a measure beside its entries

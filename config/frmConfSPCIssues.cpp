@@ -72,3 +72,7 @@ void frmConfSPCIssues::rowsShown() {
 bool frmConfSPCIssues::isEdited() const {
     return !record::isSame<Descriptions>(m_descriptions, shown()) || ConfigurationOf::isEdited();
 }
+
+QString frmConfSPCIssues::usersOf(const Spci &code) const {
+    return usersOf::measureIssue(code.Id);
+}

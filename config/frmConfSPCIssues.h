@@ -15,6 +15,7 @@ protected:
     void entriesShown() override;
     void rowsShown() override;
     bool isEdited() const override;
+    QString usersOf(const Spci &code) const override;
 
 private:
     ui::Label *lblCode = nullptr;

@@ -45,6 +45,8 @@ const QList<Owned> &owned(Of kind) {
           {u"GamP"_s, u"Id"_s},
           {u"CoMe"_s, u"Id"_s, Beginning},
           {u"CoPe"_s, u"Id"_s, Beginning},
+          {u"TsPF"_s, u"Id_Pers"_s},
+          {u"TsPF"_s, u"OperNames"_s, InList},
           {u"Regi"_s, u"Destination"_s, Unread}}},
         {Of::Machine,
          {{u"PeMa"_s, u"Id_Mach"_s},

@@ -6,7 +6,7 @@
 namespace belongings {
 
 enum class Of {
-    Person,  // where they work, what they see and answer for, their dashboards
+    Person,  // where they work and are planned, what they see and answer for, their dashboards
     Machine, // who works there, its standards, targets and exceptions
     Terminal,
     TimeUsage,

@@ -219,6 +219,22 @@ QString person(const QString &id) {
     return users.join(u", "_s);
 }
 
+QString planOf(const QString &person) {
+    QStringList machines;
+    for (const QString &place : columnTexts({.table = u"TsPF"_s,
+                                .fields = u"MachDate"_s,
+                                .where = u"Id_Pers=%1 AND RIGHT(MachDate,14)>%2"_s.arg(
+                                    sqlText(person), sqlText(VarnekUtiCommon::GetNowStamp()))},
+                                            u"MachDate"_s))
+        machines << VarnekUtiCommon::WithoutStamp(place);
+    requireAnswer();
+    machines.removeDuplicates();
+    return machines.isEmpty()
+               ? QString()
+               : u"%1 %2 (%3)"_s.arg(text(machines.size() == 1 ? u"TheMachine"_s : u"TheMachines"_s),
+                                     machines.join(u','), text(u"chkPlan"_s).toLower());
+}
+
 // With another code, or as a title, it would change what the past looks like: it is withdrawn by taking it
 // from the machines.
 QString timeUsage(const QString &id) {
@@ -257,6 +273,11 @@ QString valueList(const QString &id) {
 
 QString measureSource(const QString &id) {
     return named({{{u"Measures"_s}, u"Meas"_s, u"Id_Sour="_s + sqlText(id), u"Id"_s}});
+}
+
+QString measureIssue(const QString &code) {
+    const QString same = u"Id_Issue="_s + sqlText(code);
+    return named({{{u"SPCDatas"_s}, u"SPCD"_s, same}, {{u"SPCDatas"_s}, u"SPCD_h"_s, same}});
 }
 
 QString consumptionType(const QString &id) {

@@ -21,10 +21,12 @@ QString routesThrough(const QString &area);
 QString product(const QString &id, const QStringList &leaving = {});
 bool isProduced(const QString &product); // quantities are recorded: it stays good, scrap or rework
 QString person(const QString &id);
+QString planOf(const QString &person); // machines of the coming days; the plan follows another id
 QString timeUsage(const QString &id);
 QString calculation(const QString &id);
 QString valueList(const QString &id); // fields that offer it
 QString measureSource(const QString &id);
+QString measureIssue(const QString &code);
 QString consumptionType(const QString &id);
 QString consumptionIssue(const QString &code);
 QString currency(const QString &id);

@@ -2,13 +2,13 @@
 // and answer; the list is for the overview, and for who approves or moves tasks.
 #pragma once
 #include "app/LoginWindow.h"
+#include "app/MarkedGrid.h"
 #include "app/screens.h"
 #include "core/ui/AnswerBox.h"
 #include "core/ui/TaskCard.h"
 #include "data/quality/ListedTask.h"
 #include "fields/FieldsPanel.h"
 #include "graphics/PictureLoader.h"
-#include "inspections/MarkedGrid.h"
 #include "platform/ui/ComboBox.h"
 #include "platform/ui/PictureBox.h"
 #include "platform/ui/ScrollBar.h"

@@ -103,6 +103,7 @@ void frmLocateSPC::connectControls() {
         m_isMeasureListOpen = !m_isMeasureListOpen;
         placeMeasureList();
     });
+    mshSPCData->showMarks(mshSPCData, MarkColumn);
     connect(mshSPCData, &ui::FlexGrid::selChanged, this,
             [this] { mshSPCData->setRowSel(mshSPCData->row()); });
     connect(mshSPCData, &ui::Widget::doubleClicked, this, &frmLocateSPC::showMessages);

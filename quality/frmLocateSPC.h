@@ -1,5 +1,6 @@
 // Finds measured values: as a list, as a control chart or as a histogram.
 #pragma once
+#include "app/MarkedGrid.h"
 #include "app/frmEnterNumber.h"
 #include "app/measureView.h"
 #include "core/ui/RecordColumns.h"
@@ -36,6 +37,7 @@ protected:
 
 private:
     enum View { Data, ControlChart, Histogram };
+    static constexpr int MarkColumn = 13;
     struct Listed : Spcd::Row {
         std::optional<Spcd::Sample> sample; // with the last value of each
         bool isMarked = false;              // to be deleted
@@ -107,7 +109,7 @@ private:
     ui::TextBox *txtEndTime = nullptr;
     TarskButton *cmdMeasureMore = nullptr;
     TarskButton *cmdShow = nullptr;
-    ui::FlexGrid *mshSPCData = nullptr;
+    MarkedGrid *mshSPCData = nullptr;
     ui::ScrollBar *scrVert = nullptr;
     ui::ScrollBar *scrHoriz = nullptr;
     ui::DrawGrid *grdSPCData = nullptr;

@@ -17,7 +17,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-enum Column { LinkColumn = 0, MarkColumn = 13 };
+constexpr int LinkColumn = 0;
 
 } // namespace
 
@@ -159,6 +159,7 @@ void frmLocateSPC::showValues() {
             mshSPCData->setCellFont(row, LinkColumn, u"Wingdings"_s, 8);
     }
     mshSPCData->setRow(0);
+    mshSPCData->showFound(0);
     showCount();
 }
 
@@ -176,7 +177,9 @@ bool frmLocateSPC::choose(const QString &id) {
     const auto found = std::ranges::find(m_values, id, &Listed::Id);
     if (found == m_values.end())
         return false;
-    modGUI_Uti::SelectGridRow(mshSPCData, int(found - m_values.begin()) + 1);
+    const int row = int(found - m_values.begin()) + 1;
+    modGUI_Uti::SelectGridRow(mshSPCData, row);
+    mshSPCData->showFound(row);
     return true;
 }
 
@@ -185,6 +188,7 @@ void frmLocateSPC::markRow() {
     if (row < 1 || row > m_values.size())
         return;
     VarnekUti::KeepGridRowInView(mshSPCData);
+    mshSPCData->showFound(0);
     Listed &value = m_values[row - 1];
     value.isMarked = !value.isMarked;
     mshSPCData->setCellText(row, MarkColumn, value.isMarked ? u"1"_s : u"0"_s);

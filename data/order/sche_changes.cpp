@@ -119,14 +119,17 @@ bool sche::MoveRecords(const QString &id, const QString &former, const QString &
     for (const orderOfPieces::Work &work : orderOfPieces::workOn(former)) {
         if (work.Id2 != id)
             continue;
-        ChangeRecord change = ChangeRecord::update(u"TSPR"_s)
-                                  .setKey(u"PN"_s, orderId)
-                                  .where(u"PN"_s, former)
-                                  .where(u"MachDate"_s, work.Id_Mach + work.Created, u">="_s);
         const QString end = work.countsUntil.isEmpty() ? u"21"_s : work.countsUntil; // of this century
-        if (!VarnekCom::SendChange(u"Upd TSPR PN"_s, change.where(u"MachDate"_s, work.Id_Mach + end, u"<"_s),
-                                   error))
-            return false;
+        // The order may go on for so long that its first records are old ones.
+        for (const QString &table : {u"TSPR"_s, u"TSPR_h"_s}) {
+            const ChangeRecord change = ChangeRecord::update(table)
+                                            .setKey(u"PN"_s, orderId)
+                                            .where(u"PN"_s, former)
+                                            .where(u"MachDate"_s, work.Id_Mach + work.Created, u">="_s)
+                                            .where(u"MachDate"_s, work.Id_Mach + end, u"<"_s);
+            if (!VarnekCom::SendChange(u"Upd %1 PN"_s.arg(table), change, error))
+                return false;
+        }
     }
     return true;
 }

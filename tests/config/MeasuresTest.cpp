@@ -164,6 +164,20 @@ TEST_F(MeasuresConfigurationTest, WrongEntriesAreRefused) {
     EXPECT_FALSE(lastTold().isEmpty());
 }
 
+TEST_F(MeasuresConfigurationTest, ClosingAsksAboutWhatIsNotStored) {
+    insertProgram(u"A"_s);
+    insertMeasure(u"D1"_s);
+    for (const QString &entry : {QString(), u"txtDescProgram"_s, u"txtDescMeasure"_s}) {
+        window.ShowIt();
+        chooseRow(window, u"mshProgram"_s, 1);
+        told.clear();
+        if (!entry.isEmpty())
+            write(window, entry, u"Other"_s);
+        press(window, u"cmdClose"_s);
+        EXPECT_EQ(told.size(), entry.isEmpty() ? 0 : 1) << entry.toStdString();
+    }
+}
+
 TEST_F(MeasuresConfigurationTest, AFieldTellsLotsApart) {
     insertProgram(u"A"_s);
     insertMeasure(u"D1"_s);
@@ -247,4 +261,15 @@ TEST_F(MeasuresConfigurationTest, IssueCodesStandBehindTheChosenOne) {
     press(issues, u"cmdAccept"_s);
     EXPECT_EQ(rows(u"SELECT GROUP_CONCAT(Id ORDER BY `Order`) FROM z9spci"_s), u"TOOL,BURR,WEAR,SET,TEMP"_s);
     EXPECT_EQ(rows(u"SELECT CONCAT(Level,Desc_en,Desc_de) FROM z9spci WHERE Id='BURR'"_s), u"2BurrBurr"_s);
+
+    // What was measured keeps its reason.
+    database().run(u"INSERT INTO z9spcd_h (Id,Id_Issue) VALUES ('1','BURR')"_s);
+    issues.ShowIt();
+    told.clear();
+    chooseId(issues, u"mshSPCIssues"_s, u"BURR"_s, 2);
+    press(issues, u"cmdDelete"_s);
+    EXPECT_EQ(told.size(), 1);
+    chooseId(issues, u"mshSPCIssues"_s, u"WEAR"_s, 2);
+    press(issues, u"cmdDelete"_s);
+    EXPECT_EQ(told.size(), 1);
 }

@@ -141,6 +141,27 @@ TEST_F(PersonnelTest, WhoIsNeededMeanwhileStays) {
     EXPECT_EQ(stored(u"Id"_s, u"NEW"_s), u"NEW"_s);
 }
 
+TEST_F(PersonnelTest, WhoIsPlannedStaysOrTakesThePlanAlong) {
+    addPerson(u"NEW"_s, u"Secret1"_s);
+    ASSERT_TRUE(save()) << lastTold().toStdString();
+    database().run(
+        u"DELETE FROM z9tspf;INSERT INTO z9tspf (Id,MachDate,Id_Pers,`InOut`,OperNames) VALUES "
+        "('1','IM0120980101080000','NEW',1,'NEW'),('2','IM0120980101090000','ADMIN',1,'ADMIN,NEW')"_s);
+    choosePerson(u"NEW"_s);
+    press(window, u"cmdDelete"_s);
+    const QString refusal = lastTold();
+    EXPECT_TRUE(refusal.contains(u"IM01"_s)) << refusal.toStdString();
+    set(u"txtId"_s, u"NEWER"_s);
+    press(window, u"cmdModify"_s);
+    ASSERT_TRUE(save()) << lastTold().toStdString();
+    EXPECT_EQ(rows(u"SELECT GROUP_CONCAT(Id_Pers,' ',OperNames ORDER BY Id SEPARATOR ' ') FROM z9tspf"_s),
+              u"NEWER NEWER ADMIN ADMIN,NEWER"_s);
+    database().run(u"UPDATE z9tspf SET MachDate=REPLACE(MachDate,'2098','2020')"_s);
+    choosePerson(u"NEWER"_s);
+    press(window, u"cmdDelete"_s);
+    EXPECT_TRUE(save()) << lastTold().toStdString();
+}
+
 TEST_F(PersonnelTest, APasswordThatWasNotTakenOverIsNotTheSessions) {
     program().person.SessionPassword = u"present"_s;
     choosePerson(u"ADMIN"_s);

@@ -30,7 +30,10 @@ TEST_F(BelongingsTest, GoAndMoveWithTheirRecord) {
           {u"z9com2"_s, u"Id"_s, u"@-0-P1-20260101000000-KWH-20260101000000"_s},
           {u"z9tiex"_s, u"DateMach"_s, u"20260101@"_s},
           {u"z9shie"_s, u"DateMach"_s, u"20260101@"_s}}},
-        {Of::Person, {{u"z9peli"_s, u"Id_Pers"_s, u"@"_s}, {u"z9cope"_s, u"Id"_s, u"@-KWH"_s}}},
+        {Of::Person,
+         {{u"z9peli"_s, u"Id_Pers"_s, u"@"_s},
+          {u"z9cope"_s, u"Id"_s, u"@-KWH"_s},
+          {u"z9tspf"_s, u"Id_Pers"_s, u"@"_s, u",Id=UUID()"_s}}},
         {Of::TimeUsage, {{u"z9tiex"_s, u"Id_TU"_s, u"@"_s}}},
         {Of::Standard, {{u"z9com2"_s, u"Id"_s, u"@-KWH-20260101000000"_s}}},
     };

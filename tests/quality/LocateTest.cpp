@@ -98,9 +98,15 @@ TEST_F(LocateMeasuresTest, DeletesWhatIsMarked) {
     EXPECT_FALSE(control<TarskButton>("cmdDelete").enabled());
     logOn(qint64(1) << Pers::SpcResponsible);
     open(u"000000"_s, u"235959"_s);
+    const auto colourOf = [this](int row) {
+        return control().grab().toImage().pixelColor(control().cellRect(row, 6).topLeft() + QPoint(2, 2));
+    };
+    const QColor plain = colourOf(2);
     pressRow(1);
     pressRow(3);
+    EXPECT_NE(colourOf(3), plain);
     pressRow(3);
+    EXPECT_EQ(colourOf(3), plain);
     pressRow(4);
     messages.answers = {VarnekLan::No, VarnekLan::Yes};
     emit control<TarskButton>("cmdDelete").clicked();
@@ -120,6 +126,11 @@ TEST_F(LocateMeasuresTest, ALinkOpensItsValue) {
     EXPECT_EQ(messages.texts.size(), 1);
     ASSERT_TRUE(window.ShowIn(u"b"_s, &caller));
     EXPECT_EQ(control().cellText(control().row(), Id), u"b"_s);
+    const QImage list = control().grab().toImage();
+    const auto colourOf = [&](int row) {
+        return list.pixelColor(control().cellRect(row, 6).topLeft() + QPoint(2, 2));
+    };
+    EXPECT_NE(colourOf(control().row()), colourOf(3 - control().row())) << "it is highlighted";
 }
 
 TEST_F(LocateMeasuresTest, ChartsNeedAMeasure) {

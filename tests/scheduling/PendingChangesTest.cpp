@@ -182,6 +182,23 @@ TEST_F(PendingChangesTest, TakesThePlannedPersonsAlong) {
     EXPECT_EQ(messagesToCentral().last(), u"[AC]||M10,M1"_s);
 }
 
+TEST_F(PendingChangesTest, ADeletedOrderNeedsNobody) {
+    for (const char *id : {"O2", "O3"})
+        add(QString::fromLatin1(id), u"M1020240502080000"_s, u"B-10"_s, Scst::Scheduled);
+    // Cho is there before, and has another share for the order; Ana comes back for something else.
+    database().run(
+        u"INSERT INTO z9tspf (Id,MachDate,Id_Pers,`InOut`,OperNames) VALUES "
+        "('1','M120240502060000','CHO',1,'CHO'),('2','M120240502080000','ANA',1,'ANA,CHO'),"
+        "('3','M120240502080000','CHO',0.5,'ANA,CHO'),('4','M120240502090000','BEN',1,'ANA,BEN,CHO'),"
+        "('5','M120240502100000','ANA',0,'BEN,CHO'),('6','M120240502120000','CHO',0,'BEN'),"
+        "('7','M120240502140000','ANA',1,'ANA,BEN'),('8','M1020240502080000','DAN',1,'DAN')"_s);
+    pending.deleteOrder(u"O1"_s);
+    pending.deleteOrder(u"O2"_s); // the other one needs Dan
+    ASSERT_TRUE(pending.apply()) << messages.texts.join(u'|').toStdString();
+    EXPECT_EQ(database().run(u"SELECT Id,OperNames FROM z9tspf ORDER BY Id"_s).simplified(),
+              u"1 CHO 4 BEN,CHO 6 BEN 7 ANA,BEN 8 DAN"_s);
+}
+
 TEST_F(PendingChangesTest, BringsInputsAndFieldsWithTheChange) {
     database().run(u"INSERT INTO z9prof (Id,Id2,`Desc`,Var) VALUES ('F1','P1','Mould','MOULD');"
                    "INSERT INTO z9tsio (Id,Id2,IO,Id_Prod) VALUES ('old','O1',1,'P1')"_s);

@@ -48,9 +48,11 @@ TEST_F(OrderAtMachineTest, RecordsFollowAnotherNumber) {
     add(u"O2"_s, u"M120240106080000"_s, u"A"_s, Scst::Working, u"20240106080000"_s);
     database().run(
         u"UPDATE z9scst SET Status=2;INSERT INTO z9tspr (Id,MachDate,PN,QT) VALUES "
-        "('1','M120240105090000','A',5),('2','M120240106090000','A',7),('3','M1020240106090000','A',9)"_s);
+        "('1','M120240105090000','A',5),('2','M120240106090000','A',7),('3','M1020240106090000','A',9);"
+        "INSERT INTO z9tspr_h SELECT * FROM z9tspr"_s); // an order may go on for months
     EXPECT_TRUE(sche::MoveRecords(u"O2"_s, u"A"_s, u"B"_s));
-    EXPECT_EQ(database().run(u"SELECT PN FROM z9tspr ORDER BY Id"_s), u"A\nB\nA\n"_s);
+    for (const QString &table : {u"z9tspr"_s, u"z9tspr_h"_s})
+        EXPECT_EQ(database().run(u"SELECT PN FROM %1 ORDER BY Id"_s.arg(table)), u"A\nB\nA\n"_s);
 }
 
 TEST_F(OrderAtMachineTest, DecimalsLeaveNothingBehind) {

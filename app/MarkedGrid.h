@@ -10,13 +10,19 @@ public:
         m_list = list;
         m_column = column;
     }
+    // One that was looked for is highlighted, too, until it is another one's turn; 0: none.
+    void showFound(int row) {
+        m_found = row;
+        update();
+    }
 
 protected:
     bool isRowMarked(int row) const override {
-        return m_list && row > 0 && m_list->cellText(row, m_column) == QLatin1String("1");
+        return m_list && row > 0 && (row == m_found || m_list->cellText(row, m_column) == QLatin1String("1"));
     }
 
 private:
     const ui::FlexGrid *m_list = nullptr;
     int m_column = 0;
+    int m_found = 0;
 };
