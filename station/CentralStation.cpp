@@ -6,6 +6,7 @@
 #include "core/db/VarnekLogWin.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/RunTimeError.h"
+#include "platform/clock.h"
 #include "platform/codepage.h"
 #include "station/Settings.h"
 #include "station/TableFeed.h"
@@ -278,6 +279,16 @@ void CentralStation::carryOut(const TerminalMessage &message, bool writes) {
         handle(message);
 }
 
+// A terminal confirms messages before it has carried them out.
+bool CentralStation::mayStillReadOthers(const QString &terminal) {
+    constexpr int longestMs = 60'000;
+    const qint64 now = clockwork::tickCount();
+    if (TerminalQueue::hasMessages(terminal))
+        m_hadMessages[terminal] = now;
+    const auto found = m_hadMessages.constFind(terminal);
+    return found != m_hadMessages.cend() && now - *found < longestMs;
+}
+
 // Who works on copies must get every change, and whoever is named must get the message: it waits for them.
 void CentralStation::keepForTerminals(TerminalMessage message) {
     bool forCopies = haveCopies() && isForEverybody(message.destinations);
@@ -293,8 +304,7 @@ void CentralStation::keepForTerminals(TerminalMessage message) {
         const bool needsIt = (forCopies && terminal.hasCopies) || isAboutTerminals(message);
         // Changes that still wait for the sender were made before its own: only behind them does its copy end
         // as the database.
-        if (terminal.id == message.sender ? needsIt && TerminalQueue::hasMessages(terminal.id)
-                                          : isNamed || needsIt)
+        if (terminal.id == message.sender ? needsIt && mayStillReadOthers(terminal.id) : isNamed || needsIt)
             receivers << terminal.id;
     }
     TerminalQueue::add(receivers, {message});
@@ -379,6 +389,8 @@ void CentralStation::tick() {
     readTerminals();
     processDatabaseMessages();
     const QSet<QString> waiting = TerminalQueue::terminalsWithMessages();
+    for (const QString &terminal : waiting)
+        m_hadMessages[terminal] = clockwork::tickCount();
     for (const auto &[terminal, session] : m_sessions)
         session->supervise(waiting.contains(terminal));
     sendChangedOptions();

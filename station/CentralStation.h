@@ -56,6 +56,8 @@ private:
     bool writes(const TerminalMessage &message) const;
     bool haveCopies() const; // any terminal
     void keepForTerminals(TerminalMessage message);
+    bool mayStillReadOthers(const QString &terminal);
+    QHash<QString, qint64> m_hadMessages; // when, by terminal
     void passOn(const TerminalMessage &message);
     void sendToTerminal(TerminalSession &session, const QString &content);
     void keepForCopies(const QString &change) const;
