@@ -98,14 +98,16 @@ frmLocate::Found frmLocate::findProduction() {
 
 void frmLocate::findStates(const Period &wanted) {
     const QStringList machines = searchedMachines();
+    const bool onlyOpen = chkOpened->value() == ui::CheckTicked;
     QStringList rows;
     if (!machines.isEmpty())
         modMain::LoadTimeUsageRows(u"TSTU"_s,
                                    {.machine = machines.join(u','),
                                     .from = wanted.from,
                                     .to = endOf(wanted.to),
-                                    .withMachine = true},
-                                   chkOpened->value() == ui::CheckTicked, rows);
+                                    .withMachine = true,
+                                    .lookBack = onlyOpen},
+                                   onlyOpen, rows);
     if (machines.isEmpty() || !VarnekUti::TellUnanswered(rows))
         show(mshTimeUsages, rows);
 }

@@ -174,7 +174,8 @@ bool frmViewSchedule::StatusChange::check(int row) {
     if (!one.machine.isEmpty()) {
         if (!m_machines.contains(one.machine))
             m_machines << one.machine;
-        if (Pers::CheckIfUserMustBeIn(one.machine, person.Id, person.Roles)) {
+        if (m_status != Scst::Cancelled && // it is no work on the machine
+            Pers::CheckIfUserMustBeIn(one.machine, person.Id, person.Roles)) {
             const auto asked = std::ranges::find(m_orders, one.machine, &Changing::machine);
             one.checkIn =
                 asked == m_orders.end() ? modGUI_Uti::CheckIfIn_GUI(one.machine, person.Id) : asked->checkIn;

@@ -17,6 +17,7 @@ using VarnekUtiCommon::StampAfter;
 namespace {
 
 constexpr int minute = 60;
+const QString begunInspections = u"BEGUN INSPECTIONS"_s; // in the place of a device; its variables are tasks
 
 QString firstTime(const Caut &task) {
     return task.ScheDate.isEmpty()
@@ -70,6 +71,12 @@ void createValues(const Ctrl &control) {
     }
 }
 
+void keepBegun(const Caut &task, const QString &due) {
+    database::execute(
+        u"INSERT INTO z9conf (Id_Devi,Var,Val) VALUES (?,?,?) ON DUPLICATE KEY UPDATE Val=VALUES(Val)"_s,
+        {begunInspections, task.Id, due});
+}
+
 void create(const Mach &machine, const Caut &task, const QString &due, const QString &now) {
     const Ctrl control{.Id = modCommon::MakeUniqueName(u"CENTRAL"_s),
                        .MachDate = machine.Id + due,
@@ -78,6 +85,7 @@ void create(const Mach &machine, const Caut &task, const QString &due, const QSt
                        .Created = now,
                        .PN = machine.State.PN};
     DbTransaction transaction;
+    keepBegun(task, due);
     database::write(record::insertion(control));
     createValues(control);
     database::write(ChangeRecord::update(u"Ctrl"_s)
@@ -129,7 +137,16 @@ QString DueInspections::dueByAmount(const Mach &machine, const Caut &task, const
     return isDue ? now : QString();
 }
 
+void DueInspections::readBegun() {
+    const auto begun = database::query(u"SELECT Var,Val FROM z9conf WHERE Id_Devi=?"_s, {begunInspections});
+    for (int row = 0; row < begun->rowCount(); ++row)
+        m_begun.insert(begun->text(row, 0), begun->text(row, 1));
+    m_isRead = true;
+}
+
 void DueInspections::begin(const QList<Mach> &machines) {
+    if (!m_isRead)
+        readBegun();
     const QString now = VarnekUtiCommon::GetNowStamp();
     const QStringList concerned =
         database::query(u"SELECT DISTINCT SUBSTRING_INDEX(Id,'-',1) FROM z9caut WHERE Active=1 AND "

@@ -14,7 +14,10 @@ private:
     QString dueByTime(const Mach &machine, const Caut &task, const QString &now) const;
     QString dueByAmount(const Mach &machine, const Caut &task, const QString &now) const;
     QString lastOne(const Mach &machine, const Caut &task, const QString &now) const;
+    void readBegun();
 
-    // By task, when the last one was due that has begun here: one that was deleted doesn't come back.
+    // By task, when the last one was due that has begun: one that was deleted doesn't come back, neither when
+    // the station starts again.
     QHash<QString, QString> m_begun;
+    bool m_isRead = false;
 };

@@ -76,6 +76,7 @@ private:
     }
 
     void copyRows() {
+        const int lastMonitor = query(u"SELECT MAX(Id) FROM z9moni"_s)->text(0, 0).toInt();
         for (ProcessIdChange &change : modCommon::BuildProcessIdChanges(m_source, m_copy, true) +
                                            modCommon::copiedMentions(m_source, m_copy)) {
             if (change.table == "CoPi"_L1) {
@@ -88,6 +89,23 @@ private:
                 change.values.append({u"IsRepresent"_s, u"0"_s});
             copyRows(change);
         }
+        copyCameras(lastMonitor);
+    }
+
+    // What belongs to the monitors by number. The copied ones have theirs in the order of the catalogue:
+    // first those whose topic is the process.
+    void copyCameras(int lastMonitor) {
+        const QString numbered = u"(SELECT Id,ROW_NUMBER() OVER (ORDER BY %1) Place FROM z9moni WHERE %2)"_s;
+        const QString isSource = u"Id_Mach="_s + sqlText(m_source);
+        const QString ofSource = numbered.arg(u"Topic<=>%1 DESC,Id"_s.arg(sqlText(m_source)), isSource);
+        const QString ofCopy =
+            numbered.arg(u"Id"_s, u"Id>%1 AND Id_Mach=%2"_s.arg(lastMonitor).arg(sqlText(m_copy)));
+        const QString monitor =
+            u"(SELECT n.Id FROM %1 s JOIN %2 n USING (Place) WHERE s.Id=Id_Moni)"_s.arg(ofSource, ofCopy);
+        for (const QString &table : {u"Visi"_s, u"Viar"_s})
+            copyRows({.table = table,
+                      .condition = u"Id_Moni IN (SELECT Id FROM z9moni WHERE %1)"_s.arg(isSource),
+                      .values = {{u"Id_Moni"_s, monitor}}});
     }
 
     QString ofOwnTask() const {
@@ -123,7 +141,7 @@ private:
         const QString insertion = u"INSERT INTO %1 (%2) "_s.arg(table, columns.join(u','));
         static const QStringList withOwnIds{u"CAuF"_s, u"ProF"_s, u"Meas"_s};
         if (!withOwnIds.contains(change.table))
-            return execute(insertion + selection);
+            return execute(insertion + selection + (change.SkipIdColumn ? u" ORDER BY Id"_s : QString()));
         const QStringList tuples = tuplesOf(change.table, query(selection + u" ORDER BY Id DESC"_s));
         if (!tuples.isEmpty())
             execute(insertion + u"VALUES "_s + tuples.join(u','));

@@ -105,6 +105,7 @@ constexpr Place ofItsOwn[] = {
     {"SPCa", "Id_Proc", Whole},
     {"Regi", "Id_Mach", Whole, recorded},
     {"ReFa", "Id_Mach", Whole},
+    {"Conf", "Var", Beginning, Place::Plain, "Id_Devi='BEGUN INSPECTIONS'"}, // the station's, by task
 };
 constexpr const char *baselined[] = {"Sche", "TsPF"};
 

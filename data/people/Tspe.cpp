@@ -107,20 +107,28 @@ QStringList Tspe::FindNextOut(const QString &machine, const QString &stamp, cons
     const QStringList wanted = personsIn(persons);
     if (wanted.isEmpty())
         return {};
-    QHash<QString, QString> next;
+    struct Next {
+        QString when;
+        QString out; // empty: the person comes
+    };
+    QHash<QString, Next> next;
     for (EdbRows rows({.table = code(),
-                 .fields = u"Id,Id_Pers"_s,
-                 .where = machineRange(machine, stamp) + u" AND `InOut`=0 AND Id_Pers IN ("_s +
-                          sqlTextList(wanted) + u')'});
+                 .fields = u"Id,MachDate,Id_Pers,`InOut`"_s,
+                 .where = machineRange(machine, VarnekUtiCommon::StampAfter(stamp, 1)) +
+                          u" AND Id_Pers IN ("_s + sqlTextList(wanted) + u')'});
          rows; rows.next()) {
-        const QString person = rows.text("Id_Pers");
-        if (!next.contains(person))
-            next.insert(person, rows.text("Id"));
+        const QString when = rows.text("MachDate");
+        Next &first = next[rows.text("Id_Pers")];
+        if (first.when.isEmpty())
+            first.when = when;
+        // One stay may end in the second in which another begins.
+        if (first.when == when && first.out.isEmpty() && rows.real("InOut") == 0)
+            first.out = rows.text("Id");
     }
     QStringList ids;
     for (const QString &person : wanted) {
-        if (next.contains(person))
-            ids << next.value(person);
+        if (const QString out = next.value(person).out; !out.isEmpty())
+            ids << out;
     }
     return ids;
 }

@@ -70,7 +70,8 @@ struct Tspe {
     bool InsertResource(const QString &id, const QString &person, const QString &machine,
                         const QString &stamp, float inOut) const;
     bool DeleteResources(const QString &id) const;
-    // Ids of the next clock-out of each person of a comma list; who has none adds nothing.
+    // Ids of the clock-outs that end the stays of a comma list's persons after the stamp. Who comes again
+    // before, or has none, adds nothing.
     QStringList FindNextOut(const QString &machine, const QString &stamp, const QString &persons) const;
 
 private:

@@ -143,10 +143,14 @@ void modMain::LoadTimeUsageRows(const QString &table, const PeriodRows &period, 
                                    .orderBy = order,
                                    .limit = limit});
     };
-    QList<Tstu> periods =
-        load(period.from, period.to, onlyOpen ? u" AND Secs=0"_s : QString(), {}, int(mostRows));
+    const bool alsoEarlier = onlyOpen && period.lookBack; // what has begun before, and goes on
+    QString condition = onlyOpen ? u" AND Secs=0"_s : QString();
+    if (alsoEarlier)
+        condition += u" AND (EndTime='' OR RIGHT(MachDate,14)>=%1)"_s.arg(sqlText(period.from));
+    QList<Tstu> periods = load(alsoEarlier ? realTime::before(period.from) : period.from, period.to,
+                               condition, {}, int(mostRows));
     const bool beginsWithOne = !periods.isEmpty() && periods.first().StartTime() == period.from;
-    if (period.lookBack && !beginsWithOne) {
+    if (period.lookBack && !onlyOpen && !beginsWithOne) {
         for (const Tstu &before : load(realTime::before(period.from), period.from, {}, latestFirst, 1)) {
             if (before.EndTime.isEmpty() || before.EndTime >= period.from)
                 periods.prepend(before);
@@ -155,8 +159,7 @@ void modMain::LoadTimeUsageRows(const QString &table, const PeriodRows &period, 
     for (const Tstu &one : std::as_const(periods)) {
         if (rows.size() >= mostRows)
             return;
-        if (!onlyOpen || one.Secs == 0)
-            rows << timeUsageRow(one, period.withMachine);
+        rows << timeUsageRow(one, period.withMachine);
     }
 }
 

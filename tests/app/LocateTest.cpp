@@ -74,7 +74,12 @@ TEST_F(LocateTest, FindsWhatOneMachineOrAllMachinesDid) {
     EXPECT_EQ(count("mshProducts"), stored(u"tspr"_s, u"1"_s));
     control<ui::CheckBox>("chkOpened").setValue(ui::CheckTicked);
     press("cmdSearch");
-    EXPECT_EQ(count("mshTimeUsages"), stored(u"tstu"_s, u"Secs=0"_s));
+    const int running = stored(u"tstu"_s, u"Secs=0"_s);
+    EXPECT_EQ(count("mshTimeUsages"), running);
+    database().run(u"INSERT INTO z9tstu (Id,MachDate,Id_TU) VALUES ('SINCE',CONCAT('IM04',DATE_FORMAT('%1'-"
+                   "INTERVAL 1 DAY,'%Y%m%d120000')),'FAI')"_s.arg(lastDay));
+    press("cmdSearch");
+    EXPECT_EQ(count("mshTimeUsages"), running + 1) << "has begun before, and goes on";
 
     // Who opens it for an order sees its production on those machines at once.
     const QString order = database()

@@ -228,7 +228,11 @@ TEST_F(ProcessIdsTest, CopiesTheWholeConfigurationAndNothingRecorded) {
         "INSERT INTO z9caue SET Id_Task='IM01-T',DateMach='20260101IM01';"
         "INSERT INTO z9cauf SET Id='F',Id2='IM01-T';INSERT INTO z9prof SET Id='G',Id2='IM01';"
         "INSERT INTO z9copi VALUES ('YY','IM02,IM01'),('ZZ','IM02');"
-        "UPDATE z9lima SET IsRepresent=1 WHERE Id_Mach='IM01';UPDATE z9line SET Alg='' WHERE Id='ASSY'"_s);
+        "UPDATE z9lima SET IsRepresent=1 WHERE Id_Mach='IM01';UPDATE z9line SET Alg='' WHERE Id='ASSY';"
+        "INSERT INTO z9moni (Id_Mach,Topic,Item) VALUES "
+        "('IM01','T','A'),('IM01','IM01','B'),('IM01','T','C');"
+        "INSERT INTO z9visi (Id_Moni,DriverIP) SELECT Id,Item FROM z9moni WHERE Item IN ('A','B','C');"
+        "INSERT INTO z9viar (Id_Moni,Id) SELECT Id,Item FROM z9moni WHERE Item IN ('B','C')"_s);
     const QString copy = u"O'N_1"_s;
     ASSERT_TRUE(modCommon::CopyProcess(u"im01"_s, copy, u"assy"_s, error)) << error.toStdString();
     const auto ofSource = modCommon::BuildProcessIdChanges(u"IM01"_s, {}, true);
@@ -253,6 +257,10 @@ TEST_F(ProcessIdsTest, CopiesTheWholeConfigurationAndNothingRecorded) {
     EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9capr WHERE Id_Caut='O\\'N_1-T'"_s), u"1"_s);
     EXPECT_EQ(rows(u"SELECT Id_Task FROM z9caue WHERE DateMach='20260101O\\'N_1'"_s), u"O'N_1-T"_s);
     EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9prof WHERE Id2=%1 AND Id<>'G'"_s.arg(id)), u"1"_s);
+    EXPECT_EQ(
+        rows(u"SELECT CONCAT(m.Item,v.DriverIP,COALESCE(a.Id,'')) FROM z9moni m JOIN z9visi v ON "
+             "v.Id_Moni=m.Id LEFT JOIN z9viar a ON a.Id_Moni=m.Id WHERE m.Id_Mach=%1 ORDER BY 1"_s.arg(id)),
+        u"AA BBB CCC"_s);
     // The versions of a measure keep their order.
     EXPECT_EQ(
         rows(u"SELECT CONCAT(LEFT(Id,5),`Desc`) FROM z9meas WHERE Id_Mach=%1 AND Id LIKE 'P-G%' ORDER BY Id"_s
@@ -267,6 +275,7 @@ TEST_F(ProcessIdsTest, DeletesAProcessAndLeavesNoTraceInOthers) {
     database().run(u"UPDATE z9line SET Alg='\"IM02\"+\"IM01\"+\"IM03\"' WHERE Id='MOULD';"
                    "UPDATE z9line SET Alg='(\"IM01\"*2+\"IM02\")/3' WHERE Id='ASSY';"
                    "UPDATE z9mach SET MachNext='IM02,IM01' WHERE Id='DB01';"
+                   "INSERT INTO z9conf (Id_Devi,Var) VALUES ('BEGUN INSPECTIONS','IM01-T');"
                    "INSERT INTO z9viar (Id,Id_Moni) SELECT 'V',MIN(Id) FROM z9moni WHERE Id_Mach='IM01'"_s);
     const QString others = rows(u"SELECT COUNT(*) FROM z9tspr WHERE MachDate NOT LIKE 'IM01%'"_s);
     ASSERT_TRUE(modCentralWin::DeleteRows(u"IM01"_s, error)) << error.toStdString();

@@ -384,20 +384,27 @@ TEST_F(ViewScheduleTest, StartsOrdersTogetherAsTheProductThatGroupsThem) {
 }
 
 TEST_F(ViewScheduleTest, AsksOnceForAMachineWhetherThePersonChecksIn) {
-    addOrder(u"A"_s, u"IM03"_s, {Scst::Scheduled});
-    addOrder(u"B"_s, u"IM03"_s, {Scst::Scheduled});
+    addOrder(u"A"_s, u"IM03"_s, {Scst::Scheduled, Scst::Working});
+    addOrder(u"B"_s, u"IM03"_s, {Scst::Scheduled, Scst::Working});
+    addOrder(u"C"_s, u"IM03"_s, {Scst::Scheduled});
     Pers person = CurrentPerson();
     person.Roles &= ~(1LL << Pers::Supervisor);
     SetCurrentPerson(person);
     program().options.ForceInOut = 1;
     open();
+    const auto questions = [&] {
+        return messages.texts.filter(VarnekLan::GetMessageText(u"ForceInOut"_s)).size();
+    };
+    mark(u"C"_s);
+    press(u"cmdCancel"_s); // nobody works for that
+    EXPECT_EQ(field(u"C"_s, u"Status"_s), u"6"_s);
+    EXPECT_EQ(questions(), 0);
     control<ui::CheckBox>(u"chkMultiselect"_s).setValue(ui::CheckTicked);
     mark(u"A"_s);
     mark(u"B"_s);
-    press(u"cmdCancel"_s);
-    EXPECT_EQ(field(u"A"_s, u"Status"_s) + field(u"B"_s, u"Status"_s), u"66"_s);
-    EXPECT_EQ(messages.texts.filter(VarnekLan::GetMessageText(u"ForceInOut"_s)).size(), 1)
-        << messages.texts.join(u'|').toStdString();
+    press(u"cmdPause"_s);
+    EXPECT_EQ(field(u"A"_s, u"Status"_s) + field(u"B"_s, u"Status"_s), u"33"_s);
+    EXPECT_EQ(questions(), 1) << messages.texts.join(u'|').toStdString();
 }
 
 TEST_F(ViewScheduleTest, CancelsAnOrder) {

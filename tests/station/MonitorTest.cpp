@@ -124,10 +124,10 @@ TEST_F(MonitorTest, InspectionsComeRound) {
                     "WHERE v.Id_Field='F'"_s),
               u"plan.pdf"_s);
     station.kill();
-    database().run(u"DELETE FROM z9spca"_s);
+    database().run(u"DELETE FROM z9spca;DELETE FROM z9ctrl WHERE Id_Task<>'IM03-PROD'"_s);
     station.start();
     waitFor(u"SELECT COUNT(*)>0 FROM z9spca WHERE Id_Proc='IM03'"_s, u"1"_s); // it has looked again
-    EXPECT_EQ(value(begun), due) << "each once";
+    EXPECT_EQ(value(begun), u"IM03-PROD"_s) << "each once, and none that was deleted";
 }
 
 TEST_F(MonitorTest, AMeasureToBeTakenLightsItsSign) {

@@ -126,7 +126,10 @@ TEST_F(ClockInTest, ListsAPeriodWithWhatWasInForceBefore) {
 }
 
 TEST_F(ClockInTest, FindsTheNextClockOuts) {
-    addRecords({u"M1 0510 A 0"_s, u"M1 0512 B 0"_s, u"M1 0513 B 0"_s, u"M12 0512 C 0"_s});
+    addRecords({u"M1 0510 A 0"_s, u"M1 0512 B 0"_s, u"M1 0513 B 0"_s, u"M12 0512 C 0"_s, u"M1 0514 D 1"_s,
+                u"M1 0515 D 0"_s});
+    EXPECT_TRUE(m_clock.FindNextOut(u"M1"_s, stamp(u"0511"_s), u"D"_s).isEmpty()) << "of a later stay";
+    EXPECT_EQ(m_clock.FindNextOut(u"M1"_s, stamp(u"0514"_s), u"D"_s), QStringList(u"R006"_s));
     EXPECT_EQ(m_clock.FindNextOut(u"M1"_s, stamp(u"0511"_s), u"C,B,A"_s), QStringList(u"R002"_s));
     EXPECT_TRUE(m_clock.FindNextOut(u"M1"_s, stamp(u"0511"_s), {}).isEmpty());
     EXPECT_TRUE(m_clock.UpdateMachDate(u"R001"_s, u"M1"_s, stamp(u"0514"_s)));
