@@ -124,10 +124,13 @@ TEST_F(MonitorTest, InspectionsComeRound) {
                     "WHERE v.Id_Field='F'"_s),
               u"plan.pdf"_s);
     station.kill();
-    database().run(u"DELETE FROM z9spca;DELETE FROM z9ctrl WHERE Id_Task<>'IM03-PROD'"_s);
+    // When that of the next machine has begun, it has looked at all of these.
+    database().run(
+        u"DELETE FROM z9ctrl WHERE Id_Task<>'IM03-PROD';INSERT INTO z9caut (Id,Active,LastUpdate,"
+        "EvM,ScheDate,ScheTime) VALUES ('IM04-NEXT',1,'%1',60,'%2','%3')"_s.arg(stamp(24 * 60), today, time));
     station.start();
-    waitFor(u"SELECT COUNT(*)>0 FROM z9spca WHERE Id_Proc='IM03'"_s, u"1"_s); // it has looked again
-    EXPECT_EQ(value(begun), u"IM03-PROD"_s) << "each once, and none that was deleted";
+    waitFor(u"SELECT COUNT(*) FROM z9ctrl WHERE Id_Task='IM04-NEXT'"_s, u"1"_s);
+    EXPECT_EQ(value(begun), u"IM03-PROD,IM04-NEXT"_s) << "each once, and none that was deleted";
 }
 
 TEST_F(MonitorTest, AMeasureToBeTakenLightsItsSign) {
