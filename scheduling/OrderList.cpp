@@ -154,21 +154,28 @@ void OrderList::remove(int row) {
 }
 
 void OrderList::sortIn(int first) {
-    const ui::RedrawOff quiet(*grdSchedule);
-    const QList<sche::Row> added = m_rows.mid(first);
-    m_rows.resize(first);
-    grdSchedule->setRows(first);
-    QList<sche::SortKey> keys;
-    for (const sche::Row &row : std::as_const(m_rows))
-        keys << row.keyIn(sortColumn());
-    for (const sche::Row &row : added) {
-        const sche::SortKey key = row.keyIn(sortColumn());
-        const auto place =
-            std::find_if(keys.cbegin(), keys.cend(), [&](const auto &other) { return other > key; }) -
-            keys.cbegin();
-        keys.insert(place, key);
-        insert(row, int(place));
+    const int column = sortColumn();
+    QList<std::pair<sche::SortKey, int>> added;
+    for (int row = first; row < int(m_rows.size()); ++row)
+        added.emplaceBack(m_rows[row].keyIn(column), row);
+    std::stable_sort(added.begin(), added.end(),
+                     [](const auto &a, const auto &b) { return a.first < b.first; });
+    QList<sche::Row> all;
+    all.reserve(m_rows.size());
+    QList<int> places;
+    int next = 0;
+    for (const auto &[key, row] : std::as_const(added)) {
+        while (next < first && !(m_rows[next].keyIn(column) > key))
+            all << m_rows[next++];
+        places << int(all.size());
+        all << m_rows[row];
     }
+    all << m_rows.mid(next, first - next);
+    m_rows = all;
+    const ui::RedrawOff quiet(*grdSchedule);
+    grdSchedule->setRows(first);
+    for (const int place : std::as_const(places))
+        grdSchedule->addItem(m_rows[place].text(), place);
 }
 
 QList<int> OrderList::markedRows() const {

@@ -117,9 +117,10 @@ public:
     void addPredecessors(const QList<Scsc> &links) {
         QStringList ids;
         for (const Scsc &link : links) {
-            if (!m_loaded.contains(link.Id_Pred.toUpper()) && !ids.contains(link.Id_Pred))
+            if (!m_loaded.contains(link.Id_Pred.toUpper()))
                 ids << link.Id_Pred;
         }
+        ids.removeDuplicates();
         const QHash<QString, sche> found = record::loadByIds<sche>(ids);
         requireAnswer();
         QList<sche> pending;
@@ -133,6 +134,8 @@ public:
     }
 
 private:
+    static constexpr qsizetype mostNamed = 10; // of what is lacking
+
     void readProducts(const QList<sche> &orders) {
         QStringList ids;
         for (const sche &order : orders) {
@@ -145,9 +148,8 @@ private:
     }
 
     static QString firstOf(const QStringList &names) {
-        constexpr int most = 10;
-        return names.first(std::min<qsizetype>(names.size(), most)).join(u", "_s) +
-               (names.size() > most ? u" ..."_s : QString());
+        return names.first(std::min(names.size(), mostNamed)).join(u", "_s) +
+               (names.size() > mostNamed ? u" ..."_s : QString());
     }
 
     sche::RowTexts textsOf(const sche &order) {
@@ -156,7 +158,8 @@ private:
         const auto product = m_products.constFind(order.Id_Prod.toUpper());
         if (product == m_products.constEnd()) {
             m_withoutProduct << order.OrderId;
-            if (!m_lackingProducts.contains(order.Id_Prod, Qt::CaseInsensitive))
+            if (m_lackingProducts.size() <= mostNamed &&
+                !m_lackingProducts.contains(order.Id_Prod, Qt::CaseInsensitive))
                 m_lackingProducts << order.Id_Prod;
             return texts;
         }

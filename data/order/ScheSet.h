@@ -23,8 +23,8 @@ struct Filter {
     QStringList lines;
     int baseline = 0;
 };
-// Adds the rows at their places. A fixed number of queries, however many orders there are. False: they could
-// not be read, and the person was told.
+// Adds the rows. A fixed number of queries, however many orders there are. False: they could not be read, and
+// the person was told.
 bool Load(const Filter &filter, int sortColumn, sche::GridRows &list);
 
 } // namespace ScheSet

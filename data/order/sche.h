@@ -305,7 +305,7 @@ struct sche {
     SortKey KeyInColumn(int column, const RowTexts &texts) const;
     struct Row;
     struct GridRows;
-    // Adds the record's row at its place. Who knows its predecessors spares a question.
+    // Adds the record's row; the list sorts it in. Who knows its predecessors spares a question.
     bool InsGrdRec(RowTexts texts, int sortColumn, GridRows &list,
                    const QList<Scsc> *predecessors = nullptr) const;
 };
@@ -318,10 +318,13 @@ struct sche::Row {
     SortKey keyIn(int column) const { return order.KeyInColumn(column, texts); }
 };
 
-// Rows as they came, the sorted keys, and where each row stands among them.
+// Rows as they came, with the keys that order them. Of equal ones the newest is first.
 struct sche::GridRows {
     QList<SortKey> keys;
     QList<Row> rows;
-    QList<int> positions;
+    QList<int> positions() const; // where each row stands in the order
     QList<Row> sorted() const;
+
+private:
+    QList<int> order() const;
 };

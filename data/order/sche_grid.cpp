@@ -5,8 +5,10 @@
 #include "data/order/Scsc.h"
 #include "data/recordTexts.h"
 
+#include <algorithm>
 #include <cmath>
 #include <limits>
+#include <numeric>
 
 using namespace Qt::StringLiterals;
 
@@ -164,21 +166,34 @@ bool sche::InsGrdRec(RowTexts texts, int sortColumn, GridRows &list, const QList
         VarnekLan::ShowMessage(u"79"_s, QString::fromUtf8(failure.what()));
         return false;
     }
-    const SortKey key = KeyInColumn(sortColumn, texts);
-    const auto first = list.keys.cbegin(), end = list.keys.cend();
-    const auto next = std::isinf(key.first) ? end : std::lower_bound(first, end, key); // before its equals
-    const auto place = int(next - first);
-    list.keys.insert(place, key);
-    for (int &position : list.positions)
-        position += position >= place;
-    list.positions << place;
+    list.keys << KeyInColumn(sortColumn, texts);
     list.rows << Row{*this, texts};
     return true;
 }
 
+// Sorted once: planners have tens of thousands.
+QList<int> sche::GridRows::order() const {
+    QList<int> order(rows.size());
+    std::iota(order.rbegin(), order.rend(), 0);
+    std::stable_sort(order.begin(), order.end(), [this](int a, int b) { return keys[a] < keys[b]; });
+    // Those without anything stay as they came.
+    const auto isEmpty = [this](int row) { return std::isinf(keys[row].first); };
+    std::reverse(std::find_if(order.begin(), order.end(), isEmpty), order.end());
+    return order;
+}
+
+QList<int> sche::GridRows::positions() const {
+    QList<int> positions(rows.size());
+    int place = 0;
+    for (const int row : order())
+        positions[row] = place++;
+    return positions;
+}
+
 QList<sche::Row> sche::GridRows::sorted() const {
-    QList<Row> inOrder(rows.size());
-    for (qsizetype i = 0; i < rows.size(); ++i)
-        inOrder[positions[i]] = rows[i];
+    QList<Row> inOrder;
+    inOrder.reserve(rows.size());
+    for (const int row : order())
+        inOrder << rows[row];
     return inOrder;
 }

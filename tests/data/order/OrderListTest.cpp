@@ -59,7 +59,7 @@ TEST_F(OrderListTest, KeepsRowsInOrder) {
     for (const float seconds : {600.0F, 3600.0F, 90.0F})
         insert(byTime, sche::ColSetup, [&](sche &order) { order.SetupTime = seconds; });
     EXPECT_EQ(sorted(byTime, sche::ColSetup), QStringList({u"0:01:30"_s, u"0:10:00"_s, u"1:00:00"_s}));
-    EXPECT_EQ(byTime.positions, QList<int>({1, 2, 0}));
+    EXPECT_EQ(byTime.positions(), QList<int>({1, 2, 0}));
 
     sche::GridRows byComment;
     for (const QString &comment : {u"b"_s, u""_s, u"zebra"_s, u"a"_s, u""_s})
@@ -70,6 +70,11 @@ TEST_F(OrderListTest, KeepsRowsInOrder) {
     for (const QString &id : {u"1"_s, u"2"_s})
         insert(equal, sche::ColQt, [&](sche &order) { order.Id = id; });
     EXPECT_EQ(sorted(equal, sche::ColId), QStringList({u"2"_s, u"1"_s}));
+
+    sche::GridRows empty; // one without anything goes last
+    for (const QString &id : {u"1"_s, u"2"_s})
+        insert(empty, sche::ColComment, [&](sche &order) { order.Id = id; });
+    EXPECT_EQ(sorted(empty, sche::ColId), QStringList({u"1"_s, u"2"_s}));
 }
 
 TEST_F(OrderListTest, ShowsWhatWasAskedFor) {
