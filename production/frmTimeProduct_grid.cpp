@@ -251,12 +251,8 @@ void frmTimeProduct::addRow(const ListedProduction &added) {
     int row = mshProducts->rows();
     while (row > 1 && listed(row - 1).DateTime() > added.DateTime())
         --row;
-    const ui::RedrawOff quiet(*mshProducts);
     m_rows.insert(row - 1, added);
     mshProducts->addItem(added.cells, row);
-    repaintRows();
-    if (!fitsColumns(row))
-        VarnekUti::AutoFitGridColumns(mshProducts, {LinkColumn}, 0);
 }
 
 // The entries show the new record, also when several were selected before.
@@ -283,14 +279,21 @@ void frmTimeProduct::showNewRows(const modScheOperations::ProductionEntry &entry
                             .Id_Author = CurrentPerson().Id,
                             .Created = now};
     }
-    modGUI_Uti::UncheckAllRows(mshProducts, MarkColumn);
-    for (const ListedProduction &added : modMain::listedProductions(records))
-        addRow(added);
-    const int row = rowOf(entry.record);
-    mshProducts->setCellText(row, MarkColumn, u"1"_s);
-    mshProducts->setRow(row);
+    const QList<ListedProduction> rows = modMain::listedProductions(records);
+    int row = 0;
+    {
+        const ui::RedrawOff quiet(*mshProducts);
+        modGUI_Uti::UncheckAllRows(mshProducts, MarkColumn);
+        for (const ListedProduction &added : rows)
+            addRow(added);
+        row = rowOf(entry.record);
+        mshProducts->setCellText(row, MarkColumn, u"1"_s);
+        mshProducts->setRow(row);
+        repaintRows(); // the squares before the names take room, too
+        if (!std::ranges::all_of(rows, [this](const auto &added) { return fitsColumns(rowOf(added.Id)); }))
+            VarnekUti::AutoFitGridColumns(mshProducts, {LinkColumn}, 0);
+    }
     mshProducts->ensureRowVisible(row);
-    repaintRows();
     LoadRowIntoEntry(row, entry.standard);
     EnableEntryBoxes(true);
     m_hasChosen = false;

@@ -2,6 +2,7 @@
 #include "comm/VarnekCom.h"
 #include "core/common/Regional.h"
 #include "core/common/modCommon.h"
+#include "core/db/requireAnswer.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
 #include "core/system/ProgramState.h"
@@ -137,19 +138,24 @@ bool Preparation::settleOrder() {
     m_before = modMain::GetMachineActiveProduction(machine(), m_entry.stamp, modMain::NoProduct);
     m_orderChanged = (!m_before.PN.isEmpty() && m_before.PN != orderId) || m_request.quantityWasReset;
     bool isForOthers = false;
+    orderOfPieces::Found expected;
     if (!m_request.keepsOrder && !m_request.isGrouper) {
+        requireAnswer(); // no record is not the same as no answer
+        Tspr last;
+        if (!m_before.Id.isEmpty())
+            last = {.Id = m_before.Id, .MachDate = machine() + m_before.start, .PN = m_before.PN};
         const orderOfPieces::Pieces pieces{machine(), m_place.needsOrder(), m_entries.product, m_entry.stamp};
-        const QString expected = orderOfPieces::find(pieces).OrderId;
+        expected = orderOfPieces::find(pieces, last);
         isForOthers = m_request.isNewProduct && !orderOfPieces::fits(pieces, orderId);
         if (isForOthers)
-            orderId = expected;
+            orderId = expected.OrderId;
         const bool asks = !VarnekUtiCommon::IsBitSet(program().link.Integration, 0);
-        if (!expected.isEmpty() && expected != orderId && asks) {
+        if (!expected.OrderId.isEmpty() && expected.OrderId != orderId && asks) {
             const int answer =
                 VarnekLan::ShowMessage(u"FieldChange"_s, VarnekLan::TranslateText(u"TheProdOrder"_s),
                                        VarnekLan::TranslateText(u"TheFem"_s));
             if (answer == VarnekLan::No)
-                orderId = expected;
+                orderId = expected.OrderId;
             m_prepared.cancelled = answer == VarnekLan::Cancel;
         }
     }
@@ -168,7 +174,8 @@ bool Preparation::settleOrder() {
             orderId = answer->value(0);
     }
     m_entry.orderId = m_request.isGrouper ? QString() : orderId;
-    if (!m_prepared.cancelled && !m_request.keepsOrder)
+    const bool worksHere = !expected.since.isEmpty() && expected.OrderId == m_entry.orderId;
+    if (!m_prepared.cancelled && !m_request.keepsOrder && !worksHere)
         m_prepared.cancelled = !CountsForOrder(m_place, m_entry.orderId, m_entry.stamp);
     return !m_prepared.cancelled;
 }

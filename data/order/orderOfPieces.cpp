@@ -149,8 +149,11 @@ QList<Work> workOn(const QString &orderId) {
 }
 
 Found find(const Pieces &pieces) {
-    return find(withGoodProduct(pieces), workingAt(pieces.machine, pieces.stamp),
-                lastRecord(realTime::until(pieces.machine, pieces.stamp)));
+    return find(pieces, lastRecord(realTime::until(pieces.machine, pieces.stamp)));
+}
+
+Found find(const Pieces &pieces, const Tspr &last) {
+    return find(withGoodProduct(pieces), workingAt(pieces.machine, pieces.stamp), last);
 }
 
 Found find(const Pieces &pieces, const QList<Found> &working, const Tspr &last) {

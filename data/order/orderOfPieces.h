@@ -38,6 +38,7 @@ struct Pieces {
 // it was left empty; what was corrected later says nothing about the next ones.
 // Without a record of the order only its number is known; an empty number: the pieces belong to none.
 Found find(const Pieces &pieces);
+Found find(const Pieces &pieces, const Tspr &last); // for whoever has read the machine's last record
 // The same with what has been read for many machines: the machine's last record, and what works there.
 Found find(const Pieces &pieces, const QList<Found> &working, const Tspr &last);
 

@@ -18,7 +18,8 @@ RowUnit unitOf(const QString &product, const QString &language, double equivalen
 // What went into a product or came out with it, is planned to, or belongs to each piece of it (a relation).
 struct Material : tsio {
     RowUnit unit;
-    double pieces = 1; // that the target is for; 0: it doesn't tell what one piece takes
+    double pieces = 1;        // that the target is for; 0: it doesn't tell what one piece takes
+    bool hasOwnFactor = true; // else all movements of the product at the machine have this equivalence
 
     double counted(double baseUnits) const; // as the machine counts
     double ofOnePiece() const;              // as the machine counts
@@ -36,7 +37,8 @@ QString BuildIORow(const Material &material);
 // stored. Fields without an entered value take that of the source record, unless the defaults are forced. The
 // user is told when the movement can't be sent.
 bool InsertIORecord(tsio &movement, const QString &source, bool forceDefaults,
-                    const FieldAnswers &fieldValues, QString *error = nullptr);
+                    const FieldAnswers &fieldValues, QString *error = nullptr,
+                    std::optional<double> knownEquivalence = {});
 
 // What an owner needs, after what one piece takes. A production that has made nothing yet tells the next ones
 // what one piece takes.

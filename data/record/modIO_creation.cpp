@@ -41,14 +41,15 @@ void setQuantities(const modIO::NewMovements &request, const modIO::Material &ma
 } // namespace
 
 bool modIO::InsertIORecord(tsio &movement, const QString &source, bool forceDefaults,
-                           const FieldAnswers &fieldValues, QString *error) {
+                           const FieldAnswers &fieldValues, QString *error,
+                           std::optional<double> knownEquivalence) {
     movement.FillRecord();
     double weight = 0;
-    double equivalence = 1;
+    double equivalence = knownEquivalence.value_or(1);
     // A factor among the new values counts for this quantity.
     if (!createFieldValues(movement, source, forceDefaults, fieldValues) ||
-        !modMain::GetProductWeightAndEquiv(movement.Machine(), movement.Id_Prod, movement.Id, weight,
-                                           equivalence))
+        (!knownEquivalence && !modMain::GetProductWeightAndEquiv(movement.Machine(), movement.Id_Prod,
+                                                                 movement.Id, weight, equivalence)))
         return false;
     for (double *quantity : {&movement.Qt, &movement.Target, &movement.QTPrev})
         *quantity *= movementCells::usedEquivalence(equivalence);
@@ -75,7 +76,11 @@ bool modIO::CreateIORecords(const NewMovements &request, const QList<IORecordWit
         made.Confirm = material.Confirm;
         made.Produce = material.Produce;
         setQuantities(request, material, made);
-        if (!InsertIORecord(made, material.Id, request.forceDefaults, source.FieldValues, error))
+        // Another product than the stored one has no id.
+        const bool isKnown =
+            !material.hasOwnFactor && !material.Id.isEmpty() && material.Machine() == made.Machine();
+        if (!InsertIORecord(made, material.Id, request.forceDefaults, source.FieldValues, error,
+                            isKnown ? std::optional(material.unit.equivalence) : std::nullopt))
             return false;
         if (request.arePlanned)
             return true; // and uses up nothing

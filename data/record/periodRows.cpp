@@ -2,11 +2,13 @@
 
 #include "core/common/modCommon.h"
 #include "core/db/keyRange.h"
+#include "core/localstore/VarnecPDB.h"
 #include "data/machine/Tius.h"
 #include "data/order/Prod.h"
 #include "data/people/Tspe.h"
 #include "data/people/Tste.h"
 #include "data/people/clockRecords.h"
+#include "data/people/crew.h"
 #include "data/realTime.h"
 #include "data/record/Tstu.h"
 #include "data/recordTexts.h"
@@ -88,18 +90,53 @@ private:
     QHash<QString, QList<Record>> m_records;
 };
 
+// Who worked at the moments of productions. New records have one moment: that takes one question.
+class Crews {
+public:
+    explicit Crews(const QList<Tspr> &productions) {
+        const auto isElsewhere = [&](const Tspr &production) {
+            return production.MachDate != productions.first().MachDate;
+        };
+        if (std::any_of(productions.begin(), productions.end(), isElsewhere)) {
+            m_teams = ClockIns<Tste>(productions);
+            m_persons = ClockIns<Tspe>(productions);
+        } else if (!productions.isEmpty()) {
+            m_only = crewAt(productions.first().Machine(), productions.first().DateTime());
+        }
+    }
+    Crew at(const Tspr &production) const {
+        if (m_only)
+            return *m_only;
+        const Tste team = m_teams.at(production);
+        return {team.InOut != 0 ? team.Id_Team : QString(), m_persons.at(production).OperNames};
+    }
+
+private:
+    std::optional<Crew> m_only;
+    ClockIns<Tste> m_teams{QList<Tspr>()};
+    ClockIns<Tspe> m_persons{QList<Tspr>()};
+};
+
+// By upper-case id.
+QHash<QString, Prod> productsOf(const QList<Tspr> &productions) {
+    static VarnecPDB::Kept<QHash<QString, Prod>> kept({u"Prod"_s});
+    QHash<QString, Prod> &known = kept.now();
+    QStringList missing;
+    for (const Tspr &production : productions) {
+        if (!known.contains(production.Id_Prod.toUpper()))
+            missing << production.Id_Prod;
+    }
+    missing.removeDuplicates();
+    known.insert(record::loadByIds<Prod>(missing));
+    return known;
+}
+
 // What the rows of productions name beside them.
 struct Surroundings {
-    explicit Surroundings(const QList<Tspr> &productions) : teams(productions), persons(productions) {
-        QStringList ids;
-        for (const Tspr &production : productions)
-            ids << production.Id_Prod;
-        ids.removeDuplicates();
-        products = record::loadByIds<Prod>(ids);
-    }
-    QHash<QString, Prod> products; // by upper-case id
-    ClockIns<Tste> teams;
-    ClockIns<Tspe> persons;
+    explicit Surroundings(const QList<Tspr> &productions)
+        : products(productsOf(productions)), crews(productions) {}
+    QHash<QString, Prod> products;
+    Crews crews;
 };
 
 ListedProduction listed(const Tspr &record, bool withMachine, const Surroundings &around) {
@@ -108,7 +145,7 @@ ListedProduction listed(const Tspr &record, bool withMachine, const Surroundings
     const auto product = around.products.constFind(record.Id_Prod.toUpper());
     const bool isKnown = product != around.products.cend();
     const int type = isKnown ? product->ProdType : int(modMain::NoProduct);
-    const Tste team = around.teams.at(record);
+    const Crew crew = around.crews.at(record);
     QStringList cells{
         !record.Id_Paused.isEmpty() && record.Paused == goesOn ? u">"_s : modMain::LikePattern(record.Link)};
     if (withMachine)
@@ -120,8 +157,7 @@ ListedProduction listed(const Tspr &record, bool withMachine, const Surroundings
     cells << record.PN << modCommon::FormatNumberText(record.Qt, isKnown && product->InPct != 0)
           << record.Id_Prod << (isKnown ? product->DescByLang(program().person.Lang) : QString())
           << modMain::GetProdTypeText(type).left(1) << number(record.Qa) << number(record.Qb)
-          << number(record.Qc) << (team.InOut != 0 ? team.Id_Team : QString())
-          << around.persons.at(record).OperNames << record.Id_Author
+          << number(record.Qc) << crew.team << crew.persons << record.Id_Author
           << modMain::DateWithMidnight(record.Created) << changeCells(record, &modMain::DateWithMidnight)
           << record.Id << stamp << QString::number(type) << QString::number(record.Paused) << record.Id_Paused
           << record.Id_Sync << u"0"_s;

@@ -19,9 +19,13 @@ QString modMain::GetMachineTimeUsageAt(const QString &machine, const QString &da
             *start = since;
         return timeUsage;
     };
-    Macs now;
-    if ((type == 0 || type == AnyTimeUsage) && now.GetRecordById(machine)) {
-        const bool production = type == 0;
+    const bool production = type == 0;
+    if (production || type == AnyTimeUsage) {
+        const Macs now = record::load<Macs>({.table = u"Macs"_s,
+                                             .fields = u"Id_TU,Id_TUSince,Id_TU_Prod,Id_TU_ProdSince"_s,
+                                             .where = u"Id="_s + sqlText(machine),
+                                             .limit = 1})
+                             .value(0);
         const QString &since = production ? now.Id_TU_ProdSince : now.Id_TUSince;
         if (!since.isEmpty() && dateTime >= since)
             return answer(production ? now.Id_TU_Prod : now.Id_TU, since);

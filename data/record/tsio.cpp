@@ -43,7 +43,8 @@ std::optional<modIO::Materials> countedMovements(const QString &owners) {
             (!movements.isEmpty() && movements.last().Id == next.Id))
             continue;
         next.unit.equivalence = rows->utf8(row, equivalence).toDouble();
-        if (!rows->text(row, field).isEmpty())
+        next.hasOwnFactor = !rows->text(row, field).isEmpty();
+        if (next.hasOwnFactor)
             next.unit.equivalence = modFields::withFactor(next.unit.equivalence, rows->text(row, value));
         const double pieces = rows->utf8(row, made).toDouble();
         if (pieces != 0)

@@ -185,6 +185,23 @@ TEST_F(PeriodQuestionsTest, ProductionAtAMoment) {
     EXPECT_EQ(rows(u"0930"_s, {}), u"c"_s); // before the period: the last good product
 }
 
+// A new record gets its row alone, later it is read with the others.
+TEST_F(PeriodQuestionsTest, ARowNamesTheSameCrewAloneAndAmongOthers) {
+    database().run(
+        u"INSERT INTO z9prod (Id) VALUES ('G');"
+        "INSERT INTO z9tste (Id,MachDate,Id_Team,`InOut`) VALUES ('1','M1%1','T',1),('2','M1%2','T',0);"
+        "INSERT INTO z9tspe (Id,MachDate,OperNames) VALUES ('1','M1%1','ANA'),('2','M1%2','ANA,EVA')"_s.arg(
+            stamp(u"0700"_s), stamp(u"0900"_s)));
+    addProductions({u"a M1 0600 G 5 0"_s, u"b M1 0700 G 5 0"_s, u"c M1 0900 G 3 0"_s});
+    const QList<Tspr> records = record::load<Tspr>({.table = u"TSPR"_s});
+    const QList<ListedProduction> together = modMain::listedProductions(records);
+    ASSERT_EQ(together.size(), 3);
+    EXPECT_TRUE(together[1].cells.contains(u"\tT\tANA\t"_s)) << together[1].cells.toStdString();
+    EXPECT_TRUE(together[2].cells.contains(u"\t\tANA,EVA\t"_s)) << together[2].cells.toStdString();
+    for (const ListedProduction &one : together)
+        EXPECT_EQ(modMain::listedProductions({one}).value(0).cells, one.cells);
+}
+
 TEST_F(PeriodQuestionsTest, WhatARunShouldHaveMade) {
     database().run(u"INSERT INTO z9prod (Id) VALUES ('G'),('H');"
                    "INSERT INTO z9mtp2 (Id,CycleT,CycleQ) VALUES ('M1-RUN-G-20240101000000',10,1)"_s);
