@@ -94,8 +94,7 @@ QString StationServices::command(const HttpRequest &request) {
 
 void StationServices::install(const QString &name, StartType startType) {
     const qsizetype place = names().indexOf(name);
-    const bool isElsewhere = place <= Monitor && !has(Half(place));
-    if (place < 0 || isElsewhere)
+    if (place < 0 || (place <= Monitor && !has(Half(place))))
         throw RunTimeError(RunTimeError::InvalidArgument, u"service unknown"_s);
     require(m_services.install({.name = name, .startType = startType}, {}), u"It is installed already"_s);
     keep(name, QString::number(int(startType)));
