@@ -55,13 +55,31 @@ QByteArray person(const Address &address) {
     return shown + " <" + address.address.toUtf8() + '>';
 }
 
+QList<Address> each(const Address &recipients) {
+    const QStringList addresses = recipients.address.split(u';');
+    if (addresses.size() == 1)
+        return {recipients};
+    const QStringList names = recipients.name.split(u';');
+    QList<Address> all;
+    for (const QString &address : addresses)
+        all << Address{address.trimmed(), names.value(all.size())};
+    return all;
+}
+
+QByteArray persons(const Address &recipients) {
+    QByteArrayList all;
+    for (const Address &one : each(recipients))
+        all << person(one);
+    return all.join(",\r\n ");
+}
+
 QByteArray written(const Message &message) {
     QByteArray mail = "Date: " + QDateTime::currentDateTime().toString(Qt::RFC2822Date).toLatin1() +
                       "\r\nMessage-ID: <" + QUuid::createUuid().toByteArray(QUuid::WithoutBraces) + '@' +
                       message.from.address.section(u'@', -1).toUtf8() + ">\r\nFrom: " + person(message.from) +
-                      "\r\nTo: " + person(message.to);
+                      "\r\nTo: " + persons(message.to);
     if (!message.copy.address.isEmpty())
-        mail += "\r\nCc: " + person(message.copy);
+        mail += "\r\nCc: " + persons(message.copy);
     if (!message.replyTo.isEmpty())
         mail += "\r\nReply-To: " + person({message.replyTo});
     mail += "\r\nSubject: " + encodedWords(message.subject) +
@@ -128,9 +146,13 @@ struct Unsent {
 } // namespace
 
 QString send(const Account &account, const Message &message) {
-    QStringList recipients{message.to.address};
-    if (!message.copy.address.isEmpty())
-        recipients << message.copy.address;
+    QStringList recipients;
+    for (const Address &one : each(message.to))
+        recipients << one.address;
+    if (!message.copy.address.isEmpty()) {
+        for (const Address &one : each(message.copy))
+            recipients << one.address;
+    }
     for (const QString &address : QStringList{message.from.address} + recipients) {
         if (!isAddress(address))
             return u"No valid e-mail address: \"%1\""_s.arg(oneLine(address));

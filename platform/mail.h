@@ -14,6 +14,7 @@ struct Account {
     int senderType = 0; // is kept for those who set it; all are treated alike
 };
 
+// Several recipients stand in one, parted by ";"; their names run in step.
 struct Address {
     QString address;
     QString name = {};

@@ -1,5 +1,6 @@
 #include "console/document/MailTests.h"
 
+#include "console/company/machineLists.h"
 #include "console/confValues.h"
 #include "console/document/SettingsPages.h"
 #include "console/document/frmDocument.h"
@@ -19,6 +20,13 @@ using Values = std::function<QString(const char *name)>;
 
 static mail::Address addressOf(const QString &address, const QString &name = {}) {
     return {address.trimmed(), name.trimmed()};
+}
+
+// Persons may stand there by their ids. When nobody has an address, the failure names what was entered.
+static mail::Address recipientsIn(const QString &entered, const QString &names = {}) {
+    mail::Address found = addressOf(entered, names);
+    modCentralWin::EmailFromIdAndFilterByProcess({}, found.address, found.name);
+    return found.address.isEmpty() ? addressOf(entered, names) : found;
 }
 
 static int portOf(const QString &stored) {
@@ -82,8 +90,8 @@ void MailTests::SendNotificationTestEmail(const QString &text, const QString &re
           .popLoginFirst = value("NotEmailPopLogin").toInt() != 0,
           .senderType = value("SenderType").toInt()},
          {.from = addressOf(value("NotEmailFrom"), value("NotEmailFromName")),
-          .to = addressOf(recipient),
-          .copy = addressOf(value("NotEmailCc"), value("NotEmailCcName"))},
+          .to = recipientsIn(recipient),
+          .copy = recipientsIn(value("NotEmailCc"), value("NotEmailCcName"))},
          text);
 }
 
@@ -102,8 +110,8 @@ void MailTests::SendSupervisorTestEmail(const QString &text) {
           .popLoginFirst = value("PopLogi").toInt() != 0,
           .senderType = value("SenderType").toInt()},
          {.from = addressOf(value("From"), value("FromName")),
-          .to = addressOf(value("To"), value("ToName")),
-          .copy = addressOf(value("Cc"), value("CcName"))},
+          .to = recipientsIn(value("To"), value("ToName")),
+          .copy = recipientsIn(value("Cc"), value("CcName"))},
          text);
 }
 

@@ -64,7 +64,9 @@ TEST_F(DocumentCommandsTest, ATestMailGoesOutAsTheSettingsSay) {
     store({{u"NotEmailServer"_s, u"127.0.0.1"_s},
            {u"NotEmailSMTPPort"_s, QString::number(server.port())},
            {u"NotEmailFrom"_s, u"plant@example.org"_s},
-           {u"NotEmailCc"_s, u"boss@example.org"_s}});
+           {u"NotEmailCc"_s, u"boss@example.org;ANA"_s},
+           {u"NotEmailCcName"_s, u"Boss;Ana"_s}});
+    company.run(u"REPLACE INTO z9pers (Id,Email01) VALUES ('ANA','ana@example.org')"_s);
     const auto document = openDocument();
     at<ui::TextBox>(*document, "txtNotEmailFromName").setText(u"Plant 7"_s);
     const auto test = [&](const QString &recipient, const QStringList &buttons) {
@@ -82,7 +84,9 @@ TEST_F(DocumentCommandsTest, ATestMailGoesOutAsTheSettingsSay) {
     ASSERT_EQ(server.mails().size(), 1);
     const QByteArray mail = server.mails().first();
     EXPECT_TRUE(mail.contains("From: \"Plant 7\" <plant@example.org>")) << mail.data();
-    EXPECT_TRUE(mail.contains("Cc: <boss@example.org>")) << mail.data();
+    EXPECT_TRUE(mail.contains("Cc: \"Boss\" <boss@example.org>,\r\n \"Ana\" <ana@example.org>"))
+        << mail.data();
+    EXPECT_TRUE(server.commands().contains("RCPT TO:<ana@example.org>"));
     EXPECT_TRUE(mail.contains("Testing tarsk Z9 Notifications ' eMail capabilities."));
     test(u"nobody@example.org"_s, {u"Yes"_s, u"OK"_s});
     EXPECT_TRUE(messages.last().startsWith(u"Email could not be sent, reason: "_s))
