@@ -246,9 +246,10 @@ bool frmAssignPers::SaveChanges() {
     }
     QString error;
     const bool isSaved = isOfTask() ? SaveTaskResponsibles(error) : saveCrews(error);
-    if (isSaved)
+    if (isSaved) {
         setPending(false);
-    else if (!error.isEmpty() && !wasAnswered())
+        txtFilter->setText({}); // the next one is looked for among all
+    } else if (!error.isEmpty() && !wasAnswered())
         VarnekLan::ShowMessage(u"DatabaseAway"_s);
     else if (!error.isEmpty())
         VarnekLan::ShowMessage(u"3"_s, VarnekLan::TranslateText(u"AssignPers"_s), error);

@@ -65,8 +65,11 @@ protected:
 TEST_F(AssignPersTest, PlacesPersonsOnAMachineAndTakesThemAway) {
     open({.machine = u"IM01"_s});
     ASSERT_EQ(assigned(), u"TWEBER"_s);
+    write(window, u"txtFilter"_s, u"gconti"_s);
+    ASSERT_EQ(list(u"lstPersonnel"_s).listCount(), 1);
     putIn(u"GCONTI"_s, u"50"_s);
     press(u"cmdApply"_s);
+    EXPECT_GT(list(u"lstPersonnel"_s).listCount(), 1) << "the next one is looked for among all";
     EXPECT_EQ(on(u"IM01"_s), u"GCONTI TWEBER"_s);
     EXPECT_EQ(shareOf(u"GCONTI"_s, u"IM01"_s), u"50"_s);
     EXPECT_EQ(on(u"IM02"_s), u"TWEBER"_s);
