@@ -247,7 +247,7 @@ void ActionsFile::extract(const Command &command) {
         if (entry.isDir())
             QDir().mkpath(target);
         else
-            putInPlace(entry.filePath(), target);
+            putInPlace(entry.filePath(), withoutExe(target));
     }
 }
 

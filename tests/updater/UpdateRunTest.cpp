@@ -133,7 +133,7 @@ TEST_F(UpdateRunTest, UnpacksArchivesInsideTheirFolder) {
     runProgram(u"/usr/bin/python3"_s,
                {u"-c"_s,
                 u"import sys, zipfile\nz = zipfile.ZipFile(sys.argv[1], 'w')\nz.writestr('../escaped', 'x')\n"
-                "z.writestr('data/a.txt', 'new')"_s,
+                "z.writestr('data/a.txt', 'new')\nz.writestr('tarskZ9Help.exe', 'new help')"_s,
                 server.filePath(u"data.zip"_s)});
     ASSERT_TRUE(QDir(m_programs.path()).mkdir(u"data"_s));
     put(u"data/a.txt"_s, "old");
@@ -142,6 +142,7 @@ TEST_F(UpdateRunTest, UnpacksArchivesInsideTheirFolder) {
     server.put(QLatin1String(second), "CREATE half.zip .;EXTRACT half.zip .\r\n");
     update(server);
     EXPECT_EQ(local(u"data/a.txt"_s), "new");
+    EXPECT_EQ(local(u"tarskZ9Help"_s), "new help");
     EXPECT_FALSE(QFile::exists(m_programs.path() + u"/../escaped"_s));
     EXPECT_EQ(records(), QStringList{QLatin1String(first)});
     EXPECT_EQ(QDir(m_programs.path()).entryList({u".unpacked*"_s}, QDir::AllEntries | QDir::Hidden),
