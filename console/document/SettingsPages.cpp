@@ -164,8 +164,11 @@ void SettingsPages::readServerFiles() {
             : ReadWebServerSettings(session, settings::textIn(m_document, "txtServer(11)"), php);
     m_hasWebServer = outcome.isDone;
     showWebServer(outcome);
-    if (!outcome.isDone)
+    if (!outcome.isDone) {
+        if (session.usesApi() && m_hasSupervisor) // else the same silence is told already
+            m_document.SetStatusText(outcome.message);
         return;
+    }
     m_timeZone = php.timeZone;
     m_sessionLifetime = QString::number(php.sessionLifetime);
     settings::showEntry(settings::at<ui::ComboBox>(m_document, "cmbGeneric(0)"), m_timeZone);

@@ -145,9 +145,11 @@ TEST_F(ServiceCardsTest, TheServersAnswersAreTold) {
         return R"({"status":0,"data":")" + QByteArray(value) + R"(","message":""})";
     };
     const QByteArray refusal = R"({"status":7,"data":null,"message":"not today"})";
-    say({{"POST /sessions", data("S1")}, {"action=1", data("1")}});
+    say({{"POST /sessions", data("S1")}, {"WebServerHandler", refusal}, {"action=1", data("1")}});
     frmDocument document(sessionWith(api.address()));
     document.showModeless();
+    EXPECT_TRUE(status(document).startsWith("* Could not read (7-not today) from php.ini at "_L1))
+        << status(document).toStdString();
     EXPECT_EQ(card(document, CentralService), u"Stopped, Start Service, Uninstall"_s);
 
     say({{"POST ", data("1069")}, {"action=1", data("1")}});
