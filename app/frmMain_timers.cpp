@@ -7,6 +7,7 @@
 #include "comm/VarnekCom.h"
 #include "core/common/VarnekUtiCommon.h"
 #include "core/db/EDB.h"
+#include "core/db/companyDatabase.h"
 #include "core/lang/VarnekLan.h"
 #include "core/system/PlantChanges.h"
 #include "core/system/ProgramState.h"
@@ -210,12 +211,7 @@ void frmMain::reconnect() {
     m_recoveryServer.close();
     if (edb().BolOnline())
         return;
-    const CompanyState company = program().company;
-    QString version, error;
-    int build = 0;
-    bool forceUpdate = false;
-    edb().InitializeWin(company.CurrentDBIP, company.CurrentDBPort, company.CurrentCompanyId, version, build,
-                        forceUpdate, error);
+    openCompanyDatabase(edb());
 }
 
 // A terminal with local copies gets the figures only when it asks for them.

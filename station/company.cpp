@@ -1,6 +1,7 @@
 #include "station/company.h"
 
 #include "core/db/EDB.h"
+#include "core/db/companyDatabase.h"
 #include "core/system/DatabaseSettings.h"
 #include "core/system/ProgramState.h"
 #include "platform/paths.h"
@@ -20,13 +21,7 @@ QString open(const QString &host, int port, const QString &id) {
 }
 
 QString reopen() {
-    const CompanyState &company = program().company;
-    QString version, error;
-    int build = 0;
-    bool forceUpdate = false;
-    edb().InitializeWin(company.CurrentDBIP, company.CurrentDBPort, company.CurrentCompanyId, version, build,
-                        forceUpdate, error);
-    return error;
+    return openCompanyDatabase(edb());
 }
 
 } // namespace company

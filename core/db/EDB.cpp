@@ -2,6 +2,7 @@
 
 #include "core/common/VarnekUtiCommon.h"
 #include "core/common/modCommon.h"
+#include "core/db/companyDatabase.h"
 #include "core/db/sessionParts.h"
 #include "core/db/transactionEnd.h"
 #include "core/lang/MessageWindow.h"
@@ -179,12 +180,7 @@ bool EDB::reconnect() {
             m_read.reset();
         return m_online;
     }
-    const CompanyState company = program().company;
-    QString version, error;
-    int build = 0;
-    bool forceUpdate = false;
-    InitializeWin(company.CurrentDBIP, company.CurrentDBPort, company.CurrentCompanyId, version, build,
-                  forceUpdate, error);
+    openCompanyDatabase(*this);
     return m_read != nullptr;
 }
 

@@ -1,5 +1,6 @@
 #include "core/db/Session.h"
 
+#include "core/db/companyDatabase.h"
 #include "core/localstore/VarnecPDB.h"
 #include "platform/clock.h"
 
@@ -59,12 +60,7 @@ void Session::comeBack() {
     const qint64 start = clockwork::tickCount();
     if (!m_isOpen || database.ConRead() || start < m_nextAttempt)
         return;
-    const CompanyState &wanted = program().company;
-    QString version, error;
-    int build = 0;
-    bool forceUpdate = false;
-    database.InitializeWin(wanted.CurrentDBIP, wanted.CurrentDBPort, wanted.CurrentCompanyId, version, build,
-                           forceUpdate, error);
+    openCompanyDatabase(database);
     const qint64 end = clockwork::tickCount();
     m_nextAttempt = end + 2 * (end - start); // a server that keeps silent may not hold up every turn
 }

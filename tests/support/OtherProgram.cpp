@@ -1,6 +1,7 @@
 #include "tests/support/OtherProgram.h"
 
 #include "core/db/EDB.h"
+#include "core/db/companyDatabase.h"
 #include "core/system/ProgramState.h"
 #include "platform/paths.h"
 
@@ -27,12 +28,7 @@ void shareCompany(QProcess &process, const QString &folder) {
 }
 
 void connectToCompany() {
-    const CompanyState &company = program().company;
-    QString version, error;
-    int build = 0;
-    bool forceUpdate = false;
-    edb().InitializeWin(company.CurrentDBIP, company.CurrentDBPort, company.CurrentCompanyId, version, build,
-                        forceUpdate, error);
+    const QString error = openCompanyDatabase(edb());
     if (!error.isEmpty())
         throw std::runtime_error(error.toStdString());
 }

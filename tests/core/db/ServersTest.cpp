@@ -1,5 +1,6 @@
 // The main server, the recovery server and what happens when one goes.
 #include "core/db/EDB.h"
+#include "core/db/companyDatabase.h"
 #include "core/system/ProgramState.h"
 #include "core/system/RunTimeError.h"
 #include "platform/clock.h"
@@ -17,15 +18,7 @@ protected:
         clockwork::unfreeze();
     }
 
-    static QString initialize() {
-        const CompanyState company = program().company;
-        QString version, error;
-        int build = 0;
-        bool forceUpdate = false;
-        edb().InitializeWin(company.CurrentDBIP, company.CurrentDBPort, company.CurrentCompanyId, version,
-                            build, forceUpdate, error);
-        return error;
-    }
+    static QString initialize() { return openCompanyDatabase(edb()); }
 };
 
 TEST_F(ServersTest, GoesOnWithOpenSelectionsWhenTheServerRestarts) {
