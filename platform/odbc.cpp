@@ -28,14 +28,15 @@ bool good(SQLRETURN result) {
 }
 
 // A text for the driver. It believes of each letter whose code ends with D8 to DB (Ø, Ú, 付) that another one
-// belongs to it, and therefore reads on behind the end: only nulls may stand there.
+// belongs to it, and therefore reads on behind the end: blanks stand there, which mean nothing. Nulls would
+// end its copy early, and it writes behind that one.
 class WideText {
 public:
     explicit WideText(const QString &text) : m_text(text), m_length(text.size()) {
         const auto mistaken =
             std::count_if(text.begin(), text.end(), [](QChar c) { return (c.unicode() & 0xFC) == 0xD8; });
         if (mistaken > 0)
-            m_text += QString(mistaken, QChar(0));
+            m_text += QString(mistaken, u' ');
     }
     SQLWCHAR *data() const { return reinterpret_cast<SQLWCHAR *>(const_cast<ushort *>(m_text.utf16())); }
     SQLINTEGER length() const { return SQLINTEGER(m_length); }

@@ -36,6 +36,16 @@ TEST_F(OdbcTest, EndsStatementsWhereTheyEnd) {
     }
 }
 
+// What the driver copied in vain damaged the memory behind, and a later statement ended the program.
+TEST_F(OdbcTest, SurvivesManyStatementsWithSuchLetters) {
+    for (int i = 0; i < 10'000; ++i) {
+        const QString letters = u"Ø"_s.repeated(i % 41);
+        const auto rows = connection().query(u"SELECT '%1'"_s.arg(letters));
+        ASSERT_TRUE(rows) << connection().lastError().text.toStdString();
+        ASSERT_EQ(rows->text(0, 0), letters);
+    }
+}
+
 // Long cells are fetched apart from the others: they must not end up in a neighbour's place.
 TEST_F(OdbcTest, ReadsLongCellsWholeAndInPlace) {
     const auto textOf = [](int row) {
