@@ -2,6 +2,7 @@
 #pragma once
 #include "platform/ui/ComboBox.h"
 #include "platform/ui/Form.h"
+#include "tests/support/ui/Finger.h"
 
 #include <functional>
 
