@@ -127,19 +127,12 @@ void frmTimeCons::connectControls() {
             reload();
     });
 
-    using modGUI_Uti::ConnectEntry;
-    ConnectEntry(txtCIssuesId, u"Code"_s, {});
+    connectEntry();
+    connectIssue();
     connect(txtCIssuesId, &ui::TextBox::changed, this, &frmTimeCons::showCode);
-    ConnectEntry(txtQtCons, u"Qt"_s, {.type = VarnekUtiCommon::NumberValue});
-    for (ui::TextBox *time : {txtStartTime, txtTimeFrom, txtTimeTo}) {
-        ConnectEntry(time, time == txtTimeTo ? u"ToHour"_s : u"FromHour"_s,
-                     {.type = VarnekUtiCommon::TimeWithSecondsValue});
-        connect(time, &ui::TextBox::changed, this,
-                [time] { FieldFormat::OnChange(*time, VarnekUtiCommon::TimeWithSecondsValue); });
-    }
     connect(this, &ui::Form::activated, this, &frmTimeCons::showBalloons);
     connect(this, &ui::Form::loaded, this, [this] {
-        clearIssue();
+        showCode();
         showPanel(Often);
     });
 }
@@ -171,9 +164,6 @@ bool frmTimeCons::ShowIt(const ShowRequest &request) {
     const QString former = m_type.Id;
     const bool isPage = request.ignoreHistory; // it goes on with the same
     fillTypes(opened->otherMachine && !isPage ? m_chosenType : former, !isPage);
-    clearEntry();
-    clearIssue();
-    txtStartTime->setText(VarnekUtiCommon::DateToTimeText(Regional::SafeNow()));
     showPanel(Often);
     enableCommands();
     if (request.show)
@@ -194,7 +184,8 @@ void frmTimeCons::prepareFor(const QString &id) {
 
 void frmTimeCons::fillPersons() {
     const ScopedValue filling(BolFilling, true);
-    const QString former = chosenPerson();
+    const bool isSameUser = std::exchange(m_user, program().person.Id) == program().person.Id;
+    const QString former = isSameUser ? chosenPerson() : QString(); // what is entered is booked for that one
     cmbId_Pers->clear();
     cmbId_Pers->addItem(VarnekLan::TranslateText(u"All"_s));
     cmbId_Pers->addItems(CurrentPerson().LoadId());
@@ -249,6 +240,10 @@ QString frmTimeCons::chosenPerson() const {
 
 void frmTimeCons::showPanel(Panel panel) {
     m_panel = panel;
+    m_issue.showAgain();
+    m_entry.showAgain();
+    if (!m_entry.record())
+        txtStartTime->setText(VarnekUtiCommon::DateToTimeText(Regional::SafeNow()));
     cmdEditI->setIcon(panel == IssueEntries ? IC_Move_First : IC_Move_Last);
     cmdEditC->setIcon(panel == ConsumptionEntries ? IC_Move_First : IC_Move_Last);
     const auto show = [](std::initializer_list<ui::Widget *> controls, bool isShown) {
@@ -278,7 +273,7 @@ void frmTimeCons::showPresent() {
 }
 
 void frmTimeCons::showMessages() {
-    const modCons::JudgedConsumption *entry = chosenEntry();
+    const modCons::JudgedConsumption *entry = m_entry.record();
     if (!entry) {
         VarnekLan::ShowMessage(u"SelectInGrid"_s);
         return;

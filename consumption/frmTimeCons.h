@@ -1,6 +1,7 @@
 // What a machine consumed in a shift: whether it was too much, since when and why. Left stand the issues,
 // which get their cause with one press and a choice, right the entries.
 #pragma once
+#include "core/ui/Chosen.h"
 #include "data/consumption/ConsType.h"
 #include "data/consumption/consumptionLimits.h"
 #include "data/record/consumptionChange.h"
@@ -46,17 +47,15 @@ private:
     void showEntries(const modCons::ConsAndLimits &found);
     void showIssues(const QList<tstc> &issues);
     void selectFirstOpenIssue();
-    const modCons::JudgedConsumption *chosenEntry() const;
-    const tstc *chosenIssue() const;
 
     // --- Entries (frmTimeCons_entry.cpp)
+    void connectEntry();
     void clearEntry();
     bool hasType() const;
-    bool validateEntry(); // false after telling what is wrong
-    // What was typed, or the stored moment while it looks the same.
-    QString stampIn(const ui::TextBox *box, const QString &stored) const;
-    bool isPossible(const QString &stamp); // false after telling
+    bool isQuantity(const Consumption &entry); // false after telling
+    bool isPossible(const QString &stamp);     // the same
     void insertEntry();
+    void insert(Consumption entry);
     void insertNow();
     void modifyEntry();
     void deleteEntry();
@@ -64,6 +63,7 @@ private:
 
     // --- Issues (frmTimeCons_issues.cpp)
     enum Use { FillEntry, InsertNow, ChangeSelected };
+    void connectIssue();
     void clearIssue();
     void showCode();
     QString acceptedCode() const; // empty: what stands there is none
@@ -71,9 +71,9 @@ private:
     bool offerCodes(const QString &group, int level);
     void justify();
     void startIssue();
-    void insertIssue(const QString &code, const QString &start, const QString &end);
-    void changeIssue(const tstc &issue, tstc now);
-    bool takeIssueEntries(tstc &issue); // false after telling what is wrong
+    void insertIssue(tstc issue);
+    void changeIssue(tstc issue, tstc now);
+    bool takeIssue(tstc &issue); // false after telling what is wrong
     void insertTypedIssue();
     void modifyIssue();
     void deleteIssue();
@@ -110,7 +110,10 @@ private:
     Panel m_panel = Often;
     ConsType m_type;
     QString m_chosenType;                        // by the person; an issue or a record may show another one
+    QString m_user;                              // who has chosen the person
     QString m_wantedType;                        // of the record that is opened next
     QList<modCons::JudgedConsumption> m_entries; // as the rows show them
     QList<tstc> m_issues;
+    Chosen<modCons::JudgedConsumption> m_entry;
+    Chosen<tstc> m_issue;
 };

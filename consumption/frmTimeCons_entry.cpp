@@ -14,9 +14,19 @@
 using namespace Qt::StringLiterals;
 using namespace VarnekUtiCommon;
 
+void frmTimeCons::connectEntry() {
+    m_entry.entries
+        .moment(txtStartTime, &Consumption::MachDate, "FromHour",
+                [this](const QString &time, const Consumption &entry) {
+                    return StrId_Process + stampOfTime(time, entry.GetDate());
+                },
+                {.mandatory = true})
+        .number(txtQtCons, &Consumption::Cons, "Qt", {.mandatory = true});
+}
+
 void frmTimeCons::clearEntry() {
-    txtStartTime->setText({});
-    txtQtCons->setText({});
+    m_entry.clear();
+    mshCons->setRow(0);
 }
 
 // False after telling the person how it ended, other than well.
@@ -42,32 +52,12 @@ bool frmTimeCons::hasType() const {
     return false;
 }
 
-bool frmTimeCons::validateEntry() {
-    const auto refuse = [](ui::Widget *entry, const QString &message) {
-        modGUI_Uti::SafeSetFocus(entry);
-        VarnekLan::ShowMessage(message);
-        return false;
-    };
-    const auto refuseValue = [](ui::Widget *entry, int type) {
-        modGUI_Uti::SafeSetFocus(entry);
-        modMain::GetValueTypeText(type);
-        return false;
-    };
-    if (!hasType())
-        return false;
-    if (!IsValidValue(txtStartTime->text().trimmed(), TimeWithSecondsValue))
-        return refuseValue(txtStartTime, TimeWithSecondsValue);
-    if (txtQtCons->text().trimmed().isEmpty())
-        return refuse(txtQtCons, u"NOTEMPTY"_s);
-    if (!IsValidValue(txtQtCons->text(), NumberValue))
-        return refuseValue(txtQtCons, NumberValue);
-    return Regional::CSafeDbl(txtQtCons->text()) >= 0 || refuse(txtQtCons, u"NumberGreatherThan0"_s);
-}
-
-QString frmTimeCons::stampIn(const ui::TextBox *box, const QString &stored) const {
-    const QString typed = box->text().trimmed();
-    const bool isAsShown = typed == (stored.isEmpty() ? QString() : StampToTimeText(stored));
-    return isAsShown ? stored : typed.isEmpty() ? QString() : stampOfTime(typed, stored);
+bool frmTimeCons::isQuantity(const Consumption &entry) {
+    if (entry.Cons >= 0)
+        return true;
+    modGUI_Uti::SafeSetFocus(txtQtCons);
+    VarnekLan::ShowMessage(u"NumberGreatherThan0"_s);
+    return false;
 }
 
 // Within the shown period, and not still to come: nobody would see it there.
@@ -82,18 +72,17 @@ bool frmTimeCons::isPossible(const QString &stamp) {
 }
 
 void frmTimeCons::insertEntry() {
-    if (!validateEntry())
+    modCons::JudgedConsumption entry;
+    if (hasType() && m_entry.entries.take(entry))
+        insert(entry);
+}
+
+void frmTimeCons::insert(Consumption entry) {
+    if (!isQuantity(entry) || !isPossible(entry.GetDate()))
         return;
-    const QString stamp = stampIn(txtStartTime, {});
-    if (!isPossible(stamp))
-        return;
-    const bool isStored =
-        tell(consumptionChange::insert({.MachDate = StrId_Process + stamp,
-                                        .Cons = float(Regional::CSafeDbl(txtQtCons->text())),
-                                        .Id_CoTy = m_type.Id,
-                                        .Id_Pers = chosenPerson()},
-                                       StrDateTime),
-             u"ImputCons"_s);
+    entry.Id_CoTy = m_type.Id;
+    entry.Id_Pers = chosenPerson();
+    const bool isStored = tell(consumptionChange::insert(entry, StrDateTime), u"ImputCons"_s);
     reload();
     if (isStored)
         clearEntry();
@@ -105,56 +94,43 @@ void frmTimeCons::insertNow() {
     if (!hasType())
         return;
     cmdIns1Cons->setEnabled(false);
-    txtStartTime->setText(DateToTimeText(Regional::SafeNow()));
     QString prompt = VarnekLan::TranslateText(u"Qt"_s);
     if (!m_type.Id_Unit.isEmpty())
         prompt += u" ("_s + m_type.Id_Unit + u')';
     const EntryAnswer answer = the<frmEnterNumber>().InputForm(
         {.prompt = prompt + u':', .title = prompt, .type = NumberValue, .proposal = u"0"_s});
-    if (!answer.cancelled) {
-        txtQtCons->setText(answer.text);
-        insertEntry();
-    }
+    if (!answer.cancelled)
+        insert({.MachDate = StrId_Process + GetNowStamp(), .Cons = float(Regional::CSafeDbl(answer.text))});
     cmdIns1Cons->setEnabled(true);
 }
 
 void frmTimeCons::modifyEntry() {
-    const modCons::JudgedConsumption *chosen = chosenEntry();
-    if (!chosen) {
+    if (!m_entry.record()) {
         VarnekLan::ShowMessage(u"SelectInGrid"_s);
         return;
     }
-    if (!validateEntry())
+    const modCons::JudgedConsumption former = *m_entry.record(); // questions let events run
+    modCons::JudgedConsumption now = former;
+    if (!m_entry.entries.take(now) || !isQuantity(now))
         return;
-    const Consumption former = *chosen; // questions let events run
-    const QString before = former.GetDate();
-    const QString stamp = chosen->IsPrevious ? before : stampIn(txtStartTime, before);
-    if ((chosen->IsPrevious || stamp != before) && !isPossible(stamp))
+    if (former.IsPrevious ? !isPossible(former.GetDate())
+                          : now.MachDate != former.MachDate && !isPossible(now.GetDate()))
         return;
-    Consumption now = former;
-    now.MachDate = StrId_Process + stamp;
-    if (txtQtCons->text() != modCommon::FormatNumberText(former.Cons)) // else it is only rounded
-        now.Cons = float(Regional::CSafeDbl(txtQtCons->text()));
-    if (!chosenPerson().isEmpty())
-        now.Id_Pers = chosenPerson();
     CheckIn checkIn;
     if (!checkIn.ask(StrId_Process) || !checkIn.apply())
         return;
-    const bool isStored = tell(consumptionChange::change(former, now, StrDateTime), u"ImputCons"_s);
+    tell(consumptionChange::change(former, now, StrDateTime), u"ImputCons"_s);
     reload();
-    if (isStored)
-        clearEntry();
 }
 
 void frmTimeCons::deleteEntry() {
-    const modCons::JudgedConsumption *chosen = chosenEntry();
-    if (!chosen) {
+    if (!m_entry.record()) {
         VarnekLan::ShowMessage(u"SelectInGrid"_s);
         return;
     }
-    if (chosen->IsPrevious && !isPossible(chosen->GetDate()))
+    const modCons::JudgedConsumption entry = *m_entry.record();
+    if (entry.IsPrevious && !isPossible(entry.GetDate()))
         return;
-    if (tell(consumptionChange::remove(*chosen, StrDateTime), u"ImputCons"_s))
-        clearEntry();
+    tell(consumptionChange::remove(entry, StrDateTime), u"ImputCons"_s);
     reload();
 }

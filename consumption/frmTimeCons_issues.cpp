@@ -26,10 +26,21 @@ bool isReserved(const QString &code) {
 
 // --- The code
 
+void frmTimeCons::connectIssue() {
+    m_issue.entries.text(txtCIssuesId, &tstc::Id_ComI, "Code")
+        .moment(txtTimeFrom, &tstc::MachDate, "FromHour",
+                [this](const QString &time, const tstc &issue) {
+                    return StrId_Process + stampOfTime(time, StampOf(issue.MachDate));
+                },
+                {.mandatory = true})
+        .moment(txtTimeTo, &tstc::EndTime, "ToHour", [this](const QString &time, const tstc &issue) {
+            return endOfTime(time, StampOf(issue.MachDate), issue.EndTime);
+        });
+}
+
 void frmTimeCons::clearIssue() {
-    for (ui::TextBox *box : {txtCIssuesId, txtTimeFrom, txtTimeTo})
-        box->setText({});
-    showCode();
+    m_issue.clear();
+    mshCIssues->setRow(0);
 }
 
 QString frmTimeCons::acceptedCode() const {
@@ -61,11 +72,11 @@ void frmTimeCons::chooseCode(Use use) {
         if (use == FillEntry)
             txtCIssuesId->setText(code);
         else if (use == InsertNow)
-            insertIssue(code, GetNowStamp(), {});
-        else if (const tstc *issue = chosenIssue()) {
-            tstc now = *issue;
+            insertIssue({.MachDate = StrId_Process + GetNowStamp(), .Id_ComI = code});
+        else if (m_issue.record()) {
+            tstc now = *m_issue.record();
             now.Id_ComI = code;
-            changeIssue(tstc(*issue), now);
+            changeIssue(*m_issue.record(), now);
         }
     };
     the<frmSelect>().ClearHistory();
@@ -80,12 +91,23 @@ void frmTimeCons::chooseCode(Use use) {
         {.option = use, .machine = StrId_Process, .takeOnlyOne = true});
 }
 
-// Those of one level that are for the machine: below the group, or at the top. False: there are none.
+// Those of one level that are for the machine, or lead to one that is: below the group, or at the top. False:
+// there are none.
 bool frmTimeCons::offerCodes(const QString &group, int level) {
     const QList<ConsIssueCodeRow> codes = ModConsData::ConsIssueCodes();
     QSet<QString> applicable;
     for (const ConsIssueCodeRow &code : ModConsData::ConsIssueCodesOf(StrId_Process))
         applicable.insert(code.Id);
+    const auto isUseful = [&](QList<ConsIssueCodeRow>::const_iterator code) {
+        const int codeLevel = code->Level;
+        if (code->iType != ConsIssueCodeRow::Title)
+            return applicable.contains(code->Id);
+        while (++code != codes.end() && code->Level > codeLevel) {
+            if (code->iType != ConsIssueCodeRow::Title && applicable.contains(code->Id))
+                return true;
+        }
+        return false;
+    };
     auto code = codes.begin();
     if (!group.isEmpty()) {
         code = std::ranges::find(codes, group, &ConsIssueCodeRow::Id);
@@ -95,7 +117,7 @@ bool frmTimeCons::offerCodes(const QString &group, int level) {
     }
     bool isAny = false;
     for (; code != codes.end() && code->Level >= level; ++code) {
-        if (code->Level != level || !applicable.contains(code->Id))
+        if (code->Level != level || !isUseful(code))
             continue;
         frmSelect::Choice choice{.id = code->Id,
                                  .description = code->Desc,
@@ -103,11 +125,9 @@ bool frmTimeCons::offerCodes(const QString &group, int level) {
         if (code->iType == ConsIssueCodeRow::Title) {
             QStringList behind;
             for (auto next = std::next(code); next != codes.end() && next->Level > level; ++next) {
-                if (next->Level == level + 1 && applicable.contains(next->Id))
+                if (next->Level == level + 1 && isUseful(next))
                     behind << next->Desc;
             }
-            if (behind.isEmpty()) // it would lead nowhere
-                continue;
             choice.colorRole = modCommon::WHITE;
             choice.detail = behind.join(u" · "_s);
         }
@@ -122,7 +142,7 @@ bool frmTimeCons::offerCodes(const QString &group, int level) {
 // --- Changes
 
 void frmTimeCons::justify() {
-    if (chosenIssue())
+    if (m_issue.record())
         chooseCode(ChangeSelected);
     else
         VarnekLan::ShowMessage(u"SelectInGrid"_s);
@@ -134,102 +154,81 @@ void frmTimeCons::startIssue() {
         chooseCode(InsertNow);
 }
 
-void frmTimeCons::insertIssue(const QString &code, const QString &start, const QString &end) {
+void frmTimeCons::insertIssue(tstc issue) {
     const ui::WaitCursor wait(this);
-    const bool isStored =
-        tell(consumptionChange::insert(
-                 {.MachDate = StrId_Process + start, .Id_CoTy = m_type.Id, .Id_ComI = code, .EndTime = end}),
-             u"ImputCons"_s);
+    issue.Id_CoTy = m_type.Id;
+    const bool isStored = tell(consumptionChange::insert(issue), u"ImputCons"_s);
     reload();
     if (isStored)
         clearIssue();
 }
 
-void frmTimeCons::changeIssue(const tstc &issue, tstc now) {
+void frmTimeCons::changeIssue(tstc issue, tstc now) {
     const ui::WaitCursor wait(this);
     if (record::isSame(issue, now))
         return;
     tell(consumptionChange::change(issue, std::move(now)), u"ImputTSTC"_s);
     reload();
-    if (chosenIssue())
-        reasonPressed(mshCIssues->row()); // the entries show what it has become
 }
 
 // The issue comes as it is stored, or empty.
-bool frmTimeCons::takeIssueEntries(tstc &issue) {
+bool frmTimeCons::takeIssue(tstc &issue) {
     const QString code = acceptedCode();
     if (code.isEmpty()) {
         modGUI_Uti::SafeSetFocus(txtCIssuesId);
         VarnekLan::ShowMessage(u"NOTEMPTY"_s);
         return false;
     }
-    for (ui::TextBox *time : {txtTimeFrom, txtTimeTo}) {
-        const bool mayBeEmpty = time == txtTimeTo;
-        if ((mayBeEmpty && time->text().trimmed().isEmpty()) ||
-            IsValidValue(time->text().trimmed(), TimeWithSecondsValue))
-            continue;
-        modGUI_Uti::SafeSetFocus(time);
-        modMain::GetValueTypeText(TimeWithSecondsValue);
+    const tstc stored = issue;
+    if (!m_issue.entries.take(issue))
         return false;
-    }
-    const QString storedStart = StampOf(issue.MachDate);
-    const QString start = stampIn(txtTimeFrom, storedStart);
-    const QString typedEnd = stampIn(txtTimeTo, issue.EndTime);
-    const QString end =
-        typedEnd == issue.EndTime ? typedEnd : endOfTime(txtTimeTo->text(), start, issue.EndTime);
-    // What stays as it was may lie outside the period.
-    const bool startStays = start == storedStart;
-    const bool endStays = end == issue.EndTime;
-    if ((!startStays && !isPossible(start)) || (!endStays && !end.isEmpty() && !isPossible(end)))
-        return false;
-    if (!end.isEmpty() && start > end) {
-        modGUI_Uti::SafeSetFocus(txtTimeTo);
-        VarnekLan::ShowMessage(u"GreaterEnd"_s);
-        return false;
-    }
-    issue.MachDate = StrId_Process + start;
-    issue.EndTime = end;
     issue.Id_ComI = code;
-    return true;
+    // What stays as it was may lie outside the period.
+    const QString start = StampOf(issue.MachDate);
+    const QString &end = issue.EndTime;
+    if ((issue.MachDate != stored.MachDate && !isPossible(start)) ||
+        (end != stored.EndTime && !end.isEmpty() && !isPossible(end)))
+        return false;
+    if (end.isEmpty() || start <= end)
+        return true;
+    modGUI_Uti::SafeSetFocus(txtTimeTo);
+    VarnekLan::ShowMessage(u"GreaterEnd"_s);
+    return false;
 }
 
 void frmTimeCons::insertTypedIssue() {
     tstc issue;
-    if (hasType() && takeIssueEntries(issue))
-        insertIssue(issue.Id_ComI, StampOf(issue.MachDate), issue.EndTime);
+    if (hasType() && takeIssue(issue))
+        insertIssue(issue);
 }
 
 void frmTimeCons::modifyIssue() {
-    const tstc *chosen = chosenIssue();
-    if (!chosen) {
+    if (!m_issue.record()) {
         VarnekLan::ShowMessage(u"SelectInGrid"_s);
         return;
     }
-    const tstc issue = *chosen;
+    const tstc issue = *m_issue.record(); // questions let events run
     tstc now = issue;
-    if (takeIssueEntries(now))
+    if (takeIssue(now))
         changeIssue(issue, now);
 }
 
 void frmTimeCons::deleteIssue() {
-    const tstc *issue = chosenIssue();
-    if (!issue) {
+    if (!m_issue.record()) {
         VarnekLan::ShowMessage(u"SelectInGrid"_s);
         return;
     }
-    if (tell(consumptionChange::remove(*issue, std::min(StrDateTime, StampOf(issue->MachDate))),
-             u"ImputTSTC"_s))
-        clearIssue();
+    const tstc issue = *m_issue.record();
+    tell(consumptionChange::remove(issue, std::min(StrDateTime, StampOf(issue.MachDate))), u"ImputTSTC"_s);
     reload();
 }
 
 void frmTimeCons::divideIssue() {
-    const tstc *chosen = chosenIssue();
-    if (!chosen) {
+    if (!m_issue.record()) {
         VarnekLan::ShowMessage(u"SelectInGrid"_s);
         return;
     }
-    const tstc issue = *chosen;
+    const tstc issue = *m_issue.record();
     cmdDivide->setEnabled(false);
     const std::optional<QString> at = askDivision(StampOf(issue.MachDate), issue.EndTime, shaSelect);
     cmdDivide->setEnabled(true);

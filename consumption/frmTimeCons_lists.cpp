@@ -43,7 +43,15 @@ QString rateText(const JudgedConsumption &entry) {
 
 // The whole window shows one type.
 constexpr int linkColumn = 0;
-enum EntryColumn { DateColumn = 3, QuantityColumn = 5, RateColumn = 7 };
+enum EntryColumn {
+    DateColumn = 3,
+    QuantityColumn = 5,
+    MinColumn,
+    RateColumn,
+    MaxColumn,
+    FirstTargetColumn,
+    SecondTargetColumn
+};
 const RecordColumns<JudgedConsumption> &entryColumns() {
     const auto limit = [](float ConsLimits::*member) {
         return [member](const JudgedConsumption &entry) {
@@ -131,16 +139,6 @@ void select(ui::FlexGrid *grid, int row) {
 
 } // namespace
 
-const JudgedConsumption *frmTimeCons::chosenEntry() const {
-    const int row = mshCons->row();
-    return row > 0 && row <= m_entries.size() ? &m_entries[row - 1] : nullptr;
-}
-
-const tstc *frmTimeCons::chosenIssue() const {
-    const int row = mshCIssues->row();
-    return row > 0 && row <= m_issues.size() ? &m_issues[row - 1] : nullptr;
-}
-
 // --- Reading
 
 void frmTimeCons::setUpLists() {
@@ -152,13 +150,13 @@ void frmTimeCons::emptyList() {
     RecordingWindow::emptyList();
     m_entries.clear();
     m_issues.clear();
+    m_entry.clear();
+    m_issue.clear();
 }
 
 // What is chosen stays so, as long as it is there.
 void frmTimeCons::reload() {
     const ui::WaitCursor wait(this);
-    const QString entry = chosenEntry() ? chosenEntry()->Id : QString();
-    const QString issue = chosenIssue() ? chosenIssue()->Id : QString();
     if (m_type.Id.isEmpty()) // the server may have been away
         fillTypes(m_chosenType);
     try {
@@ -176,19 +174,24 @@ void frmTimeCons::reload() {
         hasRead({}); // tells it, and marks the lists as old
         return;
     }
-    select(mshCons, rowOf(m_entries, entry));
-    select(mshCIssues, rowOf(m_issues, issue));
+    m_entry.follow(m_entries);
+    m_issue.follow(m_issues);
+    select(mshCons, rowOf(m_entries, m_entry.id()));
+    select(mshCIssues, rowOf(m_issues, m_issue.id()));
 }
 
 void frmTimeCons::showEntries(const modCons::ConsAndLimits &found) {
     const ui::RedrawOff quiet(*mshCons);
     m_entries = found.records;
+    VarnekUti::LeaveLast(m_entries, mshCons);
     entryColumns().setUp(mshCons);
     resetTitles(mshCons);
     if (!found.unit.isEmpty()) {
         mshCons->setCellText(0, QuantityColumn, found.unit);
         mshCons->setCellText(0, RateColumn, found.unit + found.perUnit());
     }
+    for (const int column : {MinColumn, MaxColumn, FirstTargetColumn, SecondTargetColumn})
+        mshCons->setCellText(0, column, mshCons->cellText(0, column) + found.perUnit());
     entryColumns().show(m_entries, mshCons);
     QList<int> colors;
     for (const JudgedConsumption &entry : std::as_const(m_entries))
@@ -203,6 +206,7 @@ void frmTimeCons::showEntries(const modCons::ConsAndLimits &found) {
 void frmTimeCons::showIssues(const QList<tstc> &issues) {
     const ui::RedrawOff quiet(*mshCIssues);
     m_issues = issues;
+    VarnekUti::LeaveLast(m_issues, mshCIssues);
     resetTitles(mshCIssues);
     issueColumns().show(m_issues, mshCIssues);
     QList<int> colors;
@@ -247,22 +251,14 @@ void frmTimeCons::selectFirstOpenIssue() {
     reasonPressed(mshCIssues->row());
 }
 
-void frmTimeCons::rowPressed(int, int, int) {
+void frmTimeCons::rowPressed(int row, int, int) {
     VarnekUti::KeepGridRowInView(mshCons);
-    const JudgedConsumption *entry = chosenEntry();
-    if (!entry)
-        return;
-    txtStartTime->setText(VarnekUtiCommon::StampToTimeText(entry->GetDate()));
-    txtQtCons->setText(modCommon::FormatNumberText(entry->Cons));
+    if (row <= m_entries.size())
+        m_entry.choose(m_entries[row - 1]);
 }
 
-void frmTimeCons::reasonPressed(int) {
+void frmTimeCons::reasonPressed(int row) {
     VarnekUti::KeepGridRowInView(mshCIssues);
-    const tstc *issue = chosenIssue();
-    if (!issue)
-        return;
-    txtCIssuesId->setText(issue->Id_ComI);
-    txtTimeFrom->setText(VarnekUtiCommon::StampToTimeText(VarnekUtiCommon::StampOf(issue->MachDate)));
-    txtTimeTo->setText(issue->EndTime.isEmpty() ? QString()
-                                                : VarnekUtiCommon::StampToTimeText(issue->EndTime));
+    if (row <= m_issues.size())
+        m_issue.choose(m_issues[row - 1]);
 }

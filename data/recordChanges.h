@@ -2,6 +2,7 @@
 #pragma once
 #include "comm/VarnekCom.h"
 #include "core/db/Record.h"
+#include "core/db/requireAnswer.h"
 
 namespace record {
 
@@ -46,6 +47,29 @@ void keepChangesOfOthers(Target &now, const Target &former, const T &present) {
         if (now.*column.member == former.*column.member)
             now.*column.member = present.*column.member;
     });
+}
+
+// Two states of a row between which no person has changed anything: what programs note by themselves (reports
+// to the ERP system, links of messages) doesn't count.
+template <typename T>
+bool isSameToPeople(const T &one, const T &other) {
+    static const QByteArrayList ofPrograms{"Id_Sync", "QTPrev", "Link", "Notified", "IFlag", "IDateTime"};
+    bool isSame = true;
+    record::forEachColumn<T>([&](const auto &column) {
+        isSame = isSame && (one.*column.member == other.*column.member || ofPrograms.contains(column.name));
+    });
+    return isSame;
+}
+
+// In a transaction that changes what a person has read: the row as it is now, which nobody else changes until
+// the end. Nothing when somebody has changed or deleted it since. Throws when there was no answer.
+template <typename T>
+std::optional<T> holdAsRead(const T &read) {
+    const auto rows = answerTo(QStringLiteral("SELECT * FROM z9%1 WHERE Id=%2 FOR UPDATE")
+                                   .arg(tableOf(read).toLower(), sqlText(read.Id)));
+    T stored;
+    const bool isThere = rows->rowCount() > 0 && readRow(*rows, 0, positions<T>(*rows), stored);
+    return isThere && isSameToPeople(stored, read) ? std::optional(stored) : std::nullopt;
 }
 
 inline bool sendRemoval(const QString &table, const QString &id, QString *error = nullptr) {

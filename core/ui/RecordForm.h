@@ -142,6 +142,26 @@ public:
                 record.*member = digits.isEmpty() ? QString() : digits.rightJustified(4, u'0');
             });
     }
+    // A moment that people read and type as a time of day. Which one they mean near that of the record, and
+    // how it is stored, `momentOf` says; the members bound before have their new values there already.
+    template <typename Base>
+    RecordForm &moment(ui::TextBox *box, QString Base::*member, const char *name,
+                       const std::function<QString(const QString &time, const Record &record)> &momentOf,
+                       EntryRule rule = {}) {
+        rule.type = VarnekUtiCommon::TimeWithSecondsValue;
+        addBox(box, name, rule);
+        return bind(
+            [=](const Record &record) {
+                const QString &stored = record.*member;
+                return QVariant(stored.isEmpty()
+                                    ? QString()
+                                    : VarnekUtiCommon::StampToTimeText(VarnekUtiCommon::StampOf(stored)));
+            },
+            [=](Record &record, const QVariant &value) {
+                const QString time = value.toString();
+                record.*member = time.isEmpty() ? QString() : momentOf(time, record);
+            });
+    }
     // The position in the list, counted from `first`, is the value.
     template <typename Base, typename Number>
     RecordForm &choice(ui::ComboBox *box, Number Base::*member, int first = 0) {
@@ -200,6 +220,14 @@ public:
     void show(const Record &record) const {
         for (qsizetype i = 0; i < m_bindings.size(); ++i)
             setValue(i, m_bindings[i].read(record));
+    }
+    // The record was read again: entries whose value is another one now show it, the others stay as typed.
+    void follow(const Record &former, const Record &now) const {
+        for (qsizetype i = 0; i < m_bindings.size(); ++i) {
+            const QVariant value = m_bindings[i].read(now);
+            if (value != m_bindings[i].read(former))
+                setValue(i, value);
+        }
     }
     // False, and the record stays as it is, when an entry is wrong.
     bool take(Record &record) const {

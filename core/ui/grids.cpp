@@ -19,12 +19,6 @@ int firstDataRow(const ui::GridBase *grid) {
     return qobject_cast<const ui::FlexGrid *>(grid) ? 1 : 0;
 }
 
-int mostRows(const ui::GridBase *grid) {
-    if (qobject_cast<const ui::FlexGrid *>(grid))
-        return 32767;
-    return qobject_cast<const ui::DrawGrid *>(grid) ? 1600 : 2900;
-}
-
 // What a cell needs beside its text.
 int marginsOf(const ui::GridBase *grid) {
     return 2 * grid->cellMargin();
@@ -137,10 +131,6 @@ void fixCaptionRow(ui::GridBase *grid) {
         flex->setFixedRows(1);
 }
 
-void tellLimit(const ui::GridBase *grid) {
-    VarnekLan::ShowMessage(u"Max_Rec"_s, QString::number(mostRows(grid)));
-}
-
 // Does the new row go before this one?
 bool comesBefore(const NewRow &row, const QString &other) {
     return (row.sortKind == SortTexts && other >= row.sortValue) ||
@@ -148,6 +138,16 @@ bool comesBefore(const NewRow &row, const QString &other) {
 }
 
 } // namespace
+
+int MostRows(const ui::GridBase *grid) {
+    if (qobject_cast<const ui::FlexGrid *>(grid))
+        return 32767;
+    return qobject_cast<const ui::DrawGrid *>(grid) ? 1600 : 2900;
+}
+
+void TellLimit(const ui::GridBase *grid) {
+    VarnekLan::ShowMessage(u"Max_Rec"_s, QString::number(MostRows(grid)));
+}
 
 void SetupGridHeaderRow(ui::FlexGrid *grid, const QString &columns, const QString &captions) {
     SetupGridColumns(grid, columns, captions);
@@ -198,11 +198,11 @@ void AutoFitTitledGridColumns(ui::ListGrid *grid, ui::TitleGrid *titles, const Q
 }
 
 void FillGridFromRows(const QStringList &rows, ui::GridBase *grid) {
-    const int most = mostRows(grid);
+    const int most = MostRows(grid);
     grid->addItems(rows.size() > most ? rows.first(most) : rows);
     fixCaptionRow(grid);
     if (rows.size() > most)
-        tellLimit(grid);
+        TellLimit(grid);
 }
 
 // Events go on meanwhile and may change the caller's list, so the rows come as a copy.
@@ -215,7 +215,7 @@ void FillGridFromRowsWithProgress(ui::Form *form, const QStringList rows, ui::Fl
     const QPointer<ui::Form> window(form);
     const QPointer<ui::FlexGrid> target(grid);
     const QPointer<QWidget> focus(form->focusWidget()); // a disabled form loses it
-    const qsizetype count = std::min<qsizetype>(rows.size(), mostRows(grid));
+    const qsizetype count = std::min<qsizetype>(rows.size(), MostRows(grid));
     {
         Progress progress;
         const ui::RedrawOff quiet(*grid);
@@ -237,7 +237,7 @@ void FillGridFromRowsWithProgress(ui::Form *form, const QStringList rows, ui::Fl
         focus->setFocus();
     fixCaptionRow(target);
     if (rows.size() > count)
-        tellLimit(target);
+        TellLimit(target);
 }
 
 bool RowsMatchOnColumns(const QStringList &cellsA, const QStringList &cellsB, const QList<int> &columns) {

@@ -33,6 +33,18 @@ void AutoFitTitledGridColumns(ui::ListGrid *grid, ui::TitleGrid *titles, const Q
 // Adds the rows, up to the most that this kind of grid takes; the user is told when there are more.
 void FillGridFromRows(const QStringList &rows, ui::GridBase *grid);
 inline constexpr auto &FillListFromArray = FillGridFromRows; // the established name for list grids
+// For lists whose newest records stand last: of more than the grid takes the first ones go, and the user is
+// told.
+void TellLimit(const ui::GridBase *grid);
+int MostRows(const ui::GridBase *grid);
+template <typename Record>
+void LeaveLast(QList<Record> &records, const ui::GridBase *grid) {
+    const int most = MostRows(grid);
+    if (records.size() <= most)
+        return;
+    records = records.last(most);
+    TellLimit(grid);
+}
 // The same with the form disabled and its progress shown.
 void FillGridFromRowsWithProgress(ui::Form *form, QStringList rows, ui::FlexGrid *grid);
 // No rows may also mean that the database did not answer: true, and the user was told. Right after reading.

@@ -46,10 +46,7 @@ Outcome store(PlantChanges::Kind kind, const QString &machine, const QString &si
 
 template <typename Record>
 bool isAsRead(const Record &read, Outcome &outcome) {
-    Record stored;
-    const bool isThere = record::loadById(read.Id, stored);
-    requireAnswer();
-    outcome.isChangedElsewhere = !isThere || !record::isSame(stored, read);
+    outcome.isChangedElsewhere = !record::holdAsRead(read);
     return !outcome.isChangedElsewhere;
 }
 

@@ -83,7 +83,8 @@ TEST_F(ConsumptionWindowTest, AQuantityIsBookedWithinTheShift) {
         write(u"txtQtCons"_s, QString::fromUtf16(one.quantity));
         press(u"cmdInsert"_s);
         ASSERT_EQ(told.size(), 1) << QString::fromUtf16(one.message).toStdString();
-        EXPECT_EQ(told[0].left(12), text(QString::fromUtf16(one.message)).left(12));
+        EXPECT_TRUE(told[0].contains(text(QString::fromUtf16(one.message)).left(12)))
+            << told[0].toStdString();
     }
     EXPECT_EQ(rows(u"SELECT COUNT(*) FROM z9tsco"_s), u"1"_s);
 }
@@ -123,6 +124,48 @@ TEST_F(ConsumptionWindowTest, ACorrectionLeavesTheRest) {
     choose(u"mshCons"_s, 2);
     press(u"cmdDelete"_s);
     EXPECT_EQ(entries(), u"20240505233010 3 TWEBER"_s);
+}
+
+// The entries follow the list: what others have corrected is never written back.
+TEST_F(ConsumptionWindowTest, OnlyWhatIsTypedIsWritten) {
+    add(stamp(u"093015"_s), 10);
+    database().run(u"INSERT INTO z9tstc (Id,MachDate,Id_CoTy,Id_ComI,EndTime,Secs) VALUES "
+                   "('I1','IM03%1','POWER','FAI','%2',3600)"_s.arg(stamp(u"080000"_s), stamp(u"090000"_s)));
+    ASSERT_TRUE(window.ShowIt({.machine = u"IM03"_s}));
+    press(u"cmdEditC"_s);
+    choose(u"mshCons"_s, 1);
+    database().run(u"UPDATE z9tsco SET Cons=200,Modified='20240506115500',Link='*Regi1' WHERE Id='C1'"_s);
+    write(u"txtStartTime"_s, u"09:31:00"_s);
+    press(u"cmdModify"_s);
+    EXPECT_EQ(told, QStringList(text(u"ChangedElsewhere"_s)));
+    EXPECT_EQ(control<ui::TextBox>(u"txtQtCons"_s).text(), u"200"_s);
+    press(u"cmdModify"_s);
+    EXPECT_EQ(entries(), u"20240506093100 200 TWEBER"_s);
+
+    // A program's note is no change.
+    database().run(u"UPDATE z9tsco SET Link='*Regi2' WHERE Id='C1'"_s);
+    write(u"txtQtCons"_s, u"0,0004"_s);
+    press(u"cmdModify"_s);
+    EXPECT_EQ(told.size(), 1);
+    EXPECT_EQ(entries(), u"20240506093100 0.0004 TWEBER"_s);
+
+    willType({u"08:30:00"_s});
+    press(u"cmdEditC"_s);
+    press(u"cmdDivide"_s);
+    press(u"cmdEditI"_s);
+    write(u"txtCIssuesId"_s, u"LEAK"_s);
+    press(u"cmdModify"_s);
+    EXPECT_EQ(issues(), u"080000 LEAK 083000 1800,083000 FAI 090000 1800"_s);
+
+    // What was typed and left is gone when the entries open again, and the next person books for nobody else.
+    write(u"txtCIssuesId"_s, u"HEATER"_s);
+    press(u"cmdEditI"_s);
+    press(u"cmdEditI"_s);
+    EXPECT_EQ(control<ui::TextBox>(u"txtCIssuesId"_s).text(), u"LEAK"_s);
+    control<ui::ComboBox>(u"cmbId_Pers"_s).setText(u"JKELLER"_s);
+    logOn(u"ADMIN"_s);
+    ASSERT_TRUE(window.ShowIt({.machine = u"IM03"_s}));
+    EXPECT_EQ(control<ui::ComboBox>(u"cmbId_Pers"_s).listIndex(), 0);
 }
 
 TEST_F(ConsumptionWindowTest, ThreeTouchesJustifyAnIssue) {
