@@ -294,6 +294,10 @@ QString consumptionType(const QString &id) {
     }
     for (const QString &table : {u"TsCo"_s, u"TsCo_h"_s})
         references.append({{u"ImputCons"_s}, table, u"Id_CoTy"_s + same});
+    for (const QString &table : {u"TsTc"_s, u"TsTc_h"_s})
+        references.append({{u"ImputTSTC"_s}, table, u"Id_CoTy"_s + same});
+    references.append(
+        {{u"TheSignals"_s}, u"Moni"_s, u"Id_CoTy"_s + same, u"Id_Mach"_s}); // goes on booking it
     return named(references);
 }
 

@@ -4,6 +4,7 @@
 #include "consumption/frmConfConsIssues.h"
 #include "consumption/frmConfConsTypes.h"
 #include "consumption/frmConfCurrency.h"
+#include "data/usersOf.h"
 #include "tests/config/ConfigurationTest.h"
 
 using namespace Qt::StringLiterals;
@@ -88,6 +89,17 @@ TEST_F(ConsumptionConfigurationTest, TypesAndCurrenciesInUseStay) {
     EXPECT_EQ(std::exchange(told, {}).size(), 1);
     EXPECT_EQ(column(types, u"grdConsTypes"_s, 0), u"POWER WATER"_s);
     chooseRow(types, u"grdConsTypes"_s, -1);
+}
+
+TEST_F(ConsumptionConfigurationTest, ATypeStaysWhileAMonitorOrAnIssueNamesIt) {
+    EXPECT_EQ(usersOf::consumptionType(u"GAS"_s), QString());
+    for (const QString &user : {u"moni (Id_CoTy,Id_Mach) VALUES ('GAS','IM03')"_s,
+                                u"tstc (Id,MachDate,Id_CoTy) VALUES ('I1','IM0320240506080000','GAS')"_s,
+                                u"tstc_h (Id,MachDate,Id_CoTy) VALUES ('I1','IM0320240506080000','GAS')"_s}) {
+        database().run(u"INSERT INTO z9"_s + user);
+        EXPECT_NE(usersOf::consumptionType(u"GAS"_s), QString()) << user.toStdString();
+        database().run(u"DELETE FROM z9moni; DELETE FROM z9tstc; DELETE FROM z9tstc_h"_s);
+    }
 }
 
 TEST_F(ConsumptionConfigurationTest, CodesKeepMachinesThatNobodySees) {
