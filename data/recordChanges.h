@@ -50,10 +50,11 @@ void keepChangesOfOthers(Target &now, const Target &former, const T &present) {
 }
 
 // Two states of a row between which no person has changed anything: what programs note by themselves (reports
-// to the ERP system, links of messages) doesn't count.
+// to the ERP system, links of messages) doesn't count, and who made it when never changes.
 template <typename T>
 bool isSameToPeople(const T &one, const T &other) {
-    static const QByteArrayList ofPrograms{"Id_Sync", "QTPrev", "Link", "Notified", "IFlag", "IDateTime"};
+    static const QByteArrayList ofPrograms{"Id_Sync", "QTPrev",    "Link",      "Notified",
+                                           "IFlag",   "IDateTime", "Id_Author", "Created"};
     bool isSame = true;
     record::forEachColumn<T>([&](const auto &column) {
         isSame = isSame && (one.*column.member == other.*column.member || ofPrograms.contains(column.name));

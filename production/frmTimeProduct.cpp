@@ -149,6 +149,7 @@ void frmTimeProduct::connectControls() {
     m_fields.letTitleOpen();
     connect(tmrFlash, &ui::Timer::ticked, this, &frmTimeProduct::flash);
     connect(this, &ui::Form::activated, this, &frmTimeProduct::showBalloons);
+    connect(this, &ui::Form::activated, this, &frmTimeProduct::takeFieldsUp);
     connect(this, &ui::Form::loaded, this, [this] {
         paintQuickButtons();
         SetEditorMode(Commands);
@@ -161,6 +162,14 @@ void frmTimeProduct::paintQuickButtons() {
     cmdIns1Scra->setBackColor(modCommon::PresentColor(modCommon::RED));
     if (LngFlashColor < 0)
         cmdIns1Prod->setBackColor(modCommon::PresentColor(modCommon::GREEN));
+}
+
+// Back from another window, which had its own.
+void frmTimeProduct::takeFieldsUp() {
+    if (!m_leftFields || !visible())
+        return;
+    modFields::fieldsState() = *std::exchange(m_leftFields, {});
+    m_fields.RefreshFieldsPanel(StrId_Process);
 }
 
 void frmTimeProduct::showBalloons() {
@@ -194,7 +203,8 @@ bool frmTimeProduct::ShowIt(const ShowRequest &request, const std::optional<Read
         cmdModify->setEnabled(false);
         cmdDelete->setEnabled(false);
         m_fields.BindFieldsPanel();
-        const bool isOutOfDate = opened->isOutOfDate || std::exchange(m_showsPaused, false);
+        const bool showedPaused = std::exchange(m_showsPaused, false);
+        const bool isOutOfDate = opened->isOutOfDate || showedPaused;
         applyPauseState();
         BolCurrentPeriod = isCurrentPeriod();
         if (isOutOfDate)
@@ -207,6 +217,8 @@ bool frmTimeProduct::ShowIt(const ShowRequest &request, const std::optional<Read
         if (isOutOfDate) {
             reload();
             SetEditorMode(Commands);
+        } else {
+            unselectRows();
         }
         lblQa->setCaption({});
         ClearQuantities();
@@ -260,6 +272,23 @@ void frmTimeProduct::readSettings() {
     if (!m_calculation.GetRecord(m_machine.Id_Calc))
         VarnekLan::ShowMessage(u"NeedCalc"_s);
     setUpColumns();
+}
+
+// What decides whether a quantity is right is read with each entry: a terminal may show one machine for days.
+// Without an answer the entry itself fails.
+void frmTimeProduct::readRules() {
+    const auto rows =
+        edb().query(u"SELECT m.*,c.* FROM z9mach m JOIN z9calc c ON c.Id=m.Id_Calc WHERE m.Id="_s +
+                    sqlText(StrId_Process));
+    Calcs calculation;
+    if (!rows || rows->rowCount() == 0 || !record::readJoined(*rows, 0, 0, m_machine) ||
+        !record::readJoined(*rows, 0, int(record::columnCount<Mach>), calculation))
+        return;
+    const bool hasOtherVariables = std::exchange(m_calculation, calculation).Vars != calculation.Vars;
+    if (hasOtherVariables) {
+        setUpColumns();
+        reload();
+    }
 }
 
 // One for each variable of the machine's calculation, as many as there are entries.
@@ -339,6 +368,7 @@ void frmTimeProduct::showMaterials() {
         VarnekLan::ShowMessage(u"NeedRowOnly1"_s);
         return;
     }
+    const modFields::FieldsState typed = modFields::fieldsState();
     m_fields.ShowFieldsPanel(false);
     m_fields.ResetFieldSet();
     const ListedProduction record = listed(row);
@@ -349,4 +379,6 @@ void frmTimeProduct::showMaterials() {
                              .edit = true,
                              .changeReference = BolCurrentPeriod && row == mshProducts->rows() - 1,
                              .returnTo = this});
+    m_leftFields = typed;
+    takeFieldsUp(); // unless the window has opened
 }

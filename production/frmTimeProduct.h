@@ -110,8 +110,10 @@ private:
     void showNews(bool otherMachine, bool wasCurrent);
     void readRunningProduct(bool wasCurrent);
     void readSettings();
+    void readRules();
     void setUpColumns();
     void showBalloons();
+    void takeFieldsUp();
     void paintQuickButtons();
     void openInspections();
     void showOrders(bool upcoming, bool ofRecord = true);
@@ -125,6 +127,7 @@ private:
     ListedProduction listed(int row) const { return m_rows.value(row - 1); }
     QList<ListedProduction> selectedRecords() const;
     int singleRow() const;              // -1: none or several are selected
+    int chosenRow() const;              // the same, without the one just made
     int rowOf(const QString &id) const; // 0: it is not there
     void unselectRows();
     void LoadRowIntoEntry(int row, QString standard = {}); // empty: the one of that moment
@@ -256,6 +259,7 @@ private:
     bool m_isTimeTyped = false; // else the entry shows the time of a record, or of when it was filled
     bool m_hasChosen = false;   // the person has selected the record; else it is the one just made
     bool m_showsPaused = false; // the machine's paused productions; nothing can be recorded meanwhile
+    std::optional<modFields::FieldsState> m_leftFields; // while the materials are open
     mutable std::optional<QString> m_grouper; // product that stands for others; read again with the list
     std::optional<ReadyQuantity> m_ready;
     QHash<int, QHash<int, QString>>

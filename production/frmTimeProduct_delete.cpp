@@ -17,18 +17,19 @@ void frmTimeProduct::deleteSelected() {
     if (VarnekLan::ShowMessage(u"AskConfirmDelPlural"_s) != VarnekLan::Yes)
         return;
 
+    readRules();
     const QString newest = listed(mshProducts->rows() - 1).Id;
     RecordRights rights(place());
     QString firstChanged;
     bool newestIsGone = false;
-    bool isGone = false;
+    bool isOutdated = false;
     for (auto record = records.crbegin(); record != records.crend(); ++record) {
         if (rights.CheckRecordOwnership(
                 *record, {.isDeletion = true, .stamp = record->DateTime(), .prodType = record->prodType}))
             break;
         Tspr stored;
-        if (!stored.GetRecord(record->Id)) {
-            isGone = tellGone();
+        if (const Present present = readPresent(*record, stored); present != Present::AsListed) {
+            isOutdated = present == Present::Changed;
             break;
         }
         const DeleteResult result = DeleteProduction(stored, record->prodType, isReportedToErp());
@@ -45,20 +46,20 @@ void frmTimeProduct::deleteSelected() {
     }
     modFields::ClearFieldSetStack();
     if (firstChanged.isEmpty())
-        return isGone ? reload() : void();
+        return isOutdated ? reload() : void();
 
     if (newestIsGone && BolCurrentPeriod && !VarnekUtiCommon::IsBitSet(m_machine.Man, 0))
         Macs::QuickUpdSet(StrId_Process, 0, true);
     modScheOperations::tellResult(StrId_Process, firstChanged);
     tellChanged(firstChanged);
     mshProducts->setRow(0);
-    repaintRows();
+    unselectRows();
     cmdModify->setEnabled(false);
     cmdDelete->setEnabled(false);
     cmdURL->hide();
     graRecommendation->hide();
     ClearQuantities();
     m_fields.ResetFieldSet();
-    if (isGone)
+    if (isOutdated)
         reload();
 }

@@ -77,16 +77,22 @@ void frmTimeProduct::txtProductId_LostFocus() {
     const bool becomesGood = type == modMain::GoodProduct && BytProdType != modMain::GoodProduct;
     BytProdType = type;
     StrLastProductId = txtProductId->text();
-    if (becomesGood && !BolFilling && !CurrentPerson().HasRole(Pers::Supervisor))
+    // Scrap that was typed for something new is none of these pieces; a record keeps its own.
+    if (becomesGood && !BolFilling && selectedRecords().isEmpty() &&
+        !CurrentPerson().HasRole(Pers::Supervisor))
         ClearQuantities();
     if (lblTarget->visible())
         ShowTarget();
     EnableQuantityBoxes();
 }
 
-// The order says what is made on machines that produce for orders.
+// The order says what is made on machines that produce for orders: not what went wrong, nor for several
+// records, which take over what they need when they are changed.
 void frmTimeProduct::leaveOrder() {
     const QString orderId = txtPN->text();
+    const bool isBad = !txtProductId->text().isEmpty() && BytProdType != modMain::GoodProduct;
+    if (isBad || !txtTime->enabled())
+        return;
     if (BolFilling || m_machine.LimProdToSche == 0 || orderId.isEmpty() || orderId == StrLastOrder)
         return;
     StrLastOrder = orderId;
@@ -134,6 +140,7 @@ void frmTimeProduct::EnableQuantityBoxes() {
 
 void frmTimeProduct::EnableEntryBoxes(bool enabled) {
     txtTime->setEnabled(enabled);
+    cmdInsert->setEnabled(enabled && !m_showsPaused); // several records have no quantity in common
     for (ui::TextBox *quantity : txtQ)
         quantity->setEnabled(enabled);
 }
@@ -142,7 +149,7 @@ void frmTimeProduct::ClearQuantities() {
     const ScopedValue filling(BolFilling, true);
     m_fields.ShowFieldsPanel(false);
     for (ui::TextBox *quantity : txtQ) {
-        if (quantity->visible() && quantity->enabled())
+        if (isInUse(quantity->index()))
             quantity->setText(u"0"_s);
     }
     if (BolCurrentPeriod) {
@@ -215,7 +222,8 @@ bool frmTimeProduct::canAskForProduct() {
 
 bool frmTimeProduct::CheckEntryFields(bool skipProduct, bool timeMayBeEmpty) {
     const auto refuse = [this](ui::TextBox *box) {
-        SetEditorMode(Editor); // who pressed a quick button doesn't see the entries
+        if (cmdEditProd->enabled())
+            SetEditorMode(Editor); // who pressed a quick button doesn't see the entries
         modGUI_Uti::SafeSetFocus(box);
     };
     if (!skipProduct && !canAskForProduct())
@@ -223,6 +231,8 @@ bool frmTimeProduct::CheckEntryFields(bool skipProduct, bool timeMayBeEmpty) {
     if (!skipProduct && txtProductId->text().isEmpty()) {
         refuse(txtProductId);
         VarnekLan::ShowMessage(u"NOTEMPTYInsRes"_s);
+        if (!cmdEditProd->enabled()) // the entries are not for everybody, a product is
+            chooseProduct(modMain::GoodProduct, {}, false, false, [] { return true; });
         return true;
     }
     if (!skipProduct && !m_isProductValid) {

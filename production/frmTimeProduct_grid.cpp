@@ -40,10 +40,20 @@ int frmTimeProduct::rowOf(const QString &id) const {
     return std::max(row, 0);
 }
 
+int frmTimeProduct::chosenRow() const {
+    return m_hasChosen ? singleRow() : -1;
+}
+
+// The entries are for something new again. Several records had no product in common.
 void frmTimeProduct::unselectRows() {
     EnableEntryBoxes(true);
     modGUI_Uti::UncheckAllRows(mshProducts, MarkColumn);
     repaintRows();
+    if (!txtProductId->text().isEmpty())
+        return;
+    const ScopedValue filling(BolFilling, true);
+    readRunningProduct(BolCurrentPeriod);
+    txtProductId_LostFocus();
 }
 
 // --- Reading
@@ -169,7 +179,7 @@ void frmTimeProduct::rowPressed(int row, int col, int shift) {
     const Pers &person = CurrentPerson();
     const bool mayAssign = person.HasRole(Pers::EditsProduction) || person.HasRole(Pers::Supervisor);
     const int only = singleRow();
-    if (mayAssign && m_machine.LimProdToSche != 0 && only > 0 && col == OrderColumn &&
+    if (mayAssign && cmdModify->enabled() && m_machine.LimProdToSche != 0 && only > 0 && col == OrderColumn &&
         listed(only).PN.isEmpty())
         OfferRunningOrder(listed(only));
 }
@@ -223,6 +233,7 @@ void frmTimeProduct::LoadRowIntoEntry(int row, QString standard) {
     if (standard.isEmpty())
         standard = Mtp2::GetId(StrId_Process, TimeUsageForStandards(StrId_Process, record.DateTime()),
                                record.Id_Prod, record.DateTime());
+    m_leftFields.reset();
     const bool hasLinks = modFields::PrepareOwnerFields(
         {.owner = record.Id_Prod, .owner2 = standard, .record = record.Id, .machine = StrId_Process});
     m_fields.RefreshFieldsPanel(StrId_Process);

@@ -53,6 +53,7 @@ void frmTimeProduct::tellChanged(const QString &stamp) {
 }
 
 void frmTimeProduct::insertFromEntries() {
+    readRules();
     CheckIn checkIn;
     if (CheckEntryFields(false, true) || !checkIn.ask(StrId_Process))
         return;

@@ -50,6 +50,7 @@ bool frmTimeProduct::mayModify(const QList<ListedProduction> &records, const QSt
 }
 
 void frmTimeProduct::modify() {
+    readRules();
     const QList<ListedProduction> records = selectedRecords();
     if (records.isEmpty()) {
         VarnekLan::ShowMessage(u"SelectInGrid"_s);
@@ -138,25 +139,18 @@ bool frmTimeProduct::isWithinLimits(const Tspr &before, double total, const QStr
     return CheckProdLimits(made - former + total, [target] { return target; });
 }
 
-// Does the record still have what the person sees of it?
-static bool isAsListed(const ListedProduction &listed, const Tspr &stored) {
-    const auto essence = [](const Tspr &record) {
-        return std::tie(record.MachDate, record.PN, record.Id_Prod, record.Qa, record.Qb, record.Qc);
-    };
-    return essence(listed) == essence(stored);
-}
-
 void frmTimeProduct::modifyOne(const ListedProduction &record, const QString &stamp, RecordRights &rights) {
     constexpr quint8 changed = 2; // Tspr.Paused
     ChangedProduction change;
     change.prodTypeBefore = record.prodType;
     change.isReported = isReportedToErp();
-    if (!change.before.GetRecord(record.Id))
-        return tellGone() ? reload() : void();
-    if (!isAsListed(record, change.before)) { // the entries would overwrite what others have corrected
-        VarnekLan::ShowMessage(u"ChangedElsewhere"_s);
-        return reload();
+    const Present present = readPresent(record, change.before);
+    if (present == Present::Changed) { // it stays chosen, as it is now
+        reload();
+        selectRecord(record.Id);
     }
+    if (present != Present::AsListed)
+        return;
     const QString last =
         std::max(record.DateTime(), std::min(StrDateTimeLimit, VarnekUtiCommon::GetNowStamp()));
     if (modMain::ValidatePeriod({.start = stamp, .windowStart = StrDateTime, .windowEnd = last}, shaSelect))

@@ -97,14 +97,14 @@ void frmTimeProduct::modifyMany(const QList<ListedProduction> &records) {
         return;
 
     QString firstChanged;
-    bool isGone = false;
+    bool isOutdated = false;
     for (const ListedProduction &record : records) {
         ChangedProduction change{.prodTypeBefore = record.prodType,
                                  .prodType = wanted->product ? BytProdType : record.prodType,
                                  .isReported = isReportedToErp(),
                                  .evenIfRefused = false};
-        if (!change.before.GetRecord(record.Id)) {
-            isGone = tellGone();
+        if (const Present present = readPresent(record, change.before); present != Present::AsListed) {
+            isOutdated = present == Present::Changed;
             break;
         }
         Tspr &after = change.after = change.before;
@@ -118,7 +118,7 @@ void frmTimeProduct::modifyMany(const QList<ListedProduction> &records) {
         const QString standard = Mtp2::GetId(StrId_Process, timeUsage, after.Id_Prod, record.DateTime());
         if (wanted->fields && !change.fields && fieldsDiffer(record, typed))
             change.fields = withTyped(typed, after, standard);
-        QStringList counted; // the list may be older than the record
+        QStringList counted;
         for (const double quantity : {after.Qa, after.Qb, after.Qc})
             counted << VarnekUtiCommon::FieldToText(quantity);
         const auto calculate = [&] {
@@ -142,6 +142,6 @@ void frmTimeProduct::modifyMany(const QList<ListedProduction> &records) {
         modScheOperations::tellResult(StrId_Process, firstChanged);
         tellChanged(firstChanged);
     }
-    if (isGone || !firstChanged.isEmpty())
+    if (isOutdated || !firstChanged.isEmpty())
         reload();
 }

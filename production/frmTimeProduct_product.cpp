@@ -10,6 +10,7 @@ using namespace Qt::StringLiterals;
 
 void frmTimeProduct::StartProductChange() {
     followShift();
+    readRules();
     if (!clockIsTrusted())
         return;
     if (m_showsPaused && singleRow() < 1) {

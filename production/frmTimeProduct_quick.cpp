@@ -31,9 +31,9 @@ bool frmTimeProduct::checkIn() {
 // Quantities are of what the machine makes, or made at the selected record. The entries may show another one,
 // and several products have the same scrap.
 void frmTimeProduct::takeGoodProduct() {
-    if (BolRefreshPending && singleRow() < 1)
+    if (BolRefreshPending && chosenRow() < 1)
         reload(); // somebody may have changed the product
-    int row = singleRow() > 0 ? singleRow() : mshProducts->rows() - 1;
+    int row = chosenRow() > 0 ? chosenRow() : mshProducts->rows() - 1;
     while (row > 0 && listed(row).prodType != modMain::GoodProduct)
         --row;
     QString good;
@@ -105,13 +105,14 @@ void frmTimeProduct::quickInsert(int prodType, bool automatic) {
     auto forgetReady = qScopeGuard([this] { m_ready.reset(); }); // else the next pieces would take it
     followShift();
     BolEntered = false;
-    BolCancelled = true;                                    // unless it goes on
-    if (!clockIsTrusted() || CheckEntryFields(false, true)) // the time is asked for where it counts
-        return;
+    BolCancelled = true; // unless it goes on
+    readRules();
     const OptionState &options = program().options;
     const bool isGood = prodType == modMain::GoodProduct;
-    if (isGood && !options.RequestTimeForBadResults)
+    if (singleRow() < 1 || (isGood && !options.RequestTimeForBadResults))
         unselectRows();
+    if (!clockIsTrusted() || CheckEntryFields(false, true)) // the time is asked for where it counts
+        return;
     if (!checkIn())
         return;
     takeGoodProduct();
@@ -154,7 +155,7 @@ QString frmTimeProduct::CurrentOrderAt(const QString &stamp) const {
 }
 
 bool frmTimeProduct::askTime(bool automatic) {
-    const int row = m_hasChosen ? singleRow() : -1;
+    const int row = chosenRow();
     // Now, in a former shift its last second: its end belongs to the next one.
     const QString proposal =
         row > 0 ? listed(row).DateTime() : std::min(StampAfter(StrDateTimeLimit, -1), GetNowStamp());

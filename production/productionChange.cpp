@@ -13,6 +13,7 @@
 #include "data/people/Pers.h"
 #include "data/record/erpLedger.h"
 #include "data/record/machineMessages.h"
+#include "data/record/periodRows.h"
 #include "data/record/productionRegistration_steps.h"
 #include "data/record/usedMaterials.h"
 #include "data/recordChanges.h"
@@ -26,15 +27,6 @@ namespace {
 // Is it booked for what the person records? What is booked follows everybody's corrections.
 bool booksConsumption() {
     return CurrentPerson().HasRole(Pers::SeesConsumption);
-}
-
-// Somebody else may have changed or deleted the record since it was read, and its order with it. Nobody does
-// until the end of the transaction.
-bool isAsRead(const Tspr &record) {
-    const QList<Tspr> stored =
-        record::loadFrom<Tspr>(u"SELECT * FROM z9tspr WHERE Id=%1 FOR UPDATE"_s.arg(sqlText(record.Id)));
-    const auto essence = [](const Tspr &one) { return std::tie(one.MachDate, one.PN, one.Id_Prod, one.Qt); };
-    return !stored.isEmpty() && essence(stored.first()) == essence(record);
 }
 
 bool addToOrder(const Tspr &record, double quantity, int prodType) {
@@ -78,7 +70,7 @@ enum Step { Materials = 1, Record = 2, OfConsumption = 4, Orders = 8, OwnFields 
 int failingStep(const ChangedProduction &change, int leftOut) {
     const Tspr &before = change.before;
     const Tspr &after = change.after;
-    if (!isAsRead(before))
+    if (!record::holdAsRead(before))
         return Record;
     if (change.fields && !change.fields->store())
         return OwnFields;
@@ -152,6 +144,15 @@ modInterfaceClient::StockProduction reportOf(const Tspr &record, const Tspr &bef
 
 } // namespace
 
+Present readPresent(const ListedProduction &listed, Tspr &stored) {
+    if (!stored.GetRecord(listed.Id))
+        return tellGone() ? Present::Changed : Present::Unknown;
+    if (record::isSameToPeople<Tspr>(stored, listed))
+        return Present::AsListed;
+    VarnekLan::ShowMessage(u"ChangedElsewhere"_s);
+    return Present::Changed;
+}
+
 std::optional<ChangedFields> EnterFieldsAnew(const modFieldsGen::NewValuesRequest &request) {
     const modFields::KeepFieldSet callers;
     modFieldsGen::EnteredValues entered;
@@ -203,7 +204,10 @@ ChangeResult RewriteProduction(ChangedProduction &change) {
     if (isStored)
         return ChangeResult::Changed;
     if (change.isReported && after.Id_Sync != change.before.Id_Sync) { // it has heard of what is not so
-        modInterfaceClient::StockProduction undone = reportOf(change.before, after);
+        Tspr present = change.before;
+        if (!present.GetRecord(after.Id) && wasAnswered()) // somebody else was faster
+            present.Qt = 0;
+        modInterfaceClient::StockProduction undone = reportOf(present, after);
         undone.quiet = true;
         answer = modInterfaceClient::SyncStockProduction(undone, after.Id_Sync, error);
         erpLedger::settle(newPerformance(undone), answer);
@@ -265,7 +269,7 @@ bool cancelMovement(const Tspr &record, const tsio &movement,
 bool removeAll(const Tspr &record, const QList<tsio> &movements, int prodType, bool withOrder,
                QString &failed) {
     failed = u"ImputProduct"_s;
-    if (!isAsRead(record))
+    if (!record::holdAsRead(record))
         return false;
     for (const tsio &movement : movements) {
         failed = u"Fields"_s;

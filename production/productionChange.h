@@ -9,6 +9,13 @@
 #include <functional>
 #include <optional>
 
+struct ListedProduction;
+
+// Reads the record behind a row of a list. Whatever is then changed or deleted is what the person has seen,
+// or the person was told.
+enum class Present { AsListed, Changed, Unknown };
+Present readPresent(const ListedProduction &listed, Tspr &stored);
+
 // New values of a record's fields.
 struct ChangedFields {
     std::function<bool()> store;

@@ -1,0 +1,156 @@
+// What is marked in the list, what stands in the entries and what a press changes are the same record.
+#include "tests/production/RecordingTest.h"
+
+class ChosenProductionTest : public RecordingTest {
+protected:
+    ChosenProductionTest() {
+        clockwork::freezeAt(clockwork::localNow());
+        clockwork::step(2000); // the plant's last record is of this second
+    }
+    void record(const QString &button, const QString &quantity) {
+        willType({quantity});
+        press(button);
+        choose(u"Nepodarky"_s); // where scrap is asked for
+        watch.stop();
+        clockwork::step(1000);
+    }
+    void pressRow(int row) { hand::click(grid(), grid().cellRect(row, 1).center()); }
+    static QString own() {
+        return rows(u"SELECT Id_Prod,QT,PN FROM z9tspr WHERE Id_Author='SHORVAT' ORDER BY MachDate"_s);
+    }
+    QString box(const QString &name, int index = -1) const {
+        return control<ui::TextBox>(name, index).text();
+    }
+};
+
+TEST_F(ChosenProductionTest, NothingTypedIsLeftForTheNextMachine) {
+    press(u"cmdEditProd"_s);
+    enter(u"txtQ"_s, u"9"_s, 0);
+    ASSERT_TRUE(window.ShowIt({.machine = u"PK02"_s}));
+    press(u"cmdEditProd"_s);
+    EXPECT_EQ(box(u"txtQ"_s, 0), u"0"_s);
+}
+
+// Leaving the order's box acts before the button does.
+TEST_F(ChosenProductionTest, ScrapStaysScrapWhenItGetsAnOrder) {
+    record(u"cmdIns1Scra"_s, u"3"_s);
+    rows(u"UPDATE z9mach SET LimProdToSche=1; UPDATE z9tspr SET PN='' WHERE Id_Author='SHORVAT'"_s);
+    window.StrId_Process.clear();
+    ASSERT_TRUE(window.ShowIt({.machine = u"PK01"_s}));
+    press(u"cmdEditProd"_s);
+    pressRow(lastRow());
+    auto &order = control<ui::TextBox>(u"txtPN"_s);
+    hand::click(order);
+    order.setText(orderId);
+    hand::click(control(u"cmdModify"_s));
+    ASSERT_TRUE(hand::waitUntil([] { return !own().isEmpty() && own() != u"SCRAP\t3"; }));
+    EXPECT_EQ(own(), u"SCRAP\t3\t"_s + orderId) << told.join(u'|').toStdString();
+}
+
+TEST_F(ChosenProductionTest, AnOperatorsScrapKeepsItsPiecesWhenItWasGood) {
+    logOn(u"SHORVAT"_s, supervisor);
+    record(u"cmdIns1Scra"_s, u"3"_s);
+    const QString time = box(u"txtTime"_s);
+    press(u"cmdEditProd"_s);
+    auto &product = control<ui::TextBox>(u"txtProductId"_s);
+    hand::click(product);
+    product.setText(u"BOX100"_s);
+    hand::click(control<ui::TextBox>(u"txtPN"_s));
+    EXPECT_EQ(box(u"txtQ"_s, 0) + box(u"txtTime"_s), u"3"_s + time);
+}
+
+TEST_F(ChosenProductionTest, SeveralRecordsLeaveTheWayFree) {
+    for (const QString &quantity : {u"1"_s, u"2"_s, u"4"_s})
+        record(quantity == u"1" ? u"cmdIns1Scra"_s : u"cmdIns1Prod"_s, quantity);
+    press(u"cmdEditProd"_s);
+    control<ui::CheckBox>(u"chkMultiselect"_s).setValue(ui::CheckTicked);
+    pressRow(lastRow() - 2);
+    EXPECT_FALSE(control(u"cmdInsert"_s).enabled());
+    told.clear();
+    press(u"cmdEditProd"_s);
+    record(u"cmdIns1Prod"_s, u"5"_s);
+    EXPECT_EQ(told, QStringList());
+    EXPECT_EQ(cells(lastRow(), {3, 4}), u"5 BOX100"_s);
+
+    press(u"cmdEditProd"_s);
+    pressRow(lastRow() - 1);
+    pressRow(lastRow() - 2);
+    press(u"cmdDelete"_s);
+    EXPECT_TRUE(control<ui::TextBox>(u"txtTime"_s).enabled() && control(u"cmdInsert"_s).enabled());
+    EXPECT_TRUE(control<ui::TextBox>(u"txtQ"_s, 0).enabled());
+}
+
+TEST_F(ChosenProductionTest, PausedProductionsAreLeftWithTheWindow) {
+    press(u"cmdPaused"_s);
+    ASSERT_TRUE(window.ShowIt({.machine = u"PK01"_s, .refresh = true}));
+    EXPECT_TRUE(control(u"cmdIns1Prod"_s).enabled());
+    record(u"cmdIns1Prod"_s, u"5"_s);
+    EXPECT_EQ(own().section(u'\t', 0, 1), u"BOX100\t5"_s);
+}
+
+// Another terminal was faster: nothing is written over, and the record is shown as it is now.
+TEST_F(ChosenProductionTest, WhatOthersHaveChangedIsToldFirst) {
+    record(u"cmdIns1Prod"_s, u"5"_s);
+    press(u"cmdEditProd"_s);
+    const auto changeElsewhere = [](const QString &what) {
+        rows(
+            u"UPDATE z9tspr SET %1,Id_Mod='TWEBER',Modified='20990101000000' WHERE Id_Author='SHORVAT'"_s.arg(
+                what));
+    };
+    changeElsewhere(u"QA=500,QT=500"_s);
+    press(u"cmdDelete"_s);
+    EXPECT_EQ(std::exchange(told, {}).value(1), VarnekLan::GetMessageText(u"ChangedElsewhere"_s));
+    EXPECT_EQ(own().section(u'\t', 0, 1), u"BOX100\t500"_s);
+
+    pressRow(lastRow());
+    changeElsewhere(u"Paused=2"_s); // only a field of it
+    enter(u"txtQ"_s, u"7"_s, 0);
+    rows(u"UPDATE z9tspr SET Modified='20990101000001' WHERE Id_Author='SHORVAT'"_s);
+    press(u"cmdModify"_s);
+    EXPECT_EQ(std::exchange(told, {}), QStringList(VarnekLan::GetMessageText(u"ChangedElsewhere"_s)));
+    EXPECT_EQ(box(u"txtQ"_s, 0), u"500"_s) << "it stays chosen";
+    rows(u"UPDATE z9tspr SET Id_Sync='ERP-1',Link='Regi1' WHERE Id_Author='SHORVAT'"_s); // a program's notes
+    enter(u"txtQ"_s, u"8"_s, 0);
+    press(u"cmdModify"_s);
+    EXPECT_EQ(own().section(u'\t', 0, 1), u"BOX100\t8"_s) << told.join(u'|').toStdString();
+}
+
+// Rules that changed while the terminal stood on this machine.
+TEST_F(ChosenProductionTest, EachEntryFollowsThePresentRules) {
+    rows(
+        u"UPDATE z9calc SET Alg=CONCAT('2*(',Alg,')') WHERE Id=(SELECT Id_Calc FROM z9mach WHERE Id='PK01')"_s);
+    record(u"cmdIns1Prod"_s, u"5"_s);
+    EXPECT_EQ(own().section(u'\t', 0, 1), u"BOX100\t10"_s);
+}
+
+// Another terminal has changed the product since the last pieces.
+TEST_F(ChosenProductionTest, GoodPiecesAreOfTheNewProductAlsoWhenTheTimeIsAsked) {
+    program().options.RequestTimeForBadResults = true;
+    willType({u""_s, u"5"_s});
+    press(u"cmdIns1Prod"_s);
+    clockwork::step(1000);
+    rows(u"INSERT INTO z9tspr (Id,MachDate,Id_Prod,Paused) VALUES ('X1','PK01%1','BOX150',2)"_s.arg(
+        VarnekUtiCommon::GetNowStamp()));
+    emit plantChanges().changed(PlantChanges::Production, u"PK01"_s, VarnekUtiCommon::GetNowStamp());
+    clockwork::step(1000);
+    willType({u""_s, u"6"_s});
+    press(u"cmdIns1Prod"_s);
+    program().options.RequestTimeForBadResults = false;
+    EXPECT_EQ(own().section(u'\n', 1, 1).section(u'\t', 0, 1), u"BOX150\t6"_s);
+}
+
+// Who may not edit records enters the product and has the big buttons again.
+TEST_F(ChosenProductionTest, AnOperatorAtAMachineWithoutAProductChoosesOne) {
+    constexpr qint64 edits = 1 << 27;
+    rows(
+        u"DELETE FROM z9tspr WHERE MachDate LIKE 'PK01%'; UPDATE z9macs SET Id_Prod='',PN='' WHERE Id='PK01'"_s);
+    logOn(u"SHORVAT"_s, supervisor | edits);
+    window.StrId_Process.clear();
+    ASSERT_TRUE(window.ShowIt({.machine = u"PK01"_s}));
+    ASSERT_FALSE(control(u"cmdEditProd"_s).enabled());
+    press(u"cmdIns1Prod"_s);
+    choose(u"Zabalené čerpadlo 150"_s);
+    EXPECT_TRUE(control(u"cmdIns1Prod"_s).visible());
+    EXPECT_FALSE(control(u"cmdDelete"_s).visible());
+    EXPECT_EQ(box(u"txtProductId"_s), u"BOX150"_s);
+}
