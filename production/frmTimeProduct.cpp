@@ -368,6 +368,8 @@ void frmTimeProduct::showMaterials() {
         VarnekLan::ShowMessage(u"NeedRowOnly1"_s);
         return;
     }
+    if (m_fields.ValidateFieldValue())
+        return;
     const modFields::FieldsState typed = modFields::fieldsState();
     m_fields.ShowFieldsPanel(false);
     m_fields.ResetFieldSet();

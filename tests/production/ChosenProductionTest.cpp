@@ -1,4 +1,5 @@
 // What is marked in the list, what stands in the entries and what a press changes are the same record.
+#include "production/frmIO.h"
 #include "tests/production/RecordingTest.h"
 
 class ChosenProductionTest : public RecordingTest {
@@ -86,6 +87,25 @@ TEST_F(ChosenProductionTest, PausedProductionsAreLeftWithTheWindow) {
     EXPECT_TRUE(control(u"cmdIns1Prod"_s).enabled());
     record(u"cmdIns1Prod"_s, u"5"_s);
     EXPECT_EQ(own().section(u'\t', 0, 1), u"BOX100\t5"_s);
+}
+
+TEST_F(ChosenProductionTest, ATypedLotStaysWhileSomebodyLooksAtTheMaterials) {
+    ASSERT_TRUE(window.ShowIt({.machine = u"IM01"_s}));
+    window.showModeless();
+    willType({u"5"_s, u"LOT-7"_s});
+    press(u"cmdIns1Prod"_s);
+    press(u"cmdEditProd"_s);
+    enter(u"txtF"_s, u"LOT-8"_s);
+    press(u"cmdIO"_s);
+    auto &materials = the<frmIO>();
+    ASSERT_TRUE(materials.visible() && !window.visible());
+    emit hand::control<TarskButton>(materials, u"cmdCancel"_s).clicked();
+    ASSERT_TRUE(hand::waitUntil([&] { return window.visible() && window.isActiveWindow(); }));
+    EXPECT_EQ(box(u"txtF"_s), u"LOT-8"_s);
+    press(u"cmdModify"_s);
+    EXPECT_EQ(rows(u"SELECT Val FROM z9prfi v JOIN z9tspr r ON r.Id=v.Id2 WHERE r.Id_Author='SHORVAT' AND "
+                   "v.Id_Field='HOUS100-LOT'"_s),
+              u"LOT-8"_s);
 }
 
 // Another terminal was faster: nothing is written over, and the record is shown as it is now.
