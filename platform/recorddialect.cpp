@@ -178,11 +178,11 @@ private:
                at(index + 1).kind == Token::Mark;
     }
 
-    // "(SELECT ...) UNION ALL (SELECT ...)": SQLite takes no brackets there.
+    // "(SELECT ...) UNION ALL (SELECT ...)", of which there may be one only: SQLite takes no brackets there.
     bool isPartOfUnion(int index) const {
         const QString &before = at(index - 1).word;
         return at(index + 1).word == u"SELECT" &&
-               (before == u"UNION" || (before == u"ALL" && at(index - 2).word == u"UNION") ||
+               (index == 0 || before == u"UNION" || (before == u"ALL" && at(index - 2).word == u"UNION") ||
                 at(at(index).partner + 1).word == u"UNION");
     }
 

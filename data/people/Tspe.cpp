@@ -2,6 +2,7 @@
 
 #include "comm/VarnekCom.h"
 #include "core/common/Pieces.h"
+#include "core/db/requireAnswer.h"
 #include "core/db/runInTransaction.h"
 #include "core/lang/VarnekLan.h"
 #include "data/people/clockRecords.h"
@@ -39,28 +40,34 @@ bool Tspe::Load(const QString &machine, const QString &start, const QString &end
     return !records.isEmpty();
 }
 
+QList<Tspe> Tspe::WrongLists(const QString &machine, const QString &stamp, const QString &last,
+                             const QString &persons) const {
+    QList<Tspe> wrong;
+    QStringList present = personsIn(persons);
+    const QString condition = machineUntil(machine, last) + u" AND MachDate>"_s + sqlText(machine + stamp);
+    for (Tspe &record : record::load<Tspe>({.table = code(), .where = condition})) {
+        apply(record, present);
+        if (const QString names = present.join(u','); names != record.OperNames) {
+            record.OperNames = names;
+            wrong << record;
+        }
+    }
+    return wrong;
+}
+
 bool Tspe::OperNamesUpdate(const QString &machine, const QString &stamp, const QString &persons,
                            QString *error) const {
     // What is planned lies ahead.
     const QString last = Plan ? QString(14, u'9') : VarnekUtiCommon::GetNowStamp();
-    EdbRows rows({.table = code(),
-                  .fields = u"Id,MachDate,Id_Pers,`InOut`,OperNames"_s,
-                  .where = machineUntil(machine, last) + u" AND MachDate>"_s + sqlText(machine + stamp)});
-    bool done = !rows.failed();
+    const QList<Tspe> wrong = WrongLists(machine, stamp, last, persons);
+    bool done = wasAnswered();
     QString reason = done ? QString() : QString::number(edb().GetLastError(0)) + u'-' + code();
-    QStringList present = personsIn(persons);
-    for (; done && rows; rows.next()) {
-        Tspe record;
-        if (!record::read(rows.number(), record))
-            continue;
-        apply(record, present);
-        const QString names = present.join(u',');
-        if (names != record.OperNames)
-            done = VarnekCom::SendChange(
-                u"Upd "_s + code() + u' ' + record.Id,
-                ChangeRecord::update(code()).setKey(u"OperNames"_s, names).where(u"Id"_s, record.Id),
-                &reason);
-    }
+    for (qsizetype i = 0; done && i < wrong.size(); ++i)
+        done = VarnekCom::SendChange(u"Upd "_s + code() + u' ' + wrong[i].Id,
+                                     ChangeRecord::update(code())
+                                         .setKey(u"OperNames"_s, wrong[i].OperNames)
+                                         .where(u"Id"_s, wrong[i].Id),
+                                     &reason);
     if (error)
         *error = reason;
     else if (!done && !edb().inTransaction())
@@ -70,7 +77,9 @@ bool Tspe::OperNamesUpdate(const QString &machine, const QString &stamp, const Q
 
 bool Tspe::CorrectLists(const QString &machine, const QString &stamp, QString *error) const {
     const QString before = VarnekUtiCommon::StampAfter(stamp, -1);
-    return OperNamesUpdate(machine, before, ProcessActPersons(machine, before), error);
+    const QString present = ProcessActPersons(machine, before);
+    requireAnswer();
+    return OperNamesUpdate(machine, before, present, error);
 }
 
 bool Tspe::UpdateMachDate(const QString &id, const QString &machine, const QString &stamp) const {
@@ -90,6 +99,7 @@ bool Tspe::InsertResource(const QString &id, const QString &person, const QStrin
     record.Created = VarnekUtiCommon::GetNowStamp();
     return runInTransaction([&] {
         QStringList present = personsIn(ProcessActPersons(machine, stamp));
+        requireAnswer();
         apply(record, present);
         record.OperNames = present.join(u',');
         ChangeRecord change = ChangeRecord::insert(code());

@@ -57,6 +57,10 @@ struct Tspe {
                                                             const QList<Presence> &snapshot);
 
     // --- Changes (Tspe.cpp)
+    // The records after the stamp, up to the last one, whose lists of persons don't follow from each other,
+    // with the right lists, when these persons were there at the stamp.
+    QList<Tspe> WrongLists(const QString &machine, const QString &stamp, const QString &last,
+                           const QString &persons) const;
     // Corrects who is on the machine in the records after the stamp, up to now or in the whole plan, when
     // these persons were there at the stamp. To be called in the transaction of each change before other
     // records.

@@ -2,6 +2,7 @@
 
 #include "comm/trace.h"
 #include "core/common/Pieces.h"
+#include "core/db/requireAnswer.h"
 #include "core/lang/MessageWindow.h"
 #include "core/lang/VarnekLan.h"
 #include "core/localstore/VarnecPDB.h"
@@ -77,6 +78,7 @@ bool fitsLimit(const InOutQuestion &question, const QString &now, Roster &wanted
     // Who leaves may always do so, even if too many stay.
     Roster present;
     sheetOf(question).ProcessActPersonsWithInOutPct(question.machine, now, present.persons, present.shares);
+    requireAnswer();
     if (std::all_of(wanted.persons.begin(), wanted.persons.end(),
                     [&](const QString &id) { return present.persons.contains(id); }))
         return true;
@@ -112,6 +114,7 @@ QHash<QString, QStringList> othersOf(const InOutQuestion &question, const QStrin
     machines.sort();
     machines.removeDuplicates();
     const auto present = sheetOf(question).PersonsOfMachines(now, machines);
+    requireAnswer();
     if (!question.line.isEmpty())
         RemoveLineMachines(question.line, machines);
     QHash<QString, QStringList> others;
@@ -176,6 +179,7 @@ bool decide(const InOutQuestion &question, const Roster &active, InOutDecision &
 
     Roster present;
     sheetOf(question).ProcessActPersonsWithInOutPct(question.machine, now, present.persons, present.shares);
+    requireAnswer();
     decision.base = active.persons.isEmpty() || !question.keep ? present : active;
     decision.wanted = wanted;
     Pieces::CompareStrListsWithPct(decision.base->persons, decision.base->shares, wanted.persons,
@@ -219,6 +223,10 @@ bool MakeUserInOut_GUI(const InOutQuestion &question, InOutDecision &decision, b
     Roster active;
     modMain::ProcessActivePersons(question.machine, question.add, VarnekUtiCommon::GetNowStamp(),
                                   question.person, question.share, active, complete.wanted);
+    if (!wasAnswered()) { // else those who are there would leave
+        VarnekLan::ShowMessage(u"DatabaseAway"_s);
+        return false;
+    }
     if (!MngOperNames_GUI(complete, active, decision, limitConfirmed))
         return false;
     return !decision.anyAdded || ChooseTeam(modMain::GetTeamIdsOf(question.person), decision.team);

@@ -3,6 +3,7 @@
 #include "core/common/Pieces.h"
 #include "core/common/modCommon.h"
 #include "core/db/NamedLock.h"
+#include "core/db/requireAnswer.h"
 #include "core/db/runInTransaction.h"
 #include "core/system/ProgramState.h"
 #include "data/machine/Mach.h"
@@ -52,11 +53,13 @@ public:
             machines << ofPerson;
         machines.removeDuplicates();
         m_present = m_sheet.PersonsOfMachines(stamp, machines);
+        requireAnswer();
     }
 
     Roster presentWithShares() const {
         Roster roster;
         m_sheet.ProcessActPersonsWithInOutPct(m_change.machine, m_stamp, roster.persons, roster.shares);
+        requireAnswer();
         return roster;
     }
     void goesIn(const QString &person, float share) {

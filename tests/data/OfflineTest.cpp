@@ -182,9 +182,10 @@ constexpr Question questions[] = {
          QStringList persons;
          QList<float> shares;
          Tspe().ProcessActPersonsWithInOutPct(machine, now(), persons, shares);
-         return shown(persons) + shown(shares) +
-                shown(Tspe().PersonsOfMachines(now(), {machine, u"IM02"_s, u"DB01"_s})) +
-                Tste::MachineActTeam(machine, now());
+         QString found = shown(persons) + shown(shares) + Tste::MachineActTeam(machine, now());
+         for (const QStringList &machines : {QStringList(), {machine}, {machine, u"IM02"_s, u"DB01"_s}})
+             found += shown(Tspe().PersonsOfMachines(now(), machines));
+         return found;
      }},
     {"time usages",
      [] {
