@@ -199,8 +199,9 @@ bool CentralStation::take(const QList<TerminalMessage> &messages, TerminalSessio
             Aftermath aftermath;
             for (const TerminalMessage &message : fresh)
                 store(message, aftermath);
-            aftermath.periods.mend(haveCopies());
-            const QStringList overruled = aftermath.orders.settle();
+            aftermath.timeLines.mend(haveCopies());
+            QStringList overruled = aftermath.orders.settle() + aftermath.entries.settle();
+            overruled.removeDuplicates();
             transaction.commit();
             for (const TerminalMessage &message : fresh)
                 passOn(message);
@@ -245,8 +246,11 @@ void CentralStation::store(const TerminalMessage &message, Aftermath &aftermath)
     database::execute(u"SAVEPOINT message"_s);
     try {
         const bool isOurs = writes(message);
-        aftermath.periods.note(message.change, isOurs);
-        carryOut(message, isOurs);
+        aftermath.timeLines.note(message.change, isOurs);
+        if (isOurs)
+            aftermath.entries.note(message.change, message.sender);
+        if (!isOurs || !aftermath.handedOver.settles(message))
+            carryOut(message, isOurs);
         keepForTerminals(message);
         if (isOurs) { // behind the terminal's own change, which copies get as it was
             workOrders::correct(message.change);
@@ -423,7 +427,7 @@ void CentralStation::processDatabaseMessages() {
             DbTransaction transaction;
             Aftermath aftermath;
             store(message, aftermath);
-            aftermath.periods.mend(haveCopies());
+            aftermath.timeLines.mend(haveCopies());
             database::execute(u"UPDATE z9msgs SET Processed=? WHERE Id=?"_s, {now, rows->text(row, 0)});
             transaction.commit();
         } catch (const RunTimeError &failure) {

@@ -4,6 +4,8 @@
 #include "station/Interval.h"
 #include "station/TerminalSession.h"
 #include "station/database.h"
+#include "station/entryConflicts.h"
+#include "station/handedOver.h"
 #include "station/orderConflicts.h"
 #include "station/timeLine.h"
 
@@ -48,7 +50,9 @@ private:
     void forgetTaken(const QString &terminal);
     // What the messages of one transaction have to be followed by.
     struct Aftermath {
-        timeLine::Touched periods;
+        timeLine::Touched timeLines;
+        EntryConflicts entries;
+        HandedOver handedOver;
         OrderConflicts orders;
     };
     void store(const TerminalMessage &message, Aftermath &aftermath);

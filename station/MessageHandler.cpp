@@ -6,6 +6,7 @@
 #include "data/machine/monitors.h"
 #include "data/order/Scst.h"
 #include "data/people/dashboards.h"
+#include "data/record/Regi.h"
 #include "platform/identity.h"
 #include "station/Settings.h"
 #include "station/TableFeed.h"
@@ -111,12 +112,24 @@ void MessageHandler::invitePerson(const Call &call) {
     sendInvitation({address, call[1], call[3], call.arguments.mid(text).join(u'|')}, tell);
 }
 
-// "Regi" and the id of a message, machine
+// "Regi" and the id of a message, machine. Written off line, the message itself may still be on its way.
 void MessageHandler::alertPerson(const Call &call) {
-    const auto destination = database::query(
-        u"SELECT Destination FROM z9regi WHERE Id=? AND DestinationType=0"_s, {call[0].mid(4)});
-    for (const QString &persons : destination->texts(0)) {
-        for (const QString &person : persons.split(u',', Qt::SkipEmptyParts))
+    constexpr qsizetype mostWaiting = 100; // some were deleted before they came
+    if (m_alerts.size() == mostWaiting)
+        m_alerts.removeFirst();
+    m_alerts << call[0].mid(4);
+}
+
+void MessageHandler::alertPersons() {
+    if (m_alerts.isEmpty())
+        return;
+    const auto written = database::query(
+        u"SELECT Id,Destination,DestinationType FROM z9regi WHERE Id IN ("_s + sqlTextList(m_alerts) + u')');
+    for (int row = 0; row < written->rowCount(); ++row) {
+        m_alerts.removeAll(written->text(row, 0));
+        if (written->text(row, 2).toInt() != Regi::Person)
+            continue;
+        for (const QString &person : written->text(row, 1).split(u',', Qt::SkipEmptyParts))
             m_central.tellTerminals(u"[AL]|"_s + person);
     }
 }

@@ -13,6 +13,8 @@ public:
 
     // Inside the transaction that takes the message. Throws when the database refuses.
     void handle(const VarnekCom::Message &message);
+    // After the commit: persons hear of messages that are there now.
+    void alertPersons();
 
 private:
     struct Call {
@@ -52,4 +54,5 @@ private:
     StationStatus &m_status;
     PlannedCalendar &m_calendar;
     QSet<QString> m_invitations; // ids of the messages that were carried out
+    QStringList m_alerts;        // ids of messages that persons have yet to hear of
 };

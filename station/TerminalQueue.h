@@ -15,6 +15,9 @@ public:
     static void add(const QStringList &terminals, const QList<VarnekCom::Message> &messages);
     static QSet<QString> terminalsWithMessages();
     static bool hasMessages(const QString &terminal);
+    // The changes of a table that the terminal has got since the stamp, an hour ago at most, and those that
+    // still wait for it.
+    static QStringList changesSince(const QString &terminal, const QString &table, const QString &stamp);
 
     int messageCount(const QString &packet) override;
     VarnekCom::PacketStart start(const QString &) override { return VarnekCom::Usable; }
@@ -29,4 +32,5 @@ private:
     QString m_terminal;
     Receiver m_receiver;
     QStringList m_lastRead; // row ids
+    QStringList m_lastChanges;
 };

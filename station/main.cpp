@@ -69,6 +69,7 @@ public:
         : m_services(arguments.halves()), m_monitor(arguments.number(u"speed"_s)) {
         m_central.handle = [this](const VarnekCom::Message &message) { m_handler.handle(message); };
         m_central.taken = [this] {
+            guarded([this] { m_handler.alertPersons(); });
             if (m_services.isOn(Half::Monitor) || !m_services.has(Half::Monitor))
                 guarded([this] { m_monitor.renew(); });
         };

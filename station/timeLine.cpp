@@ -1,6 +1,8 @@
 #include "station/timeLine.h"
 
 #include "core/db/keyRange.h"
+#include "core/db/requireAnswer.h"
+#include "data/people/Tspe.h"
 #include "data/record/Tstu.h"
 #include "station/database.h"
 
@@ -12,12 +14,18 @@ using VarnekUtiCommon::WithoutStamp;
 namespace timeLine {
 namespace {
 
-void setEnd(const Tstu &period, const QString &end, bool isRight) {
+struct Period {
+    QString id;
+    QString start;
+    QString end;
+};
+
+void setEnd(const QString &table, const Period &period, const QString &end, bool isRight) {
     const ChangeRecord change =
-        ChangeRecord::update(u"TSTU"_s)
+        ChangeRecord::update(table)
             .set(u"EndTime"_s, end)
-            .set(u"Secs"_s, end.isEmpty() ? 0 : VarnekUtiCommon::SecondsBetween(period.StartTime(), end))
-            .where(u"Id"_s, period.Id);
+            .set(u"Secs"_s, end.isEmpty() ? 0 : VarnekUtiCommon::SecondsBetween(period.start, end))
+            .where(u"Id"_s, period.id);
     if (!isRight)
         database::write(change);
     else if (database::copyHolders().keep)
@@ -25,70 +33,99 @@ void setEnd(const Tstu &period, const QString &end, bool isRight) {
 }
 
 // Of several that begin in one second the one that lasts holds.
-bool isBefore(const Tstu &a, const Tstu &b) {
-    const auto place = [](const Tstu &one) {
-        return std::tuple(one.StartTime(), one.EndTime != one.StartTime(), one.Id);
-    };
+bool isBefore(const Period &a, const Period &b) {
+    const auto place = [](const Period &one) { return std::tuple(one.start, one.end != one.start, one.id); };
     return place(a) < place(b);
 }
 
-void meetAround(const QString &machine, const QString &stamp, bool haveCopies) {
+void meetAround(const QString &table, const QString &machine, const QString &stamp, bool haveCopies) {
     constexpr int few = 4;
-    const QString rows = u"(SELECT * FROM z9tstu WHERE %1 ORDER BY MachDate%2,Id%2 LIMIT %3)"_s;
-    QList<Tstu> periods = record::loadFrom<Tstu>(
-        rows.arg(machineRange(machine, {}, stamp), u" DESC"_s, QString::number(few)) + u" UNION ALL "_s +
-        rows.arg(machineRange(machine, stamp), QString(), QString::number(few)));
-    const auto following = std::count_if(periods.begin(), periods.end(),
-                                         [&](const Tstu &one) { return one.StartTime() >= stamp; });
+    const QString selection = u"(SELECT Id,RIGHT(MachDate,14),EndTime FROM "_s + sqlTable(table) +
+                              u" WHERE %1 ORDER BY MachDate%2,Id%2 LIMIT %3)"_s;
+    const auto rows = database::query(
+        selection.arg(machineRange(machine, {}, stamp), u" DESC"_s, QString::number(few)) + u" UNION ALL "_s +
+        selection.arg(machineRange(machine, stamp), QString(), QString::number(few)));
+    QList<Period> periods;
+    for (int row = 0; row < rows->rowCount(); ++row)
+        periods.append({rows->text(row, 0), rows->text(row, 1), rows->text(row, 2)});
+    const auto following =
+        std::ranges::count_if(periods, [&](const Period &one) { return one.start >= stamp; });
     const bool isLastKnown = following < few;
-    std::sort(periods.begin(), periods.end(), isBefore);
+    std::ranges::sort(periods, isBefore);
+    const bool mayLeaveGaps = table != u"TSTU"; // who changes an issue leaves its neighbours as they are
     for (qsizetype i = 0; i < periods.size(); ++i) {
+        const Period &period = periods[i];
         const bool isLast = i + 1 == periods.size();
-        if (isLast && !isLastKnown)
+        if (isLast && (!isLastKnown || mayLeaveGaps))
             return;
-        const QString end = isLast ? QString() : periods[i + 1].StartTime();
-        const bool isRight = periods[i].EndTime == end;
-        const bool isTouched = periods[i].StartTime() == stamp || end == stamp;
+        const QString next = isLast ? QString() : periods[i + 1].start;
+        const QString end = mayLeaveGaps && !period.end.isEmpty() ? std::min(period.end, next) : next;
+        const bool isRight = period.end == end;
+        const bool isTouched = period.start == stamp || end == stamp;
         if (!isRight || (haveCopies && isTouched))
-            setEnd(periods[i], end, isRight);
+            setEnd(table, period, end, isRight);
     }
+}
+
+// The lists of persons from the stamp's second on.
+void joinCrews(const QString &table, const QString &machine, const QString &stamp) {
+    Tspe sheet;
+    sheet.Plan = table == u"TsPF";
+    const QString before = StampAfter(stamp, -1);
+    const QString present = sheet.ProcessActPersons(machine, before);
+    requireAnswer();
+    for (const Tspe &record : sheet.WrongLists(machine, before, QString(14, u'9'), present))
+        database::write(
+            ChangeRecord::update(table).setKey(u"OperNames"_s, record.OperNames).where(u"Id"_s, record.Id));
 }
 
 } // namespace
 
 void Touched::note(const QString &change, bool writes) {
+    static const QStringList tables{u"TSTU"_s, u"TsTc"_s, u"TsPe"_s, u"TsPF"_s};
+    static const QStringList decisive{u"MachDate"_s, u"EndTime"_s, u"Id_Pers"_s, u"InOut"_s, u"OperNames"_s};
     const QStringList fields = change.split(u'\t'); // table, operation, values, condition
-    if (fields.size() != 4 || fields[0].compare(u"TSTU", Qt::CaseInsensitive) != 0)
+    const auto known = std::ranges::find_if(
+        tables, [&](const QString &code) { return code.compare(fields[0], Qt::CaseInsensitive) == 0; });
+    if (fields.size() != 4 || known == tables.end())
         return;
+    const QString &table = *known;
+    if (table == u"TsTc" && !writes)
+        return; // who sees the others' issues leaves them as they are
     QStringList places;
     if (fields[1].startsWith(u'I')) {
         places << fields[2].section(u'|', 1, 1);
     } else {
         const QStringList assignments = fields[2].split(u'|');
-        const auto moves = [&](const QString &column) {
-            return std::any_of(assignments.begin(), assignments.end(),
-                               [&](const QString &one) { return one.startsWith(column + u'='); });
-        };
-        if (fields[1].startsWith(u'U') && !moves(u"MachDate"_s) && !moves(u"EndTime"_s))
+        if (fields[1].startsWith(u'U') && std::ranges::none_of(assignments, [](const QString &one) {
+                return decisive.contains(one.section(u'=', 0, 0));
+            }))
             return;
-        places = database::query(u"SELECT MachDate FROM z9tstu WHERE Id=?"_s, {fields[3].section(u'=', 1)})
+        places = database::query(u"SELECT MachDate FROM %1 WHERE Id=?"_s.arg(sqlTable(table)),
+                                 {fields[3].section(u'=', 1)})
                      ->texts(0);
         for (const QString &one : assignments) {
             if (one.startsWith("MachDate="_L1))
                 places << one.section(u'=', 1);
         }
     }
-    for (const QString &place : std::as_const(places)) {
+    for (const QString &place : places) {
         if (writes)
             Tstu::HoldTimeLine(WithoutStamp(place));
-        m_places.emplace(WithoutStamp(place), StampOf(place));
+        m_places[{WithoutStamp(place), table}].insert(StampOf(place));
     }
 }
 
 void Touched::mend(bool haveCopies) const {
-    for (const auto &[machine, stamp] : m_places) {
+    for (const auto &[place, stamps] : m_places) {
+        const auto &[machine, table] = place;
         Tstu::HoldTimeLine(machine);
-        meetAround(machine, stamp, haveCopies);
+        if (table.startsWith("TsP"_L1)) {
+            joinCrews(table, machine, *stamps.begin());
+            continue;
+        }
+        for (const QString &stamp : stamps)
+            meetAround(table, machine, stamp, haveCopies);
     }
 }
 
@@ -103,7 +140,8 @@ void closeOpen(const QString &machine, const QString &stamp) {
                             .where = machineRange(machine, StampAfter(period.StartTime(), 1)),
                             .limit = 1});
         if (next)
-            setEnd(period, StampOf(next.text("MachDate")), false);
+            setEnd(u"TSTU"_s, {period.Id, period.StartTime(), period.EndTime}, StampOf(next.text("MachDate")),
+                   false);
     }
 }
 

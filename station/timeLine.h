@@ -1,7 +1,10 @@
-// The periods of a machine touch each other, whoever has recorded them. A terminal that works on copies gives
-// neighbours ends that were right when it was away; and copies hear of others' changes after the database.
+// What several have recorded on one machine fits together, whoever was away meanwhile: its periods touch each
+// other, issues of its consumption don't overlap, and each clock-in lists everybody who is there. A terminal
+// that works on copies gives what stands beside its own records values that were right when it was away; and
+// copies hear of others' changes after the database.
 #pragma once
 #include <QString>
+#include <map>
 #include <set>
 
 namespace timeLine {
@@ -9,15 +12,15 @@ namespace timeLine {
 // What the messages of one transaction have changed.
 class Touched {
 public:
-    // Before the change is carried out: afterwards nobody knows where a period was. Holds the time line when
+    // Before the change is carried out: afterwards nobody knows where a record was. Holds the time line when
     // the station is the one who writes.
     void note(const QString &change, bool writes);
-    // Lets the periods around those places meet. Terminals with copies get the ends that count, also where
-    // the database is right already.
+    // Mends what stands around those places. Terminals with copies get the ends of periods that count, also
+    // where the database is right already.
     void mend(bool haveCopies) const;
 
 private:
-    std::set<std::pair<QString, QString>> m_places; // machine and stamp
+    std::map<std::pair<QString, QString>, std::set<QString>> m_places; // stamps by machine and table
 };
 
 // Ends what is open before the stamp where the next period begins.

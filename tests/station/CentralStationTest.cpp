@@ -3,6 +3,7 @@
 #include "core/localstore/VarnecPDB.h"
 #include "core/localstore/modDatabases.h"
 #include "core/system/ProgramState.h"
+#include "data/record/Regi.h"
 #include "tests/station/TerminalWire.h"
 #include "tests/support/LocalFolder.h"
 #include "tests/support/MailServer.h"
@@ -243,6 +244,84 @@ TEST_F(CentralStationTest, StatesFromBothSidesOfACutMeet) {
     EXPECT_EQ(copies.join(u'\n'), u"TSTU/UO/EndTime=20240105095000/Secs=6600/Id=X\n"
                                   "TSTU/UO/EndTime=20240105100000/Secs=600/Id=F\n"
                                   "TSTU/UO/EndTime=/Secs=0/Id=N"_s);
+}
+
+// T03 was off line when ANA clocked in, approved and found the oil use too high. BOB did the same on line.
+TEST_F(CentralStationTest, ListsAndIssuesFromBothSidesOfACutAreJoined) {
+    database().run(u"INSERT INTO z9mach (Id) VALUES ('M1');"
+                   "INSERT INTO z9tspe (Id,MachDate,Id_Pers,`InOut`,OperNames) VALUES "
+                   "('A','M120240105080000','EVA',1,'EVA'),('Z','M120240105100000','BOB',1,'BOB,EVA');"
+                   "INSERT INTO z9ctrl (Id,MachDate,Approvs) VALUES ('C1','M120240105080000','BOB');"
+                   "INSERT INTO z9tstc (Id,MachDate,EndTime,Secs) VALUES "
+                   "('P','M120240105080000','20240105100500',7500),('Q','M120240105100500','',0)"_s);
+    TerminalWire offline(station->port(), u"T03"_s);
+    const auto enter = [&](const QString &change) {
+        offline.direct(u"20240105120000"_s, u"1"_s, u"Upd"_s, QString(change).replace(u'/', u'\t'));
+    };
+    enter(u"TsPe/I/N|M120240105100000|ANA|1|ANA,EVA|ANA|20240105100000/"_s); // in the same second
+    enter(u"Ctrl/UO/Approvs=ANA/Id=C1"_s);
+    enter(u"Ctrl/UO/Approvs=ANA,EVA/Id=C1"_s);
+    enter(u"TsTc/UO/EndTime=20240105100000|Secs=7200/Id=P"_s);
+    enter(u"TsTc/I/N|M120240105100000|OIL|FAI||0|ANA|20240105100000||||/"_s);
+    EXPECT_EQ(database().run(u"SELECT Id,OperNames FROM z9tspe ORDER BY MachDate,Id"_s),
+              u"A\tEVA\nN\tANA,EVA\nZ\tANA,BOB,EVA\n"_s);
+    EXPECT_EQ(database().run(u"SELECT Approvs FROM z9ctrl"_s), u"ANA,BOB,EVA\n"_s);
+    EXPECT_EQ(database().run(u"SELECT Id,EndTime,Secs FROM z9tstc ORDER BY MachDate"_s),
+              u"P\t20240105100000\t7200\nN\t20240105100500\t300\nQ\t\t0\n"_s);
+    EXPECT_EQ(database().run(u"SELECT COUNT(*) FROM z9sybu WHERE `To`='T03' AND (DbOper LIKE "
+                             "'%OperNames=ANA,BOB,EVA%' OR DbOper LIKE '%Approvs=ANA,BOB,EVA%')"_s),
+              u"2\n"_s)
+        << "its copies hear of it";
+}
+
+// BOB has corrected T03's first record and deleted the second one, which ANA corrects there.
+TEST_F(CentralStationTest, WhoseCorrectionIsOverruledReadsSo) {
+    database().run(u"INSERT INTO z9tspr (Id,MachDate,QT,Id_Mod,Modified) VALUES "
+                   "('R1','M120240105080000',5,'BOB','20240105100000'),('R3','M120240105080000',5,'EVA','');"
+                   "INSERT INTO z9sybu (`To`,DbOper) VALUES ('T03','TSPR\tUO\tQT=5\tId=R1')"_s);
+    TerminalWire offline(station->port(), u"T03"_s);
+    for (const QString &id : {u"R1"_s, u"R2"_s, u"R3"_s})
+        offline.direct(u"20240105120000"_s, u"1"_s, u"Upd"_s,
+                       u"TSPR\tUO\tQT=7|Id_Mod=ANA|Modified=20240105110000\tId="_s + id);
+    EXPECT_EQ(
+        database().run(u"SELECT Destination,Link,SUBSTRING_INDEX(Subject,': ',-1) FROM z9regi ORDER BY Id"_s),
+        u"BOB\tTSPRR1\tM1 2024-01-05 08:00\nANA\tTSPRR2\t2024-01-05 11:00\n"_s);
+}
+
+// What others have done since stays: R2 waits for T03, R4 is deleted, and R5 is so new that its message is
+// still on its way.
+TEST_F(CentralStationTest, ATerminalThatHandsItsDataOverDeletesNothingItDoesNotKnow) {
+    const QString now = VarnekUtiCommon::GetNowStamp();
+    const QString latest = now + u"AAAT01"_s;
+    const auto record = [](const QString &id, int quantity) {
+        return u"('%1','M120240105080000',%2)"_s.arg(id).arg(quantity);
+    };
+    database().run(u"INSERT INTO z9tspr (Id,MachDate,QT) VALUES "_s + record(u"R1"_s, 1) + u',' +
+                   record(u"R2"_s, 777) + u',' + record(u"R3"_s, 3) + u',' + record(latest, 5) +
+                   u";INSERT INTO z9sybu (`To`,DbOper) VALUES ('T03','TSPR\tI\tR2|M120240105080000\t'),"
+                   "('T03','TSPR\tDO\t\tId=R4')"_s);
+    TerminalWire terminal(station->port(), u"T03"_s);
+    const auto hand = [&](const QString &change) { terminal.direct(now, u"CENTRAL"_s, u"[SM]"_s, change); };
+    hand(u"TSPR\tDO\t\tMachDate(RG)20240105|MachDate(RL)99999999"_s);
+    for (const QString &id : {u"R1"_s, u"R2"_s, u"R4"_s})
+        hand(u"TSPR\tIU\t%1|M120240105080000\tId=%1"_s.arg(id));
+    EXPECT_EQ(database().run(u"SELECT Id,QT FROM z9tspr ORDER BY Id DESC"_s),
+              u"R2\t777\nR1\t0\n%1\t5\n"_s.arg(latest));
+}
+
+TEST_F(CentralStationTest, PersonsHearOfAMessageWhenItIsThere) {
+    TerminalWire offline(station->port(), u"T03"_s);
+    TerminalWire online(station->port(), u"T01"_s);
+    offline.direct(u"1"_s, u"CENTRAL"_s, u"[TL]|RegiN1|M1"_s);
+    EXPECT_FALSE(online.synchronize().contains(u"[AL]"));
+    Regi message;
+    message.Id = u"N1"_s;
+    message.Destination = u"ANA,BOB"_s;
+    offline.direct(u"2"_s, u"1"_s, {}, record::insertion(message).text());
+    const QString heard = online.synchronize();
+    EXPECT_TRUE(heard.contains(u"[AL]|ANA") && heard.contains(u"[AL]|BOB")) << heard.toStdString();
+    offline.direct(u"3"_s, u"1"_s, u"Upd"_s);
+    EXPECT_FALSE(online.synchronize().contains(u"[AL]")) << "once";
 }
 
 // What T03 entered while it was off line was overtaken: another order runs on M1, and O3 has ended.

@@ -1,0 +1,93 @@
+#include "station/entryConflicts.h"
+
+#include "core/common/VarnekUtiCommon.h"
+#include "station/database.h"
+#include "station/personMessages.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr auto inspections = "Ctrl"_L1;
+
+// Does a message about the record still wait for the terminal? Then it could not know.
+bool isUnknownTo(const QString &terminal, const QString &table, const QString &id) {
+    const QString begin = table + u'\t', end = u"\tId="_s + id;
+    return database::query(
+               u"SELECT 1 FROM z9sybu WHERE `To`=? AND LEFT(DbOper,?)=? AND RIGHT(DbOper,?)=? LIMIT 1"_s,
+               {terminal, begin.size(), begin, end.size(), end})
+               ->rowCount() > 0;
+}
+
+QString assigned(const QStringList &assignments, const QString &column) {
+    for (const QString &one : assignments) {
+        if (one.startsWith(column + u'='))
+            return one.section(u'=', 1);
+    }
+    return {};
+}
+
+QStringList approvalsOf(const QString &inspection) {
+    return database::query(u"SELECT Approvs FROM z9ctrl WHERE Id=?"_s, {inspection})
+        ->texts(0)
+        .value(0)
+        .split(u',', Qt::SkipEmptyParts);
+}
+
+} // namespace
+
+void EntryConflicts::note(const QString &change, const QString &terminal) {
+    static const QStringList entries{u"TSTU"_s, u"TSPR"_s, u"TSIO"_s, u"TsCo"_s, u"TsTc"_s, inspections};
+    const QStringList fields = change.split(u'\t'); // table, operation, assignments, condition
+    const QString &table = fields[0];
+    if (fields.size() != 4 || !entries.contains(table) || !fields[3].startsWith("Id="_L1))
+        return;
+    const QString id = fields[3].section(u'=', 1);
+    const QStringList assignments = fields[2].split(u'|');
+    if (table == inspections && !assigned(assignments, u"Approvs"_s).isEmpty()) {
+        m_approvals[id] += approvalsOf(id);
+        return;
+    }
+    const QString person = assigned(assignments, u"Id_Mod"_s);
+    const bool isRemoval = fields[1].startsWith(u'D');
+    if (person.isEmpty() && !isRemoval)
+        return; // follows from another entry
+    const auto row =
+        database::query(u"SELECT Id_Mod,Modified,MachDate FROM %1 WHERE Id=?"_s.arg(sqlTable(table)), {id});
+    const QString modified = assigned(assignments, u"Modified"_s);
+    Overruled overruled{person, table + id, modified}; // the entry is gone
+    if (row->rowCount() > 0) {
+        const bool isLater = !isRemoval && row->text(0, 1) > modified;
+        if (row->text(0, 0) == person || !(isLater || isUnknownTo(terminal, table, id)))
+            return;
+        overruled.person = row->text(0, 0);
+        overruled.place = row->text(0, 2);
+    }
+    if (!overruled.person.isEmpty() && !m_overruled.contains(overruled))
+        m_overruled << overruled;
+}
+
+QStringList EntryConflicts::settle() {
+    for (auto former = m_approvals.cbegin(); former != m_approvals.cend(); ++former) {
+        const QStringList present = approvalsOf(former.key());
+        QStringList all = former.value() + present;
+        all.sort();
+        all.removeDuplicates();
+        if (all != present)
+            database::write(ChangeRecord::update(inspections)
+                                .setKey(u"Approvs"_s, all.join(u','))
+                                .where(u"Id"_s, former.key()));
+    }
+    QStringList persons;
+    for (const Overruled &one : std::as_const(m_overruled)) {
+        const QString now = VarnekUtiCommon::GetNowStamp();
+        const QString machine = VarnekUtiCommon::WithoutStamp(one.place);
+        const QDateTime time = VarnekUtiCommon::StampToDate(VarnekUtiCommon::StampOf(one.place));
+        personMessages::write(one.person, u"ChangedElsewhere"_s,
+                              (machine + time.toString(u" yyyy-MM-dd HH:mm"_s)).trimmed(),
+                              {.machine = machine, .link = one.link, .when = now});
+        persons << one.person;
+    }
+    persons.removeDuplicates();
+    return persons;
+}

@@ -1,0 +1,69 @@
+#include "station/handedOver.h"
+
+#include "comm/SyncRange.h"
+#include "core/common/VarnekUtiCommon.h"
+#include "core/common/modCommon.h"
+#include "station/database.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+struct Change {
+    explicit Change(const QString &text) {
+        const QStringList fields = text.split(u'\t');
+        table = fields[0];
+        operation = fields.value(1).left(1);
+        condition = fields.value(3);
+        if (condition.startsWith("Id="_L1))
+            id = condition.section(u'=', 1);
+        else if (operation == u"I")
+            id = fields.value(2).section(u'|', 0, 0);
+    }
+    QString table;
+    QString operation; // its first letter
+    QString condition;
+    QString id; // empty: of several records
+};
+
+} // namespace
+
+const HandedOver::Records &HandedOver::unknownTo(const TerminalMessage &message, const QString &table) {
+    const auto known = m_unknown.constFind(table);
+    if (known != m_unknown.cend())
+        return *known;
+    // The tables were read before they were sent, and a terminal confirms messages before it carries them
+    // out.
+    const QString since = VarnekUtiCommon::StampAfter(message.id.left(VarnekUtiCommon::stampLength), -60);
+    Records records;
+    // Of those whose messages are still on their way here. Their ids begin with the moment.
+    const auto latest =
+        database::query(u"SELECT Id FROM %1 WHERE Id>=? AND Id<'3'"_s.arg(sqlTable(table)), {since});
+    for (const QString &id : latest->texts(0))
+        records.insert(id, IsThere);
+    for (const QString &text : TerminalQueue::changesSince(message.sender, table, since)) {
+        const Change change(text);
+        if (!change.id.isEmpty())
+            records.insert(change.id, change.operation == u"D" ? IsGone : IsThere);
+    }
+    return m_unknown[table] = records;
+}
+
+bool HandedOver::settles(const TerminalMessage &message) {
+    const Change change(message.change);
+    const bool isRecorded = !SyncRange(change.table, {}, {}).isWholeTable();
+    if (message.content != u"[SM]" || !isRecorded || (change.operation != u"I" && change.operation != u"D"))
+        return false;
+    const Records &unknown = unknownTo(message, change.table);
+    if (change.operation == u"I")
+        return unknown.contains(change.id) &&
+               (unknown.value(change.id) == IsGone || edb().ExistsRecordById(change.table, change.id));
+    if (unknown.isEmpty())
+        return false;
+    const QString table = sqlTable(change.table);
+    const QString range =
+        modCommon::BuildConditionList(*edb().ConWrite(), change.condition, table, u" AND "_s);
+    database::execute(
+        u"DELETE FROM %1 WHERE %2 AND Id NOT IN (%3)"_s.arg(table, range, sqlTextList(unknown.keys())));
+    return true;
+}
